@@ -1,4 +1,4 @@
-import { bothSides, type Joint } from '../rig/skeleton.ts'
+import { bothSides, type Joint } from '../rig/skeleton'
 
 /**
  * The puppy's joints at rest: model space, metres, parents before children.

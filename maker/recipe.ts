@@ -1,0 +1,35 @@
+/** A file of a character folder: its path inside the folder, and its bytes. */
+export interface MadeFile {
+  readonly path: string
+  readonly bytes: Uint8Array
+}
+
+/** Tells how far a recipe has come; shown while the command runs. */
+export type Progress = (step: string) => void
+
+/**
+ * One character, or one test fixture: a folder of files made from nothing but code.
+ * Every part runs in a worker of its own, so that parts which need nothing of each other (a body, her clips)
+ * are made at the same time. The same code gives the same bytes.
+ */
+export interface Recipe {
+  /** The folder's name under the output folder. */
+  readonly name: string
+  readonly parts: readonly RecipePart[]
+}
+
+export interface RecipePart {
+  readonly name: string
+  /**
+   * The module that makes this part, relative to `maker/`. It exports `make`, a `MakePart`.
+   * What it imports, directly or not, decides when the part is out of date.
+   */
+  readonly module: string
+}
+
+export type MakePart = (progress: Progress) => Promise<readonly MadeFile[]>
+
+/** Every character the command makes, in the order in which they are started: the longest first. */
+export const RECIPES: readonly Recipe[] = [
+  { name: 'puppy', parts: [{ name: 'body', module: 'puppy/body.ts' }] },
+]
