@@ -1,5 +1,20 @@
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
-  test: { include: ['{src,maker,host,bench}/**/*.test.ts'], environment: 'node' },
+  test: {
+    projects: [
+      { test: { name: 'unit', include: ['{src,maker,host,bench}/**/*.test.ts'], environment: 'node' } },
+      {
+        test: {
+          name: 'browser',
+          include: ['test/**/*.browser.test.ts'],
+          environment: 'node',
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          // Each file draws in software on every core it gets.
+          maxWorkers: 2,
+        },
+      },
+    ],
+  },
 })

@@ -14,9 +14,8 @@ export function findChromium(): string | undefined {
 
 /** Starts a headless browser that draws WebGL 2 without a graphics card. */
 export async function openChromium(): Promise<Browser> {
-  const executablePath = findChromium() ?? chromium.executablePath()
   return chromium.launch({
-    executablePath,
+    executablePath: findChromium(),
     args: [
       '--use-angle=swiftshader',
       '--enable-unsafe-swiftshader',

@@ -1,0 +1,161 @@
+import { createReadStream } from 'node:fs'
+import { readFile, stat } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { extname, join } from 'node:path'
+import { openStores, type Stores } from './stores'
+
+export interface HostOptions {
+  /** 0 takes any free port. */
+  port: number
+  /** Where the stores are kept across restarts. */
+  data?: string
+  /** The built stage page. */
+  page?: string
+  /** The character folders. */
+  characters?: string
+}
+
+export interface Host {
+  origin: string
+  close(): Promise<void>
+}
+
+const TYPES = new Map([
+  ['.html', 'text/html; charset=utf-8'],
+  ['.js', 'text/javascript; charset=utf-8'],
+  ['.mjs', 'text/javascript; charset=utf-8'],
+  ['.css', 'text/css; charset=utf-8'],
+  ['.json', 'application/json'],
+  ['.gltf', 'model/gltf+json'],
+  ['.glb', 'model/gltf-binary'],
+  ['.wasm', 'application/wasm'],
+  ['.png', 'image/png'],
+  ['.webp', 'image/webp'],
+  ['.svg', 'image/svg+xml'],
+  ['.ktx2', 'image/ktx2'],
+])
+
+/** One part of an address may be a plain file name and nothing that climbs out of its folder. */
+const PART = /^(?!\.)[-\w.]+$/
+
+const BODY_LIMIT = 32 * 1024 * 1024 // bytes; a photo is the largest thing the page stores
+
+/**
+ * Stands in for the phone app: one local origin that serves the stage page, the characters
+ * and the phone's own screen, and keeps the app's stores.
+ */
+export async function startHost(options: HostOptions): Promise<Host> {
+  const stores = await openStores(options.data ?? 'host/data')
+  const folders = {
+    page: options.page ?? 'dist/page',
+    characters: options.characters ?? 'character',
+    phone: 'dist/phone',
+  }
+  const server = createServer((request, response) => {
+    answer(request, response, folders, stores).catch((error: unknown) => {
+      if (!response.headersSent) response.writeHead(500)
+      response.end()
+      console.error(error)
+    })
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(options.port, '127.0.0.1', resolve)
+  })
+  const { port } = server.address() as AddressInfo
+  return {
+    origin: `http://localhost:${port}`,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}
+
+type Folders = Record<'page' | 'characters' | 'phone', string>
+
+async function answer(request: IncomingMessage, response: ServerResponse, folders: Folders, stores: Stores) {
+  const { pathname } = new URL(request.url ?? '/', 'http://localhost')
+  if (request.method === 'POST') {
+    if (pathname !== '/host/store') return refuse(response, 404)
+    const call = await readCall(request)
+    return call ? sendJson(response, await stores.answer(call)) : refuse(response, 400)
+  }
+  const parts = pathname.slice(1).split('/')
+  const folderAsked = parts.at(-1) === ''
+  if (folderAsked) parts.pop()
+  if (!parts.every((part) => PART.test(part))) return refuse(response, 404)
+  const [area, ...rest] = parts
+  if (area === 'page' && folderAsked && rest.length === 0) return sendStage(response, folders.page)
+  const file = fileFor(area, rest, folders)
+  return file ? sendFile(response, file) : refuse(response, 404)
+}
+
+function fileFor(area: string | undefined, rest: string[], folders: Folders): string | undefined {
+  switch (area) {
+    case undefined:
+      return join(folders.phone, 'index.html')
+    case 'page':
+      return join(folders.page, ...rest)
+    case 'character':
+      return join(folders.characters, ...rest)
+    case 'info':
+      return rest.length === 1
+        ? join(folders.characters, rest[0].replace(/\.json$/, ''), 'info.json')
+        : undefined
+    case 'default-appearance.json':
+      return 'host/default-appearance.json'
+    case 'vendor':
+      return join('host/vendor', ...rest)
+    case 'host':
+      return rest.length === 1 && rest[0] === 'bridge.js' ? 'host/bridge.js' : undefined
+    default:
+      return join(folders.phone, area, ...rest)
+  }
+}
+
+/** A web view puts the message handlers in place before the page's own script; here a script ahead of it does. */
+async function sendStage(response: ServerResponse, folder: string) {
+  const document = await readFile(join(folder, 'index.html'), 'utf8')
+  response.writeHead(200, { 'content-type': TYPES.get('.html'), 'cache-control': 'no-cache' })
+  response.end(document.replace('<script ', '<script src="/host/bridge.js"></script>\n    <script '))
+}
+
+async function sendFile(response: ServerResponse, file: string) {
+  const found = await stat(file).catch(() => undefined)
+  if (!found?.isFile()) return refuse(response, 404)
+  // The page's script has no ending; a browser runs it only under a JavaScript type.
+  const type = extname(file) ? (TYPES.get(extname(file)) ?? 'application/octet-stream') : TYPES.get('.js')
+  response.writeHead(200, { 'content-type': type, 'content-length': found.size, 'cache-control': 'no-cache' })
+  createReadStream(file)
+    .on('error', () => response.destroy())
+    .pipe(response)
+}
+
+async function readCall(request: IncomingMessage): Promise<Record<string, unknown> | undefined> {
+  const chunks: Buffer[] = []
+  let size = 0
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length
+    if (size > BODY_LIMIT) return undefined
+    chunks.push(chunk)
+  }
+  try {
+    const call: unknown = JSON.parse(Buffer.concat(chunks).toString('utf8'))
+    return typeof call === 'object' && call !== null ? (call as Record<string, unknown>) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+function sendJson(response: ServerResponse, value: unknown) {
+  response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-store' })
+  response.end(JSON.stringify(value))
+}
+
+function refuse(response: ServerResponse, status: number) {
+  response.writeHead(status)
+  response.end()
+}

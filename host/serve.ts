@@ -1,0 +1,5 @@
+import { startHost } from './host'
+
+const port = Number(process.env.PORT ?? 4000)
+const host = await startHost({ port })
+console.log(`The phone is at ${host.origin}/`)

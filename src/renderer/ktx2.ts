@@ -1,0 +1,26 @@
+import type { WebGLRenderer } from 'three'
+import { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
+
+/** The fields that the loader hands its workers; its type leaves them out. */
+interface DecoderSetup {
+  workerPool: { setWorkerCreator(create: () => Worker): void }
+  workerConfig: object
+  transcoderBinary: ArrayBuffer
+}
+
+/**
+ * A loader for KTX2 textures whose decoder runs under the page's content policy:
+ * its workers start from the page's own file instead of a blob. Make one a page.
+ */
+export async function createKtx2Loader(renderer: WebGLRenderer): Promise<KTX2Loader> {
+  const loader = new KTX2Loader().detectSupport(renderer)
+  await loader.init()
+  const setup = loader as unknown as DecoderSetup
+  setup.workerPool.setWorkerCreator(() => {
+    const worker = new Worker(new URL('/page/ktx2-worker.js', location.href))
+    const transcoderBinary = setup.transcoderBinary.slice(0)
+    worker.postMessage({ type: 'init', config: setup.workerConfig, transcoderBinary }, [transcoderBinary])
+    return worker
+  })
+  return loader
+}

@@ -1,0 +1,82 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Browser, Page } from 'playwright-core'
+import { type Host, startHost } from '../host/host'
+import { openChromium } from './chromium'
+
+export type Message = { type: string } & Record<string, unknown>
+
+export interface StageOptions {
+  character?: string
+  /** More address parameters: `quality`, `look`, `hz`, `frames`. */
+  query?: Record<string, string>
+  width?: number
+  height?: number
+  /** Runs in the page before its own script. */
+  before?: string
+}
+
+/** The real page in a real browser, driven as the app drives it. */
+export interface Stage {
+  page: Page
+  /** Calls a member of the page's command object. */
+  call<T = unknown>(member: string, ...args: unknown[]): Promise<T>
+  messages(): Promise<Message[]>
+  /** Waits for a message of this type and gives the first one. */
+  until(type: string, seconds?: number): Promise<Message>
+  close(): Promise<void>
+}
+
+/** One host and one browser for a test file. */
+export class Lab {
+  private constructor(
+    readonly host: Host,
+    readonly browser: Browser,
+  ) {}
+
+  static async open(options: { characters?: string; data?: string } = {}): Promise<Lab> {
+    const host = await startHost({ port: 0, page: process.env.STAGE_OUT, ...options })
+    return new Lab(host, await openChromium())
+  }
+
+  async stage({
+    character = 'puppy',
+    query = {},
+    width = 390,
+    height = 700,
+    before,
+  }: StageOptions = {}): Promise<Stage> {
+    const page = await this.browser.newPage({ viewport: { width, height } })
+    if (before) await page.addInitScript(before)
+    await page.goto(`${this.host.origin}/page/?${new URLSearchParams({ character, ...query })}`)
+    const messages = () =>
+      page.evaluate(() => (window as unknown as { hostMessages: Message[] }).hostMessages)
+    return {
+      page,
+      messages,
+      call: <T>(member: string, ...args: unknown[]) =>
+        page.evaluate(
+          ([name, values]) => {
+            const { puppy } = window as unknown as { puppy: Record<string, (...args: unknown[]) => unknown> }
+            return puppy[name](...values)
+          },
+          [member, args] as const,
+        ) as Promise<T>,
+      // The page's content policy forbids the browser tool's own waiting, which runs code from strings.
+      async until(type, seconds = 60) {
+        for (const end = Date.now() + seconds * 1000; Date.now() < end; await wait(50)) {
+          const found = (await messages()).find((message) => message.type === type)
+          if (found) return found
+        }
+        throw new Error(
+          `No "${type}" in ${seconds} s, only ${JSON.stringify(await messages()).slice(0, 2000)}`,
+        )
+      },
+      close: () => page.close(),
+    }
+  }
+
+  async close(): Promise<void> {
+    await this.browser.close()
+    await this.host.close()
+  }
+}

@@ -1,0 +1,58 @@
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
+import { defineConfig, type Plugin } from 'vite'
+
+const require = createRequire(import.meta.url)
+
+/** The texture decoder's worker body and constants: statics that the loader's type leaves out. */
+type LoaderInternals = Record<'EngineFormat' | 'EngineType' | 'TranscoderFormat' | 'BasisFormat', object> & {
+  BasisWorker: () => void
+}
+
+/**
+ * Writes the page's document and the texture decoder's worker as files of their own.
+ * The rendering library would start that worker from a blob, which inherits the page's
+ * content policy and may then not run code from strings, as the decoder must.
+ */
+function stageFiles(): Plugin {
+  return {
+    name: 'stage-files',
+    async generateBundle() {
+      const source = await readFile('src/page/index.html', 'utf8')
+      this.emitFile({ type: 'asset', fileName: 'index.html', source })
+      this.emitFile({ type: 'asset', fileName: 'ktx2-worker.js', source: await decoderWorker() })
+    },
+  }
+}
+
+async function decoderWorker(): Promise<string> {
+  const loader = KTX2Loader as unknown as LoaderInternals
+  const decoder = await readFile(require.resolve('three/examples/jsm/libs/basis/basis_transcoder.js'), 'utf8')
+  const constants = (['EngineFormat', 'EngineType', 'TranscoderFormat', 'BasisFormat'] as const).map(
+    (name) => `const _${name} = ${JSON.stringify(loader[name])}`,
+  )
+  return [...constants, decoder, `;(${loader.BasisWorker})()`].join('\n')
+}
+
+export default defineConfig({
+  base: '/page/',
+  publicDir: false,
+  plugins: [stageFiles()],
+  worker: { format: 'es' },
+  build: {
+    outDir: process.env.STAGE_OUT ?? 'dist/page',
+    emptyOutDir: true,
+    target: 'es2022',
+    modulePreload: false,
+    chunkSizeWarningLimit: 2000,
+    rolldownOptions: {
+      input: { puppy: 'src/page/puppy.ts' },
+      output: {
+        entryFileNames: '[name]',
+        chunkFileNames: 'parts/[name]-[hash].js',
+        assetFileNames: 'parts/[name]-[hash][extname]',
+      },
+    },
+  },
+})
