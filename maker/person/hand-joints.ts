@@ -1,0 +1,66 @@
+import type { Point } from './skeleton'
+
+/**
+ * One finger in the hand's own frame, millimetres from the wrist: towards the fingertips, out of the back of
+ * the hand, towards the thumb.
+ */
+export interface Finger {
+  readonly name: string
+  readonly knuckle: Point
+  readonly lengths: readonly [number, number, number]
+  /** Degrees towards the thumb. */
+  readonly spread: number
+  /** Degrees that each joint bends towards the palm at rest. */
+  readonly curl: readonly [number, number, number]
+  /** Radius at each joint and at the tip. */
+  readonly radii: readonly [number, number, number, number]
+  /** Roll of its bones about their length, degrees. */
+  readonly roll: number
+}
+
+export interface HandFrame {
+  readonly wrist: Point
+  /** Unit axes in model space: towards the fingertips, out of the back of the hand, towards the thumb. */
+  readonly along: Point
+  readonly back: Point
+  readonly thumb: Point
+}
+
+/** The frame of a hand that goes on straight from its forearm, with the thumb turned towards `thumb`. */
+export function handFrame(wrist: Point, along: Point, thumb: Point): HandFrame {
+  const x = unit(along)
+  const lean = thumb[0] * x[0] + thumb[1] * x[1] + thumb[2] * x[2]
+  const z = unit([thumb[0] - lean * x[0], thumb[1] - lean * x[1], thumb[2] - lean * x[2]])
+  const y: Point = [z[1] * x[2] - z[2] * x[1], z[2] * x[0] - z[0] * x[2], z[0] * x[1] - z[1] * x[0]]
+  return { wrist, along: x, back: y, thumb: z }
+}
+
+/** A point in the hand's frame (millimetres) as a point in model space (metres). */
+export function fromHand(hand: HandFrame, point: Point): Point {
+  const part = (i: 0 | 1 | 2) =>
+    hand.wrist[i] + (point[0] * hand.along[i] + point[1] * hand.back[i] + point[2] * hand.thumb[i]) / 1000
+  return [part(0), part(1), part(2)]
+}
+
+/** A finger's three joints and its tip, in the hand's frame. */
+export function fingerPoints(finger: Finger): Point[] {
+  const points = [finger.knuckle]
+  const spread = (finger.spread * Math.PI) / 180
+  let bend = 0
+  for (let i = 0; i < 3; i++) {
+    bend += (finger.curl[i]! * Math.PI) / 180
+    const [x, y, z] = points[i]!
+    const length = finger.lengths[i]!
+    points.push([
+      x + length * Math.cos(bend) * Math.cos(spread),
+      y - length * Math.sin(bend),
+      z + length * Math.cos(bend) * Math.sin(spread),
+    ])
+  }
+  return points
+}
+
+function unit(v: Point): Point {
+  const length = Math.hypot(...v)
+  return [v[0] / length, v[1] / length, v[2] / length]
+}
