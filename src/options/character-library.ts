@@ -1,0 +1,107 @@
+import type { MatrixRows } from './frames'
+
+export type PoseGroup = 'body' | 'hands' | 'leftHand' | 'rightHand'
+
+/** An artist's pose, deep-frozen once the library has taken it. */
+export interface AuthoredPose {
+  readonly id: string
+  readonly label?: string
+  readonly group: PoseGroup
+  /**
+   * Per bone name, a change in model space of that bone's rest matrix (metres).
+   * A bone without one keeps its rest matrix: it does not follow a changed parent.
+   */
+  readonly deltas: Readonly<Record<string, MatrixRows>>
+}
+
+/** A box in the model's rest space (metres). */
+export interface MaskBox {
+  readonly min: readonly number[]
+  readonly max: readonly number[]
+}
+
+export interface Outfit {
+  readonly id: string
+  readonly label?: string
+  /** Names of the nodes shown while she wears it. */
+  readonly nodes: readonly string[]
+  /** Per material name, the boxes inside which that material is not drawn. */
+  readonly bodyMasks?: Readonly<Record<string, readonly MaskBox[]>>
+  /** Name prefix of the second rig whose hands carry props while it is worn. */
+  readonly propRig?: string
+  /** "helmet" keeps her head from turning. */
+  readonly headClearance?: string
+  /** Stays listed so that its meshes stay hidden, but is never worn or offered. */
+  readonly retired?: boolean
+  /** The canonical key of the garments, on an outfit composed from them. */
+  readonly composed?: string
+}
+
+export interface Prop {
+  readonly id: string
+  readonly label?: string
+  readonly nodes: readonly string[]
+  /** The body pose she holds it in; a prop with one is a held prop. */
+  readonly pose?: string
+  /** The hand pose of its grip. */
+  readonly hands?: string
+  readonly retired?: boolean
+}
+
+export interface Accessory {
+  readonly id: string
+  readonly label?: string
+  readonly nodes: readonly string[]
+}
+
+/** An expression that a look may choose. */
+export interface ExpressionChoice {
+  readonly id: string
+  readonly label?: string
+  /** Face channel to weight. */
+  readonly weights?: Readonly<Record<string, number>>
+  readonly region?: 'mouth' | 'eyes'
+}
+
+/** A turn of a prop's rest shape about one of its own bones, in degrees. */
+export interface PropSwing {
+  readonly bone: string
+  readonly z: number
+  readonly x: number
+}
+
+/** What a character's model carries under `pellitonAvatar` in its document extras. */
+export interface CharacterLibrary {
+  readonly version: 1
+  readonly characterId?: string
+  readonly name?: string
+  /** The keys name the bones under pose control; the values are not read. */
+  readonly rest: Readonly<Record<string, unknown>>
+  readonly poses: readonly AuthoredPose[]
+  /** Body poses her idle cycle may use; without the list, her standing poses. */
+  readonly playback?: readonly string[]
+  readonly outfits?: readonly Outfit[]
+  readonly props?: readonly Prop[]
+  readonly accessories?: readonly Accessory[]
+  readonly defaultOutfit?: string
+  readonly defaultAccessory?: string
+  /** The body pose she naturally stands in. */
+  readonly naturalPose?: string
+  readonly defaultWalkingClip?: string
+  /** Node name to a shift of the prop's rest shape (metres). */
+  readonly propRestOffsets?: Readonly<Record<string, readonly number[]>>
+  readonly propRestSwings?: Readonly<Record<string, PropSwing>>
+  readonly expressions?: readonly ExpressionChoice[]
+  /** Face channel to further morph names that drive it. */
+  readonly channelAliases?: Readonly<Record<string, readonly string[]>>
+  readonly preserveVolumeNodes?: readonly string[]
+  readonly preserveVolumeArmsOnly?: boolean
+  readonly preserveVolumeArmBlend?: readonly [number, number]
+  readonly preserveVolumeSegmentBlend?: boolean
+  readonly preserveArmShape?: boolean
+  /** Read by the cloth clearance. */
+  readonly clothClearance?: unknown
+}
+
+/** The stance she naturally stands in: the library's `naturalPose`, once it is known to be a body pose. */
+export type NaturalPose = AuthoredPose & { readonly group: 'body' }

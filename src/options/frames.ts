@@ -1,0 +1,91 @@
+import { type Bone, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+
+/**
+ * One bone's transform relative to its parent node, in metres.
+ * `compose(p, q, s) × residual = m` always holds.
+ */
+export interface Frame {
+  readonly m: Matrix4
+  readonly p: Vector3
+  /** A unit quaternion, also where the matrix is sheared. */
+  readonly q: Quaternion
+  readonly s: Vector3
+  /** The shear and uneven stretch that position, rotation and scale cannot hold. */
+  readonly residual: Matrix4
+}
+
+/**
+ * A whole pose: one frame per `BoneRecord`, in the bones' order.
+ * Never changed once handed on: the blends remember what they read of a list by its identity.
+ */
+export type Frames = readonly Frame[]
+
+/** One bone under pose control. A controlled parent comes before its children in the list. */
+export interface BoneRecord {
+  readonly node: Bone
+  /** The name as the model's file spells it, such as "c_thigh_twist.l". */
+  readonly name: string
+  /** The authored rest matrix in the model's space. */
+  readonly world: Matrix4
+  /** The authored rest frame, before her arms were relaxed or any stance was written. */
+  readonly rest: Frame
+}
+
+/** Two matrices closer than this in every element count as the same. */
+const SAME = 1e-5
+
+/** Splits a local matrix into a new frame, which keeps its own copy of the matrix. */
+export function parts(matrix: Matrix4): Frame {
+  const m = matrix.clone()
+  const p = new Vector3()
+  const q = new Quaternion()
+  const s = new Vector3()
+  m.decompose(p, q, s)
+  // The axes of a sheared matrix are not square to each other, and the rotation read from them is not unit.
+  q.normalize()
+  const residual = new Matrix4().compose(p, q, s).invert().multiply(m)
+  return { m, p, q, s, residual }
+}
+
+/** An independent frame with the same matrix. */
+export function copy(frame: Frame): Frame {
+  return parts(frame.m)
+}
+
+/** Whether two poses show the same: every matrix element within 1e-5. */
+export function sameFrames(a: Frames | null | undefined, b: Frames | null | undefined): boolean {
+  if (!a || !b || a.length !== b.length) return false
+  return a.every((frame, i) => frame === b[i] || sameMatrix(frame?.m, b[i]?.m))
+}
+
+function sameMatrix(a: Matrix4 | undefined, b: Matrix4 | undefined): boolean {
+  if (!a || !b) return false
+  return a.elements.every((value, i) => Math.abs(value - b.elements[i]!) <= SAME)
+}
+
+/** A matrix as files write it: four rows of four, the translation in the last column. */
+export type MatrixRows = readonly (readonly number[])[]
+
+/** Whether a value from a file is four rows of four finite numbers. */
+export function validMatrix(rows: unknown): rows is MatrixRows {
+  return (
+    Array.isArray(rows) &&
+    rows.length === 4 &&
+    rows.every((row) => Array.isArray(row) && row.length === 4 && row.every(Number.isFinite))
+  )
+}
+
+/** The matrix that four rows of four numbers give. */
+export function matrix(rows: MatrixRows): Matrix4 {
+  return new Matrix4().fromArray(rows.flat()).transpose()
+}
+
+export function identity(): Matrix4 {
+  return new Matrix4()
+}
+
+/** A node's name as the model's file spells it. The loader's own node names lose dots and colons. */
+export function nameOf(node: Object3D): string {
+  const source: unknown = node.userData.sourceName
+  return typeof source === 'string' && source ? source : node.name
+}
