@@ -1,0 +1,70 @@
+import type { LookSelection } from '../options/look-selection'
+
+export interface MenuEntry {
+  readonly id: string
+  /** At most 80 characters, as every label and name here. */
+  readonly label: string
+}
+
+/** What the app needs for its menus: names and colours only, never pictures. */
+export interface MenuCatalogue {
+  readonly clips: readonly (MenuEntry & { readonly category: string })[]
+  readonly poses: readonly (MenuEntry & { readonly glyph: string })[]
+  readonly outfits: readonly MenuEntry[]
+  readonly props: readonly MenuEntry[]
+  readonly accessories: readonly MenuEntry[]
+  readonly expressions: readonly MenuEntry[]
+  readonly lighting: readonly MenuEntry[]
+  readonly textures: readonly (MenuEntry & { readonly slot: string })[]
+  /** What she wears now, with the defaults filled in; an empty text is none. */
+  readonly current: LookSelection & {
+    readonly pose: string
+    readonly outfit: string
+    readonly prop: string
+    readonly accessory: string
+    readonly lighting: string
+  }
+  readonly studio: StudioMenu
+}
+
+/** The studio of looks and poses as the app's menus show it. */
+export interface StudioMenu {
+  readonly looks: {
+    readonly builtins: readonly LookEntry[]
+    readonly mine: readonly LookEntry[]
+    /** "mine:" and an id for a saved look; empty when she wears none of them. */
+    readonly wearing: string
+    readonly previewing: boolean
+    readonly busy: boolean
+  }
+  /** Null when her body can't be posed. */
+  readonly poses: PoseMenu | null
+  readonly talk: { readonly mode: TalkMode; readonly style: TalkStyle }
+  /** 1, 0.75 or 0.5. */
+  readonly opacity: number
+}
+
+export interface LookEntry {
+  readonly id: string
+  readonly name: string
+  /** At most four colours, "#" and six hexadecimal digits. */
+  readonly swatches: readonly string[]
+}
+
+export interface PoseMenu {
+  readonly library: readonly {
+    readonly id: string
+    readonly name: string
+    readonly section: string
+    readonly glyph: string
+  }[]
+  readonly sections: readonly string[]
+  readonly mine: readonly { readonly id: string; readonly name: string; readonly glyph: string }[]
+  readonly current: string
+  readonly holding: boolean
+  readonly canSave: boolean
+  readonly busy: boolean
+}
+
+export type TalkMode = 'off' | 'subtle' | 'expressive'
+export type TalkStyle = 'procedural' | 'motion' | 'clips'
