@@ -1,0 +1,83 @@
+import type { Frames } from '../options/frames'
+
+/** A corner of a box in the model's space, metres. */
+export type Corner = readonly [x: number, y: number, z: number]
+
+/**
+ * One keyframe: 12 numbers a bone, in the pack's bone order. They are the top three rows of the
+ * bone's local matrix, row after row, so the translation stands at offsets 3, 7 and 11.
+ */
+export type Keyframe = readonly number[] | Float32Array
+
+/** What a retargeting tool left in a clip about how it was made. */
+export interface ClipRetargeting {
+  /** Metres a second that the clip's steps carry her. */
+  forwardSpeed?: number
+  /** The root stays as the clip moves it. */
+  stationaryRoot?: boolean
+  /** Seconds of a lap's end that ease into its start, 0 to 0.2. */
+  loopBlendSeconds?: number
+  /** The calibration of the hands. */
+  wristReference?: string
+  [other: string]: unknown
+}
+
+/** A greeting: one arm moves, relative to the anchor bone. */
+export interface ClipGesture {
+  version: 1
+  side: 'l' | 'r'
+  anchor: string
+  /** Seconds. */
+  blendIn: number
+  /** Seconds. */
+  blendOut: number
+}
+
+/** A motion clip as its file has it, in JSON or in the compact form. */
+export interface ClipPack {
+  version: 1
+  id: string
+  /** Authored names of the bones, each once. */
+  bones: string[]
+  /** 2 to 900 of them. */
+  frames: Keyframe[]
+  /** Keyframes a second, 1 to 120. */
+  fps: number
+  loop?: boolean
+  /** The space the clip sweeps: least and greatest corner. */
+  bounds?: [min: Corner, max: Corner]
+  retargeting?: ClipRetargeting
+  gesture?: ClipGesture
+  hipCorrective?: unknown
+}
+
+/** A clip that was checked against her rig and is ready to play. */
+export interface PreparedClip {
+  readonly id: string
+  /** Keyframes in the clip's bone order, without the root's drift. */
+  readonly frames: readonly Float32Array[]
+  /** For each rig bone, the place of its bone in a keyframe (its numbers start at 12 times that). */
+  readonly indices: readonly number[]
+  readonly fps: number
+  readonly loop: boolean
+  readonly bounds: readonly [min: Corner, max: Corner] | null
+  readonly gesture: ClipGesture | null
+  /** Seconds. */
+  readonly loopBlendSeconds: number
+  readonly animatesFingers: boolean
+  /** Metres a second that the steps carry her; 0 for a clip on the spot. */
+  readonly forwardSpeed: number
+  /** Degrees that the clip's hands were turned by when it was made; null for a clip that needs no turning back. */
+  readonly palm: number | null
+  /** The correction of her posture when this clip plays whole, made by the posture module. */
+  readonly upright: unknown
+  /** Corrected keyframes by index, oldest first. */
+  readonly cache: Map<number, Frames>
+  /** Keyframes as the clip has them by index, oldest first. */
+  readonly rawCache: Map<number, Frames>
+}
+
+/** How long a clip lasts, in seconds. */
+export function clipSeconds(clip: Pick<PreparedClip, 'frames' | 'fps'>): number {
+  return (clip.frames.length - 1) / clip.fps
+}
