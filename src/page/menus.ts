@@ -1,4 +1,5 @@
 import type { LookSelection } from '../options/look-selection'
+import type { TalkMode, TalkStyle } from '../renderer/slots'
 
 export interface MenuEntry {
   readonly id: string
@@ -65,6 +66,3 @@ export interface PoseMenu {
   readonly canSave: boolean
   readonly busy: boolean
 }
-
-export type TalkMode = 'off' | 'subtle' | 'expressive'
-export type TalkStyle = 'procedural' | 'motion' | 'clips'

@@ -1,18 +1,11 @@
-import type { Viseme } from '../renderer/face-channels'
+import type { ChannelWeights, Viseme } from '../renderer/face-channels'
+import type { FaceMood } from '../renderer/felt-expressions'
 
 /** A point or a direction in the world: metres, y up, she faces +z. */
 export interface WorldPoint {
   readonly x: number
   readonly y: number
   readonly z: number
-}
-
-/** Four plain moods, each 0..1. */
-export interface Mood {
-  readonly smile: number
-  readonly sad: number
-  readonly surprise: number
-  readonly anger: number
 }
 
 /** What her mouth does in one frame, from the reply's audio or from the plain voice level. */
@@ -30,9 +23,9 @@ export interface VoiceSignal {
 }
 
 /** The whole face of one frame but for the mouth's speech. */
-export interface FrameExpression extends Mood {
+export interface FrameExpression extends FaceMood {
   /** Face channel name to weight, 0..1. */
-  readonly channels: Readonly<Record<string, number>>
+  readonly channels: ChannelWeights
   /** How much of her attention the felt face takes, 0..1. */
   readonly presence: number
 }

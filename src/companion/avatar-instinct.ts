@@ -1,0 +1,31 @@
+import type { CaptionRow } from '../page/call'
+import type { FaceDirector } from '../renderer/face-director'
+import type { FaceFrame } from '../renderer/felt-expressions'
+
+/** What a reaction asks the page to do with her body: "motion:", "pose:" or "walk:" and an id, or "stay". */
+export type RigAction = string
+
+/** Reads a call for her face, her reactions and the moves her reply promises. */
+export interface AvatarInstinct {
+  readonly active: boolean
+  /** The decision service can be asked in this call. */
+  readonly available: boolean
+  readonly warming: boolean
+  readonly face: FaceDirector
+  readonly companion: {
+    readonly performedTurns: ReadonlySet<string>
+    /** Her reply to that turn moves nothing more. */
+    performed(turn: string): void
+  }
+  /** A fresh session for a call. */
+  start(): Promise<void>
+  reset(): void
+  receive(row: CaptionRow): void
+  /** With `blocked` its due reaction is held back. */
+  frame(now: number, speaking: boolean, blocked: boolean): FaceFrame
+  /** Somebody else moves her: pending reactions are dropped and new ones wait for a while. */
+  pause(): void
+  notePerformed(clip: string): void
+  lastPerformed(): { readonly id: string; readonly at: number } | null
+  actionFor(reaction: string, avatar: object, last?: string | null): RigAction | null
+}
