@@ -1,0 +1,300 @@
+import type { Box3, Object3D } from 'three'
+import type { TorsoRig } from '../motion/slots'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { ArtistWatch } from './artist-gate'
+import { authoredFrames } from './authored-pose'
+import { isTravelClip, orbitPivot, stepBody } from './body-step'
+import { collectNodes, listBones, readBones, writeBones } from './bone-list'
+import {
+  type Accessory,
+  type AuthoredPose,
+  type CharacterLibrary,
+  checkLibrary,
+  correctedOutfits,
+  correctedProps,
+  idlePoses,
+  isAffectionate,
+  type Outfit,
+  type Prop,
+} from './character-library'
+import type { BoneRecord, Frame, Frames } from './frames'
+import { poseBlocked } from './hand-behind-back'
+import { layHandPose, restingFingers } from './hand-pose'
+import { carryHeldProp, type Grip, prepareGrip } from './held-prop'
+import {
+  catalogueOf,
+  cleanSelection,
+  type LookSelection,
+  type OptionsCatalogue,
+  type PoseKey,
+  type Wardrobe,
+  withoutPose,
+} from './look-selection'
+import { attachProps } from './prop-attachment'
+import { meshPoints, propPoints, type ScreenPoints, visiblePoints } from './screen-points'
+import { type FeetSetting, type Footing, type ShowOptions, type StanceTransition, startStance } from './stance'
+import { type PropSkeletons, showLook } from './visibility'
+
+/** Composes an outfit from garment ids joined by "+", or answers null when they don't go together. */
+export type GarmentComposer = (
+  characterId: string | null,
+  garments: string,
+  outfits: readonly Outfit[],
+) => Outfit | null
+
+/** Switches of a look that can be held back for a while without changing the look. */
+export type LookSwitch = 'playTransitions' | 'followCursor'
+
+/**
+ * One character's library: the bones under pose control, what she wears and the stance she stands in.
+ * Every pose she is ever shown in goes through `show`. Times are page time in milliseconds.
+ */
+export class Avatar3DOptions {
+  /** Authored name to every node of the model that bears it. */
+  readonly nodes: ReadonlyMap<string, readonly Object3D[]>
+  /** The bones under pose control, parents first. Their order indexes every `Frames`. */
+  readonly bones: readonly BoneRecord[]
+  readonly poses: ReadonlyMap<string, AuthoredPose>
+  /** Retired entries stay on these lists, so that their meshes stay hidden. */
+  readonly outfits: readonly Outfit[]
+  readonly props: readonly Prop[]
+  readonly accessories: readonly Accessory[]
+  /** The standing poses that her idle cycle may use. */
+  readonly playbackAll: readonly AuthoredPose[]
+  /** Computed poses by id. */
+  readonly cache = new Map<string, Frames>()
+  readonly heldProps = new Map<string, Grip>()
+  readonly propSkeletons: PropSkeletons = new Map()
+
+  /** Natural: the stance she stands in by herself. Her authored rest until the load captures it. */
+  idle: Frames
+  /** What she is shown in now, after her feet were placed. */
+  current: Frames
+  /** What was last given to `show`, before her feet were placed. */
+  source: Frames | null = null
+
+  /** What she wears and how the user wants her to stand. Changed only by `select`. */
+  selection: LookSelection = {}
+  /** The pose keys of the stance she stands in now, which the idle cycle changes without the selection. */
+  standing: Pick<LookSelection, PoseKey> | null = null
+  transition: StanceTransition | null = null
+  nextPlaybackAt: number | null = null
+  /** The poses that the idle cycle picks from. */
+  playback: readonly AuthoredPose[]
+  /** A staged show holds her: a slower idle cycle. */
+  stageMode = false
+  readonly holds = new Set<LookSwitch>()
+
+  feet: FeetSetting = {}
+  /** Undefined until it can be decided, null for a rig without two legs. */
+  footing: Footing | null | undefined
+  /** Makes the layer that keeps her feet on the stage. Without it every pose keeps its own legs. */
+  makeFooting: ((rig: TorsoRig, natural: Frames) => Footing) | null = null
+  /** Without it no garment combination can be worn. */
+  composeOutfit: GarmentComposer | null = null
+
+  /** Her standing bounds, set by the load. */
+  restBounds: Box3 | null = null
+  /** Further poses that nothing may pick for her. */
+  blocked: ReadonlySet<string> | null = null
+  /** A development watch over authored data. */
+  artistWatch: Pick<ArtistWatch, 'seen'> | null = null
+
+  /**
+   * Throws when the library can't be used with this model. Nothing of the model was changed then,
+   * except that only her default outfit and accessory show.
+   */
+  constructor(
+    readonly avatar: Avatar3D,
+    readonly data: CharacterLibrary,
+    /** Uniform in [0, 1). */
+    readonly random: () => number = Math.random,
+  ) {
+    this.nodes = collectNodes(avatar.model!)
+    this.bones = listBones(avatar.model!, data?.rest)
+    this.outfits = correctedOutfits(data)
+    this.props = correctedProps(data)
+    this.accessories = data?.accessories ?? []
+    try {
+      checkLibrary(
+        data,
+        this.bones.map((bone) => bone.name),
+      )
+    } catch (error) {
+      showLook(this, {})
+      throw error
+    }
+    this.poses = new Map(data.poses.map((pose) => [pose.id, deepFreeze(pose)]))
+    this.playbackAll = idlePoses(data, [...this.poses.values()]).filter((pose) => !poseBlocked(pose.id, this))
+    this.playback = this.playbackAll
+    this.idle = Object.freeze(this.bones.map((bone) => bone.rest))
+    this.current = this.idle
+    attachProps(this.nodes, data)
+    showLook(this, {})
+  }
+
+  /** Takes the stance that the bones are in now as Natural. */
+  captureIdle(): void {
+    this.idle = Object.freeze(readBones(this.avatar, this.bones))
+    this.current = this.idle.map(copy)
+  }
+
+  /** An authored pose as frames: always the same frozen list. The bones stay as they are. */
+  targetFor(pose: AuthoredPose): Frames {
+    const known = this.cache.get(pose.id)
+    if (known) return known
+    const frames = Object.freeze(authoredFrames(this.bones, pose))
+    this.cache.set(pose.id, frames)
+    this.artistWatch?.seen(pose.id, frames)
+    return frames
+  }
+
+  /** Puts frames on the bones and brings the world matrices up to them. */
+  write(frames: Frames): void {
+    writeBones(this.avatar, this.bones, frames)
+  }
+
+  /** What of a proposed look she can show. The same rules hold for `select` and for looks prepared ahead. */
+  clean(value: Readonly<Record<string, unknown>>): LookSelection {
+    return cleanSelection(value, wardrobeOf(this))
+  }
+
+  /** Wears what of a look she can show, and goes to its stance when that changed. */
+  select(value: Readonly<Record<string, unknown>> = {}, now = performance.now()): LookSelection {
+    return selectLook(this, this.clean(value), now)
+  }
+
+  catalogue(): OptionsCatalogue {
+    return catalogueOf(this)
+  }
+
+  /** Whether the look has this switch on, as menus show it. */
+  enabled(key: LookSwitch): boolean {
+    return key === 'followCursor' ? this.selection[key] === 'true' : this.selection[key] !== 'false'
+  }
+
+  /** Whether the switch is on and not held back. */
+  running(key: LookSwitch): boolean {
+    return this.enabled(key) && !this.holds.has(key)
+  }
+
+  hold(key: LookSwitch, on: boolean): void {
+    if (on) this.holds.add(key)
+    else this.holds.delete(key)
+  }
+
+  /** The outfit she wears in a look: composed from its garments, chosen, or her default. */
+  outfitFor(selection: LookSelection = {}): Outfit | undefined {
+    return outfitFor(this, selection)
+  }
+
+  /** Shows what a look wears and hides the rest. */
+  applyVisibility(selection: LookSelection): void {
+    showLook(this, selection)
+  }
+
+  /** The prop she holds in a pose of its own, if any. */
+  heldProp(): Prop | undefined {
+    return heldProp(this)
+  }
+
+  /** Measures how the selected held prop is gripped. Nothing is shown. */
+  prepareHeldProp(): void {
+    prepareGrip(this)
+  }
+
+  /** Carries the arms that hold a prop with her chest. After every body step. */
+  applyHeldProp(): void {
+    carryHeldProp(this)
+  }
+
+  /** Lays the fingers that a hand pose authors over a target, in place. */
+  applyHandLayer(target: Frame[], pose: AuthoredPose): void {
+    layHandPose(this, target, pose)
+  }
+
+  /** The target, with Natural's fingers on hands that hang at rest where her authored poses hook them. */
+  restingFingers(target: Frame[], next: LookSelection): Frame[] {
+    return restingFingers(this, target, next)
+  }
+
+  /** The body's part of a frame: a clip, a made pose, or her stance. */
+  update(now: number, reduce = false): void {
+    stepBody(this, now, reduce)
+  }
+
+  /** Shows frames with her feet on the stage, and answers what was drawn. */
+  show(frames: Frames, now: number, options: ShowOptions = {}): Frames {
+    return show(this, frames, now, options)
+  }
+
+  /** Starts the change to a look's stance. Stops any clip at once. */
+  applyPose(next: LookSelection, now: number, { idle = false } = {}): void {
+    startStance(this, next, now, idle)
+  }
+
+  /** Back to Natural, keeping her look. False when she stands in it already. */
+  enterNatural(now: number): boolean {
+    const stance = this.standing ?? this.selection
+    if (!POSE_KEYS.some((key) => isChosen(stance[key]))) return false
+    this.applyPose(withoutPose(this.selection), now)
+    return true
+  }
+
+  /** The look a finished clip returns her to: the selection in the stance she stands in. */
+  restPose(): LookSelection {
+    if (!this.standing || poseBlocked(this.standing.body, this)) return this.selection
+    return { ...withoutPose(this.selection), ...this.standing }
+  }
+
+  /** Her feet on the stage, or null while or where there are none. */
+  footingFor(): Footing | null {
+    return footingFor(this)
+  }
+
+  /** The axis her stage turns her about, in her armature's space (metres). */
+  orbitPivot(): { x: number; z: number } | null {
+    return orbitPivot(this)
+  }
+
+  /** A staged show on or off: a cast must not idle in unison or in affectionate poses. */
+  setStageMode(on: boolean, now: number): void {
+    this.stageMode = on
+    this.playback = this.playbackAll
+    const [first] = this.playbackAll
+    const selected = this.poses.get(this.selection.body ?? '')
+    if (!on || !first || !selected || !isAffectionate(selected)) return
+    this.applyPose({ ...withoutPose(this.selection), body: first.id }, now)
+  }
+
+  defaultWalkingClip(): string {
+    const clips = this.avatar.motion?.clips
+    const preferred = [this.data.defaultWalkingClip, 'walking-woman']
+    return preferred.find((id) => id !== undefined && clips?.has(id)) ?? 'walk'
+  }
+
+  /** The walk of her look, when she has that clip. */
+  walkingClip(): string {
+    const { walkStyle } = this.selection
+    return walkStyle && this.avatar.motion?.clips.has(walkStyle) ? walkStyle : this.defaultWalkingClip()
+  }
+
+  /** Whether a clip walks or runs. */
+  isTravelClip(id: string): boolean {
+    return TRAVEL_CLIPS.has(id)
+  }
+
+  /** Where her visible meshes are on the picture. */
+  visiblePoints(ignoreFaceMorphs = false, tightOnly = false): ScreenPoints {
+    return visiblePoints(this, ignoreFaceMorphs, tightOnly)
+  }
+
+  /** Where the selected prop is on the picture. */
+  propPoints(): ScreenPoints {
+    return propPoints(this)
+  }
+
+  meshPoints(meshes: Iterable<Mesh>, ignoreFaceMorphs = false, tightOnly = false): ScreenPoints {
+    return meshPoints(this.avatar, meshes, ignoreFaceMorphs, tightOnly)
+  }
+}
