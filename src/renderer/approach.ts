@@ -1,0 +1,13 @@
+/**
+ * Moves `value` towards `target` as far as it gets in `elapsed` ms with the time constant `tau` (ms),
+ * so that the result is the same at any frame rate. Without a positive `tau` it arrives at once.
+ */
+export function approach(value: number, target: number, elapsed: number, tau: number): number {
+  return tau > 0 ? value + (target - value) * (1 - Math.exp(-elapsed / tau)) : target
+}
+
+/** Eases 0..1 in and out; anything outside counts as the nearer end. */
+export function smoothstep(x: number): number {
+  const u = Math.min(1, Math.max(0, x))
+  return u * u * (3 - 2 * u)
+}
