@@ -1,4 +1,4 @@
-import type { Point } from './skeleton'
+import type { Vec3 } from '../rig/skeleton'
 
 /**
  * One finger in the hand's own frame, millimetres from the wrist: towards the fingertips, out of the back of
@@ -6,7 +6,7 @@ import type { Point } from './skeleton'
  */
 export interface Finger {
   readonly name: string
-  readonly knuckle: Point
+  readonly knuckle: Vec3
   readonly lengths: readonly [number, number, number]
   /** Degrees towards the thumb. */
   readonly spread: number
@@ -19,31 +19,31 @@ export interface Finger {
 }
 
 export interface HandFrame {
-  readonly wrist: Point
+  readonly wrist: Vec3
   /** Unit axes in model space: towards the fingertips, out of the back of the hand, towards the thumb. */
-  readonly along: Point
-  readonly back: Point
-  readonly thumb: Point
+  readonly along: Vec3
+  readonly back: Vec3
+  readonly thumb: Vec3
 }
 
 /** The frame of a hand that goes on straight from its forearm, with the thumb turned towards `thumb`. */
-export function handFrame(wrist: Point, along: Point, thumb: Point): HandFrame {
+export function handFrame(wrist: Vec3, along: Vec3, thumb: Vec3): HandFrame {
   const x = unit(along)
   const lean = thumb[0] * x[0] + thumb[1] * x[1] + thumb[2] * x[2]
   const z = unit([thumb[0] - lean * x[0], thumb[1] - lean * x[1], thumb[2] - lean * x[2]])
-  const y: Point = [z[1] * x[2] - z[2] * x[1], z[2] * x[0] - z[0] * x[2], z[0] * x[1] - z[1] * x[0]]
+  const y: Vec3 = [z[1] * x[2] - z[2] * x[1], z[2] * x[0] - z[0] * x[2], z[0] * x[1] - z[1] * x[0]]
   return { wrist, along: x, back: y, thumb: z }
 }
 
 /** A point in the hand's frame (millimetres) as a point in model space (metres). */
-export function fromHand(hand: HandFrame, point: Point): Point {
+export function fromHand(hand: HandFrame, point: Vec3): Vec3 {
   const part = (i: 0 | 1 | 2) =>
     hand.wrist[i] + (point[0] * hand.along[i] + point[1] * hand.back[i] + point[2] * hand.thumb[i]) / 1000
   return [part(0), part(1), part(2)]
 }
 
 /** A finger's three joints and its tip, in the hand's frame. */
-export function fingerPoints(finger: Finger): Point[] {
+export function fingerPoints(finger: Finger): Vec3[] {
   const points = [finger.knuckle]
   const spread = (finger.spread * Math.PI) / 180
   let bend = 0
@@ -60,7 +60,7 @@ export function fingerPoints(finger: Finger): Point[] {
   return points
 }
 
-function unit(v: Point): Point {
+function unit(v: Vec3): Vec3 {
   const length = Math.hypot(...v)
   return [v[0] / length, v[1] / length, v[2] / length]
 }

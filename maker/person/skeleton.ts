@@ -1,33 +1,25 @@
-/** A point or direction in the model's rest space: metres, y up, facing +z, her left is +x. */
-export type Point = readonly [x: number, y: number, z: number]
+import { Matrix4, Quaternion, Vector3 } from 'three'
+import { bothSides, type Joint, type Vec3 } from '../rig/skeleton'
 
-export interface Bone {
-  readonly name: string
-  /** The bone it hangs from; null when it is a direct child of the armature. */
-  readonly parent: string | null
-  /** Rest matrix in model space, column-major. Its y axis runs along the bone. */
-  readonly world: readonly number[]
-}
-
-/** Where a person's joints are. Sides are given for her left and mirrored. */
-export interface Joints {
+/** Where a person's joints are: model space, metres. Sides are given for her left and mirrored. */
+export interface Landmarks {
   /** Pelvis, the five spine joints from the sacrum up, neck, half-way up the neck, base of the skull, crown. */
-  readonly trunk: readonly Point[]
-  readonly clavicle: Point
-  readonly shoulder: Point
-  readonly elbow: Point
-  readonly wrist: Point
-  readonly hip: Point
-  readonly knee: Point
-  readonly ankle: Point
+  readonly trunk: readonly Vec3[]
+  readonly clavicle: Vec3
+  readonly shoulder: Vec3
+  readonly elbow: Vec3
+  readonly wrist: Vec3
+  readonly hip: Vec3
+  readonly knee: Vec3
+  readonly ankle: Vec3
   /** The ball of the foot, and the tip of the toes. */
-  readonly ball: Point
-  readonly toe: Point
-  readonly eye: Point
+  readonly ball: Vec3
+  readonly toe: Vec3
+  readonly eye: Vec3
   /** Per finger, thumb first: its three joints and its tip, and the roll of its bones in degrees. */
   readonly fingers: readonly {
     readonly name: string
-    readonly points: readonly Point[]
+    readonly points: readonly Vec3[]
     readonly roll: number
   }[]
 }
@@ -45,101 +37,66 @@ const TRUNK = [
 ]
 
 /**
- * The bones of a person: 44 body bones, every one a direct child of the armature, then the bones that really
- * hang from a parent: fingers, toes and eyes. Helpers follow the bone they help. The order is the order of the
- * nodes, which other tables of the character are indexed by.
+ * The joints of a person: 44 of the body, every one hanging from the armature itself, then those that really
+ * have a parent: fingers, toes and eyes. A bone's y axis runs along it. Helpers follow the bone they help. The
+ * order is the order of the nodes, which other tables of the character are indexed by.
  */
-export function personSkeleton(joints: Joints): Bone[] {
-  const body: Bone[] = []
-  const hanging: Bone[] = []
+export function personSkeleton(marks: Landmarks): Joint[] {
+  const trunk: Joint[] = []
   TRUNK.forEach((name, i) => {
-    const from = joints.trunk[i]!
-    const to = joints.trunk[i + 1]!
-    body.push(bone(name, null, from, to, FORWARD))
+    const from = marks.trunk[i]!
+    const to = marks.trunk[i + 1]!
+    trunk.push(bone(name, null, from, to, FORWARD))
     // The bend helper sits half-way up its vertebra, where the trunk's skin is weighted to it.
     const helper = /^spine_(\d+)/.exec(name)
-    if (helper) body.push(bone(`c_spine_${helper[1]}_bend.x`, null, between(from, to, 0.5), to, FORWARD))
+    if (helper) trunk.push(bone(`c_spine_${helper[1]}_bend.x`, null, between(from, to, 0.5), to, FORWARD))
   })
-  for (const side of [1, -1] as const) {
-    const at = (point: Point): Point => [point[0] * side, point[1], point[2]]
-    const end = side === 1 ? '.l' : '.r'
-    const chain = (from: Point, to: Point, front: Point, parts: readonly (readonly [string, number])[]) => {
-      for (const [name, share] of parts)
-        body.push(bone(name + end, null, at(between(from, to, share)), at(to), at(front)))
-    }
-    const { clavicle, shoulder, elbow, wrist, hip, knee, ankle, ball, toe, eye } = joints
-    chain(clavicle, shoulder, FORWARD, [['shoulder', 0]])
-    chain(shoulder, elbow, FORWARD, [
-      ['c_arm_twist', 0],
-      ['c_arm_twist_2', 1 / 3],
-      ['c_arm_stretch', 2 / 3],
-    ])
-    chain(elbow, wrist, FORWARD, [
-      ['c_forearm_stretch', 0],
-      ['c_forearm_twist_2', 1 / 3],
-      ['c_forearm_twist', 2 / 3],
-    ])
-    const middle = joints.fingers.find((finger) => finger.name === 'middle')!.points[0]!
-    chain(wrist, middle, FORWARD, [['hand', 0]])
-    chain(hip, knee, FORWARD, [
-      ['c_thigh_twist', 0],
-      ['c_thigh_twist_2', 1 / 3],
-      ['c_thigh_stretch', 2 / 3],
-    ])
-    chain(knee, ankle, FORWARD, [
-      ['c_leg_stretch', 0],
-      ['c_leg_twist_2', 1 / 3],
-      ['c_leg_twist', 2 / 3],
-    ])
-    chain(ankle, ball, UP, [['foot', 0]])
 
-    for (const { name, points, roll } of joints.fingers)
-      for (let i = 0; i < 3; i++) {
-        const parent = i ? `${name}${i}${end}` : `hand${end}`
-        const front = turned(FORWARD, difference(points[i + 1]!, points[i]!), roll)
-        hanging.push(bone(`${name}${i + 1}${end}`, parent, at(points[i]!), at(points[i + 1]!), at(front)))
-      }
-    hanging.push(bone(`toes_01${end}`, `foot${end}`, at(ball), at(toe), UP))
-    const ahead: Point = [eye[0], eye[1], eye[2] + 0.02]
-    hanging.push(bone(`c_eye${end}`, 'head.x', at(eye), at(ahead), UP))
-  }
-  return [...body, ...hanging]
+  const { clavicle, shoulder, elbow, wrist, hip, knee, ankle, ball, toe, eye } = marks
+  const palm = marks.fingers.find((finger) => finger.name === 'middle')!.points[0]!
+  const limbs = [
+    bone('shoulder.l', null, clavicle, shoulder, FORWARD),
+    ...chain(shoulder, elbow, ['c_arm_twist.l', 'c_arm_twist_2.l', 'c_arm_stretch.l']),
+    ...chain(elbow, wrist, ['c_forearm_stretch.l', 'c_forearm_twist_2.l', 'c_forearm_twist.l']),
+    bone('hand.l', null, wrist, palm, FORWARD),
+    ...chain(hip, knee, ['c_thigh_twist.l', 'c_thigh_twist_2.l', 'c_thigh_stretch.l']),
+    ...chain(knee, ankle, ['c_leg_stretch.l', 'c_leg_twist_2.l', 'c_leg_twist.l']),
+    bone('foot.l', null, ankle, ball, UP),
+  ]
+  const ends = marks.fingers.flatMap(({ name, points, roll }) =>
+    [0, 1, 2].map((i) => {
+      const front = new Vector3(...FORWARD)
+      front.applyAxisAngle(difference(points[i + 1]!, points[i]!).normalize(), (roll * Math.PI) / 180)
+      const parent = i ? `${name}${i}.l` : 'hand.l'
+      return bone(`${name}${i + 1}.l`, parent, points[i]!, points[i + 1]!, front.toArray())
+    }),
+  )
+  ends.push(bone('toes_01.l', 'foot.l', ball, toe, UP))
+  ends.push(bone('c_eye.l', 'head.x', eye, [eye[0], eye[1], eye[2] + 1], UP))
+  return [...trunk, ...bothSides(limbs), ...bothSides(ends)]
 }
 
-const FORWARD: Point = [0, 0, 1]
-const UP: Point = [0, 1, 0]
+const FORWARD: Vec3 = [0, 0, 1]
+const UP: Vec3 = [0, 1, 0]
+
+/** Bones that share a limb's length evenly, all pointing at its end. */
+function chain(from: Vec3, to: Vec3, names: readonly string[]): Joint[] {
+  return names.map((name, i) => bone(name, null, between(from, to, i / names.length), to, FORWARD))
+}
 
 /** A bone at `from` whose y axis points at `to` and whose z axis is as near to `front` as it can be. */
-function bone(name: string, parent: string | null, from: Point, to: Point, front: Point): Bone {
-  const y = unit(difference(to, from))
-  const x = unit(cross(y, front))
-  const z = cross(x, y)
-  return { name, parent, world: [...x, 0, ...y, 0, ...z, 0, ...from, 1] }
+function bone(name: string, parent: string | null, from: Vec3, to: Vec3, front: Vec3): Joint {
+  const y = difference(to, from).normalize()
+  const x = new Vector3().crossVectors(y, new Vector3(...front)).normalize()
+  const z = new Vector3().crossVectors(x, y)
+  const turn = new Quaternion().setFromRotationMatrix(new Matrix4().makeBasis(x, y, z))
+  return { name, parent, at: from, turn: [turn.x, turn.y, turn.z, turn.w] }
 }
 
-/** `v` turned about `axis` by `degrees` (Rodrigues). */
-function turned(v: Point, axis: Point, degrees: number): Point {
-  const k = unit(axis)
-  const a = (degrees * Math.PI) / 180
-  const side = cross(k, v)
-  const along = (k[0] * v[0] + k[1] * v[1] + k[2] * v[2]) * (1 - Math.cos(a))
-  const part = (i: 0 | 1 | 2) => v[i] * Math.cos(a) + side[i] * Math.sin(a) + k[i] * along
-  return [part(0), part(1), part(2)]
-}
-
-function between(a: Point, b: Point, t: number): Point {
+function between(a: Vec3, b: Vec3, t: number): Vec3 {
   return [a[0] + (b[0] - a[0]) * t, a[1] + (b[1] - a[1]) * t, a[2] + (b[2] - a[2]) * t]
 }
 
-function difference(a: Point, b: Point): Point {
-  return [a[0] - b[0], a[1] - b[1], a[2] - b[2]]
-}
-
-function cross(a: Point, b: Point): Point {
-  return [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]]
-}
-
-function unit(v: Point): Point {
-  const length = Math.hypot(...v)
-  return [v[0] / length, v[1] / length, v[2] / length]
+function difference(a: Vec3, b: Vec3): Vector3 {
+  return new Vector3(...a).sub(new Vector3(...b))
 }

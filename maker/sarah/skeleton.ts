@@ -1,13 +1,14 @@
 import { type Finger, fingerPoints, fromHand, handFrame } from '../person/hand-joints'
-import { type Bone, type Joints, type Point, personSkeleton } from '../person/skeleton'
+import { type Landmarks, personSkeleton } from '../person/skeleton'
+import type { Joint, Vec3 } from '../rig/skeleton'
 
 /** Arms rest in an A, 40° from hanging; the forearm goes on a little steeper and forward. */
-const ARM: Point = [0.6428, -0.766, -0.0207]
-const FOREARM: Point = [0.5822, -0.8013, 0.1585]
+const ARM: Vec3 = [0.6428, -0.766, -0.0207]
+const FOREARM: Vec3 = [0.5822, -0.8013, 0.1585]
 const UPPER_ARM_LENGTH = 0.29
 const FOREARM_LENGTH = 0.28
 
-const SHOULDER: Point = [0.167, 1.384, -0.018]
+const SHOULDER: Vec3 = [0.167, 1.384, -0.018]
 const ELBOW = along(SHOULDER, ARM, UPPER_ARM_LENGTH)
 const WRIST = along(ELBOW, FOREARM, FOREARM_LENGTH)
 
@@ -59,12 +60,12 @@ export const THUMB = {
     [50, -13, 42],
     [76, -17, 53],
     [99, -22, 57],
-  ] as readonly Point[],
+  ] as readonly Vec3[],
   radii: [12.5, 9.8, 8.9, 6.4],
 }
 
-/** Sarah's joints, metres. Higher shoulders would leave her no neck. */
-export const JOINTS: Joints = {
+/** Where Sarah's joints are. Higher shoulders would leave her no neck. */
+export const LANDMARKS: Landmarks = {
   trunk: [
     [0, 0.96, -0.012],
     [0, 1.02, -0.02],
@@ -98,12 +99,12 @@ export const JOINTS: Joints = {
 }
 
 /** Her 78 bones in node order: 44 body bones, then fingers, toes and eyes. */
-export const SKELETON: readonly Bone[] = personSkeleton(JOINTS)
+export const SKELETON: readonly Joint[] = personSkeleton(LANDMARKS)
 
 /** The bones that poses control: all but the eyes. */
 export const POSED_BONES = SKELETON.filter((bone) => !bone.name.startsWith('c_eye')).map((bone) => bone.name)
 
-function along(from: Point, direction: Point, distance: number): Point {
+function along(from: Vec3, direction: Vec3, distance: number): Vec3 {
   return [
     from[0] + direction[0] * distance,
     from[1] + direction[1] * distance,
