@@ -1,0 +1,243 @@
+import {
+  Box3,
+  Group,
+  type Mesh,
+  type Object3D,
+  PerspectiveCamera,
+  type Quaternion,
+  Scene,
+  type Vector3,
+  type WebGLRenderer,
+  type WebGLRenderTarget,
+} from 'three'
+import type { Avatar3DMotion } from '../motion/avatar3d-motion'
+import type { Avatar3DOptions } from '../options/avatar3d-options'
+import type { ExpressionChoice } from '../options/character-library'
+import type { LookSelection, PerformanceProfile } from '../options/look-selection'
+import type { RenderProfile } from '../stage/quality'
+import { NaturalAttention } from './attention'
+import * as camera from './camera'
+import type { CameraApproach } from './camera-approach'
+import type { StableContentView } from './content-fit'
+import { type ChannelTarget, VISEMES, type Viseme } from './face-channels'
+import type { PreparedMotionFrame, RenderPhases } from './frame-order'
+import { captureCrown, crownProjection, type LayoutBoxes, layout } from './framing'
+import { createGpuRenderer } from './gpu-renderer'
+import { type BoneGroups, noRig, type RigBones, type SecondaryRig } from './rig'
+import type * as slots from './slots'
+import { addStudioLights } from './studio-lights'
+import {
+  type FollowOptions,
+  keepMotionInViewport,
+  type SurfaceFit,
+  type SurfaceRect,
+  type ViewportFollow,
+} from './viewport-follow'
+
+/** How a character is loaded. */
+export interface LoadOptions {
+  /** The model streams its geometry and textures by what shows. Default false. */
+  resources?: boolean
+  /** "rest" keeps the authored rest pose; anything else relaxes her arms into her natural stance. */
+  pose?: string
+  /** Turn of the model about the vertical, in degrees. Default 0. */
+  yaw?: number
+  /** Quality of the first textures. Default "balanced". */
+  performance?: PerformanceProfile
+  /** Her height on screen for the first textures, in pixels. Default 800. */
+  pixels?: number
+  /** Largest texture edge in pixels. Default 4096. */
+  textureLimit?: number
+  /** What she will wear: only its visibility is applied, so that the first textures are the right ones. */
+  look?: LookSelection | ((options: Avatar3DOptions) => LookSelection | null)
+  motionLibrary?: string
+  appearanceLibrary?: string
+}
+
+/** How well the rig covers speech and looking. For diagnostics. */
+export interface FaceCoverage {
+  /** Visemes with morphs of their own. */
+  direct: Viseme[]
+  /** Visemes built from face shapes. */
+  recipe: Viseme[]
+  missing: Viseme[]
+  blink: boolean
+  gaze: boolean
+  head: boolean
+}
+
+/** What the head, the gaze and the mouth ease from frame to frame. Radians; intensity 0 to 1. */
+export interface FaceSmoothing {
+  gazeYaw: number
+  gazePitch: number
+  headYaw: number
+  headPitch: number
+  headRoll: number
+  intensity: number
+  /** Whether the last frame read a positive pitch as down (1) or up (-1). */
+  pitchSign?: 1 | -1
+}
+
+/**
+ * One character on one canvas, and the host of every layer that moves, dresses or
+ * shades her. Layers find each other only here; an empty slot is skipped.
+ * Positions are world metres, y up; times are milliseconds of the page's clock.
+ */
+export class Avatar3D {
+  /** Size of the logical image in pixels, whatever part of it is drawn. */
+  width: number
+  height: number
+  readonly canvas: HTMLCanvasElement
+  readonly renderer: WebGLRenderer
+  renderProfile: Partial<RenderProfile> & Pick<RenderProfile, 'clothPass'> = { clothPass: 1 }
+  readonly scene = new Scene()
+  camera: PerspectiveCamera
+  /** Carries the model and stands her on the floor. */
+  readonly root = new Group()
+  studioLights: Group | null = null
+  roomEnvironmentTarget: WebGLRenderTarget | null = null
+  disposed = false
+
+  // The loaded character.
+  model: Object3D | null = null
+  characterId: string | null = null
+  bones: RigBones
+  boneGroups: BoneGroups
+  secondaryBoneRigs: SecondaryRig[] = []
+  /** The rotations that head, neck, chest and eyes are turned from; renewed with every written pose. */
+  readonly baseQuaternions = new Map<Object3D, Quaternion>()
+  textureLimit = 4096
+  /** Marks of the load, each a name and the whole milliseconds since it began. */
+  loadTimings: string[] = []
+
+  // Her face.
+  morphMeshes: Mesh[] = []
+  /** The morphs that the face owns: all are zeroed before it writes. */
+  readonly drivenMorphs = new Map<Mesh, Set<number>>()
+  readonly channels = new Map<string, ChannelTarget[]>()
+  readonly visemeWeights = Object.fromEntries(VISEMES.map((name) => [name, 0])) as Record<Viseme, number>
+  coverage: FaceCoverage = { direct: [], recipe: [], missing: [], blink: false, gaze: false, head: false }
+  authoredExpressions: readonly ExpressionChoice[] = []
+  authoredChannels: Readonly<Record<string, readonly string[]>> = {}
+  readonly attention = new NaturalAttention()
+  readonly smooth: FaceSmoothing = {
+    gazeYaw: 0,
+    gazePitch: 0,
+    headYaw: 0,
+    headPitch: 0,
+    headRoll: 0,
+    intensity: 0,
+  }
+  /** When the face last ran; 0 before the first time. */
+  lastFrameAt = 0
+
+  // Where she is.
+  bounds = new Box3()
+  restBounds: Box3 | null = null
+  headCenter: Vector3 | null = null
+  headRadius = 0
+  restHeadCenter: Vector3 | null = null
+  restFaceCenter: Vector3 | null = null
+  /** In the head bone's space: the head's middle, its front and the top of her hair. */
+  headReferencePoint: Vector3 | null = null
+  headForward: Vector3 | null = null
+  crownReferencePoint: Vector3 | null = null
+  /** Her front in each eye bone's own space. */
+  readonly eyeForward = new Map<Object3D, Vector3>()
+
+  // How she is framed.
+  orbit: camera.Orbit = { yaw: 0, pitch: 0 }
+  /** A locked distance of the camera in metres, or 0. */
+  studioDistance = 0
+  /** The camera as it sees the whole image; dropped whenever the camera moves. */
+  layoutCamera: PerspectiveCamera | null = null
+  layoutCache: LayoutBoxes | null = null
+  viewportFollow: ViewportFollow | null = null
+  cameraApproach: CameraApproach | null = null
+  /** Each hand's straight reach in metres, measured on first use. */
+  readonly handReach = new Map<Object3D, number>()
+  currentView: camera.AppliedView | null = null
+  /** Her height on the stage's picture in pixels, which picks the texture level. */
+  projectedHeight?: number
+
+  /** The widest picture of this look and clip so far, so that she is not zoomed while she moves. */
+  stableContentView: StableContentView | null = null
+  /** The body's step that already ran for the coming frame. */
+  preparedMotionFrame: PreparedMotionFrame | null = null
+  /** What the last frame's phases cost in milliseconds. */
+  renderPhases: RenderPhases | null = null
+
+  // Layers. Each slot is one object or empty.
+  resources: slots.AvatarResources | null = null
+  appearance: slots.Avatar3DAppearance | null = null
+  options: Avatar3DOptions | null = null
+  motion: Avatar3DMotion | null = null
+  volumeSkin: slots.AvatarVolumeSkin | null = null
+  armShape: slots.AvatarArmShape | null = null
+  hipCorrective: slots.AvatarHipCorrective | null = null
+  clearance: slots.AvatarClearance | null = null
+  hairContact: slots.AvatarClearance | slots.AvatarHairClearance | null = null
+  clothOcclusion: slots.AvatarClothOcclusion | null = null
+  headAttachments: slots.AvatarHeadAttachments | null = null
+  handLayer: slots.AvatarHands | null = null
+  inertia: slots.AvatarInertia | null = null
+  talkLayer: slots.AvatarTalk | null = null
+  /** Set by the page once she has loaded. */
+  poseDirector: slots.AvatarPoseDirector | null = null
+  performerRig: slots.PerformerRig | null = null
+  performerRenderBudget: slots.PerformerBudget | null = null
+
+  constructor({ width = 1024, height = 1536 }: { width?: number; height?: number } = {}) {
+    this.width = camera.imageSide(width)
+    this.height = camera.imageSide(height)
+    this.renderer = createGpuRenderer(this.width, this.height)
+    this.canvas = this.renderer.domElement
+    this.camera = new PerspectiveCamera(22, this.width / this.height, 0.05, 100)
+    const { bones, boneGroups } = noRig()
+    this.bones = bones
+    this.boneGroups = boneGroups
+    this.scene.add(this.root)
+    addStudioLights(this)
+  }
+  /** Places the camera so that all of her framing box is in the picture. */
+  frame(): void {
+    camera.frameCamera(this)
+  }
+
+  /** Sets the logical image's size in pixels. */
+  resize(width: number, height: number): void {
+    camera.resize(this, width, height)
+  }
+
+  /** Turns the camera about her. Radians. */
+  setOrbit(orbit: Partial<camera.Orbit>): void {
+    camera.setOrbit(this, orbit)
+  }
+
+  /** Where a world point lies in the whole logical image, whatever part of it is drawn. */
+  project(point: Vector3): camera.ImagePoint {
+    return camera.project(this, point)
+  }
+
+  /** Draws from now on just this part of the logical image; none means all of it. */
+  applyView(view: camera.ViewRect | null): camera.AppliedView {
+    return camera.applyView(this, view)
+  }
+
+  layout(): LayoutBoxes {
+    return layout(this)
+  }
+
+  captureCrown(): void {
+    captureCrown(this)
+  }
+
+  crownProjection(): camera.ImagePoint | null {
+    return crownProjection(this)
+  }
+
+  /** The fit to show this frame with, so that a moving figure stays on its surface. */
+  keepMotionInViewport(fit: SurfaceFit, surface: SurfaceRect, options?: FollowOptions): SurfaceFit {
+    return keepMotionInViewport(this, fit, surface, options)
+  }
+}

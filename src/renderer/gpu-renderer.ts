@@ -1,0 +1,21 @@
+import { NeutralToneMapping, SRGBColorSpace, WebGLRenderer } from 'three'
+
+/** A transparent canvas of this many device pixels, with the classic lighting's tone mapping. */
+export function createGpuRenderer(width: number, height: number): WebGLRenderer {
+  const canvas = document.createElement('canvas')
+  const renderer = new WebGLRenderer({
+    canvas,
+    alpha: true,
+    premultipliedAlpha: true,
+    antialias: true,
+    powerPreference: 'low-power',
+    preserveDrawingBuffer: false,
+  })
+  renderer.setPixelRatio(1)
+  renderer.setSize(width, height, false)
+  renderer.setClearColor(0x000000, 0)
+  renderer.outputColorSpace = SRGBColorSpace
+  renderer.toneMapping = NeutralToneMapping
+  renderer.toneMappingExposure = 1.08
+  return renderer
+}

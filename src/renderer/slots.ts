@@ -1,0 +1,226 @@
+/**
+ * What the renderer asks of the layers on its slots: skin and cloth, hands, talking and
+ * held poses. Every slot may be empty, and an empty one is skipped.
+ * Times called `now` are milliseconds of the page's clock.
+ */
+import type { Bone, Matrix4, Object3D } from 'three'
+import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
+import type { BoneRecord, Frames } from '../options/frames'
+import type { LookSelection, PerformanceProfile } from '../options/look-selection'
+import type { FrameState } from '../stage/frame-state'
+
+/** A layer that frees what it holds on the graphics card. Never throws. */
+export interface Disposable {
+  dispose(): void
+}
+
+/** A layer that brings its shaders up to the current pose just before the draw. */
+export interface DrawLayer extends Disposable {
+  beforeRender(): void
+}
+
+/** Volume-preserving skinning of chosen meshes. */
+export type AvatarVolumeSkin = DrawLayer
+/** Keeps the cross-section of upper arms and forearms. */
+export type AvatarArmShape = DrawLayer
+/** Hides skin that pokes through fitted garments. */
+export type AvatarClothOcclusion = DrawLayer
+
+export interface AvatarHipCorrective extends DrawLayer {
+  /** Reads the bones as they stand now, so that CPU vertex queries see the corrected skin. */
+  update(): void
+}
+
+/** A bone-carried shape that garments and rigid hair stay out of. */
+export interface ClearanceConfig {
+  garments: readonly string[]
+  capsules: readonly unknown[]
+  handEnvelope?: unknown
+  legs?: unknown
+  floor?: boolean
+}
+
+/** Keeps garments, or rigid hair, out of the body and off the floor. */
+export interface AvatarClearance extends Disposable {
+  /** Pushes each hand out of her hips by solving its arm again. */
+  hands(): void
+  /** Brings capsules, legs and floor up to the current pose. */
+  update(): void
+}
+
+/** Rigid hair kept on its side of the torso. */
+export interface AvatarHairClearance extends Disposable {
+  update(): void
+}
+
+/** Hair chains that hang outside the head and follow its procedural turn. */
+export interface AvatarHeadAttachments extends Disposable {
+  /** Empty when the head carries all of her hair itself. */
+  readonly roots: readonly Object3D[]
+  /** Records the frames before the head turns. */
+  capture(): void
+  /** Carries the head's turn since `capture` over to the roots. */
+  apply(): void
+  /** Puts the authored local matrices back, only after an `apply`. */
+  restore(): void
+}
+
+/** Felt face of one frame, as the look's and the facial rig's expressions take it. */
+export interface FeltExpression {
+  channels: Readonly<Record<string, number>>
+  presence: number
+}
+
+/** An appearance pack's own facial shapes: smile, laugh, grin and jaw. */
+export interface AvatarFace {
+  load(pack: unknown, read: (file: string) => Promise<ArrayBuffer>): Promise<void>
+  expression(
+    weights: Map<string, number>,
+    selection: LookSelection,
+    speaking: boolean,
+    now: number,
+    felt: FeltExpression,
+  ): void
+}
+
+/** The portrait's chain of passes: beauty, skin diffusion, display transform. */
+export interface AvatarDiffusion {
+  /** The display-transform table, once loaded. */
+  readonly filmic?: unknown
+  /** The intermediate target, while allocated. */
+  readonly beauty?: unknown
+  release(): void
+  render(withSkin: boolean): void
+}
+
+export interface AvatarPortrait extends DrawLayer {
+  readonly active: boolean
+  readonly profile: PerformanceProfile
+  readonly diffusion?: AvatarDiffusion
+  configure(style: string, profile: PerformanceProfile): void
+  quality(profile: PerformanceProfile | undefined): void
+  bindDiffusion(): void
+}
+
+export type Side = 'l' | 'r'
+
+export interface HandRecord {
+  side: Side
+  hand: Bone
+  fingers: Readonly<Record<string, readonly { node: Bone }[]>>
+}
+
+/** A testing hook: the frame notes each hand's measurements here under its stages. */
+export interface HandDebug {
+  poses?: boolean
+  [key: string]: unknown
+}
+
+export interface AvatarHands {
+  /** At least one hand was found. */
+  readonly ok: boolean
+  readonly enabled: boolean
+  /** She is left exactly as authored in this frame. */
+  readonly leave: boolean
+  readonly primary: readonly HandRecord[]
+  readonly debug?: HandDebug
+  readonly armJoints?: { update(): void }
+  restore(): void
+  preGuards(now: number): void
+  apply(now: number, reduce: boolean): void
+  guards(now: number): void
+  talkClearance(): void
+  finalVozaWrist(): void
+  twist(hand: HandRecord): unknown
+  probePose(hand: HandRecord): unknown
+  fading(now: number): boolean
+}
+
+export interface AvatarInertia {
+  apply(now: number): void
+  reset(): void
+  /** Announces a switch of arm and finger motion; "synchronized" lets the arms settle as one. */
+  mark(kind: 'synchronized' | 'staggered'): void
+}
+
+/** Radians. A positive pitch nods down, lean goes forwards, sway to her left. */
+export interface TalkOutput {
+  head: { yaw: number; pitch: number; roll: number }
+  torso: { lean: number; sway: number }
+}
+
+export type TalkMode = 'off' | 'subtle' | 'expressive'
+export type TalkStyle = 'procedural' | 'motion' | 'clips'
+
+export interface AvatarTalk {
+  /** A talking clip shows exactly as authored. */
+  untouched(now: number): boolean
+  apply(now: number, state: FrameState): TalkOutput | null
+  animating(now: number): boolean
+  setMode(mode: TalkMode): void
+  setStyle(style: TalkStyle): void
+  setMotions(ids: readonly string[]): void
+  setAllowed(on: boolean): void
+  setTone(tone: 'calm' | 'excited' | 'angry'): void
+  enterNatural(now: number): void
+  leaveNatural(now: number): void
+  prefetched(on: boolean): void
+  prefetch(): void
+  preload(): void
+  /** Notes that she is voiced now. Seconds. */
+  voice(now: number): void
+  poseToLeave(now: number, turn: { turn: number; body: boolean }): 'automatic' | 'made' | null
+}
+
+export interface AvatarPoseDirector {
+  readonly held: { body?: string; automatic?: boolean } | null
+  readonly transition: object | null
+  /** Shows the held or moving pose; true when it did. */
+  update(now: number, reduce: boolean): boolean
+  /** The state itself unless a pose has her head. Never changes the state it is given. */
+  renderState(state: FrameState): FrameState
+  enforceClearance(): void
+  release(): void
+  clear(now: number): void
+  /** Model-space matrices by bone name, for any frames over these bones. */
+  worldConverter(bones: readonly BoneRecord[]): { toWorld(frames: Frames): Map<string, Matrix4> }
+}
+
+/** An outside performer that owns rig and face while it is attached. */
+export interface PerformerRig {
+  update(now: number): void
+}
+
+/** Texture level and on-screen height in pixels that a performer asks for. */
+export interface PerformerBudget {
+  textures: PerformanceProfile
+  texturePixels: number
+}
+
+/** How she is lit and shaded, what her masks hide and what her chosen look does to her face. */
+export interface Avatar3DAppearance extends Disposable {
+  readonly face?: AvatarFace
+  readonly portrait?: AvatarPortrait
+  status: string
+  select(selection: LookSelection): void
+  updateBodyMasks(selection: LookSelection): void
+  expression(
+    weights: Map<string, number>,
+    selection: LookSelection,
+    speaking: boolean,
+    felt: FeltExpression,
+  ): void
+  loadPacks(library: string): Promise<void>
+}
+
+/** Keeps on the graphics card just what her visible look needs. */
+export interface AvatarResources extends Disposable {
+  /** False while a change of what is resident is being installed; nothing is drawn then. */
+  readonly ready: boolean
+  readonly error: string
+  maxTextureSize: number
+  plugin(parser: GLTFParser): GLTFLoaderPlugin
+  bind(model: Object3D): void
+  /** Asks for a pass at this quality and height on screen in pixels. */
+  update(profile?: PerformanceProfile, pixels?: number, force?: boolean): Promise<void>
+}
