@@ -1,4 +1,6 @@
-export type Vec3 = readonly [number, number, number]
+import type { Vec3 } from '../forms/vec3'
+
+export type { Vec3 }
 
 /** One joint of a character at rest. */
 export interface Joint {

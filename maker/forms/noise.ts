@@ -1,0 +1,55 @@
+/** A number in 0..1 that depends on nothing but three whole numbers: the same on every machine. */
+export function hash(x: number, y: number, z: number): number {
+  let h = Math.imul(x, 0x27d4eb2d) ^ Math.imul(y, 0x165667b1) ^ Math.imul(z, 0x9e3779b1)
+  h = Math.imul(h ^ (h >>> 15), 0x85ebca6b)
+  h = Math.imul(h ^ (h >>> 13), 0xc2b2ae35)
+  return ((h ^ (h >>> 16)) >>> 0) / 0x100000000
+}
+
+/** Soft value noise in 0..1, one bump per unit of length. */
+export function noise(x: number, y: number, z: number): number {
+  const i = Math.floor(x)
+  const j = Math.floor(y)
+  const k = Math.floor(z)
+  const u = ease(x - i)
+  const v = ease(y - j)
+  const w = ease(z - k)
+  const row = (b: number, c: number) => {
+    const left = hash(i, j + b, k + c)
+    return left + (hash(i + 1, j + b, k + c) - left) * u
+  }
+  const near = row(0, 0) + (row(1, 0) - row(0, 0)) * v
+  const far = row(0, 1) + (row(1, 1) - row(0, 1)) * v
+  return near + (far - near) * w
+}
+
+const ease = (t: number) => t * t * (3 - 2 * t)
+
+/** The nearest of the points strewn one per unit cell. */
+export interface NearestPoint {
+  /** How far away it is, in cells: 0 at the point, rarely above 1. */
+  distance: number
+  /** A number in 0..1 of that point's own. */
+  id: number
+}
+
+/** Finds the nearest strewn point; fills and returns `out`, so that millions of calls allocate nothing. */
+export function nearestPoint(x: number, y: number, z: number, out: NearestPoint): NearestPoint {
+  const i = Math.floor(x)
+  const j = Math.floor(y)
+  const k = Math.floor(z)
+  let best = 9
+  for (let c = k - 1; c <= k + 1; c++)
+    for (let b = j - 1; b <= j + 1; b++)
+      for (let a = i - 1; a <= i + 1; a++) {
+        const dx = a + hash(a, b, c) - x
+        const dy = b + hash(b, c + 57, a) - y
+        const dz = c + hash(c, a + 113, b) - z
+        const d = dx * dx + dy * dy + dz * dz
+        if (d >= best) continue
+        best = d
+        out.id = hash(a + 31, b + 71, c + 11)
+      }
+  out.distance = Math.sqrt(best)
+  return out
+}
