@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
 import { openStores, type Stores } from './stores'
+import { speak } from './voice'
 
 export interface HostOptions {
   /** 0 takes any free port. */
@@ -79,9 +80,11 @@ type Folders = Record<'page' | 'characters' | 'phone', string>
 async function answer(request: IncomingMessage, response: ServerResponse, folders: Folders, stores: Stores) {
   const { pathname } = new URL(request.url ?? '/', 'http://localhost')
   if (request.method === 'POST') {
-    if (pathname !== '/host/store') return refuse(response, 404)
     const call = await readCall(request)
-    return call ? sendJson(response, await stores.answer(call)) : refuse(response, 400)
+    if (!call) return refuse(response, 400)
+    if (pathname === '/host/store') return sendJson(response, await stores.answer(call))
+    if (pathname === '/host/voice') return sendSpeech(response, String(call.text))
+    return refuse(response, 404)
   }
   const parts = pathname.slice(1).split('/')
   const folderAsked = parts.at(-1) === ''
@@ -148,6 +151,12 @@ async function readCall(request: IncomingMessage): Promise<Record<string, unknow
   } catch {
     return undefined
   }
+}
+
+async function sendSpeech(response: ServerResponse, text: string) {
+  const samples = await speak(text)
+  response.writeHead(200, { 'content-type': 'application/octet-stream', 'content-length': samples.length })
+  response.end(samples)
 }
 
 function sendJson(response: ServerResponse, value: unknown) {

@@ -1,0 +1,53 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Page } from 'playwright-core'
+import { build } from 'vite'
+import { type Host, startHost } from '../host/host'
+import type { Lab } from '../test/stage'
+import { type Measurement, median } from './measurement'
+
+const TRIES = 5
+
+/** From opening the page to `ready`, against a bare page that loads and draws the same model. */
+export async function measureLoad(lab: Lab, character: string): Promise<Measurement> {
+  const bare = await startBare()
+  const ours: number[] = []
+  const theirs: number[] = []
+  try {
+    for (let at = 0; at < TRIES; at++) {
+      theirs.push(await timed(lab, (page) => openBare(page, bare, character)))
+      const from = performance.now()
+      const stage = await lab.stage({ character })
+      await stage.until('ready')
+      ours.push(performance.now() - from)
+      await stage.close()
+    }
+  } finally {
+    await bare.close()
+  }
+  return { label: `load ${character} to ready`, value: median(ours), against: median(theirs), unit: 'ms' }
+}
+
+async function timed(lab: Lab, open: (page: Page) => Promise<void>): Promise<number> {
+  const from = performance.now()
+  const page = await lab.browser.newPage()
+  await open(page)
+  await page.close()
+  return performance.now() - from
+}
+
+async function startBare(): Promise<Host> {
+  const outDir = 'dist/bare'
+  await build({
+    configFile: false,
+    root: 'bench/bare',
+    base: '/page/',
+    logLevel: 'error',
+    build: { outDir: `../../${outDir}`, emptyOutDir: true, target: 'es2022' },
+  })
+  return startHost({ port: 0, page: outDir })
+}
+
+async function openBare(page: Page, host: Host, character: string): Promise<void> {
+  await page.goto(`${host.origin}/page/?model=/character/${character}/model.gltf`)
+  while ((await page.title()) !== 'drawn') await wait(20)
+}
