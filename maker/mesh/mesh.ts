@@ -1,0 +1,87 @@
+import { type Field, gradient } from '../forms/field'
+import { cross, normalize, pointAt, sub, type Vec3 } from '../forms/vec3'
+
+/** Triangles over points: model space, metres, wound anticlockwise seen from outside. */
+export interface Mesh {
+  /** Three coordinates a vertex. */
+  readonly positions: Float64Array
+  /** Three vertices a triangle. */
+  readonly triangles: Uint32Array
+}
+
+export const vertexCount = (mesh: Mesh): number => mesh.positions.length / 3
+
+/** The mesh's own smooth normals, weighted by area, three numbers a vertex. */
+export function smoothNormals({ positions, triangles }: Mesh): Float64Array {
+  const normals = new Float64Array(positions.length)
+  for (let t = 0; t < triangles.length; t += 3) {
+    const [a, b, c] = [triangles[t]!, triangles[t + 1]!, triangles[t + 2]!]
+    const p = pointAt(positions, a)
+    const face = cross(sub(pointAt(positions, b), p), sub(pointAt(positions, c), p))
+    for (const vertex of [a, b, c]) for (let k = 0; k < 3; k++) normals[vertex * 3 + k]! += face[k]!
+  }
+  return unitLengths(normals)
+}
+
+/** Normals taken from the field itself: free of the mesh's own unevenness. */
+export function fieldNormals(field: Field, positions: Float64Array): Float64Array {
+  const normals = new Float64Array(positions.length)
+  for (let i = 0; i < positions.length; i += 3)
+    normals.set(normalize(gradient(field, positions[i]!, positions[i + 1]!, positions[i + 2]!)), i)
+  return normals
+}
+
+function unitLengths(vectors: Float64Array): Float64Array {
+  for (let i = 0; i < vectors.length; i += 3) vectors.set(normalize(pointAt(vectors, i / 3)), i)
+  return vectors
+}
+
+/** For each vertex the vertices it shares an edge with. */
+export function neighbours({ positions, triangles }: Mesh): number[][] {
+  const found = Array.from({ length: positions.length / 3 }, () => new Set<number>())
+  for (let t = 0; t < triangles.length; t += 3)
+    for (let k = 0; k < 3; k++) {
+      const [a, b] = [triangles[t + k]!, triangles[t + ((k + 1) % 3)]!]
+      found[a]!.add(b)
+      found[b]!.add(a)
+    }
+  return found.map((set) => [...set])
+}
+
+/** A mesh of some of the triangles, and for each of its vertices the one it was. */
+export interface Excerpt {
+  readonly mesh: Mesh
+  readonly source: Uint32Array
+}
+
+/** Keeps the given triangles and only the vertices they use. */
+export function excerpt(positions: Float64Array, triangles: ArrayLike<number>): Excerpt {
+  const renamed = new Map<number, number>()
+  const kept = Uint32Array.from(triangles, (vertex) => {
+    const known = renamed.get(vertex)
+    if (known !== undefined) return known
+    renamed.set(vertex, renamed.size)
+    return renamed.size - 1
+  })
+  const source = Uint32Array.from(renamed.keys())
+  const points = new Float64Array(source.length * 3)
+  source.forEach((vertex, i) => {
+    points.set(positions.subarray(vertex * 3, vertex * 3 + 3), i * 3)
+  })
+  return { mesh: { positions: points, triangles: kept }, source }
+}
+
+/** The triangles for which `keep` holds, given the three corners. */
+export function trianglesWhere(mesh: Mesh, keep: (a: number, b: number, c: number) => boolean): Uint32Array {
+  const kept: number[] = []
+  for (let t = 0; t < mesh.triangles.length; t += 3) {
+    const [a, b, c] = [mesh.triangles[t]!, mesh.triangles[t + 1]!, mesh.triangles[t + 2]!]
+    if (keep(a, b, c)) kept.push(a, b, c)
+  }
+  return Uint32Array.from(kept)
+}
+
+/** Calls `visit` with every vertex's point. */
+export function eachPoint(mesh: Mesh, visit: (point: Vec3, vertex: number) => void): void {
+  for (let i = 0; i < vertexCount(mesh); i++) visit(pointAt(mesh.positions, i), i)
+}
