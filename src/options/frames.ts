@@ -31,6 +31,11 @@ export interface BoneRecord {
   readonly rest: Frame
 }
 
+/** The space that a bone's frames are relative to, in the model's space, with its parents at rest. */
+export function parentSpace({ world, rest }: BoneRecord): Matrix4 {
+  return rest.m.clone().invert().premultiply(world)
+}
+
 /** Two matrices closer than this in every element count as the same. */
 const SAME = 1e-5
 
@@ -50,6 +55,23 @@ export function parts(matrix: Matrix4): Frame {
 /** An independent frame with the same matrix. */
 export function copy(frame: Frame): Frame {
   return parts(frame.m)
+}
+
+const position = new Vector3()
+const rotation = new Quaternion()
+const scale = new Vector3()
+const shear = new Matrix4()
+
+/** Writes the matrix a fraction of the way between two frames into `out`: exactly either one's at its end. */
+export function mix(a: Frame, b: Frame, t: number, out = new Matrix4()): Matrix4 {
+  position.lerpVectors(a.p, b.p, t)
+  rotation.slerpQuaternions(a.q, b.q, t)
+  scale.lerpVectors(a.s, b.s, t)
+  const to = b.residual.elements
+  a.residual.elements.forEach((value, i) => {
+    shear.elements[i] = value + (to[i]! - value) * t
+  })
+  return out.compose(position, rotation, scale).multiply(shear)
 }
 
 /** Whether two poses show the same: every matrix element within 1e-5. */

@@ -1,0 +1,153 @@
+import { Matrix4, type Object3D, Vector3 } from 'three'
+import type { RigBones } from '../renderer/rig'
+import { type BoneRecord, type Frame, type Frames, mix, parentSpace, parts } from './frames'
+import { jointedBlend } from './jointed-blend'
+import { PoseSkeleton } from './pose-skeleton'
+
+/** The pace of small changes of stance (ms). */
+const SHORTEST = 650
+/** What a half turn of her whole body takes (ms). */
+const HALF_TURN = 1400
+
+/** A blend between two whole poses, timed by how far she turns. */
+export interface PoseTransition {
+  /** ms */
+  readonly duration: number
+  /** The largest turn of a rig's pelvis (radians). */
+  readonly turnAngle: number
+  /** The pose at a fraction that the caller has eased. At either end the very frames it was made of. */
+  readonly sample: (t: number) => Frames
+}
+
+/** A bone that hangs from no other bone of the list. */
+interface Root {
+  readonly i: number
+  readonly node: Object3D
+  /** The name prefix of the rig it belongs to. */
+  readonly scope: string
+  readonly space: Matrix4
+  readonly inverseSpace: Matrix4
+}
+
+/** The roots of one rig under its pelvis's turn, at the start and at the end of the blend. */
+interface RigGroup {
+  readonly from: Frame
+  readonly to: Frame
+  readonly members: readonly { readonly root: Root; readonly from: Frame; readonly to: Frame }[]
+}
+
+/**
+ * Blends one pose into another. Rigs leave pelvis, spine, head and limbs as siblings, which on their
+ * own would choose opposite half turns and pull her apart: so they all turn with their pelvis first.
+ */
+export function createPoseTransition(
+  bones: readonly BoneRecord[],
+  from: Frames,
+  target: Frames,
+  rigs: readonly { readonly bones: Pick<RigBones, 'hips'> }[] = [],
+): PoseTransition {
+  const roots = findRoots(bones)
+  const groups = rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
+  const turnAngle = Math.max(0, ...groups.map((group) => group.from.q.angleTo(group.to.q)))
+  return {
+    duration: Math.max(SHORTEST, (turnAngle / Math.PI) * HALF_TURN),
+    turnAngle,
+    sample(t) {
+      if (t <= 0) return from
+      if (t >= 1) return target
+      const blend = from.map((frame, i) => parts(mix(frame, target[i]!, t)))
+      for (const group of groups) turnTogether(group, t, blend)
+      return jointedBlend(skeletonFor(bones), from, target, t, blend)
+    },
+  }
+}
+
+/**
+ * Lets a joint model drive a blend that still starts and ends exactly on the given frames.
+ * What those have beyond the model is handed over on the joints' own clock, so no part of her leads.
+ * @param at The model's frames at an eased fraction.
+ */
+export function onOneClock(at: (e: number) => Frames, start: Frames, target: Frames): (e: number) => Frames {
+  const first = at(0)
+  const last = at(1)
+  const differences = first.map((frame, i) => {
+    const before = difference(frame, start[i]!)
+    const after = difference(last[i]!, target[i]!)
+    return (before || after) && { before: before ?? NONE, after: after ?? NONE }
+  })
+  return (e) =>
+    at(e).map((frame, i) => {
+      const extra = differences[i]
+      return extra ? parts(mix(extra.before, extra.after, e).premultiply(frame.m)) : frame
+    })
+}
+
+const NONE = parts(new Matrix4())
+
+function difference(model: Frame, exact: Frame): Frame | null {
+  return model === exact ? null : parts(model.m.clone().invert().multiply(exact.m))
+}
+
+function findRoots(bones: readonly BoneRecord[]): Root[] {
+  const controlled = new Set<Object3D>(bones.map((bone) => bone.node))
+  return bones.flatMap((bone, i) => {
+    for (let node = bone.node.parent; node; node = node.parent) if (controlled.has(node)) return []
+    const space = parentSpace(bone)
+    const scope = bone.name.slice(0, bone.name.lastIndexOf(':') + 1)
+    return { i, node: bone.node, scope, space, inverseSpace: space.clone().invert() }
+  })
+}
+
+function groupRig(hips: Object3D | null, roots: Root[], from: Frames, target: Frames): RigGroup | null {
+  const anchor = roots.find(({ node }) => isWithin(hips, node))
+  const members = roots.filter((root) => root.scope === anchor?.scope)
+  if (!anchor || members.length < 2) return null
+  const turnIn = (frames: Frames) => rigid(anchor.space.clone().multiply(frames[anchor.i]!.m))
+  const a = turnIn(from)
+  const b = turnIn(target)
+  const under = (turn: Frame, root: Root, frames: Frames) =>
+    parts(turn.m.clone().invert().multiply(root.space).multiply(frames[root.i]!.m))
+  return {
+    from: a,
+    to: b,
+    members: members.map((root) => ({ root, from: under(a, root, from), to: under(b, root, target) })),
+  }
+}
+
+/** Puts every root of a rig back under the one turn of its pelvis. */
+function turnTogether(group: RigGroup, t: number, blend: Frame[]): void {
+  const turn = mix(group.from, group.to, t)
+  for (const { root, from, to } of group.members) {
+    blend[root.i] = parts(mix(from, to, t).premultiply(turn).premultiply(root.inverseSpace))
+  }
+}
+
+function isWithin(node: Object3D | null, ancestor: Object3D): boolean {
+  for (let at = node; at; at = at.parent) if (at === ancestor) return true
+  return false
+}
+
+/** Where a matrix is and how it is turned, without its scale. */
+function rigid(matrix: Matrix4): Frame {
+  const { p, q } = parts(matrix)
+  return parts(new Matrix4().compose(p, q, new Vector3(1, 1, 1)))
+}
+
+/** One skeleton a bone list, over the authored rest; null where none can be built. */
+const skeletons = new WeakMap<readonly BoneRecord[], PoseSkeleton | null>()
+
+function skeletonFor(bones: readonly BoneRecord[]): PoseSkeleton | null {
+  const known = skeletons.get(bones)
+  if (known !== undefined) return known
+  let skeleton: PoseSkeleton | null = null
+  try {
+    skeleton = new PoseSkeleton(
+      bones,
+      bones.map((bone) => bone.rest),
+    )
+  } catch {
+    // Malformed bones: she blends bone by bone.
+  }
+  skeletons.set(bones, skeleton)
+  return skeleton
+}

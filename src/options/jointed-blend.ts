@@ -1,0 +1,98 @@
+import { Matrix4, Quaternion } from 'three'
+import { type Frame, type Frames, mix, parts } from './frames'
+import { curveQ, hermite } from './joint-curves'
+import type { JointedPose, PoseSkeleton, Rotation } from './pose-skeleton'
+
+/** What a set of frames is as joint turns, and what every body bone has beyond them. */
+interface Reading {
+  readonly skeleton: PoseSkeleton
+  readonly pose: JointedPose
+  /** Twist sharing, stretch and shear of the rig itself, by bone index. */
+  readonly residuals: readonly (Frame | undefined)[]
+}
+
+const readings = new WeakMap<Frames, Reading>()
+const NO_TURN = new Quaternion()
+
+/**
+ * Two sets of frames blended as joint turns, so that every limb keeps its length all the way.
+ * `loose` is the bone-by-bone blend of the same two at `t`: fingers, face and toes come from it, and
+ * it is answered itself where the body isn't a complete set of siblings, or at either end.
+ */
+export function jointedBlend(
+  skeleton: PoseSkeleton | null | undefined,
+  a: Frames,
+  b: Frames,
+  t: number,
+  loose: Frames,
+): Frames {
+  if (!skeleton?.complete || skeleton.nestedBody || !(t > 0 && t < 1)) return loose
+  const from = read(skeleton, a)
+  const to = read(skeleton, b)
+  return rebuild(skeleton, skeleton.between(from.pose, to.pose, t), from, to, t, loose)
+}
+
+/**
+ * A clip between its keyframes `a` and `b`, curved through the ones before and after them.
+ * `loose` is the bone-by-bone curve of the same four at `t`.
+ */
+export function jointedCurve(
+  skeleton: PoseSkeleton | null | undefined,
+  a0: Frames,
+  a: Frames,
+  b: Frames,
+  b1: Frames,
+  t: number,
+  loose: Frames,
+): Frames {
+  if (!skeleton?.complete || !(t > 0 && t < 1)) return loose
+  const from = read(skeleton, a)
+  const to = read(skeleton, b)
+  const poses = [read(skeleton, a0).pose, from.pose, to.pose, read(skeleton, b1).pose] as const
+  const rotations: Record<string, Rotation> = {}
+  for (const { name } of skeleton.segments) {
+    const [q0, q1, q2, q3] = poses.map((pose) => turnOf(pose, name))
+    rotations[name] = curveQ(q0!, q1!, q2!, q3!, t).toArray()
+  }
+  const along = (axis: 0 | 1 | 2) => {
+    const [p0, p1, p2, p3] = poses
+    return hermite(p0.root[axis], p1.root[axis], p2.root[axis], p3.root[axis], t)
+  }
+  const pose: JointedPose = { root: [along(0), along(1), along(2)], rotations }
+  return rebuild(skeleton, pose, from, to, t, loose)
+}
+
+function rebuild(
+  skeleton: PoseSkeleton,
+  pose: JointedPose,
+  from: Reading,
+  to: Reading,
+  t: number,
+  loose: Frames,
+): Frames {
+  const placed = skeleton.place(pose, loose)
+  return loose.map((frame, i) => {
+    const matrix = placed[i]
+    if (!matrix) return frame
+    return parts(matrix.multiply(mix(from.residuals[i]!, to.residuals[i]!, t, residual)))
+  })
+}
+
+const residual = new Matrix4()
+
+function read(skeleton: PoseSkeleton, frames: Frames): Reading {
+  const known = readings.get(frames)
+  if (known?.skeleton === skeleton) return known
+  const pose = skeleton.read(frames)
+  const residuals = skeleton
+    .place(pose, frames)
+    .map((rigid, i) => rigid && parts(rigid.invert().multiply(frames[i]!.m)))
+  const reading = { skeleton, pose, residuals }
+  readings.set(frames, reading)
+  return reading
+}
+
+function turnOf(pose: JointedPose, segment: string): Quaternion {
+  const turn = pose.rotations[segment]
+  return turn ? new Quaternion(...turn) : NO_TURN
+}
