@@ -1,0 +1,263 @@
+import { type Accessor, Document, type Material, type Node, NodeIO, type Texture } from '@gltf-transform/core'
+import { EXTMeshoptCompression } from '@gltf-transform/extensions'
+import { reorder } from '@gltf-transform/functions'
+import { MeshoptEncoder } from 'meshoptimizer'
+import type { Vec3 } from '../forms/vec3'
+import { type Mesh, vertexCount } from '../mesh/mesh'
+import type { MadeFile } from '../recipe'
+import type { Joint } from '../rig/skeleton'
+import type { SkinWeights } from '../rig/weights'
+
+export interface TextureFile {
+  /** Its path inside the character folder. */
+  readonly path: string
+  readonly type: 'image/png' | 'image/jpeg' | 'image/ktx2'
+  readonly bytes: Uint8Array
+}
+
+/** How a surface looks. Two surfaces with the same material object share one material. */
+export interface Look {
+  readonly name: string
+  /** Linear light, 0..1. White by default: paint comes from vertex colours or the picture. */
+  readonly colour?: readonly [number, number, number]
+  readonly picture?: TextureFile
+  readonly roughness?: number
+  readonly metalness?: number
+  /** Light of its own, linear. */
+  readonly glow?: readonly [number, number, number]
+  /** Draw only where the picture's alpha reaches this. */
+  readonly cutoff?: number
+  readonly bothSides?: boolean
+  readonly extras?: Readonly<Record<string, unknown>>
+  /** For what few materials need: extensions, further maps. */
+  readonly finish?: (material: Material, document: Document) => void
+}
+
+/** One piece of a drawn mesh. Every list holds one entry a vertex of `mesh`. */
+export interface Surface {
+  readonly look: Look
+  readonly mesh: Mesh
+  readonly normals: ArrayLike<number>
+  /** Linear light, three or four numbers a vertex; multiplies the look's colour. */
+  readonly colours?: ArrayLike<number>
+  readonly uvs?: ArrayLike<number>
+  /** Which joints carry it; without weights the surface stands still. */
+  readonly weights?: SkinWeights
+  /** Offsets in metres at full weight, by the face shape's name. */
+  readonly shapes?: ReadonlyMap<string, ShapeOffsets>
+}
+
+export interface ShapeOffsets {
+  readonly positions: ArrayLike<number>
+  readonly normals?: ArrayLike<number>
+}
+
+/** A named node with a drawn mesh. All surfaces of one piece carry the same face shapes. */
+export interface Piece {
+  readonly name: string
+  readonly surfaces: readonly Surface[]
+  readonly extras?: Readonly<Record<string, unknown>>
+  /** Its own buffer file, for what is loaded later; else the model's. */
+  readonly buffer?: string
+}
+
+export interface Model {
+  readonly joints: readonly Joint[]
+  readonly pieces: readonly Piece[]
+  /** The document's own extras, such as the character's library. */
+  readonly extras?: Readonly<Record<string, unknown>>
+}
+
+/** Steps that numbers are rounded to, so that they pack well: 1/131072 m is finer than anyone can see. */
+const STEP = { position: 2 ** -17, normal: 2 ** -9, colour: 2 ** -10, uv: 2 ** -14 }
+
+/**
+ * The model as a glTF document with its buffers and pictures.
+ * Positions stay floats in metres: what measures or bends the body reads them as they are.
+ */
+export async function modelFiles(model: Model, path = 'model.gltf'): Promise<MadeFile[]> {
+  await MeshoptEncoder.ready
+  const document = new Document()
+  const writer = new Writer(document, path.replace(/\.gltf$/, '.bin'))
+  const scene = document.createScene('character')
+  document
+    .getRoot()
+    .setDefaultScene(scene)
+    .setExtras({ ...model.extras })
+  const armature = document.createNode('armature')
+  scene.addChild(armature)
+  const skin = writer.skin(model.joints, armature)
+  for (const piece of model.pieces) {
+    const node = writer.piece(piece)
+    if (piece.surfaces.some((surface) => surface.weights)) node.setSkin(skin)
+    armature.addChild(node)
+  }
+  await document.transform(reorder({ encoder: MeshoptEncoder, target: 'size' }))
+  document
+    .createExtension(EXTMeshoptCompression)
+    .setRequired(true)
+    .setEncoderOptions({ method: EXTMeshoptCompression.EncoderMethod.QUANTIZE })
+  const io = new NodeIO()
+    .registerExtensions([
+      EXTMeshoptCompression,
+      ...document.getRoot().listExtensionsUsed().map(constructorOf),
+    ])
+    .registerDependencies({ 'meshopt.encoder': MeshoptEncoder })
+  const { json, resources } = await io.writeJSON(document)
+  json.asset.generator = 'character maker'
+  return [
+    { path, bytes: new TextEncoder().encode(JSON.stringify(json)) },
+    ...Object.entries(resources).map(([name, bytes]) => ({ path: name, bytes })),
+  ]
+}
+
+type ExtensionClass = typeof EXTMeshoptCompression
+const constructorOf = (extension: object) => extension.constructor as ExtensionClass
+
+class Writer {
+  readonly #document: Document
+  readonly #mainBuffer: string
+  readonly #materials = new Map<Look, Material>()
+  readonly #pictures = new Map<string, Texture>()
+
+  constructor(document: Document, mainBuffer: string) {
+    this.#document = document
+    this.#mainBuffer = mainBuffer
+    document.createBuffer(mainBuffer).setURI(mainBuffer)
+  }
+
+  skin(joints: readonly Joint[], armature: Node) {
+    const skin = this.#document.createSkin('skeleton').setSkeleton(armature)
+    const nodes = new Map<string, Node>()
+    const inverses = new Float32Array(joints.length * 16)
+    joints.forEach((joint, i) => {
+      const turn = joint.turn ?? [0, 0, 0, 1]
+      const parent = joints.find((other) => other.name === joint.parent)
+      const node = this.#document.createNode(joint.name)
+      const place = parent ? localTo(parent, joint) : { at: joint.at, turn }
+      node.setTranslation([...place.at]).setRotation([...place.turn])
+      ;(parent ? nodes.get(parent.name)! : armature).addChild(node)
+      nodes.set(joint.name, node)
+      skin.addJoint(node)
+      inverses.set(inverseMatrix(joint.at, turn), i * 16)
+    })
+    skin.setInverseBindMatrices(this.#accessor('MAT4', inverses, this.#mainBuffer))
+    return skin
+  }
+
+  piece(piece: Piece): Node {
+    const mesh = this.#document.createMesh(piece.name)
+    for (const surface of piece.surfaces) mesh.addPrimitive(this.#surface(surface, piece.buffer))
+    const names = [...(piece.surfaces[0]?.shapes?.keys() ?? [])]
+    if (names.length) mesh.setExtras({ targetNames: names }).setWeights(names.map(() => 0))
+    return this.#document
+      .createNode(piece.name)
+      .setMesh(mesh)
+      .setExtras({ ...piece.extras })
+  }
+
+  #surface(surface: Surface, buffer = this.#mainBuffer) {
+    const { mesh, normals, colours, uvs, weights, shapes } = surface
+    const vectors = (values: ArrayLike<number>, step: number) =>
+      this.#accessor('VEC3', rounded(values, step), buffer)
+    const primitive = this.#document
+      .createPrimitive()
+      .setMaterial(this.#material(surface.look))
+      .setIndices(this.#accessor('SCALAR', narrow(mesh), buffer))
+      .setAttribute('POSITION', vectors(mesh.positions, STEP.position))
+      .setAttribute('NORMAL', vectors(normals, STEP.normal))
+    if (colours) {
+      const type = colours.length / vertexCount(mesh) === 4 ? 'VEC4' : 'VEC3'
+      primitive.setAttribute('COLOR_0', this.#accessor(type, rounded(colours, STEP.colour), buffer))
+    }
+    if (uvs) primitive.setAttribute('TEXCOORD_0', this.#accessor('VEC2', rounded(uvs, STEP.uv), buffer))
+    if (weights) {
+      primitive.setAttribute('JOINTS_0', this.#accessor('VEC4', weights.joints, buffer))
+      primitive.setAttribute('WEIGHTS_0', this.#accessor('VEC4', weights.shares, buffer))
+    }
+    for (const [name, shape] of shapes ?? []) {
+      const target = this.#document.createPrimitiveTarget(name)
+      target.setAttribute('POSITION', vectors(shape.positions, STEP.position))
+      if (shape.normals) target.setAttribute('NORMAL', vectors(shape.normals, STEP.normal))
+      primitive.addTarget(target)
+    }
+    return primitive
+  }
+
+  #material(look: Look): Material {
+    const known = this.#materials.get(look)
+    if (known) return known
+    const material = this.#document
+      .createMaterial(look.name)
+      .setBaseColorFactor([...(look.colour ?? [1, 1, 1]), 1])
+      .setRoughnessFactor(look.roughness ?? 1)
+      .setMetallicFactor(look.metalness ?? 0)
+      .setEmissiveFactor([...(look.glow ?? [0, 0, 0])])
+      .setDoubleSided(look.bothSides ?? false)
+      .setExtras({ ...look.extras })
+    if (look.picture) material.setBaseColorTexture(this.picture(look.picture))
+    if (look.cutoff !== undefined) material.setAlphaMode('MASK').setAlphaCutoff(look.cutoff)
+    look.finish?.(material, this.#document)
+    this.#materials.set(look, material)
+    return material
+  }
+
+  picture({ path, type, bytes }: TextureFile): Texture {
+    const known = this.#pictures.get(path)
+    if (known) return known
+    const texture = this.#document.createTexture(path).setURI(path).setMimeType(type).setImage(bytes)
+    this.#pictures.set(path, texture)
+    return texture
+  }
+
+  #accessor(
+    type: 'SCALAR' | 'VEC2' | 'VEC3' | 'VEC4' | 'MAT4',
+    array: Float32Array | Uint16Array | Uint32Array,
+    file: string,
+  ): Accessor {
+    const buffers = this.#document.getRoot().listBuffers()
+    const buffer = buffers.find((b) => b.getURI() === file) ?? this.#document.createBuffer(file).setURI(file)
+    return this.#document
+      .createAccessor()
+      .setType(type)
+      .setArray(array as Float32Array<ArrayBuffer>)
+      .setBuffer(buffer)
+  }
+}
+
+const rounded = (values: ArrayLike<number>, step: number) =>
+  Float32Array.from(values, (v) => Math.round(v / step) * step || 0)
+
+const narrow = (mesh: Mesh) =>
+  vertexCount(mesh) < 65535 ? Uint16Array.from(mesh.triangles) : Uint32Array.from(mesh.triangles)
+
+type Turn = readonly [number, number, number, number]
+
+/** A joint's place as seen from its parent. */
+function localTo(parent: Joint, joint: Joint): { at: Vec3; turn: Turn } {
+  const [x, y, z, w] = parent.turn ?? [0, 0, 0, 1]
+  const back: Turn = [-x, -y, -z, w]
+  const offset = joint.at.map((v, i) => v - parent.at[i]!) as [number, number, number]
+  const [a, b, c] = times(times(back, [...offset, 0]), [x, y, z, w])
+  return { at: [a, b, c], turn: times(back, joint.turn ?? [0, 0, 0, 1]) }
+}
+
+function times(a: Turn, b: Turn): Turn {
+  return [
+    a[3] * b[0] + a[0] * b[3] + a[1] * b[2] - a[2] * b[1],
+    a[3] * b[1] - a[0] * b[2] + a[1] * b[3] + a[2] * b[0],
+    a[3] * b[2] + a[0] * b[1] - a[1] * b[0] + a[2] * b[3],
+    a[3] * b[3] - a[0] * b[0] - a[1] * b[1] - a[2] * b[2],
+  ]
+}
+
+/** The inverse of a joint's rest placement, column after column. */
+function inverseMatrix(at: readonly [number, number, number], [x, y, z, w]: Turn): number[] {
+  const axes = [
+    [1 - 2 * (y * y + z * z), 2 * (x * y + z * w), 2 * (x * z - y * w)],
+    [2 * (x * y - z * w), 1 - 2 * (x * x + z * z), 2 * (y * z + x * w)],
+    [2 * (x * z + y * w), 2 * (y * z - x * w), 1 - 2 * (x * x + y * y)],
+  ] as const
+  const moved = axes.map((axis) => -(axis[0]! * at[0] + axis[1]! * at[1] + axis[2]! * at[2]))
+  return [0, 1, 2].flatMap((column) => [...axes.map((axis) => axis[column]!), 0]).concat(moved, 1)
+}
