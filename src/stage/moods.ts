@@ -1,0 +1,263 @@
+import type { Avatar3DMotion, MotionAction } from '../motion/avatar3d-motion'
+
+interface Plan {
+  readonly clips: readonly string[]
+  /** Keep choosing from the clips, one after another. Otherwise one of them plays once. */
+  readonly loop?: boolean
+  /** The breather after each clip, ms. */
+  readonly gap?: number
+}
+
+export type MoodName = 'idle' | 'think' | 'search' | 'create' | 'talk' | 'happy' | 'sad' | 'listen'
+
+/** What she does while the app runs a reply. A clip she lacks is skipped. */
+export const MOODS: Readonly<Record<MoodName, Plan>> = Object.freeze({
+  idle: { clips: [] },
+  think: { clips: ['short-breathe-and-look-around', 'listening-gesture'], loop: true, gap: 1400 },
+  search: { clips: ['penguin-walk', 'listening-gesture'], loop: true, gap: 900 },
+  create: { clips: ['talk-with-hands-open', 'listening-gesture'], loop: true, gap: 1200 },
+  talk: { clips: ['talk-with-hands-open', 'talk-with-right-hand-open'], loop: true, gap: 1800 },
+  happy: { clips: ['happy-jump-female', 'victory-fist-pump', 'cheer-with-one-hand-up'] },
+  sad: { clips: ['shrug', 'confused-scratch'] },
+  listen: { clips: ['listening-gesture'] },
+})
+
+/** The small things a resting character does on her own. */
+export const AMBIENT = Object.freeze([
+  'short-breathe-and-look-around',
+  'listening-gesture',
+  'shake-off',
+  'nod-yes',
+  'slow-blink',
+  'groom',
+  'arch-stretch',
+])
+
+const AMBIENT_EVERY = [16_000, 28_000] as const // ms
+const NAP = 'nap'
+const NAP_AFTER = 45_000 // ms left alone
+
+/** A voice below this level is silence, 0..1. */
+export const SILENT = 0.02
+
+/** The clip player, as far as moods and tricks need it. */
+export type Player = Pick<Avatar3DMotion, 'clips' | 'active' | 'pending' | 'lastFinished' | 'play' | 'stop'>
+
+export interface MoodHost {
+  now(): number
+  random(): number
+  player(): Player | null
+  /** The voice level, 0..1. */
+  voice(): number
+  /** Her talking gestures move her, so the "talk" mood needs no clips. */
+  gestures(): boolean
+  post(type: 'finished' | 'napping' | 'awake' | 'warning', fields?: Readonly<Record<string, unknown>>): void
+  /** Asks for a frame at the governed rate. */
+  schedule(): void
+  /** Asks for a frame that is drawn at once. */
+  repaint(): void
+  /** A clip has begun: its opening must be seen, even when the loop slept. */
+  started(): void
+}
+
+type Reason = 'trick' | 'mood' | 'nap' | 'ambient'
+
+/** A clip the page asked for. Compared by identity: the same clip may be asked for twice. */
+interface Playing {
+  readonly id: string
+  readonly reason: Reason
+  /** Set once the player has begun it. */
+  action: MotionAction | null
+}
+
+/** Chooses the clips that move her: tricks first, then her mood, naps and the small things in between. */
+export class MoodDirector {
+  mood: MoodName = 'idle'
+  private index = 0
+  private next = 0
+  private played = false
+  private trick: { readonly id: string; readonly loop: boolean } | null = null
+  private playing: Playing | null = null
+  private ambientAt = Number.POSITIVE_INFINITY
+  private napsAllowed = true
+  private napAfter = NAP_AFTER
+  private napping = false
+  private activeAt: number
+
+  constructor(private readonly host: MoodHost) {
+    this.activeAt = host.now()
+  }
+
+  /** She has arrived: the first ambient moment is planned. */
+  begin(): void {
+    this.planAmbient(this.host.now())
+  }
+
+  /** Something happened to her: the nap clock starts over, and a nap ends. */
+  stir(): void {
+    this.touch()
+    if (this.playing?.reason === 'nap') this.halt()
+  }
+
+  /** The nap clock starts over; a nap goes on. */
+  touch(): void {
+    this.activeAt = this.host.now()
+  }
+
+  setMood(name: string): void {
+    if (!isMood(name) || name === this.mood) return
+    this.stir()
+    // A new mood interrupts the old one's clip, never a trick.
+    if (this.playing && this.playing.reason !== 'trick') this.halt()
+    this.mood = name
+    this.index = 0
+    this.played = false
+    this.next = 0
+    this.planAmbient(this.host.now())
+    this.host.schedule()
+  }
+
+  /** `after` is how long she is left alone before a nap, ms; anything but a positive number keeps it. */
+  naps(allowed: boolean, after?: unknown): void {
+    this.napsAllowed = allowed
+    if (typeof after === 'number' && after > 0) this.napAfter = after
+    if (allowed) this.touch()
+    else this.stir()
+    this.host.schedule()
+  }
+
+  /** Makes a clip the next thing she does. It starts with the next frame. False when she has no such clip. */
+  playClip(id: string, loop = false): boolean {
+    if (!this.host.player()?.clips.has(id)) return false
+    this.stir()
+    this.halt()
+    this.trick = { id, loop }
+    this.host.repaint()
+    return true
+  }
+
+  /** Drops a waiting trick and stops what plays. `immediate` leaves her in the pose she is in. */
+  stopClip({ immediate = false }: { immediate?: boolean } = {}): void {
+    this.trick = null
+    this.halt(immediate)
+    this.host.schedule()
+  }
+
+  /** The clip waits to start or plays as a trick. */
+  isTrick(id: string): boolean {
+    return this.trick?.id === id || (this.playing?.reason === 'trick' && this.playing.id === id)
+  }
+
+  /** Runs once in every frame, after the clip player. Under reduced motion nothing starts and a trick waits. */
+  direct(now: number, reduce: boolean): void {
+    const player = this.host.player()
+    if (!player) return
+    if (this.playing && !isBusy(player)) this.ended(player, now)
+    if (reduce || isBusy(player)) return
+    if (this.trick) {
+      const { id, loop } = this.trick
+      this.trick = null
+      this.start(player, id, 'trick', loop)
+      return
+    }
+    if (this.startMood(player, now) || this.mood !== 'idle') return
+    if (!this.startNap(player, now)) this.startAmbient(player, now)
+  }
+
+  private startMood(player: Player, now: number): boolean {
+    const plan = MOODS[this.mood]
+    const clips = this.mood === 'talk' && this.host.gestures() ? [] : installed(player, plan.clips)
+    if (clips.length === 0 || now < this.next || (this.played && !plan.loop)) return false
+    const id = plan.loop ? clips[this.index++ % clips.length] : this.pick(clips)
+    this.played = true
+    this.start(player, id!, 'mood')
+    return true
+  }
+
+  private startNap(player: Player, now: number): boolean {
+    const tired = this.napsAllowed && this.host.voice() < SILENT && now - this.activeAt >= this.napAfter
+    if (!tired || !player.clips.has(NAP)) return false
+    this.touch()
+    this.start(player, NAP, 'nap')
+    return true
+  }
+
+  private startAmbient(player: Player, now: number): void {
+    if (now < this.ambientAt) return
+    this.planAmbient(now)
+    const clips = installed(player, AMBIENT)
+    if (this.host.voice() < SILENT && clips.length > 0) this.start(player, this.pick(clips), 'ambient')
+  }
+
+  private async start(player: Player, id: string, reason: Reason, loop = false): Promise<void> {
+    const playing: Playing = { id, reason, action: null }
+    this.playing = playing
+    let problem = `${id} didn't start`
+    try {
+      const started = await player.play(id, { loop })
+      // Replaced or stopped while its file was loading: nobody waits for it any more.
+      if (this.playing !== playing) return
+      if (started) {
+        playing.action = player.active
+        if (reason === 'nap') this.fallAsleep()
+        this.host.started()
+        return
+      }
+    } catch (error) {
+      problem = `${id}: ${error instanceof Error ? error.message : String(error)}`
+    }
+    if (this.playing === playing) this.forget()
+    this.host.post('warning', { message: problem })
+  }
+
+  /** The player has neither a clip nor one on its way: what the page started is over. */
+  private ended(player: Player, now: number): void {
+    const { playing } = this
+    if (!playing) return
+    const whole = playing.action !== null && player.lastFinished === playing.action
+    if (playing.reason === 'trick' && whole) this.host.post('finished', { id: playing.id })
+    if (playing.reason === 'nap') this.activeAt = now
+    this.forget()
+  }
+
+  private halt(immediate = false): void {
+    const player = this.host.player()
+    if (player && isBusy(player)) player.stop({ now: this.host.now(), immediate })
+    this.forget()
+  }
+
+  /** Nothing plays any more. Whatever ended a nap, the app hears that she is awake. */
+  private forget(): void {
+    if (this.playing) this.next = this.host.now() + (MOODS[this.mood].gap ?? 0)
+    this.playing = null
+    if (!this.napping) return
+    this.napping = false
+    this.host.post('awake')
+  }
+
+  private fallAsleep(): void {
+    this.napping = true
+    this.host.post('napping')
+  }
+
+  private planAmbient(now: number): void {
+    const [least, most] = AMBIENT_EVERY
+    this.ambientAt = now + least + (most - least) * this.host.random()
+  }
+
+  private pick(clips: readonly string[]): string {
+    return clips[Math.floor(this.host.random() * clips.length)]!
+  }
+}
+
+function isMood(name: string): name is MoodName {
+  return Object.hasOwn(MOODS, name)
+}
+
+function isBusy(player: Player): boolean {
+  return player.active !== null || player.pending !== null
+}
+
+function installed(player: Player, clips: readonly string[]): readonly string[] {
+  return clips.filter((id) => player.clips.has(id))
+}
