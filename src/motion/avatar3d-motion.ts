@@ -1,10 +1,27 @@
 import type { Box3, Matrix4 } from 'three'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Frame, Frames } from '../options/frames'
+import { PoseSkeleton } from '../options/pose-skeleton'
 import type { FootingGoal } from '../options/stance'
-import type { PreparedClip } from './clip'
+import { clipSeconds, type PreparedClip } from './clip'
+import { faceOf } from './clip-face'
+import { loadLibrary, prepare } from './load-clips'
 import type { ClipEntry } from './motion-library'
-import type { ArmGesture, ArmRequest, RestHook, Side, TalkPosture, TorsoRig } from './slots'
+import { clockOf, showClip } from './show-clip'
+import type {
+  ArmGesture,
+  ArmGestures,
+  ArmRequest,
+  ClipFeet,
+  HandCorrections,
+  PalmOnHip,
+  RestHook,
+  Side,
+  TalkingTorso,
+  TalkPosture,
+  TorsoRig,
+} from './slots'
+import { makeAction } from './start-clip'
 
 /** How a clip is asked for. All of it may be left out. */
 export interface PlayOptions {
@@ -31,6 +48,12 @@ export interface PlayOptions {
   untouched?: boolean
   arm?: ArmRequest | null
   rest?: RestHook | null
+}
+
+/** A greeting on her: which bones move, and what puts the arm's own roots on her shoulder. By bone. */
+export interface Greeting {
+  readonly mask: readonly boolean[]
+  readonly corrections: readonly (Matrix4 | null)[]
 }
 
 /** The clip being played. The talk layer writes `weight` and `legs`; everybody else only reads. */
@@ -76,8 +99,7 @@ export interface MotionAction {
   framed: boolean
   /** Fingers of the hand poses that the clip's entry names, by bone. */
   readonly authoredHands: readonly (Frame | null)[] | null
-  /** A greeting: the bones that move, and what puts the arm on her own shoulder. */
-  readonly gesture: { mask: readonly boolean[]; corrections: readonly (Matrix4 | null)[] } | null
+  readonly gesture: Greeting | null
   readonly arm: ArmGesture | null
   /** The change that her feet step towards. */
   goal: FootingGoal | null
@@ -94,7 +116,18 @@ export interface ClipExpression {
   channels?: Record<string, number>
 }
 
-/** Plays her motion clips, one at a time, over the options library. */
+interface Settings {
+  /** How many clips stay prepared besides the pinned ones, 1 to 4. */
+  cacheLimit?: number
+  posture?: TalkPosture | null
+  /** Page time, ms. */
+  clock?: () => number
+}
+
+/**
+ * Plays her motion clips, one at a time. Every frame goes through the options library, which plants
+ * her feet and writes her bones. Times are page time in milliseconds, clip times are seconds.
+ */
 export class Avatar3DMotion {
   /** In the library's order. Others only read it. */
   readonly clips = new Map<string, ClipEntry>()
@@ -105,60 +138,172 @@ export class Avatar3DMotion {
   lastFinished: MotionAction | null = null
   /** The library's block as read, unchecked. */
   idleFace: unknown = null
-  /** Counts calls of `play` and `stop`, so that only the newest takes effect. */
+
+  /** Counts `play` and `stop`: only the newest takes effect. */
   generation = 0
   readonly cacheLimit: number
+  cacheClock = 0
+  /** Clips that stay prepared whatever else is played. */
+  pinned: ReadonlySet<string> = new Set()
+  readonly posture: TalkPosture | null
+  readonly clock: () => number
+
+  // Layers that refine what is shown. An empty slot leaves the frames as they are.
+  torso: TalkingTorso | null = null
+  hands: HandCorrections | null = null
+  arms: ArmGestures | null = null
+  feet: ClipFeet | null = null
+  palm: PalmOnHip | null = null
+
+  private jointed: PoseSkeleton | null | undefined
+  private measuredPosture: unknown
 
   constructor(
     readonly options: Avatar3DOptions,
-    settings: { cacheLimit?: number; posture?: TalkPosture | null } = {},
+    { cacheLimit = 4, posture = null, clock = () => performance.now() }: Settings = {},
   ) {
-    this.cacheLimit = Math.min(4, Math.max(1, settings.cacheLimit ?? 4))
+    this.cacheLimit = Math.min(4, Math.max(1, cacheLimit))
+    this.posture = posture
+    this.clock = clock
   }
 
-  async load(_address: string): Promise<this> {
-    throw new Error('Motion library unavailable')
+  /** Reads the character's motion library. */
+  async load(address: string): Promise<this> {
+    await loadLibrary(this, address)
+    return this
   }
 
-  async prepare(_id: string): Promise<PreparedClip> {
-    throw new Error('This motion is not installed')
+  /** A clip ready to play, read and checked on first use. */
+  prepare(id: string): Promise<PreparedClip> {
+    return prepare(this, id)
   }
 
   /** Keeps exactly these clips prepared, beside the few that are kept anyway. */
-  pin(_ids?: Iterable<string>): void {}
-
-  /** True once the clip is her active clip, false when something newer came first. */
-  async play(id: string, _options: PlayOptions = {}): Promise<boolean> {
-    await this.prepare(id)
-    return false
+  pin(ids: Iterable<string> = []): void {
+    this.pinned = new Set(ids)
   }
 
-  /** Back to her stance, or, at once, left in the frames she is in. */
-  stop(_options: { immediate?: boolean; now?: number } = {}): void {}
-
-  /** One frame of the playing clip. False when nothing was shown. */
-  update(_now: number, _reduce = false): boolean {
-    return false
+  /**
+   * Plays a clip as soon as it is ready; until then she goes on as she is. True once it is her
+   * active clip, false when something newer came first or this rig cannot do it.
+   */
+  async play(id: string, options: PlayOptions = {}): Promise<boolean> {
+    const asked = this.clock()
+    const own = ++this.generation
+    this.pending = own
+    try {
+      const clip = await this.prepare(id)
+      if (own !== this.generation) return false
+      // The clip begins when it is there: loading takes nothing off its start.
+      const start = (options.now ?? asked) + this.clock() - asked
+      const action = makeAction(this, this.clips.get(id)!, clip, options, start)
+      if (!action) return false
+      this.options.transition = null
+      this.active = action
+      if (!action.talk) this.options.avatar.inertia?.mark('synchronized')
+      return true
+    } finally {
+      if (this.pending === own) this.pending = null
+    }
   }
 
-  expression(_now: number, _reduce = false, _speaking = false): ClipExpression {
-    return {}
+  /** Ends the clip and whatever is still loading. She returns to her stance, or stays in the frames she is in. */
+  stop({ immediate = false, now = this.clock() }: { immediate?: boolean; now?: number } = {}): void {
+    this.generation++
+    this.pending = null
+    if (this.active) this.release(now, immediate)
   }
 
-  /** Clip time, seconds. */
-  elapsed(_now: number): number {
-    return 0
+  /** A clip came to its end. One that is still loading will follow it. */
+  finish(now: number, { immediate = false } = {}): void {
+    this.lastFinished = this.active
+    this.release(now, immediate)
   }
 
-  /** Moves the end of a talking phrase, seconds. */
-  extend(_until: number, _now?: number): void {}
+  /** Shows the playing clip's frame. False when something else must move her body. */
+  update(now: number, reduce = false): boolean {
+    if (reduce && (this.active || this.pending !== null)) this.stop({ now })
+    return this.active ? showClip(this, this.active, now) : false
+  }
 
-  /** Clip seconds a page second, held to 0 to 3. */
-  setPlaybackRate(_rate: number, _now?: number): void {}
+  /** The playing clip's face. */
+  expression(now: number, reduce = false, speaking = false): ClipExpression {
+    if (!this.active || reduce) return {}
+    const face = this.clips.get(this.active.id)?.expression
+    return faceOf(this.active, face, this.elapsed(now), speaking)
+  }
+
+  /** Clip time, seconds; 0 without a clip. */
+  elapsed(now: number): number {
+    return this.active ? clockOf(this.active, now) : 0
+  }
+
+  /** Moves the end of a talking phrase, never to before where she is. */
+  extend(until: number, now = this.clock()): void {
+    if (!this.active || !Number.isFinite(until)) return
+    this.setClock(this.active, now)
+    const end = Math.min(until, clipSeconds(this.active.clip))
+    this.active.until = Math.max(end, this.active.seconds)
+  }
+
+  /** Clip seconds a page second, held to 0 to 3. The clip never jumps; 0 holds it. */
+  setPlaybackRate(rate: number, now = this.clock()): void {
+    if (!this.active || !Number.isFinite(rate)) return
+    this.setClock(this.active, now)
+    this.active.rate = Math.min(3, Math.max(0, rate))
+  }
+
+  isPortraitGesture(id: string): boolean {
+    return this.clips.get(id)?.portraitGesture === true
+  }
 
   torsoRig(): TorsoRig | null {
-    return null
+    return this.torso?.rig() ?? null
   }
 
-  dispose(): void {}
+  dispose(): void {
+    this.stop({ immediate: true })
+    this.clips.clear()
+  }
+
+  /** Her jointed body, or null where every blend goes bone by bone. */
+  get skeleton(): PoseSkeleton | null {
+    if (this.jointed === undefined) this.jointed = jointedBody(this.options)
+    return this.jointed
+  }
+
+  /** Her rig as the posture module reads it. */
+  postureRig(): unknown {
+    this.measuredPosture ??= this.posture?.postureRig(this.torsoRig(), this.options.bones)
+    return this.measuredPosture
+  }
+
+  /** A pose of a clip in her own posture, when the clip was measured for it. */
+  straightened(clip: PreparedClip, pose: Frames, position: number | null): Frames {
+    if (!clip.upright || !this.posture) return pose
+    return this.posture.upright(this.postureRig(), clip.upright, pose, position)
+  }
+
+  private setClock(action: MotionAction, now: number): void {
+    action.seconds = clockOf(action, now)
+    action.clockAt = now
+  }
+
+  private release(now: number, immediate: boolean): void {
+    this.active = null
+    if (immediate) return
+    // A change of stance stops the player, but a clip that is still loading must outlive this one.
+    const { generation, pending } = this
+    this.options.applyPose(this.options.restPose(), now)
+    this.generation = generation
+    this.pending = pending
+  }
+}
+
+function jointedBody({ bones, idle }: Avatar3DOptions): PoseSkeleton | null {
+  try {
+    return new PoseSkeleton(bones, idle)
+  } catch {
+    return null
+  }
 }

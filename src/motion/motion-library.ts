@@ -50,6 +50,35 @@ export interface ClipEntry extends LibraryClip {
   url: string
   ready: PreparedClip | null
   loading: Promise<PreparedClip> | null
-  /** When it was last asked for, in preparations. */
-  used?: number
+  /** The count of preparations when it was last asked for. */
+  used: number
+}
+
+const MOST_CLIPS = 96
+const CLIP_ID = /^[a-z0-9_-]{1,40}$/
+
+/** Clips that older libraries still list. They reach no menu and cannot be played. */
+const RETIRED: ReadonlySet<string> = new Set(['indoor-swing', 'cardio-dance', 'jazz-hands'])
+
+/** Reads a library file that came from `address`. Every clip must lie on the library's host. */
+export function readLibrary(file: unknown, address: URL): { clips: ClipEntry[]; idleFace: unknown } {
+  const library = (file ?? {}) as Partial<MotionLibrary>
+  if (library.version !== 1 || !Array.isArray(library.clips) || library.clips.length > MOST_CLIPS) {
+    throw new Error('Invalid motion library')
+  }
+  const clips = library.clips.flatMap((clip) => {
+    if (typeof clip?.id !== 'string' || !CLIP_ID.test(clip.id)) throw new Error('Invalid motion name')
+    if (RETIRED.has(clip.id)) return []
+    const url = localAddress(String(clip.file), address)
+    if (!url) throw new Error('Motion clip must be local')
+    return { ...clip, url: url.href, ready: null, loading: null, used: 0 }
+  })
+  return { clips, idleFace: library.idleFace ?? null }
+}
+
+/** An address resolved against another, when both are on one host. */
+export function localAddress(address: string, base: URL): URL | null {
+  if (!URL.canParse(address, base.href)) return null
+  const url = new URL(address, base)
+  return url.protocol === base.protocol && url.host === base.host ? url : null
 }

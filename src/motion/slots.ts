@@ -1,5 +1,6 @@
 import type { Frames } from '../options/frames'
 import type { FootingGoal } from '../options/stance'
+import type { MotionAction } from './avatar3d-motion'
 import type { ClipPack, ClipRetargeting, PreparedClip } from './clip'
 
 /**
@@ -89,20 +90,22 @@ export interface ArmGesture {
   out: number
   /** It began while she was changing her stance. */
   midway: boolean
+  /** Where the clip's arm begins; made with the first frame. */
+  start: Frames | null
 }
 
 /** Plays one arm of a clip over the stance she is in. */
 export interface ArmGestures {
   /** Null when this rig or this stretch of the clip gives no gesture. */
-  make(request: ArmRequest, clip: PreparedClip): Omit<ArmGesture, 'midway'> | null
-  /** `from` with the clip's arm on her shoulder, `weight` of the way. */
-  show(from: Frames, pose: Frames, start: Frames, arm: ArmGesture, weight: number): Frames
+  make(request: ArmRequest, clip: PreparedClip): Omit<ArmGesture, 'midway' | 'start'> | null
+  /** `from` with the clip's arm on her own shoulder, `weight` of the way. */
+  show(from: Frames, pose: Frames, arm: ArmGesture, weight: number): Frames
 }
 
 /** Tells her feet where a clip wants them. */
 export interface ClipFeet {
   /** Where the clip has her feet when her steps land. */
-  landing(action: object, clip: PreparedClip, seconds: number): FootingGoal
+  landing(action: MotionAction, seconds: number): FootingGoal
   /** The foot that is off the floor in this pose. */
   lifted(pose: Frames): Side | null
   /** A keyframe with the feet of a kick put right. */

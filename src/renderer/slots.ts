@@ -5,8 +5,14 @@
  */
 import type { Bone, Matrix4, Object3D } from 'three'
 import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
+import type { ExpressionChoice } from '../options/character-library'
 import type { BoneRecord, Frames } from '../options/frames'
-import type { LookSelection, PerformanceProfile } from '../options/look-selection'
+import type {
+  AssetChoice,
+  LookSelection,
+  OptionsCatalogue,
+  PerformanceProfile,
+} from '../options/look-selection'
 import type { FrameState } from '../stage/frame-state'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
@@ -27,6 +33,8 @@ export type AvatarArmShape = DrawLayer
 export type AvatarClothOcclusion = DrawLayer
 
 export interface AvatarHipCorrective extends DrawLayer {
+  /** Takes the surface that a motion clip carries, if any. Throws on one that doesn't fit. */
+  register(surface: unknown): void
   /** Reads the bones as they stand now, so that CPU vertex queries see the corrected skin. */
   update(): void
 }
@@ -202,7 +210,14 @@ export interface Avatar3DAppearance extends Disposable {
   readonly face?: AvatarFace
   readonly portrait?: AvatarPortrait
   status: string
+  /** Hair, clothes, textures and expressions that a look may name. */
+  readonly items: readonly AssetChoice[]
+  /** The expressions this rig can show. */
+  choices(): readonly ExpressionChoice[]
+  catalogue(): Pick<OptionsCatalogue, 'packs' | 'assets'>
   select(selection: LookSelection): void
+  /** Shows the hair and clothes items of a look. */
+  applyWardrobe(selection: LookSelection): void
   updateBodyMasks(selection: LookSelection): void
   expression(
     weights: Map<string, number>,

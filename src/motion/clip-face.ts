@@ -1,0 +1,43 @@
+import type { ClipExpression, MotionAction } from './avatar3d-motion'
+import { clipSeconds } from './clip'
+import type { ClipFace } from './motion-library'
+import { armWeight, smoothstep } from './show-clip'
+
+/** Seconds. */
+const FACE = Object.freeze({ in: 0.35, out: 0.5 })
+const MOST_CHANNELS = 24
+/** Speech owns the mouth. */
+const WHILE_SPEAKING = 0.25
+
+/** The face that a clip's entry asks for, faded in and out with the clip. `seconds` is clip time. */
+export function faceOf(
+  action: MotionAction,
+  face: ClipFace | undefined,
+  seconds: number,
+  speaking: boolean,
+): ClipExpression {
+  const gain = presence(action, seconds)
+  const mood = (value: unknown) => amount(value) * gain
+  const expression: ClipExpression = {
+    smile: mood(face?.smile),
+    sad: mood(face?.sad),
+    surprise: mood(face?.surprise),
+    anger: mood(face?.anger),
+  }
+  const channels = Object.entries(face?.channels ?? {})
+    .filter(([, value]) => amount(value) > 0)
+    .slice(0, MOST_CHANNELS)
+    .map(([name, value]) => [name, mood(value) * (speaking ? WHILE_SPEAKING : 1)])
+  return channels.length ? { ...expression, channels: Object.fromEntries(channels) } : expression
+}
+
+function presence({ arm, clip, loop }: MotionAction, seconds: number): number {
+  if (arm) return armWeight(arm, seconds)
+  const out = loop ? 1 : smoothstep((clipSeconds(clip) - seconds) / FACE.out)
+  return smoothstep(seconds / FACE.in) * out
+}
+
+/** A weight from the library file: 0 to 1, and 0 for what is no number. */
+function amount(value: unknown): number {
+  return typeof value === 'number' && Number.isFinite(value) ? Math.min(1, Math.max(0, value)) : 0
+}

@@ -1,0 +1,116 @@
+import { Matrix4, Quaternion, Vector3 } from 'three'
+import { type Frame, type Frames, mix, parts } from '../options/frames'
+import { curveQ, curveV } from '../options/joint-curves'
+import { jointedBlend, jointedCurve } from '../options/jointed-blend'
+import type { PoseSkeleton } from '../options/pose-skeleton'
+import type { Avatar3DMotion } from './avatar3d-motion'
+import type { PreparedClip } from './clip'
+
+/**
+ * Poses kept a clip and reader: the four that a curve reads, a loop's first one, and four of a clip
+ * that fades out under it. So none is taken apart twice in a frame.
+ */
+const KEPT = 10
+
+/** A keyframe as the clip has it. */
+export function rawKeyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
+  return remember(clip.rawCache, index, () => {
+    let pose = poseAt(clip, index)
+    if (clip.palm !== null) pose = player.hands?.turnPalms(pose, clip) ?? pose
+    pose = player.straightened(clip, pose, index)
+    return player.palm?.serves(clip.id) ? player.palm.apply(pose, 1) : pose
+  })
+}
+
+/** A keyframe with her hands within their range: what every clip but an untouched one plays. */
+export function keyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
+  return remember(clip.cache, index, () => {
+    let pose = poseAt(clip, index)
+    pose = player.feet?.kick(pose, clip) ?? pose
+    if (player.palm?.serves(clip.id)) pose = player.palm.apply(pose, 1)
+    return player.hands?.fold(pose, clip, index) ?? pose
+  })
+}
+
+/**
+ * The clip between its keyframes, on a curve through the four around `seconds`, so that it keeps its
+ * speed through each keyframe at any display rate.
+ */
+export function sampleClip(
+  skeleton: PoseSkeleton | null,
+  clip: PreparedClip,
+  seconds: number,
+  read: (index: number) => Frames,
+): Frames {
+  const last = clip.frames.length - 1
+  const position = seconds * clip.fps
+  const i = Math.min(last, Math.max(0, Math.floor(position)))
+  const t = position - i
+  if (t <= 0 || i === last) return read(i)
+  const a0 = read(Math.max(0, i - 1))
+  const a = read(i)
+  const b = read(i + 1)
+  const b1 = read(Math.min(last, i + 2))
+  const loose = a.map((_, k) => curveFrame(a0[k]!, a[k]!, b[k]!, b1[k]!, t))
+  return jointedCurve(skeleton, a0, a, b, b1, t, loose)
+}
+
+/** The pose a fraction of the way from `a` to `b`. Limbs keep their length where she has a jointed body. */
+export function blendPoses(skeleton: PoseSkeleton | null, a: Frames, b: Frames, t: number): Frames {
+  if (t >= 1) return b
+  if (t <= 0) return a
+  return jointedBlend(skeleton, a, b, t, blendBones(a, b, t))
+}
+
+/** Every bone on its own a fraction of the way from `a` to `b`. */
+export function blendBones(a: Frames, b: Frames, t: number): Frames {
+  return a.map((frame, i) => parts(mix(frame, b[i]!, t)))
+}
+
+/** `pose` with the bones that `over` has a frame for. */
+export function overlay(pose: Frames, over: readonly (Frame | null)[] | null): Frames {
+  return over ? pose.map((frame, i) => over[i] ?? frame) : pose
+}
+
+/** Gives what is kept under `index`, or makes it. The one made longest ago is forgotten first. */
+function remember(kept: Map<number, Frames>, index: number, make: () => Frames): Frames {
+  const known = kept.get(index)
+  if (known) return known
+  const pose = make()
+  kept.set(index, pose)
+  if (kept.size > KEPT) kept.delete(kept.keys().next().value!)
+  return pose
+}
+
+function poseAt(clip: PreparedClip, index: number): Frames {
+  const numbers = clip.frames[index]!
+  return clip.indices.map((column) => parts(rowsToMatrix(numbers, column * 12)))
+}
+
+const matrix = new Matrix4()
+
+/** Good until the next call. */
+function rowsToMatrix(rows: Float32Array, at: number): Matrix4 {
+  const e = matrix.elements
+  for (let row = 0; row < 3; row++) {
+    for (let column = 0; column < 4; column++) e[column * 4 + row] = rows[at + row * 4 + column]!
+  }
+  e[3] = e[7] = e[11] = 0
+  e[15] = 1
+  return matrix
+}
+
+const position = new Vector3()
+const rotation = new Quaternion()
+const scale = new Vector3()
+const residual = new Matrix4()
+
+function curveFrame(a0: Frame, a: Frame, b: Frame, b1: Frame, t: number): Frame {
+  curveV(a0.p, a.p, b.p, b1.p, t, position)
+  curveQ(a0.q, a.q, b.q, b1.q, t, rotation)
+  curveV(a0.s, a.s, b.s, b1.s, t, scale)
+  a.residual.elements.forEach((value, k) => {
+    residual.elements[k] = value + (b.residual.elements[k]! - value) * t
+  })
+  return parts(matrix.compose(position, rotation, scale).multiply(residual))
+}

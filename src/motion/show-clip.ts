@@ -1,0 +1,241 @@
+import { type Box3, Vector3 } from 'three'
+import { type Frames, parts } from '../options/frames'
+import type { ShowOptions } from '../options/stance'
+import { smoother } from '../options/talk-smooth'
+import type { Avatar3DMotion, MotionAction } from './avatar3d-motion'
+import { clipSeconds } from './clip'
+import { blendBones, blendPoses, keyframe, overlay, rawKeyframe, sampleClip } from './keyframes'
+
+/** Milliseconds. */
+const BLEND = Object.freeze({
+  /** From what she was doing into a clip played whole, and from her bounds into the clip's. */
+  in: 350,
+  untouched: 500,
+  /** From one talking clip to the next. */
+  talkJoin: 550,
+  /** From her stance into the first talking clip. */
+  talkStart: 800,
+})
+/** A lap's end eases into its start for at most this share of the lap. */
+const LONGEST_SEAM = 1 / 4
+/** Milliseconds after a clip's last frame before she may shift her stance by herself. */
+const IDLE_PAUSE = 4000
+
+/** What a kind of clip gives the frame: the pose, and what her feet are told about it. */
+interface Shown extends ShowOptions {
+  pose: Frames
+}
+
+/** One moment of a clip by itself. `position` is its place among the keyframes, null on a way back. */
+interface Moment {
+  now: number
+  /** Clip time, seconds. */
+  seconds: number
+  pose: Frames
+  position: number | null
+}
+
+/** Shows the playing clip's frame for this time. True while it plays on. */
+export function showClip(player: Avatar3DMotion, action: MotionAction, now: number): boolean {
+  const { options } = player
+  const length = clipSeconds(action.clip)
+  const end = action.arm?.to ?? length
+  const elapsed = player.elapsed(now)
+  const finished = !action.loop && action.until === null && elapsed >= end
+  if (finished && (action.gesture || action.arm)) {
+    options.show(action.from, now)
+    player.finish(now, { immediate: !action.arm?.midway })
+    return false
+  }
+
+  // The last keyframe shows exactly, however late the frame comes.
+  const moment = momentOf(player, action, now, finished ? length : elapsed)
+  const { pose, ...feet } = blendIn(player, action, moment)
+  options.show(overlay(pose, action.hands), now, {
+    key: `clip:${action.id}:${action.start}`,
+    swivel: !action.talk,
+    float: action.untouched,
+    ...feet,
+  })
+  options.nextPlaybackAt = now + IDLE_PAUSE
+  frameClip(player, action, now)
+  if (finished) player.finish(now)
+  return !finished
+}
+
+function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, elapsed: number): Moment {
+  const { clip, loop, loopReturn, reverse } = action
+  const length = clipSeconds(clip)
+  const wayBack = (loopReturn?.duration ?? 0) / 1000
+  const lap = loop ? elapsed % (length + wayBack) : elapsed
+  if (loopReturn && lap >= length) {
+    const pose = loopReturn.sample(smoothstep((lap - length) / wayBack))
+    return { now, seconds: lap, pose: overlay(pose, action.authoredHands), position: null }
+  }
+  const time = reverse ? length - lap : lap
+  let pose = sampleOwn(player, action, time)
+  const seam = Math.min(clip.loopBlendSeconds, length * LONGEST_SEAM)
+  if (loop && !loopReturn && seam > 0 && time > length - seam) {
+    const start = keyframe(player, clip, 0)
+    pose = blendPoses(player.skeleton, pose, start, smoothstep((time - length + seam) / seam))
+  }
+  return { now, seconds: lap, pose: overlay(pose, action.authoredHands), position: time * clip.fps }
+}
+
+function sampleOwn(player: Avatar3DMotion, { clip, untouched }: MotionAction, seconds: number): Frames {
+  const read = untouched ? rawKeyframe : keyframe
+  return sampleClip(player.skeleton, clip, seconds, (index) => read(player, clip, index))
+}
+
+function blendIn(player: Avatar3DMotion, action: MotionAction, moment: Moment): Shown {
+  if (action.arm) return { pose: gesturingArm(player, action, moment) }
+  if (action.gesture) return { pose: greeting(player, action, moment) }
+  if (action.untouched) return untouched(player, action, moment)
+  if (action.base) return { pose: talking(player, action, action.base, moment) }
+  return whole(player, action, moment)
+}
+
+/** One arm of the clip over the stance she was in. */
+function gesturingArm(player: Avatar3DMotion, action: MotionAction, { pose, seconds }: Moment): Frames {
+  const arm = action.arm!
+  const { clip, from } = action
+  const nearest = Math.min(clip.frames.length - 1, Math.round(arm.from * clip.fps))
+  arm.start ??= overlay(keyframe(player, clip, nearest), action.authoredHands)
+  return player.arms?.show(from, pose, arm, armWeight(arm, seconds)) ?? from
+}
+
+/** How far a one-arm gesture is in, 0 to 1. */
+export function armWeight(arm: NonNullable<MotionAction['arm']>, seconds: number): number {
+  return smoothstep((seconds - arm.from) / arm.in) * smoothstep((arm.to - seconds) / arm.out)
+}
+
+/** The greeting's arm on her own shoulder; the rest of her as she was. */
+function greeting(player: Avatar3DMotion, action: MotionAction, { pose, seconds }: Moment): Frames {
+  const { clip, from, loop } = action
+  const { mask, corrections } = action.gesture!
+  const { blendIn, blendOut } = clip.gesture!
+  const placed = from.map((frame, i) => {
+    if (!mask[i]) return frame
+    const correction = corrections[i]
+    return correction ? parts(correction.clone().multiply(pose[i]!.m)) : pose[i]!
+  })
+  const out = loop ? 1 : smoothstep((clipSeconds(clip) - seconds) / blendOut)
+  const blended = blendPoses(player.skeleton, from, placed, smoothstep(seconds / blendIn) * out)
+  return blended.map((frame, i) => (mask[i] ? frame : from[i]!))
+}
+
+/** A talking clip exactly as authored, out of the one before it or of what she was doing. */
+function untouched(player: Avatar3DMotion, action: MotionAction, { now, pose, seconds }: Moment): Shown {
+  action.span ??= action.blend ?? BLEND.untouched
+  const u = smoother((now - action.start) / action.span)
+  if (u >= 1) {
+    action.prev = null
+    return { pose, release: true }
+  }
+  const source = action.prev ? playingOn(player, action.prev, now) : action.from
+  action.goal ??= player.feet?.landing(action, seconds) ?? null
+  return { pose: blendPoses(player.skeleton, source, pose, u), goal: action.goal }
+}
+
+/** The clip that fades out, on its own clock. */
+function playingOn(player: Avatar3DMotion, action: MotionAction, now: number): Frames {
+  const seconds = Math.min(clockOf(action, now), clipSeconds(action.clip))
+  return overlay(sampleOwn(player, action, seconds), action.authoredHands)
+}
+
+/** Clip time on an action's own clock, seconds. */
+export function clockOf({ seconds, clockAt, rate, until }: MotionAction, now: number): number {
+  return Math.min(until ?? Infinity, Math.max(0, seconds + ((now - clockAt) / 1000) * rate))
+}
+
+/** A talking clip at part strength over the stance she talks from: the clip drives her arms. */
+function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { now, pose }: Moment): Frames {
+  const { torso, palm } = player
+  const { prev } = action
+  action.span ??= prev ? (action.blend ?? BLEND.talkJoin) : BLEND.talkStart
+  const u = smoother((now - action.start) / action.span)
+  const before = u < 1 ? prev : null
+  if (!before) action.prev = null
+
+  let lower = lowerBody(player, action, base, pose)
+  let shown = layOver(player, base, pose, action.weight)
+  if (before) {
+    const old = playingOn(player, before, now)
+    const moving = new Set(torso?.lowerBones())
+    const oldLower = lowerBody(player, before, base, old)
+    const blended = blendBones(oldLower, lower, u)
+    lower = lower.map((frame, i) => (moving.has(i) ? blended[i]! : frame))
+    shown = layOver(player, layOver(player, before.base ?? base, old, before.weight), shown, u)
+  } else {
+    shown = layOver(player, action.from, shown, u)
+  }
+
+  const onHip = (other: MotionAction | null) => Boolean(other && palm?.serves(other.id))
+  if (torso) {
+    const stance = (ownHips(player, action) ? u : 0) + (before && ownHips(player, before) ? 1 - u : 0)
+    const legs = action.legs + (1 - action.legs) * stance
+    shown = torso.keep(shown, lower, { base, legs, now })
+  }
+  const rested = action.rest?.(shown, { base, now })
+  if (rested) {
+    shown = rested.frames
+    action.restShare = rested.share
+  }
+  const hip = (onHip(action) ? action.weight * u : 0) + (onHip(before) ? (before?.weight ?? 0) * (1 - u) : 0)
+  return hip > 0 && palm ? palm.apply(shown, hip) : shown
+}
+
+/** `pose` at part strength over another, each hand turning the way a person turns it. */
+function layOver(player: Avatar3DMotion, under: Frames, pose: Frames, share: number): Frames {
+  const blended = blendPoses(player.skeleton, under, pose, share)
+  return player.hands?.blend(under, pose, blended, share) ?? blended
+}
+
+/** What her hips and legs follow while she talks. */
+function lowerBody(player: Avatar3DMotion, action: MotionAction, base: Frames, pose: Frames): Frames {
+  if (ownHips(player, action)) return pose
+  return player.torso?.lowerOf(base, pose, action.clip) ?? pose
+}
+
+/** One character stands in the clip's own hips while her palm rests on them. */
+function ownHips(player: Avatar3DMotion, action: MotionAction): boolean {
+  return player.options.avatar.characterId === 'father' && Boolean(player.palm?.serves(action.id))
+}
+
+/** Any other clip, all of it, out of what she was doing. */
+function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, position }: Moment): Shown {
+  const { clip, from, start, weight } = action
+  const ms = now - start
+  const upright = player.straightened(clip, pose, position)
+  if (clip.forwardSpeed > 0 && ms < BLEND.in) action.swing ??= player.feet?.lifted(upright) ?? null
+  const walkIn = action.swing && ms < BLEND.in ? { swing: action.swing, ms } : null
+  return { pose: blendPoses(player.skeleton, from, upright, smoothstep(ms / BLEND.in) * weight), walkIn }
+}
+
+/** Brings the renderer's framing to the clip's bounds and its head to where it is now. */
+function frameClip(player: Avatar3DMotion, action: MotionAction, now: number): void {
+  const { avatar } = player.options
+  const { fromBounds, bounds } = action
+  if (fromBounds && bounds && !action.framed) {
+    const share = smoothstep((now - action.start) / BLEND.in)
+    mixBoxes(avatar.bounds, fromBounds, bounds, share)
+    avatar.frame()
+    action.framed = share >= 1
+  }
+  const { head } = avatar.bones
+  if (avatar.headReferencePoint && head) {
+    avatar.headCenter ??= new Vector3()
+    avatar.headCenter.copy(avatar.headReferencePoint).applyMatrix4(head.matrixWorld)
+  }
+}
+
+function mixBoxes(out: Box3, from: Box3, to: Box3, share: number): void {
+  out.min.lerpVectors(from.min, to.min, share)
+  out.max.lerpVectors(from.max, to.max, share)
+}
+
+/** Eases 0 to 1; held outside. */
+export function smoothstep(t: number): number {
+  const x = Math.min(1, Math.max(0, t))
+  return x * x * (3 - 2 * x)
+}

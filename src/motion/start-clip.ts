@@ -1,0 +1,162 @@
+import { Box3, Vector3 } from 'three'
+import { createPoseTransition, type PoseTransition } from '../options/avatar3d-pose-transition'
+import type { PoseGroup } from '../options/character-library'
+import type { Frame, Frames } from '../options/frames'
+import type { LookSelection } from '../options/look-selection'
+import type { Avatar3DMotion, Greeting, MotionAction, PlayOptions } from './avatar3d-motion'
+import { type ClipGesture, clipSeconds, type PreparedClip } from './clip'
+import { keyframe } from './keyframes'
+import type { ClipEntry } from './motion-library'
+import { isFinger } from './prepare-clip'
+import type { ArmGesture } from './slots'
+
+/** Radians: a lap that ends turned further from its start than this goes back by a blend of its own. */
+const TURNED_AWAY = Math.PI / 2
+/** No clip begins later than this share of it. */
+const LATEST_START = 0.9
+
+const HAND_GROUPS = ['hands', 'leftHand', 'rightHand'] as const satisfies readonly PoseGroup[]
+/** The relaxed hands that a clip without fingers plays with. */
+const RELAXED = Object.freeze({ leftHand: 'Hnd.l.pose1', rightHand: 'Hnd.r.pose1' })
+
+/**
+ * What plays from here on, taking over from the frames she is in. Null when this rig cannot do the
+ * one-arm gesture asked for. Reads the rig, and leaves it in her current frames.
+ */
+export function makeAction(
+  player: Avatar3DMotion,
+  entry: ClipEntry,
+  clip: PreparedClip,
+  options: PlayOptions,
+  start: number,
+): MotionAction | null {
+  const { options: library } = player
+  const { avatar } = library
+  const talk = options.talk ?? false
+  const untouched = options.untouched ?? false
+
+  let arm: ArmGesture | null = null
+  if (options.arm && !talk && !clip.gesture) {
+    const gesture = player.arms?.make(options.arm, clip)
+    if (!gesture) return null
+    arm = { ...gesture, midway: library.transition !== null, start: null }
+  }
+
+  const gesture = clip.gesture ? placeGreeting(player, clip, clip.gesture) : null
+  const loop = !arm && (options.loop ?? clip.loop)
+  const reverse = !arm && (options.reverse ?? false)
+  const length = clipSeconds(clip)
+  const until = Number.isFinite(options.until) ? clamp(options.until!, 0, length) : null
+  const offset = clamp(options.offset || 0, 0, until ?? length * LATEST_START)
+  const before = talk && player.active?.talk ? player.active : null
+  return {
+    prev: before && { ...before, prev: null },
+    id: entry.id,
+    clip,
+    loop,
+    loopReturn: loop && !gesture ? wayBack(player, clip, reverse) : null,
+    reverse,
+    start,
+    clockAt: start,
+    seconds: arm?.from ?? offset,
+    rate: 1,
+    until,
+    blend: options.blend && options.blend > 0 && options.blend < Infinity ? options.blend : null,
+    span: null,
+    from: library.current,
+    hands: heldFingers(player),
+    weight: Number.isFinite(options.weight) ? clamp(options.weight!, 0, 1) : 1,
+    talk,
+    base: !untouched && options.base?.length === library.bones.length ? options.base : null,
+    legs: clamp(options.legs || 0, 0, 1),
+    untouched,
+    rest: untouched ? null : (options.rest ?? null),
+    restShare: before?.restShare ?? null,
+    fromBounds: avatar.bounds.clone(),
+    bounds: arm ? null : sweptBounds(player, clip),
+    framed: false,
+    authoredHands: clip.animatesFingers || untouched ? null : authoredHands(player, entry),
+    gesture,
+    arm,
+    goal: null,
+    swing: null,
+  }
+}
+
+const chosen = (value: string | undefined) => value !== undefined && value !== '' && value !== 'none'
+
+/** The fingers that hold something or keep a pose the user chose. */
+function heldFingers({ options }: Avatar3DMotion): (Frame | null)[] {
+  const { prop, hands, leftHand, rightHand }: LookSelection = options.selection
+  const both = chosen(prop) || chosen(hands)
+  return options.bones.map(({ name }, i) => {
+    const held =
+      both || (chosen(leftHand) && name.endsWith('.l')) || (chosen(rightHand) && name.endsWith('.r'))
+    return held && isFinger(name) ? options.current[i]! : null
+  })
+}
+
+/** The fingers of the hand poses that the library names for a clip, else relaxed ones. */
+function authoredHands({ options }: Avatar3DMotion, entry: ClipEntry): (Frame | null)[] {
+  const fingers: (Frame | null)[] = options.bones.map(() => null)
+  const both = options.poses.has(entry.hands ?? '')
+  for (const group of HAND_GROUPS) {
+    const relaxed = both || group === 'hands' ? undefined : RELAXED[group]
+    const pose = options.poses.get(entry[group] ?? '') ?? options.poses.get(relaxed ?? '')
+    if (pose?.group !== group) continue
+    const target = options.targetFor(pose)
+    options.bones.forEach(({ name }, i) => {
+      if (isFinger(name) && Object.hasOwn(pose.deltas, name)) fingers[i] = target[i]!
+    })
+  }
+  return fingers
+}
+
+/**
+ * Where a greeting's arm goes on her: it moves relative to the anchor as in the clip, while the
+ * anchor stays where she has it. Measured on the rig.
+ */
+function placeGreeting(player: Avatar3DMotion, clip: PreparedClip, gesture: ClipGesture): Greeting {
+  const { options } = player
+  const { upperArm, lowerArm, hand, finger } = options.avatar.boneGroups
+  const arm = new Set([upperArm, lowerArm, hand, finger].flatMap((group) => group[gesture.side]))
+  const mask = options.bones.map(({ node }) => arm.has(node))
+  const anchor = options.bones.find(({ name }) => name === gesture.anchor)?.node
+  if (!anchor || !mask.includes(true)) throw new Error('Greeting does not match this avatar')
+
+  const roots = options.bones.map(({ node }, i) => (mask[i] && !arm.has(node.parent!) ? node.parent : null))
+  const measure = (pose: Frames) => {
+    options.write(pose)
+    const toAnchor = anchor.matrixWorld.clone().invert()
+    return roots.map((parent) => parent && toAnchor.clone().multiply(parent.matrixWorld))
+  }
+  try {
+    const hers = measure(options.current)
+    const clips = measure(keyframe(player, clip, 0))
+    const corrections = hers.map((matrix, i) => matrix?.clone().invert().multiply(clips[i]!) ?? null)
+    return { mask, corrections }
+  } finally {
+    options.write(options.current)
+  }
+}
+
+/** The blend from a lap's end back to its start, for a clip that ends turned away from it. */
+function wayBack(player: Avatar3DMotion, clip: PreparedClip, reverse: boolean): PoseTransition | null {
+  if (clip.forwardSpeed > 0 || clip.loopBlendSeconds === 0) return null
+  const { avatar, bones } = player.options
+  const ends = [keyframe(player, clip, clip.frames.length - 1), keyframe(player, clip, 0)] as const
+  const [from, to] = reverse ? [ends[1], ends[0]] : ends
+  const transition = createPoseTransition(bones, from, to, [avatar, ...avatar.secondaryBoneRigs])
+  return transition.turnAngle > TURNED_AWAY ? transition : null
+}
+
+/** The space that the clip sweeps, in the world, with the space she stands in. */
+function sweptBounds({ options }: Avatar3DMotion, clip: PreparedClip): Box3 | null {
+  const { model } = options.avatar
+  if (!clip.bounds || !model) return null
+  const [min, max] = clip.bounds
+  const box = new Box3(new Vector3(...min), new Vector3(...max)).applyMatrix4(model.matrixWorld)
+  return options.restBounds ? box.union(options.restBounds) : box
+}
+
+const clamp = (value: number, least: number, greatest: number) => Math.min(greatest, Math.max(least, value))
