@@ -1,39 +1,52 @@
-import type { Box3, Object3D } from 'three'
+import type { Box3, Mesh, Object3D } from 'three'
 import type { TorsoRig } from '../motion/slots'
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { ArtistWatch } from './artist-gate'
+import { type ArtistWatch, deepFreeze, isChosen } from './artist-gate'
 import { authoredFrames } from './authored-pose'
-import { isTravelClip, orbitPivot, stepBody } from './body-step'
+import { IDLE_PAUSE, orbitPivot, stepBody } from './body-step'
 import { collectNodes, listBones, readBones, writeBones } from './bone-list'
 import {
   type Accessory,
   type AuthoredPose,
   type CharacterLibrary,
   checkLibrary,
-  correctedOutfits,
-  correctedProps,
   idlePoses,
   isAffectionate,
   type Outfit,
   type Prop,
 } from './character-library'
-import type { BoneRecord, Frame, Frames } from './frames'
+import { type BoneRecord, copy, type Frame, type Frames } from './frames'
 import { poseBlocked } from './hand-behind-back'
 import { layHandPose, restingFingers } from './hand-pose'
-import { carryHeldProp, type Grip, prepareGrip } from './held-prop'
+import { carryHeldProp, type Grip, heldProp, prepareGrip } from './held-prop'
 import {
   catalogueOf,
   cleanSelection,
   type LookSelection,
   type OptionsCatalogue,
-  type PoseKey,
+  POSE_KEYS,
+  sameLook,
+  samePose,
+  sameStance,
   type Wardrobe,
   withoutPose,
 } from './look-selection'
 import { attachProps } from './prop-attachment'
 import { meshPoints, propPoints, type ScreenPoints, visiblePoints } from './screen-points'
-import { type FeetSetting, type Footing, type ShowOptions, type StanceTransition, startStance } from './stance'
-import { type PropSkeletons, showLook } from './visibility'
+import {
+  type FeetSetting,
+  type Footing,
+  footingFor,
+  type ShowOptions,
+  type StanceTransition,
+  type Standing,
+  show,
+  standingOf,
+  startStance,
+  TRAVEL_CLIPS,
+} from './stance'
+import { outfitFor, PropSkeletons, showLook } from './visibility'
+import { correctedOutfits, correctedProps } from './wardrobe-corrections'
 
 /** Composes an outfit from garment ids joined by "+", or answers null when they don't go together. */
 export type GarmentComposer = (
@@ -64,7 +77,7 @@ export class Avatar3DOptions {
   /** Computed poses by id. */
   readonly cache = new Map<string, Frames>()
   readonly heldProps = new Map<string, Grip>()
-  readonly propSkeletons: PropSkeletons = new Map()
+  readonly propSkeletons = new PropSkeletons()
 
   /** Natural: the stance she stands in by herself. Her authored rest until the load captures it. */
   idle: Frames
@@ -76,7 +89,7 @@ export class Avatar3DOptions {
   /** What she wears and how the user wants her to stand. Changed only by `select`. */
   selection: LookSelection = {}
   /** The pose keys of the stance she stands in now, which the idle cycle changes without the selection. */
-  standing: Pick<LookSelection, PoseKey> | null = null
+  standing: Standing | null = null
   transition: StanceTransition | null = null
   nextPlaybackAt: number | null = null
   /** The poses that the idle cycle picks from. */
@@ -154,18 +167,55 @@ export class Avatar3DOptions {
     writeBones(this.avatar, this.bones, frames)
   }
 
+  get characterId(): string | null {
+    return this.avatar.characterId ?? this.data?.characterId ?? null
+  }
+
   /** What of a proposed look she can show. The same rules hold for `select` and for looks prepared ahead. */
   clean(value: Readonly<Record<string, unknown>>): LookSelection {
-    return cleanSelection(value, wardrobeOf(this))
+    return cleanSelection(value, this.wardrobe())
   }
 
   /** Wears what of a look she can show, and goes to its stance when that changed. */
   select(value: Readonly<Record<string, unknown>> = {}, now = performance.now()): LookSelection {
-    return selectLook(this, this.clean(value), now)
+    const previous = this.selection
+    const next = this.clean(value)
+    if (sameLook(next, previous)) return previous
+    this.selection = next
+    this.prepareHeldProp()
+    const { appearance, motion, poseDirector } = this.avatar
+    appearance?.select(next)
+    const clip = motion && (motion.active ?? motion.pending) !== null
+    if ((clip && samePose(next, previous)) || sameStance(next, previous)) {
+      this.applyVisibility(next)
+    } else if (poseDirector?.held || poseDirector?.transition) {
+      // Her body is the director's: a blend of her own would never be shown, nor end.
+      this.standing = standingOf(next)
+      this.applyVisibility(next)
+    } else {
+      this.nextPlaybackAt = now + IDLE_PAUSE
+      this.applyPose(next, now)
+    }
+    return next
   }
 
   catalogue(): OptionsCatalogue {
-    return catalogueOf(this)
+    return catalogueOf(this.wardrobe(), this.avatar.appearance?.catalogue() ?? { packs: [], assets: [] })
+  }
+
+  private wardrobe(): Wardrobe {
+    const { appearance, motion } = this.avatar
+    return {
+      poses: this.poses,
+      blocked: (pose) => poseBlocked(pose, this),
+      outfits: this.outfits,
+      props: this.props,
+      accessories: this.accessories,
+      compose: (garments) => this.composeOutfit?.(this.characterId, garments, this.outfits) ?? null,
+      hasClip: (id) => motion?.clips.has(id) ?? false,
+      expressions: appearance?.choices() ?? [],
+      items: appearance?.items ?? [],
+    }
   }
 
   /** Whether the look has this switch on, as menus show it. */

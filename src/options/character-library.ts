@@ -1,4 +1,5 @@
-import type { MatrixRows } from './frames'
+import type { ClearanceConfig } from '../renderer/slots'
+import { type MatrixRows, validMatrix } from './frames'
 
 export type PoseGroup = 'body' | 'hands' | 'leftHand' | 'rightHand'
 
@@ -99,9 +100,75 @@ export interface CharacterLibrary {
   readonly preserveVolumeArmBlend?: readonly [number, number]
   readonly preserveVolumeSegmentBlend?: boolean
   readonly preserveArmShape?: boolean
-  /** Read by the cloth clearance. */
-  readonly clothClearance?: unknown
+  readonly clothClearance?: ClearanceConfig
 }
 
-/** The stance she naturally stands in: the library's `naturalPose`, once it is known to be a body pose. */
-export type NaturalPose = AuthoredPose & { readonly group: 'body' }
+const MOST_POSES = 256
+const MOST_BONES = 512
+const FARTHEST_OFFSET = 2 // metres
+const WIDEST_SWING = 45 // degrees
+const GROUPS: readonly unknown[] = ['body', 'hands', 'leftHand', 'rightHand'] satisfies PoseGroup[]
+
+/**
+ * Checks a library against the model it came with, and throws what is wrong with it.
+ * @param bones The authored names of the model's bones that the library's `rest` lists.
+ */
+export function checkLibrary(value: unknown, bones: readonly string[]): asserts value is CharacterLibrary {
+  const library = record(value)
+  const { rest, poses } = library
+  if (library.version !== 1 || !isRecord(rest) || !Array.isArray(poses)) {
+    throw new Error('Unsupported 3D options library')
+  }
+  const names = Object.keys(rest)
+  if (poses.length > MOST_POSES || names.length > MOST_BONES)
+    throw new Error('3D options library is too large')
+  if (bones.length !== names.length || new Set(bones).size !== bones.length) {
+    throw new Error('3D pose library does not match the rig')
+  }
+  if (!poses.every(validPose)) throw new Error('Invalid authored pose')
+  if (!Object.values(record(library.propRestOffsets)).every(validOffset)) {
+    throw new Error('Invalid prop attachment')
+  }
+  if (!Object.values(record(library.propRestSwings)).every(validSwing)) throw new Error('Invalid prop swing')
+}
+
+function validPose(pose: unknown): boolean {
+  const { id, group, deltas } = record(pose)
+  const named = typeof id === 'string' && id !== ''
+  return named && GROUPS.includes(group) && isRecord(deltas) && Object.values(deltas).every(validMatrix)
+}
+
+function validOffset(offset: unknown): boolean {
+  return (
+    Array.isArray(offset) &&
+    offset.length === 3 &&
+    offset.every((value) => Number.isFinite(value) && Math.abs(value) < FARTHEST_OFFSET)
+  )
+}
+
+function validSwing(swing: unknown): boolean {
+  const { z, x } = record(swing)
+  return [z, x].every((angle) => Number.isFinite(angle) && Math.abs(Number(angle)) <= WIDEST_SWING)
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value)
+}
+
+function record(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {}
+}
+
+/** The body poses that her idle cycle may use: those the library lists, else her standing poses. */
+export function idlePoses(library: CharacterLibrary, poses: readonly AuthoredPose[]): AuthoredPose[] {
+  const { playback } = library
+  return poses.filter((pose) => {
+    if (pose.group !== 'body' || isAffectionate(pose)) return false
+    return playback ? playback.includes(pose.id) : /standing/i.test(pose.label || pose.id)
+  })
+}
+
+/** Poses that she never takes by herself. */
+export function isAffectionate({ label, id }: AuthoredPose): boolean {
+  return /heart|love|cute|kiss|hug/i.test(label || id)
+}

@@ -1,5 +1,9 @@
 import type { Box3 } from 'three'
-import type { Frames } from './frames'
+import { isChosen } from './artist-gate'
+import type { Avatar3DOptions } from './avatar3d-options'
+import { createPoseTransition } from './avatar3d-pose-transition'
+import { copy, type Frames, sameFrames } from './frames'
+import { type LookSelection, POSE_KEYS, type PoseKey } from './look-selection'
 
 /** Who has her legs this frame. Set by the page before each frame; an absent mode means "stand". */
 export interface FeetSetting {
@@ -93,4 +97,115 @@ export interface StanceTransition {
   readonly authored: boolean
   readonly fromBounds: Box3 | null
   readonly targetBounds: Box3 | null
+}
+
+/** The four pose keys of a stance. */
+export type Standing = Pick<LookSelection, PoseKey>
+
+/** How much longer than her steps a change of stance lasts. */
+const STEP_ROOM = 1.1
+
+/** Starts the change from what she is shown in to a look's stance. */
+export function startStance(options: Avatar3DOptions, next: LookSelection, now: number, idle: boolean): void {
+  const { avatar, bones } = options
+  avatar.motion?.stop({ immediate: true, now })
+  options.standing = standingOf(next)
+  options.applyVisibility(next)
+  const target = stanceFrames(options, next)
+  if (isThere(options, target)) {
+    options.write(options.current)
+    return
+  }
+  const from = options.current.map(copy)
+  const blend = createPoseTransition(bones, from, target, [avatar, ...avatar.secondaryBoneRigs])
+  const steps = options.footingFor()?.stepsTime(from, target) ?? 0
+  const authored = idle || avatar.handLayer?.leave === true
+  options.transition = {
+    ...blend,
+    from,
+    target,
+    start: now,
+    duration: Math.max(blend.duration, STEP_ROOM * steps),
+    idle,
+    authored,
+    fromBounds: avatar.bounds.clone(),
+    // Her standing bounds serve every stance: measuring a pose would skin every vertex of her.
+    targetBounds: options.restBounds?.clone() ?? null,
+  }
+  if (!authored) avatar.inertia?.mark('synchronized')
+  options.write(options.current)
+}
+
+export function standingOf(look: LookSelection): Standing {
+  return Object.fromEntries(POSE_KEYS.filter((key) => look[key]).map((key) => [key, look[key]]))
+}
+
+/** Whether she stands in these frames, or is on her way there already. */
+function isThere({ transition, source, current }: Avatar3DOptions, target: Frames): boolean {
+  if (transition) return sameFrames(transition.target, target)
+  // Her feet may have moved what is drawn away from the stance she was given.
+  return sameFrames(source ?? current, target)
+}
+
+/** The frames of a look's stance: its body pose or Natural, with its hand poses over it. */
+function stanceFrames(options: Avatar3DOptions, look: LookSelection): Frames {
+  const { poses, idle } = options
+  const body = poses.get(look.body ?? '')
+  const target = (body ? options.targetFor(body) : idle).map(copy)
+  for (const key of ['hands', 'leftHand', 'rightHand'] as const) {
+    const hand = isChosen(look[key]) && poses.get(look[key])
+    if (hand) options.applyHandLayer(target, hand)
+  }
+  return options.restingFingers(target, look)
+}
+
+/** Shows frames with her feet on the stage. The one way by which a pose reaches her bones. */
+export function show(options: Avatar3DOptions, frames: Frames, now: number, how: ShowOptions): Frames {
+  const { key = 'pose', goal = null, swivel = false, release = false, float = false, walkIn = null } = how
+  const { facing } = options.feet
+  const ground = key === 'pose'
+  const mode = legsFor(options, key, how.place === true)
+  const drawn =
+    options.footingFor()?.apply(frames, now, {
+      key,
+      goal: goal && { ...goal, ground },
+      ground,
+      swivel,
+      release,
+      float,
+      mode,
+      facing,
+      pivot: facing === undefined ? null : options.orbitPivot(),
+      walkIn: mode === 'walk' ? walkIn : null,
+    }) ?? frames
+  options.source = frames
+  options.current = drawn
+  options.write(drawn)
+  return drawn
+}
+
+/** Who has her legs. A walk goes on the spot, so its feet can't be kept where they stand. */
+function legsFor({ feet, avatar }: Avatar3DOptions, key: string, place: boolean): FootingOptions['mode'] {
+  if (feet.mode === 'free') return 'free'
+  const clip = key.startsWith('clip:') ? avatar.motion?.active?.id : undefined
+  if (clip !== undefined && TRAVEL_CLIPS.has(clip)) return 'walk'
+  return place ? 'free' : 'stand'
+}
+
+/** Clips that walk or run. */
+export const TRAVEL_CLIPS: ReadonlySet<string> = new Set([
+  'walking-woman',
+  'walk',
+  'casual-walk',
+  'stage-walk',
+  'hello-run',
+])
+
+/** Decides once, when her motions have loaded, whether this rig has feet to keep on the stage. */
+export function footingFor(options: Avatar3DOptions): Footing | null {
+  if (options.footing !== undefined) return options.footing
+  const rig = options.makeFooting && options.avatar.motion?.torsoRig()
+  if (!options.makeFooting || !rig) return null
+  options.footing = rig.legs.l && rig.legs.r ? options.makeFooting(rig, options.idle) : null
+  return options.footing
 }

@@ -1,0 +1,89 @@
+import type { Object3D } from 'three'
+import { Vector3 } from 'three'
+import type { Avatar3DOptions } from './avatar3d-options'
+import { withoutPose } from './look-selection'
+import type { StanceTransition } from './stance'
+
+/** When her idle cycle changes her stance (ms): the least time, and what chance may add. */
+const PACE = Object.freeze({
+  first: [2500, 5000],
+  next: [4000, 5000],
+  onStage: [9000, 9000],
+} as const)
+
+/** How long her idle cycle waits after anything else moved her (ms). */
+export const IDLE_PAUSE = 4000
+
+/** Moves her body for one frame: a clip first, then a made pose, then her stance. */
+export function stepBody(options: Avatar3DOptions, now: number, reduce: boolean): void {
+  const { avatar } = options
+  if (avatar.motion?.update(now, reduce)) return
+  if (avatar.poseDirector?.update(now, reduce)) return
+  cycleStance(options, now, reduce)
+  if (options.transition) blendStance(options, options.transition, now, reduce)
+  else settleFeet(options, now)
+}
+
+/** Now and then, while nothing else moves her, takes her from one standing pose to another. */
+function cycleStance(options: Avatar3DOptions, now: number, reduce: boolean): void {
+  const { avatar, nextPlaybackAt, playback } = options
+  const clipComing = (avatar.motion?.pending ?? null) !== null
+  if (reduce || options.heldProp() || !options.running('playTransitions') || clipComing) {
+    options.nextPlaybackAt = now + IDLE_PAUSE
+    return
+  }
+  if (nextPlaybackAt === null) {
+    options.nextPlaybackAt = now + after(PACE.first, options.random)
+    return
+  }
+  if (now < nextPlaybackAt || !playback.length) return
+  const standing = options.standing ? options.standing.body : options.selection.body
+  const others = playback.filter(({ id }) => id !== standing)
+  const next = others[Math.floor(options.random() * others.length)] ?? playback[0]!
+  options.applyPose({ ...withoutPose(options.selection), body: next.id }, now, { idle: true })
+  const calm = Math.max(1, avatar.renderProfile.idlePoses ?? 1)
+  options.nextPlaybackAt = now + after(options.stageMode ? PACE.onStage : PACE.next, options.random) * calm
+}
+
+function after([least, spread]: readonly [number, number], random: () => number): number {
+  return least + random() * spread
+}
+
+/** Shows her last frames again while her feet are still moving, or while she is being turned. */
+function settleFeet(options: Avatar3DOptions, now: number): void {
+  const { footing, source, feet } = options
+  if (!footing || !source) return
+  if (footing.busy() || (feet.facing !== undefined && feet.facing !== footing.facing))
+    options.show(source, now)
+}
+
+function blendStance(options: Avatar3DOptions, blend: StanceTransition, now: number, reduce: boolean): void {
+  const { avatar } = options
+  const { from, target, start, duration, fromBounds, targetBounds } = blend
+  const t = reduce ? 1 : Math.min(1, Math.max(0, (now - start) / duration))
+  const u = t * t * (3 - 2 * t)
+  options.show(t === 1 ? target : blend.sample(u), now, {
+    goal: { id: blend, target, from, start, duration, u, drawn: true },
+  })
+  if (fromBounds && targetBounds) {
+    avatar.bounds.min.lerpVectors(fromBounds.min, targetBounds.min, u)
+    avatar.bounds.max.lerpVectors(fromBounds.max, targetBounds.max, u)
+  }
+  if (t === 1) options.transition = null
+  const { head } = avatar.bones
+  if (head && avatar.headReferencePoint) {
+    avatar.headCenter = avatar.headReferencePoint.clone().applyMatrix4(head.matrixWorld)
+  }
+  avatar.layoutCache = null
+}
+
+/** The axis her stage turns her about, in her armature's space (metres). */
+export function orbitPivot({ avatar, restBounds, bones }: Avatar3DOptions): { x: number; z: number } | null {
+  const controlled = new Set<Object3D>(bones.map(({ node }) => node))
+  const top = bones.find(({ node }) => node.parent && !controlled.has(node.parent))
+  const armature = top?.node.parent
+  const box = avatar.restBounds ?? restBounds ?? avatar.bounds
+  if (!armature || box.isEmpty()) return null
+  const { x, z } = armature.worldToLocal(box.getCenter(new Vector3()))
+  return { x, z }
+}

@@ -1,0 +1,265 @@
+import {
+  Box3,
+  type BufferGeometry,
+  InterleavedBufferAttribute,
+  Matrix4,
+  Mesh,
+  SkinnedMesh,
+  Vector3,
+} from 'three'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { Avatar3DOptions } from './avatar3d-options'
+
+interface ScreenPoint {
+  readonly x: number
+  readonly y: number
+}
+
+interface ScreenRect {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
+/**
+ * Points of the picture, in logical pixels, whose hull holds every visible vertex. `tight` fits her
+ * closely, without the empty corners of a combined box, and is what she is placed by.
+ */
+export type ScreenPoints = readonly ScreenPoint[] & { readonly tight?: ScreenRect }
+
+/** What one bone moves of a mesh, in that bone's space; for a rigid mesh all of it, in its own. */
+interface Influence {
+  /** Index in the mesh's skeleton; absent for a rigid mesh. */
+  readonly bone?: number
+  readonly bind: Matrix4
+  /** How much the bind map may lengthen a displacement. */
+  readonly scale: number
+  readonly all: Box3
+  /** Only what the bone moves for the most part. */
+  readonly core: Box3
+}
+
+interface Measured {
+  readonly geometry: BufferGeometry
+  readonly positions: unknown
+  readonly version: number
+  readonly influences: readonly Influence[]
+  /** Per morph target, its largest displacement (metres). */
+  readonly radii: readonly number[]
+}
+
+/** The weight from which a vertex belongs to a bone's core. */
+const CORE = 0.25
+
+const measured = new WeakMap<Mesh, Measured>()
+
+export function visiblePoints(
+  { avatar }: Avatar3DOptions,
+  ignoreFaceMorphs: boolean,
+  tightOnly: boolean,
+): ScreenPoints {
+  const meshes: Mesh[] = []
+  avatar.model?.traverseVisible((node) => {
+    if (node instanceof Mesh && node.layers.test(avatar.camera.layers)) meshes.push(node)
+  })
+  return meshPoints(avatar, meshes, ignoreFaceMorphs, tightOnly)
+}
+
+export function propPoints({ avatar, nodes, props, selection }: Avatar3DOptions): ScreenPoints {
+  const prop = props.find(({ id }) => id === selection.prop)
+  if (!prop) return []
+  const meshes = new Set<Mesh>()
+  for (const node of prop.nodes.flatMap((name) => nodes.get(name) ?? [])) {
+    node.traverseVisible((child) => {
+      if (child instanceof Mesh) meshes.add(child)
+    })
+  }
+  return meshPoints(avatar, meshes, false, false)
+}
+
+const world = new Matrix4()
+const onScreen = new Matrix4()
+const reach = new Vector3()
+const corner = new Vector3()
+
+/** Measures per bone, from boxes made once a geometry: no vertex is skinned for it. */
+export function meshPoints(
+  avatar: Avatar3D,
+  meshes: Iterable<Mesh>,
+  ignoreFaceMorphs: boolean,
+  tightOnly: boolean,
+): ScreenPoints {
+  if (avatar.resources && !avatar.resources.ready) return []
+  avatar.root.updateMatrixWorld(true)
+  avatar.hipCorrective?.update()
+  avatar.project(corner.set(0, 0, 0)) // makes the layout camera
+  const camera = avatar.layoutCamera
+  const screen = camera?.projectionMatrix.clone().multiply(camera.matrixWorldInverse)
+  const space = new Box3()
+  const picture = new Picture(avatar.width, avatar.height)
+
+  for (const mesh of meshes) {
+    const positions = mesh.geometry.getAttribute('position')
+    if (!positions?.count) continue
+    const { influences, radii } = measure(mesh)
+    const growth = ignoreFaceMorphs ? 0 : morphGrowth(mesh, radii)
+    for (const influence of influences) {
+      if (influence.all.isEmpty()) continue
+      const grow = growth * influence.scale
+      placeInfluence(mesh, influence, world)
+      const tight = screen !== null && !influence.core.isEmpty()
+      if (!tight || !tightOnly) widen(space, influence.all, grow, world)
+      if (tight) picture.add(influence.core, grow, onScreen.multiplyMatrices(screen, world))
+    }
+  }
+
+  const tight = picture.rect()
+  if (tight && tightOnly) {
+    const ends = [
+      { x: tight.left, y: tight.top },
+      { x: tight.right, y: tight.bottom },
+    ]
+    return Object.assign(ends, { tight })
+  }
+  if (space.isEmpty()) return []
+  const points = corners(space).map((point) => avatar.project(point))
+  return tight ? Object.assign(points, { tight }) : points
+}
+
+/** The rectangle of the picture that boxes cover, in logical pixels. */
+class Picture {
+  private left = Number.POSITIVE_INFINITY
+  private top = Number.POSITIVE_INFINITY
+  private right = Number.NEGATIVE_INFINITY
+  private bottom = Number.NEGATIVE_INFINITY
+
+  constructor(
+    private readonly width: number,
+    private readonly height: number,
+  ) {}
+
+  /** Adds a box, each side pushed out by `grow`, that `map` carries into clip coordinates. */
+  add(box: Box3, grow: number, map: Matrix4): void {
+    const e = map.elements
+    const { min, max } = box
+    const [x, y, z] = [min.x - grow, min.y - grow, min.z - grow]
+    const [dx, dy, dz] = [max.x - min.x + 2 * grow, max.y - min.y + 2 * grow, max.z - min.z + 2 * grow]
+    // Clip coordinates are affine in the corner: one mapped corner and three mapped edges give all eight.
+    const cx = e[0]! * x + e[4]! * y + e[8]! * z + e[12]!
+    const cy = e[1]! * x + e[5]! * y + e[9]! * z + e[13]!
+    const cw = e[3]! * x + e[7]! * y + e[11]! * z + e[15]!
+    for (let i = 0; i < 8; i++) {
+      const ex = i & 1 ? dx : 0
+      const ey = i & 2 ? dy : 0
+      const ez = i & 4 ? dz : 0
+      const w = cw + e[3]! * ex + e[7]! * ey + e[11]! * ez
+      const px = (((cx + e[0]! * ex + e[4]! * ey + e[8]! * ez) / w + 1) / 2) * this.width
+      const py = ((1 - (cy + e[1]! * ex + e[5]! * ey + e[9]! * ez) / w) / 2) * this.height
+      if (px < this.left) this.left = px
+      if (px > this.right) this.right = px
+      if (py < this.top) this.top = py
+      if (py > this.bottom) this.bottom = py
+    }
+  }
+
+  rect(): ScreenRect | null {
+    const { left, top, right, bottom } = this
+    return [left, top, right, bottom].every(Number.isFinite) ? { left, top, right, bottom } : null
+  }
+}
+
+/** Where an influence's box is now. */
+function placeInfluence(mesh: Mesh, { bone }: Influence, out: Matrix4): void {
+  out.copy(mesh.matrixWorld)
+  if (bone === undefined || !(mesh instanceof SkinnedMesh)) return
+  out.multiply(mesh.bindMatrixInverse).multiply(mesh.skeleton.bones[bone]!.matrixWorld)
+}
+
+function morphGrowth({ morphTargetInfluences = [] }: Mesh, radii: readonly number[]): number {
+  let growth = 0
+  for (let i = 0; i < radii.length; i++) growth += radii[i]! * Math.abs(morphTargetInfluences[i] ?? 0)
+  return growth
+}
+
+function widen(space: Box3, box: Box3, grow: number, map: Matrix4): void {
+  for (let i = 0; i < 8; i++) {
+    reach.set(i & 1 ? 1 : -1, i & 2 ? 1 : -1, i & 4 ? 1 : -1).multiplyScalar(grow)
+    corner.set(i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y, i & 4 ? box.max.z : box.min.z)
+    space.expandByPoint(corner.add(reach).applyMatrix4(map))
+  }
+}
+
+function corners({ min, max }: Box3): Vector3[] {
+  return [0, 1, 2, 3, 4, 5, 6, 7].map(
+    (i) => new Vector3(i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z),
+  )
+}
+
+/** A mesh's boxes and radii, measured again whenever its geometry changed. */
+function measure(mesh: Mesh): Measured {
+  const { geometry } = mesh
+  const positions = geometry.getAttribute('position')
+  const { version } = positions instanceof InterleavedBufferAttribute ? positions.data : positions
+  const known = measured.get(mesh)
+  if (known?.geometry === geometry && known.positions === positions && known.version === version) return known
+  const fresh = {
+    geometry,
+    positions,
+    version,
+    influences: measureInfluences(mesh),
+    radii: measureMorphs(geometry),
+  }
+  measured.set(mesh, fresh)
+  return fresh
+}
+
+function measureInfluences(mesh: Mesh): Influence[] {
+  const positions = mesh.geometry.getAttribute('position')
+  const weights = mesh.geometry.getAttribute('skinWeight')
+  const indices = mesh.geometry.getAttribute('skinIndex')
+  const point = new Vector3()
+  if (!(mesh instanceof SkinnedMesh) || !weights || !indices) {
+    const all = new Box3()
+    for (let i = 0; i < positions.count; i++) all.expandByPoint(point.fromBufferAttribute(positions, i))
+    return [{ bind: new Matrix4(), scale: Math.sqrt(3), all, core: all.clone() }]
+  }
+  const influences = new Map<number, Influence>()
+  for (let i = 0; i < positions.count; i++) {
+    for (let slot = 0; slot < 4; slot++) {
+      const weight = weights.getComponent(i, slot)
+      const bone = indices.getComponent(i, slot)
+      if (!(weight > 0) || !mesh.skeleton.bones[bone]) continue
+      let influence = influences.get(bone)
+      if (!influence) {
+        const bind = mesh.skeleton.boneInverses[bone]!.clone().multiply(mesh.bindMatrix)
+        influence = { bone, bind, scale: lengthening(bind), all: new Box3(), core: new Box3() }
+        influences.set(bone, influence)
+      }
+      point.fromBufferAttribute(positions, i).applyMatrix4(influence.bind)
+      influence.all.expandByPoint(point)
+      if (weight >= CORE) influence.core.expandByPoint(point)
+    }
+  }
+  return [...influences.values()]
+}
+
+/** An upper bound of how much a matrix lengthens a vector: the root of its squared 3 × 3 elements. */
+function lengthening({ elements: e }: Matrix4): number {
+  return Math.hypot(e[0]!, e[1]!, e[2]!, e[4]!, e[5]!, e[6]!, e[8]!, e[9]!, e[10]!)
+}
+
+function measureMorphs(geometry: BufferGeometry): number[] {
+  const positions = geometry.getAttribute('position')
+  const moved = new Vector3()
+  const base = new Vector3()
+  return (geometry.morphAttributes.position ?? []).map((target) => {
+    let farthest = 0
+    for (let i = 0; i < target.count; i++) {
+      moved.fromBufferAttribute(target, i)
+      if (!geometry.morphTargetsRelative) moved.sub(base.fromBufferAttribute(positions, i))
+      farthest = Math.max(farthest, moved.lengthSq())
+    }
+    return Math.sqrt(farthest)
+  })
+}
