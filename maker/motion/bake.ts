@@ -1,0 +1,120 @@
+import { type Quaternion, Vector3 } from 'three'
+import { type Curve, ramp } from './curve'
+import { type KeyPose, type Layer, poseCurves, valuesAt } from './pose'
+import type { Footings, Posture, PuppetRig } from './puppet'
+import { type Gait, type Path, strides } from './strides'
+import { Trailing } from './sway'
+
+/** A motion as its author writes it. */
+export interface Motion<Parts extends string = string> {
+  readonly seconds: number
+  /** Repeats without a seam; every layer has to come round in `seconds`. */
+  readonly loop?: boolean
+  /** Keyframes per second; 30 unless told. Slow motions need fewer. */
+  readonly fps?: number
+  readonly poses?: readonly (readonly [time: number, pose: KeyPose<Parts>])[]
+  readonly layers?: readonly Layer[]
+  /** How the limbs step, and the path they follow. Without a path she marks time. */
+  readonly gait?: Gait
+  readonly path?: Path
+  /** Metres per second that the steps carry her. She stays on her spot and the floor passes below her. */
+  readonly speed?: number
+}
+
+export interface Baked {
+  readonly fps: number
+  readonly frames: readonly Posture[]
+}
+
+const FPS = 30
+/** How finely trailing parts are worked out, steps per second. */
+const STEPS = 240
+/** A loop is run until ears and tail swing the same in every lap, seconds. */
+const WARM_UP = 6
+/** The last of a motion that ends: trailing parts come to rest in it, seconds. */
+const SETTLE = 0.45
+
+/** How an end is picked up: at most this high (cm), most of it at this pace (cm/s). */
+const PICK_UP = { height: 2, pace: 15 }
+const INSTANT = 1 / 240
+
+const STANDING: Path = () => ({ x: 0, z: 0, turn: 0 })
+
+/** Plays a motion on a puppet and takes a keyframe every 1/fps seconds, the last one at its very end. */
+export function bake(rig: PuppetRig, motion: Motion): Baked {
+  const { seconds, loop = false, speed = 0 } = motion
+  const fps = motion.fps ?? FPS
+  const count = Math.round(seconds * fps)
+  if (Math.abs(count / fps - seconds) > 1e-6)
+    throw new Error(`${seconds} s aren't whole keyframes at ${fps}/s`)
+  const curves = poseCurves(motion.poses ?? [], seconds, loop)
+  const travel = speed * 100
+  const path: Path = (time) => {
+    const spot = (motion.path ?? STANDING)(time)
+    return { ...spot, z: spot.z + travel * time }
+  }
+  const layers: Layer[] = [(time) => ({ place: path(time) }), ...(motion.layers ?? [])]
+
+  const pose = (time: number): Posture => {
+    const footings: Footings = motion.gait ? strides(rig, motion.gait, path, time) : new Map()
+    const values = valuesAt(curves, layers, time)
+    for (const { name } of rig.limbs) pickUp(values, curves, name, time)
+    return rig.pose(values, footings)
+  }
+
+  const trailing = new Trailing(rig)
+  const perFrame = Math.max(1, Math.round(STEPS / fps))
+  const dt = 1 / (fps * perFrame)
+  const lead = loop ? Math.ceil(WARM_UP / seconds) * count : 0
+  const frames: Posture[] = []
+  for (let step = 0; step <= (lead + count) * perFrame; step++) {
+    const time = step * dt
+    const posture = pose(time)
+    const left = seconds - time
+    trailing.follow(posture, dt, loop ? 0 : 1 - ramp(left, 0, SETTLE))
+    if (step % perFrame === 0 && step >= lead * perFrame) frames.push(moved(posture, -speed * time))
+  }
+  return { fps, frames }
+}
+
+/** An end that key poses move over the floor is picked up for it, the higher the faster it goes. */
+function pickUp(
+  values: Map<string, number>,
+  curves: ReadonlyMap<string, Curve>,
+  limb: string,
+  time: number,
+): void {
+  const speed = (channel: string) => {
+    const value = curves.get(`${limb}.${channel}`)
+    return value ? (value(time + INSTANT) - value(time - INSTANT)) / (2 * INSTANT) : 0
+  }
+  const pace = Math.hypot(speed('x'), speed('z'))
+  const lift =
+    PICK_UP.height * (1 - Math.exp(-pace / PICK_UP.pace)) * (1 - (values.get(`${limb}.carry`) ?? 0))
+  if (lift > 0) values.set(`${limb}.y`, (values.get(`${limb}.y`) ?? 0) + lift)
+}
+
+/** The posture put back on her own spot. */
+function moved(posture: Posture, z: number): Posture {
+  if (!z) return posture
+  const by = new Vector3(0, 0, z)
+  for (const at of posture.at) at.add(by)
+  for (const place of Object.values(posture.standing)) place?.add(by)
+  return posture
+}
+
+/** How far two postures are apart: the farthest joint (metres) and the largest turn (degrees), with their joints. */
+export function apart(a: Posture, b: Posture) {
+  const far = { metres: 0, degrees: 0, movedJoint: 0, turnedJoint: 0 }
+  a.at.forEach((at, i) => {
+    const metres = at.distanceTo(b.at[i]!)
+    const degrees = (angle(a.turn[i]!, b.turn[i]!) * 180) / Math.PI
+    if (metres > far.metres) Object.assign(far, { metres, movedJoint: i })
+    if (degrees > far.degrees) Object.assign(far, { degrees, turnedJoint: i })
+  })
+  return far
+}
+
+function angle(a: Quaternion, b: Quaternion): number {
+  return a.angleTo(b)
+}

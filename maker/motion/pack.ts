@@ -1,0 +1,67 @@
+import { Matrix4, Quaternion, Vector3 } from 'three'
+import type { ClipPack, Corner } from '../../src/motion/clip'
+import type { Baked, Motion } from './bake'
+import type { Posture, PuppetRig } from './puppet'
+
+/** Hundredths of a millimetre, and turns finer than a pixel at any size she is shown. */
+const DIGITS = 1e5
+
+/**
+ * Puts a baked motion on the bones.
+ * @param bones the bones under pose control, by name
+ * @param room how far her body reaches around her joints, metres
+ */
+export function clipFile(
+  id: string,
+  rig: PuppetRig,
+  motion: Motion,
+  baked: Baked,
+  bones: readonly string[],
+  room: number,
+): ClipPack {
+  const low = new Vector3(Infinity, Infinity, Infinity)
+  const high = new Vector3(-Infinity, -Infinity, -Infinity)
+  for (const { at } of baked.frames) {
+    for (const joint of at) {
+      low.min(joint)
+      high.max(joint)
+    }
+  }
+  low.subScalar(room).setY(Math.max(0, low.y))
+  high.addScalar(room)
+  return {
+    version: 1,
+    id,
+    fps: baked.fps,
+    loop: motion.loop ?? false,
+    bones: [...bones],
+    frames: baked.frames.map((posture) => localMatrices(rig, posture, bones)),
+    bounds: [corner(low), corner(high)],
+    // The motion closes by itself: blending its end towards its start would only make it falter.
+    retargeting: { loopBlendSeconds: 0, ...(motion.speed ? { forwardSpeed: motion.speed } : {}) },
+  }
+}
+
+function localMatrices(rig: PuppetRig, posture: Posture, bones: readonly string[]): number[] {
+  const worlds = rig.puppet.joints.map((joint, i) => {
+    const turn = posture.turn[i]!.clone()
+    if (joint.turn) turn.multiply(new Quaternion(...joint.turn))
+    const swell = posture.swell[i]!
+    return new Matrix4().compose(posture.at[i]!, turn, new Vector3(swell, swell, 1))
+  })
+  return bones.flatMap((name) => {
+    const i = rig.find(name)
+    const parent = rig.parent[i]!
+    const local = parent < 0 ? worlds[i]! : worlds[parent]!.clone().invert().multiply(worlds[i]!)
+    const e = local.elements
+    return [0, 1, 2].flatMap((row) => [e[row]!, e[row + 4]!, e[row + 8]!, e[row + 12]!].map(rounded))
+  })
+}
+
+function corner({ x, y, z }: Vector3): Corner {
+  return [rounded(x), rounded(y), rounded(z)]
+}
+
+function rounded(value: number): number {
+  return Math.round(value * DIGITS) / DIGITS + 0
+}

@@ -1,0 +1,261 @@
+import { Euler, MathUtils, Quaternion, Vector3 } from 'three'
+import type { Joint, Vec3 } from '../rig/skeleton'
+import { ramp } from './curve'
+import { foldLimb, type LimbBones } from './limb'
+import type { Values } from './pose'
+
+/**
+ * How a skeleton is moved: which joints make the parts that key poses speak of. Motion is worked out in model space
+ * and put on the bones last, so a rig whose bones hang side by side from one node moves like a nested one.
+ *
+ * Parts and their channels, besides the turns `pitch`, `turn`, `tilt` (degrees) and shifts `x`, `y`, `z` (cm):
+ * - `place`: where on the floor the whole figure stands, and which way. Ends that stand stay where they stand.
+ * - `body`: shift and turn of the body at its root joint; `swell` (percent) fills its chest with breath.
+ * - `spine`: a bend along the spine. `neck`: a bend of the neck that leaves the head's direction alone.
+ * - `head`: its direction on the stage, whatever the body does; `follow` (0 to 1) lets the body take it along.
+ * - every limb: shift and turn of its end on the stage; `carry` (0 to 1) lets the body part it hangs from take the
+ *   end along; `swivel` turns its elbow or knee about the limb, to her left.
+ * - every chain (a tail, an ear): a bend along it.
+ */
+export interface Puppet {
+  readonly joints: readonly Joint[]
+  readonly root: string
+  readonly spine: readonly string[]
+  readonly neck: string
+  readonly head: string
+  readonly limbs: Readonly<Record<string, Limb>>
+  readonly chains: Readonly<Record<string, Chain>>
+}
+
+export interface Limb {
+  /** Root, middle and end joint, and the ball that its toes bend at. */
+  readonly joints: readonly [root: string, middle: string, end: string, ball: string]
+  /** Where the middle joint points when the limb folds at rest. */
+  readonly bend: Vec3
+}
+
+export interface Chain {
+  readonly joints: readonly string[]
+  /** Where the last bone ends at rest, model space, metres. */
+  readonly tip: Vec3
+  /** How it lags and swings when what carries it moves. */
+  readonly sway: Sway
+  /** One of a pair that also bends together, under this name; on side -1 mirrored. */
+  readonly pair?: { readonly name: string; readonly side: 1 | -1 }
+}
+
+export interface Sway {
+  /** Its own swinging, hertz: lower is heavier and later. */
+  readonly rate: number
+  /** 1 comes to rest without swinging past, 0 never does. */
+  readonly damping: number
+  /** How much it hangs towards the floor, as a share of gravity. */
+  readonly weight: number
+  /** How far it may leave its own pose, degrees. */
+  readonly limit: number
+}
+
+/** All joints at one moment, in model space, in the puppet's joint order. */
+export interface Posture {
+  readonly at: Vector3[]
+  /** Turn from rest. */
+  readonly turn: Quaternion[]
+  /** Breath: how much wider than at rest, 1 for not at all. */
+  readonly swell: number[]
+  /** Where each limb's end stands: its place on the floor while it bears weight, else null. */
+  readonly standing: Record<string, Vector3 | null>
+}
+
+/** Where a limb's end stands or swings by itself (see `strides`), centimetres and degrees on the stage. */
+export interface Footing {
+  readonly x: number
+  readonly y: number
+  readonly z: number
+  readonly turn: number
+  readonly pitch: number
+}
+
+export type Footings = ReadonlyMap<string, Footing>
+
+const CM = 0.01
+/** An end lower than this stands (metres). */
+const STANDS = 0.0015
+
+interface LimbRig {
+  readonly name: string
+  readonly joints: readonly number[]
+  readonly carrier: number
+  readonly bones: LimbBones
+  /** From the end joint to the ball, and to the heel below the end joint. */
+  readonly ball: Vector3
+  readonly heel: Vector3
+}
+
+/** Poses a puppet: part values in, joints in model space out. */
+export class PuppetRig {
+  readonly index: ReadonlyMap<string, number>
+  readonly rest: readonly Vector3[]
+  readonly parent: readonly number[]
+  readonly limbs: readonly LimbRig[]
+  private readonly limbJoints: ReadonlySet<number>
+
+  constructor(readonly puppet: Puppet) {
+    const { joints } = puppet
+    this.index = new Map(joints.map((joint, i) => [joint.name, i]))
+    this.rest = joints.map((joint) => new Vector3(...joint.at))
+    this.parent = joints.map((joint) => (joint.parent === null ? -1 : this.find(joint.parent)))
+    this.limbs = Object.entries(puppet.limbs).map(([name, limb]) => this.limbRig(name, limb))
+    this.limbJoints = new Set(this.limbs.flatMap((limb) => limb.joints))
+  }
+
+  find(name: string): number {
+    const index = this.index.get(name)
+    if (index === undefined) throw new Error(`The skeleton has no joint "${name}"`)
+    return index
+  }
+
+  pose(values: Values, footings: Footings): Posture {
+    const { puppet, rest } = this
+    const value = (part: string, channel: string) => values.get(`${part}.${channel}`) ?? 0
+    const posture: Posture = {
+      at: rest.map((at) => at.clone()),
+      turn: rest.map(() => new Quaternion()),
+      swell: rest.map(() => 1),
+      standing: {},
+    }
+    const facing = turned(0, value('place', 'turn'), 0)
+    const place = new Vector3(value('place', 'x'), value('place', 'y'), value('place', 'z')).multiplyScalar(
+      CM,
+    )
+
+    const root = this.find(puppet.root)
+    posture.at[root]!.add(shift(values, 'body')).applyQuaternion(facing).add(place)
+    posture.turn[root]!.copy(facing).multiply(bend(values, 'body', 1))
+
+    const spine = new Set(puppet.spine.map((name) => this.find(name)))
+    const neck = this.find(puppet.neck)
+    const head = this.find(puppet.head)
+    const bends = this.chainBends(values)
+    puppet.joints.forEach((_, i) => {
+      if (i === root || this.limbJoints.has(i)) return
+      const parent = this.parent[i]!
+      if (parent < 0) return
+      this.hang(posture, i)
+      const turn = posture.turn[i]!
+      if (spine.has(i)) turn.multiply(bend(values, 'spine', 1 / spine.size))
+      else if (i === neck) {
+        turn.slerp(this.headTurn(values, facing, turn), 0.45).multiply(bend(values, 'neck', 1))
+      } else if (i === head) turn.copy(this.headTurn(values, facing, posture.turn[this.parent[neck]!]!))
+      else if (bends.has(i)) turn.multiply(bends.get(i)!)
+    })
+    for (const i of spine) posture.swell[i] = 1 + value('body', 'swell') / 100
+    for (const limb of this.limbs) this.poseLimb(posture, limb, values, footings.get(limb.name))
+    return posture
+  }
+
+  /** Puts a joint where its parent carries it, turned as its parent. */
+  hang(posture: Posture, i: number): void {
+    const parent = this.parent[i]!
+    const turn = posture.turn[parent]!
+    posture.at[i]!.subVectors(this.rest[i]!, this.rest[parent]!)
+      .applyQuaternion(turn)
+      .add(posture.at[parent]!)
+    posture.turn[i]!.copy(turn)
+  }
+
+  private headTurn(values: Values, facing: Quaternion, chest: Quaternion): Quaternion {
+    const follow = values.get('head.follow') ?? 0
+    return facing
+      .clone()
+      .slerp(chest, follow)
+      .multiply(bend(values, 'head', 1))
+  }
+
+  private chainBends(values: Values): Map<number, Quaternion> {
+    const bends = new Map<number, Quaternion>()
+    for (const [name, chain] of Object.entries(this.puppet.chains)) {
+      const share = 1 / chain.joints.length
+      const own = bend(values, name, share)
+      if (chain.pair) own.multiply(bend(values, chain.pair.name, share, chain.pair.side))
+      for (const joint of chain.joints) bends.set(this.find(joint), own)
+    }
+    return bends
+  }
+
+  private limbRig(name: string, limb: Limb): LimbRig {
+    const joints = limb.joints.map((joint) => this.find(joint))
+    const [root, middle, end, ball] = joints.map((i) => this.rest[i]!) as [Vector3, Vector3, Vector3, Vector3]
+    return {
+      name,
+      joints,
+      carrier: this.parent[joints[0]!]!,
+      bones: {
+        upper: middle.clone().sub(root),
+        lower: end.clone().sub(middle),
+        bend: new Vector3(...limb.bend),
+      },
+      ball: ball.clone().sub(end),
+      heel: new Vector3(0, -end.y, 0),
+    }
+  }
+
+  private poseLimb(posture: Posture, limb: LimbRig, values: Values, footing: Footing | undefined): void {
+    const { name } = limb
+    const value = (channel: string) => values.get(`${name}.${channel}`) ?? 0
+    const [root, middle, end, ball] = limb.joints as [number, number, number, number]
+    this.hang(posture, root)
+    const carrier = posture.turn[limb.carrier]!
+    const carry = value('carry')
+    const pitch = value('pitch') + (footing?.pitch ?? 0)
+
+    const turn = turned(0, footing?.turn ?? 0, 0)
+      .slerp(carrier, carry)
+      .multiply(turned(pitch, value('turn'), value('tilt')))
+    const offset = shift(values, name)
+    const onStage = this.rest[end]!.clone().add(offset)
+    if (footing) onStage.add(new Vector3(footing.x, footing.y, footing.z).multiplyScalar(CM))
+    const height = onStage.y - this.rest[end]!.y
+    // Standing, it rolls over its toes or its heel; in the air it turns about its own joint.
+    const pivot = (pitch > 0 ? limb.ball : limb.heel).clone().multiplyScalar(1 - carry)
+    const roll = pivot.clone().sub(pivot.clone().applyQuaternion(turn))
+    onStage.add(roll)
+    const carried = this.rest[end]!.clone()
+      .add(offset)
+      .sub(this.rest[limb.carrier]!)
+      .applyQuaternion(carrier)
+      .add(posture.at[limb.carrier]!)
+    const target = onStage.lerp(carried, carry)
+
+    const fold = foldLimb(
+      limb.bones,
+      posture.at[root]!,
+      target,
+      carrier,
+      -MathUtils.degToRad(value('swivel')),
+    )
+    posture.turn[root]!.copy(fold.upper)
+    posture.at[middle]!.copy(fold.middle)
+    posture.turn[middle]!.copy(fold.lower)
+    posture.at[end]!.copy(fold.end)
+    posture.turn[end]!.copy(turn)
+    this.hang(posture, ball)
+    const flat = (1 - carry) * (1 - ramp(height, 0, 0.02))
+    posture.turn[ball]!.multiply(turned(-Math.max(0, pitch) * flat + value('toes'), 0, 0))
+    posture.standing[name] = carry < 0.01 && height < STANDS ? fold.end.clone().sub(roll) : null
+  }
+}
+
+function turned(pitch: number, turn: number, tilt: number): Quaternion {
+  const { degToRad } = MathUtils
+  return new Quaternion().setFromEuler(new Euler(degToRad(pitch), degToRad(turn), degToRad(tilt), 'YXZ'))
+}
+
+function bend(values: Values, part: string, share: number, side = 1): Quaternion {
+  const value = (channel: string) => (values.get(`${part}.${channel}`) ?? 0) * share
+  return turned(value('pitch'), side * value('turn'), side * value('tilt'))
+}
+
+function shift(values: Values, part: string): Vector3 {
+  const value = (channel: string) => values.get(`${part}.${channel}`) ?? 0
+  return new Vector3(value('x'), value('y'), value('z')).multiplyScalar(CM)
+}

@@ -1,0 +1,83 @@
+import type { Flesh } from '../motion/check'
+import type { Chain, Limb, Puppet, Sway } from '../motion/puppet'
+import type { Vec3 } from '../rig/skeleton'
+import { SKELETON } from './skeleton'
+
+/** Ears are heavy leather: late, and once past the mark. */
+const EAR: Sway = { rate: 2.6, damping: 0.3, weight: 0.55, limit: 48 }
+const TAIL: Sway = { rate: 5, damping: 0.45, weight: 0, limit: 40 }
+const MEDAL: Sway = { rate: 3.2, damping: 0.18, weight: 0.6, limit: 60 }
+
+const foreleg = (side: 'l' | 'r'): Limb => ({
+  joints: [`fore_01.${side}`, `fore_02.${side}`, `fore_paw.${side}`, `fore_tip.${side}`],
+  bend: [0, 0, -1],
+})
+
+const hindLeg = (side: 'l' | 'r'): Limb => ({
+  joints: [`hind_01.${side}`, `hind_02.${side}`, `hind_paw.${side}`, `hind_tip.${side}`],
+  bend: [0, 0, 1],
+})
+
+const ear = (side: 'l' | 'r', tip: Vec3): Chain => ({
+  joints: [`ear_01.${side}`, `ear_02.${side}`],
+  tip,
+  sway: EAR,
+  pair: { name: 'ears', side: side === 'l' ? 1 : -1 },
+})
+
+/** What key poses can speak of. `ears` bends both ears alike: a positive `tilt` lifts them. */
+export type Part =
+  | 'place'
+  | 'body'
+  | 'spine'
+  | 'neck'
+  | 'head'
+  | 'foreL'
+  | 'foreR'
+  | 'hindL'
+  | 'hindR'
+  | 'tail'
+  | 'ears'
+  | 'earL'
+  | 'earR'
+  | 'medal'
+
+/** The puppy's body as her clips move it. */
+export const PUPPET: Puppet = {
+  joints: SKELETON,
+  root: 'root.x',
+  spine: ['spine_01.x', 'spine_02.x'],
+  neck: 'neck.x',
+  head: 'head.x',
+  limbs: { foreL: foreleg('l'), foreR: foreleg('r'), hindL: hindLeg('l'), hindR: hindLeg('r') },
+  chains: {
+    tail: { joints: ['c_tail_01.x', 'c_tail_02.x', 'c_tail_03.x'], tip: [0, 0.302, -0.177], sway: TAIL },
+    earL: ear('l', [0.154, 0.266, 0.096]),
+    earR: ear('r', [-0.154, 0.266, 0.096]),
+    medal: { joints: ['medal.x'], tip: [0, 0.14, 0.104], sway: MEDAL },
+  },
+}
+
+const onBothSides = (joint: string, [x, y, z]: Vec3, radius: number): Flesh[] => [
+  { joint: `${joint}.l`, at: [x, y, z], radius },
+  { joint: `${joint}.r`, at: [-x, y, z], radius },
+]
+
+/** Her bulk, for knowing when she would sink into the floor. */
+export const FLESH: readonly Flesh[] = [
+  { joint: 'root.x', at: [0, 0.141, -0.102], radius: 0.068 },
+  { joint: 'spine_01.x', at: [0, 0.133, -0.048], radius: 0.072 },
+  { joint: 'spine_02.x', at: [0, 0.154, 0.012], radius: 0.074 },
+  ...onBothSides('head.x', [0.022, 0.337, 0.0645], 0.105).map((ball) => ({ ...ball, joint: 'head.x' })),
+  ...onBothSides('head.x', [0.075, 0.285, 0.084], 0.052).map((ball) => ({ ...ball, joint: 'head.x' })),
+  { joint: 'head.x', at: [0, 0.268, 0.18], radius: 0.035 },
+  { joint: 'head.x', at: [0, 0.235, 0.176], radius: 0.018 },
+  ...onBothSides('ear_02', [0.154, 0.272, 0.094], 0.012),
+  ...onBothSides('fore_02', [0.055, 0.075, 0.021], 0.029),
+  ...onBothSides('fore_paw', [0.057, 0.024, 0.037], 0.022),
+  ...onBothSides('fore_tip', [0.057, 0.014, 0.068], 0.013),
+  ...onBothSides('hind_01', [0.051, 0.104, -0.102], 0.04),
+  ...onBothSides('hind_paw', [0.061, 0.026, -0.12], 0.024),
+  ...onBothSides('hind_tip', [0.061, 0.0135, -0.072], 0.013),
+  { joint: 'c_tail_03.x', at: [0, 0.302, -0.177], radius: 0.011 },
+]

@@ -1,0 +1,117 @@
+import { MeshoptDecoder } from 'meshoptimizer'
+import {
+  Color,
+  DirectionalLight,
+  GridHelper,
+  HemisphereLight,
+  type Object3D,
+  PerspectiveCamera,
+  Scene,
+  type SkinnedMesh,
+  Vector3,
+  WebGLRenderer,
+} from 'three'
+import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
+
+/** What `strip.ts` asks for. */
+export interface StripOrder {
+  readonly title: string
+  readonly clip: {
+    readonly fps: number
+    readonly bones: readonly string[]
+    readonly frames: readonly (readonly number[])[]
+    readonly retargeting?: { readonly forwardSpeed?: number }
+  }
+  /** Face channels at full effect, by morph name. */
+  readonly face: Readonly<Record<string, number>>
+  readonly times: readonly number[]
+  /** Directions to look from, degrees to her left from straight ahead. */
+  readonly views: readonly number[]
+  /** Edge of one picture, pixels. */
+  readonly size: number
+  /** Height that fills a picture, metres. */
+  readonly height: number
+}
+
+declare global {
+  interface Window {
+    openModel(url: string): Promise<void>
+    drawStrip(order: StripOrder): string
+  }
+}
+
+const renderer = new WebGLRenderer({ antialias: true, preserveDrawingBuffer: true })
+const scene = new Scene()
+scene.background = new Color('#dfe9ec')
+scene.add(new HemisphereLight('#ffffff', '#b59a86', 2.2))
+const sun = new DirectionalLight('#fff3e4', 2.4)
+const floor = new GridHelper(4, 40, '#8fa3ab', '#b7c7cc')
+scene.add(sun, floor)
+const nodes = new Map<string, Object3D>()
+const faces: SkinnedMesh[] = []
+
+window.openModel = async (url) => {
+  const { scene: model } = await new GLTFLoader().setMeshoptDecoder(MeshoptDecoder).loadAsync(url)
+  model.traverse((node) => {
+    nodes.set(node.userData.name ?? node.name, node)
+    node.frustumCulled = false
+    if ('morphTargetDictionary' in node) faces.push(node as SkinnedMesh)
+  })
+  scene.add(model)
+}
+
+window.drawStrip = ({ title, clip, face, times, views, size, height }) => {
+  const sheet = document.createElement('canvas')
+  sheet.width = size * times.length
+  sheet.height = size * views.length + 20
+  const paper = sheet.getContext('2d')!
+  paper.fillStyle = '#fff'
+  paper.fillRect(0, 0, sheet.width, sheet.height)
+  paper.fillStyle = '#234'
+  paper.font = '14px sans-serif'
+  paper.fillText(title, 6, 15)
+  renderer.setSize(size, size)
+  for (const mesh of faces) {
+    for (const [name, weight] of Object.entries(face)) {
+      const target = mesh.morphTargetDictionary?.[name]
+      if (target !== undefined) mesh.morphTargetInfluences![target] = weight
+    }
+  }
+  times.forEach((time, column) => {
+    pose(clip, time)
+    floor.position.z = -((time * (clip.retargeting?.forwardSpeed ?? 0)) % 0.1)
+    views.forEach((view, row) => {
+      renderer.render(scene, camera(view, height))
+      paper.drawImage(renderer.domElement, column * size, 20 + row * size)
+    })
+    paper.fillText(`${time.toFixed(2)} s`, column * size + 6, 36)
+  })
+  return sheet.toDataURL('image/png')
+}
+
+function pose(clip: StripOrder['clip'], time: number): void {
+  const frame = clip.frames[Math.min(clip.frames.length - 1, Math.round(time * clip.fps))]!
+  clip.bones.forEach((name, i) => {
+    const node = nodes.get(name)
+    if (!node) throw new Error(`The model has no bone "${name}"`)
+    const [a, b, c, x, d, e, f, y, g, h, j, z] = frame.slice(i * 12, i * 12 + 12) as [
+      ...[number, number, number, number],
+      ...[number, number, number, number],
+      ...[number, number, number, number],
+    ]
+    node.matrixAutoUpdate = false
+    node.matrix.set(a, b, c, x, d, e, f, y, g, h, j, z, 0, 0, 0, 1)
+  })
+  scene.updateMatrixWorld(true)
+}
+
+function camera(view: number, height: number): PerspectiveCamera {
+  const lens = new PerspectiveCamera(20, 1, 0.05, 20)
+  const middle = new Vector3(0, height * 0.42, 0)
+  const angle = (view * Math.PI) / 180
+  const distance = height / 2 / Math.tan((10 * Math.PI) / 180)
+  lens.position.set(Math.sin(angle), 0.16, Math.cos(angle)).multiplyScalar(distance).add(middle)
+  lens.lookAt(middle)
+  sun.position.set(Math.sin(angle - 0.6), 1.3, Math.cos(angle - 0.6))
+  return lens
+}

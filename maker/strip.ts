@@ -1,0 +1,111 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+import { build, type Rolldown } from 'vite'
+import { openChromium } from '../test/chromium'
+import type { StripOrder } from './strip-page'
+
+const HELP = `Draws a strip of moments for each clip of a character, to judge her motion by eye.
+
+  tsx maker/strip.ts [clip...] [--character character/puppy] [--clips FOLDER] [--out dist/strips]
+                     [--frames 8] [--from S] [--to S] [--views 50,0] [--size 220] [--height 0.75]`
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: {
+    help: { type: 'boolean' },
+    character: { type: 'string', default: 'character/puppy' },
+    /** Where the motion library lies, when it isn't the character's own. */
+    clips: { type: 'string' },
+    out: { type: 'string', default: 'dist/strips' },
+    frames: { type: 'string', default: '8' },
+    from: { type: 'string' },
+    to: { type: 'string' },
+    views: { type: 'string', default: '50,0' },
+    size: { type: 'string', default: '220' },
+    height: { type: 'string', default: '0.75' },
+  },
+})
+
+interface LibraryEntry {
+  readonly id: string
+  readonly file: string
+  readonly label: string
+  readonly loop: boolean
+  readonly expression?: { readonly smile?: number; readonly channels?: Readonly<Record<string, number>> }
+}
+
+async function run(): Promise<void> {
+  if (values.help) {
+    console.log(HELP)
+    return
+  }
+  const folder = resolve(values.character)
+  const motions = resolve(values.clips ?? join(folder, 'runtime/motions'))
+  const library = JSON.parse(await readFile(join(motions, 'library.json'), 'utf8')) as {
+    clips: LibraryEntry[]
+  }
+  const wanted = library.clips.filter(({ id }) => !positionals.length || positionals.includes(id))
+  await mkdir(values.out, { recursive: true })
+
+  const browser = await openChromium()
+  try {
+    const page = await browser.newPage()
+    page.on('pageerror', (error) => console.error(error.message))
+    const script = await pageScript()
+    await page.route('**/*', async (route) => {
+      const path = decodeURIComponent(new URL(route.request().url()).pathname)
+      if (path === '/')
+        return route.fulfill({ contentType: 'text/html', body: '<link rel="icon" href="data:,">' })
+      if (path.includes('..')) return route.abort()
+      return route.fulfill({ body: await readFile(join(folder, path)) })
+    })
+    await page.goto('http://strip.test/')
+    await page.addScriptTag({ content: script, type: 'module' })
+    await page.waitForFunction(() => 'openModel' in window)
+    await page.evaluate(() => window.openModel('/model.gltf'))
+    for (const entry of wanted) {
+      const clip = JSON.parse(await readFile(join(motions, entry.file), 'utf8')) as StripOrder['clip']
+      const url = await page.evaluate((order) => window.drawStrip(order), order(entry, clip))
+      await writeFile(join(values.out, `${entry.id}.png`), Buffer.from(url.split(',')[1]!, 'base64'))
+    }
+    console.log(`${wanted.length} strips in ${values.out}`)
+  } finally {
+    await browser.close()
+  }
+}
+
+function order(entry: LibraryEntry, clip: StripOrder['clip']): StripOrder {
+  const seconds = (clip.frames.length - 1) / clip.fps
+  const from = Number(values.from ?? 0)
+  const to = Number(values.to ?? seconds)
+  const count = Number(values.frames)
+  // A loop's last moment is its first; a motion that ends is looked at from its first move to its last.
+  const spread = entry.loop && !values.to ? count : count - 1
+  const smile = entry.expression?.smile ?? 0
+  return {
+    title: `${entry.label} (${entry.id}), ${seconds.toFixed(1)} s${entry.loop ? ', loop' : ''}`,
+    clip,
+    face: { mouthSmileLeft: smile, mouthSmileRight: smile, ...entry.expression?.channels },
+    times: Array.from({ length: count }, (_, i) => from + ((to - from) * i) / Math.max(1, spread)),
+    views: values.views.split(',').map(Number),
+    size: Number(values.size),
+    height: Number(values.height),
+  }
+}
+
+async function pageScript(): Promise<string> {
+  const built = await build({
+    configFile: false,
+    logLevel: 'error',
+    build: {
+      write: false,
+      minify: false,
+      lib: { entry: resolve(import.meta.dirname, 'strip-page.ts'), formats: ['es'] },
+    },
+  })
+  const [bundle] = built as Rolldown.RolldownOutput[]
+  return bundle!.output[0].code
+}
+
+await run()
