@@ -1,0 +1,297 @@
+import { Bone, Box3, Group, Matrix4, Quaternion, Vector3 } from 'three'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { Avatar3DOptions } from '../options/avatar3d-options'
+import type { Avatar3D } from '../renderer/avatar3d'
+import { Avatar3DMotion } from './avatar3d-motion'
+import type { ClipPack } from './clip'
+import { encodeMotionClip } from './motion-codec'
+import type { LibraryClip, MotionLibrary } from './motion-library'
+
+const HOME = 'app://stage/character/runtime/motions/'
+const BONES = ['root.x', 'spine_01.x', 'hand.l', 'index1.l']
+
+/** A clip whose hips follow `path` (metres) and turn by `turn` (radians about y) over its keyframes. */
+function clip(id: string, change: Partial<ClipPack> = {}, path = [0, 0], turn = 0): ClipPack {
+  const frames = path.map((z, k) => {
+    const spin = new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), (turn * k) / (path.length - 1))
+    const hips = new Matrix4().compose(new Vector3(0, 1, z), spin, new Vector3(1, 1, 1))
+    const others = BONES.slice(1).map(() => new Matrix4().setPosition(0, 0.2, 0))
+    return [hips, ...others].flatMap((m) => m.transpose().elements.slice(0, 12))
+  })
+  return { version: 1, id, bones: BONES, frames, fps: 1, ...change }
+}
+
+/** The files that the page's host serves, by name. */
+const files = new Map<string, string | Uint8Array<ArrayBuffer>>()
+const requests: string[] = []
+let now = 0
+
+function library(clips: Partial<LibraryClip>[], more: object = {}): void {
+  const entries = clips.map((entry) => ({ file: `${entry.id}.json`, ...entry }))
+  files.set('library.json', JSON.stringify({ version: 1, clips: entries, ...more } as MotionLibrary))
+}
+
+/** A player over a few bones, with these clips installed. */
+async function player(packs: ClipPack[], entries: Partial<LibraryClip>[] = packs.map(({ id }) => ({ id }))) {
+  for (const pack of packs) files.set(`${pack.id}.json`, JSON.stringify(pack))
+  library(entries)
+  const model = new Group()
+  BONES.reduce((parent: Group | Bone, name) => {
+    const bone = new Bone()
+    bone.name = name
+    bone.position.y = parent === model ? 1 : 0.2
+    bone.updateMatrix()
+    parent.add(bone)
+    // The hips stand beside the chain that the spine begins, as an export that flattens its rig leaves them.
+    return name === 'root.x' ? model : bone
+  }, model)
+  const nobody = { l: null, r: null }
+  const none = { l: [], r: [] }
+  const avatar = {
+    model,
+    root: model,
+    bounds: new Box3(),
+    bones: { head: null, hips: model.children[0], upperArm: nobody, lowerArm: nobody, hand: nobody },
+    boneGroups: { upperArm: none, lowerArm: none, hand: none, finger: none },
+    secondaryBoneRigs: [],
+    baseQuaternions: new Map(),
+    renderProfile: {},
+    frame() {},
+  } as unknown as Avatar3D
+  const rest = Object.fromEntries(BONES.map((name) => [name, null]))
+  const options = new Avatar3DOptions(avatar, { version: 1, rest, poses: [] })
+  avatar.options = options
+  options.captureIdle()
+  const motion = new Avatar3DMotion(options, { clock: () => now })
+  avatar.motion = motion
+  await motion.load(`${HOME}library.json`)
+  const hips = () => options.current[0]!.p.z
+  return { motion, options, hips }
+}
+
+beforeEach(() => {
+  now = 0
+  files.clear()
+  requests.length = 0
+  vi.stubGlobal('location', { href: 'app://stage/page/index.html' })
+  vi.stubGlobal('fetch', async (url: URL | string) => {
+    const name = new URL(url).pathname.split('/').at(-1)!
+    requests.push(name)
+    const body = files.get(name)
+    return new Response(body, { status: body === undefined ? 404 : 200 })
+  })
+})
+afterEach(() => vi.unstubAllGlobals())
+
+describe('the motion library', () => {
+  it.each<[string, Partial<LibraryClip>[], object?]>([
+    ['Invalid motion library', [], { version: 2 }],
+    ['Invalid motion library', Array(97).fill({ id: 'jazz-hands' })],
+    ['Invalid motion name', [{ id: 'Wave' }]],
+    ['Invalid motion name', [{ id: 'a'.repeat(41) }]],
+    ['Motion clip must be local', [{ id: 'wave', file: 'https://elsewhere.test/wave.json' }]],
+  ])('is refused: %s', async (message, clips, more) => {
+    const { motion } = await player([])
+    library(clips, more)
+    await expect(motion.load(`${HOME}library.json`)).rejects.toThrow(message)
+  })
+
+  it('must lie on the page’s own host, and exist', async () => {
+    const { motion } = await player([])
+    requests.length = 0
+    await expect(motion.load('https://elsewhere.test/library.json')).rejects.toThrow(
+      'Motion library must be local',
+    )
+    expect(requests).toEqual([])
+    await expect(motion.load('/missing.json')).rejects.toThrow('Motion library unavailable')
+  })
+
+  it('drops retired clips and keeps the rest in order', async () => {
+    const { motion } = await player([], [{ id: 'wave' }, { id: 'jazz-hands' }, { id: 'nod', label: 'Nod' }])
+    expect([...motion.clips.keys()]).toEqual(['wave', 'nod'])
+    expect(motion.clips.get('nod')?.label).toBe('Nod')
+    await expect(motion.play('jazz-hands')).rejects.toThrow('This motion is not installed')
+    expect(motion.pending).toBeNull()
+  })
+})
+
+describe('a clip file', () => {
+  const good = clip('bad')
+  const numbers = (at: number, value: unknown) => [
+    good.frames[0]!,
+    Object.assign([...good.frames[1]!], { [at]: value }),
+  ]
+  it.each<[string, object | string]>([
+    ['Could not load motion', 'missing'],
+    ['Invalid motion clip', '{"version": 1,'],
+    ['Invalid motion clip', { ...good, id: 'other' }],
+    ['Invalid motion clip', { ...good, frames: good.frames.slice(1) }],
+    ['Invalid motion clip', { ...good, frames: Array(901).fill(good.frames[0]) }],
+    ['Invalid motion clip', { ...good, fps: 121 }],
+    ['Invalid motion clip', { ...good, bones: ['root.x', 'root.x', 'hand.l', 'index1.l'] }],
+    ['Motion does not match this avatar', { ...good, bones: ['root.x', 'spine_09.x', 'hand.l', 'index1.l'] }],
+    ['Invalid motion transform', { ...good, frames: numbers(5, Number.NaN) }],
+    ['Invalid motion transform', { ...good, frames: numbers(5, 10000) }],
+    ['Invalid motion transform', { ...good, frames: numbers(48, 1) }],
+    [
+      'Invalid motion bounds',
+      {
+        ...good,
+        bounds: [
+          [0, 1, 0],
+          [1, 0, 1],
+        ],
+      },
+    ],
+    ['Invalid portrait gesture', { ...good, gesture: { version: 1, side: 'l', anchor: 'nowhere' } }],
+  ])('that is broken says so and leaves her as she was: %s', async (message, file) => {
+    const { motion, hips } = await player(
+      [clip('walk', { loop: true }, [0.3, 0.3])],
+      [{ id: 'walk' }, { id: 'bad', portraitGesture: message === 'Invalid portrait gesture' }],
+    )
+    if (file !== 'missing') files.set('bad.json', typeof file === 'string' ? file : JSON.stringify(file))
+    await motion.play('walk')
+    motion.update(1000)
+    await expect(motion.play('bad')).rejects.toThrow(new Error(message))
+    expect(motion.update(1500)).toBe(true)
+    expect([motion.active?.id, motion.pending, hips()]).toEqual(['walk', null, expect.closeTo(0.3)])
+  })
+
+  it('plays the same from its compact form, whose flaws name their reason', async () => {
+    const pack = clip('turn', {}, [0, 0.01, 0.03, 0.02], 2)
+    const { motion, options } = await player(
+      [pack],
+      [{ id: 'turn' }, { id: 'packed', file: 'packed.CMO?v=2' }],
+    )
+    const bytes = encodeMotionClip({ ...pack, id: 'packed' })
+    files.set('packed.CMO', bytes)
+    const shown = []
+    for (const id of ['turn', 'packed']) {
+      await motion.play(id)
+      motion.update(now + 1700)
+      shown.push(options.current.flatMap(({ m }) => m.elements.map((value) => Math.round(value * 1e3) + 0)))
+      motion.stop({ immediate: true })
+    }
+    expect(shown[1]).toEqual(shown[0])
+
+    motion.clips.get('packed')!.ready = null
+    files.set('packed.CMO', bytes.slice(0, -5))
+    await expect(motion.prepare('packed')).rejects.toThrow('Invalid motion clip (truncated)')
+  })
+
+  it('is asked for once, and dropped when four newer ones are ready', async () => {
+    const ids = ['a', 'b', 'c', 'd', 'e', 'f']
+    const { motion } = await player(ids.map((id) => clip(id)))
+    await motion.play('a')
+    requests.length = 0
+    motion.pin(['b'])
+    const [first, second] = await Promise.all([motion.prepare('b'), motion.prepare('b')])
+    expect([first === second, requests]).toEqual([true, ['b.json']])
+    for (const id of ['c', 'd', 'e', 'f']) await motion.prepare(id)
+    expect(ids.filter((id) => motion.clips.get(id)!.ready)).toEqual(['a', 'b', 'd', 'e', 'f'])
+  })
+
+  it('plays on the spot unless its steps carry her', async () => {
+    const wander = [0, 0.5, 1]
+    const { motion } = await player([
+      clip(
+        'drift',
+        {
+          bounds: [
+            [0, 0, 0],
+            [1, 1, 1],
+          ],
+        },
+        wander,
+      ),
+      clip('walk', { retargeting: { forwardSpeed: 1 } }, wander),
+      clip('shift', {}, [0, 0.02, 0.04]),
+    ])
+    const path = async (id: string) =>
+      (await motion.prepare(id)).frames.map((frame) => Math.round(frame[11]! * 100))
+    expect(await path('drift')).toEqual([0, 0, 0])
+    expect(await path('walk')).toEqual([0, 50, 100])
+    expect(await path('shift')).toEqual([0, 2, 4])
+    expect((await motion.prepare('drift')).bounds).toEqual([
+      [0, 0, -1],
+      [1, 1, 1],
+    ])
+  })
+})
+
+describe('playing', () => {
+  it('shows the last keyframe exactly, then hands her back to her stance', async () => {
+    const { motion, options, hips } = await player([clip('step', {}, [0, 0.04])])
+    expect(await motion.play('step')).toBe(true)
+    expect(motion.update(900)).toBe(true)
+    expect(motion.update(5000)).toBe(false)
+    expect(hips()).toBeCloseTo(0.04)
+    expect([motion.active, motion.pending, motion.lastFinished?.id]).toEqual([null, null, 'step'])
+    expect(options.transition).not.toBeNull()
+  })
+
+  it('lets only the newest request take effect', async () => {
+    const { motion } = await player([clip('a'), clip('b')])
+    const asked = [motion.play('a'), motion.play('b')]
+    expect(await Promise.all(asked)).toEqual([false, true])
+    const late = motion.play('a')
+    motion.stop()
+    expect([motion.pending, await late, motion.active]).toEqual([null, false, null])
+  })
+
+  it('finishes a clip without cancelling the one that still loads', async () => {
+    const { motion } = await player([clip('a'), clip('b')])
+    await motion.play('a')
+    const next = motion.play('b')
+    motion.update(2000)
+    expect(motion.lastFinished?.id).toBe('a')
+    expect(await next).toBe(true)
+  })
+
+  it('starts a clip at its beginning however long it loaded', async () => {
+    const { motion } = await player([clip('a')])
+    const playing = motion.play('a', { now: 100 })
+    now = 700
+    await playing
+    expect([motion.active?.start, motion.elapsed(1200)]).toEqual([800, 0.4])
+  })
+
+  it('holds a phrase at its end and changes pace without a jump', async () => {
+    const { motion } = await player([clip('talk', {}, [0, 0, 0, 0, 0, 0])])
+    await motion.play('talk', { until: 2.5 })
+    expect([motion.update(9000), motion.elapsed(9000)]).toEqual([true, 2.5])
+    motion.extend(4, 9000)
+    expect([motion.elapsed(9000), motion.elapsed(9500)]).toEqual([2.5, 3])
+    motion.setPlaybackRate(5, 9500)
+    expect([motion.active?.rate, motion.elapsed(9500), motion.elapsed(9600)]).toEqual([3, 3, 3.3])
+    motion.extend(1, 9600)
+    expect(motion.active?.until).toBeCloseTo(3.3)
+  })
+
+  it('goes back by a blend of its own when a lap ends turned away', async () => {
+    const { motion, options } = await player([clip('turn', { loop: true }, [0, 0, 0], (Math.PI * 2) / 3)])
+    await motion.play('turn')
+    const back = motion.active!.loopReturn!.duration
+    const facing = (at: number) => {
+      motion.update(at)
+      return Math.round((2 * Math.atan2(options.current[0]!.q.y, options.current[0]!.q.w) * 180) / Math.PI)
+    }
+    expect([facing(2000), facing(2000 + back / 2), facing(2000 + back)]).toEqual([120, 60, 0])
+  })
+
+  it('stops under reduced motion and shows no face', async () => {
+    const { motion } = await player([clip('a')], [{ id: 'a', expression: { smile: 1 } }])
+    await motion.play('a')
+    expect(motion.expression(350).smile).toBe(1)
+    expect(motion.expression(350, true)).toEqual({})
+    expect([motion.update(400, true), motion.active]).toEqual([false, null])
+  })
+
+  it('wears at most 24 face channels, a quarter of each while she speaks', async () => {
+    const channels = Object.fromEntries(Array.from({ length: 30 }, (_, k) => [`channel${k}`, 2]))
+    const { motion } = await player([clip('a', { loop: true })], [{ id: 'a', expression: { channels } }])
+    await motion.play('a')
+    const face = motion.expression(600, false, true).channels!
+    expect([Object.keys(face).length, new Set(Object.values(face))]).toEqual([24, new Set([0.25])])
+  })
+})
