@@ -142,16 +142,20 @@ export function wholeLens(camera: PerspectiveCamera): PerspectiveCamera {
 
 /** Where a world point lies in the whole logical image. */
 export function project(avatar: Avatar3D, point: Vector3): ImagePoint {
-  return projectThrough(fullLens(avatar), avatar, point)
+  const { x, y } = toImage(projected.copy(point), fullLens(avatar), avatar)
+  return { x, y }
 }
 
-export function projectThrough(
+/** Turns a world point, in place, into logical pixels as this lens sees it. */
+export function toImage(
+  point: Vector3,
   lens: PerspectiveCamera,
   image: { width: number; height: number },
-  point: Vector3,
-): ImagePoint {
-  projected.copy(point).project(lens)
-  return { x: (projected.x + 1) * 0.5 * image.width, y: (1 - projected.y) * 0.5 * image.height }
+): Vector3 {
+  point.project(lens)
+  point.x = (point.x + 1) * 0.5 * image.width
+  point.y = (1 - point.y) * 0.5 * image.height
+  return point
 }
 
 /**

@@ -1,7 +1,94 @@
-import type { ImageRect } from './camera'
+import { Vector3 } from 'three'
+import type { LookSelection } from '../options/look-selection'
+import type { FrameState } from '../stage/frame-state'
+import type { Avatar3D } from './avatar3d'
+import { boxCorner, type ImagePoint, type ImageRect, type ViewRect } from './camera'
 
 /** The widest rectangle fitted so far, and what it was fitted for. */
 export interface StableContentView {
   readonly key: string
   readonly view: ImageRect
+}
+
+/** Air about her, in logical pixels or as a share of the image's height. */
+const AIR = Object.freeze({ least: 12, share: 0.04 })
+
+const corner = new Vector3()
+const lookKeys = new WeakMap<LookSelection, string>()
+
+/**
+ * The rectangle that shows all of her: the whole image, or a wider one of the same shape
+ * when a limb or a prop reaches out of it. Null when nothing can be measured yet.
+ */
+export function contentView(avatar: Avatar3D, state: FrameState): ViewRect | null {
+  if (!avatar.options || !state.fitContent) return null
+  const points = contentPoints(avatar, state.stableFitContent === true)
+  if (!points.length || !points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))) return null
+  const fitted = fitAbout(avatar, points)
+  const view = state.stableFitContent ? widest(avatar, fitted) : fitted
+  return { ...view, pixelWidth: avatar.width, pixelHeight: avatar.height }
+}
+
+/** A clip is fitted from its whole envelope, so that one spin does not zoom out for good. */
+function contentPoints(avatar: Avatar3D, stable: boolean): readonly ImagePoint[] {
+  const options = avatar.options!
+  const clip = avatar.motion?.active
+  const bounds = clip && !clip.gesture ? clip.bounds : null
+  if (!bounds) return options.visiblePoints(stable)
+  const corners = Array.from({ length: 8 }, (_, index) => avatar.project(boxCorner(bounds, index, corner)))
+  return options.heldProp() ? [...corners, ...options.propPoints()] : corners
+}
+
+function fitAbout(avatar: Avatar3D, points: readonly ImagePoint[]): ImageRect {
+  const pad = Math.max(AIR.least, AIR.share * avatar.height)
+  let left = 0
+  let top = 0
+  let right = avatar.width
+  let bottom = avatar.height
+  for (const { x, y } of points) {
+    left = Math.min(left, x - pad)
+    right = Math.max(right, x + pad)
+    top = Math.min(top, y - pad)
+    bottom = Math.max(bottom, y + pad)
+  }
+  return sameShape(avatar, left, top, right, bottom)
+}
+
+/** The smallest rectangle of the image's shape about the middle of these edges that holds them. */
+function sameShape(
+  { width, height }: Avatar3D,
+  left: number,
+  top: number,
+  right: number,
+  bottom: number,
+): ImageRect {
+  const scale = Math.max((right - left) / width, (bottom - top) / height)
+  const w = width * scale
+  const h = height * scale
+  return { x: (left + right - w) / 2, y: (top + bottom - h) / 2, w, h }
+}
+
+/** Grows and never shrinks while look and clip stay, so that she is not zoomed with every move. */
+function widest(avatar: Avatar3D, view: ImageRect): ImageRect {
+  const { width, height, options, motion, stableContentView: last } = avatar
+  const key = `${width}x${height} ${motion?.active?.id ?? 'rest'} ${lookKey(options!.selection)}`
+  const held = last?.key === key ? union(avatar, last.view, view) : view
+  avatar.stableContentView = { key, view: held }
+  return held
+}
+
+function union(avatar: Avatar3D, a: ImageRect, b: ImageRect): ImageRect {
+  const right = Math.max(a.x + a.w, b.x + b.w)
+  const bottom = Math.max(a.y + a.h, b.y + b.h)
+  return sameShape(avatar, Math.min(a.x, b.x), Math.min(a.y, b.y), right, bottom)
+}
+
+/** A look is written out once, not on every frame: a selection is never changed in place. */
+function lookKey(selection: LookSelection): string {
+  let key = lookKeys.get(selection)
+  if (key === undefined) {
+    key = JSON.stringify(selection)
+    lookKeys.set(selection, key)
+  }
+  return key
 }

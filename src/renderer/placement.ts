@@ -1,0 +1,73 @@
+import { Box3, type Mesh, type Object3D, Quaternion, Vector3 } from 'three'
+import type { Avatar3D } from './avatar3d'
+import { forEachVisibleMesh } from './framing'
+
+/** Shares of her height. */
+const HEAD_RADIUS = 0.075
+/** Shares of the head's radius: the head bone's origin sits at the base of the skull. */
+const HEAD = Object.freeze({ aboveBone: 0.9, belowTop: 1.1, eyesAboveFace: 0.25 })
+
+const point = new Vector3()
+
+/** Stands her on the floor, centred, and measures her height and her head. */
+export function normalise(avatar: Avatar3D): void {
+  const { root, bones } = avatar
+  root.updateMatrixWorld(true)
+  const box = modelBounds(avatar)
+  if (box.isEmpty()) return
+  const centre = box.getCenter(new Vector3())
+  const shift = new Vector3(-centre.x, -box.min.y, -centre.z)
+  root.position.add(shift)
+  root.updateMatrixWorld(true)
+  avatar.bounds = box.translate(shift)
+  avatar.headRadius = HEAD_RADIUS * Math.max(1e-4, box.max.y - box.min.y)
+  avatar.headCenter = bones.head
+    ? bones.head.getWorldPosition(new Vector3()).addScaledVector(root.up, HEAD.aboveBone * avatar.headRadius)
+    : new Vector3(0, box.max.y - HEAD.belowTop * avatar.headRadius, 0)
+}
+
+/** The exact box of her vertices as posed. With a library only of what shows: hidden outfits don't count. */
+export function modelBounds(avatar: Avatar3D): Box3 {
+  const box = new Box3()
+  const add = (mesh: Mesh): void => addVertices(box, mesh)
+  if (avatar.options) forEachVisibleMesh(avatar.model!, add)
+  else avatar.model!.traverse((node) => 'isMesh' in node && add(node as Mesh))
+  return box
+}
+
+function addVertices(box: Box3, mesh: Mesh): void {
+  const count = mesh.geometry.getAttribute('position')?.count ?? 0
+  for (let index = 0; index < count; index++) {
+    box.expandByPoint(mesh.getVertexPosition(index, point).applyMatrix4(mesh.matrixWorld))
+  }
+}
+
+/** Keeps where her head, her face and her front are, in the stance she now stands in. */
+export function rememberRest(avatar: Avatar3D): void {
+  const { bones, headCenter, headRadius } = avatar
+  avatar.restBounds = avatar.bounds.clone()
+  avatar.restHeadCenter = headCenter?.clone() ?? null
+  const eyes = [bones.eye.l, bones.eye.r].filter((eye) => eye !== null)
+  avatar.restFaceCenter = eyes.length
+    ? middleOf(eyes).addScaledVector(avatar.root.up, -HEAD.eyesAboveFace * headRadius)
+    : (avatar.restHeadCenter?.clone() ?? null)
+}
+
+function middleOf(nodes: readonly Object3D[]): Vector3 {
+  const sum = new Vector3()
+  for (const node of nodes) sum.add(node.getWorldPosition(point))
+  return sum.divideScalar(nodes.length)
+}
+
+/** Keeps the head's middle and her front in the spaces of the bones that carry them. */
+export function rememberFront(avatar: Avatar3D): void {
+  const { model, bones, headCenter, eyeForward } = avatar
+  const front = new Vector3(0, 0, 1).transformDirection(model!.matrixWorld)
+  const inSpaceOf = (bone: Object3D): Vector3 =>
+    front.clone().applyQuaternion(bone.getWorldQuaternion(new Quaternion()).invert())
+  if (bones.head) {
+    avatar.headForward = inSpaceOf(bones.head)
+    if (headCenter) avatar.headReferencePoint = bones.head.worldToLocal(headCenter.clone())
+  }
+  for (const eye of [bones.eye.l, bones.eye.r]) if (eye) eyeForward.set(eye, inSpaceOf(eye))
+}
