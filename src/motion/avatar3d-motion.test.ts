@@ -6,6 +6,7 @@ import { Avatar3DMotion } from './avatar3d-motion'
 import type { ClipPack } from './clip'
 import { encodeMotionClip } from './motion-codec'
 import type { LibraryClip, MotionLibrary } from './motion-library'
+import { smoothstep } from './show-clip'
 
 const HOME = 'app://stage/character/runtime/motions/'
 const BONES = ['root.x', 'spine_01.x', 'hand.l', 'index1.l']
@@ -19,6 +20,20 @@ function clip(id: string, change: Partial<ClipPack> = {}, path = [0, 0], turn = 
     return [hips, ...others].flatMap((m) => m.transpose().elements.slice(0, 12))
   })
   return { version: 1, id, bones: BONES, frames, fps: 1, ...change }
+}
+
+/** Two seconds in which hips, spine and hand turn about x by these degrees. */
+function moving(id: string, change: Partial<ClipPack>, turns: ((seconds: number) => number)[]): ClipPack {
+  const frames = Array.from({ length: 61 }, (_, k) =>
+    BONES.flatMap((_, b) => {
+      const turn = new Matrix4().makeRotationX(((turns[b]?.(k / 30) ?? 0) * Math.PI) / 180)
+      return turn
+        .setPosition(0, b ? 0.2 : 1, 0)
+        .transpose()
+        .elements.slice(0, 12)
+    }),
+  )
+  return { version: 1, id, bones: BONES, frames, fps: 30, ...change }
 }
 
 /** The files that the page's host serves, by name. */
@@ -167,6 +182,7 @@ describe('a clip file', () => {
     files.set('packed.CMO', bytes)
     const shown = []
     for (const id of ['turn', 'packed']) {
+      options.show(options.idle, now)
       await motion.play(id)
       motion.update(now + 1700)
       shown.push(options.current.flatMap(({ m }) => m.elements.map((value) => Math.round(value * 1e3) + 0)))
@@ -277,6 +293,55 @@ describe('playing', () => {
       return Math.round((2 * Math.atan2(options.current[0]!.q.y, options.current[0]!.q.w) * 180) / Math.PI)
     }
     expect([facing(2000), facing(2000 + back / 2), facing(2000 + back)]).toEqual([120, 60, 0])
+  })
+
+  it('hands over in any order without a jolt', async () => {
+    const still = () => 0
+    const wave = (degrees: number, hertz: number) => (t: number) =>
+      degrees * Math.sin(t * hertz * 2 * Math.PI)
+    const into = (degrees: number) => (t: number) => degrees * smoothstep(t)
+    const packs = [
+      moving('lie', { loop: false }, [still, into(100), into(-60)]),
+      moving('turn-round', { loop: false }, [into(170), still, still]),
+      moving('nod', { loop: true }, [still, wave(12, 1), still]),
+      moving('wave', { loop: true }, [still, still, wave(50, 1)]),
+    ]
+    const ids = packs.map(({ id }) => id)
+    const { motion, options } = await player(packs)
+    /** The most that any joint turns in a frame while this stretch plays, degrees. */
+    const liveliest = (seconds: number) => {
+      let most = 0
+      for (const end = now + seconds * 1000; now < end; ) {
+        const before = options.current
+        now += 1000 / 60
+        options.update(now)
+        most = Math.max(most, ...before.map(({ q }, i) => (q.angleTo(options.current[i]!.q) * 180) / Math.PI))
+      }
+      return most
+    }
+    const own = new Map<string, number>()
+    for (const id of ids) {
+      await motion.play(id)
+      own.set(id, liveliest(2))
+      motion.stop()
+      liveliest(2)
+    }
+    const jolts: string[] = []
+    for (const first of ids) {
+      for (const second of ids) {
+        for (const cut of [0.3, 0.75, 1.4, 2.3]) {
+          await motion.play(first)
+          liveliest(cut)
+          await motion.play(second)
+          const most = liveliest(1.5)
+          if (most > 2 * Math.max(own.get(first)!, own.get(second)!))
+            jolts.push(`${first}, ${second} at ${cut} s: ${most}`)
+          motion.stop()
+          liveliest(2)
+        }
+      }
+    }
+    expect(jolts).toEqual([])
   })
 
   it('stops under reduced motion and shows no face', async () => {

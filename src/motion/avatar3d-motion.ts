@@ -68,7 +68,7 @@ export interface MotionAction {
   readonly reverse: boolean
   /** Page time it began, ms. */
   readonly start: number
-  /** Page time at which `seconds` was set, ms. */
+  /** Page time from which the clip runs on from `seconds`, ms. */
   clockAt: number
   /** Clip time at `clockAt`. */
   seconds: number
@@ -78,7 +78,7 @@ export interface MotionAction {
   until: number | null
   /** The crossfade asked for, ms. */
   readonly blend: number | null
-  /** The crossfade's length, ms, fixed on the first frame. */
+  /** The length of the blend into it, ms, fixed by the first frame. */
   span: number | null
   /** What she was shown in when it began. */
   readonly from: Frames
@@ -286,7 +286,7 @@ export class Avatar3DMotion {
 
   private setClock(action: MotionAction, now: number): void {
     action.seconds = clockOf(action, now)
-    action.clockAt = now
+    action.clockAt = Math.max(now, action.clockAt)
   }
 
   private release(now: number, immediate: boolean): void {

@@ -7,9 +7,11 @@ import { clipSeconds } from './clip'
 import { blendBones, blendPoses, keyframe, overlay, rawKeyframe, sampleClip } from './keyframes'
 
 /** Milliseconds. */
-const BLEND = Object.freeze({
+export const BLEND = Object.freeze({
   /** From what she was doing into a clip played whole, and from her bounds into the clip's. */
   in: 350,
+  /** A joint that has to come half a turn to where a clip begins takes this long. */
+  halfTurn: 1400,
   untouched: 500,
   /** From one talking clip to the next. */
   talkJoin: 550,
@@ -143,9 +145,9 @@ function playingOn(player: Avatar3DMotion, action: MotionAction, now: number): F
   return overlay(sampleOwn(player, action, seconds), action.authoredHands)
 }
 
-/** Clip time on an action's own clock, seconds. */
+/** Clip time on an action's own clock, seconds. It waits until the clock has begun. */
 export function clockOf({ seconds, clockAt, rate, until }: MotionAction, now: number): number {
-  return Math.min(until ?? Infinity, Math.max(0, seconds + ((now - clockAt) / 1000) * rate))
+  return Math.min(until ?? Infinity, seconds + (Math.max(0, now - clockAt) / 1000) * rate)
 }
 
 /** A talking clip at part strength over the stance she talks from: the clip drives her arms. */
@@ -209,7 +211,8 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
   const upright = player.straightened(clip, pose, position)
   if (clip.forwardSpeed > 0 && ms < BLEND.in) action.swing ??= player.feet?.lifted(upright) ?? null
   const walkIn = action.swing && ms < BLEND.in ? { swing: action.swing, ms } : null
-  return { pose: blendPoses(player.skeleton, from, upright, smoothstep(ms / BLEND.in) * weight), walkIn }
+  const share = smoothstep(ms / (action.span ?? BLEND.in)) * weight
+  return { pose: blendPoses(player.skeleton, from, upright, share), walkIn }
 }
 
 /** Brings the renderer's framing to the clip's bounds and its head to where it is now. */

@@ -8,6 +8,7 @@ import { type ClipGesture, clipSeconds, type PreparedClip } from './clip'
 import { keyframe } from './keyframes'
 import type { ClipEntry } from './motion-library'
 import { isFinger } from './prepare-clip'
+import { BLEND } from './show-clip'
 import type { ArmGesture } from './slots'
 
 /** Radians: a lap that ends turned further from its start than this goes back by a blend of its own. */
@@ -49,6 +50,8 @@ export function makeAction(
   const until = Number.isFinite(options.until) ? clamp(options.until!, 0, length) : null
   const offset = clamp(options.offset || 0, 0, until ?? length * LATEST_START)
   const before = talk && player.active?.talk ? player.active : null
+  const plays = arm || gesture || talk || untouched ? null : reverse ? length - offset : offset
+  const span = plays === null ? null : approach(player, clip, plays)
   return {
     prev: before && { ...before, prev: null },
     id: entry.id,
@@ -57,12 +60,12 @@ export function makeAction(
     loopReturn: loop && !gesture ? wayBack(player, clip, reverse) : null,
     reverse,
     start,
-    clockAt: start,
+    clockAt: span === null ? start : start + span - BLEND.in,
     seconds: arm?.from ?? offset,
     rate: 1,
     until,
     blend: options.blend && options.blend > 0 && options.blend < Infinity ? options.blend : null,
-    span: null,
+    span,
     from: library.current,
     hands: heldFingers(player),
     weight: Number.isFinite(options.weight) ? clamp(options.weight!, 0, 1) : 1,
@@ -81,6 +84,17 @@ export function makeAction(
     goal: null,
     swing: null,
   }
+}
+
+/**
+ * How long she takes to where the clip begins, ms. From far away (lying down, turned round) she needs
+ * longer than the usual blend, and the clip waits for her instead of snatching her over.
+ */
+function approach(player: Avatar3DMotion, clip: PreparedClip, seconds: number): number {
+  const { bones, current } = player.options
+  const first = keyframe(player, clip, Math.round(seconds * clip.fps))
+  const turns = bones.map(({ name }, i) => (isFinger(name) ? 0 : current[i]!.q.angleTo(first[i]!.q)))
+  return Math.max(BLEND.in, (Math.max(...turns) / Math.PI) * BLEND.halfTurn)
 }
 
 const chosen = (value: string | undefined) => value !== undefined && value !== '' && value !== 'none'
