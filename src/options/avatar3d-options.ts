@@ -46,7 +46,7 @@ import {
   TRAVEL_CLIPS,
 } from './stance'
 import { outfitFor, PropSkeletons, showLook } from './visibility'
-import { correctedOutfits, correctedProps } from './wardrobe-corrections'
+import { correctedOutfits, correctedProps, wearables } from './wardrobe-corrections'
 
 /** Composes an outfit from garment ids joined by "+", or answers null when they don't go together. */
 export type GarmentComposer = (
@@ -124,10 +124,10 @@ export class Avatar3DOptions {
     readonly random: () => number = Math.random,
   ) {
     this.nodes = collectNodes(avatar.model!)
-    this.bones = listBones(avatar.model!, data?.rest)
+    this.bones = listBones(avatar.model!, data.rest)
     this.outfits = correctedOutfits(data)
     this.props = correctedProps(data)
-    this.accessories = data?.accessories ?? []
+    this.accessories = wearables(data.accessories)
     try {
       checkLibrary(
         data,
@@ -168,7 +168,7 @@ export class Avatar3DOptions {
   }
 
   get characterId(): string | null {
-    return this.avatar.characterId ?? this.data?.characterId ?? null
+    return this.avatar.characterId ?? this.data.characterId ?? null
   }
 
   /** What of a proposed look she can show. The same rules hold for `select` and for looks prepared ahead. */

@@ -199,22 +199,29 @@ export class PoseSkeleton {
 
   /** The pose moved up or down until what bears her weight touches the floor. Needs a complete skeleton. */
   grounded<P extends JointedPose>(pose: P): P {
-    const bears = this.contacts.filter(({ seg }) => {
+    const bears = ({ seg }: Contact) => {
       if (pose.support === 'seat') return seg.name === 'pelvis'
       return pose.support !== 'knees' || seg.name.startsWith('shin')
-    })
-    const solved = this.solve(pose)
-    const lowest = Math.min(...bears.map((contact) => this.bottom(contact, solved)))
+    }
+    const lowest = Math.min(...this.heights(pose).filter((_, i) => bears(this.contacts[i]!)))
     const root = new Vector3(...pose.root).addScaledVector(this.up, this.ground - lowest)
     return { ...pose, root: root.toArray() }
   }
 
   /** What lies below the floor, and how deep (metres). Needs a complete skeleton. */
   sunk(pose: JointedPose): { segment: string; depth: number }[] {
-    const solved = this.solve(pose)
-    return this.contacts
-      .map((contact) => ({ segment: contact.seg.name, depth: this.ground - this.bottom(contact, solved) }))
+    return this.heights(pose)
+      .map((height, i) => ({ segment: this.contacts[i]!.seg.name, depth: this.ground - height }))
       .filter(({ depth }) => depth > SUNK)
+  }
+
+  /** The height along `up` of every contact's lowest point, in the contacts' order. */
+  heights(pose: JointedPose): number[] {
+    const solved = this.solve(pose)
+    return this.contacts.map(({ seg, point, radius }) => {
+      const { q, pivot } = solved.get(seg.name)!
+      return point.clone().sub(seg.pivot).applyQuaternion(q).add(pivot).dot(this.up) - radius
+    })
   }
 
   /** The pose a fraction of the way from one to the other: joints the short way, the pelvis straight. */
@@ -263,11 +270,6 @@ export class PoseSkeleton {
       world.push(matrix ?? space.clone().multiply(template[i]!.m))
       return matrix && space.clone().invert().multiply(matrix)
     })
-  }
-
-  private bottom({ seg, point, radius }: Contact, solved: Map<string, SolvedSegment>): number {
-    const { q, pivot } = solved.get(seg.name)!
-    return point.clone().sub(seg.pivot).applyQuaternion(q).add(pivot).dot(this.up) - radius
   }
 
   private joint(name: string): Segment {

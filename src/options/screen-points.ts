@@ -108,7 +108,7 @@ export function meshPoints(
       if (influence.all.isEmpty()) continue
       const grow = growth * influence.scale
       placeInfluence(mesh, influence, world)
-      const tight = screen !== null && !influence.core.isEmpty()
+      const tight = screen !== undefined && !influence.core.isEmpty()
       if (!tight || !tightOnly) widen(space, influence.all, grow, world)
       if (tight) picture.add(influence.core, grow, onScreen.multiplyMatrices(screen, world))
     }

@@ -1,4 +1,4 @@
-import type { CharacterLibrary, MaskBox, Outfit, Prop } from './character-library'
+import type { Accessory, CharacterLibrary, MaskBox, Outfit, Prop } from './character-library'
 
 /**
  * What known characters' wardrobes need put right as they are read. Retired entries stay on
@@ -21,17 +21,22 @@ const PILOT_SUIT = ['spaceJumpSuit', 'SpaceLegs', 'SpaceBoots']
 const RETIRED_OUTFITS: readonly string[] = ['seraphim robot-armor', 'seraphim heavy-armor']
 const RETIRED_PROPS: readonly string[] = ['sarah bag']
 
-export function correctedOutfits({ characterId, outfits = [] }: CharacterLibrary): Outfit[] {
-  return outfits.map((authored) => {
+export function correctedOutfits({ characterId, outfits }: CharacterLibrary): Outfit[] {
+  return wearables(outfits).map((authored) => {
     const outfit = correct(`${characterId} ${authored.id}`, authored)
     return RETIRED_OUTFITS.includes(`${characterId} ${outfit.id}`) ? { ...outfit, retired: true } : outfit
   })
 }
 
-export function correctedProps({ characterId, props = [] }: CharacterLibrary): Prop[] {
-  return props.map((prop) =>
+export function correctedProps({ characterId, props }: CharacterLibrary): Prop[] {
+  return wearables(props).map((prop) =>
     RETIRED_PROPS.includes(`${characterId} ${prop.id}`) ? { ...prop, retired: true } : prop,
   )
+}
+
+/** The entries of a list from a file that name their nodes. */
+export function wearables<T extends Accessory>(list: readonly T[] | undefined): readonly T[] {
+  return Array.isArray(list) ? list.filter((entry) => entry && Array.isArray(entry.nodes)) : []
 }
 
 function correct(key: string, outfit: Outfit): Outfit {
