@@ -18,6 +18,8 @@ import type {
   ReplyDecision,
   ReplyQuestion,
 } from '../companion/instinct-protocol'
+import type { LookSelection } from '../options/look-selection'
+import type { MenuCatalogue } from './menus'
 
 /** A request to the app's stores: the method and its parameters, side by side. */
 export type StoreCall =
@@ -120,3 +122,73 @@ export interface DecisionResult {
 
 /** Puts one question; null when nothing was asked. Fails when the app's call fails. */
 export type AskInstinct = (request: DecisionRequest) => Promise<DecisionResult | null>
+
+/** The messages the page sends, and what comes with each. */
+export interface Messages {
+  ready: { readonly clips: readonly string[]; readonly catalogue: MenuCatalogue | null }
+  error: { readonly message: string }
+  /** The first frame has been drawn. */
+  shown: Record<never, never>
+  warning: { readonly message: string }
+  /** `user` when the text is meant for the user; a log line otherwise. */
+  notice: { readonly message: string; readonly user?: true }
+  /** A line for the voice model to say during a call. */
+  commentary: { readonly text: string }
+  look: {
+    readonly catalogue: MenuCatalogue | null
+    /** The look the app keeps and hands back at the next start. */
+    readonly selection?: LookSelection
+    /** She is back in her usual look. */
+    readonly reset?: true
+  }
+  opacity: { readonly value: number }
+  view: { readonly changed: boolean }
+  /** A trick played to its end. */
+  finished: { readonly id: string }
+  napping: Record<never, never>
+  awake: Record<never, never>
+  lipsync: { readonly status: string }
+  health: { readonly line: string }
+  frames: {
+    readonly count: number
+    readonly fps: number
+    readonly busy: boolean
+    readonly visemes: Readonly<Record<string, number>>
+    readonly sources: Readonly<Record<string, number>>
+  }
+}
+
+interface Handler {
+  postMessage(message: unknown): unknown
+}
+
+/** The app's end of the bridge, as its web view puts it in place before the page's script runs. */
+function handler(name: 'puppy' | 'store' | 'instinct'): Handler | undefined {
+  const { webkit } = globalThis as { webkit?: { messageHandlers?: Record<string, Handler | undefined> } }
+  return webkit?.messageHandlers?.[name]
+}
+
+/** Tells the app something. Nobody answers, and what can't be delivered is dropped. */
+export function post<Type extends keyof Messages>(type: Type, fields: Messages[Type]): void {
+  try {
+    const sent = handler('puppy')?.postMessage({ type, ...fields })
+    // Some hosts answer even here; a refusal is nobody's concern.
+    if (sent instanceof Promise) sent.catch(() => {})
+  } catch {
+    // The app has gone away.
+  }
+}
+
+/** Asks one of the app's stores. Never fails: what goes wrong comes back as `ok` false and an `error`. */
+export async function store(call: StoreCall): Promise<StoreReply> {
+  const stores = handler('store')
+  if (!stores) return { ok: false, error: 'Not available here.' }
+  try {
+    const reply = (await stores.postMessage(call)) as StoreReply | null | undefined
+    return reply ?? { ok: false, error: 'No answer.' }
+  } catch (error) {
+    return { ok: false, error: messageOf(error) }
+  }
+}
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))

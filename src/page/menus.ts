@@ -1,4 +1,5 @@
 import type { LookSelection } from '../options/look-selection'
+import type { Avatar3D } from '../renderer/avatar3d'
 import type { TalkMode, TalkStyle } from '../renderer/slots'
 
 export interface MenuEntry {
@@ -66,3 +67,46 @@ export interface PoseMenu {
   readonly canSave: boolean
   readonly busy: boolean
 }
+
+/** The menus of a loaded character; null for one without an options library. */
+export function menuCatalogue(avatar: Avatar3D | null, talk: StudioMenu['talk']): MenuCatalogue | null {
+  const options = avatar?.options
+  if (!options) return null
+  const { poses, outfits, props, accessories, expressions, lighting, assets } = options.catalogue()
+  const clips = [...(avatar.motion?.clips.values() ?? [])]
+  const { selection, data } = options
+  return {
+    clips: clips.map(({ id, label, category }) => ({
+      id,
+      label: short(label ?? id),
+      category: category ?? 'Motions',
+    })),
+    poses: poses.filter(({ group }) => group === 'body').map((pose) => ({ ...entry(pose), glyph: '' })),
+    outfits: outfits.map(entry),
+    props: props.map(entry),
+    accessories: accessories.map(entry),
+    expressions: expressions.map(entry),
+    lighting: lighting.map(entry),
+    textures: assets
+      .filter(({ kind }) => kind === 'texture')
+      .map((asset) => ({ ...entry(asset), slot: asset.slot ?? 'color' })),
+    current: {
+      ...selection,
+      pose: selection.body ?? '',
+      outfit: selection.outfit ?? data.defaultOutfit ?? '',
+      prop: selection.prop ?? '',
+      accessory: selection.accessory ?? data.defaultAccessory ?? '',
+      lighting: selection.lighting ?? avatar.appearance?.defaultLighting ?? '',
+    } as MenuCatalogue['current'],
+    studio: {
+      looks: { builtins: [], mine: [], wearing: '', previewing: false, busy: false },
+      poses: null,
+      talk,
+      opacity: 1,
+    },
+  }
+}
+
+const short = (label: string): string => label.slice(0, 80)
+
+const entry = ({ id, label }: MenuEntry): MenuEntry => ({ id, label: short(label) })

@@ -207,6 +207,8 @@ export interface PerformerBudget {
 
 /** How she is lit and shaded, what her masks hide and what her chosen look does to her face. */
 export interface Avatar3DAppearance extends Disposable {
+  /** The lighting of a look that names none. */
+  readonly defaultLighting: string
   readonly face?: AvatarFace
   readonly portrait?: AvatarPortrait
   status: string

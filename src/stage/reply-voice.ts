@@ -52,7 +52,8 @@ export class ReplyVoice {
     private readonly createPlayer: () => SpeechPlayer,
   ) {}
 
-  get player(): SpeechPlayer {
+  /** Makes the player ahead of the first reply, since its model takes a while to load. */
+  prepare(): SpeechPlayer {
     this.speech ??= this.createPlayer()
     return this.speech
   }
@@ -81,7 +82,7 @@ export class ReplyVoice {
     const samples = decode(pcm)
     const at = this.pageTime(Number(playAt), Number(sentAt), epoch)
     if (!samples || !Number.isFinite(at)) return false
-    const { player } = this
+    const player = this.prepare()
     const fresh = player.epoch !== epoch
     const end = at + samples.length / RATE
     // The player moves the samples to its worker, which empties them here.

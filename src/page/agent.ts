@@ -1,0 +1,80 @@
+import type { RigAction } from '../companion/avatar-instinct'
+import type { AgentHost } from '../stage/agent-command'
+import { post } from './bridge'
+import { type Page, sleep } from './page'
+
+const START_WITHIN = 8000 // ms
+const CHECK_EVERY = 50 // ms
+const STANDING = 'Ps007.stand'
+
+/** The page as the agent's commands see it. */
+export function agentHost(page: Page): AgentHost {
+  return {
+    ready: page.avatar?.options != null,
+    catalogue: () => page.studios.catalogue(),
+    motion: page.avatar?.motion ?? null,
+    queue: page.queue,
+    action: (action) => agentAction(page, action),
+    body: (request) => page.call.bodyCommand(request),
+    move: async () => {
+      throw new Error('On iPhone she stays in her view')
+    },
+    walk(way) {
+      if (way !== 'closer' && way !== 'back') return false
+      page.instinct?.pause()
+      automaticAction(page, `walk:${way}`)
+      return true
+    },
+  }
+}
+
+/** Carries out what an agent asks. Done once it shows; fails with a message for the user. */
+export async function agentAction(page: Page, action: string): Promise<void> {
+  page.instinct?.pause()
+  if (action === 'stay') return page.moods.stopClip()
+  const [, kind, id = ''] = /^(pose|appearance:expression|motion|loop):(.*)$/s.exec(action) ?? []
+  if (kind === 'pose') {
+    page.studios.releasePose()
+    if (!page.studios.wearOwnPose(id)) throw new Error('That pose is not available for her')
+    return
+  }
+  if (kind === 'appearance:expression') {
+    if (!page.studios.choose('expression', id)) throw new Error('Expression is not installed')
+    return
+  }
+  if (!kind || !page.avatar?.motion?.clips.has(id)) throw new Error('Motion is not installed')
+  if (page.reduce) throw new Error('Reduce Motion is on, so she keeps still')
+  page.studios.releasePose()
+  page.instinct?.notePerformed(id)
+  if (!page.moods.playClip(id, kind === 'loop')) throw new Error('Motion is not installed')
+  await playing(page, id)
+}
+
+/** Waits until the clip is the one she plays. */
+async function playing(page: Page, id: string): Promise<void> {
+  const end = performance.now() + START_WITHIN
+  while (page.avatar?.motion?.active?.id !== id) {
+    if (!page.moods.isTrick(id) || !page.visible || performance.now() > end) {
+      throw new Error('Motion was cancelled')
+    }
+    await sleep(CHECK_EVERY)
+  }
+}
+
+/** Moves her by itself, as a conversation suggests; whatever it doesn't know, it leaves. */
+export function automaticAction(page: Page, action: RigAction): void {
+  if (!page.avatar || typeof action !== 'string') return
+  const [, kind, id = ''] = /^(motion|pose):(.*)$/s.exec(action) ?? []
+  if (kind) {
+    if (page.studios.bodyHeld()) return
+    if (kind === 'motion') page.moods.playClip(id)
+    else page.studios.choose('body', id || page.usualLook.body || STANDING, { automatic: true })
+    return
+  }
+  if (action === 'stay') page.moods.stopClip()
+  if (action !== 'walk:closer' && action !== 'walk:back') return
+  page.lastChange = 'move'
+  if (action === 'walk:back') page.view.reset(false)
+  else if (!page.view.zoomed()) page.view.closeup()
+  post('view', { changed: page.view.changed() })
+}

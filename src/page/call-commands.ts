@@ -1,0 +1,37 @@
+import { type AvatarCommand, type CommandResult, runAvatarCommand } from '../stage/agent-command'
+import { isRecord } from './address'
+import { agentHost } from './agent'
+import type { CaptionRow, HandOffAnswer } from './call'
+import type { Page } from './page'
+
+/** The voice call and the chat's agent. */
+export const callCommands = (page: Page) => ({
+  call(on: unknown): void {
+    if (on) page.call.start()
+    else page.call.end()
+    if (!on) page.voice.endCall()
+    page.loop.schedule()
+  },
+
+  transcript(row: unknown): void {
+    if (page.call.on && isRecord(row)) page.call.transcript(row as unknown as CaptionRow)
+  },
+
+  /** The voice model hands its turn off; null when the turn is not hers. */
+  async handOff(turn: unknown): Promise<HandOffAnswer | null> {
+    const { text, rowId } = isRecord(turn) ? turn : {}
+    return page.call.handOff({ text: String(text ?? ''), rowId: String(rowId ?? '') })
+  },
+
+  /** Fails with a message for the agent and the user. */
+  async agentCommand(command: unknown): Promise<CommandResult> {
+    if (page.avatar && !page.visible) throw new Error('The Avatar is not showing')
+    return runAvatarCommand(isRecord(command) ? (command as AvatarCommand) : {}, agentHost(page))
+  },
+
+  /** Fails with a message for the agent and the user. */
+  async bodyCommand(request: unknown): Promise<CommandResult> {
+    const { action, prompt } = isRecord(request) ? request : {}
+    return page.call.bodyCommand({ action: String(action ?? ''), prompt: String(prompt ?? '') })
+  },
+})

@@ -1,0 +1,69 @@
+import { isRecord } from './address'
+
+/** What the page needs to load a character. Paths lie inside her folder. */
+export interface CharacterInfo {
+  readonly model: string
+  /** The model can be loaded in parts, as they are needed. */
+  readonly resources: boolean
+  /** "rest" keeps the authored rest pose. */
+  readonly pose: string
+  /** Turn about the up axis, degrees. */
+  readonly yaw: number
+  readonly motions: string
+  /** Empty for none. */
+  readonly appearance: string
+}
+
+const MODEL = 'model.gltf'
+const MOTIONS = 'runtime/motions/library.json'
+
+export const characterFolder = (slug: string): string => `/character/${slug}/`
+
+/**
+ * Reads a downloaded character's information record or, for one that has none, her folder's manifest.
+ * Fails with a message for the user.
+ */
+export async function characterInfo(slug: string, request: typeof fetch = fetch): Promise<CharacterInfo> {
+  const record = await request(`/info/${slug}.json`)
+  if (record.ok) return fromRecord(await record.json())
+  const manifest = await request(`${characterFolder(slug)}manifest.json`)
+  if (!manifest.ok) throw new Error(`The character isn't available (${manifest.status})`)
+  return fromManifest(await manifest.json())
+}
+
+function fromRecord(record: unknown): CharacterInfo {
+  const fields = isRecord(record) ? record : {}
+  return {
+    model: safePath(fields.model, MODEL),
+    resources: Boolean(fields.residentAvailable),
+    pose: typeof fields.pose === 'string' ? fields.pose : 'relaxed',
+    yaw: number(fields.yaw),
+    motions: safePath(fields.motions, MOTIONS),
+    appearance: safePath(fields.appearance, ''),
+  }
+}
+
+function fromManifest(manifest: unknown): CharacterInfo {
+  const fields = isRecord(manifest) ? manifest : {}
+  if (fields.renderer !== '3d') throw new Error('The character is not a 3D avatar')
+  return {
+    model: safePath(fields.model, MODEL),
+    resources: false,
+    pose: typeof fields.pose === 'string' && fields.pose ? fields.pose : 'relaxed',
+    yaw: number(fields.yaw),
+    motions: MOTIONS,
+    appearance: '',
+  }
+}
+
+/** A path that stays inside the character's folder, or the fallback. */
+function safePath(path: unknown, fallback: string): string {
+  if (typeof path !== 'string' || path.length > 200) return fallback
+  const inside = path.split('/').every((part) => /^[-\w.]+$/.test(part) && part !== '.' && part !== '..')
+  return inside ? path : fallback
+}
+
+function number(value: unknown): number {
+  const read = Number(value)
+  return Number.isFinite(read) ? read : 0
+}

@@ -1,0 +1,78 @@
+import { localExpressionForText } from '../renderer/face-director'
+import { INDEPENDENT_EYES } from '../renderer/felt-expressions'
+import type { Page } from './page'
+
+/** A new feeling starts with a blink, at most this much later (ms). */
+const BLINK_WITHIN = 120
+
+/** How strongly a line's feeling shows, by whose line it is. */
+const FEELING = new Map([
+  ['user', 0.8],
+  ['final', 0.85],
+])
+
+/** Her face and voice. */
+export const faceCommands = (page: Page) => ({
+  /** The app's voice level, 0..1, about twenty times a second. */
+  level(value: unknown): void {
+    if (!page.voice.setLevel(value)) return
+    page.moods.stir()
+    page.loop.schedule()
+  },
+
+  /** False when nothing has that name, or her face has no shapes for it. */
+  express(name: unknown, intensity: unknown = 1): boolean {
+    return express(page, String(name), fraction(intensity))
+  },
+
+  /** Shows the feeling that a line plainly speaks of; gives its name, or null. */
+  feel(text: unknown, role: unknown = 'user'): string | null {
+    const name = localExpressionForText(String(text ?? ''))
+    return name && express(page, name, FEELING.get(String(role)) ?? 0.7) ? name : null
+  },
+
+  relax(): void {
+    page.face.relax(performance.now())
+    page.loop.schedule()
+  },
+
+  /** One slice of reply audio: base64 samples, when they play and were sent (the app's seconds), and the reply. */
+  audio(pcm: unknown, playAt: unknown, sentAt: unknown, epoch: unknown): void {
+    if (!page.avatar || !page.visible) return
+    const feed = page.call.on ? page.talkFeed : null
+    if (!page.voice.audio({ pcm, playAt, sentAt, epoch }, feed)) return
+    page.moods.stir()
+    page.loop.schedule()
+  },
+
+  /** The reply was cut off. */
+  hush(): void {
+    page.voice.hush()
+    page.loop.schedule()
+  },
+})
+
+function express(page: Page, name: string, intensity: number): boolean {
+  const { avatar } = page
+  const now = performance.now()
+  if (!avatar || !page.face.show(name, now, (channel) => hasChannel(page, channel), { intensity }))
+    return false
+  const { attention } = avatar
+  attention.nextBlink = Math.min(attention.nextBlink || Number.POSITIVE_INFINITY, now + BLINK_WITHIN)
+  page.moods.stir()
+  page.loop.repaint()
+  return true
+}
+
+function hasChannel({ avatar }: Page, name: string): boolean {
+  if (!avatar) return false
+  if (name !== INDEPENDENT_EYES) return avatar.channels.has(name)
+  const [left] = avatar.channels.get('eyeBlinkLeft') ?? []
+  const [right] = avatar.channels.get('eyeBlinkRight') ?? []
+  return !!left && !!right && (left.index !== right.index || left.mesh !== right.mesh)
+}
+
+export function fraction(value: unknown): number {
+  const read = Number(value)
+  return Number.isNaN(read) ? 0 : Math.min(1, Math.max(0, read))
+}

@@ -1,0 +1,201 @@
+import type { AvatarInstinct } from '../companion/avatar-instinct'
+import type { Avatar3D } from '../renderer/avatar3d'
+import { FaceDirector } from '../renderer/face-director'
+import { AvatarIdleFace } from '../renderer/idle-face'
+import { NativeSpeechPlayback } from '../renderer/lip-sync'
+import type { AvatarPoseDirector, TalkMode, TalkStyle } from '../renderer/slots'
+import { createMotionQueue } from '../stage/agent-command'
+import { FrameCount } from '../stage/frame-count'
+import { FrameHealth } from '../stage/frame-health'
+import { FrameLoop } from '../stage/frame-loop'
+import type { FrameState, VoiceSignal } from '../stage/frame-state'
+import { MoodDirector } from '../stage/moods'
+import { NO_PICTURES, type Pictures } from '../stage/pictures'
+import { BUDGETS, characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../stage/quality'
+import { ReplyVoice } from '../stage/reply-voice'
+import { NO_TOUCH, type Touch } from '../stage/touch'
+import { type StageView, WHOLE_VIEW } from '../stage/view'
+import type { TalkFeed } from '../talk/talk-feed'
+import type { PreviewQueue, TalkingMotions } from '../talk/talk-motions'
+import type { PageAddress, ProposedLook } from './address'
+import { messageOf, post } from './bridge'
+import { type Call, QuietCall } from './call'
+import { menuCatalogue } from './menus'
+import { draw, signals } from './paint'
+import { bareStudios, type Studios } from './studios'
+
+export interface TalkSettings {
+  mode: TalkMode
+  style: TalkStyle
+  motions: readonly string[]
+}
+
+/**
+ * The stage page's state: one character and everything that lives as long as the page.
+ * Parts that a later subsystem brings are slots: a null one is skipped, and the others
+ * start with a stand-in that answers as if she were not there.
+ */
+export class Page {
+  /** Null until she has loaded. */
+  avatar: Avatar3D | null = null
+  /** The app shows the page. Nothing is drawn before it says so. */
+  visible = false
+  quality: Quality
+  usualLook: ProposedLook = {}
+  /** What happened to her last; a bare "go back" means that. */
+  lastChange: 'move' | 'look' | null = null
+  /** Start-up is over: frames may be drawn. */
+  private started = false
+
+  readonly face = new FaceDirector()
+  readonly idleFace = new AvatarIdleFace()
+  /** The motion library's block that the idle face is set up with. */
+  idleFaceBlock: unknown = null
+  readonly talk: TalkSettings = { mode: 'expressive', style: 'motion', motions: [] }
+
+  // Slots.
+  makePoseDirector: ((avatar: Avatar3D) => AvatarPoseDirector) | null = null
+  instinct: AvatarInstinct | null = null
+  talkFeed: TalkFeed | null = null
+  talkMotions: TalkingMotions | null = null
+  previews: PreviewQueue | null = null
+  call: Call = new QuietCall()
+  studios: Studios = bareStudios(() => menuCatalogue(this.avatar, this.talk))
+  view: StageView = WHOLE_VIEW
+  pictures: Pictures = NO_PICTURES
+  touch: Touch = NO_TOUCH
+
+  readonly queue = createMotionQueue({ now: () => performance.now(), sleep })
+  readonly health = new FrameHealth((line) => post('health', { line }))
+  readonly frameCount: FrameCount | null
+  readonly voice = new ReplyVoice(() => performance.now(), createSpeechPlayer)
+  readonly moods: MoodDirector
+  readonly loop: FrameLoop
+
+  /** This tick's voice, and the state the last frame was drawn with. */
+  voiceNow: VoiceSignal = { speaking: false, intensity: 0, visemeWeights: {} }
+  lastFrameState: FrameState | null = null
+  /** When she was last heard, ms. */
+  spokeAt = Number.NEGATIVE_INFINITY
+  hasShown = false
+
+  private readonly motionQuery = matchMedia('(prefers-reduced-motion: reduce)')
+
+  constructor(readonly address: PageAddress) {
+    this.quality = address.quality
+    this.frameCount = address.countFrames ? new FrameCount((report) => post('frames', report)) : null
+    this.moods = this.createMoods()
+    this.loop = this.createLoop()
+  }
+
+  /** The user wants less motion. */
+  get reduce(): boolean {
+    return this.motionQuery.matches
+  }
+
+  /** The canvas in device pixels. */
+  get pixelSize(): { width: number; height: number } {
+    const ratio = Math.min(BUDGETS[this.quality].pixelRatio, devicePixelRatio || 1)
+    const side = (points: number) => Math.max(64, Math.round(points * ratio))
+    return { width: side(innerWidth), height: side(innerHeight) }
+  }
+
+  /** Tells the renderer what the quality level allows this character. */
+  qualify(avatar: Avatar3D): void {
+    const profile = renderProfileOf(qualityOf(this.quality))
+    const { textures } = BUDGETS[this.quality]
+    avatar.renderProfile = characterRenderProfile(profile, this.quality, avatar.characterId)
+    avatar.textureLimit = textures
+    if (avatar.resources) avatar.resources.maxTextureSize = textures
+  }
+
+  /** The web view has another size. */
+  resize(): void {
+    if (!this.avatar) return
+    const { width, height } = this.pixelSize
+    this.view.resized()
+    this.avatar.resize(width, height)
+    this.loop.repaint()
+  }
+
+  /** Fetches what she needs at this height in pixels, without waiting; she is drawn again when it is there. */
+  refine(height: number): void {
+    const { resources } = this.avatar ?? {}
+    resources?.update(this.quality, height, true).then(
+      () => this.loop.repaint(),
+      () => {}, // She keeps the textures she has.
+    )
+  }
+
+  /** A look with what belongs to this phone rather than to the look. */
+  withOwnSettings(look: ProposedLook): ProposedLook {
+    return { ...look, playTransitions: 'false', followCursor: 'false', performance: this.quality }
+  }
+
+  /** Start-up is over: she lives from here on. */
+  begin(): void {
+    this.started = true
+    this.moods.begin()
+    this.loop.schedule()
+  }
+
+  private createMoods(): MoodDirector {
+    return new MoodDirector({
+      now: () => performance.now(),
+      random: Math.random,
+      player: () => this.avatar?.motion ?? null,
+      voice: () => this.voice.level,
+      gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer != null,
+      post: (type, fields) => post(type, fields as never),
+      schedule: () => this.loop.schedule(),
+      repaint: () => this.loop.repaint(),
+      started: () => {
+        // A frame on its way will show it; forcing that one would draw two frames a refresh apart.
+        if (!this.loop.pending) this.loop.repaint()
+      },
+    })
+  }
+
+  private createLoop(): FrameLoop {
+    const page = this
+    return new FrameLoop(
+      {
+        now: () => performance.now(),
+        requestFrame: (callback) => requestAnimationFrame(callback),
+        cancelFrame: (handle) => cancelAnimationFrame(handle),
+        later: (callback, ms) => window.setTimeout(callback, ms),
+        cancel: (handle) => window.clearTimeout(handle),
+      },
+      {
+        awake: () => this.started && this.visible && !document.hidden,
+        tick: (now) => {
+          this.voice.tick(now)
+          this.voiceNow = this.voice.signal(now)
+          if (this.voiceNow.speaking) this.spokeAt = now
+        },
+        signals: (now) => signals(this, now),
+        get quality() {
+          return page.quality
+        },
+        get characterId() {
+          return page.avatar?.characterId ?? null
+        },
+        draw: (now, tick) => draw(this, now, tick),
+        untilBlink: (now) => this.avatar?.attention.untilBlink(now) ?? Number.POSITIVE_INFINITY,
+        failed: (error) => post('warning', { message: messageOf(error) }),
+        paused: () => this.health.end(),
+      },
+      this.address.hz,
+    )
+  }
+}
+
+function createSpeechPlayer(): NativeSpeechPlayback {
+  return new NativeSpeechPlayback({
+    createWorker: () =>
+      new Worker(new URL('../renderer/speech-worker.ts', import.meta.url), { type: 'module' }),
+    onStatus: (status) => post('lipsync', { status }),
+  })
+}
+
+export const sleep = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms))

@@ -1,0 +1,139 @@
+import type { Avatar3D } from '../renderer/avatar3d'
+import { mergeChannels } from '../renderer/face-channels'
+import { parseIdleFace } from '../renderer/idle-face'
+import { frameExpression, strongestMood } from '../stage/frame-face'
+import type { Tick } from '../stage/frame-loop'
+import type { FrameState, WorldPoint } from '../stage/frame-state'
+import type { FrameSignals } from '../stage/pacing'
+import { post } from './bridge'
+import type { Page } from './page'
+
+const FEET_STAND = Object.freeze({ mode: 'stand' as const })
+const AHEAD = Object.freeze({ x: 0, y: 0 })
+
+const BREATH = 1600 // ms
+const BREATH_DEPTH = 0.0012
+
+/** What she is busy with now; picks how often she is drawn. */
+export function signals(page: Page, now: number): FrameSignals {
+  const avatar = page.avatar!
+  const { attention } = avatar
+  return {
+    interacting: page.view.interacting(now),
+    talking: avatar.talkLayer?.animating(now) ?? false,
+    speaking: page.voiceNow.speaking || page.voice.queued(now),
+    moving: isMoving(page, avatar, now),
+    face: page.face.active || page.instinct?.face.active || page.idleFace.active || attention.blinking(now),
+    call: page.call.on,
+  }
+}
+
+function isMoving(page: Page, avatar: Avatar3D, now: number): boolean {
+  const { options } = avatar
+  return (
+    hasClip(avatar) ||
+    options?.transition != null ||
+    options?.footing?.busy() === true ||
+    avatar.poseDirector?.transition != null ||
+    avatar.handLayer?.fading(now) === true ||
+    page.view.following(now)
+  )
+}
+
+/** Draws one frame: her body first, then her moods and faces, then the picture. */
+export function draw(page: Page, now: number, tick: Tick): void {
+  const avatar = page.avatar!
+  const { reduce } = page
+  const begun = performance.now()
+  if (avatar.options) avatar.options.feet = FEET_STAND
+  avatar.prepareMotionFrame(now, reduce)
+  page.moods.direct(now, reduce)
+  const posed = performance.now()
+
+  const state = frameState(page, avatar, now, reduce)
+  const busy = signals(page, now)
+  const moving = busy.moving || busy.talking || busy.interacting
+  const view = page.view.choose(now, moving)
+  page.lastFrameState = view?.projectedHeight ? { ...state, projectedHeight: view.projectedHeight } : state
+  const ready = performance.now()
+
+  const { info } = avatar.renderer
+  const before = info.render.frame
+  try {
+    avatar.render(now, page.lastFrameState, view)
+  } finally {
+    page.view.finish(now, info.render.frame !== before)
+  }
+  const done = performance.now()
+  if (info.render.frame === before) return
+
+  page.health.painted(now, {
+    moving,
+    interval: Math.max(tick.vsync, 1000 / tick.fps),
+    work: done - begun,
+    render: done - ready,
+    size: `${avatar.width}x${avatar.height}`,
+    phases: { ...avatar.renderPhases, fit: posed - begun, pre: ready - posed },
+    programs: info.programs?.length ?? -1,
+    textures: info.memory.textures,
+  })
+  page.frameCount?.drawn(now, page.voiceNow, tick.fps, tick.busy)
+  if (!page.hasShown) reveal(page, avatar)
+}
+
+/** Her first frame is on the canvas: it fades in. */
+function reveal(page: Page, avatar: Avatar3D): void {
+  page.hasShown = true
+  avatar.canvas.classList.add('shown')
+  post('shown', {})
+}
+
+function frameState(page: Page, avatar: Avatar3D, now: number, reduce: boolean): FrameState {
+  const voice = page.voiceNow
+  const { speaking } = voice
+  const felt = [page.face.frame(now, speaking)]
+  if (page.instinct) felt.push(page.instinct.frame(now, speaking, reduce || page.call.working))
+  const mood = strongestMood(felt)
+  page.call.talkFrame(now, voice, mood)
+
+  const feels = page.face.active || page.instinct?.face.active === true
+  const shows = felt.some((face) => Object.keys(face.channels).length > 0)
+  const idle = idleFace(page, avatar, now, reduce || speaking || feels || shows || hasClip(avatar))
+  const clip = avatar.motion?.expression(now, reduce, speaking) ?? {}
+  return {
+    ...voice,
+    ...gaze(page, avatar),
+    reduce,
+    breathe: 1 + BREATH_DEPTH * Math.sin((2 * Math.PI * now) / BREATH),
+    expression: frameExpression(clip, felt, mood, mergeChannels(idle)),
+    fitContent: true,
+    stableFitContent: true,
+  }
+}
+
+function idleFace(page: Page, avatar: Avatar3D, now: number, quiet: boolean) {
+  const block = avatar.motion?.idleFace ?? null
+  if (block !== page.idleFaceBlock) {
+    page.idleFaceBlock = block
+    page.idleFace.configure(parseIdleFace(block), now)
+  }
+  return page.idleFace.frame(now, { quiet }).channels
+}
+
+/** She looks at whoever watches or, while they write, down at the message below her. */
+function gaze(
+  page: Page,
+  avatar: Avatar3D,
+): Pick<FrameState, 'gaze' | 'audienceContact' | 'cameraFocus' | 'lookTarget'> {
+  if (page.moods.mood !== 'listen') return { gaze: AHEAD, audienceContact: true }
+  return { gaze: AHEAD, audienceContact: false, cameraFocus: true, lookTarget: belowCamera(avatar) }
+}
+
+function belowCamera({ camera, headCenter }: Avatar3D): WorldPoint {
+  const { x, y, z } = camera.position
+  return { x, y: y - 0.7 * (headCenter ? camera.position.distanceTo(headCenter) : 0), z }
+}
+
+function hasClip({ motion }: Avatar3D): boolean {
+  return motion != null && (motion.active !== null || motion.pending !== null)
+}

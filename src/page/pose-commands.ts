@@ -1,0 +1,69 @@
+import type { TalkMode, TalkStyle } from '../renderer/slots'
+import { isRecord } from './address'
+import { post } from './bridge'
+import type { Page } from './page'
+
+const MODES: readonly TalkMode[] = ['off', 'subtle', 'expressive']
+const STYLES: readonly TalkStyle[] = ['procedural', 'motion', 'clips']
+
+/** How she holds herself, and how she moves while she talks. A promise tells whether it was done. */
+export const poseCommands = (page: Page) => ({
+  /** Tries a pose of the pose library on her. */
+  async pose(id: unknown): Promise<boolean> {
+    const { poses, poseLibrary } = page.studios
+    const entry = poseLibrary?.poseById(String(id))
+    if (!entry || !poses) return false
+    page.instinct?.pause()
+    const { spec, solve, description } = entry
+    return poses.pose(solve, { raw: spec, prompt: description, via: 'menu', source: 'Pose library' })
+  },
+
+  savePose: async (name: unknown): Promise<boolean> =>
+    page.studios.poses?.save(typeof name === 'string' ? name : '') ?? false,
+
+  async applyPose(id: unknown): Promise<boolean> {
+    page.instinct?.pause()
+    return page.studios.poses?.apply(String(id)) ?? false
+  },
+
+  renamePose: async (id: unknown, name: unknown): Promise<boolean> =>
+    page.studios.poses?.rename(String(id), String(name ?? '')) ?? false,
+
+  removePose: async (id: unknown): Promise<boolean> => page.studios.poses?.remove(String(id)) ?? false,
+
+  discardPose: (): boolean => page.studios.poses?.discard() ?? false,
+
+  /** She is nobody's but her own again. */
+  letGo(): void {
+    page.studios.releasePose()
+    page.loop.repaint()
+    post('look', { catalogue: page.studios.catalogue() })
+  },
+
+  /** Sets her talking gestures; what can't be read goes back to its default. */
+  talk(settings: unknown): void {
+    const { mode, style, motions } = isRecord(settings) ? settings : {}
+    const chosen = page.talkMotions?.cleanMotions(motions) ?? []
+    page.talk.mode = MODES.find((known) => known === mode) ?? 'expressive'
+    page.talk.style = STYLES.find((known) => known === style) ?? 'motion'
+    page.talk.motions = chosen.length > 0 ? chosen : (page.talkMotions?.DEFAULT_MOTIONS ?? [])
+    page.loop.repaint()
+  },
+
+  /** Shows one talking motion; the empty text when it plays now, else a message for the user. */
+  previewTalk(id: unknown): string {
+    const { talkMotions, previews } = page
+    const motion = talkMotions && Object.hasOwn(talkMotions.TALK_MOTIONS, String(id)) ? String(id) : null
+    if (!talkMotions || !previews || !motion || !page.avatar?.motion?.clips.has(motion)) {
+      return 'This character has no such motion'
+    }
+    const now = performance.now()
+    const quietFor = now - page.spokeAt
+    const waits = talkMotions.previewWaits({ call: page.call.on, speaking: false, quietFor })
+    if (previews.ask(motion, now, waits) === 'queued') {
+      return `Preview of ${talkMotions.TALK_MOTIONS[motion]!.label}: when she stops talking`
+    }
+    page.moods.playClip(motion)
+    return ''
+  },
+})

@@ -1,0 +1,24 @@
+import '../renderer/publish'
+import { readAddress } from './address'
+import { type CommandObject, commandObject } from './command-object'
+import { Page } from './page'
+import { startUp } from './start-up'
+
+declare global {
+  interface Window {
+    puppy: CommandObject
+  }
+}
+
+const page = new Page(readAddress(location.search))
+
+// The app may call at once, long before she is here.
+window.puppy = commandObject(page)
+
+addEventListener('resize', () => page.resize())
+document.addEventListener('visibilitychange', () => {
+  if (document.hidden) page.loop.pause()
+  else page.loop.repaint()
+})
+
+startUp(page)
