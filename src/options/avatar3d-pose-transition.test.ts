@@ -1,0 +1,90 @@
+import { Matrix4, Quaternion, Vector3 } from 'three'
+import { describe, expect, it } from 'vitest'
+import { bodyAvatar, bodyFrames, boneModel, posedBones, type Turns } from '../../test/body'
+import { modelMatrices } from './authored-pose'
+import { createPoseTransition, onOneClock } from './avatar3d-pose-transition'
+import { type Frames, parts, sameFrames } from './frames'
+import { PoseSkeleton } from './pose-skeleton'
+
+const model = boneModel()
+const avatar = bodyAvatar(model)
+const bones = posedBones(model)
+const rest = bones.map((bone) => bone.rest)
+const skeleton = new PoseSkeleton(bones, rest)
+
+const HANGING: Turns = { 'upperArm.l': ['z', -28], 'upperArm.r': ['z', 28] }
+const stand = bodyFrames(skeleton, rest, HANGING)
+const sit = bodyFrames(skeleton, rest, {
+  ...HANGING,
+  'thigh.l': ['x', -90],
+  'thigh.r': ['x', -90],
+  'shin.l': ['x', 90],
+  'shin.r': ['x', 90],
+})
+const kneel = bodyFrames(
+  skeleton,
+  rest,
+  { ...HANGING, 'shin.l': ['x', 90], 'shin.r': ['x', 90], 'foot.l': ['x', 50], 'foot.r': ['x', 50] },
+  'knees',
+)
+
+const blend = (from: Frames, target: Frames) => createPoseTransition(bones, from, target, [avatar])
+const steps = Array.from({ length: 21 }, (_, i) => i / 20)
+
+describe('a blend between two poses', () => {
+  it('keeps the length of a forearm that swings through 140 degrees', () => {
+    const bent = bodyFrames(skeleton, rest, { ...HANGING, 'forearm.l': ['x', -140] })
+    const length = (frames: Frames) => {
+      const matrices = modelMatrices(bones, frames)
+      const at = (name: string) => new Vector3().setFromMatrixPosition(matrices[skeleton.index.get(name)!]!)
+      return at('c_forearm_stretch.l').distanceTo(at('hand.l'))
+    }
+    const { sample } = blend(stand, bent)
+    for (const t of steps) expect(Math.abs(length(sample(t)) - length(rest))).toBeLessThan(1e-4)
+  })
+
+  it('turns all of her the same way', () => {
+    const { sample, duration } = blend(stand, bodyFrames(skeleton, rest, { ...HANGING, pelvis: ['y', 170] }))
+    const half = modelMatrices(bones, sample(0.5))
+    const before = modelMatrices(bones, stand)
+    const expected = new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), (85 * Math.PI) / 180)
+    for (const name of ['head.x', 'hand.l', 'hand.r', 'foot.l', 'foot.r', 'middle3.l']) {
+      const i = skeleton.index.get(name)!
+      const turn = parts(half[i]!.clone().multiply(before[i]!.clone().invert())).q
+      expect(turn.angleTo(expected), name).toBeLessThan(1e-3)
+    }
+    expect(duration).toBeCloseTo((170 / 180) * 1400, 3)
+  })
+
+  it.each([
+    ['standing and sitting', stand, sit],
+    ['standing and kneeling', stand, kneel],
+    ['sitting and kneeling', sit, kneel],
+  ])('neither sinks nor floats between %s', (_, from, target) => {
+    const { sample } = blend(from, target)
+    for (const t of steps) {
+      const lowest = Math.min(...skeleton.heights(skeleton.read(sample(t)))) - skeleton.ground
+      expect(Math.abs(lowest)).toBeLessThan(0.012)
+    }
+  })
+
+  it('starts and ends on the very frames it was given, without a jump beside them', () => {
+    const sheared = stand.map((frame) =>
+      parts(frame.m.clone().multiply(new Matrix4().makeShear(0.05, 0, 0, 0, 0, 0))),
+    )
+    const { sample, duration } = blend(sheared, sit)
+    expect(sample(-1)).toBe(sheared)
+    expect(sample(2)).toBe(sit)
+    expect(sameFrames(sample(1e-7), sheared)).toBe(true)
+    expect(sameFrames(sample(1 - 1e-7), sit)).toBe(true)
+    expect(duration).toBe(650)
+  })
+})
+
+it('lets a joint model that knows less drive a blend between exact frames', () => {
+  const at = (e: number) =>
+    skeleton.frames(skeleton.between(skeleton.read(rest), skeleton.read(sit), e), rest)
+  const at1 = onOneClock(at, stand, kneel)
+  expect(sameFrames(at1(0), stand)).toBe(true)
+  expect(sameFrames(at1(1), kneel)).toBe(true)
+})
