@@ -1,0 +1,88 @@
+import {
+  BoxGeometry,
+  Float32BufferAttribute,
+  type Object3D,
+  PerspectiveCamera,
+  Skeleton,
+  SkinnedMesh,
+  Vector3,
+} from 'three'
+import { expect, it } from 'vitest'
+import { bodyAvatar, boneModel } from '../../test/body'
+import type { Avatar3D } from '../renderer/avatar3d'
+import { meshPoints } from './screen-points'
+
+const WIDTH = 600
+const HEIGHT = 900
+
+/** A bar along her left arm, skinned to upper arm and hand, and the avatar that it hangs on. */
+function armBar(): { avatar: Avatar3D; bar: SkinnedMesh; hand: Object3D } {
+  const model = boneModel()
+  const camera = new PerspectiveCamera(22, WIDTH / HEIGHT, 0.1, 20)
+  camera.position.set(0.4, 1, 6)
+  camera.updateMatrixWorld()
+  const avatar = bodyAvatar(model, { width: WIDTH, height: HEIGHT, layoutCamera: camera })
+  avatar.project = (point) => {
+    const { x, y } = point.clone().project(camera)
+    return { x: ((x + 1) / 2) * WIDTH, y: ((1 - y) / 2) * HEIGHT }
+  }
+  const [arm, hand] = [model.getObjectByName('c_arm_twist.l')!, model.getObjectByName('hand.l')!]
+  const geometry = new BoxGeometry(0.06, 0.6, 0.06, 1, 12, 1).translate(0.3, 1.2, 0)
+  const positions = geometry.getAttribute('position')
+  const share = Array.from({ length: positions.count }, (_, i) => (1.5 - positions.getY(i)) / 0.6)
+  geometry.setAttribute(
+    'skinIndex',
+    new Float32BufferAttribute(
+      share.flatMap(() => [0, 1, 0, 0]),
+      4,
+    ),
+  )
+  geometry.setAttribute(
+    'skinWeight',
+    new Float32BufferAttribute(
+      share.flatMap((u) => [1 - u, u, 0, 0]),
+      4,
+    ),
+  )
+  geometry.morphAttributes.position = [
+    new Float32BufferAttribute(
+      share.flatMap(() => [0, 0.02, 0]),
+      3,
+    ),
+  ]
+  geometry.morphTargetsRelative = true
+  const bar = new SkinnedMesh(geometry)
+  model.add(bar)
+  avatar.root.updateMatrixWorld(true)
+  bar.bind(new Skeleton([arm, hand] as never))
+  return { avatar, bar, hand }
+}
+
+it('holds every vertex of a posed mesh, and grows with its shapes', () => {
+  const { avatar, bar, hand } = armBar()
+  hand.position.x += 0.3
+  hand.rotation.z += 1
+  bar.morphTargetInfluences = [1]
+  const full = meshPoints(avatar, [bar], false, false)
+  const xs = full.map(({ x }) => x)
+  const ys = full.map(({ y }) => y)
+  const vertex = new Vector3()
+  for (let i = 0; i < bar.geometry.getAttribute('position').count; i++) {
+    const { x, y } = avatar.project(bar.getVertexPosition(i, vertex).applyMatrix4(bar.matrixWorld))
+    expect(x > Math.min(...xs) && x < Math.max(...xs) && y > Math.min(...ys) && y < Math.max(...ys)).toBe(
+      true,
+    )
+  }
+  const still = meshPoints(avatar, [bar], true, true)
+  expect(still).toHaveLength(2)
+  expect(still.tight!.right - still.tight!.left).toBeLessThan(full.tight!.right - full.tight!.left)
+})
+
+it('measures again when the geometry changed, and nothing while her meshes load', () => {
+  const { avatar, bar } = armBar()
+  const before = meshPoints(avatar, [bar], true, true).tight!
+  bar.geometry.translate(0, 0.2, 0)
+  expect(meshPoints(avatar, [bar], true, true).tight!.top).toBeLessThan(before.top - 10)
+  avatar.resources = { ready: false } as never
+  expect(meshPoints(avatar, [bar], true, true)).toEqual([])
+})
