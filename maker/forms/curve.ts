@@ -37,3 +37,32 @@ function catmullRom(a: number, b: number, c: number, d: number, t: number): numb
     0.5 * (2 * b + (c - a) * t + (2 * a - 5 * b + 4 * c - d) * t * t + (3 * b - a - 3 * c + d) * t * t * t)
   )
 }
+
+/** A smooth curve through [x, value] knots in rising x; flat before the first and after the last. */
+export function knots(points: readonly (readonly [number, number])[]): (x: number) => number {
+  const last = points.length - 1
+  const slope = (i: number) => (points[i + 1]![1] - points[i]![1]) / (points[i + 1]![0] - points[i]![0])
+  const tangents = points.map(([x], i) => {
+    if (i === 0) return slope(0)
+    if (i === last) return slope(last - 1)
+    const before = x - points[i - 1]![0]
+    const after = points[i + 1]![0] - x
+    return (slope(i - 1) * after + slope(i) * before) / (before + after)
+  })
+  return (x) => {
+    if (x <= points[0]![0]) return points[0]![1]
+    if (x >= points[last]![0]) return points[last]![1]
+    let i = 0
+    while (x > points[i + 1]![0]) i++
+    const [x0, a] = points[i]!
+    const [x1, b] = points[i + 1]!
+    const width = x1 - x0
+    const t = (x - x0) / width
+    const u = 1 - t
+    return (
+      u * u * (1 + 2 * t) * a +
+      t * t * (3 - 2 * t) * b +
+      t * u * (u * tangents[i]! - t * tangents[i + 1]!) * width
+    )
+  }
+}

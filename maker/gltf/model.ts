@@ -90,7 +90,7 @@ export async function modelFiles(model: Model, path = 'model.gltf'): Promise<Mad
   for (const piece of model.pieces) {
     const node = writer.piece(piece)
     if (piece.surfaces.some((surface) => surface.weights)) node.setSkin(skin)
-    armature.addChild(node)
+    scene.addChild(node)
   }
   await document.transform(reorder({ encoder: MeshoptEncoder, target: 'size' }))
   document

@@ -1,0 +1,74 @@
+import { clamp, smoothstep } from '../forms/curve'
+import { smoothMax } from '../forms/field'
+import { noise } from '../forms/noise'
+import { mix3, type Vec3 } from '../forms/vec3'
+import { linear } from '../gltf/png'
+
+/** Her colours, as linear light. */
+export const PALETTE = {
+  coat: linear('#EBAB70'),
+  coatDeep: linear('#CB7E46'),
+  cream: linear('#FFF4E4'),
+  ear: linear('#9A5E36'),
+  eyeRim: linear('#3A1D14'),
+  lip: linear('#5A2E26'),
+  nose: linear('#2B1A18'),
+  tongue: linear('#EE7C84'),
+  tongueDeep: linear('#C9505F'),
+  mouth: linear('#6E1F28'),
+  tooth: linear('#FFF8EA'),
+  pad: linear('#E08F8A'),
+  freckle: linear('#A87A5E'),
+  collar: linear('#1FA7A8'),
+  medal: linear('#F5B83D'),
+} as const
+
+/** How much of a point each part of her carries, 0..1. */
+export interface Carriers {
+  readonly limbs: number
+  readonly foreFeet: number
+  readonly hindFeet: number
+  readonly tailTip: number
+}
+
+/** A patch of cream fur, with its mirror image: centre, radii, and how softly it grows out of those before. */
+type Patch = readonly [Vec3, Vec3, number]
+
+const FACE_PATCHES: readonly Patch[] = [
+  [[0, 0.243, 0.185], [0.06, 0.046, 0.07], 0.001],
+  [[0, 0.212, 0.12], [0.05, 0.026, 0.075], 0.015],
+  [[0, 0.33, 0.175], [0.013, 0.078, 0.06], 0.024],
+  [[0, 0.285, 0.18], [0.024, 0.03, 0.05], 0.02],
+  [[0.036, 0.374, 0.16], [0.0105, 0.0075, 0.03], 0.004],
+]
+const CHEST: Patch = [[0, 0.15, 0.09], [0.046, 0.08, 0.06], 0]
+const BELLY: Patch = [[0, 0.07, -0.02], [0.045, 0.03, 0.11], 0.02]
+
+/** How far inside the cream markings a point lies, in metres; outside them the value is negative. */
+export function creamDepth(point: Vec3, carriers: Carriers): number {
+  const [x, y, z] = point
+  let face = -0.05
+  for (const patch of FACE_PATCHES) face = smoothMax(face, insidePatch(point, patch), patch[2])
+  let body = smoothMax(insidePatch(point, CHEST), insidePatch(point, BELLY), BELLY[2])
+  body -= 0.035 * smoothstep(0.25, 0.8, carriers.limbs)
+  const ragged = (seed: number) => 0.01 * (noise(x * 55, seed, z * 55) - 0.5)
+  if (carriers.foreFeet > 0.4) body = Math.max(body, 0.043 - y + ragged(3))
+  if (carriers.hindFeet > 0.4) body = Math.max(body, 0.038 - y + ragged(7))
+  if (carriers.tailTip > 0.3) body = Math.max(body, y - 0.262 + (z + 0.17) * 0.2)
+  return smoothMax(face, body, 0.015) + 0.006 * (noise(x * 90, y * 90, z * 90) - 0.5)
+}
+
+function insidePatch([x, y, z]: Vec3, [centre, radii]: Patch): number {
+  const from = [Math.abs(x) - centre[0], y - centre[1], z - centre[2]]
+  const inner = Math.hypot(...from.map((v, k) => v / radii[k]!))
+  const slope = Math.hypot(...from.map((v, k) => v / radii[k]! ** 2)) + 1e-9
+  return inner < 0.05 ? Math.min(...radii) : (-inner * (inner - 1)) / slope
+}
+
+/** The honey of her back and sides: deeper along the spine and on the crown. */
+export function coatColour([x, y, z]: Vec3, normal: Vec3): Vec3 {
+  const back = 0.55 * smoothstep(-0.1, 0.9, normal[1]) * smoothstep(0, -0.12, z - 0.06)
+  const cloudy = 0.25 * noise(x * 28 + 5, y * 28, z * 28)
+  const crown = 0.25 * smoothstep(0.34, 0.43, y)
+  return mix3(PALETTE.coat, PALETTE.coatDeep, clamp(back + cloudy + crown))
+}

@@ -1,0 +1,42 @@
+import { clamp, mix, pathThrough, smoothstep } from '../forms/curve'
+import { add, along, cross, normalize, sub, type Vec3 } from '../forms/vec3'
+import { type Loft, loft } from '../mesh/loft'
+
+/** The middle of her left ear from its root down to its tip. */
+const PATH: readonly Vec3[] = [
+  [0.07, 0.372, 0.052],
+  [0.1, 0.391, 0.06],
+  [0.1275, 0.374, 0.071],
+  [0.137, 0.338, 0.081],
+  [0.1425, 0.298, 0.088],
+  [0.148, 0.256, 0.092],
+]
+const THICKNESS: readonly Vec3[] = [0.013, 0.012, 0.0095, 0.008, 0.007, 0.005].map((half) => [half, 0, 0])
+
+/** How far down the ear a row lies (0 root, 1 tip): rows lie closer together towards the rounded tip. */
+export const earDepth = (v: number): number => 1 - (1 - v) ** 1.9
+
+/** One ear: a bent leaf, cupped towards the head and turned forward so that it shows from the front. */
+export function ear(side: 1 | -1): Loft {
+  return loft((u, v) => earPoint(side, u * 2 * Math.PI, earDepth(v)), { around: 20, along: 20, closed: true })
+}
+
+/** Which way the hairs of an ear lie: down its length. */
+export function earGrain(side: 1 | -1, t: number): Vec3 {
+  const [x, y, z] = normalize(sub(pathThrough(PATH, t + 0.01), pathThrough(PATH, t - 0.01)))
+  return [x * side, y, z]
+}
+
+function earPoint(side: 1 | -1, turn: number, t: number): Vec3 {
+  const down = earGrain(1, t)
+  const across = normalize(along([mix(-0.25, -0.62, smoothstep(0.1, 0.6, t)), 0.06, 1], down))
+  const out = cross(across, down)
+  const round = Math.sqrt(clamp(1 - clamp((t - 0.38) / 0.62) ** 2.15))
+  const halfWidth = mix(0.031, 0.0475, smoothstep(0, 0.55, t)) * round
+  const half = pathThrough(THICKNESS, t)[0] * round ** 0.7
+  const [x, y] = [Math.cos(turn), Math.sin(turn)]
+  const ripple = 0.0022 * Math.sin(x * 3.2 + t * 5) * smoothstep(0.2, 0.6, t) * round * round
+  const lift = half * y * Math.sqrt(1 - 0.35 * x * x) - 0.24 * halfWidth * x * x + ripple
+  const point = add(add(pathThrough(PATH, t), across, halfWidth * x), out, lift)
+  return [point[0] * side, point[1], point[2]]
+}

@@ -1,0 +1,156 @@
+import { clamp, mix, smoothstep } from '../forms/curve'
+import { hash } from '../forms/noise'
+import { add, normalize, scale, sub, type Vec3 } from '../forms/vec3'
+import { linear, type Picture, toSrgb } from '../gltf/png'
+import { type Loft, loft } from '../mesh/loft'
+import { EYE } from './forms'
+import { flattening, onEye, seenFromEye } from './lids'
+
+/** How far the eyes themselves look outwards: a little less than their sockets, so that she doesn't squint. */
+const LOOKING_OUT = EYE.outward * 0.75
+/** How far the eyes turn in the look shapes, at full weight. */
+const TURN = { side: 0.36, up: 0.3 } // radians
+
+export interface EyePart {
+  readonly loft: Loft
+  readonly uvs?: Float32Array
+  readonly shapes: ReadonlyMap<string, Float64Array>
+}
+
+const centre = (side: number): Vec3 => [EYE.centre[0] * side, EYE.centre[1], EYE.centre[2]]
+
+/** One eyeball, its picture laid around the pupil. */
+export function eyeball(side: 1 | -1): EyePart {
+  const yaw = LOOKING_OUT * side
+  const ahead: Vec3 = [Math.sin(yaw), 0, Math.cos(yaw)]
+  const across: Vec3 = [Math.cos(yaw), 0, -Math.sin(yaw)]
+  const reach = 0.62 * Math.PI // from the pupil's middle back to where the socket hides it
+  const ball = loft(
+    (u, v) => {
+      const [turn, away] = [u * 2 * Math.PI, v * reach]
+      const rim = Math.sin(away)
+      const out = add(scale(across, Math.cos(turn) * rim), [0, Math.sin(turn) * rim, 0])
+      return add(centre(side), add(out, ahead, Math.cos(away)), EYE.radius)
+    },
+    { around: 32, along: 14, closed: true },
+  )
+  const uvs = Float32Array.from(
+    ball.places.flatMap(([u, v]) => {
+      const [turn, far] = [u * 2 * Math.PI, Math.min(0.5, v * 0.62)]
+      return [0.5 + Math.cos(turn) * far, 0.5 - Math.sin(turn) * far]
+    }),
+  )
+  const shapes = new Map([blinkOf(ball, side)])
+  const name = side > 0 ? 'Left' : 'Right'
+  const look = (way: string, turn: (p: Vec3) => Vec3) =>
+    shapes.set(
+      `eyeLook${way}${name}`,
+      offsetsOf(ball, (p) => sub(turn(sub(p, centre(side))), sub(p, centre(side)))),
+    )
+  look('Up', (p) => pitched(p, -TURN.up))
+  look('Down', (p) => pitched(p, TURN.up))
+  look('Out', (p) => yawed(p, TURN.side * side))
+  look('In', (p) => yawed(p, -TURN.side * side))
+  return { loft: ball, uvs, shapes }
+}
+
+const pitched = ([x, y, z]: Vec3, angle: number): Vec3 => [
+  x,
+  y * Math.cos(angle) - z * Math.sin(angle),
+  y * Math.sin(angle) + z * Math.cos(angle),
+]
+const yawed = ([x, y, z]: Vec3, angle: number): Vec3 => [
+  x * Math.cos(angle) + z * Math.sin(angle),
+  y,
+  z * Math.cos(angle) - x * Math.sin(angle),
+]
+
+/** The two lights in each eye: direction from the eye's centre (the same for both eyes) and radius on the ball. */
+const LIGHTS: readonly { readonly towards: Vec3; readonly size: number; readonly strength: number }[] = [
+  { towards: normalize([-0.34, 0.4, 0.85]), size: 0.23, strength: 1 },
+  { towards: normalize([0.3, -0.36, 0.88]), size: 0.125, strength: 0.62 },
+]
+
+/**
+ * The catchlights: small caps that float just over the eyeball and stay where they are when the eye turns, as a
+ * reflection does. Real reflections come and go with the light; these never leave her.
+ */
+export function catchlights(side: 1 | -1): { part: EyePart; strength: number }[] {
+  return LIGHTS.map(({ towards, size, strength }) => {
+    const right = normalize([towards[2], 0, -towards[0]])
+    const above: Vec3 = [
+      towards[1] * right[2] - towards[2] * right[1],
+      towards[2] * right[0] - towards[0] * right[2],
+      towards[0] * right[1] - towards[1] * right[0],
+    ]
+    const cap = loft(
+      (u, v) => {
+        const [turn, away] = [u * 2 * Math.PI, v * size]
+        const out = add(scale(right, Math.cos(turn) * Math.sin(away)), above, Math.sin(turn) * Math.sin(away))
+        return add(centre(side), add(out, towards, Math.cos(away)), EYE.radius * 1.009)
+      },
+      { around: 20, along: 3, closed: true },
+    )
+    return { part: { loft: cap, shapes: new Map([blinkOf(cap, side)]) }, strength }
+  })
+}
+
+/** The eye gives way under its lid. */
+function blinkOf(part: Loft, side: 1 | -1): [string, Float64Array] {
+  const offsets = offsetsOf(part, (point) => {
+    const { across, up, radius } = seenFromEye(side, point)
+    return sub(onEye(side, across, up, radius * (1 - 1.12 * flattening(across, up))), point)
+  })
+  return [side > 0 ? 'eyeBlinkLeft' : 'eyeBlinkRight', offsets]
+}
+
+function offsetsOf({ mesh }: Loft, offset: (point: Vec3) => Vec3): Float64Array {
+  const offsets = new Float64Array(mesh.positions.length)
+  for (let i = 0; i < offsets.length; i += 3)
+    offsets.set(offset(mesh.positions.subarray(i, i + 3) as unknown as Vec3), i)
+  return offsets
+}
+
+/** Dark amber, brighter below, as light falls through a wet eye; the white only shows at its far rim. */
+export function eyePicture(size: number): Picture {
+  const pixels = new Uint8Array(size * size * 4)
+  const [dark, brown, amber, gold] = ['#2A120A', '#5B2C14', '#A8602A', '#D08A45'].map(linear) as [
+    Vec3,
+    Vec3,
+    Vec3,
+    Vec3,
+  ]
+  const [white, veined, ring, pupil] = ['#FBF3EA', '#B4826A', '#1D0D08', '#0D0504'].map(linear) as [
+    Vec3,
+    Vec3,
+    Vec3,
+    Vec3,
+  ]
+  const iris = 0.365
+  for (let j = 0; j < size; j++)
+    for (let i = 0; i < size; i++) {
+      const [x, y] = [(i + 0.5) / size - 0.5, (j + 0.5) / size - 0.5]
+      const far = Math.hypot(x, y)
+      const down = clamp(0.5 + y / (2 * iris)) * 3
+      const bands = [dark, brown, amber, gold]
+      const band = Math.min(2, Math.floor(down))
+      let colour = lerp(bands[band]!, bands[band + 1]!, down - band)
+      const ray = hash(Math.floor(((Math.atan2(y, x) / Math.PI + 1) / 2) * 96), 1, 1)
+      colour = scale(colour, 1 + (ray - 0.45) * 0.5 * smoothstep(iris * 0.5, iris * 0.7, far))
+      colour = lerp(colour, ring, smoothstep(iris * 0.86, iris * 0.94, far))
+      colour = lerp(
+        colour,
+        lerp(white, veined, smoothstep(0.38, 0.5, far) * 0.55),
+        smoothstep(iris * 0.99, iris * 1.03, far),
+      )
+      colour = lerp(pupil, colour, smoothstep(iris * 0.52, iris * 0.6, far))
+      pixels.set([...colour.map(toSrgb), 255], (j * size + i) * 4)
+    }
+  return { width: size, height: size, pixels }
+}
+
+const lerp = (a: Vec3, b: Vec3, t: number): Vec3 => [
+  mix(a[0], b[0], t),
+  mix(a[1], b[1], t),
+  mix(a[2], b[2], t),
+]

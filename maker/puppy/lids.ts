@@ -1,0 +1,143 @@
+import { clamp, mix, smoothstep } from '../forms/curve'
+import { cross, dot, normalize, sub, type Vec3 } from '../forms/vec3'
+import { type Loft, loft } from '../mesh/loft'
+import { EYE, EYE_AHEAD } from './forms'
+
+const DEGREE = Math.PI / 180
+
+/** Where the edges of the lids stand, in degrees up from straight ahead. */
+interface LidPose {
+  readonly upper: number
+  readonly lower: number
+  /** 0 open, 1 shut: a shut lid lies flat over the eyeball, which flattens behind it. */
+  readonly shut?: number
+}
+
+const OPEN: LidPose = { upper: 45, lower: -43 }
+
+/** What the lids do in each face shape of their eye. */
+const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
+  ['eyeBlink', { upper: -22.5, lower: -20, shut: 1 }],
+  ['eyeSquint', { upper: 41, lower: -25 }],
+  ['eyeWide', { upper: 58, lower: -50 }],
+  ['eyeLookUp', { upper: 51, lower: -40 }],
+  ['eyeLookDown', { upper: 33, lower: -48 }],
+  ['cheekSquint', { upper: 45, lower: -37 }],
+  ['browDown', { upper: 39, lower: -43 }],
+])
+
+/** Half the angle between the corners of the eye. */
+const CORNERS = 61 * DEGREE
+const WIDEST = 82 * DEGREE
+
+/**
+ * The lid from the eyeball outwards, in rows: degrees away from its edge, and distance from the eye's centre in
+ * eye radii. The first rows are the dark rim, the last ones run under the fur around the socket.
+ */
+const ROWS: readonly (readonly [number, number])[] = [
+  [-5, 0.985],
+  [-2.2, 1],
+  [0, 1.012],
+  [1.3, 1.036],
+  [2.8, 1.05],
+  [4.4, 1.052],
+  [7, 1.048],
+  [14, 1.045],
+  [24, 1.045],
+  [38, 1.045],
+  [56, 1.045],
+]
+const RIM_ROWS = 6
+const SKIN_FROM = 8 // degrees from the edge at which a lid stops sliding and starts stretching
+const ROOT = 104 * DEGREE
+
+/** One lid: its sheet, its offsets in every face shape, and where it is dark. */
+export interface Lid {
+  readonly loft: Loft
+  readonly shapes: ReadonlyMap<string, Float64Array>
+  /** How much of the dark rim each vertex wears, 0..1. */
+  readonly rim: readonly number[]
+}
+
+/** Her four lids: strips on a ball a little larger than the eyeball, turning about the line between its corners. */
+export const lids = (): Lid[] =>
+  [1, -1].flatMap((side) => [true, false].map((upper) => makeLid(side as 1 | -1, upper)))
+
+function makeLid(side: 1 | -1, upper: boolean): Lid {
+  const point = (u: number, v: number, pose: LidPose) => lidPoint(side, upper, u, v, pose)
+  const sheet = loft((u, v) => point(u, v, OPEN), {
+    around: 40,
+    along: ROWS.length - 1,
+    behind: eyeCentre(side),
+  })
+  const name = side > 0 ? 'Left' : 'Right'
+  const shapes = [...LID_SHAPES].map(([shape, pose]) => {
+    const offsets = sheet.places.flatMap(([u, v]) => [...sub(point(u, v, pose), point(u, v, OPEN))])
+    return [shape + name, Float64Array.from(offsets)] as const
+  })
+  const rim = sheet.places.map(([u, v]) =>
+    Math.round(v * (ROWS.length - 1)) < RIM_ROWS ? 1 - pastCorner((u * 2 - 1) * WIDEST) : 0,
+  )
+  return { loft: sheet, shapes: new Map(shapes), rim }
+}
+
+const eyeCentre = (side: number): Vec3 => [EYE.centre[0] * side, EYE.centre[1], EYE.centre[2]]
+
+const pastCorner = (angle: number) => smoothstep(CORNERS * 0.97, CORNERS * 1.07, Math.abs(angle))
+
+function lidPoint(side: 1 | -1, upper: boolean, u: number, v: number, pose: LidPose): Vec3 {
+  const across = (u * 2 - 1) * WIDEST
+  const [away, radii] = ROWS[Math.round(v * (ROWS.length - 1))]!
+  const way = upper ? 1 : -1
+  const edge = lidEdge(upper, across, pose)
+  const sliding = edge + way * away * DEGREE
+  const stretching = mix(edge + way * SKIN_FROM * DEGREE, way * ROOT, (away - SKIN_FROM) / 48)
+  const up = away > SKIN_FROM + 2 ? stretching : sliding
+  const radius = EYE.radius * mix(radii, upper ? 1.05 : 1.046, pastCorner(across))
+  return onEye(side, across, up, radius * (1 - (pose.shut ?? 0) * flattening(across, up)))
+}
+
+function lidEdge(upper: boolean, across: number, pose: LidPose): number {
+  const t = clamp(Math.abs(across) / CORNERS)
+  const almond = clamp(1 - t * t) ** 0.52
+  const overlap = upper ? 3 * DEGREE * smoothstep(CORNERS, CORNERS * 1.12, Math.abs(across)) : 0
+  return 3 * DEGREE * Math.sin(across) - overlap + (upper ? pose.upper : pose.lower) * DEGREE * almond
+}
+
+/**
+ * How far the eyeball gives way at a point when the lids shut, as a share of its radius. A lid's vertices move
+ * in straight lines, which cut through a ball; the ball is flatter than those lines at every stage of a blink,
+ * and a shut eye doesn't bulge.
+ */
+export function flattening(across: number, up: number): number {
+  const height = up / DEGREE
+  return 0.3 * Math.exp(-(((height - 6) / 34) ** 2)) * Math.cos(clamp(across, -1.4, 1.4)) ** 0.8
+}
+
+/** A point by its angles on a ball around the eye: across to her left, up from straight ahead. */
+export function onEye(side: 1 | -1, across: number, up: number, radius: number): Vec3 {
+  const { ahead, right, above } = eyeAxes(side)
+  const [s, c] = [Math.sin(across), Math.cos(across)]
+  const centre = eyeCentre(side)
+  return [0, 1, 2].map(
+    (k) => centre[k]! + radius * (right[k]! * s + c * (Math.cos(up) * ahead[k]! + Math.sin(up) * above[k]!)),
+  ) as unknown as Vec3
+}
+
+/** The angles and distance of a point seen from the eye's centre: the inverse of `onEye`. */
+export function seenFromEye(side: 1 | -1, point: Vec3): { across: number; up: number; radius: number } {
+  const { ahead, right, above } = eyeAxes(side)
+  const from = sub(point, eyeCentre(side))
+  const radius = Math.hypot(...from)
+  return {
+    across: Math.asin(clamp(dot(from, right) / radius, -1, 1)),
+    up: Math.atan2(dot(from, above), dot(from, ahead)),
+    radius,
+  }
+}
+
+function eyeAxes(side: 1 | -1) {
+  const ahead: Vec3 = [EYE_AHEAD[0] * side, EYE_AHEAD[1], EYE_AHEAD[2]]
+  const right = normalize(cross([0, 1, 0], ahead))
+  return { ahead, right, above: cross(ahead, right) }
+}

@@ -1,0 +1,212 @@
+import { bell, clamp, mix, pathThrough, smoothstep } from '../forms/curve'
+import { gradient } from '../forms/field'
+import { add, along, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
+import { PALETTE } from './coat'
+import { followFace, jawSwing } from './face-shapes'
+import { NOSE } from './forms'
+import { CORNER_ANGLE, lipPoint, muzzleFront, PLAIN_BODY } from './lips'
+import { type FacePart, joined, sweep } from './part'
+
+const FULL = 2 * Math.PI
+const outward = (point: Vec3): Vec3 => normalize(gradient(PLAIN_BODY.field, ...point))
+
+/** Two dark tubes along the slit, which hide the cut, and the line from lip to nose. */
+export function lips(): FacePart {
+  const lip = (side: 1 | -1) =>
+    sweep(
+      (u, v) => {
+        const middle = lipPoint((v * 2 - 1) * CORNER_ANGLE)
+        const out = outward(middle)
+        const up = normalize(along([0, 1, 0], out))
+        const radius = 0.0019 * Math.sqrt(clamp(1.04 - (v * 2 - 1) ** 4)) + 0.0002
+        const centre = add(add(middle, out, -0.0007), up, side * radius * 0.55)
+        return add(add(centre, out, radius * Math.cos(u * FULL)), up, radius * 0.9 * Math.sin(u * FULL))
+      },
+      { around: 7, along: 48, closed: true },
+      (_, v) => ({ colour: PALETTE.lip, shapes: followFace(lipPoint((v * 2 - 1) * CORNER_ANGLE), side) }),
+    )
+  const cleft = sweep(
+    (u, v) => {
+      const middle = muzzleFront(mix(0.2435, NOSE[1] - 0.008, v))
+      const radius = mix(0.0013, 0.0015, v)
+      return add(middle, [radius * Math.cos(u * FULL), 0, radius * Math.sin(u * FULL) - 0.0006])
+    },
+    { around: 7, along: 8, closed: true },
+    (_, v) => ({ colour: PALETTE.lip, shapes: followFace(muzzleFront(mix(0.2435, NOSE[1] - 0.008, v)), 1) }),
+  )
+  return joined([lip(1), lip(-1), cleft])
+}
+
+/** The dark inside: a bag from the upper lip to the back of the mouth and out again to the lower lip. */
+export function mouthBag(): FacePart {
+  const back: Vec3 = [0, 0.246, 0.15]
+  const rim = (u: number) => lipPoint((u * 2 - 1) * CORNER_ANGLE)
+  const depth = (v: number) => (v < 0.5 ? v * 2 : (1 - v) * 2)
+  return sweep(
+    (u, v) => {
+      const [upper, t] = [v < 0.5, depth(v)]
+      const edge = add(rim(u), outward(rim(u)), -0.001)
+      const point = mix3(edge, mix3(edge, back, 0.72), t)
+      const room = Math.cos((u - 0.5) * Math.PI) ** 0.7
+      const roof = 0.01 * Math.sin((Math.min(1, t * 1.5) * Math.PI) / 2) * room
+      return add(point, [0, upper ? roof : 0.01 * room * t * t, 0])
+    },
+    { around: 32, along: 14, behind: [0, 0.246, 0.26] },
+    (u, v) => {
+      const t = depth(v)
+      const edge = followFace(rim(u), v < 0.5 ? 1 : -1)
+      const shapes = new Map([...edge].map(([name, offset]) => [name, scale(offset, (1 - t) ** 0.8)]))
+      const colour = mix3(PALETTE.lip, PALETTE.mouth, smoothstep(0, 0.18, t))
+      return { colour: scale(colour, mix(0.8, 0.12, smoothstep(0, 0.8, t))), shapes }
+    },
+  )
+}
+
+/** A pose of the tongue: its middle line from root to tip, its half width and half height. */
+interface TonguePose {
+  readonly path: readonly Vec3[]
+  readonly width: number
+  readonly height: number
+}
+
+const lipFront = lipPoint(0)
+const openLip = add(lipFront, jawSwing(lipFront))
+const from = (point: Vec3, up: number, ahead: number): Vec3 => [0, point[1] + up, point[2] + ahead]
+
+const RESTING: TonguePose = {
+  path: [
+    [0, 0.244, 0.158],
+    [0, 0.2425, 0.17],
+    [0, 0.2415, 0.182],
+    [0, 0.241, 0.192],
+  ],
+  width: 0.016,
+  height: 0.003,
+}
+const MOUTH_OPEN: TonguePose = {
+  path: [
+    [0, 0.238, 0.15],
+    from(openLip, 0.019, -0.032),
+    from(openLip, 0.0125, -0.017),
+    from(openLip, 0.008, -0.005),
+  ],
+  width: 0.0225,
+  height: 0.0085,
+}
+/** Over the lower lip of a mouth that is closed or a little open: that is when she shows her tongue. */
+const HANGING_OUT: TonguePose = {
+  path: [
+    [0, 0.2425, 0.16],
+    from(lipFront, 0.0025, -0.016),
+    from(lipFront, -0.001, 0.0045),
+    from(lipFront, -0.0265, 0.0065),
+  ],
+  width: 0.0185,
+  height: 0.0048,
+}
+
+export function tongue(): FacePart {
+  const far = (v: number) => 1 - (1 - v) ** 1.7
+  return sweep(
+    (u, v) => tonguePoint(RESTING, u, far(v)),
+    { around: 18, along: 18, closed: true },
+    (u, v, point) => {
+      const t = far(v)
+      const groove =
+        Math.sin(u * FULL) > 0 ? bell(Math.cos(u * FULL), 0.15) * (1 - smoothstep(0.5, 0.92, t)) : 0
+      const deep = clamp(0.45 * groove + 0.5 * (1 - smoothstep(0, 0.5, t)))
+      return {
+        colour: mix3(PALETTE.tongue, PALETTE.tongueDeep, deep),
+        shapes: new Map([
+          ['jawOpen', sub(tonguePoint(MOUTH_OPEN, u, t), point)],
+          ['tongueOut', sub(tonguePoint(HANGING_OUT, u, t), point)],
+        ]),
+      }
+    },
+  )
+}
+
+function tonguePoint(pose: TonguePose, u: number, t: number): Vec3 {
+  const middle = pathThrough(pose.path, t)
+  const ahead = normalize(sub(pathThrough(pose.path, t + 0.02), pathThrough(pose.path, t - 0.02)))
+  const above: Vec3 = [0, ahead[2], -ahead[1]]
+  const tip = Math.sqrt(clamp(1 - clamp((t - 0.5) / 0.5) ** 2.3))
+  const [x, y] = [Math.cos(u * FULL), Math.sin(u * FULL)]
+  const width = pose.width * mix(0.8, 1, smoothstep(0, 0.5, t)) * tip
+  const groove = y > 0 ? -0.3 * pose.height * Math.exp(-(x * x) / 0.03) * (1 - smoothstep(0.45, 0.9, t)) : 0
+  const lift = pose.height * tip ** 0.6 * y + groove + 0.1 * width * x * x
+  return add(add(middle, [width * x, 0, 0]), above, lift)
+}
+
+/** Angle along the lip in degrees, radius and length of each of her left teeth. */
+const UPPER_TEETH = [
+  [31, 0.0032, 0.012],
+  [19, 0.0024, 0.0056],
+  [11, 0.0024, 0.0054],
+  [3.6, 0.0024, 0.0054],
+] as const
+const LOWER_TEETH = [[27, 0.0022, 0.0046]] as const
+
+/** Teeth wait flat behind the lips and grow as the mouth opens, so that none shows through a closed one. */
+export function teeth(): FacePart {
+  const row = (side: 1 | -1, teeth: readonly (readonly [number, number, number])[]) =>
+    teeth.flatMap(([degrees, radius, size]) =>
+      [1, -1].map((half) => tooth((half * degrees * Math.PI) / 180, side, radius, size)),
+    )
+  return joined([...row(1, UPPER_TEETH), ...row(-1, LOWER_TEETH)])
+}
+
+function tooth(angle: number, side: 1 | -1, radius: number, size: number): FacePart {
+  const lip = lipPoint(angle)
+  const out = outward(lip)
+  const root = add(add(lip, out, -0.0052), [0, side * 0.0008, 0])
+  const grown = (u: number, v: number): Vec3 => {
+    const r = radius * Math.sqrt(clamp(1 - v ** 2.2))
+    return add(root, [r * Math.cos(u * FULL), -side * (size * v - 0.0015), r * 0.8 * Math.sin(u * FULL)])
+  }
+  const hidden = add(root, out, -0.002)
+  return sweep(
+    (u, v) => mix3(hidden, grown(u, v), 0.05),
+    { around: 8, along: 5, closed: true },
+    (u, v, point) => {
+      const open = sub(grown(u, v), point)
+      return {
+        colour: PALETTE.tooth,
+        shapes: new Map([['jawOpen', side > 0 ? open : add(open, jawSwing(root))]]),
+      }
+    },
+  )
+}
+
+/** Whisker spots on her left cheek: angle in degrees and height above the lip line. */
+const FRECKLES = [
+  [30, 0.0125],
+  [43, 0.0165],
+  [43, 0.0085],
+  [56, 0.013],
+] as const
+
+export function freckles(): FacePart {
+  const radius = 0.00125
+  return joined(
+    FRECKLES.flatMap(([degrees, raise]) =>
+      [1, -1].map((half) => {
+        const skin = lipPoint((half * degrees * Math.PI) / 180, raise)
+        const centre = add(skin, outward(skin), 0.0005)
+        return sweep(
+          (u, v) => {
+            const tilt = (v - 0.5) * Math.PI
+            const flat = Math.cos(tilt) * radius
+            return add(centre, [
+              flat * Math.cos(u * FULL),
+              radius * Math.sin(tilt),
+              flat * Math.sin(u * FULL),
+            ])
+          },
+          { around: 7, along: 4, closed: true },
+          () => ({ colour: PALETTE.freckle, shapes: followFace(centre, 1) }),
+        )
+      }),
+    ),
+  )
+}

@@ -1,0 +1,191 @@
+import { type Form, type FormGroup, rayToSurface, sculpt } from '../forms/field'
+import { add, cross, distance, scale, type Vec3 } from '../forms/vec3'
+import type { Loft } from '../mesh/loft'
+import { loft } from '../mesh/loft'
+import type { Mesh } from '../mesh/mesh'
+import { gridLines, meshField } from '../mesh/surface-nets'
+import { COLLAR, NOSE } from './forms'
+import { PLAIN_BODY } from './lips'
+
+/** A small solid thing made of forms, meshed inside a box. */
+function solid(forms: readonly Form[], cell: number, low: Vec3, high: Vec3): Mesh {
+  const group: FormGroup = { name: 'solid', join: 0, forms }
+  const lines = (k: 0 | 1 | 2) => gridLines(low[k], high[k], cell)
+  return meshField(sculpt([group]).field, [lines(0), lines(1), lines(2)])
+}
+
+/** A broad button with comma-shaped nostrils. */
+export function nose(): Mesh {
+  const [x, y, z] = NOSE
+  const at = (dx: number, dy: number, dz: number): Vec3 => [x + dx, y + dy, z + dz]
+  return solid(
+    [
+      { name: 'top', centre: at(0, 0.0025, 0.001), radii: [0.0215, 0.0125, 0.013], blend: 0 },
+      { name: 'tip', centre: at(0, -0.006, 0.0025), radii: [0.012, 0.009, 0.011], blend: 0.01 },
+      {
+        name: 'wing',
+        centre: at(0.0135, -0.001, 0.002),
+        radii: [0.008, 0.008, 0.01],
+        blend: 0.006,
+        mirror: true,
+      },
+      {
+        name: 'hole',
+        centre: at(0.0094, -0.002, 0.0145),
+        radii: [0.004, 0.0032, 0.006],
+        blend: 0.003,
+        mirror: true,
+        carve: true,
+        turn: [0, 0, 20],
+      },
+      {
+        name: 'slit',
+        centre: at(0.015, -0.0042, 0.0115),
+        radii: [0.005, 0.0014, 0.006],
+        blend: 0.0035,
+        mirror: true,
+        carve: true,
+        turn: [0, 40, -28],
+      },
+      {
+        name: 'cleft',
+        centre: at(0, -0.0085, 0.015),
+        radii: [0.0009, 0.008, 0.004],
+        blend: 0.002,
+        carve: true,
+      },
+    ],
+    0.0014,
+    at(-0.027, -0.02, -0.016),
+    at(0.027, 0.02, 0.022),
+  )
+}
+
+const PADS = [
+  { paw: [0.055, 0.036], size: 1.08 },
+  { paw: [0.059, -0.1], size: 1.03 },
+] as const
+const TOE_PADS = [
+  [-0.0168, 0.0155],
+  [-0.0062, 0.024],
+  [0.0066, 0.024],
+  [0.0168, 0.015],
+] as const
+
+/** One pad of a left paw: where it sits under the sole, and its mesh. */
+export interface Pad {
+  readonly centre: Vec3
+  readonly mesh: Mesh
+}
+
+/** Soft cushions under all four paws; they show when she lifts one. */
+export function pads(): Pad[] {
+  const left = PADS.flatMap(({ paw: [x, z], size }) => [
+    { centre: [x, 0.0036, z - 0.002 * size] as Vec3, radii: [0.013 * size, 0.0034, 0.011 * size] as Vec3 },
+    ...TOE_PADS.map(([dx, dz]) => ({
+      centre: [x + dx * size, 0.0034, z + dz * size] as Vec3,
+      radii: [0.0055 * size, 0.0029, 0.0068 * size] as Vec3,
+    })),
+  ])
+  return left.flatMap(({ centre, radii }) =>
+    [1, -1].map((side) => {
+      const middle: Vec3 = [centre[0] * side, centre[1], centre[2]]
+      const ball = loft(
+        (u, v) => {
+          const [turn, tilt] = [u * 2 * Math.PI, (v - 1) * 0.5 * Math.PI]
+          const flat = Math.cos(tilt)
+          return add(middle, [
+            radii[0] * flat * Math.cos(turn),
+            radii[1] * Math.sin(tilt),
+            radii[2] * flat * Math.sin(turn),
+          ])
+        },
+        { around: 10, along: 3, closed: true },
+      )
+      return { centre: middle, mesh: ball.mesh }
+    }),
+  )
+}
+
+/** The neck's surface seen from inside the collar, at an angle around it. */
+function neckAt(angle: number): { out: Vec3; reach: number } {
+  const across: Vec3 = [1, 0, 0]
+  const out = add(scale(across, Math.cos(angle)), cross(across, COLLAR.up), Math.sin(angle))
+  return { out, reach: rayToSurface(PLAIN_BODY.field, COLLAR.centre, out, 0.12) }
+}
+
+/** A soft band around the neck, and for each of its vertices the neck's point under it. */
+export function collar(): { band: Loft; skin: Vec3[] } {
+  const evenReach = (angle: number) => {
+    const around = [-4, -3, -2, -1, 0, 1, 2, 3, 4].map((k) => neckAt(angle + k * 0.07).reach)
+    return around.reduce((a, b) => a + b) / around.length
+  }
+  const band = loft(
+    (u, v) => {
+      const [angle, turn] = [u * 2 * Math.PI, v * 2 * Math.PI]
+      const [c, s] = [Math.cos(turn), Math.sin(turn)]
+      const thick = Math.sign(c) * Math.abs(c) ** 0.6
+      const high = Math.sign(s) * Math.abs(s) ** 0.7
+      const middle = add(COLLAR.centre, neckAt(angle).out, evenReach(angle) + 0.004 + 0.0026 * thick)
+      return add(middle, COLLAR.up, 0.0075 * high)
+    },
+    { around: 48, along: 10, closed: true },
+  )
+  const skin = band.places.map(([u]) => {
+    const { out, reach } = neckAt(u * 2 * Math.PI)
+    return add(COLLAR.centre, out, reach)
+  })
+  return { band, skin }
+}
+
+/** Where the medal's ring meets the collar: in front of her chest. */
+export function collarFront(): Vec3 {
+  const front = [Math.PI / 2, -Math.PI / 2].map(neckAt).find(({ out }) => out[2] > 0)!
+  return add(COLLAR.centre, front.out, front.reach + 0.0075)
+}
+
+/** The ring and the medal on it, shaped like a speech bubble with three dots. */
+export function medal(): Mesh[] {
+  const ring = add(collarFront(), [0, -0.0075, 0.002])
+  const hoop = loft(
+    (u, v) => {
+      const [turn, tube] = [u * 2 * Math.PI, v * 2 * Math.PI]
+      const radius = 0.005 + 0.0011 * Math.cos(tube)
+      return add(ring, [0.0011 * Math.sin(tube), radius * Math.sin(turn), radius * Math.cos(turn)])
+    },
+    { around: 16, along: 6, closed: true },
+  )
+  const disc = add(ring, [0, -0.0165, 0.0035])
+  const bubble = solid(
+    [
+      { name: 'disc', centre: disc, radii: [0.015, 0.0125, 0.003], blend: 0 },
+      {
+        name: 'tail',
+        centre: add(disc, [-0.0085, -0.0105, 0]),
+        radii: [0.004, 0.006, 0.0022],
+        blend: 0.004,
+        turn: [0, 0, -35],
+      },
+      ...[-0.0058, 0, 0.0058].map((x) => ({
+        name: 'dot',
+        centre: add(disc, [x, 0, 0.0034]),
+        radii: [0.0018, 0.0018, 0.0016] as Vec3,
+        blend: 0.0006,
+        carve: true,
+      })),
+    ],
+    0.0012,
+    add(disc, [-0.02, -0.022, -0.006]),
+    add(disc, [0.02, 0.016, 0.006]),
+  )
+  return [hoop.mesh, bubble]
+}
+
+/** Which of some points lies nearest. */
+export function nearestTo(point: Vec3, points: readonly Vec3[]): number {
+  let best = 0
+  points.forEach((other, i) => {
+    if (distance(other, point) < distance(points[best]!, point)) best = i
+  })
+  return best
+}

@@ -1,0 +1,16 @@
+/** Makes one part of a character: the module that makes it and the folder it goes to are the two arguments. */
+import { mkdir, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { WorkerMessage } from './make'
+import type { MakePart } from './recipe'
+
+const tell = (message: WorkerMessage) => process.send?.(message)
+const [module, folder] = process.argv.slice(2) as [string, string]
+const { make }: { make: MakePart } = await import(pathToFileURL(module).href)
+const files = await make((step) => tell({ step }))
+for (const { path, bytes } of files) {
+  await mkdir(dirname(join(folder, path)), { recursive: true })
+  await writeFile(join(folder, path), bytes)
+}
+tell({ files: files.map(({ path }) => path) })
