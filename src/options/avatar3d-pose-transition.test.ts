@@ -1,5 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
+import { SKELETON as PUPPY } from '../../maker/puppy/skeleton'
 import { bodyAvatar, bodyFrames, boneModel, posedBones, type Turns } from '../../test/body'
 import { modelMatrices } from './authored-pose'
 import { createPoseTransition, onOneClock } from './avatar3d-pose-transition'
@@ -66,6 +67,28 @@ describe('a blend between two poses', () => {
       const lowest = Math.min(...skeleton.heights(skeleton.read(sample(t)))) - skeleton.ground
       expect(Math.abs(lowest)).toBeLessThan(0.012)
     }
+  })
+
+  it("keeps a puppy's paws on the floor while she lies down", () => {
+    const puppy = posedBones(boneModel(PUPPY))
+    const standing = puppy.map((bone) => bone.rest)
+    const turns: Record<string, number> = {
+      fore_01: -80,
+      fore_02: 90,
+      hind_01: -90,
+      hind_02: 120,
+      hind_paw: -40,
+    }
+    const lying = puppy.map(({ name, rest }) => {
+      const turn = new Matrix4().makeRotationX(((turns[name.split('.')[0]!] ?? 0) * Math.PI) / 180)
+      const sunk = new Matrix4().makeTranslation(0, name === 'root.x' ? -0.07 : 0, 0)
+      return parts(sunk.multiply(rest.m).multiply(turn))
+    })
+    const lowest = (frames: Frames) =>
+      Math.min(...modelMatrices(puppy, frames).map(({ elements }) => elements[13]!))
+    const { sample } = createPoseTransition(puppy, standing, lying)
+    const floor = Math.min(lowest(standing), lowest(lying))
+    for (const t of steps) expect(lowest(sample(t))).toBeGreaterThan(floor - 0.005)
   })
 
   it('starts and ends on the very frames it was given, without a jump beside them', () => {

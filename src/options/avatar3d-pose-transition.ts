@@ -1,5 +1,6 @@
 import { Matrix4, type Object3D, Vector3 } from 'three'
 import type { RigBones } from '../renderer/rig'
+import { FloorKeeper } from './floor-keeper'
 import { type BoneRecord, type Frame, type Frames, mix, parentSpace, parts } from './frames'
 import { jointedBlend } from './jointed-blend'
 import { PoseSkeleton } from './pose-skeleton'
@@ -48,7 +49,7 @@ export function createPoseTransition(
 ): PoseTransition {
   const roots = findRoots(bones)
   const groups = rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
-  let floor: Floor | null = null
+  let floor: FloorKeeper | null = null
   const turnAngle = Math.max(0, ...groups.map((group) => group.from.q.angleTo(group.to.q)))
   return {
     duration: Math.max(SHORTEST, (turnAngle / Math.PI) * HALF_TURN),
@@ -59,8 +60,7 @@ export function createPoseTransition(
       const blend = from.map((frame, i) => parts(mix(frame, target[i]!, t)))
       for (const group of groups) turnTogether(group, t, blend)
       const skeleton = skeletonFor(bones)
-      if (!skeleton?.complete || skeleton.nestedBody) return blend
-      floor ??= new Floor(skeleton, roots, from, target)
+      floor ??= new FloorKeeper(bones, roots, skeleton, from, target)
       return floor.keep(jointedBlend(skeleton, from, target, t, blend), t)
     },
   }
@@ -123,50 +123,6 @@ function turnTogether(group: RigGroup, t: number, blend: Frame[]): void {
   const turn = mix(group.from, group.to, t)
   for (const { root, from, to } of group.members) {
     blend[root.i] = parts(mix(from, to, t).premultiply(turn).premultiply(root.inverseSpace))
-  }
-}
-
-/** Within this distance of the lowest one (metres), other parts of her share in bearing her. */
-const BEARING = 0.004
-
-/**
- * Keeps her on the floor while her joints turn. A pelvis that went straight from standing to kneeling
- * would push her feet through the floor on the way, because folding legs don't shorten evenly.
- */
-class Floor {
-  private readonly start: number
-  private readonly end: number
-
-  constructor(
-    private readonly skeleton: PoseSkeleton,
-    private readonly roots: readonly Root[],
-    from: Frames,
-    target: Frames,
-  ) {
-    this.start = this.lowest(from)
-    this.end = this.lowest(target)
-  }
-
-  /** The frames moved up or down until her lowest point is where the two poses' own are at `t`. */
-  keep(frames: Frames, t: number): Frames {
-    const lift = this.start + (this.end - this.start) * t - this.lowest(frames)
-    const shift = this.skeleton.up.clone().multiplyScalar(lift)
-    const kept = [...frames]
-    for (const { i } of this.roots) {
-      const frame = frames[i]!
-      const p = frame.p.clone().add(shift)
-      const m = frame.m.clone()
-      m.setPosition(new Vector3().setFromMatrixPosition(m).add(shift))
-      kept[i] = { ...frame, m, p }
-    }
-    return kept
-  }
-
-  /** A smooth minimum, so that her speed doesn't jump when her weight goes from a foot to a knee. */
-  private lowest(frames: Frames): number {
-    const heights = this.skeleton.heights(this.skeleton.read(frames))
-    const least = Math.min(...heights)
-    return least - BEARING * Math.log(heights.reduce((sum, h) => sum + Math.exp((least - h) / BEARING), 0))
   }
 }
 

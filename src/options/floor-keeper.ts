@@ -1,0 +1,65 @@
+import { type Matrix4, Vector3 } from 'three'
+import { modelMatrices } from './authored-pose'
+import type { BoneRecord, Frames } from './frames'
+import type { PoseSkeleton } from './pose-skeleton'
+
+/** A bone that hangs from no other, and the way into the space of its frames. */
+interface Root {
+  readonly i: number
+  readonly inverseSpace: Matrix4
+}
+
+/** Within this distance of her lowest part (metres), others share in bearing her. */
+const BEARING = 0.004
+
+const UP = Object.freeze(new Vector3(0, 1, 0))
+
+/**
+ * Keeps a body on the floor while its joints turn from one pose to another. Hips that went straight from
+ * standing to kneeling would push the feet through the floor, because folding legs don't shorten evenly.
+ */
+export class FloorKeeper {
+  /** The skeleton, when it knows where a body touches the floor; else her joints have to do. */
+  private readonly body: PoseSkeleton | null
+  private readonly start: number
+  private readonly end: number
+
+  constructor(
+    private readonly bones: readonly BoneRecord[],
+    private readonly roots: readonly Root[],
+    skeleton: PoseSkeleton | null,
+    from: Frames,
+    target: Frames,
+  ) {
+    this.body = skeleton?.complete && !skeleton.nestedBody ? skeleton : null
+    this.start = this.lowest(from)
+    this.end = this.lowest(target)
+  }
+
+  /** The frames moved up or down until the lowest point is where the two poses have theirs at `t`. */
+  keep(frames: Frames, t: number): Frames {
+    const lift = this.start + (this.end - this.start) * t - this.lowest(frames)
+    const kept = [...frames]
+    for (const { i, inverseSpace } of this.roots) {
+      const frame = frames[i]!
+      const shift = this.body ? this.body.up.clone() : direction(UP, inverseSpace)
+      const p = frame.p.clone().addScaledVector(shift, lift)
+      kept[i] = { ...frame, m: frame.m.clone().setPosition(p), p }
+    }
+    return kept
+  }
+
+  /** A smooth minimum, so that her speed doesn't jump when her weight goes from a foot to a knee. */
+  private lowest(frames: Frames): number {
+    const heights = this.body
+      ? this.body.heights(this.body.read(frames))
+      : modelMatrices(this.bones, frames).map(({ elements }) => elements[13]!)
+    const least = Math.min(...heights)
+    return least - BEARING * Math.log(heights.reduce((sum, h) => sum + Math.exp((least - h) / BEARING), 0))
+  }
+}
+
+/** A direction carried by a matrix, with its scale. */
+function direction(vector: Vector3, matrix: Matrix4): Vector3 {
+  return vector.clone().applyMatrix4(matrix).sub(new Vector3().setFromMatrixPosition(matrix))
+}
