@@ -72,16 +72,10 @@ describe('a blend between two poses', () => {
   it("keeps a puppy's paws on the floor while she lies down", () => {
     const puppy = posedBones(boneModel(PUPPY))
     const standing = puppy.map((bone) => bone.rest)
-    const turns: Record<string, number> = {
-      fore_01: -80,
-      fore_02: 90,
-      hind_01: -90,
-      hind_02: 120,
-      hind_paw: -40,
-    }
+    const turns: Record<string, number> = { fore_01: -90, hind_01: 90 }
     const lying = puppy.map(({ name, rest }) => {
       const turn = new Matrix4().makeRotationX(((turns[name.split('.')[0]!] ?? 0) * Math.PI) / 180)
-      const sunk = new Matrix4().makeTranslation(0, name === 'root.x' ? -0.07 : 0, 0)
+      const sunk = new Matrix4().makeTranslation(0, name === 'root.x' ? -0.11 : 0, 0)
       return parts(sunk.multiply(rest.m).multiply(turn))
     })
     const lowest = (frames: Frames) =>
