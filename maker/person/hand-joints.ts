@@ -1,4 +1,4 @@
-import type { Vec3 } from '../rig/skeleton'
+import { add, cross, dot, normalize, type Vec3 } from '../forms/vec3'
 
 /**
  * One finger in the hand's own frame, millimetres from the wrist: towards the fingertips, out of the back of
@@ -28,11 +28,9 @@ export interface HandFrame {
 
 /** The frame of a hand that goes on straight from its forearm, with the thumb turned towards `thumb`. */
 export function handFrame(wrist: Vec3, along: Vec3, thumb: Vec3): HandFrame {
-  const x = unit(along)
-  const lean = thumb[0] * x[0] + thumb[1] * x[1] + thumb[2] * x[2]
-  const z = unit([thumb[0] - lean * x[0], thumb[1] - lean * x[1], thumb[2] - lean * x[2]])
-  const y: Vec3 = [z[1] * x[2] - z[2] * x[1], z[2] * x[0] - z[0] * x[2], z[0] * x[1] - z[1] * x[0]]
-  return { wrist, along: x, back: y, thumb: z }
+  const x = normalize(along)
+  const z = normalize(add(thumb, x, -dot(thumb, x)))
+  return { wrist, along: x, back: cross(z, x), thumb: z }
 }
 
 /** A point in the hand's frame (millimetres) as a point in model space (metres). */
@@ -60,7 +58,12 @@ export function fingerPoints(finger: Finger): Vec3[] {
   return points
 }
 
-function unit(v: Vec3): Vec3 {
-  const length = Math.hypot(...v)
-  return [v[0] / length, v[1] / length, v[2] / length]
+/** A point of the model (metres) in the hand's frame (millimetres). */
+export function toHand({ wrist, along, back, thumb }: HandFrame, x: number, y: number, z: number): Vec3 {
+  const [a, b, c] = [(x - wrist[0]) * 1000, (y - wrist[1]) * 1000, (z - wrist[2]) * 1000]
+  return [
+    a * along[0] + b * along[1] + c * along[2],
+    a * back[0] + b * back[1] + c * back[2],
+    a * thumb[0] + b * thumb[1] + c * thumb[2],
+  ]
 }

@@ -1,0 +1,169 @@
+import { clamp, knots, mix, smoothstep } from '../forms/curve'
+import { type Field, smoothMax, smoothMin } from '../forms/field'
+import { capsule, ellipsoid, slice } from '../forms/solids'
+import { length, mix3, sub, type Vec3 } from '../forms/vec3'
+import { type Finger, fingerPoints, type HandFrame, toHand } from './hand-joints'
+import type { Landmarks } from './skeleton'
+
+type Knots = readonly (readonly [number, number])[]
+
+interface Solid {
+  readonly centre: Vec3
+  readonly radii: Vec3
+  readonly blend: number
+}
+
+/** A body below the head: drawn silhouettes for the trunk, radii along the limbs. Metres, her left half. */
+export interface BodyShape {
+  readonly marks: Landmarks
+  readonly trunk: {
+    readonly halfWidth: Knots
+    readonly front: Knots
+    readonly back: Knots
+    readonly exponent: number
+    readonly top: number
+    readonly bottom: number
+  }
+  readonly solids: readonly Solid[]
+  /** Tendons, collar bones, neck: from, to, radius at each end, blend. */
+  readonly cords: readonly (readonly [Vec3, Vec3, number, number, number])[]
+  /** Radius by share of the length. */
+  readonly thigh: Knots
+  readonly calf: Knots
+  readonly upperArm: Knots
+  readonly forearm: Knots
+  readonly hand: HandFrame
+  readonly fingers: readonly Finger[]
+  readonly thumb: { readonly points: readonly Vec3[]; readonly radii: readonly number[] }
+}
+
+export interface BodyField {
+  /** All of her below the chin. */
+  readonly body: Field
+  /** Trunk and neck alone: what cloth and hair rest on. Takes both sides. */
+  readonly trunk: Field
+  /** One leg without its foot, and one arm without its hand; her left ones, mirrored. */
+  readonly leg: Field
+  readonly arm: Field
+}
+
+export function bodyField(shape: BodyShape): BodyField {
+  const { marks } = shape
+  const halfWidth = knots(shape.trunk.halfWidth)
+  const front = knots(shape.trunk.front)
+  const back = knots(shape.trunk.back)
+  const thigh = limb(marks.hip, marks.knee, shape.thigh, [0.006, 0, 0.008])
+  const calf = limb(marks.knee, marks.ankle, shape.calf, [0.003, 0, -0.013])
+  const upperArm = limb(marks.shoulder, marks.elbow, shape.upperArm, [0, 0, 0])
+  const forearm = limb(marks.elbow, marks.wrist, shape.forearm, [0, 0, 0])
+  const hand = handField(shape)
+
+  const trunk: Field = (x0, y, z) => {
+    const x = Math.abs(x0)
+    const middle = mix(-0.016, -0.03, smoothstep(1.2, 1.42, y))
+    const depth = z > middle ? front(y) - middle : middle - back(y)
+    let d = slice(x, z - middle, halfWidth(y), depth, shape.trunk.exponent) * 0.9
+    d = smoothMax(smoothMax(d, y - shape.trunk.top, 0.03), shape.trunk.bottom - y, 0.04)
+    for (const { centre, radii, blend } of shape.solids)
+      d = smoothMin(d, ellipsoid(x - centre[0], y - centre[1], z - centre[2], ...radii), blend)
+    for (const [from, to, start, end, blend] of shape.cords)
+      d = smoothMin(d, capsule(x, y, z, from, to, start, end), blend)
+    return d
+  }
+
+  const [kx, ky, kz] = marks.knee
+  const leg: Field = (x0, y, z) => {
+    const x = Math.abs(x0)
+    const d = smoothMin(thigh(x, y, z), calf(x, y, z), 0.024)
+    return smoothMin(d, ellipsoid(x - kx, y - ky - 0.004, z - kz - 0.026, 0.03, 0.036, 0.024), 0.02)
+  }
+
+  const [ax, , az] = marks.ankle
+  const foot: Field = (x, y, z) => {
+    let d = capsule(x, y, z, [ax, 0.04, az - 0.024], [ax, 0.036, az - 0.018], 0.032, 0.032)
+    d = smoothMin(d, capsule(x, y, z, [ax, 0.052, az], [ax + 0.008, 0.024, az + 0.122], 0.031, 0.023), 0.026)
+    d = smoothMin(d, ellipsoid(x - ax - 0.008, y - 0.02, z - az - 0.14, 0.041, 0.02, 0.056), 0.018)
+    d = smoothMin(d, capsule(x, y, z, [ax, 0.11, az - 0.002], [ax, 0.05, az - 0.002], 0.03, 0.032), 0.02)
+    return smoothMax(d, 0.002 - y, 0.008)
+  }
+
+  const arm: Field = (x0, y, z) => smoothMin(upperArm(Math.abs(x0), y, z), forearm(Math.abs(x0), y, z), 0.022)
+
+  const body: Field = (x0, y, z) => {
+    const x = Math.abs(x0)
+    let d = y > 0.8 || x < 0.04 ? trunk(x, y, z) : FAR
+    if (y < 1.08) {
+      let below = y > 0.04 ? leg(x, y, z) : FAR
+      if (y < 0.16) below = smoothMin(below, foot(x, y, z), 0.022)
+      // The thighs never melt into each other.
+      below = smoothMax(below, (0.004 - x) * 0.9, 0.01)
+      d = y > 0.78 ? smoothMin(d, below, 0.046) : below
+    }
+    if (x > 0.09 && y < 1.5)
+      d = smoothMin(
+        d,
+        smoothMin(arm(x, y, z), hand(x, y, z), 0.02),
+        0.008 + 0.034 * smoothstep(0.235, 0.205, x),
+      )
+    return d
+  }
+  return { body, trunk, leg, arm }
+}
+
+const FAR = 1
+/** From the wrist past the longest fingertip, metres. */
+const HAND_REACH = 0.24
+
+/** A limb of varying radius that bows by `bow` half-way down. */
+function limb(from: Vec3, to: Vec3, radii: Knots, bow: Vec3): Field {
+  const axis = sub(to, from)
+  const squared = length(axis) ** 2
+  const radius = knots(radii)
+  return (x, y, z) => {
+    const [px, py, pz] = [x - from[0], y - from[1], z - from[2]]
+    const t = clamp((px * axis[0] + py * axis[1] + pz * axis[2]) / squared)
+    const b = Math.sin(Math.PI * t)
+    return (
+      Math.hypot(
+        px - axis[0] * t - bow[0] * b,
+        py - axis[1] * t - bow[1] * b,
+        pz - axis[2] * t - bow[2] * b,
+      ) - radius(t)
+    )
+  }
+}
+
+/** The hand, sculpted in its own frame in millimetres. */
+function handField({ hand, fingers, thumb, marks }: BodyShape): Field {
+  const paths = fingers.map((finger) => ({ points: fingerPoints(finger), radii: finger.radii }))
+  const palms = paths.map(({ points }) => mix3([26, 0, points[0]![2] * 0.42], points[0]!, 0.92))
+  return (x, y, z) => {
+    const far = Math.hypot(x - marks.wrist[0], y - marks.wrist[1], z - marks.wrist[2]) - HAND_REACH
+    if (far > 0) return far + 0.02
+    const [a, b, c] = toHand(hand, x, y, z)
+    if (a < -60) return FAR
+    // The wrist is wider than it is deep.
+    let d = capsule(a, b * 1.25, c, [-34, 0, 0], [24, 0, 1], 20.5, 24.5)
+    d = smoothMin(d, ellipsoid(a - 50, b, c - 2, 52, 13.5, 36), 12)
+    paths.forEach(({ radii }, i) => {
+      d = smoothMin(d, capsule(a, b, c, [28, -0.5, palms[i]![2] * 0.5], palms[i]!, 12, radii[0]! + 1.4), 9)
+    })
+    d = smoothMin(d, ellipsoid(a - 36, b + 9, c + 20, 30, 9, 11), 9) // heel of the hand
+    let thumbs = FAR * 1000
+    for (let i = 0; i < 3; i++)
+      thumbs = smoothMin(
+        thumbs,
+        capsule(a, b, c, thumb.points[i]!, thumb.points[i + 1]!, thumb.radii[i]!, thumb.radii[i + 1]!),
+        4,
+      )
+    d = smoothMin(d, thumbs, 15)
+    let nearest = FAR * 1000
+    for (const { points, radii } of paths) {
+      let finger = FAR * 1000
+      for (let i = 0; i < 3; i++)
+        finger = smoothMin(finger, capsule(a, b, c, points[i]!, points[i + 1]!, radii[i]!, radii[i + 1]!), 3)
+      nearest = Math.min(nearest, finger)
+    }
+    return smoothMin(d, nearest, 8) / 1000
+  }
+}

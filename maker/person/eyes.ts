@@ -1,0 +1,230 @@
+import { clamp, mix, smoothstep } from '../forms/curve'
+import { hash } from '../forms/noise'
+import { add, cross, mix3, normalize, scale, type Vec3 } from '../forms/vec3'
+import type { Picture } from '../gltf/png'
+import type { FaceRings, LidPose } from './face-rings'
+import type { FaceShapes } from './face-shapes'
+import type { EyeShape, HeadField } from './head-field'
+import { type HeadPart, Sheets } from './head-part'
+
+/** How far round the ball its skin goes: a little past the widest place, where the lids hide its rim. */
+const BALL_END = 0.6 * Math.PI
+const BALL = { rings: 20, columns: 32 }
+const CORNEA = { rings: 9, columns: 28 }
+
+/** One eyeball with a hollowed iris, on her left (1) or right (-1). */
+export function eyeball(eye: EyeShape, side: 1 | -1): HeadPart {
+  const sheets = new Sheets()
+  const edge = Math.asin(eye.iris / eye.radius)
+  const half = BALL.rings / 2
+  for (let i = 0; i <= BALL.rings; i++) {
+    const angle = i <= half ? (i / half) * edge : mix(edge, BALL_END, ((i - half) / half) ** 1.4)
+    const reach = eye.radius * Math.sin(angle)
+    let z = eye.radius * Math.cos(angle)
+    if (i <= half) {
+      const share = reach / eye.iris
+      z = eye.radius * Math.cos(edge) - 0.1 - 1.1 * (1 - share * share) * smoothstep(1, 0.8, share)
+    }
+    for (let k = 0; k < BALL.columns; k++) {
+      const turn = (k / BALL.columns) * 2 * Math.PI
+      const [x, y] = [Math.cos(turn), Math.sin(turn)]
+      sheets.points.push(side * eye.centre[0] + x * reach, eye.centre[1] + y * reach, eye.centre[2] + z)
+      const share = (0.5 * angle) / BALL_END
+      sheets.uvs.push(0.5 + x * share, 0.5 - y * share)
+    }
+  }
+  sheets.sheet(BALL.rings + 1, BALL.columns, { closed: true })
+  return { mesh: sheets.mesh, uvs: sheets.uvs }
+}
+
+/** The clear shell over the whole front of the eye, bulging over the iris. */
+export function cornea(eye: EyeShape, side: 1 | -1): HeadPart {
+  const sheets = new Sheets()
+  for (let i = 0; i <= CORNEA.rings; i++) {
+    const reach = eye.radius * 0.92 * (i / CORNEA.rings)
+    for (let k = 0; k < CORNEA.columns; k++) {
+      const turn = (k / CORNEA.columns) * 2 * Math.PI
+      sheets.points.push(
+        side * eye.centre[0] + reach * Math.cos(turn),
+        eye.centre[1] + reach * Math.sin(turn),
+        eye.centre[2] + corneaHeight(eye, reach),
+      )
+    }
+  }
+  sheets.sheet(CORNEA.rings + 1, CORNEA.columns, { closed: true })
+  return { mesh: sheets.mesh }
+}
+
+function corneaHeight(eye: EyeShape, reach: number): number {
+  const bulge = Math.max(0, 1 - (reach / (eye.iris + 0.9)) ** 2) ** 1.4
+  return Math.sqrt(eye.radius ** 2 - reach ** 2) + 0.1 + bulge
+}
+
+/** Two painted lights on an eye: what makes it look back. Alpha in the fourth colour. */
+export function glints(eye: EyeShape, side: 1 | -1): HeadPart {
+  const sheets = new Sheets()
+  for (const { at, size, strength } of GLINTS) {
+    for (const [share, alpha] of [
+      [0, strength],
+      [0.75, strength],
+      [1, 0],
+    ] as const)
+      for (let k = 0; k < GLINT_COLUMNS; k++) {
+        const turn = (k / GLINT_COLUMNS) * 2 * Math.PI
+        const x = at[0] + Math.cos(turn) * size[0] * share
+        const y = at[1] + Math.sin(turn) * size[1] * share
+        const z = corneaHeight(eye, Math.hypot(x, y)) + 0.1
+        sheets.points.push(side * eye.centre[0] + x, eye.centre[1] + y, eye.centre[2] + z)
+        sheets.colours.push(1, 1, 1, alpha)
+      }
+    sheets.sheet(3, GLINT_COLUMNS, { closed: true })
+  }
+  return { mesh: sheets.mesh, colours: sheets.colours }
+}
+
+const GLINT_COLUMNS = 14
+/** On the same side of both eyes, as one window would throw them. */
+const GLINTS = [
+  { at: [-3.6, 4.3], size: [2, 2.3], strength: 0.95 },
+  { at: [4, -4.4], size: [1.1, 1], strength: 0.4 },
+] as const
+
+/** The soft shadow that lids and lashes throw on the eye; nothing in the light on her makes one. */
+export function lidShade(head: HeadField, rings: FaceRings, shapes: FaceShapes): HeadPart {
+  const { eye } = head.shape
+  const [columns, rows] = [19, 9]
+  const build = (pose: LidPose) => {
+    const sheets = new Sheets()
+    for (const side of [1, -1]) {
+      for (let i = 0; i < columns; i++) {
+        const share = i / (columns - 1)
+        const [u, top] = rings.margin(share, true, pose)
+        const [, bottom] = rings.margin(share, false, pose)
+        for (let j = 0; j < rows; j++) {
+          // Rows crowd at the upper lid, where the shadow fades fastest.
+          const v = mix(top + 0.6, bottom - 0.6, (j / (rows - 1)) ** 1.5)
+          const z = corneaHeight(eye, Math.min(Math.hypot(u, v), eye.radius * 0.95)) + 0.12
+          sheets.points.push(side * (eye.centre[0] + u), eye.centre[1] + v, eye.centre[2] + z)
+          const corner = Math.min(share, 1 - share) * 32
+          const dark =
+            0.62 * Math.exp(-Math.max(0, top - v) / 3.2) +
+            0.25 * Math.exp(-Math.max(0, v - bottom) / 1.1) +
+            0.35 * Math.exp(-corner / 2.2)
+          sheets.colours.push(0.1, 0.035, 0.03, clamp(dark, 0, 0.82))
+        }
+      }
+      sheets.sheet(columns, rows, { flip: side > 0 })
+    }
+    return sheets
+  }
+  const rest = build({})
+  return {
+    mesh: rest.mesh,
+    colours: rest.colours,
+    shapes: shapes.withLids((pose) => Float64Array.from(build(pose).points)),
+  }
+}
+
+interface LashRow {
+  readonly upper: boolean
+  readonly count: number
+  readonly from: number
+  readonly to: number
+  /** Length near the inner and the outer corner, millimetres. */
+  readonly lengths: readonly [number, number]
+  readonly width: number
+  readonly curl: number
+}
+
+const LASH_ROWS: readonly LashRow[] = [
+  { upper: true, count: 30, from: 0.08, to: 1, lengths: [3, 7.8], width: 1.15, curl: 0.62 },
+  { upper: false, count: 13, from: 0.3, to: 0.97, lengths: [1.5, 2.9], width: 0.5, curl: 0.45 },
+]
+const LASH_STEPS = 3
+
+export function lashes(head: HeadField, rings: FaceRings, shapes: FaceShapes): HeadPart {
+  const build = (pose: LidPose) => {
+    const sheets = new Sheets()
+    for (const side of [1, -1])
+      for (const row of LASH_ROWS) lashRow(sheets, head.shape.eye, rings, pose, row, side)
+    return sheets
+  }
+  return { mesh: build({}).mesh, shapes: shapes.withLids((pose) => Float64Array.from(build(pose).points)) }
+}
+
+function lashRow(
+  sheets: Sheets,
+  eye: EyeShape,
+  rings: FaceRings,
+  pose: LidPose,
+  row: LashRow,
+  side: number,
+): void {
+  for (let i = 0; i < row.count; i++) {
+    const share = mix(row.from, row.to, i / (row.count - 1))
+    const chance = hash(i, row.upper ? 1 : 2, 7)
+    const [u, v] = rings.margin(share, row.upper, pose)
+    const ball = eye.radius + eye.lid - 0.15
+    const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
+    const out = normalize([u, v, z])
+    const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])
+    const across = cross(up, out)
+    const size = mix(...row.lengths, smoothstep(0, 0.85, share)) * (0.85 + 0.3 * chance)
+    const lean = mix(-0.35, 0.95, share) + (chance - 0.5) * 0.18
+    const root: Vec3 = [eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z]
+    for (let k = 0; k <= LASH_STEPS; k++) {
+      const t = k / LASH_STEPS
+      const lift = (row.upper ? 1 : -1) * (row.curl * t * t - 0.05 * t)
+      let way = scale(out, (t - 0.28 * t * t) * 0.85)
+      way = add(add(way, up, lift), across, lean * t)
+      const at = add(root, way, size)
+      const half = (row.width * (1 - t) * (1 - 0.3 * t) + 0.04) / 2
+      for (const edge of [-half, half]) {
+        const [x, y, depth] = add(at, across, edge)
+        sheets.points.push(side * x, y, depth)
+      }
+    }
+    sheets.sheet(LASH_STEPS + 1, 2, { flip: side > 0 })
+  }
+}
+
+export interface EyePaint {
+  readonly white: Vec3
+  /** Iris from its dark rim over the body to the bright ring round the pupil; sRGB, 0..1. */
+  readonly rim: Vec3
+  readonly body: Vec3
+  readonly bright: Vec3
+}
+
+/** The eyeball's picture, seen from the front; `share` of the ball's own map is the iris. */
+export function irisPicture(eye: EyeShape, paint: EyePaint, size: number): Picture {
+  const pixels = new Uint8Array(size * size * 4)
+  const edge = (0.5 * Math.asin(eye.iris / eye.radius)) / BALL_END
+  for (let row = 0; row < size; row++)
+    for (let column = 0; column < size; column++) {
+      const [x, y] = [(column + 0.5) / size - 0.5, 0.5 - (row + 0.5) / size]
+      const colour = eyeColour(Math.hypot(x, y) / edge, Math.atan2(y, x), y / edge, paint)
+      pixels.set([...colour.map((v) => Math.round(255 * clamp(v))), 255], (row * size + column) * 4)
+    }
+  return { width: size, height: size, pixels }
+}
+
+function eyeColour(reach: number, turn: number, height: number, paint: EyePaint): Vec3 {
+  let colour = mix3(paint.white, [0.86, 0.62, 0.58], 0.22 * smoothstep(1.5, 2.6, reach))
+  colour = mix3(colour, [0.8, 0.78, 0.8], 0.3 * smoothstep(1.35, 1, reach))
+  if (reach > 1.1) return colour
+  const strand = fibre(turn * 14, reach) * 0.5 + fibre(turn * 38, reach * 2) * 0.5
+  const depth = clamp(reach + strand * 0.12)
+  let iris = mix3(paint.body, paint.bright, 0.8 * smoothstep(0.8, 0.42, depth))
+  iris = mix3(iris, paint.rim, 0.85 * smoothstep(0.66, 1, depth))
+  // Light that enters above gathers below.
+  iris = scale(iris, (0.66 + 0.75 * smoothstep(0.35, -0.8, height)) * (1 + strand * 0.35))
+  iris = mix3(iris, [0.12, 0.06, 0.045], 0.8 * smoothstep(0.88, 1, reach))
+  iris = mix3(iris, [0.025, 0.016, 0.016], smoothstep(0.45, 0.38, reach + strand * 0.015))
+  return mix3(colour, iris, smoothstep(1.07, 0.95, reach))
+}
+
+/** Streaks that run outwards from the pupil, -1..1. */
+function fibre(turn: number, reach: number): number {
+  return Math.sin(turn + 2.1 * Math.sin(turn * 0.37 + reach * 3)) * Math.sin(turn * 0.61 + 1.7)
+}

@@ -1,0 +1,287 @@
+import { clamp, knots, mix, smoothstep } from '../forms/curve'
+import { hash, noise } from '../forms/noise'
+import type { Vec3 } from '../forms/vec3'
+import type { Picture } from '../gltf/png'
+import { paintMesh, spreadPaint } from '../mesh/bake'
+import { trianglesWhere } from '../mesh/mesh'
+import { EYE_ROWS, isUpperLid, isUpperLip, lidShare, MOUTH_ROWS, POCKET_ROWS } from './face-rings'
+import type { HeadField } from './head-field'
+import type { HeadMesh } from './head-mesh'
+import { type HeadPart, Sheets } from './head-part'
+
+/** Skin and make-up; sRGB, 0..1. */
+export interface FacePalette {
+  readonly skin: Vec3
+  readonly blush: Vec3
+  readonly lip: Vec3
+  readonly lipDark: Vec3
+  readonly liner: Vec3
+  readonly lidShadow: Vec3
+  readonly brow: Vec3
+  readonly scalp: Vec3
+  readonly freckle: Vec3
+}
+
+type Knots = readonly (readonly [number, number])[]
+
+/** A brow by its share from the inner to the outer end; head millimetres. */
+export interface BrowShape {
+  readonly from: number
+  readonly to: number
+  readonly height: Knots
+  readonly thickness: Knots
+}
+
+/** The head's map ends here; below it lies plain skin for the rest of the body. */
+const PLAIN_SKIN = 0.95
+/** Heights that the map's top and this line stand for, head millimetres. */
+const TOP = 122
+const HEIGHT = 308
+
+/** A place on the map that shows nothing but her skin's own colour. */
+export const PLAIN_SKIN_UV = [0.5, (1 + PLAIN_SKIN) / 2] as const
+
+/** Two numbers a vertex: wrapped round the head, wider in front, with the lips drawn apart. */
+export function headUvs({ positions, marks, rings }: HeadMesh, mouthHalfWidth: number): Float32Array {
+  const uvs = new Float32Array(marks.length * 2)
+  marks.forEach(({ part, column, row }, v) => {
+    const [x, height, z] = [positions[v * 3]!, positions[v * 3 + 1]!, positions[v * 3 + 2]!]
+    const turn = Math.atan2(x, z + 10) / Math.PI
+    uvs[v * 2] = 0.5 + 0.5 * turn * (1.6 - 0.6 * Math.abs(turn))
+    let y = height
+    if (z > 50 && Math.abs(x) < mouthHalfWidth + 2) {
+      // Both lips meet on one line: open a gap between them, in which the mouth's lining lies.
+      const share = Math.min(1, Math.abs(x) / (mouthHalfWidth + 0.5))
+      const gap = 4.2 * Math.sqrt(1 - share * share)
+      const line = rings.parting(x)
+      const ringed = part === 'mouth' || part === 'pocket'
+      const up = ringed ? isUpperLip(column) : height > line
+      const away = part === 'pocket' || (part === 'mouth' && row === 0) ? 0 : height - line
+      const shrink = part === 'pocket' ? 0.72 * (1 - row / POCKET_ROWS.length) : 1
+      y = line + (up ? 1 : -1) * Math.hypot(away, gap) * shrink
+    }
+    uvs[v * 2 + 1] = (TOP - y) / HEIGHT
+  })
+  return uvs
+}
+
+/** What the paint knows of a place on the skin. */
+const VALUES = ['x', 'y', 'z', 'lip', 'lid', 'lidShare', 'lidSide', 'inside'] as const
+
+/** Her face's colours: skin, blush, lips, liner, brows, and the scalp that shows between her hair. */
+export function paintFace(
+  head: HeadField,
+  mesh: HeadMesh,
+  uvs: Float32Array,
+  palette: FacePalette,
+  brow: BrowShape,
+  size: number,
+): Picture {
+  const values = new Float64Array(mesh.marks.length * VALUES.length)
+  mesh.marks.forEach(({ part, column, row }, v) => {
+    const [x, y, z] = [mesh.positions[v * 3]!, mesh.positions[v * 3 + 1]!, mesh.positions[v * 3 + 2]!]
+    const lip = part === 'mouth' ? MOUTH_ROWS[row]! : part === 'pocket' ? 0 : 4
+    const lid = part === 'eye' ? EYE_ROWS[row]! : part === 'lidEdge' ? -1 - row : 14
+    const onLid = part === 'eye' || part === 'lidEdge'
+    values.set(
+      [
+        Math.abs(x),
+        head.unsqueeze(y),
+        z,
+        lip,
+        lid,
+        onLid ? lidShare(column) : 0.5,
+        onLid && !isUpperLid(column) ? -1 : 1,
+        part === 'pocket' ? row + 1 : 0,
+      ],
+      v * VALUES.length,
+    )
+  })
+  const face = new FacePaint(palette, brow)
+  const pixels = new Uint8Array(size * size * 4)
+  const painted = new Uint8Array(size * size)
+  // Triangles across the map's two edges, under the hair behind, have no place on it.
+  const triangles = trianglesWhere(mesh, (a, b, c) => {
+    const across = [a, b, c].map((v) => uvs[v * 2]!)
+    return Math.max(...across) - Math.min(...across) < 0.5
+  })
+  const place = new Float64Array(VALUES.length)
+  paintMesh({ mesh: { ...mesh, triangles }, uvs }, size, pixels, painted, ([a, b, c], shares, out) => {
+    for (let k = 0; k < place.length; k++)
+      place[k] =
+        shares[0] * values[a * place.length + k]! +
+        shares[1] * values[b * place.length + k]! +
+        shares[2] * values[c * place.length + k]!
+    const colour = face.at(place as unknown as Place)
+    for (let k = 0; k < 3; k++) out[k] = colour[k]! * 255
+    out[3] = 255
+  })
+  spreadPaint(size, pixels, painted, MARGIN)
+  const plain = [...palette.skin.map((v) => Math.round(v * 255)), 255]
+  for (let at = 0; at < size * size; at++)
+    if (at >= Math.ceil(size * PLAIN_SKIN) * size || !pixels[at * 4 + 3]) pixels.set(plain, at * 4)
+  return { width: size, height: size, pixels }
+}
+
+/** Pixels that colour is carried on beyond the skin's map, so that smaller copies don't bleed. */
+const MARGIN = 12
+
+type Place = readonly [
+  x: number,
+  y: number,
+  z: number,
+  lip: number,
+  lid: number,
+  lidShare: number,
+  lidSide: number,
+  inside: number,
+]
+
+const FRECKLES = Array.from({ length: 64 }, (_, i) => ({
+  x: 3 + Math.abs(hash(i, 0, 21) + hash(i, 1, 21) - 1) * 38,
+  y: -19 + (hash(i, 2, 21) + hash(i, 3, 21) - 1) * 11,
+  radius: 0.35 + 0.45 * hash(i, 4, 21),
+  strength: 0.4 + 0.6 * hash(i, 5, 21),
+}))
+
+class FacePaint {
+  readonly #palette: FacePalette
+  readonly #brow: BrowShape
+  readonly #browHeight: (share: number) => number
+  readonly #browThickness: (share: number) => number
+  #colour: Vec3 = [0, 0, 0]
+
+  constructor(palette: FacePalette, brow: BrowShape) {
+    this.#palette = palette
+    this.#brow = brow
+    this.#browHeight = knots(brow.height)
+    this.#browThickness = knots(brow.thickness)
+  }
+
+  at([x, y, z, lip, lid, share, lidSide, inside]: Place): Vec3 {
+    const p = this.#palette
+    const front = smoothstep(20, 55, z)
+    const cloud = (noise(x * 0.09 + 3, y * 0.09, z * 0.05) - 0.5) * 1.4
+    this.#colour = [
+      p.skin[0] * (1 + 0.012 * cloud * front),
+      p.skin[1] * (1 + 0.02 * cloud * front),
+      p.skin[2],
+    ]
+
+    const spot = (cx: number, cy: number, sx: number, sy: number) =>
+      Math.exp(-0.5 * (((x - cx) / sx) ** 2 + ((y - cy) / sy) ** 2))
+    const flush = 0.4 * spot(42, -25, 13, 10) + 0.22 * spot(0, -34, 10, 6) + 0.09 * spot(0, -90, 12, 7)
+    this.#lay(p.blush, front * (flush + 0.1 * spot(20, -18, 14, 6)))
+    if (z > 50 && y < -6 && y > -36) this.#lay(p.freckle, 0.28 * freckles(x, y))
+    if (z > 78) this.#nose(x, y, z)
+    this.#lay(p.scalp, scalp(x, y, z))
+    this.#browAt(x, y)
+    if (lid < 13) this.#lids(lid, share, lidSide > 0)
+    if (lip < 1.35) this.#lips(x, lip)
+    if (inside > 0) this.#lay([0.36, 0.1, 0.1], smoothstep(0.3, 2, inside))
+    return this.#colour
+  }
+
+  #lay(colour: Vec3, share: number): void {
+    const t = clamp(share)
+    const c = this.#colour
+    this.#colour = [mix(c[0], colour[0], t), mix(c[1], colour[1], t), mix(c[2], colour[2], t)]
+  }
+
+  #nose(x: number, y: number, z: number): void {
+    const nostril = Math.hypot((x - 4.5) / 2.3, (y + 42.8) / 1.7)
+    if (z > 84) this.#lay([0.45, 0.2, 0.17], 0.7 * smoothstep(1.35, 0.5, nostril))
+    const wing = Math.hypot(x - 8.5, y + 36.5) - 6.6
+    const crease = Math.exp((-wing * wing) / 1.6) * smoothstep(-44, -40, y) * smoothstep(-29, -33, y)
+    if (x > 9) this.#lay(this.#palette.lidShadow, 0.22 * crease)
+  }
+
+  #browAt(x: number, y: number): void {
+    const share = (x - this.#brow.from) / (this.#brow.to - this.#brow.from)
+    if (share < -0.1 || share > 1.1 || y < 10 || y > 40) return
+    const t = clamp(share)
+    const away = Math.abs(y - this.#browHeight(t) - 0.2) / (this.#browThickness(t) * 0.62)
+    const ends = smoothstep(-0.04, 0.22, share) * smoothstep(1.06, 0.9, share)
+    this.#lay(this.#palette.brow, 0.55 * smoothstep(1.25, 0.35, away) * ends)
+  }
+
+  #lids(away: number, share: number, upper: boolean): void {
+    const { liner, lidShadow } = this.#palette
+    const middle = Math.sqrt(Math.max(0, Math.sin(Math.PI * share)))
+    if (upper) {
+      this.#lay(lidShadow, 0.4 * smoothstep(7, 2, away) * (0.5 + 0.5 * middle))
+      this.#lay(liner, 0.28 * Math.exp(-(((away - 3.4) / 0.55) ** 2)) * middle)
+      const line = smoothstep(mix(0.8, 1.9, share), mix(0.3, 0.9, share), away)
+      this.#lay(liner, 0.92 * line * smoothstep(0, 0.12, share))
+    } else {
+      this.#lay(lidShadow, 0.25 * smoothstep(4.5, 0.5, away))
+      this.#lay(liner, 0.45 * smoothstep(0.9, 0.2, away) * smoothstep(0.25, 0.9, share))
+    }
+    if (away < 0) this.#lay(upper ? liner : [0.93, 0.66, 0.58], 0.88)
+  }
+
+  #lips(x: number, s: number): void {
+    const { lip, lipDark } = this.#palette
+    const red = (1 - smoothstep(0.86, 1.14, s)) * (1 - 0.5 * smoothstep(15.5, 21, x))
+    this.#lay(lip, 0.8 * red)
+    this.#lay(lipDark, 0.6 * red * smoothstep(0.3, 0, s) * smoothstep(21, 15, x))
+    const shine = Math.exp(-(((s - 0.5) / 0.2) ** 2)) * smoothstep(14, 4, x)
+    this.#lay([0.9, 0.58, 0.54], 0.28 * red * shine)
+  }
+}
+
+function freckles(x: number, y: number): number {
+  let strongest = 0
+  for (const freckle of FRECKLES) {
+    const away = (x - freckle.x) ** 2 + (y - freckle.y) ** 2
+    if (away < 4) strongest = Math.max(strongest, freckle.strength * Math.exp(-away / freckle.radius ** 2))
+  }
+  return strongest
+}
+
+/** Where hair grows: behind a line from the forehead down past the temples to the nape. */
+function scalp(x: number, y: number, z: number): number {
+  const line =
+    mix(77, 22, smoothstep(30, 74, x) * smoothstep(70, 10, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
+  const nape = smoothstep(-24, -38, z) * smoothstep(-75, -60, y)
+  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y), nape)
+}
+
+/** The brows' single hairs, lying on the skin; their colours only shade the look's own. */
+export function browHairs(
+  brow: BrowShape,
+  count: number,
+  skinAt: (x: number, y: number) => number,
+): HeadPart {
+  const height = knots(brow.height)
+  const thickness = knots(brow.thickness)
+  const across = (share: number) => mix(brow.from, brow.to, share)
+  const sheets = new Sheets()
+  for (const side of [1, -1])
+    for (let i = 0; i < count; i++) {
+      const share = hash(i, 0, 5) ** 0.82
+      const off = hash(i, 1, 5) - 0.5
+      const [x, y] = [across(share), height(share) + off * thickness(share)]
+      const [before, after] = [Math.max(0, share - 0.05), Math.min(1, share + 0.05)]
+      const slope = Math.atan((height(after) - height(before)) / (across(after) - across(before)))
+      const rise = mix(1.15, 0.12, smoothstep(0, 0.35, share)) * (off > 0 ? 0.55 : 1)
+      const converge = (off > 0 ? -0.35 : 0.25) * smoothstep(0.2, 0.6, share)
+      const turn = slope + rise + converge + (hash(i, 2, 5) - 0.5) * 0.25
+      const size = mix(5, 6.5, smoothstep(0, 0.3, share)) * mix(1, 0.7, share) * (0.8 + 0.4 * hash(i, 3, 5))
+      const shade = 0.75 + 0.5 * hash(i, 4, 5)
+      for (const [t, half] of [
+        [0, 0.2],
+        [0.5, 0.36],
+        [1, 0.04],
+      ] as const) {
+        const [px, py] = [x + Math.cos(turn) * size * t, y + Math.sin(turn) * size * t - 0.4 * t * t]
+        const z = skinAt(px, py) + 0.2 + 0.35 * Math.sin(Math.PI * t)
+        for (const edge of [half, -half]) {
+          sheets.points.push(side * (px + Math.sin(turn) * edge), py - Math.cos(turn) * edge, z)
+          sheets.colours.push(shade, shade, shade)
+        }
+      }
+      sheets.sheet(3, 2, { flip: side < 0 })
+    }
+  return { mesh: sheets.mesh, colours: sheets.colours }
+}

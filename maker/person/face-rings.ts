@@ -1,0 +1,219 @@
+import { clamp, knots, mix, smoothstep } from '../forms/curve'
+import { smoothMax } from '../forms/field'
+import type { Vec3 } from '../forms/vec3'
+import type { HeadField, LidArc } from './head-field'
+
+/*
+ * The skin round the eyes and the mouth is laid out in rings by formula, so that lids and lips have clean
+ * borders and a face shape can say exactly where each of their points goes. Head millimetres throughout;
+ * `column` runs round a ring, `row` outwards from the opening.
+ */
+
+/** Points along one lid, from corner to corner; a ring is the upper lid out and the lower one back. */
+export const LID_POINTS = 34
+/** How far each row of an eye's ring lies from the lid's margin. */
+export const EYE_ROWS = [0, 0.45, 1, 1.7, 2.5, 3.3, 4.2, 5.2, 6.4, 7.6, 9] as const
+/** Points along one half lip; a half ring is the upper lip out to the corner and the lower one back. */
+export const LIP_POINTS = 18
+/** Each row of the mouth's ring: 0 is the parting, 1 the border of the red. */
+export const MOUTH_ROWS = [0, 0.1, 0.24, 0.42, 0.62, 0.82, 0.94, 1, 1.08, 1.25, 1.55, 2] as const
+
+/** How lids stand: the share they are closed, and their heights in place of the authored ones. */
+export interface LidPose {
+  readonly closed?: number
+  readonly upper?: number
+  readonly lower?: number
+}
+
+/** Along a lid from the inner corner (0) to the outer (1); points gather in the corners. */
+export function lidShare(column: number): number {
+  const t = (column <= LID_POINTS ? column : 2 * LID_POINTS - column) / LID_POINTS
+  return mix(t, (1 - Math.cos(Math.PI * t)) / 2, 0.55)
+}
+
+/** Along a half lip from the middle (0) to the corner (1). */
+export function lipShare(column: number): number {
+  const t = (column <= LIP_POINTS ? column : 2 * LIP_POINTS - column) / LIP_POINTS
+  return mix(t, Math.sin((Math.PI / 2) * t), 0.45)
+}
+
+export const isUpperLid = (column: number): boolean => column <= LID_POINTS
+export const isUpperLip = (column: number): boolean => column <= LIP_POINTS
+
+/** Where closed lids meet, as a share of the open eye's height above the lower margin. */
+const CLOSED_LINE = 0.16
+
+export class FaceRings {
+  readonly #head: HeadField
+  readonly #parting: (x: number) => number
+  readonly #upperBorder: (x: number) => number
+  readonly #lowerBorder: (x: number) => number
+
+  constructor(head: HeadField) {
+    this.#head = head
+    const { mouth } = head.shape
+    const squeezed = (points: (typeof mouth)['parting']) => {
+      const curve = knots(points)
+      return (x: number) => head.squeeze(curve(x))
+    }
+    this.#parting = squeezed(mouth.parting)
+    this.#upperBorder = squeezed(mouth.upperBorder)
+    this.#lowerBorder = squeezed(mouth.lowerBorder)
+  }
+
+  /** Height at which the lips meet. */
+  parting(x: number): number {
+    return this.#parting(Math.min(Math.abs(x), this.#head.shape.mouth.halfWidth))
+  }
+
+  /** A lid's margin seen from the eye's centre, in its plane. */
+  margin(share: number, upper: boolean, pose: LidPose = {}): readonly [number, number] {
+    const { corners, upper: top, lower: bottom } = this.#head.shape.eye
+    const [inner, outer] = corners
+    const x = mix(inner[0], outer[0], share)
+    const line = mix(inner[1], outer[1], share)
+    const high = line + arc(top, share, pose.upper)
+    const low = line - arc(bottom, share, pose.lower)
+    const closed = pose.closed ?? 0
+    const meeting = mix(low, high, CLOSED_LINE)
+    return [x, upper ? mix(high, meeting, closed) : mix(low, meeting, closed * 0.9)]
+  }
+
+  /** A point of the ring round her left eye. Moved lids take the skin along, less and less to the outer row. */
+  eye(column: number, row: number, pose: LidPose = {}): Vec3 {
+    const { eye } = this.#head.shape
+    const upper = isUpperLid(column)
+    const share = lidShare(column)
+    const narrow = mix(1, 0.42, smoothstep(0.35, 0.02, share)) * mix(1, 0.7, smoothstep(0.75, 1, share))
+    const away = EYE_ROWS[row]! * narrow
+    const outwards = direction(share, upper)
+    const rest = this.margin(share, upper)
+    const moved = this.margin(share, upper, pose)
+    const follow = 1 - smoothstep(0, EYE_ROWS.at(-1)!, EYE_ROWS[row]!)
+    const u = rest[0] + outwards[0] * away + (moved[0] - rest[0]) * follow
+    const v = rest[1] + outwards[1] * away + (moved[1] - rest[1]) * follow
+    const [x, y] = [eye.centre[0] + u, eye.centre[1] + v]
+
+    // The margin lies on the lid's ball; the skin leaves it softly for the face around.
+    const ball = eye.radius + eye.lid
+    const onBall = eye.centre[2] + Math.sqrt(Math.max(0, ball * ball - u * u - v * v))
+    const marginZ = eye.centre[2] + Math.sqrt(Math.max(9, ball * ball - moved[0] ** 2 - moved[1] ** 2))
+    const lid = Math.max(onBall, marginZ - 0.5 * away - 0.28 * away * away)
+    const face = this.#head.frontAt(x, y, this.#head.withoutLids)
+    const corner = Math.abs(2 * share - 1) ** 2
+    const leave = smoothstep(0, mix(7, 4.2, corner) * Math.max(0.6, narrow), away)
+    let z = mix(lid, smoothMax(face, onBall, 5), leave)
+
+    // The fold above the upper lid, which a closing eye pulls flat; a faint pouch under the lower one.
+    const middle = Math.sin(Math.PI * clamp(share)) ** 0.6
+    const closed = pose.closed ?? 0
+    if (upper) {
+      z -= 1.5 * middle * Math.exp(-(((away - 3.3) / 0.65) ** 2)) * (1 - 0.75 * closed)
+      z += 0.75 * middle * Math.exp(-(((away - 5) / 1.3) ** 2)) * (1 - 0.8 * closed)
+    } else {
+      z -= 0.35 * middle * Math.exp(-(((away - 4.6) / 1.1) ** 2))
+      z += 0.35 * middle * Math.exp(-(((away - 2.2) / 1.2) ** 2))
+    }
+    return [x, y, z]
+  }
+
+  /** The lid's edge: from the margin down to the eyeball (0) and behind it (1). */
+  lidEdge(column: number, depth: 0 | 1, pose: LidPose = {}): Vec3 {
+    const { eye } = this.#head.shape
+    const margin = this.eye(column, 0, pose)
+    const from = margin.map((v, i) => v - eye.centre[i]!)
+    const reach = (depth ? eye.radius - 1.6 : eye.radius + 0.12) / Math.hypot(...from)
+    const [x, y, z] = from.map((v, i) => eye.centre[i]! + v * reach) as [number, number, number]
+    const upper = isUpperLid(column)
+    const turn = depth ? 1.2 : upper ? -0.15 : -0.28
+    return [x, y + (upper ? turn : -turn), z]
+  }
+
+  /** A point of the half ring round her left half of the mouth. */
+  mouth(column: number, row: number): Vec3 {
+    const { mouth } = this.#head.shape
+    const upper = isUpperLip(column)
+    const share = lipShare(column)
+    const s = MOUTH_ROWS[row]!
+    const red = Math.min(s, 1)
+    const beyond = Math.max(0, s - 1) * 6.5
+    const x0 = share * mouth.halfWidth
+    const line = this.#parting(x0)
+    const border = upper ? this.#upperBorder(x0) : this.#lowerBorder(x0)
+    const sign = upper ? 1 : -1
+    const x = column === 0 || column === 2 * LIP_POINTS ? 0 : x0 + (red * 1.3 + beyond * 0.9) * share ** 3
+    const y = line + (border - line) * red + sign * beyond * Math.sqrt(Math.max(0, 1 - share * share)) ** 0.8
+
+    const profile = (upper ? UPPER_PROFILE : LOWER_PROFILE)(s)
+    const full = mouth.fullness[upper ? 0 : 1] * Math.max(0, 1 - share ** 2.6) ** 0.8 + 0.25
+    const rise = profile * full
+    let z = this.#head.frontAt(x, y, this.#head.withoutLids)
+    z += rise - mouth.groove * (1 - smoothstep(0, 0.5, s)) * (1 - 0.35 * share)
+    if (upper) z += 0.5 * Math.exp(-((share / 0.16) ** 2)) * Math.exp(-(((s - 0.3) / 0.3) ** 2))
+    return [x, y + (upper ? -0.25 : 0.15) * rise * Math.exp(-(((s - 0.35) / 0.3) ** 2)), z]
+  }
+
+  /** The inside of the mouth, deeper with each row (from 0). `parting` is the lip's point at that column. */
+  pocket(column: number, row: number, parting: Vec3): Vec3 {
+    const [away, back] = POCKET_ROWS[row]!
+    const t = (isUpperLip(column) ? column : 2 * LIP_POINTS - column) / LIP_POINTS
+    const open = Math.sqrt(Math.max(0, 1 - t ** 4))
+    return [
+      parting[0] * (row < 2 ? 1 - 0.02 * row : 1 - 0.05 * row),
+      parting[1] + (isUpperLip(column) ? 1 : -1) * away * open,
+      parting[2] - back * (row < 2 ? 1 : 0.9 + 0.1 * open),
+    ]
+  }
+}
+
+/** The mouth's lining: away from the parting, and back. */
+export const POCKET_ROWS = [
+  [0.9, 2],
+  [3.2, 4.2],
+  [8.5, 5.5],
+  [13, 11],
+  [14.5, 22],
+  [11, 33],
+  [4, 38],
+] as const
+
+const UPPER_PROFILE = knots([
+  [0, 0],
+  [0.1, 0.5],
+  [0.24, 0.86],
+  [0.42, 1],
+  [0.62, 0.9],
+  [0.82, 0.66],
+  [0.94, 0.48],
+  [1, 0.44],
+  [1.08, 0.34],
+  [1.25, 0.15],
+  [1.55, 0.03],
+  [2, 0],
+])
+const LOWER_PROFILE = knots([
+  [0, 0],
+  [0.1, 0.5],
+  [0.24, 0.85],
+  [0.42, 1],
+  [0.62, 0.95],
+  [0.82, 0.7],
+  [0.94, 0.47],
+  [1, 0.36],
+  [1.08, 0.24],
+  [1.25, 0.08],
+  [1.55, 0],
+  [2, 0],
+])
+
+function arc({ height, peak, fullness }: LidArc, share: number, instead?: number): number {
+  return (instead ?? height) * Math.max(0, Math.sin(Math.PI * share ** peak)) ** fullness
+}
+
+/** Away from the eye in its plane. */
+function direction(share: number, upper: boolean): readonly [number, number] {
+  const across = (2 * share - 1) * 0.9
+  const up = Math.sqrt(Math.max(0, 1 - (2 * share - 1) ** 2)) * (upper ? 1 : -1)
+  const size = Math.hypot(across, up)
+  return [across / size, up / size]
+}

@@ -1,0 +1,278 @@
+import { smoothstep } from '../forms/curve'
+import type { Vec3 } from '../forms/vec3'
+import { SurfaceFill } from '../mesh/surface-fill'
+import { EYE_ROWS, isUpperLid, isUpperLip, type LidPose, lidShare, lipShare, POCKET_ROWS } from './face-rings'
+import type { HeadField } from './head-field'
+import type { HeadMesh } from './head-mesh'
+
+/**
+ * One face shape at full weight, as a sculptor says it for her left half: millimetres of the head, x outwards.
+ * A name ending in "Left" gets a twin on the right; any other moves both halves.
+ */
+export interface FaceMove {
+  /** Degrees the jaw opens. */
+  readonly jaw?: number
+  /** Where a lip's point goes: its share of the way from the middle to the corner, and which lip. */
+  readonly lips?: (share: number, upper: boolean) => Vec3
+  readonly lids?: LidPose
+  /** Soft pushes on the skin around: place on the face, reach, and how far. */
+  readonly pushes?: readonly Push[]
+  /** How far the tongue comes out, on top of what the jaw does. */
+  readonly tongue?: Vec3
+}
+
+export interface Push {
+  readonly at: readonly [x: number, y: number]
+  readonly reach: readonly [across: number, up: number]
+  readonly move: Vec3
+}
+
+/** Offsets of every vertex, three numbers each, in head millimetres. */
+export type Offsets = Float64Array
+
+/** The lips' rows that are moved exactly; the skin beyond follows. */
+const LIP_ROWS = 9
+/** How far the two halves of a face shape run into each other at the middle line, millimetres. */
+const MIDDLE = 7
+
+export class FaceShapes {
+  readonly names: readonly string[]
+  readonly #head: HeadField
+  readonly #mesh: HeadMesh
+  readonly #moves: ReadonlyMap<string, FaceMove>
+  readonly #around: SurfaceFill
+  readonly #jaw: Float64Array
+
+  constructor(head: HeadField, mesh: HeadMesh, moves: Readonly<Record<string, FaceMove>>) {
+    this.#head = head
+    this.#mesh = mesh
+    this.#moves = new Map(Object.entries(moves))
+    this.names = Object.keys(moves).flatMap((name) => [name, ...rightTwin(name)])
+    this.#around = new SurfaceFill(
+      mesh,
+      this.#mask((v, at) => this.#lip(v) !== null || this.#still(v, at)),
+    )
+    this.#jaw = this.#jawShares()
+  }
+
+  /** Each shape's offsets for the head's own skin. */
+  skin(): Map<string, Offsets> {
+    return this.#bothSides((move) => this.#skinOffsets(move), this.#mesh.positions)
+  }
+
+  /** Offsets of a part whose points are a function of how the lids stand. Only shapes with lids are given. */
+  withLids(points: (pose: LidPose) => Float64Array): Map<string, Offsets> {
+    const rest = points({})
+    return this.#bothSides((move) => {
+      if (!move.lids) return null
+      return points(move.lids).map((v, i) => v - rest[i]!)
+    }, rest)
+  }
+
+  /** Offsets of a part that hangs from the jaw. `tongue` says how much of the tongue's own way a point goes. */
+  withJaw(points: Float64Array, tongue: (point: Vec3) => number = () => 0): Map<string, Offsets> {
+    return this.#bothSides((move) => {
+      if (!move.jaw && !move.tongue) return null
+      const offsets = new Float64Array(points.length)
+      for (let i = 0; i < points.length; i += 3) {
+        const point = [points[i]!, points[i + 1]!, points[i + 2]!] as const
+        const way = move.tongue ?? [0, 0, 0]
+        const share = tongue(point)
+        const out: Vec3 = [point[0], point[1] + way[1] * share, point[2] + way[2] * share]
+        offsets.set(
+          opened(out, move.jaw ?? 0).map((v, k) => v - point[k]!),
+          i,
+        )
+      }
+      return offsets
+    }, points)
+  }
+
+  /** Offsets of loose points that lie on the skin, such as the hairs of a brow. */
+  onSkin(points: Float64Array, skin: ReadonlyMap<string, Offsets>): Map<string, Offsets> {
+    const anchors = nearestVertices(points, this.#mesh)
+    const found = new Map<string, Offsets>()
+    for (const [name, offsets] of skin) {
+      const carried = new Float64Array(points.length)
+      anchors.forEach((near, i) => {
+        for (const [vertex, share] of near)
+          for (let k = 0; k < 3; k++) carried[i * 3 + k]! += share * offsets[vertex * 3 + k]!
+      })
+      if (carried.some((v) => Math.abs(v) > 0.05)) found.set(name, carried)
+    }
+    return found
+  }
+
+  #bothSides(offsets: (move: FaceMove) => Offsets | null, points: Float64Array): Map<string, Offsets> {
+    const found = new Map<string, Offsets>()
+    for (const [name, move] of this.#moves) {
+      const whole = offsets(move)
+      if (!whole) continue
+      const [twin] = rightTwin(name)
+      if (!twin) {
+        found.set(name, whole)
+        continue
+      }
+      const left = whole.map((v, i) => v * smoothstep(-MIDDLE, MIDDLE, points[i - (i % 3)]!))
+      found.set(name, left)
+      found.set(
+        twin,
+        whole.map((v, i) => v - left[i]!),
+      )
+    }
+    return found
+  }
+
+  #skinOffsets(move: FaceMove): Offsets {
+    const { positions, marks, rings } = this.#mesh
+    const offsets = new Float64Array(positions.length)
+    if (move.lips) {
+      marks.forEach((mark, v) => {
+        const lip = this.#lip(v)
+        if (lip) offsets.set(sided(move.lips!(lip.share, lip.upper), mark.side), v * 3)
+      })
+      this.#around.spread(offsets, 3)
+    }
+    for (const [v, mark] of marks.entries()) {
+      const place = [Math.abs(positions[v * 3]!), positions[v * 3 + 1]!, positions[v * 3 + 2]!] as const
+      for (const push of move.pushes ?? []) {
+        const share = pushShare(push, place) * this.#besideOpenings(v)
+        for (let k = 0; k < 3; k++) offsets[v * 3 + k]! += share * push.move[k]! * (k ? 1 : mark.side)
+      }
+      if (move.lids && (mark.part === 'eye' || mark.part === 'lidEdge')) {
+        const at = (pose: LidPose) =>
+          mark.part === 'eye'
+            ? rings.eye(mark.column, mark.row, pose)
+            : rings.lidEdge(mark.column, mark.row as 0 | 1, pose)
+        const [rest, moved] = [at({}), at(move.lids)]
+        for (let k = 0; k < 3; k++) offsets[v * 3 + k]! += (moved[k]! - rest[k]!) * (k ? 1 : mark.side)
+      }
+      if (move.jaw) {
+        const from = [0, 1, 2].map((k) => positions[v * 3 + k]! + offsets[v * 3 + k]!) as unknown as Vec3
+        const open = opened(from, move.jaw * this.#jaw[v]!)
+        for (let k = 0; k < 3; k++) offsets[v * 3 + k]! += open[k]! - from[k]!
+      }
+    }
+    this.#linePocket(offsets, move.jaw ?? 0)
+    return offsets
+  }
+
+  /** The mouth's lining follows the lips at its rim and the bones of the jaws further in. */
+  #linePocket(offsets: Offsets, jaw: number): void {
+    const { positions, marks } = this.#mesh
+    const rim = new Map<string, number>()
+    marks.forEach((mark, v) => {
+      if (mark.part === 'mouth' && mark.row === 0) rim.set(`${mark.column},${mark.side}`, v)
+    })
+    marks.forEach((mark, v) => {
+      if (mark.part !== 'pocket') return
+      const lip = rim.get(`${mark.column},${mark.side}`)!
+      const depth = smoothstep(-1, POCKET_ROWS.length - 2, mark.row)
+      const point = [positions[v * 3]!, positions[v * 3 + 1]!, positions[v * 3 + 2]!] as const
+      const lower = isUpperLip(mark.column) ? 0 : 1
+      const bone = opened(point, jaw * lower)
+      for (let k = 0; k < 3; k++)
+        offsets[v * 3 + k] = offsets[lip * 3 + k]! * (1 - depth) + (bone[k]! - point[k]!) * depth
+    })
+  }
+
+  /** How much of the jaw's turn each vertex makes: all of it at the chin, none at the nose and the neck. */
+  #jawShares(): Float64Array {
+    const shares = new Float64Array(this.#mesh.marks.length)
+    const given = this.#mask((v, [x, y, z]) => {
+      const lip = this.#lip(v)
+      if (lip) shares[v] = lipJawShare(lip.share, lip.upper)
+      else if (this.#still(v, [x, y, z])) shares[v] = 0
+      else if (y < this.#chinTop && y > this.#chinBottom && z > 38) shares[v] = 1
+      else return false
+      return true
+    })
+    new SurfaceFill(this.#mesh, given).spread(shares, 1)
+    return shares.map((share) => Math.min(1, Math.max(0, share)))
+  }
+
+  get #chinTop(): number {
+    return this.#head.squeeze(-78)
+  }
+
+  get #chinBottom(): number {
+    return this.#head.squeeze(-106)
+  }
+
+  #mask(test: (vertex: number, at: Vec3) => boolean): Uint8Array {
+    const { marks, positions } = this.#mesh
+    return Uint8Array.from(marks, (_, v) =>
+      test(v, [Math.abs(positions[v * 3]!), positions[v * 3 + 1]!, positions[v * 3 + 2]!]) ? 1 : 0,
+    )
+  }
+
+  /** Where on the lips a vertex lies, or null. */
+  #lip(vertex: number): { share: number; upper: boolean } | null {
+    const { part, column, row } = this.#mesh.marks[vertex]!
+    if (part !== 'pocket' && !(part === 'mouth' && row < LIP_ROWS)) return null
+    return { share: lipShare(column), upper: isUpperLip(column) }
+  }
+
+  /** What the mouth never moves: eyes, nose, skull and neck. */
+  #still(vertex: number, [x, y, z]: Vec3): boolean {
+    const { part } = this.#mesh.marks[vertex]!
+    if (part === 'neck' || part === 'eye' || part === 'lidEdge') return true
+    return y > -8 || z < -8 || y < -104 || (x < 11 && y > -41 && z > 84)
+  }
+
+  /** 0 at the lids' margins, 1 on the skin away from them, so that pushes never tear an eye open. */
+  #besideOpenings(vertex: number): number {
+    const { part, row, column } = this.#mesh.marks[vertex]!
+    if (part === 'lidEdge' || part === 'pocket') return 0
+    if (part !== 'eye') return 1
+    const corner = Math.abs(2 * lidShare(column) - 1) ** 4
+    return smoothstep(isUpperLid(column) ? 1.5 : 1, 8.5 - 3 * corner, EYE_ROWS[row]!)
+  }
+}
+
+const HINGE: readonly [y: number, z: number] = [-13, 6]
+
+/** A point after the jaw has opened by `degrees`. */
+function opened([x, y, z]: Vec3, degrees: number): Vec3 {
+  const angle = (degrees * Math.PI) / 180
+  const [dy, dz] = [y - HINGE[0], z - HINGE[1]]
+  return [
+    x,
+    HINGE[0] + dy * Math.cos(angle) - dz * Math.sin(angle),
+    HINGE[1] + dy * Math.sin(angle) + dz * Math.cos(angle),
+  ]
+}
+
+/** The upper lip stays with the skull; towards the corners both give way alike. */
+function lipJawShare(share: number, upper: boolean): number {
+  return upper ? 0.36 * share ** 3.2 : 0.36 + 0.64 * Math.max(0, 1 - share ** 2.6) ** 0.85
+}
+
+function pushShare({ at, reach }: Push, [x, y, z]: Vec3): number {
+  const away = ((x - at[0]) / reach[0]) ** 2 + ((y - at[1]) / reach[1]) ** 2
+  return Math.exp(-away) * smoothstep(10, 45, z)
+}
+
+const sided = ([x, y, z]: Vec3, side: number): Vec3 => [x * side, y, z]
+
+function rightTwin(name: string): string[] {
+  return name.endsWith('Left') ? [name.replace(/Left$/, 'Right')] : []
+}
+
+/** For each point the four nearest vertices of the open skin, with shares that sum to 1. */
+function nearestVertices(points: Float64Array, { positions, marks }: HeadMesh): [number, number][][] {
+  const open = [...marks.keys()].filter((v) => !['pocket', 'lidEdge'].includes(marks[v]!.part))
+  return Array.from({ length: points.length / 3 }, (_, i) => {
+    const near: [number, number][] = []
+    for (const v of open) {
+      let away = 0
+      for (let k = 0; k < 3; k++) away += (positions[v * 3 + k]! - points[i * 3 + k]!) ** 2
+      if (near.length === 4 && away >= near[3]![1]) continue
+      near.push([v, away])
+      near.sort((a, b) => a[1] - b[1])
+      if (near.length > 4) near.pop()
+    }
+    const sum = near.reduce((total, [, away]) => total + 1 / (away + 0.05), 0)
+    return near.map(([v, away]) => [v, 1 / (away + 0.05) / sum])
+  })
+}

@@ -1,0 +1,94 @@
+import type { Look, TextureFile } from '../gltf/model'
+import { png } from '../gltf/png'
+import type { Mesh } from '../mesh/mesh'
+import type { Joint } from '../rig/skeleton'
+import type { SkinWeights } from '../rig/weights'
+import { type Draft, headDraft, rigid } from './draft'
+import { cornea, type EyePaint, eyeball, glints, irisPicture, lashes, lidShade } from './eyes'
+import { type BrowShape, browHairs, type FacePalette, headUvs, paintFace } from './face-paint'
+import { type FaceMove, FaceShapes } from './face-shapes'
+import type { HeadField } from './head-field'
+import { headMesh } from './head-mesh'
+import type { HeadPart } from './head-part'
+import { type MouthParts, mouthParts } from './mouth-parts'
+
+export interface HeadRecipe {
+  readonly moves: Readonly<Record<string, FaceMove>>
+  readonly palette: FacePalette
+  readonly brow: BrowShape
+  readonly eyes: EyePaint
+  readonly mouth: MouthParts
+  /** Pixels a side of the skin's picture. */
+  readonly pictureSize: number
+}
+
+export interface HeadLooks {
+  /** The skin's look, given its picture. */
+  readonly skin: (picture: TextureFile) => Look
+  readonly iris: (picture: TextureFile) => Look
+  readonly cornea: Look
+  readonly glint: Look
+  readonly shade: Look
+  readonly lash: Look
+  readonly brow: Look
+  readonly teeth: Look
+}
+
+/** The whole head but its hair: skin, eyes, lashes, brows, teeth and tongue, with everything the face can do. */
+export function buildHead(
+  head: HeadField,
+  recipe: HeadRecipe,
+  looks: HeadLooks,
+  joints: readonly Joint[],
+  skinWeights: (mesh: Mesh) => SkinWeights,
+): Draft[] {
+  const { shape } = head
+  const mesh = headMesh(head)
+  const shapes = new FaceShapes(head, mesh, recipe.moves)
+  const skin = shapes.skin()
+  const uvs = headUvs(mesh, shape.mouth.halfWidth)
+  const face = paintFace(head, mesh, uvs, recipe.palette, recipe.brow, recipe.pictureSize)
+  const look = {
+    skin: looks.skin({ path: 'textures/skin.png', type: 'image/png', bytes: png(face, true) }),
+    iris: looks.iris({
+      path: 'textures/iris.png',
+      type: 'image/png',
+      bytes: png(irisPicture(shape.eye, recipe.eyes, IRIS_SIZE), true),
+    }),
+  }
+  const brows = browHairs(recipe.brow, BROW_HAIRS, head.frontAt)
+
+  const bone = (name: string) => joints.findIndex((joint) => joint.name === name)
+  const skull = bone('head.x')
+  const eyes = ([1, -1] as const).flatMap((side) => {
+    const [end, eye] = side === 1 ? ['L', bone('c_eye.l')] : ['R', bone('c_eye.r')]
+    return [
+      headDraft(`Hed_Eye_${end}`, look.iris, shape, eyeball(shape.eye, side), rigid([[eye, 1]])),
+      headDraft(`Hed_Cornea_${end}`, looks.cornea, shape, cornea(shape.eye, side), rigid([[eye, 1]])),
+      // A reflection goes half the way that the eye turns.
+      headDraft(
+        `Hed_Glint_${end}`,
+        looks.glint,
+        shape,
+        glints(shape.eye, side),
+        rigid([
+          [eye, 0.5],
+          [skull, 0.5],
+        ]),
+      ),
+    ]
+  })
+  const still = (name: string, its: Look, part: HeadPart) =>
+    headDraft(name, its, shape, part, rigid([[skull, 1]]))
+  return [
+    headDraft('Hed_Face', look.skin, shape, { mesh, uvs: [...uvs], shapes: skin }, skinWeights, true),
+    ...eyes,
+    still('Hed_Eye_Shade', looks.shade, lidShade(head, mesh.rings, shapes)),
+    still('Hed_Lash', looks.lash, lashes(head, mesh.rings, shapes)),
+    still('Hed_Brow', looks.brow, { ...brows, shapes: shapes.onSkin(brows.mesh.positions, skin) }),
+    still('Hed_Teeth_Tongue', looks.teeth, mouthParts(recipe.mouth, shapes)),
+  ]
+}
+
+const IRIS_SIZE = 512 // pixels a side
+const BROW_HAIRS = 90 // on each side

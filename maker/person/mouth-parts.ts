@@ -1,0 +1,123 @@
+import { mix, smoothstep } from '../forms/curve'
+import type { Vec3 } from '../forms/vec3'
+import type { FaceShapes } from './face-shapes'
+import { type HeadPart, Sheets } from './head-part'
+
+/** One row of teeth, from the middle outwards; head millimetres. */
+interface TeethRow {
+  readonly upper: boolean
+  readonly widths: readonly number[]
+  readonly heights: readonly number[]
+  /** The dental arch: half width, depth, and its front. */
+  readonly arch: readonly [half: number, deep: number, front: number]
+  /** Height of the biting edge. */
+  readonly edge: number
+}
+
+export interface MouthParts {
+  readonly upper: TeethRow
+  readonly lower: TeethRow
+  /** The tongue's middle and half size. */
+  readonly tongue: { readonly centre: Vec3; readonly radii: Vec3 }
+}
+
+const TOOTH = { around: 10, along: 6 }
+const GUM = { along: 26, around: 7 }
+const TONGUE = { around: 16, along: 12 }
+
+/** Teeth, gums and tongue as one part: it opens with the jaw, and the tongue comes out. */
+export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
+  const sheets = new Sheets()
+  teeth(sheets, parts.upper)
+  gum(sheets, parts.upper)
+  const upperEnd = sheets.points.length
+  teeth(sheets, parts.lower)
+  gum(sheets, parts.lower)
+  const lowerEnd = sheets.points.length
+  tongue(sheets, parts.tongue)
+  const points = Float64Array.from(sheets.points)
+  const moved = shapes.withJaw(points, ([, , z]) =>
+    smoothstep(parts.tongue.centre[2] - 20, parts.tongue.centre[2] + 16, z),
+  )
+  // The upper teeth stand still, and the lower ones don't follow the tongue.
+  for (const offsets of moved.values()) offsets.fill(0, 0, upperEnd)
+  const jaw = shapes.withJaw(points.subarray(upperEnd, lowerEnd))
+  for (const [name, offsets] of moved) offsets.set(jaw.get(name)!, upperEnd)
+  return { mesh: sheets.mesh, colours: sheets.colours, shapes: moved }
+}
+
+function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow): void {
+  let turn = 0
+  widths.forEach((width, i) => {
+    const start = turn
+    for (let gone = 0; gone < width; turn += 0.004)
+      gone += Math.hypot(...difference(onArch(arch, turn + 0.004), onArch(arch, turn)))
+    const middle = (start + turn) / 2
+    const [cx, cz] = onArch(arch, middle)
+    const slope = difference(onArch(arch, middle + 0.01), onArch(arch, middle - 0.01))
+    const size = Math.hypot(...slope)
+    const [tx, tz] = [slope[0] / size, slope[1] / size]
+    const [height, depth] = [heights[i]!, i < 3 ? 3.2 : 6]
+    for (const side of [1, -1]) {
+      for (let j = 0; j <= TOOTH.along; j++)
+        for (let k = 0; k < TOOTH.around; k++) {
+          const [lat, lon] = [Math.PI * (j / TOOTH.along - 0.5), (2 * Math.PI * k) / TOOTH.around]
+          const ring = squared(Math.cos(lat), 0.38)
+          const bite = (upper ? -1 : 1) * squared(Math.sin(lat), 0.38) * 0.5 + 0.5
+          const x = ring * squared(Math.cos(lon), 0.5) * width * 0.515 * mix(0.86, 1, bite)
+          const z = ring * squared(Math.sin(lon), 0.5) * depth * mix(1, i < 3 ? 0.62 : 0.95, bite)
+          const y = squared(Math.sin(lat), 0.38) * height * 0.5
+          sheets.points.push(
+            side * (cx + tx * x - tz * z),
+            edge + (upper ? 0.5 : -0.5) * height + y,
+            cz + tz * x + tx * z,
+          )
+          const light = mix(0.72, 0.86, bite) * (i > 3 ? 0.75 : 1)
+          sheets.colours.push(light, light * 0.95, light * 0.87)
+        }
+      sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 })
+    }
+  })
+}
+
+function gum(sheets: Sheets, { upper, widths, arch, edge }: TeethRow): void {
+  const end = widths.reduce((sum, width) => sum + width, 0) / 28
+  for (let i = 0; i <= GUM.along; i++) {
+    const turn = mix(-end, end, i / GUM.along)
+    const [x, z] = onArch(arch, turn)
+    const slope = difference(onArch(arch, turn + 0.01), onArch(arch, turn - 0.01))
+    const size = Math.hypot(...slope)
+    for (let k = 0; k < GUM.around; k++) {
+      const round = (k / GUM.around) * 2 * Math.PI
+      const out = Math.cos(round) * 2.6 - 0.6
+      const y = edge + (upper ? 12.5 : -10.5) + 4.5 * Math.sin(round)
+      sheets.points.push(x - (slope[1] / size) * out, y, z + (slope[0] / size) * out)
+      sheets.colours.push(0.5, 0.14, 0.13)
+    }
+  }
+  sheets.sheet(GUM.along + 1, GUM.around, { closed: true, flip: true })
+}
+
+function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
+  for (let j = 0; j <= TONGUE.along; j++)
+    for (let k = 0; k < TONGUE.around; k++) {
+      const [lat, lon] = [(Math.PI * j) / TONGUE.along, (2 * Math.PI * k) / TONGUE.around]
+      const ahead = Math.cos(lat)
+      const x = Math.sin(lat) * Math.cos(lon) * radii[0]
+      let y = Math.sin(lat) * Math.sin(lon) * radii[1]
+      if (y > 0) y -= 1.8 * Math.exp((-x * x) / 12) * smoothstep(1, 0.2, Math.abs(ahead))
+      const rise = ahead > 0 ? 2.5 * ahead * ahead : 0
+      sheets.points.push(centre[0] + x, centre[1] + y + rise, centre[2] + radii[2] * ahead)
+      sheets.colours.push(0.58, 0.17, 0.17)
+    }
+  sheets.sheet(TONGUE.along + 1, TONGUE.around, { closed: true })
+}
+
+function onArch([half, deep, front]: TeethRow['arch'], turn: number): [number, number] {
+  return [half * Math.sin(turn), front - deep * (1 - Math.cos(turn))]
+}
+
+const difference = (a: [number, number], b: [number, number]): [number, number] => [a[0] - b[0], a[1] - b[1]]
+
+/** Rounds a box: the smaller the power, the squarer. */
+const squared = (v: number, power: number) => Math.sign(v) * Math.abs(v) ** power

@@ -1,0 +1,45 @@
+import type { Vec3 } from '../forms/vec3'
+import type { EyePaint } from '../person/eyes'
+import type { BrowShape, FacePalette } from '../person/face-paint'
+
+/** "#edc4aa" as sRGB, 0..1: what pictures are painted with. */
+const paint = (hex: string): Vec3 =>
+  [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16) / 255) as unknown as Vec3
+
+export const FACE_PALETTE: FacePalette = {
+  skin: paint('#edc4aa'),
+  blush: paint('#e08a7a'),
+  lip: paint('#cf7a70'),
+  lipDark: paint('#8f3a3c'),
+  liner: paint('#3a211b'),
+  lidShadow: paint('#b9806a'),
+  brow: paint('#5a3826'),
+  scalp: paint('#4a2b1c'),
+  freckle: paint('#bd7554'),
+}
+
+export const EYES: EyePaint = {
+  white: paint('#f4efec'),
+  rim: paint('#3f2a17'),
+  body: paint('#8f6a3c'),
+  bright: paint('#d9ad66'),
+}
+
+export const BROW: BrowShape = {
+  from: 12.5,
+  to: 54,
+  height: [
+    [0, 18.9],
+    [0.25, 21.8],
+    [0.55, 24.4],
+    [0.75, 24.3],
+    [1, 19.6],
+  ],
+  thickness: [
+    [0, 3.4],
+    [0.12, 4.9],
+    [0.45, 4.9],
+    [0.75, 3.5],
+    [1, 0.8],
+  ],
+}

@@ -1,0 +1,93 @@
+import type { Document, Material } from '@gltf-transform/core'
+import { KHRMaterialsIOR, KHRMaterialsSpecular, KHRMaterialsUnlit } from '@gltf-transform/extensions'
+import type { Look, TextureFile } from '../gltf/model'
+import { linear } from '../gltf/png'
+
+/** The skin of her head and body. Outfits cut holes into it by this name. */
+const SKIN_NAME = 'Top_Sara01A_M.001'
+
+export function skinLook(picture: TextureFile): Look {
+  return {
+    name: SKIN_NAME,
+    picture,
+    roughness: 0.52,
+    extras: {
+      avatarSurface: 'skin',
+      avatarPortrait: 'skin',
+      avatarBodyMasks: true,
+      avatarBodyMaskProtectHands: true,
+    },
+    finish: specular(0.55),
+  }
+}
+
+export function irisLook(picture: TextureFile): Look {
+  return {
+    name: 'Hed_Eye_M',
+    picture,
+    roughness: 0.4,
+    extras: { avatarPortrait: 'iris' },
+    finish: specular(0.35),
+  }
+}
+
+export const CORNEA: Look = {
+  name: 'Hed_Cornea_M',
+  colour: [0.02, 0.02, 0.025],
+  roughness: 0.06,
+  extras: { avatarSurface: 'cornea', avatarPortrait: 'cornea' },
+  finish: (material, document) => {
+    const ior = document.createExtension(KHRMaterialsIOR).createIOR().setIOR(1.376)
+    material.setExtension('KHR_materials_ior', ior)
+    specular(1)(material, document)
+    clear(material, 0.14)
+  },
+}
+
+export const GLINT: Look = { name: 'Hed_Glint_M', finish: (material, document) => unlit(material, document) }
+export const SHADE: Look = { name: 'Hed_Shade_M', finish: (material, document) => unlit(material, document) }
+
+export const LASH: Look = {
+  name: 'Hed_Lash_M',
+  colour: linear('#1a0f0c'),
+  roughness: 0.55,
+  bothSides: true,
+  extras: { avatarPortrait: 'lash' },
+  finish: specular(0.3),
+}
+
+export const BROWS: Look = {
+  name: 'Hed_Brow_M',
+  colour: linear('#5a3826'),
+  roughness: 0.75,
+  bothSides: true,
+  finish: specular(0.25),
+}
+
+export const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.28, finish: specular(0.6) }
+
+export const HAIR = {
+  name: 'Hed_Hair_M',
+  roughness: 0.5,
+  bothSides: true,
+  extras: { avatarPortrait: 'hair' },
+  finish: specular(0.5),
+} satisfies Look
+
+export function specular(strength: number) {
+  return (material: Material, document: Document): void => {
+    const extension = document.createExtension(KHRMaterialsSpecular).createSpecular()
+    material.setExtension('KHR_materials_specular', extension.setSpecularFactor(strength))
+  }
+}
+
+/** Shows what lies behind; what it mirrors is dimmed alike. */
+function clear(material: Material, opacity: number): void {
+  const [r, g, b] = material.getBaseColorFactor()
+  material.setAlphaMode('BLEND').setBaseColorFactor([r, g, b, opacity])
+}
+
+function unlit(material: Material, document: Document): void {
+  clear(material, 1)
+  material.setExtension('KHR_materials_unlit', document.createExtension(KHRMaterialsUnlit).createUnlit())
+}
