@@ -60,7 +60,7 @@ export function makeAction(
     loopReturn: loop && !gesture ? wayBack(player, clip, reverse) : null,
     reverse,
     start,
-    clockAt: span === null ? start : start + span - BLEND.in,
+    clockAt: start + wait(span ?? BLEND.in),
     seconds: arm?.from ?? offset,
     rate: 1,
     until,
@@ -96,6 +96,12 @@ function approach(player: Avatar3DMotion, clip: PreparedClip, seconds: number): 
   const turns = bones.map(({ name }, i) => (isFinger(name) ? 0 : current[i]!.q.angleTo(first[i]!.q)))
   return Math.max(BLEND.in, (Math.max(...turns) / Math.PI) * BLEND.halfTurn)
 }
+
+/**
+ * How long the clip waits on its first pose, ms: not at all in the usual blend, and all the way when
+ * she comes from far. A joint half a turn away would else change its way round when its goal moved on.
+ */
+const wait = (span: number) => Math.min(span, 2 * (span - BLEND.in))
 
 const chosen = (value: string | undefined) => value !== undefined && value !== '' && value !== 'none'
 
