@@ -191,4 +191,10 @@ export async function store(call: StoreCall): Promise<StoreReply> {
   }
 }
 
+/** The app's way to the decision service; null where there is none. */
+export function decisionService(): ((question: unknown) => Promise<unknown>) | null {
+  const service = handler('instinct')
+  return service ? async (question) => service.postMessage(question) : null
+}
+
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))

@@ -18,7 +18,8 @@ import { type StageView, WHOLE_VIEW } from '../stage/view'
 import type { TalkFeed } from '../talk/talk-feed'
 import type { PreviewQueue, TalkingMotions } from '../talk/talk-motions'
 import type { PageAddress, ProposedLook } from './address'
-import { messageOf, post } from './bridge'
+import { createAskInstinct, type QuestionRules } from './ask-instinct'
+import { decisionService, messageOf, post } from './bridge'
 import { type Call, QuietCall } from './call'
 import { menuCatalogue } from './menus'
 import { draw, signals } from './paint'
@@ -54,6 +55,12 @@ export class Page {
   readonly talk: TalkSettings = { mode: 'expressive', style: 'motion', motions: [] }
 
   // Slots.
+  /** Puts questions about the conversation and reads their answers. */
+  readonly questionRules: { -readonly [Name in keyof QuestionRules]: QuestionRules[Name] } = {
+    protocol: null,
+    styling: null,
+    motions: null,
+  }
   makePoseDirector: ((avatar: Avatar3D) => AvatarPoseDirector) | null = null
   instinct: AvatarInstinct | null = null
   talkFeed: TalkFeed | null = null
@@ -65,6 +72,7 @@ export class Page {
   pictures: Pictures = NO_PICTURES
   touch: Touch = NO_TOUCH
 
+  readonly askInstinct = createAskInstinct(decisionService, this.questionRules)
   readonly queue = createMotionQueue({ now: () => performance.now(), sleep })
   readonly health = new FrameHealth((line) => post('health', { line }))
   readonly frameCount: FrameCount | null
