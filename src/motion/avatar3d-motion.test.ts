@@ -1,6 +1,7 @@
 import { Bone, Box3, Group, Matrix4, Quaternion, Vector3 } from 'three'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { Avatar3DOptions } from '../options/avatar3d-options'
+import type { Frames } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { Avatar3DMotion } from './avatar3d-motion'
 import type { ClipPack } from './clip'
@@ -36,6 +37,11 @@ function moving(id: string, change: Partial<ClipPack>, turns: ((seconds: number)
   return { version: 1, id, bones: BONES, frames, fps: 30, ...change }
 }
 
+/** How far each bone is turned about x, whole degrees. */
+function turns(pose: Frames): number[] {
+  return pose.map(({ q }) => Math.round((2 * Math.atan2(q.x, q.w) * 180) / Math.PI) + 0)
+}
+
 /** The files that the page's host serves, by name. */
 const files = new Map<string, string | Uint8Array<ArrayBuffer>>()
 const requests: string[] = []
@@ -62,12 +68,18 @@ async function player(packs: ClipPack[], entries: Partial<LibraryClip>[] = packs
   }, model)
   const nobody = { l: null, r: null }
   const none = { l: [], r: [] }
+  const hand = model.getObjectByName('hand.l')!
   const avatar = {
     model,
     root: model,
     bounds: new Box3(),
     bones: { head: null, hips: model.children[0], upperArm: nobody, lowerArm: nobody, hand: nobody },
-    boneGroups: { upperArm: none, lowerArm: none, hand: none, finger: none },
+    boneGroups: {
+      upperArm: none,
+      lowerArm: none,
+      hand: { l: [hand], r: [] },
+      finger: { l: hand.children, r: [] },
+    },
     secondaryBoneRigs: [],
     baseQuaternions: new Map(),
     renderProfile: {},
@@ -293,6 +305,42 @@ describe('playing', () => {
       return Math.round((2 * Math.atan2(options.current[0]!.q.y, options.current[0]!.q.w) * 180) / Math.PI)
     }
     expect([facing(2000), facing(2000 + back / 2), facing(2000 + back)]).toEqual([120, 60, 0])
+  })
+
+  it('greets with one arm over the stance she is in', async () => {
+    const gesture = { version: 1, side: 'l', anchor: 'spine_01.x', blendIn: 0.5, blendOut: 0.5 } as const
+    const steady = [30, 20, 60].map((degrees) => () => degrees)
+    const { motion, options } = await player(
+      [moving('hello', { gesture }, steady)],
+      [{ id: 'hello', portraitGesture: true }],
+    )
+    await motion.play('hello')
+    const shown = [250, 1000, 1750, 2000].map((at) => {
+      options.update(at)
+      return turns(options.current)
+    })
+    expect(shown).toEqual([
+      [0, 0, 30, 0],
+      [0, 0, 60, 0],
+      [0, 0, 30, 0],
+      [0, 0, 0, 0],
+    ])
+    expect([motion.active, options.transition]).toEqual([null, null])
+  })
+
+  it('talks over her stance and joins one talking clip to the next', async () => {
+    const packs = [40, 0].map((degrees, k) => moving(`talk-${k}`, {}, [() => 0, () => degrees]))
+    const { motion, options } = await player(packs)
+    const spine = (at: number) => {
+      now = at
+      motion.update(at)
+      return turns(options.current)[1]
+    }
+    const talk = { talk: true, base: options.idle, blend: 200 }
+    await motion.play('talk-0', { ...talk, weight: 0.5 })
+    expect([spine(400), spine(800)]).toEqual([10, 20])
+    await motion.play('talk-1', talk)
+    expect([spine(900), spine(1000), motion.active?.prev]).toEqual([10, 0, null])
   })
 
   it('hands over in any order without a jolt', async () => {

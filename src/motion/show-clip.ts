@@ -5,6 +5,7 @@ import { smoother } from '../options/talk-smooth'
 import type { Avatar3DMotion, MotionAction } from './avatar3d-motion'
 import { clipSeconds } from './clip'
 import { blendBones, blendPoses, keyframe, overlay, rawKeyframe, sampleClip } from './keyframes'
+import type { TalkingTorso } from './slots'
 
 /** Milliseconds. */
 export const BLEND = Object.freeze({
@@ -152,39 +153,34 @@ export function clockOf({ seconds, clockAt, rate, until }: MotionAction, now: nu
 
 /** A talking clip at part strength over the stance she talks from: the clip drives her arms. */
 function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { now, pose }: Moment): Frames {
-  const { torso, palm } = player
-  const { prev } = action
-  action.span ??= prev ? (action.blend ?? BLEND.talkJoin) : BLEND.talkStart
+  action.span ??= action.prev ? (action.blend ?? BLEND.talkJoin) : BLEND.talkStart
   const u = smoother((now - action.start) / action.span)
-  const before = u < 1 ? prev : null
-  if (!before) action.prev = null
+  if (u >= 1) action.prev = null
+  const before = action.prev && { action: action.prev, pose: playingOn(player, action.prev, now) }
 
-  let lower = lowerBody(player, action, base, pose)
-  let shown = layOver(player, base, pose, action.weight)
-  if (before) {
-    const old = playingOn(player, before, now)
-    const moving = new Set(torso?.lowerBones())
-    const oldLower = lowerBody(player, before, base, old)
-    const blended = blendBones(oldLower, lower, u)
-    lower = lower.map((frame, i) => (moving.has(i) ? blended[i]! : frame))
-    shown = layOver(player, layOver(player, before.base ?? base, old, before.weight), shown, u)
-  } else {
-    shown = layOver(player, action.from, shown, u)
-  }
-
-  const onHip = (other: MotionAction | null) => Boolean(other && palm?.serves(other.id))
-  if (torso) {
-    const stance = (ownHips(player, action) ? u : 0) + (before && ownHips(player, before) ? 1 - u : 0)
-    const legs = action.legs + (1 - action.legs) * stance
-    shown = torso.keep(shown, lower, { base, legs, now })
+  const under = before
+    ? layOver(player, before.action.base ?? base, before.pose, before.action.weight)
+    : action.from
+  let shown = layOver(player, under, layOver(player, base, pose, action.weight), u)
+  if (player.torso) {
+    const lower = lowerBody(player, player.torso, action, base, pose)
+    const oldLower = before && lowerBody(player, player.torso, before.action, base, before.pose)
+    const own = (ownHips(player, action) ? u : 0) + (ownHips(player, before?.action) ? 1 - u : 0)
+    const legs = action.legs + (1 - action.legs) * own
+    shown = player.torso.keep(shown, oldLower ? blendBones(oldLower, lower, u) : lower, { base, legs, now })
   }
   const rested = action.rest?.(shown, { base, now })
   if (rested) {
     shown = rested.frames
     action.restShare = rested.share
   }
-  const hip = (onHip(action) ? action.weight * u : 0) + (onHip(before) ? (before?.weight ?? 0) * (1 - u) : 0)
-  return hip > 0 && palm ? palm.apply(shown, hip) : shown
+  const onHip = palmShare(player, action) * u + palmShare(player, before?.action) * (1 - u)
+  return onHip > 0 ? player.palm!.apply(shown, onHip) : shown
+}
+
+/** How much of her palm a talking clip lays on her hip. */
+function palmShare({ palm }: Avatar3DMotion, action: MotionAction | undefined): number {
+  return action && palm?.serves(action.id) ? action.weight : 0
 }
 
 /** `pose` at part strength over another, each hand turning the way a person turns it. */
@@ -194,14 +190,19 @@ function layOver(player: Avatar3DMotion, under: Frames, pose: Frames, share: num
 }
 
 /** What her hips and legs follow while she talks. */
-function lowerBody(player: Avatar3DMotion, action: MotionAction, base: Frames, pose: Frames): Frames {
-  if (ownHips(player, action)) return pose
-  return player.torso?.lowerOf(base, pose, action.clip) ?? pose
+function lowerBody(
+  player: Avatar3DMotion,
+  torso: TalkingTorso,
+  action: MotionAction,
+  base: Frames,
+  pose: Frames,
+): Frames {
+  return ownHips(player, action) ? pose : torso.lowerOf(base, pose, action.clip)
 }
 
 /** One character stands in the clip's own hips while her palm rests on them. */
-function ownHips(player: Avatar3DMotion, action: MotionAction): boolean {
-  return player.options.avatar.characterId === 'father' && Boolean(player.palm?.serves(action.id))
+function ownHips({ options, palm }: Avatar3DMotion, action: MotionAction | undefined): boolean {
+  return options.avatar.characterId === 'father' && action !== undefined && palm?.serves(action.id) === true
 }
 
 /** Any other clip, all of it, out of what she was doing. */

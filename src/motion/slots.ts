@@ -51,10 +51,9 @@ export interface TalkingMoment {
 /** Keeps her own torso and legs while a talking clip drives her arms. */
 export interface TalkingTorso {
   rig(): TorsoRig | null
-  /** Her hips and legs, as indices into the bone list; null where the rig has none. */
-  lowerBones(): readonly number[] | null
   /** `base` with the clip's sway about the clip's own mean. */
   lowerOf(base: Frames, pose: Frames, clip: PreparedClip): Frames
+  /** `pose` with her own torso, on hips and legs that follow `lower`. */
   keep(pose: Frames, lower: Frames, moment: TalkingMoment): Frames
 }
 
