@@ -1,4 +1,5 @@
-import { localExpressionForText } from '../renderer/face-director'
+import { eyesBlinkApart } from '../renderer/face-channels'
+import { localExpressionForText } from '../renderer/face-from-text'
 import { INDEPENDENT_EYES } from '../renderer/felt-expressions'
 import type { Page } from './page'
 
@@ -66,10 +67,7 @@ function express(page: Page, name: string, intensity: number): boolean {
 
 function hasChannel({ avatar }: Page, name: string): boolean {
   if (!avatar) return false
-  if (name !== INDEPENDENT_EYES) return avatar.channels.has(name)
-  const [left] = avatar.channels.get('eyeBlinkLeft') ?? []
-  const [right] = avatar.channels.get('eyeBlinkRight') ?? []
-  return !!left && !!right && (left.index !== right.index || left.mesh !== right.mesh)
+  return name === INDEPENDENT_EYES ? eyesBlinkApart(avatar.channels) : avatar.channels.has(name)
 }
 
 export function fraction(value: unknown): number {

@@ -6,8 +6,11 @@ export function approach(value: number, target: number, elapsed: number, tau: nu
   return tau > 0 ? value + (target - value) * (1 - Math.exp(-elapsed / tau)) : target
 }
 
+/** Clamps to 0..1; anything that is no number counts as 0. */
+export const unit = (value = 0): number => Math.min(1, Math.max(0, value || 0))
+
 /** Eases 0..1 in and out; anything outside counts as the nearer end. */
 export function smoothstep(x: number): number {
-  const u = Math.min(1, Math.max(0, x))
+  const u = unit(x)
   return u * u * (3 - 2 * u)
 }

@@ -130,6 +130,11 @@ export function setChannel(weights: FaceWeights, channel: string, value: number)
   weights.set(channel, Math.min(1, (weights.get(channel) ?? 0) + value))
 }
 
+/** Adds every channel of `channels`, scaled. */
+export function addChannels(weights: FaceWeights, channels: ChannelWeights, scale: number): void {
+  for (const channel in channels) setChannel(weights, channel, channels[channel]! * scale)
+}
+
 /** Joins channel maps: the strongest value of each channel wins. Channels at 0 or without a number are left out. */
 export function mergeChannels(...sources: readonly (ChannelWeights | null | undefined)[]): ChannelWeights {
   const merged: FaceWeights = new Map()

@@ -1,6 +1,5 @@
 import { approach } from './approach'
-import type { ChannelWeights, FaceWeights } from './face-channels'
-import { setChannel } from './face-channels'
+import { addChannels, type ChannelWeights, type FaceWeights } from './face-channels'
 import {
   type BoundFacePart,
   EXPRESSIONS,
@@ -171,9 +170,7 @@ function ease(felt: ExpressionLevel, name: ExpressionName, leads: boolean, now: 
 function addParts(channels: FaceWeights, felt: ExpressionLevel, age: number, speaking: boolean): void {
   for (const part of felt.parts) {
     const strength = felt.level * felt.gain * (part.mouth && speaking ? part.speechGain : 1) * beat(part, age)
-    for (const [channel, weight] of Object.entries(part.channels)) {
-      setChannel(channels, channel, weight * strength)
-    }
+    addChannels(channels, part.channels, strength)
   }
 }
 

@@ -52,7 +52,7 @@ export interface FrameState extends Partial<VoiceSignal> {
   /** Lean is positive forwards, sway to her own left. */
   readonly torso?: { readonly lean: number; readonly sway: number }
   /** Replaces her own blinking; 0 open, 1 closed. */
-  readonly blink?: number | { readonly l: number; readonly r: number }
+  readonly blink?: { readonly l: number; readonly r: number }
   /** Replaces her own small eye movements; fractions of the distance to the target. */
   readonly eyeOffset?: { readonly x: number; readonly y: number }
   readonly brow?: number

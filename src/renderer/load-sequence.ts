@@ -1,0 +1,247 @@
+import { type Material, MathUtils, type Mesh } from 'three'
+import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
+import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
+import type { CharacterLibrary } from '../options/character-library'
+import type { Avatar3D, LoadOptions } from './avatar3d'
+import { resolveChannels } from './bind-face'
+import { LAYERS, type LayerMakers } from './layers'
+import { lazyKtx2 } from './lazy-ktx2'
+import { normalise, rememberFront, rememberRest } from './placement'
+import { relaxArms } from './relaxed-arms'
+import { collectBones } from './rig'
+import { buildSkin } from './skin-layers'
+import type { ClearanceConfig } from './slots'
+import { recordSourceNames } from './source-names'
+import { releaseModel } from './teardown'
+
+const MAX_EXPRESSIONS = 128
+
+type Mark = (name: string) => void
+
+/**
+ * Loads a character and builds her layers in their fixed order. What a later layer reads,
+ * an earlier one has made. Ends quietly, wherever it is, when she is disposed meanwhile.
+ */
+export async function loadCharacter(
+  avatar: Avatar3D,
+  address: string,
+  options: LoadOptions = {},
+  make: LayerMakers = LAYERS,
+): Promise<Avatar3D> {
+  const mark = loadClock(avatar)
+  const gltf = await loadModel(avatar, address, options, make)
+  if (!gltf) return avatar
+  mark('gltf')
+
+  const library = adoptModel(avatar, gltf, options, make)
+  buildSurfaces(avatar, library, make)
+  buildOptions(avatar, library, options, make)
+  mark('rig')
+
+  await firstResources(avatar, options, mark)
+  if (avatar.disposed) return avatar
+
+  takeStance(avatar, options)
+  await buildMotion(avatar, options, make)
+  if (avatar.disposed) return avatar
+  mark('motions')
+
+  await buildBodyLayers(avatar, make)
+  if (avatar.disposed) return avatar
+  mark('layers')
+
+  normalise(avatar)
+  rememberRest(avatar)
+  avatar.frame()
+  if (avatar.options) avatar.options.restBounds = avatar.bounds.clone()
+  avatar.model!.updateWorldMatrix(true, true)
+  rememberFront(avatar)
+  avatar.captureCrown()
+  return avatar
+}
+
+function loadClock(avatar: Avatar3D): Mark {
+  const started = performance.now()
+  avatar.loadTimings = []
+  return (name) => avatar.loadTimings.push(`${name} ${Math.round(performance.now() - started)}`)
+}
+
+/** The model, or nothing when she was disposed while it came. */
+async function loadModel(
+  avatar: Avatar3D,
+  address: string,
+  options: LoadOptions,
+  make: LayerMakers,
+): Promise<GLTF | null> {
+  const loader = new GLTFLoader().setMeshoptDecoder(MeshoptDecoder).setKTX2Loader(lazyKtx2(avatar.renderer))
+  if (options.resources && make.resources) {
+    const resources = await make.resources(avatar)
+    if (avatar.disposed) {
+      resources.dispose()
+      return null
+    }
+    avatar.resources = resources
+    loader.register((parser) => resources.plugin(parser))
+  }
+  const gltf = await loader.loadAsync(address)
+  if (!avatar.disposed) return gltf
+  releaseModel(gltf.scene)
+  return null
+}
+
+/** Puts the model into the scene, finds her rig and gives the library that came with her. */
+function adoptModel(
+  avatar: Avatar3D,
+  gltf: GLTF,
+  { yaw }: LoadOptions,
+  make: LayerMakers,
+): CharacterLibrary | null {
+  const model = gltf.scene
+  avatar.model = model
+  recordSourceNames(gltf)
+  forEachMesh(avatar, (mesh) => {
+    mesh.frustumCulled = false
+    for (const material of materialsOf(mesh)) make.coverMask?.(material)
+    if (mesh.morphTargetDictionary && mesh.morphTargetInfluences) avatar.morphMeshes.push(mesh)
+  })
+  avatar.resources?.bind(model)
+  avatar.root.add(model)
+  if (Number.isFinite(yaw)) model.rotateY(yaw! * MathUtils.DEG2RAD)
+  collectBones(avatar)
+  const library = (gltf.parser.json.extras?.pellitonAvatar as CharacterLibrary | undefined) ?? null
+  avatar.characterId = library?.characterId ?? null
+  return library
+}
+
+/** Garments, skin, face, cloth, hair and light. */
+function buildSurfaces(avatar: Avatar3D, library: CharacterLibrary | null, make: LayerMakers): void {
+  forEachMesh(avatar, (mesh) => make.fitGarment?.(avatar.characterId, mesh))
+  buildSkin(avatar, library, make)
+  avatar.authoredExpressions = library?.expressions?.slice(0, MAX_EXPRESSIONS) ?? []
+  avatar.authoredChannels = library?.channelAliases ?? {}
+  resolveChannels(avatar)
+  if (library?.clothClearance) {
+    const config = { ...(library.clothClearance as ClearanceConfig), floor: true }
+    avatar.clearance = make.clearance?.(avatar, config) ?? null
+  }
+  avatar.hairContact = make.hairContact?.(avatar) ?? null
+  avatar.clothOcclusion = make.clothOcclusion?.(avatar) ?? null
+  avatar.appearance = make.appearance?.(avatar) ?? null
+  for (const targets of avatar.channels.values()) {
+    for (const { mesh, index } of targets) {
+      const driven = avatar.drivenMorphs.get(mesh) ?? new Set()
+      avatar.drivenMorphs.set(mesh, driven.add(index))
+    }
+  }
+}
+
+/** Her options library, and what she wears, so that the first resources are the right ones. */
+function buildOptions(
+  avatar: Avatar3D,
+  library: CharacterLibrary | null,
+  { look, textureLimit = 4096 }: LoadOptions,
+  make: LayerMakers,
+): void {
+  avatar.model!.updateWorldMatrix(true, true)
+  if (library) {
+    try {
+      avatar.options = make.options?.(avatar, library) ?? null
+    } catch (error) {
+      warn('3D options:', error)
+    }
+  }
+  avatar.headAttachments = make.headAttachments?.(avatar) ?? null
+  avatar.textureLimit = textureLimit
+  if (avatar.resources) avatar.resources.maxTextureSize = textureLimit
+  if (!avatar.options) return
+  const worn = typeof look === 'function' ? look(avatar.options) : look
+  if (worn) avatar.options.applyVisibility(worn)
+}
+
+/** The first geometry and textures, with the appearance packs coming alongside. */
+async function firstResources(avatar: Avatar3D, options: LoadOptions, mark: Mark): Promise<void> {
+  const packs = options.appearanceLibrary && loadPacks(avatar, options.appearanceLibrary, mark)
+  try {
+    await avatar.resources?.update(options.performance ?? 'balanced', options.pixels ?? 800, true)
+  } catch (error) {
+    if (!avatar.disposed) throw error
+  }
+  mark('textures')
+  await packs
+}
+
+/** Never fails: without her packs she keeps the look of her model. */
+async function loadPacks({ appearance }: Avatar3D, library: string, mark: Mark): Promise<void> {
+  try {
+    await appearance?.loadPacks(library)
+  } catch (error) {
+    if (appearance) appearance.status = messageOf(error)
+  }
+  mark('packs')
+}
+
+/** Out of the rest pose into her natural stance, which is what she returns to from then on. */
+function takeStance(avatar: Avatar3D, { pose }: LoadOptions): void {
+  const { options } = avatar
+  if (pose !== 'rest') {
+    relaxArms(avatar)
+    const id = options?.data.naturalPose
+    if (options && id) {
+      const natural = options.poses.get(id)
+      if (natural?.group !== 'body') throw new Error('Invalid character natural stance')
+      options.write(options.targetFor(natural))
+    }
+  }
+  options?.captureIdle()
+}
+
+async function buildMotion(
+  avatar: Avatar3D,
+  { motionLibrary }: LoadOptions,
+  make: LayerMakers,
+): Promise<void> {
+  const { options } = avatar
+  if (!options || !motionLibrary || !make.motion) return
+  const motion = await orWarn('3D motions:', () => make.motion!(options, motionLibrary))
+  if (avatar.disposed) motion?.dispose()
+  else avatar.motion = motion
+}
+
+/** Hands, talking and the easing of arms. Each may fail alone. */
+async function buildBodyLayers(avatar: Avatar3D, make: LayerMakers): Promise<void> {
+  if (!avatar.options) return
+  if (make.hands) {
+    const hands = await orWarn('3D hands:', () => make.hands!(avatar))
+    if (avatar.disposed) return
+    avatar.handLayer = hands?.ok ? hands : null
+  }
+  if (make.talk) {
+    const talk = await orWarn('3D talk:', () => make.talk!(avatar))
+    if (avatar.disposed) return
+    avatar.talkLayer = talk
+  }
+  if (avatar.handLayer && make.inertia) {
+    const inertia = await orWarn('3D inertia:', () => make.inertia!(avatar))
+    if (!avatar.disposed) avatar.inertia = inertia
+  }
+}
+
+async function orWarn<T>(label: string, build: () => Promise<T>): Promise<T | null> {
+  try {
+    return await build()
+  } catch (error) {
+    warn(label, error)
+    return null
+  }
+}
+
+const warn = (label: string, error: unknown): void => console.warn(label, messageOf(error))
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+
+function forEachMesh(avatar: Avatar3D, visit: (mesh: Mesh) => void): void {
+  avatar.model!.traverse((node) => {
+    if ('isMesh' in node) visit(node as Mesh)
+  })
+}
+
+const materialsOf = ({ material }: Mesh): Material[] => (Array.isArray(material) ? material : [material])
