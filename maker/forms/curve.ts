@@ -66,3 +66,19 @@ export function knots(points: readonly (readonly [number, number])[]): (x: numbe
     )
   }
 }
+
+/** The same function read off a table between `from` and `to`: many times as fast, and as smooth as `step` is small. */
+export function tabled(
+  f: (x: number) => number,
+  from: number,
+  to: number,
+  step: number,
+): (x: number) => number {
+  const last = Math.ceil((to - from) / step)
+  const table = Float64Array.from({ length: last + 1 }, (_, i) => f(from + i * step))
+  return (x) => {
+    const at = Math.min(last, Math.max(0, (x - from) / step))
+    const i = Math.min(last - 1, Math.floor(at))
+    return table[i]! + (table[i + 1]! - table[i]!) * (at - i)
+  }
+}

@@ -1,4 +1,12 @@
-import { type Accessor, Document, type Material, type Node, NodeIO, type Texture } from '@gltf-transform/core'
+import {
+  type Accessor,
+  Document,
+  Logger,
+  type Material,
+  type Node,
+  NodeIO,
+  type Texture,
+} from '@gltf-transform/core'
 import { EXTMeshoptCompression } from '@gltf-transform/extensions'
 import { reorder } from '@gltf-transform/functions'
 import { MeshoptEncoder } from 'meshoptimizer'
@@ -59,6 +67,8 @@ export interface Piece {
   readonly extras?: Readonly<Record<string, unknown>>
   /** Its own buffer file, for what is loaded later; else the model's. */
   readonly buffer?: string
+  /** Its triangles are to be drawn in the order given. Others are sorted so that they pack and draw well. */
+  readonly layered?: boolean
 }
 
 export interface Model {
@@ -77,7 +87,7 @@ const STEP = { position: 2 ** -17, normal: 2 ** -9, colour: 2 ** -10, uv: 2 ** -
  */
 export async function modelFiles(model: Model, path = 'model.gltf'): Promise<MadeFile[]> {
   await MeshoptEncoder.ready
-  const document = new Document()
+  const document = new Document().setLogger(new Logger(Logger.Verbosity.WARN))
   const writer = new Writer(document, path.replace(/\.gltf$/, '.bin'))
   const scene = document.createScene('character')
   document
@@ -87,12 +97,14 @@ export async function modelFiles(model: Model, path = 'model.gltf'): Promise<Mad
   const armature = document.createNode('armature')
   scene.addChild(armature)
   const skin = writer.skin(model.joints, armature)
-  for (const piece of model.pieces) {
+  const add = (piece: Piece) => {
     const node = writer.piece(piece)
     if (piece.surfaces.some((surface) => surface.weights)) node.setSkin(skin)
     scene.addChild(node)
   }
+  model.pieces.filter(({ layered }) => !layered).forEach(add)
   await document.transform(reorder({ encoder: MeshoptEncoder, target: 'size' }))
+  model.pieces.filter(({ layered }) => layered).forEach(add)
   document
     .createExtension(EXTMeshoptCompression)
     .setRequired(true)

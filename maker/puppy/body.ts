@@ -1,48 +1,40 @@
 import { mix, smoothstep } from '../forms/curve'
 import { sculpt } from '../forms/field'
 import { openness } from '../forms/occlusion'
-import { dot, mix3, pointAt, scale, sub, type Vec3 } from '../forms/vec3'
+import { along, dot, mix3, normalize, pointAt, scale, sub, type Vec3 } from '../forms/vec3'
 import { type Look, modelFiles, type Piece, type ShapeOffsets, type Surface } from '../gltf/model'
 import { png } from '../gltf/png'
 import {
+  type Excerpt,
   eachPoint,
   excerpt,
-  fieldNormals,
   type Mesh,
   smoothNormals,
   trianglesWhere,
   vertexCount,
 } from '../mesh/mesh'
-import { simplify } from '../mesh/simplify'
-import { slit } from '../mesh/slit'
-import { gridLines, meshField } from '../mesh/surface-nets'
 import type { MadeFile, MakePart } from '../recipe'
-import { formWeights, type SkinWeights, strongestFour } from '../rig/weights'
+import { type SkinWeights, strongestFour } from '../rig/weights'
 import { type Carriers, coatColour, creamDepth, PALETTE } from './coat'
-import { ear, earDepth } from './ears'
+import { ear, earDepth, earGrain } from './ears'
 import { catchlights, type EyePart, eyeball, eyePicture } from './eyes'
-import { FACE_SHAPES, jawShare, type ShapeField } from './face-shapes'
+import { FACE_SHAPES } from './face-shapes'
 import { BODY, COLLAR, GROWTH } from './forms'
+import { FUR_CUTOFF, type FurSheet, furOf, paintCoat, skinOf } from './fur'
 import { library } from './library'
 import { lids } from './lids'
-import { BODY_FIELD, LIP_SLIT, PLAIN_BODY } from './lips'
 import { freckles, lips, mouthBag, teeth, tongue } from './mouth'
 import { type FacePart, joined } from './part'
 import { SKELETON } from './skeleton'
+import { BONES, bone, carriersOf, furAt, headShare, modelSkin, type Skin } from './skin'
 import { collar, medal, nearestTo, nose, pads } from './trimmings'
-
-const BONES = SKELETON.map((joint) => joint.name)
-const bone = (name: string): number => BONES.indexOf(name)
-
-/** How many triangles are left of the skin's fine net. */
-const SKIN_TRIANGLES = 21_000
 
 /** Her model: body, face, eyes, mouth, collar, and the library of her poses. */
 export const make: MakePart = async (progress) => {
   progress('modelling her body')
   const skin = await modelSkin()
   progress('shaping her face')
-  const pieces = [...skinPieces(skin), ...eyePieces(), mouthPiece(), ...trimmingPieces(skin)]
+  const pieces = [...furryPieces(skin), ...eyePieces(), mouthPiece(), ...trimmingPieces(skin)]
   progress('packing')
   const model = { joints: SKELETON, pieces: pieces.map(grown), extras: { pellitonAvatar: library() } }
   return [manifest(), ...(await modelFiles(model))]
@@ -53,130 +45,7 @@ function manifest(): MadeFile {
   return { path: 'manifest.json', bytes: new TextEncoder().encode(`${text}\n`) }
 }
 
-/* ---- skin ---- */
-
-interface Skin {
-  readonly mesh: Mesh
-  readonly normals: Float64Array
-  /** Rows of one weight a bone. */
-  readonly weights: Float32Array
-  readonly side: Int8Array
-}
-
-async function modelSkin(): Promise<Skin> {
-  const grid = [
-    gridLines(-0.16, 0.16, 0.0042, [{ from: -0.075, to: 0.075, cell: 0.0023 }]),
-    gridLines(-0.008, 0.47, 0.0042, [
-      { from: 0.215, to: 0.35, cell: 0.0023 },
-      { from: 0, to: 0.03, cell: 0.0026 },
-    ]),
-    gridLines(-0.23, 0.235, 0.0042, [
-      { from: 0.135, to: 0.22, cell: 0.0023 },
-      { from: 0.05, to: 0.075, cell: 0.003 },
-    ]),
-  ] as const
-  const { mesh, side } = slit(meshField(BODY_FIELD, grid), LIP_SLIT)
-  const weights = formWeights(mesh, PLAIN_BODY, BONES)
-  const normals = fieldNormals(BODY_FIELD, mesh.positions)
-  const thin = await simplify(mesh, {
-    triangles: SKIN_TRIANGLES,
-    details: skinDetails(mesh, side, normals, weights),
-  })
-  const pick = <T extends Float32Array | Float64Array | Int8Array>(all: T, size: number, out: T): T => {
-    thin.source.forEach((from, to) => {
-      out.set(all.subarray(from * size, (from + 1) * size), to * size)
-    })
-    return out
-  }
-  const count = vertexCount(thin.mesh)
-  const skin = {
-    mesh: thin.mesh,
-    normals: pick(normals, 3, new Float64Array(count * 3)),
-    weights: pick(weights, BONES.length, new Float32Array(count * BONES.length)),
-    side: pick(side, 1, new Int8Array(count)),
-  }
-  hangJaw(skin)
-  return skin
-}
-
-/** What thinning must keep besides the form: shading, the opening mouth, and the edges of her markings. */
-function skinDetails(mesh: Mesh, side: Int8Array, normals: Float64Array, weights: Float32Array) {
-  const size = 10
-  const values = new Float32Array(vertexCount(mesh) * size)
-  const [jawOpen, smile] = [FACE_SHAPES.get('jawOpen')!, FACE_SHAPES.get('mouthSmileLeft')!]
-  eachPoint(mesh, (point, i) => {
-    const onHead = headShare(weights, i) > 0.5
-    const move = (shape: ShapeField) => (onHead ? scale(shape(point, side[i]!), 20) : [0, 0, 0])
-    const cream = smoothstep(-0.003, 0.003, creamDepth(point, carriersOf(weights, i)))
-    values.set([...scale(pointAt(normals, i), 0.25), ...move(jawOpen), ...move(smile), 0.3 * cream], i * size)
-  })
-  return { values, size }
-}
-
-const weightOf = (weights: Float32Array, vertex: number, names: readonly string[]): number =>
-  names.reduce((sum, name) => sum + weights[vertex * BONES.length + bone(name)]!, 0)
-
-const headShare = (weights: Float32Array, vertex: number) => weightOf(weights, vertex, ['head.x', 'jaw.x'])
-
-const both = (...names: string[]) => names.flatMap((name) => [`${name}.l`, `${name}.r`])
-const FORE = both('fore_02', 'fore_paw', 'fore_tip')
-const HIND = both('hind_02', 'hind_paw', 'hind_tip')
-const UPPER = both('fore_01', 'hind_01', 'fore_02', 'hind_02')
-
-const carriersOf = (weights: Float32Array, vertex: number): Carriers => ({
-  limbs: weightOf(weights, vertex, UPPER),
-  foreFeet: weightOf(weights, vertex, FORE),
-  hindFeet: weightOf(weights, vertex, HIND),
-  tailTip: weightOf(weights, vertex, ['c_tail_03.x']),
-})
-
-/** Hands the jaw's share of the head's skin to the jaw's own joint. */
-function hangJaw({ mesh, weights, side }: Skin): void {
-  const [head, jaw] = [bone('head.x'), bone('jaw.x')]
-  eachPoint(mesh, (point, i) => {
-    const whole = weights[i * BONES.length + head]!
-    if (whole < 0.01) return
-    const share = jawShare(point, side[i]!)
-    weights[i * BONES.length + jaw] = whole * share
-    weights[i * BONES.length + head] = whole * (1 - share)
-  })
-}
-
-const COAT: Look = { name: 'fur', roughness: 0.95 }
-
-/** The skin in two meshes, parted under the collar: only the head's is moved by the face. */
-function skinPieces(skin: Skin): Piece[] {
-  const aboveCollar = (vertex: number) =>
-    dot(sub(pointAt(skin.mesh.positions, vertex), COLLAR.centre), COLLAR.up) > 0
-  const isHead = (a: number, b: number, c: number) => [a, b, c].filter(aboveCollar).length > 1
-  const part = (keep: (a: number, b: number, c: number) => boolean) =>
-    excerpt(skin.mesh.positions, trianglesWhere(skin.mesh, keep))
-  const [head, body] = [part(isHead), part((a, b, c) => !isHead(a, b, c))]
-  return [
-    { name: 'puppy_body', surfaces: [skinSurface(skin, body.mesh, body.source), ...ears()] },
-    {
-      name: 'puppy_head',
-      surfaces: sameShapes([faceSurface(skin, head.mesh, head.source), ...lidSurfaces()]),
-    },
-  ]
-}
-
-function skinSurface(skin: Skin, mesh: Mesh, source: Uint32Array): Surface {
-  const normals = new Float64Array(source.length * 3)
-  const colours = new Float32Array(source.length * 3)
-  const weights = new Float32Array(source.length * BONES.length)
-  source.forEach((from, to) => {
-    const [point, normal] = [pointAt(skin.mesh.positions, from), pointAt(skin.normals, from)]
-    normals.set(normal, to * 3)
-    weights.set(skin.weights.subarray(from * BONES.length, (from + 1) * BONES.length), to * BONES.length)
-    const cream = smoothstep(-0.0025, 0.0025, creamDepth(point, carriersOf(skin.weights, from)))
-    colours.set(
-      shaded(mix3(coatColour(point, normal), PALETTE.cream, cream), openness(SHADERS, point, normal)),
-      to * 3,
-    )
-  })
-  return { look: COAT, mesh, normals, colours, weights: strongestFour(weights, BONES.length) }
-}
+/* ---- skin and fur ---- */
 
 /** Her body with rough ears, for shade. */
 const SHADERS = sculpt([
@@ -190,13 +59,79 @@ const SHADERS = sculpt([
   },
 ]).field
 
-/** Darkens folds warmly: bright fur loses blue before it loses red. */
-function shaded(colour: Vec3, open: number): Vec3 {
-  const light = mix(0.3, 1, open)
-  return colour.map((v) => v * light ** (1 - 0.45 * v)) as unknown as Vec3
+/** The face shapes that reach skin with long hair. */
+const FUR_SHAPES = [
+  'jawOpen',
+  'browInnerUp',
+  ...[
+    'mouthSmile',
+    'mouthFrown',
+    'mouthStretch',
+    'cheekSquint',
+    'browDown',
+    'browOuterUp',
+    'eyeWide',
+    'eyeSquint',
+  ].flatMap((name) => [`${name}Left`, `${name}Right`]),
+]
+
+/** The skin in two meshes, parted under the collar, since only the head's is moved by the face; and the fur on both. */
+function furryPieces(skin: Skin): Piece[] {
+  const aboveCollar = (vertex: number) =>
+    dot(sub(pointAt(skin.mesh.positions, vertex), COLLAR.centre), COLLAR.up) > 0
+  const isHead = (a: number, b: number, c: number) => [a, b, c].filter(aboveCollar).length > 1
+  const part = (keep: (a: number, b: number, c: number) => boolean) =>
+    excerpt(skin.mesh.positions, trianglesWhere(skin.mesh, keep))
+  const [head, body] = [part(isHead), part((a, b, c) => !isHead(a, b, c))]
+  const sheets = [bodySheet(skin, body), ...earSheets(), faceSheet(skin, head), ...lidSheets()]
+  const { furry, picture } = paintCoat(sheets)
+  const coat = { path: 'coat.png', type: 'image/png' as const, bytes: png(picture) }
+  const under: Look = { name: 'skin', picture: coat, roughness: 0.95 }
+  const fur: Look = { name: 'fur', picture: coat, roughness: 0.95, cutoff: FUR_CUTOFF }
+  const [trunk, face] = [furry.slice(0, 3), furry.slice(3)]
+  return [
+    { name: 'puppy_body', surfaces: trunk.map((part) => skinOf(part, under)) },
+    { name: 'puppy_head', surfaces: sameShapes(face.map((part) => skinOf(part, under))) },
+    { name: 'puppy_body_fur', layered: true, surfaces: trunk.map((part) => furOf(part, fur)) },
+    { name: 'puppy_head_fur', layered: true, surfaces: [furOf(face[0]!, fur, FUR_SHAPES)] },
+  ]
 }
 
-function faceSurface(skin: Skin, mesh: Mesh, source: Uint32Array): Surface {
+function bodySheet(skin: Skin, { mesh, source }: Excerpt): FurSheet {
+  const normals = new Float64Array(source.length * 3)
+  const weights = new Float32Array(source.length * BONES.length)
+  source.forEach((from, to) => {
+    normals.set(pointAt(skin.normals, from), to * 3)
+    weights.set(skin.weights.subarray(from * BONES.length, (from + 1) * BONES.length), to * BONES.length)
+  })
+  const carriers = Array.from(source, (from) => carriersOf(skin.weights, from))
+  const list = (name: keyof Carriers) => Float32Array.from(carriers, (all) => all[name])
+  const [limbs, foreFeet, hindFeet, tailTip] = [
+    list('limbs'),
+    list('foreFeet'),
+    list('hindFeet'),
+    list('tailTip'),
+  ]
+  return {
+    surface: { mesh, normals, weights: strongestFour(weights, BONES.length) },
+    hair: Array.from(source, (from) => furAt(skin, from)),
+    openness: Float32Array.from(source, (from) =>
+      openness(SHADERS, pointAt(skin.mesh.positions, from), pointAt(skin.normals, from)),
+    ),
+    paint: ({ point, normal, blend }) => ({
+      colour: coatColour(point, normal),
+      cream: creamDepth(point, {
+        limbs: blend(limbs),
+        foreFeet: blend(foreFeet),
+        hindFeet: blend(hindFeet),
+        tailTip: blend(tailTip),
+      }),
+    }),
+  }
+}
+
+function faceSheet(skin: Skin, part: Excerpt): FurSheet {
+  const { mesh, source } = part
   const shapes = new Map(
     [...FACE_SHAPES].map(([name, shape]) => {
       const offsets = new Float64Array(source.length * 3)
@@ -208,7 +143,8 @@ function faceSurface(skin: Skin, mesh: Mesh, source: Uint32Array): Surface {
       return [name, withNormals(mesh, offsets)] as const
     }),
   )
-  return { ...skinSurface(skin, mesh, source), shapes }
+  const sheet = bodySheet(skin, part)
+  return { ...sheet, surface: { ...sheet.surface, shapes }, detail: 1.25 }
 }
 
 /** Offsets with the change they make to the shading. */
@@ -240,47 +176,63 @@ function carried(count: number, shares: (vertex: number) => Readonly<Record<stri
   return strongestFour(rows, BONES.length)
 }
 
-function ears(): Surface[] {
+function earSheets(): FurSheet[] {
   return ([1, -1] as const).map((side) => {
     const { mesh, places } = ear(side)
     const normals = smoothNormals(mesh)
-    const colours = new Float32Array(mesh.positions.length)
-    places.forEach(([, v], i) => {
-      const t = earDepth(v)
-      const colour = mix3(PALETTE.coatDeep, PALETTE.ear, smoothstep(0.05, 0.45, t))
-      const inside = normals[i * 3]! * side < 0 ? 0.6 : 0.95
-      colours.set(shaded(colour, inside * mix(0.75, 1, smoothstep(0, 0.3, t))), i * 3)
-    })
+    const depth = places.map(([, v]) => earDepth(v))
     const end = side > 0 ? 'l' : 'r'
-    const weights = carried(places.length, (i) => {
-      const t = earDepth(places[i]![1])
-      const [onHead, lower] = [1 - smoothstep(0, 0.22, t), smoothstep(0.25, 0.6, t)]
-      return {
-        'head.x': onHead,
-        [`ear_01.${end}`]: (1 - onHead) * (1 - lower),
-        [`ear_02.${end}`]: (1 - onHead) * lower,
-      }
-    })
-    return { look: COAT, mesh, normals, colours, weights }
+    const outside = (vertex: number) => normals[vertex * 3]! * side
+    return {
+      surface: {
+        mesh,
+        normals,
+        weights: carried(places.length, (i) => {
+          const [onHead, lower] = [1 - smoothstep(0, 0.22, depth[i]!), smoothstep(0.25, 0.6, depth[i]!)]
+          return {
+            'head.x': onHead,
+            [`ear_01.${end}`]: (1 - onHead) * (1 - lower),
+            [`ear_02.${end}`]: (1 - onHead) * lower,
+          }
+        }),
+      },
+      hair: depth.map((t, i) => {
+        const grain = earGrain(side, t)
+        const length =
+          mix(0.005, 0.0065, t) * (outside(i) < -0.3 ? 0.35 : 1) * mix(1, 0.8, smoothstep(0.9, 1, t))
+        return { lean: normalize(along(grain, pointAt(normals, i))), length }
+      }),
+      openness: depth.map(
+        (t, i) => mix(0.6, 0.96, smoothstep(-0.3, 0.3, outside(i))) * mix(0.75, 1, smoothstep(0, 0.3, t)),
+      ),
+      paint: ({ blend }) => ({
+        colour: mix3(PALETTE.coatDeep, PALETTE.ear, smoothstep(0.05, 0.45, blend(depth))),
+        cream: -0.05,
+      }),
+    }
   })
 }
 
-function lidSurfaces(): Surface[] {
-  return lids().map(({ loft: { mesh }, shapes, rim }) => {
-    const colours = new Float32Array(mesh.positions.length)
-    const skin = mix3(PALETTE.coat, PALETTE.coatDeep, 0.3)
-    rim.forEach((dark, i) => {
-      colours.set(mix3(scale(skin, 0.85), PALETTE.eyeRim, dark), i * 3)
-    })
-    return {
-      look: COAT,
+const BARE: Carriers = { limbs: 0, foreFeet: 0, hindFeet: 0, tailTip: 0 }
+
+function lidSheets(): FurSheet[] {
+  return lids().map(({ loft: { mesh }, shapes, rim }) => ({
+    surface: {
       mesh,
       normals: smoothNormals(mesh),
-      colours,
       weights: carried(rim.length, () => ({ 'head.x': 1 })),
       shapes: new Map([...shapes].map(([name, offsets]) => [name, withNormals(mesh, offsets)])),
-    }
-  })
+    },
+    hair: rim.map((dark) => ({ lean: [0, 0, 0] as const, length: dark > 0 ? 0 : 0.0011 })),
+    openness: rim.map((dark) => (dark > 0 ? 1 : 0.92)),
+    paint: ({ point, normal, blend }) => {
+      const dark = smoothstep(0.4, 0.6, blend(rim))
+      return {
+        colour: mix3(coatColour(point, normal), PALETTE.eyeRim, dark),
+        cream: dark > 0 ? -0.05 : creamDepth(point, BARE),
+      }
+    },
+  }))
 }
 
 /* ---- eyes, mouth, trimmings ---- */

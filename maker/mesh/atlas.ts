@@ -1,0 +1,249 @@
+import { add, cross, dot, length, normalize, pointAt, scale, sub, type Vec3 } from '../forms/vec3'
+import type { Excerpt, Mesh } from './mesh'
+
+/** A mesh laid flat on a picture. Vertices on a seam are doubled; `source` tells which vertex each one was. */
+export interface FlatMesh extends Excerpt {
+  /** Two numbers a vertex, 0..1 from the picture's top left. */
+  readonly uvs: Float32Array
+}
+
+export interface FlatRequest {
+  readonly mesh: Mesh
+  /** How much finer than the rest its picture shall be. */
+  readonly detail?: number
+}
+
+export interface AtlasOptions {
+  /** The picture's edge in pixels. */
+  readonly size: number
+  /** Free pixels around every chart, so that smaller versions of the picture don't bleed. */
+  readonly gutter: number
+}
+
+/** Triangles turned further than this from a chart's direction start a new one. */
+const STEEPEST = Math.cos((56 * Math.PI) / 180)
+/** Leftover charts smaller than this many triangles join a neighbour, however steep. */
+const SMALLEST = 24
+
+interface Chart {
+  readonly request: number
+  readonly triangles: number[]
+  /** For each of the mesh's vertices in the chart its place in the chart's plane, in metres times detail. */
+  readonly flat: Map<number, readonly [number, number]>
+  readonly width: number
+  readonly height: number
+}
+
+/**
+ * Lays meshes flat on one picture: cuts them into charts that face about one way, flattens each along its
+ * direction, and packs them at one scale. Meant for paint that is worked out from the place on the body, which
+ * runs on across seams.
+ */
+export function layFlat(requests: readonly FlatRequest[], { size, gutter }: AtlasOptions): FlatMesh[] {
+  const charts = requests
+    .flatMap(({ mesh, detail = 1 }, request) =>
+      cut(mesh).map((triangles) => flatten(mesh, triangles, request, detail)),
+    )
+    .sort((a, b) => b.height - a.height)
+  const { places, pixels } = packTightly(charts, size, gutter)
+  return requests.map(({ mesh }, request) => {
+    const corners: number[] = []
+    const seen = new Map<string, number>()
+    const source: number[] = []
+    const uvs: number[] = []
+    charts.forEach((chart, c) => {
+      if (chart.request !== request) return
+      for (const vertex of chart.triangles) {
+        const key = `${c} ${vertex}`
+        let at = seen.get(key)
+        if (at === undefined) {
+          at = source.length
+          seen.set(key, at)
+          source.push(vertex)
+          const [x, y] = chart.flat.get(vertex)!
+          uvs.push((places[c]![0] + x * pixels) / size, (places[c]![1] + y * pixels) / size)
+        }
+        corners.push(at)
+      }
+    })
+    const positions = new Float64Array(source.length * 3)
+    source.forEach((vertex, i) => {
+      positions.set(mesh.positions.subarray(vertex * 3, vertex * 3 + 3), i * 3)
+    })
+    return {
+      mesh: { positions, triangles: Uint32Array.from(corners) },
+      source: Uint32Array.from(source),
+      uvs: Float32Array.from(uvs),
+    }
+  })
+}
+
+/** Groups triangles into charts: lists of corner vertices, three a triangle. */
+function cut(mesh: Mesh): number[][] {
+  const count = mesh.triangles.length / 3
+  const normals = Array.from({ length: count }, (_, t) => faceNormal(mesh, t))
+  const beside = trianglesBeside(mesh)
+  const chartOf = new Int32Array(count).fill(-1)
+  const charts: number[][] = []
+  const order = normals.map((_, t) => t).sort((a, b) => length(normals[b]!) - length(normals[a]!) || a - b)
+  for (const seed of order) {
+    if (chartOf[seed]! >= 0) continue
+    let direction = normalize(normals[seed]!)
+    // Twice: first to find the patch's own direction, then to fill it.
+    for (const last of [false, true]) {
+      const chart = grow(seed, direction, normals, beside, chartOf)
+      direction = normalize(chart.reduce<Vec3>((sum, t) => add(sum, normals[t]!), [0, 0, 0]))
+      if (!last) continue
+      for (const t of chart) chartOf[t] = charts.length
+      charts.push(chart)
+    }
+  }
+  absorbCrumbs(charts, chartOf, beside)
+  return charts
+    .filter((chart) => chart.length)
+    .map((chart) => chart.flatMap((t) => [...mesh.triangles.subarray(t * 3, t * 3 + 3)]))
+}
+
+function grow(
+  seed: number,
+  direction: Vec3,
+  normals: Vec3[],
+  beside: number[][],
+  chartOf: Int32Array,
+): number[] {
+  const chart = [seed]
+  const reached = new Set(chart)
+  for (const t of chart)
+    for (const next of beside[t]!) {
+      if (reached.has(next) || chartOf[next]! >= 0) continue
+      if (dot(normals[next]!, direction) < STEEPEST * length(normals[next]!)) continue
+      reached.add(next)
+      chart.push(next)
+    }
+  return chart
+}
+
+/** Gives the triangles of tiny charts to the neighbour they share most edges with. */
+function absorbCrumbs(charts: number[][], chartOf: Int32Array, beside: number[][]): void {
+  charts.forEach((chart, c) => {
+    if (chart.length >= SMALLEST) return
+    const touching = new Map<number, number>()
+    for (const t of chart)
+      for (const next of beside[t]!) {
+        const other = chartOf[next]!
+        if (other !== c) touching.set(other, (touching.get(other) ?? 0) + 1)
+      }
+    const [best] = [...touching].sort((a, b) => b[1] - a[1] || a[0] - b[0])
+    if (!best) return
+    for (const t of chart) chartOf[t] = best[0]
+    charts[best[0]]!.push(...chart)
+    charts[c] = []
+  })
+}
+
+function trianglesBeside({ triangles }: Mesh): number[][] {
+  const edges = new Map<number, number[]>()
+  const count = triangles.length
+  for (let t = 0; t < count; t += 3)
+    for (let k = 0; k < 3; k++) {
+      const [a, b] = [triangles[t + k]!, triangles[t + ((k + 1) % 3)]!]
+      const key = Math.min(a, b) * count + Math.max(a, b)
+      edges.set(key, [...(edges.get(key) ?? []), t / 3])
+    }
+  const beside: number[][] = Array.from({ length: count / 3 }, () => [])
+  for (const around of edges.values())
+    for (const t of around) beside[t]!.push(...around.filter((other) => other !== t))
+  return beside
+}
+
+/** A triangle's direction, as long as twice its area. */
+function faceNormal({ positions, triangles }: Mesh, t: number): Vec3 {
+  const [a, b, c] = [0, 1, 2].map((k) => pointAt(positions, triangles[t * 3 + k]!)) as [Vec3, Vec3, Vec3]
+  return cross(sub(b, a), sub(c, a))
+}
+
+/** Presses a chart flat along its mean direction, turned so that it needs the least room. */
+function flatten(mesh: Mesh, triangles: number[], request: number, detail: number): Chart {
+  let direction: Vec3 = [0, 0, 0]
+  for (let t = 0; t < triangles.length; t += 3) {
+    const [a, b, c] = [0, 1, 2].map((k) => pointAt(mesh.positions, triangles[t + k]!)) as [Vec3, Vec3, Vec3]
+    direction = add(direction, cross(sub(b, a), sub(c, a)))
+  }
+  const up = normalize(direction)
+  const right = normalize(cross(Math.abs(up[1]) < 0.9 ? [0, 1, 0] : [1, 0, 0], up))
+  const ahead = cross(up, right)
+  const vertices = [...new Set(triangles)]
+  const flat = vertices.map((vertex) => {
+    const point = scale(pointAt(mesh.positions, vertex), detail)
+    return [dot(point, right), dot(point, ahead)] as const
+  })
+  const fits = Array.from({ length: 12 }, (_, i) => boxed(flat, (i * Math.PI) / 12))
+  const best = fits.reduce((a, b) => (b.width * b.height < a.width * a.height ? b : a))
+  const lying = best.height > best.width ? { ...best, ...swapped(best) } : best
+  return {
+    request,
+    triangles,
+    flat: new Map(vertices.map((vertex, i) => [vertex, lying.points[i]!])),
+    width: lying.width,
+    height: lying.height,
+  }
+}
+
+interface Boxed {
+  readonly points: readonly (readonly [number, number])[]
+  readonly width: number
+  readonly height: number
+}
+
+function boxed(flat: readonly (readonly [number, number])[], angle: number): Boxed {
+  const [c, s] = [Math.cos(angle), Math.sin(angle)]
+  const turned = flat.map(([x, y]) => [x * c - y * s, x * s + y * c] as const)
+  const low = [0, 1].map((k) =>
+    turned.reduce((least, point) => Math.min(least, point[k]!), Number.POSITIVE_INFINITY),
+  )
+  const high = [0, 1].map((k) =>
+    turned.reduce((most, point) => Math.max(most, point[k]!), Number.NEGATIVE_INFINITY),
+  )
+  return {
+    points: turned.map(([x, y]) => [x - low[0]!, y - low[1]!] as const),
+    width: high[0]! - low[0]!,
+    height: high[1]! - low[1]!,
+  }
+}
+
+const swapped = ({ points, width, height }: Boxed): Boxed => ({
+  points: points.map(([x, y]) => [y, width - x] as const),
+  width: height,
+  height: width,
+})
+
+/** The largest scale (pixels a metre) at which all charts fit, and where they then lie. */
+function packTightly(charts: readonly Chart[], size: number, gutter: number) {
+  const area = charts.reduce((sum, chart) => sum + chart.width * chart.height, 0)
+  let pixels = size / Math.sqrt(area)
+  for (;;) {
+    const places = pack(charts, pixels, size, gutter)
+    if (places) return { places, pixels }
+    pixels *= 0.985
+  }
+}
+
+/** Sets charts one after the other where the skyline is lowest; nothing when they don't all fit. */
+function pack(charts: readonly Chart[], pixels: number, size: number, gutter: number) {
+  const skyline = new Int32Array(size)
+  const places: (readonly [number, number])[] = []
+  for (const chart of charts) {
+    const width = Math.ceil(chart.width * pixels) + 2 * gutter
+    const height = Math.ceil(chart.height * pixels) + 2 * gutter
+    let [bestX, bestY] = [-1, size]
+    for (let x = 0; x + width <= size; x += 4) {
+      let top = 0
+      for (let i = x; i < x + width && top < bestY; i++) top = Math.max(top, skyline[i]!)
+      if (top < bestY) [bestX, bestY] = [x, top]
+    }
+    if (bestX < 0 || bestY + height > size) return undefined
+    skyline.fill(bestY + height, bestX, bestX + width)
+    places.push([bestX + gutter, bestY + gutter])
+  }
+  return places
+}

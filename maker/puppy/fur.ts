@@ -1,0 +1,184 @@
+import { mix, smoothstep } from '../forms/curve'
+import { type NearestPoint, nearestPoint } from '../forms/noise'
+import { add, mix3, pointAt, scale, type Vec3 } from '../forms/vec3'
+import type { Look, Surface } from '../gltf/model'
+import { type Picture, toSrgb } from '../gltf/png'
+import { type FlatMesh, layFlat } from '../mesh/atlas'
+import { paintMesh, spreadPaint } from '../mesh/bake'
+import { excerpt, trianglesWhere } from '../mesh/mesh'
+import { PALETTE } from './coat'
+
+/** A piece of her that wears fur. Lists hold one entry a vertex. */
+export interface FurSheet {
+  readonly surface: Omit<Surface, 'look' | 'colours' | 'uvs'>
+  /** The way the hairs lean (along the skin, at most 1) and their length in metres. */
+  readonly hair: readonly { readonly lean: Vec3; readonly length: number }[]
+  /** How open it lies to the light: 1 in the open, towards 0 in folds. */
+  readonly openness: ArrayLike<number>
+  /**
+   * Its colour at a place between three vertices, and how deep inside her cream markings that is
+   * (metres, outside them negative).
+   */
+  readonly paint: (place: Place) => { readonly colour: Vec3; readonly cream: number }
+  readonly detail?: number
+}
+
+export interface Place {
+  readonly point: Vec3
+  readonly normal: Vec3
+  /** The value at this place of something given for every vertex. */
+  readonly blend: (values: ArrayLike<number>) => number
+}
+
+export const COAT = { size: 2048, gutter: 6 }
+/** Hairs stand about this far apart, in metres, and gather in tufts of this width. */
+const HAIR = 1 / 640
+const TUFT = 1 / 175
+
+export interface Furry {
+  readonly flat: FlatMesh
+  readonly sheet: FurSheet
+}
+
+/**
+ * Lays all sheets on one picture and paints it: her markings, shade, and in the alpha channel how high the hair
+ * at each spot stands (0 skin, 1 the longest). Hairs are worked out from the place on her body, so seams don't show.
+ */
+export function paintCoat(
+  sheets: readonly FurSheet[],
+  size = COAT.size,
+): { furry: Furry[]; picture: Picture } {
+  const requests = sheets.map(({ surface, detail }) => ({ mesh: surface.mesh, detail }))
+  const flats = layFlat(requests, { size, gutter: COAT.gutter })
+  const pixels = new Uint8Array(size * size * 4)
+  const painted = new Uint8Array(size * size)
+  const furry = flats.map((flat, i) => ({ flat, sheet: sheets[i]! }))
+  for (const { flat, sheet } of furry) paintSheet(flat, sheet, size, pixels, painted)
+  spreadPaint(size, pixels, painted, COAT.gutter)
+  return { furry, picture: { width: size, height: size, pixels } }
+}
+
+function paintSheet(
+  flat: FlatMesh,
+  sheet: FurSheet,
+  size: number,
+  pixels: Uint8Array,
+  painted: Uint8Array,
+): void {
+  const { mesh, normals } = sheet.surface
+  const [hair, tuft]: [NearestPoint, NearestPoint] = [
+    { distance: 0, id: 0 },
+    { distance: 0, id: 0 },
+  ]
+  const lengths = sheet.hair.map(({ length }) => length)
+  paintMesh(flat, size, pixels, painted, (vertices, shares, out) => {
+    const from = vertices.map((v) => flat.source[v]!)
+    const blend = (values: ArrayLike<number>) =>
+      values[from[0]!]! * shares[0] + values[from[1]!]! * shares[1] + values[from[2]!]! * shares[2]
+    const between = (values: ArrayLike<number>): Vec3 => {
+      const [a, b, c] = from.map((v) => pointAt(values, v)) as [Vec3, Vec3, Vec3]
+      return add(add(scale(a, shares[0]), b, shares[1]), c, shares[2])
+    }
+    const [point, length] = [between(mesh.positions), blend(lengths)]
+    const { colour, cream } = sheet.paint({ point, normal: between(normals), blend })
+    nearestPoint(point[0] / HAIR, point[1] / HAIR, point[2] / HAIR, hair)
+    nearestPoint(point[0] / TUFT, point[1] / TUFT, point[2] / TUFT, tuft)
+    const tallest = mix(0.6, 1, hair.id) * mix(1, 0.66, smoothstep(0.2, 0.75, tuft.distance))
+    const height = tallest * Math.max(0, 1 - hair.distance / 0.72) ** 0.55
+    // Each hair picks its own side of the border, so that the markings interlock.
+    const inCream = smoothstep(-0.0016, 0.0016, cream + (hair.id - 0.5) * Math.min(0.005, length * 1.1))
+    const furriness = smoothstep(0.0003, 0.0025, length)
+    const light = mix(1, mix(0.66, 1.07, height ** 0.8) * mix(0.92, 1.06, hair.id), furriness)
+    const lit = shaded(mix3(colour, PALETTE.cream, inCream), blend(sheet.openness))
+    for (let k = 0; k < 3; k++) out[k] = toSrgb(lit[k]! * light)
+    out[3] = Math.round(height * 255)
+  })
+}
+
+/** Darkens folds warmly: bright fur loses blue before it loses red. */
+function shaded(colour: Vec3, open: number): Vec3 {
+  const light = mix(0.3, 1, open)
+  return colour.map((v) => v * light ** (1 - 0.45 * v)) as unknown as Vec3
+}
+
+/** The painted skin itself. */
+export function skinOf({ flat, sheet }: Furry, look: Look): Surface {
+  return { ...follow(flat.source, sheet), look, mesh: flat.mesh, uvs: flat.uvs }
+}
+
+const LAYERS = 8
+/** The lowest layer stands at this height; a look with this cutoff draws all of them. */
+export const FUR_CUTOFF = 1 / LAYERS
+/** Shorter hair than this (metres) is paint only. */
+const SHORTEST = 0.0012
+
+/**
+ * Fur as sheets one above the other, each showing the hairs that reach its height. All layers are one surface:
+ * a layer's vertex alpha scales the hairs' height so that one cutoff fits every layer. They are listed from the
+ * skin outwards, and must be drawn in that order for soft edges to lie over the layer below.
+ */
+export function furOf({ flat, sheet }: Furry, look: Look, shapes?: readonly string[]): Surface {
+  const long = (vertex: number) => sheet.hair[flat.source[vertex]!]!.length > SHORTEST
+  const wearing = trianglesWhere(flat.mesh, (a, b, c) => long(a) || long(b) || long(c))
+  const { mesh: base, source: from } = excerpt(flat.mesh.positions, wearing)
+  const source = from.map((vertex) => flat.source[vertex]!)
+  const count = source.length
+  const positions = new Float64Array(count * 3 * LAYERS)
+  const colours = new Float32Array(count * 4 * LAYERS)
+  const triangles = new Uint32Array(base.triangles.length * LAYERS)
+  for (let layer = 0; layer < LAYERS; layer++) {
+    const height = (layer + 1) / LAYERS
+    source.forEach((vertex, i) => {
+      const { lean, length } = sheet.hair[vertex]!
+      const up = add(
+        pointAt(base.positions, i),
+        pointAt(sheet.surface.normals, vertex),
+        length * height * (1 - 0.35 * height),
+      )
+      positions.set(add(up, lean, length * 0.85 * height * height), (layer * count + i) * 3)
+      const light = mix(0.92, 1.04, height)
+      colours.set([light, light, light, FUR_CUTOFF / height], (layer * count + i) * 4)
+    })
+    base.triangles.forEach((vertex, t) => {
+      triangles[layer * base.triangles.length + t] = vertex + layer * count
+    })
+  }
+  const layers = Array.from({ length: LAYERS }, () => [...source]).flat()
+  const followed = follow(Uint32Array.from(layers), sheet)
+  const uvs = Float32Array.from(
+    layers.flatMap((_, i) => [...flat.uvs.subarray(from[i % count]! * 2, from[i % count]! * 2 + 2)]),
+  )
+  const kept =
+    followed.shapes && new Map([...followed.shapes].filter(([name]) => !shapes || shapes.includes(name)))
+  return { ...followed, look, mesh: { positions, triangles }, colours, uvs, shapes: kept }
+}
+
+/** A sheet's normals, weights and face shapes for vertices that were copied from its own. */
+function follow(source: Uint32Array, { surface }: FurSheet): Pick<Surface, 'normals' | 'weights' | 'shapes'> {
+  const copy = <T extends Float32Array | Float64Array | Uint16Array>(
+    all: ArrayLike<number>,
+    size: number,
+    out: T,
+  ): T => {
+    source.forEach((from, to) => {
+      for (let k = 0; k < size; k++) out[to * size + k] = all[from * size + k]!
+    })
+    return out
+  }
+  const vectors = (all: ArrayLike<number>) => copy(all, 3, new Float64Array(source.length * 3))
+  return {
+    normals: vectors(surface.normals),
+    weights: surface.weights && {
+      joints: copy(surface.weights.joints, 4, new Uint16Array(source.length * 4)),
+      shares: copy(surface.weights.shares, 4, new Float32Array(source.length * 4)),
+    },
+    shapes:
+      surface.shapes &&
+      new Map(
+        [...surface.shapes].map(([name, { positions, normals }]) => [
+          name,
+          { positions: vectors(positions), normals: normals && vectors(normals) },
+        ]),
+      ),
+  }
+}

@@ -1,0 +1,177 @@
+import { mix, smoothstep } from '../forms/curve'
+import { distance, dot, normalize, pointAt, scale, sub, type Vec3 } from '../forms/vec3'
+import { eachPoint, fieldNormals, type Mesh, vertexCount } from '../mesh/mesh'
+import { simplify } from '../mesh/simplify'
+import { slit } from '../mesh/slit'
+import { gridLines, meshField } from '../mesh/surface-nets'
+import { formWeights } from '../rig/weights'
+import { type Carriers, creamDepth } from './coat'
+import { FACE_SHAPES, jawShare, type ShapeField } from './face-shapes'
+import { COLLAR, EYE, NOSE } from './forms'
+import { BODY_FIELD, CORNER_ANGLE, LIP_SLIT, lipPoint, PLAIN_BODY } from './lips'
+import { SKELETON } from './skeleton'
+
+export const BONES = SKELETON.map((joint) => joint.name)
+export const bone = (name: string): number => BONES.indexOf(name)
+
+/** How many triangles are left of the skin's fine net. */
+const TRIANGLES = 17_500
+
+/** Her skin from nose to tail in one piece, and what carries it. */
+export interface Skin {
+  readonly mesh: Mesh
+  readonly normals: Float64Array
+  /** Rows of one weight a bone. */
+  readonly weights: Float32Array
+  /** 1 on the upper lip's edge, -1 on the lower one's, else 0. */
+  readonly side: Int8Array
+}
+
+export async function modelSkin(): Promise<Skin> {
+  const grid = [
+    gridLines(-0.16, 0.16, 0.0042, [{ from: -0.075, to: 0.075, cell: 0.0023 }]),
+    gridLines(-0.008, 0.47, 0.0042, [
+      { from: 0.215, to: 0.35, cell: 0.0023 },
+      { from: 0, to: 0.03, cell: 0.0026 },
+    ]),
+    gridLines(-0.23, 0.235, 0.0042, [
+      { from: 0.135, to: 0.22, cell: 0.0023 },
+      { from: 0.05, to: 0.075, cell: 0.003 },
+    ]),
+  ] as const
+  const { mesh, side } = slit(meshField(BODY_FIELD, grid), LIP_SLIT)
+  const weights = formWeights(mesh, PLAIN_BODY, BONES)
+  const normals = fieldNormals(BODY_FIELD, mesh.positions)
+  const thin = await simplify(mesh, {
+    triangles: TRIANGLES,
+    details: visibleDetails(mesh, side, normals, weights),
+  })
+  const pick = <T extends Float32Array | Float64Array | Int8Array>(all: T, size: number, out: T): T => {
+    thin.source.forEach((from, to) => {
+      out.set(all.subarray(from * size, (from + 1) * size), to * size)
+    })
+    return out
+  }
+  const count = vertexCount(thin.mesh)
+  const skin = {
+    mesh: thin.mesh,
+    normals: pick(normals, 3, new Float64Array(count * 3)),
+    weights: pick(weights, BONES.length, new Float32Array(count * BONES.length)),
+    side: pick(side, 1, new Int8Array(count)),
+  }
+  hangJaw(skin)
+  return skin
+}
+
+/** What thinning must keep besides the form: shading and the opening mouth. */
+function visibleDetails(mesh: Mesh, side: Int8Array, normals: Float64Array, weights: Float32Array) {
+  const size = 9
+  const values = new Float32Array(vertexCount(mesh) * size)
+  const [jawOpen, smile] = [FACE_SHAPES.get('jawOpen')!, FACE_SHAPES.get('mouthSmileLeft')!]
+  eachPoint(mesh, (point, i) => {
+    const onHead = headShare(weights, i) > 0.5
+    const move = (shape: ShapeField) => (onHead ? scale(shape(point, side[i]!), 20) : [0, 0, 0])
+    values.set([...scale(pointAt(normals, i), 0.25), ...move(jawOpen), ...move(smile)], i * size)
+  })
+  return { values, size }
+}
+
+const weightOf = (weights: Float32Array, vertex: number, names: readonly string[]): number =>
+  names.reduce((sum, name) => sum + weights[vertex * BONES.length + bone(name)]!, 0)
+
+/** How much of a vertex belongs to her head, jaw included. */
+export const headShare = (weights: Float32Array, vertex: number) =>
+  weightOf(weights, vertex, ['head.x', 'jaw.x'])
+
+const both = (...names: string[]) => names.flatMap((name) => [`${name}.l`, `${name}.r`])
+const FORE = both('fore_02', 'fore_paw', 'fore_tip')
+const HIND = both('hind_02', 'hind_paw', 'hind_tip')
+const UPPER = both('fore_01', 'hind_01', 'fore_02', 'hind_02')
+
+export const carriersOf = (weights: Float32Array, vertex: number): Carriers => ({
+  limbs: weightOf(weights, vertex, UPPER),
+  foreFeet: weightOf(weights, vertex, FORE),
+  hindFeet: weightOf(weights, vertex, HIND),
+  tailTip: weightOf(weights, vertex, ['c_tail_03.x']),
+})
+
+/** Hands the jaw's share of the head's skin to the jaw's own joint. */
+function hangJaw({ mesh, weights, side }: Skin): void {
+  const [head, jaw] = [bone('head.x'), bone('jaw.x')]
+  eachPoint(mesh, (point, i) => {
+    const whole = weights[i * BONES.length + head]!
+    if (whole < 0.01) return
+    const share = jawShare(point, side[i]!)
+    weights[i * BONES.length + jaw] = whole * share
+    weights[i * BONES.length + head] = whole * (1 - share)
+  })
+}
+
+/* ---- how her fur lies ---- */
+
+/** Length in millimetres and lie of the fur that each bone's flesh wears; without an entry it is short and lies back. */
+const FUR: Readonly<Record<string, readonly [length: number, lie: Vec3]>> = {
+  'neck.x': [9, [0, -1, -0.25]],
+  'spine_02.x': [9, [0, -1, -0.25]],
+  'spine_01.x': [8, [0, -0.45, -0.9]],
+  'root.x': [8, [0, -0.45, -0.9]],
+  'c_tail_01.x': [9, [0, 0.75, -0.6]],
+  'c_tail_02.x': [11, [0, 1, 0]],
+  'c_tail_03.x': [11, [0, 1, 0.3]],
+  fore_01: [6.5, [0, -1, -0.15]],
+  fore_02: [5, [0, -1, -0.15]],
+  fore_paw: [3.2, [0, -1, -0.15]],
+  fore_tip: [3, [0, -1, -0.15]],
+  hind_01: [7, [0, -1, -0.15]],
+  hind_02: [5, [0, -1, -0.15]],
+  hind_paw: [3.2, [0, -1, -0.15]],
+  hind_tip: [3, [0, -1, -0.15]],
+}
+const HEAD_LENGTH = 6.5
+
+/** The way hairs lean at a vertex, along the skin, and how long they are, in metres. */
+export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean: Vec3; length: number } {
+  const [point, normal] = [pointAt(mesh.positions, vertex), pointAt(normals, vertex)]
+  let length = 0
+  let lie: Vec3 = [0, 0, 0]
+  BONES.forEach((name, i) => {
+    const share = weights[vertex * BONES.length + i]!
+    if (share < 1e-3) return
+    const [long, way] = FUR[name] ?? FUR[name.replace(/\.[lr]$/, '')] ?? [HEAD_LENGTH, fromNose(point)]
+    length += share * long
+    lie = [lie[0] + way[0] * share, lie[1] + way[1] * share, lie[2] + way[2] * share]
+  })
+  const onHead = headShare(weights, vertex)
+  if (onHead > 0.3) length = mix(length, faceFur(point, length), smoothstep(0.3, 0.8, onHead))
+  length += 4 * near(point, [0, 0.14, 0.085], 0.035) * (1 - onHead)
+  const fromCollar = sub(point, COLLAR.centre)
+  if (onHead < 0.7 && Math.hypot(...fromCollar) < 0.12)
+    length *= mix(0.2, 1, smoothstep(0.006, 0.016, Math.abs(dot(fromCollar, COLLAR.up))))
+  length *= mix(0.1, 1, smoothstep(0.0016, 0.01, point[1]))
+  // Where hairs would stand straight up, their lean has no direction worth keeping: it fades instead of swirling.
+  const flat = sub(lie, scale(normal, dot(lie, normal)))
+  const size = Math.max(Math.hypot(...flat), 0.5 * Math.hypot(...lie), 1e-6)
+  return { lean: scale(flat, 1 / size), length: length / 1000 }
+}
+
+const LIP_LINE = Array.from({ length: 41 }, (_, i) => lipPoint((i / 20 - 1) * CORNER_ANGLE))
+const near = (point: Vec3, spot: Vec3, reach: number) =>
+  Math.exp(-((distance([Math.abs(point[0]), point[1], point[2]], spot) / reach) ** 2))
+
+/** Away from the nose and a little down. */
+function fromNose(point: Vec3): Vec3 {
+  const [x, y, z] = normalize(sub(point, [0, NOSE[1] + 0.01, NOSE[2]]))
+  return normalize([x, y - 0.55, z])
+}
+
+/** Velvet on the muzzle and around the eyes, none at the lips, a ruff on the cheeks and a tuft on the crown. */
+function faceFur(point: Vec3, usual: number): number {
+  const toEye = distance([Math.abs(point[0]), point[1], point[2]], EYE.centre)
+  let toLip = Math.min(...LIP_LINE.map((lip) => distance(point, lip)))
+  if (point[2] > 0.19 && point[1] > 0.2425 && point[1] < NOSE[1])
+    toLip = Math.min(toLip, Math.abs(point[0]) + 0.0008)
+  let length = mix(1.3, usual, smoothstep(0.02, 0.085, distance(point, NOSE)))
+  length = Math.min(length, mix(1.5, 9, smoothstep(EYE.radius, EYE.radius * 1.6, toEye)))
+  length = Math.min(length, mix(0.15, 9, smoothstep(0.0012, 0.026, toLip)))
+  return length + 4.5 * near(point, [0.115, 0.25, 0.085], 0.03) + 4 * near(point, [0, 0.44, 0.075], 0.028)
+}
