@@ -82,6 +82,7 @@ const world = new Matrix4()
 const onScreen = new Matrix4()
 const reach = new Vector3()
 const corner = new Vector3()
+const edge = new Vector3()
 
 /** Measures per bone, from boxes made once a geometry: no vertex is skinned for it. */
 export function meshPoints(
@@ -182,12 +183,20 @@ function morphGrowth({ morphTargetInfluences = [] }: Mesh, radii: readonly numbe
   return growth
 }
 
+/** The box about a mapped box, each side pushed out by `grow` first: its middle is mapped, its half sizes add up. */
 function widen(space: Box3, box: Box3, grow: number, map: Matrix4): void {
-  for (let i = 0; i < 8; i++) {
-    reach.set(i & 1 ? 1 : -1, i & 2 ? 1 : -1, i & 4 ? 1 : -1).multiplyScalar(grow)
-    corner.set(i & 1 ? box.max.x : box.min.x, i & 2 ? box.max.y : box.min.y, i & 4 ? box.max.z : box.min.z)
-    space.expandByPoint(corner.add(reach).applyMatrix4(map))
-  }
+  const e = map.elements
+  box.getCenter(corner)
+  box.getSize(reach).multiplyScalar(0.5).addScalar(grow)
+  const { x, y, z } = reach
+  reach.set(
+    Math.abs(e[0]!) * x + Math.abs(e[4]!) * y + Math.abs(e[8]!) * z,
+    Math.abs(e[1]!) * x + Math.abs(e[5]!) * y + Math.abs(e[9]!) * z,
+    Math.abs(e[2]!) * x + Math.abs(e[6]!) * y + Math.abs(e[10]!) * z,
+  )
+  corner.applyMatrix4(map)
+  space.min.min(edge.subVectors(corner, reach))
+  space.max.max(edge.addVectors(corner, reach))
 }
 
 function corners({ min, max }: Box3): Vector3[] {

@@ -1,5 +1,6 @@
 import {
   Box3,
+  type Euler,
   Group,
   type Mesh,
   type Object3D,
@@ -14,18 +15,33 @@ import type { Avatar3DMotion } from '../motion/avatar3d-motion'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { ExpressionChoice } from '../options/character-library'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
+import type { FrameState } from '../stage/frame-state'
 import type { RenderProfile } from '../stage/quality'
 import { NaturalAttention } from './attention'
 import * as camera from './camera'
-import type { CameraApproach } from './camera-approach'
+import {
+  type ApproachFrame,
+  type ApproachOptions,
+  approachCamera,
+  approachFrame,
+  approachLayout,
+  type CameraApproach,
+  resetCameraApproach,
+  stopCameraApproach,
+} from './camera-approach'
 import type { StableContentView } from './content-fit'
+import { snapshot } from './face-card'
 import { type ChannelTarget, VISEMES, type Viseme } from './face-channels'
-import type { PreparedMotionFrame, RenderPhases } from './frame-order'
+import { type PreparedMotionFrame, prepareMotionFrame, type RenderPhases, render } from './frame-order'
 import { captureCrown, crownProjection, type LayoutBoxes, layout } from './framing'
 import { createGpuRenderer } from './gpu-renderer'
+import { loadCharacter } from './load-sequence'
+import { type ArmReach, armReach, jointBounds } from './reach'
 import { type BoneGroups, noRig, type RigBones, type SecondaryRig } from './rig'
 import type * as slots from './slots'
+import { type GroundProjection, gazePoint, lockStudioLens, studioProjection } from './studio-lens'
 import { addStudioLights } from './studio-lights'
+import { dispose } from './teardown'
 import {
   type FollowOptions,
   keepMotionInViewport,
@@ -33,6 +49,7 @@ import {
   type SurfaceRect,
   type ViewportFollow,
 } from './viewport-follow'
+import { applyWorldRotation } from './world-turn'
 
 /** How a character is loaded. */
 export interface LoadOptions {
@@ -199,6 +216,26 @@ export class Avatar3D {
     this.scene.add(this.root)
     addStudioLights(this)
   }
+  /** Loads her; settles with this instance once she is ready to show. Once per instance. */
+  load(address: string, options?: LoadOptions): Promise<this> {
+    return loadCharacter(this, address, options).then(() => this)
+  }
+
+  /** Draws one frame and answers the canvas. */
+  render(now: number, state?: FrameState, view?: camera.ViewRect | null): HTMLCanvasElement {
+    return render(this, now, state, view)
+  }
+
+  /** Steps her body ahead of the frame for the same time. */
+  prepareMotionFrame(now: number, reduce = false): void {
+    prepareMotionFrame(this, now, reduce)
+  }
+
+  /** Turns a bone in world axes, on top of the rotation that its pose gives it. */
+  applyWorldRotation(bone: Object3D, rotation: Euler): void {
+    applyWorldRotation(this, bone, rotation)
+  }
+
   /** Places the camera so that all of her framing box is in the picture. */
   frame(): void {
     camera.frameCamera(this)
@@ -239,5 +276,58 @@ export class Avatar3D {
   /** The fit to show this frame with, so that a moving figure stays on its surface. */
   keepMotionInViewport(fit: SurfaceFit, surface: SurfaceRect, options?: FollowOptions): SurfaceFit {
     return keepMotionInViewport(this, fit, surface, options)
+  }
+
+  /** Her face as a square PNG data URL, or null while she can't be drawn. */
+  snapshot(size?: number, state?: Partial<FrameState> | null): string | null {
+    return snapshot(this, size, state)
+  }
+
+  /** Frees all she holds. She can't be used afterwards. */
+  dispose(): void {
+    dispose(this)
+  }
+
+  // For a stage on a desktop, which walks her about and brings the camera to her.
+
+  lockStudioLens(): void {
+    lockStudioLens(this)
+  }
+
+  studioProjection(): GroundProjection {
+    return studioProjection(this)
+  }
+
+  /** The world point under a point of the picture, before her face. */
+  gazePoint(at: camera.ImagePoint | null): Vector3 | null {
+    return gazePoint(this, at)
+  }
+
+  jointBounds(): ReturnType<typeof jointBounds> {
+    return jointBounds(this)
+  }
+
+  armReach(): ArmReach | null {
+    return armReach(this)
+  }
+
+  approachCamera(action: string, now: number, shown: camera.ImageRect | null): boolean {
+    return approachCamera(this, action, now, shown)
+  }
+
+  approachFrame(now: number, options?: ApproachOptions): ApproachFrame | null {
+    return approachFrame(this, now, options)
+  }
+
+  stopCameraApproach(now: number): void {
+    stopCameraApproach(this, now)
+  }
+
+  resetCameraApproach(): void {
+    resetCameraApproach(this)
+  }
+
+  approachLayout(): LayoutBoxes {
+    return approachLayout(this)
   }
 }

@@ -98,15 +98,19 @@ describe('fitting what she does', () => {
   it('widens the picture for a limb that reaches out, and keeps it wide until the look changes', () => {
     const points = [{ x: 500, y: 700 }]
     const avatar = withPoints(points)
-    expect(contentView(avatar, state)).toMatchObject({ x: 0, y: 0, w: 1000, h: 1500 })
+    const measured = () => {
+      avatar.options!.current = []
+      return contentView(avatar, state, 0)
+    }
+    expect(measured()).toMatchObject({ x: 0, y: 0, w: 1000, h: 1500 })
     points[0] = { x: -100, y: 700 }
     // 100 pixels out and 60 of air: 1160 wide, as high as the shape asks, about the union's middle.
-    const wide = contentView(avatar, state)!
+    const wide = measured()!
     expect([wide.x, wide.y, wide.w, wide.h].map(Math.round)).toEqual([-160, -120, 1160, 1740])
     points[0] = { x: 500, y: 700 }
-    expect(contentView(avatar, state)).toMatchObject({ w: 1160 })
+    expect(measured()).toMatchObject({ w: 1160 })
     avatar.options!.selection = { outfit: 'dress' }
-    expect(contentView(avatar, state)).toMatchObject({ w: 1000 })
+    expect(measured()).toMatchObject({ w: 1000 })
   })
 })
 

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three'
+import type { Frames } from '../options/frames'
 import type { LookSelection } from '../options/look-selection'
 import type { FrameState } from '../stage/frame-state'
 import type { Avatar3D } from './avatar3d'
@@ -7,7 +8,9 @@ import { boxCorner, type ImagePoint, type ImageRect, type ViewRect } from './cam
 /** The widest rectangle fitted so far, and what it was fitted for. */
 export interface StableContentView {
   readonly key: string
-  readonly view: ImageRect
+  readonly view: ViewRect
+  /** The pose it was last measured in: while she stands still nothing is measured again. */
+  readonly pose: Frames
 }
 
 /** Air about her, in logical pixels or as a share of the image's height. */
@@ -20,13 +23,24 @@ const lookKeys = new WeakMap<LookSelection, string>()
  * The rectangle that shows all of her: the whole image, or a wider one of the same shape
  * when a limb or a prop reaches out of it. Null when nothing can be measured yet.
  */
-export function contentView(avatar: Avatar3D, state: FrameState): ViewRect | null {
-  if (!avatar.options || !state.fitContent) return null
-  const points = contentPoints(avatar, state.stableFitContent === true)
+export function contentView(avatar: Avatar3D, state: FrameState, now: number): ViewRect | null {
+  const { options, stableContentView: last, width, height } = avatar
+  if (!options || !state.fitContent) return null
+  const key = state.stableFitContent ? contentKey(avatar) : null
+  const known = last && last.key === key ? last : null
+  if (known?.pose === options.current && !avatar.talkLayer?.animating(now)) return known.view
+  const points = contentPoints(avatar, key !== null)
   if (!points.length || !points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))) return null
   const fitted = fitAbout(avatar, points)
-  const view = state.stableFitContent ? widest(avatar, fitted) : fitted
-  return { ...view, pixelWidth: avatar.width, pixelHeight: avatar.height }
+  // Grows and never shrinks while look and clip stay, so that she is not zoomed with every move.
+  const rect = known ? union(avatar, known.view, fitted) : fitted
+  const view = { ...rect, pixelWidth: width, pixelHeight: height }
+  if (key !== null) avatar.stableContentView = { key, view, pose: options.current }
+  return view
+}
+
+function contentKey({ width, height, motion, options }: Avatar3D): string {
+  return `${width}x${height} ${motion?.active?.id ?? 'rest'} ${lookKey(options!.selection)}`
 }
 
 /** A clip is fitted from its whole envelope, so that one spin does not zoom out for good. */
@@ -66,15 +80,6 @@ function sameShape(
   const w = width * scale
   const h = height * scale
   return { x: (left + right - w) / 2, y: (top + bottom - h) / 2, w, h }
-}
-
-/** Grows and never shrinks while look and clip stay, so that she is not zoomed with every move. */
-function widest(avatar: Avatar3D, view: ImageRect): ImageRect {
-  const { width, height, options, motion, stableContentView: last } = avatar
-  const key = `${width}x${height} ${motion?.active?.id ?? 'rest'} ${lookKey(options!.selection)}`
-  const held = last?.key === key ? union(avatar, last.view, view) : view
-  avatar.stableContentView = { key, view: held }
-  return held
 }
 
 function union(avatar: Avatar3D, a: ImageRect, b: ImageRect): ImageRect {

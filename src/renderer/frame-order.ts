@@ -1,4 +1,13 @@
-/** Milliseconds that the last frame spent in each phase; `layers` is the sum of its seven parts. */
+import type { FrameState } from '../stage/frame-state'
+import type { Avatar3D } from './avatar3d'
+import type { ViewRect } from './camera'
+import { contentView } from './content-fit'
+import { draw } from './draw'
+import { faceStage } from './face-stage'
+import { aimOf } from './frame-aim'
+import { noteHands } from './hand-notes'
+
+/** Milliseconds that the last drawn frame spent in each phase; `layers` holds the seven after it. */
 export interface RenderPhases {
   layers: number
   layerMotion: number
@@ -17,4 +26,150 @@ export interface RenderPhases {
 export interface PreparedMotionFrame {
   readonly now: number
   readonly reduce: boolean
+}
+
+const STILL: FrameState = Object.freeze({ reduce: false, gaze: Object.freeze({ x: 0, y: 0 }) })
+/** Her height on screen in pixels when nobody has said it yet. */
+const USUAL_HEIGHT = 1200
+
+/**
+ * Draws one frame: every layer in its order, each on top of what the body's step wrote.
+ * Nothing is drawn, and the last picture stays, until she and what she wears are there.
+ */
+export function render(
+  avatar: Avatar3D,
+  now: number,
+  asked: FrameState = STILL,
+  part: ViewRect | null = null,
+): HTMLCanvasElement {
+  if (avatar.disposed || !avatar.model) return avatar.canvas
+  if (part?.projectedHeight && !part.snapshot) avatar.projectedHeight = part.projectedHeight
+  if (!isResident(avatar, asked, part)) return avatar.canvas
+  const { handLayer: hands, talkLayer: talk, poseDirector: director, performerRig: performer } = avatar
+  const reduce = asked.reduce === true
+  startClock(avatar)
+
+  avatar.headAttachments?.restore()
+  if (performer) return perform(avatar, performer, now)
+  if (!isPrepared(avatar, now, reduce)) stepBody(avatar, now, reduce)
+  avatar.preparedMotionFrame = null
+  lap(avatar, 'layerMotion')
+
+  const posed = director?.renderState(asked) ?? asked
+  hands?.restore()
+  noteHands(avatar, 'M')
+  if (!talk?.untouched(now)) avatar.clearance?.hands()
+  director?.enforceClearance()
+  noteHands(avatar, 'P')
+  lap(avatar, 'layerClear')
+
+  hands?.preGuards(now)
+  noteHands(avatar, 'A')
+  lap(avatar, 'layerPre')
+
+  const talking = talk?.apply(now, posed) ?? null
+  noteHands(avatar, 'B')
+  lap(avatar, 'layerTalk')
+
+  hands?.apply(now, reduce)
+  noteHands(avatar, 'C')
+  lap(avatar, 'layerHands')
+
+  if (hands?.enabled) {
+    if (hands.leave) avatar.inertia?.reset()
+    else avatar.inertia?.apply(now)
+    hands.guards(now)
+  }
+  lap(avatar, 'layerGuards')
+
+  const state = aimOf(avatar, posed, talking)
+  if (avatar.cameraApproach) avatar.camera = avatar.cameraApproach.camera
+  const view = part ?? contentView(avatar, state, now)
+  avatar.applyView(view)
+  lap(avatar, 'layerView')
+  closeLayers(avatar)
+
+  faceStage(avatar, now, state, view)
+  lap(avatar, 'face')
+
+  avatar.clearance?.update()
+  avatar.hairContact?.update()
+  avatar.appearance?.portrait?.beforeRender()
+  avatar.volumeSkin?.beforeRender()
+  avatar.hipCorrective?.beforeRender()
+  avatar.armShape?.beforeRender()
+  avatar.clothOcclusion?.beforeRender()
+  lap(avatar, 'extras')
+
+  draw(avatar)
+  lap(avatar, 'draw')
+  return avatar.canvas
+}
+
+/** Steps the body ahead of its frame, so that moods and faces see it; the frame then doesn't step it again. */
+export function prepareMotionFrame(avatar: Avatar3D, now: number, reduce = false): void {
+  stepBody(avatar, now, reduce)
+  avatar.preparedMotionFrame = { now, reduce }
+}
+
+function stepBody({ options }: Avatar3D, now: number, reduce: boolean): void {
+  options?.update(now, reduce)
+  options?.applyHeldProp()
+}
+
+function isPrepared({ preparedMotionFrame: ready }: Avatar3D, now: number, reduce: boolean): boolean {
+  return ready?.now === now && ready.reduce === reduce
+}
+
+/** Asks for the textures and meshes of this frame without waiting, and tells whether she can be drawn. */
+function isResident(avatar: Avatar3D, state: FrameState, view: ViewRect | null): boolean {
+  const { resources, performerRig, performerRenderBudget: budget } = avatar
+  if (!resources) return true
+  const height = view?.projectedHeight ?? state.projectedHeight ?? avatar.projectedHeight ?? USUAL_HEIGHT
+  const wanted =
+    performerRig && budget
+      ? resources.update(budget.textures, budget.texturePixels)
+      : resources.update(avatar.options?.selection.performance ?? 'balanced', height)
+  // The layer keeps its own error and tries again.
+  wanted.catch(ignore)
+  return resources.ready
+}
+
+const ignore = (): void => {}
+
+function perform(avatar: Avatar3D, performer: { update(now: number): void }, now: number): HTMLCanvasElement {
+  performer.update(now)
+  avatar.renderer.render(avatar.scene, avatar.camera)
+  return avatar.canvas
+}
+
+/** The running frame's clock readings: frames never nest. */
+const clock = { started: 0, lapped: 0 }
+
+function startClock(avatar: Avatar3D): void {
+  avatar.renderPhases ??= {
+    layers: 0,
+    layerMotion: 0,
+    layerClear: 0,
+    layerPre: 0,
+    layerTalk: 0,
+    layerHands: 0,
+    layerGuards: 0,
+    layerView: 0,
+    face: 0,
+    extras: 0,
+    draw: 0,
+  }
+  clock.started = performance.now()
+  clock.lapped = clock.started
+}
+
+function lap(avatar: Avatar3D, phase: keyof RenderPhases): void {
+  const now = performance.now()
+  avatar.renderPhases![phase] = now - clock.lapped
+  clock.lapped = now
+}
+
+function closeLayers(avatar: Avatar3D): void {
+  avatar.renderPhases!.layers = clock.lapped - clock.started
 }

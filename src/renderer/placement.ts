@@ -1,4 +1,13 @@
-import { Box3, type Mesh, type Object3D, Quaternion, Vector3 } from 'three'
+import {
+  type Bone,
+  Box3,
+  type BufferGeometry,
+  type Mesh,
+  type Object3D,
+  Quaternion,
+  SkinnedMesh,
+  Vector3,
+} from 'three'
 import type { Avatar3D } from './avatar3d'
 import { forEachVisibleMesh } from './framing'
 
@@ -7,11 +16,14 @@ const HEAD_RADIUS = 0.075
 /** Shares of the head's radius: the head bone's origin sits at the base of the skull. */
 const HEAD = Object.freeze({ aboveBone: 0.9, belowTop: 1.1, eyesAboveFace: 0.25 })
 
+/** A figure at least this many times as high as wide is a person, whose head follows her height. */
+const UPRIGHT = 1.6
+
 const point = new Vector3()
 
 /** Stands her on the floor, centred, and measures her height and her head. */
 export function normalise(avatar: Avatar3D): void {
-  const { root, bones } = avatar
+  const { root } = avatar
   root.updateMatrixWorld(true)
   const box = modelBounds(avatar)
   if (box.isEmpty()) return
@@ -20,10 +32,48 @@ export function normalise(avatar: Avatar3D): void {
   root.position.add(shift)
   root.updateMatrixWorld(true)
   avatar.bounds = box.translate(shift)
-  avatar.headRadius = HEAD_RADIUS * Math.max(1e-4, box.max.y - box.min.y)
-  avatar.headCenter = bones.head
-    ? bones.head.getWorldPosition(new Vector3()).addScaledVector(root.up, HEAD.aboveBone * avatar.headRadius)
-    : new Vector3(0, box.max.y - HEAD.belowTop * avatar.headRadius, 0)
+  placeHead(avatar, box.getSize(new Vector3()))
+}
+
+function placeHead(avatar: Avatar3D, size: Vector3): void {
+  const { head } = avatar.bones
+  const measured = head && size.y < UPRIGHT * size.x ? headBox(avatar.model!, head) : null
+  if (measured && !measured.isEmpty()) {
+    const { x, y } = measured.getSize(point)
+    avatar.headRadius = Math.max(x, y) / 2
+    avatar.headCenter = measured.getCenter(new Vector3())
+    return
+  }
+  avatar.headRadius = HEAD_RADIUS * Math.max(1e-4, size.y)
+  avatar.headCenter = head
+    ? head.getWorldPosition(new Vector3()).addScaledVector(head.up, HEAD.aboveBone * avatar.headRadius)
+    : new Vector3(0, avatar.bounds.max.y - HEAD.belowTop * avatar.headRadius, 0)
+}
+
+/** The box of what moves with the head bone itself: no ears, which have bones of their own. */
+function headBox(model: Object3D, head: Object3D): Box3 {
+  const box = new Box3()
+  forEachVisibleMesh(model, (mesh) => {
+    if (!(mesh instanceof SkinnedMesh)) return
+    const bone = mesh.skeleton.bones.indexOf(head as Bone)
+    const { skinIndex, skinWeight, position } = mesh.geometry.attributes
+    if (bone < 0 || !skinIndex || !skinWeight || !position) return
+    for (let index = 0; index < position.count; index++) {
+      if (weightOf(bone, index, skinIndex, skinWeight) < 0.5) continue
+      box.expandByPoint(mesh.getVertexPosition(index, point).applyMatrix4(mesh.matrixWorld))
+    }
+  })
+  return box
+}
+
+type Attribute = BufferGeometry['attributes'][string]
+
+function weightOf(bone: number, vertex: number, indices: Attribute, weights: Attribute): number {
+  let sum = 0
+  for (let slot = 0; slot < 4; slot++) {
+    if (indices.getComponent(vertex, slot) === bone) sum += weights.getComponent(vertex, slot)
+  }
+  return sum
 }
 
 /** The exact box of her vertices as posed. With a library only of what shows: hidden outfits don't count. */
