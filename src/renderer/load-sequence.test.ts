@@ -39,6 +39,7 @@ const blank = (): Avatar3D =>
     morphMeshes: [],
     baseQuaternions: new Map(),
     channels: new Map(),
+    coverage: { direct: [], recipe: [], missing: [] },
     drivenMorphs: new Map(),
     eyeForward: new Map(),
     frame: () => {},
