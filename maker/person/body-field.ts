@@ -1,4 +1,4 @@
-import { clamp, knots, mix, smoothstep } from '../forms/curve'
+import { clamp, knots, mix, smoothstep, tabled } from '../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../forms/field'
 import { capsule, ellipsoid, slice } from '../forms/solids'
 import { length, mix3, sub, type Vec3 } from '../forms/vec3'
@@ -49,9 +49,9 @@ export interface BodyField {
 
 export function bodyField(shape: BodyShape): BodyField {
   const { marks } = shape
-  const halfWidth = knots(shape.trunk.halfWidth)
-  const front = knots(shape.trunk.front)
-  const back = knots(shape.trunk.back)
+  const halfWidth = byHeight(shape.trunk.halfWidth)
+  const front = byHeight(shape.trunk.front)
+  const back = byHeight(shape.trunk.back)
   const thigh = limb(marks.hip, marks.knee, shape.thigh, [0.006, 0, 0.008])
   const calf = limb(marks.knee, marks.ankle, shape.calf, [0.003, 0, -0.013])
   const upperArm = limb(marks.shoulder, marks.elbow, shape.upperArm, [0, 0, 0])
@@ -110,6 +110,8 @@ export function bodyField(shape: BodyShape): BodyField {
   return { body, trunk, leg, arm }
 }
 
+const byHeight = (points: Knots) => tabled(knots(points), 0.8, 1.5, 5e-4)
+
 const FAR = 1
 /** From the wrist past the longest fingertip, metres. */
 const HAND_REACH = 0.24
@@ -118,7 +120,7 @@ const HAND_REACH = 0.24
 function limb(from: Vec3, to: Vec3, radii: Knots, bow: Vec3): Field {
   const axis = sub(to, from)
   const squared = length(axis) ** 2
-  const radius = knots(radii)
+  const radius = tabled(knots(radii), 0, 1, 0.01)
   return (x, y, z) => {
     const [px, py, pz] = [x - from[0], y - from[1], z - from[2]]
     const t = clamp((px * axis[0] + py * axis[1] + pz * axis[2]) / squared)

@@ -33,7 +33,7 @@ export function eyeball(eye: EyeShape, side: 1 | -1): HeadPart {
       sheets.uvs.push(0.5 + x * share, 0.5 - y * share)
     }
   }
-  sheets.sheet(BALL.rings + 1, BALL.columns, { closed: true })
+  sheets.sheet(BALL.rings + 1, BALL.columns, { closed: true, flip: true })
   return { mesh: sheets.mesh, uvs: sheets.uvs }
 }
 
@@ -51,7 +51,7 @@ export function cornea(eye: EyeShape, side: 1 | -1): HeadPart {
       )
     }
   }
-  sheets.sheet(CORNEA.rings + 1, CORNEA.columns, { closed: true })
+  sheets.sheet(CORNEA.rings + 1, CORNEA.columns, { closed: true, flip: true })
   return { mesh: sheets.mesh }
 }
 
@@ -77,7 +77,7 @@ export function glints(eye: EyeShape, side: 1 | -1): HeadPart {
         sheets.points.push(side * eye.centre[0] + x, eye.centre[1] + y, eye.centre[2] + z)
         sheets.colours.push(1, 1, 1, alpha)
       }
-    sheets.sheet(3, GLINT_COLUMNS, { closed: true })
+    sheets.sheet(3, GLINT_COLUMNS, { closed: true, flip: true })
   }
   return { mesh: sheets.mesh, colours: sheets.colours }
 }
@@ -137,8 +137,8 @@ interface LashRow {
 }
 
 const LASH_ROWS: readonly LashRow[] = [
-  { upper: true, count: 30, from: 0.08, to: 1, lengths: [3, 7.8], width: 1.15, curl: 0.62 },
-  { upper: false, count: 13, from: 0.3, to: 0.97, lengths: [1.5, 2.9], width: 0.5, curl: 0.45 },
+  { upper: true, count: 26, from: 0.1, to: 1, lengths: [2.2, 6.2], width: 1.7, curl: 0.66 },
+  { upper: false, count: 11, from: 0.35, to: 0.97, lengths: [1, 2.1], width: 0.55, curl: 0.45 },
 ]
 const LASH_STEPS = 3
 

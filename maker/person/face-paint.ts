@@ -44,23 +44,27 @@ export const PLAIN_SKIN_UV = [0.5, (1 + PLAIN_SKIN) / 2] as const
 /** Two numbers a vertex: wrapped round the head, wider in front, with the lips drawn apart. */
 export function headUvs({ positions, marks, rings }: HeadMesh, mouthHalfWidth: number): Float32Array {
   const uvs = new Float32Array(marks.length * 2)
-  marks.forEach(({ part, column, row }, v) => {
-    const [x, height, z] = [positions[v * 3]!, positions[v * 3 + 1]!, positions[v * 3 + 2]!]
-    const turn = Math.atan2(x, z + 10) / Math.PI
-    uvs[v * 2] = 0.5 + 0.5 * turn * (1.6 - 0.6 * Math.abs(turn))
-    let y = height
-    if (z > 50 && Math.abs(x) < mouthHalfWidth + 2) {
-      // Both lips meet on one line: open a gap between them, in which the mouth's lining lies.
-      const share = Math.min(1, Math.abs(x) / (mouthHalfWidth + 0.5))
-      const gap = 4.2 * Math.sqrt(1 - share * share)
-      const line = rings.parting(x)
-      const ringed = part === 'mouth' || part === 'pocket'
-      const up = ringed ? isUpperLip(column) : height > line
-      const away = part === 'pocket' || (part === 'mouth' && row === 0) ? 0 : height - line
-      const shrink = part === 'pocket' ? 0.72 * (1 - row / POCKET_ROWS.length) : 1
-      y = line + (up ? 1 : -1) * Math.hypot(away, gap) * shrink
+  const lips = new Map<string, { u: number; line: number; gap: number }>()
+  const down = (y: number) => (TOP - y) / HEIGHT
+  marks.forEach(({ part, column, row, side }, v) => {
+    const [x, y, z] = [positions[v * 3]!, positions[v * 3 + 1]!, positions[v * 3 + 2]!]
+    const up = isUpperLip(column) ? 1 : -1
+    if (part === 'pocket') {
+      // The mouth's lining lies behind its own piece of lip, however deep it goes.
+      const { u, line, gap } = lips.get(`${column},${side}`)!
+      uvs.set([u, down(line + up * gap * 0.72 * (1 - row / POCKET_ROWS.length))], v * 2)
+      return
     }
-    uvs[v * 2 + 1] = (TOP - y) / HEIGHT
+    const turn = Math.atan2(x, z + 10) / Math.PI
+    const u = 0.5 + 0.5 * turn * (1.6 - 0.6 * Math.abs(turn))
+    // Both lips meet on one line: open a gap between them, in which the lining has its place.
+    const share = Math.min(1, Math.abs(x) / (mouthHalfWidth + 0.5))
+    const gap = z > 50 && part !== 'neck' ? 4.2 * Math.sqrt(1 - share * share) : 0
+    const line = rings.parting(x)
+    if (part === 'mouth' && row === 0) lips.set(`${column},${side}`, { u, line, gap })
+    const above = part === 'mouth' ? up : Math.sign(y - line)
+    const away = part === 'mouth' && row === 0 ? 0 : y - line
+    uvs.set([u, down(gap ? line + above * Math.hypot(away, gap) : y)], v * 2)
   })
   return uvs
 }
@@ -172,7 +176,7 @@ class FacePaint {
       Math.exp(-0.5 * (((x - cx) / sx) ** 2 + ((y - cy) / sy) ** 2))
     const flush = 0.4 * spot(42, -25, 13, 10) + 0.22 * spot(0, -34, 10, 6) + 0.09 * spot(0, -90, 12, 7)
     this.#lay(p.blush, front * (flush + 0.1 * spot(20, -18, 14, 6)))
-    if (z > 50 && y < -6 && y > -36) this.#lay(p.freckle, 0.28 * freckles(x, y))
+    if (z > 50 && y < -6 && y > -36) this.#lay(p.freckle, 0.28 * freckles(x, y) * smoothstep(9, 14, x))
     if (z > 78) this.#nose(x, y, z)
     this.#lay(p.scalp, scalp(x, y, z))
     this.#browAt(x, y)
@@ -202,15 +206,15 @@ class FacePaint {
     const t = clamp(share)
     const away = Math.abs(y - this.#browHeight(t) - 0.2) / (this.#browThickness(t) * 0.62)
     const ends = smoothstep(-0.04, 0.22, share) * smoothstep(1.06, 0.9, share)
-    this.#lay(this.#palette.brow, 0.55 * smoothstep(1.25, 0.35, away) * ends)
+    this.#lay(this.#palette.brow, 0.62 * smoothstep(1.25, 0.35, away) * ends)
   }
 
   #lids(away: number, share: number, upper: boolean): void {
     const { liner, lidShadow } = this.#palette
     const middle = Math.sqrt(Math.max(0, Math.sin(Math.PI * share)))
     if (upper) {
-      this.#lay(lidShadow, 0.4 * smoothstep(7, 2, away) * (0.5 + 0.5 * middle))
-      this.#lay(liner, 0.28 * Math.exp(-(((away - 3.4) / 0.55) ** 2)) * middle)
+      this.#lay(lidShadow, 0.24 * smoothstep(7, 2, away) * (0.5 + 0.5 * middle))
+      this.#lay(liner, 0.17 * Math.exp(-(((away - 3.4) / 0.55) ** 2)) * middle)
       const line = smoothstep(mix(0.8, 1.9, share), mix(0.3, 0.9, share), away)
       this.#lay(liner, 0.92 * line * smoothstep(0, 0.12, share))
     } else {
@@ -268,7 +272,7 @@ export function browHairs(
       const converge = (off > 0 ? -0.35 : 0.25) * smoothstep(0.2, 0.6, share)
       const turn = slope + rise + converge + (hash(i, 2, 5) - 0.5) * 0.25
       const size = mix(5, 6.5, smoothstep(0, 0.3, share)) * mix(1, 0.7, share) * (0.8 + 0.4 * hash(i, 3, 5))
-      const shade = 0.75 + 0.5 * hash(i, 4, 5)
+      const shade = 0.85 + 0.4 * hash(i, 4, 5)
       for (const [t, half] of [
         [0, 0.2],
         [0.5, 0.36],

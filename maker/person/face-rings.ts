@@ -48,6 +48,7 @@ export class FaceRings {
   readonly #parting: (x: number) => number
   readonly #upperBorder: (x: number) => number
   readonly #lowerBorder: (x: number) => number
+  readonly #face: (x: number, y: number) => number
 
   constructor(head: HeadField) {
     this.#head = head
@@ -59,6 +60,7 @@ export class FaceRings {
     this.#parting = squeezed(mouth.parting)
     this.#upperBorder = squeezed(mouth.upperBorder)
     this.#lowerBorder = squeezed(mouth.lowerBorder)
+    this.#face = heightMap((x, y) => head.frontAt(x, y, head.withoutLids), head.shape.eye.centre)
   }
 
   /** Height at which the lips meet. */
@@ -99,7 +101,7 @@ export class FaceRings {
     const onBall = eye.centre[2] + Math.sqrt(Math.max(0, ball * ball - u * u - v * v))
     const marginZ = eye.centre[2] + Math.sqrt(Math.max(9, ball * ball - moved[0] ** 2 - moved[1] ** 2))
     const lid = Math.max(onBall, marginZ - 0.5 * away - 0.28 * away * away)
-    const face = this.#head.frontAt(x, y, this.#head.withoutLids)
+    const face = this.#face(x, y)
     const corner = Math.abs(2 * share - 1) ** 2
     const leave = smoothstep(0, mix(7, 4.2, corner) * Math.max(0.6, narrow), away)
     let z = mix(lid, smoothMax(face, onBall, 5), leave)
@@ -216,4 +218,22 @@ function direction(share: number, upper: boolean): readonly [number, number] {
   const up = Math.sqrt(Math.max(0, 1 - (2 * share - 1) ** 2)) * (upper ? 1 : -1)
   const size = Math.hypot(across, up)
   return [across / size, up / size]
+}
+
+/** The face's depth round the eye, read off a fine net: every face shape with lids asks for it anew. */
+function heightMap(
+  depth: (x: number, y: number) => number,
+  [cx, cy]: Vec3,
+): (x: number, y: number) => number {
+  const [reach, step] = [36, 0.5]
+  const side = (2 * reach) / step + 1
+  const net = Float64Array.from({ length: side * side }, (_, i) =>
+    depth(cx - reach + (i % side) * step, cy - reach + Math.floor(i / side) * step),
+  )
+  return (x, y) => {
+    const [u, v] = [(x - cx + reach) / step, (y - cy + reach) / step]
+    const [i, j] = [Math.floor(u), Math.floor(v)]
+    const at = i + j * side
+    return mix(mix(net[at]!, net[at + 1]!, u - i), mix(net[at + side]!, net[at + side + 1]!, u - i), v - j)
+  }
 }

@@ -1,4 +1,4 @@
-import { knots, mix, smoothstep } from '../forms/curve'
+import { knots, mix, smoothstep, tabled } from '../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../forms/field'
 import { ellipsoid, slice } from '../forms/solids'
 import type { Vec3 } from '../forms/vec3'
@@ -81,20 +81,23 @@ export interface HeadField {
   readonly frontAt: (x: number, y: number, field?: Field) => number
 }
 
+/** A silhouette by height, ready for millions of questions. */
+const line = (points: Knots) => tabled(knots(points), -130, 110, 0.25)
+
 /** How gently the squeeze sets in below the eyes, millimetres. */
 const SQUEEZE_ONSET = 9
 
 /** `neck` is the rest of the body in the model's space (metres): the head grows out of it. */
 export function headField(shape: HeadShape, neck: Field): HeadField {
   const { mask, nose, cranium, jaw, eye } = shape
-  const halfWidth = knots(mask.halfWidth)
-  const front = knots(mask.front)
-  const centre = knots(mask.centre)
-  const noseFront = knots(nose.front)
-  const noseWidth = knots(nose.halfWidth)
+  const halfWidth = line(mask.halfWidth)
+  const front = line(mask.front)
+  const centre = line(mask.centre)
+  const noseFront = line(nose.front)
+  const noseWidth = line(nose.halfWidth)
   const squeeze = (y: number) =>
     y + (1 - shape.lowerFace) * SQUEEZE_ONSET * Math.log1p(Math.exp(-y / SQUEEZE_ONSET))
-  const unsqueeze = inverse(squeeze, -230, 60)
+  const unsqueeze = tabled(inverse(squeeze, -230, 60), -220, 130, 0.25)
 
   const bust = (x: number, y: number, z: number) => {
     const k = shape.scale / 1000

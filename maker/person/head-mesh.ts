@@ -28,7 +28,7 @@ export interface HeadMesh {
 const CENTRE: Vec3 = [0, -12, 0]
 /** Down the neck: where the globe is open. */
 const POLE = normalize([0, -1, -0.12])
-const SEEDS = { all: 70000, face: 70000 }
+const SEEDS = 100000
 
 /**
  * The head's skin: rings round the eyes and the mouth, and evenly strewn points between, closer together where
@@ -313,11 +313,12 @@ function spacing([x, y, z]: Vec3): number {
   )
 }
 
-/** Directions all round, and as many again towards the face, in an order without pattern. */
+/** Directions, two in five all round and the others towards the face, in an order without pattern. */
 function* seedDirections(): Generator<Vec3> {
-  for (let i = 0; i < SEEDS.all + SEEDS.face; i++) {
+  for (let i = 0; i < SEEDS; i++) {
+    const wide = i % 5 < 2
     const across = hash(i, 1, 0) * 2 * Math.PI
-    const ahead = i % 2 ? 1 - 0.5 * hash(i, 2, 0) : 2 * hash(i, 2, 0) - 1
+    const ahead = wide ? 2 * hash(i, 2, 0) - 1 : 1 - 0.5 * hash(i, 2, 0)
     const ring = Math.sqrt(1 - ahead * ahead)
     yield [Math.abs(ring * Math.cos(across)), ring * Math.sin(across), ahead]
   }
@@ -325,11 +326,11 @@ function* seedDirections(): Generator<Vec3> {
 
 /** Where a ray from the head's centre leaves the skin. */
 function surfacePoint(skin: Field, direction: Vec3): Vec3 {
-  let reach = 12
-  for (let i = 0; i < 160; i++) {
+  let reach = 30
+  for (let i = 0; i < 60 && reach < 170; i++) {
     const d = skin(...add(CENTRE, direction, reach))
-    if (d > -0.004 || reach > 170) break
-    reach -= d * 0.6
+    if (Math.abs(d) < 0.004) break
+    reach -= d * 0.8
   }
   const [x, y, z] = add(CENTRE, direction, reach)
   return [direction[0] === 0 ? 0 : x, y, z]

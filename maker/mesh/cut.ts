@@ -1,0 +1,223 @@
+import { type Field, gradient } from '../forms/field'
+import { add, cross, distance, dot, mix3, normalize, pointAt, sub, type Vec3 } from '../forms/vec3'
+import { excerpt, type Mesh, vertexCount } from './mesh'
+import { layOnSurface } from './surface-nets'
+
+/**
+ * Cuts away the part of a field's surface where `away` is above 0. The new edge lies exactly on its line:
+ * vertices near it slide there, others are added. `cell` is about how far apart vertices are, metres.
+ */
+export function cutMesh(field: Field, mesh: Mesh, away: Field, cell: number): Mesh {
+  const points = Array.from({ length: vertexCount(mesh) }, (_, v) => pointAt(mesh.positions, v))
+  const side = points.map((point, v) => {
+    const value = away(...point)
+    if (Math.abs(value) > cell * 0.8) return value
+    const slid = ontoLine(field, away, point)
+    if (!slid || distance(slid, point) > cell * 0.42) return value
+    points[v] = slid
+    return 0
+  })
+  const added = new Map<string, number>()
+  const between = (a: number, b: number): number => {
+    if (side[a] === 0) return a
+    if (side[b] === 0) return b
+    const key = a < b ? `${a},${b}` : `${b},${a}`
+    const known = added.get(key)
+    if (known !== undefined) return known
+    const start = mix3(points[a]!, points[b]!, side[a]! / (side[a]! - side[b]!))
+    points.push(ontoLine(field, away, start) ?? start)
+    side.push(0)
+    added.set(key, points.length - 1)
+    return points.length - 1
+  }
+  const triangles: number[] = []
+  const keep = (a: number, b: number, c: number) => {
+    if (a !== b && b !== c && a !== c) triangles.push(a, b, c)
+  }
+  for (let t = 0; t < mesh.triangles.length; t += 3) {
+    const corners = [0, 1, 2].map((k) => mesh.triangles[t + k]!)
+    const gone = corners.map((v) => side[v]! > 0)
+    const count = gone.filter(Boolean).length
+    if (count === 3 || corners.every((v) => side[v]! >= 0)) continue
+    if (count === 0) {
+      keep(corners[0]!, corners[1]!, corners[2]!)
+      continue
+    }
+    const lone = count === 1 ? gone.indexOf(true) : gone.indexOf(false)
+    const [a, b, c] = [0, 1, 2].map((k) => corners[(lone + k) % 3]!) as [number, number, number]
+    const [p, q] = [between(a, b), between(a, c)]
+    if (count === 1) {
+      keep(p, b, c)
+      keep(p, c, q)
+    } else keep(a, p, q)
+  }
+  return excerpt(Float64Array.from(points.flat()), triangles).mesh
+}
+
+/** The nearest point on both the surface and the cut's line; null where they run side by side. */
+function ontoLine(field: Field, away: Field, from: Vec3): Vec3 | null {
+  let point = from
+  for (let round = 0; round < 5; round++) {
+    const normal = normalize(gradient(field, ...point, 1e-3))
+    const slope = gradient(away, ...point, 1e-3)
+    const along = add(slope, normal, -dot(slope, normal))
+    const steep = dot(along, along)
+    if (steep < 0.02 * dot(slope, slope) || steep < 1e-8) return null
+    point = add(point, along, -away(...point) / steep)
+    point = onSurface(field, point)
+  }
+  return point
+}
+
+export function onSurface(field: Field, point: Vec3): Vec3 {
+  const list = Float64Array.from(point)
+  layOnSurface(field, list, 6)
+  return pointAt(list, 0)
+}
+
+/** The mesh's open edges, each as a closed list of vertices. */
+export function borders(mesh: Mesh): number[][] {
+  const next = new Map<number, number>()
+  const edges = new Set<string>()
+  const each = (visit: (a: number, b: number) => void) => {
+    for (let t = 0; t < mesh.triangles.length; t++)
+      visit(mesh.triangles[t]!, mesh.triangles[t % 3 === 2 ? t - 2 : t + 1]!)
+  }
+  each((a, b) => edges.add(`${a},${b}`))
+  each((a, b) => {
+    if (!edges.has(`${b},${a}`)) next.set(a, b)
+  })
+  const loops: number[][] = []
+  while (next.size) {
+    const loop: number[] = []
+    let at = next.keys().next().value
+    while (at !== undefined && next.has(at)) {
+      loop.push(at)
+      const following = next.get(at)
+      next.delete(at)
+      at = following
+    }
+    if (loop.length > 6) loops.push(loop)
+  }
+  return loops
+}
+
+/** A border as evenly spaced points, smoothed and laid back on the surface and, when given, on the cut's line. */
+export function borderLine(
+  mesh: Mesh,
+  loop: readonly number[],
+  field: Field,
+  away: Field | null,
+  step: number,
+): Vec3[] {
+  const corners = loop.map((v) => pointAt(mesh.positions, v))
+  let line = evenly([...corners, corners[0]!], step).slice(0, -1)
+  for (let round = 0; round < 5; round++)
+    line = line.map((point, i) => {
+      const middle = mix3(line.at(i - 1)!, line[(i + 1) % line.length]!, 0.5)
+      const smooth = mix3(point, middle, 0.5)
+      return (away && ontoLine(field, away, smooth)) ?? onSurface(field, smooth)
+    })
+  return line
+}
+
+/** Points about `step` apart along a path, its ends included. */
+export function evenly(path: readonly Vec3[], step: number): Vec3[] {
+  const gone = [0]
+  for (let i = 1; i < path.length; i++) gone.push(gone[i - 1]! + distance(path[i]!, path[i - 1]!))
+  const count = Math.max(8, Math.round(gone.at(-1)! / step))
+  let at = 0
+  return Array.from({ length: count + 1 }, (_, i) => {
+    const far = (i / count) * gone.at(-1)!
+    while (at < gone.length - 2 && gone[at + 1]! < far) at++
+    return mix3(path[at]!, path[at + 1]!, (far - gone[at]!) / (gone[at + 1]! - gone[at]! || 1))
+  })
+}
+
+export interface BandOptions {
+  /** The band's cross-section: across the line (above 0 is off the cloth's edge), and height off the surface. */
+  readonly profile: readonly (readonly [across: number, height: number])[]
+  readonly closed?: boolean
+}
+
+/** A band that follows a line on a surface: hems, cuffs, seams, belts. */
+export function band(field: Field, line: readonly Vec3[], { profile, closed = true }: BandOptions): Mesh {
+  const frames = line.map((point, i) => {
+    const before = closed ? line.at(i - 1)! : line[Math.max(0, i - 1)]!
+    const after = closed ? line[(i + 1) % line.length]! : line[Math.min(line.length - 1, i + 1)]!
+    const normal = normalize(gradient(field, ...point, 1e-3))
+    return { point, normal, across: cross(normalize(sub(after, before)), normal) }
+  })
+  const positions = frames.flatMap(({ point, normal, across }) =>
+    profile.flatMap(([side, height]) => {
+      const place = add(point, across, side)
+      if (side >= 0) return [...add(place, normal, height)]
+      const laid = onSurface(field, place)
+      return [...add(laid, normalize(gradient(field, ...laid, 1e-3)), height)]
+    }),
+  )
+  const triangles: number[] = []
+  const width = profile.length
+  for (let i = 0; i < line.length - (closed ? 0 : 1); i++)
+    for (let k = 0; k < width - 1; k++) {
+      const a = i * width + k
+      const b = ((i + 1) % line.length) * width + k
+      triangles.push(a, b, a + 1, b, b + 1, a + 1)
+    }
+  const mesh = { positions: Float64Array.from(positions), triangles: Uint32Array.from(triangles) }
+  return facesOut(mesh, frames, profile) ? mesh : turned(mesh)
+}
+
+interface Frame {
+  readonly point: Vec3
+  readonly normal: Vec3
+}
+
+function facesOut(mesh: Mesh, frames: readonly Frame[], profile: BandOptions['profile']): boolean {
+  let sum = 0
+  for (let t = 0; t < mesh.triangles.length; t += 3) {
+    const first = mesh.triangles[t]!
+    if (profile[first % profile.length]![1] <= 0) continue
+    const [a, b, c] = [0, 1, 2].map((k) => pointAt(mesh.positions, mesh.triangles[t + k]!)) as [
+      Vec3,
+      Vec3,
+      Vec3,
+    ]
+    sum += dot(cross(sub(b, a), sub(c, a)), frames[Math.floor(first / profile.length)]!.normal)
+  }
+  return sum >= 0
+}
+
+export function turned({ positions, triangles }: Mesh): Mesh {
+  const flipped = triangles.slice()
+  for (let t = 0; t < flipped.length; t += 3)
+    [flipped[t + 1], flipped[t + 2]] = [flipped[t + 2]!, flipped[t + 1]!]
+  return { positions, triangles: flipped }
+}
+
+/** Several meshes as one. */
+export function joinMeshes(meshes: readonly Mesh[]): Mesh {
+  const positions: number[] = []
+  const triangles: number[] = []
+  for (const mesh of meshes) {
+    const first = positions.length / 3
+    for (const v of mesh.positions) positions.push(v)
+    for (const v of mesh.triangles) triangles.push(v + first)
+  }
+  return { positions: Float64Array.from(positions), triangles: Uint32Array.from(triangles) }
+}
+
+/** A folded hem: `width` of cloth turned in, `thick` high, seen from inside for a little way. Metres. */
+export function hem(width: number, thick: number): BandOptions {
+  return {
+    profile: [
+      [-width, 0],
+      [-width + 0.0008, thick],
+      [-width * 0.5, thick * 1.1],
+      [-0.0008, thick],
+      [0.0005, 0],
+      [-0.002, -0.002],
+      [-width * 0.7, -0.0022],
+    ],
+  }
+}

@@ -1,0 +1,80 @@
+import { add, mix3, type Vec3 } from '../forms/vec3'
+import type { Core } from '../rig/heat-weights'
+import { type Joint, rightName } from '../rig/skeleton'
+import type { Landmarks } from './skeleton'
+
+/**
+ * The lines inside a person from which her bones carry the flesh. The pelvis and the chest are wide: without
+ * lines of their own at the sides, their flesh would follow the thighs and the arms.
+ */
+export function bodyCores(joints: readonly Joint[], marks: Landmarks): Core[] {
+  const at = new Map(joints.map((joint) => [joint.name, joint.at]))
+  const chain = (names: readonly string[], end: Vec3, radius: number): Core[] =>
+    names.map((bone, i) => ({ bone, from: at.get(bone)!, to: at.get(names[i + 1] ?? '') ?? end, radius }))
+
+  const trunk = chain(TRUNK, marks.trunk.at(-1)!, 0.03)
+  const [x, hipHeight] = marks.hip
+  const [shoulderX, shoulderHeight, shoulderZ] = marks.shoulder
+  const left: Core[] = [
+    {
+      bone: 'root.x',
+      from: [0.03, hipHeight + 0.03, -0.05],
+      to: [x, hipHeight + 0.045, -0.03],
+      radius: 0.03,
+    },
+    { bone: 'root.x', from: [0.03, hipHeight - 0.02, -0.07], to: [x - 0.01, hipHeight, -0.07], radius: 0.02 },
+    { bone: 'spine_05.x', from: [0.03, 1.31, -0.03], to: [0.085, 1.33, -0.03], radius: 0.03 },
+    { bone: 'spine_04.x', from: [0.03, 1.25, -0.02], to: [0.07, 1.26, 0.02], radius: 0.03 },
+    { bone: 'spine_03.x', from: [0.03, 1.18, -0.02], to: [0.07, 1.18, -0.01], radius: 0.03 },
+    {
+      bone: 'shoulder.l',
+      from: at.get('shoulder.l')!,
+      to: [shoulderX - 0.03, shoulderHeight + 0.005, shoulderZ],
+      radius: 0.015,
+    },
+    ...chain(['c_arm_twist.l', 'c_arm_twist_2.l', 'c_arm_stretch.l'], marks.elbow, 0.02),
+    ...chain(['c_forearm_stretch.l', 'c_forearm_twist_2.l', 'c_forearm_twist.l'], marks.wrist, 0.015),
+    ...chain(['c_thigh_twist.l', 'c_thigh_twist_2.l', 'c_thigh_stretch.l'], marks.knee, 0.04),
+    ...chain(['c_leg_stretch.l', 'c_leg_twist_2.l', 'c_leg_twist.l'], marks.ankle, 0.025),
+    { bone: 'foot.l', from: marks.ankle, to: marks.ball, radius: 0.01 },
+    { bone: 'foot.l', from: marks.ankle, to: add(marks.ankle, [0, -0.03, -0.035]), radius: 0.02 },
+    { bone: 'toes_01.l', from: marks.ball, to: marks.toe, radius: 0.01 },
+    ...marks.fingers.flatMap(({ name, points }) => {
+      const bones = [0, 1, 2].map((i) => ({
+        bone: `${name}${i + 1}.l`,
+        from: points[i]!,
+        to: points[i + 1]!,
+        radius: 0.006,
+      }))
+      // The palm belongs to the hand, up to a little before each knuckle.
+      const palm = {
+        bone: 'hand.l',
+        from: marks.wrist,
+        to: mix3(marks.wrist, points[0]!, 0.9),
+        radius: 0.006,
+      }
+      return name === 'thumb' ? bones : [palm, ...bones]
+    }),
+  ]
+  const right = left.map(({ bone, from, to, radius }) => ({
+    bone: rightName(bone),
+    from: mirrored(from),
+    to: mirrored(to),
+    radius,
+  }))
+  return [...trunk, ...left, ...right]
+}
+
+const TRUNK = [
+  'root.x',
+  'spine_01.x',
+  'spine_02.x',
+  'spine_03.x',
+  'spine_04.x',
+  'spine_05.x',
+  'neck.x',
+  'subneck_twist_1.x',
+  'head.x',
+]
+
+const mirrored = ([x, y, z]: Vec3): Vec3 => [-x, y, z]
