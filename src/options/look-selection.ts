@@ -87,7 +87,12 @@ const LIGHTING: readonly (Choice & { readonly id: LightingStyle })[] = Object.fr
   { id: 'classic', label: 'Classic' },
 ])
 
-const PROFILES: readonly PerformanceProfile[] = ['balanced', 'eco', 'minimal', 'quality']
+const PROFILES: readonly { readonly id: PerformanceProfile }[] = Object.freeze([
+  { id: 'balanced' },
+  { id: 'eco' },
+  { id: 'minimal' },
+  { id: 'quality' },
+])
 
 const LABEL_LENGTH = 80
 
@@ -128,10 +133,7 @@ export function cleanSelection(value: Readonly<Record<string, unknown>>, wardrob
   if (String(value.playTransitions) === 'false') look.playTransitions = 'false'
   if (/^(true|false)$/.test(String(value.followCursor))) look.followCursor = String(value.followCursor)
   keep('walkStyle', walkingStyles(wardrobe))
-  keep(
-    'performance',
-    PROFILES.map((id) => ({ id })),
-  )
+  keep('performance', PROFILES)
   keep('lighting', LIGHTING)
   keep('expression', wardrobe.expressions)
   const strength = readNumber(value.expressionStrength)
