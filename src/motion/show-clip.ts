@@ -11,8 +11,10 @@ import type { TalkingTorso } from './slots'
 export const BLEND = Object.freeze({
   /** From what she was doing into a clip played whole, and from her bounds into the clip's. */
   in: 350,
-  /** A joint that has to come half a turn to where a clip begins takes this long. */
+  /** Half a turn of her body to where a clip begins. */
   halfTurn: 1400,
+  /** Half a turn of a limb on her body. */
+  limbHalfTurn: 700,
   untouched: 500,
   /** From one talking clip to the next. */
   talkJoin: 550,

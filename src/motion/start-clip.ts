@@ -1,4 +1,4 @@
-import { Box3, Vector3 } from 'three'
+import { Box3, type Object3D, Vector3 } from 'three'
 import { createPoseTransition, type PoseTransition } from '../options/avatar3d-pose-transition'
 import type { PoseGroup } from '../options/character-library'
 import type { Frame, Frames } from '../options/frames'
@@ -51,7 +51,7 @@ export function makeAction(
   const offset = clamp(options.offset || 0, 0, until ?? length * LATEST_START)
   const before = talk && player.active?.talk ? player.active : null
   const plays = arm || gesture || talk || untouched ? null : reverse ? length - offset : offset
-  const span = plays === null ? null : approach(player, clip, plays)
+  const { span, wait } = plays === null ? { span: null, wait: 0 } : approach(player, clip, plays)
   return {
     prev: before && { ...before, prev: null },
     id: entry.id,
@@ -60,7 +60,7 @@ export function makeAction(
     loopReturn: loop && !gesture ? wayBack(player, clip, reverse) : null,
     reverse,
     start,
-    clockAt: start + wait(span ?? BLEND.in),
+    clockAt: start + wait,
     seconds: arm?.from ?? offset,
     rate: 1,
     until,
@@ -87,21 +87,28 @@ export function makeAction(
 }
 
 /**
- * How long she takes to where the clip begins, ms. From far away (lying down, turned round) she needs
- * longer than the usual blend, and the clip waits for her instead of snatching her over.
+ * How she comes to where the clip begins, ms. Her body takes its time from far away (lying down,
+ * turned round), a limb half as much. The clip waits on its first pose when a joint is much more than
+ * a right angle from it: one half a turn away would change its way round if its goal moved on.
  */
-function approach(player: Avatar3DMotion, clip: PreparedClip, seconds: number): number {
+function approach(
+  player: Avatar3DMotion,
+  clip: PreparedClip,
+  seconds: number,
+): { span: number; wait: number } {
   const { bones, current } = player.options
+  const nodes = new Set<Object3D | null>(bones.map(({ node }) => node))
   const first = keyframe(player, clip, Math.round(seconds * clip.fps))
-  const turns = bones.map(({ name }, i) => (isFinger(name) ? 0 : current[i]!.q.angleTo(first[i]!.q)))
-  return Math.max(BLEND.in, (Math.max(...turns) / Math.PI) * BLEND.halfTurn)
+  let span: number = BLEND.in
+  let farthest = 0
+  bones.forEach(({ name, node }, i) => {
+    if (isFinger(name)) return
+    const halfTurns = current[i]!.q.angleTo(first[i]!.q) / Math.PI
+    farthest = Math.max(farthest, halfTurns)
+    span = Math.max(span, halfTurns * (nodes.has(node.parent) ? BLEND.limbHalfTurn : BLEND.halfTurn))
+  })
+  return { span, wait: span * clamp(4 * farthest - 2, 0, 1) }
 }
-
-/**
- * How long the clip waits on its first pose, ms: not at all in the usual blend, and all the way when
- * she comes from far. A joint half a turn away would else change its way round when its goal moved on.
- */
-const wait = (span: number) => Math.min(span, 2 * (span - BLEND.in))
 
 const chosen = (value: string | undefined) => value !== undefined && value !== '' && value !== 'none'
 
