@@ -29,6 +29,7 @@ export function snapshot(
   size = 512,
   state: Partial<FrameState> | null = null,
 ): string | null {
+  if (avatar.disposed || !avatar.model) return null
   const now = performance.now()
   const stage = avatar.currentView
   const drawnBefore = avatar.renderer.info.render.frame
