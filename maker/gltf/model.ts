@@ -7,7 +7,7 @@ import {
   NodeIO,
   type Texture,
 } from '@gltf-transform/core'
-import { EXTMeshoptCompression } from '@gltf-transform/extensions'
+import { EXTMeshoptCompression, KHRTextureBasisu } from '@gltf-transform/extensions'
 import { reorder } from '@gltf-transform/functions'
 import { MeshoptEncoder } from 'meshoptimizer'
 import type { Vec3 } from '../forms/vec3'
@@ -79,7 +79,7 @@ export interface Model {
 }
 
 /** Steps that numbers are rounded to, so that they pack well: 1/131072 m is finer than anyone can see. */
-const STEP = { position: 2 ** -17, normal: 2 ** -9, colour: 2 ** -10, uv: 2 ** -14 }
+const STEP = { position: 2 ** -17, normal: 2 ** -9 }
 
 /**
  * The model as a glTF document with its buffers and pictures.
@@ -180,12 +180,16 @@ class Writer {
       .setAttribute('NORMAL', vectors(normals, STEP.normal))
     if (colours) {
       const type = colours.length / vertexCount(mesh) === 4 ? 'VEC4' : 'VEC3'
-      primitive.setAttribute('COLOR_0', this.#accessor(type, rounded(colours, STEP.colour), buffer))
+      primitive.setAttribute('COLOR_0', this.#accessor(type, shares(colours), buffer).setNormalized(true))
     }
-    if (uvs) primitive.setAttribute('TEXCOORD_0', this.#accessor('VEC2', rounded(uvs, STEP.uv), buffer))
+    if (uvs)
+      primitive.setAttribute('TEXCOORD_0', this.#accessor('VEC2', shares(uvs), buffer).setNormalized(true))
     if (weights) {
-      primitive.setAttribute('JOINTS_0', this.#accessor('VEC4', weights.joints, buffer))
-      primitive.setAttribute('WEIGHTS_0', this.#accessor('VEC4', weights.shares, buffer))
+      primitive.setAttribute('JOINTS_0', this.#accessor('VEC4', Uint8Array.from(weights.joints), buffer))
+      primitive.setAttribute(
+        'WEIGHTS_0',
+        this.#accessor('VEC4', shares(weights.shares), buffer).setNormalized(true),
+      )
     }
     for (const [name, shape] of shapes ?? []) {
       const target = this.#document.createPrimitiveTarget(name)
@@ -217,6 +221,7 @@ class Writer {
   picture({ path, type, bytes }: TextureFile): Texture {
     const known = this.#pictures.get(path)
     if (known) return known
+    if (type === 'image/ktx2') this.#document.createExtension(KHRTextureBasisu).setRequired(true)
     const texture = this.#document.createTexture(path).setURI(path).setMimeType(type).setImage(bytes)
     this.#pictures.set(path, texture)
     return texture
@@ -224,7 +229,7 @@ class Writer {
 
   #accessor(
     type: 'SCALAR' | 'VEC2' | 'VEC3' | 'VEC4' | 'MAT4',
-    array: Float32Array | Uint16Array | Uint32Array,
+    array: Float32Array | Uint8Array | Uint16Array | Uint32Array,
     file: string,
   ): Accessor {
     const buffers = this.#document.getRoot().listBuffers()
@@ -239,6 +244,10 @@ class Writer {
 
 const rounded = (values: ArrayLike<number>, step: number) =>
   Float32Array.from(values, (v) => Math.round(v / step) * step || 0)
+
+/** Numbers in 0..1 as whole steps of 1/65535. */
+const shares = (values: ArrayLike<number>) =>
+  Uint16Array.from(values, (v) => Math.round(Math.min(1, Math.max(0, v)) * 65535))
 
 const narrow = (mesh: Mesh) =>
   vertexCount(mesh) < 65535 ? Uint16Array.from(mesh.triangles) : Uint32Array.from(mesh.triangles)

@@ -1,0 +1,74 @@
+// Hands the page a clock of its own before its script runs: frames, timers and the time of day move only
+// when `simulation.run` drives them, as fast as the machine can. Also keeps hold of the character.
+{
+  const { port1, port2 } = new MessageChannel()
+  const frames = new Map()
+  const timers = new Map()
+  const midnight = Date.now()
+  let now = 1000
+  let handle = 0
+
+  performance.now = () => now
+  Date.now = () => midnight + now
+  window.requestAnimationFrame = (callback) => {
+    frames.set(++handle, callback)
+    return handle
+  }
+  window.cancelAnimationFrame = (id) => frames.delete(id)
+  window.setTimeout = (callback, ms = 0, ...values) => {
+    timers.set(++handle, { at: now + Number(ms), run: () => callback(...values) })
+    return handle
+  }
+  window.clearTimeout = (id) => timers.delete(id)
+
+  // Files and workers answer in real time, so the page's other tasks get their turn now and then.
+  const breathe = () =>
+    new Promise((done) => {
+      port1.onmessage = done
+      port2.postMessage(null)
+    })
+
+  const runTimers = (until) => {
+    for (;;) {
+      const [next] = [...timers].filter(([, { at }]) => at <= until).sort(([, a], [, b]) => a.at - b.at)
+      if (!next) return
+      const [id, timer] = next
+      timers.delete(id)
+      now = Math.max(now, timer.at)
+      timer.run()
+    }
+  }
+
+  window.simulation = {
+    avatar: null,
+    /** Lets so many ms pass on a display of 60 Hz. */
+    async run(ms) {
+      const end = now + ms
+      const refresh = 1000 / 60
+      let breathed = now
+      while (now < end) {
+        const next = Math.min(end, now + refresh)
+        runTimers(next)
+        now = next
+        const due = [...frames.values()]
+        frames.clear()
+        for (const callback of due) callback(now)
+        if (now - breathed < 50) continue
+        breathed = now
+        await breathe()
+      }
+    },
+  }
+
+  let renderer
+  Object.defineProperty(window, 'PellitonAvatar3D', {
+    get: () => renderer,
+    set(published) {
+      const create = (size) => {
+        window.simulation.avatar = published.create(size)
+        return window.simulation.avatar
+      }
+      renderer = { ...published, create }
+    },
+  })
+}
