@@ -31,5 +31,11 @@ export type MakePart = (progress: Progress) => Promise<readonly MadeFile[]>
 
 /** Every character the command makes, in the order in which they are started: the longest first. */
 export const RECIPES: readonly Recipe[] = [
-  { name: 'puppy', parts: [{ name: 'body', module: 'puppy/body.ts' }] },
+  {
+    name: 'puppy',
+    parts: [
+      { name: 'body', module: 'puppy/body.ts' },
+      { name: 'motions', module: 'puppy/motions.ts' },
+    ],
+  },
 ]

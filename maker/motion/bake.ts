@@ -1,5 +1,6 @@
 import { type Quaternion, Vector3 } from 'three'
 import { type Curve, ramp } from './curve'
+import { deepest, type Flesh, fleshOf } from './flesh'
 import { type KeyPose, type Layer, poseCurves, valuesAt } from './pose'
 import type { Footings, Posture, PuppetRig } from './puppet'
 import { type Gait, type Path, strides } from './strides'
@@ -17,6 +18,8 @@ export interface Motion<Parts extends string = string> {
   /** How the limbs step, and the path they follow. Without a path she marks time. */
   readonly gait?: Gait
   readonly path?: Path
+  /** Her body rests on the floor wherever it comes to lie: where key poses would sink it, it is held up. */
+  readonly lies?: boolean
   /** Metres per second that the steps carry her. She stays on her spot and the floor passes below her. */
   readonly speed?: number
 }
@@ -30,7 +33,7 @@ const FPS = 30
 /** How finely trailing parts are worked out, steps per second. */
 const STEPS = 240
 /** A loop is run until ears and tail swing the same in every lap, seconds. */
-const WARM_UP = 6
+const WARM_UP = 10
 /** The last of a motion that ends: trailing parts come to rest in it, seconds. */
 const SETTLE = 0.45
 
@@ -41,7 +44,7 @@ const INSTANT = 1 / 240
 const STANDING: Path = () => ({ x: 0, z: 0, turn: 0 })
 
 /** Plays a motion on a puppet and takes a keyframe every 1/fps seconds, the last one at its very end. */
-export function bake(rig: PuppetRig, motion: Motion): Baked {
+export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): Baked {
   const { seconds, loop = false, speed = 0 } = motion
   const fps = motion.fps ?? FPS
   const count = Math.round(seconds * fps)
@@ -59,9 +62,23 @@ export function bake(rig: PuppetRig, motion: Motion): Baked {
     const footings: Footings = motion.gait ? strides(rig, motion.gait, path, time) : new Map()
     const values = valuesAt(curves, layers, time)
     for (const { name } of rig.limbs) pickUp(values, curves, name, time)
-    return rig.pose(values, footings)
+    let posture = rig.pose(values, footings)
+    // Paws that are half on the floor don't rise with her all the way, so once isn't always enough.
+    for (let pass = 0; motion.lies && pass < 4; pass++) {
+      const sunk = deepest(bulk, posture).depth
+      if (sunk <= 0) break
+      values.set('body.y', (values.get('body.y') ?? 0) + sunk * 100)
+      posture = rig.pose(values, footings)
+    }
+    return posture
   }
 
+  // What trails finds its own way over the floor.
+  const trails = new Set(Object.values(rig.puppet.chains).flatMap((chain) => chain.joints))
+  const bulk = fleshOf(
+    rig,
+    flesh.filter(({ joint }) => !trails.has(joint)),
+  )
   const trailing = new Trailing(rig)
   const perFrame = Math.max(1, Math.round(STEPS / fps))
   const dt = 1 / (fps * perFrame)

@@ -1,5 +1,6 @@
 import { Vector3 } from 'three'
 import { apart, type Baked, type Motion } from './bake'
+import { deepest, type Flesh, fleshOf } from './flesh'
 import type { PuppetRig } from './puppet'
 
 const LIMITS = {
@@ -11,13 +12,6 @@ const LIMITS = {
   seam: { metres: 0.001, degrees: 0.5 },
   frames: [2, 900],
 } as const
-
-/** A ball of flesh: which joint carries it, where its middle is at rest (model space) and how thick it is, metres. */
-export interface Flesh {
-  readonly joint: string
-  readonly at: readonly [number, number, number]
-  readonly radius: number
-}
 
 /** Finds what a viewer would see as a mistake; each line names the clip, the part and the keyframe. */
 export function faults(
@@ -65,18 +59,11 @@ function driftFaults(id: string, rig: PuppetRig, motion: Motion, { frames, fps }
 }
 
 function floorFaults(id: string, rig: PuppetRig, { frames }: Baked, flesh: readonly Flesh[]): string[] {
-  const spots = flesh.map(({ joint, at, radius }) => {
-    const index = rig.find(joint)
-    return { index, joint, radius, offset: new Vector3(...at).sub(rig.rest[index]!) }
-  })
-  const point = new Vector3()
+  const balls = fleshOf(rig, flesh)
   let worst = { depth: 0, joint: '', frame: 0 }
   frames.forEach((posture, frame) => {
-    for (const { index, joint, radius, offset } of spots) {
-      point.copy(offset).applyQuaternion(posture.turn[index]!).add(posture.at[index]!)
-      const depth = radius - point.y
-      if (depth > worst.depth) worst = { depth, joint, frame }
-    }
+    const { depth, joint } = deepest(balls, posture)
+    if (depth > worst.depth) worst = { depth, joint, frame }
   })
   if (worst.depth <= LIMITS.depth) return []
   return [`${id}: ${worst.joint} is ${centimetres(worst.depth)} below the floor, keyframe ${worst.frame}`]

@@ -1,7 +1,7 @@
 import { Matrix4, Quaternion, type Vector3 } from 'three'
 
 /** How far a limb may be pulled longer than it is before its end falls short of the target. */
-const STRETCH = 1.16
+const STRETCH = 1.28
 
 export interface LimbBones {
   /** Rest directions of the upper and lower bone, model space, with their lengths (metres). */

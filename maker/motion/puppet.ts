@@ -212,7 +212,10 @@ export class PuppetRig {
       .slerp(carrier, carry)
       .multiply(turned(pitch, value('turn'), value('tilt')))
     const offset = shift(values, name)
-    const onStage = this.rest[end]!.clone().add(offset)
+    const onStage = offset
+      .clone()
+      .applyQuaternion(turned(0, footing?.turn ?? 0, 0))
+      .add(this.rest[end]!)
     if (footing) onStage.add(new Vector3(footing.x, footing.y, footing.z).multiplyScalar(CM))
     const height = onStage.y - this.rest[end]!.y
     // Standing, it rolls over its toes or its heel; in the air it turns about its own joint.
@@ -225,6 +228,9 @@ export class PuppetRig {
       .applyQuaternion(carrier)
       .add(posture.at[limb.carrier]!)
     const target = onStage.lerp(carried, carry)
+    // Carried past the floor it is held above it: neither toes nor heel go through.
+    const toes = target.y + limb.ball.clone().applyQuaternion(turn).y - this.rest[ball]!.y
+    if (carry > 0) target.y += Math.max(0, -toes, this.rest[end]!.y * 0.6 - target.y)
 
     const fold = foldLimb(
       limb.bones,

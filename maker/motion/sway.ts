@@ -2,6 +2,10 @@ import { MathUtils, Quaternion, Vector3 } from 'three'
 import type { Chain, Posture, PuppetRig } from './puppet'
 
 const GRAVITY = 9.81
+/** What trails on the floor lies this high on it, metres: half an ear's thickness. */
+const LIES = 0.01
+
+const STILL = new Quaternion()
 
 interface Link {
   readonly joint: number
@@ -54,13 +58,14 @@ export class Trailing {
       const wanted = link.bone.clone().applyQuaternion(posed)
       this.swing(link, at, wanted, posture.turn[parent]!, dt)
 
-      const reached = link.tip.clone().sub(at)
+      const away = turnBetween(wanted, link.tip.clone().sub(at))
       const limit = MathUtils.degToRad(chain.sway.limit)
-      const away = new Quaternion().setFromUnitVectors(wanted.clone().normalize(), reached.normalize())
-      const angle = 2 * Math.acos(Math.min(1, Math.abs(away.w)))
+      const angle = away.angleTo(STILL)
       // Softly held back near the limit, so that it never stops dead.
       const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
-      posed.premultiply(new Quaternion().slerp(away, allowed * (1 - hold)))
+      const swung = STILL.clone().slerp(away, allowed * (1 - hold))
+      const end = wanted.clone().applyQuaternion(swung)
+      posed.premultiply(at.y + end.y < LIES ? turnBetween(wanted, laid(end, at.y)) : swung)
     }
     this.posed.clear()
   }
@@ -92,4 +97,19 @@ export class Trailing {
     link.tip.addScaledVector(link.speed, dt).sub(at).setLength(link.bone.length()).add(at)
     link.speed.subVectors(link.tip, old).divideScalar(dt)
   }
+}
+
+function turnBetween(from: Vector3, to: Vector3): Quaternion {
+  return new Quaternion().setFromUnitVectors(from.clone().normalize(), to.clone().normalize())
+}
+
+/** A bone that would go through the floor, folded out over it the way it leans already. */
+function laid(bone: Vector3, height: number): Vector3 {
+  const length = bone.length()
+  const drop = Math.min(length, Math.max(0, height - LIES))
+  return bone
+    .clone()
+    .setY(0)
+    .setLength(Math.sqrt(length ** 2 - drop ** 2))
+    .setY(-drop)
 }

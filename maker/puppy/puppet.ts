@@ -1,12 +1,12 @@
-import type { Flesh } from '../motion/check'
+import type { Flesh } from '../motion/flesh'
 import type { Chain, Limb, Puppet, Sway } from '../motion/puppet'
 import type { Vec3 } from '../rig/skeleton'
 import { SKELETON } from './skeleton'
 
 /** Ears are heavy leather: late, and once past the mark. */
-const EAR: Sway = { rate: 2.6, damping: 0.3, weight: 0.55, limit: 48 }
+const EAR: Sway = { rate: 2.8, damping: 0.42, weight: 0.5, limit: 26 }
 const TAIL: Sway = { rate: 5, damping: 0.45, weight: 0, limit: 40 }
-const MEDAL: Sway = { rate: 3.2, damping: 0.18, weight: 0.6, limit: 60 }
+const MEDAL: Sway = { rate: 3.4, damping: 0.4, weight: 0.6, limit: 45 }
 
 const foreleg = (side: 'l' | 'r'): Limb => ({
   joints: [`fore_01.${side}`, `fore_02.${side}`, `fore_paw.${side}`, `fore_tip.${side}`],
@@ -72,6 +72,8 @@ export const FLESH: readonly Flesh[] = [
   ...onBothSides('head.x', [0.075, 0.285, 0.084], 0.052).map((ball) => ({ ...ball, joint: 'head.x' })),
   { joint: 'head.x', at: [0, 0.268, 0.18], radius: 0.035 },
   { joint: 'head.x', at: [0, 0.235, 0.176], radius: 0.018 },
+  // Where her ears fold: she can lie on them, not through them.
+  ...onBothSides('head.x', [0.138, 0.345, 0.064], 0.012).map((ball) => ({ ...ball, joint: 'head.x' })),
   ...onBothSides('ear_02', [0.154, 0.272, 0.094], 0.012),
   ...onBothSides('fore_02', [0.055, 0.075, 0.021], 0.029),
   ...onBothSides('fore_paw', [0.057, 0.024, 0.037], 0.022),

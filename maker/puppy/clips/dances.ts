@@ -1,0 +1,444 @@
+import type { Clip, Face } from '../../motion/library'
+import { type KeyPose, mirror, posed, released } from '../../motion/pose'
+import type { Part } from '../puppet'
+import { bounce, during, swing, wag } from './moves'
+import { BOW, bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
+
+const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.5 } }
+
+type Keys = (readonly [number, KeyPose<Part>])[]
+
+/** Poses on the beat: each is reached as its beat falls, and held until the next one pulls. */
+function onBeats(beat: number, poses: readonly PuppyPose[], from = 0, snap = 0.45): Keys {
+  return poses.flatMap((pose, i): Keys => {
+    const time = from + i * beat
+    return [
+      [time, pose],
+      [time + beat * snap, pose],
+    ]
+  })
+}
+
+const upright = (...poses: PuppyPose[]) => posed(UPRIGHT, ...poses)
+const other = (pose: PuppyPose) => mirror(pose)
+
+/** Down on all fours again from a dance on her hind legs. */
+const LANDED = posed(released(UPRIGHT), {
+  body: { y: -2, pitch: 3, z: 0, x: 0, tilt: 0, turn: 0 },
+  spine: { tilt: 0, turn: 0 },
+  head: { pitch: 4, tilt: 0, turn: 0 },
+  ears: { tilt: 0 },
+})
+
+export const HAPPY_DANCE: Clip = {
+  id: 'joyful-sway',
+  label: 'Happy dance',
+  category: 'Dance',
+  aliases: ['prance', 'wiggle', '开心', '蹦跶'],
+  face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.5 } },
+  motion: {
+    seconds: 3.2,
+    loop: true,
+    gait: {
+      period: 0.8,
+      stance: 0.52,
+      lift: 5.5,
+      flick: 48,
+      marks: true,
+      lands: { foreL: 0, hindR: 0.02, foreR: 0.5, hindL: 0.52 },
+    },
+    poses: [
+      [0, { head: { turn: 0, pitch: -4 } }],
+      [0.8, { head: { turn: 12, pitch: -7 } }],
+      [1.6, { head: { turn: 0, pitch: -4 } }],
+      [2.4, { head: { turn: -12, pitch: -7 } }],
+    ],
+    layers: [
+      bounce(0.4, 2.2),
+      swing('body', 'x', 1.8, 1.25, 0.12),
+      swing('body', 'tilt', 7, 1.25, 0.62),
+      swing('spine', 'tilt', 8, 1.25, 0.12),
+      swing('head', 'tilt', 13, 1.25, 0.18),
+      wag(2.5, 40, 5),
+    ],
+  },
+}
+
+const LEAN: PuppyPose = {
+  body: { x: 2.2, tilt: -7, y: -3.6 },
+  spine: { tilt: -9, turn: 10 },
+  head: { tilt: -12, turn: 12, pitch: 7 },
+  foreL: paw(3.5, 3, 1, 25),
+  foreR: paw(2.5, -1, 5, -5, 15),
+}
+const RISE: PuppyPose = {
+  body: { x: 0, tilt: 0, y: -0.6 },
+  spine: { tilt: 0, turn: 0 },
+  head: { tilt: 0, turn: 0, pitch: -8 },
+  ...bothPaws(paw(1, 3.5, -2, 45)),
+}
+
+export const HIP_HOP: Clip = {
+  id: 'hip-hop-dance',
+  label: 'Hip hop',
+  category: 'Dance',
+  aliases: ['hip hop', 'hiphop', 'breakdance', '街舞', '嘻哈'],
+  face: PARTY,
+  motion: {
+    seconds: 4.8,
+    loop: true,
+    poses: [
+      // Down on the beat, up between; twice to a side, then paws crossed, then thrown open.
+      ...onBeats(
+        0.6,
+        [LEAN, other(LEAN), LEAN, other(LEAN)].map((pose) => upright(pose)),
+        0,
+        0.2,
+      ),
+      ...onBeats(
+        0.6,
+        [RISE, RISE, RISE, RISE].map((pose) => upright(pose)),
+        0.34,
+        0.05,
+      ),
+      ...onBeats(
+        0.6,
+        [
+          upright({
+            body: { x: 0, tilt: 0, y: -4.4 },
+            spine: { tilt: 0, turn: 0 },
+            head: { pitch: 12, tilt: 0, turn: 0 },
+            ...bothPaws(paw(-6.5, 0, 2, 10, 35)),
+          }),
+          upright({
+            body: { x: 0, tilt: 0, y: -0.8 },
+            head: { pitch: -10, tilt: 10 },
+            ...bothPaws(paw(6, 2, 2, 0, -20)),
+          }),
+          upright({
+            body: { x: 0, tilt: 0, y: -4.4 },
+            head: { pitch: 12, tilt: 0 },
+            ...bothPaws(paw(-6.5, 0, 2, 10, 35)),
+          }),
+          upright({
+            body: { x: 0, tilt: 0, y: -0.8 },
+            head: { pitch: -10, tilt: -10 },
+            ...bothPaws(paw(6, 2, 2, 0, -20)),
+          }),
+        ],
+        2.4,
+        0.4,
+      ),
+    ],
+    layers: [swing('tail', 'turn', 26, 1 / 0.6)],
+  },
+}
+
+export const HEADBANG: Clip = {
+  id: 'rock-dance',
+  label: 'Headbang',
+  category: 'Dance',
+  aliases: ['rock out', 'headbang', 'head bang', '摇滚', '甩头'],
+  face: PARTY,
+  motion: {
+    seconds: 3.2,
+    loop: true,
+    poses: [0, 1, 2, 3, 4, 5, 6, 7].flatMap((beat): Keys => {
+      const side = beat % 4 === 3 ? 16 : beat % 4 === 2 ? -16 : 0
+      return [
+        [
+          beat * 0.4,
+          {
+            head: { pitch: 34, tilt: side },
+            neck: { pitch: 32 },
+            body: { y: -3.2, pitch: 10 },
+            spine: { pitch: 8 },
+          },
+        ],
+        [
+          beat * 0.4 + 0.22,
+          {
+            head: { pitch: -24, tilt: side / 2 },
+            neck: { pitch: -20 },
+            body: { y: -0.4, pitch: -5 },
+            spine: { pitch: -6 },
+          },
+        ],
+      ]
+    }),
+    layers: [
+      () => ({
+        foreL: { x: 1.6, z: 1 },
+        foreR: { x: -1.6, z: 1 },
+        hindL: { x: 1 },
+        hindR: { x: -1 },
+        tail: { pitch: -8 },
+      }),
+      swing('tail', 'turn', 28, 2.5),
+      swing('body', 'tilt', 3, 1.25),
+    ],
+  },
+}
+
+export const BOOTY_SHAKE: Clip = {
+  id: 'funny-dancing-1',
+  label: 'Booty shake',
+  category: 'Dance',
+  aliases: ['twerk', 'shake your booty', 'booty shake', 'funny dance', '扭屁股', '搞笑舞'],
+  face: PARTY,
+  motion: {
+    seconds: 3.2,
+    loop: true,
+    path: () => ({ x: 0, z: 0, turn: 130 }),
+    gait: { period: 0.8, stance: 0.9, lift: 0, lands: { foreL: 0, foreR: 0, hindL: 0, hindR: 0 } },
+    poses: [
+      [0, { head: { turn: -92, pitch: -4, tilt: 10 }, body: { y: 0 } }],
+      [1.2, { head: { turn: -92, pitch: -4, tilt: 12 }, body: { y: -1 } }],
+      [1.6, { head: { turn: -84, pitch: 0, tilt: -6 }, body: { y: 0 } }],
+      [2.8, { head: { turn: -84, pitch: 0, tilt: -8 }, body: { y: -1 } }],
+    ],
+    layers: [
+      () => ({
+        body: { pitch: 14 },
+        spine: { pitch: 6, turn: -22 },
+        tail: { pitch: -12 },
+        neck: { pitch: -6 },
+      }),
+      swing('body', 'x', 1.6, 2.5),
+      swing('body', 'tilt', 13, 2.5, 0.05),
+      swing('body', 'turn', 9, 2.5, 0.1),
+      swing('spine', 'tilt', -12, 2.5, 0.05),
+      swing('tail', 'turn', 50, 2.5, 0.3),
+      bounce(0.4, 1.4),
+    ],
+  },
+}
+
+const SPARKLE = bothPaws(paw(7.5, 2.5, 4.5, -10, -22))
+
+export const JAZZ_HANDS: Clip = {
+  id: 'jazz-dance',
+  label: 'Jazz hands',
+  category: 'Dance',
+  aliases: ['jazz hands', 'jazz dance', '爵士舞'],
+  face: PARTY,
+  motion: {
+    seconds: 4.8,
+    poses: [
+      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      ...onBeats(
+        0.55,
+        [
+          upright(bothPaws(paw(-4, 2, 1, 25)), { body: { y: -3 }, head: { pitch: 8, tilt: 0 } }),
+          upright(SPARKLE, {
+            body: { y: 0, x: 1.5, tilt: -6 },
+            spine: { tilt: -6 },
+            head: { pitch: -8, tilt: -12 },
+            ears: { tilt: 18 },
+          }),
+          upright(bothPaws(paw(-4, 2, 1, 25)), {
+            body: { y: -3, x: 0, tilt: 0 },
+            spine: { tilt: 0 },
+            head: { pitch: 8, tilt: 0 },
+            ears: { tilt: 0 },
+          }),
+          upright(SPARKLE, {
+            body: { y: 0, x: -1.5, tilt: 6 },
+            spine: { tilt: 6 },
+            head: { pitch: -8, tilt: 12 },
+            ears: { tilt: 18 },
+          }),
+          upright(bothPaws(paw(-4, 2, 1, 25)), {
+            body: { y: -4, x: 0, tilt: 0 },
+            spine: { tilt: 0 },
+            head: { pitch: 10, tilt: 0 },
+            ears: { tilt: 0 },
+          }),
+          upright(bothPaws(paw(7, 4, 8, -10, -16)), {
+            body: { y: 0.2 },
+            head: { pitch: -14 },
+            ears: { tilt: 22 },
+          }),
+        ],
+        0.65,
+        0.5,
+      ),
+      [
+        4,
+        upright(bothPaws(paw(7.5, 3, 3, -10, -22)), {
+          body: { y: -0.8 },
+          head: { pitch: -8, tilt: 8 },
+          ears: { tilt: 5 },
+        }),
+      ],
+      [4.45, LANDED],
+    ],
+    layers: [
+      during(swing('foreL', 'tilt', 20, 6), 0.9, 4.2),
+      during(swing('foreR', 'tilt', 20, 6), 0.9, 4.2),
+      during(wag(2, 24, 1), 0.5, 4.5),
+    ],
+  },
+}
+
+const LETTERS: readonly PuppyPose[] = [
+  // Y
+  { ...bothPaws(paw(7.5, 5.5, 8, -8, -30)), head: { pitch: -9, tilt: 0 }, spine: { tilt: 0 } },
+  // M
+  { ...bothPaws(paw(3, 1, 8.5, 55, 20)), head: { pitch: 4, tilt: 0 }, spine: { tilt: 0 } },
+  // C: both to her right, which the viewer reads from the left
+  {
+    foreL: paw(-3.5, 0, 8, 10, 30),
+    foreR: paw(-6.5, 2, -1, 20, -10),
+    head: { pitch: 0, tilt: 13 },
+    spine: { tilt: 10 },
+  },
+  // A
+  { ...bothPaws(paw(-3.8, -1.5, 9, 0, 26)), head: { pitch: -7, tilt: 0 }, spine: { tilt: 0 } },
+]
+
+export const YMCA: Clip = {
+  id: 'ymca-dance',
+  label: 'YMCA',
+  category: 'Dance',
+  aliases: ['ymca', 'y.m.c.a'],
+  face: PARTY,
+  motion: {
+    seconds: 6,
+    poses: [
+      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      ...onBeats(
+        0.58,
+        [...LETTERS, ...LETTERS].map((letter) => upright(letter)),
+        0.7,
+        0.6,
+      ),
+      [5.5, LANDED],
+    ],
+    layers: [
+      during(bounce(0.58, 1.8, 0.2), 0.7, 5.2),
+      during(swing('body', 'x', 1.2, 1 / 1.16), 0.7, 5.2),
+      during(wag(2.6, 24, 1), 0.5, 5.6),
+    ],
+  },
+}
+
+const REINS: PuppyPose = { foreL: paw(-5.2, -1.5, 1, 30, 10), foreR: paw(4, -0.5, 2, 30, -10) }
+
+export const GANGNAM: Clip = {
+  id: 'gangnam-groove',
+  label: 'Gangnam style',
+  category: 'Dance',
+  aliases: ['gangnam', 'gangnam style', 'horse dance', '江南style', '骑马舞'],
+  face: PARTY,
+  motion: {
+    seconds: 6,
+    poses: [
+      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      [0.7, upright(REINS, { head: { pitch: -3 } })],
+      [2.9, upright(REINS, { head: { pitch: -3, tilt: 0 } })],
+      // The lasso.
+      [3.3, upright(REINS, { foreR: paw(-4, 4, 10, 0, 10), head: { pitch: -7, tilt: 10 } })],
+      [5, upright(REINS, { foreR: paw(-4, 4, 10, 0, 10), head: { pitch: -7, tilt: 10 } })],
+      [5.55, LANDED],
+    ],
+    layers: [
+      during(bounce(0.44, 3), 0.6, 5.2),
+      during(swing('foreL', 'z', 1.8, 1 / 0.44), 0.7, 5.1),
+      during(swing('foreR', 'z', 1.8, 1 / 0.44), 0.7, 3.1),
+      during(swing('foreR', 'x', 3, 1 / 0.44), 3.2, 5.1),
+      during(swing('foreR', 'z', 2, 1 / 0.44, 0.25), 3.2, 5.1),
+      during(swing('body', 'tilt', 6, 0.5 / 0.44), 0.6, 5.2),
+      during(swing('head', 'tilt', -8, 0.5 / 0.44, 0.06), 0.6, 5.2),
+      during(
+        (time) => {
+          const hop = Math.sin((Math.PI * time) / 0.44)
+          return { hindL: { y: 4 * Math.max(0, hop) ** 1.5 }, hindR: { y: 4 * Math.max(0, -hop) ** 1.5 } }
+        },
+        0.75,
+        5.1,
+      ),
+      during(wag(2.3, 24, 0), 0.5, 5.6),
+    ],
+  },
+}
+
+const FEVER: PuppyPose = {
+  foreR: paw(-6.5, 3.5, 9.5, -10, 25),
+  foreL: paw(4, 3.5, -4, 40, -20),
+  body: { x: 1.8, tilt: 5, y: -0.6 },
+  spine: { tilt: 8, turn: -6 },
+  head: { tilt: 10, turn: -16, pitch: -12 },
+  ears: { tilt: 12 },
+}
+const DOWN: PuppyPose = {
+  foreR: paw(7, 0, -3, 35, 20),
+  foreL: paw(4, 3.5, -4, 40, -20),
+  body: { x: -1.8, tilt: -5, y: -4 },
+  spine: { tilt: -8, turn: 8 },
+  head: { tilt: -8, turn: 14, pitch: 10 },
+  ears: { tilt: 0 },
+}
+
+export const DISCO: Clip = {
+  id: 'disco-dance',
+  label: 'Disco',
+  category: 'Dance',
+  aliases: ['disco', 'saturday night fever', '迪斯科', '蹦迪'],
+  face: PARTY,
+  motion: {
+    seconds: 6,
+    poses: [
+      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      ...onBeats(
+        0.54,
+        [FEVER, DOWN, FEVER, DOWN, other(FEVER), other(DOWN), other(FEVER), other(DOWN)].map((pose) =>
+          upright(pose),
+        ),
+        0.7,
+        0.42,
+      ),
+      [5.5, LANDED],
+    ],
+    layers: [during(wag(1.85, 26, 3), 0.5, 5.6)],
+  },
+}
+
+export const PENGUIN: Clip = {
+  id: 'penguin-walk',
+  label: 'Penguin waddle',
+  category: 'Dance',
+  aliases: ['penguin', 'waddle', 'penguin dance', '企鹅舞', '企鹅走路'],
+  face: { smile: 0.8, channels: { jawOpen: 0.2, tongueOut: 0.4 } },
+  motion: {
+    seconds: 5.4,
+    gait: {
+      period: 0.64,
+      stance: 0.58,
+      lift: 2.4,
+      flick: 10,
+      marks: true,
+      from: 0.75,
+      to: 4.4,
+      lands: { hindL: 0, hindR: 0.5 },
+    },
+    path: (time) => ({
+      x: 5 * Math.sin(Math.PI * 2 * Math.min(1, Math.max(0, (time - 0.75) / 3.6))),
+      z: 0,
+      turn: 0,
+    }),
+    poses: [
+      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      [0.7, upright(bothPaws(paw(4.5, 6.5, -3.5, -25, -30)), { head: { pitch: -2 } })],
+      [4.5, upright(bothPaws(paw(4.5, 6.5, -3.5, -25, -30)), { head: { pitch: -2 } })],
+      [5, LANDED],
+    ],
+    layers: [
+      during(swing('body', 'tilt', 12, 1 / 0.64, 0.4), 0.7, 4.5),
+      during(swing('body', 'turn', 9, 1 / 0.64, 0.2), 0.7, 4.5),
+      during(swing('head', 'tilt', -7, 1 / 0.64, 0.45), 0.7, 4.5),
+      during(wag(1.56, 30, 0), 0.6, 4.8),
+    ],
+  },
+}
+void BOW

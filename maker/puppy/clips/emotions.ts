@@ -1,0 +1,232 @@
+import type { Clip } from '../../motion/library'
+import { posed, released } from '../../motion/pose'
+import { during, jump, swing, wag } from './moves'
+import { bothPaws, paw, SIT, UPRIGHT } from './poses'
+
+export const HAPPY_JUMP: Clip = {
+  id: 'happy-jump-female',
+  label: 'Happy jump',
+  category: 'Emotions',
+  aliases: ['hop', 'bounce', '跳起来', '蹦一蹦'],
+  face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.5 } },
+  motion: {
+    seconds: 2.6,
+    poses: [
+      ...jump({ at: 0.4, air: 0.34, height: 7 }),
+      ...jump({ at: 1.1, air: 0.46, height: 14 }),
+      [0.3, { head: { pitch: 5 } }],
+      [0.55, { head: { pitch: -9, tilt: 7 } }],
+      [0.95, { head: { pitch: 7, tilt: 0 } }],
+      [1.3, { head: { pitch: -13, tilt: -8 } }],
+      [1.65, { head: { pitch: 8, tilt: 0 } }],
+      [2, { head: { pitch: -5, tilt: 5 } }],
+    ],
+    layers: [during(wag(3.2, 32, 3), 0.1, 2.55)],
+  },
+}
+
+export const WAG_TAIL: Clip = {
+  id: 'happy-sway-standing',
+  label: 'Wag tail',
+  category: 'Emotions',
+  aliases: ['wag', 'wag your tail', '摇尾巴'],
+  face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.5 } },
+  motion: {
+    seconds: 3.2,
+    loop: true,
+    poses: [
+      [0, { head: { tilt: 8, turn: 3, pitch: -5 }, ears: { tilt: 6 } }],
+      [1.3, { head: { tilt: 7, turn: 4, pitch: -3 }, ears: { tilt: 2 } }],
+      [1.6, { head: { tilt: -8, turn: -3, pitch: -5 }, ears: { tilt: 6 } }],
+      [2.9, { head: { tilt: -7, turn: -4, pitch: -3 }, ears: { tilt: 2 } }],
+    ],
+    layers: [
+      wag(2.5, 48, 9),
+      swing('body', 'x', 1.3, 2.5, 0.05),
+      swing('body', 'tilt', 4, 2.5, 0.1),
+      swing('body', 'y', 0.4, 5),
+      () => ({ tail: { pitch: 6 }, body: { y: -0.7 } }),
+    ],
+  },
+}
+
+const HOORAY = bothPaws(paw(6.5, 5, 9.5, -8, -14))
+const GATHERED = bothPaws(paw(-0.5, 4, -2, 50))
+
+export const CHEER: Clip = {
+  id: 'cheer-with-both-hands-up',
+  label: 'Cheer',
+  category: 'Emotions',
+  aliases: ['hooray', 'celebrate', '欢呼', '好耶', '太棒了'],
+  face: { smile: 1, channels: { jawOpen: 0.35, tongueOut: 0.4 } },
+  motion: {
+    seconds: 3.4,
+    poses: [
+      [0.25, { body: { y: -3.4, pitch: 5, z: 0 }, head: { pitch: 9 } }],
+      [0.6, posed(UPRIGHT, HOORAY, { body: { y: 0.2 }, head: { pitch: -16 }, ears: { tilt: 24 } })],
+      [0.95, posed(UPRIGHT, GATHERED, { body: { y: -4 }, head: { pitch: 5, tilt: 0 }, ears: { tilt: 2 } })],
+      [
+        1.25,
+        posed(UPRIGHT, HOORAY, { body: { y: 0.2 }, head: { pitch: -15, tilt: 10 }, ears: { tilt: 24 } }),
+      ],
+      [1.6, posed(UPRIGHT, GATHERED, { body: { y: -4 }, head: { pitch: 5, tilt: 0 }, ears: { tilt: 2 } })],
+      [
+        1.9,
+        posed(UPRIGHT, HOORAY, { body: { y: 0.2 }, head: { pitch: -15, tilt: -10 }, ears: { tilt: 24 } }),
+      ],
+      [
+        2.45,
+        posed(UPRIGHT, HOORAY, { body: { y: -0.4 }, head: { pitch: -13, tilt: -8 }, ears: { tilt: 10 } }),
+      ],
+      [
+        2.9,
+        posed(released(UPRIGHT), {
+          body: { y: -2.6, pitch: 3, z: 0 },
+          head: { pitch: 5, tilt: 0 },
+          ears: { tilt: 0 },
+        }),
+      ],
+    ],
+    layers: [
+      during(swing('foreL', 'x', 1.2, 4), 1.9, 2.6),
+      during(swing('foreR', 'x', 1.2, 4), 1.9, 2.6),
+      during(wag(3, 26, 2), 0.4, 3.2),
+    ],
+  },
+}
+
+const PAW_UP = { carry: 0.5, x: -4.5, y: 12, z: 6, pitch: -32, tilt: 8 }
+
+export const ONE_PAW_UP: Clip = {
+  id: 'cheer-with-one-hand-up',
+  label: 'Paw up',
+  category: 'Emotions',
+  aliases: ['paw up', 'paws up', 'thumbs up', 'thumb up', '点赞', '加油'],
+  face: { smile: 0.9, channels: { jawOpen: 0.15, mouthSmileLeft: 0.7, mouthSmileRight: 0.7 } },
+  motion: {
+    seconds: 3,
+    poses: [
+      [0.15, { body: { y: 0.4, z: 0 }, head: { pitch: 5 } }],
+      [
+        0.5,
+        posed(SIT, {
+          body: { y: -7.4 },
+          head: { pitch: 7, tilt: 0 },
+          foreR: { carry: 0, x: 0, y: 0, z: 0, pitch: 0 },
+        }),
+      ],
+      // Up it goes, and stays.
+      [
+        0.78,
+        posed(SIT, {
+          body: { y: -6.4, x: 1.3, pitch: -41 },
+          head: { pitch: -10, tilt: 12 },
+          spine: { tilt: 8 },
+          foreR: { ...PAW_UP, y: 14 },
+          ears: { tilt: 16 },
+        }),
+      ],
+      [
+        0.98,
+        posed(SIT, {
+          body: { x: 1.3 },
+          head: { pitch: -6, tilt: 10 },
+          spine: { tilt: 7 },
+          foreR: PAW_UP,
+          ears: { tilt: 4 },
+        }),
+      ],
+      [
+        2.05,
+        posed(SIT, { body: { x: 1.3 }, head: { pitch: -6, tilt: 11 }, spine: { tilt: 7 }, foreR: PAW_UP }),
+      ],
+      [
+        2.45,
+        posed(SIT, {
+          body: { x: 0 },
+          head: { pitch: 3, tilt: 0 },
+          spine: { tilt: 0 },
+          foreR: { carry: 0, x: 0, y: 0, z: 0, pitch: 0 },
+          ears: { tilt: 0 },
+        }),
+      ],
+    ],
+    layers: [during(wag(3, 28, 1), 0.6, 2.7)],
+  },
+}
+
+const PUMP_HIGH = paw(-5, 4, 9, -5, 12)
+const PUMP_LOW = paw(-2.5, 3, -3, 40, 10)
+
+export const PAW_PUMP: Clip = {
+  id: 'victory-fist-pump',
+  label: 'Paw pump',
+  category: 'Emotions',
+  aliases: ['paw pump', 'victory pump', 'victory', '胜利', '赢了'],
+  face: { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.5 } },
+  motion: {
+    seconds: 3,
+    poses: [
+      [0.22, { body: { y: -3, pitch: 5, z: 0 }, head: { pitch: 8 } }],
+      [
+        0.58,
+        posed(UPRIGHT, {
+          body: { y: 0.2 },
+          spine: { tilt: 6 },
+          foreR: PUMP_HIGH,
+          head: { pitch: -12, tilt: 8, turn: -6 },
+          ears: { tilt: 18 },
+        }),
+      ],
+      // Yes!
+      [
+        0.82,
+        posed(UPRIGHT, {
+          body: { y: -4.4, pitch: -60 },
+          spine: { tilt: -8 },
+          foreR: PUMP_LOW,
+          head: { pitch: 11, tilt: -6, turn: -6 },
+          ears: { tilt: 0 },
+        }),
+      ],
+      [
+        1.22,
+        posed(UPRIGHT, {
+          body: { y: 0.2 },
+          spine: { tilt: 6 },
+          foreR: PUMP_HIGH,
+          head: { pitch: -12, tilt: 8 },
+          ears: { tilt: 18 },
+        }),
+      ],
+      [
+        1.46,
+        posed(UPRIGHT, {
+          body: { y: -4.6, pitch: -60 },
+          spine: { tilt: -9 },
+          foreR: PUMP_LOW,
+          head: { pitch: 12, tilt: -7 },
+          ears: { tilt: 0 },
+        }),
+      ],
+      [
+        2,
+        posed(UPRIGHT, {
+          body: { y: -3.6, pitch: -62 },
+          spine: { tilt: -6 },
+          foreR: PUMP_LOW,
+          head: { pitch: 4, tilt: -5, turn: 0 },
+        }),
+      ],
+      [
+        2.5,
+        posed(released(UPRIGHT), {
+          body: { y: -1.6, pitch: 3, z: 0 },
+          spine: { tilt: 0 },
+          head: { pitch: 3, tilt: 0 },
+        }),
+      ],
+    ],
+    layers: [during(wag(3, 24, 1.5), 0.5, 2.8)],
+  },
+}

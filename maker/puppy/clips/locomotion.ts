@@ -1,0 +1,77 @@
+import type { Clip } from '../../motion/library'
+import { swing } from './moves'
+
+const WALK = { period: 0.6, speed: 0.21 }
+const RUN = { period: 0.4, speed: 0.7 }
+const perStride = (gait: { period: number }, times = 1) => times / gait.period
+
+export const WALKING: Clip = {
+  id: 'walk',
+  label: 'Walk',
+  category: 'Locomotion',
+  aliases: ['trot', 'pad along', '走路', '散步'],
+  face: { smile: 0.4, channels: { jawOpen: 0.14, tongueOut: 0.35 } },
+  motion: {
+    seconds: WALK.period * 4,
+    loop: true,
+    speed: WALK.speed,
+    gait: {
+      period: WALK.period,
+      stance: 0.6,
+      lift: 2.8,
+      flick: 42,
+      // Each hind paw is followed by the forepaw of its side.
+      lands: { hindL: 0, foreL: 0.25, hindR: 0.5, foreR: 0.75 },
+    },
+    poses: [
+      [0, { head: { turn: 0, tilt: 0 } }],
+      [0.7, { head: { turn: 9, tilt: 3 } }],
+      [1.8, { head: { turn: -9, tilt: -3 } }],
+    ],
+    layers: [
+      () => ({ body: { y: -0.9 }, head: { pitch: -3 }, tail: { pitch: -6 } }),
+      swing('body', 'y', 0.45, perStride(WALK, 2), 0.1),
+      swing('body', 'x', 0.55, perStride(WALK), 0.05),
+      swing('body', 'tilt', 3.5, perStride(WALK), 0.55),
+      swing('body', 'turn', 4, perStride(WALK), 0.2),
+      swing('spine', 'turn', -7, perStride(WALK), 0.25),
+      swing('spine', 'tilt', -5, perStride(WALK), 0.7),
+      swing('head', 'pitch', 2.5, perStride(WALK, 2), 0.3),
+      swing('neck', 'pitch', 3, perStride(WALK, 2), 0.2),
+      swing('tail', 'turn', 26, perStride(WALK), 0.1),
+    ],
+  },
+}
+
+export const RUNNING: Clip = {
+  id: 'hello-run',
+  label: 'Run',
+  category: 'Locomotion',
+  aliases: ['gallop', 'zoomies', '跑步', '奔跑', '跑起来'],
+  face: { smile: 0.7, channels: { jawOpen: 0.35, tongueOut: 0.7 } },
+  motion: {
+    seconds: RUN.period * 4,
+    fps: 40,
+    loop: true,
+    speed: RUN.speed,
+    gait: {
+      period: RUN.period,
+      stance: 0.32,
+      lift: 4.5,
+      flick: 55,
+      lands: { hindL: 0, hindR: 0.1, foreL: 0.48, foreR: 0.58 },
+    },
+    layers: [
+      () => ({ body: { y: 0.6 }, head: { pitch: 2 }, neck: { pitch: 8 }, tail: { pitch: -18 } }),
+      // Nose up as the hind legs drive, down as the forelegs catch her; in between she flies and gathers.
+      swing('body', 'pitch', 11, perStride(RUN), 0.45),
+      swing('body', 'y', 1.9, perStride(RUN, 2), 0.05),
+      swing('spine', 'pitch', 13, perStride(RUN), 0.6),
+      swing('neck', 'pitch', -7, perStride(RUN), 0.5),
+      swing('head', 'pitch', 4, perStride(RUN), 0.6),
+      swing('ears', 'tilt', 14, perStride(RUN), 0.5),
+      swing('tail', 'pitch', 16, perStride(RUN), 0.7),
+      swing('head', 'tilt', 3, perStride(RUN, 0.5)),
+    ],
+  },
+}

@@ -1,0 +1,79 @@
+import { ramp } from '../../motion/curve'
+import type { Layer, Pose, PoseValue } from '../../motion/pose'
+import type { PuppyPose } from './poses'
+
+const wave = (time: number, hertz: number, late = 0) => Math.sin(2 * Math.PI * (hertz * time - late))
+
+/** Something that comes and goes: eased in from `from`, out by `to`. Without times it always lasts. */
+export function during(layer: Layer, from: number, to: number, ease = 0.25): Layer {
+  return (time) => scaled(layer(time), ramp(time, from, from + ease) * (1 - ramp(time, to - ease, to)))
+}
+
+function scaled(pose: Pose, by: number): Pose {
+  return Object.fromEntries(
+    Object.entries(pose).map(([part, channels]) => [
+      part,
+      Object.fromEntries(Object.entries(channels).map(([name, value]) => [name, value * by])),
+    ]),
+  )
+}
+
+/** A wag that starts in the hips and ends in the tail. */
+export function wag(hertz: number, degrees: number, hips = 3): Layer {
+  return (time) => ({
+    body: { turn: hips * wave(time, hertz) },
+    spine: { turn: -1.3 * hips * wave(time, hertz) },
+    tail: { turn: degrees * wave(time, hertz, 0.14), tilt: 0.35 * degrees * wave(time, hertz, 0.14) },
+  })
+}
+
+/** Breath that fills her chest; `seconds` from one to the next. */
+export function breath(seconds: number, depth = 1.5): Layer {
+  return (time) => {
+    const full = 0.5 - 0.5 * Math.cos((2 * Math.PI * time) / seconds)
+    return { body: { swell: depth * full, y: 0.08 * depth * full }, head: { pitch: -0.6 * depth * full } }
+  }
+}
+
+/** Any channel swinging: `hertz` times a second, `late` parts of a swing behind. */
+export function swing(part: string, channel: string, amount: number, hertz: number, late = 0): Layer {
+  return (time) => ({ [part]: { [channel]: amount * wave(time, hertz, late) } })
+}
+
+/** Bobs on every beat: quick down, slower up, never below. */
+export function bounce(beat: number, depth: number, late = 0): Layer {
+  return (time) => {
+    const phase = (((time / beat - late) % 1) + 1) % 1
+    const down = Math.sin(Math.PI * phase ** 0.7) ** 1.5
+    return { body: { y: -depth * down } }
+  }
+}
+
+export interface Jump {
+  /** When she leaves the floor, and for how long, seconds. */
+  readonly at: number
+  readonly air: number
+  /** cm */
+  readonly height: number
+}
+
+/** A jump off all fours: she gathers, is thrown up, tucks her paws, lands soft. Takes 0.25 s before and after. */
+export function jump({ at, air, height }: Jump): (readonly [number, PuppyPose])[] {
+  const speed = (4 * height) / air
+  const land = at + air
+  const fore = (pose: Record<string, PoseValue>): PuppyPose => ({ foreL: pose, foreR: pose })
+  const hind = (pose: Record<string, PoseValue>): PuppyPose => ({ hindL: pose, hindR: pose })
+  const lift = (4 * (height - 1)) / (air - 0.05)
+  return [
+    [at - 0.25, { body: { pitch: 0 }, ears: { tilt: 0 } }],
+    [at - 0.1, { body: { y: -4.2, pitch: 3 } }],
+    [at, { body: { y: [0.6, speed], pitch: -8 } }],
+    [at - 0.02, fore({ y: [0, 0, lift], pitch: 0 })],
+    [at + 0.02, hind({ y: [0, 0, lift], pitch: 0 })],
+    [at + air / 2, { ...fore({ pitch: 30 }), ...hind({ pitch: 30 }), ears: { tilt: 12 } }],
+    [land - 0.01, { ...fore({ y: [0, -lift, 0], pitch: 0 }), ...hind({ y: [0, -lift, 0], pitch: 0 }) }],
+    [land, { body: { y: [0.6, -speed], pitch: 5 } }],
+    [land + 0.09, { body: { y: -3.8 } }],
+    [land + 0.25, { body: { y: 0, pitch: 0 }, ears: { tilt: 0 } }],
+  ]
+}

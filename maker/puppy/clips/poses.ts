@@ -1,0 +1,67 @@
+import { type KeyPose, mirror, posed } from '../../motion/pose'
+import type { Part } from '../puppet'
+
+export type PuppyPose = KeyPose<Part>
+
+/** On her haunches, forepaws where they stood, knees out. */
+export const SIT: PuppyPose = {
+  body: { pitch: -38, y: -6.8, z: 2.2 },
+  spine: { pitch: -4 },
+  hindL: { x: 1.5, z: 2.5, turn: 18, swivel: 35 },
+  hindR: { x: -1.5, z: 2.5, turn: -18, swivel: -35 },
+  tail: { pitch: 30 },
+}
+
+/** On her belly, forepaws stretched ahead. */
+export const LIE: PuppyPose = {
+  body: { pitch: 1, y: -6.8 },
+  foreL: { x: 0.5, z: 6 },
+  foreR: { x: -0.5, z: 6 },
+  hindL: { x: 1.5, z: 4, turn: 10, swivel: 30 },
+  hindR: { x: -1.5, z: 4, turn: -10, swivel: -30 },
+}
+
+/** Chest on the floor, bottom in the air. */
+export const BOW: PuppyPose = {
+  body: { pitch: 28, y: 1.6, z: -1 },
+  spine: { pitch: 6 },
+  foreL: { x: 0.8, z: 7 },
+  foreR: { x: -0.8, z: 7 },
+  head: { pitch: -14 },
+  tail: { pitch: -10 },
+}
+
+/**
+ * A forepaw while she is upright. It is carried by her chest, which then faces the viewer: `z` lifts the paw, `y` draws
+ * it to her chest, `x` is her left. At rest it reaches out straight ahead with its pads down.
+ */
+export const paw = (x: number, y: number, z: number, pitch = 0, tilt = 0) => ({
+  carry: 1,
+  x,
+  y,
+  z,
+  pitch,
+  tilt,
+})
+
+/** On her hind legs, forepaws hanging. */
+export const UPRIGHT: PuppyPose = {
+  body: { pitch: -68, y: -1.5, z: 3.2 },
+  spine: { pitch: -3 },
+  foreL: paw(0, 2, -1, 48),
+  foreR: paw(0, 2, -1, 48),
+  hindL: { x: 1, turn: 8 },
+  hindR: { x: -1, turn: -8 },
+  tail: { pitch: 36 },
+}
+
+/** Upright on her haunches, forepaws hanging. */
+export const BEG: PuppyPose = posed(SIT, UPRIGHT, {
+  body: { pitch: -66, y: -7, z: 1.4 },
+  hindL: { x: 1.8, z: 3, turn: 20, swivel: 35 },
+  hindR: { x: -1.8, z: 3, turn: -20, swivel: -35 },
+})
+
+/** Both forepaws alike: given for her left. */
+export const bothPaws = (left: ReturnType<typeof paw>): PuppyPose =>
+  posed<PuppyPose>({ foreL: left }, mirror<PuppyPose>({ foreL: left }))
