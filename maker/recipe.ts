@@ -31,6 +31,7 @@ export type MakePart = (progress: Progress) => Promise<readonly MadeFile[]>
 
 /** Every character the command makes, in the order in which they are started: the longest first. */
 export const RECIPES: readonly Recipe[] = [
+  { name: 'sarah', parts: [{ name: 'body', module: 'sarah/body.ts' }] },
   {
     name: 'puppy',
     parts: [

@@ -14,7 +14,7 @@ import {
   vertexCount,
 } from '../mesh/mesh'
 import type { MadeFile, MakePart } from '../recipe'
-import { type SkinWeights, strongestFour } from '../rig/weights'
+import { type SkinWeights, smoothOver, strongestFour } from '../rig/weights'
 import { type Carriers, coatColour, creamDepth, PALETTE } from './coat'
 import { ear, earDepth, earGrain } from './ears'
 import { catchlights, type EyePart, eyeball, eyePicture } from './eyes'
@@ -34,7 +34,7 @@ export const make: MakePart = async (progress) => {
   progress('modelling her body')
   const skin = await modelSkin()
   progress('shaping her face')
-  const pieces = [...furryPieces(skin), ...eyePieces(), mouthPiece(), ...trimmingPieces(skin)]
+  const pieces = [...furryPieces(skin), ...eyePieces(), mouthPiece(), ...(await trimmingPieces(skin))]
   progress('packing')
   const model = { joints: SKELETON, pieces: pieces.map(grown), extras: { pellitonAvatar: library() } }
   return [manifest(), ...(await modelFiles(model))]
@@ -59,22 +59,6 @@ const SHADERS = sculpt([
   },
 ]).field
 
-/** The face shapes that reach skin with long hair. */
-const FUR_SHAPES = [
-  'jawOpen',
-  'browInnerUp',
-  ...[
-    'mouthSmile',
-    'mouthFrown',
-    'mouthStretch',
-    'cheekSquint',
-    'browDown',
-    'browOuterUp',
-    'eyeWide',
-    'eyeSquint',
-  ].flatMap((name) => [`${name}Left`, `${name}Right`]),
-]
-
 /** The skin in two meshes, parted under the collar, since only the head's is moved by the face; and the fur on both. */
 function furryPieces(skin: Skin): Piece[] {
   const aboveCollar = (vertex: number) =>
@@ -93,7 +77,7 @@ function furryPieces(skin: Skin): Piece[] {
     { name: 'puppy_body', surfaces: trunk.map((part) => skinOf(part, under)) },
     { name: 'puppy_head', surfaces: sameShapes(face.map((part) => skinOf(part, under))) },
     { name: 'puppy_body_fur', layered: true, surfaces: trunk.map((part) => furOf(part, fur)) },
-    { name: 'puppy_head_fur', layered: true, surfaces: [furOf(face[0]!, fur, FUR_SHAPES)] },
+    { name: 'puppy_head_fur', layered: true, surfaces: stillNormals(face.map((part) => furOf(part, fur))) },
   ]
 }
 
@@ -216,14 +200,14 @@ function earSheets(): FurSheet[] {
 const BARE: Carriers = { limbs: 0, foreFeet: 0, hindFeet: 0, tailTip: 0 }
 
 function lidSheets(): FurSheet[] {
-  return lids().map(({ loft: { mesh }, shapes, rim }) => ({
+  return lids().map(({ loft: { mesh }, shapes, rim, away }) => ({
     surface: {
       mesh,
       normals: smoothNormals(mesh),
       weights: carried(rim.length, () => ({ 'head.x': 1 })),
       shapes: new Map([...shapes].map(([name, offsets]) => [name, withNormals(mesh, offsets)])),
     },
-    hair: rim.map((dark) => ({ lean: [0, 0, 0] as const, length: dark > 0 ? 0 : 0.0011 })),
+    hair: away.map((far) => ({ lean: [0, 0, 0] as const, length: mix(0, 0.0026, smoothstep(4, 20, far)) })),
     openness: rim.map((dark) => (dark > 0 ? 1 : 0.92)),
     paint: ({ point, normal, blend }) => {
       const dark = smoothstep(0.4, 0.6, blend(rim))
@@ -239,7 +223,7 @@ function lidSheets(): FurSheet[] {
 
 function eyePieces(): Piece[] {
   const picture = { path: 'eye.png', type: 'image/png' as const, bytes: png(eyePicture(512), true) }
-  const wet: Look = { name: 'eye', picture, roughness: 0.12 }
+  const wet: Look = { name: 'eye', picture, roughness: 0.1 }
   const part = ({ loft: { mesh }, uvs, shapes }: EyePart, look: Look, carrier: string): Surface => ({
     look,
     mesh,
@@ -309,15 +293,15 @@ function mouthPiece(): Piece {
   }
 }
 
-function trimmingPieces(skin: Skin): Piece[] {
+async function trimmingPieces(skin: Skin): Promise<Piece[]> {
   const skinPoints = Array.from({ length: vertexCount(skin.mesh) }, (_, i) => pointAt(skin.mesh.positions, i))
-  const weightsAt = (points: readonly Vec3[]): SkinWeights => {
+  const rowsAt = (points: readonly Vec3[]): Float32Array => {
     const rows = new Float32Array(points.length * BONES.length)
     points.forEach((point, i) => {
       const from = nearestTo(point, skinPoints) * BONES.length
       rows.set(skin.weights.subarray(from, from + BONES.length), i * BONES.length)
     })
-    return strongestFour(rows, BONES.length)
+    return rows
   }
   const solid = (look: Look, mesh: Mesh, weights: SkinWeights): Surface => ({
     look,
@@ -332,7 +316,7 @@ function trimmingPieces(skin: Skin): Piece[] {
     { name: 'nose', colour: PALETTE.nose, roughness: 0.28 },
     { name: 'pads', colour: PALETTE.pad, roughness: 0.6 },
   ]
-  const button = nose()
+  const button = await nose()
   const noseShapes = new Map(
     [...FACE_SHAPES].flatMap(([name, shape]) => {
       const offsets = new Float64Array(button.positions.length)
@@ -346,7 +330,7 @@ function trimmingPieces(skin: Skin): Piece[] {
     {
       name: 'pads',
       surfaces: pads().map(({ centre, mesh }) => {
-        const [row] = [weightsAt([centre])]
+        const row = strongestFour(rowsAt([centre]), BONES.length)
         const count = vertexCount(mesh)
         const repeat = <T extends Uint16Array | Float32Array>(four: T, out: T): T => {
           for (let i = 0; i < count; i++) out.set(four, i * 4)
@@ -358,10 +342,10 @@ function trimmingPieces(skin: Skin): Piece[] {
         })
       }),
     },
-    { name: 'collar', surfaces: [solid(strap, band.mesh, weightsAt(under))] },
+    { name: 'collar', surfaces: [solid(strap, band.mesh, strapWeights(band.mesh, rowsAt(under)))] },
     {
       name: 'medal',
-      surfaces: medal().map((mesh) =>
+      surfaces: (await medal()).map((mesh) =>
         solid(
           gold,
           mesh,
@@ -371,6 +355,10 @@ function trimmingPieces(skin: Skin): Piece[] {
     },
   ]
 }
+
+/** A strap doesn't crease like the neck under it. */
+const strapWeights = (band: Mesh, rows: Float32Array) =>
+  strongestFour(smoothOver(band, rows, BONES.length, 60), BONES.length)
 
 /* ---- growth ---- */
 

@@ -14,11 +14,11 @@ const PATH: readonly Vec3[] = [
 const THICKNESS: readonly Vec3[] = [0.013, 0.012, 0.0095, 0.008, 0.007, 0.005].map((half) => [half, 0, 0])
 
 /** How far down the ear a row lies (0 root, 1 tip): rows lie closer together towards the rounded tip. */
-export const earDepth = (v: number): number => 1 - (1 - v) ** 1.9
+export const earDepth = (v: number): number => 1 - (1 - v) ** 1.5
 
 /** One ear: a bent leaf, cupped towards the head and turned forward so that it shows from the front. */
 export function ear(side: 1 | -1): Loft {
-  return loft((u, v) => earPoint(side, u * 2 * Math.PI, earDepth(v)), { around: 20, along: 20, closed: true })
+  return loft((u, v) => earPoint(side, u * 2 * Math.PI, earDepth(v)), { around: 20, along: 24, closed: true })
 }
 
 /** Which way the hairs of an ear lie: down its length. */

@@ -67,16 +67,20 @@ const yawed = ([x, y, z]: Vec3, angle: number): Vec3 => [
 
 /** The two lights in each eye: direction from the eye's centre (the same for both eyes) and radius on the ball. */
 const LIGHTS: readonly { readonly towards: Vec3; readonly size: number; readonly strength: number }[] = [
-  { towards: normalize([-0.34, 0.4, 0.85]), size: 0.23, strength: 1 },
-  { towards: normalize([0.3, -0.36, 0.88]), size: 0.125, strength: 0.62 },
+  { towards: normalize([-0.3, 0.37, 0.88]), size: 0.225, strength: 1 },
+  { towards: normalize([0.27, -0.33, 0.9]), size: 0.105, strength: 0.8 },
 ]
+
+/** They follow the socket's own direction part of the way, so that neither eye loses them behind a lid. */
+const LIGHTS_OUT = EYE.outward * 0.7
 
 /**
  * The catchlights: small caps that float just over the eyeball and stay where they are when the eye turns, as a
  * reflection does. Real reflections come and go with the light; these never leave her.
  */
 export function catchlights(side: 1 | -1): { part: EyePart; strength: number }[] {
-  return LIGHTS.map(({ towards, size, strength }) => {
+  return LIGHTS.map(({ towards: fromFront, size, strength }) => {
+    const towards = yawed(fromFront, LIGHTS_OUT * side)
     const right = normalize([towards[2], 0, -towards[0]])
     const above: Vec3 = [
       towards[1] * right[2] - towards[2] * right[1],
@@ -99,7 +103,7 @@ export function catchlights(side: 1 | -1): { part: EyePart; strength: number }[]
 function blinkOf(part: Loft, side: 1 | -1): [string, Float64Array] {
   const offsets = offsetsOf(part, (point) => {
     const { across, up, radius } = seenFromEye(side, point)
-    return sub(onEye(side, across, up, radius * (1 - 1.12 * flattening(across, up))), point)
+    return sub(onEye(side, across, up, radius * (1 - flattening(across * side, up))), point)
   })
   return [side > 0 ? 'eyeBlinkLeft' : 'eyeBlinkRight', offsets]
 }

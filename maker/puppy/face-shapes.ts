@@ -102,9 +102,9 @@ const mouthSmile: ShapeField = (point) => {
   const cheek = near(point, CHEEK, 0.036)
   const lip = near(point, [0.028, 0.236, 0.205], 0.018)
   return outwards(point, [
-    0.005 * corner + 0.004 * cheek,
-    0.0105 * corner + 0.0075 * cheek - 0.001 * lip,
-    -0.0045 * corner + 0.0035 * cheek,
+    0.0065 * corner + 0.005 * cheek,
+    0.0145 * corner + 0.0095 * cheek - 0.0014 * lip,
+    -0.006 * corner + 0.0045 * cheek,
   ])
 }
 
@@ -131,15 +131,17 @@ const mouthPucker: ShapeField = (point) => {
   return outwards(point, [-0.0165 * corner, -0.002 * corner, 0.0075 * corner + 0.005 * lips])
 }
 
+/** The corners come in, the chin drops a little and the lower lip loses its bow: a round mouth. */
 const mouthFunnel: ShapeField = (point, side) => {
   const corner = near(point, MOUTH_CORNER, 0.03)
-  const lower = lowerLip(point, side, 0.012)
+  const jaw = jawShare(point, side) * bell(muzzleAngle(point[0], point[2]), 0.75)
   const upper = upperLip(point, side, 0.01)
-  return outwards(point, [
-    -0.012 * corner,
-    0.0022 * upper - 0.0085 * lower,
-    0.006 * corner + 0.003 * upper + 0.0035 * lower,
+  const round = outwards(point, [
+    -0.014 * corner,
+    0.0024 * upper - 0.0115 * jaw,
+    0.006 * corner + 0.003 * upper,
   ])
+  return add(round, straighten(point, jaw))
 }
 
 /** The lips press together and the chin firms up: nothing passes through anything, whatever the jaw does. */

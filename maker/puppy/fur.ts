@@ -1,7 +1,7 @@
 import { mix, smoothstep } from '../forms/curve'
 import { type NearestPoint, nearestPoint } from '../forms/noise'
 import { add, mix3, pointAt, scale, type Vec3 } from '../forms/vec3'
-import type { Look, Surface } from '../gltf/model'
+import type { Look, ShapeOffsets, Surface } from '../gltf/model'
 import { type Picture, toSrgb } from '../gltf/png'
 import { type FlatMesh, layFlat } from '../mesh/atlas'
 import { paintMesh, spreadPaint } from '../mesh/bake'
@@ -88,7 +88,7 @@ function paintSheet(
     // Each hair picks its own side of the border, so that the markings interlock.
     const inCream = smoothstep(-0.0016, 0.0016, cream + (hair.id - 0.5) * Math.min(0.005, length * 1.1))
     const furriness = smoothstep(0.0003, 0.0025, length)
-    const light = mix(1, mix(0.66, 1.07, height ** 0.8) * mix(0.92, 1.06, hair.id), furriness)
+    const light = mix(1, mix(0.68, 1.11, height ** 0.8) * mix(0.92, 1.06, hair.id), furriness)
     const lit = shaded(mix3(colour, PALETTE.cream, inCream), blend(sheet.openness))
     for (let k = 0; k < 3; k++) out[k] = toSrgb(lit[k]! * light)
     out[3] = Math.round(height * 255)
@@ -109,6 +109,8 @@ export function skinOf({ flat, sheet }: Furry, look: Look): Surface {
 const LAYERS = 8
 /** The lowest layer stands at this height; a look with this cutoff draws all of them. */
 export const FUR_CUTOFF = 1 / LAYERS
+/** Offsets below this (metres) don't count as a movement. */
+const STILL = 2e-4
 /** Shorter hair than this (metres) is paint only. */
 const SHORTEST = 0.0012
 
@@ -117,7 +119,7 @@ const SHORTEST = 0.0012
  * a layer's vertex alpha scales the hairs' height so that one cutoff fits every layer. They are listed from the
  * skin outwards, and must be drawn in that order for soft edges to lie over the layer below.
  */
-export function furOf({ flat, sheet }: Furry, look: Look, shapes?: readonly string[]): Surface {
+export function furOf({ flat, sheet }: Furry, look: Look): Surface {
   const long = (vertex: number) => sheet.hair[flat.source[vertex]!]!.length > SHORTEST
   const wearing = trianglesWhere(flat.mesh, (a, b, c) => long(a) || long(b) || long(c))
   const { mesh: base, source: from } = excerpt(flat.mesh.positions, wearing)
@@ -136,7 +138,7 @@ export function furOf({ flat, sheet }: Furry, look: Look, shapes?: readonly stri
         length * height * (1 - 0.35 * height),
       )
       positions.set(add(up, lean, length * 0.85 * height * height), (layer * count + i) * 3)
-      const light = mix(0.92, 1.04, height)
+      const light = mix(0.88, 1, height)
       colours.set([light, light, light, FUR_CUTOFF / height], (layer * count + i) * 4)
     })
     base.triangles.forEach((vertex, t) => {
@@ -148,9 +150,16 @@ export function furOf({ flat, sheet }: Furry, look: Look, shapes?: readonly stri
   const uvs = Float32Array.from(
     layers.flatMap((_, i) => [...flat.uvs.subarray(from[i % count]! * 2, from[i % count]! * 2 + 2)]),
   )
-  const kept =
-    followed.shapes && new Map([...followed.shapes].filter(([name]) => !shapes || shapes.includes(name)))
-  return { ...followed, look, mesh: { positions, triangles }, colours, uvs, shapes: kept }
+  const shapes = followed.shapes && moving(followed.shapes)
+  return { ...followed, look, mesh: { positions, triangles }, colours, uvs, shapes }
+}
+
+/** The face shapes that move long hair at all, without their shading: hair hides it, and each costs memory. */
+function moving(shapes: ReadonlyMap<string, ShapeOffsets>): Map<string, ShapeOffsets> {
+  const moves = ({ positions }: ShapeOffsets) => Array.from(positions).some((v) => Math.abs(v) > STILL)
+  return new Map(
+    [...shapes].filter(([, shape]) => moves(shape)).map(([name, { positions }]) => [name, { positions }]),
+  )
 }
 
 /** A sheet's normals, weights and face shapes for vertices that were copied from its own. */

@@ -1,4 +1,4 @@
-import { clamp, mix, smoothstep } from '../forms/curve'
+import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
 import { cross, dot, normalize, sub, type Vec3 } from '../forms/vec3'
 import { type Loft, loft } from '../mesh/loft'
 import { EYE, EYE_AHEAD } from './forms'
@@ -11,6 +11,8 @@ interface LidPose {
   readonly lower: number
   /** 0 open, 1 shut: a shut lid lies flat over the eyeball, which flattens behind it. */
   readonly shut?: number
+  /** Degrees by which the upper lid's outer end sinks and its inner end rises: sad above 0, stern below. */
+  readonly sad?: number
 }
 
 const OPEN: LidPose = { upper: 45, lower: -43 }
@@ -22,13 +24,16 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['eyeWide', { upper: 58, lower: -50 }],
   ['eyeLookUp', { upper: 51, lower: -40 }],
   ['eyeLookDown', { upper: 33, lower: -48 }],
-  ['cheekSquint', { upper: 45, lower: -37 }],
-  ['browDown', { upper: 39, lower: -43 }],
+  ['cheekSquint', { upper: 45, lower: -36 }],
+  ['browDown', { upper: 37, lower: -43, sad: -13 }],
+  ['browInnerUp', { upper: 45, lower: -43, sad: 15 }],
 ])
 
 /** Half the angle between the corners of the eye. */
 const CORNERS = 61 * DEGREE
 const WIDEST = 82 * DEGREE
+/** How much lower the outer corners lie: it makes her look up at you. */
+const DROOP = 4 * DEGREE
 
 /**
  * The lid from the eyeball outwards, in rows: degrees away from its edge, and distance from the eye's centre in
@@ -41,13 +46,18 @@ const ROWS: readonly (readonly [number, number])[] = [
   [1.3, 1.036],
   [2.8, 1.05],
   [4.4, 1.052],
-  [7, 1.048],
-  [14, 1.045],
-  [24, 1.045],
-  [38, 1.045],
-  [56, 1.045],
+  [7, 1.05],
+  [13, 1.048],
+  [20, 1.046],
+  [28, 1.044],
+  [37, 1.042],
+  [46, 1.042],
+  [56, 1.042],
 ]
 const RIM_ROWS = 6
+const EDGE_ROW = 2
+/** How much flatter than the ball a shut lid lies in its middle. */
+const SHUT_FLATNESS = 0.1
 const SKIN_FROM = 8 // degrees from the edge at which a lid stops sliding and starts stretching
 const ROOT = 104 * DEGREE
 
@@ -57,6 +67,8 @@ export interface Lid {
   readonly shapes: ReadonlyMap<string, Float64Array>
   /** How much of the dark rim each vertex wears, 0..1. */
   readonly rim: readonly number[]
+  /** How far each vertex lies from the lid's edge, in degrees around the eye. */
+  readonly away: readonly number[]
 }
 
 /** Her four lids: strips on a ball a little larger than the eyeball, turning about the line between its corners. */
@@ -66,19 +78,20 @@ export const lids = (): Lid[] =>
 function makeLid(side: 1 | -1, upper: boolean): Lid {
   const point = (u: number, v: number, pose: LidPose) => lidPoint(side, upper, u, v, pose)
   const sheet = loft((u, v) => point(u, v, OPEN), {
-    around: 40,
+    around: 32,
     along: ROWS.length - 1,
     behind: eyeCentre(side),
   })
   const name = side > 0 ? 'Left' : 'Right'
   const shapes = [...LID_SHAPES].map(([shape, pose]) => {
     const offsets = sheet.places.flatMap(([u, v]) => [...sub(point(u, v, pose), point(u, v, OPEN))])
-    return [shape + name, Float64Array.from(offsets)] as const
+    return [shape === 'browInnerUp' ? shape : shape + name, Float64Array.from(offsets)] as const
   })
   const rim = sheet.places.map(([u, v]) =>
     Math.round(v * (ROWS.length - 1)) < RIM_ROWS ? 1 - pastCorner((u * 2 - 1) * WIDEST) : 0,
   )
-  return { loft: sheet, shapes: new Map(shapes), rim }
+  const away = sheet.places.map(([, v]) => ROWS[Math.round(v * (ROWS.length - 1))]![0])
+  return { loft: sheet, shapes: new Map(shapes), rim, away }
 }
 
 const eyeCentre = (side: number): Vec3 => [EYE.centre[0] * side, EYE.centre[1], EYE.centre[2]]
@@ -87,31 +100,77 @@ const pastCorner = (angle: number) => smoothstep(CORNERS * 0.97, CORNERS * 1.07,
 
 function lidPoint(side: 1 | -1, upper: boolean, u: number, v: number, pose: LidPose): Vec3 {
   const across = (u * 2 - 1) * WIDEST
-  const [away, radii] = ROWS[Math.round(v * (ROWS.length - 1))]!
+  const { up, radii } = lidRow(upper, across * side, Math.round(v * (ROWS.length - 1)), pose)
+  return onEye(side, across, up, EYE.radius * radii)
+}
+
+/** One row of a lid in a cut through the eye: its angle up from straight ahead and its distance in eye radii. */
+function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { up: number; radii: number } {
+  const [away, radii] = ROWS[row]!
   const way = upper ? 1 : -1
   const edge = lidEdge(upper, across, pose)
   const sliding = edge + way * away * DEGREE
   const stretching = mix(edge + way * SKIN_FROM * DEGREE, way * ROOT, (away - SKIN_FROM) / 48)
   const up = away > SKIN_FROM + 2 ? stretching : sliding
-  const radius = EYE.radius * mix(radii, upper ? 1.05 : 1.046, pastCorner(across))
-  return onEye(side, across, up, radius * (1 - (pose.shut ?? 0) * flattening(across, up)))
+  const flat =
+    (pose.shut ?? 0) * SHUT_FLATNESS * Math.exp(-((up / (40 * DEGREE)) ** 2)) * Math.cos(across) ** 2
+  return { up, radii: mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 - flat) }
 }
 
+/** The edge of a lid; `across` is above 0 towards the outer corner, on either eye. */
 function lidEdge(upper: boolean, across: number, pose: LidPose): number {
   const t = clamp(Math.abs(across) / CORNERS)
   const almond = clamp(1 - t * t) ** 0.52
   const overlap = upper ? 3 * DEGREE * smoothstep(CORNERS, CORNERS * 1.12, Math.abs(across)) : 0
-  return 3 * DEGREE * Math.sin(across) - overlap + (upper ? pose.upper : pose.lower) * DEGREE * almond
+  const slant = upper ? (pose.sad ?? 0) * Math.sin(across) : 0
+  return -DROOP * Math.sin(across) - overlap + ((upper ? pose.upper : pose.lower) - slant) * DEGREE * almond
 }
 
 /**
- * How far the eyeball gives way at a point when the lids shut, as a share of its radius. A lid's vertices move
- * in straight lines, which cut through a ball; the ball is flatter than those lines at every stage of a blink,
- * and a shut eye doesn't bulge.
+ * How far the eyeball gives way at a point of itself when the lids shut, as a share of its radius. A lid's vertices
+ * move in straight lines, which cut through a ball: at every stage of a blink the ball must lie behind them.
  */
 export function flattening(across: number, up: number): number {
-  const height = up / DEGREE
-  return 0.3 * Math.exp(-(((height - 6) / 34) ** 2)) * Math.cos(clamp(across, -1.4, 1.4)) ** 0.8
+  const column = Math.round(clamp(across / WIDEST, -1, 1) * COLUMNS)
+  let angles = flatteningTable.get(column)
+  if (!angles) {
+    angles = flatteningAlong((column / COLUMNS) * WIDEST)
+    flatteningTable.set(column, angles)
+  }
+  return curveThrough(angles, (up / DEGREE + LOWEST) / (2 * LOWEST))
+}
+
+const COLUMNS = 16
+const LOWEST = 110 // degrees
+const ANGLE_STEP = 4
+const flatteningTable = new Map<number, number[]>()
+
+/** The flattening from far below to far above, in one upright cut through the eye. */
+function flatteningAlong(across: number): number[] {
+  const needed: number[] = new Array((2 * LOWEST) / ANGLE_STEP + 1).fill(0)
+  const shut = LID_SHAPES.get('eyeBlink')!
+  for (const upper of [true, false])
+    for (let weight = 0.1; weight <= 1; weight += 0.05) {
+      const rows = ROWS.map((_, row) => {
+        const [from, to] = [lidRow(upper, across, row, OPEN), lidRow(upper, across, row, shut)]
+        const part = (axis: (angle: number) => number) =>
+          mix(from.radii * axis(from.up), to.radii * axis(to.up), weight)
+        return [part(Math.cos), part(Math.sin)] as const
+      }).slice(EDGE_ROW)
+      rows.slice(1).forEach((end, i) => {
+        for (let t = 0; t < 1; t += 0.25) {
+          const [ahead, above] = [mix(rows[i]![0], end[0], t), mix(rows[i]![1], end[1], t)]
+          const step = Math.round((Math.atan2(above, ahead) / DEGREE + LOWEST) / ANGLE_STEP)
+          if (step < 0 || step >= needed.length) continue
+          needed[step] = Math.max(needed[step]!, (1.012 - Math.hypot(ahead, above)) / weight)
+        }
+      })
+    }
+  // A little wider than needed, so that the ball stays smooth and clear of the lid's inside.
+  return needed.map((_, i) => {
+    const around = [-2, -1, 0, 1, 2].map((k) => needed[clamp(i + k, 0, needed.length - 1)]!)
+    return 0.5 * Math.max(...around) + (0.5 * around.reduce((a, b) => a + b)) / around.length
+  })
 }
 
 /** A point by its angles on a ball around the eye: across to her left, up from straight ahead. */

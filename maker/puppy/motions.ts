@@ -1,6 +1,6 @@
 import { motionFiles } from '../motion/library'
 import type { MakePart } from '../recipe'
-import { CLIPS } from './clips'
+import { CLIPS } from './clips/index'
 import { FLESH, PUPPET } from './puppet'
 import { EYES, SKELETON } from './skeleton'
 

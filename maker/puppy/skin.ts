@@ -5,7 +5,7 @@ import { simplify } from '../mesh/simplify'
 import { slit } from '../mesh/slit'
 import { gridLines, meshField } from '../mesh/surface-nets'
 import { formWeights } from '../rig/weights'
-import { type Carriers, creamDepth } from './coat'
+import type { Carriers } from './coat'
 import { FACE_SHAPES, jawShare, type ShapeField } from './face-shapes'
 import { COLLAR, EYE, NOSE } from './forms'
 import { BODY_FIELD, CORNER_ANGLE, LIP_SLIT, lipPoint, PLAIN_BODY } from './lips'
@@ -15,7 +15,7 @@ export const BONES = SKELETON.map((joint) => joint.name)
 export const bone = (name: string): number => BONES.indexOf(name)
 
 /** How many triangles are left of the skin's fine net. */
-const TRIANGLES = 17_500
+const TRIANGLES = 14_500
 
 /** Her skin from nose to tail in one piece, and what carries it. */
 export interface Skin {
@@ -171,7 +171,7 @@ function faceFur(point: Vec3, usual: number): number {
   if (point[2] > 0.19 && point[1] > 0.2425 && point[1] < NOSE[1])
     toLip = Math.min(toLip, Math.abs(point[0]) + 0.0008)
   let length = mix(1.3, usual, smoothstep(0.02, 0.085, distance(point, NOSE)))
-  length = Math.min(length, mix(1.5, 9, smoothstep(EYE.radius, EYE.radius * 1.6, toEye)))
+  length = Math.min(length, mix(2.2, 9, smoothstep(EYE.radius * 1.05, EYE.radius * 1.55, toEye)))
   length = Math.min(length, mix(0.15, 9, smoothstep(0.0012, 0.026, toLip)))
   return length + 4.5 * near(point, [0.115, 0.25, 0.085], 0.03) + 4 * near(point, [0, 0.44, 0.075], 0.028)
 }

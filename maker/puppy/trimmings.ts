@@ -2,20 +2,25 @@ import { type Form, type FormGroup, rayToSurface, sculpt } from '../forms/field'
 import { add, cross, distance, scale, type Vec3 } from '../forms/vec3'
 import type { Loft } from '../mesh/loft'
 import { loft } from '../mesh/loft'
-import type { Mesh } from '../mesh/mesh'
+import { fieldNormals, type Mesh } from '../mesh/mesh'
+import { simplify } from '../mesh/simplify'
 import { gridLines, meshField } from '../mesh/surface-nets'
 import { COLLAR, NOSE } from './forms'
 import { PLAIN_BODY } from './lips'
 
-/** A small solid thing made of forms, meshed inside a box. */
-function solid(forms: readonly Form[], cell: number, low: Vec3, high: Vec3): Mesh {
+/** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
+async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {
   const group: FormGroup = { name: 'solid', join: 0, forms }
-  const lines = (k: 0 | 1 | 2) => gridLines(low[k], high[k], cell)
-  return meshField(sculpt([group]).field, [lines(0), lines(1), lines(2)])
+  const lines = (k: 0 | 1 | 2) => gridLines(low[k], high[k], 0.0011)
+  const field = sculpt([group]).field
+  const fine = meshField(field, [lines(0), lines(1), lines(2)])
+  const normals = fieldNormals(field, fine.positions).map((v) => v * 0.5)
+  const thin = await simplify(fine, { triangles, details: { values: Float32Array.from(normals), size: 3 } })
+  return thin.mesh
 }
 
 /** A broad button with comma-shaped nostrils. */
-export function nose(): Mesh {
+export function nose(): Promise<Mesh> {
   const [x, y, z] = NOSE
   const at = (dx: number, dy: number, dz: number): Vec3 => [x + dx, y + dy, z + dz]
   return solid(
@@ -55,7 +60,7 @@ export function nose(): Mesh {
         carve: true,
       },
     ],
-    0.0014,
+    1500,
     at(-0.027, -0.02, -0.016),
     at(0.027, 0.02, 0.022),
   )
@@ -145,7 +150,7 @@ export function collarFront(): Vec3 {
 }
 
 /** The ring and the medal on it, shaped like a speech bubble with three dots. */
-export function medal(): Mesh[] {
+export async function medal(): Promise<Mesh[]> {
   const ring = add(collarFront(), [0, -0.0075, 0.002])
   const hoop = loft(
     (u, v) => {
@@ -156,7 +161,7 @@ export function medal(): Mesh[] {
     { around: 16, along: 6, closed: true },
   )
   const disc = add(ring, [0, -0.0165, 0.0035])
-  const bubble = solid(
+  const bubble = await solid(
     [
       { name: 'disc', centre: disc, radii: [0.015, 0.0125, 0.003], blend: 0 },
       {
@@ -174,7 +179,7 @@ export function medal(): Mesh[] {
         carve: true,
       })),
     ],
-    0.0012,
+    900,
     add(disc, [-0.02, -0.022, -0.006]),
     add(disc, [0.02, 0.016, 0.006]),
   )

@@ -78,12 +78,12 @@ export function strongestFour(weights: Float32Array, size: number): SkinWeights 
   return { joints, shares: toWhole(shares) }
 }
 
-/** Shares in steps of 1/65536 that still sum to exactly 1. */
+/** Shares in steps of 1/65535, as they are stored, that still sum to exactly 1. */
 function toWhole(shares: Float32Array): Float32Array {
   for (let i = 0; i < shares.length; i += 4) {
     let rest = 1
     for (let k = 3; k > 0; k--) {
-      shares[i + k] = Math.round(shares[i + k]! * 65536) / 65536
+      shares[i + k] = Math.round(shares[i + k]! * 65535) / 65535
       rest -= shares[i + k]!
     }
     shares[i] = rest
