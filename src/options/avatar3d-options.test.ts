@@ -279,6 +279,27 @@ it('carries a held prop with her chest', () => {
   })
 })
 
+it('takes a prop up and lets it go without a jump of her arms', () => {
+  const frame = (now: number) => {
+    options.update(now)
+    options.applyHeldProp()
+    return place('hand.r')
+  }
+  let before = frame(0)
+  for (const [look, start] of [
+    [{ prop: 'rifle', body: 'aim' }, 0],
+    [{}, 1000],
+  ] as const) {
+    options.select(look, start)
+    for (let now = start; now < start + 900; now += 10) {
+      const hand = frame(now)
+      expect(hand.distanceTo(before)).toBeLessThan(0.05)
+      before = hand
+    }
+  }
+  expect(before.distanceTo(frame(3000))).toBe(0)
+})
+
 function footing(some: Partial<Footing>): Footing {
   return { facing: null, busy: () => false, stepsTime: () => 0, apply: (frames: Frames) => frames, ...some }
 }

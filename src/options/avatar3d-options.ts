@@ -76,7 +76,10 @@ export class Avatar3DOptions {
   readonly playbackAll: readonly AuthoredPose[]
   /** Computed poses by id. */
   readonly cache = new Map<string, Frames>()
+  /** The grip of every held prop so far, by its id. */
   readonly heldProps = new Map<string, Grip>()
+  /** The grip that her arms are in now. */
+  grip: Grip | null = null
   readonly propSkeletons = new PropSkeletons()
 
   /** Natural: the stance she stands in by herself. Her authored rest until the load captures it. */

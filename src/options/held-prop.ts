@@ -2,7 +2,7 @@ import { type Bone, Matrix4 } from 'three'
 import { modelMatrices } from './authored-pose'
 import type { Avatar3DOptions } from './avatar3d-options'
 import type { Prop } from './character-library'
-import { copy, parts } from './frames'
+import { copy, type Frame, parts } from './frames'
 import { isHeld } from './look-selection'
 
 /** How a held prop is gripped: arms and fingers that her chest carries as one, so that nothing swings it. */
@@ -56,20 +56,30 @@ export function prepareGrip(options: Avatar3DOptions): void {
 const anchorWorld = new Matrix4()
 
 /** Puts the arms that hold the selected prop where her chest carries them. */
-export function carryHeldProp({ avatar, heldProps, selection }: Avatar3DOptions): void {
-  const grip = heldProps.get(selection.prop ?? '')
-  if (!grip) return
-  grip.anchor.updateWorldMatrix(true, false)
-  anchorWorld.copy(grip.anchor.matrixWorld)
-  for (const { node, offset } of grip.offsets) {
-    if (node.parent) {
-      node.parent.updateWorldMatrix(true, false)
-      node.matrix.copy(node.parent.matrixWorld).invert().multiply(anchorWorld).multiply(offset)
-    } else node.matrix.multiplyMatrices(anchorWorld, offset)
+export function carryHeldProp(options: Avatar3DOptions): void {
+  const { avatar, heldProps, transition, standing } = options
+  const prop = heldProp(options)
+  const grip = prop && heldProps.get(prop.id)
+  // On the way into the prop's own pose the blend itself brings her arms into the grip.
+  const taking = transition !== null && standing?.body === prop?.pose
+  options.grip = grip && !taking ? grip : null
+  if (!options.grip) return
+  const { anchor, offsets } = options.grip
+  anchor.updateWorldMatrix(true, false)
+  anchorWorld.copy(anchor.matrixWorld)
+  for (const { node, offset } of offsets) {
+    node.parent!.updateWorldMatrix(true, false)
+    node.matrix.copy(node.parent!.matrixWorld).invert().multiply(anchorWorld).multiply(offset)
     node.matrix.decompose(node.position, node.quaternion, node.scale)
     node.matrixAutoUpdate = false
     node.updateWorldMatrix(false, false)
   }
   avatar.root.updateMatrixWorld(true)
   avatar.hipCorrective?.update()
+}
+
+/** What she is shown in, with her arms where a grip has them. */
+export function grippedFrames({ bones, current, grip }: Avatar3DOptions): Frame[] {
+  const carried = new Set(grip?.offsets.map(({ node }) => node))
+  return current.map((frame, i) => (carried.has(bones[i]!.node) ? parts(bones[i]!.node.matrix) : copy(frame)))
 }

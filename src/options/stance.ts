@@ -3,6 +3,7 @@ import { isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { createPoseTransition } from './avatar3d-pose-transition'
 import { copy, type Frames, sameFrames } from './frames'
+import { grippedFrames } from './held-prop'
 import { type LookSelection, POSE_KEYS, type PoseKey } from './look-selection'
 
 /** Who has her legs this frame. Set by the page before each frame; an absent mode means "stand". */
@@ -116,7 +117,7 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
     options.write(options.current)
     return
   }
-  const from = options.current.map(copy)
+  const from = grippedFrames(options)
   const blend = createPoseTransition(bones, from, target, [avatar, ...avatar.secondaryBoneRigs])
   const steps = options.footingFor()?.stepsTime(from, target) ?? 0
   const authored = idle || avatar.handLayer?.leave === true
@@ -133,7 +134,8 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
     targetBounds: options.restBounds?.clone() ?? null,
   }
   if (!authored) avatar.inertia?.mark('synchronized')
-  options.write(options.current)
+  options.current = from
+  options.write(from)
 }
 
 export function standingOf(look: LookSelection): Standing {
@@ -141,7 +143,10 @@ export function standingOf(look: LookSelection): Standing {
 }
 
 /** Whether she stands in these frames, or is on her way there already. */
-function isThere({ transition, source, current }: Avatar3DOptions, target: Frames): boolean {
+function isThere(options: Avatar3DOptions, target: Frames): boolean {
+  const { transition, source, current, grip } = options
+  // Her arms are still in the grip of a prop that she just let go.
+  if (grip && !options.heldProp()) return false
   if (transition) return sameFrames(transition.target, target)
   // Her feet may have moved what is drawn away from the stance she was given.
   return sameFrames(source ?? current, target)
