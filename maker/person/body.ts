@@ -109,5 +109,33 @@ export function neckShares(y: number, z: number): readonly (readonly [string, nu
   ]
 }
 
+/** Weights for the head's own skin: all the skull's but for the neck. */
+export function headWeights(mesh: Mesh, joints: readonly Joint[]): Float32Array {
+  return weighed(mesh, joints, ([, y, z]) => neckShares(y, z))
+}
+
+/** Weights for hair: it turns with the head, and what reaches the shoulders rather stays with them. */
+export function hairWeights(mesh: Mesh, joints: readonly Joint[]): Float32Array {
+  return weighed(mesh, joints, ([, y]) => {
+    const resting = 0.75 * smoothstep(1.475, 1.36, y)
+    return [
+      ['head.x', 1 - resting],
+      ['spine_05.x', resting],
+    ]
+  })
+}
+
+function weighed(
+  mesh: Mesh,
+  joints: readonly Joint[],
+  shares: (point: readonly [number, number, number]) => readonly (readonly [string, number])[],
+): Float32Array {
+  const names = joints.map((joint) => joint.name)
+  const weights = new Float32Array(vertexCount(mesh) * names.length)
+  for (let v = 0; v < vertexCount(mesh); v++)
+    for (const [bone, share] of shares(at(mesh, v))) weights[v * names.length + names.indexOf(bone)]! += share
+  return weights
+}
+
 const at = (mesh: Mesh, v: number) =>
   [mesh.positions[v * 3]!, mesh.positions[v * 3 + 1]!, mesh.positions[v * 3 + 2]!] as const

@@ -66,13 +66,22 @@ export const BROWS: Look = {
 
 export const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.28, finish: specular(0.6) }
 
-export const HAIR = {
-  name: 'Hed_Hair_M',
-  roughness: 0.5,
-  bothSides: true,
-  extras: { avatarPortrait: 'hair' },
-  finish: specular(0.5),
-} satisfies Look
+/** Hair whose strands end one after another at the tips: the picture cuts them out. */
+export function hairLook(picture: TextureFile): Look {
+  return {
+    name: 'Hed_Hair_M',
+    picture,
+    roughness: 0.52,
+    cutoff: 0.5,
+    bothSides: true,
+    extras: { avatarPortrait: 'hair' },
+    finish: specular(0.5),
+  }
+}
+
+export function cloth(name: string, colour: string): Look {
+  return { name, colour: linear(colour), roughness: 0.88, bothSides: true, finish: specular(0.3) }
+}
 
 export function specular(strength: number) {
   return (material: Material, document: Document): void => {

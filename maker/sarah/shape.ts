@@ -1,4 +1,5 @@
 import type { BodyShape } from '../person/body-field'
+import type { EarShape } from '../person/ear'
 import type { HeadShape } from '../person/head-field'
 import { FINGERS, HAND, LANDMARKS, THUMB } from './skeleton'
 
@@ -248,3 +249,5 @@ export const HEAD: HeadShape = {
     groove: 1.5,
   },
 }
+
+export const EAR: EarShape = { centre: [69.5, -13, -6], scale: 0.94, flare: 0.38, lean: 0.2 }

@@ -1,0 +1,65 @@
+import type { Field } from '../forms/field'
+import { noise } from '../forms/noise'
+import type { Vec3 } from '../forms/vec3'
+import { slideEven } from '../mesh/adaptive-net'
+import { type BandOptions, band, borderLine, borders, cutMesh, joinMeshes } from '../mesh/cut'
+import { fieldNormals, type Mesh, smoothNormals } from '../mesh/mesh'
+import { simplify } from '../mesh/simplify'
+import { type Grid, gridLines, meshField } from '../mesh/surface-nets'
+
+/** An edge of a garment: the cloth ends where `away` rises above 0. */
+export interface Edge {
+  readonly away: Field
+  /** What is sewn along it. */
+  readonly finish?: BandOptions
+}
+
+export interface Garment {
+  /** The cloth's outer surface, closed: a body with ease, folds and all. Metres. */
+  readonly field: Field
+  /** The box that holds it: its lowest and highest corner. */
+  readonly box: readonly [Vec3, Vec3]
+  readonly cell: number
+  readonly edges: readonly Edge[]
+  /** Triangles that the cloth keeps; flat stretches give up theirs first. */
+  readonly triangles: number
+}
+
+export interface Cloth {
+  readonly mesh: Mesh
+  readonly normals: Float64Array
+}
+
+/** Cuts a garment out of its field and finishes its edges. The cloth comes first, the sewn edges second. */
+export async function sew(garment: Garment): Promise<{ cloth: Cloth; edges: Cloth }> {
+  const { field, box, cell, edges } = garment
+  const grid = [0, 1, 2].map((k) => gridLines(box[0][k]!, box[1][k]!, cell)) as unknown as Grid
+  let mesh = meshField(field, grid)
+  for (const { away } of edges) mesh = cutMesh(field, mesh, away, cell)
+  const loops = borders(mesh)
+  const fixed = new Set(loops.flat())
+  for (let round = 0; round < 3; round++) slideEven(field, mesh, fixed)
+
+  const bands = loops.flatMap((loop) => {
+    const first = mesh.positions.subarray(loop[0]! * 3, loop[0]! * 3 + 3)
+    const edge = edges.find(({ away }) => Math.abs(away(first[0]!, first[1]!, first[2]!)) < 1e-3)
+    if (!edge?.finish) return []
+    return [band(field, borderLine(mesh, loop, field, edge.away, cell * 0.75), edge.finish)]
+  })
+  const details = { values: Float32Array.from(fieldNormals(field, mesh.positions), (n) => n * 0.5), size: 3 }
+  const cloth = (await simplify(mesh, { triangles: garment.triangles, details })).mesh
+  const sewn = joinMeshes(bands)
+  return {
+    cloth: { mesh: cloth, normals: fieldNormals(field, cloth.positions) },
+    edges: { mesh: sewn, normals: smoothNormals(sewn) },
+  }
+}
+
+/** Folds as cloth throws them, sharper on top than between; -1.3..1.3 over one turn of 2π. */
+export function fold(turn: number): number {
+  const wave = Math.sin(turn)
+  return wave * (1.25 - 0.25 * wave * wave) + 0.28 * Math.cos(2 * turn)
+}
+
+/** Soft unevenness, -1..1. */
+export const uneven = (x: number, y: number, z: number): number => 2 * noise(x, y, z) - 1

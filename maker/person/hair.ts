@@ -1,0 +1,234 @@
+import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
+import { type Field, gradient } from '../forms/field'
+import { hash } from '../forms/noise'
+import { add, cross, distance, dot, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
+import type { Picture } from '../gltf/png'
+import { type HeadPart, Sheets } from './head-part'
+
+/**
+ * Hair as guides: each is a path of the same number of points from the parting to the tips, in head millimetres.
+ * Between neighbouring guides lies a sheet on which locks are laid like roof tiles.
+ */
+export interface HairSheet {
+  readonly guides: readonly (readonly Vec3[])[]
+  /** On which side of the parting it falls: 1 is her left. */
+  readonly side: 1 | -1
+  /** How much of its guides' length the hair has, across the sheet. */
+  readonly lengths: readonly number[]
+  readonly locks: number
+  /** Thin locks that lie loose on top. */
+  readonly strands: number
+}
+
+export interface HairStyle {
+  readonly sheets: readonly HairSheet[]
+  /** Linear light at the root, half way down and at the tips. */
+  readonly colours: readonly [Vec3, Vec3, Vec3]
+  /** How far a lock swings from side to side, millimetres, and how often over its length. */
+  readonly wave: number
+  readonly waves: number
+}
+
+interface Lock {
+  /** Its place across the sheet, 0..1. */
+  readonly at: number
+  readonly from: number
+  readonly to: number
+  /** Millimetres. */
+  readonly width: number
+  readonly thick: number
+  readonly lift: (t: number) => number
+  readonly swing: number
+  readonly phase: number
+  readonly tone: number
+  /** Tilted about its length, radians, so that each covers its neighbour's edge. */
+  readonly tilt: number
+  readonly pointed: boolean
+}
+
+const STEPS = 16
+/** Around a lock's upper side, from edge to edge. */
+const ACROSS = 5
+const UNDER = { across: 13, along: 15 }
+
+/** All of her hair. `solid` is what it may not sink into: head, neck and clothes, in head millimetres. */
+export function hair(style: HairStyle, solid: Field): HeadPart & { readonly normals: Float64Array } {
+  const brush = new Brush(style, solid)
+  style.sheets.forEach((sheet, s) => {
+    const random = (i: number, k: number) => hash(i, k, s + 40)
+    const length = (at: number) => curveThrough(sheet.lengths, at)
+    if (sheet.locks) brush.under(sheet, length)
+    for (let i = 0; i < sheet.locks; i++) {
+      const at = i / Math.max(1, sheet.locks - 1)
+      brush.lock(sheet, {
+        at: clamp(at + (random(i, 0) - 0.5) * 0.3 * (i && i < sheet.locks - 1 ? 1 / sheet.locks : 0)),
+        from: 0,
+        to: length(at) * (0.96 + 0.08 * random(i, 1)),
+        width: (1.9 + 0.5 * random(i, 2)) / sheet.locks,
+        thick: 9 + 4 * random(i, 3),
+        lift: () => 1.5 + 2 * random(i, 4),
+        swing: style.wave,
+        phase: at * 3 + (random(i, 5) - 0.5) * 0.5,
+        tone: 0.92 + 0.16 * random(i, 6),
+        tilt: 0.2,
+        pointed: false,
+      })
+    }
+    for (let i = 0; i < sheet.strands; i++) {
+      const at = clamp((i + 0.2 + 0.6 * random(i, 7)) / sheet.strands, 0.02, 0.98)
+      const start = 0.06 + 0.28 * random(i, 8)
+      brush.lock(sheet, {
+        at,
+        from: start,
+        to: length(at) * (0.88 + 0.16 * random(i, 9)),
+        width: 0.55 / sheet.strands,
+        thick: 4,
+        lift: (t) => mix(-2, 8, smoothstep(start, start + 0.25, t)),
+        swing: style.wave * 1.15,
+        phase: at * 3 + (random(i, 10) - 0.5) * 1.2,
+        tone: 1.06 + 0.1 * random(i, 11),
+        tilt: 0,
+        pointed: true,
+      })
+    }
+  })
+  return brush.part()
+}
+
+class Brush {
+  readonly #style: HairStyle
+  readonly #solid: Field
+  readonly #sheets = new Sheets()
+  readonly #normals: number[] = []
+
+  constructor(style: HairStyle, solid: Field) {
+    this.#style = style
+    this.#solid = solid
+  }
+
+  part(): HeadPart & { readonly normals: Float64Array } {
+    const { mesh, uvs, colours } = this.#sheets
+    return { mesh, uvs, colours, normals: Float64Array.from(this.#normals) }
+  }
+
+  /** The dark layer below the locks, through which no scalp or daylight shows. */
+  under(sheet: HairSheet, length: (at: number) => number): void {
+    for (let i = 0; i < UNDER.across; i++) {
+      const at = i / (UNDER.across - 1)
+      for (let j = 0; j < UNDER.along; j++) {
+        const t = (j / (UNDER.along - 1)) * length(at) * 0.93
+        const { point, normal } = this.#place(sheet, at, t, -2.5)
+        this.#sheets.points.push(...point)
+        this.#normals.push(...normal)
+        this.#sheets.uvs.push(0.1 + 0.8 * at, t * 0.8)
+        this.#sheets.colours.push(...scale(this.#colour(t), 0.5))
+      }
+    }
+    this.#sheets.sheet(UNDER.across, UNDER.along, { flip: sheet.side > 0 })
+  }
+
+  lock(sheet: HairSheet, lock: Lock): void {
+    const line = Array.from({ length: STEPS + 1 }, (_, i) => {
+      const t = mix(lock.from, lock.to, i / STEPS)
+      const turn = lock.phase + t * this.#style.waves * 2 * Math.PI
+      const loose = smoothstep(0.36, 0.62, t) * lock.swing
+      const place = this.#place(
+        sheet,
+        lock.at,
+        t,
+        lock.lift(t) + Math.cos(turn) * 0.8 * loose,
+        Math.sin(turn) * loose,
+      )
+      return { ...place, t }
+    })
+    const chance = hash(Math.round(lock.at * 1e4), Math.round(lock.thick * 100), 3)
+    line.forEach(({ point, normal, across, apart, t }, i) => {
+      const share = i / STEPS
+      const way = normalize(sub(line[Math.min(STEPS, i + 1)]!.point, line[Math.max(0, i - 1)]!.point))
+      const up = normalize(add(normal, way, -dot(normal, way)))
+      const side = normalize(cross(way, up))
+      const flip = dot(side, across) < 0 ? -1 : 1
+      const [ct, st] = [Math.cos(lock.tilt), Math.sin(lock.tilt)]
+      const wide = add(scale(side, flip * ct), up, -st)
+      const high = add(scale(up, ct), side, flip * st)
+
+      const tip = Math.max(0, 1 - clamp((share - 0.7) / 0.3) ** 2.2) ** 0.7
+      const root = lock.pointed ? smoothstep(0, 0.25, share) : 1
+      const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.25, 1, tip)
+      const thick =
+        lock.thick * Math.min(1, width / 14) * mix(0.35, 1, smoothstep(0, 0.25, share)) * mix(0.2, 1, tip)
+      for (let k = 0; k < ACROSS; k++) {
+        const turn = (k / (ACROSS - 1)) * Math.PI
+        const [x, y] = [-Math.cos(turn), Math.sin(turn)]
+        const bend = y * 0.5 - x * x * 0.35
+        this.#sheets.points.push(...add(add(point, wide, (x * width) / 2), high, bend * thick))
+        this.#normals.push(...normalize(add(add(scale(normal, 0.55), wide, x * 0.45), high, 0.15 + 0.5 * y)))
+        this.#sheets.uvs.push(chance + (width / 90) * (k / (ACROSS - 1)), share)
+        const light = lock.tone * mix(0.72, 1.04, y) * mix(0.8, 1, smoothstep(0, 0.12, t))
+        this.#sheets.colours.push(...scale(this.#colour(t), light))
+      }
+    })
+    this.#sheets.sheet(STEPS + 1, ACROSS)
+  }
+
+  /** A place on the sheet, `lift` above it and `aside` along it, pushed out of whatever it would sink into. */
+  #place(sheet: HairSheet, at: number, t: number, lift: number, aside = 0) {
+    const here = this.#on(sheet, at, t)
+    const [left, right] = [Math.max(0, at - 0.02), Math.min(1, at + 0.02)]
+    const span = sub(this.#on(sheet, right, t), this.#on(sheet, left, t))
+    const along = sub(this.#on(sheet, at, Math.min(1, t + 0.01)), this.#on(sheet, at, Math.max(0, t - 0.01)))
+    let normal = normalize(cross(span, along))
+    if (dot(normal, [here[0], here[1] > 20 ? here[1] - 20 : 0, here[2] + 10]) < 0) normal = scale(normal, -1)
+    const fromHead = normalize(gradient(this.#solid, ...here, 2))
+    normal = normalize(mix3(normal, fromHead, smoothstep(0.5, 0.25, t)))
+    const across = normalize(cross(normalize(along), normal))
+    let point = add(add(here, normal, lift), across, aside)
+    const clearance = 2 + Math.max(0, lift)
+    for (let round = 0; round < 3; round++) {
+      const depth = clearance - this.#solid(...point)
+      if (depth > 0) point = add(point, normalize(gradient(this.#solid, ...point, 0.8)), depth)
+    }
+    return { point, normal, across, apart: distance(span, [0, 0, 0]) / (right - left) }
+  }
+
+  #on(sheet: HairSheet, at: number, t: number): Vec3 {
+    const along = (axis: 0 | 1 | 2) =>
+      curveThrough(
+        sheet.guides.map((guide) =>
+          curveThrough(
+            guide.map((point) => point[axis]),
+            t,
+          ),
+        ),
+        at,
+      )
+    return [along(0), along(1), along(2)]
+  }
+
+  #colour(t: number): Vec3 {
+    const [root, middle, tip] = this.#style.colours
+    return t < 0.5 ? mix3(root, middle, smoothstep(0, 0.45, t)) : mix3(middle, tip, smoothstep(0.45, 1, t))
+  }
+}
+
+/**
+ * Single hairs as light and dark streaks, in shades of white; towards the bottom they end one after another, so
+ * that locks have tips instead of edges.
+ */
+export function strandPicture(width: number, height: number): Picture {
+  const pixels = new Uint8Array(width * height * 4)
+  for (let x = 0; x < width; x++) {
+    const fine = hash(x, 0, 77)
+    const coarse = hash(Math.floor(x / 5), 1, 77)
+    const lock =
+      0.5 + 0.5 * Math.sin((x / width) * 2 * Math.PI * 9 + 3 * Math.sin((x / width) * 2 * Math.PI * 2))
+    const end = 0.84 + 0.16 * (0.35 * fine + 0.4 * coarse + 0.25 * lock)
+    for (let y = 0; y < height; y++) {
+      const t = (y + 0.5) / height
+      const light = 0.72 + 0.28 * (0.3 * fine + 0.35 * coarse + 0.35 * lock)
+      const shade = Math.round(255 * light)
+      pixels.set([shade, shade, shade, t < end ? 255 : 0], (y * width + x) * 4)
+    }
+  }
+  return { width, height, pixels }
+}

@@ -1,0 +1,88 @@
+import { Bone, Matrix4, Object3D, Quaternion, Vector3 } from 'three'
+import { type BoneRecord, type Frames, type MatrixRows, parts } from '../../src/options/frames'
+import { PoseSkeleton, type Rotation } from '../../src/options/pose-skeleton'
+import type { Vec3 } from '../forms/vec3'
+import type { Joint } from '../rig/skeleton'
+
+/** A turn about an axis of the model's rest space, in degrees, by the right hand. */
+export type Turn = readonly [axis: Vec3, degrees: number]
+
+/** A stance as an animator says it: everything is measured from rest, and what is left out stays there. */
+export interface Stance {
+  /** How far the pelvis moves, metres. */
+  readonly root?: Vec3
+  /** Body segment ("spine3", "upperArm.l") to turns, the first one made first. */
+  readonly turns?: Readonly<Record<string, readonly Turn[]>>
+  /** Finger or toe bone to its turns. */
+  readonly ends?: Readonly<Record<string, readonly Turn[]>>
+}
+
+/** Turns stances into the changes of every posed bone's rest matrix that the character's library holds. */
+export class Poser {
+  readonly #bones: readonly BoneRecord[]
+  readonly #skeleton: PoseSkeleton
+  readonly #rest: Frames
+
+  /** `joints` are those under pose control, parents before children. */
+  constructor(joints: readonly Joint[]) {
+    const armature = new Object3D()
+    const nodes = new Map<string, Bone>()
+    this.#bones = joints.map(({ name, parent, at, turn }) => {
+      const node = new Bone()
+      node.name = name
+      const above = nodes.get(parent ?? '') ?? armature
+      above.add(node)
+      nodes.set(name, node)
+      const world = new Matrix4().compose(new Vector3(...at), new Quaternion(...(turn ?? [0, 0, 0, 1])), ONE)
+      const local = above.matrixWorld.clone().invert().multiply(world)
+      local.decompose(node.position, node.quaternion, node.scale)
+      node.updateMatrixWorld(true)
+      return { node, name, world, rest: parts(local) }
+    })
+    this.#rest = this.#bones.map((bone) => bone.rest)
+    this.#skeleton = new PoseSkeleton(this.#bones, this.#rest)
+  }
+
+  /** One matrix for every posed bone, as rows: what its rest matrix is multiplied by, in the model's space. */
+  deltas(stance: Stance): Record<string, MatrixRows> {
+    const rotations: Record<string, Rotation> = {}
+    for (const [segment, turns] of Object.entries(stance.turns ?? {}))
+      rotations[segment] = turned(turns).toArray()
+    const template = this.#bones.map((bone, i) => {
+      const turns = stance.ends?.[bone.name]
+      return turns ? parts(endFrame(bone, turned(turns))) : this.#rest[i]!
+    })
+    const frames = this.#skeleton.frames({ root: stance.root ?? [0, 0, 0], rotations }, template)
+    frames.forEach((frame, i) => {
+      const { node } = this.#bones[i]!
+      frame.m.decompose(node.position, node.quaternion, node.scale)
+      node.updateMatrixWorld(true)
+    })
+    return Object.fromEntries(
+      this.#bones.map(({ node, name, world }) => {
+        const delta = node.matrixWorld.clone().multiply(world.clone().invert())
+        const flat = delta.transpose().elements.map((v) => Math.round(v * 1e6) / 1e6 || 0)
+        return [name, [0, 4, 8, 12].map((at) => flat.slice(at, at + 4))]
+      }),
+    )
+  }
+}
+
+const ONE = new Vector3(1, 1, 1)
+
+function turned(turns: readonly Turn[]): Quaternion {
+  const whole = new Quaternion()
+  for (const [axis, degrees] of turns)
+    whole.premultiply(
+      new Quaternion().setFromAxisAngle(new Vector3(...axis).normalize(), (degrees * Math.PI) / 180),
+    )
+  return whole
+}
+
+/** A finger bone's local matrix after a turn about its own joint, whose axis is given in the model's space. */
+function endFrame({ world, rest }: BoneRecord, turn: Quaternion): Matrix4 {
+  const parent = world.clone().multiply(rest.m.clone().invert())
+  const joint = new Vector3().setFromMatrixPosition(world)
+  const posed = new Matrix4().makeRotationFromQuaternion(turn).multiply(world).setPosition(joint)
+  return parent.invert().multiply(posed)
+}

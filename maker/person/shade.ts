@@ -1,0 +1,85 @@
+import { BufferAttribute, BufferGeometry, DoubleSide, Ray } from 'three'
+import { MeshBVH } from 'three-mesh-bvh'
+import { clamp } from '../forms/curve'
+import { cross, normalize, pointAt, type Vec3 } from '../forms/vec3'
+import { joinMeshes } from '../mesh/cut'
+import { type Mesh, neighbours, vertexCount } from '../mesh/mesh'
+
+export interface ShadeOptions {
+  /** How far away something still darkens, metres. */
+  readonly reach: number
+  /** Where rays start off the surface, metres: more where layers lie close on each other. */
+  readonly lift: number
+}
+
+/** Directions over the half globe above a surface, more of them near its middle. */
+const RAYS: readonly Vec3[] = Array.from({ length: 36 }, (_, i) => {
+  const height = (i + 0.5) / 36
+  const turn = i * 2.399963
+  return [Math.sqrt(height) * Math.cos(turn), Math.sqrt(height) * Math.sin(turn), Math.sqrt(1 - height)]
+})
+
+/**
+ * What stands around her when light is worked out. The page draws no shadows: without this, hair, chin and
+ * sleeves would throw none and she would look pasted together.
+ */
+export class Surroundings {
+  readonly #tree: MeshBVH
+
+  constructor(meshes: readonly Mesh[]) {
+    const all = joinMeshes(meshes)
+    const geometry = new BufferGeometry()
+    geometry.setAttribute('position', new BufferAttribute(Float32Array.from(all.positions), 3))
+    geometry.setIndex(new BufferAttribute(all.triangles, 1))
+    this.#tree = new MeshBVH(geometry)
+  }
+
+  /** For each vertex how much of the sky it sees, 0..1, evened out over the surface. */
+  openness(mesh: Mesh, normals: ArrayLike<number>, { reach, lift }: ShadeOptions): Float32Array {
+    const ray = new Ray()
+    const open = Float32Array.from({ length: vertexCount(mesh) }, (_, v) => {
+      const normal = normalize(pointAt(normals, v))
+      const side = normalize(cross(Math.abs(normal[1]) < 0.9 ? [0, 1, 0] : [1, 0, 0], normal))
+      const up = cross(normal, side)
+      const point = pointAt(mesh.positions, v)
+      let sum = 0
+      for (const [a, b, c] of RAYS) {
+        ray.origin.set(...(point.map((p, k) => p + normal[k]! * lift) as [number, number, number]))
+        ray.direction.set(
+          ...(point.map((_, k) => side[k]! * a + up[k]! * b + normal[k]! * c) as [number, number, number]),
+        )
+        const hit = this.#tree.raycastFirst(ray, DoubleSide, 0, reach)
+        sum += hit ? Math.min(1, (hit.distance / reach) ** 0.7) : 1
+      }
+      return sum / RAYS.length
+    })
+    return evened(mesh, open)
+  }
+}
+
+function evened(mesh: Mesh, values: Float32Array): Float32Array {
+  const around = neighbours(mesh)
+  let now = values
+  for (let round = 0; round < 2; round++) {
+    const last = now
+    now = last.map((own, v) => {
+      const near = around[v]!
+      if (!near.length) return own
+      return 0.4 * own + (0.6 * near.reduce((sum, n) => sum + last[n]!, 0)) / near.length
+    })
+  }
+  return now
+}
+
+/** Colours darkened where little light comes; `tint` says how strongly each of red, green and blue fades. */
+export function shaded(
+  open: Float32Array,
+  colours: ArrayLike<number> | undefined,
+  tint: Vec3,
+  plain: Vec3 = [1, 1, 1],
+): Float32Array {
+  return Float32Array.from({ length: open.length * 3 }, (_, i) => {
+    const light = clamp(open[Math.floor(i / 3)]! * 1.12 + 0.03) ** tint[i % 3]!
+    return light * (colours ? colours[i]! : plain[i % 3]!)
+  })
+}

@@ -1,0 +1,59 @@
+import type { AuthoredPose, CharacterLibrary } from '../../src/options/character-library'
+import type { Vec3 } from '../forms/vec3'
+import { Poser, type Stance, type Turn } from '../person/posing'
+import { HAND, POSED_BONES, SKELETON } from './skeleton'
+
+const AHEAD: Vec3 = [0, 0, 1]
+const ACROSS: Vec3 = [1, 0, 0]
+
+/** Arms open 11° from hanging, elbows and fingers a little bent, the weight rather on one leg. */
+const NATURAL: Stance = {
+  turns: {
+    'upperArm.l': [[AHEAD, -29]],
+    'upperArm.r': [[AHEAD, 29]],
+    'forearm.l': [[ACROSS, -7]],
+    'forearm.r': [[ACROSS, -9]],
+    head: [[AHEAD, 1.5]],
+  },
+  ends: curled({ index: 7, middle: 9, ring: 11, pinky: 13 }),
+}
+
+export function library(): CharacterLibrary {
+  const poser = new Poser(SKELETON.filter((joint) => POSED_BONES.includes(joint.name)))
+  const pose = (id: string, label: string, stance: Stance): AuthoredPose => ({
+    id,
+    label,
+    group: 'body',
+    deltas: poser.deltas(stance),
+  })
+  return {
+    version: 1,
+    characterId: 'sarah',
+    name: 'Sarah',
+    rest: Object.fromEntries(POSED_BONES.map((name) => [name, true])),
+    poses: [pose('natural', 'Natural', NATURAL)],
+    naturalPose: 'natural',
+    outfits: [
+      {
+        id: 'casual',
+        label: 'Casual',
+        nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Bot_Ac_ChnPnts_1', 'Fem-A_Fot_Ac_Sndlhl'],
+        bodyMasks: { 'Top_Sara01A_M.001': [{ min: [-0.24, -0.05, -0.3], max: [0.24, 1.03, 0.3] }] },
+      },
+    ],
+    defaultOutfit: 'casual',
+  }
+}
+
+/** Fingers bent towards the palm by so many degrees at each joint, on both hands. */
+export function curled(degrees: Readonly<Record<string, number>>): Record<string, Turn[]> {
+  const [x, y, z] = HAND.thumb
+  return Object.fromEntries(
+    Object.entries(degrees).flatMap(([finger, bend]) =>
+      [1, 2, 3].flatMap((joint): [string, Turn[]][] => [
+        [`${finger}${joint}.l`, [[[x, y, z], -bend]]],
+        [`${finger}${joint}.r`, [[[-x, y, z], bend]]],
+      ]),
+    ),
+  )
+}
