@@ -42,6 +42,7 @@ import type * as slots from './slots'
 import { type GroundProjection, gazePoint, lockStudioLens, studioProjection } from './studio-lens'
 import { addStudioLights } from './studio-lights'
 import { dispose } from './teardown'
+import type { EasedView } from './view-ease'
 import {
   type FollowOptions,
   keepMotionInViewport,
@@ -49,6 +50,7 @@ import {
   type SurfaceRect,
   type ViewportFollow,
 } from './viewport-follow'
+
 import { applyWorldRotation } from './world-turn'
 
 /** How a character is loaded. */
@@ -179,6 +181,8 @@ export class Avatar3D {
 
   /** The widest picture of this look and clip so far, so that she is not zoomed while she moves. */
   stableContentView: StableContentView | null = null
+  /** What is drawn while the picture follows a new fit. */
+  easedView: EasedView | null = null
   /** The body's step that already ran for the coming frame. */
   preparedMotionFrame: PreparedMotionFrame | null = null
   /** What the last frame's phases cost in milliseconds. */

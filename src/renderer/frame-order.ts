@@ -6,6 +6,7 @@ import { draw } from './draw'
 import { faceStage } from './face-stage'
 import { aimOf } from './frame-aim'
 import { noteHands } from './hand-notes'
+import { easeView } from './view-ease'
 
 /** Milliseconds that the last drawn frame spent in each phase; `layers` holds the seven after it. */
 export interface RenderPhases {
@@ -84,7 +85,7 @@ export function render(
 
   const state = aimOf(avatar, posed, talking)
   if (avatar.cameraApproach) avatar.camera = avatar.cameraApproach.camera
-  const view = part ?? contentView(avatar, state, now)
+  const view = part ?? easeView(avatar, contentView(avatar, state, now), now)
   avatar.applyView(view)
   lap(avatar, 'layerView')
   closeLayers(avatar)
