@@ -1,4 +1,5 @@
-import type { Look, ShapeOffsets, Surface } from '../gltf/model'
+import type { Look, Piece, ShapeOffsets } from '../gltf/model'
+import { joinMeshes, turned } from '../mesh/cut'
 import { type Mesh, smoothNormals, vertexCount } from '../mesh/mesh'
 import type { SkinWeights } from '../rig/weights'
 import type { Offsets } from './face-shapes'
@@ -34,7 +35,17 @@ export function headDraft(
     const positions = inMetres(shape, offsets)
     shapes.set(key, bent ? { positions, normals: turnedNormals(mesh, normals, positions) } : { positions })
   }
-  return { name, look, mesh, normals, uvs: part.uvs, colours: part.colours, shapes, weights: weights(mesh) }
+  const { uvs, colours } = part
+  return {
+    name,
+    look,
+    mesh,
+    normals,
+    uvs,
+    colours,
+    shapes: shapes.size ? shapes : undefined,
+    weights: weights(mesh),
+  }
 }
 
 /** Every vertex carried by the same bones alike. */
@@ -51,10 +62,46 @@ export function rigid(shares: readonly (readonly [bone: number, share: number])[
   }
 }
 
-/** What the model file needs of a draft. */
-export function surfaceOf(draft: Draft): Surface {
-  const { look, mesh, normals, uvs, colours, shapes, weights } = draft
-  return { look, mesh, normals, uvs, colours, weights, shapes: shapes?.size ? shapes : undefined }
+/** Drafts of one name become one node; those of one look among them one surface. */
+export function grouped(drafts: readonly Draft[]): Piece[] {
+  const names = [...new Set(drafts.map((draft) => draft.name))]
+  return names.map((name) => {
+    const own = drafts.filter((draft) => draft.name === name)
+    const looks = [...new Set(own.map((draft) => draft.look))]
+    return { name, surfaces: looks.map((look) => joinDrafts(own.filter((draft) => draft.look === look))) }
+  })
+}
+
+/** Several drafts of one look as one. Only a draft that stays alone keeps its face shapes. */
+export function joinDrafts(drafts: readonly Draft[]): Draft {
+  const [first] = drafts
+  if (drafts.length === 1) return first!
+  const list = (pick: (draft: Draft) => ArrayLike<number>) =>
+    drafts.flatMap((draft) => Array.from(pick(draft)))
+  return {
+    ...first!,
+    mesh: joinMeshes(drafts.map((draft) => draft.mesh)),
+    normals: Float64Array.from(list((draft) => draft.normals)),
+    uvs: first!.uvs && list((draft) => draft.uvs!),
+    colours: first!.colours && list((draft) => draft.colours!),
+    shapes: undefined,
+    weights: {
+      joints: Uint16Array.from(list((draft) => draft.weights.joints)),
+      shares: Float32Array.from(list((draft) => draft.weights.shares)),
+    },
+  }
+}
+
+/** The other side's twin of a surface. */
+export function mirrored({
+  mesh,
+  normals,
+}: Pick<Draft, 'mesh' | 'normals'>): Pick<Draft, 'mesh' | 'normals'> {
+  const flip = (values: Float64Array) => values.map((v, i) => (i % 3 ? v : -v))
+  return {
+    mesh: turned({ positions: flip(mesh.positions), triangles: mesh.triangles }),
+    normals: flip(normals),
+  }
 }
 
 /** Movements too small to see, in metres, are left out: they would only cost space. */

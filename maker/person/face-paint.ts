@@ -110,14 +110,15 @@ export function paintFace(
     return Math.max(...across) - Math.min(...across) < 0.5
   })
   const place = new Float64Array(VALUES.length)
-  paintMesh({ mesh: { ...mesh, triangles }, uvs }, size, pixels, painted, ([a, b, c], shares, out) => {
+  paintMesh({ mesh: { ...mesh, triangles }, uvs }, size, pixels, painted, (corners, shares, out) => {
+    const [a, b, c] = [corners[0]!, corners[1]!, corners[2]!]
     for (let k = 0; k < place.length; k++)
       place[k] =
-        shares[0] * values[a * place.length + k]! +
-        shares[1] * values[b * place.length + k]! +
-        shares[2] * values[c * place.length + k]!
+        shares[0]! * values[a * place.length + k]! +
+        shares[1]! * values[b * place.length + k]! +
+        shares[2]! * values[c * place.length + k]!
     const colour = face.at(place as unknown as Place)
-    for (let k = 0; k < 3; k++) out[k] = colour[k]! * 255
+    for (let k = 0; k < 3; k++) out[k] = 255 * clamp(colour[k]!)
     out[3] = 255
   })
   spreadPaint(size, pixels, painted, MARGIN)

@@ -18,6 +18,8 @@ export interface HairSheet {
   readonly locks: number
   /** Thin locks that lie loose on top. */
   readonly strands: number
+  /** How much of the style's wave it has. */
+  readonly wave: number
 }
 
 export interface HairStyle {
@@ -46,7 +48,7 @@ interface Lock {
   readonly pointed: boolean
 }
 
-const STEPS = 16
+const STEPS = 20
 /** Around a lock's upper side, from edge to edge. */
 const ACROSS = 5
 const UNDER = { across: 13, along: 15 }
@@ -67,7 +69,7 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         width: (1.9 + 0.5 * random(i, 2)) / sheet.locks,
         thick: 9 + 4 * random(i, 3),
         lift: () => 1.5 + 2 * random(i, 4),
-        swing: style.wave,
+        swing: style.wave * sheet.wave,
         phase: at * 3 + (random(i, 5) - 0.5) * 0.5,
         tone: 0.92 + 0.16 * random(i, 6),
         tilt: 0.2,
@@ -84,7 +86,7 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         width: 0.55 / sheet.strands,
         thick: 4,
         lift: (t) => mix(-2, 8, smoothstep(start, start + 0.25, t)),
-        swing: style.wave * 1.15,
+        swing: style.wave * sheet.wave * 1.15,
         phase: at * 3 + (random(i, 10) - 0.5) * 1.2,
         tone: 1.06 + 0.1 * random(i, 11),
         tilt: 0,
@@ -116,11 +118,12 @@ class Brush {
     for (let i = 0; i < UNDER.across; i++) {
       const at = i / (UNDER.across - 1)
       for (let j = 0; j < UNDER.along; j++) {
-        const t = (j / (UNDER.along - 1)) * length(at) * 0.93
+        const down = (j / (UNDER.along - 1)) ** 1.2
+        const t = down * length(at) * mix(0.8, 0.93, smoothstep(0, 0.25, at))
         const { point, normal } = this.#place(sheet, at, t, -2.5)
         this.#sheets.points.push(...point)
         this.#normals.push(...normal)
-        this.#sheets.uvs.push(0.1 + 0.8 * at, t * 0.8)
+        this.#sheets.uvs.push(0.1 + 0.8 * at, down)
         this.#sheets.colours.push(...scale(this.#colour(t), 0.5))
       }
     }
@@ -129,7 +132,8 @@ class Brush {
 
   lock(sheet: HairSheet, lock: Lock): void {
     const line = Array.from({ length: STEPS + 1 }, (_, i) => {
-      const t = mix(lock.from, lock.to, i / STEPS)
+      // Closer together over the crown, where the hair turns most.
+      const t = mix(lock.from, lock.to, (i / STEPS) ** 1.3)
       const turn = lock.phase + t * this.#style.waves * 2 * Math.PI
       const loose = smoothstep(0.36, 0.62, t) * lock.swing
       const place = this.#place(
@@ -143,7 +147,7 @@ class Brush {
     })
     const chance = hash(Math.round(lock.at * 1e4), Math.round(lock.thick * 100), 3)
     line.forEach(({ point, normal, across, apart, t }, i) => {
-      const share = i / STEPS
+      const share = (i / STEPS) ** 1.3
       const way = normalize(sub(line[Math.min(STEPS, i + 1)]!.point, line[Math.max(0, i - 1)]!.point))
       const up = normalize(add(normal, way, -dot(normal, way)))
       const side = normalize(cross(way, up))

@@ -1,175 +1,84 @@
-import type { Vec3 } from '../forms/vec3'
-import { type Look, modelFiles, type Piece } from '../gltf/model'
+import type { Field } from '../forms/field'
+import { pointAt, type Vec3 } from '../forms/vec3'
+import { modelFiles } from '../gltf/model'
 import { png } from '../gltf/png'
-import { joinMeshes } from '../mesh/cut'
-import { type Mesh, vertexCount } from '../mesh/mesh'
-import { buildBody, hairWeights, headWeights } from '../person/body'
-import { bodyField } from '../person/body-field'
-import { type Draft, headDraft, rigid, surfaceOf } from '../person/draft'
+import { type Mesh, trianglesWhere, vertexCount } from '../mesh/mesh'
+import { type BodySkin, buildBody, hairWeights, headWeights } from '../person/body'
+import { type BodyField, bodyField } from '../person/body-field'
+import { type Draft, grouped, headDraft, joinDrafts, mirrored, rigid } from '../person/draft'
 import { ear } from '../person/ear'
 import { PLAIN_SKIN_UV } from '../person/face-paint'
-import { type Cloth, type Garment, sew } from '../person/garment'
 import { hair, strandPicture } from '../person/hair'
 import { buildHead } from '../person/head'
-import { headField } from '../person/head-field'
+import { type HeadField, headField } from '../person/head-field'
 import { type ShadeOptions, Surroundings, shaded } from '../person/shade'
 import type { MadeFile, MakePart } from '../recipe'
 import { transferWeights } from '../rig/transfer-weights'
 import { strongestFour } from '../rig/weights'
-import { shirt, shoes, soles, trousers } from './clothes'
+import { shirt, trousers } from './clothes'
 import { BROW, EYES, FACE_PALETTE } from './colours'
 import { FACE } from './face'
 import { HAIR_STYLE } from './hair'
-import { library } from './library'
-import { BROWS, CORNEA, cloth, GLINT, hairLook, irisLook, LASH, SHADE, skinLook, TEETH } from './looks'
+import { COVERED, library } from './library'
+import { FACE_LOOKS, hairLook } from './looks'
 import { MOUTH } from './mouth'
 import { BODY, EAR, HEAD } from './shape'
 import { SKELETON } from './skeleton'
+import { type Worn, wardrobe } from './wardrobe'
 
 /** How each kind of surface darkens in folds and under others: skin turns red before it turns dark. */
-const SKIN_SHADE: Vec3 = [0.5, 1, 1.15]
-const HAIR_SHADE: Vec3 = [0.55, 0.68, 0.75]
-const CLOTH_SHADE: Vec3 = [0.9, 0.95, 0.95]
+const SHADES = {
+  skin: [0.5, 0.82, 0.92],
+  hair: [0.55, 0.68, 0.75],
+  cloth: [0.9, 0.95, 0.95],
+} as const satisfies Record<string, Vec3>
 
 const FAR: ShadeOptions = { reach: 0.14, lift: 0.0015 }
+/** The neck's skin begins beneath the head's. */
+const UNDER_HEAD: ShadeOptions = { reach: 0.14, lift: 0.006 }
 const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002 }
+
+const PICTURE_SIZE = 2048 // pixels a side
 
 /** Sarah: her model with body, face, hair and clothes, and what the page knows of her. */
 export const make: MakePart = async (progress) => {
   const fields = bodyField(BODY)
   const head = headField(HEAD, fields.trunk)
-  const skull = SKELETON.findIndex((joint) => joint.name === 'head.x')
 
   progress('modelling her head')
-  const face = buildHead(
+  const [face, ...features] = buildHead(
     head,
-    { moves: FACE, palette: FACE_PALETTE, brow: BROW, eyes: EYES, mouth: MOUTH, pictureSize: 2048 },
-    {
-      skin: skinLook,
-      iris: irisLook,
-      cornea: CORNEA,
-      glint: GLINT,
-      shade: SHADE,
-      lash: LASH,
-      brow: BROWS,
-      teeth: TEETH,
-    },
+    { moves: FACE, palette: FACE_PALETTE, brow: BROW, eyes: EYES, mouth: MOUTH, pictureSize: PICTURE_SIZE },
+    FACE_LOOKS,
     SKELETON,
     (mesh) => strongestFour(headWeights(mesh, SKELETON), SKELETON.length),
-  )
-  const skinOfFace = face[0]!
+  ) as [Draft, ...Draft[]]
+  const ears = await bothEars(face)
+  const mane = hairDraft(head, fields)
 
   progress('modelling her body')
   const body = await buildBody(fields.body, BODY, head, SKELETON)
-  const skin = (name: string, mesh: Mesh, normals: Float64Array, weights: Draft['weights']): Draft => ({
-    name,
-    look: skinOfFace.look,
-    mesh,
-    normals,
-    uvs: Array.from({ length: vertexCount(mesh) }, () => PLAIN_SKIN_UV).flat(),
-    weights,
-  })
-  const ears = await ear(HEAD, EAR)
-  const bothEars = [ears, mirrored(ears)]
+  const skin = plainSkin('Base_Body', face, body, strongestFour(body.weights, SKELETON.length))
 
   progress('sewing her clothes')
-  const legs = trousers(fields)
-  const wear = async (
-    name: string,
-    look: Look,
-    edgeLook: Look,
-    garments: readonly Garment[],
-    loose: number,
-  ) => {
-    const sewn = await Promise.all(garments.map(sew))
-    return sewn.flatMap(({ cloth, edges }, i): Draft[] =>
-      [cloth, edges].flatMap((piece, k) => {
-        if (!piece.mesh.triangles.length) return []
-        const weights = strongestFour(transferWeights(body, piece.mesh, loose), SKELETON.length)
-        return [{ name, look: i || k ? edgeLook : look, ...piece, weights }]
-      }),
-    )
-  }
-  const clothes = [
-    ...(await wear(
-      'Fem-A_Top_Ac_Tshtt',
-      cloth('Top_Ac_Tshtt', '#7fb3ac'),
-      cloth('Top_Ac_Tshtt_Hem', '#74a79f'),
-      [shirt(fields, legs.field)],
-      6,
-    )),
-    ...(await wear(
-      'Fem-A_Bot_Ac_ChnPnts_1',
-      cloth('Bot_Ac_ChnPnts', '#5d7396'),
-      cloth('Bot_Ac_ChnPnts_Hem', '#566b8d'),
-      [legs],
-      8,
-    )),
-    ...(await wear(
-      'Fem-A_Fot_Ac_Sndlhl',
-      cloth('Fot_Ac_Sndlhl', '#f1eee8'),
-      cloth('Fot_Ac_Sndlhl_Sole', '#fbfaf7'),
-      [shoes(), soles()],
-      4,
-    )),
-  ]
-
-  progress('laying her hair')
-  const [ox, oy, oz] = HEAD.origin
-  const k = HEAD.scale / 1000
-  const shirtField = shirt(fields, legs.field).field
-  const solid = (x: number, y: number, z: number) => {
-    const bare = head.skin(x, y, z)
-    return y < -90 ? Math.min(bare, shirtField(x * k + ox, y * k + oy, z * k + oz) / k) : bare
-  }
-  const locks = hair(HAIR_STYLE, solid)
-  const strands = png(strandPicture(256, 512))
-  const mane: Draft = {
-    ...headDraft(
-      'Hed_Hair',
-      hairLook({ path: 'textures/hair.png', type: 'image/png', bytes: strands }),
-      HEAD,
-      locks,
-      (mesh) => strongestFour(hairWeights(mesh, SKELETON), SKELETON.length),
-    ),
-    normals: locks.normals,
-  }
+  const clothes = (await wardrobe(fields)).map((worn) => dressed(worn, body))
 
   progress('working out the shade')
-  const around = new Surroundings(
-    [skinOfFace, mane, ...clothes]
-      .map((draft) => draft.mesh)
-      .concat(
-        bothEars.map((piece) => piece.mesh),
-        body.mesh,
-      ),
-  )
-  const bare = new Surroundings([
-    skinOfFace.mesh,
-    mane.mesh,
-    ...bothEars.map((piece) => piece.mesh),
-    body.mesh,
+  const meshes = [face, ears, mane].map((draft) => draft.mesh)
+  const dressedWorld = new Surroundings([
+    ...meshes,
+    uncovered(body.mesh),
+    ...clothes.map((draft) => draft.mesh),
   ])
-  const shade = (draft: Draft, tint: Vec3, options = FAR, world = around): Draft => ({
-    ...draft,
-    colours: shaded(world.openness(draft.mesh, draft.normals, options), draft.colours, tint),
-  })
-
+  // Her skin shows with every outfit, so it is shaded as if she wore none.
+  const bareWorld = new Surroundings([...meshes, body.mesh])
   const pieces = grouped([
-    shade(skinOfFace, SKIN_SHADE),
-    ...bothEars.map((piece) =>
-      shade(skin('Hed_Ears', piece.mesh, piece.normals, rigid([[skull, 1]])(piece.mesh)), SKIN_SHADE),
-    ),
-    ...face.slice(1),
-    // Her skin shows with every outfit: it is shaded without one.
-    shade(
-      skin('Base_Body', body.mesh, body.normals, strongestFour(body.weights, SKELETON.length)),
-      SKIN_SHADE,
-      FAR,
-      bare,
-    ),
-    shade(mane, HAIR_SHADE, IN_HAIR),
-    ...clothes.map((draft) => shade(draft, CLOTH_SHADE)),
+    darkened(face, bareWorld, SHADES.skin, FAR),
+    darkened(ears, bareWorld, SHADES.skin, FAR),
+    ...features,
+    darkened(skin, bareWorld, SHADES.skin, UNDER_HEAD),
+    darkened(mane, dressedWorld, SHADES.hair, IN_HAIR),
+    ...clothes.map((draft) => darkened(draft, dressedWorld, SHADES.cloth, FAR)),
   ])
   progress('packing')
   return [info(), ...(await modelFiles({ joints: SKELETON, pieces, extras: { pellitonAvatar: library() } }))]
@@ -189,38 +98,60 @@ function info(): MadeFile {
   return { path: 'info.json', bytes: new TextEncoder().encode(`${JSON.stringify(record, null, 2)}\n`) }
 }
 
-/** Drafts of one name become one node; those of one look among them one surface. */
-function grouped(drafts: readonly Draft[]): Piece[] {
-  const names = [...new Set(drafts.map((draft) => draft.name))]
-  return names.map((name) => {
-    const own = drafts.filter((draft) => draft.name === name)
-    const looks = [...new Set(own.map((draft) => draft.look))]
-    return {
-      name,
-      surfaces: looks.map((look) => surfaceOf(merged(own.filter((draft) => draft.look === look)))),
-    }
-  })
+async function bothEars(face: Draft): Promise<Draft> {
+  const left = await ear(HEAD, EAR)
+  const skull = rigid([[SKELETON.findIndex((joint) => joint.name === 'head.x'), 1]])
+  return joinDrafts([left, mirrored(left)].map((one) => plainSkin('Hed_Ears', face, one, skull(one.mesh))))
 }
 
-function merged(drafts: readonly Draft[]): Draft {
-  if (drafts.length === 1) return drafts[0]!
-  const list = (pick: (draft: Draft) => ArrayLike<number>) =>
-    drafts.flatMap((draft) => Array.from(pick(draft)))
-  return {
-    ...drafts[0]!,
-    mesh: joinMeshes(drafts.map((draft) => draft.mesh)),
-    normals: Float64Array.from(list((draft) => draft.normals)),
-    uvs: drafts[0]!.uvs && list((draft) => draft.uvs!),
-    colours: drafts[0]!.colours && list((draft) => draft.colours!),
-    weights: {
-      joints: Uint16Array.from(list((draft) => draft.weights.joints)),
-      shares: Float32Array.from(list((draft) => draft.weights.shares)),
-    },
+/** Skin without a picture of its own: it lies on a plain spot of the face's. */
+function plainSkin(
+  name: string,
+  { look }: Draft,
+  { mesh, normals }: Pick<Draft, 'mesh' | 'normals'>,
+  weights: Draft['weights'],
+): Draft {
+  const uvs = Array.from({ length: vertexCount(mesh) }, () => PLAIN_SKIN_UV).flat()
+  return { name, look, mesh, normals, uvs, weights }
+}
+
+function hairDraft(head: HeadField, body: BodyField): Draft {
+  const [ox, oy, oz] = HEAD.origin
+  const k = HEAD.scale / 1000
+  const top = shirt(body, trousers(body).field).field
+  const solid: Field = (x, y, z) => {
+    const skin = head.skin(x, y, z)
+    return y < -90 ? Math.min(skin, top(x * k + ox, y * k + oy, z * k + oz) / k) : skin
   }
+  const locks = hair(HAIR_STYLE, solid)
+  const look = hairLook({ path: 'textures/hair.png', type: 'image/png', bytes: png(strandPicture(256, 512)) })
+  const weights = (mesh: Mesh) => strongestFour(hairWeights(mesh, SKELETON), SKELETON.length)
+  return { ...headDraft('Hed_Hair', look, HEAD, locks, weights), normals: locks.normals }
 }
 
-function mirrored({ mesh, normals }: Cloth): Cloth {
-  const flip = (values: Float64Array) => values.map((v, i) => (i % 3 ? v : -v))
-  const triangles = mesh.triangles.map((_, i, all) => all[i % 3 === 0 ? i : i % 3 === 1 ? i + 1 : i - 1]!)
-  return { mesh: { positions: flip(mesh.positions), triangles }, normals: flip(normals) }
+/** A garment as one draft, moved by the skin beneath it. */
+function dressed({ node, look, loose, parts }: Worn, body: BodySkin): Draft {
+  return joinDrafts(
+    parts.map(({ cloth: { mesh, normals }, paint }): Draft => {
+      const colours = Array.from({ length: vertexCount(mesh) }, (_, v) =>
+        paint ? paint(pointAt(mesh.positions, v), pointAt(normals, v)) : [1, 1, 1],
+      ).flat()
+      const weights = strongestFour(transferWeights(body, mesh, loose), SKELETON.length)
+      return { name: node, look, mesh, normals, colours, weights }
+    }),
+  )
+}
+
+function darkened(draft: Draft, world: Surroundings, tint: Vec3, options: ShadeOptions): Draft {
+  const open = world.openness(draft.mesh, draft.normals, options)
+  return { ...draft, colours: shaded(open, draft.colours, tint) }
+}
+
+/** Her skin without what her usual clothes cover and the page leaves out. */
+function uncovered(mesh: Mesh): Mesh {
+  const covered = (v: number) => {
+    const point = pointAt(mesh.positions, v)
+    return COVERED.min.every((low, k) => point[k]! >= low && point[k]! <= COVERED.max[k]!)
+  }
+  return { ...mesh, triangles: trianglesWhere(mesh, (...corners) => !corners.every(covered)) }
 }

@@ -1,10 +1,12 @@
-import { clamp, knots, mix, smoothstep, tabled } from '../forms/curve'
+import { clamp, knots, mix, pathThrough, smoothstep, tabled } from '../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../forms/field'
 import { capsule, ellipsoid, slice } from '../forms/solids'
 import { dot, normalize, sub, type Vec3 } from '../forms/vec3'
-import { hem } from '../mesh/cut'
+import { hem, joinMeshes, turned } from '../mesh/cut'
+import { loft } from '../mesh/loft'
+import { smoothNormals } from '../mesh/mesh'
 import type { BodyField } from '../person/body-field'
-import { fold, type Garment, uneven } from '../person/garment'
+import { type Cloth, fold, type Garment, uneven } from '../person/garment'
 import { LANDMARKS } from './skeleton'
 
 type Knots = readonly (readonly [number, number])[]
@@ -34,10 +36,10 @@ const SHIRT = {
     [1.02, 0.099],
     [1.1, 0.096],
     [1.18, 0.1],
-    [1.25, 0.105],
-    [1.29, 0.099],
-    [1.33, 0.084],
-    [1.36, 0.07],
+    [1.25, 0.107],
+    [1.29, 0.1035],
+    [1.33, 0.09],
+    [1.36, 0.073],
   ]),
   back: byHeight([
     [0.93, -0.135],
@@ -71,7 +73,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
       y - shoulder[1] - ARM[1] * along + 0.002,
       z - shoulder[2] - ARM[2] * along,
     )
-    d = smoothMin(d, arm - mix(0.0405, 0.052, clamp(down / 0.15)), 0.02)
+    d = smoothMin(d, arm - mix(0.0405, 0.048, clamp(down / 0.15)), 0.02)
     return d - shirtFolds(x0, y, z, down)
   }
   return {
@@ -166,11 +168,15 @@ export function trousers(body: BodyField): Garment {
   }
 }
 
-/** A shoe's own frame: x across, z along the foot, from the ankle; her feet turn out a little. */
+const TOE_OUT = 0.06 // radians
+
+/** A shoe's own frame: x across, z along the foot, from the ankle. */
 function inShoe(x: number, z: number): readonly [number, number] {
-  const turn = 0.06
   const across = Math.abs(x) - ankle[0]
-  return [across * Math.cos(turn) - z * Math.sin(turn), across * Math.sin(turn) + z * Math.cos(turn)]
+  return [
+    across * Math.cos(TOE_OUT) - z * Math.sin(TOE_OUT),
+    across * Math.sin(TOE_OUT) + z * Math.cos(TOE_OUT),
+  ]
 }
 
 function outline(x: number, z: number): number {
@@ -214,7 +220,7 @@ export function shoes(): Garment {
       [-0.15, -0.01, -0.12],
       [0.15, 0.13, 0.21],
     ],
-    cell: 0.0075,
+    cell: 0.006,
     edges: [
       {
         away: (x, y, z0) => {
@@ -226,31 +232,46 @@ export function shoes(): Garment {
         finish: hem(0.008, 0.0016),
       },
     ],
-    triangles: 2600,
+    triangles: 3000,
   }
 }
 
-/** The soles, thicker at the heel and turned up at the toes. */
-export function soles(): Garment {
-  const field: Field = (x0, y, z0) => {
-    const [x, z] = inShoe(x0, z0)
-    const rise = 0.009 * smoothstep(0.095, 0.175, z) ** 1.5
-    const side = outline(x, z) - 0.0035 - 0.0015 * bell(y - 0.01, 0.008)
-    const top = y - 0.028 - rise * 0.7 - 0.003 * smoothstep(-0.02, -0.08, z)
-    return smoothMax(
-      smoothMax(side, top, 0.007),
-      0.001 + rise + 0.003 * smoothstep(-0.06, -0.085, z) - y,
-      0.007,
-    )
-  }
-  return {
-    field,
-    box: [
-      [-0.15, -0.02, -0.12],
-      [0.15, 0.07, 0.21],
-    ],
-    cell: 0.0062,
-    edges: [],
-    triangles: 2200,
-  }
+/** From the ground up: how far the sole stands out beyond the shoe, and its height. */
+const SOLE_PROFILE: readonly Vec3[] = [
+  [-0.02, 0.001, 0],
+  [-0.003, 0.001, 0],
+  [0.002, 0.004, 0],
+  [0.0032, 0.011, 0],
+  [0.0026, 0.018, 0],
+  [0.0005, 0.0225, 0],
+  [-0.006, 0.0235, 0],
+]
+
+/** Both soles, turned up a little at the toes. */
+export function soles(): Cloth {
+  const middle = 0.04
+  const left = loft(
+    (u, v) => {
+      const turn = u * 2 * Math.PI
+      const [x, z] = [Math.sin(turn), Math.cos(turn)]
+      let [near, far] = [0, 0.2]
+      for (let i = 0; i < 24; i++) {
+        const reach = (near + far) / 2
+        if (outline(x * reach, middle + z * reach) < 0) near = reach
+        else far = reach
+      }
+      const [out, height] = pathThrough(SOLE_PROFILE, v)
+      const [across, along] = [x * (near + out), middle + z * (near + out)]
+      const rise = 0.009 * smoothstep(0.095, 0.175, along) ** 1.5
+      const [c, s] = [Math.cos(TOE_OUT), Math.sin(TOE_OUT)]
+      return [ankle[0] + across * c + along * s, height + rise * (1 - 12 * height), along * c - across * s]
+    },
+    { around: 44, along: 9, closed: true },
+  ).mesh
+  const right = turned({
+    positions: left.positions.map((v, i) => (i % 3 ? v : -v)),
+    triangles: left.triangles,
+  })
+  const mesh = joinMeshes([left, right])
+  return { mesh, normals: smoothNormals(mesh) }
 }

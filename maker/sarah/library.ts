@@ -9,14 +9,19 @@ const ACROSS: Vec3 = [1, 0, 0]
 /** Arms open 11° from hanging, elbows and fingers a little bent, the weight rather on one leg. */
 const NATURAL: Stance = {
   turns: {
-    'upperArm.l': [[AHEAD, -29]],
-    'upperArm.r': [[AHEAD, 29]],
+    'clavicle.l': [[AHEAD, -4]],
+    'clavicle.r': [[AHEAD, 4]],
+    'upperArm.l': [[AHEAD, -25]],
+    'upperArm.r': [[AHEAD, 25]],
     'forearm.l': [[ACROSS, -7]],
     'forearm.r': [[ACROSS, -9]],
     head: [[AHEAD, 1.5]],
   },
   ends: curled({ index: 7, middle: 9, ring: 11, pinky: 13 }),
 }
+
+/** The skin under her trousers and shoes, which the page leaves out while she wears them. */
+export const COVERED = { min: [-0.24, -0.05, -0.3], max: [0.24, 1.03, 0.3] } as const
 
 export function library(): CharacterLibrary {
   const poser = new Poser(SKELETON.filter((joint) => POSED_BONES.includes(joint.name)))
@@ -38,7 +43,7 @@ export function library(): CharacterLibrary {
         id: 'casual',
         label: 'Casual',
         nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Bot_Ac_ChnPnts_1', 'Fem-A_Fot_Ac_Sndlhl'],
-        bodyMasks: { 'Top_Sara01A_M.001': [{ min: [-0.24, -0.05, -0.3], max: [0.24, 1.03, 0.3] }] },
+        bodyMasks: { 'Top_Sara01A_M.001': [COVERED] },
       },
     ],
     defaultOutfit: 'casual',

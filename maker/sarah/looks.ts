@@ -2,11 +2,12 @@ import type { Document, Material } from '@gltf-transform/core'
 import { KHRMaterialsIOR, KHRMaterialsSpecular, KHRMaterialsUnlit } from '@gltf-transform/extensions'
 import type { Look, TextureFile } from '../gltf/model'
 import { linear } from '../gltf/png'
+import type { HeadLooks } from '../person/head'
 
 /** The skin of her head and body. Outfits cut holes into it by this name. */
 const SKIN_NAME = 'Top_Sara01A_M.001'
 
-export function skinLook(picture: TextureFile): Look {
+function skinLook(picture: TextureFile): Look {
   return {
     name: SKIN_NAME,
     picture,
@@ -21,7 +22,7 @@ export function skinLook(picture: TextureFile): Look {
   }
 }
 
-export function irisLook(picture: TextureFile): Look {
+function irisLook(picture: TextureFile): Look {
   return {
     name: 'Hed_Eye_M',
     picture,
@@ -31,7 +32,7 @@ export function irisLook(picture: TextureFile): Look {
   }
 }
 
-export const CORNEA: Look = {
+const CORNEA: Look = {
   name: 'Hed_Cornea_M',
   colour: [0.02, 0.02, 0.025],
   roughness: 0.06,
@@ -44,10 +45,10 @@ export const CORNEA: Look = {
   },
 }
 
-export const GLINT: Look = { name: 'Hed_Glint_M', finish: (material, document) => unlit(material, document) }
-export const SHADE: Look = { name: 'Hed_Shade_M', finish: (material, document) => unlit(material, document) }
+const GLINT: Look = { name: 'Hed_Glint_M', finish: (material, document) => unlit(material, document) }
+const SHADE: Look = { name: 'Hed_Shade_M', finish: (material, document) => unlit(material, document) }
 
-export const LASH: Look = {
+const LASH: Look = {
   name: 'Hed_Lash_M',
   colour: linear('#1a0f0c'),
   roughness: 0.55,
@@ -56,7 +57,7 @@ export const LASH: Look = {
   finish: specular(0.3),
 }
 
-export const BROWS: Look = {
+const BROWS: Look = {
   name: 'Hed_Brow_M',
   colour: linear('#5a3826'),
   roughness: 0.75,
@@ -64,7 +65,18 @@ export const BROWS: Look = {
   finish: specular(0.25),
 }
 
-export const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.28, finish: specular(0.6) }
+const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.28, finish: specular(0.6) }
+
+export const FACE_LOOKS: HeadLooks = {
+  skin: skinLook,
+  iris: irisLook,
+  cornea: CORNEA,
+  glint: GLINT,
+  shade: SHADE,
+  lash: LASH,
+  brow: BROWS,
+  teeth: TEETH,
+}
 
 /** Hair whose strands end one after another at the tips: the picture cuts them out. */
 export function hairLook(picture: TextureFile): Look {

@@ -169,8 +169,8 @@ export const HEAD: HeadShape = {
   lumps: [
     [37, -27, 5, 13, 12], // cheek apple
     [50, -12, 1.5, 10, 9], // cheek bone
-    [30, 0, -5.5, 12, 10], // orbit
-    [19, 1, -6, 5.5, 8], // inner orbit
+    [30, 0, -4.6, 12, 10], // orbit
+    [19, 1, -4.6, 6, 8], // inner orbit
     [52, 0, 6.5, 7, 12], // outer rim of the orbit
     [28, 20, 1, 14, 6], // brow
     [42, -58, -1.5, 9, 12], // under the cheek
@@ -250,4 +250,4 @@ export const HEAD: HeadShape = {
   },
 }
 
-export const EAR: EarShape = { centre: [69.5, -13, -6], scale: 0.94, flare: 0.38, lean: 0.2 }
+export const EAR: EarShape = { centre: [69.5, -13, -6], scale: 0.84, flare: 0.3, lean: 0.2 }
