@@ -39,6 +39,10 @@
     }
   }
 
+  // Nobody watches, and an hour of pictures drawn in software takes longer than an hour.
+  WebGL2RenderingContext.prototype.drawElements = () => {}
+  WebGL2RenderingContext.prototype.drawArrays = () => {}
+
   window.simulation = {
     avatar: null,
     /** Lets so many ms pass on a display of 60 Hz. */
