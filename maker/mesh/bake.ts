@@ -1,19 +1,15 @@
 import type { FlatMesh } from './atlas'
 
-/** Where a pixel lies on a mesh: three vertices and how near it is to each (the shares sum to 1). */
-export type PaintPixel = (
-  vertices: readonly [number, number, number],
-  shares: readonly [number, number, number],
-  out: Uint8ClampedArray,
-) => void
+/**
+ * Paints one pixel: writes red, green, blue and alpha (bytes) into `out`.
+ * It lies between three vertices; the shares say how near it is to each, and sum to 1.
+ */
+export type PaintPixel = (vertices: ArrayLike<number>, shares: ArrayLike<number>, out: Uint8Array) => void
 
 /** Pixels painted beyond a triangle's edge, so that neighbouring charts meet without a line. */
 const OVERLAP = 0.75
 
-/**
- * Paints a mesh into the picture it lies on, pixel by pixel; `painted` remembers which pixels are taken.
- * `paint` writes four bytes: red, green, blue, alpha.
- */
+/** Paints a mesh into the picture it lies on, pixel by pixel; `painted` remembers which pixels are taken. */
 export function paintMesh(
   flat: Pick<FlatMesh, 'mesh' | 'uvs'>,
   size: number,
@@ -21,7 +17,8 @@ export function paintMesh(
   painted: Uint8Array,
   paint: PaintPixel,
 ): void {
-  const colour = new Uint8ClampedArray(4)
+  const colour = new Uint8Array(4)
+  const shares = new Float64Array(3)
   const { triangles } = flat.mesh
   for (let t = 0; t < triangles.length; t += 3) {
     const corner = [triangles[t]!, triangles[t + 1]!, triangles[t + 2]!] as const
@@ -48,8 +45,11 @@ export function paintMesh(
         const inside = first >= 0 && second >= 0 && third >= 0
         const at = y * size + x
         if (painted[at] === 2 || (painted[at] && !inside)) continue
-        paint(corner, [first, second, third], colour)
-        pixels.set(colour, at * 4)
+        shares[0] = first
+        shares[1] = second
+        shares[2] = third
+        paint(corner, shares, colour)
+        for (let k = 0; k < 4; k++) pixels[at * 4 + k] = colour[k]!
         painted[at] = inside ? 2 : 1
       }
   }

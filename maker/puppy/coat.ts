@@ -10,6 +10,7 @@ export const PALETTE = {
   coatDeep: linear('#CB7E46'),
   cream: linear('#FFF4E4'),
   ear: linear('#9A5E36'),
+  saddle: linear('#A9683A'),
   eyeRim: linear('#3A1D14'),
   lip: linear('#5A2E26'),
   nose: linear('#2B1A18'),
@@ -51,19 +52,31 @@ export function creamDepth(point: Vec3, carriers: Carriers): number {
   for (const patch of FACE_PATCHES) face = smoothMax(face, insidePatch(point, patch), patch[2])
   let body = smoothMax(insidePatch(point, CHEST), insidePatch(point, BELLY), BELLY[2])
   body -= 0.035 * smoothstep(0.25, 0.8, carriers.limbs)
-  const ragged = (seed: number) => 0.01 * (noise(x * 55, seed, z * 55) - 0.5)
-  if (carriers.foreFeet > 0.4) body = Math.max(body, 0.043 - y + ragged(3))
-  if (carriers.hindFeet > 0.4) body = Math.max(body, 0.038 - y + ragged(7))
+  if (carriers.foreFeet > 0.4) body = Math.max(body, 0.043 - y + ragged(x, z, 3))
+  if (carriers.hindFeet > 0.4) body = Math.max(body, 0.038 - y + ragged(x, z, 7))
   if (carriers.tailTip > 0.3) body = Math.max(body, y - 0.262 + (z + 0.17) * 0.2)
   return smoothMax(face, body, 0.015) + 0.006 * (noise(x * 90, y * 90, z * 90) - 0.5)
 }
 
-function insidePatch([x, y, z]: Vec3, [centre, radii]: Patch): number {
-  const from = [Math.abs(x) - centre[0], y - centre[1], z - centre[2]]
-  const inner = Math.hypot(...from.map((v, k) => v / radii[k]!))
-  const slope = Math.hypot(...from.map((v, k) => v / radii[k]! ** 2)) + 1e-9
-  return inner < 0.05 ? Math.min(...radii) : (-inner * (inner - 1)) / slope
+/** Uneven edges of her socks, in metres. */
+const ragged = (x: number, z: number, seed: number) => 0.01 * (noise(x * 55, seed, z * 55) - 0.5)
+
+function insidePatch(point: Vec3, [centre, radii]: Patch): number {
+  const x = (Math.abs(point[0]) - centre[0]) / radii[0]
+  const y = (point[1] - centre[1]) / radii[1]
+  const z = (point[2] - centre[2]) / radii[2]
+  const inner = Math.sqrt(x * x + y * y + z * z)
+  if (inner < 0.05) return Math.min(radii[0], radii[1], radii[2])
+  const slope = Math.sqrt((x / radii[0]) ** 2 + (y / radii[1]) ** 2 + (z / radii[2]) ** 2)
+  return (inner * (1 - inner)) / slope
 }
+
+/** A darker saddle over her back, so that she is somebody from behind too. */
+const SADDLE: Patch = [[0, 0.205, -0.062], [0.082, 0.066, 0.09], 0]
+
+/** How far inside the saddle a point lies, in metres. */
+export const saddleDepth = (point: Vec3): number =>
+  insidePatch(point, SADDLE) + 0.012 * (noise(point[0] * 45, point[1] * 45, point[2] * 45) - 0.5)
 
 /** The honey of her back and sides: deeper along the spine and on the crown. */
 export function coatColour([x, y, z]: Vec3, normal: Vec3): Vec3 {

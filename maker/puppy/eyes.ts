@@ -1,26 +1,60 @@
+import type { Document, Material } from '@gltf-transform/core'
+import { KHRMaterialsSpecular } from '@gltf-transform/extensions'
 import { clamp, mix, smoothstep } from '../forms/curve'
 import { hash } from '../forms/noise'
 import { add, normalize, scale, sub, type Vec3 } from '../forms/vec3'
-import { linear, type Picture, toSrgb } from '../gltf/png'
+import { merged } from '../gltf/merge'
+import type { Look, Piece, Surface } from '../gltf/model'
+import { linear, type Picture, png, toSrgb } from '../gltf/png'
 import { type Loft, loft } from '../mesh/loft'
+import { smoothNormals, vertexCount } from '../mesh/mesh'
 import { EYE } from './forms'
 import { flattening, onEye, seenFromEye } from './lids'
+import { carried } from './skin'
 
 /** How far the eyes themselves look outwards: a little less than their sockets, so that she doesn't squint. */
 const LOOKING_OUT = EYE.outward * 0.75
 /** How far the eyes turn in the look shapes, at full weight. */
 const TURN = { side: 0.36, up: 0.3 } // radians
 
-export interface EyePart {
+interface EyePart {
   readonly loft: Loft
   readonly uvs?: Float32Array
   readonly shapes: ReadonlyMap<string, Float64Array>
 }
 
+/** Her eyeballs and the lights in them. */
+export function eyePieces(): Piece[] {
+  const picture = { path: 'eye.png', type: 'image/png' as const, bytes: png(eyePicture(512), true) }
+  // Mirror-like but faint: the painted catchlights lead, the room only glimmers.
+  const faint = (material: Material, document: Document) =>
+    material.setExtension(
+      'KHR_materials_specular',
+      document.createExtension(KHRMaterialsSpecular).createSpecular().setSpecularFactor(0.3),
+    )
+  const wet: Look = { name: 'eye', picture, roughness: 0.12, finish: faint }
+  const part = ({ loft: { mesh }, uvs, shapes }: EyePart, look: Look, carrier: string): Surface => ({
+    look,
+    mesh,
+    normals: smoothNormals(mesh),
+    uvs,
+    weights: carried(vertexCount(mesh), () => ({ [carrier]: 1 })),
+    shapes: new Map([...shapes].map(([name, positions]) => [name, { positions }])),
+  })
+  const shine: Look = { name: 'catchlight', colour: [0, 0, 0], glow: [1, 0.97, 0.93] }
+  const sides = [1, -1] as const
+  const balls = sides.map((side) => part(eyeball(side), wet, side > 0 ? 'c_eye.l' : 'c_eye.r'))
+  const lights = sides.flatMap((side) => catchlights(side).map((light) => part(light, shine, 'head.x')))
+  return [
+    { name: 'eyeballs', surfaces: [merged(balls)] },
+    { name: 'catchlights', surfaces: [merged(lights)] },
+  ]
+}
+
 const centre = (side: number): Vec3 => [EYE.centre[0] * side, EYE.centre[1], EYE.centre[2]]
 
 /** One eyeball, its picture laid around the pupil. */
-export function eyeball(side: 1 | -1): EyePart {
+function eyeball(side: 1 | -1): EyePart {
   const yaw = LOOKING_OUT * side
   const ahead: Vec3 = [Math.sin(yaw), 0, Math.cos(yaw)]
   const across: Vec3 = [Math.cos(yaw), 0, -Math.sin(yaw)]
@@ -66,9 +100,9 @@ const yawed = ([x, y, z]: Vec3, angle: number): Vec3 => [
 ]
 
 /** The two lights in each eye: direction from the eye's centre (the same for both eyes) and radius on the ball. */
-const LIGHTS: readonly { readonly towards: Vec3; readonly size: number; readonly strength: number }[] = [
-  { towards: normalize([-0.3, 0.37, 0.88]), size: 0.225, strength: 1 },
-  { towards: normalize([0.27, -0.33, 0.9]), size: 0.105, strength: 0.8 },
+const LIGHTS: readonly { readonly towards: Vec3; readonly size: number }[] = [
+  { towards: normalize([-0.3, 0.37, 0.88]), size: 0.225 },
+  { towards: normalize([0.27, -0.33, 0.9]), size: 0.105 },
 ]
 
 /** They follow the socket's own direction part of the way, so that neither eye loses them behind a lid. */
@@ -78,8 +112,8 @@ const LIGHTS_OUT = EYE.outward * 0.7
  * The catchlights: small caps that float just over the eyeball and stay where they are when the eye turns, as a
  * reflection does. Real reflections come and go with the light; these never leave her.
  */
-export function catchlights(side: 1 | -1): { part: EyePart; strength: number }[] {
-  return LIGHTS.map(({ towards: fromFront, size, strength }) => {
+function catchlights(side: 1 | -1): EyePart[] {
+  return LIGHTS.map(({ towards: fromFront, size }) => {
     const towards = yawed(fromFront, LIGHTS_OUT * side)
     const right = normalize([towards[2], 0, -towards[0]])
     const above: Vec3 = [
@@ -95,7 +129,7 @@ export function catchlights(side: 1 | -1): { part: EyePart; strength: number }[]
       },
       { around: 20, along: 3, closed: true },
     )
-    return { part: { loft: cap, shapes: new Map([blinkOf(cap, side)]) }, strength }
+    return { loft: cap, shapes: new Map([blinkOf(cap, side)]) }
   })
 }
 
@@ -116,7 +150,7 @@ function offsetsOf({ mesh }: Loft, offset: (point: Vec3) => Vec3): Float64Array 
 }
 
 /** Dark amber, brighter below, as light falls through a wet eye; the white only shows at its far rim. */
-export function eyePicture(size: number): Picture {
+function eyePicture(size: number): Picture {
   const pixels = new Uint8Array(size * size * 4)
   const [dark, brown, amber, gold] = ['#2A120A', '#5B2C14', '#A8602A', '#D08A45'].map(linear) as [
     Vec3,

@@ -30,7 +30,7 @@ const JAW_CENTRE: Vec3 = [0, 0.2492, 0.1696]
 export function jawSwing([x, y, z]: Vec3, amount = 1): Vec3 {
   const [dy, dz] = [y - MOUTH_CORNER[1], z - MOUTH_CORNER[2]]
   const [c, s] = [Math.cos(JAW.swing), Math.sin(JAW.swing)]
-  const grown = 1 - Math.exp(-Math.hypot(dy * 0.6, dz) / 0.018)
+  const grown = 1 - Math.exp(-Math.hypot(dy * 0.6, dz) / 0.026)
   return scale(
     [
       -x * JAW.narrow * grown,
@@ -56,7 +56,7 @@ export function jawShare(point: Vec3, side: number): number {
 /** What takes the bow out of her closed lower lip, by angle: an open one hangs in an even curve. */
 const STRAIGHTEN = Array.from({ length: 65 }, (_, i) => {
   const angle = (i / 64) * CORNER_ANGLE
-  const even = 0.2359 + 0.0166 * (i / 64) ** 2.2
+  const even = 0.2359 + 0.0166 * (i / 64) ** 1.7
   return sub(muzzleSurface(angle, even), muzzleSurface(angle, lipLineHeight(angle)))
 })
 
@@ -111,7 +111,7 @@ const mouthSmile: ShapeField = (point) => {
 const mouthFrown: ShapeField = (point) => {
   const corner = near(point, MOUTH_CORNER, 0.026)
   const lip = near(point, [0.03, 0.238, 0.2], 0.02)
-  return outwards(point, [-0.001 * corner, -0.0085 * corner - 0.0015 * lip, 0.001 * corner])
+  return outwards(point, [-0.001 * corner, -0.0125 * corner - 0.002 * lip, 0.001 * corner])
 }
 
 const mouthStretch: ShapeField = (point) => {

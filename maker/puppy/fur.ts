@@ -1,11 +1,11 @@
 import { mix, smoothstep } from '../forms/curve'
 import { type NearestPoint, nearestPoint } from '../forms/noise'
-import { add, mix3, pointAt, scale, type Vec3 } from '../forms/vec3'
+import { add, pointAt, type Vec3 } from '../forms/vec3'
 import type { Look, ShapeOffsets, Surface } from '../gltf/model'
 import { type Picture, toSrgb } from '../gltf/png'
 import { type FlatMesh, layFlat } from '../mesh/atlas'
 import { paintMesh, spreadPaint } from '../mesh/bake'
-import { excerpt, trianglesWhere } from '../mesh/mesh'
+import { excerpt, type Mesh, trianglesWhere } from '../mesh/mesh'
 import { PALETTE } from './coat'
 
 /** A piece of her that wears fur. Lists hold one entry a vertex. */
@@ -16,11 +16,13 @@ export interface FurSheet {
   /** How open it lies to the light: 1 in the open, towards 0 in folds. */
   readonly openness: ArrayLike<number>
   /**
-   * Its colour at a place between three vertices, and how deep inside her cream markings that is
+   * Its colour at a place between three vertices, and how deep inside her cream and dark markings that is
    * (metres, outside them negative).
    */
-  readonly paint: (place: Place) => { readonly colour: Vec3; readonly cream: number }
+  readonly paint: (place: Place) => { readonly colour: Vec3; readonly cream: number; readonly dark?: number }
   readonly detail?: number
+  /** The same mesh as it is when most of it shows, if that isn't at rest: hairs are painted evenly on this one. */
+  readonly spread?: Mesh
 }
 
 export interface Place {
@@ -48,7 +50,7 @@ export function paintCoat(
   sheets: readonly FurSheet[],
   size = COAT.size,
 ): { furry: Furry[]; picture: Picture } {
-  const requests = sheets.map(({ surface, detail }) => ({ mesh: surface.mesh, detail }))
+  const requests = sheets.map(({ surface, spread, detail }) => ({ mesh: spread ?? surface.mesh, detail }))
   const flats = layFlat(requests, { size, gutter: COAT.gutter })
   const pixels = new Uint8Array(size * size * 4)
   const painted = new Uint8Array(size * size)
@@ -65,45 +67,68 @@ function paintSheet(
   pixels: Uint8Array,
   painted: Uint8Array,
 ): void {
-  const { mesh, normals } = sheet.surface
-  const [hair, tuft]: [NearestPoint, NearestPoint] = [
-    { distance: 0, id: 0 },
-    { distance: 0, id: 0 },
+  const { normals } = sheet.surface
+  const { positions } = sheet.spread ?? sheet.surface.mesh
+  const lengths = Float32Array.from(sheet.hair, ({ length }) => length)
+  const [hair, tuft]: NearestPoint[] = [0, 0].map(() => ({ distance: 0, id: 0 })) as [
+    NearestPoint,
+    NearestPoint,
   ]
-  const lengths = sheet.hair.map(({ length }) => length)
+  // One place object serves all pixels: there are millions.
+  let [a, b, c] = [0, 0, 0]
+  let near: ArrayLike<number> = []
+  const value = (values: ArrayLike<number>, size = 1, k = 0) =>
+    values[a * size + k]! * near[0]! + values[b * size + k]! * near[1]! + values[c * size + k]! * near[2]!
+  const place = {
+    point: [0, 0, 0] as [number, number, number],
+    normal: [0, 0, 0] as [number, number, number],
+    blend: value,
+  }
   paintMesh(flat, size, pixels, painted, (vertices, shares, out) => {
-    const from = vertices.map((v) => flat.source[v]!)
-    const blend = (values: ArrayLike<number>) =>
-      values[from[0]!]! * shares[0] + values[from[1]!]! * shares[1] + values[from[2]!]! * shares[2]
-    const between = (values: ArrayLike<number>): Vec3 => {
-      const [a, b, c] = from.map((v) => pointAt(values, v)) as [Vec3, Vec3, Vec3]
-      return add(add(scale(a, shares[0]), b, shares[1]), c, shares[2])
+    a = flat.source[vertices[0]!]!
+    b = flat.source[vertices[1]!]!
+    c = flat.source[vertices[2]!]!
+    near = shares
+    for (let k = 0; k < 3; k++) {
+      place.point[k] = value(positions, 3, k)
+      place.normal[k] = value(normals, 3, k)
     }
-    const [point, length] = [between(mesh.positions), blend(lengths)]
-    const { colour, cream } = sheet.paint({ point, normal: between(normals), blend })
-    nearestPoint(point[0] / HAIR, point[1] / HAIR, point[2] / HAIR, hair)
-    nearestPoint(point[0] / TUFT, point[1] / TUFT, point[2] / TUFT, tuft)
-    const tallest = mix(0.6, 1, hair.id) * mix(1, 0.66, smoothstep(0.2, 0.75, tuft.distance))
-    const height = tallest * Math.max(0, 1 - hair.distance / 0.72) ** 0.55
-    // Each hair picks its own side of the border, so that the markings interlock.
-    const inCream = smoothstep(-0.0016, 0.0016, cream + (hair.id - 0.5) * Math.min(0.005, length * 1.1))
+    const [x, y, z] = place.point
+    const length = value(lengths)
+    const look = sheet.paint(place)
+    nearestPoint(x / HAIR, y / HAIR, z / HAIR, hair!)
+    nearestPoint(x / TUFT, y / TUFT, z / TUFT, tuft!)
+    const { distance, id } = hair!
+    const tallest = mix(0.6, 1, id) * mix(1, 0.66, smoothstep(0.2, 0.75, tuft!.distance))
+    const height = tallest * Math.max(0, 1 - distance / 0.72) ** 0.55
+    // Each hair picks its own side of a border, so that the markings interlock.
+    const astray = (id - 0.5) * Math.min(0.005, length * 1.1)
+    const cream = smoothstep(-0.0016, 0.0016, look.cream + astray)
+    const dark = look.dark === undefined ? 0 : smoothstep(-0.003, 0.003, look.dark + 2 * astray)
     const furriness = smoothstep(0.0003, 0.0025, length)
-    const light = mix(1, mix(0.68, 1.11, height ** 0.8) * mix(0.92, 1.06, hair.id), furriness)
-    const lit = shaded(mix3(colour, PALETTE.cream, inCream), blend(sheet.openness))
-    for (let k = 0; k < 3; k++) out[k] = toSrgb(lit[k]! * light)
+    const light = mix(1, mix(0.68, 1.11, height ** 0.8) * mix(0.92, 1.06, id), furriness)
+    const open = mix(0.3, 1, value(sheet.openness))
+    for (let k = 0; k < 3; k++) {
+      const colour = mix(mix(look.colour[k]!, PALETTE.saddle[k]!, dark), PALETTE.cream[k]!, cream)
+      out[k] = toSrgb(shaded(colour, open) * light)
+    }
     out[3] = Math.round(height * 255)
   })
 }
 
 /** Darkens folds warmly: bright fur loses blue before it loses red. */
-function shaded(colour: Vec3, open: number): Vec3 {
-  const light = mix(0.3, 1, open)
-  return colour.map((v) => v * light ** (1 - 0.45 * v)) as unknown as Vec3
-}
+const shaded = (colour: number, light: number): number => colour * light ** (1 - 0.45 * colour)
 
 /** The painted skin itself. */
 export function skinOf({ flat, sheet }: Furry, look: Look): Surface {
-  return { ...follow(flat.source, sheet), look, mesh: flat.mesh, uvs: flat.uvs }
+  const positions = copied(
+    flat.source,
+    sheet.surface.mesh.positions,
+    3,
+    new Float64Array(flat.source.length * 3),
+  )
+  const mesh = { positions, triangles: flat.mesh.triangles }
+  return { ...follow(flat.source, sheet), look, mesh, uvs: flat.uvs }
 }
 
 const LAYERS = 8
@@ -164,22 +189,12 @@ function moving(shapes: ReadonlyMap<string, ShapeOffsets>): Map<string, ShapeOff
 
 /** A sheet's normals, weights and face shapes for vertices that were copied from its own. */
 function follow(source: Uint32Array, { surface }: FurSheet): Pick<Surface, 'normals' | 'weights' | 'shapes'> {
-  const copy = <T extends Float32Array | Float64Array | Uint16Array>(
-    all: ArrayLike<number>,
-    size: number,
-    out: T,
-  ): T => {
-    source.forEach((from, to) => {
-      for (let k = 0; k < size; k++) out[to * size + k] = all[from * size + k]!
-    })
-    return out
-  }
-  const vectors = (all: ArrayLike<number>) => copy(all, 3, new Float64Array(source.length * 3))
+  const vectors = (all: ArrayLike<number>) => copied(source, all, 3, new Float64Array(source.length * 3))
   return {
     normals: vectors(surface.normals),
     weights: surface.weights && {
-      joints: copy(surface.weights.joints, 4, new Uint16Array(source.length * 4)),
-      shares: copy(surface.weights.shares, 4, new Float32Array(source.length * 4)),
+      joints: copied(source, surface.weights.joints, 4, new Uint16Array(source.length * 4)),
+      shares: copied(source, surface.weights.shares, 4, new Float32Array(source.length * 4)),
     },
     shapes:
       surface.shapes &&
@@ -190,4 +205,17 @@ function follow(source: Uint32Array, { surface }: FurSheet): Pick<Surface, 'norm
         ]),
       ),
   }
+}
+
+/** The rows (`size` numbers each) of some vertices, one after the other, in `out`. */
+function copied<T extends Float32Array | Float64Array | Uint16Array>(
+  source: Uint32Array,
+  all: ArrayLike<number>,
+  size: number,
+  out: T,
+): T {
+  source.forEach((from, to) => {
+    for (let k = 0; k < size; k++) out[to * size + k] = all[from * size + k]!
+  })
+  return out
 }

@@ -26,7 +26,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['eyeLookDown', { upper: 33, lower: -48 }],
   ['cheekSquint', { upper: 45, lower: -36 }],
   ['browDown', { upper: 37, lower: -43, sad: -13 }],
-  ['browInnerUp', { upper: 45, lower: -43, sad: 15 }],
+  ['browInnerUp', { upper: 45, lower: -43, sad: 21 }],
 ])
 
 /** Half the angle between the corners of the eye. */

@@ -1,17 +1,52 @@
 import { bell, clamp, mix, pathThrough, smoothstep } from '../forms/curve'
 import { gradient } from '../forms/field'
-import { add, along, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
+import { add, along, mix3, normalize, pointAt, scale, sub, type Vec3 } from '../forms/vec3'
+import { merged } from '../gltf/merge'
+import type { Look, Piece } from '../gltf/model'
+import { shadedOffsets } from '../gltf/shape-offsets'
+import { smoothNormals, vertexCount } from '../mesh/mesh'
 import { PALETTE } from './coat'
 import { followFace, jawSwing } from './face-shapes'
 import { NOSE } from './forms'
 import { CORNER_ANGLE, lipPoint, muzzleFront, PLAIN_BODY } from './lips'
 import { type FacePart, joined, sweep } from './part'
+import { carried } from './skin'
 
 const FULL = 2 * Math.PI
 const outward = (point: Vec3): Vec3 => normalize(gradient(PLAIN_BODY.field, ...point))
 
+/** Lips, teeth and tongue, and the dark behind them. */
+export function mouthPieces(): Piece[] {
+  const moist: Look = { name: 'mouth', roughness: 0.38, bothSides: true }
+  const dry: Look = { name: 'throat', roughness: 1, bothSides: true }
+  const surface = (
+    look: Look,
+    { mesh, colours, shapes }: FacePart,
+    shares: (point: Vec3) => Record<string, number>,
+  ) => ({
+    look,
+    mesh,
+    normals: smoothNormals(mesh),
+    colours,
+    weights: carried(vertexCount(mesh), (i) => shares(pointAt(mesh.positions, i))),
+    shapes: new Map([...shapes].map(([name, offsets]) => [name, shadedOffsets(mesh, offsets)])),
+  })
+  const onHead = () => ({ 'head.x': 1 })
+  const moving = surface(moist, tongue(), ([, , z]) => {
+    const tip = smoothstep(0.168, 0.19, z)
+    return { 'tongue_01.x': 1 - tip, 'tongue_02.x': tip }
+  })
+  return [
+    {
+      name: 'puppy_mouth',
+      surfaces: [merged([surface(moist, joined([lips(), teeth(), freckles()]), onHead), moving])],
+    },
+    { name: 'puppy_throat', surfaces: [surface(dry, mouthBag(), onHead)] },
+  ]
+}
+
 /** Two dark tubes along the slit, which hide the cut, and the line from lip to nose. */
-export function lips(): FacePart {
+function lips(): FacePart {
   const lip = (side: 1 | -1) =>
     sweep(
       (u, v) => {
@@ -38,7 +73,7 @@ export function lips(): FacePart {
 }
 
 /** The dark inside: a bag from the upper lip to the back of the mouth and out again to the lower lip. */
-export function mouthBag(): FacePart {
+function mouthBag(): FacePart {
   const back: Vec3 = [0, 0.246, 0.15]
   const rim = (u: number) => lipPoint((u * 2 - 1) * CORNER_ANGLE)
   const depth = (v: number) => (v < 0.5 ? v * 2 : (1 - v) * 2)
@@ -105,7 +140,7 @@ const HANGING_OUT: TonguePose = {
   height: 0.0048,
 }
 
-export function tongue(): FacePart {
+function tongue(): FacePart {
   const far = (v: number) => 1 - (1 - v) ** 1.7
   return sweep(
     (u, v) => tonguePoint(RESTING, u, far(v)),
@@ -148,7 +183,7 @@ const UPPER_TEETH = [
 const LOWER_TEETH = [[27, 0.0022, 0.0046]] as const
 
 /** Teeth wait flat behind the lips and grow as the mouth opens, so that none shows through a closed one. */
-export function teeth(): FacePart {
+function teeth(): FacePart {
   const row = (side: 1 | -1, teeth: readonly (readonly [number, number, number])[]) =>
     teeth.flatMap(([degrees, radius, size]) =>
       [1, -1].map((half) => tooth((half * degrees * Math.PI) / 180, side, radius, size)),
@@ -186,7 +221,7 @@ const FRECKLES = [
   [56, 0.013],
 ] as const
 
-export function freckles(): FacePart {
+function freckles(): FacePart {
   const radius = 0.00125
   return joined(
     FRECKLES.flatMap(([degrees, raise]) =>

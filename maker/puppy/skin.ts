@@ -4,7 +4,7 @@ import { eachPoint, fieldNormals, type Mesh, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
 import { slit } from '../mesh/slit'
 import { gridLines, meshField } from '../mesh/surface-nets'
-import { formWeights } from '../rig/weights'
+import { formWeights, type SkinWeights, strongestFour } from '../rig/weights'
 import type { Carriers } from './coat'
 import { FACE_SHAPES, jawShare, type ShapeField } from './face-shapes'
 import { COLLAR, EYE, NOSE } from './forms'
@@ -105,6 +105,17 @@ function hangJaw({ mesh, weights, side }: Skin): void {
     weights[i * BONES.length + jaw] = whole * share
     weights[i * BONES.length + head] = whole * (1 - share)
   })
+}
+
+/** All of a mesh carried by bones in fixed shares. */
+export function carried(
+  count: number,
+  shares: (vertex: number) => Readonly<Record<string, number>>,
+): SkinWeights {
+  const rows = new Float32Array(count * BONES.length)
+  for (let i = 0; i < count; i++)
+    for (const [name, share] of Object.entries(shares(i))) rows[i * BONES.length + bone(name)] = share
+  return strongestFour(rows, BONES.length)
 }
 
 /* ---- how her fur lies ---- */

@@ -1,12 +1,75 @@
 import { type Form, type FormGroup, rayToSurface, sculpt } from '../forms/field'
-import { add, cross, distance, scale, type Vec3 } from '../forms/vec3'
+import { add, cross, distance, pointAt, scale, type Vec3 } from '../forms/vec3'
+import { merged } from '../gltf/merge'
+import type { Look, Piece, Surface } from '../gltf/model'
 import type { Loft } from '../mesh/loft'
 import { loft } from '../mesh/loft'
-import { fieldNormals, type Mesh } from '../mesh/mesh'
+import { eachPoint, fieldNormals, type Mesh, smoothNormals, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
 import { gridLines, meshField } from '../mesh/surface-nets'
+import { type SkinWeights, smoothOver, strongestFour } from '../rig/weights'
+import { PALETTE } from './coat'
+import { FACE_SHAPES } from './face-shapes'
 import { COLLAR, NOSE } from './forms'
 import { PLAIN_BODY } from './lips'
+import { BONES, carried, type Skin } from './skin'
+
+/** Nose, pads, collar and medal. */
+export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
+  const skinPoints = Array.from({ length: vertexCount(skin.mesh) }, (_, i) => pointAt(skin.mesh.positions, i))
+  const rowsAt = (points: readonly Vec3[]): Float32Array => {
+    const rows = new Float32Array(points.length * BONES.length)
+    points.forEach((point, i) => {
+      const from = nearestTo(point, skinPoints) * BONES.length
+      rows.set(skin.weights.subarray(from, from + BONES.length), i * BONES.length)
+    })
+    return rows
+  }
+  const solidSurface = (look: Look, mesh: Mesh, weights: SkinWeights): Surface => ({
+    look,
+    mesh,
+    normals: smoothNormals(mesh),
+    weights,
+  })
+  const { band, skin: under } = collar()
+  const [strap, gold, leather, cushion]: [Look, Look, Look, Look] = [
+    { name: 'strap', colour: PALETTE.collar, roughness: 0.55 },
+    { name: 'medal', colour: PALETTE.medal, roughness: 0.3, metalness: 0.35 },
+    { name: 'nose', colour: PALETTE.nose, roughness: 0.28 },
+    { name: 'pads', colour: PALETTE.pad, roughness: 0.6 },
+  ]
+  const button = await nose()
+  const noseShapes = new Map(
+    [...FACE_SHAPES].flatMap(([name, shape]) => {
+      const offsets = new Float64Array(button.positions.length)
+      eachPoint(button, (point, i) => offsets.set(shape(point, 1), i * 3))
+      return offsets.some((v) => Math.abs(v) > 1e-5) ? [[name, { positions: offsets }] as const] : []
+    }),
+  )
+  const onHead = carried(vertexCount(button), () => ({ 'head.x': 1 }))
+  const cushions = pads().map(({ centre, mesh }) => {
+    const row = rowsAt([centre])
+    const rows = Float32Array.from({ length: vertexCount(mesh) * row.length }, (_, i) => row[i % row.length]!)
+    return solidSurface(cushion, mesh, strongestFour(rows, BONES.length))
+  })
+  const pendant = (await medal()).map((mesh) => {
+    return solidSurface(
+      gold,
+      mesh,
+      carried(vertexCount(mesh), () => ({ 'medal.x': 1 })),
+    )
+  })
+  return [
+    { name: 'nose', surfaces: [{ ...solidSurface(leather, button, onHead), shapes: noseShapes }] },
+    { name: 'pads', surfaces: [merged(cushions)] },
+    { name: 'collar', surfaces: [solidSurface(strap, band.mesh, strapWeights(band.mesh, rowsAt(under)))] },
+    { name: 'medal', surfaces: [merged(pendant)] },
+  ]
+}
+
+/** A strap doesn't crease like the neck under it. */
+const strapWeights = (band: Mesh, rows: Float32Array) =>
+  strongestFour(smoothOver(band, rows, BONES.length, 60), BONES.length)
 
 /** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
 async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {
@@ -20,7 +83,7 @@ async function solid(forms: readonly Form[], triangles: number, low: Vec3, high:
 }
 
 /** A broad button with comma-shaped nostrils. */
-export function nose(): Promise<Mesh> {
+function nose(): Promise<Mesh> {
   const [x, y, z] = NOSE
   const at = (dx: number, dy: number, dz: number): Vec3 => [x + dx, y + dy, z + dz]
   return solid(
@@ -78,13 +141,13 @@ const TOE_PADS = [
 ] as const
 
 /** One pad of a left paw: where it sits under the sole, and its mesh. */
-export interface Pad {
+interface Pad {
   readonly centre: Vec3
   readonly mesh: Mesh
 }
 
 /** Soft cushions under all four paws; they show when she lifts one. */
-export function pads(): Pad[] {
+function pads(): Pad[] {
   const left = PADS.flatMap(({ paw: [x, z], size }) => [
     { centre: [x, 0.0036, z - 0.002 * size] as Vec3, radii: [0.013 * size, 0.0034, 0.011 * size] as Vec3 },
     ...TOE_PADS.map(([dx, dz]) => ({
@@ -120,7 +183,7 @@ function neckAt(angle: number): { out: Vec3; reach: number } {
 }
 
 /** A soft band around the neck, and for each of its vertices the neck's point under it. */
-export function collar(): { band: Loft; skin: Vec3[] } {
+function collar(): { band: Loft; skin: Vec3[] } {
   const evenReach = (angle: number) => {
     const around = [-4, -3, -2, -1, 0, 1, 2, 3, 4].map((k) => neckAt(angle + k * 0.07).reach)
     return around.reduce((a, b) => a + b) / around.length
@@ -144,13 +207,13 @@ export function collar(): { band: Loft; skin: Vec3[] } {
 }
 
 /** Where the medal's ring meets the collar: in front of her chest. */
-export function collarFront(): Vec3 {
+function collarFront(): Vec3 {
   const front = [Math.PI / 2, -Math.PI / 2].map(neckAt).find(({ out }) => out[2] > 0)!
   return add(COLLAR.centre, front.out, front.reach + 0.0075)
 }
 
 /** The ring and the medal on it, shaped like a speech bubble with three dots. */
-export async function medal(): Promise<Mesh[]> {
+async function medal(): Promise<Mesh[]> {
   const ring = add(collarFront(), [0, -0.0075, 0.002])
   const hoop = loft(
     (u, v) => {
@@ -187,7 +250,7 @@ export async function medal(): Promise<Mesh[]> {
 }
 
 /** Which of some points lies nearest. */
-export function nearestTo(point: Vec3, points: readonly Vec3[]): number {
+function nearestTo(point: Vec3, points: readonly Vec3[]): number {
   let best = 0
   points.forEach((other, i) => {
     if (distance(other, point) < distance(points[best]!, point)) best = i

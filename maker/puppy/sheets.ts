@@ -1,0 +1,144 @@
+import { mix, smoothstep } from '../forms/curve'
+import { sculpt } from '../forms/field'
+import { openness } from '../forms/occlusion'
+import { along, mix3, normalize, pointAt, scale } from '../forms/vec3'
+import { shadedOffsets } from '../gltf/shape-offsets'
+import { type Excerpt, smoothNormals } from '../mesh/mesh'
+import { strongestFour } from '../rig/weights'
+import { type Carriers, coatColour, creamDepth, PALETTE, saddleDepth } from './coat'
+import { ear, earDepth, earGrain } from './ears'
+import { FACE_SHAPES } from './face-shapes'
+import { BODY, EYE } from './forms'
+import type { FurSheet } from './fur'
+import { lids } from './lids'
+import { BONES, carried, carriersOf, furAt, headShare, type Skin } from './skin'
+
+/** Her body with its eyes and rough ears, for shade. */
+const SHADERS = sculpt([
+  ...BODY,
+  {
+    name: 'ears and eyes',
+    join: 0,
+    forms: [
+      { name: 'ear', centre: [0.133, 0.3, 0.064], radii: [0.016, 0.065, 0.04], blend: 0, mirror: true },
+      {
+        name: 'eye',
+        centre: EYE.centre,
+        radii: [EYE.radius, EYE.radius, EYE.radius],
+        blend: 0,
+        mirror: true,
+      },
+    ],
+  },
+]).field
+
+/** The skin below the collar. */
+export function bodySheet(skin: Skin, { mesh, source }: Excerpt): FurSheet {
+  const normals = new Float64Array(source.length * 3)
+  const weights = new Float32Array(source.length * BONES.length)
+  source.forEach((from, to) => {
+    normals.set(pointAt(skin.normals, from), to * 3)
+    weights.set(skin.weights.subarray(from * BONES.length, (from + 1) * BONES.length), to * BONES.length)
+  })
+  const carriers = Array.from(source, (from) => carriersOf(skin.weights, from))
+  const list = (name: keyof Carriers) => Float32Array.from(carriers, (all) => all[name])
+  const [limbs, foreFeet, hindFeet, tailTip] = [
+    list('limbs'),
+    list('foreFeet'),
+    list('hindFeet'),
+    list('tailTip'),
+  ]
+  return {
+    surface: { mesh, normals, weights: strongestFour(weights, BONES.length) },
+    hair: Array.from(source, (from) => furAt(skin, from)),
+    openness: Float32Array.from(source, (from) =>
+      openness(SHADERS, pointAt(skin.mesh.positions, from), pointAt(skin.normals, from)),
+    ),
+    paint: ({ point, normal, blend }) => ({
+      colour: coatColour(point, normal),
+      dark: point[1] < 0.27 ? saddleDepth(point) : -1,
+      cream: creamDepth(point, {
+        limbs: blend(limbs),
+        foreFeet: blend(foreFeet),
+        hindFeet: blend(hindFeet),
+        tailTip: blend(tailTip),
+      }),
+    }),
+  }
+}
+
+/** The skin above the collar, with every shape of her face. */
+export function faceSheet(skin: Skin, part: Excerpt): FurSheet {
+  const { mesh, source } = part
+  const shapes = new Map(
+    [...FACE_SHAPES].map(([name, shape]) => {
+      const offsets = new Float64Array(source.length * 3)
+      source.forEach((from, to) => {
+        const share = smoothstep(0.2, 0.7, headShare(skin.weights, from))
+        if (share > 0)
+          offsets.set(scale(shape(pointAt(skin.mesh.positions, from), skin.side[from]!), share), to * 3)
+      })
+      return [name, shadedOffsets(mesh, offsets)] as const
+    }),
+  )
+  const sheet = bodySheet(skin, part)
+  return { ...sheet, surface: { ...sheet.surface, shapes }, detail: 1.25 }
+}
+
+export function earSheets(): FurSheet[] {
+  return ([1, -1] as const).map((side) => {
+    const { mesh, places } = ear(side)
+    const normals = smoothNormals(mesh)
+    const depth = places.map(([, v]) => earDepth(v))
+    const end = side > 0 ? 'l' : 'r'
+    const outside = (vertex: number) => normals[vertex * 3]! * side
+    return {
+      surface: {
+        mesh,
+        normals,
+        weights: carried(places.length, (i) => {
+          const [onHead, lower] = [1 - smoothstep(0, 0.22, depth[i]!), smoothstep(0.25, 0.6, depth[i]!)]
+          return {
+            'head.x': onHead,
+            [`ear_01.${end}`]: (1 - onHead) * (1 - lower),
+            [`ear_02.${end}`]: (1 - onHead) * lower,
+          }
+        }),
+      },
+      hair: depth.map((t, i) => {
+        const grain = earGrain(side, t)
+        const length =
+          mix(0.005, 0.0065, t) * (outside(i) < -0.3 ? 0.35 : 1) * mix(1, 0.8, smoothstep(0.9, 1, t))
+        return { lean: normalize(along(grain, pointAt(normals, i))), length }
+      }),
+      openness: depth.map(
+        (t, i) => mix(0.6, 0.96, smoothstep(-0.3, 0.3, outside(i))) * mix(0.75, 1, smoothstep(0, 0.3, t)),
+      ),
+      paint: ({ blend }) => ({
+        colour: mix3(PALETTE.coatDeep, PALETTE.ear, smoothstep(0.05, 0.45, blend(depth))),
+        cream: -0.05,
+      }),
+    }
+  })
+}
+
+export function lidSheets(): FurSheet[] {
+  return lids().map(({ loft: { mesh }, shapes, rim, away }) => {
+    const shut = (shapes.get('eyeBlinkLeft') ?? shapes.get('eyeBlinkRight'))!
+    return {
+      surface: {
+        mesh,
+        normals: smoothNormals(mesh),
+        weights: carried(rim.length, () => ({ 'head.x': 1 })),
+        shapes: new Map([...shapes].map(([name, offsets]) => [name, shadedOffsets(mesh, offsets)])),
+      },
+      spread: { positions: mesh.positions.map((v, i) => v + shut[i]!), triangles: mesh.triangles },
+      hair: away.map((far) => ({ lean: [0, 0, 0] as const, length: mix(0, 0.0022, smoothstep(4, 12, far)) })),
+      openness: away.map((far) => mix(0.96, 0.72, smoothstep(20, 50, far))),
+      paint: ({ point, normal, blend }) => {
+        const dark = smoothstep(0.4, 0.6, blend(rim))
+        return { colour: mix3(coatColour(point, normal), PALETTE.eyeRim, dark), cream: -0.05 }
+      },
+    }
+  })
+}
