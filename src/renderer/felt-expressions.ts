@@ -79,7 +79,9 @@ const arkitSmile = (weight = 1): ChannelWeights => ({
   ...both('cheekSquint', weight * 0.5),
 })
 
-const MOUTH_SLOTS = Object.freeze({
+const slots = <Name extends string>(table: Record<Name, readonly ChannelWeights[]>) => Object.freeze(table)
+
+const MOUTH_SLOTS = slots({
   smileClosed: [
     { 'Mth.Sml.Cls.1': 1 },
     { 'Smile closed': 1 },
@@ -133,9 +135,9 @@ const MOUTH_SLOTS = Object.freeze({
     { 'Mouth Surprised': 0.7 },
     { jawOpen: 0.45 },
   ],
-} satisfies Record<string, readonly ChannelWeights[]>)
+})
 
-const EYE_AND_BROW_SLOTS = Object.freeze({
+const EYE_AND_BROW_SLOTS = slots({
   sneer: [both('noseSneer'), { Sneer: 1 }, { 'Sneer-': 1 }, { 'Mouth Sneer': 1 }],
   browSad: [
     { 'Brow.sad.up': 1 },
@@ -163,18 +165,15 @@ const EYE_AND_BROW_SLOTS = Object.freeze({
   eyeAngry: [{ 'Eye.angry': 1 }, both('eyeSquint')],
   eyeNarrow: [{ 'Eye.low.lid': 0.8 }, { 'Eyes Part-closed': 0.7 }, both('eyeSquint'), both('eyeBlink', 0.35)],
   wink: [{ eyeBlinkLeft: 1, [INDEPENDENT_EYES]: 0 }],
-} satisfies Record<string, readonly ChannelWeights[]>)
+})
 
 /**
  * Named features with the ways that different rigs show them, ranked by how much each visibly moves the face.
  * The names are several rig dialects: dotted and spaced shape names, ARKit, VRM and the portrait's own channels.
  */
-const SLOT: Readonly<Record<Slot, readonly ChannelWeights[]>> = Object.freeze({
-  ...MOUTH_SLOTS,
-  ...EYE_AND_BROW_SLOTS,
-})
+const SLOT = Object.freeze({ ...MOUTH_SLOTS, ...EYE_AND_BROW_SLOTS })
 
-type Slot = keyof typeof MOUTH_SLOTS | keyof typeof EYE_AND_BROW_SLOTS
+type Slot = keyof typeof SLOT
 
 function part(slot: Slot, weight: number, timing: PartTiming = {}): FacePart {
   const any = SLOT[slot].map((way) => scaled(way, weight))

@@ -1,0 +1,86 @@
+import { Processor } from '@met4citizen/headaudio/modules/processor.mjs'
+
+/** How loud a stretch of speech is in each band, from low to high frequencies. */
+export const BANDS = 13
+
+/** 16 ms of speech. */
+export interface VoiceFrame {
+  /** Its middle, in seconds since the first sample. */
+  readonly time: number
+  /** Decades above this voice's own average. */
+  readonly bands: Float32Array
+  /** Loud enough to be speech. */
+  readonly voiced: boolean
+}
+
+const MEL_PER_BAND = 3
+const HALF_WINDOW = 0.016 // seconds
+const QUIETEST = -4 // decades below the voice's average; silence has no meaningful spectrum
+const GATE = Object.freeze({ vadGateActiveDb: -45, vadGateInactiveDb: -52 })
+
+/** Follows each other's slices of one stretch of speech and cuts them into frames. */
+export class VoiceBands {
+  private readonly detector: Processor
+  private frames: { time: number; bands: Float32Array; voiced: boolean }[] = []
+
+  constructor(
+    sampleRate: number,
+    private readonly voice: KnownVoice,
+  ) {
+    const port = {
+      postMessage: ({ t, active }: { t: number; active: number }) => {
+        this.frames.push({ time: t - HALF_WINDOW, bands: this.bands(), voiced: active > 0 })
+      },
+    }
+    const processorOptions = { vadEventsEnabled: true }
+    this.detector = new Processor({ sampleRate, processorOptions, parameterData: GATE }, { port })
+  }
+
+  /** The frames that end within these samples. */
+  process(samples: Float32Array): readonly VoiceFrame[] {
+    this.frames = []
+    this.detector.process(samples)
+    this.voice.learn(this.frames)
+    for (const { bands } of this.frames) this.voice.normalise(bands)
+    return this.frames
+  }
+
+  private bands(): Float32Array {
+    const mel = this.detector.mfcc.melEnergies
+    return Float32Array.from({ length: BANDS }, (_, band) => {
+      const first = band * MEL_PER_BAND
+      return (mel[first]! + mel[first + 1]! + mel[first + 2]!) / MEL_PER_BAND
+    })
+  }
+}
+
+const ACQUAINTANCE = 20 // frames after which a voice's bands count half, and no longer only its level
+const LONGEST_MEMORY = 1200 // frames
+
+/**
+ * The average spectrum of the voice that speaks. Taken off, speech sounds much the same
+ * whoever speaks it, through whatever microphone or synthesiser.
+ */
+export class KnownVoice {
+  private readonly mean = new Float32Array(BANDS)
+  private heard = 0
+
+  learn(frames: readonly VoiceFrame[]): void {
+    for (const { bands, voiced } of frames) {
+      if (!voiced) continue
+      this.heard = Math.min(LONGEST_MEMORY, this.heard + 1)
+      for (let i = 0; i < BANDS; i++) this.mean[i]! += (bands[i]! - this.mean[i]!) / this.heard
+    }
+  }
+
+  normalise(bands: Float32Array): void {
+    const level = average(this.mean)
+    const trust = this.heard / (this.heard + ACQUAINTANCE)
+    for (let i = 0; i < BANDS; i++) {
+      const usual = level + trust * (this.mean[i]! - level)
+      bands[i] = Math.max(QUIETEST, bands[i]! - usual)
+    }
+  }
+}
+
+const average = (values: Float32Array) => values.reduce((sum, value) => sum + value, 0) / values.length
