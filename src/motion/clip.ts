@@ -71,10 +71,37 @@ export interface PreparedClip {
   readonly palm: number | null
   /** The correction of her posture when this clip plays whole, made by the posture module. */
   readonly upright: unknown
-  /** Corrected keyframes by index, oldest first. */
-  readonly cache: Map<number, Frames>
-  /** Keyframes as the clip has them by index, oldest first. */
-  readonly rawCache: Map<number, Frames>
+  /** Keyframes as poses, with her hands corrected. */
+  readonly cache: PoseCache
+  /** Keyframes as poses, as the clip has them. */
+  readonly rawCache: PoseCache
+}
+
+/**
+ * Poses kept: the four that a curve reads, a loop's first one, and four of a clip that fades out
+ * under it. So none is taken apart twice in a frame.
+ */
+const KEPT = 10
+
+/**
+ * The poses made last, by keyframe. A ring and not a `Map`: a map that is filled and emptied all the
+ * time leaves old tables behind that keep every pose alive until the next long garbage collection.
+ */
+export class PoseCache {
+  private readonly keyframes = new Int32Array(KEPT).fill(-1)
+  private readonly poses: Frames[] = []
+  private oldest = 0
+
+  /** The pose of a keyframe, made if it isn't kept. The one made longest ago makes room. */
+  get(keyframe: number, make: () => Frames): Frames {
+    const known = this.keyframes.indexOf(keyframe)
+    if (known >= 0) return this.poses[known]!
+    const pose = make()
+    this.keyframes[this.oldest] = keyframe
+    this.poses[this.oldest] = pose
+    this.oldest = (this.oldest + 1) % KEPT
+    return pose
+  }
 }
 
 /** How long a clip lasts, in seconds. */

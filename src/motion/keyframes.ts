@@ -6,15 +6,9 @@ import type { PoseSkeleton } from '../options/pose-skeleton'
 import type { Avatar3DMotion } from './avatar3d-motion'
 import type { PreparedClip } from './clip'
 
-/**
- * Poses kept a clip and reader: the four that a curve reads, a loop's first one, and four of a clip
- * that fades out under it. So none is taken apart twice in a frame.
- */
-const KEPT = 10
-
 /** A keyframe as the clip has it. */
 export function rawKeyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
-  return remember(clip.rawCache, index, () => {
+  return clip.rawCache.get(index, () => {
     let pose = poseAt(clip, index)
     if (clip.palm !== null) pose = player.hands?.turnPalms(pose, clip) ?? pose
     pose = player.straightened(clip, pose, index)
@@ -24,7 +18,7 @@ export function rawKeyframe(player: Avatar3DMotion, clip: PreparedClip, index: n
 
 /** A keyframe with her hands within their range: what every clip but an untouched one plays. */
 export function keyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
-  return remember(clip.cache, index, () => {
+  return clip.cache.get(index, () => {
     let pose = poseAt(clip, index)
     pose = player.feet?.kick(pose, clip) ?? pose
     if (player.palm?.serves(clip.id)) pose = player.palm.apply(pose, 1)
@@ -70,16 +64,6 @@ export function blendBones(a: Frames, b: Frames, t: number): Frames {
 /** `pose` with the bones that `over` has a frame for. */
 export function overlay(pose: Frames, over: readonly (Frame | null)[] | null): Frames {
   return over ? pose.map((frame, i) => over[i] ?? frame) : pose
-}
-
-/** Gives what is kept under `index`, or makes it. The one made longest ago is forgotten first. */
-function remember(kept: Map<number, Frames>, index: number, make: () => Frames): Frames {
-  const known = kept.get(index)
-  if (known) return known
-  const pose = make()
-  kept.set(index, pose)
-  if (kept.size > KEPT) kept.delete(kept.keys().next().value!)
-  return pose
 }
 
 function poseAt(clip: PreparedClip, index: number): Frames {

@@ -1,6 +1,14 @@
 import { Matrix3, type Object3D, Vector3 } from 'three'
 import { type BoneRecord, parentSpace } from '../options/frames'
-import type { ClipGesture, ClipPack, ClipRetargeting, Corner, Keyframe, PreparedClip } from './clip'
+import {
+  type ClipGesture,
+  type ClipPack,
+  type ClipRetargeting,
+  type Corner,
+  type Keyframe,
+  PoseCache,
+  type PreparedClip,
+} from './clip'
 
 const LIMITS = Object.freeze({
   keyframes: [2, 900],
@@ -68,8 +76,8 @@ export function prepareClip(pack: ClipPack, bones: readonly BoneRecord[], greeti
     forwardSpeed: travels && speed < TRAVEL_SPEED[1] ? speed : 0,
     palm: null,
     upright: null,
-    cache: new Map(),
-    rawCache: new Map(),
+    cache: new PoseCache(),
+    rawCache: new PoseCache(),
   }
 }
 

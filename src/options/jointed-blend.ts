@@ -6,12 +6,20 @@ import type { JointedPose, PoseSkeleton, Rotation } from './pose-skeleton'
 /** What a set of frames is as joint turns, and what every body bone has beyond them. */
 interface Reading {
   readonly skeleton: PoseSkeleton
+  readonly frames: Frames
   readonly pose: JointedPose
   /** Twist sharing, stretch and shear of the rig itself, by bone index. */
   readonly residuals: readonly (Frame | undefined)[]
 }
 
-const readings = new WeakMap<Frames, Reading>()
+/** Enough for two clips that blend: the keyframes around each moment, and what she came from. */
+const KEPT = 24
+/**
+ * The readings made last, in a ring. Not a `WeakMap`: one that gains poses in every frame makes each
+ * short garbage collection take several times as long.
+ */
+const readings: Reading[] = []
+let oldest = 0
 const NO_TURN = new Quaternion()
 
 /**
@@ -81,14 +89,15 @@ function rebuild(
 const residual = new Matrix4()
 
 function read(skeleton: PoseSkeleton, frames: Frames): Reading {
-  const known = readings.get(frames)
-  if (known?.skeleton === skeleton) return known
+  const known = readings.find((reading) => reading.frames === frames && reading.skeleton === skeleton)
+  if (known) return known
   const pose = skeleton.read(frames)
   const residuals = skeleton
     .place(pose, frames)
     .map((rigid, i) => rigid && parts(rigid.invert().multiply(frames[i]!.m)))
-  const reading = { skeleton, pose, residuals }
-  readings.set(frames, reading)
+  const reading = { skeleton, frames, pose, residuals }
+  readings[oldest] = reading
+  oldest = (oldest + 1) % KEPT
   return reading
 }
 
