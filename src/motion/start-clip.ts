@@ -50,8 +50,11 @@ export function makeAction(
   const until = Number.isFinite(options.until) ? clamp(options.until!, 0, length) : null
   const offset = clamp(options.offset || 0, 0, until ?? length * LATEST_START)
   const before = talk && player.active?.talk ? player.active : null
-  const plays = arm || gesture || talk || untouched ? null : reverse ? length - offset : offset
-  const { span, wait } = plays === null ? { span: null, wait: 0 } : approach(player, clip, plays)
+  const base = !untouched && options.base?.length === library.bones.length ? options.base : null
+  const whole = !arm && !gesture && !talk && !base && !untouched
+  const { span, wait } = whole
+    ? approach(player, clip, reverse ? length - offset : offset)
+    : { span: null, wait: 0 }
   return {
     prev: before && { ...before, prev: null },
     id: entry.id,
@@ -70,7 +73,7 @@ export function makeAction(
     hands: heldFingers(player),
     weight: Number.isFinite(options.weight) ? clamp(options.weight!, 0, 1) : 1,
     talk,
-    base: !untouched && options.base?.length === library.bones.length ? options.base : null,
+    base,
     legs: clamp(options.legs || 0, 0, 1),
     untouched,
     rest: untouched ? null : (options.rest ?? null),
