@@ -1,0 +1,53 @@
+import { expect, it } from 'vitest'
+import { simulatedClock } from './simulation'
+import { Lab } from './stage'
+
+it('plays every clip of the puppy, and hands her from one to another without a jolt', async () => {
+  const lab = await Lab.open()
+  try {
+    const { page, until } = await lab.stage({ before: await simulatedClock() })
+    await until('ready')
+    const jolts = await page.evaluate(async () => {
+      const { motion, options } = window.simulation.avatar
+      const ids = [...motion!.clips.keys()]
+      motion!.pin(ids)
+      let now = performance.now()
+      /** The most that any joint turns in a frame while so many seconds play, radians. */
+      const liveliest = (seconds: number) => {
+        let most = 0
+        for (const end = now + seconds * 1000; now < end; ) {
+          const before = options!.current
+          now += 1000 / 60
+          options!.update(now)
+          options!.current.forEach(({ q }, i) => {
+            most = Math.max(most, q.angleTo(before[i]!.q))
+          })
+        }
+        return most
+      }
+      const own = new Map<string, number>()
+      for (const id of ids) {
+        await motion!.play(id, { now })
+        const { clip } = motion!.active!
+        own.set(id, liveliest((clip.frames.length - 1) / clip.fps))
+        motion!.stop({ now })
+        liveliest(1.5)
+      }
+      const found: string[] = []
+      for (const [k, first] of ids.entries()) {
+        for (const step of [1, 7, 18]) {
+          const second = ids[(k + step) % ids.length]!
+          await motion!.play(first, { now })
+          liveliest(0.4 + (k % 5) * 0.3)
+          await motion!.play(second, { now })
+          const times = liveliest(1) / Math.max(own.get(first)!, own.get(second)!)
+          if (times > 2) found.push(`${first} to ${second}: ${times.toFixed(1)} times as fast as either`)
+        }
+      }
+      return { clips: ids.length, found }
+    })
+    expect(jolts).toEqual({ clips: 38, found: [] })
+  } finally {
+    await lab.close()
+  }
+})
