@@ -1,16 +1,7 @@
-import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { CommandObject } from '../src/page/command-object'
-import type { Avatar3D } from '../src/renderer/avatar3d'
+import { simulatedClock } from './simulation'
 import { Lab, type Message } from './stage'
-
-declare global {
-  interface Window {
-    hostMessages: Message[]
-    simulation: { avatar: Avatar3D; run(ms: number): Promise<void> }
-  }
-}
 
 let lab: Lab
 beforeAll(async () => {
@@ -23,7 +14,7 @@ const MINUTE = 60_000
 /** Five minutes with the phone: a question, a call, a look at other apps, a long rest. */
 async function fiveMinutes(page: Page, round: number): Promise<void> {
   await page.evaluate(async (index) => {
-    const puppy = (window as unknown as { puppy: CommandObject }).puppy
+    const { puppy } = window
     const { run } = window.simulation
     const clips = puppy.clips()
     puppy.visible(true)
@@ -72,7 +63,7 @@ async function held(page: Page) {
 it(
   'lives through an hour on the phone without a complaint, and holds no more than before',
   async () => {
-    const before = await readFile('test/simulated-clock.js', 'utf8')
+    const before = await simulatedClock()
     const { page, until } = await lab.stage({ before, width: 64, height: 64 })
     const counts: Record<string, number> = {}
     const complaints: Message[] = []

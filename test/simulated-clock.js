@@ -45,6 +45,8 @@
 
   window.simulation = {
     avatar: null,
+    /** Display callbacks that the page was given. */
+    callbacks: 0,
     /** Lets so many ms pass on a display of 60 Hz. */
     async run(ms) {
       const end = now + ms
@@ -56,6 +58,7 @@
         now = next
         const due = [...frames.values()]
         frames.clear()
+        window.simulation.callbacks += due.length
         for (const callback of due) callback(now)
         if (now - breathed < 50) continue
         breathed = now

@@ -165,7 +165,6 @@ export class Page {
   }
 
   private createLoop(): FrameLoop {
-    const page = this
     return new FrameLoop(
       {
         now: () => performance.now(),
@@ -181,13 +180,11 @@ export class Page {
           this.voiceNow = this.voice.signal(now)
           if (this.voiceNow.speaking) this.spokeAt = now
         },
-        signals: (now) => signals(this, now),
-        get quality() {
-          return page.quality
-        },
-        get characterId() {
-          return page.avatar?.characterId ?? null
-        },
+        load: (now) => ({
+          ...signals(this, now),
+          quality: this.quality,
+          characterId: this.avatar?.characterId,
+        }),
         draw: (now, tick) => draw(this, now, tick),
         untilBlink: (now) => this.avatar?.attention.untilBlink(now) ?? Number.POSITIVE_INFINITY,
         failed: (error) => post('warning', { message: messageOf(error) }),

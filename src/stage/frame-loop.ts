@@ -1,5 +1,4 @@
-import { type Cadence, type FrameSignals, frameDue, frameWait, renderCadence, vsyncClock } from './pacing'
-import type { Quality } from './quality'
+import { type Cadence, type FrameLoad, frameDue, frameWait, renderCadence, vsyncClock } from './pacing'
 
 /** While the app scrolls its list of messages, she leaves it the display (frames a second, ms). */
 const BUSY_FPS = 10
@@ -30,9 +29,7 @@ export interface FrameLoopHost {
   awake(): boolean
   /** Runs on every tick, due or not. */
   tick(now: number): void
-  signals(now: number): FrameSignals
-  readonly quality: Quality
-  readonly characterId: string | null
+  load(now: number): FrameLoad
   draw(now: number, tick: Tick): void
   /** ms until she blinks, infinite while no blink is planned. */
   untilBlink(now: number): number
@@ -131,8 +128,7 @@ export class FrameLoop {
     const vsync = this.vsync.tick(now, this.hz, !this.slept)
     this.interval = vsync
     this.slept = false
-    const { quality, characterId } = host
-    const cadence = renderCadence({ ...host.signals(now), vsync, quality, characterId })
+    const cadence = renderCadence(host.load(now), vsync)
     const busy = now < this.busyUntil
     const fps = busy ? Math.min(cadence.fps, BUSY_FPS) : cadence.fps
     const due = frameDue(now, this.lastFrame, fps, vsync / 2)

@@ -74,9 +74,7 @@ function stage(
     {
       awake: () => true,
       tick: () => {},
-      signals: () => ({ ...STILL, ...signals }),
-      quality,
-      characterId: null,
+      load: () => ({ ...STILL, ...signals, quality, characterId: null }),
       draw: (now) => void draws.push(now),
       untilBlink: () => Number.POSITIVE_INFINITY,
       failed: (error) => void errors.push(error),
@@ -127,7 +125,7 @@ describe('the frame loop', () => {
       {},
       {
         untilBlink: (now) => Math.max(0, blink - now),
-        signals: (now) => ({ ...STILL, face: now > blink - 20 }),
+        load: (now) => ({ ...STILL, face: now > blink - 20, quality: 'minimal', characterId: null }),
       },
     )
     loop.schedule()
@@ -190,7 +188,7 @@ describe('the frame loop', () => {
 
 it('governs dense rigs at Minimal only, and only while they speak', () => {
   const fps = (characterId: string, quality: Quality, doing: Partial<FrameSignals>) =>
-    renderCadence({ ...STILL, ...doing, vsync: 8.3, quality, characterId }).fps
+    renderCadence({ ...STILL, ...doing, quality, characterId }, 8.3).fps
   expect(fps('hugh', 'minimal', { talking: true })).toBe(20)
   expect(fps('hugh', 'minimal', { moving: true })).toBe(30)
   expect(fps('hugh', 'balanced', { talking: true })).toBe(60)

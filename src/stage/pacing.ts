@@ -25,6 +25,12 @@ export interface FrameSignals {
   readonly call: boolean
 }
 
+/** What she does, and who has to draw it. */
+export interface FrameLoad extends FrameSignals {
+  readonly quality: Quality
+  readonly characterId: string | null | undefined
+}
+
 export interface Cadence {
   readonly state: FrameStateName
   /** Frames a second; infinite means every display frame. */
@@ -34,15 +40,9 @@ export interface Cadence {
 }
 
 /** How often she is drawn now. `vsync` is the display's frame interval in ms. */
-export function renderCadence(
-  signals: FrameSignals & {
-    readonly vsync: number
-    readonly quality: Quality
-    readonly characterId: string | null | undefined
-  },
-): Cadence {
-  const { vsync, quality, characterId } = signals
-  const state = frameState(signals)
+export function renderCadence(load: FrameLoad, vsync: number): Cadence {
+  const { quality, characterId } = load
+  const state = frameState(load)
   const fps = characterFps(governedFps(state, quality, vsync), quality, characterId, state)
   return { state, fps, maskInterval: maskInterval(state, quality) }
 }

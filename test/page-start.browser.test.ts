@@ -1,0 +1,138 @@
+import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { simulatedClock } from './simulation'
+import { Lab } from './stage'
+
+let lab: Lab
+let characters: string
+
+beforeAll(async () => {
+  characters = await mkdtemp(join(tmpdir(), 'characters-'))
+  await cp('character/puppy', join(characters, 'puppy'), { recursive: true })
+  const folder = async (slug: string, files: Record<string, string>) => {
+    await mkdir(join(characters, slug))
+    for (const [name, text] of Object.entries(files)) await writeFile(join(characters, slug, name), text)
+  }
+  await folder('torn', { 'manifest.json': '{"renderer"' })
+  await folder('flat', { 'manifest.json': '{"renderer":"2d"}' })
+  await folder('hollow', { 'manifest.json': '{"renderer":"3d"}', 'model.gltf': 'a model' })
+  lab = await Lab.open({ characters })
+})
+
+afterAll(async () => {
+  await lab?.close()
+  await rm(characters, { recursive: true, force: true })
+})
+
+/** What a member gives before she is here, where that is more than nothing. */
+const ANSWERS = {
+  play: false,
+  clips: [],
+  express: false,
+  feel: null,
+  handOff: null,
+  catalogue: null,
+  look: false,
+  newLook: false,
+  keepLook: false,
+  putBack: false,
+  saveLook: false,
+  wearLook: false,
+  removeLook: false,
+  show: false,
+  pose: false,
+  savePose: false,
+  applyPose: false,
+  renamePose: false,
+  removePose: false,
+  discardPose: false,
+  previewTalk: 'This character has no such motion',
+  tap: '',
+  viewChanged: false,
+  closeup: false,
+  photo: '',
+  snapshot: null,
+  agentCommand: 'Avatar is still loading',
+  bodyCommand: 'The Avatar is not ready.',
+}
+
+describe('the page', () => {
+  it('answers every call before she is here, and shows her only when the app does', async () => {
+    const stage = await lab.stage({ before: await simulatedClock() })
+    const answers = await stage.page.evaluate(async () => {
+      const given: Record<string, unknown> = {}
+      for (const [name, member] of Object.entries(window.puppy)) {
+        try {
+          given[name] = await (member as (...values: unknown[]) => unknown)('x')
+        } catch (error) {
+          given[name] = (error as Error).message
+        }
+      }
+      window.puppy.visible(false)
+      return given
+    })
+    expect(Object.keys(answers)).toHaveLength(52)
+    expect(Object.fromEntries(Object.entries(answers).filter(([, answer]) => answer !== undefined))).toEqual(
+      ANSWERS,
+    )
+
+    await stage.until('ready')
+    const frames = (ms: number) =>
+      stage.page.evaluate(async (time) => {
+        const { avatar, run } = window.simulation
+        const { render } = avatar.renderer.info
+        const before = render.frame
+        await run(time)
+        return render.frame - before
+      }, ms)
+    expect(await frames(2000)).toBe(0)
+    await stage.call('visible', true)
+    expect(await frames(100)).toBeGreaterThan(0)
+    await stage.call('visible', false)
+    await stage.call('visible', true)
+    await frames(100)
+    const types = (await stage.messages())
+      .map(({ type }) => type)
+      .filter((type) => !['look', 'lipsync'].includes(type))
+    expect(types).toEqual(['ready', 'shown'])
+    await stage.close()
+  })
+
+  it.each([
+    ['nobody', "The character isn't available (404)"],
+    ['torn', /JSON/],
+    ['flat', 'The character is not a 3D avatar'],
+    ['hollow', /JSON/],
+  ])('says once what is wrong with the character "%s"', async (character, message) => {
+    const stage = await lab.stage({ character })
+    expect((await stage.until('error')).message).toMatch(message)
+    await wait(200)
+    expect(await stage.messages()).toHaveLength(1)
+    expect(await stage.call('catalogue')).toBeNull()
+    await stage.close()
+  })
+
+  it('hardly wakes for a resting character, with reduced motion too', async () => {
+    const stage = await lab.stage({ before: await simulatedClock() })
+    await stage.page.emulateMedia({ reducedMotion: 'reduce' })
+    await stage.until('ready')
+    const { draws, callbacks } = await stage.page.evaluate(async () => {
+      const { puppy, simulation } = window
+      const { render } = simulation.avatar.renderer.info
+      puppy.visible(true)
+      puppy.express('smile')
+      // Feelings fade, and then nothing of her moves.
+      await simulation.run(20_000)
+      const before = { draws: render.frame, callbacks: simulation.callbacks }
+      await simulation.run(10_000)
+      return { draws: render.frame - before.draws, callbacks: simulation.callbacks - before.callbacks }
+    })
+    expect(draws).toBeGreaterThan(38)
+    expect(draws).toBeLessThan(43)
+    expect(callbacks).toBeLessThan(draws + 3)
+    await stage.close()
+  })
+})
