@@ -1,8 +1,8 @@
 import type { Document, Material } from '@gltf-transform/core'
 import { KHRMaterialsSpecular } from '@gltf-transform/extensions'
-import { clamp, mix, smoothstep } from '../forms/curve'
-import { hash } from '../forms/noise'
-import { add, normalize, scale, sub, type Vec3 } from '../forms/vec3'
+import { bell, smoothstep } from '../forms/curve'
+import { noise } from '../forms/noise'
+import { add, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
 import { merged } from '../gltf/merge'
 import type { Look, Piece, Surface } from '../gltf/model'
 import { linear, type Picture, png, toSrgb } from '../gltf/png'
@@ -30,7 +30,7 @@ export function eyePieces(): Piece[] {
   const faint = (material: Material, document: Document) =>
     material.setExtension(
       'KHR_materials_specular',
-      document.createExtension(KHRMaterialsSpecular).createSpecular().setSpecularFactor(0.3),
+      document.createExtension(KHRMaterialsSpecular).createSpecular().setSpecularFactor(0.16),
     )
   const wet: Look = { name: 'eye', picture, roughness: 0.12, finish: faint }
   const part = ({ loft: { mesh }, uvs, shapes }: EyePart, look: Look, carrier: string): Surface => ({
@@ -149,46 +149,45 @@ function offsetsOf({ mesh }: Loft, offset: (point: Vec3) => Vec3): Float64Array 
   return offsets
 }
 
-/** Dark amber, brighter below, as light falls through a wet eye; the white only shows at its far rim. */
+const EYE_COLOURS = {
+  top: linear('#3A190C'),
+  bottom: linear('#C87A34'),
+  glow: linear('#FFC273'),
+  ring: linear('#1D0D08'),
+  pupil: linear('#0B0403'),
+  white: linear('#FBF3EA'),
+  whiteFar: linear('#C79A84'),
+}
+/** Radii in the picture, as shares of its width. */
+const IRIS = 0.365
+const PUPIL = 0.2
+
+/** Dark amber that lights up below, as light falls through a wet eye; the white only shows at its far rim. */
 function eyePicture(size: number): Picture {
   const pixels = new Uint8Array(size * size * 4)
-  const [dark, brown, amber, gold] = ['#2A120A', '#5B2C14', '#A8602A', '#D08A45'].map(linear) as [
-    Vec3,
-    Vec3,
-    Vec3,
-    Vec3,
-  ]
-  const [white, veined, ring, pupil] = ['#FBF3EA', '#B4826A', '#1D0D08', '#0D0504'].map(linear) as [
-    Vec3,
-    Vec3,
-    Vec3,
-    Vec3,
-  ]
-  const iris = 0.365
   for (let j = 0; j < size; j++)
     for (let i = 0; i < size; i++) {
       const [x, y] = [(i + 0.5) / size - 0.5, (j + 0.5) / size - 0.5]
-      const far = Math.hypot(x, y)
-      const down = clamp(0.5 + y / (2 * iris)) * 3
-      const bands = [dark, brown, amber, gold]
-      const band = Math.min(2, Math.floor(down))
-      let colour = lerp(bands[band]!, bands[band + 1]!, down - band)
-      const ray = hash(Math.floor(((Math.atan2(y, x) / Math.PI + 1) / 2) * 96), 1, 1)
-      colour = scale(colour, 1 + (ray - 0.45) * 0.5 * smoothstep(iris * 0.5, iris * 0.7, far))
-      colour = lerp(colour, ring, smoothstep(iris * 0.86, iris * 0.94, far))
-      colour = lerp(
-        colour,
-        lerp(white, veined, smoothstep(0.38, 0.5, far) * 0.55),
-        smoothstep(iris * 0.99, iris * 1.03, far),
-      )
-      colour = lerp(pupil, colour, smoothstep(iris * 0.52, iris * 0.6, far))
-      pixels.set([...colour.map(toSrgb), 255], (j * size + i) * 4)
+      pixels.set([...eyeColour(x, y).map(toSrgb), 255], (j * size + i) * 4)
     }
   return { width: size, height: size, pixels }
 }
 
-const lerp = (a: Vec3, b: Vec3, t: number): Vec3 => [
-  mix(a[0], b[0], t),
-  mix(a[1], b[1], t),
-  mix(a[2], b[2], t),
-]
+/** The eye's paint at a place from its middle: x to the right, y down. */
+function eyeColour(x: number, y: number): Vec3 {
+  const { top, bottom, glow, ring, pupil, white, whiteFar } = EYE_COLOURS
+  const far = Math.hypot(x, y)
+  const turn = Math.atan2(x, y) // 0 straight down
+  const rays = noise(turn * 9 + 40, far * 6, 3) * 0.6 + noise(turn * 26 + 90, far * 9, 5) * 0.4
+  const crescent = bell(turn, 1.05) * bell(far - 0.285, 0.07)
+  let colour = mix3(top, bottom, smoothstep(-0.3, 0.3, y))
+  colour = mix3(colour, glow, 0.85 * crescent * (0.55 + 0.9 * (rays - 0.3)))
+  colour = scale(colour, 0.72 + 0.56 * rays)
+  colour = mix3(colour, ring, smoothstep(IRIS * 0.84, IRIS * 0.95, far))
+  colour = mix3(
+    colour,
+    mix3(white, whiteFar, smoothstep(0.38, 0.5, far)),
+    smoothstep(IRIS * 0.99, IRIS * 1.03, far),
+  )
+  return mix3(pupil, colour, smoothstep(PUPIL * 0.93, PUPIL * 1.1, far))
+}

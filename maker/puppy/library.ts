@@ -1,9 +1,45 @@
-import { EYES, SKELETON } from './skeleton'
+import { poseCurves, valuesAt } from '../motion/pose'
+import { type Posture, PuppetRig } from '../motion/puppet'
+import { LIE, type PuppyPose, SIT, UPRIGHT } from './clips/poses'
+import { PUPPET } from './puppet'
+import { EYES } from './skeleton'
+
+/** Her body poses: id, the name that menus show, and the pose. */
+const POSES: readonly (readonly [id: string, label: string, pose: PuppyPose])[] = [
+  ['sit', 'Sitting', SIT],
+  ['lie', 'Lying', LIE],
+  ['rear-up', 'On hind legs', UPRIGHT],
+]
 
 /** What the page knows of her besides her looks: the joints that poses and clips control, and her body poses. */
 export function library() {
-  const rest = Object.fromEntries(
-    SKELETON.filter(({ name }) => !EYES.includes(name)).map(({ name }) => [name, true]),
-  )
-  return { version: 1, name: 'Puppy', rest, poses: [] }
+  const joints = PUPPET.joints.filter(({ name }) => !EYES.includes(name))
+  const rig = new PuppetRig(PUPPET)
+  const poses = POSES.map(([id, label, pose]) => {
+    const posture = rig.pose(valuesAt(poseCurves([[0, pose]], 1, true), [], 0), new Map())
+    const deltas = Object.fromEntries(
+      joints.map(({ name }) => [name, fromRest(rig, posture, rig.find(name))]),
+    )
+    return { id, label, group: 'body', deltas }
+  })
+  return {
+    version: 1,
+    name: 'Puppy',
+    rest: Object.fromEntries(joints.map(({ name, at }) => [name, at])),
+    poses,
+  }
+}
+
+/** How a pose moves a joint in model space: a matrix in four rows, its shift in metres in the last column. */
+function fromRest(rig: PuppetRig, posture: Posture, joint: number): number[][] {
+  const turn = posture.turn[joint]!
+  const shift = posture.at[joint]!.clone().sub(rig.rest[joint]!.clone().applyQuaternion(turn))
+  const [x, y, z, w] = turn.toArray()
+  const rows = [
+    [1 - 2 * (y * y + z * z), 2 * (x * y - z * w), 2 * (x * z + y * w), shift.x],
+    [2 * (x * y + z * w), 1 - 2 * (x * x + z * z), 2 * (y * z - x * w), shift.y],
+    [2 * (x * z - y * w), 2 * (y * z + x * w), 1 - 2 * (x * x + y * y), shift.z],
+    [0, 0, 0, 1],
+  ]
+  return rows.map((row) => row.map((v) => Number(v.toFixed(6))))
 }

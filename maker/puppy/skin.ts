@@ -154,10 +154,11 @@ export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean:
   })
   const onHead = headShare(weights, vertex)
   if (onHead > 0.3) length = mix(length, faceFur(point, length), smoothstep(0.3, 0.8, onHead))
-  length += 4 * near(point, [0, 0.14, 0.085], 0.035) * (1 - onHead)
+  // Short where her medal rests, or it would sink in when she sits up.
+  length *= 1 - 0.5 * near(point, [0, 0.155, 0.085], 0.034) * (1 - onHead)
   const fromCollar = sub(point, COLLAR.centre)
   if (onHead < 0.7 && Math.hypot(...fromCollar) < 0.12)
-    length *= mix(0.2, 1, smoothstep(0.006, 0.016, Math.abs(dot(fromCollar, COLLAR.up))))
+    length *= mix(0.15, 1, smoothstep(0.009, 0.024, Math.abs(dot(fromCollar, COLLAR.up))))
   length *= mix(0.1, 1, smoothstep(0.0016, 0.01, point[1]))
   // Where hairs would stand straight up, their lean has no direction worth keeping: it fades instead of swirling.
   const flat = sub(lie, scale(normal, dot(lie, normal)))

@@ -69,7 +69,7 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
 
 /** A strap doesn't crease like the neck under it. */
 const strapWeights = (band: Mesh, rows: Float32Array) =>
-  strongestFour(smoothOver(band, rows, BONES.length, 60), BONES.length)
+  strongestFour(smoothOver(band, rows, BONES.length, 20), BONES.length)
 
 /** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
 async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {
@@ -194,7 +194,7 @@ function collar(): { band: Loft; skin: Vec3[] } {
       const [c, s] = [Math.cos(turn), Math.sin(turn)]
       const thick = Math.sign(c) * Math.abs(c) ** 0.6
       const high = Math.sign(s) * Math.abs(s) ** 0.7
-      const middle = add(COLLAR.centre, neckAt(angle).out, evenReach(angle) + 0.004 + 0.0026 * thick)
+      const middle = add(COLLAR.centre, neckAt(angle).out, evenReach(angle) + 0.0042 + 0.0032 * thick)
       return add(middle, COLLAR.up, 0.0075 * high)
     },
     { around: 48, along: 10, closed: true },
@@ -223,7 +223,7 @@ async function medal(): Promise<Mesh[]> {
     },
     { around: 16, along: 6, closed: true },
   )
-  const disc = add(ring, [0, -0.0165, 0.0035])
+  const disc = add(ring, [0, -0.0165, 0.005])
   const bubble = await solid(
     [
       { name: 'disc', centre: disc, radii: [0.015, 0.0125, 0.003], blend: 0 },
