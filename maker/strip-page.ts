@@ -72,9 +72,8 @@ window.drawStrip = ({ title, clip, face, times, views, size, height }) => {
   paper.fillText(title, 6, 15)
   renderer.setSize(size, size)
   for (const mesh of faces) {
-    for (const [name, weight] of Object.entries(face)) {
-      const target = mesh.morphTargetDictionary?.[name]
-      if (target !== undefined) mesh.morphTargetInfluences![target] = weight
+    for (const [name, target] of Object.entries(mesh.morphTargetDictionary ?? {})) {
+      mesh.morphTargetInfluences![target] = face[name] ?? 0
     }
   }
   times.forEach((time, column) => {

@@ -3,8 +3,9 @@ import type { ClipPack, Corner } from '../../src/motion/clip'
 import type { Baked, Motion } from './bake'
 import type { Posture, PuppetRig } from './puppet'
 
-/** Hundredths of a millimetre, and turns finer than a pixel at any size she is shown. */
-const DIGITS = 1e5
+/** Hundredths of a millimetre; turns to a 200th of a degree, finer than a pixel at any size she is shown. */
+const PLACE = 1e5
+const TURN = 1e4
 
 /**
  * Puts a baked motion on the bones.
@@ -54,14 +55,20 @@ function localMatrices(rig: PuppetRig, posture: Posture, bones: readonly string[
     const parent = rig.parent[i]!
     const local = parent < 0 ? worlds[i]! : worlds[parent]!.clone().invert().multiply(worlds[i]!)
     const e = local.elements
-    return [0, 1, 2].flatMap((row) => [e[row]!, e[row + 4]!, e[row + 8]!, e[row + 12]!].map(rounded))
+    return [0, 1, 2].flatMap((row) => [
+      rounded(e[row]!, TURN),
+      rounded(e[row + 4]!, TURN),
+      rounded(e[row + 8]!, TURN),
+      rounded(e[row + 12]!, PLACE),
+    ])
   })
 }
 
 function corner({ x, y, z }: Vector3): Corner {
-  return [rounded(x), rounded(y), rounded(z)]
+  return [rounded(x, PLACE), rounded(y, PLACE), rounded(z, PLACE)]
 }
 
-function rounded(value: number): number {
-  return Math.round(value * DIGITS) / DIGITS + 0
+/** Without negative zeros, which would only be longer to write. */
+function rounded(value: number, digits: number): number {
+  return Math.round(value * digits) / digits + 0
 }

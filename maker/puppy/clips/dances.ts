@@ -338,8 +338,8 @@ export const GANGNAM: Clip = {
       [0.7, upright(REINS, { head: { pitch: -3 } })],
       [2.9, upright(REINS, { head: { pitch: -3, tilt: 0 } })],
       // The lasso.
-      [3.3, upright(REINS, { foreR: paw(-4, 4, 10, 0, 10), head: { pitch: -7, tilt: 10 } })],
-      [5, upright(REINS, { foreR: paw(-4, 4, 10, 0, 10), head: { pitch: -7, tilt: 10 } })],
+      [3.3, upright(REINS, { foreR: paw(-7, 5, 10.5, 0, 10), head: { pitch: -7, tilt: 10 } })],
+      [5, upright(REINS, { foreR: paw(-7, 5, 10.5, 0, 10), head: { pitch: -7, tilt: 10 } })],
       [5.55, LANDED],
     ],
     layers: [
@@ -353,7 +353,7 @@ export const GANGNAM: Clip = {
       during(
         (time) => {
           const hop = Math.sin((Math.PI * time) / 0.44)
-          return { hindL: { y: 4 * Math.max(0, hop) ** 1.5 }, hindR: { y: 4 * Math.max(0, -hop) ** 1.5 } }
+          return { hindL: { y: 5.5 * Math.max(0, hop) ** 1.5 }, hindR: { y: 5.5 * Math.max(0, -hop) ** 1.5 } }
         },
         0.75,
         5.1,
@@ -364,8 +364,8 @@ export const GANGNAM: Clip = {
 }
 
 const FEVER: PuppyPose = {
-  foreR: paw(-6.5, 3.5, 9.5, -10, 25),
-  foreL: paw(4, 3.5, -4, 40, -20),
+  foreR: paw(-9.5, 5, 10, -5, 25),
+  foreL: paw(6, 6, -4, 100, -20),
   body: { x: 1.8, tilt: 5, y: -0.6 },
   spine: { tilt: 8, turn: -6 },
   head: { tilt: 10, turn: -16, pitch: -12 },
@@ -404,6 +404,9 @@ export const DISCO: Clip = {
   },
 }
 
+/** Forelegs stiff at her sides. */
+const FLIPPERS = bothPaws(paw(6.5, 8.5, -4.5, 150, 15))
+
 export const PENGUIN: Clip = {
   id: 'penguin-walk',
   label: 'Penguin waddle',
@@ -429,12 +432,12 @@ export const PENGUIN: Clip = {
     }),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
-      [0.7, upright(bothPaws(paw(4.5, 6.5, -3.5, -25, -30)), { head: { pitch: -2 } })],
-      [4.5, upright(bothPaws(paw(4.5, 6.5, -3.5, -25, -30)), { head: { pitch: -2 } })],
+      [0.7, upright(FLIPPERS, { head: { pitch: -2 } })],
+      [4.5, upright(FLIPPERS, { head: { pitch: -2 } })],
       [5, LANDED],
     ],
     layers: [
-      during(swing('body', 'tilt', 12, 1 / 0.64, 0.4), 0.7, 4.5),
+      during(swing('body', 'tilt', 15, 1 / 0.64, 0.4), 0.7, 4.5),
       during(swing('body', 'turn', 9, 1 / 0.64, 0.2), 0.7, 4.5),
       during(swing('head', 'tilt', -7, 1 / 0.64, 0.45), 0.7, 4.5),
       during(wag(1.56, 30, 0), 0.6, 4.8),

@@ -95,7 +95,7 @@ export const CHEER: Clip = {
   },
 }
 
-const PAW_UP = { carry: 0.5, x: -4.5, y: 12, z: 6, pitch: -32, tilt: 8 }
+const PAW_UP = { x: -8, y: 18, z: 3.2, pitch: -78, tilt: 12 }
 
 export const ONE_PAW_UP: Clip = {
   id: 'cheer-with-one-hand-up',
@@ -112,7 +112,7 @@ export const ONE_PAW_UP: Clip = {
         posed(SIT, {
           body: { y: -7.4 },
           head: { pitch: 7, tilt: 0 },
-          foreR: { carry: 0, x: 0, y: 0, z: 0, pitch: 0 },
+          foreR: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 },
         }),
       ],
       // Up it goes, and stays.
@@ -122,7 +122,7 @@ export const ONE_PAW_UP: Clip = {
           body: { y: -6.4, x: 1.3, pitch: -41 },
           head: { pitch: -10, tilt: 12 },
           spine: { tilt: 8 },
-          foreR: { ...PAW_UP, y: 14 },
+          foreR: { ...PAW_UP, y: 20.5 },
           ears: { tilt: 16 },
         }),
       ],
@@ -146,7 +146,7 @@ export const ONE_PAW_UP: Clip = {
           body: { x: 0 },
           head: { pitch: 3, tilt: 0 },
           spine: { tilt: 0 },
-          foreR: { carry: 0, x: 0, y: 0, z: 0, pitch: 0 },
+          foreR: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 },
           ears: { tilt: 0 },
         }),
       ],
@@ -155,7 +155,7 @@ export const ONE_PAW_UP: Clip = {
   },
 }
 
-const PUMP_HIGH = paw(-5, 4, 9, -5, 12)
+const PUMP_HIGH = paw(-8.5, 5, 10.5, -5, 18)
 const PUMP_LOW = paw(-2.5, 3, -3, 40, 10)
 
 export const PAW_PUMP: Clip = {

@@ -1,7 +1,15 @@
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
 import { breath, during, swing, wag } from './moves'
-import { BEG, bothPaws, paw, SIT, UPRIGHT } from './poses'
+import { BEG, bothPaws, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
+
+/** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
+const RAISED: PuppyPose = posed(SIT, {
+  body: { x: 1.5 },
+  spine: { tilt: 8 },
+  head: { tilt: 10, turn: -3, pitch: -4 },
+  foreR: { x: -8.6, y: 17, z: 3.6, pitch: -78, tilt: 0 },
+})
 
 export const WAVE: Clip = {
   id: 'wave',
@@ -13,43 +21,34 @@ export const WAVE: Clip = {
   motion: {
     seconds: 3.6,
     poses: [
-      [0.15, { body: { y: 0.4, z: 0 }, head: { pitch: 5 } }],
-      [0.55, posed(SIT, { head: { pitch: 0 }, foreR: { carry: 0, x: 0, y: 0, z: 0, pitch: 0 } })],
+      [0.15, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
       [
-        0.95,
+        0.5,
         posed(SIT, {
-          body: { x: 1.2 },
-          head: { tilt: 10, turn: -4, pitch: -4 },
-          spine: { tilt: 7 },
-          foreR: { carry: 0.5, x: -5, y: 9, z: 7, pitch: -30, tilt: 0 },
-          ears: { tilt: 10 },
+          body: { y: -7.2 },
+          head: { pitch: 4, tilt: 0 },
+          foreR: released(RAISED).foreR,
+          ears: { tilt: 0 },
         }),
       ],
+      [0.9, posed(RAISED, { ears: { tilt: 12 } })],
+      [2.65, posed(RAISED, { head: { tilt: 12 }, ears: { tilt: 4 } })],
       [
-        2.6,
-        posed(SIT, {
-          body: { x: 1.2 },
-          head: { tilt: 11, turn: -2, pitch: -4 },
-          spine: { tilt: 7 },
-          foreR: { carry: 0.5, x: -5, y: 9, z: 7, pitch: -30, tilt: 0 },
-          ears: { tilt: 6 },
-        }),
-      ],
-      [
-        3,
+        3.05,
         posed(SIT, {
           body: { x: 0 },
-          head: { tilt: 0, turn: 0, pitch: 3 },
           spine: { tilt: 0 },
-          foreR: { carry: 0, x: 0, y: 0, z: 0, pitch: 0 },
+          head: { tilt: 0, turn: 0, pitch: 3 },
+          foreR: released(RAISED).foreR,
           ears: { tilt: 0 },
         }),
       ],
     ],
     layers: [
-      during(swing('foreR', 'x', 2.6, 2.5), 0.9, 2.7),
-      during(swing('foreR', 'tilt', 24, 2.5, 0.08), 0.9, 2.7),
-      during(swing('head', 'tilt', 2.5, 2.5, 0.2), 0.9, 2.7),
+      // From the elbow: the paw swings wide and leans into it.
+      during(swing('foreR', 'x', 2.3, 2.5), 0.85, 2.75),
+      during(swing('foreR', 'tilt', -26, 2.5, 0.06), 0.85, 2.75),
+      during(swing('head', 'tilt', 2.5, 2.5, 0.2), 0.85, 2.75),
       during(wag(2.5, 28, 1), 0.6, 3.2),
     ],
   },
@@ -260,7 +259,8 @@ export const POINT: Clip = {
   },
 }
 
-const HEART = bothPaws(paw(-4.2, 1, 4, 30, 25))
+/** Her forelegs run from the shoulders to a point in front of her: with her pale chest between them, a heart. */
+const HEART = bothPaws({ ...paw(-4.6, 1.2, -5, 108), swivel: 35 })
 
 export const BIG_HEART: Clip = {
   id: 'heart-gesture',
@@ -270,19 +270,48 @@ export const BIG_HEART: Clip = {
   face: { smile: 1 },
   reactions: ['affection'],
   motion: {
-    seconds: 4,
+    seconds: 4.4,
     poses: [
       [0.2, { body: { y: -1.6, pitch: 4, z: 0 }, head: { pitch: 5 } }],
-      [0.6, posed(UPRIGHT, bothPaws(paw(-2, 2, 0, 30)), { head: { pitch: 2, tilt: 0 } })],
       // Out and up and round: the two halves are drawn before they meet.
-      [0.95, posed(UPRIGHT, bothPaws(paw(6, 3, 6, 0)), { head: { pitch: -6 }, ears: { tilt: 16 } })],
-      [1.35, posed(UPRIGHT, HEART, { head: { pitch: 2, tilt: 10 } })],
-      [1.6, posed(UPRIGHT, HEART, { body: { z: 4.2, pitch: -62 }, head: { tilt: 12 }, ears: { tilt: 6 } })],
-      [2.9, posed(UPRIGHT, HEART, { head: { pitch: 2, tilt: -10 } })],
-      [3.5, posed(released(UPRIGHT), { body: { y: -1.8, pitch: 3, z: 0 }, head: { pitch: 4, tilt: 0 } })],
+      [
+        0.65,
+        posed(UPRIGHT, bothPaws({ ...paw(-1.5, 2, 3, 10), swivel: 0 }), { head: { pitch: 2, tilt: 0 } }),
+      ],
+      [
+        1.05,
+        posed(UPRIGHT, bothPaws({ ...paw(7, 4, 5, 10), swivel: 0 }), {
+          body: { y: -0.4 },
+          head: { pitch: -8 },
+          ears: { tilt: 14 },
+        }),
+      ],
+      [1.55, posed(UPRIGHT, HEART, { body: { y: -2.4 }, head: { pitch: 4, tilt: 8 }, ears: { tilt: 0 } })],
+      // It beats, twice.
+      ...heartbeat(1.95),
+      ...heartbeat(2.6),
+      [3.35, posed(UPRIGHT, HEART, { head: { pitch: 0, tilt: -10 } })],
+      [
+        3.9,
+        posed(released(UPRIGHT), {
+          foreL: { swivel: 0 },
+          foreR: { swivel: 0 },
+          body: { y: -1.8, pitch: 3, z: 0 },
+          head: { pitch: 4, tilt: 0 },
+        }),
+      ],
     ],
-    layers: [during(wag(2.5, 26, 1.5), 0.7, 3.3)],
+    layers: [during(wag(2.5, 26, 1.5), 0.7, 3.7)],
   },
+}
+
+function heartbeat(time: number): (readonly [number, PuppyPose])[] {
+  const pushed = bothPaws({ ...paw(-4.6, -2.6, -3.6, 96), swivel: 35 })
+  return [
+    [time, posed(UPRIGHT, HEART, { head: { pitch: 2 } })],
+    [time + 0.16, posed(UPRIGHT, pushed, { body: { y: -1.2, z: 4 }, head: { pitch: -5 } })],
+    [time + 0.42, posed(UPRIGHT, HEART, { head: { pitch: 2 } })],
+  ]
 }
 
 export const NOD: Clip = {

@@ -1,7 +1,8 @@
+import { ramp } from '../../motion/curve'
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
 import { breath, during, swing, wag } from './moves'
-import { LIE, SIT } from './poses'
+import { BOW, LIE, type PuppyPose, SIT } from './poses'
 
 export const LOOK_AROUND: Clip = {
   id: 'short-breathe-and-look-around',
@@ -170,23 +171,104 @@ export const STANDING_UP: Clip = {
   },
 }
 
+/** Curled to her left, chin on her paws. */
+const CURLED: PuppyPose = posed(LIE, {
+  body: { y: -8, tilt: -9 },
+  spine: { turn: 60, pitch: 14 },
+  neck: { pitch: 80 },
+  head: { turn: 50, pitch: 6, tilt: 20 },
+  foreL: { x: 3, z: 3, turn: 30 },
+  foreR: { x: 4, z: 5, turn: 30 },
+  tail: { turn: -110, pitch: -115 },
+})
+
+/** Her body lies across the stage, so that the curl brings her face round to the viewer. */
+const BED = { turn: -50, from: 0.9, to: 2.1, up: 38.6, back: 39.6 }
+
 export const NAP: Clip = {
   id: 'nap',
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
+  // She can't sleep with her eyes open.
+  face: { channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
   motion: {
-    seconds: 40,
+    seconds: 42,
     fps: 20,
     lies: true,
+    gait: {
+      period: 0.4,
+      stance: 0.55,
+      lift: 1.6,
+      lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
+      from: BED.from,
+      to: BED.back,
+    },
+    path: (time) => ({
+      x: 0,
+      z: 0,
+      turn: BED.turn * ramp(time, BED.from, BED.to) * (1 - ramp(time, BED.up, BED.back)),
+    }),
     poses: [
-      [0.9, { head: { pitch: 14 }, neck: { pitch: 12 }, body: { y: -0.6 } }],
-      [1.3, { head: { pitch: 4 }, neck: { pitch: 4 } }],
-      [2.2, posed(LIE, { head: { pitch: 12 }, neck: { pitch: 10 } })],
-      [3.4, posed(LIE, { head: { pitch: 14, turn: 0, tilt: 0 }, neck: { pitch: 16 }, spine: { turn: 0 } })],
-      [38, posed(LIE, { head: { pitch: 12, turn: 40, tilt: 16 }, neck: { pitch: 30 }, spine: { turn: 30 } })],
-      [39.4, released(LIE)],
+      // Her head sinks, comes up once more, and then she goes down after it.
+      [0.7, { head: { pitch: 17 }, neck: { pitch: 14 }, body: { y: -0.8 } }],
+      [1.1, { head: { pitch: 4 }, neck: { pitch: 4 }, body: { y: -0.4 } }],
+      [2, { head: { pitch: 8, turn: 12 }, neck: { pitch: 10 }, spine: { turn: 6 }, body: { y: -1 } }],
+      [
+        2.9,
+        posed(LIE, {
+          body: { y: -8, tilt: 0 },
+          head: { pitch: 2, turn: 24, tilt: 0 },
+          neck: { pitch: 10 },
+          spine: { turn: 12, pitch: 0 },
+          tail: { turn: 0, pitch: 0 },
+        }),
+      ],
+      [4.8, CURLED],
+      [37, CURLED],
+      [
+        38,
+        posed(LIE, {
+          body: { y: -7, tilt: 0 },
+          head: { pitch: 6, turn: 20, tilt: 4 },
+          neck: { pitch: 10 },
+          spine: { turn: 10, pitch: 0 },
+          tail: { turn: -20, pitch: -20 },
+        }),
+      ],
+      [
+        38.7,
+        posed(released(LIE), {
+          foreL: { turn: 0 },
+          foreR: { turn: 0 },
+          body: { y: -0.8 },
+          spine: { turn: 0 },
+          head: { turn: 10, tilt: 0 },
+          neck: { pitch: 4 },
+          tail: { turn: 0, pitch: 0 },
+        }),
+      ],
+      // A long stretch before she opens her eyes.
+      [
+        39.7,
+        {
+          body: { pitch: 0, y: -0.4, z: 0 },
+          foreL: { x: 0, z: 0 },
+          foreR: { x: 0, z: 0 },
+          head: { pitch: 4, turn: 0 },
+        },
+      ],
+      [40.4, posed(BOW, { head: { pitch: -18 }, ears: { tilt: 0 } })],
+      [41, posed(BOW, { body: { pitch: 31 }, head: { pitch: -22, tilt: 5 } })],
+      [41.7, posed(released(BOW), { body: { y: 0.3 }, head: { pitch: -3, tilt: 0 } })],
     ],
-    layers: [breath(4, 3)],
+    layers: [
+      breath(4.2, 3.5),
+      // Dreaming of a run.
+      during(swing('foreR', 'pitch', 14, 3), 21.5, 23.2, 0.3),
+      during(swing('hindL', 'pitch', 10, 3, 0.3), 22, 23.8, 0.3),
+      during(swing('earL', 'tilt', 9, 2.5), 22.4, 23.6, 0.3),
+      during(swing('head', 'pitch', 1.5, 1.5), 21.8, 24, 0.5),
+    ],
   },
 }

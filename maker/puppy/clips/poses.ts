@@ -63,5 +63,5 @@ export const BEG: PuppyPose = posed(SIT, UPRIGHT, {
 })
 
 /** Both forepaws alike: given for her left. */
-export const bothPaws = (left: ReturnType<typeof paw>): PuppyPose =>
+export const bothPaws = (left: PuppyPose['foreL'] & object): PuppyPose =>
   posed<PuppyPose>({ foreL: left }, mirror<PuppyPose>({ foreL: left }))

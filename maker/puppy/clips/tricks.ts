@@ -4,7 +4,7 @@ import { type Layer, posed, released } from '../../motion/pose'
 import { during, swing, wag } from './moves'
 import { BEG, BOW, bothPaws, LIE, type PuppyPose, paw, SIT } from './poses'
 
-const OFFERED = { carry: 0.3, x: -1.5, y: 7.5, z: 8, pitch: -14, tilt: 0 }
+const OFFERED = { x: 0.5, y: 11, z: 9, pitch: -30, tilt: 0 }
 
 export const GIVE_PAW: Clip = {
   id: 'give-paw',
@@ -16,7 +16,7 @@ export const GIVE_PAW: Clip = {
     seconds: 4,
     poses: [
       [0.15, { body: { y: 0.4, z: 0 }, head: { pitch: 5 } }],
-      [0.6, posed(SIT, { head: { pitch: 0 }, foreL: { carry: 0, x: 0, y: 0, z: 0, pitch: 0 } })],
+      [0.6, posed(SIT, { head: { pitch: 0 }, foreL: { x: 0, y: 0, z: 0, pitch: 0 } })],
       [
         1.05,
         posed(SIT, {
@@ -43,7 +43,7 @@ export const GIVE_PAW: Clip = {
           body: { x: 0 },
           spine: { tilt: 0 },
           head: { tilt: 0, pitch: 2 },
-          foreL: { carry: 0, x: 0, y: 0, z: 0, pitch: 0 },
+          foreL: { x: 0, y: 0, z: 0, pitch: 0 },
         }),
       ],
     ],
