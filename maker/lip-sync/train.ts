@@ -12,7 +12,6 @@ import {
   INPUTS,
   inputAt,
   layer,
-  logSoftmax,
   type NetWeights,
   OUTPUTS,
   readNet,
@@ -195,6 +194,15 @@ function accuracy(net: NetWeights, examples: readonly Example[]): number {
     if (scores.indexOf(Math.max(...scores)) === viseme) right++
   }
   return right / asked
+}
+
+/** Turns scores into the logarithms of probabilities. */
+function logSoftmax(scores: Float32Array): void {
+  const highest = Math.max(...scores)
+  let sum = 0
+  for (const score of scores) sum += Math.exp(score - highest)
+  const shift = highest + Math.log(sum)
+  for (let i = 0; i < scores.length; i++) scores[i]! -= shift
 }
 
 function shuffle<T>(items: T[], random: () => number): void {

@@ -6,7 +6,6 @@ import {
   INPUTS,
   inputAt,
   layer,
-  logSoftmax,
   type NetWeights,
   OUTPUTS,
   readNet,
@@ -27,8 +26,10 @@ export interface VisemeFrame {
 const SAME_RUN = 0.02 // seconds between two slices that still follow each other
 const FULL_VOICE = 12 // intensity per loudness
 
-const MEMORY = 0.5 // of the evidence heard so far, a frame later
-const LOYALTY = 0.7 // extra evidence that a new mouth shape needs, so that a steady vowel keeps one
+const SILENCE = VISEMES.indexOf('sil')
+
+/** How much likelier (as a logarithm) a new mouth shape must be, so that a steady vowel keeps one. */
+const LOYALTY = 2
 
 /** Finds the mouth shapes in reply audio. It belongs in a worker. */
 export class NativeSpeechAnalysis {
@@ -43,8 +44,8 @@ export class NativeSpeechAnalysis {
   private expected = 0
   /** The latest frames, of which the last few still wait for what comes after them. */
   private frames: VoiceFrame[] = []
-  private readonly evidence = new Float32Array(OUTPUTS)
-  private shown = 0
+  /** The shape shown now, as an index of the visemes. */
+  private shown = SILENCE
 
   private readonly input = new Float32Array(INPUTS)
   private readonly hidden = new Float32Array(HIDDEN)
@@ -70,7 +71,7 @@ export class NativeSpeechAnalysis {
       this.epoch = epoch
       this.heard = 0
       this.frames = []
-      this.forget()
+      this.shown = SILENCE
     }
     // Placed anew by every slice, so that small corrections of the clock don't add up over a long reply.
     const origin = playAt - this.heard
@@ -88,36 +89,20 @@ export class NativeSpeechAnalysis {
     let at = Math.min(CONTEXT, this.frames.length)
     for (; at < this.frames.length - CONTEXT; at++) {
       const { time, voiced } = this.frames[at]!
-      const wasSilent = this.shown === 0
-      if (voiced) this.hear(at)
-      else this.forget()
-      if (this.shown !== 0 || !wasSilent) shapes.push({ time, viseme: VISEMES[this.shown]! })
+      const before = this.shown
+      this.shown = voiced ? this.likeliest(at) : SILENCE
+      if (this.shown !== SILENCE || before !== SILENCE) shapes.push({ time, viseme: VISEMES[this.shown]! })
     }
     this.frames.splice(0, at - CONTEXT)
     return shapes
   }
 
-  private hear(at: number): void {
-    const { net, input, hidden, scores, evidence } = this
+  private likeliest(at: number): number {
+    const { net, input, hidden, scores } = this
     layer(inputAt(this.frames, at, input), net.hidden, net.hiddenBias, hidden)
     rectify(hidden)
     layer(hidden, net.output, net.outputBias, scores)
-    logSoftmax(scores)
-    let best = this.shown
-    let most = Number.NEGATIVE_INFINITY
-    for (let i = 0; i < OUTPUTS; i++) {
-      evidence[i] = evidence[i]! * MEMORY + scores[i]!
-      const weight = evidence[i]! + (i === this.shown ? LOYALTY : 0)
-      if (weight > most) {
-        most = weight
-        best = i
-      }
-    }
-    this.shown = best
-  }
-
-  private forget(): void {
-    this.evidence.fill(0)
-    this.shown = 0
+    scores[this.shown]! += LOYALTY
+    return scores.indexOf(Math.max(...scores))
   }
 }

@@ -54,15 +54,6 @@ export function layer(
   }
 }
 
-/** Turns scores into the logarithms of probabilities. */
-export function logSoftmax(scores: Float32Array): void {
-  const highest = Math.max(...scores)
-  let sum = 0
-  for (const score of scores) sum += Math.exp(score - highest)
-  const shift = highest + Math.log(sum)
-  for (let i = 0; i < scores.length; i++) scores[i]! -= shift
-}
-
 export function rectify(values: Float32Array): void {
   for (let i = 0; i < values.length; i++) values[i] = Math.max(0, values[i]!)
 }

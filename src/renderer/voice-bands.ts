@@ -54,7 +54,12 @@ export class VoiceBands {
   }
 }
 
-const ACQUAINTANCE = 20 // frames after which a voice's bands count half, and no longer only its level
+/** How loud people's bands usually are beside their own average, decades. */
+const ANYBODY: readonly number[] = Object.freeze([
+  -0.66, 0, 0.1, -0.17, -0.34, -0.1, -0.09, 0.1, 0.41, 0.49, 0.21, -0.01, 0.08,
+])
+/** Frames after which a voice's own bands count half. Sooner, a long vowel would pass for the voice itself. */
+const ACQUAINTANCE = 100
 const LONGEST_MEMORY = 1200 // frames
 
 /**
@@ -77,7 +82,7 @@ export class KnownVoice {
     const level = average(this.mean)
     const trust = this.heard / (this.heard + ACQUAINTANCE)
     for (let i = 0; i < BANDS; i++) {
-      const usual = level + trust * (this.mean[i]! - level)
+      const usual = level + ANYBODY[i]! + trust * (this.mean[i]! - level - ANYBODY[i]!)
       bands[i] = Math.max(QUIETEST, bands[i]! - usual)
     }
   }
