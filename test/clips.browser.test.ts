@@ -8,7 +8,7 @@ it('plays every clip of the puppy, and hands her from one to another without a j
     const { page, until } = await lab.stage({ before: await simulatedClock() })
     await until('ready')
     const jolts = await page.evaluate(async () => {
-      const { motion, options } = window.simulation.avatar
+      const { motion, options } = window.character
       const ids = [...motion!.clips.keys()]
       motion!.pin(ids)
       let now = performance.now()

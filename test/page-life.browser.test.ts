@@ -56,7 +56,7 @@ async function held(page: Page) {
   await session.send('HeapProfiler.collectGarbage')
   const { usedSize } = await session.send('Runtime.getHeapUsage')
   await session.detach()
-  const gpu = await page.evaluate(() => ({ ...window.simulation.avatar.renderer.info.memory }))
+  const gpu = await page.evaluate(() => ({ ...window.character.renderer.info.memory }))
   return { megabytes: usedSize / 1e6, gpu }
 }
 

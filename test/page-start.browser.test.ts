@@ -82,10 +82,9 @@ describe('the page', () => {
     await stage.until('ready')
     const frames = (ms: number) =>
       stage.page.evaluate(async (time) => {
-        const { avatar, run } = window.simulation
-        const { render } = avatar.renderer.info
+        const { render } = window.character.renderer.info
         const before = render.frame
-        await run(time)
+        await window.simulation.run(time)
         return render.frame - before
       }, ms)
     expect(await frames(2000)).toBe(0)
@@ -121,7 +120,7 @@ describe('the page', () => {
     await stage.until('ready')
     const { draws, callbacks } = await stage.page.evaluate(async () => {
       const { puppy, simulation } = window
-      const { render } = simulation.avatar.renderer.info
+      const { render } = window.character.renderer.info
       puppy.visible(true)
       puppy.express('smile')
       // Feelings fade, and then nothing of her moves.

@@ -1,5 +1,5 @@
 // Hands the page a clock of its own before its script runs: frames, timers and the time of day move only
-// when `simulation.run` drives them, as fast as the machine can. Also keeps hold of the character.
+// when `simulation.run` drives them, as fast as the machine can.
 {
   const { port1, port2 } = new MessageChannel()
   const frames = new Map()
@@ -39,12 +39,7 @@
     }
   }
 
-  // Nobody watches, and an hour of pictures drawn in software takes longer than an hour.
-  WebGL2RenderingContext.prototype.drawElements = () => {}
-  WebGL2RenderingContext.prototype.drawArrays = () => {}
-
   window.simulation = {
-    avatar: null,
     /** Display callbacks that the page was given. */
     callbacks: 0,
     /** Lets so many ms pass on a display of 60 Hz. */
@@ -66,16 +61,4 @@
       }
     },
   }
-
-  let renderer
-  Object.defineProperty(window, 'PellitonAvatar3D', {
-    get: () => renderer,
-    set(published) {
-      const create = (size) => {
-        window.simulation.avatar = published.create(size)
-        return window.simulation.avatar
-      }
-      renderer = { ...published, create }
-    },
-  })
 }

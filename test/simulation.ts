@@ -3,9 +3,8 @@ import type { CommandObject } from '../src/page/command-object'
 import type { Avatar3D } from '../src/renderer/avatar3d'
 import type { Message } from './stage'
 
-/** The page's clock in the test's hands, and the character herself. */
+/** The page's clock in the test's hands. */
 export interface Simulation {
-  readonly avatar: Avatar3D
   /** Display callbacks that the page was given. */
   readonly callbacks: number
   /** Lets so many ms pass on a display of 60 Hz. */
@@ -16,9 +15,14 @@ declare global {
   interface Window {
     hostMessages: Message[]
     simulation: Simulation
+    character: Avatar3D
     puppy: CommandObject
   }
 }
 
-/** Goes into a stage's `before`. */
-export const simulatedClock = (): Promise<string> => readFile('test/simulated-clock.js', 'utf8')
+const script = (name: string): Promise<string> => readFile(`test/${name}.js`, 'utf8')
+
+/** Both go into a stage's `before`: `window.character` without her picture, and with `window.simulation` too. */
+export const unseenCharacter = (): Promise<string> => script('unseen-character')
+export const simulatedClock = async (): Promise<string> =>
+  (await script('simulated-clock')) + (await unseenCharacter())
