@@ -85,6 +85,20 @@ describe('a blend between two poses', () => {
     for (const t of steps) expect(lowest(sample(t))).toBeGreaterThan(floor - 0.005)
   })
 
+  it('swings a leg past its rest, not through her back', () => {
+    const puppy = posedBones(boneModel(PUPPY))
+    const hip = puppy.findIndex(({ name }) => name === 'hind_01.l')
+    const turned = (degrees: number) =>
+      puppy.map(({ rest }, i) => {
+        const turn = new Matrix4().makeRotationX((degrees * Math.PI) / 180)
+        return i === hip ? parts(rest.m.clone().multiply(turn)) : rest
+      })
+    const { sample } = createPoseTransition(puppy, turned(-105), turned(115))
+    const angles = steps.map((t) => sample(t)[hip]!.q.angleTo(puppy[hip]!.rest.q))
+    expect(Math.min(...angles)).toBeLessThan(0.1)
+    expect(Math.max(...angles)).toBeLessThan(2.1)
+  })
+
   it('starts and ends on the very frames it was given, without a jump beside them', () => {
     const sheared = stand.map((frame) =>
       parts(frame.m.clone().multiply(new Matrix4().makeShear(0.05, 0, 0, 0, 0, 0))),

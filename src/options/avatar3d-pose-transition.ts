@@ -1,4 +1,4 @@
-import { Matrix4, type Object3D, Vector3 } from 'three'
+import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { RigBones } from '../renderer/rig'
 import { FloorKeeper } from './floor-keeper'
 import { type BoneRecord, type Frame, type Frames, mix, parentSpace, parts } from './frames'
@@ -49,6 +49,8 @@ export function createPoseTransition(
 ): PoseTransition {
   const roots = findRoots(bones)
   const groups = rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
+  const rooted = new Set(roots.map(({ i }) => i))
+  const detours = bones.map((bone, i) => (rooted.has(i) ? null : detour(bone.rest.q, from[i]!, target[i]!)))
   let floor: FloorKeeper | null = null
   const turnAngle = Math.max(0, ...groups.map((group) => group.from.q.angleTo(group.to.q)))
   return {
@@ -57,7 +59,11 @@ export function createPoseTransition(
     sample(t) {
       if (t <= 0) return from
       if (t >= 1) return target
-      const blend = from.map((frame, i) => parts(mix(frame, target[i]!, t)))
+      const blend = from.map((frame, i) => {
+        const via = detours[i]
+        if (!via) return parts(mix(frame, target[i]!, t))
+        return parts(t < 0.5 ? mix(frame, via, 2 * t) : mix(via, target[i]!, 2 * t - 1))
+      })
       for (const group of groups) turnTogether(group, t, blend)
       const skeleton = skeletonFor(bones)
       floor ??= new FloorKeeper(bones, roots, skeleton, from, target)
@@ -90,6 +96,28 @@ const NONE = parts(new Matrix4())
 
 function difference(model: Frame, exact: Frame): Frame | null {
   return model === exact ? null : parts(model.m.clone().invert().multiply(exact.m))
+}
+
+/** Up to this cosine of half the angle, the way past a joint's rest is taken though it is the longer one. */
+const FARTHEST_WAY = -0.7
+
+/**
+ * Where a joint passes half-way, when its shortest way would take it behind its socket: a hind leg
+ * that goes from stretched ahead to stretched behind swings under the belly, not through the back.
+ */
+function detour(rest: Quaternion, from: Frame, to: Frame): Frame | null {
+  const a = nearest(rest, from.q)
+  const b = nearest(rest, to.q)
+  const cosine = a.dot(b)
+  if (cosine >= 0 || cosine < FARTHEST_WAY) return null
+  const { p, s, residual } = parts(mix(from, to, 0.5))
+  const q = new Quaternion(a.x + b.x, a.y + b.y, a.z + b.z, a.w + b.w).normalize()
+  return parts(new Matrix4().compose(p, q, s).multiply(residual))
+}
+
+/** A rotation, or its negation, which is the same turn: whichever lies on the side of the rest. */
+function nearest(rest: Quaternion, q: Quaternion): Quaternion {
+  return rest.dot(q) < 0 ? new Quaternion(-q.x, -q.y, -q.z, -q.w) : q
 }
 
 function findRoots(bones: readonly BoneRecord[]): Root[] {

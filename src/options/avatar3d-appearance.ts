@@ -1,0 +1,266 @@
+import type { Group, Material, Mesh, Object3D, Texture, WebGLRenderTarget } from 'three'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { AvatarFace, AvatarPortrait, FeltExpression } from '../renderer/slots'
+import type { BodyMask } from '../skin/body-mask'
+import { type AppearanceItem, type AppearancePack, fetchPacks, readFile } from './appearance-packs'
+import type { ExpressionChoice } from './character-library'
+import { isStyle } from './lighting'
+import { blinkOf, EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-expression'
+import type { LightingStyle, LookSelection, OptionsCatalogue } from './look-selection'
+import { decodeFace, type FaceDelta, SculptedFace } from './sculpted-face'
+import { loadEnvironment } from './studio-environment'
+import {
+  applyStyle,
+  bindMasks,
+  guardHands,
+  isPortrait,
+  isSkin,
+  readSurfaces,
+  type SurfaceBaseline,
+} from './surfaces'
+import { type SweaterPainter, type TextureBatch, WardrobeTextures } from './wardrobe-textures'
+import { prepareLook, showWardrobe, wearAssets } from './wear-assets'
+
+/** What makes the layers that live inside the appearance. One without a maker is left out. */
+export interface AppearanceLayers {
+  face?(avatar: Avatar3D, appearance: Avatar3DAppearance): AvatarFace
+  portrait?(avatar: Avatar3D, appearance: Avatar3DAppearance): AvatarPortrait
+  paintSweater?: SweaterPainter
+}
+
+/** A look whose colours are loaded but don't show yet. */
+export interface PreparedLook {
+  /** The next `select` of the same look shows them at once. */
+  commit(): void
+  dispose(): void
+}
+
+/** What speech leaves of a sculpted mouth. */
+const SPOKEN = 0.2
+
+/** The one thing that a character may wear without any pack. */
+const BUILT_IN: ReadonlyMap<string | null, readonly AppearanceItem[]> = new Map([
+  [
+    'father',
+    [
+      {
+        id: 'builtin/sweater-navy',
+        label: 'Dark navy blue · white shirt · no stripes',
+        kind: 'texture',
+        slot: 'sweater',
+        material: 'Layered_sweater',
+        nodes: ['Layered_sweater'],
+        solid: '#0a1426',
+        shirt: '#ffffff',
+      },
+    ],
+  ],
+])
+
+/**
+ * What the chosen look changes in how she is drawn rather than in how she stands: light, skin and
+ * eyes, the skin under her clothes, the colours and shapes of her packs, and the face that the look gives her.
+ */
+export class Avatar3DAppearance {
+  /** Every material of the model, as it came. */
+  readonly materials: ReadonlyMap<Material, SurfaceBaseline>
+  readonly masks: ReadonlyMap<Material, BodyMask>
+  /** The scene's surroundings without any pack. */
+  readonly originalEnvironment: Texture | null
+  readonly originalVisibility: ReadonlyMap<Object3D, boolean>
+  /** The lighting of a look that names none. */
+  readonly defaultLighting: LightingStyle
+  /** The lighting now; null makes the next `select` apply one. */
+  style: LightingStyle | null = null
+  lights: Group | null = null
+  readonly face?: AvatarFace
+  readonly portrait?: AvatarPortrait
+
+  /** For diagnosis: the last thing that could not be loaded. Empty when all is well. */
+  status = ''
+  /** Hears of a choice that could not be shown; the look has already gone back to what she wears. */
+  onRefusal: ((item: AppearanceItem) => void) | null = null
+
+  indexURL = ''
+  packs: readonly AppearancePack[] = []
+  /** Hair, clothes, textures and expressions that a look may name. */
+  items: readonly AppearanceItem[]
+  /** A pack's surroundings for the studio styles. */
+  environmentTarget: WebGLRenderTarget | null = null
+  /** About the vertical, radians. */
+  environmentRotation = 0
+
+  readonly textures: WardrobeTextures
+  readonly sculpted = new SculptedFace()
+  sculptedRegion: AppearanceItem['region']
+  /** Rises with every change of what is worn: work begun under an older number is dropped. */
+  generation = 0
+  /** Names the assets worn now. */
+  assetKey = ''
+  preparedSelection: { readonly key: string; readonly textures: TextureBatch } | null = null
+  private preset: { readonly id: string; readonly choice: ExpressionChoice | undefined } | null = null
+
+  constructor(
+    readonly avatar: Avatar3D,
+    layers: AppearanceLayers = {},
+  ) {
+    const model = avatar.model!
+    this.textures = new WardrobeTextures(avatar, layers.paintSweater)
+    this.items = BUILT_IN.get(avatar.characterId) ?? []
+    this.originalEnvironment = avatar.scene.environment
+    this.originalVisibility = visibilityOf(model)
+    this.materials = readSurfaces(model, avatar.characterId)
+    const surfaces = [...this.materials.keys()]
+    this.masks = bindMasks(surfaces)
+    this.defaultLighting = surfaces.some(isSkin) ? 'studio' : 'classic'
+    model.traverse(guardHands)
+    this.face = layers.face?.(avatar, this)
+    if (surfaces.some(isPortrait)) this.portrait = layers.portrait?.(avatar, this)
+    this.select({})
+  }
+
+  /** Shows a look. Quick when only colours or the outfit change: nothing is compiled then. */
+  select(selection: LookSelection): void {
+    this.preset = null
+    wearAssets(this, selection)
+    this.updateBodyMasks(selection)
+    const { lighting, performance = 'balanced' } = selection
+    const style = isStyle(lighting) ? lighting : this.defaultLighting
+    if (style === this.style) {
+      this.portrait?.quality(performance)
+      return
+    }
+    this.style = style
+    applyStyle(this, style)
+    this.portrait?.configure(style, performance)
+    this.portrait?.bindDiffusion()
+  }
+
+  /** Leaves out the skin that the look's outfit covers. */
+  updateBodyMasks(selection: LookSelection): void {
+    const boxes = this.avatar.options?.outfitFor(selection)?.bodyMasks ?? {}
+    for (const [{ name }, mask] of this.masks) mask.cut(Object.hasOwn(boxes, name) ? boxes[name]! : [])
+  }
+
+  /** Shows the hair and clothes items of a look. */
+  applyWardrobe(selection: LookSelection): void {
+    showWardrobe(this, selection)
+  }
+
+  /** To be told of every mesh whose geometry comes or is changed after the load. */
+  geometryArrived(mesh: Mesh): void {
+    guardHands(mesh)
+  }
+
+  /** The expressions that this face can show. */
+  choices(): ExpressionChoice[] {
+    const { channels, authoredExpressions } = this.avatar
+    const channelsOf = ({ weights = {} }: ExpressionChoice) => Object.keys(weights)
+    const has = (channel: string) => channels.has(channel)
+    return [
+      ...EXPRESSION_CHOICES.filter((choice) => choice.id === 'neutral' || channelsOf(choice).some(has)),
+      ...authoredExpressions.filter((choice) => channelsOf(choice).every(has)),
+      ...this.items.filter(({ kind }) => kind === 'expression'),
+    ]
+  }
+
+  /** Gives this frame's face weights the expression of her look. */
+  expression(
+    weights: Map<string, number>,
+    selection: LookSelection,
+    speaking: boolean,
+    felt: FeltExpression,
+  ): void {
+    const strength = strengthOf(selection.expressionStrength)
+    this.sculpted.apply(this.sculpted.active ? this.sculptedWeight(strength, speaking, blinkOf(weights)) : 0)
+    const preset = this.presetOf(selection.expression)
+    if (preset || this.sculpted.active) wearExpression(weights, preset, strength, speaking, felt)
+  }
+
+  catalogue(): Pick<OptionsCatalogue, 'packs' | 'assets'> {
+    return {
+      packs: this.packs.map(({ id, label, files }) => ({
+        id,
+        label,
+        bytes: Object.values(files).reduce((sum, { bytes }) => sum + bytes, 0),
+      })),
+      assets: this.items
+        .filter(({ kind }) => kind !== 'expression')
+        .map(({ id, label, kind, slot }) => ({ id, label, kind, slot })),
+    }
+  }
+
+  /** Takes the packs of an index file in place of those before. When anything of them is wrong, all stays as it was. */
+  async loadPacks(address: string): Promise<void> {
+    this.indexURL = address
+    const packs = await fetchPacks(address)
+    if (!packs) return
+    const { avatar, environmentTarget: before } = this
+    const scenery = packs.find((pack) => pack.environment)
+    const target = scenery && (await loadEnvironment(avatar.renderer, scenery, scenery.environment!))
+    if (avatar.disposed) {
+      target?.dispose()
+      return
+    }
+    avatar.options?.applyVisibility({ ...avatar.options.selection, hair: undefined, clothes: undefined })
+    this.packs = packs
+    this.items = [...(BUILT_IN.get(avatar.characterId) ?? []), ...packs.flatMap(({ items }) => items)]
+    this.environmentTarget = target ?? null
+    this.environmentRotation = Number(scenery?.environment?.rotation) || 0
+    this.refresh()
+    before?.dispose()
+    const maps = packs.find(({ portrait }) => portrait)
+    const rig = packs.find(({ facialRig }) => facialRig)
+    if (maps) await this.portrait?.load(maps, (file) => readFile(maps, file))
+    if (rig) await this.face?.load(rig, (file) => readFile(rig, file))
+    if (!avatar.disposed && (maps || rig)) this.refresh()
+  }
+
+  /** Loads a look's colours unseen. Rejects with "cancelled" once `valid` says that nobody wants them. */
+  prepareSelection(selection: LookSelection, valid: () => boolean = () => true): Promise<PreparedLook> {
+    return prepareLook(this, selection, valid)
+  }
+
+  /** Reads a file of vertex offsets for this model's own meshes. */
+  decodeFace(bytes: ArrayBuffer): FaceDelta[] {
+    return decodeFace(this.avatar.model!, bytes)
+  }
+
+  dispose(): void {
+    this.portrait?.dispose()
+    this.generation++
+    this.preparedSelection?.textures.dispose()
+    this.preparedSelection = null
+    this.textures.dispose()
+    this.sculpted.dispose()
+    this.environmentTarget?.dispose()
+    this.environmentTarget = null
+  }
+
+  /** Applies her look as if for the first time. */
+  private refresh(): void {
+    this.style = null
+    this.assetKey = ''
+    this.select(this.avatar.options?.selection ?? {})
+  }
+
+  private sculptedWeight(strength: number, speaking: boolean, blink: number): number {
+    const spoken = speaking && this.sculptedRegion === 'mouth' ? SPOKEN : 1
+    const open = this.sculptedRegion === 'eyes' ? 1 - Math.min(1, blink) : 1
+    return strength * spoken * open
+  }
+
+  /** Looked up once a look: this runs every frame. */
+  private presetOf(id: string | undefined): ExpressionChoice | undefined {
+    if (!id) return undefined
+    if (this.preset?.id !== id)
+      this.preset = { id, choice: this.choices().find((choice) => choice.id === id) }
+    return this.preset.choice
+  }
+}
+
+function visibilityOf(model: Object3D): Map<Object3D, boolean> {
+  const visibility = new Map<Object3D, boolean>()
+  model.traverse((node) => visibility.set(node, node.visible))
+  return visibility
+}

@@ -1,0 +1,120 @@
+import type { FeltExpression } from '../renderer/slots'
+import type { ExpressionChoice } from './character-library'
+
+/** The expressions that every character may offer whose face can show them. */
+export const EXPRESSION_CHOICES: readonly ExpressionChoice[] = Object.freeze<ExpressionChoice[]>([
+  { id: 'neutral', label: 'Neutral', weights: {} },
+  {
+    id: 'smile',
+    label: 'Gentle smile',
+    weights: { mouthSmileLeft: 0.55, mouthSmileRight: 0.55, cheekSquintLeft: 0.15, cheekSquintRight: 0.15 },
+  },
+  {
+    id: 'happy',
+    label: 'Happy',
+    weights: {
+      mouthSmileLeft: 0.8,
+      mouthSmileRight: 0.8,
+      cheekSquintLeft: 0.3,
+      cheekSquintRight: 0.3,
+      eyeSquintLeft: 0.15,
+      eyeSquintRight: 0.15,
+    },
+  },
+  { id: 'open-smile', label: 'Open smile · original', weights: { portraitSmile: 1 } },
+  { id: 'laugh', label: 'Laugh · original', weights: { portraitLaugh: 1 } },
+  { id: 'grin', label: 'Toothy grin · original', weights: { portraitGrin: 1 } },
+  {
+    id: 'surprised',
+    label: 'Surprised',
+    weights: { eyeWideLeft: 0.55, eyeWideRight: 0.55, browInnerUp: 0.6, jawOpen: 0.25 },
+  },
+  {
+    id: 'thoughtful',
+    label: 'Thoughtful',
+    weights: { browInnerUp: 0.25, mouthPucker: 0.2, browDownRight: 0.2 },
+  },
+  {
+    id: 'sad',
+    label: 'Sad',
+    weights: { browInnerUp: 0.6, mouthFrownLeft: 0.55, mouthFrownRight: 0.55 },
+  },
+  {
+    id: 'angry',
+    label: 'Angry',
+    weights: { browDownLeft: 0.65, browDownRight: 0.65, noseSneerLeft: 0.25, noseSneerRight: 0.25 },
+  },
+  {
+    id: 'wink-left',
+    label: 'Wink · left',
+    weights: { eyeBlinkLeft: 1, mouthSmileLeft: 0.4, mouthSmileRight: 0.4 },
+  },
+  {
+    id: 'wink-right',
+    label: 'Wink · right',
+    weights: { eyeBlinkRight: 1, mouthSmileLeft: 0.4, mouthSmileRight: 0.4 },
+  },
+])
+
+/** The channels that the chosen look has to itself. Blinks and gaze keep theirs. */
+const MOOD_CHANNELS = Object.freeze([
+  'mouthSmileLeft',
+  'mouthSmileRight',
+  'mouthFrownLeft',
+  'mouthFrownRight',
+  'cheekSquintLeft',
+  'cheekSquintRight',
+  'browInnerUp',
+  'browOuterUpLeft',
+  'browOuterUpRight',
+  'browDownLeft',
+  'browDownRight',
+  'noseSneerLeft',
+  'noseSneerRight',
+  'smile',
+  'sorrow',
+  'angry',
+  'eyeWideLeft',
+  'eyeWideRight',
+])
+
+const USUAL_STRENGTH = 0.7
+/** What speech leaves of a mouth that the look has set. */
+const SPOKEN = 0.25
+
+/** How closed her eyes are, 0 to 1. */
+export const blinkOf = (weights: ReadonlyMap<string, number>): number =>
+  Math.max(weights.get('eyeBlinkLeft') ?? 0, weights.get('eyeBlinkRight') ?? 0, weights.get('blink') ?? 0)
+
+/** How strongly a look wants its expression, 0 to 1. */
+export const strengthOf = (asked: string | undefined): number =>
+  clamped(asked === undefined ? USUAL_STRENGTH : Number(asked))
+
+/**
+ * Lays a look's expression over the moods in `weights`. What she feels is never erased and, the more
+ * it is present, takes over from the look.
+ */
+export function wearExpression(
+  weights: Map<string, number>,
+  preset: ExpressionChoice | undefined,
+  strength: number,
+  speaking: boolean,
+  { channels, presence }: FeltExpression,
+): void {
+  for (const channel of MOOD_CHANNELS) {
+    const felt = Object.hasOwn(channels, channel) ? channels[channel]! : 0
+    if (felt > 0) weights.set(channel, Math.min(1, felt))
+    else weights.delete(channel)
+  }
+  const shown = strength * (1 - clamped(presence))
+  for (const [channel, amount] of Object.entries(preset?.weights ?? {})) {
+    const ofMouth = preset?.region === 'mouth' || /^(mouth|jaw)/.test(channel)
+    // Read anew for each: a wink's own lid counts for the channels after it.
+    const open = preset?.region === 'eyes' ? 1 - blinkOf(weights) : 1
+    const value = amount * shown * (speaking && ofMouth ? SPOKEN : 1) * open
+    weights.set(channel, Math.max(weights.get(channel) ?? 0, value))
+  }
+}
+
+/** Into 0 to 1; what is no number counts as 0. */
+const clamped = (value: number): number => Math.min(1, Math.max(0, value || 0))

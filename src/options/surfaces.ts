@@ -1,0 +1,110 @@
+import {
+  type Material,
+  type Mesh,
+  type MeshPhysicalMaterial,
+  type Object3D,
+  SkinnedMesh,
+  type Texture,
+} from 'three'
+import { type BodyMask, createBodyMask } from '../skin/body-mask'
+import { keepHands } from '../skin/kept-hands'
+import { setHook } from '../skin/material-hooks'
+import { SKIN_WRAP } from '../skin/skin-wrap'
+import type { Avatar3DAppearance } from './avatar3d-appearance'
+import { portraitLights, STYLES } from './lighting'
+import type { LightingStyle } from './look-selection'
+
+/** What the styles change of a material, as it came with the model. */
+export interface SurfaceBaseline {
+  readonly roughness: number
+  readonly ior: number
+  readonly envMap: Texture | null
+  readonly envMapIntensity: number
+}
+
+/** An eye's clear front: wet, and mirroring the room. */
+const CORNEA = Object.freeze({ roughness: 0.035, ior: 1.376, envMapIntensity: 1.05 })
+
+export const isSkin = ({ name, userData }: Material): boolean =>
+  userData.avatarSurface === 'skin' || /^(Top_Zov01A_M|Top_Sara01A_M(\.\d+)?)$/.test(name)
+
+const isCornea = ({ name, userData }: Material): boolean =>
+  userData.avatarSurface === 'cornea' || /^Hed_clr_M(\.\d+)?$/.test(name)
+
+/** Whether the character asks for portrait shading by this material. */
+export const isPortrait = ({ name, userData }: Material): boolean =>
+  name === 'Top_Zov01A_M' || Boolean(userData.avatarPortrait)
+
+/** Every material of a model with what it came with. */
+export function readSurfaces(model: Object3D, characterId: string | null): Map<Material, SurfaceBaseline> {
+  const surfaces = new Map<Material, SurfaceBaseline>()
+  model.traverse((node) => {
+    for (const material of materialsOf(node)) {
+      if (surfaces.has(material)) continue
+      const { roughness, ior, envMap, envMapIntensity, color } = material as MeshPhysicalMaterial
+      surfaces.set(material, { roughness, ior, envMap, envMapIntensity })
+      // Her model mixes this colour apart from the material's pale picture.
+      if (characterId === 'ming-mei' && material.name === 'Eyebrows') color.set('#65402d')
+    }
+  })
+  return surfaces
+}
+
+/** A mask for every material that outfits may cut. */
+export function bindMasks(materials: readonly Material[]): Map<Material, BodyMask> {
+  const masks = new Map<Material, BodyMask>()
+  for (const material of materials) {
+    if (!material.userData.avatarBodyMasks) continue
+    const mask = createBodyMask(sparesHands(material))
+    setHook(material, 'body-mask', mask.hook)
+    masks.set(material, mask)
+  }
+  return masks
+}
+
+/** Keeps masks off the hands of a mesh whose material asks for it. */
+export function guardHands(node: Object3D): void {
+  if (node instanceof SkinnedMesh && materialsOf(node).some(sparesHands)) keepHands(node)
+}
+
+/** Puts the scene and her surfaces into a lighting style. */
+export function applyStyle(appearance: Avatar3DAppearance, style: LightingStyle): void {
+  const { avatar, environmentTarget } = appearance
+  const { scene, renderer } = avatar
+  const { toneMapping, exposure, environment } = STYLES[style]
+  const enhanced = style !== 'classic'
+  if (avatar.studioLights) avatar.studioLights.visible = !enhanced
+  if (!appearance.lights) {
+    appearance.lights = portraitLights()
+    scene.add(appearance.lights)
+  }
+  appearance.lights.visible = enhanced
+  renderer.toneMapping = toneMapping
+  renderer.toneMappingExposure = exposure
+  const around = enhanced ? environmentTarget : null
+  scene.environment = around?.texture ?? appearance.originalEnvironment
+  scene.environmentRotation.set(0, around ? appearance.environmentRotation : 0, 0)
+  scene.environmentIntensity = environment
+  for (const [material, baseline] of appearance.materials) {
+    if (isSkin(material)) setHook(material, 'skin-wrap', enhanced ? SKIN_WRAP : null)
+    // Its own reflections have a strength of their own only with the surroundings on the material itself.
+    if (isCornea(material)) polish(material, enhanced ? { ...CORNEA, envMap: scene.environment } : baseline)
+    if ('envMapRotation' in material) {
+      ;(material as MeshPhysicalMaterial).envMapRotation.copy(scene.environmentRotation)
+    }
+  }
+}
+
+function polish(material: Material, values: SurfaceBaseline): void {
+  Object.assign(material, values)
+  material.needsUpdate = true
+}
+
+const sparesHands = ({ userData }: Material): boolean =>
+  Boolean(userData.avatarBodyMasks && userData.avatarBodyMaskProtectHands)
+
+function materialsOf(node: Object3D): readonly Material[] {
+  const { material } = node as Partial<Mesh>
+  if (!material) return []
+  return Array.isArray(material) ? material : [material]
+}
