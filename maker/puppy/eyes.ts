@@ -150,9 +150,9 @@ function offsetsOf({ mesh }: Loft, offset: (point: Vec3) => Vec3): Float64Array 
 }
 
 const EYE_COLOURS = {
-  top: linear('#3A190C'),
-  bottom: linear('#C87A34'),
-  glow: linear('#FFC273'),
+  top: linear('#2A1109'),
+  bottom: linear('#A35C28'),
+  glow: linear('#E9A054'),
   ring: linear('#1D0D08'),
   pupil: linear('#0B0403'),
   white: linear('#FBF3EA'),
@@ -160,7 +160,7 @@ const EYE_COLOURS = {
 }
 /** Radii in the picture, as shares of its width. */
 const IRIS = 0.365
-const PUPIL = 0.2
+const PUPIL = 0.214
 
 /** Dark amber that lights up below, as light falls through a wet eye; the white only shows at its far rim. */
 function eyePicture(size: number): Picture {
@@ -179,7 +179,7 @@ function eyeColour(x: number, y: number): Vec3 {
   const far = Math.hypot(x, y)
   const turn = Math.atan2(x, y) // 0 straight down
   const rays = noise(turn * 9 + 40, far * 6, 3) * 0.6 + noise(turn * 26 + 90, far * 9, 5) * 0.4
-  const crescent = bell(turn, 1.05) * bell(far - 0.285, 0.07)
+  const crescent = bell(turn, 0.95) * bell(far - 0.3, 0.06)
   let colour = mix3(top, bottom, smoothstep(-0.3, 0.3, y))
   colour = mix3(colour, glow, 0.85 * crescent * (0.55 + 0.9 * (rays - 0.3)))
   colour = scale(colour, 0.72 + 0.56 * rays)

@@ -7,7 +7,7 @@ import { loft } from '../mesh/loft'
 import { eachPoint, fieldNormals, type Mesh, smoothNormals, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
 import { gridLines, meshField } from '../mesh/surface-nets'
-import { type SkinWeights, smoothOver, strongestFour } from '../rig/weights'
+import { type SkinWeights, strongestFour } from '../rig/weights'
 import { PALETTE } from './coat'
 import { FACE_SHAPES } from './face-shapes'
 import { COLLAR, NOSE } from './forms'
@@ -52,24 +52,32 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
     const rows = Float32Array.from({ length: vertexCount(mesh) * row.length }, (_, i) => row[i % row.length]!)
     return solidSurface(cushion, mesh, strongestFour(rows, BONES.length))
   })
+  // The collar's front rides between neck and chest, and so must what hangs from it.
   const pendant = (await medal()).map((mesh) => {
     return solidSurface(
       gold,
       mesh,
-      carried(vertexCount(mesh), () => ({ 'medal.x': 1 })),
+      carried(vertexCount(mesh), () => ({ 'medal.x': 0.6, 'spine_02.x': 0.4 })),
     )
   })
   return [
     { name: 'nose', surfaces: [{ ...solidSurface(leather, button, onHead), shapes: noseShapes }] },
     { name: 'pads', surfaces: [merged(cushions)] },
-    { name: 'collar', surfaces: [solidSurface(strap, band.mesh, strapWeights(band.mesh, rowsAt(under)))] },
+    { name: 'collar', surfaces: [solidSurface(strap, band.mesh, strapWeights(rowsAt(under)))] },
     { name: 'medal', surfaces: [merged(pendant)] },
   ]
 }
 
-/** A strap doesn't crease like the neck under it. */
-const strapWeights = (band: Mesh, rows: Float32Array) =>
-  strongestFour(smoothOver(band, rows, BONES.length, 20), BONES.length)
+/** Weights for the strap from the neck under each of its vertices: evened out along it, the same all through it. */
+function strapWeights(rows: Float32Array): SkinWeights {
+  const size = BONES.length
+  const even = rows.map((_, i) => {
+    const [column, bone] = [Math.floor(i / size) % STRAP.around, i % size]
+    const beside = [-2, -1, 0, 1, 2].map((k) => (column + k + STRAP.around) % STRAP.around)
+    return beside.reduce((sum, other) => sum + rows[other * size + bone]!, 0) / beside.length
+  })
+  return strongestFour(even, size)
+}
 
 /** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
 async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {
@@ -175,6 +183,8 @@ function pads(): Pad[] {
   )
 }
 
+const STRAP = { around: 48, along: 10, closed: true }
+
 /** The neck's surface seen from inside the collar, at an angle around it. */
 function neckAt(angle: number): { out: Vec3; reach: number } {
   const across: Vec3 = [1, 0, 0]
@@ -188,17 +198,14 @@ function collar(): { band: Loft; skin: Vec3[] } {
     const around = [-4, -3, -2, -1, 0, 1, 2, 3, 4].map((k) => neckAt(angle + k * 0.07).reach)
     return around.reduce((a, b) => a + b) / around.length
   }
-  const band = loft(
-    (u, v) => {
-      const [angle, turn] = [u * 2 * Math.PI, v * 2 * Math.PI]
-      const [c, s] = [Math.cos(turn), Math.sin(turn)]
-      const thick = Math.sign(c) * Math.abs(c) ** 0.6
-      const high = Math.sign(s) * Math.abs(s) ** 0.7
-      const middle = add(COLLAR.centre, neckAt(angle).out, evenReach(angle) + 0.0042 + 0.0032 * thick)
-      return add(middle, COLLAR.up, 0.0075 * high)
-    },
-    { around: 48, along: 10, closed: true },
-  )
+  const band = loft((u, v) => {
+    const [angle, turn] = [u * 2 * Math.PI, v * 2 * Math.PI]
+    const [c, s] = [Math.cos(turn), Math.sin(turn)]
+    const thick = Math.sign(c) * Math.abs(c) ** 0.6
+    const high = Math.sign(s) * Math.abs(s) ** 0.7
+    const middle = add(COLLAR.centre, neckAt(angle).out, evenReach(angle) + 0.0042 + 0.0032 * thick)
+    return add(middle, COLLAR.up, 0.0075 * high)
+  }, STRAP)
   const skin = band.places.map(([u]) => {
     const { out, reach } = neckAt(u * 2 * Math.PI)
     return add(COLLAR.centre, out, reach)
@@ -223,28 +230,38 @@ async function medal(): Promise<Mesh[]> {
     },
     { around: 16, along: 6, closed: true },
   )
-  const disc = add(ring, [0, -0.0165, 0.005])
+  // It leans on her chest: its lower end stands out a little.
+  const lean = 16
+  const [down, out] = [Math.cos((lean * Math.PI) / 180), Math.sin((lean * Math.PI) / 180)]
+  const at = (x: number, y: number, z: number) =>
+    add(ring, [x, y * down + z * out, 0.0015 + z * down - y * out])
   const bubble = await solid(
     [
-      { name: 'disc', centre: disc, radii: [0.015, 0.0125, 0.003], blend: 0 },
+      {
+        name: 'disc',
+        centre: at(0, -0.0165, 0),
+        radii: [0.015, 0.0125, 0.003],
+        blend: 0,
+        turn: [-lean, 0, 0],
+      },
       {
         name: 'tail',
-        centre: add(disc, [-0.0085, -0.0105, 0]),
+        centre: at(-0.0085, -0.027, 0),
         radii: [0.004, 0.006, 0.0022],
         blend: 0.004,
-        turn: [0, 0, -35],
+        turn: [-lean, 0, -35],
       },
       ...[-0.0058, 0, 0.0058].map((x) => ({
         name: 'dot',
-        centre: add(disc, [x, 0, 0.0034]),
+        centre: at(x, -0.0165, 0.0034),
         radii: [0.0018, 0.0018, 0.0016] as Vec3,
         blend: 0.0006,
         carve: true,
       })),
     ],
     900,
-    add(disc, [-0.02, -0.022, -0.006]),
-    add(disc, [0.02, 0.016, 0.006]),
+    add(ring, [-0.02, -0.038, -0.006]),
+    add(ring, [0.02, 0.002, 0.02]),
   )
   return [hoop.mesh, bubble]
 }
