@@ -12,6 +12,7 @@ import {
   type WebGLRenderTarget,
 } from 'three'
 import type { Avatar3DMotion } from '../motion/avatar3d-motion'
+import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { ExpressionChoice } from '../options/character-library'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
@@ -37,6 +38,7 @@ import { captureCrown, crownProjection, type LayoutBoxes, layout } from './frami
 import { createGpuRenderer } from './gpu-renderer'
 import { loadCharacter } from './load-sequence'
 import { type ArmReach, armReach, jointBounds } from './reach'
+import type { AvatarResources } from './residency'
 import { type BoneGroups, noRig, type RigBones, type SecondaryRig } from './rig'
 import type * as slots from './slots'
 import { type GroundProjection, gazePoint, lockStudioLens, studioProjection } from './studio-lens'
@@ -189,8 +191,8 @@ export class Avatar3D {
   renderPhases: RenderPhases | null = null
 
   // Layers. Each slot is one object or empty.
-  resources: slots.AvatarResources | null = null
-  appearance: slots.Avatar3DAppearance | null = null
+  resources: AvatarResources | null = null
+  appearance: Avatar3DAppearance | null = null
   options: Avatar3DOptions | null = null
   motion: Avatar3DMotion | null = null
   volumeSkin: slots.AvatarVolumeSkin | null = null

@@ -1,8 +1,10 @@
 import type { Material, Mesh } from 'three'
 import type { Avatar3DMotion } from '../motion/avatar3d-motion'
+import { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import type { CharacterLibrary } from '../options/character-library'
 import type { Avatar3D } from './avatar3d'
+import type { AvatarResources } from './residency'
 import type * as slots from './slots'
 
 /** Which vertices of a mesh keep their volume when a limb bends. */
@@ -17,7 +19,7 @@ export interface VolumeSkinOptions {
  * and the character lives without it. Those given as promises load their code on first use.
  */
 export interface LayerMakers {
-  resources?(avatar: Avatar3D): Promise<slots.AvatarResources>
+  resources?(avatar: Avatar3D): Promise<AvatarResources>
   /** Lets an alpha-cutout material fade at its edges. */
   coverMask?(material: Material): void
   /** Corrects a garment's geometry and material for its character, in place. */
@@ -29,7 +31,7 @@ export interface LayerMakers {
   /** Her hair's own clearance, or null when her hair needs none. */
   hairContact?(avatar: Avatar3D): slots.AvatarHairClearance | slots.AvatarClearance | null
   clothOcclusion?(avatar: Avatar3D): slots.AvatarClothOcclusion
-  appearance?(avatar: Avatar3D): slots.Avatar3DAppearance
+  appearance?(avatar: Avatar3D): Avatar3DAppearance
   options?(avatar: Avatar3D, library: CharacterLibrary): Avatar3DOptions
   headAttachments?(avatar: Avatar3D): slots.AvatarHeadAttachments
   motion?(options: Avatar3DOptions, library: string): Promise<Avatar3DMotion>
@@ -39,6 +41,11 @@ export interface LayerMakers {
 }
 
 export const LAYERS: LayerMakers = {
+  resources: async (avatar) => {
+    const { AvatarResources } = await import('./residency')
+    return new AvatarResources(avatar, LAYERS.fitGarment)
+  },
+  appearance: (avatar) => new Avatar3DAppearance(avatar),
   options: (avatar, library) => new Avatar3DOptions(avatar, library),
   motion: async (options, library) => {
     const { Avatar3DMotion } = await import('../motion/avatar3d-motion')

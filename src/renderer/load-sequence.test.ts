@@ -63,7 +63,11 @@ function recorded(): { asked: string[]; make: LayerMakers } {
     hipCorrective: () => layer('hips'),
     clearance: (_: Avatar3D, { floor }: { floor?: boolean }) => layer(`clearance floor:${floor}`),
     clothOcclusion: () => layer('occlusion'),
-    appearance: () => layer('appearance', { loadPacks: async () => Promise.reject(new Error('no packs')) }),
+    appearance: () =>
+      layer('appearance', {
+        updateBodyMasks() {},
+        loadPacks: async () => Promise.reject(new Error('no packs')),
+      }),
     options: () => layer('options', options),
     headAttachments: () => layer('attachments'),
     motion: async () => layer('motion'),

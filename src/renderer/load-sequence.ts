@@ -5,7 +5,6 @@ import type { CharacterLibrary } from '../options/character-library'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { resolveChannels } from './bind-face'
 import { LAYERS, type LayerMakers } from './layers'
-import { lazyKtx2 } from './lazy-ktx2'
 import { normalise, rememberFront, rememberRest } from './placement'
 import { relaxArms } from './relaxed-arms'
 import { collectBones } from './rig'
@@ -13,6 +12,7 @@ import { buildSkin } from './skin-layers'
 import type { ClearanceConfig } from './slots'
 import { recordSourceNames } from './source-names'
 import { releaseModel } from './teardown'
+import { modelTextures } from './texture-decoder'
 
 const MAX_EXPRESSIONS = 128
 
@@ -73,7 +73,9 @@ async function loadModel(
   options: LoadOptions,
   make: LayerMakers,
 ): Promise<GLTF | null> {
-  const loader = new GLTFLoader().setMeshoptDecoder(MeshoptDecoder).setKTX2Loader(lazyKtx2(avatar.renderer))
+  const loader = new GLTFLoader()
+    .setMeshoptDecoder(MeshoptDecoder)
+    .setKTX2Loader(modelTextures(avatar.renderer))
   if (options.resources && make.resources) {
     const resources = await make.resources(avatar)
     if (avatar.disposed) {
@@ -156,6 +158,8 @@ function buildOptions(
   if (!avatar.options) return
   const worn = typeof look === 'function' ? look(avatar.options) : look
   if (worn) avatar.options.applyVisibility(worn)
+  // Her masks find her outfit only now that her library has its slot.
+  else avatar.appearance?.updateBodyMasks(avatar.options.selection)
 }
 
 /** The first geometry and textures, with the appearance packs coming alongside. */

@@ -4,15 +4,8 @@
  * Times called `now` are milliseconds of the page's clock.
  */
 import type { Bone, Matrix4, Object3D } from 'three'
-import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
-import type { ExpressionChoice } from '../options/character-library'
 import type { BoneRecord, Frames } from '../options/frames'
-import type {
-  AssetChoice,
-  LookSelection,
-  OptionsCatalogue,
-  PerformanceProfile,
-} from '../options/look-selection'
+import type { LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { FrameState } from '../stage/frame-state'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
@@ -105,6 +98,8 @@ export interface AvatarPortrait extends DrawLayer {
   readonly active: boolean
   readonly profile: PerformanceProfile
   readonly diffusion?: AvatarDiffusion
+  /** Takes a pack's maps of her skin. */
+  load(pack: unknown, read: (file: string) => Promise<ArrayBuffer>): Promise<void>
   configure(style: string, profile: PerformanceProfile): void
   quality(profile: PerformanceProfile | undefined): void
   bindDiffusion(): void
@@ -203,41 +198,4 @@ export interface PerformerRig {
 export interface PerformerBudget {
   textures: PerformanceProfile
   texturePixels: number
-}
-
-/** How she is lit and shaded, what her masks hide and what her chosen look does to her face. */
-export interface Avatar3DAppearance extends Disposable {
-  /** The lighting of a look that names none. */
-  readonly defaultLighting: string
-  readonly face?: AvatarFace
-  readonly portrait?: AvatarPortrait
-  status: string
-  /** Hair, clothes, textures and expressions that a look may name. */
-  readonly items: readonly AssetChoice[]
-  /** The expressions this rig can show. */
-  choices(): readonly ExpressionChoice[]
-  catalogue(): Pick<OptionsCatalogue, 'packs' | 'assets'>
-  select(selection: LookSelection): void
-  /** Shows the hair and clothes items of a look. */
-  applyWardrobe(selection: LookSelection): void
-  updateBodyMasks(selection: LookSelection): void
-  expression(
-    weights: Map<string, number>,
-    selection: LookSelection,
-    speaking: boolean,
-    felt: FeltExpression,
-  ): void
-  loadPacks(library: string): Promise<void>
-}
-
-/** Keeps on the graphics card just what her visible look needs. */
-export interface AvatarResources extends Disposable {
-  /** False while a change of what is resident is being installed; nothing is drawn then. */
-  readonly ready: boolean
-  readonly error: string
-  maxTextureSize: number
-  plugin(parser: GLTFParser): GLTFLoaderPlugin
-  bind(model: Object3D): void
-  /** Asks for a pass at this quality and height on screen in pixels. */
-  update(profile?: PerformanceProfile, pixels?: number, force?: boolean): Promise<void>
 }

@@ -1,12 +1,14 @@
 import { type Material, type Mesh, type Object3D, Texture } from 'three'
 import type { Avatar3D } from './avatar3d'
 import { noRig } from './rig'
+import { disposeKTX2 } from './texture-decoder'
 
 /** Frees everything she holds on the graphics card, for good: a new character needs a new renderer. */
 export function dispose(avatar: Avatar3D): void {
   if (avatar.disposed) return
   avatar.disposed = true
   disposeLayers(avatar)
+  disposeKTX2(avatar.renderer)
   if (avatar.model) releaseModel(avatar.model)
   if (avatar.roomEnvironmentTarget) avatar.roomEnvironmentTarget.dispose()
   else avatar.scene.environment?.dispose()

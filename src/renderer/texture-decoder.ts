@@ -1,0 +1,117 @@
+import { type CompressedTexture, Loader, type WebGLRenderer } from 'three'
+import type { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
+
+/** A worker that can't start never answers. */
+const PATIENCE = 12_000 // ms
+
+interface Decoder {
+  readonly loader: Promise<KTX2Loader>
+  /** Decodes that still wait for it. */
+  running: number
+  retired: boolean
+}
+
+/** One per renderer: each has workers of its own. Made for the first compressed texture. */
+const decoders = new WeakMap<WebGLRenderer, Decoder>()
+
+export const isKTX2 = (name: string): boolean => /\.ktx2$/i.test(name)
+
+/**
+ * Decodes a KTX2 file into a texture that this renderer's graphics card reads as it is, still
+ * compressed and with the levels the file carries. The caller owns the texture.
+ */
+export async function transcodeKTX2(
+  renderer: WebGLRenderer,
+  file: ArrayBuffer,
+  { timeout = PATIENCE }: { timeout?: number } = {},
+): Promise<CompressedTexture> {
+  const decoder = decoders.get(renderer) ?? startDecoder(renderer)
+  decoder.running++
+  const decoded = decoder.loader.then((loader) => parse(loader, file))
+  try {
+    return await within(timeout, decoded)
+  } catch (error) {
+    // One that came too late is nobody's.
+    decoded.then(
+      (late) => late.dispose(),
+      () => {},
+    )
+    // A worker may be broken: the next texture gets a new decoder.
+    retire(renderer, decoder)
+    throw error
+  } finally {
+    decoder.running--
+    closeWhenIdle(decoder)
+  }
+}
+
+/** Frees the renderer's decoder once its last texture is done. The next texture makes a new one. */
+export function disposeKTX2(renderer: WebGLRenderer): void {
+  const decoder = decoders.get(renderer)
+  if (!decoder) return
+  retire(renderer, decoder)
+  closeWhenIdle(decoder)
+}
+
+function startDecoder(renderer: WebGLRenderer): Decoder {
+  const loader = import('./ktx2').then(({ createKtx2Loader }) => createKtx2Loader(renderer))
+  const decoder: Decoder = { loader, running: 0, retired: false }
+  decoders.set(renderer, decoder)
+  return decoder
+}
+
+function parse(loader: KTX2Loader, file: ArrayBuffer): Promise<CompressedTexture> {
+  return new Promise((resolve, reject) => {
+    loader.parse(file, resolve, reject)
+  })
+}
+
+async function within<T>(timeout: number, work: Promise<T>): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('Texture decode timed out')), timeout)
+  })
+  try {
+    return await Promise.race([work, late])
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+function retire(renderer: WebGLRenderer, decoder: Decoder): void {
+  decoder.retired = true
+  if (decoders.get(renderer) === decoder) decoders.delete(renderer)
+}
+
+function closeWhenIdle({ loader, running, retired }: Decoder): void {
+  if (!retired || running > 0) return
+  loader.then(
+    (made) => made.dispose(),
+    () => {},
+  )
+}
+
+/** The decoder as the model loader asks for it, which only ever calls `load`. */
+class ModelTextures extends Loader<CompressedTexture> {
+  constructor(private readonly renderer: WebGLRenderer) {
+    super()
+  }
+
+  override load(
+    url: string,
+    onLoad: (texture: CompressedTexture) => void,
+    _onProgress?: (event: ProgressEvent) => void,
+    onError?: (error: unknown) => void,
+  ): void {
+    fetch(url)
+      .then((response) => {
+        if (!response.ok) throw new Error(`No texture at ${url}`)
+        return response.arrayBuffer()
+      })
+      .then((file) => transcodeKTX2(this.renderer, file))
+      .then(onLoad, onError)
+  }
+}
+
+export const modelTextures = (renderer: WebGLRenderer): KTX2Loader =>
+  new ModelTextures(renderer) as unknown as KTX2Loader

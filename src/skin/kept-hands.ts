@@ -1,0 +1,58 @@
+import { BufferAttribute, type SkinnedMesh, Vector3 } from 'three'
+import { nameOf } from '../options/frames'
+
+const HAND_BONE = /^(hand\.|(c_)?(index|middle|ring|pinky|thumb)\d)/
+const SIDES = ['l', 'r'] as const
+/**
+ * The wrist, along the line from elbow to hand and about it (metres). A sleeve that ends there shows
+ * skin that the forearm still carries, and a mask must not sever it.
+ */
+const WRIST = { from: 0.88, to: 1.12, radius: 0.07 }
+
+/**
+ * Gives a mesh's geometry the weights that keep masks off her hands: `avatarMaskKeep`, 0 to 1 a vertex.
+ * To be called as soon as the mesh has this geometry: one drawn without them stays without them.
+ */
+export function keepHands(mesh: SkinnedMesh): void {
+  const { geometry, skeleton, bindMatrix } = mesh
+  const { position, skinIndex, skinWeight } = geometry.attributes
+  if (!position || !skinIndex || !skinWeight || geometry.hasAttribute('avatarMaskKeep')) return
+  const ofHand = skeleton.bones.map((bone) => HAND_BONE.test(nameOf(bone)))
+  const wrists = SIDES.flatMap((side) => wristOf(mesh, side) ?? [])
+  const keep = new Float32Array(position.count)
+  const point = new Vector3()
+  for (let i = 0; i < keep.length; i++) {
+    for (let k = 0; k < 4; k++) {
+      if (ofHand[skinIndex.getComponent(i, k)]) keep[i]! += skinWeight.getComponent(i, k)
+    }
+    point.fromBufferAttribute(position, i).applyMatrix4(bindMatrix)
+    if (wrists.some((wrist) => isAt(wrist, point))) keep[i] = 1
+  }
+  geometry.setAttribute('avatarMaskKeep', new BufferAttribute(keep, 1))
+}
+
+interface Forearm {
+  readonly elbow: Vector3
+  /** Unit. */
+  readonly axis: Vector3
+  readonly length: number
+}
+
+function wristOf({ skeleton }: SkinnedMesh, side: string): Forearm | null {
+  const [hand, elbow] = [`hand.${side}`, `c_forearm_stretch.${side}`].map((name) => {
+    const inverse = skeleton.boneInverses[skeleton.bones.findIndex((bone) => nameOf(bone) === name)]
+    return inverse && new Vector3().setFromMatrixPosition(inverse.clone().invert())
+  })
+  if (!hand || !elbow) return null
+  const axis = hand.clone().sub(elbow)
+  return { elbow, length: axis.length(), axis: axis.normalize() }
+}
+
+const fromElbow = new Vector3()
+
+function isAt({ elbow, axis, length }: Forearm, point: Vector3): boolean {
+  const along = fromElbow.copy(point).sub(elbow).dot(axis)
+  const share = along / length
+  if (share <= WRIST.from || share >= WRIST.to) return false
+  return fromElbow.addScaledVector(axis, -along).length() < WRIST.radius
+}
