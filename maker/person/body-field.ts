@@ -163,7 +163,11 @@ function handField({ hand, fingers, thumb, marks }: BodyShape): Field {
     for (const { points, radii } of paths) {
       let finger = FAR * 1000
       for (let i = 0; i < 3; i++)
-        finger = smoothMin(finger, capsule(a, b, c, points[i]!, points[i + 1]!, radii[i]!, radii[i + 1]!), 3)
+        finger = smoothMin(
+          finger,
+          capsule(a, b, c, points[i]!, points[i + 1]!, radii[i]!, radii[i + 1]!),
+          1.6,
+        )
       nearest = Math.min(nearest, finger)
     }
     return smoothMin(d, nearest, 8) / 1000

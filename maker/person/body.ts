@@ -12,9 +12,9 @@ import type { HeadField } from './head-field'
 import { belowNeckLine } from './head-mesh'
 
 /** Cells of the body's net, metres: everywhere, on the palms, on the fingers. */
-const CELL = { body: 0.0102, palm: 0.0051, finger: 0.00255 }
+const CELL = { body: 0.0112, palm: 0.0056, finger: 0.0028 }
 /** Triangles that both hands keep; the fine net is only needed to part the fingers. */
-const HAND_TRIANGLES = 9000
+const HAND_TRIANGLES = 7600
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
 const OVERLAP = 20
 

@@ -9,8 +9,8 @@ import { type HeadPart, Sheets } from './head-part'
 
 /** How far round the ball its skin goes: a little past the widest place, where the lids hide its rim. */
 const BALL_END = 0.6 * Math.PI
-const BALL = { rings: 20, columns: 32 }
-const CORNEA = { rings: 9, columns: 28 }
+const BALL = { rings: 16, columns: 28 }
+const CORNEA = { rings: 7, columns: 24 }
 
 /** One eyeball with a hollowed iris, on her left (1) or right (-1). */
 export function eyeball(eye: EyeShape, side: 1 | -1): HeadPart {
@@ -138,7 +138,6 @@ interface LashRow {
 
 const LASH_ROWS: readonly LashRow[] = [
   { upper: true, count: 26, from: 0.1, to: 1, lengths: [2.2, 6.2], width: 1.7, curl: 0.66 },
-  { upper: false, count: 11, from: 0.35, to: 0.97, lengths: [1, 2.1], width: 0.55, curl: 0.45 },
 ]
 const LASH_STEPS = 3
 

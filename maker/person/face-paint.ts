@@ -165,6 +165,8 @@ class FacePaint {
 
   at([x, y, z, lip, lid, share, lidSide, inside]: Place): Vec3 {
     const p = this.#palette
+    const hidden = scalp(x, y, z)
+    if (hidden > 0.94) return p.scalp
     const front = smoothstep(20, 55, z)
     const cloud = (noise(x * 0.09 + 3, y * 0.09, z * 0.05) - 0.5) * 1.4
     this.#colour = [
@@ -179,7 +181,7 @@ class FacePaint {
     this.#lay(p.blush, front * (flush + 0.1 * spot(20, -18, 14, 6)))
     if (z > 50 && y < -6 && y > -36) this.#lay(p.freckle, 0.28 * freckles(x, y) * smoothstep(9, 14, x))
     if (z > 78) this.#nose(x, y, z)
-    this.#lay(p.scalp, scalp(x, y, z))
+    this.#lay(p.scalp, hidden)
     this.#browAt(x, y)
     if (lid < 13) this.#lids(lid, share, lidSide > 0)
     if (lip < 1.35) this.#lips(x, lip)
@@ -188,14 +190,15 @@ class FacePaint {
   }
 
   #lay(colour: Vec3, share: number): void {
+    if (share < 1e-3) return
     const t = clamp(share)
     const c = this.#colour
     this.#colour = [mix(c[0], colour[0], t), mix(c[1], colour[1], t), mix(c[2], colour[2], t)]
   }
 
   #nose(x: number, y: number, z: number): void {
-    const nostril = Math.hypot((x - 4.5) / 2.3, (y + 42.8) / 1.7)
-    if (z > 84) this.#lay([0.45, 0.2, 0.17], 0.7 * smoothstep(1.35, 0.5, nostril))
+    const nostril = Math.hypot((x - 4.9) / 2.7, (y + 43.2) / 1.5)
+    if (z > 84) this.#lay([0.3, 0.12, 0.1], 0.75 * smoothstep(1.35, 0.5, nostril))
     const wing = Math.hypot(x - 8.5, y + 36.5) - 6.6
     const crease = Math.exp((-wing * wing) / 1.6) * smoothstep(-44, -40, y) * smoothstep(-29, -33, y)
     if (x > 9) this.#lay(this.#palette.lidShadow, 0.22 * crease)

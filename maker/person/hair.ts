@@ -46,11 +46,11 @@ interface Lock {
   /** Tilted about its length, radians, so that each covers its neighbour's edge. */
   readonly tilt: number
   readonly pointed: boolean
+  /** Points around its upper side, from edge to edge. */
+  readonly columns: number
 }
 
-const STEPS = 20
-/** Around a lock's upper side, from edge to edge. */
-const ACROSS = 5
+const STEPS = 18
 const UNDER = { across: 13, along: 15 }
 
 /** All of her hair. `solid` is what it may not sink into: head, neck and clothes, in head millimetres. */
@@ -74,6 +74,7 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         tone: 0.92 + 0.16 * random(i, 6),
         tilt: 0.2,
         pointed: false,
+        columns: 5,
       })
     }
     for (let i = 0; i < sheet.strands; i++) {
@@ -91,6 +92,7 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         tone: 1.06 + 0.1 * random(i, 11),
         tilt: 0,
         pointed: true,
+        columns: 3,
       })
     }
   })
@@ -161,18 +163,18 @@ class Brush {
       const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.25, 1, tip)
       const thick =
         lock.thick * Math.min(1, width / 14) * mix(0.35, 1, smoothstep(0, 0.25, share)) * mix(0.2, 1, tip)
-      for (let k = 0; k < ACROSS; k++) {
-        const turn = (k / (ACROSS - 1)) * Math.PI
+      for (let k = 0; k < lock.columns; k++) {
+        const turn = (k / (lock.columns - 1)) * Math.PI
         const [x, y] = [-Math.cos(turn), Math.sin(turn)]
         const bend = y * 0.5 - x * x * 0.35
         this.#sheets.points.push(...add(add(point, wide, (x * width) / 2), high, bend * thick))
         this.#normals.push(...normalize(add(add(scale(normal, 0.55), wide, x * 0.45), high, 0.15 + 0.5 * y)))
-        this.#sheets.uvs.push(chance + (width / 90) * (k / (ACROSS - 1)), share)
+        this.#sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), share)
         const light = lock.tone * mix(0.72, 1.04, y) * mix(0.8, 1, smoothstep(0, 0.12, t))
         this.#sheets.colours.push(...scale(this.#colour(t), light))
       }
     })
-    this.#sheets.sheet(STEPS + 1, ACROSS)
+    this.#sheets.sheet(STEPS + 1, lock.columns)
   }
 
   /** A place on the sheet, `lift` above it and `aside` along it, pushed out of whatever it would sink into. */

@@ -59,7 +59,7 @@ class HalfHead {
   readonly #mouth: number[][]
   readonly #firstFree: number
   readonly #fixed = new Set<number>()
-  readonly #near = new Map<string, number[]>()
+  readonly #near = new Map<number, number[]>()
 
   constructor(head: HeadField, rings: FaceRings) {
     this.#head = head
@@ -171,8 +171,8 @@ class HalfHead {
     const deepest = mouth[0]!
     for (let i = 0; i < LIP_POINTS; i++) {
       const [a, b, c, d] = [deepest[i]!, deepest[i + 1]!, deepest.at(-2 - i)!, deepest.at(-1 - i)!]
-      this.triangles.push([a, b, d])
-      if (b !== c) this.triangles.push([b, c, d])
+      this.triangles.push([a, d, b])
+      if (b !== c) this.triangles.push([b, d, c])
     }
   }
 
@@ -189,7 +189,7 @@ class HalfHead {
   }
 
   #remember(vertex: number): void {
-    const key = cellOf(this.points[vertex]!).join()
+    const key = cellKey(...cellOf(this.points[vertex]!))
     const cell = this.#near.get(key)
     if (cell) cell.push(vertex)
     else this.#near.set(key, [vertex])
@@ -201,7 +201,7 @@ class HalfHead {
     for (let i = x - reach; i <= x + reach; i++)
       for (let j = y - reach; j <= y + reach; j++)
         for (let k = z - reach; k <= z + reach; k++)
-          for (const vertex of this.#near.get(`${i},${j},${k}`) ?? [])
+          for (const vertex of this.#near.get(cellKey(i, j, k)) ?? [])
             if (distance(this.points[vertex]!, point) < gap) return true
     return false
   }
@@ -297,6 +297,7 @@ function mirrored(half: HalfHead, rings: FaceRings): HeadMesh {
 }
 
 const CELL = 4 // millimetres a side of the boxes in which near points are looked up
+const cellKey = (i: number, j: number, k: number) => ((i + 128) * 256 + j + 128) * 256 + k + 128
 const cellOf = (point: Vec3) => point.map((v) => Math.floor(v / CELL)) as [number, number, number]
 
 /** How far apart the strewn points lie: closest at the nose, the eyes and the mouth, widest on the skull. */

@@ -21,9 +21,9 @@ export interface MouthParts {
   readonly tongue: { readonly centre: Vec3; readonly radii: Vec3 }
 }
 
-const TOOTH = { around: 10, along: 6 }
-const GUM = { along: 26, around: 7 }
-const TONGUE = { around: 16, along: 12 }
+const TOOTH = { around: 8, along: 4 }
+const GUM = { along: 18, around: 6 }
+const TONGUE = { around: 12, along: 10 }
 
 /** Teeth, gums and tongue as one part: it opens with the jaw, and the tongue comes out. */
 export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
@@ -110,7 +110,7 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       sheets.points.push(centre[0] + x, centre[1] + y + rise, centre[2] + radii[2] * ahead)
       sheets.colours.push(0.58, 0.17, 0.17)
     }
-  sheets.sheet(TONGUE.along + 1, TONGUE.around, { closed: true })
+  sheets.sheet(TONGUE.along + 1, TONGUE.around, { closed: true, flip: true })
 }
 
 function onArch([half, deep, front]: TeethRow['arch'], turn: number): [number, number] {

@@ -11,8 +11,10 @@ import { PLAIN_SKIN_UV } from '../person/face-paint'
 import { hair, strandPicture } from '../person/hair'
 import { buildHead } from '../person/head'
 import { type HeadField, headField } from '../person/head-field'
+import { nails } from '../person/nails'
 import { type ShadeOptions, Surroundings, shaded } from '../person/shade'
 import type { MadeFile, MakePart } from '../recipe'
+import { rightName } from '../rig/skeleton'
 import { transferWeights } from '../rig/transfer-weights'
 import { strongestFour } from '../rig/weights'
 import { shirt, trousers } from './clothes'
@@ -20,7 +22,7 @@ import { BROW, EYES, FACE_PALETTE } from './colours'
 import { FACE } from './face'
 import { HAIR_STYLE } from './hair'
 import { COVERED, library } from './library'
-import { FACE_LOOKS, hairLook } from './looks'
+import { FACE_LOOKS, hairLook, NAILS } from './looks'
 import { MOUTH } from './mouth'
 import { BODY, EAR, HEAD } from './shape'
 import { SKELETON } from './skeleton'
@@ -28,12 +30,12 @@ import { type Worn, wardrobe } from './wardrobe'
 
 /** How each kind of surface darkens in folds and under others: skin turns red before it turns dark. */
 const SHADES = {
-  skin: [0.5, 0.82, 0.92],
+  skin: [0.56, 0.8, 0.88],
   hair: [0.55, 0.68, 0.75],
   cloth: [0.9, 0.95, 0.95],
 } as const satisfies Record<string, Vec3>
 
-const FAR: ShadeOptions = { reach: 0.14, lift: 0.0015 }
+const FAR: ShadeOptions = { reach: 0.14, lift: 0.0035 }
 /** The neck's skin begins beneath the head's. */
 const UNDER_HEAD: ShadeOptions = { reach: 0.14, lift: 0.006 }
 const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002 }
@@ -77,6 +79,7 @@ export const make: MakePart = async (progress) => {
     darkened(ears, bareWorld, SHADES.skin, FAR),
     ...features,
     darkened(skin, bareWorld, SHADES.skin, UNDER_HEAD),
+    ...nailDrafts(),
     darkened(mane, dressedWorld, SHADES.hair, IN_HAIR),
     ...clothes.map((draft) => darkened(draft, dressedWorld, SHADES.cloth, FAR)),
   ])
@@ -102,6 +105,15 @@ async function bothEars(face: Draft): Promise<Draft> {
   const left = await ear(HEAD, EAR)
   const skull = rigid([[SKELETON.findIndex((joint) => joint.name === 'head.x'), 1]])
   return joinDrafts([left, mirrored(left)].map((one) => plainSkin('Hed_Ears', face, one, skull(one.mesh))))
+}
+
+function nailDrafts(): Draft[] {
+  return nails(BODY).flatMap((nail) =>
+    [nail, { ...mirrored(nail), bone: rightName(nail.bone) }].map((one) => {
+      const weights = rigid([[SKELETON.findIndex((joint) => joint.name === one.bone), 1]])(one.mesh)
+      return { name: 'Base_Nails', look: NAILS, mesh: one.mesh, normals: one.normals, weights }
+    }),
+  )
 }
 
 /** Skin without a picture of its own: it lies on a plain spot of the face's. */

@@ -23,9 +23,9 @@ const SHIRT = {
   width: byHeight([
     [0.93, 0.174],
     [0.96, 0.17],
-    [1.02, 0.153],
-    [1.1, 0.135],
-    [1.18, 0.135],
+    [1.02, 0.15],
+    [1.1, 0.13],
+    [1.18, 0.133],
     [1.26, 0.14],
     [1.32, 0.141],
     [1.36, 0.135],
@@ -94,7 +94,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
       },
       { away: (x, y, z) => 0.958 + 0.005 * Math.cos(2 * Math.atan2(x, z)) - y, finish: hem(0.017, 0.0008) },
     ],
-    triangles: 8200,
+    triangles: 7000,
   }
 }
 
@@ -116,7 +116,7 @@ function shirtFolds(x0: number, y: number, z: number, down: number): number {
   const [ax, ay] = [x - 0.14, y - 1.322]
   const from = Math.atan2(ay, -ax)
   const fromArmpit = Math.exp(-(((Math.hypot(ax, ay) - 0.066) / 0.036) ** 2)) * smoothstep(0.028, -0.005, ax)
-  height += 0.0022 * fold(from * 7.5 + 1) * fromArmpit * smoothstep(0.75, 0.15, Math.abs(from + 0.38))
+  height += 0.0014 * Math.sin(from * 6 + 1.2) * fromArmpit * smoothstep(0.75, 0.15, Math.abs(from + 0.38))
   if (x > 0.15) {
     const roundArm = Math.atan2(z + 0.018, (y - shoulder[1]) * ARM[0] - (x - shoulder[0]) * ARM[1])
     const crease = fold(down * 75 + 1.4 * Math.sin(roundArm + 1) + 1)
@@ -136,7 +136,7 @@ export function trousers(body: BodyField): Garment {
     const upper = y > knee[1]
     const cx = upper ? mix(hip[0] - 0.001, knee[0], thigh) : mix(knee[0], ankle[0] + 0.001, shin)
     const cz = upper ? mix(0.004, knee[2] + 0.001, thigh) : mix(knee[2] + 0.001, ankle[2] + 0.006, shin)
-    const radius = upper ? mix(0.081, 0.06, thigh ** 0.85) : mix(0.06, 0.049, shin ** 0.8)
+    const radius = upper ? mix(0.08, 0.058, thigh ** 0.85) : mix(0.058, 0.046, shin ** 0.8)
     let leg = Math.hypot(x - cx, z - cz) - radius
     leg = smoothMin(leg, body.leg(x, y, z) - 0.004, 0.012)
     leg = smoothMax(smoothMax(leg, y - 0.985, 0.06), (0.003 - x) * 0.9, 0.009)
@@ -164,7 +164,7 @@ export function trousers(body: BodyField): Garment {
       { away: (_x, y) => y - 1.05, finish: hem(0.03, 0.0016) },
       { away: (_x, y) => 0.085 - y, finish: hem(0.018, 0.0012) },
     ],
-    triangles: 7600,
+    triangles: 6400,
   }
 }
 
@@ -232,7 +232,7 @@ export function shoes(): Garment {
         finish: hem(0.008, 0.0016),
       },
     ],
-    triangles: 3000,
+    triangles: 2200,
   }
 }
 

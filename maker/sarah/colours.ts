@@ -7,12 +7,12 @@ const paint = (hex: string): Vec3 =>
   [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16) / 255) as unknown as Vec3
 
 export const FACE_PALETTE: FacePalette = {
-  skin: paint('#edc4aa'),
-  blush: paint('#e08a7a'),
-  lip: paint('#cf7a70'),
-  lipDark: paint('#8f3a3c'),
+  skin: paint('#ebc0a9'),
+  blush: paint('#de8574'),
+  lip: paint('#c96f66'),
+  lipDark: paint('#7f3033'),
   liner: paint('#3a211b'),
-  lidShadow: paint('#b9806a'),
+  lidShadow: paint('#d68f72'),
   brow: paint('#5a3826'),
   scalp: paint('#4a2b1c'),
   freckle: paint('#bd7554'),

@@ -50,7 +50,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   },
   mouthSmileLeft: {
     lids: { lower: 8.6 },
-    lips: lips([5.6, 4.6, -4.6], [0, 0.2, -1], [0, -0.3, -1], 2.1),
+    lips: lips([6.3, 5.4, -5], [0, 0.3, -1], [0, -0.5, -1], 2.1),
     pushes: [RAISED_CHEEK, SMILE_FOLD],
   },
   mouthFrownLeft: {
@@ -63,11 +63,11 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   mouthClose: { lips: lips([0, 0, 0], [0, -0.5, -0.5], [0, 0.6, -0.5]) },
   mouthFunnel: { jaw: 3, lips: lips([-7.4, -1, 4], [0, 2, 6], [0, -2.4, 6]) },
   mouthPucker: { lips: lips([-9, -0.5, 4.4], [0, 0.1, 6.6], [0, -0.1, 6.4]) },
-  mouthRollLower: { lips: lips([0, 0, 0], [0, -0.2, 0], [0, 1.5, -3.2]) },
+  mouthRollLower: { lips: lips([0, 0, 0], [0, -0.2, 0], [0, 1.9, -1.3]) },
   tongueOut: { jaw: 8, tongue: [0, 3, 27], lips: lips([-1, -0.8, 0], [0, 0.8, 0.4], [0, -0.6, 0.8]) },
 
   viseme_PP: { lips: lips([-0.4, 0.2, -0.4], [0, -0.7, -0.9], [0, 0.9, -0.9]) },
-  viseme_FF: { jaw: 1.2, lips: lips([0.6, 0, -0.6], [0, 1.7, 0.8], [0, 1.5, -2.8]) },
+  viseme_FF: { jaw: 1.2, lips: lips([0.6, 0, -0.6], [0, 1.7, 0.8], [0, 1.9, -1.2]) },
   viseme_TH: { jaw: 5, tongue: [0, 4.5, 12], lips: lips([0.8, -0.6, -0.6], [0, 0.9, 0.2], [0, -0.2, 0.2]) },
   viseme_DD: { jaw: 5, tongue: [0, 5, 5], lips: lips([1, -0.6, -0.8], [0, 0.9, 0], [0, -0.4, 0]) },
   viseme_kk: { jaw: 7, tongue: [0, 2, -3], lips: lips([0, -0.8, 0], [0, 0.9, 0], [0, -0.3, 0]) },

@@ -6,16 +6,38 @@ import { HAND, POSED_BONES, SKELETON } from './skeleton'
 const AHEAD: Vec3 = [0, 0, 1]
 const ACROSS: Vec3 = [1, 0, 0]
 
-/** Arms open 11° from hanging, elbows and fingers a little bent, the weight rather on one leg. */
+/**
+ * She stands on her left leg, the other knee a little bent; arms open 11° from hanging, elbows and fingers soft.
+ * Hip, knee and ankle add up, so that both soles stay flat on the floor.
+ */
 const NATURAL: Stance = {
+  root: [0.012, -0.002, 0],
   turns: {
+    pelvis: [[AHEAD, 1.3]],
+    spine2: [[AHEAD, -1]],
+    spine4: [[AHEAD, -1.2]],
+    neck: [[ACROSS, 1]],
+    head: [
+      [AHEAD, 1.8],
+      [ACROSS, -1],
+    ],
     'clavicle.l': [[AHEAD, -4]],
-    'clavicle.r': [[AHEAD, 4]],
-    'upperArm.l': [[AHEAD, -25]],
-    'upperArm.r': [[AHEAD, 25]],
+    'clavicle.r': [[AHEAD, 5]],
+    'upperArm.l': [[AHEAD, -24]],
+    'upperArm.r': [[AHEAD, 24]],
     'forearm.l': [[ACROSS, -7]],
-    'forearm.r': [[ACROSS, -9]],
-    head: [[AHEAD, 1.5]],
+    'forearm.r': [[ACROSS, -10]],
+    'thigh.l': [[AHEAD, -2.1]],
+    'foot.l': [[AHEAD, 0.8]],
+    'thigh.r': [
+      [ACROSS, -6],
+      [AHEAD, -3],
+    ],
+    'shin.r': [[ACROSS, 11]],
+    'foot.r': [
+      [ACROSS, -5],
+      [AHEAD, 1.7],
+    ],
   },
   ends: curled({ index: 7, middle: 9, ring: 11, pinky: 13 }),
 }

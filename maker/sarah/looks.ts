@@ -67,6 +67,13 @@ const BROWS: Look = {
 
 const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.28, finish: specular(0.6) }
 
+export const NAILS: Look = {
+  name: 'Base_Nails_M',
+  colour: linear('#eab5a4'),
+  roughness: 0.3,
+  finish: specular(0.6),
+}
+
 export const FACE_LOOKS: HeadLooks = {
   skin: skinLook,
   iris: irisLook,

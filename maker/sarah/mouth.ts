@@ -13,7 +13,7 @@ export const MOUTH: MouthParts = {
     upper: false,
     widths: [5.6, 6, 6.8, 7, 7.2, 9],
     heights: [8.8, 8.8, 9.2, 8.6, 8.2, 8],
-    arch: [22.5, 32, 78.5],
+    arch: [22, 32, 76.6],
     edge: -56.5,
   },
   tongue: { centre: [0, -62, 47.5], radii: [17, 6.5, 26] },

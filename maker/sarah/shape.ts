@@ -250,4 +250,4 @@ export const HEAD: HeadShape = {
   },
 }
 
-export const EAR: EarShape = { centre: [69.5, -13, -6], scale: 0.84, flare: 0.3, lean: 0.2 }
+export const EAR: EarShape = { centre: [67.5, -12, -7], scale: 0.84, flare: 0.16, lean: 0.2 }
