@@ -1,0 +1,91 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+import { build, type Rolldown } from 'vite'
+import { openChromium } from '../test/chromium'
+import type { Shot } from './look-page'
+
+const HELP = `Draws a character as the page draws her, to judge her by eye: all sides, her face with each
+shape at full weight, and her whole at the sizes she is seen at.
+
+  tsx maker/look.ts [--character character/puppy] [--out dist/looks]`
+
+const { values } = parseArgs({
+  options: {
+    help: { type: 'boolean' },
+    character: { type: 'string', default: 'character/puppy' },
+    out: { type: 'string', default: 'dist/looks' },
+  },
+})
+
+const SIDES = [0, 35, 90, 145, 180, -145, -90, -35]
+/** Heights in pixels: in a list, on a phone's stage, filling a phone. */
+const SIZES = [200, 600, 1200]
+
+async function run(): Promise<void> {
+  if (values.help) {
+    console.log(HELP)
+    return
+  }
+  const folder = resolve(values.character)
+  await mkdir(values.out, { recursive: true })
+  const browser = await openChromium()
+  try {
+    const page = await browser.newPage()
+    page.on('pageerror', (error) => console.error(error.message))
+    const script = await pageScript()
+    await page.route('**/*', async (route) => {
+      const path = decodeURIComponent(new URL(route.request().url()).pathname)
+      if (path === '/')
+        return route.fulfill({ contentType: 'text/html', body: '<link rel="icon" href="data:,">' })
+      if (path.includes('..')) return route.abort()
+      return route.fulfill({ body: await readFile(join(folder, path)) })
+    })
+    await page.goto('http://look.test/')
+    await page.addScriptTag({ content: script, type: 'module' })
+    await page.waitForFunction(() => 'openCharacter' in window)
+    const shapes = await page.evaluate(() => window.openCharacter('/model.gltf'))
+    const face = { close: true, size: 300, turn: 12 }
+    const sheets: Record<string, readonly Shot[]> = {
+      sides: SIDES.map((turn) => ({ title: `${turn}°`, turn, size: 420 })),
+      face: [{ title: 'at rest', weights: {} }, ...pairs(shapes)].map((shot) => ({ ...face, ...shot })),
+      sizes: SIZES.map((size) => ({ title: `${size}`, size, turn: 20 })),
+    }
+    for (const [name, shots] of Object.entries(sheets)) {
+      const url = await page.evaluate((all) => window.drawSheet(all), shots)
+      await writeFile(join(values.out, `${name}.png`), Buffer.from(url.split(',')[1]!, 'base64'))
+    }
+    console.log(`${Object.keys(sheets).join(', ')} in ${values.out}`)
+  } finally {
+    await browser.close()
+  }
+}
+
+/** Each face shape by itself, the two halves of a pair together. */
+function pairs(shapes: readonly string[]) {
+  return shapes
+    .filter((name) => !name.endsWith('Right'))
+    .map((name) => {
+      const weights = name.endsWith('Left')
+        ? { [name]: 1, [name.replace(/Left$/, 'Right')]: 1 }
+        : { [name]: 1 }
+      return { title: name.replace(/Left$/, ''), weights }
+    })
+}
+
+async function pageScript(): Promise<string> {
+  const built = await build({
+    configFile: false,
+    logLevel: 'error',
+    build: {
+      write: false,
+      minify: false,
+      lib: { entry: resolve(import.meta.dirname, 'look-page.ts'), formats: ['es'] },
+      rolldownOptions: { output: { codeSplitting: false } },
+    },
+  })
+  const [bundle] = built as Rolldown.RolldownOutput[]
+  return bundle!.output[0].code
+}
+
+await run()
