@@ -1,4 +1,4 @@
-import { smoothstep } from './approach'
+import { smoothstep } from './easing'
 
 /** The small involuntary life of her eyes at one moment. */
 export interface AttentionSample {

@@ -1,4 +1,4 @@
-import { approach } from './approach'
+import { approach } from './easing'
 import { addChannels, type ChannelWeights, type FaceWeights } from './face-channels'
 import {
   type BoundFacePart,

@@ -1,4 +1,4 @@
-import { approach, smoothstep } from './approach'
+import { approach, smoothstep } from './easing'
 import type { ChannelWeights } from './face-channels'
 
 /** A small face gesture that she makes unasked. Times in seconds. */

@@ -1,6 +1,6 @@
 import type { FrameState } from '../stage/frame-state'
-import { approach, unit } from './approach'
 import type { Avatar3D } from './avatar3d'
+import { approach, unit } from './easing'
 import {
   addChannels,
   type FaceChannel,

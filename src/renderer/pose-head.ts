@@ -1,8 +1,8 @@
 import { Euler, MathUtils, type Object3D, Quaternion, Vector3 } from 'three'
 import type { FrameState } from '../stage/frame-state'
 import { aimEyes } from './aim-eyes'
-import { approach } from './approach'
 import type { Avatar3D } from './avatar3d'
+import { approach } from './easing'
 
 /** Where the eyes look on the picture, -1..1: to the viewer's right and up. */
 export interface EyeGaze {
@@ -71,9 +71,12 @@ export function poseHead(
     turn.set(-eyes.y * EYE_TURN.pitch, eyes.x * EYE_TURN.yaw, 0)
     for (const eye of [bones.eye.l, bones.eye.r]) if (eye) avatar.applyWorldRotation(eye, turn)
   }
-  avatar.model?.updateMatrixWorld(true)
-  hair?.apply()
+  if (hair) {
+    avatar.model?.updateMatrixWorld(true)
+    hair.apply()
+  }
   if (target) aimEyes(avatar, strayed(avatar, target, eyeOffset))
+  avatar.model?.updateMatrixWorld(true)
   return eyes
 }
 
@@ -88,7 +91,9 @@ function hasHelmet({ options }: Avatar3D): boolean {
 function measureUnturned(avatar: Avatar3D): void {
   const { baseQuaternions, bones, headReferencePoint, headAttachments, model } = avatar
   for (const [bone, base] of baseQuaternions) bone.quaternion.copy(base)
-  model?.updateMatrixWorld(true)
+  // Bringing every bone up to date is dear, and only hung hair needs more than the head.
+  if (headAttachments) model?.updateMatrixWorld(true)
+  else bones.head?.updateWorldMatrix(true, false)
   if (headReferencePoint && bones.head) {
     avatar.headCenter = bones.head.localToWorld((avatar.headCenter ?? new Vector3()).copy(headReferencePoint))
   }

@@ -1,4 +1,4 @@
-import { unit } from './approach'
+import { unit } from './easing'
 import { VISEMES } from './face-channels'
 import type { LipSyncSample } from './lip-sync'
 import type { VisemeFrame } from './speech-analysis'
