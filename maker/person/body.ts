@@ -12,7 +12,7 @@ import type { HeadField } from './head-field'
 import { belowNeckLine } from './head-mesh'
 
 /** Cells of the body's net, metres: everywhere, on the palms, on the fingers. */
-const CELL = { body: 0.0112, palm: 0.0056, finger: 0.0028 }
+const CELL = { body: 0.0117, palm: 0.00585, finger: 0.002925 }
 /** Triangles that both hands keep; the fine net is only needed to part the fingers. */
 const HAND_TRIANGLES = 7600
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */

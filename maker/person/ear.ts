@@ -16,7 +16,7 @@ export interface EarShape {
   readonly lean: number
 }
 
-const TRIANGLES = 1100 // an ear
+const TRIANGLES = 700 // an ear
 
 /** Her left ear in the model's space, metres. */
 export async function ear(shape: HeadShape, its: EarShape): Promise<{ mesh: Mesh; normals: Float64Array }> {

@@ -92,7 +92,7 @@ const GLINTS = [
 /** The soft shadow that lids and lashes throw on the eye; nothing in the light on her makes one. */
 export function lidShade(head: HeadField, rings: FaceRings, shapes: FaceShapes): HeadPart {
   const { eye } = head.shape
-  const [columns, rows] = [19, 9]
+  const [columns, rows] = [17, 8]
   const build = (pose: LidPose) => {
     const sheets = new Sheets()
     for (const side of [1, -1]) {

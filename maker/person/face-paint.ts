@@ -217,7 +217,7 @@ class FacePaint {
     const { liner, lidShadow } = this.#palette
     const middle = Math.sqrt(Math.max(0, Math.sin(Math.PI * share)))
     if (upper) {
-      this.#lay(lidShadow, 0.24 * smoothstep(7, 2, away) * (0.5 + 0.5 * middle))
+      this.#lay(lidShadow, 0.36 * smoothstep(7, 2, away) * (0.5 + 0.5 * middle))
       this.#lay(liner, 0.17 * Math.exp(-(((away - 3.4) / 0.55) ** 2)) * middle)
       const line = smoothstep(mix(0.8, 1.9, share), mix(0.3, 0.9, share), away)
       this.#lay(liner, 0.92 * line * smoothstep(0, 0.12, share))
@@ -250,7 +250,7 @@ function freckles(x: number, y: number): number {
 /** Where hair grows: behind a line from the forehead down past the temples to the nape. */
 function scalp(x: number, y: number, z: number): number {
   const line =
-    mix(77, 22, smoothstep(30, 74, x) * smoothstep(70, 10, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
+    mix(77, 4, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
   const nape = smoothstep(-24, -38, z) * smoothstep(-75, -60, y)
   return 0.95 * Math.max(smoothstep(line - 1, line + 13, y), nape)
 }

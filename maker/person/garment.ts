@@ -40,11 +40,13 @@ export async function sew(garment: Garment): Promise<{ cloth: Cloth; edges: Clot
   const fixed = new Set(loops.flat())
   for (let round = 0; round < 3; round++) slideEven(field, mesh, fixed)
 
+  // One line may run along several edges: down an open front, round the hem and up again.
+  const outside: Field = (x, y, z) => Math.max(...edges.map(({ away }) => away(x, y, z)))
   const bands = loops.flatMap((loop) => {
     const first = mesh.positions.subarray(loop[0]! * 3, loop[0]! * 3 + 3)
     const edge = edges.find(({ away }) => Math.abs(away(first[0]!, first[1]!, first[2]!)) < 1e-3)
     if (!edge?.finish) return []
-    return [band(field, borderLine(mesh, loop, field, edge.away, cell * 1.1), edge.finish)]
+    return [band(field, borderLine(mesh, loop, field, outside, cell * 1.1), edge.finish)]
   })
   const details = { values: Float32Array.from(fieldNormals(field, mesh.positions), (n) => n * 0.5), size: 3 }
   const cloth = (await simplify(mesh, { triangles: garment.triangles, details })).mesh

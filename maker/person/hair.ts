@@ -50,7 +50,7 @@ interface Lock {
   readonly columns: number
 }
 
-const STEPS = 18
+const STEPS = 17
 const UNDER = { across: 13, along: 15 }
 
 /** All of her hair. `solid` is what it may not sink into: head, neck and clothes, in head millimetres. */
@@ -68,7 +68,8 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         to: length(at) * (0.96 + 0.08 * random(i, 1)),
         width: (1.9 + 0.5 * random(i, 2)) / sheet.locks,
         thick: 9 + 4 * random(i, 3),
-        lift: () => 1.5 + 2 * random(i, 4),
+        // Roots lie flat, or they would stand up along the parting.
+        lift: (t) => (1.5 + 2 * random(i, 4)) * smoothstep(0, 0.08, t),
         swing: style.wave * sheet.wave,
         phase: at * 3 + (random(i, 5) - 0.5) * 0.5,
         tone: 0.92 + 0.16 * random(i, 6),
@@ -147,6 +148,11 @@ class Brush {
       )
       return { ...place, t }
     })
+    for (let round = 0; round < 2; round++) {
+      const points = line.map(({ point }) => point)
+      for (let i = 1; i < STEPS; i++)
+        line[i]!.point = mix3(points[i]!, mix3(points[i - 1]!, points[i + 1]!, 0.5), 0.5)
+    }
     const chance = hash(Math.round(lock.at * 1e4), Math.round(lock.thick * 100), 3)
     line.forEach(({ point, normal, across, apart, t }, i) => {
       const share = (i / STEPS) ** 1.3

@@ -43,10 +43,15 @@ export function headMesh(head: HeadField): HeadMesh {
   return mirrored(half, rings)
 }
 
-/** Above 0 below the line at which the head's skin ends on the neck; it rises at the sides and behind. */
+/** Above 0 below the line at which the head's skin ends on the neck. */
 export function belowNeckLine(x: number, y: number, z: number): number {
-  const rise = 17 * smoothstep(14, 50, Math.abs(x)) + 7 * smoothstep(-20, -60, z)
+  const rise = neckRise(x, z)
   return -(y + 121 - rise) * 0.98 - (z + 12) * 0.2
+}
+
+/** How much higher the neck's line lies at the sides and behind, where the shoulders begin sooner. */
+function neckRise(x: number, z: number): number {
+  return 27 * smoothstep(14, 46, Math.abs(x)) + 16 * smoothstep(-20, -60, z)
 }
 
 class HalfHead {
@@ -346,7 +351,7 @@ function neckLine(skin: Field): Vec3[] {
     let reach = 8
     for (let k = 0; k < 200; k++) {
       const [x, z] = [reach * Math.cos(angle), -12 + reach * Math.sin(angle)]
-      const rise = 17 * smoothstep(14, 50, x) + 7 * smoothstep(-20, -60, z)
+      const rise = neckRise(x, z)
       point = [x, -121 + rise - ((z + 12) * 0.2) / 0.98, z]
       const d = skin(...point)
       if (d > -0.004) break

@@ -94,7 +94,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
       },
       { away: (x, y, z) => 0.958 + 0.005 * Math.cos(2 * Math.atan2(x, z)) - y, finish: hem(0.017, 0.0008) },
     ],
-    triangles: 7000,
+    triangles: 6200,
   }
 }
 
@@ -164,7 +164,7 @@ export function trousers(body: BodyField): Garment {
       { away: (_x, y) => y - 1.05, finish: hem(0.03, 0.0016) },
       { away: (_x, y) => 0.085 - y, finish: hem(0.018, 0.0012) },
     ],
-    triangles: 6400,
+    triangles: 5800,
   }
 }
 
@@ -232,7 +232,7 @@ export function shoes(): Garment {
         finish: hem(0.008, 0.0016),
       },
     ],
-    triangles: 2200,
+    triangles: 1700,
   }
 }
 

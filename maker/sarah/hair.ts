@@ -202,10 +202,10 @@ export const HAIR_STYLE: HairStyle = {
       side: -1,
       lengths: [0.99, 0.95, 0.84, 0.9, 0.95, 0.96, 0.96],
       locks: 21,
-      strands: 12,
+      strands: 10,
       wave: 1,
     },
-    { guides: LEFT, side: 1, lengths: [0.93, 0.94, 0.95, 0.96, 0.96], locks: 20, strands: 11, wave: 1 },
+    { guides: LEFT, side: 1, lengths: [0.93, 0.94, 0.95, 0.96, 0.96], locks: 20, strands: 9, wave: 1 },
     { guides: FRONT, side: 1, lengths: [0.82, 0.95, 0.9], locks: 0, strands: 3, wave: 0.3 },
   ],
 }
