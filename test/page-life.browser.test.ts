@@ -47,6 +47,7 @@ async function fiveMinutes(page: Page, round: number): Promise<void> {
     puppy.visible(true)
     puppy.naps(true, 30_000)
     await run(150_000)
+    puppy.naps(false)
   }, round)
 }
 
@@ -83,7 +84,8 @@ it(
     const late = await held(page)
     expect(complaints).toEqual([])
     expect(counts.shown).toBe(1)
-    expect(counts.napping ?? 0).toBe(counts.awake ?? 0)
+    expect(counts.napping).toBeGreaterThan(5)
+    expect(counts.awake).toBe(counts.napping)
     expect(late.gpu).toEqual(early.gpu)
     expect(late.megabytes - early.megabytes).toBeLessThan(2)
   },

@@ -16,7 +16,7 @@ const FEELING = new Map([
 export const faceCommands = (page: Page) => ({
   /** The app's voice level, 0..1, about twenty times a second. */
   level(value: unknown): void {
-    if (!page.voice.setLevel(value)) return
+    if (!page.voice.setLevel(fraction(value))) return
     page.moods.stir()
     page.loop.schedule()
   },
@@ -70,7 +70,8 @@ function hasChannel({ avatar }: Page, name: string): boolean {
   return name === INDEPENDENT_EYES ? eyesBlinkApart(avatar.channels) : avatar.channels.has(name)
 }
 
-export function fraction(value: unknown): number {
+/** A number from outside, held to 0..1. */
+function fraction(value: unknown): number {
   const read = Number(value)
   return Number.isNaN(read) ? 0 : Math.min(1, Math.max(0, read))
 }

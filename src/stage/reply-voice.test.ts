@@ -99,5 +99,5 @@ it('closes the mouth when levels stop, and follows the level again after a cut-o
   expect(voice.signal(time).viseme).toBeUndefined()
   tick(40)
   expect(voice.signal(time).speaking).toBe(false)
-  expect(voice.setLevel(Number.NaN)).toBe(false)
+  expect(voice.setLevel(0)).toBe(false)
 })

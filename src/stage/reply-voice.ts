@@ -58,10 +58,9 @@ export class ReplyVoice {
     return this.speech
   }
 
-  /** Takes the app's voice level; true when she is heard. */
-  setLevel(value: unknown): boolean {
-    const level = Number(value)
-    this.target = Number.isFinite(level) ? Math.min(1, Math.max(0, level)) : 0
+  /** Takes the app's voice level, 0..1; true when she is heard. */
+  setLevel(level: number): boolean {
+    this.target = level
     this.levelAt = this.now()
     return this.target > SILENT
   }
