@@ -7,7 +7,7 @@ import type { AvatarPoseDirector, TalkMode, TalkStyle } from '../renderer/slots'
 import { createMotionQueue } from '../stage/agent-command'
 import { FrameCount } from '../stage/frame-count'
 import { FrameHealth } from '../stage/frame-health'
-import { FrameLoop } from '../stage/frame-loop'
+import { type FrameClock, FrameLoop } from '../stage/frame-loop'
 import type { FrameState, VoiceSignal } from '../stage/frame-state'
 import { MoodDirector } from '../stage/moods'
 import { NO_PICTURES, type Pictures } from '../stage/pictures'
@@ -154,7 +154,7 @@ export class Page {
       player: () => this.avatar?.motion ?? null,
       voice: () => this.voice.level,
       gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer != null,
-      post: (type, fields) => post(type, fields as never),
+      post,
       schedule: () => this.loop.schedule(),
       repaint: () => this.loop.repaint(),
       started: () => {
@@ -166,13 +166,7 @@ export class Page {
 
   private createLoop(): FrameLoop {
     return new FrameLoop(
-      {
-        now: () => performance.now(),
-        requestFrame: (callback) => requestAnimationFrame(callback),
-        cancelFrame: (handle) => cancelAnimationFrame(handle),
-        later: (callback, ms) => window.setTimeout(callback, ms),
-        cancel: (handle) => window.clearTimeout(handle),
-      },
+      DISPLAY,
       {
         awake: () => this.started && this.visible && !document.hidden,
         tick: (now) => {
@@ -193,6 +187,14 @@ export class Page {
       this.address.hz,
     )
   }
+}
+
+const DISPLAY: FrameClock = {
+  now: () => performance.now(),
+  requestFrame: (callback) => requestAnimationFrame(callback),
+  cancelFrame: (handle) => cancelAnimationFrame(handle),
+  later: (callback, ms) => window.setTimeout(callback, ms),
+  cancel: (handle) => window.clearTimeout(handle),
 }
 
 function createSpeechPlayer(): NativeSpeechPlayback {

@@ -1,5 +1,4 @@
 import type { Avatar3D } from '../renderer/avatar3d'
-import { mergeChannels } from '../renderer/face-channels'
 import { parseIdleFace } from '../renderer/idle-face'
 import { frameExpression, strongestMood } from '../stage/frame-face'
 import type { Tick } from '../stage/frame-loop'
@@ -105,7 +104,7 @@ function frameState(page: Page, avatar: Avatar3D, now: number, reduce: boolean):
     ...gaze(page, avatar),
     reduce,
     breathe: 1 + BREATH_DEPTH * Math.sin((2 * Math.PI * now) / BREATH),
-    expression: frameExpression(clip, felt, mood, mergeChannels(idle)),
+    expression: frameExpression(clip, felt, mood, idle),
     fitContent: true,
     stableFitContent: true,
   }

@@ -1,4 +1,5 @@
 import type { Avatar3DMotion, MotionAction } from '../motion/avatar3d-motion'
+import type { post } from '../page/bridge'
 
 interface Plan {
   readonly clips: readonly string[]
@@ -51,7 +52,7 @@ export interface MoodHost {
   voice(): number
   /** Her talking gestures move her, so the "talk" mood needs no clips. */
   gestures(): boolean
-  post(type: 'finished' | 'napping' | 'awake' | 'warning', fields?: Readonly<Record<string, unknown>>): void
+  readonly post: typeof post
   /** Asks for a frame at the governed rate. */
   schedule(): void
   /** Asks for a frame that is drawn at once. */
@@ -232,12 +233,12 @@ export class MoodDirector {
     this.playing = null
     if (!this.napping) return
     this.napping = false
-    this.host.post('awake')
+    this.host.post('awake', {})
   }
 
   private fallAsleep(): void {
     this.napping = true
-    this.host.post('napping')
+    this.host.post('napping', {})
   }
 
   private planAmbient(now: number): void {
