@@ -131,7 +131,7 @@ export function skinOf({ flat, sheet }: Furry, look: Look): Surface {
   return { ...follow(flat.source, sheet), look, mesh, uvs: flat.uvs }
 }
 
-const LAYERS = 8
+const LAYERS = 6
 /** The lowest layer stands at this height; a look with this cutoff draws all of them. */
 export const FUR_CUTOFF = 1 / LAYERS
 /** Offsets below this (metres) don't count as a movement. */

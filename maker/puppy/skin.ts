@@ -122,13 +122,13 @@ export function carried(
 
 /** Length in millimetres and lie of the fur that each bone's flesh wears; without an entry it is short and lies back. */
 const FUR: Readonly<Record<string, readonly [length: number, lie: Vec3]>> = {
-  'neck.x': [9, [0, -1, -0.25]],
-  'spine_02.x': [9, [0, -1, -0.25]],
-  'spine_01.x': [8, [0, -0.45, -0.9]],
-  'root.x': [8, [0, -0.45, -0.9]],
-  'c_tail_01.x': [9, [0, 0.75, -0.6]],
-  'c_tail_02.x': [11, [0, 1, 0]],
-  'c_tail_03.x': [11, [0, 1, 0.3]],
+  'neck.x': [7, [0, -1, -0.25]],
+  'spine_02.x': [7.5, [0, -1, -0.25]],
+  'spine_01.x': [7, [0, -0.45, -0.9]],
+  'root.x': [7, [0, -0.45, -0.9]],
+  'c_tail_01.x': [7, [0, 0.75, -0.6]],
+  'c_tail_02.x': [8, [0, 1, 0]],
+  'c_tail_03.x': [8.5, [0, 1, 0.3]],
   fore_01: [6.5, [0, -1, -0.15]],
   fore_02: [5, [0, -1, -0.15]],
   fore_paw: [3.2, [0, -1, -0.15]],
@@ -138,7 +138,7 @@ const FUR: Readonly<Record<string, readonly [length: number, lie: Vec3]>> = {
   hind_paw: [3.2, [0, -1, -0.15]],
   hind_tip: [3, [0, -1, -0.15]],
 }
-const HEAD_LENGTH = 6.5
+const HEAD_LENGTH = 5.5
 
 /** The way hairs lean at a vertex, along the skin, and how long they are, in metres. */
 export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean: Vec3; length: number } {
@@ -176,7 +176,7 @@ function fromNose(point: Vec3): Vec3 {
   return normalize([x, y - 0.55, z])
 }
 
-/** Velvet on the muzzle and around the eyes, none at the lips, a ruff on the cheeks and a tuft on the crown. */
+/** Velvet on the muzzle and around the eyes, none at the lips, a ruff on the cheeks. */
 function faceFur(point: Vec3, usual: number): number {
   const toEye = distance([Math.abs(point[0]), point[1], point[2]], EYE.centre)
   let toLip = Math.min(...LIP_LINE.map((lip) => distance(point, lip)))
@@ -185,5 +185,5 @@ function faceFur(point: Vec3, usual: number): number {
   let length = mix(1.3, usual, smoothstep(0.02, 0.085, distance(point, NOSE)))
   length = Math.min(length, mix(2.2, 9, smoothstep(EYE.radius * 1.05, EYE.radius * 1.55, toEye)))
   length = Math.min(length, mix(0.15, 9, smoothstep(0.0012, 0.026, toLip)))
-  return length + 4.5 * near(point, [0.115, 0.25, 0.085], 0.03) + 4 * near(point, [0, 0.44, 0.075], 0.028)
+  return length + 2.5 * near(point, [0.115, 0.25, 0.085], 0.03)
 }
