@@ -15,6 +15,7 @@ import { type Mesh, vertexCount } from '../mesh/mesh'
 import type { MadeFile } from '../recipe'
 import type { Joint } from '../rig/skeleton'
 import type { SkinWeights } from '../rig/weights'
+import { checkModel } from './check'
 
 export interface TextureFile {
   /** Its path inside the character folder. */
@@ -117,10 +118,12 @@ export async function modelFiles(model: Model, path = 'model.gltf'): Promise<Mad
     .registerDependencies({ 'meshopt.encoder': MeshoptEncoder })
   const { json, resources } = await io.writeJSON(document)
   json.asset.generator = 'character maker'
-  return [
+  const files = [
     { path, bytes: new TextEncoder().encode(JSON.stringify(json)) },
     ...Object.entries(resources).map(([name, bytes]) => ({ path: name, bytes })),
   ]
+  await checkModel(path, files)
+  return files
 }
 
 type ExtensionClass = typeof EXTMeshoptCompression

@@ -27,7 +27,7 @@ export async function simplify(mesh: Mesh, options: SimplifyOptions): Promise<Ex
     size,
     new Array(size).fill(1),
     options.keep ?? null,
-    options.triangles * 3,
+    Math.min(options.triangles * 3, mesh.triangles.length),
     options.error ?? 0.02,
     ['LockBorder'],
   )
