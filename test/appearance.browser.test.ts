@@ -1,0 +1,206 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import type { Avatar3D } from '../src/renderer/avatar3d'
+import { writeArm } from './arm'
+import { Lab, type Stage } from './stage'
+
+interface Bench extends Window {
+  her: Avatar3D
+  /** Draws a frame and tells what shows at a point of the model. */
+  colourAt(x: number, y: number, height?: number): 'red' | 'green' | 'blue' | 'nothing'
+  wear(look: Record<string, string>): void
+  /** Draws until she shows all that her look needs. */
+  settle(): Promise<void>
+  /** Waits until a colour shows. */
+  painted(id: string): Promise<void>
+  /** How many things she holds on the graphics card, and its first complaint. */
+  held(): { textures: number; geometries: number; error: number }
+}
+
+let folder: string
+let lab: Lab
+let stage: Stage
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'arm-'))
+  await writeArm(join(folder, 'arm'))
+  lab = await Lab.open({ characters: folder })
+})
+afterAll(async () => {
+  await lab?.close()
+  await rm(folder, { recursive: true, force: true })
+})
+
+beforeEach(async () => {
+  stage = await lab.stage({ character: 'arm' })
+  await stage.page.evaluate(async () => {
+    const bench = window as unknown as Bench
+    const size = { width: 300, height: 300 }
+    const { her } = Object.assign(bench, {
+      her: await window.PellitonAvatar3D!.create(size).load('/character/arm/model.gltf', {
+        resources: true,
+        appearanceLibrary: '/character/arm/packs/index.json',
+        pixels: 1200,
+      }),
+    })
+    const still = { reduce: true, gaze: { x: 0, y: 0 } }
+    const whole = { x: 0, y: 0, w: size.width, h: size.height }
+    const draw = (projectedHeight = 1200) =>
+      her.render(performance.now(), still, { ...whole, projectedHeight })
+    bench.colourAt = (x, y, height) => {
+      const point = her.project(her.model!.localToWorld(her.camera.position.clone().set(x, y, 0)))
+      const copy = new OffscreenCanvas(size.width, size.height).getContext('2d')!
+      copy.drawImage(draw(height), 0, 0)
+      const [red, green, blue, alpha] = copy.getImageData(point.x, point.y, 1, 1).data
+      if (!alpha) return 'nothing'
+      return red! > Math.max(green!, blue!) ? 'red' : green! > blue! ? 'green' : 'blue'
+    }
+    bench.wear = (look) => {
+      her.options!.select({ ...her.options!.selection, ...look })
+    }
+    bench.settle = async () => {
+      for (let frames = 0; frames < 3; ) {
+        draw()
+        frames = her.resources!.ready ? frames + 1 : 0
+        await new Promise((resolve) => setTimeout(resolve, 30))
+      }
+    }
+    bench.painted = async (id) => {
+      while (her.appearance!.textures.wornUnder('texture:color') !== id) {
+        await new Promise((resolve) => setTimeout(resolve, 20))
+      }
+    }
+    bench.held = () => {
+      const { textures, geometries } = her.renderer.info.memory
+      return { textures, geometries, error: her.renderer.getContext().getError() }
+    }
+  })
+  return () => stage.close()
+})
+
+const CLOTH = [0.1, 1.3] as const
+
+it('cuts the skin under a sleeve from the first frame on, and never her hand', async () => {
+  const seen = await stage.page.evaluate(async () => {
+    const { colourAt, wear, settle } = window as unknown as Bench
+    const arm = () => [0.1, 0.28, 0.4].map((x) => colourAt(x, 1) !== 'nothing')
+    const frames = [arm(), arm(), arm()]
+    wear({ outfit: 'coat' })
+    await settle()
+    return { frames, bare: arm() }
+  })
+  const covered = [false, true, true]
+  expect(seen).toEqual({ frames: [covered, covered, covered], bare: [true, true, true] })
+})
+
+it('comes back to the same light, however often it changes', async () => {
+  const { first, last, programs } = await stage.page.evaluate(() => {
+    const { her, wear, colourAt } = window as unknown as Bench
+    const programs: number[] = []
+    const pictures: string[] = []
+    for (let round = 0; round < 20; round++) {
+      for (const lighting of ['soft', 'classic', 'studio']) {
+        wear({ lighting })
+        colourAt(0.4, 1)
+      }
+      pictures.push(her.render(performance.now()).toDataURL())
+      programs.push(her.renderer.info.programs!.length)
+    }
+    return { first: pictures[0], last: pictures.at(-1), programs }
+  })
+  expect(last === first).toBe(true)
+  expect(new Set(programs).size).toBe(1)
+})
+
+it('shows the colour chosen last, and frees all the others', async () => {
+  await stage.page.route('**/red.png', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 700))
+    await route.continue()
+  })
+  const seen = await stage.page.evaluate(async (cloth) => {
+    const { colourAt, wear, settle, painted, held } = window as unknown as Bench
+    const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time))
+    wear({ 'texture:color': 'basic/red' })
+    await wait(50)
+    wear({ 'texture:color': 'basic/blue' })
+    await painted('basic/blue')
+    await wait(900)
+    await settle()
+    const colour = colourAt(...cloth)
+    const before = held()
+    for (let change = 0; change < 30; change++) {
+      wear({ 'texture:color': change % 2 ? 'basic/blue' : 'basic/red' })
+      if (change % 10 === 0) await wait(900)
+      colourAt(...cloth)
+    }
+    for (let change = 0; change < 10; change++) {
+      wear({ outfit: change % 2 ? 'knit' : 'coat' })
+      colourAt(...cloth)
+      await wait(change * 5)
+    }
+    await painted('basic/blue')
+    await settle()
+    return { colour, before, after: held(), last: colourAt(...cloth) }
+  }, CLOTH)
+  expect(seen).toMatchObject({ colour: 'blue', last: 'blue', before: { error: 0 } })
+  expect(seen.after).toEqual(seen.before)
+})
+
+it('gets finer textures when she is larger, without a missed frame', async () => {
+  const colours = await stage.page.evaluate(async (cloth) => {
+    const { her, colourAt } = window as unknown as Bench
+    await her.resources!.update('balanced', 300, true)
+    const colours = [colourAt(...cloth, 300)]
+    for (const end = performance.now() + 2500; performance.now() < end; ) {
+      const colour = colourAt(...cloth, 1200)
+      if (colour !== colours.at(-1)) colours.push(colour)
+      await new Promise((resolve) => setTimeout(resolve, 20))
+    }
+    return colours
+  }, CLOTH)
+  expect(colours).toEqual(['green', 'blue'])
+})
+
+it('keeps what she wears when a colour is missing, and takes it once it is there', async () => {
+  const refused = await stage.page.evaluate(async (cloth) => {
+    const { her, colourAt, wear, painted } = window as unknown as Bench
+    wear({ 'texture:color': 'basic/blue' })
+    await painted('basic/blue')
+    const refused = new Promise((resolve) => {
+      her.appearance!.onRefusal = ({ id }) => resolve(id)
+    })
+    wear({ 'texture:color': 'basic/lost' })
+    return { id: await refused, worn: her.options!.selection['texture:color'], colour: colourAt(...cloth) }
+  }, CLOTH)
+  expect(refused).toEqual({ id: 'basic/lost', worn: 'basic/blue', colour: 'blue' })
+
+  const packs = join(folder, 'arm/packs/basic')
+  await writeFile(join(packs, 'lost.png'), await readFile(join(packs, 'red.png')))
+  const colour = await stage.page.evaluate(async (cloth) => {
+    const { colourAt, wear, painted } = window as unknown as Bench
+    wear({ 'texture:color': 'basic/lost' })
+    await painted('basic/lost')
+    return colourAt(...cloth)
+  }, CLOTH)
+  expect(colour).toBe('red')
+})
+
+it('holds back only the clothes that could not be fetched', async () => {
+  const seen = await stage.page.evaluate(async (cloth) => {
+    const { her, wear, colourAt } = window as unknown as Bench
+    const ask = () =>
+      her.resources!.update('balanced', 1200, true).then(
+        () => 'there',
+        () => 'refused',
+      )
+    const answers: string[] = []
+    for (const outfit of ['torn', 'torn', 'coat', 'torn', 'coat']) {
+      wear({ outfit })
+      answers.push(await ask())
+    }
+    return { answers, colour: colourAt(...cloth) }
+  }, CLOTH)
+  expect(seen).toEqual({ answers: ['refused', 'refused', 'there', 'refused', 'there'], colour: 'blue' })
+})
