@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import { EXPRESSION_CHOICES, wearExpression } from './look-expression'
+
+const preset = (id: string) => EXPRESSION_CHOICES.find((choice) => choice.id === id)
+const NOTHING = { channels: {}, presence: 0 }
+
+function worn(id: string, { speaking = false, felt = NOTHING, before = {} } = {}) {
+  const weights = new Map<string, number>(Object.entries(before))
+  wearExpression(weights, preset(id), 0.8, speaking, felt)
+  return Object.fromEntries(weights)
+}
+
+it('lays the look over her mood, and leaves blinks and gaze alone', () => {
+  const before = { mouthFrownLeft: 0.5, eyeBlinkLeft: 0.3, eyeLookUpLeft: 0.2 }
+  expect(worn('neutral', { before })).toEqual({ eyeBlinkLeft: 0.3, eyeLookUpLeft: 0.2 })
+})
+
+it('gives way to what she feels', () => {
+  const felt = { channels: { mouthFrownLeft: 1.4 }, presence: 1 }
+  expect(worn('happy', { felt })).toMatchObject({ mouthFrownLeft: 1, mouthSmileLeft: 0 })
+})
+
+it('weakens only her mouth while she speaks', () => {
+  const { jawOpen, eyeWideLeft } = worn('surprised', { speaking: true })
+  expect(jawOpen).toBeCloseTo(0.25 * 0.8 * 0.25)
+  expect(eyeWideLeft).toBeCloseTo(0.55 * 0.8)
+})
