@@ -1,7 +1,7 @@
 /**
  * Teaches the lip-sync net: `npx tsx maker/lip-sync/train.ts` writes src/renderer/visemes.bin.
  *   --without N   leaves the N-th voice out and only tells how well the net does on it
- * Run it when the net's shape, its sounds or its voices change. Takes a minute or two.
+ * Run it when the net's shape, its sounds or its voices change. Needs flite, espeak-ng and python3, and takes some minutes.
  */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { parseArgs } from 'node:util'

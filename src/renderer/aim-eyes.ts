@@ -13,10 +13,10 @@ const to = new Vector3()
 
 /**
  * Turns her eye bones to a world point. Beyond their comfortable range they look as far
- * as they can, and never flip over towards a point behind her.
+ * as they can, and never flip over towards a point behind her. World matrices are the caller's to refresh.
  */
 export function aimEyes(avatar: Avatar3D, point: Vector3): void {
-  const { bones, baseQuaternions, eyeForward, model } = avatar
+  const { bones, baseQuaternions, eyeForward } = avatar
   for (const eye of [bones.eye.l, bones.eye.r]) {
     const base = eye && baseQuaternions.get(eye)
     const forward = eye && eyeForward.get(eye)
@@ -31,5 +31,4 @@ export function aimEyes(avatar: Avatar3D, point: Vector3): void {
     if (angle > COMFORT) turn.slerp(STRAIGHT, 1 - COMFORT / angle)
     setWorldTurn(eye, turn, base)
   }
-  model?.updateMatrixWorld(true)
 }
