@@ -1,10 +1,12 @@
 import { Lab } from '../test/stage'
 import { measureLoad } from './load'
 import type { Measurement } from './measurement'
+import { measureMemory } from './memory'
 
 const lab = await Lab.open()
 try {
   for (const character of ['puppy', 'sarah']) tell(await measureLoad(lab, character))
+  for (const character of ['puppy', 'sarah']) tell(await measureMemory(lab, character))
 } finally {
   await lab.close()
 }

@@ -204,3 +204,16 @@ it('holds back only the clothes that could not be fetched', async () => {
   }, CLOTH)
   expect(seen).toEqual({ answers: ['refused', 'refused', 'there', 'refused', 'there'], colour: 'blue' })
 })
+
+it('shapes her by a sculpted expression, and gives her own shape back', async () => {
+  const seen = await stage.page.evaluate(async () => {
+    const { her, colourAt, wear } = window as unknown as Bench
+    const lifted = () => colourAt(0.4, 1.1) !== 'nothing'
+    wear({ expression: 'basic/lift', expressionStrength: '1' })
+    while (!her.appearance!.sculpted.active) await new Promise((resolve) => setTimeout(resolve, 20))
+    const worn = lifted()
+    wear({ expression: 'neutral' })
+    return { worn, after: lifted(), status: her.appearance!.status }
+  })
+  expect(seen).toEqual({ worn: true, after: false, status: '' })
+})

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { ktx2 } from '../maker/gltf/ktx2'
 import { type Look, modelFiles, type Piece } from '../maker/gltf/model'
 import { type Picture, png } from '../maker/gltf/png'
-import type { Joint, Vec3 } from '../maker/rig/skeleton'
+import type { Joint } from '../maker/rig/skeleton'
 
 const JOINTS: readonly Joint[] = [
   { name: 'c_forearm_stretch.l', parent: null, at: [0, 1, 0] },
@@ -144,19 +144,19 @@ async function pack(): Promise<Map<string, Uint8Array | string>> {
   ])
 }
 
-/** Moves the arm's very first vertices up by 10 cm. */
+/** Moves the whole arm up by 10 cm. */
 function lift() {
+  const count = 92
   const base64 = (values: ArrayBufferView) => Buffer.from(values.buffer as ArrayBuffer).toString('base64')
-  const up: Vec3 = [0, 0.1, 0]
   return {
     version: 1,
     meshes: [
       {
         node: 'arm',
         primitive: 0,
-        count: 92,
-        indices: base64(Uint32Array.of(0, 1)),
-        deltas: base64(Float32Array.of(...up, ...up)),
+        count,
+        indices: base64(Uint32Array.from({ length: count }, (_, i) => i)),
+        deltas: base64(Float32Array.from({ length: count * 3 }, (_, i) => (i % 3 === 1 ? 0.1 : 0))),
       },
     ],
   }

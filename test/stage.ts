@@ -11,6 +11,8 @@ export interface StageOptions {
   query?: Record<string, string>
   width?: number
   height?: number
+  /** Device pixels per point. */
+  pixelRatio?: number
   /** Runs in the page before its own script. */
   before?: string
 }
@@ -43,9 +45,10 @@ export class Lab {
     query = {},
     width = 390,
     height = 700,
+    pixelRatio = 1,
     before,
   }: StageOptions = {}): Promise<Stage> {
-    const page = await this.browser.newPage({ viewport: { width, height } })
+    const page = await this.browser.newPage({ viewport: { width, height }, deviceScaleFactor: pixelRatio })
     if (before) await page.addInitScript(before)
     await page.goto(`${this.host.origin}/page/?${new URLSearchParams({ character, ...query })}`)
     const messages = () =>

@@ -34,7 +34,17 @@ async function loadAvatar(page: Page): Promise<Avatar3D> {
   await avatar.load(characterFolder(slug) + info.model, loadOptions(page, info))
   // Only now is it known who she is, and some characters have profiles of their own.
   page.qualify(avatar)
+  tellRefusals(page, avatar)
   return avatar
+}
+
+/** A colour or face whose file is broken: she is back in what she wore, and the menus are to show that. */
+function tellRefusals(page: Page, { appearance }: Avatar3D): void {
+  if (!appearance) return
+  appearance.onRefusal = ({ label }) => {
+    post('notice', { message: `${label} could not be loaded`, user: true })
+    post('look', { catalogue: page.studios.catalogue() })
+  }
 }
 
 function loadOptions(page: Page, { resources, pose, yaw, motions, appearance }: CharacterInfo) {
