@@ -1,3 +1,7 @@
+import type { LookPreview } from '../looks/look-preview'
+import type { MyPoseEntry, PoseStudio } from '../poses/pose-studio'
+import type { Decide, Stylist } from './stylist'
+
 /** What a sentence asks of her body, as the page writes it; the route fills in more. */
 export interface BodyPlan {
   readonly kind: string
@@ -44,4 +48,51 @@ export interface BodyRoute {
     about(userTurn: number): boolean
   }
   readonly ahead: { settle(turn: string, plan: BodyPlan | null): void }
+}
+
+/** How a plan under way was asked for. */
+export interface PlanVoice {
+  readonly spoken: boolean
+  readonly pushed: boolean
+}
+
+interface Named {
+  readonly id: string
+  readonly label: string
+}
+
+export interface BodyRouteOptions {
+  readonly stylist: Stylist
+  readonly looks: LookPreview
+  readonly poses: PoseStudio
+  readonly decide: Decide
+  /** The decision service may be asked. */
+  rulo(): boolean
+  /** Local rules alone. */
+  before(): boolean
+  clips(): readonly Named[]
+  /** She holds a made pose that words may change. */
+  holding(): boolean
+  /** Pose id to description. */
+  readonly poseLibrary: Readonly<Record<string, string>>
+  poseChoices(): {
+    readonly presets: readonly Named[]
+    readonly mine: readonly MyPoseEntry[]
+    readonly current: string
+  }
+  /** Says a text to the voice model; false when no call is on. */
+  tellHer(text: string): boolean
+  /** Her line outside a call. */
+  answer(text: string): void
+  /** The user's turns so far. */
+  count(): number
+  /** Null when the plan ends. */
+  speaking(how: PlanVoice | null): void
+  done(): void
+  /** A look or a pose is about to be made. */
+  changed(): void
+  /** Milliseconds. */
+  now(): number
+  weight(text: string): number
+  uuid(): string
 }

@@ -1,4 +1,6 @@
+import type { AskInstinct } from '../page/bridge'
 import type { CaptionRow } from '../page/call'
+import type { Avatar3D } from '../renderer/avatar3d'
 import type { FaceDirector } from '../renderer/face-director'
 import type { FaceFrame } from '../renderer/felt-expressions'
 
@@ -27,5 +29,18 @@ export interface AvatarInstinct {
   pause(): void
   notePerformed(clip: string): void
   lastPerformed(): { readonly id: string; readonly at: number } | null
-  actionFor(reaction: string, avatar: object, last?: string | null): RigAction | null
+  actionFor(reaction: string, avatar: Avatar3D, last?: string | null): RigAction | null
+}
+
+export interface InstinctOptions {
+  readonly decide: AskInstinct
+  /** Null before she is here. */
+  avatar(): Avatar3D | null
+  perform(action: RigAction): void
+  /** Somebody sees her, so she may act. */
+  visible(): boolean
+  /** A line for the log. */
+  log(text: string): void
+  /** A line for the user. */
+  notify(text: string): void
 }

@@ -1,4 +1,7 @@
+import type { PreparedLook } from '../options/avatar3d-appearance'
 import type { LookSelection } from '../options/look-selection'
+import type { AskInstinct } from '../page/bridge'
+import type { Avatar3D } from '../renderer/avatar3d'
 
 export interface BuiltinLook {
   readonly id: string
@@ -31,4 +34,34 @@ export interface LookPreview {
   wearing(looks: readonly (BuiltinLook | SavedLook)[]): string
   /** Drops the session and leaves her as she is. */
   abandon(): void
+}
+
+/** A look on its way into My Looks. */
+export interface NewLook {
+  readonly name: string
+  readonly selection: LookSelection
+  readonly recipe: object
+}
+
+export interface LookPreviewOptions {
+  /** Null before she is here. */
+  getAvatar(): Avatar3D | null
+  getSlug(): string
+  /** Her usual look. */
+  defaults(): LookSelection
+  readonly decide: AskInstinct
+  /** Loads a look's colours unseen; fails once `valid` says that nobody wants them. */
+  prepare(avatar: Avatar3D, selection: LookSelection, valid: () => boolean): Promise<PreparedLook>
+  /** Puts a prepared look on, and disposes of the preparation. */
+  apply(avatar: Avatar3D, selection: LookSelection, prepared: PreparedLook): void
+  /** Something else takes her body over. */
+  release(): void
+  /** The app keeps this look for her. Fails when she is no longer the one on the stage. */
+  persist(avatar: Avatar3D, selection: LookSelection): Promise<void>
+  /** Null when she is no longer the one on the stage; fails with a message for the user. */
+  saveMine(avatar: Avatar3D, look: NewLook): Promise<{ readonly id: string; readonly name: string } | null>
+  changed(state: LookPreview['state']): void
+  /** More for the question that ranks looks. */
+  extra(): Readonly<Record<string, unknown>>
+  remember(kind: 'liked' | 'passed', recipe: object): void
 }

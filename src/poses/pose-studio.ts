@@ -1,3 +1,6 @@
+import type { MyPosesStore } from '../page/my-poses-store'
+import type { Avatar3D } from '../renderer/avatar3d'
+
 export interface MyPoseEntry {
   readonly id: string
   readonly name: string
@@ -41,4 +44,16 @@ export interface PoseStudio {
   /** Reads My Poses from the app. Never fails. */
   refresh(): Promise<void>
   supported(): boolean
+}
+
+export interface PoseStudioOptions {
+  /** Null before she is here. */
+  getAvatar(): Avatar3D | null
+  slug(): string
+  readonly store: MyPosesStore
+  /** Writes a pose from words. */
+  compose(): Promise<{ readonly ok: false; readonly error: string }>
+  /** Runs before a pose goes on her. */
+  prepare(avatar: Avatar3D): void
+  changed(state: PoseStudioState): void
 }

@@ -167,7 +167,8 @@ export interface AvatarTalk {
   setTone(tone: 'calm' | 'excited' | 'angry'): void
   enterNatural(now: number): void
   leaveNatural(now: number): void
-  prefetched(on: boolean): void
+  /** The talking clips she may use are loaded. */
+  readonly prefetched: boolean
   prefetch(): void
   preload(): void
   /** Notes that she is voiced now. Seconds. */

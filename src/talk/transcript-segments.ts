@@ -25,3 +25,9 @@ export interface TranscriptSegments {
   currentSegmentFor(row: string): string
   reset(): void
 }
+
+export interface SegmentCallbacks {
+  /** The line grew by these words. */
+  partial(segment: string, words: string, state: { readonly continues: boolean }): void
+  final(segment: UserSegment): void
+}

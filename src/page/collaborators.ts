@@ -1,0 +1,44 @@
+import type { BodyRoute, BodyRouteOptions } from '../body/body-route'
+import type { StylingDecisions } from '../body/styling-decisions'
+import type { Stylist, StylistOptions } from '../body/stylist'
+import type { MotionWords } from '../companion/asked-motion'
+import type { AvatarInstinct, InstinctOptions } from '../companion/avatar-instinct'
+import type { InstinctProtocol } from '../companion/instinct-protocol'
+import type { StepBackWords } from '../companion/step-back'
+import type { LookParts } from '../looks/look-parts'
+import type { LookPreview, LookPreviewOptions } from '../looks/look-preview'
+import type { PoseLibrary } from '../poses/pose-library'
+import type { PoseStudio, PoseStudioOptions } from '../poses/pose-studio'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { AvatarPoseDirector } from '../renderer/slots'
+import type { HerSpeech, HerSpeechOptions } from '../talk/her-speech'
+import type { TalkFeed, TalkFeedOptions } from '../talk/talk-feed'
+import type { TalkingMotions } from '../talk/talk-motions'
+import type { SegmentCallbacks, TranscriptSegments } from '../talk/transcript-segments'
+import type { TurnBreaks } from '../talk/turn-breaks'
+
+/** Everything from other rooms that the page brings together: sets of rules, and makers that run once. */
+export interface Collaborators {
+  readonly protocol: InstinctProtocol
+  readonly styling: StylingDecisions
+  readonly stepBack: StepBackWords
+  readonly motionWords: MotionWords
+  readonly talkMotions: TalkingMotions
+  readonly poseLibrary: PoseLibrary
+  readonly lookParts: LookParts
+
+  instinct(options: InstinctOptions): AvatarInstinct
+  talkFeed(options: TalkFeedOptions): TalkFeed
+  herSpeech(options: HerSpeechOptions): HerSpeech
+  turnBreaks(): TurnBreaks
+  segments(callbacks: SegmentCallbacks): TranscriptSegments
+  /** Fails when her body can't be posed. */
+  poseDirector(avatar: Avatar3D): AvatarPoseDirector
+  lookPreview(options: LookPreviewOptions): LookPreview
+  poseStudio(options: PoseStudioOptions): PoseStudio
+  stylist(options: StylistOptions): Stylist
+  bodyRoute(options: BodyRouteOptions): BodyRoute
+}
+
+/** Whoever is missing here is not on the page, which then does without. */
+export const COLLABORATORS: Partial<Collaborators> = Object.freeze({})
