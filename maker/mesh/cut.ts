@@ -213,10 +213,8 @@ export function hem(width: number, thick: number): BandOptions {
     profile: [
       [-width, 0],
       [-width + 0.0008, thick],
-      [-width * 0.5, thick * 1.1],
       [-0.0008, thick],
-      [0.0005, 0],
-      [-0.002, -0.002],
+      [0.0005, -0.0005],
       [-width * 0.7, -0.0022],
     ],
   }

@@ -12,9 +12,9 @@ import type { HeadField } from './head-field'
 import { belowNeckLine } from './head-mesh'
 
 /** Cells of the body's net, metres: everywhere, on the palms, on the fingers. */
-const CELL = { body: 0.0117, palm: 0.00585, finger: 0.002925 }
+const CELL = { body: 0.0119, palm: 0.00595, finger: 0.002975 }
 /** Triangles that both hands keep; the fine net is only needed to part the fingers. */
-const HAND_TRIANGLES = 7600
+const HAND_TRIANGLES = 6800
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
 const OVERLAP = 20
 

@@ -210,7 +210,7 @@ class FacePaint {
     const t = clamp(share)
     const away = Math.abs(y - this.#browHeight(t) - 0.2) / (this.#browThickness(t) * 0.62)
     const ends = smoothstep(-0.04, 0.22, share) * smoothstep(1.06, 0.9, share)
-    this.#lay(this.#palette.brow, 0.62 * smoothstep(1.25, 0.35, away) * ends)
+    this.#lay(this.#palette.brow, 0.8 * smoothstep(1.25, 0.35, away) * ends)
   }
 
   #lids(away: number, share: number, upper: boolean): void {
@@ -231,7 +231,7 @@ class FacePaint {
   #lips(x: number, s: number): void {
     const { lip, lipDark } = this.#palette
     const red = (1 - smoothstep(0.86, 1.14, s)) * (1 - 0.5 * smoothstep(15.5, 21, x))
-    this.#lay(lip, 0.8 * red)
+    this.#lay(lip, 0.72 * red)
     this.#lay(lipDark, 0.6 * red * smoothstep(0.3, 0, s) * smoothstep(21, 15, x))
     const shine = Math.exp(-(((s - 0.5) / 0.2) ** 2)) * smoothstep(14, 4, x)
     this.#lay([0.9, 0.58, 0.54], 0.28 * red * shine)
@@ -278,8 +278,8 @@ export function browHairs(
       const size = mix(5, 6.5, smoothstep(0, 0.3, share)) * mix(1, 0.7, share) * (0.8 + 0.4 * hash(i, 3, 5))
       const shade = 0.85 + 0.4 * hash(i, 4, 5)
       for (const [t, half] of [
-        [0, 0.2],
-        [0.5, 0.36],
+        [0, 0.3],
+        [0.5, 0.5],
         [1, 0.04],
       ] as const) {
         const [px, py] = [x + Math.cos(turn) * size * t, y + Math.sin(turn) * size * t - 0.4 * t * t]

@@ -50,8 +50,8 @@ interface Lock {
   readonly columns: number
 }
 
-const STEPS = 17
-const UNDER = { across: 13, along: 15 }
+const STEPS = 21
+const UNDER = { across: 11, along: 13 }
 
 /** All of her hair. `solid` is what it may not sink into: head, neck and clothes, in head millimetres. */
 export function hair(style: HairStyle, solid: Field): HeadPart & { readonly normals: Float64Array } {
@@ -122,8 +122,8 @@ class Brush {
       const at = i / (UNDER.across - 1)
       for (let j = 0; j < UNDER.along; j++) {
         const down = (j / (UNDER.along - 1)) ** 1.2
-        const t = down * length(at) * mix(0.8, 0.93, smoothstep(0, 0.25, at))
-        const { point, normal } = this.#place(sheet, at, t, -2.5)
+        const t = down * length(at) * mix(0.8, 0.98, smoothstep(0, 0.25, at))
+        const { point, normal } = this.#place(sheet, at, t, mix(-2.5, -11, smoothstep(0.4, 0.65, t)))
         this.#sheets.points.push(...point)
         this.#normals.push(...normal)
         this.#sheets.uvs.push(0.1 + 0.8 * at, down)
@@ -136,7 +136,7 @@ class Brush {
   lock(sheet: HairSheet, lock: Lock): void {
     const line = Array.from({ length: STEPS + 1 }, (_, i) => {
       // Closer together over the crown, where the hair turns most.
-      const t = mix(lock.from, lock.to, (i / STEPS) ** 1.3)
+      const t = mix(lock.from, lock.to, (i / STEPS) ** 1.12)
       const turn = lock.phase + t * this.#style.waves * 2 * Math.PI
       const loose = smoothstep(0.36, 0.62, t) * lock.swing
       const place = this.#place(
@@ -148,14 +148,15 @@ class Brush {
       )
       return { ...place, t }
     })
-    for (let round = 0; round < 2; round++) {
-      const points = line.map(({ point }) => point)
-      for (let i = 1; i < STEPS; i++)
-        line[i]!.point = mix3(points[i]!, mix3(points[i - 1]!, points[i + 1]!, 0.5), 0.5)
-    }
+    const points = line.map(({ point }) => point)
+    for (let i = 1; i < STEPS; i++)
+      line[i]!.point = mix3(points[i]!, mix3(points[i - 1]!, points[i + 1]!, 0.5), 0.5)
+    // A tip goes on the way its lock came, wherever a shoulder pushed it.
+    const [before, last] = [line[STEPS - 2]!.point, line[STEPS - 1]!.point]
+    line[STEPS]!.point = mix3(line[STEPS]!.point, add(last, sub(last, before)), 0.7)
     const chance = hash(Math.round(lock.at * 1e4), Math.round(lock.thick * 100), 3)
     line.forEach(({ point, normal, across, apart, t }, i) => {
-      const share = (i / STEPS) ** 1.3
+      const share = (i / STEPS) ** 1.12
       const way = normalize(sub(line[Math.min(STEPS, i + 1)]!.point, line[Math.max(0, i - 1)]!.point))
       const up = normalize(add(normal, way, -dot(normal, way)))
       const side = normalize(cross(way, up))
@@ -165,7 +166,7 @@ class Brush {
       const high = add(scale(up, ct), side, flip * st)
 
       const tip = Math.max(0, 1 - clamp((share - 0.7) / 0.3) ** 2.2) ** 0.7
-      const root = lock.pointed ? smoothstep(0, 0.25, share) : 1
+      const root = lock.pointed ? smoothstep(0, 0.25, share) : 0.85 + 0.15 * smoothstep(0, 0.1, share)
       const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.25, 1, tip)
       const thick =
         lock.thick * Math.min(1, width / 14) * mix(0.35, 1, smoothstep(0, 0.25, share)) * mix(0.2, 1, tip)

@@ -91,4 +91,4 @@ export function buildHead(
 }
 
 const IRIS_SIZE = 512 // pixels a side
-const BROW_HAIRS = 55 // on each side
+const BROW_HAIRS = 46 // on each side

@@ -86,7 +86,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     edges: [
       {
         away: (x, y, z) => -ellipsoid(x, y - 1.446, z + 0.004, 0.08, 0.074, 0.086),
-        finish: hem(0.014, 0.0014),
+        finish: hem(0.014, 0.0021),
       },
       {
         away: (x, y, z) => (Math.abs(x) > 0.19 ? downArm(x, y, z) - 0.142 : -0.05),

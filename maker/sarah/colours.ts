@@ -9,7 +9,7 @@ const paint = (hex: string): Vec3 =>
 export const FACE_PALETTE: FacePalette = {
   skin: paint('#ebc0a9'),
   blush: paint('#de8574'),
-  lip: paint('#c96f66'),
+  lip: paint('#cb766b'),
   lipDark: paint('#7f3033'),
   liner: paint('#3a211b'),
   lidShadow: paint('#e29276'),

@@ -194,13 +194,13 @@ const FRONT: Vec3[][] = [
 
 export const HAIR_STYLE: HairStyle = {
   colours: [linear('#58382b'), linear('#865841'), linear('#b58a68')],
-  wave: 8,
-  waves: 3.5,
+  wave: 10,
+  waves: 3.2,
   sheets: [
     {
       guides: RIGHT,
       side: -1,
-      lengths: [0.99, 0.95, 0.84, 0.9, 0.95, 0.96, 0.96],
+      lengths: [0.99, 0.95, 0.77, 0.9, 0.95, 0.96, 0.96],
       locks: 21,
       strands: 10,
       wave: 1,

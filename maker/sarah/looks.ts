@@ -1,5 +1,6 @@
 import type { Document, Material } from '@gltf-transform/core'
 import { KHRMaterialsIOR, KHRMaterialsSpecular, KHRMaterialsUnlit } from '@gltf-transform/extensions'
+import type { Vec3 } from '../forms/vec3'
 import type { Look, TextureFile } from '../gltf/model'
 import { linear } from '../gltf/png'
 import type { HeadLooks } from '../person/head'
@@ -94,7 +95,7 @@ export function hairLook(picture: TextureFile): Look {
     cutoff: 0.5,
     bothSides: true,
     extras: { avatarPortrait: 'hair' },
-    finish: specular(0.5),
+    finish: specular(0.42, [1, 0.74, 0.56]),
   }
 }
 
@@ -102,10 +103,14 @@ export function cloth(name: string, colour: string): Look {
   return { name, colour: linear(colour), roughness: 0.88, bothSides: true, finish: specular(0.3) }
 }
 
-export function specular(strength: number) {
+/** How strongly a surface mirrors light that it does not take up, and in what colour (linear). */
+export function specular(strength: number, colour: Vec3 = [1, 1, 1]) {
   return (material: Material, document: Document): void => {
     const extension = document.createExtension(KHRMaterialsSpecular).createSpecular()
-    material.setExtension('KHR_materials_specular', extension.setSpecularFactor(strength))
+    material.setExtension(
+      'KHR_materials_specular',
+      extension.setSpecularFactor(strength).setSpecularColorFactor([...colour]),
+    )
   }
 }
 

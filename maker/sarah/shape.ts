@@ -170,7 +170,7 @@ export const HEAD: HeadShape = {
     [37, -27, 5, 13, 12], // cheek apple
     [50, -12, 1.5, 10, 9], // cheek bone
     [30, 0, -4.6, 12, 10], // orbit
-    [19, 1, -4.6, 6, 8], // inner orbit
+    [19, 1, -3.4, 6, 8], // inner orbit
     [52, 0, 6.5, 7, 12], // outer rim of the orbit
     [28, 20, 1, 14, 6], // brow
     [42, -58, -1.5, 9, 12], // under the cheek
@@ -212,42 +212,42 @@ export const HEAD: HeadShape = {
   },
   eye: {
     centre: [34.8, 0, 53.8],
-    radius: 21.8,
-    iris: 10.9,
+    radius: 22.2,
+    iris: 11.2,
     lid: 1.3,
     corners: [
-      [-18.6, -2.8],
-      [19.2, 2.7],
+      [-18.8, -2.6],
+      [19.4, 2.9],
     ],
-    upper: { height: 8.8, peak: 0.9, fullness: 0.7 },
-    lower: { height: 9, peak: 1.12, fullness: 0.85 },
+    upper: { height: 9.4, peak: 0.9, fullness: 0.7 },
+    lower: { height: 9.2, peak: 1.12, fullness: 0.85 },
   },
   mouth: {
-    halfWidth: 20.4,
+    halfWidth: 19.2,
     parting: [
-      [0, -59.4],
-      [5, -58.9],
-      [11, -59],
-      [16.5, -57.9],
-      [20.2, -55.5],
+      [0, -59.6],
+      [5, -59],
+      [10.5, -59],
+      [15.5, -57.4],
+      [19.2, -55],
     ],
     upperBorder: [
-      [0, -53.4],
-      [4.2, -52.1],
-      [10, -53.3],
-      [15.5, -54.9],
-      [20.2, -55.5],
+      [0, -54],
+      [4, -52.8],
+      [9.5, -53.6],
+      [14.6, -54.4],
+      [19.2, -55],
     ],
     lowerBorder: [
-      [0, -68.2],
-      [7, -67.6],
-      [13, -64.8],
-      [17.6, -60.4],
-      [20.2, -55.5],
+      [0, -68.4],
+      [6.6, -67.8],
+      [12.2, -65],
+      [16.6, -60],
+      [19.2, -55],
     ],
-    fullness: [2.7, 3.6],
+    fullness: [2.7, 3.8],
     groove: 1.5,
   },
 }
 
-export const EAR: EarShape = { centre: [67.5, -12, -7], scale: 0.84, flare: 0.16, lean: 0.2 }
+export const EAR: EarShape = { centre: [67.5, -10, -8], scale: 0.78, flare: 0.16, lean: 0.2 }
