@@ -47,8 +47,8 @@ export interface LookPreviewOptions {
   /** Null before she is here. */
   getAvatar(): Avatar3D | null
   getSlug(): string
-  /** Her usual look. */
-  defaults(): LookSelection
+  /** Her usual look, as it is written. */
+  defaults(): Readonly<Record<string, unknown>>
   readonly decide: AskInstinct
   /** Loads a look's colours unseen; fails once `valid` says that nobody wants them. */
   prepare(avatar: Avatar3D, selection: LookSelection, valid: () => boolean): Promise<PreparedLook>

@@ -1,32 +1,11 @@
 import type { RigAction } from '../companion/avatar-instinct'
-import type { AgentHost } from '../stage/agent-command'
 import { post } from './bridge'
-import { type Page, sleep } from './page'
+import type { Page } from './page'
+import { sleep } from './sleep'
 
 const START_WITHIN = 8000 // ms
 const CHECK_EVERY = 50 // ms
 const STANDING = 'Ps007.stand'
-
-/** The page as the agent's commands see it. */
-export function agentHost(page: Page): AgentHost {
-  return {
-    ready: page.avatar?.options != null,
-    catalogue: () => page.studios.catalogue(),
-    motion: page.avatar?.motion ?? null,
-    queue: page.queue,
-    action: (action) => agentAction(page, action),
-    body: (request) => page.call.bodyCommand(request),
-    move: async () => {
-      throw new Error('On iPhone she stays in her view')
-    },
-    walk(way) {
-      if (way !== 'closer' && way !== 'back') return false
-      page.instinct?.pause()
-      automaticAction(page, `walk:${way}`)
-      return true
-    },
-  }
-}
 
 /** Carries out what an agent asks. Done once it shows; fails with a message for the user. */
 export async function agentAction(page: Page, action: string): Promise<void> {

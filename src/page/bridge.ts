@@ -179,6 +179,11 @@ export function post<Type extends keyof Messages>(type: Type, fields: Messages[T
   }
 }
 
+/** Shows the user a line. */
+export function tellUser(message: string): void {
+  if (message) post('notice', { message, user: true })
+}
+
 /** Asks one of the app's stores. Never fails: what goes wrong comes back as `ok` false and an `error`. */
 export async function store(call: StoreCall): Promise<StoreReply> {
   const stores = handler('store')

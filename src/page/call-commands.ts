@@ -1,7 +1,9 @@
 import { type AvatarCommand, type CommandResult, runAvatarCommand } from '../stage/agent-command'
 import { isRecord } from './address'
-import { agentHost } from './agent'
-import type { CaptionRow, HandOffAnswer } from './call'
+import { agentHost } from './agent-host'
+import { bodyCommand } from './body-command'
+import type { CaptionRow } from './call'
+import { type HandOffAnswer, handOff } from './hand-off'
 import type { Page } from './page'
 
 /** The voice call and the chat's agent. */
@@ -9,18 +11,17 @@ export const callCommands = (page: Page) => ({
   call(on: unknown): void {
     if (on) page.call.start()
     else page.call.end()
-    if (!on) page.voice.endCall()
     page.loop.schedule()
   },
 
   transcript(row: unknown): void {
-    if (page.call.on && isRecord(row)) page.call.transcript(row as unknown as CaptionRow)
+    if (isRecord(row)) page.call.transcript(row as unknown as CaptionRow)
   },
 
   /** The voice model hands its turn off; null when the turn is not hers. */
   async handOff(turn: unknown): Promise<HandOffAnswer | null> {
     const { text, rowId } = isRecord(turn) ? turn : {}
-    return page.call.handOff({ text: String(text ?? ''), rowId: String(rowId ?? '') })
+    return handOff(page, String(text ?? ''), String(rowId ?? ''))
   },
 
   /** Fails with a message for the agent and the user. */
@@ -32,6 +33,6 @@ export const callCommands = (page: Page) => ({
   /** Fails with a message for the agent and the user. */
   async bodyCommand(request: unknown): Promise<CommandResult> {
     const { action, prompt } = isRecord(request) ? request : {}
-    return page.call.bodyCommand({ action: String(action ?? ''), prompt: String(prompt ?? '') })
+    return bodyCommand(page, String(action ?? ''), String(prompt ?? ''))
   },
 })

@@ -1,6 +1,9 @@
-import type { FaceMood } from '../renderer/felt-expressions'
-import type { CommandResult } from '../stage/agent-command'
-import type { VoiceSignal } from '../stage/frame-state'
+import type { HerSpeech } from '../talk/her-speech'
+import type { TranscriptSegments, UserSegment } from '../talk/transcript-segments'
+import { messageOf, post } from './bridge'
+import type { Page } from './page'
+import { StepReader } from './step-reader'
+import { Walks } from './walks'
 
 /** One caption event of a call. The same row arrives again each time it grows. */
 export interface CaptionRow {
@@ -18,54 +21,173 @@ export interface CaptionRow {
   readonly delta_end_ms?: number
 }
 
-/** What the voice model hears of a turn it handed off. */
-export interface HandOffAnswer {
-  readonly handled: true
-  readonly cancelled: boolean
-  readonly control: 'motion-control' | 'pose-control' | 'photo' | 'look-control'
-  readonly text: string
-}
+const LINE = 700 // characters of a line for the voice model
+const CONTEXT_LINE = 400 // characters of a line of the conversation
+/** Her body is made ready for what the user asks only while she herself is silent this long, ms. */
+const SILENCE = 400
 
-/** A voice call, as the page follows it. */
-export interface Call {
-  readonly on: boolean
-  /** A task that the call handed off is under way. */
-  working: boolean
-  start(): void
-  end(): void
-  transcript(row: CaptionRow): void
-  /** Null when the turn is not hers. */
-  handOff(turn: { readonly text: string; readonly rowId: string }): Promise<HandOffAnswer | null>
-  /** The agent's body tool. Fails with a message for the agent. */
-  bodyCommand(request: { readonly action: string; readonly prompt: string }): Promise<CommandResult>
-  /** Runs once in every frame, after the felt faces. */
-  talkFrame(now: number, voice: VoiceSignal, felt: FaceMood): void
-}
-
-/** Knows that a call is on, and leaves every word of it to the app. */
-export class QuietCall implements Call {
+/**
+ * A voice call as her page follows it: every caption goes to whoever reads it, in a fixed order.
+ * Nobody's failure keeps the others from hearing it.
+ */
+export class Call {
   on = false
+  /** A task that the call handed off is under way. */
   working = false
+  /** Rises with every new line of the user and with every call. Her words are told apart by it. */
+  turn = 0
+  /** The latest segment of the user's words that settled. */
+  lastHeard: Pick<UserSegment, 'id' | 'text'> | null = null
+  readonly walks: Walks
+  readonly segments: TranscriptSegments | null
+  readonly herSpeech: HerSpeech | null
+
+  private calls = 0
+  private userRow = ''
+  /** Her newest line, and how often a line of this turn was rewritten instead of going on. */
+  private said = { turn: 0, text: '', rewrites: 0 }
+  private chat = { user: '', assistant: '' }
+  private readonly steps: StepReader
+
+  constructor(private readonly page: Page) {
+    const { herSpeech, segments } = page.collaborators
+    this.walks = new Walks(page)
+    this.steps = new StepReader((row, before) => {
+      if (this.on && !this.walks.done(row.id) && this.walks.asksBack(row.text, before)) {
+        this.walks.stepBack([row.id, this.segmentOf(row.id)])
+      }
+    })
+    this.herSpeech =
+      herSpeech?.({
+        feed: (turn, text, timing, segment) => page.talkFeed?.text(turn, text, timing, segment),
+      }) ?? null
+    this.segments =
+      segments?.({
+        partial: (id, words, { continues }) => this.heardPartial(id, words, continues),
+        final: (segment) => this.heardFinal(segment),
+      }) ?? null
+  }
 
   start(): void {
     this.on = true
-    this.working = false
+    this.calls++
+    this.turn++
+    this.forget()
+    this.page.instinct?.start().catch(() => {})
+    this.page.avatar?.talkLayer?.preload()
   }
 
   end(): void {
     this.on = false
+    this.forget()
+    this.page.instinct?.reset()
+    this.herSpeech?.reset()
+    this.segments?.reset()
+    this.page.voice.endCall()
+    this.page.studios.voice = null
+  }
+
+  /** One caption event. Its order matters: a step back is read before the same words settle as a request. */
+  transcript(event: CaptionRow): void {
+    if (!this.on) return
+    const row = { ...event, id: this.rowId(event.id) }
+    if (row.role === 'user' && row.id && row.id !== this.userRow) {
+      this.turn++
+      this.userRow = row.id
+    }
+    attempt(() => this.page.instinct?.receive(row))
+    this.steps.hear(row)
+    const text = String(row.text ?? '')
+    if (row.role === 'user' || row.role === 'assistant') this.chat[row.role] = text
+    if (row.role === 'user') attempt(() => this.segments?.update(row.id, text))
+    if (row.role === 'assistant' && typeof row.text === 'string') this.hearHer(row)
+  }
+
+  /** The turn that she last spoke in, 0 before her first words. */
+  get saidTurn(): number {
+    return this.said.turn
+  }
+
+  /** A row's id on this page. Every call numbers its rows afresh, so the app's ids come back. */
+  rowId(id: unknown): string {
+    return id ? `${this.calls}:${id}` : ''
+  }
+
+  /** The segment of the user's words that a row is on. */
+  segmentOf(row: string): string {
+    return this.segments?.currentSegmentFor(row) ?? row
+  }
+
+  /** The latest line of each side, as context for her choices. */
+  lines(): string[] {
+    const { user, assistant } = this.chat
+    const lines = [
+      ['User', user],
+      ['Her', assistant],
+    ]
+    return lines.flatMap(([who, text]) => (text ? `${who}: ${text.slice(0, CONTEXT_LINE)}` : []))
+  }
+
+  /** Gives the voice model something to say; false when no call is on. */
+  tellHer(text: string): boolean {
+    if (this.on) post('commentary', { text: text.slice(0, LINE) })
+    return this.on
+  }
+
+  /** What was said belongs to one call. */
+  private forget(): void {
     this.working = false
+    this.steps.forget()
+    this.said = { turn: 0, text: '', rewrites: 0 }
+    this.chat = { user: '', assistant: '' }
+    this.lastHeard = null
   }
 
-  transcript(): void {}
-
-  async handOff(): Promise<null> {
-    return null
+  /** Hands her words to her gestures. */
+  private hearHer({ text, delta, delta_start_ms, delta_end_ms }: CaptionRow): void {
+    const { said, turn } = this
+    if (said.turn !== turn) this.said = { turn, text, rewrites: 0 }
+    else if (!text.startsWith(said.text)) said.rewrites++
+    this.said.text = text
+    attempt(() => {
+      if (typeof delta === 'string')
+        this.herSpeech?.heard(String(turn), delta, Number(delta_start_ms), Number(delta_end_ms))
+      else this.page.talkFeed?.text(`${turn}:${this.said.rewrites}`, text)
+    })
   }
 
-  async bodyCommand(): Promise<never> {
-    throw new Error('The Avatar is not ready.')
+  private heardPartial(segment: string, words: string, continues: boolean): void {
+    const ahead = performance.now() - this.page.spokeAt > SILENCE
+    attempt(() => this.page.studios.route?.heardPartial(segment, words, { continues, ahead }))
   }
 
-  talkFrame(): void {}
+  private heardFinal({ id, text, continues }: UserSegment): void {
+    const before = continues ? (this.lastHeard?.text ?? '') : ''
+    this.lastHeard = { id, text }
+    const { route } = this.page.studios
+    const walked = this.walks.done(id)
+    if (walked || this.walks.asksBack(text, before)) {
+      attempt(() => route?.ahead.settle(id, null))
+      if (!walked) this.walks.walk('back', [id, rowOf(id)])
+      return
+    }
+    try {
+      route?.heard({ id, text, continues }, { others: true })
+    } catch (error) {
+      post('warning', { message: `body words skipped: ${messageOf(error)}` })
+    }
+  }
+}
+
+/** The caption row that a segment is a piece of. */
+export const rowOf = (segment: string): string => segment.replace(/#\d+$/, '')
+
+/** Does it if it can be done. Late failures are dropped as well. */
+function attempt(act: () => unknown): void {
+  try {
+    const done = act()
+    if (done instanceof Promise) done.catch(() => {})
+  } catch {
+    // The next caption may do better.
+  }
 }

@@ -1,4 +1,6 @@
+import { bodyPoses } from '../options/hand-behind-back'
 import type { LookSelection } from '../options/look-selection'
+import { poseGlyph } from '../poses/pose-menu'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { TalkMode, TalkStyle } from '../renderer/slots'
 
@@ -69,19 +71,15 @@ export interface PoseMenu {
 }
 
 /** The menus of a loaded character; null for one without an options library. */
-export function menuCatalogue(avatar: Avatar3D | null, talk: StudioMenu['talk']): MenuCatalogue | null {
+export function menuCatalogue(avatar: Avatar3D | null, studio: () => StudioMenu): MenuCatalogue | null {
   const options = avatar?.options
   if (!options) return null
-  const { poses, outfits, props, accessories, expressions, lighting, assets } = options.catalogue()
+  const { outfits, props, accessories, expressions, lighting, assets } = options.catalogue()
   const clips = [...(avatar.motion?.clips.values() ?? [])]
   const { selection, data } = options
   return {
-    clips: clips.map(({ id, label, category }) => ({
-      id,
-      label: short(label ?? id),
-      category: category ?? 'Motions',
-    })),
-    poses: poses.filter(({ group }) => group === 'body').map((pose) => ({ ...entry(pose), glyph: '' })),
+    clips: clips.map((clip) => ({ ...entry(clip), category: clip.category ?? 'Motions' })),
+    poses: bodyPoses(options).map((pose) => ({ ...entry(pose), glyph: poseGlyph(pose.id, pose.label) })),
     outfits: outfits.map(entry),
     props: props.map(entry),
     accessories: accessories.map(entry),
@@ -98,15 +96,14 @@ export function menuCatalogue(avatar: Avatar3D | null, talk: StudioMenu['talk'])
       accessory: selection.accessory ?? data.defaultAccessory ?? '',
       lighting: selection.lighting ?? avatar.appearance?.defaultLighting ?? '',
     } as MenuCatalogue['current'],
-    studio: {
-      looks: { builtins: [], mine: [], wearing: '', previewing: false, busy: false },
-      poses: null,
-      talk,
-      opacity: 1,
-    },
+    studio: studio(),
   }
 }
 
-const short = (label: string): string => label.slice(0, 80)
+/** Labels and names on the menus are no longer than this. */
+export const short = (label: string): string => label.slice(0, 80)
 
-const entry = ({ id, label }: MenuEntry): MenuEntry => ({ id, label: short(label) })
+const entry = ({ id, label }: { readonly id: string; readonly label?: string }): MenuEntry => ({
+  id,
+  label: short(label || id),
+})

@@ -3,7 +3,7 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import { FaceDirector } from '../renderer/face-director'
 import { AvatarIdleFace } from '../renderer/idle-face'
 import { NativeSpeechPlayback } from '../renderer/lip-sync'
-import type { AvatarPoseDirector, TalkMode, TalkStyle } from '../renderer/slots'
+import type { TalkMode, TalkStyle } from '../renderer/slots'
 import { createMotionQueue } from '../stage/agent-command'
 import { FrameCount } from '../stage/frame-count'
 import { FrameHealth } from '../stage/frame-health'
@@ -17,13 +17,17 @@ import { NO_TOUCH, type Touch } from '../stage/touch'
 import { type StageView, WHOLE_VIEW } from '../stage/view'
 import type { TalkFeed } from '../talk/talk-feed'
 import type { PreviewQueue, TalkingMotions } from '../talk/talk-motions'
+import type { TurnBreaks } from '../talk/turn-breaks'
 import type { PageAddress, ProposedLook } from './address'
-import { createAskInstinct, type QuestionRules } from './ask-instinct'
-import { decisionService, messageOf, post } from './bridge'
-import { type Call, QuietCall } from './call'
-import { menuCatalogue } from './menus'
+import { automaticAction } from './agent'
+import { createAskInstinct } from './ask-instinct'
+import { type AskInstinct, decisionService, messageOf, post, tellUser } from './bridge'
+import { Call } from './call'
+import type { Collaborators } from './collaborators'
 import { draw, signals } from './paint'
-import { bareStudios, type Studios } from './studios'
+import { sleep } from './sleep'
+import { Studios } from './studios'
+import { TalkFrame } from './talk-frame'
 
 export interface TalkSettings {
   mode: TalkMode
@@ -33,8 +37,7 @@ export interface TalkSettings {
 
 /**
  * The stage page's state: one character and everything that lives as long as the page.
- * Parts that a later subsystem brings are slots: a null one is skipped, and the others
- * start with a stand-in that answers as if she were not there.
+ * Collaborators that are not here are null and skipped.
  */
 export class Page {
   /** Null until she has loaded. */
@@ -52,27 +55,21 @@ export class Page {
   readonly idleFace = new AvatarIdleFace()
   /** The motion library's block that the idle face is set up with. */
   idleFaceBlock: unknown = null
-  readonly talk: TalkSettings = { mode: 'expressive', style: 'motion', motions: [] }
+  readonly talk: TalkSettings
 
-  // Slots.
-  /** Puts questions about the conversation and reads their answers. */
-  readonly questionRules: { -readonly [Name in keyof QuestionRules]: QuestionRules[Name] } = {
-    protocol: null,
-    styling: null,
-    motions: null,
-  }
-  makePoseDirector: ((avatar: Avatar3D) => AvatarPoseDirector) | null = null
-  instinct: AvatarInstinct | null = null
-  talkFeed: TalkFeed | null = null
-  talkMotions: TalkingMotions | null = null
-  previews: PreviewQueue | null = null
-  call: Call = new QuietCall()
-  studios: Studios = bareStudios(() => menuCatalogue(this.avatar, this.talk))
   view: StageView = WHOLE_VIEW
   pictures: Pictures = NO_PICTURES
   touch: Touch = NO_TOUCH
 
-  readonly askInstinct = createAskInstinct(decisionService, this.questionRules)
+  readonly askInstinct: AskInstinct
+  readonly instinct: AvatarInstinct | null
+  readonly talkFeed: TalkFeed | null
+  readonly turnBreaks: TurnBreaks | null
+  readonly talkMotions: TalkingMotions | null
+  readonly previews: PreviewQueue | null
+  readonly call: Call
+  readonly talkFrame = new TalkFrame(this)
+  readonly studios: Studios
   readonly queue = createMotionQueue({ now: () => performance.now(), sleep })
   readonly health = new FrameHealth((line) => post('health', { line }))
   readonly frameCount: FrameCount | null
@@ -89,8 +86,26 @@ export class Page {
 
   private readonly motionQuery = matchMedia('(prefers-reduced-motion: reduce)')
 
-  constructor(readonly address: PageAddress) {
+  constructor(
+    readonly address: PageAddress,
+    readonly collaborators: Partial<Collaborators>,
+  ) {
+    const { protocol = null, styling = null, talkMotions = null } = collaborators
     this.quality = address.quality
+    this.askInstinct = createAskInstinct(decisionService, { protocol, styling, motions: talkMotions })
+    this.instinct = this.createInstinct()
+    this.talkFeed =
+      collaborators.talkFeed?.({
+        talk: () => this.avatar?.talkLayer ?? null,
+        decide: this.askInstinct,
+        rulo: () => this.call.on,
+      }) ?? null
+    this.turnBreaks = collaborators.turnBreaks?.() ?? null
+    this.talkMotions = talkMotions
+    this.previews = talkMotions && new talkMotions.PreviewQueue()
+    this.talk = { mode: 'expressive', style: 'motion', motions: talkMotions?.DEFAULT_MOTIONS ?? [] }
+    this.call = new Call(this)
+    this.studios = new Studios(this)
     this.frameCount = address.countFrames ? new FrameCount((report) => post('frames', report)) : null
     this.moods = this.createMoods()
     this.loop = this.createLoop()
@@ -145,6 +160,20 @@ export class Page {
     this.started = true
     this.moods.begin()
     this.loop.schedule()
+  }
+
+  private createInstinct(): AvatarInstinct | null {
+    const { instinct } = this.collaborators
+    return (
+      instinct?.({
+        decide: this.askInstinct,
+        avatar: () => this.avatar,
+        perform: (action) => automaticAction(this, action),
+        visible: () => this.visible && !document.hidden,
+        log: (message) => post('notice', { message }),
+        notify: tellUser,
+      }) ?? null
+    )
   }
 
   private createMoods(): MoodDirector {
@@ -204,5 +233,3 @@ function createSpeechPlayer(): NativeSpeechPlayback {
     onStatus: (status) => post('lipsync', { status }),
   })
 }
-
-export const sleep = (ms: number): Promise<void> => new Promise((done) => setTimeout(done, ms))

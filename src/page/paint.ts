@@ -35,7 +35,7 @@ function isMoving(page: Page, avatar: Avatar3D, now: number): boolean {
     options?.footing?.busy() === true ||
     avatar.poseDirector?.transition != null ||
     avatar.handLayer?.fading(now) === true ||
-    page.view.following(now)
+    page.view.following()
   )
 }
 
@@ -52,7 +52,7 @@ export function draw(page: Page, now: number, tick: Tick): void {
   const state = frameState(page, avatar, now, reduce)
   const busy = signals(page, now)
   const moving = busy.moving || busy.talking || busy.interacting
-  const view = page.view.choose(now, moving)
+  const view = page.view.choose(now, busy.moving || busy.talking)
   page.lastFrameState = view?.projectedHeight ? { ...state, projectedHeight: view.projectedHeight } : state
   const ready = performance.now()
 
@@ -61,7 +61,7 @@ export function draw(page: Page, now: number, tick: Tick): void {
   try {
     avatar.render(now, page.lastFrameState, view)
   } finally {
-    page.view.finish(now, info.render.frame !== before)
+    page.view.finish(info.render.frame !== before)
   }
   const done = performance.now()
   if (info.render.frame === before) return
@@ -93,7 +93,7 @@ function frameState(page: Page, avatar: Avatar3D, now: number, reduce: boolean):
   const felt = [page.face.frame(now, speaking)]
   if (page.instinct) felt.push(page.instinct.frame(now, speaking, reduce || page.call.working))
   const mood = strongestMood(felt)
-  page.call.talkFrame(now, voice, mood)
+  page.talkFrame.run(now, speaking, mood)
 
   const feels = page.face.active || page.instinct?.face.active === true
   const shows = felt.some((face) => Object.keys(face.channels).length > 0)

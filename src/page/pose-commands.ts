@@ -1,6 +1,5 @@
 import type { TalkMode, TalkStyle } from '../renderer/slots'
 import { isRecord } from './address'
-import { post } from './bridge'
 import type { Page } from './page'
 
 const MODES: readonly TalkMode[] = ['off', 'subtle', 'expressive']
@@ -37,7 +36,7 @@ export const poseCommands = (page: Page) => ({
   letGo(): void {
     page.studios.releasePose()
     page.loop.repaint()
-    post('look', { catalogue: page.studios.catalogue() })
+    page.studios.tellMenus()
   },
 
   /** Sets her talking gestures; what can't be read goes back to its default. */

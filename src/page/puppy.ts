@@ -1,5 +1,6 @@
 import '../renderer/publish'
 import { readAddress } from './address'
+import { COLLABORATORS } from './collaborators'
 import { type CommandObject, commandObject } from './command-object'
 import { Page } from './page'
 import { startUp } from './start-up'
@@ -10,7 +11,7 @@ declare global {
   }
 }
 
-const page = new Page(readAddress(location.search))
+const page = new Page(readAddress(location.search), COLLABORATORS)
 
 // The app may call at once, long before she is here.
 window.puppy = commandObject(page)

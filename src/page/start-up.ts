@@ -12,7 +12,7 @@ export async function startUp(page: Page): Promise<void> {
     await dress(page, avatar)
     attachPoses(page, avatar)
     enter(page, avatar)
-    await page.studios.load()
+    await page.studios.open()
     post('ready', { clips: [...(avatar.motion?.clips.keys() ?? [])], catalogue: page.studios.catalogue() })
   } catch (error) {
     page.avatar = null
@@ -73,9 +73,9 @@ async function dress(page: Page, avatar: Avatar3D): Promise<void> {
 }
 
 /** She does without held poses when their director can't be built. */
-function attachPoses({ makePoseDirector }: Page, avatar: Avatar3D): void {
+function attachPoses({ collaborators }: Page, avatar: Avatar3D): void {
   try {
-    avatar.poseDirector = makePoseDirector?.(avatar) ?? null
+    avatar.poseDirector = collaborators.poseDirector?.(avatar) ?? null
   } catch (error) {
     post('warning', { message: `poses: ${messageOf(error)}` })
   }

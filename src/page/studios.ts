@@ -1,55 +1,153 @@
-import type { BodyRoute } from '../body/body-route'
+import type { BodyRoute, PlanVoice } from '../body/body-route'
 import type { Stylist } from '../body/stylist'
-import type { LookPreview } from '../looks/look-preview'
+import type { LookCatalogue, LookParts } from '../looks/look-parts'
+import type { LookPreview, SavedLook } from '../looks/look-preview'
+import { poseBlocked } from '../options/hand-behind-back'
 import type { PoseLibrary } from '../poses/pose-library'
 import type { PoseStudio } from '../poses/pose-studio'
-import type { MenuCatalogue } from './menus'
+import { post, store, tellUser } from './bridge'
+import { choose, resetLook } from './choose'
+import { makeLookPreview, makePoseStudio, makeRoute, makeStylist } from './make-studios'
+import { type MenuCatalogue, menuCatalogue } from './menus'
+import { loadMyLooks, saveWorn, wearListed } from './my-looks'
+import type { Page } from './page'
+import { studioMenu } from './studio-menu'
+import { Taste } from './taste'
 
-/** Her looks and poses as the menus, the agent and the call choose them. */
-export interface Studios {
-  readonly looks: LookPreview | null
-  readonly poses: PoseStudio | null
+/**
+ * Her looks and poses as the menus, the agent and the call choose them. Until she has loaded,
+ * and for good where their makers are missing, the studios are null and what needs them answers false.
+ */
+export class Studios {
+  looks: LookPreview | null = null
+  poses: PoseStudio | null = null
+  stylist: Stylist | null = null
+  route: BodyRoute | null = null
   readonly poseLibrary: PoseLibrary | null
-  readonly stylist: Stylist | null
-  readonly route: BodyRoute | null
-  /** Reads what the app keeps for her: looks, poses, taste. Never fails. */
-  load(): Promise<void>
-  /** Null before she is here. */
-  catalogue(): MenuCatalogue | null
-  /** Changes one part of her look; an automatic choice is not kept by the app. */
-  choose(kind: string, value: unknown, options?: { readonly automatic?: boolean }): boolean
-  /** One of her own body poses; the empty id is her usual stance. */
-  wearOwnPose(id: string): boolean
-  resetLook(): Promise<void>
-  restoreArtistDefaults(): Promise<void>
-  /** "builtin:" or "mine:" and an id. */
-  wearLook(ref: string): Promise<boolean>
-  saveLook(): Promise<boolean>
-  removeLook(id: string): Promise<boolean>
-  /** Something else takes her body over. */
-  releasePose(): void
-  /** A pose or a look is being made on her: nothing automatic may move her. */
-  bodyHeld(): boolean
-}
+  readonly lookParts: LookParts | null
 
-/** Her menus without the studios: everything can be listed, nothing be tried on or kept. */
-export function bareStudios(catalogue: () => MenuCatalogue | null): Studios {
-  return {
-    looks: null,
-    poses: null,
-    poseLibrary: null,
-    stylist: null,
-    route: null,
-    load: async () => {},
-    catalogue,
-    choose: () => false,
-    wearOwnPose: () => false,
-    resetLook: async () => {},
-    restoreArtistDefaults: async () => {},
-    wearLook: async () => false,
-    saveLook: async () => false,
-    removeLook: async () => false,
-    releasePose: () => {},
-    bodyHeld: () => false,
+  /** My Looks, as the app last gave them. */
+  mine: readonly SavedLook[] = []
+  readonly taste: Taste
+  /** How the plan under way was asked for. */
+  voice: PlanVoice | null = null
+  private readonly told = { look: '', pose: '' }
+
+  constructor(private readonly page: Page) {
+    const { poseLibrary = null, lookParts = null } = page.collaborators
+    this.poseLibrary = poseLibrary
+    this.lookParts = lookParts
+    this.taste = new Taste(page.address.slug)
+  }
+
+  /** She has loaded: makes the studios, and reads what the app keeps for her. Never fails for a store. */
+  async open(): Promise<void> {
+    this.looks = makeLookPreview(this.page)
+    this.poses = makePoseStudio(this.page)
+    this.stylist = makeStylist(this.page)
+    this.route = makeRoute(this.page)
+    await Promise.all([loadMyLooks(this.page), this.poses?.refresh(), this.taste.load()])
+  }
+
+  /** Null before she is here. */
+  catalogue(): MenuCatalogue | null {
+    return menuCatalogue(this.page.avatar, () => studioMenu(this.page))
+  }
+
+  /** Lets the app's menus show what she wears and holds now. */
+  tellMenus(): void {
+    post('look', { catalogue: this.catalogue() })
+  }
+
+  /** Null before she is here, and where nobody composes looks. */
+  lookCatalogue(): LookCatalogue | null {
+    const { avatar, address } = this.page
+    return avatar?.options ? (this.lookParts?.lookCatalogue(avatar, address.slug) ?? null) : null
+  }
+
+  /** Changes one thing about her look; an automatic choice is not kept by the app. */
+  choose(kind: string, value: unknown, { automatic = false } = {}): boolean {
+    return choose(this.page, kind, value, automatic)
+  }
+
+  /** One of her own body poses; the empty id is her usual stance. */
+  wearOwnPose(id: string): boolean {
+    const options = this.page.avatar?.options
+    if (!options || (id && (options.poses.get(id)?.group !== 'body' || poseBlocked(id, options))))
+      return false
+    return this.choose('body', id)
+  }
+
+  /** Back to her usual look; false before she is here. */
+  resetLook(): boolean {
+    return resetLook(this.page)
+  }
+
+  /** Back to how the artist made her. What the user keeps in My Looks and My Poses stays. */
+  restoreArtistDefaults(): void {
+    this.stylist?.stop()
+    this.looks?.abandon()
+    this.releasePose()
+    this.poses?.rest()
+    if (this.resetLook()) {
+      tellUser("Back to the artist's defaults. My Looks and My Poses are unchanged.")
+    }
+  }
+
+  /** Ends the try-on; true when there was one and it is over. */
+  async endTryOn(how: 'keep' | 'undo'): Promise<boolean> {
+    const { looks } = this
+    if (!looks?.session) return false
+    await looks[how]()
+    this.tellMenus()
+    return looks.session === null
+  }
+
+  /** "builtin:" or "mine:" and an id. */
+  wearLook(ref: string): Promise<boolean> {
+    return wearListed(this.page, ref)
+  }
+
+  /** Keeps the look on show, or else the one she wears, in My Looks. */
+  async saveLook(): Promise<boolean> {
+    if (this.looks?.session?.recipe) return this.endTryOn('keep')
+    return saveWorn(this.page)
+  }
+
+  async removeLook(id: string): Promise<boolean> {
+    const reply = await store({ method: 'looks-remove', slug: this.page.address.slug, id })
+    if (!reply.ok) {
+      tellUser(reply.error || 'Could not remove this look.')
+      return false
+    }
+    await loadMyLooks(this.page)
+    this.tellMenus()
+    tellUser('Removed from My Looks.')
+    return true
+  }
+
+  /** Something else takes her body over. */
+  releasePose(): void {
+    this.poses?.release()
+    this.page.avatar?.poseDirector?.release()
+  }
+
+  /** A pose or a look is being made on her: nothing automatic may move her. */
+  bodyHeld(): boolean {
+    const { looks, poses, stylist, page } = this
+    return (
+      poses?.state.busy === true ||
+      poses?.held != null ||
+      page.avatar?.poseDirector?.held?.body === 'anatomical' ||
+      looks?.session != null ||
+      stylist?.showing != null
+    )
+  }
+
+  /** Tells the user what a studio has to say, each message once until it says another or none. */
+  notice(studio: 'look' | 'pose', message: string): void {
+    if (message === this.told[studio]) return
+    this.told[studio] = message
+    tellUser(message)
   }
 }

@@ -1,0 +1,25 @@
+import type { AgentHost } from '../stage/agent-command'
+import { agentAction, automaticAction } from './agent'
+import { bodyCommand } from './body-command'
+import type { Page } from './page'
+
+/** The page as the agent's commands see it. */
+export function agentHost(page: Page): AgentHost {
+  return {
+    ready: page.avatar?.options != null,
+    catalogue: () => page.studios.catalogue(),
+    motion: page.avatar?.motion ?? null,
+    queue: page.queue,
+    action: (action) => agentAction(page, action),
+    body: (request) => bodyCommand(page, request.action, request.prompt),
+    move: async () => {
+      throw new Error('On iPhone she stays in her view')
+    },
+    walk(way) {
+      if (way !== 'closer' && way !== 'back') return false
+      page.instinct?.pause()
+      automaticAction(page, `walk:${way}`)
+      return true
+    },
+  }
+}

@@ -1,0 +1,41 @@
+import type { BodyPlan } from '../body/body-route'
+import type { CommandResult } from '../stage/agent-command'
+import { messageOf } from './bridge'
+import { controlOf } from './hand-off'
+import type { Page } from './page'
+import { uuid } from './uuid'
+
+const PROMPT = 300 // characters
+
+/** What each of the agent's actions may come to. The first kind is meant when the words name none. */
+const KINDS: ReadonlyMap<string, readonly string[]> = new Map([
+  ['look', ['look', 'restyle', 'show', 'pick', 'suggest']],
+  ['body-pose', ['pose', 'act']],
+  ['photo', ['photo']],
+])
+
+/** The agent's body tool: a look, a pose or a photo from words. Fails with a message for the agent. */
+export async function bodyCommand(page: Page, action: string, prompt: string): Promise<CommandResult> {
+  const { route } = page.studios
+  if (!page.avatar || !route) throw new Error('The Avatar is not ready.')
+  const kinds = KINDS.get(action)
+  if (!kinds) throw new Error('Unknown avatar body action')
+  const words = prompt.slice(0, PROMPT).trim()
+  const read = words ? await route.plan(words).catch(() => null) : null
+  const plan = read && kinds.includes(read.kind) ? read : ownPlan(kinds[0]!, words)
+
+  const turn = `agent-${uuid()}`
+  page.instinct?.pause()
+  let failure = 'she is busy with another request.'
+  await route.run(plan, { turn, via: 'pushed' }).catch((error: unknown) => {
+    failure = messageOf(error)
+  })
+  const { ok = false, kind = plan.kind, text = `Not done: ${failure}` } = route.resultFor(turn) ?? {}
+  page.studios.tellMenus()
+  return { ok, kind, control: controlOf(kind), text }
+}
+
+function ownPlan(kind: string, words: string): BodyPlan {
+  const asked = { kind, source: 'agent', explicit: true } as const
+  return kind === 'photo' ? asked : { ...asked, text: words, prompt: words }
+}

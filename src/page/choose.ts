@@ -1,0 +1,52 @@
+import { isHeld } from '../options/look-selection'
+import { post } from './bridge'
+import type { Page } from './page'
+import { restingLook } from './usual-look'
+
+const KIND = /^(body|outfit|prop|accessory|expression|lighting|texture:[\w-]{1,40})$/
+const VALUE_LENGTH = 120
+
+/** Changes one thing about her look. What she doesn't have is dropped, so that her default shows. */
+export function choose(page: Page, kind: string, value: unknown, automatic: boolean): boolean {
+  const options = page.avatar?.options
+  if (!options || typeof value !== 'string' || value.length > VALUE_LENGTH || !KIND.test(kind)) return false
+  const next: Record<string, unknown> = { ...options.selection, [kind]: value }
+  if (kind === 'body') {
+    page.moods.stopClip()
+    for (const hands of ['hands', 'leftHand', 'rightHand']) delete next[hands]
+  }
+  // A combination of garments would still decide what she wears.
+  if (kind === 'outfit') delete next.garments
+  const prop = kind === 'prop' ? options.props.find(({ id }) => id === value) : undefined
+  if (prop && isHeld(prop, options.poses)) {
+    Object.assign(next, { body: prop.pose, hands: prop.hands })
+    delete next.leftHand
+    delete next.rightHand
+  }
+  options.select(kind === 'prop' ? restingLook(options, next, page.usualLook.body) : next)
+  if (!automatic) page.lastChange = 'look'
+  page.moods.stir()
+  page.loop.repaint()
+  if (automatic) page.studios.tellMenus()
+  else keepForNextTime(page)
+  return true
+}
+
+/** Puts her usual look on again. False before she is here. */
+export function resetLook(page: Page): boolean {
+  const options = page.avatar?.options
+  if (!options) return false
+  page.moods.stopClip()
+  options.select(page.withOwnSettings(restingLook(options, page.usualLook, page.usualLook.body)))
+  page.moods.stir()
+  page.loop.repaint()
+  post('look', { reset: true, catalogue: page.studios.catalogue() })
+  return true
+}
+
+/** Lets the app keep her look; it comes back with the page's address. */
+export function keepForNextTime(page: Page, look = page.avatar?.options?.selection ?? {}): void {
+  // These belong to the phone, not to the look.
+  const { performance: _performance, playTransitions: _transitions, followCursor: _cursor, ...kept } = look
+  post('look', { selection: kept, catalogue: page.studios.catalogue() })
+}

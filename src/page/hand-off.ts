@@ -1,0 +1,122 @@
+import type { BodyResult } from '../body/body-route'
+import { agentAction } from './agent'
+import { messageOf } from './bridge'
+import { rowOf } from './call'
+import type { Page } from './page'
+import { type MotionResult, markPerformed, moved, notMoved } from './walks'
+
+const TEXT = 700 // characters
+
+/** What a hand-off may play, besides single clips. */
+const INTENTS: readonly string[] = ['dance', 'wave', 'random-dance', 'random-motion']
+/** A motion begun this recently still counts as the one that was asked for, ms. */
+const RECENT = 15_000
+const EARLIER_LINES = 6
+
+/** What a result was about, as the voice model and the agent know it. */
+export type Control = 'motion-control' | 'pose-control' | 'photo' | 'look-control'
+
+/** What the voice model hears of a turn it handed off. */
+export interface HandOffAnswer {
+  readonly handled: true
+  readonly cancelled: boolean
+  readonly control: Control
+  readonly text: string
+}
+
+export function controlOf(kind: string | undefined): Control {
+  if (kind === 'motion') return 'motion-control'
+  if (kind === 'pose' || kind === 'act') return 'pose-control'
+  return kind === 'photo' ? 'photo' : 'look-control'
+}
+
+/**
+ * Carries out a turn that the voice model handed off, and waits for it.
+ * Null when the turn is not hers. Never fails.
+ */
+export async function handOff(page: Page, words: string, rowId: string): Promise<HandOffAnswer | null> {
+  const result = await carryOut(page, words, page.call.rowId(rowId))
+  if (!result) return null
+  const { cancelled = false, kind, text = '' } = result
+  return { handled: true, cancelled, control: controlOf(kind), text: text.slice(0, TEXT) }
+}
+
+async function carryOut(page: Page, words: string, rowId: string): Promise<BodyResult | null> {
+  const { call, studios, collaborators, lastChange } = page
+  const { route } = studios
+  if (!page.avatar || !route) return null
+  const row = rowOf(rowId)
+  const turn = call.segmentOf(row)
+  const { lastHeard } = call
+  const continues = call.segments?.rows.get(row)?.continues === true && lastHeard?.id !== turn
+  const prior = continues ? (lastHeard?.text ?? '') : ''
+  const asked = collaborators.stepBack?.walkAsked(words, { last: lastChange, prior })
+  const walk = () => asked && call.walks.walk(asked.action, [turn, row], asked.negated)
+  if (asked?.action === 'back') return walk() ?? null
+  const result = await waitFor(() => route.handOff({ turnId: turn }, words))
+  if (result?.handled) return result
+  if (asked) return walk() ?? null
+  const motion = motionAsked(page, words, row)
+  return motion ? playMotion(page, motion, [turn, row]) : null
+}
+
+async function waitFor(result: () => Promise<BodyResult | null> | null): Promise<BodyResult | null> {
+  try {
+    return await result()
+  } catch {
+    return null
+  }
+}
+
+/** The motion that a line asks for. The row's own new words tell best: the model may have reworded them. */
+function motionAsked({ avatar, call, collaborators }: Page, words: string, row: string): string | null {
+  const { motionWords } = collaborators
+  const clips = [...(avatar?.motion?.clips.values() ?? [])]
+  if (!motionWords || clips.length === 0) return null
+  const rows = call.segments?.rows
+  const { text = '', said = '' } = rows?.get(row) ?? {}
+  const others = [...(rows?.values() ?? [])].filter(({ id }) => id !== row).reverse()
+  const earlier = [said, ...others.map((other) => other.text)].filter(Boolean).slice(0, EARLIER_LINES)
+  const fresh = (text.startsWith(said) ? text.slice(said.length) : text).trim()
+  const asked =
+    (fresh && motionWords.askedMotion(fresh, clips, earlier)) ||
+    motionWords.askedMotion(words, clips, earlier)
+  return asked && (INTENTS.includes(asked) || /^clip:./.test(asked)) ? asked : null
+}
+
+/** Plays a motion that was handed off. Null when the turn is a look's or a pose's. */
+async function playMotion(page: Page, motion: string, ids: readonly string[]): Promise<MotionResult | null> {
+  const { avatar, instinct, studios } = page
+  const turns = studios.route?.turns
+  const player = avatar?.motion
+  if (!avatar || !player) return notMoved('she is not ready to move yet')
+  const claims = ids.map((id) => turns?.kind(id) ?? 'motion')
+  if (claims.some((kind) => kind !== 'motion')) return null
+  if (isAtIt(page, ids)) return moved('She is already doing it')
+
+  const last = instinct?.lastPerformed()?.id ?? null
+  const action = instinct?.actionFor(`action:${motion}`, avatar, last) ?? ''
+  if (!action.startsWith('motion:')) return notMoved('she has no motion like that')
+  for (const id of new Set(ids)) {
+    turns?.claim(id, 'motion')
+    markPerformed(page, id)
+  }
+  try {
+    await agentAction(page, action)
+  } catch (error) {
+    return notMoved(messageOf(error))
+  }
+  const id = action.slice('motion:'.length)
+  const label = player.clips.get(id)?.label || id
+  const doing = /danc|sway|groove/i.test(`${id} ${label}`) ? 'dancing' : 'moving'
+  return moved(`She is ${doing} now: ${label}`)
+}
+
+/** This turn's motion has been begun, by another road or by her own reply. */
+function isAtIt({ avatar, instinct, studios }: Page, ids: readonly string[]): boolean {
+  if (ids.some((id) => studios.route?.turns.kind(id) === 'motion')) return true
+  const begun = instinct?.lastPerformed()?.at ?? Number.NEGATIVE_INFINITY
+  const player = avatar?.motion
+  const moving = player?.active != null || player?.pending != null || performance.now() - begun < RECENT
+  return moving && ids.some((id) => instinct?.companion.performedTurns.has(id))
+}

@@ -1,0 +1,183 @@
+import type { BodyRoute } from '../body/body-route'
+import type { Decide, Stylist } from '../body/stylist'
+import type { LookPreview } from '../looks/look-preview'
+import type { PreparedLook } from '../options/avatar3d-appearance'
+import { bodyPoses } from '../options/hand-behind-back'
+import type { LookSelection } from '../options/look-selection'
+import type { PoseStudio } from '../poses/pose-studio'
+import type { Avatar3D } from '../renderer/avatar3d'
+import { isRecord } from './address'
+import { store, tellUser } from './bridge'
+import { keepForNextTime } from './choose'
+import { saveMyLook } from './my-looks'
+import { createMyPosesStore } from './my-poses-store'
+import type { Page } from './page'
+import { flourish, playAccent } from './stage-beats'
+import { restingLook } from './usual-look'
+import { uuid } from './uuid'
+
+/** The try-on of looks. */
+export function makeLookPreview(page: Page): LookPreview | null {
+  const { studios, collaborators } = page
+  return (
+    collaborators.lookPreview?.({
+      getAvatar: () => page.avatar,
+      getSlug: () => page.address.slug,
+      defaults: () => page.usualLook,
+      decide: page.askInstinct,
+      async prepare({ appearance }, selection, valid) {
+        if (!appearance) throw new Error('She has nothing to wear')
+        return appearance.prepareSelection({ ...selection, performance: page.quality }, valid)
+      },
+      apply: (avatar, selection, prepared) => wearPrepared(page, avatar, selection, prepared),
+      release: () => studios.releasePose(),
+      async persist(avatar, selection) {
+        if (avatar !== page.avatar) throw new Error('Character changed')
+        keepForNextTime(page, selection)
+      },
+      saveMine: (avatar, look) => saveMyLook(page, avatar, look),
+      changed({ message }) {
+        studios.notice('look', message)
+        page.loop.repaint()
+      },
+      extra: () => studios.stylist?.extra() ?? {},
+      remember: (kind, recipe) => studios.stylist?.remember(kind, recipe),
+    }) ?? null
+  )
+}
+
+/** Puts on a look whose colours are loaded, and lets go of what was loaded for it. */
+function wearPrepared(
+  page: Page,
+  { options, appearance }: Avatar3D,
+  selection: LookSelection,
+  prepared: PreparedLook,
+): void {
+  page.moods.stopClip()
+  try {
+    prepared.commit()
+    if (options) {
+      options.select(page.withOwnSettings(restingLook(options, { ...selection }, page.usualLook.body)))
+    }
+  } finally {
+    if (appearance) appearance.preparedSelection = null
+    prepared.dispose()
+    page.loop.repaint()
+  }
+}
+
+/** Makes, previews and keeps poses. */
+export function makePoseStudio(page: Page): PoseStudio | null {
+  const { studios, collaborators } = page
+  const { poseLibrary } = studios
+  if (!poseLibrary) return null
+  return (
+    collaborators.poseStudio?.({
+      getAvatar: () => page.avatar,
+      slug: () => page.address.slug,
+      store: createMyPosesStore(store, poseLibrary),
+      compose: async () => ({ ok: false, error: 'Describing a pose is available on the Mac.' }),
+      prepare() {
+        studios.looks?.abandon()
+        page.moods.stopClip({ immediate: true })
+      },
+      changed({ message }) {
+        studios.notice('pose', message)
+        studios.tellMenus()
+        page.loop.repaint()
+      },
+    }) ?? null
+  )
+}
+
+/** Carries out what was asked of her clothes and her body. */
+export function makeStylist(page: Page): Stylist | null {
+  const { studios, collaborators, address } = page
+  const { looks, poses, taste } = studios
+  if (!looks || !poses) return null
+  return (
+    collaborators.stylist?.({
+      looks,
+      poses,
+      decide: decideFor(page),
+      getAvatar: () => page.avatar,
+      catalogue: () => studios.lookCatalogue(),
+      wearPreset: (id) => studios.wearOwnPose(id),
+      say: (text) => sayLine(page, text),
+      face: () => false,
+      accent: (_, info) => playAccent(page, info),
+      flourish: () => flourish(page),
+      snapshot: () => page.pictures.photoPicture({ flash: true }),
+      async savePhoto(png) {
+        const { ok, value } = await store({ method: 'photos-save', slug: address.slug, png })
+        return ok && isRecord(value) && value.id ? String(value.id) : null
+      },
+      taste,
+      context: () => ({ conversation: page.call.lines(), music: '' }),
+      level: () => 'companion',
+    }) ?? null
+  )
+}
+
+/** A line of a show. The voice model says it when the show was asked for aloud; otherwise the user reads it. */
+function sayLine({ call, studios }: Page, text: string): void {
+  const line = `Verified look-control result: ${text} Say this now, briefly, in your own words, in the user’s language.`
+  if (!studios.voice?.spoken || !call.tellHer(line)) tellUser(text)
+}
+
+/** The one place where everything that is asked of her body meets. */
+export function makeRoute(page: Page): BodyRoute | null {
+  const { studios, collaborators } = page
+  const { looks, poses, stylist, poseLibrary } = studios
+  if (!looks || !poses || !stylist) return null
+  const { protocol } = collaborators
+  return (
+    collaborators.bodyRoute?.({
+      stylist,
+      looks,
+      poses,
+      decide: decideFor(page),
+      rulo: () => true,
+      before: () => false,
+      clips: () => [...(page.avatar?.motion?.clips.values() ?? [])].map(named),
+      holding: () => page.avatar?.poseDirector?.held?.body === 'anatomical',
+      poseLibrary: Object.fromEntries(
+        (poseLibrary?.POSE_LIBRARY ?? []).map(({ id, description }) => [id, description]),
+      ),
+      poseChoices() {
+        const options = page.avatar?.options
+        return {
+          presets: options ? bodyPoses(options).map(named) : [],
+          mine: poses.state.mine,
+          current: options?.selection.body ?? '',
+        }
+      },
+      tellHer: (text) => page.call.tellHer(text),
+      answer: tellUser,
+      count: () => page.call.turn,
+      speaking(how) {
+        studios.voice = how
+      },
+      done() {
+        studios.tellMenus()
+        page.loop.repaint()
+      },
+      now: () => performance.now(),
+      weight: (text) => protocol?.textWeight(text) ?? text.length,
+      uuid,
+      changed() {
+        page.lastChange = 'look'
+      },
+    }) ?? null
+  )
+}
+
+const decideFor =
+  ({ askInstinct }: Page): Decide =>
+  async (request) =>
+    (await askInstinct(request))?.decision ?? null
+
+const named = ({ id, label }: { readonly id: string; readonly label?: string }) => ({
+  id,
+  label: label || id,
+})

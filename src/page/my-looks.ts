@@ -1,0 +1,88 @@
+import type { NewLook, SavedLook } from '../looks/look-preview'
+import type { Avatar3D } from '../renderer/avatar3d'
+import { isRecord } from './address'
+import { messageOf, store, tellUser } from './bridge'
+import type { Page } from './page'
+import { nextFrame, sleep } from './sleep'
+
+const PICTURE = { width: 96, height: 144 } // pixels
+const PICTURE_TRIES = 6 // frames
+/** A hidden page gets no frames. */
+const FRAME_LIMIT = 250 // ms
+
+/** Reads My Looks from the app. Refused, the list is empty. */
+export async function loadMyLooks({ studios, address: { slug } }: Page): Promise<void> {
+  const { ok, value } = await store({ method: 'looks-list', slug })
+  studios.mine = ok && Array.isArray(value) ? value.filter(isSavedLook) : []
+}
+
+/** Wears a built-in or a saved look of the menu: "builtin:" or "mine:" and an id. */
+export async function wearListed({ studios }: Page, ref: string): Promise<boolean> {
+  const { looks } = studios
+  if (!looks) return false
+  const saved = /^mine:(.*)$/s.exec(ref)?.[1]
+  const look =
+    saved === undefined
+      ? looks.builtins().find(({ id }) => id === ref)
+      : studios.mine.find(({ id }) => id === saved)
+  if (!look) {
+    studios.notice('look', 'That look is no longer available.')
+    return false
+  }
+  studios.releasePose()
+  return looks.wear(look, { label: look.name ?? '' })
+}
+
+/** Keeps the look she wears in My Looks, and tells the user how it went. */
+export async function saveWorn(page: Page): Promise<boolean> {
+  const { avatar, address, studios } = page
+  const { lookParts, looks } = studios
+  if (!looks || !lookParts || !avatar?.options) return false
+  const rules = lookParts.rulesFor(avatar.characterId ?? address.slug)
+  try {
+    const saved = await saveMyLook(page, avatar, {
+      name: 'My look',
+      selection: lookParts.lookPart(avatar.options.selection, rules, { generated: true }),
+      recipe: { prompt: '', tags: [], palette: [], source: 'rules' },
+    })
+    tellUser(saved ? `Saved as “${saved.name}”.` : 'Could not save this look.')
+    return saved !== null
+  } catch (error) {
+    tellUser(messageOf(error))
+    return false
+  }
+}
+
+/** Stores a look with its picture. Null when she is no longer on the stage; fails with the store's words. */
+export async function saveMyLook(
+  page: Page,
+  avatar: Avatar3D,
+  look: NewLook,
+): Promise<{ id: string; name: string } | null> {
+  if (avatar !== page.avatar) return null
+  const thumbnail = await lookPicture(page, avatar)
+  const reply = await store({
+    method: 'looks-save',
+    slug: page.address.slug,
+    look: { ...look, thumbnail },
+  })
+  if (!reply.ok) throw new Error(reply.error || 'Could not save')
+  await loadMyLooks(page)
+  page.studios.tellMenus()
+  const { id, name } = isRecord(reply.value) ? reply.value : {}
+  return typeof id === 'string' ? { id, name: String(name ?? look.name) } : null
+}
+
+/** Her in this look, or the empty text when no frame shows her whole. */
+async function lookPicture({ pictures }: Page, avatar: Avatar3D): Promise<string> {
+  for (let tries = 0; tries < PICTURE_TRIES; tries++) {
+    await Promise.race([nextFrame(), sleep(FRAME_LIMIT)])
+    const picture = pictures.lookPicture(avatar, PICTURE)
+    if (picture) return picture
+  }
+  return ''
+}
+
+function isSavedLook(value: unknown): value is SavedLook {
+  return isRecord(value) && typeof value.id === 'string' && isRecord(value.selection)
+}

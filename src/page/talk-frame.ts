@@ -1,0 +1,97 @@
+import type { FaceMood } from '../renderer/felt-expressions'
+import type { AvatarTalk } from '../renderer/slots'
+import type { Page } from './page'
+
+/** Moods in which a reply of hers is on its way. */
+const REPLYING: readonly string[] = ['think', 'search', 'create', 'talk']
+
+/** Silent frames for this long, and the talking clips are fetched before she needs them, ms. */
+const PREFETCH_AFTER = 4000
+
+/** Her body in a conversation, once in every frame: turns, talking gestures and what gives way to them. */
+export class TalkFrame {
+  private conversing = false
+  private silentSince: number | null = null
+
+  constructor(private readonly page: Page) {}
+
+  run(now: number, speaking: boolean, felt: FaceMood): void {
+    const { page } = this
+    const { avatar, call, moods, turnBreaks } = page
+    if (turnBreaks) {
+      const reply = call.working || REPLYING.includes(moods.mood)
+      turnBreaks.tick(now, { call: call.on, her: speaking, user: false, reply })
+      avatar?.options?.hold('playTransitions', turnBreaks.holding)
+    }
+    const talk = avatar?.talkLayer
+    if (!talk) return
+    this.followTurns(talk, now)
+    this.prefetch(talk, now, speaking)
+    const { mode, style, motions } = page.talk
+    talk.setMode(mode)
+    talk.setStyle(style)
+    talk.setMotions(motions)
+    talk.setAllowed(true)
+    if (speaking) talk.voice(now / 1000)
+    this.readWords()
+    this.playPreview(now, speaking)
+    this.leavePose(talk, now)
+    talk.setTone(toneOf(felt))
+  }
+
+  /** She talks from her natural stance, and takes her own up again afterwards. */
+  private followTurns(talk: AvatarTalk, now: number): void {
+    const holding = this.page.turnBreaks?.holding ?? false
+    if (holding === this.conversing) return
+    this.conversing = holding
+    try {
+      if (holding) talk.enterNatural(now)
+      else talk.leaveNatural(now)
+    } catch {
+      // She talks from where she stands.
+    }
+  }
+
+  private prefetch(talk: AvatarTalk, now: number, speaking: boolean): void {
+    if (talk.prefetched || speaking) return
+    this.silentSince ??= now
+    if (now - this.silentSince > PREFETCH_AFTER) talk.prefetch()
+  }
+
+  private readWords(): void {
+    try {
+      this.page.call.herSpeech?.tick()
+      this.page.talkFeed?.tick()
+    } catch {
+      // Her gestures may miss a word.
+    }
+  }
+
+  private playPreview(now: number, speaking: boolean): void {
+    const { previews, talkMotions, call, studios, moods, spokeAt } = this.page
+    if (!previews || !talkMotions || studios.bodyHeld()) return
+    const waits = talkMotions.previewWaits({ call: call.on, speaking, quietFor: now - spokeAt })
+    const motion = previews.take(now, waits)
+    if (motion) moods.playClip(motion)
+  }
+
+  /** A pose that was made for her in an earlier turn gives way as she begins to talk. */
+  private leavePose(talk: AvatarTalk, now: number): void {
+    const { avatar, call, studios } = this.page
+    const body = studios.poses?.state.busy === true || studios.route?.turns.about(call.turn) === true
+    const leave = talk.poseToLeave(now, { turn: call.saidTurn, body })
+    const director = avatar?.poseDirector
+    if (!leave || !director) return
+    try {
+      if (leave === 'automatic') director.clear(now)
+      else director.release()
+    } catch {
+      director.release()
+    }
+  }
+}
+
+function toneOf({ anger, smile, surprise }: FaceMood): 'angry' | 'excited' | 'calm' {
+  if (anger > 0.3) return 'angry'
+  return smile > 0.6 || surprise > 0.45 ? 'excited' : 'calm'
+}
