@@ -16,6 +16,9 @@ export function bodyCores(joints: readonly Joint[], marks: Landmarks): Core[] {
   const [x, hipHeight] = marks.hip
   const [shoulderX, shoulderHeight, shoulderZ] = marks.shoulder
   const left: Core[] = [
+    // The belly down to the groin, where a raised thigh folds.
+    { bone: 'root.x', from: [0.02, hipHeight + 0.04, 0.03], to: [x, hipHeight + 0.05, 0.025], radius: 0.035 },
+    { bone: 'root.x', from: [0, hipHeight - 0.02, 0.03], to: [0.04, hipHeight + 0.01, 0.035], radius: 0.025 },
     {
       bone: 'root.x',
       from: [0.03, hipHeight + 0.03, -0.05],
