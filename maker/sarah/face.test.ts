@@ -1,0 +1,78 @@
+import { beforeAll, expect, test } from 'vitest'
+import { bodyField } from '../person/body-field'
+import { isUpperLid, LID_POINTS } from '../person/face-rings'
+import { FaceShapes, type Offsets } from '../person/face-shapes'
+import { headField } from '../person/head-field'
+import { type HeadMesh, headMesh } from '../person/head-mesh'
+import { FACE } from './face'
+import { BODY, HEAD } from './shape'
+
+let mesh: HeadMesh
+let shapes: Map<string, Offsets>
+
+beforeAll(() => {
+  const head = headField(HEAD, bodyField(BODY).trunk)
+  mesh = headMesh(head)
+  shapes = new FaceShapes(head, mesh, FACE).skin()
+}, 120_000)
+
+const both = (name: string) => [`${name}Left`, `${name}Right`]
+const visible = (v: number) => !['pocket', 'lidEdge'].includes(mesh.marks[v]!.part)
+
+/** The face with all these shapes at full weight. */
+function posed(names: readonly string[]): Float64Array {
+  const points = mesh.positions.slice()
+  for (const name of names) for (const [i, offset] of shapes.get(name)!.entries()) points[i]! += offset
+  return points
+}
+
+test('the skin is closed but for the neck, the backs of the lids and nothing else', () => {
+  const edges = new Set<string>()
+  const each = (visit: (a: number, b: number) => void) => {
+    for (let t = 0; t < mesh.triangles.length; t++)
+      visit(mesh.triangles[t]!, mesh.triangles[t % 3 === 2 ? t - 2 : t + 1]!)
+  }
+  each((a, b) => edges.add(`${a},${b}`))
+  const open = new Set<string>()
+  each((a, b) => {
+    if (!edges.has(`${b},${a}`)) for (const v of [a, b]) open.add(mesh.marks[v]!.part)
+  })
+  expect([...open].sort()).toEqual(['lidEdge', 'neck'])
+})
+
+test('no shape tears the face, alone or in the usual pairs', () => {
+  const faces = [
+    ...[...shapes.keys()].map((name) => [name]),
+    [...both('mouthSmile'), 'jawOpen'],
+    [...both('eyeBlink'), ...both('eyeSquint')],
+    [...both('mouthSmile'), ...both('cheekSquint'), ...both('eyeBlink')],
+  ]
+  const length = (points: Float64Array, a: number, b: number) =>
+    Math.hypot(...[0, 1, 2].map((k) => points[a * 3 + k]! - points[b * 3 + k]!))
+  const torn: string[] = []
+  for (const names of faces) {
+    const points = posed(names)
+    let worst = 0
+    for (let t = 0; t < mesh.triangles.length; t++) {
+      const [a, b] = [mesh.triangles[t]!, mesh.triangles[t % 3 === 2 ? t - 2 : t + 1]!]
+      if (!visible(a) || !visible(b)) continue
+      worst = Math.max(worst, length(points, a, b) - 2.5 * length(mesh.positions, a, b))
+    }
+    if (worst > 1.5) torn.push(`${names.join(' + ')}: ${worst.toFixed(1)} mm`)
+  }
+  expect(torn).toEqual([])
+})
+
+test('a blink closes the eye from corner to corner', () => {
+  const points = posed(both('eyeBlink'))
+  const margin = new Map(
+    mesh.marks.flatMap((mark, v) =>
+      mark.part === 'eye' && mark.row === 0 && mark.side === 1 ? [[mark.column, v] as const] : [],
+    ),
+  )
+  for (const [column, upper] of margin) {
+    if (!isUpperLid(column) || column % LID_POINTS === 0) continue
+    const lower = margin.get(2 * LID_POINTS - column)!
+    expect(points[upper * 3 + 1]! - points[lower * 3 + 1]!).toBeLessThan(0.4)
+  }
+})
