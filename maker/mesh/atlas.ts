@@ -42,7 +42,7 @@ interface Chart {
 export function layFlat(requests: readonly FlatRequest[], { size, gutter }: AtlasOptions): FlatMesh[] {
   const charts = requests
     .flatMap(({ mesh, detail = 1 }, request) =>
-      cut(mesh).map((triangles) => flatten(mesh, triangles, request, detail)),
+      cut(mesh).flatMap((triangles) => flatCharts(mesh, triangles, request, detail)),
     )
     .sort((a, b) => b.height - a.height)
   const { places, pixels } = packTightly(charts, size, gutter)
@@ -160,6 +160,46 @@ function trianglesBeside({ triangles }: Mesh): number[][] {
 function faceNormal({ positions, triangles }: Mesh, t: number): Vec3 {
   const [a, b, c] = [0, 1, 2].map((k) => pointAt(positions, triangles[t * 3 + k]!)) as [Vec3, Vec3, Vec3]
   return cross(sub(b, a), sub(c, a))
+}
+
+/** Flattens a chart; triangles that come to lie over others, as on a fold, become charts of their own. */
+function flatCharts(mesh: Mesh, triangles: number[], request: number, detail: number): Chart[] {
+  const chart = flatten(mesh, triangles, request, detail)
+  const over = overlapping(chart)
+  if (!over.size) return [chart]
+  const corners = (lying: boolean) => triangles.filter((_, i) => over.has(Math.floor(i / 3)) !== lying)
+  const rest = cut({ positions: mesh.positions, triangles: Uint32Array.from(corners(false)) })
+  return [corners(true), ...rest].flatMap((part) => flatCharts(mesh, part, request, detail))
+}
+
+/** Cells across the longer side of a chart when overlaps are looked for. */
+const OVERLAP_GRID = 360
+
+/** The triangles of a flattened chart that are turned over or cover one before them. */
+function overlapping({ triangles, flat, width, height }: Chart): Set<number> {
+  const cells = OVERLAP_GRID / Math.max(width, height)
+  const taken = new Set<number>()
+  const over = new Set<number>()
+  for (let t = 0; t < triangles.length; t += 3) {
+    const [a, b, c] = [0, 1, 2].map((k) => flat.get(triangles[t + k]!)!.map((v) => v * cells)) as [
+      number[],
+      number[],
+      number[],
+    ]
+    const [ax, ay, bx, by, cx, cy] = [a[0]!, a[1]!, b[0]!, b[1]!, c[0]!, c[1]!]
+    const area = (bx - ax) * (cy - ay) - (cx - ax) * (by - ay)
+    const covered: number[] = []
+    for (let y = Math.ceil(Math.min(ay, by, cy)); y <= Math.max(ay, by, cy); y++)
+      for (let x = Math.ceil(Math.min(ax, bx, cx)); x <= Math.max(ax, bx, cx); x++) {
+        const second = ((x - ax) * (cy - ay) - (cx - ax) * (y - ay)) / area
+        const third = ((bx - ax) * (y - ay) - (x - ax) * (by - ay)) / area
+        if (Math.min(second, third, 1 - second - third) > 1e-3) covered.push(y * OVERLAP_GRID * 2 + x)
+      }
+    if (area <= 0 || covered.some((cell) => taken.has(cell))) over.add(t / 3)
+    else for (const cell of covered) taken.add(cell)
+  }
+  // A chart of nothing but overturned triangles would be cut for ever.
+  return over.size * 3 === triangles.length ? new Set() : over
 }
 
 /** Presses a chart flat along its mean direction, turned so that it needs the least room. */

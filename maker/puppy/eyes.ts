@@ -30,7 +30,7 @@ export function eyePieces(): Piece[] {
   const faint = (material: Material, document: Document) =>
     material.setExtension(
       'KHR_materials_specular',
-      document.createExtension(KHRMaterialsSpecular).createSpecular().setSpecularFactor(0.16),
+      document.createExtension(KHRMaterialsSpecular).createSpecular().setSpecularFactor(0.1),
     )
   const wet: Look = { name: 'eye', picture, roughness: 0.12, finish: faint }
   const part = ({ loft: { mesh }, uvs, shapes }: EyePart, look: Look, carrier: string): Surface => ({

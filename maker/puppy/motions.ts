@@ -61,7 +61,6 @@ export const make: MakePart = async (progress) =>
       puppet: PUPPET,
       bones: SKELETON.map((joint) => joint.name).filter((name) => !EYES.includes(name)),
       flesh: FLESH,
-      room: 0.13,
       clips: CLIPS,
       idleFace: IDLE_FACE,
     },

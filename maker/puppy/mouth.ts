@@ -62,12 +62,12 @@ function lips(): FacePart {
     )
   const cleft = sweep(
     (u, v) => {
-      const middle = muzzleFront(mix(0.2435, NOSE[1] - 0.008, v))
+      const middle = muzzleFront(mix(0.2418, NOSE[1] - 0.008, v))
       const radius = mix(0.0013, 0.0015, v)
       return add(middle, [radius * Math.cos(u * FULL), 0, radius * Math.sin(u * FULL) - 0.0006])
     },
     { around: 7, along: 8, closed: true },
-    (_, v) => ({ colour: PALETTE.lip, shapes: followFace(muzzleFront(mix(0.2435, NOSE[1] - 0.008, v)), 1) }),
+    (_, v) => ({ colour: PALETTE.lip, shapes: followFace(muzzleFront(mix(0.2418, NOSE[1] - 0.008, v)), 1) }),
   )
   return joined([lip(1), lip(-1), cleft])
 }

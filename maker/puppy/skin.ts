@@ -15,7 +15,7 @@ export const BONES = SKELETON.map((joint) => joint.name)
 export const bone = (name: string): number => BONES.indexOf(name)
 
 /** How many triangles are left of the skin's fine net. */
-const TRIANGLES = 14_500
+const TRIANGLES = 17_000
 
 /** Her skin from nose to tail in one piece, and what carries it. */
 export interface Skin {
@@ -63,15 +63,21 @@ export async function modelSkin(): Promise<Skin> {
   return skin
 }
 
-/** What thinning must keep besides the form: shading and the opening mouth. */
+/** Waves this long (metres) must survive thinning: flat places keep vertices about 1 cm apart, for touches to find. */
+const WAVE = 0.024
+
+/** What thinning must keep besides the form: shading, the opening mouth, and vertices everywhere. */
 function visibleDetails(mesh: Mesh, side: Int8Array, normals: Float64Array, weights: Float32Array) {
-  const size = 9
+  const size = 12
   const values = new Float32Array(vertexCount(mesh) * size)
   const [jawOpen, smile] = [FACE_SHAPES.get('jawOpen')!, FACE_SHAPES.get('mouthSmileLeft')!]
   eachPoint(mesh, (point, i) => {
     const onHead = headShare(weights, i) > 0.5
-    const move = (shape: ShapeField) => (onHead ? scale(shape(point, side[i]!), 20) : [0, 0, 0])
-    values.set([...scale(pointAt(normals, i), 0.25), ...move(jawOpen), ...move(smile)], i * size)
+    const move = (shape: ShapeField) => (onHead ? scale(shape(point, side[i]!), 25) : [0, 0, 0])
+    const onMuzzle = point[2] > 0.155 && point[1] > 0.2 && point[1] < 0.29 // fine grooves
+    const shading = onMuzzle ? 1.1 : onHead ? 0.4 : 0.25
+    const waves = point.map((v) => (onHead ? 0.25 : 0.6) * Math.sin((v * 2 * Math.PI) / WAVE))
+    values.set([...scale(pointAt(normals, i), shading), ...move(jawOpen), ...move(smile), ...waves], i * size)
   })
   return { values, size }
 }
