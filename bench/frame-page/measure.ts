@@ -23,12 +23,13 @@ export interface FrameCosts {
   phases: RenderPhases
 }
 
-const FRAMES = 120
-const WARM_UP = 30
+const FRAMES = 2000
+/** So many until the browser has compiled all of it: she lives for hours, not for seconds. */
+const WARM_UP = 1200
+const INTERVAL = 1000 / 60 // ms
 /** Share of the frames that count: the slowest were disturbed by something else. */
-const CALM = 0.8
-/** Small, so that the software drawing behind the browser doesn't hold up the page. */
-const SIZE = { width: 96, height: 160 }
+const CALM = 0.6
+const SIZE = { width: 390, height: 700 }
 
 /** She talks, looks at the viewer and breathes, fitted to her whole figure, as on the phone. */
 const stateAt = (now: number): FrameState => ({
@@ -46,19 +47,36 @@ const stateAt = (now: number): FrameState => ({
 /** Draws her frame by frame, in turns with the same model in a scene of plain three.js. */
 export async function measure(address: string): Promise<FrameCosts> {
   const avatar = await new Avatar3D(SIZE).load(address)
-  const drawPlainly = await plainScene(address)
+  const plain = await plainScene(address)
+  const drawPlainly = () => {
+    plain.speak()
+    plain.renderer.render(plain.scene, plain.camera)
+  }
+  avatar.render(0, stateAt(0))
+  drawPlainly()
+  for (const { renderer } of [avatar, plain]) sparePixels(renderer)
+
   const frames: FrameCosts[] = []
-  for (let frame = 0; frame < WARM_UP + FRAMES; frame++) {
-    const now = await new Promise(requestAnimationFrame)
+  for (let frame = 1; frame <= WARM_UP + FRAMES; frame++) {
+    const now = frame * INTERVAL
     const drawHer = () => avatar.render(now, stateAt(now))
-    // By turns first: whoever draws first in a frame pays for waking up.
-    const [first, second] = frame % 2 ? [drawHer, drawPlainly] : [drawPlainly, drawHer]
-    const costs = [timed(first), timed(second)]
-    const [whole, plain] = frame % 2 ? costs : costs.reverse()
-    if (frame >= WARM_UP) frames.push({ plain, whole, phases: { ...avatar.renderPhases! } })
+    // By turns first: the second finds the shared code warm.
+    const herFirst = frame % 2 === 0
+    const first = timed(herFirst ? drawHer : drawPlainly)
+    const second = timed(herFirst ? drawPlainly : drawHer)
+    const [whole, against] = herFirst ? [first, second] : [second, first]
+    if (frame > WARM_UP) frames.push({ plain: against, whole, phases: { ...avatar.renderPhases! } })
   }
   frames.sort((a, b) => a.plain + a.whole - b.plain - b.whole)
   return meanOf(frames.slice(0, CALM * FRAMES))
+}
+
+/**
+ * From now on everything is done up to the draw calls themselves: without a graphics card
+ * the browser would draw on the same cores, and hold the page up by as much as it likes.
+ */
+function sparePixels(renderer: WebGLRenderer): void {
+  Object.assign(renderer.getContext(), { drawElements: () => {}, drawArrays: () => {} })
 }
 
 /** The browser's clock is coarser than most phases: only their mean tells. */
@@ -74,24 +92,36 @@ function meanOf(frames: readonly FrameCosts[]): FrameCosts {
   }
 }
 
-/** Lit alike, so that only her layers make the difference. */
-async function plainScene(address: string): Promise<() => void> {
+interface PlainScene extends Pick<Avatar3D, 'renderer' | 'scene' | 'camera'> {
+  /** Moves a face shape: three.js sends to the graphics card only what changed. */
+  speak(): void
+}
+
+/** Lit alike and moving too, so that only her layers make the difference. */
+async function plainScene(address: string): Promise<PlainScene> {
   const renderer = new WebGLRenderer({ alpha: true, antialias: true })
   renderer.setSize(SIZE.width, SIZE.height)
   const loader = new GLTFLoader()
     .setMeshoptDecoder(MeshoptDecoder)
     .setKTX2Loader(await createKtx2Loader(renderer))
   const { scene: model } = await loader.loadAsync(address)
-  model.traverse((node: Object3D) => {
+  const faces: number[][] = []
+  model.traverse((node: Object3D & { morphTargetInfluences?: number[] }) => {
     node.frustumCulled = false
+    if (node.morphTargetInfluences) faces.push(node.morphTargetInfluences)
   })
+  let open = 0
+  const speak = () => {
+    open = (open + 0.01) % 1
+    for (const face of faces) face[0] = open
+  }
   const scene = new Scene().add(model, new HemisphereLight())
   for (let lamp = 0; lamp < 3; lamp++) scene.add(new DirectionalLight())
   scene.environment = new PMREMGenerator(renderer).fromScene(new RoomEnvironment()).texture
   renderer.toneMapping = NeutralToneMapping
   const camera = new PerspectiveCamera(30, SIZE.width / SIZE.height, 0.01, 50)
   camera.position.set(0, 0.8, 4)
-  return () => renderer.render(scene, camera)
+  return { renderer, scene, camera, speak }
 }
 
 function timed(work: () => void): number {

@@ -1,6 +1,6 @@
 import { Quaternion, Vector3 } from 'three'
 import type { Avatar3D } from './avatar3d'
-import { setWorldTurn } from './world-turn'
+import { setWorldTurn, worldRotation } from './world-turn'
 
 /** The eyes' widest turn out of the middle of their sockets, radians. */
 const COMFORT = 0.65
@@ -22,7 +22,7 @@ export function aimEyes(avatar: Avatar3D, point: Vector3): void {
     const forward = eye && eyeForward.get(eye)
     if (!base || !forward) continue
     neutral.identity()
-    eye.parent?.getWorldQuaternion(neutral)
+    if (eye.parent) worldRotation(eye.parent, neutral)
     from.copy(forward).applyQuaternion(neutral.multiply(base))
     eye.getWorldPosition(to)
     to.subVectors(point, to).normalize()

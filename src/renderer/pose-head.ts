@@ -3,6 +3,7 @@ import type { FrameState } from '../stage/frame-state'
 import { aimEyes } from './aim-eyes'
 import type { Avatar3D } from './avatar3d'
 import { approach } from './easing'
+import { worldRotation } from './world-turn'
 
 /** Where the eyes look on the picture, -1..1: to the viewer's right and up. */
 export interface EyeGaze {
@@ -105,8 +106,8 @@ function offsetTo(avatar: Avatar3D, target: Vector3, cameraFocus: boolean): Aim 
   const { headCenter, headForward, bones, model } = avatar
   if (!headCenter) return AHEAD
   const byHead = cameraFocus && headForward && bones.head
-  if (byHead) front.copy(headForward).applyQuaternion(bones.head!.getWorldQuaternion(rotation))
-  else front.set(0, 0, 1).applyQuaternion(model?.getWorldQuaternion(rotation) ?? rotation.identity())
+  if (byHead) front.copy(headForward).applyQuaternion(worldRotation(bones.head!, rotation))
+  else front.set(0, 0, 1).applyQuaternion(model ? worldRotation(model, rotation) : rotation.identity())
   direction.subVectors(target, headCenter)
   return {
     yaw: MathUtils.euclideanModulo(heading(direction) - heading(front) + Math.PI, 2 * Math.PI) - Math.PI,

@@ -17,10 +17,17 @@ export function applyWorldRotation(avatar: Avatar3D, bone: Object3D, rotation: E
 
 /** Sets a bone's rotation to a turn in world axes on top of a local rotation. */
 export function setWorldTurn(bone: Object3D, worldTurn: Quaternion, base: Quaternion): void {
-  if (!bone.parent) {
-    bone.quaternion.multiplyQuaternions(worldTurn, base)
-    return
-  }
-  bone.parent.getWorldQuaternion(parent)
+  if (bone.parent) worldRotation(bone.parent, parent)
+  else parent.identity()
   bone.quaternion.copy(parent).invert().multiply(worldTurn).multiply(parent).multiply(base)
+}
+
+/**
+ * A node's rotation in the world as it stands now, also when no matrix has followed yet:
+ * several bones above each other are turned in one frame, and matrices are dear.
+ */
+export function worldRotation(node: Object3D, out: Quaternion): Quaternion {
+  out.copy(node.quaternion)
+  for (let above = node.parent; above; above = above.parent) out.premultiply(above.quaternion)
+  return out
 }
