@@ -1,0 +1,254 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { BodyPlan, BodyResult, BodyRoute } from '../body/body-route'
+import type { AvatarInstinct } from '../companion/avatar-instinct'
+import type { StepBackWords } from '../companion/step-back'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { StageView } from '../stage/view'
+import type { HerSpeech } from '../talk/her-speech'
+import type { TalkFeed } from '../talk/talk-feed'
+import type { SegmentCallbacks, SegmentedRow, TranscriptSegments } from '../talk/transcript-segments'
+import { bodyCommand } from './body-command'
+import { handOff } from './hand-off'
+import { Page } from './page'
+
+type Heard = [who: string, ...what: unknown[]]
+
+let heard: Heard[]
+let page: Page
+let segments: SegmentCallbacks
+let rows: Map<string, Partial<SegmentedRow>>
+/** What the body route makes of a turn. */
+let result: BodyResult | null
+
+/** Writes down every call, and answers from a table. */
+function recorder<T extends object>(who: string, answers: Partial<T> = {}): T {
+  const get = (_: object, name: string) =>
+    name in answers
+      ? answers[name as keyof T]
+      : (...what: unknown[]) => {
+          heard.push([`${who}.${name}`, ...what])
+          return Promise.resolve()
+        }
+  return new Proxy({}, { get }) as T
+}
+
+const WORDS: StepBackWords = {
+  stepBack: (line, { last }) =>
+    /^(please )?step back$/.test(line) || (line === 'go back' && last === 'move') ? 'back' : null,
+  negated: (line) => line.endsWith("don't"),
+  walkAsked(line, { prior }) {
+    const action = { 'step back': 'back', 'come closer': 'closer', 'walk around': 'walk-around' }[line]
+    return action ? { action, negated: prior.endsWith("don't") } : null
+  },
+  walking: (action) => ({ back: 'stepping back', closer: 'coming closer' })[action] ?? 'moving',
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  heard = []
+  rows = new Map()
+  result = null
+  const postMessage = (message: { type: string }) => heard.push([message.type, message])
+  vi.stubGlobal('webkit', { messageHandlers: { puppy: { postMessage } } })
+  vi.stubGlobal('matchMedia', () => ({ matches: false }))
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  const address = { slug: 'puppy', look: null, quality: 'minimal', hz: 0, countFrames: false } as const
+  page = new Page(address, {
+    stepBack: WORDS,
+    instinct: () =>
+      recorder<AvatarInstinct>('instinct', {
+        companion: { performedTurns: new Set(), performed: (turn) => heard.push(['performed', turn]) },
+      }),
+    herSpeech: () => recorder<HerSpeech>('speech'),
+    talkFeed: () => recorder<TalkFeed>('feed'),
+    segments(callbacks) {
+      segments = callbacks
+      const currentSegmentFor = (row: string) => row
+      return recorder<TranscriptSegments>('segments', { rows: rows as never, currentSegmentFor })
+    },
+  })
+  page.avatar = { talkLayer: recorder('talk'), motion: null } as unknown as Avatar3D
+  page.view = recorder<StageView>('view', { changed: () => false, zoomed: () => false })
+  page.studios.route = recorder<BodyRoute>('route', {
+    handOff: async () => result,
+    resultFor: () => result,
+    plan: async (words) => ({ kind: words.includes('sit') ? 'pose' : 'restyle' }),
+  })
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+/** A row of the user or, with words added, of hers. */
+function says(role: string, id: string, text: string, start = 0, more = {}): void {
+  page.call.transcript({ id, role, text, start_ms: start, end_ms: start + 500, ...more })
+}
+
+const calls = (...names: string[]) => heard.filter(([who]) => names.includes(who))
+const stepsBack = () => calls('view.reset').length
+
+describe('a call', () => {
+  it('brings each caption to everyone who reads it, and begins the next call afresh', () => {
+    says('user', 'r1', 'before the call')
+    expect(heard).toEqual([])
+
+    page.call.start()
+    says('user', 'r1', 'how are')
+    says('user', 'r1', 'how are you')
+    says('assistant', 'a1', 'Fine', 900, { delta: 'Fine', delta_start_ms: 900, delta_end_ms: 1200 })
+    says('assistant', 'a1', 'Fine, thank')
+    says('assistant', 'a1', 'Fine, thanks')
+    says('assistant', 'a1', 'Good, thanks')
+    says('system', 's1', 'nothing of hers')
+    expect(page.call.lines()).toEqual(['User: how are you', 'Her: Good, thanks'])
+    page.call.end()
+    says('user', 'r2', 'after the call')
+    page.call.start()
+    says('assistant', 'a1', 'Hello')
+    says('user', 'r1', 'how are you')
+
+    const who = heard.map(([name]) => name)
+    expect(who.slice(0, 6)).toEqual([
+      'instinct.start',
+      'talk.preload',
+      'instinct.receive',
+      'segments.update',
+      'instinct.receive',
+      'segments.update',
+    ])
+    expect(calls('speech.heard', 'feed.text', 'segments.update', 'segments.reset', 'speech.reset')).toEqual([
+      ['segments.update', '1:r1', 'how are'],
+      ['segments.update', '1:r1', 'how are you'],
+      ['speech.heard', '2', 'Fine', 900, 1200],
+      ['feed.text', '2:0', 'Fine, thank'],
+      ['feed.text', '2:0', 'Fine, thanks'],
+      ['feed.text', '2:1', 'Good, thanks'],
+      ['speech.reset'],
+      ['segments.reset'],
+      ['feed.text', '3:0', 'Hello'],
+      ['segments.update', '2:r1', 'how are you'],
+    ])
+  })
+
+  it('steps her back once for a row that stopped growing, whoever else reads it', () => {
+    page.call.start()
+    says('user', 'r1', 'step')
+    vi.advanceTimersByTime(1000)
+    says('user', 'r1', 'step back')
+    vi.advanceTimersByTime(1199)
+    expect(stepsBack()).toBe(0)
+    vi.advanceTimersByTime(1)
+    expect(stepsBack()).toBe(1)
+    segments.final({ id: '1:r1', text: 'step back', continues: false })
+    expect(stepsBack()).toBe(1)
+    expect(calls('route.heard')).toEqual([])
+
+    page.call.end()
+    page.call.start()
+    says('user', 'r1', 'step back')
+    says('assistant', 'a1', 'Sure')
+    expect(stepsBack()).toBe(2)
+    says('user', 'r2', 'step back')
+    page.call.end()
+    vi.runAllTimers()
+    expect(stepsBack()).toBe(2)
+  })
+
+  it.each([
+    ["please don't", 2400, 0],
+    ["please don't", 2600, 1],
+    ["please don't", undefined, 1],
+    ['well', 2400, 1],
+  ])('reads "step back" after "%s" and %s ms', (before, pause, steps) => {
+    page.call.start()
+    says('user', 'r1', before)
+    says('user', 'r2', 'step back', 0, { start_ms: pause && 500 + pause })
+    vi.runAllTimers()
+    expect(stepsBack()).toBe(steps)
+  })
+
+  it('lets what she did last say what "go back" means', () => {
+    page.call.start()
+    const goBack = (id: string) => {
+      segments.final({ id, text: 'go back', continues: false })
+      return stepsBack()
+    }
+    page.lastChange = 'look'
+    expect(goBack('1:r1')).toBe(0)
+    expect(calls('route.heard')).toHaveLength(1)
+    page.lastChange = 'move'
+    expect(goBack('1:r2')).toBe(1)
+  })
+})
+
+describe('a turn that the voice model hands off', () => {
+  const answer = (control: string, text: string, cancelled = false) => ({
+    handled: true,
+    cancelled,
+    control,
+    text,
+  })
+
+  it('walks her once, and says so', async () => {
+    page.call.start()
+    expect(await handOff(page, 'come closer', 'r1')).toEqual(
+      answer('motion-control', 'She is coming closer now'),
+    )
+    expect(await handOff(page, 'come closer', 'r1#2')).toEqual(
+      answer('motion-control', 'She is already coming closer'),
+    )
+    expect(await handOff(page, 'walk around', 'r2')).toEqual(
+      answer('motion-control', 'Not done: on iPhone she can come closer, step back or stay where she is'),
+    )
+    expect(calls('view.closeup')).toHaveLength(1)
+    // The same words settle as a caption: she must not walk back for them.
+    segments.final({ id: '1:r1', text: 'come closer', continues: false })
+    expect(stepsBack()).toBe(0)
+  })
+
+  it('stays when the line before asked her not to', async () => {
+    page.call.start()
+    segments.final({ id: '1:r1', text: "please don't", continues: false })
+    rows.set('1:r2', { continues: true })
+    const { text } = (await handOff(page, 'step back', 'r2'))!
+    expect(text).toBe('Nothing done: the user asked her not to be stepping back; she stays as she is')
+    expect(stepsBack()).toBe(0)
+  })
+
+  it('gives the result of her body, or leaves the turn to the app', async () => {
+    expect(await handOff(page, 'what time is it', 'r1')).toBeNull()
+    result = { handled: true, kind: 'act', ok: true, text: 'Done: she is shy.' }
+    expect(await handOff(page, 'be shy', 'r2')).toEqual(answer('pose-control', 'Done: she is shy.'))
+    result = { handled: true, cancelled: true }
+    expect(await handOff(page, 'wear red', 'r3')).toEqual(answer('look-control', '', true))
+    page.studios.route = null
+    expect(await handOff(page, 'wear red', 'r4')).toBeNull()
+  })
+})
+
+describe("the agent's body tool", () => {
+  const planRun = () => calls('route.run').at(-1)![1] as BodyPlan
+
+  it.each([
+    ['look', 'something red', { kind: 'restyle' }],
+    ['look', 'sit', { kind: 'look', source: 'agent', explicit: true, text: 'sit', prompt: 'sit' }],
+    ['photo', '', { kind: 'photo', source: 'agent', explicit: true }],
+  ])('runs %s "%s" as its own kind of plan', async (action, prompt, plan) => {
+    await bodyCommand(page, action, prompt)
+    expect(planRun()).toEqual(plan)
+  })
+
+  it('tells what came of it', async () => {
+    expect(await bodyCommand(page, 'photo', '')).toEqual({
+      ok: false,
+      kind: 'photo',
+      control: 'photo',
+      text: 'Not done: she is busy with another request.',
+    })
+    await expect(bodyCommand(page, 'toString', '')).rejects.toThrow('Unknown avatar body action')
+    page.studios.route = null
+    await expect(bodyCommand(page, 'photo', '')).rejects.toThrow('The Avatar is not ready.')
+  })
+})
