@@ -1,3 +1,5 @@
+import { mix } from './curve'
+
 /** A number in 0..1 that depends on nothing but three whole numbers: the same on every machine. */
 export function hash(x: number, y: number, z: number): number {
   let h = Math.imul(x, 0x27d4eb2d) ^ Math.imul(y, 0x165667b1) ^ Math.imul(z, 0x9e3779b1)
@@ -14,15 +16,12 @@ export function noise(x: number, y: number, z: number): number {
   const u = ease(x - i)
   const v = ease(y - j)
   const w = ease(z - k)
-  const row = (b: number, c: number) => {
-    const left = hash(i, j + b, k + c)
-    return left + (hash(i + 1, j + b, k + c) - left) * u
-  }
-  const near = row(0, 0) + (row(1, 0) - row(0, 0)) * v
-  const far = row(0, 1) + (row(1, 1) - row(0, 1)) * v
-  return near + (far - near) * w
+  const near = mix(row(i, j, k, u), row(i, j + 1, k, u), v)
+  const far = mix(row(i, j, k + 1, u), row(i, j + 1, k + 1, u), v)
+  return mix(near, far, w)
 }
 
+const row = (i: number, j: number, k: number, u: number) => mix(hash(i, j, k), hash(i + 1, j, k), u)
 const ease = (t: number) => t * t * (3 - 2 * t)
 
 /** The nearest of the points strewn one per unit cell. */

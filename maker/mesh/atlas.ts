@@ -173,30 +173,27 @@ function flatCharts(mesh: Mesh, triangles: number[], request: number, detail: nu
 }
 
 /** Cells across the longer side of a chart when overlaps are looked for. */
-const OVERLAP_GRID = 360
+const OVERLAP_GRID = 240
 
 /** The triangles of a flattened chart that are turned over or cover one before them. */
 function overlapping({ triangles, flat, width, height }: Chart): Set<number> {
   const cells = OVERLAP_GRID / Math.max(width, height)
-  const taken = new Set<number>()
+  const taken = new Uint8Array((OVERLAP_GRID + 1) ** 2)
   const over = new Set<number>()
   for (let t = 0; t < triangles.length; t += 3) {
-    const [a, b, c] = [0, 1, 2].map((k) => flat.get(triangles[t + k]!)!.map((v) => v * cells)) as [
-      number[],
-      number[],
-      number[],
-    ]
-    const [ax, ay, bx, by, cx, cy] = [a[0]!, a[1]!, b[0]!, b[1]!, c[0]!, c[1]!]
+    const [a, b, c] = [flat.get(triangles[t]!)!, flat.get(triangles[t + 1]!)!, flat.get(triangles[t + 2]!)!]
+    const [ax, ay, bx] = [a[0] * cells, a[1] * cells, b[0] * cells]
+    const [by, cx, cy] = [b[1] * cells, c[0] * cells, c[1] * cells]
     const area = (bx - ax) * (cy - ay) - (cx - ax) * (by - ay)
     const covered: number[] = []
     for (let y = Math.ceil(Math.min(ay, by, cy)); y <= Math.max(ay, by, cy); y++)
       for (let x = Math.ceil(Math.min(ax, bx, cx)); x <= Math.max(ax, bx, cx); x++) {
         const second = ((x - ax) * (cy - ay) - (cx - ax) * (y - ay)) / area
         const third = ((bx - ax) * (y - ay) - (x - ax) * (by - ay)) / area
-        if (Math.min(second, third, 1 - second - third) > 1e-3) covered.push(y * OVERLAP_GRID * 2 + x)
+        if (Math.min(second, third, 1 - second - third) > 1e-3) covered.push(y * (OVERLAP_GRID + 1) + x)
       }
-    if (area <= 0 || covered.some((cell) => taken.has(cell))) over.add(t / 3)
-    else for (const cell of covered) taken.add(cell)
+    if (area <= 0 || covered.some((cell) => taken[cell])) over.add(t / 3)
+    else for (const cell of covered) taken[cell] = 1
   }
   // A chart of nothing but overturned triangles would be cut for ever.
   return over.size * 3 === triangles.length ? new Set() : over
