@@ -1,7 +1,7 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Avatar3D } from '../src/renderer/avatar3d'
 import { writeArm } from './arm'
 import { Lab, type Stage } from './stage'
@@ -27,13 +27,6 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'arm-'))
   await writeArm(join(folder, 'arm'))
   lab = await Lab.open({ characters: folder })
-})
-afterAll(async () => {
-  await lab?.close()
-  await rm(folder, { recursive: true, force: true })
-})
-
-beforeEach(async () => {
   stage = await lab.stage({ character: 'arm' })
   await stage.page.evaluate(async () => {
     const bench = window as unknown as Bench
@@ -77,11 +70,15 @@ beforeEach(async () => {
       return { textures, geometries, error: her.renderer.getContext().getError() }
     }
   })
-  return () => stage.close()
+})
+afterAll(async () => {
+  await lab?.close()
+  await rm(folder, { recursive: true, force: true })
 })
 
 const CLOTH = [0.1, 1.3] as const
 
+// One page for all: loading her takes longer than any of these. The first needs her very first frame.
 it('cuts the skin under a sleeve from the first frame on, and never her hand', async () => {
   const seen = await stage.page.evaluate(async () => {
     const { colourAt, wear, settle } = window as unknown as Bench
@@ -146,11 +143,30 @@ it('shows the colour chosen last, and frees all the others', async () => {
   }, CLOTH)
   expect(seen).toMatchObject({ colour: 'blue', last: 'blue', before: { error: 0 } })
   expect(seen.after).toEqual(seen.before)
+  await stage.page.unroute('**/red.png')
+})
+
+it('shows a look that was prepared unseen at once', async () => {
+  const colours = await stage.page.evaluate(async (cloth) => {
+    const { her, colourAt, wear } = window as unknown as Bench
+    const look = { ...her.options!.selection, 'texture:color': 'basic/red' }
+    const prepared = await her.appearance!.prepareSelection(look)
+    const before = colourAt(...cloth)
+    prepared.commit()
+    wear(look as Record<string, string>)
+    prepared.dispose()
+    const after = colourAt(...cloth)
+    return { before, after }
+  }, CLOTH)
+  expect(colours).toEqual({ before: 'blue', after: 'red' })
 })
 
 it('gets finer textures when she is larger, without a missed frame', async () => {
   const colours = await stage.page.evaluate(async (cloth) => {
     const { her, colourAt } = window as unknown as Bench
+    her.options!.select({})
+    // Her own colour comes back before the next frame.
+    await new Promise((resolve) => setTimeout(resolve))
     await her.resources!.update('balanced', 300, true)
     const colours = [colourAt(...cloth, 300)]
     for (const end = performance.now() + 2500; performance.now() < end; ) {

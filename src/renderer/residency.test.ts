@@ -17,7 +17,7 @@ it.each([
 
 it('never takes a picture above the level while there is a smaller one', () => {
   const sizes = (...sizes: number[]) => sizes.map((size) => ({ size, uri: `${size}.ktx2` }))
-  expect(variantFor(sizes(4096, 512), 2048).size).toBe(512)
+  expect(variantFor(sizes(512, 4096), 2048).size).toBe(512)
   expect(variantFor(sizes(4096), 2048).size).toBe(4096)
 })
 

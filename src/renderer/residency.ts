@@ -49,12 +49,10 @@ const TEXTURE_SLOTS = Object.freeze([
 
 /** What one look needs at one quality and size. */
 interface ResidencyNeeds {
+  readonly profile: PerformanceProfile
   readonly meshes: ReadonlySet<MeshResidency>
+  /** Each with the size of it to show. */
   readonly textures: ReadonlyMap<TextureResidency, TextureVariant>
-  /** Names the whole need. */
-  readonly key: string
-  /** The same without the textures' sizes. */
-  readonly content: string
 }
 
 interface Streamed {
@@ -87,8 +85,16 @@ export class AvatarResources {
   private model: Object3D | null = null
   private latest: Pass | null = null
   private queue: Promise<unknown> = Promise.resolve()
-  private failed: { key: string; error: unknown; until: number } | null = null
+  private failed: { needs: ResidencyNeeds; error: unknown; until: number } | null = null
   private held: { nodes: readonly Object3D[]; textures: readonly Texture[] } = { nodes: [], textures: [] }
+
+  /** The needs of this frame, collected anew in every one without allocating. */
+  private readonly asked = {
+    profile: 'balanced' as PerformanceProfile,
+    level: 0,
+    meshes: new Set<MeshResidency>(),
+    textures: new Map<TextureResidency, TextureVariant>(),
+  }
 
   /** @param fitGarment Corrects a garment whose geometry has just come. */
   constructor(
@@ -136,14 +142,14 @@ export class AvatarResources {
   update(profile: PerformanceProfile = 'balanced', pixels = 1200, force = false): Promise<void> {
     if (!this.streamed) return Promise.resolve()
     const now = performance.now()
-    const needs = this.requirements(this.streamed, profile, pixels)
+    const needs = this.collect(profile, pixels)
     // Other sizes of textures that are there change in place, while she goes on being drawn.
     this.ready = isThere(needs)
     const { latest, failed } = this
-    if (latest?.needs.key === needs.key) return latest.done
-    if (failed?.key === needs.key && now < failed.until) return Promise.reject(failed.error)
-    if (!force && latest?.needs.content === needs.content && now - latest.at < SETTLE) return latest.done
-    return this.start(needs, profile, now)
+    if (latest && sameNeeds(latest.needs, needs)) return latest.done
+    if (failed && now < failed.until && sameNeeds(failed.needs, needs)) return Promise.reject(failed.error)
+    if (!force && latest && now - latest.at < SETTLE && sameContent(latest.needs, needs)) return latest.done
+    return this.start({ profile, meshes: new Set(needs.meshes), textures: new Map(needs.textures) }, now)
   }
 
   dispose(): void {
@@ -154,39 +160,40 @@ export class AvatarResources {
     this.hold()
   }
 
-  private requirements(
-    { meshes, textures }: Streamed,
-    profile: PerformanceProfile,
-    pixels: number,
-  ): ResidencyNeeds {
-    const level = Math.min(textureLevel(profile, pixels), this.maxTextureSize)
-    const shown = new Set<MeshResidency>()
-    const variants = new Map<TextureResidency, TextureVariant>()
-    const needTexture = (value: unknown) => {
-      const record = textures.recordOf(value)
-      if (record && !variants.has(record)) variants.set(record, variantFor(record.variants, level))
-    }
-    const need = (node: Object3D) => {
-      const record = meshes.recordOf(node)
-      if (record) shown.add(record)
-      for (const material of materialsOf(node)) {
-        for (const slot of TEXTURE_SLOTS) needTexture(material[slot as keyof Material])
-      }
-    }
-    this.model?.traverseVisible(need)
-    for (const node of this.held.nodes) node.traverse(need)
-    this.held.textures.forEach(needTexture)
-    const chosen = [...variants].sort(([a], [b]) => a.index - b.index)
-    const indices = [...shown].map(({ index }) => index).sort((a, b) => a - b)
-    const content = `${profile}|${indices}|${chosen.map(([{ index }]) => index)}`
-    const key = `${content}|${chosen.map(([, { size }]) => size)}`
-    return { meshes: shown, textures: variants, key, content }
+  private collect(profile: PerformanceProfile, pixels: number): ResidencyNeeds {
+    const { asked, held } = this
+    asked.profile = profile
+    asked.level = Math.min(textureLevel(profile, pixels), this.maxTextureSize)
+    asked.meshes.clear()
+    asked.textures.clear()
+    this.model?.traverseVisible(this.need)
+    for (const node of held.nodes) node.traverse(this.need)
+    for (const texture of held.textures) this.needTexture(texture)
+    return asked
   }
 
-  private start(needs: ResidencyNeeds, profile: PerformanceProfile, now: number): Promise<void> {
+  private readonly need = (node: Object3D): void => {
+    const record = this.streamed?.meshes.recordOf(node)
+    if (record) this.asked.meshes.add(record)
+    const { material } = node as Partial<Mesh>
+    if (Array.isArray(material)) material.forEach(this.needMaterial)
+    else if (material) this.needMaterial(material)
+  }
+
+  private readonly needMaterial = (material: Material): void => {
+    for (const slot of TEXTURE_SLOTS) this.needTexture(material[slot as keyof Material])
+  }
+
+  private needTexture(value: unknown): void {
+    const { textures, level } = this.asked
+    const record = value ? this.streamed?.textures.recordOf(value) : undefined
+    if (record && !textures.has(record)) textures.set(record, variantFor(record.variants, level))
+  }
+
+  private start(needs: ResidencyNeeds, now: number): Promise<void> {
     this.error = ''
     // Never two passes at once: a quick change of clothes must not free what the one before still fetches.
-    const ran = this.queue.then(() => this.run(pass, profile))
+    const ran = this.queue.then(() => this.run(pass))
     this.queue = ran.catch(() => {})
     const pass: Pass = {
       needs,
@@ -197,7 +204,7 @@ export class AvatarResources {
     return pass.done
   }
 
-  private async run(pass: Pass, profile: PerformanceProfile): Promise<void> {
+  private async run(pass: Pass): Promise<void> {
     const wanted = () => this.latest === pass
     if (!this.streamed || !wanted()) return
     const { meshes, textures } = this.streamed
@@ -215,20 +222,21 @@ export class AvatarResources {
       await forEachAsset(
         [...needs.textures],
         async ([record, variant]) => {
-          if (wanted()) await textures.install(record, variant, profile)
+          if (wanted()) await textures.install(record, variant, needs.profile)
         },
         TEXTURES_AT_ONCE,
       )
     } catch (error) {
       if (!wanted()) return
       this.error = error instanceof Error ? error.message : String(error)
-      this.failed = { key: needs.key, error, until: performance.now() + RETRY }
+      this.failed = { needs, error, until: performance.now() + RETRY }
       this.latest = null
       throw error
     }
     if (!wanted()) return
     this.ready = true
-    if (profile === 'minimal' && CROWDED.has(this.avatar.characterId ?? '')) disposeKTX2(this.avatar.renderer)
+    const { characterId, renderer } = this.avatar
+    if (needs.profile === 'minimal' && CROWDED.has(characterId ?? '')) disposeKTX2(renderer)
   }
 
   private readonly arrived = (mesh: Mesh): void => {
@@ -251,10 +259,11 @@ export function textureLevel(profile: PerformanceProfile, pixels: number): numbe
   }
 }
 
-/** The largest size within the level, else the smallest there is: never one above the budget by choice. */
+/** The largest size within the level, else the smallest there is. Expects them in rising order. */
 export function variantFor(variants: readonly TextureVariant[], level: number): TextureVariant {
-  const sorted = [...variants].sort((a, b) => a.size - b.size)
-  return sorted.findLast(({ size }) => size <= level) ?? sorted[0]!
+  let chosen = variants[0]!
+  for (const variant of variants) if (variant.size <= level) chosen = variant
+  return chosen
 }
 
 /**
@@ -283,8 +292,27 @@ export async function forEachAsset<T>(
   if (failed) throw failed.reason
 }
 
-const isThere = ({ meshes, textures }: ResidencyNeeds): boolean =>
-  [...meshes, ...textures.keys()].every(({ loaded }) => loaded)
+function isThere({ meshes, textures }: ResidencyNeeds): boolean {
+  for (const { loaded } of meshes) if (!loaded) return false
+  for (const { loaded } of textures.keys()) if (!loaded) return false
+  return true
+}
+
+/** Whether two needs are for the same things, in whatever sizes. */
+function sameContent(a: ResidencyNeeds, b: ResidencyNeeds): boolean {
+  if (a.profile !== b.profile || a.meshes.size !== b.meshes.size || a.textures.size !== b.textures.size) {
+    return false
+  }
+  for (const mesh of a.meshes) if (!b.meshes.has(mesh)) return false
+  for (const texture of a.textures.keys()) if (!b.textures.has(texture)) return false
+  return true
+}
+
+function sameNeeds(a: ResidencyNeeds, b: ResidencyNeeds): boolean {
+  if (!sameContent(a, b)) return false
+  for (const [texture, variant] of a.textures) if (b.textures.get(texture) !== variant) return false
+  return true
+}
 
 function materialsOf(node: Object3D): readonly Material[] {
   const { material } = node as Partial<Mesh>

@@ -33,6 +33,7 @@ export interface TextureVariant {
 /** One texture of the document whose pixels come and go. */
 export interface TextureResidency {
   readonly index: number
+  /** In rising order of size. */
   readonly variants: readonly TextureVariant[]
   /** Every texture object that shows it: the loader and others make copies. */
   readonly targets: Set<Texture>
@@ -83,7 +84,8 @@ export class ResidentTextures {
       // The loader's own plugin for compressed textures is asked first and would load the picture.
       texture.source = source
       delete texture.extensions
-      this.records.set(index, { index, variants, targets: new Set(), loaded: null })
+      const rising = [...variants].sort((a, b) => a.size - b.size)
+      this.records.set(index, { index, variants: rising, targets: new Set(), loaded: null })
     })
   }
 
