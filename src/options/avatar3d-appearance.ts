@@ -81,6 +81,7 @@ export class Avatar3DAppearance {
   /** Hears of a choice that could not be shown; the look has already gone back to what she wears. */
   onRefusal: ((item: AppearanceItem) => void) | null = null
 
+  /** Where the packs came from. */
   indexURL = ''
   packs: readonly AppearancePack[] = []
   /** Hair, clothes, textures and expressions that a look may name. */
@@ -202,7 +203,9 @@ export class Avatar3DAppearance {
       target?.dispose()
       return
     }
-    avatar.options?.applyVisibility({ ...avatar.options.selection, hair: undefined, clothes: undefined })
+    if (this.packs.length > 0) {
+      avatar.options?.applyVisibility({ ...avatar.options.selection, hair: undefined, clothes: undefined })
+    }
     this.packs = packs
     this.items = [...(BUILT_IN.get(avatar.characterId) ?? []), ...packs.flatMap(({ items }) => items)]
     this.environmentTarget = target ?? null

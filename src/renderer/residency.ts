@@ -118,8 +118,7 @@ export class AvatarResources {
     this.model = model
     meshes.bind(model)
     model.traverse((node) => {
-      for (const material of materialsOf(node))
-        for (const value of Object.values(material)) textures.recordOf(value)
+      for (const value of materialsOf(node).flatMap(Object.values)) textures.recordOf(value)
     })
   }
 
@@ -276,20 +275,18 @@ export async function forEachAsset<T>(
   limit = 3,
 ): Promise<void> {
   let next = 0
-  let failure: { readonly reason: unknown } | null = null
+  const failures: unknown[] = []
   const run = async () => {
-    while (next < items.length && !failure) {
+    while (next < items.length && !failures.length) {
       try {
         await visit(items[next++]!)
       } catch (reason) {
-        failure = { reason: reason ?? new Error('Asset load failed') }
+        failures.push(reason ?? new Error('Asset load failed'))
       }
     }
   }
   await Promise.all(Array.from({ length: Math.min(Math.max(1, limit), items.length) }, run))
-  // Typed anew: the runners have written it meanwhile.
-  const failed = failure as { readonly reason: unknown } | null
-  if (failed) throw failed.reason
+  if (failures.length) throw failures.at(-1)
 }
 
 function isThere({ meshes, textures }: ResidencyNeeds): boolean {
