@@ -15,4 +15,8 @@ export class Lines {
     this.list.scrollTop = this.list.scrollHeight
     return line
   }
+
+  clear(): void {
+    this.list.replaceChildren()
+  }
 }

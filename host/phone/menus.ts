@@ -1,22 +1,26 @@
-import type { MenuCatalogue } from '../../src/page/menus'
+import type { LookEntry, MenuCatalogue, MenuEntry } from '../../src/page/menus'
 import { EXPRESSIONS } from '../../src/renderer/felt-expressions'
 import type { StageLink } from './stage-link'
 
 export interface Choice {
-  label: string
+  readonly label: string
   /** Absent for a choice that is an act rather than a state. */
-  chosen?: boolean
+  readonly chosen?: boolean
+  /** The name of a stick figure: the choice is a card. */
+  readonly figure?: string
+  /** "#" and six digits each, shown before the label. */
+  readonly colours?: readonly string[]
   choose(): void
 }
 
 export interface Section {
-  title: string
-  choices: Choice[]
+  readonly title: string
+  readonly choices: readonly Choice[]
 }
 
 export interface Menu {
-  title: string
-  sections: Section[]
+  readonly title: string
+  readonly sections: readonly Section[]
 }
 
 /** What the phone remembers itself, since her page has no member that tells it. */
@@ -26,23 +30,48 @@ export interface Settings {
   naps: boolean
 }
 
-const MOODS = ['idle', 'think', 'search', 'create', 'talk', 'happy', 'sad', 'listen']
+type Named = readonly (readonly [id: string, label: string])[]
 
-const QUALITIES = [
-  ['minimal', 'Minimal'],
+const MOODS: Named = [
+  ['idle', 'At ease'],
+  ['happy', 'Happy'],
+  ['sad', 'Sad'],
+  ['listen', 'Listening'],
+  ['think', 'Thinking'],
+  ['search', 'Searching'],
+  ['create', 'Making something'],
+  ['talk', 'Talking'],
+]
+const QUALITIES: Named = [
+  ['minimal', 'Saves battery'],
   ['balanced', 'Balanced'],
-  ['quality', 'Best quality'],
+  ['quality', 'Best picture'],
+]
+const GESTURES: Named = [
+  ['off', 'None'],
+  ['subtle', 'A few'],
+  ['expressive', 'Lively'],
+]
+const GESTURE_STYLES: Named = [
+  ['procedural', 'By ear'],
+  ['motion', 'In flow'],
+  ['clips', 'Rehearsed'],
+]
+const OPACITIES: readonly (readonly [number, string])[] = [
+  [1, 'Solid'],
+  [0.75, 'Light'],
+  [0.5, 'Sheer'],
 ]
 
-/** Everything the app can ask of her today, as menus; a menu without an entry is left out. */
+/** Everything the app can ask of her now, as menus; one without an entry is left out. */
 export function menusOf(stage: StageLink, settings: Settings, catalogue: MenuCatalogue | null): Menu[] {
+  if (!catalogue) return []
   const menus: Menu[] = [
-    { title: 'Moves', sections: catalogue ? moves(stage, catalogue) : [] },
-    { title: 'Faces', sections: faces(stage) },
-    { title: 'Moods', sections: moods(stage, settings) },
-    { title: 'Style', sections: catalogue ? style(stage, catalogue) : [] },
-    { title: 'Poses', sections: catalogue ? poses(stage, catalogue) : [] },
-    { title: 'Settings', sections: phoneSettings(stage, settings) },
+    { title: 'Moves', sections: moves(stage, catalogue) },
+    { title: 'Poses', sections: poses(stage, catalogue) },
+    { title: 'Looks', sections: looks(stage, catalogue) },
+    { title: 'Feelings', sections: feelings(stage, settings) },
+    { title: 'Settings', sections: phoneSettings(stage, settings, catalogue) },
   ]
   return menus
     .map(({ title, sections }) => ({ title, sections: sections.filter(({ choices }) => choices.length > 0) }))
@@ -50,113 +79,170 @@ export function menusOf(stage: StageLink, settings: Settings, catalogue: MenuCat
 }
 
 function moves(stage: StageLink, { clips }: MenuCatalogue): Section[] {
-  const categories = [...new Set(clips.map((clip) => clip.category))]
-  return categories.map((title) => ({
+  const categories = [...new Set(clips.map(({ category }) => category))]
+  const sections = categories.map((title) => ({
     title,
     choices: clips
-      .filter((clip) => clip.category === title)
+      .filter(({ category }) => category === title)
       .map(({ id, label }) => ({ label, choose: () => stage.call('play', id) })),
   }))
+  const stop = { label: 'Stop', choose: () => stage.call('stop') }
+  return clips.length > 0 ? [...sections, { title: 'Enough', choices: [stop] }] : []
 }
 
-function faces(stage: StageLink): Section[] {
-  const choices = Object.keys(EXPRESSIONS).map((name) => ({
+function poses(stage: StageLink, { poses: own, current, studio }: MenuCatalogue): Section[] {
+  const made = studio.poses
+  const wear = (id: string) => () => stage.call('look', 'body', id)
+  const sections: Section[] = [
+    {
+      title: 'Her own',
+      choices: own.map(({ id, label, glyph }) => ({
+        label,
+        figure: glyph,
+        chosen: !made?.holding && current.pose === id,
+        choose: wear(id),
+      })),
+    },
+  ]
+  if (own.length > 0) {
+    sections.push({ title: 'And back', choices: [{ label: 'Her usual stance', choose: wear('') }] })
+  }
+  if (!made) return sections
+  const library = made.sections.map((title) => ({
+    title,
+    choices: made.library
+      .filter(({ section }) => section === title)
+      .map(({ id, name, glyph }) => ({ label: name, figure: glyph, choose: () => stage.call('pose', id) })),
+  }))
+  const mine = made.mine.map(({ id, name, glyph }) => ({
+    label: name,
+    figure: glyph,
+    chosen: made.current === id,
+    choose: () => stage.call('applyPose', id),
+  }))
+  const held: Choice[] = []
+  if (made.canSave) {
+    held.push({ label: 'Keep this pose', choose: () => stage.call('savePose', '') })
+    held.push({ label: 'Not this one', choose: () => stage.call('discardPose') })
+  }
+  if (made.holding) held.push({ label: 'Let her go', choose: () => stage.call('letGo') })
+  return [
+    { title: 'This pose', choices: held },
+    { title: 'My Poses', choices: mine },
+    ...sections,
+    ...library,
+  ]
+}
+
+function looks(stage: StageLink, menu: MenuCatalogue): Section[] {
+  const { builtins, mine, wearing, previewing } = menu.studio.looks
+  const cards = (entries: readonly LookEntry[], prefix: string): Choice[] =>
+    entries.map(({ id, name, swatches }) => ({
+      label: name,
+      colours: swatches,
+      chosen: wearing === prefix + id,
+      choose: () => stage.call('wearLook', prefix + id),
+    }))
+  const trying: Choice[] = [
+    { label: 'Keep it', choose: () => stage.call('keepLook') },
+    { label: 'Put back', choose: () => stage.call('putBack') },
+  ]
+  const anew: Choice[] = [
+    { label: 'Surprise me', choose: () => stage.call('newLook', '') },
+    { label: 'A little show', choose: () => stage.call('show') },
+    { label: 'Save this look', choose: () => stage.call('saveLook') },
+  ]
+  const parts = wardrobe(stage, menu)
+  const usual = { label: 'Her usual look', choose: () => stage.call('resetLook') }
+  return [
+    { title: 'This look', choices: previewing ? trying : [] },
+    { title: 'New', choices: builtins.length > 0 ? anew : [] },
+    { title: 'My Looks', choices: cards(mine, 'mine:') },
+    { title: 'Looks', choices: cards(builtins, '') },
+    ...parts,
+    { title: 'Start over', choices: parts.some(({ choices }) => choices.length > 0) ? [usual] : [] },
+  ]
+}
+
+function wardrobe(stage: StageLink, menu: MenuCatalogue): Section[] {
+  const worn = new Map<string, unknown>(Object.entries(menu.current))
+  const part = (title: string, kind: string, entries: readonly MenuEntry[], none = ''): Section => ({
+    title,
+    choices: (entries.length > 0 && none ? [{ id: '', label: none }, ...entries] : entries).map(
+      ({ id, label }) => ({
+        label,
+        chosen: (worn.get(kind) ?? '') === id,
+        choose: () => stage.call('look', kind, id),
+      }),
+    ),
+  })
+  const slots = [...new Set(menu.textures.map(({ slot }) => slot))]
+  return [
+    part('Outfit', 'outfit', menu.outfits),
+    ...slots.map((slot) => {
+      const colours = menu.textures.filter((texture) => texture.slot === slot)
+      return part(capital(slot), `texture:${slot}`, colours, 'As it came')
+    }),
+    part('Accessory', 'accessory', menu.accessories),
+    part('In her hands', 'prop', menu.props, 'Nothing'),
+    part('Expression', 'expression', menu.expressions),
+    part('Light', 'lighting', menu.lighting),
+  ]
+}
+
+function feelings(stage: StageLink, settings: Settings): Section[] {
+  const faces = Object.keys(EXPRESSIONS).map((name) => ({
     label: capital(name.replaceAll(/[-_]|(?=[A-Z])/g, ' ').toLowerCase()),
     choose: () => stage.call('express', name, 1),
   }))
-  return [{ title: 'How she feels', choices }]
-}
-
-function moods(stage: StageLink, settings: Settings): Section[] {
-  const choices = MOODS.map((mood) => ({
-    label: capital(mood),
-    chosen: settings.mood === mood,
-    choose: () => {
-      settings.mood = mood
-      stage.call('mood', mood)
-    },
-  }))
-  return [{ title: 'What she is doing', choices }]
-}
-
-function style(stage: StageLink, menu: MenuCatalogue): Section[] {
-  const worn = new Map<string, unknown>(Object.entries(menu.current))
-  const part = (title: string, kind: string, entries: readonly { id: string; label: string }[]): Section => ({
-    title,
-    choices: entries.map(({ id, label }) => ({
-      label,
-      chosen: worn.get(kind) === id,
-      choose: () => stage.call('look', kind, id),
-    })),
-  })
-  const slots = [...new Set(menu.textures.map((texture) => texture.slot))]
-  const sections = [
-    part('Outfit', 'outfit', menu.outfits),
-    part('Accessory', 'accessory', menu.accessories),
-    part('In her hands', 'prop', menu.props),
-    part('Expression', 'expression', menu.expressions),
-    part('Light', 'lighting', menu.lighting),
-    ...slots.map((slot) =>
-      part(
-        capital(slot),
-        `texture:${slot}`,
-        menu.textures.filter((texture) => texture.slot === slot),
-      ),
-    ),
-  ]
-  const anything = sections.some(({ choices }) => choices.length > 0)
-  return anything
-    ? [
-        ...sections,
-        {
-          title: 'Start over',
-          choices: [{ label: 'Her usual look', choose: () => stage.call('resetLook') }],
-        },
-      ]
-    : []
-}
-
-function poses(stage: StageLink, menu: MenuCatalogue): Section[] {
+  const mood = (id: string) => {
+    settings.mood = id
+    stage.call('mood', id)
+  }
   return [
-    {
-      title: 'Stand, sit, lie',
-      choices: menu.poses.map(({ id, label }) => ({
-        label,
-        chosen: menu.current.pose === id,
-        choose: () => stage.call('look', 'body', id),
-      })),
-    },
+    { title: 'For a moment', choices: faces },
+    { title: 'For a while', choices: oneOf(MOODS, settings.mood, mood) },
   ]
 }
 
-function phoneSettings(stage: StageLink, settings: Settings): Section[] {
-  return [
-    {
-      title: 'Picture',
-      choices: QUALITIES.map(([id, label]) => ({
-        label,
-        chosen: settings.quality === id,
-        choose: () => {
-          settings.quality = id
-          stage.call('quality', id)
-        },
-      })),
-    },
-    {
-      title: 'Left alone',
-      choices: [
-        {
-          label: 'She may nap',
-          chosen: settings.naps,
-          choose: () => {
-            settings.naps = !settings.naps
-            stage.call('naps', settings.naps)
-          },
-        },
-        { label: 'Stop what she does', choose: () => stage.call('stop') },
-      ],
-    },
+function phoneSettings(stage: StageLink, settings: Settings, { studio }: MenuCatalogue): Section[] {
+  const { talk, opacity } = studio
+  const quality = (id: string) => {
+    settings.quality = id
+    stage.call('quality', id)
+  }
+  const naps = (id: string) => {
+    settings.naps = id === 'true'
+    stage.call('naps', settings.naps)
+  }
+  const napping: Named = [
+    ['true', 'She may nap'],
+    ['false', 'Stays awake'],
   ]
+  return [
+    { title: 'Picture', choices: oneOf(QUALITIES, settings.quality, quality) },
+    {
+      title: 'On the chat she is',
+      choices: oneOf(OPACITIES, opacity, (value) => stage.call('opacity', value)),
+    },
+    {
+      title: 'Gestures while she talks',
+      choices: oneOf(GESTURES, talk.mode, (mode) => stage.call('talk', { ...talk, mode })),
+    },
+    {
+      title: 'How she gestures',
+      choices: oneOf(GESTURE_STYLES, talk.style, (style) => stage.call('talk', { ...talk, style })),
+    },
+    { title: 'Left alone', choices: oneOf(napping, String(settings.naps), naps) },
+  ]
+}
+
+function oneOf<Value>(
+  values: readonly (readonly [Value, string])[],
+  now: Value,
+  choose: (value: Value) => void,
+): Choice[] {
+  return values.map(([value, label]) => ({ label, chosen: value === now, choose: () => choose(value) }))
 }
 
 function capital(text: string): string {

@@ -1,40 +1,78 @@
+import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { MenuCatalogue } from '../../src/page/menus'
+import type { CommandResult } from '../../src/stage/agent-command'
+import { followFingers } from './gestures'
 import { Lines } from './lines'
-import { type Menu, menusOf, type Settings } from './menus'
+import { menusOf, type Settings } from './menus'
+import { PhoneCall } from './phone-call'
+import { replyTo } from './replies'
 import { ReplyVoice } from './reply-voice'
 import { Sheet } from './sheet'
 import { StageLink, type StageMessage } from './stage-link'
 
+const CHARACTERS = new Map([
+  ['puppy', 'Puppy'],
+  ['sarah', 'Sarah'],
+])
 const LOOK_KEY = (slug: string) => `look:${slug}`
+const FACE_KEY = (slug: string) => `face:${slug}`
+const FACE_SIZE = 96 // pixels
+const FACE_AFTER = 1500 // ms after her first frame, when she has found her place
+const THINKS = 500 // ms before she answers
 
 const query = new URLSearchParams(location.search)
 const slug = query.get('character') ?? 'puppy'
+const name = CHARACTERS.get(slug) ?? slug.charAt(0).toUpperCase() + slug.slice(1)
 const settings: Settings = { mood: 'idle', quality: query.get('quality') ?? 'minimal', naps: true }
 let catalogue: MenuCatalogue | null = null
-let menus: Menu[] = []
-let calling = false
+let call: PhoneCall | null = null
 
+const phone = find('phone')
+const field = find('line') as HTMLInputElement
 const lines = new Lines(find('lines'))
 const stage = new StageLink(stageAddress(), hear)
 const voice = new ReplyVoice(stage)
-const sheet = new Sheet(find('sheet'), find('sheet-title'), find('sheet-body'), find('sheet-close'), refresh)
+const sheet = new Sheet(
+  find('sheet'),
+  find('sheet-title'),
+  find('sheet-body'),
+  find('sheet-close'),
+  refresh,
+  makeRoom,
+)
 
-find('name').textContent = slug.charAt(0).toUpperCase() + slug.slice(1)
-find('stage-area').append(stage.frame)
-stage.frame.addEventListener('load', () => stage.call('visible', true))
+find('name').textContent = name
+field.placeholder = `Message ${name}`
+showFace(localStorage.getItem(FACE_KEY(slug)))
+const touch = document.createElement('div')
+touch.className = 'touch'
+find('stage').append(stage.frame, touch)
+followFingers(touch, stage, showWhole)
+new ResizeObserver(makeRoom).observe(find('talk'))
+stage.frame.addEventListener('load', () => {
+  makeRoom()
+  stage.call('visible', true)
+})
+
+find('who').addEventListener('click', () => sheet.show(characters()))
+find('call').addEventListener('click', startCall)
+find('hang-up').addEventListener('click', endCall)
+find('photo').addEventListener('click', takePhoto)
+find('whole').addEventListener('click', () => {
+  stage.call('resetView')
+  showWhole()
+})
+field.addEventListener('input', () => {
+  stage.call('mood', field.value ? 'listen' : settings.mood)
+  // Heard word by word, as a call hears them.
+  if (call && /\s$/.test(field.value)) call.hearYou(field.value.trim())
+})
 find('composer').addEventListener('submit', (event) => {
   event.preventDefault()
-  const field = find('line') as HTMLInputElement
   const text = field.value.trim()
   field.value = ''
-  if (text) void say(text)
-})
-find('call').addEventListener('click', () => {
-  calling = !calling
-  find('call').ariaPressed = String(calling)
-  if (!calling) voice.hush()
-  stage.call('call', calling)
-  lines.add('note', calling ? 'Call started' : 'Call ended')
+  stage.call('mood', settings.mood)
+  if (text) void converse(text)
 })
 
 /** The kept look goes with the address, as the app hands it back at every start. */
@@ -42,23 +80,73 @@ function stageAddress(): string {
   const parts = new URLSearchParams({ character: slug, quality: settings.quality })
   const look = localStorage.getItem(LOOK_KEY(slug))
   if (look) parts.set('look', look)
-  for (const name of ['hz', 'frames']) if (query.has(name)) parts.set(name, query.get(name) ?? '')
+  for (const key of ['hz', 'frames']) if (query.has(key)) parts.set(key, query.get(key) ?? '')
   return `/page/?${parts}`
 }
 
+/** A line of the user's. Her page may take it; otherwise the phone's own agent answers. */
+async function converse(text: string): Promise<void> {
+  call?.hearYou(text)
+  const rowId = call?.endYours()
+  if (!rowId) lines.add('yours', text)
+  stage.call('feel', text, 'user')
+  const taken = rowId ? await stage.call<Promise<HandOffAnswer | null>>('handOff', { text, rowId }) : null
+  if (taken) return say(taken.text)
+  await new Promise((done) => setTimeout(done, THINKS))
+  const reply = replyTo(text, name, catalogue)
+  void say(reply.say)
+  try {
+    if (reply.command) await stage.call<Promise<CommandResult>>('agentCommand', reply.command)
+  } catch (error) {
+    lines.add('note', (error as Error).message)
+  }
+}
+
 async function say(text: string): Promise<void> {
-  const line = lines.add('hers', text)
-  const said = await voice.say(text).catch(() => false)
-  if (!said) line.title = 'Not said aloud'
+  const caption = call?.hers()
+  if (!caption) lines.add('hers', text)
+  const said = await voice.say(text, (word) => caption?.add(word)).catch(() => false)
+  if (!said) caption?.hear(text)
+}
+
+function startCall(): void {
+  sheet.close()
+  lines.clear()
+  phone.classList.add('calling')
+  field.placeholder = 'Say something'
+  call = new PhoneCall(stage, lines, status)
+  stage.call('bust', true)
+  makeRoom()
+  void say(`Hi! It’s ${name}.`)
+}
+
+function endCall(): void {
+  voice.hush()
+  call?.end()
+  call = null
+  lines.clear()
+  phone.classList.remove('calling')
+  field.placeholder = `Message ${name}`
+  lines.add('note', `Call ended · ${find('status').textContent}`)
+  status('online')
+  stage.call('bust', false)
+  makeRoom()
+}
+
+async function takePhoto(): Promise<void> {
+  if (await stage.call<Promise<string>>('photo')) lines.add('note', 'Photo saved')
 }
 
 function hear(message: StageMessage): void {
   switch (message.type) {
     case 'ready':
-      status('here')
+      status('online')
+      break
+    case 'shown':
+      setTimeout(keepFace, FACE_AFTER)
       break
     case 'error':
-      status('not here')
+      status('not available')
       lines.add('trouble', String(message.message))
       break
     case 'notice':
@@ -68,7 +156,7 @@ function hear(message: StageMessage): void {
       status('napping')
       break
     case 'awake':
-      status('here')
+      if (!call) status('online')
       break
     case 'commentary':
       void say(String(message.text))
@@ -77,18 +165,20 @@ function hear(message: StageMessage): void {
       if (message.selection) localStorage.setItem(LOOK_KEY(slug), JSON.stringify(message.selection))
       if (message.reset) localStorage.removeItem(LOOK_KEY(slug))
       break
+    case 'view':
+      showWhole()
+      break
     case 'warning':
       console.warn(message.message)
       break
   }
-  if ('catalogue' in message) {
-    catalogue = message.catalogue as MenuCatalogue | null
-    refresh()
-  }
+  if ('catalogue' in message || message.type === 'opacity') refresh()
 }
 
+/** Shows what she has and wears now. */
 function refresh(): void {
-  menus = menusOf(stage, settings, catalogue)
+  catalogue = stage.call<MenuCatalogue | null>('catalogue') ?? null
+  const menus = menusOf(stage, settings, catalogue)
   find('tabs').replaceChildren(
     ...menus.map((menu) => {
       const tab = document.createElement('button')
@@ -99,6 +189,39 @@ function refresh(): void {
     }),
   )
   sheet.refresh(menus)
+}
+
+/** Tells her page which part of the screen is free for her. */
+function makeRoom(): void {
+  const below = find('sheet').hidden ? find('talk') : find('sheet')
+  const from = find('bar').offsetHeight / phone.clientHeight
+  const to = below.offsetTop / phone.clientHeight
+  stage.call('area', 0, from, 1, Math.max(0.1, to - from))
+}
+
+function showWhole(): void {
+  find('whole').hidden = !stage.call<boolean>('viewChanged')
+}
+
+/** Her face for the top of the screen and the list, until there is a newer one. */
+function keepFace(): void {
+  const face = stage.call<string | null>('snapshot', FACE_SIZE)
+  if (!face) return
+  localStorage.setItem(FACE_KEY(slug), face)
+  showFace(face)
+}
+
+function showFace(face: string | null): void {
+  if (face) find('face').style.backgroundImage = `url(${face})`
+}
+
+function characters() {
+  const choices = [...CHARACTERS].map(([id, label]) => ({
+    label,
+    chosen: id === slug,
+    choose: () => location.assign(`/?character=${id}`),
+  }))
+  return { title: 'Who is it today?', sections: [{ title: 'Characters', choices }] }
 }
 
 function status(text: string): void {

@@ -4,16 +4,26 @@ const RATE = 24_000 // samples a second
 const SLICE = 12_000 // samples: half a second, so that a reply reaches her as a live one does
 const LEAD = 0.15 // seconds between asking for a reply's first sound and hearing it
 
+/** A word of her reply, as it is heard. */
+export interface SpokenWord {
+  /** With the space before it. */
+  readonly word: string
+  /** Since the reply's first sound, ms. */
+  readonly startMs: number
+  readonly endMs: number
+}
+
 /** Plays her replies and hands her the same sound, slice by slice, with the time each will be heard. */
 export class ReplyVoice {
   private context: AudioContext | undefined
   private source: AudioBufferSourceNode | undefined
+  private words: ReturnType<typeof setTimeout>[] = []
   private newest = 0
 
   constructor(private readonly stage: StageLink) {}
 
   /** Resolves when the line has been said or cut off; gives false when it never began. */
-  async say(text: string): Promise<boolean> {
+  async say(text: string, heard: (word: SpokenWord) => void = () => {}): Promise<boolean> {
     const turn = ++this.newest
     this.context ??= new AudioContext({ sampleRate: RATE })
     await this.context.resume()
@@ -21,12 +31,21 @@ export class ReplyVoice {
     if (!reply.ok) return false
     const pcm = new Int16Array(await reply.arrayBuffer())
     if (turn !== this.newest || pcm.length === 0) return false
-    this.hush()
+    this.cut()
+    this.words = timed(text, (1000 * pcm.length) / RATE).map((word) =>
+      setTimeout(heard, 1000 * LEAD + word.startMs, word),
+    )
     return this.play(this.context, pcm)
   }
 
-  /** Cuts her off. */
+  /** Cuts her off, also before her first word. */
   hush(): void {
+    this.newest++
+    this.cut()
+  }
+
+  private cut(): void {
+    for (const word of this.words) clearTimeout(word)
     if (!this.source) return
     this.source.stop()
     this.source = undefined
@@ -54,6 +73,17 @@ export class ReplyVoice {
       source.start(start)
     })
   }
+}
+
+/** Spreads a line's words over its sound, by their length. */
+function timed(text: string, length: number): SpokenWord[] {
+  const words = text.match(/\s*\S+/g) ?? []
+  let letters = 0
+  return words.map((word) => {
+    const startMs = (length * letters) / text.length
+    letters += word.length
+    return { word, startMs, endMs: (length * letters) / text.length }
+  })
 }
 
 function base64(samples: Int16Array): string {

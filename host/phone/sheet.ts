@@ -1,15 +1,18 @@
-import type { Menu } from './menus'
+import { drawFigure } from './figures'
+import type { Choice, Menu, Section } from './menus'
 
 /** The panel that rises over the chat with one menu's choices. */
 export class Sheet {
   private open: string | undefined
 
+  /** `chosen` runs after each choice, `moved` when the panel comes or goes. */
   constructor(
     private readonly panel: HTMLElement,
     private readonly title: HTMLElement,
     private readonly body: HTMLElement,
     close: HTMLElement,
     private readonly chosen: () => void,
+    private readonly moved: () => void,
   ) {
     close.addEventListener('click', () => this.close())
     panel.addEventListener('keydown', (event) => {
@@ -22,7 +25,8 @@ export class Sheet {
     this.panel.hidden = false
     this.fill(menu)
     this.body.scrollTop = 0
-    this.panel.querySelector('button')?.focus({ preventScroll: true })
+    this.panel.focus({ preventScroll: true })
+    this.moved()
   }
 
   /** Brings an open menu up to date with what she wears and does now. */
@@ -34,34 +38,41 @@ export class Sheet {
   close(): void {
     this.open = undefined
     this.panel.hidden = true
+    this.moved()
   }
 
   private fill(menu: Menu): void {
     const buttons: Element[] = [...this.body.querySelectorAll('button')]
     const held = document.activeElement ? buttons.indexOf(document.activeElement) : -1
     this.title.textContent = menu.title
-    this.body.replaceChildren(
-      ...menu.sections.flatMap((section) => {
-        const heading = document.createElement('h3')
-        heading.textContent = section.title
-        const choices = document.createElement('div')
-        choices.className = 'choices'
-        choices.append(
-          ...section.choices.map((choice) => {
-            const button = document.createElement('button')
-            button.type = 'button'
-            button.textContent = choice.label
-            if (choice.chosen !== undefined) button.ariaPressed = String(choice.chosen)
-            button.addEventListener('click', () => {
-              choice.choose()
-              this.chosen()
-            })
-            return button
-          }),
-        )
-        return [heading, choices]
-      }),
-    )
+    this.body.replaceChildren(...menu.sections.flatMap((section) => this.draw(section)))
     if (held >= 0) this.body.querySelectorAll('button')[held]?.focus({ preventScroll: true })
+  }
+
+  private draw({ title, choices }: Section): HTMLElement[] {
+    const heading = document.createElement('h3')
+    heading.textContent = title
+    const list = document.createElement('div')
+    list.className = choices.some(({ figure }) => figure) ? 'choices cards' : 'choices'
+    list.append(...choices.map((choice) => this.button(choice)))
+    return [heading, list]
+  }
+
+  private button({ label, chosen, figure, colours = [], choose }: Choice): HTMLElement {
+    const button = document.createElement('button')
+    button.type = 'button'
+    if (figure) button.append(drawFigure(figure))
+    for (const colour of colours) {
+      const swatch = document.createElement('i')
+      swatch.style.background = colour
+      button.append(swatch)
+    }
+    button.append(label)
+    if (chosen !== undefined) button.ariaPressed = String(chosen)
+    button.addEventListener('click', () => {
+      choose()
+      this.chosen()
+    })
+    return button
   }
 }

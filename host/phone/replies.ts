@@ -1,0 +1,67 @@
+import type { MenuCatalogue, MenuEntry } from '../../src/page/menus'
+import type { AvatarCommand } from '../../src/stage/agent-command'
+
+/** What she answers to a line, and what she does with it. */
+export interface Reply {
+  readonly say: string
+  readonly command?: AvatarCommand
+}
+
+/** Words that name nothing she could do. */
+const SMALL = new Set('a an and at for in it me my no of on please the to up with you your'.split(' '))
+
+const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
+  [/\b(come|closer)\b/i, { action: 'walk', walk: 'closer' }, 'Here I am.'],
+  [/\b(step|go|move) back\b/i, { action: 'walk', walk: 'back' }, 'Is this better?'],
+  [/\b(stop|enough)\b/i, { action: 'stop' }, 'All right.'],
+]
+
+const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!']
+
+/**
+ * Stands in for the app's voice model and its agent: finds what a line asks of her in her own menus,
+ * and answers in a sentence. It understands single words, no more.
+ */
+export function replyTo(line: string, name: string, menu: MenuCatalogue | null): Reply {
+  const said = /^\s*say[:,]?\s+(.+)/is.exec(line)
+  if (said) return { say: said[1]! }
+  for (const [words, command, say] of WALKS) if (words.test(line)) return { say, command }
+  const asked = new Set(wordsOf(line))
+  const greets = ['hi', 'hello', 'hey'].some((word) => asked.has(word))
+  const clip = menu && best(asked, menu.clips, ({ category }) => category)
+  if (clip) {
+    const command = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
+    return { say: greets ? `Hi! I’m ${name}.` : pick(DOING), command }
+  }
+  const pose = menu && best(asked, menu.poses)
+  if (pose) return { say: 'Like this?', command: { action: 'pose', id: pose.id } }
+  if (greets) return { say: `Hi! I’m ${name}.` }
+  const ideas: readonly MenuEntry[] = (menu?.clips.length ? menu.clips : menu?.poses) ?? []
+  if (ideas.length === 0) return { say: 'I’m listening.' }
+  return { say: `I’m all ears. Ask me for “${pick(ideas).label}”, if you like.` }
+}
+
+/** The entry whose label shares most with the words; else one of a category that they name. */
+function best<Entry extends MenuEntry>(
+  asked: ReadonlySet<string>,
+  entries: readonly Entry[],
+  categoryOf: (entry: Entry) => string = () => '',
+): Entry | null {
+  const share = ({ label }: Entry) => {
+    const words = wordsOf(label)
+    return words.filter((word) => asked.has(word)).length / Math.max(1, words.length)
+  }
+  const most = Math.max(0, ...entries.map(share))
+  const found = most > 0 ? entries.filter((entry) => share(entry) === most) : []
+  const related = entries.filter((entry) => wordsOf(categoryOf(entry)).some((word) => asked.has(word)))
+  return pick(most < 1 && related.length > 0 ? related : found) ?? null
+}
+
+function wordsOf(text: string): string[] {
+  const words = text.toLowerCase().match(/\p{L}+/gu) ?? []
+  return words.filter((word) => !SMALL.has(word)).map((word) => word.replace(/(?<=.{3})s$/, ''))
+}
+
+function pick<Value>(values: readonly Value[]): Value {
+  return values[Math.floor(Math.random() * values.length)]!
+}
