@@ -15,6 +15,8 @@ export interface HostOptions {
   page?: string
   /** The character folders. */
   characters?: string
+  /** The phone's built screen. */
+  phone?: string
 }
 
 export interface Host {
@@ -51,7 +53,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const folders = {
     page: options.page ?? 'dist/page',
     characters: options.characters ?? 'character',
-    phone: 'dist/phone',
+    phone: options.phone ?? 'dist/phone',
   }
   const server = createServer((request, response) => {
     answer(request, response, folders, stores).catch((error: unknown) => {

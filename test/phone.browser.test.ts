@@ -1,0 +1,156 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Frame, Page } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import type { CaptionRow } from '../src/page/call'
+import type { MenuCatalogue } from '../src/page/menus'
+import { unseenCharacter } from './simulation'
+import { Lab } from './stage'
+
+let lab: Lab
+beforeAll(async () => {
+  lab = await Lab.open()
+})
+afterAll(() => lab?.close())
+
+/** The phone with her stage in it, driven by its buttons alone. */
+class Phone {
+  private constructor(
+    readonly page: Page,
+    readonly stage: Frame,
+  ) {}
+
+  static async open(character: string, page?: Page): Promise<Phone> {
+    const phone = page ?? (await lab.browser.newPage({ viewport: { width: 390, height: 700 } }))
+    if (!page) await phone.addInitScript(await unseenCharacter())
+    await phone.goto(`${lab.host.origin}/?character=${character}`)
+    await until(() => phone.evaluate(() => document.getElementById('status')?.textContent === 'online'))
+    return new Phone(phone, phone.frames()[1]!)
+  }
+
+  catalogue(): Promise<MenuCatalogue> {
+    return this.stage.evaluate(() => window.puppy.catalogue()!)
+  }
+
+  async click(selector: string): Promise<void> {
+    await this.page.evaluate((wanted) => document.querySelector<HTMLElement>(wanted)!.click(), selector)
+  }
+
+  /** Presses a choice under a heading of a menu. Fails when it isn't there. */
+  async choose(menu: string, heading: string, label: string): Promise<void> {
+    await this.page.evaluate(
+      ([wantedMenu, wantedHeading, wantedLabel]) => {
+        const named = (selector: string, text: string) => {
+          const all = [...document.querySelectorAll<HTMLElement>(selector)]
+          const found = all.find((element) => element.textContent === text)
+          if (!found) throw new Error(`No "${text}" among ${all.map((one) => one.textContent)}`)
+          return found
+        }
+        named('#tabs button', wantedMenu).click()
+        const choices = named('#sheet-body h3', wantedHeading).nextElementSibling!
+        choices.id = 'asked'
+        named('#asked button', wantedLabel).click()
+      },
+      [menu, heading, label] as const,
+    )
+  }
+
+  async say(text: string): Promise<void> {
+    await this.page.evaluate((line) => {
+      const field = document.getElementById('line') as HTMLInputElement
+      for (const letter of line) {
+        field.value += letter
+        field.dispatchEvent(new Event('input'))
+      }
+      field.form!.requestSubmit()
+    }, text)
+  }
+}
+
+async function until(done: () => Promise<boolean>): Promise<void> {
+  for (const end = Date.now() + 60_000; Date.now() < end; await wait(50)) if (await done()) return
+  throw new Error('It never happened')
+}
+
+describe.each(['puppy', 'sarah'])('the phone with %s', (character) => {
+  it('offers all that she has, and each choice is what she then wears or does', async () => {
+    const phone = await Phone.open(character)
+    const menu = await phone.catalogue()
+    for (const { id, label, category } of menu.clips) {
+      await phone.choose('Moves', category, label)
+      await until(() =>
+        phone.stage.evaluate((wanted) => {
+          const { active, pending } = window.character.motion!
+          return active?.id === wanted || pending === wanted
+        }, id),
+      )
+    }
+    const parts = [
+      ['Poses', 'Her own', 'pose', menu.poses],
+      ['Looks', 'Outfit', 'outfit', menu.outfits],
+      ['Looks', 'Accessory', 'accessory', menu.accessories],
+      ['Looks', 'In her hands', 'prop', menu.props],
+      ['Looks', 'Expression', 'expression', menu.expressions],
+      ['Looks', 'Light', 'lighting', menu.lighting],
+    ] as const
+    for (const [tab, heading, key, entries] of parts) {
+      for (const { id, label } of entries) {
+        await phone.choose(tab, heading, label)
+        expect((await phone.catalogue()).current[key], `${heading}: ${label}`).toBe(id)
+      }
+    }
+    for (const { id, label, slot } of menu.textures) {
+      await phone.choose('Looks', slot.charAt(0).toUpperCase() + slot.slice(1), label)
+      expect((await phone.catalogue()).current[`texture:${slot}`], label).toBe(id)
+    }
+    await phone.choose('Settings', 'On the chat she is', 'Sheer')
+    await phone.choose('Settings', 'Gestures while she talks', 'None')
+    expect((await phone.catalogue()).studio).toMatchObject({ opacity: 0.5, talk: { mode: 'off' } })
+    await phone.page.close()
+  })
+
+  it('dresses her after a reload as she was, until she is back in her usual look', async () => {
+    const phone = await Phone.open(character)
+    const usual = (await phone.catalogue()).current
+    await phone.choose('Looks', 'Expression', 'Happy')
+    await phone.choose('Looks', 'Light', 'Soft studio')
+    const { current: chosen } = await phone.catalogue()
+    expect(chosen).toMatchObject({ expression: 'happy', lighting: 'soft' })
+
+    const again = await Phone.open(character, phone.page)
+    expect((await again.catalogue()).current).toEqual(chosen)
+    await again.choose('Looks', 'Start over', 'Her usual look')
+    expect((await again.catalogue()).current).toEqual(usual)
+    expect((await (await Phone.open(character, phone.page)).catalogue()).current).toEqual(usual)
+    await phone.page.close()
+  })
+})
+
+it('carries both sides of a call to her as captions that grow', async () => {
+  const phone = await Phone.open('puppy')
+  await phone.stage.evaluate(() => {
+    const rows: unknown[] = []
+    const { puppy } = window
+    const transcript = (row: unknown) => {
+      rows.push(row)
+      puppy.transcript(row)
+    }
+    Object.assign(window, { rows, puppy: { ...puppy, transcript } })
+  })
+  const rows = () => phone.stage.evaluate(() => (window as unknown as { rows: CaptionRow[] }).rows)
+  await phone.click('#call')
+  await until(async () => (await rows()).at(-1)?.text === 'Hi! It’s Puppy.')
+  await phone.say('please wave hello')
+  await until(async () => (await rows()).filter(({ role }) => role === 'assistant').length > 3)
+  await phone.click('#hang-up')
+
+  const all = await rows()
+  const hers = all.slice(0, 3)
+  expect(hers.map(({ text }) => text)).toEqual(['Hi!', 'Hi! It’s', 'Hi! It’s Puppy.'])
+  expect(hers.map(({ delta }) => delta).join('')).toBe('Hi! It’s Puppy.')
+  expect(hers[2]!.delta_start_ms).toBeCloseTo(hers[1]!.delta_end_ms!)
+  const yours = all.filter(({ role }) => role === 'user')
+  expect(yours.map(({ text }) => text)).toEqual(['please', 'please wave', 'please wave hello'])
+  expect(new Set(yours.map(({ id }) => id)).size).toBe(1)
+  expect(yours[0]!.start_ms).toBeGreaterThan(hers[0]!.start_ms)
+  await phone.page.close()
+})
