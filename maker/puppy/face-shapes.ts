@@ -1,6 +1,6 @@
 import { bell, clamp, smoothstep } from '../forms/curve'
 import { add, length, mix3, scale, sub, type Vec3 } from '../forms/vec3'
-import { NOSE } from './forms'
+import { NOSE, near } from './forms'
 import { aboveLips, CORNER_ANGLE, lipLineHeight, MOUTH_CORNER, muzzleAngle, muzzleSurface } from './lips'
 
 /**
@@ -11,11 +11,6 @@ import { aboveLips, CORNER_ANGLE, lipLineHeight, MOUTH_CORNER, muzzleAngle, muzz
 export type ShapeField = (point: Vec3, side: number) => Vec3
 
 const STILL: Vec3 = [0, 0, 0]
-
-/** How strongly a point is held by a spot of the left half of her face and by its mirror image. */
-function near([x, y, z]: Vec3, spot: Vec3, reach: number): number {
-  return bell(Math.hypot(Math.abs(x) - spot[0], y - spot[1], z - spot[2]), reach)
-}
 
 /** The same movement on both halves of her face: sideways values point away from the middle. */
 const outwards = ([x]: Vec3, [out, up, ahead]: Vec3): Vec3 => [out * clamp(x / 0.006, -1, 1), up, ahead]

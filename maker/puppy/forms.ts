@@ -1,3 +1,4 @@
+import { bell } from '../forms/curve'
 import type { Ellipsoid, FormGroup } from '../forms/field'
 import { normalize, type Vec3 } from '../forms/vec3'
 
@@ -24,6 +25,10 @@ export const EYE_AHEAD: Vec3 = [
 
 /** The middle of her nose. */
 export const NOSE: Vec3 = [0, 0.2784, 0.2077]
+
+/** How strongly a point is held by a spot of her left half, or by its mirror image: 1 there, 1/e at `reach` metres. */
+export const near = ([x, y, z]: Vec3, spot: Vec3, reach: number): number =>
+  bell(Math.hypot(Math.abs(x) - spot[0], y - spot[1], z - spot[2]), reach)
 
 /** Her collar's plane: a point inside the neck and the direction her head lies in. */
 export const COLLAR = { centre: [0, 0.196, 0.03] as Vec3, up: normalize([0, 0.9, 0.44]) }

@@ -70,10 +70,7 @@ function paintSheet(
   const { normals } = sheet.surface
   const { positions } = sheet.spread ?? sheet.surface.mesh
   const lengths = Float32Array.from(sheet.hair, ({ length }) => length)
-  const [hair, tuft]: NearestPoint[] = [0, 0].map(() => ({ distance: 0, id: 0 })) as [
-    NearestPoint,
-    NearestPoint,
-  ]
+  const [hair, tuft] = [nowhere(), nowhere()]
   // One place object serves all pixels: there are millions.
   let [a, b, c] = [0, 0, 0]
   let near: ArrayLike<number> = []
@@ -96,10 +93,10 @@ function paintSheet(
     const [x, y, z] = place.point
     const length = value(lengths)
     const look = sheet.paint(place)
-    nearestPoint(x / HAIR, y / HAIR, z / HAIR, hair!)
-    nearestPoint(x / TUFT, y / TUFT, z / TUFT, tuft!)
-    const { distance, id } = hair!
-    const tallest = mix(0.6, 1, id) * mix(1, 0.66, smoothstep(0.2, 0.75, tuft!.distance))
+    nearestPoint(x / HAIR, y / HAIR, z / HAIR, hair)
+    nearestPoint(x / TUFT, y / TUFT, z / TUFT, tuft)
+    const { distance, id } = hair
+    const tallest = mix(0.6, 1, id) * mix(1, 0.66, smoothstep(0.2, 0.75, tuft.distance))
     const height = tallest * Math.max(0, 1 - distance / 0.72) ** 0.55
     // Each hair picks its own side of a border, so that the markings interlock.
     const astray = (id - 0.5) * Math.min(0.005, length * 1.1)
@@ -115,6 +112,8 @@ function paintSheet(
     out[3] = Math.round(height * 255)
   })
 }
+
+const nowhere = (): NearestPoint => ({ distance: 0, id: 0 })
 
 /** Darkens folds warmly: bright fur loses blue before it loses red. */
 const shaded = (colour: number, light: number): number => colour * light ** (1 - 0.45 * colour)

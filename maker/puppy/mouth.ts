@@ -6,7 +6,7 @@ import type { Look, Piece } from '../gltf/model'
 import { shadedOffsets } from '../gltf/shape-offsets'
 import { smoothNormals, vertexCount } from '../mesh/mesh'
 import { PALETTE } from './coat'
-import { followFace, jawSwing } from './face-shapes'
+import { followFace, jawShare, jawSwing } from './face-shapes'
 import { NOSE } from './forms'
 import { CORNER_ANGLE, lipPoint, muzzleFront, PLAIN_BODY } from './lips'
 import { type FacePart, joined, sweep } from './part'
@@ -22,54 +22,72 @@ export function mouthPieces(): Piece[] {
   const surface = (
     look: Look,
     { mesh, colours, shapes }: FacePart,
-    shares: (point: Vec3) => Record<string, number>,
+    shares: (point: Vec3, vertex: number) => Record<string, number>,
   ) => ({
     look,
     mesh,
     normals: smoothNormals(mesh),
     colours,
-    weights: carried(vertexCount(mesh), (i) => shares(pointAt(mesh.positions, i))),
+    weights: carried(vertexCount(mesh), (i) => shares(pointAt(mesh.positions, i), i)),
     shapes: new Map([...shapes].map(([name, offsets]) => [name, shadedOffsets(mesh, offsets)])),
   })
   const onHead = () => ({ 'head.x': 1 })
-  const moving = surface(moist, tongue(), ([, , z]) => {
+  const onJaw = (share: number) => ({ 'jaw.x': share, 'head.x': 1 - share })
+  const onTongue = ([, , z]: Vec3) => {
     const tip = smoothstep(0.168, 0.19, z)
     return { 'tongue_01.x': 1 - tip, 'tongue_02.x': tip }
-  })
+  }
+  const moving = [
+    surface(moist, joined([lip(1), cleft(), ...teeth(), ...freckles()]), onHead),
+    surface(moist, lip(-1), (point) => onJaw(jawShare(point, -1))),
+    surface(moist, tongue(), onTongue),
+  ]
   return [
+    { name: 'puppy_mouth', surfaces: [merged(moving)] },
     {
-      name: 'puppy_mouth',
-      surfaces: [merged([surface(moist, joined([lips(), teeth(), freckles()]), onHead), moving])],
+      name: 'puppy_throat',
+      surfaces: [surface(dry, mouthBag(), (_, vertex) => onJaw(jawShareInBag(vertex)))],
     },
-    { name: 'puppy_throat', surfaces: [surface(dry, mouthBag(), onHead)] },
   ]
 }
 
-/** Two dark tubes along the slit, which hide the cut, and the line from lip to nose. */
-function lips(): FacePart {
-  const lip = (side: 1 | -1) =>
-    sweep(
-      (u, v) => {
-        const middle = lipPoint((v * 2 - 1) * CORNER_ANGLE)
-        const out = outward(middle)
-        const up = normalize(along([0, 1, 0], out))
-        const radius = 0.0019 * Math.sqrt(clamp(1.04 - (v * 2 - 1) ** 4)) + 0.0002
-        const centre = add(add(middle, out, -0.0007), up, side * radius * 0.55)
-        return add(add(centre, out, radius * Math.cos(u * FULL)), up, radius * 0.9 * Math.sin(u * FULL))
-      },
-      { around: 7, along: 48, closed: true },
-      (_, v) => ({ colour: PALETTE.lip, shapes: followFace(lipPoint((v * 2 - 1) * CORNER_ANGLE), side) }),
-    )
-  const cleft = sweep(
+/** One of the two dark tubes along the slit, which hide the cut: 1 the upper lip, -1 the lower. */
+function lip(side: 1 | -1): FacePart {
+  const middleAt = (v: number) => lipPoint((v * 2 - 1) * CORNER_ANGLE)
+  return sweep(
     (u, v) => {
-      const middle = muzzleFront(mix(0.2418, NOSE[1] - 0.008, v))
+      const middle = middleAt(v)
+      const out = outward(middle)
+      const up = normalize(along([0, 1, 0], out))
+      const radius = 0.0019 * Math.sqrt(clamp(1.04 - (v * 2 - 1) ** 4)) + 0.0002
+      const centre = add(add(middle, out, -0.0007), up, side * radius * 0.55)
+      return add(add(centre, out, radius * Math.cos(u * FULL)), up, radius * 0.9 * Math.sin(u * FULL))
+    },
+    { around: 7, along: 48, closed: true },
+    (_, v) => ({ colour: PALETTE.lip, shapes: followFace(middleAt(v), side) }),
+  )
+}
+
+/** The line from her lip to her nose. */
+function cleft(): FacePart {
+  const middleAt = (v: number) => muzzleFront(mix(0.2418, NOSE[1] - 0.008, v))
+  return sweep(
+    (u, v) => {
       const radius = mix(0.0013, 0.0015, v)
-      return add(middle, [radius * Math.cos(u * FULL), 0, radius * Math.sin(u * FULL) - 0.0006])
+      return add(middleAt(v), [radius * Math.cos(u * FULL), 0, radius * Math.sin(u * FULL) - 0.0006])
     },
     { around: 7, along: 8, closed: true },
-    (_, v) => ({ colour: PALETTE.lip, shapes: followFace(muzzleFront(mix(0.2418, NOSE[1] - 0.008, v)), 1) }),
+    (_, v) => ({ colour: PALETTE.lip, shapes: followFace(middleAt(v), 1) }),
   )
-  return joined([lip(1), lip(-1), cleft])
+}
+
+const BAG = { around: 32, along: 14 }
+
+/** The bag hangs from the upper lip (its first row) and from the jaw (its last). */
+function jawShareInBag(vertex: number): number {
+  const row = Math.floor(vertex / (BAG.around + 1)) / BAG.along
+  const column = (vertex % (BAG.around + 1)) / BAG.around
+  return row < 0.5 ? 0 : jawShare(lipPoint((column * 2 - 1) * CORNER_ANGLE), -1) * (row * 2 - 1) ** 0.8
 }
 
 /** The dark inside: a bag from the upper lip to the back of the mouth and out again to the lower lip. */
@@ -86,7 +104,7 @@ function mouthBag(): FacePart {
       const roof = 0.01 * Math.sin((Math.min(1, t * 1.5) * Math.PI) / 2) * room
       return add(point, [0, upper ? roof : 0.01 * room * t * t, 0])
     },
-    { around: 32, along: 14, behind: [0, 0.246, 0.26] },
+    { ...BAG, behind: [0, 0.246, 0.26] },
     (u, v) => {
       const t = depth(v)
       const edge = followFace(rim(u), v < 0.5 ? 1 : -1)
@@ -173,43 +191,33 @@ function tonguePoint(pose: TonguePose, u: number, t: number): Vec3 {
   return add(add(middle, [width * x, 0, 0]), above, lift)
 }
 
-/** Angle along the lip in degrees, radius and length of each of her left teeth. */
-const UPPER_TEETH = [
-  [31, 0.0032, 0.012],
-  [19, 0.0024, 0.0056],
-  [11, 0.0024, 0.0054],
-  [3.6, 0.0024, 0.0054],
+/** Angle along the lip in degrees, radius and length of each of her left upper teeth. Lower ones only look like crumbs. */
+const TEETH = [
+  [31, 0.0034, 0.0125],
+  [19, 0.0025, 0.006],
+  [11, 0.0025, 0.0057],
+  [3.6, 0.0025, 0.0057],
 ] as const
-const LOWER_TEETH = [[27, 0.0022, 0.0046]] as const
 
-/** Teeth wait flat behind the lips and grow as the mouth opens, so that none shows through a closed one. */
-function teeth(): FacePart {
-  const row = (side: 1 | -1, teeth: readonly (readonly [number, number, number])[]) =>
-    teeth.flatMap(([degrees, radius, size]) =>
-      [1, -1].map((half) => tooth((half * degrees * Math.PI) / 180, side, radius, size)),
-    )
-  return joined([...row(1, UPPER_TEETH), ...row(-1, LOWER_TEETH)])
-}
+/** Teeth wait flat behind the lip and grow as the mouth opens, so that none shows through a closed one. */
+const teeth = (): FacePart[] =>
+  TEETH.flatMap(([degrees, radius, size]) =>
+    [1, -1].map((half) => tooth((half * degrees * Math.PI) / 180, radius, size)),
+  )
 
-function tooth(angle: number, side: 1 | -1, radius: number, size: number): FacePart {
+function tooth(angle: number, radius: number, size: number): FacePart {
   const lip = lipPoint(angle)
   const out = outward(lip)
-  const root = add(add(lip, out, -0.0052), [0, side * 0.0008, 0])
+  const root = add(add(lip, out, -0.0052), [0, 0.0008, 0])
   const grown = (u: number, v: number): Vec3 => {
     const r = radius * Math.sqrt(clamp(1 - v ** 2.2))
-    return add(root, [r * Math.cos(u * FULL), -side * (size * v - 0.0015), r * 0.8 * Math.sin(u * FULL)])
+    return add(root, [r * Math.cos(u * FULL), 0.0015 - size * v, r * 0.8 * Math.sin(u * FULL)])
   }
   const hidden = add(root, out, -0.002)
   return sweep(
     (u, v) => mix3(hidden, grown(u, v), 0.05),
     { around: 8, along: 5, closed: true },
-    (u, v, point) => {
-      const open = sub(grown(u, v), point)
-      return {
-        colour: PALETTE.tooth,
-        shapes: new Map([['jawOpen', side > 0 ? open : add(open, jawSwing(root))]]),
-      }
-    },
+    (u, v, point) => ({ colour: PALETTE.tooth, shapes: new Map([['jawOpen', sub(grown(u, v), point)]]) }),
   )
 }
 
@@ -221,27 +229,21 @@ const FRECKLES = [
   [56, 0.013],
 ] as const
 
-function freckles(): FacePart {
+function freckles(): FacePart[] {
   const radius = 0.00125
-  return joined(
-    FRECKLES.flatMap(([degrees, raise]) =>
-      [1, -1].map((half) => {
-        const skin = lipPoint((half * degrees * Math.PI) / 180, raise)
-        const centre = add(skin, outward(skin), 0.0005)
-        return sweep(
-          (u, v) => {
-            const tilt = (v - 0.5) * Math.PI
-            const flat = Math.cos(tilt) * radius
-            return add(centre, [
-              flat * Math.cos(u * FULL),
-              radius * Math.sin(tilt),
-              flat * Math.sin(u * FULL),
-            ])
-          },
-          { around: 7, along: 4, closed: true },
-          () => ({ colour: PALETTE.freckle, shapes: followFace(centre, 1) }),
-        )
-      }),
-    ),
+  return FRECKLES.flatMap(([degrees, raise]) =>
+    [1, -1].map((half) => {
+      const skin = lipPoint((half * degrees * Math.PI) / 180, raise)
+      const centre = add(skin, outward(skin), 0.0005)
+      return sweep(
+        (u, v) => {
+          const tilt = (v - 0.5) * Math.PI
+          const flat = Math.cos(tilt) * radius
+          return add(centre, [flat * Math.cos(u * FULL), radius * Math.sin(tilt), flat * Math.sin(u * FULL)])
+        },
+        { around: 7, along: 4, closed: true },
+        () => ({ colour: PALETTE.freckle, shapes: followFace(centre, 1) }),
+      )
+    }),
   )
 }

@@ -7,7 +7,7 @@ import { gridLines, meshField } from '../mesh/surface-nets'
 import { formWeights, type SkinWeights, strongestFour } from '../rig/weights'
 import type { Carriers } from './coat'
 import { FACE_SHAPES, jawShare, type ShapeField } from './face-shapes'
-import { COLLAR, EYE, NOSE } from './forms'
+import { COLLAR, EYE, NOSE, near } from './forms'
 import { BODY_FIELD, CORNER_ANGLE, LIP_SLIT, lipPoint, PLAIN_BODY } from './lips'
 import { SKELETON } from './skeleton'
 
@@ -173,9 +173,6 @@ export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean:
 }
 
 const LIP_LINE = Array.from({ length: 41 }, (_, i) => lipPoint((i / 20 - 1) * CORNER_ANGLE))
-const near = (point: Vec3, spot: Vec3, reach: number) =>
-  Math.exp(-((distance([Math.abs(point[0]), point[1], point[2]], spot) / reach) ** 2))
-
 /** Away from the nose and a little down. */
 function fromNose(point: Vec3): Vec3 {
   const [x, y, z] = normalize(sub(point, [0, NOSE[1] + 0.01, NOSE[2]]))
