@@ -68,6 +68,10 @@ export function bodyField(shape: BodyShape): BodyField {
       d = smoothMin(d, ellipsoid(x - centre[0], y - centre[1], z - centre[2], ...radii), blend)
     for (const [from, to, start, end, blend] of shape.cords)
       d = smoothMin(d, capsule(x, y, z, from, to, start, end), blend)
+    if (z > middle && x < 0.02) d += 0.0045 * Math.exp(-((x / 0.0045) ** 2) - ((y - NAVEL[1]) / 0.006) ** 2)
+    // The hollow along the spine.
+    if (z < middle && x < 0.05)
+      d += 0.0045 * Math.exp(-((x / 0.014) ** 2)) * smoothstep(0.97, 1.06, y) * smoothstep(1.4, 1.28, y)
     return d
   }
 
@@ -78,14 +82,7 @@ export function bodyField(shape: BodyShape): BodyField {
     return smoothMin(d, ellipsoid(x - kx, y - ky - 0.004, z - kz - 0.026, 0.03, 0.036, 0.024), 0.02)
   }
 
-  const [ax, , az] = marks.ankle
-  const foot: Field = (x, y, z) => {
-    let d = capsule(x, y, z, [ax, 0.04, az - 0.024], [ax, 0.036, az - 0.018], 0.032, 0.032)
-    d = smoothMin(d, capsule(x, y, z, [ax, 0.052, az], [ax + 0.008, 0.024, az + 0.122], 0.031, 0.023), 0.026)
-    d = smoothMin(d, ellipsoid(x - ax - 0.008, y - 0.02, z - az - 0.14, 0.041, 0.02, 0.056), 0.018)
-    d = smoothMin(d, capsule(x, y, z, [ax, 0.11, az - 0.002], [ax, 0.05, az - 0.002], 0.03, 0.032), 0.02)
-    return smoothMax(d, 0.002 - y, 0.008)
-  }
+  const foot = footField(marks.ankle)
 
   const arm: Field = (x0, y, z) => smoothMin(upperArm(Math.abs(x0), y, z), forearm(Math.abs(x0), y, z), 0.022)
 
@@ -113,6 +110,7 @@ export function bodyField(shape: BodyShape): BodyField {
 const byHeight = (points: Knots) => tabled(knots(points), 0.8, 1.5, 5e-4)
 
 const FAR = 1
+export const NAVEL: Vec3 = [0, 1.045, 0.08]
 /** From the wrist past the longest fingertip, metres. */
 const HAND_REACH = 0.24
 
@@ -132,6 +130,37 @@ function limb(from: Vec3, to: Vec3, radii: Knots, bow: Vec3): Field {
         pz - axis[2] * t - bow[2] * b,
       ) - radius(t)
     )
+  }
+}
+
+/** From the ankle, metres: out from the middle line, up from the floor, ahead. */
+const TOES: readonly (readonly [from: Vec3, to: Vec3, start: number, end: number])[] = [
+  [[-0.02, 0.016, 0.13], [-0.017, 0.0125, 0.182], 0.0125, 0.0112],
+  [[-0.002, 0.015, 0.134], [0, 0.0105, 0.181], 0.0092, 0.0078],
+  [[0.0105, 0.014, 0.13], [0.013, 0.0098, 0.172], 0.0087, 0.0073],
+  [[0.0215, 0.013, 0.123], [0.025, 0.0092, 0.161], 0.0082, 0.007],
+  [[0.0315, 0.012, 0.112], [0.036, 0.0088, 0.147], 0.008, 0.0068],
+]
+
+/** Her left foot: heel, instep, ball and toes, flat on the floor but for the arch. */
+function footField([ax, , az]: Vec3): Field {
+  return (x0, y, z0) => {
+    const [x, z] = [x0 - ax, z0 - az]
+    let d = ellipsoid(x, y - 0.031, z + 0.02, 0.029, 0.031, 0.035) // heel
+    d = smoothMin(d, capsule(x, y, z, [0, 0.11, -0.002], [0, 0.05, -0.002], 0.029, 0.031), 0.02)
+    d = smoothMin(d, capsule(x, y, z, [-0.006, 0.06, 0.02], [-0.016, 0.027, 0.105], 0.025, 0.018), 0.024)
+    d = smoothMin(d, capsule(x, y, z, [0.008, 0.048, 0.015], [0.021, 0.02, 0.095], 0.025, 0.015), 0.022)
+    d = smoothMin(d, ellipsoid(x - 0.005, y - 0.02, z - 0.112, 0.041, 0.0185, 0.034), 0.014) // ball
+    for (const [side, height, back] of [
+      [-0.029, 0.078, -0.002],
+      [0.03, 0.07, 0.004],
+    ] as const)
+      d = smoothMin(d, Math.hypot(x - side, y - height, z + back) - 0.0085, 0.016) // ankle bones
+    d = smoothMax(d, -ellipsoid(x + 0.036, y + 0.002, z - 0.05, 0.022, 0.02, 0.042), 0.016) // arch
+    let toes = FAR
+    for (const [from, to, start, end] of TOES)
+      toes = smoothMin(toes, capsule(x, y, z, from, to, start, end), 0.0025)
+    return smoothMax(smoothMin(d, toes, 0.01), 0.0015 - y, 0.005)
   }
 }
 

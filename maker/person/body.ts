@@ -6,15 +6,17 @@ import { simplify } from '../mesh/simplify'
 import { heatWeights } from '../rig/heat-weights'
 import type { Joint } from '../rig/skeleton'
 import { bodyCores } from './body-cores'
-import type { BodyShape } from './body-field'
+import { type BodyShape, NAVEL } from './body-field'
 import { toHand } from './hand-joints'
 import type { HeadField } from './head-field'
 import { belowNeckLine } from './head-mesh'
 
-/** Cells of the body's net, metres: everywhere, on the palms, on the fingers. */
+/** Cells of the body's net, metres: everywhere, on palms and feet, on fingers and toes. */
 const CELL = { body: 0.0119, palm: 0.00595, finger: 0.002975 }
-/** Triangles that both hands keep; the fine net is only needed to part the fingers. */
-const HAND_TRIANGLES = 6800
+/** Triangles that hands and feet keep; the fine net is only needed to part fingers and toes. */
+const FINE_TRIANGLES = 8600
+/** Below this lies the foot, and ahead of this its toes, metres. */
+const FOOT = { height: 0.05, toes: 0.1 }
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
 const OVERLAP = 20
 
@@ -41,15 +43,16 @@ export async function buildBody(
     depth: 10,
     cell: (x, y, z) => {
       const along = hand(x, y, z)
-      return along > 76 ? CELL.finger : along > -10 ? CELL.palm : CELL.body
+      const atNavel = Math.hypot(x, y - NAVEL[1], z - NAVEL[2]) < 0.018
+      if (along > 76 || atNavel || (y < FOOT.height && z > FOOT.toes)) return CELL.finger
+      return along > -10 || y < FOOT.height ? CELL.palm : CELL.body
     },
   })
-  const hands = trianglesWhere(whole, (...corners) => corners.every((v) => hand(...at(whole, v)) > -8))
-  const others = whole.triangles.length / 3 - hands.length / 3
-  const keep = new Uint8Array(vertexCount(whole))
-  for (let v = 0; v < keep.length; v++) keep[v] = hand(...at(whole, v)) < 0 ? 1 : 0
+  const fine = (v: number) => whole.positions[v * 3 + 1]! < FOOT.height || hand(...at(whole, v)) > 0
+  const others = trianglesWhere(whole, (...corners) => !corners.every(fine)).length / 3
+  const keep = Uint8Array.from({ length: vertexCount(whole) }, (_, v) => (fine(v) ? 0 : 1))
   const { mesh } = await simplify(whole, {
-    triangles: others + HAND_TRIANGLES,
+    triangles: others + FINE_TRIANGLES,
     keep,
     details: { values: Float32Array.from(fieldNormals(field, whole.positions), (n) => n * 0.4), size: 3 },
   })
