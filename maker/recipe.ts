@@ -31,7 +31,13 @@ export type MakePart = (progress: Progress) => Promise<readonly MadeFile[]>
 
 /** Every character the command makes, in the order in which they are started: the longest first. */
 export const RECIPES: readonly Recipe[] = [
-  { name: 'sarah', parts: [{ name: 'body', module: 'sarah/body.ts' }] },
+  {
+    name: 'sarah',
+    parts: [
+      { name: 'body', module: 'sarah/body.ts' },
+      { name: 'fabrics', module: 'sarah/fabrics.ts' },
+    ],
+  },
   {
     name: 'puppy',
     parts: [

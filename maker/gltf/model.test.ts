@@ -29,7 +29,7 @@ test('writes a skinned model with face shapes that reads back true', async () =>
     ],
     pieces: [
       { name: 'face', surfaces: [quad] },
-      { name: 'later', surfaces: [quad], layered: true, buffer: 'later.bin' },
+      { name: 'later', surfaces: [quad], layered: true, deferred: 'later.bin' },
     ],
     extras: { note: 'kept' },
   })

@@ -7,7 +7,7 @@ import {
   NodeIO,
   type Texture,
 } from '@gltf-transform/core'
-import { EXTMeshoptCompression, KHRTextureBasisu } from '@gltf-transform/extensions'
+import { EXTMeshoptCompression, KHRTextureBasisu, KHRTextureTransform } from '@gltf-transform/extensions'
 import { reorder } from '@gltf-transform/functions'
 import { MeshoptEncoder } from 'meshoptimizer'
 import type { Vec3 } from '../forms/vec3'
@@ -21,7 +21,10 @@ export interface TextureFile {
   /** Its path inside the character folder. */
   readonly path: string
   readonly type: 'image/png' | 'image/jpeg' | 'image/ktx2'
-  readonly bytes: Uint8Array
+  /** None when another part of the recipe makes the file. */
+  readonly bytes?: Uint8Array
+  /** The same picture in several sizes, of which the page loads the one that fits. */
+  readonly variants?: readonly { readonly size: number; readonly uri: string }[]
 }
 
 /** How a surface looks. Two surfaces with the same material object share one material. */
@@ -30,6 +33,10 @@ export interface Look {
   /** Linear light, 0..1. White by default: paint comes from vertex colours or the picture. */
   readonly colour?: readonly [number, number, number]
   readonly picture?: TextureFile
+  /** A normal map. */
+  readonly relief?: TextureFile
+  /** How often its pictures lie side by side on the map. */
+  readonly repeat?: number
   readonly roughness?: number
   readonly metalness?: number
   /** Light of its own, linear. */
@@ -50,6 +57,8 @@ export interface Surface {
   /** Linear light, three or four numbers a vertex; multiplies the look's colour. */
   readonly colours?: ArrayLike<number>
   readonly uvs?: ArrayLike<number>
+  /** Four numbers a vertex, for looks with a normal map. */
+  readonly tangents?: ArrayLike<number>
   /** Which joints carry it; without weights the surface stands still. */
   readonly weights?: SkinWeights
   /** Offsets in metres at full weight, by the face shape's name. */
@@ -66,8 +75,8 @@ export interface Piece {
   readonly name: string
   readonly surfaces: readonly Surface[]
   readonly extras?: Readonly<Record<string, unknown>>
-  /** Its own buffer file, for what is loaded later; else the model's. */
-  readonly buffer?: string
+  /** A buffer file of its own, which the page loads when the piece is first shown. */
+  readonly deferred?: string
   /** Its triangles are to be drawn in the order given. Others are sorted so that they pack and draw well. */
   readonly layered?: boolean
 }
@@ -117,12 +126,17 @@ export async function modelFiles(model: Model, path = 'model.gltf'): Promise<Mad
     ])
     .registerDependencies({ 'meshopt.encoder': MeshoptEncoder })
   const { json, resources } = await io.writeJSON(document)
+  const textures = document.getRoot().listTextures()
+  textures.forEach((texture, i) => {
+    json.images![i]!.uri ??= texture.getURI()
+  })
   json.asset.generator = 'character maker'
   const files = [
     { path, bytes: new TextEncoder().encode(JSON.stringify(json)) },
     ...Object.entries(resources).map(([name, bytes]) => ({ path: name, bytes })),
   ]
-  await checkModel(path, files)
+  const elsewhere = textures.filter((texture) => !texture.getImage()).map((texture) => texture.getURI())
+  await checkModel(path, files, elsewhere)
   return files
 }
 
@@ -162,9 +176,12 @@ class Writer {
 
   piece(piece: Piece): Node {
     const mesh = this.#document.createMesh(piece.name)
-    for (const surface of piece.surfaces) mesh.addPrimitive(this.#surface(surface, piece.buffer))
+    for (const surface of piece.surfaces) mesh.addPrimitive(this.#surface(surface, piece.deferred))
     const names = [...(piece.surfaces[0]?.shapes?.keys() ?? [])]
-    if (names.length) mesh.setExtras({ targetNames: names }).setWeights(names.map(() => 0))
+    mesh.setWeights(names.map(() => 0)).setExtras({
+      ...(names.length ? { targetNames: names } : {}),
+      ...(piece.deferred ? { pellitonDeferred: true } : {}),
+    })
     return this.#document
       .createNode(piece.name)
       .setMesh(mesh)
@@ -172,7 +189,7 @@ class Writer {
   }
 
   #surface(surface: Surface, buffer = this.#mainBuffer) {
-    const { mesh, normals, colours, uvs, weights, shapes } = surface
+    const { mesh, normals, colours, uvs, tangents, weights, shapes } = surface
     const vectors = (values: ArrayLike<number>, step: number) =>
       this.#accessor('VEC3', rounded(values, step), buffer)
     const primitive = this.#document
@@ -187,6 +204,8 @@ class Writer {
     }
     if (uvs)
       primitive.setAttribute('TEXCOORD_0', this.#accessor('VEC2', shares(uvs), buffer).setNormalized(true))
+    if (tangents)
+      primitive.setAttribute('TANGENT', this.#accessor('VEC4', rounded(tangents, STEP.normal), buffer))
     if (weights) {
       primitive.setAttribute('JOINTS_0', this.#accessor('VEC4', Uint8Array.from(weights.joints), buffer))
       primitive.setAttribute(
@@ -215,17 +234,30 @@ class Writer {
       .setDoubleSided(look.bothSides ?? false)
       .setExtras({ ...look.extras })
     if (look.picture) material.setBaseColorTexture(this.picture(look.picture))
+    if (look.relief) material.setNormalTexture(this.picture(look.relief))
+    if (look.repeat) this.#repeat(material, look.repeat)
     if (look.cutoff !== undefined) material.setAlphaMode('MASK').setAlphaCutoff(look.cutoff)
     look.finish?.(material, this.#document)
     this.#materials.set(look, material)
     return material
   }
 
-  picture({ path, type, bytes }: TextureFile): Texture {
+  #repeat(material: Material, times: number): void {
+    const transform = this.#document
+      .createExtension(KHRTextureTransform)
+      .createTransform()
+      .setScale([times, times])
+    for (const info of [material.getBaseColorTextureInfo(), material.getNormalTextureInfo()])
+      info?.setExtension('KHR_texture_transform', transform)
+  }
+
+  picture({ path, type, bytes, variants }: TextureFile): Texture {
     const known = this.#pictures.get(path)
     if (known) return known
     if (type === 'image/ktx2') this.#document.createExtension(KHRTextureBasisu).setRequired(true)
-    const texture = this.#document.createTexture(path).setURI(path).setMimeType(type).setImage(bytes)
+    const texture = this.#document.createTexture(path).setURI(path).setMimeType(type)
+    if (bytes) texture.setImage(bytes)
+    if (variants) texture.setExtras({ pellitonVariants: variants })
     this.#pictures.set(path, texture)
     return texture
   }

@@ -12,6 +12,8 @@ export interface Edge {
   readonly away: Field
   /** What is sewn along it. */
   readonly finish?: BandOptions
+  /** How far apart the points along it lie, in cells; 0.8 unless told otherwise. Wide hems need few. */
+  readonly step?: number
 }
 
 export interface Garment {
@@ -46,7 +48,7 @@ export async function sew(garment: Garment): Promise<{ cloth: Cloth; edges: Clot
     const first = mesh.positions.subarray(loop[0]! * 3, loop[0]! * 3 + 3)
     const edge = edges.find(({ away }) => Math.abs(away(first[0]!, first[1]!, first[2]!)) < 1e-3)
     if (!edge?.finish) return []
-    return [band(field, borderLine(mesh, loop, field, outside, cell * 0.8), edge.finish)]
+    return [band(field, borderLine(mesh, loop, field, outside, cell * (edge.step ?? 0.8)), edge.finish)]
   })
   const details = { values: Float32Array.from(fieldNormals(field, mesh.positions), (n) => n * 0.5), size: 3 }
   const cloth = (await simplify(mesh, { triangles: garment.triangles, details })).mesh

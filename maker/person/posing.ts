@@ -3,6 +3,7 @@ import { type BoneRecord, type Frames, type MatrixRows, parts } from '../../src/
 import { PoseSkeleton, type Rotation } from '../../src/options/pose-skeleton'
 import type { Vec3 } from '../forms/vec3'
 import type { Joint } from '../rig/skeleton'
+import { type Facing, type Reach, reached } from './reach'
 
 /** A turn about an axis of the model's rest space, in degrees, by the right hand. */
 export type Turn = readonly [axis: Vec3, degrees: number]
@@ -15,6 +16,10 @@ export interface Stance {
   readonly turns?: Readonly<Record<string, readonly Turn[]>>
   /** Finger or toe bone to its turns. */
   readonly ends?: Readonly<Record<string, readonly Turn[]>>
+  /** "hand.l" or "foot.r" to its place. It comes before turns of the same limb. */
+  readonly reach?: Readonly<Record<string, Reach>>
+  /** Where on the stage the whole figure stands, metres from the middle, and which way it is turned, degrees. */
+  readonly stage?: { readonly at: Vec3; readonly turn: number }
 }
 
 /** Turns stances into the changes of every posed bone's rest matrix that the character's library holds. */
@@ -22,9 +27,14 @@ export class Poser {
   readonly #bones: readonly BoneRecord[]
   readonly #skeleton: PoseSkeleton
   readonly #rest: Frames
+  readonly #facing: Readonly<Record<string, Facing>>
 
-  /** `joints` are those under pose control, parents before children. */
-  constructor(joints: readonly Joint[]) {
+  /**
+   * @param joints Those under pose control, parents before children.
+   * @param facing Where "hand.l" and the like point and face at rest.
+   */
+  constructor(joints: readonly Joint[], facing: Readonly<Record<string, Facing>>) {
+    this.#facing = facing
     const armature = new Object3D()
     const nodes = new Map<string, Bone>()
     this.#bones = joints.map(({ name, parent, at, turn }) => {
@@ -48,19 +58,24 @@ export class Poser {
     const rotations: Record<string, Rotation> = {}
     for (const [segment, turns] of Object.entries(stance.turns ?? {}))
       rotations[segment] = turned(turns).toArray()
+    const root = stance.root ?? [0, 0, 0]
+    for (const [end, reach] of Object.entries(stance.reach ?? {}))
+      Object.assign(rotations, reached(this.#skeleton, rotations, root, end, reach, this.#facing[end]!))
     const template = this.#bones.map((bone, i) => {
       const turns = stance.ends?.[bone.name]
       return turns ? parts(endFrame(bone, turned(turns))) : this.#rest[i]!
     })
-    const frames = this.#skeleton.frames({ root: stance.root ?? [0, 0, 0], rotations }, template)
+    const frames = this.#skeleton.frames({ root, rotations }, template)
     frames.forEach((frame, i) => {
       const { node } = this.#bones[i]!
       frame.m.decompose(node.position, node.quaternion, node.scale)
       node.updateMatrixWorld(true)
     })
+    const { at, turn } = stance.stage ?? { at: [0, 0, 0], turn: 0 }
+    const stage = new Matrix4().makeRotationY((turn * Math.PI) / 180).setPosition(...at)
     return Object.fromEntries(
       this.#bones.map(({ node, name, world }) => {
-        const delta = node.matrixWorld.clone().multiply(world.clone().invert())
+        const delta = stage.clone().multiply(node.matrixWorld).multiply(world.clone().invert())
         const flat = delta.transpose().elements.map((v) => Math.round(v * 1e6) / 1e6 || 0)
         return [name, [0, 4, 8, 12].map((at) => flat.slice(at, at + 4))]
       }),

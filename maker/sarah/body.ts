@@ -3,7 +3,7 @@ import { pointAt, type Vec3 } from '../forms/vec3'
 import { modelFiles } from '../gltf/model'
 import { png } from '../gltf/png'
 import { type Mesh, trianglesWhere, vertexCount } from '../mesh/mesh'
-import { type BodySkin, buildBody, hairWeights, headWeights } from '../person/body'
+import { buildBody, hairWeights, headWeights } from '../person/body'
 import { type BodyField, bodyField } from '../person/body-field'
 import { type Draft, grouped, headDraft, joinDrafts, mirrored, rigid } from '../person/draft'
 import { ear } from '../person/ear'
@@ -15,18 +15,20 @@ import { nails } from '../person/nails'
 import { type ShadeOptions, Surroundings, shaded } from '../person/shade'
 import type { MadeFile, MakePart } from '../recipe'
 import { rightName } from '../rig/skeleton'
-import { transferWeights } from '../rig/transfer-weights'
 import { strongestFour } from '../rig/weights'
-import { shirt, trousers } from './clothes'
 import { BROW, EYES, FACE_PALETTE } from './colours'
 import { FACE } from './face'
 import { HAIR_STYLE } from './hair'
-import { COVERED, library } from './library'
+import { library } from './library'
 import { FACE_LOOKS, hairLook, NAILS } from './looks'
 import { MOUTH } from './mouth'
 import { BODY, EAR, HEAD } from './shape'
 import { SKELETON } from './skeleton'
-import { type Worn, wardrobe } from './wardrobe'
+import { fitted } from './wardrobe/fitted'
+import { wardrobe } from './wardrobe/garments'
+import { LEGS } from './wardrobe/outfits'
+import { shirt } from './wardrobe/shirt'
+import { trousers } from './wardrobe/trousers'
 
 /** How each kind of surface darkens in folds and under others: skin turns red before it turns dark. */
 const SHADES = {
@@ -34,6 +36,9 @@ const SHADES = {
   hair: [0.55, 0.68, 0.75],
   cloth: [0.9, 0.95, 0.95],
 } as const satisfies Record<string, Vec3>
+
+/** What her hair rests on, and what shades it. */
+const OVER_SKIN = ['Fem-A_Top_Ac_Tshtt']
 
 const FAR: ShadeOptions = { reach: 0.14, lift: 0.0035 }
 /** The neck's skin begins beneath the head's. */
@@ -63,28 +68,35 @@ export const make: MakePart = async (progress) => {
   const skin = plainSkin('Base_Body', face, body, strongestFour(body.weights, SKELETON.length))
 
   progress('sewing her clothes')
-  const clothes = (await wardrobe(fields)).map((worn) => dressed(worn, body))
+  const clothes = await wardrobe(fields)
 
   progress('working out the shade')
   const meshes = [face, ears, mane].map((draft) => draft.mesh)
-  const dressedWorld = new Surroundings([
-    ...meshes,
-    uncovered(body.mesh),
-    ...clothes.map((draft) => draft.mesh),
-  ])
+  const cloth = (node: string) =>
+    clothes.filter((worn) => worn.node === node).flatMap((worn) => worn.parts.map((part) => part.cloth.mesh))
+  const dressedWorld = new Surroundings([...meshes, uncovered(body.mesh), ...OVER_SKIN.flatMap(cloth)])
   // Her skin shows with every outfit, so it is shaded as if she wore none.
   const bareWorld = new Surroundings([...meshes, body.mesh])
-  const pieces = grouped([
+  const bodyPieces = grouped([
     darkened(face, bareWorld, SHADES.skin, FAR),
     darkened(ears, bareWorld, SHADES.skin, FAR),
     ...features,
     darkened(skin, bareWorld, SHADES.skin, UNDER_HEAD),
     ...nailDrafts(),
     darkened(mane, dressedWorld, SHADES.hair, IN_HAIR),
-    ...clothes.map((draft) => darkened(draft, dressedWorld, SHADES.cloth, FAR)),
   ])
+  const wornPieces = clothes.map((worn) => {
+    const around = new Surroundings([
+      ...meshes,
+      body.mesh,
+      ...[worn.node, ...(worn.under ?? [])].flatMap(cloth),
+    ])
+    return fitted(worn, body, (draft) => darkened(draft, around, SHADES.cloth, FAR))
+  })
   progress('packing')
-  return [info(), ...(await modelFiles({ joints: SKELETON, pieces, extras: { pellitonAvatar: library() } }))]
+  const extras = { pellitonResources: { version: 1 }, pellitonAvatar: library() }
+  const pieces = [...bodyPieces, ...wornPieces]
+  return [info(), ...(await modelFiles({ joints: SKELETON, pieces, extras }))]
 }
 
 /** The record by which the app knows a character that was downloaded. */
@@ -141,19 +153,6 @@ function hairDraft(head: HeadField, body: BodyField): Draft {
   return { ...headDraft('Hed_Hair', look, HEAD, locks, weights), normals: locks.normals }
 }
 
-/** A garment as one draft, moved by the skin beneath it. */
-function dressed({ node, look, loose, parts }: Worn, body: BodySkin): Draft {
-  return joinDrafts(
-    parts.map(({ cloth: { mesh, normals }, paint }): Draft => {
-      const colours = Array.from({ length: vertexCount(mesh) }, (_, v) =>
-        paint ? paint(pointAt(mesh.positions, v), pointAt(normals, v)) : [1, 1, 1],
-      ).flat()
-      const weights = strongestFour(transferWeights(body, mesh, loose), SKELETON.length)
-      return { name: node, look, mesh, normals, colours, weights }
-    }),
-  )
-}
-
 function darkened(draft: Draft, world: Surroundings, tint: Vec3, options: ShadeOptions): Draft {
   const open = world.openness(draft.mesh, draft.normals, options)
   return { ...draft, colours: shaded(open, draft.colours, tint) }
@@ -163,7 +162,7 @@ function darkened(draft: Draft, world: Surroundings, tint: Vec3, options: ShadeO
 function uncovered(mesh: Mesh): Mesh {
   const covered = (v: number) => {
     const point = pointAt(mesh.positions, v)
-    return COVERED.min.every((low, k) => point[k]! >= low && point[k]! <= COVERED.max[k]!)
+    return LEGS.min.every((low, k) => point[k]! >= low && point[k]! <= LEGS.max[k]!)
   }
   return { ...mesh, triangles: trianglesWhere(mesh, (...corners) => !corners.every(covered)) }
 }

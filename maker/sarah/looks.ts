@@ -6,7 +6,7 @@ import { linear } from '../gltf/png'
 import type { HeadLooks } from '../person/head'
 
 /** The skin of her head and body. Outfits cut holes into it by this name. */
-const SKIN_NAME = 'Top_Sara01A_M.001'
+export const SKIN_NAME = 'Top_Sara01A_M.001'
 
 function skinLook(picture: TextureFile): Look {
   return {
@@ -97,10 +97,6 @@ export function hairLook(picture: TextureFile): Look {
     extras: { avatarPortrait: 'hair' },
     finish: specular(0.42, [1, 0.74, 0.56]),
   }
-}
-
-export function cloth(name: string, colour: string): Look {
-  return { name, colour: linear(colour), roughness: 0.88, bothSides: true, finish: specular(0.3) }
 }
 
 /** How strongly a surface mirrors light that it does not take up, and in what colour (linear). */

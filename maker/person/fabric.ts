@@ -1,0 +1,131 @@
+import { clamp, mix } from '../forms/curve'
+import { hash } from '../forms/noise'
+import type { Vec3 } from '../forms/vec3'
+import type { Picture } from '../gltf/png'
+
+/*
+ * Fabrics as pictures that go on without a seam. `x` and `y` run from 0 to 1 over one picture, so threads come in
+ * whole numbers. Colours are sRGB, 0..1.
+ */
+
+/** What a fabric shows at a place: how light the thread is (1 is its own colour) and how high it stands, 0..1. */
+export type Weave = (x: number, y: number) => { readonly light: number; readonly height: number }
+
+/** Fine knitted rows, as in a T-shirt. */
+export const jersey: Weave = (x, y) => {
+  const [columns, rows] = [144, 180]
+  const across = (x * columns) % 1
+  const stitch = (y * rows + Math.abs(across - 0.5) * 1.2) % 1
+  const height = (1 - Math.abs(2 * across - 1) ** 2) * (0.4 + 0.6 * Math.sin(Math.PI * stitch))
+  return { light: 0.95 + 0.06 * height + 0.035 * (soft(x, y, 24, 1) - 0.5), height }
+}
+
+/** Strong cotton with slanting ribs, its threads of uneven dye. */
+export const twill: Weave = (x, y) => {
+  const rib = 0.5 + 0.5 * Math.sin(2 * Math.PI * (150 * x + 75 * y))
+  const warp = hash(Math.floor(x * 300), Math.floor(y * 40), 3)
+  const weft = hash(Math.floor(x * 30), Math.floor(y * 300), 4)
+  const light = 0.87 + 0.08 * rib + 0.1 * (warp - 0.5) + 0.05 * (weft - 0.5) + 0.06 * (soft(x, y, 9, 5) - 0.5)
+  return { light, height: rib }
+}
+
+/** Felted wool: soft, cloudy, a few hairs. */
+export const wool: Weave = (x, y) => {
+  const cloud = 0.3 * soft(x, y, 29, 6) + 0.35 * soft(x, y, 71, 7) + 0.35 * soft(x, y, 170, 8)
+  const hairs = soft(x + 0.03 * soft(x, y, 8, 9), y * 0.999, 260, 10)
+  return { light: 0.94 + 0.09 * (cloud - 0.5) + 0.05 * (hairs - 0.5), height: cloud }
+}
+
+/** Smooth cloth with a hardly visible rib. Even rows, so that it packs well. */
+export const crepe: Weave = (x, y) => {
+  const height = 0.5 + 0.25 * Math.sin(2 * Math.PI * 128 * x) + 0.25 * Math.sin(2 * Math.PI * 128 * y)
+  return { light: 0.97 + 0.03 * height, height }
+}
+
+/** Leather's grain. */
+export const leather: Weave = (x, y) => {
+  const height = soft(x, y, 90, 11)
+  return { light: 0.95 + 0.05 * height, height }
+}
+
+/** How much of the second colour shows at a place, 0..1. */
+export type Print = (x: number, y: number) => number
+
+/** Broad checks crossed by fine lines. */
+export const checks: Print = (x, y) => {
+  const band = (v: number) => {
+    const at = (v * 2) % 1
+    const line = Math.abs(at - 0.78) < 0.016 || Math.abs(at - 0.9) < 0.016 ? 0.75 : 0
+    return Math.max(at > 0.08 && at < 0.5 ? 0.46 : 0, line)
+  }
+  return clamp(band(x) + band(y))
+}
+
+/** One fabric in one or two colours. */
+export function woven(
+  weave: Weave,
+  size: number,
+  colour: Vec3,
+  print?: Print,
+  second: Vec3 = colour,
+): Picture {
+  const pixels = new Uint8Array(size * size * 4)
+  for (let j = 0; j < size; j++)
+    for (let i = 0; i < size; i++) {
+      const [x, y] = [(i + 0.5) / size, (j + 0.5) / size]
+      const { light } = weave(x, y)
+      const share = print ? print(x, y) : 0
+      const at = (j * size + i) * 4
+      for (let k = 0; k < 3; k++)
+        pixels[at + k] = Math.round(255 * clamp(mix(colour[k]!, second[k]!, share) * light))
+      pixels[at + 3] = 255
+    }
+  return { width: size, height: size, pixels }
+}
+
+/** A fabric's normal map; `depth` is how steep it is. */
+export function relief(weave: Weave, size: number, depth: number): Picture {
+  const pixels = new Uint8Array(size * size * 4)
+  const heights = Float32Array.from({ length: size * size }, (_, at) => {
+    return weave(((at % size) + 0.5) / size, (Math.floor(at / size) + 0.5) / size).height
+  })
+  const high = (i: number, j: number) => heights[((j + size) % size) * size + ((i + size) % size)]!
+  for (let j = 0; j < size; j++)
+    for (let i = 0; i < size; i++) {
+      const x = (high(i - 1, j) - high(i + 1, j)) * depth
+      const y = (high(i, j + 1) - high(i, j - 1)) * depth
+      const length = Math.hypot(x, y, 1)
+      const normal = [x / length, y / length, 1 / length, 1]
+      pixels.set(
+        normal.map((v) => Math.round(255 * (0.5 + 0.5 * v))),
+        (j * size + i) * 4,
+      )
+      pixels[(j * size + i) * 4 + 3] = 255
+    }
+  return { width: size, height: size, pixels }
+}
+
+/** The picture at half its size. */
+export function halved({ width, height, pixels }: Picture): Picture {
+  const [w, h] = [width / 2, height / 2]
+  const small = new Uint8Array(w * h * 4)
+  for (let j = 0; j < h; j++)
+    for (let i = 0; i < w; i++)
+      for (let k = 0; k < 4; k++) {
+        const at = (2 * j * width + 2 * i) * 4 + k
+        const sum = pixels[at]! + pixels[at + 4]! + pixels[at + width * 4]! + pixels[at + width * 4 + 4]!
+        small[(j * w + i) * 4 + k] = Math.round(sum / 4)
+      }
+  return { width: w, height: h, pixels: small }
+}
+
+/** Soft noise of so many bumps a side that closes on itself, 0..1. */
+function soft(x: number, y: number, cells: number, seed: number): number {
+  const [a, b] = [x * cells, y * cells]
+  const [i, j] = [Math.floor(a), Math.floor(b)]
+  const ease = (t: number) => t * t * (3 - 2 * t)
+  const [u, v] = [ease(a - i), ease(b - j)]
+  const at = (p: number, q: number) =>
+    hash(((p % cells) + cells) % cells, ((q % cells) + cells) % cells, seed)
+  return mix(mix(at(i, j), at(i + 1, j), u), mix(at(i, j + 1), at(i + 1, j + 1), u), v)
+}

@@ -1,0 +1,37 @@
+import { ktx2 } from '../gltf/ktx2'
+import { type Picture, png } from '../gltf/png'
+import { halved, relief, woven } from '../person/fabric'
+import type { MadeFile, MakePart } from '../recipe'
+import { FABRICS, type Fabric, fileOf, SIZES } from './wardrobe/fabrics'
+
+const LARGEST = SIZES[SIZES.length - 1]
+
+/** The pictures of what her clothes are made of, each in every size. */
+export const make: MakePart = async (progress) => {
+  const files: MadeFile[] = []
+  for (const fabric of Object.values<Fabric>(FABRICS)) {
+    progress(`weaving ${fabric.file}`)
+    const cloth = woven(fabric.weave, LARGEST, fabric.colour)
+    for (const picture of everySize(cloth)) {
+      const bytes = fabric.type === 'image/png' ? png(picture, true) : await ktx2(picture)
+      files.push({ path: fileOf(fabric.file, picture.width, fabric.type), bytes })
+    }
+    if (!fabric.relief) continue
+    for (const picture of everySize(relief(fabric.weave, LARGEST, fabric.relief * RELIEF_SCALE)))
+      files.push({
+        path: fileOf(`${fabric.file}-relief`, picture.width, 'image/ktx2'),
+        bytes: await ktx2(picture, { data: true }),
+      })
+  }
+  return files
+}
+
+/** Steepness is told for a picture of 512 pixels; in a larger one neighbours lie closer. */
+const RELIEF_SCALE = LARGEST / SIZES[0]
+
+/** From the largest to the smallest. */
+export function everySize(picture: Picture): Picture[] {
+  const sizes = [picture]
+  while (sizes.length < SIZES.length) sizes.push(halved(sizes.at(-1)!))
+  return sizes
+}

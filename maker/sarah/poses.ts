@@ -1,0 +1,557 @@
+import type { AuthoredPose } from '../../src/options/character-library'
+import type { Vec3 } from '../forms/vec3'
+import { Poser, type Stance } from '../person/posing'
+import type { Reach } from '../person/reach'
+import { bothHands, FACING, fingers, type HandShape, SHAPES } from './hands'
+import { POSED_BONES, SKELETON } from './skeleton'
+
+/*
+ * Her poses, said as an animator would: pelvis and spine by turns, hands and feet by their places. Metres and
+ * degrees in the model's space: x to her left, y up, z ahead.
+ */
+
+const AHEAD: Vec3 = [0, 0, 1]
+const ACROSS: Vec3 = [1, 0, 0]
+const UP: Vec3 = [0, 1, 0]
+
+/** The height of an ankle over a flat sole. */
+const ANKLE = 0.072
+
+/** A foot flat on the floor; the toes point `out` degrees outwards. */
+const stands = (side: 'l' | 'r', x: number, z: number, out = 4): Reach => {
+  const sign = side === 'l' ? 1 : -1
+  const turn = (sign * out * Math.PI) / 180
+  return {
+    at: [x, ANKLE, z],
+    bend: [Math.sin(turn), 0, 1],
+    facing: [
+      [Math.sin(turn), 0, Math.cos(turn)],
+      [0, -1, 0],
+    ],
+  }
+}
+
+/** Arms that hang by themselves, open 11° to 12°, elbows soft. */
+const HANGING: Stance['turns'] = {
+  'clavicle.l': [[AHEAD, -4]],
+  'clavicle.r': [[AHEAD, 5]],
+  'upperArm.l': [[AHEAD, -24]],
+  'upperArm.r': [[AHEAD, 24]],
+  'forearm.l': [[ACROSS, -7]],
+  'forearm.r': [[ACROSS, -10]],
+}
+
+/** She stands on her left leg, the other knee a little bent. */
+const NATURAL: Stance = {
+  root: [0.012, -0.002, 0],
+  turns: {
+    pelvis: [[AHEAD, 1.3]],
+    spine2: [[AHEAD, -1]],
+    spine4: [[AHEAD, -1.2]],
+    neck: [[ACROSS, 1]],
+    head: [
+      [AHEAD, 1.8],
+      [ACROSS, -1],
+    ],
+    ...HANGING,
+    'thigh.l': [[AHEAD, -2.1]],
+    'foot.l': [[AHEAD, 0.8]],
+    'thigh.r': [
+      [ACROSS, -6],
+      [AHEAD, -3],
+    ],
+    'shin.r': [[ACROSS, 11]],
+    'foot.r': [
+      [ACROSS, -5],
+      [AHEAD, 1.7],
+    ],
+  },
+  ends: bothHands(SHAPES.relaxed),
+}
+
+/** Her weight on the right leg, the left foot a small step ahead, her hip out to that side. */
+const ON_RIGHT_LEG: Stance = {
+  root: [-0.034, -0.012, 0],
+  turns: {
+    pelvis: [
+      [AHEAD, -3.4],
+      [UP, 4],
+    ],
+    spine2: [[AHEAD, 2.4]],
+    spine4: [
+      [AHEAD, 2.6],
+      [UP, -3],
+    ],
+    neck: [[AHEAD, -1]],
+    head: [
+      [AHEAD, -3],
+      [UP, 3],
+    ],
+    ...HANGING,
+  },
+  reach: { 'foot.r': stands('r', -0.072, -0.02, 8), 'foot.l': stands('l', 0.088, 0.065, 14) },
+  ends: bothHands(SHAPES.relaxed),
+}
+
+/** The same on the other leg, feet further apart. */
+const ON_LEFT_LEG: Stance = {
+  root: [0.038, -0.014, 0],
+  turns: {
+    pelvis: [
+      [AHEAD, 3.6],
+      [UP, -5],
+    ],
+    spine2: [[AHEAD, -2.6]],
+    spine4: [
+      [AHEAD, -2.4],
+      [UP, 4],
+    ],
+    neck: [[AHEAD, 1]],
+    head: [
+      [AHEAD, 2.5],
+      [UP, -2],
+    ],
+    ...HANGING,
+  },
+  reach: { 'foot.l': stands('l', 0.075, -0.015, 7), 'foot.r': stands('r', -0.11, 0.05, 18) },
+  ends: bothHands(SHAPES.relaxed),
+}
+
+/** A hand resting on the hip, fingers ahead. */
+const onHip = (side: 'l' | 'r', root: Vec3): Reach => {
+  const s = side === 'l' ? 1 : -1
+  return {
+    at: [s * 0.232 + root[0], 1.012, -0.03],
+    bend: [s, 0.1, -0.75],
+    facing: [
+      [-s * 0.36, -0.5, 0.78],
+      [-s * 0.9, -0.1, -0.42],
+    ],
+  }
+}
+
+const BEHIND_BACK: Reach = {
+  at: [-0.085, 1.055, -0.165],
+  bend: [-1, 0, -0.55],
+  facing: [
+    [0.93, -0.2, 0.05],
+    [0, 0.1, -1],
+  ],
+}
+
+type Named = readonly [id: string, label: string, stance: Stance]
+
+const BODY: readonly Named[] = [
+  ['natural', 'Natural', NATURAL],
+  ['Ps007.stand', 'Standing 1', ON_RIGHT_LEG],
+  [
+    'Ps010.stand',
+    'Standing 4',
+    {
+      ...ON_LEFT_LEG,
+      reach: { ...ON_LEFT_LEG.reach, 'hand.l': onHip('l', [0.035, 0, 0]) },
+      stage: { at: [0.26, 0, 0], turn: 0 },
+    },
+  ],
+  [
+    'Ps011.stand',
+    'Standing 5',
+    {
+      ...ON_RIGHT_LEG,
+      // One hand lightly holds the other.
+      reach: {
+        ...ON_RIGHT_LEG.reach,
+        'hand.l': {
+          at: [0.075, 0.955, 0.185],
+          bend: [1, -0.1, -0.5],
+          facing: [
+            [-0.84, -0.46, 0.1],
+            [-0.1, 0, -1],
+          ],
+        },
+        'hand.r': {
+          at: [-0.085, 0.965, 0.165],
+          bend: [-1, -0.1, -0.5],
+          facing: [
+            [0.84, -0.44, 0.16],
+            [0, -0.1, -1],
+          ],
+        },
+      },
+      ends: bothHands(SHAPES.relaxed),
+      stage: { at: [0, 0, 0], turn: 100 },
+    },
+  ],
+  [
+    'Ps012.stand',
+    'Standing 6',
+    {
+      ...ON_LEFT_LEG,
+      turns: {
+        ...ON_LEFT_LEG.turns,
+        head: [
+          [ACROSS, 5],
+          [AHEAD, -5],
+          [UP, -6],
+        ],
+      },
+      // Thinking: the left arm lies across her and carries the other's elbow.
+      reach: {
+        ...ON_LEFT_LEG.reach,
+        'hand.l': {
+          at: [0.0, 1.1, 0.185],
+          bend: [1, -0.4, 0.1],
+          facing: [
+            [-1, 0.06, 0.05],
+            [0.05, 0, -1],
+          ],
+        },
+        'hand.r': {
+          at: [-0.07, 1.33, 0.175],
+          bend: [-0.6, -1, 0.2],
+          facing: [
+            [0.42, 0.88, -0.2],
+            [0.35, 0, -0.94],
+          ],
+        },
+      },
+      ends: {
+        ...fingers('l', SHAPES.relaxed),
+        ...fingers('r', { ...SHAPES.relaxed, middle: [38, 50, 30], ring: [48, 60, 36], pinky: [52, 62, 36] }),
+      },
+      stage: { at: [0, 0.02, 0], turn: 0 },
+    },
+  ],
+  ['Ps013.stand', 'Standing 7', { ...ON_LEFT_LEG, reach: { ...ON_LEFT_LEG.reach, 'hand.r': BEHIND_BACK } }],
+  ['Ps015.stand', 'Standing 8', { ...ON_LEFT_LEG, reach: { ...ON_LEFT_LEG.reach, 'hand.r': BEHIND_BACK } }],
+  [
+    'Ps004.sit',
+    'Sitting 1',
+    {
+      // On the floor with crossed legs, hands on the knees.
+      root: [0, -0.83, -0.02],
+      turns: { pelvis: [[ACROSS, -8]], spine1: [[ACROSS, 5]], spine3: [[ACROSS, 5]], head: [[ACROSS, -2]] },
+      reach: {
+        'foot.l': {
+          at: [-0.105, 0.066, 0.265],
+          bend: [1, 0.5, 0.5],
+          facing: [
+            [-0.86, -0.16, 0.48],
+            [-0.3, -0.62, -0.72],
+          ],
+        },
+        'foot.r': {
+          at: [0.1, 0.07, 0.36],
+          bend: [-1, 0.5, 0.5],
+          facing: [
+            [0.86, -0.16, 0.48],
+            [0.3, -0.62, -0.72],
+          ],
+        },
+        'hand.l': {
+          at: [0.275, 0.295, 0.235],
+          bend: [1, -0.2, -0.6],
+          facing: [
+            [0.12, -0.3, 0.95],
+            [0, -0.95, -0.3],
+          ],
+        },
+        'hand.r': {
+          at: [-0.275, 0.295, 0.235],
+          bend: [-1, -0.2, -0.6],
+          facing: [
+            [-0.12, -0.3, 0.95],
+            [0, -0.95, -0.3],
+          ],
+        },
+      },
+      ends: bothHands(SHAPES.relaxed),
+    },
+  ],
+  [
+    'Ps005.sit',
+    'Sitting 2',
+    {
+      // Both legs to her right, leaning on the left hand.
+      root: [0.05, -0.835, -0.04],
+      turns: {
+        pelvis: [
+          [ACROSS, -5],
+          [AHEAD, -7],
+          [UP, -14],
+        ],
+        spine2: [[AHEAD, 5]],
+        spine4: [
+          [AHEAD, 6],
+          [UP, 10],
+        ],
+        head: [
+          [AHEAD, -4],
+          [UP, 6],
+        ],
+      },
+      reach: {
+        'foot.l': {
+          at: [-0.26, 0.062, 0.16],
+          bend: [0.5, 0.25, 1],
+          facing: [
+            [-0.9, -0.1, -0.4],
+            [0.2, 0.1, -1],
+          ],
+        },
+        'foot.r': {
+          at: [-0.38, 0.062, -0.08],
+          bend: [-0.3, 0.2, 1],
+          facing: [
+            [-0.75, -0.1, -0.65],
+            [0.5, 0.1, -0.85],
+          ],
+        },
+        'hand.l': {
+          at: [0.36, 0.075, -0.1],
+          bend: [0.2, 0, -1],
+          facing: [
+            [0.7, -0.1, 0.5],
+            [0, -1, 0],
+          ],
+        },
+        'hand.r': {
+          at: [-0.13, 0.25, 0.29],
+          bend: [-1, 0, -0.5],
+          facing: [
+            [0.2, -0.25, 0.95],
+            [0, -0.97, -0.25],
+          ],
+        },
+      },
+      ends: { ...fingers('l', SHAPES.flat), ...fingers('r', SHAPES.relaxed) },
+    },
+  ],
+  [
+    'Ps006.sit',
+    'Sitting 3',
+    {
+      // Knees up, both arms round them.
+      root: [0, -0.83, -0.1],
+      turns: {
+        pelvis: [[ACROSS, 2]],
+        spine1: [[ACROSS, 9]],
+        spine3: [[ACROSS, 9]],
+        spine5: [[ACROSS, 5]],
+        neck: [[ACROSS, -5]],
+        head: [[ACROSS, -12]],
+      },
+      reach: {
+        'foot.l': stands('l', 0.075, 0.32, 5),
+        'foot.r': stands('r', -0.075, 0.33, 5),
+        'hand.l': {
+          at: [0.05, 0.335, 0.405],
+          bend: [1, 0, 0.1],
+          facing: [
+            [-0.97, -0.2, 0],
+            [0, 0, -1],
+          ],
+        },
+        'hand.r': {
+          at: [-0.05, 0.3, 0.4],
+          bend: [-1, 0, 0.1],
+          facing: [
+            [0.97, -0.1, 0],
+            [0, 0, -1],
+          ],
+        },
+      },
+      ends: bothHands(SHAPES.relaxed),
+    },
+  ],
+  [
+    'Ps001.heart',
+    'Heart',
+    {
+      ...ON_RIGHT_LEG,
+      reach: {
+        ...ON_RIGHT_LEG.reach,
+        'hand.l': {
+          at: [0.095, 1.2, 0.27],
+          bend: [1, -0.8, 0],
+          facing: [
+            [-0.42, 0.9, 0.05],
+            [-0.9, -0.42, 0],
+          ],
+        },
+        'hand.r': {
+          at: [-0.095, 1.2, 0.27],
+          bend: [-1, -0.8, 0],
+          facing: [
+            [0.42, 0.9, 0.05],
+            [0.9, -0.42, 0],
+          ],
+        },
+      },
+      ends: bothHands(SHAPES.halfHeart),
+    },
+  ],
+  [
+    'Ps008.kneel',
+    'Kneeling',
+    {
+      root: [0, -0.452, 0],
+      turns: { pelvis: [[ACROSS, 2]], spine3: [[ACROSS, 3]], ...HANGING },
+      reach: {
+        'foot.l': {
+          at: [0.08, 0.062, -0.4],
+          bend: [0.1, -0.4, 1],
+          facing: [
+            [0, -0.45, -0.9],
+            [0, 0.9, -0.45],
+          ],
+        },
+        'foot.r': {
+          at: [-0.08, 0.062, -0.4],
+          bend: [-0.1, -0.4, 1],
+          facing: [
+            [0, -0.45, -0.9],
+            [0, 0.9, -0.45],
+          ],
+        },
+      },
+      ends: bothHands(SHAPES.relaxed),
+    },
+  ],
+  [
+    'Ps009.crawl',
+    'Crawling',
+    {
+      root: [0, -0.45, -0.22],
+      turns: { pelvis: [[ACROSS, 78]], spine2: [[ACROSS, 6]], neck: [[ACROSS, -28]], head: [[ACROSS, -36]] },
+      reach: {
+        'foot.l': {
+          at: [0.085, 0.06, -0.63],
+          bend: [0, -1, 0.4],
+          facing: [
+            [0, -0.25, -0.97],
+            [0, 0.97, -0.25],
+          ],
+        },
+        'foot.r': {
+          at: [-0.085, 0.06, -0.55],
+          bend: [0, -1, 0.4],
+          facing: [
+            [0, -0.25, -0.97],
+            [0, 0.97, -0.25],
+          ],
+        },
+        'hand.l': {
+          at: [0.18, 0.055, 0.3],
+          bend: [0.4, 0, -1],
+          facing: [
+            [0.05, -0.1, 1],
+            [0, -1, -0.1],
+          ],
+        },
+        'hand.r': {
+          at: [-0.17, 0.055, 0.2],
+          bend: [-0.4, 0, -1],
+          facing: [
+            [-0.05, -0.1, 1],
+            [0, -1, -0.1],
+          ],
+        },
+      },
+      ends: bothHands(SHAPES.flat),
+    },
+  ],
+  [
+    'Ps019.pistol',
+    'Pistol',
+    {
+      root: [0, -0.035, 0],
+      turns: { pelvis: [[UP, -12]], spine3: [[ACROSS, 5]], spine5: [[UP, 8]], head: [[ACROSS, 2]] },
+      reach: {
+        'foot.l': stands('l', 0.13, 0.11, 6),
+        'foot.r': stands('r', -0.13, -0.08, 26),
+        'hand.r': {
+          at: [-0.03, 1.3, 0.475],
+          bend: [-1, -0.9, 0],
+          facing: [
+            [0.12, 0, 1],
+            [1, 0, -0.12],
+          ],
+        },
+        'hand.l': {
+          at: [0.045, 1.262, 0.462],
+          bend: [1, -0.9, 0],
+          facing: [
+            [-0.34, 0.1, 0.93],
+            [-0.9, 0.26, -0.34],
+          ],
+        },
+      },
+      ends: { ...fingers('r', SHAPES.grip), ...fingers('l', SHAPES.cradle) },
+    },
+  ],
+  [
+    'Ps020.rifle',
+    'Holding a rifle',
+    {
+      ...ON_RIGHT_LEG,
+      // Held low across her, its muzzle down to her left.
+      reach: {
+        ...ON_RIGHT_LEG.reach,
+        'hand.r': {
+          at: [-0.15, 1.07, 0.17],
+          bend: [-1, -0.3, -0.6],
+          facing: [
+            [0.8, -0.42, 0.42],
+            [0.35, -0.2, -0.9],
+          ],
+        },
+        'hand.l': {
+          at: [0.2, 0.95, 0.27],
+          bend: [1, -0.4, -0.4],
+          facing: [
+            [-0.2, 0.45, 0.85],
+            [-0.5, 0.7, -0.4],
+          ],
+        },
+      },
+      ends: { ...fingers('r', SHAPES.grip), ...fingers('l', SHAPES.cradle) },
+    },
+  ],
+]
+
+const HAND_SHAPES: readonly (readonly [id: string, label: string, shape: HandShape])[] = [
+  ['pose1', 'Flat', SHAPES.flat],
+  ['pose2', 'Fist', SHAPES.fist],
+  ['pose3', 'Peace', SHAPES.peace],
+  ['pose4', 'Point', SHAPES.point],
+  ['pose5', 'Thumbs up', SHAPES.thumbsUp],
+]
+
+/** All that she can stand, sit or hold her hands in. */
+export function poses(): AuthoredPose[] {
+  const poser = new Poser(
+    SKELETON.filter((joint) => POSED_BONES.includes(joint.name)),
+    FACING,
+  )
+  const hands = (id: string, label: string, group: AuthoredPose['group'], ends: Stance['ends']) => ({
+    id,
+    label,
+    group,
+    deltas: poser.deltas({ ends }),
+  })
+  return [
+    ...BODY.map(([id, label, stance]) => ({
+      id,
+      label,
+      group: 'body' as const,
+      deltas: poser.deltas(stance),
+    })),
+    ...HAND_SHAPES.flatMap(([id, label, shape]) => [
+      hands(`Hnd.l.${id}`, label, 'leftHand', fingers('l', shape)),
+      hands(`Hnd.r.${id}`, label, 'rightHand', fingers('r', shape)),
+    ]),
+    hands('Hndgrp.rifle', 'Rifle', 'hands', bothHands(SHAPES.cradle, SHAPES.grip)),
+    hands('Hndgrp_pistol', 'Pistol', 'hands', bothHands(SHAPES.cradle, SHAPES.grip)),
+  ]
+}

@@ -1,0 +1,144 @@
+import { smoothstep } from '../../forms/curve'
+import { type Field, smoothMax, smoothMin } from '../../forms/field'
+import { ellipsoid } from '../../forms/solids'
+import type { Vec3 } from '../../forms/vec3'
+import { band, hem } from '../../mesh/cut'
+import { smoothNormals } from '../../mesh/mesh'
+import type { BodyField } from '../../person/body-field'
+import { type Cloth, fold, type Garment, uneven } from '../../person/garment'
+import { cord, laid, traced } from '../../person/trims'
+import { bell, downArm, drape, neckline, roundArm, sleeve } from './measures'
+
+/** Where the skirt is gathered under the belt, metres. */
+export const WAIST = 1.107
+const HEM = 0.49
+
+const SKIRT = drape(
+  [
+    [0.46, 0.232],
+    [0.52, 0.228],
+    [0.65, 0.216],
+    [0.8, 0.203],
+    [0.92, 0.192],
+    [1, 0.172],
+    [1.06, 0.143],
+    [1.105, 0.1255],
+    [1.15, 0.1245],
+  ],
+  [
+    [0.46, 0.168],
+    [0.52, 0.166],
+    [0.65, 0.157],
+    [0.8, 0.144],
+    [0.92, 0.125],
+    [1, 0.108],
+    [1.06, 0.091],
+    [1.105, 0.08],
+    [1.15, 0.082],
+  ],
+  [
+    [0.46, -0.19],
+    [0.52, -0.188],
+    [0.65, -0.178],
+    [0.8, -0.166],
+    [0.92, -0.15],
+    [1, -0.128],
+    [1.06, -0.098],
+    [1.105, -0.079],
+    [1.15, -0.082],
+  ],
+  2.05,
+)
+
+/** A dress of soft jersey: a close top with a V neck, a belted waist, a skirt in folds to the knee. */
+export function dress(body: BodyField): Garment {
+  const arms = sleeve(0.0415, 0.046, 0.11)
+  const field: Field = (x0, y, z) => {
+    const x = Math.abs(x0)
+    let d =
+      smoothMin(body.trunk(x, y, z), ellipsoid(x, y - 1.262, z - 0.05, 0.088, 0.052, 0.046), 0.03) - 0.0055
+    d = smoothMax(d, 1.085 - y, 0.014)
+    if (y < 1.2) d = smoothMin(d, smoothMax(SKIRT(x, y, z) - skirtFolds(x0, y, z), y - 1.104, 0.006), 0.007)
+    d = smoothMin(d, arms(x, y, z), 0.024)
+    return d - topFolds(x0, y, z)
+  }
+  return {
+    field,
+    box: [
+      [-0.36, 0.44, -0.24],
+      [0.36, 1.5, 0.22],
+    ],
+    cell: 0.0125,
+    edges: [
+      { away: neckline([0.083, 0.08, 0.09], 1.45, 1.305), finish: hem(0.009, 0.001) },
+      {
+        away: (x, y, z) => (Math.abs(x) > 0.185 && y > 1.15 ? downArm(x, y, z) - 0.1 : -0.05),
+        finish: hem(0.013, 0.001),
+      },
+      { away: (_x, y) => HEM - y, finish: hem(0.016, 0.0008), step: 1.6 },
+    ],
+    triangles: 5600,
+  }
+}
+
+/** They open from the belt to the hem, none like the next. */
+function skirtFolds(x: number, y: number, z: number): number {
+  const turn = Math.atan2(x, z + 0.018)
+  const [c, s] = [Math.cos(turn), Math.sin(turn)]
+  const deep = 0.0012 + 0.0105 * smoothstep(1.098, 0.72, y)
+  const strength = 0.72 + 0.5 * uneven(c * 2, 7, s * 2)
+  return (
+    deep *
+    fold(turn * 10 + 1.1 * uneven(c * 1.5, y * 1.6, s * 1.5) + 0.4) *
+    strength *
+    smoothstep(1.108, 1.08, y)
+  )
+}
+
+/** It gathers above the belt and creases at the shoulder. */
+function topFolds(x0: number, y: number, z: number): number {
+  const x = Math.abs(x0)
+  const turn = Math.atan2(x, z + 0.012)
+  const [c, s] = [Math.cos(turn), Math.sin(turn)]
+  const gathered = fold((y + 0.025 * Math.cos(turn * 2)) * 100 + 2 * uneven(c * 1.4, y * 10, s * 1.4))
+  let height = 0.0014 * bell(y - 1.15, 0.03) * gathered * smoothstep(0.3, 0.9, turn)
+  if (x > 0.15 && y > 1.112)
+    height +=
+      0.0013 *
+      smoothstep(0.15, 0.18, x) *
+      smoothstep(0.01, 0.06, downArm(x, y, z)) *
+      fold(roundArm(x, y, z) * 5)
+  return height
+}
+
+/** A belt round the waist, with a ring for a buckle. */
+export function belt(dress: Field): { readonly strap: Cloth; readonly buckle: Cloth } {
+  const round = Array.from({ length: 41 }, (_, i): Vec3 => {
+    const turn = (i / 40) * 2 * Math.PI
+    return [Math.sin(turn) * 0.15, WAIST, Math.cos(turn) * 0.11 - 0.003]
+  })
+  const path = traced(dress, round, 0.016).slice(0, -1)
+  const strap = band(dress, path, { profile: BELT })
+  const [, , front] = laid(dress, [0, WAIST, 0.11])
+  const ring = Array.from({ length: 14 }, (_, i): Vec3 => {
+    const turn = (i / 14) * 2 * Math.PI
+    return [
+      0.0165 * Math.cos(turn),
+      WAIST + 0.0165 * Math.sin(turn),
+      front + 0.0055 - 0.002 * Math.cos(turn) ** 2,
+    ]
+  })
+  const buckle = cord(ring, { radius: () => 0.0022, sides: 5, closed: true })
+  return {
+    strap: { mesh: strap, normals: smoothNormals(strap) },
+    buckle: { mesh: buckle, normals: smoothNormals(buckle) },
+  }
+}
+
+const BELT = [
+  [-0.0115, -0.0005],
+  [-0.0105, 0.0028],
+  [0, 0.0034],
+  [0.0105, 0.0028],
+  [0.0115, -0.0005],
+] as const

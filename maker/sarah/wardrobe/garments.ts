@@ -1,0 +1,212 @@
+import type { Vec3 } from '../../forms/vec3'
+import type { Look } from '../../gltf/model'
+import type { BodyField } from '../../person/body-field'
+import type { PatternPiece } from '../../person/cloth-map'
+import { type Cloth, sew } from '../../person/garment'
+import { asSkirt, type Carried, withBone, withSkin } from './carried'
+import { coat, coatTrims, lapels } from './coat'
+import { belt, dress } from './dress'
+import { FABRICS, fabricLook, GOLD, plainLook } from './fabrics'
+import { BOTTOM, TOP } from './pattern'
+import { knot, shirt } from './shirt'
+import { BOOT_SOLE, bootChain, boots, sandals, soles, strapShoes, straps } from './shoes'
+import { brief, ties } from './swimwear'
+import { bag, earrings, rifle } from './things'
+import { beltChain, denim, trousers } from './trousers'
+
+/** One node of her wardrobe. */
+export interface Worn {
+  /** The node's name, by which outfits show it. */
+  readonly node: string
+  readonly parts: readonly WornPart[]
+  readonly pieces: readonly PatternPiece[]
+  readonly carried: Carried
+  /** Nodes that are usually worn over it and shade it. */
+  readonly under?: readonly string[]
+  /** Kept in a buffer file of its own until she first wears it. */
+  readonly deferred?: string
+}
+
+export interface WornPart {
+  readonly cloth: Cloth
+  readonly look: Look
+  /** Linear light that multiplies the look's colour: seams, fading, soles. White when left out. */
+  readonly paint?: (point: Vec3, normal: Vec3) => Vec3
+}
+
+/** Every garment by its node's name. Each slot that a colour may be chosen for is one look. */
+export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit<Worn, 'node'>>>> = {
+  'Fem-A_Top_Ac_Tshtt': async (body) => {
+    const cut = shirt(body, trousers(body).field)
+    const look = {
+      ...fabricLook('Top_Ac_Tshtt', FABRICS.top),
+      // Under the coat its sleeves and back are left out.
+      extras: { avatarBodyMasks: true },
+    }
+    const { cloth, edges } = await sew(cut)
+    return {
+      parts: [
+        { cloth, look },
+        { cloth: edges, look, paint: () => HEM_TONE },
+        { cloth: knot(cut.field), look },
+      ],
+      pieces: TOP,
+      carried: withSkin(4),
+    }
+  },
+
+  'Fem-A_Bot_Ac_ChnPnts_1': async (body) => {
+    const look = fabricLook('Bot_Ac_ChnPnts', FABRICS.pants)
+    const { cloth, edges } = await sew(trousers(body))
+    return {
+      parts: [
+        { cloth, look, paint: denim },
+        { cloth: edges, look, paint: () => [0.62, 0.64, 0.68] },
+      ],
+      pieces: BOTTOM,
+      carried: withSkin(5),
+      under: ['Fem-A_Top_Ac_Tshtt'],
+    }
+  },
+
+  'Fem-A_Bot_Ac_ChnPnts_2': async (body) => ({
+    parts: [{ cloth: beltChain(trousers(body).field), look: GOLD }],
+    pieces: BOTTOM,
+    carried: withSkin(2),
+  }),
+
+  'Fem-A_Whl_Ac_VDress': async (body) => {
+    const look = fabricLook('Whl_Ac_VDress', FABRICS.dress)
+    const cut = dress(body)
+    const { cloth, edges } = await sew(cut)
+    const { strap, buckle } = belt(cut.field)
+    return {
+      parts: [
+        { cloth, look },
+        { cloth: edges, look, paint: () => HEM_TONE },
+        { cloth: strap, look: LEATHER, paint: () => [0.22, 0.13, 0.1] },
+        { cloth: buckle, look: LEATHER },
+      ],
+      pieces: TOP,
+      carried: asSkirt(0.97, 3),
+      deferred: 'dress.bin',
+    }
+  },
+
+  'Fem-A_Top_Ac_ChnCt': async (body) => {
+    const look = fabricLook('Top_Ac_ChnCt', FABRICS.coat)
+    const cut = coat(body)
+    const sewn = [await sew(cut), ...(await Promise.all(lapels(body).map(sew)))]
+    const { buttons, chain } = coatTrims(cut.field)
+    return {
+      parts: [
+        ...sewn.flatMap(({ cloth, edges }) => [
+          { cloth, look },
+          { cloth: edges, look },
+        ]),
+        { cloth: buttons, look, paint: () => [0.2, 0.17, 0.15] },
+        { cloth: chain, look: GOLD },
+      ],
+      pieces: TOP,
+      carried: asSkirt(0.96, 4),
+      deferred: 'coat.bin',
+    }
+  },
+
+  'Fem-A_Bot_Ac_BknBrzl_1': async (body) => {
+    const { cloth, edges } = await sew(brief(body))
+    return {
+      parts: [
+        { cloth, look: SWIMWEAR },
+        { cloth: edges, look: SWIMWEAR, paint: () => HEM_TONE },
+      ],
+      pieces: BOTTOM,
+      carried: withSkin(3),
+    }
+  },
+
+  'Fem-A_Bot_Ac_BknBrzl_2': async (body) => ({
+    parts: [{ cloth: ties(brief(body).field), look: SWIMWEAR }],
+    pieces: BOTTOM,
+    carried: withSkin(1),
+  }),
+
+  'Fem-A_Fot_Ac_Sndlhl': async (body) => {
+    const look = plainLook('Fot_Ac_Sndlhl', '#f4efe7', 0.6)
+    const { cloth, edges } = await sew(sandals(body))
+    const strap = straps(body, [{ front: 0.098, back: 0.082, width: 0.011 }])
+    return {
+      parts: [
+        { cloth, look },
+        { cloth: edges, look },
+        { cloth: strap, look },
+        { cloth: soles(), look, paint: () => [0.62, 0.47, 0.32] },
+      ],
+      pieces: BOTTOM,
+      carried: withSkin(4),
+    }
+  },
+
+  'Fem-A_Fot_Ac_Strphl': async (body) => {
+    const look = plainLook('Fot_Ac_Strphl', '#8a4038', 0.42)
+    const { cloth, edges } = await sew(strapShoes(body))
+    const strap = straps(body, [
+      { front: 0.104, back: 0.1, width: 0.008 },
+      { front: 0.086, back: 0.075, width: 0.008 },
+    ])
+    return {
+      parts: [
+        { cloth, look },
+        { cloth: edges, look },
+        { cloth: strap, look },
+        { cloth: soles(BOOT_SOLE), look, paint: () => [0.42, 0.36, 0.34] },
+      ],
+      pieces: BOTTOM,
+      carried: withSkin(4),
+    }
+  },
+
+  'Fem-A_Fot_Ac_Chnhl': async (body) => {
+    const look = plainLook('Fot_Ac_Chnhl', '#4b3a32', 0.5)
+    const cut = boots(body)
+    const { cloth, edges } = await sew(cut)
+    return {
+      parts: [
+        { cloth, look },
+        { cloth: edges, look },
+        { cloth: soles(BOOT_SOLE), look, paint: () => [0.42, 0.42, 0.44] },
+        { cloth: bootChain(cut.field), look: GOLD },
+      ],
+      pieces: BOTTOM,
+      carried: withSkin(4),
+    }
+  },
+
+  Ac_Jewels: async () => ({
+    parts: [{ cloth: earrings(), look: GOLD }],
+    pieces: TOP,
+    carried: withBone('head.x'),
+  }),
+
+  Ac_Rifle: async () => ({
+    parts: [{ cloth: rifle(), look: plainLook('Ac_Rifle_M', '#3b3f42', 0.5) }],
+    pieces: TOP,
+    carried: withBone('hand.r'),
+    deferred: 'rifle.bin',
+  }),
+
+  Ac_Dodid_Bag: async () => ({
+    parts: [{ cloth: bag(), look: plainLook('Ac_Dodid_Bag', '#7a4a33', 0.55) }],
+    pieces: TOP,
+    carried: withSkin(3),
+    deferred: 'bag.bin',
+  }),
+}
+
+const HEM_TONE: Vec3 = [0.88, 0.9, 0.91]
+const LEATHER = plainLook('Whl_Ac_Belt', '#d8b476', 0.45)
+const SWIMWEAR = plainLook('Bot_Ac_BknBrzl', '#2f6c86', 0.62)
+
+/** Everything she can wear or hold, cut for this body. */
+export const wardrobe = (body: BodyField): Promise<Worn[]> =>
+  Promise.all(Object.entries(GARMENTS).map(async ([node, make]) => ({ node, ...(await make(body)) })))

@@ -1,0 +1,75 @@
+import { clamp, knots, mix, smoothstep, tabled } from '../../forms/curve'
+import type { Field } from '../../forms/field'
+import { slice } from '../../forms/solids'
+import { dot, length, normalize, sub, type Vec3 } from '../../forms/vec3'
+import { LANDMARKS } from '../skeleton'
+
+/** Her measures, as every garment asks them. Model space, metres; both sides alike. */
+
+export type Knots = readonly (readonly [number, number])[]
+
+const { shoulder, elbow, wrist } = LANDMARKS
+const ARM = normalize(sub(elbow, shoulder))
+const FOREARM = normalize(sub(wrist, elbow))
+export const UPPER_ARM_LENGTH = length(sub(elbow, shoulder))
+
+export const byHeight = (points: Knots) => tabled(knots(points), 0, 1.5, 1e-3)
+
+/** A soft bump: 1 at 0, gone at about three times `reach`. */
+export const bell = (v: number, reach: number) => Math.exp(-0.5 * (v / reach) ** 2)
+
+/** How far down her upper arm a point lies, from the shoulder. */
+export const downArm = (x: number, y: number, z: number) => dot(sub([Math.abs(x), y, z], shoulder), ARM)
+
+/** How far down her forearm a point lies, from the elbow. */
+export const downForearm = (x: number, y: number, z: number) => dot(sub([Math.abs(x), y, z], elbow), FOREARM)
+
+/** Where round the upper arm a point lies, radians; 0 is ahead of it. */
+export const roundArm = (x: number, y: number, z: number) =>
+  Math.atan2(z - shoulder[2], (y - shoulder[1]) * ARM[0] - (Math.abs(x) - shoulder[0]) * ARM[1])
+
+/** A sleeve along the upper arm, from one radius at the shoulder to another at `to` metres down. */
+export function sleeve(start: number, end: number, to: number): Field {
+  return (x0, y, z) => {
+    const x = Math.abs(x0)
+    const down = downArm(x, y, z)
+    const along = clamp(down, -0.01, Math.min(to + 0.08, UPPER_ARM_LENGTH))
+    const away = Math.hypot(
+      x - shoulder[0] - ARM[0] * along,
+      y - shoulder[1] - ARM[1] * along + 0.002,
+      z - shoulder[2] - ARM[2] * along,
+    )
+    return away - mix(start, end, clamp(down / to))
+  }
+}
+
+/** A sleeve along the forearm. */
+export const lowerSleeve =
+  (start: number, end: number): Field =>
+  (x0, y, z) => {
+    const x = Math.abs(x0)
+    const along = clamp(downForearm(x, y, z), -0.014, 0.32)
+    const away = Math.hypot(
+      x - elbow[0] - FOREARM[0] * along,
+      y - elbow[1] - FOREARM[1] * along,
+      z - elbow[2] - FOREARM[2] * along,
+    )
+    return away - mix(start, end, clamp(along / 0.28))
+  }
+
+/** Cloth that hangs round the trunk: half its width, its front and its back, by height. */
+export function drape(width: Knots, front: Knots, back: Knots, exponent: number): Field {
+  const [w, f, b] = [byHeight(width), byHeight(front), byHeight(back)]
+  return (x, y, z) => slice(x, z - (f(y) + b(y)) / 2, w(y), (f(y) - b(y)) / 2, exponent)
+}
+
+/** A neckline: above 0 inside the opening, which reaches deeper into a V in front when `vee` names its lowest height. */
+export function neckline(radii: Vec3, height: number, vee?: number): Field {
+  return (x, y, z) => {
+    const [a, b, c] = [x / radii[0], (y - height) / radii[1], (z + 0.004) / radii[2]]
+    const round = (1 - Math.sqrt(a * a + b * b + c * c)) * Math.min(...radii)
+    if (vee === undefined) return round
+    const deep = (y - vee - 1.25 * Math.sqrt(x * x + 1e-5)) * 0.62 - 0.3 * smoothstep(0.02, -0.03, z)
+    return Math.max(round, deep)
+  }
+}

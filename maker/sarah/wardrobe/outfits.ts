@@ -1,0 +1,49 @@
+import type { Accessory, MaskBox, Outfit, Prop } from '../../../src/options/character-library'
+import { SKIN_NAME } from '../looks'
+
+/** The skin under trousers and shoes, which the page leaves out while she wears them. */
+export const LEGS: MaskBox = { min: [-0.24, 0.26, -0.3], max: [0.24, 1.03, 0.3] }
+
+/** The skin under the coat's sleeves and sides. Her neck and the open front stay. */
+const UNDER_COAT: readonly MaskBox[] = [
+  { min: [0.085, 0.98, -0.3], max: [0.6, 1.415, 0.3] },
+  { min: [-0.6, 0.98, -0.3], max: [-0.085, 1.415, 0.3] },
+]
+
+const TROUSERS = ['Fem-A_Bot_Ac_ChnPnts_1', 'Fem-A_Bot_Ac_ChnPnts_2']
+
+/** Other looks are put together from the same garments: the coat's boxes, second and third, go with it. */
+export const OUTFITS: readonly Outfit[] = [
+  {
+    id: 'casual',
+    label: 'Casual',
+    nodes: ['Fem-A_Top_Ac_Tshtt', ...TROUSERS, 'Fem-A_Fot_Ac_Sndlhl'],
+    bodyMasks: { [SKIN_NAME]: [LEGS] },
+  },
+  {
+    id: 'tactical',
+    label: 'Tactical',
+    nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Top_Ac_ChnCt', ...TROUSERS, 'Fem-A_Fot_Ac_Chnhl'],
+    bodyMasks: { [SKIN_NAME]: [LEGS, ...UNDER_COAT] },
+  },
+  {
+    id: 'dress',
+    label: 'Dress',
+    nodes: ['Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Whl_Ac_VDress', 'Fem-A_Fot_Ac_Strphl'],
+  },
+  {
+    id: 'swimwear',
+    label: 'Swimwear',
+    nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Bot_Ac_BknBrzl_2', 'Fem-A_Fot_Ac_Sndlhl'],
+  },
+]
+
+export const ACCESSORIES: readonly Accessory[] = [
+  { id: 'none', label: 'None', nodes: [] },
+  { id: 'earrings', label: 'Earrings', nodes: ['Ac_Jewels'] },
+]
+
+export const PROPS: readonly Prop[] = [
+  { id: 'rifle', label: 'Rifle', nodes: ['Ac_Rifle'], pose: 'Ps020.rifle', hands: 'Hndgrp.rifle' },
+  { id: 'bag', label: 'Bag', nodes: ['Ac_Dodid_Bag'] },
+]

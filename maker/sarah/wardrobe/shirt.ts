@@ -1,0 +1,154 @@
+import { smoothstep } from '../../forms/curve'
+import { type Field, smoothMax, smoothMin } from '../../forms/field'
+import { ellipsoid } from '../../forms/solids'
+import type { Vec3 } from '../../forms/vec3'
+import { hem, joinMeshes } from '../../mesh/cut'
+import { smoothNormals } from '../../mesh/mesh'
+import type { BodyField } from '../../person/body-field'
+import { type Cloth, fold, type Garment, uneven } from '../../person/garment'
+import { cord, laid } from '../../person/trims'
+import { bell, downArm, drape, neckline, roundArm, sleeve } from './measures'
+
+const DRAPE = drape(
+  [
+    [0.93, 0.17],
+    [0.97, 0.167],
+    [1.02, 0.151],
+    [1.1, 0.13],
+    [1.18, 0.133],
+    [1.26, 0.14],
+    [1.32, 0.141],
+    [1.36, 0.135],
+  ],
+  [
+    [0.93, 0.104],
+    [0.96, 0.103],
+    [1.02, 0.099],
+    [1.1, 0.096],
+    [1.18, 0.1],
+    [1.25, 0.107],
+    [1.29, 0.1035],
+    [1.33, 0.09],
+    [1.36, 0.073],
+  ],
+  [
+    [0.93, -0.135],
+    [0.96, -0.133],
+    [1.02, -0.114],
+    [1.1, -0.097],
+    [1.18, -0.103],
+    [1.26, -0.113],
+    [1.33, -0.114],
+    [1.36, -0.108],
+  ],
+  2.2,
+)
+
+/** The height of the knot in front, metres. */
+const KNOT = 0.992
+
+/** A T-shirt that hangs from the shoulders and the bust, over the trousers, its hem tied in front. */
+export function shirt(body: BodyField, trousers: Field): Garment {
+  const arms = sleeve(0.0405, 0.048, 0.15)
+  const field: Field = (x0, y, z) => {
+    const x = Math.abs(x0)
+    // Cloth spans the hollow between the breasts.
+    let d =
+      smoothMin(body.trunk(x, y, z), ellipsoid(x, y - 1.262, z - 0.05, 0.088, 0.052, 0.046), 0.03) - 0.005
+    if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
+    if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.005, 0.01)
+    return smoothMin(d, arms(x, y, z), 0.02) - folds(x0, y, z)
+  }
+  return {
+    field,
+    box: [
+      [-0.42, 0.9, -0.2],
+      [0.42, 1.5, 0.2],
+    ],
+    cell: 0.0115,
+    edges: [
+      { away: neckline([0.08, 0.074, 0.086], 1.446), finish: hem(0.014, 0.0014) },
+      {
+        away: (x, y, z) => (Math.abs(x) > 0.19 ? downArm(x, y, z) - 0.142 : -0.05),
+        finish: hem(0.016, 0.0008),
+      },
+      { away: (x, y, z) => hemHeight(x, z) - y, finish: hem(0.015, 0.0008) },
+    ],
+    triangles: 3900,
+  }
+}
+
+/** The knot pulls the hem up in front. */
+function hemHeight(x: number, z: number): number {
+  const turn = Math.atan2(x, z)
+  return 0.96 + 0.004 * Math.cos(2 * turn) + 0.022 * bell(turn, 0.34)
+}
+
+/** They hang from the bust, gather at the waist, run to the knot, pull from the armpit and crease the sleeve; metres. */
+function folds(x0: number, y: number, z: number): number {
+  const x = Math.abs(x0)
+  const turn = Math.atan2(x0, z + 0.012)
+  // Places on a circle, so that what differs from fold to fold closes behind her.
+  const [c, s] = [Math.cos(turn), Math.sin(turn)]
+  const hanging = fold(turn * 7 + 0.5 + 1.3 * uneven(c * 1.2, y * 6, s * 1.2))
+  const [kx, ky] = [x0, y - KNOT]
+  const toKnot = Math.hypot(kx, ky)
+  const nearKnot = z > 0 ? bell(toKnot, 0.075) : 0
+  let height =
+    0.0026 *
+    smoothstep(1.25, 1.08, y) *
+    hanging *
+    (0.45 + 0.55 * uneven(c * 1.6, y * 5, s * 1.6 + 9)) *
+    (1 - nearKnot)
+  const pulled = fold(Math.atan2(ky, kx) * 6 + 0.6 + 0.9 * uneven(x0 * 14, y * 14, 3))
+  height += 0.0032 * nearKnot * smoothstep(0.008, 0.04, toKnot) * pulled
+  const round = Math.abs(turn)
+  const gathered = fold(
+    (y + 0.042 * Math.cos(round * 1.5 + 0.6)) * 85 + 2.4 * uneven(c * 1.4, s * 1.4, y * 4),
+  )
+  height +=
+    0.0021 * bell(y - 1.075, 0.052) * gathered * smoothstep(0.35, 1.1, round) * smoothstep(2.9, 2.2, round)
+  const [ax, ay] = [x - 0.14, y - 1.322]
+  const from = Math.atan2(ay, -ax)
+  const fromArmpit = Math.exp(-(((Math.hypot(ax, ay) - 0.066) / 0.036) ** 2)) * smoothstep(0.028, -0.005, ax)
+  height += 0.0014 * Math.sin(from * 6 + 1.2) * fromArmpit * smoothstep(0.75, 0.15, Math.abs(from + 0.38))
+  if (x > 0.15) {
+    const down = downArm(x, y, z)
+    const crease = fold(down * 75 + 1.4 * Math.sin(roundArm(x, y, z) + 1) + 1)
+    height += 0.0015 * smoothstep(0.02, 0.07, down) * smoothstep(0.175, 0.12, down) * crease
+  }
+  return height
+}
+
+/** The knot itself, with its two short ends. */
+export function knot(shirt: Field): Cloth {
+  const [, , front] = laid(shirt, [0, KNOT, 0.12])
+  const at = (x: number, y: number, z: number): Vec3 => [x, KNOT + y, front + z]
+  const wrap = cord(
+    [
+      at(-0.004, 0.016, 0),
+      at(-0.002, 0.009, 0.008),
+      at(0.001, 0, 0.0105),
+      at(0.003, -0.009, 0.007),
+      at(0.003, -0.016, 0),
+    ],
+    {
+      radius: (t) => 0.008 + 0.002 * Math.sin(Math.PI * t),
+      sides: 9,
+    },
+  )
+  const ends = [-1, 1].map((side) =>
+    cord(
+      [
+        at(side * 0.002, -0.004, 0.004),
+        at(side * 0.014, -0.013, 0.009),
+        at(side * 0.024, -0.03, 0.0105),
+        at(side * 0.029, -0.05, 0.009),
+        at(side * 0.031, -0.062, 0.008),
+      ],
+      { radius: (t) => 0.0065 + 0.0065 * t, sides: 8, flat: { field: (_x, _y, z) => z, share: 0.3 } },
+    ),
+  )
+  const mesh = joinMeshes([wrap, ...ends])
+  return { mesh, normals: smoothNormals(mesh) }
+}

@@ -1,0 +1,232 @@
+import { knots, mix, pathThrough, smoothstep, tabled } from '../../forms/curve'
+import { type Field, rayToSurface, smoothMax, smoothMin } from '../../forms/field'
+import { capsule } from '../../forms/solids'
+import { add, type Vec3 } from '../../forms/vec3'
+import { type BandOptions, hem, joinMeshes, turned } from '../../mesh/cut'
+import { loft } from '../../mesh/loft'
+import { type Mesh, smoothNormals } from '../../mesh/mesh'
+import type { BodyField } from '../../person/body-field'
+import type { Cloth, Garment } from '../../person/garment'
+import { chain, cord, traced } from '../../person/trims'
+import { LANDMARKS } from '../skeleton'
+import { bell } from './measures'
+
+const { ankle } = LANDMARKS
+const TOE_OUT = 0.06 // radians
+
+/** A shoe's own frame: x across, z along the foot, from the ankle. */
+function inShoe(x: number, z: number): readonly [number, number] {
+  const across = Math.abs(x) - ankle[0]
+  return [
+    across * Math.cos(TOE_OUT) - z * Math.sin(TOE_OUT),
+    across * Math.sin(TOE_OUT) + z * Math.cos(TOE_OUT),
+  ]
+}
+
+function outOfShoe(across: number, along: number): readonly [x: number, z: number] {
+  const [c, s] = [Math.cos(TOE_OUT), Math.sin(TOE_OUT)]
+  return [ankle[0] + across * c + along * s, along * c - across * s]
+}
+
+/** The foot's outline on the floor. */
+function outline(x: number, z: number): number {
+  const heel: [Vec3, Vec3] = [
+    [0, 0, -0.046],
+    [0.003, 0, 0.09],
+  ]
+  const toes: [Vec3, Vec3] = [
+    [0.003, 0, 0.09],
+    [-0.002, 0, 0.134],
+  ]
+  return smoothMin(capsule(x, 0, z, ...heel, 0.032, 0.0435), capsule(x, 0, z, ...toes, 0.0435, 0.032), 0.012)
+}
+
+const INSTEP = tabled(
+  knots([
+    [-0.082, 0.08],
+    [-0.04, 0.088],
+    [0, 0.09],
+    [0.028, 0.086],
+    [0.062, 0.074],
+    [0.1, 0.058],
+    [0.135, 0.048],
+    [0.17, 0.04],
+  ]),
+  -0.1,
+  0.2,
+  1e-3,
+)
+
+/** The leather round the foot, before anything is cut out of it. */
+const upper: Field = (x0, y, z0) => {
+  const [x, z] = inShoe(x0, z0)
+  const side = outline(x, z) + 0.001 + Math.max(0, y - 0.026) * 0.1 - 0.002 * bell(y - 0.044, 0.018)
+  return smoothMax(smoothMax(side, (y - INSTEP(z) - 0.003) * 0.9, 0.052), 0.012 - y, 0.004)
+}
+
+/** A shoe cut from the leather: it ends where `away`, in the shoe's own frame, rises above 0. */
+function shoe(
+  body: BodyField,
+  away: Field,
+  finish: BandOptions,
+  triangles: number,
+  leather = upper,
+  top = 0.13,
+): Garment {
+  return {
+    // Never tighter than her foot.
+    field: (x, y, z) => smoothMin(leather(x, y, z), Math.max(body.body(x, y, z) - 0.003, 0.004 - y), 0.008),
+    box: [
+      [-0.15, -0.01, -0.12],
+      [0.15, top, 0.21],
+    ],
+    cell: 0.006,
+    edges: [
+      {
+        away: (x0, y, z0) => {
+          const [x, z] = inShoe(x0, z0)
+          return away(x, y, z)
+        },
+        finish,
+        step: 1.8,
+      },
+    ],
+    triangles,
+  }
+}
+
+/** Sandals: two bands over the toes and a low cup round the heel. */
+export const sandals = (body: BodyField): Garment =>
+  shoe(
+    body,
+    (_x, y, z) => {
+      const band = 0.062 - 0.25 * (y - 0.03) - z
+      const cup = Math.min(z + 0.028, 0.6 * (y - 0.036) + z + 0.03)
+      const open = Math.min(band, Math.max(cup, y - 0.05 - 0.1 * Math.max(0, -z - 0.04)))
+      const between = 0.009 - Math.abs(z - 0.098 + 0.25 * (y - 0.03))
+      return Math.min(Math.max(open, between), y - 0.024)
+    },
+    hem(0.004, 0.0012),
+    1100,
+  )
+
+/** A low-cut shoe that two straps hold. */
+export const strapShoes = (body: BodyField): Garment =>
+  shoe(
+    body,
+    (_x, y, z) => {
+      const throat = 0.098 - z
+      const rim = y - 0.036 - 0.022 * smoothstep(-0.02, -0.07, z) - 0.014 * smoothstep(0.05, 0.1, z)
+      return Math.min(throat, rim)
+    },
+    hem(0.004, 0.0012),
+    1200,
+  )
+
+/** Ankle boots, close enough for trousers to fall over them. */
+export function boots(body: BodyField): Garment {
+  const field: Field = (x, y, z) =>
+    smoothMin(upper(x, y, z), smoothMax(body.leg(x, y, z) - 0.0045, 0.05 - y, 0.01), 0.024)
+  return shoe(body, (_x, y) => y - 0.15, hem(0.008, 0.0012), 1700, field, 0.18)
+}
+
+/** What holds the sandals and the strap shoes: flat straps round the ankle and over the instep. */
+export function straps(body: BodyField, places: readonly StrapPlace[]): Cloth {
+  const skin: Field = (x, y, z) => body.body(x, y, z) - 0.0012
+  const left = places.map(({ front, back, width }) => {
+    const path = Array.from({ length: STRAP_POINTS }, (_, i): Vec3 => {
+      const turn = (i / STRAP_POINTS) * 2 * Math.PI
+      const from: Vec3 = [ankle[0], mix(back, front, 0.5 + 0.5 * Math.cos(turn)), ankle[2]]
+      const out: Vec3 = [Math.sin(turn), 0, Math.cos(turn)]
+      return add(from, out, rayToSurface(skin, from, out, 0.12))
+    })
+    return cord(path, { radius: () => width / 2, sides: 5, closed: true, flat: { field: skin, share: 0.28 } })
+  })
+  return both(joinMeshes(left))
+}
+
+const STRAP_POINTS = 18
+
+export interface StrapPlace {
+  /** Its height ahead of the ankle and behind it, metres. */
+  readonly front: number
+  readonly back: number
+  readonly width: number
+}
+
+/** The chain over a boot's instep. */
+export function bootChain(boot: Field): Cloth {
+  const corners = Array.from({ length: 15 }, (_, i): Vec3 => {
+    const turn = (i / 14 - 0.5) * 3.4
+    const [x, z] = outOfShoe(0.05 * Math.sin(turn), 0.012 + 0.07 * Math.cos(turn))
+    return [x, 0.066 + 0.014 * Math.cos(turn), z]
+  })
+  return both(chain(traced(boot, corners, 0.008, 0.002), 0.021, 0.0019))
+}
+
+export interface SoleShape {
+  /** From the ground up: how far it stands out beyond the shoe, and its height. */
+  readonly profile: readonly Vec3[]
+  /** How much the toes are turned up, metres. */
+  readonly rise: number
+}
+
+/** Thicker, standing out all round: what a boot or a heeled shoe stands on. */
+export const BOOT_SOLE: SoleShape = {
+  profile: [
+    [-0.02, 0.001, 0],
+    [0.003, 0.001, 0],
+    [0.0085, 0.003, 0],
+    [0.0095, 0.012, 0],
+    [0.0085, 0.021, 0],
+    [0.002, 0.0245, 0],
+  ],
+  rise: 0.006,
+}
+
+export const FLAT_SOLE: SoleShape = {
+  profile: [
+    [-0.02, 0.001, 0],
+    [-0.003, 0.001, 0],
+    [0.002, 0.004, 0],
+    [0.0032, 0.011, 0],
+    [0.0026, 0.018, 0],
+    [0.0005, 0.0225, 0],
+    [-0.006, 0.0235, 0],
+  ],
+  rise: 0.009,
+}
+
+/** Both soles, turned up a little at the toes. */
+export function soles({ profile, rise }: SoleShape = FLAT_SOLE): Cloth {
+  const middle = 0.04
+  const left = loft(
+    (u, v) => {
+      const turn = u * 2 * Math.PI
+      const [x, z] = [Math.sin(turn), Math.cos(turn)]
+      let [near, far] = [0, 0.2]
+      for (let i = 0; i < 24; i++) {
+        const reach = (near + far) / 2
+        if (outline(x * reach, middle + z * reach) < 0) near = reach
+        else far = reach
+      }
+      const [out, height] = pathThrough(profile, v)
+      const [across, along] = [x * (near + out), middle + z * (near + out)]
+      const lifted = rise * smoothstep(0.095, 0.175, along) ** 1.5
+      const [px, pz] = outOfShoe(across, along)
+      return [px, height + lifted * (1 - 12 * height), pz]
+    },
+    { around: 30, along: 7, closed: true },
+  ).mesh
+  return both(left)
+}
+
+/** A left piece and its mirror image. */
+export function both(left: Mesh): Cloth {
+  const right = turned({
+    positions: left.positions.map((v, i) => (i % 3 ? v : -v)),
+    triangles: left.triangles,
+  })
+  const mesh = joinMeshes([left, right])
+  return { mesh, normals: smoothNormals(mesh) }
+}

@@ -1,0 +1,88 @@
+import { add, type Vec3 } from '../../forms/vec3'
+import { joinMeshes, turned } from '../../mesh/cut'
+import { type Mesh, smoothNormals } from '../../mesh/mesh'
+import type { Cloth } from '../../person/garment'
+import { fromHand } from '../../person/hand-joints'
+import { block, cord } from '../../person/trims'
+import { HEAD } from '../shape'
+import { HAND } from '../skeleton'
+import { both } from './shoes'
+
+/** Small rings with a drop, at the lobes of her ears. */
+export function earrings(): Cloth {
+  const at = (x: number, y: number, z: number): Vec3 => [
+    HEAD.origin[0] + (x * HEAD.scale) / 1000,
+    HEAD.origin[1] + (y * HEAD.scale) / 1000,
+    HEAD.origin[2] + (z * HEAD.scale) / 1000,
+  ]
+  const ring = Array.from({ length: 14 }, (_, i): Vec3 => {
+    const turn = (i / 14) * 2 * Math.PI
+    return at(72 + 1.2 * Math.cos(turn), -43 - 6 * Math.cos(turn), 1 + 6 * Math.sin(turn))
+  })
+  const drop = cord([at(71.5, -48, 1), at(71.5, -53, 1), at(71.5, -58, 1)], {
+    radius: (t) => 0.0011 + 0.0024 * Math.sin(Math.PI * t ** 1.6),
+    sides: 7,
+  })
+  return both(joinMeshes([cord(ring, { radius: () => 0.0009, sides: 5, closed: true }), drop]))
+}
+
+/** In the right hand's frame, metres: ahead along the fingers, up towards the thumb, out of the hand's back. */
+const GRIP: Vec3 = [72, -26, -4] // millimetres in the hand
+
+/** Where her other hand holds it: this far ahead of the grip and above it, metres. */
+export const FORE_END = { ahead: 0.3, up: 0.045 }
+
+/** A short rifle, lying in her right hand at rest as it does when she holds it. */
+export function rifle(): Cloth {
+  const { along, thumb, back } = HAND
+  const grip = fromHand(HAND, GRIP)
+  const at = (ahead: number, up: number, side = 0): Vec3 =>
+    add(add(add(grip, along, ahead), thumb, up), back, side)
+  const box = (ahead: number, up: number, half: Vec3, round = 0.004) =>
+    block(at(ahead, up), [thumb, back, along], [half[0], half[1], half[2]], round)
+  const tube = (from: Vec3, to: Vec3, radius: number, sides = 9) =>
+    cord([from, to], { radius: () => radius, sides })
+  const left: Mesh[] = [
+    box(0.06, 0.055, [0.028, 0.018, 0.13], 0.006), // receiver
+    box(FORE_END.ahead, FORE_END.up + 0.012, [0.022, 0.02, 0.115], 0.007), // fore-end
+    tube(at(0.38, 0.062), at(0.55, 0.062), 0.0085),
+    tube(at(0.53, 0.062), at(0.58, 0.062), 0.0125),
+    box(-0.15, 0.05, [0.014, 0.012, 0.09]), // stock
+    box(-0.235, 0.03, [0.05, 0.014, 0.013], 0.005),
+    cord([at(0.012, 0.035), at(0, 0), at(-0.018, -0.05)], { radius: () => 0.0155, sides: 8 }), // grip
+    cord([at(0.095, 0.03), at(0.105, -0.04), at(0.125, -0.095)], { radius: () => 0.0165, sides: 6 }), // magazine
+    box(0.08, 0.094, [0.007, 0.008, 0.12], 0.002), // rail
+    tube(at(0.02, 0.118), at(0.14, 0.118), 0.016, 10), // scope
+    box(0.08, 0.104, [0.006, 0.007, 0.02], 0.002),
+  ]
+  const mesh = joinMeshes(left)
+  const right = turned({
+    positions: mesh.positions.map((v, i) => (i % 3 ? v : -v)),
+    triangles: mesh.triangles,
+  })
+  return { mesh: right, normals: smoothNormals(right) }
+}
+
+/** A small bag at her right hip, its strap over the shoulder. */
+export function bag(): Cloth {
+  const axes = [
+    [0, 0, 1],
+    [0, 1, 0],
+    [1, 0, 0],
+  ] as const
+  const strap: readonly Vec3[] = [
+    [-0.225, 0.95, 0.07],
+    [-0.2, 1.1, 0.075],
+    [-0.165, 1.28, 0.07],
+    [-0.135, 1.425, 0.01],
+    [-0.165, 1.3, -0.1],
+    [-0.2, 1.1, -0.085],
+    [-0.225, 0.95, -0.06],
+  ]
+  const mesh = joinMeshes([
+    block([-0.235, 0.88, 0.005], axes, [0.1, 0.07, 0.028], 0.012),
+    block([-0.262, 0.905, 0.005], axes, [0.102, 0.042, 0.006], 0.004),
+    cord(strap, { radius: () => 0.007, sides: 5 }),
+  ])
+  return { mesh, normals: smoothNormals(mesh) }
+}

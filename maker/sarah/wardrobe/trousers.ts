@@ -1,0 +1,81 @@
+import { clamp, mix, smoothstep } from '../../forms/curve'
+import { type Field, smoothMax, smoothMin } from '../../forms/field'
+import type { Vec3 } from '../../forms/vec3'
+import { hem } from '../../mesh/cut'
+import { smoothNormals } from '../../mesh/mesh'
+import type { BodyField } from '../../person/body-field'
+import { type Cloth, type Garment, uneven } from '../../person/garment'
+import { chain, traced } from '../../person/trims'
+import { LANDMARKS } from '../skeleton'
+import { bell } from './measures'
+
+const { hip, knee, ankle } = LANDMARKS
+
+/** Straight trousers to the ankle. */
+export function trousers(body: BodyField): Garment {
+  const field: Field = (x0, y, z) => {
+    const x = Math.abs(x0)
+    const [thigh, shin] = [
+      clamp((hip[1] - y) / (hip[1] - knee[1])),
+      clamp((knee[1] - y) / (knee[1] - ankle[1])),
+    ]
+    const upper = y > knee[1]
+    const cx = upper ? mix(hip[0] - 0.001, knee[0], thigh) : mix(knee[0], ankle[0] + 0.001, shin)
+    const cz = upper ? mix(0.004, knee[2] + 0.001, thigh) : mix(knee[2] + 0.001, ankle[2] + 0.006, shin)
+    const radius = upper ? mix(0.08, 0.058, thigh ** 0.85) : mix(0.058, 0.046, shin ** 0.8)
+    let leg = Math.hypot(x - cx, z - cz) - radius
+    leg = smoothMin(leg, body.leg(x, y, z) - 0.004, 0.012)
+    leg = smoothMax(smoothMax(leg, y - 0.985, 0.06), (0.003 - x) * 0.9, 0.009)
+    const d = y > 0.76 ? smoothMin(body.trunk(x, y, z) - 0.005, leg, 0.04) : leg
+
+    const round = Math.atan2(z - cz, x - cx)
+    const atKnee = Math.sin(y * 115 + 2.2 * Math.sin(round + 0.6) + 1.5 * uneven(round * 1.5, y * 10, 2))
+    const atHem = Math.sin(y * 150 + 1.7 * Math.sin(round + 0.3) + 1.6 * uneven(round * 1.2, y * 12, 5))
+    const atHip = Math.sin((y - x * 0.55) * 130 + uneven(x * 20, y * 20, 3))
+    return (
+      d -
+      0.0019 * bell(y - 0.505, 0.046) * atKnee * (0.6 + 0.4 * Math.sin(round + 2.4)) -
+      0.002 * bell(y - 0.14, 0.052) * atHem -
+      0.0017 * bell(y - 0.878, 0.034) * atHip * smoothstep(0.01, 0.04, z) * smoothstep(0.02, 0.06, x)
+    )
+  }
+  return {
+    field,
+    box: [
+      [-0.25, 0.04, -0.2],
+      [0.25, 1.14, 0.18],
+    ],
+    cell: 0.013,
+    edges: [
+      { away: (_x, y) => y - 1.05, finish: hem(0.03, 0.0016) },
+      { away: (_x, y) => 0.085 - y, finish: hem(0.018, 0.0012) },
+    ],
+    triangles: 3400,
+  }
+}
+
+/** A chain that hangs from the belt at her left hip. */
+export function beltChain(trousers: Field): Cloth {
+  const hung = (drop: number): Vec3[] =>
+    Array.from({ length: 13 }, (_, i) => {
+      const t = i / 12
+      const turn = mix(0.42, 1.5, t)
+      return [0.2 * Math.sin(turn), 0.985 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
+    })
+  const mesh = chain(traced(trousers, hung(0.085), 0.008, 0.0055), 0.0165, 0.0017)
+  return { mesh, normals: smoothNormals(mesh) }
+}
+
+/** Worn pale on thighs, knees and seat, deep blue at the sides and the waist. Linear light. */
+export function denim([x0, y, z]: Vec3, normal: Vec3): Vec3 {
+  const x = Math.abs(x0)
+  const front = smoothstep(0.25, 0.95, normal[2]) * bell(x - 0.088, 0.034)
+  const pale =
+    front * (0.5 * bell(y - 0.745, 0.105) + 0.4 * bell(y - 0.5, 0.04)) +
+    0.35 * smoothstep(0.3, 0.95, -normal[2]) * bell(y - 0.88, 0.055) +
+    0.08 * uneven(x * 50, y * 30, z * 50)
+  const outward = normal[0] * Math.sign(x0)
+  const deep = 0.5 * smoothstep(0.2, -0.9, outward) + 0.35 * smoothstep(0.93, 1.01, y)
+  const light = mix(0.74, 1.35, Math.max(0, pale)) * (1 - 0.4 * deep)
+  return [light * 0.95, light, light * 1.03]
+}
