@@ -1,6 +1,6 @@
 import { type Quaternion, Vector3 } from 'three'
 import { type Curve, ramp } from './curve'
-import { deepest, type Flesh, fleshOf } from './flesh'
+import { bulkOf, deepest, type Flesh } from './flesh'
 import { type KeyPose, type Layer, poseCurves, valuesAt } from './pose'
 import type { Footings, Posture, PuppetRig } from './puppet'
 import { type Gait, type Path, strides } from './strides'
@@ -73,12 +73,7 @@ export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): B
     return posture
   }
 
-  // What trails finds its own way over the floor.
-  const trails = new Set(Object.values(rig.puppet.chains).flatMap((chain) => chain.joints))
-  const bulk = fleshOf(
-    rig,
-    flesh.filter(({ joint }) => !trails.has(joint)),
-  )
+  const bulk = bulkOf(rig, flesh)
   const trailing = new Trailing(rig)
   const perFrame = Math.max(1, Math.round(STEPS / fps))
   const dt = 1 / (fps * perFrame)

@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { Box3, Vector3 } from 'three'
 import type { Vec3 } from '../rig/skeleton'
 import type { Posture, PuppetRig } from './puppet'
 
@@ -24,13 +24,40 @@ export function fleshOf(rig: PuppetRig, flesh: readonly Flesh[]): HungFlesh[] {
   })
 }
 
+/** Her flesh without what trails behind, like ears and tail: it finds its own way over the floor. */
+export function bulkOf(rig: PuppetRig, flesh: readonly Flesh[]): HungFlesh[] {
+  const trails = new Set(Object.values(rig.puppet.chains).flatMap((chain) => chain.joints))
+  return fleshOf(
+    rig,
+    flesh.filter(({ joint }) => !trails.has(joint)),
+  )
+}
+
+/** The space that flesh sweeps: model space, metres. */
+export function sweptSpace(flesh: readonly HungFlesh[], postures: readonly Posture[]): Box3 {
+  const space = new Box3()
+  const middle = new Vector3()
+  for (const posture of postures) {
+    for (const ball of flesh) {
+      place(ball, posture, middle)
+      space.expandByPoint(middle.clone().subScalar(ball.radius))
+      space.expandByPoint(middle.addScalar(ball.radius))
+    }
+  }
+  return space
+}
+
 /** The ball that is deepest in the floor, and how deep (metres; negative when all are above it). */
 export function deepest(flesh: readonly HungFlesh[], posture: Posture): { depth: number; joint: string } {
-  const point = new Vector3()
+  const middle = new Vector3()
   let worst = { depth: Number.NEGATIVE_INFINITY, joint: '' }
-  for (const { joint, index, offset, radius } of flesh) {
-    point.copy(offset).applyQuaternion(posture.turn[index]!).add(posture.at[index]!)
-    if (radius - point.y > worst.depth) worst = { depth: radius - point.y, joint }
+  for (const ball of flesh) {
+    const depth = ball.radius - place(ball, posture, middle).y
+    if (depth > worst.depth) worst = { depth, joint: ball.joint }
   }
   return worst
+}
+
+function place({ index, offset }: HungFlesh, posture: Posture, into: Vector3): Vector3 {
+  return into.copy(offset).applyQuaternion(posture.turn[index]!).add(posture.at[index]!)
 }

@@ -30,8 +30,6 @@ export interface MotionSet {
   /** The bones under pose control, by name. */
   readonly bones: readonly string[]
   readonly flesh: readonly Flesh[]
-  /** How far her body reaches around her joints, metres. */
-  readonly room: number
   readonly clips: readonly Clip[]
   /** Small faces she makes unprompted, as the page reads them. */
   readonly idleFace?: object
@@ -45,7 +43,7 @@ export function motionFiles(set: MotionSet, progress: Progress): MadeFile[] {
     progress(id)
     const baked = bake(rig, motion, set.flesh)
     found.push(...faults(id, rig, motion, baked, set.flesh))
-    return json(`${id}.json`, clipFile(id, rig, motion, baked, set.bones, set.room))
+    return json(`${id}.json`, clipFile(id, rig, motion, baked, set.bones, set.flesh))
   })
   if (found.length) throw new Error(`Clips that can't be shown:\n${found.join('\n')}`)
   const library = { version: 1, clips: set.clips.map(entry), idleFace: set.idleFace }

@@ -1,6 +1,7 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import type { ClipPack, Corner } from '../../src/motion/clip'
 import type { Baked, Motion } from './bake'
+import { bulkOf, type Flesh, sweptSpace } from './flesh'
 import type { Posture, PuppetRig } from './puppet'
 
 /** Hundredths of a millimetre; turns to a 200th of a degree, finer than a pixel at any size she is shown. */
@@ -10,7 +11,6 @@ const TURN = 1e4
 /**
  * Puts a baked motion on the bones.
  * @param bones the bones under pose control, by name
- * @param room how far her body reaches around her joints, metres
  */
 export function clipFile(
   id: string,
@@ -18,18 +18,9 @@ export function clipFile(
   motion: Motion,
   baked: Baked,
   bones: readonly string[],
-  room: number,
+  flesh: readonly Flesh[],
 ): ClipPack {
-  const low = new Vector3(Infinity, Infinity, Infinity)
-  const high = new Vector3(-Infinity, -Infinity, -Infinity)
-  for (const { at } of baked.frames) {
-    for (const joint of at) {
-      low.min(joint)
-      high.max(joint)
-    }
-  }
-  low.subScalar(room).setY(Math.max(0, low.y))
-  high.addScalar(room)
+  const space = sweptSpace(bulkOf(rig, flesh), baked.frames)
   return {
     version: 1,
     id,
@@ -37,7 +28,7 @@ export function clipFile(
     loop: motion.loop ?? false,
     bones: [...bones],
     frames: baked.frames.map((posture) => localMatrices(rig, posture, bones)),
-    bounds: [corner(low), corner(high)],
+    bounds: [corner(space.min), corner(space.max)],
     // The motion closes by itself: blending its end towards its start would only make it falter.
     retargeting: { loopBlendSeconds: 0, ...(motion.speed ? { forwardSpeed: motion.speed } : {}) },
   }

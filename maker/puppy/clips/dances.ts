@@ -1,8 +1,8 @@
 import type { Clip, Face } from '../../motion/library'
 import { type KeyPose, mirror, posed, released } from '../../motion/pose'
 import type { Part } from '../puppet'
-import { bounce, during, swing, wag } from './moves'
-import { BOW, bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
+import { bounce, during, sideways, swing, wag } from './moves'
+import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
 
 const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.5 } }
 
@@ -65,7 +65,7 @@ export const HAPPY_DANCE: Clip = {
 }
 
 const LEAN: PuppyPose = {
-  body: { x: 2.2, tilt: -7, y: -3.6 },
+  body: { x: 1.4, tilt: -4, y: -4 },
   spine: { tilt: -9, turn: 10 },
   head: { tilt: -12, turn: 12, pitch: 7 },
   foreL: paw(3.5, 3, 1, 25),
@@ -189,22 +189,21 @@ export const BOOTY_SHAKE: Clip = {
   motion: {
     seconds: 3.2,
     loop: true,
-    path: () => ({ x: 0, z: 0, turn: 130 }),
-    gait: { period: 0.8, stance: 0.9, lift: 0, lands: { foreL: 0, foreR: 0, hindL: 0, hindR: 0 } },
+    ...sideways(162, -5.5),
     poses: [
-      [0, { head: { turn: -92, pitch: -4, tilt: 10 }, body: { y: 0 } }],
-      [1.2, { head: { turn: -92, pitch: -4, tilt: 12 }, body: { y: -1 } }],
-      [1.6, { head: { turn: -84, pitch: 0, tilt: -6 }, body: { y: 0 } }],
-      [2.8, { head: { turn: -84, pitch: 0, tilt: -8 }, body: { y: -1 } }],
+      [0, { head: { turn: -112, pitch: -4, tilt: 10 }, body: { y: 0 } }],
+      [1.2, { head: { turn: -112, pitch: -4, tilt: 12 }, body: { y: -1 } }],
+      [1.6, { head: { turn: -102, pitch: 0, tilt: -6 }, body: { y: 0 } }],
+      [2.8, { head: { turn: -102, pitch: 0, tilt: -8 }, body: { y: -1 } }],
     ],
     layers: [
       () => ({
         body: { pitch: 14 },
-        spine: { pitch: 6, turn: -22 },
+        spine: { pitch: 6, turn: -46 },
         tail: { pitch: -12 },
         neck: { pitch: -6 },
       }),
-      swing('body', 'x', 1.6, 2.5),
+      swing('body', 'x', 2.4, 2.5),
       swing('body', 'tilt', 13, 2.5, 0.05),
       swing('body', 'turn', 9, 2.5, 0.1),
       swing('spine', 'tilt', -12, 2.5, 0.05),
@@ -426,7 +425,7 @@ export const PENGUIN: Clip = {
       lands: { hindL: 0, hindR: 0.5 },
     },
     path: (time) => ({
-      x: 5 * Math.sin(Math.PI * 2 * Math.min(1, Math.max(0, (time - 0.75) / 3.6))),
+      x: 3 * Math.sin(Math.PI * 2 * Math.min(1, Math.max(0, (time - 0.75) / 3.6))),
       z: 0,
       turn: 0,
     }),
@@ -444,4 +443,3 @@ export const PENGUIN: Clip = {
     ],
   },
 }
-void BOW

@@ -1,6 +1,6 @@
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
-import { during, jump, swing, wag } from './moves'
+import { during, jump, sideways, swing, wag } from './moves'
 import { bothPaws, paw, SIT, UPRIGHT } from './poses'
 
 export const HAPPY_JUMP: Clip = {
@@ -34,18 +34,19 @@ export const WAG_TAIL: Clip = {
   motion: {
     seconds: 3.2,
     loop: true,
+    ...sideways(82, -2),
     poses: [
-      [0, { head: { tilt: 8, turn: 3, pitch: -5 }, ears: { tilt: 6 } }],
-      [1.3, { head: { tilt: 7, turn: 4, pitch: -3 }, ears: { tilt: 2 } }],
-      [1.6, { head: { tilt: -8, turn: -3, pitch: -5 }, ears: { tilt: 6 } }],
-      [2.9, { head: { tilt: -7, turn: -4, pitch: -3 }, ears: { tilt: 2 } }],
+      [0, { head: { tilt: 8, turn: -66, pitch: -5 }, ears: { tilt: 6 } }],
+      [1.3, { head: { tilt: 7, turn: -64, pitch: -3 }, ears: { tilt: 2 } }],
+      [1.6, { head: { tilt: -8, turn: -72, pitch: -5 }, ears: { tilt: 6 } }],
+      [2.9, { head: { tilt: -7, turn: -74, pitch: -3 }, ears: { tilt: 2 } }],
     ],
     layers: [
       wag(2.5, 48, 9),
       swing('body', 'x', 1.3, 2.5, 0.05),
       swing('body', 'tilt', 4, 2.5, 0.1),
       swing('body', 'y', 0.4, 5),
-      () => ({ tail: { pitch: 6 }, body: { y: -0.7 } }),
+      () => ({ tail: { pitch: 6 }, body: { y: -0.7 }, spine: { turn: -16 } }),
     ],
   },
 }

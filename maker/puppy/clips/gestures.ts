@@ -182,12 +182,12 @@ export const CHATTER: Clip = {
         {
           head: { pitch: -7, tilt: 7, turn: 7 },
           body: { y: 0, x: -1.2 },
-          foreL: { y: 5, z: 4, x: 1.5, pitch: -18 },
+          foreL: { y: 8, z: 5, x: 1.5, pitch: -18 },
           ears: { tilt: 10 },
         },
       ],
-      [0.9, { head: { pitch: 4 }, foreL: { y: 3.4, z: 3.5, x: 1.8, pitch: 12 } }],
-      [1.15, { head: { pitch: -5, tilt: 8 }, foreL: { y: 5, z: 4, x: 2, pitch: -16 } }],
+      [0.9, { head: { pitch: 4 }, foreL: { y: 5, z: 5, x: 1.8, pitch: 12 } }],
+      [1.15, { head: { pitch: -5, tilt: 8 }, foreL: { y: 8, z: 5, x: 2, pitch: -16 } }],
       [
         1.5,
         {
@@ -203,12 +203,12 @@ export const CHATTER: Clip = {
         {
           head: { pitch: -7, tilt: -8, turn: -8 },
           body: { x: 1.2, y: 0 },
-          foreR: { y: 5, z: 4, x: -1.5, pitch: -18 },
+          foreR: { y: 8, z: 5, x: -1.5, pitch: -18 },
           ears: { tilt: 10 },
         },
       ],
-      [2.15, { head: { pitch: 4 }, foreR: { y: 3.4, z: 3.5, x: -1.8, pitch: 12 } }],
-      [2.45, { head: { pitch: -5, tilt: -6 }, foreR: { y: 5, z: 4, x: -2, pitch: -16 } }],
+      [2.15, { head: { pitch: 4 }, foreR: { y: 5, z: 5, x: -1.8, pitch: 12 } }],
+      [2.45, { head: { pitch: -5, tilt: -6 }, foreR: { y: 8, z: 5, x: -2, pitch: -16 } }],
       [
         2.85,
         {
@@ -239,19 +239,19 @@ export const POINT: Clip = {
         {
           head: { pitch: -8, tilt: -4 },
           body: { x: 1.3, y: 0 },
-          foreR: { y: 9, z: 6, x: -1, pitch: -35 },
+          foreR: { y: 13, z: 6.5, x: -2.5, pitch: -45 },
           ears: { tilt: 12 },
         },
       ],
       // Two taps in the air, each with its nod.
-      [0.95, { head: { pitch: -8 }, foreR: { y: 9.5, z: 6, pitch: -35 } }],
-      [1.1, { head: { pitch: 9 }, foreR: { y: 5.5, z: 8, pitch: 5 } }],
-      [1.45, { head: { pitch: -6 }, foreR: { y: 9.5, z: 6, pitch: -35 } }],
-      [1.6, { head: { pitch: 10 }, foreR: { y: 5.2, z: 8.4, pitch: 6 } }],
-      [2, { head: { pitch: -5, tilt: 8 }, foreR: { y: 8, z: 6.5, pitch: -25, x: -2 }, ears: { tilt: 8 } }],
+      [0.95, { head: { pitch: -8 }, foreR: { y: 13.5, z: 6, pitch: -45 } }],
+      [1.1, { head: { pitch: 9 }, foreR: { y: 7.5, z: 9, pitch: 0 } }],
+      [1.45, { head: { pitch: -6 }, foreR: { y: 13.5, z: 6, pitch: -45 } }],
+      [1.6, { head: { pitch: 10 }, foreR: { y: 7.2, z: 9.2, pitch: 2 } }],
+      [2, { head: { pitch: -5, tilt: 8 }, foreR: { y: 11, z: 7, pitch: -40, x: -3.5 }, ears: { tilt: 8 } }],
       [
         2.7,
-        { head: { pitch: -4, tilt: 10 }, body: { x: 1.3 }, foreR: { y: 7.6, z: 6.5, pitch: -22, x: -2 } },
+        { head: { pitch: -4, tilt: 10 }, body: { x: 1.3 }, foreR: { y: 10.6, z: 7, pitch: -38, x: -3.5 } },
       ],
       [3.15, { head: { pitch: 4, tilt: 0 }, body: { x: 0, y: -0.5 }, foreR: { y: 0, z: 0, pitch: 0, x: 0 } }],
     ],

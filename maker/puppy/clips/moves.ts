@@ -1,3 +1,4 @@
+import type { Motion } from '../../motion/bake'
 import { ramp } from '../../motion/curve'
 import type { Layer, Pose, PoseValue } from '../../motion/pose'
 import type { PuppyPose } from './poses'
@@ -46,6 +47,17 @@ export function bounce(beat: number, depth: number, late = 0): Layer {
     const phase = (((time / beat - late) % 1) + 1) % 1
     const down = Math.sin(Math.PI * phase ** 0.7) ** 1.5
     return { body: { y: -depth * down } }
+  }
+}
+
+/**
+ * She stands turned away from the viewer, so that her other end is seen: degrees to her left, and where (cm) so that
+ * the whole of her is in the middle.
+ */
+export function sideways(turn: number, x: number): Pick<Motion, 'path' | 'gait'> {
+  return {
+    path: () => ({ x, z: 0, turn }),
+    gait: { period: 1, stance: 1, lift: 0, lands: { foreL: 0, foreR: 0, hindL: 0, hindR: 0 } },
   }
 }
 

@@ -56,7 +56,8 @@ export const GIVE_PAW: Clip = {
   },
 }
 
-const CHASE = { from: 0.45, to: 3.05, turns: 2 }
+/** Seconds, and the spot ahead of her own (cm) that she spins about: the middle between nose and tail. */
+const CHASE = { from: 0.45, to: 3.05, turns: 2, middle: 3.5 }
 
 /** Sets off and stops within a fifth of the chase, and keeps an even pace between. */
 const chased = (time: number) => {
@@ -84,7 +85,11 @@ export const CHASE_TAIL: Clip = {
       from: CHASE.from,
       to: CHASE.to,
     },
-    path: (time) => ({ x: 0, z: 0, turn: 360 * CHASE.turns * chased(time) }),
+    path: (time) => {
+      const turn = 360 * CHASE.turns * chased(time)
+      const angle = (turn * Math.PI) / 180
+      return { x: -CHASE.middle * Math.sin(angle), z: CHASE.middle * (1 - Math.cos(angle)), turn }
+    },
     poses: [
       // There it is!
       [0.35, { head: { turn: 42, pitch: 2 }, spine: { turn: 12 }, ears: { tilt: 14 }, tail: { turn: 0 } }],
@@ -168,7 +173,7 @@ const UNROLLED: PuppyPose = {
 }
 
 /** Across the stage, so that the viewer sees her belly come up. */
-const ACROSS = 62
+const ACROSS = 48
 
 export const ROLL_OVER: Clip = {
   id: 'roll-over',
@@ -187,7 +192,10 @@ export const ROLL_OVER: Clip = {
       from: 0.05,
       to: 5.95,
     },
-    path: (time) => ({ x: 0, z: 0, turn: ACROSS * ramp(time, 0.1, 0.75) * (1 - ramp(time, 5.1, 5.85)) }),
+    path: (time) => {
+      const across = ramp(time, 0.1, 0.75) * (1 - ramp(time, 5.1, 5.85))
+      return { x: -6 * across, z: 0, turn: ACROSS * across }
+    },
     poses: [
       [0.3, { head: { pitch: 4, turn: -10 }, body: { y: 0, tilt: 0 } }],
       [0.8, { head: { turn: -34, pitch: 4, follow: 0 }, body: { y: -1 } }],
@@ -307,9 +315,9 @@ export const SHAKE_OFF: Clip = {
       ],
     ],
     layers: [
-      shake('head', 27, 0.3, 1.35),
-      shake('spine', 22, 0.55, 1.65),
-      shake('body', 12, 0.85, 1.95),
+      shake('head', 33, 0.3, 1.35),
+      shake('spine', 27, 0.55, 1.65),
+      shake('body', 14, 0.85, 1.95),
       during(swing('tail', 'turn', 40, 6.5, 1.2), 1.2, 2.3, 0.3),
     ],
   },
