@@ -77,12 +77,7 @@ describe.each(['puppy', 'sarah'])('the phone with %s', (character) => {
     const menu = await phone.catalogue()
     for (const { id, label, category } of menu.clips) {
       await phone.choose('Moves', category, label)
-      await until(() =>
-        phone.stage.evaluate((wanted) => {
-          const { active, pending } = window.character.motion!
-          return active?.id === wanted || pending === wanted
-        }, id),
-      )
+      await until(() => phone.stage.evaluate((wanted) => window.character.motion?.active?.id === wanted, id))
     }
     const parts = [
       ['Poses', 'Her own', 'pose', menu.poses],

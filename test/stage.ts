@@ -36,7 +36,8 @@ export class Lab {
   ) {}
 
   static async open(options: { characters?: string; data?: string } = {}): Promise<Lab> {
-    const host = await startHost({ port: 0, page: process.env.STAGE_OUT, ...options })
+    const { STAGE_OUT: page, PHONE_OUT: phone } = process.env
+    const host = await startHost({ port: 0, page, phone, ...options })
     return new Lab(host, await openChromium())
   }
 
