@@ -3,6 +3,7 @@ import type { BodyPlan, BodyResult, BodyRoute } from '../body/body-route'
 import type { AvatarInstinct } from '../companion/avatar-instinct'
 import type { StepBackWords } from '../companion/step-back'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { AvatarTalk } from '../renderer/slots'
 import type { StageView } from '../stage/view'
 import type { HerSpeech } from '../talk/her-speech'
 import type { TalkFeed } from '../talk/talk-feed'
@@ -17,6 +18,8 @@ let heard: Heard[]
 let page: Page
 let segments: SegmentCallbacks
 let rows: Map<string, Partial<SegmentedRow>>
+/** What a motion's words come to on her. */
+let reaction: string | null
 /** What the body route makes of a turn. */
 let result: BodyResult | null
 
@@ -55,8 +58,11 @@ beforeEach(() => {
   const address = { slug: 'puppy', look: null, quality: 'minimal', hz: 0, countFrames: false } as const
   page = new Page(address, {
     stepBack: WORDS,
+    motionWords: { askedMotion: (line) => (line.includes('dance') ? 'dance' : null) },
     instinct: () =>
       recorder<AvatarInstinct>('instinct', {
+        lastPerformed: () => null,
+        actionFor: () => reaction,
         companion: { performedTurns: new Set(), performed: (turn) => heard.push(['performed', turn]) },
       }),
     herSpeech: () => recorder<HerSpeech>('speech'),
@@ -70,6 +76,7 @@ beforeEach(() => {
   page.avatar = { talkLayer: recorder('talk'), motion: null } as unknown as Avatar3D
   page.view = recorder<StageView>('view', { changed: () => false, zoomed: () => false })
   page.studios.route = recorder<BodyRoute>('route', {
+    turns: { kind: () => null, claim: () => true, about: () => false },
     handOff: async () => result,
     resultFor: () => result,
     plan: async (words) => ({ kind: words.includes('sit') ? 'pose' : 'restyle' }),
@@ -225,6 +232,60 @@ describe('a turn that the voice model hands off', () => {
     expect(await handOff(page, 'wear red', 'r3')).toEqual(answer('look-control', '', true))
     page.studios.route = null
     expect(await handOff(page, 'wear red', 'r4')).toBeNull()
+  })
+})
+
+describe('a motion that the voice model hands off', () => {
+  const dance = { id: 'joyful-sway', label: 'Happy dance' }
+  const motion = { clips: new Map([[dance.id, dance]]), active: null as object | null, pending: null }
+
+  beforeEach(() => {
+    motion.active = null
+    page.visible = true
+    Object.assign(page.avatar!, { motion })
+    page.moods.playClip = (id) => {
+      motion.active = { id }
+      return true
+    }
+    page.studios.route!.turns.kind = (turn) => (turn === '0:pose' ? 'pose' : null)
+  })
+
+  it.each([
+    ['r1', 'motion:joyful-sway', 'She is dancing now: Happy dance'],
+    ['r1', null, 'Not done: she has no motion like that'],
+    ['r1', 'motion:gone', 'Not done: Motion is not installed'],
+    ['pose', 'motion:joyful-sway', undefined],
+  ])('plays it for the row "%s" when it comes to %s', async (row, action, text) => {
+    reaction = action
+    expect((await handOff(page, 'can you dance', row))?.text).toBe(text)
+  })
+})
+
+describe('a frame of a conversation', () => {
+  const CALM = { smile: 0, sad: 0, surprise: 0, anger: 0 }
+
+  it.each([
+    ['made', ['director.release']],
+    ['automatic', ['director.clear']],
+    [null, []],
+  ])('lets go of the pose that talking replaces (%s)', (leave, done) => {
+    const talk = recorder<AvatarTalk>('talk', { prefetched: true, poseToLeave: () => leave as 'made' })
+    Object.assign(page.avatar!, { talkLayer: talk, poseDirector: recorder('director') })
+    page.talkFrame.run(1000, true, { ...CALM, smile: 0.7 })
+    expect(heard.map(([who]) => who).filter((who) => who.startsWith('director'))).toEqual(done)
+    expect(calls('talk.voice', 'talk.setTone')).toEqual([
+      ['talk.voice', 1],
+      ['talk.setTone', 'excited'],
+    ])
+  })
+
+  it('fetches her talking clips once she has been silent for a while', () => {
+    const talk = recorder<AvatarTalk>('talk', { prefetched: false, poseToLeave: () => null })
+    Object.assign(page.avatar!, { talkLayer: talk })
+    for (const now of [0, 4000]) page.talkFrame.run(now, false, CALM)
+    expect(calls('talk.prefetch')).toHaveLength(0)
+    page.talkFrame.run(4001, false, CALM)
+    expect(calls('talk.prefetch')).toHaveLength(1)
   })
 })
 

@@ -1,0 +1,193 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { LookParts } from '../looks/look-parts'
+import type { LookPreview, LookPreviewOptions } from '../looks/look-preview'
+import type { LookSelection } from '../options/look-selection'
+import type { PoseLibrary } from '../poses/pose-library'
+import type { PoseStudio } from '../poses/pose-studio'
+import type { Avatar3D } from '../renderer/avatar3d'
+import { commandObject } from './command-object'
+import { Page } from './page'
+
+type Posted = { type: string } & Record<string, unknown>
+
+let posted: Posted[]
+let page: Page
+let selection: LookSelection
+/** What the app's stores answer, by method. */
+let replies: Record<string, object>
+let preview: LookPreviewOptions
+
+const BODY = { group: 'body' }
+const SAVED = { id: 's1', name: 'Red', selection: { outfit: 'dress' } }
+const signature = { id: 'builtin:signature', name: 'Signature', selection: {}, swatches: ['#aabbcc', 'red'] }
+
+const LOOK_PARTS: LookParts = {
+  lookCatalogue: () => ({}),
+  lookSwatches: () => ['#112233', '#112234', '#112235', '#112236', '#112237'],
+  lookPart: ({ outfit }) => ({ outfit }),
+  rulesFor: () => null,
+}
+
+beforeEach(async () => {
+  posted = []
+  selection = { body: 'sit', leftHand: 'fist', performance: 'minimal' }
+  replies = { 'looks-list': { ok: true, value: [SAVED, 'torn'] } }
+  const postMessage = (message: Posted) => posted.push(message)
+  const answer = async ({ method }: { method: string }) => replies[method] ?? { ok: false }
+  vi.stubGlobal('webkit', {
+    messageHandlers: { puppy: { postMessage }, store: { postMessage: answer } },
+  })
+  vi.stubGlobal('matchMedia', () => ({ matches: false }))
+  vi.stubGlobal('requestAnimationFrame', (frame: () => void) => setTimeout(frame))
+  const address = { slug: 'sarah', look: null, quality: 'minimal', hz: 0, countFrames: false } as const
+  page = new Page(address, {
+    lookParts: LOOK_PARTS,
+    poseLibrary: {
+      POSE_LIBRARY: ['kneel', 'big-hug'].map((id) => ({
+        id,
+        description: '',
+        spec: { name: id },
+        solve: {},
+      })),
+    } as unknown as PoseLibrary,
+    lookPreview(options) {
+      preview = options
+      const state = { busy: false, preview: false, message: '' }
+      const wear = vi.fn(async () => true)
+      const wearing = (looks: readonly { id: string }[]) => looks.at(-1)?.id ?? ''
+      return { session: null, state, wear, wearing, builtins: () => [signature] } as unknown as LookPreview
+    },
+    poseStudio: () =>
+      ({
+        state: { busy: false, message: '', mine: [], current: null },
+        supported: () => true,
+        refresh: async () => {},
+        release() {},
+        preview: {},
+        held: null,
+      }) as unknown as PoseStudio,
+  })
+  const props = [{ id: 'rifle', pose: 'aim', hands: 'grip' }, { id: 'bag' }]
+  page.usualLook = { body: 'stand', lighting: 'classic' }
+  page.avatar = {
+    motion: null,
+    options: {
+      props,
+      poses: new Map(['sit', 'stand', 'aim', 'Ps013.stand'].map((id) => [id, { id, label: id, ...BODY }])),
+      data: { defaultOutfit: 'casual' },
+      get selection() {
+        return selection
+      },
+      select(next: LookSelection) {
+        selection = next
+      },
+      catalogue: () => ({ outfits: [], props, accessories: [], expressions: [], lighting: [], assets: [] }),
+    },
+  } as unknown as Avatar3D
+  await page.studios.open()
+  posted = []
+})
+
+afterEach(() => vi.unstubAllGlobals())
+
+const notices = () => posted.filter(({ type }) => type === 'notice').map(({ message }) => message)
+
+describe('a choice from the menus', () => {
+  it('takes a prop in the pose it is held in, and lets go of both', () => {
+    expect(page.studios.choose('prop', 'rifle')).toBe(true)
+    expect(selection).toMatchObject({ prop: 'rifle', body: 'aim', hands: 'grip' })
+    expect(selection).not.toHaveProperty('leftHand')
+    page.studios.choose('prop', '')
+    expect(selection).toMatchObject({ prop: '', body: 'stand', hands: '' })
+    page.studios.choose('prop', 'bag')
+    expect(selection).toMatchObject({ prop: 'bag', body: 'stand' })
+  })
+
+  it("gives the app her look to keep, without the phone's settings, unless she chose by herself", () => {
+    page.studios.choose('lighting', 'soft')
+    expect(posted.at(-1)).toMatchObject({
+      type: 'look',
+      selection: { body: 'sit', leftHand: 'fist', lighting: 'soft' },
+    })
+    expect(posted.at(-1)!.selection).not.toHaveProperty('performance')
+    page.studios.choose('body', 'stand', { automatic: true })
+    expect(posted.at(-1)).not.toHaveProperty('selection')
+    expect(page.lastChange).toBe('look')
+  })
+
+  it('replaces a combination of garments by an outfit', () => {
+    selection = { outfit: 'casual', garments: 'shirt+skirt' }
+    page.studios.choose('outfit', 'dress')
+    expect(selection).toEqual({ outfit: 'dress' })
+  })
+
+  it.each([
+    ['hair', 'long'],
+    ['outfit', 7],
+    ['outfit', 'x'.repeat(121)],
+    [`texture:${'x'.repeat(41)}`, 'red'],
+  ])('refuses %s %s', (kind, value) => {
+    expect(page.studios.choose(kind, value)).toBe(false)
+    expect(posted).toEqual([])
+  })
+})
+
+describe('the studio', () => {
+  it('lists looks and poses as the menus show them', () => {
+    const { poses, studio } = page.studios.catalogue()!
+    expect(poses.map(({ id }) => id)).toEqual(['sit', 'stand', 'aim'])
+    expect(studio.looks).toEqual({
+      builtins: [{ id: 'builtin:signature', name: 'Signature', swatches: ['#aabbcc'] }],
+      mine: [{ id: 's1', name: 'Red', swatches: ['#112233', '#112234', '#112235', '#112236'] }],
+      wearing: 'mine:s1',
+      previewing: false,
+      busy: false,
+    })
+    expect(studio.poses).toMatchObject({
+      library: [
+        { id: 'kneel', section: 'Sitting & Kneeling', glyph: 'bow' },
+        { id: 'big-hug', section: 'More', glyph: 'stand' },
+      ],
+      canSave: true,
+      holding: false,
+    })
+  })
+
+  it('wears the looks it lists, and says so when one is gone', async () => {
+    const { wearLook } = commandObject(page)
+    expect(await wearLook('builtin:signature')).toBe(true)
+    expect(await wearLook('mine:s1')).toBe(true)
+    expect(page.studios.looks!.wear).toHaveBeenLastCalledWith(SAVED, { label: 'Red' })
+    expect(await wearLook('mine:s2')).toBe(false)
+    expect(await wearLook('s1')).toBe(false)
+    expect(notices()).toEqual(['That look is no longer available.'])
+  })
+
+  it('answers true only for what the app has done', async () => {
+    const { saveLook, removeLook, keepLook, putBack } = commandObject(page)
+    expect(await saveLook()).toBe(false)
+    expect(await removeLook('s1')).toBe(false)
+    replies['looks-save'] = { ok: true, value: { id: 's2', name: 'My look' } }
+    replies['looks-remove'] = { ok: true }
+    expect(await saveLook()).toBe(true)
+    expect(await removeLook('s1')).toBe(true)
+    expect(notices()).toEqual([
+      'Could not save',
+      'Could not remove this look.',
+      'Saved as “My look”.',
+      'Removed from My Looks.',
+    ])
+    expect([await keepLook(), await putBack()]).toEqual([false, false])
+  })
+
+  it('lets go of a prepared look even when she cannot wear it', () => {
+    const prepared = { commit: vi.fn(), dispose: vi.fn() }
+    preview.apply(page.avatar!, { outfit: 'dress' }, prepared)
+    expect(selection).toMatchObject({ outfit: 'dress', performance: 'minimal', followCursor: 'false' })
+    prepared.commit.mockImplementation(() => {
+      throw new Error('gone')
+    })
+    expect(() => preview.apply(page.avatar!, {}, prepared)).toThrow('gone')
+    expect(prepared.dispose).toHaveBeenCalledTimes(2)
+  })
+})
