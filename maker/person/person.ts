@@ -1,0 +1,150 @@
+import type { Field } from '../forms/field'
+import type { Vec3 } from '../forms/vec3'
+import type { Look, TextureFile } from '../gltf/model'
+import { png } from '../gltf/png'
+import { type Mesh, vertexCount } from '../mesh/mesh'
+import type { Progress } from '../recipe'
+import { type Joint, rightName } from '../rig/skeleton'
+import { strongestFour } from '../rig/weights'
+import { type BodySkin, buildBody, hairWeights, headWeights } from './body'
+import { type BodyField, type BodyShape, bodyField } from './body-field'
+import { type Draft, grouped, headDraft, joinDrafts, mirrored, rigid } from './draft'
+import { type EarShape, ear } from './ear'
+import { PLAIN_SKIN_UV } from './face-paint'
+import { type HairStyle, hair, strandPicture } from './hair'
+import { buildHead, type HeadLooks, type HeadRecipe } from './head'
+import { type HeadField, type HeadShape, headField } from './head-field'
+import { nails } from './nails'
+import { type ShadeOptions, Surroundings, shaded } from './shade'
+
+/** Everything that makes one person and not another, but for her clothes, poses and motions. */
+export interface PersonRecipe {
+  readonly joints: readonly Joint[]
+  readonly body: BodyShape
+  readonly head: HeadShape
+  readonly ear: EarShape
+  readonly face: HeadRecipe
+  readonly hair: HairStyle
+  readonly looks: HeadLooks & { readonly hair: (strands: TextureFile) => Look; readonly nails: Look }
+}
+
+/** A person without clothes, not yet shaded by what is around her. */
+export interface Person {
+  /** Her surfaces as functions: what clothes are cut from and hair rests on. */
+  readonly fields: BodyField
+  /** Her skin below the head with all its weights: what carries clothes. */
+  readonly skin: BodySkin
+  readonly drafts: {
+    readonly face: Draft
+    /** Eyes, lashes, brows, teeth: they need no shade. */
+    readonly features: readonly Draft[]
+    readonly ears: Draft
+    readonly hair: Draft
+    readonly body: Draft
+    readonly nails: readonly Draft[]
+  }
+}
+
+/** How each kind of surface darkens in folds and under others: skin turns red before it turns dark. */
+const SHADES = {
+  skin: [0.56, 0.8, 0.88],
+  hair: [0.55, 0.68, 0.75],
+} as const satisfies Record<string, Vec3>
+
+const ON_SKIN: ShadeOptions = { reach: 0.14, lift: 0.0035 }
+/** The neck's skin begins beneath the head's. */
+const UNDER_HEAD: ShadeOptions = { reach: 0.14, lift: 0.006 }
+const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002 }
+
+/** Models a person. `worn` is what her hair falls over besides herself, given her body (model space, metres). */
+export async function modelPerson(
+  recipe: PersonRecipe,
+  worn: (body: BodyField) => Field,
+  progress: Progress,
+): Promise<Person> {
+  const { joints, looks } = recipe
+  const fields = bodyField(recipe.body)
+  const head = headField(recipe.head, fields.trunk)
+  progress('modelling her head')
+  const [face, ...features] = buildHead(head, recipe.face, looks, joints, (mesh) =>
+    strongestFour(headWeights(mesh, joints), joints.length),
+  ) as [Draft, ...Draft[]]
+  const ears = await bothEars(recipe, face)
+  const mane = hairDraft(recipe, head, worn(fields))
+  progress('modelling her body')
+  const skin = await buildBody(fields.body, recipe.body, head, joints)
+  const body = plainSkin('Base_Body', face, skin, strongestFour(skin.weights, joints.length))
+  const drafts = { face, features, ears, hair: mane, body, nails: nailDrafts(recipe) }
+  return { fields, skin, drafts }
+}
+
+/**
+ * Her own pieces, shaded. Skin shows with every outfit and is shaded as if she wore none; `clothes` are what
+ * usually lies under her hair.
+ */
+export function shadePerson({ drafts }: Person, clothes: readonly Mesh[]) {
+  const { face, features, ears, hair: mane, body } = drafts
+  const bare = new Surroundings([face, ears, mane, body].map((draft) => draft.mesh))
+  const dressed = new Surroundings([...[face, ears, mane, body].map((draft) => draft.mesh), ...clothes])
+  return grouped([
+    darkened(face, bare, SHADES.skin, ON_SKIN),
+    darkened(ears, bare, SHADES.skin, ON_SKIN),
+    ...features,
+    darkened(body, bare, SHADES.skin, UNDER_HEAD),
+    ...drafts.nails,
+    darkened(mane, dressed, SHADES.hair, IN_HAIR),
+  ])
+}
+
+/** A surface darkened where its surroundings keep the light away. */
+export function darkened(draft: Draft, world: Surroundings, tint: Vec3, options: ShadeOptions): Draft {
+  const open = world.openness(draft.mesh, draft.normals, options)
+  return { ...draft, colours: shaded(open, draft.colours, tint) }
+}
+
+async function bothEars({ head, ear: shape, joints }: PersonRecipe, face: Draft): Promise<Draft> {
+  const left = await ear(head, shape)
+  const skull = rigid([[joints.findIndex((joint) => joint.name === 'head.x'), 1]])
+  return joinDrafts([left, mirrored(left)].map((one) => plainSkin('Hed_Ears', face, one, skull(one.mesh))))
+}
+
+function nailDrafts({ body, joints, looks }: PersonRecipe): Draft[] {
+  return nails(body).flatMap((nail) =>
+    [nail, { ...mirrored(nail), bone: rightName(nail.bone) }].map((one) => {
+      const weights = rigid([[joints.findIndex((joint) => joint.name === one.bone), 1]])(one.mesh)
+      return { name: 'Base_Nails', look: looks.nails, mesh: one.mesh, normals: one.normals, weights }
+    }),
+  )
+}
+
+/** Skin without a picture of its own: it lies on a plain spot of the face's. */
+function plainSkin(
+  name: string,
+  { look }: Draft,
+  { mesh, normals }: Pick<Draft, 'mesh' | 'normals'>,
+  weights: Draft['weights'],
+): Draft {
+  const uvs = Array.from({ length: vertexCount(mesh) }, () => PLAIN_SKIN_UV).flat()
+  return { name, look, mesh, normals, uvs, weights }
+}
+
+function hairDraft(
+  { hair: style, head: shape, joints, looks }: PersonRecipe,
+  head: HeadField,
+  worn: Field,
+): Draft {
+  const [ox, oy, oz] = shape.origin
+  const k = shape.scale / 1000
+  const solid: Field = (x, y, z) => {
+    const skin = head.skin(x, y, z)
+    return y < NECK ? Math.min(skin, worn(x * k + ox, y * k + oy, z * k + oz) / k) : skin
+  }
+  const locks = hair(style, solid)
+  const strands = png(strandPicture(256, 512))
+  const look = looks.hair({ path: 'textures/hair.png', type: 'image/png', bytes: strands })
+  const weights = (mesh: Mesh) => strongestFour(hairWeights(mesh, joints), joints.length)
+  return { ...headDraft('Hed_Hair', look, shape, locks, weights), normals: locks.normals }
+}
+
+/** Clothes begin below this, head millimetres. */
+const NECK = -90
