@@ -1,7 +1,7 @@
 import { mix, smoothstep } from '../forms/curve'
-import { sculpt } from '../forms/field'
+import { type Form, sculpt } from '../forms/field'
 import { openness } from '../forms/occlusion'
-import { along, mix3, normalize, pointAt, scale } from '../forms/vec3'
+import { along, mix3, normalize, pointAt, scale, type Vec3 } from '../forms/vec3'
 import { shadedOffsets } from '../gltf/shape-offsets'
 import { type Excerpt, smoothNormals } from '../mesh/mesh'
 import { strongestFour } from '../rig/weights'
@@ -13,24 +13,27 @@ import type { FurSheet } from './fur'
 import { lids } from './lids'
 import { BONES, carried, carriersOf, furAt, headShare, type Skin } from './skin'
 
-/** Her body with its eyes and rough ears, for shade. */
-const SHADERS = sculpt([
-  ...BODY,
-  {
-    name: 'ears and eyes',
-    join: 0,
-    forms: [
-      { name: 'ear', centre: [0.133, 0.3, 0.064], radii: [0.016, 0.065, 0.04], blend: 0, mirror: true },
-      {
-        name: 'eye',
-        centre: EYE.centre,
-        radii: [EYE.radius, EYE.radius, EYE.radius],
-        blend: 0,
-        mirror: true,
-      },
-    ],
-  },
-]).field
+const eyeball: Form = {
+  name: 'eye',
+  centre: EYE.centre,
+  radii: [EYE.radius, EYE.radius, EYE.radius],
+  blend: 0,
+  mirror: true,
+}
+const roughEar: Form = {
+  name: 'ear',
+  centre: [0.133, 0.3, 0.064],
+  radii: [0.016, 0.065, 0.04],
+  blend: 0,
+  mirror: true,
+}
+const shader = (...forms: Form[]) => sculpt([...BODY, { name: 'what shades her', join: 0, forms }]).field
+const [BARE_HEADED, WITH_EARS] = [shader(eyeball), shader(eyeball, roughEar)]
+/** How much of the ears' shade is painted on: they swing up, and a full shadow would stay behind like dirt. */
+const EAR_SHADE = 0.4
+
+const lightOn = (point: Vec3, normal: Vec3): number =>
+  mix(openness(BARE_HEADED, point, normal), openness(WITH_EARS, point, normal), EAR_SHADE)
 
 /** The skin below the collar. */
 export function bodySheet(skin: Skin, { mesh, source }: Excerpt): FurSheet {
@@ -52,7 +55,7 @@ export function bodySheet(skin: Skin, { mesh, source }: Excerpt): FurSheet {
     surface: { mesh, normals, weights: strongestFour(weights, BONES.length) },
     hair: Array.from(source, (from) => furAt(skin, from)),
     openness: Float32Array.from(source, (from) =>
-      openness(SHADERS, pointAt(skin.mesh.positions, from), pointAt(skin.normals, from)),
+      lightOn(pointAt(skin.mesh.positions, from), pointAt(skin.normals, from)),
     ),
     paint: ({ point, normal, blend }) => ({
       colour: coatColour(point, normal),

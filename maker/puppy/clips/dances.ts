@@ -24,7 +24,7 @@ const other = (pose: PuppyPose) => mirror(pose)
 
 /** Down on all fours again from a dance on her hind legs. */
 const LANDED = posed(released(UPRIGHT), {
-  body: { y: -2, pitch: 3, z: 0, x: 0, tilt: 0, turn: 0 },
+  body: { y: -2, pitch: 3, z: 0, x: 0, lean: 0 },
   spine: { tilt: 0, turn: 0 },
   head: { pitch: 4, tilt: 0, turn: 0 },
   ears: { tilt: 0 },
@@ -65,14 +65,14 @@ export const HAPPY_DANCE: Clip = {
 }
 
 const LEAN: PuppyPose = {
-  body: { x: 1.4, tilt: -4, y: -4 },
-  spine: { tilt: -9, turn: 10 },
+  body: { x: 1, lean: -6, y: -4 },
+  spine: { tilt: -9, turn: 9 },
   head: { tilt: -12, turn: 12, pitch: 7 },
   foreL: paw(3.5, 3, 1, 25),
   foreR: paw(2.5, -1, 5, -5, 15),
 }
 const RISE: PuppyPose = {
-  body: { x: 0, tilt: 0, y: -0.6 },
+  body: { x: 0, lean: 0, y: -0.6 },
   spine: { tilt: 0, turn: 0 },
   head: { tilt: 0, turn: 0, pitch: -8 },
   ...bothPaws(paw(1, 3.5, -2, 45)),
@@ -105,23 +105,23 @@ export const HIP_HOP: Clip = {
         0.6,
         [
           upright({
-            body: { x: 0, tilt: 0, y: -4.4 },
+            body: { x: 0, lean: 0, y: -4.4 },
             spine: { tilt: 0, turn: 0 },
             head: { pitch: 12, tilt: 0, turn: 0 },
             ...bothPaws(paw(-6.5, 0, 2, 10, 35)),
           }),
           upright({
-            body: { x: 0, tilt: 0, y: -0.8 },
+            body: { x: 0, lean: 0, y: -0.8 },
             head: { pitch: -10, tilt: 10 },
             ...bothPaws(paw(6, 2, 2, 0, -20)),
           }),
           upright({
-            body: { x: 0, tilt: 0, y: -4.4 },
+            body: { x: 0, lean: 0, y: -4.4 },
             head: { pitch: 12, tilt: 0 },
             ...bothPaws(paw(-6.5, 0, 2, 10, 35)),
           }),
           upright({
-            body: { x: 0, tilt: 0, y: -0.8 },
+            body: { x: 0, lean: 0, y: -0.8 },
             head: { pitch: -10, tilt: -10 },
             ...bothPaws(paw(6, 2, 2, 0, -20)),
           }),
@@ -230,25 +230,25 @@ export const JAZZ_HANDS: Clip = {
         [
           upright(bothPaws(paw(-4, 2, 1, 25)), { body: { y: -3 }, head: { pitch: 8, tilt: 0 } }),
           upright(SPARKLE, {
-            body: { y: 0, x: 1.5, tilt: -6 },
-            spine: { tilt: -6 },
+            body: { y: 0, x: 1, lean: -7 },
+            spine: { turn: 7 },
             head: { pitch: -8, tilt: -12 },
             ears: { tilt: 18 },
           }),
           upright(bothPaws(paw(-4, 2, 1, 25)), {
-            body: { y: -3, x: 0, tilt: 0 },
+            body: { y: -3, x: 0, lean: 0 },
             spine: { tilt: 0 },
             head: { pitch: 8, tilt: 0 },
             ears: { tilt: 0 },
           }),
           upright(SPARKLE, {
-            body: { y: 0, x: -1.5, tilt: 6 },
-            spine: { tilt: 6 },
+            body: { y: 0, x: -1, lean: 7 },
+            spine: { turn: -7 },
             head: { pitch: -8, tilt: 12 },
             ears: { tilt: 18 },
           }),
           upright(bothPaws(paw(-4, 2, 1, 25)), {
-            body: { y: -4, x: 0, tilt: 0 },
+            body: { y: -4, x: 0, lean: 0 },
             spine: { tilt: 0 },
             head: { pitch: 10, tilt: 0 },
             ears: { tilt: 0 },
@@ -282,18 +282,18 @@ export const JAZZ_HANDS: Clip = {
 
 const LETTERS: readonly PuppyPose[] = [
   // Y
-  { ...bothPaws(paw(7.5, 5.5, 8, -8, -30)), head: { pitch: -9, tilt: 0 }, spine: { tilt: 0 } },
+  { ...bothPaws(paw(7.5, 5.5, 8, -8, -30)), head: { pitch: -9, tilt: 0 }, spine: { tilt: 0, turn: 0 } },
   // M
-  { ...bothPaws(paw(3, 1, 8.5, 55, 20)), head: { pitch: 4, tilt: 0 }, spine: { tilt: 0 } },
-  // C: both to her right, which the viewer reads from the left
+  { ...bothPaws(paw(3, 1, 8.5, 55, 20)), head: { pitch: 4, tilt: 0 }, spine: { tilt: 0, turn: 0 } },
+  // C: open to her left, which the viewer reads as the right
   {
-    foreL: paw(-3.5, 0, 8, 10, 30),
-    foreR: paw(-6.5, 2, -1, 20, -10),
-    head: { pitch: 0, tilt: 13 },
-    spine: { tilt: 10 },
+    foreR: paw(3.5, 0, 8, 10, -30),
+    foreL: paw(6.5, 2, -1, 20, 10),
+    head: { pitch: 0, tilt: -13 },
+    spine: { tilt: 0, turn: -12 },
   },
   // A
-  { ...bothPaws(paw(-3.8, -1.5, 9, 0, 26)), head: { pitch: -7, tilt: 0 }, spine: { tilt: 0 } },
+  { ...bothPaws(paw(-3.8, -1.5, 9, 0, 26)), head: { pitch: -7, tilt: 0 }, spine: { tilt: 0, turn: 0 } },
 ]
 
 export const YMCA: Clip = {
@@ -347,7 +347,7 @@ export const GANGNAM: Clip = {
       during(swing('foreR', 'z', 1.8, 1 / 0.44), 0.7, 3.1),
       during(swing('foreR', 'x', 3, 1 / 0.44), 3.2, 5.1),
       during(swing('foreR', 'z', 2, 1 / 0.44, 0.25), 3.2, 5.1),
-      during(swing('body', 'tilt', 6, 0.5 / 0.44), 0.6, 5.2),
+      during(swing('body', 'lean', 6, 0.5 / 0.44), 0.6, 5.2),
       during(swing('head', 'tilt', -8, 0.5 / 0.44, 0.06), 0.6, 5.2),
       during(
         (time) => {
@@ -365,16 +365,16 @@ export const GANGNAM: Clip = {
 const FEVER: PuppyPose = {
   foreR: paw(-9.5, 5, 10, -5, 25),
   foreL: paw(6, 6, -4, 100, -20),
-  body: { x: 1.8, tilt: 5, y: -0.6 },
-  spine: { tilt: 8, turn: -6 },
+  body: { x: 2, lean: 7, y: -0.6 },
+  spine: { tilt: 8, turn: -8 },
   head: { tilt: 10, turn: -16, pitch: -12 },
   ears: { tilt: 12 },
 }
 const DOWN: PuppyPose = {
   foreR: paw(7, 0, -3, 35, 20),
   foreL: paw(4, 3.5, -4, 40, -20),
-  body: { x: -1.8, tilt: -5, y: -4 },
-  spine: { tilt: -8, turn: 8 },
+  body: { x: -1.6, lean: -5, y: -4 },
+  spine: { tilt: -8, turn: 6 },
   head: { tilt: -8, turn: 14, pitch: 10 },
   ears: { tilt: 0 },
 }
@@ -436,7 +436,7 @@ export const PENGUIN: Clip = {
       [5, LANDED],
     ],
     layers: [
-      during(swing('body', 'tilt', 15, 1 / 0.64, 0.4), 0.7, 4.5),
+      during(swing('body', 'lean', 13, 1 / 0.64, 0.4), 0.7, 4.5),
       during(swing('body', 'turn', 9, 1 / 0.64, 0.2), 0.7, 4.5),
       during(swing('head', 'tilt', -7, 1 / 0.64, 0.45), 0.7, 4.5),
       during(wag(1.56, 30, 0), 0.6, 4.8),

@@ -173,7 +173,7 @@ export const PAW_PUMP: Clip = {
         0.58,
         posed(UPRIGHT, {
           body: { y: 0.2 },
-          spine: { tilt: 6 },
+          spine: { turn: 7 },
           foreR: PUMP_HIGH,
           head: { pitch: -12, tilt: 8, turn: -6 },
           ears: { tilt: 18 },
@@ -184,7 +184,7 @@ export const PAW_PUMP: Clip = {
         0.82,
         posed(UPRIGHT, {
           body: { y: -4.4, pitch: -60 },
-          spine: { tilt: -8 },
+          spine: { turn: -8 },
           foreR: PUMP_LOW,
           head: { pitch: 11, tilt: -6, turn: -6 },
           ears: { tilt: 0 },
@@ -194,7 +194,7 @@ export const PAW_PUMP: Clip = {
         1.22,
         posed(UPRIGHT, {
           body: { y: 0.2 },
-          spine: { tilt: 6 },
+          spine: { turn: 7 },
           foreR: PUMP_HIGH,
           head: { pitch: -12, tilt: 8 },
           ears: { tilt: 18 },
@@ -204,7 +204,7 @@ export const PAW_PUMP: Clip = {
         1.46,
         posed(UPRIGHT, {
           body: { y: -4.6, pitch: -60 },
-          spine: { tilt: -9 },
+          spine: { turn: -9 },
           foreR: PUMP_LOW,
           head: { pitch: 12, tilt: -7 },
           ears: { tilt: 0 },
@@ -214,7 +214,7 @@ export const PAW_PUMP: Clip = {
         2,
         posed(UPRIGHT, {
           body: { y: -3.6, pitch: -62 },
-          spine: { tilt: -6 },
+          spine: { turn: -6 },
           foreR: PUMP_LOW,
           head: { pitch: 4, tilt: -5, turn: 0 },
         }),
@@ -223,7 +223,7 @@ export const PAW_PUMP: Clip = {
         2.5,
         posed(released(UPRIGHT), {
           body: { y: -1.6, pitch: 3, z: 0 },
-          spine: { tilt: 0 },
+          spine: { turn: 0 },
           head: { pitch: 3, tilt: 0 },
         }),
       ],
