@@ -47,17 +47,19 @@ function plate(name: string, look: Look, [x0, y0]: readonly number[], [x1, y1]: 
   return { name, surfaces: [{ look, mesh, normals, uvs, weights: { joints, shares } }] }
 }
 
-/** A garment beside the arm, in a buffer and a picture of its own. */
-async function garment(name: string): Promise<Piece> {
-  const picture = { path: `${name}.png`, type: 'image/png', bytes: png(plain([0, 0, 0])) } as const
-  const piece = plate(name, { name, picture, glow: [0, 0, 0] }, [0, 1.2], [0.2, 1.4])
-  return { ...piece, buffer: `${name}.bin` }
+/** A garment beside the arm, in a buffer and pictures of its own. */
+function garment(name: string): Piece {
+  const variants = Object.entries(filesOf(name)).map(([size, uri]) => ({ size: Number(size), uri }))
+  const bytes = png(plain([0, 0, 0]))
+  const picture = { path: `${name}.png`, type: 'image/png', bytes, variants } as const
+  return { ...plate(name, { name, picture }, [0, 1.2], [0.2, 1.4]), deferred: `${name}.bin` }
 }
 
-interface Document {
-  meshes: { name: string; extras?: object }[]
-  images: { uri: string; extras?: object }[]
-}
+const filesOf = (name: string) => ({
+  512: `${name}-512.ktx2`,
+  1024: `${name}-1024.ktx2`,
+  2048: `${name}-2048.png`,
+})
 
 const GARMENTS = ['knit', 'coat', 'torn']
 
@@ -87,20 +89,11 @@ export async function writeArm(folder: string): Promise<void> {
     },
   })
   const files = new Map<string, Uint8Array | string>(made.map(({ path, bytes }) => [path, bytes]))
-  const document: Document = JSON.parse(new TextDecoder().decode(files.get('model.gltf') as Uint8Array))
-  for (const mesh of document.meshes) {
-    if (GARMENTS.includes(mesh.name)) mesh.extras = { pellitonDeferred: true }
+  for (const name of GARMENTS) {
+    const names = filesOf(name)
+    for (const size of [512, 1024] as const) files.set(names[size], await ktx2(plain(SIZES[size])))
+    files.set(names[2048], png(plain(SIZES[2048])))
   }
-  for (const image of document.images) {
-    const name = image.uri.replace('.png', '')
-    const uris = { 512: `${name}-512.ktx2`, 1024: `${name}-1024.ktx2`, 2048: `${name}-2048.png` }
-    image.extras = {
-      pellitonVariants: Object.entries(uris).map(([size, uri]) => ({ size: Number(size), uri })),
-    }
-    for (const size of [512, 1024] as const) files.set(uris[size], await ktx2(plain(SIZES[size])))
-    files.set(uris[2048], png(plain(SIZES[2048])))
-  }
-  files.set('model.gltf', JSON.stringify(document))
   files.delete('torn.bin')
   for (const [path, bytes] of await pack()) files.set(`packs/${path}`, bytes)
   for (const [path, bytes] of files) {
