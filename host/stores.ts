@@ -50,7 +50,9 @@ export async function openStores(folder: string): Promise<Stores> {
     [
       'looks-remove',
       async (call, slug) => {
-        kept.looks[slug] = (kept.looks[slug] ?? []).filter((look) => look.id !== call.id)
+        const looks = kept.looks[slug] ?? []
+        if (!looks.some(({ id }) => id === call.id)) return failed('That look is gone.')
+        kept.looks[slug] = looks.filter(({ id }) => id !== call.id)
         await save()
         return { ok: true }
       },
