@@ -34,7 +34,8 @@ async function main(): Promise<void> {
   })
   const out = resolve(values.out ?? join(MAKER, '..', 'character'))
   const ledgerFile = join(out, '.made.json')
-  const ledger: Ledger = await readFile(ledgerFile, 'utf8').then(JSON.parse, () => ({}))
+  const readLedger = (): Promise<Ledger> => readFile(ledgerFile, 'utf8').then(JSON.parse, () => ({}))
+  const ledger = await readLedger()
   const jobs: Job[] = []
   for (const recipe of chosen(positionals))
     for (const part of recipe.parts) {
@@ -51,11 +52,20 @@ async function main(): Promise<void> {
     for (let job = jobs.shift(); job; job = jobs.shift()) {
       const name = title(job.recipe, job.part)
       const folder = join(out, job.recipe.name)
-      const files = await makeApart(job.part, folder, (step) => say(`${name}: ${step}`))
+      let files: readonly string[]
+      try {
+        files = await makeApart(job.part, folder, (step) => say(`${name}: ${step}`))
+      } catch (error) {
+        // The other parts are still worth having.
+        say(`${name}: ${(error as Error).message}`)
+        process.exitCode = 1
+        continue
+      }
       const stale = (ledger[name]?.files ?? []).filter((file) => !files.includes(file))
       await Promise.all(stale.map((file) => rm(join(folder, file), { force: true })))
-      ledger[name] = { key: job.key, files }
-      await writeFile(ledgerFile, JSON.stringify(ledger, null, 1))
+      // Read anew: another run may have made other parts meanwhile.
+      const entries = { ...(await readLedger()), [name]: { key: job.key, files } }
+      await writeFile(ledgerFile, JSON.stringify(entries, null, 1))
       say(`${name}: done, ${files.length} ${files.length === 1 ? 'file' : 'files'}`)
     }
   }
