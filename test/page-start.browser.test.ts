@@ -95,7 +95,7 @@ describe('the page', () => {
     await frames(100)
     const types = (await stage.messages())
       .map(({ type }) => type)
-      .filter((type) => !['look', 'lipsync'].includes(type))
+      .filter((type) => !['look', 'lipsync', 'opacity'].includes(type))
     expect(types).toEqual(['ready', 'shown'])
     await stage.close()
   })

@@ -32,14 +32,8 @@ export class DoubleTap {
   /** Anything but one of the steps makes her opaque. */
   setOpacity(value: number): void {
     this.opacity = OPACITY_STEPS.includes(value) ? value : 1
-    this.show()
+    document.getElementById('stage')!.style.setProperty('--opacity', String(this.opacity))
     post('opacity', { value: this.opacity })
-  }
-
-  /** Gives her canvas the opacity; it comes to the page after the app's first calls. */
-  show(): void {
-    const { avatar } = this.page
-    if (avatar) avatar.canvas.style.opacity = String(this.opacity)
   }
 
   private actionAt(x: number, y: number): TouchAction | '' {

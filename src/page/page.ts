@@ -10,11 +10,9 @@ import { FrameHealth } from '../stage/frame-health'
 import { type FrameClock, FrameLoop } from '../stage/frame-loop'
 import type { FrameState, VoiceSignal } from '../stage/frame-state'
 import { MoodDirector } from '../stage/moods'
-import { NO_PICTURES, type Pictures } from '../stage/pictures'
 import { BUDGETS, characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../stage/quality'
 import { ReplyVoice } from '../stage/reply-voice'
-import { NO_TOUCH, type Touch } from '../stage/touch'
-import { type StageView, WHOLE_VIEW } from '../stage/view'
+import type { StageView } from '../stage/view'
 import type { TalkFeed } from '../talk/talk-feed'
 import type { PreviewQueue, TalkingMotions } from '../talk/talk-motions'
 import type { TurnBreaks } from '../talk/turn-breaks'
@@ -24,8 +22,11 @@ import { createAskInstinct } from './ask-instinct'
 import { type AskInstinct, decisionService, messageOf, post, tellUser } from './bridge'
 import { Call } from './call'
 import type { Collaborators } from './collaborators'
+import { DoubleTap } from './double-tap'
 import { draw, signals } from './paint'
+import { Pictures } from './pictures'
 import { sleep } from './sleep'
+import { createView } from './stage-view'
 import { Studios } from './studios'
 import { TalkFrame } from './talk-frame'
 
@@ -57,9 +58,9 @@ export class Page {
   idleFaceBlock: unknown = null
   readonly talk: TalkSettings
 
-  view: StageView = WHOLE_VIEW
-  pictures: Pictures = NO_PICTURES
-  touch: Touch = NO_TOUCH
+  view: StageView = createView(this)
+  readonly pictures = new Pictures(this)
+  readonly touch = new DoubleTap(this)
 
   readonly askInstinct: AskInstinct
   readonly instinct: AvatarInstinct | null

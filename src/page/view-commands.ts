@@ -1,8 +1,6 @@
 import { renderingQuality } from '../stage/quality'
 import type { Page } from './page'
 
-const CARD = { usual: 384, least: 64, most: 1024 } // pixels
-
 export const viewCommands = (page: Page) => ({
   /** What a double tap did; the empty text leaves it to the app. */
   tap: (x: unknown, y: unknown): string => page.touch.tap(Number(x), Number(y)),
@@ -32,7 +30,11 @@ export const viewCommands = (page: Page) => ({
   viewChanged: (): boolean => page.view.changed(),
 
   /** True when the view is now close. */
-  closeup: (): boolean => page.view.closeup(),
+  closeup(): boolean {
+    const close = page.view.closeup()
+    if (close) page.lastChange = 'move'
+    return close
+  },
 
   bust(on: unknown, chin: unknown): void {
     page.view.bust(Boolean(on), Number(chin) || 0)
@@ -48,10 +50,7 @@ export const viewCommands = (page: Page) => ({
   photo: (): Promise<string> => page.pictures.photo(),
 
   /** A square face card as a data URL; null before she is here. */
-  snapshot(size: unknown = CARD.usual): string | null {
-    const wanted = Number(size) || CARD.usual
-    return page.pictures.faceCard(Math.min(CARD.most, Math.max(CARD.least, wanted)))
-  },
+  snapshot: (size?: unknown): string | null => page.pictures.faceCard(Number(size)),
 
   quality(value: unknown): void {
     const quality = renderingQuality(value)

@@ -19,6 +19,7 @@ import type { LookSelection, PerformanceProfile } from '../options/look-selectio
 import type { FrameState } from '../stage/frame-state'
 import type { RenderProfile } from '../stage/quality'
 import { NaturalAttention } from './attention'
+import { type BodyHit, type BonePlace, bodyHitAt, bonePositions } from './body-hit'
 import * as camera from './camera'
 import {
   type ApproachFrame,
@@ -34,7 +35,7 @@ import type { StableContentView } from './content-fit'
 import { snapshot } from './face-card'
 import { type ChannelTarget, VISEMES, type Viseme } from './face-channels'
 import { type PreparedMotionFrame, prepareMotionFrame, type RenderPhases, render } from './frame-order'
-import { captureCrown, crownProjection, type LayoutBoxes, layout } from './framing'
+import { captureCrown, crownProjection, headProjection, type LayoutBoxes, layout } from './framing'
 import { createGpuRenderer } from './gpu-renderer'
 import { loadCharacter } from './load-sequence'
 import { type ArmReach, armReach, jointBounds } from './reach'
@@ -44,7 +45,6 @@ import type * as slots from './slots'
 import { type GroundProjection, gazePoint, lockStudioLens, studioProjection } from './studio-lens'
 import { addStudioLights } from './studio-lights'
 import { dispose } from './teardown'
-import type { EasedView } from './view-ease'
 import {
   type FollowOptions,
   keepMotionInViewport,
@@ -183,8 +183,6 @@ export class Avatar3D {
 
   /** The widest picture of this look and clip so far, so that she is not zoomed while she moves. */
   stableContentView: StableContentView | null = null
-  /** What is drawn while the picture follows a new fit. */
-  easedView: EasedView | null = null
   /** The body's step that already ran for the coming frame. */
   preparedMotionFrame: PreparedMotionFrame | null = null
   /** What the last frame's phases cost in milliseconds. */
@@ -279,9 +277,23 @@ export class Avatar3D {
     return crownProjection(this)
   }
 
+  /** Where her head is on the whole logical image now, and how large. */
+  headProjection(): ReturnType<typeof headProjection> {
+    return headProjection(this)
+  }
+
   /** The fit to show this frame with, so that a moving figure stays on its surface. */
   keepMotionInViewport(fit: SurfaceFit, surface: SurfaceRect, options?: FollowOptions): SurfaceFit {
     return keepMotionInViewport(this, fit, surface, options)
+  }
+
+  /** Her skin under a point of the whole logical image; `cssScale` is screen points per logical pixel. */
+  bodyHitAt(at: camera.ImagePoint, cssScale?: number): BodyHit | null {
+    return bodyHitAt(this, at, cssScale)
+  }
+
+  bonePositions(): BonePlace[] {
+    return bonePositions(this)
   }
 
   /** Her face as a square PNG data URL, or null while she can't be drawn. */

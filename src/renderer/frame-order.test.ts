@@ -1,4 +1,4 @@
-import { Group } from 'three'
+import { Group, Scene } from 'three'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { FrameState } from '../stage/frame-state'
 import type { Avatar3D } from './avatar3d'
@@ -26,6 +26,7 @@ function crowded(parts: object = {}): { avatar: Avatar3D; calls: string[] } {
     })
   const avatar = {
     model: new Group(),
+    scene: new Scene(),
     canvas: {},
     width: 100,
     height: 200,
@@ -76,7 +77,13 @@ describe('a frame', () => {
 
   it('draws without any layer, and nothing before she is there', () => {
     const calls: string[] = []
-    const bare = { model: null, canvas: {}, renderer: { render: () => calls.push('drawn') }, applyView() {} }
+    const bare = {
+      model: null,
+      scene: new Scene(),
+      canvas: {},
+      renderer: { render: () => calls.push('drawn') },
+      applyView() {},
+    }
     const avatar = bare as unknown as Avatar3D
     render(avatar, 1000)
     expect(calls).toEqual([])

@@ -6,7 +6,6 @@ import { draw } from './draw'
 import { faceStage } from './face-stage'
 import { aimOf } from './frame-aim'
 import { noteHands } from './hand-notes'
-import { easeView } from './view-ease'
 
 /** Milliseconds that the last drawn frame spent in each phase; `layers` holds the seven after it. */
 export interface RenderPhases {
@@ -85,12 +84,13 @@ export function render(
 
   const state = aimOf(avatar, posed, talking)
   if (avatar.cameraApproach) avatar.camera = avatar.cameraApproach.camera
-  const view = part ?? easeView(avatar, contentView(avatar, state, now), now)
+  const view = part ?? contentView(avatar, state, now)
   avatar.applyView(view)
   lap(avatar, 'layerView')
   closeLayers(avatar)
 
   faceStage(avatar, now, state, view)
+  avatar.scene.updateMatrixWorld()
   lap(avatar, 'face')
 
   avatar.clearance?.update()

@@ -13,6 +13,7 @@ export interface LayoutBoxes {
 }
 
 const point = new Vector3()
+const edge = new Vector3()
 
 /** Her boxes on the image, inside it and never thinner than a pixel. Kept until the camera moves. */
 export function layout(avatar: Avatar3D): LayoutBoxes {
@@ -76,6 +77,18 @@ export function crownProjection(avatar: Avatar3D): ImagePoint | null {
   if (!crownReferencePoint || !bones.head) return null
   const crown = avatar.project(point.copy(crownReferencePoint).applyMatrix4(bones.head.matrixWorld))
   return Number.isFinite(crown.x) && Number.isFinite(crown.y) ? crown : null
+}
+
+/** Where her head is on the image now, and its radius there, in logical pixels. Null for a figure without a head. */
+export function headProjection(avatar: Avatar3D): (ImagePoint & { readonly radius: number }) | null {
+  const { headReferencePoint, headRadius, bones } = avatar
+  if (!headReferencePoint || !bones.head) return null
+  bones.head.updateWorldMatrix(true, false)
+  point.copy(headReferencePoint).applyMatrix4(bones.head.matrixWorld)
+  const { x, y } = avatar.project(point)
+  const beside = edge.setFromMatrixColumn(avatar.camera.matrixWorld, 0).multiplyScalar(headRadius).add(point)
+  const radius = avatar.project(beside).x - x
+  return Number.isFinite(x + y + radius) ? { x, y, radius } : null
 }
 
 /** Visits the meshes that show: a hidden node hides what is under it. */

@@ -86,6 +86,23 @@ export class FrameLoop {
     this.schedule()
   }
 
+  /**
+   * Draws a frame within this task: something else was drawn on her canvas. While nobody sees her it
+   * leaves a frame due.
+   */
+  paint(): void {
+    this.lastFrame = 0
+    if (!this.host.awake()) return
+    // This moment is none of the display's beat.
+    this.slept = true
+    try {
+      this.tick(this.clock.now())
+    } catch {
+      // The next frame tells what is wrong.
+    }
+    this.slept = true
+  }
+
   pause(): void {
     this.host.paused()
     if (this.callback !== null) this.clock.cancelFrame(this.callback)

@@ -1,61 +1,255 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ViewRect } from '../renderer/camera'
+import type { PixelBox } from '../renderer/framing'
+import { closeUp } from './close-up'
+import type { Rect } from './glide'
+import { type HeadBox, HeadFollow } from './head-follow'
+import { HeldView } from './held-view'
+import { AREA_GLIDE, figureBox, StandingPlace } from './standing-place'
+import { bustInArea, bustView } from './waist-up'
 
-/** A rectangle in fractions of the stage, from its top left. */
-export interface StageArea {
-  readonly x: number
-  readonly y: number
-  readonly w: number
-  readonly h: number
+/** After a touch the view counts as handled for this long, ms. */
+const HANDLED = 400
+/** At the foot of the waist-up card she fades out over this height, in points of the window. */
+const FLOOR_FADE = 28
+/** Her height on screen in pixels that a whole view asks its textures for, and the most that a crop does. */
+const TEXTURE_HEIGHT = Object.freeze({ whole: 1200, most: 2048 })
+/** Screen pixels by which a followed view may still be off and count as there. */
+const THERE = 0.01
+
+export interface ViewHost {
+  now(): number
+  /** The user wants less motion. */
+  reduce(): boolean
+  /** The window's height in points. */
+  windowHeight(): number
+  /** The user handles her: a frame is due, and she is not left alone. */
+  touched(): void
+  repaint(): void
+  /** Fades the picture out towards its lower edge, over this part of its height. */
+  fadeFloor(avatar: Avatar3D, share: number): void
 }
 
-/** Which part of her the stage shows, and where on it. Points and distances are fractions of the stage. */
-export interface StageView {
+/**
+ * Which part of her the stage shows, and where on it. Points, distances and areas that it is given are
+ * fractions of the stage from its top left, turns are radians, times ms. Until she is here, only the
+ * waist-up card and the area are remembered.
+ */
+export class StageView {
+  private avatar: Avatar3D | null = null
+  private held: HeldView | null = null
+  private readonly place = new StandingPlace()
+  private readonly headFollow = new HeadFollow()
+  private bustOn = false
+  private chin = 0
+  private touchedUntil = 0
+  /** The time of the frame under way while the renderer fits all of her. */
+  private placingAt: number | null = null
+  /** The picture was last searched for her after this touch, in this pose. */
+  private searched: readonly unknown[] = []
+
+  constructor(private readonly host: ViewHost) {}
+
   /** She has loaded; nothing was drawn yet. */
-  attach(avatar: Avatar3D): void
-  /** A finger is on the view, or it glides. Times in ms. */
-  interacting(now: number): boolean
-  /** The view follows her, so frames must keep coming. */
-  following(now: number): boolean
-  /** The part to draw this frame; null fits all of her. */
-  choose(now: number, moving: boolean): ViewRect | null
-  /** The frame is over, whether or not drawing failed; `drawn` tells whether the canvas has changed. */
-  finish(now: number, drawn: boolean): void
-  /** The canvas has another size: what was held of the old one is gone. */
-  resized(): void
+  attach(avatar: Avatar3D): void {
+    this.avatar = avatar
+    this.held = new HeldView(avatar, this.host.reduce)
+    const applyView = avatar.applyView.bind(avatar)
+    avatar.applyView = (view) => applyView(this.placingAt === null ? view : this.whole(view, this.placingAt))
+  }
 
-  zoom(factor: number, x: number, y: number): void
-  pan(dx: number, dy: number): void
-  /** Radians. */
-  turn(yaw: number, pitch: number): void
-  reset(turn: boolean): void
+  /** A finger is on the view, or it glides. */
+  interacting(now: number): boolean {
+    return now < this.touchedUntil || this.held?.gliding === true || this.place.gliding
+  }
+
+  /** The view follows her, so frames must keep coming. */
+  following(): boolean {
+    return this.headFollow.easing || this.place.settling || this.avatar?.viewportFollow != null
+  }
+
+  /** The part to draw this frame; null fits all of her. `moving` tells whether her body moves. */
+  choose(now: number, moving: boolean): ViewRect | null {
+    const { avatar, held } = this
+    if (!avatar || !held) return null
+    if (!moving && now >= this.touchedUntil) this.search(avatar, held, now)
+    const part = held.part(now)
+    const bust = part ? null : this.bustView(avatar, now)
+    if (part || bust) avatar.viewportFollow = null
+    if (part) return { ...this.pixels(avatar, part), projectedHeight: textureHeight(avatar, part) }
+    const whole = bust ?? this.follow(avatar, now)
+    if (whole) return this.pixels(avatar, held.land(whole, now))
+    if (!moving) this.place.measure(avatar, now)
+    this.placingAt = now
+    return null
+  }
+
+  /** The frame is over, whether or not drawing failed; `drawn` tells whether the canvas has changed. */
+  finish(drawn: boolean): void {
+    this.placingAt = null
+    if (!this.bustOn || !drawn || !this.avatar) return
+    this.host.fadeFloor(this.avatar, this.fadeShare)
+  }
+
+  /** The stage has another shape. */
+  resized(): void {
+    this.held?.drop()
+    this.headFollow.reset()
+  }
+
+  /** Closer by `factor`, about the point between the fingers. */
+  zoom(factor: number, x: number, y: number): void {
+    if (this.held?.zoom(factor, x, y, this.host.now())) this.touched()
+  }
+
+  pan(dx: number, dy: number): void {
+    if (this.held?.pan(dx, dy, this.host.now())) this.touched()
+  }
+
+  turn(yaw: number, pitch: number): void {
+    if (!this.held) return
+    this.held.turn(yaw, pitch)
+    this.touched()
+  }
+
+  /** Back to all of her, and with `turn` to her front. */
+  reset(turn: boolean): void {
+    if (!this.avatar || !this.held) return
+    this.held.reset(turn, this.host.now())
+    this.avatar.stableContentView = null
+    this.touched()
+  }
+
   /** Zoomed, and not on its way back. */
-  zoomed(): boolean
+  zoomed(): boolean {
+    return this.held?.zoomed === true
+  }
+
   /** Zoomed or turned, and not on its way back. */
-  changed(): boolean
-  /** True when the view is now close. */
-  closeup(): boolean
-  /** Waist-up, with her chin on that line of the card. */
-  bust(on: boolean, chin: number): void
-  /** Null is all of the stage. */
-  area(area: StageArea | null): void
+  changed(): boolean {
+    return this.zoomed() || this.held?.turned === true
+  }
+
+  /** Her face, or back from wherever the view is close. True when it is now going close. */
+  closeup(): boolean {
+    const { avatar, held } = this
+    if (!avatar || !held) return false
+    if (held.zoomed) {
+      this.reset(false)
+      return false
+    }
+    if (!held.approach(closeUp(faceBox(avatar), avatar.crownProjection(), avatar), this.host.now()))
+      return false
+    this.touched()
+    return true
+  }
+
+  /** Waist-up, with her chin on that line of the card, a fraction of its height; 0 is no particular line. */
+  bust(on: boolean, chin: number): void {
+    if (on === this.bustOn && chin === this.chin) return
+    this.bustOn = on
+    this.chin = chin
+    this.headFollow.reset()
+    this.host.repaint()
+  }
+
+  /** The part of the stage she stands in; null is all of it. */
+  area(area: Rect | null): void {
+    const now = this.host.now()
+    if (!this.place.moveTo(area, now, this.avatar !== null && !this.host.reduce())) return
+    this.headFollow.reset()
+    this.touchedUntil = now + AREA_GLIDE + 50
+    this.host.repaint()
+  }
+
+  private touched(): void {
+    this.touchedUntil = this.host.now() + HANDLED
+    this.host.touched()
+  }
+
+  /** Where the view that fits all of her comes to lie. */
+  private whole(fitted: ViewRect | null, now: number): ViewRect {
+    const avatar = this.avatar!
+    const { width, height } = avatar
+    const fit = fitted && fitted.w > 0 && fitted.h > 0 ? fitted : { x: 0, y: 0, w: width, h: height }
+    const placed = this.place.place(avatar, fit, now, this.host.reduce())
+    return this.pixels(avatar, this.held!.land(placed, now))
+  }
+
+  /**
+   * A clip or a change of stance keeps the size she has at rest: the view only follows her, so that
+   * head and body stay on screen while a hand or a foot may leave it. Null when she is at rest.
+   */
+  private follow(avatar: Avatar3D, now: number): Rect | null {
+    const { width, height, motion, options } = avatar
+    const moves = motion?.active != null || options?.transition != null
+    if (!moves && !avatar.viewportFollow) return null
+    const base = this.place.kept(avatar, now)
+    const scale = width / base.w
+    const fit = { scale, x: -base.x * scale, y: -base.y * scale }
+    const area = this.place.areaNow(now)
+    const surface = { x: area.x * width, y: area.y * height, width: area.w * width, height: area.h * height }
+    const shown = avatar.keepMotionInViewport(fit, surface)
+    const off = Math.hypot(shown.x - fit.x, shown.y - fit.y)
+    if (!moves && shown.scale === scale && off < THERE) {
+      avatar.viewportFollow = null
+      return null
+    }
+    const k = shown.scale
+    return { x: -shown.x / k, y: -shown.y / k, w: width / k, h: height / k }
+  }
+
+  /** Null unless she shows waist-up: a figure on four legs has no waist. */
+  private bustView(avatar: Avatar3D, now: number): Rect | null {
+    if (!this.bustOn) return null
+    // Her box moves with the app's panel, which has a glide of its own.
+    this.place.stopGlide()
+    const { width, height } = avatar
+    const { area } = this.place
+    const box = area ? { width: area.w * width, height: area.h * height } : { width, height }
+    const view = bustView(avatar.layout(), box, this.chin)
+    if (!view || !area) return view
+    const fade = this.fadeShare * height
+    return this.headFollow.keepHeadIn(bustInArea(view, area), headBox(avatar), avatar, fade, now)
+  }
+
+  private get fadeShare(): number {
+    return Math.min(1, FLOOR_FADE / Math.max(1, this.host.windowHeight()))
+  }
+
+  /** She is never lost: a pan beside her, or a pose that takes her out of a close-up, brings the view after her. */
+  private search(avatar: Avatar3D, held: HeldView, now: number): void {
+    if (!held.zoomed) return
+    const where = [this.touchedUntil, avatar.options?.selection, avatar.poseDirector?.held]
+    if (where.every((value, index) => value === this.searched[index])) return
+    this.searched = where
+    const figure = figureBox(avatar)
+    if (figure) held.find(figure, now)
+  }
+
+  /** Drawn at the canvas's full size, however small the part. */
+  private pixels({ width, height }: Avatar3D, part: Rect): ViewRect {
+    return { x: part.x, y: part.y, w: part.w, h: part.h, pixelWidth: width, pixelHeight: height }
+  }
 }
 
-/** Shows all of her on all of the stage, and nothing else. */
-export const WHOLE_VIEW: StageView = Object.freeze({
-  attach() {},
-  interacting: () => false,
-  following: () => false,
-  choose: () => null,
-  finish() {},
-  resized() {},
-  zoom() {},
-  pan() {},
-  turn() {},
-  reset() {},
-  zoomed: () => false,
-  changed: () => false,
-  closeup: () => false,
-  bust() {},
-  area() {},
-})
+/** The smaller the part, the larger she is on screen, and the finer her textures. */
+const textureHeight = ({ height }: Avatar3D, part: Rect): number =>
+  Math.min(TEXTURE_HEIGHT.most, (TEXTURE_HEIGHT.whole * height) / part.h)
+
+/** About her face where it is now, not where it is while she stands. */
+function faceBox(avatar: Avatar3D): PixelBox {
+  const head = avatar.headProjection()
+  if (!head) return avatar.layout().bounds
+  const { x, y, radius } = head
+  return [x - radius, y - radius, 2 * radius, 2 * radius]
+}
+
+/** A square about her head with all her hair in it. */
+function headBox(avatar: Avatar3D): HeadBox | null {
+  const head = avatar.headProjection()
+  const crown = head && avatar.crownProjection()
+  const reach = crown ? Math.hypot(crown.x - head.x, crown.y - head.y) : 0
+  if (!head || !(reach > 0)) return null
+  return { left: head.x - reach, top: head.y - reach, right: head.x + reach, bottom: head.y + reach }
+}

@@ -1,0 +1,82 @@
+import { decay } from '../options/talk-smooth'
+import type { Rect } from './glide'
+
+/** Radians a second: the view has caught up with her head in about half a second. */
+const FOLLOW = 9
+const LONGEST_STEP = 0.05 // seconds
+/** Nearer and slower than this, the view is there. Screen pixels, and the same a second. */
+const THERE = Object.freeze({ distance: 0.5, speed: 5 })
+/** The air kept about her head: the least in pixels, and in parts of the screen's height. */
+const AIR = Object.freeze({ least: 6, share: 0.02 })
+
+/** Where the outline of her head is, in logical pixels. */
+export interface HeadBox {
+  readonly left: number
+  readonly top: number
+  readonly right: number
+  readonly bottom: number
+}
+
+interface Axis {
+  readonly at: number
+  readonly speed: number
+}
+
+const REST: Axis = Object.freeze({ at: 0, speed: 0 })
+
+/**
+ * Brings a view after her head when a move takes it out: she sits down, lies, or jumps past the top.
+ * Once she is up again the view goes back.
+ */
+export class HeadFollow {
+  /** It has not caught up yet: frames must keep coming. */
+  easing = false
+  private x = REST
+  private y = REST
+  private since: number | null = null
+
+  /** Back on her box at once. */
+  reset(): void {
+    this.easing = false
+    this.x = REST
+    this.y = REST
+    this.since = null
+  }
+
+  /** `fade` is the height in pixels at the foot of the screen where she fades out. Time in ms. */
+  keepHeadIn(
+    view: Rect,
+    head: HeadBox | null,
+    screen: { readonly width: number; readonly height: number },
+    fade: number,
+    now: number,
+  ): Rect {
+    const k = screen.width / view.w
+    const air = Math.max(AIR.least, AIR.share * screen.height)
+    const across = head
+      ? pushIn((head.left - view.x) * k, (head.right - view.x) * k, air, screen.width - air)
+      : 0
+    const down = head
+      ? pushIn((head.top - view.y) * k, (head.bottom - view.y) * k, air, screen.height - air - fade)
+      : 0
+    if (this.since === null && across === 0 && down === 0) return view
+    const seconds = Math.min(LONGEST_STEP, Math.max(0, (now - (this.since ?? now)) / 1000))
+    this.x = towards(this.x, across, seconds)
+    this.y = towards(this.y, down, seconds)
+    this.easing = this.x.at !== across || this.y.at !== down
+    this.since = this.easing || this.x.at !== 0 || this.y.at !== 0 ? now : null
+    return { ...view, x: view.x - this.x.at / k, y: view.y - this.y.at / k }
+  }
+}
+
+/** How far a stretch must move to lie between two edges; one that is too long keeps its start in. */
+function pushIn(from: number, to: number, low: number, high: number): number {
+  if (from < low) return low - from
+  return to > high ? Math.max(low - from, high - to) : 0
+}
+
+function towards({ at, speed }: Axis, target: number, seconds: number): Axis {
+  const [offset, next] = decay(at - target, speed, seconds, FOLLOW)
+  const there = Math.abs(offset) < THERE.distance && Math.abs(next) < THERE.speed
+  return there ? { at: target, speed: 0 } : { at: target + offset, speed: next }
+}

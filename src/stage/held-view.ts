@@ -1,0 +1,201 @@
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { Orbit } from '../renderer/camera'
+import { findFigure, keepCrop, MAX_ZOOM, panCrop, WHOLE, zoomCrop } from './crop'
+import { between, easeOut, fractionsOf, inside, isRect, type Rect } from './glide'
+
+const GLIDE = 320 // ms
+const MAX_PITCH = 1.3 // radians
+/** Radians that are worth turning back, and worth telling the app of. */
+const TURNED = Object.freeze({ reset: 1e-4, told: 1e-3 })
+const FRONT: Orbit = Object.freeze({ yaw: 0, pitch: 0 })
+
+/** What the user's fingers hold: a part of a frame that stands still meanwhile, and her turn. */
+export class HeldView {
+  /** In fractions of `base`. Both are null while she shows whole. */
+  private crop: Rect | null = null
+  /** The frame that was on screen when the zoom began, in logical pixels. */
+  private base: Rect | null = null
+  /** The width of the logical image that `base` lies on. */
+  private imageWidth = 0
+  private orbit = FRONT
+  private glide: { readonly from: Rect; readonly to: Rect; readonly at: number } | null = null
+  /** A glide to where she shows whole, which is known only frame by frame, and perhaps to her front. */
+  private wayBack: { from: Rect | null; turn: Orbit | null; readonly at: number } | null = null
+
+  constructor(
+    private readonly avatar: Avatar3D,
+    private readonly reduce: () => boolean,
+  ) {}
+
+  get gliding(): boolean {
+    return this.glide !== null || this.wayBack !== null
+  }
+
+  /** Zoomed, and not on its way back. */
+  get zoomed(): boolean {
+    return this.crop !== null && !this.wayBack
+  }
+
+  /** Turned, and not on its way back. */
+  get turned(): boolean {
+    return !this.wayBack?.turn && isTurned(this.orbit, TURNED.told)
+  }
+
+  /** The held part in logical pixels, or null where she shows whole. */
+  part(now: number): Rect | null {
+    this.followImage()
+    const { glide, wayBack } = this
+    if (wayBack) {
+      if (wayBack.turn) this.turnBack(wayBack.turn, easeOut(now - wayBack.at, GLIDE))
+      return null
+    }
+    if (glide) {
+      const share = easeOut(now - glide.at, GLIDE)
+      this.crop = between(glide.from, glide.to, share)
+      if (share === 1) this.glide = null
+    }
+    return this.shown()
+  }
+
+  /** What shows on the way back to `whole`, the place where she shows whole in this frame. */
+  land(whole: Rect, now: number): Rect {
+    if (!this.wayBack) return whole
+    const { from, at } = this.wayBack
+    const share = easeOut(now - at, GLIDE)
+    if (share === 1) this.release()
+    if (share === 1 || !from) return whole
+    // Fingers that catch her on the way go on from here.
+    const shown = between(from, whole, share)
+    this.base = whole
+    this.crop = fractionsOf(whole, shown)
+    return shown
+  }
+
+  zoom(factor: number, x: number, y: number, now: number): boolean {
+    if (!Number.isFinite(factor) || factor <= 0 || !this.hold()) return false
+    this.keep(zoomCrop(this.crop!, factor, onScreen(x), onScreen(y)), now)
+    return true
+  }
+
+  /** False while she shows whole: there is nothing to pan. */
+  pan(dx: number, dy: number, now: number): boolean {
+    if (!this.crop) return false
+    this.keep(panCrop(this.crop, finite(dx), finite(dy)), now)
+    return true
+  }
+
+  turn(yaw: number, pitch: number): void {
+    if (this.wayBack) this.wayBack.turn = null
+    this.setOrbit({ yaw: this.orbit.yaw + finite(yaw), pitch: this.orbit.pitch + finite(pitch) })
+  }
+
+  /** Goes back to where she shows whole, and with `turn` to her front. */
+  reset(turn: boolean, now: number): void {
+    const turns = turn && isTurned(this.orbit, TURNED.reset)
+    if (this.reduce() || (!this.crop && !turns)) {
+      this.release()
+      if (turns) this.setOrbit(FRONT)
+      return
+    }
+    this.hold()
+    this.glide = null
+    this.wayBack = { from: this.shown(), turn: turns ? this.orbit : null, at: now }
+  }
+
+  /** The stage has another shape: nothing held of the old one fits it. */
+  drop(): void {
+    if (this.wayBack?.turn) this.setOrbit(FRONT)
+    this.release()
+  }
+
+  /** Goes to a part of the picture, in logical pixels. False when that can't be shown. */
+  approach(part: Rect, now: number): boolean {
+    if (!isRect(part) || !this.hold()) return false
+    const wanted = fractionsOf(this.base!, part)
+    const w = Math.min(1, Math.max(1 / MAX_ZOOM, wanted.w))
+    const h = (wanted.h * w) / wanted.w
+    this.glideTo({ x: wanted.x + (wanted.w - w) / 2, y: wanted.y + (wanted.h - h) / 2, w, h }, now)
+    return true
+  }
+
+  /** Brings her back into the picture where too little of her is left in it. */
+  find(figure: Rect, now: number): void {
+    const { crop, base } = this
+    if (!crop || !base || this.gliding) return
+    const found = findFigure(crop, fractionsOf(base, figure))
+    if (found !== crop) this.glideTo(found, now)
+  }
+
+  private glideTo(to: Rect, now: number): void {
+    this.wayBack = null
+    this.glide = this.reduce() ? null : { from: this.crop!, to, at: now }
+    if (!this.glide) this.crop = to
+  }
+
+  /** Holds the frame that is on screen. False before there is one. */
+  private hold(): boolean {
+    if (this.crop) return true
+    const { currentView, width } = this.avatar
+    if (!currentView || !isRect(currentView)) return false
+    const { x, y, w, h } = currentView
+    this.base = { x, y, w, h }
+    this.imageWidth = width
+    this.crop = WHOLE
+    return true
+  }
+
+  private shown(): Rect | null {
+    return this.crop && this.base && inside(this.base, this.crop)
+  }
+
+  private keep(crop: Rect, now: number): void {
+    this.glide = null
+    this.wayBack = null
+    const kept = keepCrop(crop)
+    // Zoomed out. She may have moved since the frame was held, so the last bit is a glide too.
+    if (kept) this.crop = kept
+    else if (this.reduce()) this.release()
+    else this.wayBack = { from: this.shown(), turn: null, at: now }
+  }
+
+  private release(): void {
+    this.crop = null
+    this.base = null
+    this.glide = null
+    this.wayBack = null
+  }
+
+  private turnBack(from: Orbit, share: number): void {
+    this.setOrbit({ yaw: from.yaw * (1 - share), pitch: from.pitch * (1 - share) })
+  }
+
+  private setOrbit(orbit: Orbit): void {
+    this.orbit = orbitView(orbit)
+    this.avatar.setOrbit(this.orbit)
+  }
+
+  /** Another quality draws the same picture with more or fewer pixels. */
+  private followImage(): void {
+    const { base, imageWidth } = this
+    const { width } = this.avatar
+    if (!base || imageWidth === width) return
+    const scale = width / imageWidth
+    this.imageWidth = width
+    this.base = { x: base.x * scale, y: base.y * scale, w: base.w * scale, h: base.h * scale }
+    if (this.wayBack) this.wayBack.from = this.shown()
+  }
+}
+
+/** Yaw within a half turn either way, and never quite over her head. */
+const orbitView = ({ yaw, pitch }: Orbit): Orbit => ({
+  yaw: Math.atan2(Math.sin(yaw), Math.cos(yaw)),
+  pitch: Math.min(MAX_PITCH, Math.max(-MAX_PITCH, pitch)),
+})
+
+const isTurned = ({ yaw, pitch }: Orbit, least: number): boolean =>
+  Math.max(Math.abs(yaw), Math.abs(pitch)) > least
+
+const finite = (value: number): number => (Number.isFinite(value) ? value : 0)
+
+/** A fraction of the screen; what is no number is its middle. */
+const onScreen = (value: number): number => (Number.isNaN(value) ? 0.5 : Math.min(1, Math.max(0, value)))

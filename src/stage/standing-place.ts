@@ -1,0 +1,150 @@
+import { decay } from '../options/talk-smooth'
+import type { Avatar3D } from '../renderer/avatar3d'
+import { WHOLE } from './crop'
+import { between, easeOut, isRect, type Rect } from './glide'
+import { areaView, readArea, sameArea } from './stage-area'
+
+export const AREA_GLIDE = 360 // ms
+const MEASURE_AGAIN = 1000 // ms
+/** The picture has followed another fit within about 0.4 s. Radians a second. */
+const FOLLOW = 12
+/** Logical pixels and pixels a second that nobody sees. */
+const SETTLED = Object.freeze({ distance: 0.25, speed: 4 })
+
+const SIDES = ['x', 'y', 'w', 'h'] as const
+
+/** What she is placed by: the view that fits all of her, and the box she fills in it. Logical pixels. */
+interface Anchor {
+  readonly fit: Rect
+  readonly box: Rect
+  readonly width: number
+  readonly height: number
+}
+
+interface Standing {
+  /** What the box was measured for; null after a failure. */
+  readonly key: readonly unknown[] | null
+  readonly box: Rect
+  readonly retry: number
+}
+
+/** Where on the stage she shows whole. */
+export class StandingPlace {
+  /** Her part of the stage in fractions of it; null is all of it. */
+  area: Rect | null = null
+  /** The picture still follows another fit: frames must keep coming. */
+  settling = false
+  private glide: { readonly from: Rect; readonly at: number } | null = null
+  private standing: Standing | null = null
+  private anchor: Anchor | null = null
+  /** How far the picture still is from where she belongs, and how fast it comes, per side. */
+  private readonly lag = SIDES.map((side) => ({ side, offset: 0, speed: 0 }))
+  private lagAt = 0
+
+  get gliding(): boolean {
+    return this.glide !== null
+  }
+
+  /** False when she stands there already. */
+  moveTo(asked: Rect | null, now: number, glides: boolean): boolean {
+    const area = readArea(asked)
+    if (sameArea(area, this.area)) return false
+    this.glide = glides ? { from: this.areaNow(now), at: now } : null
+    this.area = area
+    return true
+  }
+
+  /** Her part of the stage at this moment, in fractions of it. */
+  areaNow(now: number): Rect {
+    const to = this.area ?? WHOLE
+    if (!this.glide) return to
+    const share = easeOut(now - this.glide.at, AREA_GLIDE)
+    const area = between(this.glide.from, to, share)
+    if (share === 1) this.glide = null
+    return area
+  }
+
+  stopGlide(): void {
+    this.glide = null
+  }
+
+  /** Measures the box she stands, sits or lies in, unless that is known. Not while she moves. */
+  measure(avatar: Avatar3D, now: number): void {
+    if (!this.area && !this.glide) return
+    const { width, height, orbit, options, poseDirector } = avatar
+    const key = [width, height, orbit, options?.selection, poseDirector?.held]
+    const { standing } = this
+    if (standing && now < standing.retry) return
+    if (standing?.key?.every((value, index) => value === key[index])) return
+    const rest = restBox(avatar)
+    const reach = figureBox(avatar)
+    this.standing = reach
+      ? { key, box: union(rest, reach), retry: 0 }
+      : { key: null, box: rest, retry: now + MEASURE_AGAIN }
+  }
+
+  /** The view that shows her whole in her place. `fit` is the one that shows her whole on all of the stage. */
+  place(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
+    const { width, height } = avatar
+    const box = (this.area || this.glide ? this.standing?.box : null) ?? restBox(avatar)
+    const before = this.anchor
+    this.anchor = { fit, box, width, height }
+    const target = this.placed(this.anchor, now)
+    const jumps = before && (before.fit !== fit || before.box !== box)
+    if (jumps && !reduce && before.width === width && before.height === height) {
+      const last = this.placed(before, now)
+      for (const lag of this.lag) lag.offset += last[lag.side] - target[lag.side]
+    }
+    return this.lagged(target, now)
+  }
+
+  /** Where she showed whole last, in her place of now: a moving figure keeps the size she stood in. */
+  kept(avatar: Avatar3D, now: number): Rect {
+    const { width, height } = avatar
+    const { anchor } = this
+    if (anchor?.width === width && anchor.height === height) return this.lagged(this.placed(anchor, now), now)
+    return this.placed({ fit: { x: 0, y: 0, w: width, h: height }, box: restBox(avatar), width, height }, now)
+  }
+
+  private placed(anchor: Anchor, now: number): Rect {
+    return this.area || this.glide ? areaView(anchor.fit, this.areaNow(now), anchor.box, anchor) : anchor.fit
+  }
+
+  private lagged(target: Rect, now: number): Rect {
+    const seconds = Math.max(0, (now - this.lagAt) / 1000)
+    this.lagAt = now
+    this.settling = false
+    const shown = { ...target }
+    for (const lag of this.lag) {
+      const [offset, speed] = decay(lag.offset, lag.speed, seconds, FOLLOW)
+      const settled = Math.abs(offset) < SETTLED.distance && Math.abs(speed) < SETTLED.speed
+      lag.offset = settled ? 0 : offset
+      lag.speed = settled ? 0 : speed
+      shown[lag.side] += lag.offset
+      this.settling ||= !settled
+    }
+    return shown
+  }
+}
+
+/** The box that frames her while she stands, in logical pixels. */
+export function restBox(avatar: Avatar3D): Rect {
+  const [x, y, w, h] = avatar.layout().bounds
+  return { x, y, w, h }
+}
+
+/** The box she fills as she is now; it may reach out of the picture. Null while that can't be measured. */
+export function figureBox({ options }: Avatar3D): Rect | null {
+  const tight = options?.visiblePoints(true, true).tight
+  if (!tight) return null
+  const { left, top, right, bottom } = tight
+  const box = { x: left, y: top, w: right - left, h: bottom - top }
+  return isRect(box) ? box : null
+}
+
+function union(a: Rect, b: Rect): Rect {
+  const [x, y] = [Math.min(a.x, b.x), Math.min(a.y, b.y)]
+  const right = Math.max(a.x + a.w, b.x + b.w)
+  const bottom = Math.max(a.y + a.h, b.y + b.h)
+  return { x, y, w: Math.max(1, right - x), h: Math.max(1, bottom - y) }
+}

@@ -1,0 +1,172 @@
+import { type Footprint, footprint } from './footprint'
+import { paintCove, paintLens } from './studio-light'
+
+export type Canvas2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+/** A character's picture where it goes in the frame, in its pixels. */
+export interface Placed {
+  readonly image: CanvasImageSource
+  readonly x: number
+  readonly y: number
+  readonly w: number
+  readonly h: number
+}
+
+/** The same with her feet on the floor; `footY` is null where the frame has none of them. */
+export interface Standing extends Placed {
+  readonly print: Footprint | null
+  readonly footY: number | null
+}
+
+/** Cove and lens change slowly over the frame: a quarter of its size is plenty. */
+const COARSE = 4
+/** Feet are measured on a picture this wide. */
+const PROBE = Object.freeze({ width: 160, least: 32, most: 512 })
+/** The row where floor and wall meet, in parts of the frame's height: so far above the highest feet. */
+const BEND = Object.freeze({ above: 0.2, usual: 0.7, least: 0.28, most: 0.74 })
+
+const SHADE = Object.freeze({ width: 24, height: 40, rim: 2, colour: 'rgb(92 80 68)' })
+/** The cast shadow, in parts of her height, and how far it leans to the right. */
+const CAST = Object.freeze({ height: 0.15, lean: 0.5, alpha: 0.13 })
+const FLOOR_SHADE = '96 84 72'
+
+/**
+ * A light studio whose floor bends into the wall without a line, with the shadows that people cast in it.
+ * Draws on the frame it is given and measures nothing of the live stage.
+ */
+export class StudioSet {
+  private readonly cove: OffscreenCanvas
+  private readonly lens: OffscreenCanvas
+
+  constructor(
+    private readonly width: number,
+    private readonly height: number,
+  ) {
+    const coarse = (side: number): number => Math.max(8, Math.ceil(side / COARSE))
+    this.cove = painted(coarse(width), 2 * height, (pixels, w) => paintCove(pixels, w, height))
+    this.lens = painted(coarse(width), coarse(height), paintLens)
+  }
+
+  /** Paints the room over all of the frame, and tells where everyone stands in it. */
+  backdrop(context: Canvas2D, placed: readonly Placed[]): Standing[] {
+    const { width, height, cove } = this
+    const standing = placed.map((actor) => {
+      const print = measure(actor.image, actor.w, actor.h)
+      return { ...actor, print, footY: print && !print.cut ? actor.y + print.bottom * actor.h : null }
+    })
+    const feet = standing.flatMap(({ footY }) => (footY === null ? [] : [footY]))
+    const wanted = feet.length > 0 ? Math.min(...feet) - BEND.above * height : BEND.usual * height
+    const bend = Math.min(BEND.most * height, Math.max(BEND.least * height, wanted))
+    context.drawImage(cove, 0, Math.round(height - bend), cove.width, height, 0, 0, width, height)
+    return standing
+  }
+
+  /** All shadows lie on the floor, under everyone. The light comes from the front left. */
+  shadows(context: Canvas2D, standing: readonly Standing[]): void {
+    for (const actor of standing) {
+      const { print, footY } = actor
+      if (!print || footY === null) continue
+      const figure = (print.bottom - print.top) * actor.h
+      const [from, to] = [actor.x + print.left * actor.w, actor.x + print.right * actor.w]
+      const middle = (from + to) / 2
+      const span = Math.max(to - from, 0.12 * figure)
+      context.save()
+      context.globalCompositeOperation = 'multiply'
+      castShadow(context, actor, print, footY, figure)
+      pool(context, middle, footY, 1.25 * span + 0.06 * figure, 0.045 * figure, 0.24)
+      pool(context, middle, footY, 0.62 * span, 0.014 * figure, 0.46)
+      context.restore()
+    }
+  }
+
+  /** Darkens the finished picture a little towards its rim. */
+  lensPass(context: Canvas2D): void {
+    context.save()
+    context.globalCompositeOperation = 'multiply'
+    context.imageSmoothingQuality = 'high'
+    context.drawImage(this.lens, 0, 0, this.width, this.height)
+    context.restore()
+  }
+}
+
+function painted(
+  width: number,
+  height: number,
+  paint: (pixels: Uint8ClampedArray, width: number, height: number) => void,
+): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(width, height)
+  const image = new ImageData(width, height)
+  paint(image.data, width, height)
+  canvas.getContext('2d')!.putImageData(image, 0, 0)
+  return canvas
+}
+
+/** Null for a picture that is empty or can't be read. */
+function measure(image: CanvasImageSource, w: number, h: number): Footprint | null {
+  const { width, least, most } = PROBE
+  const height = Math.min(most, Math.max(least, Math.round((width * h) / Math.max(1, w))))
+  const probe = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!
+  try {
+    probe.drawImage(image, 0, 0, width, height)
+    return footprint(probe.getImageData(0, 0, width, height).data, width, height)
+  } catch {
+    return null
+  }
+}
+
+/** Her silhouette laid back on the floor. Drawn tiny and scaled up, it is soft without a blur. */
+function castShadow(
+  context: Canvas2D,
+  { image, x, w }: Placed,
+  print: Footprint,
+  footY: number,
+  figure: number,
+): void {
+  const { width, height, rim, colour } = SHADE
+  const shade = new OffscreenCanvas(width, height).getContext('2d')!
+  const [wide, high] = [width - 2 * rim, height - 2 * rim]
+  const size = sizeOf(image)
+  const [left, top] = [print.figureLeft * size.width, print.top * size.height]
+  const [sw, sh] = [print.figureRight * size.width - left, print.bottom * size.height - top]
+  shade.drawImage(image, left, top, sw, sh, rim, rim, wide, high)
+  shade.globalCompositeOperation = 'source-in'
+  shade.fillStyle = colour
+  shade.fillRect(0, 0, width, height)
+
+  const long = CAST.height * figure
+  const broad = (print.figureRight - print.figureLeft) * w
+  const [padX, padY] = [(rim * broad) / wide, (rim * long) / high]
+  context.save()
+  context.globalAlpha = CAST.alpha
+  context.imageSmoothingQuality = 'high'
+  // A point leans to the right by how far it is above her feet.
+  context.transform(1, 0, -CAST.lean, 1, CAST.lean * footY, 0)
+  context.drawImage(
+    shade.canvas,
+    x + print.figureLeft * w - padX,
+    footY - long - padY,
+    broad + 2 * padX,
+    long + 2 * padY,
+  )
+  context.restore()
+}
+
+/** A soft dark ellipse about her feet. */
+function pool(context: Canvas2D, x: number, y: number, rx: number, ry: number, alpha: number): void {
+  const shade = context.createRadialGradient(0, 0, 0, 0, 0, rx)
+  shade.addColorStop(0, `rgb(${FLOOR_SHADE} / ${alpha})`)
+  shade.addColorStop(0.55, `rgb(${FLOOR_SHADE} / ${0.45 * alpha})`)
+  shade.addColorStop(1, `rgb(${FLOOR_SHADE} / 0)`)
+  context.save()
+  context.translate(x, y)
+  context.scale(1, ry / rx)
+  context.fillStyle = shade
+  context.fillRect(-rx, -rx, 2 * rx, 2 * rx)
+  context.restore()
+}
+
+/** The picture's own size, which its parts are cut out by. */
+function sizeOf(image: CanvasImageSource): { width: number; height: number } {
+  if (image instanceof HTMLImageElement) return { width: image.naturalWidth, height: image.naturalHeight }
+  return image as HTMLCanvasElement | ImageBitmap | OffscreenCanvas
+}
