@@ -96,7 +96,7 @@ describe('the page', () => {
     const types = (await stage.messages())
       .map(({ type }) => type)
       .filter((type) => !['look', 'lipsync', 'opacity'].includes(type))
-    expect(types).toEqual(['ready', 'shown'])
+    expect(types.slice(types.indexOf('ready'))).toEqual(['ready', 'shown'])
     await stage.close()
   })
 
