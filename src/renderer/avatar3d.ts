@@ -35,7 +35,14 @@ import type { StableContentView } from './content-fit'
 import { snapshot } from './face-card'
 import { type ChannelTarget, VISEMES, type Viseme } from './face-channels'
 import { type PreparedMotionFrame, prepareMotionFrame, type RenderPhases, render } from './frame-order'
-import { captureCrown, crownProjection, headProjection, type LayoutBoxes, layout } from './framing'
+import {
+  bodyPoints,
+  captureCrown,
+  crownProjection,
+  headProjection,
+  type LayoutBoxes,
+  layout,
+} from './framing'
 import { createGpuRenderer } from './gpu-renderer'
 import { loadCharacter } from './load-sequence'
 import { type ArmReach, armReach, jointBounds } from './reach'
@@ -280,6 +287,11 @@ export class Avatar3D {
   /** Where her head is on the whole logical image now, and how large. */
   headProjection(): ReturnType<typeof headProjection> {
     return headProjection(this)
+  }
+
+  /** Points that run through her body, on the whole logical image; always the same ones in the same order. */
+  bodyPoints(): camera.ImagePoint[] {
+    return bodyPoints(this)
   }
 
   /** The fit to show this frame with, so that a moving figure stays on its surface. */

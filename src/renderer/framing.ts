@@ -91,6 +91,15 @@ export function headProjection(avatar: Avatar3D): (ImagePoint & { readonly radiu
   return Number.isFinite(x + y + radius) ? { x, y, radius } : null
 }
 
+/** Points that run through her body, on the image as she stands now: her joints, the middle of her head and its top. */
+export function bodyPoints(avatar: Avatar3D): ImagePoint[] {
+  avatar.root.updateMatrixWorld()
+  const joints = avatar.options?.bones ?? []
+  const points = joints.map(({ node }) => avatar.project(point.setFromMatrixPosition(node.matrixWorld)))
+  for (const end of [headProjection(avatar), crownProjection(avatar)]) if (end) points.push(end)
+  return points
+}
+
 /** Visits the meshes that show: a hidden node hides what is under it. */
 export function forEachVisibleMesh(root: Object3D, visit: (mesh: Mesh) => void): void {
   root.traverseVisible((node) => {

@@ -6,8 +6,8 @@ export const MAX_ZOOM = 8
 const FULL = 0.999
 /** How much of the screen an edge of the frame may leave empty. */
 const EMPTY = 0.5
-/** How much of the crop, or of her where she is smaller, must show her once the fingers are off. */
-const SEEN = 0.4
+/** How far from its edges a crop shows what it was brought back to, in parts of its size. */
+const WELL_IN = 0.3
 
 export const WHOLE: Rect = Object.freeze({ x: 0, y: 0, w: 1, h: 1 })
 
@@ -45,16 +45,31 @@ function keepSide(start: number, size: number): number {
   return clamp(start, -over, 1 - size + over)
 }
 
-/** The nearest crop of the same size that has enough of the figure in it; the crop itself where it has. */
-export function findFigure(crop: Rect, figure: Rect): Rect {
-  const x = findSide(crop.x, crop.w, figure.x, figure.w)
-  const y = findSide(crop.y, crop.h, figure.y, figure.h)
-  return x === crop.x && y === crop.y ? crop : { ...crop, x, y }
+/** A point of the frame, in fractions of it. */
+export interface FramePoint {
+  readonly x: number
+  readonly y: number
 }
 
-function findSide(start: number, size: number, from: number, length: number): number {
-  const seen = SEEN * Math.min(size, length)
-  return clamp(start, from + seen - size, from + length - seen)
+/**
+ * The crop itself while something of a figure shows in it, else the nearest one of its size that shows her.
+ * `points` run through her body, and `flesh` is about how far it reaches around them.
+ */
+export function findFigure(crop: Rect, points: readonly FramePoint[], flesh: FramePoint): Rect {
+  const away = ({ x, y }: FramePoint): number =>
+    Math.hypot(outside(x, crop.x, crop.w) / crop.w, outside(y, crop.y, crop.h) / crop.h)
+  const seen = ({ x, y }: FramePoint): boolean =>
+    outside(x, crop.x, crop.w) <= flesh.x && outside(y, crop.y, crop.h) <= flesh.y
+  if (points.length === 0 || points.some(seen)) return crop
+  const { x, y } = points.reduce((nearest, point) => (away(point) < away(nearest) ? point : nearest))
+  return { ...crop, x: takeIn(x, crop.x, crop.w), y: takeIn(y, crop.y, crop.h) }
 }
+
+/** How far a value lies outside a stretch. */
+const outside = (value: number, start: number, size: number): number =>
+  Math.max(0, start - value, value - start - size)
+
+const takeIn = (value: number, start: number, size: number): number =>
+  clamp(start, value - (1 - WELL_IN) * size, value - WELL_IN * size)
 
 const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value))

@@ -1,5 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { Orbit } from '../renderer/camera'
+import type { ImagePoint, Orbit } from '../renderer/camera'
 import { findFigure, keepCrop, MAX_ZOOM, panCrop, WHOLE, zoomCrop } from './crop'
 import { between, easeOut, fractionsOf, inside, isRect, type Rect } from './glide'
 
@@ -7,6 +7,8 @@ const GLIDE = 320 // ms
 const MAX_PITCH = 1.3 // radians
 /** Radians that are worth turning back, and worth telling the app of. */
 const TURNED = Object.freeze({ reset: 1e-4, told: 1e-3 })
+/** How far her body reaches around her joints, in parts of her head's radius. */
+const FLESH = 0.8
 const FRONT: Orbit = Object.freeze({ yaw: 0, pitch: 0 })
 
 /** What the user's fingers hold: a part of a frame that stands still meanwhile, and her turn. */
@@ -86,7 +88,9 @@ export class HeldView {
 
   turn(yaw: number, pitch: number): void {
     if (this.wayBack) this.wayBack.turn = null
+    const before = this.zoomed ? this.avatar.bodyPoints() : []
     this.setOrbit({ yaw: this.orbit.yaw + finite(yaw), pitch: this.orbit.pitch + finite(pitch) })
+    if (before.length > 0) this.stayAt(before, this.avatar.bodyPoints())
   }
 
   /** Goes back to where she shows whole, and with `turn` to her front. */
@@ -118,12 +122,33 @@ export class HeldView {
     return true
   }
 
-  /** Brings her back into the picture where too little of her is left in it. */
-  find(figure: Rect, now: number): void {
-    const { crop, base } = this
-    if (!crop || !base || this.gliding) return
-    const found = findFigure(crop, fractionsOf(base, figure))
-    if (found !== crop) this.glideTo(found, now)
+  /** Brings her back into the picture when nothing of her is left in it. True when it has to. */
+  find(now: number): boolean {
+    const { crop, base, avatar } = this
+    if (!crop || !base || this.gliding) return false
+    const flesh = FLESH * (avatar.headProjection()?.radius ?? 0)
+    const points = avatar
+      .bodyPoints()
+      .map(({ x, y }) => ({ x: (x - base.x) / base.w, y: (y - base.y) / base.h }))
+    const found = findFigure(crop, points, { x: flesh / base.w, y: flesh / base.h })
+    if (found === crop) return false
+    this.glideTo(found, now)
+    return true
+  }
+
+  /** Close by, she turns about what is looked at: the camera goes around her middle, which may be far from it. */
+  private stayAt(before: readonly ImagePoint[], after: readonly ImagePoint[]): void {
+    const { base } = this
+    const shown = this.shown()
+    if (!base || !shown) return
+    const middle = { x: shown.x + shown.w / 2, y: shown.y + shown.h / 2 }
+    const away = ({ x, y }: ImagePoint): number => Math.hypot(x - middle.x, y - middle.y)
+    const nearest = before.reduce(
+      (best, point, index) => (away(point) < away(before[best]!) ? index : best),
+      0,
+    )
+    const [from, to] = [before[nearest]!, after[nearest]!]
+    this.base = { ...base, x: base.x + to.x - from.x, y: base.y + to.y - from.y }
   }
 
   private glideTo(to: Rect, now: number): void {

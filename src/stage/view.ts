@@ -5,7 +5,7 @@ import { closeUp } from './close-up'
 import type { Rect } from './glide'
 import { type HeadBox, HeadFollow } from './head-follow'
 import { HeldView } from './held-view'
-import { AREA_GLIDE, figureBox, StandingPlace } from './standing-place'
+import { AREA_GLIDE, StandingPlace } from './standing-place'
 import { bustInArea, bustView } from './waist-up'
 
 /** After a touch the view counts as handled for this long, ms. */
@@ -223,8 +223,7 @@ export class StageView {
     const where = [this.touchedUntil, avatar.options?.selection, avatar.poseDirector?.held]
     if (where.every((value, index) => value === this.searched[index])) return
     this.searched = where
-    const figure = figureBox(avatar)
-    if (figure) held.find(figure, now)
+    if (held.find(now)) this.host.repaint()
   }
 
   /** Drawn at the canvas's full size, however small the part. */
