@@ -11,8 +11,8 @@ import {
   NearestMipmapLinearFilter,
   NearestMipmapNearestFilter,
   RepeatWrapping,
-  Source,
   Texture,
+  TextureSource,
   type WebGLRenderer,
   type Wrapping,
 } from 'three'
@@ -190,7 +190,7 @@ function release(record: TextureResidency): void {
   if (!record.loaded) return
   for (const target of record.targets) {
     target.dispose()
-    target.source = new Source(null)
+    target.source = new TextureSource(null)
     target.mipmaps = []
   }
   free(record.loaded.pixels)
