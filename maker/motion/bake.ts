@@ -64,7 +64,7 @@ export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): B
     for (const { name } of rig.limbs) pickUp(values, curves, name, time)
     let posture = rig.pose(values, footings)
     // Paws that are half on the floor don't rise with her all the way, so once isn't always enough.
-    for (let pass = 0; motion.lies && pass < 4; pass++) {
+    for (let pass = 0; motion.lies && pass < 12; pass++) {
       const sunk = deepest(bulk, posture).depth
       if (sunk <= 0) break
       values.set('body.y', (values.get('body.y') ?? 0) + sunk * 100)

@@ -87,7 +87,7 @@ export function released<P extends KeyPose>(pose: P): P {
   ) as unknown as P
 }
 
-const MIRRORED = new Set(['x', 'turn', 'tilt', 'swivel'])
+const MIRRORED = new Set(['x', 'turn', 'tilt', 'lean', 'swivel'])
 
 /** The same pose on the other side: parts ending in L and R change places. */
 export function mirror<P extends KeyPose>(pose: P): P {

@@ -10,7 +10,8 @@ import type { Values } from './pose'
  *
  * Parts and their channels, besides the turns `pitch`, `turn`, `tilt` (degrees) and shifts `x`, `y`, `z` (cm):
  * - `place`: where on the floor the whole figure stands, and which way. Ends that stand stay where they stand.
- * - `body`: shift and turn of the body at its root joint; `swell` (percent) fills its chest with breath.
+ * - `body`: shift and turn of the body at its root joint; `lean` tips it over sideways from the floor, to her right;
+ *   `swell` (percent) fills its chest with breath. Upright, a `tilt` twists her about her own length.
  * - `spine`: a bend along the spine. `neck`: a bend of the neck that leaves the head's direction alone.
  * - `head`: its direction on the stage, whatever the body does; `follow` (0 to 1) lets the body take it along.
  * - every limb: shift and turn of its end on the stage; `carry` (0 to 1) lets the body part it hangs from take the
@@ -81,13 +82,17 @@ const CM = 0.01
 /** An end lower than this stands (metres). */
 const STANDS = 0.0015
 
+/** How much farther than the ball the toes reach ahead. */
+const TOES = new Vector3(1, 1, 1.6)
+
 interface LimbRig {
   readonly name: string
   readonly joints: readonly number[]
   readonly carrier: number
   readonly bones: LimbBones
-  /** From the end joint to the ball, and to the heel below the end joint. */
+  /** From the end joint to the ball, to the tips of the toes, and to the heel below the end joint. */
   readonly ball: Vector3
+  readonly toes: Vector3
   readonly heel: Vector3
 }
 
@@ -129,8 +134,9 @@ export class PuppetRig {
     )
 
     const root = this.find(puppet.root)
-    posture.at[root]!.add(shift(values, 'body')).applyQuaternion(facing).add(place)
-    posture.turn[root]!.copy(facing).multiply(bend(values, 'body', 1))
+    const leaning = facing.clone().multiply(turned(0, 0, value('body', 'lean')))
+    posture.at[root]!.add(shift(values, 'body')).applyQuaternion(leaning).add(place)
+    posture.turn[root]!.copy(leaning).multiply(bend(values, 'body', 1))
 
     const spine = new Set(puppet.spine.map((name) => this.find(name)))
     const neck = this.find(puppet.neck)
@@ -195,6 +201,7 @@ export class PuppetRig {
         bend: new Vector3(...limb.bend),
       },
       ball: ball.clone().sub(end),
+      toes: ball.clone().sub(end).multiply(TOES),
       heel: new Vector3(0, -end.y, 0),
     }
   }
@@ -229,7 +236,7 @@ export class PuppetRig {
       .add(posture.at[limb.carrier]!)
     const target = onStage.lerp(carried, carry)
     // Carried past the floor it is held above it: neither toes nor heel go through.
-    const toes = target.y + limb.ball.clone().applyQuaternion(turn).y - this.rest[ball]!.y
+    const toes = target.y + limb.toes.clone().applyQuaternion(turn).y - this.rest[ball]!.y
     if (carry > 0) target.y += Math.max(0, -toes, this.rest[end]!.y * 0.6 - target.y)
 
     const fold = foldLimb(

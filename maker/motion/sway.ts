@@ -2,8 +2,8 @@ import { MathUtils, Quaternion, Vector3 } from 'three'
 import type { Chain, Posture, PuppetRig } from './puppet'
 
 const GRAVITY = 9.81
-/** What trails on the floor lies this high on it, metres: half an ear's thickness. */
-const LIES = 0.01
+/** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
+const LIES = 0.028
 
 const STILL = new Quaternion()
 

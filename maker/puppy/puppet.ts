@@ -73,13 +73,15 @@ export const FLESH: readonly Flesh[] = [
   { joint: 'head.x', at: [0, 0.268, 0.18], radius: 0.035 },
   { joint: 'head.x', at: [0, 0.235, 0.176], radius: 0.018 },
   // Where her ears fold: she can lie on them, not through them.
-  ...onBothSides('head.x', [0.138, 0.345, 0.064], 0.012).map((ball) => ({ ...ball, joint: 'head.x' })),
+  ...onBothSides('head.x', [0.13, 0.345, 0.066], 0.03).map((ball) => ({ ...ball, joint: 'head.x' })),
   ...onBothSides('ear_02', [0.154, 0.272, 0.094], 0.012),
   ...onBothSides('fore_02', [0.055, 0.075, 0.021], 0.029),
   ...onBothSides('fore_paw', [0.057, 0.024, 0.037], 0.022),
-  ...onBothSides('fore_tip', [0.057, 0.014, 0.068], 0.013),
+  ...onBothSides('fore_tip', [0.043, 0.014, 0.074], 0.013),
+  ...onBothSides('fore_tip', [0.077, 0.014, 0.066], 0.013),
   ...onBothSides('hind_01', [0.051, 0.104, -0.102], 0.04),
   ...onBothSides('hind_paw', [0.061, 0.026, -0.12], 0.024),
-  ...onBothSides('hind_tip', [0.061, 0.0135, -0.072], 0.013),
+  ...onBothSides('hind_tip', [0.046, 0.0135, -0.068], 0.013),
+  ...onBothSides('hind_tip', [0.08, 0.0135, -0.077], 0.013),
   { joint: 'c_tail_03.x', at: [0, 0.302, -0.177], radius: 0.011 },
 ]

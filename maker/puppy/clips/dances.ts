@@ -230,26 +230,26 @@ export const JAZZ_HANDS: Clip = {
         [
           upright(bothPaws(paw(-4, 2, 1, 25)), { body: { y: -3 }, head: { pitch: 8, tilt: 0 } }),
           upright(SPARKLE, {
-            body: { y: 0, x: 1, lean: -7 },
+            body: { y: -1.2, x: 0.6, lean: -5 },
             spine: { turn: 7 },
             head: { pitch: -8, tilt: -12 },
             ears: { tilt: 18 },
           }),
           upright(bothPaws(paw(-4, 2, 1, 25)), {
             body: { y: -3, x: 0, lean: 0 },
-            spine: { tilt: 0 },
+            spine: { turn: 0 },
             head: { pitch: 8, tilt: 0 },
             ears: { tilt: 0 },
           }),
           upright(SPARKLE, {
-            body: { y: 0, x: -1, lean: 7 },
+            body: { y: -1.2, x: -0.6, lean: 5 },
             spine: { turn: -7 },
             head: { pitch: -8, tilt: 12 },
             ears: { tilt: 18 },
           }),
           upright(bothPaws(paw(-4, 2, 1, 25)), {
             body: { y: -4, x: 0, lean: 0 },
-            spine: { tilt: 0 },
+            spine: { turn: 0 },
             head: { pitch: 10, tilt: 0 },
             ears: { tilt: 0 },
           }),
@@ -425,7 +425,7 @@ export const PENGUIN: Clip = {
       lands: { hindL: 0, hindR: 0.5 },
     },
     path: (time) => ({
-      x: 3 * Math.sin(Math.PI * 2 * Math.min(1, Math.max(0, (time - 0.75) / 3.6))),
+      x: 2 * Math.sin(Math.PI * 2 * Math.min(1, Math.max(0, (time - 0.75) / 3.6))),
       z: 0,
       turn: 0,
     }),
@@ -436,7 +436,7 @@ export const PENGUIN: Clip = {
       [5, LANDED],
     ],
     layers: [
-      during(swing('body', 'lean', 13, 1 / 0.64, 0.4), 0.7, 4.5),
+      during(swing('body', 'lean', 11, 1 / 0.64, 0.4), 0.7, 4.5),
       during(swing('body', 'turn', 9, 1 / 0.64, 0.2), 0.7, 4.5),
       during(swing('head', 'tilt', -7, 1 / 0.64, 0.45), 0.7, 4.5),
       during(wag(1.56, 30, 0), 0.6, 4.8),
