@@ -13,26 +13,29 @@ export function bodyCores(joints: readonly Joint[], marks: Landmarks): Core[] {
     names.map((bone, i) => ({ bone, from: at.get(bone)!, to: at.get(names[i + 1] ?? '') ?? end, radius }))
 
   const trunk = chain(TRUNK, marks.trunk.at(-1)!, 0.03)
-  const [x, hipHeight] = marks.hip
-  const [shoulderX, shoulderHeight, shoulderZ] = marks.shoulder
+  /** A line that starts off the middle beside a joint; both ends are given from that joint. */
+  const beside = (bone: string, from: Vec3, to: Vec3, radius = 0.03): Core => ({
+    bone,
+    from: add(at.get(bone)!, from),
+    to: add(at.get(bone)!, to),
+    radius,
+  })
+  const hip = marks.hip[0]
   const left: Core[] = [
     // The belly down to the groin, where a raised thigh folds.
-    { bone: 'root.x', from: [0.02, hipHeight + 0.04, 0.03], to: [x, hipHeight + 0.05, 0.025], radius: 0.035 },
-    { bone: 'root.x', from: [0, hipHeight - 0.02, 0.03], to: [0.04, hipHeight + 0.01, 0.035], radius: 0.025 },
-    {
-      bone: 'root.x',
-      from: [0.03, hipHeight + 0.03, -0.05],
-      to: [x, hipHeight + 0.045, -0.03],
-      radius: 0.03,
-    },
-    { bone: 'root.x', from: [0.03, hipHeight - 0.02, -0.07], to: [x - 0.01, hipHeight, -0.07], radius: 0.02 },
-    { bone: 'spine_05.x', from: [0.03, 1.31, -0.03], to: [0.085, 1.33, -0.03], radius: 0.03 },
-    { bone: 'spine_04.x', from: [0.03, 1.25, -0.02], to: [0.07, 1.26, 0.02], radius: 0.03 },
-    { bone: 'spine_03.x', from: [0.03, 1.18, -0.02], to: [0.07, 1.18, -0.01], radius: 0.03 },
+    beside('root.x', [0.02, 0.02, 0.042], [hip, 0.03, 0.037], 0.035),
+    beside('root.x', [0, -0.04, 0.042], [0.04, -0.01, 0.047], 0.025),
+    // The back of the pelvis and the seat.
+    beside('root.x', [0.03, 0.01, -0.038], [hip, 0.025, -0.018]),
+    beside('root.x', [0.03, -0.04, -0.058], [hip - 0.01, -0.02, -0.058], 0.02),
+    // The ribs.
+    beside('spine_05.x', [0.03, 0.01, 0.002], [0.085, 0.03, 0.002]),
+    beside('spine_04.x', [0.03, 0.025, 0.002], [0.07, 0.035, 0.042]),
+    beside('spine_03.x', [0.03, 0.025, -0.004], [0.07, 0.025, 0.006]),
     {
       bone: 'shoulder.l',
       from: at.get('shoulder.l')!,
-      to: [shoulderX - 0.03, shoulderHeight + 0.005, shoulderZ],
+      to: add(marks.shoulder, [-0.03, 0.005, 0]),
       radius: 0.015,
     },
     ...chain(['c_arm_twist.l', 'c_arm_twist_2.l', 'c_arm_stretch.l'], marks.elbow, 0.02),

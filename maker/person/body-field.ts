@@ -25,6 +25,8 @@ export interface BodyShape {
     readonly bottom: number
   }
   readonly solids: readonly Solid[]
+  /** Its height. */
+  readonly navel: number
   /** Tendons, collar bones, neck: from, to, radius at each end, blend. */
   readonly cords: readonly (readonly [Vec3, Vec3, number, number, number])[]
   /** Radius by share of the length. */
@@ -68,7 +70,8 @@ export function bodyField(shape: BodyShape): BodyField {
       d = smoothMin(d, ellipsoid(x - centre[0], y - centre[1], z - centre[2], ...radii), blend)
     for (const [from, to, start, end, blend] of shape.cords)
       d = smoothMin(d, capsule(x, y, z, from, to, start, end), blend)
-    if (z > middle && x < 0.02) d += 0.0045 * Math.exp(-((x / 0.0045) ** 2) - ((y - NAVEL[1]) / 0.006) ** 2)
+    if (z > middle && x < 0.02)
+      d += 0.0045 * Math.exp(-((x / 0.0045) ** 2) - ((y - shape.navel) / 0.006) ** 2)
     // The hollow along the spine.
     if (z < middle && x < 0.05)
       d += 0.0045 * Math.exp(-((x / 0.014) ** 2)) * smoothstep(0.97, 1.06, y) * smoothstep(1.4, 1.28, y)
@@ -110,7 +113,6 @@ export function bodyField(shape: BodyShape): BodyField {
 const byHeight = (points: Knots) => tabled(knots(points), 0.8, 1.5, 5e-4)
 
 const FAR = 1
-export const NAVEL: Vec3 = [0, 1.045, 0.08]
 /** From the wrist past the longest fingertip, metres. */
 const HAND_REACH = 0.24
 

@@ -1,12 +1,13 @@
 import { clamp, smoothstep } from '../forms/curve'
 import type { Field } from '../forms/field'
+import { pointAt, type Vec3 } from '../forms/vec3'
 import { adaptiveNet } from '../mesh/adaptive-net'
 import { excerpt, fieldNormals, type Mesh, trianglesWhere, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
 import { heatWeights } from '../rig/heat-weights'
 import type { Joint } from '../rig/skeleton'
 import { bodyCores } from './body-cores'
-import { type BodyShape, NAVEL } from './body-field'
+import type { BodyShape } from './body-field'
 import { toHand } from './hand-joints'
 import type { HeadField } from './head-field'
 import { belowNeckLine } from './head-mesh'
@@ -15,8 +16,6 @@ import { belowNeckLine } from './head-mesh'
 const CELL = { body: 0.0119, palm: 0.00595, finger: 0.002975 }
 /** Triangles that hands and feet keep; the fine net is only needed to part fingers and toes. */
 const FINE_TRIANGLES = 8600
-/** Below this lies the foot, and ahead of this its toes, metres. */
-const FOOT = { height: 0.05, toes: 0.1 }
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
 const OVERLAP = 20
 
@@ -36,6 +35,8 @@ export async function buildBody(
 ): Promise<BodySkin> {
   const hand = (x: number, y: number, z: number) =>
     Math.abs(x) > 0.3 ? toHand(shape.hand, Math.abs(x), y, z)[0] : -200
+  const [, ankle] = shape.marks.ankle
+  const inFoot = (y: number) => y < ankle * 0.7
   const edge = CELL.body * 256
   const whole = adaptiveNet(field, {
     corner: [-edge / 2 - 0.0013, -0.3, -edge / 2],
@@ -43,12 +44,13 @@ export async function buildBody(
     depth: 10,
     cell: (x, y, z) => {
       const along = hand(x, y, z)
-      const atNavel = Math.hypot(x, y - NAVEL[1], z - NAVEL[2]) < 0.018
-      if (along > 76 || atNavel || (y < FOOT.height && z > FOOT.toes)) return CELL.finger
-      return along > -10 || y < FOOT.height ? CELL.palm : CELL.body
+      const atNavel = z > 0.03 && Math.hypot(x, y - shape.navel) < 0.018
+      const inToes = inFoot(y) && z > shape.marks.ball[2]
+      if (along > 76 || atNavel || inToes) return CELL.finger
+      return along > -10 || inFoot(y) ? CELL.palm : CELL.body
     },
   })
-  const fine = (v: number) => whole.positions[v * 3 + 1]! < FOOT.height || hand(...at(whole, v)) > 0
+  const fine = (v: number) => inFoot(whole.positions[v * 3 + 1]!) || hand(...at(whole, v)) > 0
   const others = trianglesWhere(whole, (...corners) => !corners.every(fine)).length / 3
   const keep = Uint8Array.from({ length: vertexCount(whole) }, (_, v) => (fine(v) ? 0 : 1))
   const { mesh } = await simplify(whole, {
@@ -83,44 +85,54 @@ export async function buildBody(
   }
 }
 
-/** Weights for any skin or close cloth on her. The neck is shared out by height alone, on the head as on the body. */
-export function personWeights(mesh: Mesh, shape: BodyShape, joints: readonly Joint[]): Float32Array {
+/** Weights for her skin. The neck is shared out by height alone, on the head as on the body. */
+function personWeights(mesh: Mesh, shape: BodyShape, joints: readonly Joint[]): Float32Array {
   const names = joints.map((joint) => joint.name)
   const weights = heatWeights(mesh, bodyCores(joints, shape.marks), names)
+  const neck = neckShares(joints)
+  const [, base] = placeOf(joints, 'neck.x')
   for (let v = 0; v < vertexCount(mesh); v++) {
     const [x, y, z] = at(mesh, v)
-    const share = smoothstep(1.385, 1.425, y) * smoothstep(0.09, 0.06, Math.abs(x))
+    const share = smoothstep(base - 0.027, base + 0.013, y) * smoothstep(0.09, 0.06, Math.abs(x))
     if (!share) continue
     const row = weights.subarray(v * names.length, (v + 1) * names.length)
     for (let b = 0; b < row.length; b++) row[b]! *= 1 - share
-    for (const [bone, part] of neckShares(y, z)) row[names.indexOf(bone)]! += part * share
+    for (const [bone, part] of neck([x, y, z])) row[names.indexOf(bone)]! += part * share
   }
   return weights
 }
 
-/** Who carries the neck at a height; the chin lies further ahead and belongs to the head much earlier. */
-export function neckShares(y: number, z: number): readonly (readonly [string, number])[] {
-  const height = y + 0.45 * (z + 0.02)
-  const neck = smoothstep(1.375, 1.435, height)
-  const middle = smoothstep(1.42, 1.465, height)
-  const skull = smoothstep(1.45, 1.5, height)
-  return [
-    ['spine_05.x', 1 - neck],
-    ['neck.x', neck - neck * middle],
-    ['subneck_twist_1.x', neck * middle * (1 - skull)],
-    ['head.x', neck * middle * skull],
-  ]
+type Shares = (point: Vec3) => readonly (readonly [bone: string, share: number])[]
+
+/** Who carries the neck at a place; the chin lies further ahead and belongs to the head much earlier. */
+function neckShares(joints: readonly Joint[]): Shares {
+  const [low, half, high] = ['neck.x', 'subneck_twist_1.x', 'head.x'].map(
+    (name) => placeOf(joints, name)[1],
+  ) as [number, number, number]
+  return ([, y, z]) => {
+    const height = y + 0.45 * (z + 0.02)
+    const neck = smoothstep(low - 0.037, low + 0.023, height)
+    const middle = smoothstep(half - 0.027, half + 0.018, height)
+    const skull = smoothstep(high - 0.032, high + 0.018, height)
+    return [
+      ['spine_05.x', 1 - neck],
+      ['neck.x', neck * (1 - middle)],
+      ['subneck_twist_1.x', neck * middle * (1 - skull)],
+      ['head.x', neck * middle * skull],
+    ]
+  }
 }
 
 /** Weights for the head's own skin: all the skull's but for the neck. */
 export function headWeights(mesh: Mesh, joints: readonly Joint[]): Float32Array {
-  return weighed(mesh, joints, ([, y, z]) => neckShares(y, z))
+  return weighed(mesh, joints, neckShares(joints))
 }
 
 /** Weights for hair: it turns with the head, and what reaches the shoulders rather stays with them. */
 export function hairWeights(mesh: Mesh, joints: readonly Joint[]): Float32Array {
+  const [, skull] = placeOf(joints, 'head.x')
   return weighed(mesh, joints, ([, y]) => {
-    const resting = 0.75 * smoothstep(1.475, 1.36, y)
+    const resting = 0.75 * smoothstep(skull - 0.007, skull - 0.122, y)
     return [
       ['head.x', 1 - resting],
       ['spine_05.x', resting],
@@ -128,11 +140,7 @@ export function hairWeights(mesh: Mesh, joints: readonly Joint[]): Float32Array 
   })
 }
 
-function weighed(
-  mesh: Mesh,
-  joints: readonly Joint[],
-  shares: (point: readonly [number, number, number]) => readonly (readonly [string, number])[],
-): Float32Array {
+function weighed(mesh: Mesh, joints: readonly Joint[], shares: Shares): Float32Array {
   const names = joints.map((joint) => joint.name)
   const weights = new Float32Array(vertexCount(mesh) * names.length)
   for (let v = 0; v < vertexCount(mesh); v++)
@@ -140,5 +148,6 @@ function weighed(
   return weights
 }
 
-const at = (mesh: Mesh, v: number) =>
-  [mesh.positions[v * 3]!, mesh.positions[v * 3 + 1]!, mesh.positions[v * 3 + 2]!] as const
+const placeOf = (joints: readonly Joint[], name: string) => joints.find((joint) => joint.name === name)!.at
+
+const at = (mesh: Mesh, v: number) => pointAt(mesh.positions, v)

@@ -21,7 +21,7 @@ const TRIANGLES = 700 // an ear
 /** Her left ear in the model's space, metres. */
 export async function ear(shape: HeadShape, its: EarShape): Promise<{ mesh: Mesh; normals: Float64Array }> {
   const { origin, scale } = shape
-  const k = (1000 / scale) as number
+  const k = 1000 / scale
   const local = (x: number, y: number, z: number) =>
     toEar(its, (x - origin[0]) * k, (y - origin[1]) * k, (z - origin[2]) * k)
   const field: Field = (x, y, z) => (earField(...local(x, y, z)) * its.scale) / k

@@ -125,66 +125,42 @@ export function lidShade(head: HeadField, rings: FaceRings, shapes: FaceShapes):
   }
 }
 
-interface LashRow {
-  readonly upper: boolean
-  readonly count: number
-  readonly from: number
-  readonly to: number
-  /** Length near the inner and the outer corner, millimetres. */
-  readonly lengths: readonly [number, number]
-  readonly width: number
-  readonly curl: number
-}
-
-const LASH_ROWS: readonly LashRow[] = [
-  { upper: true, count: 26, from: 0.1, to: 1, lengths: [2.2, 6.2], width: 1.7, curl: 0.66 },
-]
-const LASH_STEPS = 3
+/** Upper lashes; lower ones read as stitches at the size she is seen. Lengths near the inner and the outer corner. */
+const LASHES = { count: 26, from: 0.1, lengths: [2.2, 6.2], width: 1.7, curl: 0.66, steps: 3 } as const
 
 export function lashes(head: HeadField, rings: FaceRings, shapes: FaceShapes): HeadPart {
   const build = (pose: LidPose) => {
     const sheets = new Sheets()
     for (const side of [1, -1])
-      for (const row of LASH_ROWS) lashRow(sheets, head.shape.eye, rings, pose, row, side)
+      for (let i = 0; i < LASHES.count; i++) lash(sheets, head.shape.eye, rings, pose, i, side)
     return sheets
   }
   return { mesh: build({}).mesh, shapes: shapes.withLids((pose) => Float64Array.from(build(pose).points)) }
 }
 
-function lashRow(
-  sheets: Sheets,
-  eye: EyeShape,
-  rings: FaceRings,
-  pose: LidPose,
-  row: LashRow,
-  side: number,
-): void {
-  for (let i = 0; i < row.count; i++) {
-    const share = mix(row.from, row.to, i / (row.count - 1))
-    const chance = hash(i, row.upper ? 1 : 2, 7)
-    const [u, v] = rings.margin(share, row.upper, pose)
-    const ball = eye.radius + eye.lid - 0.15
-    const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
-    const out = normalize([u, v, z])
-    const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])
-    const across = cross(up, out)
-    const size = mix(...row.lengths, smoothstep(0, 0.85, share)) * (0.85 + 0.3 * chance)
-    const lean = mix(-0.35, 0.95, share) + (chance - 0.5) * 0.18
-    const root: Vec3 = [eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z]
-    for (let k = 0; k <= LASH_STEPS; k++) {
-      const t = k / LASH_STEPS
-      const lift = (row.upper ? 1 : -1) * (row.curl * t * t - 0.05 * t)
-      let way = scale(out, (t - 0.28 * t * t) * 0.85)
-      way = add(add(way, up, lift), across, lean * t)
-      const at = add(root, way, size)
-      const half = (row.width * (1 - t) * (1 - 0.3 * t) + 0.04) / 2
-      for (const edge of [-half, half]) {
-        const [x, y, depth] = add(at, across, edge)
-        sheets.points.push(side * x, y, depth)
-      }
+function lash(sheets: Sheets, eye: EyeShape, rings: FaceRings, pose: LidPose, i: number, side: number): void {
+  const share = mix(LASHES.from, 1, i / (LASHES.count - 1))
+  const chance = hash(i, 1, 7)
+  const [u, v] = rings.margin(share, true, pose)
+  const ball = eye.radius + eye.lid - 0.15
+  const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
+  const out = normalize([u, v, z])
+  const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])
+  const across = cross(up, out)
+  const size = mix(...LASHES.lengths, smoothstep(0, 0.85, share)) * (0.85 + 0.3 * chance)
+  const lean = mix(-0.35, 0.95, share) + (chance - 0.5) * 0.18
+  const root: Vec3 = [eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z]
+  for (let k = 0; k <= LASHES.steps; k++) {
+    const t = k / LASHES.steps
+    const way = add(scale(out, (t - 0.28 * t * t) * 0.85), up, LASHES.curl * t * t - 0.05 * t)
+    const at = add(root, add(way, across, lean * t), size)
+    const half = (LASHES.width * (1 - t) * (1 - 0.3 * t) + 0.04) / 2
+    for (const edge of [-half, half]) {
+      const [x, y, depth] = add(at, across, edge)
+      sheets.points.push(side * x, y, depth)
     }
-    sheets.sheet(LASH_STEPS + 1, 2, { flip: side > 0 })
   }
+  sheets.sheet(LASHES.steps + 1, 2, { flip: side > 0 })
 }
 
 export interface EyePaint {
@@ -195,7 +171,7 @@ export interface EyePaint {
   readonly bright: Vec3
 }
 
-/** The eyeball's picture, seen from the front; `share` of the ball's own map is the iris. */
+/** The eyeball's picture, as seen from the front. */
 export function irisPicture(eye: EyeShape, paint: EyePaint, size: number): Picture {
   const pixels = new Uint8Array(size * size * 4)
   const edge = (0.5 * Math.asin(eye.iris / eye.radius)) / BALL_END

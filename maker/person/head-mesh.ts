@@ -95,7 +95,7 @@ class HalfHead {
       const angle = (i / 4000) * 2 * Math.PI
       const point = surfacePoint(skin, [0, Math.cos(angle), Math.sin(angle)])
       const inMouth = point[2] > 40 && point[1] < lipTop[1] + 1.2 && point[1] > lipBottom[1] - 1.2
-      if (!inMouth && belowNeckLine(...point) < -2) this.#place(point, spacing(point) * 0.92, 'skin')
+      if (!inMouth && belowNeckLine(...point) < -2) this.#place(point, this.#spacing(point) * 0.92, 'skin')
     }
     for (let vertex = this.#firstFree; vertex < this.points.length; vertex++) this.#fixed.add(vertex)
 
@@ -108,7 +108,7 @@ class HalfHead {
     const seeds = [...seedDirections()].map((direction) => surfacePoint(skin, direction))
     for (const tightness of [1, 0.86])
       for (const point of seeds) {
-        const gap = spacing(point) * tightness
+        const gap = this.#spacing(point) * tightness
         if (point[0] < gap * 0.62 || belowNeckLine(...point) > -2.5) continue
         if (this.#crowded(point, gap)) continue
         const flat = unfold(point)
@@ -179,6 +179,21 @@ class HalfHead {
       this.triangles.push([a, d, b])
       if (b !== c) this.triangles.push([b, d, c])
     }
+  }
+
+  /** How far apart the strewn points lie: closest at the nose, the eyes and the mouth, widest on the skull. */
+  #spacing([x, y, z]: Vec3): number {
+    const { eye } = this.#head.shape
+    const face = smoothstep(10, 60, z) * smoothstep(70, 45, y) * smoothstep(-112, -100, y)
+    const toEye = Math.hypot(x - eye.centre[0], (y - eye.centre[1]) * 1.2) - eye.radius
+    const toMouth = Math.hypot(x * 0.8, y + 60) - 22
+    const toNose = Math.hypot(x, (y + 34) * 0.8, (z - 97) * 0.8) - 13
+    return Math.min(
+      mix(10, 4.1, face),
+      2 + 0.075 * Math.max(0, toEye) + 6 * smoothstep(60, 30, z),
+      2.1 + 0.085 * Math.max(0, toMouth) + 6 * smoothstep(50, 25, z),
+      1.6 + 0.085 * Math.max(0, toNose) + 6 * smoothstep(50, 25, z),
+    )
   }
 
   #add(point: Vec3, mark: Omit<HeadMark, 'side'>): number {
@@ -304,20 +319,6 @@ function mirrored(half: HalfHead, rings: FaceRings): HeadMesh {
 const CELL = 4 // millimetres a side of the boxes in which near points are looked up
 const cellKey = (i: number, j: number, k: number) => ((i + 128) * 256 + j + 128) * 256 + k + 128
 const cellOf = (point: Vec3) => point.map((v) => Math.floor(v / CELL)) as [number, number, number]
-
-/** How far apart the strewn points lie: closest at the nose, the eyes and the mouth, widest on the skull. */
-function spacing([x, y, z]: Vec3): number {
-  const face = smoothstep(10, 60, z) * smoothstep(70, 45, y) * smoothstep(-112, -100, y)
-  const toEye = Math.hypot(x - 34.8, y * 1.2) - 22
-  const toMouth = Math.hypot(x * 0.8, y + 60) - 22
-  const toNose = Math.hypot(x, (y + 34) * 0.8, (z - 97) * 0.8) - 13
-  return Math.min(
-    mix(10, 4.1, face),
-    2 + 0.075 * Math.max(0, toEye) + 6 * smoothstep(60, 30, z),
-    2.1 + 0.085 * Math.max(0, toMouth) + 6 * smoothstep(50, 25, z),
-    1.6 + 0.085 * Math.max(0, toNose) + 6 * smoothstep(50, 25, z),
-  )
-}
 
 /** Directions, two in five all round and the others towards the face, in an order without pattern. */
 function* seedDirections(): Generator<Vec3> {
