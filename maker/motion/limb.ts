@@ -3,12 +3,41 @@ import { Matrix4, Quaternion, type Vector3 } from 'three'
 /** How far a limb may be pulled longer than it is before its end falls short of the target. */
 const STRETCH = 1.28
 
+/**
+ * How early a limb that straightens slows its middle joint, as a share of its length squared. A true hinge would
+ * snap into its last degrees; here the bones give by a few millimetres instead.
+ */
+const SOFTNESS = 0.01
+
 export interface LimbBones {
   /** Rest directions of the upper and lower bone, model space, with their lengths (metres). */
   readonly upper: Vector3
   readonly lower: Vector3
   /** Where the middle joint points when the limb folds, at rest (unit vector, model space). */
   readonly bend: Vector3
+  /** What easing adds to the bend at rest, so that it can be left out everywhere. */
+  readonly give: number
+}
+
+/** Measures a limb at rest; `bend` says where its middle joint points when it folds, should it be straight. */
+export function limbBones(root: Vector3, middle: Vector3, end: Vector3, bend: Vector3): LimbBones {
+  const upper = middle.clone().sub(root)
+  const lower = end.clone().sub(middle)
+  const along = end.clone().sub(root).normalize()
+  const out = upper.clone().addScaledVector(along, -upper.dot(along))
+  const length = upper.length() + lower.length()
+  const bent = out.length() / length
+  return {
+    upper,
+    lower,
+    bend: bent > 0.01 && out.dot(bend) > 0 ? out.normalize() : bend.clone(),
+    give: eased(bent ** 2) - bent,
+  }
+}
+
+/** The square root, without its sudden start: it comes in gently from below zero. */
+function eased(square: number): number {
+  return Math.sqrt((square + Math.hypot(square, SOFTNESS)) / 2)
 }
 
 export interface LimbPose {
@@ -38,7 +67,6 @@ export function foldLimb(
   const reach = target.clone().sub(root)
   const distance = Math.max(Math.abs(a - b) + 1e-4, Math.min(reach.length(), (a + b) * STRETCH))
   const along = reach.normalize()
-  const stretch = Math.max(1, distance / (a + b - 1e-5))
 
   // The bend is carried along with the swing, so an elbow that points back under her points down ahead of her.
   const hanging = rest.clone().applyQuaternion(carrier)
@@ -47,10 +75,9 @@ export function foldLimb(
   if (swivel) bend.applyAxisAngle(along, swivel)
   bend.addScaledVector(along, -bend.dot(along)).normalize()
 
-  const upperLength = a * stretch
-  const lowerLength = b * stretch
-  const shift = (upperLength ** 2 - lowerLength ** 2 + distance ** 2) / (2 * distance)
-  const out = Math.sqrt(Math.max(0, upperLength ** 2 - shift ** 2))
+  const shift = (a ** 2 - b ** 2 + distance ** 2) / (2 * distance)
+  const size = (a + b) ** 2
+  const out = (a + b) * (eased((a ** 2 - shift ** 2) / size) - bones.give)
   const middle = root.clone().addScaledVector(along, shift).addScaledVector(bend, out)
   const end = root.clone().addScaledVector(along, distance)
   const restSide = bones.bend.clone().cross(rest)

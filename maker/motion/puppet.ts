@@ -1,7 +1,7 @@
 import { Euler, MathUtils, Quaternion, Vector3 } from 'three'
 import type { Joint, Vec3 } from '../rig/skeleton'
 import { ramp } from './curve'
-import { foldLimb, type LimbBones } from './limb'
+import { foldLimb, type LimbBones, limbBones } from './limb'
 import type { Values } from './pose'
 
 /**
@@ -195,11 +195,7 @@ export class PuppetRig {
       name,
       joints,
       carrier: this.parent[joints[0]!]!,
-      bones: {
-        upper: middle.clone().sub(root),
-        lower: end.clone().sub(middle),
-        bend: new Vector3(...limb.bend),
-      },
+      bones: limbBones(root, middle, end, new Vector3(...limb.bend)),
       ball: ball.clone().sub(end),
       toes: ball.clone().sub(end).multiply(TOES),
       heel: new Vector3(0, -end.y, 0),
@@ -227,7 +223,10 @@ export class PuppetRig {
     const height = onStage.y - this.rest[end]!.y
     // Standing, it rolls over its toes or its heel; in the air it turns about its own joint.
     const pivot = (pitch > 0 ? limb.ball : limb.heel).clone().multiplyScalar(1 - carry)
-    const roll = pivot.clone().sub(pivot.clone().applyQuaternion(turn))
+    const roll = pivot
+      .clone()
+      .sub(pivot.applyQuaternion(turned(pitch, 0, 0)))
+      .applyQuaternion(turned(0, (footing?.turn ?? 0) + value('turn'), 0))
     onStage.add(roll)
     const carried = this.rest[end]!.clone()
       .add(offset)
@@ -252,7 +251,7 @@ export class PuppetRig {
     posture.at[end]!.copy(fold.end)
     posture.turn[end]!.copy(turn)
     this.hang(posture, ball)
-    const flat = (1 - carry) * (1 - ramp(height, 0, 0.02))
+    const flat = (1 - carry) * (1 - ramp(height, 0, 0.035))
     posture.turn[ball]!.multiply(turned(-Math.max(0, pitch) * flat + value('toes'), 0, 0))
     posture.standing[name] = carry < 0.01 && height < STANDS ? fold.end.clone().sub(roll) : null
   }

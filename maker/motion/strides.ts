@@ -59,7 +59,7 @@ export function strides(rig: PuppetRig, gait: Gait, path: Path, time: number): F
       z: MathUtils.lerp(here.z, next.z, going),
       turn: MathUtils.lerp(here.turn, next.turn, going),
       y: gait.lift * effort * Math.sin(Math.PI * swing) ** 1.2,
-      pitch: (gait.flick ?? 30) * effort * Math.sin(Math.PI * Math.min(1, swing * 1.15)) * (1 - swing),
+      pitch: (gait.flick ?? 30) * effort * ramp(swing, 0, 0.35) * (1 - ramp(swing, 0.35, 0.95)),
     })
   }
   return footings

@@ -94,7 +94,15 @@ export class Trailing {
     force.addScaledVector(link.speed, -2 * damping * 2 * Math.PI * rate)
     link.speed.addScaledVector(force, dt)
     const old = link.tip.clone()
-    link.tip.addScaledVector(link.speed, dt).sub(at).setLength(link.bone.length()).add(at)
+    const reached = link.tip.addScaledVector(link.speed, dt).sub(at).setLength(link.bone.length())
+    // Thrown far out it is stopped there: beyond, there would be no telling on which side it comes back.
+    const most = MathUtils.degToRad(Math.min(150, 2 * link.chain.sway.limit))
+    const away = wanted.angleTo(reached)
+    if (away > most) {
+      const back = STILL.clone().slerp(turnBetween(wanted, reached), most / away)
+      reached.copy(wanted).applyQuaternion(back)
+    }
+    link.tip.copy(reached).add(at)
     link.speed.subVectors(link.tip, old).divideScalar(dt)
   }
 }

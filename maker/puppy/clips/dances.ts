@@ -42,7 +42,7 @@ export const HAPPY_DANCE: Clip = {
     gait: {
       period: 0.8,
       stance: 0.52,
-      lift: 5.5,
+      lift: 3.8,
       flick: 48,
       marks: true,
       lands: { foreL: 0, hindR: 0.02, foreR: 0.5, hindL: 0.52 },
@@ -54,7 +54,7 @@ export const HAPPY_DANCE: Clip = {
       [2.4, { head: { turn: -12, pitch: -7 } }],
     ],
     layers: [
-      bounce(0.4, 2.2),
+      bounce(0.4, 1.7),
       swing('body', 'x', 1.8, 1.25, 0.12),
       swing('body', 'tilt', 7, 1.25, 0.62),
       swing('spine', 'tilt', 8, 1.25, 0.12),

@@ -10,18 +10,18 @@ export const HAPPY_JUMP: Clip = {
   aliases: ['hop', 'bounce', '跳起来', '蹦一蹦'],
   face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.5 } },
   motion: {
-    seconds: 2.6,
+    seconds: 2.8,
     poses: [
       ...jump({ at: 0.4, air: 0.34, height: 7 }),
-      ...jump({ at: 1.1, air: 0.46, height: 14 }),
+      ...jump({ at: 1.28, air: 0.46, height: 14 }),
       [0.3, { head: { pitch: 5 } }],
       [0.55, { head: { pitch: -9, tilt: 7 } }],
-      [0.95, { head: { pitch: 7, tilt: 0 } }],
-      [1.3, { head: { pitch: -13, tilt: -8 } }],
-      [1.65, { head: { pitch: 8, tilt: 0 } }],
-      [2, { head: { pitch: -5, tilt: 5 } }],
+      [1.1, { head: { pitch: 7, tilt: 0 } }],
+      [1.48, { head: { pitch: -13, tilt: -8 } }],
+      [1.83, { head: { pitch: 8, tilt: 0 } }],
+      [2.2, { head: { pitch: -5, tilt: 5 } }],
     ],
-    layers: [during(wag(3.2, 32, 3), 0.1, 2.55)],
+    layers: [during(wag(3.2, 32, 3), 0.1, 2.75)],
   },
 }
 

@@ -80,7 +80,7 @@ export const CHASE_TAIL: Clip = {
     gait: {
       period: 0.24,
       stance: 0.42,
-      lift: 2.6,
+      lift: 1.8,
       lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
       from: CHASE.from,
       to: CHASE.to,
@@ -98,7 +98,7 @@ export const CHASE_TAIL: Clip = {
         {
           head: { turn: 78, pitch: 12, tilt: 8 },
           spine: { turn: 38 },
-          body: { y: -1.5, tilt: -5 },
+          body: { y: -1, tilt: -5 },
           tail: { turn: -45, pitch: 10 },
         },
       ],
@@ -107,7 +107,7 @@ export const CHASE_TAIL: Clip = {
         {
           head: { turn: 78, pitch: 12, tilt: 8 },
           spine: { turn: 38 },
-          body: { y: -1.5, tilt: -5 },
+          body: { y: -1, tilt: -5 },
           tail: { turn: -45, pitch: 10 },
         },
       ],
