@@ -12,8 +12,19 @@ export const PORTRAIT_POST: Readonly<Record<PerformanceProfile, PostMode>> = Obj
   quality: 'full',
 })
 
-/** Draws the scene: through the portrait's passes, in one tone-mapped pass, or plainly. */
+/** Draws the scene as it stands: every world matrix has to be up to date. */
 export function draw(avatar: Avatar3D): void {
+  const { scene } = avatar
+  scene.matrixWorldAutoUpdate = false
+  try {
+    drawScene(avatar)
+  } finally {
+    scene.matrixWorldAutoUpdate = true
+  }
+}
+
+/** Through the portrait's passes, in one tone-mapped pass, or plainly. */
+function drawScene(avatar: Avatar3D): void {
   const portrait = avatar.appearance?.portrait
   const chain = portrait?.active ? portrait.diffusion : undefined
   if (!portrait || !chain?.filmic) {

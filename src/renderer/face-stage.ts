@@ -67,10 +67,10 @@ function addBlink({ channels }: Avatar3D, { l, r }: { readonly l: number; readon
 function keepTalkingHandsClear({ characterId, motion, handLayer, model }: Avatar3D): void {
   if (characterId !== 'father' && characterId !== 'tim') return
   if (!motion?.active?.talk || !handLayer) return
+  model?.updateMatrixWorld(true)
   handLayer.talkClearance()
   handLayer.finalVozaWrist()
   handLayer.armJoints?.update()
-  model?.updateMatrixWorld(true)
 }
 
 /** The viewer's right is her own left. */

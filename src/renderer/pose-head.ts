@@ -48,6 +48,7 @@ const sideways = new Vector3()
 /**
  * Turns chest, neck, head and eyes for this frame, each on top of what the body's pose gives it.
  * Answers where the eyes look, for rigs whose eyes move by face shapes. `elapsed` in ms.
+ * World matrices are the frame's to refresh.
  */
 export function poseHead(
   avatar: Avatar3D,
@@ -77,7 +78,6 @@ export function poseHead(
     hair.apply()
   }
   if (target) aimEyes(avatar, strayed(avatar, target, eyeOffset))
-  avatar.model?.updateMatrixWorld(true)
   return eyes
 }
 
