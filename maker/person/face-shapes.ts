@@ -36,7 +36,6 @@ const LIP_ROWS = 9
 const MIDDLE = 7
 
 export class FaceShapes {
-  readonly names: readonly string[]
   readonly #head: HeadField
   readonly #mesh: HeadMesh
   readonly #moves: ReadonlyMap<string, FaceMove>
@@ -47,7 +46,6 @@ export class FaceShapes {
     this.#head = head
     this.#mesh = mesh
     this.#moves = new Map(Object.entries(moves))
-    this.names = Object.keys(moves).flatMap((name) => [name, ...rightTwin(name)])
     this.#around = new SurfaceFill(
       mesh,
       this.#mask((v, at) => this.#lip(v) !== null || this.#still(v, at)),
