@@ -49,8 +49,10 @@ const BODY_LIMIT = 32 * 1024 * 1024 // bytes; a photo is the largest thing the p
  * and the phone's own screen, and keeps the app's stores.
  */
 export async function startHost(options: HostOptions): Promise<Host> {
-  const stores = await openStores(options.data ?? 'host/data')
+  const data = options.data ?? 'host/data'
+  const stores = await openStores(data)
   const folders = {
+    photos: join(data, 'photos'),
     page: options.page ?? 'dist/page',
     characters: options.characters ?? 'character',
     phone: options.phone ?? 'dist/phone',
@@ -77,7 +79,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   }
 }
 
-type Folders = Record<'page' | 'characters' | 'phone', string>
+type Folders = Record<'page' | 'characters' | 'phone' | 'photos', string>
 
 async function answer(request: IncomingMessage, response: ServerResponse, folders: Folders, stores: Stores) {
   const { pathname } = new URL(request.url ?? '/', 'http://localhost')
@@ -106,6 +108,8 @@ function fileFor(area: string | undefined, rest: string[], folders: Folders): st
       return join(folders.page, ...rest)
     case 'character':
       return join(folders.characters, ...rest)
+    case 'photos':
+      return join(folders.photos, ...rest)
     case 'info':
       return rest.length === 1
         ? join(folders.characters, rest[0].replace(/\.json$/, ''), 'info.json')

@@ -1,4 +1,4 @@
-type Kind = 'hers' | 'yours' | 'note' | 'trouble'
+type Kind = 'hers' | 'yours' | 'note' | 'trouble' | 'photo'
 
 const KEPT = 60 // lines
 
@@ -14,6 +14,15 @@ export class Lines {
     while (this.list.childElementCount > KEPT) this.list.firstElementChild?.remove()
     this.list.scrollTop = this.list.scrollHeight
     return line
+  }
+
+  /** A picture of hers. */
+  addPhoto(address: string): void {
+    const image = new Image()
+    image.alt = 'Your photo of her'
+    image.addEventListener('load', () => this.list.scrollTo({ top: this.list.scrollHeight }))
+    image.src = address
+    this.add('photo', '').append(image)
   }
 
   clear(): void {

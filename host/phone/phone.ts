@@ -1,12 +1,8 @@
-import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { MenuCatalogue } from '../../src/page/menus'
-import type { CommandResult } from '../../src/stage/agent-command'
+import { Conversation } from './conversation'
 import { followFingers } from './gestures'
 import { Lines } from './lines'
 import { menusOf, type Settings } from './menus'
-import { PhoneCall } from './phone-call'
-import { replyTo } from './replies'
-import { ReplyVoice } from './reply-voice'
 import { Sheet } from './sheet'
 import { StageLink, type StageMessage } from './stage-link'
 
@@ -18,20 +14,18 @@ const LOOK_KEY = (slug: string) => `look:${slug}`
 const FACE_KEY = (slug: string) => `face:${slug}`
 const FACE_SIZE = 96 // pixels
 const FACE_AFTER = 1500 // ms after her first frame, when she has found her place
-const THINKS = 500 // ms before she answers
 
 const query = new URLSearchParams(location.search)
 const slug = query.get('character') ?? 'puppy'
 const name = CHARACTERS.get(slug) ?? slug.charAt(0).toUpperCase() + slug.slice(1)
 const settings: Settings = { mood: 'idle', quality: query.get('quality') ?? 'minimal', naps: true }
 let catalogue: MenuCatalogue | null = null
-let call: PhoneCall | null = null
 
 const phone = find('phone')
 const field = find('line') as HTMLInputElement
 const lines = new Lines(find('lines'))
 const stage = new StageLink(stageAddress(), hear)
-const voice = new ReplyVoice(stage)
+const conversation = new Conversation(stage, lines, name, () => catalogue)
 const sheet = new Sheet(
   find('sheet'),
   find('sheet-title'),
@@ -64,15 +58,14 @@ find('whole').addEventListener('click', () => {
 })
 field.addEventListener('input', () => {
   stage.call('mood', field.value ? 'listen' : settings.mood)
-  // Heard word by word, as a call hears them.
-  if (call && /\s$/.test(field.value)) call.hearYou(field.value.trim())
+  conversation.writing(field.value)
 })
 find('composer').addEventListener('submit', (event) => {
   event.preventDefault()
   const text = field.value.trim()
   field.value = ''
   stage.call('mood', settings.mood)
-  if (text) void converse(text)
+  if (text) void conversation.answer(text)
 })
 
 /** The kept look goes with the address, as the app hands it back at every start. */
@@ -84,57 +77,30 @@ function stageAddress(): string {
   return `/page/?${parts}`
 }
 
-/** A line of the user's. Her page may take it; otherwise the phone's own agent answers. */
-async function converse(text: string): Promise<void> {
-  call?.hearYou(text)
-  const rowId = call?.endYours()
-  if (!rowId) lines.add('yours', text)
-  stage.call('feel', text, 'user')
-  const taken = rowId ? await stage.call<Promise<HandOffAnswer | null>>('handOff', { text, rowId }) : null
-  if (taken) return say(taken.text)
-  await new Promise((done) => setTimeout(done, THINKS))
-  const reply = replyTo(text, name, catalogue)
-  void say(reply.say)
-  try {
-    if (reply.command) await stage.call<Promise<CommandResult>>('agentCommand', reply.command)
-  } catch (error) {
-    lines.add('note', (error as Error).message)
-  }
-}
-
-async function say(text: string): Promise<void> {
-  const caption = call?.hers()
-  if (!caption) lines.add('hers', text)
-  const said = await voice.say(text, (word) => caption?.add(word)).catch(() => false)
-  if (!said) caption?.hear(text)
-}
-
 function startCall(): void {
   sheet.close()
-  lines.clear()
-  phone.classList.add('calling')
-  field.placeholder = 'Say something'
-  call = new PhoneCall(stage, lines, status)
-  stage.call('bust', true)
-  makeRoom()
-  void say(`Hi! It’s ${name}.`)
+  conversation.startCall(status)
+  showCall(true)
 }
 
 function endCall(): void {
-  voice.hush()
-  call?.end()
-  call = null
-  lines.clear()
-  phone.classList.remove('calling')
-  field.placeholder = `Message ${name}`
+  conversation.endCall()
   lines.add('note', `Call ended · ${find('status').textContent}`)
   status('online')
-  stage.call('bust', false)
+  showCall(false)
+}
+
+/** In a call she comes closer, and the room is hers. */
+function showCall(on: boolean): void {
+  phone.classList.toggle('calling', on)
+  field.placeholder = on ? 'Say something' : `Message ${name}`
+  stage.call('bust', on)
   makeRoom()
 }
 
 async function takePhoto(): Promise<void> {
-  if (await stage.call<Promise<string>>('photo')) lines.add('note', 'Photo saved')
+  const id = await stage.call<Promise<string>>('photo')
+  if (id) lines.addPhoto(`/photos/${id}.png`)
 }
 
 function hear(message: StageMessage): void {
@@ -156,10 +122,10 @@ function hear(message: StageMessage): void {
       status('napping')
       break
     case 'awake':
-      if (!call) status('online')
+      if (!conversation.calling) status('online')
       break
     case 'commentary':
-      void say(String(message.text))
+      void conversation.say(String(message.text))
       break
     case 'look':
       if (message.selection) localStorage.setItem(LOOK_KEY(slug), JSON.stringify(message.selection))

@@ -1,0 +1,75 @@
+import type { HandOffAnswer } from '../../src/page/hand-off'
+import type { MenuCatalogue } from '../../src/page/menus'
+import type { CommandResult } from '../../src/stage/agent-command'
+import type { Lines } from './lines'
+import { PhoneCall } from './phone-call'
+import { replyTo } from './replies'
+import { ReplyVoice } from './reply-voice'
+import type { StageLink } from './stage-link'
+
+const THINKS = 500 // ms before she answers
+
+/** The chat with her, and the call that it may turn into. */
+export class Conversation {
+  private readonly voice: ReplyVoice
+  private call: PhoneCall | null = null
+
+  constructor(
+    private readonly stage: StageLink,
+    private readonly lines: Lines,
+    private readonly name: string,
+    private readonly menus: () => MenuCatalogue | null,
+  ) {
+    this.voice = new ReplyVoice(stage)
+  }
+
+  get calling(): boolean {
+    return this.call !== null
+  }
+
+  /** `told` gets the time of the call every second. */
+  startCall(told: (time: string) => void): void {
+    this.lines.clear()
+    this.call = new PhoneCall(this.stage, this.lines, told)
+    void this.say(`Hi! It’s ${this.name}.`)
+  }
+
+  endCall(): void {
+    this.voice.hush()
+    this.call?.end()
+    this.call = null
+    this.lines.clear()
+  }
+
+  /** The line as far as it is written: a call hears it word by word. */
+  writing(line: string): void {
+    if (/\s$/.test(line)) this.call?.hearYou(line.trim())
+  }
+
+  /** A whole line of the user's. Her page may answer it; otherwise the phone's own agent does. */
+  async answer(line: string): Promise<void> {
+    const { stage, lines, call } = this
+    call?.hearYou(line)
+    const rowId = call?.endYours()
+    if (!rowId) lines.add('yours', line)
+    stage.call('feel', line, 'user')
+    const taken = rowId && (await stage.call<Promise<HandOffAnswer | null>>('handOff', { text: line, rowId }))
+    if (taken) return this.say(taken.text)
+    await new Promise((done) => setTimeout(done, THINKS))
+    const { say, command } = replyTo(line, this.name, this.menus())
+    void this.say(say)
+    try {
+      if (command) await stage.call<Promise<CommandResult>>('agentCommand', command)
+    } catch (error) {
+      lines.add('note', (error as Error).message)
+    }
+  }
+
+  /** She says a line, with her captions in time during a call. */
+  async say(text: string): Promise<void> {
+    const caption = this.call?.hers()
+    if (!caption) this.lines.add('hers', text)
+    const said = await this.voice.say(text, (word) => caption?.add(word)).catch(() => false)
+    if (!said) caption?.hear(text)
+  }
+}
