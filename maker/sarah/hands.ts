@@ -15,6 +15,8 @@ export interface HandShape {
   readonly thumb: Bend
   /** The thumb's joints, turned under the palm. */
   readonly under?: Bend
+  /** The thumb's joints, bent out of the palm as the fingers bend. */
+  readonly away?: Bend
   /** Degrees that the fingers are parted from the middle one; below 0 they close. */
   readonly parted?: number
 }
@@ -31,12 +33,12 @@ export const SHAPES = {
   },
   flat: { ...alike([-11, -13, -7]), thumb: [8, 2, 0], parted: -2 },
   fist: {
-    index: [68, 88, 58],
-    middle: [70, 88, 58],
-    ring: [70, 88, 58],
-    pinky: [70, 86, 56],
-    thumb: [14, 34, 42],
-    under: [44, 12, 6],
+    index: [76, 98, 66],
+    middle: [78, 98, 66],
+    ring: [78, 98, 66],
+    pinky: [78, 96, 64],
+    thumb: [18, 38, 44],
+    under: [50, 16, 8],
   },
   peace: {
     index: [-9, -12, -7],
@@ -56,10 +58,10 @@ export const SHAPES = {
     under: [44, 10, 4],
   },
   thumbsUp: {
-    index: [68, 90, 60],
-    middle: [70, 90, 60],
-    ring: [70, 90, 58],
-    pinky: [70, 86, 56],
+    index: [76, 98, 66],
+    middle: [78, 98, 66],
+    ring: [78, 98, 66],
+    pinky: [78, 96, 64],
     thumb: [-32, -10, -14],
   },
   /** Round a grip, the index finger along the trigger. */
@@ -82,12 +84,13 @@ export const SHAPES = {
   },
   /** Half of a heart: fingertips turned down to meet the other hand's, the thumb straight. */
   halfHeart: {
-    index: [34, 44, 30],
-    middle: [36, 46, 32],
-    ring: [38, 48, 34],
-    pinky: [40, 50, 36],
-    thumb: [-6, -2, -4],
-    parted: -3,
+    index: [34, 50, 36],
+    middle: [35, 51, 37],
+    ring: [36, 52, 38],
+    pinky: [37, 53, 39],
+    thumb: [6, -4, -4],
+    away: [66, 4, -4],
+    parted: -4,
   },
 } as const satisfies Record<string, HandShape>
 
@@ -103,7 +106,11 @@ export function fingers(side: 'l' | 'r', shape: HandShape): Record<string, reado
       turns[`${finger}${i + 1}.${side}`] = [...parted, turn(HAND.thumb, -bend)]
     })
   shape.thumb.forEach((across, i) => {
-    turns[`thumb${i + 1}.${side}`] = [turn(HAND.along, shape.under?.[i] ?? 0), turn(HAND.back, across)]
+    turns[`thumb${i + 1}.${side}`] = [
+      turn(HAND.along, shape.under?.[i] ?? 0),
+      turn(HAND.back, across),
+      turn(HAND.thumb, -(shape.away?.[i] ?? 0)),
+    ]
   })
   return turns
 }

@@ -139,6 +139,19 @@ const BEHIND_BACK: Reach = {
   ],
 }
 
+/** A foot she sits on, its sole up, `apart` metres from the middle. */
+const heelUnder = (side: 'l' | 'r', apart: number): Reach => {
+  const s = side === 'l' ? 1 : -1
+  return {
+    at: [s * apart, 0.078, -0.15],
+    bend: [s * 0.1, 0.2, 1],
+    facing: [
+      [-s * 0.12, -0.16, -1],
+      [0, 1, -0.16],
+    ],
+  }
+}
+
 type Named = readonly [id: string, label: string, stance: Stance]
 
 const BODY: readonly Named[] = [
@@ -228,39 +241,36 @@ const BODY: readonly Named[] = [
     'Ps004.sit',
     'Sitting 1',
     {
-      // On the floor with crossed legs, hands on the knees.
-      root: [0, -0.83, -0.02],
-      turns: { pelvis: [[ACROSS, -8]], spine1: [[ACROSS, 5]], spine3: [[ACROSS, 5]], head: [[ACROSS, -2]] },
+      // On her heels, hands on the thighs.
+      root: [0, -0.69, -0.09],
+      turns: {
+        pelvis: [[ACROSS, -3]],
+        spine2: [[ACROSS, 3]],
+        spine4: [
+          [ACROSS, 3],
+          [UP, 3],
+        ],
+        head: [
+          [AHEAD, 3],
+          [ACROSS, -2],
+        ],
+      },
       reach: {
-        'foot.l': {
-          at: [-0.105, 0.066, 0.265],
-          bend: [1, 0.5, 0.5],
-          facing: [
-            [-0.86, -0.16, 0.48],
-            [-0.3, -0.62, -0.72],
-          ],
-        },
-        'foot.r': {
-          at: [0.1, 0.07, 0.36],
-          bend: [-1, 0.5, 0.5],
-          facing: [
-            [0.86, -0.16, 0.48],
-            [0.3, -0.62, -0.72],
-          ],
-        },
+        'foot.l': heelUnder('l', 0.062),
+        'foot.r': heelUnder('r', 0.062),
         'hand.l': {
-          at: [0.275, 0.295, 0.235],
-          bend: [1, -0.2, -0.6],
+          at: [0.15, 0.325, 0.07],
+          bend: [1, -0.1, -0.8],
           facing: [
-            [0.12, -0.3, 0.95],
+            [-0.3, -0.3, 0.9],
             [0, -0.95, -0.3],
           ],
         },
         'hand.r': {
-          at: [-0.275, 0.295, 0.235],
-          bend: [-1, -0.2, -0.6],
+          at: [-0.15, 0.325, 0.06],
+          bend: [-1, -0.1, -0.8],
           facing: [
-            [-0.12, -0.3, 0.95],
+            [0.3, -0.3, 0.9],
             [0, -0.95, -0.3],
           ],
         },
@@ -272,96 +282,100 @@ const BODY: readonly Named[] = [
     'Ps005.sit',
     'Sitting 2',
     {
-      // Both legs to her right, leaning on the left hand.
-      root: [0.05, -0.835, -0.04],
+      // Both knees to her left, feet to her right, leaning on the right hand.
+      root: [-0.02, -0.83, -0.08],
       turns: {
         pelvis: [
-          [ACROSS, -5],
-          [AHEAD, -7],
-          [UP, -14],
+          [AHEAD, 5],
+          [UP, 16],
         ],
-        spine2: [[AHEAD, 5]],
+        spine2: [
+          [AHEAD, -5],
+          [UP, -6],
+        ],
         spine4: [
-          [AHEAD, 6],
-          [UP, 10],
+          [AHEAD, -3],
+          [UP, -8],
         ],
         head: [
-          [AHEAD, -4],
-          [UP, 6],
+          [AHEAD, 3],
+          [UP, -3],
         ],
       },
       reach: {
         'foot.l': {
-          at: [-0.26, 0.062, 0.16],
-          bend: [0.5, 0.25, 1],
+          at: [-0.13, 0.062, 0.24],
+          bend: [0.82, 0.1, 0.57],
           facing: [
-            [-0.9, -0.1, -0.4],
-            [0.2, 0.1, -1],
+            [-0.95, -0.12, -0.1],
+            [-0.1, 0.2, -1],
           ],
         },
         'foot.r': {
-          at: [-0.38, 0.062, -0.08],
-          bend: [-0.3, 0.2, 1],
+          at: [-0.28, 0.066, 0.06],
+          bend: [0.75, 0.3, 0.66],
           facing: [
-            [-0.75, -0.1, -0.65],
-            [0.5, 0.1, -0.85],
-          ],
-        },
-        'hand.l': {
-          at: [0.36, 0.075, -0.1],
-          bend: [0.2, 0, -1],
-          facing: [
-            [0.7, -0.1, 0.5],
-            [0, -1, 0],
+            [-0.85, -0.12, -0.5],
+            [0.5, 0.2, -0.85],
           ],
         },
         'hand.r': {
-          at: [-0.13, 0.25, 0.29],
-          bend: [-1, 0, -0.5],
+          at: [-0.33, 0.06, -0.16],
+          bend: [-0.3, 0, -1],
           facing: [
-            [0.2, -0.25, 0.95],
+            [-0.8, -0.08, 0.3],
+            [0, -1, 0],
+          ],
+        },
+        'hand.l': {
+          at: [0.16, 0.235, 0.18],
+          bend: [1, 0, -0.6],
+          facing: [
+            [0.1, -0.25, 0.95],
             [0, -0.97, -0.25],
           ],
         },
       },
-      ends: { ...fingers('l', SHAPES.flat), ...fingers('r', SHAPES.relaxed) },
+      ends: { ...fingers('r', SHAPES.flat), ...fingers('l', SHAPES.relaxed) },
     },
   ],
   [
     'Ps006.sit',
     'Sitting 3',
     {
-      // Knees up, both arms round them.
-      root: [0, -0.83, -0.1],
+      // On her heels, leaning ahead on both hands.
+      root: [0, -0.685, -0.11],
       turns: {
-        pelvis: [[ACROSS, 2]],
-        spine1: [[ACROSS, 9]],
-        spine3: [[ACROSS, 9]],
-        spine5: [[ACROSS, 5]],
-        neck: [[ACROSS, -5]],
-        head: [[ACROSS, -12]],
+        pelvis: [[ACROSS, 16]],
+        spine2: [[ACROSS, 8]],
+        spine4: [[ACROSS, 8]],
+        neck: [[ACROSS, -10]],
+        head: [
+          [ACROSS, -16],
+          [AHEAD, -5],
+        ],
       },
       reach: {
-        'foot.l': stands('l', 0.075, 0.32, 5),
-        'foot.r': stands('r', -0.075, 0.33, 5),
+        'foot.l': heelUnder('l', 0.09),
+        'foot.r': heelUnder('r', 0.09),
         'hand.l': {
-          at: [0.05, 0.335, 0.405],
-          bend: [1, 0, 0.1],
+          at: [0.075, 0.058, 0.41],
+          bend: [1, 0, -0.4],
           facing: [
-            [-0.97, -0.2, 0],
-            [0, 0, -1],
+            [-0.1, -0.1, 1],
+            [0, -1, -0.1],
           ],
         },
         'hand.r': {
-          at: [-0.05, 0.3, 0.4],
-          bend: [-1, 0, 0.1],
+          at: [-0.075, 0.058, 0.4],
+          bend: [-1, 0, -0.4],
           facing: [
-            [0.97, -0.1, 0],
-            [0, 0, -1],
+            [0.1, -0.1, 1],
+            [0, -1, -0.1],
           ],
         },
       },
-      ends: bothHands(SHAPES.relaxed),
+      ends: bothHands(SHAPES.flat),
     },
   ],
   [
@@ -372,19 +386,19 @@ const BODY: readonly Named[] = [
       reach: {
         ...ON_RIGHT_LEG.reach,
         'hand.l': {
-          at: [0.095, 1.2, 0.27],
-          bend: [1, -0.8, 0],
+          at: [0.1, 1.17, 0.27],
+          bend: [1, -0.9, 0],
           facing: [
-            [-0.42, 0.9, 0.05],
-            [-0.9, -0.42, 0],
+            [-0.56, 0.83, 0.06],
+            [-0.83, -0.56, 0],
           ],
         },
         'hand.r': {
-          at: [-0.095, 1.2, 0.27],
-          bend: [-1, -0.8, 0],
+          at: [-0.1, 1.17, 0.27],
+          bend: [-1, -0.9, 0],
           facing: [
-            [0.42, 0.9, 0.05],
-            [0.9, -0.42, 0],
+            [0.56, 0.83, 0.06],
+            [0.83, -0.56, 0],
           ],
         },
       },

@@ -1,4 +1,4 @@
-import { mix, smoothstep } from '../../forms/curve'
+import { smoothstep } from '../../forms/curve'
 import { pointAt } from '../../forms/vec3'
 import { type Mesh, vertexCount } from '../../mesh/mesh'
 import type { BodySkin } from '../../person/body'
@@ -26,26 +26,35 @@ export const withBone =
 
 /**
  * Cloth that hangs free of the legs from `top` down (metres). It follows the thighs as one sheet between them,
- * so that neither knee shows and neither leg comes through; above that it goes with the skin.
+ * so that neither knee shows and neither leg comes through; above that it goes with the skin. Behind her it also
+ * heeds the shins: when she kneels it comes to lie on her calves instead of standing out below her.
  */
 export const asSkirt =
   (top: number, rounds: number): Carried =>
   (cloth, body) => {
     const weights = transferWeights(body, cloth, rounds)
     const size = SKELETON.length
-    const [pelvis, left, right] = ['root.x', 'c_thigh_twist_2.l', 'c_thigh_twist_2.r'].map(boneIndex)
-    const arms = SKELETON.map(({ name }) => /arm|hand|shoulder|thumb|index|middle|ring|pinky/.test(name))
+    const bones = ['l', 'r'].map((side) =>
+      ['c_thigh_twist_2', 'c_leg_stretch'].map((name) => boneIndex(`${name}.${side}`)),
+    )
+    const legs = SKELETON.flatMap(({ name }, bone) => (/thigh|leg|foot|toes/.test(name) ? [bone] : []))
     for (let v = 0; v < vertexCount(cloth); v++) {
-      const [x, y] = pointAt(cloth.positions, v)
+      const [x, y, z] = pointAt(cloth.positions, v)
+      const sheet = smoothstep(top, top - 0.16, y)
+      if (!sheet) continue
       const row = weights.subarray(v * size, (v + 1) * size)
-      const hanging = smoothstep(top, top - 0.1, y) * (Math.abs(x) > 0.27 ? 0 : 1)
-      if (!hanging) continue
-      const thighs = smoothstep(top, 0.76, y)
-      const toLeft = smoothstep(-0.13, 0.13, x)
-      for (let b = 0; b < size; b++) row[b]! *= arms[b] ? 0 : 1 - hanging
-      row[pelvis!]! += hanging * (1 - thighs)
-      row[left!]! += hanging * mix(0, thighs, toLeft)
-      row[right!]! += hanging * mix(thighs, 0, toLeft)
+      let carried = 0
+      for (const bone of legs) {
+        carried += row[bone]! * sheet
+        row[bone]! *= 1 - sheet
+      }
+      const toLeft = smoothstep(-0.12, 0.12, x)
+      const toShin = 0.34 * smoothstep(0.04, -0.1, z) * smoothstep(0.8, 0.58, y)
+      bones.forEach(([thigh, shin], side) => {
+        const share = carried * (side ? 1 - toLeft : toLeft)
+        row[thigh!]! += share * (1 - toShin)
+        row[shin!]! += share * toShin
+      })
     }
     return weights
   }

@@ -57,6 +57,8 @@ export function dress(body: BodyField): Garment {
     const x = Math.abs(x0)
     let d =
       smoothMin(body.trunk(x, y, z), ellipsoid(x, y - 1.262, z - 0.05, 0.088, 0.052, 0.046), 0.03) - 0.0055
+    // Room to move under the arms.
+    d -= 0.004 * bell(y - 1.29, 0.05) * smoothstep(0.07, 0.125, x)
     d = smoothMax(d, 1.085 - y, 0.014)
     if (y < 1.2) d = smoothMin(d, smoothMax(SKIRT(x, y, z) - skirtFolds(x0, y, z), y - 1.104, 0.006), 0.007)
     d = smoothMin(d, arms(x, y, z), 0.024)

@@ -88,7 +88,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: buckle, look: LEATHER },
       ],
       pieces: TOP,
-      carried: asSkirt(0.97, 3),
+      carried: asSkirt(0.9, 3),
       deferred: 'dress.bin',
     }
   },
@@ -108,7 +108,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: chain, look: GOLD },
       ],
       pieces: TOP,
-      carried: asSkirt(0.96, 4),
+      carried: asSkirt(0.9, 4),
       deferred: 'coat.bin',
     }
   },
@@ -159,7 +159,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth, look },
         { cloth: edges, look },
         { cloth: strap, look },
-        { cloth: soles(BOOT_SOLE), look, paint: () => [0.42, 0.36, 0.34] },
+        { cloth: soles(), look, paint: () => [0.42, 0.36, 0.34] },
       ],
       pieces: BOTTOM,
       carried: withSkin(4),

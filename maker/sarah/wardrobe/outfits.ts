@@ -10,6 +10,9 @@ const UNDER_COAT: readonly MaskBox[] = [
   { min: [-0.6, 0.98, -0.3], max: [-0.085, 1.415, 0.3] },
 ]
 
+/** The skin that a close dress covers in any pose. */
+const UNDER_DRESS: MaskBox = { min: [-0.19, 0.86, -0.3], max: [0.19, 1.265, 0.3] }
+
 const TROUSERS = ['Fem-A_Bot_Ac_ChnPnts_1', 'Fem-A_Bot_Ac_ChnPnts_2']
 
 /** Other looks are put together from the same garments: the coat's boxes, second and third, go with it. */
@@ -30,6 +33,7 @@ export const OUTFITS: readonly Outfit[] = [
     id: 'dress',
     label: 'Dress',
     nodes: ['Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Whl_Ac_VDress', 'Fem-A_Fot_Ac_Strphl'],
+    bodyMasks: { [SKIN_NAME]: [UNDER_DRESS] },
   },
   {
     id: 'swimwear',

@@ -1,4 +1,4 @@
-import { knots, mix, pathThrough, smoothstep, tabled } from '../../forms/curve'
+import { knots, mix, smoothstep, tabled } from '../../forms/curve'
 import { type Field, rayToSurface, smoothMax, smoothMin } from '../../forms/field'
 import { capsule } from '../../forms/solids'
 import { add, type Vec3 } from '../../forms/vec3'
@@ -30,15 +30,16 @@ function outOfShoe(across: number, along: number): readonly [x: number, z: numbe
 
 /** The foot's outline on the floor. */
 function outline(x: number, z: number): number {
-  const heel: [Vec3, Vec3] = [
-    [0, 0, -0.046],
-    [0.003, 0, 0.09],
+  const [heel, ball, toes]: [Vec3, Vec3, Vec3] = [
+    [0.002, 0, -0.036],
+    [-0.002, 0, 0.092],
+    [-0.01, 0, 0.142],
   ]
-  const toes: [Vec3, Vec3] = [
-    [0.003, 0, 0.09],
-    [-0.002, 0, 0.134],
-  ]
-  return smoothMin(capsule(x, 0, z, ...heel, 0.032, 0.0435), capsule(x, 0, z, ...toes, 0.0435, 0.032), 0.012)
+  return smoothMin(
+    capsule(x, 0, z, heel, ball, 0.035, 0.046),
+    capsule(x, 0, z, ball, toes, 0.046, 0.043),
+    0.012,
+  )
 }
 
 const INSTEP = tabled(
@@ -50,7 +51,7 @@ const INSTEP = tabled(
     [0.062, 0.074],
     [0.1, 0.058],
     [0.135, 0.048],
-    [0.17, 0.04],
+    [0.18, 0.04],
   ]),
   -0.1,
   0.2,
@@ -78,7 +79,7 @@ function shoe(
     field: (x, y, z) => smoothMin(leather(x, y, z), Math.max(body.body(x, y, z) - 0.003, 0.004 - y), 0.008),
     box: [
       [-0.15, -0.01, -0.12],
-      [0.15, top, 0.21],
+      [0.15, top, 0.23],
     ],
     cell: 0.006,
     edges: [
@@ -165,7 +166,7 @@ export function bootChain(boot: Field): Cloth {
 }
 
 export interface SoleShape {
-  /** From the ground up: how far it stands out beyond the shoe, and its height. */
+  /** From the middle underneath to the upper: how far it stands out beyond the shoe, and its height. */
   readonly profile: readonly Vec3[]
   /** How much the toes are turned up, metres. */
   readonly rise: number
@@ -174,19 +175,19 @@ export interface SoleShape {
 /** Thicker, standing out all round: what a boot or a heeled shoe stands on. */
 export const BOOT_SOLE: SoleShape = {
   profile: [
-    [-0.02, 0.001, 0],
+    [-1, 0.001, 0],
     [0.003, 0.001, 0],
     [0.0085, 0.003, 0],
     [0.0095, 0.012, 0],
     [0.0085, 0.021, 0],
     [0.002, 0.0245, 0],
   ],
-  rise: 0.006,
+  rise: 0.002,
 }
 
 export const FLAT_SOLE: SoleShape = {
   profile: [
-    [-0.02, 0.001, 0],
+    [-1, 0.001, 0],
     [-0.003, 0.001, 0],
     [0.002, 0.004, 0],
     [0.0032, 0.011, 0],
@@ -194,7 +195,7 @@ export const FLAT_SOLE: SoleShape = {
     [0.0005, 0.0225, 0],
     [-0.006, 0.0235, 0],
   ],
-  rise: 0.009,
+  rise: 0.002,
 }
 
 /** Both soles, turned up a little at the toes. */
@@ -210,13 +211,14 @@ export function soles({ profile, rise }: SoleShape = FLAT_SOLE): Cloth {
         if (outline(x * reach, middle + z * reach) < 0) near = reach
         else far = reach
       }
-      const [out, height] = pathThrough(profile, v)
-      const [across, along] = [x * (near + out), middle + z * (near + out)]
+      const [out, height] = profile[Math.round(v * (profile.length - 1))]!
+      const reach = Math.max(0, near + out)
+      const [across, along] = [x * reach, middle + z * reach]
       const lifted = rise * smoothstep(0.095, 0.175, along) ** 1.5
       const [px, pz] = outOfShoe(across, along)
       return [px, height + lifted * (1 - 12 * height), pz]
     },
-    { around: 30, along: 7, closed: true },
+    { around: 30, along: profile.length - 1, closed: true },
   ).mesh
   return both(left)
 }

@@ -60,9 +60,9 @@ export function beltChain(trousers: Field): Cloth {
     Array.from({ length: 13 }, (_, i) => {
       const t = i / 12
       const turn = mix(0.42, 1.5, t)
-      return [0.2 * Math.sin(turn), 0.985 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
+      return [0.2 * Math.sin(turn), 0.957 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
     })
-  const mesh = chain(traced(trousers, hung(0.085), 0.008, 0.0055), 0.0165, 0.0017)
+  const mesh = chain(traced(trousers, hung(0.07), 0.008, 0.0055), 0.0165, 0.0017)
   return { mesh, normals: smoothNormals(mesh) }
 }
 
