@@ -1,17 +1,26 @@
 import { Lab } from '../test/stage'
+import { measureFrame } from './frame'
 import { measureLoad } from './load'
 import type { Measurement } from './measurement'
 import { measureMemory } from './memory'
+import { measurePageCpu } from './page-cpu'
 
 const lab = await Lab.open()
 try {
-  for (const character of ['puppy', 'sarah']) tell(await measureLoad(lab, character))
-  for (const character of ['puppy', 'sarah']) tell(await measureMemory(lab, character))
+  for (const character of ['puppy', 'sarah']) {
+    tell(await measureLoad(lab, character))
+    tell(await measureMemory(lab, character))
+    for (const cost of await measureFrame(lab, character)) tell(cost)
+    for (const cost of await measurePageCpu(lab, character)) tell(cost)
+  }
 } finally {
   await lab.close()
 }
 
 function tell({ label, value, against, unit }: Measurement): void {
-  const figures = `${value.toFixed(1)} ${unit} against ${against.toFixed(1)} ${unit}`
+  const figures = `${figure(value)} ${unit} against ${figure(against)} ${unit}`
   console.log(`${label.padEnd(40)} ${(value / against).toFixed(2)}  (${figures})`)
 }
+
+/** Three digits that count, whether of milliseconds or of megabytes. */
+const figure = (value: number): string => value.toLocaleString('en', { maximumSignificantDigits: 3 })
