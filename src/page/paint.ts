@@ -1,5 +1,6 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import { parseIdleFace } from '../renderer/idle-face'
+import { breathing } from '../stage/breath'
 import { frameExpression, strongestMood } from '../stage/frame-face'
 import type { Tick } from '../stage/frame-loop'
 import type { FrameState, WorldPoint } from '../stage/frame-state'
@@ -9,9 +10,6 @@ import type { Page } from './page'
 
 const FEET_STAND = Object.freeze({ mode: 'stand' as const })
 const AHEAD = Object.freeze({ x: 0, y: 0 })
-
-const BREATH = 1600 // ms
-const BREATH_DEPTH = 0.0012
 
 /** What she is busy with now; picks how often she is drawn. */
 export function signals(page: Page, now: number): FrameSignals {
@@ -103,7 +101,7 @@ function frameState(page: Page, avatar: Avatar3D, now: number, reduce: boolean):
     ...voice,
     ...gaze(page, avatar),
     reduce,
-    breathe: 1 + BREATH_DEPTH * Math.sin((2 * Math.PI * now) / BREATH),
+    breathe: breathing(now),
     expression: frameExpression(clip, felt, mood, idle),
     fitContent: true,
     stableFitContent: true,
