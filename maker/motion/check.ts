@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import { apart, type Baked, type Motion } from './bake'
 import { deepest, type Flesh, fleshOf } from './flesh'
-import type { PuppetRig } from './puppet'
+import type { Figure } from './puppet'
 
 const LIMITS = {
   /** An end that bears weight may slide this far, metres. */
@@ -16,8 +16,8 @@ const LIMITS = {
 /** Finds what a viewer would see as a mistake; each line names the clip, the part and the keyframe. */
 export function faults(
   id: string,
-  rig: PuppetRig,
-  motion: Motion,
+  rig: Figure,
+  motion: Pick<Motion, 'loop' | 'speed'>,
   baked: Baked,
   flesh: readonly Flesh[],
 ): string[] {
@@ -35,7 +35,12 @@ function countFaults(id: string, { frames }: Baked): string[] {
   return [`${id}: ${frames.length} keyframes, not ${least} to ${most}`]
 }
 
-function driftFaults(id: string, rig: PuppetRig, motion: Motion, { frames, fps }: Baked): string[] {
+function driftFaults(
+  id: string,
+  rig: Figure,
+  motion: Pick<Motion, 'loop' | 'speed'>,
+  { frames, fps }: Baked,
+): string[] {
   return rig.limbs.flatMap(({ name }) => {
     let since: Vector3 | null = null
     let worst = { metres: 0, frame: 0 }
@@ -58,7 +63,7 @@ function driftFaults(id: string, rig: PuppetRig, motion: Motion, { frames, fps }
   })
 }
 
-function floorFaults(id: string, rig: PuppetRig, { frames }: Baked, flesh: readonly Flesh[]): string[] {
+function floorFaults(id: string, rig: Figure, { frames }: Baked, flesh: readonly Flesh[]): string[] {
   const balls = fleshOf(rig, flesh)
   let worst = { depth: 0, joint: '', frame: 0 }
   frames.forEach((posture, frame) => {
@@ -69,7 +74,7 @@ function floorFaults(id: string, rig: PuppetRig, { frames }: Baked, flesh: reado
   return [`${id}: ${worst.joint} is ${centimetres(worst.depth)} below the floor, keyframe ${worst.frame}`]
 }
 
-function seamFaults(id: string, rig: PuppetRig, { frames }: Baked): string[] {
+function seamFaults(id: string, rig: Figure, { frames }: Baked): string[] {
   const far = apart(frames[0]!, frames.at(-1)!)
   const name = (joint: number) => rig.puppet.joints[joint]!.name
   const found: string[] = []

@@ -1,6 +1,6 @@
 import { Box3, Vector3 } from 'three'
 import type { Vec3 } from '../rig/skeleton'
-import type { Posture, PuppetRig } from './puppet'
+import type { Figure, Posture } from './puppet'
 
 /** A ball of flesh: which joint carries it, where its middle is at rest (model space) and how thick it is, metres. */
 export interface Flesh {
@@ -17,7 +17,7 @@ export interface HungFlesh {
   readonly radius: number
 }
 
-export function fleshOf(rig: PuppetRig, flesh: readonly Flesh[]): HungFlesh[] {
+export function fleshOf(rig: Figure, flesh: readonly Flesh[]): HungFlesh[] {
   return flesh.map(({ joint, at, radius }) => {
     const index = rig.find(joint)
     return { joint, index, offset: new Vector3(...at).sub(rig.rest[index]!), radius }
@@ -25,7 +25,7 @@ export function fleshOf(rig: PuppetRig, flesh: readonly Flesh[]): HungFlesh[] {
 }
 
 /** Her flesh without what trails behind, like ears and tail: it finds its own way over the floor. */
-export function bulkOf(rig: PuppetRig, flesh: readonly Flesh[]): HungFlesh[] {
+export function bulkOf(rig: Figure, flesh: readonly Flesh[]): HungFlesh[] {
   const trails = new Set(Object.values(rig.puppet.chains).flatMap((chain) => chain.joints))
   return fleshOf(
     rig,

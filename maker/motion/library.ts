@@ -1,12 +1,13 @@
+import { encodeMotionClip } from '../../src/motion/motion-codec'
 import type { MadeFile, Progress } from '../recipe'
-import { bake, type Motion } from './bake'
+import { type Baked, bake, type Motion } from './bake'
 import { faults } from './check'
 import type { Flesh } from './flesh'
 import { clipFile } from './pack'
-import { type Puppet, PuppetRig } from './puppet'
+import { type Figure, type Puppet, PuppetRig } from './puppet'
 
 /** A clip: its motion, what menus, reactions and the spoken word know it by, and the face that goes with it. */
-export interface Clip<Parts extends string = string> {
+export interface ClipOf<M> {
   readonly id: string
   readonly label: string
   /** The menu's group. */
@@ -15,8 +16,10 @@ export interface Clip<Parts extends string = string> {
   readonly face?: Face
   /** What it answers: "greeting", "affection", "agreement", "gratitude". */
   readonly reactions?: readonly string[]
-  readonly motion: Motion<Parts>
+  readonly motion: M
 }
+
+export type Clip<Parts extends string = string> = ClipOf<Motion<Parts>>
 
 /** 0 to 1 each; `channels` are face channels by name. */
 export interface Face {
@@ -25,36 +28,58 @@ export interface Face {
   readonly channels?: Readonly<Record<string, number>>
 }
 
-export interface MotionSet {
-  readonly puppet: Puppet
+/** What a motion library is made of, whoever moves. */
+interface Repertoire<M> {
   /** The bones under pose control, by name. */
   readonly bones: readonly string[]
   readonly flesh: readonly Flesh[]
-  readonly clips: readonly Clip[]
+  readonly clips: readonly ClipOf<M>[]
   /** Small faces she makes unprompted, as the page reads them. */
   readonly idleFace?: object
 }
 
-/** A character's motion library and its clip files. Throws with every fault that a viewer would see. */
-export function motionFiles(set: MotionSet, progress: Progress): MadeFile[] {
-  const rig = new PuppetRig(set.puppet)
+export interface MotionSet extends Repertoire<Motion> {
+  readonly puppet: Puppet
+}
+
+export interface ActorSet<M> extends Repertoire<M> {
+  readonly figure: Figure
+  readonly play: (motion: M) => Baked
+  /** Clips that are downloaded are written in the compact form. */
+  readonly compact: boolean
+}
+
+type Played = Pick<Motion, 'loop' | 'speed'>
+
+/** The motion library of a puppet and its clip files. Throws with every fault that a viewer would see. */
+export function motionFiles({ puppet, ...set }: MotionSet, progress: Progress): MadeFile[] {
+  const rig = new PuppetRig(puppet)
+  const play = (motion: Motion) => bake(rig, motion, set.flesh)
+  return clipFiles({ ...set, figure: rig, play, compact: false }, progress)
+}
+
+/** The same for any figure that can play motions. */
+export function clipFiles<M extends Played>(set: ActorSet<M>, progress: Progress): MadeFile[] {
+  const { figure, flesh, bones, compact } = set
   const found: string[] = []
   const files = set.clips.map(({ id, motion }) => {
     progress(id)
-    const baked = bake(rig, motion, set.flesh)
-    found.push(...faults(id, rig, motion, baked, set.flesh))
-    return json(`${id}.json`, clipFile(id, rig, motion, baked, set.bones, set.flesh))
+    const baked = set.play(motion)
+    found.push(...faults(id, figure, motion, baked, flesh))
+    const pack = clipFile(id, figure, motion, baked, bones, flesh)
+    return compact ? file(`${id}.cmo`, encodeMotionClip(pack)) : json(`${id}.json`, pack)
   })
   if (found.length) throw new Error(`Clips that can't be shown:\n${found.join('\n')}`)
-  const library = { version: 1, clips: set.clips.map(entry), idleFace: set.idleFace }
-  return [json('library.json', library), ...files]
+  const clips = set.clips.map((clip) => entry(clip, compact ? 'cmo' : 'json'))
+  return [json('library.json', { version: 1, clips, idleFace: set.idleFace }), ...files]
 }
 
-function entry({ id, label, category, aliases, face, reactions, motion }: Clip): object {
+function entry<M extends Played>(clip: ClipOf<M>, form: string): object {
+  const { id, label, category, aliases, face, reactions, motion } = clip
   const loop = motion.loop ?? false
-  return { id, file: `${id}.json`, label, category, aliases, loop, expression: face, reactions }
+  return { id, file: `${id}.${form}`, label, category, aliases, loop, expression: face, reactions }
 }
 
-function json(name: string, value: object): MadeFile {
-  return { path: `runtime/motions/${name}`, bytes: new TextEncoder().encode(JSON.stringify(value)) }
-}
+const json = (name: string, value: object) => file(name, new TextEncoder().encode(JSON.stringify(value)))
+
+const file = (name: string, bytes: Uint8Array): MadeFile => ({ path: `runtime/motions/${name}`, bytes })

@@ -2,7 +2,7 @@ import { Matrix4, Quaternion, Vector3 } from 'three'
 import type { ClipPack, Corner } from '../../src/motion/clip'
 import type { Baked, Motion } from './bake'
 import { bulkOf, type Flesh, sweptSpace } from './flesh'
-import type { Posture, PuppetRig } from './puppet'
+import type { Figure, Posture } from './puppet'
 
 /** Hundredths of a millimetre; turns to a 200th of a degree, finer than a pixel at any size she is shown. */
 const PLACE = 1e5
@@ -14,8 +14,8 @@ const TURN = 1e4
  */
 export function clipFile(
   id: string,
-  rig: PuppetRig,
-  motion: Motion,
+  rig: Figure,
+  motion: Pick<Motion, 'loop' | 'speed'>,
   baked: Baked,
   bones: readonly string[],
   flesh: readonly Flesh[],
@@ -34,7 +34,7 @@ export function clipFile(
   }
 }
 
-function localMatrices(rig: PuppetRig, posture: Posture, bones: readonly string[]): number[] {
+function localMatrices(rig: Figure, posture: Posture, bones: readonly string[]): number[] {
   const worlds = rig.puppet.joints.map((joint, i) => {
     const turn = posture.turn[i]!.clone()
     if (joint.turn) turn.multiply(new Quaternion(...joint.turn))

@@ -78,6 +78,16 @@ export interface Footing {
 
 export type Footings = ReadonlyMap<string, Footing>
 
+/** What is moved, for whoever only looks at the result. */
+export interface Figure {
+  readonly puppet: Pick<Puppet, 'joints' | 'chains'>
+  readonly rest: readonly Vector3[]
+  /** Each joint's parent, -1 for none. */
+  readonly parent: readonly number[]
+  readonly limbs: readonly { readonly name: string }[]
+  find(name: string): number
+}
+
 const CM = 0.01
 /** An end lower than this stands (metres). */
 const STANDS = 0.0015
@@ -97,7 +107,7 @@ interface LimbRig {
 }
 
 /** Poses a puppet: part values in, joints in model space out. */
-export class PuppetRig {
+export class PuppetRig implements Figure {
   readonly index: ReadonlyMap<string, number>
   readonly rest: readonly Vector3[]
   readonly parent: readonly number[]
