@@ -2,10 +2,10 @@ import type { RigAction } from '../companion/avatar-instinct'
 import { post } from './bridge'
 import type { Page } from './page'
 import { sleep } from './sleep'
+import { STANDING } from './usual-look'
 
 const START_WITHIN = 8000 // ms
 const CHECK_EVERY = 50 // ms
-const STANDING = 'Ps007.stand'
 
 /** Carries out what an agent asks. Done once it shows; fails with a message for the user. */
 export async function agentAction(page: Page, action: string): Promise<void> {

@@ -73,8 +73,8 @@ export class Call {
     this.calls++
     this.turn++
     this.forget()
-    this.page.instinct?.start().catch(() => {})
-    this.page.avatar?.talkLayer?.preload()
+    attempt(() => this.page.instinct?.start())
+    attempt(() => this.page.avatar?.talkLayer?.preload())
   }
 
   end(): void {
@@ -96,7 +96,7 @@ export class Call {
       this.userRow = row.id
     }
     attempt(() => this.page.instinct?.receive(row))
-    this.steps.hear(row)
+    attempt(() => this.steps.hear(row))
     const text = String(row.text ?? '')
     if (row.role === 'user' || row.role === 'assistant') this.chat[row.role] = text
     if (row.role === 'user') attempt(() => this.segments?.update(row.id, text))

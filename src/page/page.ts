@@ -1,4 +1,5 @@
 import type { AvatarInstinct } from '../companion/avatar-instinct'
+import type { LastChange } from '../companion/step-back'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { FaceDirector } from '../renderer/face-director'
 import { AvatarIdleFace } from '../renderer/idle-face'
@@ -48,7 +49,7 @@ export class Page {
   quality: Quality
   usualLook: ProposedLook = {}
   /** What happened to her last; a bare "go back" means that. */
-  lastChange: 'move' | 'look' | null = null
+  lastChange: LastChange | null = null
   /** Start-up is over: frames may be drawn. */
   private started = false
 

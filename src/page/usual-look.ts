@@ -1,7 +1,8 @@
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { isRecord, type ProposedLook } from './address'
 
-const STANDING = 'Ps007.stand'
+/** The body pose of somebody who has no usual one. */
+export const STANDING = 'Ps007.stand'
 
 /** The look a character usually wears, from the app's defaults; an empty look when it has none for her. */
 export async function usualLook(slug: string, request: typeof fetch = fetch): Promise<ProposedLook> {
