@@ -76,6 +76,8 @@ export interface Footing {
   readonly pitch: number
 }
 
+const STANDING: Footing = { x: 0, y: 0, z: 0, turn: 0, pitch: 0 }
+
 export type Footings = ReadonlyMap<string, Footing>
 
 /** What is moved, for whoever only looks at the result. */
@@ -212,58 +214,64 @@ export class PuppetRig implements Figure {
     }
   }
 
-  private poseLimb(posture: Posture, limb: LimbRig, values: Values, footing: Footing | undefined): void {
-    const { name } = limb
-    const value = (channel: string) => values.get(`${name}.${channel}`) ?? 0
+  private poseLimb(posture: Posture, limb: LimbRig, values: Values, footing: Footing = STANDING): void {
+    const value = (channel: string) => values.get(`${limb.name}.${channel}`) ?? 0
     const [root, middle, end, ball] = limb.joints as [number, number, number, number]
     this.hang(posture, root)
+    const aim = this.aim(posture, limb, values, footing)
     const carrier = posture.turn[limb.carrier]!
-    const carry = value('carry')
-    const pitch = value('pitch') + (footing?.pitch ?? 0)
-
-    const turn = turned(0, footing?.turn ?? 0, 0)
-      .slerp(carrier, carry)
-      .multiply(turned(pitch, value('turn'), value('tilt')))
-    const offset = shift(values, name)
-    const onStage = offset
-      .clone()
-      .applyQuaternion(turned(0, footing?.turn ?? 0, 0))
-      .add(this.rest[end]!)
-    if (footing) onStage.add(new Vector3(footing.x, footing.y, footing.z).multiplyScalar(CM))
-    const height = onStage.y - this.rest[end]!.y
-    // Standing, it rolls over its toes or its heel; in the air it turns about its own joint.
-    const pivot = (pitch > 0 ? limb.ball : limb.heel).clone().multiplyScalar(1 - carry)
-    const roll = pivot
-      .clone()
-      .sub(pivot.applyQuaternion(turned(pitch, 0, 0)))
-      .applyQuaternion(turned(0, (footing?.turn ?? 0) + value('turn'), 0))
-    onStage.add(roll)
-    const carried = this.rest[end]!.clone()
-      .add(offset)
-      .sub(this.rest[limb.carrier]!)
-      .applyQuaternion(carrier)
-      .add(posture.at[limb.carrier]!)
-    const target = onStage.lerp(carried, carry)
-    // Carried past the floor it is held above it: neither toes nor heel go through.
-    const toes = target.y + limb.toes.clone().applyQuaternion(turn).y - this.rest[ball]!.y
-    if (carry > 0) target.y += Math.max(0, -toes, this.rest[end]!.y * 0.6 - target.y)
-
-    const fold = foldLimb(
-      limb.bones,
-      posture.at[root]!,
-      target,
-      carrier,
-      -MathUtils.degToRad(value('swivel')),
-    )
+    const swivel = -MathUtils.degToRad(value('swivel'))
+    const fold = foldLimb(limb.bones, posture.at[root]!, aim.at, carrier, swivel)
     posture.turn[root]!.copy(fold.upper)
     posture.at[middle]!.copy(fold.middle)
     posture.turn[middle]!.copy(fold.lower)
     posture.at[end]!.copy(fold.end)
-    posture.turn[end]!.copy(turn)
+    posture.turn[end]!.copy(aim.turn)
+
     this.hang(posture, ball)
-    const flat = (1 - carry) * (1 - ramp(height, 0, 0.035))
-    posture.turn[ball]!.multiply(turned(-Math.max(0, pitch) * flat + value('toes'), 0, 0))
-    posture.standing[name] = carry < 0.01 && height < STANDS ? fold.end.clone().sub(roll) : null
+    const heelUp = Math.max(0, value('pitch') + footing.pitch)
+    const flat = (1 - value('carry')) * (1 - ramp(aim.height, 0, 0.035))
+    posture.turn[ball]!.multiply(turned(-heelUp * flat + value('toes'), 0, 0))
+    const stands = value('carry') < 0.01 && aim.height < STANDS
+    posture.standing[limb.name] = stands ? fold.end.clone().sub(aim.roll) : null
+  }
+
+  /**
+   * Where a limb's end is wanted, and how it is turned. `height` is how far it is off the floor, `roll` what rolling
+   * over its toes or heel adds to the place it stands on.
+   */
+  private aim(posture: Posture, limb: LimbRig, values: Values, footing: Footing) {
+    const value = (channel: string) => values.get(`${limb.name}.${channel}`) ?? 0
+    const rest = this.rest[limb.joints[2]!]!
+    const carry = value('carry')
+    const carrier = posture.turn[limb.carrier]!
+    const pitch = value('pitch') + footing.pitch
+    const facing = turned(0, footing.turn, 0)
+    const turn = facing
+      .clone()
+      .slerp(carrier, carry)
+      .multiply(turned(pitch, value('turn'), value('tilt')))
+
+    const offset = shift(values, limb.name)
+    const at = offset.clone().applyQuaternion(facing).add(rest)
+    at.add(new Vector3(footing.x, footing.y, footing.z).multiplyScalar(CM))
+    const height = at.y - rest.y
+    const pivot = (pitch > 0 ? limb.ball : limb.heel).clone().multiplyScalar(1 - carry)
+    const roll = pivot
+      .clone()
+      .sub(pivot.applyQuaternion(turned(pitch, 0, 0)))
+      .applyQuaternion(turned(0, footing.turn + value('turn'), 0))
+    const carried = rest
+      .clone()
+      .add(offset)
+      .sub(this.rest[limb.carrier]!)
+      .applyQuaternion(carrier)
+      .add(posture.at[limb.carrier]!)
+    at.add(roll).lerp(carried, carry)
+    // Carried past the floor it is held above it: neither toes nor heel go through.
+    const toes = at.y + limb.toes.clone().applyQuaternion(turn).y - (rest.y + limb.ball.y)
+    if (carry > 0) at.y += Math.max(0, -toes, rest.y * 0.6 - at.y)
+    return { at, turn, height, roll }
   }
 }
 

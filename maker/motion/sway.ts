@@ -23,6 +23,8 @@ interface Link {
  */
 export class Trailing {
   private readonly links: Link[]
+  /** The turns that the pose gave to links whose own bones have been left behind. */
+  private readonly posed = new Map<number, Quaternion>()
 
   constructor(private readonly rig: PuppetRig) {
     this.links = Object.values(rig.puppet.chains).flatMap((chain) =>
@@ -44,13 +46,12 @@ export class Trailing {
 
   /** Moves the trailing bones on by `dt` seconds and writes them into the posture; `hold` (0 to 1) keeps its pose. */
   follow(posture: Posture, dt: number, hold = 0): void {
-    const before = new Quaternion()
     for (const link of this.links) {
       const { joint, chain } = link
       const parent = this.rig.parent[joint]!
       const posed = posture.turn[joint]!
       // The pose's own bend, on a parent that has been left behind itself.
-      const bend = before.copy(this.posedParent(posture, parent)).invert().multiply(posed).clone()
+      const bend = (this.posed.get(parent) ?? posture.turn[parent]!).clone().invert().multiply(posed)
       this.posed.set(joint, posed.clone())
       this.rig.hang(posture, joint)
       posed.copy(posture.turn[parent]!).multiply(bend)
@@ -68,12 +69,6 @@ export class Trailing {
       posed.premultiply(at.y + end.y < LIES ? turnBetween(wanted, laid(end, at.y)) : swung)
     }
     this.posed.clear()
-  }
-
-  private readonly posed = new Map<number, Quaternion>()
-
-  private posedParent(posture: Posture, parent: number): Quaternion {
-    return this.posed.get(parent) ?? posture.turn[parent]!
   }
 
   private swing(link: Link, at: Vector3, wanted: Vector3, carrier: Quaternion, dt: number): void {
