@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
+import { AppearanceService } from './appearance-service'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
 
@@ -17,6 +18,10 @@ export interface HostOptions {
   characters?: string
   /** The phone's built screen. */
   phone?: string
+  /** The desktop's built screen. */
+  desktop?: string
+  /** How links are fetched. */
+  fetch?: typeof fetch
 }
 
 export interface Host {
@@ -56,9 +61,20 @@ export async function startHost(options: HostOptions): Promise<Host> {
     page: options.page ?? 'dist/page',
     characters: options.characters ?? 'character',
     phone: options.phone ?? 'dist/phone',
+    desktop: options.desktop ?? 'dist/desktop',
+  }
+  const appearance = await AppearanceService.open(
+    join(data, 'appearance'),
+    folders.characters,
+    options.fetch ?? fetch,
+  )
+  const serve = async (request: IncomingMessage, response: ServerResponse) => {
+    const taken = await appearance.answer(request, response)
+    if (taken === true) return
+    return taken ? sendFile(response, taken) : answer(request, response, folders, stores)
   }
   const server = createServer((request, response) => {
-    answer(request, response, folders, stores).catch((error: unknown) => {
+    serve(request, response).catch((error: unknown) => {
       if (!response.headersSent) response.writeHead(500)
       response.end()
       console.error(error)
@@ -79,7 +95,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   }
 }
 
-type Folders = Record<'page' | 'characters' | 'phone' | 'photos', string>
+type Folders = Record<'page' | 'characters' | 'phone' | 'desktop' | 'photos', string>
 
 async function answer(request: IncomingMessage, response: ServerResponse, folders: Folders, stores: Stores) {
   const { pathname } = new URL(request.url ?? '/', 'http://localhost')
@@ -106,6 +122,8 @@ function fileFor(area: string | undefined, rest: string[], folders: Folders): st
       return join(folders.phone, 'index.html')
     case 'page':
       return join(folders.page, ...rest)
+    case 'desktop':
+      return join(folders.desktop, ...(rest.length > 0 ? rest : ['index.html']))
     case 'character':
       return join(folders.characters, ...rest)
     case 'photos':

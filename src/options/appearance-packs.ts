@@ -52,9 +52,9 @@ export interface AppearancePack {
   readonly base: string
 }
 
-const MOST_PACKS = 16
+export const MOST_PACKS = 16
 const MOST_ITEMS = 256
-const LARGEST_FILE = 64 * 1024 * 1024 // bytes
+export const LARGEST_FILE = 64 * 1024 * 1024 // bytes
 const DIRECTORY = /^[a-z0-9][a-z0-9.-]{0,99}$/
 const ITEM = /^[a-z0-9][a-z0-9-]{0,47}$/
 const FILE = /^[a-z0-9][a-z0-9._-]{0,79}$/
@@ -124,13 +124,16 @@ export async function readFile(pack: AppearancePack, file: unknown): Promise<Arr
   return bytes
 }
 
+/** Whether a pack may have a file of this name: a plain one, which leads out of no folder. */
+export const isFileName = (name: string): boolean => FILE.test(name)
+
 /** Whether a pack lists a file of this name. */
 export function hasFile({ files }: AppearancePack, file: unknown): file is string {
   return typeof file === 'string' && Object.hasOwn(files, file)
 }
 
 function lengthOf(pack: AppearancePack, file: unknown): number | null {
-  if (!hasFile(pack, file) || !FILE.test(file)) return null
+  if (!hasFile(pack, file) || !isFileName(file)) return null
   const { bytes } = record(pack.files[file])
   return typeof bytes === 'number' && bytes <= LARGEST_FILE ? bytes : null
 }
