@@ -19,21 +19,20 @@ export function signals(page: Page, now: number): FrameSignals {
     interacting: page.view.interacting(now),
     talking: avatar.talkLayer?.animating(now) ?? false,
     speaking: page.voiceNow.speaking || page.voice.queued(now),
-    moving: isMoving(page, avatar, now),
+    moving: isMoving(avatar, now) || page.view.following(),
     face: page.face.active || page.instinct?.face.active || page.idleFace.active || attention.blinking(now),
     call: page.call.on,
   }
 }
 
-function isMoving(page: Page, avatar: Avatar3D, now: number): boolean {
+function isMoving(avatar: Avatar3D, now: number): boolean {
   const { options } = avatar
   return (
     hasClip(avatar) ||
     options?.transition != null ||
     options?.footing?.busy() === true ||
     avatar.poseDirector?.transition != null ||
-    avatar.handLayer?.fading(now) === true ||
-    page.view.following()
+    avatar.handLayer?.fading(now) === true
   )
 }
 
@@ -50,7 +49,7 @@ export function draw(page: Page, now: number, tick: Tick): void {
   const state = frameState(page, avatar, now, reduce)
   const busy = signals(page, now)
   const moving = busy.moving || busy.talking || busy.interacting
-  const view = page.view.choose(now, busy.moving || busy.talking)
+  const view = page.view.choose(now, isMoving(avatar, now) || busy.talking)
   page.lastFrameState = view?.projectedHeight ? { ...state, projectedHeight: view.projectedHeight } : state
   const ready = performance.now()
 

@@ -112,11 +112,14 @@ export class HeldView {
     this.release()
   }
 
-  /** Goes to a part of the picture, in logical pixels. False when that can't be shown. */
-  approach(part: Rect, now: number): boolean {
+  /**
+   * Goes to a part of the picture, in logical pixels, or to the middle of it where it is wider than `widest`,
+   * a fraction of what is on screen. False when that can't be shown.
+   */
+  approach(part: Rect, widest: number, now: number): boolean {
     if (!isRect(part) || !this.hold()) return false
     const wanted = fractionsOf(this.base!, part)
-    const w = Math.min(1, Math.max(1 / MAX_ZOOM, wanted.w))
+    const w = Math.min(widest, Math.max(1 / MAX_ZOOM, wanted.w))
     const h = (wanted.h * w) / wanted.w
     this.glideTo({ x: wanted.x + (wanted.w - w) / 2, y: wanted.y + (wanted.h - h) / 2, w, h }, now)
     return true

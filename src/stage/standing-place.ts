@@ -106,6 +106,12 @@ export class StandingPlace {
     return this.placed({ fit: { x: 0, y: 0, w: width, h: height }, box: restBox(avatar), width, height }, now)
   }
 
+  /** The picture comes to her place from this view, where it had followed her. */
+  comeFrom(avatar: Avatar3D, shown: Rect, now: number): void {
+    const kept = this.kept(avatar, now)
+    for (const lag of this.lag) lag.offset += shown[lag.side] - kept[lag.side]
+  }
+
   private placed(anchor: Anchor, now: number): Rect {
     return this.area || this.glide ? areaView(anchor.fit, this.areaNow(now), anchor.box, anchor) : anchor.fit
   }

@@ -5,11 +5,15 @@ export type Canvas2D = CanvasRenderingContext2D | OffscreenCanvasRenderingContex
 
 /** A character's picture where it goes in the frame, in its pixels. */
 export interface Placed {
+  /** Whose picture it is. One that moves from frame to frame needs it, so that her feet aren't measured every time. */
+  readonly slug?: string
   readonly image: CanvasImageSource
   readonly x: number
   readonly y: number
   readonly w: number
   readonly h: number
+  /** Where she stands in it, when that is known; null for a picture without feet. */
+  readonly print?: Footprint | null
 }
 
 /** The same with her feet on the floor; `footY` is null where the frame has none of them. */
@@ -24,6 +28,10 @@ const COARSE = 4
 const PROBE = Object.freeze({ width: 160, least: 32, most: 512 })
 /** The row where floor and wall meet, in parts of the frame's height: so far above the highest feet. */
 const BEND = Object.freeze({ above: 0.2, usual: 0.7, least: 0.28, most: 0.74 })
+/** How far the bend comes to its place in one frame. */
+const EASE = 0.06
+/** Her picture changes with every frame, her feet hardly, and reading them costs: every so many frames is enough. */
+const MEASURED_FOR = 4
 
 const SHADE = Object.freeze({ width: 24, height: 40, rim: 2, colour: 'rgb(92 80 68)' })
 /** The cast shadow, in parts of her height, and how far it leans to the right. */
@@ -35,8 +43,13 @@ const FLOOR_SHADE = '96 84 72'
  * Draws on the frame it is given and measures nothing of the live stage.
  */
 export class StudioSet {
+  /** The row of the frame where the floor meets the wall; null before the first frame. */
+  bend: number | null = null
   private readonly cove: OffscreenCanvas
   private readonly lens: OffscreenCanvas
+  private readonly shade = new OffscreenCanvas(SHADE.width, SHADE.height).getContext('2d')!
+  private readonly feet = new Map<string, { readonly at: number; readonly print: Footprint | null }>()
+  private frames = 0
 
   constructor(
     private readonly width: number,
@@ -50,14 +63,16 @@ export class StudioSet {
   /** Paints the room over all of the frame, and tells where everyone stands in it. */
   backdrop(context: Canvas2D, placed: readonly Placed[]): Standing[] {
     const { width, height, cove } = this
+    this.frames++
     const standing = placed.map((actor) => {
-      const print = measure(actor.image, actor.w, actor.h)
+      const print = actor.print === undefined ? this.measure(actor) : actor.print
       return { ...actor, print, footY: print && !print.cut ? actor.y + print.bottom * actor.h : null }
     })
     const feet = standing.flatMap(({ footY }) => (footY === null ? [] : [footY]))
     const wanted = feet.length > 0 ? Math.min(...feet) - BEND.above * height : BEND.usual * height
-    const bend = Math.min(BEND.most * height, Math.max(BEND.least * height, wanted))
-    context.drawImage(cove, 0, Math.round(height - bend), cove.width, height, 0, 0, width, height)
+    const place = Math.min(BEND.most * height, Math.max(BEND.least * height, wanted))
+    this.bend = this.bend === null ? place : this.bend + (place - this.bend) * EASE
+    context.drawImage(cove, 0, Math.round(height - this.bend), cove.width, height, 0, 0, width, height)
     return standing
   }
 
@@ -72,7 +87,7 @@ export class StudioSet {
       const span = Math.max(to - from, 0.12 * figure)
       context.save()
       context.globalCompositeOperation = 'multiply'
-      castShadow(context, actor, print, footY, figure)
+      castShadow(context, this.shade, actor, print, footY, figure)
       pool(context, middle, footY, 1.25 * span + 0.06 * figure, 0.045 * figure, 0.24)
       pool(context, middle, footY, 0.62 * span, 0.014 * figure, 0.46)
       context.restore()
@@ -86,6 +101,15 @@ export class StudioSet {
     context.imageSmoothingQuality = 'high'
     context.drawImage(this.lens, 0, 0, this.width, this.height)
     context.restore()
+  }
+
+  private measure({ slug, image, w, h }: Placed): Footprint | null {
+    if (slug === undefined) return measure(image, w, h)
+    const known = this.feet.get(slug)
+    if (known && this.frames - known.at < MEASURED_FOR) return known.print
+    const print = measure(image, w, h)
+    this.feet.set(slug, { at: this.frames, print })
+    return print
   }
 }
 
@@ -117,17 +141,18 @@ function measure(image: CanvasImageSource, w: number, h: number): Footprint | nu
 /** Her silhouette laid back on the floor. Drawn tiny and scaled up, it is soft without a blur. */
 function castShadow(
   context: Canvas2D,
+  shade: OffscreenCanvasRenderingContext2D,
   { image, x, w }: Placed,
   print: Footprint,
   footY: number,
   figure: number,
 ): void {
   const { width, height, rim, colour } = SHADE
-  const shade = new OffscreenCanvas(width, height).getContext('2d')!
   const [wide, high] = [width - 2 * rim, height - 2 * rim]
   const size = sizeOf(image)
   const [left, top] = [print.figureLeft * size.width, print.top * size.height]
   const [sw, sh] = [print.figureRight * size.width - left, print.bottom * size.height - top]
+  shade.globalCompositeOperation = 'copy'
   shade.drawImage(image, left, top, sw, sh, rim, rim, wide, high)
   shade.globalCompositeOperation = 'source-in'
   shade.fillStyle = colour

@@ -14,8 +14,8 @@ const HANDLED = 400
 const FLOOR_FADE = 28
 /** Her height on screen in pixels that a whole view asks its textures for, and the most that a crop does. */
 const TEXTURE_HEIGHT = Object.freeze({ whole: 1200, most: 2048 })
-/** Screen pixels by which a followed view may still be off and count as there. */
-const THERE = 0.01
+/** A close-up shows at most this part of what was on screen: a puppy's head is nearly as wide as all of her. */
+const CLOSE = 0.66
 
 export interface ViewHost {
   now(): number
@@ -45,6 +45,8 @@ export class StageView {
   private touchedUntil = 0
   /** The time of the frame under way while the renderer fits all of her. */
   private placingAt: number | null = null
+  /** What a moving figure was last followed with. */
+  private followed: Rect | null = null
   /** The picture was last searched for her after this touch, in this pose. */
   private searched: readonly unknown[] = []
 
@@ -138,8 +140,9 @@ export class StageView {
       this.reset(false)
       return false
     }
-    if (!held.approach(closeUp(faceBox(avatar), avatar.crownProjection(), avatar), this.host.now()))
-      return false
+    const face = faceBox(avatar)
+    const part = closeUp(face ?? avatar.layout().bounds, avatar.crownProjection(), avatar)
+    if (!held.approach(part, face ? CLOSE : 1, this.host.now())) return false
     this.touched()
     return true
   }
@@ -182,21 +185,19 @@ export class StageView {
    */
   private follow(avatar: Avatar3D, now: number): Rect | null {
     const { width, height, motion, options } = avatar
-    const moves = motion?.active != null || options?.transition != null
-    if (!moves && !avatar.viewportFollow) return null
+    if (motion?.active == null && options?.transition == null) {
+      if (avatar.viewportFollow && this.followed) this.place.comeFrom(avatar, this.followed, now)
+      avatar.viewportFollow = null
+      return null
+    }
     const base = this.place.kept(avatar, now)
     const scale = width / base.w
     const fit = { scale, x: -base.x * scale, y: -base.y * scale }
     const area = this.place.areaNow(now)
     const surface = { x: area.x * width, y: area.y * height, width: area.w * width, height: area.h * height }
-    const shown = avatar.keepMotionInViewport(fit, surface)
-    const off = Math.hypot(shown.x - fit.x, shown.y - fit.y)
-    if (!moves && shown.scale === scale && off < THERE) {
-      avatar.viewportFollow = null
-      return null
-    }
-    const k = shown.scale
-    return { x: -shown.x / k, y: -shown.y / k, w: width / k, h: height / k }
+    const { scale: k, x, y } = avatar.keepMotionInViewport(fit, surface)
+    this.followed = { x: -x / k, y: -y / k, w: width / k, h: height / k }
+    return this.followed
   }
 
   /** Null unless she shows waist-up: a figure on four legs has no waist. */
@@ -236,10 +237,10 @@ export class StageView {
 const textureHeight = ({ height }: Avatar3D, part: Rect): number =>
   Math.min(TEXTURE_HEIGHT.most, (TEXTURE_HEIGHT.whole * height) / part.h)
 
-/** About her face where it is now, not where it is while she stands. */
-function faceBox(avatar: Avatar3D): PixelBox {
+/** About her face where it is now, not where it is while she stands. Null for a figure without a head. */
+function faceBox(avatar: Avatar3D): PixelBox | null {
   const head = avatar.headProjection()
-  if (!head) return avatar.layout().bounds
+  if (!head) return null
   const { x, y, radius } = head
   return [x - radius, y - radius, 2 * radius, 2 * radius]
 }
