@@ -1,5 +1,5 @@
 import { mkdir, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { join } from 'node:path'
 import { ktx2 } from '../maker/gltf/ktx2'
 import { modelFiles, type Surface } from '../maker/gltf/model'
 
@@ -28,25 +28,14 @@ async function board(): Promise<Surface> {
   }
 }
 
-const manifest = (fields: object) =>
-  JSON.stringify({ name: 'Fixture', renderer: '3d', model: 'model.gltf', ...fields })
-
-/** Character folders that are good, or each broken in one way. */
-export async function writeFixtures(folder: string): Promise<void> {
-  const model = await modelFiles({
-    joints: [],
+/** A character folder "board": nothing but the board, without a rig or a library. */
+export async function writeBoard(folder: string): Promise<void> {
+  const files = await modelFiles({
+    joints: [{ name: 'root', parent: null, at: [0, 0, 0] }],
     pieces: [{ name: 'board', surfaces: [await board()] }],
   })
-  const files = new Map<string, string | Uint8Array>([
-    ['board/manifest.json', manifest({})],
-    ...model.map(({ path, bytes }): [string, Uint8Array] => [`board/${path}`, bytes]),
-    ['flat/manifest.json', manifest({ renderer: '2d' })],
-    ['torn/manifest.json', '{ "name": '],
-    ['noise/manifest.json', manifest({})],
-    ['noise/model.gltf', 'not a model'],
-  ])
-  for (const [path, bytes] of files) {
-    await mkdir(dirname(join(folder, path)), { recursive: true })
-    await writeFile(join(folder, path), bytes)
-  }
+  const manifest = JSON.stringify({ name: 'Board', renderer: '3d', model: 'model.gltf' })
+  await mkdir(join(folder, 'board'), { recursive: true })
+  await writeFile(join(folder, 'board/manifest.json'), manifest)
+  for (const { path, bytes } of files) await writeFile(join(folder, 'board', path), bytes)
 }
