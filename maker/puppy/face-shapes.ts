@@ -106,7 +106,7 @@ const mouthSmile: ShapeField = (point) => {
 const mouthFrown: ShapeField = (point) => {
   const corner = near(point, MOUTH_CORNER, 0.026)
   const lip = near(point, [0.03, 0.238, 0.2], 0.02)
-  return outwards(point, [-0.001 * corner, -0.0125 * corner - 0.002 * lip, 0.001 * corner])
+  return outwards(point, [-0.001 * corner, -0.0185 * corner - 0.003 * lip, 0.001 * corner])
 }
 
 const mouthStretch: ShapeField = (point) => {
@@ -167,18 +167,18 @@ const BROW: Vec3 = [0.05, 0.358, 0.15]
 const browInnerUp: ShapeField = (point) => {
   const inner = near(point, INNER_BROW, 0.022)
   const outer = near(point, OUTER_BROW, 0.024)
-  return [0, 0.0085 * inner - 0.003 * outer, 0.0025 * inner]
+  return [0, 0.0125 * inner - 0.005 * outer, 0.003 * inner]
 }
 
 const browOuterUp: ShapeField = (point) => {
   const outer = near(point, [0.066, 0.366, 0.148], 0.028)
-  return [0, 0.0085 * outer, 0.002 * outer]
+  return [0, 0.0115 * outer, 0.0025 * outer]
 }
 
 const browDown: ShapeField = (point) => {
   const brow = near(point, BROW, 0.026)
   const inner = near(point, [0.03, 0.352, 0.165], 0.02)
-  return outwards(point, [-0.0025 * brow, -0.0055 * brow - 0.0025 * inner, 0.002 * brow])
+  return outwards(point, [-0.0035 * brow, -0.0075 * brow - 0.004 * inner, 0.0025 * brow])
 }
 
 const cheekSquint: ShapeField = (point) => {

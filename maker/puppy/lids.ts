@@ -21,12 +21,12 @@ const OPEN: LidPose = { upper: 45, lower: -43 }
 const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['eyeBlink', { upper: -22.5, lower: -20, shut: 1 }],
   ['eyeSquint', { upper: 41, lower: -25 }],
-  ['eyeWide', { upper: 58, lower: -50 }],
+  ['eyeWide', { upper: 63, lower: -53 }],
   ['eyeLookUp', { upper: 51, lower: -40 }],
   ['eyeLookDown', { upper: 33, lower: -48 }],
   ['cheekSquint', { upper: 45, lower: -36 }],
-  ['browDown', { upper: 37, lower: -43, sad: -13 }],
-  ['browInnerUp', { upper: 45, lower: -43, sad: 21 }],
+  ['browDown', { upper: 36, lower: -42, sad: -20 }],
+  ['browInnerUp', { upper: 45, lower: -43, sad: 33 }],
 ])
 
 /** Half the angle between the corners of the eye. */
