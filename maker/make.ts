@@ -19,6 +19,8 @@ interface Job {
   readonly recipe: Recipe
   readonly part: RecipePart
   readonly key: string
+  /** Settles when its files lie there; false when it failed. */
+  made?: Promise<boolean>
 }
 
 /** What the last run made: for each part the key it was made from and its files. */
@@ -37,36 +39,51 @@ async function main(): Promise<void> {
   const readLedger = (): Promise<Ledger> => readFile(ledgerFile, 'utf8').then(JSON.parse, () => ({}))
   const ledger = await readLedger()
   const jobs: Job[] = []
-  for (const recipe of chosen(positionals))
+  for (const recipe of chosen(positionals)) {
+    const keys = new Map<string, string>()
     for (const part of recipe.parts) {
-      const key = await makingKey(join(MAKER, part.module))
+      const own = await makingKey(join(MAKER, part.module))
+      const key = [own, ...(part.after ?? []).map((name) => keys.get(name))].join(' ')
+      keys.set(part.name, key)
       const made = ledger[title(recipe, part)]
       const fresh = made?.key === key && !(await missingFiles(join(out, recipe.name), made.files))
       if (values.again || !fresh) jobs.push({ recipe, part, key })
     }
+  }
   if (!jobs.length) return console.log('All characters are up to date.')
   const started = performance.now()
   const say = (text: string) =>
     console.log(`${((performance.now() - started) / 1000).toFixed(1).padStart(5)} s  ${text}`)
+  const make = async ({ recipe, part, key }: Job): Promise<boolean> => {
+    const name = title(recipe, part)
+    const folder = join(out, recipe.name)
+    const earlier = jobs.filter((job) => job.recipe === recipe && part.after?.includes(job.part.name))
+    let files: readonly string[]
+    try {
+      if ((await Promise.all(earlier.map((job) => job.made))).includes(false))
+        throw new Error('what it needs was not made')
+      files = await makeApart(part, folder, (step) => say(`${name}: ${step}`))
+    } catch (error) {
+      // The other parts are still worth having.
+      say(`${name}: ${(error as Error).message}`)
+      process.exitCode = 1
+      return false
+    }
+    const stale = (ledger[name]?.files ?? []).filter((file) => !files.includes(file))
+    await Promise.all(stale.map((file) => rm(join(folder, file), { force: true })))
+    // Read anew: another run may have made other parts meanwhile.
+    const entries = { ...(await readLedger()), [name]: { key, files } }
+    await writeFile(ledgerFile, JSON.stringify(entries, null, 1))
+    say(`${name}: done, ${files.length} ${files.length === 1 ? 'file' : 'files'}`)
+    return true
+  }
+  // Parts that wait for others come last: whatever they wait for has then been begun.
+  jobs.sort((a, b) => Number(Boolean(a.part.after)) - Number(Boolean(b.part.after)))
+  let next = 0
   const worker = async () => {
-    for (let job = jobs.shift(); job; job = jobs.shift()) {
-      const name = title(job.recipe, job.part)
-      const folder = join(out, job.recipe.name)
-      let files: readonly string[]
-      try {
-        files = await makeApart(job.part, folder, (step) => say(`${name}: ${step}`))
-      } catch (error) {
-        // The other parts are still worth having.
-        say(`${name}: ${(error as Error).message}`)
-        process.exitCode = 1
-        continue
-      }
-      const stale = (ledger[name]?.files ?? []).filter((file) => !files.includes(file))
-      await Promise.all(stale.map((file) => rm(join(folder, file), { force: true })))
-      // Read anew: another run may have made other parts meanwhile.
-      const entries = { ...(await readLedger()), [name]: { key: job.key, files } }
-      await writeFile(ledgerFile, JSON.stringify(entries, null, 1))
-      say(`${name}: done, ${files.length} ${files.length === 1 ? 'file' : 'files'}`)
+    for (let job = jobs[next++]; job; job = jobs[next++]) {
+      job.made = make(job)
+      await job.made
     }
   }
   await mkdir(out, { recursive: true })

@@ -25,9 +25,14 @@ export interface RecipePart {
    * What it imports, directly or not, decides when the part is out of date.
    */
   readonly module: string
+  /** Parts listed before it whose files it reads: it waits for them, and is made anew when they are. */
+  readonly after?: readonly string[]
 }
 
-export type MakePart = (progress: Progress) => Promise<readonly MadeFile[]>
+/** Gives a file that an earlier part has made. */
+export type Made = (path: string) => Promise<Uint8Array>
+
+export type MakePart = (progress: Progress, made: Made) => Promise<readonly MadeFile[]>
 
 /** Every character the command makes, in the order in which they are started: the longest first. */
 export const RECIPES: readonly Recipe[] = [
@@ -36,6 +41,9 @@ export const RECIPES: readonly Recipe[] = [
     parts: [
       { name: 'body', module: 'sarah/body.ts' },
       { name: 'fabrics', module: 'sarah/fabrics.ts' },
+      { name: 'motions', module: 'sarah/motions.ts' },
+      { name: 'colours', module: 'sarah/pack/colours.ts' },
+      { name: 'appearance', module: 'sarah/pack/appearance.ts', after: ['body', 'colours'] },
     ],
   },
   {

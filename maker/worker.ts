@@ -1,5 +1,5 @@
 /** Makes one part of a character: the module that makes it and the folder it goes to are the two arguments. */
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { WorkerMessage } from './make'
@@ -8,7 +8,10 @@ import type { MakePart } from './recipe'
 const tell = (message: WorkerMessage) => process.send?.(message)
 const [module, folder] = process.argv.slice(2) as [string, string]
 const { make }: { make: MakePart } = await import(pathToFileURL(module).href)
-const files = await make((step) => tell({ step }))
+const files = await make(
+  (step) => tell({ step }),
+  (path) => readFile(join(folder, path)),
+)
 for (const { path, bytes } of files) {
   await mkdir(dirname(join(folder, path)), { recursive: true })
   await writeFile(join(folder, path), bytes)

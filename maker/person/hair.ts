@@ -2,7 +2,7 @@ import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
 import { type Field, gradient } from '../forms/field'
 import { hash } from '../forms/noise'
 import { add, cross, distance, dot, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
-import type { Picture } from '../gltf/png'
+import { type Picture, toSrgb } from '../gltf/png'
 import { type HeadPart, Sheets } from './head-part'
 
 /**
@@ -22,10 +22,12 @@ export interface HairSheet {
   readonly wave: number
 }
 
+/** Linear light at the root, half way down and at the tips. */
+export type HairColours = readonly [root: Vec3, middle: Vec3, tip: Vec3]
+
 export interface HairStyle {
   readonly sheets: readonly HairSheet[]
-  /** Linear light at the root, half way down and at the tips. */
-  readonly colours: readonly [Vec3, Vec3, Vec3]
+  readonly colours: HairColours
   /** How far a lock swings from side to side, millimetres, and how often over its length. */
   readonly wave: number
   readonly waves: number
@@ -127,7 +129,7 @@ class Brush {
         this.#sheets.points.push(...point)
         this.#normals.push(...normal)
         this.#sheets.uvs.push(0.1 + 0.8 * at, down)
-        this.#sheets.colours.push(...scale(this.#colour(t), 0.5))
+        this.#sheets.colours.push(0.5 / BRIGHTEST, 0.5 / BRIGHTEST, 0.5 / BRIGHTEST)
       }
     }
     this.#sheets.sheet(UNDER.across, UNDER.along, { flip: sheet.side > 0 })
@@ -177,8 +179,8 @@ class Brush {
         this.#sheets.points.push(...add(add(point, wide, (x * width) / 2), high, bend * thick))
         this.#normals.push(...normalize(add(add(scale(normal, 0.55), wide, x * 0.45), high, 0.15 + 0.5 * y)))
         this.#sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), share)
-        const light = lock.tone * mix(0.72, 1.04, y) * mix(0.8, 1, smoothstep(0, 0.12, t))
-        this.#sheets.colours.push(...scale(this.#colour(t), light))
+        const light = (lock.tone * mix(0.72, 1.04, y) * mix(0.8, 1, smoothstep(0, 0.12, t))) / BRIGHTEST
+        this.#sheets.colours.push(light, light, light)
       }
     })
     this.#sheets.sheet(STEPS + 1, lock.columns)
@@ -217,19 +219,23 @@ class Brush {
       )
     return [along(0), along(1), along(2)]
   }
-
-  #colour(t: number): Vec3 {
-    const [root, middle, tip] = this.#style.colours
-    return t < 0.5 ? mix3(root, middle, smoothstep(0, 0.45, t)) : mix3(middle, tip, smoothstep(0.45, 1, t))
-  }
 }
 
+/** The lightest lock against the picture's own colours. Vertex colours end at 1, so the picture is that much lighter. */
+const BRIGHTEST = 1.2
+
 /**
- * Single hairs as light and dark streaks, in shades of white; towards the bottom they end one after another, so
+ * Single hairs as light and dark streaks, from root to tip; towards the bottom they end one after another, so
  * that locks have tips instead of edges.
  */
-export function strandPicture(width: number, height: number): Picture {
+export function strandPicture([root, middle, tip]: HairColours, width: number, height: number): Picture {
   const pixels = new Uint8Array(width * height * 4)
+  const colours = Array.from({ length: height }, (_, y) => {
+    const t = (y + 0.5) / height
+    const colour =
+      t < 0.5 ? mix3(root, middle, smoothstep(0, 0.45, t)) : mix3(middle, tip, smoothstep(0.45, 1, t))
+    return colour.map((v) => toSrgb(v * BRIGHTEST))
+  })
   for (let x = 0; x < width; x++) {
     const fine = hash(x, 0, 77)
     const coarse = hash(Math.floor(x / 5), 1, 77)
@@ -239,8 +245,11 @@ export function strandPicture(width: number, height: number): Picture {
     for (let y = 0; y < height; y++) {
       const t = (y + 0.5) / height
       const light = 0.72 + 0.28 * (0.3 * fine + 0.35 * coarse + 0.35 * lock)
-      const shade = Math.round(255 * light)
-      pixels.set([shade, shade, shade, t < end ? 255 : 0], (y * width + x) * 4)
+      pixels.set(
+        colours[y]!.map((v) => Math.round(v * light)),
+        (y * width + x) * 4,
+      )
+      pixels[(y * width + x) * 4 + 3] = t < end ? 255 : 0
     }
   }
   return { width, height, pixels }

@@ -140,7 +140,7 @@ function hairDraft(
     return y < NECK ? Math.min(skin, worn(x * k + ox, y * k + oy, z * k + oz) / k) : skin
   }
   const locks = hair(style, solid)
-  const strands = png(strandPicture(256, 512))
+  const strands = png(strandPicture(style.colours, 256, 512))
   const look = looks.hair({ path: 'textures/hair.png', type: 'image/png', bytes: strands })
   const weights = (mesh: Mesh) => strongestFour(hairWeights(mesh, joints), joints.length)
   return { ...headDraft('Hed_Hair', look, shape, locks, weights), normals: locks.normals }

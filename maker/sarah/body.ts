@@ -63,7 +63,7 @@ function info(): MadeFile {
     pose: 'relaxed',
     yaw: 0,
     motions: 'runtime/motions/library.json',
-    appearance: '',
+    appearance: 'appearance/library.json',
   }
   return { path: 'info.json', bytes: new TextEncoder().encode(`${JSON.stringify(record, null, 2)}\n`) }
 }

@@ -3,7 +3,7 @@ import type { EyePaint } from '../person/eyes'
 import type { BrowShape, FacePalette } from '../person/face-paint'
 
 /** "#edc4aa" as sRGB, 0..1: what pictures are painted with. */
-const paint = (hex: string): Vec3 =>
+export const paint = (hex: string): Vec3 =>
   [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16) / 255) as unknown as Vec3
 
 export const FACE_PALETTE: FacePalette = {

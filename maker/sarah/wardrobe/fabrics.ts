@@ -3,6 +3,7 @@ import type { Look, TextureFile } from '../../gltf/model'
 import { linear, png } from '../../gltf/png'
 import { MAP_SPAN } from '../../person/cloth-map'
 import { crepe, jersey, twill, type Weave, wool } from '../../person/fabric'
+import { paint } from '../colours'
 import { specular } from '../looks'
 
 /** Sizes in which the wardrobe's pictures are made, pixels a side. */
@@ -20,9 +21,6 @@ export interface Fabric {
   /** How steep its relief is, when it has one of its own. */
   readonly relief?: number
 }
-
-const paint = (hex: string): Vec3 =>
-  [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16) / 255) as unknown as Vec3
 
 export const FABRICS = {
   top: { file: 'jersey', weave: jersey, colour: paint('#86bbb3'), type: 'image/ktx2' },

@@ -1,0 +1,108 @@
+import { mix3, type Vec3 } from '../../forms/vec3'
+import { ktx2 } from '../../gltf/ktx2'
+import { linear, type Picture } from '../../gltf/png'
+import { bodyField } from '../../person/body-field'
+import { irisPicture } from '../../person/eyes'
+import { checks, halved, woven } from '../../person/fabric'
+import { type FacePalette, headUvs, paintFace } from '../../person/face-paint'
+import { type HairColours, strandPicture } from '../../person/hair'
+import { headField } from '../../person/head-field'
+import { headMesh } from '../../person/head-mesh'
+import type { MadeFile, MakePart } from '../../recipe'
+import { BROW, EYES as EYE_PAINT, FACE_PALETTE, paint } from '../colours'
+import { BODY, HEAD } from '../shape'
+import { FABRICS, SIZES } from '../wardrobe/fabrics'
+import { EYES, HAIR, itemId, PLAIN, PRINTS, SKIN } from './items'
+import { PACK } from './place'
+
+/** Skin and make-up of each face: two complexions, each made up boldly, not at all, and in between. */
+const FACES: readonly Partial<FacePalette>[] = [
+  { blush: paint('#e0685f'), lip: paint('#b3313c'), lidShadow: paint('#a9583f') },
+  { blush: paint('#e6a08c'), lip: paint('#d68f80'), lidShadow: paint('#e5a68c'), liner: paint('#8a5f4c') },
+  { blush: paint('#de7f70'), lip: paint('#c0515a'), lidShadow: paint('#c97a5c') },
+  { blush: paint('#8f3a30'), lip: paint('#8e2731'), lidShadow: paint('#4f2618') },
+  { blush: paint('#935a42'), lip: paint('#94584a'), lidShadow: paint('#6b4630'), liner: paint('#2b1a14') },
+  { blush: paint('#925041'), lip: paint('#93504a'), lidShadow: paint('#633f2b') },
+]
+const DARK: Partial<FacePalette> = {
+  skin: paint('#80573f'),
+  lipDark: paint('#4c1f20'),
+  brow: paint('#2c1a13'),
+  scalp: paint('#2c1a13'),
+  freckle: paint('#5b3623'),
+}
+
+/** The body of each iris. */
+const IRISES = [
+  '#8f6a3c',
+  '#5f3f25',
+  '#3a2a1e',
+  '#5b7f9c',
+  '#3f6f8f',
+  '#6f8b72',
+  '#4f7a4c',
+  '#8a8f78',
+  '#7d8790',
+  '#9a7440',
+  '#6a5a86',
+]
+
+/** Roots and tips of each head of hair. */
+const MANES = [
+  ['#6b4030', '#c79a74'],
+  ['#2b201c', '#4a3730'],
+  ['#8a6238', '#e0bd84'],
+  ['#6e2f1e', '#b8623c'],
+  ['#5d5147', '#a99a8a'],
+] as const
+
+const FACE_SIZE = 1024 // pixels a side
+const IRIS_SIZE = 256 // pixels a side
+
+/** The pack's pictures. Files that come in several sizes end in their own. */
+export const make: MakePart = async (progress) => {
+  const files: MadeFile[] = []
+  const add = async (name: string, picture: Picture) =>
+    files.push({ path: `${PACK.folder}/${name}.ktx2`, bytes: await ktx2(picture) })
+
+  progress('printing cloth')
+  for (const { slot, first, colours } of PLAIN)
+    for (const [i, [, hex]] of colours.entries()) {
+      const id = itemId(slot, first + i)
+      const second = PRINTS[id]
+      if (!second) continue
+      const { weave } = FABRICS[slot as 'coat' | 'pants']
+      let picture = woven(weave, SIZES[2], paint(hex), checks, paint(second))
+      for (const size of [...SIZES].reverse()) {
+        await add(`${id}-${size}`, picture)
+        if (size > SIZES[0]) picture = halved(picture)
+      }
+    }
+
+  progress('making up her face')
+  const head = headField(HEAD, bodyField(BODY).trunk)
+  const mesh = headMesh(head)
+  const uvs = headUvs(mesh, HEAD.mouth.halfWidth)
+  for (const [i, makeUp] of FACES.entries()) {
+    const palette = { ...FACE_PALETTE, ...(i < 3 ? {} : DARK), ...makeUp }
+    const face = paintFace(head, mesh, uvs, palette, BROW, FACE_SIZE)
+    const id = itemId(SKIN.slot, SKIN.first + i)
+    await add(`${id}-${FACE_SIZE}`, face)
+    await add(`${id}-${FACE_SIZE / 2}`, halved(face))
+  }
+
+  progress('colouring eyes and hair')
+  for (const [i, hex] of IRISES.entries()) {
+    const body = paint(hex)
+    const colours = { ...EYE_PAINT, body, rim: mix3(body, [0, 0, 0], 0.6), bright: mix3(body, LIGHT, 0.45) }
+    await add(itemId(EYES.slot, EYES.first + i), irisPicture(HEAD.eye, colours, IRIS_SIZE))
+  }
+  for (const [i, [from, to]] of MANES.entries()) {
+    const [root, tip] = [linear(from), linear(to)]
+    const colours: HairColours = [root, mix3(root, tip, 0.4), tip]
+    await add(itemId(HAIR.slot, HAIR.first + i), strandPicture(colours, 256, 512))
+  }
+  return files
+}
+
+const LIGHT: Vec3 = [1, 0.95, 0.82]

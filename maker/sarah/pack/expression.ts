@@ -1,0 +1,62 @@
+import { NodeIO } from '@gltf-transform/core'
+import { ALL_EXTENSIONS } from '@gltf-transform/extensions'
+import { MeshoptDecoder } from 'meshoptimizer'
+import type { Made } from '../../recipe'
+
+const FACE = 'Hed_Face'
+
+/** One corner of the mouth goes up, the other stays shut; a hint of it reaches the nose. */
+const SLY_SMILE: Readonly<Record<string, number>> = {
+  mouthSmileLeft: 0.95,
+  mouthSmileRight: 0.22,
+  mouthPressRight: 0.45,
+  cheekSquintLeft: 0.2,
+  noseSneerLeft: 0.12,
+}
+
+/** Movements too small to see, metres, are left out. */
+const UNSEEN = 2e-5
+
+/** The expression as offsets of the model's own vertices, in the order in which they lie in the file. */
+export async function sculpted(made: Made): Promise<Uint8Array> {
+  const json = JSON.parse(new TextDecoder().decode(await made('model.gltf')))
+  // Only the shapes are wanted.
+  for (const list of ['images', 'textures', 'materials', 'extensionsRequired']) delete json[list]
+  for (const mesh of json.meshes) for (const primitive of mesh.primitives) delete primitive.material
+  const resources: Record<string, Uint8Array<ArrayBuffer>> = {}
+  for (const { uri } of json.buffers) if (uri) resources[uri] = Uint8Array.from(await made(uri))
+  await MeshoptDecoder.ready
+  const document = await new NodeIO()
+    .registerExtensions(ALL_EXTENSIONS)
+    .registerDependencies({ 'meshopt.decoder': MeshoptDecoder })
+    .readJSON({ json, resources })
+
+  const mesh = document
+    .getRoot()
+    .listMeshes()
+    .find((one) => one.getName() === FACE)!
+  const names = mesh.getExtras().targetNames as string[]
+  const [primitive] = mesh.listPrimitives()
+  const count = primitive!.getAttribute('POSITION')!.getCount()
+  const offsets = new Float32Array(count * 3)
+  for (const [name, weight] of Object.entries(SLY_SMILE)) {
+    const target = primitive!.listTargets()[names.indexOf(name)]!.getAttribute('POSITION')!
+    for (let v = 0; v < count; v++)
+      target.getElement(v, []).forEach((value, k) => {
+        offsets[v * 3 + k]! += value * weight
+      })
+  }
+  const moved = Array.from({ length: count }, (_, v) => v).filter(
+    (v) => Math.hypot(...offsets.subarray(v * 3, v * 3 + 3)) > UNSEEN,
+  )
+  const deltas = Float32Array.from(moved.flatMap((v) => [...offsets.subarray(v * 3, v * 3 + 3)]))
+  const base64 = (values: Uint32Array | Float32Array) => Buffer.from(values.buffer).toString('base64')
+  const entry = {
+    node: FACE,
+    primitive: 0,
+    count,
+    indices: base64(Uint32Array.from(moved)),
+    deltas: base64(deltas),
+  }
+  return new TextEncoder().encode(JSON.stringify({ version: 1, meshes: [entry] }))
+}

@@ -1,0 +1,144 @@
+/*
+ * What the pack offers besides what she comes with. The numbers run on through the whole pack: other tables name
+ * colours by them, so a new one goes at the end of its slot only together with those tables.
+ */
+
+/** A colour slot: the material that it paints and the number of its first colour. */
+interface Slot {
+  readonly slot: string
+  readonly material: string
+  readonly first: number
+}
+
+export interface PlainSlot extends Slot {
+  readonly colours: readonly (readonly [label: string, hex: string])[]
+}
+
+/** Plain colours lie over the garment's own folds and seams. */
+export const PLAIN: readonly PlainSlot[] = [
+  {
+    slot: 'dress',
+    material: 'Whl_Ac_VDress',
+    first: 22,
+    colours: [
+      ['Black', '#17171a'],
+      ['Burgundy', '#6d1f2c'],
+      ['Navy', '#1f2c4d'],
+      ['Cream', '#ece2d0'],
+      ['Emerald', '#1f6a54'],
+    ],
+  },
+  {
+    slot: 'coat',
+    material: 'Top_Ac_ChnCt',
+    first: 27,
+    colours: [
+      ['Dark brown', '#4a3a2b'],
+      ['Old rose', '#be6f77'],
+      ['Black', '#141516'],
+      ['Checked olive', '#7b6b42'],
+      ['White', '#edeef1'],
+      ['Jet', '#121212'],
+    ],
+  },
+  {
+    slot: 'pants',
+    material: 'Bot_Ac_ChnPnts',
+    first: 33,
+    colours: [
+      ['Jet', '#121212'],
+      ['Dark brown', '#4a392b'],
+      ['Old rose', '#be6f77'],
+      ['Black', '#141516'],
+      ['Checked rust', '#a85a2a'],
+      ['White', '#edeef1'],
+    ],
+  },
+  {
+    slot: 'top',
+    material: 'Top_Ac_Tshtt',
+    first: 39,
+    colours: [
+      ['White', '#f2f1ee'],
+      ['Black', '#1a1a1c'],
+      ['Soft blue', '#8fb2d4'],
+    ],
+  },
+  {
+    slot: 'bottoms',
+    material: 'Bot_Ac_BknBrzl',
+    first: 42,
+    colours: [
+      ['Black', '#18181b'],
+      ['White', '#f0efec'],
+      ['Coral', '#e07a63'],
+      ['Navy', '#22325a'],
+    ],
+  },
+  {
+    slot: 'sandals',
+    material: 'Fot_Ac_Sndlhl',
+    first: 46,
+    colours: [
+      ['Tan', '#b98a5a'],
+      ['Black', '#1c1b1c'],
+      ['Gold', '#cfae6a'],
+    ],
+  },
+  {
+    slot: 'boots',
+    material: 'Fot_Ac_Chnhl',
+    first: 49,
+    colours: [
+      ['Black', '#18181a'],
+      ['Brown', '#5a3c2a'],
+      ['White', '#ecebe8'],
+      ['Burgundy', '#5e1f2a'],
+      ['Grey', '#6f7176'],
+      ['Tan', '#a87c50'],
+      ['Navy', '#232f4a'],
+      ['Old rose', '#b76f74'],
+    ],
+  },
+  {
+    slot: 'strap-heels',
+    material: 'Fot_Ac_Strphl',
+    first: 57,
+    colours: [
+      ['Black', '#17171a'],
+      ['Nude', '#d9ab8e'],
+      ['White', '#f0eeea'],
+      ['Red', '#a8262e'],
+      ['Gold', '#cdab62'],
+      ['Silver', '#b9bcc2'],
+      ['Navy', '#222f52'],
+      ['Brown', '#6a4530'],
+    ],
+  },
+  {
+    slot: 'bag',
+    material: 'Ac_Dodid_Bag',
+    first: 65,
+    colours: [
+      ['Black', '#17171a'],
+      ['White', '#efeeeb'],
+      ['Tan', '#b58252'],
+      ['Red', '#a3282f'],
+      ['Navy', '#222f4f'],
+      ['Olive', '#6d6a3c'],
+      ['Old rose', '#bd7178'],
+      ['Grey', '#7b7e84'],
+      ['Cream', '#e6d9c2'],
+    ],
+  },
+]
+
+/** Colours of those above that are woven prints instead of plain: their second colour. */
+export const PRINTS: Readonly<Record<string, string>> = { 'coat-030': '#9d5529', 'pants-037': '#706a44' }
+
+export const SKIN: Slot = { slot: 'skin', material: 'Top_Sara01A_M.001', first: 0 }
+export const EYES: Slot = { slot: 'eyes', material: 'Hed_Eye_M', first: 6 }
+export const HAIR: Slot = { slot: 'hair', material: 'Hed_Hair_M', first: 17 }
+
+/** "coat" and 30 as "coat-030". */
+export const itemId = (slot: string, number: number) => `${slot}-${String(number).padStart(3, '0')}`
