@@ -36,6 +36,16 @@ const MEASURED_FOR = 4
 const SHADE = Object.freeze({ width: 24, height: 40, rim: 2, colour: 'rgb(92 80 68)' })
 /** The cast shadow, in parts of her height, and how far it leans to the right. */
 const CAST = Object.freeze({ height: 0.15, lean: 0.5, alpha: 0.13 })
+/** The cast shadow is laid down in so many thin layers, each moved a little, in its coarse pixels. */
+const SOFT = [
+  [-0.9, 0],
+  [-0.45, -1],
+  [0, 0],
+  [0.45, -1],
+  [0.9, 0],
+] as const
+/** The middle of her feet is so far above their tips, in parts of her height. */
+const SOLE = 0.012
 const FLOOR_SHADE = '96 84 72'
 
 /**
@@ -88,8 +98,11 @@ export class StudioSet {
       context.save()
       context.globalCompositeOperation = 'multiply'
       castShadow(context, this.shade, actor, print, footY, figure)
-      pool(context, middle, footY, 1.25 * span + 0.06 * figure, 0.045 * figure, 0.24)
-      pool(context, middle, footY, 0.62 * span, 0.014 * figure, 0.46)
+      // She stands on her soles, not on the tips of her toes, which are the lowest on the picture.
+      const ground = footY - SOLE * figure
+      const wide = Math.min(1.25 * span + 0.06 * figure, 0.55 * span + 0.2 * figure)
+      pool(context, middle, ground, wide, 0.045 * figure, 0.24)
+      pool(context, middle, ground, 0.62 * span, 0.014 * figure, 0.46)
       context.restore()
     }
   }
@@ -162,17 +175,20 @@ function castShadow(
   const broad = (print.figureRight - print.figureLeft) * w
   const [padX, padY] = [(rim * broad) / wide, (rim * long) / high]
   context.save()
-  context.globalAlpha = CAST.alpha
+  context.globalAlpha = CAST.alpha / SOFT.length
   context.imageSmoothingQuality = 'high'
   // A point leans to the right by how far it is above her feet.
   context.transform(1, 0, -CAST.lean, 1, CAST.lean * footY, 0)
-  context.drawImage(
-    shade.canvas,
-    x + print.figureLeft * w - padX,
-    footY - long - padY,
-    broad + 2 * padX,
-    long + 2 * padY,
-  )
+  const [dx, dy] = [broad / wide, long / high]
+  for (const [right, down] of SOFT) {
+    context.drawImage(
+      shade.canvas,
+      x + print.figureLeft * w - padX + right * dx,
+      footY - long - padY + down * dy,
+      broad + 2 * padX,
+      long + 2 * padY,
+    )
+  }
   context.restore()
 }
 

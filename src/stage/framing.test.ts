@@ -1,0 +1,93 @@
+import { describe, expect, it } from 'vitest'
+import { closeUp } from './close-up'
+import { frameCast } from './compositor'
+import { findFigure, keepCrop, panCrop, WHOLE, zoomCrop } from './crop'
+import type { Rect } from './glide'
+import { areaView, readArea } from './stage-area'
+import { bustInArea, bustView } from './waist-up'
+
+const rounded = ({ x, y, w, h }: Rect) => [x, y, w, h].map((side) => Math.round(side * 10) / 10)
+const rect = (x: number, y: number, w: number, h: number): Rect => ({ x, y, w, h })
+
+describe('her part of the stage', () => {
+  const image = { width: 1000, height: 2000 }
+  const all = rect(0, 0, 1000, 2000)
+
+  it('shrinks her just enough, with her feet on its floor', () => {
+    const view = areaView(all, rect(0, 0, 0.5, 0.5), rect(300, 100, 400, 1800), image)
+    expect(rounded(view)).toEqual([-200, 42.6, 1914.9, 3829.8])
+    expect(((1900 - view.y) * image.width) / view.w).toBeCloseTo(970)
+  })
+
+  it('leaves her where she already fits, and never enlarges her', () => {
+    expect(areaView(all, rect(0, 0, 1, 0.97), rect(400, 900, 200, 900), image)).toBe(all)
+  })
+
+  it.each([
+    [rect(0, 0, 1, 1), null],
+    [rect(0.2, 0.2, 0, 0.5), null],
+    [rect(0.2, Number.NaN, 0.5, 0.5), null],
+    [rect(-1, 0.1, 3, 0.5), rect(0, 0.1, 1, 0.5)],
+  ])('reads %o', (asked, area) => {
+    expect(readArea(asked)).toEqual(area)
+  })
+})
+
+describe('waist-up', () => {
+  const layout = { bounds: [400, 100, 300, 1000], faceBounds: [480, 110, 140, 140] } as const
+
+  it('puts her chin on the line of the card', () => {
+    const view = bustView(layout, { width: 500, height: 500 }, 0.5)!
+    expect(rounded(view)).toEqual([380, 82, 340, 340])
+    const stage = bustInArea(view, rect(0.25, 0.5, 0.5, 0.5))
+    expect(rounded(stage)).toEqual([210, -258, 680, 680])
+  })
+
+  it('keeps her shoulders in a narrow card, and shows all of a figure on four legs', () => {
+    expect(bustView(layout, { width: 100, height: 500 }, 0)!.w).toBeCloseTo(1.08 * 300)
+    expect(bustView({ ...layout, bounds: [300, 500, 500, 600] }, { width: 500, height: 500 }, 0.5)).toBeNull()
+  })
+})
+
+describe('a zoom', () => {
+  it('keeps the point between the fingers, and stops at its limits', () => {
+    const closer = zoomCrop(WHOLE, 2, 0.25, 0.75)
+    expect(closer).toEqual(rect(0.125, 0.375, 0.5, 0.5))
+    expect(zoomCrop(closer, 100, 0.5, 0.5).w).toBe(1 / 8)
+    expect(keepCrop(zoomCrop(closer, 0.5, 0.5, 0.5))).toBeNull()
+  })
+
+  it("pans until the frame's edge is in the middle of the screen", () => {
+    const close = rect(0.3, 0.3, 0.25, 0.25)
+    expect(keepCrop(panCrop(close, 9, -9))).toEqual(rect(-0.125, 0.875, 0.25, 0.25))
+  })
+
+  it('is brought back to her where it shows nothing of her', () => {
+    const her = [
+      { x: 0.5, y: 0.1 },
+      { x: 0.5, y: 0.5 },
+      { x: 0.5, y: 0.9 },
+    ]
+    const flesh = { x: 0.05, y: 0.02 }
+    const beside = rect(0.7, 0.4, 0.1, 0.15)
+    const found = findFigure(beside, her, flesh)
+    expect(found.x).toBeLessThan(0.5)
+    expect(found.x + found.w).toBeGreaterThan(0.5)
+    expect(findFigure(found, her, flesh)).toBe(found)
+  })
+})
+
+it('a close-up leaves room for her hair, also where she lies', () => {
+  const picture = { width: 1000, height: 1000 }
+  const upright = closeUp([400, 100, 100, 100], { x: 450, y: 60 }, picture)
+  expect(upright.y).toBeLessThan(54)
+  expect(upright.x + upright.w / 2).toBeCloseTo(450)
+  const lying = closeUp([400, 100, 100, 100], { x: 560, y: 150 }, picture)
+  expect(lying.x + lying.w).toBeGreaterThan(566)
+})
+
+it('the camera of a photo never leaves the stage that the cast stands on', () => {
+  const photo = { width: 1080, height: 1350 }
+  expect(frameCast([rect(0, 0, 720, 900)], { width: 720, height: 900 }, photo)).toEqual(rect(0, 0, 720, 900))
+  expect(frameCast([rect(0, 0, 600, 900)], { width: 600, height: 900 }, photo)).toEqual(rect(0, 75, 600, 750))
+})
