@@ -73,6 +73,9 @@ export function bodySheet(skin: Skin, { mesh, source }: Excerpt): FurSheet {
 /** The skin above the collar, with every shape of her face. */
 export function faceSheet(skin: Skin, part: Excerpt): FurSheet {
   const { mesh, source } = part
+  const sheet = bodySheet(skin, part)
+  // Fur keeps its shading when the face moves, so the skin that shows between the hairs must keep it too.
+  const bare = sheet.hair.map(({ length }) => 1 - smoothstep(0.0008, 0.0024, length))
   const shapes = new Map(
     [...FACE_SHAPES].map(([name, shape]) => {
       const offsets = new Float64Array(source.length * 3)
@@ -81,10 +84,13 @@ export function faceSheet(skin: Skin, part: Excerpt): FurSheet {
         if (share > 0)
           offsets.set(scale(shape(pointAt(skin.mesh.positions, from), skin.side[from]!), share), to * 3)
       })
-      return [name, shadedOffsets(mesh, offsets)] as const
+      const { positions, normals } = shadedOffsets(mesh, offsets)
+      return [
+        name,
+        { positions, normals: Array.from(normals!, (v, i) => v * bare[Math.floor(i / 3)]!) },
+      ] as const
     }),
   )
-  const sheet = bodySheet(skin, part)
   return { ...sheet, surface: { ...sheet.surface, shapes }, detail: 1.25 }
 }
 
