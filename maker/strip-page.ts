@@ -31,6 +31,10 @@ export interface StripOrder {
   readonly size: number
   /** Height that fills a picture, metres. */
   readonly height: number
+  /** A picture's width as a share of its height. */
+  readonly width: number
+  /** Moments side by side, before the next row. */
+  readonly columns: number
 }
 
 declare global {
@@ -60,30 +64,33 @@ window.openModel = async (url) => {
   scene.add(model)
 }
 
-window.drawStrip = ({ title, clip, face, times, views, size, height }) => {
+window.drawStrip = ({ title, clip, face, times, views, size, height, width, columns }) => {
   const sheet = document.createElement('canvas')
-  sheet.width = size * times.length
-  sheet.height = size * views.length + 20
+  const wide = Math.round(size * width)
+  sheet.width = wide * Math.min(columns, times.length)
+  sheet.height = size * views.length * Math.ceil(times.length / columns) + 20
   const paper = sheet.getContext('2d')!
   paper.fillStyle = '#fff'
   paper.fillRect(0, 0, sheet.width, sheet.height)
   paper.fillStyle = '#234'
   paper.font = '14px sans-serif'
   paper.fillText(title, 6, 15)
-  renderer.setSize(size, size)
+  renderer.setSize(wide, size)
   for (const mesh of faces) {
     for (const [name, target] of Object.entries(mesh.morphTargetDictionary ?? {})) {
       mesh.morphTargetInfluences![target] = face[name] ?? 0
     }
   }
-  times.forEach((time, column) => {
+  times.forEach((time, i) => {
+    const x = (i % columns) * wide
+    const y = 20 + Math.floor(i / columns) * views.length * size
     pose(clip, time)
     floor.position.z = -((time * (clip.retargeting?.forwardSpeed ?? 0)) % 0.1)
     views.forEach((view, row) => {
-      renderer.render(scene, camera(view, height))
-      paper.drawImage(renderer.domElement, column * size, 20 + row * size)
+      renderer.render(scene, camera(view, height, width))
+      paper.drawImage(renderer.domElement, x, y + row * size)
     })
-    paper.fillText(`${time.toFixed(2)} s`, column * size + 6, 36)
+    paper.fillText(`${time.toFixed(2)} s`, x + 6, y + 16)
   })
   return sheet.toDataURL('image/png')
 }
@@ -104,8 +111,8 @@ function pose(clip: StripOrder['clip'], time: number): void {
   scene.updateMatrixWorld(true)
 }
 
-function camera(view: number, height: number): PerspectiveCamera {
-  const lens = new PerspectiveCamera(20, 1, 0.05, 20)
+function camera(view: number, height: number, width: number): PerspectiveCamera {
+  const lens = new PerspectiveCamera(20, width, 0.05, 20)
   const middle = new Vector3(0, height * 0.42, 0)
   const angle = (view * Math.PI) / 180
   const distance = height / 2 / Math.tan((10 * Math.PI) / 180)

@@ -2,13 +2,15 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { build, type Rolldown } from 'vite'
+import { decodeMotionClip } from '../src/motion/motion-codec'
 import { openChromium } from '../test/chromium'
 import type { StripOrder } from './strip-page'
 
 const HELP = `Draws a strip of moments for each clip of a character, to judge her motion by eye.
 
   tsx maker/strip.ts [clip...] [--character character/puppy] [--clips FOLDER] [--out dist/strips]
-                     [--frames 8] [--from S] [--to S] [--views 50,0] [--size 220] [--height 0.75]`
+                     [--frames 8] [--from S] [--to S] [--views 50,0] [--size 220] [--height 0.75]
+                     [--width 1] [--columns 8]`
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -24,6 +26,9 @@ const { values, positionals } = parseArgs({
     views: { type: 'string', default: '50,0' },
     size: { type: 'string', default: '220' },
     height: { type: 'string', default: '0.75' },
+    /** How wide a picture is, as a share of its height. */
+    width: { type: 'string', default: '1' },
+    columns: { type: 'string' },
   },
 })
 
@@ -65,7 +70,7 @@ async function run(): Promise<void> {
     await page.waitForFunction(() => 'openModel' in window)
     await page.evaluate(() => window.openModel('/model.gltf'))
     for (const entry of wanted) {
-      const clip = JSON.parse(await readFile(join(motions, entry.file), 'utf8')) as StripOrder['clip']
+      const clip = clipIn(entry.file, await readFile(join(motions, entry.file)))
       const url = await page.evaluate((order) => window.drawStrip(order), order(entry, clip))
       await writeFile(join(values.out, `${entry.id}.png`), Buffer.from(url.split(',')[1]!, 'base64'))
     }
@@ -73,6 +78,12 @@ async function run(): Promise<void> {
   } finally {
     await browser.close()
   }
+}
+
+function clipIn(name: string, bytes: Uint8Array): StripOrder['clip'] {
+  if (!name.endsWith('.cmo')) return JSON.parse(new TextDecoder().decode(bytes))
+  const { frames, ...clip } = decodeMotionClip(bytes)
+  return { ...clip, frames: frames.map((frame) => [...frame]) }
 }
 
 function order(entry: LibraryEntry, clip: StripOrder['clip']): StripOrder {
@@ -91,6 +102,8 @@ function order(entry: LibraryEntry, clip: StripOrder['clip']): StripOrder {
     views: values.views.split(',').map(Number),
     size: Number(values.size),
     height: Number(values.height),
+    width: Number(values.width),
+    columns: Number(values.columns ?? count),
   }
 }
 

@@ -47,6 +47,8 @@ export interface ActorSet<M> extends Repertoire<M> {
   readonly play: (motion: M) => Baked
   /** Clips that are downloaded are written in the compact form. */
   readonly compact: boolean
+  /** Looks for mistakes that only this kind of figure can make; each line names the clip. */
+  readonly inspect?: (id: string, baked: Baked) => readonly string[]
 }
 
 type Played = Pick<Motion, 'loop' | 'speed'>
@@ -65,7 +67,7 @@ export function clipFiles<M extends Played>(set: ActorSet<M>, progress: Progress
   const files = set.clips.map(({ id, motion }) => {
     progress(id)
     const baked = set.play(motion)
-    found.push(...faults(id, figure, motion, baked, flesh))
+    found.push(...faults(id, figure, motion, baked, flesh), ...(set.inspect?.(id, baked) ?? []))
     const pack = clipFile(id, figure, motion, baked, bones, flesh)
     return compact ? file(`${id}.cmo`, encodeMotionClip(pack)) : json(`${id}.json`, pack)
   })

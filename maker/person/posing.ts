@@ -1,6 +1,6 @@
 import { Bone, Matrix4, Object3D, Quaternion, Vector3 } from 'three'
-import { type BoneRecord, type Frames, type MatrixRows, parts } from '../../src/options/frames'
-import { PoseSkeleton, type Rotation } from '../../src/options/pose-skeleton'
+import { type BoneRecord, type Frames, type MatrixRows, matrix, parts } from '../../src/options/frames'
+import { type JointedPose, PoseSkeleton, type Rotation } from '../../src/options/pose-skeleton'
 import type { Vec3 } from '../forms/vec3'
 import type { Joint } from '../rig/skeleton'
 import { type Facing, type Reach, reached } from './reach'
@@ -24,8 +24,8 @@ export interface Stance {
 
 /** Turns stances into the changes of every posed bone's rest matrix that the character's library holds. */
 export class Poser {
+  readonly skeleton: PoseSkeleton
   readonly #bones: readonly BoneRecord[]
-  readonly #skeleton: PoseSkeleton
   readonly #rest: Frames
   readonly #facing: Readonly<Record<string, Facing>>
 
@@ -50,7 +50,7 @@ export class Poser {
       return { node, name, world, rest: parts(local) }
     })
     this.#rest = this.#bones.map((bone) => bone.rest)
-    this.#skeleton = new PoseSkeleton(this.#bones, this.#rest)
+    this.skeleton = new PoseSkeleton(this.#bones, this.#rest)
   }
 
   /** One matrix for every posed bone, as rows: what its rest matrix is multiplied by, in the model's space. */
@@ -60,15 +60,11 @@ export class Poser {
       rotations[segment] = turned(turns).toArray()
     const root = stance.root ?? [0, 0, 0]
     for (const [end, reach] of Object.entries(stance.reach ?? {}))
-      Object.assign(rotations, reached(this.#skeleton, rotations, root, end, reach, this.#facing[end]!))
-    const template = this.#bones.map((bone, i) => {
-      const turns = stance.ends?.[bone.name]
-      return turns ? parts(endFrame(bone, turned(turns))) : this.#rest[i]!
-    })
-    const frames = this.#skeleton.frames({ root, rotations }, template)
-    frames.forEach((frame, i) => {
+      Object.assign(rotations, reached(this.skeleton, rotations, root, end, reach, this.#facing[end]!))
+    const locals = this.locals({ root, rotations }, stance.ends ?? {})
+    locals.forEach((local, i) => {
       const { node } = this.#bones[i]!
-      frame.m.decompose(node.position, node.quaternion, node.scale)
+      local.decompose(node.position, node.quaternion, node.scale)
       node.updateMatrixWorld(true)
     })
     const { at, turn } = stance.stage ?? { at: [0, 0, 0], turn: 0 }
@@ -80,6 +76,24 @@ export class Poser {
         return [name, [0, 4, 8, 12].map((at) => flat.slice(at, at + 4))]
       }),
     )
+  }
+
+  /** Every bone's matrix relative to its parent, in the order of the joints. */
+  locals(pose: JointedPose, ends: NonNullable<Stance['ends']>): Matrix4[] {
+    const body = this.skeleton.place(pose, this.#rest)
+    return this.#bones.map((bone, i) => {
+      const turns = ends[bone.name]
+      return body[i] ?? (turns ? endFrame(bone, turned(turns)) : bone.rest.m)
+    })
+  }
+
+  /** The pose that changes of rest matrices put the body in: the way back from `deltas`, without fingers and toes. */
+  read(deltas: Readonly<Record<string, MatrixRows>>): JointedPose {
+    const frames = this.#bones.map(({ name, world, rest }) => {
+      const delta = deltas[name]
+      return delta ? parts(matrix(delta).multiply(world)) : rest
+    })
+    return this.skeleton.read(frames)
   }
 }
 

@@ -1,0 +1,164 @@
+import type { Vec3 } from '../forms/vec3'
+import type { Baked } from '../motion/bake'
+import { type Curve, ramp } from '../motion/curve'
+import { type KeyPose, type Layer, type PoseValue, poseCurves, valuesAt } from '../motion/pose'
+import type { Actor, Fingers, Grip, Side } from './acting'
+import type { Reach } from './reach'
+
+/** Where a hand goes: a place that goes along with her chest, or one on the stage that it holds on to. */
+export type HandTo = Reach & { readonly on?: 'chest' | 'stage' }
+
+type Channels = Readonly<Record<string, PoseValue>>
+
+/** What a person does at one moment; see `acting.ts` for parts and channels. What isn't said passes by. */
+export interface Beat {
+  readonly body?: Channels
+  readonly spine?: Channels
+  readonly chest?: Channels
+  readonly head?: Channels
+  readonly shoulderL?: Channels
+  readonly shoulderR?: Channels
+  readonly armL?: Channels
+  readonly armR?: Channels
+  readonly wristL?: Channels
+  readonly wristR?: Channels
+  readonly footL?: Channels
+  readonly footR?: Channels
+  /** `null` lets the arm hang. */
+  readonly handL?: HandTo | null
+  readonly handR?: HandTo | null
+  /** `null` eases the fingers. */
+  readonly fingersL?: Fingers | null
+  readonly fingersR?: Fingers | null
+}
+
+/** A person's motion as its author writes it. */
+export interface Act {
+  readonly seconds: number
+  readonly loop?: boolean
+  readonly fps?: number
+  readonly beats?: readonly (readonly [time: number, beat: Beat])[]
+  readonly layers?: readonly Layer[]
+  /** Metres per second that her steps carry her; she stays on her spot and the floor passes below her. */
+  readonly speed?: number
+}
+
+const FPS = 30
+/** How long before and after it holds on to something a hand is led there, seconds. */
+const LED = 0.12
+
+interface Hold {
+  readonly time: number
+  readonly reach: HandTo | null
+}
+
+/** Plays an act and takes a keyframe every 1/fps seconds, the last one at its very end. */
+export function perform(actor: Actor, act: Act): Baked {
+  const { seconds, loop = false, fps = FPS, beats = [], layers = [] } = act
+  const count = Math.round(seconds * fps)
+  if (Math.abs(count / fps - seconds) > 1e-6)
+    throw new Error(`${seconds} s aren't whole keyframes at ${fps}/s`)
+  const trunk = poseCurves(
+    beats.map(([time, beat]) => [time, bodyPart(beat)]),
+    seconds,
+    loop,
+  )
+  const hands = poseCurves(
+    beats.map(([time, beat]) => [time, handPart(actor, beat, valuesAt(trunk, [], time))]),
+    seconds,
+    loop,
+  )
+  const curves: ReadonlyMap<string, Curve> = new Map([...trunk, ...hands])
+  const cache = new Map<number, ReturnType<typeof valuesAt>>()
+  const values = (time: number) => {
+    const known = cache.get(time)
+    if (known) return known
+    const made = valuesAt(curves, layers, time)
+    cache.set(time, made)
+    return made
+  }
+  const holds = { l: holdsOf(beats, 'handL'), r: holdsOf(beats, 'handR') }
+  const grip = (side: Side, time: number) => gripAt(holds[side], time)
+  const frames = Array.from({ length: count + 1 }, (_, frame) => {
+    cache.clear()
+    return actor.pose({ time: frame / fps, values, grip })
+  })
+  return { fps, frames }
+}
+
+function bodyPart({ handL, handR, fingersL, fingersR, ...rest }: Beat): KeyPose {
+  return rest
+}
+
+function handPart(actor: Actor, beat: Beat, now: ReturnType<typeof valuesAt>): KeyPose {
+  const pose: Record<string, Record<string, number>> = {}
+  for (const side of ['l', 'r'] as const) {
+    const letter = side.toUpperCase() as 'L' | 'R'
+    const hand = beat[`hand${letter}`]
+    if (hand) Object.assign(pose, actor.armTo(side, hand, hand.on === 'stage' ? now : undefined))
+    else if (hand === null) {
+      pose[`clavicle.${side}`] = { up: 0 }
+      for (const segment of ['upperArm', 'forearm', 'hand'])
+        pose[`${segment}.${side}`] = { qx: 0, qy: 0, qz: 0, qw: 0 }
+    }
+    const shape = beat[`fingers${letter}`]
+    if (shape !== undefined) pose[`fingers${letter}`] = fingerChannels(actor.body.relaxed, shape)
+  }
+  return pose
+}
+
+/** A hand's shape as changes from a hand at ease. */
+function fingerChannels(relaxed: Fingers, shape: Fingers | null): Record<string, number> {
+  const channels: Record<string, number> = {}
+  for (const [name, at] of Object.entries(relaxed)) {
+    const to = shape ? shape[name] : at
+    if (typeof at === 'number') channels[name] = (typeof to === 'number' ? to : 0) - at
+    else
+      at.forEach((from, i) => {
+        channels[`${name}${i}`] = (typeof to === 'object' ? to[i]! : 0) - from
+      })
+  }
+  return channels
+}
+
+function holdsOf(beats: NonNullable<Act['beats']>, part: 'handL' | 'handR'): Hold[] {
+  return beats
+    .flatMap(([time, beat]) => {
+      const reach = beat[part]
+      return reach === undefined ? [] : [{ time, reach }]
+    })
+    .sort((a, b) => a.time - b.time)
+}
+
+/** A hand holds on between two beats that both put it on the stage. */
+function gripAt(holds: readonly Hold[], time: number): Grip | null {
+  const held = ({ reach }: Hold) => reach?.on === 'stage'
+  let best: Grip | null = null
+  for (let i = 0; i + 1 < holds.length; i++) {
+    const [from, to] = [holds[i]!, holds[i + 1]!]
+    if (!held(from) || !held(to)) continue
+    const joinsBefore = i > 0 && held(holds[i - 1]!)
+    const joinsAfter = i + 2 < holds.length && held(holds[i + 2]!)
+    if (time < from.time - (joinsBefore ? 0 : LED) || time > to.time + (joinsAfter ? 0 : LED)) continue
+    const weight = ramp(time, from.time - LED, from.time) * (1 - ramp(time, to.time, to.time + LED))
+    const reach = between(from.reach!, to.reach!, ramp(time, from.time, to.time))
+    const sure = { weight: joinsBefore && time >= from.time && time <= to.time ? 1 : weight, reach }
+    if (!best || sure.weight > best.weight) best = sure
+  }
+  return best && best.weight > 0 ? best : null
+}
+
+function between(a: Reach, b: Reach, t: number): Reach {
+  const mix = (from: Vec3, to: Vec3): Vec3 => [
+    from[0] + (to[0] - from[0]) * t,
+    from[1] + (to[1] - from[1]) * t,
+    from[2] + (to[2] - from[2]) * t,
+  ]
+  return {
+    at: mix(a.at, b.at),
+    bend: mix(a.bend, b.bend),
+    ...(a.facing && b.facing
+      ? { facing: [mix(a.facing[0], b.facing[0]), mix(a.facing[1], b.facing[1])] as const }
+      : {}),
+  }
+}

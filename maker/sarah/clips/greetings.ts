@@ -1,0 +1,124 @@
+import { ramp } from '../../motion/curve'
+import type { ClipOf } from '../../motion/library'
+import type { Act, HandTo } from '../../person/act'
+import { SHAPES } from '../hands'
+import { alive } from './life'
+
+const BEAMING = { mouthSmileLeft: 0.35, mouthSmileRight: 0.35 }
+
+/** Beside her face, the palm to whom she greets. */
+const RAISED: HandTo = {
+  at: [-0.31, 1.5, 0.13],
+  bend: [-0.9, -1, -0.1],
+  facing: [
+    [-0.1, 1, 0.06],
+    [0.05, 0, 1],
+  ],
+}
+
+const SWINGS = { from: 0.62, to: 2.3, each: 0.46 }
+
+export const WAVE: ClipOf<Act> = {
+  id: 'wave',
+  label: 'Wave hello',
+  category: 'Gestures',
+  aliases: ['wave hello', 'say hi', 'say hello', '打招呼', '打个招呼', '挥手', '挥挥手'],
+  face: { smile: 0.9, channels: BEAMING },
+  reactions: ['greeting'],
+  motion: {
+    seconds: 3.2,
+    beats: [
+      [0.16, { body: { x: -0.4, y: -0.5 }, head: { pitch: 3 } }],
+      [0.45, { handR: RAISED, fingersR: SHAPES.flat }],
+      [
+        0.6,
+        {
+          body: { x: 1.8, y: 0, tilt: 1.5, turn: 3 },
+          spine: { tilt: 3, turn: 2 },
+          head: { pitch: -2, tilt: 7, turn: -4 },
+        },
+      ],
+      [
+        2.2,
+        {
+          body: { x: 1.8, y: 0, tilt: 1.5, turn: 3 },
+          spine: { tilt: 3, turn: 2 },
+          head: { pitch: -2, tilt: 7, turn: -4 },
+        },
+      ],
+      [2.35, { handR: RAISED, fingersR: SHAPES.flat }],
+      [3.0, { handR: null, fingersR: null }],
+    ],
+    layers: [
+      alive({ seconds: 3.2, breaths: 1 }),
+      (time) => {
+        const { from, to, each } = SWINGS
+        const fade = ramp(time, from - 0.1, from + 0.15) * (1 - ramp(time, to - 0.3, to + 0.1))
+        const swing = (late: number) => fade * Math.sin((2 * Math.PI * (time - from - late)) / each)
+        return {
+          armR: { twist: 15 * swing(0), tilt: 3 * swing(0) },
+          wristR: { side: 13 * swing(0.03) },
+          fingersR: { parted: 4 * fade },
+          chest: { tilt: 0.8 * swing(0) },
+          head: { tilt: 1 * swing(0.05) },
+        }
+      },
+    ],
+  },
+}
+
+export const NOD: ClipOf<Act> = {
+  id: 'nod-yes',
+  label: 'Nod',
+  category: 'Gestures',
+  aliases: ['nod', 'nod your head', 'nod yes', '点头', '点点头'],
+  face: { smile: 0.7, channels: { mouthSmileLeft: 0.3, mouthSmileRight: 0.3 } },
+  reactions: ['agreement'],
+  motion: {
+    seconds: 2.2,
+    beats: [
+      [0.2, { head: { pitch: -7 }, spine: { pitch: -1 }, body: { z: -0.3 } }],
+      [0.45, { head: { pitch: 17 }, spine: { pitch: 4 }, body: { z: 0.5, y: -0.3 } }],
+      [0.72, { head: { pitch: -4 }, spine: { pitch: 1.5 } }],
+      [0.98, { head: { pitch: 14 }, spine: { pitch: 3.5 } }],
+      [1.24, { head: { pitch: -2, tilt: 3 }, spine: { pitch: 1.5 }, body: { z: 0.4, y: 0 } }],
+      [1.5, { head: { pitch: 8, tilt: 4 }, spine: { pitch: 2 } }],
+      [1.8, { head: { pitch: 0, tilt: 2 } }],
+    ],
+    layers: [alive({ seconds: 2.2, breaths: 1 })],
+  },
+}
+
+const ON_HEART: HandTo = {
+  at: [-0.09, 1.245, 0.145],
+  bend: [-1, -0.7, 0.15],
+  facing: [
+    [0.93, 0.34, 0.02],
+    [0.1, 0, -1],
+  ],
+}
+
+export const BOW: ClipOf<Act> = {
+  id: 'formal-bow',
+  label: 'Thank-you bow',
+  category: 'Gestures',
+  aliases: ['bow', 'take a bow', 'thank you bow', '鞠躬', '鞠个躬'],
+  face: { smile: 0.8, channels: { mouthSmileLeft: 0.3, mouthSmileRight: 0.3 } },
+  reactions: ['gratitude'],
+  motion: {
+    seconds: 3.8,
+    beats: [
+      [0.3, { body: { y: 0, pitch: -1 }, spine: { pitch: -3 }, head: { pitch: -4 } }],
+      [0.6, { handR: ON_HEART, fingersR: SHAPES.relaxed }],
+      [1.45, { body: { z: -6, pitch: 23, y: -1 }, spine: { pitch: 25 }, head: { pitch: 14, follow: 0.5 } }],
+      [2.05, { body: { z: -6.2, pitch: 24, y: -1 }, spine: { pitch: 26 }, head: { pitch: 15, follow: 0.5 } }],
+      [
+        2.9,
+        { body: { z: 0, pitch: -0.5, y: 0 }, spine: { pitch: -1 }, head: { pitch: -3, follow: 0, tilt: 3 } },
+      ],
+      [2.95, { handR: ON_HEART, fingersR: SHAPES.relaxed }],
+      [3.6, { handR: null }],
+    ],
+    layers: [alive({ seconds: 3.8, breaths: 1 })],
+  },
+}

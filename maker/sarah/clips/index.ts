@@ -1,0 +1,23 @@
+import type { ClipOf } from '../../motion/library'
+import type { Act } from '../../person/act'
+import * as floor from './floor'
+import * as greetings from './greetings'
+import * as joys from './joys'
+import * as standing from './standing'
+import * as talking from './talking'
+
+/** All her clips, in the order in which menus and the page list them. */
+export const CLIPS: readonly ClipOf<Act>[] = [
+  standing.WALKING,
+  greetings.WAVE,
+  greetings.NOD,
+  greetings.BOW,
+  joys.HAPPY_JUMP,
+  joys.FIST_PUMP,
+  standing.LOOK_AROUND,
+  joys.HEART,
+  floor.SITTING,
+  floor.NAP,
+  talking.BOTH_HANDS,
+  talking.RIGHT_HAND,
+]
