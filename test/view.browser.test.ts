@@ -1,0 +1,135 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { regionFor } from '../src/stage/body-regions'
+import { landmarks } from '../src/stage/landmarks'
+import { simulatedClock } from './simulation'
+import { Lab, type Stage } from './stage'
+
+let lab: Lab
+let stage: Stage
+beforeAll(async () => {
+  lab = await Lab.open()
+  stage = await lab.stage({ character: 'sarah', width: 390, height: 844, before: await simulatedClock() })
+  await stage.until('ready')
+  await stage.page.evaluate(async () => {
+    window.puppy.visible(true)
+    window.puppy.naps(false)
+    await window.simulation.run(500)
+  })
+})
+afterAll(() => lab?.close())
+
+/** The middles of her parts between two bones, and what a tap there is, from the front and from behind. */
+const PARTS = [
+  ['spine_01.x', 'spine_03.x', 'belly', 'back'],
+  ['spine_05.x', 'neck.x', 'chest', 'chest'],
+  ['head.x', 'head.x', 'head', 'head'],
+  ['c_thigh_twist.l', 'c_leg_stretch.l', 'thigh l', 'thigh l'],
+  ['c_leg_stretch.r', 'foot.r', 'calf r', 'calf r'],
+  ['foot.l', 'toes_01.l', 'foot l', 'foot l'],
+  ['c_arm_twist.l', 'c_arm_stretch.l', 'upperArm l', 'upperArm l'],
+  ['c_forearm_stretch.r', 'hand.r', 'forearm r', 'forearm r'],
+  ['hand.l', 'middle1.l', 'hand l', 'hand l'],
+] as const
+
+describe('a tap', () => {
+  it.each([
+    ['the front', 0, 2],
+    ['behind', Math.PI, 3],
+  ] as const)('on the middle of a body part is on that part, from %s', async (_, yaw, column) => {
+    const { bones, hits } = await stage.page.evaluate(
+      async ([turn, parts]) => {
+        const her = window.character
+        her.setOrbit({ yaw: turn, pitch: 0 })
+        const bones = her.bonePositions()
+        const hits = parts.map(([a, b]) => {
+          const [from, to] = [a, b].map((name) => bones.find((bone) => bone.name === name)!.position)
+          const middle = her.camera.position.clone().fromArray(from!.map((at, axis) => (at + to![axis]!) / 2))
+          return her.bodyHitAt(her.project(middle))
+        })
+        her.setOrbit({ yaw: 0, pitch: 0 })
+        return { bones, hits }
+      },
+      [yaw, PARTS] as const,
+    )
+    const body = landmarks(bones)
+    const found = hits.map((hit) => {
+      const part = hit && regionFor(hit, body)
+      return part && [part.region, part.side].filter(Boolean).join(' ')
+    })
+    expect(found).toEqual(PARTS.map((part) => part[column]))
+  })
+})
+
+describe('the view', () => {
+  /** Runs moves of the user one after another, and gives where her head is on the screen after each. */
+  async function follow(...moves: [member: string, ...values: unknown[]][]) {
+    return stage.page.evaluate(async (asked) => {
+      const her = window.character
+      const places = []
+      for (const [member, ...values] of asked) {
+        ;(window.puppy as unknown as Record<string, (...values: unknown[]) => unknown>)[member]!(...values)
+        await window.simulation.run(2500)
+        const { x, y, w, h } = her.currentView!
+        const head = her.headProjection()!
+        places.push({
+          x: (head.x - x) / w,
+          y: (head.y - y) / h,
+          zoom: her.width / w,
+          changed: window.puppy.viewChanged(),
+        })
+      }
+      return places
+    }, moves)
+  }
+
+  it('goes to her face wherever it is, and back', async () => {
+    const [sits, close, back] = await follow(['look', 'body', 'Ps004.sit'], ['closeup'], ['closeup'])
+    expect(close!.x).toBeCloseTo(0.5, 1)
+    expect(close!.y).toBeCloseTo(0.5, 1)
+    expect(close!.zoom).toBeGreaterThan(1.8 * sits!.zoom)
+    expect(back!.zoom).toBeCloseTo(sits!.zoom)
+    expect(back!.y).toBeCloseTo(sits!.y)
+  })
+
+  it('finds her again after a pan beside her', async () => {
+    await follow(['resetView'], ['zoom', 4, 0.5, 0.2], ['pan', -5, 5])
+    const seen = await stage.page.evaluate(() => {
+      const { x, y, w, h } = window.character.currentView!
+      const inside = (at: { x: number; y: number }) => at.x > x && at.x < x + w && at.y > y && at.y < y + h
+      return window.character.bodyPoints().filter(inside).length
+    })
+    expect(seen).toBeGreaterThan(0)
+    await follow(['resetView'])
+  })
+
+  it('never jumps: not when she moves, sits or dances, nor when her part of the stage changes', async () => {
+    const steps = await stage.page.evaluate(async () => {
+      const { puppy, simulation, character: her } = window
+      const largest: Record<string, number> = {}
+      const watch = async (name: string, ms: number) => {
+        let last = her.currentView!
+        largest[name] = 0
+        for (let passed = 0; passed < ms; passed += 1000 / 60) {
+          await simulation.run(1000 / 60)
+          const { x, y, w } = her.currentView!
+          const step = Math.max(Math.abs(x - last.x), Math.abs(y - last.y), Math.abs(w - last.w))
+          largest[name] = Math.max(largest[name]!, step / w)
+          last = her.currentView!
+        }
+      }
+      puppy.area(0, 0.1, 0.85, 0.5)
+      await watch('area', 1000)
+      for (const pose of ['Ps007.stand', 'Ps009.crawl', 'Ps001.heart']) {
+        puppy.look('body', pose)
+        await watch(pose, 3000)
+      }
+      puppy.turn(0.8, 0.2)
+      await watch('after a turn', 1500)
+      puppy.resetView()
+      await watch('reset', 1500)
+      return largest
+    })
+    for (const [name, step] of Object.entries(steps)) expect(step, name).toBeLessThan(0.25)
+    expect(steps['Ps009.crawl']).toBeLessThan(0.05)
+  })
+})
