@@ -13,13 +13,13 @@ interface SoftBox {
 }
 
 const LAMPS: readonly SoftBox[] = [
-  { turn: -0.12, up: 0.13, size: [0.075, 0.1], light: [7.5, 7, 6.4] }, // key, ahead to her right
-  { turn: 0.14, up: 0.07, size: [0.05, 0.12], light: [2.6, 2.5, 2.6] }, // fill
-  { turn: 0.4, up: 0.12, size: [0.035, 0.11], light: [4.2, 4.6, 5.6] }, // cool edge behind her
+  { turn: -0.12, up: 0.13, size: [0.075, 0.1], light: [3.3, 2.95, 2.5] }, // key, ahead to her right
+  { turn: 0.14, up: 0.07, size: [0.05, 0.12], light: [1.2, 1.08, 1.02] }, // fill
+  { turn: 0.4, up: 0.12, size: [0.035, 0.11], light: [1.9, 2, 2.3] }, // cool edge behind her
 ]
-const CEILING: Vec3 = [0.95, 0.92, 0.9]
-const WALL: Vec3 = [0.52, 0.5, 0.5]
-const FLOOR: Vec3 = [0.3, 0.27, 0.25]
+const CEILING: Vec3 = [0.4, 0.365, 0.335]
+const WALL: Vec3 = [0.22, 0.2, 0.185]
+const FLOOR: Vec3 = [0.15, 0.122, 0.105]
 
 /** The studio around her as light: half floats, rows from the ceiling down. Turns run from 0 to 1. */
 export function studio(): Uint8Array {
