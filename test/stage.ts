@@ -36,8 +36,8 @@ export class Lab {
   ) {}
 
   static async open(options: { characters?: string; data?: string } = {}): Promise<Lab> {
-    const { STAGE_OUT: page, PHONE_OUT: phone } = process.env
-    const host = await startHost({ port: 0, page, phone, ...options })
+    const { STAGE_OUT: page, PHONE_OUT: phone, DESKTOP_OUT: desktop } = process.env
+    const host = await startHost({ port: 0, page, phone, desktop, ...options })
     return new Lab(host, await openChromium())
   }
 

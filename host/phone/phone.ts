@@ -1,4 +1,5 @@
 import type { MenuCatalogue } from '../../src/page/menus'
+import { CHARACTERS, nameOf } from './characters'
 import { Conversation } from './conversation'
 import { followFingers } from './gestures'
 import { Lines } from './lines'
@@ -6,10 +7,6 @@ import { menusOf, type Settings } from './menus'
 import { Sheet } from './sheet'
 import { StageLink, type StageMessage } from './stage-link'
 
-const CHARACTERS = new Map([
-  ['puppy', 'Puppy'],
-  ['sarah', 'Sarah'],
-])
 const LOOK_KEY = (slug: string) => `look:${slug}`
 const FACE_KEY = (slug: string) => `face:${slug}`
 const FACE_SIZE = 96 // pixels
@@ -17,7 +14,7 @@ const FACE_AFTER = 1500 // ms after her first frame, when she has found her plac
 
 const query = new URLSearchParams(location.search)
 const slug = query.get('character') ?? 'puppy'
-const name = CHARACTERS.get(slug) ?? slug.charAt(0).toUpperCase() + slug.slice(1)
+const name = nameOf(slug)
 const settings: Settings = { mood: 'idle', quality: query.get('quality') ?? 'minimal', naps: true }
 let catalogue: MenuCatalogue | null = null
 

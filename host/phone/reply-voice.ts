@@ -20,7 +20,16 @@ export class ReplyVoice {
   private words: ReturnType<typeof setTimeout>[] = []
   private newest = 0
 
-  constructor(private readonly stage: StageLink) {}
+  private film: MediaStreamAudioDestinationNode | undefined
+
+  constructor(private readonly stage: Pick<StageLink, 'call'>) {}
+
+  /** What she says from now on, for a film of her. */
+  record(): MediaStream {
+    this.context ??= new AudioContext({ sampleRate: RATE })
+    this.film ??= this.context.createMediaStreamDestination()
+    return this.film.stream
+  }
 
   /** Resolves when the line has been said or cut off; gives false when it never began. */
   async say(text: string, heard: (word: SpokenWord) => void = () => {}): Promise<boolean> {
@@ -57,6 +66,7 @@ export class ReplyVoice {
     buffer.getChannelData(0).set(Float32Array.from(pcm, (sample) => sample / 32768))
     const source = new AudioBufferSourceNode(context, { buffer })
     source.connect(context.destination)
+    if (this.film) source.connect(this.film)
     const start = context.currentTime + LEAD
     const heardAt = start + (context.outputLatency || context.baseLatency)
     const epoch = crypto.randomUUID()

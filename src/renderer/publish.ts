@@ -1,10 +1,11 @@
+import { mountAvatar3DOptions } from '../options/options-panel'
 import { Avatar3D } from './avatar3d'
 import { VISEMES } from './face-channels'
 
 /** What the page's other scripts reach the renderer by. */
 export interface PellitonAvatar3D {
-  /** Mounts the desktop's options panel, where one is installed. */
-  readonly mountOptions?: (...args: unknown[]) => unknown
+  /** Mounts the desktop's options panel. */
+  readonly mountOptions: typeof mountAvatar3DOptions
   readonly VISEMES: readonly string[]
   /** Whether this device can draw her at all. */
   supported(): boolean
@@ -19,6 +20,7 @@ declare global {
 
 window.PellitonAvatar3D = Object.freeze({
   VISEMES: [...VISEMES],
+  mountOptions: mountAvatar3DOptions,
   supported,
   create: (size?: { width?: number; height?: number }) => new Avatar3D(size),
 })

@@ -1,0 +1,253 @@
+import '../../src/renderer/publish'
+import { characterFolder, characterInfo } from '../../src/page/character'
+import type { Avatar3D } from '../../src/renderer/avatar3d'
+import type { ImagePoint, ViewRect } from '../../src/renderer/camera'
+import type { SurfaceFit } from '../../src/renderer/viewport-follow'
+import { presentationState } from '../../src/stage/desktop-frame'
+import { renderDimensions, textureBudget } from '../../src/stage/desktop-quality'
+import { type FrameClock, FrameLoop } from '../../src/stage/frame-loop'
+import type { VoiceSignal } from '../../src/stage/frame-state'
+import { characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../../src/stage/quality'
+import { wheelInput } from '../../src/stage/wheel-input'
+import { keepZoomVisible, normalizeView, pixelView, zoomFit } from '../../src/stage/window-zoom'
+
+const DISPLAY: FrameClock = {
+  now: () => performance.now(),
+  requestFrame: (callback) => requestAnimationFrame(callback),
+  cancelFrame: (handle) => cancelAnimationFrame(handle),
+  later: (callback, ms) => window.setTimeout(callback, ms),
+  cancel: (handle) => clearTimeout(handle),
+}
+
+const STAND = Object.freeze({ mode: 'stand' as const })
+const INTERACTS = 400 // ms after the last touch of her view
+const KEYS: ReadonlyMap<string, { yaw?: number; pitch?: number; factor?: number }> = new Map([
+  ['ArrowLeft', { yaw: -0.15 }],
+  ['ArrowRight', { yaw: 0.15 }],
+  ['ArrowUp', { pitch: 0.1 }],
+  ['ArrowDown', { pitch: -0.1 }],
+  ['+', { factor: 1.15 }],
+  ['=', { factor: 1.15 }],
+  ['-', { factor: 1 / 1.15 }],
+])
+
+export interface WindowEvents {
+  /** What the voice does now. */
+  voice(now: number): VoiceSignal | null
+  /** Her picture is drawn, and can be read until this returns. */
+  drawn(avatar: Avatar3D): void
+  /** She is shown closer or turned, or is back. */
+  moved(): void
+}
+
+/** Her part of the desktop: draws her, and lets the pointer and the keys turn and approach her. */
+export class HerWindow {
+  /** Somebody records her: she is drawn at a film's rate. */
+  recording = false
+  private readonly loop: FrameLoop
+  private readonly reduce = matchMedia('(prefers-reduced-motion: reduce)')
+  /** How the logical image lies on the stage, in its pixels; null while she shows whole. */
+  private fit: SurfaceFit | null = null
+  /** The scale she showed whole at when the zoom began. */
+  private wholeScale = 1
+  private pointer: ImagePoint | null = null
+  private touchedAt = Number.NEGATIVE_INFINITY
+  private voice: VoiceSignal | null = null
+
+  private constructor(
+    readonly avatar: Avatar3D,
+    private readonly stage: HTMLElement,
+    private readonly events: WindowEvents,
+  ) {
+    this.loop = new FrameLoop(DISPLAY, this.frames(), 0)
+    stage.replaceChildren(avatar.canvas)
+    stage.tabIndex = 0
+    new ResizeObserver(() => this.resize()).observe(stage)
+    this.listen()
+    document.addEventListener('visibilitychange', () =>
+      document.hidden ? this.loop.pause() : this.repaint(),
+    )
+    this.repaint()
+  }
+
+  /** Brings a character into the window. Fails with a message for the user. */
+  static async open(slug: string, stage: HTMLElement, events: WindowEvents): Promise<HerWindow> {
+    const renderer = window.PellitonAvatar3D
+    if (!renderer?.supported()) throw new Error('WebGL is not available')
+    const { model, resources, pose, yaw, motions } = await characterInfo(slug)
+    const avatar = renderer.create({ width: stage.clientWidth, height: stage.clientHeight })
+    avatar.textureLimit = textureBudget()
+    await avatar.load(characterFolder(slug) + model, {
+      resources,
+      pose,
+      yaw,
+      textureLimit: avatar.textureLimit,
+      motionLibrary: characterFolder(slug) + motions,
+      appearanceLibrary: '/api/avatar/appearance',
+    })
+    return new HerWindow(avatar, stage, events)
+  }
+
+  /** Whether she is shown otherwise than whole and from the front. */
+  get changed(): boolean {
+    const { yaw, pitch } = this.avatar.orbit
+    return this.fit !== null || Math.abs(yaw) + Math.abs(pitch) > 1e-3
+  }
+
+  repaint(): void {
+    this.loop.repaint()
+  }
+
+  showWhole(): void {
+    this.fit = null
+    this.avatar.setOrbit({})
+    this.touched()
+  }
+
+  private frames() {
+    const { avatar, events } = this
+    const { attention, options, motion } = avatar
+    return {
+      awake: () => !document.hidden && !avatar.disposed,
+      tick: (now: number) => {
+        this.voice = events.voice(now)
+      },
+      load: (now: number) => ({
+        interacting: now - this.touchedAt < INTERACTS,
+        talking: false,
+        speaking: this.recording || this.voice?.speaking === true,
+        moving: options?.transition != null || motion?.active != null || motion?.pending != null,
+        face: attention.blinking(now),
+        call: false,
+        quality: this.quality,
+        characterId: avatar.characterId,
+      }),
+      draw: (now: number) => this.draw(now),
+      untilBlink: (now: number) => attention.untilBlink(now),
+      failed: (error: unknown) => console.error(error),
+      paused: () => {},
+    }
+  }
+
+  private draw(now: number): void {
+    const { avatar, stage, pointer } = this
+    const reduce = this.reduce.matches
+    this.followQuality()
+    if (avatar.options) avatar.options.feet = STAND
+    avatar.prepareMotionFrame(now, reduce)
+    const signal = { ...this.voice, fitContent: true, stableFitContent: true }
+    const rect = stage.getBoundingClientRect()
+    const state = presentationState(avatar, now, { pointer, rect, reduce, signal })
+    avatar.render(now, state, this.view())
+    this.events.drawn(avatar)
+  }
+
+  /** The level that her look asks for. */
+  private get quality(): Quality {
+    const { performance } = this.avatar.options?.selection ?? {}
+    return performance === 'eco' || performance === 'minimal' ? 'minimal' : (performance ?? 'balanced')
+  }
+
+  private followQuality(): void {
+    const { avatar, quality } = this
+    if (avatar.renderProfile.performance === quality) return
+    const profile = renderProfileOf(qualityOf(quality))
+    avatar.renderProfile = characterRenderProfile(profile, quality, avatar.characterId)
+    this.resize()
+  }
+
+  /** The part of the logical image that the stage shows while she is zoomed. */
+  private view(): ViewRect | null {
+    const { fit, stage, avatar } = this
+    if (!fit) return null
+    const { scale, x, y } = fit
+    const shown = {
+      x: -x / scale,
+      y: -y / scale,
+      w: stage.clientWidth / scale,
+      h: stage.clientHeight / scale,
+    }
+    return pixelView(normalizeView(shown, avatar.width, avatar.height), avatar.width, avatar.height)
+  }
+
+  private resize(): void {
+    const { clientWidth, clientHeight } = this.stage
+    if (!clientWidth || !clientHeight) return
+    const screen = { quality: this.quality, pixelRatio: devicePixelRatio }
+    const { width, height } = renderDimensions(clientWidth, clientHeight, screen)
+    this.avatar.resize(width, height)
+    this.fit = null
+    this.repaint()
+  }
+
+  private listen(): void {
+    const { stage } = this
+    const local = (event: MouseEvent): ImagePoint => {
+      const { left, top } = stage.getBoundingClientRect()
+      return { x: event.clientX - left, y: event.clientY - top }
+    }
+    addEventListener('pointermove', (event) => {
+      this.pointer = { x: event.clientX, y: event.clientY }
+      if (this.avatar.options?.enabled('followCursor')) this.loop.schedule()
+    })
+    stage.addEventListener('pointerdown', ({ pointerId }) => stage.setPointerCapture(pointerId))
+    stage.addEventListener('pointermove', (event) => {
+      if (!stage.hasPointerCapture(event.pointerId)) return
+      if (this.fit) this.pan(event.movementX, event.movementY)
+      else this.turn(-0.008 * event.movementX, 0.008 * event.movementY)
+    })
+    stage.addEventListener(
+      'wheel',
+      (event) => {
+        event.preventDefault()
+        const input = wheelInput(event, stage.clientHeight)
+        if ('factor' in input) this.zoom(input.factor, local(event))
+        else this.turn(input.yaw, input.pitch)
+      },
+      { passive: false },
+    )
+    stage.addEventListener('keydown', (event) => {
+      const key = KEYS.get(event.key)
+      if (!key || event.ctrlKey || event.metaKey) return
+      event.preventDefault()
+      const { yaw = 0, pitch = 0, factor } = key
+      if (factor) this.zoom(factor, { x: stage.clientWidth / 2, y: stage.clientHeight / 3 })
+      else this.turn(yaw, pitch)
+    })
+  }
+
+  private zoom(factor: number, point: ImagePoint): void {
+    const { stage, fit } = this
+    const { currentView: view } = this.avatar
+    if (!view) return
+    if (!fit) this.wholeScale = stage.clientWidth / view.w
+    const { wholeScale } = this
+    const from = fit ?? { scale: wholeScale, x: -view.x * wholeScale, y: -view.y * wholeScale }
+    this.place(zoomFit(from, factor, point))
+  }
+
+  private pan(dx: number, dy: number): void {
+    const { fit } = this
+    if (fit) this.place({ ...fit, x: fit.x + dx, y: fit.y + dy })
+  }
+
+  private place(fit: SurfaceFit): void {
+    const { clientWidth: width, clientHeight: height } = this.stage
+    const surface = { x: 0, y: 0, width, height }
+    const closer = fit.scale > this.wholeScale * 1.001
+    this.fit = closer ? keepZoomVisible(fit, surface, this.avatar.layout().bounds) : null
+    this.touched()
+  }
+
+  private turn(yaw: number, pitch: number): void {
+    const { avatar } = this
+    avatar.setOrbit({ yaw: avatar.orbit.yaw + yaw, pitch: avatar.orbit.pitch + pitch })
+    this.touched()
+  }
+
+  private touched(): void {
+    this.touchedAt = performance.now()
+    this.events.moved()
+    this.repaint()
+  }
+}

@@ -1,0 +1,46 @@
+import { type Backdrop, mimeTypesFor } from '../../src/stage/backdrops'
+import { Compositor, type Scene } from '../../src/stage/compositor'
+
+const FRAME = Object.freeze({ width: 864, height: 1080 })
+const RATE = 30 // frames a second, at most
+
+/** Records what she does as a film, composed apart from the live stage. */
+export class ShowRecorder {
+  readonly started = performance.now()
+  private readonly compositor: Compositor
+  private readonly recorder: MediaRecorder
+  private readonly pieces: Blob[] = []
+
+  /** `sound` is her voice. */
+  constructor(backdrop: Backdrop, sound: MediaStream) {
+    const canvas = document.createElement('canvas')
+    Object.assign(canvas, FRAME)
+    this.compositor = new Compositor(canvas.getContext('2d')!, { ...FRAME, backdrop })
+    const tracks = [...canvas.captureStream(RATE).getTracks(), ...sound.getTracks()]
+    const mimeType = mimeTypesFor(backdrop).find((type) => MediaRecorder.isTypeSupported(type))
+    this.recorder = new MediaRecorder(new MediaStream(tracks), { mimeType })
+    this.recorder.ondataavailable = ({ data }) => this.pieces.push(data)
+    this.recorder.start(1000)
+  }
+
+  /** Takes her picture of this moment, `stage` points large, into the film. */
+  frame(
+    slug: string,
+    image: HTMLCanvasElement,
+    stage: { width: number; height: number },
+    scene: Scene,
+  ): void {
+    const { width: w, height: h } = stage
+    this.compositor.draw([{ slug, image, x: 0, y: 0, w, h }], stage, scene)
+  }
+
+  /** Ends the film and gives it. */
+  stop(): Promise<Blob> {
+    const { recorder, pieces } = this
+    return new Promise((resolve) => {
+      recorder.onstop = () => resolve(new Blob(pieces, { type: recorder.mimeType }))
+      recorder.stop()
+      for (const track of recorder.stream.getVideoTracks()) track.stop()
+    })
+  }
+}
