@@ -3,6 +3,7 @@ import type { Avatar3DMotion } from '../motion/avatar3d-motion'
 import { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import type { CharacterLibrary } from '../options/character-library'
+import { coverMask } from '../skin/cover-mask'
 import type { Avatar3D } from './avatar3d'
 import type { AvatarResources } from './residency'
 import type * as slots from './slots'
@@ -41,6 +42,7 @@ export interface LayerMakers {
 }
 
 export const LAYERS: LayerMakers = {
+  coverMask,
   resources: async (avatar) => {
     const { AvatarResources } = await import('./residency')
     return new AvatarResources(avatar, LAYERS.fitGarment)
