@@ -122,7 +122,7 @@ export function button(field: Field, near: Vec3, radius: number): Mesh {
       const rim = add(scale(side, Math.cos(turn)), up, Math.sin(turn))
       return add(add(point, rim, wide * radius), out, high * radius)
     },
-    { around: 14, along: profile.length - 1, closed: true, behind: add(point, out, -radius) },
+    { around: 10, along: profile.length - 1, closed: true, behind: add(point, out, -radius) },
   ).mesh
 }
 

@@ -91,15 +91,15 @@ export function coat(body: BodyField): Garment {
     ],
     cell: 0.0165,
     edges: [
-      { away: neck, finish: hem(0.008, 0.0014), step: 1.4 },
+      { away: neck, finish: hem(0.008, 0.0014), step: 2 },
       {
         away: (x, y, z) => (Math.abs(x) > 0.4 ? downForearm(x, y, z) - 0.262 : -0.05),
         finish: hem(0.026, 0.0016),
       },
-      { away: (_x, y) => HEM - y, finish: hem(0.01, 0.0014), step: 1.4 },
-      { away: front, finish: hem(0.01, 0.0014), step: 1.4 },
+      { away: (_x, y) => HEM - y, finish: hem(0.01, 0.0014), step: 2 },
+      { away: front, finish: hem(0.01, 0.0014), step: 2 },
     ],
-    triangles: 4000,
+    triangles: 2700,
   }
 }
 
@@ -113,7 +113,7 @@ export function lapels(body: BodyField): readonly Garment[] {
       [0.2, 1.5, 0.16],
     ],
     cell: 0.0105,
-    edges: away.map((line): Edge => ({ away: line, finish: LAPEL_EDGE(height), step: 1.4 })),
+    edges: away.map((line): Edge => ({ away: line, finish: LAPEL_EDGE(height), step: 1.8 })),
     triangles,
   })
   return [
@@ -125,7 +125,7 @@ export function lapels(body: BodyField): readonly Garment[] {
         (x, y) => overGorge(x, y) + 0.001,
         neck,
       ],
-      420,
+      330,
     ),
     lifted(
       0.0085,
@@ -136,7 +136,7 @@ export function lapels(body: BodyField): readonly Garment[] {
         front,
         neck,
       ],
-      460,
+      360,
     ),
   ]
 }
@@ -145,10 +145,8 @@ export function lapels(body: BodyField): readonly Garment[] {
 const LAPEL_EDGE = (height: number) => ({
   profile: [
     [-0.003, -0.0002],
-    [-0.002, 0.0009],
-    [-0.0006, 0.0011],
-    [0.0005, 0.0003],
-    [0.0007, -0.0015],
+    [-0.0012, 0.0011],
+    [0.0006, 0],
     [0.0002, -height - 0.0015],
   ] as const,
 })
@@ -210,7 +208,7 @@ export function coatTrims(coat: Field): { readonly buttons: Cloth; readonly chai
     const sag = 4 * t * (1 - t)
     return [x, y - 0.03 * sag, z + 0.006 + 0.004 * sag]
   })
-  const links = chain(hanging, 0.0165, 0.0017)
+  const links = chain(hanging, 0.02, 0.0019)
   return {
     buttons: { mesh: buttons, normals: smoothNormals(buttons) },
     chain: { mesh: links, normals: smoothNormals(links) },

@@ -143,7 +143,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: soles(), look, paint: () => [0.62, 0.47, 0.32] },
       ],
       pieces: BOTTOM,
-      carried: withSkin(4),
+      carried: withSkin(2),
     }
   },
 
@@ -162,7 +162,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: soles(), look, paint: () => [0.42, 0.36, 0.34] },
       ],
       pieces: BOTTOM,
-      carried: withSkin(4),
+      carried: withSkin(2),
     }
   },
 
@@ -178,7 +178,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: bootChain(cut.field), look: GOLD },
       ],
       pieces: BOTTOM,
-      carried: withSkin(4),
+      carried: withSkin(2),
     }
   },
 

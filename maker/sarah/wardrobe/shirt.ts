@@ -71,10 +71,11 @@ export function shirt(body: BodyField, trousers: Field): Garment {
       {
         away: (x, y, z) => (Math.abs(x) > 0.19 ? downArm(x, y, z) - 0.142 : -0.05),
         finish: hem(0.016, 0.0008),
+        step: 1.3,
       },
-      { away: (x, y, z) => hemHeight(x, z) - y, finish: hem(0.015, 0.0008) },
+      { away: (x, y, z) => hemHeight(x, z) - y, finish: hem(0.015, 0.0008), step: 1.7 },
     ],
-    triangles: 3900,
+    triangles: 2800,
   }
 }
 

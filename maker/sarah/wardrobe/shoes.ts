@@ -12,6 +12,8 @@ import { LANDMARKS } from '../skeleton'
 import { bell } from './measures'
 
 const { ankle } = LANDMARKS
+/** The leather begins at this height, inside the sole; metres. */
+const IN_SOLE = 0.018
 const TOE_OUT = 0.06 // radians
 
 /** A shoe's own frame: x across, z along the foot, from the ankle. */
@@ -62,7 +64,7 @@ const INSTEP = tabled(
 const upper: Field = (x0, y, z0) => {
   const [x, z] = inShoe(x0, z0)
   const side = outline(x, z) + 0.001 + Math.max(0, y - 0.026) * 0.1 - 0.002 * bell(y - 0.044, 0.018)
-  return smoothMax(smoothMax(side, (y - INSTEP(z) - 0.003) * 0.9, 0.052), 0.012 - y, 0.004)
+  return smoothMax(smoothMax(side, (y - INSTEP(z) - 0.003) * 0.9, 0.052), IN_SOLE - y, 0.004)
 }
 
 /** A shoe cut from the leather: it ends where `away`, in the shoe's own frame, rises above 0. */
@@ -76,7 +78,7 @@ function shoe(
 ): Garment {
   return {
     // Never tighter than her foot.
-    field: (x, y, z) => smoothMin(leather(x, y, z), Math.max(body.body(x, y, z) - 0.003, 0.004 - y), 0.008),
+    field: (x, y, z) => smoothMin(leather(x, y, z), Math.max(body.body(x, y, z) - 0.003, IN_SOLE - y), 0.008),
     box: [
       [-0.15, -0.01, -0.12],
       [0.15, top, 0.23],
@@ -89,7 +91,7 @@ function shoe(
           return away(x, y, z)
         },
         finish,
-        step: 1.8,
+        step: 2,
       },
     ],
     triangles,
@@ -128,7 +130,7 @@ export const strapShoes = (body: BodyField): Garment =>
 export function boots(body: BodyField): Garment {
   const field: Field = (x, y, z) =>
     smoothMin(upper(x, y, z), smoothMax(body.leg(x, y, z) - 0.0045, 0.05 - y, 0.01), 0.024)
-  return shoe(body, (_x, y) => y - 0.15, hem(0.008, 0.0012), 1700, field, 0.18)
+  return shoe(body, (_x, y) => y - 0.15, hem(0.008, 0.0012), 1100, field, 0.18)
 }
 
 /** What holds the sandals and the strap shoes: flat straps round the ankle and over the instep. */
@@ -162,7 +164,7 @@ export function bootChain(boot: Field): Cloth {
     const [x, z] = outOfShoe(0.05 * Math.sin(turn), 0.012 + 0.07 * Math.cos(turn))
     return [x, 0.066 + 0.014 * Math.cos(turn), z]
   })
-  return both(chain(traced(boot, corners, 0.008, 0.002), 0.021, 0.0019))
+  return both(chain(traced(boot, corners, 0.008, 0.002), 0.025, 0.0021))
 }
 
 export interface SoleShape {
@@ -175,8 +177,8 @@ export interface SoleShape {
 /** Thicker, standing out all round: what a boot or a heeled shoe stands on. */
 export const BOOT_SOLE: SoleShape = {
   profile: [
-    [-1, 0.001, 0],
-    [0.003, 0.001, 0],
+    [-1, -0.002, 0],
+    [0.003, -0.002, 0],
     [0.0085, 0.003, 0],
     [0.0095, 0.012, 0],
     [0.0085, 0.021, 0],
@@ -187,12 +189,12 @@ export const BOOT_SOLE: SoleShape = {
 
 export const FLAT_SOLE: SoleShape = {
   profile: [
-    [-1, 0.001, 0],
-    [-0.003, 0.001, 0],
-    [0.002, 0.004, 0],
-    [0.0032, 0.011, 0],
-    [0.0026, 0.018, 0],
-    [0.0005, 0.0225, 0],
+    [-1, -0.002, 0],
+    [-0.003, -0.002, 0],
+    [0.004, 0.004, 0],
+    [0.0055, 0.011, 0],
+    [0.005, 0.018, 0],
+    [0.0025, 0.0225, 0],
     [-0.006, 0.0235, 0],
   ],
   rise: 0.002,

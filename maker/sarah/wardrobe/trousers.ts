@@ -47,10 +47,10 @@ export function trousers(body: BodyField): Garment {
     ],
     cell: 0.013,
     edges: [
-      { away: (_x, y) => y - 1.05, finish: hem(0.03, 0.0016) },
-      { away: (_x, y) => 0.085 - y, finish: hem(0.018, 0.0012) },
+      { away: (_x, y) => y - 1.05, finish: hem(0.03, 0.0016), step: 1.6 },
+      { away: (_x, y) => 0.085 - y, finish: hem(0.018, 0.0012), step: 1.1 },
     ],
-    triangles: 3400,
+    triangles: 2350,
   }
 }
 
@@ -62,7 +62,7 @@ export function beltChain(trousers: Field): Cloth {
       const turn = mix(0.42, 1.5, t)
       return [0.2 * Math.sin(turn), 0.957 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
     })
-  const mesh = chain(traced(trousers, hung(0.07), 0.008, 0.0055), 0.0165, 0.0017)
+  const mesh = chain(traced(trousers, hung(0.07), 0.008, 0.0055), 0.021, 0.0019)
   return { mesh, normals: smoothNormals(mesh) }
 }
 
