@@ -4,7 +4,7 @@
  */
 
 /** A colour slot: the material that it paints and the number of its first colour. */
-interface Slot {
+export interface Slot {
   readonly slot: string
   readonly material: string
   readonly first: number
