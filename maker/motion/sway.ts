@@ -3,7 +3,7 @@ import type { Chain, Posture, PuppetRig } from './puppet'
 
 const GRAVITY = 9.81
 /** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
-const LIES = 0.028
+const LIES = 0.033
 
 const STILL = new Quaternion()
 

@@ -171,7 +171,7 @@ export const STANDING_UP: Clip = {
   },
 }
 
-/** Curled to her left, chin on her paws. */
+/** Curled to her left, chin on her paws, tail round her hip. */
 const CURLED: PuppyPose = posed(LIE, {
   body: { y: -8, tilt: -9 },
   spine: { turn: 60, pitch: 14 },
@@ -179,7 +179,7 @@ const CURLED: PuppyPose = posed(LIE, {
   head: { turn: 50, pitch: 6, tilt: 20 },
   foreL: { x: 3, z: 3, turn: 30 },
   foreR: { x: 4, z: 5, turn: 30 },
-  tail: { turn: -110, pitch: -115 },
+  tail: { turn: -60, pitch: -130, tilt: -150 },
 })
 
 /** Her body lies across the stage, so that the curl brings her face round to the viewer. */
@@ -221,7 +221,7 @@ export const NAP: Clip = {
           head: { pitch: 2, turn: 24, tilt: 0 },
           neck: { pitch: 10 },
           spine: { turn: 12, pitch: 0 },
-          tail: { turn: 0, pitch: 0 },
+          tail: { turn: 0, pitch: 0, tilt: 0 },
         }),
       ],
       [4.8, CURLED],
@@ -233,7 +233,7 @@ export const NAP: Clip = {
           head: { pitch: 6, turn: 20, tilt: 4 },
           neck: { pitch: 10 },
           spine: { turn: 10, pitch: 0 },
-          tail: { turn: -20, pitch: -20 },
+          tail: { turn: -15, pitch: -25, tilt: -20 },
         }),
       ],
       [
@@ -245,7 +245,7 @@ export const NAP: Clip = {
           spine: { turn: 0 },
           head: { turn: 10, tilt: 0 },
           neck: { pitch: 4 },
-          tail: { turn: 0, pitch: 0 },
+          tail: { turn: 0, pitch: 0, tilt: 0 },
         }),
       ],
       // A long stretch before she opens her eyes.
