@@ -304,11 +304,13 @@ export class Actor implements Figure {
     const letter = side.toUpperCase()
     const [arm, elbow, hand] = [0, LATE.forearm, LATE.hand].map((late) => reader(values(time - late)))
     const part = `arm${letter}`
+    const posed = this.#blended(`upperArm.${side}`, arm!)
+    // An arm that was given nothing to do is a pendulum: it hangs on down, and lags when her chest turns.
+    const away = posed.angleTo(new Quaternion(...this.natural.rotations[`upperArm.${side}`]!))
+    const hangs = 1 - ramp(away, 0.06, 0.4)
     const upper = bend(arm!, part)
-      .multiply(this.#blended(`upperArm.${side}`, arm!))
+      .multiply(posed)
       .multiply(new Quaternion().setFromAxisAngle(frame.axis, rad(arm!(part, 'twist'))))
-    // An arm that hangs is a pendulum: it hangs on down, and lags when her chest turns.
-    const hangs = ramp(-frame.axis.clone().applyQuaternion(upper).y, 0.75, 0.97)
     if (hangs > 0) {
       const chest = this.#chestTurn({ rotations })
       const lag = chest.clone().invert().multiply(earlier)

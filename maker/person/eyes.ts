@@ -1,5 +1,4 @@
-import { clamp, mix, smoothstep } from '../forms/curve'
-import { hash } from '../forms/noise'
+import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
 import { add, cross, mix3, normalize, scale, type Vec3 } from '../forms/vec3'
 import type { Picture } from '../gltf/png'
 import type { FaceRings, LidPose } from './face-rings'
@@ -10,7 +9,8 @@ import { type HeadPart, Sheets } from './head-part'
 /** How far round the ball its skin goes: a little past the widest place, where the lids hide its rim. */
 const BALL_END = 0.6 * Math.PI
 const BALL = { rings: 16, columns: 28 }
-const CORNEA = { rings: 7, columns: 24 }
+/** `lift` keeps the ball's facets from showing through, millimetres. */
+const CORNEA = { rings: 7, columns: 24, lift: 0.3 }
 
 /** One eyeball with a hollowed iris, on her left (1) or right (-1). */
 export function eyeball(eye: EyeShape, side: 1 | -1): HeadPart {
@@ -57,36 +57,34 @@ export function cornea(eye: EyeShape, side: 1 | -1): HeadPart {
 
 function corneaHeight(eye: EyeShape, reach: number): number {
   const bulge = Math.max(0, 1 - (reach / (eye.iris + 0.9)) ** 2) ** 1.4
-  return Math.sqrt(eye.radius ** 2 - reach ** 2) + 0.1 + bulge
+  return Math.sqrt(eye.radius ** 2 - reach ** 2) + CORNEA.lift + 0.8 * bulge
 }
 
-/** Two painted lights on an eye: what makes it look back. Alpha in the fourth colour. */
+/** Two painted lights on an eye: what makes it look back. */
 export function glints(eye: EyeShape, side: 1 | -1): HeadPart {
   const sheets = new Sheets()
-  for (const { at, size, strength } of GLINTS) {
-    for (const [share, alpha] of [
-      [0, strength],
-      [0.75, strength],
-      [1, 0],
-    ] as const)
+  for (const { at, size, colour } of GLINTS) {
+    for (const share of [0, 1])
       for (let k = 0; k < GLINT_COLUMNS; k++) {
         const turn = (k / GLINT_COLUMNS) * 2 * Math.PI
         const x = at[0] + Math.cos(turn) * size[0] * share
         const y = at[1] + Math.sin(turn) * size[1] * share
-        const z = corneaHeight(eye, Math.hypot(x, y)) + 0.1
+        const z = corneaHeight(eye, Math.hypot(x, y)) + GLINT_LIFT
         sheets.points.push(side * eye.centre[0] + x, eye.centre[1] + y, eye.centre[2] + z)
-        sheets.colours.push(1, 1, 1, alpha)
+        sheets.colours.push(...colour)
       }
-    sheets.sheet(3, GLINT_COLUMNS, { closed: true, flip: true })
+    sheets.sheet(2, GLINT_COLUMNS, { closed: true, flip: true })
   }
   return { mesh: sheets.mesh, colours: sheets.colours }
 }
 
 const GLINT_COLUMNS = 14
+/** Off the cornea, millimetres: above the lids' shadow, which would dim them, and below the lids. */
+const GLINT_LIFT = 0.22
 /** On the same side of both eyes, as one window would throw them. */
 const GLINTS = [
-  { at: [-3.6, 4.3], size: [2, 2.3], strength: 0.95 },
-  { at: [4, -4.4], size: [1.1, 1], strength: 0.4 },
+  { at: [-3.7, 3.9], size: [2.5, 2.8], colour: [1, 1, 1] },
+  { at: [4, -4.2], size: [1.1, 1], colour: [0.8, 0.56, 0.34] },
 ] as const
 
 /** The soft shadow that lids and lashes throw on the eye; nothing in the light on her makes one. */
@@ -125,42 +123,52 @@ export function lidShade(head: HeadField, rings: FaceRings, shapes: FaceShapes):
   }
 }
 
-/** Upper lashes; lower ones read as stitches at the size she is seen. Lengths near the inner and the outer corner. */
-const LASHES = { count: 26, from: 0.1, lengths: [2.2, 6.2], width: 1.7, curl: 0.66, steps: 3 } as const
+/**
+ * Upper lashes as one dark fringe whose edge runs out in points: single hairs look like a comb at the size she is
+ * seen, and lower ones like stitches. Lengths from the inner to the outer corner, millimetres.
+ */
+const LASHES = { points: 22, from: 0.04, lengths: [0.8, 2.9, 5.4], gap: 0.5, curl: 0.6, steps: 3 } as const
 
 export function lashes(head: HeadField, rings: FaceRings, shapes: FaceShapes): HeadPart {
+  const columns = 2 * LASHES.points + 1
   const build = (pose: LidPose) => {
     const sheets = new Sheets()
-    for (const side of [1, -1])
-      for (let i = 0; i < LASHES.count; i++) lash(sheets, head.shape.eye, rings, pose, i, side)
+    for (const side of [1, -1]) {
+      for (let i = 0; i < columns; i++)
+        lash(sheets, head.shape.eye, rings, pose, i / (columns - 1), side, i % 2 > 0)
+      sheets.sheet(columns, LASHES.steps + 1, { flip: side < 0 })
+    }
     return sheets
   }
   return { mesh: build({}).mesh, shapes: shapes.withLids((pose) => Float64Array.from(build(pose).points)) }
 }
 
-function lash(sheets: Sheets, eye: EyeShape, rings: FaceRings, pose: LidPose, i: number, side: number): void {
-  const share = mix(LASHES.from, 1, i / (LASHES.count - 1))
-  const chance = hash(i, 1, 7)
+/** One line of the fringe from the lid outwards: to a point, or to the gap before the next. */
+function lash(
+  sheets: Sheets,
+  eye: EyeShape,
+  rings: FaceRings,
+  pose: LidPose,
+  along: number,
+  side: number,
+  pointed: boolean,
+): void {
+  const share = mix(LASHES.from, 1, along)
   const [u, v] = rings.margin(share, true, pose)
   const ball = eye.radius + eye.lid - 0.15
   const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
   const out = normalize([u, v, z])
   const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])
   const across = cross(up, out)
-  const size = mix(...LASHES.lengths, smoothstep(0, 0.85, share)) * (0.85 + 0.3 * chance)
-  const lean = mix(-0.35, 0.95, share) + (chance - 0.5) * 0.18
+  const size = curveThrough(LASHES.lengths, along) * (pointed ? 1 : LASHES.gap)
+  const lean = mix(-0.3, 0.95, share)
   const root: Vec3 = [eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z]
   for (let k = 0; k <= LASHES.steps; k++) {
     const t = k / LASHES.steps
     const way = add(scale(out, (t - 0.28 * t * t) * 0.85), up, LASHES.curl * t * t - 0.05 * t)
-    const at = add(root, add(way, across, lean * t), size)
-    const half = (LASHES.width * (1 - t) * (1 - 0.3 * t) + 0.04) / 2
-    for (const edge of [-half, half]) {
-      const [x, y, depth] = add(at, across, edge)
-      sheets.points.push(side * x, y, depth)
-    }
+    const [x, y, depth] = add(root, add(way, across, lean * t), size)
+    sheets.points.push(side * x, y, depth)
   }
-  sheets.sheet(LASHES.steps + 1, 2, { flip: side > 0 })
 }
 
 export interface EyePaint {

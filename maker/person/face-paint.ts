@@ -19,6 +19,9 @@ export interface FacePalette {
   readonly lidShadow: Vec3
   readonly brow: Vec3
   readonly scalp: Vec3
+  /** What turns away from the light, and what catches it: they model the face where lamps leave it flat. */
+  readonly shadow: Vec3
+  readonly light: Vec3
   readonly freckle: Vec3
 }
 
@@ -70,7 +73,7 @@ export function headUvs({ positions, marks, rings }: HeadMesh, mouthHalfWidth: n
 }
 
 /** What the paint knows of a place on the skin. */
-const VALUES = ['x', 'y', 'z', 'lip', 'lid', 'lidShare', 'lidSide', 'inside'] as const
+const VALUES = ['x', 'y', 'z', 'lip', 'lipSide', 'lid', 'lidShare', 'lidSide', 'inside'] as const
 
 /** Her face's colours: skin, blush, lips, liner, brows, and the scalp that shows between her hair. */
 export function paintFace(
@@ -86,6 +89,7 @@ export function paintFace(
     const [x, y, z] = [mesh.positions[v * 3]!, mesh.positions[v * 3 + 1]!, mesh.positions[v * 3 + 2]!]
     const lip = part === 'mouth' ? MOUTH_ROWS[row]! : part === 'pocket' ? 0 : 4
     const lid = part === 'eye' ? EYE_ROWS[row]! : part === 'lidEdge' ? -1 - row : 14
+    const onLip = part === 'mouth' || part === 'pocket'
     const onLid = part === 'eye' || part === 'lidEdge'
     values.set(
       [
@@ -93,6 +97,7 @@ export function paintFace(
         head.unsqueeze(y),
         z,
         lip,
+        onLip && !isUpperLip(column) ? -1 : 1,
         lid,
         onLid ? lidShare(column) : 0.5,
         onLid && !isUpperLid(column) ? -1 : 1,
@@ -136,6 +141,7 @@ type Place = readonly [
   y: number,
   z: number,
   lip: number,
+  lipSide: number,
   lid: number,
   lidShare: number,
   lidSide: number,
@@ -163,7 +169,7 @@ class FacePaint {
     this.#browThickness = knots(brow.thickness)
   }
 
-  at([x, y, z, lip, lid, share, lidSide, inside]: Place): Vec3 {
+  at([x, y, z, lip, lipSide, lid, share, lidSide, inside]: Place): Vec3 {
     const p = this.#palette
     const hidden = scalp(x, y, z)
     if (hidden > 0.94) return p.scalp
@@ -177,15 +183,31 @@ class FacePaint {
 
     const spot = (cx: number, cy: number, sx: number, sy: number) =>
       Math.exp(-0.5 * (((x - cx) / sx) ** 2 + ((y - cy) / sy) ** 2))
-    const flush = 0.4 * spot(42, -25, 13, 10) + 0.22 * spot(0, -34, 10, 6) + 0.09 * spot(0, -90, 12, 7)
+    const flush = 0.3 * spot(41, -26, 14, 10) + 0.18 * spot(0, -32, 10, 6) + 0.09 * spot(0, -90, 12, 7)
     this.#lay(p.blush, front * (flush + 0.1 * spot(20, -18, 14, 6)))
+    const hollows =
+      0.2 * spot(52, -52, 8, 15) +
+      0.2 * smoothstep(48, 8, z) +
+      0.08 * spot(17, 4, 5, 8) +
+      0.13 * spot(13.5, -20, 3.5, 12) +
+      0.22 * spot(0, -74.5, 9, 2.6) +
+      0.12 * spot(0, -47, 3, 3)
+    // The neck goes on in plain skin.
+    this.#lay(p.shadow, hollows * smoothstep(-20, 10, z) * smoothstep(-112, -92, y))
+    const heights =
+      0.4 * spot(0, -12, 2.6, 17) +
+      0.3 * spot(0, -31, 3.4, 3) +
+      0.3 * spot(43, -13, 10, 4.5) +
+      0.16 * spot(0, 38, 22, 14) +
+      0.22 * spot(0, -89, 7, 5)
+    this.#lay(p.light, front * heights)
     if (z > 50 && y < -6 && y > -36) this.#lay(p.freckle, 0.28 * freckles(x, y) * smoothstep(9, 14, x))
     if (z > 78) this.#nose(x, y, z)
     this.#lay(p.scalp, hidden)
     this.#browAt(x, y)
     if (lid < 13) this.#lids(lid, share, lidSide > 0)
-    if (lip < 1.35) this.#lips(x, lip)
-    if (inside > 0) this.#lay([0.36, 0.1, 0.1], smoothstep(0.3, 2, inside))
+    if (lip < 1.35) this.#lips(x, lip, lipSide > 0)
+    if (inside > 0) this.#lay([0.3, 0.08, 0.08], smoothstep(0, 0.7, inside))
     return this.#colour
   }
 
@@ -197,11 +219,11 @@ class FacePaint {
   }
 
   #nose(x: number, y: number, z: number): void {
-    const nostril = Math.hypot((x - 4.9) / 2.7, (y + 43.2) / 1.5)
+    const nostril = Math.hypot((x - 4.7) / 2.6, (y + 41.2) / 1.5)
     if (z > 84) this.#lay([0.3, 0.12, 0.1], 0.75 * smoothstep(1.35, 0.5, nostril))
-    const wing = Math.hypot(x - 8.5, y + 36.5) - 6.6
-    const crease = Math.exp((-wing * wing) / 1.6) * smoothstep(-44, -40, y) * smoothstep(-29, -33, y)
-    if (x > 9) this.#lay(this.#palette.lidShadow, 0.22 * crease)
+    const wing = Math.hypot(x - 7.8, y + 34.5) - 6.4
+    const crease = Math.exp((-wing * wing) / 1.6) * smoothstep(-42, -38, y) * smoothstep(-27, -31, y)
+    if (x > 9) this.#lay(this.#palette.shadow, 0.22 * crease)
   }
 
   #browAt(x: number, y: number): void {
@@ -210,15 +232,15 @@ class FacePaint {
     const t = clamp(share)
     const away = Math.abs(y - this.#browHeight(t) - 0.2) / (this.#browThickness(t) * 0.62)
     const ends = smoothstep(-0.04, 0.22, share) * smoothstep(1.06, 0.9, share)
-    this.#lay(this.#palette.brow, 0.8 * smoothstep(1.25, 0.35, away) * ends)
+    this.#lay(this.#palette.brow, 0.88 * smoothstep(1.3, 0.4, away) * ends)
   }
 
   #lids(away: number, share: number, upper: boolean): void {
-    const { liner, lidShadow } = this.#palette
+    const { liner, lidShadow, shadow } = this.#palette
     const middle = Math.sqrt(Math.max(0, Math.sin(Math.PI * share)))
     if (upper) {
-      this.#lay(lidShadow, 0.36 * smoothstep(7, 2, away) * (0.5 + 0.5 * middle))
-      this.#lay(liner, 0.17 * Math.exp(-(((away - 3.4) / 0.55) ** 2)) * middle)
+      this.#lay(lidShadow, 0.62 * smoothstep(10, 3, away) * (0.5 + 0.5 * middle))
+      this.#lay(shadow, 0.5 * Math.exp(-(((away - 3.4) / 0.6) ** 2)) * middle)
       const line = smoothstep(mix(0.8, 1.9, share), mix(0.3, 0.9, share), away)
       this.#lay(liner, 0.92 * line * smoothstep(0, 0.12, share))
     } else {
@@ -228,13 +250,14 @@ class FacePaint {
     if (away < 0) this.#lay(upper ? liner : [0.93, 0.66, 0.58], 0.88)
   }
 
-  #lips(x: number, s: number): void {
+  #lips(x: number, s: number, upper: boolean): void {
     const { lip, lipDark } = this.#palette
-    const red = (1 - smoothstep(0.86, 1.14, s)) * (1 - 0.5 * smoothstep(15.5, 21, x))
-    this.#lay(lip, 0.72 * red)
+    const red = (1 - smoothstep(0.8, 1.15, s)) * (1 - 0.75 * smoothstep(15, 20.5, x))
+    this.#lay(lip, 0.74 * red)
+    if (upper) this.#lay(lipDark, 0.16 * red)
     this.#lay(lipDark, 0.6 * red * smoothstep(0.3, 0, s) * smoothstep(21, 15, x))
-    const shine = Math.exp(-(((s - 0.5) / 0.2) ** 2)) * smoothstep(14, 4, x)
-    this.#lay([0.9, 0.58, 0.54], 0.28 * red * shine)
+    const shine = upper ? 0 : Math.exp(-(((s - 0.5) / 0.2) ** 2)) * smoothstep(14, 4, x)
+    this.#lay([0.96, 0.68, 0.64], 0.4 * red * shine)
   }
 }
 
@@ -278,8 +301,8 @@ export function browHairs(
       const size = mix(5, 6.5, smoothstep(0, 0.3, share)) * mix(1, 0.7, share) * (0.8 + 0.4 * hash(i, 3, 5))
       const shade = 0.85 + 0.4 * hash(i, 4, 5)
       for (const [t, half] of [
-        [0, 0.3],
-        [0.5, 0.5],
+        [0, 0.25],
+        [0.5, 0.4],
         [1, 0.04],
       ] as const) {
         const [px, py] = [x + Math.cos(turn) * size * t, y + Math.sin(turn) * size * t - 0.4 * t * t]

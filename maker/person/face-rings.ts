@@ -110,7 +110,7 @@ export class FaceRings {
     const middle = Math.sin(Math.PI * clamp(share)) ** 0.6
     const closed = pose.closed ?? 0
     if (upper) {
-      z -= 1.05 * middle * Math.exp(-(((away - 3.3) / 0.65) ** 2)) * (1 - 0.75 * closed)
+      z -= 0.75 * middle * Math.exp(-(((away - 3.3) / 0.65) ** 2)) * (1 - 0.75 * closed)
       z += 0.75 * middle * Math.exp(-(((away - 5) / 1.3) ** 2)) * (1 - 0.8 * closed)
     } else {
       z -= 0.35 * middle * Math.exp(-(((away - 4.6) / 1.1) ** 2))

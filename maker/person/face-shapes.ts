@@ -3,7 +3,7 @@ import type { Vec3 } from '../forms/vec3'
 import { SurfaceFill } from '../mesh/surface-fill'
 import { EYE_ROWS, isUpperLid, isUpperLip, type LidPose, lidShare, lipShare, POCKET_ROWS } from './face-rings'
 import type { HeadField } from './head-field'
-import type { HeadMesh } from './head-mesh'
+import type { HeadMark, HeadMesh } from './head-mesh'
 
 /**
  * One face shape at full weight, as a sculptor says it for her left half: millimetres of the head, x outwards.
@@ -14,6 +14,8 @@ export interface FaceMove {
   readonly jaw?: number
   /** Where a lip's point goes: its share of the way from the middle to the corner, and which lip. */
   readonly lips?: (share: number, upper: boolean) => Vec3
+  /** How much of the upper and of the lower lip's red is rolled into the mouth, 0..1. */
+  readonly roll?: readonly [upper: number, lower: number]
   readonly lids?: LidPose
   /** Soft pushes on the skin around: place on the face, reach, and how far. */
   readonly pushes?: readonly Push[]
@@ -32,6 +34,8 @@ export type Offsets = Float64Array
 
 /** The lips' rows that are moved exactly; the skin beyond follows. */
 const LIP_ROWS = 9
+/** How far rolled lips go back, millimetres. */
+const ROLLED_IN = 1.6
 /** How far the two halves of a face shape run into each other at the middle line, millimetres. */
 const MIDDLE = 7
 
@@ -41,6 +45,8 @@ export class FaceShapes {
   readonly #moves: ReadonlyMap<string, FaceMove>
   readonly #around: SurfaceFill
   readonly #jaw: Float64Array
+  /** The vertices at which the lips part. */
+  readonly #rim: ReadonlyMap<string, number>
 
   constructor(head: HeadField, mesh: HeadMesh, moves: Readonly<Record<string, FaceMove>>) {
     this.#head = head
@@ -51,6 +57,11 @@ export class FaceShapes {
       this.#mask((v, at) => this.#lip(v) !== null || this.#still(v, at)),
     )
     this.#jaw = this.#jawShares()
+    this.#rim = new Map(
+      mesh.marks.flatMap((mark, v) =>
+        mark.part === 'mouth' && mark.row === 0 ? [[rimKey(mark), v] as const] : [],
+      ),
+    )
   }
 
   /** Each shape's offsets for the head's own skin. */
@@ -124,10 +135,18 @@ export class FaceShapes {
   #skinOffsets(move: FaceMove): Offsets {
     const { positions, marks, rings } = this.#mesh
     const offsets = new Float64Array(positions.length)
-    if (move.lips) {
+    if (move.lips || move.roll) {
       marks.forEach((mark, v) => {
         const lip = this.#lip(v)
-        if (lip) offsets.set(sided(move.lips!(lip.share, lip.upper), mark.side), v * 3)
+        if (lip && move.lips) offsets.set(sided(move.lips(lip.share, lip.upper), mark.side), v * 3)
+        if (mark.part === 'mouth' && lip && move.roll) {
+          const share = move.roll[lip.upper ? 0 : 1]
+          const rim = this.#rim.get(rimKey(mark))!
+          for (let k = 0; k < 3; k++)
+            offsets[v * 3 + k]! += share * (positions[rim * 3 + k]! - positions[v * 3 + k]!)
+          // The last of the red goes out of sight behind the other lip.
+          offsets[v * 3 + 2]! -= share * ROLLED_IN * (1 - lip.share ** 2)
+        }
       })
       this.#around.spread(offsets, 3)
     }
@@ -158,13 +177,9 @@ export class FaceShapes {
   /** The mouth's lining follows the lips at its rim and the bones of the jaws further in. */
   #linePocket(offsets: Offsets, jaw: number): void {
     const { positions, marks } = this.#mesh
-    const rim = new Map<string, number>()
-    marks.forEach((mark, v) => {
-      if (mark.part === 'mouth' && mark.row === 0) rim.set(`${mark.column},${mark.side}`, v)
-    })
     marks.forEach((mark, v) => {
       if (mark.part !== 'pocket') return
-      const lip = rim.get(`${mark.column},${mark.side}`)!
+      const lip = this.#rim.get(rimKey(mark))!
       const depth = smoothstep(-1, POCKET_ROWS.length - 2, mark.row)
       const point = [positions[v * 3]!, positions[v * 3 + 1]!, positions[v * 3 + 2]!] as const
       const lower = isUpperLip(mark.column) ? 0 : 1
@@ -227,6 +242,8 @@ export class FaceShapes {
     return smoothstep(isUpperLid(column) ? 1.5 : 1, 8.5 - 3 * corner, EYE_ROWS[row]!)
   }
 }
+
+const rimKey = ({ column, side }: HeadMark) => `${column},${side}`
 
 const HINGE: readonly [y: number, z: number] = [-13, 6]
 

@@ -48,11 +48,11 @@ interface Lock {
   /** Tilted about its length, radians, so that each covers its neighbour's edge. */
   readonly tilt: number
   readonly pointed: boolean
-  /** Points around its upper side, from edge to edge. */
+  /** Points around its upper side, from edge to edge, and along its length. */
   readonly columns: number
+  readonly steps: number
 }
 
-const STEPS = 21
 const UNDER = { across: 11, along: 13 }
 
 /** All of her hair. `solid` is what it may not sink into: head, neck and clothes, in head millimetres. */
@@ -78,6 +78,26 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         tilt: 0.2,
         pointed: false,
         columns: 5,
+        steps: 21,
+      })
+    }
+    // Finer ones between the locks' ends, or they would hang down like strips of paper.
+    for (let i = 0; i < sheet.locks; i++) {
+      const at = clamp((i + 0.1 + 0.8 * random(i, 12)) / sheet.locks, 0.01, 0.99)
+      brush.lock(sheet, {
+        at,
+        from: 0.42 + 0.15 * random(i, 13),
+        to: length(at) * (0.9 + 0.14 * random(i, 14)),
+        width: (0.8 + 0.5 * random(i, 15)) / sheet.locks,
+        thick: 5,
+        lift: () => 3 * random(i, 16),
+        swing: style.wave * sheet.wave,
+        phase: at * 3 + (random(i, 17) - 0.5) * 0.7,
+        tone: 0.94 + 0.18 * random(i, 18),
+        tilt: 0,
+        pointed: true,
+        columns: 3,
+        steps: 10,
       })
     }
     for (let i = 0; i < sheet.strands; i++) {
@@ -96,6 +116,7 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         tilt: 0,
         pointed: true,
         columns: 3,
+        steps: 18,
       })
     }
   })
@@ -124,21 +145,22 @@ class Brush {
       const at = i / (UNDER.across - 1)
       for (let j = 0; j < UNDER.along; j++) {
         const down = (j / (UNDER.along - 1)) ** 1.2
-        const t = down * length(at) * mix(0.8, 0.98, smoothstep(0, 0.25, at))
+        const t = down * length(at) * mix(0.66, 0.86, smoothstep(0, 0.25, at))
         const { point, normal } = this.#place(sheet, at, t, mix(-2.5, -11, smoothstep(0.4, 0.65, t)))
         this.#sheets.points.push(...point)
         this.#normals.push(...normal)
-        this.#sheets.uvs.push(0.1 + 0.8 * at, down)
+        this.#sheets.uvs.push(0.1 + 0.8 * at, t)
         this.#sheets.colours.push(0.5 / BRIGHTEST, 0.5 / BRIGHTEST, 0.5 / BRIGHTEST)
       }
     }
-    this.#sheets.sheet(UNDER.across, UNDER.along, { flip: sheet.side > 0 })
+    this.#sheets.sheet(UNDER.across, UNDER.along, { flip: sheet.side < 0 })
   }
 
   lock(sheet: HairSheet, lock: Lock): void {
-    const line = Array.from({ length: STEPS + 1 }, (_, i) => {
+    const { steps } = lock
+    const line = Array.from({ length: steps + 1 }, (_, i) => {
       // Closer together over the crown, where the hair turns most.
-      const t = mix(lock.from, lock.to, (i / STEPS) ** 1.12)
+      const t = mix(lock.from, lock.to, (i / steps) ** 1.12)
       const turn = lock.phase + t * this.#style.waves * 2 * Math.PI
       const loose = smoothstep(0.36, 0.62, t) * lock.swing
       const place = this.#place(
@@ -151,39 +173,43 @@ class Brush {
       return { ...place, t }
     })
     const points = line.map(({ point }) => point)
-    for (let i = 1; i < STEPS; i++)
+    for (let i = 1; i < steps; i++)
       line[i]!.point = mix3(points[i]!, mix3(points[i - 1]!, points[i + 1]!, 0.5), 0.5)
     // A tip goes on the way its lock came, wherever a shoulder pushed it.
-    const [before, last] = [line[STEPS - 2]!.point, line[STEPS - 1]!.point]
-    line[STEPS]!.point = mix3(line[STEPS]!.point, add(last, sub(last, before)), 0.7)
+    const [before, last] = [line[steps - 2]!.point, line[steps - 1]!.point]
+    line[steps]!.point = mix3(line[steps]!.point, add(last, sub(last, before)), 0.7)
     const chance = hash(Math.round(lock.at * 1e4), Math.round(lock.thick * 100), 3)
     line.forEach(({ point, normal, across, apart, t }, i) => {
-      const share = (i / STEPS) ** 1.12
-      const way = normalize(sub(line[Math.min(STEPS, i + 1)]!.point, line[Math.max(0, i - 1)]!.point))
+      const share = (i / steps) ** 1.12
+      const way = normalize(sub(line[Math.min(steps, i + 1)]!.point, line[Math.max(0, i - 1)]!.point))
       const up = normalize(add(normal, way, -dot(normal, way)))
       const side = normalize(cross(way, up))
       const flip = dot(side, across) < 0 ? -1 : 1
-      const [ct, st] = [Math.cos(lock.tilt), Math.sin(lock.tilt)]
+      // Where locks leave the parting they lie flat, or the crown would be notched.
+      const tilt = lock.tilt * mix(0.35, 1, smoothstep(0, 0.2, t))
+      const [ct, st] = [Math.cos(tilt), Math.sin(tilt)]
       const wide = add(scale(side, flip * ct), up, -st)
       const high = add(scale(up, ct), side, flip * st)
 
-      const tip = Math.max(0, 1 - clamp((share - 0.7) / 0.3) ** 2.2) ** 0.7
+      // Locks end one after another in points, some early and slender, some late.
+      const taper = mix(0.45, 0.75, (chance * 7) % 1)
+      const tip = 1 - clamp((share - taper) / (1 - taper)) ** 1.7
       const root = lock.pointed ? smoothstep(0, 0.25, share) : 0.85 + 0.15 * smoothstep(0, 0.1, share)
-      const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.25, 1, tip)
+      const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.02, 1, tip)
       const thick =
-        lock.thick * Math.min(1, width / 14) * mix(0.35, 1, smoothstep(0, 0.25, share)) * mix(0.2, 1, tip)
+        lock.thick * Math.min(1, width / 14) * mix(0.08, 1, smoothstep(0, 0.22, share)) * mix(0.1, 1, tip)
       for (let k = 0; k < lock.columns; k++) {
         const turn = (k / (lock.columns - 1)) * Math.PI
         const [x, y] = [-Math.cos(turn), Math.sin(turn)]
         const bend = y * 0.5 - x * x * 0.35
         this.#sheets.points.push(...add(add(point, wide, (x * width) / 2), high, bend * thick))
         this.#normals.push(...normalize(add(add(scale(normal, 0.55), wide, x * 0.45), high, 0.15 + 0.5 * y)))
-        this.#sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), share)
+        this.#sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), t)
         const light = (lock.tone * mix(0.72, 1.04, y) * mix(0.8, 1, smoothstep(0, 0.12, t))) / BRIGHTEST
         this.#sheets.colours.push(light, light, light)
       }
     })
-    this.#sheets.sheet(STEPS + 1, lock.columns)
+    this.#sheets.sheet(steps + 1, lock.columns)
   }
 
   /** A place on the sheet, `lift` above it and `aside` along it, pushed out of whatever it would sink into. */
@@ -224,10 +250,7 @@ class Brush {
 /** The lightest lock against the picture's own colours. Vertex colours end at 1, so the picture is that much lighter. */
 const BRIGHTEST = 1.2
 
-/**
- * Single hairs as light and dark streaks, from root to tip; towards the bottom they end one after another, so
- * that locks have tips instead of edges.
- */
+/** Single hairs as light and dark streaks, from root to tip. */
 export function strandPicture([root, middle, tip]: HairColours, width: number, height: number): Picture {
   const pixels = new Uint8Array(width * height * 4)
   const colours = Array.from({ length: height }, (_, y) => {
@@ -241,16 +264,9 @@ export function strandPicture([root, middle, tip]: HairColours, width: number, h
     const coarse = hash(Math.floor(x / 5), 1, 77)
     const lock =
       0.5 + 0.5 * Math.sin((x / width) * 2 * Math.PI * 9 + 3 * Math.sin((x / width) * 2 * Math.PI * 2))
-    const end = 0.84 + 0.16 * (0.35 * fine + 0.4 * coarse + 0.25 * lock)
-    for (let y = 0; y < height; y++) {
-      const t = (y + 0.5) / height
-      const light = 0.72 + 0.28 * (0.3 * fine + 0.35 * coarse + 0.35 * lock)
-      pixels.set(
-        colours[y]!.map((v) => Math.round(v * light)),
-        (y * width + x) * 4,
-      )
-      pixels[(y * width + x) * 4 + 3] = t < end ? 255 : 0
-    }
+    const light = 0.72 + 0.28 * (0.3 * fine + 0.35 * coarse + 0.35 * lock)
+    for (let y = 0; y < height; y++)
+      pixels.set([...colours[y]!.map((v) => Math.round(v * light)), 255], (y * width + x) * 4)
   }
   return { width, height, pixels }
 }

@@ -125,7 +125,7 @@ export function headField(shape: HeadShape, neck: Field): HeadField {
       if (z > 40) {
         const base = 74
         let n = slice(x, z - base, noseWidth(y), noseFront(y) - base, 2)
-        n = smoothMax(smoothMax(n, -48 - y, 6), y - 26, 10)
+        n = smoothMax(smoothMax(n, -46 - y, 6), y - 26, 10)
         d = smoothMin(d, n, 12)
         d = smoothMin(d, around(x, y, z, nose.wing.centre, nose.wing.radii), 7)
         d = smoothMax(d, -around(x, y, z, nose.nostril.centre, nose.nostril.radii), 2.2)

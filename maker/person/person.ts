@@ -47,7 +47,7 @@ export interface Person {
 
 /** How each kind of surface darkens in folds and under others: skin turns red before it turns dark. */
 const SHADES = {
-  skin: [0.56, 0.8, 0.88],
+  skin: [0.46, 0.78, 0.9],
   hair: [0.55, 0.68, 0.75],
 } as const satisfies Record<string, Vec3>
 

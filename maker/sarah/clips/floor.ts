@@ -2,6 +2,27 @@ import type { ClipOf } from '../../motion/library'
 import type { Act, Beat, HandTo } from '../../person/act'
 import { alive } from './life'
 
+/** A hand that leans on the knee that is up, on the way down and on the way up. */
+const ON_KNEE: HandTo = {
+  on: 'stage',
+  at: [0.125, 0.59, 0.03],
+  bend: [0.8, 0.2, -0.9],
+  facing: [
+    [-0.25, -0.2, 0.95],
+    [0, -1, -0.2],
+  ],
+}
+
+/** Out of the knee's way while it comes up. */
+const OVER_KNEE: HandTo = {
+  at: [0.27, 1.13, 0.2],
+  bend: [0.6, -0.3, -1],
+  facing: [
+    [-0.2, 0.1, 1],
+    [-0.3, -0.9, 0.1],
+  ],
+}
+
 type Beats = readonly (readonly [time: number, beat: Beat])[]
 
 /*
@@ -58,7 +79,12 @@ const down = (at: number): Beats => [
     { footR: { z: -70, y: 0, pitch: 52 }, body: { x: 2, y: -14, z: -22, pitch: 10 }, spine: { pitch: 6 } },
   ],
   [at + 1.55, ON_ONE_KNEE],
+  [at + 0.6, { handL: null }],
+  [at + 1.1, { handL: OVER_KNEE }],
+  [at + 1.48, { handL: ON_KNEE }],
+  [at + 1.62, { handL: ON_KNEE }],
   [at + 1.65, { footL: { z: 0, y: 0, pitch: 0, free: 0, toes: 0 } }],
+  [at + 1.9, { handL: OVER_KNEE }],
   [at + 1.9, { footL: { z: -36, y: 6, pitch: 45 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
   [at + 2.2, { ...ON_BOTH_KNEES, head: { pitch: 4, turn: 0 } }],
   [at + 2.33, { footL: { y: 4.5 }, footR: { y: 4.5 } }],
@@ -81,6 +107,11 @@ const up = (at: number): Beats => [
   ],
   [at + 0.6, { footL: { y: 5 }, footR: { y: 5 } }],
   [at + 0.75, ON_BOTH_KNEES],
+  [at + 0.95, { handL: OVER_KNEE }],
+  [at + 1.25, { handL: OVER_KNEE }],
+  [at + 1.55, { handL: ON_KNEE }],
+  [at + 1.78, { handL: { ...ON_KNEE, at: [0.135, 0.73, 0.04] } }],
+  [at + 2.5, { handL: null }],
   [at + 1.02, { footL: { z: -36, y: 6, pitch: 40 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
   [at + 1.3, { ...ON_ONE_KNEE, footL: { z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
   [
@@ -119,7 +150,7 @@ export const SITTING: ClipOf<Act> = {
       [9, { head: { pitch: 1, turn: -6, tilt: -5 }, spine: { turn: -3 } }],
       [10, { head: { tilt: 0 }, spine: { turn: 0 } }],
       [10.3, onBothThighs],
-      [11.2, { handL: null, handR: null }],
+      [11.2, { handR: null }],
       ...up(10.4),
     ],
     layers: [alive({ seconds: 14, breaths: 4 })],
@@ -149,10 +180,19 @@ const inLap: Beat = {
 }
 
 const ASLEEP: Beat = {
-  body: { pitch: 1 },
-  spine: { pitch: 17, tilt: -5 },
-  head: { pitch: 30, tilt: -13, turn: 6 },
+  spine: { pitch: 13, tilt: -8 },
+  head: { pitch: 19, tilt: -21, turn: 5 },
 }
+
+/** A good stretch, elbows out and back hollow. */
+const stretched = (side: 1 | -1): HandTo => ({
+  at: [side * 0.2, 1.87, 0.0],
+  bend: [side * 1, 0.1, 0.1],
+  facing: [
+    [-side * 0.55, 0.8, -0.1],
+    [side * 0.3, 0.35, 0.9],
+  ],
+})
 
 export const NAP: ClipOf<Act> = {
   id: 'nap',
@@ -162,27 +202,34 @@ export const NAP: ClipOf<Act> = {
   // Heavy lids already on the way down: the face is the same all through a clip.
   face: { channels: { eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 } },
   motion: {
-    seconds: 36,
+    seconds: 38,
     fps: 20,
     beats: [
-      ...down(0),
-      [2.3, { handL: null, handR: null }],
-      [3.3, inLap],
+      [0.3, { spine: { pitch: 5 }, head: { pitch: 8 }, body: { y: -1.5 } }],
+      [1.15, { handL: stretched(1), handR: stretched(-1), body: { y: 0 } }],
+      [1.3, { spine: { pitch: -9, tilt: 3 }, chest: { pitch: -5 }, head: { pitch: -15, tilt: 6 } }],
+      [1.8, { spine: { pitch: -10, tilt: -3 }, chest: { pitch: -5 }, head: { pitch: -15, tilt: 2 } }],
+      [1.9, { handL: stretched(1), handR: stretched(-1) }],
+      [2.5, { spine: { pitch: 0, tilt: 0 }, chest: { pitch: 0 }, head: { pitch: 4, tilt: 0 } }],
+      [2.8, { handL: null, handR: null }],
+      ...down(2.4),
+      [4.7, { handL: null, handR: null }],
+      [5.6, inLap],
       // Her head sinks, comes up with a start, and sinks for good.
-      [5.6, { head: { pitch: 24, tilt: -5 }, spine: { pitch: 11 } }],
-      [5.95, { head: { pitch: 3, tilt: 0 }, spine: { pitch: 4 } }],
-      [6.8, { head: { pitch: 5, tilt: 1 }, spine: { pitch: 5 } }],
-      [9.6, ASLEEP],
-      [18, { head: { pitch: 31, tilt: -14, turn: 6 } }],
-      [19.4, { head: { pitch: 27, tilt: 9, turn: -4 }, spine: { pitch: 16, tilt: 3 } }],
-      [29.2, { head: { pitch: 29, tilt: 11, turn: -4 }, spine: { pitch: 17, tilt: 4 } }],
+      [7.6, { head: { pitch: 22, tilt: -9 }, spine: { pitch: 10 } }],
+      [7.95, { head: { pitch: 2, tilt: 0 }, spine: { pitch: 4 } }],
+      [8.8, { head: { pitch: 5, tilt: -3 }, spine: { pitch: 5 } }],
+      [11.4, ASLEEP],
+      [20, { head: { pitch: 20, tilt: -22, turn: 5 }, spine: { tilt: -8 } }],
+      [21.6, { head: { pitch: 18, tilt: 19, turn: -5 }, spine: { pitch: 13, tilt: 7 } }],
+      [31, { head: { pitch: 19, tilt: 20, turn: -5 }, spine: { pitch: 13, tilt: 7 } }],
       // Awake: up comes her head, and she sits up straight.
-      [30.3, { head: { pitch: -6, tilt: 0, turn: 0 }, spine: { pitch: -3, tilt: 0 } }],
-      [31.6, { head: { pitch: 0 }, spine: { pitch: 3 } }],
-      [32, inLap],
-      [33.2, { handL: null, handR: null }],
-      ...up(32.2),
+      [32.1, { head: { pitch: -6, tilt: 0, turn: 0 }, spine: { pitch: -3, tilt: 0 } }],
+      [33.4, { head: { pitch: 0 }, spine: { pitch: 3 } }],
+      [33.8, inLap],
+      [34.9, { handR: null }],
+      ...up(34),
     ],
-    layers: [alive({ seconds: 36, breaths: 8, depth: 1.5 })],
+    layers: [alive({ seconds: 38, breaths: 9, depth: 1.5 })],
   },
 }

@@ -56,8 +56,8 @@ export const WAVE: ClipOf<Act> = {
         const fade = ramp(time, from - 0.1, from + 0.15) * (1 - ramp(time, to - 0.3, to + 0.1))
         const swing = (late: number) => fade * Math.sin((2 * Math.PI * (time - from - late)) / each)
         return {
-          armR: { twist: 15 * swing(0), tilt: 3 * swing(0) },
-          wristR: { side: 13 * swing(0.03) },
+          armR: { twist: 19 * swing(0), tilt: 3 * swing(0) },
+          wristR: { side: 17 * swing(0.03) },
           fingersR: { parted: 4 * fade },
           chest: { tilt: 0.8 * swing(0) },
           head: { tilt: 1 * swing(0.05) },

@@ -1,5 +1,6 @@
 import type { ClipOf } from '../../motion/library'
 import type { Act } from '../../person/act'
+import { HIP_HOP } from './dance'
 import * as floor from './floor'
 import * as greetings from './greetings'
 import * as joys from './joys'
@@ -16,6 +17,7 @@ export const CLIPS: readonly ClipOf<Act>[] = [
   joys.FIST_PUMP,
   standing.LOOK_AROUND,
   joys.HEART,
+  HIP_HOP,
   floor.SITTING,
   floor.NAP,
   talking.BOTH_HANDS,

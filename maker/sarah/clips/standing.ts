@@ -150,15 +150,15 @@ const stepping: Layer = (time) => {
     },
     spine: { tilt: -5.5 * turn(0.22), turn: 13 * turn(0.05), pitch: 0.8 * turn(0.1, 2) },
     head: { tilt: 0.8 * turn(0.25), turn: -1 * turn(0.1), pitch: 0.7 * turn(0.15, 2), follow: -0.2 },
-    armL: { pitch: 19 * turn(0.03) - 3, tilt: -2 },
-    armR: { pitch: -19 * turn(0.03) - 3, tilt: 2 },
+    armL: { pitch: 14 * turn(0.03) + 2, tilt: -2 },
+    armR: { pitch: -14 * turn(0.03) + 2, tilt: 2 },
     wristL: { bend: -5 * turn(0.1) },
     wristR: { bend: 5 * turn(0.1) },
   }
 }
 const elbows: Layer = (time) => {
   const turn = Math.cos((2 * Math.PI * time) / WALK.lap)
-  return { armL: { elbow: 12 - 11 * turn }, armR: { elbow: 12 + 11 * turn } }
+  return { armL: { elbow: 7 - 8 * turn }, armR: { elbow: 7 + 8 * turn } }
 }
 
 export const WALKING: ClipOf<Act> = {
