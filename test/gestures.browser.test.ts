@@ -1,0 +1,143 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { CDPSession, Frame, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { unseenCharacter } from './simulation'
+import { Lab } from './stage'
+
+let lab: Lab
+let phone: Page
+let stage: Frame
+let screen: CDPSession
+
+beforeAll(async () => {
+  lab = await Lab.open()
+  phone = await lab.browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true })
+  await phone.addInitScript(await unseenCharacter())
+  await phone.goto(`${lab.host.origin}/?character=sarah`)
+  stage = phone.frames()[1]!
+  for (let tries = 0; tries < 600; tries++) {
+    if (await stage.evaluate(() => window.character?.currentView != null).catch(() => false)) break
+    await wait(100)
+  }
+  screen = await phone.context().newCDPSession(phone)
+  await settled()
+})
+afterAll(() => lab?.close())
+
+/** How she shows once nothing glides any more. */
+async function settled() {
+  let last = ''
+  for (let tries = 0; tries < 100; tries++) {
+    const now = await stage.evaluate(() => {
+      const { currentView: view, width, height, orbit } = window.character
+      const head = window.character.headProjection()!
+      const { x, y, w, h } = view!
+      return {
+        zoom: width / w,
+        yaw: orbit.yaw || 0, // A turn back may end at -0.
+        head: { x: (head.x - x) / w, y: (head.y - y) / h },
+        middle: { x: (width / 2 - x) / w, y: (height / 2 - y) / h },
+        changed: window.puppy.viewChanged(),
+      }
+    })
+    const text = JSON.stringify(now, (_, value) => (typeof value === 'number' ? value.toFixed(3) : value))
+    if (text === last) return now
+    last = text
+    await wait(500)
+  }
+  throw new Error(`She never rests: ${last}`)
+}
+
+type Finger = readonly [x: number, y: number]
+
+/** Puts fingers down, moves them from one place to another and lifts them. */
+async function fingers(from: readonly Finger[], to: readonly Finger[]): Promise<void> {
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', places: readonly Finger[]) =>
+    screen.send('Input.dispatchTouchEvent', { type, touchPoints: places.map(([x, y], id) => ({ x, y, id })) })
+  const steps = 10
+  const between = (a: Finger, b: Finger, step: number): Finger => [
+    a[0] + ((b[0] - a[0]) * step) / steps,
+    a[1] + ((b[1] - a[1]) * step) / steps,
+  ]
+  await send('touchStart', from)
+  for (let step = 1; step <= steps; step++) {
+    await send(
+      'touchMove',
+      from.map((place, index) => between(place, to[index]!, step)),
+    )
+  }
+  await wait(100) // At rest, so that nothing coasts on.
+  await send('touchEnd', [])
+}
+
+it('is zoomed, moved, turned and reset by fingers', async () => {
+  const whole = await settled()
+  const two: Finger[] = [
+    [150, 422],
+    [240, 422],
+  ]
+  await fingers(two, [
+    [105, 422],
+    [285, 422],
+  ])
+  const close = await settled()
+  expect(close.zoom / whole.zoom).toBeCloseTo(2, 1)
+  expect(close.changed).toBe(true)
+  expect(close.middle.y).toBeCloseTo(0.5 + (whole.middle.y - 0.5) * 2, 1)
+
+  await fingers(two, [
+    [210, 422],
+    [300, 422],
+  ])
+  const moved = await settled()
+  expect(moved.middle.x - close.middle.x).toBeCloseTo(60 / 390, 1)
+  expect(moved.yaw).toBe(0)
+
+  await phone.evaluate(() => document.getElementById('whole')!.click())
+  expect((await settled()).zoom).toBeCloseTo(whole.zoom, 1)
+  await fingers([[100, 422]], [[200, 422]])
+  const turned = await settled()
+  // Her near side has gone with the finger, to the right.
+  expect(turned.yaw).toBeLessThan(-0.5)
+  expect(turned.zoom).toBeCloseTo(whole.zoom, 1)
+  await phone.evaluate(() => document.getElementById('whole')!.click())
+  expect(await settled()).toMatchObject({ changed: false, yaw: 0 })
+})
+
+it('is zoomed, moved and turned by a mouse, and a double click on her face goes there and back', async () => {
+  const whole = await settled()
+  const drag = async (x: number, button: 'left' | 'right') => {
+    await phone.mouse.move(200, 422)
+    await phone.mouse.down({ button })
+    await phone.mouse.move(200 + x, 422, { steps: 10 })
+    await wait(100)
+    await phone.mouse.up({ button })
+  }
+  await phone.mouse.move(195, 422)
+  await phone.mouse.wheel(0, -500)
+  const close = await settled()
+  expect(close.zoom).toBeGreaterThan(1.8 * whole.zoom)
+  await drag(-60, 'right')
+  const moved = await settled()
+  expect(moved.middle.x).toBeLessThan(close.middle.x - 0.1)
+  expect(moved.yaw).toBe(0)
+  await drag(-60, 'left')
+  expect((await settled()).yaw).toBeGreaterThan(0.3)
+  await phone.evaluate(() => document.getElementById('whole')!.click())
+
+  const { head } = await settled()
+  await phone.mouse.dblclick(head.x * 390, head.y * 844)
+  const face = await settled()
+  expect(face.zoom).toBeGreaterThan(2 * whole.zoom)
+  expect(face.head.x).toBeCloseTo(0.5, 1)
+  await phone.mouse.dblclick(face.head.x * 390, face.head.y * 844)
+  expect(await settled()).toMatchObject({ changed: false })
+})
+
+it('comes closer in a call, waist-up', async () => {
+  const whole = await settled()
+  await phone.evaluate(() => document.getElementById('call')!.click())
+  const call = await settled()
+  expect(call.zoom).toBeGreaterThan(1.2 * whole.zoom)
+  expect(call.head.y).toBeLessThan(0.5)
+})
