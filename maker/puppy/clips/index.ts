@@ -2,8 +2,8 @@ import type { Clip } from '../../motion/library'
 import * as dances from './dances'
 import * as emotions from './emotions'
 import * as gestures from './gestures'
-import * as idle from './idle'
 import * as locomotion from './locomotion'
+import * as resting from './resting'
 import * as tricks from './tricks'
 
 /** All her clips, in the order in which menus and the page list them. */
@@ -20,7 +20,7 @@ export const CLIPS: readonly Clip[] = [
   tricks.BEGGING,
   tricks.SHAKE_OFF,
   gestures.HEAD_TILT,
-  idle.LOOK_AROUND,
+  resting.LOOK_AROUND,
   emotions.WAG_TAIL,
   gestures.PUZZLED,
   gestures.CHATTER,
@@ -42,8 +42,8 @@ export const CLIPS: readonly Clip[] = [
   gestures.SCRATCH,
   gestures.POINT,
   tricks.BACKFLIP,
-  idle.SITTING,
-  idle.LYING,
-  idle.STANDING_UP,
-  idle.NAP,
+  resting.SITTING,
+  resting.LYING,
+  resting.STANDING_UP,
+  resting.NAP,
 ]

@@ -1,11 +1,11 @@
 import type { Motion } from '../../motion/bake'
-import { ramp } from '../../motion/curve'
+import { mod, ramp } from '../../motion/curve'
 import type { Layer, Pose, PoseValue } from '../../motion/pose'
 import type { PuppyPose } from './poses'
 
 const wave = (time: number, hertz: number, late = 0) => Math.sin(2 * Math.PI * (hertz * time - late))
 
-/** Something that comes and goes: eased in from `from`, out by `to`. Without times it always lasts. */
+/** Something that comes and goes: eased in from `from`, out by `to`, seconds. */
 export function during(layer: Layer, from: number, to: number, ease = 0.25): Layer {
   return (time) => scaled(layer(time), ramp(time, from, from + ease) * (1 - ramp(time, to - ease, to)))
 }
@@ -44,7 +44,7 @@ export function swing(part: string, channel: string, amount: number, hertz: numb
 /** Bobs on every beat: quick down, slower up, never below. */
 export function bounce(beat: number, depth: number, late = 0): Layer {
   return (time) => {
-    const phase = (((time / beat - late) % 1) + 1) % 1
+    const phase = mod(time / beat - late, 1)
     const down = Math.sin(Math.PI * phase ** 0.7) ** 1.5
     return { body: { y: -depth * down } }
   }
