@@ -1,5 +1,6 @@
+import { clamp } from '../forms/curve'
 import { type Field, gradient } from '../forms/field'
-import { cross, normalize, pointAt, sub, type Vec3 } from '../forms/vec3'
+import { cross, dot, normalize, pointAt, sub, type Vec3 } from '../forms/vec3'
 
 /** Triangles over points: model space, metres, wound anticlockwise seen from outside. */
 export interface Mesh {
@@ -11,14 +12,18 @@ export interface Mesh {
 
 export const vertexCount = (mesh: Mesh): number => mesh.positions.length / 3
 
-/** The mesh's own smooth normals, weighted by area, three numbers a vertex. */
+/** The mesh's own smooth normals, three numbers a vertex. Weighted by angle: slivers beside wide triangles don't show. */
 export function smoothNormals({ positions, triangles }: Mesh): Float64Array {
   const normals = new Float64Array(positions.length)
   for (let t = 0; t < triangles.length; t += 3) {
-    const [a, b, c] = [triangles[t]!, triangles[t + 1]!, triangles[t + 2]!]
-    const p = pointAt(positions, a)
-    const face = cross(sub(pointAt(positions, b), p), sub(pointAt(positions, c), p))
-    for (const vertex of [a, b, c]) for (let k = 0; k < 3; k++) normals[vertex * 3 + k]! += face[k]!
+    const corners = [triangles[t]!, triangles[t + 1]!, triangles[t + 2]!]
+    const [a, b, c] = corners.map((vertex) => pointAt(positions, vertex)) as [Vec3, Vec3, Vec3]
+    const face = normalize(cross(sub(b, a), sub(c, a)))
+    const sides = [normalize(sub(b, a)), normalize(sub(c, b)), normalize(sub(a, c))]
+    corners.forEach((vertex, i) => {
+      const angle = Math.acos(clamp(-dot(sides[i]!, sides[(i + 2) % 3]!), -1, 1))
+      for (let k = 0; k < 3; k++) normals[vertex * 3 + k]! += face[k]! * angle
+    })
   }
   return unitLengths(normals)
 }

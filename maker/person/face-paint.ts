@@ -19,9 +19,6 @@ export interface FacePalette {
   readonly lidShadow: Vec3
   readonly brow: Vec3
   readonly scalp: Vec3
-  /** What turns away from the light, and what catches it: they model the face where lamps leave it flat. */
-  readonly shadow: Vec3
-  readonly light: Vec3
   readonly freckle: Vec3
 }
 
@@ -160,10 +157,16 @@ class FacePaint {
   readonly #brow: BrowShape
   readonly #browHeight: (share: number) => number
   readonly #browThickness: (share: number) => number
+  /** Skin that turns away from the light, redder, and that catches it: they model the face where lamps leave it flat. */
+  readonly #shadow: Vec3
+  readonly #light: Vec3
   #colour: Vec3 = [0, 0, 0]
 
   constructor(palette: FacePalette, brow: BrowShape) {
     this.#palette = palette
+    const [r, g, b] = palette.skin
+    this.#shadow = [r * 0.88, g * 0.54, b * 0.44]
+    this.#light = [mix(r, 1, 0.7), mix(g, 1, 0.42), mix(b, 1, 0.42)]
     this.#brow = brow
     this.#browHeight = knots(brow.height)
     this.#browThickness = knots(brow.thickness)
@@ -183,24 +186,24 @@ class FacePaint {
 
     const spot = (cx: number, cy: number, sx: number, sy: number) =>
       Math.exp(-0.5 * (((x - cx) / sx) ** 2 + ((y - cy) / sy) ** 2))
-    const flush = 0.3 * spot(41, -26, 14, 10) + 0.18 * spot(0, -32, 10, 6) + 0.09 * spot(0, -90, 12, 7)
+    const flush = 0.36 * spot(41, -26, 14, 10) + 0.18 * spot(0, -32, 10, 6) + 0.09 * spot(0, -90, 12, 7)
     this.#lay(p.blush, front * (flush + 0.1 * spot(20, -18, 14, 6)))
     const hollows =
-      0.2 * spot(52, -52, 8, 15) +
-      0.2 * smoothstep(48, 8, z) +
+      0.13 * spot(52, -52, 8, 15) +
+      0.15 * smoothstep(48, 8, z) +
       0.08 * spot(17, 4, 5, 8) +
       0.13 * spot(13.5, -20, 3.5, 12) +
       0.22 * spot(0, -74.5, 9, 2.6) +
       0.12 * spot(0, -47, 3, 3)
     // The neck goes on in plain skin.
-    this.#lay(p.shadow, hollows * smoothstep(-20, 10, z) * smoothstep(-112, -92, y))
+    this.#lay(this.#shadow, hollows * smoothstep(-20, 10, z) * smoothstep(-112, -92, y))
     const heights =
-      0.4 * spot(0, -12, 2.6, 17) +
+      0.3 * spot(0, -12, 2.6, 17) +
       0.3 * spot(0, -31, 3.4, 3) +
       0.3 * spot(43, -13, 10, 4.5) +
       0.16 * spot(0, 38, 22, 14) +
       0.22 * spot(0, -89, 7, 5)
-    this.#lay(p.light, front * heights)
+    this.#lay(this.#light, front * heights)
     if (z > 50 && y < -6 && y > -36) this.#lay(p.freckle, 0.28 * freckles(x, y) * smoothstep(9, 14, x))
     if (z > 78) this.#nose(x, y, z)
     this.#lay(p.scalp, hidden)
@@ -223,7 +226,7 @@ class FacePaint {
     if (z > 84) this.#lay([0.3, 0.12, 0.1], 0.75 * smoothstep(1.35, 0.5, nostril))
     const wing = Math.hypot(x - 7.8, y + 34.5) - 6.4
     const crease = Math.exp((-wing * wing) / 1.6) * smoothstep(-42, -38, y) * smoothstep(-27, -31, y)
-    if (x > 9) this.#lay(this.#palette.shadow, 0.22 * crease)
+    if (x > 9) this.#lay(this.#shadow, 0.22 * crease)
   }
 
   #browAt(x: number, y: number): void {
@@ -236,11 +239,11 @@ class FacePaint {
   }
 
   #lids(away: number, share: number, upper: boolean): void {
-    const { liner, lidShadow, shadow } = this.#palette
+    const { liner, lidShadow } = this.#palette
     const middle = Math.sqrt(Math.max(0, Math.sin(Math.PI * share)))
     if (upper) {
       this.#lay(lidShadow, 0.62 * smoothstep(10, 3, away) * (0.5 + 0.5 * middle))
-      this.#lay(shadow, 0.5 * Math.exp(-(((away - 3.4) / 0.6) ** 2)) * middle)
+      this.#lay(this.#shadow, 0.5 * Math.exp(-(((away - 3.4) / 0.6) ** 2)) * middle)
       const line = smoothstep(mix(0.8, 1.9, share), mix(0.3, 0.9, share), away)
       this.#lay(liner, 0.92 * line * smoothstep(0, 0.12, share))
     } else {
@@ -252,10 +255,11 @@ class FacePaint {
 
   #lips(x: number, s: number, upper: boolean): void {
     const { lip, lipDark } = this.#palette
-    const red = (1 - smoothstep(0.8, 1.15, s)) * (1 - 0.75 * smoothstep(15, 20.5, x))
+    const red = (1 - smoothstep(0.8, 1.15, s)) * (1 - 0.45 * smoothstep(15, 21, x))
     this.#lay(lip, 0.74 * red)
     if (upper) this.#lay(lipDark, 0.16 * red)
-    this.#lay(lipDark, 0.6 * red * smoothstep(0.3, 0, s) * smoothstep(21, 15, x))
+    this.#lay(lipDark, 0.5 * red * smoothstep(0.26, 0, s) * smoothstep(21, 15, x))
+    this.#lay(lipDark, 0.55 * smoothstep(18.2, 20.2, x) * smoothstep(0.9, 0.3, s))
     const shine = upper ? 0 : Math.exp(-(((s - 0.5) / 0.2) ** 2)) * smoothstep(14, 4, x)
     this.#lay([0.96, 0.68, 0.64], 0.4 * red * shine)
   }

@@ -113,8 +113,8 @@ export class FaceRings {
       z -= 0.75 * middle * Math.exp(-(((away - 3.3) / 0.65) ** 2)) * (1 - 0.75 * closed)
       z += 0.75 * middle * Math.exp(-(((away - 5) / 1.3) ** 2)) * (1 - 0.8 * closed)
     } else {
-      z -= 0.35 * middle * Math.exp(-(((away - 4.6) / 1.1) ** 2))
-      z += 0.35 * middle * Math.exp(-(((away - 2.2) / 1.2) ** 2))
+      z -= 0.15 * middle * Math.exp(-(((away - 4.6) / 1.1) ** 2))
+      z += 0.25 * middle * Math.exp(-(((away - 2.2) / 1.2) ** 2))
     }
     return [x, y, z]
   }

@@ -60,7 +60,7 @@ export class Surroundings {
 function evened(mesh: Mesh, values: Float32Array): Float32Array {
   const around = neighbours(mesh)
   let now = values
-  for (let round = 0; round < 2; round++) {
+  for (let round = 0; round < 6; round++) {
     const last = now
     now = last.map((own, v) => {
       const near = around[v]!

@@ -7,12 +7,12 @@ export const paint = (hex: string): Vec3 =>
   [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16) / 255) as unknown as Vec3
 
 export const FACE_PALETTE: FacePalette = {
-  skin: paint('#ebc0a9'),
+  skin: paint('#e9bb9f'),
   blush: paint('#de8574'),
-  lip: paint('#cb766b'),
+  lip: paint('#c8716c'),
   lipDark: paint('#7f3033'),
   liner: paint('#3a211b'),
-  lidShadow: paint('#e29276'),
+  lidShadow: paint('#ffb294'),
   brow: paint('#5a3826'),
   scalp: paint('#4a2b1c'),
   freckle: paint('#bd7554'),
@@ -20,9 +20,9 @@ export const FACE_PALETTE: FacePalette = {
 
 export const EYES: EyePaint = {
   white: paint('#f4efec'),
-  rim: paint('#3f2a17'),
-  body: paint('#8f6a3c'),
-  bright: paint('#d9ad66'),
+  rim: paint('#3b1f0f'),
+  body: paint('#8e5524'),
+  bright: paint('#e2a64e'),
 }
 
 export const BROW: BrowShape = {
@@ -36,10 +36,10 @@ export const BROW: BrowShape = {
     [1, 19.6],
   ],
   thickness: [
-    [0, 3.4],
-    [0.12, 4.9],
-    [0.45, 4.9],
-    [0.75, 3.5],
+    [0, 3.8],
+    [0.12, 5.4],
+    [0.45, 5.4],
+    [0.75, 3.9],
     [1, 0.8],
   ],
 }

@@ -16,17 +16,20 @@ function lips(corner: Vec3, upper: Vec3, lower: Vec3, late = 1.6) {
   }
 }
 
-const RAISED_CHEEK = { at: [43, -25], reach: [17, 13], move: [0.8, 3, 2.1] } as const
+const RAISED_CHEEK = { at: [42, -26], reach: [15, 12], move: [1, 3.8, 3.4] } as const
 /** The fold from the nose to the corner of the mouth, which makes a smile more than a bent line. */
-const SMILE_FOLD = { at: [30, -39], reach: [5, 9], move: [0.6, 0.6, -1.1] } as const
+const SMILE_FOLD = [
+  { at: [22, -40], reach: [5, 7], move: [0.4, 0.4, -1.6] },
+  { at: [29, -50], reach: [5, 8], move: [0.6, 0.4, -2.2] },
+] as const
 
 /** Everything her face can do, at full weight. */
 export const FACE: Readonly<Record<string, FaceMove>> = {
   eyeBlinkLeft: { lids: { closed: 1 } },
-  eyeWideLeft: { lids: { upper: 11.7, lower: 9.9 } },
+  eyeWideLeft: { lids: { upper: 13, lower: 10.4 } },
   eyeSquintLeft: {
-    lids: { upper: 8.9, lower: 7 },
-    pushes: [{ at: [38, -15], reach: [14, 7], move: [0, 1.4, 0.8] }],
+    lids: { upper: 7.4, lower: 4 },
+    pushes: [{ at: [38, -15], reach: [14, 7], move: [0, 2.8, 1.6] }],
   },
   eyeLookUpLeft: { lids: { upper: 10.9, lower: 8.9 } },
   eyeLookDownLeft: { lids: { upper: 7, lower: 9.8 } },
@@ -34,39 +37,41 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   eyeLookOutLeft: { pushes: [{ at: [48, -3], reach: [9, 9], move: [0, 0, 0.5] }] },
   browDownLeft: {
     pushes: [
-      { at: [17, 20], reach: [14, 11], move: [-2.4, -4, 1.2] },
-      { at: [40, 24], reach: [15, 10], move: [-0.6, -2.6, 0.4] },
+      { at: [16, 20], reach: [14, 12], move: [-4.2, -10, 2.6] },
+      { at: [42, 24], reach: [15, 10], move: [-0.8, -3.6, 0.8] },
     ],
   },
-  browInnerUp: { pushes: [{ at: [13, 23], reach: [15, 14], move: [-0.6, 6, 0.4] }] },
-  browOuterUpLeft: { pushes: [{ at: [43, 24], reach: [17, 13], move: [0.3, 5.6, 0.2] }] },
+  browInnerUp: { pushes: [{ at: [13, 22], reach: [15, 14], move: [-1, 8.4, 0.6] }] },
+  browOuterUpLeft: { pushes: [{ at: [43, 24], reach: [17, 13], move: [0.4, 9, 0.2] }] },
   cheekSquintLeft: { lids: { lower: 7.6 }, pushes: [{ ...RAISED_CHEEK, move: [0.4, 3.2, 2.2] }] },
   noseSneerLeft: {
+    lips: lips([0.2, 1.2, 0], [0, 2.6, 0.6], [0, 0, 0]),
     pushes: [
-      { at: [9, -33], reach: [7, 9], move: [0.6, 2.6, 0.6] },
-      { at: [14, -48], reach: [11, 7], move: [0.5, 2, 0.6] },
-      { at: [8, 6], reach: [8, 8], move: [0, -1, 0.8] },
+      { at: [9, -31], reach: [7, 9], move: [0.8, 3.4, 0.6] },
+      { at: [15, -45], reach: [11, 7], move: [0.5, 2, 1] },
+      { at: [30, -14], reach: [12, 8], move: [0, 2, 1.2] },
+      { at: [8, 12], reach: [9, 9], move: [-1, -3.4, 1.2] },
     ],
   },
   mouthSmileLeft: {
     lids: { lower: 8.6 },
-    lips: lips([6.3, 5.4, -5], [0, 0.3, -1], [0, -0.5, -1], 2.1),
-    pushes: [RAISED_CHEEK, SMILE_FOLD],
+    lips: lips([6.4, 6.2, -5], [0, 0, -1], [0, 0, -1], 1.8),
+    pushes: [RAISED_CHEEK, ...SMILE_FOLD],
   },
   mouthFrownLeft: {
-    lips: lips([0.4, -4.6, -1], [0, 0.2, 0], [0, 0.9, 0.4], 2),
-    pushes: [{ at: [10, -84], reach: [13, 8], move: [0, 1.6, 0.9] }],
+    lips: lips([0.2, -7.4, -1.2], [0, 0.8, 0], [0, 1.4, 0.6], 1.9),
+    pushes: [{ at: [10, -84], reach: [13, 8], move: [0, 2.2, 1.4] }],
   },
-  mouthPressLeft: { lips: lips([1, 0.3, -1], [0, -0.8, -1.3], [0, 0.9, -1.5]) },
+  mouthPressLeft: { roll: [0.75, 0.8], lips: lips([2, -0.8, -1.6], [0, 0, -0.6], [0, 0, -0.6]) },
   mouthStretchLeft: { lips: lips([5.4, -1.2, -3.4], [0, 0, -0.8], [0, -0.5, -0.8]) },
-  jawOpen: { jaw: 15, lips: lips([-2, -1.5, 0.2], [0, 0.8, 0.2], [0, -0.4, -0.4], 2) },
+  jawOpen: { jaw: 19, lips: lips([-3, -2.6, 0.4], [0, 0.8, 0.2], [0, -0.4, -0.4], 2) },
   mouthClose: { lips: lips([0, 0, 0], [0, -0.5, -0.5], [0, 0.6, -0.5]) },
   mouthFunnel: { jaw: 3, lips: lips([-7.4, -1, 4], [0, 2, 6], [0, -2.4, 6]) },
   mouthPucker: { lips: lips([-9, -0.5, 4.4], [0, 0.1, 6.6], [0, -0.1, 6.4]) },
-  mouthRollLower: { lips: lips([0, 0, 0], [0, -0.2, 0], [0, 1.9, -1.3]) },
+  mouthRollLower: { roll: [0, 0.9], lips: lips([0, 0, 0], [0, 1.9, 0.2], [0, 0.6, -1]) },
   tongueOut: { jaw: 10, tongue: [0, 10, 25], lips: lips([-1, -0.8, 0], [0, 0.8, 0.4], [0, -0.6, 0.8]) },
 
-  viseme_PP: { lips: lips([-0.4, 0.2, -0.4], [0, -0.7, -0.9], [0, 0.9, -0.9]) },
+  viseme_PP: { roll: [0.4, 0.4], lips: lips([-0.4, 0.2, -0.4], [0, 0, 0], [0, 0, 0]) },
   viseme_FF: { jaw: 1.2, lips: lips([0.6, 0, -0.6], [0, 1.7, 0.8], [0, 1.9, -1.2]) },
   viseme_TH: { jaw: 5, tongue: [0, 4.5, 12], lips: lips([0.8, -0.6, -0.6], [0, 0.9, 0.2], [0, -0.2, 0.2]) },
   viseme_DD: { jaw: 5, tongue: [0, 5, 5], lips: lips([1, -0.6, -0.8], [0, 0.9, 0], [0, -0.4, 0]) },

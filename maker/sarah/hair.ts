@@ -32,7 +32,7 @@ const RIGHT: Vec3[][] = [
   ],
   [
     [19, 121, 27],
-    [-14, 130, 27],
+    [-14, 127, 27],
     [-47, 116, 23],
     [-75, 84, 14],
     [-91, 40, 4],
@@ -45,7 +45,7 @@ const RIGHT: Vec3[][] = [
   ],
   [
     [14, 123, -14],
-    [-14, 130, -22],
+    [-13, 126, -22],
     [-44, 116, -37],
     [-68, 84, -52],
     [-83, 40, -63],
@@ -193,7 +193,7 @@ const FRONT: Vec3[][] = [
 ]
 
 export const HAIR_STYLE: HairStyle = {
-  colours: [linear('#58382b'), linear('#865841'), linear('#b58a68')],
+  colours: [linear('#4f3024'), linear('#7a4d37'), linear('#ad7d58')],
   wave: 10,
   waves: 3.2,
   sheets: [

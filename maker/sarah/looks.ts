@@ -36,7 +36,7 @@ function irisLook(picture: TextureFile): Look {
 const CORNEA: Look = {
   name: 'Hed_Cornea_M',
   colour: [0.02, 0.02, 0.025],
-  roughness: 0.06,
+  roughness: 0.16,
   extras: { avatarSurface: 'cornea', avatarPortrait: 'cornea' },
   finish: (material, document) => {
     const ior = document.createExtension(KHRMaterialsIOR).createIOR().setIOR(1.376)
@@ -46,12 +46,19 @@ const CORNEA: Look = {
   },
 }
 
-const GLINT: Look = { name: 'Hed_Glint_M', finish: (material, document) => unlit(material, document) }
-const SHADE: Look = { name: 'Hed_Shade_M', finish: (material, document) => unlit(material, document) }
+/** Opaque, so that nothing clear in front of the eye is ever drawn over it. */
+const GLINT: Look = { name: 'Hed_Glint_M', finish: unlit }
+const SHADE: Look = {
+  name: 'Hed_Shade_M',
+  finish: (material, document) => {
+    clear(material, 1)
+    unlit(material, document)
+  },
+}
 
 const LASH: Look = {
   name: 'Hed_Lash_M',
-  colour: linear('#1a0f0c'),
+  colour: linear('#24130d'),
   roughness: 0.55,
   bothSides: true,
   extras: { avatarPortrait: 'lash' },
@@ -86,13 +93,11 @@ export const FACE_LOOKS: HeadLooks = {
   teeth: TEETH,
 }
 
-/** Hair whose strands end one after another at the tips: the picture cuts them out. */
 export function hairLook(picture: TextureFile): Look {
   return {
     name: 'Hed_Hair_M',
     picture,
     roughness: 0.52,
-    cutoff: 0.5,
     bothSides: true,
     extras: { avatarPortrait: 'hair' },
     finish: specular(0.42, [1, 0.74, 0.56]),
@@ -117,6 +122,5 @@ function clear(material: Material, opacity: number): void {
 }
 
 function unlit(material: Material, document: Document): void {
-  clear(material, 1)
   material.setExtension('KHR_materials_unlit', document.createExtension(KHRMaterialsUnlit).createUnlit())
 }
