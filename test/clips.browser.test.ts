@@ -2,10 +2,13 @@ import { expect, it } from 'vitest'
 import { simulatedClock } from './simulation'
 import { Lab } from './stage'
 
-it('plays every clip of the puppy, and hands her from one to another without a jolt', async () => {
+it.each([
+  ['puppy', 38],
+  ['sarah', 13],
+])('plays every clip of %s, and hands her from one to another without a jolt', async (character, clips) => {
   const lab = await Lab.open()
   try {
-    const { page, until } = await lab.stage({ before: await simulatedClock() })
+    const { page, until } = await lab.stage({ character, before: await simulatedClock() })
     await until('ready')
     const jolts = await page.evaluate(async () => {
       const { motion, options } = window.character
@@ -46,7 +49,7 @@ it('plays every clip of the puppy, and hands her from one to another without a j
       }
       return { clips: ids.length, found }
     })
-    expect(jolts).toEqual({ clips: 38, found: [] })
+    expect(jolts).toEqual({ clips, found: [] })
   } finally {
     await lab.close()
   }
