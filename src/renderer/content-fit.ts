@@ -48,7 +48,8 @@ function contentPoints(avatar: Avatar3D, stable: boolean): readonly ImagePoint[]
   const options = avatar.options!
   const clip = avatar.motion?.active
   const bounds = clip && !clip.gesture ? clip.bounds : null
-  if (!bounds) return options.visiblePoints(stable)
+  // Her outline: the corners of a box about a sitting figure lie far outside of her.
+  if (!bounds) return options.visiblePoints(stable, true)
   const corners = Array.from({ length: 8 }, (_, index) => avatar.project(boxCorner(bounds, index, corner)))
   return options.heldProp() ? [...corners, ...options.propPoints()] : corners
 }

@@ -19,6 +19,8 @@ interface Anchor {
   readonly box: Rect
   readonly width: number
   readonly height: number
+  /** She stands in a part of the stage: with some air about her, which all of the stage doesn't ask for. */
+  readonly inArea: boolean
 }
 
 interface Standing {
@@ -70,7 +72,7 @@ export class StandingPlace {
 
   /** Measures the box she stands, sits or lies in, unless that is known. Not while she moves. */
   measure(avatar: Avatar3D, now: number): void {
-    if (!this.area && !this.glide) return
+    if (!this.inArea) return
     const { width, height, orbit, options, poseDirector } = avatar
     const key = [width, height, orbit, options?.selection, poseDirector?.held]
     const { standing } = this
@@ -86,34 +88,38 @@ export class StandingPlace {
   /** The view that shows her whole in her place. `fit` is the one that shows her whole on all of the stage. */
   place(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
     const { width, height } = avatar
-    const box = (this.area || this.glide ? this.standing?.box : null) ?? restBox(avatar)
-    const before = this.anchor
-    this.anchor = { fit, box, width, height }
+    const { inArea, anchor: before } = this
+    const box = (inArea && this.standing?.box) || restBox(avatar)
+    this.anchor = { fit, box, width, height, inArea }
     const target = this.placed(this.anchor, now)
-    const jumps = before && (before.fit !== fit || before.box !== box)
-    if (jumps && !reduce && before.width === width && before.height === height) {
+    if (before && !reduce && before.width === width && before.height === height) {
       const last = this.placed(before, now)
       for (const lag of this.lag) lag.offset += last[lag.side] - target[lag.side]
     }
     return this.lagged(target, now)
   }
 
-  /** Where she showed whole last, in her place of now: a moving figure keeps the size she stood in. */
-  kept(avatar: Avatar3D, now: number): Rect {
+  /** The same for a moving figure: she keeps the size she stood in. */
+  keep(avatar: Avatar3D, now: number, reduce: boolean): Rect {
     const { width, height } = avatar
     const { anchor } = this
-    if (anchor?.width === width && anchor.height === height) return this.lagged(this.placed(anchor, now), now)
-    return this.placed({ fit: { x: 0, y: 0, w: width, h: height }, box: restBox(avatar), width, height }, now)
+    const known = anchor?.width === width && anchor.height === height
+    return this.place(avatar, known ? anchor.fit : { x: 0, y: 0, w: width, h: height }, now, reduce)
   }
 
   /** The picture comes to her place from this view, where it had followed her. */
-  comeFrom(avatar: Avatar3D, shown: Rect, now: number): void {
-    const kept = this.kept(avatar, now)
+  comeFrom(avatar: Avatar3D, shown: Rect, now: number, reduce: boolean): void {
+    const kept = this.keep(avatar, now, reduce)
+    if (reduce) return
     for (const lag of this.lag) lag.offset += shown[lag.side] - kept[lag.side]
   }
 
+  private get inArea(): boolean {
+    return this.area !== null || this.glide !== null
+  }
+
   private placed(anchor: Anchor, now: number): Rect {
-    return this.area || this.glide ? areaView(anchor.fit, this.areaNow(now), anchor.box, anchor) : anchor.fit
+    return anchor.inArea ? areaView(anchor.fit, this.areaNow(now), anchor.box, anchor) : anchor.fit
   }
 
   private lagged(target: Rect, now: number): Rect {

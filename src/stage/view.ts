@@ -185,12 +185,13 @@ export class StageView {
    */
   private follow(avatar: Avatar3D, now: number): Rect | null {
     const { width, height, motion, options } = avatar
+    const reduce = this.host.reduce()
     if (motion?.active == null && options?.transition == null) {
-      if (avatar.viewportFollow && this.followed) this.place.comeFrom(avatar, this.followed, now)
+      if (avatar.viewportFollow && this.followed) this.place.comeFrom(avatar, this.followed, now, reduce)
       avatar.viewportFollow = null
       return null
     }
-    const base = this.place.kept(avatar, now)
+    const base = this.place.keep(avatar, now, reduce)
     const scale = width / base.w
     const fit = { scale, x: -base.x * scale, y: -base.y * scale }
     const area = this.place.areaNow(now)
