@@ -11,8 +11,9 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 120_000,
           hookTimeout: 120_000,
-          // Each file draws in software on every core it gets.
+          // Each file draws in software on every core it gets; the quick tests go first.
           maxWorkers: 2,
+          sequence: { groupOrder: 1 },
         },
       },
     ],
