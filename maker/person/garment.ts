@@ -1,9 +1,9 @@
 import type { Field } from '../forms/field'
 import { noise } from '../forms/noise'
-import type { Vec3 } from '../forms/vec3'
+import { pointAt, type Vec3 } from '../forms/vec3'
 import { slideEven } from '../mesh/adaptive-net'
 import { type BandOptions, band, borderLine, borders, cutMesh, joinMeshes } from '../mesh/cut'
-import { fieldNormals, type Mesh, smoothNormals } from '../mesh/mesh'
+import { fieldNormals, type Mesh, smoothNormals, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
 import { type Grid, gridLines, meshField } from '../mesh/surface-nets'
 
@@ -25,6 +25,8 @@ export interface Garment {
   readonly edges: readonly Edge[]
   /** Triangles that the cloth keeps; flat stretches give up theirs first. */
   readonly triangles: number
+  /** How sharply it bends at a place when she moves, 0..1: there it keeps more of them. */
+  readonly bends?: Field
 }
 
 export interface Cloth {
@@ -50,7 +52,7 @@ export async function sew(garment: Garment): Promise<{ cloth: Cloth; edges: Clot
     if (!edge?.finish) return []
     return [band(field, borderLine(mesh, loop, field, outside, cell * (edge.step ?? 0.8)), edge.finish)]
   })
-  const details = { values: Float32Array.from(fieldNormals(field, mesh.positions), (n) => n * 0.5), size: 3 }
+  const details = { values: Float32Array.from(detailsOf(garment, mesh)), size: 4 }
   const cloth = (await simplify(mesh, { triangles: garment.triangles, details })).mesh
   const sewn = joinMeshes(bands)
   return {
@@ -58,6 +60,19 @@ export async function sew(garment: Garment): Promise<{ cloth: Cloth; edges: Clot
     edges: { mesh: sewn, normals: smoothNormals(sewn) },
   }
 }
+
+/** What must outlive the simplifying: four numbers a vertex. */
+function detailsOf({ field, bends }: Garment, mesh: Mesh): number[] {
+  const normals = fieldNormals(field, mesh.positions)
+  return Array.from({ length: vertexCount(mesh) }, (_, v) => {
+    const point = pointAt(mesh.positions, v)
+    // A wave that only closely set vertices can follow.
+    const wave = bends ? bends(...point) * Math.sin(point[1] / BEND_WAVE) : 0
+    return [...pointAt(normals, v).map((n) => n * 0.5), wave]
+  }).flat()
+}
+
+const BEND_WAVE = 0.007 // metres
 
 /** Folds as cloth throws them, sharper on top than between; -1.3..1.3 over one turn of 2π. */
 export function fold(turn: number): number {

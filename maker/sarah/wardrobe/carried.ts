@@ -37,17 +37,16 @@ export const asSkirt =
     const bones = ['l', 'r'].map((side) =>
       ['c_thigh_twist_2', 'c_leg_stretch'].map((name) => boneIndex(`${name}.${side}`)),
     )
-    const legs = SKELETON.flatMap(({ name }, bone) => (/thigh|leg|foot|toes/.test(name) ? [bone] : []))
+    const isLeg = SKELETON.map(({ name }) => /thigh|leg|foot|toes/.test(name))
     for (let v = 0; v < vertexCount(cloth); v++) {
       const [x, y, z] = pointAt(cloth.positions, v)
       const sheet = smoothstep(top, top - 0.16, y)
       if (!sheet) continue
+      // Lower down the seat is the nearest skin behind, but no longer carries anything.
+      const free = smoothstep(top - 0.06, top - 0.24, y)
       const row = weights.subarray(v * size, (v + 1) * size)
-      let carried = 0
-      for (const bone of legs) {
-        carried += row[bone]! * sheet
-        row[bone]! *= 1 - sheet
-      }
+      for (let b = 0; b < size; b++) row[b]! *= 1 - (isLeg[b] ? sheet : free)
+      const carried = 1 - row.reduce((sum, share) => sum + share, 0)
       const toLeft = smoothstep(-0.12, 0.12, x)
       const toShin = 0.34 * smoothstep(0.04, -0.1, z) * smoothstep(0.8, 0.58, y)
       bones.forEach(([thigh, shin], side) => {

@@ -7,7 +7,17 @@ import { smoothNormals } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
 import { type Cloth, type Edge, fold, type Garment, uneven } from '../../person/garment'
 import { button, chain, laid } from '../../person/trims'
-import { bell, byHeight, downArm, downForearm, drape, lowerSleeve, roundArm, sleeve } from './measures'
+import {
+  bell,
+  byHeight,
+  downArm,
+  downForearm,
+  drape,
+  lowerSleeve,
+  roundArm,
+  sleeve,
+  UPPER_ARM_LENGTH,
+} from './measures'
 
 const DRAPE = drape(
   [
@@ -35,10 +45,10 @@ const DRAPE = drape(
     [1.385, 0.078],
   ],
   [
-    [0.54, -0.212],
-    [0.7, -0.202],
-    [0.85, -0.188],
-    [0.95, -0.174],
+    [0.54, -0.23],
+    [0.7, -0.221],
+    [0.85, -0.204],
+    [0.95, -0.181],
     [1.03, -0.148],
     [1.11, -0.118],
     [1.2, -0.12],
@@ -100,6 +110,7 @@ export function coat(body: BodyField): Garment {
       { away: front, finish: hem(0.01, 0.0014), step: 2 },
     ],
     triangles: 2700,
+    bends: (x, y, z) => (Math.abs(x) > 0.25 ? 0.4 * bell(downArm(x, y, z) - UPPER_ARM_LENGTH, 0.035) : 0),
   }
 }
 
