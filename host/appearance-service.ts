@@ -6,6 +6,7 @@ import { Refusal } from './archive'
 const ADDRESS = '/api/avatar/appearance'
 const SLUG = /^[a-z0-9_-]{1,40}$/
 const LARGEST_UPLOAD = 257 * 1024 * 1024 // bytes; an archive of the largest size, with the form around it
+const LAST_WORD = 300 // ms
 const TOLD_EVERY = 256 * 1024 // bytes
 const FAILED = 'The pack could not be installed.'
 
@@ -45,6 +46,12 @@ export class AppearanceService {
   }
 
   private async import(slug: string, request: IncomingMessage, response: ServerResponse): Promise<true> {
+    if (Number(request.headers['content-length']) > LARGEST_UPLOAD) {
+      // A browser that is still sending reads its answer only once it can send no more.
+      response.on('finish', () => setTimeout(() => request.destroy(), LAST_WORD))
+      response.setHeader('connection', 'close')
+      return send(response, 413, { detail: 'The archive is too large.' })
+    }
     try {
       const form = await new Response(Readable.toWeb(Readable.from(upload(request))) as ReadableStream, {
         headers: { 'content-type': request.headers['content-type'] ?? '' },
@@ -97,10 +104,9 @@ async function* upload(request: IncomingMessage): AsyncGenerator<Buffer> {
   let bytes = 0
   for await (const chunk of request as AsyncIterable<Buffer>) {
     bytes += chunk.length
-    // Reads on to the end: a browser hears no answer before it has sent everything.
-    if (bytes <= LARGEST_UPLOAD) yield chunk
+    if (bytes > LARGEST_UPLOAD) throw new Refusal('The archive is too large.')
+    yield chunk
   }
-  if (bytes > LARGEST_UPLOAD) throw new Refusal('The archive is too large.')
 }
 
 async function* counted(

@@ -116,6 +116,11 @@ function showFilm(film: Blob, name: string): void {
   const player = document.createElement('video')
   player.controls = true
   player.playsInline = true
+  const missing = () => place.replaceChildren('The film was too short. Record a little longer.')
+  player.onerror = missing
+  player.onloadedmetadata = () => {
+    if (!player.videoWidth) missing()
+  }
   player.src = URL.createObjectURL(film)
   const save = document.createElement('a')
   save.href = player.src

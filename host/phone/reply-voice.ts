@@ -27,7 +27,14 @@ export class ReplyVoice {
   /** What she says from now on, for a film of her. */
   record(): MediaStream {
     this.context ??= new AudioContext({ sampleRate: RATE })
-    this.film ??= this.context.createMediaStreamDestination()
+    void this.context.resume()
+    if (!this.film) {
+      this.film = this.context.createMediaStreamDestination()
+      // A film waits for its sound: between her words there is silence, not nothing.
+      const silence = new ConstantSourceNode(this.context, { offset: 0 })
+      silence.connect(this.film)
+      silence.start()
+    }
     return this.film.stream
   }
 
