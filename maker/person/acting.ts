@@ -268,7 +268,10 @@ export class Actor implements Figure {
         const out = turned(0, sign * value(name, 'out'), 0)
         const ahead = new Vector3(0, 0, 1).applyQuaternion(facing.clone().slerp(turn, 0.5 + carry / 2))
         const bends = ahead.applyQuaternion(out).add(new Vector3(0, 0.6, 0))
-        const reach: Reach = { at: at.toArray(), bend: bends.toArray() }
+        const hip = skeleton.solve(trunk).get(`thigh.${side}`)!.pivot
+        const free = Math.max(carry, ramp(height, 0.3, 2.5))
+        const to = hip.clone().lerp(at, 1 - free * (1 - eased(hip.distanceTo(at), lengths.get(side)!)))
+        const reach: Reach = { at: to.toArray(), bend: bends.toArray() }
         const turns = reached(skeleton, trunk.rotations, trunk.root, `foot.${side}`, reach, NO_FACING)
         const solved = skeleton.solve({ root: trunk.root, rotations: { ...trunk.rotations, ...turns } })
         const foot = solved.get(`foot.${side}`)!
@@ -420,6 +423,14 @@ export class Actor implements Figure {
     q.normalize()
     return segment === 'upperArm' ? q.premultiply(this.#arms[side].middle) : q
   }
+}
+
+/** How much of a distance a leg that is free reaches, so that its knee eases into full length. */
+function eased(distance: number, length: number): number {
+  const straight = 0.97 * length
+  const over = Math.max(0, distance - straight)
+  const room = 0.029 * length
+  return Math.min(distance, straight + room * (1 - Math.exp(-over / room))) / distance
 }
 
 const NO_FACING: Facing = [

@@ -1,4 +1,5 @@
 import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
+import { hash } from '../forms/noise'
 import { add, cross, mix3, normalize, scale, type Vec3 } from '../forms/vec3'
 import type { Picture } from '../gltf/png'
 import type { FaceRings, LidPose } from './face-rings'
@@ -60,27 +61,37 @@ function corneaHeight(eye: EyeShape, reach: number): number {
   return Math.sqrt(eye.radius ** 2 - reach ** 2) + CORNEA.lift + 0.8 * bulge
 }
 
-/** Two painted lights on an eye: what makes it look back. */
-export function glints(eye: EyeShape, side: 1 | -1): HeadPart {
-  const sheets = new Sheets()
-  for (const { at, size, colour } of GLINTS) {
-    for (const share of [0, 1])
-      for (let k = 0; k < GLINT_COLUMNS; k++) {
-        const turn = (k / GLINT_COLUMNS) * 2 * Math.PI
-        const x = at[0] + Math.cos(turn) * size[0] * share
-        const y = at[1] + Math.sin(turn) * size[1] * share
-        const z = corneaHeight(eye, Math.hypot(x, y)) + GLINT_LIFT
-        sheets.points.push(side * eye.centre[0] + x, eye.centre[1] + y, eye.centre[2] + z)
-        sheets.colours.push(...colour)
-      }
-    sheets.sheet(2, GLINT_COLUMNS, { closed: true, flip: true })
+/**
+ * Two painted lights on an eye: what makes it look back. A closing eye draws them in, or they would come through
+ * the lid, which takes the straight way down over the ball.
+ */
+export function glints(eye: EyeShape, side: 1 | -1, shapes: FaceShapes): HeadPart {
+  const build = ({ closed = 0 }: LidPose) => {
+    const sheets = new Sheets()
+    for (const { at, size, colour } of GLINTS) {
+      for (const share of [0, 1])
+        for (let k = 0; k < GLINT_COLUMNS; k++) {
+          const turn = (k / GLINT_COLUMNS) * 2 * Math.PI
+          const x = at[0] + Math.cos(turn) * size[0] * share
+          const y = at[1] + Math.sin(turn) * size[1] * share
+          const z = corneaHeight(eye, Math.hypot(x, y)) + GLINT_LIFT - GLINT_SINK * closed
+          sheets.points.push(side * eye.centre[0] + x, eye.centre[1] + y, eye.centre[2] + z)
+          sheets.colours.push(...colour)
+        }
+      sheets.sheet(2, GLINT_COLUMNS, { closed: true, flip: true })
+    }
+    return sheets
   }
-  return { mesh: sheets.mesh, colours: sheets.colours }
+  const { mesh, colours } = build({})
+  const moved = shapes.withLids((pose) => Float64Array.from(build(pose).points))
+  const own = [...moved].filter(([, offsets]) => offsets.some((v) => v))
+  return { mesh, colours, shapes: new Map(own) }
 }
 
 const GLINT_COLUMNS = 14
 /** Off the cornea, millimetres: above the lids' shadow, which would dim them, and below the lids. */
 const GLINT_LIFT = 0.22
+const GLINT_SINK = 2.4
 /** On the same side of both eyes, as one window would throw them. */
 const GLINTS = [
   { at: [-3.7, 3.9], size: [2.5, 2.8], colour: [1, 1, 1] },
@@ -127,7 +138,7 @@ export function lidShade(head: HeadField, rings: FaceRings, shapes: FaceShapes):
  * Upper lashes as one dark fringe whose edge runs out in points: single hairs look like a comb at the size she is
  * seen, and lower ones like stitches. Lengths from the inner to the outer corner, millimetres.
  */
-const LASHES = { points: 22, from: 0.04, lengths: [0.8, 2.9, 5.4], gap: 0.5, curl: 0.6, steps: 3 } as const
+const LASHES = { points: 22, from: 0.04, lengths: [0.8, 2.6, 4.5], gap: 0.5, curl: 0.6, steps: 3 } as const
 
 export function lashes(head: HeadField, rings: FaceRings, shapes: FaceShapes): HeadPart {
   const columns = 2 * LASHES.points + 1
@@ -160,7 +171,8 @@ function lash(
   const out = normalize([u, v, z])
   const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])
   const across = cross(up, out)
-  const size = curveThrough(LASHES.lengths, along) * (pointed ? 1 : LASHES.gap)
+  const chance = hash(Math.round(along * 1000), 1, 7)
+  const size = curveThrough(LASHES.lengths, along) * (pointed ? 0.8 + 0.4 * chance : LASHES.gap)
   const lean = mix(-0.3, 0.95, share)
   const root: Vec3 = [eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z]
   for (let k = 0; k <= LASHES.steps; k++) {

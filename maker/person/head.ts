@@ -70,7 +70,7 @@ export function buildHead(
         `Hed_Glint_${end}`,
         looks.glint,
         shape,
-        glints(shape.eye, side),
+        glints(shape.eye, side, shapes),
         rigid([
           [eye, 0.5],
           [skull, 0.5],

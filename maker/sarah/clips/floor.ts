@@ -185,13 +185,15 @@ const ASLEEP: Beat = {
   head: { pitch: 19, tilt: -21, turn: 5 },
 }
 
+const raised = (side: 1 | -1): HandTo => ({ at: [side * 0.24, 1.3, 0.26], bend: [side * 0.8, -0.6, -0.6] })
+
 /** A good stretch, elbows out and back hollow. */
 const stretched = (side: 1 | -1): HandTo => ({
-  at: [side * 0.2, 1.87, 0.0],
-  bend: [side * 1, 0.1, 0.1],
+  at: [side * 0.2, 1.63, -0.02],
+  bend: [side * 1, 0.75, -0.1],
   facing: [
-    [-side * 0.55, 0.8, -0.1],
-    [side * 0.3, 0.35, 0.9],
+    [-side * 0.55, 0.1, -0.8],
+    [-side * 0.6, -0.4, 0.4],
   ],
 })
 
@@ -207,10 +209,12 @@ export const NAP: ClipOf<Act> = {
     fps: 20,
     beats: [
       [0.3, { spine: { pitch: 5 }, head: { pitch: 8 }, body: { y: -1.5 } }],
+      [0.6, { handL: raised(1), handR: raised(-1) }],
       [1.15, { handL: stretched(1), handR: stretched(-1), body: { y: 0 } }],
       [1.3, { spine: { pitch: -9, tilt: 3 }, chest: { pitch: -5 }, head: { pitch: -15, tilt: 6 } }],
       [1.8, { spine: { pitch: -10, tilt: -3 }, chest: { pitch: -5 }, head: { pitch: -15, tilt: 2 } }],
       [1.9, { handL: stretched(1), handR: stretched(-1) }],
+      [2.35, { handL: raised(1), handR: raised(-1) }],
       [2.5, { spine: { pitch: 0, tilt: 0 }, chest: { pitch: 0 }, head: { pitch: 4, tilt: 0 } }],
       [2.8, { handL: null, handR: null }],
       ...down(2.4),

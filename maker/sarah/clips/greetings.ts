@@ -53,7 +53,7 @@ export const WAVE: ClipOf<Act> = {
       alive({ seconds: 3.2, breaths: 1 }),
       (time) => {
         const { from, to, each } = SWINGS
-        const fade = ramp(time, from - 0.1, from + 0.15) * (1 - ramp(time, to - 0.3, to + 0.1))
+        const fade = ramp(time, from - 0.15, from + 0.3) * (1 - ramp(time, to - 0.3, to + 0.1))
         const swing = (late: number) => fade * Math.sin((2 * Math.PI * (time - from - late)) / each)
         return {
           armR: { twist: 19 * swing(0), tilt: 3 * swing(0) },

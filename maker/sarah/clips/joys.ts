@@ -33,8 +33,8 @@ const behind = (side: 1 | -1): HandTo => ({
 })
 
 const upHigh = (side: 1 | -1): HandTo => ({
-  at: [side * 0.36, 1.82, 0.06],
-  bend: [side * 1, -0.3, 0.2],
+  at: [side * 0.34, 1.55, 0.1],
+  bend: [side * 1, -0.8, 0],
   facing: [
     [side * 0.35, 1, 0.05],
     [-side * 0.25, 0.1, 1],
@@ -67,7 +67,7 @@ export const HAPPY_JUMP: ClipOf<Act> = {
         0.42,
         { ...bothTo(behind), body: { y: -19, z: -5, pitch: 24 }, spine: { pitch: 14 }, head: { pitch: 2 } },
       ],
-      ...leap(0.66, 25, 20),
+      ...leap(0.66, 14, 24),
       [0.7, { body: { pitch: 0, z: 0 }, spine: { pitch: -6 } }],
       [
         0.9,
@@ -81,7 +81,7 @@ export const HAPPY_JUMP: ClipOf<Act> = {
       ],
       [1.32, { body: { y: -12, pitch: 10, z: -3 }, spine: { pitch: 6 }, head: { pitch: -4, tilt: 0 } }],
       [1.36, { ...bothTo(atShoulder), ...FISTS }],
-      ...leap(1.56, 8, 7),
+      ...leap(1.56, 6, 9),
       [1.62, { body: { pitch: 0, z: 0 }, spine: { pitch: -2 } }],
       [1.72, { ...bothTo(atShoulder), head: { pitch: -5, tilt: -7 } }],
       [2.04, { body: { y: -6, pitch: 5, z: -1 }, spine: { pitch: 4 } }],
@@ -102,7 +102,7 @@ const DRAWN: HandTo = {
   ],
 }
 const PUNCH: HandTo = {
-  at: [-0.2, 1.9, 0.1],
+  at: [-0.27, 1.69, 0.16],
   bend: [-1, 0, 0.3],
   facing: [
     [0, 1, 0.05],
@@ -213,15 +213,15 @@ export const FIST_PUMP: ClipOf<Act> = {
 }
 
 const overhead = (side: 1 | -1): HandTo => ({
-  at: [side * 0.135, 1.86, 0.05],
+  at: [side * 0.15, 1.815, 0.03],
   bend: [side * 1, 0.1, 0.15],
   facing: [
-    [-side * 0.8, -0.62, 0],
-    [side * 0.62, -0.8, 0],
+    [-side * 0.86, -0.5, 0],
+    [side * 0.5, -0.86, 0],
   ],
 })
 const atSides = (side: 1 | -1): HandTo => ({
-  at: [side * 0.55, 1.5, 0.12],
+  at: [side * 0.4, 1.4, 0.2],
   bend: [side * 0.2, -1, -0.5],
   facing: [
     [side * 0.85, 0.5, 0.1],

@@ -110,7 +110,7 @@ const STEP = (() => {
     z: over([
       [0, lands, pace, pace],
       [stance, left, pace, pace],
-      [0.9, lands + 5, 0],
+      [0.92, lands + 3, 0],
     ]),
     y: over([
       [0, 0],
