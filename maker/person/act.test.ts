@@ -1,0 +1,58 @@
+import { Vector3 } from 'three'
+import { describe, expect, it } from 'vitest'
+import { ACTOR } from '../sarah/actor'
+import { BODY } from '../sarah/shape'
+import { type Act, type HandTo, perform } from './act'
+import { bodyField } from './body-field'
+import { touchFaults } from './touch'
+
+const path = (act: Act, joint: string): Vector3[] =>
+  perform(ACTOR, act).frames.map(({ at }) => at[ACTOR.find(joint)]!)
+
+const farthest = (places: readonly Vector3[], from: Vector3) =>
+  Math.max(...places.map((place) => place.distanceTo(from)))
+
+describe('a person who acts', () => {
+  it('keeps her feet where they stand and her legs as long as they are, however her body moves', () => {
+    const act: Act = {
+      seconds: 1,
+      beats: [
+        [0.3, { body: { x: 8, y: -12, turn: 20, tilt: 6 } }],
+        [0.6, { body: { x: -8, y: 6, z: 5, pitch: 15 } }],
+      ],
+    }
+    for (const side of ['l', 'r']) {
+      const ankle = path(act, `foot.${side}`)
+      const knee = path(act, `c_leg_stretch.${side}`)
+      const shin = knee.map((at, i) => at.distanceTo(ankle[i]!))
+      expect(farthest(ankle, ankle[0]!)).toBeLessThan(0.002)
+      expect(Math.max(...shin) - Math.min(...shin)).toBeLessThan(1e-4)
+    }
+  })
+
+  it('holds on to a place on the stage while her body moves, and lets go of it', () => {
+    const place: HandTo = { on: 'stage', at: [0.25, 1.05, 0.25], bend: [0.6, -0.4, -1] }
+    const act: Act = {
+      seconds: 2,
+      beats: [
+        [0.5, { handL: place }],
+        [1, { body: { x: 6, turn: 15 } }],
+        [1.4, { handL: place }],
+        [1.9, { handL: null }],
+      ],
+    }
+    const hand = path(act, 'hand.l')
+    expect(farthest(hand.slice(15, 43), new Vector3(...place.at))).toBeLessThan(0.002)
+    expect(hand.at(-1)!.distanceTo(hand[0]!)).toBeLessThan(0.01)
+  })
+
+  it('is told when a hand goes through her', () => {
+    const reach = (z: number): Act => ({
+      seconds: 1,
+      beats: [[0.5, { handR: { at: [-0.06, 1.15, z], bend: [-1, -0.4, 0] } }]],
+    })
+    const found = (z: number) => touchFaults('reach', ACTOR, perform(ACTOR, reach(z)), bodyField(BODY))
+    expect(found(0.26)).toEqual([])
+    expect(found(0.05)).toEqual([expect.stringMatching(/^reach: .*\.r in her trunk, .* cm deep/)])
+  })
+})
