@@ -253,14 +253,14 @@ export function chosen(
   if (['body', ...GRIPS].includes(key)) next.playTransitions = 'false'
   if (key === 'body') drop(...GRIPS)
   if (key === 'prop') {
-    const poseOf = (wanted: string | undefined) => {
+    const heldIn = (wanted: string | undefined) => {
       const prop = props.find((entry) => entry.id === wanted)
       return prop && isHeld(prop, poses) ? prop.pose : undefined
     }
     // Hands that let go of a prop don't stay closed about nothing.
-    if (id || (look.body && look.body === poseOf(look.prop))) {
-      next.body = poseOf(id)
+    if (id || (look.body && look.body === heldIn(look.prop))) {
       drop(...GRIPS)
+      next.body = heldIn(id)
     }
   }
   return next

@@ -32,7 +32,7 @@ export function selector(
   const options = [{ id: '', label: empty }, ...choices]
   const field = element(
     'select',
-    {},
+    { ariaLabel: label },
     ...options.map((choice) => element('option', { value: choice.id }, choice.label)),
   )
   field.onchange = () => chosen(field.value)
