@@ -1,5 +1,5 @@
 import type { Flesh } from '../motion/flesh'
-import { Actor } from '../person/acting'
+import { Actor } from '../person/acting/actor'
 import type { Vec3 } from '../rig/skeleton'
 import { FACING, fingers, type HandShape, SHAPES } from './hands'
 import { poses } from './poses'

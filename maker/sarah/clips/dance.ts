@@ -2,7 +2,7 @@ import type { Vec3 } from '../../forms/vec3'
 import { mod } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
 import type { Layer } from '../../motion/pose'
-import type { Act, Beat, HandTo } from '../../person/act'
+import type { Act, Beat, HandTo } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import { alive } from './life'
 

@@ -1,5 +1,5 @@
 import type { ClipOf } from '../../motion/library'
-import type { Act, Beat, HandTo } from '../../person/act'
+import type { Act, Beat, HandTo } from '../../person/acting/act'
 import { alive } from './life'
 
 /** A hand that leans on the knee that is up, on the way down and on the way up. */

@@ -1,6 +1,6 @@
 import { ramp } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
-import type { Act, HandTo } from '../../person/act'
+import type { Act, HandTo } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import { alive } from './life'
 

@@ -1,5 +1,5 @@
 import type { ClipOf } from '../../motion/library'
-import type { Act } from '../../person/act'
+import type { Act } from '../../person/acting/act'
 import { HIP_HOP } from './dance'
 import * as floor from './floor'
 import * as greetings from './greetings'

@@ -1,5 +1,5 @@
 import type { ClipOf } from '../../motion/library'
-import type { Act, Beat, HandTo } from '../../person/act'
+import type { Act, Beat, HandTo } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import { alive } from './life'
 

@@ -1,7 +1,7 @@
 import { curve, mod } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
 import type { Layer } from '../../motion/pose'
-import type { Act } from '../../person/act'
+import type { Act } from '../../person/acting/act'
 import { alive } from './life'
 
 export const LOOK_AROUND: ClipOf<Act> = {

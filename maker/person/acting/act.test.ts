@@ -1,9 +1,9 @@
 import { Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
-import { ACTOR } from '../sarah/actor'
-import { BODY } from '../sarah/shape'
+import { ACTOR } from '../../sarah/actor'
+import { BODY } from '../../sarah/shape'
+import { bodyField } from '../body-field'
 import { type Act, type HandTo, perform } from './act'
-import { bodyField } from './body-field'
 import { touchFaults } from './touch'
 
 const path = (act: Act, joint: string): Vector3[] =>

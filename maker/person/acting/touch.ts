@@ -1,9 +1,10 @@
 import { Vector3 } from 'three'
-import type { Baked } from '../motion/bake'
-import { ramp } from '../motion/curve'
-import type { Posture } from '../motion/puppet'
-import type { Actor, Side } from './acting'
-import type { BodyField } from './body-field'
+import type { Baked } from '../../motion/bake'
+import { ramp } from '../../motion/curve'
+import type { Posture } from '../../motion/puppet'
+import type { BodyField } from '../body-field'
+import type { Actor } from './actor'
+import { SIDES } from './readings'
 
 /** Points of an arm that must stay outside her, and how thick it is there, metres. */
 const ARM: readonly (readonly [joint: string, radius: number])[] = [
@@ -24,7 +25,7 @@ const GIVE = 0.008
 /** Where hands and forearms go through her trunk, thighs or head: the worst moment of each clip and side. */
 export function touchFaults(id: string, actor: Actor, { frames, fps }: Baked, body: BodyField): string[] {
   const found: string[] = []
-  for (const side of ['l', 'r'] as const) {
+  for (const side of SIDES) {
     let worst = { depth: GIVE, what: '', frame: 0 }
     frames.forEach((posture, frame) => {
       for (const [joint, radius] of ARM) {
@@ -50,7 +51,7 @@ function nearest(actor: Actor, posture: Posture, point: Vector3, body: BodyField
     return away.add(actor.rest[i]!)
   }
   let best: [string, number] = ['trunk', trunkDistance(actor, at, body)]
-  for (const side of ['l', 'r'] satisfies Side[]) {
+  for (const side of SIDES) {
     const { x, y, z } = at(`c_thigh_stretch.${side}`)
     const ownSide = side === 'l' ? x > 0 : x < 0
     if (!ownSide || y < 0.5 || y > 0.95) continue

@@ -1,16 +1,19 @@
-import type { Vec3 } from '../forms/vec3'
-import type { Baked } from '../motion/bake'
-import { type Curve, ramp } from '../motion/curve'
-import { type KeyPose, type Layer, type PoseValue, poseCurves, valuesAt } from '../motion/pose'
-import type { Actor, Fingers, Grip, Side } from './acting'
-import type { Reach } from './reach'
+import type { Vec3 } from '../../forms/vec3'
+import type { Baked } from '../../motion/bake'
+import { type Curve, ramp } from '../../motion/curve'
+import { type KeyPose, type Layer, type PoseValue, poseCurves, valuesAt } from '../../motion/pose'
+import type { Reach } from '../reach'
+import type { Actor } from './actor'
+import type { Grip } from './arm'
+import { type Fingers, fingerChannels } from './fingers'
+import { SIDES } from './readings'
 
 /** Where a hand goes: a place that goes along with her chest, or one on the stage that it holds on to. */
 export type HandTo = Reach & { readonly on?: 'chest' | 'stage' }
 
 type Channels = Readonly<Record<string, PoseValue>>
 
-/** What a person does at one moment; see `acting.ts` for parts and channels. What isn't said passes by. */
+/** What a person does at one moment; see `actor.ts` for parts and channels. What isn't said passes by. */
 export interface Beat {
   readonly body?: Channels
   readonly spine?: Channels
@@ -78,10 +81,10 @@ export function perform(actor: Actor, act: Act): Baked {
     return made
   }
   const holds = { l: holdsOf(beats, 'handL'), r: holdsOf(beats, 'handR') }
-  const grip = (side: Side, time: number) => gripAt(holds[side], time)
   const frames = Array.from({ length: count + 1 }, (_, frame) => {
     cache.clear()
-    return actor.pose({ time: frame / fps, values, grip })
+    const time = frame / fps
+    return actor.pose({ time, values, grip: (side) => gripAt(holds[side], time) })
   })
   return { fps, frames }
 }
@@ -92,33 +95,15 @@ function bodyPart({ handL, handR, fingersL, fingersR, ...rest }: Beat): KeyPose 
 
 function handPart(actor: Actor, beat: Beat, now: ReturnType<typeof valuesAt>): KeyPose {
   const pose: Record<string, Record<string, number>> = {}
-  for (const side of ['l', 'r'] as const) {
+  for (const side of SIDES) {
     const letter = side.toUpperCase() as 'L' | 'R'
     const hand = beat[`hand${letter}`]
-    if (hand) Object.assign(pose, actor.armTo(side, hand, hand.on === 'stage' ? now : undefined))
-    else if (hand === null) {
-      pose[`clavicle.${side}`] = { up: 0 }
-      for (const segment of ['upperArm', 'forearm', 'hand'])
-        pose[`${segment}.${side}`] = { qx: 0, qy: 0, qz: 0, qw: 0 }
-    }
+    if (hand) Object.assign(pose, actor.arms[side].to(hand, hand.on === 'stage' ? now : undefined))
+    else if (hand === null) Object.assign(pose, actor.arms[side].down())
     const shape = beat[`fingers${letter}`]
     if (shape !== undefined) pose[`fingers${letter}`] = fingerChannels(actor.body.relaxed, shape)
   }
   return pose
-}
-
-/** A hand's shape as changes from a hand at ease. */
-function fingerChannels(relaxed: Fingers, shape: Fingers | null): Record<string, number> {
-  const channels: Record<string, number> = {}
-  for (const [name, at] of Object.entries(relaxed)) {
-    const to = shape ? shape[name] : at
-    if (typeof at === 'number') channels[name] = (typeof to === 'number' ? to : 0) - at
-    else
-      at.forEach((from, i) => {
-        channels[`${name}${i}`] = (typeof to === 'object' ? to[i]! : 0) - from
-      })
-  }
-  return channels
 }
 
 function holdsOf(beats: NonNullable<Act['beats']>, part: 'handL' | 'handR'): Hold[] {

@@ -1,0 +1,182 @@
+import { Quaternion, Vector3 } from 'three'
+import type { JointedPose, PoseSkeleton, Rotation } from '../../../src/options/pose-skeleton'
+import { ramp } from '../../motion/curve'
+import type { Values } from '../../motion/pose'
+import type { Stance } from '../posing'
+import { type Facing, reached } from '../reach'
+import { type Reader, reader, SIDES, type Side, shiftOf, turned } from './readings'
+import type { TrunkPose } from './trunk'
+
+/** A leg that stands is never quite straight, as a share of its length, and comes there softly (metres). */
+const STANDS = { reach: 0.9985, soft: 0.004 }
+/** The last of its length that a free leg eases into, as shares. */
+const SWINGS = { from: 0.97, room: 0.029 }
+/** How high the middle of a knee is that rests on the floor, metres. */
+const KNEE = 0.05
+/** Where the heel touches the floor, from the ankle. */
+const HEEL_BACK = 0.035
+
+/** Where a foot is meant to be. */
+interface Foot {
+  readonly side: Side
+  readonly part: string
+  readonly ankle: Vector3
+  /** How far rolling over ball or heel has moved the ankle. */
+  readonly rolled: Vector3
+  readonly facing: Quaternion
+  readonly turn: Quaternion
+  /** How far she takes it along, and how far it is off the floor: 0 to 1, and centimetres. */
+  readonly carry: number
+  readonly height: number
+}
+
+interface Leg {
+  readonly part: string
+  readonly turns: Readonly<Record<string, Rotation>>
+  /** Its place on the floor while it bears weight. */
+  readonly stands: Vector3 | null
+  /** The height of its knee. */
+  readonly knee: number
+}
+
+/** Both legs, from the places of the feet. */
+export class Legs {
+  readonly #skeleton: PoseSkeleton
+  readonly #natural: JointedPose
+  readonly #standing: ReturnType<PoseSkeleton['solve']>
+  readonly #lengths: Readonly<Record<Side, number>>
+
+  constructor(skeleton: PoseSkeleton, natural: JointedPose) {
+    this.#skeleton = skeleton
+    this.#natural = natural
+    this.#standing = skeleton.solve(natural)
+    this.#lengths = { l: this.#length('l'), r: this.#length('r') }
+  }
+
+  /**
+   * The legs, and the trunk they carry: her pelvis comes down as far as feet on the floor need it, and up as far as
+   * a knee on the floor does.
+   */
+  pose(values: Values, trunk: TrunkPose): { trunk: TrunkPose; legs: readonly Leg[] } {
+    const value = reader(values)
+    const pelvis = new Quaternion(...trunk.rotations.pelvis!)
+    pelvis.multiply(this.#standing.get('pelvis')!.q.clone().invert())
+    const feet = SIDES.map((side) => this.#foot(side, value, trunk, pelvis))
+    let lowered = raised(trunk, -this.#drop(feet, trunk))
+    const solve = () => feet.map((foot) => this.#leg(foot, value, lowered, pelvis))
+    let legs = solve()
+    for (let pass = 0; pass < 8; pass++) {
+      const sunk = KNEE - Math.min(...legs.map(({ knee }) => knee))
+      if (sunk < 1e-4) break
+      lowered = raised(lowered, sunk)
+      legs = solve()
+    }
+    return { trunk: lowered, legs }
+  }
+
+  /** Toes stay on the floor when the foot rolls over its ball. */
+  toes(values: Values): NonNullable<Stance['ends']> {
+    const value = reader(values)
+    return Object.fromEntries(
+      SIDES.map((side) => {
+        const part = `foot${side.toUpperCase()}`
+        const flat = (1 - value(part, 'carry')) * (1 - ramp(value(part, 'y'), 0, 3.5))
+        const bends = value(part, 'toes') - Math.max(0, value(part, 'pitch')) * flat
+        return [`toes_01.${side}`, [[[1, 0, 0] as const, bends] as const]]
+      }),
+    )
+  }
+
+  #foot(side: Side, value: Reader, trunk: TrunkPose, pelvis: Quaternion): Foot {
+    const part = `foot${side.toUpperCase()}`
+    const foot = this.#standing.get(`foot.${side}`)!
+    const carry = value(part, 'carry')
+    const facing = turned(0, value(part, 'turn'), 0)
+    const roll = turned(value(part, 'pitch'), 0, value(part, 'tilt'))
+    const ball = this.#skeleton.byName.get(`foot.${side}`)!.toes!.clone()
+    const heel = new Vector3(0, -foot.pivot.y, -HEEL_BACK)
+    const pivot = value(part, 'pitch') > 0 ? ball : heel
+    pivot.multiplyScalar((1 - carry) * (1 - value(part, 'free')))
+    const rolled = pivot.clone().sub(pivot.applyQuaternion(roll)).applyQuaternion(facing)
+
+    const offset = shiftOf(value, part)
+    const onStage = foot.pivot.clone().add(offset).add(rolled)
+    const hips = this.#standing.get('pelvis')!.pivot
+    const carried = foot.pivot.clone().sub(hips).add(offset).applyQuaternion(pelvis).add(hips)
+    carried.add(new Vector3(...trunk.root)).sub(new Vector3(...this.#natural.root))
+    return {
+      side,
+      part,
+      ankle: onStage.lerp(carried, carry),
+      rolled,
+      facing,
+      turn: facing.clone().slerp(pelvis, carry).multiply(roll).multiply(foot.q),
+      carry,
+      height: value(part, 'y'),
+    }
+  }
+
+  /** How far her pelvis comes down so that the feet on the floor reach it, metres. */
+  #drop(feet: readonly Foot[], trunk: TrunkPose): number {
+    const solved = this.#skeleton.solve(trunk)
+    const drops = feet.map(({ side, ankle, carry, height }) => {
+      const hip = solved.get(`thigh.${side}`)!.pivot
+      const reach = this.#lengths[side] * STANDS.reach
+      const ahead = Math.hypot(hip.x - ankle.x, hip.z - ankle.z)
+      const over = hip.y - ankle.y - Math.sqrt(Math.max(0, reach ** 2 - ahead ** 2))
+      const soft = over > 0.1 ? over : STANDS.soft * Math.log1p(Math.exp(over / STANDS.soft))
+      return soft * (1 - carry) * (1 - ramp(height, 2, 6))
+    })
+    return Math.max(...drops)
+  }
+
+  #leg(foot: Foot, value: Reader, trunk: TrunkPose, pelvis: Quaternion): Leg {
+    const { side, part, ankle, carry, height } = foot
+    const name = `foot.${side}`
+    // The knee goes between where the foot and where the pelvis face, and up when the leg lies ahead of her.
+    const bend = new Vector3(0, 0, 1)
+      .applyQuaternion(foot.facing.clone().slerp(pelvis, 0.5 + carry / 2))
+      .applyQuaternion(turned(0, (side === 'l' ? 1 : -1) * value(part, 'out'), 0))
+      .add(new Vector3(0, 0.6, 0))
+    const hip = this.#skeleton.solve(trunk).get(`thigh.${side}`)!.pivot
+    const free = Math.max(carry, ramp(height, 0.3, 2.5))
+    const share = eased(hip.distanceTo(ankle), this.#lengths[side])
+    const at = hip.clone().lerp(ankle, 1 - free * (1 - share))
+
+    const reach = { at: at.toArray(), bend: bend.toArray() }
+    const turns = reached(this.#skeleton, trunk.rotations, trunk.root, name, reach, NO_FACING)
+    const solved = this.#skeleton.solve({ root: trunk.root, rotations: { ...trunk.rotations, ...turns } })
+    const { parentQ, pivot } = solved.get(name)!
+    turns[name] = parentQ.clone().invert().multiply(foot.turn).toArray()
+    const stands = carry < 0.01 && Math.abs(height) < 0.15
+    return {
+      part,
+      turns,
+      stands: stands ? pivot.clone().sub(foot.rolled) : null,
+      knee: solved.get(`shin.${side}`)!.pivot.y,
+    }
+  }
+
+  #length(side: Side): number {
+    const at = (name: string) => this.#skeleton.byName.get(`${name}.${side}`)!.pivot
+    return at('thigh').distanceTo(at('shin')) + at('shin').distanceTo(at('foot'))
+  }
+}
+
+const NO_FACING: Facing = [
+  [0, 0, 1],
+  [0, -1, 0],
+]
+
+const raised = ({ root: [x, y, z], rotations }: TrunkPose, by: number): TrunkPose => ({
+  root: [x, y + by, z],
+  rotations,
+})
+
+/** The share of a distance that a free leg reaches, so that its knee eases into full length. */
+function eased(distance: number, length: number): number {
+  const straight = SWINGS.from * length
+  const room = SWINGS.room * length
+  const over = Math.max(0, distance - straight)
+  return Math.min(distance, straight + room * (1 - Math.exp(-over / room))) / distance
+}
