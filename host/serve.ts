@@ -1,5 +1,11 @@
 import { startHost } from './host'
 
 const port = Number(process.env.PORT ?? 4000)
-const host = await startHost({ port })
-console.log(`The phone is at ${host.origin}/, the desktop at ${host.origin}/desktop/`)
+try {
+  const host = await startHost({ port })
+  console.log(`The phone is at ${host.origin}/, the desktop at ${host.origin}/desktop/`)
+} catch (error) {
+  if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error
+  console.error(`Port ${port} is taken: choose another one, as in PORT=${port + 1} npm start`)
+  process.exit(1)
+}
