@@ -16,6 +16,8 @@ export interface ClipOf<M> {
   readonly face?: Face
   /** What it answers: "greeting", "affection", "agreement", "gratitude". */
   readonly reactions?: readonly string[]
+  /** Nothing to react with while she holds something. */
+  readonly requiresFreeHands?: boolean
   readonly motion: M
 }
 
@@ -76,10 +78,11 @@ export function clipFiles<M extends Played>(set: ActorSet<M>, progress: Progress
   return [json('library.json', { version: 1, clips, idleFace: set.idleFace }), ...files]
 }
 
-function entry<M extends Played>(clip: ClipOf<M>, form: string): object {
-  const { id, label, category, aliases, face, reactions, motion } = clip
+function entry<M extends Played>({ id, motion, face, ...rest }: ClipOf<M>, form: string): object {
+  const { label, category, aliases, reactions, requiresFreeHands } = rest
   const loop = motion.loop ?? false
-  return { id, file: `${id}.${form}`, label, category, aliases, loop, expression: face, reactions }
+  const file = `${id}.${form}`
+  return { id, file, label, category, aliases, loop, expression: face, reactions, requiresFreeHands }
 }
 
 const json = (name: string, value: object) => file(name, new TextEncoder().encode(JSON.stringify(value)))

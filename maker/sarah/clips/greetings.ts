@@ -25,6 +25,7 @@ export const WAVE: ClipOf<Act> = {
   aliases: ['wave hello', 'say hi', 'say hello', '打招呼', '打个招呼', '挥手', '挥挥手'],
   face: { smile: 0.9, channels: BEAMING },
   reactions: ['greeting'],
+  requiresFreeHands: true,
   motion: {
     seconds: 3.2,
     beats: [
@@ -105,6 +106,7 @@ export const BOW: ClipOf<Act> = {
   aliases: ['bow', 'take a bow', 'thank you bow', '鞠躬', '鞠个躬'],
   face: { smile: 0.8, channels: { mouthSmileLeft: 0.3, mouthSmileRight: 0.3 } },
   reactions: ['gratitude'],
+  requiresFreeHands: true,
   motion: {
     seconds: 3.8,
     beats: [

@@ -255,6 +255,7 @@ export const HEART: ClipOf<Act> = {
     channels: { mouthSmileLeft: 0.35, mouthSmileRight: 0.35, cheekSquintLeft: 0.4, cheekSquintRight: 0.4 },
   },
   reactions: ['affection'],
+  requiresFreeHands: true,
   motion: {
     seconds: 4,
     beats: [
