@@ -43,7 +43,7 @@ export const RECIPES: readonly Recipe[] = [
       { name: 'fabrics', module: 'sarah/fabrics.ts' },
       { name: 'motions', module: 'sarah/motions.ts' },
       { name: 'colours', module: 'sarah/pack/colours.ts' },
-      { name: 'appearance', module: 'sarah/pack/appearance.ts', after: ['body', 'colours'] },
+      { name: 'appearance', module: 'sarah/pack/appearance.ts', after: ['body', 'fabrics', 'colours'] },
     ],
   },
   {

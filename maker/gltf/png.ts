@@ -27,3 +27,7 @@ export function linear(hex: string): readonly [number, number, number] {
     return c <= 0.04045 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4
   }) as [number, number, number]
 }
+
+/** "#EBAB70" as the numbers a picture is painted with: sRGB, 0..1. */
+export const srgb = (hex: string): readonly [number, number, number] =>
+  [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16) / 255) as [number, number, number]

@@ -1,12 +1,14 @@
 import { ktx2 } from '../gltf/ktx2'
-import { type Picture, png } from '../gltf/png'
-import { halved, relief, woven } from '../person/fabric'
+import { type Picture, png, srgb } from '../gltf/png'
+import { checks, halved, relief, woven } from '../person/fabric'
 import type { MadeFile, MakePart } from '../recipe'
-import { FABRICS, type Fabric, fileOf, SIZES } from './wardrobe/fabrics'
+import { itemId, PLAIN, PRINTS } from './pack/items'
+import { PACK } from './pack/place'
+import { FABRICS, type Fabric, fileOf, SIZES } from './wardrobe/cloths'
 
 const LARGEST = SIZES[SIZES.length - 1]
 
-/** The pictures of what her clothes are made of, each in every size. */
+/** The pictures of what her clothes are made of, and of the pack's prints; each in every size. */
 export const make: MakePart = async (progress) => {
   const files: MadeFile[] = []
   for (const fabric of Object.values<Fabric>(FABRICS)) {
@@ -23,6 +25,16 @@ export const make: MakePart = async (progress) => {
         bytes: await ktx2(picture, { data: true }),
       })
   }
+  progress('printing')
+  for (const { slot, first, colours } of PLAIN)
+    for (const [i, [, hex]] of colours.entries()) {
+      const id = itemId(slot, first + i)
+      const second = PRINTS[id]
+      if (!second) continue
+      const { weave } = FABRICS[slot as 'coat' | 'pants']
+      for (const picture of everySize(woven(weave, LARGEST, srgb(hex), checks, srgb(second))))
+        files.push({ path: `${PACK.folder}/${id}-${picture.width}.ktx2`, bytes: await ktx2(picture) })
+    }
   return files
 }
 
@@ -30,7 +42,7 @@ export const make: MakePart = async (progress) => {
 const RELIEF_SCALE = LARGEST / SIZES[0]
 
 /** From the largest to the smallest. */
-export function everySize(picture: Picture): Picture[] {
+function everySize(picture: Picture): Picture[] {
   const sizes = [picture]
   while (sizes.length < SIZES.length) sizes.push(halved(sizes.at(-1)!))
   return sizes

@@ -1,6 +1,6 @@
 import type { AppearanceItem } from '../../../src/options/appearance-packs'
 import type { MadeFile, MakePart } from '../../recipe'
-import { SIZES } from '../wardrobe/fabrics'
+import { SIZES } from '../wardrobe/cloths'
 import { ENVIRONMENT, studio } from './environment'
 import { sculpted } from './expression'
 import { EYES, HAIR, itemId, PLAIN, PRINTS, SKIN, type Slot } from './items'

@@ -3,7 +3,7 @@ import { ktx2 } from '../../gltf/ktx2'
 import { linear, type Picture } from '../../gltf/png'
 import { bodyField } from '../../person/body-field'
 import { irisPicture } from '../../person/eyes'
-import { checks, halved, woven } from '../../person/fabric'
+import { halved } from '../../person/fabric'
 import { type FacePalette, headUvs, paintFace } from '../../person/face-paint'
 import { type HairColours, strandPicture } from '../../person/hair'
 import { headField } from '../../person/head-field'
@@ -11,8 +11,7 @@ import { headMesh } from '../../person/head-mesh'
 import type { MadeFile, MakePart } from '../../recipe'
 import { BROW, EYES as EYE_PAINT, FACE_PALETTE, paint } from '../colours'
 import { BODY, HEAD } from '../shape'
-import { FABRICS, SIZES } from '../wardrobe/fabrics'
-import { EYES, HAIR, itemId, PLAIN, PRINTS, SKIN } from './items'
+import { EYES, HAIR, itemId, SKIN } from './items'
 import { PACK } from './place'
 
 /** Skin and make-up of each face: two complexions, each made up boldly, not at all, and in between. */
@@ -59,25 +58,11 @@ const MANES = [
 const FACE_SIZE = 1024 // pixels a side
 const IRIS_SIZE = 256 // pixels a side
 
-/** The pack's pictures. Files that come in several sizes end in their own. */
+/** Her other faces, eyes and hair. Files that come in several sizes end in their own. */
 export const make: MakePart = async (progress) => {
   const files: MadeFile[] = []
   const add = async (name: string, picture: Picture) =>
     files.push({ path: `${PACK.folder}/${name}.ktx2`, bytes: await ktx2(picture) })
-
-  progress('printing cloth')
-  for (const { slot, first, colours } of PLAIN)
-    for (const [i, [, hex]] of colours.entries()) {
-      const id = itemId(slot, first + i)
-      const second = PRINTS[id]
-      if (!second) continue
-      const { weave } = FABRICS[slot as 'coat' | 'pants']
-      let picture = woven(weave, SIZES[2], paint(hex), checks, paint(second))
-      for (const size of [...SIZES].reverse()) {
-        await add(`${id}-${size}`, picture)
-        if (size > SIZES[0]) picture = halved(picture)
-      }
-    }
 
   progress('making up her face')
   const head = headField(HEAD, bodyField(BODY).trunk)

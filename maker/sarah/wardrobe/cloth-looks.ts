@@ -1,40 +1,14 @@
-import type { Vec3 } from '../../forms/vec3'
 import type { Look, TextureFile } from '../../gltf/model'
-import { linear, png } from '../../gltf/png'
+import { linear, png, srgb } from '../../gltf/png'
 import { MAP_SPAN } from '../../person/cloth-map'
-import { crepe, jersey, twill, type Weave, wool } from '../../person/fabric'
-import { paint } from '../colours'
 import { specular } from '../looks'
-
-/** Sizes in which the wardrobe's pictures are made, pixels a side. */
-export const SIZES = [512, 1024, 2048] as const
+import { type Fabric, fileOf, SIZES } from './cloths'
 
 /** Metres of cloth that one picture shows. */
 const TILE = 0.25
 
-export interface Fabric {
-  /** The picture's name in `textures/`. */
-  readonly file: string
-  readonly weave: Weave
-  readonly colour: Vec3
-  readonly type: 'image/png' | 'image/ktx2'
-  /** How steep its relief is, when it has one of its own. */
-  readonly relief?: number
-}
-
-export const FABRICS = {
-  top: { file: 'jersey', weave: jersey, colour: paint('#86bbb3'), type: 'image/ktx2' },
-  pants: { file: 'denim', weave: twill, colour: paint('#8398bb'), type: 'image/ktx2' },
-  coat: { file: 'wool', weave: wool, colour: paint('#d0b188'), type: 'image/ktx2', relief: 0.8 },
-  dress: { file: 'crepe', weave: crepe, colour: paint('#bb5a50'), type: 'image/png' },
-} as const satisfies Record<string, Fabric>
-
-/** The files that a fabric's pictures go by, one a size. */
-export const fileOf = (name: string, size: number, type: TextureFile['type']) =>
-  `textures/${name}-${size}.${type === 'image/png' ? 'png' : 'ktx2'}`
-
 /** A picture that the page loads in the size it needs. */
-function streamed(name: string, type: TextureFile['type']): TextureFile {
+function streamed(name: string, type: Fabric['type']): TextureFile {
   const variants = SIZES.map((size) => ({ size, uri: fileOf(name, size, type) }))
   return { path: fileOf(name, SIZES[0], type), type, variants }
 }
@@ -54,7 +28,7 @@ export function fabricLook(name: string, fabric: Fabric): Look {
 
 /** Smooth stuff of one colour, which too lies in a picture of its own. */
 export function plainLook(name: string, hex: string, roughness: number): Look {
-  const colour = [...paint(hex).map((v) => Math.round(v * 255)), 255]
+  const colour = [...srgb(hex).map((v) => Math.round(v * 255)), 255]
   const pixels = Uint8Array.from({ length: 64 }, (_, i) => colour[i % 4]!)
   return {
     name,
