@@ -20,10 +20,10 @@ export interface Fabric {
 }
 
 export const FABRICS = {
-  top: { file: 'jersey', weave: jersey, colour: srgb('#86bbb3'), type: 'image/ktx2' },
-  pants: { file: 'denim', weave: twill, colour: srgb('#8398bb'), type: 'image/ktx2' },
-  coat: { file: 'wool', weave: wool, colour: srgb('#d0b188'), type: 'image/ktx2', relief: 0.8 },
-  dress: { file: 'crepe', weave: crepe, colour: srgb('#bb5a50'), type: 'image/png' },
+  top: { file: 'jersey', weave: jersey, colour: srgb('#76a9a1'), type: 'image/ktx2' },
+  pants: { file: 'denim', weave: twill, colour: srgb('#7388ae'), type: 'image/ktx2' },
+  coat: { file: 'wool', weave: wool, colour: srgb('#c0a078'), type: 'image/ktx2', relief: 0.8 },
+  dress: { file: 'crepe', weave: crepe, colour: srgb('#a94c43'), type: 'image/png' },
 } as const satisfies Record<string, Fabric>
 
 /** The files that a fabric's pictures go by, one a size. */
