@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { Readable } from 'node:stream'
-import { AppearanceShelf } from './appearance'
+import type { AppearanceShelf } from './appearance'
 import { Refusal } from './archive'
 
 const ADDRESS = '/api/avatar/appearance'
@@ -10,21 +10,28 @@ const LAST_WORD = 300 // ms
 const TOLD_EVERY = 256 * 1024 // bytes
 const FAILED = 'The pack could not be installed.'
 
+type SendFile = (response: ServerResponse, file: string) => Promise<void>
+
 /** The desktop's service for appearance packs. Each window has the packs of the character it shows. */
 export class AppearanceService {
   private constructor(
     private readonly shelf: AppearanceShelf,
     private readonly request: typeof fetch,
+    private readonly sendFile: SendFile,
   ) {}
 
-  static async open(folder: string, characters: string, request: typeof fetch): Promise<AppearanceService> {
-    const shelf = new AppearanceShelf(folder, characters)
+  /** `request` fetches links, `sendFile` answers with a file. */
+  static async open(
+    shelf: AppearanceShelf,
+    request: typeof fetch,
+    sendFile: SendFile,
+  ): Promise<AppearanceService> {
     await shelf.sweep()
-    return new AppearanceService(shelf, request)
+    return new AppearanceService(shelf, request, sendFile)
   }
 
-  /** Answers a request for packs: true when it is answered, or the file to answer with. False for any other request. */
-  async answer(request: IncomingMessage, response: ServerResponse): Promise<boolean | string> {
+  /** Answers a request for packs, and false for any other. */
+  async answer(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
     const { pathname } = new URL(request.url ?? '/', 'http://localhost')
     if (pathname !== ADDRESS && !pathname.startsWith(`${ADDRESS}/`)) return false
     const [first = '', ...rest] = pathname.slice(ADDRESS.length + 1).split('/')
@@ -33,7 +40,9 @@ export class AppearanceService {
       if (!first) return send(response, 200, await this.shelf.index(slug, `${ADDRESS}/${slug}/`))
       const [directory = '', name = ''] = rest
       const file = SLUG.test(first) && (await this.shelf.file(first, directory, name))
-      return file || send(response, 404)
+      if (!file) return send(response, 404)
+      await this.sendFile(response, file)
+      return true
     }
     if (!isOwn(request)) return send(response, 403)
     if (request.method === 'DELETE') {

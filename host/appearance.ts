@@ -82,7 +82,8 @@ export class AppearanceShelf {
         made.push(directory)
         return { directory, path: join(place, directory) }
       })
-      await this.change(slug, (kept) => add(kept, packs))
+      const own = (await this.own(slug)).packs
+      await this.change(slug, (kept) => add(kept, packs, own))
       return packs.map(({ label }) => label).join(', ')
     } catch (error) {
       for (const directory of made) await rm(join(place, directory), { recursive: true, force: true })
@@ -115,7 +116,8 @@ export class AppearanceShelf {
       const left = kept.packs.filter(
         ({ directory }) => !changed.packs.some((pack) => pack.directory === directory),
       )
-      for (const { directory } of left) await rm(join(place, directory), { recursive: true, force: true })
+      // The change holds whatever becomes of the old folders; the next start clears them away.
+      for (const { directory } of left) await rm(join(place, directory), { recursive: true }).catch(() => {})
       return true
     })
     this.changing = change.catch(() => {})
@@ -139,10 +141,11 @@ export class AppearanceShelf {
   }
 }
 
-function add(kept: Kept, packs: readonly Pack[]): Kept {
+function add(kept: Kept, packs: readonly Pack[], own: readonly Pack[]): Kept {
   const ids = new Set(packs.map(({ id }) => id))
   const all = [...kept.packs.filter(({ id }) => !ids.has(id)), ...packs]
-  if (all.length > MOST_PACKS) throw new Refusal(`There is room for ${MOST_PACKS} packs. Remove one first.`)
+  const listed = new Set([...own, ...all].map(({ id }) => id))
+  if (listed.size > MOST_PACKS) throw new Refusal(`There is room for ${MOST_PACKS} packs. Remove one first.`)
   return { ...kept, packs: all, removed: kept.removed.filter((id) => !ids.has(id)) }
 }
 

@@ -3,6 +3,7 @@ import { readFile, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
+import { AppearanceShelf } from './appearance'
 import { AppearanceService } from './appearance-service'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
@@ -63,15 +64,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
     phone: options.phone ?? 'dist/phone',
     desktop: options.desktop ?? 'dist/desktop',
   }
-  const appearance = await AppearanceService.open(
-    join(data, 'appearance'),
-    folders.characters,
-    options.fetch ?? fetch,
-  )
+  const shelf = new AppearanceShelf(join(data, 'appearance'), folders.characters)
+  const appearance = await AppearanceService.open(shelf, options.fetch ?? fetch, sendFile)
   const serve = async (request: IncomingMessage, response: ServerResponse) => {
-    const taken = await appearance.answer(request, response)
-    if (taken === true) return
-    return taken ? sendFile(response, taken) : answer(request, response, folders, stores)
+    if (!(await appearance.answer(request, response))) await answer(request, response, folders, stores)
   }
   const server = createServer((request, response) => {
     serve(request, response).catch((error: unknown) => {

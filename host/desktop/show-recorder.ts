@@ -3,6 +3,7 @@ import { Compositor, type Scene } from '../../src/stage/compositor'
 
 const FRAME = Object.freeze({ width: 864, height: 1080 })
 const RATE = 30 // frames a second, at most
+const BITS = 6_000_000 // a second
 
 /** Records what she does as a film, composed apart from the live stage. */
 export class ShowRecorder {
@@ -18,7 +19,7 @@ export class ShowRecorder {
     this.compositor = new Compositor(canvas.getContext('2d')!, { ...FRAME, backdrop })
     const tracks = [...canvas.captureStream(RATE).getTracks(), ...sound.getTracks()]
     const mimeType = mimeTypesFor(backdrop).find((type) => MediaRecorder.isTypeSupported(type))
-    this.recorder = new MediaRecorder(new MediaStream(tracks), { mimeType })
+    this.recorder = new MediaRecorder(new MediaStream(tracks), { mimeType, videoBitsPerSecond: BITS })
     this.recorder.ondataavailable = ({ data }) => this.pieces.push(data)
     this.recorder.start(1000)
   }

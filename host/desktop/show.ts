@@ -127,7 +127,6 @@ function showFilm(film: Blob, name: string): void {
   save.download = `${name}.${film.type.startsWith('video/mp4') ? 'mp4' : 'webm'}`
   save.textContent = 'Save the film'
   place.replaceChildren(player, save)
-  player.scrollIntoView({ block: 'nearest' })
 }
 
 function createSpeechPlayer(): NativeSpeechPlayback {
