@@ -9,7 +9,7 @@ import type { Trunk } from './trunk'
 /** How late forearm and hand follow the upper arm, seconds. */
 const LATE = { forearm: 0.035, hand: 0.07 }
 /** How far an arm lags behind a chest that turns, and how far it hangs on down when she leans. */
-const PENDULUM = { lags: 0.55, falls: 0.4 }
+const PENDULUM = { lags: 0.55, falls: 0.85 }
 /** How far her shoulder blade rises with an arm that points straight up, degrees. */
 const BLADE = 24
 

@@ -91,7 +91,7 @@ export const NOD: ClipOf<Act> = {
 }
 
 const ON_HEART: HandTo = {
-  at: [-0.09, 1.245, 0.145],
+  at: [-0.09, 1.245, 0.135],
   bend: [-1, -0.7, 0.15],
   facing: [
     [0.93, 0.34, 0.02],
