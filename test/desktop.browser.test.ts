@@ -52,13 +52,13 @@ it('changes all that the panel lists by keyboard alone, and keeps it over a relo
   for (let at = 0; at < count; at++) {
     const before = await worn(page)
     await selectors.nth(at).focus()
-    await page.keyboard.press('End')
+    await page.keyboard.press('ArrowDown')
     expect(await worn(page)).not.toEqual(before)
   }
   await page.getByLabel('Expression intensity').press('Home')
   await page.getByLabel('Follow cursor').press('Space')
   const chosen = await worn(page)
-  expect(chosen).toMatchObject({ expressionStrength: '0', followCursor: 'true', performance: 'quality' })
+  expect(chosen).toMatchObject({ expressionStrength: '0', followCursor: 'true', performance: 'eco' })
   await arrive(page)
   expect(await worn(page)).toEqual(chosen)
 

@@ -52,6 +52,12 @@ async function start(): Promise<void> {
   const { avatar } = her
   // Until the user chooses, she wears what she usually does.
   if (!localStorage.getItem(LOOK_KEY)) localStorage.setItem(LOOK_KEY, JSON.stringify(await usualLook(slug)))
+  if (avatar.appearance) {
+    avatar.appearance.onRefusal = ({ label }) => {
+      part('status').textContent = `${label} could not be loaded`
+      dispatchEvent(new Event('pelliton-avatar-controls-refresh'))
+    }
+  }
   const stand = () => {
     avatar.motion?.stop()
     her.repaint()
