@@ -1,9 +1,8 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { build, type Rolldown } from 'vite'
-import { openChromium } from '../test/chromium'
 import type { Shot } from './look-page'
+import { pictureBytes, withViewer } from './viewer'
 
 const HELP = `Draws a character as the page draws her, to judge her by eye: all sides, her face with each
 shape at full weight, and her whole at the sizes she is seen at.
@@ -29,21 +28,7 @@ async function run(): Promise<void> {
   }
   const folder = resolve(values.character)
   await mkdir(values.out, { recursive: true })
-  const browser = await openChromium()
-  try {
-    const page = await browser.newPage()
-    page.on('pageerror', (error) => console.error(error.message))
-    const script = await pageScript()
-    await page.route('**/*', async (route) => {
-      const path = decodeURIComponent(new URL(route.request().url()).pathname)
-      if (path === '/')
-        return route.fulfill({ contentType: 'text/html', body: '<link rel="icon" href="data:,">' })
-      if (path.includes('..')) return route.abort()
-      return route.fulfill({ body: await readFile(join(folder, path)) })
-    })
-    await page.goto('http://look.test/')
-    await page.addScriptTag({ content: script, type: 'module' })
-    await page.waitForFunction(() => 'openCharacter' in window)
+  await withViewer({ character: folder, script: 'look-page.ts', ready: 'openCharacter' }, async (page) => {
     const shapes = await page.evaluate(() => window.openCharacter('/model.gltf'))
     const face = { close: true, size: 300, turn: 12 }
     const sheets: Record<string, readonly Shot[]> = {
@@ -53,12 +38,10 @@ async function run(): Promise<void> {
     }
     for (const [name, shots] of Object.entries(sheets)) {
       const url = await page.evaluate((all) => window.drawSheet(all), shots)
-      await writeFile(join(values.out, `${name}.png`), Buffer.from(url.split(',')[1]!, 'base64'))
+      await writeFile(join(values.out, `${name}.png`), pictureBytes(url))
     }
     console.log(`${Object.keys(sheets).join(', ')} in ${values.out}`)
-  } finally {
-    await browser.close()
-  }
+  })
 }
 
 /** Each face shape by itself, the two halves of a pair together. */
@@ -71,21 +54,6 @@ function pairs(shapes: readonly string[]) {
         : { [name]: 1 }
       return { title: name.replace(/Left$/, ''), weights }
     })
-}
-
-async function pageScript(): Promise<string> {
-  const built = await build({
-    configFile: false,
-    logLevel: 'error',
-    build: {
-      write: false,
-      minify: false,
-      lib: { entry: resolve(import.meta.dirname, 'look-page.ts'), formats: ['es'] },
-      rolldownOptions: { output: { codeSplitting: false } },
-    },
-  })
-  const [bundle] = built as Rolldown.RolldownOutput[]
-  return bundle!.output[0].code
 }
 
 await run()

@@ -12,6 +12,8 @@ import {
   WebGLRenderer,
 } from 'three'
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
+import type { CharacterLibrary } from '../src/options/character-library'
+import { createKtx2Loader } from '../src/renderer/ktx2'
 
 /** What `strip.ts` asks for. */
 export interface StripOrder {
@@ -55,13 +57,24 @@ const nodes = new Map<string, Object3D>()
 const faces: SkinnedMesh[] = []
 
 window.openModel = async (url) => {
-  const { scene: model } = await new GLTFLoader().setMeshoptDecoder(MeshoptDecoder).loadAsync(url)
+  const { scene: model, parser } = await new GLTFLoader()
+    .setMeshoptDecoder(MeshoptDecoder)
+    .setKTX2Loader(await createKtx2Loader(renderer))
+    .loadAsync(url)
   model.traverse((node) => {
     nodes.set(node.userData.name ?? node.name, node)
     node.frustumCulled = false
     if ('morphTargetDictionary' in node) faces.push(node as SkinnedMesh)
   })
+  for (const name of unworn(parser.json.extras?.pellitonAvatar)) nodes.get(name)!.visible = false
   scene.add(model)
+}
+
+/** The nodes of clothes she doesn't usually wear, and of all that she could carry. */
+function unworn(library: CharacterLibrary | undefined): string[] {
+  const { outfits = [], props = [], defaultOutfit } = library ?? {}
+  const worn = new Set(outfits.find(({ id }) => id === defaultOutfit)?.nodes)
+  return [...outfits, ...props].flatMap(({ nodes }) => nodes).filter((name) => !worn.has(name))
 }
 
 window.drawStrip = ({ title, clip, face, times, views, size, height, width, columns }) => {

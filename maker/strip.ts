@@ -1,10 +1,9 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import { build, type Rolldown } from 'vite'
 import { decodeMotionClip } from '../src/motion/motion-codec'
-import { openChromium } from '../test/chromium'
 import type { StripOrder } from './strip-page'
+import { pictureBytes, withViewer } from './viewer'
 
 const HELP = `Draws a strip of moments for each clip of a character, to judge her motion by eye.
 
@@ -53,31 +52,15 @@ async function run(): Promise<void> {
   const wanted = library.clips.filter(({ id }) => !positionals.length || positionals.includes(id))
   await mkdir(values.out, { recursive: true })
 
-  const browser = await openChromium()
-  try {
-    const page = await browser.newPage()
-    page.on('pageerror', (error) => console.error(error.message))
-    const script = await pageScript()
-    await page.route('**/*', async (route) => {
-      const path = decodeURIComponent(new URL(route.request().url()).pathname)
-      if (path === '/')
-        return route.fulfill({ contentType: 'text/html', body: '<link rel="icon" href="data:,">' })
-      if (path.includes('..')) return route.abort()
-      return route.fulfill({ body: await readFile(join(folder, path)) })
-    })
-    await page.goto('http://strip.test/')
-    await page.addScriptTag({ content: script, type: 'module' })
-    await page.waitForFunction(() => 'openModel' in window)
+  await withViewer({ character: folder, script: 'strip-page.ts', ready: 'openModel' }, async (page) => {
     await page.evaluate(() => window.openModel('/model.gltf'))
     for (const entry of wanted) {
       const clip = clipIn(entry.file, await readFile(join(motions, entry.file)))
       const url = await page.evaluate((order) => window.drawStrip(order), order(entry, clip))
-      await writeFile(join(values.out, `${entry.id}.png`), Buffer.from(url.split(',')[1]!, 'base64'))
+      await writeFile(join(values.out, `${entry.id}.png`), pictureBytes(url))
     }
     console.log(`${wanted.length} strips in ${values.out}`)
-  } finally {
-    await browser.close()
-  }
+  })
 }
 
 function clipIn(name: string, bytes: Uint8Array): StripOrder['clip'] {
@@ -105,20 +88,6 @@ function order(entry: LibraryEntry, clip: StripOrder['clip']): StripOrder {
     width: Number(values.width),
     columns: Number(values.columns ?? count),
   }
-}
-
-async function pageScript(): Promise<string> {
-  const built = await build({
-    configFile: false,
-    logLevel: 'error',
-    build: {
-      write: false,
-      minify: false,
-      lib: { entry: resolve(import.meta.dirname, 'strip-page.ts'), formats: ['es'] },
-    },
-  })
-  const [bundle] = built as Rolldown.RolldownOutput[]
-  return bundle!.output[0].code
 }
 
 await run()
