@@ -138,7 +138,7 @@ export function lidShade(head: HeadField, rings: FaceRings, shapes: FaceShapes):
  * Upper lashes as one dark fringe whose edge runs out in points: single hairs look like a comb at the size she is
  * seen, and lower ones like stitches. Lengths from the inner to the outer corner, millimetres.
  */
-const LASHES = { points: 22, from: 0.04, lengths: [0.8, 2.6, 4.5], gap: 0.5, curl: 0.6, steps: 3 } as const
+const LASHES = { points: 30, from: 0.04, lengths: [0.8, 2.6, 4.5], gap: 0.6, curl: 0.6, steps: 3 } as const
 
 export function lashes(head: HeadField, rings: FaceRings, shapes: FaceShapes): HeadPart {
   const columns = 2 * LASHES.points + 1

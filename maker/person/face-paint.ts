@@ -234,7 +234,7 @@ class FacePaint {
     if (share < -0.1 || share > 1.1 || y < 10 || y > 40) return
     const t = clamp(share)
     const away = Math.abs(y - this.#browHeight(t) - 0.2) / (this.#browThickness(t) * 0.62)
-    const ends = smoothstep(-0.04, 0.22, share) * smoothstep(1.06, 0.9, share)
+    const ends = smoothstep(-0.08, 0.12, share) * smoothstep(1.06, 0.9, share)
     this.#lay(this.#palette.brow, 0.88 * smoothstep(1.3, 0.4, away) * ends)
   }
 
@@ -302,7 +302,7 @@ export function browHairs(
       const rise = mix(1.15, 0.12, smoothstep(0, 0.35, share)) * (off > 0 ? 0.55 : 1)
       const converge = (off > 0 ? -0.35 : 0.25) * smoothstep(0.2, 0.6, share)
       const turn = slope + rise + converge + (hash(i, 2, 5) - 0.5) * 0.25
-      const size = mix(5, 6.5, smoothstep(0, 0.3, share)) * mix(1, 0.7, share) * (0.8 + 0.4 * hash(i, 3, 5))
+      const size = mix(4, 6, smoothstep(0, 0.3, share)) * mix(1, 0.45, share) * (0.8 + 0.4 * hash(i, 3, 5))
       const shade = 0.85 + 0.4 * hash(i, 4, 5)
       for (const [t, half] of [
         [0, 0.25],

@@ -64,7 +64,7 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           const [lat, lon] = [Math.PI * (j / TOOTH.along - 0.5), (2 * Math.PI * k) / TOOTH.around]
           const ring = squared(Math.cos(lat), 0.38)
           const bite = (upper ? -1 : 1) * squared(Math.sin(lat), 0.38) * 0.5 + 0.5
-          const x = ring * squared(Math.cos(lon), 0.5) * width * 0.54 * mix(0.86, 1, bite)
+          const x = ring * squared(Math.cos(lon), 0.4) * width * 0.56 * mix(0.86, 1, bite)
           const z = ring * squared(Math.sin(lon), 0.5) * depth * mix(1, i < 3 ? 0.62 : 0.95, bite)
           const y = squared(Math.sin(lat), 0.38) * height * 0.5
           sheets.points.push(
@@ -72,7 +72,7 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
             edge + (upper ? 0.5 : -0.5) * height + y,
             cz + tz * x + tx * z,
           )
-          const light = mix(0.72, 0.86, bite) * (i > 3 ? 0.75 : 1)
+          const light = mix(0.7, 0.8, bite) * (i > 3 ? 0.75 : 1)
           sheets.colours.push(light, light * 0.95, light * 0.87)
         }
       sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 })
@@ -108,7 +108,7 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       if (y > 0) y -= 1.8 * Math.exp((-x * x) / 12) * smoothstep(1, 0.2, Math.abs(ahead))
       const rise = ahead > 0 ? 2.5 * ahead * ahead : 0
       sheets.points.push(centre[0] + x, centre[1] + y + rise, centre[2] + radii[2] * ahead)
-      sheets.colours.push(0.47, 0.13, 0.13)
+      sheets.colours.push(0.6, 0.17, 0.16)
     }
   sheets.sheet(TONGUE.along + 1, TONGUE.around, { closed: true, flip: true })
 }

@@ -21,16 +21,16 @@ export const FACE_PALETTE: FacePalette = {
 export const EYES: EyePaint = {
   white: paint('#f4efec'),
   rim: paint('#3b1f0f'),
-  body: paint('#8e5524'),
-  bright: paint('#e2a64e'),
+  body: paint('#84522a'),
+  bright: paint('#d49a4a'),
 }
 
 export const BROW: BrowShape = {
   from: 12.5,
   to: 54,
   height: [
-    [0, 18.9],
-    [0.25, 21.8],
+    [0, 19.9],
+    [0.25, 22.4],
     [0.55, 24.4],
     [0.75, 24.3],
     [1, 19.6],

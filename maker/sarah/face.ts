@@ -19,20 +19,20 @@ function lips(corner: Vec3, upper: Vec3, lower: Vec3, late = 1.6) {
 const RAISED_CHEEK = { at: [42, -26], reach: [15, 12], move: [1, 3.8, 3.4] } as const
 /** The fold from the nose to the corner of the mouth, which makes a smile more than a bent line. */
 const SMILE_FOLD = [
-  { at: [22, -40], reach: [5, 7], move: [0.4, 0.4, -1.6] },
-  { at: [29, -50], reach: [5, 8], move: [0.6, 0.4, -2.2] },
+  { at: [21, -41], reach: [4, 6.5], move: [0.4, 0.4, -2.6] },
+  { at: [28, -50], reach: [4.5, 7], move: [0.6, 0.4, -2.6] },
 ] as const
 
 /** Everything her face can do, at full weight. */
 export const FACE: Readonly<Record<string, FaceMove>> = {
   eyeBlinkLeft: { lids: { closed: 1 } },
-  eyeWideLeft: { lids: { upper: 13, lower: 10.4 } },
+  eyeWideLeft: { lids: { upper: 13.6, lower: 10.4 } },
   eyeSquintLeft: {
-    lids: { upper: 7.4, lower: 4 },
+    lids: { upper: 8, lower: 2.6 },
     pushes: [{ at: [38, -15], reach: [14, 7], move: [0, 2.8, 1.6] }],
   },
-  eyeLookUpLeft: { lids: { upper: 10.9, lower: 8.9 } },
-  eyeLookDownLeft: { lids: { upper: 7, lower: 9.8 } },
+  eyeLookUpLeft: { lids: { upper: 11.6, lower: 8.9 } },
+  eyeLookDownLeft: { lids: { upper: 7.6, lower: 9.8 } },
   eyeLookInLeft: { pushes: [{ at: [22, -3], reach: [9, 9], move: [0, 0, 0.5] }] },
   eyeLookOutLeft: { pushes: [{ at: [48, -3], reach: [9, 9], move: [0, 0, 0.5] }] },
   browDownLeft: {
@@ -55,7 +55,8 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   },
   mouthSmileLeft: {
     lids: { lower: 8.6 },
-    lips: lips([6.4, 6.2, -5], [0, 0, -1], [0, 0, -1], 1.8),
+    roll: [0.2, 0.16],
+    lips: lips([6.4, 5.2, -5], [0, 0, -1], [0, 0, -1], 2.1),
     pushes: [RAISED_CHEEK, ...SMILE_FOLD],
   },
   mouthFrownLeft: {
@@ -83,6 +84,6 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   viseme_aa: { jaw: 14, lips: lips([-2.4, -2.6, 0], [0, 1.8, 0.3], [0, -0.4, -0.5], 2) },
   viseme_E: { jaw: 7.5, lips: lips([3.2, 0.2, -2.4], [0, 1.5, -0.4], [0, -0.7, -0.4]) },
   viseme_I: { jaw: 4.5, lips: lips([4.4, 1, -3], [0, 1.4, -0.5], [0, -0.8, -0.5]) },
-  viseme_O: { jaw: 9, lips: lips([-7, -2.2, 3.4], [0, 1.4, 5], [0, -0.8, 4.6]) },
-  viseme_U: { jaw: 4, lips: lips([-9.4, -2, 4.8], [0, 1, 7], [0, -1.6, 6.6]) },
+  viseme_O: { jaw: 9, lips: lips([-7, -2.6, 3.4], [0, 0.2, 5], [0, -0.8, 4.6]) },
+  viseme_U: { jaw: 3.4, lips: lips([-9.4, -1.6, 4.8], [0, -2.2, 7], [0, -0.4, 6.6]) },
 }

@@ -27,22 +27,22 @@ function irisLook(picture: TextureFile): Look {
   return {
     name: 'Hed_Eye_M',
     picture,
-    roughness: 0.4,
+    roughness: 0.6,
     extras: { avatarPortrait: 'iris' },
-    finish: specular(0.35),
+    finish: specular(0.08),
   }
 }
 
 const CORNEA: Look = {
   name: 'Hed_Cornea_M',
   colour: [0.02, 0.02, 0.025],
-  roughness: 0.16,
+  roughness: 0.1,
   extras: { avatarSurface: 'cornea', avatarPortrait: 'cornea' },
   finish: (material, document) => {
     const ior = document.createExtension(KHRMaterialsIOR).createIOR().setIOR(1.376)
     material.setExtension('KHR_materials_ior', ior)
     specular(1)(material, document)
-    clear(material, 0.14)
+    clear(material, 0.07)
   },
 }
 

@@ -6,15 +6,15 @@ export const MOUTH: MouthParts = {
     upper: true,
     widths: [8.6, 7, 7.6, 7, 7, 8.5],
     heights: [10.2, 9.6, 10, 9.2, 8.8, 8.4],
-    arch: [25, 34, 80.5],
+    arch: [28.5, 36, 80.5],
     edge: -55.4,
   },
   lower: {
     upper: false,
     widths: [5.6, 6, 6.8, 7, 7.2, 9],
     heights: [8.8, 8.8, 9.2, 8.6, 8.2, 8],
-    arch: [22, 32, 76.6],
+    arch: [25, 34, 76.6],
     edge: -56.5,
   },
-  tongue: { centre: [0, -62, 47.5], radii: [17, 6.5, 26] },
+  tongue: { centre: [0, -58.6, 48.5], radii: [17, 7.2, 26] },
 }

@@ -122,15 +122,15 @@ export const HEAD: HeadShape = {
   lowerFace: 0.895,
   mask: {
     halfWidth: [
-      [-125, 9],
-      [-110, 17],
-      [-98, 26.5],
-      [-88, 35],
-      [-75, 44.4],
-      [-60, 52.6],
-      [-45, 58.8],
-      [-30, 63],
-      [-15, 66],
+      [-125, 8],
+      [-110, 15],
+      [-98, 23.5],
+      [-88, 31],
+      [-75, 40.2],
+      [-60, 48.8],
+      [-45, 55.8],
+      [-30, 61.2],
+      [-15, 65],
       [0, 66.5],
       [20, 67],
       [40, 66.5],
@@ -181,7 +181,7 @@ export const HEAD: HeadShape = {
     [0, -90, 4, 9, 8], // chin
   ],
   cranium: { centre: [0, 37, -8], radii: [72, 81, 93], blend: 26 },
-  jaw: { height: -106, rise: 0.01, slope: 0.55 },
+  jaw: { height: -106, rise: 0.01, slope: 0.68 },
   nose: {
     front: [
       [-48, 75],
@@ -215,13 +215,13 @@ export const HEAD: HeadShape = {
   eye: {
     centre: [34.8, 0, 53.8],
     radius: 22.2,
-    iris: 11.2,
+    iris: 11.7,
     lid: 1.3,
     corners: [
       [-18.8, -2.6],
       [19.4, 2.9],
     ],
-    upper: { height: 9.4, peak: 0.9, fullness: 0.7 },
+    upper: { height: 10.2, peak: 0.9, fullness: 0.7 },
     lower: { height: 9.2, peak: 1.12, fullness: 0.85 },
   },
   mouth: {
@@ -252,4 +252,4 @@ export const HEAD: HeadShape = {
   },
 }
 
-export const EAR: EarShape = { centre: [67.5, -10, -8], scale: 0.78, flare: 0.16, lean: 0.2 }
+export const EAR: EarShape = { centre: [65.4, -9, -8], scale: 0.76, flare: 0.13, lean: 0.2 }
