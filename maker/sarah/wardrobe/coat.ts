@@ -101,15 +101,16 @@ export function coat(body: BodyField): Garment {
     ],
     cell: 0.0165,
     edges: [
-      { away: neck, finish: hem(0.008, 0.0014), step: 2 },
+      { away: neck, finish: hem(0.008, 0.0014), step: 2.5 },
       {
         away: (x, y, z) => (Math.abs(x) > 0.4 ? downForearm(x, y, z) - 0.262 : -0.05),
         finish: hem(0.026, 0.0016),
+        step: 1.1,
       },
-      { away: (_x, y) => HEM - y, finish: hem(0.01, 0.0014), step: 2 },
-      { away: front, finish: hem(0.01, 0.0014), step: 2 },
+      { away: (_x, y) => HEM - y, finish: hem(0.01, 0.0014), step: 2.5 },
+      { away: front, finish: hem(0.01, 0.0014), step: 2.5 },
     ],
-    triangles: 2700,
+    triangles: 2050,
     bends: (x, y, z) => (Math.abs(x) > 0.25 ? 0.4 * bell(downArm(x, y, z) - UPPER_ARM_LENGTH, 0.035) : 0),
   }
 }
@@ -124,7 +125,7 @@ export function lapels(body: BodyField): readonly Garment[] {
       [0.2, 1.5, 0.16],
     ],
     cell: 0.0105,
-    edges: away.map((line): Edge => ({ away: line, finish: LAPEL_EDGE(height), step: 1.8 })),
+    edges: away.map((line): Edge => ({ away: line, finish: LAPEL_EDGE(height), step: 2.2 })),
     triangles,
   })
   return [
@@ -136,7 +137,7 @@ export function lapels(body: BodyField): readonly Garment[] {
         (x, y) => overGorge(x, y) + 0.001,
         neck,
       ],
-      330,
+      270,
     ),
     lifted(
       0.0085,
@@ -147,7 +148,7 @@ export function lapels(body: BodyField): readonly Garment[] {
         front,
         neck,
       ],
-      360,
+      300,
     ),
   ]
 }

@@ -41,7 +41,7 @@ const SKIRT = drape(
     [0.52, -0.188],
     [0.65, -0.178],
     [0.8, -0.166],
-    [0.92, -0.15],
+    [0.92, -0.156],
     [1, -0.128],
     [1.06, -0.098],
     [1.105, -0.079],
@@ -52,7 +52,7 @@ const SKIRT = drape(
 
 /** A dress of soft jersey: a close top with a V neck, a belted waist, a skirt in folds to the knee. */
 export function dress(body: BodyField): Garment {
-  const arms = sleeve(0.0415, 0.046, 0.11)
+  const arms = sleeve(0.043, 0.0465, 0.11)
   const field: Field = (x0, y, z) => {
     const x = Math.abs(x0)
     let d =
@@ -79,7 +79,8 @@ export function dress(body: BodyField): Garment {
       },
       { away: (_x, y) => HEM - y, finish: hem(0.016, 0.0008), step: 1.6 },
     ],
-    triangles: 5600,
+    triangles: 5400,
+    bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
 }
 

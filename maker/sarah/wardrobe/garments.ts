@@ -52,7 +52,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: knot(cut.field), look },
       ],
       pieces: TOP,
-      carried: withSkin(4),
+      carried: withSkin(2),
     }
   },
 
@@ -206,7 +206,11 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
 
 const HEM_TONE: Vec3 = [0.88, 0.9, 0.91]
 const LEATHER = plainLook('Whl_Ac_Belt', '#d8b476', 0.45)
-const SWIMWEAR = plainLook('Bot_Ac_BknBrzl', '#2f6c86', 0.62)
+const SWIMWEAR = {
+  ...plainLook('Bot_Ac_BknBrzl', '#2f6c86', 0.62),
+  // Under the dress only what a bent skirt might show is drawn.
+  extras: { avatarBodyMasks: true },
+}
 
 /** Everything she can wear or hold, cut for this body. */
 export const wardrobe = (body: BodyField): Promise<Worn[]> =>

@@ -1,8 +1,8 @@
 import type { Accessory, MaskBox, Outfit, Prop } from '../../../src/options/character-library'
 import { SKIN_NAME } from '../looks'
 
-/** The skin under trousers and shoes, which the page leaves out while she wears them. */
-export const LEGS: MaskBox = { min: [-0.24, 0.26, -0.3], max: [0.24, 1.03, 0.3] }
+/** The skin under trousers, which the page leaves out. No higher: bending, she would be seen to be hollow. */
+const UNDER_TROUSERS: MaskBox = { min: [-0.24, 0.26, -0.3], max: [0.24, 1.03, 0.3] }
 
 /** The skin under the coat's sleeves and sides. Her neck and the open front stay. */
 const UNDER_COAT: readonly MaskBox[] = [
@@ -21,19 +21,19 @@ export const OUTFITS: readonly Outfit[] = [
     id: 'casual',
     label: 'Casual',
     nodes: ['Fem-A_Top_Ac_Tshtt', ...TROUSERS, 'Fem-A_Fot_Ac_Sndlhl'],
-    bodyMasks: { [SKIN_NAME]: [LEGS] },
+    bodyMasks: { [SKIN_NAME]: [UNDER_TROUSERS] },
   },
   {
     id: 'tactical',
     label: 'Tactical',
     nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Top_Ac_ChnCt', ...TROUSERS, 'Fem-A_Fot_Ac_Chnhl'],
-    bodyMasks: { [SKIN_NAME]: [LEGS, ...UNDER_COAT] },
+    bodyMasks: { [SKIN_NAME]: [UNDER_TROUSERS, ...UNDER_COAT] },
   },
   {
     id: 'dress',
     label: 'Dress',
     nodes: ['Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Whl_Ac_VDress', 'Fem-A_Fot_Ac_Strphl'],
-    bodyMasks: { [SKIN_NAME]: [UNDER_DRESS] },
+    bodyMasks: { [SKIN_NAME]: [UNDER_DRESS], Bot_Ac_BknBrzl: [UNDER_DRESS] },
   },
   {
     id: 'swimwear',

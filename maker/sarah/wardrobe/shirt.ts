@@ -49,12 +49,14 @@ const KNOT = 0.992
 
 /** A T-shirt that hangs from the shoulders and the bust, over the trousers, its hem tied in front. */
 export function shirt(body: BodyField, trousers: Field): Garment {
-  const arms = sleeve(0.0405, 0.048, 0.15)
+  const arms = sleeve(0.0435, 0.0485, 0.15)
   const field: Field = (x0, y, z) => {
     const x = Math.abs(x0)
     // Cloth spans the hollow between the breasts.
     let d =
       smoothMin(body.trunk(x, y, z), ellipsoid(x, y - 1.262, z - 0.05, 0.088, 0.052, 0.046), 0.03) - 0.005
+    // Room to move under the arms.
+    d -= 0.004 * bell(y - 1.3, 0.045) * smoothstep(0.08, 0.13, x)
     if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
     if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.005, 0.01)
     return smoothMin(d, arms(x, y, z), 0.02) - folds(x0, y, z)
@@ -67,7 +69,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     ],
     cell: 0.0115,
     edges: [
-      { away: neckline([0.08, 0.074, 0.086], 1.446), finish: hem(0.014, 0.0014) },
+      { away: neckline([0.08, 0.074, 0.086], 1.446), finish: hem(0.014, 0.0014), step: 1 },
       {
         away: (x, y, z) => (Math.abs(x) > 0.19 ? downArm(x, y, z) - 0.142 : -0.05),
         finish: hem(0.016, 0.0008),
@@ -76,6 +78,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
       { away: (x, y, z) => hemHeight(x, z) - y, finish: hem(0.015, 0.0008), step: 1.7 },
     ],
     triangles: 2800,
+    bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
 }
 

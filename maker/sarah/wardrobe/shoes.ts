@@ -130,7 +130,7 @@ export const strapShoes = (body: BodyField): Garment =>
 export function boots(body: BodyField): Garment {
   const field: Field = (x, y, z) =>
     smoothMin(upper(x, y, z), smoothMax(body.leg(x, y, z) - 0.0045, 0.05 - y, 0.01), 0.024)
-  return shoe(body, (_x, y) => y - 0.15, hem(0.008, 0.0012), 1100, field, 0.18)
+  return shoe(body, (_x, y) => y - 0.15, hem(0.008, 0.0012), 850, field, 0.18)
 }
 
 /** What holds the sandals and the strap shoes: flat straps round the ankle and over the instep. */
@@ -164,7 +164,7 @@ export function bootChain(boot: Field): Cloth {
     const [x, z] = outOfShoe(0.05 * Math.sin(turn), 0.012 + 0.07 * Math.cos(turn))
     return [x, 0.066 + 0.014 * Math.cos(turn), z]
   })
-  return both(chain(traced(boot, corners, 0.008, 0.002), 0.025, 0.0021))
+  return both(chain(traced(boot, corners, 0.008, 0.002), 0.029, 0.0023))
 }
 
 export interface SoleShape {
@@ -220,7 +220,7 @@ export function soles({ profile, rise }: SoleShape = FLAT_SOLE): Cloth {
       const [px, pz] = outOfShoe(across, along)
       return [px, height + lifted * (1 - 12 * height), pz]
     },
-    { around: 30, along: profile.length - 1, closed: true },
+    { around: 27, along: profile.length - 1, closed: true },
   ).mesh
   return both(left)
 }

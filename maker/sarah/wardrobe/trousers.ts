@@ -50,7 +50,7 @@ export function trousers(body: BodyField): Garment {
       { away: (_x, y) => y - 1.05, finish: hem(0.03, 0.0016), step: 1.6 },
       { away: (_x, y) => 0.085 - y, finish: hem(0.018, 0.0012), step: 1.1 },
     ],
-    triangles: 2600,
+    triangles: 2350,
     bends: (_x, y) => 0.5 * bell(y - knee[1] + 0.01, 0.032) + 0.25 * bell(y - 0.2, 0.04),
   }
 }
@@ -63,7 +63,7 @@ export function beltChain(trousers: Field): Cloth {
       const turn = mix(0.42, 1.5, t)
       return [0.2 * Math.sin(turn), 0.957 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
     })
-  const mesh = chain(traced(trousers, hung(0.07), 0.008, 0.0055), 0.021, 0.0019)
+  const mesh = chain(traced(trousers, hung(0.07), 0.008, 0.0055), 0.023, 0.002)
   return { mesh, normals: smoothNormals(mesh) }
 }
 
