@@ -1,7 +1,7 @@
 import { smoothstep } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
 import { ellipsoid } from '../../forms/solids'
-import type { Vec3 } from '../../forms/vec3'
+import { mix3, type Vec3 } from '../../forms/vec3'
 import { band, hem } from '../../mesh/cut'
 import { smoothNormals } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
@@ -120,7 +120,10 @@ export function belt(dress: Field): { readonly strap: Cloth; readonly buckle: Cl
     const turn = (i / 40) * 2 * Math.PI
     return [Math.sin(turn) * 0.15, WAIST, Math.cos(turn) * 0.11 - 0.003]
   })
-  const path = traced(dress, round, 0.016).slice(0, -1)
+  let path = traced(dress, round, 0.016).slice(0, -1)
+  // Leather doesn't follow every fold.
+  for (let pass = 0; pass < 4; pass++)
+    path = path.map((point, i) => mix3(point, mix3(path.at(i - 1)!, path[(i + 1) % path.length]!, 0.5), 0.5))
   const strap = band(dress, path, { profile: BELT })
   const [, , front] = laid(dress, [0, WAIST, 0.11])
   const ring = Array.from({ length: 14 }, (_, i): Vec3 => {

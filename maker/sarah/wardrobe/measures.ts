@@ -1,5 +1,5 @@
 import { clamp, knots, mix, smoothstep, tabled } from '../../forms/curve'
-import type { Field } from '../../forms/field'
+import { type Field, smoothMax } from '../../forms/field'
 import { slice } from '../../forms/solids'
 import { dot, length, normalize, sub, type Vec3 } from '../../forms/vec3'
 import { LANDMARKS } from '../skeleton'
@@ -69,7 +69,7 @@ export function neckline(radii: Vec3, height: number, vee?: number): Field {
     const [a, b, c] = [x / radii[0], (y - height) / radii[1], (z + 0.004) / radii[2]]
     const round = (1 - Math.sqrt(a * a + b * b + c * c)) * Math.min(...radii)
     if (vee === undefined) return round
-    const deep = (y - vee - 1.25 * Math.sqrt(x * x + 1e-5)) * 0.62 - 0.3 * smoothstep(0.02, -0.03, z)
-    return Math.max(round, deep)
+    const deep = (y - vee - 1.55 * Math.sqrt(x * x + 1e-5)) * 0.54 - 0.3 * smoothstep(0.02, -0.03, z)
+    return smoothMax(round, deep, 0.024)
   }
 }
