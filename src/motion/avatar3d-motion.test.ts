@@ -92,7 +92,7 @@ async function player(packs: ClipPack[], entries: Partial<LibraryClip>[] = packs
   const motion = new Avatar3DMotion(options, { clock: () => now })
   avatar.motion = motion
   await motion.load(`${HOME}library.json`)
-  const hips = () => options.current[0]!.p.z
+  const hips = () => options.current[0].p.z
   return { motion, options, hips }
 }
 
@@ -145,8 +145,8 @@ describe('the motion library', () => {
 describe('a clip file', () => {
   const good = clip('bad')
   const numbers = (at: number, value: unknown) => [
-    good.frames[0]!,
-    Object.assign([...good.frames[1]!], { [at]: value }),
+    good.frames[0],
+    Object.assign([...good.frames[1]], { [at]: value }),
   ]
   it.each<[string, object | string]>([
     ['Could not load motion', 'missing'],
@@ -236,7 +236,7 @@ describe('a clip file', () => {
       clip('shift', {}, [0, 0.02, 0.04]),
     ])
     const path = async (id: string) =>
-      (await motion.prepare(id)).frames.map((frame) => Math.round(frame[11]! * 100))
+      (await motion.prepare(id)).frames.map((frame) => Math.round(frame[11] * 100))
     expect(await path('drift')).toEqual([0, 0, 0])
     expect(await path('walk')).toEqual([0, 50, 100])
     expect(await path('shift')).toEqual([0, 2, 4])
@@ -302,7 +302,7 @@ describe('playing', () => {
     const back = motion.active!.loopReturn!.duration
     const facing = (at: number) => {
       motion.update(at)
-      return Math.round((2 * Math.atan2(options.current[0]!.q.y, options.current[0]!.q.w) * 180) / Math.PI)
+      return Math.round((2 * Math.atan2(options.current[0].q.y, options.current[0].q.w) * 180) / Math.PI)
     }
     expect([facing(2000), facing(2000 + back / 2), facing(2000 + back)]).toEqual([120, 60, 0])
   })
@@ -363,7 +363,7 @@ describe('playing', () => {
         const before = options.current
         now += 1000 / 60
         options.update(now)
-        most = Math.max(most, ...before.map(({ q }, i) => (q.angleTo(options.current[i]!.q) * 180) / Math.PI))
+        most = Math.max(most, ...before.map(({ q }, i) => (q.angleTo(options.current[i].q) * 180) / Math.PI))
       }
       return most
     }

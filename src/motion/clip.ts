@@ -95,7 +95,7 @@ export class PoseCache {
   /** The pose of a keyframe, made if it isn't kept. The one made longest ago makes room. */
   get(keyframe: number, make: () => Frames): Frames {
     const known = this.keyframes.indexOf(keyframe)
-    if (known >= 0) return this.poses[known]!
+    if (known >= 0) return this.poses[known]
     const pose = make()
     this.keyframes[this.oldest] = keyframe
     this.poses[this.oldest] = pose

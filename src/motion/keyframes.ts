@@ -45,7 +45,7 @@ export function sampleClip(
   const a = read(i)
   const b = read(i + 1)
   const b1 = read(Math.min(last, i + 2))
-  const loose = a.map((_, k) => curveFrame(a0[k]!, a[k]!, b[k]!, b1[k]!, t))
+  const loose = a.map((_, k) => curveFrame(a0[k], a[k], b[k], b1[k], t))
   return jointedCurve(skeleton, a0, a, b, b1, t, loose)
 }
 
@@ -58,7 +58,7 @@ export function blendPoses(skeleton: PoseSkeleton | null, a: Frames, b: Frames, 
 
 /** Every bone on its own a fraction of the way from `a` to `b`. */
 export function blendBones(a: Frames, b: Frames, t: number): Frames {
-  return a.map((frame, i) => parts(mix(frame, b[i]!, t)))
+  return a.map((frame, i) => parts(mix(frame, b[i], t)))
 }
 
 /** `pose` with the bones that `over` has a frame for. */
@@ -67,7 +67,7 @@ export function overlay(pose: Frames, over: readonly (Frame | null)[] | null): F
 }
 
 function poseAt(clip: PreparedClip, index: number): Frames {
-  const numbers = clip.frames[index]!
+  const numbers = clip.frames[index]
   return clip.indices.map((column) => parts(rowsToMatrix(numbers, column * 12)))
 }
 
@@ -77,7 +77,7 @@ const matrix = new Matrix4()
 function rowsToMatrix(rows: Float32Array, at: number): Matrix4 {
   const e = matrix.elements
   for (let row = 0; row < 3; row++) {
-    for (let column = 0; column < 4; column++) e[column * 4 + row] = rows[at + row * 4 + column]!
+    for (let column = 0; column < 4; column++) e[column * 4 + row] = rows[at + row * 4 + column]
   }
   e[3] = e[7] = e[11] = 0
   e[15] = 1
@@ -94,7 +94,7 @@ function curveFrame(a0: Frame, a: Frame, b: Frame, b1: Frame, t: number): Frame 
   curveQ(a0.q, a.q, b.q, b1.q, t, rotation)
   curveV(a0.s, a.s, b.s, b1.s, t, scale)
   a.residual.elements.forEach((value, k) => {
-    residual.elements[k] = value + (b.residual.elements[k]! - value) * t
+    residual.elements[k] = value + (b.residual.elements[k] - value) * t
   })
   return parts(matrix.compose(position, rotation, scale).multiply(residual))
 }

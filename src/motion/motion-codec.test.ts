@@ -73,7 +73,7 @@ describe('compact clips', () => {
     const bytes = encodeMotionClip(pack)
     const clip = decodeMotionClip(bytes)
     const error = clip.frames.flatMap((frame, f) =>
-      Array.from(frame, (v, k) => Math.abs(v - pack.frames[f]![k]!)),
+      Array.from(frame, (v, k) => Math.abs(v - pack.frames[f][k])),
     )
     expect(Math.max(...error)).toBeLessThan(1.5e-4)
     expect(Object.keys(clip)).toEqual(Object.keys(pack))
@@ -95,7 +95,7 @@ describe('compact clips', () => {
       }),
     )
     const places = [0, 12, 24].map((at) =>
-      [3, 7, 11].map((k) => Math.round(clip.frames[1]![at + k]! * 1e5) / 1e5),
+      [3, 7, 11].map((k) => Math.round(clip.frames[1][at + k] * 1e5) / 1e5),
     )
     expect(places).toEqual([
       [-1, 1, 0],
@@ -114,8 +114,8 @@ describe('compact clips', () => {
         tail: [0x80, 0xf1, 0x04],
       }),
     )
-    expect(clip.frames.map((frame) => Math.round(frame[3]! * 100))).toEqual([10, 12, 14, 16])
-    expect(clip.frames.map((frame) => Math.round(frame[7]!))).toEqual([400, 400, 400, 400])
+    expect(clip.frames.map((frame) => Math.round(frame[3] * 100))).toEqual([10, 12, 14, 16])
+    expect(clip.frames.map((frame) => Math.round(frame[7]))).toEqual([400, 400, 400, 400])
   })
 
   it('refuse to hold a scaled bone', () => {

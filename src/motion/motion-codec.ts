@@ -62,7 +62,7 @@ export function decodeMotionClip(source: ArrayBuffer | ArrayBufferView): ClipPac
   const varints = new Varints(bytes, end + 2 * count)
   const references = new Int32Array(count).fill(-1)
   for (let b = 0; b < count; b++) {
-    if (!(flags[b]! & CMO_FLAGS.relative)) continue
+    if (!(flags[b] & CMO_FLAGS.relative)) continue
     const reference = varints.next()
     if (reference >= count || reference === b) throw fail('reference')
     references[b] = reference
@@ -84,9 +84,9 @@ export function decodeMotionClip(source: ArrayBuffer | ArrayBufferView): ClipPac
   const rotations: Float64Array[] = []
   const translations: Float64Array[] = []
   for (let b = 0; b < count; b++) {
-    const flag = flags[b]!
-    const rotationStep = header.quatStep / 2 ** (precisions[b]! >> 4)
-    const translationStep = header.posStep / 2 ** (precisions[b]! & 15)
+    const flag = flags[b]
+    const rotationStep = header.quatStep / 2 ** (precisions[b] >> 4)
+    const translationStep = header.posStep / 2 ** (precisions[b] & 15)
     const turns = rotationPlanes.track(rotationFrames(flag, frameCount), storedComponents(flag))
     rotations.push(quaternions(turns, flag, rotationStep))
     const moves = translationPlanes.track(translationFrames(flag, frameCount), 3)
@@ -96,8 +96,8 @@ export function decodeMotionClip(source: ArrayBuffer | ArrayBufferView): ClipPac
 
   const data = new Float32Array(frameCount * count * 12)
   for (const b of order) {
-    const sign = flags[b]! & CMO_FLAGS.negate ? -1 : 1
-    fillBone(data, count, frameCount, b, sign, rotations[b]!, translations[b]!, references[b]!)
+    const sign = flags[b] & CMO_FLAGS.negate ? -1 : 1
+    fillBone(data, count, frameCount, b, sign, rotations[b], translations[b], references[b])
   }
   // Assigning keeps the field's place among the header's keys.
   clip.frames = Array.from({ length: frameCount }, (_, f) =>
@@ -118,7 +118,7 @@ export function referenceOrder(references: ArrayLike<number>): number[] | null {
   const order: number[] = []
   for (let start = 0; start < references.length; start++) {
     const walk: number[] = []
-    for (let b = start; b >= 0 && state[b] !== DONE; b = references[b]!) {
+    for (let b = start; b >= 0 && state[b] !== DONE; b = references[b]) {
       if (state[b] !== FRESH) return null
       state[b] = WALKING
       walk.push(b)
@@ -146,7 +146,7 @@ export function expandQuats(
     let rest = 1
     for (let c = 0, from = k * 3; c < 4; c++) {
       if (c === drop) continue
-      const value = values[from++]! * step
+      const value = values[from++] * step
       quats[k * 4 + c] = value
       rest -= value * value
     }
@@ -176,9 +176,9 @@ export function fillBone(
   for (let f = 0; f < frames; f++) {
     writeRotation(own, rotations, turning ? f * 4 : 0, sign)
     const t = moving ? f * 3 : 0
-    own[3] = translations[t]!
-    own[7] = translations[t + 1]!
-    own[11] = translations[t + 2]!
+    own[3] = translations[t]
+    own[7] = translations[t + 1]
+    own[11] = translations[t + 2]
     const to = (f * bones + bone) * 12
     if (reference < 0) data.set(own, to)
     else writeProduct(data, to, (f * bones + reference) * 12, own)
@@ -186,10 +186,10 @@ export function fillBone(
 }
 
 function writeRotation(out: Float64Array, quats: ArrayLike<number>, at: number, sign: number): void {
-  const x = quats[at]!
-  const y = quats[at + 1]!
-  const z = quats[at + 2]!
-  const w = quats[at + 3]!
+  const x = quats[at]
+  const y = quats[at + 1]
+  const z = quats[at + 2]
+  const w = quats[at + 3]
   const s = 2 / (x * x + y * y + z * z + w * w)
   out[0] = sign * (1 - s * (y * y + z * z))
   out[1] = sign * s * (x * y - w * z)
@@ -205,12 +205,12 @@ function writeRotation(out: Float64Array, quats: ArrayLike<number>, at: number, 
 /** Both are 3x4 matrices, row after row: the one at `from` times `own`. */
 function writeProduct(data: Float32Array, to: number, from: number, own: Float64Array): void {
   for (let row = 0; row < 12; row += 4) {
-    const a = data[from + row]!
-    const b = data[from + row + 1]!
-    const c = data[from + row + 2]!
+    const a = data[from + row]
+    const b = data[from + row + 1]
+    const c = data[from + row + 2]
     for (let column = 0; column < 4; column++) {
-      const carried = column === 3 ? data[from + row + 3]! : 0
-      data[to + row + column] = a * own[column]! + b * own[4 + column]! + c * own[8 + column]! + carried
+      const carried = column === 3 ? data[from + row + 3] : 0
+      data[to + row + column] = a * own[column] + b * own[4 + column] + c * own[8 + column] + carried
     }
   }
 }
@@ -285,7 +285,7 @@ class Varints {
     let value = 0
     for (let k = 0; k < 5; k++) {
       if (this.at >= this.bytes.length) throw fail('truncated')
-      const byte = this.bytes[this.at++]!
+      const byte = this.bytes[this.at++]
       value += (byte & 127) * 128 ** k
       if (byte < 128) {
         if (value > 0xffffffff) break
@@ -325,7 +325,7 @@ class Planes {
   }
 
   private correction(): number {
-    const stored = this.bytes[this.at]! | (this.bytes[this.at + this.count]! << 8)
+    const stored = this.bytes[this.at] | (this.bytes[this.at + this.count] << 8)
     this.at++
     const zigzag = stored === ESCAPE ? this.escapes.next() : stored
     return zigzag % 2 ? -(zigzag + 1) / 2 : zigzag / 2
@@ -347,7 +347,7 @@ function quaternions(values: Float64Array, flag: number, step: number): Float64A
       ? expandQuats(values, values.length / 3, (flag >> DROP_SHIFT) & 3, step)
       : values.map((value) => value * step)
   for (let at = 0; at < quats.length; at += 4) {
-    const length = quats[at]! ** 2 + quats[at + 1]! ** 2 + quats[at + 2]! ** 2 + quats[at + 3]! ** 2
+    const length = quats[at] ** 2 + quats[at + 1] ** 2 + quats[at + 2] ** 2 + quats[at + 3] ** 2
     if (!(length > 0.5 && length < 1.5)) throw fail('quaternion')
   }
   return quats
@@ -385,11 +385,7 @@ export function encodeMotionClip(pack: ClipPack, precision: ClipPrecision = {}):
     const { quats, sign } = rotationTrack(pack.frames, b, name)
     const drop = steadyComponent(quats)
     const turns = drop < 0 ? quats : withoutComponent(quats, drop)
-    const moves = pack.frames.flatMap((frame) => [
-      frame[b * 12 + 3]!,
-      frame[b * 12 + 7]!,
-      frame[b * 12 + 11]!,
-    ])
+    const moves = pack.frames.flatMap((frame) => [frame[b * 12 + 3], frame[b * 12 + 7], frame[b * 12 + 11]])
     if (!moves.every((value) => Math.abs(value) < CMO_LIMITS.value)) throw unfit(name, 'lies out of range')
     const turning = rotations.track(turns, drop < 0 ? 4 : 3, quatStep, escapes)
     const moving = translations.track(moves, 3, posStep, escapes)
@@ -443,7 +439,7 @@ class PlaneWriter {
       let before = 0
       let last = 0
       for (let f = 0; f < frames; f++) {
-        const value = whole[f * components + c]!
+        const value = whole[f * components + c]
         this.correction(value - predicted(f, last, before), escapes)
         before = last
         last = value
@@ -477,37 +473,37 @@ function rotationTrack(
   bone: number,
   name: string,
 ): { quats: number[]; sign: number } {
-  const sign = determinant(frames[0]!, bone * 12) < 0 ? -1 : 1
+  const sign = determinant(frames[0], bone * 12) < 0 ? -1 : 1
   const quats: number[] = []
   for (const frame of frames) {
     const quat = quaternionOf(frame, bone * 12, sign)
     if (!quat) throw unfit(name, 'is scaled or sheared')
     const last = quats.slice(-4)
-    const turned = last.reduce((dot, value, c) => dot + value * quat[c]!, 0) < 0
+    const turned = last.reduce((dot, value, c) => dot + value * quat[c], 0) < 0
     quats.push(...(turned ? quat.map((value) => -value) : quat))
   }
   return { quats, sign }
 }
 
 function determinant(m: Keyframe, at: number): number {
-  const [a, b, c] = [m[at]!, m[at + 1]!, m[at + 2]!]
-  const [d, e, f] = [m[at + 4]!, m[at + 5]!, m[at + 6]!]
-  const [g, h, i] = [m[at + 8]!, m[at + 9]!, m[at + 10]!]
+  const [a, b, c] = [m[at], m[at + 1], m[at + 2]]
+  const [d, e, f] = [m[at + 4], m[at + 5], m[at + 6]]
+  const [g, h, i] = [m[at + 8], m[at + 9], m[at + 10]]
   return a * (e * i - f * h) - b * (d * i - f * g) + c * (d * h - e * g)
 }
 
 /** The unit quaternion of a 3x4 matrix, or nothing when the matrix is not a plain rotation. */
 function quaternionOf(m: Keyframe, at: number, sign: number): number[] | undefined {
-  const entry = (row: number, column: number) => sign * m[at + row * 4 + column]!
+  const entry = (row: number, column: number) => sign * m[at + row * 4 + column]
   const [xx, yy, zz] = [entry(0, 0), entry(1, 1), entry(2, 2)]
   // Each sum is four times the square of one component; the largest gives the best root.
   const squares = [1 + xx - yy - zz, 1 - xx + yy - zz, 1 - xx - yy + zz, 1 + xx + yy + zz]
   const largest = squares.indexOf(Math.max(...squares))
   const products = [
-    [squares[0]!, entry(1, 0) + entry(0, 1), entry(0, 2) + entry(2, 0), entry(2, 1) - entry(1, 2)],
-    [entry(1, 0) + entry(0, 1), squares[1]!, entry(2, 1) + entry(1, 2), entry(0, 2) - entry(2, 0)],
-    [entry(0, 2) + entry(2, 0), entry(2, 1) + entry(1, 2), squares[2]!, entry(1, 0) - entry(0, 1)],
-    [entry(2, 1) - entry(1, 2), entry(0, 2) - entry(2, 0), entry(1, 0) - entry(0, 1), squares[3]!],
+    [squares[0], entry(1, 0) + entry(0, 1), entry(0, 2) + entry(2, 0), entry(2, 1) - entry(1, 2)],
+    [entry(1, 0) + entry(0, 1), squares[1], entry(2, 1) + entry(1, 2), entry(0, 2) - entry(2, 0)],
+    [entry(0, 2) + entry(2, 0), entry(2, 1) + entry(1, 2), squares[2], entry(1, 0) - entry(0, 1)],
+    [entry(2, 1) - entry(1, 2), entry(0, 2) - entry(2, 0), entry(1, 0) - entry(0, 1), squares[3]],
   ][largest]
   if (!products) return
   const length = Math.hypot(...products)
@@ -516,7 +512,7 @@ function quaternionOf(m: Keyframe, at: number, sign: number): number[] | undefin
   writeRotation(rebuilt, quat, 0, 1)
   for (let row = 0; row < 3; row++) {
     for (let column = 0; column < 3; column++) {
-      if (!(Math.abs(rebuilt[row * 4 + column]! - entry(row, column)) < RIGID)) return
+      if (!(Math.abs(rebuilt[row * 4 + column] - entry(row, column)) < RIGID)) return
     }
   }
   return quat
@@ -525,9 +521,9 @@ function quaternionOf(m: Keyframe, at: number, sign: number): number[] | undefin
 /** The component that is safe to leave out: large, and of one sign throughout. Else -1. */
 function steadyComponent(quats: readonly number[]): number {
   const least = [0, 1, 2, 3].map((c) => {
-    const sign = Math.sign(quats[c]!)
+    const sign = Math.sign(quats[c])
     let smallest = 1
-    for (let k = c; k < quats.length; k += 4) smallest = Math.min(smallest, sign * quats[k]!)
+    for (let k = c; k < quats.length; k += 4) smallest = Math.min(smallest, sign * quats[k])
     return smallest
   })
   const best = Math.max(...least)
@@ -536,6 +532,6 @@ function steadyComponent(quats: readonly number[]): number {
 
 /** The other three components, of the sign that makes the left-out one positive. */
 function withoutComponent(quats: readonly number[], drop: number): number[] {
-  const sign = Math.sign(quats[drop]!)
+  const sign = Math.sign(quats[drop])
   return quats.filter((_, k) => k % 4 !== drop).map((value) => sign * value)
 }

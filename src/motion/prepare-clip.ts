@@ -107,22 +107,22 @@ function removeDrift(
   const outermost = outermostBones(bones)
   const named = bones.findIndex(({ name }) => /^root/i.test(name))
   if (named < 0) return null
-  const anchor = outermost[named]!
-  const first = translation(frames[0]!, indices[anchor]!)
-  const drift = translation(frames.at(-1)!, indices[anchor]!).sub(first)
-  drift.applyMatrix3(new Matrix3().setFromMatrix4(parentSpace(bones[anchor]!))).setY(0)
+  const anchor = outermost[named]
+  const first = translation(frames[0], indices[anchor])
+  const drift = translation(frames.at(-1)!, indices[anchor]).sub(first)
+  drift.applyMatrix3(new Matrix3().setFromMatrix4(parentSpace(bones[anchor]))).setY(0)
   if (drift.length() <= DRIFT) return null
 
   const roots = new Set(outermost)
   for (const root of roots) {
-    const toRoot = new Matrix3().setFromMatrix4(parentSpace(bones[root]!)).invert()
+    const toRoot = new Matrix3().setFromMatrix4(parentSpace(bones[root])).invert()
     const own = drift.clone().applyMatrix3(toRoot)
-    const at = indices[root]! * 12
+    const at = indices[root] * 12
     frames.forEach((frame, k) => {
       const share = k / (frames.length - 1)
-      frame[at + 3]! -= own.x * share
-      frame[at + 7]! -= own.y * share
-      frame[at + 11]! -= own.z * share
+      frame[at + 3] -= own.x * share
+      frame[at + 7] -= own.y * share
+      frame[at + 11] -= own.z * share
     })
   }
   return drift
@@ -152,9 +152,9 @@ function readBounds(bounds: unknown, drift: Vector3 | null): [min: Corner, max: 
   const [min, max] = bounds
   const back = drift ? drift.toArray() : [0, 0, 0]
   const widened = (corner: Corner, pick: (...values: number[]) => number): Corner => [
-    pick(corner[0], corner[0] - back[0]!),
-    pick(corner[1], corner[1] - back[1]!),
-    pick(corner[2], corner[2] - back[2]!),
+    pick(corner[0], corner[0] - back[0]),
+    pick(corner[1], corner[1] - back[1]),
+    pick(corner[2], corner[2] - back[2]),
   ]
   return [widened(min, Math.min), widened(max, Math.max)]
 }
@@ -186,7 +186,7 @@ function animatesFingers(frames: readonly Float32Array[], bones: readonly string
     const at = column * 12
     return others.some((frame) => {
       for (let k = at; k < at + 12; k++) {
-        if (Math.abs(frame[k]! - first![k]!) > FINGER_CHANGE) return true
+        if (Math.abs(frame[k] - first![k]) > FINGER_CHANGE) return true
       }
       return false
     })

@@ -122,11 +122,11 @@ function greeting(player: Avatar3DMotion, action: MotionAction, { pose, seconds 
   const placed = from.map((frame, i) => {
     if (!mask[i]) return frame
     const correction = corrections[i]
-    return correction ? parts(correction.clone().multiply(pose[i]!.m)) : pose[i]!
+    return correction ? parts(correction.clone().multiply(pose[i].m)) : pose[i]
   })
   const out = loop ? 1 : smoothstep((clipSeconds(clip) - seconds) / blendOut)
   const blended = blendPoses(player.skeleton, from, placed, smoothstep(seconds / blendIn) * out)
-  return blended.map((frame, i) => (mask[i] ? frame : from[i]!))
+  return blended.map((frame, i) => (mask[i] ? frame : from[i]))
 }
 
 /** A talking clip exactly as authored, out of the one before it or of what she was doing. */

@@ -106,7 +106,7 @@ function approach(
   let farthest = 0
   bones.forEach(({ name, node }, i) => {
     if (isFinger(name)) return
-    const halfTurns = current[i]!.q.angleTo(first[i]!.q) / Math.PI
+    const halfTurns = current[i].q.angleTo(first[i].q) / Math.PI
     farthest = Math.max(farthest, halfTurns)
     span = Math.max(span, halfTurns * (nodes.has(node.parent) ? BLEND.limbHalfTurn : BLEND.halfTurn))
   })
@@ -122,7 +122,7 @@ function heldFingers({ options }: Avatar3DMotion): (Frame | null)[] {
   return options.bones.map(({ name }, i) => {
     const held =
       both || (chosen(leftHand) && name.endsWith('.l')) || (chosen(rightHand) && name.endsWith('.r'))
-    return held && isFinger(name) ? options.current[i]! : null
+    return held && isFinger(name) ? options.current[i] : null
   })
 }
 
@@ -136,7 +136,7 @@ function authoredHands({ options }: Avatar3DMotion, entry: ClipEntry): (Frame | 
     if (pose?.group !== group) continue
     const target = options.targetFor(pose)
     options.bones.forEach(({ name }, i) => {
-      if (isFinger(name) && Object.hasOwn(pose.deltas, name)) fingers[i] = target[i]!
+      if (isFinger(name) && Object.hasOwn(pose.deltas, name)) fingers[i] = target[i]
     })
   }
   return fingers

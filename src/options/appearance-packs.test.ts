@@ -39,8 +39,8 @@ it.each([
   const files = Object.fromEntries(['a', 'b', 'c'].map((name) => [`${name}.ktx2`, { bytes: 1 }]))
   const variants = { 'red.ktx2': Object.entries(sizes).map(([size, file]) => ({ size: Number(size), file })) }
   const [read] = readPacks({ version: 1, packs: [{ ...pack, files, variants }] }, ADDRESS)
-  expect(variantFile(read!, 'red.ktx2', limit)).toBe(file)
-  expect(variantFile(read!, 'other.png', limit)).toBe('other.png')
+  expect(variantFile(read, 'red.ktx2', limit)).toBe(file)
+  expect(variantFile(read, 'other.png', limit)).toBe('other.png')
 })
 
 it.each([

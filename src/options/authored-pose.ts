@@ -12,7 +12,7 @@ export function authoredFrames(bones: readonly BoneRecord[], pose: AuthoredPose)
     return delta ? matrix(delta).multiply(world) : world
   })
   const spaces = parentSpaces(bones, targets)
-  return bones.map((_, i) => parts(spaces(i).invert().multiply(targets[i]!)))
+  return bones.map((_, i) => parts(spaces(i).invert().multiply(targets[i])))
 }
 
 /** Where a set of frames has every bone in the model's space, by bone index. */
@@ -21,7 +21,7 @@ export function modelMatrices(bones: readonly BoneRecord[], frames: Frames): Mat
   const spaces = parentSpaces(bones, matrices)
   // A parent comes before its children, so its matrix is there when theirs are made.
   bones.forEach((_, i) => {
-    matrices.push(spaces(i).multiply(frames[i]!.m))
+    matrices.push(spaces(i).multiply(frames[i].m))
   })
   return matrices
 }
@@ -33,13 +33,11 @@ export function modelMatrices(bones: readonly BoneRecord[], frames: Frames): Mat
 function parentSpaces(bones: readonly BoneRecord[], matrices: readonly Matrix4[]): (i: number) => Matrix4 {
   const places = new Map(bones.map((bone, i) => [bone.node as object, i]))
   return (i) => {
-    const space = parentSpace(bones[i]!)
-    for (let node = bones[i]!.node.parent; node; node = node.parent) {
+    const space = parentSpace(bones[i])
+    for (let node = bones[i].node.parent; node; node = node.parent) {
       const above = places.get(node)
       if (above !== undefined) {
-        return space
-          .premultiply(new Matrix4().copy(bones[above]!.world).invert())
-          .premultiply(matrices[above]!)
+        return space.premultiply(new Matrix4().copy(bones[above].world).invert()).premultiply(matrices[above])
       }
     }
     return space

@@ -140,7 +140,7 @@ export class Avatar3DAppearance {
   /** Leaves out the skin that the look's outfit covers. */
   updateBodyMasks(selection: LookSelection): void {
     const boxes = this.avatar.options?.outfitFor(selection)?.bodyMasks ?? {}
-    for (const [{ name }, mask] of this.masks) mask.cut(Object.hasOwn(boxes, name) ? boxes[name]! : [])
+    for (const [{ name }, mask] of this.masks) mask.cut(Object.hasOwn(boxes, name) ? boxes[name] : [])
   }
 
   /** Shows the hair and clothes items of a look. */

@@ -93,8 +93,8 @@ describe('poses on her bones', () => {
     const frames = options.current.map((frame) => parts(frame.m.clone().multiply(shear)))
     options.write(frames)
     const i = skeleton.index.get('c_arm_stretch.l')!
-    options.bones[i]!.node.matrix.elements.forEach((value, at) => {
-      expect(value).toBeCloseTo(frames[i]!.m.elements[at]!, 6)
+    options.bones[i].node.matrix.elements.forEach((value, at) => {
+      expect(value).toBeCloseTo(frames[i].m.elements[at], 6)
     })
     const head = avatar.bones.head!
     head.rotation.y += 0.3
@@ -110,8 +110,8 @@ describe('poses on her bones', () => {
     expect(options.targetFor({ id: 'lift', group: 'body', deltas })).toBe(frames)
     expect(place('hand.l')).toEqual(before[0])
     options.write(frames)
-    expect(place('hand.l').y - before[0]!.y).toBeCloseTo(0.1, 6)
-    expect(place('index1.l').distanceTo(before[1]!)).toBeLessThan(1e-6)
+    expect(place('hand.l').y - before[0].y).toBeCloseTo(0.1, 6)
+    expect(place('index1.l').distanceTo(before[1])).toBeLessThan(1e-6)
   })
 
   it('tells when something wrote over authored data, once', () => {
@@ -120,7 +120,7 @@ describe('poses on her bones', () => {
     const watch = options.artistWatch as ArtistWatch
     const frames = options.targetFor(options.poses.get('Ps007.stand')!)
     expect(watch.check()).toEqual([])
-    frames[0]!.m.elements[12] += 0.01
+    frames[0].m.elements[12] += 0.01
     expect(watch.check()).toEqual(['the authored pose Ps007.stand'])
     watch.check()
     expect(log).toHaveBeenCalledTimes(1)
@@ -275,7 +275,7 @@ it('carries a held prop with her chest', () => {
   options.write(leaning)
   options.applyHeldProp()
   relative().elements.forEach((value, i) => {
-    expect(value).toBeCloseTo(held.elements[i]!, 5)
+    expect(value).toBeCloseTo(held.elements[i], 5)
   })
 })
 

@@ -37,7 +37,7 @@ describe('a blend between two poses', () => {
     const bent = bodyFrames(skeleton, rest, { ...HANGING, 'forearm.l': ['x', -140] })
     const length = (frames: Frames) => {
       const matrices = modelMatrices(bones, frames)
-      const at = (name: string) => new Vector3().setFromMatrixPosition(matrices[skeleton.index.get(name)!]!)
+      const at = (name: string) => new Vector3().setFromMatrixPosition(matrices[skeleton.index.get(name)!])
       return at('c_forearm_stretch.l').distanceTo(at('hand.l'))
     }
     const { sample } = blend(stand, bent)
@@ -51,7 +51,7 @@ describe('a blend between two poses', () => {
     const expected = new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), (85 * Math.PI) / 180)
     for (const name of ['head.x', 'hand.l', 'hand.r', 'foot.l', 'foot.r', 'middle3.l']) {
       const i = skeleton.index.get(name)!
-      const turn = parts(half[i]!.clone().multiply(before[i]!.clone().invert())).q
+      const turn = parts(half[i].clone().multiply(before[i].clone().invert())).q
       expect(turn.angleTo(expected), name).toBeLessThan(1e-3)
     }
     expect(duration).toBeCloseTo((170 / 180) * 1400, 3)
@@ -74,12 +74,12 @@ describe('a blend between two poses', () => {
     const standing = puppy.map((bone) => bone.rest)
     const turns: Record<string, number> = { fore_01: -90, hind_01: 90 }
     const lying = puppy.map(({ name, rest }) => {
-      const turn = new Matrix4().makeRotationX(((turns[name.split('.')[0]!] ?? 0) * Math.PI) / 180)
+      const turn = new Matrix4().makeRotationX(((turns[name.split('.')[0]] ?? 0) * Math.PI) / 180)
       const sunk = new Matrix4().makeTranslation(0, name === 'root.x' ? -0.11 : 0, 0)
       return parts(sunk.multiply(rest.m).multiply(turn))
     })
     const lowest = (frames: Frames) =>
-      Math.min(...modelMatrices(puppy, frames).map(({ elements }) => elements[13]!))
+      Math.min(...modelMatrices(puppy, frames).map(({ elements }) => elements[13]))
     const { sample } = createPoseTransition(puppy, standing, lying)
     const floor = Math.min(lowest(standing), lowest(lying))
     for (const t of steps) expect(lowest(sample(t))).toBeGreaterThan(floor - 0.005)
@@ -94,7 +94,7 @@ describe('a blend between two poses', () => {
         return i === hip ? parts(rest.m.clone().multiply(turn)) : rest
       })
     const { sample } = createPoseTransition(puppy, turned(-105), turned(115))
-    const angles = steps.map((t) => sample(t)[hip]!.q.angleTo(puppy[hip]!.rest.q))
+    const angles = steps.map((t) => sample(t)[hip].q.angleTo(puppy[hip].rest.q))
     expect(Math.min(...angles)).toBeLessThan(0.1)
     expect(Math.max(...angles)).toBeLessThan(2.1)
   })

@@ -50,7 +50,7 @@ export function createPoseTransition(
   const roots = findRoots(bones)
   const groups = rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
   const rooted = new Set(roots.map(({ i }) => i))
-  const detours = bones.map((bone, i) => (rooted.has(i) ? null : detour(bone.rest.q, from[i]!, target[i]!)))
+  const detours = bones.map((bone, i) => (rooted.has(i) ? null : detour(bone.rest.q, from[i], target[i])))
   let floor: FloorKeeper | null = null
   const turnAngle = Math.max(0, ...groups.map((group) => group.from.q.angleTo(group.to.q)))
   return {
@@ -61,8 +61,8 @@ export function createPoseTransition(
       if (t >= 1) return target
       const blend = from.map((frame, i) => {
         const via = detours[i]
-        if (!via) return parts(mix(frame, target[i]!, t))
-        return parts(t < 0.5 ? mix(frame, via, 2 * t) : mix(via, target[i]!, 2 * t - 1))
+        if (!via) return parts(mix(frame, target[i], t))
+        return parts(t < 0.5 ? mix(frame, via, 2 * t) : mix(via, target[i], 2 * t - 1))
       })
       for (const group of groups) turnTogether(group, t, blend)
       const skeleton = skeletonFor(bones)
@@ -81,8 +81,8 @@ export function onOneClock(at: (e: number) => Frames, start: Frames, target: Fra
   const first = at(0)
   const last = at(1)
   const differences = first.map((frame, i) => {
-    const before = difference(frame, start[i]!)
-    const after = difference(last[i]!, target[i]!)
+    const before = difference(frame, start[i])
+    const after = difference(last[i], target[i])
     return (before || after) && { before: before ?? NONE, after: after ?? NONE }
   })
   return (e) =>
@@ -134,11 +134,11 @@ function groupRig(hips: Object3D | null, roots: Root[], from: Frames, target: Fr
   const anchor = roots.find(({ node }) => isWithin(hips, node))
   const members = roots.filter((root) => root.scope === anchor?.scope)
   if (!anchor || members.length < 2) return null
-  const turnIn = (frames: Frames) => rigid(anchor.space.clone().multiply(frames[anchor.i]!.m))
+  const turnIn = (frames: Frames) => rigid(anchor.space.clone().multiply(frames[anchor.i].m))
   const a = turnIn(from)
   const b = turnIn(target)
   const under = (turn: Frame, root: Root, frames: Frames) =>
-    parts(turn.m.clone().invert().multiply(root.space).multiply(frames[root.i]!.m))
+    parts(turn.m.clone().invert().multiply(root.space).multiply(frames[root.i].m))
   return {
     from: a,
     to: b,

@@ -39,7 +39,7 @@ function cycleStance(options: Avatar3DOptions, now: number, reduce: boolean): vo
   if (now < nextPlaybackAt || !playback.length) return
   const standing = options.standing ? options.standing.body : options.selection.body
   const others = playback.filter(({ id }) => id !== standing)
-  const next = others[Math.floor(options.random() * others.length)] ?? playback[0]!
+  const next = others[Math.floor(options.random() * others.length)] ?? playback[0]
   options.applyPose({ ...withoutPose(options.selection), body: next.id }, now, { idle: true })
   const calm = Math.max(1, avatar.renderProfile.idlePoses ?? 1)
   options.nextPlaybackAt = now + after(options.stageMode ? PACE.onStage : PACE.next, options.random) * calm

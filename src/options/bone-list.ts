@@ -37,7 +37,7 @@ export function readBones(avatar: Avatar3D, bones: readonly BoneRecord[]): Frame
 export function writeBones(avatar: Avatar3D, bones: readonly BoneRecord[], frames: Frames): void {
   avatar.headAttachments?.restore()
   bones.forEach(({ node }, i) => {
-    const frame = frames[i]!
+    const frame = frames[i]
     node.position.copy(frame.p)
     node.quaternion.copy(frame.q)
     node.scale.copy(frame.s)

@@ -41,7 +41,7 @@ export class FloorKeeper {
     const lift = this.start + (this.end - this.start) * t - this.lowest(frames)
     const kept = [...frames]
     for (const { i, inverseSpace } of this.roots) {
-      const frame = frames[i]!
+      const frame = frames[i]
       const shift = this.body ? this.body.up.clone() : direction(UP, inverseSpace)
       const p = frame.p.clone().addScaledVector(shift, lift)
       kept[i] = { ...frame, m: frame.m.clone().setPosition(p), p }
@@ -53,7 +53,7 @@ export class FloorKeeper {
   private lowest(frames: Frames): number {
     const heights = this.body
       ? this.body.heights(this.body.read(frames))
-      : modelMatrices(this.bones, frames).map(({ elements }) => elements[13]!)
+      : modelMatrices(this.bones, frames).map(({ elements }) => elements[13])
     const least = Math.min(...heights)
     return least - BEARING * Math.log(heights.reduce((sum, h) => sum + Math.exp((least - h) / BEARING), 0))
   }

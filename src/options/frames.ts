@@ -69,7 +69,7 @@ export function mix(a: Frame, b: Frame, t: number, out = new Matrix4()): Matrix4
   scale.lerpVectors(a.s, b.s, t)
   const to = b.residual.elements
   a.residual.elements.forEach((value, i) => {
-    shear.elements[i] = value + (to[i]! - value) * t
+    shear.elements[i] = value + (to[i] - value) * t
   })
   return out.compose(position, rotation, scale).multiply(shear)
 }
@@ -82,7 +82,7 @@ export function sameFrames(a: Frames | null | undefined, b: Frames | null | unde
 
 function sameMatrix(a: Matrix4 | undefined, b: Matrix4 | undefined): boolean {
   if (!a || !b) return false
-  return a.elements.every((value, i) => Math.abs(value - b.elements[i]!) <= SAME)
+  return a.elements.every((value, i) => Math.abs(value - b.elements[i]) <= SAME)
 }
 
 /** A matrix as files write it: four rows of four, the translation in the last column. */

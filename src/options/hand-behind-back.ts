@@ -90,7 +90,7 @@ export function rulePoints(at: (bone: string) => readonly number[] | null | unde
   for (const [point, bones] of Object.entries(RULE_BONES)) {
     const found = bones.map(at).find((place) => place && place.length >= 3 && place.every(Number.isFinite))
     if (!found) return null
-    points[point as RulePoint] = [found[0]!, found[1]!, found[2]!]
+    points[point as RulePoint] = [found[0], found[1], found[2]]
   }
   return points as RulePoints
 }

@@ -20,7 +20,7 @@ export function layHandPose(options: Avatar3DOptions, target: Frame[], pose: Aut
     rigs.flatMap(({ boneGroups }) => [...boneGroups.finger.l, ...boneGroups.finger.r]),
   )
   options.bones.forEach(({ node, name }, i) => {
-    if (fingers.has(node) && Object.hasOwn(pose.deltas, name)) target[i] = copy(frames[i]!)
+    if (fingers.has(node) && Object.hasOwn(pose.deltas, name)) target[i] = copy(frames[i])
   })
 }
 
@@ -53,8 +53,8 @@ export function restingFingers(options: Avatar3DOptions, target: Frame[], next: 
     for (const { node } of Object.values(fingers).flat()) {
       const i = places.get(node)
       if (i === undefined) continue
-      const { p, s, residual } = target[i]!
-      target[i] = parts(new Matrix4().compose(p, idle[i]!.q, s).multiply(residual))
+      const { p, s, residual } = target[i]
+      target[i] = parts(new Matrix4().compose(p, idle[i].q, s).multiply(residual))
     }
   }
   return target

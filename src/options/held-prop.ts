@@ -36,7 +36,7 @@ export function prepareGrip(options: Avatar3DOptions): void {
   if (grip) options.applyHandLayer(target, grip)
   // Bones that are turned each frame are drawn without their shear, and so must be measured without it.
   const drawn = target.map((frame, i) =>
-    avatar.baseQuaternions.has(bones[i]!.node)
+    avatar.baseQuaternions.has(bones[i].node)
       ? parts(new Matrix4().compose(frame.p, frame.q, frame.s))
       : frame,
   )
@@ -44,13 +44,13 @@ export function prepareGrip(options: Avatar3DOptions): void {
   const { upperArm, lowerArm, hand, finger } = rig.boneGroups
   const arms = new Set([upperArm, lowerArm, hand, finger].flatMap(({ l, r }) => [...l, ...r]))
   const shoulders = [`${scope}shoulder.l`, `${scope}shoulder.r`]
-  const fromAnchor = matrices[anchor]!.clone().invert()
+  const fromAnchor = matrices[anchor].clone().invert()
   const offsets = bones.flatMap(({ node, name }, i) =>
     arms.has(node) || shoulders.includes(name)
-      ? [{ node, offset: fromAnchor.clone().multiply(matrices[i]!) }]
+      ? [{ node, offset: fromAnchor.clone().multiply(matrices[i]) }]
       : [],
   )
-  heldProps.set(prop.id, { anchor: bones[anchor]!.node, offsets, scope })
+  heldProps.set(prop.id, { anchor: bones[anchor].node, offsets, scope })
 }
 
 const anchorWorld = new Matrix4()
@@ -81,5 +81,5 @@ export function carryHeldProp(options: Avatar3DOptions): void {
 /** What she is shown in, with her arms where a grip has them. */
 export function grippedFrames({ bones, current, grip }: Avatar3DOptions): Frame[] {
   const carried = new Set(grip?.offsets.map(({ node }) => node))
-  return current.map((frame, i) => (carried.has(bones[i]!.node) ? parts(bones[i]!.node.matrix) : copy(frame)))
+  return current.map((frame, i) => (carried.has(bones[i].node) ? parts(bones[i].node.matrix) : copy(frame)))
 }

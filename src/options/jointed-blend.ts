@@ -94,7 +94,7 @@ function read(skeleton: PoseSkeleton, frames: Frames): Reading {
   const pose = skeleton.read(frames)
   const residuals = skeleton
     .place(pose, frames)
-    .map((rigid, i) => rigid && parts(rigid.invert().multiply(frames[i]!.m)))
+    .map((rigid, i) => rigid && parts(rigid.invert().multiply(frames[i].m)))
   const reading = { skeleton, frames, pose, residuals }
   readings[oldest] = reading
   oldest = (oldest + 1) % KEPT

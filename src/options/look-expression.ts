@@ -102,7 +102,7 @@ export function wearExpression(
   { channels, presence }: FeltExpression,
 ): void {
   for (const channel of MOOD_CHANNELS) {
-    const felt = Object.hasOwn(channels, channel) ? channels[channel]! : 0
+    const felt = Object.hasOwn(channels, channel) ? channels[channel] : 0
     if (felt > 0) weights.set(channel, Math.min(1, felt))
     else weights.delete(channel)
   }

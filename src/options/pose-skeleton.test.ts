@@ -37,7 +37,7 @@ describe('a jointed body', () => {
     const read = skeleton.read(skeleton.frames(BENT, rest))
     expect(skeleton.distance(read, BENT)).toBeLessThan(1e-6)
     read.root.forEach((value, i) => {
-      expect(value).toBeCloseTo(BENT.root[i]!, 6)
+      expect(value).toBeCloseTo(BENT.root[i], 6)
     })
   })
 

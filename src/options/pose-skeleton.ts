@@ -114,7 +114,7 @@ export class PoseSkeleton {
     const places = new Map(bones.map((bone, i) => [bone.node as object, i]))
     this.parents = bones.map((bone) => places.get(bone.node.parent as object) ?? -1)
     this.nestedBody = bones.some((bone, i) => {
-      const parent = bones[this.parents[i]!]
+      const parent = bones[this.parents[i]]
       return parent !== undefined && NESTED_CHILD.test(bone.name) && NESTED_PARENT.test(parent.name)
     })
     this.spaces = bones.map(parentSpace)
@@ -172,7 +172,7 @@ export class PoseSkeleton {
           .makeRotationFromQuaternion(memberTurn(segment, member, solved))
           .setPosition(pivot)
           .multiply(back)
-          .multiply(this.rest[member.i]!)
+          .multiply(this.rest[member.i])
       }
     }
     return this.nestedBody ? this.localMatrices(placed, template) : placed
@@ -186,14 +186,14 @@ export class PoseSkeleton {
     for (const segment of this.segments) {
       // A limb's far bone holds the whole turn; a twist bone only a share of it.
       const { i } = segment.members.find((member) => member.share === 1)!
-      const turn = turnOf(matrices[i]!).multiply(this.restTurns[i]!.clone().invert())
+      const turn = turnOf(matrices[i]).multiply(this.restTurns[i].clone().invert())
       turns.set(segment, turn)
       const base = segment.parent && turns.get(segment.parent)!
       rotations[segment.name] = (base ? base.clone().invert().multiply(turn) : turn.clone()).toArray()
     }
     const pelvis = this.segments[0]
     if (!pelvis) return { root: [0, 0, 0], rotations }
-    const root = new Vector3().setFromMatrixPosition(matrices[pelvis.primary]!).sub(pelvis.pivot)
+    const root = new Vector3().setFromMatrixPosition(matrices[pelvis.primary]).sub(pelvis.pivot)
     return { root: root.toArray(), rotations }
   }
 
@@ -203,7 +203,7 @@ export class PoseSkeleton {
       if (pose.support === 'seat') return seg.name === 'pelvis'
       return pose.support !== 'knees' || seg.name.startsWith('shin')
     }
-    const lowest = Math.min(...this.heights(pose).filter((_, i) => bears(this.contacts[i]!)))
+    const lowest = Math.min(...this.heights(pose).filter((_, i) => bears(this.contacts[i])))
     const root = new Vector3(...pose.root).addScaledVector(this.up, this.ground - lowest)
     return { ...pose, root: root.toArray() }
   }
@@ -211,7 +211,7 @@ export class PoseSkeleton {
   /** What lies below the floor, and how deep (metres). Needs a complete skeleton. */
   sunk(pose: JointedPose): { segment: string; depth: number }[] {
     return this.heights(pose)
-      .map((height, i) => ({ segment: this.contacts[i]!.seg.name, depth: this.ground - height }))
+      .map((height, i) => ({ segment: this.contacts[i].seg.name, depth: this.ground - height }))
       .filter(({ depth }) => depth > SUNK)
   }
 
@@ -242,9 +242,9 @@ export class PoseSkeleton {
   worldRest(name: string): Vector3 | null {
     const start = this.index.get(name)
     if (start === undefined) return null
-    const matrix = this.rest[start]!.clone()
+    const matrix = this.rest[start].clone()
     if (!this.nestedBody) {
-      for (let i = this.parents[start]!; i >= 0; i = this.parents[i]!) matrix.premultiply(this.rest[i]!)
+      for (let i = this.parents[start]; i >= 0; i = this.parents[i]) matrix.premultiply(this.rest[i])
     }
     return new Vector3().setFromMatrixPosition(matrix)
   }
@@ -257,7 +257,7 @@ export class PoseSkeleton {
   private worldMatrices(frames: Frames): Matrix4[] {
     const world: Matrix4[] = []
     frames.forEach((frame, i) => {
-      world.push((world[this.parents[i]!] ?? this.spaces[i]!).clone().multiply(frame.m))
+      world.push((world[this.parents[i]] ?? this.spaces[i]).clone().multiply(frame.m))
     })
     return world
   }
@@ -266,8 +266,8 @@ export class PoseSkeleton {
   private localMatrices(placed: (Matrix4 | undefined)[], template: Frames): (Matrix4 | undefined)[] {
     const world: Matrix4[] = []
     return placed.map((matrix, i) => {
-      const space = world[this.parents[i]!] ?? this.spaces[i]!
-      world.push(matrix ?? space.clone().multiply(template[i]!.m))
+      const space = world[this.parents[i]] ?? this.spaces[i]
+      world.push(matrix ?? space.clone().multiply(template[i].m))
       return matrix && space.clone().invert().multiply(matrix)
     })
   }
@@ -372,7 +372,7 @@ function buildSegments(index: ReadonlyMap<string, number>, rest: readonly Matrix
     built.set(name, {
       name,
       parent,
-      pivot: new Vector3().setFromMatrixPosition(rest[primary]!),
+      pivot: new Vector3().setFromMatrixPosition(rest[primary]),
       primary,
       members,
     })

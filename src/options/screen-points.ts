@@ -147,16 +147,16 @@ class Picture {
     const [x, y, z] = [min.x - grow, min.y - grow, min.z - grow]
     const [dx, dy, dz] = [max.x - min.x + 2 * grow, max.y - min.y + 2 * grow, max.z - min.z + 2 * grow]
     // Clip coordinates are affine in the corner: one mapped corner and three mapped edges give all eight.
-    const cx = e[0]! * x + e[4]! * y + e[8]! * z + e[12]!
-    const cy = e[1]! * x + e[5]! * y + e[9]! * z + e[13]!
-    const cw = e[3]! * x + e[7]! * y + e[11]! * z + e[15]!
+    const cx = e[0] * x + e[4] * y + e[8] * z + e[12]
+    const cy = e[1] * x + e[5] * y + e[9] * z + e[13]
+    const cw = e[3] * x + e[7] * y + e[11] * z + e[15]
     for (let i = 0; i < 8; i++) {
       const ex = i & 1 ? dx : 0
       const ey = i & 2 ? dy : 0
       const ez = i & 4 ? dz : 0
-      const w = cw + e[3]! * ex + e[7]! * ey + e[11]! * ez
-      const px = (((cx + e[0]! * ex + e[4]! * ey + e[8]! * ez) / w + 1) / 2) * this.width
-      const py = ((1 - (cy + e[1]! * ex + e[5]! * ey + e[9]! * ez) / w) / 2) * this.height
+      const w = cw + e[3] * ex + e[7] * ey + e[11] * ez
+      const px = (((cx + e[0] * ex + e[4] * ey + e[8] * ez) / w + 1) / 2) * this.width
+      const py = ((1 - (cy + e[1] * ex + e[5] * ey + e[9] * ez) / w) / 2) * this.height
       if (px < this.left) this.left = px
       if (px > this.right) this.right = px
       if (py < this.top) this.top = py
@@ -174,12 +174,12 @@ class Picture {
 function placeInfluence(mesh: Mesh, { bone }: Influence, out: Matrix4): void {
   out.copy(mesh.matrixWorld)
   if (bone === undefined || !(mesh instanceof SkinnedMesh)) return
-  out.multiply(mesh.bindMatrixInverse).multiply(mesh.skeleton.bones[bone]!.matrixWorld)
+  out.multiply(mesh.bindMatrixInverse).multiply(mesh.skeleton.bones[bone].matrixWorld)
 }
 
 function morphGrowth({ morphTargetInfluences = [] }: Mesh, radii: readonly number[]): number {
   let growth = 0
-  for (let i = 0; i < radii.length; i++) growth += radii[i]! * Math.abs(morphTargetInfluences[i] ?? 0)
+  for (let i = 0; i < radii.length; i++) growth += radii[i] * Math.abs(morphTargetInfluences[i] ?? 0)
   return growth
 }
 
@@ -190,9 +190,9 @@ function widen(space: Box3, box: Box3, grow: number, map: Matrix4): void {
   box.getSize(reach).multiplyScalar(0.5).addScalar(grow)
   const { x, y, z } = reach
   reach.set(
-    Math.abs(e[0]!) * x + Math.abs(e[4]!) * y + Math.abs(e[8]!) * z,
-    Math.abs(e[1]!) * x + Math.abs(e[5]!) * y + Math.abs(e[9]!) * z,
-    Math.abs(e[2]!) * x + Math.abs(e[6]!) * y + Math.abs(e[10]!) * z,
+    Math.abs(e[0]) * x + Math.abs(e[4]) * y + Math.abs(e[8]) * z,
+    Math.abs(e[1]) * x + Math.abs(e[5]) * y + Math.abs(e[9]) * z,
+    Math.abs(e[2]) * x + Math.abs(e[6]) * y + Math.abs(e[10]) * z,
   )
   corner.applyMatrix4(map)
   space.min.min(edge.subVectors(corner, reach))
@@ -241,7 +241,7 @@ function measureInfluences(mesh: Mesh): Influence[] {
       if (!(weight > 0) || !mesh.skeleton.bones[bone]) continue
       let influence = influences.get(bone)
       if (!influence) {
-        const bind = mesh.skeleton.boneInverses[bone]!.clone().multiply(mesh.bindMatrix)
+        const bind = mesh.skeleton.boneInverses[bone].clone().multiply(mesh.bindMatrix)
         influence = { bone, bind, scale: lengthening(bind), all: new Box3(), core: new Box3() }
         influences.set(bone, influence)
       }
@@ -255,7 +255,7 @@ function measureInfluences(mesh: Mesh): Influence[] {
 
 /** An upper bound of how much a matrix lengthens a vector: the root of its squared 3 × 3 elements. */
 function lengthening({ elements: e }: Matrix4): number {
-  return Math.hypot(e[0]!, e[1]!, e[2]!, e[4]!, e[5]!, e[6]!, e[8]!, e[9]!, e[10]!)
+  return Math.hypot(e[0], e[1], e[2], e[4], e[5], e[6], e[8], e[9], e[10])
 }
 
 function measureMorphs(geometry: BufferGeometry): number[] {

@@ -43,7 +43,7 @@ function decodeMesh(model: Object3D, entry: Record<string, unknown>): FaceDelta 
   if (normals && !(normals.length === deltas.length && normals.every(within(LARGEST_NORMAL)))) {
     throw new Error('Invalid facial normals.')
   }
-  const rising = indices.every((index, i) => index < count && (i === 0 || index > indices[i - 1]!))
+  const rising = indices.every((index, i) => index < count && (i === 0 || index > indices[i - 1]))
   if (deltas.length !== indices.length * 3 || !rising || !deltas.every(within(FARTHEST))) {
     throw new Error('Invalid facial deformation.')
   }
@@ -99,19 +99,19 @@ export class SculptedFace {
     this.applied = weight
     for (const [mesh, positions] of this.authored) {
       const { position } = mesh.geometry.attributes
-      for (let i = 0; i < position!.count; i++) {
-        position!.setXYZ(i, positions[i * 3]!, positions[i * 3 + 1]!, positions[i * 3 + 2]!)
+      for (let i = 0; i < position.count; i++) {
+        position.setXYZ(i, positions[i * 3], positions[i * 3 + 1], positions[i * 3 + 2])
       }
-      position!.needsUpdate = true
+      position.needsUpdate = true
     }
     for (const { mesh, indices, deltas } of this.deltas) {
       const { position } = mesh.geometry.attributes
       indices.forEach((index, i) => {
-        position!.setXYZ(
+        position.setXYZ(
           index,
-          position!.getX(index) + deltas[i * 3]! * weight,
-          position!.getY(index) + deltas[i * 3 + 1]! * weight,
-          position!.getZ(index) + deltas[i * 3 + 2]! * weight,
+          position.getX(index) + deltas[i * 3] * weight,
+          position.getY(index) + deltas[i * 3 + 1] * weight,
+          position.getZ(index) + deltas[i * 3 + 2] * weight,
         )
       })
     }
@@ -125,7 +125,7 @@ export class SculptedFace {
 
 function positionsOf({ geometry }: Mesh): Float32Array {
   const { position } = geometry.attributes
-  return Float32Array.from({ length: position!.count * 3 }, (_, i) =>
-    position!.getComponent(Math.floor(i / 3), i % 3),
+  return Float32Array.from({ length: position.count * 3 }, (_, i) =>
+    position.getComponent(Math.floor(i / 3), i % 3),
   )
 }

@@ -62,7 +62,7 @@ export function layoutFor(has: (bone: string) => boolean): SegmentEntry[] {
     parent: spine[i - 1]?.name ?? 'pelvis',
   }))
   const [pelvis, ...rest] = LAYOUT.filter((entry) => !entry.name.startsWith('spine'))
-  return [pelvis!, ...chain, ...rest]
+  return [pelvis, ...chain, ...rest]
 }
 
 function spineMembers(n: number): MemberShare[] {
@@ -76,7 +76,7 @@ function limbs(side: string): SegmentEntry[] {
   const entry = (name: string, parent: string, ...members: MemberShare[]): SegmentEntry => ({
     name: `${name}.${side}`,
     parent: parent === 'spine5' || parent === 'pelvis' ? parent : `${parent}.${side}`,
-    pivot: `${members[0]![0]}.${side}`,
+    pivot: `${members[0][0]}.${side}`,
     members: members.map(([bone, share]) => [`${bone}.${side}`, share]),
   })
   return [

@@ -9,8 +9,8 @@ describe('a spring', () => {
       for (let i = 0; i < rate / 10; i++) expect(spring.step(6, 1 / rate)).toBeLessThan(6)
       return spring.x
     })
-    expect(ends[0]).toBeCloseTo(ends[2]!, 9)
-    expect(ends[1]).toBeCloseTo(ends[2]!, 9)
+    expect(ends[0]).toBeCloseTo(ends[2], 9)
+    expect(ends[1]).toBeCloseTo(ends[2], 9)
   })
 
   it.each([1, 1.5, 0.4])('solves its motion exactly at damping %d', (zeta) => {

@@ -111,7 +111,7 @@ export function smoother(u: number): number {
  * Every key is a turning point or a pause; the end values hold beyond the keys.
  */
 export function keyed(keys: readonly (readonly [time: number, value: number])[], t: number): number {
-  const first = keys[0]!
+  const first = keys[0]
   if (t <= first[0]) return first[1]
   let [ta, ya] = first
   for (const [tb, yb] of keys) {

@@ -66,8 +66,8 @@ function clearOfAnkles(masks: Readonly<Record<string, readonly MaskBox[]>>): Rec
       material,
       boxes.map((box) => {
         const [x, y, z] = box.min
-        const spans = y! < ANKLE && box.max[1]! > ANKLE
-        return spans ? { ...box, min: [x!, ANKLE, z!] } : box
+        const spans = y < ANKLE && box.max[1] > ANKLE
+        return spans ? { ...box, min: [x, ANKLE, z] } : box
       }),
     ]),
   )

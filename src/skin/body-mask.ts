@@ -29,8 +29,8 @@ export function createBodyMask(sparesHands: boolean): BodyMask {
       const valid = boxes.slice(0, MOST_BOXES).filter((box) => isPoint(box?.min) && isPoint(box?.max))
       count.value = valid.length
       valid.forEach((box, i) => {
-        min.value[i]!.fromArray(box.min as number[])
-        max.value[i]!.fromArray(box.max as number[])
+        min.value[i].fromArray(box.min as number[])
+        max.value[i].fromArray(box.max as number[])
       })
     },
   }

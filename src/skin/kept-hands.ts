@@ -23,7 +23,7 @@ export function keepHands(mesh: SkinnedMesh): void {
   const point = new Vector3()
   for (let i = 0; i < keep.length; i++) {
     for (let k = 0; k < 4; k++) {
-      if (ofHand[skinIndex.getComponent(i, k)]) keep[i]! += skinWeight.getComponent(i, k)
+      if (ofHand[skinIndex.getComponent(i, k)]) keep[i] += skinWeight.getComponent(i, k)
     }
     point.fromBufferAttribute(position, i).applyMatrix4(bindMatrix)
     if (wrists.some((wrist) => isAt(wrist, point))) keep[i] = 1
