@@ -1,4 +1,4 @@
-import { Box3, type Object3D, type Ray, Raycaster, SkinnedMesh, Vector2, Vector3 } from 'three'
+import { type Object3D, type Ray, Raycaster, SkinnedMesh, Vector2, Vector3 } from 'three'
 import type { Avatar3D } from './avatar3d'
 import { fullLens, type ImagePoint, wholeLens } from './camera'
 import { forEachVisibleMesh } from './framing'
@@ -23,7 +23,7 @@ export interface BonePlace {
 const FINGER = 3
 /** And at least this part of her height. */
 const THICKNESS = 0.004
-/** A second try for a tap just beside her. */
+/** So many times as far counts for a tap just beside her. */
 const WIDER = 3
 
 const ray = new Raycaster()
@@ -36,26 +36,29 @@ const size = new Vector3()
  * many screen points one logical pixel covers.
  */
 export function bodyHitAt(avatar: Avatar3D, at: ImagePoint, cssScale = 1): BodyHit | null {
-  const { model, cameraApproach, width, height, headCenter } = avatar
+  const { model, cameraApproach, width, height, bounds } = avatar
   if (!model || !Number.isFinite(at.x) || !Number.isFinite(at.y)) return null
   const lens = cameraApproach ? wholeLens(cameraApproach.camera) : fullLens(avatar)
-  const present = new Box3().setFromObject(avatar.root)
-  const focus = headCenter ?? present.getCenter(new Vector3())
+  const focus = avatar.headCenter ?? bounds.getCenter(point)
   const pixel = (2 * lens.position.distanceTo(focus) * Math.tan((lens.fov * Math.PI) / 360)) / height
   const finger = (FINGER * pixel) / Math.max(0.05, cssScale)
-  const tolerance = Math.max(finger, THICKNESS * present.getSize(size).y)
+  const tolerance = Math.max(finger, THICKNESS * bounds.getSize(size).y)
   ray.setFromCamera(new Vector2((at.x / width) * 2 - 1, 1 - (at.y / height) * 2), lens)
-  return bodyHit(model, ray.ray, tolerance) ?? bodyHit(model, ray.ray, WIDER * tolerance)
+  return bodyHit(model, ray.ray, tolerance)
 }
 
 /**
- * Of the vertices within `tolerance` metres of a ray the one nearest to its origin. Vertices lie close enough
- * for a finger, and a test of her triangles would keep the user waiting.
+ * Of the vertices within `tolerance` metres of a ray the one nearest to its origin, or of those a little
+ * farther beside it where there is none. Vertices lie close enough for a finger, and a test of her triangles
+ * would keep the user waiting.
  */
 function bodyHit(root: Object3D, { origin, direction }: Ray, tolerance: number): BodyHit | null {
   root.updateWorldMatrix(true, true)
-  let nearest = Number.POSITIVE_INFINITY
+  const close = tolerance ** 2
+  const wide = (WIDER * tolerance) ** 2
   let found: { mesh: SkinnedMesh; vertex: number; point: Point } | null = null
+  let nearest = Number.POSITIVE_INFINITY
+  let isClose = false
   forEachVisibleMesh(root, (mesh) => {
     if (!(mesh instanceof SkinnedMesh)) return
     const { position, skinIndex, skinWeight } = mesh.geometry.attributes
@@ -64,8 +67,11 @@ function bodyHit(root: Object3D, { origin, direction }: Ray, tolerance: number):
       mesh.getVertexPosition(vertex, point).applyMatrix4(mesh.matrixWorld)
       offset.subVectors(point, origin)
       const along = offset.dot(direction)
-      if (along <= 0 || along >= nearest || offset.lengthSq() - along * along > tolerance * tolerance)
-        continue
+      const beside = offset.lengthSq() - along * along
+      if (along <= 0 || beside > (isClose ? close : wide)) continue
+      const closer = !isClose && beside <= close
+      if (!closer && along >= nearest) continue
+      isClose ||= closer
       nearest = along
       found = { mesh, vertex, point: point.toArray() }
     }

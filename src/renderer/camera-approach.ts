@@ -101,7 +101,7 @@ function targetOf(
   const camera = origin.camera.clone()
   if (level > 0) {
     const view = fullWidth(avatar, aspect)
-    placeBefore(avatar, camera, focus, view, FILL[level - 1]!)
+    placeBefore(avatar, camera, focus, view, FILL[level - 1])
     return { camera, view }
   }
   if (level < 0) {

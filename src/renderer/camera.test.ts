@@ -91,7 +91,7 @@ describe('framing her', () => {
 describe('fitting what she does', () => {
   const state = { reduce: false, gaze: { x: 0, y: 0 }, fitContent: true, stableFitContent: true }
   const withPoints = (points: { x: number; y: number }[]) => {
-    const options = { selection: {}, visiblePoints: () => points, heldProp: () => undefined }
+    const options = { current: [], selection: {}, visiblePoints: () => points, heldProp: () => undefined }
     return framed({ width: 1000, height: 1500, options })
   }
 
@@ -111,6 +111,15 @@ describe('fitting what she does', () => {
     expect(measured()).toMatchObject({ w: 1160 })
     avatar.options!.selection = { outfit: 'dress' }
     expect(measured()).toMatchObject({ w: 1000 })
+  })
+
+  it('widens the picture for a pose that is long from another side', () => {
+    const points = [{ x: 500, y: 700 }]
+    const avatar = withPoints(points)
+    contentView(avatar, state, 0)
+    points[0] = { x: 1100, y: 700 }
+    setOrbit(avatar, { yaw: 1.5 })
+    expect(contentView(avatar, state, 0)).toMatchObject({ w: 1160 })
   })
 })
 

@@ -3,14 +3,15 @@ import type { Frames } from '../options/frames'
 import type { LookSelection } from '../options/look-selection'
 import type { FrameState } from '../stage/frame-state'
 import type { Avatar3D } from './avatar3d'
-import { boxCorner, type ImagePoint, type ImageRect, type ViewRect } from './camera'
+import { boxCorner, type ImagePoint, type ImageRect, type Orbit, type ViewRect } from './camera'
 
 /** The widest rectangle fitted so far, and what it was fitted for. */
 export interface StableContentView {
   readonly key: string
   readonly view: ViewRect
-  /** The pose it was last measured in: while she stands still nothing is measured again. */
+  /** The pose and the side it was last measured in: while neither changes nothing is measured again. */
   readonly pose: Frames
+  readonly orbit: Orbit
 }
 
 /** Air about her, in logical pixels or as a share of the image's height. */
@@ -24,18 +25,19 @@ const lookKeys = new WeakMap<LookSelection, string>()
  * when a limb or a prop reaches out of it. Null when nothing can be measured yet.
  */
 export function contentView(avatar: Avatar3D, state: FrameState, now: number): ViewRect | null {
-  const { options, stableContentView: last, width, height } = avatar
+  const { options, stableContentView: last, width, height, orbit } = avatar
   if (!options || !state.fitContent) return null
   const key = state.stableFitContent ? contentKey(avatar) : null
   const known = last && last.key === key ? last : null
-  if (known?.pose === options.current && !avatar.talkLayer?.animating(now)) return known.view
+  const still = known?.pose === options.current && known.orbit === orbit
+  if (still && !avatar.talkLayer?.animating(now)) return known.view
   const points = contentPoints(avatar, key !== null)
   if (!points.length || !points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))) return null
   const fitted = fitAbout(avatar, points)
   // Grows and never shrinks while look and clip stay, so that she is not zoomed with every move.
   const rect = known ? union(avatar, known.view, fitted) : fitted
   const view = { ...rect, pixelWidth: width, pixelHeight: height }
-  if (key !== null) avatar.stableContentView = { key, view, pose: options.current }
+  if (key !== null) avatar.stableContentView = { key, view, pose: options.current, orbit }
   return view
 }
 

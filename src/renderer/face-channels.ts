@@ -132,7 +132,7 @@ export function setChannel(weights: FaceWeights, channel: string, value: number)
 
 /** Adds every channel of `channels`, scaled. */
 export function addChannels(weights: FaceWeights, channels: ChannelWeights, scale: number): void {
-  for (const channel in channels) setChannel(weights, channel, channels[channel]! * scale)
+  for (const channel in channels) setChannel(weights, channel, channels[channel] * scale)
 }
 
 /** Joins channel maps: the strongest value of each channel wins. Channels at 0 or without a number are left out. */

@@ -19,6 +19,8 @@ const HEAD = Object.freeze({ aboveBone: 0.9, belowTop: 1.1, eyesAboveFace: 0.25 
 /** A figure at least this many times as high as wide is a person, whose head follows her height. */
 const UPRIGHT = 1.6
 
+const UP = Object.freeze(new Vector3(0, 1, 0))
+
 const point = new Vector3()
 
 /** Stands her on the floor, centred, and measures her height and her head. */
@@ -46,7 +48,7 @@ function placeHead(avatar: Avatar3D, size: Vector3): void {
   }
   avatar.headRadius = HEAD_RADIUS * Math.max(1e-4, size.y)
   avatar.headCenter = head
-    ? head.getWorldPosition(new Vector3()).addScaledVector(head.up, HEAD.aboveBone * avatar.headRadius)
+    ? head.getWorldPosition(new Vector3()).addScaledVector(UP, HEAD.aboveBone * avatar.headRadius)
     : new Vector3(0, avatar.bounds.max.y - HEAD.belowTop * avatar.headRadius, 0)
 }
 
@@ -99,7 +101,7 @@ export function rememberRest(avatar: Avatar3D): void {
   avatar.restHeadCenter = headCenter?.clone() ?? null
   const eyes = [bones.eye.l, bones.eye.r].filter((eye) => eye !== null)
   avatar.restFaceCenter = eyes.length
-    ? middleOf(eyes).addScaledVector(avatar.root.up, -HEAD.eyesAboveFace * headRadius)
+    ? middleOf(eyes).addScaledVector(UP, -HEAD.eyesAboveFace * headRadius)
     : (avatar.restHeadCenter?.clone() ?? null)
 }
 

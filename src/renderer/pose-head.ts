@@ -92,9 +92,8 @@ function hasHelmet({ options }: Avatar3D): boolean {
 function measureUnturned(avatar: Avatar3D): void {
   const { baseQuaternions, bones, headReferencePoint, headAttachments, model } = avatar
   for (const [bone, base] of baseQuaternions) bone.quaternion.copy(base)
-  // Bringing every bone up to date is dear, and only hung hair needs more than the head.
+  // Bringing every bone up to date is dear, and only hung hair needs it: the head sees to itself.
   if (headAttachments) model?.updateMatrixWorld(true)
-  else bones.head?.updateWorldMatrix(true, false)
   if (headReferencePoint && bones.head) {
     avatar.headCenter = bones.head.localToWorld((avatar.headCenter ?? new Vector3()).copy(headReferencePoint))
   }

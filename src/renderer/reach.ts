@@ -33,16 +33,12 @@ export function armReach(avatar: Avatar3D): ArmReach | null {
   const shoulders: Vector3[] = []
   let length = 0
   for (const side of ['l', 'r'] as const) {
-    const joints = [upperArm[side], lowerArm[side], hand[side]]
-    if (!joints.every((joint) => joint !== null)) continue
-    const [shoulder, elbow, wrist] = joints.map((joint) => joint.getWorldPosition(new Vector3())) as [
-      Vector3,
-      Vector3,
-      Vector3,
-    ]
+    const joints = [upperArm[side], lowerArm[side], hand[side]].filter((joint) => joint !== null)
+    if (joints.length < 3) continue
+    const [shoulder, elbow, wrist] = joints.map((joint) => joint.getWorldPosition(new Vector3()))
     shoulders.push(shoulder)
     const arm = shoulder.distanceTo(elbow) + elbow.distanceTo(wrist)
-    length = Math.max(length, arm + handReach(avatar, hand[side]!))
+    length = Math.max(length, arm + handReach(avatar, joints[2]))
   }
   const [origin] = shoulders
   if (!origin || !(length > 0)) return null

@@ -260,7 +260,7 @@ export function textureLevel(profile: PerformanceProfile, pixels: number): numbe
 
 /** The largest size within the level, else the smallest there is. Expects them in rising order. */
 export function variantFor(variants: readonly TextureVariant[], level: number): TextureVariant {
-  let chosen = variants[0]!
+  let chosen = variants[0]
   for (const variant of variants) if (variant.size <= level) chosen = variant
   return chosen
 }
@@ -279,7 +279,7 @@ export async function forEachAsset<T>(
   const run = async () => {
     while (next < items.length && !failures.length) {
       try {
-        await visit(items[next++]!)
+        await visit(items[next++])
       } catch (reason) {
         failures.push(reason ?? new Error('Asset load failed'))
       }

@@ -87,14 +87,14 @@ export class ResidentMeshes {
   /** Fetches a mesh's geometry and puts it on its nodes. Each then has its turn in `arrived`. */
   async install(record: MeshResidency, arrived: (mesh: Mesh) => void, wanted: () => boolean): Promise<void> {
     if (record.loaded) return
-    const def = this.defs[record.index]!
+    const def = this.defs[record.index]
     const geometries = await this.readAfresh(def.primitives)
     if (!wanted()) {
       for (const geometry of geometries) geometry.dispose()
       return
     }
     for (const { mesh, primitive } of record.nodes) {
-      dress(mesh, geometries[primitive]!)
+      dress(mesh, geometries[primitive])
       nameMorphs(mesh, def)
       arrived(mesh)
     }
@@ -105,7 +105,7 @@ export class ResidentMeshes {
     for (const record of this.records.values()) {
       if (!record.loaded || needed.has(record)) continue
       for (const { mesh, primitive } of record.nodes) {
-        dress(mesh, this.placeholder(this.defs[record.index]!.primitives[primitive]!))
+        dress(mesh, this.placeholder(this.defs[record.index].primitives[primitive]))
         mesh.morphTargetInfluences = undefined
         mesh.morphTargetDictionary = undefined
       }
@@ -164,16 +164,16 @@ export class ResidentMeshes {
       accessors: AccessorDef[]
       bufferViews: BufferViewDef[]
     }
-    const { bufferView, componentType, count, byteOffset = 0, sparse } = accessors[accessor]!
+    const { bufferView, componentType, count, byteOffset = 0, sparse } = accessors[accessor]
     const views = [bufferView, sparse?.indices.bufferView, sparse?.values.bufferView]
     const keys = views
       .filter((view) => view !== undefined)
       .flatMap((view) => {
-        const { buffer, extensions } = bufferViews[view]!
+        const { buffer, extensions } = bufferViews[view]
         const coded = MESHOPT.flatMap((name) => extensions?.[name]?.buffer ?? [])
         return [`bufferView:${view}`, ...[buffer, ...coded].map((index) => `buffer:${index}`)]
       })
-    const stride = bufferView === undefined ? undefined : bufferViews[bufferView]!.byteStride
+    const stride = bufferView === undefined ? undefined : bufferViews[bufferView].byteStride
     if (stride) {
       const slice = Math.floor(byteOffset / stride)
       keys.push(`InterleavedBuffer:${bufferView}:${componentType}:${slice}:${count}`)

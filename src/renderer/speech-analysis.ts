@@ -88,10 +88,10 @@ export class NativeSpeechAnalysis {
     const shapes: { time: number; viseme: Viseme }[] = []
     let at = Math.min(CONTEXT, this.frames.length)
     for (; at < this.frames.length - CONTEXT; at++) {
-      const { time, voiced } = this.frames[at]!
+      const { time, voiced } = this.frames[at]
       const before = this.shown
       this.shown = voiced ? this.likeliest(at) : SILENCE
-      if (this.shown !== SILENCE || before !== SILENCE) shapes.push({ time, viseme: VISEMES[this.shown]! })
+      if (this.shown !== SILENCE || before !== SILENCE) shapes.push({ time, viseme: VISEMES[this.shown] })
     }
     this.frames.splice(0, at - CONTEXT)
     return shapes
@@ -102,7 +102,7 @@ export class NativeSpeechAnalysis {
     layer(inputAt(this.frames, at, input), net.hidden, net.hiddenBias, hidden)
     rectify(hidden)
     layer(hidden, net.output, net.outputBias, scores)
-    scores[this.shown]! += LOYALTY
+    scores[this.shown] += LOYALTY
     return scores.indexOf(Math.max(...scores))
   }
 }

@@ -107,14 +107,14 @@ class Schedule<T extends { readonly time: number }> {
     if (items.length === 0) return
     this.pending.push(...items)
     this.pending.sort((a, b) => a.time - b.time)
-    const last = this.pending[0]!.time + LONGEST
+    const last = this.pending[0].time + LONGEST
     while (this.pending.at(-1)!.time > last) this.pending.pop()
   }
 
   /** The last thing that began by this time. */
   reach(time: number): T | null {
     let passed = 0
-    while (passed < this.pending.length && this.pending[passed]!.time <= time) passed++
+    while (passed < this.pending.length && this.pending[passed].time <= time) passed++
     if (passed > 0) this.current = this.pending.splice(0, passed).at(-1)!
     return this.current
   }

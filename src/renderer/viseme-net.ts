@@ -32,7 +32,7 @@ export function readNet(file: ArrayBuffer): NetWeights {
 /** The net's input for one frame among its neighbours; beyond the ends the last one counts again. */
 export function inputAt(frames: readonly VoiceFrame[], middle: number, into: Float32Array): Float32Array {
   for (let i = -CONTEXT; i <= CONTEXT; i++) {
-    const frame = frames[Math.min(frames.length - 1, Math.max(0, middle + i))]!
+    const frame = frames[Math.min(frames.length - 1, Math.max(0, middle + i))]
     into.set(frame.bands, (i + CONTEXT) * BANDS)
   }
   return into
@@ -48,12 +48,12 @@ export function layer(
   into.set(bias)
   const width = bias.length
   for (let i = 0; i < inputs.length; i++) {
-    const value = inputs[i]!
+    const value = inputs[i]
     if (value === 0) continue
-    for (let j = 0, at = i * width; j < width; j++, at++) into[j]! += value * weights[at]!
+    for (let j = 0, at = i * width; j < width; j++, at++) into[j] += value * weights[at]
   }
 }
 
 export function rectify(values: Float32Array): void {
-  for (let i = 0; i < values.length; i++) values[i] = Math.max(0, values[i]!)
+  for (let i = 0; i < values.length; i++) values[i] = Math.max(0, values[i])
 }

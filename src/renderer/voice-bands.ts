@@ -49,7 +49,7 @@ export class VoiceBands {
     const mel = this.detector.mfcc.melEnergies
     return Float32Array.from({ length: BANDS }, (_, band) => {
       const first = band * MEL_PER_BAND
-      return (mel[first]! + mel[first + 1]! + mel[first + 2]!) / MEL_PER_BAND
+      return (mel[first] + mel[first + 1] + mel[first + 2]) / MEL_PER_BAND
     })
   }
 }
@@ -74,7 +74,7 @@ export class KnownVoice {
     for (const { bands, voiced } of frames) {
       if (!voiced) continue
       this.heard = Math.min(LONGEST_MEMORY, this.heard + 1)
-      for (let i = 0; i < BANDS; i++) this.mean[i]! += (bands[i]! - this.mean[i]!) / this.heard
+      for (let i = 0; i < BANDS; i++) this.mean[i] += (bands[i] - this.mean[i]) / this.heard
     }
   }
 
@@ -82,8 +82,8 @@ export class KnownVoice {
     const level = average(this.mean)
     const trust = this.heard / (this.heard + ACQUAINTANCE)
     for (let i = 0; i < BANDS; i++) {
-      const usual = level + ANYBODY[i]! + trust * (this.mean[i]! - level - ANYBODY[i]!)
-      bands[i] = Math.max(QUIETEST, bands[i]! - usual)
+      const usual = level + ANYBODY[i] + trust * (this.mean[i] - level - ANYBODY[i])
+      bands[i] = Math.max(QUIETEST, bands[i] - usual)
     }
   }
 }
