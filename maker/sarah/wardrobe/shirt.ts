@@ -75,9 +75,9 @@ export function shirt(body: BodyField, trousers: Field): Garment {
         finish: hem(0.016, 0.0008),
         step: 1.3,
       },
-      { away: (x, y, z) => hemHeight(x, z) - y, finish: hem(0.015, 0.0008), step: 1.7 },
+      { away: (x, y, z) => hemHeight(x, z) - y, finish: hem(0.015, 0.0008), step: 2 },
     ],
-    triangles: 2800,
+    triangles: 2750,
     bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
 }
