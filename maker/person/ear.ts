@@ -14,6 +14,8 @@ export interface EarShape {
   /** How far it stands off the head, and how far it leans back, in radians. */
   readonly flare: number
   readonly lean: number
+  /** How much further out its top is than its lobe, in radians: as the side of the head. */
+  readonly tilt: number
 }
 
 const TRIANGLES = 700 // an ear
@@ -47,12 +49,14 @@ export async function ear(shape: HeadShape, its: EarShape): Promise<{ mesh: Mesh
 
 /** Into the ear's own frame: backwards, up, and out of the head. */
 function toEar(
-  { centre, scale, flare, lean }: EarShape,
+  { centre, scale, flare, lean, tilt }: EarShape,
   x: number,
   y: number,
   z: number,
 ): [number, number, number] {
-  const [a, b, c] = [(x - centre[0]) / scale, (y - centre[1]) / scale, -(z - centre[2]) / scale]
+  const [across, up, c] = [(x - centre[0]) / scale, (y - centre[1]) / scale, -(z - centre[2]) / scale]
+  const a = across * Math.cos(tilt) - up * Math.sin(tilt)
+  const b = across * Math.sin(tilt) + up * Math.cos(tilt)
   const back = c * Math.cos(flare) + a * Math.sin(flare)
   const out = a * Math.cos(flare) - c * Math.sin(flare)
   return [back * Math.cos(lean) - b * Math.sin(lean), back * Math.sin(lean) + b * Math.cos(lean), out]

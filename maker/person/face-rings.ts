@@ -107,7 +107,7 @@ export class FaceRings {
     let z = mix(lid, smoothMax(face, onBall, 5), leave)
 
     // The fold above the upper lid, which a closing eye pulls flat; a faint pouch under the lower one.
-    const middle = Math.sin(Math.PI * clamp(share)) ** 0.6
+    const middle = Math.sin(Math.PI * clamp(share)) ** 1.4
     const closed = pose.closed ?? 0
     if (upper) {
       z -= 0.75 * middle * Math.exp(-(((away - 3.3) / 0.65) ** 2)) * (1 - 0.75 * closed)

@@ -108,7 +108,7 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       if (y > 0) y -= 1.8 * Math.exp((-x * x) / 12) * smoothstep(1, 0.2, Math.abs(ahead))
       const rise = ahead > 0 ? 2.5 * ahead * ahead : 0
       sheets.points.push(centre[0] + x, centre[1] + y + rise, centre[2] + radii[2] * ahead)
-      sheets.colours.push(0.6, 0.17, 0.16)
+      sheets.colours.push(0.62, 0.13, 0.15)
     }
   sheets.sheet(TONGUE.along + 1, TONGUE.around, { closed: true, flip: true })
 }

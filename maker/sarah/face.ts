@@ -70,7 +70,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   mouthFunnel: { jaw: 3, lips: lips([-7.4, -1, 4], [0, 2, 6], [0, -2.4, 6]) },
   mouthPucker: { lips: lips([-9, -0.5, 4.4], [0, 0.1, 6.6], [0, -0.1, 6.4]) },
   mouthRollLower: { roll: [0, 0.9], lips: lips([0, 0, 0], [0, 1.9, 0.2], [0, 0.6, -1]) },
-  tongueOut: { jaw: 10, tongue: [0, 10, 25], lips: lips([-1, -0.8, 0], [0, 0.8, 0.4], [0, -0.6, 0.8]) },
+  tongueOut: { jaw: 10, tongue: [0, 9, 42], lips: lips([-1, -0.8, 0], [0, 0.8, 0.4], [0, -0.6, 0.8]) },
 
   viseme_PP: { roll: [0.4, 0.4], lips: lips([-0.4, 0.2, -0.4], [0, 0, 0], [0, 0, 0]) },
   viseme_FF: { jaw: 1.2, lips: lips([0.6, 0, -0.6], [0, 1.7, 0.8], [0, 1.9, -1.2]) },

@@ -13,7 +13,7 @@ export const MOUTH: MouthParts = {
     upper: false,
     widths: [5.6, 6, 6.8, 7, 7.2, 9],
     heights: [8.8, 8.8, 9.2, 8.6, 8.2, 8],
-    arch: [25, 34, 76.6],
+    arch: [23, 33, 76.2],
     edge: -56.5,
   },
   tongue: { centre: [0, -58.6, 48.5], radii: [17, 7.2, 26] },

@@ -172,8 +172,8 @@ export const HEAD: HeadShape = {
     [36, -27, 5, 12, 11], // cheek apple
     [51, -16, 3, 9, 8], // cheek bone
     [30, 0, -3.2, 12, 10], // orbit
-    [19, 1, -2.8, 6, 8], // inner orbit
-    [52, 0, 6.5, 7, 12], // outer rim of the orbit
+    [17, -2, -5.5, 6.5, 9], // inner orbit
+    [53, 0, 5.6, 9, 13], // outer rim of the orbit
     [28, 20, 1, 14, 6], // brow
     [45, -51, -2.6, 9, 12], // under the cheek
     [0, -57, 3.2, 17, 11], // muzzle
@@ -252,4 +252,4 @@ export const HEAD: HeadShape = {
   },
 }
 
-export const EAR: EarShape = { centre: [65.4, -9, -8], scale: 0.76, flare: 0.13, lean: 0.2 }
+export const EAR: EarShape = { centre: [66.6, -9, -8], scale: 0.76, flare: 0.16, lean: 0.2, tilt: 0.17 }

@@ -17,9 +17,9 @@ export function earrings(): Cloth {
   ]
   const ring = Array.from({ length: 14 }, (_, i): Vec3 => {
     const turn = (i / 14) * 2 * Math.PI
-    return at(72 + 1.2 * Math.cos(turn), -43 - 6 * Math.cos(turn), 1 + 6 * Math.sin(turn))
+    return at(65.6 + 0.8 * Math.cos(turn), -35 - 6 * Math.cos(turn), -5 + 6 * Math.sin(turn))
   })
-  const drop = cord([at(71.5, -48, 1), at(71.5, -53, 1), at(71.5, -58, 1)], {
+  const drop = cord([at(66, -40, -5), at(66, -45, -5), at(66, -50, -5)], {
     radius: (t) => 0.0011 + 0.0024 * Math.sin(Math.PI * t ** 1.6),
     sides: 7,
   })
