@@ -228,8 +228,24 @@ it('shapes her by a sculpted expression, and gives her own shape back', async ()
     wear({ expression: 'basic/lift', expressionStrength: '1' })
     while (!her.appearance!.sculpted.active) await new Promise((resolve) => setTimeout(resolve, 20))
     const worn = lifted()
+    wear({ 'texture:color': 'basic/red' })
+    const kept = lifted()
     wear({ expression: 'neutral' })
-    return { worn, after: lifted(), status: her.appearance!.status }
+    return { worn, kept, after: lifted(), status: her.appearance!.status }
   })
-  expect(seen).toEqual({ worn: true, after: false, status: '' })
+  expect(seen).toEqual({ worn: true, kept: true, after: false, status: '' })
+})
+
+it('takes the packs asked for last, whichever come first', async () => {
+  await stage.page.route('**/index.json?old', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 300))
+    await route.fulfill({ json: { version: 1, packs: [] } })
+  })
+  const packs = await stage.page.evaluate(async () => {
+    const { appearance } = (window as unknown as Bench).her
+    const index = '/character/arm/packs/index.json'
+    await Promise.all([appearance!.loadPacks(`${index}?old`), appearance!.loadPacks(index)])
+    return appearance!.packs.length
+  })
+  expect(packs).toBe(1)
 })

@@ -2,6 +2,7 @@ import type { Box3, Matrix4 } from 'three'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Frame, Frames } from '../options/frames'
 import { PoseSkeleton } from '../options/pose-skeleton'
+import { SpeechPresence } from '../options/speech-presence'
 import type { FootingGoal } from '../options/stance'
 import { clipSeconds, type PreparedClip } from './clip'
 import { faceOf } from './clip-face'
@@ -157,6 +158,7 @@ export class Avatar3DMotion {
 
   private jointed: PoseSkeleton | null | undefined
   private measuredPosture: unknown
+  private readonly speech = new SpeechPresence()
 
   constructor(
     readonly options: Avatar3DOptions,
@@ -226,11 +228,12 @@ export class Avatar3DMotion {
     return this.active ? showClip(this, this.active, now) : false
   }
 
-  /** The playing clip's face. */
+  /** The playing clip's face. Once a frame. */
   expression(now: number, reduce = false, speaking = false): ClipExpression {
+    const speech = this.speech.at(now, speaking)
     if (!this.active || reduce) return {}
     const face = this.clips.get(this.active.id)?.expression
-    return faceOf(this.active, face, this.elapsed(now), speaking)
+    return faceOf(this.active, face, this.elapsed(now), speech)
   }
 
   /** Clip time, seconds; 0 without a clip. */

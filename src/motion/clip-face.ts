@@ -1,3 +1,4 @@
+import { besideSpeech } from '../options/speech-presence'
 import type { ClipExpression, MotionAction } from './avatar3d-motion'
 import { clipSeconds } from './clip'
 import type { ClipFace } from './motion-library'
@@ -9,12 +10,15 @@ const MOST_CHANNELS = 24
 /** Speech owns the mouth. */
 const WHILE_SPEAKING = 0.25
 
-/** The face that a clip's entry asks for, faded in and out with the clip. `seconds` is clip time. */
+/**
+ * The face that a clip's entry asks for, faded in and out with the clip. `seconds` is clip time and
+ * `speech` how much her speech has her mouth, 0 to 1.
+ */
 export function faceOf(
   action: MotionAction,
   face: ClipFace | undefined,
   seconds: number,
-  speaking: boolean,
+  speech: number,
 ): ClipExpression {
   const gain = presence(action, seconds)
   const mood = (value: unknown) => amount(value) * gain
@@ -27,7 +31,7 @@ export function faceOf(
   const channels = Object.entries(face?.channels ?? {})
     .filter(([, value]) => amount(value) > 0)
     .slice(0, MOST_CHANNELS)
-    .map(([name, value]) => [name, mood(value) * (speaking ? WHILE_SPEAKING : 1)])
+    .map(([name, value]) => [name, mood(value) * besideSpeech(speech, WHILE_SPEAKING)])
   return channels.length ? { ...expression, channels: Object.fromEntries(channels) } : expression
 }
 

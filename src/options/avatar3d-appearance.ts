@@ -8,6 +8,7 @@ import { isStyle } from './lighting'
 import { blinkOf, EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-expression'
 import type { LightingStyle, LookSelection, OptionsCatalogue } from './look-selection'
 import { decodeFace, type FaceDelta, SculptedFace } from './sculpted-face'
+import { besideSpeech, SpeechPresence } from './speech-presence'
 import { loadEnvironment } from './studio-environment'
 import {
   applyStyle,
@@ -93,12 +94,15 @@ export class Avatar3DAppearance {
 
   readonly textures: WardrobeTextures
   readonly sculpted = new SculptedFace()
-  sculptedRegion: AppearanceItem['region']
+  /** The item whose shape `sculpted` wears or waits for. */
+  sculptedItem: AppearanceItem | undefined
   /** Rises with every change of what is worn: work begun under an older number is dropped. */
   generation = 0
   /** Names the assets worn now. */
   assetKey = ''
   preparedSelection: { readonly key: string; readonly textures: TextureBatch } | null = null
+  private readonly speech = new SpeechPresence()
+  private packsAsked = 0
   private preset: { readonly id: string; readonly choice: ExpressionChoice | undefined } | null = null
 
   constructor(
@@ -170,12 +174,14 @@ export class Avatar3DAppearance {
     weights: Map<string, number>,
     selection: LookSelection,
     speaking: boolean,
+    now: number,
     felt: FeltExpression,
   ): void {
     const strength = strengthOf(selection.expressionStrength)
-    this.sculpted.apply(this.sculpted.active ? this.sculptedWeight(strength, speaking, blinkOf(weights)) : 0)
+    const speech = this.speech.at(now, speaking)
+    if (this.sculpted.active) this.sculpted.apply(this.sculptedWeight(strength, speech, blinkOf(weights)))
     const preset = this.presetOf(selection.expression)
-    if (preset || this.sculpted.active) wearExpression(weights, preset, strength, speaking, felt)
+    if (preset || this.sculpted.active) wearExpression(weights, preset, strength, speech, felt)
   }
 
   catalogue(): Pick<OptionsCatalogue, 'packs' | 'assets'> {
@@ -191,18 +197,23 @@ export class Avatar3DAppearance {
     }
   }
 
-  /** Takes the packs of an index file in place of those before. When anything of them is wrong, all stays as it was. */
+  /**
+   * Takes the packs of an index file in place of those before. When anything of them is wrong, or a newer
+   * call came meanwhile, all stays as it was.
+   */
   async loadPacks(address: string): Promise<void> {
     this.indexURL = address
+    const { avatar } = this
+    const asked = ++this.packsAsked
     const packs = await fetchPacks(address)
     if (!packs) return
-    const { avatar, environmentTarget: before } = this
     const scenery = packs.find((pack) => pack.environment)
     const target = scenery && (await loadEnvironment(avatar.renderer, scenery, scenery.environment!))
-    if (avatar.disposed) {
+    if (avatar.disposed || asked !== this.packsAsked) {
       target?.dispose()
       return
     }
+    const { environmentTarget: before } = this
     if (this.packs.length > 0) {
       avatar.options?.applyVisibility({ ...avatar.options.selection, hair: undefined, clothes: undefined })
     }
@@ -247,9 +258,10 @@ export class Avatar3DAppearance {
     this.select(this.avatar.options?.selection ?? {})
   }
 
-  private sculptedWeight(strength: number, speaking: boolean, blink: number): number {
-    const spoken = speaking && this.sculptedRegion === 'mouth' ? SPOKEN : 1
-    const open = this.sculptedRegion === 'eyes' ? 1 - Math.min(1, blink) : 1
+  private sculptedWeight(strength: number, speech: number, blink: number): number {
+    const region = this.sculptedItem?.region
+    const spoken = region === 'mouth' ? besideSpeech(speech, SPOKEN) : 1
+    const open = region === 'eyes' ? 1 - Math.min(1, blink) : 1
     return strength * spoken * open
   }
 

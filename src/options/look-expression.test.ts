@@ -4,9 +4,9 @@ import { EXPRESSION_CHOICES, wearExpression } from './look-expression'
 const preset = (id: string) => EXPRESSION_CHOICES.find((choice) => choice.id === id)
 const NOTHING = { channels: {}, presence: 0 }
 
-function worn(id: string, { speaking = false, felt = NOTHING, before = {} } = {}) {
+function worn(id: string, { speech = 0, felt = NOTHING, before = {} } = {}) {
   const weights = new Map<string, number>(Object.entries(before))
-  wearExpression(weights, preset(id), 0.8, speaking, felt)
+  wearExpression(weights, preset(id), 0.8, speech, felt)
   return Object.fromEntries(weights)
 }
 
@@ -21,7 +21,7 @@ it('gives way to what she feels', () => {
 })
 
 it('weakens only her mouth while she speaks', () => {
-  const { jawOpen, eyeWideLeft } = worn('surprised', { speaking: true })
+  const { jawOpen, eyeWideLeft } = worn('surprised', { speech: 1 })
   expect(jawOpen).toBeCloseTo(0.25 * 0.8 * 0.25)
   expect(eyeWideLeft).toBeCloseTo(0.55 * 0.8)
 })

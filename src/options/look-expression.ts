@@ -1,5 +1,6 @@
 import type { FeltExpression } from '../renderer/slots'
 import type { ExpressionChoice } from './character-library'
+import { besideSpeech } from './speech-presence'
 
 /** The expressions that every character may offer whose face can show them. */
 export const EXPRESSION_CHOICES: readonly ExpressionChoice[] = Object.freeze<ExpressionChoice[]>([
@@ -92,13 +93,13 @@ export const strengthOf = (asked: string | undefined): number =>
 
 /**
  * Lays a look's expression over the moods in `weights`. What she feels is never erased and, the more
- * it is present, takes over from the look.
+ * it is present, takes over from the look. `speech` is how much her speech has her mouth, 0 to 1.
  */
 export function wearExpression(
   weights: Map<string, number>,
   preset: ExpressionChoice | undefined,
   strength: number,
-  speaking: boolean,
+  speech: number,
   { channels, presence }: FeltExpression,
 ): void {
   for (const channel of MOOD_CHANNELS) {
@@ -111,7 +112,7 @@ export function wearExpression(
     const ofMouth = preset?.region === 'mouth' || /^(mouth|jaw)/.test(channel)
     // Read anew for each: a wink's own lid counts for the channels after it.
     const open = preset?.region === 'eyes' ? 1 - blinkOf(weights) : 1
-    const value = amount * shown * (speaking && ofMouth ? SPOKEN : 1) * open
+    const value = amount * shown * (ofMouth ? besideSpeech(speech, SPOKEN) : 1) * open
     weights.set(channel, Math.max(weights.get(channel) ?? 0, value))
   }
 }

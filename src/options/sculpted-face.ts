@@ -75,57 +75,51 @@ function decode(text: unknown): ArrayBuffer {
 
 const within = (limit: number) => (value: number) => Math.abs(value) <= limit
 
-/** Keeps the meshes of sculpted expressions as they came, and moves them by the one she wears. */
+/** A sculpted mesh with the places that its moved vertices have without the expression. */
+interface WornDelta extends FaceDelta {
+  readonly authored: Float32Array
+}
+
+/** Steps from no expression to all of it. Each costs an upload of her face, and a finer one doesn't show. */
+const STEPS = 64
+
+/** Moves the vertices of her face by the sculpted expression that she wears. */
 export class SculptedFace {
-  private readonly authored = new Map<Mesh, Float32Array>()
-  private deltas: readonly FaceDelta[] = []
+  private worn: readonly WornDelta[] = []
   private applied = 0
 
   get active(): boolean {
-    return this.deltas.length > 0
+    return this.worn.length > 0
   }
 
-  /** Takes the place of the expression before it; shown with the next `apply`. */
+  /** Gives her own shape back, and takes an expression that shows with the next `apply`. */
   wear(deltas: readonly FaceDelta[]): void {
-    this.deltas = deltas
-    this.applied = Number.NaN
-    for (const { mesh } of deltas) {
-      if (!this.authored.has(mesh)) this.authored.set(mesh, positionsOf(mesh))
-    }
+    this.apply(0)
+    this.worn = deltas.map((delta) => ({ ...delta, authored: placesOf(delta) }))
   }
 
   apply(weight: number): void {
-    if (weight === this.applied) return
-    this.applied = weight
-    for (const [mesh, positions] of this.authored) {
+    const step = Math.round(weight * STEPS)
+    if (step === this.applied) return
+    this.applied = step
+    for (const { mesh, indices, deltas, authored } of this.worn) {
       const { position } = mesh.geometry.attributes
-      for (let i = 0; i < position.count; i++) {
-        position.setXYZ(i, positions[i * 3], positions[i * 3 + 1], positions[i * 3 + 2])
-      }
-      position.needsUpdate = true
-    }
-    for (const { mesh, indices, deltas } of this.deltas) {
-      const { position } = mesh.geometry.attributes
+      const moved = (k: number) => authored[k] + (deltas[k] * step) / STEPS
       indices.forEach((index, i) => {
-        position.setXYZ(
-          index,
-          position.getX(index) + deltas[i * 3] * weight,
-          position.getY(index) + deltas[i * 3 + 1] * weight,
-          position.getZ(index) + deltas[i * 3 + 2] * weight,
-        )
+        position.setXYZ(index, moved(3 * i), moved(3 * i + 1), moved(3 * i + 2))
       })
+      position.needsUpdate = true
     }
   }
 
   dispose(): void {
-    this.deltas = []
-    this.authored.clear()
+    this.worn = []
   }
 }
 
-function positionsOf({ geometry }: Mesh): Float32Array {
-  const { position } = geometry.attributes
-  return Float32Array.from({ length: position.count * 3 }, (_, i) =>
-    position.getComponent(Math.floor(i / 3), i % 3),
+function placesOf({ mesh, indices }: FaceDelta): Float32Array {
+  const { position } = mesh.geometry.attributes
+  return Float32Array.from({ length: indices.length * 3 }, (_, k) =>
+    position.getComponent(indices[Math.floor(k / 3)], k % 3),
   )
 }

@@ -64,8 +64,10 @@ export async function prepareLook(
 async function wearFace(appearance: Avatar3DAppearance, selection: LookSelection): Promise<void> {
   const { sculpted, items, generation, avatar } = appearance
   const item = items.find(({ kind, id }) => kind === 'expression' && id === selection.expression)
+  // A new colour must not take the smile off her face while it loads again.
+  if (sculpted.active && item === appearance.sculptedItem) return
   sculpted.wear([])
-  appearance.sculptedRegion = item?.region
+  appearance.sculptedItem = item
   if (!item?.file || !item.pack) return
   appearance.status = 'Loading original expression…'
   const current = () => generation === appearance.generation && !avatar.disposed

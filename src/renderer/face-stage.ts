@@ -90,7 +90,7 @@ function addFeelings({ appearance, options, channels }: Avatar3D, now: number, s
   const felt = feltFace(state.expression)
   const selection = options?.selection ?? {}
   const speaking = state.speaking === true
-  appearance?.expression(weights, selection, speaking, felt)
+  appearance?.expression(weights, selection, speaking, now, felt)
   for (const [channel, weight] of Object.entries(felt.channels)) {
     if (channels.has(channel)) setChannel(weights, channel, unit(weight))
   }
