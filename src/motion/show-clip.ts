@@ -1,4 +1,5 @@
-import { type Box3, Vector3 } from 'three'
+import type { Box3 } from 'three'
+import { IDLE_PAUSE } from '../options/body-step'
 import { type Frames, parts } from '../options/frames'
 import type { ShowOptions } from '../options/stance'
 import { smoother } from '../options/talk-smooth'
@@ -23,8 +24,6 @@ export const BLEND = Object.freeze({
 })
 /** A lap's end eases into its start for at most this share of the lap. */
 const LONGEST_SEAM = 1 / 4
-/** Milliseconds after a clip's last frame before she may shift her stance by herself. */
-const IDLE_PAUSE = 4000
 
 /** What a kind of clip gives the frame: the pose, and what her feet are told about it. */
 interface Shown extends ShowOptions {
@@ -218,21 +217,15 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
   return { pose: blendPoses(player.skeleton, from, upright, share), walkIn }
 }
 
-/** Brings the renderer's framing to the clip's bounds and its head to where it is now. */
+/** Brings the renderer's framing to the clip's bounds. */
 function frameClip(player: Avatar3DMotion, action: MotionAction, now: number): void {
   const { avatar } = player.options
   const { fromBounds, bounds } = action
-  if (fromBounds && bounds && !action.framed) {
-    const share = smoothstep((now - action.start) / BLEND.in)
-    mixBoxes(avatar.bounds, fromBounds, bounds, share)
-    avatar.frame()
-    action.framed = share >= 1
-  }
-  const { head } = avatar.bones
-  if (avatar.headReferencePoint && head) {
-    avatar.headCenter ??= new Vector3()
-    avatar.headCenter.copy(avatar.headReferencePoint).applyMatrix4(head.matrixWorld)
-  }
+  if (!fromBounds || !bounds || action.framed) return
+  const share = smoothstep((now - action.start) / BLEND.in)
+  mixBoxes(avatar.bounds, fromBounds, bounds, share)
+  avatar.frame()
+  action.framed = share >= 1
 }
 
 function mixBoxes(out: Box3, from: Box3, to: Box3, share: number): void {

@@ -72,7 +72,7 @@ describe('a character library that does not fit', () => {
     Object.fromEntries(Array.from({ length: count }, (_, i) => [`bone${i}`, []]))
   it.each<[string, object]>([
     ['Unsupported 3D options library', { version: 2 }],
-    ['Unsupported 3D options library', { rest: undefined }],
+    ['Unsupported 3D options library', { rest: null }],
     ['3D options library is too large', { poses: Array(257).fill(LIBRARY.poses[0]) }],
     ['3D options library is too large', { rest: many(513) }],
     ['3D pose library does not match the rig', { rest: { ...LIBRARY.rest, 'tail.x': [] } }],

@@ -1,4 +1,3 @@
-import type { Object3D } from 'three'
 import { Vector3 } from 'three'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { withoutPose } from './look-selection'
@@ -70,18 +69,13 @@ function blendStance(options: Avatar3DOptions, blend: StanceTransition, now: num
     avatar.bounds.max.lerpVectors(fromBounds.max, targetBounds.max, u)
   }
   if (t === 1) options.transition = null
-  const { head } = avatar.bones
-  if (head && avatar.headReferencePoint) {
-    avatar.headCenter = avatar.headReferencePoint.clone().applyMatrix4(head.matrixWorld)
-  }
   avatar.layoutCache = null
 }
 
 /** The axis her stage turns her about, in her armature's space (metres). */
 export function orbitPivot({ avatar, restBounds, bones }: Avatar3DOptions): { x: number; z: number } | null {
-  const controlled = new Set<Object3D>(bones.map(({ node }) => node))
-  const top = bones.find(({ node }) => node.parent && !controlled.has(node.parent))
-  const armature = top?.node.parent
+  // Parents come first in the list, so what carries the first bone carries them all.
+  const armature = bones[0]?.node.parent
   const box = avatar.restBounds ?? restBounds ?? avatar.bounds
   if (!armature || box.isEmpty()) return null
   const { x, z } = armature.worldToLocal(box.getCenter(new Vector3()))

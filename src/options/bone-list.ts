@@ -15,13 +15,16 @@ export function collectNodes(model: Object3D): Map<string, Object3D[]> {
 }
 
 /** The model's bones whose names are keys of `rest`, parents first, as they stand now. */
-export function listBones(model: Object3D, rest: Readonly<Record<string, unknown>> = {}): BoneRecord[] {
+export function listBones(
+  model: Object3D,
+  rest: Readonly<Record<string, unknown>> | null | undefined,
+): BoneRecord[] {
   model.updateWorldMatrix(true, true)
   const toModel = model.matrixWorld.clone().invert()
   const bones: BoneRecord[] = []
   model.traverse((node) => {
     const name = nameOf(node)
-    if (!isBone(node) || !Object.hasOwn(rest, name)) return
+    if (!isBone(node) || !rest || !Object.hasOwn(rest, name)) return
     bones.push({ node, name, world: toModel.clone().multiply(node.matrixWorld), rest: parts(node.matrix) })
   })
   return bones

@@ -1,4 +1,5 @@
-import type { Box3 } from 'three'
+import { type Box3, Vector3 } from 'three'
+import type { Avatar3D } from '../renderer/avatar3d'
 import { isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { createPoseTransition } from './avatar3d-pose-transition'
@@ -186,7 +187,16 @@ export function show(options: Avatar3DOptions, frames: Frames, now: number, how:
   options.source = frames
   options.current = drawn
   options.write(drawn)
+  followHead(options.avatar)
   return drawn
+}
+
+/** Keeps the middle of her head with its bone: framing and gaze start from there. */
+function followHead(avatar: Avatar3D): void {
+  const { bones, headReferencePoint } = avatar
+  if (!bones.head || !headReferencePoint) return
+  avatar.headCenter ??= new Vector3()
+  avatar.headCenter.copy(headReferencePoint).applyMatrix4(bones.head.matrixWorld)
 }
 
 /** Who has her legs. A walk goes on the spot, so its feet can't be kept where they stand. */
