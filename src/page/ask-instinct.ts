@@ -92,7 +92,7 @@ function offered(ids: readonly string[] | undefined, motions: QuestionRules['mot
   const table = motions?.TALK_MOTIONS ?? {}
   return ids
     ?.filter((id) => Object.hasOwn(table, id))
-    .map((id) => ({ id, label: table[id]!.label, about: table[id]!.about }))
+    .map((id) => ({ id, label: table[id].label, about: table[id].about }))
 }
 
 function readReply(reply: unknown): { state: string; answers: Answers | null } {

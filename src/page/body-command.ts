@@ -22,7 +22,7 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   if (!kinds) throw new Error('Unknown avatar body action')
   const words = prompt.slice(0, PROMPT).trim()
   const read = words ? await route.plan(words).catch(() => null) : null
-  const plan = read && kinds.includes(read.kind) ? read : ownPlan(kinds[0]!, words)
+  const plan = read && kinds.includes(read.kind) ? read : ownPlan(kinds[0], words)
 
   const turn = `agent-${uuid()}`
   page.instinct?.pause()

@@ -259,6 +259,16 @@ describe('a motion that the voice model hands off', () => {
     reaction = action
     expect((await handOff(page, 'can you dance', row))?.text).toBe(text)
   })
+
+  it('tells turns apart that come without a row', async () => {
+    const claimed = new Map<string, string>()
+    const { turns } = page.studios.route!
+    turns.kind = (turn) => claimed.get(turn) ?? null
+    turns.claim = (turn, kind) => claimed.set(turn, kind).has(turn)
+    reaction = 'motion:joyful-sway'
+    await handOff(page, 'can you dance', '')
+    expect((await handOff(page, 'please dance', ''))?.text).toBe('She is dancing now: Happy dance')
+  })
 })
 
 describe('a frame of a conversation', () => {

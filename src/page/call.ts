@@ -2,7 +2,7 @@ import type { HerSpeech } from '../talk/her-speech'
 import type { TranscriptSegments, UserSegment } from '../talk/transcript-segments'
 import { messageOf, post } from './bridge'
 import type { Page } from './page'
-import { StepReader } from './step-reader'
+import { callTime, StepReader } from './step-reader'
 import { Walks } from './walks'
 
 /** One caption event of a call. The same row arrives again each time it grows. */
@@ -150,9 +150,9 @@ export class Call {
     else if (!text.startsWith(said.text)) said.rewrites++
     this.said.text = text
     attempt(() => {
-      if (typeof delta === 'string')
-        this.herSpeech?.heard(String(turn), delta, Number(delta_start_ms), Number(delta_end_ms))
-      else this.page.talkFeed?.text(`${turn}:${this.said.rewrites}`, text)
+      if (typeof delta === 'string') {
+        this.herSpeech?.heard(String(turn), delta, callTime(delta_start_ms), callTime(delta_end_ms))
+      } else this.page.talkFeed?.text(`${turn}:${this.said.rewrites}`, text)
     })
   }
 

@@ -64,13 +64,11 @@ export class DoubleTap {
     return true
   }
 
-  /** The look is composed after the answer; only its failure is told. */
+  /** The look is composed after the answer. */
   private tryLook(): boolean {
     const { avatar, studios } = this.page
     if (!studios.looks || !avatar?.options) return false
-    lookCommands(this.page)
-      .newLook('')
-      .catch((error: unknown) => tellUser(messageOf(error)))
+    lookCommands(this.page).newLook()
     return true
   }
 }

@@ -47,17 +47,18 @@ async function carryOut(page: Page, words: string, rowId: string): Promise<BodyR
   if (!page.avatar || !route) return null
   const row = rowOf(rowId)
   const turn = call.segmentOf(row)
+  const ids = [...new Set([turn, row])].filter(Boolean)
   const { lastHeard } = call
   const continues = call.segments?.rows.get(row)?.continues === true && lastHeard?.id !== turn
   const prior = continues ? (lastHeard?.text ?? '') : ''
   const asked = collaborators.stepBack?.walkAsked(words, { last: lastChange, prior })
-  const walk = () => asked && call.walks.walk(asked.action, [turn, row], asked.negated)
+  const walk = () => asked && call.walks.walk(asked.action, ids, asked.negated)
   if (asked?.action === 'back') return walk() ?? null
   const result = await waitFor(() => route.handOff({ turnId: turn }, words))
   if (result?.handled) return result
   if (asked) return walk() ?? null
   const motion = motionAsked(page, words, row)
-  return motion ? playMotion(page, motion, [turn, row]) : null
+  return motion ? playMotion(page, motion, ids) : null
 }
 
 async function waitFor(result: () => Promise<BodyResult | null> | null): Promise<BodyResult | null> {
@@ -97,7 +98,7 @@ async function playMotion(page: Page, motion: string, ids: readonly string[]): P
   const last = instinct?.lastPerformed()?.id ?? null
   const action = instinct?.actionFor(`action:${motion}`, avatar, last) ?? ''
   if (!action.startsWith('motion:')) return notMoved('she has no motion like that')
-  for (const id of new Set(ids)) {
+  for (const id of ids) {
     turns?.claim(id, 'motion')
     markPerformed(page, id)
   }

@@ -1,10 +1,11 @@
+import { messageOf, tellUser } from './bridge'
 import type { MenuCatalogue } from './menus'
 import type { Page } from './page'
 import { uuid } from './uuid'
 
 const PROMPT = 140 // characters
 
-/** What she wears. Every promise tells whether it was done. */
+/** What she wears. Every promise tells whether it was done, and none fails. */
 export const lookCommands = (page: Page) => ({
   /** Null before she is here. */
   catalogue: (): MenuCatalogue | null => page.studios.catalogue(),
@@ -26,40 +27,53 @@ export const lookCommands = (page: Page) => ({
   },
 
   /** Composes a look from words; without any, a surprise. */
-  async newLook(prompt: unknown = ''): Promise<unknown> {
-    const { looks } = page.studios
-    if (!looks || !page.avatar?.options) return false
-    page.instinct?.pause()
-    page.studios.releasePose()
-    const answer = await looks.another({ prompt: String(prompt ?? '').slice(0, PROMPT) })
-    page.studios.tellMenus()
-    return answer
-  },
+  newLook: (prompt: unknown = '') =>
+    answered(async () => {
+      const { looks } = page.studios
+      if (!looks || !page.avatar?.options) return false
+      page.instinct?.pause()
+      page.studios.releasePose()
+      const answer = await looks.another({ prompt: String(prompt ?? '').slice(0, PROMPT) })
+      page.studios.tellMenus()
+      return answer
+    }),
 
-  keepLook: () => page.studios.endTryOn('keep'),
-  putBack: () => page.studios.endTryOn('undo'),
-  saveLook: () => page.studios.saveLook(),
+  keepLook: () => answered(() => page.studios.endTryOn('keep')),
+  putBack: () => answered(() => page.studios.endTryOn('undo')),
+  saveLook: () => answered(() => page.studios.saveLook()),
 
   /** "builtin:" or "mine:" and an id. */
-  async wearLook(ref: unknown): Promise<boolean> {
-    page.instinct?.pause()
-    const worn = await page.studios.wearLook(String(ref))
-    page.studios.tellMenus()
-    return worn
-  },
+  wearLook: (ref: unknown) =>
+    answered(async () => {
+      page.instinct?.pause()
+      const worn = await page.studios.wearLook(String(ref))
+      page.studios.tellMenus()
+      return worn
+    }),
 
   removeLook: (id: unknown) => page.studios.removeLook(String(id)),
 
   /** A small show of looks to choose from. */
-  async show(): Promise<boolean> {
-    const { route } = page.studios
-    if (!route || !page.avatar?.options) return false
-    page.instinct?.pause()
-    await route.run(
-      { kind: 'show', source: 'menu', explicit: true },
-      { turn: `menu-${uuid()}`, via: 'typed' },
-    )
-    page.studios.tellMenus()
-    return true
-  },
+  show: () =>
+    answered(async () => {
+      const { route } = page.studios
+      if (!route || !page.avatar?.options) return false
+      page.instinct?.pause()
+      await route.run(
+        { kind: 'show', source: 'menu', explicit: true },
+        { turn: `menu-${uuid()}`, via: 'typed' },
+      )
+      page.studios.tellMenus()
+      return true
+    }),
 })
+
+/** What fails in a studio is told to the user; the app hears false. */
+async function answered<Answer>(deed: () => Promise<Answer>): Promise<Answer | false> {
+  try {
+    return await deed()
+  } catch (error) {
+    tellUser(messageOf(error))
+    return false
+  }
+}

@@ -1,7 +1,7 @@
 import type { NewLook, SavedLook } from '../looks/look-preview'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { isRecord } from './address'
-import { messageOf, store, tellUser } from './bridge'
+import { store, tellUser } from './bridge'
 import type { Page } from './page'
 import { nextFrame, sleep } from './sleep'
 
@@ -33,24 +33,19 @@ export async function wearListed({ studios }: Page, ref: string): Promise<boolea
   return looks.wear(look, { label: look.name ?? '' })
 }
 
-/** Keeps the look she wears in My Looks, and tells the user how it went. */
+/** Keeps the look she wears in My Looks, and tells the user. Fails with the store's words. */
 export async function saveWorn(page: Page): Promise<boolean> {
   const { avatar, address, studios } = page
   const { lookParts, looks } = studios
   if (!looks || !lookParts || !avatar?.options) return false
   const rules = lookParts.rulesFor(avatar.characterId ?? address.slug)
-  try {
-    const saved = await saveMyLook(page, avatar, {
-      name: 'My look',
-      selection: lookParts.lookPart(avatar.options.selection, rules, { generated: true }),
-      recipe: { prompt: '', tags: [], palette: [], source: 'rules' },
-    })
-    tellUser(saved ? `Saved as “${saved.name}”.` : 'Could not save this look.')
-    return saved !== null
-  } catch (error) {
-    tellUser(messageOf(error))
-    return false
-  }
+  const saved = await saveMyLook(page, avatar, {
+    name: 'My look',
+    selection: lookParts.lookPart(avatar.options.selection, rules, { generated: true }),
+    recipe: { prompt: '', tags: [], palette: [], source: 'rules' },
+  })
+  tellUser(saved ? `Saved as “${saved.name}”.` : 'Could not save this look.')
+  return saved !== null
 }
 
 /** Stores a look with its picture. Null when she is no longer on the stage; fails with the store's words. */

@@ -134,6 +134,16 @@ export class Page {
     if (avatar.resources) avatar.resources.maxTextureSize = textures
   }
 
+  /** Takes her over to another level; her textures follow. */
+  requalify(avatar: Avatar3D): void {
+    this.qualify(avatar)
+    avatar.options?.select({ ...avatar.options.selection, performance: this.quality })
+    const { width, height } = this.pixelSize
+    avatar.resize(width, height)
+    this.loop.repaint()
+    this.refine(height)
+  }
+
   /** The web view has another size. */
   resize(): void {
     if (!this.avatar) return

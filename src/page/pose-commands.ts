@@ -60,7 +60,7 @@ export const poseCommands = (page: Page) => ({
     const quietFor = now - page.spokeAt
     const waits = talkMotions.previewWaits({ call: page.call.on, speaking: false, quietFor })
     if (previews.ask(motion, now, waits) === 'queued') {
-      return `Preview of ${talkMotions.TALK_MOTIONS[motion]!.label}: when she stops talking`
+      return `Preview of ${talkMotions.TALK_MOTIONS[motion].label}: when she stops talking`
     }
     page.moods.playClip(motion)
     return ''

@@ -34,8 +34,8 @@ export function statsOf(pixels: Uint8ClampedArray): RenderStats {
   let sum = 0
   let squares = 0
   for (let at = 0; at < pixels.length; at += 4) {
-    if (pixels[at + 3]! < SEEN) continue
-    const light = LUMA[0] * pixels[at]! + LUMA[1] * pixels[at + 1]! + LUMA[2] * pixels[at + 2]!
+    if (pixels[at + 3] < SEEN) continue
+    const light = LUMA[0] * pixels[at] + LUMA[1] * pixels[at + 1] + LUMA[2] * pixels[at + 2]
     covered++
     sum += light
     squares += light * light

@@ -32,8 +32,6 @@ async function loadAvatar(page: Page): Promise<Avatar3D> {
   const avatar = renderer.create(page.pixelSize)
   page.qualify(avatar)
   await avatar.load(characterFolder(slug) + info.model, loadOptions(page, info))
-  // Only now is it known who she is, and some characters have profiles of their own.
-  page.qualify(avatar)
   tellRefusals(page, avatar)
   return avatar
 }
@@ -64,6 +62,8 @@ function loadOptions(page: Page, { resources, pose, yaw, motions, appearance }: 
 async function dress(page: Page, avatar: Avatar3D): Promise<void> {
   const { slug, look: kept } = page.address
   page.usualLook = await usualLook(slug)
+  // Only now is it known who she is, and some characters have profiles of their own.
+  page.qualify(avatar)
   const { options, resources } = avatar
   if (options) {
     const look = restingLook(options, kept ?? page.usualLook, page.usualLook.body)
@@ -86,9 +86,12 @@ function enter(page: Page, avatar: Avatar3D): void {
   const loadedHeight = avatar.height
   page.avatar = avatar
   page.view.attach(avatar)
-  // The web view may have been laid out while she was loading.
+  // The web view may have been laid out while she was loading, and the user may have picked another quality.
   const { width, height } = page.pixelSize
-  avatar.resize(width, height)
-  if (height > loadedHeight) page.refine(height)
+  if (avatar.renderProfile.performance !== page.quality) page.requalify(avatar)
+  else {
+    avatar.resize(width, height)
+    if (height > loadedHeight) page.refine(height)
+  }
   document.getElementById('stage')!.replaceChildren(avatar.canvas)
 }

@@ -30,7 +30,7 @@ export class StepReader {
     if (role !== 'user' || !id) return
     if (this.watched?.id !== id) this.settle()
     clearTimeout(this.timer)
-    this.watched = { id, text: String(text ?? ''), start: time(start_ms), end: time(end_ms) }
+    this.watched = { id, text: String(text ?? ''), start: callTime(start_ms), end: callTime(end_ms) }
     this.timer = setTimeout(() => this.settle(), SETTLES)
   }
 
@@ -51,4 +51,5 @@ export class StepReader {
   }
 }
 
-const time = (value: unknown): number => (value == null ? Number.NaN : Number(value))
+/** A time of a caption, ms; not a number when it is missing. */
+export const callTime = (value: unknown): number => (value == null ? Number.NaN : Number(value))

@@ -180,6 +180,12 @@ describe('the studio', () => {
     expect([await keepLook(), await putBack()]).toEqual([false, false])
   })
 
+  it('tells the user why a look could not be made, and the app that there is none', async () => {
+    page.studios.looks!.another = () => Promise.reject(new Error('Nothing fits'))
+    expect(await commandObject(page).newLook('red')).toBe(false)
+    expect(notices()).toEqual(['Nothing fits'])
+  })
+
   it('lets go of a prepared look even when she cannot wear it', () => {
     const prepared = { commit: vi.fn(), dispose: vi.fn() }
     preview.apply(page.avatar!, { outfit: 'dress' }, prepared)

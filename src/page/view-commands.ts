@@ -40,10 +40,9 @@ export const viewCommands = (page: Page) => ({
     page.view.bust(Boolean(on), Number(chin) || 0)
   },
 
-  /** The part of the stage she stands in; anything but four numbers is all of it. */
+  /** The part of the stage she stands in; what is no rectangle is all of it. */
   area(x: unknown, y: unknown, w: unknown, h: unknown): void {
-    const area = { x, y, w, h }
-    page.view.area(isArea(area) ? area : null)
+    page.view.area({ x: Number(x), y: Number(y), w: Number(w), h: Number(h) })
   },
 
   /** The id the photo is kept under, or the empty text. */
@@ -56,17 +55,6 @@ export const viewCommands = (page: Page) => ({
     const quality = renderingQuality(value)
     if (quality === page.quality) return
     page.quality = quality
-    const { avatar } = page
-    if (!avatar) return
-    page.qualify(avatar)
-    avatar.options?.select({ ...avatar.options.selection, performance: quality })
-    const { width, height } = page.pixelSize
-    avatar.resize(width, height)
-    page.loop.repaint()
-    page.refine(height)
+    if (page.avatar) page.requalify(page.avatar)
   },
 })
-
-type Area = Record<'x' | 'y' | 'w' | 'h', number>
-
-const isArea = (area: Record<keyof Area, unknown>): area is Area => Object.values(area).every(Number.isFinite)

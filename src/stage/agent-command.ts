@@ -43,11 +43,11 @@ const PROMPT = 300 // characters
 const POSITIONS: readonly unknown[] = ['left', 'right', 'center']
 const WALKS: readonly unknown[] = ['closer', 'back', 'walk-around', 'run-around']
 
-const CHOICES = new Map([
-  ['motion', { list: 'clips', prefix: 'motion:' }],
-  ['pose', { list: 'poses', prefix: 'pose:' }],
-  ['expression', { list: 'expressions', prefix: 'appearance:expression:' }],
-] as const)
+const CHOICES = Object.freeze({
+  motion: { list: 'clips', prefix: 'motion:' },
+  pose: { list: 'poses', prefix: 'pose:' },
+  expression: { list: 'expressions', prefix: 'appearance:expression:' },
+} as const)
 
 /** Checks a command against what she has and carries it out. Fails with a message for the agent and the user. */
 export async function runAvatarCommand(command: AvatarCommand, host: AgentHost): Promise<CommandResult> {
@@ -82,11 +82,11 @@ function describe(catalogue: MenuCatalogue | null): CommandResult {
 }
 
 async function perform(
-  action: 'motion' | 'pose' | 'expression',
+  action: keyof typeof CHOICES,
   { id, loop, commandKey }: AvatarCommand,
   host: AgentHost,
 ): Promise<CommandResult> {
-  const { list, prefix } = CHOICES.get(action)!
+  const { list, prefix } = CHOICES[action]
   const known = typeof id === 'string' && host.catalogue()?.[list].some((entry) => entry.id === id)
   if (!known) throw new Error('Unknown or uninstalled Avatar action; read avatar_state first')
   const looped = action === 'motion' && loop === true
@@ -187,11 +187,10 @@ export function createMotionQueue({
 
   return {
     async play(id, host) {
-      const burst = chain !== null && !chain.broken && now() - askedAt < burstMs
-      if (burst && chain!.waiting >= depth) throw new Error('Too many motions at once; ask for fewer')
+      const joined = chain && !chain.broken && now() - askedAt < burstMs ? chain : null
+      if (joined && joined.waiting >= depth) throw new Error('Too many motions at once; ask for fewer')
       askedAt = now()
-      if (burst) {
-        const joined = chain!
+      if (joined) {
         const after = joined.latest
         joined.waiting++
         joined.latest = id

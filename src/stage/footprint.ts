@@ -22,7 +22,7 @@ const FEET = 0.045
 export function footprint(pixels: Uint8ClampedArray, width: number, height: number): Footprint | null {
   const rows: { readonly y: number; readonly from: number; readonly to: number }[] = []
   for (let y = 0; y < height; y++) {
-    const isOpaque = (x: number): boolean => pixels[(y * width + x) * 4 + 3]! > OPAQUE
+    const isOpaque = (x: number): boolean => pixels[(y * width + x) * 4 + 3] > OPAQUE
     let from = 0
     while (from < width && !isOpaque(from)) from++
     if (from === width) continue

@@ -147,10 +147,10 @@ export class HeldView {
     const middle = { x: shown.x + shown.w / 2, y: shown.y + shown.h / 2 }
     const away = ({ x, y }: ImagePoint): number => Math.hypot(x - middle.x, y - middle.y)
     const nearest = before.reduce(
-      (best, point, index) => (away(point) < away(before[best]!) ? index : best),
+      (best, point, index) => (away(point) < away(before[best]) ? index : best),
       0,
     )
-    const [from, to] = [before[nearest]!, after[nearest]!]
+    const [from, to] = [before[nearest], after[nearest]]
     this.base = { ...base, x: base.x + to.x - from.x, y: base.y + to.y - from.y }
   }
 

@@ -116,8 +116,8 @@ function coverage(pixels: Uint8ClampedArray): number {
   let seen = 0
   const step = 4 * 4
   for (let at = 0; at < pixels.length; at += step) {
-    const light = pixels[at]! + pixels[at + 1]! + pixels[at + 2]!
-    if (pixels[at + 3]! > SEEN.alpha && light > SEEN.light) seen++
+    const light = pixels[at] + pixels[at + 1] + pixels[at + 2]
+    if (pixels[at + 3] > SEEN.alpha && light > SEEN.light) seen++
   }
   return (seen * step) / pixels.length
 }

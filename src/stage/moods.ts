@@ -171,7 +171,7 @@ export class MoodDirector {
     if (clips.length === 0 || now < this.next || (this.played && !plan.loop)) return false
     const id = plan.loop ? clips[this.index++ % clips.length] : this.pick(clips)
     this.played = true
-    this.start(player, id!, 'mood')
+    this.start(player, id, 'mood')
     return true
   }
 
@@ -247,7 +247,7 @@ export class MoodDirector {
   }
 
   private pick(clips: readonly string[]): string {
-    return clips[Math.floor(this.host.random() * clips.length)]!
+    return clips[Math.floor(this.host.random() * clips.length)]
   }
 }
 

@@ -79,8 +79,9 @@ export class ReplyVoice {
   audio({ pcm, playAt, sentAt, epoch }: AudioSlice, feed: TalkFeed | null): boolean {
     if (typeof epoch !== 'string' || epoch === '') return false
     const samples = decode(pcm)
+    if (!samples) return false
     const at = this.pageTime(Number(playAt), Number(sentAt), epoch)
-    if (!samples || !Number.isFinite(at)) return false
+    if (Number.isNaN(at)) return false
     const player = this.prepare()
     const fresh = player.epoch !== epoch
     const end = at + samples.length / RATE

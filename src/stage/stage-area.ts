@@ -9,9 +9,9 @@ const SMALLEST_SCALE = 0.05
 /** Pixels that are not worth moving her by. */
 const STILL = 0.01
 
-/** Reads the part of the stage she is to stand in, in fractions of it. Null is all of the stage. */
-export function readArea(asked: Rect | null): Rect | null {
-  if (!asked || !isRect(asked)) return null
+/** Reads the part of the stage she is to stand in, in fractions of it. Null is all of the stage, as is anything but a rectangle. */
+export function readArea(asked: Rect): Rect | null {
+  if (!isRect(asked)) return null
   const unit = (value: number): number => Math.min(1, Math.max(0, value))
   const area = {
     x: unit(asked.x),

@@ -48,7 +48,7 @@ export class StandingPlace {
   }
 
   /** False when she stands there already. */
-  moveTo(asked: Rect | null, now: number, glides: boolean): boolean {
+  moveTo(asked: Rect, now: number, glides: boolean): boolean {
     const area = readArea(asked)
     if (sameArea(area, this.area)) return false
     this.glide = glides ? { from: this.areaNow(now), at: now } : null

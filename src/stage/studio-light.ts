@@ -53,7 +53,7 @@ export function paintCove(pixels: Uint8ClampedArray, width: number, frameHeight:
   for (let y = 0; y < 2 * frameHeight; y++) {
     const colour = coveColour((y - frameHeight) / frameHeight)
     for (let x = 0; x < width; x++) {
-      const grain = noise[(ROW_SHIFT * y + x) % NOISE]!
+      const grain = noise[(ROW_SHIFT * y + x) % NOISE]
       pixels.set([colour[0] + grain, colour[1] + grain, colour[2] + grain, 255], 4 * (y * width + x))
     }
   }

@@ -156,8 +156,8 @@ export class StageView {
     this.host.repaint()
   }
 
-  /** The part of the stage she stands in; null is all of it. */
-  area(area: Rect | null): void {
+  /** The part of the stage she stands in; what is no rectangle is all of it. */
+  area(area: Rect): void {
     const now = this.host.now()
     if (!this.place.moveTo(area, now, this.avatar !== null && !this.host.reduce())) return
     this.headFollow.reset()
