@@ -8,6 +8,9 @@ export interface Ktx2Options {
   readonly fine?: boolean
 }
 
+/** The encoder's own choice is 2, which takes twice as long and shows no difference. */
+const EFFORT = 1
+
 /** One texture at a time: the encoder is silenced meanwhile, through the console that all share. */
 let turn: Promise<unknown> = Promise.resolve()
 
@@ -29,6 +32,7 @@ async function encode({ width, height, pixels }: Picture, { data = false, fine =
       isSetKTX2SRGBTransferFunc: !data,
       isPerceptual: !data,
       isNormalMap: data,
+      compressionLevel: EFFORT,
       imageDecoder: async () => ({ data: pixels, width, height }),
     })
   } finally {

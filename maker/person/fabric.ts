@@ -52,13 +52,12 @@ export const leather: Weave = (x, y) => {
 export type Print = (x: number, y: number) => number
 
 /** Broad checks crossed by fine lines. */
-export const checks: Print = (x, y) => {
-  const band = (v: number) => {
-    const at = (v * 2) % 1
-    const line = Math.abs(at - 0.78) < 0.016 || Math.abs(at - 0.9) < 0.016 ? 0.75 : 0
-    return Math.max(at > 0.08 && at < 0.5 ? 0.46 : 0, line)
-  }
-  return clamp(band(x) + band(y))
+export const checks: Print = (x, y) => clamp(band(x) + band(y))
+
+function band(v: number): number {
+  const at = (v * 2) % 1
+  const line = Math.abs(at - 0.78) < 0.016 || Math.abs(at - 0.9) < 0.016 ? 0.75 : 0
+  return Math.max(at > 0.08 && at < 0.5 ? 0.46 : 0, line)
 }
 
 /** One fabric in one or two colours. */
@@ -119,13 +118,22 @@ export function halved({ width, height, pixels }: Picture): Picture {
   return { width: w, height: h, pixels: small }
 }
 
-/** Soft noise of so many bumps a side that closes on itself, 0..1. */
+/**
+ * Soft noise of so many bumps a side that closes on itself, 0..1. Millions of pixels ask for it, so it makes no
+ * functions of its own: naming them would take longer than the noise.
+ */
 function soft(x: number, y: number, cells: number, seed: number): number {
   const [a, b] = [x * cells, y * cells]
   const [i, j] = [Math.floor(a), Math.floor(b)]
-  const ease = (t: number) => t * t * (3 - 2 * t)
+  const [left, right] = [wrapped(i, cells), wrapped(i + 1, cells)]
+  const [top, bottom] = [wrapped(j, cells), wrapped(j + 1, cells)]
   const [u, v] = [ease(a - i), ease(b - j)]
-  const at = (p: number, q: number) =>
-    hash(((p % cells) + cells) % cells, ((q % cells) + cells) % cells, seed)
-  return mix(mix(at(i, j), at(i + 1, j), u), mix(at(i, j + 1), at(i + 1, j + 1), u), v)
+  return mix(
+    mix(hash(left, top, seed), hash(right, top, seed), u),
+    mix(hash(left, bottom, seed), hash(right, bottom, seed), u),
+    v,
+  )
 }
+
+const wrapped = (i: number, cells: number) => ((i % cells) + cells) % cells
+const ease = (t: number) => t * t * (3 - 2 * t)

@@ -15,42 +15,62 @@ export function transferWeights(
   rounds = 6,
 ): Float32Array {
   const size = skin.weights.length / vertexCount(skin.mesh)
-  const boxes = new Map<string, number[]>()
-  const boxOf = (mesh: Mesh, v: number) =>
-    [0, 1, 2].map((k) => Math.floor(mesh.positions[v * 3 + k]! / CELL)) as [number, number, number]
-  for (let v = 0; v < vertexCount(skin.mesh); v++) {
-    const key = boxOf(skin.mesh, v).join()
+  const nearest = nearestVertices(skin.mesh.positions)
+  const weights = new Float32Array(vertexCount(cloth) * size)
+  for (let v = 0; v < vertexCount(cloth); v++) {
+    const near = nearest(cloth.positions, v)
+    const shares = near.map(({ away }) => 1 / (away + 1e-4) ** 2)
+    const sum = shares.reduce((a, b) => a + b, 0)
+    near.forEach(({ vertex }, i) => {
+      for (let b = 0; b < size; b++)
+        weights[v * size + b] += (shares[i] / sum) * skin.weights[vertex * size + b]
+    })
+  }
+  return smoothOver(cloth, weights, size, rounds)
+}
+
+interface Near {
+  readonly vertex: number
+  readonly away: number // metres
+}
+
+/** Finds the `ASKED` vertices nearest to a vertex of another mesh, the nearest first. */
+function nearestVertices(skin: ArrayLike<number>): (cloth: ArrayLike<number>, v: number) => Near[] {
+  const boxes = new Map<number, number[]>()
+  for (let v = 0; v < skin.length / 3; v++) {
+    const key = boxKey(boxAt(skin[v * 3]), boxAt(skin[v * 3 + 1]), boxAt(skin[v * 3 + 2]))
     const box = boxes.get(key)
     if (box) box.push(v)
     else boxes.set(key, [v])
   }
-  const weights = new Float32Array(vertexCount(cloth) * size)
-  for (let v = 0; v < vertexCount(cloth); v++) {
-    const [x, y, z] = boxOf(cloth, v)
-    let near: { vertex: number; away: number }[] = []
-    // Look one box further than the first that holds anything: a nearer one may lie just across its wall.
+  return (cloth, v) => {
+    const [px, py, pz] = [cloth[v * 3], cloth[v * 3 + 1], cloth[v * 3 + 2]]
+    const [x, y, z] = [boxAt(px), boxAt(py), boxAt(pz)]
+    let near: Near[] = []
+    // Look one box further than the first that holds enough: a nearer one may lie just across its wall.
     for (let reach = 1, found = false; reach < 12 && !found; reach++) {
       found = near.length >= ASKED
       near = []
       for (let i = x - reach; i <= x + reach; i++)
         for (let j = y - reach; j <= y + reach; j++)
           for (let k = z - reach; k <= z + reach; k++)
-            for (const vertex of boxes.get(`${i},${j},${k}`) ?? []) {
-              const away = Math.hypot(
-                ...[0, 1, 2].map(
-                  (axis) => skin.mesh.positions[vertex * 3 + axis]! - cloth.positions[v * 3 + axis]!,
-                ),
-              )
+            for (const vertex of boxes.get(boxKey(i, j, k)) ?? []) {
+              const [dx, dy, dz] = [
+                skin[vertex * 3] - px,
+                skin[vertex * 3 + 1] - py,
+                skin[vertex * 3 + 2] - pz,
+              ]
+              const away = Math.sqrt(dx * dx + dy * dy + dz * dz)
+              if (near.length === ASKED && away >= near[ASKED - 1].away) continue
               near.push({ vertex, away })
+              near.sort((a, b) => a.away - b.away)
+              near.length = Math.min(near.length, ASKED)
             }
     }
-    near = near.sort((a, b) => a.away - b.away).slice(0, ASKED)
-    const shares = near.map(({ away }) => 1 / (away + 1e-4) ** 2)
-    const sum = shares.reduce((a, b) => a + b, 0)
-    near.forEach(({ vertex }, i) => {
-      for (let b = 0; b < size; b++)
-        weights[v * size + b]! += (shares[i]! / sum) * skin.weights[vertex * size + b]!
-    })
+    return near
   }
-  return smoothOver(cloth, weights, size, rounds)
 }
+
+const boxAt = (metres: number) => Math.floor(metres / CELL)
+/** One number a box, for bodies of up to 15 metres. */
+const boxKey = (x: number, y: number, z: number) => ((x + 512) * 1024 + y + 512) * 1024 + z + 512
