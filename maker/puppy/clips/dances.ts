@@ -1,7 +1,7 @@
 import type { Clip, Face } from '../../motion/library'
 import { type KeyPose, mirror, posed, released } from '../../motion/pose'
 import type { Part } from '../puppet'
-import { bounce, during, sideways, swing, wag } from './moves'
+import { aside, bounce, during, swing, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
 
 const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.5 } }
@@ -180,6 +180,21 @@ export const HEADBANG: Clip = {
   },
 }
 
+const BOOTY_SHOWN = aside({ lap: 6, turn: 162, x: -5.5, round: 1.1 }, [
+  () => ({
+    head: { turn: -107, pitch: -2 },
+    body: { pitch: 14 },
+    spine: { pitch: 6, turn: -46 },
+    tail: { pitch: -12 },
+    neck: { pitch: -6 },
+  }),
+  swing('head', 'tilt', 10, 1 / 3),
+  swing('body', 'x', 2.4, 2.5),
+  swing('body', 'tilt', 13, 2.5, 0.05),
+  swing('body', 'turn', 9, 2.5, 0.1),
+  swing('spine', 'tilt', -12, 2.5, 0.05),
+])
+
 export const BOOTY_SHAKE: Clip = {
   id: 'funny-dancing-1',
   label: 'Booty shake',
@@ -187,29 +202,8 @@ export const BOOTY_SHAKE: Clip = {
   aliases: ['twerk', 'shake your booty', 'booty shake', 'funny dance', '扭屁股', '搞笑舞'],
   face: PARTY,
   motion: {
-    seconds: 3.2,
-    loop: true,
-    ...sideways(162, -5.5),
-    poses: [
-      [0, { head: { turn: -112, pitch: -4, tilt: 10 }, body: { y: 0 } }],
-      [1.2, { head: { turn: -112, pitch: -4, tilt: 12 }, body: { y: -1 } }],
-      [1.6, { head: { turn: -102, pitch: 0, tilt: -6 }, body: { y: 0 } }],
-      [2.8, { head: { turn: -102, pitch: 0, tilt: -8 }, body: { y: -1 } }],
-    ],
-    layers: [
-      () => ({
-        body: { pitch: 14 },
-        spine: { pitch: 6, turn: -46 },
-        tail: { pitch: -12 },
-        neck: { pitch: -6 },
-      }),
-      swing('body', 'x', 2.4, 2.5),
-      swing('body', 'tilt', 13, 2.5, 0.05),
-      swing('body', 'turn', 9, 2.5, 0.1),
-      swing('spine', 'tilt', -12, 2.5, 0.05),
-      swing('tail', 'turn', 50, 2.5, 0.3),
-      bounce(0.4, 1.4),
-    ],
+    ...BOOTY_SHOWN,
+    layers: [...BOOTY_SHOWN.layers, swing('tail', 'turn', 50, 2.5, 0.3), bounce(0.4, 1.4)],
   },
 }
 

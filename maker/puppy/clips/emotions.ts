@@ -1,6 +1,6 @@
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
-import { during, jump, sideways, swing, wag } from './moves'
+import { aside, during, jump, swing, wag } from './moves'
 import { bothPaws, paw, SIT, UPRIGHT } from './poses'
 
 export const HAPPY_JUMP: Clip = {
@@ -25,6 +25,11 @@ export const HAPPY_JUMP: Clip = {
   },
 }
 
+const TAIL_SHOWN = aside({ lap: 4.8, turn: 82, x: -2, round: 0.8 }, [
+  () => ({ head: { turn: -69, pitch: -4 }, spine: { turn: -16 }, ears: { tilt: 4 } }),
+  swing('head', 'tilt', 8, 1 / 2.4),
+])
+
 export const WAG_TAIL: Clip = {
   id: 'happy-sway-standing',
   label: 'Wag tail',
@@ -32,21 +37,14 @@ export const WAG_TAIL: Clip = {
   aliases: ['wag', 'wag your tail', '摇尾巴'],
   face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.5 } },
   motion: {
-    seconds: 3.2,
-    loop: true,
-    ...sideways(82, -2),
-    poses: [
-      [0, { head: { tilt: 8, turn: -66, pitch: -5 }, ears: { tilt: 6 } }],
-      [1.3, { head: { tilt: 7, turn: -64, pitch: -3 }, ears: { tilt: 2 } }],
-      [1.6, { head: { tilt: -8, turn: -72, pitch: -5 }, ears: { tilt: 6 } }],
-      [2.9, { head: { tilt: -7, turn: -74, pitch: -3 }, ears: { tilt: 2 } }],
-    ],
+    ...TAIL_SHOWN,
     layers: [
+      ...TAIL_SHOWN.layers,
       wag(2.5, 48, 9),
       swing('body', 'x', 1.3, 2.5, 0.05),
       swing('body', 'tilt', 4, 2.5, 0.1),
       swing('body', 'y', 0.4, 5),
-      () => ({ tail: { pitch: 6 }, body: { y: -0.7 }, spine: { turn: -16 } }),
+      () => ({ tail: { pitch: 6 }, body: { y: -0.7 } }),
     ],
   },
 }

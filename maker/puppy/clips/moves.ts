@@ -50,14 +50,39 @@ export function bounce(beat: number, depth: number, late = 0): Layer {
   }
 }
 
+export interface Aside {
+  /** One lap, seconds: a whole number of steps and of everything that swings in it. */
+  readonly lap: number
+  /** How far she turns, degrees to her left, and where (cm) the whole of her is then in the middle. */
+  readonly turn: number
+  readonly x: number
+  /** How long she takes to step round, seconds. */
+  readonly round: number
+}
+
 /**
- * She stands turned away from the viewer, so that her other end is seen: degrees to her left, and where (cm) so that
- * the whole of her is in the middle.
+ * A loop in which she steps round to show her other end, and back before it starts again. `turned` is what she does
+ * only there.
  */
-export function sideways(turn: number, x: number): Pick<Motion, 'path' | 'gait'> {
+export function aside(
+  { lap, turn, x, round }: Aside,
+  turned: readonly Layer[],
+): Pick<Motion, 'seconds' | 'loop' | 'path' | 'gait'> & { readonly layers: readonly Layer[] } {
+  const share = (time: number) => {
+    const since = mod(time, lap)
+    return ramp(since, 0.1, 0.1 + round) * (1 - ramp(since, lap - round, lap))
+  }
   return {
-    path: () => ({ x, z: 0, turn }),
-    gait: { period: 1, stance: 1, lift: 0, lands: { foreL: 0, foreR: 0, hindL: 0, hindR: 0 } },
+    seconds: lap,
+    loop: true,
+    path: (time) => ({ x: x * share(time), z: 0, turn: turn * share(time) }),
+    gait: {
+      period: 0.3,
+      stance: 0.5,
+      lift: 2.4,
+      lands: { foreL: 0, hindR: 0.05, foreR: 0.5, hindL: 0.55 },
+    },
+    layers: turned.map((layer) => (time) => scaled(layer(time), share(time))),
   }
 }
 
