@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'vite'
 import { startHost } from '../host/host'
-import type { Lab } from '../test/stage'
+import type { Lab } from '../test/browser/stage'
 import type { FrameCosts } from './frame-page/measure'
 import type { Measurement } from './measurement'
 

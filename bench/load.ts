@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { build } from 'vite'
 import { type Host, startHost } from '../host/host'
-import type { Lab } from '../test/stage'
+import type { Lab } from '../test/browser/stage'
 import { type Measurement, median } from './measurement'
 
 const TRIES = 5

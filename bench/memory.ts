@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Quality } from '../src/stage/quality'
-import type { Lab } from '../test/stage'
+import type { Lab } from '../test/browser/stage'
 import type { Measurement } from './measurement'
 
 /** As a phone of today has it. */

@@ -1,8 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { CDPSession, Page } from 'playwright-core'
 import { QUALITIES, type Quality } from '../src/stage/quality'
-import { unseenCharacter } from '../test/simulation'
-import type { Lab } from '../test/stage'
+import { unseenCharacter } from '../test/browser/simulation'
+import type { Lab } from '../test/browser/stage'
 import type { Measurement } from './measurement'
 
 const SETTLE = 2000 // ms

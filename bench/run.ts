@@ -1,4 +1,4 @@
-import { Lab } from '../test/stage'
+import { Lab } from '../test/browser/stage'
 import { measureFrame } from './frame'
 import { measureLoad } from './load'
 import type { Measurement } from './measurement'

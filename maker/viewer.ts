@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import type { Page } from 'playwright-core'
 import { build, type Rolldown } from 'vite'
-import { openChromium } from '../test/chromium'
+import { openChromium } from '../test/browser/chromium'
 
 export interface Viewing {
   /** The character's folder; its files stand at the page's root. */

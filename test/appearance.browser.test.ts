@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Avatar3D } from '../src/renderer/avatar3d'
-import { writeArm } from './arm'
-import { Lab, type Stage } from './stage'
+import { Lab, type Stage } from './browser/stage'
+import { writeArm } from './fixtures/arm'
 
 interface Bench extends Window {
   her: Avatar3D

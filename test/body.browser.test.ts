@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Avatar3D } from '../src/renderer/avatar3d'
-import { makeMannequin } from './mannequin'
-import { Lab, type Stage } from './stage'
+import { Lab, type Stage } from './browser/stage'
+import { makeMannequin } from './fixtures/mannequin'
 
 let folder: string
 let lab: Lab

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { simulatedClock } from './simulation'
-import { Lab } from './stage'
+import { simulatedClock } from './browser/simulation'
+import { Lab } from './browser/stage'
 
 it.each([
   ['puppy', 38],

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { writeBoard } from './board'
-import { Lab } from './stage'
+import { Lab } from './browser/stage'
+import { writeBoard } from './fixtures/board'
 
 let lab: Lab
 

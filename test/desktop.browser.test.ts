@@ -5,9 +5,9 @@ import { strToU8, zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Avatar3D } from '../src/renderer/avatar3d'
-import { writeArm } from './arm'
-import { unseenCharacter } from './simulation'
-import { Lab } from './stage'
+import { unseenCharacter } from './browser/simulation'
+import { Lab } from './browser/stage'
+import { writeArm } from './fixtures/arm'
 
 declare global {
   interface Window {

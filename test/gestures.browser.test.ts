@@ -1,8 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { CDPSession, Frame, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { unseenCharacter } from './simulation'
-import { Lab } from './stage'
+import { unseenCharacter } from './browser/simulation'
+import { Lab } from './browser/stage'
 
 let lab: Lab
 let phone: Page

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { simulatedClock } from './simulation'
-import { Lab } from './stage'
+import { simulatedClock } from './browser/simulation'
+import { Lab } from './browser/stage'
 
 let lab: Lab
 beforeAll(async () => {
@@ -10,7 +10,7 @@ beforeAll(async () => {
 afterAll(() => lab?.close())
 
 /** A synthesiser's "Papa. Boom, boom. Maaa". */
-const speech = readFileSync(new URL('./speech.pcm', import.meta.url)).toString('base64')
+const speech = readFileSync(new URL('./fixtures/speech.pcm', import.meta.url)).toString('base64')
 
 it('reads a reply in the worker and shows its mouth shapes in time', async () => {
   const before = await simulatedClock()

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { simulatedClock } from './simulation'
-import { Lab, type Message } from './stage'
+import { simulatedClock } from './browser/simulation'
+import { Lab, type Message } from './browser/stage'
 
 let lab: Lab
 beforeAll(async () => {

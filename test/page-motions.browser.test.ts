@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { simulatedClock } from './simulation'
-import { Lab, type Stage } from './stage'
+import { simulatedClock } from './browser/simulation'
+import { Lab, type Stage } from './browser/stage'
 
 let lab: Lab
 let stage: Stage

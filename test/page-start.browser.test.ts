@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { simulatedClock } from './simulation'
-import { Lab } from './stage'
+import { simulatedClock } from './browser/simulation'
+import { Lab } from './browser/stage'
 
 let lab: Lab
 let characters: string

@@ -3,8 +3,8 @@ import type { Frame, Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { CaptionRow } from '../src/page/call'
 import type { MenuCatalogue } from '../src/page/menus'
-import { unseenCharacter } from './simulation'
-import { Lab } from './stage'
+import { unseenCharacter } from './browser/simulation'
+import { Lab } from './browser/stage'
 
 let lab: Lab
 beforeAll(async () => {

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { Lab, type Stage } from './stage'
+import { Lab, type Stage } from './browser/stage'
 
 let lab: Lab
 let data: string

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { Avatar3D } from '../src/renderer/avatar3d'
 import type { ViewRect } from '../src/renderer/camera'
-import { Lab, type Stage } from './stage'
+import { Lab, type Stage } from './browser/stage'
 
 /** What the tests keep on the page between their steps. */
 interface Bench extends Window {

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { findChromium } from './chromium'
+import { findChromium } from './browser/chromium'
 
 /** Runs every test: finds or gets a browser, builds the page and the characters, then tests. */
 if (!findChromium()) getChromium()

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { regionFor } from '../src/stage/body-regions'
 import { landmarks } from '../src/stage/landmarks'
-import { simulatedClock } from './simulation'
-import { Lab, type Stage } from './stage'
+import { simulatedClock } from './browser/simulation'
+import { Lab, type Stage } from './browser/stage'
 
 let lab: Lab
 let stage: Stage

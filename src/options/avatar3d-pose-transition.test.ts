@@ -1,7 +1,7 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { SKELETON as PUPPY } from '../../maker/puppy/skeleton'
-import { bodyAvatar, bodyFrames, boneModel, posedBones, type Turns } from '../../test/body'
+import { bodyAvatar, bodyFrames, boneModel, posedBones, type Turns } from '../../test/fixtures/body'
 import { modelMatrices } from './authored-pose'
 import { createPoseTransition, onOneClock } from './avatar3d-pose-transition'
 import { type Frames, parts, sameFrames } from './frames'

@@ -1,7 +1,7 @@
 import { Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { SKELETON } from '../../maker/sarah/skeleton'
-import { boneModel, posedBones, rotations } from '../../test/body'
+import { boneModel, posedBones, rotations } from '../../test/fixtures/body'
 import { sameFrames } from './frames'
 import { curveQ, hermite, swingTwist } from './joint-curves'
 import { jointedBlend, jointedCurve } from './jointed-blend'

@@ -8,7 +8,7 @@ import {
   Vector3,
 } from 'three'
 import { expect, it } from 'vitest'
-import { bodyAvatar, boneModel } from '../../test/body'
+import { bodyAvatar, boneModel } from '../../test/fixtures/body'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { meshPoints } from './screen-points'
 

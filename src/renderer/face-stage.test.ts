@@ -1,6 +1,6 @@
 import { type Mesh, PerspectiveCamera, Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
-import { bodyAvatar, boneModel } from '../../test/body'
+import { bodyAvatar, boneModel } from '../../test/fixtures/body'
 import type { FrameState } from '../stage/frame-state'
 import { NaturalAttention } from './attention'
 import type { Avatar3D } from './avatar3d'

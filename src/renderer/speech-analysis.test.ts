@@ -9,7 +9,10 @@ const bytes = (path: string): ArrayBuffer =>
   new Uint8Array(readFileSync(new URL(path, import.meta.url))).buffer
 
 /** A synthesiser's "Papa. Boom, boom. Maaa": the last word begins at 1.9 s. */
-const speech = Float32Array.from(new Int16Array(bytes('../../test/speech.pcm')), (value) => value / 32768)
+const speech = Float32Array.from(
+  new Int16Array(bytes('../../test/fixtures/speech.pcm')),
+  (value) => value / 32768,
+)
 
 /** Hears a reply in slices of some seconds, the first of which plays at `from`. */
 function hear(pcm: Float32Array, { from = 100, seconds = 0.4, late = 0 } = {}): VisemeFrame[] {

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Browser, Page } from 'playwright-core'
-import { type Host, startHost } from '../host/host'
+import { type Host, startHost } from '../../host/host'
 import { openChromium } from './chromium'
 
 export type Message = { type: string } & Record<string, unknown>

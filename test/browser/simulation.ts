@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
-import type { CommandObject } from '../src/page/command-object'
-import type { Avatar3D } from '../src/renderer/avatar3d'
+import type { CommandObject } from '../../src/page/command-object'
+import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { Message } from './stage'
 
 /** The page's clock in the test's hands. */
@@ -20,7 +20,7 @@ declare global {
   }
 }
 
-const script = (name: string): Promise<string> => readFile(`test/${name}.js`, 'utf8')
+const script = (name: string): Promise<string> => readFile(`test/browser/${name}.js`, 'utf8')
 
 /** Both go into a stage's `before`: `window.character` without her picture, and with `window.simulation` too. */
 export const unseenCharacter = (): Promise<string> => script('unseen-character')
