@@ -11,8 +11,13 @@ export function authoredFrames(bones: readonly BoneRecord[], pose: AuthoredPose)
     const delta = Object.hasOwn(pose.deltas, name) ? pose.deltas[name] : undefined
     return delta ? matrix(delta).multiply(world) : world
   })
-  const spaces = parentSpaces(bones, targets)
-  return bones.map((_, i) => parts(spaces(i).invert().multiply(targets[i])))
+  return framesAt(bones, targets)
+}
+
+/** The frames that have every bone at its matrix in the model's space, by bone index. */
+export function framesAt(bones: readonly BoneRecord[], matrices: readonly Matrix4[]): Frame[] {
+  const spaces = parentSpaces(bones, matrices)
+  return bones.map((_, i) => parts(spaces(i).invert().multiply(matrices[i])))
 }
 
 /** Where a set of frames has every bone in the model's space, by bone index. */

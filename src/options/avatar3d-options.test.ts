@@ -265,6 +265,7 @@ describe('her stance', () => {
 
 it('carries a held prop with her chest', () => {
   options.select({ prop: 'rifle' }, 0)
+  options.update(1000)
   options.write(options.targetFor(options.poses.get('aim')!))
   const relative = () => {
     const chest = avatar.model!.getObjectByName('spine_05.x')!
@@ -285,17 +286,20 @@ it('takes a prop up and lets it go without a jump of her arms', () => {
     options.applyHeldProp()
     return place('hand.r')
   }
+  const looks = new Map([
+    [0, { prop: 'rifle', body: 'aim' }],
+    [100, { prop: 'rifle', body: 'Ps007.stand' }],
+    [1000, { body: 'Ps007.stand' }],
+    [1100, { prop: 'rifle' }],
+    [2000, {}],
+  ])
   let before = frame(0)
-  for (const [look, start] of [
-    [{ prop: 'rifle', body: 'aim' }, 0],
-    [{}, 1000],
-  ] as const) {
-    options.select(look, start)
-    for (let now = start; now < start + 900; now += 10) {
-      const hand = frame(now)
-      expect(hand.distanceTo(before)).toBeLessThan(0.05)
-      before = hand
-    }
+  for (let now = 0; now < 2900; now += 10) {
+    const look = looks.get(now)
+    if (look) options.select(look, now)
+    const hand = frame(now)
+    expect(hand.distanceTo(before), `${now} ms`).toBeLessThan(0.05)
+    before = hand
   }
   expect(before.distanceTo(frame(3000))).toBe(0)
 })

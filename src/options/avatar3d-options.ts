@@ -184,12 +184,13 @@ export class Avatar3DOptions {
     const previous = this.selection
     const next = this.clean(value)
     if (sameLook(next, previous)) return previous
+    const held = this.heldProp()
     this.selection = next
     this.prepareHeldProp()
     const { appearance, motion, poseDirector } = this.avatar
     appearance?.select(next)
     const clip = motion && (motion.active ?? motion.pending) !== null
-    if ((clip && samePose(next, previous)) || sameStance(next, previous)) {
+    if ((clip && samePose(next, previous) && held === this.heldProp()) || sameStance(next, previous)) {
       this.applyVisibility(next)
     } else if (poseDirector?.held || poseDirector?.transition) {
       // Her body is the director's: a blend of her own would never be shown, nor end.

@@ -1,16 +1,16 @@
-import { type Bone, Matrix4 } from 'three'
-import { modelMatrices } from './authored-pose'
+import { Matrix4 } from 'three'
+import { framesAt, modelMatrices } from './authored-pose'
 import type { Avatar3DOptions } from './avatar3d-options'
 import type { Prop } from './character-library'
-import { copy, type Frame, parts } from './frames'
+import { copy, type Frame, type Frames, parts } from './frames'
 import { isHeld } from './look-selection'
 
 /** How a held prop is gripped: arms and fingers that her chest carries as one, so that nothing swings it. */
 export interface Grip {
-  /** The bone that the grip follows. */
-  readonly anchor: Bone
-  /** Each carried bone, parents first, and its place relative to the anchor. */
-  readonly offsets: readonly { readonly node: Bone; readonly offset: Matrix4 }[]
+  /** The bone that the grip follows, as an index into the bone list. */
+  readonly anchor: number
+  /** The index of each carried bone, parents first, and its place relative to the anchor. */
+  readonly offsets: readonly { readonly i: number; readonly offset: Matrix4 }[]
   /** The rig that holds it, by its name prefix; empty for her own. */
   readonly scope: string
 }
@@ -34,40 +34,61 @@ export function prepareGrip(options: Avatar3DOptions): void {
   const target = options.targetFor(poses.get(prop.pose!)!).map(copy)
   const grip = poses.get(prop.hands ?? (prop.id === 'rifle' ? 'Hndgrp.rifle' : 'Hndgrp_pistol'))
   if (grip) options.applyHandLayer(target, grip)
-  // Bones that are turned each frame are drawn without their shear, and so must be measured without it.
-  const drawn = target.map((frame, i) =>
-    avatar.baseQuaternions.has(bones[i].node)
-      ? parts(new Matrix4().compose(frame.p, frame.q, frame.s))
-      : frame,
-  )
-  const matrices = modelMatrices(bones, drawn)
+  const matrices = drawnMatrices(options, target)
   const { upperArm, lowerArm, hand, finger } = rig.boneGroups
   const arms = new Set([upperArm, lowerArm, hand, finger].flatMap(({ l, r }) => [...l, ...r]))
   const shoulders = [`${scope}shoulder.l`, `${scope}shoulder.r`]
   const fromAnchor = matrices[anchor].clone().invert()
   const offsets = bones.flatMap(({ node, name }, i) =>
     arms.has(node) || shoulders.includes(name)
-      ? [{ node, offset: fromAnchor.clone().multiply(matrices[i]) }]
+      ? [{ i, offset: fromAnchor.clone().multiply(matrices[i]) }]
       : [],
   )
-  heldProps.set(prop.id, { anchor: bones[anchor].node, offsets, scope })
+  heldProps.set(prop.id, { anchor, offsets, scope })
+}
+
+/** Where frames have the bones in the model's space. Those that are turned each frame are drawn without their shear. */
+function drawnMatrices({ avatar, bones }: Avatar3DOptions, frames: Frames): Matrix4[] {
+  const drawn = frames.map((frame, i) =>
+    avatar.baseQuaternions.has(bones[i].node)
+      ? parts(new Matrix4().compose(frame.p, frame.q, frame.s))
+      : frame,
+  )
+  return modelMatrices(bones, drawn)
+}
+
+/** A stance with her arms in the grip of the prop that she holds, if any. */
+export function holdingFrames(options: Avatar3DOptions, stance: Frame[]): Frame[] {
+  const grip = selectedGrip(options)
+  if (!grip) return stance
+  const matrices = drawnMatrices(options, stance)
+  for (const { i, offset } of grip.offsets) matrices[i] = matrices[grip.anchor].clone().multiply(offset)
+  const held = framesAt(options.bones, matrices)
+  const carried = new Set(grip.offsets.map(({ i }) => i))
+  return stance.map((frame, i) => (carried.has(i) ? held[i] : frame))
+}
+
+function selectedGrip(options: Avatar3DOptions): Grip | null {
+  const prop = heldProp(options)
+  return (prop && options.heldProps.get(prop.id)) ?? null
 }
 
 const anchorWorld = new Matrix4()
 
-/** Puts the arms that hold the selected prop where her chest carries them. */
+/**
+ * Puts the arms that hold the selected prop where her chest carries them. A change of stance brings them
+ * there by itself; until one has, a clip moves them freely.
+ */
 export function carryHeldProp(options: Avatar3DOptions): void {
-  const { avatar, heldProps, transition, standing } = options
-  const prop = heldProp(options)
-  const grip = prop && heldProps.get(prop.id)
-  // On the way into the prop's own pose the blend itself brings her arms into the grip.
-  const taking = transition !== null && standing?.body === prop?.pose
-  options.grip = grip && !taking ? grip : null
+  const { avatar, bones, transition } = options
+  const holds = !transition && (options.grip !== null || !avatar.motion?.active)
+  options.grip = holds ? selectedGrip(options) : null
   if (!options.grip) return
   const { anchor, offsets } = options.grip
-  anchor.updateWorldMatrix(true, false)
-  anchorWorld.copy(anchor.matrixWorld)
-  for (const { node, offset } of offsets) {
+  bones[anchor].node.updateWorldMatrix(true, false)
+  anchorWorld.copy(bones[anchor].node.matrixWorld)
+  for (const { i, offset } of offsets) {
+    const { node } = bones[i]
     node.parent!.updateWorldMatrix(true, false)
     node.matrix.copy(node.parent!.matrixWorld).invert().multiply(anchorWorld).multiply(offset)
     node.matrix.decompose(node.position, node.quaternion, node.scale)
@@ -80,6 +101,6 @@ export function carryHeldProp(options: Avatar3DOptions): void {
 
 /** What she is shown in, with her arms where a grip has them. */
 export function grippedFrames({ bones, current, grip }: Avatar3DOptions): Frame[] {
-  const carried = new Set(grip?.offsets.map(({ node }) => node))
-  return current.map((frame, i) => (carried.has(bones[i].node) ? parts(bones[i].node.matrix) : copy(frame)))
+  const carried = new Set(grip?.offsets.map(({ i }) => i))
+  return current.map((frame, i) => (carried.has(i) ? parts(bones[i].node.matrix) : copy(frame)))
 }

@@ -4,7 +4,7 @@ import { isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { createPoseTransition } from './avatar3d-pose-transition'
 import { copy, type Frames, sameFrames } from './frames'
-import { grippedFrames } from './held-prop'
+import { grippedFrames, holdingFrames } from './held-prop'
 import { type LookSelection, POSE_KEYS, type PoseKey } from './look-selection'
 
 /** Who has her legs this frame. Set by the page before each frame; an absent mode means "stand". */
@@ -145,15 +145,13 @@ export function standingOf(look: LookSelection): Standing {
 
 /** Whether she stands in these frames, or is on her way there already. */
 function isThere(options: Avatar3DOptions, target: Frames): boolean {
-  const { transition, source, current, grip } = options
-  // Her arms are still in the grip of a prop that she just let go.
-  if (grip && !options.heldProp()) return false
+  const { transition, source, current } = options
   if (transition) return sameFrames(transition.target, target)
   // Her feet may have moved what is drawn away from the stance she was given.
   return sameFrames(source ?? current, target)
 }
 
-/** The frames of a look's stance: its body pose or Natural, with its hand poses over it. */
+/** The frames of a look's stance: its body pose or Natural, with its hand poses and what she holds over it. */
 function stanceFrames(options: Avatar3DOptions, look: LookSelection): Frames {
   const { poses, idle } = options
   const body = poses.get(look.body ?? '')
@@ -162,7 +160,7 @@ function stanceFrames(options: Avatar3DOptions, look: LookSelection): Frames {
     const hand = isChosen(look[key]) && poses.get(look[key])
     if (hand) options.applyHandLayer(target, hand)
   }
-  return options.restingFingers(target, look)
+  return holdingFrames(options, options.restingFingers(target, look))
 }
 
 /** Shows frames with her feet on the stage. The one way by which a pose reaches her bones. */
