@@ -37,7 +37,7 @@ export function resetLook(page: Page): boolean {
   const options = page.avatar?.options
   if (!options) return false
   page.moods.stopClip()
-  options.select(page.withOwnSettings(restingLook(options, page.usualLook, page.usualLook.body)))
+  page.wear(options, page.usualLook)
   page.moods.stir()
   page.loop.repaint()
   post('look', { reset: true, catalogue: page.studios.catalogue() })

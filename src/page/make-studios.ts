@@ -13,7 +13,6 @@ import { saveMyLook } from './my-looks'
 import { createMyPosesStore } from './my-poses-store'
 import type { Page } from './page'
 import { flourish, playAccent } from './stage-beats'
-import { restingLook } from './usual-look'
 import { uuid } from './uuid'
 
 /** The try-on of looks. */
@@ -56,9 +55,7 @@ function wearPrepared(
   page.moods.stopClip()
   try {
     prepared.commit()
-    if (options) {
-      options.select(page.withOwnSettings(restingLook(options, { ...selection }, page.usualLook.body)))
-    }
+    if (options) page.wear(options, { ...selection })
   } finally {
     if (appearance) appearance.preparedSelection = null
     prepared.dispose()

@@ -3,12 +3,9 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import { isRecord } from './address'
 import { store, tellUser } from './bridge'
 import type { Page } from './page'
-import { nextFrame, sleep } from './sleep'
 
 const PICTURE = { width: 96, height: 144 } // pixels
 const PICTURE_TRIES = 6 // frames
-/** A hidden page gets no frames. */
-const FRAME_LIMIT = 250 // ms
 
 /** Reads My Looks from the app. Refused, the list is empty. */
 export async function loadMyLooks({ studios, address: { slug } }: Page): Promise<void> {
@@ -55,7 +52,7 @@ export async function saveMyLook(
   look: NewLook,
 ): Promise<{ id: string; name: string } | null> {
   if (avatar !== page.avatar) return null
-  const thumbnail = await lookPicture(page, avatar)
+  const thumbnail = (await page.pictures.nextPicture(avatar, PICTURE, PICTURE_TRIES)) ?? ''
   const reply = await store({
     method: 'looks-save',
     slug: page.address.slug,
@@ -66,16 +63,6 @@ export async function saveMyLook(
   page.studios.tellMenus()
   const { id, name } = isRecord(reply.value) ? reply.value : {}
   return typeof id === 'string' ? { id, name: String(name ?? look.name) } : null
-}
-
-/** Her in this look, or the empty text when no frame shows her whole. */
-async function lookPicture({ pictures }: Page, avatar: Avatar3D): Promise<string> {
-  for (let tries = 0; tries < PICTURE_TRIES; tries++) {
-    await Promise.race([nextFrame(), sleep(FRAME_LIMIT)])
-    const picture = pictures.lookPicture(avatar, PICTURE)
-    if (picture) return picture
-  }
-  return ''
 }
 
 function isSavedLook(value: unknown): value is SavedLook {

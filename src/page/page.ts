@@ -1,5 +1,6 @@
 import type { AvatarInstinct } from '../companion/avatar-instinct'
 import type { LastChange } from '../companion/step-back'
+import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { FaceDirector } from '../renderer/face-director'
 import { AvatarIdleFace } from '../renderer/idle-face'
@@ -30,6 +31,7 @@ import { sleep } from './sleep'
 import { createView } from './stage-view'
 import { Studios } from './studios'
 import { TalkFrame } from './talk-frame'
+import { restingLook } from './usual-look'
 
 export interface TalkSettings {
   mode: TalkMode
@@ -162,9 +164,10 @@ export class Page {
     )
   }
 
-  /** A look with what belongs to this phone rather than to the look. */
-  withOwnSettings(look: ProposedLook): ProposedLook {
-    return { ...look, playTransitions: 'false', followCursor: 'false', performance: this.quality }
+  /** Puts a whole look on her, with this phone's own settings. */
+  wear(options: Avatar3DOptions, look: ProposedLook): void {
+    const resting = restingLook(options, look, this.usualLook.body)
+    options.select({ ...resting, playTransitions: 'false', followCursor: 'false', performance: this.quality })
   }
 
   /** Start-up is over: she lives from here on. */

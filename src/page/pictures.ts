@@ -16,6 +16,8 @@ const FLASH = { brightness: 2.2, ms: 260 }
 
 const CARD = { usual: 384, least: 64, most: 1024 } // pixels
 
+type PictureOptions = Omit<ThumbnailOptions, 'state' | 'now'>
+
 /** Pictures of her, for the user and for the app's lists. */
 export class Pictures {
   constructor(private readonly page: Page) {}
@@ -41,7 +43,8 @@ export class Pictures {
     const { page } = this
     const { avatar } = page
     if (!avatar || !page.visible || document.hidden) return null
-    const picture = await this.nextPicture(avatar)
+    // Drawn at the photo's own size: what is scaled up is not sharp.
+    const picture = await this.nextPicture(avatar, { ...PHOTO, type: 'image/png' }, PHOTO_TRIES)
     if (!picture || page.avatar !== avatar) return null
     const image = new Image()
     image.src = picture
@@ -55,13 +58,14 @@ export class Pictures {
     return photo.toDataURL('image/png')
   }
 
-  /** A small picture of the look she wears, as the last frame drew her. Null when this frame can't show it. */
-  lookPicture(avatar: Avatar3D, options: Omit<ThumbnailOptions, 'state' | 'now'>): string | null {
-    const { lastFrameState: state, loop } = this.page
-    if (avatar !== this.page.avatar || !state) return null
-    const picture = lookThumbnail(avatar, { ...options, state, now: performance.now() })
-    loop.paint()
-    return picture
+  /** The look she wears, from the first of the next frames that shows her whole. Null when none of them does. */
+  async nextPicture(avatar: Avatar3D, options: PictureOptions, frames: number): Promise<string | null> {
+    for (let tries = 0; tries < frames; tries++) {
+      await Promise.race([nextFrame(), sleep(FRAME_LIMIT)])
+      const picture = this.lookPicture(avatar, options)
+      if (picture) return picture
+    }
+    return null
   }
 
   /** A square face card as a data URL; null before she is here. The size in pixels. */
@@ -76,14 +80,13 @@ export class Pictures {
     return card
   }
 
-  private async nextPicture(avatar: Avatar3D): Promise<string | null> {
-    for (let tries = 0; tries < PHOTO_TRIES; tries++) {
-      await Promise.race([nextFrame(), sleep(FRAME_LIMIT)])
-      // Drawn at the photo's own size: what is scaled up is not sharp.
-      const picture = this.lookPicture(avatar, { ...PHOTO, type: 'image/png' })
-      if (picture) return picture
-    }
-    return null
+  /** The look she wears, as the last frame drew her. Null when this moment can't show it. */
+  private lookPicture(avatar: Avatar3D, options: PictureOptions): string | null {
+    const { lastFrameState: state, loop } = this.page
+    if (avatar !== this.page.avatar || !state) return null
+    const picture = lookThumbnail(avatar, { ...options, state, now: performance.now() })
+    loop.paint()
+    return picture
   }
 }
 

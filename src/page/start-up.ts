@@ -3,7 +3,7 @@ import { BUDGETS } from '../stage/quality'
 import { messageOf, post } from './bridge'
 import { type CharacterInfo, characterFolder, characterInfo } from './character'
 import type { Page } from './page'
-import { restingLook, usualLook } from './usual-look'
+import { usualLook } from './usual-look'
 
 /** Brings her onto the stage. The app hears of it: `ready`, or `error` with what went wrong. */
 export async function startUp(page: Page): Promise<void> {
@@ -65,10 +65,7 @@ async function dress(page: Page, avatar: Avatar3D): Promise<void> {
   // Only now is it known who she is, and some characters have profiles of their own.
   page.qualify(avatar)
   const { options, resources } = avatar
-  if (options) {
-    const look = restingLook(options, kept ?? page.usualLook, page.usualLook.body)
-    options.select(page.withOwnSettings(look))
-  }
+  if (options) page.wear(options, kept ?? page.usualLook)
   await resources?.update(page.quality, avatar.height, true)
 }
 

@@ -120,8 +120,8 @@ export function reachWeight(previous: number, wanted: number, dt: number): numbe
   const to = Math.min(1, Math.max(0, wanted))
   const step = Math.min(0.25, Math.max(0, dt))
   if (to > from) return Math.min(to, from + step / REACH_IN)
-  const weight = to + (from - to) * Math.exp(-step / REACH_OUT)
-  return weight < 0.002 ? 0 : weight
+  const above = (from - to) * Math.exp(-step / REACH_OUT)
+  return above < 0.002 ? to : to + above
 }
 
 export interface PowerSettings {
