@@ -79,14 +79,19 @@ describe.each(['puppy', 'sarah'])('%s, drawn by herself', (character) => {
     expect(difference).toBeLessThan(3)
   })
 
-  it('gives a card of her face and then the stage its rectangle back', async () => {
-    const { card, view } = await stage.page.evaluate((part) => {
+  it('gives the same card of her face from every side, and then the stage its view back', async () => {
+    const { cards, view, orbit } = await stage.page.evaluate((part) => {
       const { her } = window as unknown as Bench
+      const cards = [her.snapshot(256)]
+      her.setOrbit({ yaw: 3 })
       her.applyView(part)
-      return { card: her.snapshot(256), view: her.currentView }
+      cards.push(her.snapshot(256))
+      return { cards, view: her.currentView, orbit: her.orbit }
     }, PART)
-    expect(card).toMatch(/^data:image\/png/)
+    expect(cards[0]).toMatch(/^data:image\/png/)
+    expect(cards[1] === cards[0]).toBe(true)
     expect(view).toMatchObject({ ...PART, pixelWidth: PART.w, pixelHeight: PART.h })
+    expect(orbit).toEqual({ yaw: 3, pitch: 0 })
   })
 
   it('is gone for good once disposed, and has no face to give', async () => {

@@ -39,9 +39,11 @@ import {
   bodyPoints,
   captureCrown,
   crownProjection,
+  faceBox,
   headProjection,
   type LayoutBoxes,
   layout,
+  type PixelBox,
 } from './framing'
 import { createGpuRenderer } from './gpu-renderer'
 import { loadCharacter } from './load-sequence'
@@ -287,6 +289,11 @@ export class Avatar3D {
   /** Where her head is on the whole logical image now, and how large. */
   headProjection(): ReturnType<typeof headProjection> {
     return headProjection(this)
+  }
+
+  /** A square about her face on the whole logical image; null for a figure without a head. */
+  faceBox(): PixelBox | null {
+    return faceBox(this)
   }
 
   /** Points that run through her body, on the whole logical image; always the same ones in the same order. */

@@ -28,6 +28,7 @@ function framed(parts: Parts = {}): Avatar3D {
     project: (point: Vector3) => project(avatar as Avatar3D, point),
     layout: () => layout(avatar as Avatar3D),
     crownProjection: () => null,
+    faceBox: () => null,
     ...parts,
   } as unknown as Avatar3D
   frameCamera(avatar)
@@ -80,7 +81,7 @@ describe('framing her', () => {
   })
 
   it('moves a face crop into the image instead of shrinking it', () => {
-    const avatar = framed({ headCenter: new Vector3(0, 1.72, 0) })
+    const avatar = framed({ faceBox: () => [340, 20, 100, 100] })
     const crop = faceCrop(avatar)
     expect(crop.y).toBe(0)
     expect(crop.w).toBe(crop.h)

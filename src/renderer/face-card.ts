@@ -1,12 +1,16 @@
 import type { FrameState } from '../stage/frame-state'
 import type { Avatar3D } from './avatar3d'
-import type { ImageRect } from './camera'
+import type { ImageRect, Orbit } from './camera'
+import { holdFace } from './hold-face'
 
 const BACKGROUND = '#1b1d24'
 /** The crop's side as a multiple of the face box's longer one, and how far down the box its middle lies. */
 const CROP = Object.freeze({ side: 2.2, middle: 0.55 })
 /** A frame that the graphics process left unwritten comes back black where a card never is. */
 const UNWRITTEN = Object.freeze({ band: 0.4, share: 0.95 })
+
+const FRONT: Orbit = Object.freeze({ yaw: 0, pitch: 0 })
+const AHEAD = Object.freeze({ gazeYaw: 0, gazePitch: 0, headRoll: 0 })
 
 /** Eyes open, mouth closed, looking ahead. */
 const NEUTRAL: FrameState = Object.freeze({
@@ -21,8 +25,8 @@ const NEUTRAL: FrameState = Object.freeze({
 })
 
 /**
- * Her face as a square PNG data URL, drawn for itself: the same card whatever the stage
- * shows. Null while she can't be drawn yet. A clip under way is stopped by it.
+ * Her face from the front as a square PNG data URL, the same whatever the stage shows. Null while
+ * she can't be drawn yet. A clip under way is stopped by it.
  */
 export function snapshot(
   avatar: Avatar3D,
@@ -31,26 +35,30 @@ export function snapshot(
 ): string | null {
   if (avatar.disposed || !avatar.model) return null
   const now = performance.now()
-  const stage = avatar.currentView
-  const drawnBefore = avatar.renderer.info.render.frame
-  const crop = faceCrop(avatar)
-  const canvas = avatar.render(
-    now,
-    { ...NEUTRAL, ...state },
-    { ...crop, pixelWidth: size, pixelHeight: size },
-  )
-  const drawn = avatar.renderer.info.render.frame !== drawnBefore
-  // Read at once: the drawing buffer is gone after the frame.
-  const card = drawn ? cardOf(canvas, size) : null
-  if (stage) avatar.applyView(stage)
-  return card
+  const asked = { ...NEUTRAL, ...state }
+  const { currentView: stage, orbit } = avatar
+  const face = holdFace(avatar)
+  Object.assign(avatar.smooth, AHEAD)
+  avatar.setOrbit(FRONT)
+  try {
+    // Framed in the pose that the card shows.
+    avatar.prepareMotionFrame(now, asked.reduce)
+    const drawnBefore = avatar.renderer.info.render.frame
+    const canvas = avatar.render(now, asked, { ...faceCrop(avatar), pixelWidth: size, pixelHeight: size })
+    // Read at once: the drawing buffer is gone after the frame.
+    return avatar.renderer.info.render.frame === drawnBefore ? null : cardOf(canvas, size)
+  } finally {
+    face.resume()
+    avatar.setOrbit(orbit)
+    if (stage) avatar.applyView(stage)
+  }
 }
 
 /** A square about her face inside the image: moved, not shrunk, at its edges. */
 export function faceCrop(avatar: Avatar3D): ImageRect {
   const { width, height } = avatar
   const { faceBounds, bounds } = avatar.layout()
-  const [x, y, w, h] = faceBounds ?? bounds
+  const [x, y, w, h] = avatar.faceBox() ?? faceBounds ?? bounds
   const side = Math.max(1, Math.min(CROP.side * Math.max(w, h), width, height))
   const inside = (start: number, length: number): number =>
     Math.min(Math.max(0, length - side), Math.max(0, start))

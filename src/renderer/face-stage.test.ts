@@ -110,6 +110,14 @@ describe('eye contact', () => {
     expect(facing(avatar, 'eye') - facing(avatar, 'head')).toBeLessThan(0.7)
   })
 
+  it('ends with the eyes straight in her head', () => {
+    const { avatar, run } = faced()
+    stand(avatar, 0.5)
+    run({ audienceContact: true }, 50)
+    run({ reduce: true }, 50)
+    expect(facing(avatar, 'eye')).toBeCloseTo(0)
+  })
+
   it('is made by face shapes where there are no eye bones, with what the head has still to turn', () => {
     const { avatar, run, weight } = faced()
     avatar.bones.eye = { l: null, r: null }

@@ -91,6 +91,14 @@ export function headProjection(avatar: Avatar3D): (ImagePoint & { readonly radiu
   return Number.isFinite(x + y + radius) ? { x, y, radius } : null
 }
 
+/** A square about her face where it is on the image now, not where it is while she stands. */
+export function faceBox(avatar: Avatar3D): PixelBox | null {
+  const head = headProjection(avatar)
+  if (!head) return null
+  const { x, y, radius } = head
+  return [x - radius, y - radius, 2 * radius, 2 * radius]
+}
+
 /** Points that run through her body, on the image as she stands now: her joints, the middle of her head and its top. */
 export function bodyPoints(avatar: Avatar3D): ImagePoint[] {
   avatar.root.updateMatrixWorld()

@@ -69,10 +69,10 @@ export function poseHead(
   bendChest(avatar, now, state, idle)
 
   const eyes = bones.head ? eyesWithHead(smooth, gaze, offset) : gaze
-  if (!avatar.channels.has('eyeLookOutLeft')) {
-    turn.set(-eyes.y * EYE_TURN.pitch, eyes.x * EYE_TURN.yaw, 0)
-    for (const eye of [bones.eye.l, bones.eye.r]) if (eye) avatar.applyWorldRotation(eye, turn)
-  }
+  // Eyes that look by face shapes are turned too: straight again, after the target of a frame before.
+  const byShapes = avatar.channels.has('eyeLookOutLeft')
+  turn.set(byShapes ? 0 : -eyes.y * EYE_TURN.pitch, byShapes ? 0 : eyes.x * EYE_TURN.yaw, 0)
+  for (const eye of [bones.eye.l, bones.eye.r]) if (eye) avatar.applyWorldRotation(eye, turn)
   if (hair) {
     avatar.model?.updateMatrixWorld(true)
     hair.apply()

@@ -1,4 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
+import { holdFace } from '../renderer/hold-face'
 import type { FrameState } from './frame-state'
 import type { Rect } from './glide'
 import { figureBox, restBox } from './standing-place'
@@ -37,7 +38,7 @@ export function lookThumbnail(
   avatar.prepareMotionFrame(now, state.reduce)
   const part = wholeFigure(avatar, width / height)
   const view = { ...part, pixelWidth: width, pixelHeight: height, projectedHeight: avatar.projectedHeight }
-  const speech = silence(avatar)
+  const face = holdFace(avatar)
   try {
     avatar.render(now, calm(state), { ...view, snapshot: true })
     if (!isReady(avatar)) return null
@@ -45,7 +46,7 @@ export function lookThumbnail(
   } catch {
     return null // Her pose is changing and refused the frame.
   } finally {
-    speech.resume()
+    face.resume()
     if (stage) avatar.applyView(stage)
   }
 }
@@ -63,20 +64,6 @@ const calm = (state: FrameState): FrameState => ({
   speaking: false,
   expression: state.expression && { ...state.expression, sad: 0, surprise: 0, anger: 0, channels: {} },
 })
-
-/** Her mouth closes over several frames; a picture has just one. */
-function silence({ visemeWeights, smooth }: Avatar3D): { resume(): void } {
-  const weights = { ...visemeWeights }
-  const { intensity } = smooth
-  for (const name of Object.keys(visemeWeights)) visemeWeights[name as keyof typeof visemeWeights] = 0
-  smooth.intensity = 0
-  return {
-    resume() {
-      Object.assign(visemeWeights, weights)
-      smooth.intensity = intensity
-    },
-  }
-}
 
 /** The part of the picture of this shape, in logical pixels, that holds all of her in the pose she is in. */
 function wholeFigure(avatar: Avatar3D, shape: number): Rect {

@@ -1,6 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ViewRect } from '../renderer/camera'
-import type { PixelBox } from '../renderer/framing'
 import { closeUp } from './close-up'
 import type { Rect } from './glide'
 import { type HeadBox, HeadFollow } from './head-follow'
@@ -140,7 +139,7 @@ export class StageView {
       this.reset(false)
       return false
     }
-    const face = faceBox(avatar)
+    const face = avatar.faceBox()
     const part = closeUp(face ?? avatar.layout().bounds, avatar.crownProjection(), avatar)
     if (!held.approach(part, face ? CLOSE : 1, this.host.now())) return false
     this.touched()
@@ -237,14 +236,6 @@ export class StageView {
 /** The smaller the part, the larger she is on screen, and the finer her textures. */
 const textureHeight = ({ height }: Avatar3D, part: Rect): number =>
   Math.min(TEXTURE_HEIGHT.most, (TEXTURE_HEIGHT.whole * height) / part.h)
-
-/** About her face where it is now, not where it is while she stands. Null for a figure without a head. */
-function faceBox(avatar: Avatar3D): PixelBox | null {
-  const head = avatar.headProjection()
-  if (!head) return null
-  const { x, y, radius } = head
-  return [x - radius, y - radius, 2 * radius, 2 * radius]
-}
 
 /** A square about her head with all her hair in it. */
 function headBox(avatar: Avatar3D): HeadBox | null {
