@@ -64,6 +64,14 @@ class Phone {
       field.form!.requestSubmit()
     }, text)
   }
+
+  /** A slow machine may be through with a short clip before it is asked. */
+  plays(clip: string): Promise<boolean> {
+    return this.stage.evaluate((wanted) => {
+      const isDone = window.hostMessages.some(({ type, id }) => type === 'finished' && id === wanted)
+      return isDone || window.character.motion?.active?.id === wanted
+    }, clip)
+  }
 }
 
 async function until(done: () => Promise<boolean>): Promise<void> {
@@ -77,7 +85,7 @@ describe.each(['puppy', 'sarah'])('the phone with %s', (character) => {
     const menu = await phone.catalogue()
     for (const { id, label, category } of menu.clips) {
       await phone.choose('Moves', category, label)
-      await until(() => phone.stage.evaluate((wanted) => window.character.motion?.active?.id === wanted, id))
+      await until(() => phone.plays(id))
     }
     const parts = [
       ['Poses', 'Her own', 'pose', menu.poses],
