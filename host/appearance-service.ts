@@ -44,7 +44,6 @@ export class AppearanceService {
       await this.sendFile(response, file)
       return true
     }
-    if (!isOwn(request)) return send(response, 403)
     if (request.method === 'DELETE') {
       const removed = await this.shelf.remove(slug, decodeURIComponent(first))
       return send(response, removed ? 200 : 404, {})
@@ -102,11 +101,6 @@ function characterOf({ headers }: IncomingMessage): string {
   const window = URL.canParse(headers.referer ?? '') ? new URL(headers.referer!) : null
   const slug = window?.searchParams.get('character') ?? 'puppy'
   return SLUG.test(slug) ? slug : 'puppy'
-}
-
-/** Whether a change is asked for by a page of this host: any other site could post here as well. */
-function isOwn({ headers }: IncomingMessage): boolean {
-  return headers.origin === undefined || headers.origin === `http://${headers.host}`
 }
 
 async function* upload(request: IncomingMessage): AsyncGenerator<Buffer> {

@@ -44,7 +44,8 @@ export class AppearanceShelf {
 
   /** Clears away what an import left that was cut off by the end of the process. Before any other call. */
   async sweep(): Promise<void> {
-    for (const slug of await readdir(this.folder).catch(() => [])) {
+    const entries = await readdir(this.folder, { withFileTypes: true }).catch(() => [])
+    for (const { name: slug } of entries.filter((entry) => entry.isDirectory())) {
       const { packs } = await this.kept(slug)
       const kept = new Set([INDEX, ...packs.map(({ directory }) => directory)])
       for (const name of await readdir(join(this.folder, slug))) {

@@ -67,6 +67,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const shelf = new AppearanceShelf(join(data, 'appearance'), folders.characters)
   const appearance = await AppearanceService.open(shelf, options.fetch ?? fetch, sendFile)
   const serve = async (request: IncomingMessage, response: ServerResponse) => {
+    if (!URL.canParse(request.url ?? '/', 'http://localhost')) return refuse(response, 400)
+    if (request.method !== 'GET' && !isOwn(request)) return refuse(response, 403)
     if (!(await appearance.answer(request, response))) await answer(request, response, folders, stores)
   }
   const server = createServer((request, response) => {
@@ -89,6 +91,11 @@ export async function startHost(options: HostOptions): Promise<Host> {
         server.closeAllConnections()
       }),
   }
+}
+
+/** Whether a page of this host asks: any other site that the user has open could change things here as well. */
+function isOwn({ headers }: IncomingMessage): boolean {
+  return headers.origin === undefined || headers.origin === `http://${headers.host}`
 }
 
 type Folders = Record<'page' | 'characters' | 'phone' | 'desktop' | 'photos', string>

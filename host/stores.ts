@@ -28,11 +28,14 @@ export async function openStores(folder: string): Promise<Stores> {
   let saving = Promise.resolve()
 
   const save = () => {
-    saving = saving.then(async () => {
-      await mkdir(folder, { recursive: true })
-      await writeFile(`${file}.new`, JSON.stringify(kept))
-      await rename(`${file}.new`, file)
-    })
+    // A save that failed, on a full disk, doesn't keep the next one from trying.
+    saving = saving
+      .catch(() => {})
+      .then(async () => {
+        await mkdir(folder, { recursive: true })
+        await writeFile(`${file}.new`, JSON.stringify(kept))
+        await rename(`${file}.new`, file)
+      })
     return saving
   }
 

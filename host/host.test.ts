@@ -1,0 +1,71 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { request } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, it } from 'vitest'
+import { type Host, startHost } from './host'
+
+let folder: string
+let host: Host
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'host-'))
+  await mkdir(join(folder, 'characters/her'), { recursive: true })
+  await writeFile(join(folder, 'characters/her/model.gltf'), '{}')
+  await writeFile(join(folder, 'secret.json'), '{}')
+  host = await start()
+})
+afterEach(async () => {
+  await host.close()
+  await rm(folder, { recursive: true })
+})
+
+const start = () =>
+  startHost({
+    port: 0,
+    data: join(folder, 'data'),
+    characters: join(folder, 'characters'),
+    phone: join(folder, 'phone'),
+  })
+
+/** Asks for an address just as it is written; `fetch` would tidy it up first. */
+const status = (path: string) =>
+  new Promise((done, fail) => {
+    const { hostname, port } = new URL(host.origin)
+    request({ hostname, port, path }, (response) => {
+      response.resume()
+      done(response.statusCode)
+    })
+      .on('error', fail)
+      .end()
+  })
+
+it.each([
+  ['/character/her/model.gltf', 200],
+  ['/character/her/none.gltf', 404],
+  ['/character/her', 404],
+  ['/character/../secret.json', 404],
+  ['/character/%2e%2e%2fsecret.json', 404],
+  ['/character/..\\secret.json', 404],
+  ['/info/nobody.json', 404],
+  ['/character/%', 404],
+  ['//', 400],
+])('answers %s with %i', async (path, expected) => {
+  expect(await status(path)).toBe(expected)
+})
+
+it('keeps what the page stores across a restart, and takes nothing broken or from another site', async () => {
+  const ask = async (body: string, headers = {}) => {
+    const response = await fetch(`${host.origin}/host/store`, { method: 'POST', body, headers })
+    return response.ok ? response.json() : response.status
+  }
+  const save = JSON.stringify({ method: 'poses-save', pose: { name: 'Mine' } })
+  const { saved } = await ask(save)
+  expect(await ask(save, { origin: 'https://elsewhere.example' })).toBe(403)
+  expect(await ask('{"method"')).toBe(400)
+  expect(await ask('{"method":"constructor"}')).toMatchObject({ ok: false })
+  expect(await ask('{"method":"looks-list","slug":"../her"}')).toMatchObject({ ok: false })
+
+  await host.close()
+  host = await start()
+  expect(await ask('{"method":"poses-list"}')).toEqual({ ok: true, poses: [saved] })
+})
