@@ -38,7 +38,7 @@ function archive(files: Record<string, Uint8Array | null> = {}, pack: object = {
   }
   const all = { 'packs/index.json': strToU8(JSON.stringify(index)), 'packs/summer/red.png': RED, ...files }
   const entries = Object.entries(all).flatMap(([name, bytes]) => (bytes ? [[name, bytes]] : []))
-  return zipSync(Object.fromEntries(entries)) as Uint8Array<ArrayBuffer>
+  return zipSync(Object.fromEntries(entries), { level: 1 }) as Uint8Array<ArrayBuffer>
 }
 
 const ask = (path: string, options: RequestInit = {}, character = 'sarah') =>
@@ -99,7 +99,7 @@ function bomb(): Uint8Array<ArrayBuffer> {
 
 function damaged(): Uint8Array<ArrayBuffer> {
   const zipped = zipSync({ 'index.json': strToU8(' '.repeat(20)) }, { level: 0 }) as Uint8Array<ArrayBuffer>
-  zipped[45]! ^= 1
+  zipped[45] ^= 1
   return zipped
 }
 

@@ -201,7 +201,7 @@ function readIndex(text: string): Pack[] {
         if (!sound || file.bytes > LARGEST_FILE) throw new Error('Invalid appearance resource.')
       }
     }
-    return index.packs.map((pack, at) => ({ ...pack, label: read[at]!.label }))
+    return index.packs.map((pack, at) => ({ ...pack, label: read[at].label }))
   } catch (error) {
     throw new Refusal(error instanceof SyntaxError ? 'Invalid appearance library.' : (error as Error).message)
   }

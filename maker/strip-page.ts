@@ -109,7 +109,7 @@ window.drawStrip = ({ title, clip, face, times, views, size, height, width, colu
 }
 
 function pose(clip: StripOrder['clip'], time: number): void {
-  const frame = clip.frames[Math.min(clip.frames.length - 1, Math.round(time * clip.fps))]!
+  const frame = clip.frames[Math.min(clip.frames.length - 1, Math.round(time * clip.fps))]
   clip.bones.forEach((name, i) => {
     const node = nodes.get(name)
     if (!node) throw new Error(`The model has no bone "${name}"`)

@@ -83,7 +83,7 @@ function sparePixels(renderer: WebGLRenderer): void {
 function meanOf(frames: readonly FrameCosts[]): FrameCosts {
   const mean = (cost: (frame: FrameCosts) => number): number =>
     frames.reduce((sum, frame) => sum + cost(frame), 0) / frames.length
-  const names = Object.keys(frames[0]!.phases) as (keyof RenderPhases)[]
+  const names = Object.keys(frames[0].phases) as (keyof RenderPhases)[]
   const phases = Object.fromEntries(names.map((name) => [name, mean((frame) => frame.phases[name])]))
   return {
     plain: mean((frame) => frame.plain),

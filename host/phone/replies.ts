@@ -24,7 +24,7 @@ const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!
  */
 export function replyTo(line: string, name: string, menu: MenuCatalogue | null): Reply {
   const said = /^\s*say[:,]?\s+(.+)/is.exec(line)
-  if (said) return { say: said[1]!.charAt(0).toUpperCase() + said[1]!.slice(1) }
+  if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, command }
   const asked = new Set(wordsOf(line))
   const greets = ['hi', 'hello', 'hey'].some((word) => asked.has(word))
@@ -63,5 +63,5 @@ function wordsOf(text: string): string[] {
 }
 
 function pick<Value>(values: readonly Value[]): Value {
-  return values[Math.floor(Math.random() * values.length)]!
+  return values[Math.floor(Math.random() * values.length)]
 }

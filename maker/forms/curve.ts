@@ -18,7 +18,7 @@ export function curveThrough(values: readonly number[], t: number): number {
   const at = clamp(t) * last
   const i = Math.min(last - 1, Math.floor(at))
   const value = (k: number) =>
-    k < 0 ? 2 * values[0]! - values[1]! : k > last ? 2 * values[last]! - values[last - 1]! : values[k]!
+    k < 0 ? 2 * values[0] - values[1] : k > last ? 2 * values[last] - values[last - 1] : values[k]
   return catmullRom(value(i - 1), value(i), value(i + 1), value(i + 2), at - i)
 }
 
@@ -26,7 +26,7 @@ export function curveThrough(values: readonly number[], t: number): number {
 export function pathThrough(points: readonly Vec3[], t: number): Vec3 {
   return [0, 1, 2].map((axis) =>
     curveThrough(
-      points.map((point) => point[axis]!),
+      points.map((point) => point[axis]),
       t,
     ),
   ) as unknown as Vec3
@@ -41,28 +41,28 @@ function catmullRom(a: number, b: number, c: number, d: number, t: number): numb
 /** A smooth curve through [x, value] knots in rising x; flat before the first and after the last. */
 export function knots(points: readonly (readonly [number, number])[]): (x: number) => number {
   const last = points.length - 1
-  const slope = (i: number) => (points[i + 1]![1] - points[i]![1]) / (points[i + 1]![0] - points[i]![0])
+  const slope = (i: number) => (points[i + 1][1] - points[i][1]) / (points[i + 1][0] - points[i][0])
   const tangents = points.map(([x], i) => {
     if (i === 0) return slope(0)
     if (i === last) return slope(last - 1)
-    const before = x - points[i - 1]![0]
-    const after = points[i + 1]![0] - x
+    const before = x - points[i - 1][0]
+    const after = points[i + 1][0] - x
     return (slope(i - 1) * after + slope(i) * before) / (before + after)
   })
   return (x) => {
-    if (x <= points[0]![0]) return points[0]![1]
-    if (x >= points[last]![0]) return points[last]![1]
+    if (x <= points[0][0]) return points[0][1]
+    if (x >= points[last][0]) return points[last][1]
     let i = 0
-    while (x > points[i + 1]![0]) i++
-    const [x0, a] = points[i]!
-    const [x1, b] = points[i + 1]!
+    while (x > points[i + 1][0]) i++
+    const [x0, a] = points[i]
+    const [x1, b] = points[i + 1]
     const width = x1 - x0
     const t = (x - x0) / width
     const u = 1 - t
     return (
       u * u * (1 + 2 * t) * a +
       t * t * (3 - 2 * t) * b +
-      t * u * (u * tangents[i]! - t * tangents[i + 1]!) * width
+      t * u * (u * tangents[i] - t * tangents[i + 1]) * width
     )
   }
 }
@@ -79,6 +79,6 @@ export function tabled(
   return (x) => {
     const at = Math.min(last, Math.max(0, (x - from) / step))
     const i = Math.min(last - 1, Math.floor(at))
-    return table[i]! + (table[i + 1]! - table[i]!) * (at - i)
+    return table[i] + (table[i + 1] - table[i]) * (at - i)
   }
 }

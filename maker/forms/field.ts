@@ -171,7 +171,7 @@ function turnCode(turn: Vec3): string {
 }
 
 function capsuleCode({ from, to, radii }: Capsule, target: string): string {
-  const axis = to.map((v, i) => v - from[i]!)
+  const axis = to.map((v, i) => v - from[i])
   const lengthSquared = axis.reduce((sum, v) => sum + v * v, 0)
   const [x, y, z] = from.map(num)
   const [ax, ay, az] = axis.map(num)

@@ -27,7 +27,7 @@ export const mix3 = (a: Vec3, b: Vec3, t: number): Vec3 => [
 export const along = (a: Vec3, normal: Vec3): Vec3 => add(a, normal, -dot(a, normal))
 /** The `index`th point of a flat list of coordinates. */
 export const pointAt = (list: ArrayLike<number>, index: number): Vec3 => [
-  list[index * 3]!,
-  list[index * 3 + 1]!,
-  list[index * 3 + 2]!,
+  list[index * 3],
+  list[index * 3 + 1],
+  list[index * 3 + 2],
 ]

@@ -13,7 +13,7 @@ export function merged(surfaces: readonly Surface[]): Surface {
   let start = 0
   surfaces.forEach(({ mesh }, i) => {
     for (const vertex of mesh.triangles) triangles.push(vertex + start)
-    start += counts[i]!
+    start += counts[i]
   })
   const chain = (pick: (surface: Surface) => ArrayLike<number> | undefined): number[] | undefined => {
     if (!pick(first)) return undefined
@@ -51,7 +51,7 @@ function mergedShapes(surfaces: readonly Surface[], counts: readonly number[]) {
         parts.forEach((shape, i) => {
           const offsets = shape && pick(shape)
           if (offsets) all.set(Array.from(offsets), at)
-          at += counts[i]! * 3
+          at += counts[i] * 3
         })
         return all
       }

@@ -41,12 +41,12 @@ test('writes a skinned model with face shapes that reads back true', async () =>
     .registerDependencies({ 'meshopt.decoder': MeshoptDecoder })
   const root = (await io.readJSON({ json: JSON.parse(text), resources })).getRoot()
   expect(root.getExtras()).toEqual({ note: 'kept' })
-  const joints = root.listSkins()[0]!.listJoints()
-  joints[1]!.getWorldTranslation().forEach((v, k) => {
-    expect(v).toBeCloseTo([0, 2, 0.5][k]!, 5)
+  const joints = root.listSkins()[0].listJoints()
+  joints[1].getWorldTranslation().forEach((v, k) => {
+    expect(v).toBeCloseTo([0, 2, 0.5][k], 5)
   })
-  const primitive = root.listMeshes()[0]!.listPrimitives()[0]!
-  const moved = primitive.listTargets()[0]!.getAttribute('POSITION')!.getArray()!
+  const primitive = root.listMeshes()[0].listPrimitives()[0]
+  const moved = primitive.listTargets()[0].getAttribute('POSITION')!.getArray()!
   expect([...moved].filter((v) => v !== 0)).toEqual([-0.25])
   // A colour above full white stays white instead of turning over to black.
   expect(Math.min(...primitive.getAttribute('COLOR_0')!.getElement(1, []))).toBeGreaterThanOrEqual(0)

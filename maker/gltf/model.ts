@@ -128,7 +128,7 @@ export async function modelFiles(model: Model, path = 'model.gltf'): Promise<Mad
   const { json, resources } = await io.writeJSON(document)
   const textures = document.getRoot().listTextures()
   textures.forEach((texture, i) => {
-    json.images![i]!.uri ??= texture.getURI()
+    json.images![i].uri ??= texture.getURI()
   })
   json.asset.generator = 'character maker'
   const files = [
@@ -293,7 +293,7 @@ type Turn = readonly [number, number, number, number]
 function localTo(parent: Joint, joint: Joint): { at: Vec3; turn: Turn } {
   const [x, y, z, w] = parent.turn ?? [0, 0, 0, 1]
   const back: Turn = [-x, -y, -z, w]
-  const offset = joint.at.map((v, i) => v - parent.at[i]!) as [number, number, number]
+  const offset = joint.at.map((v, i) => v - parent.at[i]) as [number, number, number]
   const [a, b, c] = times(times(back, [...offset, 0]), [x, y, z, w])
   return { at: [a, b, c], turn: times(back, joint.turn ?? [0, 0, 0, 1]) }
 }
@@ -314,6 +314,6 @@ function inverseMatrix(at: readonly [number, number, number], [x, y, z, w]: Turn
     [2 * (x * y - z * w), 1 - 2 * (x * x + z * z), 2 * (y * z + x * w)],
     [2 * (x * z + y * w), 2 * (y * z - x * w), 1 - 2 * (x * x + y * y)],
   ] as const
-  const moved = axes.map((axis) => -(axis[0]! * at[0] + axis[1]! * at[1] + axis[2]! * at[2]))
-  return [0, 1, 2].flatMap((column) => [...axes.map((axis) => axis[column]!), 0]).concat(moved, 1)
+  const moved = axes.map((axis) => -(axis[0] * at[0] + axis[1] * at[1] + axis[2] * at[2]))
+  return [0, 1, 2].flatMap((column) => [...axes.map((axis) => axis[column]), 0]).concat(moved, 1)
 }

@@ -20,6 +20,6 @@ test('writes a picture that reads back as it was, transparency included, and clo
     pixels: Uint8Array.from({ length: 64 * 32 * 4 }, (_, i) => (i * 37) % 251),
   }
   const read = PNG.sync.read(Buffer.from(palettePng(many))).data
-  const off = many.pixels.map((v, i) => Math.abs(v - read[i]!))
+  const off = many.pixels.map((v, i) => Math.abs(v - read[i]))
   expect(off.reduce((a, b) => a + b) / off.length).toBeLessThan(12)
 })

@@ -32,17 +32,17 @@ export function palettePng({ width, height, pixels }: Picture): Uint8Array {
     Uint8Array.from([137, 80, 78, 71, 13, 10, 26, 10]),
     chunk('IHDR', new Uint8Array(header.buffer)),
     chunk('PLTE', Uint8Array.from(palette.flatMap((colour) => colour.slice(0, 3)))),
-    chunk('tRNS', Uint8Array.from(palette.map((colour) => colour[3]!))),
+    chunk('tRNS', Uint8Array.from(palette.map((colour) => colour[3]))),
     chunk('IDAT', deflateSync(rows, { level: 9, memLevel: 9 })),
     chunk('IEND', new Uint8Array()),
   ])
 }
 
 const cellOf = (pixels: Uint8Array, i: number): number =>
-  ((pixels[i]! >> SHIFT) << (3 * BITS)) |
-  ((pixels[i + 1]! >> SHIFT) << (2 * BITS)) |
-  ((pixels[i + 2]! >> SHIFT) << BITS) |
-  (pixels[i + 3]! >> SHIFT)
+  ((pixels[i] >> SHIFT) << (3 * BITS)) |
+  ((pixels[i + 1] >> SHIFT) << (2 * BITS)) |
+  ((pixels[i + 2] >> SHIFT) << BITS) |
+  (pixels[i + 3] >> SHIFT)
 
 type Counted = readonly [cell: number, count: number]
 
@@ -76,11 +76,11 @@ function measured(cells: Counted[]) {
 function averages(pixels: Uint8Array, paletteOf: ReadonlyMap<number, number>, size: number): number[][] {
   const sums = Array.from({ length: size }, () => [0, 0, 0, 0, 0])
   for (let i = 0; i < pixels.length; i += 4) {
-    const sum = sums[paletteOf.get(cellOf(pixels, i))!]!
-    for (let k = 0; k < 4; k++) sum[k]! += pixels[i + k]!
-    sum[4]!++
+    const sum = sums[paletteOf.get(cellOf(pixels, i))!]
+    for (let k = 0; k < 4; k++) sum[k] += pixels[i + k]
+    sum[4]++
   }
-  return sums.map((sum) => sum.slice(0, 4).map((v) => Math.round(v / sum[4]!)))
+  return sums.map((sum) => sum.slice(0, 4).map((v) => Math.round(v / sum[4])))
 }
 
 function chunk(name: string, data: Uint8Array): Uint8Array {

@@ -95,7 +95,7 @@ function train(examples: Example[]): NetWeights {
       if ((i + 1) % BATCH !== 0) return
       steps++
       layers.forEach((values, l) => {
-        step(values, gradients[l]!, means[l]!, squares[l]!, pace, steps)
+        step(values, gradients[l], means[l], squares[l], pace, steps)
       })
       disguise = disguiseOf(random)
     })
@@ -115,17 +115,17 @@ function learn(
   logSoftmax(scores)
   const miss = scores.map((score, i) => Math.exp(score) - (i === viseme ? 1 : 0))
   for (let j = 0; j < HIDDEN; j++) {
-    const active = hidden[j]!
+    const active = hidden[j]
     if (active === 0) continue
     let back = 0
     for (let k = 0, at = j * OUTPUTS; k < OUTPUTS; k++, at++) {
-      back += miss[k]! * net.output[at]!
-      toOutput![at]! += active * miss[k]!
+      back += miss[k] * net.output[at]
+      toOutput![at] += active * miss[k]
     }
-    toHiddenBias![j]! += back
-    for (let i = 0, at = j; i < INPUTS; i++, at += HIDDEN) toHidden![at]! += input[i]! * back
+    toHiddenBias![j] += back
+    for (let i = 0, at = j; i < INPUTS; i++, at += HIDDEN) toHidden![at] += input[i] * back
   }
-  for (let k = 0; k < OUTPUTS; k++) toOutputBias![k]! += miss[k]!
+  for (let k = 0; k < OUTPUTS; k++) toOutputBias![k] += miss[k]
 }
 
 function step(
@@ -139,11 +139,11 @@ function step(
   const meanScale = 1 - 0.9 ** steps
   const squareScale = 1 - 0.999 ** steps
   for (let i = 0; i < values.length; i++) {
-    const g = gradient[i]! / BATCH
-    mean[i] = 0.9 * mean[i]! + 0.1 * g
-    square[i] = 0.999 * square[i]! + 0.001 * g * g
-    const move = mean[i]! / meanScale / (Math.sqrt(square[i]! / squareScale) + 1e-8)
-    values[i]! -= pace * (move + DECAY * values[i]!)
+    const g = gradient[i] / BATCH
+    mean[i] = 0.9 * mean[i] + 0.1 * g
+    square[i] = 0.999 * square[i] + 0.001 * g * g
+    const move = mean[i] / meanScale / (Math.sqrt(square[i] / squareScale) + 1e-8)
+    values[i] -= pace * (move + DECAY * values[i])
   }
   gradient.fill(0)
 }
@@ -161,7 +161,7 @@ function disguiseOf(random: () => number): (input: Float32Array) => void {
       for (let band = 0; band < BANDS; band++) {
         const from = Math.min(BANDS - 1.001, band * stretch)
         const low = Math.floor(from)
-        const value = copy[low]! + (copy[low + 1]! - copy[low]!) * (from - low)
+        const value = copy[low] + (copy[low + 1] - copy[low]) * (from - low)
         const room = height * Math.sin((Math.PI * waves * band) / BANDS + phase)
         input[start + band] = value + room + NOISE * (random() + random() + random() - 1.5) * 2
       }
@@ -202,14 +202,14 @@ function logSoftmax(scores: Float32Array): void {
   let sum = 0
   for (const score of scores) sum += Math.exp(score - highest)
   const shift = highest + Math.log(sum)
-  for (let i = 0; i < scores.length; i++) scores[i]! -= shift
+  for (let i = 0; i < scores.length; i++) scores[i] -= shift
 }
 
 function shuffle<T>(items: T[], random: () => number): void {
   for (let i = items.length - 1; i > 0; i--) {
     const j = Math.floor(random() * (i + 1))
-    const swap = items[i]!
-    items[i] = items[j]!
+    const swap = items[i]
+    items[i] = items[j]
     items[j] = swap
   }
 }

@@ -68,12 +68,12 @@ class Octree {
       if (leaf.vertex >= 0) continue
       leaf.vertex = positions.length / 3
       for (let k = 0; k < 3; k++)
-        positions.push(this.#options.corner[k]! + (leaf.sum[k]! / leaf.crossings) * this.#unit)
+        positions.push(this.#options.corner[k] + (leaf.sum[k] / leaf.crossings) * this.#unit)
     }
     const points = Float64Array.from(positions)
     layOnSurface(this.#field, points, 6)
     const apart = (a: Leaf, b: Leaf) =>
-      [0, 1, 2].reduce((sum, k) => sum + (points[a.vertex * 3 + k]! - points[b.vertex * 3 + k]!) ** 2, 0)
+      [0, 1, 2].reduce((sum, k) => sum + (points[a.vertex * 3 + k] - points[b.vertex * 3 + k]) ** 2, 0)
     const triangles = faces.flatMap(([a, b, c, d]) => {
       const corners = !d ? [a, b, c] : apart(a!, c!) <= apart(b!, d) ? [a, b, c, a, c, d] : [b, c, d, b, d, a]
       return corners.map((leaf) => leaf!.vertex)
@@ -83,7 +83,7 @@ class Octree {
 
   #build(i: number, j: number, k: number, size: number): Node | null {
     const half = (size * this.#unit) / 2
-    const [x, y, z] = [i, j, k].map((v, axis) => this.#options.corner[axis]! + v * this.#unit + half) as [
+    const [x, y, z] = [i, j, k].map((v, axis) => this.#options.corner[axis] + v * this.#unit + half) as [
       number,
       number,
       number,
@@ -111,10 +111,10 @@ class Octree {
         for (let side = 0; side < 4; side++) {
           const [across, up] = [(axis + 1) % 3, (axis + 2) % 3]
           const from: [number, number, number] = [...at]
-          if (side & 1) from[across]! += size
-          if (side & 2) from[up]! += size
+          if (side & 1) from[across] += size
+          if (side & 2) from[up] += size
           const to: [number, number, number] = [...from]
-          to[axis]! += size
+          to[axis] += size
           const [start, end] = [this.#value(from), this.#value(to)]
           const key = this.#key(from) * 3 + axis
           if (start < 0 === end < 0 || seen.has(key)) continue
@@ -122,10 +122,10 @@ class Octree {
           if (!cells) continue
           seen.add(key)
           const cross: [number, number, number] = [...from]
-          cross[axis]! += (start / (start - end)) * size
+          cross[axis] += (start / (start - end)) * size
           for (const cell of cells) {
             cell.crossings++
-            for (let k = 0; k < 3; k++) cell.sum[k]! += cross[k]!
+            for (let k = 0; k < 3; k++) cell.sum[k] += cross[k]
           }
           if (cells.length > 2) faces.push(start < 0 ? cells : cells.reverse())
         }
@@ -142,9 +142,9 @@ class Octree {
       [-0.25, 0.25],
     ] as const) {
       const point: [number, number, number] = [...from]
-      point[axis]! += size / 2
-      point[(axis + 1) % 3]! += a
-      point[(axis + 2) % 3]! += b
+      point[axis] += size / 2
+      point[(axis + 1) % 3] += a
+      point[(axis + 2) % 3] += b
       const cell = this.#find(point)
       if (!cell || cell.size < size) return null
       if (!cells.includes(cell)) cells.push(cell)
@@ -161,11 +161,11 @@ class Octree {
       size /= 2
       let child = 0
       for (let k = 0; k < 3; k++)
-        if (point[k]! >= corner[k]! + size) {
+        if (point[k] >= corner[k] + size) {
           child |= 1 << k
-          corner[k]! += size
+          corner[k] += size
         }
-      node = node.children[child]!
+      node = node.children[child]
     }
     return node
   }
@@ -178,7 +178,7 @@ class Octree {
     const key = this.#key(at)
     const known = this.#values.get(key)
     if (known !== undefined) return known
-    const [x, y, z] = at.map((v, axis) => this.#options.corner[axis]! + v * this.#unit) as [
+    const [x, y, z] = at.map((v, axis) => this.#options.corner[axis] + v * this.#unit) as [
       number,
       number,
       number,
@@ -194,11 +194,11 @@ export function slideEven(field: Field, mesh: Mesh, fixed?: ReadonlySet<number>)
   const around = neighbours(mesh)
   const moved = mesh.positions.slice()
   for (let v = 0; v < vertexCount(mesh); v++) {
-    if (fixed?.has(v) || !around[v]!.length) continue
+    if (fixed?.has(v) || !around[v].length) continue
     const point = pointAt(mesh.positions, v)
     const middle = [0, 1, 2].map((k) => {
-      const sum = around[v]!.reduce((total, n) => total + mesh.positions[n * 3 + k]!, 0)
-      return sum / around[v]!.length - point[k]!
+      const sum = around[v].reduce((total, n) => total + mesh.positions[n * 3 + k], 0)
+      return sum / around[v].length - point[k]
     }) as unknown as Vec3
     const normal = normalize(gradient(field, ...point))
     const point2 = add(point, add(middle, normal, -dot(middle, normal)), 0.5)

@@ -20,13 +20,13 @@ test('lays a folded body flat so that no place of the picture belongs to two pla
   const owner = new Map<number, ArrayLike<number>>()
   let clashes = 0
   for (let t = 0; t < triangles.length; t += 3) {
-    const corner = positions.subarray(triangles[t]! * 3, triangles[t]! * 3 + 3)
+    const corner = positions.subarray(triangles[t] * 3, triangles[t] * 3 + 3)
     const one = { ...flat!, mesh: { positions, triangles: triangles.subarray(t, t + 3) } }
     painted.fill(0)
     paintMesh(one, size, pixels, painted, () => {})
     for (let at = painted.indexOf(2); at >= 0; at = painted.indexOf(2, at + 1)) {
       const known = owner.get(at)
-      if (known && Math.hypot(...corner.map((v, k) => v - known[k]!)) > 0.5) clashes++
+      if (known && Math.hypot(...corner.map((v, k) => v - known[k])) > 0.5) clashes++
       owner.set(at, corner)
     }
   }

@@ -61,7 +61,7 @@ export function layFlat(requests: readonly FlatRequest[], { size, gutter }: Atla
           seen.set(key, at)
           source.push(vertex)
           const [x, y] = chart.flat.get(vertex)!
-          uvs.push((places[c]![0] + x * pixels) / size, (places[c]![1] + y * pixels) / size)
+          uvs.push((places[c][0] + x * pixels) / size, (places[c][1] + y * pixels) / size)
         }
         corners.push(at)
       }
@@ -85,14 +85,14 @@ function cut(mesh: Mesh): number[][] {
   const beside = trianglesBeside(mesh)
   const chartOf = new Int32Array(count).fill(-1)
   const charts: number[][] = []
-  const order = normals.map((_, t) => t).sort((a, b) => length(normals[b]!) - length(normals[a]!) || a - b)
+  const order = normals.map((_, t) => t).sort((a, b) => length(normals[b]) - length(normals[a]) || a - b)
   for (const seed of order) {
-    if (chartOf[seed]! >= 0) continue
-    let direction = normalize(normals[seed]!)
+    if (chartOf[seed] >= 0) continue
+    let direction = normalize(normals[seed])
     // Twice: first to find the patch's own direction, then to fill it.
     for (const last of [false, true]) {
       const chart = grow(seed, direction, normals, beside, chartOf)
-      direction = normalize(chart.reduce<Vec3>((sum, t) => add(sum, normals[t]!), [0, 0, 0]))
+      direction = normalize(chart.reduce<Vec3>((sum, t) => add(sum, normals[t]), [0, 0, 0]))
       if (!last) continue
       for (const t of chart) chartOf[t] = charts.length
       charts.push(chart)
@@ -114,9 +114,9 @@ function grow(
   const chart = [seed]
   const reached = new Set(chart)
   for (const t of chart)
-    for (const next of beside[t]!) {
-      if (reached.has(next) || chartOf[next]! >= 0) continue
-      if (dot(normals[next]!, direction) < STEEPEST * length(normals[next]!)) continue
+    for (const next of beside[t]) {
+      if (reached.has(next) || chartOf[next] >= 0) continue
+      if (dot(normals[next], direction) < STEEPEST * length(normals[next])) continue
       reached.add(next)
       chart.push(next)
     }
@@ -129,14 +129,14 @@ function absorbCrumbs(charts: number[][], chartOf: Int32Array, beside: number[][
     if (chart.length >= SMALLEST) return
     const touching = new Map<number, number>()
     for (const t of chart)
-      for (const next of beside[t]!) {
-        const other = chartOf[next]!
+      for (const next of beside[t]) {
+        const other = chartOf[next]
         if (other !== c) touching.set(other, (touching.get(other) ?? 0) + 1)
       }
     const [best] = [...touching].sort((a, b) => b[1] - a[1] || a[0] - b[0])
     if (!best) return
     for (const t of chart) chartOf[t] = best[0]
-    charts[best[0]]!.push(...chart)
+    charts[best[0]].push(...chart)
     charts[c] = []
   })
 }
@@ -146,19 +146,19 @@ function trianglesBeside({ triangles }: Mesh): number[][] {
   const count = triangles.length
   for (let t = 0; t < count; t += 3)
     for (let k = 0; k < 3; k++) {
-      const [a, b] = [triangles[t + k]!, triangles[t + ((k + 1) % 3)]!]
+      const [a, b] = [triangles[t + k], triangles[t + ((k + 1) % 3)]]
       const key = Math.min(a, b) * count + Math.max(a, b)
       edges.set(key, [...(edges.get(key) ?? []), t / 3])
     }
   const beside: number[][] = Array.from({ length: count / 3 }, () => [])
   for (const around of edges.values())
-    for (const t of around) beside[t]!.push(...around.filter((other) => other !== t))
+    for (const t of around) beside[t].push(...around.filter((other) => other !== t))
   return beside
 }
 
 /** A triangle's direction, as long as twice its area. */
 function faceNormal({ positions, triangles }: Mesh, t: number): Vec3 {
-  const [a, b, c] = [0, 1, 2].map((k) => pointAt(positions, triangles[t * 3 + k]!)) as [Vec3, Vec3, Vec3]
+  const [a, b, c] = [0, 1, 2].map((k) => pointAt(positions, triangles[t * 3 + k])) as [Vec3, Vec3, Vec3]
   return cross(sub(b, a), sub(c, a))
 }
 
@@ -181,7 +181,7 @@ function overlapping({ triangles, flat, width, height }: Chart): Set<number> {
   const taken = new Uint8Array((OVERLAP_GRID + 1) ** 2)
   const over = new Set<number>()
   for (let t = 0; t < triangles.length; t += 3) {
-    const [a, b, c] = [flat.get(triangles[t]!)!, flat.get(triangles[t + 1]!)!, flat.get(triangles[t + 2]!)!]
+    const [a, b, c] = [flat.get(triangles[t])!, flat.get(triangles[t + 1])!, flat.get(triangles[t + 2])!]
     const [ax, ay, bx] = [a[0] * cells, a[1] * cells, b[0] * cells]
     const [by, cx, cy] = [b[1] * cells, c[0] * cells, c[1] * cells]
     const area = (bx - ax) * (cy - ay) - (cx - ax) * (by - ay)
@@ -203,7 +203,7 @@ function overlapping({ triangles, flat, width, height }: Chart): Set<number> {
 function flatten(mesh: Mesh, triangles: number[], request: number, detail: number): Chart {
   let direction: Vec3 = [0, 0, 0]
   for (let t = 0; t < triangles.length; t += 3) {
-    const [a, b, c] = [0, 1, 2].map((k) => pointAt(mesh.positions, triangles[t + k]!)) as [Vec3, Vec3, Vec3]
+    const [a, b, c] = [0, 1, 2].map((k) => pointAt(mesh.positions, triangles[t + k])) as [Vec3, Vec3, Vec3]
     direction = add(direction, cross(sub(b, a), sub(c, a)))
   }
   const up = normalize(direction)
@@ -220,7 +220,7 @@ function flatten(mesh: Mesh, triangles: number[], request: number, detail: numbe
   return {
     request,
     triangles,
-    flat: new Map(vertices.map((vertex, i) => [vertex, lying.points[i]!])),
+    flat: new Map(vertices.map((vertex, i) => [vertex, lying.points[i]])),
     width: lying.width,
     height: lying.height,
   }
@@ -236,15 +236,15 @@ function boxed(flat: readonly (readonly [number, number])[], angle: number): Box
   const [c, s] = [Math.cos(angle), Math.sin(angle)]
   const turned = flat.map(([x, y]) => [x * c - y * s, x * s + y * c] as const)
   const low = [0, 1].map((k) =>
-    turned.reduce((least, point) => Math.min(least, point[k]!), Number.POSITIVE_INFINITY),
+    turned.reduce((least, point) => Math.min(least, point[k]), Number.POSITIVE_INFINITY),
   )
   const high = [0, 1].map((k) =>
-    turned.reduce((most, point) => Math.max(most, point[k]!), Number.NEGATIVE_INFINITY),
+    turned.reduce((most, point) => Math.max(most, point[k]), Number.NEGATIVE_INFINITY),
   )
   return {
-    points: turned.map(([x, y]) => [x - low[0]!, y - low[1]!] as const),
-    width: high[0]! - low[0]!,
-    height: high[1]! - low[1]!,
+    points: turned.map(([x, y]) => [x - low[0], y - low[1]] as const),
+    width: high[0] - low[0],
+    height: high[1] - low[1],
   }
 }
 
@@ -275,7 +275,7 @@ function pack(charts: readonly Chart[], pixels: number, size: number, gutter: nu
     let [bestX, bestY] = [-1, size]
     for (let x = 0; x + width <= size; x += 4) {
       let top = 0
-      for (let i = x; i < x + width && top < bestY; i++) top = Math.max(top, skyline[i]!)
+      for (let i = x; i < x + width && top < bestY; i++) top = Math.max(top, skyline[i])
       if (top < bestY) [bestX, bestY] = [x, top]
     }
     if (bestX < 0 || bestY + height > size) return undefined

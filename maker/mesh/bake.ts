@@ -21,12 +21,13 @@ export function paintMesh(
   const shares = new Float64Array(3)
   const { triangles } = flat.mesh
   for (let t = 0; t < triangles.length; t += 3) {
-    const corner = [triangles[t]!, triangles[t + 1]!, triangles[t + 2]!] as const
-    const [a, b, c] = corner.map((v) => [
-      flat.uvs[v * 2]! * size - 0.5,
-      flat.uvs[v * 2 + 1]! * size - 0.5,
-    ]) as [number[], number[], number[]]
-    const [ax, ay, bx, by, cx, cy] = [a[0]!, a[1]!, b[0]!, b[1]!, c[0]!, c[1]!]
+    const corner = [triangles[t], triangles[t + 1], triangles[t + 2]] as const
+    const [a, b, c] = corner.map((v) => [flat.uvs[v * 2] * size - 0.5, flat.uvs[v * 2 + 1] * size - 0.5]) as [
+      number[],
+      number[],
+      number[],
+    ]
+    const [ax, ay, bx, by, cx, cy] = [a[0], a[1], b[0], b[1], c[0], c[1]]
     const area = (bx - ax) * (cy - ay) - (cx - ax) * (by - ay)
     if (Math.abs(area) < 1e-9) continue
     // How far (in shares) a pixel may lie outside each edge.
@@ -41,7 +42,7 @@ export function paintMesh(
         const second = ((x - ax) * (cy - ay) - (cx - ax) * (y - ay)) / area
         const third = ((bx - ax) * (y - ay) - (x - ax) * (by - ay)) / area
         const first = 1 - second - third
-        if (first < slack[0]! || second < slack[1]! || third < slack[2]!) continue
+        if (first < slack[0] || second < slack[1] || third < slack[2]) continue
         const inside = first >= 0 && second >= 0 && third >= 0
         const at = y * size + x
         if (painted[at] === 2 || (painted[at] && !inside)) continue
@@ -49,7 +50,7 @@ export function paintMesh(
         shares[1] = second
         shares[2] = third
         paint(corner, shares, colour)
-        for (let k = 0; k < 4; k++) pixels[at * 4 + k] = colour[k]!
+        for (let k = 0; k < 4; k++) pixels[at * 4 + k] = colour[k]
         painted[at] = inside ? 2 : 1
       }
   }

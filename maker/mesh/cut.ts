@@ -24,7 +24,7 @@ export function cutMesh(field: Field, mesh: Mesh, away: Field, cell: number): Me
     const key = a < b ? `${a},${b}` : `${b},${a}`
     const known = added.get(key)
     if (known !== undefined) return known
-    const start = mix3(points[a]!, points[b]!, side[a]! / (side[a]! - side[b]!))
+    const start = mix3(points[a], points[b], side[a] / (side[a] - side[b]))
     points.push(ontoLine(field, away, start) ?? start)
     side.push(0)
     added.set(key, points.length - 1)
@@ -35,16 +35,16 @@ export function cutMesh(field: Field, mesh: Mesh, away: Field, cell: number): Me
     if (a !== b && b !== c && a !== c) triangles.push(a, b, c)
   }
   for (let t = 0; t < mesh.triangles.length; t += 3) {
-    const corners = [0, 1, 2].map((k) => mesh.triangles[t + k]!)
-    const gone = corners.map((v) => side[v]! > 0)
+    const corners = [0, 1, 2].map((k) => mesh.triangles[t + k])
+    const gone = corners.map((v) => side[v] > 0)
     const count = gone.filter(Boolean).length
-    if (count === 3 || corners.every((v) => side[v]! >= 0)) continue
+    if (count === 3 || corners.every((v) => side[v] >= 0)) continue
     if (count === 0) {
-      keep(corners[0]!, corners[1]!, corners[2]!)
+      keep(corners[0], corners[1], corners[2])
       continue
     }
     const lone = count === 1 ? gone.indexOf(true) : gone.indexOf(false)
-    const [a, b, c] = [0, 1, 2].map((k) => corners[(lone + k) % 3]!) as [number, number, number]
+    const [a, b, c] = [0, 1, 2].map((k) => corners[(lone + k) % 3]) as [number, number, number]
     const [p, q] = [between(a, b), between(a, c)]
     if (count === 1) {
       keep(p, b, c)
@@ -81,7 +81,7 @@ export function borders(mesh: Mesh): number[][] {
   const edges = new Set<string>()
   const each = (visit: (a: number, b: number) => void) => {
     for (let t = 0; t < mesh.triangles.length; t++)
-      visit(mesh.triangles[t]!, mesh.triangles[t % 3 === 2 ? t - 2 : t + 1]!)
+      visit(mesh.triangles[t], mesh.triangles[t % 3 === 2 ? t - 2 : t + 1])
   }
   each((a, b) => edges.add(`${a},${b}`))
   each((a, b) => {
@@ -111,10 +111,10 @@ export function borderLine(
   step: number,
 ): Vec3[] {
   const corners = loop.map((v) => pointAt(mesh.positions, v))
-  let line = evenly([...corners, corners[0]!], step).slice(0, -1)
+  let line = evenly([...corners, corners[0]], step).slice(0, -1)
   for (let round = 0; round < 5; round++)
     line = line.map((point, i) => {
-      const middle = mix3(line.at(i - 1)!, line[(i + 1) % line.length]!, 0.5)
+      const middle = mix3(line.at(i - 1)!, line[(i + 1) % line.length], 0.5)
       const smooth = mix3(point, middle, 0.5)
       return (away && ontoLine(field, away, smooth)) ?? onSurface(field, smooth)
     })
@@ -124,13 +124,13 @@ export function borderLine(
 /** Points about `step` apart along a path, its ends included. */
 export function evenly(path: readonly Vec3[], step: number): Vec3[] {
   const gone = [0]
-  for (let i = 1; i < path.length; i++) gone.push(gone[i - 1]! + distance(path[i]!, path[i - 1]!))
+  for (let i = 1; i < path.length; i++) gone.push(gone[i - 1] + distance(path[i], path[i - 1]))
   const count = Math.max(8, Math.round(gone.at(-1)! / step))
   let at = 0
   return Array.from({ length: count + 1 }, (_, i) => {
     const far = (i / count) * gone.at(-1)!
-    while (at < gone.length - 2 && gone[at + 1]! < far) at++
-    return mix3(path[at]!, path[at + 1]!, (far - gone[at]!) / (gone[at + 1]! - gone[at]! || 1))
+    while (at < gone.length - 2 && gone[at + 1] < far) at++
+    return mix3(path[at], path[at + 1], (far - gone[at]) / (gone[at + 1] - gone[at] || 1))
   })
 }
 
@@ -143,8 +143,8 @@ export interface BandOptions {
 /** A band that follows a line on a surface: hems, cuffs, seams, belts. */
 export function band(field: Field, line: readonly Vec3[], { profile, closed = true }: BandOptions): Mesh {
   const frames = line.map((point, i) => {
-    const before = closed ? line.at(i - 1)! : line[Math.max(0, i - 1)]!
-    const after = closed ? line[(i + 1) % line.length]! : line[Math.min(line.length - 1, i + 1)]!
+    const before = closed ? line.at(i - 1)! : line[Math.max(0, i - 1)]
+    const after = closed ? line[(i + 1) % line.length] : line[Math.min(line.length - 1, i + 1)]
     const normal = normalize(gradient(field, ...point, 1e-3))
     return { point, normal, across: cross(normalize(sub(after, before)), normal) }
   })
@@ -176,14 +176,14 @@ interface Frame {
 function facesOut(mesh: Mesh, frames: readonly Frame[], profile: BandOptions['profile']): boolean {
   let sum = 0
   for (let t = 0; t < mesh.triangles.length; t += 3) {
-    const first = mesh.triangles[t]!
-    if (profile[first % profile.length]![1] <= 0) continue
-    const [a, b, c] = [0, 1, 2].map((k) => pointAt(mesh.positions, mesh.triangles[t + k]!)) as [
+    const first = mesh.triangles[t]
+    if (profile[first % profile.length][1] <= 0) continue
+    const [a, b, c] = [0, 1, 2].map((k) => pointAt(mesh.positions, mesh.triangles[t + k])) as [
       Vec3,
       Vec3,
       Vec3,
     ]
-    sum += dot(cross(sub(b, a), sub(c, a)), frames[Math.floor(first / profile.length)]!.normal)
+    sum += dot(cross(sub(b, a), sub(c, a)), frames[Math.floor(first / profile.length)].normal)
   }
   return sum >= 0
 }
@@ -191,7 +191,7 @@ function facesOut(mesh: Mesh, frames: readonly Frame[], profile: BandOptions['pr
 export function turned({ positions, triangles }: Mesh): Mesh {
   const flipped = triangles.slice()
   for (let t = 0; t < flipped.length; t += 3)
-    [flipped[t + 1], flipped[t + 2]] = [flipped[t + 2]!, flipped[t + 1]!]
+    [flipped[t + 1], flipped[t + 2]] = [flipped[t + 2], flipped[t + 1]]
   return { positions, triangles: flipped }
 }
 

@@ -34,7 +34,7 @@ export function loft(surface: (u: number, v: number) => Vec3, options: LoftOptio
     }
   if (facing(positions, triangles, behind) < 0)
     for (let t = 0; t < triangles.length; t += 3)
-      [triangles[t + 1], triangles[t + 2]] = [triangles[t + 2]!, triangles[t + 1]!]
+      [triangles[t + 1], triangles[t + 2]] = [triangles[t + 2], triangles[t + 1]]
   return { mesh: { positions, triangles: Uint32Array.from(triangles) }, places }
 }
 
@@ -42,7 +42,7 @@ export function loft(surface: (u: number, v: number) => Vec3, options: LoftOptio
 function facing(positions: Float64Array, triangles: readonly number[], behind: Vec3 = [0, 0, 0]): number {
   let sum = 0
   for (let t = 0; t < triangles.length; t += 3) {
-    const [a, b, c] = [0, 1, 2].map((k) => sub(pointAt(positions, triangles[t + k]!), behind)) as [
+    const [a, b, c] = [0, 1, 2].map((k) => sub(pointAt(positions, triangles[t + k]), behind)) as [
       Vec3,
       Vec3,
       Vec3,

@@ -16,13 +16,13 @@ export const vertexCount = (mesh: Mesh): number => mesh.positions.length / 3
 export function smoothNormals({ positions, triangles }: Mesh): Float64Array {
   const normals = new Float64Array(positions.length)
   for (let t = 0; t < triangles.length; t += 3) {
-    const corners = [triangles[t]!, triangles[t + 1]!, triangles[t + 2]!]
+    const corners = [triangles[t], triangles[t + 1], triangles[t + 2]]
     const [a, b, c] = corners.map((vertex) => pointAt(positions, vertex)) as [Vec3, Vec3, Vec3]
     const face = normalize(cross(sub(b, a), sub(c, a)))
     const sides = [normalize(sub(b, a)), normalize(sub(c, b)), normalize(sub(a, c))]
     corners.forEach((vertex, i) => {
-      const angle = Math.acos(clamp(-dot(sides[i]!, sides[(i + 2) % 3]!), -1, 1))
-      for (let k = 0; k < 3; k++) normals[vertex * 3 + k]! += face[k]! * angle
+      const angle = Math.acos(clamp(-dot(sides[i], sides[(i + 2) % 3]), -1, 1))
+      for (let k = 0; k < 3; k++) normals[vertex * 3 + k] += face[k] * angle
     })
   }
   return unitLengths(normals)
@@ -32,7 +32,7 @@ export function smoothNormals({ positions, triangles }: Mesh): Float64Array {
 export function fieldNormals(field: Field, positions: Float64Array): Float64Array {
   const normals = new Float64Array(positions.length)
   for (let i = 0; i < positions.length; i += 3)
-    normals.set(normalize(gradient(field, positions[i]!, positions[i + 1]!, positions[i + 2]!)), i)
+    normals.set(normalize(gradient(field, positions[i], positions[i + 1], positions[i + 2])), i)
   return normals
 }
 
@@ -46,9 +46,9 @@ export function neighbours({ positions, triangles }: Mesh): number[][] {
   const found = Array.from({ length: positions.length / 3 }, () => new Set<number>())
   for (let t = 0; t < triangles.length; t += 3)
     for (let k = 0; k < 3; k++) {
-      const [a, b] = [triangles[t + k]!, triangles[t + ((k + 1) % 3)]!]
-      found[a]!.add(b)
-      found[b]!.add(a)
+      const [a, b] = [triangles[t + k], triangles[t + ((k + 1) % 3)]]
+      found[a].add(b)
+      found[b].add(a)
     }
   return found.map((set) => [...set])
 }
@@ -80,7 +80,7 @@ export function excerpt(positions: Float64Array, triangles: ArrayLike<number>): 
 export function trianglesWhere(mesh: Mesh, keep: (a: number, b: number, c: number) => boolean): Uint32Array {
   const kept: number[] = []
   for (let t = 0; t < mesh.triangles.length; t += 3) {
-    const [a, b, c] = [mesh.triangles[t]!, mesh.triangles[t + 1]!, mesh.triangles[t + 2]!]
+    const [a, b, c] = [mesh.triangles[t], mesh.triangles[t + 1], mesh.triangles[t + 2]]
     if (keep(a, b, c)) kept.push(a, b, c)
   }
   return Uint32Array.from(kept)

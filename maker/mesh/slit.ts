@@ -31,7 +31,7 @@ export function slit(mesh: Mesh, line: SlitLine): SlitMesh {
   }
   for (let i = 0; i < positions.length / 3; i++) {
     heights[i] = line.height(pointAt(positions, i)) ?? Number.NaN
-    if (Math.abs(heights[i]!) < line.snap) put(i, pointAt(positions, i))
+    if (Math.abs(heights[i]) < line.snap) put(i, pointAt(positions, i))
   }
   const triangles = splitAcross(mesh.triangles, heights, positions, put)
   const side = partLips(triangles, heights, positions, onLine)
@@ -47,11 +47,11 @@ function splitAcross(
 ): number[] {
   const middles = new Map<string, number>()
   const split = (a: number, b: number): number | undefined => {
-    if (!(heights[a]! * heights[b]! < 0)) return undefined
+    if (!(heights[a] * heights[b] < 0)) return undefined
     const key = a < b ? `${a} ${b}` : `${b} ${a}`
     const known = middles.get(key)
     if (known !== undefined) return known
-    const t = heights[a]! / (heights[a]! - heights[b]!)
+    const t = heights[a] / (heights[a] - heights[b])
     const vertex = positions.length / 3
     const [p, q] = [pointAt(positions, a), pointAt(positions, b)]
     positions.push(0, 0, 0)
@@ -61,17 +61,17 @@ function splitAcross(
   }
   const result: number[] = []
   for (let t = 0; t < triangles.length; t += 3) {
-    const corner = [triangles[t]!, triangles[t + 1]!, triangles[t + 2]!]
-    const cut = corner.map((vertex, k) => split(vertex, corner[(k + 1) % 3]!))
+    const corner = [triangles[t], triangles[t + 1], triangles[t + 2]]
+    const cut = corner.map((vertex, k) => split(vertex, corner[(k + 1) % 3]))
     const whole = cut.indexOf(undefined)
     const crossings = cut.filter((vertex) => vertex !== undefined).length
     if (crossings === 0) result.push(...corner)
     else if (crossings === 1) {
       const k = cut.findIndex((vertex) => vertex !== undefined)
-      const [a, b, c, m] = [corner[k]!, corner[(k + 1) % 3]!, corner[(k + 2) % 3]!, cut[k]!]
+      const [a, b, c, m] = [corner[k], corner[(k + 1) % 3], corner[(k + 2) % 3], cut[k]!]
       result.push(a, m, c, m, b, c)
     } else {
-      const [a, b, c] = [corner[whole]!, corner[(whole + 1) % 3]!, corner[(whole + 2) % 3]!]
+      const [a, b, c] = [corner[whole], corner[(whole + 1) % 3], corner[(whole + 2) % 3]]
       const [m, n] = [cut[(whole + 1) % 3]!, cut[(whole + 2) % 3]!]
       result.push(c, n, m, a, b, m, a, m, n)
     }
@@ -88,8 +88,8 @@ function partLips(
 ): Int8Array {
   const fans = new Map<number, number[]>([...onLine].map((vertex) => [vertex, []]))
   for (let t = 0; t < triangles.length; t += 3)
-    for (let k = 0; k < 3; k++) fans.get(triangles[t + k]!)?.push(t)
-  const corners = (t: number) => [triangles[t]!, triangles[t + 1]!, triangles[t + 2]!]
+    for (let k = 0; k < 3; k++) fans.get(triangles[t + k])?.push(t)
+  const corners = (t: number) => [triangles[t], triangles[t + 1], triangles[t + 2]]
   const lower: [number, number[]][] = []
   for (const [vertex, fan] of fans) {
     if (pieces(vertex, fan, corners, onLine) < 2) continue

@@ -17,19 +17,19 @@ export class SurfaceFill {
     this.#rows = smoothingRows(mesh)
     this.#place = new Int32Array(given.length).fill(-1)
     // From the lowest up, so that neighbours stay close together in the system and it stays narrow.
-    const height = (vertex: number) => mesh.positions[vertex * 3 + 1]!
-    const free = [...given.keys()].filter((v) => !given[v] && this.#rows[v]!.length)
+    const height = (vertex: number) => mesh.positions[vertex * 3 + 1]
+    const free = [...given.keys()].filter((v) => !given[v] && this.#rows[v].length)
     this.#free = Int32Array.from(free.sort((a, b) => height(a) - height(b)))
     this.#free.forEach((vertex, i) => {
       this.#place[vertex] = i
     })
     this.#factor = Array.from(this.#free, (_, i) => new Float64Array(i + 1))
     for (const [vertex, row] of this.#rows.entries()) {
-      const terms = [[vertex, -1] as const, ...row].filter(([v]) => this.#place[v]! >= 0)
+      const terms = [[vertex, -1] as const, ...row].filter(([v]) => this.#place[v] >= 0)
       for (const [v, a] of terms)
         for (const [w, b] of terms) {
-          const [i, j] = [this.#place[v]!, this.#place[w]!]
-          if (j <= i) this.#factor[i]![j]! += a * b
+          const [i, j] = [this.#place[v], this.#place[w]]
+          if (j <= i) this.#factor[i][j] += a * b
         }
     }
     factorise(this.#factor)
@@ -42,15 +42,15 @@ export class SurfaceFill {
       const wanted = new Float64Array(this.#free.length)
       for (const [vertex, row] of this.#rows.entries()) {
         if (!row.length) continue
-        let bend = -values[vertex * size + axis]!
-        for (const [v, share] of row) bend += share * values[v * size + axis]!
+        let bend = -values[vertex * size + axis]
+        for (const [v, share] of row) bend += share * values[v * size + axis]
         if (!bend) continue
-        if (this.#place[vertex]! >= 0) wanted[this.#place[vertex]!]! += bend
-        for (const [v, share] of row) if (this.#place[v]! >= 0) wanted[this.#place[v]!]! -= share * bend
+        if (this.#place[vertex] >= 0) wanted[this.#place[vertex]] += bend
+        for (const [v, share] of row) if (this.#place[v] >= 0) wanted[this.#place[v]] -= share * bend
       }
       solve(this.#factor, wanted)
       this.#free.forEach((vertex, i) => {
-        values[vertex * size + axis] = wanted[i]!
+        values[vertex * size + axis] = wanted[i]
       })
     }
     return values
@@ -60,11 +60,11 @@ export class SurfaceFill {
 function smoothingRows({ positions, triangles }: Mesh): [number, number][][] {
   const rows = Array.from({ length: positions.length / 3 }, () => new Map<number, number>())
   for (let t = 0; t < triangles.length; t++) {
-    const a = triangles[t]!
-    const b = triangles[t % 3 === 2 ? t - 2 : t + 1]!
-    const apart = Math.hypot(...[0, 1, 2].map((k) => positions[a * 3 + k]! - positions[b * 3 + k]!))
-    rows[a]!.set(b, 1 / Math.max(apart, 1e-9))
-    rows[b]!.set(a, 1 / Math.max(apart, 1e-9))
+    const a = triangles[t]
+    const b = triangles[t % 3 === 2 ? t - 2 : t + 1]
+    const apart = Math.hypot(...[0, 1, 2].map((k) => positions[a * 3 + k] - positions[b * 3 + k]))
+    rows[a].set(b, 1 / Math.max(apart, 1e-9))
+    rows[b].set(a, 1 / Math.max(apart, 1e-9))
   }
   return rows.map((row) => {
     const sum = [...row.values()].reduce((total, share) => total + share, 0)
@@ -76,23 +76,23 @@ function smoothingRows({ positions, triangles }: Mesh): [number, number][][] {
 function factorise(rows: Float64Array[]): void {
   const first = rows.map((row) => row.findIndex((v) => v !== 0))
   for (const [i, row] of rows.entries())
-    for (let j = first[i]!; j <= i; j++) {
-      const other = rows[j]!
-      let sum = row[j]!
-      for (let k = Math.max(first[i]!, first[j]!); k < j; k++) sum -= row[k]! * other[k]!
-      row[j] = i === j ? Math.sqrt(Math.max(sum, 1e-12)) : sum / other[j]!
+    for (let j = first[i]; j <= i; j++) {
+      const other = rows[j]
+      let sum = row[j]
+      for (let k = Math.max(first[i], first[j]); k < j; k++) sum -= row[k] * other[k]
+      row[j] = i === j ? Math.sqrt(Math.max(sum, 1e-12)) : sum / other[j]
     }
 }
 
 function solve(rows: readonly Float64Array[], values: Float64Array): void {
   rows.forEach((row, i) => {
-    let sum = values[i]!
-    for (let k = 0; k < i; k++) sum -= row[k]! * values[k]!
-    values[i] = sum / row[i]!
+    let sum = values[i]
+    for (let k = 0; k < i; k++) sum -= row[k] * values[k]
+    values[i] = sum / row[i]
   })
   for (let i = rows.length - 1; i >= 0; i--) {
-    const row = rows[i]!
-    values[i]! /= row[i]!
-    for (let k = 0; k < i; k++) values[k]! -= row[k]! * values[i]!
+    const row = rows[i]
+    values[i] /= row[i]
+    for (let k = 0; k < i; k++) values[k] -= row[k] * values[i]
   }
 }

@@ -46,10 +46,10 @@ test('meshes a melted body as one closed, outward-facing skin that lies on the s
 function volume(p: Float64Array, triangles: Uint32Array): number {
   let sum = 0
   for (let t = 0; t < triangles.length; t += 3) {
-    const [a, b, c] = [triangles[t]! * 3, triangles[t + 1]! * 3, triangles[t + 2]! * 3]
-    sum += p[a]! * (p[b + 1]! * p[c + 2]! - p[b + 2]! * p[c + 1]!)
-    sum += p[a + 1]! * (p[b + 2]! * p[c]! - p[b]! * p[c + 2]!)
-    sum += p[a + 2]! * (p[b]! * p[c + 1]! - p[b + 1]! * p[c]!)
+    const [a, b, c] = [triangles[t] * 3, triangles[t + 1] * 3, triangles[t + 2] * 3]
+    sum += p[a] * (p[b + 1] * p[c + 2] - p[b + 2] * p[c + 1])
+    sum += p[a + 1] * (p[b + 2] * p[c] - p[b] * p[c + 2])
+    sum += p[a + 2] * (p[b] * p[c + 1] - p[b + 1] * p[c])
   }
   return sum / 6
 }

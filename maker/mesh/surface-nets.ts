@@ -63,21 +63,21 @@ function surfaceNet(field: Field, [xs, ys, zs]: Grid): Net {
   const vertexOf = new Map<number, number>()
   const positions: number[] = []
   for (let n = 0; n < cells.length; n += 3) {
-    const [i, j, k] = [cells[n]!, cells[n + 1]!, cells[n + 2]!]
-    const corner = CORNERS.map(([a, b, c]) => values[id(i + a, j + b, k + c)]!)
+    const [i, j, k] = [cells[n], cells[n + 1], cells[n + 2]]
+    const corner = CORNERS.map(([a, b, c]) => values[id(i + a, j + b, k + c)])
     let count = 0
     const sum = [0, 0, 0]
     for (const [a, b] of EDGES) {
-      if (corner[a]! < 0 === corner[b]! < 0) continue
-      const t = corner[a]! / (corner[a]! - corner[b]!)
-      for (let q = 0; q < 3; q++) sum[q]! += CORNERS[a]![q]! + t * (CORNERS[b]![q]! - CORNERS[a]![q]!)
+      if (corner[a] < 0 === corner[b] < 0) continue
+      const t = corner[a] / (corner[a] - corner[b])
+      for (let q = 0; q < 3; q++) sum[q] += CORNERS[a][q] + t * (CORNERS[b][q] - CORNERS[a][q])
       count++
     }
     if (!count) continue
     vertexOf.set(id(i, j, k), positions.length / 3)
     const at = (line: Float64Array, cell: number, part: number) =>
-      line[cell]! + (part / count) * (line[cell + 1]! - line[cell]!)
-    positions.push(at(xs, i, sum[0]!), at(ys, j, sum[1]!), at(zs, k, sum[2]!))
+      line[cell] + (part / count) * (line[cell + 1] - line[cell])
+    positions.push(at(xs, i, sum[0]), at(ys, j, sum[1]), at(zs, k, sum[2]))
   }
   return { positions: Float64Array.from(positions), quads: joinCells(cells, values, vertexOf, id) }
 }
@@ -99,15 +99,15 @@ function sampleNearSurface(
           Math.min(j + BLOCK, lastY),
           Math.min(k + BLOCK, lastZ),
         ]
-        const radius = 0.5 * Math.hypot(xs[i1]! - xs[i]!, ys[j1]! - ys[j]!, zs[k1]! - zs[k]!)
-        const middle = field((xs[i]! + xs[i1]!) / 2, (ys[j]! + ys[j1]!) / 2, (zs[k]! + zs[k1]!) / 2)
+        const radius = 0.5 * Math.hypot(xs[i1] - xs[i], ys[j1] - ys[j], zs[k1] - zs[k])
+        const middle = field((xs[i] + xs[i1]) / 2, (ys[j] + ys[j1]) / 2, (zs[k] + zs[k1]) / 2)
         // Blended forms understate distances a little, hence the allowance.
         if (Math.abs(middle) > radius * 1.7 + 0.002) continue
         for (let c = k; c <= k1; c++)
           for (let b = j; b <= j1; b++)
             for (let a = i; a <= i1; a++) {
               const at = id(a, b, c)
-              if (Number.isNaN(values[at])) values[at] = field(xs[a]!, ys[b]!, zs[c]!)
+              if (Number.isNaN(values[at])) values[at] = field(xs[a], ys[b], zs[c])
               if (a < i1 && b < j1 && c < k1) cells.push(a, b, c)
             }
       }
@@ -129,12 +129,12 @@ function joinCells(
     else quads.push(a, d, c, b)
   }
   for (let n = 0; n < cells.length; n += 3) {
-    const [i, j, k] = [cells[n]!, cells[n + 1]!, cells[n + 2]!]
+    const [i, j, k] = [cells[n], cells[n + 1], cells[n + 2]]
     const v = (a: number, b: number, c: number) => vertexOf.get(id(i - a, j - b, k - c))
     const here = v(0, 0, 0)
     if (here === undefined) continue
-    const inside = values[id(i, j, k)]! < 0
-    const crosses = (at: number) => values[at]! < 0 !== inside
+    const inside = values[id(i, j, k)] < 0
+    const crosses = (at: number) => values[at] < 0 !== inside
     if (j && k && crosses(id(i + 1, j, k))) around(inside, [here, v(0, 1, 0), v(0, 1, 1), v(0, 0, 1)])
     if (i && k && crosses(id(i, j + 1, k))) around(inside, [here, v(0, 0, 1), v(1, 0, 1), v(1, 0, 0)])
     if (i && j && crosses(id(i, j, k + 1))) around(inside, [here, v(1, 0, 0), v(1, 1, 0), v(0, 1, 0)])
@@ -148,16 +148,16 @@ function evenOut(positions: Float64Array, quads: number[]): void {
   const count = new Float64Array(positions.length / 3)
   for (let q = 0; q < quads.length; q += 4)
     for (let e = 0; e < 4; e++) {
-      const [a, b] = [quads[q + e]!, quads[q + ((e + 1) % 4)]!]
+      const [a, b] = [quads[q + e], quads[q + ((e + 1) % 4)]]
       for (let t = 0; t < 3; t++) {
-        sum[a * 3 + t]! += positions[b * 3 + t]!
-        sum[b * 3 + t]! += positions[a * 3 + t]!
+        sum[a * 3 + t] += positions[b * 3 + t]
+        sum[b * 3 + t] += positions[a * 3 + t]
       }
-      count[a]!++
-      count[b]!++
+      count[a]++
+      count[b]++
     }
   for (let i = 0; i < positions.length; i++)
-    if (count[Math.floor(i / 3)]) positions[i]! += 0.5 * (sum[i]! / count[Math.floor(i / 3)]! - positions[i]!)
+    if (count[Math.floor(i / 3)]) positions[i] += 0.5 * (sum[i] / count[Math.floor(i / 3)] - positions[i])
 }
 
 const LARGEST_STEP = 0.002 // metres; a longer one could land on another part of the body
@@ -166,13 +166,13 @@ const LARGEST_STEP = 0.002 // metres; a longer one could land on another part of
 export function layOnSurface(field: Field, positions: Float64Array, rounds = 3): void {
   for (let n = 0; n < positions.length; n += 3)
     for (let round = 0; round < rounds; round++) {
-      const [x, y, z] = [positions[n]!, positions[n + 1]!, positions[n + 2]!]
+      const [x, y, z] = [positions[n], positions[n + 1], positions[n + 2]]
       const d = field(x, y, z)
       if (Math.abs(d) < 1e-6) break
       const slope = gradient(field, x, y, z)
       const steepness = Math.hypot(...slope) + 1e-6
       const step = Math.sign(d) * Math.min(Math.abs(d) / steepness, LARGEST_STEP)
-      for (let t = 0; t < 3; t++) positions[n + t]! -= (slope[t]! / steepness) * step
+      for (let t = 0; t < 3; t++) positions[n + t] -= (slope[t] / steepness) * step
     }
 }
 
@@ -181,12 +181,12 @@ function splitQuads(positions: Float64Array, quads: number[]): Uint32Array {
   const triangles = new Uint32Array((quads.length / 4) * 6)
   const apart = (a: number, b: number) =>
     Math.hypot(
-      positions[a * 3]! - positions[b * 3]!,
-      positions[a * 3 + 1]! - positions[b * 3 + 1]!,
-      positions[a * 3 + 2]! - positions[b * 3 + 2]!,
+      positions[a * 3] - positions[b * 3],
+      positions[a * 3 + 1] - positions[b * 3 + 1],
+      positions[a * 3 + 2] - positions[b * 3 + 2],
     )
   for (let q = 0, t = 0; q < quads.length; q += 4, t += 6) {
-    const [a, b, c, d] = [quads[q]!, quads[q + 1]!, quads[q + 2]!, quads[q + 3]!]
+    const [a, b, c, d] = [quads[q], quads[q + 1], quads[q + 2], quads[q + 3]]
     triangles.set(apart(a, c) <= apart(b, d) ? [a, b, c, a, c, d] : [a, b, d, b, c, d], t)
   }
   return triangles

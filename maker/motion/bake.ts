@@ -119,8 +119,8 @@ function moved(posture: Posture, z: number): Posture {
 export function apart(a: Posture, b: Posture) {
   const far = { metres: 0, degrees: 0, movedJoint: 0, turnedJoint: 0 }
   a.at.forEach((at, i) => {
-    const metres = at.distanceTo(b.at[i]!)
-    const degrees = (angle(a.turn[i]!, b.turn[i]!) * 180) / Math.PI
+    const metres = at.distanceTo(b.at[i])
+    const degrees = (angle(a.turn[i], b.turn[i]) * 180) / Math.PI
     if (metres > far.metres) Object.assign(far, { metres, movedJoint: i })
     if (degrees > far.degrees) Object.assign(far, { degrees, turnedJoint: i })
   })

@@ -75,8 +75,8 @@ function floorFaults(id: string, rig: Figure, { frames }: Baked, flesh: readonly
 }
 
 function seamFaults(id: string, rig: Figure, { frames }: Baked): string[] {
-  const far = apart(frames[0]!, frames.at(-1)!)
-  const name = (joint: number) => rig.puppet.joints[joint]!.name
+  const far = apart(frames[0], frames.at(-1)!)
+  const name = (joint: number) => rig.puppet.joints[joint].name
   const found: string[] = []
   if (far.metres > LIMITS.seam.metres) {
     found.push(`${id}: ${name(far.movedJoint)} ends ${centimetres(far.metres)} from where the loop began`)

@@ -14,7 +14,7 @@ test('a curve never leaves the range of the keys around it', () => {
   ]
   const value = curve(keys)
   keys.slice(1).forEach(([to, b], i) => {
-    const [from, a] = keys[i]!
+    const [from, a] = keys[i]
     for (const time of samples(from, to)) {
       expect(value(time)).toBeGreaterThanOrEqual(Math.min(a, b) - 1e-9)
       expect(value(time)).toBeLessThanOrEqual(Math.max(a, b) + 1e-9)

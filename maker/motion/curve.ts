@@ -22,18 +22,18 @@ export function curve(keys: readonly Key[], lap?: number): Curve {
   return (time) => {
     const t = lap ? start + mod(time - start, lap) : time
     let i = 0
-    while (i < all.length - 1 && all[i + 1]![0] <= t) i++
-    const a = all[i]!
+    while (i < all.length - 1 && all[i + 1][0] <= t) i++
+    const a = all[i]
     const b = all[i + 1]
     if (!b || t <= a[0]) return a[1]
-    return hermite(a[1], a[3] ?? speeds[i]!, b[1], speeds[i + 1]!, b[0] - a[0], (t - a[0]) / (b[0] - a[0]))
+    return hermite(a[1], a[3] ?? speeds[i], b[1], speeds[i + 1], b[0] - a[0], (t - a[0]) / (b[0] - a[0]))
   }
 }
 
 /** The keys with their neighbours from the laps before and after, so that speeds match across the seam. */
 function wrapped(keys: readonly Key[], lap: number): Key[] {
   const moved = (key: Key, by: number): Key => [key[0] + by, key[1], key[2], key[3]]
-  return [moved(keys.at(-1)!, -lap), ...keys, moved(keys[0]!, lap), moved(keys[1]!, lap)]
+  return [moved(keys.at(-1)!, -lap), ...keys, moved(keys[0], lap), moved(keys[1], lap)]
 }
 
 /** Zero at highs, lows and ends; elsewhere the harmonic mean of the slopes on both sides. */

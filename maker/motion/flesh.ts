@@ -20,7 +20,7 @@ export interface HungFlesh {
 export function fleshOf(rig: Figure, flesh: readonly Flesh[]): HungFlesh[] {
   return flesh.map(({ joint, at, radius }) => {
     const index = rig.find(joint)
-    return { joint, index, offset: new Vector3(...at).sub(rig.rest[index]!), radius }
+    return { joint, index, offset: new Vector3(...at).sub(rig.rest[index]), radius }
   })
 }
 
@@ -59,5 +59,5 @@ export function deepest(flesh: readonly HungFlesh[], posture: Posture): { depth:
 }
 
 function place({ index, offset }: HungFlesh, posture: Posture, into: Vector3): Vector3 {
-  return into.copy(offset).applyQuaternion(posture.turn[index]!).add(posture.at[index]!)
+  return into.copy(offset).applyQuaternion(posture.turn[index]).add(posture.at[index])
 }

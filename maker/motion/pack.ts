@@ -36,21 +36,21 @@ export function clipFile(
 
 function localMatrices(rig: Figure, posture: Posture, bones: readonly string[]): number[] {
   const worlds = rig.puppet.joints.map((joint, i) => {
-    const turn = posture.turn[i]!.clone()
+    const turn = posture.turn[i].clone()
     if (joint.turn) turn.multiply(new Quaternion(...joint.turn))
-    const swell = posture.swell[i]!
-    return new Matrix4().compose(posture.at[i]!, turn, new Vector3(swell, swell, 1))
+    const swell = posture.swell[i]
+    return new Matrix4().compose(posture.at[i], turn, new Vector3(swell, swell, 1))
   })
   return bones.flatMap((name) => {
     const i = rig.find(name)
-    const parent = rig.parent[i]!
-    const local = parent < 0 ? worlds[i]! : worlds[parent]!.clone().invert().multiply(worlds[i]!)
+    const parent = rig.parent[i]
+    const local = parent < 0 ? worlds[i] : worlds[parent].clone().invert().multiply(worlds[i])
     const e = local.elements
     return [0, 1, 2].flatMap((row) => [
-      rounded(e[row]!, TURN),
-      rounded(e[row + 4]!, TURN),
-      rounded(e[row + 8]!, TURN),
-      rounded(e[row + 12]!, PLACE),
+      rounded(e[row], TURN),
+      rounded(e[row + 4], TURN),
+      rounded(e[row + 8], TURN),
+      rounded(e[row + 12], PLACE),
     ])
   })
 }

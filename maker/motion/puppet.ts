@@ -147,8 +147,8 @@ export class PuppetRig implements Figure {
 
     const root = this.find(puppet.root)
     const leaning = facing.clone().multiply(turned(0, 0, value('body', 'lean')))
-    posture.at[root]!.add(shift(values, 'body')).applyQuaternion(leaning).add(place)
-    posture.turn[root]!.copy(leaning).multiply(bend(values, 'body', 1))
+    posture.at[root].add(shift(values, 'body')).applyQuaternion(leaning).add(place)
+    posture.turn[root].copy(leaning).multiply(bend(values, 'body', 1))
 
     const spine = new Set(puppet.spine.map((name) => this.find(name)))
     const neck = this.find(puppet.neck)
@@ -156,14 +156,14 @@ export class PuppetRig implements Figure {
     const bends = this.chainBends(values)
     puppet.joints.forEach((_, i) => {
       if (i === root || this.limbJoints.has(i)) return
-      const parent = this.parent[i]!
+      const parent = this.parent[i]
       if (parent < 0) return
       this.hang(posture, i)
-      const turn = posture.turn[i]!
+      const turn = posture.turn[i]
       if (spine.has(i)) turn.multiply(bend(values, 'spine', 1 / spine.size))
       else if (i === neck) {
         turn.slerp(this.headTurn(values, facing, turn), 0.45).multiply(bend(values, 'neck', 1))
-      } else if (i === head) turn.copy(this.headTurn(values, facing, posture.turn[this.parent[neck]!]!))
+      } else if (i === head) turn.copy(this.headTurn(values, facing, posture.turn[this.parent[neck]]))
       else if (bends.has(i)) turn.multiply(bends.get(i)!)
     })
     for (const i of spine) posture.swell[i] = 1 + value('body', 'swell') / 100
@@ -173,12 +173,10 @@ export class PuppetRig implements Figure {
 
   /** Puts a joint where its parent carries it, turned as its parent. */
   hang(posture: Posture, i: number): void {
-    const parent = this.parent[i]!
-    const turn = posture.turn[parent]!
-    posture.at[i]!.subVectors(this.rest[i]!, this.rest[parent]!)
-      .applyQuaternion(turn)
-      .add(posture.at[parent]!)
-    posture.turn[i]!.copy(turn)
+    const parent = this.parent[i]
+    const turn = posture.turn[parent]
+    posture.at[i].subVectors(this.rest[i], this.rest[parent]).applyQuaternion(turn).add(posture.at[parent])
+    posture.turn[i].copy(turn)
   }
 
   private headTurn(values: Values, facing: Quaternion, chest: Quaternion): Quaternion {
@@ -202,11 +200,11 @@ export class PuppetRig implements Figure {
 
   private limbRig(name: string, limb: Limb): LimbRig {
     const joints = limb.joints.map((joint) => this.find(joint))
-    const [root, middle, end, ball] = joints.map((i) => this.rest[i]!) as [Vector3, Vector3, Vector3, Vector3]
+    const [root, middle, end, ball] = joints.map((i) => this.rest[i]) as [Vector3, Vector3, Vector3, Vector3]
     return {
       name,
       joints,
-      carrier: this.parent[joints[0]!]!,
+      carrier: this.parent[joints[0]],
       bones: limbBones(root, middle, end, new Vector3(...limb.bend)),
       ball: ball.clone().sub(end),
       toes: ball.clone().sub(end).multiply(TOES),
@@ -219,19 +217,19 @@ export class PuppetRig implements Figure {
     const [root, middle, end, ball] = limb.joints as [number, number, number, number]
     this.hang(posture, root)
     const aim = this.aim(posture, limb, values, footing)
-    const carrier = posture.turn[limb.carrier]!
+    const carrier = posture.turn[limb.carrier]
     const swivel = -MathUtils.degToRad(value('swivel'))
-    const fold = foldLimb(limb.bones, posture.at[root]!, aim.at, carrier, swivel)
-    posture.turn[root]!.copy(fold.upper)
-    posture.at[middle]!.copy(fold.middle)
-    posture.turn[middle]!.copy(fold.lower)
-    posture.at[end]!.copy(fold.end)
-    posture.turn[end]!.copy(aim.turn)
+    const fold = foldLimb(limb.bones, posture.at[root], aim.at, carrier, swivel)
+    posture.turn[root].copy(fold.upper)
+    posture.at[middle].copy(fold.middle)
+    posture.turn[middle].copy(fold.lower)
+    posture.at[end].copy(fold.end)
+    posture.turn[end].copy(aim.turn)
 
     this.hang(posture, ball)
     const heelUp = Math.max(0, value('pitch') + footing.pitch)
     const flat = (1 - value('carry')) * (1 - ramp(aim.height, 0, 0.035))
-    posture.turn[ball]!.multiply(turned(-heelUp * flat + value('toes'), 0, 0))
+    posture.turn[ball].multiply(turned(-heelUp * flat + value('toes'), 0, 0))
     const stands = value('carry') < 0.01 && aim.height < STANDS
     posture.standing[limb.name] = stands ? fold.end.clone().sub(aim.roll) : null
   }
@@ -242,9 +240,9 @@ export class PuppetRig implements Figure {
    */
   private aim(posture: Posture, limb: LimbRig, values: Values, footing: Footing) {
     const value = (channel: string) => values.get(`${limb.name}.${channel}`) ?? 0
-    const rest = this.rest[limb.joints[2]!]!
+    const rest = this.rest[limb.joints[2]]
     const carry = value('carry')
-    const carrier = posture.turn[limb.carrier]!
+    const carrier = posture.turn[limb.carrier]
     const pitch = value('pitch') + footing.pitch
     const facing = turned(0, footing.turn, 0)
     const turn = facing
@@ -264,9 +262,9 @@ export class PuppetRig implements Figure {
     const carried = rest
       .clone()
       .add(offset)
-      .sub(this.rest[limb.carrier]!)
+      .sub(this.rest[limb.carrier])
       .applyQuaternion(carrier)
-      .add(posture.at[limb.carrier]!)
+      .add(posture.at[limb.carrier])
     at.add(roll).lerp(carried, carry)
     // Carried past the floor it is held above it: neither toes nor heel go through.
     const toes = at.y + limb.toes.clone().applyQuaternion(turn).y - (rest.y + limb.ball.y)

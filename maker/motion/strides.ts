@@ -36,7 +36,7 @@ export function strides(rig: PuppetRig, gait: Gait, path: Path, time: number): F
   for (const limb of rig.limbs) {
     const lands = gait.lands[limb.name]
     if (lands === undefined) continue
-    const rest = rig.rest[limb.joints[2]!]!
+    const rest = rig.rest[limb.joints[2]]
     const home = [rest.x * 100, rest.z * 100] as const
     const cycle = time / gait.period - lands
     const step = Math.floor(cycle)

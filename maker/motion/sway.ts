@@ -31,11 +31,11 @@ export class Trailing {
       chain.joints.map((name, i) => {
         const joint = rig.find(name)
         const next = chain.joints[i + 1]
-        const end = next === undefined ? new Vector3(...chain.tip) : rig.rest[rig.find(next)]!
+        const end = next === undefined ? new Vector3(...chain.tip) : rig.rest[rig.find(next)]
         return {
           joint,
           chain,
-          bone: end.clone().sub(rig.rest[joint]!),
+          bone: end.clone().sub(rig.rest[joint]),
           tip: new Vector3(),
           speed: new Vector3(),
           started: false,
@@ -48,16 +48,16 @@ export class Trailing {
   follow(posture: Posture, dt: number, hold = 0): void {
     for (const link of this.links) {
       const { joint, chain } = link
-      const parent = this.rig.parent[joint]!
-      const posed = posture.turn[joint]!
+      const parent = this.rig.parent[joint]
+      const posed = posture.turn[joint]
       // The pose's own bend, on a parent that has been left behind itself.
-      const bend = (this.posed.get(parent) ?? posture.turn[parent]!).clone().invert().multiply(posed)
+      const bend = (this.posed.get(parent) ?? posture.turn[parent]).clone().invert().multiply(posed)
       this.posed.set(joint, posed.clone())
       this.rig.hang(posture, joint)
-      posed.copy(posture.turn[parent]!).multiply(bend)
-      const at = posture.at[joint]!
+      posed.copy(posture.turn[parent]).multiply(bend)
+      const at = posture.at[joint]
       const wanted = link.bone.clone().applyQuaternion(posed)
-      this.swing(link, at, wanted, posture.turn[parent]!, dt)
+      this.swing(link, at, wanted, posture.turn[parent], dt)
 
       const away = turnBetween(wanted, link.tip.clone().sub(at))
       const limit = MathUtils.degToRad(chain.sway.limit)

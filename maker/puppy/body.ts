@@ -43,7 +43,7 @@ function furryPieces(skin: Skin): Piece[] {
   const coat = { path: 'coat.png', type: 'image/png' as const, bytes: palettePng(picture) }
   const under: Look = { name: 'skin', picture: coat, roughness: 0.95 }
   const fur: Look = { name: 'fur', picture: coat, roughness: 0.95, cutoff: FUR_CUTOFF }
-  const [trunk, face, eyelids] = [furry.slice(0, 3), furry[3]!, furry.slice(4)]
+  const [trunk, face, eyelids] = [furry.slice(0, 3), furry[3], furry.slice(4)]
   return [
     { name: 'puppy_body', surfaces: [merged(trunk.map((part) => skinOf(part, under)))] },
     { name: 'puppy_head', surfaces: [skinOf(face, under)] },

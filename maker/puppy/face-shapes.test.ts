@@ -39,9 +39,9 @@ test('face shapes end before the collar, where the head meets the body', () => {
 function moved(names: readonly string[]): Vec3[] {
   const points: Vec3[] = []
   eachPoint(face.mesh, (point, i) => {
-    const offsets = names.map((name) => FACE_SHAPES.get(name)!(point, face.side[i]!))
+    const offsets = names.map((name) => FACE_SHAPES.get(name)!(point, face.side[i]))
     points.push(
-      point.map((v, k) => v + offsets.reduce((sum, offset) => sum + offset[k]!, 0)) as unknown as Vec3,
+      point.map((v, k) => v + offsets.reduce((sum, offset) => sum + offset[k], 0)) as unknown as Vec3,
     )
   })
   return points
@@ -51,9 +51,9 @@ function moved(names: readonly string[]): Vec3[] {
 function worstStretch({ positions, triangles }: Mesh, after: readonly Vec3[]): number {
   let worst = 0
   for (let t = 0; t < triangles.length; t++) {
-    const [a, b] = [triangles[t]!, triangles[t % 3 === 2 ? t - 2 : t + 1]!]
+    const [a, b] = [triangles[t], triangles[t % 3 === 2 ? t - 2 : t + 1]]
     const before = Math.max(distance(pointAt(positions, a), pointAt(positions, b)), 0.003)
-    worst = Math.max(worst, distance(after[a]!, after[b]!) / before)
+    worst = Math.max(worst, distance(after[a], after[b]) / before)
   }
   return worst
 }

@@ -59,7 +59,7 @@ function straighten(point: Vec3, amount: number): Vec3 {
   const angle = muzzleAngle(point[0], point[2])
   const at = Math.min(63.999, (Math.abs(angle) / CORNER_ANGLE) * 64)
   const i = Math.floor(at)
-  const whole = mix3(STRAIGHTEN[i]!, STRAIGHTEN[i + 1]!, at - i)
+  const whole = mix3(STRAIGHTEN[i], STRAIGHTEN[i + 1], at - i)
   const share = amount * bell(aboveLips(point), 0.012)
   return [whole[0] * Math.sign(angle) * share, whole[1] * share, whole[2] * share]
 }

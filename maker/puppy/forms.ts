@@ -34,7 +34,7 @@ export const near = ([x, y, z]: Vec3, spot: Vec3, reach: number): number =>
 export const COLLAR = { centre: [0, 0.196, 0.03] as Vec3, up: normalize([0, 0.9, 0.44]) }
 
 const alongEye = (radii: number): Vec3 =>
-  EYE.centre.map((v, k) => v + EYE_AHEAD[k]! * radii * EYE.radius) as unknown as Vec3
+  EYE.centre.map((v, k) => v + EYE_AHEAD[k] * radii * EYE.radius) as unknown as Vec3
 
 const toes = (
   foot: 'fore' | 'hind',

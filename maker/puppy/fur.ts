@@ -54,7 +54,7 @@ export function paintCoat(
   const flats = layFlat(requests, { size, gutter: COAT.gutter })
   const pixels = new Uint8Array(size * size * 4)
   const painted = new Uint8Array(size * size)
-  const furry = flats.map((flat, i) => ({ flat, sheet: sheets[i]! }))
+  const furry = flats.map((flat, i) => ({ flat, sheet: sheets[i] }))
   for (const { flat, sheet } of furry) paintSheet(flat, sheet, size, pixels, painted)
   spreadPaint(size, pixels, painted, COAT.gutter)
   return { furry, picture: { width: size, height: size, pixels } }
@@ -75,16 +75,16 @@ function paintSheet(
   let [a, b, c] = [0, 0, 0]
   let near: ArrayLike<number> = []
   const value = (values: ArrayLike<number>, size = 1, k = 0) =>
-    values[a * size + k]! * near[0]! + values[b * size + k]! * near[1]! + values[c * size + k]! * near[2]!
+    values[a * size + k] * near[0] + values[b * size + k] * near[1] + values[c * size + k] * near[2]
   const place = {
     point: [0, 0, 0] as [number, number, number],
     normal: [0, 0, 0] as [number, number, number],
     blend: value,
   }
   paintMesh(flat, size, pixels, painted, (vertices, shares, out) => {
-    a = flat.source[vertices[0]!]!
-    b = flat.source[vertices[1]!]!
-    c = flat.source[vertices[2]!]!
+    a = flat.source[vertices[0]]
+    b = flat.source[vertices[1]]
+    c = flat.source[vertices[2]]
     near = shares
     for (let k = 0; k < 3; k++) {
       place.point[k] = value(positions, 3, k)
@@ -106,7 +106,7 @@ function paintSheet(
     const light = mix(1, mix(0.68, 1.11, height ** 0.8) * mix(0.92, 1.06, id), furriness)
     const open = mix(0.3, 1, value(sheet.openness))
     for (let k = 0; k < 3; k++) {
-      const colour = mix(mix(look.colour[k]!, PALETTE.saddle[k]!, dark), PALETTE.cream[k]!, cream)
+      const colour = mix(mix(look.colour[k], PALETTE.saddle[k], dark), PALETTE.cream[k], cream)
       out[k] = toSrgb(shaded(colour, open) * light)
     }
     out[3] = Math.round(height * 255)
@@ -144,10 +144,10 @@ const SHORTEST = 0.0012
  * skin outwards, and must be drawn in that order for soft edges to lie over the layer below.
  */
 export function furOf({ flat, sheet }: Furry, look: Look): Surface {
-  const long = (vertex: number) => sheet.hair[flat.source[vertex]!]!.length > SHORTEST
+  const long = (vertex: number) => sheet.hair[flat.source[vertex]].length > SHORTEST
   const wearing = trianglesWhere(flat.mesh, (a, b, c) => long(a) || long(b) || long(c))
   const { mesh: base, source: from } = excerpt(flat.mesh.positions, wearing)
-  const source = from.map((vertex) => flat.source[vertex]!)
+  const source = from.map((vertex) => flat.source[vertex])
   const count = source.length
   const positions = new Float64Array(count * 3 * LAYERS)
   const colours = new Float32Array(count * 4 * LAYERS)
@@ -155,7 +155,7 @@ export function furOf({ flat, sheet }: Furry, look: Look): Surface {
   for (let layer = 0; layer < LAYERS; layer++) {
     const height = (layer + 1) / LAYERS
     source.forEach((vertex, i) => {
-      const { lean, length } = sheet.hair[vertex]!
+      const { lean, length } = sheet.hair[vertex]
       const up = add(
         pointAt(base.positions, i),
         pointAt(sheet.surface.normals, vertex),
@@ -172,7 +172,7 @@ export function furOf({ flat, sheet }: Furry, look: Look): Surface {
   const layers = Array.from({ length: LAYERS }, () => [...source]).flat()
   const followed = follow(Uint32Array.from(layers), sheet)
   const uvs = Float32Array.from(
-    layers.flatMap((_, i) => [...flat.uvs.subarray(from[i % count]! * 2, from[i % count]! * 2 + 2)]),
+    layers.flatMap((_, i) => [...flat.uvs.subarray(from[i % count] * 2, from[i % count] * 2 + 2)]),
   )
   const shapes = followed.shapes && moving(followed.shapes)
   return { ...followed, look, mesh: { positions, triangles }, colours, uvs, shapes }
@@ -214,7 +214,7 @@ function copied<T extends Float32Array | Float64Array | Uint16Array>(
   out: T,
 ): T {
   source.forEach((from, to) => {
-    for (let k = 0; k < size; k++) out[to * size + k] = all[from * size + k]!
+    for (let k = 0; k < size; k++) out[to * size + k] = all[from * size + k]
   })
   return out
 }

@@ -32,8 +32,8 @@ export function library() {
 
 /** How a pose moves a joint in model space: a matrix in four rows, its shift in metres in the last column. */
 function fromRest(rig: PuppetRig, posture: Posture, joint: number): number[][] {
-  const turn = posture.turn[joint]!
-  const shift = posture.at[joint]!.clone().sub(rig.rest[joint]!.clone().applyQuaternion(turn))
+  const turn = posture.turn[joint]
+  const shift = posture.at[joint].clone().sub(rig.rest[joint].clone().applyQuaternion(turn))
   const [x, y, z, w] = turn.toArray()
   const rows = [
     [1 - 2 * (y * y + z * z), 2 * (x * y - z * w), 2 * (x * z + y * w), shift.x],

@@ -11,8 +11,8 @@ test('at no stage of a blink does the eyeball show through a lid', () => {
     const { positions, triangles } = loft.mesh
     for (let weight = 0; weight <= 1; weight += 0.1)
       for (let t = 0; t < triangles.length; t += 3) {
-        const corners = [triangles[t]!, triangles[t + 1]!, triangles[t + 2]!]
-        if (corners.some((vertex) => away[vertex]! < 1)) continue // the rim's inner side lies in the eye
+        const corners = [triangles[t], triangles[t + 1], triangles[t + 2]]
+        if (corners.some((vertex) => away[vertex] < 1)) continue // the rim's inner side lies in the eye
         const middle = corners
           .map((vertex) => add(pointAt(positions, vertex), pointAt(blink, vertex), weight))
           .reduce((sum, point) => add(sum, point))

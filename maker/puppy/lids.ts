@@ -90,7 +90,7 @@ function makeLid(side: 1 | -1, upper: boolean): Lid {
   const rim = sheet.places.map(([u, v]) =>
     Math.round(v * (ROWS.length - 1)) < RIM_ROWS ? 1 - pastCorner((u * 2 - 1) * WIDEST) : 0,
   )
-  const away = sheet.places.map(([, v]) => ROWS[Math.round(v * (ROWS.length - 1))]![0])
+  const away = sheet.places.map(([, v]) => ROWS[Math.round(v * (ROWS.length - 1))][0])
   return { loft: sheet, shapes: new Map(shapes), rim, away }
 }
 
@@ -106,7 +106,7 @@ function lidPoint(side: 1 | -1, upper: boolean, u: number, v: number, pose: LidP
 
 /** One row of a lid in a cut through the eye: its angle up from straight ahead and its distance in eye radii. */
 function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { up: number; radii: number } {
-  const [away, radii] = ROWS[row]!
+  const [away, radii] = ROWS[row]
   const way = upper ? 1 : -1
   const edge = lidEdge(upper, across, pose)
   const sliding = edge + way * away * DEGREE
@@ -159,16 +159,16 @@ function flatteningAlong(across: number): number[] {
       }).slice(EDGE_ROW)
       rows.slice(1).forEach((end, i) => {
         for (let t = 0; t < 1; t += 0.25) {
-          const [ahead, above] = [mix(rows[i]![0], end[0], t), mix(rows[i]![1], end[1], t)]
+          const [ahead, above] = [mix(rows[i][0], end[0], t), mix(rows[i][1], end[1], t)]
           const step = Math.round((Math.atan2(above, ahead) / DEGREE + LOWEST) / ANGLE_STEP)
           if (step < 0 || step >= needed.length) continue
-          needed[step] = Math.max(needed[step]!, (1.012 - Math.hypot(ahead, above)) / weight)
+          needed[step] = Math.max(needed[step], (1.012 - Math.hypot(ahead, above)) / weight)
         }
       })
     }
   // A little wider than needed, so that the ball stays smooth and clear of the lid's inside.
   return needed.map((_, i) => {
-    const around = [-2, -1, 0, 1, 2].map((k) => needed[clamp(i + k, 0, needed.length - 1)]!)
+    const around = [-2, -1, 0, 1, 2].map((k) => needed[clamp(i + k, 0, needed.length - 1)])
     return 0.5 * Math.max(...around) + (0.5 * around.reduce((a, b) => a + b)) / around.length
   })
 }
@@ -179,7 +179,7 @@ export function onEye(side: 1 | -1, across: number, up: number, radius: number):
   const [s, c] = [Math.sin(across), Math.cos(across)]
   const centre = eyeCentre(side)
   return [0, 1, 2].map(
-    (k) => centre[k]! + radius * (right[k]! * s + c * (Math.cos(up) * ahead[k]! + Math.sin(up) * above[k]!)),
+    (k) => centre[k] + radius * (right[k] * s + c * (Math.cos(up) * ahead[k] + Math.sin(up) * above[k])),
   ) as unknown as Vec3
 }
 

@@ -22,7 +22,7 @@ export const muzzleAngle = (x: number, z: number): number => Math.atan2(x, z - A
 /** How high the line between her lips runs at an angle around the muzzle. */
 export const lipLineHeight = (angle: number): number => {
   const t = Math.abs(angle) / CORNER_ANGLE
-  const past = Math.max(0, t - 1) * 4 * (RISE[4]! - RISE[3]!) // the line runs on straight behind the corner
+  const past = Math.max(0, t - 1) * 4 * (RISE[4] - RISE[3]) // the line runs on straight behind the corner
   return FRONT_HEIGHT + curveThrough([PEAK, ...RISE], (Math.min(t, 1) * 4 + 1) / 5) + past
 }
 

@@ -82,12 +82,12 @@ export function faceSheet(skin: Skin, part: Excerpt): FurSheet {
       source.forEach((from, to) => {
         const share = smoothstep(0.2, 0.7, headShare(skin.weights, from))
         if (share > 0)
-          offsets.set(scale(shape(pointAt(skin.mesh.positions, from), skin.side[from]!), share), to * 3)
+          offsets.set(scale(shape(pointAt(skin.mesh.positions, from), skin.side[from]), share), to * 3)
       })
       const { positions, normals } = shadedOffsets(mesh, offsets)
       return [
         name,
-        { positions, normals: Array.from(normals!, (v, i) => v * bare[Math.floor(i / 3)]!) },
+        { positions, normals: Array.from(normals!, (v, i) => v * bare[Math.floor(i / 3)]) },
       ] as const
     }),
   )
@@ -100,13 +100,13 @@ export function earSheets(): FurSheet[] {
     const normals = smoothNormals(mesh)
     const depth = places.map(([, v]) => earDepth(v))
     const end = side > 0 ? 'l' : 'r'
-    const outside = (vertex: number) => normals[vertex * 3]! * side
+    const outside = (vertex: number) => normals[vertex * 3] * side
     return {
       surface: {
         mesh,
         normals,
         weights: carried(places.length, (i) => {
-          const [onHead, lower] = [1 - smoothstep(0, 0.22, depth[i]!), smoothstep(0.25, 0.6, depth[i]!)]
+          const [onHead, lower] = [1 - smoothstep(0, 0.22, depth[i]), smoothstep(0.25, 0.6, depth[i])]
           return {
             'head.x': onHead,
             [`ear_01.${end}`]: (1 - onHead) * (1 - lower),
@@ -141,7 +141,7 @@ export function lidSheets(): FurSheet[] {
         weights: carried(rim.length, () => ({ 'head.x': 1 })),
         shapes: new Map([...shapes].map(([name, offsets]) => [name, shadedOffsets(mesh, offsets)])),
       },
-      spread: { positions: mesh.positions.map((v, i) => v + shut[i]!), triangles: mesh.triangles },
+      spread: { positions: mesh.positions.map((v, i) => v + shut[i]), triangles: mesh.triangles },
       hair: away.map((far) => ({ lean: [0, 0, 0] as const, length: mix(0, 0.0022, smoothstep(4, 12, far)) })),
       openness: away.map((far) => mix(0.96, 0.72, smoothstep(20, 50, far))),
       paint: ({ point, normal, blend }) => {

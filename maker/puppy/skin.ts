@@ -73,7 +73,7 @@ function visibleDetails(mesh: Mesh, side: Int8Array, normals: Float64Array, weig
   const [jawOpen, smile] = [FACE_SHAPES.get('jawOpen')!, FACE_SHAPES.get('mouthSmileLeft')!]
   eachPoint(mesh, (point, i) => {
     const onHead = headShare(weights, i) > 0.5
-    const move = (shape: ShapeField) => (onHead ? scale(shape(point, side[i]!), 25) : [0, 0, 0])
+    const move = (shape: ShapeField) => (onHead ? scale(shape(point, side[i]), 25) : [0, 0, 0])
     const onMuzzle = point[2] > 0.155 && point[1] > 0.2 && point[1] < 0.29 // fine grooves
     const shading = onMuzzle ? 1.1 : onHead ? 0.4 : 0.25
     const waves = point.map((v) => (onHead ? 0.25 : 0.6) * Math.sin((v * 2 * Math.PI) / WAVE))
@@ -83,7 +83,7 @@ function visibleDetails(mesh: Mesh, side: Int8Array, normals: Float64Array, weig
 }
 
 const weightOf = (weights: Float32Array, vertex: number, names: readonly string[]): number =>
-  names.reduce((sum, name) => sum + weights[vertex * BONES.length + bone(name)]!, 0)
+  names.reduce((sum, name) => sum + weights[vertex * BONES.length + bone(name)], 0)
 
 /** How much of a vertex belongs to her head, jaw included. */
 export const headShare = (weights: Float32Array, vertex: number) =>
@@ -105,9 +105,9 @@ export const carriersOf = (weights: Float32Array, vertex: number): Carriers => (
 function hangJaw({ mesh, weights, side }: Skin): void {
   const [head, jaw] = [bone('head.x'), bone('jaw.x')]
   eachPoint(mesh, (point, i) => {
-    const whole = weights[i * BONES.length + head]!
+    const whole = weights[i * BONES.length + head]
     if (whole < 0.01) return
-    const share = jawShare(point, side[i]!)
+    const share = jawShare(point, side[i])
     weights[i * BONES.length + jaw] = whole * share
     weights[i * BONES.length + head] = whole * (1 - share)
   })
@@ -152,7 +152,7 @@ export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean:
   let length = 0
   let lie: Vec3 = [0, 0, 0]
   BONES.forEach((name, i) => {
-    const share = weights[vertex * BONES.length + i]!
+    const share = weights[vertex * BONES.length + i]
     if (share < 1e-3) return
     const [long, way] = FUR[name] ?? FUR[name.replace(/\.[lr]$/, '')] ?? [HEAD_LENGTH, fromNose(point)]
     length += share * long

@@ -48,7 +48,7 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
   const onHead = carried(vertexCount(button), () => ({ 'head.x': 1 }))
   const cushions = pads().map(({ centre, mesh }) => {
     const row = rowsAt([centre])
-    const rows = Float32Array.from({ length: vertexCount(mesh) * row.length }, (_, i) => row[i % row.length]!)
+    const rows = Float32Array.from({ length: vertexCount(mesh) * row.length }, (_, i) => row[i % row.length])
     return solidSurface(cushion, mesh, strongestFour(rows, BONES.length))
   })
   // The collar's front rides between neck and chest, and so must what hangs from it.
@@ -73,7 +73,7 @@ function strapWeights(rows: Float32Array): SkinWeights {
   const even = rows.map((_, i) => {
     const [column, bone] = [Math.floor(i / size) % STRAP.around, i % size]
     const beside = [-2, -1, 0, 1, 2].map((k) => (column + k + STRAP.around) % STRAP.around)
-    return beside.reduce((sum, other) => sum + rows[other * size + bone]!, 0) / beside.length
+    return beside.reduce((sum, other) => sum + rows[other * size + bone], 0) / beside.length
   })
   return strongestFour(even, size)
 }
@@ -269,7 +269,7 @@ async function medal(): Promise<Mesh[]> {
 function nearestTo(point: Vec3, points: readonly Vec3[]): number {
   let best = 0
   points.forEach((other, i) => {
-    if (distance(other, point) < distance(points[best]!, point)) best = i
+    if (distance(other, point) < distance(points[best], point)) best = i
   })
   return best
 }

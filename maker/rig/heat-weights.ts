@@ -44,12 +44,12 @@ export function heatWeights(
   const weights = new Float32Array(count * bones.length)
   for (const bone of new Set(owner)) {
     const warmth = spread.from(owner, bone)
-    for (let i = 0; i < count; i++) weights[i * bones.length + bone] = clamp(warmth[i]!)
+    for (let i = 0; i < count; i++) weights[i * bones.length + bone] = clamp(warmth[i])
   }
   for (let i = 0; i < count; i++) {
     const row = weights.subarray(i * bones.length, (i + 1) * bones.length)
     const sum = row.reduce((a, b) => a + b)
-    for (let b = 0; b < row.length; b++) row[b]! /= sum
+    for (let b = 0; b < row.length; b++) row[b] /= sum
   }
   return weights
 }
@@ -74,18 +74,18 @@ class SkinHeat {
     this.#area = new Float64Array(count)
     const pulls = new Map<number, number>()
     for (let t = 0; t < mesh.triangles.length; t += 3) {
-      const corners = [0, 1, 2].map((k) => mesh.triangles[t + k]!)
+      const corners = [0, 1, 2].map((k) => mesh.triangles[t + k])
       const points = corners.map((v) => pointAt(mesh.positions, v))
-      const sides = [0, 1, 2].map((k) => distance(points[(k + 1) % 3]!, points[(k + 2) % 3]!))
-      const half = (sides[0]! + sides[1]! + sides[2]!) / 2
+      const sides = [0, 1, 2].map((k) => distance(points[(k + 1) % 3], points[(k + 2) % 3]))
+      const half = (sides[0] + sides[1] + sides[2]) / 2
       const area = Math.sqrt(
-        Math.max(1e-16, half * (half - sides[0]!) * (half - sides[1]!) * (half - sides[2]!)),
+        Math.max(1e-16, half * (half - sides[0]) * (half - sides[1]) * (half - sides[2])),
       )
       corners.forEach((vertex, k) => {
-        this.#area[vertex]! += area / 3
-        const [a, b] = [corners[(k + 1) % 3]!, corners[(k + 2) % 3]!]
+        this.#area[vertex] += area / 3
+        const [a, b] = [corners[(k + 1) % 3], corners[(k + 2) % 3]]
         const squares = sides.map((side) => side * side)
-        const opposite = squares[(k + 1) % 3]! + squares[(k + 2) % 3]! - squares[k]!
+        const opposite = squares[(k + 1) % 3] + squares[(k + 2) % 3] - squares[k]
         const key = Math.min(a, b) * count + Math.max(a, b)
         pulls.set(key, (pulls.get(key) ?? 0) + opposite / (8 * area))
       })
@@ -93,10 +93,10 @@ class SkinHeat {
     this.#edges = Int32Array.from([...pulls.keys()].flatMap((key) => [Math.floor(key / count), key % count]))
     // Very blunt triangles pull the wrong way; they may not.
     this.#pull = Float64Array.from(pulls.values(), (pull) => Math.max(pull, 1e-4))
-    this.#diagonal = Float64Array.from(this.#area, (area, i) => area * heat[i]!)
+    this.#diagonal = Float64Array.from(this.#area, (area, i) => area * heat[i])
     this.#pull.forEach((pull, e) => {
-      this.#diagonal[this.#edges[e * 2]!]! += pull
-      this.#diagonal[this.#edges[e * 2 + 1]!]! += pull
+      this.#diagonal[this.#edges[e * 2]] += pull
+      this.#diagonal[this.#edges[e * 2 + 1]] += pull
     })
   }
 
@@ -105,39 +105,39 @@ class SkinHeat {
     const warmth = Float64Array.from(owner, (o) => (o === bone ? 1 : 0))
     const rest = this.#times(warmth)
     for (let i = 0; i < rest.length; i++)
-      rest[i] = (owner[i] === bone ? this.#area[i]! * this.#heat[i]! : 0) - rest[i]!
-    const step = rest.map((v, i) => v / this.#diagonal[i]!)
+      rest[i] = (owner[i] === bone ? this.#area[i] * this.#heat[i] : 0) - rest[i]
+    const step = rest.map((v, i) => v / this.#diagonal[i])
     let energy = this.#energy(rest)
     const enough = energy * 1e-10
     for (let round = 0; round < ROUNDS && energy > enough; round++) {
       const change = this.#times(step)
       let along = 0
-      for (let i = 0; i < step.length; i++) along += step[i]! * change[i]!
+      for (let i = 0; i < step.length; i++) along += step[i] * change[i]
       const length = energy / along
       for (let i = 0; i < step.length; i++) {
-        warmth[i]! += length * step[i]!
-        rest[i]! -= length * change[i]!
+        warmth[i] += length * step[i]
+        rest[i] -= length * change[i]
       }
       const before = energy
       energy = this.#energy(rest)
       for (let i = 0; i < step.length; i++)
-        step[i] = rest[i]! / this.#diagonal[i]! + (energy / before) * step[i]!
+        step[i] = rest[i] / this.#diagonal[i] + (energy / before) * step[i]
     }
     return warmth
   }
 
   #energy(rest: Float64Array): number {
     let sum = 0
-    for (let i = 0; i < rest.length; i++) sum += (rest[i]! * rest[i]!) / this.#diagonal[i]!
+    for (let i = 0; i < rest.length; i++) sum += (rest[i] * rest[i]) / this.#diagonal[i]
     return sum
   }
 
   #times(values: Float64Array): Float64Array {
-    const result = values.map((v, i) => v * this.#diagonal[i]!)
+    const result = values.map((v, i) => v * this.#diagonal[i])
     for (let e = 0; e < this.#pull.length; e++) {
-      const [a, b] = [this.#edges[e * 2]!, this.#edges[e * 2 + 1]!]
-      result[a]! -= this.#pull[e]! * values[b]!
-      result[b]! -= this.#pull[e]! * values[a]!
+      const [a, b] = [this.#edges[e * 2], this.#edges[e * 2 + 1]]
+      result[a] -= this.#pull[e] * values[b]
+      result[b] -= this.#pull[e] * values[a]
     }
     return result
   }

@@ -33,11 +33,11 @@ export function formWeights(
     const row = weights.subarray(i * bones.length, (i + 1) * bones.length)
     const nearest = Math.min(...distances)
     distances.forEach((d, form) => {
-      const bone = owner[form]!
-      row[bone] = Math.max(row[bone]!, Math.exp((nearest - d) / FADE))
+      const bone = owner[form]
+      row[bone] = Math.max(row[bone], Math.exp((nearest - d) / FADE))
     })
     const sum = row.reduce((a, b) => a + b)
-    for (let b = 0; b < row.length; b++) row[b]! /= sum
+    for (let b = 0; b < row.length; b++) row[b] /= sum
   }
   return smoothOver(mesh, weights, bones.length, rounds)
 }
@@ -50,8 +50,8 @@ export function smoothOver(mesh: Mesh, values: Float32Array, size: number, round
     around.forEach((ring, i) => {
       for (let b = 0; b < size; b++) {
         let sum = 0
-        for (const j of ring) sum += now[j * size + b]!
-        const own = now[i * size + b]!
+        for (const j of ring) sum += now[j * size + b]
+        const own = now[i * size + b]
         next[i * size + b] = ring.length ? 0.35 * own + (0.65 * sum) / ring.length : own
       }
     })
@@ -67,12 +67,12 @@ export function strongestFour(weights: Float32Array, size: number): SkinWeights 
   const shares = new Float32Array(count * 4)
   for (let i = 0; i < count; i++) {
     const row = weights.subarray(i * size, (i + 1) * size)
-    const best = [...row.keys()].sort((a, b) => row[b]! - row[a]!).slice(0, 4)
-    const sum = best.reduce((total, b) => total + row[b]!, 0)
+    const best = [...row.keys()].sort((a, b) => row[b] - row[a]).slice(0, 4)
+    const sum = best.reduce((total, b) => total + row[b], 0)
     best.forEach((bone, k) => {
-      if (row[bone]! / sum < 1e-3) return
+      if (row[bone] / sum < 1e-3) return
       joints[i * 4 + k] = bone
-      shares[i * 4 + k] = row[bone]! / sum
+      shares[i * 4 + k] = row[bone] / sum
     })
   }
   return { joints, shares: toWhole(shares) }
@@ -83,8 +83,8 @@ function toWhole(shares: Float32Array): Float32Array {
   for (let i = 0; i < shares.length; i += 4) {
     let rest = 1
     for (let k = 3; k > 0; k--) {
-      shares[i + k] = Math.round(shares[i + k]! * 65535) / 65535
-      rest -= shares[i + k]!
+      shares[i + k] = Math.round(shares[i + k] * 65535) / 65535
+      rest -= shares[i + k]
     }
     shares[i] = rest
   }
