@@ -1,3 +1,4 @@
+import { besideSpeech, SpeechPresence } from '../options/speech-presence'
 import { approach } from './easing'
 import { addChannels, type ChannelWeights, type FaceWeights } from './face-channels'
 import {
@@ -62,6 +63,7 @@ export class FaceDirector {
   private waiting: Request | null = null
   private readonly lastStart = new Map<ExpressionName, number>()
   private lastFrame: number | null = null
+  private readonly speech = new SpeechPresence()
 
   constructor(private readonly random: () => number = Math.random) {}
 
@@ -132,6 +134,7 @@ export class FaceDirector {
     this.lastFrame = now
 
     const leading = this.showing(now)
+    const speech = this.speech.at(now, speaking)
     const channels: FaceWeights = new Map()
     const mood = { smile: 0, sad: 0, surprise: 0, anger: 0 }
     let presence = 0
@@ -141,7 +144,7 @@ export class FaceDirector {
         this.levels.delete(name)
         continue
       }
-      addParts(channels, felt, now - felt.start, speaking)
+      addParts(channels, felt, now - felt.start, speech)
       raiseMood(mood, EXPRESSIONS[name].mood, felt.level * Math.min(1, felt.gain))
       presence = Math.max(presence, Math.min(1, felt.level * felt.gain))
     }
@@ -167,9 +170,10 @@ function ease(felt: ExpressionLevel, name: ExpressionName, leads: boolean, now: 
   felt.level = approach(felt.level, target, step, tau)
 }
 
-function addParts(channels: FaceWeights, felt: ExpressionLevel, age: number, speaking: boolean): void {
+function addParts(channels: FaceWeights, felt: ExpressionLevel, age: number, speech: number): void {
   for (const part of felt.parts) {
-    const strength = felt.level * felt.gain * (part.mouth && speaking ? part.speechGain : 1) * beat(part, age)
+    const left = part.mouth ? besideSpeech(speech, part.speechGain) : 1
+    const strength = felt.level * felt.gain * left * beat(part, age)
     addChannels(channels, part.channels, strength)
   }
 }
