@@ -9,7 +9,7 @@ import { type HeadPart, Sheets } from './head-part'
 
 /** How far round the ball its skin goes: a little past the widest place, where the lids hide its rim. */
 const BALL_END = 0.6 * Math.PI
-const BALL = { rings: 16, columns: 28 }
+const BALL = { rings: 12, columns: 28 }
 /** `lift` keeps the ball's facets from showing through, millimetres. */
 const CORNEA = { rings: 7, columns: 24, lift: 0.3 }
 

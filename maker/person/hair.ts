@@ -82,13 +82,14 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
       })
     }
     // Finer ones between the locks' ends, or they would hang down like strips of paper.
-    for (let i = 0; i < sheet.locks; i++) {
-      const at = clamp((i + 0.1 + 0.8 * random(i, 12)) / sheet.locks, 0.01, 0.99)
+    const finer = Math.ceil(sheet.locks / 2)
+    for (let i = 0; i < finer; i++) {
+      const at = clamp((i + 0.1 + 0.8 * random(i, 12)) / finer, 0.01, 0.99)
       brush.lock(sheet, {
         at,
         from: 0.42 + 0.15 * random(i, 13),
         to: length(at) * (0.9 + 0.14 * random(i, 14)),
-        width: (0.8 + 0.5 * random(i, 15)) / sheet.locks,
+        width: (0.5 + 0.3 * random(i, 15)) / finer,
         thick: 5,
         lift: () => 3 * random(i, 16),
         swing: style.wave * sheet.wave,
@@ -97,7 +98,7 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         tilt: 0,
         pointed: true,
         columns: 3,
-        steps: 10,
+        steps: 8,
       })
     }
     for (let i = 0; i < sheet.strands; i++) {
@@ -116,7 +117,7 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         tilt: 0,
         pointed: true,
         columns: 3,
-        steps: 18,
+        steps: 12,
       })
     }
   })

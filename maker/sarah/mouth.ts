@@ -4,15 +4,15 @@ import type { MouthParts } from '../person/mouth-parts'
 export const MOUTH: MouthParts = {
   upper: {
     upper: true,
-    widths: [8.6, 7, 7.6, 7, 7, 8.5],
-    heights: [10.2, 9.6, 10, 9.2, 8.8, 8.4],
+    widths: [8.6, 7, 7.6, 7, 7.5],
+    heights: [10.2, 9.6, 10, 9.2, 8.8],
     arch: [28.5, 36, 80.5],
     edge: -55.4,
   },
   lower: {
     upper: false,
-    widths: [5.6, 6, 6.8, 7, 7.2, 9],
-    heights: [8.8, 8.8, 9.2, 8.6, 8.2, 8],
+    widths: [5.6, 6, 6.8, 7, 7.6],
+    heights: [8.8, 8.8, 9.2, 8.6, 8.2],
     arch: [23, 33, 76.2],
     edge: -56.5,
   },
