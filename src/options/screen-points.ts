@@ -212,13 +212,10 @@ function measure(mesh: Mesh): Measured {
   const { version } = positions instanceof InterleavedBufferAttribute ? positions.data : positions
   const known = measured.get(mesh)
   if (known?.geometry === geometry && known.positions === positions && known.version === version) return known
-  const fresh = {
-    geometry,
-    positions,
-    version,
-    influences: measureInfluences(mesh),
-    radii: measureMorphs(geometry),
-  }
+  // A sculpted expression moves a few vertices many times over; her morphs stay as long as they were.
+  const sameMorphs = known?.geometry === geometry && geometry.morphTargetsRelative
+  const radii = sameMorphs ? known.radii : measureMorphs(geometry)
+  const fresh = { geometry, positions, version, influences: measureInfluences(mesh), radii }
   measured.set(mesh, fresh)
   return fresh
 }
