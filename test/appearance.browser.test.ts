@@ -1,5 +1,4 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Avatar3D } from '../src/renderer/avatar3d'
@@ -19,14 +18,11 @@ interface Bench extends Window {
   held(): { textures: number; geometries: number; error: number }
 }
 
-let folder: string
 let lab: Lab
 let stage: Stage
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'arm-'))
-  await writeArm(join(folder, 'arm'))
-  lab = await Lab.open({ characters: folder })
+  lab = await Lab.open((characters) => writeArm(join(characters, 'arm')))
   stage = await lab.stage({ character: 'arm' })
   await stage.page.evaluate(async () => {
     const bench = window as unknown as Bench
@@ -71,10 +67,7 @@ beforeAll(async () => {
     }
   })
 })
-afterAll(async () => {
-  await lab?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => lab?.close())
 
 const CLOTH = [0.1, 1.3] as const
 
@@ -169,7 +162,7 @@ it('gets finer textures when she is larger, without a missed frame', async () =>
     await new Promise((resolve) => setTimeout(resolve))
     await her.resources!.update('balanced', 300, true)
     const colours = [colourAt(...cloth, 300)]
-    for (const end = performance.now() + 2500; performance.now() < end; ) {
+    while (colours.at(-1) !== 'blue') {
       const colour = colourAt(...cloth, 1200)
       if (colour !== colours.at(-1)) colours.push(colour)
       await new Promise((resolve) => setTimeout(resolve, 20))
@@ -192,7 +185,7 @@ it('keeps what she wears when a colour is missing, and takes it once it is there
   }, CLOTH)
   expect(refused).toEqual({ id: 'basic/lost', worn: 'basic/blue', colour: 'blue' })
 
-  const packs = join(folder, 'arm/packs/basic')
+  const packs = join(lab.folder, 'characters/arm/packs/basic')
   await writeFile(join(packs, 'lost.png'), await readFile(join(packs, 'red.png')))
   const colour = await stage.page.evaluate(async (cloth) => {
     const { colourAt, wear, painted } = window as unknown as Bench

@@ -1,27 +1,18 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Avatar3D } from '../src/renderer/avatar3d'
 import { Lab, type Stage } from './browser/stage'
 import { makeMannequin } from './fixtures/mannequin'
 
-let folder: string
 let lab: Lab
 let stage: Stage
 
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'mannequin-'))
-  await makeMannequin(join(folder, 'mannequin'))
-  lab = await Lab.open({ characters: folder, data: join(folder, 'data') })
+  lab = await Lab.open((characters) => makeMannequin(join(characters, 'mannequin')))
   stage = await lab.stage({ character: 'mannequin' })
   await stage.until('ready')
 })
-
-afterAll(async () => {
-  await lab?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => lab?.close())
 
 it('sits, kneels, aims and idles on a loaded model, always with her soles or knees on the floor', async () => {
   const seen = await stage.page.evaluate(async () => {

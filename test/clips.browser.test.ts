@@ -23,7 +23,7 @@ it.each([
           now += 1000 / 60
           options!.update(now)
           options!.current.forEach(({ q }, i) => {
-            most = Math.max(most, q.angleTo(before[i]!.q))
+            most = Math.max(most, q.angleTo(before[i].q))
           })
         }
         return most
@@ -39,7 +39,7 @@ it.each([
       const found: string[] = []
       for (const [k, first] of ids.entries()) {
         for (const step of [1, 7, 18]) {
-          const second = ids[(k + step) % ids.length]!
+          const second = ids[(k + step) % ids.length]
           await motion!.play(first, { now })
           liveliest(0.4 + (k % 5) * 0.3)
           await motion!.play(second, { now })

@@ -1,33 +1,21 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { Avatar3D } from '../src/renderer/avatar3d'
 import { unseenCharacter } from './browser/simulation'
 import { Lab } from './browser/stage'
 import { writeArm } from './fixtures/arm'
 
-declare global {
-  interface Window {
-    character: Avatar3D
-  }
-}
-
-let folder: string
 let lab: Lab
 beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'desktop-'))
-  await writeArm(join(folder, 'characters/arm'))
   const info = { model: 'model.gltf', residentAvailable: true, pose: 'rest', appearance: 'packs/index.json' }
-  await writeFile(join(folder, 'characters/arm/info.json'), JSON.stringify(info))
-  lab = await Lab.open({ characters: join(folder, 'characters'), data: join(folder, 'data') })
+  lab = await Lab.open(async (characters) => {
+    await writeArm(join(characters, 'arm'))
+    await writeFile(join(characters, 'arm/info.json'), JSON.stringify(info))
+  })
 })
-afterAll(async () => {
-  await lab?.close()
-  await rm(folder, { recursive: true, force: true })
-})
+afterAll(() => lab?.close())
 
 async function open(seen = false): Promise<Page> {
   const page = await lab.browser.newPage({ viewport: { width: 1000, height: 700 } })
@@ -68,7 +56,7 @@ it('changes all that the panel lists by keyboard alone, and keeps it over a relo
 })
 
 async function pack(): Promise<Buffer> {
-  const red = await readFile(join(folder, 'characters/arm/packs/basic/red.png'))
+  const red = await readFile(join(lab.folder, 'characters/arm/packs/basic/red.png'))
   const item = {
     id: 'red',
     label: 'Cherry',
@@ -160,7 +148,7 @@ it('records a film of her that plays', async () => {
     copy.drawImage(player, 0, 0)
     const { data } = copy.getImageData(0, 0, videoWidth, videoHeight)
     let blue = 0
-    for (let at = 0; at < data.length; at += 4) if (data[at + 2]! - data[at]! > 100) blue++
+    for (let at = 0; at < data.length; at += 4) if (data[at + 2] - data[at] > 100) blue++
     return { currentTime, blue: blue / (videoWidth * videoHeight) }
   })
   expect(film.currentTime).toBeGreaterThan(3)

@@ -14,7 +14,7 @@ beforeAll(async () => {
   phone = await lab.browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true })
   await phone.addInitScript(await unseenCharacter())
   await phone.goto(`${lab.host.origin}/?character=sarah`)
-  stage = phone.frames()[1]!
+  stage = phone.frames()[1]
   for (let tries = 0; tries < 600; tries++) {
     if (await stage.evaluate(() => window.character?.currentView != null).catch(() => false)) break
     await wait(100)
@@ -23,6 +23,13 @@ beforeAll(async () => {
   await settled()
 })
 afterAll(() => lab?.close())
+
+/** A slow display may take any time for them, and what glides moves with each. */
+async function frames(count: number): Promise<void> {
+  await stage.evaluate(async (frames) => {
+    for (let i = 0; i < frames; i++) await new Promise(requestAnimationFrame)
+  }, count)
+}
 
 /** How she shows once nothing glides any more. */
 async function settled() {
@@ -43,7 +50,7 @@ async function settled() {
     const text = JSON.stringify(now, (_, value) => (typeof value === 'number' ? value.toFixed(3) : value))
     if (text === last) return now
     last = text
-    await wait(500)
+    await frames(30)
   }
   throw new Error(`She never rests: ${last}`)
 }
@@ -63,7 +70,7 @@ async function fingers(from: readonly Finger[], to: readonly Finger[]): Promise<
   for (let step = 1; step <= steps; step++) {
     await send(
       'touchMove',
-      from.map((place, index) => between(place, to[index]!, step)),
+      from.map((place, index) => between(place, to[index], step)),
     )
   }
   await wait(100) // At rest, so that nothing coasts on.

@@ -23,9 +23,9 @@ async function fiveMinutes(page: Page, round: number): Promise<void> {
       puppy.mood(mood)
       await run(4000)
     }
-    puppy.play(clips[index % clips.length]!)
+    puppy.play(clips[index % clips.length])
     await run(100)
-    puppy.play(clips[(index + 1) % clips.length]!)
+    puppy.play(clips[(index + 1) % clips.length])
     await run(6000)
     for (const until = index + 20; index < until; index++) {
       puppy.busy(true)

@@ -1,5 +1,4 @@
-import { cp, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { cp, mkdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
@@ -7,10 +6,13 @@ import { simulatedClock } from './browser/simulation'
 import { Lab } from './browser/stage'
 
 let lab: Lab
-let characters: string
-
 beforeAll(async () => {
-  characters = await mkdtemp(join(tmpdir(), 'characters-'))
+  lab = await Lab.open(writeCharacters)
+})
+afterAll(() => lab?.close())
+
+/** The puppy, and some that are broken. */
+async function writeCharacters(characters: string): Promise<void> {
   await cp('character/puppy', join(characters, 'puppy'), { recursive: true })
   const folder = async (slug: string, files: Record<string, string>) => {
     await mkdir(join(characters, slug))
@@ -19,13 +21,7 @@ beforeAll(async () => {
   await folder('torn', { 'manifest.json': '{"renderer"' })
   await folder('flat', { 'manifest.json': '{"renderer":"2d"}' })
   await folder('hollow', { 'manifest.json': '{"renderer":"3d"}', 'model.gltf': 'a model' })
-  lab = await Lab.open({ characters })
-})
-
-afterAll(async () => {
-  await lab?.close()
-  await rm(characters, { recursive: true, force: true })
-})
+}
 
 /** What a member gives before she is here, where that is more than nothing. */
 const ANSWERS = {

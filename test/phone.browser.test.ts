@@ -24,7 +24,7 @@ class Phone {
     if (!page) await phone.addInitScript(await unseenCharacter())
     await phone.goto(`${lab.host.origin}/?character=${character}`)
     await until(() => phone.evaluate(() => document.getElementById('status')?.textContent === 'online'))
-    return new Phone(phone, phone.frames()[1]!)
+    return new Phone(phone, phone.frames()[1])
   }
 
   catalogue(): Promise<MenuCatalogue> {
@@ -150,10 +150,10 @@ it('carries both sides of a call to her as captions that grow', async () => {
   const hers = all.slice(0, 3)
   expect(hers.map(({ text }) => text)).toEqual(['Hi!', 'Hi! It’s', 'Hi! It’s Puppy.'])
   expect(hers.map(({ delta }) => delta).join('')).toBe('Hi! It’s Puppy.')
-  expect(hers[2]!.delta_start_ms).toBeCloseTo(hers[1]!.delta_end_ms!)
+  expect(hers[2].delta_start_ms).toBeCloseTo(hers[1].delta_end_ms!)
   const yours = all.filter(({ role }) => role === 'user')
   expect(yours.map(({ text }) => text)).toEqual(['please', 'please wave', 'please wave hello'])
   expect(new Set(yours.map(({ id }) => id)).size).toBe(1)
-  expect(yours[0]!.start_ms).toBeGreaterThan(hers[0]!.start_ms)
+  expect(yours[0].start_ms).toBeGreaterThan(hers[0].start_ms)
   await phone.page.close()
 })

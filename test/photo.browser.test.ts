@@ -1,5 +1,4 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { PNG } from 'pngjs'
@@ -7,15 +6,10 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import { Lab, type Stage } from './browser/stage'
 
 let lab: Lab
-let data: string
 beforeAll(async () => {
-  data = await mkdtemp(join(tmpdir(), 'photos-'))
-  lab = await Lab.open({ data })
+  lab = await Lab.open()
 })
-afterAll(async () => {
-  await lab?.close()
-  await rm(data, { recursive: true, force: true })
-})
+afterAll(() => lab?.close())
 
 /** The box of everything colourful: the studio is nearly grey, and nobody who stands in it is. */
 function figure({ width, height, data: pixels }: PNG): { top: number; bottom: number; sides: number[] } {
@@ -28,9 +22,9 @@ function figure({ width, height, data: pixels }: PNG): { top: number; bottom: nu
   const seen = rows.filter((y) => columns.some((x) => colourful(x, y)))
   const across = columns.filter((x) => rows.some((y) => colourful(x, y)))
   return {
-    top: seen[0]! / height,
+    top: seen[0] / height,
     bottom: seen.at(-1)! / height,
-    sides: [across[0]! / width, across.at(-1)! / width],
+    sides: [across[0] / width, across.at(-1)! / width],
   }
 }
 
@@ -38,7 +32,7 @@ function figure({ width, height, data: pixels }: PNG): { top: number; bottom: nu
 async function coverage({ page }: Stage): Promise<number> {
   const shot = PNG.sync.read(await page.screenshot({ omitBackground: true }))
   let covered = 0
-  for (let at = 3; at < shot.data.length; at += 4) if (shot.data[at]! > 128) covered++
+  for (let at = 3; at < shot.data.length; at += 4) if (shot.data[at] > 128) covered++
   return covered / (shot.width * shot.height)
 }
 
@@ -59,8 +53,9 @@ it.each([
       const before = await coverage(stage)
       const id = await stage.call<string>('photo')
       const after = await coverage(stage)
-      const [file] = (await readdir(join(data, 'photos'))).filter((name) => name.startsWith(id))
-      const photo = PNG.sync.read(await readFile(join(data, 'photos', file!)))
+      const photos = join(lab.folder, 'data/photos')
+      const file = (await readdir(photos)).find((name) => name.startsWith(id))
+      const photo = PNG.sync.read(await readFile(join(photos, file!)))
       expect([photo.width, photo.height]).toEqual([1080, 1350])
       const { top, bottom, sides } = figure(photo)
       expect(top, pose).toBeGreaterThan(0.02)
@@ -75,7 +70,7 @@ it.each([
       [0, 10, 5000].map((size) => {
         const card = window.puppy.snapshot(size)!
         // The width stands in the file's first chunk.
-        return [...atob(card.split(',')[1]!.slice(0, 40))]
+        return [...atob(card.split(',')[1].slice(0, 40))]
           .slice(16, 20)
           .reduce((n, c) => n * 256 + c.charCodeAt(0), 0)
       }),

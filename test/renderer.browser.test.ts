@@ -69,7 +69,7 @@ describe.each(['puppy', 'sarah'])('%s, drawn by herself', (character) => {
         for (let y = 0; y < half(part.h); y++) {
           for (let at = 0; at < half(part.w) * 4; at++) {
             const there = ((y + half(part.y)) * half(width) + half(part.x)) * 4 + at
-            sum += Math.abs(cut[y * half(part.w) * 4 + at]! - whole[there]!)
+            sum += Math.abs(cut[y * half(part.w) * 4 + at] - whole[there])
           }
         }
         return sum / cut.length

@@ -43,7 +43,7 @@ describe('a tap', () => {
         const bones = her.bonePositions()
         const hits = parts.map(([a, b]) => {
           const [from, to] = [a, b].map((name) => bones.find((bone) => bone.name === name)!.position)
-          const middle = her.camera.position.clone().fromArray(from!.map((at, axis) => (at + to![axis]!) / 2))
+          const middle = her.camera.position.clone().fromArray(from!.map((at, axis) => (at + to![axis]) / 2))
           return her.bodyHitAt(her.project(middle))
         })
         her.setOrbit({ yaw: 0, pitch: 0 })
@@ -67,7 +67,7 @@ describe('the view', () => {
       const her = window.character
       const places = []
       for (const [member, ...values] of asked) {
-        ;(window.puppy as unknown as Record<string, (...values: unknown[]) => unknown>)[member]!(...values)
+        ;(window.puppy as unknown as Record<string, (...values: unknown[]) => unknown>)[member](...values)
         await window.simulation.run(2500)
         const { x, y, w, h } = her.currentView!
         const head = her.headProjection()!
@@ -113,7 +113,7 @@ describe('the view', () => {
           await simulation.run(1000 / 60)
           const { x, y, w } = her.currentView!
           const step = Math.max(Math.abs(x - last.x), Math.abs(y - last.y), Math.abs(w - last.w))
-          largest[name] = Math.max(largest[name]!, step / w)
+          largest[name] = Math.max(largest[name], step / w)
           last = her.currentView!
         }
       }

@@ -1,3 +1,6 @@
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Browser, Page } from 'playwright-core'
 import { type Host, startHost } from '../../host/host'
@@ -28,17 +31,26 @@ export interface Stage {
   close(): Promise<void>
 }
 
-/** One host and one browser for a test file. */
+/** One host and one browser for a test file, with stores of their own. */
 export class Lab {
   private constructor(
     readonly host: Host,
     readonly browser: Browser,
+    /** Holds the phone's stores in `data/`, and the test's own characters in `characters/`. */
+    readonly folder: string,
   ) {}
 
-  static async open(options: { characters?: string; data?: string } = {}): Promise<Lab> {
+  /** With the characters that the maker made, or with those that `write` puts into a folder. */
+  static async open(write?: (characters: string) => Promise<void>): Promise<Lab> {
     const { STAGE_OUT: page, PHONE_OUT: phone, DESKTOP_OUT: desktop } = process.env
-    const host = await startHost({ port: 0, page, phone, desktop, ...options })
-    return new Lab(host, await openChromium())
+    const folder = await mkdtemp(join(tmpdir(), 'lab-'))
+    const characters = write && join(folder, 'characters')
+    if (characters) {
+      await mkdir(characters)
+      await write(characters)
+    }
+    const host = await startHost({ port: 0, page, phone, desktop, characters, data: join(folder, 'data') })
+    return new Lab(host, await openChromium(), folder)
   }
 
   async stage({
@@ -82,5 +94,6 @@ export class Lab {
   async close(): Promise<void> {
     await this.browser.close()
     await this.host.close()
+    await rm(this.folder, { recursive: true, force: true })
   }
 }
