@@ -1,6 +1,14 @@
 import { type Group, Matrix4, Object3D, Vector3 } from 'three'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { authored, bodyAvatar, bodyFrames, boneModel, posedBones, restOf, type Turns } from '../../test/fixtures/body'
+import {
+  authored,
+  bodyAvatar,
+  bodyFrames,
+  boneModel,
+  posedBones,
+  restOf,
+  type Turns,
+} from '../../test/fixtures/body'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { ArtistWatch, authoredShowing } from './artist-gate'
 import { Avatar3DOptions } from './avatar3d-options'
