@@ -80,9 +80,7 @@ export class Call {
   end(): void {
     this.on = false
     this.forget()
-    this.page.instinct?.reset()
-    this.herSpeech?.reset()
-    this.segments?.reset()
+    for (const reader of [this.page.instinct, this.herSpeech, this.segments]) attempt(() => reader?.reset())
     this.page.voice.endCall()
     this.page.studios.voice = null
   }

@@ -47,7 +47,7 @@ it('lists names and colours only, and every pose under a heading', () => {
   expect(looks!.builtins).toEqual([
     { id: 'red', name: 'Red', swatches: ['#ff0000', '#00ff00', '#0000ff', '#ffffff'] },
   ])
-  expect(poses!.library.map(({ title, poses: cards }) => [title, cards[0]!.id])).toEqual([
+  expect(poses!.library.map(({ title, poses: cards }) => [title, cards[0].id])).toEqual([
     ['Standing', 'wave'],
     ['Action', 'disco'],
     ['More', 'moonwalk'],

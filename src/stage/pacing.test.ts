@@ -91,7 +91,7 @@ const gaps = (draws: number[], hz: number) =>
   new Set(
     draws
       .slice(1)
-      .map((time, index) => Math.round(((time - draws[index]!) * hz) / 1000))
+      .map((time, index) => Math.round(((time - draws[index]) * hz) / 1000))
       .slice(5),
   )
 

@@ -10,7 +10,7 @@ function picture(...rows: string[]): [pixels: Uint8ClampedArray, width: number, 
       .split('')
       .flatMap((mark) => Array(4).fill(mark === '#' ? 255 : 0)),
   )
-  return [pixels, rows[0]!.length, rows.length]
+  return [pixels, rows[0].length, rows.length]
 }
 
 it('measures where a figure stands, by its feet and not by its arms', () => {

@@ -19,8 +19,8 @@ describe('what is under the pointer', () => {
     const fit = { scale: 2, x: 40, y: -30 }
     const zoomed = zoomFit(fit, 3, point)
     const under = ({ scale, x, y }: typeof fit) => [(point.x - x) / scale, (point.y - y) / scale]
-    expect(under(zoomed)[0]).toBeCloseTo(under(fit)[0]!)
-    expect(under(zoomed)[1]).toBeCloseTo(under(fit)[1]!)
+    expect(under(zoomed)[0]).toBeCloseTo(under(fit)[0])
+    expect(under(zoomed)[1]).toBeCloseTo(under(fit)[1])
   })
 
   it('stays there while the window grows, which takes its part of the zoom', () => {
