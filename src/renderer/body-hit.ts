@@ -2,6 +2,7 @@ import { type Object3D, type Ray, Raycaster, SkinnedMesh, Vector2, Vector3 } fro
 import type { Avatar3D } from './avatar3d'
 import { fullLens, type ImagePoint, wholeLens } from './camera'
 import { forEachVisibleMesh } from './framing'
+import { forEachVertex } from './posed-vertices'
 
 type Point = [x: number, y: number, z: number]
 
@@ -61,20 +62,17 @@ function bodyHit(root: Object3D, { origin, direction }: Ray, tolerance: number):
   let isClose = false
   forEachVisibleMesh(root, (mesh) => {
     if (!(mesh instanceof SkinnedMesh)) return
-    const { position, skinIndex, skinWeight } = mesh.geometry.attributes
-    if (!position || !skinIndex || !skinWeight) return
-    for (let vertex = 0; vertex < position.count; vertex++) {
-      mesh.getVertexPosition(vertex, point).applyMatrix4(mesh.matrixWorld)
-      offset.subVectors(point, origin)
+    forEachVertex(mesh, (at, vertex) => {
+      offset.subVectors(at, origin)
       const along = offset.dot(direction)
       const beside = offset.lengthSq() - along * along
-      if (along <= 0 || beside > (isClose ? close : wide)) continue
+      if (along <= 0 || beside > (isClose ? close : wide)) return
       const closer = !isClose && beside <= close
-      if (!closer && along >= nearest) continue
+      if (!closer && along >= nearest) return
       isClose ||= closer
       nearest = along
-      found = { mesh, vertex, point: point.toArray() }
-    }
+      found = { mesh, vertex, point: at.toArray() }
+    })
   })
   return found && hitOf(found)
 }

@@ -1,6 +1,7 @@
 import { type Mesh, type Object3D, Vector3 } from 'three'
 import type { Avatar3D } from './avatar3d'
 import { boxCorner, framingBox, type ImagePoint } from './camera'
+import { forEachVertex } from './posed-vertices'
 
 /** A box on the logical image in logical pixels: x, y, width, height. */
 export type PixelBox = readonly [x: number, y: number, w: number, h: number]
@@ -58,15 +59,13 @@ export function captureCrown(avatar: Avatar3D): void {
   const crown = new Vector3()
   let top = Number.POSITIVE_INFINITY
   forEachVisibleMesh(model, (mesh) => {
-    const count = mesh.geometry.getAttribute('position')?.count ?? 0
-    for (let index = 0; index < count; index++) {
-      mesh.getVertexPosition(index, point).applyMatrix4(mesh.matrixWorld)
-      if (point.y < headCenter.y) continue
-      const { y } = avatar.project(point)
-      if (y >= top) continue
+    forEachVertex(mesh, (at) => {
+      if (at.y < headCenter.y) return
+      const { y } = avatar.project(at)
+      if (y >= top) return
       top = y
-      crown.copy(point)
-    }
+      crown.copy(at)
+    })
   })
   if (Number.isFinite(top)) avatar.crownReferencePoint = bones.head.worldToLocal(crown)
 }

@@ -11,8 +11,9 @@ import { collectBones } from './rig'
 import { buildSkin } from './skin-layers'
 import type { ClearanceConfig } from './slots'
 import { recordSourceNames } from './source-names'
+import { addRoomReflections } from './studio-lights'
 import { releaseModel } from './teardown'
-import { modelTextures } from './texture-decoder'
+import { disposeKTX2, modelTextures } from './texture-decoder'
 
 const MAX_EXPRESSIONS = 128
 
@@ -85,9 +86,13 @@ async function loadModel(
     avatar.resources = resources
     loader.register((parser) => resources.plugin(parser))
   }
-  const gltf = await loader.loadAsync(address)
+  const coming = loader.loadAsync(address)
+  addRoomReflections(avatar)
+  const gltf = await coming
   if (!avatar.disposed) return gltf
   releaseModel(gltf.scene)
+  // Its textures may have started another one meanwhile.
+  disposeKTX2(avatar.renderer)
   return null
 }
 

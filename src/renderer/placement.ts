@@ -10,6 +10,7 @@ import {
 } from 'three'
 import type { Avatar3D } from './avatar3d'
 import { forEachVisibleMesh } from './framing'
+import { forEachVertex } from './posed-vertices'
 
 /** Shares of her height. */
 const HEAD_RADIUS = 0.075
@@ -58,12 +59,11 @@ function headBox(model: Object3D, head: Object3D): Box3 {
   forEachVisibleMesh(model, (mesh) => {
     if (!(mesh instanceof SkinnedMesh)) return
     const bone = mesh.skeleton.bones.indexOf(head as Bone)
-    const { skinIndex, skinWeight, position } = mesh.geometry.attributes
-    if (bone < 0 || !skinIndex || !skinWeight || !position) return
-    for (let index = 0; index < position.count; index++) {
-      if (weightOf(bone, index, skinIndex, skinWeight) < 0.5) continue
-      box.expandByPoint(mesh.getVertexPosition(index, point).applyMatrix4(mesh.matrixWorld))
-    }
+    const { skinIndex, skinWeight } = mesh.geometry.attributes
+    if (bone < 0 || !skinIndex || !skinWeight) return
+    forEachVertex(mesh, (at, index) => {
+      if (weightOf(bone, index, skinIndex, skinWeight) >= 0.5) box.expandByPoint(at)
+    })
   })
   return box
 }
@@ -81,17 +81,10 @@ function weightOf(bone: number, vertex: number, indices: Attribute, weights: Att
 /** The exact box of her vertices as posed. With a library only of what shows: hidden outfits don't count. */
 export function modelBounds(avatar: Avatar3D): Box3 {
   const box = new Box3()
-  const add = (mesh: Mesh): void => addVertices(box, mesh)
+  const add = (mesh: Mesh): void => forEachVertex(mesh, (at) => box.expandByPoint(at))
   if (avatar.options) forEachVisibleMesh(avatar.model!, add)
   else avatar.model!.traverse((node) => 'isMesh' in node && add(node as Mesh))
   return box
-}
-
-function addVertices(box: Box3, mesh: Mesh): void {
-  const count = mesh.geometry.getAttribute('position')?.count ?? 0
-  for (let index = 0; index < count; index++) {
-    box.expandByPoint(mesh.getVertexPosition(index, point).applyMatrix4(mesh.matrixWorld))
-  }
 }
 
 /** Keeps where her head, her face and her front are, in the stance she now stands in. */

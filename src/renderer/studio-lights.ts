@@ -10,7 +10,7 @@ const LAMPS: readonly { name: string; colour: string; intensity: number; from: [
     { name: 'rim', colour: '#ffffff', intensity: 1.1, from: [0.6, 2.4, -2.8] },
   ]
 
-/** Lights the scene: a sky, three lamps and the reflections of a lit room. */
+/** Lights the scene: a sky and three lamps. */
 export function addStudioLights(avatar: Avatar3D): void {
   const studio = new Group()
   studio.name = 'studioLights'
@@ -25,10 +25,10 @@ export function addStudioLights(avatar: Avatar3D): void {
   }
   avatar.studioLights = studio
   avatar.scene.add(studio)
-  addRoomReflections(avatar)
 }
 
-function addRoomReflections(avatar: Avatar3D): void {
+/** The reflections of a lit room. Dear: the graphics card has to draw the room first. */
+export function addRoomReflections(avatar: Avatar3D): void {
   const prefilter = new PMREMGenerator(avatar.renderer)
   const room = new RoomEnvironment()
   try {
