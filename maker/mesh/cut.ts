@@ -207,15 +207,15 @@ export function joinMeshes(meshes: readonly Mesh[]): Mesh {
   return { positions: Float64Array.from(positions), triangles: Uint32Array.from(triangles) }
 }
 
-/** A folded hem: `width` of cloth turned in, `thick` high, seen from inside for a little way. Metres. */
+/** A folded hem round the cloth's edge, seen from inside for a little way: `width` wide, `thick` high. Metres. */
 export function hem(width: number, thick: number): BandOptions {
   return {
     profile: [
-      [-width, 0],
+      [-width, -0.0016],
       [-width + 0.0008, thick],
       [-0.0008, thick],
-      [0.0005, -0.0005],
-      [-width * 0.7, -0.0022],
+      [0.0004, -0.0021],
+      [-width * 0.7, -0.0036],
     ],
   }
 }

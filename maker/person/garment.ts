@@ -55,11 +55,25 @@ export async function sew(garment: Garment): Promise<{ cloth: Cloth; edges: Clot
   const details = { values: Float32Array.from(detailsOf(garment, mesh)), size: 4 }
   const cloth = (await simplify(mesh, { triangles: garment.triangles, details })).mesh
   const sewn = joinMeshes(bands)
+  const normals = fieldNormals(field, cloth.positions)
   return {
-    cloth: { mesh: cloth, normals: fieldNormals(field, cloth.positions) },
+    cloth: { mesh: { ...cloth, positions: tucked(cloth.positions, normals, edges) }, normals },
     edges: { mesh: sewn, normals: smoothNormals(sewn) },
   }
 }
+
+/** Cloth lies deeper under what is sewn on it: its wide triangles would show through where it curves. */
+function tucked(positions: Float64Array, normals: Float64Array, edges: readonly Edge[]): Float64Array {
+  const place = positions.slice()
+  for (let i = 0; i < place.length; i += 3) {
+    const point = pointAt(positions, i / 3)
+    if (edges.some(({ away, finish }) => finish && away(...point) > finish.profile[0]![0]))
+      for (let k = 0; k < 3; k++) place[i + k]! -= TUCK * normals[i + k]!
+  }
+  return place
+}
+
+const TUCK = 0.0016 // metres
 
 /** What must outlive the simplifying: four numbers a vertex. */
 function detailsOf({ field, bends }: Garment, mesh: Mesh): number[] {

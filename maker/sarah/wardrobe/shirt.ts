@@ -58,7 +58,8 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     // Room to move under the arms.
     d -= 0.004 * bell(y - 1.3, 0.045) * smoothstep(0.08, 0.13, x)
     if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
-    if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.005, 0.01)
+    // They end under the shirt: their share fades out before it is no longer asked for.
+    if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.005 + 0.016 * smoothstep(1.05, 1.11, y), 0.01)
     return smoothMin(d, arms(x, y, z), 0.02) - folds(x0, y, z)
   }
   return {
@@ -97,7 +98,7 @@ function folds(x0: number, y: number, z: number): number {
   const hanging = fold(turn * 7 + 0.5 + 1.3 * uneven(c * 1.2, y * 6, s * 1.2))
   const [kx, ky] = [x0, y - KNOT]
   const toKnot = Math.hypot(kx, ky)
-  const nearKnot = z > 0 ? bell(toKnot, 0.075) : 0
+  const nearKnot = smoothstep(0, 0.05, z) * bell(toKnot, 0.075)
   let height =
     0.0026 *
     smoothstep(1.25, 1.08, y) *
