@@ -89,7 +89,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: buckle, look: LEATHER },
       ],
       pieces: TOP,
-      carried: asSkirt(0.9, 3),
+      carried: asSkirt(0.98, 2),
       deferred: 'dress.bin',
     }
   },
@@ -109,7 +109,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: chain, look: GOLD },
       ],
       pieces: TOP,
-      carried: asSkirt(0.9, 4),
+      carried: asSkirt(0.98, 2),
       deferred: 'coat.bin',
     }
   },

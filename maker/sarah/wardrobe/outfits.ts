@@ -11,7 +11,11 @@ const UNDER_COAT: readonly MaskBox[] = [
 ]
 
 /** The skin that a close dress covers in any pose. */
-const UNDER_DRESS: MaskBox = { min: [-0.19, 0.86, -0.3], max: [0.19, 1.265, 0.3] }
+const UNDER_DRESS: readonly MaskBox[] = [
+  { min: [-0.19, 0.86, -0.3], max: [0.19, 1.265, 0.3] },
+  // The crease in front of her hips, which rises into the skirt when she sits.
+  { min: [-0.19, 0.79, 0.02], max: [0.19, 0.86, 0.3] },
+]
 
 const TROUSERS = ['Fem-A_Bot_Ac_ChnPnts_1', 'Fem-A_Bot_Ac_ChnPnts_2']
 
@@ -33,7 +37,7 @@ export const OUTFITS: readonly Outfit[] = [
     id: 'dress',
     label: 'Dress',
     nodes: ['Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Whl_Ac_VDress', 'Fem-A_Fot_Ac_Strphl'],
-    bodyMasks: { [SKIN_NAME]: [UNDER_DRESS], Bot_Ac_BknBrzl: [UNDER_DRESS] },
+    bodyMasks: { [SKIN_NAME]: UNDER_DRESS, Bot_Ac_BknBrzl: UNDER_DRESS },
   },
   {
     id: 'swimwear',
