@@ -23,4 +23,6 @@ function tell({ label, value, against, unit }: Measurement): void {
 }
 
 /** Three digits that count, whether of milliseconds or of megabytes. */
-const figure = (value: number): string => value.toLocaleString('en', { maximumSignificantDigits: 3 })
+function figure(value: number): string {
+  return value.toLocaleString('en', { maximumSignificantDigits: 3 })
+}
