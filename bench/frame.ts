@@ -1,3 +1,4 @@
+import { copyFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
 import { build } from 'vite'
 import { startHost } from '../host/host'
@@ -27,6 +28,8 @@ async function costsOf(lab: Lab, model: string): Promise<FrameCosts> {
     logLevel: 'error',
     build: { outDir: `../../${outDir}`, emptyOutDir: true, target: 'es2022' },
   })
+  // The worker that decodes compressed textures is built with the stage page.
+  await copyFile('dist/page/ktx2-worker.js', `${outDir}/ktx2-worker.js`)
   const host = await startHost({ port: 0, page: outDir })
   const page = await lab.browser.newPage()
   try {

@@ -1,7 +1,7 @@
 import { AmbientLight, Box3, PerspectiveCamera, Scene, Vector3, WebGLRenderer } from 'three'
 import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
-import { createKtx2Loader } from '../../src/renderer/ktx2'
+import { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
 
 /** The least a page can do to show the same model: load it and draw it once. */
 const renderer = new WebGLRenderer({ alpha: true, antialias: true })
@@ -9,7 +9,7 @@ renderer.setSize(innerWidth, innerHeight)
 document.body.append(renderer.domElement)
 const loader = new GLTFLoader()
   .setMeshoptDecoder(MeshoptDecoder)
-  .setKTX2Loader(await createKtx2Loader(renderer))
+  .setKTX2Loader(new KTX2Loader().detectSupport(renderer))
 const { scene: model } = await loader.loadAsync(new URLSearchParams(location.search).get('model') ?? '')
 const scene = new Scene().add(model, new AmbientLight())
 const middle = new Box3().setFromObject(model).getCenter(new Vector3())
