@@ -111,7 +111,7 @@ const mouthFrown: ShapeField = (point) => {
 
 const mouthStretch: ShapeField = (point) => {
   const corner = near(point, MOUTH_CORNER, 0.026)
-  return outwards(point, [0.0065 * corner, -0.0015 * corner, -0.005 * corner])
+  return outwards(point, [0.0095 * corner, -0.0025 * corner, -0.007 * corner])
 }
 
 const mouthPress: ShapeField = (point) => {
@@ -167,7 +167,7 @@ const BROW: Vec3 = [0.05, 0.358, 0.15]
 const browInnerUp: ShapeField = (point) => {
   const inner = near(point, INNER_BROW, 0.022)
   const outer = near(point, OUTER_BROW, 0.024)
-  return [0, 0.0125 * inner - 0.005 * outer, 0.003 * inner]
+  return [0, 0.018 * inner - 0.008 * outer, 0.004 * inner]
 }
 
 const browOuterUp: ShapeField = (point) => {
@@ -183,13 +183,13 @@ const browDown: ShapeField = (point) => {
 
 const cheekSquint: ShapeField = (point) => {
   const cheek = near(point, [0.07, 0.262, 0.14], 0.028)
-  return outwards(point, [0.002 * cheek, 0.0065 * cheek, 0.0035 * cheek])
+  return outwards(point, [0.003 * cheek, 0.01 * cheek, 0.005 * cheek])
 }
 
 const noseSneer: ShapeField = (point) => {
   const nose = near(point, [0.012, NOSE[1], NOSE[2]], 0.02)
   const wing = near(point, [0.026, 0.262, 0.198], 0.02)
-  return outwards(point, [0.0008 * wing, 0.0024 * nose + 0.0028 * wing, -0.0004 * nose])
+  return outwards(point, [0.0008 * wing, 0.0042 * nose + 0.0065 * wing, -0.0006 * nose])
 }
 
 const eyeWide: ShapeField = (point) => {

@@ -24,9 +24,9 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['eyeWide', { upper: 63, lower: -53 }],
   ['eyeLookUp', { upper: 51, lower: -40 }],
   ['eyeLookDown', { upper: 33, lower: -48 }],
-  ['cheekSquint', { upper: 45, lower: -36 }],
-  ['browDown', { upper: 36, lower: -42, sad: -20 }],
-  ['browInnerUp', { upper: 45, lower: -43, sad: 33 }],
+  ['cheekSquint', { upper: 45, lower: -29 }],
+  ['browDown', { upper: 33, lower: -42, sad: -30 }],
+  ['browInnerUp', { upper: 41, lower: -43, sad: 52 }],
 ])
 
 /** Half the angle between the corners of the eye. */
