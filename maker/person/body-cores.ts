@@ -1,7 +1,7 @@
 import { add, mix3, type Vec3 } from '../forms/vec3'
 import type { Core } from '../rig/heat-weights'
 import { type Joint, rightName } from '../rig/skeleton'
-import type { Landmarks } from './skeleton'
+import { type Landmarks, TRUNK } from './skeleton'
 
 /**
  * The lines inside a person from which her bones carry the flesh. The pelvis and the chest are wide: without
@@ -70,17 +70,5 @@ export function bodyCores(joints: readonly Joint[], marks: Landmarks): Core[] {
   }))
   return [...trunk, ...left, ...right]
 }
-
-const TRUNK = [
-  'root.x',
-  'spine_01.x',
-  'spine_02.x',
-  'spine_03.x',
-  'spine_04.x',
-  'spine_05.x',
-  'neck.x',
-  'subneck_twist_1.x',
-  'head.x',
-]
 
 const mirrored = ([x, y, z]: Vec3): Vec3 => [-x, y, z]

@@ -24,7 +24,8 @@ export interface Landmarks {
   }[]
 }
 
-const TRUNK = [
+/** The bones up the middle of a person, from the pelvis to the head. */
+export const TRUNK: readonly string[] = [
   'root.x',
   'spine_01.x',
   'spine_02.x',
