@@ -11,12 +11,14 @@ const LOOK_KEY = (slug: string) => `look:${slug}`
 const FACE_KEY = (slug: string) => `face:${slug}`
 const FACE_SIZE = 96 // pixels
 const FACE_AFTER = 1500 // ms after her first frame, when she has found her place
+const LEFT_ALONE = 20_000 // ms after she was asked for something: a picture of her face stops what she does
 
 const query = new URLSearchParams(location.search)
 const slug = query.get('character') ?? 'puppy'
 const name = nameOf(slug)
 const settings: Settings = { mood: 'idle', quality: query.get('quality') ?? 'minimal', naps: true }
 let catalogue: MenuCatalogue | null = null
+let askedAt = Number.NEGATIVE_INFINITY
 
 const phone = find('phone')
 const field = find('line') as HTMLInputElement
@@ -57,6 +59,9 @@ field.addEventListener('input', () => {
   stage.call('mood', field.value ? 'listen' : settings.mood)
   conversation.writing(field.value)
 })
+for (const asking of ['click', 'submit']) {
+  document.addEventListener(asking, () => (askedAt = performance.now()), { capture: true })
+}
 find('composer').addEventListener('submit', (event) => {
   event.preventDefault()
   const text = field.value.trim()
@@ -168,6 +173,11 @@ function showWhole(): void {
 
 /** Her face for the top of the screen and the list, until there is a newer one. */
 function keepFace(): void {
+  const wait = askedAt + LEFT_ALONE - performance.now()
+  if (wait > 0) {
+    setTimeout(keepFace, wait)
+    return
+  }
   const face = stage.call<string | null>('snapshot', FACE_SIZE)
   if (!face) return
   localStorage.setItem(FACE_KEY(slug), face)
