@@ -206,8 +206,8 @@ export const BODY: readonly FormGroup[] = [
       {
         name: 'cheek.l',
         bone: 'head.x',
-        centre: [0.0725, 0.2743, 0.0807],
-        radii: [0.0608, 0.0491, 0.0608],
+        centre: [0.0672, 0.2822, 0.083],
+        radii: [0.0592, 0.0478, 0.0598],
         blend: 0.041,
         mirror: true,
       },

@@ -69,7 +69,7 @@ export const FLESH: readonly Flesh[] = [
   { joint: 'spine_01.x', at: [0, 0.133, -0.048], radius: 0.077 },
   { joint: 'spine_02.x', at: [0, 0.154, 0.012], radius: 0.074 },
   ...onBothSides('head.x', [0.022, 0.337, 0.0645], 0.105).map((ball) => ({ ...ball, joint: 'head.x' })),
-  ...onBothSides('head.x', [0.075, 0.285, 0.084], 0.052).map((ball) => ({ ...ball, joint: 'head.x' })),
+  ...onBothSides('head.x', [0.07, 0.2935, 0.0863], 0.051).map((ball) => ({ ...ball, joint: 'head.x' })),
   { joint: 'head.x', at: [0, 0.268, 0.18], radius: 0.035 },
   { joint: 'head.x', at: [0, 0.235, 0.176], radius: 0.018 },
   // Where her ears fold: she can lie on them, not through them.
