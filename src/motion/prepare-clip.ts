@@ -186,7 +186,7 @@ function animatesFingers(frames: readonly Float32Array[], bones: readonly string
     const at = column * 12
     return others.some((frame) => {
       for (let k = at; k < at + 12; k++) {
-        if (Math.abs(frame[k] - first![k]) > FINGER_CHANGE) return true
+        if (Math.abs(frame[k] - first[k]) > FINGER_CHANGE) return true
       }
       return false
     })
@@ -199,7 +199,7 @@ function isRecord<T>(value: T): value is T & Record<string, unknown> {
 
 /** False for anything but a finite number. */
 function within(value: unknown, [least, greatest]: readonly number[]): value is number {
-  return typeof value === 'number' && value >= least! && value <= greatest!
+  return typeof value === 'number' && value >= least && value <= greatest
 }
 
 function isCoordinate(value: unknown): boolean {

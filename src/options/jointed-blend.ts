@@ -60,7 +60,7 @@ export function jointedCurve(
   const rotations: Record<string, Rotation> = {}
   for (const { name } of skeleton.segments) {
     const [q0, q1, q2, q3] = poses.map((pose) => turnOf(pose, name))
-    rotations[name] = curveQ(q0!, q1!, q2!, q3!, t).toArray()
+    rotations[name] = curveQ(q0, q1, q2, q3, t).toArray()
   }
   const along = (axis: 0 | 1 | 2) => {
     const [p0, p1, p2, p3] = poses

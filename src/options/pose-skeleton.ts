@@ -138,7 +138,7 @@ export class PoseSkeleton {
     const solved = new Map<string, SolvedSegment>()
     for (const { name, parent, pivot: rest } of this.segments) {
       const local = rotationOf(pose, name).normalize()
-      const base = parent && solved.get(parent.name)!
+      const base = parent && solved.get(parent.name)
       if (!base) {
         solved.set(name, {
           q: local.clone(),
@@ -188,7 +188,7 @@ export class PoseSkeleton {
       const { i } = segment.members.find((member) => member.share === 1)!
       const turn = turnOf(matrices[i]).multiply(this.restTurns[i].clone().invert())
       turns.set(segment, turn)
-      const base = segment.parent && turns.get(segment.parent)!
+      const base = segment.parent && turns.get(segment.parent)
       rotations[segment.name] = (base ? base.clone().invert().multiply(turn) : turn.clone()).toArray()
     }
     const pelvis = this.segments[0]

@@ -80,8 +80,8 @@ function bodyHit(root: Object3D, { origin, direction }: Ray, tolerance: number):
 function hitOf({ mesh, vertex, point }: { mesh: SkinnedMesh; vertex: number; point: Point }): BodyHit {
   const { skinIndex, skinWeight } = mesh.geometry.attributes
   const influences = [0, 1, 2, 3].flatMap((slot) => {
-    const weight = skinWeight!.getComponent(vertex, slot)
-    const bone = mesh.skeleton.bones[skinIndex!.getComponent(vertex, slot)]
+    const weight = skinWeight.getComponent(vertex, slot)
+    const bone = mesh.skeleton.bones[skinIndex.getComponent(vertex, slot)]
     return weight > 0 && bone ? [{ name: sourceName(bone), weight }] : []
   })
   return { point, influences, mesh: sourceName(mesh) }

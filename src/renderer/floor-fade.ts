@@ -49,7 +49,7 @@ export class FloorFade {
   /** Over this part of the drawing's height. */
   draw(strip: number): void {
     const { renderer, quad, camera, material } = this
-    material.uniforms.strip!.value = strip
+    material.uniforms.strip.value = strip
     const target = renderer.getRenderTarget()
     const { autoClear } = renderer
     renderer.autoClear = false

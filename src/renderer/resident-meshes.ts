@@ -131,7 +131,7 @@ export class ResidentMeshes {
     if ('NORMAL' in attributes) add('normal', 3)
     if ('TANGENT' in attributes) add('tangent', 4)
     if ('COLOR_0' in attributes) {
-      add('color', this.parser.json.accessors[attributes.COLOR_0!].type === 'VEC4' ? 4 : 3)
+      add('color', this.parser.json.accessors[attributes.COLOR_0].type === 'VEC4' ? 4 : 3)
     }
     return geometry
   }

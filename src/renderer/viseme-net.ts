@@ -26,7 +26,7 @@ export function readNet(file: ArrayBuffer): NetWeights {
     offset += layer.byteLength
     return layer
   })
-  return { hidden: hidden!, hiddenBias: hiddenBias!, output: output!, outputBias: outputBias! }
+  return { hidden, hiddenBias, output, outputBias }
 }
 
 /** The net's input for one frame among its neighbours; beyond the ends the last one counts again. */
