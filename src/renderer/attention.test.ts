@@ -45,6 +45,19 @@ describe('NaturalAttention', () => {
     expect(attention.untilBlink(930)).toBe(85)
   })
 
+  it('ends a blink before one that a new feeling brings forward', () => {
+    const attention = new NaturalAttention(() => 0.5)
+    attention.sample(0)
+    const start = attention.nextBlink
+    const lids = Array.from({ length: 40 }, (_, i) => {
+      if (i === 8) attention.nextBlink = start + 90
+      return attention.sample(start + 10 * i).blink.l
+    })
+    const steps = lids.slice(1).map((lid, i) => Math.abs(lid - lids[i]))
+    expect(Math.max(...steps)).toBeLessThan(0.3)
+    expect(lids.filter((lid) => lid === 1).length).toBeGreaterThan(2)
+  })
+
   it('keeps still, and the page asleep, while motion is reduced', () => {
     const attention = new NaturalAttention(() => 0.5)
     attention.sample(0)

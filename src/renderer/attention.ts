@@ -59,7 +59,8 @@ export class NaturalAttention {
 
   private planBlink(now: number): void {
     if (this.nextBlink === 0) this.nextBlink = now + 800 + 3000 * this.random()
-    if (now < this.nextBlink) return
+    // One that was brought forward waits for the one under way: her lids would jump open.
+    if (now < Math.max(this.nextBlink, this.blink.start + this.blink.duration)) return
     const duration = 130 + 120 * this.random()
     const firstOfTwo = !this.blink.firstOfTwo && this.random() < DOUBLE_BLINK
     this.blink = { start: now, duration, firstOfTwo }
