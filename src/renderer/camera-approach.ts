@@ -153,6 +153,7 @@ export function approachFrame(
   const t = approach.moving ? MathUtils.clamp((now - approach.started) / approach.duration, 0, 1) : 1
   const u = t * t * (3 - 2 * t)
   const camera = between(approach.fromCamera, approach.targetCamera, u)
+  camera.aspect = avatar.width / avatar.height // the window may have changed since the step began
   orbitAbout(camera, approach.focus, avatar.orbit, approach.baseOrbit)
   refresh(camera)
   approach.camera = camera
