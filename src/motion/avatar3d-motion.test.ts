@@ -328,6 +328,28 @@ describe('playing', () => {
     expect([motion.active, options.transition]).toEqual([null, null])
   })
 
+  it('goes on to her stance after a greeting that began in the middle of something', async () => {
+    const gesture = { version: 1, side: 'l', anchor: 'spine_01.x', blendIn: 0.5, blendOut: 0.5 } as const
+    const { motion, options } = await player(
+      [moving('lean', {}, [() => 0, () => 50]), moving('hello', { gesture }, [() => 0, () => 0, () => 60])],
+      [{ id: 'lean' }, { id: 'hello', portraitGesture: true }],
+    )
+    await motion.play('lean')
+    now = 1000
+    options.update(now)
+    await motion.play('hello', { loop: true })
+    // A greeting that loops keeps its arm up from lap to lap.
+    const arm = [2900, 3050].map((at) => {
+      now = at
+      options.update(now)
+      return turns(options.current)[2]
+    })
+    expect(arm).toEqual([60, 60])
+    await motion.play('hello')
+    for (; now < 6500; now += 100) options.update(now)
+    expect(turns(options.current)).toEqual([0, 0, 0, 0])
+  })
+
   it('talks over her stance and joins one talking clip to the next', async () => {
     const packs = [40, 0].map((degrees, k) => moving(`talk-${k}`, {}, [() => 0, () => degrees]))
     const { motion, options } = await player(packs)
@@ -341,6 +363,19 @@ describe('playing', () => {
     expect([spine(400), spine(800)]).toEqual([10, 20])
     await motion.play('talk-1', talk)
     expect([spine(900), spine(1000), motion.active?.prev]).toEqual([10, 0, null])
+  })
+
+  it('lets a talking clip that loops play on under the next one', async () => {
+    const sway = moving('sway', { loop: true }, [() => 0, (t) => 40 * Math.sin(Math.PI * t)])
+    const { motion, options } = await player([sway, moving('calm', {}, [])])
+    const talk = { talk: true, base: options.idle }
+    await motion.play('sway', talk)
+    now = 2500
+    motion.update(now)
+    expect(turns(options.current)[1]).toBe(40)
+    await motion.play('calm', talk)
+    motion.update(2501)
+    expect(turns(options.current)[1]).toBe(40)
   })
 
   it('hands over in any order without a jolt', async () => {

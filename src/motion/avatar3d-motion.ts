@@ -83,6 +83,8 @@ export interface MotionAction {
   span: number | null
   /** What she was shown in when it began. */
   readonly from: Frames
+  /** It began while something else moved her: she can't stay in `from`. */
+  readonly midway: boolean
   /** Fingers that keep what they hold, by bone. */
   readonly hands: readonly (Frame | null)[]
   weight: number

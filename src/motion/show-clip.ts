@@ -48,7 +48,7 @@ export function showClip(player: Avatar3DMotion, action: MotionAction, now: numb
   const finished = !action.loop && action.until === null && elapsed >= end
   if (finished && (action.gesture || action.arm)) {
     options.show(action.from, now)
-    player.finish(now, { immediate: !action.arm?.midway })
+    player.finish(now, { immediate: !action.midway })
     return false
   }
 
@@ -68,7 +68,7 @@ export function showClip(player: Avatar3DMotion, action: MotionAction, now: numb
 }
 
 function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, elapsed: number): Moment {
-  const { clip, loop, loopReturn, reverse } = action
+  const { clip, loop, loopReturn, reverse, untouched } = action
   const length = clipSeconds(clip)
   const wayBack = (loopReturn?.duration ?? 0) / 1000
   const lap = loop ? elapsed % (length + wayBack) : elapsed
@@ -77,18 +77,14 @@ function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, ela
     return { now, seconds: lap, pose: overlay(pose, action.authoredHands), position: null }
   }
   const time = reverse ? length - lap : lap
-  let pose = sampleOwn(player, action, time)
+  const read = untouched ? rawKeyframe : keyframe
+  let pose = sampleClip(player.skeleton, clip, time, (index) => read(player, clip, index))
   const seam = Math.min(clip.loopBlendSeconds, length * LONGEST_SEAM)
   if (loop && !loopReturn && seam > 0 && time > length - seam) {
     const start = keyframe(player, clip, 0)
     pose = blendPoses(player.skeleton, pose, start, smoothstep((time - length + seam) / seam))
   }
   return { now, seconds: lap, pose: overlay(pose, action.authoredHands), position: time * clip.fps }
-}
-
-function sampleOwn(player: Avatar3DMotion, { clip, untouched }: MotionAction, seconds: number): Frames {
-  const read = untouched ? rawKeyframe : keyframe
-  return sampleClip(player.skeleton, clip, seconds, (index) => read(player, clip, index))
 }
 
 function blendIn(player: Avatar3DMotion, action: MotionAction, moment: Moment): Shown {
@@ -114,7 +110,7 @@ export function armWeight(arm: NonNullable<MotionAction['arm']>, seconds: number
 }
 
 /** The greeting's arm on her own shoulder; the rest of her as she was. */
-function greeting(player: Avatar3DMotion, action: MotionAction, { pose, seconds }: Moment): Frames {
+function greeting(player: Avatar3DMotion, action: MotionAction, { now, pose, seconds }: Moment): Frames {
   const { clip, from, loop } = action
   const { mask, corrections } = action.gesture!
   const { blendIn, blendOut } = clip.gesture!
@@ -124,7 +120,9 @@ function greeting(player: Avatar3DMotion, action: MotionAction, { pose, seconds 
     return correction ? parts(correction.clone().multiply(pose[i].m)) : pose[i]
   })
   const out = loop ? 1 : smoothstep((clipSeconds(clip) - seconds) / blendOut)
-  const blended = blendPoses(player.skeleton, from, placed, smoothstep(seconds / blendIn) * out)
+  // Only the first lap raises the arm.
+  const share = smoothstep(player.elapsed(now) / blendIn) * out
+  const blended = blendPoses(player.skeleton, from, placed, share)
   return blended.map((frame, i) => (mask[i] ? frame : from[i]))
 }
 
@@ -143,8 +141,9 @@ function untouched(player: Avatar3DMotion, action: MotionAction, { now, pose, se
 
 /** The clip that fades out, on its own clock. */
 function playingOn(player: Avatar3DMotion, action: MotionAction, now: number): Frames {
-  const seconds = Math.min(clockOf(action, now), clipSeconds(action.clip))
-  return overlay(sampleOwn(player, action, seconds), action.authoredHands)
+  const seconds = clockOf(action, now)
+  const held = action.loop ? seconds : Math.min(seconds, clipSeconds(action.clip))
+  return momentOf(player, action, now, held).pose
 }
 
 /** Clip time on an action's own clock, seconds. It waits until the clock has begun. */

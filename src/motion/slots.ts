@@ -87,8 +87,6 @@ export interface ArmGesture {
   to: number
   in: number
   out: number
-  /** It began while she was changing her stance. */
-  midway: boolean
   /** Where the clip's arm begins; made with the first frame. */
   start: Frames | null
 }
@@ -96,7 +94,7 @@ export interface ArmGesture {
 /** Plays one arm of a clip over the stance she is in. */
 export interface ArmGestures {
   /** Null when this rig or this stretch of the clip gives no gesture. */
-  make(request: ArmRequest, clip: PreparedClip): Omit<ArmGesture, 'midway' | 'start'> | null
+  make(request: ArmRequest, clip: PreparedClip): Omit<ArmGesture, 'start'> | null
   /** `from` with the clip's arm on her own shoulder, `weight` of the way. */
   show(from: Frames, pose: Frames, arm: ArmGesture, weight: number): Frames
 }

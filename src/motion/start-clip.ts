@@ -40,7 +40,7 @@ export function makeAction(
   if (options.arm && !talk && !clip.gesture) {
     const gesture = player.arms?.make(options.arm, clip)
     if (!gesture) return null
-    arm = { ...gesture, midway: library.transition !== null, start: null }
+    arm = { ...gesture, start: null }
   }
 
   const gesture = clip.gesture ? placeGreeting(player, clip, clip.gesture) : null
@@ -70,6 +70,7 @@ export function makeAction(
     blend: options.blend && options.blend > 0 && options.blend < Infinity ? options.blend : null,
     span,
     from: library.current,
+    midway: library.transition !== null || player.active !== null,
     hands: heldFingers(player),
     weight: Number.isFinite(options.weight) ? clamp(options.weight!, 0, 1) : 1,
     talk,
