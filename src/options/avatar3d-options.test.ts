@@ -196,8 +196,10 @@ describe('a look', () => {
     create(LIBRARY, { poseDirector: { held: {}, transition: null, update: () => true } as never })
     options.select({ outfit: 'dress', body: 'Ps007.stand' }, 0)
     expect(shown()).toContain('dress')
-    expect(options.transition).toBeNull()
     expect(options.restPose().body).toBe('Ps007.stand')
+    // As after a clip that ended over the held pose.
+    options.applyPose({}, 0)
+    expect(options.transition).toBeNull()
   })
 })
 

@@ -41,7 +41,6 @@ import {
   type StanceTransition,
   type Standing,
   show,
-  standingOf,
   startStance,
   TRAVEL_CLIPS,
 } from './stance'
@@ -187,14 +186,10 @@ export class Avatar3DOptions {
     const held = this.heldProp()
     this.selection = next
     this.prepareHeldProp()
-    const { appearance, motion, poseDirector } = this.avatar
+    const { appearance, motion } = this.avatar
     appearance?.select(next)
     const clip = motion && (motion.active ?? motion.pending) !== null
     if ((clip && samePose(next, previous) && held === this.heldProp()) || sameStance(next, previous)) {
-      this.applyVisibility(next)
-    } else if (poseDirector?.held || poseDirector?.transition) {
-      // Her body is the director's: a blend of her own would never be shown, nor end.
-      this.standing = standingOf(next)
       this.applyVisibility(next)
     } else {
       this.nextPlaybackAt = now + IDLE_PAUSE

@@ -113,6 +113,8 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   avatar.motion?.stop({ immediate: true, now })
   options.standing = standingOf(next)
   options.applyVisibility(next)
+  // While her body is the director's, a blend of her own would never be shown, nor end.
+  if (avatar.poseDirector?.held || avatar.poseDirector?.transition) return
   const target = stanceFrames(options, next)
   if (isThere(options, target)) {
     options.write(options.current)
@@ -139,7 +141,7 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   options.write(from)
 }
 
-export function standingOf(look: LookSelection): Standing {
+function standingOf(look: LookSelection): Standing {
   return Object.fromEntries(POSE_KEYS.filter((key) => look[key]).map((key) => [key, look[key]]))
 }
 
