@@ -290,6 +290,20 @@ it('carries a held prop with her chest', () => {
   })
 })
 
+it('keeps hold of a prop when a clip ends', () => {
+  options.select({ prop: 'rifle' }, 0)
+  const frame = (now: number) => {
+    options.update(now)
+    options.applyHeldProp()
+    return place('hand.r')
+  }
+  const held = frame(1000)
+  // The clip's last frame moves her arms freely, until they are carried again.
+  options.show(options.idle, 1016)
+  options.applyPose(options.restPose(), 1016)
+  expect(frame(1016).distanceTo(held)).toBeLessThan(1e-3)
+})
+
 it('takes a prop up and lets it go without a jump of her arms', () => {
   const frame = (now: number) => {
     options.update(now)

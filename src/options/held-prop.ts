@@ -59,7 +59,15 @@ function drawnMatrices({ avatar, bones }: Avatar3DOptions, frames: Frames): Matr
 
 /** A stance with her arms in the grip of the prop that she holds, if any. */
 export function holdingFrames(options: Avatar3DOptions, stance: Frame[]): Frame[] {
-  const grip = selectedGrip(options)
+  return inGrip(options, stance, selectedGrip(options))
+}
+
+/** What she is shown in, with her arms where the grip has them that she is in now. */
+export function grippedFrames(options: Avatar3DOptions): Frame[] {
+  return inGrip(options, options.current.map(copy), options.grip)
+}
+
+function inGrip(options: Avatar3DOptions, stance: Frame[], grip: Grip | null): Frame[] {
   if (!grip) return stance
   const matrices = drawnMatrices(options, stance)
   for (const { i, offset } of grip.offsets) matrices[i] = matrices[grip.anchor].clone().multiply(offset)
@@ -97,10 +105,4 @@ export function carryHeldProp(options: Avatar3DOptions): void {
   }
   avatar.root.updateMatrixWorld(true)
   avatar.hipCorrective?.update()
-}
-
-/** What she is shown in, with her arms where a grip has them. */
-export function grippedFrames({ bones, current, grip }: Avatar3DOptions): Frame[] {
-  const carried = new Set(grip?.offsets.map(({ i }) => i))
-  return current.map((frame, i) => (carried.has(i) ? parts(bones[i].node.matrix) : copy(frame)))
 }
