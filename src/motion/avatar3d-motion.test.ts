@@ -1,5 +1,6 @@
 import { Bone, Box3, Group, Matrix4, Quaternion, Vector3 } from 'three'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { modelMatrices } from '../options/authored-pose'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Frames } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
@@ -305,6 +306,21 @@ describe('playing', () => {
       return Math.round((2 * Math.atan2(options.current[0].q.y, options.current[0].q.w) * 180) / Math.PI)
     }
     expect([facing(2000), facing(2000 + back / 2), facing(2000 + back)]).toEqual([120, 60, 0])
+  })
+
+  it('keeps to the floor on her way into a clip', async () => {
+    const packs = [120, -120].map((degrees) => moving(`bent${degrees}`, {}, [() => 0, () => degrees]))
+    const { motion, options } = await player(packs)
+    const lowest = () =>
+      Math.min(...modelMatrices(options.bones, options.current).map(({ elements }) => elements[13]))
+    await motion.play('bent120')
+    motion.update(1900)
+    const floor = lowest()
+    await motion.play('bent-120')
+    for (const at of [200, 400, 600, 800]) {
+      motion.update(at)
+      expect(lowest()).toBeCloseTo(floor, 2)
+    }
   })
 
   it('greets with one arm over the stance she is in', async () => {

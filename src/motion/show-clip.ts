@@ -1,4 +1,5 @@
 import type { Box3 } from 'three'
+import { floorOf } from '../options/avatar3d-pose-transition'
 import { IDLE_PAUSE } from '../options/body-step'
 import { type Frames, parts } from '../options/frames'
 import type { ShowOptions } from '../options/stance'
@@ -213,7 +214,16 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
   if (clip.forwardSpeed > 0 && ms < BLEND.in) action.swing ??= player.feet?.lifted(upright) ?? null
   const walkIn = action.swing && ms < BLEND.in ? { swing: action.swing, ms } : null
   const share = smoothstep(ms / (action.span ?? BLEND.in)) * weight
-  return { pose: blendPoses(player.skeleton, from, upright, share), walkIn }
+  return { pose: onFloor(player, from, upright, share), walkIn }
+}
+
+/** A blend that keeps to the floor: out of a seat, legs that only unfold would push her feet through it. */
+function onFloor(player: Avatar3DMotion, from: Frames, to: Frames, share: number): Frames {
+  const pose = blendPoses(player.skeleton, from, to, share)
+  if (pose === from || pose === to) return pose
+  const floor = floorOf(player.options.bones)
+  const [before, after] = [floor.lowest(from), floor.lowest(to)]
+  return floor.keep(pose, before + (after - before) * share)
 }
 
 /** Brings the renderer's framing to the clip's bounds. */

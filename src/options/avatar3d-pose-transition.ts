@@ -1,4 +1,4 @@
-import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { RigBones } from '../renderer/rig'
 import { FloorKeeper } from './floor-keeper'
 import { type BoneRecord, type Frame, type Frames, mix, parentSpace, parts } from './frames'
@@ -47,11 +47,11 @@ export function createPoseTransition(
   target: Frames,
   rigs: readonly { readonly bones: Pick<RigBones, 'hips'> }[] = [],
 ): PoseTransition {
-  const roots = findRoots(bones)
+  const { roots, skeleton, floor } = bodyOf(bones)
   const groups = rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
   const rooted = new Set(roots.map(({ i }) => i))
   const detours = bones.map((bone, i) => (rooted.has(i) ? null : detour(bone.rest.q, from[i], target[i])))
-  let floor: FloorKeeper | null = null
+  let ground: readonly [from: number, to: number] | null = null
   const turnAngle = Math.max(0, ...groups.map((group) => group.from.q.angleTo(group.to.q)))
   return {
     duration: Math.max(SHORTEST, (turnAngle / Math.PI) * HALF_TURN),
@@ -65,9 +65,8 @@ export function createPoseTransition(
         return parts(t < 0.5 ? mix(frame, via, 2 * t) : mix(via, target[i], 2 * t - 1))
       })
       for (const group of groups) turnTogether(group, t, blend)
-      const skeleton = skeletonFor(bones)
-      floor ??= new FloorKeeper(bones, roots, skeleton, from, target)
-      return floor.keep(jointedBlend(skeleton, from, target, t, blend), t)
+      ground ??= [floor.lowest(from), floor.lowest(target)]
+      return floor.keep(jointedBlend(skeleton, from, target, t, blend), MathUtils.lerp(...ground, t))
     },
   }
 }
@@ -130,7 +129,12 @@ function findRoots(bones: readonly BoneRecord[]): Root[] {
   })
 }
 
-function groupRig(hips: Object3D | null, roots: Root[], from: Frames, target: Frames): RigGroup | null {
+function groupRig(
+  hips: Object3D | null,
+  roots: readonly Root[],
+  from: Frames,
+  target: Frames,
+): RigGroup | null {
   const anchor = roots.find(({ node }) => isWithin(hips, node))
   const members = roots.filter((root) => root.scope === anchor?.scope)
   if (!anchor || members.length < 2) return null
@@ -165,21 +169,36 @@ function rigid(matrix: Matrix4): Frame {
   return parts(new Matrix4().compose(p, q, new Vector3(1, 1, 1)))
 }
 
-/** One skeleton a bone list, over the authored rest; null where none can be built. */
-const skeletons = new WeakMap<readonly BoneRecord[], PoseSkeleton | null>()
+/** What a bone list is as a body. */
+interface Body {
+  readonly roots: readonly Root[]
+  /** Over the authored rest; null where none can be built. */
+  readonly skeleton: PoseSkeleton | null
+  readonly floor: FloorKeeper
+}
 
-function skeletonFor(bones: readonly BoneRecord[]): PoseSkeleton | null {
-  const known = skeletons.get(bones)
-  if (known !== undefined) return known
-  let skeleton: PoseSkeleton | null = null
+const bodies = new WeakMap<readonly BoneRecord[], Body>()
+
+function bodyOf(bones: readonly BoneRecord[]): Body {
+  const known = bodies.get(bones)
+  if (known) return known
+  const roots = findRoots(bones)
+  const skeleton = skeletonOf(bones)
+  const body = { roots, skeleton, floor: new FloorKeeper(bones, roots, skeleton) }
+  bodies.set(bones, body)
+  return body
+}
+
+/** Keeps a body of these bones on the floor while it blends. */
+export const floorOf = (bones: readonly BoneRecord[]): FloorKeeper => bodyOf(bones).floor
+
+function skeletonOf(bones: readonly BoneRecord[]): PoseSkeleton | null {
   try {
-    skeleton = new PoseSkeleton(
+    return new PoseSkeleton(
       bones,
       bones.map((bone) => bone.rest),
     )
   } catch {
-    // Malformed bones: she blends bone by bone.
+    return null // Malformed bones: she blends bone by bone.
   }
-  skeletons.set(bones, skeleton)
-  return skeleton
 }

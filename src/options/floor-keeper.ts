@@ -21,24 +21,18 @@ const UP = Object.freeze(new Vector3(0, 1, 0))
 export class FloorKeeper {
   /** The skeleton, when it knows where a body touches the floor; else her joints have to do. */
   private readonly body: PoseSkeleton | null
-  private readonly start: number
-  private readonly end: number
 
   constructor(
     private readonly bones: readonly BoneRecord[],
     private readonly roots: readonly Root[],
     skeleton: PoseSkeleton | null,
-    from: Frames,
-    target: Frames,
   ) {
     this.body = skeleton?.complete && !skeleton.nestedBody ? skeleton : null
-    this.start = this.lowest(from)
-    this.end = this.lowest(target)
   }
 
-  /** The frames moved up or down until the lowest point is where the two poses have theirs at `t`. */
-  keep(frames: Frames, t: number): Frames {
-    const lift = this.start + (this.end - this.start) * t - this.lowest(frames)
+  /** The frames moved up or down until their lowest point is at this height. */
+  keep(frames: Frames, height: number): Frames {
+    const lift = height - this.lowest(frames)
     const kept = [...frames]
     for (const { i, inverseSpace } of this.roots) {
       const frame = frames[i]
@@ -49,8 +43,8 @@ export class FloorKeeper {
     return kept
   }
 
-  /** A smooth minimum, so that her speed doesn't jump when her weight goes from a foot to a knee. */
-  private lowest(frames: Frames): number {
+  /** The height of her lowest point. A smooth minimum, so that it doesn't jump when her weight goes from a foot to a knee. */
+  lowest(frames: Frames): number {
     const heights = this.body
       ? this.body.heights(this.body.read(frames))
       : modelMatrices(this.bones, frames).map(({ elements }) => elements[13])
