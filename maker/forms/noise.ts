@@ -23,32 +23,3 @@ export function noise(x: number, y: number, z: number): number {
 
 const row = (i: number, j: number, k: number, u: number) => mix(hash(i, j, k), hash(i + 1, j, k), u)
 const ease = (t: number) => t * t * (3 - 2 * t)
-
-/** The nearest of the points strewn one per unit cell. */
-export interface NearestPoint {
-  /** How far away it is, in cells: 0 at the point, rarely above 1. */
-  distance: number
-  /** A number in 0..1 of that point's own. */
-  id: number
-}
-
-/** Finds the nearest strewn point; fills and returns `out`, so that millions of calls allocate nothing. */
-export function nearestPoint(x: number, y: number, z: number, out: NearestPoint): NearestPoint {
-  const i = Math.floor(x)
-  const j = Math.floor(y)
-  const k = Math.floor(z)
-  let best = 9
-  for (let c = k - 1; c <= k + 1; c++)
-    for (let b = j - 1; b <= j + 1; b++)
-      for (let a = i - 1; a <= i + 1; a++) {
-        const dx = a + hash(a, b, c) - x
-        const dy = b + hash(b, c + 57, a) - y
-        const dz = c + hash(c, a + 113, b) - z
-        const d = dx * dx + dy * dy + dz * dz
-        if (d >= best) continue
-        best = d
-        out.id = hash(a + 31, b + 71, c + 11)
-      }
-  out.distance = Math.sqrt(best)
-  return out
-}

@@ -6,7 +6,7 @@ import { excerpt, trianglesWhere } from '../mesh/mesh'
 import type { MadeFile, MakePart } from '../recipe'
 import { eyePieces } from './eyes'
 import { COLLAR, GROWTH } from './forms'
-import { FUR_CUTOFF, furOf, paintCoat, skinOf } from './fur'
+import { furOf, paintCoat, skinOf } from './fur'
 import { library } from './library'
 import { mouthPieces } from './mouth'
 import { bodySheet, earSheets, faceSheet, lidSheets } from './sheets'
@@ -42,7 +42,12 @@ function furryPieces(skin: Skin): Piece[] {
   const { furry, picture } = paintCoat(sheets)
   const coat = { path: 'coat.png', type: 'image/png' as const, bytes: palettePng(picture) }
   const under: Look = { name: 'skin', picture: coat, roughness: 0.95 }
-  const fur: Look = { name: 'fur', picture: coat, roughness: 0.95, cutoff: FUR_CUTOFF }
+  const fur: Look = {
+    name: 'fur',
+    picture: coat,
+    roughness: 0.95,
+    finish: (material) => material.setAlphaMode('BLEND'),
+  }
   const [trunk, face, eyelids] = [furry.slice(0, 3), furry[3], furry.slice(4)]
   return [
     { name: 'puppy_body', surfaces: [merged(trunk.map((part) => skinOf(part, under)))] },

@@ -6,9 +6,9 @@ import { linear } from '../gltf/png'
 
 /** Her colours, as linear light. */
 export const PALETTE = {
-  coat: linear('#EBAB70'),
+  coat: linear('#E8AA72'),
   coatDeep: linear('#CB7E46'),
-  cream: linear('#FFF4E4'),
+  cream: linear('#FBEEDC'),
   ear: linear('#9A5E36'),
   saddle: linear('#A9683A'),
   eyeRim: linear('#3A1D14'),

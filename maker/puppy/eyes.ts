@@ -20,28 +20,35 @@ const TURN = { side: 0.36, up: 0.3 } // radians
 interface EyePart {
   readonly loft: Loft
   readonly uvs?: Float32Array
+  readonly colours?: Float32Array
   readonly shapes: ReadonlyMap<string, Float64Array>
 }
 
 /** Her eyeballs and the lights in them. */
 export function eyePieces(): Piece[] {
   const picture = { path: 'eye.png', type: 'image/png' as const, bytes: png(eyePicture(512), true) }
-  // Mirror-like but faint: the painted catchlights lead, the room only glimmers.
+  // Faint and soft: the catchlights lead, and sharp reflections of the room's lamps look like dust.
   const faint = (material: Material, document: Document) =>
     material.setExtension(
       'KHR_materials_specular',
-      document.createExtension(KHRMaterialsSpecular).createSpecular().setSpecularFactor(0.1),
+      document.createExtension(KHRMaterialsSpecular).createSpecular().setSpecularFactor(0.35),
     )
-  const wet: Look = { name: 'eye', picture, roughness: 0.12, finish: faint }
-  const part = ({ loft: { mesh }, uvs, shapes }: EyePart, look: Look, carrier: string): Surface => ({
+  const wet: Look = { name: 'eye', picture, roughness: 0.42, finish: faint }
+  const part = ({ loft: { mesh }, uvs, colours, shapes }: EyePart, look: Look, carrier: string): Surface => ({
     look,
     mesh,
     normals: smoothNormals(mesh),
     uvs,
+    colours,
     weights: carried(vertexCount(mesh), () => ({ [carrier]: 1 })),
     shapes: new Map([...shapes].map(([name, positions]) => [name, { positions }])),
   })
-  const shine: Look = { name: 'catchlight', colour: [0, 0, 0], glow: [1, 0.97, 0.93] }
+  const shine: Look = {
+    name: 'catchlight',
+    colour: [0, 0, 0],
+    glow: [1, 0.97, 0.93],
+    finish: (material) => material.setAlphaMode('BLEND'),
+  }
   const sides = [1, -1] as const
   const balls = sides.map((side) => part(eyeball(side), wet, side > 0 ? 'c_eye.l' : 'c_eye.r'))
   const lights = sides.flatMap((side) => catchlights(side).map((light) => part(light, shine, 'head.x')))
@@ -99,21 +106,28 @@ const yawed = ([x, y, z]: Vec3, angle: number): Vec3 => [
   z * Math.cos(angle) - x * Math.sin(angle),
 ]
 
-/** The two lights in each eye: direction from the eye's centre (the same for both eyes) and radius on the ball. */
-const LIGHTS: readonly { readonly towards: Vec3; readonly size: number }[] = [
-  { towards: normalize([-0.3, 0.37, 0.88]), size: 0.225 },
-  { towards: normalize([0.27, -0.33, 0.9]), size: 0.105 },
+/** The two lights in each eye: direction from the eye's centre (the same for both eyes), radius on the ball, strength. */
+const LIGHTS: readonly { readonly towards: Vec3; readonly size: number; readonly strength: number }[] = [
+  { towards: normalize([-0.3, 0.37, 0.88]), size: 0.235, strength: 1 },
+  { towards: normalize([0.27, -0.33, 0.9]), size: 0.12, strength: 0.72 },
 ]
+/** How far out a light's rings lie, as a share of its radius, and how much of it shows there: its edge is soft. */
+const GLEAM = [
+  [0, 1],
+  [0.72, 1],
+  [0.9, 0.6],
+  [1.08, 0],
+] as const
 
 /** They follow the socket's own direction part of the way, so that neither eye loses them behind a lid. */
-const LIGHTS_OUT = EYE.outward * 0.7
+const LIGHTS_OUT = EYE.outward * 0.4
 
 /**
  * The catchlights: small caps that float just over the eyeball and stay where they are when the eye turns, as a
  * reflection does. Real reflections come and go with the light; these never leave her.
  */
 function catchlights(side: 1 | -1): EyePart[] {
-  return LIGHTS.map(({ towards: fromFront, size }) => {
+  return LIGHTS.map(({ towards: fromFront, size, strength }) => {
     const towards = yawed(fromFront, LIGHTS_OUT * side)
     const right = normalize([towards[2], 0, -towards[0]])
     const above: Vec3 = [
@@ -123,13 +137,16 @@ function catchlights(side: 1 | -1): EyePart[] {
     ]
     const cap = loft(
       (u, v) => {
-        const [turn, away] = [u * 2 * Math.PI, v * size]
+        const [turn, away] = [u * 2 * Math.PI, GLEAM[Math.round(v * 3)][0] * size]
         const out = add(scale(right, Math.cos(turn) * Math.sin(away)), above, Math.sin(turn) * Math.sin(away))
         return add(centre(side), add(out, towards, Math.cos(away)), EYE.radius * 1.009)
       },
       { around: 20, along: 3, closed: true },
     )
-    return { loft: cap, shapes: new Map([blinkOf(cap, side)]) }
+    const colours = Float32Array.from(
+      cap.places.flatMap(([, v]) => [1, 1, 1, strength * GLEAM[Math.round(v * 3)][1]]),
+    )
+    return { loft: cap, colours, shapes: new Map([blinkOf(cap, side)]) }
   })
 }
 
@@ -150,9 +167,9 @@ function offsetsOf({ mesh }: Loft, offset: (point: Vec3) => Vec3): Float64Array 
 }
 
 const EYE_COLOURS = {
-  top: linear('#2A1109'),
-  bottom: linear('#A35C28'),
-  glow: linear('#E9A054'),
+  top: linear('#34170C'),
+  bottom: linear('#8E4D22'),
+  glow: linear('#CF8443'),
   ring: linear('#1D0D08'),
   pupil: linear('#0B0403'),
   white: linear('#FBF3EA'),

@@ -1,5 +1,5 @@
-import { mix, smoothstep } from '../forms/curve'
-import { type NearestPoint, nearestPoint } from '../forms/noise'
+import { clamp, mix, smoothstep } from '../forms/curve'
+import { noise } from '../forms/noise'
 import { add, pointAt, type Vec3 } from '../forms/vec3'
 import type { Look, ShapeOffsets, Surface } from '../gltf/model'
 import { type Picture, toSrgb } from '../gltf/png'
@@ -15,16 +15,23 @@ export interface FurSheet {
   readonly hair: readonly { readonly lean: Vec3; readonly length: number }[]
   /** How open it lies to the light: 1 in the open, towards 0 in folds. */
   readonly openness: ArrayLike<number>
-  /**
-   * Its colour at a place between three vertices, and how deep inside her cream and dark markings that is
-   * (metres, outside them negative).
-   */
-  readonly paint: (place: Place) => { readonly colour: Vec3; readonly cream: number; readonly dark?: number }
+  readonly paint: (place: Place) => Paint
   readonly detail?: number
   /** The same mesh as it is when most of it shows, if that isn't at rest: hairs are painted evenly on this one. */
   readonly spread?: Mesh
 }
 
+/** How a place is painted. */
+export interface Paint {
+  readonly colour: Vec3
+  /** How deep inside her cream and dark markings it lies, in metres; outside them negative. */
+  readonly cream: number
+  readonly dark?: number
+  /** How much of the light fine creases take, 0..1: those that lie between vertices. */
+  readonly crease?: number
+}
+
+/** A place between three vertices. */
 export interface Place {
   readonly point: Vec3
   readonly normal: Vec3
@@ -33,9 +40,9 @@ export interface Place {
 }
 
 export const COAT = { size: 2048, gutter: 6 }
-/** Hairs stand about this far apart, in metres, and gather in tufts of this width. */
-const HAIR = 1 / 640
-const TUFT = 1 / 175
+/** Hairs as they are painted: how wide one is and how long it shows, in metres. They gather in tufts. */
+const HAIR = { width: 0.00072, length: 0.0038, steps: 6 }
+const TUFT = { width: 0.0022, length: 0.0065, steps: 4 }
 
 export interface Furry {
   readonly flat: FlatMesh
@@ -70,7 +77,8 @@ function paintSheet(
   const { normals } = sheet.surface
   const { positions } = sheet.spread ?? sheet.surface.mesh
   const lengths = Float32Array.from(sheet.hair, ({ length }) => length)
-  const [hair, tuft] = [nowhere(), nowhere()]
+  const leans = Float32Array.from(sheet.hair.flatMap(({ lean }) => [...lean]))
+  const lean: [number, number, number] = [0, 0, 0]
   // One place object serves all pixels: there are millions.
   let [a, b, c] = [0, 0, 0]
   let near: ArrayLike<number> = []
@@ -90,30 +98,39 @@ function paintSheet(
       place.point[k] = value(positions, 3, k)
       place.normal[k] = value(normals, 3, k)
     }
-    const [x, y, z] = place.point
     const length = value(lengths)
+    for (let k = 0; k < 3; k++) lean[k] = value(leans, 3, k)
     const look = sheet.paint(place)
-    nearestPoint(x / HAIR, y / HAIR, z / HAIR, hair)
-    nearestPoint(x / TUFT, y / TUFT, z / TUFT, tuft)
-    const { distance, id } = hair
-    const tallest = mix(0.6, 1, id) * mix(1, 0.66, smoothstep(0.2, 0.75, tuft.distance))
-    const height = tallest * Math.max(0, 1 - distance / 0.72) ** 0.55
+    const [hair, tuft] = [streak(place.point, lean, HAIR), streak(place.point, lean, TUFT)]
+    const height = clamp(0.53 + 3 * (hair - 0.5) + 1.1 * (tuft - 0.5))
     // Each hair picks its own side of a border, so that the markings interlock.
-    const astray = (id - 0.5) * Math.min(0.005, length * 1.1)
-    const cream = smoothstep(-0.0016, 0.0016, look.cream + astray)
+    const astray = clamp(3 * (hair - 0.5), -0.5, 0.5) * Math.min(0.007, length * 1.3)
+    const cream = smoothstep(-0.0012, 0.0012, look.cream + astray)
     const dark = look.dark === undefined ? 0 : smoothstep(-0.003, 0.003, look.dark + 2 * astray)
     const furriness = smoothstep(0.0003, 0.0025, length)
-    const light = mix(1, mix(0.68, 1.11, height ** 0.8) * mix(0.92, 1.06, id), furriness)
-    const open = mix(0.3, 1, value(sheet.openness))
+    const light = mix(0.94, mix(0.6, 1.12, height), furriness)
+    const open = mix(0.25, 1, value(sheet.openness)) * (1 - (look.crease ?? 0))
     for (let k = 0; k < 3; k++) {
       const colour = mix(mix(look.colour[k], PALETTE.saddle[k], dark), PALETTE.cream[k], cream)
       out[k] = toSrgb(shaded(colour, open) * light)
     }
-    out[3] = Math.round(height * 255)
+    out[3] = Math.round(smoothstep(0.2, 0.85, height) * 255)
   })
 }
 
-const nowhere = (): NearestPoint => ({ distance: 0, id: 0 })
+/** Noise drawn out along the hairs' lie, about 0.5 in the middle: the same all along a hair, another beside it. */
+function streak(
+  [x, y, z]: Vec3,
+  lean: readonly [number, number, number],
+  { width, length, steps }: typeof HAIR,
+): number {
+  let sum = 0
+  for (let i = 0; i < steps; i++) {
+    const along = length * (i / (steps - 1) - 0.5)
+    sum += noise((x + lean[0] * along) / width, (y + lean[1] * along) / width, (z + lean[2] * along) / width)
+  }
+  return sum / steps
+}
 
 /** Darkens folds warmly: bright fur loses blue before it loses red. */
 const shaded = (colour: number, light: number): number => colour * light ** (1 - 0.45 * colour)
@@ -130,18 +147,17 @@ export function skinOf({ flat, sheet }: Furry, look: Look): Surface {
   return { ...follow(flat.source, sheet), look, mesh, uvs: flat.uvs }
 }
 
-const LAYERS = 6
-/** The lowest layer stands at this height; a look with this cutoff draws all of them. */
-export const FUR_CUTOFF = 1 / LAYERS
+const LAYERS = 4
+/** How much the hairs cover in the lowest layer and in the highest: they thin out towards their tips. */
+const COVER = [1, 0.42] as const
 /** Offsets below this (metres) don't count as a movement. */
 const STILL = 2e-4
 /** Shorter hair than this (metres) is paint only. */
 const SHORTEST = 0.0012
 
 /**
- * Fur as sheets one above the other, each showing the hairs that reach its height. All layers are one surface:
- * a layer's vertex alpha scales the hairs' height so that one cutoff fits every layer. They are listed from the
- * skin outwards, and must be drawn in that order for soft edges to lie over the layer below.
+ * Fur as sheets one above the other, each showing the hairs thinner and lighter than the one below. All layers are
+ * one surface, listed from the skin outwards: they are see-through and must be drawn in that order.
  */
 export function furOf({ flat, sheet }: Furry, look: Look): Surface {
   const long = (vertex: number) => sheet.hair[flat.source[vertex]].length > SHORTEST
@@ -162,8 +178,8 @@ export function furOf({ flat, sheet }: Furry, look: Look): Surface {
         length * height * (1 - 0.35 * height),
       )
       positions.set(add(up, lean, length * 0.85 * height * height), (layer * count + i) * 3)
-      const light = mix(0.88, 1, height)
-      colours.set([light, light, light, FUR_CUTOFF / height], (layer * count + i) * 4)
+      const light = mix(0.82, 1, height)
+      colours.set([light, light, light, mix(...COVER, height)], (layer * count + i) * 4)
     })
     base.triangles.forEach((vertex, t) => {
       triangles[layer * base.triangles.length + t] = vertex + layer * count

@@ -1,7 +1,7 @@
-import { mix, smoothstep } from '../forms/curve'
+import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import { type Form, sculpt } from '../forms/field'
 import { openness } from '../forms/occlusion'
-import { along, mix3, normalize, pointAt, scale, type Vec3 } from '../forms/vec3'
+import { add, along, dot, mix3, normalize, pointAt, scale, type Vec3 } from '../forms/vec3'
 import { shadedOffsets } from '../gltf/shape-offsets'
 import { type Excerpt, smoothNormals } from '../mesh/mesh'
 import { strongestFour } from '../rig/weights'
@@ -11,6 +11,7 @@ import { FACE_SHAPES } from './face-shapes'
 import { BODY, EYE } from './forms'
 import type { FurSheet } from './fur'
 import { lids } from './lids'
+import { aboveLips, CORNER_ANGLE, muzzleAngle, PLAIN_BODY } from './lips'
 import { BONES, carried, carriersOf, furAt, headShare, type Skin } from './skin'
 
 const eyeball: Form = {
@@ -35,6 +36,34 @@ const EAR_SHADE = 0.4
 const lightOn = (point: Vec3, normal: Vec3): number =>
   mix(openness(BARE_HEADED, point, normal), openness(WITH_EARS, point, normal), EAR_SHADE)
 
+/** Where most light comes from, whichever way she is turned: from above and ahead, a little to both sides. */
+const LAMPS: readonly Vec3[] = [-0.45, 0, 0.45].map((x) => normalize([x, 0.75, 0.7]))
+const SHADOW = { from: 0.014, to: 0.17, growth: 1.35, softness: 0.5, depth: 0.72 }
+
+/** The soft shadow that her head throws on her chest and her body on her legs: 1 in the light. */
+function lampLight(point: Vec3, normal: Vec3): number {
+  let light = 0
+  for (const lamp of LAMPS) {
+    let free = 1
+    for (let t = SHADOW.from; t < SHADOW.to; t *= SHADOW.growth)
+      free = Math.min(free, BARE_HEADED(...add(point, lamp, t)) / (SHADOW.softness * t))
+    light += mix(1, clamp(free), smoothstep(-0.2, 0.3, dot(normal, lamp))) / LAMPS.length
+  }
+  return mix(1 - SHADOW.depth, 1, light)
+}
+
+/** How much of the light the grooves between her toes take. */
+const betweenToes = (point: Vec3, normal: Vec3): number =>
+  0.75 * clamp(1 - PLAIN_BODY.field(...add(point, normal, 0.004)) / 0.0036)
+
+/** The shade under and over her lips, which her short fur there doesn't give by itself. */
+function besideLips(point: Vec3): number {
+  if (point[2] < 0.15 || point[1] < 0.2 || point[1] > 0.28) return 0
+  const height = aboveLips(point)
+  const past = smoothstep(CORNER_ANGLE * 0.9, CORNER_ANGLE * 1.15, Math.abs(muzzleAngle(point[0], point[2])))
+  return (1 - past) * (height < 0 ? 0.34 * bell(height, 0.009) : 0.22 * bell(height, 0.005))
+}
+
 /** The skin below the collar. */
 export function bodySheet(skin: Skin, { mesh, source }: Excerpt): FurSheet {
   const normals = new Float64Array(source.length * 3)
@@ -54,12 +83,16 @@ export function bodySheet(skin: Skin, { mesh, source }: Excerpt): FurSheet {
   return {
     surface: { mesh, normals, weights: strongestFour(weights, BONES.length) },
     hair: Array.from(source, (from) => furAt(skin, from)),
-    openness: Float32Array.from(source, (from) =>
-      lightOn(pointAt(skin.mesh.positions, from), pointAt(skin.normals, from)),
+    openness: Float32Array.from(
+      source,
+      (from) =>
+        lightOn(pointAt(skin.mesh.positions, from), pointAt(skin.normals, from)) *
+        lampLight(pointAt(skin.mesh.positions, from), pointAt(skin.normals, from)),
     ),
     paint: ({ point, normal, blend }) => ({
       colour: coatColour(point, normal),
       dark: point[1] < 0.27 ? saddleDepth(point) : -1,
+      crease: point[1] < 0.036 ? betweenToes(point, normal) : besideLips(point),
       cream: creamDepth(point, {
         limbs: blend(limbs),
         foreFeet: blend(foreFeet),
