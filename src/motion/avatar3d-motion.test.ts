@@ -308,6 +308,23 @@ describe('playing', () => {
     expect([facing(2000), facing(2000 + back / 2), facing(2000 + back)]).toEqual([120, 60, 0])
   })
 
+  it('never changes its way round to a joint that moves on', async () => {
+    const kick = (t: number) => 20 + 100 * smoothstep(4 * t)
+    const { motion, options } = await player([
+      moving('back', {}, [() => 0, () => 0, () => -80]),
+      moving('kick', {}, [() => 0, () => 0, kick]),
+    ])
+    await motion.play('back')
+    motion.update(1900)
+    await motion.play('kick')
+    const steps = Array.from({ length: 60 }, (_, frame) => {
+      const before = options.current[2].q
+      motion.update(frame * 16)
+      return (options.current[2].q.angleTo(before) * 180) / Math.PI
+    })
+    expect(Math.max(...steps)).toBeLessThan(25)
+  })
+
   it('keeps to the floor on her way into a clip', async () => {
     const packs = [120, -120].map((degrees) => moving(`bent${degrees}`, {}, [() => 0, () => degrees]))
     const { motion, options } = await player(packs)

@@ -1,5 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import { type Frame, type Frames, mix, parts } from '../options/frames'
+import { blendBones } from '../options/avatar3d-pose-transition'
+import { type Frame, type Frames, parts } from '../options/frames'
 import { curveQ, curveV } from '../options/joint-curves'
 import { jointedBlend, jointedCurve } from '../options/jointed-blend'
 import type { PoseSkeleton } from '../options/pose-skeleton'
@@ -50,15 +51,10 @@ export function sampleClip(
 }
 
 /** The pose a fraction of the way from `a` to `b`. Limbs keep their length where she has a jointed body. */
-export function blendPoses(skeleton: PoseSkeleton | null, a: Frames, b: Frames, t: number): Frames {
+export function blendPoses(player: Avatar3DMotion, a: Frames, b: Frames, t: number): Frames {
   if (t >= 1) return b
   if (t <= 0) return a
-  return jointedBlend(skeleton, a, b, t, blendBones(a, b, t))
-}
-
-/** Every bone on its own a fraction of the way from `a` to `b`. */
-export function blendBones(a: Frames, b: Frames, t: number): Frames {
-  return a.map((frame, i) => parts(mix(frame, b[i], t)))
+  return jointedBlend(player.skeleton, a, b, t, blendBones(player.options.bones, a, b, t))
 }
 
 /** `pose` with the bones that `over` has a frame for. */

@@ -1,12 +1,12 @@
 import type { Box3 } from 'three'
-import { floorOf } from '../options/avatar3d-pose-transition'
+import { blendBones, floorOf } from '../options/avatar3d-pose-transition'
 import { IDLE_PAUSE } from '../options/body-step'
 import { type Frames, parts } from '../options/frames'
 import type { ShowOptions } from '../options/stance'
 import { smoother } from '../options/talk-smooth'
 import type { Avatar3DMotion, MotionAction } from './avatar3d-motion'
 import { clipSeconds } from './clip'
-import { blendBones, blendPoses, keyframe, overlay, rawKeyframe, sampleClip } from './keyframes'
+import { blendPoses, keyframe, overlay, rawKeyframe, sampleClip } from './keyframes'
 import type { TalkingTorso } from './slots'
 
 /** Milliseconds. */
@@ -83,7 +83,7 @@ function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, ela
   const seam = Math.min(clip.loopBlendSeconds, length * LONGEST_SEAM)
   if (loop && !loopReturn && seam > 0 && time > length - seam) {
     const start = keyframe(player, clip, 0)
-    pose = blendPoses(player.skeleton, pose, start, smoothstep((time - length + seam) / seam))
+    pose = blendPoses(player, pose, start, smoothstep((time - length + seam) / seam))
   }
   return { now, seconds: lap, pose: overlay(pose, action.authoredHands), position: time * clip.fps }
 }
@@ -123,7 +123,7 @@ function greeting(player: Avatar3DMotion, action: MotionAction, { now, pose, sec
   const out = loop ? 1 : smoothstep((clipSeconds(clip) - seconds) / blendOut)
   // Only the first lap raises the arm.
   const share = smoothstep(player.elapsed(now) / blendIn) * out
-  const blended = blendPoses(player.skeleton, from, placed, share)
+  const blended = blendPoses(player, from, placed, share)
   return blended.map((frame, i) => (mask[i] ? frame : from[i]))
 }
 
@@ -137,7 +137,7 @@ function untouched(player: Avatar3DMotion, action: MotionAction, { now, pose, se
   }
   const source = action.prev ? playingOn(player, action.prev, now) : action.from
   action.goal ??= player.feet?.landing(action, seconds) ?? null
-  return { pose: blendPoses(player.skeleton, source, pose, u), goal: action.goal }
+  return { pose: blendPoses(player, source, pose, u), goal: action.goal }
 }
 
 /** The clip that fades out, on its own clock. */
@@ -168,7 +168,8 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
     const oldLower = before && lowerBody(player, player.torso, before.action, base, before.pose)
     const own = (ownHips(player, action) ? u : 0) + (ownHips(player, before?.action) ? 1 - u : 0)
     const legs = action.legs + (1 - action.legs) * own
-    shown = player.torso.keep(shown, oldLower ? blendBones(oldLower, lower, u) : lower, { base, legs, now })
+    const follows = oldLower ? blendBones(player.options.bones, oldLower, lower, u) : lower
+    shown = player.torso.keep(shown, follows, { base, legs, now })
   }
   const rested = action.rest?.(shown, { base, now })
   if (rested) {
@@ -186,7 +187,7 @@ function palmShare({ palm }: Avatar3DMotion, action: MotionAction | undefined): 
 
 /** `pose` at part strength over another, each hand turning the way a person turns it. */
 function layOver(player: Avatar3DMotion, under: Frames, pose: Frames, share: number): Frames {
-  const blended = blendPoses(player.skeleton, under, pose, share)
+  const blended = blendPoses(player, under, pose, share)
   return player.hands?.blend(under, pose, blended, share) ?? blended
 }
 
@@ -219,7 +220,7 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
 
 /** A blend that keeps to the floor: out of a seat, legs that only unfold would push her feet through it. */
 function onFloor(player: Avatar3DMotion, from: Frames, to: Frames, share: number): Frames {
-  const pose = blendPoses(player.skeleton, from, to, share)
+  const pose = blendPoses(player, from, to, share)
   if (pose === from || pose === to) return pose
   const floor = floorOf(player.options.bones)
   const [before, after] = [floor.lowest(from), floor.lowest(to)]

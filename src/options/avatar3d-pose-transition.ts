@@ -49,8 +49,6 @@ export function createPoseTransition(
 ): PoseTransition {
   const { roots, skeleton, floor } = bodyOf(bones)
   const groups = rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
-  const rooted = new Set(roots.map(({ i }) => i))
-  const detours = bones.map((bone, i) => (rooted.has(i) ? null : detour(bone.rest.q, from[i], target[i])))
   let ground: readonly [from: number, to: number] | null = null
   const turnAngle = Math.max(0, ...groups.map((group) => group.from.q.angleTo(group.to.q)))
   return {
@@ -59,11 +57,7 @@ export function createPoseTransition(
     sample(t) {
       if (t <= 0) return from
       if (t >= 1) return target
-      const blend = from.map((frame, i) => {
-        const via = detours[i]
-        if (!via) return parts(mix(frame, target[i], t))
-        return parts(t < 0.5 ? mix(frame, via, 2 * t) : mix(via, target[i], 2 * t - 1))
-      })
+      const blend = blendBones(bones, from, target, t)
       for (const group of groups) turnTogether(group, t, blend)
       ground ??= [floor.lowest(from), floor.lowest(target)]
       return floor.keep(jointedBlend(skeleton, from, target, t, blend), MathUtils.lerp(...ground, t))
@@ -95,6 +89,16 @@ const NONE = parts(new Matrix4())
 
 function difference(model: Frame, exact: Frame): Frame | null {
   return model === exact ? null : parts(model.m.clone().invert().multiply(exact.m))
+}
+
+/** Every bone by itself a fraction of the way between two poses, also while one of them moves on. */
+export function blendBones(bones: readonly BoneRecord[], a: Frames, b: Frames, t: number): Frame[] {
+  const { rooted } = bodyOf(bones)
+  return a.map((frame, i) => {
+    const via = rooted.has(i) ? null : detour(bones[i].rest.q, frame, b[i])
+    if (!via) return parts(mix(frame, b[i], t))
+    return parts(t < 0.5 ? mix(frame, via, 2 * t) : mix(via, b[i], 2 * t - 1))
+  })
 }
 
 /** Up to this cosine of half the angle, the way past a joint's rest is taken though it is the longer one. */
@@ -172,6 +176,8 @@ function rigid(matrix: Matrix4): Frame {
 /** What a bone list is as a body. */
 interface Body {
   readonly roots: readonly Root[]
+  /** Their indices. */
+  readonly rooted: ReadonlySet<number>
   /** Over the authored rest; null where none can be built. */
   readonly skeleton: PoseSkeleton | null
   readonly floor: FloorKeeper
@@ -184,7 +190,8 @@ function bodyOf(bones: readonly BoneRecord[]): Body {
   if (known) return known
   const roots = findRoots(bones)
   const skeleton = skeletonOf(bones)
-  const body = { roots, skeleton, floor: new FloorKeeper(bones, roots, skeleton) }
+  const rooted = new Set(roots.map(({ i }) => i))
+  const body = { roots, rooted, skeleton, floor: new FloorKeeper(bones, roots, skeleton) }
   bodies.set(bones, body)
   return body
 }
