@@ -153,7 +153,8 @@ function turnHead(
   const t = now / 1000
   const drift = {
     yaw: idle * (0.012 * Math.sin(0.37 * t) + 0.01 * Math.sin(0.11 * t)),
-    pitch: idle * 0.008 * Math.sin(0.29 * t + 1.3),
+    // The same way whichever way a pitch counts: a target that comes or goes moves nothing.
+    pitch: sign * idle * 0.008 * Math.sin(0.29 * t + 1.3),
     roll: idle * 0.006 * Math.sin(0.19 * t + 0.7),
   }
   smooth.headYaw = smooth.gazeYaw + drift.yaw + (asked?.yaw ?? 0)
