@@ -10,7 +10,7 @@ export const ACTOR = new Actor({
   joints: SKELETON.filter((joint) => POSED_BONES.includes(joint.name)),
   facing: FACING,
   natural: poses().find((pose) => pose.id === 'natural')!.deltas,
-  relaxed: { under: [0, 0, 0], away: [0, 0, 0], parted: 0, ...SHAPES.relaxed },
+  relaxed: { under: [0, 0, 0], away: [0, 0, 0], ...SHAPES.relaxed },
   fingers: (side, shape) => fingers(side, shape as unknown as HandShape),
 })
 

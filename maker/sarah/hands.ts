@@ -25,11 +25,12 @@ const alike = (bend: Bend) => ({ index: bend, middle: bend, ring: bend, pinky: b
 
 export const SHAPES = {
   relaxed: {
-    index: [7, 9, 6],
-    middle: [10, 12, 8],
-    ring: [13, 14, 9],
-    pinky: [15, 15, 9],
-    thumb: [4, 4, 6],
+    index: [9, 14, 8],
+    middle: [15, 19, 11],
+    ring: [19, 22, 12],
+    pinky: [21, 22, 12],
+    thumb: [12, 6, 8],
+    parted: -2,
   },
   flat: { ...alike([-11, -13, -7]), thumb: [8, 2, 0], parted: -2 },
   fist: {

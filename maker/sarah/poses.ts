@@ -31,41 +31,55 @@ const stands = (side: 'l' | 'r', x: number, z: number, out = 4): Reach => {
   }
 }
 
-/** Arms that hang by themselves, open 11° to 12°, elbows soft. */
+/** Arms that hang by themselves, open 11° to 12°: elbows soft, hands straight down from them. */
 const HANGING: Stance['turns'] = {
-  'clavicle.l': [[AHEAD, -4]],
+  'clavicle.l': [[AHEAD, -5]],
   'clavicle.r': [[AHEAD, 5]],
-  'upperArm.l': [[AHEAD, -24]],
-  'upperArm.r': [[AHEAD, 24]],
-  'forearm.l': [[ACROSS, -7]],
-  'forearm.r': [[ACROSS, -10]],
+  'upperArm.l': [[AHEAD, -22]],
+  'upperArm.r': [[AHEAD, 25.4]],
+  'forearm.l': [
+    [ACROSS, -9],
+    [AHEAD, -4],
+  ],
+  'forearm.r': [
+    [ACROSS, -14],
+    [AHEAD, 5],
+  ],
+  'hand.l': [
+    [AHEAD, -7],
+    [ACROSS, 4],
+  ],
+  'hand.r': [
+    [AHEAD, 8],
+    [ACROSS, 7],
+  ],
 }
 
-/** She stands on her left leg, the other knee a little bent. */
+/** She stands on her left leg: that hip is out and up, the shoulder above it sinks, the other knee is soft. */
 const NATURAL: Stance = {
-  root: [0.012, -0.002, 0],
+  root: [0.031, -0.01, 0],
   turns: {
-    pelvis: [[AHEAD, 1.3]],
-    spine2: [[AHEAD, -1]],
-    spine4: [[AHEAD, -1.2]],
-    neck: [[ACROSS, 1]],
+    pelvis: [
+      [AHEAD, 3.4],
+      [UP, -4],
+    ],
+    spine2: [[AHEAD, -2.6]],
+    spine4: [
+      [AHEAD, -3],
+      [UP, 3],
+    ],
+    neck: [
+      [ACROSS, 1],
+      [AHEAD, 1],
+    ],
     head: [
-      [AHEAD, 1.8],
+      [AHEAD, 3.2],
       [ACROSS, -1],
+      [UP, 1],
     ],
     ...HANGING,
-    'thigh.l': [[AHEAD, -2.1]],
-    'foot.l': [[AHEAD, 0.8]],
-    'thigh.r': [
-      [ACROSS, -6],
-      [AHEAD, -3],
-    ],
-    'shin.r': [[ACROSS, 11]],
-    'foot.r': [
-      [ACROSS, -5],
-      [AHEAD, 1.7],
-    ],
   },
+  reach: { 'foot.l': stands('l', 0.07, -0.016, 6), 'foot.r': stands('r', -0.1, 0.038, 16) },
   ends: bothHands(SHAPES.relaxed),
 }
 

@@ -16,6 +16,11 @@ const KNEE = 0.05
 /** Where the heel touches the floor, from the ankle. */
 const HEEL_BACK = 0.035
 
+/** From the ankle to the tips of the toes at rest, how thick those are, and how high an ankle lies on its side, metres. */
+const TIP = [0.01, -0.058, 0.142] as const
+const THICK = 0.03
+const SIDE = 0.034
+
 /** Where a foot is meant to be. */
 interface Foot {
   readonly side: Side
@@ -104,13 +109,19 @@ export class Legs {
     const hips = this.#standing.get('pelvis')!.pivot
     const carried = foot.pivot.clone().sub(hips).add(offset).applyQuaternion(pelvis).add(hips)
     carried.add(new Vector3(...trunk.root)).sub(new Vector3(...this.#natural.root))
+    const ankle = onStage.lerp(carried, carry)
+    const turn = facing.clone().slerp(pelvis, carry).multiply(roll).multiply(foot.q)
+    // Carried past the floor it is held above it.
+    const tip = new Vector3(...TIP).applyQuaternion(turn).y
+    const sunk = Math.max(SIDE - ankle.y, THICK - ankle.y - tip)
+    ankle.y += Math.min(1, 3 * carry) * Math.max(0, sunk)
     return {
       side,
       part,
-      ankle: onStage.lerp(carried, carry),
+      ankle,
       rolled,
       facing,
-      turn: facing.clone().slerp(pelvis, carry).multiply(roll).multiply(foot.q),
+      turn,
       carry,
       height: value(part, 'y'),
     }

@@ -30,6 +30,33 @@ const LANDED = posed(released(UPRIGHT), {
   ears: { tilt: 0 },
 })
 
+/** Forepaws thrown up from the floor, and down with a bump. */
+const popped = (time: number, side: 1 | -1): Keys => [
+  [time - 0.4, { body: { pitch: 0, y: 0 }, foreL: { y: 0, x: 0 }, foreR: { y: 0, x: 0 } }],
+  [time - 0.2, { body: { pitch: 4, y: -2.4 }, foreL: { y: 0 }, foreR: { y: 0 }, ears: { tilt: 0 } }],
+  [
+    time,
+    {
+      body: { pitch: -30, y: 0.5 },
+      foreL: { y: 12, x: 2.5, pitch: -10 },
+      foreR: { y: 12, x: -2.5, pitch: -10 },
+      head: { pitch: -15, turn: 7 * side },
+      ears: { tilt: 16 },
+    },
+  ],
+  [
+    time + 0.2,
+    {
+      body: { pitch: 5, y: -2.6 },
+      foreL: { y: 0, x: 0, pitch: 0 },
+      foreR: { y: 0, x: 0, pitch: 0 },
+      head: { pitch: 7, turn: 0 },
+      ears: { tilt: 0 },
+    },
+  ],
+  [time + 0.4, { body: { pitch: 0, y: 0 }, head: { pitch: -4 } }],
+]
+
 export const HAPPY_DANCE: Clip = {
   id: 'joyful-sway',
   label: 'Happy dance',
@@ -40,26 +67,26 @@ export const HAPPY_DANCE: Clip = {
     seconds: 3.2,
     loop: true,
     gait: {
-      period: 0.8,
-      stance: 0.52,
-      lift: 3.8,
+      period: 0.4,
+      stance: 0.5,
+      lift: 4.6,
       flick: 48,
       marks: true,
       lands: { foreL: 0, hindR: 0.02, foreR: 0.5, hindL: 0.52 },
     },
-    poses: [
-      [0, { head: { turn: 0, pitch: -4 } }],
-      [0.8, { head: { turn: 12, pitch: -7 } }],
-      [1.6, { head: { turn: 0, pitch: -4 } }],
-      [2.4, { head: { turn: -12, pitch: -7 } }],
-    ],
+    // Three steps to a side, and up with her paws on the fourth.
+    path: (time) => ({
+      x: -4.5 * Math.cos((2 * Math.PI * time) / 3.2),
+      z: 0,
+      turn: 13 * Math.sin((2 * Math.PI * time) / 3.2),
+    }),
+    poses: [...popped(1.4, 1), ...popped(3, -1)],
     layers: [
-      bounce(0.4, 1.7),
-      swing('body', 'x', 1.8, 1.25, 0.12),
-      swing('body', 'tilt', 7, 1.25, 0.62),
-      swing('spine', 'tilt', 8, 1.25, 0.12),
-      swing('head', 'tilt', 13, 1.25, 0.18),
-      wag(2.5, 40, 5),
+      bounce(0.4, 1.5),
+      swing('body', 'tilt', 9, 1.25, 0.62),
+      swing('spine', 'tilt', 10, 1.25, 0.12),
+      swing('head', 'tilt', 15, 1.25, 0.18),
+      wag(2.5, 40, 6),
     ],
   },
 }

@@ -1,5 +1,5 @@
 import type { Clip } from '../../motion/library'
-import { posed, released } from '../../motion/pose'
+import { mirror, posed, released } from '../../motion/pose'
 import { breath, during, swing, wag } from './moves'
 import { BEG, bothPaws, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
 
@@ -167,6 +167,22 @@ export const PUZZLED: Clip = {
   },
 }
 
+/** Talking with both paws from her haunches: drawn in, and opened to one side or the other. */
+const DRAWN_IN: PuppyPose = posed(BEG, bothPaws(paw(-2, 3, 1, 30)), {
+  body: { y: -7.6, x: 0 },
+  spine: { turn: 0, tilt: 0 },
+  head: { pitch: 6, tilt: 0, turn: 0 },
+  ears: { tilt: 0 },
+})
+const OPENED: PuppyPose = posed(BEG, {
+  foreL: paw(7.5, 3, 5, -10, -22),
+  foreR: paw(-3.5, 2, 4, 0, 10),
+  body: { y: -6.4, x: 1 },
+  spine: { turn: 9, tilt: -5 },
+  head: { pitch: -8, tilt: -10, turn: 8 },
+  ears: { tilt: 12 },
+})
+
 export const CHATTER: Clip = {
   id: 'talk-with-hands-open',
   label: 'Chatter',
@@ -174,55 +190,50 @@ export const CHATTER: Clip = {
   aliases: ['talk', 'chat', '说话'],
   face: { smile: 0.4 },
   motion: {
-    seconds: 4.4,
+    seconds: 5,
     poses: [
-      [0.3, { head: { pitch: 5, tilt: 0 }, body: { y: -0.5, x: 0 }, foreL: { y: 0 } }],
+      [0.2, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 6 } }],
+      [0.65, DRAWN_IN],
+      [0.95, OPENED],
+      [1.2, posed(OPENED, { head: { pitch: 4 }, foreL: { z: 2.5 } })],
+      [1.42, posed(OPENED, { head: { pitch: -7 } })],
+      [1.8, DRAWN_IN],
+      [2.1, mirror(OPENED)],
+      [2.35, posed(mirror(OPENED), { head: { pitch: 4 }, foreR: { z: 2.5 } })],
+      [2.57, posed(mirror(OPENED), { head: { pitch: -7 } })],
+      [2.95, DRAWN_IN],
+      // And now you.
       [
-        0.6,
-        {
-          head: { pitch: -7, tilt: 7, turn: 7 },
-          body: { y: 0, x: -1.2 },
-          foreL: { y: 8, z: 5, x: 1.5, pitch: -18 },
-          ears: { tilt: 10 },
-        },
-      ],
-      [0.9, { head: { pitch: 4 }, foreL: { y: 5, z: 5, x: 1.8, pitch: 12 } }],
-      [1.15, { head: { pitch: -5, tilt: 8 }, foreL: { y: 8, z: 5, x: 2, pitch: -16 } }],
-      [
-        1.5,
-        {
-          head: { pitch: 3, tilt: 0, turn: 0 },
-          body: { x: 0, y: -0.5 },
-          foreL: { y: 0, z: 0, x: 0, pitch: 0 },
-          foreR: { y: 0 },
-          ears: { tilt: 2 },
-        },
+        3.3,
+        posed(BEG, bothPaws(paw(7, 2.5, 4, -10, -22)), {
+          body: { y: -6, x: 0 },
+          head: { pitch: -10, tilt: 12 },
+          ears: { tilt: 15 },
+        }),
       ],
       [
-        1.85,
-        {
-          head: { pitch: -7, tilt: -8, turn: -8 },
-          body: { x: 1.2, y: 0 },
-          foreR: { y: 8, z: 5, x: -1.5, pitch: -18 },
-          ears: { tilt: 10 },
-        },
+        4,
+        posed(BEG, bothPaws(paw(6.6, 2.5, 3, -10, -22)), {
+          body: { x: 0 },
+          head: { pitch: -5, tilt: 14 },
+          ears: { tilt: 5 },
+        }),
       ],
-      [2.15, { head: { pitch: 4 }, foreR: { y: 5, z: 5, x: -1.8, pitch: 12 } }],
-      [2.45, { head: { pitch: -5, tilt: -6 }, foreR: { y: 8, z: 5, x: -2, pitch: -16 } }],
-      [
-        2.85,
-        {
-          head: { pitch: 5, tilt: 0, turn: 0 },
-          body: { x: 0, y: -0.6 },
-          foreR: { y: 0, z: 0, x: 0, pitch: 0 },
-        },
-      ],
-      [3.2, { head: { pitch: -6, tilt: 9, turn: 3 }, body: { y: 0.2, z: 0.8 }, ears: { tilt: 9 } }],
-      [3.7, { head: { pitch: 3, tilt: 7 }, body: { z: 0.6 } }],
+      [4.5, posed(released(BEG), { body: { y: -1.4, pitch: 3, z: 0 }, head: { pitch: 4, tilt: 0 } })],
     ],
-    layers: [breath(1.1), during(wag(2, 18, 1.2), 0.3, 4.2, 0.5)],
+    layers: [during(wag(2, 22, 1), 0.5, 4.7, 0.4)],
   },
 }
+
+/** A forepaw up beside her: the point itself. */
+const POINTED = { x: -6, y: 17, z: 6, pitch: -70, tilt: 0 }
+const TAPPED = { x: -5, y: 8, z: 10, pitch: -12, tilt: 0 }
+const MAKES_IT: PuppyPose = posed(SIT, {
+  body: { x: 1.5 },
+  spine: { tilt: 7, pitch: -4 },
+  head: { pitch: -10, tilt: 7, turn: -6 },
+  foreR: POINTED,
+})
 
 export const POINT: Clip = {
   id: 'talk-with-right-hand-open',
@@ -231,31 +242,30 @@ export const POINT: Clip = {
   aliases: ['make a point', '讲道理'],
   face: { smile: 0.4 },
   motion: {
-    seconds: 3.8,
+    seconds: 4.2,
     poses: [
-      [0.25, { head: { pitch: 4 }, body: { x: 0, y: -0.4 }, foreR: { y: 0, z: 0, pitch: 0 } }],
+      [0.15, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
+      [0.5, posed(SIT, { head: { pitch: 6, tilt: 0, turn: 0 }, foreR: released({ foreR: POINTED }).foreR })],
+      [0.85, posed(MAKES_IT, { ears: { tilt: 14 } })],
+      [1.15, posed(MAKES_IT, { ears: { tilt: 8 } })],
+      // Down on it, once, twice, each with its nod.
+      [1.32, posed(MAKES_IT, { foreR: TAPPED, head: { pitch: 14 }, spine: { pitch: 7 }, ears: { tilt: 2 } })],
+      [1.68, MAKES_IT],
+      [1.85, posed(MAKES_IT, { foreR: TAPPED, head: { pitch: 15 }, spine: { pitch: 8 } })],
+      // So there.
+      [2.3, posed(MAKES_IT, { head: { pitch: -8, tilt: -11, turn: 5 }, ears: { tilt: 11 } })],
+      [3.1, posed(MAKES_IT, { head: { pitch: -5, tilt: -13, turn: 5 }, ears: { tilt: 4 } })],
       [
-        0.6,
-        {
-          head: { pitch: -8, tilt: -4 },
-          body: { x: 1.3, y: 0 },
-          foreR: { y: 13, z: 6.5, x: -2.5, pitch: -45 },
-          ears: { tilt: 12 },
-        },
+        3.55,
+        posed(SIT, {
+          body: { x: 0 },
+          spine: { tilt: 0 },
+          head: { pitch: 4, tilt: 0, turn: 0 },
+          foreR: released({ foreR: POINTED }).foreR,
+        }),
       ],
-      // Two taps in the air, each with its nod.
-      [0.95, { head: { pitch: -8 }, foreR: { y: 13.5, z: 6, pitch: -45 } }],
-      [1.1, { head: { pitch: 9 }, foreR: { y: 7.5, z: 9, pitch: 0 } }],
-      [1.45, { head: { pitch: -6 }, foreR: { y: 13.5, z: 6, pitch: -45 } }],
-      [1.6, { head: { pitch: 10 }, foreR: { y: 7.2, z: 9.2, pitch: 2 } }],
-      [2, { head: { pitch: -5, tilt: 8 }, foreR: { y: 11, z: 7, pitch: -40, x: -3.5 }, ears: { tilt: 8 } }],
-      [
-        2.7,
-        { head: { pitch: -4, tilt: 10 }, body: { x: 1.3 }, foreR: { y: 10.6, z: 7, pitch: -38, x: -3.5 } },
-      ],
-      [3.15, { head: { pitch: 4, tilt: 0 }, body: { x: 0, y: -0.5 }, foreR: { y: 0, z: 0, pitch: 0, x: 0 } }],
     ],
-    layers: [breath(1.9), during(wag(2, 16, 1), 0.3, 3.5, 0.5)],
+    layers: [during(wag(2, 22, 1), 0.5, 3.9, 0.5)],
   },
 }
 
@@ -324,15 +334,15 @@ export const NOD: Clip = {
   motion: {
     seconds: 2.2,
     poses: [
-      [0.18, { head: { pitch: -9 }, neck: { pitch: -4 }, body: { y: 0.2 } }],
-      [0.42, { head: { pitch: 21 }, neck: { pitch: 10 }, body: { y: -0.7, pitch: 2 } }],
-      [0.68, { head: { pitch: -8 }, neck: { pitch: -3 }, body: { y: 0, pitch: 0 } }],
-      [0.92, { head: { pitch: 19 }, neck: { pitch: 9 }, body: { y: -0.6, pitch: 2 } }],
-      [1.17, { head: { pitch: -5 }, neck: { pitch: -1 }, body: { y: 0, pitch: 0 } }],
-      [1.42, { head: { pitch: 11 }, neck: { pitch: 5 } }],
-      [1.75, { head: { pitch: -2 }, neck: { pitch: 0 } }],
+      [0.2, { head: { pitch: -14 }, neck: { pitch: -9 }, body: { y: 0.5, pitch: -3 }, ears: { tilt: 6 } }],
+      [0.42, { head: { pitch: 28 }, neck: { pitch: 18 }, body: { y: -1.4, pitch: 5 }, ears: { tilt: 0 } }],
+      [0.7, { head: { pitch: -12 }, neck: { pitch: -7 }, body: { y: 0.3, pitch: -2 } }],
+      [0.92, { head: { pitch: 25 }, neck: { pitch: 16 }, body: { y: -1.2, pitch: 4 } }],
+      [1.2, { head: { pitch: -7, tilt: 0 }, neck: { pitch: -3 }, body: { y: 0, pitch: 0 } }],
+      [1.44, { head: { pitch: 12, tilt: 6 }, neck: { pitch: 7 } }],
+      [1.8, { head: { pitch: -3, tilt: 7 }, neck: { pitch: 0 } }],
     ],
-    layers: [during(wag(2.5, 20, 1), 0.2, 2.1)],
+    layers: [during(wag(2.5, 26, 1.5), 0.2, 2.1)],
   },
 }
 

@@ -86,6 +86,34 @@ export function aside(
   }
 }
 
+/**
+ * Steps that take her round and back: `turn` degrees to her left, her spot `x` cm to her left meanwhile. What happens
+ * along her back can't be seen from ahead.
+ * @param there when she turns, from and to, seconds
+ * @param back when she turns back
+ */
+export function across(
+  turn: number,
+  x: number,
+  there: readonly [number, number],
+  back: readonly [number, number],
+): Pick<Motion, 'path' | 'gait'> {
+  return {
+    path: (time) => {
+      const share = ramp(time, ...there) * (1 - ramp(time, ...back))
+      return { x: x * share, z: 0, turn: turn * share }
+    },
+    gait: {
+      period: 0.3,
+      stance: 0.5,
+      lift: 2,
+      lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
+      from: there[0] - 0.05,
+      to: back[1] + 0.1,
+    },
+  }
+}
+
 export interface Jump {
   /** When she leaves the floor, and for how long, seconds. */
   readonly at: number

@@ -1,7 +1,7 @@
 import { ramp } from '../../motion/curve'
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
-import { breath, during, swing, wag } from './moves'
+import { across, breath, during, swing, wag } from './moves'
 import { BOW, LIE, type PuppyPose, SIT } from './poses'
 
 export const LOOK_AROUND: Clip = {
@@ -96,6 +96,14 @@ export const SITTING: Clip = {
   },
 }
 
+/** Flat on the floor on one hip, forepaws ahead. */
+const FLAT: PuppyPose = posed(LIE, {
+  body: { y: -8, tilt: -7 },
+  spine: { tilt: 5 },
+  hindL: { x: 3, z: 5, turn: 24, swivel: 45 },
+  hindR: { x: 0.5, z: 6, turn: 14, swivel: 10 },
+})
+
 export const LYING: Clip = {
   id: 'lie-down',
   label: 'Lie down',
@@ -103,41 +111,44 @@ export const LYING: Clip = {
   aliases: ['lie', 'lay down', '趴', '趴下', '趴着', '趴一下', '趴一会', '卧倒'],
   face: { smile: 0.4 },
   motion: {
-    seconds: 8,
+    seconds: 9,
     lies: true,
+    ...across(46, -4, [0.1, 0.75], [7.9, 8.6]),
     poses: [
-      [0.2, { head: { pitch: 8 }, body: { y: 0.3 } }],
+      [0.3, { head: { pitch: 8, turn: -10 }, body: { y: 0.3, pitch: 0, tilt: 0 } }],
+      [0.85, { head: { pitch: 10, turn: -30 }, body: { y: -0.6 } }],
       // Elbows first, then the rest of her drops.
       [
-        0.7,
+        1.25,
         {
           body: { pitch: 24, y: -1, z: 0 },
           foreL: { x: 0.5, z: 6 },
           foreR: { x: -0.5, z: 6 },
-          hindL: { x: 0, z: 0 },
-          hindR: { x: 0, z: 0 },
+          hindL: { x: 0, z: 0, turn: 0, swivel: 0 },
+          hindR: { x: 0, z: 0, turn: 0, swivel: 0 },
         },
       ],
-      [1.15, posed(LIE, { body: { y: -7.4 }, head: { pitch: 7 } })],
-      [1.4, posed(LIE, { head: { pitch: -2, tilt: 0, turn: 0 }, neck: { pitch: 0 } })],
-      [2.4, { head: { pitch: 0, turn: 0, tilt: 0 } }],
-      [2.9, { head: { pitch: -4, turn: 18, tilt: 6 } }],
-      [3.8, { head: { pitch: -2, turn: 16, tilt: 8 }, neck: { pitch: 0 } }],
-      // Chin down on her paws, and a look up from there.
-      [4.6, { head: { pitch: 10, turn: 0, tilt: 0 }, neck: { pitch: 26 } }],
-      [6.1, { head: { pitch: 9, turn: 0, tilt: 5 }, neck: { pitch: 26 } }],
-      [6.6, posed(LIE, { head: { pitch: -4, tilt: 0 }, neck: { pitch: 0 } })],
+      [1.75, posed(FLAT, { head: { pitch: 10, turn: -34 }, spine: { tilt: 0 } })],
+      [2.05, posed(FLAT, { head: { pitch: -3, tilt: 0, turn: -36 }, neck: { pitch: 0 } })],
+      [2.9, { head: { pitch: -2, turn: -38, tilt: -7 }, ears: { tilt: 0 } }],
+      [3.3, { head: { pitch: -5, turn: -12, tilt: 5 }, ears: { tilt: 9 } }],
+      [4, { head: { pitch: -4, turn: -10, tilt: 6 }, neck: { pitch: 0 }, ears: { tilt: 6 } }],
+      // Chin down on her paws with a sigh, and a look up from there.
+      [4.9, { head: { pitch: 14, turn: -26, tilt: -4 }, neck: { pitch: 66 }, ears: { tilt: 0 } }],
+      [6.7, { head: { pitch: 12, turn: -30, tilt: -10 }, neck: { pitch: 66 } }],
+      [7.2, posed(FLAT, { head: { pitch: -6, turn: -32, tilt: 0 }, neck: { pitch: 0 } })],
       [
-        7.1,
+        7.6,
         {
-          body: { pitch: -12, y: -4, z: 0 },
+          body: { pitch: -12, y: -4, z: 0, tilt: 0 },
+          spine: { tilt: 0 },
           hindL: { x: 1.5, z: 4, swivel: 20 },
-          hindR: { x: -1.5, z: 4, swivel: -20 },
+          hindR: { x: -1, z: 4, swivel: -10 },
         },
       ],
-      [7.6, posed(released(LIE), { body: { y: 0.3, pitch: 2 }, head: { pitch: -2 } })],
+      [8.1, posed(released(FLAT), { body: { y: 0.3, pitch: 2 }, head: { pitch: -2, turn: -20 } })],
     ],
-    layers: [breath(2), during(wag(1.5, 20, 0.6), 1.2, 6.8, 0.6)],
+    layers: [breath(2.25, 2.5), during(wag(1.5, 20, 0.6), 1.8, 7.6, 0.6)],
   },
 }
 

@@ -1,10 +1,11 @@
 import { ramp } from '../../motion/curve'
 import type { Clip } from '../../motion/library'
 import { type Layer, posed, released } from '../../motion/pose'
-import { during, swing, wag } from './moves'
+import { across, during, swing, wag } from './moves'
 import { BEG, BOW, bothPaws, LIE, type PuppyPose, paw, SIT } from './poses'
 
-const OFFERED = { x: 0.5, y: 11, z: 9, pitch: -30, tilt: 0 }
+/** To the side of her chest: before it, a paw held out to the viewer is hardly seen. */
+const OFFERED = { x: 5, y: 14, z: 8, pitch: -48, tilt: -10 }
 
 export const GIVE_PAW: Clip = {
   id: 'give-paw',
@@ -16,23 +17,32 @@ export const GIVE_PAW: Clip = {
     seconds: 4,
     poses: [
       [0.15, { body: { y: 0.4, z: 0 }, head: { pitch: 5 } }],
-      [0.6, posed(SIT, { head: { pitch: 0 }, foreL: { x: 0, y: 0, z: 0, pitch: 0 } })],
+      [0.6, posed(SIT, { head: { pitch: 4, turn: 0 }, foreL: { x: 0, y: 0, z: 0, pitch: 0 } })],
+      // A look down at it first, then up to whom it is for.
       [
-        1.05,
+        0.82,
         posed(SIT, {
           body: { x: -1.2 },
-          spine: { tilt: -5 },
-          head: { tilt: -9, pitch: -5 },
-          foreL: OFFERED,
-          ears: { tilt: 9 },
+          head: { pitch: 12, turn: 10 },
+          foreL: { x: 1, y: 5, z: 2, pitch: 30, tilt: 0 },
+        }),
+      ],
+      [
+        1.15,
+        posed(SIT, {
+          body: { x: -2 },
+          spine: { tilt: -9, pitch: 2 },
+          head: { tilt: -13, pitch: -8, turn: 0 },
+          foreL: { ...OFFERED, y: 16.5 },
+          ears: { tilt: 12 },
         }),
       ],
       [
         2.9,
         posed(SIT, {
-          body: { x: -1.2 },
-          spine: { tilt: -5 },
-          head: { tilt: -6, pitch: -4 },
+          body: { x: -2 },
+          spine: { tilt: -9, pitch: 2 },
+          head: { tilt: -9, pitch: -5 },
           foreL: OFFERED,
           ears: { tilt: 4 },
         }),
@@ -41,17 +51,18 @@ export const GIVE_PAW: Clip = {
         3.35,
         posed(SIT, {
           body: { x: 0 },
-          spine: { tilt: 0 },
-          head: { tilt: 0, pitch: 2 },
-          foreL: { x: 0, y: 0, z: 0, pitch: 0 },
+          spine: { tilt: 0, pitch: -4 },
+          head: { tilt: 0, pitch: 3 },
+          foreL: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 },
         }),
       ],
     ],
     layers: [
-      // Somebody takes it and shakes it.
-      during(swing('foreL', 'y', 1.7, 2.2), 1.35, 2.7),
-      during(swing('spine', 'tilt', 1.5, 2.2, 0.1), 1.35, 2.7),
-      during(wag(2.5, 26, 1), 0.7, 3.5),
+      // Somebody takes it and shakes it: three times, and all of her goes along.
+      during(swing('foreL', 'y', 2.6, 2.2), 1.4, 2.76),
+      during(swing('spine', 'tilt', 2.5, 2.2, 0.1), 1.4, 2.76),
+      during(swing('head', 'pitch', 4, 2.2, 0.2), 1.4, 2.8),
+      during(wag(2.5, 30, 1), 0.7, 3.5),
     ],
   },
 }
@@ -128,6 +139,11 @@ export const CHASE_TAIL: Clip = {
   },
 }
 
+/** Her face stays with whom she asks. */
+const PLAYFUL: PuppyPose = posed(BOW, { body: { pitch: 34, y: 0.6 }, head: { turn: -46, pitch: -8 } })
+
+const allPaws = (y: number): PuppyPose => ({ foreL: { y }, foreR: { y }, hindL: { y }, hindR: { y } })
+
 export const PLAY_BOW: Clip = {
   id: 'play-bow',
   label: 'Play bow',
@@ -135,25 +151,34 @@ export const PLAY_BOW: Clip = {
   aliases: ['stretch', 'lets play', 'play bow', '伸懒腰', '一起玩'],
   face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.5 } },
   motion: {
-    seconds: 3.8,
+    seconds: 4.4,
+    ...across(52, -3, [0.1, 0.6], [3.5, 4.1]),
     poses: [
-      [0.22, { body: { y: -0.6, pitch: -6, z: -0.5 }, head: { pitch: -8 }, ears: { tilt: 8 } }],
-      [0.6, posed(BOW, { body: { y: 0.9, pitch: 31 }, head: { pitch: -6, tilt: 0 }, ears: { tilt: 12 } })],
-      [0.85, posed(BOW, { ears: { tilt: 4 } })],
-      [1.5, posed(BOW, { head: { tilt: 12 } })],
-      [1.68, { body: { y: 2.6, pitch: 22 } }],
-      [1.86, posed(BOW, { head: { tilt: -12 }, ears: { tilt: 14 } })],
-      [2.8, posed(BOW, { head: { tilt: -8 } })],
+      [0.3, { body: { y: 0.4, z: 0 }, head: { turn: -14, pitch: -4 } }],
+      [0.66, { body: { y: -0.8, pitch: -8, z: -0.6 }, head: { turn: -46, pitch: -10 }, ears: { tilt: 10 } }],
+      // Down on her elbows with a slap.
       [
-        3.3,
+        0.94,
+        posed(PLAYFUL, { body: { y: 0.4, pitch: 35 }, head: { pitch: 4, tilt: 0 }, ears: { tilt: 14 } }),
+      ],
+      [1.15, posed(PLAYFUL, { ears: { tilt: 4 } })],
+      [1.75, posed(PLAYFUL, { head: { tilt: 13 } })],
+      // No? A hop on the spot, and down again on the other ear.
+      [1.78, allPaws(0)],
+      [1.94, { ...allPaws(4), body: { y: 5.5, pitch: 16 }, head: { pitch: -14 } }],
+      [2.1, allPaws(0)],
+      [2.14, posed(PLAYFUL, { head: { tilt: -13, pitch: 2 }, ears: { tilt: 16 } })],
+      [3.2, posed(PLAYFUL, { head: { tilt: -9 } })],
+      [
+        3.7,
         posed(released(BOW), {
           body: { y: 0.4, pitch: -3, z: 0 },
-          head: { pitch: -4, tilt: 0 },
+          head: { pitch: -4, tilt: 0, turn: -30 },
           ears: { tilt: 2 },
         }),
       ],
     ],
-    layers: [during(wag(3.4, 34, 6), 0.6, 3.4)],
+    layers: [during(wag(3.4, 40, 7), 0.7, 4.1)],
   },
 }
 
@@ -172,9 +197,6 @@ const UNROLLED: PuppyPose = {
   hindR: { carry: 0 },
 }
 
-/** Across the stage, so that the viewer sees her belly come up. */
-const ACROSS = 48
-
 export const ROLL_OVER: Clip = {
   id: 'roll-over',
   label: 'Roll over',
@@ -184,18 +206,8 @@ export const ROLL_OVER: Clip = {
   motion: {
     seconds: 6,
     lies: true,
-    gait: {
-      period: 0.3,
-      stance: 0.5,
-      lift: 2,
-      lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
-      from: 0.05,
-      to: 5.95,
-    },
-    path: (time) => {
-      const across = ramp(time, 0.1, 0.75) * (1 - ramp(time, 5.1, 5.85))
-      return { x: -6 * across, z: 0, turn: ACROSS * across }
-    },
+    // So that the viewer sees her belly come up.
+    ...across(48, -6, [0.1, 0.75], [5.1, 5.85]),
     poses: [
       [0.3, { head: { pitch: 4, turn: -10 }, body: { y: 0, tilt: 0 } }],
       [0.8, { head: { turn: -34, pitch: 4, follow: 0 }, body: { y: -1 } }],

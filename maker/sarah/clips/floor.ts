@@ -1,3 +1,4 @@
+import type { Vec3 } from '../../forms/vec3'
 import type { ClipOf } from '../../motion/library'
 import type { Act, Beat, HandTo } from '../../person/acting/act'
 import { alive } from './life'
@@ -23,6 +24,15 @@ const OVER_KNEE: HandTo = {
   ],
 }
 
+const mirrored = ({ at, bend, facing }: HandTo): HandTo => {
+  const flip = ([x, y, z]: Vec3): Vec3 => [-x, y, z]
+  return {
+    at: flip(at),
+    bend: flip(bend),
+    ...(facing && { facing: [flip(facing[0]), flip(facing[1])] as const }),
+  }
+}
+
 type Beats = readonly (readonly [time: number, beat: Beat])[]
 
 /*
@@ -33,26 +43,32 @@ type Beats = readonly (readonly [time: number, beat: Beat])[]
 /** Her toes bent under, the heel up: how a foot stands behind a knee that is on the floor. */
 const TUCKED = { z: -70, y: 0, pitch: 80, free: 0, toes: 0 }
 /** A foot that she sits on, its sole up. */
-const LAID = { z: -64, y: -1.2, pitch: 143, free: 1, toes: 0, turn: 0 }
+const LAID = { x: 0, z: -64, y: -1.2, pitch: 143, carry: 0, free: 1, toes: 0, turn: 0 }
 const TURNING = { z: -66, y: 7, pitch: 116, free: 0.8, toes: -45 }
+
+/** Her right foot stands ahead and aside; on her knees both legs lie alike. */
+const alike = <F extends { readonly z: number }>(foot: F) => ({ ...foot, x: 3, z: foot.z - 5 })
 
 const ON_ONE_KNEE: Beat = {
   body: { x: 0, y: -48, z: -27, pitch: 4, tilt: 0 },
   spine: { pitch: 4 },
   head: { pitch: 8 },
-  footR: TUCKED,
+  // Out of the way of the thigh that comes up beside it.
+  armR: { tilt: -5 },
+  footR: alike(TUCKED),
 }
 const ON_BOTH_KNEES: Beat = {
   body: { x: 0, y: -47, z: -22, pitch: 3, tilt: 0 },
   spine: { pitch: 2 },
+  armR: { tilt: 0 },
   footL: TUCKED,
-  footR: TUCKED,
+  footR: alike(TUCKED),
 }
 const ON_HEELS: Beat = {
   body: { x: -1.2, y: -72.5, z: -60, pitch: -2, tilt: -1.3 },
   spine: { pitch: 5 },
   footL: LAID,
-  footR: LAID,
+  footR: alike(LAID),
 }
 
 /** A hand at rest on its thigh while she sits on her heels. */
@@ -73,10 +89,14 @@ const down = (at: number): Beats => [
     at + 0.3,
     { body: { x: 4, y: -4, tilt: 2, z: 0 }, head: { pitch: 12, turn: -8 }, footR: { z: 0, y: 0, pitch: 6 } },
   ],
-  [at + 0.55, { footR: { z: -34, y: 7, pitch: 30 } }],
+  [at + 0.55, { footR: { z: -34, y: 7, pitch: 30, x: 0, turn: 0 } }],
   [
     at + 0.85,
-    { footR: { z: -70, y: 0, pitch: 52 }, body: { x: 2, y: -14, z: -22, pitch: 10 }, spine: { pitch: 6 } },
+    {
+      footR: { ...alike({ z: -70 }), y: 0, pitch: 52 },
+      body: { x: 2, y: -14, z: -22, pitch: 10 },
+      spine: { pitch: 6 },
+    },
   ],
   [at + 1.55, ON_ONE_KNEE],
   [at + 0.6, { handL: null }],
@@ -87,9 +107,14 @@ const down = (at: number): Beats => [
   [at + 1.72, { handL: { ...ON_KNEE, at: [0.15, 0.7, 0.02] } }],
   [at + 1.95, { handL: OVER_KNEE }],
   [at + 1.9, { footL: { z: -36, y: 6, pitch: 45 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
+  [at + 1.6, { handR: null }],
+  [at + 2.5, { handL: OVER_KNEE, handR: mirrored(OVER_KNEE) }],
   [at + 2.2, { ...ON_BOTH_KNEES, head: { pitch: 4, turn: 0 } }],
   [at + 2.33, { footL: { y: 4.5 }, footR: { y: 4.5 } }],
-  [at + 2.5, { footL: TURNING, footR: TURNING, body: { y: -53, z: -34, pitch: 10 }, spine: { pitch: 8 } }],
+  [
+    at + 2.5,
+    { footL: TURNING, footR: alike(TURNING), body: { y: -53, z: -34, pitch: 10 }, spine: { pitch: 8 } },
+  ],
   [at + 2.95, { ...ON_HEELS, head: { pitch: 1 } }],
 ]
 
@@ -100,7 +125,7 @@ const up = (at: number): Beats => [
     at + 0.4,
     {
       footL: TURNING,
-      footR: TURNING,
+      footR: alike(TURNING),
       body: { y: -54, z: -34, pitch: 14 },
       spine: { pitch: 9 },
       head: { pitch: 6 },
@@ -108,7 +133,9 @@ const up = (at: number): Beats => [
   ],
   [at + 0.6, { footL: { y: 5 }, footR: { y: 5 } }],
   [at + 0.75, ON_BOTH_KNEES],
+  [at + 0.75, { handR: mirrored(OVER_KNEE) }],
   [at + 0.95, { handL: OVER_KNEE }],
+  [at + 2, { handR: null }],
   [at + 1.25, { handL: OVER_KNEE }],
   [at + 1.55, { handL: ON_KNEE }],
   [at + 1.78, { handL: { ...ON_KNEE, at: [0.135, 0.73, 0.04] } }],
@@ -117,7 +144,12 @@ const up = (at: number): Beats => [
   [at + 1.3, { ...ON_ONE_KNEE, footL: { z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
   [
     at + 1.5,
-    { body: { x: 1, y: -43, z: -20, pitch: 16 }, spine: { pitch: 10 }, footR: TUCKED, footL: { z: 0 } },
+    {
+      body: { x: 1, y: -43, z: -20, pitch: 16 },
+      spine: { pitch: 10 },
+      footR: alike(TUCKED),
+      footL: { z: 0 },
+    },
   ],
   [
     at + 2.1,
@@ -125,11 +157,11 @@ const up = (at: number): Beats => [
       body: { x: 4, y: -9, z: -8, pitch: 8, tilt: 2 },
       spine: { pitch: 5 },
       head: { pitch: 3 },
-      footR: { z: -70, y: 0, pitch: 50 },
+      footR: { ...alike({ z: -70 }), y: 0, pitch: 50 },
     },
   ],
   [at + 2.35, { footR: { z: -36, y: 5, pitch: 32 } }],
-  [at + 2.65, { footR: { z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
+  [at + 2.65, { footR: { x: 0, z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
   [at + 3, { body: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 }, spine: { pitch: 0 }, head: { pitch: 0 } }],
 ]
 
@@ -143,7 +175,6 @@ export const SITTING: ClipOf<Act> = {
     seconds: 14,
     beats: [
       ...down(0),
-      [2.3, { handL: null, handR: null }],
       [3.1, onBothThighs],
       [4.6, { head: { pitch: -1, turn: 14, tilt: 5 }, spine: { turn: 4 } }],
       [6.2, { head: { pitch: -1, turn: 15, tilt: 5 }, spine: { turn: 4 } }],
@@ -151,45 +182,79 @@ export const SITTING: ClipOf<Act> = {
       [9, { head: { pitch: 1, turn: -6, tilt: -5 }, spine: { turn: -3 } }],
       [10, { head: { tilt: 0 }, spine: { turn: 0 } }],
       [10.3, onBothThighs],
-      [11.2, { handR: null }],
       ...up(10.4),
     ],
     layers: [alive({ seconds: 14, breaths: 4 })],
   },
 }
 
-/** One hand in the other, in her lap. */
-const inLap: Beat = {
+/** On her right side, knees drawn up, both hands under her cheek, her face to the viewer. */
+const DRAWN_UP = { carry: 1, free: 1, x: 0, y: 45, z: 14, pitch: 50, turn: 0, toes: -10 }
+const ASLEEP: Beat = {
+  body: { x: 16, y: -77.5, z: -40, pitch: 0, turn: 12, tilt: 82 },
+  spine: { pitch: 17, tilt: -2, turn: 0 },
+  head: { pitch: 6, tilt: 8, turn: 0, follow: 0.7 },
+  footL: { ...DRAWN_UP, x: -5 },
+  footR: { ...DRAWN_UP, x: 7, y: 38, z: 19 },
   handL: {
     on: 'stage',
-    at: [0.1, 0.36, -0.345],
-    bend: [0.55, -0.5, -0.7],
+    at: [-0.2, 0.05, 0.02],
+    bend: [1, 0.3, 0.3],
     facing: [
-      [-0.86, -0.16, 0.48],
-      [0.1, -0.95, -0.2],
+      [-0.9, -0.05, 0.1],
+      [0, -1, 0],
     ],
   },
   handR: {
     on: 'stage',
-    at: [-0.1, 0.345, -0.33],
-    bend: [-0.55, -0.5, -0.7],
+    at: [-0.3, 0.05, -0.13],
+    bend: [0.6, 0, 0.8],
     facing: [
-      [0.86, -0.2, 0.48],
-      [0.1, 0.95, 0.3],
+      [-0.5, 0.16, -0.85],
+      [0, 1, 0.15],
     ],
   },
 }
 
-const ASLEEP: Beat = {
-  spine: { pitch: 13, tilt: -8 },
-  head: { pitch: 19, tilt: -21, turn: 5 },
+/** On its way from her lap to the floor before her. */
+const IN_FRONT: HandTo = {
+  on: 'stage',
+  at: [0.06, 0.42, -0.12],
+  bend: [1, 0.2, 0.2],
+  facing: [
+    [-0.7, -0.4, 0.6],
+    [0, -1, -0.2],
+  ],
+}
+
+const SINKING: Beat = {
+  footL: { ...DRAWN_UP, x: 14, y: 60, pitch: 85 },
+  footR: { ...DRAWN_UP, x: 18, y: 58, pitch: 85 },
+}
+
+/** The hand that she lets herself down on, and pushes herself up from. */
+const PROPPED: HandTo = {
+  on: 'stage',
+  at: [-0.36, 0.055, -0.3],
+  bend: [-0.4, 0.2, -1],
+  facing: [
+    [-0.75, -0.05, 0.65],
+    [0, -1, 0],
+  ],
+}
+const LEANING: Beat = {
+  body: { x: 9, y: -78, z: -54, pitch: 4, turn: 6, tilt: 26 },
+  spine: { pitch: 8, tilt: -8, turn: 0 },
+  head: { pitch: 6, tilt: -6, follow: 0.2 },
+  footL: { ...DRAWN_UP, x: 20, y: 68, z: 2, pitch: 120 },
+  footR: { ...DRAWN_UP, x: 20, y: 66, z: 2, pitch: 120 },
 }
 
 const raised = (side: 1 | -1): HandTo => ({ at: [side * 0.24, 1.3, 0.26], bend: [side * 0.8, -0.6, -0.6] })
 
 /** A good stretch, elbows out and back hollow. */
 const stretched = (side: 1 | -1): HandTo => ({
-  at: [side * 0.2, 1.63, -0.02],
+  at: [side * 0.23, 1.64, -0.02],
   bend: [side * 1, 0.75, -0.1],
   facing: [
     [-side * 0.55, 0.1, -0.8],
@@ -218,21 +283,15 @@ export const NAP: ClipOf<Act> = {
       [2.5, { spine: { pitch: 0, tilt: 0 }, chest: { pitch: 0 }, head: { pitch: 4, tilt: 0 } }],
       [2.8, { handL: null, handR: null }],
       ...down(2.4),
-      [4.7, { handL: null, handR: null }],
-      [5.6, inLap],
-      // Her head sinks, comes up with a start, and sinks for good.
-      [7.6, { head: { pitch: 22, tilt: -9 }, spine: { pitch: 10 } }],
-      [7.95, { head: { pitch: 2, tilt: 0 }, spine: { pitch: 4 } }],
-      [8.8, { head: { pitch: 5, tilt: -3 }, spine: { pitch: 5 } }],
-      [11.4, ASLEEP],
-      [20, { head: { pitch: 20, tilt: -22, turn: 5 }, spine: { tilt: -8 } }],
-      [21.6, { head: { pitch: 18, tilt: 19, turn: -5 }, spine: { pitch: 13, tilt: 7 } }],
-      [31, { head: { pitch: 19, tilt: 20, turn: -5 }, spine: { pitch: 13, tilt: 7 } }],
-      // Awake: up comes her head, and she sits up straight.
-      [32.1, { head: { pitch: -6, tilt: 0, turn: 0 }, spine: { pitch: -3, tilt: 0 } }],
-      [33.4, { head: { pitch: 0 }, spine: { pitch: 3 } }],
-      [33.8, inLap],
-      [34.9, { handR: null }],
+      [5.6, { ...ON_HEELS, handR: PROPPED, head: { pitch: 6, tilt: 0, turn: 0, follow: 0 } }],
+      [5.7, { handL: onThigh(1) }],
+      [6.4, { ...LEANING, handR: PROPPED, handL: IN_FRONT }],
+      [6.95, SINKING],
+      [7.7, ASLEEP],
+      [31, ASLEEP],
+      [31.8, SINKING],
+      [32.4, { ...LEANING, handR: PROPPED }],
+      [33.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 6, tilt: 0, follow: 0 } }],
       ...up(34),
     ],
     layers: [alive({ seconds: 38, breaths: 9, depth: 1.5 })],

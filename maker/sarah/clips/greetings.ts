@@ -1,6 +1,6 @@
 import { ramp } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
-import type { Act, HandTo } from '../../person/acting/act'
+import type { Act, Beat, HandTo } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import { alive } from './life'
 
@@ -16,6 +16,14 @@ const RAISED: HandTo = {
   ],
 }
 
+const GLAD: Beat = {
+  body: { x: 2.6, y: 0, tilt: 2.5, turn: 4 },
+  spine: { tilt: 5, turn: 3, pitch: -2 },
+  armL: { tilt: 5 },
+  head: { pitch: -2, tilt: 9, turn: -4 },
+  footR: { pitch: 16 },
+}
+
 const SWINGS = { from: 0.62, to: 2.3, each: 0.46 }
 
 export const WAVE: ClipOf<Act> = {
@@ -29,24 +37,12 @@ export const WAVE: ClipOf<Act> = {
   motion: {
     seconds: 3.2,
     beats: [
-      [0.16, { body: { x: -0.4, y: -0.5 }, head: { pitch: 3 } }],
-      [0.45, { handR: RAISED, fingersR: SHAPES.flat }],
-      [
-        0.6,
-        {
-          body: { x: 1.8, y: 0, tilt: 1.5, turn: 3 },
-          spine: { tilt: 3, turn: 2 },
-          head: { pitch: -2, tilt: 7, turn: -4 },
-        },
-      ],
-      [
-        2.2,
-        {
-          body: { x: 1.8, y: 0, tilt: 1.5, turn: 3 },
-          spine: { tilt: 3, turn: 2 },
-          head: { pitch: -2, tilt: 7, turn: -4 },
-        },
-      ],
+      [0.16, { body: { x: -1, y: -1.6 }, spine: { pitch: 3 }, head: { pitch: 4 }, footR: { pitch: 0 } }],
+      // It's you! She rises to it, on to the toes of the foot that bears nothing.
+      [0.45, { handR: RAISED, fingersR: SHAPES.flat, body: { y: 0.8 }, spine: { pitch: -4 } }],
+      [0.62, { ...GLAD, head: { pitch: -5, tilt: 10, turn: -4 } }],
+      [2.2, GLAD],
+      [2.65, { footR: { pitch: 0 } }],
       [2.35, { handR: RAISED, fingersR: SHAPES.flat }],
       [3.0, { handR: null, fingersR: null }],
     ],
@@ -68,6 +64,8 @@ export const WAVE: ClipOf<Act> = {
   },
 }
 
+const shoulders = (up: number): Beat => ({ shoulderL: { up }, shoulderR: { up } })
+
 export const NOD: ClipOf<Act> = {
   id: 'nod-yes',
   label: 'Nod',
@@ -78,13 +76,14 @@ export const NOD: ClipOf<Act> = {
   motion: {
     seconds: 2.2,
     beats: [
-      [0.2, { head: { pitch: -7 }, spine: { pitch: -1 }, body: { z: -0.3 } }],
-      [0.45, { head: { pitch: 17 }, spine: { pitch: 4 }, body: { z: 0.5, y: -0.3 } }],
-      [0.72, { head: { pitch: -4 }, spine: { pitch: 1.5 } }],
-      [0.98, { head: { pitch: 14 }, spine: { pitch: 3.5 } }],
-      [1.24, { head: { pitch: -2, tilt: 3 }, spine: { pitch: 1.5 }, body: { z: 0.4, y: 0 } }],
-      [1.5, { head: { pitch: 8, tilt: 4 }, spine: { pitch: 2 } }],
-      [1.8, { head: { pitch: 0, tilt: 2 } }],
+      // Up to take it in, then the whole of her says yes: chest and shoulders go with the first one.
+      [0.22, { head: { pitch: -12 }, spine: { pitch: -4 }, body: { z: -0.8 }, ...shoulders(2) }],
+      [0.46, { head: { pitch: 25 }, spine: { pitch: 10 }, body: { z: 1, y: -1.2 }, ...shoulders(-2) }],
+      [0.74, { head: { pitch: -5 }, spine: { pitch: 2 } }],
+      [1, { head: { pitch: 21 }, spine: { pitch: 7 }, body: { y: -0.8 } }],
+      [1.28, { head: { pitch: -3, tilt: 4 }, spine: { pitch: 2 }, body: { z: 0.6, y: 0 }, ...shoulders(0) }],
+      [1.52, { head: { pitch: 10, tilt: 7 }, spine: { pitch: 3 } }],
+      [1.85, { head: { pitch: -1, tilt: 4 }, spine: { pitch: 0.5 } }],
     ],
     layers: [alive({ seconds: 2.2, breaths: 1 })],
   },

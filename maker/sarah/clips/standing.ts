@@ -1,8 +1,17 @@
 import { curve, mod } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
 import type { Layer } from '../../motion/pose'
-import type { Act } from '../../person/acting/act'
+import type { Act, HandTo } from '../../person/acting/act'
 import { alive } from './life'
+
+const ON_HIP: HandTo = {
+  at: [-0.25, 1.02, -0.03],
+  bend: [-1, 0.1, -0.75],
+  facing: [
+    [0.36, -0.5, 0.78],
+    [0.9, -0.1, -0.42],
+  ],
+}
 
 export const LOOK_AROUND: ClipOf<Act> = {
   id: 'short-breathe-and-look-around',
@@ -21,8 +30,8 @@ export const LOOK_AROUND: ClipOf<Act> = {
           shoulderR: { up: 5, ahead: -4 },
           head: { pitch: -6 },
           body: { y: 0.2 },
-          armL: { tilt: 3 },
-          armR: { tilt: -3 },
+          armL: { tilt: -3.5 },
+          armR: { tilt: 3.5 },
         },
       ],
       [
@@ -32,8 +41,8 @@ export const LOOK_AROUND: ClipOf<Act> = {
           shoulderL: { up: 5.4, ahead: -4 },
           shoulderR: { up: 5.4, ahead: -4 },
           head: { pitch: -7 },
-          armL: { tilt: 3 },
-          armR: { tilt: -3 },
+          armL: { tilt: -3.8 },
+          armR: { tilt: 3.8 },
         },
       ],
       [
@@ -61,6 +70,10 @@ export const LOOK_AROUND: ClipOf<Act> = {
           shoulderR: { up: 0, ahead: 0 },
         },
       ],
+      [2.9, { handR: null }],
+      [3.75, { handR: ON_HIP }],
+      [5.9, { handR: ON_HIP }],
+      [7, { handR: null }],
       [4.0, { head: { turn: 40, pitch: -2, tilt: -3 }, spine: { turn: 12, tilt: 5 } }],
       [
         4.7,
@@ -161,6 +174,17 @@ const elbows: Layer = (time) => {
   return { armL: { elbow: 7 - 8 * turn }, armR: { elbow: 7 + 8 * turn } }
 }
 
+/** Out of her stance, which rests on one leg: a walk is even. */
+const level: Layer = () => ({
+  footL: { x: -2.8, z: 1.6, turn: -2 },
+  footR: { x: 5.8, z: -3.8, turn: 12 },
+  body: { x: -3.1, tilt: -3.4, turn: 4 },
+  spine: { tilt: 5.6, turn: -3 },
+  head: { tilt: -2 },
+  armL: { elbow: 3 },
+  armR: { elbow: -3 },
+})
+
 export const WALKING: ClipOf<Act> = {
   id: 'walking-woman',
   label: 'Walk',
@@ -171,6 +195,6 @@ export const WALKING: ClipOf<Act> = {
     seconds: 2 * WALK.lap,
     loop: true,
     speed: WALK.speed,
-    layers: [stepping, elbows, alive({ seconds: 2 * WALK.lap, breaths: 1, depth: 0.6, loop: true })],
+    layers: [level, stepping, elbows, alive({ seconds: 2 * WALK.lap, breaths: 1, depth: 0.6, loop: true })],
   },
 }
