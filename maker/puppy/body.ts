@@ -1,4 +1,4 @@
-import { dot, pointAt, sub } from '../forms/vec3'
+import { dot, pointAt, sub, type Vec3 } from '../forms/vec3'
 import { merged } from '../gltf/merge'
 import { type Look, modelFiles, type Piece } from '../gltf/model'
 import { palettePng } from '../gltf/palette-png'
@@ -53,10 +53,23 @@ function furryPieces(skin: Skin): Piece[] {
     { name: 'puppy_body', surfaces: [merged(trunk.map((part) => skinOf(part, under)))] },
     { name: 'puppy_head', surfaces: [skinOf(face, under)] },
     { name: 'eyelids', surfaces: [merged(eyelids.map((part) => skinOf(part, under)))] },
-    { name: 'puppy_body_fur', layered: true, surfaces: [merged(trunk.map((part) => furOf(part, fur)))] },
-    { name: 'puppy_head_fur', layered: true, surfaces: [furOf(face, fur)] },
+    { name: 'puppy_body_fur', layered: true, surfaces: [furOf(trunk[0], fur, everywhere)] },
+    {
+      name: 'puppy_head_fur',
+      layered: true,
+      surfaces: [merged([furOf(face, fur, (point) => !onMuzzle(point)), furOf(face, fur, onMuzzle)])],
+    },
+    {
+      name: 'puppy_ears_fur',
+      layered: true,
+      surfaces: [merged(trunk.slice(1).map((ear) => furOf(ear, fur, everywhere)))],
+    },
   ]
 }
+
+const everywhere = () => true
+/** What stands out before her throat and cheeks. */
+const onMuzzle = ([, y, z]: Vec3) => z > 0.13 && y < 0.27
 
 /** From the sculptor's metres to her true size. */
 function grown(piece: Piece): Piece {

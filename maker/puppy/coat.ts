@@ -6,9 +6,9 @@ import { linear } from '../gltf/png'
 
 /** Her colours, as linear light. */
 export const PALETTE = {
-  coat: linear('#E8AA72'),
-  coatDeep: linear('#CB7E46'),
-  cream: linear('#FBEEDC'),
+  coat: linear('#DFA26B'),
+  coatDeep: linear('#C57C46'),
+  cream: linear('#F5E7D4'),
   ear: linear('#9A5E36'),
   saddle: linear('#A9683A'),
   eyeRim: linear('#3A1D14'),

@@ -31,7 +31,7 @@ export function eyePieces(): Piece[] {
   const faint = (material: Material, document: Document) =>
     material.setExtension(
       'KHR_materials_specular',
-      document.createExtension(KHRMaterialsSpecular).createSpecular().setSpecularFactor(0.35),
+      document.createExtension(KHRMaterialsSpecular).createSpecular().setSpecularFactor(0.2),
     )
   const wet: Look = { name: 'eye', picture, roughness: 0.42, finish: faint }
   const part = ({ loft: { mesh }, uvs, colours, shapes }: EyePart, look: Look, carrier: string): Surface => ({
@@ -109,7 +109,7 @@ const yawed = ([x, y, z]: Vec3, angle: number): Vec3 => [
 /** The two lights in each eye: direction from the eye's centre (the same for both eyes), radius on the ball, strength. */
 const LIGHTS: readonly { readonly towards: Vec3; readonly size: number; readonly strength: number }[] = [
   { towards: normalize([-0.3, 0.37, 0.88]), size: 0.235, strength: 1 },
-  { towards: normalize([0.27, -0.33, 0.9]), size: 0.12, strength: 0.72 },
+  { towards: normalize([0.27, -0.33, 0.9]), size: 0.12, strength: 0.82 },
 ]
 /** How far out a light's rings lie, as a share of its radius, and how much of it shows there: its edge is soft. */
 const GLEAM = [

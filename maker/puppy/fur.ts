@@ -133,7 +133,7 @@ function streak(
 }
 
 /** Darkens folds warmly: bright fur loses blue before it loses red. */
-const shaded = (colour: number, light: number): number => colour * light ** (1 - 0.45 * colour)
+const shaded = (colour: number, light: number): number => colour * light ** (1 - 0.35 * colour)
 
 /** The painted skin itself. */
 export function skinOf({ flat, sheet }: Furry, look: Look): Surface {
@@ -157,11 +157,15 @@ const SHORTEST = 0.0012
 
 /**
  * Fur as sheets one above the other, each showing the hairs thinner and lighter than the one below. All layers are
- * one surface, listed from the skin outwards: they are see-through and must be drawn in that order.
+ * one surface, listed from the skin outwards: they are see-through and must be drawn in that order. For the same
+ * reason a part that stands out before others is a surface of its own, after theirs: `where` picks its points.
  */
-export function furOf({ flat, sheet }: Furry, look: Look): Surface {
+export function furOf({ flat, sheet }: Furry, look: Look, where: (point: Vec3) => boolean): Surface {
   const long = (vertex: number) => sheet.hair[flat.source[vertex]].length > SHORTEST
-  const wearing = trianglesWhere(flat.mesh, (a, b, c) => long(a) || long(b) || long(c))
+  const wearing = trianglesWhere(
+    flat.mesh,
+    (a, b, c) => (long(a) || long(b) || long(c)) && where(pointAt(flat.mesh.positions, a)),
+  )
   const { mesh: base, source: from } = excerpt(flat.mesh.positions, wearing)
   const source = from.map((vertex) => flat.source[vertex])
   const count = source.length

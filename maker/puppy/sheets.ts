@@ -12,7 +12,7 @@ import { BODY, EYE } from './forms'
 import type { FurSheet } from './fur'
 import { lids } from './lids'
 import { aboveLips, CORNER_ANGLE, muzzleAngle, PLAIN_BODY } from './lips'
-import { BONES, carried, carriersOf, furAt, headShare, type Skin } from './skin'
+import { BONES, carried, carriersOf, fromNose, furAt, headShare, type Skin } from './skin'
 
 const eyeball: Form = {
   name: 'eye',
@@ -38,23 +38,24 @@ const lightOn = (point: Vec3, normal: Vec3): number =>
 
 /** Where most light comes from, whichever way she is turned: from above and ahead, a little to both sides. */
 const LAMPS: readonly Vec3[] = [-0.45, 0, 0.45].map((x) => normalize([x, 0.75, 0.7]))
-const SHADOW = { from: 0.014, to: 0.17, growth: 1.35, softness: 0.5, depth: 0.72 }
+const SHADOW = { from: 0.014, to: 0.17, growth: 1.35, softness: 0.7, depth: 0.8 }
 
 /** The soft shadow that her head throws on her chest and her body on her legs: 1 in the light. */
 function lampLight(point: Vec3, normal: Vec3): number {
+  const start = add(point, normal, 0.008) // clear of the skin's own curve
   let light = 0
   for (const lamp of LAMPS) {
     let free = 1
     for (let t = SHADOW.from; t < SHADOW.to; t *= SHADOW.growth)
-      free = Math.min(free, BARE_HEADED(...add(point, lamp, t)) / (SHADOW.softness * t))
-    light += mix(1, clamp(free), smoothstep(-0.2, 0.3, dot(normal, lamp))) / LAMPS.length
+      free = Math.min(free, BARE_HEADED(...add(start, lamp, t)) / (SHADOW.softness * t))
+    light += mix(1, clamp(free), smoothstep(-0.1, 0.5, dot(normal, lamp))) / LAMPS.length
   }
   return mix(1 - SHADOW.depth, 1, light)
 }
 
 /** How much of the light the grooves between her toes take. */
 const betweenToes = (point: Vec3, normal: Vec3): number =>
-  0.75 * clamp(1 - PLAIN_BODY.field(...add(point, normal, 0.004)) / 0.0036)
+  0.6 * clamp(2.2 * (0.95 - PLAIN_BODY.field(...add(point, normal, 0.006)) / 0.006))
 
 /** The shade under and over her lips, which her short fur there doesn't give by itself. */
 function besideLips(point: Vec3): number {
@@ -167,15 +168,19 @@ export function earSheets(): FurSheet[] {
 export function lidSheets(): FurSheet[] {
   return lids().map(({ loft: { mesh }, shapes, rim, away }) => {
     const shut = (shapes.get('eyeBlinkLeft') ?? shapes.get('eyeBlinkRight'))!
+    const normals = smoothNormals(mesh)
     return {
       surface: {
         mesh,
-        normals: smoothNormals(mesh),
+        normals,
         weights: carried(rim.length, () => ({ 'head.x': 1 })),
         shapes: new Map([...shapes].map(([name, offsets]) => [name, shadedOffsets(mesh, offsets)])),
       },
       spread: { positions: mesh.positions.map((v, i) => v + shut[i]), triangles: mesh.triangles },
-      hair: away.map((far) => ({ lean: [0, 0, 0] as const, length: mix(0, 0.0022, smoothstep(4, 12, far)) })),
+      hair: away.map((far, i) => ({
+        lean: along(fromNose(pointAt(mesh.positions, i)), pointAt(normals, i)),
+        length: mix(0, 0.0022, smoothstep(4, 12, far)),
+      })),
       openness: away.map((far) => mix(0.96, 0.72, smoothstep(20, 50, far))),
       paint: ({ point, normal, blend }) => {
         const dark = smoothstep(0.4, 0.6, blend(rim))

@@ -6,6 +6,7 @@ import { slit } from '../mesh/slit'
 import { gridLines, meshField } from '../mesh/surface-nets'
 import { formWeights, type SkinWeights, strongestFour } from '../rig/weights'
 import type { Carriers } from './coat'
+import { ear } from './ears'
 import { FACE_SHAPES, jawShare, type ShapeField } from './face-shapes'
 import { COLLAR, EYE, NOSE, near } from './forms'
 import { BODY_FIELD, CORNER_ANGLE, LIP_SLIT, lipPoint, PLAIN_BODY } from './lips'
@@ -160,6 +161,7 @@ export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean:
   })
   const onHead = headShare(weights, vertex)
   if (onHead > 0.3) length = mix(length, faceFur(point, length), smoothstep(0.3, 0.8, onHead))
+  length *= roomUnderEars(point)
   // Short where her medal rests, or it would sink in when she sits up.
   length *= 1 - 0.5 * near(point, [0, 0.155, 0.085], 0.034) * (1 - onHead)
   const fromCollar = sub(point, COLLAR.centre)
@@ -172,9 +174,22 @@ export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean:
   return { lean: scale(flat, 1 / size), length: length / 1000 }
 }
 
+/** The insides of her ears, as points. */
+const EARS = ([1, -1] as const).flatMap((side) => {
+  const { positions } = ear(side).mesh
+  return Array.from({ length: positions.length / 3 }, (_, i) => pointAt(positions, i))
+})
+
+/** Fur under the ears lies pressed down, or it would come out through them: 1 away from them. */
+function roomUnderEars(point: Vec3): number {
+  if (Math.abs(point[0]) < 0.07 || point[1] < 0.24) return 1
+  const free = EARS.reduce((least, other) => Math.min(least, distance(point, other)), 1)
+  return mix(0.3, 1, smoothstep(0.004, 0.02, free))
+}
+
 const LIP_LINE = Array.from({ length: 41 }, (_, i) => lipPoint((i / 20 - 1) * CORNER_ANGLE))
-/** Away from the nose and a little down. */
-function fromNose(point: Vec3): Vec3 {
+/** How the hairs of her head lie: away from the nose and a little down. */
+export function fromNose(point: Vec3): Vec3 {
   const [x, y, z] = normalize(sub(point, [0, NOSE[1] + 0.01, NOSE[2]]))
   return normalize([x, y - 0.55, z])
 }
