@@ -85,7 +85,12 @@ it('installs a pack for the character of the window, replaces it and removes it'
   expect(await readdir(join(data, 'appearance/sarah'))).toEqual(['index.json'])
 })
 
-/** Says of its picture that it is small, and unpacks to far more than any file may have. */
+/**
+ * Says of its picture that it is small, and unpacks to far more than any file may have. Made before the
+ * host starts: on a busy machine it takes longer than the host keeps a quiet connection.
+ */
+const BOMB = bomb()
+
 function bomb(): Uint8Array<ArrayBuffer> {
   const zipped = archive({ 'packs/summer/red.png': new Uint8Array(65 * 1024 * 1024) })
   const view = new DataView(zipped.buffer, zipped.byteOffset)
@@ -110,7 +115,7 @@ describe('an archive that is refused', () => {
       () => archive({ '../evil.png': RED }),
       'The archive reaches out of its own folder: ../evil.png',
     ],
-    ['unpacks without end', bomb, 'packs/summer/red.png is broken.'],
+    ['unpacks without end', () => BOMB, 'packs/summer/red.png is broken.'],
     [
       'is cut in half',
       () => archive().slice(0, archive().length / 2),
