@@ -88,8 +88,11 @@ export interface Model {
   readonly extras?: Readonly<Record<string, unknown>>
 }
 
-/** Steps that numbers are rounded to, so that they pack well: 1/131072 m is finer than anyone can see. */
-const STEP = { position: 2 ** -17, normal: 2 ** -9 }
+/**
+ * Steps that numbers are rounded to, so that they pack well: 1/131072 m is finer than anyone can see.
+ * Face shapes only add to them, and are most of the file: theirs are coarser.
+ */
+const STEP = { position: 2 ** -17, normal: 2 ** -9, moved: 2 ** -14, turned: 2 ** -7 }
 
 /**
  * The model as a glTF document with its buffers and pictures.
@@ -215,8 +218,8 @@ class Writer {
     }
     for (const [name, shape] of shapes ?? []) {
       const target = this.#document.createPrimitiveTarget(name)
-      target.setAttribute('POSITION', vectors(shape.positions, STEP.position))
-      if (shape.normals) target.setAttribute('NORMAL', vectors(shape.normals, STEP.normal))
+      target.setAttribute('POSITION', vectors(shape.positions, STEP.moved))
+      if (shape.normals) target.setAttribute('NORMAL', vectors(shape.normals, STEP.turned))
       primitive.addTarget(target)
     }
     return primitive

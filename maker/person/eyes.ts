@@ -66,15 +66,16 @@ function corneaHeight(eye: EyeShape, reach: number): number {
  * the lid, which takes the straight way down over the ball.
  */
 export function glints(eye: EyeShape, side: 1 | -1, shapes: FaceShapes): HeadPart {
-  const build = ({ closed = 0 }: LidPose) => {
+  const build = ({ closed = 0, upper = eye.upper.height }: LidPose) => {
     const sheets = new Sheets()
+    const shut = Math.max(closed, 1 - (upper + eye.lower.height) / (eye.upper.height + eye.lower.height))
     for (const { at, size, colour } of GLINTS) {
       for (const share of [0, 1])
         for (let k = 0; k < GLINT_COLUMNS; k++) {
           const turn = (k / GLINT_COLUMNS) * 2 * Math.PI
           const x = at[0] + Math.cos(turn) * size[0] * share
           const y = at[1] + Math.sin(turn) * size[1] * share
-          const z = corneaHeight(eye, Math.hypot(x, y)) + GLINT_LIFT - GLINT_SINK * closed
+          const z = corneaHeight(eye, Math.hypot(x, y)) + GLINT_LIFT - GLINT_SINK * Math.max(0, shut)
           sheets.points.push(side * eye.centre[0] + x, eye.centre[1] + y, eye.centre[2] + z)
           sheets.colours.push(...colour)
         }

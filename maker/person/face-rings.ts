@@ -22,7 +22,10 @@ export const MOUTH_ROWS = [0, 0.1, 0.24, 0.42, 0.62, 0.82, 0.94, 1, 1.08, 1.25, 
 export interface LidPose {
   readonly closed?: number
   readonly upper?: number
+  /** Below 0 the lower lid is an arch, as a wide smile makes it. */
   readonly lower?: number
+  /** How far the upper lid sinks at its inner half and rises at its outer one: fierce above 0, sorry below. */
+  readonly slant?: number
 }
 
 /** Along a lid from the inner corner (0) to the outer (1); points gather in the corners. */
@@ -74,7 +77,8 @@ export class FaceRings {
     const [inner, outer] = corners
     const x = mix(inner[0], outer[0], share)
     const line = mix(inner[1], outer[1], share)
-    const high = line + arc(top, share, pose.upper)
+    const lean = (pose.slant ?? 0) * Math.sin(2 * Math.PI * share)
+    const high = line + arc(top, share, pose.upper) - lean
     const low = line - arc(bottom, share, pose.lower)
     const closed = pose.closed ?? 0
     const meeting = mix(low, high, CLOSED_LINE)

@@ -1,4 +1,4 @@
-import { smoothstep } from '../forms/curve'
+import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
 import type { Vec3 } from '../forms/vec3'
 import { SurfaceFill } from '../mesh/surface-fill'
 import { EYE_ROWS, isUpperLid, isUpperLip, type LidPose, lidShare, lipShare, POCKET_ROWS } from './face-rings'
@@ -6,10 +6,17 @@ import type { HeadField } from './head-field'
 import type { HeadMark, HeadMesh } from './head-mesh'
 
 /**
- * One face shape at full weight, as a sculptor says it for her left half: millimetres of the head, x outwards.
+ * One face shape, as a sculptor says it for her left half: millimetres of the head, x outwards.
  * A name ending in "Left" gets a twin on the right; any other moves both halves.
  */
 export interface FaceMove {
+  /**
+   * The weight at which the face looks as described; 1 unless given. Offsets go straight, lids and jaws round:
+   * a shape that is only ever worn by half is right where it is seen, and may overshoot beyond.
+   */
+  readonly wornAt?: number
+  /** Other shapes that are part of this one, with their weights: what makes a face uneven. */
+  readonly with?: Readonly<Record<string, number>>
   /** Degrees the jaw opens. */
   readonly jaw?: number
   /** Where a lip's point goes: its share of the way from the middle to the corner, and which lip. */
@@ -17,6 +24,8 @@ export interface FaceMove {
   /** How much of the upper and of the lower lip's red is rolled into the mouth, 0..1. */
   readonly roll?: readonly [upper: number, lower: number]
   readonly lids?: LidPose
+  /** Where the brow goes: at even steps from its inner end to its outer one. */
+  readonly brow?: readonly Vec3[]
   /** Soft pushes on the skin around: place on the face, reach, and how far. */
   readonly pushes?: readonly Push[]
   /** How far the tongue comes out, on top of what the jaw does. */
@@ -36,8 +45,10 @@ export type Offsets = Float64Array
 const LIP_ROWS = 9
 /** How far rolled lips go back, millimetres. */
 const ROLLED_IN = 1.6
-/** How far the two halves of a face shape run into each other at the middle line, millimetres. */
-const MIDDLE = 7
+/** How far the two halves of a face shape run into each other at the mouth and between the brows, millimetres. */
+const MIDDLE = { mouth: 7, brows: 13 }
+/** The brow's ends and height, and how far above and below it the skin comes along, millimetres. */
+const BROW = { from: 12, to: 54, height: 23, above: 19, below: 11 }
 
 export class FaceShapes {
   readonly #head: HeadField
@@ -115,14 +126,14 @@ export class FaceShapes {
   #bothSides(offsets: (move: FaceMove) => Offsets | null, points: Float64Array): Map<string, Offsets> {
     const found = new Map<string, Offsets>()
     for (const [name, move] of this.#moves) {
-      const whole = offsets(move)
+      const whole = joined(offsets(move), move, found)
       if (!whole) continue
       const [twin] = rightTwin(name)
       if (!twin) {
         found.set(name, whole)
         continue
       }
-      const left = whole.map((v, i) => v * smoothstep(-MIDDLE, MIDDLE, points[i - (i % 3)]!))
+      const left = whole.map((v, i) => v * leftShare(points[i - (i % 3)]!, points[i - (i % 3) + 1]!))
       found.set(name, left)
       found.set(
         twin,
@@ -152,9 +163,14 @@ export class FaceShapes {
     }
     for (const [v, mark] of marks.entries()) {
       const place = [Math.abs(positions[v * 3]!), positions[v * 3 + 1]!, positions[v * 3 + 2]!] as const
+      const free = this.#besideOpenings(v)
       for (const push of move.pushes ?? []) {
-        const share = pushShare(push, place) * this.#besideOpenings(v)
+        const share = pushShare(push, place) * free
         for (let k = 0; k < 3; k++) offsets[v * 3 + k]! += share * push.move[k]! * (k ? 1 : mark.side)
+      }
+      if (move.brow) {
+        const way = browWay(move.brow, place)
+        for (let k = 0; k < 3; k++) offsets[v * 3 + k]! += free * way[k]! * (k ? 1 : mark.side)
       }
       if (move.lids && (mark.part === 'eye' || mark.part === 'lidEdge')) {
         const at = (pose: LidPose) =>
@@ -266,6 +282,42 @@ function lipJawShare(share: number, upper: boolean): number {
 function pushShare({ at, reach }: Push, [x, y, z]: Vec3): number {
   const away = ((x - at[0]) / reach[0]) ** 2 + ((y - at[1]) / reach[1]) ** 2
   return Math.exp(-away) * smoothstep(10, 45, z)
+}
+
+/**
+ * How the skin at a place follows its brow. Between the brows it gives way less, and further down along the nose,
+ * or a frown would fold into a ledge there.
+ */
+function browWay(brow: readonly Vec3[], [x, y, z]: Vec3): Vec3 {
+  const along = (x - BROW.from) / (BROW.to - BROW.from)
+  const between = smoothstep(BROW.from, 0, x)
+  const off = y - BROW.height
+  const reach = off > 0 ? BROW.above : mix(BROW.below, BROW.above, between)
+  const share = smoothstep(1.5, 1, along) * smoothstep(20, 45, z) * Math.exp(-((off / reach) ** 2))
+  const way = (k: 0 | 1 | 2) => {
+    const ends = brow.map((at) => at[k])
+    return share * curveThrough(ends, along)
+  }
+  return [way(0) * clamp(x / BROW.from), way(1) * mix(1, 0.62, between), way(2) * mix(1, 0.3, between)]
+}
+
+/** A shape's own offsets and those of its other shapes, at full weight. */
+function joined(own: Offsets | null, move: FaceMove, found: ReadonlyMap<string, Offsets>): Offsets | null {
+  const parts = Object.entries(move.with ?? {}).flatMap(([name, weight]) => {
+    const offsets = found.get(name)
+    return offsets ? [{ offsets, weight }] : []
+  })
+  const size = own?.length ?? parts[0]?.offsets.length
+  if (!size) return null
+  const whole = new Float64Array(size)
+  for (const { offsets, weight } of own ? [{ offsets: own, weight: 1 }, ...parts] : parts)
+    for (let i = 0; i < size; i++) whole[i]! += (offsets[i]! * weight) / (move.wornAt ?? 1)
+  return whole
+}
+
+function leftShare(x: number, y: number): number {
+  const middle = mix(MIDDLE.mouth, MIDDLE.brows, smoothstep(-10, 10, y))
+  return smoothstep(-middle, middle, x)
 }
 
 const sided = ([x, y, z]: Vec3, side: number): Vec3 => [x * side, y, z]

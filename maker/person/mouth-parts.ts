@@ -69,10 +69,11 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           const y = squared(Math.sin(lat), 0.38) * height * 0.5
           sheets.points.push(
             side * (cx + tx * x - tz * z),
-            edge + (upper ? 0.5 : -0.5) * height + y,
+            edge + (upper ? 0.5 : -0.5) * height + y + rise(cx),
             cz + tz * x + tx * z,
           )
-          const light = mix(0.7, 0.8, bite) * (i > 3 ? 0.75 : 1)
+          // Lips and cheeks throw no shadow on them: without this they are a white bar.
+          const light = mix(0.42, 0.84, smoothstep(0.1, 0.8, bite)) * mix(1, 0.35, smoothstep(10, 28, cx))
           sheets.colours.push(light, light * 0.95, light * 0.87)
         }
       sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 })
@@ -90,7 +91,7 @@ function gum(sheets: Sheets, { upper, widths, arch, edge }: TeethRow): void {
     for (let k = 0; k < GUM.around; k++) {
       const round = (k / GUM.around) * 2 * Math.PI
       const out = Math.cos(round) * 2.6 - 0.6
-      const y = edge + (upper ? 12.5 : -10.5) + 4.5 * Math.sin(round)
+      const y = edge + (upper ? 12.5 : -10.5) + 4.5 * Math.sin(round) + rise(x)
       sheets.points.push(x - (slope[1] / size) * out, y, z + (slope[0] / size) * out)
       sheets.colours.push(0.5, 0.14, 0.13)
     }
@@ -112,6 +113,9 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
     }
   sheets.sheet(TONGUE.along + 1, TONGUE.around, { closed: true, flip: true })
 }
+
+/** Rows of teeth curve up to the sides, as the lower lip does in a smile. */
+const rise = (x: number) => 0.0036 * x * x
 
 function onArch([half, deep, front]: TeethRow['arch'], turn: number): [number, number] {
   return [half * Math.sin(turn), front - deep * (1 - Math.cos(turn))]

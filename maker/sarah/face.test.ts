@@ -1,10 +1,12 @@
 import { beforeAll, expect, test } from 'vitest'
+import { EXPRESSIONS, INDEPENDENT_EYES, resolveExpression } from '../../src/renderer/felt-expressions'
 import { bodyField } from '../person/body-field'
 import { isUpperLid, LID_POINTS } from '../person/face-rings'
 import { FaceShapes, type Offsets } from '../person/face-shapes'
 import { headField } from '../person/head-field'
 import { type HeadMesh, headMesh } from '../person/head-mesh'
 import { FACE } from './face'
+import { EXPRESSIONS as LOOKS } from './feelings'
 import { BODY, HEAD } from './shape'
 
 let mesh: HeadMesh
@@ -20,9 +22,12 @@ const both = (name: string) => [`${name}Left`, `${name}Right`]
 const visible = (v: number) => !['pocket', 'lidEdge'].includes(mesh.marks[v]!.part)
 
 /** The face with all these shapes at full weight. */
-function posed(names: readonly string[]): Float64Array {
+const posed = (names: readonly string[]) => shaped(names.map((name) => [name, 1]))
+
+function shaped(weights: readonly (readonly [string, number])[]): Float64Array {
   const points = mesh.positions.slice()
-  for (const name of names) for (const [i, offset] of shapes.get(name)!.entries()) points[i]! += offset
+  for (const [name, weight] of weights)
+    for (const [i, offset] of shapes.get(name)?.entries() ?? []) points[i]! += offset * weight
   return points
 }
 
@@ -75,4 +80,25 @@ test('a blink closes the eye from corner to corner', () => {
     const lower = margin.get(2 * LID_POINTS - column)!
     expect(points[upper * 3 + 1]! - points[lower * 3 + 1]!).toBeLessThan(0.4)
   }
+})
+
+test('no two of her feelings share a face', () => {
+  // The page drives a character's own shapes only when one of her looks names them.
+  const own = new Set(LOOKS.flatMap((look) => Object.keys(look.weights ?? {})))
+  const has = (name: string) =>
+    name === INDEPENDENT_EYES || own.has(name) || (/^[a-z]/.test(name) && shapes.has(name))
+  const faces = Object.keys(EXPRESSIONS).map((name) => {
+    const channels = resolveExpression(name, has).flatMap((part) => Object.entries(part.channels))
+    return { name, points: shaped(channels) }
+  })
+  // The usual way of a point between two faces, millimetres.
+  const apart = (a: Float64Array, b: Float64Array) =>
+    Math.sqrt(a.reduce((sum, v, i) => sum + (v - b[i]!) ** 2, 0) / mesh.marks.length)
+  const alike = faces.flatMap((a, i) =>
+    faces.slice(0, i).flatMap((b) => {
+      const far = apart(a.points, b.points)
+      return far < 0.75 ? [`${a.name} and ${b.name}: ${far.toFixed(2)} mm`] : []
+    }),
+  )
+  expect(alike).toEqual([])
 })

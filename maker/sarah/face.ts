@@ -1,69 +1,73 @@
-import type { Vec3 } from '../forms/vec3'
 import type { FaceMove } from '../person/face-shapes'
+import { cheek, lips } from '../person/face-strokes'
+import { FEELINGS } from './feelings'
 
-/** A lip as an arch: 1 in the middle, 0 at the corner. */
-const bow = (share: number) => Math.sqrt(Math.max(0, 1 - share * share))
-
-/**
- * Lips by the way of the corner and of the middle of each lip; the arch between them is filled in.
- * Millimetres: out, up, forward.
- */
-function lips(corner: Vec3, upper: Vec3, lower: Vec3, late = 1.6) {
-  return (share: number, isUpper: boolean): Vec3 => {
-    const middle = isUpper ? upper : lower
-    const [c, m] = [share ** late, bow(share)]
-    return [corner[0] * share ** 1.1, corner[1] * c + middle[1] * m, corner[2] * c + middle[2] * m]
-  }
-}
-
-const RAISED_CHEEK = { at: [42, -26], reach: [15, 12], move: [1, 3.8, 3.4] } as const
-/** The fold from the nose to the corner of the mouth, which makes a smile more than a bent line. */
-const SMILE_FOLD = [
-  { at: [21, -41], reach: [4, 6.5], move: [0.4, 0.4, -2.6] },
-  { at: [28, -50], reach: [4.5, 7], move: [0.6, 0.4, -2.6] },
-] as const
-
-/** Everything her face can do, at full weight. */
+/** Everything her face can do. */
 export const FACE: Readonly<Record<string, FaceMove>> = {
   eyeBlinkLeft: { lids: { closed: 1 } },
-  eyeWideLeft: { lids: { upper: 13.6, lower: 10.4 } },
+  eyeWideLeft: { lids: { upper: 14.4, lower: 10.8 } },
   eyeSquintLeft: {
-    lids: { upper: 8, lower: 2.6 },
-    pushes: [{ at: [38, -15], reach: [14, 7], move: [0, 2.8, 1.6] }],
+    lids: { upper: 7.6, lower: 2 },
+    pushes: [{ at: [38, -15], reach: [14, 7], move: [0, 3.2, 2] }],
   },
   eyeLookUpLeft: { lids: { upper: 11.6, lower: 8.9 } },
   eyeLookDownLeft: { lids: { upper: 7.6, lower: 9.8 } },
   eyeLookInLeft: { pushes: [{ at: [22, -3], reach: [9, 9], move: [0, 0, 0.5] }] },
   eyeLookOutLeft: { pushes: [{ at: [48, -3], reach: [9, 9], move: [0, 0, 0.5] }] },
   browDownLeft: {
-    pushes: [
-      { at: [16, 20], reach: [14, 12], move: [-4.2, -10, 2.6] },
-      { at: [42, 24], reach: [15, 10], move: [-0.8, -3.6, 0.8] },
+    brow: [
+      [-4, -10.5, 2.6],
+      [-1, -6.5, 1.6],
+      [0, -2, 0.4],
     ],
   },
-  browInnerUp: { pushes: [{ at: [13, 22], reach: [15, 14], move: [-1, 8.4, 0.6] }] },
-  browOuterUpLeft: { pushes: [{ at: [43, 24], reach: [17, 13], move: [0.4, 9, 0.2] }] },
-  cheekSquintLeft: { lids: { lower: 7.6 }, pushes: [{ ...RAISED_CHEEK, move: [0.4, 3.2, 2.2] }] },
+  browInnerUp: {
+    brow: [
+      [-1, 9.5, 0.6],
+      [0, 3, 0.2],
+      [0, -1, 0],
+    ],
+  },
+  browOuterUpLeft: {
+    brow: [
+      [0, 2, 0],
+      [0, 13, 0],
+      [0.6, 14, 0],
+    ],
+  },
+  cheekSquintLeft: {
+    lids: { lower: 6 },
+    pushes: [{ at: [41, -22], reach: [15, 11], move: [0.4, 3.4, 2.6] }],
+  },
   noseSneerLeft: {
-    lips: lips([0.2, 1.2, 0], [0, 2.6, 0.6], [0, 0, 0]),
+    lips: lips([0.4, 1.6, 0], [0, 3.6, 0.8], [0, 0, 0]),
+    lids: { lower: 7 },
     pushes: [
-      { at: [9, -31], reach: [7, 9], move: [0.8, 3.4, 0.6] },
-      { at: [15, -45], reach: [11, 7], move: [0.5, 2, 1] },
-      { at: [30, -14], reach: [12, 8], move: [0, 2, 1.2] },
-      { at: [8, 12], reach: [9, 9], move: [-1, -3.4, 1.2] },
+      { at: [9, -31], reach: [7, 9], move: [1, 4.2, 0.8] },
+      { at: [15, -45], reach: [11, 7], move: [0.5, 2.4, 1.2] },
+      { at: [17, -36], reach: [4, 6], move: [0, 0.6, -1.8] },
+      { at: [30, -14], reach: [12, 8], move: [0, 2.4, 1.6] },
+      { at: [8, 12], reach: [9, 9], move: [-1, -4, 1.4] },
     ],
   },
   mouthSmileLeft: {
-    lids: { lower: 8.6 },
+    lids: { lower: 8.2 },
     roll: [0.2, 0.16],
-    lips: lips([6.4, 5.2, -5], [0, 0, -1], [0, 0, -1], 2.1),
-    pushes: [RAISED_CHEEK, ...SMILE_FOLD],
+    lips: lips([7, 6.4, -5.4], [0, -0.2, -1], [0, -0.4, -1], 2.1),
+    pushes: cheek(1),
   },
   mouthFrownLeft: {
-    lips: lips([0.2, -7.4, -1.2], [0, 0.8, 0], [0, 1.4, 0.6], 1.9),
-    pushes: [{ at: [10, -84], reach: [13, 8], move: [0, 2.2, 1.4] }],
+    lips: lips([1.4, -11, -2], [0, 1.8, 0.3], [0, 2.8, 1.4], 1.9),
+    pushes: [
+      { at: [10, -84], reach: [13, 8], move: [0, 2.8, 2] },
+      { at: [27, -60], reach: [5, 8], move: [0, 0, -1.8] },
+    ],
   },
-  mouthPressLeft: { roll: [0.75, 0.8], lips: lips([2, -0.8, -1.6], [0, 0, -0.6], [0, 0, -0.6]) },
+  mouthPressLeft: {
+    roll: [0.9, 0.9],
+    lips: lips([8, -3.6, -5], [0, 0, -0.8], [0, 0.8, -0.8], 2),
+    pushes: [{ at: [28, -50], reach: [4, 6], move: [0, 0, -2.2] }],
+  },
   mouthStretchLeft: { lips: lips([5.4, -1.2, -3.4], [0, 0, -0.8], [0, -0.5, -0.8]) },
   jawOpen: { jaw: 19, lips: lips([-3, -2.6, 0.4], [0, 0.8, 0.2], [0, -0.4, -0.4], 2) },
   mouthClose: { lips: lips([0, 0, 0], [0, -0.5, -0.5], [0, 0.6, -0.5]) },
@@ -71,6 +75,8 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   mouthPucker: { lips: lips([-9, -0.5, 4.4], [0, 0.1, 6.6], [0, -0.1, 6.4]) },
   mouthRollLower: { roll: [0, 0.9], lips: lips([0, 0, 0], [0, 1.9, 0.2], [0, 0.6, -1]) },
   tongueOut: { jaw: 10, tongue: [0, 9, 42], lips: lips([-1, -0.8, 0], [0, 0.8, 0.4], [0, -0.6, 0.8]) },
+
+  ...FEELINGS,
 
   viseme_PP: { roll: [0.4, 0.4], lips: lips([-0.4, 0.2, -0.4], [0, 0, 0], [0, 0, 0]) },
   viseme_FF: { jaw: 1.2, lips: lips([0.6, 0, -0.6], [0, 1.7, 0.8], [0, 1.9, -1.2]) },

@@ -1,4 +1,5 @@
 import type { CharacterLibrary } from '../../src/options/character-library'
+import { EXPRESSIONS } from './feelings'
 import { poses } from './poses'
 import { POSED_BONES } from './skeleton'
 import { ACCESSORIES, OUTFITS, PROPS } from './wardrobe/outfits'
@@ -14,6 +15,7 @@ export const library = (): CharacterLibrary => ({
   outfits: OUTFITS,
   props: PROPS,
   accessories: ACCESSORIES,
+  expressions: EXPRESSIONS,
   defaultOutfit: 'casual',
   defaultAccessory: 'none',
 })

@@ -1,0 +1,164 @@
+import type { ExpressionChoice } from '../../src/options/character-library'
+import type { FaceMove } from '../person/face-shapes'
+import { cheek, lips } from '../person/face-strokes'
+
+/** What she feels, each feature sculpted as a whole and for the strength at which it is worn. */
+export const FEELINGS = {
+  'Mth.Sml.Cls.1': {
+    wornAt: 0.6,
+    roll: [0.2, 0.15],
+    lips: lips([6.5, 7, -5.2], [0, -0.6, -1.2], [0, -1, -1.2], 2),
+    pushes: cheek(1.1),
+  },
+  'Mth.Sml.Cls.2': {
+    wornAt: 0.45,
+    lids: { upper: 9.6, lower: 7.4 },
+    brow: [
+      [-0.4, 3.4, 0],
+      [0, 1.4, 0],
+      [0, -1.2, 0],
+    ],
+    roll: [0.4, 0.3],
+    lips: lips([9.5, 8.5, -6.5], [0, -1, -1.6], [0, -1.8, -1.6], 1.8),
+    pushes: cheek(1.5),
+  },
+  'Mth.Sml.Grn-1': {
+    wornAt: 0.6,
+    lids: { lower: 7.6 },
+    jaw: 1.5,
+    roll: [0.3, 0.1],
+    lips: lips([9, 8, -6.5], [0, 2.2, -1.2], [0, -4.4, -1], 1.9, 1),
+    pushes: cheek(1.5),
+  },
+  'Mth.Sml.Op3': {
+    wornAt: 0.32,
+    lids: { upper: 7.8, lower: 4.6 },
+    jaw: 7,
+    tongue: [0, -3, -5],
+    lips: lips([1, 2, -1], [0, 0.4, -0.4], [0, -1, -0.4], 2, 1),
+    pushes: cheek(0.5),
+  },
+  'Mth.Puc-1': {
+    wornAt: 0.7,
+    lips: lips([-7.5, -4, 4.5], [0, 0, 6], [0, 1.2, 8.6]),
+    pushes: [{ at: [8, -78], reach: [12, 8], move: [0, 3, 2] }],
+  },
+  'Mth.BitLi-1': {
+    wornAt: 0.5,
+    with: { mouthSmileLeft: 0.6 },
+    roll: [0.1, 0.6],
+    lips: lips([0.6, 0.6, -1], [0, 3.4, 0.6], [0, 0.4, -2.4], 1.6, 1),
+  },
+  'Mth.Sml.Tng.1': {
+    wornAt: 0.6,
+    jaw: 6,
+    tongue: [0, -3, 34],
+    lips: lips([0.6, 1, -1], [0, -1.6, 0], [0, -0.6, 0.6], 2, 0.8),
+  },
+  'Mth.Op-2': {
+    wornAt: 0.3,
+    jaw: 7.8,
+    tongue: [0, -5, -7],
+    lips: lips([-4.6, -1.8, 2], [0, 0, 2.4], [0, -0.6, 1.8], 2),
+  },
+
+  'Brow.sad.up': {
+    wornAt: 0.8,
+    brow: [
+      [-2, 10, 1],
+      [0, 3, 0.4],
+      [1, -5, 0],
+    ],
+  },
+  'Brow.surprised': {
+    wornAt: 0.75,
+    brow: [
+      [0, 8, 0],
+      [0, 12, 0],
+      [0, 8, 0],
+    ],
+  },
+  'Brow.up': {
+    wornAt: 0.35,
+    brow: [
+      [0, 2, 0],
+      [0, 5, 0],
+      [0, 3.6, 0],
+    ],
+  },
+  'Brow.low': {
+    wornAt: 0.7,
+    brow: [
+      [-3, -7, 2.2],
+      [0, -6, 1.8],
+      [0, -4, 0.8],
+    ],
+  },
+  'Brow.frown': {
+    wornAt: 0.55,
+    with: { browDownRight: 0.55, browOuterUpLeft: 0.35, mouthSmileRight: 0.35, mouthFrownLeft: 0.3 },
+    brow: [
+      [-4, -0.5, 2.6],
+      [-0.8, -1, 0],
+      [0, 0, 0],
+    ],
+  },
+  'Brow.angry': {
+    wornAt: 0.65,
+    brow: [
+      [-4, -11, 3],
+      [-0.6, -4.5, 1.4],
+      [0.6, 4, 0],
+    ],
+  },
+
+  'Eye.happy': {
+    wornAt: 0.35,
+    lids: { upper: 9.1, lower: 4.6 },
+    pushes: [{ at: [38, -16], reach: [14, 7], move: [0, 1.8, 1.4] }],
+  },
+  'Eye.shock': { wornAt: 0.7, lids: { upper: 14.8, lower: 11.4 } },
+  'Eye.low.lid': { wornAt: 0.4, lids: { upper: 3.9, lower: 9 } },
+  'Eye.angry': {
+    wornAt: 0.5,
+    lids: { upper: 7.6, lower: 6, slant: 2.2 },
+    pushes: [{ at: [38, -16], reach: [14, 7], move: [0, 1.6, 1] }],
+  },
+} as const satisfies Readonly<Record<string, FaceMove>>
+
+type Feeling = keyof typeof FEELINGS
+
+const LABELS: Readonly<Record<Feeling, string>> = {
+  'Mth.Sml.Cls.1': 'Warm smile',
+  'Mth.Sml.Cls.2': 'Tender smile',
+  'Mth.Sml.Grn-1': 'Beaming smile',
+  'Mth.Sml.Op3': 'Laughing mouth',
+  'Mth.Puc-1': 'Pout',
+  'Mth.BitLi-1': 'Bitten lip',
+  'Mth.Sml.Tng.1': 'Tongue out',
+  'Mth.Op-2': 'Gaping mouth',
+  'Brow.sad.up': 'Worried brows',
+  'Brow.surprised': 'Astonished brows',
+  'Brow.up': 'Raised brows',
+  'Brow.low': 'Stern brows',
+  'Brow.frown': 'Puzzled frown',
+  'Brow.angry': 'Angry brows',
+  'Eye.happy': 'Happy eyes',
+  'Eye.shock': 'Shocked eyes',
+  'Eye.low.lid': 'Sleepy eyes',
+  'Eye.angry': 'Fierce eyes',
+}
+
+/** How strongly a look wears its expression unless its slider says otherwise. */
+const USUAL_STRENGTH = 0.7
+
+/**
+ * Each feature as an expression that a look may choose. The page drives those of her own shapes that one of her
+ * expressions names, so a feeling without an entry here would never show.
+ */
+export const EXPRESSIONS: readonly ExpressionChoice[] = (Object.keys(FEELINGS) as Feeling[]).map((shape) => ({
+  id: LABELS[shape].toLowerCase().replace(' ', '-'),
+  label: LABELS[shape],
+  weights: { [shape]: Math.min(1, FEELINGS[shape].wornAt / USUAL_STRENGTH) },
+  ...(shape.startsWith('Mth') ? { region: 'mouth' } : shape.startsWith('Eye') ? { region: 'eyes' } : {}),
+}))
