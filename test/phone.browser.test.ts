@@ -106,8 +106,7 @@ describe.each(['puppy', 'sarah'])('the phone with %s', (character) => {
       expect((await phone.catalogue()).current[`texture:${slot}`], label).toBe(id)
     }
     await phone.choose('Settings', 'On the chat she is', 'Sheer')
-    await phone.choose('Settings', 'Gestures while she talks', 'None')
-    expect((await phone.catalogue()).studio).toMatchObject({ opacity: 0.5, talk: { mode: 'off' } })
+    expect((await phone.catalogue()).studio.opacity).toBe(0.5)
     await phone.page.close()
   })
 
@@ -118,9 +117,11 @@ describe.each(['puppy', 'sarah'])('the phone with %s', (character) => {
     await phone.choose('Looks', 'Light', 'Soft studio')
     const { current: chosen } = await phone.catalogue()
     expect(chosen).toMatchObject({ expression: 'happy', lighting: 'soft' })
+    await phone.choose('Settings', 'On the chat she is', 'Sheer')
 
     const again = await Phone.open(character, phone.page)
     expect((await again.catalogue()).current).toEqual(chosen)
+    expect((await again.catalogue()).studio.opacity).toBe(0.5)
     await again.choose('Looks', 'Start over', 'Her usual look')
     expect((await again.catalogue()).current).toEqual(usual)
     expect((await (await Phone.open(character, phone.page)).catalogue()).current).toEqual(usual)
@@ -140,11 +141,15 @@ it('carries both sides of a call to her as captions that grow', async () => {
     Object.assign(window, { rows, puppy: { ...puppy, transcript } })
   })
   const rows = () => phone.stage.evaluate(() => (window as unknown as { rows: CaptionRow[] }).rows)
+  const chat = () => phone.page.evaluate(() => document.getElementById('lines')!.textContent!)
+  await phone.say('say before the call')
+  await until(async () => (await chat()).includes('Before the call'))
   await phone.click('#call')
   await until(async () => (await rows()).at(-1)?.text === 'Hi! It’s Puppy.')
   await phone.say('please wave hello')
   await until(async () => (await rows()).filter(({ role }) => role === 'assistant').length > 3)
   await phone.click('#hang-up')
+  expect(await chat()).toMatch(/^say before the callBefore the callCall ended/)
 
   const all = await rows()
   const hers = all.slice(0, 3)

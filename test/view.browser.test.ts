@@ -102,6 +102,31 @@ describe('the view', () => {
     await follow(['resetView'])
   })
 
+  it('shows her face close in her part of the stage, and moves it when that changes', async () => {
+    const faces = await stage.page.evaluate(async () => {
+      const { puppy, simulation, character: her } = window
+      const face = async () => {
+        await simulation.run(1000)
+        const { x, y, w, h } = her.currentView!
+        const head = her.headProjection()!
+        return { x: (head.x - x) / w, y: (head.y - y) / h, zoom: her.width / w }
+      }
+      puppy.area(0, 0.1, 1, 0.4)
+      puppy.closeup()
+      const above = await face()
+      puppy.area(0, 0.1, 1, 0.7)
+      const lower = await face()
+      puppy.area(0, 0, 1, 1)
+      puppy.resetView()
+      await simulation.run(1000)
+      return { above, lower }
+    })
+    expect(faces.above.zoom).toBeGreaterThan(2)
+    expect(faces.above.x).toBeCloseTo(0.5, 1)
+    expect(Math.abs(faces.above.y - 0.3)).toBeLessThan(0.1)
+    expect(faces.lower.y - faces.above.y).toBeCloseTo(0.15)
+  })
+
   it('never jumps: not when she moves, sits or dances, nor when her part of the stage changes', async () => {
     const steps = await stage.page.evaluate(async () => {
       const { puppy, simulation, character: her } = window

@@ -29,7 +29,7 @@ export class Conversation {
 
   /** `told` gets the time of the call every second. */
   startCall(told: (time: string) => void): void {
-    this.lines.clear()
+    this.lines.beginCall()
     this.call = new PhoneCall(this.stage, this.lines, told)
     void this.say(`Hi! It’s ${this.name}.`)
   }
@@ -38,7 +38,7 @@ export class Conversation {
     this.voice.hush()
     this.call?.end()
     this.call = null
-    this.lines.clear()
+    this.lines.endCall()
   }
 
   /** The line as far as it is written: a call hears it word by word. */

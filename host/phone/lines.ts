@@ -11,8 +11,9 @@ export class Lines {
     line.className = kind
     line.textContent = text
     this.list.append(line)
-    while (this.list.childElementCount > KEPT) this.list.firstElementChild?.remove()
-    this.list.scrollTop = this.list.scrollHeight
+    const shown = this.list.querySelectorAll('li:not([hidden])')
+    if (shown.length > KEPT) shown[0].remove()
+    this.toNewest()
     return line
   }
 
@@ -20,12 +21,29 @@ export class Lines {
   addPhoto(address: string): void {
     const image = new Image()
     image.alt = 'Your photo of her'
-    image.addEventListener('load', () => this.list.scrollTo({ top: this.list.scrollHeight }))
+    image.addEventListener('load', () => this.toNewest())
     image.src = address
-    this.add('photo', '').append(image)
+    const whole = document.createElement('a')
+    whole.href = address
+    whole.target = '_blank'
+    whole.append(image)
+    this.add('photo', '').append(whole)
   }
 
-  clear(): void {
-    this.list.replaceChildren()
+  /** A call has its captions for itself. */
+  beginCall(): void {
+    for (const line of this.list.querySelectorAll('li')) line.hidden = true
+  }
+
+  /** The captions go with their call. Photos and notices from it stay, after the chat before it. */
+  endCall(): void {
+    for (const caption of this.list.querySelectorAll('.hers:not([hidden]), .yours:not([hidden])'))
+      caption.remove()
+    for (const line of this.list.querySelectorAll('li')) line.hidden = false
+    this.toNewest()
+  }
+
+  private toNewest(): void {
+    this.list.scrollTop = this.list.scrollHeight
   }
 }

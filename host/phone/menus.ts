@@ -28,6 +28,8 @@ export interface Settings {
   mood: string
   quality: string
   naps: boolean
+  /** 1, 0.75 or 0.5. */
+  opacity: number
 }
 
 type Named = readonly (readonly [id: string, label: string])[]
@@ -46,16 +48,6 @@ const QUALITIES: Named = [
   ['minimal', 'Saves battery'],
   ['balanced', 'Balanced'],
   ['quality', 'Best picture'],
-]
-const GESTURES: Named = [
-  ['off', 'None'],
-  ['subtle', 'A few'],
-  ['expressive', 'Lively'],
-]
-const GESTURE_STYLES: Named = [
-  ['procedural', 'By ear'],
-  ['motion', 'In flow'],
-  ['clips', 'Rehearsed'],
 ]
 const OPACITIES: readonly (readonly [number, string])[] = [
   [1, 'Solid'],
@@ -87,16 +79,17 @@ function moves(stage: StageLink, { clips }: MenuCatalogue): Section[] {
       .map(({ id, label }) => ({ label, choose: () => stage.call('play', id) })),
   }))
   const stop = { label: 'Stop', choose: () => stage.call('stop') }
-  return clips.length > 0 ? [...sections, { title: 'Enough', choices: [stop] }] : []
+  return clips.length > 0 ? [{ title: 'Right now', choices: [stop] }, ...sections] : []
 }
 
 function poses(stage: StageLink, { poses: own, current, studio }: MenuCatalogue): Section[] {
   const made = studio.poses
   const wear = (id: string) => () => stage.call('look', 'body', id)
+  const usual = { id: '', label: 'Her usual', glyph: 'stand' }
   const sections: Section[] = [
     {
       title: 'Her own',
-      choices: own.map(({ id, label, glyph }) => ({
+      choices: (own.length > 0 ? [usual, ...own] : []).map(({ id, label, glyph }) => ({
         label,
         figure: glyph,
         chosen: !made?.holding && current.pose === id,
@@ -104,9 +97,6 @@ function poses(stage: StageLink, { poses: own, current, studio }: MenuCatalogue)
       })),
     },
   ]
-  if (own.length > 0) {
-    sections.push({ title: 'And back', choices: [{ label: 'Her usual stance', choose: wear('') }] })
-  }
   if (!made) return sections
   const library = made.sections.map((title) => ({
     title,
@@ -181,7 +171,7 @@ function wardrobe(stage: StageLink, menu: MenuCatalogue): Section[] {
     part('Outfit', 'outfit', menu.outfits),
     ...slots.map((slot) => {
       const colours = menu.textures.filter((texture) => texture.slot === slot)
-      return part(capital(slot), `texture:${slot}`, colours, 'As it came')
+      return part(capital(slot), `texture:${slot}`, colours, 'Original')
     }),
     part('Accessory', 'accessory', menu.accessories),
     part('In her hands', 'prop', menu.props, 'Nothing'),
@@ -206,7 +196,6 @@ function feelings(stage: StageLink, settings: Settings): Section[] {
 }
 
 function phoneSettings(stage: StageLink, settings: Settings, { studio }: MenuCatalogue): Section[] {
-  const { talk, opacity } = studio
   const quality = (id: string) => {
     settings.quality = id
     stage.call('quality', id)
@@ -223,15 +212,7 @@ function phoneSettings(stage: StageLink, settings: Settings, { studio }: MenuCat
     { title: 'Picture', choices: oneOf(QUALITIES, settings.quality, quality) },
     {
       title: 'On the chat she is',
-      choices: oneOf(OPACITIES, opacity, (value) => stage.call('opacity', value)),
-    },
-    {
-      title: 'Gestures while she talks',
-      choices: oneOf(GESTURES, talk.mode, (mode) => stage.call('talk', { ...talk, mode })),
-    },
-    {
-      title: 'How she gestures',
-      choices: oneOf(GESTURE_STYLES, talk.style, (style) => stage.call('talk', { ...talk, style })),
+      choices: oneOf(OPACITIES, studio.opacity, (value) => stage.call('opacity', value)),
     },
     { title: 'Left alone', choices: oneOf(napping, String(settings.naps), naps) },
   ]

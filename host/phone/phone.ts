@@ -8,6 +8,7 @@ import { Sheet } from './sheet'
 import { StageLink, type StageMessage } from './stage-link'
 
 const LOOK_KEY = (slug: string) => `look:${slug}`
+const SETTINGS_KEY = 'settings'
 const FACE_KEY = (slug: string) => `face:${slug}`
 const FACE_SIZE = 96 // pixels
 const FACE_AFTER = 1500 // ms after her first frame, when she has found her place
@@ -16,7 +17,7 @@ const LEFT_ALONE = 20_000 // ms after she was asked for something: a picture of 
 const query = new URLSearchParams(location.search)
 const slug = query.get('character') ?? 'puppy'
 const name = nameOf(slug)
-const settings: Settings = { mood: 'idle', quality: query.get('quality') ?? 'minimal', naps: true }
+const settings = keptSettings()
 let catalogue: MenuCatalogue | null = null
 let askedAt = Number.NEGATIVE_INFINITY
 
@@ -30,11 +31,15 @@ const sheet = new Sheet(
   find('sheet-title'),
   find('sheet-body'),
   find('sheet-close'),
-  refresh,
+  () => {
+    keepSettings()
+    refresh()
+  },
   makeRoom,
 )
 
 find('name').textContent = name
+find('face').textContent = name.charAt(0)
 field.placeholder = `Message ${name}`
 showFace(localStorage.getItem(FACE_KEY(slug)))
 const touch = document.createElement('div')
@@ -44,6 +49,8 @@ followFingers(touch, stage, showWhole)
 new ResizeObserver(makeRoom).observe(find('talk'))
 stage.frame.addEventListener('load', () => {
   makeRoom()
+  stage.call('naps', settings.naps)
+  stage.call('opacity', settings.opacity)
   stage.call('visible', true)
 })
 
@@ -70,6 +77,18 @@ find('composer').addEventListener('submit', (event) => {
   if (text) void conversation.answer(text)
 })
 
+function keptSettings(): Settings {
+  const kept: unknown = JSON.parse(localStorage.getItem(SETTINGS_KEY) ?? '{}')
+  const settings = { mood: 'idle', quality: 'minimal', naps: true, opacity: 1, ...Object(kept) }
+  return { ...settings, quality: query.get('quality') ?? settings.quality }
+}
+
+/** Her mood passes; the rest holds for every start. */
+function keepSettings(): void {
+  const { mood, ...kept } = settings
+  localStorage.setItem(SETTINGS_KEY, JSON.stringify(kept))
+}
+
 /** The kept look goes with the address, as the app hands it back at every start. */
 function stageAddress(): string {
   const parts = new URLSearchParams({ character: slug, quality: settings.quality })
@@ -87,16 +106,17 @@ function startCall(): void {
 
 function endCall(): void {
   conversation.endCall()
+  showCall(false)
   lines.add('note', `Call ended · ${find('status').textContent}`)
   status('online')
-  showCall(false)
 }
 
-/** In a call she comes closer, and the room is hers. */
+/** In a call she comes closer, the room is hers, and she stays awake. */
 function showCall(on: boolean): void {
   phone.classList.toggle('calling', on)
   field.placeholder = on ? 'Say something' : `Message ${name}`
   stage.call('bust', on)
+  stage.call('naps', !on && settings.naps)
   makeRoom()
 }
 
@@ -108,13 +128,16 @@ async function takePhoto(): Promise<void> {
 function hear(message: StageMessage): void {
   switch (message.type) {
     case 'ready':
-      status('online')
+      if (!conversation.calling) status('online')
       break
     case 'shown':
+      phone.classList.remove('arriving')
       setTimeout(keepFace, FACE_AFTER)
       break
     case 'error':
       status('not available')
+      find('photo').hidden = true
+      phone.classList.remove('arriving')
       lines.add('trouble', String(message.message))
       break
     case 'notice':
@@ -132,6 +155,10 @@ function hear(message: StageMessage): void {
     case 'look':
       if (message.selection) localStorage.setItem(LOOK_KEY(slug), JSON.stringify(message.selection))
       if (message.reset) localStorage.removeItem(LOOK_KEY(slug))
+      break
+    case 'opacity':
+      settings.opacity = Number(message.value)
+      keepSettings()
       break
     case 'view':
       showWhole()
@@ -185,14 +212,16 @@ function keepFace(): void {
 }
 
 function showFace(face: string | null): void {
-  if (face) find('face').style.backgroundImage = `url(${face})`
+  if (!face) return
+  find('face').textContent = ''
+  find('face').style.backgroundImage = `url(${face})`
 }
 
 function characters() {
   const choices = [...CHARACTERS].map(([id, label]) => ({
     label,
     chosen: id === slug,
-    choose: () => location.assign(`/?character=${id}`),
+    choose: () => (id === slug ? sheet.close() : location.assign(`/?character=${id}`)),
   }))
   return { title: 'Who is it today?', sections: [{ title: 'Characters', choices }] }
 }

@@ -113,16 +113,27 @@ export class HeldView {
   }
 
   /**
-   * Goes to a part of the picture, in logical pixels, or to the middle of it where it is wider than `widest`,
-   * a fraction of what is on screen. False when that can't be shown.
+   * Shows a part of the picture, in logical pixels, in this area of the screen, or the middle of it where it is
+   * wider than `widest`, a fraction of what is on screen. False when that can't be shown.
    */
-  approach(part: Rect, widest: number, now: number): boolean {
+  approach(part: Rect, area: Rect, widest: number, now: number): boolean {
     if (!isRect(part) || !this.hold()) return false
     const wanted = fractionsOf(this.base!, part)
-    const w = Math.min(widest, Math.max(1 / MAX_ZOOM, wanted.w))
-    const h = (wanted.h * w) / wanted.w
-    this.glideTo({ x: wanted.x + (wanted.w - w) / 2, y: wanted.y + (wanted.h - h) / 2, w, h }, now)
+    const w = Math.min(widest, Math.max(1 / MAX_ZOOM, wanted.w / area.w))
+    const h = ((wanted.h / area.h) * w * area.w) / wanted.w
+    const x = wanted.x + wanted.w / 2 - w * (area.x + area.w / 2)
+    const y = wanted.y + wanted.h / 2 - h * (area.y + area.h / 2)
+    this.glideTo({ x, y, w, h }, now)
     return true
+  }
+
+  /** Another area of the screen is free for her: what was in the middle of the old one goes along. */
+  moveWith(from: Rect, to: Rect, now: number): void {
+    if (!this.zoomed) return
+    const crop = this.glide?.to ?? this.crop!
+    const x = crop.x + crop.w * (from.x + from.w / 2 - to.x - to.w / 2)
+    const y = crop.y + crop.h * (from.y + from.h / 2 - to.y - to.h / 2)
+    this.glideTo({ ...crop, x, y }, now)
   }
 
   /** Brings her back into the picture when nothing of her is left in it. True when it has to. */

@@ -167,6 +167,13 @@ describe('naps', () => {
     expect(posts).toEqual(['napping', 'awake'])
   })
 
+  it('is not tired by a long way here', async () => {
+    time += 60_000
+    moods.begin()
+    await live(4000)
+    expect(posts).toEqual([])
+  })
+
   it.each([
     ['a voice', () => moods.stir()],
     ['a stopped clip', () => moods.stopClip()],

@@ -89,8 +89,9 @@ export class MoodDirector {
     this.activeAt = host.now()
   }
 
-  /** She has arrived: the first ambient moment is planned. */
+  /** She has arrived: the first ambient moment is planned, and nobody has left her alone yet. */
   begin(): void {
+    this.touch()
     this.planAmbient(this.host.now())
   }
 

@@ -1,6 +1,7 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ViewRect } from '../renderer/camera'
 import { closeUp } from './close-up'
+import { WHOLE } from './crop'
 import type { Rect } from './glide'
 import { type HeadBox, HeadFollow } from './head-follow'
 import { HeldView } from './held-view'
@@ -140,8 +141,10 @@ export class StageView {
       return false
     }
     const face = avatar.faceBox()
-    const part = closeUp(face ?? avatar.layout().bounds, avatar.crownProjection(), avatar)
-    if (!held.approach(part, face ? CLOSE : 1, this.host.now())) return false
+    const area = this.place.area ?? WHOLE
+    const room = { width: area.w * avatar.width, height: area.h * avatar.height }
+    const part = closeUp(face ?? avatar.layout().bounds, avatar.crownProjection(), room)
+    if (!held.approach(part, area, face ? CLOSE : 1, this.host.now())) return false
     this.touched()
     return true
   }
@@ -158,7 +161,9 @@ export class StageView {
   /** The part of the stage she stands in; what is no rectangle is all of it. */
   area(area: Rect): void {
     const now = this.host.now()
+    const before = this.place.area ?? WHOLE
     if (!this.place.moveTo(area, now, this.avatar !== null && !this.host.reduce())) return
+    this.held?.moveWith(before, this.place.area ?? WHOLE, now)
     this.headFollow.reset()
     this.touchedUntil = now + AREA_GLIDE + 50
     this.host.repaint()
