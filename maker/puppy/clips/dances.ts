@@ -303,18 +303,34 @@ export const JAZZ_HANDS: Clip = {
 
 const LETTERS: readonly PuppyPose[] = [
   // Y
-  { ...bothPaws(paw(7.5, 5.5, 8, -8, -30)), head: { pitch: -9, tilt: 0 }, spine: { tilt: 0, turn: 0 } },
+  {
+    ...bothPaws(paw(8.5, 5.5, 10.5, -8, -30)),
+    head: { pitch: -12, tilt: 0 },
+    spine: { tilt: 0, turn: 0 },
+    body: { lean: 0, y: 0 },
+  },
   // M
-  { ...bothPaws(paw(3, 1, 8.5, 55, 20)), head: { pitch: 4, tilt: 0 }, spine: { tilt: 0, turn: 0 } },
+  {
+    ...bothPaws(paw(3, 1, 8.5, 55, 20)),
+    head: { pitch: 7, tilt: 0 },
+    spine: { tilt: 0, turn: 0 },
+    body: { lean: 0, y: -4 },
+  },
   // C: open to her left, which the viewer reads as the right
   {
     foreR: paw(3.5, 0, 8, 10, -30),
     foreL: paw(6.5, 2, -1, 20, 10),
-    head: { pitch: 0, tilt: -13 },
-    spine: { tilt: 0, turn: -12 },
+    head: { pitch: 0, tilt: -16 },
+    spine: { tilt: -8, turn: -12 },
+    body: { lean: -8 },
   },
   // A
-  { ...bothPaws(paw(-3.8, -1.5, 9, 0, 26)), head: { pitch: -7, tilt: 0 }, spine: { tilt: 0, turn: 0 } },
+  {
+    ...bothPaws(paw(-3.8, -1.5, 9, 0, 26)),
+    head: { pitch: -9, tilt: 0 },
+    spine: { tilt: 0, turn: 0 },
+    body: { lean: 0, y: -0.5 },
+  },
 ]
 
 export const YMCA: Clip = {

@@ -110,6 +110,14 @@ export const HEAD_TILT: Clip = {
   },
 }
 
+/** Paws out to both sides, pads up, and her head drawn in between her shoulders. */
+const SHRUGGED: PuppyPose = posed(BEG, bothPaws(paw(8.6, 3.5, 3.5, -30, -45)), {
+  body: { y: -5.4 },
+  neck: { pitch: -12 },
+  head: { pitch: 4, tilt: 17, turn: 8 },
+  ears: { tilt: 30 },
+})
+
 export const PUZZLED: Clip = {
   id: 'shrug',
   label: 'Puzzled',
@@ -117,53 +125,37 @@ export const PUZZLED: Clip = {
   aliases: ['huh', 'confused', '疑惑', '不知道'],
   face: { surprise: 0.3 },
   motion: {
-    seconds: 3,
+    seconds: 3.6,
     poses: [
-      [0.2, { body: { y: -0.8, pitch: 0, z: 0 }, head: { pitch: 5, tilt: 0 } }],
-      // Shoulders up around a head that sinks back, one paw off the floor: who knows?
+      // Hm?
+      [0.15, { body: { y: 0.3, z: 0 }, head: { pitch: 3, tilt: 0 } }],
       [
-        0.55,
-        {
-          body: { y: -2.4, pitch: -14, z: -1.8 },
-          neck: { pitch: -16 },
-          head: { pitch: -6, tilt: 17, turn: 10 },
-          ears: { tilt: 32 },
-          foreR: { y: 4.5, z: 1.5, x: -1, pitch: 35 },
-          tail: { pitch: 24 },
-        },
+        0.6,
+        posed(BEG, {
+          body: { y: -7.6 },
+          head: { tilt: -13, pitch: 4 },
+          ears: { tilt: 0 },
+          neck: { pitch: 0 },
+        }),
       ],
+      [0.85, posed(BEG, { body: { y: -8 }, head: { tilt: -11, pitch: 8 } })],
+      // Who knows?
+      [1.15, SHRUGGED],
+      [1.9, posed(SHRUGGED, { body: { y: -5.7 }, head: { tilt: 20 }, ears: { tilt: 24 } })],
+      // Down it all drops.
       [
-        1.3,
-        {
-          body: { y: -2.2, pitch: -13, z: -1.8 },
-          neck: { pitch: -15 },
-          head: { pitch: -6, tilt: 19, turn: 10 },
-          ears: { tilt: 26 },
-          foreR: { y: 4.2, z: 1.5, x: -1, pitch: 35 },
-          tail: { pitch: 24 },
-        },
+        2.2,
+        posed(BEG, {
+          body: { y: -7.8 },
+          neck: { pitch: 0 },
+          head: { pitch: 8, tilt: 10, turn: 0 },
+          ears: { tilt: 0 },
+        }),
       ],
-      [
-        1.65,
-        {
-          body: { y: -1.4, pitch: -8, z: -1 },
-          head: { pitch: 0, tilt: -15, turn: -12 },
-          neck: { pitch: -8 },
-          ears: { tilt: 12 },
-          foreR: { y: 0, z: 0, x: 0, pitch: 0 },
-        },
-      ],
-      [
-        2.3,
-        {
-          body: { y: -1.2, pitch: -7, z: -0.8 },
-          head: { pitch: 2, tilt: -13, turn: -10 },
-          neck: { pitch: -8 },
-          ears: { tilt: 4 },
-        },
-      ],
+      [2.6, posed(BEG, { head: { pitch: 2, tilt: 12 } })],
+      [3.15, posed(released(BEG), { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 4, tilt: 4 } })],
     ],
-    layers: [breath(1.5)],
+    layers: [breath(1.8)],
   },
 }
 

@@ -69,8 +69,6 @@ export const LOOK_AROUND: Clip = {
   },
 }
 
-const SETTLED = posed(SIT, { head: { pitch: -2 } })
-
 export const SITTING: Clip = {
   id: 'sit',
   label: 'Sit',
@@ -79,20 +77,25 @@ export const SITTING: Clip = {
   face: { smile: 0.5 },
   motion: {
     seconds: 7,
+    ...across(38, -2, [0.1, 0.6], [6, 6.6]),
     poses: [
-      [0.2, { head: { pitch: 6 }, body: { y: 0.4, pitch: 2, z: 0 } }],
-      [0.72, posed(SETTLED, { body: { y: -7.3, pitch: -40 }, head: { pitch: 5, tilt: 0 } })],
-      [0.95, posed(SETTLED, { head: { pitch: -4 } })],
-      [1.8, { head: { tilt: 0, turn: 0 }, ears: { tilt: 0 } }],
-      [2.2, { head: { tilt: 13, turn: 6 }, ears: { tilt: 9 } }],
-      [3.4, { head: { tilt: 14, turn: 7 }, ears: { tilt: 6 } }],
-      [3.9, { head: { tilt: -4, turn: -12 }, ears: { tilt: 0 } }],
-      [5, { head: { tilt: 0, turn: -8 } }],
-      [5.6, posed(SETTLED, { head: { pitch: 0, tilt: 0, turn: 0 } })],
+      [0.25, { head: { pitch: 8, turn: -10 }, body: { y: 0.5, pitch: 3, z: 0 } }],
+      // Down with a bump, and up straight out of it.
+      [0.85, posed(SIT, { body: { y: -7.8, pitch: -41 }, head: { pitch: 9, tilt: 0, turn: -34 } })],
+      [1.1, posed(SIT, { head: { pitch: -9 }, ears: { tilt: 9 } })],
+      [1.4, posed(SIT, { head: { pitch: -2 }, ears: { tilt: 0 } })],
+      [2.1, { head: { tilt: 0, turn: -36 }, ears: { tilt: 0 } }],
+      [2.45, { head: { tilt: -17, turn: -38, pitch: -5 }, ears: { tilt: 12 } }],
+      [3.3, { head: { tilt: -15, turn: -38, pitch: -4 }, ears: { tilt: 6 } }],
+      // Something went by overhead.
+      [3.75, { head: { tilt: 0, turn: 8, pitch: -20 }, neck: { pitch: -6 }, ears: { tilt: 10 } }],
+      [4.5, { head: { tilt: 4, turn: 22, pitch: -17 }, neck: { pitch: -6 }, ears: { tilt: 6 } }],
+      [5, { head: { tilt: 0, turn: -34, pitch: 0 }, neck: { pitch: 0 }, ears: { tilt: 0 } }],
+      [5.6, posed(SIT, { head: { pitch: 0, tilt: 0, turn: -36 } })],
       [5.85, { body: { pitch: -30, y: -6.4, z: 4 }, head: { pitch: 8 } }],
-      [6.4, posed(released(SIT), { body: { pitch: 3, y: 0.3, z: 0 }, head: { pitch: -3 } })],
+      [6.4, posed(released(SIT), { body: { pitch: 3, y: 0.3, z: 0 }, head: { pitch: -3, turn: -12 } })],
     ],
-    layers: [breath(1.75), during(wag(2.4, 26, 1.2), 0.9, 5.7, 0.5)],
+    layers: [breath(1.75), during(wag(2.4, 30, 1.2), 0.9, 5.9, 0.5)],
   },
 }
 
@@ -159,26 +162,54 @@ export const STANDING_UP: Clip = {
   aliases: ['stand up', 'get up', '站起来', '起立', '站好', '站一会'],
   face: { smile: 0.5 },
   motion: {
-    seconds: 4,
+    seconds: 4.4,
+    ...across(38, -2, [0.05, 0.5], [3.6, 4.1]),
     poses: [
-      [0.5, posed(SIT, { head: { pitch: 8 } })],
-      [0.9, posed(SIT, { head: { pitch: -2 }, ears: { tilt: 0 } })],
-      [1.1, { body: { pitch: -30, y: -6.6, z: 4 }, head: { pitch: 10 }, tail: { pitch: 10 } }],
+      [0.6, posed(SIT, { head: { pitch: 8, turn: -34 } })],
+      [1.05, posed(SIT, { head: { pitch: -2 }, ears: { tilt: 0 }, neck: { pitch: 0 } })],
+      // Her weight goes ahead on to the forepaws, and her bottom comes after it.
+      [
+        1.3,
+        {
+          body: { pitch: -26, y: -6.4, z: 4.5 },
+          head: { pitch: 13 },
+          neck: { pitch: 8 },
+          tail: { pitch: 10 },
+        },
+      ],
       // Up, and taller than she is.
       [
-        1.55,
+        1.75,
         posed(released(SIT), {
-          body: { pitch: -5, y: 0.9, z: 0 },
-          head: { pitch: -12 },
-          neck: { pitch: -12 },
-          tail: { pitch: -14 },
-          ears: { tilt: 14 },
+          body: { pitch: -7, y: 1, z: 0 },
+          head: { pitch: -15, turn: -36 },
+          neck: { pitch: -14 },
+          tail: { pitch: -16 },
+          ears: { tilt: 16 },
         }),
       ],
-      [1.85, { body: { pitch: -3, y: 0.2 }, head: { pitch: -6 }, neck: { pitch: -7 }, ears: { tilt: 2 } }],
-      [3.3, { body: { pitch: -3, y: 0.3 }, head: { pitch: -7 }, neck: { pitch: -7 }, tail: { pitch: -14 } }],
+      [
+        2.05,
+        { body: { pitch: -4, y: 0.2 }, head: { pitch: -7, tilt: 0 }, neck: { pitch: -8 }, ears: { tilt: 2 } },
+      ],
+      [2.2, { foreL: { y: 0 }, foreR: { y: 0 } }],
+      // Ready for anything: she treads on the spot.
+      [2.34, { foreL: { y: 4.5, pitch: 35 }, body: { x: -0.8 }, head: { tilt: -7 } }],
+      [2.48, { foreL: { y: 0, pitch: 0 }, foreR: { y: 0 } }],
+      [2.62, { foreR: { y: 4.5, pitch: 35 }, body: { x: 0.8 }, head: { tilt: 7 } }],
+      [2.76, { foreR: { y: 0, pitch: 0 } }],
+      [2.95, { body: { x: 0 }, head: { tilt: -6 } }],
+      [
+        3.5,
+        {
+          body: { pitch: -4, y: 0.3 },
+          head: { pitch: -8, turn: -36, tilt: -8 },
+          neck: { pitch: -8 },
+          tail: { pitch: -16 },
+        },
+      ],
     ],
-    layers: [breath(2), during(wag(3, 26, 2), 1.6, 3.9, 0.4)],
+    layers: [breath(2.2), during(wag(3, 32, 3), 1.7, 4.3, 0.4)],
   },
 }
 
