@@ -5,10 +5,10 @@ import { BEG, bothPaws, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
-  body: { x: 1.5 },
-  spine: { tilt: 8 },
-  head: { tilt: 10, turn: -3, pitch: -4 },
-  foreR: { x: -8.6, y: 17, z: 3.6, pitch: -78, tilt: 0 },
+  body: { x: 2 },
+  spine: { tilt: 13, turn: 5 },
+  head: { tilt: 12, turn: -3, pitch: -5 },
+  foreR: { x: -10, y: 19.5, z: 3.6, pitch: -82, tilt: 0 },
 })
 
 export const WAVE: Clip = {
@@ -46,9 +46,9 @@ export const WAVE: Clip = {
     ],
     layers: [
       // From the elbow: the paw swings wide and leans into it.
-      during(swing('foreR', 'x', 2.3, 2.5), 0.85, 2.75),
-      during(swing('foreR', 'tilt', -26, 2.5, 0.06), 0.85, 2.75),
-      during(swing('head', 'tilt', 2.5, 2.5, 0.2), 0.85, 2.75),
+      during(swing('foreR', 'x', 5.5, 2.5), 0.85, 2.75),
+      during(swing('foreR', 'tilt', -38, 2.5, 0.06), 0.85, 2.75),
+      during(swing('head', 'tilt', 4, 2.5, 0.2), 0.85, 2.75),
       during(wag(2.5, 28, 1), 0.6, 3.2),
     ],
   },
