@@ -30,9 +30,10 @@ const open = (side: 1 | -1, [x, y, z]: Vec3, up: number, inwards = 0.3): HandTo 
     [-side * (1 - up), up, 0.1 - 0.25 * up],
   ],
 })
-const both = (place: Vec3, up: number, inwards?: number): Beat => ({
-  handL: open(1, place, up, inwards),
-  handR: open(-1, place, up, inwards),
+/** Alike, but no mirror image: her right hand leads, a little higher and more open. */
+const both = ([x, y, z]: Vec3, up: number, inwards = 0.3): Beat => ({
+  handL: open(1, [x - 0.01, y - 0.015, z - 0.015], up * 0.85, inwards),
+  handR: open(-1, [x + 0.02, y + 0.02, z + 0.01], up, inwards - 0.08),
 })
 
 const READY: Vec3 = [0.13, 1.09, 0.235]
@@ -48,7 +49,7 @@ export const BOTH_HANDS: ClipOf<Act> = {
     seconds: 9,
     beats: [
       [0.7, { ...both(READY, 0.25), fingersL: EASY, fingersR: EASY }],
-      [0.95, { ...both([0.14, 1.12, 0.22], 0.2), head: { pitch: -3 } }],
+      [0.95, { ...both([0.14, 1.12, 0.22], 0.2), head: { pitch: -4.5 } }],
       // "Look, it is like this."
       [
         1.3,
@@ -56,19 +57,19 @@ export const BOTH_HANDS: ClipOf<Act> = {
           ...both(SHOWN, 0.8, 0.05),
           fingersL: WIDE,
           fingersR: WIDE,
-          head: { pitch: 4, tilt: 4 },
-          spine: { pitch: 2.5 },
+          head: { pitch: 6, tilt: 6 },
+          spine: { pitch: 3.8 },
           body: { x: 1.5, tilt: 1.2 },
         },
       ],
-      [1.85, { ...both([0.265, 1.12, 0.27], 0.78, 0.05), head: { pitch: 2, tilt: 5 } }],
+      [1.85, { ...both([0.265, 1.12, 0.27], 0.78, 0.05), head: { pitch: 3, tilt: 7.5 } }],
       [
         2.4,
         {
           ...both(READY, 0.3),
           fingersL: EASY,
           fingersR: EASY,
-          head: { pitch: -1, tilt: 1 },
+          head: { pitch: -1.5, tilt: 1.5 },
           spine: { pitch: 0 },
         },
       ],
@@ -78,8 +79,8 @@ export const BOTH_HANDS: ClipOf<Act> = {
         {
           handL: open(1, [0.3, 1.13, 0.25], 0.7, 0),
           handR: open(-1, [0.05, 1.1, 0.28], 0.55),
-          head: { turn: 8, pitch: 2, tilt: -3 },
-          spine: { turn: 6 },
+          head: { turn: 12, pitch: 3, tilt: -4.5 },
+          spine: { turn: 9 },
           body: { x: 2.5, tilt: 2 },
         },
       ],
@@ -89,8 +90,8 @@ export const BOTH_HANDS: ClipOf<Act> = {
         {
           handL: open(1, [0.05, 1.11, 0.28], 0.55),
           handR: open(-1, [0.3, 1.14, 0.25], 0.7, 0),
-          head: { turn: -8, pitch: 2, tilt: 3 },
-          spine: { turn: -6 },
+          head: { turn: -12, pitch: 3, tilt: 4.5 },
+          spine: { turn: -9 },
           body: { x: -2.5, tilt: -2 },
         },
       ],
@@ -99,17 +100,17 @@ export const BOTH_HANDS: ClipOf<Act> = {
         4.9,
         {
           ...both([0.11, 1.07, 0.23], 0.15),
-          head: { turn: 0, pitch: -2, tilt: 0 },
+          head: { turn: 0, pitch: -3, tilt: 0 },
           spine: { turn: 0 },
           body: { x: 0, tilt: 0 },
         },
       ],
       // Three beats on what matters.
       [5.2, both([0.125, 1.16, 0.25], 0.1, 0.15)],
-      [5.42, { ...both([0.125, 1.07, 0.29], 0.1, 0.15), head: { pitch: 5 }, spine: { pitch: 2.5 } }],
+      [5.42, { ...both([0.125, 1.07, 0.29], 0.1, 0.15), head: { pitch: 7.5 }, spine: { pitch: 3.8 } }],
       [5.7, { ...both([0.14, 1.14, 0.26], 0.12, 0.15), head: { pitch: 0 } }],
-      [5.92, { ...both([0.15, 1.06, 0.29], 0.12, 0.15), head: { pitch: 5 }, spine: { pitch: 2.5 } }],
-      [6.3, { ...both([0.16, 1.13, 0.25], 0.3), head: { pitch: -2 }, spine: { pitch: 0 } }],
+      [5.92, { ...both([0.15, 1.06, 0.29], 0.12, 0.15), head: { pitch: 7.5 }, spine: { pitch: 3.8 } }],
+      [6.3, { ...both([0.16, 1.13, 0.25], 0.3), head: { pitch: -3 }, spine: { pitch: 0 } }],
       // And what do you think?
       [
         6.75,
@@ -119,7 +120,7 @@ export const BOTH_HANDS: ClipOf<Act> = {
           fingersR: WIDE,
           shoulderL: { up: 4 },
           shoulderR: { up: 4 },
-          head: { pitch: 1, tilt: -7 },
+          head: { pitch: 1.5, tilt: -10.5 },
         },
       ],
       [
@@ -128,7 +129,7 @@ export const BOTH_HANDS: ClipOf<Act> = {
           ...both([0.295, 1.13, 0.24], 0.95, -0.15),
           shoulderL: { up: 2 },
           shoulderR: { up: 2 },
-          head: { pitch: 1, tilt: -7 },
+          head: { pitch: 1.5, tilt: -10.5 },
         },
       ],
       [
@@ -158,15 +159,15 @@ export const RIGHT_HAND: ClipOf<Act> = {
   motion: {
     seconds: 8,
     beats: [
-      [0.3, { body: { x: 2, tilt: 1.6 }, spine: { tilt: -1.6 } }],
+      [0.3, { body: { x: 2, tilt: 1.6 }, spine: { tilt: -2.4 } }],
       [0.75, { ...right([0.17, 1.12, 0.23], 0.3), fingersR: EASY }],
       [
         1.15,
         {
           ...right([0.3, 1.16, 0.27], 0.85, -0.05),
           fingersR: WIDE,
-          head: { pitch: 3, tilt: 5, turn: -4 },
-          spine: { turn: -4, pitch: 2 },
+          head: { pitch: 4.5, tilt: 7.5, turn: -6 },
+          spine: { turn: -6, pitch: 3 },
         },
       ],
       [1.75, right([0.29, 1.14, 0.27], 0.82, -0.05)],
@@ -175,38 +176,45 @@ export const RIGHT_HAND: ClipOf<Act> = {
         {
           ...right([0.15, 1.17, 0.22], 0.2, 0.5),
           fingersR: EASY,
-          head: { pitch: -2, tilt: 0, turn: 0 },
-          spine: { turn: 2, pitch: 0 },
+          head: { pitch: -3, tilt: 0, turn: 0 },
+          spine: { turn: 3, pitch: 0 },
         },
       ],
-      [2.6, { ...right([0.2, 1.09, 0.3], 0.6, 0.1), head: { pitch: 5 } }],
+      [2.6, { ...right([0.2, 1.09, 0.3], 0.6, 0.1), head: { pitch: 7.5 } }],
       [2.95, { ...right([0.19, 1.15, 0.26], 0.5, 0.15), head: { pitch: 0 } }],
-      [3.25, { ...right([0.24, 1.09, 0.3], 0.65, 0.05), head: { pitch: 4, tilt: -3 } }],
+      [3.25, { ...right([0.24, 1.09, 0.3], 0.65, 0.05), head: { pitch: 6, tilt: -4.5 } }],
       [
         3.8,
-        { ...right([0.22, 1.11, 0.27], 0.6, 0.1), body: { x: 2, tilt: 1.6 }, spine: { tilt: -1.6, turn: 0 } },
+        { ...right([0.22, 1.11, 0.27], 0.6, 0.1), body: { x: 2, tilt: 1.6 }, spine: { tilt: -2.4, turn: 0 } },
       ],
       // Away with it, to the side.
-      [4.2, { ...right([0.06, 1.16, 0.24], 0.15, 0.6), body: { x: -1 }, head: { turn: 5, pitch: 1 } }],
+      [4.2, { ...right([0.06, 1.16, 0.24], 0.15, 0.6), body: { x: -1 }, head: { turn: 7.5, pitch: 1.5 } }],
       [
         4.65,
         {
           ...right([0.37, 1.14, 0.2], 0.55, -0.4),
           fingersR: WIDE,
-          head: { turn: -9, tilt: 4 },
-          spine: { turn: -6 },
+          head: { turn: -13.5, tilt: 6 },
+          spine: { turn: -9 },
           body: { x: -2.5, tilt: -2 },
         },
       ],
-      [5.2, { ...right([0.35, 1.12, 0.2], 0.6, -0.35), head: { turn: -6 }, spine: { turn: -5, tilt: 1.6 } }],
+      [
+        5.2,
+        { ...right([0.35, 1.12, 0.2], 0.6, -0.35), head: { turn: -9 }, spine: { turn: -7.5, tilt: 2.4 } },
+      ],
       [
         5.8,
         { ...right([0.2, 1.12, 0.25], 0.4), fingersR: EASY, head: { turn: 0, tilt: 0 }, spine: { turn: 0 } },
       ],
-      [6.15, { ...right([0.25, 1.13, 0.29], 0.9, 0), fingersR: WIDE, head: { pitch: 4, tilt: 6 } }],
+      [6.15, { ...right([0.25, 1.13, 0.29], 0.9, 0), fingersR: WIDE, head: { pitch: 6, tilt: 9 } }],
       [
         6.7,
-        { ...right([0.25, 1.12, 0.28], 0.9, 0), head: { pitch: 1, tilt: 6 }, body: { x: -1.5, tilt: -1.2 } },
+        {
+          ...right([0.25, 1.12, 0.28], 0.9, 0),
+          head: { pitch: 1.5, tilt: 9 },
+          body: { x: -1.5, tilt: -1.2 },
+        },
       ],
       [7.6, { handR: null, fingersR: null }],
     ],
