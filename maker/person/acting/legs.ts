@@ -144,11 +144,12 @@ export class Legs {
   #leg(foot: Foot, value: Reader, trunk: TrunkPose, pelvis: Quaternion): Leg {
     const { side, part, ankle, carry, height } = foot
     const name = `foot.${side}`
-    // The knee goes between where the foot and where the pelvis face, and up when the leg lies ahead of her.
+    // The knee goes between where the foot and where the pelvis face, and up when the leg lies ahead of her, unless it
+    // is to lie on the floor beside her.
     const bend = new Vector3(0, 0, 1)
       .applyQuaternion(foot.facing.clone().slerp(pelvis, 0.5 + carry / 2))
       .applyQuaternion(turned(0, (side === 'l' ? 1 : -1) * value(part, 'out'), 0))
-      .add(new Vector3(0, 0.6, 0))
+      .add(new Vector3(0, 0.6 - value(part, 'low'), 0))
     const hip = this.#skeleton.solve(trunk).get(`thigh.${side}`)!.pivot
     const free = Math.max(carry, ramp(height, 0.3, 2.5))
     const share = eased(hip.distanceTo(ankle), this.#lengths[side])

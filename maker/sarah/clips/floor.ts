@@ -43,7 +43,7 @@ type Beats = readonly (readonly [time: number, beat: Beat])[]
 /** Her toes bent under, the heel up: how a foot stands behind a knee that is on the floor. */
 const TUCKED = { z: -70, y: 0, pitch: 80, free: 0, toes: 0 }
 /** A foot that she sits on, its sole up. */
-const LAID = { x: 0, z: -64, y: -1.2, pitch: 143, carry: 0, free: 1, toes: 0, turn: 0 }
+const LAID = { x: 0, z: -64, y: -1.2, pitch: 143, out: 0, low: 0, carry: 0, free: 1, toes: 0, turn: 0 }
 const TURNING = { z: -66, y: 7, pitch: 116, free: 0.8, toes: -45 }
 
 /** Her right foot stands ahead and aside; on her knees both legs lie alike. */
@@ -82,6 +82,8 @@ const onThigh = (side: 1 | -1): HandTo => ({
   ],
 })
 const onBothThighs: Beat = { handL: onThigh(1), handR: onThigh(-1) }
+
+const OVER_THIGH: HandTo = { ...onThigh(1), at: [0.13, 0.46, -0.28] }
 
 /** Down in 2.9 seconds. */
 const down = (at: number): Beats => [
@@ -165,6 +167,39 @@ const up = (at: number): Beats => [
   [at + 3, { body: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 }, spine: { pitch: 0 }, head: { pitch: 0 } }],
 ]
 
+/** Legs that her pelvis takes along, knees bent. */
+const DRAWN_UP = { carry: 1, free: 1, out: 0, low: 0, x: 0, y: 45, z: 14, pitch: 50, turn: 0, toes: -10 }
+
+/** The hand that she lets herself down on, and pushes herself up from. */
+const PROPPED: HandTo = {
+  on: 'stage',
+  at: [-0.32, 0.055, -0.32],
+  bend: [-0.4, 0.2, -1],
+  facing: [
+    [-0.75, -0.05, 0.65],
+    [0, -1, 0],
+  ],
+}
+
+/** On one hip, both feet beside her, leaning on the hand of the other side. */
+const BESIDE: Beat = {
+  body: { x: 4, y: -77.5, z: -52, pitch: 0, turn: 10, tilt: 9 },
+  spine: { pitch: 4, tilt: -9, turn: -10 },
+  head: { pitch: -1, tilt: 6, turn: 0 },
+  footL: { ...DRAWN_UP, x: 26, y: 65, z: 12, pitch: 165, out: -14, low: 0.62 },
+  footR: { ...DRAWN_UP, x: 32, y: 65, z: 4, pitch: 165, out: 14, low: 0.62 },
+  handR: PROPPED,
+  handL: {
+    on: 'stage',
+    at: [0.1, 0.3, -0.2],
+    bend: [1, 0.3, -0.2],
+    facing: [
+      [-0.8, -0.2, 0.5],
+      [0, -1, -0.2],
+    ],
+  },
+}
+
 export const SITTING: ClipOf<Act> = {
   id: 'sit-on-floor',
   label: 'Sit on the floor',
@@ -176,12 +211,18 @@ export const SITTING: ClipOf<Act> = {
     beats: [
       ...down(0),
       [3.1, onBothThighs],
-      [4.6, { head: { pitch: -1, turn: 14, tilt: 5 }, spine: { turn: 4 } }],
-      [6.2, { head: { pitch: -1, turn: 15, tilt: 5 }, spine: { turn: 4 } }],
-      [7.2, { head: { pitch: -2, turn: -8, tilt: -6 }, spine: { turn: -3 } }],
-      [9, { head: { pitch: 1, turn: -6, tilt: -5 }, spine: { turn: -3 } }],
-      [10, { head: { tilt: 0 }, spine: { turn: 0 } }],
-      [10.3, onBothThighs],
+      [3.5, ON_HEELS],
+      [3.6, { handR: onThigh(-1) }],
+      [4.1, { handL: OVER_THIGH }],
+      [4.6, BESIDE],
+      [5.4, { head: { pitch: -1, turn: 14, tilt: 7 }, spine: { turn: -6 } }],
+      [6.6, { head: { pitch: -1, turn: 15, tilt: 7 }, spine: { turn: -6 } }],
+      [7.3, { head: { pitch: -3, turn: -8, tilt: -3 }, spine: { turn: -13 } }],
+      [8.6, { ...BESIDE, head: { pitch: 1, turn: -6, tilt: -2 }, spine: { turn: -13, tilt: -9, pitch: 4 } }],
+      [9.7, { ...ON_HEELS, handR: PROPPED, head: { tilt: 0, turn: 0 } }],
+      [9.15, { handL: OVER_THIGH }],
+      [9.7, { handL: onThigh(1) }],
+      [10.3, { handL: onThigh(1) }],
       ...up(10.4),
     ],
     layers: [alive({ seconds: 14, breaths: 4 })],
@@ -189,7 +230,6 @@ export const SITTING: ClipOf<Act> = {
 }
 
 /** On her right side, knees drawn up, both hands under her cheek, her face to the viewer. */
-const DRAWN_UP = { carry: 1, free: 1, x: 0, y: 45, z: 14, pitch: 50, turn: 0, toes: -10 }
 const ASLEEP: Beat = {
   body: { x: 16, y: -77.5, z: -40, pitch: 0, turn: 12, tilt: 82 },
   spine: { pitch: 17, tilt: -2, turn: 0 },
@@ -232,16 +272,6 @@ const SINKING: Beat = {
   footR: { ...DRAWN_UP, x: 18, y: 58, pitch: 85 },
 }
 
-/** The hand that she lets herself down on, and pushes herself up from. */
-const PROPPED: HandTo = {
-  on: 'stage',
-  at: [-0.36, 0.055, -0.3],
-  bend: [-0.4, 0.2, -1],
-  facing: [
-    [-0.75, -0.05, 0.65],
-    [0, -1, 0],
-  ],
-}
 const LEANING: Beat = {
   body: { x: 9, y: -78, z: -54, pitch: 4, turn: 6, tilt: 26 },
   spine: { pitch: 8, tilt: -8, turn: 0 },
