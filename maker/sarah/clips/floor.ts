@@ -168,7 +168,7 @@ const up = (at: number): Beats => [
 ]
 
 /** Legs that her pelvis takes along, knees bent. */
-const DRAWN_UP = { carry: 1, free: 1, out: 0, low: 0, x: 0, y: 45, z: 14, pitch: 50, turn: 0, toes: -10 }
+const DRAWN_UP = { carry: 1, free: 1, out: 0, low: 0, x: 0, y: 54, z: 12, pitch: 50, turn: 0, toes: -10 }
 
 /** The hand that she lets herself down on, and pushes herself up from. */
 const PROPPED: HandTo = {
@@ -231,14 +231,14 @@ export const SITTING: ClipOf<Act> = {
 
 /** On her right side, knees drawn up, both hands under her cheek, her face to the viewer. */
 const ASLEEP: Beat = {
-  body: { x: 16, y: -77.5, z: -40, pitch: 0, turn: 12, tilt: 82 },
-  spine: { pitch: 17, tilt: -2, turn: 0 },
-  head: { pitch: 6, tilt: 8, turn: 0, follow: 0.7 },
+  body: { x: 7, y: -77.5, z: -46, pitch: 0, turn: 28, tilt: 82 },
+  spine: { pitch: 9, tilt: -2, turn: 0 },
+  head: { pitch: -12, tilt: 8, turn: 0, follow: 0.7 },
   footL: { ...DRAWN_UP, x: -5 },
-  footR: { ...DRAWN_UP, x: 7, y: 38, z: 19 },
+  footR: { ...DRAWN_UP, x: 7, y: 48, z: 17 },
   handL: {
     on: 'stage',
-    at: [-0.2, 0.05, 0.02],
+    at: [-0.23, 0.05, 0.09],
     bend: [1, 0.3, 0.3],
     facing: [
       [-0.9, -0.05, 0.1],
@@ -247,7 +247,7 @@ const ASLEEP: Beat = {
   },
   handR: {
     on: 'stage',
-    at: [-0.3, 0.05, -0.13],
+    at: [-0.35, 0.05, -0.03],
     bend: [0.6, 0, 0.8],
     facing: [
       [-0.5, 0.16, -0.85],
@@ -267,17 +267,19 @@ const IN_FRONT: HandTo = {
   ],
 }
 
+/** Down on her elbow, halfway. */
 const SINKING: Beat = {
-  footL: { ...DRAWN_UP, x: 14, y: 60, pitch: 85 },
-  footR: { ...DRAWN_UP, x: 18, y: 58, pitch: 85 },
+  footL: { ...DRAWN_UP, x: 16, y: 60, pitch: 105, low: 0.4 },
+  footR: { ...DRAWN_UP, x: 22, y: 58, pitch: 105, low: 0.4 },
+  handR: { ...PROPPED, at: [-0.4, 0.055, -0.15], bend: [0.3, 0.7, -0.5] },
 }
 
 const LEANING: Beat = {
   body: { x: 9, y: -78, z: -54, pitch: 4, turn: 6, tilt: 26 },
   spine: { pitch: 8, tilt: -8, turn: 0 },
   head: { pitch: 6, tilt: -6, follow: 0.2 },
-  footL: { ...DRAWN_UP, x: 20, y: 68, z: 2, pitch: 120 },
-  footR: { ...DRAWN_UP, x: 20, y: 66, z: 2, pitch: 120 },
+  footL: BESIDE.footL,
+  footR: BESIDE.footR,
 }
 
 const raised = (side: 1 | -1): HandTo => ({ at: [side * 0.24, 1.3, 0.26], bend: [side * 0.8, -0.6, -0.6] })
@@ -318,6 +320,13 @@ export const NAP: ClipOf<Act> = {
       [6.4, { ...LEANING, handR: PROPPED, handL: IN_FRONT }],
       [6.95, SINKING],
       [7.7, ASLEEP],
+      // She stirs once, and curls up closer.
+      [18.5, ASLEEP],
+      [
+        19.3,
+        { head: { pitch: -21, tilt: 3 }, spine: { pitch: 3 }, footR: { ...DRAWN_UP, x: 7, y: 44, z: 17 } },
+      ],
+      [20.6, { ...ASLEEP, head: { pitch: -9, tilt: 10 }, spine: { pitch: 12 } }],
       [31, ASLEEP],
       [31.8, SINKING],
       [32.4, { ...LEANING, handR: PROPPED }],
