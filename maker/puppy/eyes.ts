@@ -167,9 +167,9 @@ function offsetsOf({ mesh }: Loft, offset: (point: Vec3) => Vec3): Float64Array 
 }
 
 const EYE_COLOURS = {
-  top: linear('#34170C'),
-  bottom: linear('#8E4D22'),
-  glow: linear('#CF8443'),
+  top: linear('#3A1E12'),
+  bottom: linear('#84502C'),
+  glow: linear('#D09A62'),
   ring: linear('#1D0D08'),
   pupil: linear('#0B0403'),
   white: linear('#FBF3EA'),
@@ -178,6 +178,8 @@ const EYE_COLOURS = {
 /** Radii in the picture, as shares of its width. */
 const IRIS = 0.365
 const PUPIL = 0.214
+/** Where the white begins: just behind the lids, so that it only shows when she looks aside. */
+const WHITE = 0.4
 
 /** Dark amber that lights up below, as light falls through a wet eye; the white only shows at its far rim. */
 function eyePicture(size: number): Picture {
@@ -199,12 +201,12 @@ function eyeColour(x: number, y: number): Vec3 {
   const crescent = bell(turn, 0.95) * bell(far - 0.3, 0.06)
   let colour = mix3(top, bottom, smoothstep(-0.3, 0.3, y))
   colour = mix3(colour, glow, 0.85 * crescent * (0.55 + 0.9 * (rays - 0.3)))
-  colour = scale(colour, 0.72 + 0.56 * rays)
+  colour = scale(colour, 0.5 + 1 * rays)
   colour = mix3(colour, ring, smoothstep(IRIS * 0.84, IRIS * 0.95, far))
   colour = mix3(
     colour,
     mix3(white, whiteFar, smoothstep(0.38, 0.5, far)),
-    smoothstep(IRIS * 0.99, IRIS * 1.03, far),
+    smoothstep(WHITE * 0.98, WHITE * 1.02, far),
   )
   return mix3(pupil, colour, smoothstep(PUPIL * 0.93, PUPIL * 1.1, far))
 }

@@ -44,6 +44,9 @@ export const COAT = { size: 2048, gutter: 6 }
 const HAIR = { width: 0.00072, length: 0.0038, steps: 6 }
 const TUFT = { width: 0.0022, length: 0.0065, steps: 4 }
 
+/** How strongly shade takes red, green and blue: light in folds has been reflected by warm fur. */
+const SHADE = [0.74, 0.87, 1] as const
+
 export interface Furry {
   readonly flat: FlatMesh
   readonly sheet: FurSheet
@@ -109,10 +112,10 @@ function paintSheet(
     const dark = look.dark === undefined ? 0 : smoothstep(-0.003, 0.003, look.dark + 2 * astray)
     const furriness = smoothstep(0.0003, 0.0025, length)
     const light = mix(0.94, mix(0.6, 1.12, height), furriness)
-    const open = mix(0.25, 1, value(sheet.openness)) * (1 - (look.crease ?? 0))
+    const open = mix(0.12, 1, value(sheet.openness)) * (1 - (look.crease ?? 0))
     for (let k = 0; k < 3; k++) {
       const colour = mix(mix(look.colour[k], PALETTE.saddle[k], dark), PALETTE.cream[k], cream)
-      out[k] = toSrgb(shaded(colour, open) * light)
+      out[k] = toSrgb(colour * open ** SHADE[k] * light)
     }
     out[3] = Math.round(smoothstep(0.2, 0.85, height) * 255)
   })
@@ -131,9 +134,6 @@ function streak(
   }
   return sum / steps
 }
-
-/** Darkens folds warmly: bright fur loses blue before it loses red. */
-const shaded = (colour: number, light: number): number => colour * light ** (1 - 0.35 * colour)
 
 /** The painted skin itself. */
 export function skinOf({ flat, sheet }: Furry, look: Look): Surface {

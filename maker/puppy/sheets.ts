@@ -50,7 +50,9 @@ function lampLight(point: Vec3, normal: Vec3): number {
       free = Math.min(free, BARE_HEADED(...add(start, lamp, t)) / (SHADOW.softness * t))
     light += mix(1, clamp(free), smoothstep(-0.1, 0.5, dot(normal, lamp))) / LAMPS.length
   }
-  return mix(1 - SHADOW.depth, 1, light)
+  // Her feet come out from under her when she sits, and shade must not come along as dirt.
+  const depth = SHADOW.depth * mix(0.3, 1, smoothstep(0.03, 0.1, point[1]))
+  return mix(1 - depth, 1, light)
 }
 
 /** How much of the light the grooves between her toes take. */
@@ -168,17 +170,19 @@ export function earSheets(): FurSheet[] {
 export function lidSheets(): FurSheet[] {
   return lids().map(({ loft: { mesh }, shapes, rim, away }) => {
     const shut = (shapes.get('eyeBlinkLeft') ?? shapes.get('eyeBlinkRight'))!
-    const normals = smoothNormals(mesh)
+    // Painted as they are when they are shut: that is when they show.
+    const spread = { positions: mesh.positions.map((v, i) => v + shut[i]), triangles: mesh.triangles }
+    const faces = smoothNormals(spread)
     return {
       surface: {
         mesh,
-        normals,
+        normals: smoothNormals(mesh),
         weights: carried(rim.length, () => ({ 'head.x': 1 })),
         shapes: new Map([...shapes].map(([name, offsets]) => [name, shadedOffsets(mesh, offsets)])),
       },
-      spread: { positions: mesh.positions.map((v, i) => v + shut[i]), triangles: mesh.triangles },
+      spread,
       hair: away.map((far, i) => ({
-        lean: along(fromNose(pointAt(mesh.positions, i)), pointAt(normals, i)),
+        lean: along(fromNose(pointAt(spread.positions, i)), pointAt(faces, i)),
         length: mix(0, 0.0022, smoothstep(4, 12, far)),
       })),
       openness: away.map((far) => mix(0.96, 0.72, smoothstep(20, 50, far))),

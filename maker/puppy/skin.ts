@@ -129,23 +129,23 @@ export function carried(
 
 /** Length in millimetres and lie of the fur that each bone's flesh wears; without an entry it is short and lies back. */
 const FUR: Readonly<Record<string, readonly [length: number, lie: Vec3]>> = {
-  'neck.x': [7, [0, -1, -0.25]],
-  'spine_02.x': [7.5, [0, -1, -0.25]],
-  'spine_01.x': [7, [0, -0.45, -0.9]],
-  'root.x': [7, [0, -0.45, -0.9]],
-  'c_tail_01.x': [7, [0, 0.75, -0.6]],
-  'c_tail_02.x': [8, [0, 1, 0]],
-  'c_tail_03.x': [8.5, [0, 1, 0.3]],
-  fore_01: [6.5, [0, -1, -0.15]],
-  fore_02: [5, [0, -1, -0.15]],
+  'neck.x': [5.6, [0, -1, -0.25]],
+  'spine_02.x': [6, [0, -1, -0.25]],
+  'spine_01.x': [5.8, [0, -0.45, -0.9]],
+  'root.x': [5.8, [0, -0.45, -0.9]],
+  'c_tail_01.x': [6, [0, 0.75, -0.6]],
+  'c_tail_02.x': [6.5, [0, 1, 0]],
+  'c_tail_03.x': [7, [0, 1, 0.3]],
+  fore_01: [5.4, [0, -1, -0.15]],
+  fore_02: [4.4, [0, -1, -0.15]],
   fore_paw: [3.2, [0, -1, -0.15]],
   fore_tip: [3, [0, -1, -0.15]],
-  hind_01: [7, [0, -1, -0.15]],
-  hind_02: [5, [0, -1, -0.15]],
+  hind_01: [5.8, [0, -1, -0.15]],
+  hind_02: [4.4, [0, -1, -0.15]],
   hind_paw: [3.2, [0, -1, -0.15]],
   hind_tip: [3, [0, -1, -0.15]],
 }
-const HEAD_LENGTH = 5.5
+const HEAD_LENGTH = 4.6
 
 /** The way hairs lean at a vertex, along the skin, and how long they are, in metres. */
 export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean: Vec3; length: number } {
@@ -203,5 +203,5 @@ function faceFur(point: Vec3, usual: number): number {
   let length = mix(1.3, usual, smoothstep(0.02, 0.085, distance(point, NOSE)))
   length = Math.min(length, mix(2.2, 9, smoothstep(EYE.radius * 1.05, EYE.radius * 1.55, toEye)))
   length = Math.min(length, mix(0.15, 9, smoothstep(0.0012, 0.026, toLip)))
-  return length + 2.5 * near(point, [0.115, 0.25, 0.085], 0.03)
+  return length + 1.4 * near(point, [0.115, 0.25, 0.085], 0.03)
 }
