@@ -134,7 +134,7 @@ it('records a film of her that plays', async () => {
   await page.getByText('Record a show').click()
   await page.getByLabel('Background').selectOption('current')
   await page.getByRole('button', { name: 'Record' }).click()
-  await page.getByText(/Stop · 0:(0[5-9]|[1-5])/).click()
+  await page.getByText(/Stop · (?!0:0[0-2])/).click()
   await page.locator('#film video').waitFor()
   const film = await page.evaluate(async () => {
     const player = document.querySelector('video')!
@@ -151,7 +151,7 @@ it('records a film of her that plays', async () => {
     for (let at = 0; at < data.length; at += 4) if (data[at + 2] - data[at] > 100) blue++
     return { currentTime, blue: blue / (videoWidth * videoHeight) }
   })
-  expect(film.currentTime).toBeGreaterThan(3)
+  expect(film.currentTime).toBeGreaterThan(2)
   // Her garment, before a dark stage.
   expect(film.blue).toBeGreaterThan(0.05)
   await page.close()

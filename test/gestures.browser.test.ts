@@ -19,6 +19,8 @@ beforeAll(async () => {
     if (await stage.evaluate(() => window.character?.currentView != null).catch(() => false)) break
     await wait(100)
   }
+  // What she does by herself now and then would move her head between two looks at it.
+  await stage.evaluate(() => window.character.motion!.clips.clear())
   screen = await phone.context().newCDPSession(phone)
   await settled()
 })
@@ -77,6 +79,17 @@ async function fingers(from: readonly Finger[], to: readonly Finger[]): Promise<
   await send('touchEnd', [])
 }
 
+/** Both clicks are sent at once: a page that is slow to take the first one must not part them. */
+async function doubleClick(at: { x: number; y: number }): Promise<void> {
+  const [x, y] = [at.x * 390, at.y * 844]
+  const clicks = [1, 2].flatMap((clickCount) =>
+    (['mousePressed', 'mouseReleased'] as const).map(
+      (type) => ({ type, x, y, button: 'left', clickCount }) as const,
+    ),
+  )
+  await Promise.all(clicks.map((event) => screen.send('Input.dispatchMouseEvent', event)))
+}
+
 it('is zoomed, moved, turned and reset by fingers', async () => {
   const whole = await settled()
   const two: Finger[] = [
@@ -133,11 +146,11 @@ it('is zoomed, moved and turned by a mouse, and a double click on her face goes 
   await phone.evaluate(() => document.getElementById('whole')!.click())
 
   const { head } = await settled()
-  await phone.mouse.dblclick(head.x * 390, head.y * 844)
+  await doubleClick(head)
   const face = await settled()
   expect(face.zoom).toBeGreaterThan(2 * whole.zoom)
   expect(face.head.x).toBeCloseTo(0.5, 1)
-  await phone.mouse.dblclick(face.head.x * 390, face.head.y * 844)
+  await doubleClick(face.head)
   expect(await settled()).toMatchObject({ changed: false })
 })
 

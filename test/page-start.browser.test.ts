@@ -58,6 +58,15 @@ const ANSWERS = {
 describe('the page', () => {
   it('answers every call before she is here, and shows her only when the app does', async () => {
     const stage = await lab.stage({ before: await simulatedClock() })
+    let letIn = () => {}
+    const answered = new Promise<void>((resolve) => {
+      letIn = resolve
+    })
+    await stage.page.route('**/info/*', async (route) => {
+      await answered
+      await route.continue()
+    })
+    await stage.page.reload()
     const answers = await stage.page.evaluate(async () => {
       const given: Record<string, unknown> = {}
       for (const [name, member] of Object.entries(window.puppy)) {
@@ -75,6 +84,7 @@ describe('the page', () => {
       ANSWERS,
     )
 
+    letIn()
     await stage.until('ready')
     const frames = (ms: number) =>
       stage.page.evaluate(async (time) => {

@@ -1,8 +1,8 @@
-import { readdir, readFile } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { simulatedTime } from './browser/simulation'
 import { Lab, type Stage } from './browser/stage'
 
 let lab: Lab
@@ -42,20 +42,29 @@ it.each([
 ])(
   'a photo of %s shows all of her in every pose, and leaves her on the stage',
   async (character, poses) => {
-    const stage = await lab.stage({ character, width: 240, height: 420 })
+    const stage = await lab.stage({ character, width: 240, height: 420, before: await simulatedTime() })
     await stage.page.emulateMedia({ reducedMotion: 'reduce' })
     await stage.until('ready')
     await stage.call('visible', true)
-    await stage.until('shown')
+    await stage.page.evaluate(() => window.simulation.run(500))
+    // She fades in.
+    await expect.poll(() => coverage(stage)).toBeGreaterThan(0.05)
     for (const pose of poses) {
-      await stage.call('look', 'body', pose)
-      await wait(1500)
+      await stage.page.evaluate(async (body) => {
+        window.puppy.look('body', body)
+        await window.simulation.run(1500)
+      }, pose)
       const before = await coverage(stage)
-      const id = await stage.call<string>('photo')
+      const id = await stage.page.evaluate(async () => {
+        let taken: string | null = null
+        window.puppy.photo().then((photo) => {
+          taken = photo
+        })
+        while (taken === null) await window.simulation.run(50)
+        return taken
+      })
       const after = await coverage(stage)
-      const photos = join(lab.folder, 'data/photos')
-      const file = (await readdir(photos)).find((name) => name.startsWith(id))
-      const photo = PNG.sync.read(await readFile(join(photos, file!)))
+      const photo = PNG.sync.read(await readFile(join(lab.folder, `data/photos/${id}.png`)))
       expect([photo.width, photo.height]).toEqual([1080, 1350])
       const { top, bottom, sides } = figure(photo)
       expect(top, pose).toBeGreaterThan(0.02)

@@ -7,7 +7,7 @@ const BITS = 6_000_000 // a second
 
 /** Records what she does as a film, composed apart from the live stage. */
 export class ShowRecorder {
-  readonly started = performance.now()
+  private readonly begun = performance.now()
   private readonly compositor: Compositor
   private readonly recorder: MediaRecorder
   private readonly pieces: Blob[] = []
@@ -22,6 +22,13 @@ export class ShowRecorder {
     this.recorder = new MediaRecorder(new MediaStream(tracks), { mimeType, videoBitsPerSecond: BITS })
     this.recorder.ondataavailable = ({ data }) => this.pieces.push(data)
     this.recorder.start(1000)
+  }
+
+  /** How long the film is, whole seconds. Null until her first picture is in it, which takes a slow machine a while. */
+  get seconds(): number | null {
+    // Nothing is written before there are both pictures and sound.
+    const exists = this.pieces.some(({ size }) => size > 0)
+    return exists ? Math.floor((performance.now() - this.begun) / 1000) : null
   }
 
   /** Takes her picture of this moment, `stage` points large, into the film. */

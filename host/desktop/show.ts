@@ -59,7 +59,8 @@ export class Show {
     if (!recorder) return
     const { clientWidth: width, clientHeight: height } = canvas
     recorder.frame(slug, canvas, { width, height }, { speaker: slug, caption })
-    const seconds = Math.floor((performance.now() - recorder.started) / 1000)
+    const { seconds } = recorder
+    if (seconds === null) return
     const time = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
     part('record').textContent = `Stop · ${time}`
   }

@@ -68,19 +68,18 @@ export function followFingers(surface: HTMLElement, stage: StageLink, moved: () 
     const before = fingers.get(event.pointerId)
     if (!before) return
     const now = place(event)
-    if (!kind && Math.hypot(event.clientX - down.x, event.clientY - down.y) < SLOP) return
+    const way = Math.hypot(event.clientX - down.x, event.clientY - down.y)
+    if (!kind && way < SLOP) return
     fingers.set(event.pointerId, now)
     const [other] = [...fingers].filter(([id]) => id !== event.pointerId)
     if (other) {
       pinch(before, now, other[1])
       return
     }
-    if (!kind) {
-      // The way through the slop is not made up for: that would be a jump.
-      kind = event.shiftKey || event.buttons > 1 ? 'move' : 'turn'
-      return
-    }
-    const by = { x: now.x - before.x, y: now.y - before.y }
+    // The way through the slop is not made up for: that would be a jump.
+    const share = kind ? 1 : 1 - SLOP / way
+    kind ??= event.shiftKey || event.buttons > 1 ? 'move' : 'turn'
+    const by = { x: (now.x - before.x) * share, y: (now.y - before.y) * share }
     drag(kind, by)
     coast.note(kind, by, event.timeStamp)
   })

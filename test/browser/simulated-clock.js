@@ -1,5 +1,5 @@
 // Hands the page a clock of its own before its script runs: frames, timers and the time of day move only
-// when `simulation.run` drives them, as fast as the machine can.
+// when `simulation.run` drives them, as fast as the machine can. Chance is the same each time.
 {
   const { port1, port2 } = new MessageChannel()
   const frames = new Map()
@@ -21,12 +21,29 @@
   }
   window.clearTimeout = (id) => timers.delete(id)
 
-  // Files and workers answer in real time, so the page's other tasks get their turn now and then.
-  const breathe = () =>
-    new Promise((done) => {
-      port1.onmessage = done
-      port2.postMessage(null)
-    })
+  // Files come in real time. The clock waits for them, or on a busy machine hours would pass meanwhile.
+  let loading = 0
+  const load = window.fetch
+  window.fetch = async (...request) => {
+    loading++
+    try {
+      const response = await load(...request)
+      await response.clone().arrayBuffer()
+      return response
+    } finally {
+      loading--
+    }
+  }
+
+  // The page's other tasks get their turn now and then.
+  const breathe = async () => {
+    do {
+      await new Promise((done) => {
+        port1.onmessage = done
+        port2.postMessage(null)
+      })
+    } while (loading > 0)
+  }
 
   const runTimers = (until) => {
     for (;;) {
@@ -37,6 +54,12 @@
       now = Math.max(now, timer.at)
       timer.run()
     }
+  }
+
+  let seed = 1
+  Math.random = () => {
+    seed = (seed * 48_271) % 2_147_483_647
+    return seed / 2_147_483_647
   }
 
   window.simulation = {

@@ -22,7 +22,7 @@ declare global {
 
 const script = (name: string): Promise<string> => readFile(`test/browser/${name}.js`, 'utf8')
 
-/** Both go into a stage's `before`: `window.character` without her picture, and with `window.simulation` too. */
+/** For a stage's `before`: `window.simulation`, `window.character` without her picture, and both. */
+export const simulatedTime = (): Promise<string> => script('simulated-clock')
 export const unseenCharacter = (): Promise<string> => script('unseen-character')
-export const simulatedClock = async (): Promise<string> =>
-  (await script('simulated-clock')) + (await unseenCharacter())
+export const simulatedClock = async (): Promise<string> => (await simulatedTime()) + (await unseenCharacter())
