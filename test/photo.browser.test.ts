@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
 import { PNG } from 'pngjs'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { simulatedTime } from './browser/simulation'
@@ -46,23 +47,21 @@ it.each([
     await stage.page.emulateMedia({ reducedMotion: 'reduce' })
     await stage.until('ready')
     await stage.call('visible', true)
-    await stage.page.evaluate(() => window.simulation.run(500))
+    const live = (ms: number) => stage.page.evaluate((time) => window.simulation.run(time), ms)
+    await live(100)
     // She fades in.
     await expect.poll(() => coverage(stage)).toBeGreaterThan(0.05)
     for (const pose of poses) {
-      await stage.page.evaluate(async (body) => {
-        window.puppy.look('body', body)
-        await window.simulation.run(1500)
-      }, pose)
+      await stage.call('look', 'body', pose)
+      await live(500)
       const before = await coverage(stage)
-      const id = await stage.page.evaluate(async () => {
-        let taken: string | null = null
-        window.puppy.photo().then((photo) => {
-          taken = photo
-        })
-        while (taken === null) await window.simulation.run(50)
-        return taken
+      let id: string | undefined
+      const taken = stage.call<string>('photo').then((photo) => {
+        id = photo
       })
+      // It takes a frame or two, and then real time to be packed.
+      for (; id === undefined; await wait(50)) await live(1)
+      await taken
       const after = await coverage(stage)
       const photo = PNG.sync.read(await readFile(join(lab.folder, `data/photos/${id}.png`)))
       expect([photo.width, photo.height]).toEqual([1080, 1350])
