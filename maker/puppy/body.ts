@@ -5,6 +5,7 @@ import { palettePng } from '../gltf/palette-png'
 import { excerpt, trianglesWhere } from '../mesh/mesh'
 import type { MadeFile, MakePart } from '../recipe'
 import { eyePieces } from './eyes'
+import { withFeelings } from './feelings'
 import { COLLAR, GROWTH } from './forms'
 import { furOf, paintCoat, skinOf } from './fur'
 import { library } from './library'
@@ -48,12 +49,13 @@ function furryPieces(skin: Skin): Piece[] {
     roughness: 0.95,
     finish: (material) => material.setAlphaMode('BLEND'),
   }
-  const [trunk, face, eyelids] = [furry.slice(0, 3), furry[3], furry.slice(4)]
+  const [trunk, leftEar, rightEar, face, ...eyelids] = furry
+  const ears = [leftEar, rightEar]
   return [
-    { name: 'puppy_body', surfaces: [merged(trunk.map((part) => skinOf(part, under)))] },
-    { name: 'puppy_head', surfaces: [skinOf(face, under)] },
+    { name: 'puppy_body', surfaces: [skinOf(trunk, under)] },
+    { name: 'puppy_head', surfaces: [merged([face, ...ears].map((part) => skinOf(part, under)))] },
     { name: 'eyelids', surfaces: [merged(eyelids.map((part) => skinOf(part, under)))] },
-    { name: 'puppy_body_fur', layered: true, surfaces: [furOf(trunk[0], fur, everywhere)] },
+    { name: 'puppy_body_fur', layered: true, surfaces: [furOf(trunk, fur, everywhere)] },
     {
       name: 'puppy_head_fur',
       layered: true,
@@ -62,7 +64,7 @@ function furryPieces(skin: Skin): Piece[] {
     {
       name: 'puppy_ears_fur',
       layered: true,
-      surfaces: [merged(trunk.slice(1).map((ear) => furOf(ear, fur, everywhere)))],
+      surfaces: [merged(ears.map((ear) => furOf(ear, fur, everywhere)))],
     },
   ]
 }
@@ -71,9 +73,13 @@ const everywhere = () => true
 /** What stands out before her throat and cheeks. */
 const onMuzzle = ([, y, z]: Vec3) => z > 0.13 && y < 0.27
 
-/** From the sculptor's metres to her true size. */
+/** Face shapes are rounded to these steps (metres, shares), so that they pack well. Fur hides more than skin. */
+const SHAPE_STEP = { skin: 2 ** -13, fur: 2 ** -12, shading: 2 ** -6 }
+
+/** From the sculptor's metres to her true size, and with a face for everything she feels. */
 function grown(piece: Piece): Piece {
   const grow = (values: ArrayLike<number>) => Float64Array.from(values, (v) => v * GROWTH)
+  const step = piece.layered ? SHAPE_STEP.fur : SHAPE_STEP.skin
   return {
     ...piece,
     surfaces: piece.surfaces.map((surface) => ({
@@ -82,8 +88,15 @@ function grown(piece: Piece): Piece {
       shapes:
         surface.shapes &&
         new Map(
-          [...surface.shapes].map(([name, shape]) => [name, { ...shape, positions: grow(shape.positions) }]),
+          [...withFeelings(surface.shapes)].flatMap(([name, shape]) => {
+            const positions = rounded(grow(shape.positions), step)
+            const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading)
+            return positions.some((v) => v) ? [[name, { positions, normals }] as const] : []
+          }),
         ),
     })),
   }
 }
+
+const rounded = (values: ArrayLike<number>, step: number) =>
+  Float64Array.from(values, (v) => Math.round(v / step) * step)

@@ -2,6 +2,8 @@ import { clamp, mix, pathThrough, smoothstep } from '../forms/curve'
 import { add, along, cross, normalize, sub, type Vec3 } from '../forms/vec3'
 import { type Loft, loft } from '../mesh/loft'
 
+const DEGREE = Math.PI / 180
+
 /** The middle of her left ear from its root down to its tip. */
 const PATH: readonly Vec3[] = [
   [0.07, 0.372, 0.052],
@@ -39,4 +41,45 @@ function earPoint(side: 1 | -1, turn: number, t: number): Vec3 {
   const lift = half * y * Math.sqrt(1 - 0.35 * x * x) - 0.24 * halfWidth * x * x + ripple
   const point = add(add(pathThrough(PATH, t), across, halfWidth * x), out, lift)
   return [point[0] * side, point[1], point[2]]
+}
+
+/** How an ear moves with her face. Degrees about its root. */
+interface EarPose {
+  /** Out to the side and up. */
+  readonly lift?: number
+  /** Towards the back of her head. */
+  readonly back?: number
+}
+
+const EAR_SHAPES: ReadonlyMap<string, EarPose> = new Map([
+  ['browOuterUp', { lift: 22, back: -6 }],
+  ['eyeWide', { lift: 14 }],
+  ['browDown', { lift: 6, back: 24 }],
+])
+/** Both ears at once. */
+const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
+  ['browInnerUp', { lift: -2, back: 22 }],
+  ['Eye.low.lid', { back: 16 }],
+  ['Brow.angry', { lift: 14, back: 16 }],
+  ['Mth.Sml.Cls.2', { lift: -3, back: 36 }],
+])
+const ROOT: Vec3 = [0.1, 0.388, 0.055]
+
+/** How far each face shape moves a point of an ear, which lies `t` down its length. */
+export function followEar(side: 1 | -1, point: Vec3, t: number): [string, Vec3][] {
+  const move = (pose: EarPose) => earTurn(side, point, t, pose)
+  const half = side > 0 ? 'Left' : 'Right'
+  return [
+    ...[...EAR_SHAPES].map(([name, pose]): [string, Vec3] => [name + half, move(pose)]),
+    ...[...EARS_TOGETHER].map(([name, pose]): [string, Vec3] => [name, move(pose)]),
+  ]
+}
+
+function earTurn(side: 1 | -1, [x, y, z]: Vec3, t: number, { lift = 0, back = 0 }: EarPose): Vec3 {
+  const share = smoothstep(0, 0.45, t) * DEGREE
+  const [dx, dy, dz] = [x * side - ROOT[0], y - ROOT[1], z - ROOT[2]]
+  const [s, c] = [Math.sin(lift * share), Math.cos(lift * share)]
+  const [rx, ry] = [dx * c - dy * s, dx * s + dy * c]
+  const [u, v] = [Math.sin(back * share), Math.cos(back * share)]
+  return [(rx - dx) * side, ry * v - dz * u - dy, ry * u + dz * v - dz]
 }

@@ -2,19 +2,21 @@ import type { Document, Material } from '@gltf-transform/core'
 import { KHRMaterialsSpecular } from '@gltf-transform/extensions'
 import { bell, smoothstep } from '../forms/curve'
 import { noise } from '../forms/noise'
-import { add, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
+import { add, dot, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
 import { merged } from '../gltf/merge'
 import type { Look, Piece, Surface } from '../gltf/model'
 import { linear, type Picture, png, toSrgb } from '../gltf/png'
 import { type Loft, loft } from '../mesh/loft'
 import { smoothNormals, vertexCount } from '../mesh/mesh'
 import { EYE } from './forms'
-import { flattening, onEye, seenFromEye } from './lids'
+import { CLOSING, flattening, onEye, seenFromEye } from './lids'
 import { carried } from './skin'
 
 /** How far the eyes themselves look outwards: a little less than their sockets, so that she doesn't squint. */
 const LOOKING_OUT = EYE.outward * 0.75
 /** How far the eyes turn in the look shapes, at full weight. */
+/** How much smaller the iris gets in wide eyes. */
+const IRIS_SHRINKS = 0.3
 const TURN = { side: 0.36, up: 0.3 } // radians
 
 interface EyePart {
@@ -81,7 +83,7 @@ function eyeball(side: 1 | -1): EyePart {
       return [0.5 + Math.cos(turn) * far, 0.5 - Math.sin(turn) * far]
     }),
   )
-  const shapes = new Map([blinkOf(ball, side)])
+  const shapes = givingWay(ball, side)
   const name = side > 0 ? 'Left' : 'Right'
   const look = (way: string, turn: (p: Vec3) => Vec3) =>
     shapes.set(
@@ -92,7 +94,24 @@ function eyeball(side: 1 | -1): EyePart {
   look('Down', (p) => pitched(p, TURN.up))
   look('Out', (p) => yawed(p, TURN.side * side))
   look('In', (p) => yawed(p, -TURN.side * side))
+  // Startled eyes show their white all around the iris.
+  shapes.set(
+    `eyeWide${name}`,
+    offsetsOf(ball, (p) => shrunk(sub(p, centre(side)), ahead)),
+  )
   return { loft: ball, uvs, shapes }
+}
+
+/** Where a point on the ball goes when the iris draws together around the direction it looks in. */
+function shrunk(point: Vec3, ahead: Vec3): Vec3 {
+  const radius = Math.hypot(...point)
+  const away = Math.acos(Math.min(1, dot(point, ahead) / radius))
+  const nearer = away * (1 - IRIS_SHRINKS * (1 - smoothstep(1.15, 1.9, away)))
+  const rim = sub(point, scale(ahead, Math.cos(away) * radius))
+  const size = Math.hypot(...rim)
+  if (size < 1e-9) return [0, 0, 0]
+  const there = add(scale(ahead, Math.cos(nearer) * radius), rim, (Math.sin(nearer) * radius) / size)
+  return sub(there, point)
 }
 
 const pitched = ([x, y, z]: Vec3, angle: number): Vec3 => [
@@ -146,17 +165,29 @@ function catchlights(side: 1 | -1): EyePart[] {
     const colours = Float32Array.from(
       cap.places.flatMap(([, v]) => [1, 1, 1, strength * GLEAM[Math.round(v * 3)][1]]),
     )
-    return { loft: cap, colours, shapes: new Map([blinkOf(cap, side)]) }
+    const shapes = givingWay(cap, side)
+    // A startled iris draws together in straight lines and bulges a little.
+    const half = side > 0 ? 'Left' : 'Right'
+    shapes.set(
+      `eyeWide${half}`,
+      offsetsOf(cap, (p) => scale(sub(p, centre(side)), 0.03)),
+    )
+    return { loft: cap, colours, shapes }
   })
 }
 
-/** The eye gives way under its lid. */
-function blinkOf(part: Loft, side: 1 | -1): [string, Float64Array] {
-  const offsets = offsetsOf(part, (point) => {
-    const { across, up, radius } = seenFromEye(side, point)
-    return sub(onEye(side, across, up, radius * (1 - flattening(across * side, up))), point)
-  })
-  return [side > 0 ? 'eyeBlinkLeft' : 'eyeBlinkRight', offsets]
+/** The eye gives way under its lids. */
+function givingWay(part: Loft, side: 1 | -1): Map<string, Float64Array> {
+  const half = side > 0 ? 'Left' : 'Right'
+  return new Map(
+    [...CLOSING].map(([shape, { together }]) => [
+      together ? shape : shape + half,
+      offsetsOf(part, (point) => {
+        const { across, up, radius } = seenFromEye(side, point)
+        return sub(onEye(side, across, up, radius * (1 - flattening(shape, across * side, up))), point)
+      }),
+    ]),
+  )
 }
 
 function offsetsOf({ mesh }: Loft, offset: (point: Vec3) => Vec3): Float64Array {

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { distance, dot, length, pointAt, sub, type Vec3 } from '../forms/vec3'
+import { add, distance, dot, length, pointAt, sub, type Vec3 } from '../forms/vec3'
 import { eachPoint, type Mesh } from '../mesh/mesh'
 import { slit } from '../mesh/slit'
 import { gridLines, meshField } from '../mesh/surface-nets'
 import { FACE_SHAPES } from './face-shapes'
+import { withFeelings } from './feelings'
 import { COLLAR } from './forms'
 import { BODY_FIELD, LIP_SLIT } from './lips'
 
@@ -24,8 +25,18 @@ const TOGETHER = [
   ['browInnerUp', 'browOuterUpLeft', 'browOuterUpRight', 'eyeWideLeft', 'eyeWideRight'],
 ]
 
+const OFFSETS = withFeelings(
+  new Map(
+    [...FACE_SHAPES].map(([name, shape]) => {
+      const positions = new Float64Array(face.mesh.positions.length)
+      eachPoint(face.mesh, (point, i) => positions.set(shape(point, face.side[i]), i * 3))
+      return [name, { positions }]
+    }),
+  ),
+)
+
 test('no face shape tears her skin, alone or in usual company', () => {
-  for (const names of [...[...FACE_SHAPES.keys()].map((name) => [name]), ...TOGETHER])
+  for (const names of [...[...OFFSETS.keys()].map((name) => [name]), ...TOGETHER])
     expect(worstStretch(face.mesh, moved(names)), names.join(' + ')).toBeLessThan(3)
 })
 
@@ -39,10 +50,7 @@ test('face shapes end before the collar, where the head meets the body', () => {
 function moved(names: readonly string[]): Vec3[] {
   const points: Vec3[] = []
   eachPoint(face.mesh, (point, i) => {
-    const offsets = names.map((name) => FACE_SHAPES.get(name)!(point, face.side[i]))
-    points.push(
-      point.map((v, k) => v + offsets.reduce((sum, offset) => sum + offset[k], 0)) as unknown as Vec3,
-    )
+    points.push(names.reduce((at, name) => add(at, pointAt(OFFSETS.get(name)!.positions, i)), point))
   })
   return points
 }

@@ -1,7 +1,16 @@
-import { bell, clamp, smoothstep } from '../forms/curve'
-import { add, length, mix3, scale, sub, type Vec3 } from '../forms/vec3'
+import { bell, clamp, curveThrough, smoothstep } from '../forms/curve'
+import { gradient } from '../forms/field'
+import { add, dot, length, mix3, scale, sub, type Vec3 } from '../forms/vec3'
 import { NOSE, near } from './forms'
-import { aboveLips, CORNER_ANGLE, lipLineHeight, MOUTH_CORNER, muzzleAngle, muzzleSurface } from './lips'
+import {
+  aboveLips,
+  CORNER_ANGLE,
+  lipLineHeight,
+  MOUTH_CORNER,
+  muzzleAngle,
+  muzzleSurface,
+  PLAIN_BODY,
+} from './lips'
 
 /**
  * A face shape as a field: how far the point of the resting face moves at full weight.
@@ -75,8 +84,6 @@ const jawOpen: ShapeField = (point, side) => {
 
 /* ---- mouth ---- */
 
-const CHEEK: Vec3 = [0.08, 0.262, 0.13]
-
 /** 1 on and just below the lower lip, 0 on the upper one. */
 const lowerLip = (point: Vec3, side: number, reach: number): number => {
   const height = aboveLips(point)
@@ -92,38 +99,62 @@ const upperLip = (point: Vec3, side: number, reach: number): number => {
 const frontShare = ([x, , z]: Vec3): number =>
   z < MOUTH_CORNER[2] - 0.012 ? 0 : 1 - smoothstep(0.45, 0.95, Math.abs(muzzleAngle(x, z)) / CORNER_ANGLE)
 
-const mouthSmile: ShapeField = (point) => {
-  const corner = near(point, MOUTH_CORNER, 0.024)
-  const cheek = near(point, CHEEK, 0.036)
-  const lip = near(point, [0.028, 0.236, 0.205], 0.018)
-  return outwards(point, [
-    0.0065 * corner + 0.005 * cheek,
-    0.0145 * corner + 0.0095 * cheek - 0.0014 * lip,
-    -0.006 * corner + 0.0045 * cheek,
-  ])
+/** Where a point of the skin goes when it slides by `offset` without leaving the surface. */
+function slide(point: Vec3, offset: Vec3): Vec3 {
+  const { field } = PLAIN_BODY
+  const depth = field(...point)
+  let at = add(point, offset)
+  for (let i = 0; i < 4; i++) {
+    const up = gradient(field, ...at)
+    at = add(at, up, (depth - field(...at)) / Math.max(dot(up, up), 0.3))
+  }
+  return sub(at, point)
 }
 
-const mouthFrown: ShapeField = (point) => {
-  const corner = near(point, MOUTH_CORNER, 0.026)
-  const lip = near(point, [0.03, 0.238, 0.2], 0.02)
-  return outwards(point, [-0.001 * corner, -0.0185 * corner - 0.003 * lip, 0.001 * corner])
+/** How the line between her lips bends: heights in metres from the middle (first) to the corner (last). */
+interface LipBend {
+  readonly rise: readonly number[]
+  /** How far the corner moves out to the side. */
+  readonly out?: number
+  /** How far above and below the line the skin goes along. */
+  readonly reach?: number
 }
+
+/** Bends both lips along the muzzle. It is the part in front that tells from afar: her corners lie at the sides. */
+const bendLips =
+  ({ rise, out = 0, reach = 0.017 }: LipBend): ShapeField =>
+  (point) => {
+    const t = point[2] < 0.12 ? 9 : Math.abs(muzzleAngle(point[0], point[2])) / CORNER_ANGLE
+    const share = bell(aboveLips(point), reach) * bell(Math.max(0, t - 1), 0.28)
+    if (share < 2e-3) return STILL
+    const up = curveThrough(rise, Math.min(t, 1))
+    return slide(point, outwards(point, [out * t * share, up * share, 0]))
+  }
+
+const smilingLips = bendLips({ rise: [-0.0025, -0.004, 0.004, 0.0125, 0.015], out: 0.006, reach: 0.02 })
+
+/** The lips hang in a deep curve between raised corners, and the cheeks swell under the eyes. */
+const mouthSmile: ShapeField = (point, side) => {
+  const cheek = near(point, [0.078, 0.268, 0.135], 0.026)
+  return add(smilingLips(point, side), outwards(point, [0.004 * cheek, 0.006 * cheek, 0.005 * cheek]))
+}
+
+const mouthFrown = bendLips({ rise: [0.007, 0.008, -0.001, -0.013, -0.018], out: -0.001 })
 
 const mouthStretch: ShapeField = (point) => {
   const corner = near(point, MOUTH_CORNER, 0.026)
   return outwards(point, [0.0095 * corner, -0.0025 * corner, -0.007 * corner])
 }
 
-const mouthPress: ShapeField = (point) => {
-  const corner = near(point, MOUTH_CORNER, 0.018)
-  const lips = bell(aboveLips(point), 0.009) * near(point, [0.03, 0.24, 0.195], 0.026)
-  return outwards(point, [0.0015 * corner, 0.002 * corner + 0.0012 * lips, -0.0022 * lips - 0.001 * corner])
-}
+/** Takes the bow out of her lips: a line, and a little more. */
+const mouthPress = bendLips({ rise: [-0.001, 0.0095, 0.007, -0.006, -0.016], out: 0.006, reach: 0.013 })
 
+/** A small mouth pushed forward. */
 const mouthPucker: ShapeField = (point) => {
   const corner = near(point, MOUTH_CORNER, 0.03)
-  const lips = near(point, [0, 0.241, 0.205], 0.03)
-  return outwards(point, [-0.0165 * corner, -0.002 * corner, 0.0075 * corner + 0.005 * lips])
+  const lips = near(point, [0, 0.24, 0.205], 0.026)
+  const narrow = aside(point)
+  return outwards(point, [-0.016 * corner - 0.011 * narrow, -0.002 * corner, 0.0075 * corner + 0.009 * lips])
 }
 
 /** The corners come in, the chin drops a little and the lower lip loses its bow: a round mouth. */
@@ -132,12 +163,16 @@ const mouthFunnel: ShapeField = (point, side) => {
   const jaw = jawShare(point, side) * bell(muzzleAngle(point[0], point[2]), 0.75)
   const upper = upperLip(point, side, 0.01)
   const round = outwards(point, [
-    -0.014 * corner,
+    -0.014 * corner - 0.007 * aside(point),
     0.0024 * upper - 0.0115 * jaw,
     0.006 * corner + 0.003 * upper,
   ])
   return add(round, straighten(point, jaw))
 }
+
+/** 1 on the lips half-way to the corners, as they are seen from the front. */
+const aside = (point: Vec3): number =>
+  bell(aboveLips(point), 0.016) * near(point, [0.032, 0.24, 0.193], 0.024)
 
 /** The lips press together and the chin firms up: nothing passes through anything, whatever the jaw does. */
 const mouthClose: ShapeField = (point) => {
@@ -171,8 +206,8 @@ const browInnerUp: ShapeField = (point) => {
 }
 
 const browOuterUp: ShapeField = (point) => {
-  const outer = near(point, [0.066, 0.366, 0.148], 0.028)
-  return [0, 0.0115 * outer, 0.0025 * outer]
+  const outer = near(point, [0.058, 0.368, 0.15], 0.03)
+  return [0, 0.019 * outer, 0.002 * outer]
 }
 
 const browDown: ShapeField = (point) => {
@@ -186,10 +221,13 @@ const cheekSquint: ShapeField = (point) => {
   return outwards(point, [0.003 * cheek, 0.01 * cheek, 0.005 * cheek])
 }
 
-const noseSneer: ShapeField = (point) => {
-  const nose = near(point, [0.012, NOSE[1], NOSE[2]], 0.02)
+/** The nose wrinkles up and takes the upper lip along, off the teeth beside it. */
+const noseSneer: ShapeField = (point, side) => {
+  const nose = near(point, [0.012, NOSE[1], NOSE[2]], 0.022)
   const wing = near(point, [0.026, 0.262, 0.198], 0.02)
-  return outwards(point, [0.0008 * wing, 0.0042 * nose + 0.0065 * wing, -0.0006 * nose])
+  const t = Math.abs(muzzleAngle(point[0], point[2])) / CORNER_ANGLE
+  const lip = upperLip(point, side, 0.014) * bell(t - 0.36, 0.26)
+  return outwards(point, [0.001 * wing, 0.006 * nose + 0.006 * wing + 0.014 * lip, -0.001 * nose])
 }
 
 const eyeWide: ShapeField = (point) => {

@@ -157,8 +157,9 @@ const SHORTEST = 0.0012
 
 /**
  * Fur as sheets one above the other, each showing the hairs thinner and lighter than the one below. All layers are
- * one surface, listed from the skin outwards: they are see-through and must be drawn in that order. For the same
- * reason a part that stands out before others is a surface of its own, after theirs: `where` picks its points.
+ * one surface, its triangles listed from the skin outwards: they are see-through and must be drawn in that order.
+ * For the same reason a part that stands out before others is a surface of its own, after theirs: `where` picks its
+ * points. Vertices are listed hair by hair, since what is the same in all layers then packs to almost nothing.
  */
 export function furOf({ flat, sheet }: Furry, look: Look, where: (point: Vec3) => boolean): Surface {
   const long = (vertex: number) => sheet.hair[flat.source[vertex]].length > SHORTEST
@@ -181,19 +182,18 @@ export function furOf({ flat, sheet }: Furry, look: Look, where: (point: Vec3) =
         pointAt(sheet.surface.normals, vertex),
         length * height * (1 - 0.35 * height),
       )
-      positions.set(add(up, lean, length * 0.85 * height * height), (layer * count + i) * 3)
+      positions.set(add(up, lean, length * 0.85 * height * height), (i * LAYERS + layer) * 3)
       const light = mix(0.82, 1, height)
-      colours.set([light, light, light, mix(...COVER, height)], (layer * count + i) * 4)
+      colours.set([light, light, light, mix(...COVER, height)], (i * LAYERS + layer) * 4)
     })
     base.triangles.forEach((vertex, t) => {
-      triangles[layer * base.triangles.length + t] = vertex + layer * count
+      triangles[layer * base.triangles.length + t] = vertex * LAYERS + layer
     })
   }
-  const layers = Array.from({ length: LAYERS }, () => [...source]).flat()
-  const followed = follow(Uint32Array.from(layers), sheet)
-  const uvs = Float32Array.from(
-    layers.flatMap((_, i) => [...flat.uvs.subarray(from[i % count] * 2, from[i % count] * 2 + 2)]),
-  )
+  const onAllLayers = (vertices: Uint32Array) =>
+    Uint32Array.from({ length: count * LAYERS }, (_, i) => vertices[Math.floor(i / LAYERS)])
+  const followed = follow(onAllLayers(source), sheet)
+  const uvs = copied(onAllLayers(from), flat.uvs, 2, new Float32Array(count * LAYERS * 2))
   const shapes = followed.shapes && moving(followed.shapes)
   return { ...followed, look, mesh: { positions, triangles }, colours, uvs, shapes }
 }

@@ -1,6 +1,7 @@
 import { poseCurves, valuesAt } from '../motion/pose'
 import { type Posture, PuppetRig } from '../motion/puppet'
 import { LIE, type PuppyPose, SIT, UPRIGHT } from './clips/poses'
+import { FACES } from './feelings'
 import { PUPPET } from './puppet'
 import { EYES } from './skeleton'
 
@@ -27,6 +28,7 @@ export function library() {
     name: 'Puppy',
     rest: Object.fromEntries(joints.map(({ name, at }) => [name, at])),
     poses,
+    expressions: FACES,
   }
 }
 

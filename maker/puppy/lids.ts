@@ -9,6 +9,8 @@ const DEGREE = Math.PI / 180
 interface LidPose {
   readonly upper: number
   readonly lower: number
+  /** Both eyes share the shape; else each has its own half of it. */
+  readonly together?: boolean
   /** 0 open, 1 shut: a shut lid lies flat over the eyeball, which flattens behind it. */
   readonly shut?: number
   /** Degrees by which the upper lid's outer end sinks and its inner end rises: sad above 0, stern below. */
@@ -24,9 +26,13 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['eyeWide', { upper: 63, lower: -53 }],
   ['eyeLookUp', { upper: 51, lower: -40 }],
   ['eyeLookDown', { upper: 33, lower: -48 }],
-  ['cheekSquint', { upper: 45, lower: -29 }],
+  ['cheekSquint', { upper: 43, lower: -14 }],
+  ['mouthSmile', { upper: 45, lower: -35 }],
+  ['browOuterUp', { upper: 54, lower: -44 }],
   ['browDown', { upper: 33, lower: -42, sad: -30 }],
-  ['browInnerUp', { upper: 41, lower: -43, sad: 52 }],
+  ['browInnerUp', { together: true, upper: 41, lower: -43, sad: 32 }],
+  ['Eye.low.lid', { together: true, upper: -24, lower: -37 }],
+  ['Eye.happy', { together: true, upper: 26, lower: 30 }],
 ])
 
 /** Half the angle between the corners of the eye. */
@@ -58,6 +64,8 @@ const RIM_ROWS = 6
 const EDGE_ROW = 2
 /** How much flatter than the ball a shut lid lies in its middle. */
 const SHUT_FLATNESS = 0.1
+/** How much a lid that stays open bulges on its way: 2 would keep it clear of the ball all along. */
+const SWELL = 0.8
 const SKIN_FROM = 8 // degrees from the edge at which a lid stops sliding and starts stretching
 const ROOT = 104 * DEGREE
 
@@ -65,6 +73,8 @@ const ROOT = 104 * DEGREE
 export interface Lid {
   readonly loft: Loft
   readonly shapes: ReadonlyMap<string, Float64Array>
+  /** Its offsets when most of it shows: an upper lid's in a blink, a lower one's in a happy squint. */
+  readonly shown: Float64Array
   /** How much of the dark rim each vertex wears, 0..1. */
   readonly rim: readonly number[]
   /** How far each vertex lies from the lid's edge, in degrees around the eye. */
@@ -85,13 +95,15 @@ function makeLid(side: 1 | -1, upper: boolean): Lid {
   const name = side > 0 ? 'Left' : 'Right'
   const shapes = [...LID_SHAPES].map(([shape, pose]) => {
     const offsets = sheet.places.flatMap(([u, v]) => [...sub(point(u, v, pose), point(u, v, OPEN))])
-    return [shape === 'browInnerUp' ? shape : shape + name, Float64Array.from(offsets)] as const
+    return [pose.together ? shape : shape + name, Float64Array.from(offsets)] as const
   })
   const rim = sheet.places.map(([u, v]) =>
     Math.round(v * (ROWS.length - 1)) < RIM_ROWS ? 1 - pastCorner((u * 2 - 1) * WIDEST) : 0,
   )
   const away = sheet.places.map(([, v]) => ROWS[Math.round(v * (ROWS.length - 1))][0])
-  return { loft: sheet, shapes: new Map(shapes), rim, away }
+  const byName = new Map(shapes)
+  const shown = byName.get(upper ? `eyeBlink${name}` : 'Eye.happy')!
+  return { loft: sheet, shapes: byName, shown, rim, away }
 }
 
 const eyeCentre = (side: number): Vec3 => [EYE.centre[0] * side, EYE.centre[1], EYE.centre[2]]
@@ -106,15 +118,23 @@ function lidPoint(side: 1 | -1, upper: boolean, u: number, v: number, pose: LidP
 
 /** One row of a lid in a cut through the eye: its angle up from straight ahead and its distance in eye radii. */
 function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { up: number; radii: number } {
-  const [away, radii] = ROWS[row]
-  const way = upper ? 1 : -1
-  const edge = lidEdge(upper, across, pose)
-  const sliding = edge + way * away * DEGREE
-  const stretching = mix(edge + way * SKIN_FROM * DEGREE, way * ROOT, (away - SKIN_FROM) / 48)
-  const up = away > SKIN_FROM + 2 ? stretching : sliding
+  const [, radii] = ROWS[row]
+  const up = lidAngle(upper, across, row, pose)
   const flat =
     (pose.shut ?? 0) * SHUT_FLATNESS * Math.exp(-((up / (40 * DEGREE)) ** 2)) * Math.cos(across) ** 2
-  return { up, radii: mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 - flat) }
+  // On the straight way there a lid would cut into the ball: it bulges as much as it takes half-way.
+  const way = pose.shut ? 0 : up - lidAngle(upper, across, row, OPEN)
+  const swell = SWELL * (1 - Math.cos(way / 2))
+  return { up, radii: mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 - flat + swell) }
+}
+
+/** The angle of one row of a lid, up from straight ahead. */
+function lidAngle(upper: boolean, across: number, row: number, pose: LidPose): number {
+  const [away] = ROWS[row]
+  const way = upper ? 1 : -1
+  const edge = lidEdge(upper, across, pose)
+  if (away <= SKIN_FROM + 2) return edge + way * away * DEGREE
+  return mix(edge + way * SKIN_FROM * DEGREE, way * ROOT, (away - SKIN_FROM) / 48)
 }
 
 /** The edge of a lid; `across` is above 0 towards the outer corner, on either eye. */
@@ -126,16 +146,22 @@ function lidEdge(upper: boolean, across: number, pose: LidPose): number {
   return -DROOP * Math.sin(across) - overlap + ((upper ? pose.upper : pose.lower) - slant) * DEGREE * almond
 }
 
+/** The face shapes in which the lids close over the eyeball. */
+export const CLOSING: ReadonlyMap<string, LidPose> = new Map(
+  [...LID_SHAPES].filter(([, { upper, lower }]) => upper < OPEN.upper || lower > OPEN.lower),
+)
+
 /**
- * How far the eyeball gives way at a point of itself when the lids shut, as a share of its radius. A lid's vertices
+ * How far the eyeball gives way at a point of itself when the lids close, as a share of its radius. A lid's vertices
  * move in straight lines, which cut through a ball: at every stage of a blink the ball must lie behind them.
  */
-export function flattening(across: number, up: number): number {
+export function flattening(shape: string, across: number, up: number): number {
   const column = Math.round(clamp(across / WIDEST, -1, 1) * COLUMNS)
-  let angles = flatteningTable.get(column)
+  const key = `${shape} ${column}`
+  let angles = flatteningTable.get(key)
   if (!angles) {
-    angles = flatteningAlong((column / COLUMNS) * WIDEST)
-    flatteningTable.set(column, angles)
+    angles = flatteningAlong((column / COLUMNS) * WIDEST, CLOSING.get(shape)!)
+    flatteningTable.set(key, angles)
   }
   return curveThrough(angles, (up / DEGREE + LOWEST) / (2 * LOWEST))
 }
@@ -143,16 +169,15 @@ export function flattening(across: number, up: number): number {
 const COLUMNS = 16
 const LOWEST = 110 // degrees
 const ANGLE_STEP = 4
-const flatteningTable = new Map<number, number[]>()
+const flatteningTable = new Map<string, number[]>()
 
 /** The flattening from far below to far above, in one upright cut through the eye. */
-function flatteningAlong(across: number): number[] {
+function flatteningAlong(across: number, closed: LidPose): number[] {
   const needed: number[] = new Array((2 * LOWEST) / ANGLE_STEP + 1).fill(0)
-  const shut = LID_SHAPES.get('eyeBlink')!
   for (const upper of [true, false])
     for (let weight = 0.1; weight <= 1; weight += 0.05) {
       const rows = ROWS.map((_, row) => {
-        const [from, to] = [lidRow(upper, across, row, OPEN), lidRow(upper, across, row, shut)]
+        const [from, to] = [lidRow(upper, across, row, OPEN), lidRow(upper, across, row, closed)]
         const part = (axis: (angle: number) => number) =>
           mix(from.radii * axis(from.up), to.radii * axis(to.up), weight)
         return [part(Math.cos), part(Math.sin)] as const

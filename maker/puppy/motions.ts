@@ -48,7 +48,7 @@ const IDLE_FACE = {
       id: 'sniff',
       weight: 2,
       seconds: 1.4,
-      channels: { noseSneerLeft: 0.8, noseSneerRight: 0.8 },
+      channels: { noseSneerLeft: 0.35, noseSneerRight: 0.35 },
       pulse: { hz: 5, depth: 0.9, channels: ['noseSneerLeft', 'noseSneerRight'] },
     },
   ],

@@ -6,7 +6,7 @@ import type { Look, Piece } from '../gltf/model'
 import { shadedOffsets } from '../gltf/shape-offsets'
 import { smoothNormals, vertexCount } from '../mesh/mesh'
 import { PALETTE } from './coat'
-import { followFace, jawShare, jawSwing } from './face-shapes'
+import { followFace, jawShare, jawSwing, leftShare } from './face-shapes'
 import { NOSE } from './forms'
 import { CORNER_ANGLE, lipPoint, muzzleFront, PLAIN_BODY } from './lips'
 import { type FacePart, joined, sweep } from './part'
@@ -64,9 +64,32 @@ function lip(side: 1 | -1): FacePart {
       return add(add(centre, out, radius * Math.cos(u * FULL)), up, radius * 0.9 * Math.sin(u * FULL))
     },
     { around: 7, along: 48, closed: true },
-    (_, v) => ({ colour: PALETTE.lip, shapes: followFace(middleAt(v), side) }),
+    (_, v, point) => {
+      const middle = middleAt(v)
+      const shapes = followFace(middle, side)
+      for (const [name, more] of LINE_GROWTH) {
+        const half = name.endsWith('Left')
+          ? leftShare(middle[0])
+          : name.endsWith('Right')
+            ? 1 - leftShare(middle[0])
+            : 1
+        shapes.set(name, add(shapes.get(name)!, sub(point, middle), more * half))
+      }
+      return { colour: PALETTE.lip, shapes }
+    },
   )
 }
+
+/** Her closed mouth is a thin line. Where it tells a feeling it grows by this share, to be read from afar. */
+const LINE_GROWTH = [
+  ['mouthSmileLeft', 0.7],
+  ['mouthSmileRight', 0.7],
+  ['mouthFrownLeft', 0.7],
+  ['mouthFrownRight', 0.7],
+  ['mouthPressLeft', 0.3],
+  ['mouthPressRight', 0.3],
+  ['mouthPucker', 1],
+] as const
 
 /** The line from her lip to her nose. */
 function cleft(): FacePart {
@@ -217,7 +240,17 @@ function tooth(angle: number, radius: number, size: number): FacePart {
   return sweep(
     (u, v) => mix3(hidden, grown(u, v), 0.05),
     { around: 8, along: 5, closed: true },
-    (u, v, point) => ({ colour: PALETTE.tooth, shapes: new Map([['jawOpen', sub(grown(u, v), point)]]) }),
+    (u, v, point) => {
+      const whole = sub(grown(u, v), point)
+      return {
+        colour: PALETTE.tooth,
+        shapes: new Map([
+          ['jawOpen', whole],
+          ['noseSneerLeft', scale(whole, 1.2 * leftShare(angle))],
+          ['noseSneerRight', scale(whole, 1.2 * leftShare(-angle))],
+        ]),
+      }
+    },
   )
 }
 

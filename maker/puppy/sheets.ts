@@ -6,7 +6,7 @@ import { shadedOffsets } from '../gltf/shape-offsets'
 import { type Excerpt, smoothNormals } from '../mesh/mesh'
 import { strongestFour } from '../rig/weights'
 import { type Carriers, coatColour, creamDepth, PALETTE, saddleDepth } from './coat'
-import { ear, earDepth, earGrain } from './ears'
+import { ear, earDepth, earGrain, followEar } from './ears'
 import { FACE_SHAPES } from './face-shapes'
 import { BODY, EYE } from './forms'
 import type { FurSheet } from './fur'
@@ -137,6 +137,13 @@ export function earSheets(): FurSheet[] {
     const depth = places.map(([, v]) => earDepth(v))
     const end = side > 0 ? 'l' : 'r'
     const outside = (vertex: number) => normals[vertex * 3] * side
+    const shapes = new Map<string, Float64Array>()
+    depth.forEach((t, i) => {
+      for (const [name, offset] of followEar(side, pointAt(mesh.positions, i), t)) {
+        if (!shapes.has(name)) shapes.set(name, new Float64Array(mesh.positions.length))
+        shapes.get(name)!.set(offset, i * 3)
+      }
+    })
     return {
       surface: {
         mesh,
@@ -149,6 +156,7 @@ export function earSheets(): FurSheet[] {
             [`ear_02.${end}`]: (1 - onHead) * lower,
           }
         }),
+        shapes: new Map([...shapes].map(([name, offsets]) => [name, shadedOffsets(mesh, offsets)])),
       },
       hair: depth.map((t, i) => {
         const grain = earGrain(side, t)
@@ -168,10 +176,9 @@ export function earSheets(): FurSheet[] {
 }
 
 export function lidSheets(): FurSheet[] {
-  return lids().map(({ loft: { mesh }, shapes, rim, away }) => {
-    const shut = (shapes.get('eyeBlinkLeft') ?? shapes.get('eyeBlinkRight'))!
-    // Painted as they are when they are shut: that is when they show.
-    const spread = { positions: mesh.positions.map((v, i) => v + shut[i]), triangles: mesh.triangles }
+  return lids().map(({ loft: { mesh }, shapes, shown, rim, away }) => {
+    // Painted as they are when most of them shows.
+    const spread = { positions: mesh.positions.map((v, i) => v + shown[i]), triangles: mesh.triangles }
     const faces = smoothNormals(spread)
     return {
       surface: {

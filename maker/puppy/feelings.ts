@@ -1,0 +1,94 @@
+import type { ShapeOffsets } from '../gltf/model'
+
+type Mixture = Readonly<Record<string, number>>
+
+const both = (name: string, weight: number): Mixture => ({
+  [`${name}Left`]: weight,
+  [`${name}Right`]: weight,
+})
+/** Both eyes turned to her left and up. */
+const glance = ({ left, up }: { readonly left: number; readonly up: number }): Mixture => ({
+  eyeLookOutLeft: left,
+  eyeLookInRight: left,
+  ...both(up > 0 ? 'eyeLookUp' : 'eyeLookDown', Math.abs(up)),
+})
+const smile = (weight: number): Mixture => both('mouthSmile', weight)
+
+/**
+ * Face shapes of her own, for what she feels, as mixtures of the plain ones. The page plays feelings softly,
+ * most of these between 0.15 and 0.7: they are sculpted to be read there, and go past a natural face at 1.
+ * A mixture may use those above it.
+ */
+export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
+  ['Eye.happy', both('cheekSquint', 0.5)],
+  ['Eye.low.lid', { ...both('eyeLookDown', 1.8), ...smile(-0.25) }],
+  ['Eye.angry', { ...both('eyeSquint', 0.6), ...both('browDown', 0.5) }],
+  ['Eye.shock', both('eyeWide', 1.3)],
+  ['Brow.up', { ...both('browOuterUp', 1.4), 'Eye.happy': -0.25, ...both('eyeLookUp', 1.2) }],
+  ['Brow.surprised', { browInnerUp: 0.7, ...both('browOuterUp', 1.3), ...both('eyeWide', 0.3) }],
+  ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2) }],
+  ['Brow.low', { ...both('browDown', 1.1), ...both('eyeLookUp', 0.7), ...both('mouthFrown', 0.5) }],
+  [
+    'Brow.frown',
+    { ...both('browDown', 0.4), browInnerUp: 0.35, 'Eye.low.lid': -0.25, ...glance({ left: 1.6, up: 2 }) },
+  ],
+  ['Brow.angry', { ...both('browDown', 1.5), ...both('mouthFrown', 0.9) }],
+  ['Mth.Sml.Cls.1', { ...smile(1.2), ...both('cheekSquint', 0.4) }],
+  ['Mth.Sml.Cls.2', { ...smile(1.5), 'Eye.happy': 0.6 }],
+  ['Mth.Sml.Grn-1', { ...smile(1.1), jawOpen: 0.85, 'Eye.happy': 0.15 }],
+  ['Mth.Sml.Op3', { ...smile(0.6), jawOpen: 1.2, 'Eye.happy': 0.5 }],
+  ['Mth.Sml.Tng.1', { ...smile(0.5), jawOpen: 0.5, tongueOut: 1.7, eyeLookInLeft: 1.5, eyeLookInRight: 1.5 }],
+  ['Mth.BitLi-1', { mouthSmileLeft: 0.9, mouthSmileRight: -0.3, ...glance({ left: 1.4, up: -0.3 }) }],
+  ['Mth.Puc-1', { mouthPucker: 1.7 }],
+  [
+    'Mth.Op-2',
+    { ...smile(-0.8), ...both('mouthFrown', 0.9), mouthPucker: 1.4, jawOpen: 1.2, mouthFunnel: 1.3 },
+  ],
+])
+
+/** A face that a look may give her. */
+const face = (id: string, label: string, weights: Mixture) => ({ id, label, weights, region: 'mouth' })
+
+/**
+ * Faces to choose for her in the menus. The page knows those of her own shapes that a face here uses, so each
+ * must occur.
+ */
+export const FACES = [
+  face('tender', 'Tender', { 'Mth.Sml.Cls.2': 0.6, 'Eye.happy': 0.3, 'Brow.sad.up': 0.15 }),
+  face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3 }),
+  face('laughing', 'Laughing', { 'Mth.Sml.Op3': 0.8, 'Eye.happy': 0.3 }),
+  face('smug', 'Smug', { 'Mth.Sml.Cls.1': 0.6, 'Eye.low.lid': 0.4, 'Brow.up': 0.3 }),
+  face('coy', 'Coy', { 'Mth.BitLi-1': 0.7, 'Eye.low.lid': 0.3 }),
+  face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.4 }),
+  face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 0.6 }),
+  face('startled', 'Startled', { 'Mth.Op-2': 0.5, 'Brow.surprised': 0.8, 'Eye.shock': 0.8 }),
+  face('pensive', 'Pensive', { 'Brow.frown': 0.7 }),
+  face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3 }),
+  face('furious', 'Furious', { 'Brow.angry': 0.9, 'Eye.angry': 0.6 }),
+]
+
+/** Adds the feelings to a surface's face shapes; what it has of them already is its own share. */
+export function withFeelings(shapes: ReadonlyMap<string, ShapeOffsets>): Map<string, ShapeOffsets> {
+  const all = new Map(shapes)
+  for (const [name, mixture] of FEELINGS) {
+    const parts = [[name, 1] as const, ...Object.entries(mixture)].flatMap(([part, weight]) => {
+      const shape = all.get(part)
+      return shape ? [{ shape, weight }] : []
+    })
+    if (!parts.length) continue
+    const sum = (pick: (shape: ShapeOffsets) => ArrayLike<number> | undefined) => {
+      const total = new Float64Array(parts[0].shape.positions.length)
+      for (const { shape, weight } of parts) {
+        const offsets = pick(shape)
+        if (offsets) for (let i = 0; i < total.length; i++) total[i] += offsets[i] * weight
+      }
+      return total
+    }
+    const shaded = parts.some(({ shape }) => shape.normals)
+    all.set(name, {
+      positions: sum(({ positions }) => positions),
+      normals: shaded ? sum(({ normals }) => normals) : undefined,
+    })
+  }
+  return all
+}
