@@ -69,6 +69,8 @@ async function start(): Promise<void> {
   part('status').textContent = 'here'
 }
 
-start().catch((error: Error) => {
-  part('status').textContent = error.message
-})
+start()
+  .catch((error: Error) => {
+    part('status').textContent = error.message
+  })
+  .finally(() => document.querySelector('.arriving')?.classList.remove('arriving'))

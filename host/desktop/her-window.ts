@@ -190,11 +190,18 @@ export class HerWindow {
       this.pointer = { x: event.clientX, y: event.clientY }
       if (this.avatar.options?.enabled('followCursor')) this.loop.schedule()
     })
-    stage.addEventListener('pointerdown', ({ pointerId }) => stage.setPointerCapture(pointerId))
+    // Browsers don't agree on what an event's own movement counts in, and from where.
+    let dragged = { x: 0, y: 0 }
+    stage.addEventListener('pointerdown', (event) => {
+      stage.setPointerCapture(event.pointerId)
+      dragged = local(event)
+    })
     stage.addEventListener('pointermove', (event) => {
       if (!stage.hasPointerCapture(event.pointerId)) return
-      if (this.fit) this.pan(event.movementX, event.movementY)
-      else this.turn(-0.008 * event.movementX, 0.008 * event.movementY)
+      const { x, y } = dragged
+      dragged = local(event)
+      if (this.fit) this.pan(dragged.x - x, dragged.y - y)
+      else this.turn(0.008 * (x - dragged.x), 0.008 * (dragged.y - y))
     })
     stage.addEventListener(
       'wheel',
@@ -211,9 +218,19 @@ export class HerWindow {
       if (!key || event.ctrlKey || event.metaKey) return
       event.preventDefault()
       const { yaw = 0, pitch = 0, factor } = key
-      if (factor) this.zoom(factor, { x: stage.clientWidth / 2, y: stage.clientHeight / 3 })
+      if (factor) this.zoom(factor, this.face())
       else this.turn(yaw, pitch)
     })
+  }
+
+  /** Where her face is on the stage: keys have no pointer to zoom at. */
+  private face(): ImagePoint {
+    const { stage, avatar } = this
+    const { clientWidth: width, clientHeight: height } = stage
+    const { currentView: view } = avatar
+    const head = avatar.headProjection()
+    if (!view || !head) return { x: width / 2, y: height / 3 }
+    return { x: ((head.x - view.x) / view.w) * width, y: ((head.y - view.y) / view.h) * height }
   }
 
   private zoom(factor: number, point: ImagePoint): void {
