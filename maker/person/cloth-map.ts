@@ -2,34 +2,77 @@ import { along, cross, dot, length, normalize, pointAt, sub, type Vec3 } from '.
 import { vertexCount } from '../mesh/mesh'
 import type { Draft } from './draft'
 
-/** How many metres of cloth a garment's whole map stands for. A fabric's picture repeats on it. */
-export const MAP_SPAN = 2
-
-/** A piece of cloth as it lay flat before it was sewn. */
-export interface PatternPiece {
-  /** Whether a place on her belongs to it; the first piece that says so has it. */
+/**
+ * A tube of cloth as it lay flat before it was sewn: a trunk, a sleeve, a trouser leg. It is cut open a quarter
+ * turn to the right of its front, so that front and back lie side by side.
+ */
+export interface ClothTube {
+  readonly name: string
+  /** Whether a place on her belongs to it; the first tube that says so has it. */
   readonly holds: (point: Vec3) => boolean
-  /** Where the place lies on the flat cloth: to her left and up along the thread, metres. */
-  readonly flat: (point: Vec3) => readonly [across: number, up: number]
+  /** Where round it a place lies, radians: 0 is in front, a quarter turn is her left, or a limb's outer side. */
+  readonly turn: (point: Vec3) => number
+  /** How far up it a place lies, metres. */
+  readonly up: (point: Vec3) => number
+  /** Angles become lengths by one radius, so that a fabric keeps its scale. */
+  readonly radius: number
+  /** Where its front lies on the picture at `up` 0, metres from the lower left corner. */
+  readonly front: readonly [across: number, up: number]
+  /** The lowest and the highest `up` that the picture shows of it. */
+  readonly shown: readonly [number, number]
 }
 
-/** Gives a garment its map. Pieces meet at seams, as sewn ones do: vertices there become two. */
-export function laidFlat(draft: Draft, pieces: readonly PatternPiece[]): Draft {
+/** How a garment is cut: all its cloth on one square picture. */
+export interface Pattern {
+  /** Metres of cloth that the picture shows from edge to edge. */
+  readonly span: number
+  readonly tubes: readonly ClothTube[]
+}
+
+/** A place on a tube of cloth. */
+export interface ClothPlace {
+  readonly tube: string
+  readonly turn: number
+  readonly up: number
+}
+
+/** What lies at a place of the picture, 0..1 to the right and down. */
+export function placeOn({ span, tubes }: Pattern, x: number, y: number): ClothPlace {
+  const [across, height] = [x * span, (1 - y) * span]
+  const turnOn = ({ front, radius }: ClothTube) => (across - front[0]) / radius
+  const tube =
+    tubes.find((one) => {
+      const [up, turn] = [height - one.front[1], turnOn(one)]
+      return up >= one.shown[0] && up <= one.shown[1] && turn > -SEEN_ROUND && turn < Math.PI + SEEN_ROUND
+    }) ?? tubes.at(-1)!
+  return { tube: tube.name, turn: turnOn(tube), up: height - tube.front[1] }
+}
+
+/** A little more than a quarter turn: triangles reach over the edge where a tube is cut open. */
+const SEEN_ROUND = Math.PI / 2 + 0.3
+
+/** Gives a garment its map. Where a tube is cut open, vertices become two. */
+export function laidFlat(draft: Draft, { span, tubes }: Pattern): Draft {
   const { mesh, normals, colours, weights } = draft
   const points = Array.from({ length: vertexCount(mesh) }, (_, v) => pointAt(mesh.positions, v))
   const places = new Map<string, number>()
   const [sources, uvs, triangles]: [number[], number[], number[]] = [[], [], []]
   for (let t = 0; t < mesh.triangles.length; t += 3) {
     const corners = [0, 1, 2].map((k) => mesh.triangles[t + k]!)
-    const middle = [0, 1, 2].map((k) => corners.reduce((sum, v) => sum + points[v]![k]! / 3, 0))
-    const piece = pieces.findIndex(({ holds }) => holds(middle as unknown as Vec3))
+    const middle = [0, 1, 2].map((k) =>
+      corners.reduce((sum, v) => sum + points[v]![k]! / 3, 0),
+    ) as unknown as Vec3
+    const tube = tubes.find(({ holds }) => holds(middle))!
+    const behind = Math.abs(tube.turn(middle)) > Math.PI / 2
     for (const v of corners) {
-      const key = `${v},${piece}`
+      const turn = tube.turn(points[v]!)
+      const across = tube.front[0] + tube.radius * (behind && turn < 0 ? turn + 2 * Math.PI : turn)
+      const place = [across / span, 1 - (tube.front[1] + tube.up(points[v]!)) / span]
+      const key = [v, ...place].join()
       if (!places.has(key)) {
         places.set(key, sources.length)
         sources.push(v)
-        const [across, up] = pieces[piece]!.flat(points[v]!)
-        uvs.push(0.5 + across / MAP_SPAN, 1 - up / MAP_SPAN)
+        uvs.push(...place)
       }
       triangles.push(places.get(key)!)
     }

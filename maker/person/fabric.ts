@@ -11,41 +11,11 @@ import type { Picture } from '../gltf/png'
 /** What a fabric shows at a place: how light the thread is (1 is its own colour) and how high it stands, 0..1. */
 export type Weave = (x: number, y: number) => { readonly light: number; readonly height: number }
 
-/** Fine knitted rows, as in a T-shirt. */
-export const jersey: Weave = (x, y) => {
-  const [columns, rows] = [144, 180]
-  const across = (x * columns) % 1
-  const stitch = (y * rows + Math.abs(across - 0.5) * 1.2) % 1
-  const height = (1 - Math.abs(2 * across - 1) ** 2) * (0.4 + 0.6 * Math.sin(Math.PI * stitch))
-  return { light: 0.95 + 0.06 * height + 0.035 * (soft(x, y, 24, 1) - 0.5), height }
-}
-
-/** Strong cotton with slanting ribs, its threads of uneven dye. */
-export const twill: Weave = (x, y) => {
-  const rib = 0.5 + 0.5 * Math.sin(2 * Math.PI * (150 * x + 75 * y))
-  const warp = hash(Math.floor(x * 300), Math.floor(y * 40), 3)
-  const weft = hash(Math.floor(x * 30), Math.floor(y * 300), 4)
-  const light = 0.87 + 0.08 * rib + 0.1 * (warp - 0.5) + 0.05 * (weft - 0.5) + 0.06 * (soft(x, y, 9, 5) - 0.5)
-  return { light, height: rib }
-}
-
 /** Felted wool: soft, cloudy, a few hairs. */
 export const wool: Weave = (x, y) => {
   const cloud = 0.3 * soft(x, y, 29, 6) + 0.35 * soft(x, y, 71, 7) + 0.35 * soft(x, y, 170, 8)
   const hairs = soft(x + 0.03 * soft(x, y, 8, 9), y * 0.999, 260, 10)
   return { light: 0.94 + 0.09 * (cloud - 0.5) + 0.05 * (hairs - 0.5), height: cloud }
-}
-
-/** Smooth cloth with a hardly visible rib. Even rows, so that it packs well. */
-export const crepe: Weave = (x, y) => {
-  const height = 0.5 + 0.25 * Math.sin(2 * Math.PI * 128 * x) + 0.25 * Math.sin(2 * Math.PI * 128 * y)
-  return { light: 0.97 + 0.03 * height, height }
-}
-
-/** Leather's grain. */
-export const leather: Weave = (x, y) => {
-  const height = soft(x, y, 90, 11)
-  return { light: 0.95 + 0.05 * height, height }
 }
 
 /** How much of the second colour shows at a place, 0..1. */

@@ -1,10 +1,10 @@
 import { ktx2 } from '../gltf/ktx2'
 import { type Picture, png, srgb } from '../gltf/png'
-import { checks, halved, relief, woven } from '../person/fabric'
+import { halved, relief, woven } from '../person/fabric'
 import type { MadeFile, MakePart } from '../recipe'
 import { itemId, PLAIN, PRINTS } from './pack/items'
 import { PACK } from './pack/place'
-import { FABRICS, type Fabric, fileOf, SIZES } from './wardrobe/cloths'
+import { CHECKS, FABRICS, type Fabric, fileOf, SIZES } from './wardrobe/cloths'
 
 const LARGEST = SIZES[SIZES.length - 1]
 
@@ -13,7 +13,7 @@ export const make: MakePart = async (progress) => {
   const files: MadeFile[] = []
   for (const fabric of Object.values<Fabric>(FABRICS)) {
     progress(`weaving ${fabric.file}`)
-    const cloth = woven(fabric.weave, LARGEST, fabric.colour)
+    const cloth = woven(fabric.weave, LARGEST, fabric.colour, fabric.print, fabric.second)
     for (const picture of everySize(cloth)) {
       const bytes = fabric.type === 'image/png' ? png(picture, true) : await ktx2(picture)
       files.push({ path: fileOf(fabric.file, picture.width, fabric.type), bytes })
@@ -32,7 +32,7 @@ export const make: MakePart = async (progress) => {
       const second = PRINTS[id]
       if (!second) continue
       const { weave } = FABRICS[slot as 'coat' | 'pants']
-      for (const picture of everySize(woven(weave, LARGEST, srgb(hex), checks, srgb(second))))
+      for (const picture of everySize(woven(weave, LARGEST, srgb(hex), CHECKS, srgb(second))))
         files.push({ path: `${PACK.folder}/${id}-${picture.width}.ktx2`, bytes: await ktx2(picture) })
     }
   return files

@@ -1,11 +1,7 @@
 import type { Look, TextureFile } from '../../gltf/model'
 import { linear, png, srgb } from '../../gltf/png'
-import { MAP_SPAN } from '../../person/cloth-map'
 import { specular } from '../looks'
 import { type Fabric, fileOf, SIZES } from './cloths'
-
-/** Metres of cloth that one picture shows. */
-const TILE = 0.25
 
 /** A picture that the page loads in the size it needs. */
 function streamed(name: string, type: Fabric['type']): TextureFile {
@@ -19,7 +15,6 @@ export function fabricLook(name: string, fabric: Fabric): Look {
     name,
     picture: streamed(fabric.file, fabric.type),
     relief: fabric.relief ? streamed(`${fabric.file}-relief`, 'image/ktx2') : undefined,
-    repeat: MAP_SPAN / TILE,
     roughness: 0.88,
     bothSides: true,
     finish: specular(0.3),

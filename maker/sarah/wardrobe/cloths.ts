@@ -1,9 +1,15 @@
+import { clamp, mix, smoothstep } from '../../forms/curve'
 import type { Vec3 } from '../../forms/vec3'
 import { srgb } from '../../gltf/png'
-import { crepe, jersey, twill, type Weave, wool } from '../../person/fabric'
+import { type ClothPlace, type Pattern, placeOn } from '../../person/cloth-map'
+import { checks, type Print, type Weave, wool } from '../../person/fabric'
+import { bodiceFolds, coatFolds, coatSleeveFolds, shirtFolds, skirtFolds } from './folds'
+import { bell, onArm } from './measures'
+import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
 
 /*
- * What her clothes are made of. Its pictures take the longest to make, so this asks for nothing that changes often.
+ * What her clothes look like: a picture of each garment's whole cloth, with the shade in its folds, its seams and
+ * what is worn. Its pictures take the longest to make, so this asks for nothing that changes often.
  */
 
 /** Sizes in which the wardrobe's pictures are made, pixels a side. */
@@ -14,16 +20,144 @@ export interface Fabric {
   readonly file: string
   readonly weave: Weave
   readonly colour: Vec3
+  /** Where a second colour shows. */
+  readonly print?: Print
+  readonly second?: Vec3
   readonly type: 'image/png' | 'image/ktx2'
   /** How steep its relief is, when it has one of its own. */
   readonly relief?: number
 }
 
+type ClothPaint = (place: ClothPlace) => ReturnType<Weave>
+
+const laidOut =
+  (pattern: Pattern, paint: ClothPaint): Weave =>
+  (x, y) =>
+    paint(placeOn(pattern, x, y))
+
+/** A place on the trunk by the angle round it and its height, near enough for shading. */
+function onTrunk(turn: number, y: number, wide: number, deep: number): Vec3 {
+  const [s, c] = [Math.sin(turn), Math.cos(turn)]
+  const reach = 1 / Math.hypot(s / wide, c / deep)
+  return [reach * s, y, reach * c - 0.012]
+}
+
+/** How much light a fold takes or gives: `height` off the smooth form against its usual height, metres. */
+const inFold = (height: number, usual: number, depth: number) => 1 + depth * Math.tanh(height / usual)
+
+/** A seam: a fine dark furrow with a soft swell on both sides. `away` is the distance from it, metres. */
+const seam = (away: number) => 1 - 0.2 * bell(away, 0.0007) + 0.035 * bell(Math.abs(away) - 0.0035, 0.0018)
+
+/** Metres round a tube from its side seams, by its radius. */
+const fromSide = (turn: number, radius: number) => Math.abs(Math.cos(turn)) * radius
+
+const jersey: ClothPaint = ({ tube, turn, up }) => {
+  if (tube === 'sleeve') {
+    const point = onArm(-up, turn, 0.046)
+    const light = inFold(shirtFolds(...point), 0.003, 0.08) * seam(up + 0.019) * seam(-up - 0.1275)
+    return { light, height: 0 }
+  }
+  const folds = shirtFolds(...onTrunk(turn, up, 0.145, 0.104))
+  return { light: inFold(folds, 0.0035, 0.09) * seam(fromSide(turn, 0.15)), height: 0 }
+}
+
+const crepe: ClothPaint = ({ tube, turn, up }) => {
+  if (tube === 'sleeve')
+    return {
+      light: inFold(bodiceFolds(...onArm(-up, turn, 0.045)), 0.002, 0.07) * seam(up + 0.019),
+      height: 0,
+    }
+  const skirt = up < 1.107
+  const folds = skirt
+    ? skirtFolds(...onTrunk(turn, up, 0.2, 0.15))
+    : bodiceFolds(...onTrunk(turn, up, 0.13, 0.09))
+  return { light: skirt ? inFold(folds, 0.01, 0.15) : inFold(folds, 0.002, 0.07), height: 0 }
+}
+
+const melton: ClothPaint = ({ tube, turn, up }) => {
+  const { light, height } = wool(turn * 0.62, up * 4)
+  if (tube === 'sleeve') {
+    const folds = coatSleeveFolds(...onArm(-up, turn, 0.05))
+    return { light: light * inFold(folds, 0.002, 0.09) * seam(up + 0.019), height }
+  }
+  const folds = coatFolds(...onTrunk(turn, up, 0.2, 0.15))
+  const back = Math.abs(Math.sin(turn)) * 0.2 + (Math.cos(turn) > 0 ? 1 : 0)
+  return { light: light * inFold(folds, 0.005, 0.12) * seam(fromSide(turn, 0.2)) * seam(back), height }
+}
+
+/** Worn pale on thighs, knees and seat, deep blue at the sides and the waist. */
+const denim: ClothPaint = ({ tube, turn, up }) => {
+  const [front, out] = [Math.cos(turn), Math.sin(turn)]
+  const leg = tube === 'leg'
+  const side = leg ? out : Math.abs(out)
+  const across = leg ? 0.078 + 0.075 * out : 0.165 * Math.abs(out)
+  const middle = bell(across - 0.084, 0.036)
+  const worn =
+    smoothstep(0.1, 0.95, front) * middle * (0.62 * bell(up - 0.73, 0.11) + 0.3 * bell(up - 0.49, 0.045)) +
+    smoothstep(0.1, 0.95, -front) * middle * (0.42 * bell(up - 0.885, 0.05) + 0.14 * bell(up - 0.6, 0.12))
+  const deep =
+    0.34 * smoothstep(0.45, 1, side) +
+    0.3 * smoothstep(0.35, 1, leg ? -side : 0) +
+    0.25 * smoothstep(0.9, 1, up)
+  // Creases rub pale on top: across the hips, behind the knees and over the shoes.
+  const [hip, knee, hem] = [
+    bell(up - 0.872 + across * 0.3, 0.035) *
+      Math.sin((up - across * 0.55) * 260) *
+      smoothstep(0.2, 0.7, front),
+    bell(up - 0.505, 0.04) * Math.sin(up * 230 + 2 * out),
+    bell(up - 0.13, 0.05) * Math.sin(up * 300 + 1.7 * out),
+  ]
+  const light = mix(0.8, 1.28, clamp(worn)) * (1 - 0.42 * deep) * (1 + 0.05 * hip + 0.035 * knee + 0.05 * hem)
+  const seams = leg
+    ? seam(0.064 * (turn - Math.PI / 2)) *
+      seam(0.064 * (turn + Math.PI / 2)) *
+      seam(0.064 * (turn - 1.5 * Math.PI))
+    : seam(0.155 * (Math.abs(turn) - Math.PI / 2)) * seam(front > 0 ? 1 : across)
+  return { light: light * seams * (1 - 0.22 * bell(pocket(turn, up, leg), 0.0016)), height: 0 }
+}
+
+/** How far the nearest edge of a back pocket is, metres. */
+function pocket(turn: number, up: number, leg: boolean): number {
+  if (leg || Math.cos(turn) > 0) return 1
+  const across = 0.155 * Math.abs(Math.abs(turn) - Math.PI)
+  const [x, y] = [Math.abs(across - 0.078), up - 0.92]
+  const inside = Math.max(x - 0.052 - 0.08 * y, y - 0.045, -y - 0.046 + 0.22 * x)
+  return Math.abs(inside)
+}
+
+/** Rows of stitches along side seams, pockets and hems. */
+const stitches: Print = (x, y) => {
+  const { tube, turn, up } = placeOn(BOTTOM, x, y)
+  const leg = tube === 'leg'
+  const row = Math.min(
+    Math.abs(pocket(turn, up, leg) - 0.0032),
+    leg ? Math.abs(0.064 * Math.abs(turn - Math.PI / 2) - 0.003) : 1,
+    leg ? Math.abs(up - 0.101) : 1,
+  )
+  return 0.6 * smoothstep(0.0011, 0.0005, row)
+}
+
+/** Checks as wide as a hand. */
+export const CHECKS: Print = (x, y) => checks((x * 4.2) % 1, (y * 4.2) % 1)
+
 export const FABRICS = {
-  top: { file: 'jersey', weave: jersey, colour: srgb('#76a9a1'), type: 'image/ktx2' },
-  pants: { file: 'denim', weave: twill, colour: srgb('#7388ae'), type: 'image/ktx2' },
-  coat: { file: 'wool', weave: wool, colour: srgb('#c0a078'), type: 'image/ktx2', relief: 0.8 },
-  dress: { file: 'crepe', weave: crepe, colour: srgb('#a94c43'), type: 'image/png' },
+  top: { file: 'jersey', weave: laidOut(SHIRT, jersey), colour: srgb('#76a9a1'), type: 'image/ktx2' },
+  pants: {
+    file: 'denim',
+    weave: laidOut(BOTTOM, denim),
+    colour: srgb('#7388ae'),
+    print: stitches,
+    second: srgb('#c08a4a'),
+    type: 'image/ktx2',
+  },
+  coat: {
+    file: 'wool',
+    weave: laidOut(COAT, melton),
+    colour: srgb('#c0a078'),
+    type: 'image/ktx2',
+    relief: 0.8,
+  },
+  dress: { file: 'crepe', weave: laidOut(DRESS, crepe), colour: srgb('#a94c43'), type: 'image/png' },
 } as const satisfies Record<string, Fabric>
 
 /** The files that a fabric's pictures go by, one a size. */

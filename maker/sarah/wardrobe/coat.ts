@@ -5,8 +5,9 @@ import { mix3, type Vec3 } from '../../forms/vec3'
 import { hem, joinMeshes } from '../../mesh/cut'
 import { smoothNormals } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
-import { type Cloth, type Edge, fold, type Garment, uneven } from '../../person/garment'
+import type { Cloth, Edge, Garment } from '../../person/garment'
 import { button, chain, laid } from '../../person/trims'
+import { coatFolds, coatSleeveFolds } from './folds'
 import {
   bell,
   byHeight,
@@ -14,7 +15,6 @@ import {
   downForearm,
   drape,
   lowerSleeve,
-  roundArm,
   sleeve,
   UPPER_ARM_LENGTH,
 } from './measures'
@@ -173,37 +173,11 @@ function coatField(body: BodyField): Field {
     d = smoothMax(d, 1 - y, 0.03)
     if (y < 1.45) {
       const hanging = smoothMax(DRAPE(x, y, z), y - 1.372, 0.026)
-      d = smoothMin(d, hanging - trunkFolds(x0, y, z), 0.03)
+      d = smoothMin(d, hanging - coatFolds(x0, y, z), 0.03)
     }
-    const arm = smoothMin(upper(x, y, z), lower(x, y, z), 0.016) - sleeveFolds(x, y, z)
+    const arm = smoothMin(upper(x, y, z), lower(x, y, z), 0.016) - coatSleeveFolds(x, y, z)
     return smoothMin(d, arm, 0.034)
   }
-}
-
-function trunkFolds(x0: number, y: number, z: number): number {
-  const turn = Math.atan2(x0, z + 0.015)
-  const [c, s] = [Math.cos(turn), Math.sin(turn)]
-  const hanging = 0.005 * smoothstep(1.08, 0.72, y) * fold(turn * 5 + 0.8 + 0.8 * uneven(c, y * 2, s))
-  const gathered = fold(y * 70 + 2 * uneven(c * 1.3, y * 4, s * 1.3))
-  return (
-    hanging * mix(1, 0.35, smoothstep(0.02, 0.09, z)) +
-    0.0015 * bell(y - 1.09, 0.06) * gathered * smoothstep(0.5, 1.2, Math.abs(turn))
-  )
-}
-
-/** Wool creases most where the elbow bends. */
-function sleeveFolds(x: number, y: number, z: number): number {
-  if (x < 0.18) return 0
-  const down = downArm(x, y, z)
-  const round = roundArm(x, y, z)
-  const crease = fold(down * 55 + 1.3 * Math.sin(round + 0.7) + 1.2 * uneven(down * 12, round * 0.6, 2))
-  return (
-    0.0016 *
-    crease *
-    smoothstep(0.03, 0.11, down) *
-    (0.55 + 0.6 * bell(down - 0.29, 0.08)) *
-    smoothstep(0.54, 0.48, down)
-  )
 }
 
 /** Buttons down her right front, and the chain that holds the coat together over the waist. */

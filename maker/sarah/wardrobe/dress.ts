@@ -5,9 +5,10 @@ import { mix3, type Vec3 } from '../../forms/vec3'
 import { band, hem } from '../../mesh/cut'
 import { smoothNormals } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
-import { type Cloth, fold, type Garment, uneven } from '../../person/garment'
+import type { Cloth, Garment } from '../../person/garment'
 import { cord, laid, traced } from '../../person/trims'
-import { bell, downArm, drape, neckline, roundArm, sleeve } from './measures'
+import { bodiceFolds, skirtFolds } from './folds'
+import { bell, downArm, drape, neckline, sleeve } from './measures'
 
 /** Where the skirt is gathered under the belt, metres. */
 export const WAIST = 1.107
@@ -62,7 +63,7 @@ export function dress(body: BodyField): Garment {
     d = smoothMax(d, 1.085 - y, 0.014)
     if (y < 1.2) d = smoothMin(d, smoothMax(SKIRT(x, y, z) - skirtFolds(x0, y, z), y - 1.104, 0.006), 0.007)
     d = smoothMin(d, arms(x, y, z), 0.024)
-    return d - topFolds(x0, y, z)
+    return d - bodiceFolds(x0, y, z)
   }
   return {
     field,
@@ -82,36 +83,6 @@ export function dress(body: BodyField): Garment {
     triangles: 5400,
     bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
-}
-
-/** They open from the belt to the hem, none like the next. */
-function skirtFolds(x: number, y: number, z: number): number {
-  const turn = Math.atan2(x, z + 0.018)
-  const [c, s] = [Math.cos(turn), Math.sin(turn)]
-  const deep = 0.0012 + 0.0105 * smoothstep(1.098, 0.72, y)
-  const strength = 0.72 + 0.5 * uneven(c * 2, 7, s * 2)
-  return (
-    deep *
-    fold(turn * 10 + 1.1 * uneven(c * 1.5, y * 1.6, s * 1.5) + 0.4) *
-    strength *
-    smoothstep(1.108, 1.08, y)
-  )
-}
-
-/** It gathers above the belt and creases at the shoulder. */
-function topFolds(x0: number, y: number, z: number): number {
-  const x = Math.abs(x0)
-  const turn = Math.atan2(x, z + 0.012)
-  const [c, s] = [Math.cos(turn), Math.sin(turn)]
-  const gathered = fold((y + 0.025 * Math.cos(turn * 2)) * 100 + 2 * uneven(c * 1.4, y * 10, s * 1.4))
-  let height = 0.0014 * bell(y - 1.15, 0.03) * gathered * smoothstep(0.3, 0.9, turn)
-  if (x > 0.15 && y > 1.112)
-    height +=
-      0.0013 *
-      smoothstep(0.15, 0.18, x) *
-      smoothstep(0.01, 0.06, downArm(x, y, z)) *
-      fold(roundArm(x, y, z) * 5)
-  return height
 }
 
 /** A belt round the waist, with a ring for a buckle. */

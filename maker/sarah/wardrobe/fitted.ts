@@ -10,7 +10,7 @@ import type { Worn } from './garments'
 
 /** A garment on her: one piece of the model, its parts of one look in one surface. */
 export function fitted(worn: Worn, body: BodySkin, shaded: (draft: Draft) => Draft): Piece {
-  const { node, parts, pieces, carried, deferred } = worn
+  const { node, parts, pattern, carried, deferred } = worn
   const looks = [...new Set(parts.map((part) => part.look))]
   const surfaces = looks.map((look) => {
     const drafts = parts
@@ -27,7 +27,7 @@ export function fitted(worn: Worn, body: BodySkin, shaded: (draft: Draft) => Dra
           weights: strongestFour(carried(mesh, body), SKELETON.length),
         }
       })
-    const surface = laidFlat(shaded(joinDrafts(drafts)), pieces)
+    const surface = laidFlat(shaded(joinDrafts(drafts)), pattern)
     return look.relief ? { ...surface, tangents: tangents(surface) } : surface
   })
   return { name: node, surfaces, deferred }

@@ -1,26 +1,26 @@
 import type { Vec3 } from '../../forms/vec3'
 import type { Look } from '../../gltf/model'
 import type { BodyField } from '../../person/body-field'
-import type { PatternPiece } from '../../person/cloth-map'
+import type { Pattern } from '../../person/cloth-map'
 import { type Cloth, sew } from '../../person/garment'
 import { asSkirt, type Carried, withBone, withSkin } from './carried'
 import { fabricLook, GOLD, plainLook } from './cloth-looks'
 import { FABRICS } from './cloths'
 import { coat, coatTrims, lapels } from './coat'
 import { belt, dress } from './dress'
-import { BOTTOM, TOP } from './pattern'
+import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
 import { knot, shirt } from './shirt'
 import { BOOT_SOLE, bootChain, boots, sandals, soles, strapShoes, straps } from './shoes'
 import { brief, ties } from './swimwear'
 import { bag, earrings, rifle } from './things'
-import { beltChain, denim, trousers } from './trousers'
+import { beltChain, trousers } from './trousers'
 
 /** One node of her wardrobe. */
 export interface Worn {
   /** The node's name, by which outfits show it. */
   readonly node: string
   readonly parts: readonly WornPart[]
-  readonly pieces: readonly PatternPiece[]
+  readonly pattern: Pattern
   readonly carried: Carried
   /** Nodes that are usually worn over it and shade it. */
   readonly under?: readonly string[]
@@ -51,7 +51,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: edges, look, paint: () => HEM_TONE },
         { cloth: knot(cut.field), look },
       ],
-      pieces: TOP,
+      pattern: SHIRT,
       carried: withSkin(2),
     }
   },
@@ -61,10 +61,10 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
     const { cloth, edges } = await sew(trousers(body))
     return {
       parts: [
-        { cloth, look, paint: denim },
+        { cloth, look },
         { cloth: edges, look, paint: () => [0.62, 0.64, 0.68] },
       ],
-      pieces: BOTTOM,
+      pattern: BOTTOM,
       carried: withSkin(5),
       under: ['Fem-A_Top_Ac_Tshtt'],
     }
@@ -72,7 +72,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
 
   'Fem-A_Bot_Ac_ChnPnts_2': async (body) => ({
     parts: [{ cloth: beltChain(trousers(body).field), look: GOLD }],
-    pieces: BOTTOM,
+    pattern: BOTTOM,
     carried: withSkin(2),
   }),
 
@@ -88,7 +88,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: strap, look: LEATHER, paint: () => [0.22, 0.13, 0.1] },
         { cloth: buckle, look: LEATHER },
       ],
-      pieces: TOP,
+      pattern: DRESS,
       carried: asSkirt(0.98, 2),
       deferred: 'dress.bin',
     }
@@ -108,7 +108,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: buttons, look, paint: () => [0.2, 0.17, 0.15] },
         { cloth: chain, look: GOLD },
       ],
-      pieces: TOP,
+      pattern: COAT,
       carried: asSkirt(0.98, 2),
       deferred: 'coat.bin',
     }
@@ -121,14 +121,14 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth, look: SWIMWEAR },
         { cloth: edges, look: SWIMWEAR, paint: () => HEM_TONE },
       ],
-      pieces: BOTTOM,
+      pattern: BOTTOM,
       carried: withSkin(3),
     }
   },
 
   'Fem-A_Bot_Ac_BknBrzl_2': async (body) => ({
     parts: [{ cloth: ties(brief(body).field), look: SWIMWEAR }],
-    pieces: BOTTOM,
+    pattern: BOTTOM,
     carried: withSkin(1),
   }),
 
@@ -143,7 +143,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: strap, look },
         { cloth: soles(), look, paint: () => [0.62, 0.47, 0.32] },
       ],
-      pieces: BOTTOM,
+      pattern: BOTTOM,
       carried: withSkin(2),
     }
   },
@@ -162,7 +162,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: strap, look },
         { cloth: soles(), look, paint: () => [0.42, 0.36, 0.34] },
       ],
-      pieces: BOTTOM,
+      pattern: BOTTOM,
       carried: withSkin(2),
     }
   },
@@ -178,27 +178,27 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: soles(BOOT_SOLE), look, paint: () => [0.42, 0.42, 0.44] },
         { cloth: bootChain(cut.field), look: GOLD },
       ],
-      pieces: BOTTOM,
+      pattern: BOTTOM,
       carried: withSkin(2),
     }
   },
 
   Ac_Jewels: async () => ({
     parts: [{ cloth: earrings(), look: GOLD }],
-    pieces: TOP,
+    pattern: SHIRT,
     carried: withBone('head.x'),
   }),
 
   Ac_Rifle: async () => ({
     parts: [{ cloth: rifle(), look: plainLook('Ac_Rifle_M', '#3b3f42', 0.5) }],
-    pieces: TOP,
+    pattern: SHIRT,
     carried: withBone('hand.r'),
     deferred: 'rifle.bin',
   }),
 
   Ac_Dodid_Bag: async () => ({
     parts: [{ cloth: bag(), look: plainLook('Ac_Dodid_Bag', '#7a4a33', 0.55) }],
-    pieces: TOP,
+    pattern: SHIRT,
     carried: withSkin(3),
     deferred: 'bag.bin',
   }),

@@ -28,6 +28,16 @@ export const downForearm = (x: number, y: number, z: number) => dot(sub([Math.ab
 export const roundArm = (x: number, y: number, z: number) =>
   Math.atan2(z - shoulder[2], (y - shoulder[1]) * ARM[0] - (Math.abs(x) - shoulder[0]) * ARM[1])
 
+/** A place on a sleeve, near enough for shading: `turn` as a sleeve's tube of cloth has it. */
+export function onArm(down: number, turn: number, radius: number): Vec3 {
+  const [out, ahead] = [radius * Math.sin(turn), radius * Math.cos(turn)]
+  return [
+    shoulder[0] + ARM[0] * down - ARM[1] * out,
+    shoulder[1] + ARM[1] * down + ARM[0] * out,
+    shoulder[2] + ARM[2] * down + ahead,
+  ]
+}
+
 /** A sleeve along the upper arm, from one radius at the shoulder to another at `to` metres down. */
 export function sleeve(start: number, end: number, to: number): Field {
   return (x0, y, z) => {

@@ -1,66 +1,62 @@
 import type { Vec3 } from '../../forms/vec3'
-import type { PatternPiece } from '../../person/cloth-map'
+import type { ClothTube, Pattern } from '../../person/cloth-map'
 import { LANDMARKS } from '../skeleton'
 import { downArm, downForearm, roundArm, UPPER_ARM_LENGTH } from './measures'
 
 /*
- * How her clothes are cut: front and back pieces that meet at the sides, sleeves and trouser legs likewise.
- * Angles become lengths by one radius a piece, so that a pattern keeps its scale within it.
+ * How her clothes are cut. Sleeves and trouser legs share one place on the picture for both sides.
  */
 
 const { hip } = LANDMARKS
 const RADIUS = { trunk: 0.155, arm: 0.046, leg: 0.064 } // metres
+/** From a tube's open edge to its front, with room to spare beyond the edge. */
+const TO_FRONT = { trunk: 0.284, arm: 0.09, leg: 0.122 } // metres
+/** Where trousers part into legs. */
+const FORK = 0.86
 
 const isArm = ([x, y, z]: Vec3) =>
   Math.abs(x) > 0.15 && downArm(x, y, z) > 0.015 && y > 0.86 + (0.42 - Math.abs(x)) * 1.1
 
-/** Front and back of something round, seen from `angle` 0 in front of it. */
-function halves(
-  holds: PatternPiece['holds'],
-  angle: (point: Vec3) => number,
-  radius: number,
-  along: (point: Vec3) => number,
-): PatternPiece[] {
-  return [
-    {
-      holds: (point) => holds(point) && Math.abs(angle(point)) <= Math.PI / 2,
-      flat: (point) => [angle(point) * radius, along(point)],
-    },
-    {
-      holds,
-      flat: (point) => {
-        const turn = angle(point)
-        return [(Math.sign(turn) * Math.PI - turn) * radius, along(point)]
-      },
-    },
-  ]
-}
-
-const SLEEVES = halves(
-  isArm,
-  ([x, y, z]) => roundArm(x, y, z) - Math.PI / 2,
-  RADIUS.arm,
-  ([x, y, z]) => {
+const sleeves = (left: number, top: number, length: number): ClothTube => ({
+  name: 'sleeve',
+  holds: isArm,
+  turn: ([x, y, z]) => Math.PI / 2 - roundArm(x, y, z),
+  up: ([x, y, z]) => {
     const down = downArm(x, y, z)
-    return 1.4 - (down < UPPER_ARM_LENGTH ? down : UPPER_ARM_LENGTH + Math.max(0, downForearm(x, y, z)))
+    return -(down < UPPER_ARM_LENGTH ? down : UPPER_ARM_LENGTH + Math.max(0, downForearm(x, y, z)))
   },
-)
+  radius: RADIUS.arm,
+  front: [left + TO_FRONT.arm, top],
+  shown: [-length, 0.03],
+})
 
-const TRUNK = halves(
-  () => true,
-  ([x, , z]) => Math.atan2(x, z + 0.012),
-  RADIUS.trunk,
-  ([, y]) => y,
-)
+/** `bottom` is the height on her that lies on the picture's `at`. */
+const trunk = (bottom: number, top: number, at: number): ClothTube => ({
+  name: 'trunk',
+  holds: () => true,
+  turn: ([x, , z]) => Math.atan2(x, z + 0.012),
+  up: ([, y]) => y,
+  radius: RADIUS.trunk,
+  front: [TO_FRONT.trunk, at - bottom],
+  shown: [bottom, top],
+})
 
-const LEGS = halves(
-  ([, y]) => y < 0.86,
-  ([x, , z]) => Math.atan2(x - Math.sign(x) * (hip[0] - 0.012), z),
-  RADIUS.leg,
-  ([, y]) => y,
-)
-
-/** Tops, dresses and coats. */
-export const TOP: readonly PatternPiece[] = [...SLEEVES, ...TRUNK]
+export const SHIRT: Pattern = { span: 1.06, tubes: [sleeves(0.02, 0.28, 0.22), trunk(0.9, 1.5, 0.36)] }
+export const DRESS: Pattern = { span: 1.24, tubes: [sleeves(0.02, 1.2, 0.14), trunk(0.46, 1.5, 0.01)] }
+export const COAT: Pattern = { span: 1.4, tubes: [sleeves(1.06, 0.7, 0.66), trunk(0.56, 1.54, 0.02)] }
 /** Trousers, swimwear and shoes. */
-export const BOTTOM: readonly PatternPiece[] = [...LEGS, ...TRUNK]
+export const BOTTOM: Pattern = {
+  span: 1.06,
+  tubes: [
+    {
+      name: 'leg',
+      holds: ([, y]) => y < FORK,
+      turn: ([x, , z]) => Math.atan2(Math.abs(x) - (hip[0] - 0.012), z),
+      up: ([, y]) => y,
+      radius: RADIUS.leg,
+      front: [0.02 + TO_FRONT.leg, 0],
+      shown: [0, FORK + 0.01],
+    },
+    trunk(FORK - 0.01, 1.08, FORK + 0.011),
+  ],
+}

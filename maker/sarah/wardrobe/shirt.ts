@@ -5,9 +5,10 @@ import type { Vec3 } from '../../forms/vec3'
 import { hem, joinMeshes } from '../../mesh/cut'
 import { smoothNormals } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
-import { type Cloth, fold, type Garment, uneven } from '../../person/garment'
+import type { Cloth, Garment } from '../../person/garment'
 import { cord, laid } from '../../person/trims'
-import { bell, downArm, drape, neckline, roundArm, sleeve } from './measures'
+import { KNOT, shirtFolds } from './folds'
+import { bell, downArm, drape, neckline, sleeve } from './measures'
 
 const DRAPE = drape(
   [
@@ -44,9 +45,6 @@ const DRAPE = drape(
   2.2,
 )
 
-/** The height of the knot in front, metres. */
-const KNOT = 0.992
-
 /** A T-shirt that hangs from the shoulders and the bust, over the trousers, its hem tied in front. */
 export function shirt(body: BodyField, trousers: Field): Garment {
   const arms = sleeve(0.0435, 0.0485, 0.15)
@@ -60,7 +58,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
     // They end under the shirt: their share fades out before it is no longer asked for.
     if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.005 + 0.016 * smoothstep(1.05, 1.11, y), 0.01)
-    return smoothMin(d, arms(x, y, z), 0.02) - folds(x0, y, z)
+    return smoothMin(d, arms(x, y, z), 0.02) - shirtFolds(x0, y, z)
   }
   return {
     field,
@@ -87,42 +85,6 @@ export function shirt(body: BodyField, trousers: Field): Garment {
 function hemHeight(x: number, z: number): number {
   const turn = Math.atan2(x, z)
   return 0.96 + 0.004 * Math.cos(2 * turn) + 0.022 * bell(turn, 0.34)
-}
-
-/** They hang from the bust, gather at the waist, run to the knot, pull from the armpit and crease the sleeve; metres. */
-function folds(x0: number, y: number, z: number): number {
-  const x = Math.abs(x0)
-  const turn = Math.atan2(x0, z + 0.012)
-  // Places on a circle, so that what differs from fold to fold closes behind her.
-  const [c, s] = [Math.cos(turn), Math.sin(turn)]
-  const hanging = fold(turn * 7 + 0.5 + 1.3 * uneven(c * 1.2, y * 6, s * 1.2))
-  const [kx, ky] = [x0, y - KNOT]
-  const toKnot = Math.hypot(kx, ky)
-  const nearKnot = smoothstep(0, 0.05, z) * bell(toKnot, 0.075)
-  let height =
-    0.0026 *
-    smoothstep(1.25, 1.08, y) *
-    hanging *
-    (0.45 + 0.55 * uneven(c * 1.6, y * 5, s * 1.6 + 9)) *
-    (1 - nearKnot)
-  const pulled = fold(Math.atan2(ky, kx) * 6 + 0.6 + 0.9 * uneven(x0 * 14, y * 14, 3))
-  height += 0.0032 * nearKnot * smoothstep(0.008, 0.04, toKnot) * pulled
-  const round = Math.abs(turn)
-  const gathered = fold(
-    (y + 0.042 * Math.cos(round * 1.5 + 0.6)) * 85 + 2.4 * uneven(c * 1.4, s * 1.4, y * 4),
-  )
-  height +=
-    0.0021 * bell(y - 1.075, 0.052) * gathered * smoothstep(0.35, 1.1, round) * smoothstep(2.9, 2.2, round)
-  const [ax, ay] = [x - 0.14, y - 1.322]
-  const from = Math.atan2(ay, -ax)
-  const fromArmpit = Math.exp(-(((Math.hypot(ax, ay) - 0.066) / 0.036) ** 2)) * smoothstep(0.028, -0.005, ax)
-  height += 0.0014 * Math.sin(from * 6 + 1.2) * fromArmpit * smoothstep(0.75, 0.15, Math.abs(from + 0.38))
-  if (x > 0.15) {
-    const down = downArm(x, y, z)
-    const crease = fold(down * 75 + 1.4 * Math.sin(roundArm(x, y, z) + 1) + 1)
-    height += 0.0015 * smoothstep(0.02, 0.07, down) * smoothstep(0.175, 0.12, down) * crease
-  }
-  return height
 }
 
 /** The knot itself, with its two short ends. */

@@ -66,17 +66,3 @@ export function beltChain(trousers: Field): Cloth {
   const mesh = chain(traced(trousers, hung(0.07), 0.008, 0.0055), 0.023, 0.002)
   return { mesh, normals: smoothNormals(mesh) }
 }
-
-/** Worn pale on thighs, knees and seat, deep blue at the sides and the waist. Linear light. */
-export function denim([x0, y, z]: Vec3, normal: Vec3): Vec3 {
-  const x = Math.abs(x0)
-  const front = smoothstep(0.25, 0.95, normal[2]) * bell(x - 0.088, 0.034)
-  const pale =
-    front * (0.5 * bell(y - 0.745, 0.105) + 0.4 * bell(y - 0.5, 0.04)) +
-    0.35 * smoothstep(0.3, 0.95, -normal[2]) * bell(y - 0.88, 0.055) +
-    0.08 * uneven(x * 50, y * 30, z * 50)
-  const outward = normal[0] * Math.sign(x0)
-  const deep = 0.5 * smoothstep(0.2, -0.9, outward) + 0.35 * smoothstep(0.93, 1.01, y)
-  const light = mix(0.74, 1.35, Math.max(0, pale)) * (1 - 0.4 * deep)
-  return [light * 0.95, light, light * 1.03]
-}
