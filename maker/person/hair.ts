@@ -1,4 +1,4 @@
-import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
+import { bell, clamp, curveThrough, mix, smoothstep } from '../forms/curve'
 import { type Field, gradient } from '../forms/field'
 import { hash } from '../forms/noise'
 import { add, cross, distance, dot, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
@@ -71,7 +71,7 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         width: (1.9 + 0.5 * random(i, 2)) / sheet.locks,
         thick: 9 + 4 * random(i, 3),
         // Roots lie flat, or they would stand up along the parting.
-        lift: (t) => (1.5 + 2 * random(i, 4)) * smoothstep(0, 0.08, t),
+        lift: (t) => 1.5 * smoothstep(0, 0.08, t) + 2 * random(i, 4) * smoothstep(0.15, 0.45, t),
         swing: style.wave * sheet.wave,
         phase: at * 3 + (random(i, 5) - 0.5) * 0.5,
         tone: 0.92 + 0.16 * random(i, 6),
@@ -187,18 +187,18 @@ class Brush {
       const side = normalize(cross(way, up))
       const flip = dot(side, across) < 0 ? -1 : 1
       // Where locks leave the parting they lie flat, or the crown would be notched.
-      const tilt = lock.tilt * mix(0.35, 1, smoothstep(0, 0.2, t))
+      const tilt = lock.tilt * mix(0.3, 1, smoothstep(0.1, 0.4, t))
       const [ct, st] = [Math.cos(tilt), Math.sin(tilt)]
       const wide = add(scale(side, flip * ct), up, -st)
       const high = add(scale(up, ct), side, flip * st)
 
       // Locks end one after another in points, some early and slender, some late.
       const taper = mix(0.45, 0.75, (chance * 7) % 1)
-      const tip = 1 - clamp((share - taper) / (1 - taper)) ** 1.7
+      const tip = 1 - clamp((share - taper) / (1 - taper)) ** 2.6
       const root = lock.pointed ? smoothstep(0, 0.25, share) : 0.85 + 0.15 * smoothstep(0, 0.1, share)
-      const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.02, 1, tip)
+      const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.05, 1, tip)
       const thick =
-        lock.thick * Math.min(1, width / 14) * mix(0.08, 1, smoothstep(0, 0.22, share)) * mix(0.1, 1, tip)
+        lock.thick * Math.min(1, width / 14) * mix(0.06, 1, smoothstep(0.06, 0.4, share)) * mix(0.1, 1, tip)
       for (let k = 0; k < lock.columns; k++) {
         const turn = (k / (lock.columns - 1)) * Math.PI
         const [x, y] = [-Math.cos(turn), Math.sin(turn)]
@@ -251,14 +251,18 @@ class Brush {
 /** The lightest lock against the picture's own colours. Vertex colours end at 1, so the picture is that much lighter. */
 const BRIGHTEST = 1.2
 
+/** How far down a lock turns into the light from above and shines, by share of its length. */
+const SHEEN = 0.24
+
 /** Single hairs as light and dark streaks, from root to tip. */
 export function strandPicture([root, middle, tip]: HairColours, width: number, height: number): Picture {
   const pixels = new Uint8Array(width * height * 4)
   const colours = Array.from({ length: height }, (_, y) => {
     const t = (y + 0.5) / height
+    const sheen = 1 + 0.3 * bell(t - SHEEN, 0.07)
     const colour =
       t < 0.5 ? mix3(root, middle, smoothstep(0, 0.45, t)) : mix3(middle, tip, smoothstep(0.45, 1, t))
-    return colour.map((v) => toSrgb(v * BRIGHTEST))
+    return colour.map((v) => toSrgb(Math.min(1, v * BRIGHTEST * sheen)))
   })
   for (let x = 0; x < width; x++) {
     const fine = hash(x, 0, 77)

@@ -1,4 +1,4 @@
-import { BufferAttribute, BufferGeometry, DoubleSide, Ray } from 'three'
+import { BufferAttribute, BufferGeometry, DoubleSide, Ray, Vector3 } from 'three'
 import { MeshBVH } from 'three-mesh-bvh'
 import { clamp } from '../forms/curve'
 import { cross, normalize, pointAt, type Vec3 } from '../forms/vec3'
@@ -13,11 +13,14 @@ export interface ShadeOptions {
 }
 
 /** Directions over the half globe above a surface, more of them near its middle. */
-const RAYS: readonly Vec3[] = Array.from({ length: 36 }, (_, i) => {
-  const height = (i + 0.5) / 36
+const RAYS: readonly Vec3[] = Array.from({ length: 64 }, (_, i) => {
+  const height = (i + 0.5) / 64
   const turn = i * 2.399963
   return [Math.sqrt(height) * Math.cos(turn), Math.sqrt(height) * Math.sin(turn), Math.sqrt(1 - height)]
 })
+
+/** More light comes from above and ahead than from elsewhere: what stands in its way throws a soft shadow. */
+const LAMP = { from: new Vector3(-0.15, 0.8, 0.58), strength: 2 } as const
 
 /**
  * What stands around her when light is worked out. The page draws no shadows: without this, hair, chin and
@@ -42,16 +45,18 @@ export class Surroundings {
       const side = normalize(cross(Math.abs(normal[1]) < 0.9 ? [0, 1, 0] : [1, 0, 0], normal))
       const up = cross(normal, side)
       const point = pointAt(mesh.positions, v)
-      let sum = 0
+      let [sum, all] = [0, 0]
       for (const [a, b, c] of RAYS) {
         ray.origin.set(...(point.map((p, k) => p + normal[k]! * lift) as [number, number, number]))
         ray.direction.set(
           ...(point.map((_, k) => side[k]! * a + up[k]! * b + normal[k]! * c) as [number, number, number]),
         )
+        const light = 1 + LAMP.strength * Math.max(0, ray.direction.dot(LAMP.from))
         const hit = this.#tree.raycastFirst(ray, DoubleSide, 0, reach)
-        sum += hit ? Math.min(1, (hit.distance / reach) ** 0.7) : 1
+        sum += light * (hit ? Math.min(1, (hit.distance / reach) ** 0.7) : 1)
+        all += light
       }
-      return sum / RAYS.length
+      return sum / all
     })
     return evened(mesh, open)
   }

@@ -33,10 +33,10 @@ const stands = (side: 'l' | 'r', x: number, z: number, out = 4): Reach => {
 
 /** Arms that hang by themselves, open 11° to 12°: elbows soft, hands straight down from them. */
 const HANGING: Stance['turns'] = {
-  'clavicle.l': [[AHEAD, -5]],
-  'clavicle.r': [[AHEAD, 5]],
-  'upperArm.l': [[AHEAD, -22]],
-  'upperArm.r': [[AHEAD, 25.4]],
+  'clavicle.l': [[AHEAD, -8]],
+  'clavicle.r': [[AHEAD, 8]],
+  'upperArm.l': [[AHEAD, -19]],
+  'upperArm.r': [[AHEAD, 22.4]],
   'forearm.l': [
     [ACROSS, -9],
     [AHEAD, -4],

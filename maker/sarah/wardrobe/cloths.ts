@@ -3,7 +3,7 @@ import type { Vec3 } from '../../forms/vec3'
 import { srgb } from '../../gltf/png'
 import { type ClothPlace, type Pattern, placeOn } from '../../person/cloth-map'
 import { checks, type Print, type Weave, wool } from '../../person/fabric'
-import { bodiceFolds, coatFolds, coatSleeveFolds, shirtFolds, skirtFolds } from './folds'
+import { bodiceFolds, coatFolds, coatSleeveFolds, legFolds, shirtFolds, skirtFolds } from './folds'
 import { bell, onArm } from './measures'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
 
@@ -54,11 +54,11 @@ const fromSide = (turn: number, radius: number) => Math.abs(Math.cos(turn)) * ra
 const jersey: ClothPaint = ({ tube, turn, up }) => {
   if (tube === 'sleeve') {
     const point = onArm(-up, turn, 0.046)
-    const light = inFold(shirtFolds(...point), 0.003, 0.08) * seam(up + 0.019) * seam(-up - 0.1275)
+    const light = inFold(shirtFolds(...point), 0.0025, 0.08) * seam(up + 0.019) * seam(-up - 0.1275)
     return { light, height: 0 }
   }
   const folds = shirtFolds(...onTrunk(turn, up, 0.145, 0.104))
-  return { light: inFold(folds, 0.0035, 0.09) * seam(fromSide(turn, 0.15)), height: 0 }
+  return { light: inFold(folds, 0.003, 0.1) * seam(fromSide(turn, 0.15)), height: 0 }
 }
 
 const crepe: ClothPaint = ({ tube, turn, up }) => {
@@ -87,33 +87,25 @@ const melton: ClothPaint = ({ tube, turn, up }) => {
 
 /** Worn pale on thighs, knees and seat, deep blue at the sides and the waist. */
 const denim: ClothPaint = ({ tube, turn, up }) => {
-  const [front, out] = [Math.cos(turn), Math.sin(turn)]
   const leg = tube === 'leg'
-  const side = leg ? out : Math.abs(out)
-  const across = leg ? 0.078 + 0.075 * out : 0.165 * Math.abs(out)
-  const middle = bell(across - 0.084, 0.036)
+  // Across the leg from its middle outwards and ahead of it, the same on both sides of the fork.
+  const [x, , z] = onTrunk(turn, up, 0.165, 0.12)
+  const out = leg ? Math.sin(turn) : clamp((Math.abs(x) - 0.078) / 0.08, -1, 1)
+  const ahead = leg ? Math.cos(turn) : clamp((z + 0.012) / 0.1, -1, 1)
+  const middle = bell(out - 0.08, 0.45)
   const worn =
-    smoothstep(0.1, 0.95, front) * middle * (0.62 * bell(up - 0.73, 0.11) + 0.3 * bell(up - 0.49, 0.045)) +
-    smoothstep(0.1, 0.95, -front) * middle * (0.42 * bell(up - 0.885, 0.05) + 0.14 * bell(up - 0.6, 0.12))
+    smoothstep(0, 0.95, ahead) * middle * (0.7 * bell(up - 0.72, 0.12) + 0.34 * bell(up - 0.49, 0.05)) +
+    smoothstep(0, 0.95, -ahead) * middle * (0.45 * bell(up - 0.88, 0.05) + 0.2 * bell(up - 0.58, 0.14))
   const deep =
-    0.34 * smoothstep(0.45, 1, side) +
-    0.3 * smoothstep(0.35, 1, leg ? -side : 0) +
-    0.25 * smoothstep(0.9, 1, up)
-  // Creases rub pale on top: across the hips, behind the knees and over the shoes.
-  const [hip, knee, hem] = [
-    bell(up - 0.872 + across * 0.3, 0.035) *
-      Math.sin((up - across * 0.55) * 260) *
-      smoothstep(0.2, 0.7, front),
-    bell(up - 0.505, 0.04) * Math.sin(up * 230 + 2 * out),
-    bell(up - 0.13, 0.05) * Math.sin(up * 300 + 1.7 * out),
-  ]
-  const light = mix(0.8, 1.28, clamp(worn)) * (1 - 0.42 * deep) * (1 + 0.05 * hip + 0.035 * knee + 0.05 * hem)
+    0.4 * smoothstep(0.4, 1, out) +
+    0.4 * smoothstep(0.4, 1, -out) * smoothstep(0.86, 0.78, up) +
+    0.3 * smoothstep(0.88, 1, up)
+  const folds = leg ? inFold(legFolds(turn, up), 0.0022, 0.13) : 1
   const seams = leg
-    ? seam(0.064 * (turn - Math.PI / 2)) *
-      seam(0.064 * (turn + Math.PI / 2)) *
-      seam(0.064 * (turn - 1.5 * Math.PI))
-    : seam(0.155 * (Math.abs(turn) - Math.PI / 2)) * seam(front > 0 ? 1 : across)
-  return { light: light * seams * (1 - 0.22 * bell(pocket(turn, up, leg), 0.0016)), height: 0 }
+    ? seam(0.064 * (turn - Math.PI / 2)) * seam(0.064 * Math.min(turn + Math.PI / 2, 1.5 * Math.PI - turn))
+    : seam(fromSide(turn, 0.155)) * seam(Math.abs(x))
+  const sewn = 1 - 0.22 * bell(pocket(turn, up, leg), 0.0016)
+  return { light: mix(0.82, 1.3, clamp(worn)) * (1 - 0.4 * deep) * folds * seams * sewn, height: 0 }
 }
 
 /** How far the nearest edge of a back pocket is, metres. */

@@ -7,44 +7,88 @@ import { bell, downArm, roundArm } from './measures'
  * and shaded by the same folds.
  */
 
-/** The height of the knot in the shirt's front, metres. */
-export const KNOT = 0.992
+/** One crease on cloth laid flat: where its middle is, metres, how it leans, degrees, half its length and its height. */
+type Crease = readonly [across: number, up: number, lean: number, reach: number, height: number]
 
-/** They hang from the bust, gather at the waist, run to the knot, pull from the armpit and crease the sleeve; metres. */
-export function shirtFolds(x0: number, y: number, z: number): number {
-  const x = Math.abs(x0)
-  const turn = Math.atan2(x0, z + 0.012)
-  // Places on a circle, so that what differs from fold to fold closes behind her.
-  const [c, s] = [Math.cos(turn), Math.sin(turn)]
-  const hanging = fold(turn * 7 + 0.5 + 1.3 * uneven(c * 1.2, y * 6, s * 1.2))
-  const [kx, ky] = [x0, y - KNOT]
-  const toKnot = Math.hypot(kx, ky)
-  const nearKnot = smoothstep(0, 0.05, z) * bell(toKnot, 0.075)
-  let height =
-    0.0026 *
-    smoothstep(1.25, 1.08, y) *
-    hanging *
-    (0.45 + 0.55 * uneven(c * 1.6, y * 5, s * 1.6 + 9)) *
-    (1 - nearKnot)
-  const pulled = fold(Math.atan2(ky, kx) * 6 + 0.6 + 0.9 * uneven(x0 * 14, y * 14, 3))
-  height += 0.0032 * nearKnot * smoothstep(0.008, 0.04, toKnot) * pulled
-  const round = Math.abs(turn)
-  const gathered = fold(
-    (y + 0.042 * Math.cos(round * 1.5 + 0.6)) * 85 + 2.4 * uneven(c * 1.4, s * 1.4, y * 4),
-  )
-  height +=
-    0.0021 * bell(y - 1.075, 0.052) * gathered * smoothstep(0.35, 1.1, round) * smoothstep(2.9, 2.2, round)
-  const [ax, ay] = [x - 0.14, y - 1.322]
-  const from = Math.atan2(ay, -ax)
-  const fromArmpit = Math.exp(-(((Math.hypot(ax, ay) - 0.066) / 0.036) ** 2)) * smoothstep(0.028, -0.005, ax)
-  height += 0.0014 * Math.sin(from * 6 + 1.2) * fromArmpit * smoothstep(0.75, 0.15, Math.abs(from + 0.38))
-  if (x > 0.15) {
-    const down = downArm(x, y, z)
-    const crease = fold(down * 75 + 1.4 * Math.sin(roundArm(x, y, z) + 1) + 1)
-    height += 0.0015 * smoothstep(0.02, 0.07, down) * smoothstep(0.175, 0.12, down) * crease
+/** A crease is a soft ridge with a furrow below it, this wide, metres. */
+const CREASE = 0.0105
+
+/** All the creases' height at a place; `round` is how far it is once round the cloth. */
+function creased(creases: readonly Crease[], across: number, up: number, round: number): number {
+  let height = 0
+  for (const [x, y, lean, reach, high] of creases) {
+    const dx = across - x - round * Math.round((across - x) / round)
+    const dy = up - y
+    if (Math.abs(dx) + Math.abs(dy) > reach * 3 + 0.05) continue
+    const [c, s] = [Math.cos((lean * Math.PI) / 180), Math.sin((lean * Math.PI) / 180)]
+    const [along, off] = [(dx * c + dy * s) / reach, (dy * c - dx * s) / CREASE]
+    height += high * (off + 0.35) * Math.exp(-0.5 * off * off - 1.3 * along * along)
   }
   return height
 }
+
+/** Metres round the trunk for a turn about it. */
+const TRUNK = 0.15
+
+/** Across the waist, from the armpits to the bust and from the bust to the hips. */
+const SHIRT_CREASES: readonly Crease[] = [
+  [0.17, 1.1, 16, 0.062, 0.0026],
+  [0.205, 1.062, 24, 0.07, 0.0028],
+  [0.15, 1.142, 30, 0.05, 0.0017],
+  [-0.185, 1.085, -20, 0.07, 0.0028],
+  [-0.15, 1.125, -30, 0.056, 0.002],
+  [-0.22, 1.045, -14, 0.055, 0.0022],
+  [0.132, 1.29, -48, 0.034, 0.0018],
+  [-0.134, 1.285, 50, 0.036, 0.0019],
+  [0.33, 1.085, -14, 0.075, 0.0028],
+  [0.4, 1.125, -8, 0.07, 0.0022],
+  [-0.36, 1.095, 12, 0.085, 0.0028],
+  [-0.42, 1.055, 8, 0.06, 0.0022],
+  [0.36, 1.27, 50, 0.05, 0.0017],
+  [-0.35, 1.275, -50, 0.05, 0.0017],
+]
+
+/** It hangs in soft folds from the bust, gathers at the waist and pulls from the armpits; metres. */
+export function shirtFolds(x0: number, y: number, z: number): number {
+  if (Math.abs(x0) > 0.15 && downArm(x0, y, z) > 0.015 && y > 1.15) return sleeveCreases(x0, y, z)
+  const turn = Math.atan2(x0, z + 0.012)
+  // Places on a circle, so that what differs from fold to fold closes behind her.
+  const [c, s] = [Math.cos(turn), Math.sin(turn)]
+  const hanging = fold(turn * 6 + 0.9 + 1.5 * uneven(c * 1.2, y * 3, s * 1.2))
+  const deep = 0.0034 * smoothstep(1.13, 0.97, y) * (0.5 + 0.5 * uneven(c * 1.6, y * 2, s * 1.6 + 9))
+  return deep * hanging + creased(SHIRT_CREASES, turn * TRUNK, y, 2 * Math.PI * TRUNK)
+}
+
+/** From the armpit up over the sleeve. Round the arm 0 is its outer side. */
+const SLEEVE_CREASES: readonly Crease[] = [
+  [0.075, -0.055, 28, 0.034, 0.0018],
+  [0.06, -0.092, 16, 0.04, 0.0018],
+  [-0.075, -0.06, -26, 0.034, 0.0018],
+  [-0.06, -0.1, -14, 0.036, 0.0016],
+]
+
+const sleeveCreases = (x: number, y: number, z: number) =>
+  creased(SLEEVE_CREASES, roundArm(x, y, z) * 0.046, -downArm(x, y, z), 0.289)
+
+/** On a leg, from its front to its outer side: from the fork, over the knee, behind it, and where it meets the shoe. */
+const LEG_CREASES: readonly Crease[] = [
+  [-0.045, 0.822, 34, 0.05, 0.0026],
+  [-0.03, 0.788, 24, 0.05, 0.0018],
+  [0.03, 0.545, -14, 0.042, 0.0018],
+  [-0.03, 0.468, 16, 0.044, 0.002],
+  [0.19, 0.53, 10, 0.05, 0.0026],
+  [0.2, 0.495, -10, 0.055, 0.0028],
+  [0.185, 0.455, 8, 0.045, 0.002],
+  [-0.02, 0.2, 14, 0.048, 0.0024],
+  [0.03, 0.162, -12, 0.05, 0.0028],
+  [-0.02, 0.124, 8, 0.055, 0.003],
+  [0.19, 0.18, -16, 0.05, 0.0024],
+  [0.17, 0.135, 10, 0.055, 0.0026],
+  [0.1, 0.225, 24, 0.04, 0.0018],
+]
+
+/** `turn` about the leg: 0 is its front, a quarter turn its outer side. */
+export const legFolds = (turn: number, y: number): number => creased(LEG_CREASES, turn * 0.064, y, 0.402)
 
 /** They open from the belt to the hem, none like the next. */
 export function skirtFolds(x: number, y: number, z: number): number {

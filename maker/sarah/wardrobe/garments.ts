@@ -9,8 +9,8 @@ import { FABRICS } from './cloths'
 import { coat, coatTrims, lapels } from './coat'
 import { belt, dress } from './dress'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
-import { knot, shirt } from './shirt'
-import { BOOT_SOLE, bootChain, boots, sandals, soles, strapShoes, straps } from './shoes'
+import { shirt } from './shirt'
+import { BOOT_SOLE, bootChain, boots, laces, RUBBER_SOLE, sneakers, soles, strapShoes, straps } from './shoes'
 import { brief, ties } from './swimwear'
 import { bag, earrings, rifle } from './things'
 import { beltChain, trousers } from './trousers'
@@ -38,18 +38,16 @@ export interface WornPart {
 /** Every garment by its node's name. Each slot that a colour may be chosen for is one look. */
 export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit<Worn, 'node'>>>> = {
   'Fem-A_Top_Ac_Tshtt': async (body) => {
-    const cut = shirt(body, trousers(body).field)
     const look = {
       ...fabricLook('Top_Ac_Tshtt', FABRICS.top),
       // Under the coat its sleeves and back are left out.
       extras: { avatarBodyMasks: true },
     }
-    const { cloth, edges } = await sew(cut)
+    const { cloth, edges } = await sew(shirt(body, trousers(body).field))
     return {
       parts: [
         { cloth, look },
         { cloth: edges, look, paint: () => HEM_TONE },
-        { cloth: knot(cut.field), look },
       ],
       pattern: SHIRT,
       carried: withSkin(2),
@@ -133,15 +131,14 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   }),
 
   'Fem-A_Fot_Ac_Sndlhl': async (body) => {
-    const look = plainLook('Fot_Ac_Sndlhl', '#f4efe7', 0.6)
-    const { cloth, edges } = await sew(sandals(body))
-    const strap = straps(body, [{ front: 0.098, back: 0.082, width: 0.011 }])
+    const look = plainLook('Fot_Ac_Sndlhl', '#f3f0ea', 0.62)
+    const { cloth, edges } = await sew(sneakers(body))
     return {
       parts: [
-        { cloth, look },
+        { cloth, look, paint: () => [0.93, 0.93, 0.94] },
         { cloth: edges, look },
-        { cloth: strap, look },
-        { cloth: soles(), look, paint: () => [0.62, 0.47, 0.32] },
+        { cloth: laces(body), look },
+        { cloth: soles(RUBBER_SOLE), look },
       ],
       pattern: BOTTOM,
       carried: withSkin(2),

@@ -42,7 +42,7 @@ export const OUTFITS: readonly Outfit[] = [
   {
     id: 'swimwear',
     label: 'Swimwear',
-    nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Bot_Ac_BknBrzl_2', 'Fem-A_Fot_Ac_Sndlhl'],
+    nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Bot_Ac_BknBrzl_2'],
   },
 ]
 

@@ -1,25 +1,22 @@
 import { smoothstep } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
 import { ellipsoid } from '../../forms/solids'
-import type { Vec3 } from '../../forms/vec3'
-import { hem, joinMeshes } from '../../mesh/cut'
-import { smoothNormals } from '../../mesh/mesh'
+import { hem } from '../../mesh/cut'
 import type { BodyField } from '../../person/body-field'
-import type { Cloth, Garment } from '../../person/garment'
-import { cord, laid } from '../../person/trims'
-import { KNOT, shirtFolds } from './folds'
+import type { Garment } from '../../person/garment'
+import { shirtFolds } from './folds'
 import { bell, downArm, drape, neckline, sleeve } from './measures'
 
 const DRAPE = drape(
   [
-    [0.93, 0.17],
-    [0.97, 0.167],
-    [1.02, 0.151],
-    [1.1, 0.13],
-    [1.18, 0.133],
-    [1.26, 0.14],
-    [1.32, 0.141],
-    [1.36, 0.135],
+    [0.93, 0.169],
+    [0.97, 0.164],
+    [1.02, 0.1505],
+    [1.1, 0.134],
+    [1.18, 0.134],
+    [1.26, 0.139],
+    [1.32, 0.138],
+    [1.36, 0.13],
   ],
   [
     [0.93, 0.104],
@@ -45,9 +42,9 @@ const DRAPE = drape(
   2.2,
 )
 
-/** A T-shirt that hangs from the shoulders and the bust, over the trousers, its hem tied in front. */
+/** A T-shirt that hangs from the shoulders and the bust, over the trousers. */
 export function shirt(body: BodyField, trousers: Field): Garment {
-  const arms = sleeve(0.0435, 0.0485, 0.15)
+  const arms = sleeve(0.0395, 0.0475, 0.15)
   const field: Field = (x0, y, z) => {
     const x = Math.abs(x0)
     // Cloth spans the hollow between the breasts.
@@ -81,41 +78,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
   }
 }
 
-/** The knot pulls the hem up in front. */
+/** Deeper in front and behind than at the sides. */
 function hemHeight(x: number, z: number): number {
-  const turn = Math.atan2(x, z)
-  return 0.96 + 0.004 * Math.cos(2 * turn) + 0.022 * bell(turn, 0.34)
-}
-
-/** The knot itself, with its two short ends. */
-export function knot(shirt: Field): Cloth {
-  const [, , front] = laid(shirt, [0, KNOT, 0.12])
-  const at = (x: number, y: number, z: number): Vec3 => [x, KNOT + y, front + z]
-  const wrap = cord(
-    [
-      at(-0.004, 0.016, 0),
-      at(-0.002, 0.009, 0.008),
-      at(0.001, 0, 0.0105),
-      at(0.003, -0.009, 0.007),
-      at(0.003, -0.016, 0),
-    ],
-    {
-      radius: (t) => 0.008 + 0.002 * Math.sin(Math.PI * t),
-      sides: 9,
-    },
-  )
-  const ends = [-1, 1].map((side) =>
-    cord(
-      [
-        at(side * 0.002, -0.004, 0.004),
-        at(side * 0.014, -0.013, 0.009),
-        at(side * 0.024, -0.03, 0.0105),
-        at(side * 0.029, -0.05, 0.009),
-        at(side * 0.031, -0.062, 0.008),
-      ],
-      { radius: (t) => 0.0065 + 0.0065 * t, sides: 8, flat: { field: (_x, _y, z) => z, share: 0.3 } },
-    ),
-  )
-  const mesh = joinMeshes([wrap, ...ends])
-  return { mesh, normals: smoothNormals(mesh) }
+  return 0.949 - 0.007 * Math.cos(2 * Math.atan2(x, z))
 }

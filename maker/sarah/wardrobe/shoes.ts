@@ -98,20 +98,49 @@ function shoe(
   }
 }
 
-/** Sandals: two bands over the toes and a low cup round the heel. */
-export const sandals = (body: BodyField): Garment =>
+/** What canvas shoes are sewn from: it closes round the ankle and rises to a tongue in front. */
+const canvas = (body: BodyField): Field => {
+  const foot: Field = (x, y, z) =>
+    smoothMin(upper(x, y, z), smoothMax(body.leg(x, y, z) - 0.0055, 0.05 - y, 0.01), 0.022)
+  return (x0, y, z0) => {
+    const [x, z] = inShoe(x0, z0)
+    // The tongue stands a little proud between the laces' two rows of holes.
+    const tongue = 0.0022 * smoothstep(0.021, 0.015, Math.abs(x + 0.003)) * smoothstep(0.03, 0.042, z)
+    // A cap over the toes.
+    const cap = 0.0016 * smoothstep(0.128, 0.131, z + 0.25 * (y - 0.03))
+    return foot(x0, y, z0) + tongue * smoothstep(0.112, 0.104, z) - cap
+  }
+}
+
+/** Low canvas shoes, under which trousers end. */
+export const sneakers = (body: BodyField): Garment =>
   shoe(
     body,
-    (_x, y, z) => {
-      const band = 0.062 - 0.25 * (y - 0.03) - z
-      const cup = Math.min(z + 0.028, 0.6 * (y - 0.036) + z + 0.03)
-      const open = Math.min(band, Math.max(cup, y - 0.05 - 0.1 * Math.max(0, -z - 0.04)))
-      const between = 0.009 - Math.abs(z - 0.098 + 0.25 * (y - 0.03))
-      return Math.min(Math.max(open, between), y - 0.024)
-    },
-    hem(0.004, 0.0012),
-    1100,
+    (_x, y, z) => y - 0.08 - 0.014 * smoothstep(-0.035, -0.07, z) - 0.016 * smoothstep(0.005, 0.04, z),
+    hem(0.006, 0.0016),
+    1500,
+    canvas(body),
   )
+
+/** Laces across the instep, from hole to hole. */
+export function laces(body: BodyField): Cloth {
+  const shoe = canvas(body)
+  const rows = LACES.map((z, i) => {
+    const path = Array.from({ length: 5 }, (_, k): Vec3 => {
+      const [x, ahead] = outOfShoe(-0.003 + 0.0225 * (k / 2 - 1), z + (i % 2 ? 0.0015 : -0.0015) * (k - 2))
+      return [x, INSTEP(z) + 0.006, ahead]
+    })
+    return cord(traced(shoe, path, 0.009, 0.0014), {
+      radius: () => 0.0032,
+      sides: 5,
+      flat: { field: shoe, share: 0.5 },
+    })
+  })
+  return both(joinMeshes(rows))
+}
+
+/** How far ahead of the ankle each lace lies, metres. */
+const LACES = [0.05, 0.064, 0.078, 0.092]
 
 /** A low-cut shoe that two straps hold. */
 export const strapShoes = (body: BodyField): Garment =>
@@ -185,6 +214,20 @@ export const BOOT_SOLE: SoleShape = {
     [0.002, 0.0245, 0],
   ],
   rise: 0.002,
+}
+
+/** A rubber sole that rises round the shoe like a tray. */
+export const RUBBER_SOLE: SoleShape = {
+  profile: [
+    [-1, -0.002, 0],
+    [-0.002, -0.002, 0],
+    [0.0035, 0.001, 0],
+    [0.0055, 0.008, 0],
+    [0.0055, 0.024, 0],
+    [0.0035, 0.0285, 0],
+    [-0.004, 0.0285, 0],
+  ],
+  rise: 0.003,
 }
 
 export const FLAT_SOLE: SoleShape = {

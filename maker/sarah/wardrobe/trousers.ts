@@ -1,12 +1,13 @@
-import { clamp, mix, smoothstep } from '../../forms/curve'
+import { clamp, mix } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
 import type { Vec3 } from '../../forms/vec3'
 import { hem } from '../../mesh/cut'
 import { smoothNormals } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
-import { type Cloth, type Garment, uneven } from '../../person/garment'
+import type { Cloth, Garment } from '../../person/garment'
 import { chain, traced } from '../../person/trims'
 import { LANDMARKS } from '../skeleton'
+import { legFolds } from './folds'
 import { bell } from './measures'
 
 const { hip, knee, ankle } = LANDMARKS
@@ -28,16 +29,7 @@ export function trousers(body: BodyField): Garment {
     leg = smoothMax(smoothMax(leg, y - 0.985, 0.06), (0.003 - x) * 0.9, 0.009)
     const d = y > 0.76 ? smoothMin(body.trunk(x, y, z) - 0.005, leg, 0.04) : leg
 
-    const round = Math.atan2(z - cz, x - cx)
-    const atKnee = Math.sin(y * 115 + 2.2 * Math.sin(round + 0.6) + 1.5 * uneven(round * 1.5, y * 10, 2))
-    const atHem = Math.sin(y * 150 + 1.7 * Math.sin(round + 0.3) + 1.6 * uneven(round * 1.2, y * 12, 5))
-    const atHip = Math.sin((y - x * 0.55) * 130 + uneven(x * 20, y * 20, 3))
-    return (
-      d -
-      0.0019 * bell(y - 0.505, 0.046) * atKnee * (0.6 + 0.4 * Math.sin(round + 2.4)) -
-      0.002 * bell(y - 0.14, 0.052) * atHem -
-      0.0017 * bell(y - 0.878, 0.034) * atHip * smoothstep(0.01, 0.04, z) * smoothstep(0.02, 0.06, x)
-    )
+    return d - legFolds(Math.atan2(x - cx, z - cz), y)
   }
   return {
     field,
@@ -48,7 +40,7 @@ export function trousers(body: BodyField): Garment {
     cell: 0.013,
     edges: [
       { away: (_x, y) => y - 1.05, finish: hem(0.03, 0.0016), step: 1.6 },
-      { away: (_x, y) => 0.085 - y, finish: hem(0.018, 0.0012), step: 1.1 },
+      { away: (_x, y) => 0.08 - y, finish: hem(0.018, 0.0012), step: 1.1 },
     ],
     triangles: 2200,
     bends: (_x, y) => 0.5 * bell(y - knee[1] + 0.01, 0.032) + 0.25 * bell(y - 0.2, 0.04),
@@ -61,8 +53,8 @@ export function beltChain(trousers: Field): Cloth {
     Array.from({ length: 13 }, (_, i) => {
       const t = i / 12
       const turn = mix(0.42, 1.5, t)
-      return [0.2 * Math.sin(turn), 0.957 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
+      return [0.2 * Math.sin(turn), 0.953 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
     })
-  const mesh = chain(traced(trousers, hung(0.07), 0.008, 0.0055), 0.023, 0.002)
+  const mesh = chain(traced(trousers, hung(0.055), 0.008, 0.0045), 0.021, 0.0016)
   return { mesh, normals: smoothNormals(mesh) }
 }
