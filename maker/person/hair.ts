@@ -192,9 +192,9 @@ class Brush {
       const wide = add(scale(side, flip * ct), up, -st)
       const high = add(scale(up, ct), side, flip * st)
 
-      // Locks end one after another in points, some early and slender, some late.
-      const taper = mix(0.45, 0.75, (chance * 7) % 1)
-      const tip = 1 - clamp((share - taper) / (1 - taper)) ** 2.6
+      // Loose locks end in points, some early and slender, some late; the others were cut and close the hem.
+      const taper = lock.pointed ? mix(0.45, 0.75, (chance * 7) % 1) : mix(0.78, 0.9, (chance * 7) % 1)
+      const tip = 1 - (lock.pointed ? 1 : 0.62) * clamp((share - taper) / (1 - taper)) ** 2
       const root = lock.pointed ? smoothstep(0, 0.25, share) : 0.85 + 0.15 * smoothstep(0, 0.1, share)
       const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.05, 1, tip)
       const thick =

@@ -46,7 +46,7 @@ function onTrunk(turn: number, y: number, wide: number, deep: number): Vec3 {
 const inFold = (height: number, usual: number, depth: number) => 1 + depth * Math.tanh(height / usual)
 
 /** A seam: a fine dark furrow with a soft swell on both sides. `away` is the distance from it, metres. */
-const seam = (away: number) => 1 - 0.2 * bell(away, 0.0007) + 0.035 * bell(Math.abs(away) - 0.0035, 0.0018)
+const seam = (away: number) => 1 - 0.13 * bell(away, 0.0008) + 0.035 * bell(Math.abs(away) - 0.0035, 0.0018)
 
 /** Metres round a tube from its side seams, by its radius. */
 const fromSide = (turn: number, radius: number) => Math.abs(Math.cos(turn)) * radius
@@ -54,17 +54,17 @@ const fromSide = (turn: number, radius: number) => Math.abs(Math.cos(turn)) * ra
 const jersey: ClothPaint = ({ tube, turn, up }) => {
   if (tube === 'sleeve') {
     const point = onArm(-up, turn, 0.046)
-    const light = inFold(shirtFolds(...point), 0.0025, 0.08) * seam(up + 0.019) * seam(-up - 0.1275)
+    const light = inFold(shirtFolds(...point), 0.0025, 0.08) * seam(-up - 0.1275)
     return { light, height: 0 }
   }
   const folds = shirtFolds(...onTrunk(turn, up, 0.145, 0.104))
-  return { light: inFold(folds, 0.003, 0.1) * seam(fromSide(turn, 0.15)), height: 0 }
+  return { light: inFold(folds, 0.0022, 0.1) * seam(fromSide(turn, 0.15)), height: 0 }
 }
 
 const crepe: ClothPaint = ({ tube, turn, up }) => {
   if (tube === 'sleeve')
     return {
-      light: inFold(bodiceFolds(...onArm(-up, turn, 0.045)), 0.002, 0.07) * seam(up + 0.019),
+      light: inFold(bodiceFolds(...onArm(-up, turn, 0.045)), 0.002, 0.07),
       height: 0,
     }
   const skirt = up < 1.107
@@ -78,7 +78,7 @@ const melton: ClothPaint = ({ tube, turn, up }) => {
   const { light, height } = wool(turn * 0.62, up * 4)
   if (tube === 'sleeve') {
     const folds = coatSleeveFolds(...onArm(-up, turn, 0.05))
-    return { light: light * inFold(folds, 0.002, 0.09) * seam(up + 0.019), height }
+    return { light: light * inFold(folds, 0.002, 0.09), height }
   }
   const folds = coatFolds(...onTrunk(turn, up, 0.2, 0.15))
   const back = Math.abs(Math.sin(turn)) * 0.2 + (Math.cos(turn) > 0 ? 1 : 0)

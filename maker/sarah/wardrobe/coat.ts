@@ -164,7 +164,7 @@ const LAPEL_EDGE = (height: number) => ({
 })
 
 function coatField(body: BodyField): Field {
-  const upper = sleeve(0.05, 0.0515, 0.2)
+  const upper = sleeve(0.043, 0.051, 0.14)
   const lower = lowerSleeve(0.0505, 0.0405)
   return (x0, y, z) => {
     const x = Math.abs(x0)

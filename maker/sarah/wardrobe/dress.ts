@@ -53,7 +53,7 @@ const SKIRT = drape(
 
 /** A dress of soft jersey: a close top with a V neck, a belted waist, a skirt in folds to the knee. */
 export function dress(body: BodyField): Garment {
-  const arms = sleeve(0.043, 0.0465, 0.11)
+  const arms = sleeve(0.0305, 0.044, 0.11)
   const field: Field = (x0, y, z) => {
     const x = Math.abs(x0)
     let d =
@@ -62,7 +62,8 @@ export function dress(body: BodyField): Garment {
     d -= 0.004 * bell(y - 1.29, 0.05) * smoothstep(0.07, 0.125, x)
     d = smoothMax(d, 1.085 - y, 0.014)
     if (y < 1.2) d = smoothMin(d, smoothMax(SKIRT(x, y, z) - skirtFolds(x0, y, z), y - 1.104, 0.006), 0.007)
-    d = smoothMin(d, arms(x, y, z), 0.024)
+    const sleeves = smoothMin(arms(x, y, z), body.arm(x, y, z) - 0.0045, 0.006)
+    d = smoothMin(d, sleeves, 0.024)
     return d - bodiceFolds(x0, y, z)
   }
   return {

@@ -201,7 +201,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   }),
 }
 
-const HEM_TONE: Vec3 = [0.88, 0.9, 0.91]
+const HEM_TONE: Vec3 = [0.97, 0.97, 0.98]
 const LEATHER = plainLook('Whl_Ac_Belt', '#d8b476', 0.45)
 const SWIMWEAR = {
   ...plainLook('Bot_Ac_BknBrzl', '#2f6c86', 0.62),
