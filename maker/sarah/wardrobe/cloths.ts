@@ -75,7 +75,8 @@ const crepe: ClothPaint = ({ tube, turn, up }) => {
 }
 
 const melton: ClothPaint = ({ tube, turn, up }) => {
-  const { light, height } = wool(turn * 0.62, up * 4)
+  const felt = wool(turn * 0.62, up * 4)
+  const [light, height] = [mix(1, felt.light, 0.35), felt.height]
   if (tube === 'sleeve') {
     const folds = coatSleeveFolds(...onArm(-up, turn, 0.05))
     return { light: light * inFold(folds, 0.002, 0.09), height }
@@ -147,7 +148,7 @@ export const FABRICS = {
     weave: laidOut(COAT, melton),
     colour: srgb('#c0a078'),
     type: 'image/ktx2',
-    relief: 0.8,
+    relief: 0.22,
   },
   dress: { file: 'crepe', weave: laidOut(DRESS, crepe), colour: srgb('#a94c43'), type: 'image/png' },
 } as const satisfies Record<string, Fabric>

@@ -17,6 +17,7 @@ import {
   lowerSleeve,
   sleeve,
   UPPER_ARM_LENGTH,
+  yoke,
 } from './measures'
 
 const DRAPE = drape(
@@ -166,11 +167,12 @@ const LAPEL_EDGE = (height: number) => ({
 function coatField(body: BodyField): Field {
   const upper = sleeve(0.043, 0.051, 0.14)
   const lower = lowerSleeve(0.0505, 0.0405)
+  const over = yoke(0.015)
   return (x0, y, z) => {
     const x = Math.abs(x0)
     let d =
       smoothMin(body.trunk(x, y, z), ellipsoid(x, y - 1.262, z - 0.05, 0.088, 0.052, 0.046), 0.03) - 0.015
-    d = smoothMax(d, 1 - y, 0.03)
+    d = smoothMax(smoothMin(d, over(x, y, z), 0.03), 1 - y, 0.03)
     if (y < 1.45) {
       const hanging = smoothMax(DRAPE(x, y, z), y - 1.372, 0.026)
       d = smoothMin(d, hanging - coatFolds(x0, y, z), 0.03)

@@ -8,7 +8,7 @@ import type { BodyField } from '../../person/body-field'
 import type { Cloth, Garment } from '../../person/garment'
 import { cord, laid, traced } from '../../person/trims'
 import { bodiceFolds, skirtFolds } from './folds'
-import { bell, downArm, drape, neckline, sleeve } from './measures'
+import { bell, downArm, drape, neckline, shortSleeve, yoke } from './measures'
 
 /** Where the skirt is gathered under the belt, metres. */
 export const WAIST = 1.107
@@ -53,17 +53,17 @@ const SKIRT = drape(
 
 /** A dress of soft jersey: a close top with a V neck, a belted waist, a skirt in folds to the knee. */
 export function dress(body: BodyField): Garment {
-  const arms = sleeve(0.0305, 0.044, 0.11)
+  const [arms, over] = [shortSleeve(body.arm, 0.1), yoke(0.0055)]
   const field: Field = (x0, y, z) => {
     const x = Math.abs(x0)
     let d =
       smoothMin(body.trunk(x, y, z), ellipsoid(x, y - 1.262, z - 0.05, 0.088, 0.052, 0.046), 0.03) - 0.0055
+    d = smoothMin(d, over(x, y, z), 0.03)
     // Room to move under the arms.
     d -= 0.004 * bell(y - 1.29, 0.05) * smoothstep(0.07, 0.125, x)
     d = smoothMax(d, 1.085 - y, 0.014)
     if (y < 1.2) d = smoothMin(d, smoothMax(SKIRT(x, y, z) - skirtFolds(x0, y, z), y - 1.104, 0.006), 0.007)
-    const sleeves = smoothMin(arms(x, y, z), body.arm(x, y, z) - 0.0045, 0.006)
-    d = smoothMin(d, sleeves, 0.024)
+    d = smoothMin(d, arms(x, y, z), 0.024)
     return d - bodiceFolds(x0, y, z)
   }
   return {

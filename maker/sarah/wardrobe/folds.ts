@@ -132,17 +132,22 @@ export function coatFolds(x0: number, y: number, z: number): number {
   )
 }
 
+/** From the armpit, inside the elbow and above the cuff, down to the wrist; round the arm 0 is its outer side. */
+const COAT_SLEEVE_CREASES: readonly Crease[] = [
+  [0.085, -0.075, 34, 0.045, 0.0022],
+  [-0.08, -0.085, -32, 0.045, 0.0022],
+  [0.075, -0.13, 22, 0.04, 0.0016],
+  [0.075, -0.255, 20, 0.05, 0.0028],
+  [0.085, -0.292, -4, 0.055, 0.0034],
+  [0.075, -0.33, -24, 0.05, 0.0026],
+  [-0.06, -0.27, -18, 0.045, 0.002],
+  [-0.07, -0.318, 14, 0.045, 0.0022],
+  [0.03, -0.44, 16, 0.05, 0.0018],
+  [-0.08, -0.475, -14, 0.05, 0.002],
+]
+
 /** Wool creases most where the elbow bends. */
 export function coatSleeveFolds(x: number, y: number, z: number): number {
   if (x < 0.18) return 0
-  const down = downArm(x, y, z)
-  const round = roundArm(x, y, z)
-  const crease = fold(down * 55 + 1.3 * Math.sin(round + 0.7) + 1.2 * uneven(down * 12, round * 0.6, 2))
-  return (
-    0.0016 *
-    crease *
-    smoothstep(0.03, 0.11, down) *
-    (0.55 + 0.6 * bell(down - 0.29, 0.08)) *
-    smoothstep(0.54, 0.48, down)
-  )
+  return creased(COAT_SLEEVE_CREASES, roundArm(x, y, z) * 0.046, -downArm(x, y, z), 0.289)
 }

@@ -1,6 +1,6 @@
 import { clamp, knots, mix, smoothstep, tabled } from '../../forms/curve'
-import { type Field, smoothMax } from '../../forms/field'
-import { slice } from '../../forms/solids'
+import { type Field, smoothMax, smoothMin } from '../../forms/field'
+import { capsule, slice } from '../../forms/solids'
 import { dot, length, normalize, sub, type Vec3 } from '../../forms/vec3'
 import { LANDMARKS } from '../skeleton'
 
@@ -27,6 +27,22 @@ export const downForearm = (x: number, y: number, z: number) => dot(sub([Math.ab
 /** Where round the upper arm a point lies, radians; 0 is ahead of it. */
 export const roundArm = (x: number, y: number, z: number) =>
   Math.atan2(z - shoulder[2], (y - shoulder[1]) * ARM[0] - (Math.abs(x) - shoulder[0]) * ARM[1])
+
+/** A short sleeve on the bare arm: never tighter than that, and gone a little below `end` metres down. */
+export function shortSleeve(arm: Field, end: number): Field {
+  const cloth = sleeve(0.0305, 0.0445, end)
+  return (x, y, z) =>
+    smoothMin(cloth(x, y, z), smoothMax(arm(x, y, z) - 0.0045, downArm(x, y, z) - end - 0.03, 0.004), 0.006)
+}
+
+/** The line from the neck to the shoulder, over which cloth lies smooth; `ease` metres above the skin. */
+export const yoke = (ease: number): Field => {
+  const [from, to]: [Vec3, Vec3] = [
+    [0.06, 1.392, -0.016],
+    [0.158, 1.37, -0.016],
+  ]
+  return (x, y, z) => capsule(Math.abs(x), y, z, from, to, 0.031 + ease, 0.029 + ease)
+}
 
 /** A place on a sleeve, near enough for shading: `turn` as a sleeve's tube of cloth has it. */
 export function onArm(down: number, turn: number, radius: number): Vec3 {

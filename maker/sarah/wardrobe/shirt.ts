@@ -1,11 +1,11 @@
 import { smoothstep } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
-import { capsule, ellipsoid } from '../../forms/solids'
+import { ellipsoid } from '../../forms/solids'
 import { hem } from '../../mesh/cut'
 import type { BodyField } from '../../person/body-field'
 import type { Garment } from '../../person/garment'
 import { shirtFolds } from './folds'
-import { bell, downArm, drape, neckline, sleeve } from './measures'
+import { bell, downArm, drape, neckline, shortSleeve, yoke } from './measures'
 
 const DRAPE = drape(
   [
@@ -42,26 +42,22 @@ const DRAPE = drape(
   2.2,
 )
 
-/** From the neck to the shoulder. */
-const YOKE = [[0.06, 1.392, -0.016], [0.158, 1.37, -0.016], 0.036, 0.034] as const
-
 /** A T-shirt that hangs from the shoulders and the bust, over the trousers. */
 export function shirt(body: BodyField, trousers: Field): Garment {
-  const arms = sleeve(0.0305, 0.0445, 0.13)
+  const [arms, over] = [shortSleeve(body.arm, 0.14), yoke(0.005)]
   const field: Field = (x0, y, z) => {
     const x = Math.abs(x0)
     // Cloth spans the hollow between the breasts.
     let d =
       smoothMin(body.trunk(x, y, z), ellipsoid(x, y - 1.262, z - 0.05, 0.088, 0.052, 0.046), 0.03) - 0.005
     // Cloth lies smooth over the collar bones.
-    d = smoothMin(d, capsule(x, y, z, ...YOKE), 0.03)
+    d = smoothMin(d, over(x, y, z), 0.03)
     // Room to move under the arms.
     d -= 0.004 * bell(y - 1.3, 0.045) * smoothstep(0.08, 0.13, x)
     if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
     // They end under the shirt: their share fades out before it is no longer asked for.
     if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.005 + 0.016 * smoothstep(1.05, 1.11, y), 0.01)
-    const sleeves = smoothMin(arms(x, y, z), body.arm(x, y, z) - 0.0045, 0.006)
-    return smoothMin(d, sleeves, 0.02) - shirtFolds(x0, y, z)
+    return smoothMin(d, arms(x, y, z), 0.02) - shirtFolds(x0, y, z)
   }
   return {
     field,
