@@ -7,7 +7,7 @@ import type { MadeFile, MakePart } from '../recipe'
 import { eyePieces } from './eyes'
 import { withFeelings } from './feelings'
 import { COLLAR, GROWTH } from './forms'
-import { furOf, paintCoat, skinOf } from './fur'
+import { type Furry, furOf, paintCoat, skinOf } from './fur'
 import { library } from './library'
 import { mouthPieces } from './mouth'
 import { bodySheet, earSheets, faceSheet, lidSheets } from './sheets'
@@ -49,18 +49,16 @@ function furryPieces(skin: Skin): Piece[] {
     roughness: 0.95,
     finish: (material) => material.setAlphaMode('BLEND'),
   }
+  const furBackToFront = (part: Furry, ahead: (point: Vec3) => boolean) =>
+    merged([furOf(part, fur, (point) => !ahead(point)), furOf(part, fur, ahead)])
   const [trunk, leftEar, rightEar, face, ...eyelids] = furry
   const ears = [leftEar, rightEar]
   return [
     { name: 'puppy_body', surfaces: [skinOf(trunk, under)] },
     { name: 'puppy_head', surfaces: [merged([face, ...ears].map((part) => skinOf(part, under)))] },
     { name: 'eyelids', surfaces: [merged(eyelids.map((part) => skinOf(part, under)))] },
-    { name: 'puppy_body_fur', layered: true, surfaces: [furOf(trunk, fur, everywhere)] },
-    {
-      name: 'puppy_head_fur',
-      layered: true,
-      surfaces: [merged([furOf(face, fur, (point) => !onMuzzle(point)), furOf(face, fur, onMuzzle)])],
-    },
+    { name: 'puppy_body_fur', layered: true, surfaces: [furBackToFront(trunk, inFront)] },
+    { name: 'puppy_head_fur', layered: true, surfaces: [furBackToFront(face, onMuzzle)] },
     {
       name: 'puppy_ears_fur',
       layered: true,
@@ -70,7 +68,8 @@ function furryPieces(skin: Skin): Piece[] {
 }
 
 const everywhere = () => true
-/** What stands out before her throat and cheeks. */
+/** What stands before the rest of her body and of her head when she is seen from the front, as she mostly is. */
+const inFront = ([, , z]: Vec3) => z > -0.03
 const onMuzzle = ([, y, z]: Vec3) => z > 0.13 && y < 0.27
 
 /** Face shapes are rounded to these steps (metres, shares), so that they pack well. Fur hides more than skin. */

@@ -112,7 +112,7 @@ function paintSheet(
     const dark = look.dark === undefined ? 0 : smoothstep(-0.003, 0.003, look.dark + 2 * astray)
     const furriness = smoothstep(0.0003, 0.0025, length)
     const light = mix(0.94, mix(0.6, 1.12, height), furriness)
-    const open = mix(0.12, 1, value(sheet.openness)) * (1 - (look.crease ?? 0))
+    const open = mix(0.2, 1, value(sheet.openness)) * (1 - (look.crease ?? 0))
     for (let k = 0; k < 3; k++) {
       const colour = mix(mix(look.colour[k], PALETTE.saddle[k], dark), PALETTE.cream[k], cream)
       out[k] = toSrgb(colour * open ** SHADE[k] * light)

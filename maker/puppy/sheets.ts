@@ -57,7 +57,9 @@ function lampLight(point: Vec3, normal: Vec3): number {
 
 /** How much of the light the grooves between her toes take. */
 const betweenToes = (point: Vec3, normal: Vec3): number =>
-  0.6 * clamp(2.2 * (0.95 - PLAIN_BODY.field(...add(point, normal, 0.006)) / 0.006))
+  0.6 *
+  smoothstep(0.034, 0.024, point[1]) *
+  clamp(2.2 * (0.95 - PLAIN_BODY.field(...add(point, normal, 0.006)) / 0.006))
 
 /** The shade under and over her lips, which her short fur there doesn't give by itself. */
 function besideLips(point: Vec3): number {
