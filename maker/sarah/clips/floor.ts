@@ -168,7 +168,7 @@ const up = (at: number): Beats => [
 ]
 
 /** Legs that her pelvis takes along, knees bent. */
-const DRAWN_UP = { carry: 1, free: 1, out: 0, low: 0, x: 0, y: 54, z: 12, pitch: 50, turn: 0, toes: -10 }
+const DRAWN_UP = { carry: 1, free: 1, out: 0, low: 0, x: 0, y: 60, z: 12, pitch: 50, turn: 0, toes: -10 }
 
 /** The hand that she lets herself down on, and pushes herself up from. */
 const PROPPED: HandTo = {
@@ -231,14 +231,14 @@ export const SITTING: ClipOf<Act> = {
 
 /** On her right side, knees drawn up, both hands under her cheek, her face to the viewer. */
 const ASLEEP: Beat = {
-  body: { x: 2, y: -77.5, z: -70, pitch: 0, turn: 36, tilt: 82 },
+  body: { x: 3, y: -77.5, z: -72, pitch: 0, turn: 45, tilt: 82 },
   spine: { pitch: 9, tilt: -2, turn: 0 },
-  head: { pitch: -20, tilt: 8, turn: 0, follow: 0.7 },
+  head: { pitch: -27, tilt: 8, turn: 0, follow: 0.7 },
   footL: { ...DRAWN_UP, x: -5 },
-  footR: { ...DRAWN_UP, x: 7, y: 48, z: 17 },
+  footR: { ...DRAWN_UP, x: 7, y: 55, z: 15 },
   handL: {
     on: 'stage',
-    at: [-0.2, 0.05, -0.11],
+    at: [-0.11, 0.05, -0.09],
     bend: [1, 0.3, 0.3],
     facing: [
       [-0.9, -0.05, 0.1],
@@ -247,7 +247,7 @@ const ASLEEP: Beat = {
   },
   handR: {
     on: 'stage',
-    at: [-0.335, 0.05, -0.21],
+    at: [-0.255, 0.05, -0.17],
     bend: [0.6, 0, 0.8],
     facing: [
       [-0.5, 0.16, -0.85],
@@ -271,7 +271,7 @@ const IN_FRONT: HandTo = {
 const SINKING: Beat = {
   footL: { ...DRAWN_UP, x: 16, y: 60, pitch: 105, low: 0.4 },
   footR: { ...DRAWN_UP, x: 22, y: 58, pitch: 105, low: 0.4 },
-  handR: { ...PROPPED, at: [-0.37, 0.055, -0.25], bend: [0.3, 0.7, -0.5] },
+  handR: { ...PROPPED, at: [-0.34, 0.055, -0.22], bend: [0.3, 0.7, -0.5] },
 }
 
 const LEANING: Beat = {
@@ -324,9 +324,9 @@ export const NAP: ClipOf<Act> = {
       [18.5, ASLEEP],
       [
         19.3,
-        { head: { pitch: -28, tilt: 3 }, spine: { pitch: 3 }, footR: { ...DRAWN_UP, x: 7, y: 44, z: 17 } },
+        { head: { pitch: -35, tilt: 3 }, spine: { pitch: 3 }, footR: { ...DRAWN_UP, x: 7, y: 44, z: 17 } },
       ],
-      [20.6, { ...ASLEEP, head: { pitch: -17, tilt: 10 }, spine: { pitch: 12 } }],
+      [20.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
       [31, ASLEEP],
       [31.8, SINKING],
       [32.4, { ...LEANING, handR: PROPPED }],
