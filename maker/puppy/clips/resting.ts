@@ -218,14 +218,14 @@ const CURLED: PuppyPose = posed(LIE, {
   body: { y: -8, tilt: -9 },
   spine: { turn: 60, pitch: 14 },
   neck: { pitch: 80 },
-  head: { turn: 50, pitch: 6, tilt: 20 },
+  head: { turn: 66, pitch: 7, tilt: 17 },
   foreL: { x: 3, z: 3, turn: 30 },
   foreR: { x: 4, z: 5, turn: 30 },
   tail: { turn: -60, pitch: -130, tilt: -150 },
 })
 
 /** Her body lies across the stage, so that the curl brings her face round to the viewer. */
-const BED = { turn: -50, from: 0.9, to: 2.1, up: 38.6, back: 39.6 }
+const BED = { turn: -76, from: 0.9, to: 2.1, up: 38.6, back: 39.6 }
 
 export const NAP: Clip = {
   id: 'nap',
