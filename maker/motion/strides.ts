@@ -58,8 +58,8 @@ export function strides(rig: PuppetRig, gait: Gait, path: Path, time: number): F
       x: MathUtils.lerp(here.x, next.x, going),
       z: MathUtils.lerp(here.z, next.z, going),
       turn: MathUtils.lerp(here.turn, next.turn, going),
-      y: gait.lift * effort * Math.sin(Math.PI * swing) ** 1.2,
-      pitch: (gait.flick ?? 30) * effort * ramp(swing, 0, 0.35) * (1 - ramp(swing, 0.35, 0.95)),
+      y: gait.lift * effort * Math.sin(Math.PI * swing) ** 1.5,
+      pitch: (gait.flick ?? 30) * effort * ramp(swing, 0, 0.55) * (1 - ramp(swing, 0.45, 1)),
     })
   }
   return footings

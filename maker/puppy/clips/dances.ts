@@ -33,7 +33,7 @@ const LANDED = posed(released(UPRIGHT), {
 /** Forepaws thrown up from the floor, and down with a bump. */
 const popped = (time: number, side: 1 | -1): Keys => [
   [time - 0.4, { body: { pitch: 0, y: 0 }, foreL: { y: 0, x: 0 }, foreR: { y: 0, x: 0 } }],
-  [time - 0.2, { body: { pitch: 4, y: -2.4 }, foreL: { y: 0 }, foreR: { y: 0 }, ears: { tilt: 0 } }],
+  [time - 0.2, { body: { pitch: 4, y: -1.6 }, foreL: { y: 0 }, foreR: { y: 0 }, ears: { tilt: 0 } }],
   [
     time,
     {
@@ -47,7 +47,7 @@ const popped = (time: number, side: 1 | -1): Keys => [
   [
     time + 0.2,
     {
-      body: { pitch: 5, y: -2.6 },
+      body: { pitch: 5, y: -1.5 },
       foreL: { y: 0, x: 0, pitch: 0 },
       foreR: { y: 0, x: 0, pitch: 0 },
       head: { pitch: 7, turn: 0 },
@@ -69,8 +69,9 @@ export const HAPPY_DANCE: Clip = {
     gait: {
       period: 0.4,
       stance: 0.5,
-      lift: 4.6,
-      flick: 48,
+      // Her hind legs are short: lifted higher they would fold inside out.
+      lift: 3,
+      flick: 26,
       marks: true,
       lands: { foreL: 0, hindR: 0.02, foreR: 0.5, hindL: 0.52 },
     },

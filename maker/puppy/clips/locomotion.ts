@@ -18,8 +18,8 @@ export const WALKING: Clip = {
     gait: {
       period: WALK.period,
       stance: 0.6,
-      lift: 4.6,
-      flick: 55,
+      lift: 3.8,
+      flick: 42,
       // Each hind paw is followed by the forepaw of its side.
       lands: { hindL: 0, foreL: 0.25, hindR: 0.5, foreR: 0.75 },
     },

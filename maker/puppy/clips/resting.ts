@@ -77,9 +77,9 @@ export const SITTING: Clip = {
   face: { smile: 0.5 },
   motion: {
     seconds: 7,
-    ...across(38, -2, [0.1, 0.6], [6, 6.6]),
+    ...across(38, -2, [0.1, 0.55], [6.2, 6.7]),
     poses: [
-      [0.25, { head: { pitch: 8, turn: -10 }, body: { y: 0.5, pitch: 3, z: 0 } }],
+      [0.38, { head: { pitch: 8, turn: -14 }, body: { y: 0.5, pitch: 3, z: 0 } }],
       // Down with a bump, and up straight out of it.
       [0.85, posed(SIT, { body: { y: -7.8, pitch: -41 }, head: { pitch: 9, tilt: 0, turn: -34 } })],
       [1.1, posed(SIT, { head: { pitch: -9 }, ears: { tilt: 9 } })],
@@ -163,10 +163,11 @@ export const STANDING_UP: Clip = {
   face: { smile: 0.5 },
   motion: {
     seconds: 4.4,
-    ...across(38, -2, [0.05, 0.5], [3.6, 4.1]),
+    ...across(38, -2, [0.05, 0.45], [3.6, 4.1]),
     poses: [
-      [0.6, posed(SIT, { head: { pitch: 8, turn: -34 } })],
-      [1.05, posed(SIT, { head: { pitch: -2 }, ears: { tilt: 0 }, neck: { pitch: 0 } })],
+      [0.3, { body: { y: 0.3, pitch: 2, z: 0 } }],
+      [0.8, posed(SIT, { head: { pitch: 8, turn: -34 } })],
+      [1.1, posed(SIT, { head: { pitch: -2 }, ears: { tilt: 0 }, neck: { pitch: 0 } })],
       // Her weight goes ahead on to the forepaws, and her bottom comes after it.
       [
         1.3,

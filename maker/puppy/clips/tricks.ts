@@ -204,10 +204,10 @@ export const ROLL_OVER: Clip = {
   aliases: ['roll over', '打滚', '打个滚', '翻滚'],
   face: { smile: 0.9, channels: { jawOpen: 0.25, tongueOut: 0.6 } },
   motion: {
-    seconds: 6,
+    seconds: 6.2,
     lies: true,
     // So that the viewer sees her belly come up.
-    ...across(48, -6, [0.1, 0.75], [5.1, 5.85]),
+    ...across(48, -6, [0.1, 0.75], [5.3, 5.9]),
     poses: [
       [0.3, { head: { pitch: 4, turn: -10 }, body: { y: 0, tilt: 0 } }],
       [0.8, { head: { turn: -34, pitch: 4, follow: 0 }, body: { y: -1 } }],
@@ -240,7 +240,7 @@ export const ROLL_OVER: Clip = {
       [4.5, posed(LIE, UNROLLED, { body: { y: -8, tilt: -360 }, head: { turn: 0, pitch: 4, follow: 1 } })],
       [4.7, posed(LIE, { body: { y: -8, tilt: -360 }, head: { turn: -30, pitch: -4 } })],
       [5.2, posed(released(LIE), { body: { y: 0, tilt: -360 }, head: { turn: -24, pitch: -4 } })],
-      [6, { body: { tilt: -360 }, head: { follow: 1 } }],
+      [6.2, { body: { tilt: -360 }, head: { follow: 1 } }],
     ],
     layers: [
       during(swing('body', 'tilt', 12, 2.2), 2.55, 3.6),
