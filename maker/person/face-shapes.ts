@@ -28,7 +28,7 @@ export interface FaceMove {
   readonly brow?: readonly Vec3[]
   /** Soft pushes on the skin around: place on the face, reach, and how far. */
   readonly pushes?: readonly Push[]
-  /** How far the tongue comes out, on top of what the jaw does. */
+  /** Where the tongue's tip goes, on top of what the jaw does. */
   readonly tongue?: Vec3
 }
 
@@ -47,8 +47,13 @@ const LIP_ROWS = 9
 const ROLLED_IN = 1.6
 /** How far the two halves of a face shape run into each other at the mouth and between the brows, millimetres. */
 const MIDDLE = { mouth: 7, brows: 13 }
-/** The brow's ends and height, and how far above and below it the skin comes along, millimetres. */
-const BROW = { from: 12, to: 54, height: 23, above: 19, below: 11 }
+/** How far the tongue's middle rises for each millimetre that its tip comes out. */
+const TONGUE_ARCH = 0.16
+/**
+ * The brow's ends and height, how far above it the skin comes along, and where below it the skin stays: at the
+ * lid, and at the root of the nose. Millimetres.
+ */
+const BROW = { from: 12, to: 54, height: 23, above: 19, lid: 9, nose: -8 }
 
 export class FaceShapes {
   readonly #head: HeadField
@@ -98,7 +103,9 @@ export class FaceShapes {
         const point = [points[i]!, points[i + 1]!, points[i + 2]!] as const
         const way = move.tongue ?? [0, 0, 0]
         const share = tongue(point)
-        const out: Vec3 = [point[0], point[1] + way[1] * share, point[2] + way[2] * share]
+        // It comes out over the lower lip, not through it.
+        const over = TONGUE_ARCH * Math.max(0, way[2]) * 4 * share * (1 - share)
+        const out: Vec3 = [point[0], point[1] + way[1] * share ** 2 + over, point[2] + way[2] * share]
         offsets.set(
           opened(out, move.jaw ?? 0).map((v, k) => v - point[k]!),
           i,
@@ -169,8 +176,8 @@ export class FaceShapes {
         for (let k = 0; k < 3; k++) offsets[v * 3 + k]! += share * push.move[k]! * (k ? 1 : mark.side)
       }
       if (move.brow) {
-        const way = browWay(move.brow, place)
-        for (let k = 0; k < 3; k++) offsets[v * 3 + k]! += free * way[k]! * (k ? 1 : mark.side)
+        const way = this.#alongBone(browWay(move.brow, place), place)
+        for (let k = 0; k < 3; k++) offsets[v * 3 + k]! += way[k]! * (k ? 1 : mark.side)
       }
       if (move.lids && (mark.part === 'eye' || mark.part === 'lidEdge')) {
         const at = (pose: LidPose) =>
@@ -188,6 +195,13 @@ export class FaceShapes {
     }
     this.#linePocket(offsets, move.jaw ?? 0)
     return offsets
+  }
+
+  /** A brow slides over the bone: straight down it would stand out over the eye as a ledge. */
+  #alongBone([dx, dy, dz]: Vec3, [x, y]: Vec3): Vec3 {
+    if (Math.abs(dy) < 0.05) return [dx, dy, dz]
+    const front = (height: number) => this.#head.frontAt(x, height)
+    return [dx, dy, dz + front(y + dy) - front(y)]
   }
 
   /** The mouth's lining follows the lips at its rim and the bones of the jaws further in. */
@@ -285,15 +299,16 @@ function pushShare({ at, reach }: Push, [x, y, z]: Vec3): number {
 }
 
 /**
- * How the skin at a place follows its brow. Between the brows it gives way less, and further down along the nose,
- * or a frown would fold into a ledge there.
+ * How the skin at a place follows its brow. Between the brows it gives way less. Below, it is squeezed evenly down
+ * to the lid: anything steeper would fold into a ledge.
  */
 function browWay(brow: readonly Vec3[], [x, y, z]: Vec3): Vec3 {
   const along = (x - BROW.from) / (BROW.to - BROW.from)
   const between = smoothstep(BROW.from, 0, x)
   const off = y - BROW.height
-  const reach = off > 0 ? BROW.above : mix(BROW.below, BROW.above, between)
-  const share = smoothstep(1.5, 1, along) * smoothstep(20, 45, z) * Math.exp(-((off / reach) ** 2))
+  const still = mix(BROW.lid, BROW.nose, smoothstep(20, 8, x))
+  const near = off > 0 ? Math.exp(-((off / BROW.above) ** 2)) : clamp((y - still) / (BROW.height - still))
+  const share = near * smoothstep(1.5, 1, along) * smoothstep(20, 45, z)
   const way = (k: 0 | 1 | 2) => {
     const ends = brow.map((at) => at[k])
     return share * curveThrough(ends, along)

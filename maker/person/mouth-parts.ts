@@ -23,7 +23,7 @@ export interface MouthParts {
 
 const TOOTH = { around: 8, along: 4 }
 const GUM = { along: 18, around: 6 }
-const TONGUE = { around: 12, along: 10 }
+const TONGUE = { around: 18, along: 13 }
 
 /** Teeth, gums and tongue as one part: it opens with the jaw, and the tongue comes out. */
 export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
@@ -37,7 +37,7 @@ export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
   tongue(sheets, parts.tongue)
   const points = Float64Array.from(sheets.points)
   const moved = shapes.withJaw(points, ([, , z]) =>
-    smoothstep(parts.tongue.centre[2] - 20, parts.tongue.centre[2] + 16, z),
+    smoothstep(parts.tongue.centre[2] - 24, parts.tongue.centre[2] + parts.tongue.radii[2], z),
   )
   // The upper teeth stand still, and the lower ones don't follow the tongue.
   for (const offsets of moved.values()) offsets.fill(0, 0, upperEnd)
@@ -73,7 +73,10 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
             cz + tz * x + tx * z,
           )
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
-          const light = mix(0.42, 0.84, smoothstep(0.1, 0.8, bite)) * mix(1, 0.35, smoothstep(10, 28, cx))
+          const light =
+            mix(0.3, 0.84, smoothstep(0.1, 0.8, bite)) *
+            mix(1, 0.02, smoothstep(9, 24, cx)) *
+            (upper ? 1 : 0.62)
           sheets.colours.push(light, light * 0.95, light * 0.87)
         }
       sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 })

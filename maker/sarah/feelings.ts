@@ -27,7 +27,8 @@ export const FEELINGS = {
     lids: { lower: 7.6 },
     jaw: 1.5,
     roll: [0.3, 0.1],
-    lips: lips([9, 8, -6.5], [0, 2.2, -1.2], [0, -4.4, -1], 1.9, 1),
+    tongue: [0, -6, -8],
+    lips: lips([9, 8, -6.5], [0, 2.4, -1.2], [0, -3.8, -1], 2.6, 1),
     pushes: cheek(1.5),
   },
   'Mth.Sml.Op3': {
@@ -46,13 +47,13 @@ export const FEELINGS = {
   'Mth.BitLi-1': {
     wornAt: 0.5,
     with: { mouthSmileLeft: 0.6 },
-    roll: [0.1, 0.6],
-    lips: lips([0.6, 0.6, -1], [0, 3.4, 0.6], [0, 0.4, -2.4], 1.6, 1),
+    roll: [0.1, 0.4],
+    lips: lips([0.6, 0.6, -1], [0, 3.4, 0.6], [0, 0.2, -1], 1.6, 1),
   },
   'Mth.Sml.Tng.1': {
     wornAt: 0.6,
     jaw: 6,
-    tongue: [0, -3, 34],
+    tongue: [0, -5, 34],
     lips: lips([0.6, 1, -1], [0, -1.6, 0], [0, -0.6, 0.6], 2, 0.8),
   },
   'Mth.Op-2': {
@@ -89,9 +90,9 @@ export const FEELINGS = {
   'Brow.low': {
     wornAt: 0.7,
     brow: [
-      [-3, -7, 2.2],
-      [0, -6, 1.8],
-      [0, -4, 0.8],
+      [-3, -7, 1.2],
+      [0, -6, 0.6],
+      [0, -4, 0],
     ],
   },
   'Brow.frown': {

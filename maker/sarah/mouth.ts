@@ -14,7 +14,7 @@ export const MOUTH: MouthParts = {
     widths: [5.6, 6, 6.8, 7, 7.6],
     heights: [8.8, 8.8, 9.2, 8.6, 8.2],
     arch: [23, 33, 76.2],
-    edge: -56.5,
+    edge: -57.5,
   },
   tongue: { centre: [0, -58.6, 48.5], radii: [17, 7.2, 26] },
 }

@@ -206,6 +206,20 @@ it('blinks with both eyes on a rig that has one blink', () => {
   expect(weight('blink')).toBe(1)
 })
 
+it('shuts the eyes in a blink however she holds her lids', () => {
+  const { run, weight } = faced(['eyeBlinkLeft', 'eyeBlinkRight', 'Eye.low.lid', 'Brow.up'], {
+    authoredExpressions: [{ id: 'own', weights: { 'Eye.low.lid': 1, 'Brow.up': 1 } }],
+  })
+  const feel = (blink: number) => {
+    const channels = { 'Eye.low.lid': 0.5, 'Brow.up': 0.5 }
+    const expression = { smile: 0, sad: 0, surprise: 0, anger: 0, channels, presence: 1 }
+    run({ blink: { l: blink, r: blink }, expression }, 20)
+    return [weight('eyeBlinkLeft'), weight('Eye.low.lid'), weight('Brow.up')]
+  }
+  expect(feel(0)).toEqual([0, 0.5, 0.5])
+  expect(feel(1)).toEqual([1, 0, 0.5])
+})
+
 it("ignores an unusable list of a character's own spellings", () => {
   const { avatar } = faced(['JAWOPEN', 'mund'], { authoredChannels: { jawOpen: Array(17).fill('mund') } })
   expect(avatar.channels.get('jawOpen')?.[0]?.index).toBe(0)

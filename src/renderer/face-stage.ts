@@ -1,4 +1,5 @@
 import { Vector3 } from 'three'
+import { blinkOf } from '../options/look-expression'
 import type { FrameExpression, FrameState } from '../stage/frame-state'
 import type { Avatar3D } from './avatar3d'
 import type { ViewRect } from './camera'
@@ -12,6 +13,12 @@ const FIRST_STEP = 16 // ms
 const LONGEST_STEP = 120 // ms
 /** Her height on screen in pixels when nobody says it: large enough to show the mouth as it is. */
 const LARGE = 1600
+
+/**
+ * Shapes that pose her lids, on any rig. A blink closes them from wherever they are: added to a heavy lid it
+ * would drag the lashes down her cheek, and to a wide eye it would leave it open.
+ */
+const LIDS = /^eyes?[. ]|^eye(?:wide|squint)/i
 
 const weights: FaceWeights = new Map()
 const audience = new Vector3()
@@ -91,8 +98,9 @@ function addFeelings({ appearance, options, channels }: Avatar3D, now: number, s
   const selection = options?.selection ?? {}
   const speaking = state.speaking === true
   appearance?.expression(weights, selection, speaking, now, felt)
+  const open = 1 - blinkOf(weights)
   for (const [channel, weight] of Object.entries(felt.channels)) {
-    if (channels.has(channel)) setChannel(weights, channel, unit(weight))
+    if (channels.has(channel)) setChannel(weights, channel, unit(weight) * (LIDS.test(channel) ? open : 1))
   }
   appearance?.face?.expression(weights, selection, speaking, now, felt)
 }
