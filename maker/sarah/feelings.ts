@@ -12,7 +12,7 @@ export const FEELINGS = {
   },
   'Mth.Sml.Cls.2': {
     wornAt: 0.45,
-    lids: { upper: 9.6, lower: 7.4 },
+    lids: { upper: 9.6, lower: 8 },
     brow: [
       [-0.4, 3.4, 0],
       [0, 1.4, 0],
@@ -59,8 +59,8 @@ export const FEELINGS = {
   'Mth.Op-2': {
     wornAt: 0.3,
     jaw: 7.8,
-    tongue: [0, -5, -7],
-    lips: lips([-4.6, -1.8, 2], [0, 0, 2.4], [0, -0.6, 1.8], 2),
+    tongue: [0, -9, -10],
+    lips: lips([-4.8, -1.8, 2], [0, -0.8, 2.6], [0, -0.6, 2], 2),
   },
 
   'Brow.sad.up': {
@@ -82,25 +82,25 @@ export const FEELINGS = {
   'Brow.up': {
     wornAt: 0.35,
     brow: [
-      [0, 2, 0],
-      [0, 5, 0],
-      [0, 3.6, 0],
+      [0, 2.4, 0],
+      [0, 7, 0],
+      [0, 5.4, 0],
     ],
   },
   'Brow.low': {
     wornAt: 0.7,
     brow: [
-      [-3, -7, 1.2],
-      [0, -6, 0.6],
-      [0, -4, 0],
+      [-3.6, -9, 1.2],
+      [-0.4, -8, 0.6],
+      [0, -5.5, 0],
     ],
   },
   'Brow.frown': {
     wornAt: 0.55,
-    with: { browDownRight: 0.55, browOuterUpLeft: 0.35, mouthSmileRight: 0.35, mouthFrownLeft: 0.3 },
+    with: { browDownRight: 0.65, browOuterUpLeft: 0.3, mouthSmileRight: 0.5, mouthFrownLeft: 0.35 },
     brow: [
-      [-4, -0.5, 2.6],
-      [-0.8, -1, 0],
+      [-5, -1, 2.6],
+      [-1, -1.4, 0],
       [0, 0, 0],
     ],
   },
