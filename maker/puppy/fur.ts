@@ -117,7 +117,7 @@ function paintSheet(
       const colour = mix(mix(look.colour[k], PALETTE.saddle[k], dark), PALETTE.cream[k], cream)
       out[k] = toSrgb(colour * open ** SHADE[k] * light)
     }
-    out[3] = Math.round(smoothstep(0.2, 0.85, height) * 255)
+    out[3] = Math.round(smoothstep(0.25, 0.58, height) * 255)
   })
 }
 
@@ -149,7 +149,7 @@ export function skinOf({ flat, sheet }: Furry, look: Look): Surface {
 
 const LAYERS = 4
 /** How much the hairs cover in the lowest layer and in the highest: they thin out towards their tips. */
-const COVER = [1, 0.42] as const
+const COVER = [1, 0.45] as const
 /** Offsets below this (metres) don't count as a movement. */
 const STILL = 2e-4
 /** Shorter hair than this (metres) is paint only. */
