@@ -14,9 +14,9 @@ import { carried } from './skin'
 
 /** How far the eyes themselves look outwards: a little less than their sockets, so that she doesn't squint. */
 const LOOKING_OUT = EYE.outward * 0.75
-/** How far the eyes turn in the look shapes, at full weight. */
 /** How much smaller the iris gets in wide eyes. */
 const IRIS_SHRINKS = 0.3
+/** How far the eyes turn in the look shapes, at full weight. */
 const TURN = { side: 0.36, up: 0.3 } // radians
 
 interface EyePart {

@@ -44,8 +44,8 @@ export const COAT = { size: 2048, gutter: 6 }
 const HAIR = { width: 0.00072, length: 0.0038, steps: 6 }
 const TUFT = { width: 0.0022, length: 0.0065, steps: 4 }
 
-/** How strongly shade takes red, green and blue: light in folds has been reflected by warm fur. */
-const SHADE = [0.74, 0.87, 1] as const
+/** How strongly shade takes red, green and blue: on cream it is warm, on her honey it would turn red. */
+const SHADE = { cream: [0.74, 0.87, 1], honey: [0.88, 0.88, 0.88] } as const
 
 export interface Furry {
   readonly flat: FlatMesh
@@ -53,8 +53,8 @@ export interface Furry {
 }
 
 /**
- * Lays all sheets on one picture and paints it: her markings, shade, and in the alpha channel how high the hair
- * at each spot stands (0 skin, 1 the longest). Hairs are worked out from the place on her body, so seams don't show.
+ * Lays all sheets on one picture and paints it: her markings, shade, and in the alpha channel where hairs are
+ * (1) and where gaps between them (0). Hairs are worked out from the place on her body, so seams don't show.
  */
 export function paintCoat(
   sheets: readonly FurSheet[],
@@ -81,8 +81,8 @@ function paintSheet(
   const { positions } = sheet.spread ?? sheet.surface.mesh
   const lengths = Float32Array.from(sheet.hair, ({ length }) => length)
   const leans = Float32Array.from(sheet.hair.flatMap(({ lean }) => [...lean]))
+  // One place object and one lean serve all pixels: there are millions.
   const lean: [number, number, number] = [0, 0, 0]
-  // One place object serves all pixels: there are millions.
   let [a, b, c] = [0, 0, 0]
   let near: ArrayLike<number> = []
   const value = (values: ArrayLike<number>, size = 1, k = 0) =>
@@ -115,7 +115,7 @@ function paintSheet(
     const open = mix(0.2, 1, value(sheet.openness)) * (1 - (look.crease ?? 0))
     for (let k = 0; k < 3; k++) {
       const colour = mix(mix(look.colour[k], PALETTE.saddle[k], dark), PALETTE.cream[k], cream)
-      out[k] = toSrgb(colour * open ** SHADE[k] * light)
+      out[k] = toSrgb(colour * open ** mix(SHADE.honey[k], SHADE.cream[k], cream) * light)
     }
     out[3] = Math.round(smoothstep(0.25, 0.58, height) * 255)
   })

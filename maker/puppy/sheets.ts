@@ -38,6 +38,7 @@ const lightOn = (point: Vec3, normal: Vec3): number =>
 
 /** Where most light comes from, whichever way she is turned: from above and ahead, a little to both sides. */
 const LAMPS: readonly Vec3[] = [-0.45, 0, 0.45].map((x) => normalize([x, 0.75, 0.7]))
+/** How far shadows reach (metres, in steps that grow), how soft they are, and how much light they take. */
 const SHADOW = { from: 0.014, to: 0.17, growth: 1.35, softness: 0.7, depth: 0.8 }
 
 /** The soft shadow that her head throws on her chest and her body on her legs: 1 in the light. */
