@@ -1,3 +1,4 @@
+import { ramp } from '../../motion/curve'
 import type { Clip, Face } from '../../motion/library'
 import { type KeyPose, mirror, posed, released } from '../../motion/pose'
 import type { Part } from '../puppet'
@@ -462,11 +463,12 @@ export const PENGUIN: Clip = {
       to: 4.4,
       lands: { hindL: 0, hindR: 0.5 },
     },
-    path: (time) => ({
-      x: 2 * Math.sin(Math.PI * 2 * Math.min(1, Math.max(0, (time - 0.75) / 3.6))),
-      z: 0,
-      turn: 0,
-    }),
+    // Off to one side, back past the middle to the other, and home: always with her belly ahead.
+    path: (time) => {
+      const round = 2 * Math.PI * Math.min(1, Math.max(0, (time - 0.75) / 3.6))
+      const going = ramp(time, 0.75, 1.2) * (1 - ramp(time, 3.9, 4.35))
+      return { x: 3.5 * Math.sin(round), z: 0, turn: 26 * going * Math.cos(round) }
+    },
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.7, upright(FLIPPERS, { head: { pitch: -2 } })],
@@ -474,7 +476,7 @@ export const PENGUIN: Clip = {
       [5, LANDED],
     ],
     layers: [
-      during(swing('body', 'lean', 11, 1 / 0.64, 0.4), 0.7, 4.5),
+      during(swing('body', 'lean', 12, 1 / 0.64, 0.4), 0.7, 4.5),
       during(swing('body', 'turn', 9, 1 / 0.64, 0.2), 0.7, 4.5),
       during(swing('head', 'tilt', -7, 1 / 0.64, 0.45), 0.7, 4.5),
       during(wag(1.56, 30, 0), 0.6, 4.8),
