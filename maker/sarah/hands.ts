@@ -121,7 +121,7 @@ export const bothHands = (left: HandShape, right: HandShape = left) => ({
   ...fingers('r', right),
 })
 
-const flipped = ([x, y, z]: Vec3): Vec3 => [-x, y, z]
+export const flipped = ([x, y, z]: Vec3): Vec3 => [-x, y, z]
 const PALM: Vec3 = [-HAND.back[0], -HAND.back[1], -HAND.back[2]]
 
 /** Where her hands and feet point and face at rest. */

@@ -2,8 +2,8 @@ import type { AuthoredPose } from '../../src/options/character-library'
 import type { Vec3 } from '../forms/vec3'
 import { Poser, type Stance } from '../person/posing'
 import type { Reach } from '../person/reach'
-import { bothHands, FACING, fingers, type HandShape, SHAPES } from './hands'
-import { POSED_BONES, SKELETON } from './skeleton'
+import { bothHands, FACING, fingers, flipped, type HandShape, SHAPES } from './hands'
+import { HAND, POSED_BONES, SKELETON } from './skeleton'
 
 /*
  * Her poses, said as an animator would: pelvis and spine by turns, hands and feet by their places. Metres and
@@ -31,25 +31,29 @@ const stands = (side: 'l' | 'r', x: number, z: number, out = 4): Reach => {
   }
 }
 
-/** Arms that hang by themselves, open 11° to 12°: elbows soft, hands straight down from them. */
+/** Arms that hang by themselves, open 11° to 12°: elbows soft, hands straight down from them, thumbs turned in. */
 const HANGING: Stance['turns'] = {
   'clavicle.l': [[AHEAD, -8]],
   'clavicle.r': [[AHEAD, 8]],
   'upperArm.l': [[AHEAD, -19]],
   'upperArm.r': [[AHEAD, 22.4]],
   'forearm.l': [
+    [HAND.along, 14],
     [ACROSS, -9],
     [AHEAD, -4],
   ],
   'forearm.r': [
+    [flipped(HAND.along), -16],
     [ACROSS, -14],
     [AHEAD, 5],
   ],
   'hand.l': [
+    [HAND.along, 14],
     [AHEAD, -7],
     [ACROSS, 4],
   ],
   'hand.r': [
+    [flipped(HAND.along), -14],
     [AHEAD, 8],
     [ACROSS, 7],
   ],

@@ -11,6 +11,17 @@ import { SIDES } from './readings'
 /** Where a hand goes: a place that goes along with her chest, or one on the stage that it holds on to. */
 export type HandTo = Reach & { readonly on?: 'chest' | 'stage' }
 
+/** The same place for the other hand. */
+export function mirrored({ facing, ...to }: HandTo): HandTo {
+  const flip = ([x, y, z]: Vec3): Vec3 => [-x, y, z]
+  return {
+    ...to,
+    at: flip(to.at),
+    bend: flip(to.bend),
+    ...(facing && { facing: [flip(facing[0]), flip(facing[1])] as const }),
+  }
+}
+
 type Channels = Readonly<Record<string, PoseValue>>
 
 /** What a person does at one moment; see `actor.ts` for parts and channels. What isn't said passes by. */

@@ -2,7 +2,7 @@ import type { Vec3 } from '../../forms/vec3'
 import { mod } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
 import type { Layer } from '../../motion/pose'
-import type { Act, Beat, HandTo } from '../../person/acting/act'
+import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import { alive } from './life'
 
@@ -59,14 +59,6 @@ const hand = (at: Vec3, bend: Vec3, along?: Vec3, palm?: Vec3): HandTo => ({
   bend,
   ...(along && palm ? { facing: [along, palm] as const } : {}),
 })
-const other = (to: HandTo): HandTo => {
-  const flip = ([x, y, z]: Vec3): Vec3 => [-x, y, z]
-  return {
-    at: flip(to.at),
-    bend: flip(to.bend),
-    ...(to.facing ? { facing: [flip(to.facing[0]), flip(to.facing[1])] as const } : {}),
-  }
-}
 
 /** Both arms thrown to her left, and mirrored to her right. */
 const THROWN = {
@@ -77,8 +69,8 @@ const THROWN = {
 const DRAWN = hand([0.2, 1.17, 0.19], [0.5, -0.5, -1], [-0.35, 0.3, 0.85], [-0.9, 0, -0.35])
 
 const toLeft: Beat = { handL: THROWN.near, handR: THROWN.far }
-const toRight: Beat = { handL: other(THROWN.far), handR: other(THROWN.near) }
-const drawn: Beat = { handL: DRAWN, handR: other(DRAWN) }
+const toRight: Beat = { handL: mirrored(THROWN.far), handR: mirrored(THROWN.near) }
+const drawn: Beat = { handL: DRAWN, handR: mirrored(DRAWN) }
 
 /** Dust on the shoulder: the other hand wipes it off, twice. */
 const WIPES = hand([0.0, 1.38, 0.17], [-0.8, -0.5, 0.5], [0.95, 0.2, -0.1], [0.1, -0.5, -0.85])
@@ -99,7 +91,7 @@ const ROOF = {
   low: hand([0.26, 1.42, 0.12], [0.6, -1, 0], [0.75, 0.25, -0.6], [-0.15, 1, 0.2]),
   high: hand([0.25, 1.69, 0.08], [0.9, -0.7, 0.1], [0.8, 0.1, -0.6], [-0.1, 1, 0.1]),
 }
-const roof = (to: HandTo): Beat => ({ handL: to, handR: other(to) })
+const roof = (to: HandTo): Beat => ({ handL: to, handR: mirrored(to) })
 
 const FOLDED: Beat = {
   handL: hand([-0.055, 1.2, 0.165], [1, -0.7, 0.3], [-0.96, 0.16, -0.12], [0, 0, -1]),
@@ -208,22 +200,25 @@ export const HIP_HOP: ClipOf<Act> = {
           fingersR: SHAPES.flat,
         },
       ],
-      [5.95, { handL: other(WIPES), handR: other(DRAWN), fingersL: SHAPES.flat, fingersR: SHAPES.fist }],
+      [
+        5.95,
+        { handL: mirrored(WIPES), handR: mirrored(DRAWN), fingersL: SHAPES.flat, fingersR: SHAPES.fist },
+      ],
       [
         6.3,
         {
-          handL: other(WIPED),
+          handL: mirrored(WIPED),
           body: { x: -4, tilt: -4, turn: -4 },
           spine: { turn: -8, tilt: 6 },
           head: { turn: -26, pitch: 8, tilt: -4 },
         },
       ],
-      [6.9, { handL: other(WIPES) }],
+      [6.9, { handL: mirrored(WIPES) }],
       [
         7.3,
         {
-          handL: other(WIPED),
-          handR: other(DRAWN),
+          handL: mirrored(WIPED),
+          handR: mirrored(DRAWN),
           body: { x: -5, tilt: -4, turn: -4 },
           spine: { turn: -9, tilt: 6 },
           head: { turn: -26, pitch: 8, tilt: -4 },
@@ -242,7 +237,7 @@ export const HIP_HOP: ClipOf<Act> = {
       [13.8, { ...roof(ROOF.high), ...FLAT, head: { pitch: -8 }, spine: { pitch: -3, tilt: 0, turn: 0 } }],
 
       // And that was that.
-      [14.15, { handL: LOWERED, handR: other(LOWERED) }],
+      [14.15, { handL: LOWERED, handR: mirrored(LOWERED) }],
       [
         14.5,
         {

@@ -1,6 +1,5 @@
-import type { Vec3 } from '../../forms/vec3'
 import type { ClipOf } from '../../motion/library'
-import type { Act, Beat, HandTo } from '../../person/acting/act'
+import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
 import { alive } from './life'
 
 /** A hand that leans on the knee that is up, on the way down and on the way up. */
@@ -22,15 +21,6 @@ const OVER_KNEE: HandTo = {
     [-0.2, 0.1, 1],
     [-0.3, -0.9, 0.1],
   ],
-}
-
-const mirrored = ({ at, bend, facing }: HandTo): HandTo => {
-  const flip = ([x, y, z]: Vec3): Vec3 => [-x, y, z]
-  return {
-    at: flip(at),
-    bend: flip(bend),
-    ...(facing && { facing: [flip(facing[0]), flip(facing[1])] as const }),
-  }
 }
 
 type Beats = readonly (readonly [time: number, beat: Beat])[]
