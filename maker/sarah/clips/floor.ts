@@ -54,7 +54,7 @@ const ON_BOTH_KNEES: Beat = {
   footL: TUCKED,
   footR: alike(TUCKED),
 }
-const ON_HEELS: Beat = {
+export const ON_HEELS: Beat = {
   body: { x: -1.2, y: -72.5, z: -60, pitch: -2, tilt: -1.3 },
   spine: { pitch: 5 },
   footL: LAID,
@@ -62,7 +62,7 @@ const ON_HEELS: Beat = {
 }
 
 /** A hand at rest on its thigh while she sits on her heels. */
-const onThigh = (side: 1 | -1): HandTo => ({
+export const onThigh = (side: 1 | -1): HandTo => ({
   on: 'stage',
   at: [side * 0.145, 0.34, -0.4],
   bend: [side * 0.7, -0.4, -0.8],
@@ -76,7 +76,7 @@ const onBothThighs: Beat = { handL: onThigh(1), handR: onThigh(-1) }
 const OVER_THIGH: HandTo = { ...onThigh(1), at: [0.13, 0.46, -0.28] }
 
 /** Down in 2.9 seconds. */
-const down = (at: number): Beats => [
+export const down = (at: number): Beats => [
   [
     at + 0.3,
     { body: { x: 4, y: -4, tilt: 2, z: 0 }, head: { pitch: 12, turn: -8 }, footR: { z: 0, y: 0, pitch: 6 } },
@@ -111,7 +111,7 @@ const down = (at: number): Beats => [
 ]
 
 /** And up in as much. */
-const up = (at: number): Beats => [
+export const up = (at: number): Beats => [
   [at, { ...ON_HEELS, head: { pitch: 2, turn: 0 } }],
   [
     at + 0.4,
@@ -158,10 +158,21 @@ const up = (at: number): Beats => [
 ]
 
 /** Legs that her pelvis takes along, knees bent. */
-const DRAWN_UP = { carry: 1, free: 1, out: 0, low: 0, x: 0, y: 60, z: 12, pitch: 50, turn: 0, toes: -10 }
+export const DRAWN_UP = {
+  carry: 1,
+  free: 1,
+  out: 0,
+  low: 0,
+  x: 0,
+  y: 60,
+  z: 12,
+  pitch: 50,
+  turn: 0,
+  toes: -10,
+}
 
 /** The hand that she lets herself down on, and pushes herself up from. */
-const PROPPED: HandTo = {
+export const PROPPED: HandTo = {
   on: 'stage',
   at: [-0.32, 0.055, -0.32],
   bend: [-0.4, 0.2, -1],
@@ -172,7 +183,7 @@ const PROPPED: HandTo = {
 }
 
 /** On one hip, both feet beside her, leaning on the hand of the other side. */
-const BESIDE: Beat = {
+export const BESIDE: Beat = {
   body: { x: 4, y: -77.5, z: -52, pitch: 0, turn: 10, tilt: 9 },
   spine: { pitch: 4, tilt: -9, turn: -10 },
   head: { pitch: -1, tilt: 6, turn: 0 },
@@ -216,113 +227,5 @@ export const SITTING: ClipOf<Act> = {
       ...up(10.4),
     ],
     layers: [alive({ seconds: 14, breaths: 4 })],
-  },
-}
-
-/** On her right side, knees drawn up, both hands under her cheek, her face to the viewer. */
-const ASLEEP: Beat = {
-  body: { x: 3, y: -77.5, z: -72, pitch: 0, turn: 45, tilt: 82 },
-  spine: { pitch: 9, tilt: -2, turn: 0 },
-  head: { pitch: -27, tilt: 8, turn: 0, follow: 0.7 },
-  footL: { ...DRAWN_UP, x: -5 },
-  footR: { ...DRAWN_UP, x: 7, y: 55, z: 15 },
-  handL: {
-    on: 'stage',
-    at: [-0.11, 0.05, -0.09],
-    bend: [1, 0.3, 0.3],
-    facing: [
-      [-0.9, -0.05, 0.1],
-      [0, -1, 0],
-    ],
-  },
-  handR: {
-    on: 'stage',
-    at: [-0.255, 0.05, -0.17],
-    bend: [0.6, 0, 0.8],
-    facing: [
-      [-0.5, 0.16, -0.85],
-      [0, 1, 0.15],
-    ],
-  },
-}
-
-/** On its way from her lap to the floor before her. */
-const IN_FRONT: HandTo = {
-  on: 'stage',
-  at: [0.06, 0.42, -0.12],
-  bend: [1, 0.2, 0.2],
-  facing: [
-    [-0.7, -0.4, 0.6],
-    [0, -1, -0.2],
-  ],
-}
-
-/** Down on her elbow, halfway. */
-const SINKING: Beat = {
-  footL: { ...DRAWN_UP, x: 16, y: 60, pitch: 105, low: 0.4 },
-  footR: { ...DRAWN_UP, x: 22, y: 58, pitch: 105, low: 0.4 },
-  handR: { ...PROPPED, at: [-0.34, 0.055, -0.22], bend: [0.3, 0.7, -0.5] },
-}
-
-const LEANING: Beat = {
-  body: { x: 9, y: -78, z: -54, pitch: 4, turn: 6, tilt: 26 },
-  spine: { pitch: 8, tilt: -8, turn: 0 },
-  head: { pitch: 6, tilt: -6, follow: 0.2 },
-  footL: BESIDE.footL,
-  footR: BESIDE.footR,
-}
-
-const raised = (side: 1 | -1): HandTo => ({ at: [side * 0.24, 1.3, 0.26], bend: [side * 0.8, -0.6, -0.6] })
-
-/** A good stretch, elbows out and back hollow. */
-const stretched = (side: 1 | -1): HandTo => ({
-  at: [side * 0.23, 1.64, -0.02],
-  bend: [side * 1, 0.75, -0.1],
-  facing: [
-    [-side * 0.55, 0.1, -0.8],
-    [-side * 0.6, -0.4, 0.4],
-  ],
-})
-
-export const NAP: ClipOf<Act> = {
-  id: 'nap',
-  label: 'Nap',
-  category: 'Poses',
-  aliases: ['sleep', 'take a nap', 'go to sleep', 'doze', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // Heavy lids already on the way down: the face is the same all through a clip.
-  face: { channels: { eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 } },
-  motion: {
-    seconds: 38,
-    fps: 20,
-    beats: [
-      [0.3, { spine: { pitch: 5 }, head: { pitch: 8 }, body: { y: -1.5 } }],
-      [0.6, { handL: raised(1), handR: raised(-1) }],
-      [1.15, { handL: stretched(1), handR: stretched(-1), body: { y: 0 } }],
-      [1.3, { spine: { pitch: -9, tilt: 3 }, chest: { pitch: -5 }, head: { pitch: -15, tilt: 6 } }],
-      [1.8, { spine: { pitch: -10, tilt: -3 }, chest: { pitch: -5 }, head: { pitch: -15, tilt: 2 } }],
-      [1.9, { handL: stretched(1), handR: stretched(-1) }],
-      [2.35, { handL: raised(1), handR: raised(-1) }],
-      [2.5, { spine: { pitch: 0, tilt: 0 }, chest: { pitch: 0 }, head: { pitch: 4, tilt: 0 } }],
-      [2.8, { handL: null, handR: null }],
-      ...down(2.4),
-      [5.6, { ...ON_HEELS, handR: PROPPED, head: { pitch: 6, tilt: 0, turn: 0, follow: 0 } }],
-      [5.7, { handL: onThigh(1) }],
-      [6.4, { ...LEANING, handR: PROPPED, handL: IN_FRONT }],
-      [6.95, SINKING],
-      [7.7, ASLEEP],
-      // She stirs once, and curls up closer.
-      [18.5, ASLEEP],
-      [
-        19.3,
-        { head: { pitch: -35, tilt: 3 }, spine: { pitch: 3 }, footR: { ...DRAWN_UP, x: 7, y: 44, z: 17 } },
-      ],
-      [20.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
-      [31, ASLEEP],
-      [31.8, SINKING],
-      [32.4, { ...LEANING, handR: PROPPED }],
-      [33.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 6, tilt: 0, follow: 0 } }],
-      ...up(34),
-    ],
-    layers: [alive({ seconds: 38, breaths: 9, depth: 1.5 })],
   },
 }

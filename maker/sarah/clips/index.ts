@@ -4,6 +4,7 @@ import { HIP_HOP } from './dance'
 import * as floor from './floor'
 import * as greetings from './greetings'
 import * as joys from './joys'
+import { NAP } from './nap'
 import * as standing from './standing'
 import * as talking from './talking'
 
@@ -19,7 +20,7 @@ export const CLIPS: readonly ClipOf<Act>[] = [
   joys.HEART,
   HIP_HOP,
   floor.SITTING,
-  floor.NAP,
+  NAP,
   talking.BOTH_HANDS,
   talking.RIGHT_HAND,
 ]

@@ -1,0 +1,112 @@
+import type { ClipOf } from '../../motion/library'
+import type { Act, Beat, HandTo } from '../../person/acting/act'
+import { BESIDE, DRAWN_UP, down, ON_HEELS, onThigh, PROPPED, up } from './floor'
+import { alive } from './life'
+
+/** On her right side, knees drawn up, both hands under her cheek, her face to the viewer. */
+const ASLEEP: Beat = {
+  body: { x: 3, y: -77.5, z: -72, pitch: 0, turn: 45, tilt: 82 },
+  spine: { pitch: 9, tilt: -2, turn: 0 },
+  head: { pitch: -27, tilt: 8, turn: 0, follow: 0.7 },
+  footL: { ...DRAWN_UP, x: -5 },
+  footR: { ...DRAWN_UP, x: 7, y: 55, z: 15 },
+  handL: {
+    on: 'stage',
+    at: [-0.11, 0.05, -0.09],
+    bend: [1, 0.3, 0.3],
+    facing: [
+      [-0.9, -0.05, 0.1],
+      [0, -1, 0],
+    ],
+  },
+  handR: {
+    on: 'stage',
+    at: [-0.255, 0.05, -0.17],
+    bend: [0.6, 0, 0.8],
+    facing: [
+      [-0.5, 0.16, -0.85],
+      [0, 1, 0.15],
+    ],
+  },
+}
+
+/** On its way from her lap to the floor before her. */
+const IN_FRONT: HandTo = {
+  on: 'stage',
+  at: [0.06, 0.42, -0.12],
+  bend: [1, 0.2, 0.2],
+  facing: [
+    [-0.7, -0.4, 0.6],
+    [0, -1, -0.2],
+  ],
+}
+
+/** Down on her elbow, halfway. */
+const SINKING: Beat = {
+  footL: { ...DRAWN_UP, x: 16, y: 60, pitch: 105, low: 0.4 },
+  footR: { ...DRAWN_UP, x: 22, y: 58, pitch: 105, low: 0.4 },
+  handR: { ...PROPPED, at: [-0.34, 0.055, -0.22], bend: [0.3, 0.7, -0.5] },
+}
+
+const LEANING: Beat = {
+  body: { x: 9, y: -78, z: -54, pitch: 4, turn: 6, tilt: 26 },
+  spine: { pitch: 8, tilt: -8, turn: 0 },
+  head: { pitch: 6, tilt: -6, follow: 0.2 },
+  footL: BESIDE.footL,
+  footR: BESIDE.footR,
+}
+
+const raised = (side: 1 | -1): HandTo => ({ at: [side * 0.24, 1.3, 0.26], bend: [side * 0.8, -0.6, -0.6] })
+
+/** A good stretch, elbows out and back hollow. */
+const stretched = (side: 1 | -1): HandTo => ({
+  at: [side * 0.23, 1.64, -0.02],
+  bend: [side * 1, 0.75, -0.1],
+  facing: [
+    [-side * 0.55, 0.1, -0.8],
+    [-side * 0.6, -0.4, 0.4],
+  ],
+})
+
+export const NAP: ClipOf<Act> = {
+  id: 'nap',
+  label: 'Nap',
+  category: 'Poses',
+  aliases: ['sleep', 'take a nap', 'go to sleep', 'doze', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
+  // Heavy lids already on the way down: the face is the same all through a clip.
+  face: { channels: { eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 } },
+  motion: {
+    seconds: 38,
+    fps: 20,
+    beats: [
+      [0.3, { spine: { pitch: 5 }, head: { pitch: 8 }, body: { y: -1.5 } }],
+      [0.6, { handL: raised(1), handR: raised(-1) }],
+      [1.15, { handL: stretched(1), handR: stretched(-1), body: { y: 0 } }],
+      [1.3, { spine: { pitch: -9, tilt: 3 }, chest: { pitch: -5 }, head: { pitch: -15, tilt: 6 } }],
+      [1.8, { spine: { pitch: -10, tilt: -3 }, chest: { pitch: -5 }, head: { pitch: -15, tilt: 2 } }],
+      [1.9, { handL: stretched(1), handR: stretched(-1) }],
+      [2.35, { handL: raised(1), handR: raised(-1) }],
+      [2.5, { spine: { pitch: 0, tilt: 0 }, chest: { pitch: 0 }, head: { pitch: 4, tilt: 0 } }],
+      [2.8, { handL: null, handR: null }],
+      ...down(2.4),
+      [5.6, { ...ON_HEELS, handR: PROPPED, head: { pitch: 6, tilt: 0, turn: 0, follow: 0 } }],
+      [5.7, { handL: onThigh(1) }],
+      [6.4, { ...LEANING, handR: PROPPED, handL: IN_FRONT }],
+      [6.95, SINKING],
+      [7.7, ASLEEP],
+      // She stirs once, and curls up closer.
+      [18.5, ASLEEP],
+      [
+        19.3,
+        { head: { pitch: -35, tilt: 3 }, spine: { pitch: 3 }, footR: { ...DRAWN_UP, x: 7, y: 44, z: 17 } },
+      ],
+      [20.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
+      [31, ASLEEP],
+      [31.8, SINKING],
+      [32.4, { ...LEANING, handR: PROPPED }],
+      [33.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 6, tilt: 0, follow: 0 } }],
+      ...up(34),
+    ],
+    layers: [alive({ seconds: 38, breaths: 9, depth: 1.5 })],
+  },
+}
