@@ -3,7 +3,7 @@ import type { MadeFile, MakePart } from '../../recipe'
 import { SIZES } from '../wardrobe/cloths'
 import { ENVIRONMENT, studio } from './environment'
 import { sculpted } from './expression'
-import { EYES, HAIR, itemId, PLAIN, PRINTS, SKIN, type Slot } from './items'
+import { EYES, HAIR, itemId, type PaintedSlot, PLAIN, PRINTS, SKIN } from './items'
 import { INDEX, PACK } from './place'
 
 type Item = Omit<AppearanceItem, 'pack'>
@@ -35,15 +35,15 @@ export async function packIndex(lengthOf: (file: string) => Promise<number>) {
     names.push(...(all.length ? all.map((one) => one.file) : [file]))
     return file
   }
-  const painted = ({ slot, material, first }: Slot, label: string, count: number, sizes: readonly number[]) =>
-    Array.from({ length: count }, (_, i): Item => {
+  const painted = ({ slot, material, first, labels }: PaintedSlot, sizes: readonly number[]) =>
+    labels.map((label, i): Item => {
       const id = itemId(slot, first + i)
-      return { id, label: `${label} ${i + 1}`, kind: 'texture', slot, material, file: picture(id, sizes) }
+      return { id, label, kind: 'texture', slot, material, file: picture(id, sizes) }
     })
   const items: Item[] = [
-    ...painted(SKIN, 'Face', EYES.first - SKIN.first, FACE_SIZES),
-    ...painted(EYES, 'Eyes', HAIR.first - EYES.first, []),
-    ...painted(HAIR, 'Hair', PLAIN[0]!.first - HAIR.first, []),
+    ...painted(SKIN, FACE_SIZES),
+    ...painted(EYES, []),
+    ...painted(HAIR, []),
     ...PLAIN.flatMap(({ slot, material, first, colours }) =>
       colours.map(([label, hex], i): Item => {
         const id = itemId(slot, first + i)

@@ -136,9 +136,41 @@ export const PLAIN: readonly PlainSlot[] = [
 /** Colours of those above that are woven prints instead of plain: their second colour. */
 export const PRINTS: Readonly<Record<string, string>> = { 'coat-030': '#9d5529', 'pants-037': '#706a44' }
 
-export const SKIN: Slot = { slot: 'skin', material: 'Top_Sara01A_M.001', first: 0 }
-export const EYES: Slot = { slot: 'eyes', material: 'Hed_Eye_M', first: 6 }
-export const HAIR: Slot = { slot: 'hair', material: 'Hed_Hair_M', first: 17 }
+/** A slot whose colours are painted pictures, known by what they look like. */
+export interface PaintedSlot extends Slot {
+  readonly labels: readonly string[]
+}
+
+export const SKIN: PaintedSlot = {
+  slot: 'skin',
+  material: 'Top_Sara01A_M.001',
+  first: 0,
+  labels: ['Fair, bold', 'Fair, bare', 'Fair, soft', 'Deep, bold', 'Deep, bare', 'Deep, soft'],
+}
+export const EYES: PaintedSlot = {
+  slot: 'eyes',
+  material: 'Hed_Eye_M',
+  first: 6,
+  labels: [
+    'Amber',
+    'Brown',
+    'Dark brown',
+    'Soft blue',
+    'Deep blue',
+    'Sea green',
+    'Green',
+    'Sage',
+    'Grey',
+    'Honey',
+    'Violet',
+  ],
+}
+export const HAIR: PaintedSlot = {
+  slot: 'hair',
+  material: 'Hed_Hair_M',
+  first: 17,
+  labels: ['Chestnut', 'Dark brown', 'Blonde', 'Red', 'Ash'],
+}
 
 /** "coat" and 30 as "coat-030". */
 export const itemId = (slot: string, number: number) => `${slot}-${String(number).padStart(3, '0')}`
