@@ -1,5 +1,6 @@
 import type { AvatarInstinct } from '../companion/avatar-instinct'
 import type { LastChange } from '../companion/step-back'
+import { talkingStance } from '../options/artist-gate'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { FaceDirector } from '../renderer/face-director'
@@ -197,6 +198,10 @@ export class Page {
       random: Math.random,
       player: () => this.avatar?.motion ?? null,
       voice: () => this.voice.level,
+      atEase: () => {
+        const { options } = this.avatar ?? {}
+        return !options || options.selection.body === options.data.naturalPose || talkingStance(options)
+      },
       gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer != null,
       post,
       schedule: () => this.loop.schedule(),

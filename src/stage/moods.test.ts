@@ -63,6 +63,7 @@ let time = 0
 let posts: string[]
 let player: Clips
 let moods: MoodDirector
+let atEase: boolean
 
 async function live(ms: number, reduce = false) {
   for (const end = time + ms; time < end; ) {
@@ -77,6 +78,7 @@ async function live(ms: number, reduce = false) {
 beforeEach(() => {
   time = 1000
   posts = []
+  atEase = true
   player = new Clips([
     'wave',
     'nap',
@@ -91,6 +93,7 @@ beforeEach(() => {
     player: () => player,
     voice: () => 0,
     gestures: () => false,
+    atEase: () => atEase,
     post: (type, fields) => posts.push([type, ...Object.values(fields)].join(' ')),
     schedule: () => {},
     repaint: () => {},
@@ -153,6 +156,15 @@ describe('moods', () => {
     expect(posts).toHaveLength(3)
     expect(posts[0]).toBe('warning short-breathe-and-look-around: no file')
   })
+})
+
+it('does something small now and then, but not in a pose that was chosen for her', async () => {
+  moods.naps(false)
+  await live(23_000)
+  expect(player.started).toHaveLength(1)
+  atEase = false
+  await live(60_000)
+  expect(player.started).toHaveLength(1)
 })
 
 describe('naps', () => {

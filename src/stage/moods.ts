@@ -52,6 +52,8 @@ export interface MoodHost {
   voice(): number
   /** Her talking gestures move her, so the "talk" mood needs no clips. */
   gestures(): boolean
+  /** She stands as she does by herself, and not in a pose that somebody chose for her, such as sitting. */
+  atEase(): boolean
   readonly post: typeof post
   /** Asks for a frame at the governed rate. */
   schedule(): void
@@ -188,7 +190,9 @@ export class MoodDirector {
     if (now < this.ambientAt) return
     this.planAmbient(now)
     const clips = installed(player, AMBIENT)
-    if (this.host.voice() < SILENT && clips.length > 0) this.start(player, this.pick(clips), 'ambient')
+    // Nobody gets up from a chair to look around.
+    if (this.host.atEase() && this.host.voice() < SILENT && clips.length > 0)
+      this.start(player, this.pick(clips), 'ambient')
   }
 
   private async start(player: Player, id: string, reason: Reason, loop = false): Promise<void> {
