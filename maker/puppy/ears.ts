@@ -52,7 +52,7 @@ interface EarPose {
 }
 
 const EAR_SHAPES: ReadonlyMap<string, EarPose> = new Map([
-  ['browOuterUp', { lift: 22, back: -6 }],
+  ['browOuterUp', { lift: 32, back: -6 }],
   ['eyeWide', { lift: 14 }],
   ['browDown', { lift: 6, back: 24 }],
 ])
@@ -61,6 +61,7 @@ const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
   ['browInnerUp', { lift: -2, back: 22 }],
   ['Eye.low.lid', { back: 16 }],
   ['Brow.angry', { lift: 14, back: 16 }],
+  ['Mth.Puc-1', { back: 22 }],
   ['Mth.Sml.Cls.2', { lift: -3, back: 36 }],
 ])
 const ROOT: Vec3 = [0.1, 0.388, 0.055]

@@ -9,13 +9,13 @@ import { linear, type Picture, png, toSrgb } from '../gltf/png'
 import { type Loft, loft } from '../mesh/loft'
 import { smoothNormals, vertexCount } from '../mesh/mesh'
 import { EYE } from './forms'
-import { CLOSING, flattening, onEye, seenFromEye } from './lids'
+import { CLOSING, flattening, seenFromEye } from './lids'
 import { carried } from './skin'
 
 /** How far the eyes themselves look outwards: a little less than their sockets, so that she doesn't squint. */
 const LOOKING_OUT = EYE.outward * 0.75
 /** How much smaller the iris gets in wide eyes. */
-const IRIS_SHRINKS = 0.3
+const IRIS_SHRINKS = 0.25
 /** How far the eyes turn in the look shapes, at full weight. */
 const TURN = { side: 0.36, up: 0.3 } // radians
 
@@ -83,7 +83,8 @@ function eyeball(side: 1 | -1): EyePart {
       return [0.5 + Math.cos(turn) * far, 0.5 - Math.sin(turn) * far]
     }),
   )
-  const shapes = givingWay(ball, side)
+  const startled = (p: Vec3) => shrunk(sub(p, centre(side)), ahead)
+  const shapes = givingWay(ball, side, startled)
   const name = side > 0 ? 'Left' : 'Right'
   const look = (way: string, turn: (p: Vec3) => Vec3) =>
     shapes.set(
@@ -94,11 +95,8 @@ function eyeball(side: 1 | -1): EyePart {
   look('Down', (p) => pitched(p, TURN.up))
   look('Out', (p) => yawed(p, TURN.side * side))
   look('In', (p) => yawed(p, -TURN.side * side))
-  // Startled eyes show their white all around the iris.
-  shapes.set(
-    `eyeWide${name}`,
-    offsetsOf(ball, (p) => shrunk(sub(p, centre(side)), ahead)),
-  )
+  // Startled eyes show their white all around the iris, shocked ones still more of it.
+  for (const shape of [`eyeWide${name}`, 'Eye.shock']) shapes.set(shape, offsetsOf(ball, startled))
   return { loft: ball, uvs, shapes }
 }
 
@@ -176,15 +174,20 @@ function catchlights(side: 1 | -1): EyePart[] {
   })
 }
 
-/** The eye gives way under its lids. */
-function givingWay(part: Loft, side: 1 | -1): Map<string, Float64Array> {
+/** The eye gives way under its lids: each point as much as it must where it lies and where `wander` takes it. */
+function givingWay(
+  part: Loft,
+  side: 1 | -1,
+  wander: (point: Vec3) => Vec3 = () => [0, 0, 0],
+): Map<string, Float64Array> {
   const half = side > 0 ? 'Left' : 'Right'
   return new Map(
     [...CLOSING].map(([shape, { together }]) => [
       together ? shape : shape + half,
       offsetsOf(part, (point) => {
-        const { across, up, radius } = seenFromEye(side, point)
-        return sub(onEye(side, across, up, radius * (1 - flattening(shape, across * side, up))), point)
+        const places = [point, add(point, wander(point))].map((at) => seenFromEye(side, at))
+        const depth = Math.max(...places.map(({ across, up }) => flattening(shape, across * side, up)))
+        return scale(sub(centre(side), point), depth)
       }),
     ]),
   )

@@ -15,21 +15,23 @@ interface LidPose {
   readonly shut?: number
   /** Degrees by which the upper lid's outer end sinks and its inner end rises: sad above 0, stern below. */
   readonly sad?: number
+  /** How much farther from the eyeball it stands, in eye radii: drawn back as it opens, it would blink into the eye. */
+  readonly out?: number
 }
 
 const OPEN: LidPose = { upper: 45, lower: -43 }
 
 /** What the lids do in each face shape of their eye. */
 const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
-  ['eyeBlink', { upper: -22.5, lower: -20, shut: 1 }],
+  ['eyeBlink', { upper: -28, lower: -19, shut: 1 }],
   ['eyeSquint', { upper: 41, lower: -25 }],
-  ['eyeWide', { upper: 63, lower: -53 }],
+  ['eyeWide', { upper: 53, lower: -48, out: 0.09 }],
   ['eyeLookUp', { upper: 51, lower: -40 }],
   ['eyeLookDown', { upper: 33, lower: -48 }],
   ['cheekSquint', { upper: 43, lower: -14 }],
   ['mouthSmile', { upper: 45, lower: -35 }],
-  ['browOuterUp', { upper: 54, lower: -44 }],
-  ['browDown', { upper: 33, lower: -42, sad: -30 }],
+  ['browOuterUp', { upper: 52, lower: -44, out: 0.07 }],
+  ['browDown', { upper: 28, lower: -41, sad: -30 }],
   ['browInnerUp', { together: true, upper: 41, lower: -43, sad: 32 }],
   ['Eye.low.lid', { together: true, upper: -24, lower: -37 }],
   ['Eye.happy', { together: true, upper: 26, lower: 30 }],
@@ -124,7 +126,7 @@ function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { u
     (pose.shut ?? 0) * SHUT_FLATNESS * Math.exp(-((up / (40 * DEGREE)) ** 2)) * Math.cos(across) ** 2
   // On the straight way there a lid would cut into the ball: it bulges as much as it takes half-way.
   const way = pose.shut ? 0 : up - lidAngle(upper, across, row, OPEN)
-  const swell = SWELL * (1 - Math.cos(way / 2))
+  const swell = SWELL * (1 - Math.cos(way / 2)) + (pose.out ?? 0)
   return { up, radii: mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 - flat + swell) }
 }
 
@@ -199,7 +201,7 @@ function flatteningAlong(across: number, closed: LidPose): number[] {
 }
 
 /** A point by its angles on a ball around the eye: across to her left, up from straight ahead. */
-export function onEye(side: 1 | -1, across: number, up: number, radius: number): Vec3 {
+function onEye(side: 1 | -1, across: number, up: number, radius: number): Vec3 {
   const { ahead, right, above } = eyeAxes(side)
   const [s, c] = [Math.sin(across), Math.cos(across)]
   const centre = eyeCentre(side)

@@ -6,7 +6,7 @@ import type { Look, Piece } from '../gltf/model'
 import { shadedOffsets } from '../gltf/shape-offsets'
 import { smoothNormals, vertexCount } from '../mesh/mesh'
 import { PALETTE } from './coat'
-import { followFace, jawShare, jawSwing, leftShare } from './face-shapes'
+import { FACE_SHAPES, followFace, jawShare, jawSwing, leftShare } from './face-shapes'
 import { NOSE } from './forms'
 import { CORNER_ANGLE, lipPoint, muzzleFront, PLAIN_BODY } from './lips'
 import { type FacePart, joined, sweep } from './part'
@@ -222,6 +222,9 @@ const TEETH = [
   [3.6, 0.0025, 0.0057],
 ] as const
 
+/** How much of a tooth's length a full sneer shows. */
+const BARED = 1.4
+
 /** Teeth wait flat behind the lip and grow as the mouth opens, so that none shows through a closed one. */
 const teeth = (): FacePart[] =>
   TEETH.flatMap(([degrees, radius, size]) =>
@@ -242,12 +245,15 @@ function tooth(angle: number, radius: number, size: number): FacePart {
     { around: 8, along: 5, closed: true },
     (u, v, point) => {
       const whole = sub(grown(u, v), point)
+      // A sneer bares them: they hang from the raised lip.
+      const bared = (name: string, share: number) =>
+        [name, add(scale(whole, BARED * share), FACE_SHAPES.get(name)!(lip, 1))] as const
       return {
         colour: PALETTE.tooth,
         shapes: new Map([
           ['jawOpen', whole],
-          ['noseSneerLeft', scale(whole, 1.2 * leftShare(angle))],
-          ['noseSneerRight', scale(whole, 1.2 * leftShare(-angle))],
+          bared('noseSneerLeft', leftShare(angle)),
+          bared('noseSneerRight', leftShare(-angle)),
         ]),
       }
     },
