@@ -1,5 +1,5 @@
 import { mix, smoothstep } from '../forms/curve'
-import type { Vec3 } from '../forms/vec3'
+import { mix3, type Vec3 } from '../forms/vec3'
 import type { FaceShapes } from './face-shapes'
 import { type HeadPart, Sheets } from './head-part'
 
@@ -22,6 +22,8 @@ export interface MouthParts {
 }
 
 const TOOTH = { around: 8, along: 4 }
+/** What the back of the mouth fades into; linear light. */
+const DEPTH: Vec3 = [0.07, 0.012, 0.011]
 const GUM = { along: 18, around: 6 }
 const TONGUE = { around: 18, along: 13 }
 
@@ -67,17 +69,15 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           const x = ring * squared(Math.cos(lon), 0.4) * width * 0.56 * mix(0.86, 1, bite)
           const z = ring * squared(Math.sin(lon), 0.5) * depth * mix(1, i < 3 ? 0.62 : 0.95, bite)
           const y = squared(Math.sin(lat), 0.38) * height * 0.5
+          const out = cx + tx * x - tz * z
           sheets.points.push(
-            side * (cx + tx * x - tz * z),
+            side * out,
             edge + (upper ? 0.5 : -0.5) * height + y + rise(cx),
             cz + tz * x + tx * z,
           )
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
-          const light =
-            mix(0.3, 0.84, smoothstep(0.1, 0.8, bite)) *
-            mix(1, 0.02, smoothstep(9, 24, cx)) *
-            (upper ? 1 : 0.62)
-          sheets.colours.push(light, light * 0.95, light * 0.87)
+          const light = mix(0.3, 0.84, smoothstep(0.1, 0.8, bite)) * (upper ? 1 : 0.62)
+          sheets.colours.push(...mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(11, 27, out)))
         }
       sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 })
     }

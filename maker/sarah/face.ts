@@ -53,7 +53,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   mouthSmileLeft: {
     lids: { lower: 8.2 },
     roll: [0.2, 0.16],
-    lips: lips([7, 6.4, -5.4], [0, -0.2, -1], [0, -0.4, -1], 2.1),
+    lips: lips([7, 6.4, -5.4], [0, -0.4, -1], [0, -0.1, -1], 2.1),
     pushes: cheek(1),
   },
   mouthFrownLeft: {

@@ -7,7 +7,7 @@ export const FEELINGS = {
   'Mth.Sml.Cls.1': {
     wornAt: 0.6,
     roll: [0.2, 0.15],
-    lips: lips([6.5, 7, -5.2], [0, -0.6, -1.2], [0, -1, -1.2], 2),
+    lips: lips([6.5, 7, -5.2], [0, -1, -1.2], [0, -0.4, -1.2], 2),
     pushes: cheek(1.1),
   },
   'Mth.Sml.Cls.2': {
@@ -19,12 +19,12 @@ export const FEELINGS = {
       [0, -1.2, 0],
     ],
     roll: [0.4, 0.3],
-    lips: lips([9.5, 8.5, -6.5], [0, -1, -1.6], [0, -1.8, -1.6], 1.8),
+    lips: lips([9.5, 8.5, -6.5], [0, -1.9, -1.6], [0, -0.7, -1.6], 1.8),
     pushes: cheek(1.5),
   },
   'Mth.Sml.Grn-1': {
     wornAt: 0.6,
-    lids: { lower: 7.6 },
+    lids: { lower: 6.8 },
     jaw: 1.5,
     roll: [0.3, 0.1],
     tongue: [0, -6, -8],
@@ -59,7 +59,7 @@ export const FEELINGS = {
   'Mth.Op-2': {
     wornAt: 0.3,
     jaw: 7.8,
-    tongue: [0, -9, -10],
+    tongue: [0, -10, -11],
     lips: lips([-4.8, -1.8, 2], [0, -0.8, 2.6], [0, -0.6, 2], 2),
   },
 
