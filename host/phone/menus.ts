@@ -169,14 +169,14 @@ function wardrobe(stage: StageLink, menu: MenuCatalogue): Section[] {
   const slots = [...new Set(menu.textures.map(({ slot }) => slot))]
   return [
     part('Outfit', 'outfit', menu.outfits),
-    ...slots.map((slot) => {
-      const colours = menu.textures.filter((texture) => texture.slot === slot)
-      return part(capital(slot), `texture:${slot}`, colours, 'Original')
-    }),
     part('Accessory', 'accessory', menu.accessories),
     part('In her hands', 'prop', menu.props, 'Nothing'),
     part('Expression', 'expression', menu.expressions),
     part('Light', 'lighting', menu.lighting),
+    ...slots.map((slot) => {
+      const colours = menu.textures.filter((texture) => texture.slot === slot)
+      return part(capital(slot), `texture:${slot}`, colours, 'Original')
+    }),
   ]
 }
 
