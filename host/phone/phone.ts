@@ -3,7 +3,7 @@ import { CHARACTERS, nameOf } from './characters'
 import { Conversation } from './conversation'
 import { followFingers } from './gestures'
 import { Lines } from './lines'
-import { menusOf, type Settings } from './menus'
+import { type Menu, menusOf, type Settings } from './menus'
 import { Sheet } from './sheet'
 import { StageLink, type StageMessage } from './stage-link'
 
@@ -19,6 +19,7 @@ const slug = query.get('character') ?? 'puppy'
 const name = nameOf(slug)
 const settings = keptSettings()
 let catalogue: MenuCatalogue | null = null
+let menus: readonly Menu[] = []
 let askedAt = Number.NEGATIVE_INFINITY
 
 const phone = find('phone')
@@ -173,22 +174,29 @@ function hear(message: StageMessage): void {
 /** Shows what she has and wears now. */
 function refresh(): void {
   catalogue = stage.call<MenuCatalogue | null>('catalogue') ?? null
-  const menus = menusOf(stage, settings, catalogue)
-  find('tabs').replaceChildren(
-    ...menus.map((menu) => {
-      const tab = document.createElement('button')
-      tab.type = 'button'
-      tab.textContent = menu.title
-      tab.addEventListener('click', () => sheet.show(menu))
-      return tab
-    }),
-  )
+  menus = menusOf(stage, settings, catalogue)
+  // Tabs that stay keep the focus they may have.
+  const tabs = find('tabs')
+  const titles = menus.map(({ title }) => title)
+  if (titles.join() !== [...tabs.children].map(({ textContent }) => textContent).join()) {
+    tabs.replaceChildren(...titles.map(tabOf))
+  }
   sheet.refresh(menus)
+}
+
+function tabOf(title: string, index: number): HTMLElement {
+  const tab = document.createElement('button')
+  tab.type = 'button'
+  tab.textContent = title
+  tab.addEventListener('click', () => sheet.show(menus[index]))
+  return tab
 }
 
 /** Tells her page which part of the screen is free for her. */
 function makeRoom(): void {
-  const below = find('sheet').hidden ? find('talk') : find('sheet')
+  const covered = !find('sheet').hidden
+  for (const id of ['tabs', 'composer']) find(id).inert = covered
+  const below = find(covered ? 'sheet' : 'talk')
   const from = find('bar').offsetHeight / phone.clientHeight
   const to = below.offsetTop / phone.clientHeight
   stage.call('area', 0, from, 1, Math.max(0.1, to - from))

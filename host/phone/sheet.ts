@@ -4,6 +4,7 @@ import type { Choice, Menu, Section } from './menus'
 /** The panel that rises over the chat with one menu's choices. */
 export class Sheet {
   private open: string | undefined
+  private opener: Element | null = null
 
   /** `chosen` runs after each choice, `moved` when the panel comes or goes. */
   constructor(
@@ -21,6 +22,7 @@ export class Sheet {
   }
 
   show(menu: Menu): void {
+    if (!this.open) this.opener = document.activeElement
     this.open = menu.title
     this.panel.hidden = false
     this.fill(menu)
@@ -36,9 +38,11 @@ export class Sheet {
   }
 
   close(): void {
+    const hadFocus = this.panel.contains(document.activeElement)
     this.open = undefined
     this.panel.hidden = true
     this.moved()
+    if (hadFocus && this.opener instanceof HTMLButtonElement) this.opener.focus({ preventScroll: true })
   }
 
   private fill(menu: Menu): void {

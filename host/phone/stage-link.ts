@@ -6,6 +6,7 @@ export class StageLink {
 
   constructor(address: string, heard: (message: StageMessage) => void) {
     this.frame.title = 'Stage'
+    this.frame.tabIndex = -1 // Nothing in it takes keys.
     this.frame.src = address
     addEventListener('message', (event) => {
       if (event.source !== this.frame.contentWindow || event.origin !== location.origin) return
