@@ -4,7 +4,7 @@ import { eachPoint, type Mesh } from '../mesh/mesh'
 import { slit } from '../mesh/slit'
 import { gridLines, meshField } from '../mesh/surface-nets'
 import { FACE_SHAPES } from './face-shapes'
-import { withFeelings } from './feelings'
+import { FACES, FEELINGS, withFeelings } from './feelings'
 import { COLLAR } from './forms'
 import { BODY_FIELD, LIP_SLIT } from './lips'
 
@@ -38,6 +38,11 @@ const OFFSETS = withFeelings(
 test('no face shape tears her skin, alone or in usual company', () => {
   for (const names of [...[...OFFSETS.keys()].map((name) => [name]), ...TOGETHER])
     expect(worstStretch(face.mesh, moved(names)), names.join(' + ')).toBeLessThan(3)
+})
+
+test('the page knows every shape of hers, because a face in her menus names it', () => {
+  const named = new Set(FACES.flatMap(({ weights = {} }) => Object.keys(weights)))
+  expect([...FEELINGS.keys()].filter((name) => !named.has(name))).toEqual([])
 })
 
 test('face shapes end before the collar, where the head meets the body', () => {

@@ -1,3 +1,4 @@
+import type { ExpressionChoice } from '../../src/options/character-library'
 import type { ShapeOffsets } from '../gltf/model'
 
 type Mixture = Readonly<Record<string, number>>
@@ -17,7 +18,7 @@ const smile = (weight: number): Mixture => both('mouthSmile', weight)
 /**
  * Face shapes of her own, for what she feels, as mixtures of the plain ones. The page plays feelings softly,
  * most of these between 0.15 and 0.7: they are sculpted to be read there, and go past a natural face at 1.
- * A mixture may use those above it.
+ * Lids, eyes and ears may add a share of their own, under the same name. A mixture may use those above it.
  */
 export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['Eye.happy', both('cheekSquint', 0.5)],
@@ -33,7 +34,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
     { ...both('browDown', 0.4), browInnerUp: 0.35, 'Eye.low.lid': -0.25, ...glance({ left: 1.6, up: 2 }) },
   ],
   ['Brow.angry', { ...both('browDown', 1.5), ...both('mouthFrown', 0.7), ...both('noseSneer', 0.8) }],
-  ['Mth.Sml.Cls.1', { ...smile(1.2), ...both('cheekSquint', 0.4) }],
+  ['Mth.Sml.Cls.1', { ...smile(1.6), ...both('cheekSquint', 0.3) }],
   ['Mth.Sml.Cls.2', { ...smile(1.5), 'Eye.happy': 0.6 }],
   ['Mth.Sml.Grn-1', { ...smile(1.1), jawOpen: 0.8, 'Eye.happy': 0.15 }],
   ['Mth.Sml.Op3', { ...smile(0.6), jawOpen: 1.45, 'Eye.happy': 0.5 }],
@@ -47,13 +48,15 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
 ])
 
 /** A face that a look may give her. */
-const face = (id: string, label: string, weights: Mixture) => ({ id, label, weights, region: 'mouth' })
+const face = (id: string, label: string, weights: Mixture): ExpressionChoice => ({
+  id,
+  label,
+  weights,
+  region: 'mouth',
+})
 
-/**
- * Faces to choose for her in the menus. The page knows those of her own shapes that a face here uses, so each
- * must occur.
- */
-export const FACES = [
+/** Faces to choose for her in the menus. The page drives a shape of her own only when one of them names it. */
+export const FACES: readonly ExpressionChoice[] = [
   face('tender', 'Tender', { 'Mth.Sml.Cls.2': 0.6, 'Eye.happy': 0.3, 'Brow.sad.up': 0.15 }),
   face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3 }),
   face('laughing', 'Laughing', { 'Mth.Sml.Op3': 0.8, 'Eye.happy': 0.3 }),
