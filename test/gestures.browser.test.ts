@@ -43,7 +43,7 @@ async function settled() {
       const { x, y, w, h } = view!
       return {
         zoom: width / w,
-        yaw: orbit.yaw || 0, // A turn back may end at -0.
+        yaw: Math.round(1000 * orbit.yaw) / 1000 || 0, // A turn back may end a hair from the front, or at -0.
         head: { x: (head.x - x) / w, y: (head.y - y) / h },
         middle: { x: (width / 2 - x) / w, y: (height / 2 - y) / h },
         changed: window.puppy.viewChanged(),
