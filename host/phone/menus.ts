@@ -71,6 +71,8 @@ export function menusOf(stage: StageLink, settings: Settings, catalogue: MenuCat
 }
 
 function moves(stage: StageLink, { clips }: MenuCatalogue): Section[] {
+  // She keeps still then, whatever she is asked for.
+  if (matchMedia('(prefers-reduced-motion: reduce)').matches) return []
   const categories = [...new Set(clips.map(({ category }) => category))]
   const sections = categories.map((title) => ({
     title,

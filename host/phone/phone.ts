@@ -196,10 +196,12 @@ function tabOf(title: string, index: number): HTMLElement {
 function makeRoom(): void {
   const covered = !find('sheet').hidden
   for (const id of ['tabs', 'composer']) find(id).inert = covered
-  const below = find(covered ? 'sheet' : 'talk')
+  const other = find(covered ? 'sheet' : 'talk')
   const from = find('bar').offsetHeight / phone.clientHeight
-  const to = below.offsetTop / phone.clientHeight
-  stage.call('area', 0, from, 1, Math.max(0.1, to - from))
+  // Held across, the phone has the chat beside her.
+  const beside = other.offsetLeft / phone.clientWidth
+  const to = beside ? 1 : other.offsetTop / phone.clientHeight
+  stage.call('area', 0, from, beside || 1, Math.max(0.1, to - from))
 }
 
 function showWhole(): void {
