@@ -52,8 +52,8 @@ interface EarPose {
 }
 
 const EAR_SHAPES: ReadonlyMap<string, EarPose> = new Map([
-  ['browOuterUp', { lift: 32, back: -6 }],
-  ['eyeWide', { lift: 14 }],
+  ['browOuterUp', { lift: 23, back: -16 }],
+  ['eyeWide', { lift: 3 }],
   ['browDown', { lift: 6, back: 24 }],
 ])
 /** Both ears at once. */
