@@ -78,7 +78,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
 
   ...FEELINGS,
 
-  viseme_PP: { roll: [0.4, 0.4], lips: lips([-0.4, 0.2, -0.4], [0, 0, 0], [0, 0, 0]) },
+  viseme_PP: { roll: [0.4, 0.4], lips: lips([-0.4, 0.2, -0.4], [0, -0.3, 0.2], [0, 0.4, 0.2]) },
   viseme_FF: { jaw: 1.2, lips: lips([0.6, 0, -0.6], [0, 1.7, 0.8], [0, 1.9, -1.2]) },
   viseme_TH: { jaw: 5, tongue: [0, 4.5, 12], lips: lips([0.8, -0.6, -0.6], [0, 0.9, 0.2], [0, -0.2, 0.2]) },
   viseme_DD: { jaw: 5, tongue: [0, 5, 5], lips: lips([1, -0.6, -0.8], [0, 0.9, 0], [0, -0.4, 0]) },

@@ -184,6 +184,15 @@ describe('the mouth', () => {
     expect(weight('mouthPucker')).toBeGreaterThan(0.7)
     expect(weight('jawOpen')).toBeCloseTo(0.44, 1)
   })
+
+  it('closes the lips of a laughing mouth on a "p"', () => {
+    const { run, weight } = faced()
+    const expression = { smile: 0, sad: 0, surprise: 0, anger: 0, channels: { jawOpen: 0.4 }, presence: 1 }
+    run(saying('aa', { expression }), 300)
+    expect(weight('jawOpen')).toBeGreaterThan(0.5)
+    run(saying('PP', { expression }), 300)
+    expect(weight('jawOpen')).toBeLessThan(0.06)
+  })
 })
 
 it('smiles a little at rest and lets go of it in grief', () => {

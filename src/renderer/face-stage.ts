@@ -15,10 +15,11 @@ const LONGEST_STEP = 120 // ms
 const LARGE = 1600
 
 /**
- * Shapes that pose her lids, on any rig. A blink closes them from wherever they are: added to a heavy lid it
- * would drag the lashes down her cheek, and to a wide eye it would leave it open.
+ * Shapes of feelings, on any rig, that give way when her lids or her lips close. Added to a blink, a heavy lid
+ * would drag the lashes down her cheek and a wide eye stay open; in a grin no "p" or "m" would close her lips.
  */
 const LIDS = /^eyes?[. ]|^eye(?:wide|squint)/i
+const LIPS = /^(?:mth|mouth|smile|jaw|tongue)/i
 
 const weights: FaceWeights = new Map()
 const audience = new Vector3()
@@ -93,14 +94,18 @@ function addGaze({ x, y }: EyeGaze): void {
 }
 
 /** The look's own face, then what she feels: the look clears the mood channels, which some rigs feel through. */
-function addFeelings({ appearance, options, channels }: Avatar3D, now: number, state: FrameState): void {
+function addFeelings(avatar: Avatar3D, now: number, state: FrameState): void {
+  const { appearance, options, channels } = avatar
   const felt = feltFace(state.expression)
   const selection = options?.selection ?? {}
   const speaking = state.speaking === true
   appearance?.expression(weights, selection, speaking, now, felt)
-  const open = 1 - blinkOf(weights)
+  const lids = 1 - blinkOf(weights)
+  const lips = 1 - avatar.visemeWeights.PP
   for (const [channel, weight] of Object.entries(felt.channels)) {
-    if (channels.has(channel)) setChannel(weights, channel, unit(weight) * (LIDS.test(channel) ? open : 1))
+    if (!channels.has(channel)) continue
+    const left = LIDS.test(channel) ? lids : LIPS.test(channel) ? lips : 1
+    setChannel(weights, channel, unit(weight) * left)
   }
   appearance?.face?.expression(weights, selection, speaking, now, felt)
 }
