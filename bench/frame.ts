@@ -1,8 +1,8 @@
 import { copyFile } from 'node:fs/promises'
 import { setTimeout as wait } from 'node:timers/promises'
-import { build } from 'vite'
 import { startHost } from '../host/host'
 import type { Lab } from '../test/browser/stage'
+import { buildPage } from './build-page'
 import type { FrameCosts } from './frame-page/measure'
 import type { Measurement } from './measurement'
 
@@ -20,14 +20,7 @@ export async function measureFrame(lab: Lab, character: string): Promise<Measure
 }
 
 async function costsOf(lab: Lab, model: string): Promise<FrameCosts> {
-  const outDir = 'dist/frame'
-  await build({
-    configFile: false,
-    root: 'bench/frame-page',
-    base: '/page/',
-    logLevel: 'error',
-    build: { outDir: `../../${outDir}`, emptyOutDir: true, target: 'es2022' },
-  })
+  const outDir = await buildPage('frame-page')
   // The worker that decodes compressed textures is built with the stage page.
   await copyFile('dist/page/ktx2-worker.js', `${outDir}/ktx2-worker.js`)
   const host = await startHost({ port: 0, page: outDir })

@@ -1,15 +1,15 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { build } from 'vite'
 import { type Host, startHost } from '../host/host'
 import type { Lab } from '../test/browser/stage'
+import { buildPage } from './build-page'
 import { type Measurement, median } from './measurement'
 
 const TRIES = 5
 
 /** From opening the page to `ready`, against a bare page that loads and draws the same model. */
 export async function measureLoad(lab: Lab, character: string): Promise<Measurement> {
-  const bare = await startBare()
+  const bare = await startHost({ port: 0, page: await buildPage('bare') })
   const ours: number[] = []
   const theirs: number[] = []
   try {
@@ -33,18 +33,6 @@ async function timed(lab: Lab, open: (page: Page) => Promise<void>): Promise<num
   await open(page)
   await page.close()
   return performance.now() - from
-}
-
-async function startBare(): Promise<Host> {
-  const outDir = 'dist/bare'
-  await build({
-    configFile: false,
-    root: 'bench/bare',
-    base: '/page/',
-    logLevel: 'error',
-    build: { outDir: `../../${outDir}`, emptyOutDir: true, target: 'es2022' },
-  })
-  return startHost({ port: 0, page: outDir })
 }
 
 async function openBare(page: Page, host: Host, character: string): Promise<void> {

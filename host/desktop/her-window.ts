@@ -1,23 +1,16 @@
 import '../../src/renderer/publish'
 import { characterFolder, characterInfo } from '../../src/page/character'
+import { DISPLAY } from '../../src/page/display'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { ImagePoint, ViewRect } from '../../src/renderer/camera'
 import type { SurfaceFit } from '../../src/renderer/viewport-follow'
 import { presentationState } from '../../src/stage/desktop-frame'
 import { renderDimensions, textureBudget } from '../../src/stage/desktop-quality'
-import { type FrameClock, FrameLoop } from '../../src/stage/frame-loop'
+import { FrameLoop } from '../../src/stage/frame-loop'
 import type { VoiceSignal } from '../../src/stage/frame-state'
 import { characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../../src/stage/quality'
 import { wheelInput } from '../../src/stage/wheel-input'
 import { keepZoomVisible, normalizeView, pixelView, zoomFit } from '../../src/stage/window-zoom'
-
-const DISPLAY: FrameClock = {
-  now: () => performance.now(),
-  requestFrame: (callback) => requestAnimationFrame(callback),
-  cancelFrame: (handle) => cancelAnimationFrame(handle),
-  later: (callback, ms) => window.setTimeout(callback, ms),
-  cancel: (handle) => clearTimeout(handle),
-}
 
 const STAND = Object.freeze({ mode: 'stand' as const })
 const INTERACTS = 400 // ms after the last touch of her view

@@ -1,5 +1,5 @@
+import { createSpeechPlayer } from '../../src/page/speech-player'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
-import { NativeSpeechPlayback } from '../../src/renderer/lip-sync'
 import { BACKDROP_LABELS, BACKDROPS, backdropOf } from '../../src/stage/backdrops'
 import type { Caption } from '../../src/stage/caption'
 import type { VoiceSignal } from '../../src/stage/frame-state'
@@ -128,12 +128,6 @@ function showFilm(film: Blob, name: string): void {
   save.download = `${name}.${film.type.startsWith('video/mp4') ? 'mp4' : 'webm'}`
   save.textContent = 'Save the film'
   place.replaceChildren(player, save)
-}
-
-function createSpeechPlayer(): NativeSpeechPlayback {
-  const createWorker = () =>
-    new Worker(new URL('../../src/renderer/speech-worker.ts', import.meta.url), { type: 'module' })
-  return new NativeSpeechPlayback({ createWorker })
 }
 
 export function part<Kind extends HTMLElement>(id: string): Kind {

@@ -8,6 +8,7 @@ import {
   Texture,
 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { freeTexture } from '../renderer/free-texture'
 import { isKTX2, transcodeKTX2 } from '../renderer/texture-decoder'
 import {
   type AppearanceItem,
@@ -222,7 +223,7 @@ export class WardrobeTextures {
       ? await transcodeKTX2(this.avatar.renderer, bytes)
       : new Texture(await createImageBitmap(new Blob([bytes]), AS_STORED))
     if (Math.max(texture.image.width, texture.image.height) > LARGEST_PICTURE) {
-      free(texture)
+      freeTexture(texture)
       throw new Error('Texture exceeds the 4096 pixel pack limit.')
     }
     if (!isKTX2(file)) await shrink(texture, limit)
@@ -294,11 +295,5 @@ function setMap(material: Material, map: Texture | null): void {
 function release(resource: WardrobeTexture): void {
   if (resource.holds > 0 || resource.closed) return
   resource.closed = true
-  free(resource.texture)
-}
-
-function free(texture: Texture): void {
-  const picture: unknown = texture.image
-  if (picture instanceof ImageBitmap) picture.close()
-  texture.dispose()
+  freeTexture(resource.texture)
 }

@@ -5,12 +5,11 @@ import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { FaceDirector } from '../renderer/face-director'
 import { AvatarIdleFace } from '../renderer/idle-face'
-import { NativeSpeechPlayback } from '../renderer/lip-sync'
 import type { TalkMode, TalkStyle } from '../renderer/slots'
 import { createMotionQueue } from '../stage/agent-command'
 import { FrameCount } from '../stage/frame-count'
 import { FrameHealth } from '../stage/frame-health'
-import { type FrameClock, FrameLoop } from '../stage/frame-loop'
+import { FrameLoop } from '../stage/frame-loop'
 import type { FrameState, VoiceSignal } from '../stage/frame-state'
 import { MoodDirector } from '../stage/moods'
 import { BUDGETS, characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../stage/quality'
@@ -25,10 +24,12 @@ import { createAskInstinct } from './ask-instinct'
 import { type AskInstinct, decisionService, messageOf, post, tellUser } from './bridge'
 import { Call } from './call'
 import type { Collaborators } from './collaborators'
+import { DISPLAY } from './display'
 import { DoubleTap } from './double-tap'
 import { draw, signals } from './paint'
 import { Pictures } from './pictures'
 import { sleep } from './sleep'
+import { createSpeechPlayer } from './speech-player'
 import { createView } from './stage-view'
 import { Studios } from './studios'
 import { TalkFrame } from './talk-frame'
@@ -78,7 +79,10 @@ export class Page {
   readonly queue = createMotionQueue({ now: () => performance.now(), sleep })
   readonly health = new FrameHealth((line) => post('health', { line }))
   readonly frameCount: FrameCount | null
-  readonly voice = new ReplyVoice(() => performance.now(), createSpeechPlayer)
+  readonly voice = new ReplyVoice(
+    () => performance.now(),
+    () => createSpeechPlayer((status) => post('lipsync', { status })),
+  )
   readonly moods: MoodDirector
   readonly loop: FrameLoop
 
@@ -236,20 +240,4 @@ export class Page {
       this.address.hz,
     )
   }
-}
-
-const DISPLAY: FrameClock = {
-  now: () => performance.now(),
-  requestFrame: (callback) => requestAnimationFrame(callback),
-  cancelFrame: (handle) => cancelAnimationFrame(handle),
-  later: (callback, ms) => window.setTimeout(callback, ms),
-  cancel: (handle) => window.clearTimeout(handle),
-}
-
-function createSpeechPlayer(): NativeSpeechPlayback {
-  return new NativeSpeechPlayback({
-    createWorker: () =>
-      new Worker(new URL('../renderer/speech-worker.ts', import.meta.url), { type: 'module' }),
-    onStatus: (status) => post('lipsync', { status }),
-  })
 }

@@ -18,6 +18,7 @@ import {
 } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 import type { PerformanceProfile } from '../options/look-selection'
+import { freeTexture } from './free-texture'
 import { isKTX2, transcodeKTX2 } from './texture-decoder'
 
 /** One installed size of a picture. */
@@ -139,13 +140,13 @@ export class ResidentTextures {
       pixels = await this.fetch(uri)
     }
     if (this.disposed) {
-      free(pixels)
+      freeTexture(pixels)
       return
     }
     const before = record.loaded
     for (const target of record.targets) show(target, pixels)
     record.loaded = { key: file, pixels }
-    if (before) free(before.pixels)
+    if (before) freeTexture(before.pixels)
   }
 
   releaseAllBut(needed: { has(record: TextureResidency): boolean }): void {
@@ -193,14 +194,8 @@ function release(record: TextureResidency): void {
     target.source = new TextureSource(null)
     target.mipmaps = []
   }
-  free(record.loaded.pixels)
+  freeTexture(record.loaded.pixels)
   record.loaded = null
-}
-
-function free(texture: Texture): void {
-  const picture: unknown = texture.image
-  if (picture instanceof ImageBitmap) picture.close()
-  texture.dispose()
 }
 
 const isCompressed = (texture: Texture): boolean =>

@@ -1,5 +1,6 @@
 import { type Material, type Mesh, type Object3D, Texture } from 'three'
 import type { Avatar3D } from './avatar3d'
+import { freeTexture } from './free-texture'
 import { noRig } from './rig'
 import { disposeKTX2 } from './texture-decoder'
 
@@ -45,10 +46,7 @@ export function releaseModel(root: Object3D): void {
 
 function releaseMaterial(material: Material): void {
   for (const value of Object.values(material)) {
-    if (!(value instanceof Texture)) continue
-    const image: unknown = value.source.data
-    if (image instanceof ImageBitmap) image.close()
-    value.dispose()
+    if (value instanceof Texture) freeTexture(value)
   }
   material.dispose()
 }
