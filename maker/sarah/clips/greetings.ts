@@ -16,6 +16,9 @@ const RAISED: HandTo = {
   ],
 }
 
+/** Up and down her hand goes close by her shoulder, the elbow at her side. */
+const ON_ITS_WAY: HandTo = { at: [-0.29, 1.24, 0.19], bend: [-0.5, -1, -0.5] }
+
 const GLAD: Beat = {
   body: { x: 2.6, y: 0, tilt: 2.5, turn: 4 },
   spine: { tilt: 5, turn: 3, pitch: -2 },
@@ -38,11 +41,13 @@ export const WAVE: ClipOf<Act> = {
     seconds: 3.2,
     beats: [
       [0.16, { body: { x: -1, y: -1.6 }, spine: { pitch: 3 }, head: { pitch: 4 }, footR: { pitch: 0 } }],
+      [0.28, { handR: ON_ITS_WAY }],
       // It's you! She rises to it, on to the toes of the foot that bears nothing.
       [0.45, { handR: RAISED, fingersR: SHAPES.flat, body: { y: 0.8 }, spine: { pitch: -4 } }],
       [0.62, { ...GLAD, head: { pitch: -5, tilt: 10, turn: -4 } }],
       [2.2, GLAD],
       [2.65, { footR: { pitch: 0 } }],
+      [2.68, { handR: ON_ITS_WAY }],
       [2.35, { handR: RAISED, fingersR: SHAPES.flat }],
       [3.0, { handR: null, fingersR: null }],
     ],
