@@ -108,23 +108,27 @@ export const BOW: ClipOf<Act> = {
   label: 'Thank-you bow',
   category: 'Gestures',
   aliases: ['bow', 'take a bow', 'thank you bow', '鞠躬', '鞠个躬'],
-  face: { smile: 0.8, channels: { mouthSmileLeft: 0.3, mouthSmileRight: 0.3 } },
+  // She bows with her eyes closed: open, they would stay on the viewer from under her brows.
+  face: {
+    smile: 0.8,
+    channels: { mouthSmileLeft: 0.3, mouthSmileRight: 0.3, eyeBlinkLeft: 1, eyeBlinkRight: 1 },
+  },
   reactions: ['gratitude'],
   requiresFreeHands: true,
   motion: {
-    seconds: 3.8,
+    seconds: 3.5,
     beats: [
       [0.3, { body: { y: 0, pitch: -1 }, spine: { pitch: -3 }, head: { pitch: -4 } }],
       [0.6, { handR: ON_HEART, fingersR: SHAPES.relaxed }],
       [1.45, { body: { z: -6, pitch: 23, y: -1 }, spine: { pitch: 25 }, head: { pitch: 14, follow: 0.5 } }],
       [2.05, { body: { z: -6.2, pitch: 24, y: -1 }, spine: { pitch: 26 }, head: { pitch: 15, follow: 0.5 } }],
       [
-        2.9,
+        2.75,
         { body: { z: 0, pitch: -0.5, y: 0 }, spine: { pitch: -1 }, head: { pitch: -3, follow: 0, tilt: 3 } },
       ],
-      [2.95, { handR: ON_HEART, fingersR: SHAPES.relaxed }],
-      [3.6, { handR: null }],
+      [2.7, { handR: ON_HEART, fingersR: SHAPES.relaxed }],
+      [3.3, { handR: null }],
     ],
-    layers: [alive({ seconds: 3.8, breaths: 1 })],
+    layers: [alive({ seconds: 3.5, breaths: 1 })],
   },
 }
