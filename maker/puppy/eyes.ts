@@ -164,12 +164,9 @@ function catchlights(side: 1 | -1): EyePart[] {
       cap.places.flatMap(([, v]) => [1, 1, 1, strength * GLEAM[Math.round(v * 3)][1]]),
     )
     const shapes = givingWay(cap, side)
-    // A startled iris draws together in straight lines and bulges a little.
-    const half = side > 0 ? 'Left' : 'Right'
-    shapes.set(
-      `eyeWide${half}`,
-      offsetsOf(cap, (p) => scale(sub(p, centre(side)), 0.03)),
-    )
+    // Eyes that open wide bulge a little, and the lights must stay before them.
+    const ahead = offsetsOf(cap, (p) => scale(sub(p, centre(side)), 0.035))
+    for (const shape of [side > 0 ? 'eyeWideLeft' : 'eyeWideRight', 'Brow.up']) shapes.set(shape, ahead)
     return { loft: cap, colours, shapes }
   })
 }
