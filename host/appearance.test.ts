@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, rm } from 'node:fs/promises'
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
@@ -83,6 +83,22 @@ it('installs a pack for the character of the window, replaces it and removes it'
   expect((await ask(`/${id}`, { method: 'DELETE' })).status).toBe(404)
   expect(await packs()).toEqual([])
   expect(await readdir(join(data, 'appearance/sarah'))).toEqual(['index.json'])
+})
+
+it('keeps the packs that she came with, also after one of the same name', async () => {
+  const own = {
+    version: 1,
+    packs: [{ id: 'summer', label: 'Her own', directory: 'summer', items: [], files: {} }],
+  }
+  await mkdir(join(data, 'sarah'))
+  await writeFile(join(data, 'sarah/info.json'), JSON.stringify({ appearance: 'packs.json' }))
+  await writeFile(join(data, 'sarah/packs.json'), JSON.stringify(own))
+  const [before] = await packs()
+  await upload(archive())
+  expect(await packs()).not.toEqual([before])
+  expect((await ask('/summer', { method: 'DELETE' })).status).toBe(200)
+  expect((await ask('/summer', { method: 'DELETE' })).status).toBe(404)
+  expect(await packs()).toEqual([before])
 })
 
 /**

@@ -14,12 +14,10 @@ interface Pack {
   files: Record<string, { bytes: number }>
 }
 
-/** What the user did to one character's packs. Those that she came with stay in her own folder. */
+/** What the user installed for one character. The packs that she came with stay in her own folder. */
 interface Kept {
   version: 1
   packs: Pack[]
-  /** Packs of her own that the user removed. */
-  removed: string[]
 }
 
 const MB = 1024 * 1024
@@ -56,8 +54,8 @@ export class AppearanceShelf {
 
   /** The index of all packs of a character; `address` is where their folders are served. */
   async index(slug: string, address: string) {
-    const { packs, removed } = await this.kept(slug)
-    const installed = new Set([...removed, ...packs.map(({ id }) => id)])
+    const { packs } = await this.kept(slug)
+    const installed = new Set(packs.map(({ id }) => id))
     const own = (await this.own(slug)).packs.filter(({ id }) => !installed.has(id))
     return { version: 1, baseURL: address, packs: [...own, ...packs] }
   }
@@ -94,13 +92,11 @@ export class AppearanceShelf {
     }
   }
 
-  /** False when she has no such pack. */
-  async remove(slug: string, id: string): Promise<boolean> {
-    const own = (await this.own(slug)).packs.some((pack) => pack.id === id)
+  /** False when the user installed no such pack. One that she came with stays: nobody could bring it back. */
+  remove(slug: string, id: string): Promise<boolean> {
     return this.change(slug, (kept) => {
       const packs = kept.packs.filter((pack) => pack.id !== id)
-      if (packs.length === kept.packs.length && (!own || kept.removed.includes(id))) return null
-      return { ...kept, packs, removed: own ? [...new Set([...kept.removed, id])] : kept.removed }
+      return packs.length < kept.packs.length ? { ...kept, packs } : null
     })
   }
 
@@ -127,7 +123,7 @@ export class AppearanceShelf {
 
   private async kept(slug: string): Promise<Kept> {
     const kept = await readJson(join(this.folder, slug, INDEX))
-    return (kept as Kept | undefined) ?? { version: 1, packs: [], removed: [] }
+    return (kept as Kept | undefined) ?? { version: 1, packs: [] }
   }
 
   /** The packs in her own folder. */
@@ -147,7 +143,7 @@ function add(kept: Kept, packs: readonly Pack[], own: readonly Pack[]): Kept {
   const all = [...kept.packs.filter(({ id }) => !ids.has(id)), ...packs]
   const listed = new Set([...own, ...all].map(({ id }) => id))
   if (listed.size > MOST_PACKS) throw new Refusal(`There is room for ${MOST_PACKS} packs. Remove one first.`)
-  return { ...kept, packs: all, removed: kept.removed.filter((id) => !ids.has(id)) }
+  return { ...kept, packs: all }
 }
 
 async function* bounded(archive: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
