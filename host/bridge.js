@@ -4,7 +4,7 @@
   const messages = []
   const ask = async (address, body) => {
     const reply = await fetch(address, { method: 'POST', body: JSON.stringify(body) })
-    if (!reply.ok) throw new Error(`The phone answered ${reply.status}`)
+    if (!reply.ok) throw new Error('The phone’s storage doesn’t answer.')
     return reply.json()
   }
   const handler = (postMessage) => ({ postMessage })

@@ -1,6 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import type { MenuCatalogue } from '../src/page/menus'
 import type { Avatar3D } from '../src/renderer/avatar3d'
 import { Lab, type Stage } from './browser/stage'
 import { writeArm } from './fixtures/arm'
@@ -22,8 +23,13 @@ let lab: Lab
 let stage: Stage
 
 beforeAll(async () => {
-  lab = await Lab.open((characters) => writeArm(join(characters, 'arm')))
+  lab = await Lab.open(async (characters) => {
+    await writeArm(join(characters, 'arm'))
+    const info = { model: 'model.gltf', residentAvailable: true, pose: 'rest' }
+    await writeFile(join(characters, 'arm/info.json'), JSON.stringify(info))
+  })
   stage = await lab.stage({ character: 'arm' })
+  await stage.until('ready')
   await stage.page.evaluate(async () => {
     const bench = window as unknown as Bench
     const size = { width: 300, height: 300 }
@@ -212,6 +218,16 @@ it('holds back only the clothes that could not be fetched', async () => {
     return { answers, colour: colourAt(...cloth) }
   }, CLOTH)
   expect(seen).toEqual({ answers: ['refused', 'refused', 'there', 'refused', 'there'], colour: 'blue' })
+})
+
+it('puts her back into what she wore, and says so, when chosen clothes cannot be fetched', async () => {
+  const worn = async () => (await stage.call<MenuCatalogue>('catalogue')).current.outfit
+  const before = await worn()
+  await stage.call('look', 'outfit', 'torn')
+  await stage.call('look', 'lighting', 'soft')
+  expect(await worn()).toBe('torn')
+  expect(await stage.until('notice')).toMatchObject({ message: 'This look could not be loaded', user: true })
+  expect(await worn()).toBe(before)
 })
 
 it('shapes her by a sculpted expression, and gives her own shape back', async () => {

@@ -1,5 +1,5 @@
 import { isHeld } from '../options/look-selection'
-import { post } from './bridge'
+import { post, tellUser } from './bridge'
 import type { Page } from './page'
 import { restingLook } from './usual-look'
 
@@ -24,12 +24,34 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
     delete next.rightHand
   }
   options.select(kind === 'prop' ? restingLook(options, next, page.usualLook.body) : next)
+  void goBackWithout(page, value)
   if (!automatic) page.lastChange = 'look'
   page.moods.stir()
   page.loop.repaint()
   if (automatic) page.studios.tellMenus()
   else keepForNextTime(page)
   return true
+}
+
+/**
+ * She isn't drawn while something that she wears is missing. When what was chosen last can't be had, she
+ * goes back to the last look that was all there.
+ */
+async function goBackWithout(page: Page, id: string): Promise<void> {
+  const { options, resources, height } = page.avatar!
+  const chosen = options!.selection
+  try {
+    await resources?.update(page.quality, height, true)
+    if (options!.selection === chosen) page.wholeLook = chosen
+  } catch {
+    if (options!.selection !== chosen) return
+    const { outfits, props, accessories } = options!.catalogue()
+    const missing = [...outfits, ...props, ...accessories].find((entry) => entry.id === id)
+    tellUser(`${missing?.label ?? 'This look'} could not be loaded`)
+    options!.select({ ...page.wholeLook, performance: page.quality })
+    page.loop.repaint()
+    keepForNextTime(page)
+  }
 }
 
 /** Puts her usual look on again. False before she is here. */

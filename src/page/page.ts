@@ -2,6 +2,7 @@ import type { AvatarInstinct } from '../companion/avatar-instinct'
 import type { LastChange } from '../companion/step-back'
 import { talkingStance } from '../options/artist-gate'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
+import type { LookSelection } from '../options/look-selection'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { FaceDirector } from '../renderer/face-director'
 import { AvatarIdleFace } from '../renderer/idle-face'
@@ -52,6 +53,8 @@ export class Page {
   visible = false
   quality: Quality
   usualLook: ProposedLook = {}
+  /** What she last wore with all its files there. */
+  wholeLook: LookSelection = {}
   /** What happened to her last; a bare "go back" means that. */
   lastChange: LastChange | null = null
   /** Start-up is over: frames may be drawn. */
