@@ -18,8 +18,7 @@ beforeAll(async () => {
 afterAll(() => lab?.close())
 
 async function open(seen = false): Promise<Page> {
-  const page = await lab.browser.newPage({ viewport: { width: 1000, height: 700 } })
-  page.setDefaultTimeout(60_000)
+  const page = await lab.newPage({ viewport: { width: 1000, height: 700 } })
   if (!seen) await page.addInitScript(await unseenCharacter())
   await arrive(page)
   return page

@@ -11,7 +11,7 @@ let screen: CDPSession
 
 beforeAll(async () => {
   lab = await Lab.open()
-  phone = await lab.browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true })
+  phone = await lab.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true })
   await phone.addInitScript(await unseenCharacter())
   await phone.goto(`${lab.host.origin}/?character=sarah`)
   stage = phone.frames()[1]

@@ -20,7 +20,7 @@ class Phone {
   ) {}
 
   static async open(character: string, page?: Page): Promise<Phone> {
-    const phone = page ?? (await lab.browser.newPage({ viewport: { width: 390, height: 700 } }))
+    const phone = page ?? (await lab.newPage({ viewport: { width: 390, height: 700 } }))
     if (!page) await phone.addInitScript(await unseenCharacter())
     await phone.goto(`${lab.host.origin}/?character=${character}`)
     await until(() => phone.evaluate(() => document.getElementById('status')?.textContent === 'online'))

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import type { Browser, Page } from 'playwright-core'
+import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
 import { type Host, startHost } from '../../host/host'
 import { openChromium } from './chromium'
 
@@ -31,6 +31,9 @@ export interface Stage {
   close(): Promise<void>
 }
 
+/** Ends a wait of the browser tool before the test's own time is up, so that one hears what it waited for. */
+const PATIENCE = 100_000 // ms
+
 /** One host and one browser for a test file, with stores of their own. */
 export class Lab {
   private constructor(
@@ -53,6 +56,13 @@ export class Lab {
     return new Lab(host, await openChromium(), folder)
   }
 
+  /** An empty page. A busy machine may take long for anything in it. */
+  async newPage(options: BrowserContextOptions): Promise<Page> {
+    const page = await this.browser.newPage(options)
+    page.setDefaultTimeout(PATIENCE)
+    return page
+  }
+
   async stage({
     character = 'puppy',
     query = {},
@@ -61,7 +71,7 @@ export class Lab {
     pixelRatio = 1,
     before,
   }: StageOptions = {}): Promise<Stage> {
-    const page = await this.browser.newPage({ viewport: { width, height }, deviceScaleFactor: pixelRatio })
+    const page = await this.newPage({ viewport: { width, height }, deviceScaleFactor: pixelRatio })
     if (before) await page.addInitScript(before)
     await page.goto(`${this.host.origin}/page/?${new URLSearchParams({ character, ...query })}`)
     const messages = () =>
@@ -94,6 +104,7 @@ export class Lab {
   async close(): Promise<void> {
     await this.browser.close()
     await this.host.close()
-    await rm(this.folder, { recursive: true, force: true })
+    // The host may still be saving what the last page sent.
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 5 })
   }
 }
