@@ -60,10 +60,9 @@ async function settled() {
 type Finger = readonly [x: number, y: number]
 
 /** Puts fingers down, moves them from one place to another and lifts them. */
-async function fingers(from: readonly Finger[], to: readonly Finger[]): Promise<void> {
+async function fingers(from: readonly Finger[], to: readonly Finger[], steps = 10): Promise<void> {
   const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', places: readonly Finger[]) =>
     screen.send('Input.dispatchTouchEvent', { type, touchPoints: places.map(([x, y], id) => ({ x, y, id })) })
-  const steps = 10
   const between = (a: Finger, b: Finger, step: number): Finger => [
     a[0] + ((b[0] - a[0]) * step) / steps,
     a[1] + ((b[1] - a[1]) * step) / steps,
@@ -115,10 +114,11 @@ it('is zoomed, moved, turned and reset by fingers', async () => {
 
   await phone.evaluate(() => document.getElementById('whole')!.click())
   expect((await settled()).zoom).toBeCloseTo(whole.zoom, 1)
-  await fingers([[100, 422]], [[200, 422]])
+  // A quick finger is seen in few places.
+  await fingers([[100, 422]], [[200, 422]], 2)
   const turned = await settled()
   // Her near side has gone with the finger, to the right.
-  expect(turned.yaw).toBeLessThan(-0.5)
+  expect(turned.yaw).toBeLessThan(-0.8)
   expect(turned.zoom).toBeCloseTo(whole.zoom, 1)
   await phone.evaluate(() => document.getElementById('whole')!.click())
   expect(await settled()).toMatchObject({ changed: false, yaw: 0 })
