@@ -8,7 +8,7 @@ export interface Ktx2Options {
   readonly fine?: boolean
 }
 
-/** The encoder's own choice is 2, which takes twice as long and shows no difference. */
+/** The encoder's own choice is 2 for either form, which takes twice as long and shows no difference. */
 const EFFORT = 1
 
 /** One texture at a time: the encoder is silenced meanwhile, through the console that all share. */
@@ -33,6 +33,7 @@ async function encode({ width, height, pixels }: Picture, { data = false, fine =
       isPerceptual: !data,
       isNormalMap: data,
       compressionLevel: EFFORT,
+      uastcLDRQualityLevel: EFFORT,
       imageDecoder: async () => ({ data: pixels, width, height }),
     })
   } finally {

@@ -189,6 +189,8 @@ class Brush {
       // Where locks leave the parting they lie flat, or the crown would be notched.
       const tilt = lock.tilt * mix(0.3, 1, smoothstep(0.1, 0.4, t))
       const [ct, st] = [Math.cos(tilt), Math.sin(tilt)]
+      // Over the crown they shine as one.
+      const smooth = mix(2.4, 0.55, smoothstep(0.1, 0.4, t))
       const wide = add(scale(side, flip * ct), up, -st)
       const high = add(scale(up, ct), side, flip * st)
 
@@ -204,7 +206,9 @@ class Brush {
         const [x, y] = [-Math.cos(turn), Math.sin(turn)]
         const bend = y * 0.5 - x * x * 0.35
         this.#sheets.points.push(...add(add(point, wide, (x * width) / 2), high, bend * thick))
-        this.#normals.push(...normalize(add(add(scale(normal, 0.55), wide, x * 0.45), high, 0.15 + 0.5 * y)))
+        this.#normals.push(
+          ...normalize(add(add(scale(normal, smooth), wide, x * 0.45), high, 0.15 + 0.5 * y)),
+        )
         this.#sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), t)
         const light = (lock.tone * mix(0.72, 1.04, y) * mix(0.8, 1, smoothstep(0, 0.12, t))) / BRIGHTEST
         this.#sheets.colours.push(light, light, light)

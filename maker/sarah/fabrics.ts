@@ -15,7 +15,8 @@ export const make: MakePart = async (progress) => {
     progress(`weaving ${fabric.file}`)
     const cloth = woven(fabric.weave, LARGEST, fabric.colour, fabric.print, fabric.second)
     for (const picture of everySize(cloth)) {
-      const bytes = fabric.type === 'image/png' ? png(picture, true) : await ktx2(picture)
+      const bytes =
+        fabric.type === 'image/png' ? png(picture, true) : await ktx2(picture, { fine: fabric.fine })
       files.push({ path: fileOf(fabric.file, picture.width, fabric.type), bytes })
     }
     if (!fabric.relief) continue

@@ -1,3 +1,4 @@
+import { KHRMaterialsSheen } from '@gltf-transform/extensions'
 import type { Look, TextureFile } from '../../gltf/model'
 import { linear, png, srgb } from '../../gltf/png'
 import { specular } from '../looks'
@@ -17,7 +18,13 @@ export function fabricLook(name: string, fabric: Fabric): Look {
     relief: fabric.relief ? streamed(`${fabric.file}-relief`, 'image/ktx2') : undefined,
     roughness: 0.88,
     bothSides: true,
-    finish: specular(0.3),
+    finish: (material, document) => {
+      specular(0.3)(material, document)
+      // Fibres that stand off the cloth catch the light along its outline.
+      const sheen = document.createExtension(KHRMaterialsSheen).createSheen()
+      sheen.setSheenColorFactor([0.3, 0.3, 0.32]).setSheenRoughnessFactor(0.45)
+      material.setExtension('KHR_materials_sheen', sheen)
+    },
   }
 }
 

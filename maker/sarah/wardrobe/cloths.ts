@@ -24,6 +24,8 @@ export interface Fabric {
   readonly print?: Print
   readonly second?: Vec3
   readonly type: 'image/png' | 'image/ktx2'
+  /** Its shades are so soft that the smaller form of compression would break them into blocks. */
+  readonly fine?: boolean
   /** How steep its relief is, when it has one of its own. */
   readonly relief?: number
 }
@@ -134,7 +136,13 @@ const stitches: Print = (x, y) => {
 export const CHECKS: Print = (x, y) => checks((x * 4.2) % 1, (y * 4.2) % 1)
 
 export const FABRICS = {
-  top: { file: 'jersey', weave: laidOut(SHIRT, jersey), colour: srgb('#76a9a1'), type: 'image/ktx2' },
+  top: {
+    file: 'jersey',
+    weave: laidOut(SHIRT, jersey),
+    colour: srgb('#76a9a1'),
+    type: 'image/ktx2',
+    fine: true,
+  },
   pants: {
     file: 'denim',
     weave: laidOut(BOTTOM, denim),
@@ -142,6 +150,7 @@ export const FABRICS = {
     print: stitches,
     second: srgb('#c08a4a'),
     type: 'image/ktx2',
+    fine: true,
   },
   coat: {
     file: 'wool',

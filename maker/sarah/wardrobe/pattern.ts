@@ -14,7 +14,7 @@ const TO_FRONT = { trunk: 0.284, arm: 0.09, leg: 0.122 } // metres
 /** Where trousers part into legs. */
 const FORK = 0.86
 /** Triangles reach this far over an edge between two tubes. */
-const SPARE = 0.026 // metres
+const SPARE = 0.05 // metres
 
 const isArm = ([x, y, z]: Vec3) =>
   Math.abs(x) > 0.15 && downArm(x, y, z) > 0.015 && y > 0.86 + (0.42 - Math.abs(x)) * 1.1
@@ -48,7 +48,7 @@ export const DRESS: Pattern = { span: 1.24, tubes: [sleeves(0.02, 1.2, 0.14), tr
 export const COAT: Pattern = { span: 1.4, tubes: [sleeves(1.06, 0.7, 0.66), trunk(0.56, 1.54, 0.02)] }
 /** Trousers, swimwear and shoes. */
 export const BOTTOM: Pattern = {
-  span: 1.12,
+  span: 1.18,
   tubes: [
     {
       name: 'leg',

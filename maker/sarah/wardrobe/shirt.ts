@@ -52,7 +52,8 @@ export function shirt(body: BodyField, trousers: Field): Garment {
       smoothMin(body.trunk(x, y, z), ellipsoid(x, y - 1.262, z - 0.05, 0.088, 0.052, 0.046), 0.03) - 0.005
     // Cloth lies smooth over the collar bones.
     d = smoothMin(d, over(x, y, z), 0.03)
-    // Room to move under the arms.
+    // Room to turn the neck, and to move under the arms.
+    d -= 0.003 * smoothstep(1.37, 1.42, y)
     d -= 0.004 * bell(y - 1.3, 0.045) * smoothstep(0.08, 0.13, x)
     if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
     // They end under the shirt: their share fades out before it is no longer asked for.
@@ -75,7 +76,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
       },
       { away: (x, y, z) => hemHeight(x, z) - y, finish: hem(0.015, 0.0008), step: 2 },
     ],
-    triangles: 2750,
+    triangles: 3500,
     bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
 }

@@ -42,7 +42,7 @@ export function trousers(body: BodyField): Garment {
       { away: (_x, y) => y - 1.05, finish: hem(0.03, 0.0016), step: 1.6 },
       { away: (_x, y) => 0.08 - y, finish: hem(0.018, 0.0012), step: 1.1 },
     ],
-    triangles: 2200,
+    triangles: 3200,
     bends: (_x, y) => 0.5 * bell(y - knee[1] + 0.01, 0.032) + 0.25 * bell(y - 0.2, 0.04),
   }
 }
