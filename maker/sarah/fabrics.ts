@@ -13,10 +13,10 @@ export const make: MakePart = async (progress) => {
   const files: MadeFile[] = []
   for (const fabric of Object.values<Fabric>(FABRICS)) {
     progress(`weaving ${fabric.file}`)
+    // Their shades are so soft that the smaller form of compression would break them into blocks.
     const cloth = woven(fabric.weave, LARGEST, fabric.colour, fabric.print, fabric.second)
     for (const picture of everySize(cloth)) {
-      const bytes =
-        fabric.type === 'image/png' ? png(picture, true) : await ktx2(picture, { fine: fabric.fine })
+      const bytes = fabric.type === 'image/png' ? png(picture, true) : await ktx2(picture, { fine: true })
       files.push({ path: fileOf(fabric.file, picture.width, fabric.type), bytes })
     }
     if (!fabric.relief) continue

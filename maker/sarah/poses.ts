@@ -300,61 +300,64 @@ const BODY: readonly Named[] = [
     'Ps005.sit',
     'Sitting 2',
     {
-      // Both knees to her left, feet to her right, leaning on the right hand.
-      root: [-0.02, -0.83, -0.08],
+      // Seen from her right: one knee drawn up, the other leg stretched out, leaning back on her hands.
+      root: [0, -0.83, -0.14],
       turns: {
         pelvis: [
-          [AHEAD, 5],
-          [UP, 16],
+          [ACROSS, -14],
+          [UP, 34],
         ],
         spine2: [
-          [AHEAD, -5],
-          [UP, -6],
+          [ACROSS, -4],
+          [UP, -16],
         ],
         spine4: [
-          [AHEAD, -3],
-          [UP, -8],
+          [ACROSS, 3],
+          [UP, -20],
         ],
+        neck: [[ACROSS, 5]],
         head: [
+          [ACROSS, 7],
+          [UP, -22],
           [AHEAD, 3],
-          [UP, -3],
         ],
       },
       reach: {
         'foot.l': {
-          at: [-0.13, 0.062, 0.24],
-          bend: [0.82, 0.1, 0.57],
+          at: [0.42, 0.074, 0.38],
+          bend: [0.1, 1, 0.1],
           facing: [
-            [-0.95, -0.12, -0.1],
-            [-0.1, 0.2, -1],
+            [0.6, 0, 0.8],
+            [0, -1, 0],
           ],
         },
         'foot.r': {
-          at: [-0.28, 0.066, 0.06],
-          bend: [0.75, 0.3, 0.66],
+          at: [0.385, 0.058, 0.56],
+          bend: [-0.12, 1, 0.1],
           facing: [
-            [-0.85, -0.12, -0.5],
-            [0.5, 0.2, -0.85],
+            [0.46, 0.66, 0.6],
+            [0.4, -0.7, 0.6],
           ],
         },
         'hand.r': {
-          at: [-0.3, 0.06, -0.25],
+          at: [-0.3, 0.06, -0.24],
           bend: [-0.3, 0, -1],
           facing: [
-            [-0.8, -0.08, 0.3],
+            [-0.8, -0.08, -0.2],
             [0, -1, 0],
           ],
         },
         'hand.l': {
-          at: [0.16, 0.235, 0.18],
-          bend: [1, 0, -0.6],
+          at: [0.1, 0.06, -0.5],
+          bend: [0.6, 0, -1],
           facing: [
-            [0.1, -0.25, 0.95],
-            [0, -0.97, -0.25],
+            [0.3, -0.08, -0.9],
+            [0, -1, 0],
           ],
         },
       },
-      ends: { ...fingers('r', SHAPES.flat), ...fingers('l', SHAPES.relaxed) },
+      ends: { ...fingers('r', SHAPES.flat), ...fingers('l', SHAPES.flat) },
+      stage: { at: [-0.16, 0, 0.1], turn: 40 },
     },
   ],
   [

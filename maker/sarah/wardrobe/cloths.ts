@@ -24,8 +24,6 @@ export interface Fabric {
   readonly print?: Print
   readonly second?: Vec3
   readonly type: 'image/png' | 'image/ktx2'
-  /** Its shades are so soft that the smaller form of compression would break them into blocks. */
-  readonly fine?: boolean
   /** How steep its relief is, when it has one of its own. */
   readonly relief?: number
 }
@@ -78,14 +76,25 @@ const crepe: ClothPaint = ({ tube, turn, up }) => {
 
 const melton: ClothPaint = ({ tube, turn, up }) => {
   const felt = wool(turn * 0.62, up * 4)
-  const [light, height] = [mix(1, felt.light, 0.35), felt.height]
+  const [light, height] = [mix(1, felt.light, 0.18), felt.height]
   if (tube === 'sleeve') {
     const folds = coatSleeveFolds(...onArm(-up, turn, 0.05))
     return { light: light * inFold(folds, 0.002, 0.09), height }
   }
   const folds = coatFolds(...onTrunk(turn, up, 0.2, 0.15))
   const back = Math.abs(Math.sin(turn)) * 0.2 + (Math.cos(turn) > 0 ? 1 : 0)
-  return { light: light * inFold(folds, 0.005, 0.12) * seam(fromSide(turn, 0.2)) * seam(back), height }
+  return {
+    light: light * inFold(folds, 0.005, 0.12) * seam(fromSide(turn, 0.2)) * seam(back) * seam(welt(turn, up)),
+    height,
+  }
+}
+
+/** How far the nearest edge of a coat's slanting pocket is, metres. */
+function welt(turn: number, up: number): number {
+  if (Math.abs(turn) > Math.PI / 2) return 1
+  const [x, y] = [0.155 * Math.abs(turn) - 0.135, up - 0.925]
+  const [across, along] = [x * 0.95 + y * 0.31, y * 0.95 - x * 0.31]
+  return Math.abs(Math.max(Math.abs(across) - 0.014, Math.abs(along) - 0.072))
 }
 
 /** Worn pale on thighs, knees and seat, deep blue at the sides and the waist. */
@@ -141,7 +150,6 @@ export const FABRICS = {
     weave: laidOut(SHIRT, jersey),
     colour: srgb('#76a9a1'),
     type: 'image/ktx2',
-    fine: true,
   },
   pants: {
     file: 'denim',
@@ -150,7 +158,6 @@ export const FABRICS = {
     print: stitches,
     second: srgb('#c08a4a'),
     type: 'image/ktx2',
-    fine: true,
   },
   coat: {
     file: 'wool',
