@@ -75,16 +75,15 @@ const crepe: ClothPaint = ({ tube, turn, up }) => {
 }
 
 const melton: ClothPaint = ({ tube, turn, up }) => {
-  const felt = wool(turn * 0.62, up * 4)
-  const [light, height] = [mix(1, felt.light, 0.18), felt.height]
+  const { height } = wool(turn * 0.62, up * 4)
   if (tube === 'sleeve') {
     const folds = coatSleeveFolds(...onArm(-up, turn, 0.05))
-    return { light: light * inFold(folds, 0.002, 0.09), height }
+    return { light: inFold(folds, 0.002, 0.09), height }
   }
   const folds = coatFolds(...onTrunk(turn, up, 0.2, 0.15))
   const back = Math.abs(Math.sin(turn)) * 0.2 + (Math.cos(turn) > 0 ? 1 : 0)
   return {
-    light: light * inFold(folds, 0.005, 0.12) * seam(fromSide(turn, 0.2)) * seam(back) * seam(welt(turn, up)),
+    light: inFold(folds, 0.005, 0.12) * seam(fromSide(turn, 0.2)) * seam(back) * seam(welt(turn, up)),
     height,
   }
 }
