@@ -10,6 +10,15 @@ export interface Mesh {
   readonly triangles: Uint32Array
 }
 
+/** Whether every edge has triangles on both its sides: no hole shows anywhere. */
+export function isClosed({ triangles }: Mesh): boolean {
+  const edges = new Set<string>()
+  triangles.forEach((from, t) => {
+    edges.add(`${from},${triangles[t % 3 === 2 ? t - 2 : t + 1]}`)
+  })
+  return [...edges].every((edge) => edges.has(edge.split(',').reverse().join()))
+}
+
 export const vertexCount = (mesh: Mesh): number => mesh.positions.length / 3
 
 /** The mesh's own smooth normals, three numbers a vertex. Weighted by angle: slivers beside wide triangles don't show. */

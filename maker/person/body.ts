@@ -2,7 +2,7 @@ import { clamp, smoothstep } from '../forms/curve'
 import type { Field } from '../forms/field'
 import { pointAt, type Vec3 } from '../forms/vec3'
 import { adaptiveNet } from '../mesh/adaptive-net'
-import { excerpt, fieldNormals, type Mesh, trianglesWhere, vertexCount } from '../mesh/mesh'
+import { excerpt, fieldNormals, isClosed, type Mesh, trianglesWhere, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
 import { heatWeights } from '../rig/heat-weights'
 import type { Joint } from '../rig/skeleton'
@@ -42,6 +42,8 @@ export async function buildBody(
     corner: [-edge / 2 - 0.0013, -0.3, -edge / 2],
     edge,
     depth: 10,
+    // Hands blend so many forms that their field is no true distance.
+    slack: 2.6,
     cell: (x, y, z) => {
       const along = hand(x, y, z)
       const atNavel = z > 0.03 && Math.hypot(x, y - shape.navel) < 0.018
@@ -50,6 +52,7 @@ export async function buildBody(
       return along > -10 || inFoot(y) ? CELL.palm : CELL.body
     },
   })
+  if (!isClosed(whole)) throw new Error('Her skin has a hole.')
   const fine = (v: number) => inFoot(whole.positions[v * 3 + 1]!) || hand(...at(whole, v)) > 0
   const others = trianglesWhere(whole, (...corners) => !corners.every(fine)).length / 3
   const keep = Uint8Array.from({ length: vertexCount(whole) }, (_, v) => (fine(v) ? 0 : 1))

@@ -100,7 +100,7 @@ function welt(turn: number, up: number): number {
 const denim: ClothPaint = ({ tube, turn, up }) => {
   const leg = tube === 'leg'
   // Across the leg from its middle outwards and ahead of it, the same on both sides of the fork.
-  const [x, , z] = onTrunk(turn, up, 0.165, 0.12)
+  const [x, , z] = onTrunk(turn, up, mix(0.165, 0.15, smoothstep(0, -0.5, Math.cos(turn))), 0.12)
   const out = leg ? Math.sin(turn) : clamp((Math.abs(x) - 0.078) / 0.08, -1, 1)
   const ahead = leg ? Math.cos(turn) : clamp((z + 0.012) / 0.1, -1, 1)
   const middle = bell(out - 0.08, 0.45)
