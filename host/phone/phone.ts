@@ -30,6 +30,7 @@ const conversation = new Conversation(stage, lines, name, () => catalogue)
 const sheet = new Sheet(
   find('sheet'),
   find('sheet-title'),
+  find('sheet-note'),
   find('sheet-body'),
   find('sheet-close'),
   () => {
@@ -142,7 +143,7 @@ function hear(message: StageMessage): void {
       lines.add('trouble', String(message.message))
       break
     case 'notice':
-      if (message.user) lines.add('note', String(message.message))
+      if (message.user) tell(String(message.message))
       break
     case 'napping':
       status('napping')
@@ -169,6 +170,11 @@ function hear(message: StageMessage): void {
       break
   }
   if ('catalogue' in message || message.type === 'opacity') refresh()
+}
+
+function tell(message: string): void {
+  lines.add('note', message)
+  sheet.tell(message)
 }
 
 /** Shows what she has and wears now. */

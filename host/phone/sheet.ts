@@ -10,6 +10,7 @@ export class Sheet {
   constructor(
     private readonly panel: HTMLElement,
     private readonly title: HTMLElement,
+    private readonly note: HTMLElement,
     private readonly body: HTMLElement,
     close: HTMLElement,
     private readonly chosen: () => void,
@@ -25,6 +26,7 @@ export class Sheet {
     if (!this.open) this.opener = document.activeElement
     this.open = menu.title
     this.panel.hidden = false
+    this.tell('')
     this.fill(menu)
     this.body.scrollTop = 0
     this.panel.focus({ preventScroll: true })
@@ -35,6 +37,11 @@ export class Sheet {
   refresh(menus: readonly Menu[]): void {
     const menu = menus.find(({ title }) => title === this.open)
     if (menu) this.fill(menu)
+  }
+
+  /** Says what came of the last choice, while the chat is covered. */
+  tell(message: string): void {
+    this.note.textContent = message
   }
 
   close(): void {
@@ -74,6 +81,7 @@ export class Sheet {
     button.append(label)
     if (chosen !== undefined) button.ariaPressed = String(chosen)
     button.addEventListener('click', () => {
+      this.tell('')
       choose()
       this.chosen()
     })
