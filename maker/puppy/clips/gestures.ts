@@ -264,6 +264,8 @@ export const POINT: Clip = {
 /** Her forelegs run from the shoulders to a point in front of her: with her pale chest between them, a heart. */
 const HEART = bothPaws({ ...paw(-4.6, 1.2, -5, 108), swivel: 35 })
 
+const GIVEN = bothPaws({ ...paw(8, 3, 6.5, -12, -22), swivel: 0 })
+
 export const BIG_HEART: Clip = {
   id: 'heart-gesture',
   label: 'Big heart',
@@ -272,7 +274,7 @@ export const BIG_HEART: Clip = {
   face: { smile: 1 },
   reactions: ['affection'],
   motion: {
-    seconds: 4.4,
+    seconds: 5,
     poses: [
       [0.2, { body: { y: -1.6, pitch: 4, z: 0 }, head: { pitch: 5 } }],
       // Out and up and round: the two halves are drawn before they meet.
@@ -292,9 +294,26 @@ export const BIG_HEART: Clip = {
       // It beats, twice.
       ...heartbeat(1.95),
       ...heartbeat(2.6),
-      [3.35, posed(UPRIGHT, HEART, { head: { pitch: 0, tilt: -10 } })],
+      // And all of it is for you.
+      [3.1, posed(UPRIGHT, HEART, { body: { y: -3.4 }, head: { pitch: 6, tilt: 0 }, ears: { tilt: 0 } })],
       [
-        3.9,
+        3.42,
+        posed(UPRIGHT, GIVEN, {
+          body: { y: -0.9, z: 3.8 },
+          head: { pitch: -11, tilt: -12 },
+          ears: { tilt: 18 },
+        }),
+      ],
+      [
+        4,
+        posed(UPRIGHT, GIVEN, {
+          body: { y: -1.3, z: 3.4 },
+          head: { pitch: -8, tilt: -14 },
+          ears: { tilt: 5 },
+        }),
+      ],
+      [
+        4.45,
         posed(released(UPRIGHT), {
           foreL: { swivel: 0 },
           foreR: { swivel: 0 },
@@ -303,7 +322,7 @@ export const BIG_HEART: Clip = {
         }),
       ],
     ],
-    layers: [during(wag(2.5, 26, 1.5), 0.7, 3.7)],
+    layers: [during(wag(2.5, 26, 1.5), 0.7, 4.7)],
   },
 }
 
