@@ -223,9 +223,14 @@ it('holds back only the clothes that could not be fetched', async () => {
 it('puts her back into what she wore, and says so, when chosen clothes cannot be fetched', async () => {
   const worn = async () => (await stage.call<MenuCatalogue>('catalogue')).current.outfit
   const before = await worn()
-  await stage.call('look', 'outfit', 'torn')
-  await stage.call('look', 'lighting', 'soft')
-  expect(await worn()).toBe('torn')
+  // At once: the refusal may come before another call from here.
+  const chosen = await stage.page.evaluate(() => {
+    const { puppy } = window
+    puppy.look('outfit', 'torn')
+    puppy.look('lighting', 'soft')
+    return puppy.catalogue()!.current.outfit
+  })
+  expect(chosen).toBe('torn')
   expect(await stage.until('notice')).toMatchObject({ message: 'This look could not be loaded', user: true })
   expect(await worn()).toBe(before)
 })
