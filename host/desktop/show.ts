@@ -27,16 +27,21 @@ export class Show {
   open(her: HerWindow): void {
     this.her = her
     const { motion } = her.avatar
-    const moves = [...(motion?.clips.values() ?? [])].map(({ id, label }) => {
+    const move = (label: string, act: () => void) => {
       const button = document.createElement('button')
       button.type = 'button'
-      button.textContent = label ?? id
+      button.textContent = label
       button.addEventListener('click', () => {
-        motion?.play(id).catch((error: unknown) => console.error(error))
+        act()
         her.repaint()
       })
       return button
-    })
+    }
+    const play = (id: string) => motion?.play(id).catch((error: unknown) => console.error(error))
+    const moves = [...(motion?.clips.values() ?? [])].map(({ id, label }) =>
+      move(label ?? id, () => play(id)),
+    )
+    if (moves.length > 0) moves.unshift(move('Stop', () => motion?.stop()))
     part('moves').replaceChildren(...moves)
     part('say').addEventListener('submit', (event) => {
       event.preventDefault()
