@@ -116,15 +116,21 @@ describe('the view', () => {
       const above = await face()
       puppy.area(0, 0.1, 1, 0.7)
       const lower = await face()
+      puppy.look('body', 'Ps004.sit')
+      await simulation.run(4000)
+      const seated = await face()
+      puppy.look('body', '')
+      await simulation.run(4000)
       puppy.area(0, 0, 1, 1)
       puppy.resetView()
       await simulation.run(1000)
-      return { above, lower }
+      return { above, lower, seated }
     })
     expect(faces.above.zoom).toBeGreaterThan(2)
     expect(faces.above.x).toBeCloseTo(0.5, 1)
     expect(Math.abs(faces.above.y - 0.3)).toBeLessThan(0.1)
     expect(faces.lower.y - faces.above.y).toBeCloseTo(0.15)
+    expect(faces.seated.y).toBeCloseTo(faces.lower.y, 1)
   })
 
   it('never jumps: not when she moves, sits or dances, nor when her part of the stage changes', async () => {

@@ -16,6 +16,8 @@ const FLOOR_FADE = 28
 const TEXTURE_HEIGHT = Object.freeze({ whole: 1200, most: 2048 })
 /** A close-up shows at most this part of what was on screen: a puppy's head is nearly as wide as all of her. */
 const CLOSE = 0.66
+/** A face so far from the middle of its place is followed, in parts of the stage. */
+const STRAYED = 0.1
 
 export interface ViewHost {
   now(): number
@@ -49,6 +51,8 @@ export class StageView {
   private followed: Rect | null = null
   /** The picture was last searched for her after this touch, in this pose. */
   private searched: readonly unknown[] = []
+  /** The view shows her face, and no finger has moved it since. */
+  private onFace = false
 
   constructor(private readonly host: ViewHost) {}
 
@@ -101,10 +105,12 @@ export class StageView {
 
   /** Closer by `factor`, about the point between the fingers. */
   zoom(factor: number, x: number, y: number): void {
+    this.onFace = false
     if (this.held?.zoom(factor, x, y, this.host.now())) this.touched()
   }
 
   pan(dx: number, dy: number): void {
+    this.onFace = false
     if (this.held?.pan(dx, dy, this.host.now())) this.touched()
   }
 
@@ -140,11 +146,8 @@ export class StageView {
       this.reset(false)
       return false
     }
-    const face = avatar.faceBox()
-    const area = this.place.area ?? WHOLE
-    const room = { width: area.w * avatar.width, height: area.h * avatar.height }
-    const part = closeUp(face ?? avatar.layout().bounds, avatar.crownProjection(), room)
-    if (!held.approach(part, area, face ? CLOSE : 1, this.host.now())) return false
+    if (!this.approachFace(avatar, held)) return false
+    this.onFace = true
     this.touched()
     return true
   }
@@ -167,6 +170,14 @@ export class StageView {
     this.headFollow.reset()
     this.touchedUntil = now + AREA_GLIDE + 50
     this.host.repaint()
+  }
+
+  private approachFace(avatar: Avatar3D, held: HeldView): boolean {
+    const face = avatar.faceBox()
+    const area = this.place.area ?? WHOLE
+    const room = { width: area.w * avatar.width, height: area.h * avatar.height }
+    const part = closeUp(face ?? avatar.layout().bounds, avatar.crownProjection(), room)
+    return held.approach(part, area, face ? CLOSE : 1, this.host.now())
   }
 
   private touched(): void {
@@ -229,7 +240,19 @@ export class StageView {
     const where = [this.touchedUntil, avatar.options?.selection, avatar.poseDirector?.held]
     if (where.every((value, index) => value === this.searched[index])) return
     this.searched = where
-    if (held.find(now)) this.host.repaint()
+    const follows = this.onFace && this.faceStrayed(avatar) && this.approachFace(avatar, held)
+    if (follows || held.find(now)) this.host.repaint()
+  }
+
+  /** She moved when the view came to her face, or took another pose since. */
+  private faceStrayed(avatar: Avatar3D): boolean {
+    const { currentView: view } = avatar
+    const head = avatar.headProjection()
+    if (!view || !head) return false
+    const { x, y, w, h } = this.place.area ?? WHOLE
+    const aside = (head.x - view.x) / view.w - x - w / 2
+    const below = (head.y - view.y) / view.h - y - h / 2
+    return Math.hypot(aside, below) > STRAYED
   }
 
   /** Drawn at the canvas's full size, however small the part. */
