@@ -77,7 +77,9 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           )
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
           const light = mix(0.3, 0.84, smoothstep(0.1, 0.8, bite)) * (upper ? 1 : 0.62)
-          sheets.colours.push(...mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(11, 27, out)))
+          sheets.colours.push(
+            ...mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(0.4, 0.95, out / arch[0])),
+          )
         }
       sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 })
     }

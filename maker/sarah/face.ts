@@ -53,8 +53,8 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   mouthSmileLeft: {
     lids: { lower: 8.2 },
     roll: [0.2, 0.16],
-    lips: lips([7, 6.4, -5.4], [0, -0.4, -1], [0, -0.1, -1], 2.1),
-    pushes: cheek(1),
+    lips: lips([6, 5.8, -4.6], [0, -0.4, -1], [0, -0.1, -1], 2.1),
+    pushes: cheek(0.8),
   },
   mouthFrownLeft: {
     lips: lips([1.4, -11, -2], [0, 1.8, 0.3], [0, 2.8, 1.4], 1.9),

@@ -8,7 +8,7 @@ export const FEELINGS = {
     wornAt: 0.6,
     roll: [0.2, 0.15],
     lips: lips([6.5, 7, -5.2], [0, -1, -1.2], [0, -0.4, -1.2], 2),
-    pushes: cheek(1.1),
+    pushes: cheek(0.9),
   },
   'Mth.Sml.Cls.2': {
     wornAt: 0.45,
@@ -20,7 +20,7 @@ export const FEELINGS = {
     ],
     roll: [0.4, 0.3],
     lips: lips([9.5, 8.5, -6.5], [0, -1.9, -1.6], [0, -0.7, -1.6], 1.8),
-    pushes: cheek(1.5),
+    pushes: cheek(1.1),
   },
   'Mth.Sml.Grn-1': {
     wornAt: 0.6,
@@ -28,16 +28,16 @@ export const FEELINGS = {
     jaw: 1.5,
     roll: [0.3, 0.1],
     tongue: [0, -6, -8],
-    lips: lips([9, 8, -6.5], [0, 2.4, -1.2], [0, -3.8, -1], 2.6, 1),
-    pushes: cheek(1.5),
+    lips: lips([7.6, 7, -5.6], [0, 2.4, -1.2], [0, -3.8, -1], 2.6, 1),
+    pushes: cheek(0.9),
   },
   'Mth.Sml.Op3': {
     wornAt: 0.32,
     lids: { upper: 7.8, lower: 4.6 },
     jaw: 7,
     tongue: [0, -3, -5],
-    lips: lips([1, 2, -1], [0, 0.4, -0.4], [0, -1, -0.4], 2, 1),
-    pushes: cheek(0.5),
+    lips: lips([0.2, 1, -0.4], [0, 0.4, -0.4], [0, -1, -0.4], 2, 1),
+    pushes: cheek(0.2),
   },
   'Mth.Puc-1': {
     wornAt: 0.7,
