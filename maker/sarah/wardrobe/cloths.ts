@@ -163,7 +163,7 @@ export const FABRICS = {
     weave: laidOut(COAT, melton),
     colour: srgb('#c0a078'),
     type: 'image/ktx2',
-    relief: 0.22,
+    relief: 0.08,
   },
   dress: { file: 'crepe', weave: laidOut(DRESS, crepe), colour: srgb('#a94c43'), type: 'image/png' },
 } as const satisfies Record<string, Fabric>
