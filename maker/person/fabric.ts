@@ -1,22 +1,14 @@
 import { clamp, mix } from '../forms/curve'
-import { hash } from '../forms/noise'
 import type { Vec3 } from '../forms/vec3'
 import type { Picture } from '../gltf/png'
 
 /*
- * Fabrics as pictures that go on without a seam. `x` and `y` run from 0 to 1 over one picture, so threads come in
- * whole numbers. Colours are sRGB, 0..1.
+ * Fabrics as pictures. `x` and `y` run from 0 to 1 over one picture, to the right and down. Colours are sRGB,
+ * 0..1.
  */
 
 /** What a fabric shows at a place: how light the thread is (1 is its own colour) and how high it stands, 0..1. */
 export type Weave = (x: number, y: number) => { readonly light: number; readonly height: number }
-
-/** Felted wool: soft, cloudy, a few hairs. */
-export const wool: Weave = (x, y) => {
-  const cloud = 0.3 * soft(x, y, 29, 6) + 0.35 * soft(x, y, 71, 7) + 0.35 * soft(x, y, 170, 8)
-  const hairs = soft(x + 0.03 * soft(x, y, 8, 9), y * 0.999, 260, 10)
-  return { light: 0.94 + 0.09 * (cloud - 0.5) + 0.05 * (hairs - 0.5), height: cloud }
-}
 
 /** How much of the second colour shows at a place, 0..1. */
 export type Print = (x: number, y: number) => number
@@ -87,23 +79,3 @@ export function halved({ width, height, pixels }: Picture): Picture {
       }
   return { width: w, height: h, pixels: small }
 }
-
-/**
- * Soft noise of so many bumps a side that closes on itself, 0..1. Millions of pixels ask for it, so it makes no
- * functions of its own: naming them would take longer than the noise.
- */
-function soft(x: number, y: number, cells: number, seed: number): number {
-  const [a, b] = [x * cells, y * cells]
-  const [i, j] = [Math.floor(a), Math.floor(b)]
-  const [left, right] = [wrapped(i, cells), wrapped(i + 1, cells)]
-  const [top, bottom] = [wrapped(j, cells), wrapped(j + 1, cells)]
-  const [u, v] = [ease(a - i), ease(b - j)]
-  return mix(
-    mix(hash(left, top, seed), hash(right, top, seed), u),
-    mix(hash(left, bottom, seed), hash(right, bottom, seed), u),
-    v,
-  )
-}
-
-const wrapped = (i: number, cells: number) => ((i % cells) + cells) % cells
-const ease = (t: number) => t * t * (3 - 2 * t)

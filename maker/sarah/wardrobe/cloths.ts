@@ -2,7 +2,7 @@ import { clamp, mix, smoothstep } from '../../forms/curve'
 import type { Vec3 } from '../../forms/vec3'
 import { srgb } from '../../gltf/png'
 import { type ClothPlace, type Pattern, placeOn } from '../../person/cloth-map'
-import { checks, type Print, type Weave, wool } from '../../person/fabric'
+import { checks, type Print, type Weave } from '../../person/fabric'
 import { bodiceFolds, coatFolds, coatSleeveFolds, legFolds, shirtFolds, skirtFolds } from './folds'
 import { bell, onArm } from './measures'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
@@ -75,17 +75,12 @@ const crepe: ClothPaint = ({ tube, turn, up }) => {
 }
 
 const melton: ClothPaint = ({ tube, turn, up }) => {
-  const { height } = wool(turn * 0.62, up * 4)
-  if (tube === 'sleeve') {
-    const folds = coatSleeveFolds(...onArm(-up, turn, 0.05))
-    return { light: inFold(folds, 0.002, 0.09), height }
-  }
+  if (tube === 'sleeve')
+    return { light: inFold(coatSleeveFolds(...onArm(-up, turn, 0.05)), 0.002, 0.09), height: 1 }
   const folds = coatFolds(...onTrunk(turn, up, 0.2, 0.15))
   const back = Math.abs(Math.sin(turn)) * 0.2 + (Math.cos(turn) > 0 ? 1 : 0)
-  return {
-    light: inFold(folds, 0.005, 0.12) * seam(fromSide(turn, 0.2)) * seam(back) * seam(welt(turn, up)),
-    height,
-  }
+  const seams = seam(fromSide(turn, 0.2)) * seam(back) * seam(welt(turn, up))
+  return { light: inFold(folds, 0.005, 0.12) * seams, height: seams }
 }
 
 /** How far the nearest edge of a coat's slanting pocket is, metres. */
@@ -163,7 +158,7 @@ export const FABRICS = {
     weave: laidOut(COAT, melton),
     colour: srgb('#c0a078'),
     type: 'image/ktx2',
-    relief: 0.08,
+    relief: 0.6,
   },
   dress: { file: 'crepe', weave: laidOut(DRESS, crepe), colour: srgb('#a94c43'), type: 'image/png' },
 } as const satisfies Record<string, Fabric>
