@@ -39,7 +39,7 @@ export function trousers(body: BodyField): Garment {
     ],
     cell: 0.013,
     edges: [
-      { away: (_x, y) => y - 1.05, finish: hem(0.03, 0.0016), step: 1.6 },
+      { away: (_x, y) => y - 1.034, finish: hem(0.03, 0.0008), step: 1.6 },
       { away: (_x, y) => 0.08 - y, finish: hem(0.018, 0.0012), step: 1.1 },
     ],
     triangles: 3200,
