@@ -23,6 +23,7 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
     delete next.leftHand
     delete next.rightHand
   }
+  if (page.avatar?.resources?.ready) page.wholeLook = options.selection
   options.select(kind === 'prop' ? restingLook(options, next, page.usualLook.body) : next)
   void goBackWithout(page, value)
   if (!automatic) page.lastChange = 'look'
@@ -35,14 +36,13 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
 
 /**
  * She isn't drawn while something that she wears is missing. When what was chosen last can't be had, she
- * goes back to the last look that was all there.
+ * goes back to the look that she was last changed from with all of it there.
  */
 async function goBackWithout(page: Page, id: string): Promise<void> {
   const { options, resources, height } = page.avatar!
   const chosen = options!.selection
   try {
     await resources?.update(page.quality, height, true)
-    if (options!.selection === chosen) page.wholeLook = chosen
   } catch {
     if (options!.selection !== chosen) return
     const { outfits, props, accessories } = options!.catalogue()

@@ -53,7 +53,7 @@ export class Page {
   visible = false
   quality: Quality
   usualLook: ProposedLook = {}
-  /** What she last wore with all its files there. */
+  /** What she wore, with all its files there, before the latest choice. */
   wholeLook: LookSelection = {}
   /** What happened to her last; a bare "go back" means that. */
   lastChange: LastChange | null = null

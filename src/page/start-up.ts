@@ -67,7 +67,6 @@ async function dress(page: Page, avatar: Avatar3D): Promise<void> {
   const { options, resources } = avatar
   if (options) page.wear(options, kept ?? page.usualLook)
   await resources?.update(page.quality, avatar.height, true)
-  page.wholeLook = options?.selection ?? {}
 }
 
 /** She does without held poses when their director can't be built. */
