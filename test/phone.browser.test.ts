@@ -21,7 +21,8 @@ class Phone {
 
   static async open(character: string, page?: Page): Promise<Phone> {
     const phone = page ?? (await lab.newPage({ viewport: { width: 390, height: 700 } }))
-    if (!page) await phone.addInitScript(await unseenCharacter())
+    if (page) await allHeard(page)
+    else await phone.addInitScript(await unseenCharacter())
     await phone.goto(`${lab.host.origin}/?character=${character}`)
     await until(() => phone.evaluate(() => document.getElementById('status')?.textContent === 'online'))
     return new Phone(phone, phone.frames()[1])
@@ -72,6 +73,17 @@ class Phone {
       return isDone || window.character.motion?.active?.id === wanted
     }, clip)
   }
+}
+
+/** The phone keeps what her page tells it. What was told last may still be on its way. */
+async function allHeard(phone: Page): Promise<void> {
+  await phone.frames()[1].evaluate(
+    () =>
+      new Promise<void>((heard) => {
+        window.parent.addEventListener('message', ({ data }) => data === 'last' && heard())
+        window.parent.postMessage('last', location.origin)
+      }),
+  )
 }
 
 async function until(done: () => Promise<boolean>): Promise<void> {
