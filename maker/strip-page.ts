@@ -13,7 +13,7 @@ import {
 } from 'three'
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import type { CharacterLibrary } from '../src/options/character-library'
-import { createKtx2Loader } from '../src/renderer/ktx2'
+import { createKtx2Loader } from '../src/renderer/textures/ktx2'
 
 /** What `strip.ts` asks for. */
 export interface StripOrder {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { Avatar3D } from '../src/renderer/avatar3d'
-import type { ViewRect } from '../src/renderer/camera'
+import type { ViewRect } from '../src/renderer/view/camera'
 import { Lab, type Stage } from './browser/stage'
 
 /** What the tests keep on the page between their steps. */

@@ -13,7 +13,7 @@ import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import { Avatar3D } from '../../src/renderer/avatar3d'
 import type { RenderPhases } from '../../src/renderer/frame-order'
-import { createKtx2Loader } from '../../src/renderer/ktx2'
+import { createKtx2Loader } from '../../src/renderer/textures/ktx2'
 import type { FrameState } from '../../src/stage/frame-state'
 
 /** Mean milliseconds on the page's own thread. */

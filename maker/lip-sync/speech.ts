@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import type { Viseme } from '../../src/renderer/face-channels'
+import type { Viseme } from '../../src/renderer/face/face-channels'
 
 /** A spoken sentence with its mouth shapes. */
 export interface Sentence {

@@ -1,11 +1,11 @@
 /**
- * Teaches the lip-sync net: `npx tsx maker/lip-sync/train.ts` writes src/renderer/visemes.bin.
+ * Teaches the lip-sync net: `npx tsx maker/lip-sync/train.ts` writes src/renderer/speech/visemes.bin.
  *   --without N   leaves the N-th voice out and only tells how well the net does on it
  * Run it when the net's shape, its sounds or its voices change. Needs flite, espeak-ng and python3, and takes some minutes.
  */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { parseArgs } from 'node:util'
-import { VISEMES } from '../../src/renderer/face-channels'
+import { VISEMES } from '../../src/renderer/face/face-channels'
 import {
   CONTEXT,
   HIDDEN,
@@ -16,8 +16,8 @@ import {
   OUTPUTS,
   readNet,
   rectify,
-} from '../../src/renderer/viseme-net'
-import { BANDS, KnownVoice, VoiceBands, type VoiceFrame } from '../../src/renderer/voice-bands'
+} from '../../src/renderer/speech/viseme-net'
+import { BANDS, KnownVoice, VoiceBands, type VoiceFrame } from '../../src/renderer/speech/voice-bands'
 import { type Speaker, speakAll } from './speech'
 
 const PASSES = 14
@@ -51,7 +51,7 @@ function main(): void {
   if (held >= 0) return
   const layers = [net.hidden, net.hiddenBias, net.output, net.outputBias]
   const bytes = Buffer.concat(layers.map((values) => Buffer.from(new Float32Array(values).buffer)))
-  writeFileSync(new URL('../../src/renderer/visemes.bin', import.meta.url), bytes)
+  writeFileSync(new URL('../../src/renderer/speech/visemes.bin', import.meta.url), bytes)
 }
 
 /** Hears a speaker the way the page will: in slices, getting to know the voice meanwhile. */

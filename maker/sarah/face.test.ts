@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import { EXPRESSIONS, INDEPENDENT_EYES, resolveExpression } from '../../src/renderer/felt-expressions'
+import { EXPRESSIONS, INDEPENDENT_EYES, resolveExpression } from '../../src/renderer/face/felt-expressions'
 import { bodyField } from '../person/body-field'
 import { isUpperLid, LID_POINTS } from '../person/face-rings'
 import { FaceShapes, type Offsets } from '../person/face-shapes'

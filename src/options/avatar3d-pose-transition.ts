@@ -1,5 +1,5 @@
 import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
-import type { RigBones } from '../renderer/rig'
+import type { RigBones } from '../renderer/rig/rig'
 import { FloorKeeper } from './floor-keeper'
 import { type BoneRecord, type Frame, type Frames, mix, parentSpace, parts } from './frames'
 import { jointedBlend } from './jointed-blend'

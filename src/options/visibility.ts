@@ -1,5 +1,5 @@
 import { type Bone, type Object3D, Skeleton, type SkinnedMesh } from 'three'
-import type { SecondaryRig } from '../renderer/rig'
+import type { SecondaryRig } from '../renderer/rig/rig'
 import type { Avatar3DOptions } from './avatar3d-options'
 import type { Outfit } from './character-library'
 import { nameOf } from './frames'

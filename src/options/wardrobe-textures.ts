@@ -8,8 +8,8 @@ import {
   Texture,
 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { freeTexture } from '../renderer/free-texture'
-import { isKTX2, transcodeKTX2 } from '../renderer/texture-decoder'
+import { freeTexture } from '../renderer/textures/free-texture'
+import { isKTX2, transcodeKTX2 } from '../renderer/textures/texture-decoder'
 import {
   type AppearanceItem,
   type AppearancePack,

@@ -1,6 +1,6 @@
-import { eyesBlinkApart } from '../renderer/face-channels'
-import { localExpressionForText } from '../renderer/face-from-text'
-import { INDEPENDENT_EYES } from '../renderer/felt-expressions'
+import { eyesBlinkApart } from '../renderer/face/face-channels'
+import { localExpressionForText } from '../renderer/face/face-from-text'
+import { INDEPENDENT_EYES } from '../renderer/face/felt-expressions'
 import type { Page } from './page'
 
 /** A new feeling starts with a blink, at most this much later (ms). */

@@ -1,5 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
-import { parseIdleFace } from '../renderer/idle-face'
+import { parseIdleFace } from '../renderer/face/idle-face'
 import { breathing } from '../stage/breath'
 import { frameExpression, strongestMood } from '../stage/frame-face'
 import type { Tick } from '../stage/frame-loop'

@@ -1,4 +1,4 @@
-import { FloorFade } from '../renderer/floor-fade'
+import { FloorFade } from '../renderer/view/floor-fade'
 import { StageView } from '../stage/view'
 import type { Page } from './page'
 

@@ -1,4 +1,4 @@
-import type { FaceMood } from '../renderer/felt-expressions'
+import type { FaceMood } from '../renderer/face/felt-expressions'
 import type { AvatarTalk } from '../renderer/slots'
 import type { Page } from './page'
 

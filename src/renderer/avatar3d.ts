@@ -18,9 +18,18 @@ import type { ExpressionChoice } from '../options/character-library'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { FrameState } from '../stage/frame-state'
 import type { RenderProfile } from '../stage/quality'
-import { NaturalAttention } from './attention'
-import { type BodyHit, type BonePlace, bodyHitAt, bonePositions } from './body-hit'
-import * as camera from './camera'
+import { NaturalAttention } from './face/attention'
+import { type ChannelTarget, VISEMES, type Viseme } from './face/face-channels'
+import { type PreparedMotionFrame, prepareMotionFrame, type RenderPhases, render } from './frame-order'
+import { loadCharacter } from './load-sequence'
+import { type BodyHit, type BonePlace, bodyHitAt, bonePositions } from './rig/body-hit'
+import { type ArmReach, armReach, jointBounds } from './rig/reach'
+import { type BoneGroups, noRig, type RigBones, type SecondaryRig } from './rig/rig'
+import { applyWorldRotation } from './rig/world-turn'
+import type * as slots from './slots'
+import { dispose } from './teardown'
+import type { AvatarResources } from './textures/residency'
+import * as camera from './view/camera'
 import {
   type ApproachFrame,
   type ApproachOptions,
@@ -30,11 +39,9 @@ import {
   type CameraApproach,
   resetCameraApproach,
   stopCameraApproach,
-} from './camera-approach'
-import type { StableContentView } from './content-fit'
-import { snapshot } from './face-card'
-import { type ChannelTarget, VISEMES, type Viseme } from './face-channels'
-import { type PreparedMotionFrame, prepareMotionFrame, type RenderPhases, render } from './frame-order'
+} from './view/camera-approach'
+import type { StableContentView } from './view/content-fit'
+import { snapshot } from './view/face-card'
 import {
   bodyPoints,
   captureCrown,
@@ -44,25 +51,17 @@ import {
   type LayoutBoxes,
   layout,
   type PixelBox,
-} from './framing'
-import { createGpuRenderer } from './gpu-renderer'
-import { loadCharacter } from './load-sequence'
-import { type ArmReach, armReach, jointBounds } from './reach'
-import type { AvatarResources } from './residency'
-import { type BoneGroups, noRig, type RigBones, type SecondaryRig } from './rig'
-import type * as slots from './slots'
-import { type GroundProjection, gazePoint, lockStudioLens, studioProjection } from './studio-lens'
-import { addStudioLights } from './studio-lights'
-import { dispose } from './teardown'
+} from './view/framing'
+import { createGpuRenderer } from './view/gpu-renderer'
+import { type GroundProjection, gazePoint, lockStudioLens, studioProjection } from './view/studio-lens'
+import { addStudioLights } from './view/studio-lights'
 import {
   type FollowOptions,
   keepMotionInViewport,
   type SurfaceFit,
   type SurfaceRect,
   type ViewportFollow,
-} from './viewport-follow'
-
-import { applyWorldRotation } from './world-turn'
+} from './view/viewport-follow'
 
 /** How a character is loaded. */
 export interface LoadOptions {

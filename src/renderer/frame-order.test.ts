@@ -2,10 +2,10 @@ import { Group, Scene } from 'three'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { FrameState } from '../stage/frame-state'
 import type { Avatar3D } from './avatar3d'
-import { faceStage } from './face-stage'
+import { faceStage } from './face/face-stage'
 import { prepareMotionFrame, render } from './frame-order'
 
-vi.mock('./face-stage', () => ({ faceStage: vi.fn() }))
+vi.mock('./face/face-stage', () => ({ faceStage: vi.fn() }))
 
 const STATE: FrameState = { reduce: false, gaze: { x: 0.5, y: 0 }, audienceContact: true }
 const TALK = { head: { yaw: 0.1, pitch: 0.2, roll: 0 }, torso: { lean: 0.03, sway: 0 } }

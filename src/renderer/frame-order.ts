@@ -1,11 +1,11 @@
 import type { FrameState } from '../stage/frame-state'
 import type { Avatar3D } from './avatar3d'
-import type { ViewRect } from './camera'
-import { contentView } from './content-fit'
 import { draw } from './draw'
-import { faceStage } from './face-stage'
-import { aimOf } from './frame-aim'
+import { faceStage } from './face/face-stage'
 import { noteHands } from './hand-notes'
+import type { ViewRect } from './view/camera'
+import { contentView } from './view/content-fit'
+import { aimOf } from './view/frame-aim'
 
 /** Milliseconds that the last drawn frame spent in each phase; `layers` holds the seven after it. */
 export interface RenderPhases {

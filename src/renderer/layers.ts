@@ -5,8 +5,8 @@ import { Avatar3DOptions } from '../options/avatar3d-options'
 import type { CharacterLibrary } from '../options/character-library'
 import { coverMask } from '../skin/cover-mask'
 import type { Avatar3D } from './avatar3d'
-import type { AvatarResources } from './residency'
 import type * as slots from './slots'
+import type { AvatarResources } from './textures/residency'
 
 /** Which vertices of a mesh keep their volume when a limb bends. */
 export interface VolumeSkinOptions {
@@ -44,7 +44,7 @@ export interface LayerMakers {
 export const LAYERS: LayerMakers = {
   coverMask,
   resources: async (avatar) => {
-    const { AvatarResources } = await import('./residency')
+    const { AvatarResources } = await import('./textures/residency')
     return new AvatarResources(avatar, LAYERS.fitGarment)
   },
   appearance: (avatar) => new Avatar3DAppearance(avatar),

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import type { LayerMakers } from './layers'
 import { loadCharacter } from './load-sequence'
-import { noRig } from './rig'
+import { noRig } from './rig/rig'
 
 /** A triangle hung on a bone, with dots in its names, as an artist's export has them. */
 function address(library: object | null): string {

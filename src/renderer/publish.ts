@@ -1,6 +1,6 @@
 import { mountAvatar3DOptions } from '../options/options-panel'
 import { Avatar3D } from './avatar3d'
-import { VISEMES } from './face-channels'
+import { VISEMES } from './face/face-channels'
 
 /** What the page's other scripts reach the renderer by. */
 export interface PellitonAvatar3D {

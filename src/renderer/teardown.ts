@@ -1,8 +1,8 @@
 import { type Material, type Mesh, type Object3D, Texture } from 'three'
 import type { Avatar3D } from './avatar3d'
-import { freeTexture } from './free-texture'
-import { noRig } from './rig'
-import { disposeKTX2 } from './texture-decoder'
+import { noRig } from './rig/rig'
+import { freeTexture } from './textures/free-texture'
+import { disposeKTX2 } from './textures/texture-decoder'
 
 /** Frees everything she holds on the graphics card, for good: a new character needs a new renderer. */
 export function dispose(avatar: Avatar3D): void {

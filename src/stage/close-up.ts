@@ -1,4 +1,4 @@
-import type { PixelBox } from '../renderer/framing'
+import type { PixelBox } from '../renderer/view/framing'
 import type { Rect } from './glide'
 
 /** Room about her face, in parts of the face box. */

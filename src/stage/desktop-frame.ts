@@ -1,5 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { ImagePoint } from '../renderer/camera'
+import type { ImagePoint } from '../renderer/view/camera'
 import { breathing } from './breath'
 import { frameExpression } from './frame-face'
 import type { FrameState } from './frame-state'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { FaceFrame } from '../renderer/felt-expressions'
+import type { FaceFrame } from '../renderer/face/felt-expressions'
 import { frameExpression, strongestMood } from './frame-face'
 
 const felt = (mood: Partial<FaceFrame['mood']>, channels = {}): FaceFrame => ({

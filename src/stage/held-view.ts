@@ -1,5 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { ImagePoint, Orbit } from '../renderer/camera'
+import type { ImagePoint, Orbit } from '../renderer/view/camera'
 import { findFigure, keepCrop, MAX_ZOOM, panCrop, WHOLE, zoomCrop } from './crop'
 import { between, easeOut, fractionsOf, inside, isRect, type Rect } from './glide'
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest'
-import type { SpeechPacket } from '../renderer/lip-sync'
+import type { SpeechPacket } from '../renderer/speech/lip-sync'
 import type { TalkFeed } from '../talk/talk-feed'
 import { ReplyVoice } from './reply-voice'
 

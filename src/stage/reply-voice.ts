@@ -1,4 +1,4 @@
-import type { NativeSpeechPlayback, SpeechPacket } from '../renderer/lip-sync'
+import type { NativeSpeechPlayback, SpeechPacket } from '../renderer/speech/lip-sync'
 import type { TalkFeed } from '../talk/talk-feed'
 import type { VoiceSignal } from './frame-state'
 import { SILENT } from './moods'

@@ -1,5 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { ViewRect } from '../renderer/camera'
+import type { ViewRect } from '../renderer/view/camera'
 import { closeUp } from './close-up'
 import { WHOLE } from './crop'
 import type { Rect } from './glide'

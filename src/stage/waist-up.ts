@@ -1,4 +1,4 @@
-import type { LayoutBoxes } from '../renderer/framing'
+import type { LayoutBoxes } from '../renderer/view/framing'
 import { isRect, type Rect } from './glide'
 
 /** From this many times as high as wide on, a figure stands upright and has a waist to be cut at. */

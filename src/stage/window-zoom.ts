@@ -1,6 +1,6 @@
-import type { ImagePoint, ViewRect } from '../renderer/camera'
-import type { PixelBox } from '../renderer/framing'
-import type { SurfaceFit, SurfaceRect } from '../renderer/viewport-follow'
+import type { ImagePoint, ViewRect } from '../renderer/view/camera'
+import type { PixelBox } from '../renderer/view/framing'
+import type { SurfaceFit, SurfaceRect } from '../renderer/view/viewport-follow'
 import type { Rect } from './glide'
 
 // On a desktop, zooming grows her window first and goes on into a part of the picture at the display's edge.

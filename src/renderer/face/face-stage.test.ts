@@ -1,0 +1,237 @@
+import { type Mesh, PerspectiveCamera, Quaternion, Vector3 } from 'three'
+import { describe, expect, it } from 'vitest'
+import { bodyAvatar, boneModel } from '../../../test/fixtures/body'
+import type { FrameState } from '../../stage/frame-state'
+import type { Avatar3D } from '../avatar3d'
+import { rememberFront } from '../rig/placement'
+import { applyWorldRotation } from '../rig/world-turn'
+import { NaturalAttention } from './attention'
+import { resolveChannels } from './bind-face'
+import { VISEMES } from './face-channels'
+import { faceStage } from './face-stage'
+
+const ARKIT = [
+  'eyeBlinkLeft',
+  'eyeBlinkRight',
+  'eyeLookUpLeft',
+  'eyeLookDownLeft',
+  'eyeLookOutLeft',
+  'eyeLookInLeft',
+  'mouthSmileLeft',
+  'mouthSmileRight',
+  'mouthFrownLeft',
+  'mouthClose',
+  'mouthFunnel',
+  'mouthPucker',
+  'browInnerUp',
+  'jawOpen',
+]
+
+/** Sarah's bones with a face of the given morphs, before a camera at the height of her chest. */
+function faced(morphs: readonly string[] = ARKIT, parts: Partial<Avatar3D> = {}) {
+  const head = {
+    morphTargetDictionary: Object.fromEntries(morphs.map((name, i) => [name, i])),
+    morphTargetInfluences: morphs.map(() => 0),
+    userData: {},
+  } as unknown as Mesh
+  const avatar = bodyAvatar(boneModel(), {
+    morphMeshes: [head],
+    channels: new Map(),
+    drivenMorphs: new Map([[head, new Set(morphs.keys())]]),
+    authoredChannels: {},
+    authoredExpressions: [],
+    coverage: { direct: [], recipe: [], missing: [], blink: false, gaze: false, head: false },
+    visemeWeights: Object.fromEntries(VISEMES.map((name) => [name, 0])) as Avatar3D['visemeWeights'],
+    smooth: { gazeYaw: 0, gazePitch: 0, headYaw: 0, headPitch: 0, headRoll: 0, intensity: 0 },
+    lastFrameAt: 0,
+    attention: new NaturalAttention(() => 0.5),
+    headCenter: new Vector3(0, 1.6, 0.02),
+    eyeForward: new Map(),
+    camera: new PerspectiveCamera(),
+    ...parts,
+  })
+  avatar.applyWorldRotation = (bone, rotation) => applyWorldRotation(avatar, bone, rotation)
+  avatar.model!.updateMatrixWorld(true)
+  rememberFront(avatar)
+  resolveChannels(avatar)
+  stand(avatar, 0)
+  return {
+    avatar,
+    weight: (morph: string): number => head.morphTargetInfluences![morphs.indexOf(morph)]!,
+    /** Runs frames up to `until` (ms). */
+    run(state: Partial<FrameState>, until: number, fps = 60): void {
+      const start = avatar.lastFrameAt || 1000
+      for (let now = start; now < start + until; now += 1000 / fps) {
+        faceStage(avatar, now, { reduce: false, gaze: { x: 0, y: 0 }, ...state }, null)
+      }
+    },
+  }
+}
+
+/** Moves the viewer round her, radians towards her left. */
+function stand({ camera }: Avatar3D, yaw: number): void {
+  camera.position.set(4 * Math.sin(yaw), 1.1, 4 * Math.cos(yaw))
+  camera.lookAt(0, 1.1, 0)
+  camera.updateMatrixWorld(true)
+}
+
+/** How far to her left a bone faces, radians. */
+function facing(avatar: Avatar3D, part: 'head' | 'eye'): number {
+  const bone = part === 'head' ? avatar.bones.head! : avatar.bones.eye.l!
+  const forward = part === 'head' ? avatar.headForward! : avatar.eyeForward.get(bone)!
+  const { x, z } = forward.clone().applyQuaternion(bone.getWorldQuaternion(new Quaternion()))
+  return Math.atan2(x, z)
+}
+
+describe('eye contact', () => {
+  it.each([4, 20, 60])('finds a viewer at her side and stays, at %i frames a second', (fps) => {
+    const { avatar, run } = faced()
+    stand(avatar, 0.5)
+    run({ audienceContact: true }, 3000, fps)
+    for (let i = 0; i < 20; i++) {
+      expect(Math.abs(facing(avatar, 'head') - 0.5)).toBeLessThan(0.03)
+      run({ audienceContact: true }, 1000, fps)
+    }
+  })
+
+  it('comes from the eyes first', () => {
+    const { avatar, run } = faced()
+    stand(avatar, 0.5)
+    run({ audienceContact: true }, 50)
+    expect(facing(avatar, 'eye')).toBeGreaterThan(0.4)
+    expect(facing(avatar, 'head')).toBeLessThan(0.2)
+  })
+
+  it('never twists her neck or eyes for someone behind her', () => {
+    const { avatar, run } = faced()
+    stand(avatar, 3)
+    run({ audienceContact: true }, 3000)
+    expect(facing(avatar, 'head')).toBeLessThan(0.6)
+    expect(facing(avatar, 'eye') - facing(avatar, 'head')).toBeLessThan(0.7)
+  })
+
+  it('ends with the eyes straight in her head', () => {
+    const { avatar, run } = faced()
+    stand(avatar, 0.5)
+    run({ audienceContact: true }, 50)
+    run({ reduce: true }, 50)
+    expect(facing(avatar, 'eye')).toBeCloseTo(0)
+  })
+
+  it('is made by face shapes where there are no eye bones, with what the head has still to turn', () => {
+    const { avatar, run, weight } = faced()
+    avatar.bones.eye = { l: null, r: null }
+    stand(avatar, 0.5)
+    run({ audienceContact: true }, 50)
+    expect(weight('eyeLookOutLeft')).toBeGreaterThan(0.6)
+    run({ audienceContact: true }, 3000)
+    expect(weight('eyeLookOutLeft')).toBeLessThan(0.05)
+    expect(weight('eyeLookInLeft')).toBeLessThan(0.05)
+  })
+})
+
+it('looks up and to the side on the picture, head and eyes alike', () => {
+  const { avatar, run, weight } = faced()
+  run({ gaze: { x: 1, y: 1 }, reduce: true }, 100)
+  expect(facing(avatar, 'head')).toBeCloseTo(0.46, 1)
+  expect(
+    avatar.headForward!.clone().applyQuaternion(avatar.bones.head!.getWorldQuaternion(new Quaternion())).y,
+  ).toBeGreaterThan(0.2)
+  expect(weight('eyeLookUpLeft')).toBeCloseTo(0.4)
+  expect(weight('eyeLookOutLeft')).toBeCloseTo(0.4)
+  expect(weight('eyeLookDownLeft')).toBe(0)
+})
+
+it('does not nod when a target comes or goes', () => {
+  const { avatar, run } = faced()
+  run({ gaze: { x: 0, y: 1 } }, 2000)
+  const nod = () =>
+    avatar.headForward!.clone().applyQuaternion(avatar.bones.head!.getWorldQuaternion(new Quaternion())).y
+  const before = nod()
+  run({ audienceContact: true }, 20)
+  expect(Math.abs(nod() - before)).toBeLessThan(0.06)
+})
+
+describe('the mouth', () => {
+  const saying = (viseme: FrameState['viseme'], more: Partial<FrameState> = {}) =>
+    ({ viseme, intensity: 1, speaking: true, reduce: true, lipSyncSource: 'audio-model', ...more }) as const
+
+  it('is built from face shapes where the rig has no visemes', () => {
+    const { avatar, run, weight } = faced()
+    expect(avatar.coverage.recipe).toHaveLength(15)
+    run(saying('aa'), 300)
+    expect(weight('jawOpen')).toBeCloseTo(0.72, 1)
+    run(saying('PP'), 300)
+    expect(weight('jawOpen')).toBeLessThan(0.06)
+    expect(weight('mouthClose')).toBeGreaterThan(0.5)
+    run({ viseme: 'sil', reduce: true }, 300)
+    expect(weight('mouthClose')).toBeLessThan(0.01)
+  })
+
+  it('uses the visemes of a rig, in any spelling, and opens the jaw a little with vowels', () => {
+    const { avatar, run, weight } = faced(['V_AA', 'viseme_PP', 'jawOpen'])
+    expect(avatar.coverage.direct).toEqual(['PP', 'aa'])
+    run(saying('aa'), 300)
+    expect(weight('V_AA')).toBeCloseTo(1, 2)
+    expect(weight('jawOpen')).toBeCloseTo(0.065, 2)
+  })
+
+  it('speaks through a smile', () => {
+    const { run, weight } = faced()
+    const expression = { smile: 0.8, sad: 0, surprise: 0, anger: 0, channels: { jawOpen: 0.2 }, presence: 1 }
+    run(saying('ou', { expression }), 300)
+    expect(weight('mouthSmileLeft')).toBeCloseTo(0.4)
+    expect(weight('mouthPucker')).toBeGreaterThan(0.7)
+    expect(weight('jawOpen')).toBeCloseTo(0.44, 1)
+  })
+
+  it('closes the lips of a laughing mouth on a "p"', () => {
+    const { run, weight } = faced()
+    const expression = { smile: 0, sad: 0, surprise: 0, anger: 0, channels: { jawOpen: 0.4 }, presence: 1 }
+    run(saying('aa', { expression }), 300)
+    expect(weight('jawOpen')).toBeGreaterThan(0.5)
+    run(saying('PP', { expression }), 300)
+    expect(weight('jawOpen')).toBeLessThan(0.06)
+  })
+})
+
+it('smiles a little at rest and lets go of it in grief', () => {
+  const { run, weight } = faced()
+  const feel = (sad: number) =>
+    ({
+      reduce: true,
+      expression: { smile: 0, sad, surprise: 0, anger: 0, channels: {}, presence: 0 },
+    }) as const
+  run(feel(0), 20)
+  expect(weight('mouthSmileLeft')).toBeCloseTo(0.175)
+  run(feel(0.35), 20)
+  expect(weight('mouthSmileLeft')).toBe(0)
+  expect(weight('mouthFrownLeft')).toBeGreaterThan(0.1)
+})
+
+it('blinks with both eyes on a rig that has one blink', () => {
+  const { run, weight } = faced(['blink'])
+  run({ blink: { l: 1, r: 0 } }, 20)
+  expect(weight('blink')).toBe(1)
+})
+
+it('shuts the eyes in a blink however she holds her lids', () => {
+  const { run, weight } = faced(['eyeBlinkLeft', 'eyeBlinkRight', 'Eye.low.lid', 'Brow.up'], {
+    authoredExpressions: [{ id: 'own', weights: { 'Eye.low.lid': 1, 'Brow.up': 1 } }],
+  })
+  const feel = (blink: number) => {
+    const channels = { 'Eye.low.lid': 0.5, 'Brow.up': 0.5 }
+    const expression = { smile: 0, sad: 0, surprise: 0, anger: 0, channels, presence: 1 }
+    run({ blink: { l: blink, r: blink }, expression }, 20)
+    return [weight('eyeBlinkLeft'), weight('Eye.low.lid'), weight('Brow.up')]
+  }
+  expect(feel(0)).toEqual([0, 0.5, 0.5])
+  expect(feel(1)).toEqual([1, 0, 0.5])
+})
+
+it("ignores an unusable list of a character's own spellings", () => {
+  const { avatar } = faced(['JAWOPEN', 'mund'], { authoredChannels: { jawOpen: Array(17).fill('mund') } })
+  expect(avatar.channels.get('jawOpen')?.[0]?.index).toBe(0)
+  const own = faced(['JAWOPEN', 'mund'], { authoredChannels: { jawOpen: ['Mund'] } })
+  expect(own.avatar.channels.get('jawOpen')?.[0]?.index).toBe(1)
+})

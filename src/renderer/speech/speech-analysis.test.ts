@@ -1,0 +1,67 @@
+import { readFileSync } from 'node:fs'
+import { describe, expect, it } from 'vitest'
+import type { Viseme } from '../face/face-channels'
+import { NativeSpeechAnalysis, type VisemeFrame } from './speech-analysis'
+
+const RATE = 24000
+
+const bytes = (path: string): ArrayBuffer =>
+  new Uint8Array(readFileSync(new URL(path, import.meta.url))).buffer
+
+/** A synthesiser's "Papa. Boom, boom. Maaa": the last word begins at 1.9 s. */
+const speech = Float32Array.from(
+  new Int16Array(bytes('../../../test/fixtures/speech.pcm')),
+  (value) => value / 32768,
+)
+
+/** Hears a reply in slices of some seconds, the first of which plays at `from`. */
+function hear(pcm: Float32Array, { from = 100, seconds = 0.4, late = 0 } = {}): VisemeFrame[] {
+  const analysis = new NativeSpeechAnalysis(bytes('./visemes.bin'))
+  const frames: VisemeFrame[] = []
+  const size = Math.round(seconds * RATE)
+  for (let at = 0, i = 0; at < pcm.length; at += size, i++) {
+    const playAt = from + at / RATE + i * late
+    frames.push(...analysis.accept({ pcm: pcm.slice(at, at + size), rate: RATE, playAt, epoch: 'a' }))
+  }
+  return frames
+}
+
+/** The shapes in their order, without those of a single frame. */
+function shapes(frames: readonly VisemeFrame[]): Viseme[] {
+  const runs: { viseme: Viseme; length: number }[] = []
+  for (const { viseme } of frames) {
+    const last = runs.at(-1)
+    if (last?.viseme === viseme) last.length++
+    else runs.push({ viseme, length: 1 })
+  }
+  return runs.filter(({ viseme, length }) => length > 1 || viseme === 'sil').map(({ viseme }) => viseme)
+}
+
+describe('NativeSpeechAnalysis', () => {
+  it('opens on a, rounds on oo, closes on p, b and m, and is silent at the end', () => {
+    expect(shapes(hear(speech)).join(' ')).toMatch(
+      /^PP.*aa.*PP.*aa.*sil PP.*ou.*PP.*sil PP.*ou.*PP sil.*aa.*sil$/,
+    )
+  })
+
+  it('keeps one shape for a steady vowel', () => {
+    const vowel = hear(speech).filter(({ time }) => time > 102.1 && time < 102.5)
+    expect(vowel.length).toBeGreaterThan(20)
+    expect(new Set(vowel.map(({ viseme }) => viseme))).toEqual(new Set(['aa']))
+  })
+
+  it('hears the same however the reply is cut', () => {
+    const whole = hear(speech, { seconds: 5 })
+    const cut = hear(speech, { seconds: 0.1 })
+    expect(Math.abs(cut.length - whole.length)).toBeLessThan(8)
+  })
+
+  it('follows small corrections of the clock instead of adding them up', () => {
+    const [first, last] = [hear(speech).at(-1)!, hear(speech, { late: 0.015 }).at(-1)!]
+    expect(last.time - first.time).toBeGreaterThan(0.05)
+  })
+
+  it('refuses a damaged model', () => {
+    expect(() => new NativeSpeechAnalysis(new ArrayBuffer(100))).toThrow('Lip-sync model is damaged')
+  })
+})

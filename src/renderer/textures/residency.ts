@@ -1,0 +1,318 @@
+import type { Material, Mesh, Object3D, Texture } from 'three'
+import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
+import type { PerformanceProfile } from '../../options/look-selection'
+import type { Avatar3D } from '../avatar3d'
+import { type MeshResidency, ResidentMeshes } from './resident-meshes'
+import { ResidentTextures, type TextureResidency, type TextureVariant } from './resident-textures'
+import { disposeKTX2 } from './texture-decoder'
+
+/** A change of her size on screen settles this long before textures change with it. */
+const SETTLE = 1500 // ms
+/** A need that failed is not tried again sooner. */
+const RETRY = 10_000 // ms
+const MESHES_AT_ONCE = 2
+const TEXTURES_AT_ONCE = 3
+const LARGEST_TEXTURE = 4096 // px
+
+/** Their packages are so large that the idle decoder's memory is wanted back. */
+const CROWDED = new Set(['hugh', 'father', 'tim'])
+
+/** The properties under which a material can carry a texture. */
+const TEXTURE_SLOTS = Object.freeze([
+  'map',
+  'normalMap',
+  'roughnessMap',
+  'metalnessMap',
+  'aoMap',
+  'emissiveMap',
+  'alphaMap',
+  'bumpMap',
+  'displacementMap',
+  'lightMap',
+  'clearcoatMap',
+  'clearcoatRoughnessMap',
+  'clearcoatNormalMap',
+  'sheenColorMap',
+  'sheenRoughnessMap',
+  'specularMap',
+  'specularIntensityMap',
+  'specularColorMap',
+  'transmissionMap',
+  'thicknessMap',
+  'iridescenceMap',
+  'iridescenceThicknessMap',
+  'anisotropyMap',
+  'envMap',
+  'gradientMap',
+  'matcap',
+])
+
+/** What one look needs at one quality and size. */
+interface ResidencyNeeds {
+  readonly profile: PerformanceProfile
+  readonly meshes: ReadonlySet<MeshResidency>
+  /** Each with the size of it to show. */
+  readonly textures: ReadonlyMap<TextureResidency, TextureVariant>
+}
+
+interface Streamed {
+  readonly meshes: ResidentMeshes
+  readonly textures: ResidentTextures
+}
+
+interface Pass {
+  readonly needs: ResidencyNeeds
+  readonly at: number
+  /** Settles when this need is met, or the one that took its place. */
+  readonly done: Promise<void>
+}
+
+/**
+ * Keeps on the graphics card just the meshes and texture sizes that her visible look needs.
+ * Rig, materials and their texture objects always stay: only geometries and pixels come and go.
+ * Does nothing for a model that isn't marked as streamed.
+ */
+export class AvatarResources {
+  /** False while something that shows is not there yet. She is not drawn then. */
+  ready = true
+  /** What went wrong in the last pass; empty when nothing did. */
+  error = ''
+  /** Largest texture edge in pixels. */
+  maxTextureSize = LARGEST_TEXTURE
+
+  /** Only for a model that is marked as streamed. */
+  private streamed: Streamed | null = null
+  private model: Object3D | null = null
+  private latest: Pass | null = null
+  private queue: Promise<unknown> = Promise.resolve()
+  private failed: { needs: ResidencyNeeds; error: unknown; until: number } | null = null
+  private held: { nodes: readonly Object3D[]; textures: readonly Texture[] } = { nodes: [], textures: [] }
+
+  /** The needs of this frame, collected anew in every one without allocating. */
+  private readonly asked = {
+    profile: 'balanced' as PerformanceProfile,
+    level: 0,
+    meshes: new Set<MeshResidency>(),
+    textures: new Map<TextureResidency, TextureVariant>(),
+  }
+
+  /** @param fitGarment Corrects a garment whose geometry has just come. */
+  constructor(
+    private readonly avatar: Avatar3D,
+    private readonly fitGarment?: (characterId: string | null, mesh: Mesh) => void,
+  ) {}
+
+  /** For the model loader, before it loads her. */
+  plugin(parser: GLTFParser): GLTFLoaderPlugin {
+    const name = 'PELLITON_RESOURCES'
+    if (parser.json.extras?.pellitonResources?.version !== 1) return { name }
+    const textures = new ResidentTextures(parser, this.avatar.renderer)
+    this.streamed = { meshes: new ResidentMeshes(parser), textures }
+    return { name, loadTexture: (index) => textures.claim(index) }
+  }
+
+  /** Takes the built model, before anything of it is drawn. */
+  bind(model: Object3D): void {
+    if (!this.streamed) return
+    const { meshes, textures } = this.streamed
+    this.model = model
+    meshes.bind(model)
+    model.traverse((node) => {
+      for (const value of materialsOf(node).flatMap(Object.values)) textures.recordOf(value)
+    })
+  }
+
+  /** Counts these nodes with all below them, and these textures, as needed though they don't show. */
+  hold(nodes: readonly Object3D[] = [], textures: readonly Texture[] = []): void {
+    this.held = { nodes, textures }
+  }
+
+  stats(): { textures: number; optionalMeshes: number; ready: boolean } {
+    const { meshes, textures } = this.streamed ?? {}
+    return { textures: textures?.installed ?? 0, optionalMeshes: meshes?.installed ?? 0, ready: this.ready }
+  }
+
+  /**
+   * Asks for what she needs now; asked every frame. Settles when that is there, or what was asked
+   * for after it.
+   * @param pixels Her height on screen in device pixels.
+   * @param force A new size doesn't wait until it has settled.
+   */
+  update(profile: PerformanceProfile = 'balanced', pixels = 1200, force = false): Promise<void> {
+    if (!this.streamed) return Promise.resolve()
+    const now = performance.now()
+    const needs = this.collect(profile, pixels)
+    // Other sizes of textures that are there change in place, while she goes on being drawn.
+    this.ready = isThere(needs)
+    const { latest, failed } = this
+    if (latest && sameNeeds(latest.needs, needs)) return latest.done
+    if (failed && now < failed.until && sameNeeds(failed.needs, needs)) return Promise.reject(failed.error)
+    if (!force && latest && now - latest.at < SETTLE && sameContent(latest.needs, needs)) return latest.done
+    return this.start({ profile, meshes: new Set(needs.meshes), textures: new Map(needs.textures) }, now)
+  }
+
+  dispose(): void {
+    this.streamed?.textures.dispose()
+    this.streamed = null
+    this.model = null
+    this.latest = null
+    this.hold()
+  }
+
+  private collect(profile: PerformanceProfile, pixels: number): ResidencyNeeds {
+    const { asked, held } = this
+    asked.profile = profile
+    asked.level = Math.min(textureLevel(profile, pixels), this.maxTextureSize)
+    asked.meshes.clear()
+    asked.textures.clear()
+    this.model?.traverseVisible(this.need)
+    for (const node of held.nodes) node.traverse(this.need)
+    for (const texture of held.textures) this.needTexture(texture)
+    return asked
+  }
+
+  private readonly need = (node: Object3D): void => {
+    const record = this.streamed?.meshes.recordOf(node)
+    if (record) this.asked.meshes.add(record)
+    const { material } = node as Partial<Mesh>
+    if (Array.isArray(material)) material.forEach(this.needMaterial)
+    else if (material) this.needMaterial(material)
+  }
+
+  private readonly needMaterial = (material: Material): void => {
+    for (const slot of TEXTURE_SLOTS) this.needTexture(material[slot as keyof Material])
+  }
+
+  private needTexture(value: unknown): void {
+    const { textures, level } = this.asked
+    const record = value ? this.streamed?.textures.recordOf(value) : undefined
+    if (record && !textures.has(record)) textures.set(record, variantFor(record.variants, level))
+  }
+
+  private start(needs: ResidencyNeeds, now: number): Promise<void> {
+    this.error = ''
+    // Never two passes at once: a quick change of clothes must not free what the one before still fetches.
+    const ran = this.queue.then(() => this.run(pass))
+    this.queue = ran.catch(() => {})
+    const pass: Pass = {
+      needs,
+      at: now,
+      done: ran.then(() => (this.latest === pass ? undefined : this.latest?.done)),
+    }
+    this.latest = pass
+    return pass.done
+  }
+
+  private async run(pass: Pass): Promise<void> {
+    const wanted = () => this.latest === pass
+    if (!this.streamed || !wanted()) return
+    const { meshes, textures } = this.streamed
+    const { needs } = pass
+    try {
+      textures.releaseAllBut(needs.textures)
+      meshes.releaseAllBut(needs.meshes)
+      await forEachAsset(
+        [...needs.meshes],
+        async (record) => {
+          if (wanted()) await meshes.install(record, this.arrived, () => this.streamed !== null)
+        },
+        MESHES_AT_ONCE,
+      )
+      await forEachAsset(
+        [...needs.textures],
+        async ([record, variant]) => {
+          if (wanted()) await textures.install(record, variant, needs.profile)
+        },
+        TEXTURES_AT_ONCE,
+      )
+    } catch (error) {
+      if (!wanted()) return
+      this.error = error instanceof Error ? error.message : String(error)
+      this.failed = { needs, error, until: performance.now() + RETRY }
+      this.latest = null
+      throw error
+    }
+    if (!wanted()) return
+    this.ready = true
+    const { characterId, renderer } = this.avatar
+    if (needs.profile === 'minimal' && CROWDED.has(characterId ?? '')) disposeKTX2(renderer)
+  }
+
+  private readonly arrived = (mesh: Mesh): void => {
+    this.fitGarment?.(this.avatar.characterId, mesh)
+    this.avatar.appearance?.geometryArrived(mesh)
+  }
+}
+
+/** The largest texture edge in pixels that pays at this quality and height on screen. */
+export function textureLevel(profile: PerformanceProfile, pixels: number): number {
+  switch (profile) {
+    case 'quality':
+      return Number.POSITIVE_INFINITY
+    case 'minimal':
+      return 512
+    case 'eco':
+      return pixels > 800 ? 1024 : 512
+    default:
+      return pixels > 360 ? 2048 : 1024
+  }
+}
+
+/** The largest size within the level, else the smallest there is. Expects them in rising order. */
+export function variantFor(variants: readonly TextureVariant[], level: number): TextureVariant {
+  let chosen = variants[0]
+  for (const variant of variants) if (variant.size <= level) chosen = variant
+  return chosen
+}
+
+/**
+ * Visits every item, so many at once. Settles when all that was started has ended; after a failure
+ * nothing more is started, and it rejects with that failure.
+ */
+export async function forEachAsset<T>(
+  items: readonly T[],
+  visit: (item: T) => Promise<unknown>,
+  limit = 3,
+): Promise<void> {
+  let next = 0
+  const failures: unknown[] = []
+  const run = async () => {
+    while (next < items.length && !failures.length) {
+      try {
+        await visit(items[next++])
+      } catch (reason) {
+        failures.push(reason ?? new Error('Asset load failed'))
+      }
+    }
+  }
+  await Promise.all(Array.from({ length: Math.min(Math.max(1, limit), items.length) }, run))
+  if (failures.length) throw failures.at(-1)
+}
+
+function isThere({ meshes, textures }: ResidencyNeeds): boolean {
+  for (const { loaded } of meshes) if (!loaded) return false
+  for (const { loaded } of textures.keys()) if (!loaded) return false
+  return true
+}
+
+/** Whether two needs are for the same things, in whatever sizes. */
+function sameContent(a: ResidencyNeeds, b: ResidencyNeeds): boolean {
+  if (a.profile !== b.profile || a.meshes.size !== b.meshes.size || a.textures.size !== b.textures.size) {
+    return false
+  }
+  for (const mesh of a.meshes) if (!b.meshes.has(mesh)) return false
+  for (const texture of a.textures.keys()) if (!b.textures.has(texture)) return false
+  return true
+}
+
+function sameNeeds(a: ResidencyNeeds, b: ResidencyNeeds): boolean {
+  if (!sameContent(a, b)) return false
+  for (const [texture, variant] of a.textures) if (b.textures.get(texture) !== variant) return false
+  return true
+}
+
+function materialsOf(node: Object3D): readonly Material[] {
+  const { material } = node as Partial<Mesh>
+  if (!material) return []
+  return Array.isArray(material) ? material : [material]
+}

@@ -1,0 +1,202 @@
+import {
+  ClampToEdgeWrapping,
+  type CompressedTexture,
+  LinearFilter,
+  LinearMipmapLinearFilter,
+  LinearMipmapNearestFilter,
+  type MagnificationTextureFilter,
+  type MinificationTextureFilter,
+  MirroredRepeatWrapping,
+  NearestFilter,
+  NearestMipmapLinearFilter,
+  NearestMipmapNearestFilter,
+  RepeatWrapping,
+  Texture,
+  TextureSource,
+  type WebGLRenderer,
+  type Wrapping,
+} from 'three'
+import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
+import type { PerformanceProfile } from '../../options/look-selection'
+import { freeTexture } from './free-texture'
+import { isKTX2, transcodeKTX2 } from './texture-decoder'
+
+/** One installed size of a picture. */
+export interface TextureVariant {
+  /** Pixels along its longer side. */
+  readonly size: number
+  /** Relative to the model's file. */
+  readonly uri: string
+  /** In older packages: the same picture compressed, for every quality but the best. */
+  readonly compressed?: string
+}
+
+/** One texture of the document whose pixels come and go. */
+export interface TextureResidency {
+  readonly index: number
+  /** In rising order of size. */
+  readonly variants: readonly TextureVariant[]
+  /** Every texture object that shows it: the loader and others make copies. */
+  readonly targets: Set<Texture>
+  loaded: { readonly key: string; readonly pixels: Texture } | null
+}
+
+interface TextureDef {
+  source?: number
+  readonly sampler?: number
+  extensions?: { KHR_texture_basisu?: { readonly source: number } }
+}
+
+interface ImageDef {
+  readonly name?: string
+  readonly extras?: { readonly pellitonVariants?: readonly TextureVariant[] }
+}
+
+const FILTERS = new Map<number, MinificationTextureFilter>([
+  [9728, NearestFilter],
+  [9729, LinearFilter],
+  [9984, NearestMipmapNearestFilter],
+  [9985, LinearMipmapNearestFilter],
+  [9986, NearestMipmapLinearFilter],
+  [9987, LinearMipmapLinearFilter],
+])
+
+const WRAPPINGS = new Map<number, Wrapping>([
+  [33071, ClampToEdgeWrapping],
+  [33648, MirroredRepeatWrapping],
+  [10497, RepeatWrapping],
+])
+
+/** The textures of a model whose pictures lie there in several sizes. */
+export class ResidentTextures {
+  private readonly records = new Map<number, TextureResidency>()
+  private compressedFails = false
+  private disposed = false
+
+  constructor(
+    private readonly parser: GLTFParser,
+    private readonly renderer: WebGLRenderer,
+  ) {
+    const { textures = [], images = [] } = parser.json as { textures?: TextureDef[]; images?: ImageDef[] }
+    textures.forEach((texture, index) => {
+      const source = texture.extensions?.KHR_texture_basisu?.source ?? texture.source
+      const variants = images[source ?? -1]?.extras?.pellitonVariants
+      if (!variants?.length) return
+      // The loader's own plugin for compressed textures is asked first and would load the picture.
+      texture.source = source
+      delete texture.extensions
+      const rising = [...variants].sort((a, b) => a.size - b.size)
+      this.records.set(index, { index, variants: rising, targets: new Set(), loaded: null })
+    })
+  }
+
+  /** The texture object of a managed texture, still without pixels; null leaves it to the loader. */
+  claim(index: number): Promise<Texture> | null {
+    const record = this.records.get(index)
+    if (!record) return null
+    const { textures, images, samplers = [] } = this.parser.json
+    const sampler = samplers[textures[index].sampler] ?? {}
+    const texture = new Texture()
+    texture.flipY = false
+    texture.name = images[textures[index].source].name ?? ''
+    texture.magFilter = (FILTERS.get(sampler.magFilter) ?? LinearFilter) as MagnificationTextureFilter
+    texture.minFilter = FILTERS.get(sampler.minFilter) ?? LinearMipmapLinearFilter
+    texture.wrapS = WRAPPINGS.get(sampler.wrapS) ?? RepeatWrapping
+    texture.wrapT = WRAPPINGS.get(sampler.wrapT) ?? RepeatWrapping
+    // Copies of the texture take this along.
+    texture.userData.residentTexture = index
+    record.targets.add(texture)
+    return Promise.resolve(texture)
+  }
+
+  /** The record behind a value of a material, which from then on shows what the record holds. */
+  recordOf(value: unknown): TextureResidency | undefined {
+    if (!(value instanceof Texture)) return undefined
+    const record = this.records.get(value.userData.residentTexture)
+    record?.targets.add(value)
+    return record
+  }
+
+  get installed(): number {
+    return [...this.records.values()].filter(({ loaded }) => loaded).length
+  }
+
+  /** Puts one size of the picture on everything that shows it. What was there stays until then. */
+  async install(
+    record: TextureResidency,
+    variant: TextureVariant,
+    profile: PerformanceProfile,
+  ): Promise<void> {
+    const { uri, compressed } = variant
+    let file = compressed && profile !== 'quality' && !this.compressedFails ? compressed : uri
+    if (record.loaded?.key === file) return
+    let pixels: Texture
+    try {
+      pixels = await this.fetch(file)
+    } catch (error) {
+      if (file === uri) throw error
+      this.compressedFails = true
+      file = uri
+      pixels = await this.fetch(uri)
+    }
+    if (this.disposed) {
+      freeTexture(pixels)
+      return
+    }
+    const before = record.loaded
+    for (const target of record.targets) show(target, pixels)
+    record.loaded = { key: file, pixels }
+    if (before) freeTexture(before.pixels)
+  }
+
+  releaseAllBut(needed: { has(record: TextureResidency): boolean }): void {
+    for (const record of this.records.values()) if (!needed.has(record)) release(record)
+  }
+
+  dispose(): void {
+    this.disposed = true
+    for (const record of this.records.values()) release(record)
+  }
+
+  private async fetch(uri: string): Promise<Texture> {
+    const folder = new URL(this.parser.options.path, document.baseURI)
+    const response = await fetch(new URL(uri, folder))
+    if (!response.ok) throw new Error('Wardrobe texture could not be loaded.')
+    if (isKTX2(uri)) return transcodeKTX2(this.renderer, await response.arrayBuffer())
+    const picture = await createImageBitmap(await response.blob(), {
+      premultiplyAlpha: 'none',
+      colorSpaceConversion: 'none',
+      imageOrientation: 'none',
+    })
+    return new Texture(picture)
+  }
+}
+
+/** Shows other pixels under the same texture object. */
+function show(target: Texture, pixels: Texture): void {
+  const compressed = isCompressed(pixels)
+  // Storage on the graphics card can't change its size: without this the old picture stays.
+  target.dispose()
+  target.source = pixels.source
+  target.mipmaps = pixels.mipmaps
+  target.format = pixels.format
+  target.type = pixels.type
+  target.internalFormat = pixels.internalFormat
+  target.generateMipmaps = !compressed
+  Object.assign(target, { isCompressedTexture: compressed })
+  target.needsUpdate = true
+}
+
+function release(record: TextureResidency): void {
+  if (!record.loaded) return
+  for (const target of record.targets) {
+    target.dispose()
+    target.source = new TextureSource(null)
+    target.mipmaps = []
+  }
+  freeTexture(record.loaded.pixels)
+  record.loaded = null
+}
+
+const isCompressed = (texture: Texture): boolean =>
+  (texture as Partial<CompressedTexture>).isCompressedTexture === true

@@ -1,0 +1,102 @@
+import { Vector3 } from 'three'
+import type { Frames } from '../../options/frames'
+import type { LookSelection } from '../../options/look-selection'
+import type { FrameState } from '../../stage/frame-state'
+import type { Avatar3D } from '../avatar3d'
+import { boxCorner, type ImagePoint, type ImageRect, type Orbit, type ViewRect } from './camera'
+
+/** The widest rectangle fitted so far, and what it was fitted for. */
+export interface StableContentView {
+  readonly key: string
+  readonly view: ViewRect
+  /** The pose and the side it was last measured in: while neither changes nothing is measured again. */
+  readonly pose: Frames
+  readonly orbit: Orbit
+}
+
+/** Air about her, in logical pixels or as a share of the image's height. */
+const AIR = Object.freeze({ least: 12, share: 0.04 })
+
+const corner = new Vector3()
+const lookKeys = new WeakMap<LookSelection, string>()
+
+/**
+ * The rectangle that shows all of her: the whole image, or a wider one of the same shape
+ * when a limb or a prop reaches out of it. Null when nothing can be measured yet.
+ */
+export function contentView(avatar: Avatar3D, state: FrameState, now: number): ViewRect | null {
+  const { options, stableContentView: last, width, height, orbit } = avatar
+  if (!options || !state.fitContent) return null
+  const key = state.stableFitContent ? contentKey(avatar) : null
+  const known = last && last.key === key ? last : null
+  const still = known?.pose === options.current && known.orbit === orbit
+  if (still && !avatar.talkLayer?.animating(now)) return known.view
+  const points = contentPoints(avatar, key !== null)
+  if (!points.length || !points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))) return null
+  const fitted = fitAbout(avatar, points)
+  // Grows and never shrinks while look and clip stay, so that she is not zoomed with every move.
+  const rect = known ? union(avatar, known.view, fitted) : fitted
+  const view = { ...rect, pixelWidth: width, pixelHeight: height }
+  if (key !== null) avatar.stableContentView = { key, view, pose: options.current, orbit }
+  return view
+}
+
+function contentKey({ width, height, motion, options }: Avatar3D): string {
+  return `${width}x${height} ${motion?.active?.id ?? 'rest'} ${lookKey(options!.selection)}`
+}
+
+/** A clip is fitted from its whole envelope, so that one spin does not zoom out for good. */
+function contentPoints(avatar: Avatar3D, stable: boolean): readonly ImagePoint[] {
+  const options = avatar.options!
+  const clip = avatar.motion?.active
+  const bounds = clip && !clip.gesture ? clip.bounds : null
+  // Her outline: the corners of a box about a sitting figure lie far outside of her.
+  if (!bounds) return options.visiblePoints(stable, true)
+  const corners = Array.from({ length: 8 }, (_, index) => avatar.project(boxCorner(bounds, index, corner)))
+  return options.heldProp() ? [...corners, ...options.propPoints()] : corners
+}
+
+function fitAbout(avatar: Avatar3D, points: readonly ImagePoint[]): ImageRect {
+  const pad = Math.max(AIR.least, AIR.share * avatar.height)
+  let left = 0
+  let top = 0
+  let right = avatar.width
+  let bottom = avatar.height
+  for (const { x, y } of points) {
+    left = Math.min(left, x - pad)
+    right = Math.max(right, x + pad)
+    top = Math.min(top, y - pad)
+    bottom = Math.max(bottom, y + pad)
+  }
+  return sameShape(avatar, left, top, right, bottom)
+}
+
+/** The smallest rectangle of the image's shape about the middle of these edges that holds them. */
+function sameShape(
+  { width, height }: Avatar3D,
+  left: number,
+  top: number,
+  right: number,
+  bottom: number,
+): ImageRect {
+  const scale = Math.max((right - left) / width, (bottom - top) / height)
+  const w = width * scale
+  const h = height * scale
+  return { x: (left + right - w) / 2, y: (top + bottom - h) / 2, w, h }
+}
+
+function union(avatar: Avatar3D, a: ImageRect, b: ImageRect): ImageRect {
+  const right = Math.max(a.x + a.w, b.x + b.w)
+  const bottom = Math.max(a.y + a.h, b.y + b.h)
+  return sameShape(avatar, Math.min(a.x, b.x), Math.min(a.y, b.y), right, bottom)
+}
+
+/** A look is written out once, not on every frame: a selection is never changed in place. */
+function lookKey(selection: LookSelection): string {
+  let key = lookKeys.get(selection)
+  if (key === undefined) {
+    key = JSON.stringify(selection)
+    lookKeys.set(selection, key)
+  }
+  return key
+}

@@ -1,0 +1,115 @@
+import { type Mesh, type Object3D, Vector3 } from 'three'
+import type { Avatar3D } from '../avatar3d'
+import { forEachVertex } from '../rig/posed-vertices'
+import { boxCorner, framingBox, type ImagePoint } from './camera'
+
+/** A box on the logical image in logical pixels: x, y, width, height. */
+export type PixelBox = readonly [x: number, y: number, w: number, h: number]
+
+/** Where she lies on the logical image. */
+export interface LayoutBoxes {
+  readonly bounds: PixelBox
+  /** A square about her head; null for a figure without a head. */
+  readonly faceBounds: PixelBox | null
+}
+
+const point = new Vector3()
+const edge = new Vector3()
+
+/** Her boxes on the image, inside it and never thinner than a pixel. Kept until the camera moves. */
+export function layout(avatar: Avatar3D): LayoutBoxes {
+  if (avatar.layoutCache) return avatar.layoutCache
+  const box = framingBox(avatar)
+  const corners = Array.from({ length: 8 }, (_, index) => avatar.project(boxCorner(box, index, point)))
+  const head = avatar.restHeadCenter ?? avatar.headCenter
+  avatar.layoutCache = {
+    bounds: clampedBox(avatar, corners),
+    faceBounds: head ? clampedBox(avatar, squareAbout(avatar, head)) : null,
+  }
+  return avatar.layoutCache
+}
+
+function squareAbout(avatar: Avatar3D, centre: Vector3): ImagePoint[] {
+  const r = avatar.headRadius
+  const corners = [
+    [-r, -r],
+    [r, -r],
+    [-r, r],
+    [r, r],
+  ] as const
+  return corners.map(([x, y]) => avatar.project(point.set(centre.x + x, centre.y + y, centre.z)))
+}
+
+function clampedBox({ width, height }: Avatar3D, points: readonly ImagePoint[]): PixelBox {
+  const within = (value: number, end: number): number => Math.min(end, Math.max(0, value))
+  const x0 = within(Math.min(...points.map(({ x }) => x)), width)
+  const x1 = within(Math.max(...points.map(({ x }) => x)), width)
+  const y0 = within(Math.min(...points.map(({ y }) => y)), height)
+  const y1 = within(Math.max(...points.map(({ y }) => y)), height)
+  return [x0, y0, Math.max(1, x1 - x0), Math.max(1, y1 - y0)]
+}
+
+/**
+ * Keeps the top of her visible head, hair included, in the head bone's space. Measured
+ * once, on the vertices as they are drawn: no box has its empty space above the hair.
+ */
+export function captureCrown(avatar: Avatar3D): void {
+  const { model, headCenter, bones } = avatar
+  if (!model || !headCenter || !bones.head) return
+  const crown = new Vector3()
+  let top = Number.POSITIVE_INFINITY
+  forEachVisibleMesh(model, (mesh) => {
+    forEachVertex(mesh, (at) => {
+      if (at.y < headCenter.y) return
+      const { y } = avatar.project(at)
+      if (y >= top) return
+      top = y
+      crown.copy(at)
+    })
+  })
+  if (Number.isFinite(top)) avatar.crownReferencePoint = bones.head.worldToLocal(crown)
+}
+
+/** Where the top of her head is on the image now. */
+export function crownProjection(avatar: Avatar3D): ImagePoint | null {
+  const { crownReferencePoint, bones } = avatar
+  if (!crownReferencePoint || !bones.head) return null
+  const crown = avatar.project(point.copy(crownReferencePoint).applyMatrix4(bones.head.matrixWorld))
+  return Number.isFinite(crown.x) && Number.isFinite(crown.y) ? crown : null
+}
+
+/** Where her head is on the image now, and its radius there, in logical pixels. Null for a figure without a head. */
+export function headProjection(avatar: Avatar3D): (ImagePoint & { readonly radius: number }) | null {
+  const { headReferencePoint, headRadius, bones } = avatar
+  if (!headReferencePoint || !bones.head) return null
+  bones.head.updateWorldMatrix(true, false)
+  point.copy(headReferencePoint).applyMatrix4(bones.head.matrixWorld)
+  const { x, y } = avatar.project(point)
+  const beside = edge.setFromMatrixColumn(avatar.camera.matrixWorld, 0).multiplyScalar(headRadius).add(point)
+  const radius = avatar.project(beside).x - x
+  return Number.isFinite(x + y + radius) ? { x, y, radius } : null
+}
+
+/** A square about her face where it is on the image now, not where it is while she stands. */
+export function faceBox(avatar: Avatar3D): PixelBox | null {
+  const head = headProjection(avatar)
+  if (!head) return null
+  const { x, y, radius } = head
+  return [x - radius, y - radius, 2 * radius, 2 * radius]
+}
+
+/** Points that run through her body, on the image as she stands now: her joints, the middle of her head and its top. */
+export function bodyPoints(avatar: Avatar3D): ImagePoint[] {
+  avatar.root.updateMatrixWorld()
+  const joints = avatar.options?.bones ?? []
+  const points = joints.map(({ node }) => avatar.project(point.setFromMatrixPosition(node.matrixWorld)))
+  for (const end of [headProjection(avatar), crownProjection(avatar)]) if (end) points.push(end)
+  return points
+}
+
+/** Visits the meshes that show: a hidden node hides what is under it. */
+export function forEachVisibleMesh(root: Object3D, visit: (mesh: Mesh) => void): void {
+  root.traverseVisible((node) => {
+    if ('isMesh' in node) visit(node as Mesh)
+  })
+}
