@@ -17,12 +17,11 @@ import type {
   HandCorrections,
   PalmOnHip,
   RestHook,
-  Side,
   TalkingTorso,
   TalkPosture,
-  TorsoRig,
 } from './slots'
 import { makeAction } from './start-clip'
+import { mapTorso, type Side, type TorsoRig } from './torso-rig'
 
 /** How a clip is asked for. All of it may be left out. */
 export interface PlayOptions {
@@ -158,6 +157,7 @@ export class Avatar3DMotion {
   feet: ClipFeet | null = null
   palm: PalmOnHip | null = null
 
+  private torsoMap: TorsoRig | null | undefined
   private jointed: PoseSkeleton | null | undefined
   private measuredPosture: unknown
   private readonly speech = new SpeechPresence()
@@ -262,8 +262,10 @@ export class Avatar3DMotion {
     return this.clips.get(id)?.portraitGesture === true
   }
 
+  /** Her rig by role, or null where her bones don't tell. */
   torsoRig(): TorsoRig | null {
-    return this.torso?.rig() ?? null
+    if (this.torsoMap === undefined) this.torsoMap = mappedTorso(this.options)
+    return this.torsoMap
   }
 
   dispose(): void {
@@ -302,6 +304,16 @@ export class Avatar3DMotion {
     this.options.applyPose(this.options.restPose(), now)
     this.generation = generation
     this.pending = pending
+  }
+}
+
+function mappedTorso({ bones, avatar }: Avatar3DOptions): TorsoRig | null {
+  try {
+    return mapTorso(bones, avatar)
+  } catch (error) {
+    const reason = (error as Error).message
+    console.warn(`Talking torso: this rig cannot be mapped (${reason}); her torso follows the talking clips.`)
+    return null
   }
 }
 

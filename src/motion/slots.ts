@@ -2,41 +2,12 @@ import type { Frames } from '../options/frames'
 import type { FootingGoal } from '../options/stance'
 import type { MotionAction } from './avatar3d-motion'
 import type { ClipPack, ClipRetargeting, PreparedClip } from './clip'
+import type { Side, TorsoRig } from './torso-rig'
 
 /**
  * The layers that refine what the clip player shows. Each is a slot of the player;
  * while a slot is empty the frames pass as they are.
  */
-
-export type Side = 'l' | 'r'
-
-/** One leg as indices into the bone list, each list from the hip down. */
-export interface LegBones {
-  thigh: number[]
-  shin: number[]
-  foot: number[]
-  ball?: number
-}
-
-/** Her rig by role, as indices into the bone list. */
-export interface TorsoRig {
-  /** Nearest ancestor in the list, or -1. */
-  par: number[]
-  /** Parents first. */
-  order: number[]
-  /** Spine, neck and head, lowest first. */
-  chain: number[]
-  chest: number
-  clav: Partial<Record<Side, number>>
-  arms: Record<Side, Set<number>>
-  /** From a bone that hangs loose to the bone of the chain that carries it. */
-  anchor: Map<number, number>
-  hips?: number
-  feet: number[]
-  legs: Partial<Record<Side, LegBones>>
-  /** From a leg bone to the bones of a second rig that bear its name. */
-  mirror: Map<number, number[]>
-}
 
 /** What a talking clip over her stance is blended from, for one moment. */
 export interface TalkingMoment {
@@ -50,7 +21,6 @@ export interface TalkingMoment {
 
 /** Keeps her own torso and legs while a talking clip drives her arms. */
 export interface TalkingTorso {
-  rig(): TorsoRig | null
   /** `base` with the clip's sway about the clip's own mean. */
   lowerOf(base: Frames, pose: Frames, clip: PreparedClip): Frames
   /** `pose` with her own torso, on hips and legs that follow `lower`. */

@@ -1,5 +1,5 @@
 import type { Box3, Mesh, Object3D } from 'three'
-import type { TorsoRig } from '../motion/slots'
+import type { TorsoRig } from '../motion/torso-rig'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { type ArtistWatch, deepFreeze, isChosen } from './artist-gate'
 import { authoredFrames } from './authored-pose'

@@ -205,7 +205,8 @@ function rigOf(candidates: Candidates, namespace: string): SecondaryRig {
   }
 }
 
-function sideOf(name: string): 'l' | 'r' | null {
+/** The side that a bone's name tells, in lower case and without its prefix. */
+export function sideOf(name: string): 'l' | 'r' | null {
   if (LEFT.test(name)) return 'l'
   return RIGHT.test(name) ? 'r' : null
 }
