@@ -4,6 +4,7 @@
  * Times called `now` are milliseconds of the page's clock.
  */
 import type { Bone, Matrix4, Object3D } from 'three'
+import type { HandRequest } from '../hands/hand-shapes'
 import type { BoneRecord, Frames } from '../options/frames'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { FrameState } from '../stage/frame-state'
@@ -137,6 +138,14 @@ export interface AvatarHands {
   twist(hand: HandRecord): unknown
   probePose(hand: HandRecord): unknown
   fading(now: number): boolean
+  /** How much she talks now, 0 to 1. Written by the talk layer in every frame. */
+  talking: number
+  /** Set by whoever writes arm or finger bones after the body's step; the next frame puts them back. */
+  dirty: boolean
+  /** Shapes one hand until the next request. Null, or a weight of 0, lets it go back to its own shape. */
+  request(side: Side, request: HandRequest | null): void
+  /** Something of her hands still moves, so frames are worth drawing. */
+  moving(now: number): boolean
 }
 
 export interface AvatarInertia {
