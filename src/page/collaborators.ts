@@ -11,11 +11,11 @@ import type { PoseLibrary } from '../poses/pose-library'
 import type { PoseStudio, PoseStudioOptions } from '../poses/pose-studio'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarPoseDirector } from '../renderer/slots'
-import type { HerSpeech, HerSpeechOptions } from '../talk/her-speech'
+import { HerSpeech, type HerSpeechOptions } from '../talk/her-speech'
 import type { TalkFeed, TalkFeedOptions } from '../talk/talk-feed'
 import type { TalkingMotions } from '../talk/talk-motions'
-import type { SegmentCallbacks, TranscriptSegments } from '../talk/transcript-segments'
-import type { TurnBreaks } from '../talk/turn-breaks'
+import { type SegmentCallbacks, TranscriptSegments } from '../talk/transcript-segments'
+import { TurnBreaks } from '../talk/turn-breaks'
 
 /** Everything from other rooms that the page brings together: sets of rules, and makers that run once. */
 export interface Collaborators {
@@ -41,4 +41,13 @@ export interface Collaborators {
 }
 
 /** Whoever is missing here is not on the page, which then does without. */
-export const COLLABORATORS: Partial<Collaborators> = Object.freeze({})
+export const COLLABORATORS: Partial<Collaborators> = Object.freeze({
+  herSpeech: (options: HerSpeechOptions) => new HerSpeech(options),
+  turnBreaks: () => new TurnBreaks(),
+  segments: (callbacks: SegmentCallbacks) =>
+    new TranscriptSegments({
+      ...callbacks,
+      later: (run, ms) => window.setTimeout(run, ms),
+      cancel: (timer: number) => clearTimeout(timer),
+    }),
+})

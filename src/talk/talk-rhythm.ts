@@ -1,0 +1,259 @@
+import { pitchOf } from './pitch'
+
+/** The analysis takes the sound in hops of this length, seconds. */
+export const HOP = 0.01
+/** The pitch of a hop is heard over this long, seconds. */
+export const PITCH_WINDOW = 0.032
+const QUIETEST = -100 // dB
+
+/** Times in seconds, loudness in dB. */
+const PAUSE = Object.freeze({
+  shortest: 0.16,
+  /** From here on a pause closes a phrase. */
+  phrase: 0.28,
+  /** Quiet is less than this above the noise, */
+  aboveNoise: 12,
+  /** or more than this below her loudest. */
+  belowTop: 32,
+})
+
+/** A syllable's nucleus: hops around it, and how much quieter it is beside it, dB. */
+const NUCLEUS = Object.freeze({ alone: 6, around: 15, bothSides: 3.5, oneSide: 6 })
+
+/** What makes a syllable sound stressed. */
+const STRESS = Object.freeze({
+  /** Nuclei this near are what its loudness is measured against, seconds. */
+  near: 1,
+  /** Hops around it that its voice's usual pitch is taken from. */
+  pitchHops: 150,
+  /** Semitones above the usual pitch, up to `highest`, count by `pitch`. */
+  highest: 4,
+  pitch: 0.3,
+  /** A syllable this soon after a pause counts by `opening` more, seconds. */
+  opens: 0.35,
+  opening: 0.35,
+  /** The least score; what opens a phrase is not stressed by that alone. */
+  least: 0.5,
+  weakest: 0.25,
+})
+
+/** What is heard in one hop. */
+export interface HopFeature {
+  /** The hop's middle. */
+  readonly t: number
+  readonly db: number
+  /** Hz; 0 where no voice was found or looked for. */
+  readonly pitch: number
+}
+
+export interface SpeechPause {
+  readonly start: number
+  readonly end: number
+  /** It closes a phrase. */
+  readonly phrase: boolean
+}
+
+export interface SpeechStress {
+  readonly t: number
+  /** 0.25 to 1; the strongest has 1. */
+  readonly strength: number
+}
+
+export interface SyllableNucleus {
+  readonly t: number
+  readonly db: number
+  /** How stressed it sounds beside its neighbours. */
+  readonly score: number
+}
+
+/** Everything in time order, seconds. */
+export interface SpeechRhythm {
+  readonly stresses: readonly SpeechStress[]
+  readonly nuclei: readonly SyllableNucleus[]
+  readonly pauses: readonly SpeechPause[]
+  /** A quieter hop is silence, dB. */
+  readonly threshold: number
+}
+
+/** The rhythm of a whole sentence. */
+export interface RhythmAnalysis extends SpeechRhythm {
+  readonly duration: number
+}
+
+export interface RhythmOptions {
+  /** The noise behind her voice, dB, where the caller knows it. */
+  readonly floor?: number | null
+  /** Between two stresses, seconds. */
+  readonly minGap?: number
+  /** The largest share of her syllables that may be stressed. */
+  readonly share?: number
+}
+
+/** Finds her syllables, stresses and pauses in a whole sentence: mono samples in -1..1 at any rate. */
+export function analyzeSpeech(samples: Float32Array, rate: number, options?: RhythmOptions): RhythmAnalysis {
+  return { ...analyzeFeatures(speechFeatures(samples, rate), options), duration: samples.length / rate }
+}
+
+/** Hears the samples from `from` to `to` hop by hop; their times count from `t0`. */
+export function speechFeatures(
+  samples: Float32Array,
+  rate: number,
+  { from = 0, to = samples.length, t0 = 0 }: { from?: number; to?: number; t0?: number } = {},
+): HopFeature[] {
+  const hop = Math.round(rate * HOP)
+  const window = Math.round(rate * PITCH_WINDOW)
+  const hops: { t: number; db: number; at: number }[] = []
+  for (let at = from; at + hop <= to; at += hop) {
+    hops.push({ t: t0 + (at - from) / rate + HOP / 2, db: loudness(samples, at, hop), at })
+  }
+  const voice = hops.reduce((loudest, { db }) => Math.max(loudest, db), QUIETEST) - 30
+  return hops.map(({ t, db, at }) => {
+    const start = Math.max(0, Math.floor(at + hop / 2 - window / 2))
+    const length = Math.min(window, samples.length - start)
+    return { t, db, pitch: db > voice ? pitchOf(samples, rate, start, length) : 0 }
+  })
+}
+
+/** dB of `length` samples from `start`. */
+export function loudness(samples: Float32Array, start: number, length: number): number {
+  let sum = 0
+  for (let i = start; i < start + length; i++) sum += samples[i] * samples[i]
+  return Math.max(QUIETEST, 20 * Math.log10(Math.sqrt(sum / length) + 1e-10))
+}
+
+/** Finds syllables, stresses and pauses in hops that follow each other without a gap. */
+export function analyzeFeatures(frames: readonly HopFeature[], options: RhythmOptions = {}): SpeechRhythm {
+  if (frames.length < 5) return { stresses: [], nuclei: [], pauses: [], threshold: 0 }
+  const { floor = null, minGap = 0.28, share = 0.45 } = options
+  const envelope = smoothLoudness(frames)
+  const sorted = envelope.slice().sort()
+  const noise = floor ?? sorted[Math.floor(0.08 * sorted.length)]
+  const top = sorted[Math.floor(0.97 * sorted.length)]
+  const threshold = Math.max(noise + PAUSE.aboveNoise, top - PAUSE.belowTop)
+  const pauses = findPauses(frames, envelope, threshold)
+  const nuclei = scoreNuclei(frames, envelope, findNuclei(envelope, threshold), pauses)
+  return { stresses: pickStresses(nuclei, minGap, share), nuclei, pauses, threshold }
+}
+
+/** Each hop's loudness together with two neighbours on either side. */
+function smoothLoudness(frames: readonly HopFeature[]): Float64Array {
+  return Float64Array.from(frames, (_, i) => {
+    const from = Math.max(0, i - 2)
+    const to = Math.min(frames.length, i + 3)
+    let sum = 0
+    for (let j = from; j < to; j++) sum += frames[j].db
+    return sum / (to - from)
+  })
+}
+
+function findPauses(frames: readonly HopFeature[], envelope: Float64Array, threshold: number): SpeechPause[] {
+  const pauses: SpeechPause[] = []
+  let start: number | null = null
+  for (let i = 0; i <= frames.length; i++) {
+    if (i < frames.length && envelope[i] < threshold) start ??= frames[i].t - HOP / 2
+    else if (start !== null) {
+      const end = i < frames.length ? frames[i].t - HOP / 2 : frames[i - 1].t + HOP / 2
+      if (end - start >= PAUSE.shortest - 1e-9) {
+        pauses.push({ start, end, phrase: end - start >= PAUSE.phrase - 1e-9 })
+      }
+      start = null
+    }
+  }
+  return pauses
+}
+
+/** The hops at which a syllable is loudest. */
+function findNuclei(envelope: Float64Array, threshold: number): number[] {
+  const nuclei: number[] = []
+  for (let i = 1; i < envelope.length - 1; i++) {
+    if (envelope[i] < threshold || !isPeak(envelope, i)) continue
+    const left = dip(envelope, i, i - NUCLEUS.around, i)
+    const right = dip(envelope, i, i + 1, i + 1 + NUCLEUS.around)
+    if (Math.min(left, right) >= NUCLEUS.bothSides || Math.max(left, right) >= NUCLEUS.oneSide) nuclei.push(i)
+  }
+  return nuclei
+}
+
+/** Nothing near is louder. Of a plateau only the first hop is its peak. */
+function isPeak(envelope: Float64Array, at: number): boolean {
+  for (let i = Math.max(0, at - NUCLEUS.alone); i < at; i++) if (envelope[i] >= envelope[at]) return false
+  const to = Math.min(envelope.length - 1, at + NUCLEUS.alone)
+  for (let i = at + 1; i <= to; i++) if (envelope[i] > envelope[at]) return false
+  return true
+}
+
+/** How far the loudness falls below that of the hop `at`, somewhere from `from` up to `to`. */
+function dip(envelope: Float64Array, at: number, from: number, to: number): number {
+  let lowest = envelope[at]
+  for (let i = Math.max(0, from); i < Math.min(envelope.length, to); i++)
+    lowest = Math.min(lowest, envelope[i])
+  return envelope[at] - lowest
+}
+
+function scoreNuclei(
+  frames: readonly HopFeature[],
+  envelope: Float64Array,
+  nuclei: readonly number[],
+  pauses: readonly SpeechPause[],
+): SyllableNucleus[] {
+  const semitones = Float64Array.from(frames, ({ pitch }) => semitonesOf(pitch))
+  return nuclei.map((at) => {
+    const { t } = frames[at]
+    const near = nuclei.filter((other) => Math.abs(frames[other].t - t) < STRESS.near)
+    const { mean, spread } = spreadOf(near.map((other) => envelope[other]))
+    const opens = pauses.some(({ end }) => end <= t && t - end < STRESS.opens)
+    const score =
+      (envelope[at] - mean) / (spread + 1.5) +
+      STRESS.pitch * elevation(semitones, at) +
+      (opens ? STRESS.opening : 0)
+    return { t, db: envelope[at], score }
+  })
+}
+
+/** Semitones above 100 Hz; not a number where no voice was heard. */
+export function semitonesOf(pitch: number): number {
+  return pitch > 0 ? 12 * Math.log2(pitch / 100) : Number.NaN
+}
+
+/** How far the voice rises above its usual pitch around the hop `at`, 0 to 4 semitones. */
+function elevation(semitones: Float64Array, at: number): number {
+  const usual = median(semitones.subarray(Math.max(0, at - STRESS.pitchHops), at + STRESS.pitchHops))
+  let highest = 0
+  for (const pitch of semitones.subarray(Math.max(0, at - 4), at + 5)) {
+    if (pitch - usual > highest) highest = pitch - usual
+  }
+  return Math.min(STRESS.highest, highest)
+}
+
+/** The upper median of what is a number; 0 for nothing. */
+export function median(values: Float64Array): number {
+  const sorted = values.filter((value) => !Number.isNaN(value)).sort()
+  return sorted.length > 0 ? sorted[Math.floor(sorted.length / 2)] : 0
+}
+
+/** Mean and standard deviation. */
+export function spreadOf(values: readonly number[]): { mean: number; spread: number } {
+  const mean = values.reduce((sum, value) => sum + value, 0) / values.length
+  const squares = values.reduce((sum, value) => sum + (value - mean) ** 2, 0)
+  return { mean, spread: Math.sqrt(squares / values.length) }
+}
+
+/** The highest scores, none of them close together. */
+function pickStresses(nuclei: readonly SyllableNucleus[], minGap: number, share: number): SpeechStress[] {
+  if (nuclei.length === 0) return []
+  const ranked = [...nuclei].sort((a, b) => b.score - a.score)
+  const cut = ranked[Math.max(0, Math.ceil(nuclei.length * share) - 1)].score
+  const chosen: SyllableNucleus[] = []
+  for (const nucleus of ranked) {
+    if (nucleus.score < Math.max(cut, STRESS.least)) break
+    if (chosen.every(({ t }) => Math.abs(t - nucleus.t) >= minGap)) chosen.push(nucleus)
+  }
+  const over = ({ score }: SyllableNucleus) => score - cut + 0.5
+  const most = Math.max(1e-6, ...chosen.map(over))
+  return chosen
+    .sort((a, b) => a.t - b.t)
+    .map((nucleus) => ({
+      t: nucleus.t,
+      strength: Math.min(1, Math.max(STRESS.weakest, over(nucleus) / most)),
+    }))
+}
