@@ -1,5 +1,6 @@
 import { Vector3 } from 'three'
 import { Avatar3D } from '../src/renderer/avatar3d'
+import { LAYERS } from '../src/renderer/layers'
 
 /** One picture of a sheet. */
 export interface Shot {
@@ -22,7 +23,7 @@ declare global {
   }
 }
 
-const avatar = new Avatar3D({ width: 600, height: 600 })
+const avatar = new Avatar3D(LAYERS, { width: 600, height: 600 })
 
 window.openCharacter = async (url) => {
   await avatar.load(url, { pose: 'rest' })

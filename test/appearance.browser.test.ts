@@ -1,8 +1,8 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { MenuCatalogue } from '../src/page/menus'
 import type { Avatar3D } from '../src/renderer/avatar3d'
+import type { MenuCatalogue } from '../src/stage/menus'
 import { Lab, type Stage } from './browser/stage'
 import { writeArm } from './fixtures/arm'
 

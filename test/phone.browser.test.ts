@@ -1,8 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { Frame, Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import type { CaptionRow } from '../src/page/call'
-import type { MenuCatalogue } from '../src/page/menus'
+import type { CaptionRow } from '../src/companion/caption-row'
+import type { MenuCatalogue } from '../src/stage/menus'
 import { unseenCharacter } from './browser/simulation'
 import { Lab } from './browser/stage'
 

@@ -13,8 +13,9 @@ import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import { Avatar3D } from '../../src/renderer/avatar3d'
 import type { RenderPhases } from '../../src/renderer/frame-order'
+import type { FrameState } from '../../src/renderer/frame-state'
+import { LAYERS } from '../../src/renderer/layers'
 import { createKtx2Loader } from '../../src/renderer/textures/ktx2'
-import type { FrameState } from '../../src/stage/frame-state'
 
 /** Mean milliseconds on the page's own thread. */
 export interface FrameCosts {
@@ -46,7 +47,7 @@ const stateAt = (now: number): FrameState => ({
 
 /** Draws her frame by frame, in turns with the same model in a scene of plain three.js. */
 export async function measure(address: string): Promise<FrameCosts> {
-  const avatar = await new Avatar3D(SIZE).load(address)
+  const avatar = await new Avatar3D(LAYERS, SIZE).load(address)
   const plain = await plainScene(address)
   const drawPlainly = () => {
     plain.speak()

@@ -1,4 +1,4 @@
-import type { CaptionRow } from '../../src/page/call'
+import type { CaptionRow } from '../../src/companion/caption-row'
 import type { SpokenWord } from './reply-voice'
 import type { StageLink } from './stage-link'
 

@@ -1,6 +1,6 @@
 import type { HandOffAnswer } from '../../src/page/hand-off'
-import type { MenuCatalogue } from '../../src/page/menus'
 import type { CommandResult } from '../../src/stage/agent-command'
+import type { MenuCatalogue } from '../../src/stage/menus'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
 import { replyTo } from './replies'

@@ -1,5 +1,5 @@
-import type { LookEntry, MenuCatalogue, MenuEntry } from '../../src/page/menus'
 import { EXPRESSIONS } from '../../src/renderer/face/felt-expressions'
+import type { LookEntry, MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import type { StageLink } from './stage-link'
 
 export interface Choice {

@@ -1,4 +1,4 @@
-import type { MenuCatalogue } from '../../src/page/menus'
+import type { MenuCatalogue } from '../../src/stage/menus'
 import { CHARACTERS, nameOf } from './characters'
 import { Conversation } from './conversation'
 import { followFingers } from './gestures'

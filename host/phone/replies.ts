@@ -1,5 +1,5 @@
-import type { MenuCatalogue, MenuEntry } from '../../src/page/menus'
 import type { AvatarCommand } from '../../src/stage/agent-command'
+import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 
 /** What she answers to a line, and what she does with it. */
 export interface Reply {

@@ -1,6 +1,6 @@
+import type { Decision, DecisionRequest } from '../companion/decisions'
 import type { LookCatalogue } from '../looks/look-parts'
 import type { LookPreview } from '../looks/look-preview'
-import type { Decision, DecisionRequest } from '../page/bridge'
 import type { PoseStudio } from '../poses/pose-studio'
 import type { Avatar3D } from '../renderer/avatar3d'
 

@@ -1,8 +1,8 @@
-import type { AskInstinct } from '../page/bridge'
-import type { CaptionRow } from '../page/call'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FaceDirector } from '../renderer/face/face-director'
 import type { FaceFrame } from '../renderer/face/felt-expressions'
+import type { CaptionRow } from './caption-row'
+import type { AskInstinct } from './decisions'
 
 /** What a reaction asks the page to do with her body: "motion:", "pose:" or "walk:" and an id, or "stay". */
 export type RigAction = string

@@ -1,6 +1,6 @@
+import type { AskInstinct } from '../companion/decisions'
 import type { PreparedLook } from '../options/avatar3d-appearance'
 import type { LookSelection } from '../options/look-selection'
-import type { AskInstinct } from '../page/bridge'
 import type { Avatar3D } from '../renderer/avatar3d'
 
 export interface BuiltinLook {

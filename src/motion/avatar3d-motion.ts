@@ -9,17 +9,7 @@ import { faceOf } from './clip-face'
 import { loadLibrary, prepare } from './load-clips'
 import type { ClipEntry } from './motion-library'
 import { clockOf, showClip } from './show-clip'
-import type {
-  ArmGesture,
-  ArmGestures,
-  ArmRequest,
-  ClipFeet,
-  HandCorrections,
-  PalmOnHip,
-  RestHook,
-  TalkingTorso,
-  TalkPosture,
-} from './slots'
+import type { ArmGesture, ArmRequest, MotionLayers, RestHook } from './slots'
 import { makeAction } from './start-clip'
 import { mapTorso, type Side, type TorsoRig } from './torso-rig'
 
@@ -118,10 +108,9 @@ export interface ClipExpression {
   channels?: Record<string, number>
 }
 
-interface Settings {
+interface Settings extends MotionLayers {
   /** How many clips stay prepared besides the pinned ones, 1 to 4. */
   cacheLimit?: number
-  posture?: TalkPosture | null
   /** Page time, ms. */
   clock?: () => number
 }
@@ -147,15 +136,10 @@ export class Avatar3DMotion {
   cacheClock = 0
   /** Clips that stay prepared whatever else is played. */
   pinned: ReadonlySet<string> = new Set()
-  readonly posture: TalkPosture | null
   readonly clock: () => number
 
-  // Layers that refine what is shown. An empty slot leaves the frames as they are.
-  torso: TalkingTorso | null = null
-  hands: HandCorrections | null = null
-  arms: ArmGestures | null = null
-  feet: ClipFeet | null = null
-  palm: PalmOnHip | null = null
+  /** What refines the frames on their way. A missing one leaves them as they are. */
+  readonly layers: MotionLayers
 
   private torsoMap: TorsoRig | null | undefined
   private jointed: PoseSkeleton | null | undefined
@@ -164,10 +148,10 @@ export class Avatar3DMotion {
 
   constructor(
     readonly options: Avatar3DOptions,
-    { cacheLimit = 4, posture = null, clock = () => performance.now() }: Settings = {},
+    { cacheLimit = 4, clock = () => performance.now(), ...layers }: Settings = {},
   ) {
     this.cacheLimit = Math.min(4, Math.max(1, cacheLimit))
-    this.posture = posture
+    this.layers = layers
     this.clock = clock
   }
 
@@ -281,14 +265,15 @@ export class Avatar3DMotion {
 
   /** Her rig as the posture module reads it. */
   postureRig(): unknown {
-    this.measuredPosture ??= this.posture?.postureRig(this.torsoRig(), this.options.bones)
+    this.measuredPosture ??= this.layers.posture?.postureRig(this.torsoRig(), this.options.bones)
     return this.measuredPosture
   }
 
   /** A pose of a clip in her own posture, when the clip was measured for it. */
   straightened(clip: PreparedClip, pose: Frames, position: number | null): Frames {
-    if (!clip.upright || !this.posture) return pose
-    return this.posture.upright(this.postureRig(), clip.upright, pose, position)
+    const { posture } = this.layers
+    if (!clip.upright || !posture) return pose
+    return posture.upright(this.postureRig(), clip.upright, pose, position)
   }
 
   private setClock(action: MotionAction, now: number): void {

@@ -11,9 +11,9 @@ import type { PreparedClip } from './clip'
 export function rawKeyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
   return clip.rawCache.get(index, () => {
     let pose = poseAt(clip, index)
-    if (clip.palm !== null) pose = player.hands?.turnPalms(pose, clip) ?? pose
+    if (clip.palm !== null) pose = player.layers.hands?.turnPalms(pose, clip) ?? pose
     pose = player.straightened(clip, pose, index)
-    return player.palm?.serves(clip.id) ? player.palm.apply(pose, 1) : pose
+    return player.layers.palm?.serves(clip.id) ? player.layers.palm.apply(pose, 1) : pose
   })
 }
 
@@ -21,9 +21,9 @@ export function rawKeyframe(player: Avatar3DMotion, clip: PreparedClip, index: n
 export function keyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
   return clip.cache.get(index, () => {
     let pose = poseAt(clip, index)
-    pose = player.feet?.kick(pose, clip) ?? pose
-    if (player.palm?.serves(clip.id)) pose = player.palm.apply(pose, 1)
-    return player.hands?.fold(pose, clip, index) ?? pose
+    pose = player.layers.feet?.kick(pose, clip) ?? pose
+    if (player.layers.palm?.serves(clip.id)) pose = player.layers.palm.apply(pose, 1)
+    return player.layers.hands?.fold(pose, clip, index) ?? pose
   })
 }
 

@@ -35,7 +35,7 @@ async function readClip(player: Avatar3DMotion, entry: ClipEntry): Promise<Prepa
   checkPack(pack, entry.id, bones.length)
   avatar.hipCorrective?.register(pack.hipCorrective)
   const clip = fitToHer(player, pack, prepareClip(pack, bones, entry.portraitGesture === true))
-  player.hands?.measure(clip)
+  player.layers.hands?.measure(clip)
   entry.ready = clip
   evict(player, entry)
   return clip
@@ -53,10 +53,10 @@ async function fetchPack(entry: ClipEntry): Promise<unknown> {
 
 /** Adds what the layers beside the player know of such a clip. */
 function fitToHer(player: Avatar3DMotion, pack: ClipPack, clip: PreparedClip): PreparedClip {
-  const { posture, options } = player
-  const fitted = { ...clip, palm: player.hands?.palmTurn(pack.retargeting) ?? null }
-  if (!posture?.uprightClip(clip.id, pack.retargeting)) return fitted
-  return { ...fitted, upright: posture.uprightOf(player.postureRig(), options.idle, fitted) }
+  const { options, layers } = player
+  const fitted = { ...clip, palm: layers.hands?.palmTurn(pack.retargeting) ?? null }
+  if (!layers.posture?.uprightClip(clip.id, pack.retargeting)) return fitted
+  return { ...fitted, upright: layers.posture.uprightOf(player.postureRig(), options.idle, fitted) }
 }
 
 /** Drops the clips that were asked for longest ago. Those pinned or playing stay. */

@@ -102,7 +102,7 @@ function gesturingArm(player: Avatar3DMotion, action: MotionAction, { pose, seco
   const { clip, from } = action
   const nearest = Math.min(clip.frames.length - 1, Math.round(arm.from * clip.fps))
   arm.start ??= overlay(keyframe(player, clip, nearest), action.authoredHands)
-  return player.arms?.show(from, pose, arm, armWeight(arm, seconds)) ?? from
+  return player.layers.arms?.show(from, pose, arm, armWeight(arm, seconds)) ?? from
 }
 
 /** How far a one-arm gesture is in, 0 to 1. */
@@ -136,7 +136,7 @@ function untouched(player: Avatar3DMotion, action: MotionAction, { now, pose, se
     return { pose, release: true }
   }
   const source = action.prev ? playingOn(player, action.prev, now) : action.from
-  action.goal ??= player.feet?.landing(action, seconds) ?? null
+  action.goal ??= player.layers.feet?.landing(action, seconds) ?? null
   return { pose: blendPoses(player, source, pose, u), goal: action.goal }
 }
 
@@ -163,13 +163,13 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
     ? layOver(player, before.action.base ?? base, before.pose, before.action.weight)
     : action.from
   let shown = layOver(player, under, layOver(player, base, pose, action.weight), u)
-  if (player.torso) {
-    const lower = lowerBody(player, player.torso, action, base, pose)
-    const oldLower = before && lowerBody(player, player.torso, before.action, base, before.pose)
+  if (player.layers.torso) {
+    const lower = lowerBody(player, player.layers.torso, action, base, pose)
+    const oldLower = before && lowerBody(player, player.layers.torso, before.action, base, before.pose)
     const own = (ownHips(player, action) ? u : 0) + (ownHips(player, before?.action) ? 1 - u : 0)
     const legs = action.legs + (1 - action.legs) * own
     const follows = oldLower ? blendBones(player.options.bones, oldLower, lower, u) : lower
-    shown = player.torso.keep(shown, follows, { base, legs, now })
+    shown = player.layers.torso.keep(shown, follows, { base, legs, now })
   }
   const rested = action.rest?.(shown, { base, now })
   if (rested) {
@@ -177,18 +177,18 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
     action.restShare = rested.share
   }
   const onHip = palmShare(player, action) * u + palmShare(player, before?.action) * (1 - u)
-  return onHip > 0 ? player.palm!.apply(shown, onHip) : shown
+  return onHip > 0 ? player.layers.palm!.apply(shown, onHip) : shown
 }
 
 /** How much of her palm a talking clip lays on her hip. */
-function palmShare({ palm }: Avatar3DMotion, action: MotionAction | undefined): number {
-  return action && palm?.serves(action.id) ? action.weight : 0
+function palmShare({ layers }: Avatar3DMotion, action: MotionAction | undefined): number {
+  return action && layers.palm?.serves(action.id) ? action.weight : 0
 }
 
 /** `pose` at part strength over another, each hand turning the way a person turns it. */
 function layOver(player: Avatar3DMotion, under: Frames, pose: Frames, share: number): Frames {
   const blended = blendPoses(player, under, pose, share)
-  return player.hands?.blend(under, pose, blended, share) ?? blended
+  return player.layers.hands?.blend(under, pose, blended, share) ?? blended
 }
 
 /** What her hips and legs follow while she talks. */
@@ -203,8 +203,10 @@ function lowerBody(
 }
 
 /** One character stands in the clip's own hips while her palm rests on them. */
-function ownHips({ options, palm }: Avatar3DMotion, action: MotionAction | undefined): boolean {
-  return options.avatar.characterId === 'father' && action !== undefined && palm?.serves(action.id) === true
+function ownHips({ options, layers }: Avatar3DMotion, action: MotionAction | undefined): boolean {
+  return (
+    options.avatar.characterId === 'father' && action !== undefined && layers.palm?.serves(action.id) === true
+  )
 }
 
 /** Any other clip, all of it, out of what she was doing. */
@@ -212,7 +214,7 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
   const { clip, from, start, weight } = action
   const ms = now - start
   const upright = player.straightened(clip, pose, position)
-  if (clip.forwardSpeed > 0 && ms < BLEND.in) action.swing ??= player.feet?.lifted(upright) ?? null
+  if (clip.forwardSpeed > 0 && ms < BLEND.in) action.swing ??= player.layers.feet?.lifted(upright) ?? null
   const walkIn = action.swing && ms < BLEND.in ? { swing: action.swing, ms } : null
   const share = smoothstep(ms / (action.span ?? BLEND.in)) * weight
   return { pose: onFloor(player, from, upright, share), walkIn }

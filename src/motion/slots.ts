@@ -4,10 +4,15 @@ import type { MotionAction } from './avatar3d-motion'
 import type { ClipPack, ClipRetargeting, PreparedClip } from './clip'
 import type { Side, TorsoRig } from './torso-rig'
 
-/**
- * The layers that refine what the clip player shows. Each is a slot of the player;
- * while a slot is empty the frames pass as they are.
- */
+/** The layers that refine what the clip player shows. Without one of them the frames pass as they are. */
+export interface MotionLayers {
+  readonly torso?: TalkingTorso
+  readonly hands?: HandCorrections
+  readonly arms?: ArmGestures
+  readonly feet?: ClipFeet
+  readonly palm?: PalmOnHip
+  readonly posture?: TalkPosture
+}
 
 /** What a talking clip over her stance is blended from, for one moment. */
 export interface TalkingMoment {

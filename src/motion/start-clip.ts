@@ -38,7 +38,7 @@ export function makeAction(
 
   let arm: ArmGesture | null = null
   if (options.arm && !talk && !clip.gesture) {
-    const gesture = player.arms?.make(options.arm, clip)
+    const gesture = player.layers.arms?.make(options.arm, clip)
     if (!gesture) return null
     arm = { ...gesture, start: null }
   }

@@ -63,7 +63,10 @@ function dressedModel(): Group {
 
 function create(library = LIBRARY, slots: Partial<Avatar3D> = {}): void {
   avatar = bodyAvatar(dressedModel(), { characterId: library.characterId, ...slots })
-  options = new Avatar3DOptions(avatar, library, () => 0)
+  options = new Avatar3DOptions(avatar, library, {
+    random: () => 0,
+    composeOutfit: () => ({ id: 'dress', nodes: ['shirt', 'coat'], composed: 'coat+shirt' }),
+  })
   avatar.options = options
 }
 
@@ -173,7 +176,6 @@ describe('a look', () => {
     expect(shown()).toEqual(['shirt', 'trousers', 'earrings'])
     options.select({ outfit: 'tactical', prop: 'rifle' }, 0)
     expect(shown()).toEqual(['trousers', 'coat', 'rifle', 'earrings'])
-    options.composeOutfit = () => ({ id: 'dress', nodes: ['shirt', 'coat'], composed: 'coat+shirt' })
     options.select({ garments: 'shirt+coat' }, 0)
     expect(options.selection).toEqual({ outfit: 'dress', garments: 'coat+shirt' })
     expect(shown()).toEqual(['shirt', 'coat', 'earrings'])

@@ -54,6 +54,18 @@ export type GarmentComposer = (
   outfits: readonly Outfit[],
 ) => Outfit | null
 
+/** Makes the layer that keeps her feet on the stage. */
+export type FootingMaker = (rig: TorsoRig, natural: Frames) => Footing
+
+/** What her library works with. All of it may be left out. */
+export interface OptionsLayers {
+  /** Without it every pose keeps its own legs. */
+  readonly makeFooting?: FootingMaker | null
+  /** Without it no garment combination can be worn. */
+  readonly composeOutfit?: GarmentComposer | null
+  readonly random?: () => number
+}
+
 /** Switches of a look that can be held back for a while without changing the look. */
 export type LookSwitch = 'playTransitions' | 'followCursor'
 
@@ -103,10 +115,10 @@ export class Avatar3DOptions {
   feet: FeetSetting = {}
   /** Undefined until it can be decided, null for a rig without two legs. */
   footing: Footing | null | undefined
-  /** Makes the layer that keeps her feet on the stage. Without it every pose keeps its own legs. */
-  makeFooting: ((rig: TorsoRig, natural: Frames) => Footing) | null = null
-  /** Without it no garment combination can be worn. */
-  composeOutfit: GarmentComposer | null = null
+  readonly makeFooting: FootingMaker | null
+  readonly composeOutfit: GarmentComposer | null
+  /** Uniform in [0, 1). */
+  readonly random: () => number
 
   /** Her standing bounds, set by the load. */
   restBounds: Box3 | null = null
@@ -122,9 +134,11 @@ export class Avatar3DOptions {
   constructor(
     readonly avatar: Avatar3D,
     readonly data: CharacterLibrary,
-    /** Uniform in [0, 1). */
-    readonly random: () => number = Math.random,
+    { makeFooting = null, composeOutfit = null, random = Math.random }: OptionsLayers = {},
   ) {
+    this.makeFooting = makeFooting
+    this.composeOutfit = composeOutfit
+    this.random = random
     this.nodes = collectNodes(avatar.model!)
     this.bones = listBones(avatar.model!, data.rest)
     this.outfits = correctedOutfits(data)

@@ -1,4 +1,3 @@
-import type { ClearanceConfig } from '../renderer/slots'
 import { type MatrixRows, validMatrix } from './frames'
 
 export type PoseGroup = 'body' | 'hands' | 'leftHand' | 'rightHand'
@@ -69,6 +68,15 @@ export interface PropSwing {
   readonly bone: string
   readonly z: number
   readonly x: number
+}
+
+/** A bone-carried shape that garments and rigid hair stay out of. */
+export interface ClearanceConfig {
+  garments: readonly string[]
+  capsules: readonly unknown[]
+  handEnvelope?: unknown
+  legs?: unknown
+  floor?: boolean
 }
 
 /** What a character's model carries under `pellitonAvatar` in its document extras. */

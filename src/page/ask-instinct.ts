@@ -1,8 +1,14 @@
 import type { StylingDecisions } from '../body/styling-decisions'
+import type {
+  AskInstinct,
+  Decision,
+  DecisionKind,
+  DecisionRequest,
+  DecisionResult,
+} from '../companion/decisions'
 import type { Answers, InstinctProtocol, QuestionBody } from '../companion/instinct-protocol'
 import type { TalkingMotions } from '../talk/talk-motions'
 import { isRecord } from './address'
-import type { AskInstinct, Decision, DecisionKind, DecisionRequest, DecisionResult } from './bridge'
 
 /** The rules that put questions into words and read their answers. A kind whose rules are missing asks nothing. */
 export interface QuestionRules {

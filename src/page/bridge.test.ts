@@ -1,9 +1,10 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { StylingDecisions } from '../body/styling-decisions'
+import type { DecisionRequest } from '../companion/decisions'
 import type { InstinctProtocol } from '../companion/instinct-protocol'
+import { createMyPosesStore } from '../poses/my-poses-store'
 import { createAskInstinct } from './ask-instinct'
-import { type DecisionRequest, post, store } from './bridge'
-import { createMyPosesStore } from './my-poses-store'
+import { post, store } from './bridge'
 
 const handlers = (messageHandlers: object) => vi.stubGlobal('webkit', { messageHandlers })
 afterEach(() => vi.unstubAllGlobals())

@@ -1,25 +1,7 @@
-import type {
-  BodyDecision,
-  BodyQuestion,
-  PhotoPoseDecision,
-  PhotoPoseQuestion,
-  PickDecision,
-  PickQuestion,
-  SuggestDecision,
-  SuggestQuestion,
-} from '../body/styling-decisions'
-import type {
-  Answers,
-  GestureDecision,
-  ListenDecision,
-  ListenQuestion,
-  LookDecision,
-  LookQuestion,
-  ReplyDecision,
-  ReplyQuestion,
-} from '../companion/instinct-protocol'
 import type { LookSelection } from '../options/look-selection'
-import type { MenuCatalogue } from './menus'
+import type { PoseStoreCall, PoseStoreReply } from '../poses/my-poses-store'
+import type { MenuCatalogue } from '../stage/menus'
+import type { MoodMessages } from '../stage/moods'
 
 /** A request to the app's stores: the method and its parameters, side by side. */
 export type StoreCall =
@@ -34,102 +16,19 @@ export type StoreCall =
       readonly kind: 'liked' | 'passed'
       readonly entry: unknown
     }
-  | { readonly method: 'poses-list' }
-  | { readonly method: 'poses-get'; readonly id: string; readonly slug: string }
-  | { readonly method: 'poses-save'; readonly pose: unknown }
-  | { readonly method: 'poses-rename'; readonly id: string; readonly name: string }
-  | { readonly method: 'poses-delete'; readonly id: string }
-  | {
-      readonly method: 'poses-solved'
-      readonly id: string
-      readonly slug: string
-      readonly angles: unknown
-      readonly rig: string
-    }
+  | PoseStoreCall
 
 /** The app's reply. Which fields come with `ok` depends on the method; each is read where it is used. */
-export interface StoreReply {
-  readonly ok: boolean
-  readonly error?: string
+export interface StoreReply extends PoseStoreReply {
   readonly value?: unknown
-  readonly poses?: unknown
-  readonly saved?: unknown
-  readonly renamed?: unknown
-  readonly pose?: unknown
 }
-
-/** A typed question for the decision service, as its caller puts it. */
-export type DecisionRequest =
-  | { readonly kind: 'warm' }
-  | ({ readonly kind: 'listen' } & ListenQuestion)
-  | ({ readonly kind: 'reply' } & ReplyQuestion)
-  | {
-      readonly kind: 'gestures'
-      readonly clauses: readonly string[]
-      /** Ids of talking motions. */
-      readonly motions?: readonly string[]
-      readonly context?: string
-    }
-  | ({ readonly kind: 'look' } & LookQuestion)
-  | ({ readonly kind: 'body' } & BodyQuestion)
-  | ({ readonly kind: 'pick' } & PickQuestion)
-  | ({ readonly kind: 'photo-pose' } & PhotoPoseQuestion)
-  | ({ readonly kind: 'suggest' } & SuggestQuestion)
-
-export type DecisionKind = DecisionRequest['kind']
-
-/** The app's answer to a posted question. */
-export interface DecisionReply {
-  /** "ready", "off", "sign-in-required" or another state of the service. */
-  readonly state: string
-  readonly answers?: Answers
-}
-
-interface FromService {
-  readonly source: 'rulo'
-  /** Whole milliseconds from posting to the answer. */
-  readonly latencyMs: number
-}
-
-export type Decision =
-  | { readonly kind: 'warm' }
-  | ({ readonly kind: 'listen' } & ListenDecision)
-  | ({ readonly kind: 'reply' } & ReplyDecision)
-  | GestureDecision
-  | LookDecision
-  | ({ readonly kind: 'body' } & BodyDecision & FromService)
-  | ({ readonly kind: 'pick' } & PickDecision & FromService)
-  | ({ readonly kind: 'photo-pose' } & PhotoPoseDecision & FromService)
-  | ({ readonly kind: 'suggest' } & SuggestDecision & FromService)
-
-/** Who ordered the looks of a "look" question. */
-export interface Styling {
-  readonly source: 'rulo' | 'local'
-  /** Empty when the service decided, else the state it was in. */
-  readonly reason: string
-  readonly candidates: number
-  readonly latencyMs: number
-  readonly ranking?: readonly string[]
-}
-
-/** What a question came to. A null decision leaves the choice to the local rules. */
-export interface DecisionResult {
-  readonly state: string
-  readonly decision: Decision | null
-  /** Only for "look". */
-  readonly styling?: Styling
-}
-
-/** Puts one question; null when nothing was asked. Fails when the app's call fails. */
-export type AskInstinct = (request: DecisionRequest) => Promise<DecisionResult | null>
 
 /** The messages the page sends, and what comes with each. */
-export interface Messages {
+export interface Messages extends MoodMessages {
   ready: { readonly clips: readonly string[]; readonly catalogue: MenuCatalogue | null }
   error: { readonly message: string }
   /** The first frame has been drawn. */
   shown: Record<never, never>
-  warning: { readonly message: string }
   /** `user` when the text is meant for the user; a log line otherwise. */
   notice: { readonly message: string; readonly user?: true }
   /** A line for the voice model to say during a call. */
@@ -143,10 +42,6 @@ export interface Messages {
   }
   opacity: { readonly value: number }
   view: { readonly changed: boolean }
-  /** A trick played to its end. */
-  finished: { readonly id: string }
-  napping: Record<never, never>
-  awake: Record<never, never>
   lipsync: { readonly status: string }
   health: { readonly line: string }
   frames: {

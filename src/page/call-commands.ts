@@ -1,8 +1,8 @@
+import type { CaptionRow } from '../companion/caption-row'
 import { type AvatarCommand, type CommandResult, runAvatarCommand } from '../stage/agent-command'
 import { isRecord } from './address'
 import { agentHost } from './agent-host'
 import { bodyCommand } from './body-command'
-import type { CaptionRow } from './call'
 import { type HandOffAnswer, handOff } from './hand-off'
 import type { Page } from './page'
 

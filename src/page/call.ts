@@ -1,25 +1,10 @@
+import type { CaptionRow } from '../companion/caption-row'
 import type { HerSpeech } from '../talk/her-speech'
 import type { TranscriptSegments, UserSegment } from '../talk/transcript-segments'
 import { messageOf, post } from './bridge'
 import type { Page } from './page'
 import { callTime, StepReader } from './step-reader'
 import { Walks } from './walks'
-
-/** One caption event of a call. The same row arrives again each time it grows. */
-export interface CaptionRow {
-  readonly id: string
-  /** Rows of other roles than "user" and "assistant" change nothing. */
-  readonly role: string
-  /** The whole row so far. */
-  readonly text: string
-  /** The row's start and end on the call's clock. */
-  readonly start_ms: number
-  readonly end_ms: number
-  /** The words this event added, and where they lie on the call's audio clock. */
-  readonly delta?: string
-  readonly delta_start_ms?: number
-  readonly delta_end_ms?: number
-}
 
 const LINE = 700 // characters of a line for the voice model
 const CONTEXT_LINE = 400 // characters of a line of the conversation

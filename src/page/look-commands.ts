@@ -1,5 +1,5 @@
+import type { MenuCatalogue } from '../stage/menus'
 import { messageOf, tellUser } from './bridge'
-import type { MenuCatalogue } from './menus'
 import type { Page } from './page'
 import { uuid } from './uuid'
 

@@ -1,4 +1,4 @@
-import type { CaptionRow } from './call'
+import type { CaptionRow } from '../companion/caption-row'
 
 /** A row that stopped growing is read after this time, ms. */
 const SETTLES = 1200

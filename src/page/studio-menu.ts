@@ -1,7 +1,7 @@
 import type { LookCatalogue } from '../looks/look-parts'
 import { MORE_POSES, POSE_GROUPS, poseGlyph } from '../poses/pose-menu'
+import { type LookEntry, type PoseMenu, type StudioMenu, short } from '../stage/menus'
 import { messageOf, post } from './bridge'
-import { type LookEntry, type PoseMenu, type StudioMenu, short } from './menus'
 import type { Page } from './page'
 
 const SWATCHES = 4

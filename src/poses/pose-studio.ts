@@ -1,5 +1,5 @@
-import type { MyPosesStore } from '../page/my-poses-store'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { MyPosesStore } from './my-poses-store'
 
 export interface MyPoseEntry {
   readonly id: string

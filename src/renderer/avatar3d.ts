@@ -16,11 +16,12 @@ import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { ExpressionChoice } from '../options/character-library'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
-import type { FrameState } from '../stage/frame-state'
 import type { RenderProfile } from '../stage/quality'
 import { NaturalAttention } from './face/attention'
 import { type ChannelTarget, VISEMES, type Viseme } from './face/face-channels'
 import { type PreparedMotionFrame, prepareMotionFrame, type RenderPhases, render } from './frame-order'
+import type { FrameState } from './frame-state'
+import type { LayerMakers } from './layer-makers'
 import { loadCharacter } from './load-sequence'
 import { type BodyHit, type BonePlace, bodyHitAt, bonePositions } from './rig/body-hit'
 import { type ArmReach, armReach, jointBounds } from './rig/reach'
@@ -216,7 +217,11 @@ export class Avatar3D {
   performerRig: slots.PerformerRig | null = null
   performerRenderBudget: slots.PerformerBudget | null = null
 
-  constructor({ width = 1024, height = 1536 }: { width?: number; height?: number } = {}) {
+  constructor(
+    /** What makes each of her layers when she loads. */
+    private readonly layers: LayerMakers,
+    { width = 1024, height = 1536 }: { width?: number; height?: number } = {},
+  ) {
     this.width = camera.imageSide(width)
     this.height = camera.imageSide(height)
     this.renderer = createGpuRenderer(this.width, this.height)
@@ -229,8 +234,8 @@ export class Avatar3D {
     addStudioLights(this)
   }
   /** Loads her; settles with this instance once she is ready to show. Once per instance. */
-  load(address: string, options?: LoadOptions): Promise<this> {
-    return loadCharacter(this, address, options).then(() => this)
+  load(address: string, options: LoadOptions = {}): Promise<this> {
+    return loadCharacter(this, address, options, this.layers).then(() => this)
   }
 
   /** Draws one frame and answers the canvas. */

@@ -1,9 +1,9 @@
 import { Group, Scene } from 'three'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import type { FrameState } from '../stage/frame-state'
 import type { Avatar3D } from './avatar3d'
 import { faceStage } from './face/face-stage'
 import { prepareMotionFrame, render } from './frame-order'
+import type { FrameState } from './frame-state'
 
 vi.mock('./face/face-stage', () => ({ faceStage: vi.fn() }))
 

@@ -1,7 +1,7 @@
-import type { FrameState } from '../stage/frame-state'
 import type { Avatar3D } from './avatar3d'
 import { draw } from './draw'
 import { faceStage } from './face/face-stage'
+import type { FrameState } from './frame-state'
 import { noteHands } from './hand-notes'
 import type { ViewRect } from './view/camera'
 import { contentView } from './view/content-fit'

@@ -1,7 +1,7 @@
 import { Group, type Material, type Mesh, Scene } from 'three'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Avatar3D, LoadOptions } from './avatar3d'
-import type { LayerMakers } from './layers'
+import type { LayerMakers } from './layer-makers'
 import { loadCharacter } from './load-sequence'
 import { noRig } from './rig/rig'
 

@@ -4,13 +4,12 @@ import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import type { CharacterLibrary } from '../options/character-library'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { resolveChannels } from './face/bind-face'
-import { LAYERS, type LayerMakers } from './layers'
+import type { LayerMakers } from './layer-makers'
 import { normalise, rememberFront, rememberRest } from './rig/placement'
 import { relaxArms } from './rig/relaxed-arms'
 import { collectBones } from './rig/rig'
 import { recordSourceNames } from './rig/source-names'
 import { buildSkin } from './skin-layers'
-import type { ClearanceConfig } from './slots'
 import { releaseModel } from './teardown'
 import { disposeKTX2, modelTextures } from './textures/texture-decoder'
 import { addRoomReflections } from './view/studio-lights'
@@ -26,8 +25,8 @@ type Mark = (name: string) => void
 export async function loadCharacter(
   avatar: Avatar3D,
   address: string,
-  options: LoadOptions = {},
-  make: LayerMakers = LAYERS,
+  options: LoadOptions,
+  make: LayerMakers,
 ): Promise<Avatar3D> {
   const mark = loadClock(avatar)
   const gltf = await loadModel(avatar, address, options, make)
@@ -128,7 +127,7 @@ function buildSurfaces(avatar: Avatar3D, library: CharacterLibrary | null, make:
   avatar.authoredChannels = library?.channelAliases ?? {}
   resolveChannels(avatar)
   if (library?.clothClearance) {
-    const config = { ...(library.clothClearance as ClearanceConfig), floor: true }
+    const config = { ...library.clothClearance, floor: true }
     avatar.clearance = make.clearance?.(avatar, config) ?? null
   }
   avatar.hairContact = make.hairContact?.(avatar) ?? null

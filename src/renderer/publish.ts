@@ -1,6 +1,7 @@
 import { mountAvatar3DOptions } from '../options/options-panel'
 import { Avatar3D } from './avatar3d'
 import { VISEMES } from './face/face-channels'
+import { LAYERS } from './layers'
 
 /** What the page's other scripts reach the renderer by. */
 export interface PellitonAvatar3D {
@@ -22,7 +23,7 @@ window.PellitonAvatar3D = Object.freeze({
   VISEMES: [...VISEMES],
   mountOptions: mountAvatar3DOptions,
   supported,
-  create: (size?: { width?: number; height?: number }) => new Avatar3D(size),
+  create: (size?: { width?: number; height?: number }) => new Avatar3D(LAYERS, size),
 })
 window.dispatchEvent(new Event('pelliton-avatar3d-ready'))
 

@@ -2,7 +2,7 @@ import { type Mesh, type Object3D, SkinnedMesh } from 'three'
 import type { CharacterLibrary } from '../options/character-library'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from './avatar3d'
-import type { LayerMakers, VolumeSkinOptions } from './layers'
+import type { LayerMakers, VolumeSkinOptions } from './layer-makers'
 
 /** A character whose sweater and body are skinned as one. */
 const CONNECTED_BODY = 'father'

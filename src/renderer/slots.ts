@@ -7,7 +7,7 @@ import type { Bone, Matrix4, Object3D } from 'three'
 import type { HandRequest } from '../hands/hand-shapes'
 import type { BoneRecord, Frames } from '../options/frames'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
-import type { FrameState } from '../stage/frame-state'
+import type { FrameState } from './frame-state'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
 export interface Disposable {
@@ -31,15 +31,6 @@ export interface AvatarHipCorrective extends DrawLayer {
   register(surface: unknown): void
   /** Reads the bones as they stand now, so that CPU vertex queries see the corrected skin. */
   update(): void
-}
-
-/** A bone-carried shape that garments and rigid hair stay out of. */
-export interface ClearanceConfig {
-  garments: readonly string[]
-  capsules: readonly unknown[]
-  handEnvelope?: unknown
-  legs?: unknown
-  floor?: boolean
 }
 
 /** Keeps garments, or rigid hair, out of the body and off the floor. */

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import type { MotionAction } from '../motion/avatar3d-motion'
-import type { MenuCatalogue } from '../page/menus'
 import { type AgentHost, type AvatarCommand, createMotionQueue, runAvatarCommand } from './agent-command'
+import type { MenuCatalogue } from './menus'
 import type { Player } from './moods'
 
 let motion: Player & { -readonly [K in 'active' | 'lastFinished']: MotionAction | null }

@@ -1,5 +1,5 @@
 import type { MotionAction } from '../motion/avatar3d-motion'
-import type { MenuCatalogue } from '../page/menus'
+import type { MenuCatalogue } from './menus'
 import type { Player } from './moods'
 
 /** One tool call of the chat's agent, as the app hands it over. Only catalogue ids and plain words reach her. */

@@ -1,8 +1,8 @@
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { FrameState } from '../renderer/frame-state'
 import type { ImagePoint } from '../renderer/view/camera'
 import { breathing } from './breath'
 import { frameExpression } from './frame-face'
-import type { FrameState } from './frame-state'
 
 /** How far she looks after the pointer at the window's edge. */
 const GAZE = Object.freeze({ x: 0.6, y: 0.35 })

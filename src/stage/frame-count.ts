@@ -1,4 +1,4 @@
-import type { VoiceSignal } from './frame-state'
+import type { VoiceSignal } from '../renderer/frame-state'
 
 const REPORT_EVERY = 2000 // ms
 

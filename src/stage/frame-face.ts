@@ -2,7 +2,7 @@ import type { ClipExpression } from '../motion/avatar3d-motion'
 import { type ChannelWeights, mergeChannels } from '../renderer/face/face-channels'
 import type { FaceFrame, FaceMood } from '../renderer/face/felt-expressions'
 
-import type { FrameExpression } from './frame-state'
+import type { FrameExpression } from '../renderer/frame-state'
 
 /** She rests with a small smile. */
 const RESTING_SMILE = 0.35

@@ -1,6 +1,6 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import { holdFace } from '../renderer/face/hold-face'
-import type { FrameState } from './frame-state'
+import type { FrameState } from '../renderer/frame-state'
 import type { Rect } from './glide'
 import { figureBox, restBox } from './standing-place'
 

@@ -1,5 +1,4 @@
 import type { Avatar3DMotion, MotionAction } from '../motion/avatar3d-motion'
-import type { post } from '../page/bridge'
 
 interface Plan {
   readonly clips: readonly string[]
@@ -44,6 +43,15 @@ export const SILENT = 0.02
 /** The clip player, as far as moods and tricks need it. */
 export type Player = Pick<Avatar3DMotion, 'clips' | 'active' | 'pending' | 'lastFinished' | 'play' | 'stop'>
 
+/** What the app hears of her moods, and what comes with each. */
+export interface MoodMessages {
+  warning: { readonly message: string }
+  /** A trick played to its end. */
+  finished: { readonly id: string }
+  napping: Record<never, never>
+  awake: Record<never, never>
+}
+
 export interface MoodHost {
   now(): number
   random(): number
@@ -54,7 +62,7 @@ export interface MoodHost {
   gestures(): boolean
   /** She stands as she does by herself, and not in a pose that somebody chose for her, such as sitting. */
   atEase(): boolean
-  readonly post: typeof post
+  post<Type extends keyof MoodMessages>(type: Type, fields: MoodMessages[Type]): void
   /** Asks for a frame at the governed rate. */
   schedule(): void
   /** Asks for a frame that is drawn at once. */

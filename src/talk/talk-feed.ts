@@ -1,4 +1,4 @@
-import type { AskInstinct } from '../page/bridge'
+import type { AskInstinct } from '../companion/decisions'
 import type { AvatarTalk } from '../renderer/slots'
 import type { SpeechPlace } from './her-speech'
 

@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import { blinkOf } from '../../options/look-expression'
-import type { FrameExpression, FrameState } from '../../stage/frame-state'
 import type { Avatar3D } from '../avatar3d'
+import type { FrameExpression, FrameState } from '../frame-state'
 import type { ViewRect } from '../view/camera'
 import { unit } from './easing'
 import { type FaceWeights, setChannel } from './face-channels'

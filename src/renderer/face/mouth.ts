@@ -1,5 +1,5 @@
-import type { FrameState } from '../../stage/frame-state'
 import type { Avatar3D } from '../avatar3d'
+import type { FrameState } from '../frame-state'
 import { approach, unit } from './easing'
 import {
   addChannels,

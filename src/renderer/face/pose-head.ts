@@ -1,6 +1,6 @@
 import { Euler, MathUtils, type Object3D, Quaternion, Vector3 } from 'three'
-import type { FrameState } from '../../stage/frame-state'
 import type { Avatar3D } from '../avatar3d'
+import type { FrameState } from '../frame-state'
 import { worldRotation } from '../rig/world-turn'
 import { aimEyes } from './aim-eyes'
 import { approach } from './easing'

@@ -1,8 +1,8 @@
 import { Vector3 } from 'three'
 import type { Frames } from '../../options/frames'
 import type { LookSelection } from '../../options/look-selection'
-import type { FrameState } from '../../stage/frame-state'
 import type { Avatar3D } from '../avatar3d'
+import type { FrameState } from '../frame-state'
 import { boxCorner, type ImagePoint, type ImageRect, type Orbit, type ViewRect } from './camera'
 
 /** The widest rectangle fitted so far, and what it was fitted for. */

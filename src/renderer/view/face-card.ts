@@ -1,6 +1,6 @@
-import type { FrameState } from '../../stage/frame-state'
 import type { Avatar3D } from '../avatar3d'
 import { holdFace } from '../face/hold-face'
+import type { FrameState } from '../frame-state'
 import type { ImageRect, Orbit } from './camera'
 
 const BACKGROUND = '#1b1d24'

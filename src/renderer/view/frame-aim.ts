@@ -1,5 +1,5 @@
-import type { FrameState } from '../../stage/frame-state'
 import type { Avatar3D } from '../avatar3d'
+import type { FrameState } from '../frame-state'
 import type { TalkOutput } from '../slots'
 
 const AHEAD = Object.freeze({ x: 0, y: 0 })

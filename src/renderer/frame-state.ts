@@ -1,5 +1,5 @@
-import type { ChannelWeights, Viseme } from '../renderer/face/face-channels'
-import type { FaceMood } from '../renderer/face/felt-expressions'
+import type { ChannelWeights, Viseme } from './face/face-channels'
+import type { FaceMood } from './face/felt-expressions'
 
 /** A point or a direction in the world: metres, y up, she faces +z. */
 export interface WorldPoint {

@@ -1,0 +1,41 @@
+import type { Material, Mesh } from 'three'
+import type { Avatar3DMotion } from '../motion/avatar3d-motion'
+import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
+import type { Avatar3DOptions } from '../options/avatar3d-options'
+import type { CharacterLibrary, ClearanceConfig } from '../options/character-library'
+import type { Avatar3D } from './avatar3d'
+import type * as slots from './slots'
+import type { AvatarResources } from './textures/residency'
+
+/** Which vertices of a mesh keep their volume when a limb bends. */
+export interface VolumeSkinOptions {
+  armOnly?: boolean
+  armBlend?: readonly [low: number, high: number]
+  segmentBlend?: boolean
+}
+
+/**
+ * What makes each layer of a character. A layer without a maker leaves its slot empty
+ * and the character lives without it. Those given as promises load their code on first use.
+ */
+export interface LayerMakers {
+  resources?(avatar: Avatar3D): Promise<AvatarResources>
+  /** Lets an alpha-cutout material fade at its edges. */
+  coverMask?(material: Material): void
+  /** Corrects a garment's geometry and material for its character, in place. */
+  fitGarment?(characterId: string | null, mesh: Mesh): void
+  volumeSkin?(avatar: Avatar3D, meshes: readonly string[], options: VolumeSkinOptions): slots.AvatarVolumeSkin
+  armShape?(avatar: Avatar3D, meshes: readonly string[]): slots.AvatarArmShape
+  hipCorrective?(avatar: Avatar3D): slots.AvatarHipCorrective
+  clearance?(avatar: Avatar3D, config: ClearanceConfig): slots.AvatarClearance
+  /** Her hair's own clearance, or null when her hair needs none. */
+  hairContact?(avatar: Avatar3D): slots.AvatarHairClearance | slots.AvatarClearance | null
+  clothOcclusion?(avatar: Avatar3D): slots.AvatarClothOcclusion
+  appearance?(avatar: Avatar3D): Avatar3DAppearance
+  options?(avatar: Avatar3D, library: CharacterLibrary): Avatar3DOptions
+  headAttachments?(avatar: Avatar3D): slots.AvatarHeadAttachments
+  motion?(options: Avatar3DOptions, library: string): Promise<Avatar3DMotion>
+  hands?(avatar: Avatar3D): Promise<slots.AvatarHands>
+  talk?(avatar: Avatar3D): Promise<slots.AvatarTalk>
+  inertia?(avatar: Avatar3D): Promise<slots.AvatarInertia>
+}
