@@ -7,14 +7,16 @@ import type {
   DecisionResult,
 } from '../companion/decisions'
 import type { Answers, InstinctProtocol, QuestionBody } from '../companion/instinct-protocol'
-import type { TalkingMotions } from '../talk/talk-motions'
+import type { TalkingMotion } from '../talk/talk-motions'
 import { isRecord } from './address'
 
 /** The rules that put questions into words and read their answers. A kind whose rules are missing asks nothing. */
 export interface QuestionRules {
   readonly protocol: InstinctProtocol | null
   readonly styling: StylingDecisions | null
-  readonly motions: Pick<TalkingMotions, 'TALK_MOTIONS'> | null
+  readonly motions: {
+    readonly TALK_MOTIONS: Readonly<Record<string, Pick<TalkingMotion, 'label' | 'about'>>>
+  } | null
 }
 
 type Post = (question: { readonly kind: DecisionKind; readonly body: QuestionBody }) => Promise<unknown>

@@ -13,7 +13,6 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarPoseDirector } from '../renderer/slots'
 import { HerSpeech, type HerSpeechOptions } from '../talk/her-speech'
 import type { TalkFeed, TalkFeedOptions } from '../talk/talk-feed'
-import type { TalkingMotions } from '../talk/talk-motions'
 import { type SegmentCallbacks, TranscriptSegments } from '../talk/transcript-segments'
 import { TurnBreaks } from '../talk/turn-breaks'
 
@@ -23,7 +22,6 @@ export interface Collaborators {
   readonly styling: StylingDecisions
   readonly stepBack: StepBackWords
   readonly motionWords: MotionWords
-  readonly talkMotions: TalkingMotions
   readonly poseLibrary: PoseLibrary
   readonly lookParts: LookParts
 

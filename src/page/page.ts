@@ -8,7 +8,6 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import { FaceDirector } from '../renderer/face/face-director'
 import { AvatarIdleFace } from '../renderer/face/idle-face'
 import type { FrameState, VoiceSignal } from '../renderer/frame-state'
-import type { TalkMode, TalkStyle } from '../renderer/slots'
 import { createMotionQueue } from '../stage/agent-command'
 import { FrameCount } from '../stage/frame-count'
 import { FrameHealth } from '../stage/frame-health'
@@ -18,7 +17,9 @@ import { BUDGETS, characterRenderProfile, type Quality, qualityOf, renderProfile
 import { ReplyVoice } from '../stage/reply-voice'
 import type { StageView } from '../stage/view'
 import type { TalkFeed } from '../talk/talk-feed'
-import type { PreviewQueue, TalkingMotions } from '../talk/talk-motions'
+import type { TalkMode } from '../talk/talk-modes'
+import type { TalkStyle } from '../talk/talk-motions'
+import { DEFAULT_MOTIONS, DEFAULT_STYLE, PreviewQueue, TALK_MOTIONS } from '../talk/talk-motions'
 import type { TurnBreaks } from '../talk/turn-breaks'
 import type { PageAddress, ProposedLook } from './address'
 import { automaticAction } from './agent'
@@ -65,7 +66,7 @@ export class Page {
   readonly idleFace = new AvatarIdleFace()
   /** The motion library's block that the idle face is set up with. */
   idleFaceBlock: unknown = null
-  readonly talk: TalkSettings
+  readonly talk: TalkSettings = { mode: 'expressive', style: DEFAULT_STYLE, motions: DEFAULT_MOTIONS }
 
   view: StageView = createView(this)
   readonly pictures = new Pictures(this)
@@ -75,8 +76,7 @@ export class Page {
   readonly instinct: AvatarInstinct | null
   readonly talkFeed: TalkFeed | null
   readonly turnBreaks: TurnBreaks | null
-  readonly talkMotions: TalkingMotions | null
-  readonly previews: PreviewQueue | null
+  readonly previews = new PreviewQueue()
   readonly call: Call
   readonly talkFrame = new TalkFrame(this)
   readonly studios: Studios
@@ -103,9 +103,9 @@ export class Page {
     readonly address: PageAddress,
     readonly collaborators: Partial<Collaborators>,
   ) {
-    const { protocol = null, styling = null, talkMotions = null } = collaborators
+    const { protocol = null, styling = null } = collaborators
     this.quality = address.quality
-    this.askInstinct = createAskInstinct(decisionService, { protocol, styling, motions: talkMotions })
+    this.askInstinct = createAskInstinct(decisionService, { protocol, styling, motions: { TALK_MOTIONS } })
     this.instinct = this.createInstinct()
     this.talkFeed =
       collaborators.talkFeed?.({
@@ -114,9 +114,6 @@ export class Page {
         rulo: () => this.call.on,
       }) ?? null
     this.turnBreaks = collaborators.turnBreaks?.() ?? null
-    this.talkMotions = talkMotions
-    this.previews = talkMotions && new talkMotions.PreviewQueue()
-    this.talk = { mode: 'expressive', style: 'motion', motions: talkMotions?.DEFAULT_MOTIONS ?? [] }
     this.call = new Call(this)
     this.studios = new Studios(this)
     this.frameCount = address.countFrames ? new FrameCount((report) => post('frames', report)) : null

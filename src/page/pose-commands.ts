@@ -1,9 +1,15 @@
-import type { TalkMode, TalkStyle } from '../renderer/slots'
+import { DEFAULT_MODE, MODES } from '../talk/talk-modes'
+import {
+  cleanMotions,
+  DEFAULT_MOTIONS,
+  DEFAULT_STYLE,
+  PREVIEW,
+  previewWaits,
+  STYLES,
+  TALK_MOTIONS,
+} from '../talk/talk-motions'
 import { isRecord } from './address'
 import type { Page } from './page'
-
-const MODES: readonly TalkMode[] = ['off', 'subtle', 'expressive']
-const STYLES: readonly TalkStyle[] = ['procedural', 'motion', 'clips']
 
 /** How she holds herself, and how she moves while she talks. A promise tells whether it was done. */
 export const poseCommands = (page: Page) => ({
@@ -42,26 +48,20 @@ export const poseCommands = (page: Page) => ({
   /** Sets her talking gestures; what can't be read goes back to its default. */
   talk(settings: unknown): void {
     const { mode, style, motions } = isRecord(settings) ? settings : {}
-    const chosen = page.talkMotions?.cleanMotions(motions) ?? []
-    page.talk.mode = MODES.find((known) => known === mode) ?? 'expressive'
-    page.talk.style = STYLES.find((known) => known === style) ?? 'motion'
-    page.talk.motions = chosen.length > 0 ? chosen : (page.talkMotions?.DEFAULT_MOTIONS ?? [])
+    const chosen = cleanMotions(motions)
+    page.talk.mode = MODES.find((known) => known === mode) ?? DEFAULT_MODE
+    page.talk.style = STYLES.find((known) => known === style) ?? DEFAULT_STYLE
+    page.talk.motions = chosen.length > 0 ? chosen : DEFAULT_MOTIONS
     page.loop.repaint()
   },
 
   /** Shows one talking motion; the empty text when it plays now, else a message for the user. */
   previewTalk(id: unknown): string {
-    const { talkMotions, previews } = page
-    const motion = talkMotions && Object.hasOwn(talkMotions.TALK_MOTIONS, String(id)) ? String(id) : null
-    if (!talkMotions || !previews || !motion || !page.avatar?.motion?.clips.has(motion)) {
-      return 'This character has no such motion'
-    }
+    const [motion] = cleanMotions([id])
+    if (!motion || !page.avatar?.motion?.clips.has(motion)) return PREVIEW.missing
     const now = performance.now()
-    const quietFor = now - page.spokeAt
-    const waits = talkMotions.previewWaits({ call: page.call.on, speaking: false, quietFor })
-    if (previews.ask(motion, now, waits) === 'queued') {
-      return `Preview of ${talkMotions.TALK_MOTIONS[motion].label}: when she stops talking`
-    }
+    const waits = previewWaits({ call: page.call.on, quietFor: now - page.spokeAt })
+    if (page.previews.ask(motion, now, waits) === 'queued') return PREVIEW.queued(TALK_MOTIONS[motion].label)
     page.moods.playClip(motion)
     return ''
   },

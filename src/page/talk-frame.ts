@@ -1,5 +1,6 @@
 import type { FaceMood } from '../renderer/face/felt-expressions'
 import type { AvatarTalk } from '../renderer/slots'
+import { previewWaits } from '../talk/talk-motions'
 import type { Page } from './page'
 
 /** Moods in which a reply of hers is on its way. */
@@ -68,9 +69,9 @@ export class TalkFrame {
   }
 
   private playPreview(now: number, speaking: boolean): void {
-    const { previews, talkMotions, call, studios, moods, spokeAt } = this.page
-    if (!previews || !talkMotions || studios.bodyHeld()) return
-    const waits = talkMotions.previewWaits({ call: call.on, speaking, quietFor: now - spokeAt })
+    const { previews, call, studios, moods, spokeAt } = this.page
+    if (studios.bodyHeld()) return
+    const waits = previewWaits({ call: call.on, speaking, quietFor: now - spokeAt })
     const motion = previews.take(now, waits)
     if (motion) moods.playClip(motion)
   }
