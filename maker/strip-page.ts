@@ -59,7 +59,7 @@ const faces: SkinnedMesh[] = []
 window.openModel = async (url) => {
   const { scene: model, parser } = await new GLTFLoader()
     .setMeshoptDecoder(MeshoptDecoder)
-    .setKTX2Loader(await createKtx2Loader(renderer))
+    .setKTX2Loader(await createKtx2Loader(renderer, 2))
     .loadAsync(url)
   model.traverse((node) => {
     nodes.set(node.userData.name ?? node.name, node)

@@ -104,7 +104,7 @@ async function plainScene(address: string): Promise<PlainScene> {
   renderer.setSize(SIZE.width, SIZE.height)
   const loader = new GLTFLoader()
     .setMeshoptDecoder(MeshoptDecoder)
-    .setKTX2Loader(await createKtx2Loader(renderer))
+    .setKTX2Loader(await createKtx2Loader(renderer, 2))
   const { scene: model } = await loader.loadAsync(address)
   const faces: number[][] = []
   model.traverse((node: Object3D & { morphTargetInfluences?: number[] }) => {

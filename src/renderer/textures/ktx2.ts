@@ -1,9 +1,6 @@
 import type { WebGLRenderer } from 'three'
 import { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
 
-/** Each holds the whole decoder in memory. */
-const WORKERS = 2
-
 /** The fields that the loader hands its workers; its type leaves them out. */
 interface DecoderSetup {
   workerPool: { setWorkerCreator(create: () => Worker): void }
@@ -15,8 +12,8 @@ interface DecoderSetup {
  * A loader for KTX2 textures whose decoder runs under the page's content policy:
  * its workers start from the page's own file instead of a blob. For the texture decoder alone.
  */
-export async function createKtx2Loader(renderer: WebGLRenderer): Promise<KTX2Loader> {
-  const loader = new KTX2Loader().setWorkerLimit(WORKERS).detectSupport(renderer)
+export async function createKtx2Loader(renderer: WebGLRenderer, workers: number): Promise<KTX2Loader> {
+  const loader = new KTX2Loader().setWorkerLimit(workers).detectSupport(renderer)
   await loader.init()
   const setup = loader as unknown as DecoderSetup
   setup.workerPool.setWorkerCreator(() => {

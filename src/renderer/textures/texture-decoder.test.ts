@@ -25,7 +25,7 @@ vi.mock('./ktx2', () => ({
 
 const texture = () => ({ dispose: vi.fn() })
 const started = (loader: number, length: number) =>
-  vi.waitFor(() => expect(loaders[loader]?.waiting.has(length)).toBe(true))
+  vi.waitFor(() => expect(loaders.at(loader)?.waiting.has(length)).toBe(true))
 
 it('shuts the decoder down only after its last texture, and makes a new one for the next', async () => {
   const renderer = {} as WebGLRenderer
@@ -56,4 +56,24 @@ it('gives up a decoder that never answers, and frees what it still brings', asyn
   const late = texture()
   loader.waiting.get(4)!.done(late)
   await vi.waitFor(() => expect(late.dispose).toHaveBeenCalledOnce())
+})
+
+it('counts neither the wait for a worker nor the time asleep', async () => {
+  vi.useFakeTimers()
+  const renderer = {} as WebGLRenderer
+  const [first, second, third] = [5, 6, 7].map((length) => transcodeKTX2(renderer, new ArrayBuffer(length)))
+  await started(-1, 6)
+  const { waiting } = loaders.at(-1)!
+  await vi.advanceTimersByTimeAsync(11_000)
+  waiting.get(5)!.done(texture())
+  waiting.get(6)!.done(texture())
+  await Promise.all([first, second])
+
+  await started(-1, 7)
+  // On waking up from a sleep the timer that was set is over, however long it was.
+  await vi.advanceTimersToNextTimerAsync()
+  await vi.advanceTimersByTimeAsync(10_500)
+  waiting.get(7)!.done(texture())
+  await third
+  vi.useRealTimers()
 })

@@ -1,8 +1,11 @@
 import { type CompressedTexture, Loader, type WebGLRenderer } from 'three'
 import type { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
+import { withinAwake } from './awake-time'
 
 /** A worker that can't start never answers. */
-const PATIENCE = 12_000 // ms
+const PATIENCE = 12_000 // ms awake
+/** Each worker holds the whole decoder in memory. */
+const WORKERS = 2
 
 interface Decoder {
   readonly loader: Promise<KTX2Loader>
@@ -13,6 +16,9 @@ interface Decoder {
 
 /** One per renderer: each has workers of its own. Made for the first compressed texture. */
 const decoders = new WeakMap<WebGLRenderer, Decoder>()
+
+/** Textures of all renderers wait here for a worker, so that the wait doesn't count as their own time. */
+const turns = { free: WORKERS, waiting: [] as (() => void)[] }
 
 export const isKTX2 = (name: string): boolean => /\.ktx2$/i.test(name)
 
@@ -25,11 +31,27 @@ export async function transcodeKTX2(
   file: ArrayBuffer,
   { timeout = PATIENCE }: { timeout?: number } = {},
 ): Promise<CompressedTexture> {
+  if (turns.free > 0) turns.free--
+  else await new Promise<void>((resolve) => turns.waiting.push(resolve))
+  try {
+    return await decode(renderer, file, timeout)
+  } finally {
+    const next = turns.waiting.shift()
+    if (next) next()
+    else turns.free++
+  }
+}
+
+async function decode(
+  renderer: WebGLRenderer,
+  file: ArrayBuffer,
+  timeout: number,
+): Promise<CompressedTexture> {
   const decoder = decoders.get(renderer) ?? startDecoder(renderer)
   decoder.running++
   const decoded = decoder.loader.then((loader) => parse(loader, file))
   try {
-    return await within(timeout, decoded)
+    return await withinAwake(timeout, decoded, 'Texture decode timed out')
   } catch (error) {
     // One that came too late is nobody's.
     decoded.then(
@@ -54,7 +76,7 @@ export function disposeKTX2(renderer: WebGLRenderer): void {
 }
 
 function startDecoder(renderer: WebGLRenderer): Decoder {
-  const loader = import('./ktx2').then(({ createKtx2Loader }) => createKtx2Loader(renderer))
+  const loader = import('./ktx2').then(({ createKtx2Loader }) => createKtx2Loader(renderer, WORKERS))
   const decoder: Decoder = { loader, running: 0, retired: false }
   decoders.set(renderer, decoder)
   return decoder
@@ -64,18 +86,6 @@ function parse(loader: KTX2Loader, file: ArrayBuffer): Promise<CompressedTexture
   return new Promise((resolve, reject) => {
     loader.parse(file, resolve, reject)
   })
-}
-
-async function within<T>(timeout: number, work: Promise<T>): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const late = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('Texture decode timed out')), timeout)
-  })
-  try {
-    return await Promise.race([work, late])
-  } finally {
-    clearTimeout(timer)
-  }
 }
 
 function retire(renderer: WebGLRenderer, decoder: Decoder): void {
