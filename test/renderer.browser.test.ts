@@ -26,7 +26,10 @@ describe.each(['puppy', 'sarah'])('%s, drawn by herself', (character) => {
     await stage.page.evaluate(
       async ([model, size]) => {
         const bench = window as unknown as Bench
-        bench.her = await window.PellitonAvatar3D!.create(size).load(model, { resources: true })
+        bench.her = await window.PellitonAvatar3D!.create(size).load(model, {
+          resources: true,
+          appearanceLibrary: model.replace('model.gltf', 'appearance/library.json'),
+        })
         const now = performance.now()
         // Always the same moment, so that two pictures differ only by their rectangle.
         const still = { reduce: true, gaze: { x: 0, y: 0 }, blink: { l: 0, r: 0 } }
@@ -92,6 +95,22 @@ describe.each(['puppy', 'sarah'])('%s, drawn by herself', (character) => {
     expect(cards[1] === cards[0]).toBe(true)
     expect(view).toMatchObject({ ...PART, pixelWidth: PART.w, pixelHeight: PART.h })
     expect(orbit).toEqual({ yaw: 3, pitch: 0 })
+  })
+
+  it('looks as before when the graphics card comes back to her', async () => {
+    const { before, after } = await stage.page.evaluate(async ({ width, height }) => {
+      const { her, pixels } = window as unknown as Bench
+      const before = pixels(null, width, height)
+      const context = her.renderer.getContext().getExtension('WEBGL_lose_context')!
+      context.loseContext()
+      await new Promise((resolve) => setTimeout(resolve, 50))
+      const back = new Promise((resolve) => her.canvas.addEventListener('webglcontextrestored', resolve))
+      context.restoreContext()
+      await back
+      const light = (data: Uint8ClampedArray) => data.reduce((sum, value) => sum + value, 0)
+      return { before: light(before), after: light(pixels(null, width, height)) }
+    }, SIZE)
+    expect(after / before).toBeCloseTo(1, 3)
   })
 
   it('is gone for good once disposed, and has no face to give', async () => {

@@ -1,4 +1,4 @@
-import type { Group, Material, Mesh, Object3D, Texture, WebGLRenderTarget } from 'three'
+import type { DataTexture, Group, Material, Mesh, Object3D, Texture, WebGLCubeRenderTarget } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarFace, AvatarPortrait, FeltExpression } from '../renderer/slots'
 import type { BodyMask } from '../skin/body-mask'
@@ -9,7 +9,7 @@ import { blinkOf, EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-
 import type { LightingStyle, LookSelection, OptionsCatalogue } from './look-selection'
 import { decodeFace, type FaceDelta, SculptedFace } from './sculpted-face'
 import { besideSpeech, SpeechPresence } from './speech-presence'
-import { loadEnvironment } from './studio-environment'
+import { loadSurroundings, reflect } from './studio-environment'
 import {
   applyStyle,
   bindMasks,
@@ -67,7 +67,7 @@ export class Avatar3DAppearance {
   readonly materials: ReadonlyMap<Material, SurfaceBaseline>
   readonly masks: ReadonlyMap<Material, BodyMask>
   /** The scene's surroundings without any pack. */
-  readonly originalEnvironment: Texture | null
+  originalEnvironment: Texture | null
   readonly originalVisibility: ReadonlyMap<Object3D, boolean>
   /** The lighting of a look that names none. */
   readonly defaultLighting: LightingStyle
@@ -88,7 +88,8 @@ export class Avatar3DAppearance {
   /** Hair, clothes, textures and expressions that a look may name. */
   items: readonly AppearanceItem[]
   /** A pack's surroundings for the studio styles. */
-  environmentTarget: WebGLRenderTarget | null = null
+  environmentTarget: WebGLCubeRenderTarget | null = null
+  private surroundings: DataTexture | null = null
   /** About the vertical, radians. */
   environmentRotation = 0
 
@@ -208,18 +209,17 @@ export class Avatar3DAppearance {
     const packs = await fetchPacks(address)
     if (!packs) return
     const scenery = packs.find((pack) => pack.environment)
-    const target = scenery && (await loadEnvironment(avatar.renderer, scenery, scenery.environment!))
-    if (avatar.disposed || asked !== this.packsAsked) {
-      target?.dispose()
-      return
-    }
+    const surroundings = scenery ? await loadSurroundings(scenery, scenery.environment!) : null
+    if (avatar.disposed || asked !== this.packsAsked) return
+    const target = surroundings && reflect(avatar.renderer, surroundings)
     const { environmentTarget: before } = this
     if (this.packs.length > 0) {
       avatar.options?.applyVisibility({ ...avatar.options.selection, hair: undefined, clothes: undefined })
     }
     this.packs = packs
     this.items = [...(BUILT_IN.get(avatar.characterId) ?? []), ...packs.flatMap(({ items }) => items)]
-    this.environmentTarget = target ?? null
+    this.surroundings = surroundings
+    this.environmentTarget = target
     this.environmentRotation = Number(scenery?.environment?.rotation) || 0
     this.refresh()
     before?.dispose()
@@ -228,6 +228,15 @@ export class Avatar3DAppearance {
     if (maps) await this.portrait?.load(maps, (file) => readFile(maps, file))
     if (rig) await this.face?.load(rig, (file) => readFile(rig, file))
     if (!avatar.disposed && (maps || rig)) this.refresh()
+  }
+
+  /** The graphics card has lost all it held: draws the surroundings again and lights her by them. */
+  renewSurroundings(): void {
+    const { avatar, surroundings, environmentTarget } = this
+    if (surroundings) reflect(avatar.renderer, surroundings, environmentTarget)
+    this.originalEnvironment = avatar.roomEnvironmentTarget?.texture ?? null
+    this.style = null
+    this.select(avatar.options?.selection ?? {})
   }
 
   /** Loads a look's colours unseen. Rejects with "cancelled" once `valid` says that nobody wants them. */

@@ -6,20 +6,19 @@ import {
   LinearSRGBColorSpace,
   PMREMGenerator,
   RGBAFormat,
+  type WebGLCubeRenderTarget,
   type WebGLRenderer,
-  type WebGLRenderTarget,
 } from 'three'
 import { type AppearancePack, readFile, type StudioEnvironment } from './appearance-packs'
 
 const LARGEST = 1024 // px
 const PIXEL = 8 // bytes: four half floats
 
-/** A pack's surroundings as light and reflections, prepared for every roughness. The caller owns the target. */
-export async function loadEnvironment(
-  renderer: WebGLRenderer,
+/** The picture of a pack's surroundings. It stays in memory: a lost graphics context needs it again. */
+export async function loadSurroundings(
   pack: AppearancePack,
   { file, width, height }: StudioEnvironment,
-): Promise<WebGLRenderTarget> {
+): Promise<DataTexture> {
   if (![width, height].every((side) => Number.isInteger(side) && side >= 1 && side <= LARGEST)) {
     throw new Error('Invalid studio environment.')
   }
@@ -33,10 +32,23 @@ export async function loadEnvironment(
   // The file's rows run from the top, the graphics card's from the bottom.
   picture.flipY = true
   picture.needsUpdate = true
+  return picture
+}
+
+/**
+ * Draws surroundings as light and reflections for every roughness, into a new target or anew into
+ * the one they had. The caller owns it.
+ */
+export function reflect(
+  renderer: WebGLRenderer,
+  picture: DataTexture,
+  target: WebGLCubeRenderTarget | null = null,
+): WebGLCubeRenderTarget {
   const prefilter = new PMREMGenerator(renderer)
   try {
-    return prefilter.fromEquirectangular(picture)
+    return prefilter.fromEquirectangular(picture, target)
   } finally {
+    // Only what the graphics card holds of it.
     picture.dispose()
     prefilter.dispose()
   }

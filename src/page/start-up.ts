@@ -2,6 +2,7 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import { BUDGETS } from '../stage/quality'
 import { messageOf, post } from './bridge'
 import { type CharacterInfo, characterFolder, characterInfo } from './character'
+import { watchPicture } from './lost-picture'
 import type { Page } from './page'
 import { usualLook } from './usual-look'
 
@@ -30,6 +31,7 @@ async function loadAvatar(page: Page): Promise<Avatar3D> {
   const { slug } = page.address
   const info = await characterInfo(slug)
   const avatar = renderer.create(page.pixelSize)
+  watchPicture(avatar.canvas)
   page.qualify(avatar)
   await avatar.load(characterFolder(slug) + info.model, loadOptions(page, info))
   tellRefusals(page, avatar)

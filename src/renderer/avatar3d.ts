@@ -54,6 +54,7 @@ import {
   type PixelBox,
 } from './view/framing'
 import { createGpuRenderer } from './view/gpu-renderer'
+import { surviveContextLoss } from './view/lost-context'
 import { type GroundProjection, gazePoint, lockStudioLens, studioProjection } from './view/studio-lens'
 import { addStudioLights } from './view/studio-lights'
 import {
@@ -232,7 +233,9 @@ export class Avatar3D {
     this.boneGroups = boneGroups
     this.scene.add(this.root)
     addStudioLights(this)
+    surviveContextLoss(this)
   }
+
   /** Loads her; settles with this instance once she is ready to show. Once per instance. */
   load(address: string, options: LoadOptions = {}): Promise<this> {
     return loadCharacter(this, address, options, this.layers).then(() => this)

@@ -1,6 +1,6 @@
 import { type CompressedTexture, Loader, type WebGLRenderer } from 'three'
 import type { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
-import { withinAwake } from './awake-time'
+import { withinAwake } from '../awake-time'
 
 /** A worker that can't start never answers. */
 const PATIENCE = 12_000 // ms awake

@@ -1,0 +1,19 @@
+import { afterAwake } from '../renderer/awake-time'
+import { tellUser } from './bridge'
+
+/** A phone that gives the graphics back does so within a moment of being looked at. */
+const PATIENCE = 10_000 // ms awake
+
+/** Tells the user when the phone took her picture away and doesn't give it back. */
+export function watchPicture(canvas: HTMLCanvasElement): void {
+  let cancel = () => {}
+  const wait = () => {
+    cancel = afterAwake(PATIENCE, () => {
+      // Nothing is given back to a page in the background.
+      if (document.hidden) wait()
+      else tellUser('Her picture is gone, and this phone doesn’t bring it back. Please open her again.')
+    })
+  }
+  canvas.addEventListener('webglcontextlost', wait)
+  canvas.addEventListener('webglcontextrestored', () => cancel())
+}
