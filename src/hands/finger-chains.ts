@@ -1,6 +1,6 @@
 import type { Bone, Object3D } from 'three'
-import type { Side } from '../motion/torso-rig'
 import { nameOf } from '../options/frames'
+import type { Side } from '../renderer/rig/sides'
 import { FINGERS, type Finger } from './hand-shapes'
 
 /** The prefix of a bone's name in a second rig, up to and including its last colon. */

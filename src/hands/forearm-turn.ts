@@ -1,5 +1,5 @@
 import { MathUtils, type Quaternion, Vector3 } from 'three'
-import type { Side } from '../motion/torso-rig'
+import type { Side } from '../renderer/rig/sides'
 import type { HandModel } from './hand-anatomy'
 import type { Range } from './joint-angles'
 import { softLimit } from './soft-limit'

@@ -1,7 +1,7 @@
 import { type Bone, MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
-import type { Side } from '../motion/torso-rig'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { Side } from '../renderer/rig/sides'
 import { chainsOf, handSide, scopeOf } from './finger-chains'
 import type { Finger, ShapeJoint } from './hand-shapes'
 import { makeUnit, squareTo } from './turns'

@@ -4,6 +4,7 @@ import type { Frame, Frames } from '../options/frames'
 import { PoseSkeleton } from '../options/pose-skeleton'
 import { SpeechPresence } from '../options/speech-presence'
 import type { FootingGoal } from '../options/stance'
+import type { Side } from '../renderer/rig/sides'
 import { clipSeconds, type PreparedClip } from './clip'
 import { faceOf } from './clip-face'
 import { loadLibrary, prepare } from './load-clips'
@@ -11,7 +12,7 @@ import type { ClipEntry } from './motion-library'
 import { clockOf, showClip } from './show-clip'
 import type { ArmGesture, ArmRequest, MotionLayers, RestHook } from './slots'
 import { makeAction } from './start-clip'
-import { mapTorso, type Side, type TorsoRig } from './torso-rig'
+import { mapTorso, type TorsoRig } from './torso-rig'
 
 /** How a clip is asked for. All of it may be left out. */
 export interface PlayOptions {

@@ -1,8 +1,9 @@
+import { smoothstep } from '../options/easing'
 import { besideSpeech } from '../options/speech-presence'
 import type { ClipExpression, MotionAction } from './avatar3d-motion'
 import { clipSeconds } from './clip'
 import type { ClipFace } from './motion-library'
-import { armWeight, smoothstep } from './show-clip'
+import { armWeight } from './show-clip'
 
 /** Seconds. */
 const FACE = Object.freeze({ in: 0.35, out: 0.5 })

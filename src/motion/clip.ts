@@ -1,4 +1,5 @@
 import type { Frames } from '../options/frames'
+import type { Side } from '../renderer/rig/sides'
 
 /** A corner of a box in the model's space, metres. */
 export type Corner = readonly [x: number, y: number, z: number]
@@ -25,7 +26,7 @@ export interface ClipRetargeting {
 /** A greeting: one arm moves, relative to the anchor bone. */
 export interface ClipGesture {
   version: 1
-  side: 'l' | 'r'
+  side: Side
   anchor: string
   /** Seconds. */
   blendIn: number

@@ -1,3 +1,4 @@
+import { isRecord } from '../options/record'
 import type { ClipPack, Keyframe } from './clip'
 
 /**
@@ -255,10 +256,6 @@ function parseHeader(bytes: Uint8Array): unknown {
   } catch {
     throw fail('header')
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 function isNameList(value: unknown): value is string[] {

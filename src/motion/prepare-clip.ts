@@ -1,5 +1,6 @@
 import { Matrix3, type Object3D, Vector3 } from 'three'
 import { type BoneRecord, parentSpace } from '../options/frames'
+import { isRecord } from '../options/record'
 import {
   type ClipGesture,
   type ClipPack,
@@ -191,10 +192,6 @@ function animatesFingers(frames: readonly Float32Array[], bones: readonly string
       return false
     })
   })
-}
-
-function isRecord<T>(value: T): value is T & Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 /** False for anything but a finite number. */

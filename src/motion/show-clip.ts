@@ -1,6 +1,7 @@
 import type { Box3 } from 'three'
 import { blendBones, floorOf } from '../options/avatar3d-pose-transition'
 import { IDLE_PAUSE } from '../options/body-step'
+import { smoothstep } from '../options/easing'
 import { type Frames, parts } from '../options/frames'
 import type { ShowOptions } from '../options/stance'
 import { smoother } from '../options/talk-smooth'
@@ -243,10 +244,4 @@ function frameClip(player: Avatar3DMotion, action: MotionAction, now: number): v
 function mixBoxes(out: Box3, from: Box3, to: Box3, share: number): void {
   out.min.lerpVectors(from.min, to.min, share)
   out.max.lerpVectors(from.max, to.max, share)
-}
-
-/** Eases 0 to 1; held outside. */
-export function smoothstep(t: number): number {
-  const x = Math.min(1, Math.max(0, t))
-  return x * x * (3 - 2 * x)
 }

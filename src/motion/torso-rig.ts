@@ -1,8 +1,7 @@
 import { Matrix4 } from 'three'
 import type { BoneRecord } from '../options/frames'
-import { type BoneGroups, type RigBones, type Sides, sideOf } from '../renderer/rig/rig'
-
-export type Side = 'l' | 'r'
+import type { BoneGroups, RigBones } from '../renderer/rig/rig'
+import { SIDES, type Side, type Sides, sideOf } from '../renderer/rig/sides'
 
 /** One leg as indices into the bone list, each list from the highest joint down. */
 export interface LegBones {
@@ -35,8 +34,6 @@ export interface TorsoRig {
   /** From a leg bone to the bones of a second rig that bear its name. */
   readonly mirror: ReadonlyMap<number, readonly number[]>
 }
-
-const SIDES = ['l', 'r'] as const
 
 /** Bone names in lower case, without their rig's prefix. */
 const NAMES = Object.freeze({

@@ -1,3 +1,4 @@
+import { isRecord } from './record'
 /** One thing of a pack that a look may choose. */
 export interface AppearanceItem {
   /** The pack's id, a slash and its own. */
@@ -159,10 +160,6 @@ const labelOf = ({ label }: Record<string, unknown>, id: unknown): string =>
 
 const isNames = (value: unknown): boolean =>
   Array.isArray(value) && value.every((name) => typeof name === 'string')
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
-}
 
 function record(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {}

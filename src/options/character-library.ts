@@ -1,4 +1,5 @@
 import { type MatrixRows, validMatrix } from './frames'
+import { isRecord } from './record'
 
 export type PoseGroup = 'body' | 'hands' | 'leftHand' | 'rightHand'
 
@@ -157,10 +158,6 @@ function validOffset(offset: unknown): boolean {
 function validSwing(swing: unknown): boolean {
   const { z, x } = record(swing)
   return [z, x].every((angle) => Number.isFinite(angle) && Math.abs(Number(angle)) <= WIDEST_SWING)
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
 function record(value: unknown): Record<string, unknown> {

@@ -1,3 +1,4 @@
+import type { Side } from '../renderer/rig/sides'
 import type { AuthoredPose } from './character-library'
 
 /**
@@ -98,7 +99,7 @@ export function rulePoints(at: (bone: string) => readonly number[] | null | unde
 /** Where a wrist is from her pelvis, or null when her body gives no direction or no arm. */
 export function handPlace(
   points: Partial<RulePoints> | null | undefined,
-  side: 'l' | 'r' = 'r',
+  side: Side = 'r',
 ): HandPlace | null {
   const { hips, neck, thighL, thighR } = points ?? {}
   const shoulder = points?.[side === 'l' ? 'shoulderL' : 'shoulderR']
@@ -129,10 +130,7 @@ export function behindLowerBack(place: HandPlace | null | undefined): boolean {
   return place.f < RULE.behind && place.u > RULE.low && place.u < RULE.high && place.o < RULE.outward
 }
 
-export function handBehindBack(
-  points: Partial<RulePoints> | null | undefined,
-  side: 'l' | 'r' = 'r',
-): boolean {
+export function handBehindBack(points: Partial<RulePoints> | null | undefined, side: Side = 'r'): boolean {
   return behindLowerBack(handPlace(points, side))
 }
 

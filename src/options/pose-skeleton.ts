@@ -1,4 +1,5 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
+import { SIDES } from '../renderer/rig/sides'
 import { type BoneRecord, type Frames, parentSpace, parts } from './frames'
 import { swingTwist } from './joint-curves'
 import { CARRIES, layoutFor, NEXT_JOINT } from './segment-layout'
@@ -66,8 +67,6 @@ export interface SolvedSegment {
 
 const REQUIRED = ['pelvis', 'spine5', 'head']
 const REQUIRED_SIDES = ['upperArm', 'forearm', 'hand', 'thigh', 'shin', 'foot']
-const SIDES = ['l', 'r'] as const
-
 /** Full names that show a physically connected body, its limbs hanging from one another. */
 const NESTED_CHILD = /^(c_)?(arm|forearm|spine|neck|hand)/
 const NESTED_PARENT = /^(c_)?(arm|forearm|spine|neck|shoulder)/

@@ -1,5 +1,6 @@
 import { type Box3, Vector3 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { Side } from '../renderer/rig/sides'
 import { isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { createPoseTransition } from './avatar3d-pose-transition'
@@ -34,7 +35,7 @@ export interface FootingGoal {
 
 /** A walk that is fading in: the foot its first step lifts, and for how long it has been fading (ms). */
 export interface WalkIn {
-  readonly swing: 'l' | 'r'
+  readonly swing: Side
   readonly ms: number
 }
 

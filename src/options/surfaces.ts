@@ -1,14 +1,8 @@
-import {
-  type Material,
-  type Mesh,
-  type MeshPhysicalMaterial,
-  type Object3D,
-  SkinnedMesh,
-  type Texture,
-} from 'three'
+import { type Material, type MeshPhysicalMaterial, type Object3D, SkinnedMesh, type Texture } from 'three'
 import { type BodyMask, createBodyMask } from '../skin/body-mask'
 import { keepHands } from '../skin/kept-hands'
 import { setHook } from '../skin/material-hooks'
+import { materialsOf } from '../skin/materials-of'
 import { SKIN_WRAP } from '../skin/skin-wrap'
 import type { Avatar3DAppearance } from './avatar3d-appearance'
 import { portraitLights, STYLES } from './lighting'
@@ -102,9 +96,3 @@ function polish(material: Material, values: SurfaceBaseline): void {
 
 const sparesHands = ({ userData }: Material): boolean =>
   Boolean(userData.avatarBodyMasks && userData.avatarBodyMaskProtectHands)
-
-function materialsOf(node: Object3D): readonly Material[] {
-  const { material } = node as Partial<Mesh>
-  if (!material) return []
-  return Array.isArray(material) ? material : [material]
-}

@@ -1,3 +1,4 @@
+import { isRecord } from '../options/record'
 import { type Quality, renderingQuality } from '../stage/quality'
 
 /** A look as somebody proposes it. What of it she can show, her options library decides. */
@@ -39,9 +40,4 @@ function readLook(text: string | null): ProposedLook | null {
   } catch {
     return null
   }
-}
-
-/** An object that is no list, with its fields unread. */
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value)
 }

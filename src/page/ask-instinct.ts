@@ -7,8 +7,8 @@ import type {
   DecisionResult,
 } from '../companion/decisions'
 import type { Answers, InstinctProtocol, QuestionBody } from '../companion/instinct-protocol'
+import { isRecord } from '../options/record'
 import type { TalkingMotion } from '../talk/talk-motions'
-import { isRecord } from './address'
 
 /** The rules that put questions into words and read their answers. A kind whose rules are missing asks nothing. */
 export interface QuestionRules {

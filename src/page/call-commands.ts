@@ -1,6 +1,6 @@
 import type { CaptionRow } from '../companion/caption-row'
+import { isRecord } from '../options/record'
 import { type AvatarCommand, type CommandResult, runAvatarCommand } from '../stage/agent-command'
-import { isRecord } from './address'
 import { agentHost } from './agent-host'
 import { bodyCommand } from './body-command'
 import { type HandOffAnswer, handOff } from './hand-off'

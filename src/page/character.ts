@@ -1,4 +1,4 @@
-import { isRecord } from './address'
+import { isRecord } from '../options/record'
 
 /** What the page needs to load a character. Paths lie inside her folder. */
 export interface CharacterInfo {

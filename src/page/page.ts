@@ -29,7 +29,7 @@ import { Call } from './call'
 import type { Collaborators } from './collaborators'
 import { DISPLAY } from './display'
 import { DoubleTap } from './double-tap'
-import { draw, signals } from './paint'
+import { paint, signals } from './paint'
 import { Pictures } from './pictures'
 import { sleep } from './sleep'
 import { createSpeechPlayer } from './speech-player'
@@ -233,7 +233,7 @@ export class Page {
           quality: this.quality,
           characterId: this.avatar?.characterId,
         }),
-        draw: (now, tick) => draw(this, now, tick),
+        draw: (now, tick) => paint(this, now, tick),
         untilBlink: (now) => this.avatar?.attention.untilBlink(now) ?? Number.POSITIVE_INFINITY,
         failed: (error) => post('warning', { message: messageOf(error) }),
         paused: () => this.health.end(),

@@ -37,7 +37,7 @@ function isMoving(avatar: Avatar3D, now: number): boolean {
 }
 
 /** Draws one frame: her body first, then her moods and faces, then the picture. */
-export function draw(page: Page, now: number, tick: Tick): void {
+export function paint(page: Page, now: number, tick: Tick): void {
   const avatar = page.avatar!
   const { reduce } = page
   const begun = performance.now()
@@ -46,7 +46,7 @@ export function draw(page: Page, now: number, tick: Tick): void {
   page.moods.direct(now, reduce)
   const posed = performance.now()
 
-  const state = frameState(page, avatar, now, reduce)
+  const state = stateOf(page, avatar, now, reduce)
   const busy = signals(page, now)
   const moving = busy.moving || busy.talking || busy.interacting
   const view = page.view.choose(now, isMoving(avatar, now) || busy.talking)
@@ -84,7 +84,7 @@ function reveal(page: Page, avatar: Avatar3D): void {
   post('shown', {})
 }
 
-function frameState(page: Page, avatar: Avatar3D, now: number, reduce: boolean): FrameState {
+function stateOf(page: Page, avatar: Avatar3D, now: number, reduce: boolean): FrameState {
   const voice = page.voiceNow
   const { speaking } = voice
   const felt = [page.face.frame(now, speaking)]

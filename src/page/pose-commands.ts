@@ -1,3 +1,4 @@
+import { isRecord } from '../options/record'
 import { DEFAULT_MODE, MODES } from '../talk/talk-modes'
 import {
   cleanMotions,
@@ -8,7 +9,6 @@ import {
   STYLES,
   TALK_MOTIONS,
 } from '../talk/talk-motions'
-import { isRecord } from './address'
 import type { Page } from './page'
 
 /** How she holds herself, and how she moves while she talks. A promise tells whether it was done. */

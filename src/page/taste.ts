@@ -1,5 +1,5 @@
 import type { TasteEntry, TasteMemory } from '../body/stylist'
-import { isRecord } from './address'
+import { isRecord } from '../options/record'
 import { type StoreReply, store } from './bridge'
 
 const KEPT = 24 // entries of each kind

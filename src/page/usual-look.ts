@@ -1,5 +1,6 @@
 import type { Avatar3DOptions } from '../options/avatar3d-options'
-import { isRecord, type ProposedLook } from './address'
+import { isRecord } from '../options/record'
+import type { ProposedLook } from './address'
 
 /** The body pose of somebody who has no usual one. */
 export const STANDING = 'Ps007.stand'

@@ -1,10 +1,10 @@
-export interface PoseGroup {
+export interface PoseSection {
   readonly title: string
   readonly ids: readonly string[]
 }
 
 /** The sections of the pose library. A pose in none of them belongs under `MORE_POSES`. */
-export const POSE_GROUPS: readonly PoseGroup[] = Object.freeze([
+export const POSE_GROUPS: readonly PoseSection[] = Object.freeze([
   {
     title: 'Standing',
     ids: [

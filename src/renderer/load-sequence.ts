@@ -1,7 +1,8 @@
-import { type Material, MathUtils, type Mesh } from 'three'
+import { MathUtils, type Mesh } from 'three'
 import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import type { CharacterLibrary } from '../options/character-library'
+import { materialsOf } from '../skin/materials-of'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { resolveChannels } from './face/bind-face'
 import type { LayerMakers } from './layer-makers'
@@ -251,5 +252,3 @@ function forEachMesh(avatar: Avatar3D, visit: (mesh: Mesh) => void): void {
     if ('isMesh' in node) visit(node as Mesh)
   })
 }
-
-const materialsOf = ({ material }: Mesh): Material[] => (Array.isArray(material) ? material : [material])

@@ -8,6 +8,7 @@ import type { HandRequest } from '../hands/hand-shapes'
 import type { BoneRecord, Frames } from '../options/frames'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { FrameState } from './frame-state'
+import type { Side } from './rig/sides'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
 export interface Disposable {
@@ -96,8 +97,6 @@ export interface AvatarPortrait extends DrawLayer {
   quality(profile: PerformanceProfile | undefined): void
   bindDiffusion(): void
 }
-
-export type Side = 'l' | 'r'
 
 export interface HandRecord {
   side: Side

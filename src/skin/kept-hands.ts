@@ -1,8 +1,8 @@
 import { BufferAttribute, type SkinnedMesh, Vector3 } from 'three'
 import { nameOf } from '../options/frames'
+import { SIDES } from '../renderer/rig/sides'
 
 const HAND_BONE = /^(hand\.|(c_)?(index|middle|ring|pinky|thumb)\d)/
-const SIDES = ['l', 'r'] as const
 /**
  * The wrist, along the line from elbow to hand and about it (metres). A sleeve that ends there shows
  * skin that the forearm still carries, and a mask must not sever it.

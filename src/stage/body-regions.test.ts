@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
+import { sideOf } from '../renderer/rig/sides'
 import { regionFor } from './body-regions'
-import { boneKind, sideOf } from './bone-kinds'
+import { boneKind } from './bone-kinds'
 import { type BonePosition, landmarks, type Point } from './landmarks'
 import { funMotion, nextOpacity } from './touch'
 

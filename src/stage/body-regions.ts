@@ -1,4 +1,5 @@
-import { boneKind, PART, type Side, sideOf } from './bone-kinds'
+import { type Side, sideOf } from '../renderer/rig/sides'
+import { boneKind, PART } from './bone-kinds'
 import { along, distance, dot, isPoint, type Landmarks, type Point, subtract } from './landmarks'
 
 export type BodyRegion =

@@ -1,4 +1,5 @@
-import { type BoneKind, boneKind, localName, namespaceOf, type Side, sideOf } from './bone-kinds'
+import { type Side, sideOf } from '../renderer/rig/sides'
+import { type BoneKind, boneKind, localName, namespaceOf } from './bone-kinds'
 
 /** World coordinates in metres. */
 export type Point = readonly [x: number, y: number, z: number]

@@ -23,7 +23,7 @@ interface Anchor {
   readonly inArea: boolean
 }
 
-interface Standing {
+interface StandingMeasure {
   /** What the box was measured for; null after a failure. */
   readonly key: readonly unknown[] | null
   readonly box: Rect
@@ -37,7 +37,7 @@ export class StandingPlace {
   /** The picture still follows another fit: frames must keep coming. */
   settling = false
   private glide: { readonly from: Rect; readonly at: number } | null = null
-  private standing: Standing | null = null
+  private standing: StandingMeasure | null = null
   private anchor: Anchor | null = null
   /** How far the picture still is from where she belongs, and how fast it comes, per side. */
   private readonly lag = SIDES.map((side) => ({ side, offset: 0, speed: 0 }))

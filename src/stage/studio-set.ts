@@ -17,7 +17,7 @@ export interface Placed {
 }
 
 /** The same with her feet on the floor; `footY` is null where the frame has none of them. */
-export interface Standing extends Placed {
+export interface PlacedFigure extends Placed {
   readonly print: Footprint | null
   readonly footY: number | null
 }
@@ -71,7 +71,7 @@ export class StudioSet {
   }
 
   /** Paints the room over all of the frame, and tells where everyone stands in it. */
-  backdrop(context: Canvas2D, placed: readonly Placed[]): Standing[] {
+  backdrop(context: Canvas2D, placed: readonly Placed[]): PlacedFigure[] {
     const { width, height, cove } = this
     this.frames++
     const standing = placed.map((actor) => {
@@ -87,7 +87,7 @@ export class StudioSet {
   }
 
   /** All shadows lie on the floor, under everyone. The light comes from the front left. */
-  shadows(context: Canvas2D, standing: readonly Standing[]): void {
+  shadows(context: Canvas2D, standing: readonly PlacedFigure[]): void {
     for (const actor of standing) {
       const { print, footY } = actor
       if (!print || footY === null) continue

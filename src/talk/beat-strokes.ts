@@ -1,4 +1,5 @@
 import { smoother } from '../options/talk-smooth'
+import type { Side } from '../renderer/rig/sides'
 
 /**
  * What beats move in an arm, degrees: `elbow` lifts the hand, `wrist` bends it toward the palm, `pron` turns the
@@ -63,7 +64,7 @@ export interface BeatStroke {
   /** A factor on the variant's degrees. */
   readonly amp: number
   readonly variant: BeatVariant
-  readonly side: 'l' | 'r' | 'both' | 'none'
+  readonly side: Side | 'both' | 'none'
   readonly strength: number
   /** How much of a nod it carries, 0 to 1. */
   readonly nod: number

@@ -1,4 +1,5 @@
 import { smoother } from '../options/talk-smooth'
+import type { Side } from '../renderer/rig/sides'
 import {
   type BeatSample,
   type BeatStroke,
@@ -60,7 +61,7 @@ export interface BeatOptions {
 /** Plans the small movements that mark stressed syllables. Times are seconds on the caller's clock. */
 export class BeatPlanner {
   readonly random: () => number
-  readonly dominant: 'l' | 'r'
+  readonly dominant: Side
   style: string
   /** Those not yet over. */
   strokes: BeatStroke[] = []
@@ -75,7 +76,7 @@ export class BeatPlanner {
     random = Math.random,
     style = 'subtle',
     dominant = 'r',
-  }: { random?: () => number; style?: string; dominant?: 'l' | 'r' } = {}) {
+  }: { random?: () => number; style?: string; dominant?: Side } = {}) {
     this.random = random
     this.style = style
     this.dominant = dominant

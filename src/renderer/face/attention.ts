@@ -1,4 +1,4 @@
-import { smoothstep } from './easing'
+import { smoothstep } from '../../options/easing'
 
 /** The small involuntary life of her eyes at one moment. */
 export interface AttentionSample {

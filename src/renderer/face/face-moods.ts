@@ -1,4 +1,4 @@
-import { unit } from './easing'
+import { unit } from '../../options/easing'
 import { addChannels, type FaceWeights } from './face-channels'
 import type { FaceMood } from './felt-expressions'
 

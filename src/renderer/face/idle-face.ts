@@ -1,4 +1,5 @@
-import { approach, smoothstep } from './easing'
+import { approach, smoothstep } from '../../options/easing'
+import { isRecord } from '../../options/record'
 import type { ChannelWeights } from './face-channels'
 
 /** A small face gesture that she makes unasked. Times in seconds. */
@@ -176,9 +177,6 @@ function parsePulse(from: unknown, channels: ChannelWeights): IdleGesture['pulse
   if (hz === null || depth === null || known.length !== names.length) return null
   return { hz, depth, channels: known }
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
 
 const number = (value: unknown, min: number, max: number): number | null =>
   typeof value === 'number' && value >= min && value <= max ? value : null

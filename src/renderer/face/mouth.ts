@@ -1,6 +1,6 @@
+import { approach, unit } from '../../options/easing'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
-import { approach, unit } from './easing'
 import {
   addChannels,
   type FaceChannel,

@@ -1,9 +1,9 @@
 import { Euler, MathUtils, type Object3D, Quaternion, Vector3 } from 'three'
+import { approach } from '../../options/easing'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
 import { worldRotation } from '../rig/world-turn'
 import { aimEyes } from './aim-eyes'
-import { approach } from './easing'
 
 /** Where the eyes look on the picture, -1..1: to the viewer's right and up. */
 export interface EyeGaze {

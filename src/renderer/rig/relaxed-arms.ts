@@ -1,6 +1,7 @@
 import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { Avatar3D } from '../avatar3d'
 import type { BoneGroups, RigBones } from './rig'
+import type { Side } from './sides'
 
 /** Where the segments of a resting arm point, in her own axes: down, `out` to the arm's side, `front` forwards. */
 const HANGING = Object.freeze({
@@ -29,7 +30,7 @@ export function relaxArms(avatar: Avatar3D): void {
   }
 }
 
-function relaxArm(avatar: Avatar3D, rig: { bones: RigBones; boneGroups: BoneGroups }, side: 'l' | 'r'): void {
+function relaxArm(avatar: Avatar3D, rig: { bones: RigBones; boneGroups: BoneGroups }, side: Side): void {
   const { upperArm, lowerArm, hand } = rig.bones
   const [shoulder, elbow, wrist] = [upperArm[side], lowerArm[side], hand[side]]
   if (!shoulder || !elbow) return
@@ -45,7 +46,7 @@ function hang(
   pivot: Object3D,
   end: Object3D,
   { out, front }: (typeof HANGING)['upperArm'],
-  side: 'l' | 'r',
+  side: Side,
   within: number,
 ): boolean {
   avatar.model!.getWorldQuaternion(facing)

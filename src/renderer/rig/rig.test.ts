@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest'
 import type { Avatar3D } from '../avatar3d'
 import { relaxArms } from './relaxed-arms'
 import { collectBones, findRigs, type RigBones } from './rig'
+import type { Side } from './sides'
 
 type Tree = { [name: string]: Tree }
 
@@ -144,7 +145,7 @@ function standing(armAngle: number, yaw = 0): Avatar3D {
 
 const worldOf = (bone: Object3D | null): Vector3 => bone!.getWorldPosition(new Vector3())
 
-function anglesFromDown({ bones }: Avatar3D, side: 'l' | 'r'): number[] {
+function anglesFromDown({ bones }: Avatar3D, side: Side): number[] {
   const [shoulder, elbow, wrist] = [bones.upperArm, bones.lowerArm, bones.hand].map((pair) =>
     worldOf(pair[side]),
   )

@@ -1,11 +1,7 @@
 import type { Object3D } from 'three'
 import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
-
-export interface Sides<T> {
-  l: T
-  r: T
-}
+import { type Side, type Sides, sideOf } from './sides'
 
 /** A rig's primary bones by role. */
 export interface RigBones {
@@ -52,9 +48,6 @@ const BONE_PATTERNS = Object.freeze({
 
 type Role = keyof typeof BONE_PATTERNS
 const ROLES = Object.keys(BONE_PATTERNS) as Role[]
-
-const LEFT = /(^|[^a-z])(left|l)([^a-z]|$)|_l$|\.l$|^l_|left/
-const RIGHT = /(^|[^a-z])(right|r)([^a-z]|$)|_r$|\.r$|^r_|right/
 
 /** Parts of the names of bones that serve the deforming chain without being it. */
 const HELPER_TOKENS = [
@@ -173,11 +166,11 @@ function findCandidates(model: Object3D): Candidates {
 const isBone = (node: Object3D | null): boolean => !!node && 'isBone' in node
 
 function rigOf(candidates: Candidates, namespace: string): SecondaryRig {
-  const of = (role: Role, side?: 'l' | 'r'): Candidate[] =>
+  const of = (role: Role, side?: Side): Candidate[] =>
     candidates[role].filter(
       (candidate) => candidate.namespace === namespace && (!side || sideOf(candidate.name) === side),
     )
-  const best = (role: Role, side?: 'l' | 'r'): Object3D | null =>
+  const best = (role: Role, side?: Side): Object3D | null =>
     lowest(of(role, side), ({ name }) => JOINT_NAMES[role]?.get(name) ?? helperPenalty(name))?.node ?? null
   const pair = (role: Role): Sides<Object3D | null> => ({ l: best(role, 'l'), r: best(role, 'r') })
   const group = (role: Role): Sides<Object3D[]> => ({
@@ -203,12 +196,6 @@ function rigOf(candidates: Candidates, namespace: string): SecondaryRig {
       finger: group('finger'),
     },
   }
-}
-
-/** The side that a bone's name tells, in lower case and without its prefix. */
-export function sideOf(name: string): 'l' | 'r' | null {
-  if (LEFT.test(name)) return 'l'
-  return RIGHT.test(name) ? 'r' : null
 }
 
 /** Lower is plainer: the deforming chain has the plainest names of a rig. */

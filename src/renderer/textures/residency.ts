@@ -1,6 +1,7 @@
 import type { Material, Mesh, Object3D, Texture } from 'three'
 import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 import type { PerformanceProfile } from '../../options/look-selection'
+import { materialsOf } from '../../skin/materials-of'
 import type { Avatar3D } from '../avatar3d'
 import { type MeshResidency, ResidentMeshes } from './resident-meshes'
 import { ResidentTextures, type TextureResidency, type TextureVariant } from './resident-textures'
@@ -309,10 +310,4 @@ function sameNeeds(a: ResidencyNeeds, b: ResidencyNeeds): boolean {
   if (!sameContent(a, b)) return false
   for (const [texture, variant] of a.textures) if (b.textures.get(texture) !== variant) return false
   return true
-}
-
-function materialsOf(node: Object3D): readonly Material[] {
-  const { material } = node as Partial<Mesh>
-  if (!material) return []
-  return Array.isArray(material) ? material : [material]
 }

@@ -1,0 +1,18 @@
+export type Side = 'l' | 'r'
+export const SIDES: readonly Side[] = Object.freeze(['l', 'r'])
+
+export interface Sides<T> {
+  l: T
+  r: T
+}
+
+// A letter counts only by itself: digits, "_", "." and the ends of a name separate.
+const LEFT = /left|(^|[^a-z])l([^a-z]|$)/
+const RIGHT = /right|(^|[^a-z])r([^a-z]|$)/
+
+/** The side that a bone's name tells. */
+export function sideOf(name: string): Side | null {
+  const own = name.slice(name.lastIndexOf(':') + 1).toLowerCase() // without its rig's prefix
+  if (LEFT.test(own)) return 'l'
+  return RIGHT.test(own) ? 'r' : null
+}
