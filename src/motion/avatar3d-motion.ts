@@ -4,6 +4,7 @@ import type { Frame, Frames } from '../options/frames'
 import { PoseSkeleton } from '../options/pose-skeleton'
 import { SpeechPresence } from '../options/speech-presence'
 import type { FootingGoal } from '../options/stance'
+import { startStance } from '../options/stance'
 import type { Side } from '../renderer/rig/sides'
 import { clipSeconds, type PreparedClip } from './clip'
 import { faceOf } from './clip-face'
@@ -285,11 +286,7 @@ export class Avatar3DMotion {
   private release(now: number, immediate: boolean): void {
     this.active = null
     if (immediate) return
-    // A change of stance stops the player, but a clip that is still loading must outlive this one.
-    const { generation, pending } = this
-    this.options.applyPose(this.options.restPose(), now)
-    this.generation = generation
-    this.pending = pending
+    startStance(this.options, this.options.restPose(), now)
   }
 }
 

@@ -61,6 +61,7 @@ export function showClip(player: Avatar3DMotion, action: MotionAction, now: numb
     key: `clip:${action.id}:${action.start}`,
     swivel: !action.talk,
     float: action.untouched,
+    travels: options.isTravelClip(action.id),
     ...feet,
   })
   options.nextPlaybackAt = now + IDLE_PAUSE

@@ -266,11 +266,11 @@ describe('her stance', () => {
     })
     options.applyPose({ body: 'Ps007.stand' }, 0)
     expect(options.transition!.duration).toBeCloseTo(1100)
-    options.show(options.idle, 0, { key: 'clip:walk:0' })
+    options.show(options.idle, 0, { key: 'clip:walk:0', travels: true })
     options.show(options.idle, 0, { key: 'pose' })
     options.show(options.idle, 0, { key: 'director', place: true })
     options.feet = { mode: 'free' }
-    options.show(options.idle, 0, { key: 'clip:walk:0' })
+    options.show(options.idle, 0, { key: 'clip:walk:0', travels: true })
     expect(modes).toEqual(['walk', 'stand', 'free', 'free'])
   })
 })

@@ -3,7 +3,7 @@ import type { TorsoRig } from '../motion/torso-rig'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { type ArtistWatch, deepFreeze, isChosen } from './artist-gate'
 import { authoredFrames } from './authored-pose'
-import { IDLE_PAUSE, orbitPivot, stepBody } from './body-step'
+import { IDLE_PAUSE, stepBody } from './body-step'
 import { collectNodes, listBones, readBones, writeBones } from './bone-list'
 import {
   type Accessory,
@@ -17,8 +17,8 @@ import {
 } from './character-library'
 import { type BoneRecord, copy, type Frame, type Frames } from './frames'
 import { poseBlocked } from './hand-behind-back'
-import { layHandPose, restingFingers } from './hand-pose'
-import { carryHeldProp, type Grip, heldProp, prepareGrip } from './held-prop'
+import { applyHandLayer, restingFingers } from './hand-pose'
+import { applyHeldProp, type Grip, heldProp, prepareHeldProp } from './held-prop'
 import {
   catalogueOf,
   cleanSelection,
@@ -34,17 +34,17 @@ import {
 import { attachProps } from './prop-attachment'
 import { meshPoints, propPoints, type ScreenPoints, visiblePoints } from './screen-points'
 import {
+  applyPose,
   type FeetSetting,
   type Footing,
   footingFor,
+  orbitPivot,
   type ShowOptions,
   type StanceTransition,
   type Standing,
   show,
-  startStance,
-  TRAVEL_CLIPS,
 } from './stance'
-import { outfitFor, PropSkeletons, showLook } from './visibility'
+import { applyVisibility, outfitFor, PropSkeletons } from './visibility'
 import { correctedOutfits, correctedProps, wearables } from './wardrobe-corrections'
 
 /** Composes an outfit from garment ids joined by "+", or answers null when they don't go together. */
@@ -65,6 +65,15 @@ export interface OptionsLayers {
   readonly composeOutfit?: GarmentComposer | null
   readonly random?: () => number
 }
+
+/** Clips that walk or run. */
+const TRAVEL_CLIPS: ReadonlySet<string> = new Set([
+  'walking-woman',
+  'walk',
+  'casual-walk',
+  'stage-walk',
+  'hello-run',
+])
 
 /** Switches of a look that can be held back for a while without changing the look. */
 export type LookSwitch = 'playTransitions' | 'followCursor'
@@ -150,7 +159,7 @@ export class Avatar3DOptions {
         this.bones.map((bone) => bone.name),
       )
     } catch (error) {
-      showLook(this, {})
+      applyVisibility(this, {})
       throw error
     }
     this.poses = new Map(data.poses.map((pose) => [pose.id, deepFreeze(pose)]))
@@ -159,7 +168,7 @@ export class Avatar3DOptions {
     this.idle = Object.freeze(this.bones.map((bone) => bone.rest))
     this.current = this.idle
     attachProps(this.nodes, data)
-    showLook(this, {})
+    applyVisibility(this, {})
   }
 
   /** Takes the stance that the bones are in now as Natural. */
@@ -253,7 +262,7 @@ export class Avatar3DOptions {
 
   /** Shows what a look wears and hides the rest. */
   applyVisibility(selection: LookSelection): void {
-    showLook(this, selection)
+    applyVisibility(this, selection)
   }
 
   /** The prop she holds in a pose of its own, if any. */
@@ -263,17 +272,17 @@ export class Avatar3DOptions {
 
   /** Measures how the selected held prop is gripped. Nothing is shown. */
   prepareHeldProp(): void {
-    prepareGrip(this)
+    prepareHeldProp(this)
   }
 
   /** Carries the arms that hold a prop with her chest. After every body step. */
   applyHeldProp(): void {
-    carryHeldProp(this)
+    applyHeldProp(this)
   }
 
   /** Lays the fingers that a hand pose authors over a target, in place. */
   applyHandLayer(target: Frame[], pose: AuthoredPose): void {
-    layHandPose(this, target, pose)
+    applyHandLayer(this, target, pose)
   }
 
   /** The target, with Natural's fingers on hands that hang at rest where her authored poses hook them. */
@@ -293,7 +302,7 @@ export class Avatar3DOptions {
 
   /** Starts the change to a look's stance. Stops any clip at once. */
   applyPose(next: LookSelection, now: number, { idle = false } = {}): void {
-    startStance(this, next, now, idle)
+    applyPose(this, next, now, idle)
   }
 
   /** Back to Natural, keeping her look. False when she stands in it already. */

@@ -1,7 +1,7 @@
-import { Vector3 } from 'three'
 import type { Avatar3DOptions } from './avatar3d-options'
+import { heldProp } from './held-prop'
 import { withoutPose } from './look-selection'
-import type { StanceTransition } from './stance'
+import { applyPose, type StanceTransition, show } from './stance'
 
 /** When her idle cycle changes her stance (ms): the least time, and what chance may add. */
 const PACE = Object.freeze({
@@ -27,7 +27,7 @@ export function stepBody(options: Avatar3DOptions, now: number, reduce: boolean)
 function cycleStance(options: Avatar3DOptions, now: number, reduce: boolean): void {
   const { avatar, nextPlaybackAt, playback } = options
   const clipComing = (avatar.motion?.pending ?? null) !== null
-  if (reduce || options.heldProp() || !options.running('playTransitions') || clipComing) {
+  if (reduce || heldProp(options) || !options.running('playTransitions') || clipComing) {
     options.nextPlaybackAt = now + IDLE_PAUSE
     return
   }
@@ -39,7 +39,7 @@ function cycleStance(options: Avatar3DOptions, now: number, reduce: boolean): vo
   const standing = options.standing ? options.standing.body : options.selection.body
   const others = playback.filter(({ id }) => id !== standing)
   const next = others[Math.floor(options.random() * others.length)] ?? playback[0]
-  options.applyPose({ ...withoutPose(options.selection), body: next.id }, now, { idle: true })
+  applyPose(options, { ...withoutPose(options.selection), body: next.id }, now, true)
   const calm = Math.max(1, avatar.renderProfile.idlePoses ?? 1)
   options.nextPlaybackAt = now + after(options.stageMode ? PACE.onStage : PACE.next, options.random) * calm
 }
@@ -53,7 +53,7 @@ function settleFeet(options: Avatar3DOptions, now: number): void {
   const { footing, source, feet } = options
   if (!footing || !source) return
   if (footing.busy() || (feet.facing !== undefined && feet.facing !== footing.facing))
-    options.show(source, now)
+    show(options, source, now)
 }
 
 function blendStance(options: Avatar3DOptions, blend: StanceTransition, now: number, reduce: boolean): void {
@@ -61,7 +61,7 @@ function blendStance(options: Avatar3DOptions, blend: StanceTransition, now: num
   const { from, target, start, duration, fromBounds, targetBounds } = blend
   const t = reduce ? 1 : Math.min(1, Math.max(0, (now - start) / duration))
   const u = t * t * (3 - 2 * t)
-  options.show(t === 1 ? target : blend.sample(u), now, {
+  show(options, t === 1 ? target : blend.sample(u), now, {
     goal: { id: blend, target, from, start, duration, u, drawn: true },
   })
   if (fromBounds && targetBounds) {
@@ -70,14 +70,4 @@ function blendStance(options: Avatar3DOptions, blend: StanceTransition, now: num
   }
   if (t === 1) options.transition = null
   avatar.layoutCache = null
-}
-
-/** The axis her stage turns her about, in her armature's space (metres). */
-export function orbitPivot({ avatar, restBounds, bones }: Avatar3DOptions): { x: number; z: number } | null {
-  // Parents come first in the list, so what carries the first bone carries them all.
-  const armature = bones[0]?.node.parent
-  const box = avatar.restBounds ?? restBounds ?? avatar.bounds
-  if (!armature || box.isEmpty()) return null
-  const { x, z } = armature.worldToLocal(box.getCenter(new Vector3()))
-  return { x, z }
 }

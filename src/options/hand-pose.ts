@@ -13,7 +13,7 @@ const RAISED = 0.08
  * Lays the fingers that a hand pose authors over a target, in place. The arm it was authored with
  * never replaces the body's.
  */
-export function layHandPose(options: Avatar3DOptions, target: Frame[], pose: AuthoredPose): void {
+export function applyHandLayer(options: Avatar3DOptions, target: Frame[], pose: AuthoredPose): void {
   const frames = options.targetFor(pose)
   const rigs = [options.avatar, ...options.avatar.secondaryBoneRigs]
   const fingers = new Set<Object3D>(

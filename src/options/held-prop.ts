@@ -3,7 +3,9 @@ import { framesAt, modelMatrices } from './authored-pose'
 import type { Avatar3DOptions } from './avatar3d-options'
 import type { Prop } from './character-library'
 import { copy, type Frame, type Frames, parts } from './frames'
+import { applyHandLayer } from './hand-pose'
 import { isHeld } from './look-selection'
+import { outfitFor } from './visibility'
 
 /** How a held prop is gripped: arms and fingers that her chest carries as one, so that nothing swings it. */
 export interface Grip {
@@ -20,10 +22,10 @@ export function heldProp({ props, selection, poses }: Avatar3DOptions): Prop | u
 }
 
 /** Measures the selected prop's grip from the pose it is held in. Nothing is shown. */
-export function prepareGrip(options: Avatar3DOptions): void {
+export function prepareHeldProp(options: Avatar3DOptions): void {
   const { avatar, bones, poses, heldProps } = options
   const prop = heldProp(options)
-  const scope = options.outfitFor(options.selection)?.propRig ?? ''
+  const scope = outfitFor(options, options.selection)?.propRig ?? ''
   if (!prop || heldProps.get(prop.id)?.scope === scope) return
   const rig = scope ? avatar.secondaryBoneRigs.find(({ namespace }) => namespace === scope) : avatar
   if (!rig) return
@@ -33,7 +35,7 @@ export function prepareGrip(options: Avatar3DOptions): void {
 
   const target = options.targetFor(poses.get(prop.pose!)!).map(copy)
   const grip = poses.get(prop.hands ?? (prop.id === 'rifle' ? 'Hndgrp.rifle' : 'Hndgrp_pistol'))
-  if (grip) options.applyHandLayer(target, grip)
+  if (grip) applyHandLayer(options, target, grip)
   const matrices = drawnMatrices(options, target)
   const { upperArm, lowerArm, hand, finger } = rig.boneGroups
   const arms = new Set([upperArm, lowerArm, hand, finger].flatMap(({ l, r }) => [...l, ...r]))
@@ -87,7 +89,7 @@ const anchorWorld = new Matrix4()
  * Puts the arms that hold the selected prop where her chest carries them. A change of stance brings them
  * there by itself; until one has, a clip moves them freely.
  */
-export function carryHeldProp(options: Avatar3DOptions): void {
+export function applyHeldProp(options: Avatar3DOptions): void {
   const { avatar, bones, transition } = options
   const holds = !transition && (options.grip !== null || !avatar.motion?.active)
   options.grip = holds ? selectedGrip(options) : null

@@ -5,8 +5,10 @@ import { isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { createPoseTransition } from './avatar3d-pose-transition'
 import { copy, type Frames, sameFrames } from './frames'
+import { applyHandLayer, restingFingers } from './hand-pose'
 import { grippedFrames, holdingFrames } from './held-prop'
 import { type LookSelection, POSE_KEYS, type PoseKey } from './look-selection'
+import { applyVisibility } from './visibility'
 
 /** Who has her legs this frame. Set by the page before each frame; an absent mode means "stand". */
 export interface FeetSetting {
@@ -51,6 +53,8 @@ export interface ShowOptions {
   readonly release?: boolean
   /** The clip's whole body rises and falls. */
   readonly float?: boolean
+  /** The clip walks on the spot, so its feet can't be kept where they stand. */
+  readonly travels?: boolean
   readonly walkIn?: WalkIn | null
   /** Shown at once: her feet are taken where the frames have them. */
   readonly place?: boolean
@@ -108,12 +112,17 @@ export type Standing = Pick<LookSelection, PoseKey>
 /** How much longer than her steps a change of stance lasts. */
 const STEP_ROOM = 1.1
 
-/** Starts the change from what she is shown in to a look's stance. */
-export function startStance(options: Avatar3DOptions, next: LookSelection, now: number, idle: boolean): void {
+/** Ends a clip at once, and starts the change to a look's stance. */
+export function applyPose(options: Avatar3DOptions, next: LookSelection, now: number, idle = false): void {
+  options.avatar.motion?.stop({ immediate: true, now })
+  startStance(options, next, now, idle)
+}
+
+/** Starts the change from what she is shown in to a look's stance. A clip that is coming still comes. */
+export function startStance(options: Avatar3DOptions, next: LookSelection, now: number, idle = false): void {
   const { avatar, bones } = options
-  avatar.motion?.stop({ immediate: true, now })
   options.standing = standingOf(next)
-  options.applyVisibility(next)
+  applyVisibility(options, next)
   // While her body is the director's, a blend of her own would never be shown, nor end.
   if (avatar.poseDirector?.held || avatar.poseDirector?.transition) return
   const target = stanceFrames(options, next)
@@ -123,7 +132,7 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   }
   const from = grippedFrames(options)
   const blend = createPoseTransition(bones, from, target, [avatar, ...avatar.secondaryBoneRigs])
-  const steps = options.footingFor()?.stepsTime(from, target) ?? 0
+  const steps = footingFor(options)?.stepsTime(from, target) ?? 0
   const authored = idle || avatar.handLayer?.leave === true
   options.transition = {
     ...blend,
@@ -161,19 +170,19 @@ function stanceFrames(options: Avatar3DOptions, look: LookSelection): Frames {
   const target = (body ? options.targetFor(body) : idle).map(copy)
   for (const key of ['hands', 'leftHand', 'rightHand'] as const) {
     const hand = isChosen(look[key]) && poses.get(look[key])
-    if (hand) options.applyHandLayer(target, hand)
+    if (hand) applyHandLayer(options, target, hand)
   }
-  return holdingFrames(options, options.restingFingers(target, look))
+  return holdingFrames(options, restingFingers(options, target, look))
 }
 
 /** Shows frames with her feet on the stage. The one way by which a pose reaches her bones. */
-export function show(options: Avatar3DOptions, frames: Frames, now: number, how: ShowOptions): Frames {
+export function show(options: Avatar3DOptions, frames: Frames, now: number, how: ShowOptions = {}): Frames {
   const { key = 'pose', goal = null, swivel = false, release = false, float = false, walkIn = null } = how
   const { facing } = options.feet
   const ground = key === 'pose'
-  const mode = legsFor(options, key, how.place === true)
+  const mode = legsFor(options, how)
   const drawn =
-    options.footingFor()?.apply(frames, now, {
+    footingFor(options)?.apply(frames, now, {
       key,
       goal: goal && { ...goal, ground },
       ground,
@@ -182,7 +191,7 @@ export function show(options: Avatar3DOptions, frames: Frames, now: number, how:
       float,
       mode,
       facing,
-      pivot: facing === undefined ? null : options.orbitPivot(),
+      pivot: facing === undefined ? null : orbitPivot(options),
       walkIn: mode === 'walk' ? walkIn : null,
     }) ?? frames
   options.source = frames
@@ -200,22 +209,21 @@ function followHead(avatar: Avatar3D): void {
   avatar.headCenter.copy(headReferencePoint).applyMatrix4(bones.head.matrixWorld)
 }
 
-/** Who has her legs. A walk goes on the spot, so its feet can't be kept where they stand. */
-function legsFor({ feet, avatar }: Avatar3DOptions, key: string, place: boolean): FootingOptions['mode'] {
+function legsFor({ feet }: Avatar3DOptions, { travels, place }: ShowOptions): FootingOptions['mode'] {
   if (feet.mode === 'free') return 'free'
-  const clip = key.startsWith('clip:') ? avatar.motion?.active?.id : undefined
-  if (clip !== undefined && TRAVEL_CLIPS.has(clip)) return 'walk'
+  if (travels) return 'walk'
   return place ? 'free' : 'stand'
 }
 
-/** Clips that walk or run. */
-export const TRAVEL_CLIPS: ReadonlySet<string> = new Set([
-  'walking-woman',
-  'walk',
-  'casual-walk',
-  'stage-walk',
-  'hello-run',
-])
+/** The axis her stage turns her about, in her armature's space (metres). */
+export function orbitPivot({ avatar, restBounds, bones }: Avatar3DOptions): { x: number; z: number } | null {
+  // Parents come first in the list, so what carries the first bone carries them all.
+  const armature = bones[0]?.node.parent
+  const box = avatar.restBounds ?? restBounds ?? avatar.bounds
+  if (!armature || box.isEmpty()) return null
+  const { x, z } = armature.worldToLocal(box.getCenter(new Vector3()))
+  return { x, z }
+}
 
 /** Decides once, when her motions have loaded, whether this rig has feet to keep on the stage. */
 export function footingFor(options: Avatar3DOptions): Footing | null {

@@ -50,7 +50,7 @@ export function outfitFor(options: Avatar3DOptions, selection: LookSelection): O
 }
 
 /** Shows what a look wears and hides the rest, and gives props to the hands that carry them. */
-export function showLook(options: Avatar3DOptions, selection: LookSelection): void {
+export function applyVisibility(options: Avatar3DOptions, selection: LookSelection): void {
   const { outfits, props, accessories, data } = options
   const worn = outfitFor(options, selection)
   carryProps(options, worn?.propRig ?? '')
