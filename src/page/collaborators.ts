@@ -5,7 +5,7 @@ import type { MotionWords } from '../companion/asked-motion'
 import type { AvatarInstinct, InstinctOptions } from '../companion/avatar-instinct'
 import type { InstinctProtocol } from '../companion/instinct-protocol'
 import type { StepBackWords } from '../companion/step-back'
-import type { LookParts } from '../looks/look-parts'
+import { LOOK_PARTS, type LookParts } from '../looks/look-parts'
 import type { LookPreview, LookPreviewOptions } from '../looks/look-preview'
 import type { PoseLibrary } from '../poses/pose-library'
 import type { PoseStudio, PoseStudioOptions } from '../poses/pose-studio'
@@ -40,6 +40,7 @@ export interface Collaborators {
 
 /** Whoever is missing here is not on the page, which then does without. */
 export const COLLABORATORS: Partial<Collaborators> = Object.freeze({
+  lookParts: LOOK_PARTS,
   herSpeech: (options: HerSpeechOptions) => new HerSpeech(options),
   turnBreaks: () => new TurnBreaks(),
   segments: (callbacks: SegmentCallbacks) =>

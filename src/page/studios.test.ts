@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { LookParts } from '../looks/look-parts'
+import type { LookCatalogue, LookParts } from '../looks/look-parts'
 import type { LookPreview, LookPreviewOptions } from '../looks/look-preview'
 import type { LookSelection } from '../options/look-selection'
 import type { PoseLibrary } from '../poses/pose-library'
@@ -22,7 +22,7 @@ const SAVED = { id: 's1', name: 'Red', selection: { outfit: 'dress' } }
 const signature = { id: 'builtin:signature', name: 'Signature', selection: {}, swatches: ['#aabbcc', 'red'] }
 
 const LOOK_PARTS: LookParts = {
-  lookCatalogue: () => ({}),
+  lookCatalogue: () => ({}) as LookCatalogue,
   lookSwatches: () => ['#112233', '#112234', '#112235', '#112236', '#112237'],
   lookPart: ({ outfit }) => ({ outfit }),
   rulesFor: () => null,

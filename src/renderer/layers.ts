@@ -1,3 +1,4 @@
+import { garmentOutfit } from '../looks/garment-outfit'
 import { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import { coverMask } from '../skin/cover-mask'
@@ -11,7 +12,7 @@ export const LAYERS: LayerMakers = {
     return new AvatarResources(avatar, LAYERS.fitGarment)
   },
   appearance: (avatar) => new Avatar3DAppearance(avatar),
-  options: (avatar, library) => new Avatar3DOptions(avatar, library),
+  options: (avatar, library) => new Avatar3DOptions(avatar, library, { composeOutfit: garmentOutfit }),
   motion: async (options, library) => {
     const { Avatar3DMotion } = await import('../motion/avatar3d-motion')
     return new Avatar3DMotion(options).load(library)

@@ -1,0 +1,163 @@
+import { type ColourFamily, colorMatch, hasColour, REFERENCE } from './colour-names'
+import { type ColourPiece, type HarmonyVerdict, harmony, isMain, MIN_HARMONY } from './harmony'
+import { deltaE } from './lab'
+import { type CatalogueAsset, type LookCatalogue, swatch, textureOptions } from './look-catalogue'
+import type { Garment, LookRules } from './look-rules'
+import { pick, type Random } from './seeded'
+import { colourPieces } from './worn-garments'
+
+/** The variant worn in each texture slot. */
+export type Chosen = ReadonlyMap<string, CatalogueAsset>
+
+/** Colours asked for on named garments. */
+export interface ColourTarget {
+  /** Garment ids. */
+  readonly garments: ReadonlySet<string>
+  /** Colour families. */
+  readonly colours: readonly string[]
+}
+
+/** One way to colour a set of garments. */
+export interface Colouring {
+  readonly chosen: Chosen
+  readonly pieces: readonly ColourPiece[]
+  readonly harmony: HarmonyVerdict
+  /** 0 to 1. */
+  readonly colorMatch: number
+  /** How far the garments asked for are from their colour: 0 when they have it, at most 100. */
+  readonly aim: number
+}
+
+export interface ColouringWish {
+  readonly random: Random
+  readonly skin?: string
+  readonly hair?: string
+  /** Families, "dark", "pastel" and "bright". */
+  readonly wanted?: readonly string[]
+  /** Striking prints are welcome. */
+  readonly prints?: boolean
+  readonly target?: ColourTarget | null
+  /** Variant ids that stay on in their slots. */
+  readonly kept?: readonly (string | undefined)[]
+}
+
+const TRIES = 160
+const MATCHING_SET = 0.08 // harmony
+const FARTHEST = 100 // colour difference
+
+type Options = ReadonlyMap<string, readonly CatalogueAsset[]>
+
+/** Colours that go together on a set of garments, the best first. */
+export function colorings(
+  catalogue: LookCatalogue,
+  rules: LookRules,
+  garments: readonly Garment[],
+  { random, skin, hair, wanted = [], prints = false, target = null, kept = [] }: ColouringWish,
+): readonly Colouring[] {
+  const options = colourOptions(catalogue, rules, garments, prints, kept)
+  const schemes = (rules.schemes ?? [])
+    .map((scheme) => scheme.filter((slot) => options.has(slot)))
+    .filter((scheme) => scheme.length > 1)
+  const pairs = printPairs(rules, garments)
+  const seen = new Set<string>()
+  const found: Colouring[] = []
+  for (let i = 0; i < TRIES; i++) {
+    const chosen = choose(options, schemes, pairs, random)
+    const key = [...options.keys()].map((slot) => chosen.get(slot)!.id).join()
+    if (seen.has(key) || !schemes.every((scheme) => sameLabel(chosen, scheme))) continue
+    seen.add(key)
+    const pieces = colourPieces(catalogue, rules, garments, (slot) => chosen.get(slot)?.id)
+    const verdict = harmony(pieces, { skin, hair })
+    if (verdict.fail.length > 0 || verdict.score < MIN_HARMONY) continue
+    found.push({
+      chosen,
+      pieces,
+      harmony: withSets(verdict, pairs.filter((pair) => sameLabel(chosen, pair)).length),
+      colorMatch: colorMatch(
+        pieces.filter(isMain).map(({ hex }) => hex),
+        wanted,
+      ),
+      aim: target ? aimOf(pieces, target) : FARTHEST,
+    })
+  }
+  const rank = ({ harmony: { score }, colorMatch: match, aim }: Colouring) =>
+    score + 0.5 * match + (target ? (FARTHEST - aim) / 50 : 0)
+  return found.toSorted((a, b) => rank(b) - rank(a))
+}
+
+/** The measured variants of each slot that the garments show. */
+function colourOptions(
+  catalogue: LookCatalogue,
+  { statement = [] }: LookRules,
+  garments: readonly Garment[],
+  prints: boolean,
+  kept: readonly (string | undefined)[],
+): Options {
+  const options = new Map<string, readonly CatalogueAsset[]>()
+  for (const slot of new Set(garments.flatMap(({ colors }) => colors))) {
+    const measured = textureOptions(catalogue, slot).filter(
+      ({ id }) => swatch(catalogue, id) && (prints || !statement.includes(id)),
+    )
+    const worn = measured.filter(({ id }) => kept.includes(id))
+    if (measured.length > 0) options.set(slot, worn.length > 0 ? worn : measured)
+  }
+  return options
+}
+
+/** The own slots of two garments that are cut from one print. */
+function printPairs({ sets = [] }: LookRules, garments: readonly Garment[]): readonly [string, string][] {
+  const slotOf = (id: string) => garments.find((garment) => garment.id === id)?.colors[0]
+  return sets.flatMap(([one, other]): [string, string][] => {
+    const [first, second] = [slotOf(one), slotOf(other)]
+    return first && second ? [[first, second]] : []
+  })
+}
+
+function choose(
+  options: Options,
+  schemes: readonly (readonly string[])[],
+  pairs: readonly [string, string][],
+  random: Random,
+): Chosen {
+  const chosen = new Map<string, CatalogueAsset>()
+  const follow = (slot: string, label: string) => {
+    const same = options.get(slot)?.find((variant) => variant.label === label)
+    if (same) chosen.set(slot, same)
+  }
+  for (const [slot, variants] of options) {
+    if (chosen.has(slot)) continue
+    const variant = pick(variants, random)
+    chosen.set(slot, variant)
+    for (const other of schemes.find((scheme) => scheme.includes(slot)) ?? []) {
+      if (other !== slot) follow(other, variant.label)
+    }
+  }
+  for (const [first, second] of pairs) {
+    const leader = chosen.get(first)
+    if (leader && random() < 0.5) follow(second, leader.label)
+  }
+  return chosen
+}
+
+const sameLabel = (chosen: Chosen, slots: readonly string[]) =>
+  chosen.has(slots[0]!) && new Set(slots.map((slot) => chosen.get(slot)?.label)).size === 1
+
+function withSets(verdict: HarmonyVerdict, sets: number): HarmonyVerdict {
+  if (sets === 0) return verdict
+  return {
+    ...verdict,
+    score: Math.min(1, verdict.score + MATCHING_SET * sets),
+    reasons: [...verdict.reasons, ...Array.from({ length: sets }, () => 'matching set')],
+  }
+}
+
+function aimOf(pieces: readonly ColourPiece[], { garments, colours }: ColourTarget): number {
+  const gaps = pieces
+    .filter(({ garment }) => garments.has(garment))
+    .flatMap((piece) =>
+      colours.map((family) =>
+        hasColour(piece, family) ? 0 : deltaE(piece.hex, REFERENCE[family as ColourFamily]),
+      ),
+    )
+  return Math.min(FARTHEST, ...gaps)
+}

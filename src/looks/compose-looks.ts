@@ -1,0 +1,231 @@
+import { textureKey } from '../options/appearance-packs'
+import type { LookSelection } from '../options/look-selection'
+import { type Chosen, type Colouring, colorings } from './colorings'
+import { colorName, isNeutral } from './colour-names'
+import { describe, lookName } from './describe-look'
+import { anchorOutfit, authoredMatch } from './garment-outfit'
+import { garmentKey } from './garment-sets'
+import { type ColourPiece, isMain, WEIGHT } from './harmony'
+import { lab } from './lab'
+import { type CatalogueAsset, type LookCatalogue, swatch, textureOptions, variantIn } from './look-catalogue'
+import { makeupGroup, signatureOf } from './look-keys'
+import { type LookRequest, names } from './look-request'
+import type { Garment, LookRules } from './look-rules'
+import type { MadeUpSkin } from './look-swatches'
+import type { HairColour } from './prompt-tags'
+import { pick, type Random } from './seeded'
+
+const COLOURINGS = 6 // of one set of garments
+
+/** A whole look before it is judged against a request. */
+export interface ComposedLook extends Omit<Colouring, 'aim'> {
+  readonly garments: readonly Garment[]
+  readonly selection: LookSelection
+  /** The garments' sum, base layers included. */
+  readonly warmth: number
+  /** The garments' mean, base layers left out. */
+  readonly formality: number
+  readonly accessory: string
+  /** The name of a hair colour that was asked for, else empty. */
+  readonly hairName: string
+  readonly makeup: Makeup | ''
+  readonly palette: readonly string[]
+  readonly tags: readonly string[]
+  readonly title: string
+  readonly signature: string
+  readonly visual: string
+  /** Names the garments worn: their key, else the outfit. */
+  readonly combination: string
+  readonly description: string
+}
+
+export type Makeup = 'bold' | 'soft' | 'natural'
+
+/** What a character's looks are made from for one request. */
+export interface Composing {
+  readonly catalogue: LookCatalogue
+  readonly rules: LookRules
+  readonly request: LookRequest
+  /** What she wears now. */
+  readonly current: LookSelection
+  readonly random: Random
+  /** What stays on her stays in its colour, unless it is named. */
+  readonly keep: boolean
+}
+
+const HAIR_TESTS: Readonly<Record<HairColour, (colour: { L: number; C: number; h: number }) => boolean>> = {
+  blonde: ({ L, C, h }) => L > 55 && h > 40 && h < 100 && C < 50,
+  pink: ({ L, C, h }) => L > 45 && (h > 330 || h < 40) && C > 20,
+  red: ({ L, C, h }) => C > 40 && h >= 30 && h < 70 && L < 70,
+  dark: ({ L }) => L < 25,
+  brown: ({ L }) => L >= 22 && L < 50,
+}
+const FAIR = 55 // lightness above which hair is light
+
+/** The looks that one set of garments gives. */
+export function composeSet(composing: Composing, garments: readonly Garment[]): readonly ComposedLook[] {
+  const { catalogue, rules, request, current, random } = composing
+  const wanted = wantedHair(composing)
+  const hair = wanted.length > 0 ? pick(wanted, random) : currentHair(composing)
+  const colours = colorings(catalogue, rules, garments, {
+    random,
+    skin: swatch(catalogue, variantIn(current, 'skin'))?.hex ?? rules.skin,
+    hair: swatch(catalogue, hair?.id)?.hex,
+    wanted: request.wanted,
+    prints: request.prints,
+    target: request.target,
+    kept: composing.keep ? keptColours(composing, garments) : [],
+  })
+  return colours.slice(0, COLOURINGS).map((colouring) => compose(composing, garments, colouring, hair))
+}
+
+function keptColours({ request, current }: Composing, garments: readonly Garment[]) {
+  const named = request.wish.wanted.flatMap(({ ids }) => ids)
+  return garments
+    .filter(({ id }) => !named.includes(id))
+    .flatMap(({ colors }) => colors.map((slot) => variantIn(current, slot)))
+}
+
+/** The hair variants that answer a request about her hair. */
+export function wantedHair(composing: Composing): readonly CatalogueAsset[] {
+  const { catalogue, request } = composing
+  const { hair, hairColor } = request
+  if (!hair) return []
+  return hairOptions(composing).filter(
+    ({ id }) => !hairColor || HAIR_TESTS[hairColor](lab(swatch(catalogue, id)!.hex)!),
+  )
+}
+
+function hairOptions({ catalogue, rules }: Composing): readonly CatalogueAsset[] {
+  const [slot] = rules.hair
+  return slot ? textureOptions(catalogue, slot).filter(({ id }) => swatch(catalogue, id)) : []
+}
+
+function currentHair(composing: Composing): CatalogueAsset | undefined {
+  const { rules, current } = composing
+  return hairOptions(composing).find(({ id }) => id === variantIn(current, rules.hair[0]!))
+}
+
+function compose(
+  composing: Composing,
+  garments: readonly Garment[],
+  { aim: _, ...colouring }: Colouring,
+  hair: CatalogueAsset | undefined,
+): ComposedLook {
+  const { catalogue, rules, request } = composing
+  const { chosen, pieces } = colouring
+  const accessory = chooseAccessory(composing, garments)
+  const clothes = { ...outfitOf(catalogue, garments), ...colourKeys(chosen), ...hairKeys(composing, hair) }
+  const accessories = accessoryKeys(composing, accessory)
+  const skin = chooseMakeup(composing)
+  const selection: LookSelection = {
+    ...clothes,
+    ...accessories,
+    ...(skin && { [textureKey({ slot: 'skin' })]: skin.id }),
+  }
+  const worn = garments.filter(({ base }) => !base)
+  const palette = paletteOf(pieces)
+  const combination = selection.garments ?? selection.outfit ?? ''
+  const look = {
+    ...colouring,
+    garments,
+    selection,
+    warmth: garments.reduce((sum, { warmth }) => sum + warmth, 0),
+    formality: worn.reduce((sum, { formality }) => sum + formality, 0) / (worn.length || 1),
+    accessory,
+    hairName: request.hair && hair ? colorName(swatch(catalogue, hair.id)!.hex) : '',
+    makeup: skin ? makeupWord(skin) : ('' as const),
+    palette,
+    tags: [...new Set([...garments.flatMap(({ tags }) => tags), ...paletteTags(palette)])],
+    title: lookName(catalogue, garments, chosen),
+    signature: signatureOf(selection, rules),
+    visual: visualKey(combination, pieces),
+    combination,
+  }
+  return { ...look, description: describe(catalogue, look) }
+}
+
+/** A set that is one of her authored outfits is worn as that. */
+function outfitOf({ outfits, defaultOutfit }: LookCatalogue, garments: readonly Garment[]): LookSelection {
+  const authored = authoredMatch(garments, outfits)
+  if (authored) return { outfit: authored.id }
+  return {
+    outfit: anchorOutfit(garments, outfits)?.id ?? defaultOutfit,
+    garments: garmentKey(garments),
+  }
+}
+
+const colourKeys = (chosen: Chosen): LookSelection =>
+  Object.fromEntries([...chosen].map(([slot, { id }]) => [textureKey({ slot }), id]))
+
+function hairKeys({ catalogue, rules }: Composing, hair: CatalogueAsset | undefined): LookSelection {
+  if (!hair) return {}
+  const shade = lab(swatch(catalogue, hair.id)!.hex)!.L > FAIR ? 'light' : 'dark'
+  const linked = Object.entries(rules.hairLinks ?? {})
+    .map(([slot, variants]) => [slot, variants[shade]] as const)
+    .filter(([slot, id]) => textureOptions(catalogue, slot).some((variant) => variant.id === id))
+  return Object.fromEntries(
+    [[rules.hair[0]!, hair.id] as const, ...linked].map(([slot, id]) => [textureKey({ slot }), id]),
+  )
+}
+
+function chooseAccessory(
+  { catalogue, rules, request, current, random }: Composing,
+  garments: readonly Garment[],
+): string {
+  const has = (accessory: string) => catalogue.accessories.some(({ id }) => id === accessory)
+  const suited = garments.flatMap(({ tags }) => tags)
+  const fits = (tags: readonly string[]) =>
+    request.tags.size > 0
+      ? names(request, ...tags)
+      : tags.some((tag) => suited.includes(tag) && random() < 0.5)
+  const fitting = rules.accessories?.find(([id, tags]) => has(id) && fits(tags))
+  if (fitting) return fitting[0]
+  return current.accessory && has(current.accessory) ? current.accessory : catalogue.defaultAccessory
+}
+
+function accessoryKeys({ catalogue, rules, random }: Composing, accessory: string): LookSelection {
+  if (!accessory) return {}
+  const colours = (rules.accessoryColors?.[accessory] ?? []).flatMap((slot) => {
+    const variants = textureOptions(catalogue, slot)
+    return variants.length > 0 ? [[textureKey({ slot }), pick(variants, random).id]] : []
+  })
+  return { accessory, ...Object.fromEntries(colours) }
+}
+
+/** Her skin tone made up for the occasion; null where there is nothing to choose. */
+function chooseMakeup({ catalogue, rules, request, current, random }: Composing): MadeUpSkin | null {
+  const installed = textureOptions(catalogue, 'skin').map(({ id }) => id)
+  const group = makeupGroup(rules, variantIn(current, 'skin'))?.filter(({ id }) => installed.includes(id))
+  if (!group || group.length < 2) return null
+  const byDepth = group.toSorted((a, b) => a.depth - b.depth)
+  const { depth } = byDepth.at(-1)!
+  const bold = names(request, 'evening', 'party', 'date') || request.colors.includes('dark')
+  if (bold) return group.find((skin) => skin.depth === depth)!
+  return names(request, 'sport', 'work', 'beach', 'casual') ? byDepth[0]! : pick(group, random)
+}
+
+function makeupWord({ depth }: MadeUpSkin): Makeup {
+  if (depth >= 0.7) return 'bold'
+  return depth <= 0.3 ? 'soft' : 'natural'
+}
+
+function paletteOf(pieces: readonly ColourPiece[]): readonly string[] {
+  const weight = ({ part }: ColourPiece) => WEIGHT[part] ?? 0
+  const seen = pieces.filter((piece) => weight(piece) >= 1).toSorted((a, b) => weight(b) - weight(a))
+  return [...new Set(seen.map(({ hex }) => hex))]
+}
+
+function paletteTags(palette: readonly string[]): readonly string[] {
+  const values = palette.map((colour) => lab(colour)!)
+  const dark = values.filter(({ L }) => L < 30).length
+  return [
+    ...(dark > 0 && dark >= palette.length / 2 ? ['evening'] : []),
+    ...(values.some(({ C }) => C > 45) ? ['party', 'summer'] : []),
+    ...(palette.every(isNeutral) ? ['work', 'elegant'] : []),
+  ]
+}
+
+/** Never equal to a signature: both kinds of key lie in one list. */
+const visualKey = (combination: string, pieces: readonly ColourPiece[]) =>
+  `visual:${JSON.stringify([combination, pieces.filter(isMain).map(({ hex }) => colorName(hex))])}`

@@ -1,0 +1,106 @@
+import { describe, expect, it, test } from 'vitest'
+import { SARAH_CATALOGUE } from '../../test/fixtures/sarah-catalogue'
+import type { LookSelection } from '../options/look-selection'
+import { hasColour } from './colour-names'
+import { garmentKey, garmentSets } from './garment-sets'
+import { generateLooks } from './generate-looks'
+import { measure } from './look-measure'
+import { rulesFor } from './look-rules'
+import { rankLooks } from './rank-looks'
+import { seeded } from './seeded'
+import { validateLook } from './validate-look'
+
+const CURRENT: LookSelection = { outfit: 'casual', 'texture:skin': 'sarah-original/skin-002' }
+const generate = (prompt: string, options = {}) =>
+  generateLooks(SARAH_CATALOGUE, { prompt, seed: 1, current: CURRENT, ...options })
+
+test('one seed gives one batch', () => {
+  expect(seeded(1)()).toBe(0.6270739405881613)
+  expect(seeded(0)()).toBe(seeded(1)())
+  expect(generate('')).toEqual(generate(''))
+  expect(generate('', { seed: 2 })).not.toEqual(generate(''))
+})
+
+test('whatever is asked for, every look can be worn', () => {
+  const prompts = [
+    '',
+    'evening',
+    'a beach party',
+    'red hair',
+    'a loud print',
+    'office, all white',
+    '冬天的外套',
+  ]
+  for (const prompt of prompts)
+    for (let seed = 1; seed < 6; seed++)
+      for (const look of generate(prompt, { seed }).looks)
+        expect(validateLook(SARAH_CATALOGUE, look, { current: CURRENT }), look.title).toEqual([])
+})
+
+test('every set of her garments gives a look of its own', () => {
+  for (const only of garmentSets(rulesFor('sarah')).map(garmentKey))
+    expect(generate('', { only: [only] }).looks.length, only).toBeGreaterThan(0)
+})
+
+describe('a red dress', () => {
+  const { looks, notes } = generate('a red dress')
+
+  it('comes first, whatever the service ranks', () => {
+    const others = looks.filter(({ tier }) => tier > 0).map(({ id }) => id)
+    const [first] = rankLooks(looks, others)
+    const dress = measure(SARAH_CATALOGUE, first!.selection).pieces.find(
+      ({ garment }) => garment === 'dress',
+    )!
+    expect(hasColour(dress, 'red')).toBe(true)
+    expect(notes).toEqual([])
+  })
+
+  it('is ranked by the service among its equals', () => {
+    const equals = looks.filter(({ tier }) => tier === 0)
+    const last = equals.at(-1)!
+    expect(rankLooks(looks, [last.id])[0]).toBe(last)
+  })
+})
+
+test('a look comes back only when nothing else answers as well', () => {
+  const seen = generate('a red dress', { count: 100, perSet: 100 }).looks
+  const recent = seen.flatMap(({ signature, visual }) => [signature, visual])
+  expect(generate('a red dress', { recent }).looks[0]!.tier).toBe(0)
+  const [first] = generate('').looks
+  expect(generate('', { recent: [first!.visual] }).looks.map(({ visual }) => visual)).not.toContain(
+    first!.visual,
+  )
+})
+
+test('her makeup stays within her skin tone and suits the occasion', () => {
+  expect(generate('evening').looks[0]!.selection['texture:skin']).toBe('sarah-original/skin-000')
+  expect(generate('at work').looks[0]!.selection['texture:skin']).toBe('sarah-original/skin-001')
+  expect(generate('evening', { current: {} }).looks[0]!.selection).not.toHaveProperty('texture:skin')
+})
+
+test.each([
+  ['a hat', ['Sarah has no hat in her wardrobe, so these are the closest looks she has.']],
+  ['a purple coat', ["Sarah's coat doesn't come in purple, so these are the nearest colours she has."]],
+  ['pink hair', ['That hair colour is not in her hair set, so her hair stays as it is.']],
+  [
+    'sporty',
+    ["Nothing in Sarah's wardrobe is really made for that, so these are the closest looks she has."],
+  ],
+  ['a dress for a redhead', []],
+])('%s: says what she lacks', (prompt, notes) => {
+  expect(generate(prompt).notes).toEqual(notes)
+})
+
+test('a character without rules or clothes gets a reason and no look', () => {
+  const as = (characterId: string) =>
+    generateLooks({ ...SARAH_CATALOGUE, characterId }, { prompt: 'a dress' })
+  expect(as('puppy').notes).toEqual([
+    'This character has no look rules yet, so only her built-in looks are available.',
+  ])
+  expect(as('cute-cat')).toEqual({
+    looks: [],
+    notes: [
+      'Cute Cat has no clothes, colours, hair or makeup that can change, so there are no new looks for her. Her built-in look is below.',
+    ],
+  })
+})

@@ -1,0 +1,83 @@
+import type { LookSelection } from '../options/look-selection'
+import { chooseBatch } from './choose-batch'
+import { type Composing, composeSet } from './compose-looks'
+import { garmentKey, garmentSets } from './garment-sets'
+import { type JudgedLook, judgeLooks } from './judge-looks'
+import type { LookCatalogue } from './look-catalogue'
+import { signatureOf } from './look-keys'
+import { lookNotes, NO_RULES } from './look-notes'
+import type { LookBatch, LookRecord } from './look-record'
+import { readRequest } from './look-request'
+import { rulesFor } from './look-rules'
+import { seeded } from './seeded'
+
+export interface GenerateOptions {
+  /** The user's words; empty for a surprise. */
+  readonly prompt?: string
+  /** What she wears now. */
+  readonly current?: LookSelection
+  /** Signatures and visual keys of looks shown lately, which are left out while there are others. */
+  readonly recent?: readonly string[]
+  /** One seed gives one batch. The time in milliseconds when left out. */
+  readonly seed?: number
+  readonly count?: number
+  /** Garment keys to compose from; all that she can wear when left out. */
+  readonly only?: readonly string[]
+  /** Most looks of one set of garments; 0 leaves it to the size of her wardrobe. */
+  readonly perSet?: number
+  /** What stays on her stays in its colour, unless it is named. */
+  readonly keep?: boolean
+}
+
+/** Composes looks for a request out of a character's own garments and colours. */
+export function generateLooks(catalogue: LookCatalogue, options: GenerateOptions = {}): LookBatch {
+  const {
+    prompt = '',
+    current = {},
+    recent = [],
+    seed = Date.now(),
+    count = 24,
+    only,
+    perSet = 0,
+    keep = false,
+  } = options
+  const rules = rulesFor(catalogue.characterId)
+  if (!rules) return { looks: [], notes: [NO_RULES] }
+  const sets = garmentSets(rules).filter((set) => only?.includes(garmentKey(set)) ?? true)
+  const composing: Composing = {
+    catalogue,
+    rules,
+    request: readRequest(rules, prompt),
+    current,
+    random: seeded(seed),
+    keep,
+  }
+  const composed = sets.flatMap((garments) => composeSet(composing, garments))
+  const looks = judgeLooks(rules, composing.request, composed, composing.random)
+  const chosen = chooseBatch(looks, {
+    worn: signatureOf(current, rules),
+    recent,
+    count,
+    perSet: perSet || (sets.length > 6 ? 2 : 5),
+  })
+  return { looks: chosen.map(recordOf), notes: lookNotes(composing, looks) }
+}
+
+function recordOf(look: JudgedLook, place: number): LookRecord {
+  const { title, selection, tags, palette, harmony, tier, signature, visual, wishMet, description } = look
+  return {
+    id: `look-${place}`,
+    title,
+    selection,
+    tags,
+    palette,
+    harmony,
+    score: Math.round(look.score * 1000) / 1000,
+    tier,
+    garments: look.garments.map(({ id }) => id),
+    signature,
+    visual,
+    wishMet,
+    description,
+  }
+}

@@ -1,0 +1,176 @@
+import { type ColourFamily, hasColour, REFERENCE } from './colour-names'
+import type { ComposedLook } from './compose-looks'
+import { type ColourPiece, isMain, weightOf } from './harmony'
+import { deltaE } from './lab'
+import type { WishMet } from './look-record'
+import { type LookRequest, names } from './look-request'
+import type { Garment, LookRules } from './look-rules'
+import type { Random } from './seeded'
+
+/** A composed look as it answers a request. */
+export interface JudgedLook extends ComposedLook {
+  readonly wishMet: WishMet
+  /** How well it suits what was asked. */
+  readonly fit: number
+  readonly score: number
+  readonly tier: number
+}
+
+const FARTHEST = 100 // colour difference
+/** A colour this much farther off than the nearest she has still counts as near. */
+const NEARLY = 12
+/** How much warmer than her lightest look is too warm for summer, and the reverse for winter. */
+const OFF_SEASON = 2
+
+/** Judges looks against a request, and against each other. */
+export function judgeLooks(
+  rules: LookRules,
+  request: LookRequest,
+  looks: readonly ComposedLook[],
+  random: Random,
+): readonly JudgedLook[] {
+  const tierOf = tiers(rules, request, looks)
+  return looks.map((look) => {
+    const { met, bonus } = wishMarks(request, look)
+    const occasion = occasionFit(request, look)
+    const score = request.empty
+      ? look.harmony.score + 0.12 * random()
+      : 0.45 * look.harmony.score + asked(request, look, occasion) + bonus
+    return {
+      ...look,
+      wishMet: met,
+      fit: occasion + 0.5 * look.colorMatch,
+      score,
+      tier: tierOf(look),
+    }
+  })
+}
+
+/** Whether a look wears any of these garments. */
+export const wearsAny = ({ garments }: Pick<ComposedLook, 'garments'>, ids: readonly string[]): boolean =>
+  garments.some(({ id }) => ids.includes(id))
+
+function wishMarks(
+  { wish: { wanted }, wished }: LookRequest,
+  look: ComposedLook,
+): { met: WishMet; bonus: number } {
+  if (wanted.length === 0) return { met: { garment: null, colour: null }, bonus: 0 }
+  const hits = wanted.filter(({ ids }) => wearsAny(look, ids))
+  const ids = wanted.flatMap((kind) => kind.ids)
+  const pieces = look.pieces.filter(({ garment }) => ids.includes(garment))
+  const colour = wished.length > 0 && hits.length > 0 ? hasAll(pieces, wished) : null
+  const colourBonus = colour ? 0.6 : -0.2
+  return {
+    met: { garment: hits.length === wanted.length, colour },
+    bonus:
+      (0.9 * hits.length) / wanted.length -
+      (hits.length === 0 ? 0.5 : 0) +
+      (colour === null ? 0 : colourBonus),
+  }
+}
+
+/** Whether every one of these colours is on some piece. */
+const hasAll = (pieces: readonly ColourPiece[], families: readonly string[]) =>
+  families.every((family) => pieces.some((piece) => hasColour(piece, family)))
+
+/** How well a look suits the occasions named. */
+function occasionFit(request: LookRequest, look: ComposedLook): number {
+  const { tags } = request
+  const worn = look.garments.filter(({ base }) => !base)
+  const total = worn.reduce((sum, { part }) => sum + weightOf(part), 0)
+  let fit = 0
+  for (const tag of tags) {
+    const suited = worn.filter((garment) => garment.tags.includes(tag))
+    if (total > 0) fit += suited.reduce((sum, { part }) => sum + weightOf(part), 0) / total
+    else if (look.tags.includes(tag)) fit += 1
+  }
+  return fit / (tags.size || 1) + season(request, look) + dressiness(request, look)
+}
+
+function season(request: LookRequest, { warmth }: ComposedLook): number {
+  let fit = 0
+  if (names(request, 'winter', 'cozy')) fit += 0.6 * Math.min(1, warmth / 7) - (warmth <= 2 ? 0.4 : 0)
+  if (names(request, 'beach', 'summer')) {
+    if (warmth <= 1.5) fit += 0.6
+    else if (warmth > 3) fit -= 0.4
+  }
+  return fit
+}
+
+function dressiness(request: LookRequest, { formality, tags }: ComposedLook): number {
+  let fit = 0
+  if (names(request, 'elegant', 'evening', 'work')) fit += formality >= 1.6 ? 0.4 : -0.2
+  if (names(request, 'sport')) fit += tags.includes('sport') ? 0.6 : -0.4
+  return fit
+}
+
+/** What the occasions and the colours named add to a score: each counts less beside the other. */
+function asked({ tags, colors, wanted }: LookRequest, { colorMatch }: ComposedLook, fit: number): number {
+  const occasion = tags.size > 0 ? Math.min(1.2, Math.max(-0.3, fit)) : 0
+  const colour = wanted.length > 0 ? colorMatch : 0
+  return occasion * (colors.length > 0 ? 0.3 : 0.55) + colour * (tags.size > 0 ? 0.3 : 0.55)
+}
+
+/**
+ * Sorts looks into tiers: a lower one answers more of what was named, and no ranking puts a look before one of a
+ * better tier. Garments count most, then their colours, then the season.
+ */
+function tiers(
+  rules: LookRules,
+  request: LookRequest,
+  looks: readonly ComposedLook[],
+): (look: ComposedLook) => number {
+  const { wish, wished } = request
+  const near = wish.missing.flatMap(({ ids }) => ids)
+  const named = [...wish.wanted.flatMap(({ ids }) => ids), ...near]
+  const answers = looks.map((look) => answering(rules, look, named))
+  const gaps = answers.map(({ pieces }) => gapTo(pieces, wished))
+  const asked = gaps.filter((_, i) => answers[i]!.asked)
+  const nearest = Math.min(...(asked.length > 0 ? asked : gaps))
+  const offSeason = outOfSeason(request, looks)
+
+  const colourTier = (look: ComposedLook): number => {
+    const { pieces, main } = answering(rules, look, named)
+    if (hasAll(pieces, wished)) return 0
+    if (gapTo(pieces, wished) <= nearest + NEARLY) return 1
+    return named.length > 0 && hasAll(main, wished) ? 2 : 3
+  }
+  return (look) => {
+    const worn = wish.wanted.filter(({ ids }) => wearsAny(look, ids)).length
+    const unworn = worn > 0 ? 1 : 2
+    return (
+      16 * (worn === wish.wanted.length ? 0 : unworn) +
+      8 * (near.length > 0 && !wearsAny(look, near) ? 1 : 0) +
+      2 * (wished.length > 0 ? colourTier(look) : 0) +
+      (offSeason(look) ? 1 : 0)
+    )
+  }
+}
+
+/** The pieces that should have the colour asked for: those of the garments named, else the large ones. */
+function answering(rules: LookRules, { pieces }: ComposedLook, named: readonly string[]) {
+  const own = pieces.filter((piece) => isOwnColour(rules.garments, piece))
+  const main = own.filter(isMain)
+  const asked = own.filter(({ garment }) => named.includes(garment))
+  return { main, asked: asked.length > 0, pieces: asked.length > 0 ? asked : main }
+}
+
+/** Whether a piece is its garment's own colour rather than that of something shown with it. */
+export function isOwnColour(garments: readonly Garment[], { garment: id, slot }: ColourPiece): boolean {
+  const garment = garments.find((one) => one.id === id)
+  return garment !== undefined && (garment.colors.length === 0 || garment.colors[0] === slot)
+}
+
+const gapTo = (pieces: readonly ColourPiece[], families: readonly string[]) =>
+  Math.min(
+    FARTHEST,
+    ...pieces.flatMap(({ hex }) => families.map((family) => deltaE(hex, REFERENCE[family as ColourFamily]))),
+  )
+
+function outOfSeason(request: LookRequest, looks: readonly ComposedLook[]): (look: ComposedLook) => boolean {
+  const [hot, cold] = [names(request, 'summer', 'beach'), names(request, 'winter', 'cozy')]
+  const warmths = looks.map(({ warmth }) => warmth)
+  if (hot && !cold) return ({ warmth }) => warmth >= Math.min(...warmths) + OFF_SEASON
+  if (cold && !hot) return ({ warmth }) => warmth <= Math.max(...warmths) - OFF_SEASON
+  return () => false
+}

@@ -1,0 +1,31 @@
+import type { ColourTarget } from './colorings'
+import { type GarmentWish, wishFor } from './garment-wishes'
+import type { LookRules } from './look-rules'
+import { familiesOf, type PromptReading, promptTags } from './prompt-tags'
+
+/** A look request read against one character's wardrobe. */
+export interface LookRequest extends PromptReading {
+  readonly wish: GarmentWish
+  /** Colour families named for her clothes. Colours named with her hair are the hair's. */
+  readonly wished: readonly string[]
+  /** All colour words for her clothes. */
+  readonly wanted: readonly string[]
+  readonly target: ColourTarget | null
+}
+
+export function readRequest(rules: LookRules, prompt: string): LookRequest {
+  const reading = promptTags(prompt)
+  const wish = wishFor(rules, prompt)
+  const wanted = reading.hair ? [] : reading.colors
+  const wished = familiesOf(wanted)
+  const kinds = [...wish.wanted, ...wish.missing]
+  const target =
+    wished.length > 0 && kinds.length > 0
+      ? { garments: new Set(kinds.flatMap(({ ids }) => ids)), colours: wished }
+      : null
+  return { ...reading, wish, wished, wanted, target }
+}
+
+/** Whether it names any of these occasions. */
+export const names = ({ tags }: PromptReading, ...any: readonly string[]): boolean =>
+  any.some((tag) => tags.has(tag))

@@ -1,0 +1,98 @@
+/** What the words of a look request ask for. */
+export interface PromptReading {
+  /** Occasions and styles. */
+  readonly tags: ReadonlySet<string>
+  /** Colour families, then "dark", "pastel" and "bright". */
+  readonly colors: readonly string[]
+  /** It is about her hair. */
+  readonly hair: boolean
+  readonly hairColor: HairColour | ''
+  /** Prints are welcome. */
+  readonly prints: boolean
+  /** Blank, or a plain wish for a surprise. */
+  readonly empty: boolean
+}
+
+export type HairColour = 'blonde' | 'pink' | 'red' | 'dark' | 'brown'
+
+const LENGTH = 200 // characters
+
+/**
+ * Words match anywhere, also inside longer ones, so that "partying" and "snowy" are read. Those that would be
+ * found in the middle of a common garment or colour stand as whole words: "ski" is in "skirt", "tan" in "tank top".
+ */
+const OCCASIONS: Readonly<Record<string, RegExp>> = {
+  beach:
+    /beach|sea ?side|\bsea\b|ocean|marine|nautical|mermaid|sailor|pool|swim|bikini|surf|tropical|island|vacation|holiday|海滩|海边|海洋|大海|泳|度假/i,
+  summer: /summer|hot|sunny|heat|夏/i,
+  winter: /winter|snow|cold|christmas|\bski\b|freez|冬|雪|冷/i,
+  cozy: /coz|comfy|comfort|warm|lazy|snug|fireside|cabin|舒适|温暖|慵懒|暖/i,
+  autumn: /autumn|fall|秋/i,
+  evening: /evening|night|dinner|gala|opera|cocktail|晚|夜/i,
+  party: /party|club|celebrat|festival|birthday|dance|派对|聚会|庆祝/i,
+  elegant: /elegant|classy|chic|formal|sophisticat|luxur|graceful|优雅|正式|高级/i,
+  work: /work|office|business|meeting|interview|professional|conference|上班|工作|办公|面试|会议/i,
+  sport: /sport|gym|workout|yoga|run|jog|fitness|athlet|train|hike|运动|健身|瑜伽|跑步/i,
+  casual: /casual|relax|weekend|everyday|errand|chill|laid.?back|休闲|周末|日常/i,
+  date: /date|romantic|valentine|约会|浪漫/i,
+  cute: /cute|sweet|kawaii|adorable|可爱|甜/i,
+  edgy: /edgy|rock|punk|bold|street|grunge|酷|街头/i,
+  futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
+}
+
+const COLOURS: Readonly<Record<string, RegExp>> = {
+  black: /black|noir|黑/i,
+  white: /white|ivory|cream|白/i,
+  red: /\bred\b|scarlet|crimson|红/i,
+  pink: /pink|rose|blush|粉/i,
+  blue: /blue|navy|denim|蓝/i,
+  green: /green|olive|sage|绿/i,
+  brown: /brown|camel|\btan\b|chocolate|beige|棕|褐|米色/i,
+  grey: /gr[ea]y|silver|灰/i,
+  orange: /orange|rust|橙/i,
+  purple: /purple|violet|lilac|lavender|紫/i,
+}
+
+const SEA = /ocean|\bsea\b|marine|nautical|mermaid|sailor|海洋|大海/i
+
+const SHADES: Readonly<Record<string, RegExp>> = {
+  dark: /\bdark\b|moody|深色|暗/i,
+  pastel: /pastel|(?:light|soft) colou?r|浅色|淡/i,
+  bright: /bright|colou?rful|vivid|鲜艳|亮/i,
+}
+
+const HAIR = /hair|blonde|brunette|redhead|头发|发色|金发/i
+
+/** The first that matches wins. */
+const HAIR_COLOURS: Readonly<Record<HairColour, RegExp>> = {
+  blonde: /blond|golden|金/i,
+  pink: /pink|粉/i,
+  red: /\bred\b|redhead|copper|ginger|auburn|orange|红|橙/i,
+  dark: /black|dark|brunette|黑|深/i,
+  brown: /brown|chestnut|棕/i,
+}
+
+const PRINTS = /stripe|print|pattern|bold|loud|条纹|图案/i
+const SURPRISE = /^(?:surprise(?: me)?[.!]*$|随便|惊喜|$)/i
+
+/** Reads a request in English or Chinese. */
+export function promptTags(prompt: unknown): PromptReading {
+  const text = String(prompt ?? '').slice(0, LENGTH)
+  const colours = named(COLOURS, text)
+  const hair = HAIR.test(text)
+  return {
+    tags: new Set(named(OCCASIONS, text)),
+    colors: [...(colours.length === 0 && SEA.test(text) ? ['blue'] : colours), ...named(SHADES, text)],
+    hair,
+    hairColor: (hair && named(HAIR_COLOURS, text)[0]) || '',
+    prints: PRINTS.test(text),
+    empty: SURPRISE.test(text.trim()),
+  }
+}
+
+/** The colour families among a request's colours. */
+export const familiesOf = (colors: readonly string[]): readonly string[] =>
+  colors.filter((colour) => !Object.hasOwn(SHADES, colour))
+
+const named = <Name extends string>(table: Readonly<Record<Name, RegExp>>, text: string): Name[] =>
+  (Object.keys(table) as Name[]).filter((name) => table[name].test(text))

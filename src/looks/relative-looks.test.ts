@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { SARAH_CATALOGUE } from '../../test/fixtures/sarah-catalogue'
+import type { LookSelection } from '../options/look-selection'
+import { relativeLooks } from './relative-looks'
+
+const worn = (top: string, pants: string): LookSelection => ({
+  outfit: 'casual',
+  accessory: 'none',
+  'texture:top': `sarah-original/${top}`,
+  'texture:pants': `sarah-original/${pants}`,
+  'texture:sandals': 'sarah-original/sandals-047',
+})
+const WHITE_ON_BLACK = worn('top-039', 'pants-036')
+const change = (direction: string, prompt = '', base = WHITE_ON_BLACK) =>
+  relativeLooks(SARAH_CATALOGUE, { base, direction, prompt })
+
+test.each(['brighter', 'darker', 'more_formal', 'warmer', 'lighter', 'simpler', 'cuter'])(
+  '%s',
+  (direction) => {
+    const { looks, notes, base } = change(direction)
+    expect(looks[0]!.relative).toMatchObject({ direction, closest: false })
+    expect(looks[0]!.relative!.gain).toBeGreaterThan(0.05)
+    expect(looks.map(({ id }) => id)).toEqual(looks.map((_, i) => `look-${i}`))
+    expect(notes).toEqual([])
+    expect(base).toBe('Wearing white tie-front top, black chain-belt trousers, black sandals.')
+  },
+)
+
+test('another colour is the same clothes in another colour', () => {
+  const { looks } = change('another_colour')
+  expect(looks.length).toBeGreaterThan(1)
+  for (const { garments } of looks) expect(garments).toEqual(['tie-top', 'chain-pants', 'sandals'])
+})
+
+test('a colour that her clothes lack is worn in others, and she says so', () => {
+  const { looks, notes } = change('another_colour', 'red')
+  expect(looks[0]!.garments).toContain('dress')
+  expect(notes).toEqual(["Sarah's tie-front top and chain-belt trousers don't come in red."])
+  expect(change('another_colour', 'purple').notes).toContain('Sarah has nothing purple to wear.')
+  expect(change('another_colour', 'completely black').notes).toEqual([])
+})
+
+test('one piece is changed and the rest stays as it is', () => {
+  const { looks } = change('none', 'strap heels instead')
+  expect(looks[0]!.relative!.direction).toBe('swap_piece')
+  expect(looks[0]!.selection).toMatchObject({
+    'texture:top': WHITE_ON_BLACK['texture:top'],
+    'texture:pants': WHITE_ON_BLACK['texture:pants'],
+  })
+  expect(looks[0]!.garments.slice(0, 2)).toEqual(['tie-top', 'chain-pants'])
+})
+
+test('where nothing goes further, the nearest is shown as that', () => {
+  const warmest: LookSelection = { garments: 'tie-top+chain-pants+coat+strap-heels', outfit: 'tactical' }
+  const { looks, notes } = change('warmer', '', warmest)
+  expect(looks[0]!.relative!.closest).toBe(true)
+  expect(notes).toEqual(["Sarah's wardrobe has nothing warmer than this, so this is the closest."])
+})
+
+test('without clothes there is nothing to change', () => {
+  const catalogue = { ...SARAH_CATALOGUE, characterId: 'cute-cat' }
+  expect(relativeLooks(catalogue, { base: {}, direction: 'darker' })).toEqual({ looks: [], notes: [] })
+})

@@ -1,0 +1,86 @@
+import type { LookSelection } from '../options/look-selection'
+import { type Change, compare, readChange } from './compare-looks'
+import { DIRECTIONS, type DirectionId, directionOf } from './directions'
+import { generateLooks } from './generate-looks'
+import type { LookCatalogue } from './look-catalogue'
+import { describeSelection, measure } from './look-measure'
+import type { LookRecord } from './look-record'
+import { rulesFor } from './look-rules'
+import { changeNotes, dropped, outcomeNote } from './relative-notes'
+import { nearestAnswers, type ScoredLook, scoreAnswers } from './score-change'
+
+export interface RelativeOptions {
+  /** What the change starts from. */
+  readonly base: LookSelection
+  /** A key of `DIRECTIONS`; any other word asks for a piece to be changed. */
+  readonly direction: string
+  /** The user's words, with any colour or garment that they name. */
+  readonly prompt?: string
+  /** Signatures and visual keys of looks shown lately. */
+  readonly recent?: readonly string[]
+  readonly seed?: number
+  readonly count?: number
+}
+
+export interface RelativeBatch {
+  /** Best first. */
+  readonly looks: readonly LookRecord[]
+  /** For the user. */
+  readonly notes: readonly string[]
+  /** The look that the change starts from, in words; absent where she has nothing to change. */
+  readonly base?: string
+}
+
+const PROMPT_LENGTH = 140 // characters
+
+/** The looks that change another by degrees, or in one piece or colour, and keep the rest of it. */
+export function relativeLooks(catalogue: LookCatalogue, options: RelativeOptions): RelativeBatch {
+  const { base, prompt = '', count = 12 } = options
+  const rules = rulesFor(catalogue.characterId)
+  if (!rules?.garments.length) return { looks: [], notes: [] }
+  const direction = directionOf(options.direction)
+  const change = readChange(rules, measure(catalogue, base), direction, prompt)
+  const pool = composePool(catalogue, options, direction, change)
+  const candidates = pool.looks.map((look) => compare(change, look, measure(catalogue, look.selection)))
+  const answers = scoreAnswers(change, candidates)
+  const scored = answers.length > 0 ? answers : nearestAnswers(change, candidates)
+  const best = scored.toSorted((a, b) => a.tier - b.tier || b.score - a.score).slice(0, count)
+  const notes = [...pool.notes, ...changeNotes(catalogue, change, candidates), ...outcomeNote(change, best)]
+  return {
+    looks: best.map((one, place) => recordOf(direction, one, place)),
+    notes: notes.filter((note) => !dropped(note, best[0])),
+    base: describeSelection(catalogue, base),
+  }
+}
+
+/** Whole looks for the change, and the same clothes in other colours. */
+function composePool(
+  catalogue: LookCatalogue,
+  { base, prompt = '', recent = [], seed = 1 }: RelativeOptions,
+  direction: DirectionId,
+  change: Change,
+): { readonly looks: readonly LookRecord[]; readonly notes: readonly string[] } {
+  const ask = [DIRECTIONS[direction].prompt, prompt].filter(Boolean).join(' ').slice(0, PROMPT_LENGTH)
+  const common = { current: base, recent, prompt: ask }
+  const whole = { ...common, seed, count: 60, perSet: 4 }
+  const batches = [generateLooks(catalogue, whole)]
+  if (direction === 'swap_piece') batches.push(generateLooks(catalogue, { ...whole, keep: true }))
+  if (change.base.key) {
+    const only = [change.base.key]
+    const recolour = { ...common, only, seed: seed + 1, count: 16, perSet: 16 }
+    batches.push(generateLooks(catalogue, recolour))
+  }
+  const looks = new Map<string, LookRecord>()
+  for (const look of batches.flatMap((batch) => batch.looks)) {
+    if (!looks.has(look.visual)) looks.set(look.visual, look)
+  }
+  return { looks: [...looks.values()], notes: [...new Set(batches.flatMap(({ notes }) => notes))] }
+}
+
+function recordOf(direction: DirectionId, scored: ScoredLook, place: number): LookRecord {
+  const { look, tier, gain, closeness, score, closest } = scored
+  const relative = { direction, gain: rounded(gain), closeness: rounded(closeness), score, closest }
+  return { ...look, id: `look-${place}`, tier, relative }
+}
+
+const rounded = (value: number) => Math.round(value * 1000) / 1000

@@ -1,0 +1,98 @@
+import { type Candidate, type Change, colourShare, kindsWorn } from './compare-looks'
+
+/** A candidate that answers a change. */
+export interface ScoredLook extends Candidate {
+  /** Rounded, so that what is as good as equal keeps its order. */
+  readonly score: number
+  /** Lower answers more of what was named. */
+  readonly tier: number
+  /** Nothing moves the asked way: it is only the nearest. */
+  readonly closest: boolean
+}
+
+/** The least gain that is seen as a change. */
+const SEEN = 0.05
+
+/** The candidates that answer a change. */
+export function scoreAnswers(change: Change, candidates: readonly Candidate[]): readonly ScoredLook[] {
+  const keeps = keeper(change, candidates)
+  return candidates.filter(keeps).map((candidate) => ({
+    ...candidate,
+    score: rounded(scoreOf(change, candidate)),
+    tier: tierOf(change, candidate),
+    closest: false,
+  }))
+}
+
+/** What comes nearest where no candidate moves the asked way. */
+export function nearestAnswers(change: Change, candidates: readonly Candidate[]): readonly ScoredLook[] {
+  if (!isByDegrees(change)) return []
+  return candidates
+    .filter(({ gain, closeness }) => gain > -SEEN && closeness < 1)
+    .map((candidate) => ({
+      ...candidate,
+      score: rounded(candidate.gain + keeping(candidate)),
+      tier: change.named && !candidate.asked ? 2 : 0,
+      closest: true,
+    }))
+}
+
+/** Whether some look has the base's clothes with what was named on them. */
+export const comesInTheSameClothes = (change: Change, candidates: readonly Candidate[]): boolean =>
+  candidates.some(
+    (candidate) => candidate.asked && candidate.closeness < 1 && isSameClothes(change, candidate),
+  )
+
+const isByDegrees = ({ direction }: Change) => direction !== 'another_colour' && direction !== 'swap_piece'
+const isSameClothes = ({ base }: Change, { measured }: Candidate) => measured.key === base.key
+
+/** Says which candidates answer at all. */
+function keeper(change: Change, candidates: readonly Candidate[]): (candidate: Candidate) => boolean {
+  const { request, named, base, direction } = change
+  const kinds = request.wish.wanted.length
+  if (direction === 'swap_piece') {
+    return ({ measured, closeness }) => closeness < 1 && (kinds === 0 || kindsWorn(change, measured) > 0)
+  }
+  if (direction !== 'another_colour') return ({ gain }) => gain > SEEN
+  if (named && candidates.some(({ asked }) => asked)) {
+    const sameClothes = comesInTheSameClothes(change, candidates)
+    return (one) => one.asked && one.closeness < 1 && (!sameClothes || isSameClothes(change, one))
+  }
+  const hasGarments = ({ measured }: Candidate) => kindsWorn(change, measured) === kinds
+  if (kinds > 0 && candidates.some(hasGarments)) return (one) => hasGarments(one) && one.closeness < 1
+  return (one) =>
+    isSameClothes(change, one) && [...one.measured.families].some((family) => !base.families.has(family))
+}
+
+function scoreOf(change: Change, candidate: Candidate): number {
+  const { look, measured, closeness, gain } = candidate
+  const { wish, wished } = change.request
+  const families: ReadonlySet<string> = measured.families
+  const some = wished.some((family) => families.has(family))
+  switch (change.direction) {
+    case 'another_colour': {
+      const fresh = [...families].filter((family) => !(change.base.families as typeof families).has(family))
+      const every = wished.every((family) => families.has(family)) ? 0.8 : -0.4
+      const colour = wished.length > 0 ? every + 0.8 * colourShare(change, measured) : 0
+      return look.harmony.score + 0.2 * fresh.length + colour
+    }
+    case 'swap_piece': {
+      const worn = wish.wanted.length > 0 ? kindsWorn(change, measured) / wish.wanted.length : 0
+      const near = some ? 0.3 : -0.3
+      const colour = look.wishMet.colour ? 0.8 : near
+      return 1.2 * worn + (wished.length > 0 ? colour : 0) + 1.1 * closeness + 0.3 * look.harmony.score
+    }
+    default:
+      return Math.min(1.5, gain) + keeping(candidate) + (some ? 0.4 : 0)
+  }
+}
+
+const keeping = ({ closeness, look }: Candidate) => 0.9 * closeness + 0.3 * look.harmony.score
+
+function tierOf(change: Change, { asked, measured }: Candidate): number {
+  const kinds = change.request.wish.wanted.length
+  if (!change.named || asked) return 0
+  return kinds > 0 && kindsWorn(change, measured) === kinds ? 1 : 2
+}
+
+const rounded = (value: number) => Math.round(value * 1000) / 1000
