@@ -263,3 +263,29 @@ it('takes the packs asked for last, whichever come first', async () => {
   })
   expect(packs).toBe(1)
 })
+
+it('comes in her usual look when neither the clothes she wore last nor the stores ever answer', async () => {
+  const before = `{
+    const load = window.fetch
+    const held = []
+    window.answerAll = () => held.splice(0).forEach((go) => go())
+    window.fetch = (file, options) =>
+      /coat\\.bin|host\\/store/.test(file.url ?? file)
+        ? new Promise((resolve) => held.push(() => resolve(load(file, options))))
+        : load(file, options)
+  }`
+  const late = await lab.stage({ character: 'arm', before, query: { look: '{"outfit":"coat"}' } })
+  const ready = (await late.until('ready')) as unknown as { catalogue: MenuCatalogue }
+  expect(ready.catalogue.current.outfit).not.toBe('coat')
+  expect(await late.until('notice')).toMatchObject({
+    message: 'Her last look could not be loaded',
+    user: true,
+  })
+  expect(await late.until('look')).toHaveProperty('selection', {})
+  const heard = (await late.messages()).length
+  await late.page.evaluate(() => (window as unknown as { answerAll(): void }).answerAll())
+  await expect
+    .poll(async () => (await late.messages()).slice(heard).map(({ type }) => type))
+    .toContain('look')
+  await late.close()
+})

@@ -202,7 +202,7 @@ export class Page {
       now: () => performance.now(),
       random: Math.random,
       player: () => this.avatar?.motion ?? null,
-      voice: () => this.voice.level,
+      voice: () => (this.voice.queued(performance.now()) ? 1 : this.voice.level),
       atEase: () => {
         const { options } = this.avatar ?? {}
         return !options || options.selection.body === options.data.naturalPose || talkingStance(options)

@@ -1,7 +1,9 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import { BUDGETS } from '../stage/quality'
-import { messageOf, post } from './bridge'
+import type { ProposedLook } from './address'
+import { messageOf, post, tellUser } from './bridge'
 import { type CharacterInfo, characterFolder, characterInfo } from './character'
+import { keepForNextTime } from './choose'
 import { watchPicture } from './lost-picture'
 import type { Page } from './page'
 import { usualLook } from './usual-look'
@@ -10,11 +12,12 @@ import { usualLook } from './usual-look'
 export async function startUp(page: Page): Promise<void> {
   try {
     const avatar = await loadAvatar(page)
-    await dress(page, avatar)
+    const dressed = await dress(page, avatar)
     attachPoses(page, avatar)
     enter(page, avatar)
     await page.studios.open()
     post('ready', { clips: [...(avatar.motion?.clips.keys() ?? [])], catalogue: page.studios.catalogue() })
+    if (!dressed) keepForNextTime(page)
   } catch (error) {
     page.avatar = null
     post('error', { message: messageOf(error) })
@@ -60,15 +63,37 @@ function loadOptions(page: Page, { resources, pose, yaw, motions, appearance }: 
   }
 }
 
-/** Puts on the look the app kept for her, or her usual one, and waits for its textures. */
-async function dress(page: Page, avatar: Avatar3D): Promise<void> {
+/**
+ * Puts on the look the app kept for her, or her usual one, and waits for its textures. False when the
+ * look that was meant can't be had and she wears another.
+ */
+async function dress(page: Page, avatar: Avatar3D): Promise<boolean> {
   const { slug, look: kept } = page.address
   page.usualLook = await usualLook(slug)
   // Only now is it known who she is, and some characters have profiles of their own.
   page.qualify(avatar)
-  const { options, resources } = avatar
-  if (options) page.wear(options, kept ?? page.usualLook)
-  await resources?.update(page.quality, avatar.height, true)
+  if (await wears(page, avatar, kept ?? page.usualLook)) return true
+  tellUser('Her last look could not be loaded')
+  if (kept && (await wears(page, avatar, page.usualLook))) return false
+  // What she came in is here, or she wouldn't have loaded.
+  if (avatar.options) page.wear(avatar.options, {})
+  await avatar.resources?.update(page.quality, avatar.height, true)
+  return false
+}
+
+/** Puts a look on her. False when a file of it can't be had. */
+async function wears(
+  page: Page,
+  { options, resources, height }: Avatar3D,
+  look: ProposedLook,
+): Promise<boolean> {
+  if (options) page.wear(options, look)
+  try {
+    await resources?.update(page.quality, height, true)
+    return true
+  } catch {
+    return false
+  }
 }
 
 /** She does without held poses when their director can't be built. */

@@ -5,14 +5,18 @@ import type { LookPreview, SavedLook } from '../looks/look-preview'
 import { poseBlocked } from '../options/hand-behind-back'
 import type { PoseLibrary } from '../poses/pose-library'
 import type { PoseStudio } from '../poses/pose-studio'
+import { withinAwake } from '../renderer/awake-time'
 import { type MenuCatalogue, menuCatalogue } from '../stage/menus'
-import { post, store, tellUser } from './bridge'
+import { messageOf, post, store, tellUser } from './bridge'
 import { choose, resetLook } from './choose'
 import { makeLookPreview, makePoseStudio, makeRoute, makeStylist } from './make-studios'
 import { loadMyLooks, saveWorn, wearListed } from './my-looks'
 import type { Page } from './page'
 import { studioMenu } from './studio-menu'
 import { Taste } from './taste'
+
+/** How long she stays away for what the app keeps. */
+const PATIENCE = 3000 // ms awake
 
 /**
  * Her looks and poses as the menus, the agent and the call choose them. Until she has loaded,
@@ -40,13 +44,22 @@ export class Studios {
     this.taste = new Taste(page.address.slug)
   }
 
-  /** She has loaded: makes the studios, and reads what the app keeps for her. Never fails for a store. */
+  /**
+   * She has loaded: makes the studios, and reads what the app keeps for her. Never fails for a store,
+   * and doesn't wait long for one: what comes later shows in the menus then.
+   */
   async open(): Promise<void> {
     this.looks = makeLookPreview(this.page)
     this.poses = makePoseStudio(this.page)
     this.stylist = makeStylist(this.page)
     this.route = makeRoute(this.page)
-    await Promise.all([loadMyLooks(this.page), this.poses?.refresh(), this.taste.load()])
+    const kept = Promise.all([loadMyLooks(this.page), this.poses?.refresh(), this.taste.load()])
+    try {
+      await withinAwake(PATIENCE, kept, 'The stores don’t answer')
+    } catch (error) {
+      post('warning', { message: messageOf(error) })
+      kept.then(() => this.tellMenus())
+    }
   }
 
   /** Null before she is here. */

@@ -64,6 +64,7 @@ let posts: string[]
 let player: Clips
 let moods: MoodDirector
 let atEase: boolean
+let voice: number
 
 async function live(ms: number, reduce = false) {
   for (const end = time + ms; time < end; ) {
@@ -79,6 +80,7 @@ beforeEach(() => {
   time = 1000
   posts = []
   atEase = true
+  voice = 0
   player = new Clips([
     'wave',
     'nap',
@@ -91,7 +93,7 @@ beforeEach(() => {
     now: () => time,
     random: () => 0.5,
     player: () => player,
-    voice: () => 0,
+    voice: () => voice,
     gestures: () => false,
     atEase: () => atEase,
     post: (type, fields) => posts.push([type, ...Object.values(fields)].join(' ')),
@@ -177,6 +179,16 @@ describe('naps', () => {
     expect(posts).toEqual(['napping'])
     await live(2000)
     expect(posts).toEqual(['napping', 'awake'])
+  })
+
+  it('is not tired by a long speech', async () => {
+    voice = 1
+    await live(20_000)
+    voice = 0
+    await live(4500)
+    expect(posts).toEqual([])
+    await live(1000)
+    expect(posts).toEqual(['napping'])
   })
 
   it('is not tired by a long way here', async () => {

@@ -56,7 +56,7 @@ export interface MoodHost {
   now(): number
   random(): number
   player(): Player | null
-  /** The voice level, 0..1. */
+  /** The voice level, 0..1; 1 while she has more to say. */
   voice(): number
   /** Her talking gestures move her, so the "talk" mood needs no clips. */
   gestures(): boolean
@@ -187,7 +187,8 @@ export class MoodDirector {
   }
 
   private startNap(player: Player, now: number): boolean {
-    const tired = this.napsAllowed && this.host.voice() < SILENT && now - this.activeAt >= this.napAfter
+    if (this.host.voice() >= SILENT) this.touch()
+    const tired = this.napsAllowed && now - this.activeAt >= this.napAfter
     if (!tired || !player.clips.has(NAP)) return false
     this.touch()
     this.start(player, NAP, 'nap')

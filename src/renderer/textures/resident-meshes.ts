@@ -1,5 +1,6 @@
 import { BufferAttribute, BufferGeometry, type Mesh, type Object3D, SkinnedMesh } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
+import { arrival } from './arrival'
 
 /** What of a document's mesh is read here. */
 interface MeshDef {
@@ -139,7 +140,7 @@ export class ResidentMeshes {
   /** The loader remembers all it has read, failures too. Nothing of this may stay: it would never be freed, or never be tried again. */
   private async readAfresh(primitives: Primitive[]): Promise<BufferGeometry[]> {
     try {
-      return await this.read(primitives)
+      return await arrival(this.read(primitives))
     } finally {
       this.forget(primitives)
     }

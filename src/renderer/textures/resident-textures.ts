@@ -18,6 +18,7 @@ import {
 } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 import type { PerformanceProfile } from '../../options/look-selection'
+import { arrival } from './arrival'
 import { freeTexture } from './free-texture'
 import { isKTX2, transcodeKTX2 } from './texture-decoder'
 
@@ -160,16 +161,21 @@ export class ResidentTextures {
 
   private async fetch(uri: string): Promise<Texture> {
     const folder = new URL(this.parser.options.path, document.baseURI)
-    const response = await fetch(new URL(uri, folder))
-    if (!response.ok) throw new Error('Wardrobe texture could not be loaded.')
-    if (isKTX2(uri)) return transcodeKTX2(this.renderer, await response.arrayBuffer())
-    const picture = await createImageBitmap(await response.blob(), {
+    const file = await arrival(download(new URL(uri, folder)))
+    if (isKTX2(uri)) return transcodeKTX2(this.renderer, await file.arrayBuffer())
+    const picture = await createImageBitmap(file, {
       premultiplyAlpha: 'none',
       colorSpaceConversion: 'none',
       imageOrientation: 'none',
     })
     return new Texture(picture)
   }
+}
+
+async function download(address: URL): Promise<Blob> {
+  const response = await fetch(address)
+  if (!response.ok) throw new Error('Wardrobe texture could not be loaded.')
+  return response.blob()
 }
 
 /** Shows other pixels under the same texture object. */
