@@ -1,5 +1,10 @@
+import { avatarIntent, isSpatialAction } from './avatar-intent'
+import { normalizeRequest, withoutHesitation } from './normalize-request'
+
 /** What happened to her last. It decides what a bare "go back" means. */
 export type LastChange = 'move' | 'look'
+
+export const LAST = Object.freeze({ move: 'move', look: 'look' }) satisfies Record<string, LastChange>
 
 export interface AskedWalk {
   /** "back", "closer", "come", "follow", "stay", "walk-around", "run-around", or "go-" and a place. */
@@ -8,16 +13,77 @@ export interface AskedWalk {
   readonly negated: boolean
 }
 
-/** The words for stepping back and for her other walks. */
-export interface StepBackWords {
-  stepBack(line: string, context: { readonly last: LastChange | null }): 'back' | null
-  /** The line ends on a "don't", which turns the next one around. */
-  negated(line: string): boolean
-  /** `prior` is the line that this one continues, or the empty text. */
-  walkAsked(
-    line: string,
-    context: { readonly last: LastChange | null; readonly prior: string },
-  ): AskedWalk | null
-  /** What she is doing on such a walk, as words: "stepping back". */
-  walking(action: string): string
+/** "Go back" and nothing more: after a move she steps back, after a new look she gets the old one. */
+const GO_BACK =
+  /^(?:go back(?: (?:a (?:bit|little)(?: bit)?|some))?(?: again)?|退?回去(?:一点儿?|点儿?|一些)?)$/
+
+const DONT = new RegExp(
+  [
+    "^(?:(?:please|pls|and|but|so|oh|ok|okay|no)[,，]? )*(?:don't|dont|do not|never) (?:you )?",
+    '^[请你]*(?:不要|别|不用)再?',
+  ].join('|'),
+)
+const ENDS_ON_DONT = /(?:\b(?:don't|dont|do not|never)|不要|别|不用)[\s,，.…-]*$/i
+
+/** Whether a line asks her to step back. */
+export function stepBack(line: string, { last }: { readonly last: LastChange | null }): 'back' | null {
+  const said = withoutHesitation(line)
+  if (GO_BACK.test(normalizeRequest(said))) return last === LAST.move ? 'back' : null
+  return avatarIntent(said) === 'back' ? 'back' : null
 }
+
+/** The line ends on a "don't", which turns the next one around. */
+export const negated = (line: string): boolean => ENDS_ON_DONT.test(line)
+
+/** The walk that a line asks for. `prior` is the line that this one continues, or the empty text. */
+export function walkAsked(
+  line: string,
+  { last, prior = '' }: { readonly last: LastChange | null; readonly prior?: string },
+): AskedWalk | null {
+  const said = withoutHesitation(line)
+  const action = walkIn(said, last)
+  if (action) return { action, negated: negated(prior) }
+  const request = normalizeRequest(said)
+  const refused = request.replace(DONT, '')
+  const left = refused !== request && refused ? walkIn(refused, last) : null
+  return left ? { action: left, negated: true } : null
+}
+
+function walkIn(said: string, last: LastChange | null): string | null {
+  if (stepBack(said, { last })) return 'back'
+  const action = avatarIntent(said)
+  return action && action !== 'back' && isSpatialAction(action) ? action : null
+}
+
+const WALKING: ReadonlyMap<string, string> = new Map([
+  ['closer', 'coming closer'],
+  ['back', 'stepping back'],
+  ['come', 'coming over to your cursor'],
+  ['follow', 'following your cursor'],
+  ['walk-around', 'walking around the screen'],
+  ['run-around', 'running around the screen'],
+  ['stay', 'staying where she is'],
+])
+const PLACES: ReadonlyMap<string, string> = new Map([
+  ['top', 'top of the screen'],
+  ['bottom', 'bottom of the screen'],
+  ['left', 'left side of the screen'],
+  ['right', 'right side of the screen'],
+  ['center', 'middle of the screen'],
+])
+
+/** What she is doing on a walk, as words: "stepping back". */
+export function walking(action: string): string {
+  if (!action.startsWith('go-')) return WALKING.get(action) ?? 'moving'
+  const place = action.slice('go-'.length)
+  return `walking to the ${PLACES.get(place) ?? `${place.replace('-', ' ')} corner`}`
+}
+
+const LINES = Object.freeze({
+  en: Object.freeze({ done: 'Okay, stepping back.', refused: 'I can’t step back right now.' }),
+  zh: Object.freeze({ done: '好的，我往后退。', refused: '我现在退不了。' }),
+})
+
+/** What she says about a step back that was typed, in the language of the line that asked. */
+export const stepLine = (done: boolean, asked: string): string =>
+  LINES[/[\u3400-\u9fff]/.test(asked) ? 'zh' : 'en'][done ? 'done' : 'refused']

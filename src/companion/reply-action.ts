@@ -1,0 +1,98 @@
+import { affirms, isDancedYes } from './affirms'
+import { askedMotion, motionIntent } from './asked-motion'
+import { avatarIntent } from './avatar-intent'
+import { meansClip, meansMove } from './everyday-verbs'
+import { type ClipTable, namedClip } from './motion-names'
+import { plain } from './normalize-request'
+import { findPromise } from './promise'
+import { stageDestinations } from './stage-destinations'
+
+/** What a reply may promise, besides single clips. */
+export const conversationalActions: ReadonlySet<string> = new Set([
+  ...Object.keys(stageDestinations),
+  ...['follow', 'come', 'closer', 'back', 'walk-around', 'run-around', 'stay'],
+  ...['wave', 'heart', 'sit', 'stand', 'dance', 'smile', 'laugh', 'random-dance', 'random-motion'],
+  ...['reactions-on', 'reactions-off'],
+])
+
+const DENIED = new RegExp(
+  `\\b(?:${[
+    "can't|cannot|couldn't|won't|will not|unable|(?:don't|do not) have a body",
+    "don't actually|only imagine|wish i could",
+  ].join('|')})\\b|不能|无法|不会(?:表演|跳|做)|做不到|跳不了|没有身体`,
+  'i',
+)
+
+/** She declines or says that she can't. */
+export const isDenied = (reply: string): boolean => DENIED.test(reply)
+
+/** Words that show she speaks of doing it, whatever it is. */
+const DOING = new RegExp(
+  `\\b(?:${[
+    'do that|give it a try|try it|do it|follow|dance|wave|sit|stand|heart|stop|closer|go|head|move',
+    'walk|run|jog|wander|stroll|step back',
+  ].join('|')})\\b|试试|跳|舞|挥|招呼|比心|坐|站|靠近|走|跑跑|退|回去|过来|近一点|远一点`,
+  'i',
+)
+
+/**
+ * What her reply promises to do now: "clip:" or "action:" and an id, or null. The line of the user's that it
+ * answers tells what a mere "yes" means. A valid suggestion of the decision service goes first, and "veto" ends it.
+ */
+export function replyAvatarAction(
+  user: string,
+  reply: string,
+  suggestion: string | null,
+  clips: ClipTable,
+): string | null {
+  const said = plain(reply)
+  if (!said || isDenied(said) || suggestion === 'veto') return null
+  if (suggestion && isInstalled(suggestion, clips)) return suggestion
+
+  const asked = askedMotion(user, clips)
+  const yes = affirms(said)
+  const dance = isDancedYes(user, said) ? 'action:dance' : null
+  const promise = findPromise(said)
+  if (!promise) return (yes && decision(asked)) || dance
+  if (promise.unreal) return null
+  const own = ownDecision(promise.words, clips)
+  if (own) return own
+
+  const wanted = asked ?? avatarIntent(user) ?? motionIntent(user, clips)
+  return (wanted && speaksOfDoing(said, promise.words, yes) && decision(wanted)) || dance
+}
+
+/** What the words of a promise name by themselves. */
+function ownDecision(words: string, clips: ClipTable): string | null {
+  const simple = simplify(words)
+  const action = avatarIntent(simple)
+  if (action) return decision(action)
+  const clip = motionIntent(simple, clips) ?? namedClip(words, clips)
+  return clip && meansClip(words, clip, clips) ? clip : null
+}
+
+/** She promises what was asked of her, and not to "run a quick search" first. */
+function speaksOfDoing(reply: string, promise: string, yes: boolean): boolean {
+  const [clause] = promise.split(',')
+  const [verb] = clause.toLowerCase().split(' ')
+  if (meansMove(clause, verb)) return yes || DOING.test(reply)
+  return DOING.test(clause.slice(verb.length))
+}
+
+function isInstalled(suggestion: string, clips: ClipTable): boolean {
+  const [, kind, id] = /^(clip|action):(.*)$/s.exec(suggestion) ?? []
+  return kind === 'clip' ? clips.has(id) : kind === 'action' && conversationalActions.has(id)
+}
+
+const decision = (asked: string | null): string | null =>
+  asked && (asked.startsWith('clip:') ? asked : `action:${asked}`)
+
+/** The words of a promise as a command would have them. */
+const simplify = (words: string): string =>
+  plain(
+    words
+      .replace(/\ba (?:little|quick|short)(?= dance\b)/gi, 'a')
+      .replace(/\b(?:for you|right now|now|around a little|a little|a bit)\b/gi, '')
+      .replace(/\b(?:your|the user's)(?= (?:cursor|mouse|pointer)\b)/gi, 'my')
+      .replace(/\bcloser to you\b/gi, 'closer'),
+  )

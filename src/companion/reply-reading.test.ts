@@ -1,0 +1,89 @@
+import { describe, expect, it } from 'vitest'
+import { anotherPerformance } from './another-performance'
+import { conversationReaction } from './conversation-reaction'
+import type { NamedClip } from './motion-names'
+import { replyAvatarAction } from './reply-action'
+
+const CLIPS = new Map<string, NamedClip>(
+  [
+    { id: 'wave', label: 'Wave hello' },
+    { id: 'backflip', label: 'Backflip' },
+    { id: 'hello-run', label: 'Run' },
+    { id: 'walk', label: 'Walk' },
+  ].map((clip) => [clip.id, clip]),
+)
+
+describe('what her reply makes her do', () => {
+  it.each([
+    // Promised.
+    ['', 'I will wave to you now.', 'clip:wave'],
+    ['', "Sure! I'm dancing right now.", 'action:dance'],
+    ['', "I'll keep running around!", 'action:run-around'],
+    ['', "Okay, I'll step back a little.", 'action:back'],
+    ['', "I'll show you my best backflip!", 'clip:backflip'],
+    ['', 'Let me take you there. I’ll go to the upper left corner.', 'action:go-upper-left'],
+    ['', '好的，我往后退一步。', 'action:back'],
+    ['', '好呀，来个后空翻！', 'clip:backflip'],
+    ['', '那我来跳一段欢快的舞吧。', 'action:dance'],
+    // Agreed to.
+    ['Can you dance?', 'Yes, of course I can!', 'action:dance'],
+    ['Wave to me', 'Okay, I’ll do it!', 'action:wave'],
+    ['please surprise me', 'Sure! Watch me wiggle and spin!', 'action:dance'],
+    ['挥挥手', '好的！', 'action:wave'],
+    // Asked back, declined, imagined.
+    ['can you wave', 'Sure! Do you want anything else?', null],
+    ['Can you dance?', 'I cannot dance, I do not have a body.', null],
+    ['你能跳舞吗', '我不会跳舞。', null],
+    ['', 'If I could, I would dance.', null],
+    ['', '如果你想看，我会跳舞。', null],
+    ['', '要不要来个后空翻？', null],
+    // Quoted, reported, taught.
+    ['', 'The card read: "Hi there. I will wave." Sweet, right?', null],
+    ['', '他写道：“我来跳舞。”', null],
+    ['', 'Then she said I will wave at him.', null],
+    ['', 'Let me show you how to do a backflip.', null],
+    ['', '我来解释后空翻的历史。', null],
+    // Everyday verbs.
+    ['', 'Let me run a quick search for you.', null],
+    ['', 'Let me walk you through it.', null],
+    ['Can you dance?', 'Sure, let me walk you through the steps.', null],
+    ['', "I'll do a little run for you!", 'clip:hello-run'],
+  ])('"%s", "%s": %s', (user, reply, action) => {
+    expect(replyAvatarAction(user, reply, null, CLIPS)).toBe(action)
+  })
+
+  it.each([
+    ['veto', 'I will wave.', null],
+    ['clip:backflip', 'Here goes.', 'clip:backflip'],
+    ['clip:backflip', 'I can’t do that.', null],
+    ['clip:moonwalk', 'I will wave.', 'action:wave'],
+    ['action:another', 'I will wave.', 'action:wave'],
+  ])('heeds the suggestion %s for "%s"', (suggestion, reply, action) => {
+    expect(replyAvatarAction('', reply, suggestion, CLIPS)).toBe(action)
+  })
+})
+
+it.each([
+  ['再换一段', '好的，换一段新的！', true],
+  ['再跳一次别的', '好的，换一个！', true],
+  ['another one', 'Sure, here is a different one.', true],
+  ['another one', 'Which one would you like?', false],
+  ['another joke', 'Here is another one.', false],
+  ['换首歌', '好的，换一首！', false],
+  ['再跳一次', '好的，再跳！', false],
+])('knows whether "%s", "%s" is another performance', (user, reply, another) => {
+  expect(anotherPerformance(user, reply)).toBe(another)
+})
+
+it.each([
+  ['', '😊 Hello there!', null, 'greeting'],
+  ['', 'Congratulations, you did it!', null, 'celebration'],
+  ['', '恭喜你！', null, 'celebration'],
+  ['I passed', 'Congratulations!', 'none', null],
+  ['', 'That makes sense.', 'curiosity', 'curiosity'],
+  ['The funeral is tomorrow', 'I am here for you.', 'empathy', null],
+  ['cheer up', 'I am happy now.', null, 'celebration'],
+  ['', 'The file has been saved.', null, null],
+])('reads the mood of "%s", "%s" with %s as %s', (user, reply, service, kind) => {
+  expect(conversationReaction(user, reply, service)).toBe(kind)
+})

@@ -1,0 +1,96 @@
+import { expect, it } from 'vitest'
+import { askedMotion } from './asked-motion'
+import { avatarIntent } from './avatar-intent'
+import type { NamedClip } from './motion-names'
+import { type LastChange, stepBack, walkAsked, walking } from './step-back'
+
+const CLIPS = new Map<string, NamedClip>(
+  [
+    { id: 'backflip', label: 'Backflip' },
+    { id: 'hip-hop-dance', label: 'Hip hop' },
+    { id: 'happy-jump-female', label: 'Happy jump' },
+    { id: 'jumping-jacks' },
+    { id: 'bow', label: 'Bow' },
+    { id: 'play-bow', label: 'Play bow' },
+  ].map((clip) => [clip.id, clip]),
+)
+
+it.each([
+  ['Hey Zov, please wave to me!', 'wave'],
+  ['Could you show me your big smile?', 'smile'],
+  ['挥挥手', 'wave'],
+  ['go back', 'back'],
+  ['go back to the center', 'go-center'],
+  ['go back to where you were', 'back'],
+  ['Go to the right top corner of the screen and stay there', 'go-upper-right'],
+  ['take another small step back', 'back'],
+  ['往后退一步', 'back'],
+  ['come a little closer', 'closer'],
+  ['请你靠近一点好吗', 'closer'],
+  ['过来一点', 'closer'],
+  ['过来', 'come'],
+  ['stop following me', 'stay'],
+  ['follow my cusor around the screen', 'follow'],
+  ['stop reacting', 'reactions-off'],
+  ['walk', 'walk-around'],
+  ['跳一段优美的舞', 'dance'],
+  ['跳街舞', null],
+  ['hello zov', null],
+  ['She told me to wave', null],
+  ['walk me through the contract', null],
+  ['move back the meeting', null],
+])('reads the whole line "%s" as %s', (line, action) => {
+  expect(avatarIntent(line)).toBe(action)
+})
+
+it.each([
+  ['can you do a backflip', [], 'clip:backflip'],
+  ['你给我来个后空翻', [], 'clip:backflip'],
+  ['跳一支街舞', [], 'clip:hip-hop-dance'],
+  ['play bow', [], 'clip:play-bow'],
+  ['can you jump?', [], 'clip:happy-jump-female'],
+  ['can you jump to the next chapter?', [], null],
+  ['can you work out the total?', [], null],
+  ['explain the history of the backflip', [], null],
+  ['“can you do a backflip”', [], null],
+  ['Could you um, dance again', [], 'dance'],
+  ['do it again', ['once more', 'can you do a backflip'], 'clip:backflip'],
+  ['再来一遍', ['跳个舞'], 'dance'],
+  ['do it again', ['sum up the report'], null],
+  ['再来一遍', [], null],
+])('takes "%s" after %j for %s', (line, earlier, motion) => {
+  expect(askedMotion(line, CLIPS, earlier)).toBe(motion)
+})
+
+it.each<[string, LastChange | null, 'back' | null]>([
+  ['go back a little', 'move', 'back'],
+  ['go back a little', 'look', null],
+  ['回去吧', null, null],
+  ['Can you uh… step back?', 'look', 'back'],
+  ['往后退一点儿', null, 'back'],
+])('reads "%s" after a %s as %s', (line, last, action) => {
+  expect(stepBack(line, { last })).toBe(action)
+})
+
+it.each([
+  ['come closer', '', { action: 'closer', negated: false }],
+  ['come closer', 'Please don’t', { action: 'closer', negated: false }],
+  ['come closer', "Please don't…", { action: 'closer', negated: true }],
+  ['come closer', 'No.', { action: 'closer', negated: false }],
+  ["No, don't come closer", '', { action: 'closer', negated: true }],
+  ['别过来', '', { action: 'come', negated: true }],
+  ["don't follow me", '', { action: 'stay', negated: false }],
+  ['go back', '', null],
+  ["don't worry", '', null],
+])('reads the walk in "%s" after "%s"', (line, prior, walk) => {
+  expect(walkAsked(line, { last: null, prior })).toEqual(walk)
+})
+
+it('says in words where she walks', () => {
+  expect(['go-upper-right', 'go-center', 'back', 'dance'].map(walking)).toEqual([
+    'walking to the upper right corner',
+    'walking to the middle of the screen',
+    'stepping back',
+    'moving',
+  ])
+})
