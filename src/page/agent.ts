@@ -1,4 +1,4 @@
-import type { RigAction } from '../companion/avatar-instinct'
+import type { RigAction } from '../companion/rig-action'
 import { post } from './bridge'
 import type { Page } from './page'
 import { sleep } from './sleep'

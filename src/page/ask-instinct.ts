@@ -6,18 +6,24 @@ import type {
   DecisionRequest,
   DecisionResult,
 } from '../companion/decisions'
-import type { Answers, InstinctProtocol, QuestionBody } from '../companion/instinct-protocol'
+import {
+  type Answers,
+  gestureRequest,
+  interpretGestures,
+  interpretListen,
+  interpretLook,
+  interpretMotions,
+  interpretReply,
+  listenRequest,
+  lookRequest,
+  MODEL,
+  type QuestionBody,
+  replyRequest,
+  text,
+  textWeight,
+} from '../companion/instinct-protocol'
 import { isRecord } from '../options/record'
-import type { TalkingMotion } from '../talk/talk-motions'
-
-/** The rules that put questions into words and read their answers. A kind whose rules are missing asks nothing. */
-export interface QuestionRules {
-  readonly protocol: InstinctProtocol | null
-  readonly styling: StylingDecisions | null
-  readonly motions: {
-    readonly TALK_MOTIONS: Readonly<Record<string, Pick<TalkingMotion, 'label' | 'about'>>>
-  } | null
-}
+import { TALK_MOTIONS } from '../talk/talk-motions'
 
 type Post = (question: { readonly kind: DecisionKind; readonly body: QuestionBody }) => Promise<unknown>
 
@@ -28,60 +34,58 @@ const REPLY_LENGTH = 2000
 
 /** Opens the service for a call. Only that it answers counts. */
 const GREETING = Object.freeze<QuestionBody>({
-  model: 'rulo-latest',
+  model: MODEL,
   state: 'hello',
   questions: { greeting: { type: 'noul', instructions: 'Is this a greeting?' } },
 })
 
 /**
- * Makes the road to the decision service. `handler` gives the app's end of it, if there is one.
- * Without a time limit: a caller that can't wait bounds its own wait. `now` is in ms.
+ * Makes the road to the decision service. `handler` gives the app's end of it, if there is one. Questions about
+ * her looks and poses need the rules for `styling`. Without a time limit: a caller that can't wait bounds its
+ * own wait. `now` is in ms.
  */
 export function createAskInstinct(
   handler: () => Post | null,
-  rules: QuestionRules,
+  styling: StylingDecisions | null,
   now: () => number = () => performance.now(),
 ): AskInstinct {
   return async (request) => {
     const send = handler()
-    const body = send && isWorthAsking(request, rules) ? question(request, rules) : null
+    const body = send && isWorthAsking(request) ? question(request, styling) : null
     if (!send || !body) return null
     const asked = now()
     const reply = await send({ kind: request.kind, body })
     const latencyMs = Math.round(now() - asked)
     const { state, answers } = readReply(reply)
-    const decision = answers ? read(request, body, answers, rules, latencyMs) : null
+    const decision = answers ? read(request, body, answers, styling, latencyMs) : null
     if (request.kind !== 'look') return { state, decision }
     return { state, decision, styling: stylingOf(state, decision, body, latencyMs) }
   }
 }
 
-function isWorthAsking(request: DecisionRequest, { protocol }: QuestionRules): boolean {
-  const weighs = (text: unknown, { length, weight }: typeof BODY) =>
-    typeof text === 'string' &&
-    protocol !== null &&
-    protocol.textWeight(protocol.text(text, length)) >= weight
+function isWorthAsking(request: DecisionRequest): boolean {
+  const weighs = (words: unknown, { length, weight }: typeof BODY) =>
+    typeof words === 'string' && textWeight(text(words, length)) >= weight
   if (request.kind === 'listen') return weighs(request.partial, LISTEN)
   if (request.kind === 'body') return weighs(request.text, BODY)
-  if (request.kind !== 'reply') return true
-  return typeof request.reply === 'string' && !!protocol?.text(request.reply, REPLY_LENGTH)
+  return (
+    request.kind !== 'reply' ||
+    (typeof request.reply === 'string' && text(request.reply, REPLY_LENGTH) !== '')
+  )
 }
 
-function question(
-  request: DecisionRequest,
-  { protocol, styling, motions }: QuestionRules,
-): QuestionBody | null {
+function question(request: DecisionRequest, styling: StylingDecisions | null): QuestionBody | null {
   switch (request.kind) {
     case 'warm':
       return GREETING
     case 'listen':
-      return protocol?.listenRequest(request) ?? null
+      return listenRequest(request)
     case 'reply':
-      return protocol?.replyRequest(request) ?? null
+      return replyRequest(request)
     case 'look':
-      return protocol?.lookRequest(request) ?? null
+      return lookRequest(request)
     case 'gestures':
-      return protocol?.gestureRequest({ ...request, motions: offered(request.motions, motions) }) ?? null
+      return gestureRequest({ ...request, motions: offered(request.motions) })
     case 'body':
       return attempt(() => styling?.bodyRequest(request))
     case 'pick':
@@ -96,11 +100,10 @@ function question(
 }
 
 /** The talking motions a question names, as the service needs them described. */
-function offered(ids: readonly string[] | undefined, motions: QuestionRules['motions']) {
-  const table = motions?.TALK_MOTIONS ?? {}
+function offered(ids: readonly string[] | undefined) {
   return ids
-    ?.filter((id) => Object.hasOwn(table, id))
-    .map((id) => ({ id, label: table[id].label, about: table[id].about }))
+    ?.filter((id) => Object.hasOwn(TALK_MOTIONS, id))
+    .map((id) => ({ id, label: TALK_MOTIONS[id].label, about: TALK_MOTIONS[id].about }))
 }
 
 function readReply(reply: unknown): { state: string; answers: Answers | null } {
@@ -115,7 +118,7 @@ function read(
   request: DecisionRequest,
   body: QuestionBody,
   answers: Answers,
-  { protocol, styling }: QuestionRules,
+  styling: StylingDecisions | null,
   latencyMs: number,
 ): Decision | null {
   const fromService = { source: 'rulo', latencyMs } as const
@@ -123,15 +126,15 @@ function read(
     case 'warm':
       return { kind: 'warm' }
     case 'listen':
-      return protocol && { kind: 'listen', ...protocol.interpretListen(answers, request.faces) }
+      return { kind: 'listen', ...interpretListen(answers, request.faces) }
     case 'reply': {
       const options = { partial: request.partial === true, faces: request.faces }
-      return protocol && { kind: 'reply', ...protocol.interpretReply(answers, request.clips, options) }
+      return { kind: 'reply', ...interpretReply(answers, request.clips, options) }
     }
     case 'gestures':
-      return protocol && readGestures(body, answers, protocol)
+      return readGestures(body, answers)
     case 'look':
-      return protocol?.interpretLook(answers, body) ?? null
+      return interpretLook(answers, body)
     case 'body': {
       const decision = attempt(() => styling?.interpretBody(answers, body))
       return decision && { ...decision, kind: 'body', ...fromService }
@@ -152,11 +155,11 @@ function read(
 }
 
 /** One gesture a clause; the clause questions are named "g" and a number. */
-function readGestures({ questions }: QuestionBody, answers: Answers, protocol: InstinctProtocol): Decision {
+function readGestures({ questions }: QuestionBody, answers: Answers): Decision {
   const clauses = Object.keys(questions).filter((name) => /^g\d+$/.test(name)).length
-  const gestures = protocol.interpretGestures(answers, clauses)
+  const gestures = interpretGestures(answers, clauses)
   const { criteria } = questions.motion ?? {}
-  const motions = criteria ? protocol.interpretMotions(answers, criteria) : null
+  const motions = criteria ? interpretMotions(answers, criteria) : null
   return {
     kind: 'gestures',
     gestures: [...gestures],

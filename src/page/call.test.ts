@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { BodyPlan, BodyResult, BodyRoute } from '../body/body-route'
 import type { AvatarInstinct } from '../companion/avatar-instinct'
-import type { StepBackWords } from '../companion/step-back'
+import type { CompanionController } from '../companion/avatar3d-companion'
+import { RecentTurns } from '../companion/recent-turns'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarTalk } from '../renderer/slots'
 import type { StageView } from '../stage/view'
@@ -35,17 +36,6 @@ function recorder<T extends object>(who: string, answers: Partial<T> = {}): T {
   return new Proxy({}, { get }) as T
 }
 
-const WORDS: StepBackWords = {
-  stepBack: (line, { last }) =>
-    /^(please )?step back$/.test(line) || (line === 'go back' && last === 'move') ? 'back' : null,
-  negated: (line) => line.endsWith("don't"),
-  walkAsked(line, { prior }) {
-    const action = { 'step back': 'back', 'come closer': 'closer', 'walk around': 'walk-around' }[line]
-    return action ? { action, negated: prior.endsWith("don't") } : null
-  },
-  walking: (action) => ({ back: 'stepping back', closer: 'coming closer' })[action] ?? 'moving',
-}
-
 beforeEach(() => {
   vi.useFakeTimers()
   heard = []
@@ -57,13 +47,11 @@ beforeEach(() => {
   vi.stubGlobal('requestAnimationFrame', () => 0)
   const address = { slug: 'puppy', look: null, quality: 'minimal', hz: 0, countFrames: false } as const
   page = new Page(address, {
-    stepBack: WORDS,
-    motionWords: { askedMotion: (line) => (line.includes('dance') ? 'dance' : null) },
     instinct: () =>
       recorder<AvatarInstinct>('instinct', {
         lastPerformed: () => null,
         actionFor: () => reaction,
-        companion: { performedTurns: new Set(), performed: (turn) => heard.push(['performed', turn]) },
+        companion: recorder<CompanionController>('companion', { performedTurns: new RecentTurns() }),
       }),
     herSpeech: () => recorder<HerSpeech>('speech'),
     talkFeed: () => recorder<TalkFeed>('feed'),

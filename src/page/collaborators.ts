@@ -1,10 +1,7 @@
 import type { BodyRoute, BodyRouteOptions } from '../body/body-route'
 import type { StylingDecisions } from '../body/styling-decisions'
 import type { Stylist, StylistOptions } from '../body/stylist'
-import type { MotionWords } from '../companion/asked-motion'
-import type { AvatarInstinct, InstinctOptions } from '../companion/avatar-instinct'
-import type { InstinctProtocol } from '../companion/instinct-protocol'
-import type { StepBackWords } from '../companion/step-back'
+import { AvatarInstinct, type InstinctOptions } from '../companion/avatar-instinct'
 import { LOOK_PARTS, type LookParts } from '../looks/look-parts'
 import type { LookPreview, LookPreviewOptions } from '../looks/look-preview'
 import type { PoseLibrary } from '../poses/pose-library'
@@ -18,10 +15,7 @@ import { TurnBreaks } from '../talk/turn-breaks'
 
 /** Everything from other rooms that the page brings together: sets of rules, and makers that run once. */
 export interface Collaborators {
-  readonly protocol: InstinctProtocol
   readonly styling: StylingDecisions
-  readonly stepBack: StepBackWords
-  readonly motionWords: MotionWords
   readonly poseLibrary: PoseLibrary
   readonly lookParts: LookParts
 
@@ -41,6 +35,7 @@ export interface Collaborators {
 /** Whoever is missing here is not on the page, which then does without. */
 export const COLLABORATORS: Partial<Collaborators> = Object.freeze({
   lookParts: LOOK_PARTS,
+  instinct: (options: InstinctOptions) => new AvatarInstinct(options),
   herSpeech: (options: HerSpeechOptions) => new HerSpeech(options),
   turnBreaks: () => new TurnBreaks(),
   segments: (callbacks: SegmentCallbacks) =>

@@ -1,6 +1,5 @@
-import { eyesBlinkApart } from '../renderer/face/face-channels'
 import { localExpressionForText } from '../renderer/face/face-from-text'
-import { INDEPENDENT_EYES } from '../renderer/face/felt-expressions'
+import { channelTest } from '../renderer/face/felt-expressions'
 import type { Page } from './page'
 
 /** A new feeling starts with a blink, at most this much later (ms). */
@@ -56,18 +55,11 @@ export const faceCommands = (page: Page) => ({
 function express(page: Page, name: string, intensity: number): boolean {
   const { avatar } = page
   const now = performance.now()
-  if (!avatar || !page.face.show(name, now, (channel) => hasChannel(page, channel), { intensity }))
-    return false
-  const { attention } = avatar
-  attention.nextBlink = Math.min(attention.nextBlink || Number.POSITIVE_INFINITY, now + BLINK_WITHIN)
+  if (!avatar || !page.face.show(name, now, channelTest(avatar.channels), { intensity })) return false
+  avatar.attention.blinkWithin(now, BLINK_WITHIN)
   page.moods.stir()
   page.loop.repaint()
   return true
-}
-
-function hasChannel({ avatar }: Page, name: string): boolean {
-  if (!avatar) return false
-  return name === INDEPENDENT_EYES ? eyesBlinkApart(avatar.channels) : avatar.channels.has(name)
 }
 
 /** A number from outside, held to 0..1. */

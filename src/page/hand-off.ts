@@ -1,4 +1,6 @@
 import type { BodyResult } from '../body/body-route'
+import { askedMotion } from '../companion/asked-motion'
+import { walkAsked } from '../companion/step-back'
 import { agentAction } from './agent'
 import { messageOf } from './bridge'
 import { rowOf } from './call'
@@ -42,19 +44,19 @@ export async function handOff(page: Page, words: string, rowId: string): Promise
 }
 
 async function carryOut(page: Page, words: string, rowId: string): Promise<BodyResult | null> {
-  const { call, studios, collaborators, lastChange } = page
+  const { call, studios, lastChange } = page
   const { route } = studios
-  if (!page.avatar || !route) return null
+  if (!page.avatar) return null
   const row = rowOf(rowId)
   const turn = call.segmentOf(row)
   const ids = [...new Set([turn, row])].filter(Boolean)
   const { lastHeard } = call
   const continues = call.segments?.rows.get(row)?.continues === true && lastHeard?.id !== turn
   const prior = continues ? (lastHeard?.text ?? '') : ''
-  const asked = collaborators.stepBack?.walkAsked(words, { last: lastChange, prior })
+  const asked = walkAsked(words, { last: lastChange, prior })
   const walk = () => asked && call.walks.walk(asked.action, ids, asked.negated)
   if (asked?.action === 'back') return walk() ?? null
-  const result = await waitFor(() => route.handOff({ turnId: turn }, words))
+  const result = await waitFor(() => route?.handOff({ turnId: turn }, words) ?? null)
   if (result?.handled) return result
   if (asked) return walk() ?? null
   const motion = motionAsked(page, words, row)
@@ -70,18 +72,15 @@ async function waitFor(result: () => Promise<BodyResult | null> | null): Promise
 }
 
 /** The motion that a line asks for. The row's own new words tell best: the model may have reworded them. */
-function motionAsked({ avatar, call, collaborators }: Page, words: string, row: string): string | null {
-  const { motionWords } = collaborators
-  const clips = [...(avatar?.motion?.clips.values() ?? [])]
-  if (!motionWords || clips.length === 0) return null
+function motionAsked({ avatar, call }: Page, words: string, row: string): string | null {
+  const clips = avatar?.motion?.clips
+  if (!clips?.size) return null
   const rows = call.segments?.rows
   const { text = '', said = '' } = rows?.get(row) ?? {}
   const others = [...(rows?.values() ?? [])].filter(({ id }) => id !== row).reverse()
   const earlier = [said, ...others.map((other) => other.text)].filter(Boolean).slice(0, EARLIER_LINES)
   const fresh = (text.startsWith(said) ? text.slice(said.length) : text).trim()
-  const asked =
-    (fresh && motionWords.askedMotion(fresh, clips, earlier)) ||
-    motionWords.askedMotion(words, clips, earlier)
+  const asked = (fresh && askedMotion(fresh, clips, earlier)) || askedMotion(words, clips, earlier)
   return asked && (INTENTS.includes(asked) || /^clip:./.test(asked)) ? asked : null
 }
 

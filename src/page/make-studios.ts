@@ -1,5 +1,6 @@
 import type { BodyRoute } from '../body/body-route'
 import type { Decide, Stylist } from '../body/stylist'
+import { textWeight } from '../companion/instinct-protocol'
 import type { LookPreview } from '../looks/look-preview'
 import type { PreparedLook } from '../options/avatar3d-appearance'
 import { bodyPoses } from '../options/hand-behind-back'
@@ -127,7 +128,6 @@ export function makeRoute(page: Page): BodyRoute | null {
   const { studios, collaborators } = page
   const { looks, poses, stylist, poseLibrary } = studios
   if (!looks || !poses || !stylist) return null
-  const { protocol } = collaborators
   return (
     collaborators.bodyRoute?.({
       stylist,
@@ -160,7 +160,7 @@ export function makeRoute(page: Page): BodyRoute | null {
         page.loop.repaint()
       },
       now: () => performance.now(),
-      weight: (text) => protocol?.textWeight(text) ?? text.length,
+      weight: textWeight,
       uuid,
       changed() {
         page.lastChange = 'look'

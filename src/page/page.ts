@@ -19,7 +19,7 @@ import type { StageView } from '../stage/view'
 import type { TalkFeed } from '../talk/talk-feed'
 import type { TalkMode } from '../talk/talk-modes'
 import type { TalkStyle } from '../talk/talk-motions'
-import { DEFAULT_MOTIONS, DEFAULT_STYLE, PreviewQueue, TALK_MOTIONS } from '../talk/talk-motions'
+import { DEFAULT_MOTIONS, DEFAULT_STYLE, PreviewQueue } from '../talk/talk-motions'
 import type { TurnBreaks } from '../talk/turn-breaks'
 import type { PageAddress, ProposedLook } from './address'
 import { automaticAction } from './agent'
@@ -103,9 +103,8 @@ export class Page {
     readonly address: PageAddress,
     readonly collaborators: Partial<Collaborators>,
   ) {
-    const { protocol = null, styling = null } = collaborators
     this.quality = address.quality
-    this.askInstinct = createAskInstinct(decisionService, { protocol, styling, motions: { TALK_MOTIONS } })
+    this.askInstinct = createAskInstinct(decisionService, collaborators.styling ?? null)
     this.instinct = this.createInstinct()
     this.talkFeed =
       collaborators.talkFeed?.({
@@ -191,6 +190,8 @@ export class Page {
         avatar: () => this.avatar,
         perform: (action) => automaticAction(this, action),
         visible: () => this.visible && !document.hidden,
+        clock: DISPLAY,
+        random: Math.random,
         log: (message) => post('notice', { message }),
         notify: tellUser,
       }) ?? null

@@ -1,3 +1,4 @@
+import { negated as isNegated, stepBack, walking } from '../companion/step-back'
 import { automaticAction } from './agent'
 import type { Page } from './page'
 
@@ -43,11 +44,9 @@ export class Walks {
 
   /** Whether words ask her to step back, alone or together with the ones they go on with. */
   asksBack(text: string, before: string): boolean {
-    const { stepBack: words } = this.page.collaborators
-    if (!words) return false
-    const asks = (line: string) => words.stepBack(line, { last: this.page.lastChange }) === 'back'
+    const asks = (line: string) => stepBack(line, { last: this.page.lastChange }) === 'back'
     if (!before) return asks(text)
-    return asks(`${before} ${text}`) || (!words.negated(before) && asks(text))
+    return asks(`${before} ${text}`) || (!isNegated(before) && asks(text))
   }
 
   stepBack(ids: readonly string[]): void {
@@ -63,16 +62,16 @@ export class Walks {
     const walk = asked === 'come' ? 'closer' : asked
     const already = ids.map((id) => this.walked.get(id)).find((done) => done !== undefined)
     if (already === 'none') return moved('Nothing done: the user asked her not to move')
-    if (already && (negated || already === walk)) return moved(`She is already ${this.phrase(already)}`)
+    if (already && (negated || already === walk)) return moved(`She is already ${walking(already)}`)
     this.note(ids, negated ? 'none' : walk)
     if (negated) {
-      return moved(`Nothing done: the user asked her not to be ${this.phrase(walk)}; she stays as she is`)
+      return moved(`Nothing done: the user asked her not to be ${walking(walk)}; she stays as she is`)
     }
     if (walk !== 'stay' && walk !== 'closer' && walk !== 'back') {
       return notMoved('on iPhone she can come closer, step back or stay where she is')
     }
     automaticAction(page, walk === 'stay' ? 'stay' : `walk:${walk}`)
-    return moved(`She is ${this.phrase(walk)} now`)
+    return moved(`She is ${walking(walk)} now`)
   }
 
   private note(ids: readonly string[], walk: string): void {
@@ -86,9 +85,5 @@ export class Walks {
       if (this.walked.size <= REMEMBERED) break
       this.walked.delete(id)
     }
-  }
-
-  private phrase(walk: string): string {
-    return this.page.collaborators.stepBack?.walking(walk) ?? 'moving'
   }
 }

@@ -23,7 +23,7 @@ const OVERDUE = 400 // ms
 
 /** Plans her blinks and the tiny eye movements that keep eye contact alive. Times in ms. */
 export class NaturalAttention {
-  /** When the next blink starts; 0 while none is planned. May be set, so that a new feeling starts with a blink. */
+  /** When the next blink starts; 0 while none is planned. */
   nextBlink = 0
 
   /** Motion is reduced: no blink will come, however long it is due. */
@@ -42,6 +42,11 @@ export class NaturalAttention {
     const lid = closure((now - this.blink.start) / this.blink.duration)
     if (now >= this.nextStray) this.planStray(now)
     return { blink: { l: lid, r: lid }, eyeOffset: this.offset(now) }
+  }
+
+  /** Brings the next blink forward: a new feeling starts with one. */
+  blinkWithin(now: number, ms: number): void {
+    this.nextBlink = Math.min(this.nextBlink || Number.POSITIVE_INFINITY, now + ms)
   }
 
   /** How long until the next planned blink: 0 once it is due, infinite while none will come. */

@@ -1,4 +1,4 @@
-import type { ChannelWeights } from './face-channels'
+import { type ChannelWeights, eyesBlinkApart, type FaceChannels } from './face-channels'
 
 export type ExpressionFamily = 'joy' | 'play' | 'sorrow' | 'startle' | 'doubt' | 'displeasure' | 'sleepy'
 
@@ -68,6 +68,12 @@ export type HasChannel = (name: string) => boolean
  * Its weight is always 0, so it decides an alternative and moves nothing.
  */
 export const INDEPENDENT_EYES = '?independentEyes'
+
+/** Answers for a rig with these channels. */
+export const channelTest =
+  (channels: FaceChannels): HasChannel =>
+  (name) =>
+    name === INDEPENDENT_EYES ? eyesBlinkApart(channels) : channels.has(name)
 
 const both = (channel: string, weight = 1): ChannelWeights => ({
   [`${channel}Left`]: weight,
