@@ -1,0 +1,148 @@
+import { Vector3 } from 'three'
+import { parts } from '../options/frames'
+import { cloneAngles, type JointAngles, zeroAngles } from './joint-angles'
+import { type LeastSquares, leastSquares } from './least-squares'
+import type { PoseBody } from './pose-body'
+import { BodyVolumes } from './pose-collide'
+import { type Clavicles, PARAMS, toAngles, toVector } from './pose-parameters'
+import { PLAIN_STAGE, PoseResiduals, type Stage } from './pose-residuals'
+import { clampToROM } from './pose-rom'
+import type { PoseSpec } from './pose-spec'
+import { type PoseTask, poseTask } from './pose-task'
+import { PosedBody } from './posed-body'
+import { judge, type SolveReport, score } from './solve-report'
+import { scattered, variants } from './solve-starts'
+
+/** A pose made for one body, and what is to be said of it. */
+export interface SolvedPose {
+  readonly angles: JointAngles
+  readonly report: SolveReport
+}
+
+/** The height that poses and reports are told for (metres). */
+const TOLD_HEIGHT = 1.7
+
+/** One run: she is brought to what bears her, drawn gently into her contacts, and then held firmly out of herself. */
+const STAGES: readonly (Partial<Stage> & { readonly iterations: number; readonly rootOnly?: true })[] = [
+  { iterations: 15, collide: false, rootOnly: true },
+  { iterations: 18, pull: 0.08 },
+  { iterations: 18, pull: 0.3 },
+  { iterations: 18 },
+  { iterations: 50 },
+  { iterations: 40, weight: 8, reach: 0.25 },
+]
+
+const ALL = PARAMS.map((_, i) => i)
+const ROOT = ALL.filter((i) => PARAMS[i].part === 'root')
+
+/** How many scattered starts are tried at most. */
+const SCATTERS = 12
+
+/** A pose below the first is near enough to what was asked, and one above the second looks strained. */
+const NATURAL = { good: 4, strained: 5 }
+
+/** Turns described poses into poses that one body can take. It solves one pose at a time. */
+export class PoseProblem {
+  /** Her height over the one that poses are told for. */
+  readonly scale: number
+  private readonly posed: PosedBody
+  /** Where she stands at rest: between her ankles, and below her weight. */
+  private readonly restAnkles: Vector3
+  private readonly restWeight: Vector3
+
+  constructor(
+    readonly body: PoseBody,
+    readonly volumes = new BodyVolumes(body),
+  ) {
+    this.scale = body.height / TOLD_HEIGHT
+    const rest = body.fk(body.read(body.joints.map((joint) => parts(joint.rest))))
+    if (!volumes.calibrated) volumes.calibrate(rest)
+    this.restWeight = volumes.centerOfMass(volumes.pose(rest))
+    this.restAnkles = body.rest.l.ankle.clone().lerp(body.rest.r.ankle, 0.5)
+    this.posed = new PosedBody(volumes)
+  }
+
+  /**
+   * The best pose for a spec on this body. One that can't be made whole comes back as near as it gets,
+   * with a report that says what is wrong. Throws for a spec whose contacts make no sense.
+   */
+  solve(spec: PoseSpec): SolvedPose {
+    const task = poseTask(spec, this.volumes, this.scale)
+    const residuals = new PoseResiduals(task, this.posed, this.scale)
+    let best = this.run(task, residuals, { start: task.prior, hold: true })
+    let tries = 1
+    const attempt = (next: Attempt) => {
+      const found = this.run(task, residuals, next)
+      tries++
+      if (score(found.report) < score(best.report)) best = found
+    }
+    for (const next of this.furtherStarts(task, () => best.report)) {
+      if (isDone(best.report)) break
+      attempt(next)
+    }
+    if (best.report.natural > NATURAL.strained) attempt({ start: task.prior, hold: true, soft: true })
+    return { angles: best.angles, report: { ...best.report, tries } }
+  }
+
+  /** Where to begin again while the best pose so far isn't good, which `report` tells. */
+  private *furtherStarts(task: PoseTask, report: () => SolveReport): Generator<Attempt> {
+    const { prior, clavicles } = task
+    yield { start: prior, hold: false }
+    const asked = toAngles(prior, clavicles, this.scale, zeroAngles())
+    for (const [i, angles] of variants(asked).entries())
+      yield { start: toVector(angles, this.scale), hold: i % 2 === 0 }
+    for (let k = 0; k < SCATTERS; k++) yield { start: scattered(prior, report(), k), hold: k % 3 !== 2 }
+  }
+
+  private run(task: PoseTask, residuals: PoseResiduals, { start, hold, soft = false }: Attempt): SolvedPose {
+    const { clavicles } = task
+    let x = start
+    for (const { iterations, rootOnly, ...own } of STAGES) {
+      const stage = { ...PLAIN_STAGE, ...own, soft }
+      const problem: LeastSquares = {
+        terms: residuals.count,
+        project: (at) => toVector(this.human(at, clavicles), this.scale),
+        evaluate: (at, out) => residuals.evaluate(at, stage, out),
+        approach: (at) => hold && residuals.hold(at),
+        evaluateNear: (at, out) => residuals.evaluate(at, stage, out, hold),
+      }
+      x = leastSquares(problem, x, { iterations, free: rootOnly ? ROOT : ALL })
+    }
+    const angles = this.place(this.human(x, clavicles), task)
+    const natural = Number(residuals.naturalness(x).toFixed(3))
+    return { angles, report: { ...judge(angles, task, this.posed, this.scale), natural, tries: 1 } }
+  }
+
+  /** The nearest pose within human ranges. */
+  private human(x: Float64Array, clavicles: Clavicles): JointAngles {
+    return clampToROM(toAngles(x, clavicles, this.scale, zeroAngles())).angles
+  }
+
+  /** The same pose where she stood at rest, with her lowest point on the floor or as high as she jumps. */
+  private place(angles: JointAngles, { onGround, floor, airborne }: PoseTask): JointAngles {
+    const { posed, body, volumes } = this
+    posed.set(angles)
+    const feet = onGround.filter(({ part, contact }) => part === 'foot' && contact.on === 'floor')
+    const shift = feet.length ? this.restAnkles.clone() : this.restWeight.clone()
+    if (feet.length) {
+      for (const { side } of feet) shift.addScaledVector(posed.pose.at.get(`foot.${side}`)!, -1 / feet.length)
+    } else shift.sub(volumes.centerOfMass(posed.capsules))
+    shift.addScaledVector(body.U, -shift.dot(body.U))
+    const rise = floor + (airborne ?? 0) - posed.lowest()
+    // With nothing to stand on she is lifted out of the floor, but never lowered onto it.
+    const stands = onGround.length > 0 || airborne !== null
+    shift.addScaledVector(body.U, stands ? rise : Math.max(0, rise))
+    const placed = cloneAngles(angles)
+    placed.root = shift.add(new Vector3(...angles.root)).toArray()
+    return placed
+  }
+}
+
+interface Attempt {
+  readonly start: Float64Array
+  /** Spots on her body are held still while slopes are taken: steadier, but it can lead astray. */
+  readonly hold: boolean
+  readonly soft?: boolean
+}
+
+const isDone = ({ ok, reached, natural }: SolveReport): boolean => ok && reached && natural < NATURAL.good
