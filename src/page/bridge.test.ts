@@ -20,10 +20,11 @@ it('never fails a store call, and drops what it cannot post', async () => {
 
 it('saves a pose only as the library has it', async () => {
   const calls: unknown[] = []
-  const entry = { id: 'a', description: '', spec: { name: 'A', bend: 10 }, solve: { knees: 2 } }
+  const spec = { mode: 'new', name: 'A', reply: '', spine: { bend: 10 } } as const
+  const entry = { id: 'a', description: '', spec, solve: { airborne: 2 } }
   const poses = createMyPosesStore(async (call) => ({ ok: calls.push(call) > 0 }), { POSE_LIBRARY: [entry] })
-  expect((await poses.save({ spec: { name: 'A', bend: 11 } as object })).ok).toBe(false)
+  expect((await poses.save({ spec: { ...spec, spine: { bend: 11 } } })).ok).toBe(false)
   expect(calls).toEqual([])
-  await poses.save({ spec: { name: 'A', bend: 10 } as object })
+  await poses.save({ spec: { ...spec } })
   expect(calls).toEqual([{ method: 'poses-save', pose: { spec: entry.spec, solve: entry.solve } }])
 })

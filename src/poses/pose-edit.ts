@@ -1,0 +1,28 @@
+/** How far thumb, index, middle, ring and pinky are closed: 0 is the rig's flat hand, 1 its fist. */
+export type FingerCurls = readonly [thumb: number, index: number, middle: number, ring: number, pinky: number]
+
+export const FINGER_SHAPES: Readonly<Record<string, FingerCurls>> = Object.freeze({
+  open: [0, 0, 0, 0, 0],
+  spread: [0, 0, 0, 0, 0],
+  relaxed: [0.3, 0.2, 0.25, 0.3, 0.38],
+  fist: [1, 1, 1, 1, 1],
+  point: [0.85, 0, 1, 1, 1],
+  peace: [0.9, 0, 0, 1, 1],
+  thumbsUp: [0, 1, 1, 1, 1],
+  rock: [0.85, 0, 1, 1, 0],
+  callMe: [0, 1, 1, 1, 0],
+  gun: [0, 0, 1, 1, 1],
+  three: [0.9, 0, 0, 0, 1],
+  four: [0.95, 0, 0, 0, 0],
+  ok: [0.62, 0.62, 0.05, 0.05, 0.08],
+  claw: [0.5, 0.55, 0.55, 0.55, 0.55],
+  cup: [0.35, 0.4, 0.42, 0.45, 0.5],
+})
+
+/** The curls that a shape's name or five numbers stand for, or null for anything else. */
+export function fingerCurls(value: unknown): FingerCurls | null {
+  if (typeof value === 'string') return Object.hasOwn(FINGER_SHAPES, value) ? FINGER_SHAPES[value] : null
+  if (!Array.isArray(value) || value.length !== 5 || !value.every(Number.isFinite)) return null
+  const [thumb, index, middle, ring, pinky] = value.map((curl: number) => Math.min(1, Math.max(0, curl)))
+  return [thumb, index, middle, ring, pinky]
+}

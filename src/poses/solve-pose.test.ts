@@ -1,0 +1,80 @@
+import { describe, expect, it } from 'vitest'
+import { flatRig } from '../../test/fixtures/anatomy'
+import { PoseAnswers } from './pose-answers'
+import { PoseBody } from './pose-body'
+import type { SolveAnswer, SolveRequest } from './pose-messages'
+import { PoseProblem } from './pose-solve'
+import { type Anatomy, PoseWorker, solveSpec } from './solve-pose'
+
+const body = new PoseBody(flatRig())
+const sarah: Anatomy = { id: 'dress', body, problem: new PoseProblem(body) }
+const spec = { contacts: [{ part: 'hand.r', on: 'heart' }] }
+
+/** A worker on this thread that copies every message, as a real one does, and notes what it was sent. */
+function fakeWorker(answers = new PoseAnswers()) {
+  const sent: SolveRequest[] = []
+  const worker = {
+    onmessage: (_: { data: SolveAnswer }) => {},
+    onerror: () => {},
+    postMessage(request: SolveRequest) {
+      sent.push(request)
+      const copy = structuredClone(request)
+      queueMicrotask(() => worker.onmessage({ data: structuredClone(answers.answer(copy)) }))
+    },
+  }
+  return { worker, sent, create: () => worker as unknown as Worker }
+}
+
+const ids = (sent: readonly SolveRequest[]) => sent.map(({ id, body }) => [id, body !== undefined])
+
+describe('the pose worker', () => {
+  it('gives just what this thread gives, and is sent her body once for an outfit', async () => {
+    const { sent, create } = fakeWorker()
+    const poses = new PoseWorker(create)
+    const here = JSON.stringify(solveSpec(sarah, spec))
+    expect(JSON.stringify(await poses.solve(sarah, spec))).toBe(here)
+    expect(JSON.stringify(await poses.solve(sarah, spec))).toBe(here)
+    await poses.solve({ ...sarah, id: 'coat' }, {})
+    expect(ids(sent)).toEqual([
+      [1.5, true],
+      [2, false],
+      [3.5, true],
+    ])
+  })
+
+  it('gets her body again when it has lost it', async () => {
+    const answers = new PoseAnswers()
+    const { sent, create } = fakeWorker(answers)
+    const poses = new PoseWorker(create)
+    await poses.solve(sarah, {})
+    answers.answer({ id: 0, key: 'other', spec: {}, body: sent[0].body })
+    expect((await poses.solve(sarah, {})).report.ok).toBe(true)
+    expect(ids(sent).slice(1)).toEqual([
+      [2, false],
+      [2.5, true],
+    ])
+  })
+
+  it('leaves every pose to this thread once it has crashed', async () => {
+    const { worker, sent, create } = fakeWorker()
+    const poses = new PoseWorker(create)
+    worker.postMessage = (request) => {
+      sent.push(request)
+      queueMicrotask(() => worker.onerror())
+    }
+    const both = await Promise.all([poses.solve(sarah, {}), poses.solve(sarah, {})])
+    for (const { report } of both) expect(report.ok).toBe(true)
+    await poses.solve(sarah, {})
+    expect(sent).toHaveLength(2)
+  })
+
+  it('fails with what is wrong with the pose or the body', async () => {
+    const { sent, create } = fakeWorker()
+    const poses = new PoseWorker(create)
+    const unclear = { contacts: [{ part: 'foot', on: 'floor' }] }
+    await expect(poses.solve(sarah, unclear)).rejects.toThrow('foot')
+    const puppy = { ...sarah, problem: null }
+    await expect(poses.solve(puppy, {})).rejects.toThrow('does not have a body that can be posed')
+    expect(sent).toHaveLength(1)
+  })
+})

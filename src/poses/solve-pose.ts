@@ -1,0 +1,95 @@
+import type { PoseBody } from './pose-body'
+import { recordBody, type SolveAnswer, type SolveRequest } from './pose-messages'
+import type { PoseProblem, SolvedPose } from './pose-solve'
+import type { PoseSpec } from './pose-spec'
+
+/** Her body for what she wears now. */
+export interface Anatomy {
+  /** Another outfit gives another one. */
+  readonly id: string
+  readonly body: PoseBody
+  /** Null when her rig has no whole body. */
+  readonly problem: PoseProblem | null
+}
+
+/** Solves a pose at once, on this thread. Throws for a body that can't be posed. */
+export function solveSpec({ problem }: Anatomy, spec: PoseSpec): SolvedPose {
+  if (!problem) throw new Error('This character does not have a body that can be posed.')
+  return problem.solve(spec)
+}
+
+/**
+ * Solves poses on a worker, which is started with the first one. Without a worker, or when it fails,
+ * the same solver runs on this thread with the same result.
+ */
+export class PoseWorker {
+  private worker: Worker | null = null
+  private broken = false
+  private serial = 0
+  /** The id of the body that the worker has. */
+  private sent: string | null = null
+  private readonly pending = new Map<number, (answer: SolveAnswer) => void>()
+
+  constructor(private readonly createWorker: () => Worker) {}
+
+  async solve(anatomy: Anatomy, spec: PoseSpec): Promise<SolvedPose> {
+    const answer = anatomy.problem && !this.broken ? await this.ask(anatomy, spec) : null
+    if (!answer || !('angles' in answer)) return solveSpec(anatomy, spec)
+    const { angles, report } = answer
+    return { angles, report }
+  }
+
+  /** The worker's last word on a pose, or null when it can't be asked. */
+  private async ask({ id: key, body }: Anatomy, spec: PoseSpec): Promise<SolveAnswer | null> {
+    const id = ++this.serial
+    const withBody = () => this.post({ id: id + 0.5, key, spec, body: recordBody(body) })
+    try {
+      let answer = await (this.sent === key ? this.post({ id, key, spec }) : withBody())
+      if ('missing' in answer) answer = await withBody()
+      this.sent = key
+      return answer
+    } catch {
+      return null
+    }
+  }
+
+  private post(request: SolveRequest): Promise<SolveAnswer> {
+    return new Promise((resolve, reject) => {
+      this.pending.set(request.id, resolve)
+      try {
+        this.worker ??= this.start()
+        this.worker.postMessage(request)
+      } catch (error) {
+        this.pending.delete(request.id)
+        reject(error)
+      }
+    })
+  }
+
+  private start(): Worker {
+    const worker = this.createWorker()
+    worker.onmessage = ({ data }: MessageEvent<SolveAnswer>) => {
+      const resolve = this.pending.get(data.id)
+      this.pending.delete(data.id)
+      resolve?.(data)
+    }
+    worker.onerror = () => this.fail()
+    worker.onmessageerror = () => this.fail()
+    return worker
+  }
+
+  private fail(): void {
+    this.broken = true
+    for (const [id, resolve] of this.pending) resolve({ id, error: 'worker' })
+    this.pending.clear()
+  }
+}
+
+/** One for all characters of the page. */
+const shared = new PoseWorker(
+  () => new Worker(new URL('./pose-worker.ts', import.meta.url), { type: 'module' }),
+)
+
+/** Solves a pose without holding up the page. Fails for a body that can't be posed, without starting a worker. */
+export const solveSpecAsync = (anatomy: Anatomy, spec: PoseSpec): Promise<SolvedPose> =>
+  shared.solve(anatomy, spec)
