@@ -37,7 +37,8 @@ const boneMaps = ({ skeleton, bindMatrix }: SkinnedMesh): readonly (readonly num
       new Matrix4().multiplyMatrices(matrixWorld, skeleton.boneInverses[index]).multiply(bindMatrix).elements,
   )
 
-function moveByBones(
+/** Moves a vertex as the skin does, given the matrix elements that each bone of the skeleton moves its skin by. */
+export function moveByBones(
   at: Vector3,
   { geometry }: SkinnedMesh,
   index: number,
