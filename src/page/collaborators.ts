@@ -4,7 +4,7 @@ import type { Stylist, StylistOptions } from '../body/stylist'
 import { AvatarInstinct, type InstinctOptions } from '../companion/avatar-instinct'
 import { LOOK_PARTS, type LookParts } from '../looks/look-parts'
 import type { LookPreview, LookPreviewOptions } from '../looks/look-preview'
-import type { PoseLibrary } from '../poses/pose-library'
+import { POSE_LIBRARY, type PoseLibrary, poseById } from '../poses/pose-library'
 import type { PoseStudio, PoseStudioOptions } from '../poses/pose-studio'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarPoseDirector } from '../renderer/slots'
@@ -34,6 +34,7 @@ export interface Collaborators {
 
 /** Whoever is missing here is not on the page, which then does without. */
 export const COLLABORATORS: Partial<Collaborators> = Object.freeze({
+  poseLibrary: { POSE_LIBRARY, poseById },
   lookParts: LOOK_PARTS,
   instinct: (options: InstinctOptions) => new AvatarInstinct(options),
   herSpeech: (options: HerSpeechOptions) => new HerSpeech(options),
