@@ -62,6 +62,8 @@ export class RhythmTracker {
   private readonly lag: number
 
   private frames: HopFeature[] = []
+  /** Room to sort their loudness in. */
+  private readonly levels: Float64Array
   /** The latest samples analysed, as far as a pitch reaches back, and those that don't fill a hop yet. */
   private held = new Float32Array(0)
   /** How many of the held samples are analysed. */
@@ -88,6 +90,7 @@ export class RhythmTracker {
     this.window = Math.round(rate * PITCH_WINDOW)
     this.hopsKept = Math.ceil((keep * rate) / this.hop)
     this.lag = lag
+    this.levels = new Float64Array(this.hopsKept)
   }
 
   reset(): void {
@@ -139,8 +142,8 @@ export class RhythmTracker {
   private analyze(now: number, events: RhythmEvent[]): void {
     const { frames } = this
     if (frames.length > FLOOR_HOPS) {
-      const sorted = Float64Array.from(frames, ({ db }) => db).sort()
-      this.floor = sorted[Math.floor(0.08 * sorted.length)]
+      for (let i = 0; i < frames.length; i++) this.levels[i] = frames[i].db
+      this.floor = this.levels.subarray(0, frames.length).sort()[Math.floor(0.08 * frames.length)]
     }
     const { nuclei, stresses, pauses } = analyzeFeatures(frames, { floor: this.floor })
     for (const { t, db } of nuclei) {

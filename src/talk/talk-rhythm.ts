@@ -137,13 +137,15 @@ export function analyzeFeatures(frames: readonly HopFeature[], options: RhythmOp
 
 /** Each hop's loudness together with two neighbours on either side. */
 function smoothLoudness(frames: readonly HopFeature[]): Float64Array {
-  return Float64Array.from(frames, (_, i) => {
+  const envelope = new Float64Array(frames.length)
+  for (let i = 0; i < frames.length; i++) {
     const from = Math.max(0, i - 2)
     const to = Math.min(frames.length, i + 3)
     let sum = 0
     for (let j = from; j < to; j++) sum += frames[j].db
-    return sum / (to - from)
-  })
+    envelope[i] = sum / (to - from)
+  }
+  return envelope
 }
 
 function findPauses(frames: readonly HopFeature[], envelope: Float64Array, threshold: number): SpeechPause[] {
@@ -196,7 +198,9 @@ function scoreNuclei(
   nuclei: readonly number[],
   pauses: readonly SpeechPause[],
 ): SyllableNucleus[] {
-  const semitones = Float64Array.from(frames, ({ pitch }) => semitonesOf(pitch))
+  const semitones = new Float64Array(frames.length)
+  for (let hop = 0; hop < frames.length; hop++) semitones[hop] = semitonesOf(frames[hop].pitch)
+  const usualPitch = usualPitches(semitones)
   return nuclei.map((at) => {
     const { t } = frames[at]
     const near = nuclei.filter((other) => Math.abs(frames[other].t - t) < STRESS.near)
@@ -204,7 +208,7 @@ function scoreNuclei(
     const opens = pauses.some(({ end }) => end <= t && t - end < STRESS.opens)
     const score =
       (envelope[at] - mean) / (spread + 1.5) +
-      STRESS.pitch * elevation(semitones, at) +
+      STRESS.pitch * elevation(semitones, at, usualPitch(at)) +
       (opens ? STRESS.opening : 0)
     return { t, db: envelope[at], score }
   })
@@ -215,12 +219,29 @@ export function semitonesOf(pitch: number): number {
   return pitch > 0 ? 12 * Math.log2(pitch / 100) : Number.NaN
 }
 
+/**
+ * Gives the median pitch around any hop. All hops are sorted once: sorting those around each nucleus took most of
+ * the time of the whole analysis.
+ */
+function usualPitches(semitones: Float64Array): (at: number) => number {
+  const voiced: number[] = []
+  for (let hop = 0; hop < semitones.length; hop++) if (!Number.isNaN(semitones[hop])) voiced.push(hop)
+  voiced.sort((a, b) => semitones[a] - semitones[b])
+  return (at) => {
+    const around = (hop: number) => hop >= at - STRESS.pitchHops && hop < at + STRESS.pitchHops
+    let count = 0
+    for (const hop of voiced) if (around(hop)) count++
+    let left = Math.floor(count / 2)
+    for (const hop of voiced) if (around(hop) && left-- === 0) return semitones[hop]
+    return 0
+  }
+}
+
 /** How far the voice rises above its usual pitch around the hop `at`, 0 to 4 semitones. */
-function elevation(semitones: Float64Array, at: number): number {
-  const usual = median(semitones.subarray(Math.max(0, at - STRESS.pitchHops), at + STRESS.pitchHops))
+function elevation(semitones: Float64Array, at: number, usual: number): number {
   let highest = 0
-  for (const pitch of semitones.subarray(Math.max(0, at - 4), at + 5)) {
-    if (pitch - usual > highest) highest = pitch - usual
+  for (let hop = Math.max(0, at - 4); hop <= Math.min(semitones.length - 1, at + 4); hop++) {
+    if (semitones[hop] - usual > highest) highest = semitones[hop] - usual
   }
   return Math.min(STRESS.highest, highest)
 }
