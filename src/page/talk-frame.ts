@@ -1,5 +1,5 @@
 import type { FaceMood } from '../renderer/face/felt-expressions'
-import type { AvatarTalk } from '../renderer/slots'
+import type { AvatarTalk } from '../talk/avatar-talk'
 import { previewWaits } from '../talk/talk-motions'
 import type { Page } from './page'
 

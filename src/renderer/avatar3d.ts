@@ -17,6 +17,7 @@ import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { ExpressionChoice } from '../options/character-library'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { RenderProfile } from '../stage/quality'
+import type { AvatarTalk } from '../talk/avatar-talk'
 import { NaturalAttention } from './face/attention'
 import { type ChannelTarget, VISEMES, type Viseme } from './face/face-channels'
 import { type PreparedMotionFrame, prepareMotionFrame, type RenderPhases, render } from './frame-order'
@@ -212,7 +213,7 @@ export class Avatar3D {
   headAttachments: slots.AvatarHeadAttachments | null = null
   handLayer: slots.AvatarHands | null = null
   inertia: slots.AvatarInertia | null = null
-  talkLayer: slots.AvatarTalk | null = null
+  talkLayer: AvatarTalk | null = null
   /** Set by the page once she has loaded. */
   poseDirector: slots.AvatarPoseDirector | null = null
   performerRig: slots.PerformerRig | null = null

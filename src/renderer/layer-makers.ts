@@ -3,6 +3,7 @@ import type { Avatar3DMotion } from '../motion/avatar3d-motion'
 import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { CharacterLibrary, ClearanceConfig } from '../options/character-library'
+import type { AvatarTalk } from '../talk/avatar-talk'
 import type { Avatar3D } from './avatar3d'
 import type * as slots from './slots'
 import type { AvatarResources } from './textures/residency'
@@ -36,6 +37,6 @@ export interface LayerMakers {
   headAttachments?(avatar: Avatar3D): slots.AvatarHeadAttachments
   motion?(options: Avatar3DOptions, library: string): Promise<Avatar3DMotion>
   hands?(avatar: Avatar3D): Promise<slots.AvatarHands>
-  talk?(avatar: Avatar3D): Promise<slots.AvatarTalk>
+  talk?(avatar: Avatar3D): Promise<AvatarTalk>
   inertia?(avatar: Avatar3D): Promise<slots.AvatarInertia>
 }

@@ -17,4 +17,11 @@ export const LAYERS: LayerMakers = {
     const { Avatar3DMotion } = await import('../motion/avatar3d-motion')
     return new Avatar3DMotion(options).load(library)
   },
+  talk: async (avatar) => {
+    const { AvatarTalk } = await import('../talk/avatar-talk')
+    return new AvatarTalk(avatar, {
+      now: () => performance.now(),
+      later: (act, ms) => setTimeout(act, ms),
+    })
+  },
 }

@@ -145,38 +145,14 @@ export interface AvatarInertia {
   mark(kind: 'synchronized' | 'staggered'): void
 }
 
-/** Radians. A positive pitch nods down, lean goes forwards, sway to her left. */
-export interface TalkOutput {
-  head: { yaw: number; pitch: number; roll: number }
-  torso: { lean: number; sway: number }
-}
-
-export type TalkMode = 'off' | 'subtle' | 'expressive'
-export type TalkStyle = 'procedural' | 'motion' | 'clips'
-
-export interface AvatarTalk {
-  /** A talking clip shows exactly as authored. */
-  untouched(now: number): boolean
-  apply(now: number, state: FrameState): TalkOutput | null
-  animating(now: number): boolean
-  setMode(mode: TalkMode): void
-  setStyle(style: TalkStyle): void
-  setMotions(ids: readonly string[]): void
-  setAllowed(on: boolean): void
-  setTone(tone: 'calm' | 'excited' | 'angry'): void
-  enterNatural(now: number): void
-  leaveNatural(now: number): void
-  /** The talking clips she may use are loaded. */
-  readonly prefetched: boolean
-  prefetch(): void
-  preload(): void
-  /** Notes that she is voiced now. Seconds. */
-  voice(now: number): void
-  poseToLeave(now: number, turn: { turn: number; body: boolean }): 'automatic' | 'made' | null
-}
-
 export interface AvatarPoseDirector {
-  readonly held: { body?: string; automatic?: boolean } | null
+  readonly held: {
+    body?: string
+    automatic?: boolean
+    /** What bears her, "stand" for her feet; an anatomical pose has it in its spec. */
+    support?: string
+    spec?: { support?: string } | null
+  } | null
   readonly transition: object | null
   /** Shows the held or moving pose; true when it did. */
   update(now: number, reduce: boolean): boolean

@@ -71,12 +71,21 @@ export class BeatPlanner {
   rests: SpeechPause[] = []
   lastApex = Number.NEGATIVE_INFINITY
   private readonly before = stillSample()
+  private readonly planned: ((stroke: BeatStroke) => void) | undefined
 
   constructor({
     random = Math.random,
     style = 'subtle',
     dominant = 'r',
-  }: { random?: () => number; style?: string; dominant?: Side } = {}) {
+    planned,
+  }: {
+    random?: () => number
+    style?: string
+    dominant?: Side
+    /** Hears of every stroke. */
+    planned?: (stroke: BeatStroke) => void
+  } = {}) {
+    this.planned = planned
     this.random = random
     this.style = style
     this.dominant = dominant
@@ -216,6 +225,7 @@ export class BeatPlanner {
     if (this.made.length > MADE_KEPT) this.made.shift()
     this.last = stroke
     this.lastApex = stroke.apex
+    this.planned?.(stroke)
     return stroke
   }
 

@@ -28,7 +28,10 @@ export interface ClipWishes {
   readonly chosen: readonly string[]
   /** When she was last heard, seconds. */
   readonly lastVoice: number
-  /** Seconds. */
+}
+
+/** The page's clock and timers, ms. */
+export interface TalkClock {
   now(): number
   later(act: () => void, ms: number): void
 }
@@ -51,6 +54,7 @@ export class TalkClips {
   constructor(
     private readonly avatar: Pick<Avatar3D, 'bones' | 'options' | 'motion'>,
     private readonly wishes: ClipWishes,
+    private readonly clock: TalkClock,
   ) {}
 
   /** The motions that she may use now, in catalogue order. */
@@ -94,15 +98,20 @@ export class TalkClips {
   }
 
   private step(ids: readonly string[], run: number, waited: number): void {
-    const { wishes } = this
+    const { clock } = this
     if (run !== this.run) return
     const id = ids.find((one) => !this.unreadable.has(one) && !this.isReady(one))
     if (!id) return
-    if (waited < WAIT.most && wishes.now() - wishes.lastVoice < MID_WORD) {
-      wishes.later(() => this.step(ids, run, waited + WAIT.gap), WAIT.gap)
+    if (waited < WAIT.most && clock.now() / 1000 - this.wishes.lastVoice < MID_WORD) {
+      clock.later(() => this.step(ids, run, waited + WAIT.gap), WAIT.gap)
       return
     }
-    this.read(id).finally(() => wishes.later(() => this.step(ids, run, 0), WAIT.next))
+    this.read(id).finally(() => clock.later(() => this.step(ids, run, 0), WAIT.next))
+  }
+
+  /** Reads the first two of these that she has, so that her first clip need not be waited for. */
+  prepareSome(ids: readonly string[]): void {
+    for (const id of ids.filter((one) => this.isInstalled(one)).slice(0, 2)) this.read(id)
   }
 
   private async read(id: string): Promise<void> {

@@ -1,5 +1,5 @@
 import type { AskInstinct } from '../companion/decisions'
-import type { AvatarTalk } from '../renderer/slots'
+import type { AvatarTalk } from './avatar-talk'
 import type { SpeechPlace } from './her-speech'
 
 /** Where her words lie on the call's audio clock, ms. */

@@ -1,6 +1,6 @@
+import type { TalkOutput } from '../../talk/avatar-talk'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
-import type { TalkOutput } from '../slots'
 
 const AHEAD = Object.freeze({ x: 0, y: 0 })
 

@@ -1,0 +1,107 @@
+import { describe, expect, it } from 'vitest'
+import { TALKING, talker } from '../../test/fixtures/talker'
+
+describe('her body while she talks', () => {
+  it('takes up a clip with her words, holds it between turns and lets it go', async () => {
+    const { talk, motion, run } = talker()
+    talk.preload()
+    await run(1)
+    await run(0.2, { speaking: true })
+    expect(motion.active).toBeNull()
+    await run(2, { speaking: true })
+    const clip = motion.active!
+    expect(clip.talk).toBe(true)
+    expect(clip.weight).toBeGreaterThan(0.9)
+
+    await run(2.9)
+    expect(motion.active?.rate).toBe(0)
+    expect(motion.active?.weight).toBeLessThan(0.02)
+    expect(talk.animating(0)).toBe(true)
+    await run(0.5, { speaking: true })
+    expect(motion.active?.rate).toBe(1)
+    await run(3.5)
+    expect(motion.active).toBeNull()
+    await run(1)
+    expect(talk.quiet(1e6)).toBe(true)
+  })
+
+  it('talks for a minute in ever new phrases, joined smoothly', async () => {
+    const { talk, motion, run } = talker()
+    talk.preload()
+    await run(1)
+    const phrases: string[] = []
+    const clips = new Set<string>()
+    await run(60, { speaking: true }, () => {
+      const key = talk.phrase?.key
+      if (!key || key === phrases.at(-1)) return
+      phrases.push(key)
+      clips.add(motion.active!.id)
+      if (talk.clip!.blend !== 0.8) {
+        expect(talk.clip!.blend).toBeGreaterThanOrEqual(0.22)
+        expect(talk.clip!.blend).toBeLessThanOrEqual(0.38)
+      }
+    })
+    expect(clips.size).toBe(Object.keys(TALKING).length)
+    expect(phrases.length).toBeGreaterThan(30)
+  })
+
+  it('only nods while something else has her body', async () => {
+    const { talk, motion, options, run } = talker()
+    talk.preload()
+    await run(1)
+    await run(2, { speaking: true })
+    motion.play('dance')
+    await run(0.1, { speaking: true })
+    expect(motion.active?.id).toBe('dance')
+    expect(talk.busy()).toBe(true)
+    talk.planner.add(talk.lastVoice + 0.5, 1, { forceVariant: 'nod' })
+    let nod = 0
+    await run(1, { speaking: true }, (output) => {
+      nod = Math.max(nod, output!.head.pitch)
+    })
+    expect(nod).toBeGreaterThan(0.01)
+    expect(motion.active?.id).toBe('dance')
+    motion.stop()
+    await run(1, { speaking: true })
+    expect(options.transition).toBeNull()
+    expect(motion.active?.talk).toBe(true)
+  })
+
+  it('keeps still when the user wants less motion, and when it is switched off', async () => {
+    const { talk, motion, run } = talker()
+    talk.preload()
+    await run(1)
+    await run(2, { speaking: true })
+    await run(0.1, { speaking: true, reduce: true }, (output) => expect(output).toBeNull())
+    expect(motion.active).toBeNull()
+    await run(2, { speaking: true })
+    expect(motion.active).not.toBeNull()
+    talk.setMode('off')
+    expect(motion.active).toBeNull()
+    await run(2, { speaking: true }, (output) => expect(output).toBeNull())
+    expect(motion.active).toBeNull()
+    talk.setMode('loud')
+    expect(talk.mode).toBe('expressive')
+  })
+})
+
+describe('a pose held for her', () => {
+  const hold = (held: object) => ({ held, transition: null }) as never
+
+  it.each([
+    ['an automatic one at once', { automatic: true }, 9, false, 'automatic'],
+    ['one she made in an earlier turn', { body: 'anatomical' }, 10, false, 'made'],
+    ['not in the turn that asked for it', { body: 'anatomical' }, 9, false, null],
+    ['not while the turn is about her body', { body: 'anatomical' }, 10, true, null],
+    ['not when she sits', { body: 'jointed', support: 'sit_floor' }, 10, false, null],
+  ])('gives way to her words: %s', (_, held, turn, body, left) => {
+    const { talk, avatar } = talker({})
+    avatar.poseDirector = hold(held)
+    talk.poseToLeave(1000, { turn: 9 })
+    talk.voice(2)
+    expect(talk.poseToLeave(2100, { turn, body })).toBeNull()
+    talk.voice(2.3)
+    expect(talk.poseToLeave(2400, { turn, body })).toBe(left)
+    expect(talk.poseToLeave(2700, { turn, body })).toBeNull()
+  })
+})

@@ -1,0 +1,48 @@
+import { isChosen, talkingStance } from '../options/artist-gate'
+import { POSE_KEYS } from '../options/look-selection'
+import type { AvatarTalk } from './avatar-talk'
+
+const HAND_KEYS = ['hands', 'leftHand', 'rightHand'] as const
+
+/** Whether she keeps a pose, a prop or a hand as it is, so that talking only moves her head. */
+export function onlyNods({ avatar, options }: AvatarTalk): boolean {
+  const { selection } = options
+  if (options.heldProp() || avatar.poseDirector?.held || avatar.poseDirector?.transition) return true
+  return !talkingStance(options) || HAND_KEYS.some((key) => isChosen(selection[key]))
+}
+
+/** Somebody else's clip is on its way. */
+export function otherPending({ avatar: { motion }, pending }: AvatarTalk): boolean {
+  return motion?.pending != null && !pending
+}
+
+/** A clip that isn't talking plays or is on its way. */
+export function otherClip(talk: AvatarTalk): boolean {
+  const active = talk.avatar.motion?.active
+  return (active != null && !active.talk) || otherPending(talk)
+}
+
+/** Whether something else has her body, so that the talk layer has neither her arms nor her hands. */
+export function isBusy(talk: AvatarTalk): boolean {
+  return talk.yielded !== null || talk.options.transition !== null || otherClip(talk) || onlyNods(talk)
+}
+
+/** Takes her to Natural, from which she talks. False when she stays as she is. */
+export function enterNatural(talk: AvatarTalk, now: number): boolean {
+  if (!talk.active() || talk.yielded !== null || onlyNods(talk) || otherClip(talk)) return false
+  return talk.options.enterNatural(now)
+}
+
+/** Brings back the pose she was in before a conversation. False when there is none to go back to. */
+export function leaveNatural({ avatar, options }: AvatarTalk, now: number): boolean {
+  const { motion, poseDirector } = avatar
+  // With idle poses on she finds her way back by herself.
+  if (options.enabled('playTransitions')) return false
+  if (motion?.active || motion?.pending != null || poseDirector?.held || poseDirector?.transition)
+    return false
+  const { selection } = options
+  const stands = options.restPose()
+  if (POSE_KEYS.every((key) => (stands[key] || '') === (selection[key] || ''))) return false
+  options.applyPose(selection, now)
+  return true
+}
