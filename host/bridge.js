@@ -4,7 +4,7 @@
   const messages = []
   const ask = async (address, body) => {
     const reply = await fetch(address, { method: 'POST', body: JSON.stringify(body) })
-    if (!reply.ok) throw new Error('The phone’s storage doesn’t answer.')
+    if (!reply.ok) throw new Error('The phone doesn’t answer.')
     return reply.json()
   }
   const handler = (postMessage) => ({ postMessage })
@@ -17,8 +17,12 @@
         if (window.parent !== window) window.parent.postMessage({ stage: copy }, location.origin)
       }),
       store: handler((call) => ask('/host/store', call)),
-      // No decision service here: every choice is left to the page's local rules, unless a test scripts answers.
-      instinct: handler(async (question) => window.hostAnswer?.(question) ?? { state: 'off' }),
+      // The phone sets how well the decision service answers; a test may answer itself.
+      instinct: handler(
+        async (question) =>
+          window.hostAnswer?.(question) ??
+          ask('/host/instinct', { ...question, pace: window.hostService ?? 'none' }),
+      ),
     },
   }
 }

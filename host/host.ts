@@ -3,8 +3,10 @@ import { readFile, stat } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { extname, join } from 'node:path'
+import type { QuestionBody } from '../src/companion/question'
 import { AppearanceShelf } from './appearance'
 import { AppearanceService } from './appearance-service'
+import { decide, type ServicePace } from './decision-service'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
 
@@ -106,6 +108,10 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
     const call = await readCall(request)
     if (!call) return refuse(response, 400)
     if (pathname === '/host/store') return sendJson(response, await stores.answer(call))
+    if (pathname === '/host/instinct') {
+      const { kind, body, pace } = call as { kind: string; body: QuestionBody; pace: ServicePace }
+      return sendJson(response, await decide(kind, body, pace))
+    }
     if (pathname === '/host/voice') return sendSpeech(response, String(call.text))
     return refuse(response, 404)
   }

@@ -54,9 +54,9 @@ export class Conversation {
     if (!rowId) lines.add('yours', line)
     stage.call('feel', line, 'user')
     const taken = rowId && (await stage.call<Promise<HandOffAnswer | null>>('handOff', { text: line, rowId }))
-    if (taken) return this.say(taken.text)
+    if (taken) return this.say(inHerWords(taken.text))
     await new Promise((done) => setTimeout(done, THINKS))
-    const { say, command } = replyTo(line, this.name, this.menus())
+    const { say, command } = replyTo(line, this.name, this.menus(), this.calling)
     void this.say(say)
     try {
       if (command) await stage.call<Promise<CommandResult>>('agentCommand', command)
@@ -73,3 +73,11 @@ export class Conversation {
     if (!said) caption?.hear(text)
   }
 }
+
+/** A result is told about her; the voice model would put it in words of her own. */
+const inHerWords = (result: string): string =>
+  result
+    .replace(/^Done: /, '')
+    .replace(/^Not done: /, 'I can’t: ')
+    .replace(/^She is (?:moving|dancing) now: .*/, 'Here you are!')
+    .replace(/^She is (.*)/, 'I’m $1.')

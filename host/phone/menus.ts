@@ -1,5 +1,6 @@
 import { EXPRESSIONS } from '../../src/renderer/face/felt-expressions'
 import type { LookEntry, MenuCatalogue, MenuEntry } from '../../src/stage/menus'
+import type { ServicePace } from '../decision-service'
 import type { StageLink } from './stage-link'
 
 export interface Choice {
@@ -30,6 +31,7 @@ export interface Settings {
   naps: boolean
   /** 1, 0.75 or 0.5. */
   opacity: number
+  service: ServicePace
 }
 
 type Named = readonly (readonly [id: string, label: string])[]
@@ -48,6 +50,11 @@ const QUALITIES: Named = [
   ['minimal', 'Saves battery'],
   ['balanced', 'Balanced'],
   ['quality', 'Best picture'],
+]
+const SERVICES: readonly (readonly [ServicePace, string])[] = [
+  ['quick', 'Quickly'],
+  ['slow', 'Too slowly'],
+  ['none', 'Not at all'],
 ]
 const OPACITIES: readonly (readonly [number, string])[] = [
   [1, 'Solid'],
@@ -215,6 +222,13 @@ function phoneSettings(stage: StageLink, settings: Settings, { studio }: MenuCat
     {
       title: 'On the chat she is',
       choices: oneOf(OPACITIES, studio.opacity, (value) => stage.call('opacity', value)),
+    },
+    {
+      title: 'In a call her instinct answers',
+      choices: oneOf(SERVICES, settings.service, (pace) => {
+        settings.service = pace
+        stage.serve(pace)
+      }),
     },
     { title: 'Left alone', choices: oneOf(napping, String(settings.naps), naps) },
   ]

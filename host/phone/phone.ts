@@ -53,6 +53,7 @@ stage.frame.addEventListener('load', () => {
   makeRoom()
   stage.call('naps', settings.naps)
   stage.call('opacity', settings.opacity)
+  stage.serve(settings.service)
   stage.call('visible', true)
 })
 
@@ -81,7 +82,8 @@ find('composer').addEventListener('submit', (event) => {
 
 function keptSettings(): Settings {
   const kept: unknown = JSON.parse(localStorage.getItem(SETTINGS_KEY) ?? '{}')
-  const settings = { mood: 'idle', quality: 'minimal', naps: true, opacity: 1, ...Object(kept) }
+  const usual: Settings = { mood: 'idle', quality: 'minimal', naps: true, opacity: 1, service: 'quick' }
+  const settings = { ...usual, ...Object(kept) }
   return { ...settings, quality: query.get('quality') ?? settings.quality }
 }
 

@@ -1,14 +1,13 @@
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
+import { feelingOf } from '../feelings'
+import { saidOf, wordsOf } from '../words'
 
 /** What she answers to a line, and what she does with it. */
 export interface Reply {
   readonly say: string
   readonly command?: AvatarCommand
 }
-
-/** Words that name nothing she could do. */
-const SMALL = new Set('a an and at for in it me my no of on please the to up with you your'.split(' '))
 
 const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
   [/\b(come|closer)\b/i, { action: 'walk', walk: 'closer' }, 'Here I am.'],
@@ -20,15 +19,19 @@ const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!
 
 /**
  * Stands in for the app's voice model and its agent: finds what a line asks of her in her own menus,
- * and answers in a sentence. It understands single words, no more.
+ * and answers in a sentence. It understands single words, no more. In a call there is no agent: she moves by
+ * what she says.
  */
-export function replyTo(line: string, name: string, menu: MenuCatalogue | null): Reply {
+export function replyTo(line: string, name: string, menu: MenuCatalogue | null, inCall: boolean): Reply {
   const said = /^\s*say[:,]?\s+(.+)/is.exec(line)
   if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
+  const feeling = feelingOf(line)
+  if (feeling) return { say: feeling.reply }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, command }
   const asked = new Set(wordsOf(line))
   const greets = ['hi', 'hello', 'hey'].some((word) => asked.has(word))
   const clip = menu && best(asked, menu.clips, ({ category }) => category)
+  if (clip && inCall) return { say: `Sure! I’ll show you “${clip.label}”.` }
   if (clip) {
     const command = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
     return { say: greets ? `Hi! I’m ${name}.` : pick(DOING), command }
@@ -47,19 +50,11 @@ function best<Entry extends MenuEntry>(
   entries: readonly Entry[],
   categoryOf: (entry: Entry) => string = () => '',
 ): Entry | null {
-  const share = ({ label }: Entry) => {
-    const words = wordsOf(label)
-    return words.filter((word) => asked.has(word)).length / Math.max(1, words.length)
-  }
+  const share = ({ label }: Entry) => saidOf(label, asked)
   const most = Math.max(0, ...entries.map(share))
   const found = most > 0 ? entries.filter((entry) => share(entry) === most) : []
   const related = entries.filter((entry) => wordsOf(categoryOf(entry)).some((word) => asked.has(word)))
   return pick(most < 1 && related.length > 0 ? related : found) ?? null
-}
-
-function wordsOf(text: string): string[] {
-  const words = text.toLowerCase().match(/\p{L}+/gu) ?? []
-  return words.filter((word) => !SMALL.has(word)).map((word) => word.replace(/(?<=.{3})s$/, ''))
 }
 
 function pick<Value>(values: readonly Value[]): Value {

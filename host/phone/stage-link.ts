@@ -1,3 +1,5 @@
+import type { ServicePace } from '../decision-service'
+
 export type StageMessage = { type: string } & Record<string, unknown>
 
 /** The stage page in its own frame, driven only as the phone app drives it: by its command object and its messages. */
@@ -13,6 +15,11 @@ export class StageLink {
       const { stage } = event.data as { stage?: StageMessage }
       if (stage) heard(stage)
     })
+  }
+
+  /** Sets how well the decision service answers her page. */
+  serve(pace: ServicePace): void {
+    Object.assign(this.frame.contentWindow ?? {}, { hostService: pace })
   }
 
   /** Calls a member of her command object; nothing happens while her page is still loading. */

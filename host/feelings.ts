@@ -1,0 +1,59 @@
+/** What a line plainly speaks of. */
+export interface Feeling {
+  /** Her face when the user says it, and when she does. */
+  readonly heard: string
+  readonly said: string
+  readonly reaction: string
+  /** What she answers to it. */
+  readonly reply: string
+}
+
+const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
+  [
+    /\b(?:died|death|funeral|passed away|cancer|so sorry)\b/i,
+    { heard: 'sad', said: 'sad', reaction: 'none', reply: 'I’m so sorry. Tell me about it, if you like.' },
+  ],
+  [
+    /\b(?:sick|hurts?|worried|scared|lonely|failed|fired|bad news|(?:bad|hard) day|sounds hard|here for you)\b/i,
+    {
+      heard: 'concern',
+      said: 'concern',
+      reaction: 'empathy',
+      reply: 'Oh, that sounds hard. I’m here for you.',
+    },
+  ],
+  [
+    /\b(?:unfair|stole|stolen|cheated)\b/i,
+    { heard: 'angry', said: 'stern', reaction: 'none', reply: 'That wasn’t right of them.' },
+  ],
+  [
+    /\b(?:ha(?:ha)+|funny|hilarious|joke)\b/i,
+    { heard: 'laugh', said: 'laugh', reaction: 'amusement', reply: 'Hahaha, that’s a good one!' },
+  ],
+  [
+    /\b(?:won|passed|good news|great news|new job|birthday|engaged|congrat\w*|proud of)\b/i,
+    {
+      heard: 'beam',
+      said: 'proud',
+      reaction: 'celebration',
+      reply: 'Congratulations! I’m so happy for you!',
+    },
+  ],
+  [
+    /\b(?:thanks|thank you)\b/i,
+    {
+      heard: 'smile',
+      said: 'affection',
+      reaction: 'gratitude',
+      reply: 'You’re welcome! Thank you so much for saying that.',
+    },
+  ],
+  [
+    /\blove you\b/i,
+    { heard: 'affection', said: 'affection', reaction: 'affection', reply: 'Aw, love you too!' },
+  ],
+]
+
+/** The feeling that a line's words tell of, if any. */
+export const feelingOf = (line: string): Feeling | undefined =>
+  FEELINGS.find(([words]) => words.test(line))?.[1]

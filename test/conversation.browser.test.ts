@@ -1,0 +1,41 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { unseenCharacter } from './browser/simulation'
+import { Lab, type Stage } from './browser/stage'
+
+let lab: Lab
+beforeAll(async () => {
+  lab = await Lab.open()
+})
+afterAll(() => lab?.close())
+
+/** One line of a call, whole. */
+const says = (stage: Stage, role: string, id: string, text: string, start: number) =>
+  stage.call('transcript', { id, role, text, start_ms: start, end_ms: start + 500 })
+
+const clipPlayed = (stage: Stage, clip: string) =>
+  expect.poll(() => stage.messages()).toContainEqual(expect.objectContaining({ type: 'finished', id: clip }))
+
+it.each([
+  ['stalls', '() => new Promise(() => {})'],
+  ['fails', '() => Promise.reject(new Error("down"))'],
+  [
+    'lies',
+    `({ body }) => ({ state: 'ready', answers: Object.fromEntries(Object.keys(body.questions).map((name) =>
+      [name, { choice: 'clip:moonwalk', confidence: 9, noul: NaN, probabilities: 7 }])) })`,
+  ],
+])('keeps her word and steps back when asked, also when the decision service %s', async (_, answer) => {
+  const stage = await lab.stage({ before: `${await unseenCharacter()}; window.hostAnswer = ${answer}` })
+  await stage.until('ready')
+  await stage.call('visible', true)
+  await stage.until('shown')
+  await stage.call('call', true)
+  await says(stage, 'user', 'u1', 'Hello there', 0)
+  await says(stage, 'assistant', 'a1', 'Hi! I will wave to you now.', 600)
+  await clipPlayed(stage, 'wave')
+
+  await stage.call('closeup')
+  expect(await stage.call('viewChanged')).toBe(true)
+  await says(stage, 'user', 'u2', 'Could you uh, take a step back?', 9000)
+  await expect.poll(() => stage.call('viewChanged')).toBe(false)
+  await stage.close()
+})
