@@ -174,3 +174,26 @@ it('carries both sides of a call to her as captions that grow', async () => {
   expect(yours[0].start_ms).toBeGreaterThan(hers[0].start_ms)
   await phone.page.close()
 })
+
+it('lets her think, talk and rest while she answers, and draws her less while the chat is scrolled', async () => {
+  const phone = await Phone.open('puppy')
+  await phone.stage.evaluate(() => {
+    const told: unknown[] = []
+    const { puppy } = window
+    const noted = (member: 'mood' | 'busy') => (value: never) => {
+      if (value !== told.at(-1)) told.push(value)
+      puppy[member](value)
+    }
+    Object.assign(window, { told, puppy: { ...puppy, mood: noted('mood'), busy: noted('busy') } })
+  })
+  const told = () => phone.stage.evaluate(() => (window as unknown as { told: unknown[] }).told)
+  await phone.say(`say ${'one two three '.repeat(20)}`)
+  await until(async () => (await told()).at(-1) === 'idle' && (await told()).length > 2)
+  expect(await told()).toEqual(['listen', 'idle', 'think', 'talk', 'idle'])
+  await phone.say('hello')
+  await phone.page.hover('#lines')
+  await phone.page.mouse.wheel(0, -60)
+  await until(async () => (await told()).includes(false))
+  expect((await told()).filter((value) => typeof value === 'boolean')).toEqual([true, false])
+  await phone.page.close()
+})

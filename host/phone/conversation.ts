@@ -3,22 +3,30 @@ import type { CommandResult } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
-import { replyTo } from './replies'
+import { replyTo, taskOf } from './replies'
 import { ReplyVoice } from './reply-voice'
 import type { StageLink } from './stage-link'
 
-const THINKS = 500 // ms before she answers
+const THINKS = 1200 // ms before she answers
+
+/** What she is busy with for a reply, by the names of her moods. */
+export type Doing = 'think' | 'search' | 'create' | 'talk'
 
 /** The chat with her, and the call that it may turn into. */
 export class Conversation {
   private readonly voice: ReplyVoice
   private call: PhoneCall | null = null
+  /** The latest reply's stage; null between replies. */
+  doing: Doing | null = null
+  private stages = 0
 
   constructor(
     private readonly stage: StageLink,
     private readonly lines: Lines,
     private readonly name: string,
     private readonly menus: () => MenuCatalogue | null,
+    /** Hears that `doing` has changed. */
+    private readonly changed: () => void,
   ) {
     this.voice = new ReplyVoice(stage)
   }
@@ -53,6 +61,7 @@ export class Conversation {
     const rowId = call?.endYours()
     if (!rowId) lines.add('yours', line)
     stage.call('feel', line, 'user')
+    this.begin(taskOf(line))
     const taken = rowId && (await stage.call<Promise<HandOffAnswer | null>>('handOff', { text: line, rowId }))
     if (taken) return this.say(inHerWords(taken.text))
     await new Promise((done) => setTimeout(done, THINKS))
@@ -69,8 +78,21 @@ export class Conversation {
   async say(text: string): Promise<void> {
     const caption = this.call?.hers()
     if (!caption) this.lines.add('hers', text)
+    const stage = this.begin('talk')
     const said = await this.voice.say(text, (word) => caption?.add(word)).catch(() => false)
     if (!said) caption?.hear(text)
+    if (stage === this.stages) this.do(null)
+  }
+
+  /** Gives the number of the stage, which a later one overtakes. */
+  private begin(doing: Doing): number {
+    this.do(doing)
+    return ++this.stages
+  }
+
+  private do(doing: Doing | null): void {
+    this.doing = doing
+    this.changed()
   }
 }
 

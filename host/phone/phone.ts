@@ -4,6 +4,7 @@ import { Conversation } from './conversation'
 import { followFingers } from './gestures'
 import { Lines } from './lines'
 import { type Menu, menusOf, type Settings } from './menus'
+import { followScrolling } from './scrolling'
 import { Sheet } from './sheet'
 import { StageLink, type StageMessage } from './stage-link'
 
@@ -26,7 +27,7 @@ const phone = find('phone')
 const field = find('line') as HTMLInputElement
 const lines = new Lines(find('lines'))
 const stage = new StageLink(stageAddress(), hear)
-const conversation = new Conversation(stage, lines, name, () => catalogue)
+const conversation = new Conversation(stage, lines, name, () => catalogue, showMood)
 const sheet = new Sheet(
   find('sheet'),
   find('sheet-title'),
@@ -48,6 +49,7 @@ const touch = document.createElement('div')
 touch.className = 'touch'
 find('stage').append(stage.frame, touch)
 followFingers(touch, stage, showWhole)
+followScrolling(find('lines'), (scrolling) => stage.call('busy', scrolling))
 new ResizeObserver(makeRoom).observe(find('talk'))
 stage.frame.addEventListener('load', () => {
   makeRoom()
@@ -66,7 +68,7 @@ find('whole').addEventListener('click', () => {
   showWhole()
 })
 field.addEventListener('input', () => {
-  stage.call('mood', field.value ? 'listen' : settings.mood)
+  showMood()
   conversation.writing(field.value)
 })
 for (const asking of ['click', 'submit']) {
@@ -76,7 +78,7 @@ find('composer').addEventListener('submit', (event) => {
   event.preventDefault()
   const text = field.value.trim()
   field.value = ''
-  stage.call('mood', settings.mood)
+  showMood()
   if (text) void conversation.answer(text)
 })
 
@@ -100,6 +102,11 @@ function stageAddress(): string {
   if (look) parts.set('look', look)
   for (const key of ['hz', 'frames']) if (query.has(key)) parts.set(key, query.get(key) ?? '')
   return `/page/?${parts}`
+}
+
+/** Her reply moves her first, then what is being written to her, then the mood that was chosen. */
+function showMood(): void {
+  stage.call('mood', conversation.doing ?? (field.value ? 'listen' : settings.mood))
 }
 
 function startCall(): void {

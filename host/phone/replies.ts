@@ -44,6 +44,12 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
   return { say: `I’m all ears. Ask me for “${pick(ideas).label}”, if you like.` }
 }
 
+/** What a line keeps her busy with before she answers. */
+export function taskOf(line: string): 'think' | 'search' | 'create' {
+  if (/\b(find|search|look up|where|when|who|weather|news)\b/i.test(line)) return 'search'
+  return /\b(write|draw|make|invent|compose)\b/i.test(line) ? 'create' : 'think'
+}
+
 /** The entry whose label shares most with the words; else one of a category that they name. */
 function best<Entry extends MenuEntry>(
   asked: ReadonlySet<string>,

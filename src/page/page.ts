@@ -1,7 +1,7 @@
 import type { AvatarInstinct } from '../companion/avatar-instinct'
 import type { AskInstinct } from '../companion/decisions'
 import type { LastChange } from '../companion/step-back'
-import { talkingStance } from '../options/artist-gate'
+import { isChosen } from '../options/artist-gate'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { LookSelection } from '../options/look-selection'
 import type { Avatar3D } from '../renderer/avatar3d'
@@ -206,7 +206,8 @@ export class Page {
       voice: () => (this.voice.queued(performance.now()) ? 1 : this.voice.level),
       atEase: () => {
         const { options } = this.avatar ?? {}
-        return !options || options.selection.body === options.data.naturalPose || talkingStance(options)
+        const { body } = options?.selection ?? {}
+        return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
       },
       gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer != null,
       post,

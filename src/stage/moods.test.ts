@@ -166,7 +166,12 @@ it('does something small now and then, but not in a pose that was chosen for her
   expect(player.started).toHaveLength(1)
   atEase = false
   await live(60_000)
+  moods.setMood('think')
+  await live(5000)
   expect(player.started).toHaveLength(1)
+  moods.setMood('sad')
+  await live(5000)
+  expect(player.started).toHaveLength(2)
 })
 
 describe('naps', () => {

@@ -6,6 +6,8 @@ interface Plan {
   readonly loop?: boolean
   /** The breather after each clip, ms. */
   readonly gap?: number
+  /** A feeling strong enough to take her out of a pose that was chosen for her. */
+  readonly strong?: boolean
 }
 
 export type MoodName = 'idle' | 'think' | 'search' | 'create' | 'talk' | 'happy' | 'sad' | 'listen'
@@ -17,8 +19,8 @@ export const MOODS: Readonly<Record<MoodName, Plan>> = Object.freeze({
   search: { clips: ['penguin-walk', 'listening-gesture'], loop: true, gap: 900 },
   create: { clips: ['talk-with-hands-open', 'listening-gesture'], loop: true, gap: 1200 },
   talk: { clips: ['talk-with-hands-open', 'talk-with-right-hand-open'], loop: true, gap: 1800 },
-  happy: { clips: ['happy-jump-female', 'victory-fist-pump', 'cheer-with-one-hand-up'] },
-  sad: { clips: ['shrug', 'confused-scratch'] },
+  happy: { clips: ['happy-jump-female', 'victory-fist-pump', 'cheer-with-one-hand-up'], strong: true },
+  sad: { clips: ['shrug', 'confused-scratch'], strong: true },
   listen: { clips: ['listening-gesture'] },
 })
 
@@ -60,7 +62,7 @@ export interface MoodHost {
   voice(): number
   /** Her talking gestures move her, so the "talk" mood needs no clips. */
   gestures(): boolean
-  /** She stands as she does by herself, and not in a pose that somebody chose for her, such as sitting. */
+  /** She stands as she does by herself, and not in a pose that somebody chose for her, sitting or standing. */
   atEase(): boolean
   post<Type extends keyof MoodMessages>(type: Type, fields: MoodMessages[Type]): void
   /** Asks for a frame at the governed rate. */
@@ -178,7 +180,9 @@ export class MoodDirector {
 
   private startMood(player: Player, now: number): boolean {
     const plan = MOODS[this.mood]
-    const clips = this.mood === 'talk' && this.host.gestures() ? [] : installed(player, plan.clips)
+    const still = !plan.strong && !this.host.atEase()
+    const gestures = this.mood === 'talk' && this.host.gestures()
+    const clips = still || gestures ? [] : installed(player, plan.clips)
     if (clips.length === 0 || now < this.next || (this.played && !plan.loop)) return false
     const id = plan.loop ? clips[this.index++ % clips.length] : this.pick(clips)
     this.played = true
@@ -199,7 +203,7 @@ export class MoodDirector {
     if (now < this.ambientAt) return
     this.planAmbient(now)
     const clips = installed(player, AMBIENT)
-    // Nobody gets up from a chair to look around.
+    // Nobody gets up from a chair to look around. A nap is worth it.
     if (this.host.atEase() && this.host.voice() < SILENT && clips.length > 0)
       this.start(player, this.pick(clips), 'ambient')
   }
