@@ -83,6 +83,7 @@ describe('the same words where nothing is counted', () => {
     '第一印象がとても良かったです。',
     '첫사랑이 생각나요.',
     '하루에 3번 드세요.',
+    '먼저 갈게요!',
     'ครั้งแรกที่เจอเธอฉันดีใจมาก',
   ])('%s', (text) => expect(counts(text)).toBe(''))
 })

@@ -18,7 +18,7 @@ const SAID: ReadonlyMap<string, number> = new Map(
 )
 
 const patternsOf = perLanguage(compile)
-const wordsOf = perLanguage(listWords)
+const listWordsOf = perLanguage(listWords)
 const remembered = new Map<string, readonly LexMarker[]>()
 const quotes = /^[\s"'“‘«(（]*/u
 const pauses = new RegExp(`^\\s*${SEP}`, 'u')
@@ -32,7 +32,7 @@ export function lexMarkers(text: string, langs: Languages = languagesOf(text)): 
   let markers = remembered.get(key)
   if (!markers) {
     markers = scriptIds(text)
-      .filter((id) => wordsOf(id).test(text))
+      .filter((id) => listWordsOf(id).test(text))
       .flatMap((id) => markersIn(id, text, langs))
     remembered.set(key, markers)
     if (remembered.size > REMEMBERED) remembered.delete(remembered.keys().next().value ?? '')

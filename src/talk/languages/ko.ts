@@ -24,5 +24,6 @@ export const ko: ListLanguage = {
     '(?:하루|일주일|한 달|일 년)에 \\p{Nd}+번',
     '(?:첫|두|세|네|다섯) ?번째로 (?:큰|작은|좋은|높은|많은|긴)', // the second largest
     '첫(?:사랑|날|눈)\\p{L}*',
+    '먼저 (?:가|갈|들어갈|잘|실례)\\p{L}*', // taking one's leave
   ],
 }

@@ -33,6 +33,7 @@ export const tr: ListLanguage = {
     '[iİ]lk (?:kez|defa)',
     'birinci sınıf',
     'bir (?:kere|kez|süre|de)',
+    'önce (?:sen|siz)',
     'bir numara\\p{L}*',
   ],
 }

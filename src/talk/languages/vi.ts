@@ -27,6 +27,7 @@ export const vi: ListLanguage = {
     'một trong',
     'vào thứ',
     'thứ (?:hai|ba|tư|năm) (?:tuần|này|tới)', // days of the week
+    'ba,? (?:ơi|con|mẹ)', // her father
     'là số (?:một|1)',
   ],
 }
