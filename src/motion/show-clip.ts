@@ -1,5 +1,5 @@
 import type { Box3 } from 'three'
-import { blendBones, floorOf } from '../options/avatar3d-pose-transition'
+import { blendBones, keeperOf } from '../options/avatar3d-pose-transition'
 import { IDLE_PAUSE } from '../options/body-step'
 import { smoothstep } from '../options/easing'
 import { type Frames, parts } from '../options/frames'
@@ -226,7 +226,7 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
 function onFloor(player: Avatar3DMotion, from: Frames, to: Frames, share: number): Frames {
   const pose = blendPoses(player, from, to, share)
   if (pose === from || pose === to) return pose
-  const floor = floorOf(player.options.bones)
+  const floor = keeperOf(player.options.bones)
   const [before, after] = [floor.lowest(from), floor.lowest(to)]
   return floor.keep(pose, before + (after - before) * share)
 }

@@ -1,8 +1,8 @@
 import type { Frames } from '../options/frames'
-import type { FootingGoal } from '../options/stance'
 import type { Side } from '../renderer/rig/sides'
 import type { MotionAction } from './avatar3d-motion'
 import type { ClipPack, ClipRetargeting, PreparedClip } from './clip'
+import type { FootingGoal } from './feet/footing'
 import type { TorsoRig } from './torso-rig'
 
 /** The layers that refine what the clip player shows. Without one of them the frames pass as they are. */

@@ -1,5 +1,5 @@
 import { Box3, type Object3D, Vector3 } from 'three'
-import { createPoseTransition, type PoseTransition } from '../options/avatar3d-pose-transition'
+import { createPoseTransition, keptOnFloor, type PoseTransition } from '../options/avatar3d-pose-transition'
 import type { PoseGroup } from '../options/character-library'
 import type { Frame, Frames } from '../options/frames'
 import type { LookSelection } from '../options/look-selection'
@@ -178,7 +178,7 @@ function wayBack(player: Avatar3DMotion, clip: PreparedClip, reverse: boolean): 
   const ends = [keyframe(player, clip, clip.frames.length - 1), keyframe(player, clip, 0)] as const
   const [from, to] = reverse ? [ends[1], ends[0]] : ends
   const transition = createPoseTransition(bones, from, to, [avatar, ...avatar.secondaryBoneRigs])
-  return transition.turnAngle > TURNED_AWAY ? transition : null
+  return transition.turnAngle > TURNED_AWAY ? keptOnFloor(bones, transition) : null
 }
 
 /** The space that the clip sweeps, in the world, with the space she stands in. */

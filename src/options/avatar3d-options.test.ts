@@ -9,13 +9,14 @@ import {
   restOf,
   type Turns,
 } from '../../test/fixtures/body'
+import type { FootingOptions } from '../motion/feet/footing'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { ArtistWatch, authoredShowing } from './artist-gate'
 import { Avatar3DOptions } from './avatar3d-options'
 import type { AuthoredPose, CharacterLibrary } from './character-library'
 import { type Frames, parts, sameFrames } from './frames'
 import { PoseSkeleton } from './pose-skeleton'
-import type { Footing, FootingOptions } from './stance'
+import type { FeetOnStage } from './stance'
 
 const HANGING: Turns = { 'upperArm.l': ['z', -28], 'upperArm.r': ['z', 28] }
 const NODES = ['shirt', 'trousers', 'dress', 'coat', 'rifle', 'bag', 'earrings']
@@ -330,6 +331,6 @@ it('takes a prop up and lets it go without a jump of her arms', () => {
   expect(before.distanceTo(frame(3000))).toBe(0)
 })
 
-function footing(some: Partial<Footing>): Footing {
+function footing(some: Partial<FeetOnStage>): FeetOnStage {
   return { facing: null, busy: () => false, stepsTime: () => 0, apply: (frames: Frames) => frames, ...some }
 }

@@ -35,8 +35,8 @@ import { attachProps } from './prop-attachment'
 import { meshPoints, propPoints, type ScreenPoints, visiblePoints } from './screen-points'
 import {
   applyPose,
+  type FeetOnStage,
   type FeetSetting,
-  type Footing,
   footingFor,
   orbitPivot,
   type ShowOptions,
@@ -54,8 +54,8 @@ export type GarmentComposer = (
   outfits: readonly Outfit[],
 ) => Outfit | null
 
-/** Makes the layer that keeps her feet on the stage. */
-export type FootingMaker = (rig: TorsoRig, natural: Frames) => Footing
+/** Makes the layer that keeps her feet on the stage, or null for a rig without two legs. */
+export type FootingMaker = (rig: TorsoRig, natural: Frames) => FeetOnStage | null
 
 /** What her library works with. All of it may be left out. */
 export interface OptionsLayers {
@@ -123,7 +123,7 @@ export class Avatar3DOptions {
 
   feet: FeetSetting = {}
   /** Undefined until it can be decided, null for a rig without two legs. */
-  footing: Footing | null | undefined
+  footing: FeetOnStage | null | undefined
   readonly makeFooting: FootingMaker | null
   readonly composeOutfit: GarmentComposer | null
   /** Uniform in [0, 1). */
@@ -320,7 +320,7 @@ export class Avatar3DOptions {
   }
 
   /** Her feet on the stage, or null while or where there are none. */
-  footingFor(): Footing | null {
+  footingFor(): FeetOnStage | null {
     return footingFor(this)
   }
 

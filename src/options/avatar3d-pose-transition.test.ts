@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest'
 import { SKELETON as PUPPY } from '../../maker/puppy/skeleton'
 import { bodyAvatar, bodyFrames, boneModel, posedBones, type Turns } from '../../test/fixtures/body'
 import { modelMatrices } from './authored-pose'
-import { createPoseTransition, onOneClock } from './avatar3d-pose-transition'
+import { createPoseTransition, keptOnFloor, onOneClock } from './avatar3d-pose-transition'
 import { type Frames, parts, sameFrames } from './frames'
 import { PoseSkeleton } from './pose-skeleton'
 
@@ -61,8 +61,8 @@ describe('a blend between two poses', () => {
     ['standing and sitting', stand, sit],
     ['standing and kneeling', stand, kneel],
     ['sitting and kneeling', sit, kneel],
-  ])('neither sinks nor floats between %s', (_, from, target) => {
-    const { sample } = blend(from, target)
+  ])('neither sinks nor floats between %s where nobody places her feet', (_, from, target) => {
+    const { sample } = keptOnFloor(bones, blend(from, target))
     for (const t of steps) {
       const lowest = Math.min(...skeleton.heights(skeleton.read(sample(t)))) - skeleton.ground
       expect(Math.abs(lowest)).toBeLessThan(0.012)
@@ -80,7 +80,7 @@ describe('a blend between two poses', () => {
     })
     const lowest = (frames: Frames) =>
       Math.min(...modelMatrices(puppy, frames).map(({ elements }) => elements[13]))
-    const { sample } = createPoseTransition(puppy, standing, lying)
+    const { sample } = keptOnFloor(puppy, createPoseTransition(puppy, standing, lying))
     const floor = Math.min(lowest(standing), lowest(lying))
     for (const t of steps) expect(lowest(sample(t))).toBeGreaterThan(floor - 0.005)
   })

@@ -47,9 +47,8 @@ export function createPoseTransition(
   target: Frames,
   rigs: readonly { readonly bones: Pick<RigBones, 'hips'> }[] = [],
 ): PoseTransition {
-  const { roots, skeleton, floor } = bodyOf(bones)
+  const { roots, skeleton } = bodyOf(bones)
   const groups = rigs.flatMap((rig) => groupRig(rig.bones.hips, roots, from, target) ?? [])
-  let ground: readonly [from: number, to: number] | null = null
   const turnAngle = Math.max(0, ...groups.map((group) => group.from.q.angleTo(group.to.q)))
   return {
     duration: Math.max(SHORTEST, (turnAngle / Math.PI) * HALF_TURN),
@@ -59,8 +58,23 @@ export function createPoseTransition(
       if (t >= 1) return target
       const blend = blendBones(bones, from, target, t)
       for (const group of groups) turnTogether(group, t, blend)
-      ground ??= [floor.lowest(from), floor.lowest(target)]
-      return floor.keep(jointedBlend(skeleton, from, target, t, blend), MathUtils.lerp(...ground, t))
+      return jointedBlend(skeleton, from, target, t, blend)
+    },
+  }
+}
+
+/**
+ * The same blend for a body whose feet nobody places: it moves up or down as a whole, so that what
+ * bears it neither sinks nor floats.
+ */
+export function keptOnFloor(bones: readonly BoneRecord[], blend: PoseTransition): PoseTransition {
+  const floor = keeperOf(bones)
+  const [from, to] = [blend.sample(0), blend.sample(1)].map((frames) => floor.lowest(frames))
+  return {
+    ...blend,
+    sample(t) {
+      const frames = blend.sample(t)
+      return t <= 0 || t >= 1 ? frames : floor.keep(frames, MathUtils.lerp(from, to, t))
     },
   }
 }
@@ -197,7 +211,7 @@ function bodyOf(bones: readonly BoneRecord[]): Body {
 }
 
 /** Keeps a body of these bones on the floor while it blends. */
-export const floorOf = (bones: readonly BoneRecord[]): FloorKeeper => bodyOf(bones).floor
+export const keeperOf = (bones: readonly BoneRecord[]): FloorKeeper => bodyOf(bones).floor
 
 function skeletonOf(bones: readonly BoneRecord[]): PoseSkeleton | null {
   try {

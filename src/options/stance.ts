@@ -1,9 +1,9 @@
 import { type Box3, Vector3 } from 'three'
+import type { Footing, FootingGoal, FootingOptions, WalkIn } from '../motion/feet/footing'
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { Side } from '../renderer/rig/sides'
 import { isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
-import { createPoseTransition } from './avatar3d-pose-transition'
+import { createPoseTransition, keptOnFloor } from './avatar3d-pose-transition'
 import { copy, type Frames, sameFrames } from './frames'
 import { applyHandLayer, restingFingers } from './hand-pose'
 import { grippedFrames, holdingFrames } from './held-prop'
@@ -15,30 +15,6 @@ export interface FeetSetting {
   readonly mode?: 'stand' | 'walk' | 'free'
   /** Her turn on the stage (radians), about the camera's orbit centre. */
   readonly facing?: number
-}
-
-/** A change of pose that her feet step towards. */
-export interface FootingGoal {
-  /** The change's identity, compared by reference. */
-  readonly id: object
-  readonly target: Frames
-  readonly from: Frames
-  /** Page time (ms). */
-  readonly start: number
-  /** ms */
-  readonly duration: number
-  /** The blend's eased progress, 0 to 1. */
-  readonly u?: number
-  /** `from` is what the footing itself drew. */
-  readonly drawn?: boolean
-  /** The change is between standing poses, which are set on her floor. */
-  readonly ground?: boolean
-}
-
-/** A walk that is fading in: the foot its first step lifts, and for how long it has been fading (ms). */
-export interface WalkIn {
-  readonly swing: Side
-  readonly ms: number
 }
 
 /** What a caller of `show` says about the frames it shows. */
@@ -60,31 +36,8 @@ export interface ShowOptions {
   readonly place?: boolean
 }
 
-/** What the footing is told about each frame. */
-export interface FootingOptions {
-  readonly key: string
-  readonly goal: FootingGoal | null
-  readonly ground: boolean
-  readonly swivel: boolean
-  readonly release: boolean
-  readonly float: boolean
-  readonly mode: 'stand' | 'walk' | 'free'
-  readonly facing: number | undefined
-  /** The axis of facing turns, in her armature's space (metres). */
-  readonly pivot: { readonly x: number; readonly z: number } | null
-  readonly walkIn: WalkIn | null
-}
-
-/** Her feet on the stage. Without one, every frame is shown with its own legs. */
-export interface Footing {
-  /** The facing (radians) it last turned her to. */
-  readonly facing: number | null
-  apply(frames: Frames, now: number, options: FootingOptions): Frames
-  /** How long her feet need to step from one pose to the other (ms). */
-  stepsTime(from: Frames, to: Frames): number
-  /** Her feet still need frames though her pose stands still. */
-  busy(): boolean
-}
+/** Her feet on the stage, as the options library uses them. Without one, every frame is shown with its own legs. */
+export type FeetOnStage = Pick<Footing, 'facing' | 'apply' | 'stepsTime' | 'busy'>
 
 /** The blend she is in from one stance to another. */
 export interface StanceTransition {
@@ -131,8 +84,10 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
     return
   }
   const from = grippedFrames(options)
-  const blend = createPoseTransition(bones, from, target, [avatar, ...avatar.secondaryBoneRigs])
-  const steps = footingFor(options)?.stepsTime(from, target) ?? 0
+  const footing = footingFor(options)
+  const transition = createPoseTransition(bones, from, target, [avatar, ...avatar.secondaryBoneRigs])
+  const blend = footing ? transition : keptOnFloor(bones, transition)
+  const steps = footing?.stepsTime(from, target) ?? 0
   const authored = idle || avatar.handLayer?.leave === true
   options.transition = {
     ...blend,
@@ -226,10 +181,10 @@ export function orbitPivot({ avatar, restBounds, bones }: Avatar3DOptions): { x:
 }
 
 /** Decides once, when her motions have loaded, whether this rig has feet to keep on the stage. */
-export function footingFor(options: Avatar3DOptions): Footing | null {
+export function footingFor(options: Avatar3DOptions): FeetOnStage | null {
   if (options.footing !== undefined) return options.footing
   const rig = options.makeFooting && options.avatar.motion?.torsoRig()
   if (!options.makeFooting || !rig) return null
-  options.footing = rig.legs.l && rig.legs.r ? options.makeFooting(rig, options.idle) : null
+  options.footing = options.makeFooting(rig, options.idle)
   return options.footing
 }

@@ -1,4 +1,5 @@
 import { garmentOutfit } from '../looks/garment-outfit'
+import { makeFooting } from '../motion/feet/footing'
 import { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import { coverMask } from '../skin/cover-mask'
@@ -12,7 +13,8 @@ export const LAYERS: LayerMakers = {
     return new AvatarResources(avatar, LAYERS.fitGarment)
   },
   appearance: (avatar) => new Avatar3DAppearance(avatar),
-  options: (avatar, library) => new Avatar3DOptions(avatar, library, { composeOutfit: garmentOutfit }),
+  options: (avatar, library) =>
+    new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),
   motion: async (options, library) => {
     const { Avatar3DMotion } = await import('../motion/avatar3d-motion')
     return new Avatar3DMotion(options).load(library)

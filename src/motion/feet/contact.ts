@@ -1,0 +1,73 @@
+import { SIDES } from '../../renderer/rig/sides'
+import type { FootReading } from './foot-reading'
+import type { FootState } from './foot-state'
+import type { Footing, FootingOptions } from './footing'
+import { overNatural, perSide, type SoleHeights } from './measures'
+import { FOOTING } from './tuning'
+
+/** Metres, scaled. */
+const LIMITS = Object.freeze({
+  /** A foot that is being lifted is off the floor from here on. */
+  off: 0.008,
+  /** Heel or ball is off the floor when it is so much higher than the other. */
+  rolled: 0.001,
+})
+/** A foot falls from this share of the speed at which one rises. */
+const FALL = 1 / 4
+
+/**
+ * Finds which of the source's feet stand on the floor, and on what. `dt` is in seconds. A source that
+ * floats moves up and down as a whole, so its feet are measured against the lower one.
+ */
+export function readContact(footing: Footing, { float, ground }: FootingOptions, dt: number): void {
+  const { feet, natural } = footing
+  const over = perSide((side) =>
+    float || ground ? overNatural(natural, side, feet[side].src) : overLowest(feet[side]),
+  )
+  const floated = float ? Math.min(over.l.heel, over.l.ball, over.r.heel, over.r.ball) : 0
+  for (const side of SIDES) {
+    const heights = { heel: over[side].heel - floated, ball: over[side].ball - floated }
+    readFoot(footing.unit, feet[side], heights, floated, dt)
+  }
+}
+
+function overLowest({ src, lowA, lowB }: FootState): SoleHeights {
+  const heel = src.y - lowA
+  return { heel, ball: src.ball ? src.ball.y - lowB : heel }
+}
+
+function readFoot(
+  unit: number,
+  foot: FootState,
+  { heel, ball }: SoleHeights,
+  floated: number,
+  dt: number,
+): void {
+  const { src, prevSrc, prevY } = foot
+  // Without what set the source on the floor, which is no movement of the foot.
+  const y = Math.min(src.y, src.ball?.y ?? src.y) - floated - foot.dy
+  const speed = dt > 0 && prevY !== null ? (y - prevY) / dt : 0
+  const rising = speed > FOOTING.RISE * unit
+  foot.falling = speed < -FOOTING.RISE * FALL * unit
+  foot.up = Math.min(heel, ball)
+  if (foot.up > FOOTING.CONTACT * unit || (rising && foot.up > LIMITS.off * unit)) foot.on = false
+  else if (foot.up < (FOOTING.CONTACT / 2) * unit && !rising) foot.on = true
+
+  foot.tilt = heel - ball
+  if (!src.ball) foot.kind = 'heel'
+  else if (heel > ball + LIMITS.rolled * unit) foot.kind = 'ball'
+  else if (ball > heel + LIMITS.rolled * unit) foot.kind = 'heel'
+  foot.prevY = y
+  foot.speed = dt > 0 ? Math.hypot(src.x - prevSrc.x, src.y - prevSrc.y, src.z - prevSrc.z) / dt : 0
+}
+
+/** Takes this frame's reading of a foot, `dy` metres above the source's own. A new source begins on its own floor. */
+export function takeReading(foot: FootState, src: FootReading, dy: number, anew: boolean): void {
+  const ball = src.ball?.y ?? src.y
+  foot.lowA = anew ? src.y : Math.min(foot.lowA, src.y)
+  foot.lowB = anew ? ball : Math.min(foot.lowB, ball)
+  foot.prevSrc = foot.src
+  foot.src = src
+  foot.dy = dy
+  foot.lift = Math.max(0, -dy)
+}

@@ -1,0 +1,358 @@
+import { MathUtils, type Matrix4 } from 'three'
+import type { Frames } from '../../options/frames'
+import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import type { TorsoRig } from '../torso-rig'
+import { readContact } from './contact'
+import { type FloorChange, isFresh, setOnFloor } from './floor'
+import { type Ankle, type FloorPoint, type FootReading, flat, type Leg, wrap } from './foot-reading'
+import { type FootHold, type FootState, newFoot, type Pin, type Sole } from './foot-state'
+import { worldOf } from './leg-solver'
+import { poseLegs } from './legs'
+import {
+  isLow,
+  measure,
+  type Natural,
+  other,
+  type PoseReading,
+  perSide,
+  readPose,
+  unitOf,
+  type WalkingRig,
+  walks,
+} from './measures'
+import { type Lowering, lowerPelvis } from './pelvis'
+import { ankleFor, at, drift, repin, roll, swivel, turnStage } from './pins'
+import { makePlan, type StepPlan } from './plan'
+import { drawCarried, drawFollow, drawStep, joinInAir, stepCount, stepSeconds } from './step'
+import { endPlan, isFar, moving, stepFeet } from './step-feet'
+import { FOOTING, FOOTING_MAX_DT } from './tuning'
+import { liftFirstStep } from './walk-in'
+
+/** A change of pose that her feet step towards. */
+export interface FootingGoal {
+  /** The change's identity, compared by reference. */
+  readonly id: object
+  readonly target: Frames
+  readonly from: Frames
+  /** Page time (ms). */
+  readonly start: number
+  /** ms */
+  readonly duration: number
+  /** The blend's eased progress, 0 to 1. */
+  readonly u?: number
+  /** `from` is what the footing itself drew. */
+  readonly drawn?: boolean
+  /** The change is between standing poses, which are set on her floor. */
+  readonly ground?: boolean
+}
+
+/** A walk that is fading in: the foot its first step lifts, and for how long it has been fading (ms). */
+export interface WalkIn {
+  readonly swing: Side
+  readonly ms: number
+}
+
+/** What the footing is told about each frame. */
+export interface FootingOptions {
+  /** Who has her legs: only "stand" plants and steps them. */
+  readonly mode: 'stand' | 'walk' | 'free'
+  /** The source's identity: "pose", "clip:" + clip id + ":" + its start time, or "director". */
+  readonly key: string
+  readonly goal: FootingGoal | null
+  /** One of her own poses, which stands on Natural's floor. */
+  readonly ground: boolean
+  /** A planted foot turns with the source about its pin. */
+  readonly swivel: boolean
+  /** The source gets her legs back: she steps to its places, and from there on it has them. */
+  readonly release: boolean
+  /** The source moves up and down as a whole. */
+  readonly float: boolean
+  /** Her heading on the stage (radians), when the stage turns her. */
+  readonly facing: number | undefined
+  /** The axis of those turns, in her armature's space (metres). */
+  readonly pivot: FloorPoint | null
+  readonly walkIn: WalkIn | null
+}
+
+/** The two ends of a change of pose. The first is null when the change has nothing to start from. */
+export interface GoalEnds {
+  readonly first: PoseReading | null
+  readonly last: PoseReading
+}
+
+interface FootingReport {
+  readonly free: boolean
+  /** Metres. */
+  readonly lowering: number
+  /** How many have landed. */
+  readonly steps: number
+  /** A change of pose is under way. */
+  readonly plan: boolean
+  readonly feet: Sides<{
+    readonly mode: FootHold['mode']
+    readonly on: boolean
+    readonly moving: boolean
+    readonly kind: Sole
+    readonly pin: Pin | null
+    readonly drawn: Ankle | null
+  }>
+}
+
+/** How fast the measured turning follows her facing, seconds. */
+const SPIN_EASE = 0.08
+/** Below this a difference is rounding: metres or radians. */
+const SAME = 1e-9
+/** A handed-back pelvis may still be lowered by this, metres, scaled. */
+const LEVEL = 0.001
+
+/**
+ * Her feet on the stage: the one layer that owns them. Whatever drives her body only supplies the source
+ * frames. A foot on the floor stays pinned to its spot and changes it by a step; where the source
+ * already has both feet, its legs are shown untouched.
+ * Everything is in the armature's space: metres, y up. Page times come in as ms and are kept in seconds.
+ */
+export class Footing {
+  readonly natural: Natural
+  readonly legs: Sides<Leg>
+  readonly feet: Sides<FootState>
+  /** Her size against the legs that all lengths were tuned on. */
+  readonly unit: number
+  readonly lowering: Lowering = { x: 0, v: 0, want: 0 }
+
+  /** The source is shown as it is. Her pins are taken from the first frame she stands in again. */
+  free = true
+  /** The facing (radians) it last turned her to. */
+  facing: number | null = null
+  pivot: FloorPoint = { x: 0, z: 0 }
+  /** Eased turning speed on the spot, rad/s. */
+  spin = 0
+  plan: StepPlan | null = null
+  planId: object | null = null
+  /** The floor under the change of pose that was asked for last. */
+  change: { readonly id: object; readonly floor: FloorChange | null } | null = null
+  key: string | null = null
+  keyChanged = false
+  release = false
+  /** How many steps have landed so far. */
+  steps = 0
+  /** Where the first foot that a walk lifts stood when the walk began. */
+  walkFloor: FootReading | null = null
+
+  /** Seconds. */
+  private t: number | null = null
+  private readonly world: Matrix4[] = []
+  private measured: ({ readonly id: object } & GoalEnds) | null = null
+
+  /** `stance` is her natural one, in which both feet stand flat. */
+  constructor(
+    readonly rig: WalkingRig,
+    stance: Frames,
+  ) {
+    const { legs, natural } = measure(rig, stance)
+    this.legs = legs
+    this.natural = natural
+    this.unit = unitOf(natural)
+    this.feet = perSide((side) => newFoot(side, legs[side]))
+  }
+
+  /** The frames to show for a source. The very list that was given when nothing of it needs changing. */
+  apply(source: Frames, now: number, options: FootingOptions): Frames {
+    const t = now / 1000
+    const dt = this.t === null ? 0 : MathUtils.clamp(t - this.t, 0, FOOTING_MAX_DT)
+    this.t = t
+    const world = worldOf(this.rig, source, this.world)
+    const frames = setOnFloor(this, source, world, options, t)
+    readContact(this, options, dt)
+    this.turn(options, dt)
+    this.release = this.releases(options)
+    if (this.passes(options)) {
+      this.letPass()
+      const { walkIn, mode } = options
+      return walkIn && mode === 'walk' ? liftFirstStep(this, frames, world, walkIn) : frames
+    }
+    if (this.free) this.stand(t)
+    if (options.swivel && !this.keyChanged) swivel(this)
+    roll(this)
+    this.followGoal(options, t)
+    stepFeet(this, t)
+    for (const side of SIDES) this.feet[side].drawn = draw(this.feet[side], t)
+    lowerPelvis(this, world, t, dt)
+
+    const moved = SIDES.filter((side) => !isDrawnAsGiven(this.feet[side]))
+    const { x: low } = this.lowering
+    if (low > 0) return poseLegs(this, frames, world, SIDES, low)
+    return moved.length ? poseLegs(this, frames, world, moved, 0) : frames
+  }
+
+  /** Something of her feet still changes while the source stands still. */
+  busy(): boolean {
+    if (this.free) return false
+    const { x, v, want } = this.lowering
+    if (this.plan || Math.abs(x - want) > 1e-6 || Math.abs(v) > 1e-6) return true
+    return SIDES.some((side) => {
+      const foot = this.feet[side]
+      if (foot.hold.mode === 'carried' || moving(foot, this.unit)) return true
+      return (
+        foot.hold.mode === 'pin' && (foot.creep !== null || isFar(this, foot, drift(foot, foot.hold.pin)))
+      )
+    })
+  }
+
+  /** How long her feet take from one pose to the other, one step after another (ms). */
+  stepsTime(from: Frames, to: Frames): number {
+    const [a, b] = [this.read(from), this.read(to)]
+    const seconds = SIDES.map((side) => {
+      const length = flat(a.feet[side], b.feet[side])
+      if (length <= FOOTING.SETTLE * this.unit) return 0
+      const count = stepCount(length, this.unit)
+      return count * stepSeconds(length / count, this.unit)
+    })
+    return (seconds[0] + seconds[1]) * 1000
+  }
+
+  /** Whether she doesn't stand in a pose: she sits, kneels or lies. */
+  sits(frames: Frames): boolean {
+    return isLow(this.natural, this.read(frames).pelvis)
+  }
+
+  /** How fast she may turn on the spot (rad/s). A wide stance takes longer steps round. */
+  turnRate(): number {
+    const wide = this.natural.wide / this.unit
+    return wide > FOOTING.WIDE ? (FOOTING.SPIN * FOOTING.WIDE) / wide : FOOTING.SPIN
+  }
+
+  /** For inspection. */
+  state(): FootingReport {
+    return {
+      free: this.free,
+      lowering: this.lowering.x,
+      steps: this.steps,
+      plan: this.plan !== null,
+      feet: perSide((side) => {
+        const foot = this.feet[side]
+        const pin = foot.hold.mode === 'pin' ? foot.hold.pin : null
+        const { on, drawn } = foot
+        return {
+          mode: foot.hold.mode,
+          on,
+          moving: moving(foot, this.unit),
+          kind: pin?.kind ?? foot.kind,
+          pin,
+          drawn,
+        }
+      }),
+    }
+  }
+
+  read(frames: Frames): PoseReading {
+    return readPose(this.rig, this.legs, this.natural, worldOf(this.rig, frames))
+  }
+
+  /** How high the pose of these matrices stands over Natural's floor, metres. */
+  floorUnder(world: readonly Matrix4[]): number {
+    return readPose(this.rig, this.legs, this.natural, world).floor
+  }
+
+  /** Both ends of a change of pose, measured once. */
+  ends(goal: FootingGoal): GoalEnds {
+    if (this.measured?.id !== goal.id) {
+      const starts = goal.from.length === this.rig.par.length && goal.duration > 0
+      this.measured = {
+        id: goal.id,
+        first: starts ? this.read(goal.from) : null,
+        last: this.read(goal.target),
+      }
+    }
+    return this.measured
+  }
+
+  /** Turns her pins with the stage, so that they keep their spots while the stage turns her. */
+  private turn({ facing, pivot }: FootingOptions, dt: number): void {
+    const { elements: hips } = this.world[this.rig.hips]
+    this.pivot = pivot ?? { x: hips[12], z: hips[14] }
+    const turn = facing === undefined || this.facing === null || this.free ? 0 : wrap(facing - this.facing)
+    if (Math.abs(turn) > SAME) turnStage(this, turn)
+    this.spin = dt > 0 ? this.spin + (turn / dt - this.spin) * Math.min(1, dt / SPIN_EASE) : 0
+    this.facing = facing ?? null
+  }
+
+  /** Whether the source is shown as it is: a walk, a jump, or a source that has got her legs back. */
+  private passes({ mode }: FootingOptions): boolean {
+    if (mode !== 'stand') return true
+    if (SIDES.every((side) => this.feet[side].up > FOOTING.CONTACT * this.unit)) return true
+    return this.release && (this.free || this.handedBack())
+  }
+
+  /** Sitting, kneeling or lying she has no use for planted feet, except on the way there or back. */
+  private releases({ release, goal }: FootingOptions): boolean {
+    const changes = goal !== null && this.change?.id === goal.id && this.change.floor !== null
+    return release || (!changes && isLow(this.natural, this.world[this.rig.hips].elements[13]))
+  }
+
+  private handedBack(): boolean {
+    const settled = SIDES.every((side) => {
+      const { hold } = this.feet[side]
+      return hold.mode === 'carried' && hold.settled === 1
+    })
+    return settled && !this.plan && this.lowering.x <= LEVEL * this.unit
+  }
+
+  private letPass(): void {
+    this.free = true
+    Object.assign(this.lowering, { x: 0, v: 0, want: 0 })
+    this.plan = null
+    this.planId = null
+    for (const side of SIDES) {
+      const foot = this.feet[side]
+      foot.hold = { mode: 'free' }
+      foot.creep = null
+      foot.drawn = foot.src
+    }
+  }
+
+  /** Takes her pins from where the source has her feet. At least one of them is down. */
+  private stand(t: number): void {
+    this.free = false
+    for (const side of SIDES) {
+      const foot = this.feet[side]
+      const across = this.feet[other(side)]
+      const lower = across.hold.mode !== 'pin' || across.up >= foot.up
+      if (foot.on || (foot.up <= FOOTING.CONTACT * this.unit && lower)) {
+        foot.on = true
+        repin(foot, foot.src)
+      } else joinInAir(foot, foot.src, t)
+    }
+  }
+
+  private followGoal({ goal, float }: FootingOptions, t: number): void {
+    if (isFresh(this, goal)) this.plan = makePlan(this, goal!, float, t)
+    else if (!goal && this.plan) {
+      this.plan.over = true
+      if (this.keyChanged) endPlan(this)
+    }
+    this.planId = goal?.id ?? null
+  }
+}
+
+/** Makes the footing of a rig, or null for one that doesn't stand on two feet. */
+export const makeFooting = (rig: TorsoRig, stance: Frames): Footing | null =>
+  walks(rig) ? new Footing(rig, stance) : null
+
+function draw(foot: FootState, t: number): Ankle {
+  const { hold, src } = foot
+  if (hold.mode === 'pin') return at(ankleFor(foot, hold.pin), src.y)
+  if (hold.mode === 'step') return drawStep(foot, hold, t)
+  if (hold.mode === 'follow') return drawFollow(foot, hold, t)
+  if (hold.mode === 'carried') return drawCarried(foot, hold, t)
+  return src
+}
+
+/** Whether the source's own leg serves: the foot is drawn where the source had it before it was set on the floor. */
+function isDrawnAsGiven({ src, dy, drawn }: FootState): boolean {
+  return (
+    drawn !== null &&
+    flat(drawn, src) < SAME &&
+    Math.abs(drawn.y - src.y + dy) < SAME &&
+    Math.abs(wrap(drawn.yaw - src.yaw)) < SAME
+  )
+}

@@ -1,0 +1,84 @@
+import { Matrix4, Vector3 } from 'three'
+import { type Frame, type Frames, parts } from '../../options/frames'
+import type { Side } from '../../renderer/rig/sides'
+import { wrap } from './foot-reading'
+import type { FootState } from './foot-state'
+import type { Footing } from './footing'
+import { forwardOf, kneeSide, type LegLengths, solveLeg } from './leg-solver'
+import { lengthsOf } from './measures'
+
+/** Frames moved up (metres): only bones that hang from no other change. */
+export function lift({ rig }: Footing, frames: Frames, dy: number): Frames {
+  return frames.map((frame, i) => (rig.par[i] < 0 ? raised(frame, dy) : frame))
+}
+
+function raised(frame: Frame, dy: number): Frame {
+  const p = frame.p.clone()
+  p.y += dy
+  return { ...frame, p, m: frame.m.clone().setPosition(p) }
+}
+
+/** Moves world matrices up, metres. In place. */
+export function raiseWorld(world: readonly Matrix4[], dy: number): void {
+  for (const { elements } of world) elements[13] += dy
+}
+
+const target = new Vector3()
+const inverse = new Matrix4()
+
+/**
+ * The source's frames with her pelvis lowered (metres) and the legs of these sides solved to where
+ * their feet are drawn. `world` holds the source's matrices and is changed with them.
+ */
+export function poseLegs(
+  footing: Footing,
+  frames: Frames,
+  world: readonly Matrix4[],
+  sides: readonly Side[],
+  low: number,
+): Frames {
+  const { par, order } = footing.rig
+  if (low > 0) raiseWorld(world, -low)
+  const forward = forwardOf(world, footing.legs)
+  const changed = new Set<number>()
+  for (const side of sides) {
+    const foot = footing.feet[side]
+    const { thigh, shin, foot: sole } = foot.leg
+    const bones = [...thigh, ...shin, ...sole]
+    const before = bones.map((i) => world[i].clone())
+    const { x, y, z, yaw } = foot.drawn!
+    const pole = kneeSide(world, foot.leg) ?? forward
+    const turn = wrap(yaw - foot.src.yaw)
+    solveLeg(world, foot.leg, target.set(x, y, z), pole, turn, legLengths(footing, foot, world))
+    bones.forEach((i, at) => {
+      changed.add(i)
+      // Armour over her leg moves exactly as the leg does.
+      for (const copy of footing.rig.mirror.get(i) ?? []) {
+        world[copy].premultiply(inverse.copy(before[at]).invert()).premultiply(world[i])
+        changed.add(copy)
+      }
+    })
+  }
+
+  const posed = [...frames]
+  for (const i of order) {
+    const parent = world[par[i]]
+    if (!changed.has(i)) {
+      if (parent) world[i].multiplyMatrices(parent, frames[i].m)
+      else if (low > 0) posed[i] = raised(frames[i], -low)
+    } else posed[i] = parts(parent ? inverse.copy(parent).invert().multiply(world[i]) : world[i])
+  }
+  return posed
+}
+
+/** Natural's legs, or the source's own once it has got this foot back. */
+function legLengths(
+  { natural, release }: Footing,
+  { side, leg, hold }: FootState,
+  world: readonly Matrix4[],
+): LegLengths {
+  const [thigh, shin] = natural.legs[side]
+  if (!release || hold.mode !== 'carried') return natural.legs[side]
+  const own = lengthsOf(world, leg)
+  return [thigh + (own[0] - thigh) * hold.settled, shin + (own[1] - shin) * hold.settled]
+}

@@ -1,0 +1,124 @@
+import { type Matrix4, Vector3 } from 'three'
+import type { Frames } from '../../options/frames'
+import type { Side, Sides } from '../../renderer/rig/sides'
+import type { LegBones, TorsoRig } from '../torso-rig'
+import { type FootReading, flat, footOf, headingAxes, type Leg } from './foot-reading'
+import { type LegLengths, worldOf } from './leg-solver'
+import { FOOTING } from './tuning'
+
+export const other = (side: Side): Side => (side === 'l' ? 'r' : 'l')
+
+export const perSide = <T>(of: (side: Side) => T): Sides<T> => ({ l: of('l'), r: of('r') })
+
+/** A rig that stands on two feet. */
+export interface WalkingRig extends TorsoRig {
+  readonly hips: number
+  readonly legs: Sides<LegBones>
+}
+
+export function walks(rig: TorsoRig): rig is WalkingRig {
+  return rig.hips !== undefined && rig.legs.l !== undefined && rig.legs.r !== undefined
+}
+
+/** How she stands by herself. Metres. */
+export interface Natural {
+  /** Heights of her hips bone and, as a mean, of her ankles. */
+  readonly hip: number
+  readonly ankle: number
+  readonly legs: Sides<LegLengths>
+  /** From her middle to the farther ankle, over the floor. */
+  readonly wide: number
+  readonly feet: Sides<FootReading>
+}
+
+/** Measures her in her natural stance, in which both feet stand flat. */
+export function measure(rig: WalkingRig, stance: Frames): { legs: Sides<Leg>; natural: Natural } {
+  const world = worldOf(rig, stance)
+  const legs = perSide((side) => ({ ...rig.legs[side], heading: headingAxes(world, rig.legs[side]) }))
+  const feet = perSide((side) => footOf(world, legs[side]))
+  const [x, hip, z] = world[rig.hips].elements.slice(12)
+  const natural = {
+    hip,
+    ankle: (feet.l.y + feet.r.y) / 2,
+    legs: perSide((side) => lengthsOf(world, legs[side])),
+    wide: Math.max(flat(feet.l, { x, z }), flat(feet.r, { x, z })),
+    feet,
+  }
+  return { legs, natural }
+}
+
+/** Her size against the legs that all lengths were tuned on. */
+export function unitOf({ legs: { l, r } }: Natural): number {
+  return (l[0] + l[1] + r[0] + r[1]) / 2 / FOOTING.LEG || 1
+}
+
+const hip = new Vector3()
+const knee = new Vector3()
+const ankle = new Vector3()
+
+export function lengthsOf(world: readonly Matrix4[], { thigh, shin, foot }: LegBones): LegLengths {
+  hip.setFromMatrixPosition(world[thigh[0]])
+  knee.setFromMatrixPosition(world[shin[0]])
+  ankle.setFromMatrixPosition(world[foot[0]])
+  return [hip.distanceTo(knee), knee.distanceTo(ankle)]
+}
+
+/** Heights of a foot's heel and ball over where each of them stands, metres. */
+export interface SoleHeights {
+  readonly heel: number
+  readonly ball: number
+}
+
+export function overNatural({ feet }: Natural, side: Side, foot: FootReading): SoleHeights {
+  const natural = feet[side]
+  const heel = foot.y - natural.y
+  return { heel, ball: foot.ball && natural.ball ? foot.ball.y - natural.ball.y : heel }
+}
+
+/** How high a foot's lowest part is over where Natural has it. */
+export function footFloor(natural: Natural, side: Side, foot: FootReading): number {
+  const { heel, ball } = overNatural(natural, side, foot)
+  return Math.min(heel, ball)
+}
+
+/**
+ * How high a pose stands over Natural's floor, by its lower foot. One she doesn't stand in has its own
+ * floor: whoever kneels lays the back of her feet on it.
+ */
+export function floorOf(natural: Natural, pelvis: number, feet: Sides<FootReading>): number {
+  return isLow(natural, pelvis)
+    ? 0
+    : Math.min(footFloor(natural, 'l', feet.l), footFloor(natural, 'r', feet.r))
+}
+
+/** Whether hips at this height over the floor are too low for standing: she sits, kneels or lies. */
+export function isLow(natural: Natural, hips: number): boolean {
+  return hips - natural.ankle < FOOTING.SIT * (natural.hip - natural.ankle)
+}
+
+/** What one pose says about her legs. Heights over the floor that the armature stands on. */
+export interface PoseReading {
+  readonly feet: Sides<FootReading>
+  /** Her hip joints. */
+  readonly hips: Sides<Vector3>
+  /** The height of her hips bone. */
+  readonly pelvis: number
+  /** How high the pose stands over Natural's floor. */
+  readonly floor: number
+}
+
+export function readPose(
+  rig: WalkingRig,
+  legs: Sides<Leg>,
+  natural: Natural,
+  world: readonly Matrix4[],
+): PoseReading {
+  const feet = perSide((side) => footOf(world, legs[side]))
+  const pelvis = world[rig.hips].elements[13]
+  return {
+    feet,
+    hips: perSide((side) => new Vector3().setFromMatrixPosition(world[legs[side].thigh[0]])),
+    pelvis,
+    floor: floorOf(natural, pelvis, feet),
+  }
+}

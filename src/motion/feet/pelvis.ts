@@ -1,0 +1,146 @@
+import { type Matrix4, Vector3 } from 'three'
+import { smoothstep } from '../../options/easing'
+import { SIDES, type Side } from '../../renderer/rig/sides'
+import type { FootState, Stepping } from './foot-state'
+import type { Footing } from './footing'
+import { lengthsOf, type PoseReading } from './measures'
+import { elapsed, goalOf } from './step'
+import { moving } from './step-feet'
+import { FOOTING } from './tuning'
+
+/** How far her pelvis is lowered so that her legs reach their feet. */
+export interface Lowering {
+  /** Metres down. */
+  x: number
+  /** m/s */
+  v: number
+  /** Where it is going, metres. */
+  want: number
+}
+
+/** No leg gets longer than this share of its length. */
+const LONGEST = 0.9999
+/** The same for the end of a step to come, which would else ask for a leg without a bend. */
+const LONGEST_AHEAD = 0.9997
+/** By this share of a step her pelvis is down for its landing. */
+const DOWN_BY = 0.4
+/** The longest time that the spring is stepped by, seconds. */
+const SUBSTEP = 1 / 60
+/** Lengths below this are rounding, metres. */
+const ROUNDING = 1e-6
+
+/** How far a leg may reach: without lowering her, and at all. Metres. */
+interface Reach {
+  readonly length: number
+  readonly soft: number
+  readonly hard: number
+}
+
+const hip = new Vector3()
+
+/**
+ * Moves the lowering one frame on. Feet that even the lowered pelvis can't reach are raised off the
+ * floor by what is missing. `dt` is in seconds; 0 puts her at once where her legs reach.
+ */
+export function lowerPelvis(footing: Footing, world: readonly Matrix4[], t: number, dt: number): void {
+  const { feet, lowering, unit, plan } = footing
+  const most = FOOTING.MAX_LOWER * unit
+  let soft = 0
+  let hard = 0
+  const missing = { l: 0, r: 0 }
+  for (const side of SIDES) {
+    const foot = feet[side]
+    const reach = reachOf(footing, foot, world)
+    hip.setFromMatrixPosition(world[foot.leg.thigh[0]])
+    const drawn = foot.drawn!
+    foot.need = drop(hip, drawn.x, drawn.y, drawn.z, reach.soft, most)
+    missing[side] = drop(hip, drawn.x, drawn.y, drawn.z, reach.hard, most)
+    hard = Math.max(hard, missing[side])
+    const landing = foot.hold.mode === 'step' ? landingNeed(footing, foot, foot.hold, reach, t) : 0
+    soft = Math.max(soft, foot.need, landing)
+  }
+  if (soft < ROUNDING * unit) soft = 0
+  if (hard < ROUNDING * unit) hard = 0
+  lowering.want = Math.max(soft, hard)
+
+  const before = lowering.x
+  if (dt > 0) spring(lowering, soft, dt, (plan?.ground ? FOOTING.RATE_CHANGE : FOOTING.RATE) * unit)
+  else Object.assign(lowering, { x: hard, v: 0 })
+  // She never rises during a step.
+  if (dt > 0 && lowering.x < before && SIDES.some((side) => moving(feet[side], unit))) stay(lowering, before)
+  if (lowering.x < 0) stay(lowering, 0)
+  if (lowering.x < hard) lowering.v = Math.max(0, lowering.v)
+  if (lowering.x > most) stay(lowering, most)
+  for (const side of SIDES) {
+    const short = missing[side] - lowering.x
+    const { drawn } = feet[side]
+    if (short > 1e-9) feet[side].drawn = { ...drawn!, y: drawn!.y + short }
+  }
+  if (soft === 0 && lowering.x < 1e-6 && Math.abs(lowering.v) < 1e-5) stay(lowering, 0)
+}
+
+function stay(lowering: Lowering, x: number): void {
+  lowering.x = x
+  lowering.v = 0
+}
+
+/** A critically damped spring with a top speed, in substeps that a slow frame rate can't upset. */
+function spring(lowering: Lowering, target: number, dt: number, top: number): void {
+  const count = Math.ceil(dt / SUBSTEP - 1e-6)
+  const h = dt / count
+  const w = FOOTING.PELVIS_W
+  for (let i = 0; i < count; i++) {
+    const v = lowering.v + (w * w * (target - lowering.x) - 2 * w * lowering.v) * h
+    lowering.v = Math.min(top, Math.max(-top, v))
+    lowering.x += lowering.v * h
+  }
+}
+
+/** A source leg that is straighter than the usual reach keeps its own. */
+function reachOf({ natural }: Footing, { side, leg }: FootState, world: readonly Matrix4[]): Reach {
+  const own = lengthsOf(world, leg)
+  const length = Math.max(own[0], natural.legs[side][0]) + Math.max(own[1], natural.legs[side][1])
+  const straight = ankleDistance(world, leg)
+  const soft = Math.max(FOOTING.REACH * length, straight)
+  return { length, soft, hard: Math.max(LONGEST * length, soft) }
+}
+
+const ankle = new Vector3()
+
+function ankleDistance(world: readonly Matrix4[], { thigh, foot }: FootState['leg']): number {
+  hip.setFromMatrixPosition(world[thigh[0]])
+  return hip.distanceTo(ankle.setFromMatrixPosition(world[foot[0]]))
+}
+
+/** How far a hip must come down for a leg that reaches so far to get to a point, at most `most`. Metres. */
+function drop(from: Vector3, x: number, y: number, z: number, reach: number, most: number): number {
+  const beside = Math.hypot(x - from.x, z - from.z)
+  if (beside >= reach) return most
+  return Math.max(0, from.y - y - Math.sqrt(reach ** 2 - beside ** 2))
+}
+
+/** What a step will ask for when it lands. She is down for it in time, not when the foot is there. */
+function landingNeed(footing: Footing, foot: FootState, step: Stepping, reach: Reach, t: number): number {
+  const { unit } = footing
+  const to = step.mark ?? goalOf(foot, step)
+  const [x, z] = [to.x, to.z]
+  const most = FOOTING.MAX_LOWER * unit
+  const phase = smoothstep(elapsed(step, t) / DOWN_BY)
+  const { plan } = step
+  if (!plan?.ends) return phase * drop(hip, x, foot.src.y, z, reach.soft, most)
+
+  const { first, last } = plan.ends
+  const { side } = foot
+  const k = smoothstep((step.t0 + step.dur - plan.start) / plan.dur)
+  const mix = (a: number, b: number) => a + (b - a) * k
+  const stretch = mix(stretchOf(first, side), stretchOf(last, side))
+  const longest = Math.min(LONGEST_AHEAD * reach.length, Math.max(FOOTING.REACH * reach.length, stretch))
+  hip.lerpVectors(first.hips[side], last.hips[side], k)
+  return phase * drop(hip, x, mix(first.feet[side].y, last.feet[side].y), z, longest, most)
+}
+
+/** From hip joint to ankle in a pose, metres. */
+function stretchOf(pose: PoseReading, side: Side): number {
+  const { x, y, z } = pose.feet[side]
+  return pose.hips[side].distanceTo(ankle.set(x, y, z))
+}

@@ -1,0 +1,116 @@
+import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { type PlanFloor, planFloor } from './floor'
+import { between, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
+import type { FootState } from './foot-state'
+import type { Footing, FootingGoal } from './footing'
+import { footFloor, type PoseReading, perSide } from './measures'
+import { pinCarried, repin, standing } from './pins'
+import { follow, stepCount } from './step'
+import { FOOTING } from './tuning'
+
+/** A step still to be taken. */
+export interface QueuedStep {
+  readonly side: Side
+  /** Metres. */
+  readonly length: number
+  readonly to: Spot
+  /** Only a foot's last step ends on its mark. */
+  readonly mark: FootReading | null
+}
+
+/** The steps by which her feet take part in a change of pose. */
+export interface StepPlan {
+  readonly queue: QueuedStep[]
+  /** Feet that have so little to go that the blend takes them along. */
+  readonly carried: ReadonlySet<Side>
+  /** Feet that the target holds up. */
+  readonly air: ReadonlySet<Side>
+  /** The target's feet, set on her floor. */
+  readonly marks: Sides<FootReading>
+  /** The poses at both ends of the change, by which her pelvis comes down in time. */
+  readonly ends: { readonly first: PoseReading; readonly last: PoseReading } | null
+  /** Seconds. */
+  readonly start: number
+  readonly dur: number
+  readonly ground: PlanFloor | null
+  /** The change itself is done; her last steps may still be landing. */
+  over: boolean
+}
+
+interface Move {
+  readonly foot: FootState
+  readonly from: Spot
+  readonly mark: FootReading
+  readonly length: number
+}
+
+/** Plans how her feet get to a goal's pose: straight steps, the foot with farther to go first. */
+export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t: number): StepPlan {
+  const { feet, unit } = footing
+  const { first, last } = footing.ends(goal)
+  for (const side of SIDES) pinCarried(feet[side])
+  // What she is drawn in already has her pelvis lowered.
+  if (goal.drawn) footing.lowering.x = footing.lowering.v = 0
+
+  const marks = perSide((side) => raisedFoot(last.feet[side], goal.ground ? -last.floor : 0))
+  const moves = SIDES.map((side) => moveOf(feet[side], marks[side])).sort((a, b) => b.length - a.length)
+  const carried = new Set<Side>()
+  const air = new Set<Side>()
+  const steps: Record<Side, QueuedStep[]> = { l: [], r: [] }
+  const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
+  for (const move of moves) {
+    const { side } = move.foot
+    if (footFloor(footing.natural, side, move.mark) - base > FOOTING.CONTACT * unit) air.add(side)
+    else if (move.length > FOOTING.SETTLE * unit) steps[side] = stepsOf(move, unit)
+    // A clip that floats plays on: its feet are handed over once she is in it.
+    else if (!float) carried.add(side)
+  }
+  for (const side of air) cutShort(footing, feet[side], t)
+
+  const counts = perSide((side) => steps[side].length)
+  const change = goal.ground && footing.change?.id === goal.id ? footing.change.floor : null
+  return {
+    queue: alternate(moves.map(({ foot }) => steps[foot.side])),
+    carried,
+    air,
+    marks,
+    ends: first && { first, last },
+    start: goal.start / 1000,
+    dur: goal.duration / 1000,
+    ground: first && change && planFloor(footing, change, first, last, counts),
+    over: false,
+  }
+}
+
+function moveOf(foot: FootState, mark: FootReading): Move {
+  const { hold } = foot
+  const from = (hold.mode === 'step' && hold.to) || standing(foot)
+  return { foot, from, mark, length: flat(from, mark) }
+}
+
+function stepsOf({ foot: { side }, from, mark, length }: Move, unit: number): QueuedStep[] {
+  const count = stepCount(length, unit)
+  return Array.from({ length: count }, (_, i) => ({
+    side,
+    length: length / count,
+    to: between(from, mark, (i + 1) / count),
+    mark: i + 1 === count ? mark : null,
+  }))
+}
+
+/** Ends a step towards an earlier pose when the new one holds the foot up. */
+function cutShort(footing: Footing, foot: FootState, t: number): void {
+  if (foot.hold.mode !== 'step') return
+  const ankle = standing(foot)
+  if (foot.on) {
+    repin(foot, ankle)
+    footing.steps++
+  } else follow(foot, ankle, t)
+}
+
+/** One foot's steps between the other's, as long as both have some. */
+function alternate([a, b]: readonly QueuedStep[][]): QueuedStep[] {
+  return Array.from({ length: Math.max(a.length, b.length) }, (_, i) => [a[i], b[i]])
+    .flat()
+    .filter((step) => step !== undefined)
+}

@@ -1,0 +1,209 @@
+import { MathUtils } from 'three'
+import { smoothstep } from '../../options/easing'
+import { SIDES } from '../../renderer/rig/sides'
+import { flat, type Spot, turnAbout } from './foot-reading'
+import type { Following, FootState, Planted, Stepping } from './foot-state'
+import type { Footing } from './footing'
+import { other } from './measures'
+import { ankleFor, drift, markPin, pinCarried, pinOf, repin, standing } from './pins'
+import type { StepPlan } from './plan'
+import {
+  ARRIVED,
+  drawFollow,
+  elapsed,
+  follow,
+  goalOf,
+  joinInAir,
+  stepLift,
+  stepSeconds,
+  unspent,
+} from './step'
+import { FOOTING } from './tuning'
+
+/** Metres, scaled. */
+const CLEAR = Object.freeze({
+  /** A following foot this high is off the floor. */
+  off: 0.008,
+  /** From this height on it joins its source, */
+  joins: 0.004,
+  /** and so much higher it has joined it. */
+  joined: 0.02,
+})
+/** A lifted foot is not planted again before this, seconds. */
+const SHORTEST_SWING = 0.06
+/** A following foot whose source is slower than this stands still: m/s, scaled. */
+const STILL = 0.03
+/** Eased turning from which she steps round on the spot, rad/s. */
+const TURNING = 0.3
+/** While she turns, a leg that would lower her pelvis by this takes its step: metres, scaled. */
+const STRAINED = 0.0005
+
+/** Takes her feet one frame on. `t` in seconds. */
+export function stepFeet(footing: Footing, t: number): void {
+  for (const side of SIDES) {
+    const foot = footing.feet[side]
+    const { hold } = foot
+    if (hold.mode === 'step') advanceStep(footing, foot, hold, t)
+    if (hold.mode === 'follow') advanceFollow(footing, foot, hold, t)
+  }
+  if (footing.plan) carryOut(footing, footing.plan, t)
+  else answerSource(footing, t)
+}
+
+/** Whether a foot is on its way: while it is, the other one stays. */
+export function moving({ hold, speed }: FootState, unit: number): boolean {
+  return hold.mode === 'step' || (hold.mode === 'follow' && (hold.k < 1 || speed > STILL * unit))
+}
+
+function advanceStep(footing: Footing, foot: FootState, step: Stepping, t: number): void {
+  const gone = elapsed(step, t)
+  if (gone < 1) {
+    // A step after its source fixes its place before it lands.
+    if (gone >= ARRIVED && !step.to && !step.mark) step.to = spotOf(foot.src)
+    return
+  }
+  const running = footing.plan !== null && !footing.plan.over
+  if (step.plan && running && (!foot.on || stillFalling(footing, foot))) return
+  if (step.plan?.ground) step.plan.ground.feet[foot.side].done++
+  footing.steps++
+  if (step.plan && !foot.on) joinInAir(foot, standing(foot), t)
+  else if (step.mark) foot.hold = { mode: 'pin', pin: markPin(foot, step.mark) }
+  else repin(foot, goalOf(foot, step))
+}
+
+const stillFalling = ({ unit }: Footing, { up, falling }: FootState): boolean =>
+  falling && up > FOOTING.LAND * unit
+
+const spotOf = ({ x, z, yaw }: Spot): Spot => ({ x, z, yaw })
+
+function advanceFollow(footing: Footing, foot: FootState, swing: Following, t: number): void {
+  const { unit } = footing
+  const height = foot.up - unspent(swing, t)
+  if (height > CLEAR.off * unit) swing.upAt ??= t
+  // Nothing slides over the floor while the foot still touches it.
+  const risen = smoothstep((height - CLEAR.joins * unit) / (CLEAR.joined * unit))
+  const inTime = swing.upAt === null ? 0 : smoothstep((t - swing.upAt) / FOOTING.FOLLOW)
+  swing.k = Math.max(swing.k, risen, inTime)
+  if (!foot.on || t - swing.t0 <= SHORTEST_SWING) return
+  const ankle = drawFollow(foot, swing, t)
+  if (flat(ankle, swing.from) > FOOTING.SETTLE * unit) footing.steps++
+  repin(foot, ankle)
+}
+
+/** Takes the next steps of a change of pose. */
+function carryOut(footing: Footing, plan: StepPlan, t: number): void {
+  const { feet, unit } = footing
+  for (const side of plan.carried)
+    if (feet[side].hold.mode === 'pin') feet[side].hold = { mode: 'carried', hand: null, settled: 1 }
+
+  const next = plan.queue[0]
+  if (next && !moving(feet[other(next.side)], unit)) {
+    const foot = feet[next.side]
+    if (foot.hold.mode === 'follow' || !moving(foot, unit)) {
+      plan.queue.shift()
+      startStep(footing, foot, next.length, t, { ...next, plan })
+    }
+  }
+
+  for (const side of plan.air) {
+    const foot = feet[side]
+    const lifted = !foot.on || foot.lift > CLEAR.joins * unit
+    const waits = moving(feet[other(side)], unit) || plan.queue[0]?.side === other(side)
+    if (foot.hold.mode !== 'pin' || !lifted || waits) continue
+    follow(foot, standing(foot), t, { drop: foot.lift })
+  }
+
+  const idle = SIDES.every(
+    (side) => !moving(feet[side], unit) || (plan.air.has(side) && feet[side].hold.mode === 'follow'),
+  )
+  if (plan.over && !plan.queue.length && idle) endPlan(footing)
+}
+
+/** Ends a change of pose. A step in the air still lands where it was going. */
+export function endPlan(footing: Footing): void {
+  for (const side of SIDES) pinCarried(footing.feet[side])
+  footing.plan = null
+}
+
+/** Lets planted feet go with a source that lifts them, and steps after one that left them behind. */
+function answerSource(footing: Footing, t: number): void {
+  const { feet, release } = footing
+  if (!release) for (const side of SIDES) pinCarried(feet[side])
+  const planted = SIDES.flatMap((side) => {
+    const { hold } = feet[side]
+    return hold.mode === 'pin' ? { foot: feet[side], hold, drifted: drift(feet[side], hold.pin) } : []
+  }).sort((a, b) => b.drifted.distance - a.drifted.distance)
+  for (const { foot, hold, drifted } of planted) {
+    if (!foot.on) leaveWithSource(footing, foot, hold, t)
+    else if (release && isNear(footing, drifted)) handBack(foot, hold, t)
+    else if (release || isFar(footing, foot, drifted)) stepAfter(footing, foot, t)
+    else foot.creep = null
+  }
+}
+
+type Drift = ReturnType<typeof drift>
+
+/** Both feet never leave the floor at once. */
+function leaveWithSource({ feet, release }: Footing, foot: FootState, { pin }: Planted, t: number): void {
+  const { mode } = feet[other(foot.side)].hold
+  if (mode === 'pin' || (release && mode === 'carried')) follow(foot, ankleFor(foot, pin), t)
+}
+
+const isNear = ({ unit }: Footing, { distance, turn }: Drift): boolean =>
+  distance <= FOOTING.HAND * unit && turn <= FOOTING.HAND_TURN * MathUtils.DEG2RAD
+
+function handBack(foot: FootState, { pin }: Planted, t: number): void {
+  foot.hold = { mode: 'carried', hand: { ...ankleFor(foot, pin), t0: t }, settled: 0 }
+}
+
+/** Whether the source has left a planted foot so far behind that she steps after it. */
+export function isFar(footing: Footing, foot: FootState, { distance, turn }: Drift): boolean {
+  const { unit } = footing
+  if (distance > FOOTING.SLACK * unit || turn > FOOTING.TURN * MathUtils.DEG2RAD) return true
+  return turning(footing) && foot.need > STRAINED * unit
+}
+
+const turning = ({ spin }: Footing): boolean => Math.abs(spin) > TURNING
+
+function stepAfter(footing: Footing, foot: FootState, t: number): void {
+  const { feet, release, unit } = footing
+  const aside = feet[other(foot.side)]
+  foot.creep ??= t
+  if (moving(aside, unit) || (aside.hold.mode === 'carried' && !release)) return
+  const round = turning(footing)
+  if (!round && !release && t - foot.creep < FOOTING.HOLD) return
+  const from = standing(foot)
+  if (!round) {
+    startStep(footing, foot, flat(from, foot.src), t, {})
+    return
+  }
+  // Aimed at where her place will be on the stage when the foot comes down.
+  const seconds = (to: Spot) => stepSeconds(flat(from, to), unit) * FOOTING.TURN_STEP
+  const guess = ahead(footing, foot, seconds(foot.src))
+  const dur = seconds(guess)
+  const to = ahead(footing, foot, dur)
+  startStep(footing, foot, flat(from, to), t, { to, dur, onStage: true })
+}
+
+/** Where the source's foot will lie on the stage after so many more seconds of the present turn. */
+function ahead({ spin, pivot }: Footing, { src }: FootState, seconds: number): Spot {
+  return turnAbout(spotOf(src), -spin * seconds, pivot)
+}
+
+function startStep(
+  { unit }: Footing,
+  foot: FootState,
+  length: number,
+  t: number,
+  {
+    to = null,
+    mark = null,
+    plan = null,
+    onStage = false,
+    dur = stepSeconds(length, unit),
+  }: Partial<Stepping>,
+): void {
+  foot.creep = null
+  const [from, pin] = [standing(foot), pinOf(foot)]
+  foot.hold = { mode: 'step', from, pin, to, t0: t, dur, lift: stepLift(length, unit), plan, mark, onStage }
+}

@@ -1,0 +1,91 @@
+import { smoothstep } from '../../options/easing'
+import { smoother } from '../../options/talk-smooth'
+import { type Ankle, arc, between, type Spot } from './foot-reading'
+import type { Carried, Following, FootState, Stepping } from './foot-state'
+import { ankleFor, at, markPin, pinOf } from './pins'
+import { FOOTING } from './tuning'
+
+/** The time and lift of steps, for legs of 0.87 m. Shorter steps take less. */
+const STEP = Object.freeze({
+  /** Seconds: the shortest step, and what the longest adds. */
+  least: 0.25,
+  more: 0.35,
+  /** From this length on a step takes the longest time, metres. */
+  long: 0.3,
+  /** From this length on it has its full lift, metres. */
+  high: 0.08,
+  /** The part of its time in which it moves over the floor. */
+  begin: 0.1,
+  travel: 0.75,
+})
+
+/** A heel so much higher than the ball leaves the floor to it, metres. */
+const ROLLED = 0.01
+
+/** The time of a step (seconds) of a length in metres, for legs `unit` times the usual. */
+export function stepSeconds(length: number, unit: number): number {
+  return STEP.least + STEP.more * Math.min(1, length / (STEP.long * unit))
+}
+
+/** The peak height of a step, metres. */
+export function stepLift(length: number, unit: number): number {
+  return unit * Math.max(FOOTING.LIFT * Math.min(1, length / (STEP.high * unit)), FOOTING.MIN_LIFT)
+}
+
+/** How many equal steps a move takes (metres). */
+export const stepCount = (length: number, unit: number): number =>
+  Math.ceil(length / (FOOTING.MAX_STEP * unit))
+
+/** How much of a step's time is over, 0 to 1. `t` in seconds. */
+export const elapsed = ({ t0, dur }: Stepping, t: number): number => Math.min(1, Math.max(0, (t - t0) / dur))
+
+/** How far a step has come over the floor, 0 to 1: the foot rises first, and lands without a slide. */
+export const travel = (step: Stepping, t: number): number =>
+  smoother((elapsed(step, t) - STEP.begin) / STEP.travel)
+
+/** A step no longer changes its place from here on, as a share of its time. */
+export const ARRIVED = STEP.begin + STEP.travel
+
+/** Where a step ends: on its mark, else at its target, else where the source has the foot now. */
+export function goalOf(foot: FootState, { mark, to }: Stepping): Spot {
+  if (!mark) return to ?? foot.src
+  // A foot that rolls in the air goes over from the one part to the other, without a jump.
+  const byHeel = ankleFor(foot, markPin(foot, mark, 'heel'))
+  const byBall = ankleFor(foot, markPin(foot, mark, 'ball'))
+  return between(byHeel, byBall, smoothstep(foot.tilt / ROLLED))
+}
+
+/** Where the ankle of a foot that left the floor would be, had the foot only rolled on its spot. */
+const leftAt = (foot: FootState, { from, pin }: Following | Stepping): Spot =>
+  pin ? ankleFor(foot, pin) : from
+
+/** Lets a foot join its source's swing from where its ankle is. `t` in seconds. */
+export function follow(foot: FootState, from: Spot, t: number, joined: Partial<Following> = {}): void {
+  foot.hold = { mode: 'follow', from, pin: pinOf(foot), t0: t, k: 0, upAt: null, drop: null, ...joined }
+}
+
+/** The same for a foot that is in the source's air already. */
+export const joinInAir = (foot: FootState, from: Spot, t: number): void =>
+  follow(foot, from, t, { k: 1, upAt: t })
+
+export function drawStep(foot: FootState, step: Stepping, t: number): Ankle {
+  const place = between(leftAt(foot, step), goalOf(foot, step), travel(step, t))
+  return at(place, foot.src.y + step.lift * arc(elapsed(step, t)))
+}
+
+/** Where a lifted foot is drawn: on its way from where it left to its place in the source. */
+export function drawFollow(foot: FootState, follow: Following, t: number): Ankle {
+  const raised = follow.drop === null ? 0 : foot.lift - unspent(follow, t)
+  return at(between(leftAt(foot, follow), foot.src, follow.k), foot.src.y + raised)
+}
+
+/** What is left of the height by which the blend was above the foot when it was let go, metres. */
+export const unspent = ({ drop, t0 }: Following, t: number): number =>
+  (drop ?? 0) * (1 - smoothstep((t - t0) / FOOTING.FOLLOW))
+
+/** A foot handed to its source settles onto it. */
+export function drawCarried({ src }: FootState, hold: Carried, t: number): Ankle {
+  if (!hold.hand || hold.settled === 1) return src
+  hold.settled = smoothstep((t - hold.hand.t0) / FOOTING.HAND_EASE)
+  return at(between(hold.hand, src, hold.settled), src.y)
+}

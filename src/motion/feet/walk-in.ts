@@ -1,0 +1,39 @@
+import type { Matrix4 } from 'three'
+import { smoothstep } from '../../options/easing'
+import type { Frames } from '../../options/frames'
+import type { FootReading } from './foot-reading'
+import type { Footing, WalkIn } from './footing'
+import { poseLegs } from './legs'
+import { FOOTING } from './tuning'
+
+/**
+ * Lifts the foot of a walk's first step while the walk fades in: mixed with a stance, its step would
+ * scrape over the floor. The frames themselves where the walk lifts it high enough.
+ */
+export function liftFirstStep(
+  footing: Footing,
+  frames: Frames,
+  world: readonly Matrix4[],
+  { swing, ms }: WalkIn,
+): Frames {
+  const foot = footing.feet[swing]
+  const { src } = foot
+  if (footing.keyChanged || !footing.walkFloor) footing.walkFloor = src
+  const risen = heightOver(src, footing.walkFloor)
+  const wanted = clearance(ms / 1000) * footing.unit
+  if (wanted <= risen + 1e-6) return frames
+  foot.drawn = { ...src, y: src.y + wanted - risen }
+  return poseLegs(footing, frames, world, [swing], 0)
+}
+
+/** For legs of the usual length, metres. `t` in seconds since the fade began. */
+function clearance(t: number): number {
+  const { WALK_LIFT, WALK_RISE, WALK_IN, WALK_FALL } = FOOTING
+  const fall = smoothstep((t - WALK_IN + WALK_FALL) / WALK_FALL)
+  return WALK_LIFT * smoothstep(t / WALK_RISE) * (1 - fall)
+}
+
+function heightOver(foot: FootReading, floor: FootReading): number {
+  const heel = foot.y - floor.y
+  return foot.ball && floor.ball ? Math.min(heel, foot.ball.y - floor.ball.y) : heel
+}
