@@ -3,6 +3,7 @@ import { closeUp } from './close-up'
 import { frameCast } from './compositor'
 import { findFigure, keepCrop, panCrop, WHOLE, zoomCrop } from './crop'
 import type { Rect } from './glide'
+import { HeadFollow } from './head-follow'
 import { areaView, readArea } from './stage-area'
 import { bustInArea, bustView } from './waist-up'
 
@@ -47,6 +48,25 @@ describe('waist-up', () => {
     expect(bustView(layout, { width: 100, height: 500 }, 0)!.w).toBeCloseTo(1.08 * 300)
     expect(bustView({ ...layout, bounds: [300, 500, 500, 600] }, { width: 500, height: 500 }, 0.5)).toBeNull()
   })
+})
+
+it('follows her head into the part of the screen that is free, and goes back with her', () => {
+  const follow = new HeadFollow()
+  const view = rect(0, 0, 1000, 2000)
+  const free = rect(0, 100, 500, 500)
+  const head = (top: number) => ({ left: 450, right: 550, top, bottom: top + 100 })
+  const settle = (top: number, from: number) => {
+    let shown = view
+    for (let now = from; now < from + 3000; now += 16) {
+      shown = follow.keepHeadIn(view, head(top), 500, free, now)
+    }
+    return shown
+  }
+  expect(settle(400, 0)).toBe(view)
+  const seated = settle(1500, 3000)
+  expect((1600 - seated.y) / 2).toBeCloseTo(590)
+  expect(follow.easing).toBe(false)
+  expect(settle(400, 6000)).toBe(view)
 })
 
 describe('a zoom', () => {

@@ -6,7 +6,7 @@ const FOLLOW = 9
 const LONGEST_STEP = 0.05 // seconds
 /** Nearer and slower than this, the view is there. Screen pixels, and the same a second. */
 const THERE = Object.freeze({ distance: 0.5, speed: 5 })
-/** The air kept about her head: the least in pixels, and in parts of the screen's height. */
+/** The air kept about her head: the least in pixels, and in parts of the height that is free for her. */
 const AIR = Object.freeze({ least: 6, share: 0.02 })
 
 /** Where the outline of her head is, in logical pixels. */
@@ -43,22 +43,17 @@ export class HeadFollow {
     this.since = null
   }
 
-  /** `fade` is the height in pixels at the foot of the screen where she fades out. Time in ms. */
-  keepHeadIn(
-    view: Rect,
-    head: HeadBox | null,
-    screen: { readonly width: number; readonly height: number },
-    fade: number,
-    now: number,
-  ): Rect {
-    const k = screen.width / view.w
-    const air = Math.max(AIR.least, AIR.share * screen.height)
-    const across = head
-      ? pushIn((head.left - view.x) * k, (head.right - view.x) * k, air, screen.width - air)
-      : 0
-    const down = head
-      ? pushIn((head.top - view.y) * k, (head.bottom - view.y) * k, air, screen.height - air - fade)
-      : 0
+  /**
+   * `view` is the part of the picture that a screen of this width shows, `free` the part of the screen
+   * in pixels that nothing else covers. Time in ms.
+   */
+  keepHeadIn(view: Rect, head: HeadBox | null, width: number, free: Rect, now: number): Rect {
+    const k = width / view.w
+    const air = Math.max(AIR.least, AIR.share * free.h)
+    const keep = (from: number, to: number, low: number, high: number) =>
+      pushIn(from * k, to * k, low + air, high - air)
+    const across = head ? keep(head.left - view.x, head.right - view.x, free.x, free.x + free.w) : 0
+    const down = head ? keep(head.top - view.y, head.bottom - view.y, free.y, free.y + free.h) : 0
     if (this.since === null && across === 0 && down === 0) return view
     const seconds = Math.min(LONGEST_STEP, Math.max(0, (now - (this.since ?? now)) / 1000))
     this.x = towards(this.x, across, seconds)

@@ -226,8 +226,10 @@ export class StageView {
     const box = area ? { width: area.w * width, height: area.h * height } : { width, height }
     const view = bustView(avatar.layout(), box, this.chin)
     if (!view || !area) return view
-    const fade = this.fadeShare * height
-    return this.headFollow.keepHeadIn(bustInArea(view, area), headBox(avatar), avatar, fade, now)
+    const top = area.y * height
+    const bottom = Math.min(top + box.height, height * (1 - this.fadeShare))
+    const free = { x: area.x * width, y: top, w: box.width, h: bottom - top }
+    return this.headFollow.keepHeadIn(bustInArea(view, area), headBox(avatar), width, free, now)
   }
 
   private get fadeShare(): number {
