@@ -293,7 +293,7 @@ it('carries a held prop with her chest', () => {
   })
 })
 
-it('keeps hold of a prop when a clip ends', () => {
+it('keeps hold of a prop when a clip ends, and when another follows at once', () => {
   options.select({ prop: 'rifle' }, 0)
   const frame = (now: number) => {
     options.update(now)
@@ -305,6 +305,10 @@ it('keeps hold of a prop when a clip ends', () => {
   options.show(options.idle, 1016)
   options.applyPose(options.restPose(), 1016)
   expect(frame(1016).distanceTo(held)).toBeLessThan(1e-3)
+  // The next clip comes while she is still on her way back.
+  options.transition = null
+  Object.assign(avatar, { motion: { active: {}, update: () => options.show(options.idle, 1032) } })
+  expect(frame(1032).distanceTo(held)).toBeLessThan(1e-3)
 })
 
 it('takes a prop up and lets it go without a jump of her arms', () => {

@@ -91,8 +91,9 @@ const anchorWorld = new Matrix4()
  */
 export function applyHeldProp(options: Avatar3DOptions): void {
   const { avatar, bones, transition } = options
-  const holds = !transition && (options.grip !== null || !avatar.motion?.active)
-  options.grip = holds ? selectedGrip(options) : null
+  const grip = selectedGrip(options)
+  // Once hers, it stays through clips and changes of stance alike.
+  if (options.grip !== grip) options.grip = transition || avatar.motion?.active ? null : grip
   if (!options.grip) return
   const { anchor, offsets } = options.grip
   bones[anchor].node.updateWorldMatrix(true, false)
