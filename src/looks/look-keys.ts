@@ -20,6 +20,11 @@ export interface LookScope {
   readonly generated?: boolean
 }
 
+/** A built-in look brings a face and a light of its own; any other leaves hers. */
+export const scopeOf = (look: object): LookScope => ({
+  generated: !('builtin' in look && look.builtin === true),
+})
+
 /** A look to put on: a record that holds its selection, or the selection itself. */
 export type LookLike = { readonly selection: LookSelection } | LookSelection
 
@@ -43,7 +48,11 @@ export function lookPart(
   { generated = false }: LookScope = {},
 ): LookSelection {
   const isPart = generated ? isGeneratedKey : isLookKey
-  return Object.fromEntries(Object.entries(selection).filter(([key, value]) => value && isPart(key, rules)))
+  return Object.fromEntries(
+    Object.entries(selection).filter(
+      ([key, value]) => typeof value === 'string' && value && isPart(key, rules),
+    ),
+  )
 }
 
 /** The skin variants that a look may choose from when she wears this one: her skin tone, made up differently. */

@@ -1,67 +1,253 @@
-import type { AskInstinct } from '../companion/decisions'
+import type { AheadJob } from '../body/ahead-job'
 import type { PreparedLook } from '../options/avatar3d-appearance'
 import type { LookSelection } from '../options/look-selection'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { type BuiltinLook, builtinLooks } from './builtin-looks'
+import { another, generate, rank } from './compose-try-on'
+import { keep, wear } from './keep-look'
+import { lookAhead } from './look-ahead'
+import { type LookCatalogue, lookCatalogue } from './look-catalogue'
+import { lookPart, sameLook, scopeOf } from './look-keys'
+import type { LookRecord } from './look-record'
+import { type LookRules, rulesFor } from './look-rules'
+import { back, undo } from './put-back'
+import { type Presentation, present, tryNext } from './try-next'
+import type { LookPreviewOptions, LookRanking, RankRequest, SavedLook, TryOn, TryOnState } from './try-on'
 
-export interface BuiltinLook {
-  readonly id: string
-  readonly name?: string
-  readonly selection: LookSelection
-  readonly swatches: readonly string[]
+export type { BuiltinLook } from './builtin-looks'
+export type { LookPreviewOptions, NewLook, SavedLook } from './try-on'
+
+/** True while the action that it was made for is the newest, and she is still the one on screen. */
+export type Valid = () => boolean
+
+/** What a change by hand starts from where no look was composed yet. */
+const BY_HAND: LookRecord = {
+  id: 'custom',
+  title: '',
+  selection: {},
+  tags: [],
+  palette: [],
+  harmony: { score: 0, reasons: [], fail: [] },
+  score: 0,
+  tier: 0,
+  garments: [],
+  signature: '',
+  visual: '',
+  wishMet: { garment: null, colour: null },
+  description: '',
 }
 
-/** A look kept in My Looks. */
-export interface SavedLook {
-  readonly id: string
-  readonly name: string
-  readonly selection: LookSelection
-}
+/**
+ * The try-on of looks. Only keeping a look and wearing a built-in or saved one change the look that the app keeps
+ * for her. The newest action wins: what it overtakes ends in silence, and lets go of all it had prepared.
+ */
+export class LookPreview {
+  /** The open try-on, or null. */
+  session: TryOn | null = null
+  state: TryOnState = {
+    open: false,
+    busy: false,
+    preview: false,
+    saving: false,
+    prompt: '',
+    title: 'New look',
+    message: '',
+    provider: null,
+    notes: [],
+    position: 0,
+    total: 0,
+  }
+  /** Signatures and visual keys of the looks that went on lately, newest last. */
+  readonly shown = new WeakMap<Avatar3D, readonly string[]>()
+  /** Rises with every action. */
+  serial = 0
 
-/** Composes looks and tries them on her. */
-export interface LookPreview {
-  /** The open try-on; it has a recipe while a look is on show. */
-  readonly session: { readonly recipe?: object } | null
-  readonly state: { readonly busy: boolean; readonly preview: boolean; readonly message: string }
-  /** Composes a fresh ranking and shows its first look. An empty prompt is a surprise. */
-  another(request: { readonly prompt: string }): Promise<void>
-  /** The look on show becomes hers and goes to My Looks. */
-  keep(): Promise<void>
-  /** Puts back what she wore before the try-on. */
-  undo(): Promise<void>
-  wear(look: BuiltinLook | SavedLook, options: { readonly label: string }): Promise<boolean>
-  builtins(): readonly BuiltinLook[]
-  /** The id of the look she wears, or the empty text. */
-  wearing(looks: readonly (BuiltinLook | SavedLook)[]): string
-  /** Drops the session and leaves her as she is. */
-  abandon(): void
-}
+  constructor(readonly host: LookPreviewOptions) {}
 
-/** A look on its way into My Looks. */
-export interface NewLook {
-  readonly name: string
-  readonly selection: LookSelection
-  readonly recipe: object
-}
+  /** The next look of the ranking. With words, empty ones too, or at its end, the first of a fresh ranking. */
+  another(request: { readonly prompt?: string } = {}): Promise<void> {
+    return another(this, request)
+  }
 
-export interface LookPreviewOptions {
-  /** Null before she is here. */
-  getAvatar(): Avatar3D | null
-  getSlug(): string
-  /** Her usual look, as it is written. */
-  defaults(): Readonly<Record<string, unknown>>
-  readonly decide: AskInstinct
-  /** Loads a look's colours unseen; fails once `valid` says that nobody wants them. */
-  prepare(avatar: Avatar3D, selection: LookSelection, valid: () => boolean): Promise<PreparedLook>
-  /** Puts a prepared look on, and disposes of the preparation. */
-  apply(avatar: Avatar3D, selection: LookSelection, prepared: PreparedLook): void
-  /** Something else takes her body over. */
-  release(): void
-  /** The app keeps this look for her. Fails when she is no longer the one on the stage. */
-  persist(avatar: Avatar3D, selection: LookSelection): Promise<void>
-  /** Null when she is no longer the one on the stage; fails with a message for the user. */
-  saveMine(avatar: Avatar3D, look: NewLook): Promise<{ readonly id: string; readonly name: string } | null>
-  changed(state: LookPreview['state']): void
-  /** More for the question that ranks looks. */
-  extra(): Readonly<Record<string, unknown>>
-  remember(kind: 'liked' | 'passed', recipe: object): void
+  /** Composes and ranks looks, and tries on the first. */
+  generate(request: RankRequest = {}): Promise<void> {
+    return generate(this, request)
+  }
+
+  /** Looks in the order in which to try them. Shows nothing. */
+  rank(avatar: Avatar3D, request: RankRequest = {}): Promise<LookRanking> {
+    return rank(this, avatar, request)
+  }
+
+  /** Makes a look unseen, to be shown when the user's last word confirms it. Null when she can't be dressed now. */
+  ahead(request: RankRequest = {}): AheadJob | null {
+    return lookAhead(this, request)
+  }
+
+  /** Tries on a look of a given list; true when that very look is on show. */
+  present(list: Presentation): Promise<boolean> {
+    return present(this, list)
+  }
+
+  /** Tries on the next look of the ranking. */
+  async showNext(): Promise<void> {
+    await tryNext(this)
+  }
+
+  /** Back to the look before, or from the first to what she wore. True when that is on. */
+  back(): Promise<boolean> {
+    return back(this)
+  }
+
+  /** Puts back all that she wore before the try-on. */
+  undo(): Promise<void> {
+    return undo(this)
+  }
+
+  /** The look on show goes to My Looks and becomes the one that the app keeps for her. */
+  keep(options: { readonly name?: string } = {}): Promise<void> {
+    return keep(this, options)
+  }
+
+  /** Wears a built-in or saved look for good; true when it is on. */
+  wear(look: BuiltinLook | SavedLook, options: { readonly label?: string } = {}): Promise<boolean> {
+    return wear(this, look, options)
+  }
+
+  builtins(avatar = this.host.getAvatar()): readonly BuiltinLook[] {
+    if (!avatar?.options) return []
+    // Written by hand in a file of the app: the look functions take only the texts out of it.
+    const defaults = (this.host.defaults?.() ?? null) as LookSelection | null
+    return builtinLooks(this.catalogue(avatar), defaults)
+  }
+
+  /** The id of the first of these looks that she wears, or the empty text. */
+  wearing(looks: readonly (BuiltinLook | SavedLook)[], avatar = this.host.getAvatar()): string {
+    if (!avatar?.options) return ''
+    const { selection } = avatar.options
+    const rules = this.rules(avatar)
+    return looks.find((look) => sameLook(look.selection, selection, rules, scopeOf(look)))?.id ?? ''
+  }
+
+  /** Ends the try-on and leaves her as she is: something else decides now what she wears. */
+  abandon(): void {
+    this.serial++
+    if (this.session) this.host.release?.(this.session.avatar)
+    this.close()
+  }
+
+  /** Stops work under way; the try-on stays open. */
+  interrupt(): void {
+    const { session } = this
+    if (!session) return
+    this.serial++
+    this.host.release?.(session.avatar)
+    const message = session.recipe
+      ? 'Preview paused. Save the look or try another.'
+      : 'Choose Another to try a look.'
+    this.emit({ busy: false, message })
+  }
+
+  /** Lets a change by hand become part of the look on show; false without a try-on. */
+  revise(edit?: () => void): boolean {
+    const { session } = this
+    if (!session) return false
+    if (this.state.saving) return true
+    this.serial++
+    this.host.release?.(session.avatar)
+    edit?.()
+    const title = 'Your custom look'
+    session.recipe = { ...(session.recipe ?? BY_HAND), title, selection: this.worn(session) }
+    this.emit({ busy: false, preview: true, title, message: '' })
+    return true
+  }
+
+  rules(avatar: Avatar3D): LookRules | null {
+    return rulesFor(this.catalogue(avatar).characterId)
+  }
+
+  emit(patch: Partial<TryOnState>): void {
+    this.state = { ...this.state, ...patch }
+    this.host.changed?.(this.state)
+  }
+
+  /** Who can be dressed now: nobody without a wardrobe, and nobody while a look is being saved. */
+  get dressable(): Avatar3D | null {
+    const avatar = this.host.getAvatar()
+    return avatar?.options && !this.state.saving ? avatar : null
+  }
+
+  catalogue(avatar: Avatar3D): LookCatalogue {
+    return (this.host.catalogue ?? lookCatalogue)(avatar, this.host.getSlug?.() ?? '')
+  }
+
+  isHere(avatar: Avatar3D): boolean {
+    return this.host.getAvatar() === avatar && !avatar.disposed
+  }
+
+  /** What she wears of a look now, as a look of the try-on keeps it. */
+  worn({ avatar, rules }: TryOn): LookSelection {
+    return lookPart(avatar.options?.selection ?? {}, rules, { generated: true })
+  }
+
+  /** Opens a try-on for her, or gives the one that is open. */
+  openFor(avatar: Avatar3D): TryOn {
+    if (this.session?.avatar === avatar) return this.session
+    this.session = {
+      avatar,
+      original: { ...avatar.options?.selection },
+      ranked: [],
+      prompt: '',
+      notes: [],
+      rules: null,
+      provider: null,
+      index: -1,
+      recipe: null,
+      trail: [],
+    }
+    return this.session
+  }
+
+  /** Ends the try-on without changing what she wears. */
+  close(message = ''): void {
+    this.session = null
+    this.emit({ open: false, busy: false, preview: false, message })
+  }
+
+  /**
+   * Runs an action as the newest. Its failure is told, unless it has been overtaken by then.
+   * True when the action says so.
+   */
+  async act(
+    avatar: Avatar3D,
+    failure: string,
+    action: (valid: Valid) => Promise<boolean>,
+    cancelled = failure,
+  ): Promise<boolean> {
+    const serial = ++this.serial
+    const valid = () => serial === this.serial && this.isHere(avatar)
+    try {
+      return await action(valid)
+    } catch (error) {
+      const stopped = error instanceof Error && error.message === 'cancelled'
+      if (valid()) this.emit({ busy: false, message: stopped ? cancelled : failure })
+      return false
+    }
+  }
+
+  /** Puts a selection on once its colours are there; false when something newer came meanwhile. */
+  async put(
+    avatar: Avatar3D,
+    selection: LookSelection,
+    valid: Valid,
+    ready?: PreparedLook,
+  ): Promise<boolean> {
+    const prepared = ready ?? (await this.host.prepare(avatar, selection, valid))
+    if (!valid()) {
+      prepared.dispose()
+      return false
+    }
+    this.host.apply(avatar, selection, prepared)
+    return true
+  }
 }

@@ -3,7 +3,7 @@ import type { StylingDecisions } from '../body/styling-decisions'
 import type { Stylist, StylistOptions } from '../body/stylist'
 import { AvatarInstinct, type InstinctOptions } from '../companion/avatar-instinct'
 import { LOOK_PARTS, type LookParts } from '../looks/look-parts'
-import type { LookPreview, LookPreviewOptions } from '../looks/look-preview'
+import { LookPreview, type LookPreviewOptions } from '../looks/look-preview'
 import { POSE_LIBRARY, type PoseLibrary, poseById } from '../poses/pose-library'
 import type { PoseStudio, PoseStudioOptions } from '../poses/pose-studio'
 import type { Avatar3D } from '../renderer/avatar3d'
@@ -37,6 +37,7 @@ export const COLLABORATORS: Partial<Collaborators> = Object.freeze({
   poseLibrary: { POSE_LIBRARY, poseById },
   lookParts: LOOK_PARTS,
   instinct: (options: InstinctOptions) => new AvatarInstinct(options),
+  lookPreview: (options: LookPreviewOptions) => new LookPreview(options),
   herSpeech: (options: HerSpeechOptions) => new HerSpeech(options),
   turnBreaks: () => new TurnBreaks(),
   segments: (callbacks: SegmentCallbacks) =>

@@ -2,18 +2,16 @@ import type { BodyRoute } from '../body/body-route'
 import type { Decide, Stylist } from '../body/stylist'
 import { textWeight } from '../companion/instinct-protocol'
 import type { LookPreview } from '../looks/look-preview'
-import type { PreparedLook } from '../options/avatar3d-appearance'
 import { bodyPoses } from '../options/hand-behind-back'
-import type { LookSelection } from '../options/look-selection'
 import { isRecord } from '../options/record'
 import { createMyPosesStore } from '../poses/my-poses-store'
 import type { PoseStudio } from '../poses/pose-studio'
-import type { Avatar3D } from '../renderer/avatar3d'
 import { store, tellUser } from './bridge'
 import { keepForNextTime } from './choose'
 import { saveMyLook } from './my-looks'
 import type { Page } from './page'
 import { flourish, playAccent } from './stage-beats'
+import { prepareLook, wearPrepared } from './try-on-load'
 import { uuid } from './uuid'
 
 /** The try-on of looks. */
@@ -25,10 +23,7 @@ export function makeLookPreview(page: Page): LookPreview | null {
       getSlug: () => page.address.slug,
       defaults: () => page.usualLook,
       decide: page.askInstinct,
-      async prepare({ appearance }, selection, valid) {
-        if (!appearance) throw new Error('She has nothing to wear')
-        return appearance.prepareSelection({ ...selection, performance: page.quality }, valid)
-      },
+      prepare: (avatar, selection, valid) => prepareLook(page, avatar, selection, valid),
       apply: (avatar, selection, prepared) => wearPrepared(page, avatar, selection, prepared),
       release: () => studios.releasePose(),
       async persist(avatar, selection) {
@@ -44,24 +39,6 @@ export function makeLookPreview(page: Page): LookPreview | null {
       remember: (kind, recipe) => studios.stylist?.remember(kind, recipe),
     }) ?? null
   )
-}
-
-/** Puts on a look whose colours are loaded, and lets go of what was loaded for it. */
-function wearPrepared(
-  page: Page,
-  { options, appearance }: Avatar3D,
-  selection: LookSelection,
-  prepared: PreparedLook,
-): void {
-  page.moods.stopClip()
-  try {
-    prepared.commit()
-    if (options) page.wear(options, { ...selection })
-  } finally {
-    if (appearance) appearance.preparedSelection = null
-    prepared.dispose()
-    page.loop.repaint()
-  }
 }
 
 /** Makes, previews and keeps poses. */

@@ -89,6 +89,8 @@ export class AvatarResources {
   private failed: { needs: ResidencyNeeds; error: unknown; until: number } | null = null
   private held: { nodes: readonly Object3D[]; textures: readonly Texture[] } = { nodes: [], textures: [] }
 
+  private readonly coming = new Set<readonly Object3D[]>()
+
   /** The needs of this frame, collected anew in every one without allocating. */
   private readonly asked = {
     profile: 'balanced' as PerformanceProfile,
@@ -128,6 +130,12 @@ export class AvatarResources {
     this.held = { nodes, textures }
   }
 
+  /** Brings these nodes unseen, and has them stay until the answer is called. She goes on being drawn meanwhile. */
+  fetch(nodes: readonly Object3D[]): () => void {
+    this.coming.add(nodes)
+    return () => this.coming.delete(nodes)
+  }
+
   stats(): { textures: number; optionalMeshes: number; ready: boolean } {
     const { meshes, textures } = this.streamed ?? {}
     return { textures: textures?.installed ?? 0, optionalMeshes: meshes?.installed ?? 0, ready: this.ready }
@@ -143,8 +151,6 @@ export class AvatarResources {
     if (!this.streamed) return Promise.resolve()
     const now = performance.now()
     const needs = this.collect(profile, pixels)
-    // Other sizes of textures that are there change in place, while she goes on being drawn.
-    this.ready = isThere(needs)
     const { latest, failed } = this
     if (latest && sameNeeds(latest.needs, needs)) return latest.done
     if (failed && now < failed.until && sameNeeds(failed.needs, needs)) return Promise.reject(failed.error)
@@ -158,6 +164,7 @@ export class AvatarResources {
     this.model = null
     this.latest = null
     this.hold()
+    this.coming.clear()
   }
 
   private collect(profile: PerformanceProfile, pixels: number): ResidencyNeeds {
@@ -169,6 +176,9 @@ export class AvatarResources {
     this.model?.traverseVisible(this.need)
     for (const node of held.nodes) node.traverse(this.need)
     for (const texture of held.textures) this.needTexture(texture)
+    // Other sizes of textures that are there change in place, while she goes on being drawn.
+    this.ready = isThere(asked)
+    for (const nodes of this.coming) for (const node of nodes) node.traverse(this.need)
     return asked
   }
 

@@ -1,0 +1,61 @@
+import type { AheadJob } from '../body/ahead-job'
+import type { PreparedLook } from '../options/avatar3d-appearance'
+import { type LookSelection, sameLook } from '../options/look-selection'
+import { tellNothing } from './compose-try-on'
+import { lookSelection } from './look-keys'
+import type { LookPreview } from './look-preview'
+import type { LookRanking, RankRequest } from './try-on'
+
+/** A selection whose colours are loaded, so that it can go on at once. */
+export interface ReadyLook {
+  readonly selection: LookSelection
+  readonly prepared: PreparedLook
+}
+
+interface MadeAhead extends LookRanking {
+  /** Null when nothing could be composed. */
+  readonly ready: ReadyLook | null
+}
+
+/** Composes a look unseen, over what she wears now, and loads it. Other actions don't stop it. */
+export function lookAhead(preview: LookPreview, request: RankRequest): AheadJob<MadeAhead> | null {
+  const avatar = preview.dressable
+  const options = avatar?.options
+  if (!options) return null
+  const base = options.selection
+  let over = false
+  const wanted = () => !over && preview.isHere(avatar)
+
+  const make = async (): Promise<MadeAhead | null> => {
+    const ranking = await preview.rank(avatar, request)
+    const [first] = ranking.ranked
+    if (!wanted()) return null
+    if (!first) return { ...ranking, ready: null }
+    const selection = lookSelection(first, base, ranking.rules, { generated: true })
+    const prepared = await preview.host.prepare(avatar, selection, wanted)
+    if (wanted()) return { ...ranking, ready: { selection, prepared } }
+    prepared.dispose()
+    return null
+  }
+  const ready = make().catch(() => null)
+
+  return {
+    ready,
+    drop() {
+      if (over) return
+      over = true
+      void ready.then((made) => made?.ready?.prepared.dispose())
+    },
+    async commit() {
+      const made = await ready
+      if (over || !made) return false
+      over = true
+      const here = preview.isHere(avatar)
+      const fits = here && sameLook(options.selection, base)
+      if (!fits) made.ready?.prepared.dispose()
+      if (!here) return false
+      if (made.ranked.length === 0) return tellNothing(preview, made)
+      return preview.present({ ...made, prompt: request.prompt, ready: fits ? made.ready : null })
+    },
+  }
+}

@@ -1,0 +1,49 @@
+import type { PreparedLook } from '../options/avatar3d-appearance'
+import type { LookSelection } from '../options/look-selection'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { Page } from './page'
+
+/**
+ * Loads a look's colours and clothes unseen, while she goes on in what she wears. Fails when any of it can't be had,
+ * and once `valid` says that nobody wants it.
+ */
+export async function prepareLook(
+  page: Page,
+  { appearance, options, resources, height }: Avatar3D,
+  selection: LookSelection,
+  valid: () => boolean,
+): Promise<PreparedLook> {
+  if (!appearance || !options) throw new Error('She has nothing to wear')
+  const colours = await appearance.prepareSelection({ ...selection, performance: page.quality }, valid)
+  const nodes = options.outfitFor(options.clean({ ...selection }))?.nodes ?? []
+  const letGo = resources?.fetch(nodes.flatMap((name) => options.nodes.get(name) ?? []))
+  const dispose = () => {
+    letGo?.()
+    colours.dispose()
+  }
+  try {
+    await resources?.update(page.quality, height, true)
+  } catch (error) {
+    dispose()
+    throw error
+  }
+  return { commit: () => colours.commit(), dispose }
+}
+
+/** Puts on a look that is loaded, and lets go of what was loaded for it. */
+export function wearPrepared(
+  page: Page,
+  { options, appearance }: Avatar3D,
+  selection: LookSelection,
+  prepared: PreparedLook,
+): void {
+  page.moods.stopClip()
+  try {
+    prepared.commit()
+    if (options) page.wear(options, { ...selection })
+  } finally {
+    if (appearance) appearance.preparedSelection = null
+    prepared.dispose()
+    page.loop.repaint()
+  }
+}
