@@ -1,4 +1,5 @@
 import { normalizeRequest } from './normalize-request'
+import { phrases } from './phrases'
 
 /** The kinds of body language that the decision service may name, besides "none". */
 const FROM_SERVICE: ReadonlySet<string> = new Set([
@@ -21,9 +22,7 @@ const NO_CHEER =
 const CHEER_UP = /^(?:be (?:more )?(?:happy|cheerful|playful)|cheer up|开心一?点)$/
 const CHEERFUL = /cheerful|upbeat|brighten|happy|celebrat|开心|快乐/
 
-const words = (english: string, chinese: string): RegExp => new RegExp(`\\b(?:${english})\\b|${chinese}`)
-
-const AFFECTION = words(
+const AFFECTION = phrases(
   "love you|you mean (?:a lot|so much) to me|sending (?:you )?(?:a hug|love)|(?:you're|you are)(?: so)? (?:sweet|kind)",
   '爱你|给你一个拥抱|你真贴心',
 )
@@ -35,7 +34,7 @@ const GREETING =
 const REPLY_RULES: readonly (readonly [kind: string, said: RegExp])[] = [
   [
     'celebration',
-    words(
+    phrases(
       [
         "congratulations|congrats|(?:we|you) did it|happy birthday|let's celebrate|that's wonderful news",
         'so (?:proud of|happy for) you|well done|you nailed it',
@@ -48,34 +47,34 @@ const REPLY_RULES: readonly (readonly [kind: string, said: RegExp])[] = [
   ['greeting', GREETING],
   [
     'gratitude',
-    words('thank you so much|really appreciate (?:you|your help)|thanks for being', '非常感谢|谢谢你的'),
+    phrases('thank you so much|really appreciate (?:you|your help)|thanks for being', '非常感谢|谢谢你的'),
   ],
-  ['agreement', words("you're right|you are right|i agree|exactly right", '你说得对|我同意')],
+  ['agreement', phrases("you're right|you are right|i agree|exactly right", '你说得对|我同意')],
   [
     'confusion',
-    words(
+    phrases(
       "(?:i'm|i am) (?:not sure|confused)|i (?:don't|do not) know|i wonder|let me think",
       '我不确定|我不知道|让我想想',
     ),
   ],
   [
     'disagreement',
-    words("i disagree|that's not right|that isn't right|i don't think so", '我不同意|不是这样的'),
+    phrases("i disagree|that's not right|that isn't right|i don't think so", '我不同意|不是这样的'),
   ],
   [
     'encouragement',
-    words("you've got this|you can do it|keep going|don't give up|believe in you", '你可以的|加油|别放弃'),
+    phrases("you've got this|you can do it|keep going|don't give up|believe in you", '你可以的|加油|别放弃'),
   ],
   [
     'empathy',
-    words(
+    phrases(
       "(?:i'm|i am) here for you|that sounds (?:hard|difficult)|i understand how you feel",
       '我在听|理解你的感受',
     ),
   ],
   [
     'explanation',
-    words(
+    phrases(
       "let me explain|here's how|here is how|for example|first of all|the reason is",
       '我来解释|举个例子|首先',
     ),

@@ -1,5 +1,5 @@
 import type { BodyRoute, BodyRouteOptions } from '../body/body-route'
-import type { StylingDecisions } from '../body/styling-decisions'
+import { STYLING, type StylingDecisions } from '../body/styling-decisions'
 import type { Stylist, StylistOptions } from '../body/stylist'
 import { AvatarInstinct, type InstinctOptions } from '../companion/avatar-instinct'
 import { LOOK_PARTS, type LookParts } from '../looks/look-parts'
@@ -34,6 +34,7 @@ export interface Collaborators {
 
 /** Whoever is missing here is not on the page, which then does without. */
 export const COLLABORATORS: Partial<Collaborators> = Object.freeze({
+  styling: STYLING,
   poseLibrary: { POSE_LIBRARY, poseById },
   lookParts: LOOK_PARTS,
   instinct: (options: InstinctOptions) => new AvatarInstinct(options),

@@ -1,0 +1,54 @@
+import { type Language, langOf, sentenceOf } from './sentence'
+
+const END = /[.!?。！？]+$/
+
+const LEAD_IN =
+  /^(?:(?:hey|ok|okay|so|now|and|please|(?:could|can|would|will) you|(?:i want|i'd like) you to|let'?s)\b,? *)+/i
+const VERB =
+  /^(?:wear|put on|dress up in|dress in|change into|switch to|switch into|try on|get into|do|strike|make|show me|give me|try) /i
+const ASIDES = /\b(?:for me|please|now|for a bit)\b/gi
+const ARTICLE = /^(?:an?|the|your|some) /i
+const JUST_ANY =
+  /\b(?:change|new|different|another|fresh)\b.{0,20}\b(?:look|outfit|style|clothes)\b|^(?:look|outfit)$/i
+const MOST_WORDS = 7
+
+const ZH_LEAD_IN = /^(?:请|你|能不能|可不可以|可以|帮我|给我|麻烦)+/
+const ZH_VERB = /^(?:穿上|穿|换上|换成|换|试试|试|来)(?:一[身套件条双个]|个)?/
+const ZH_LENGTH = 20 // characters
+
+/** What a look request names, in its own words: "black coat". Empty when it names nothing that can be said back. */
+export function requestedThing(prompt: string, lang: Language = langOf(prompt)): string {
+  const said = sentenceOf(prompt).replace(END, '')
+  if (lang === 'zh') {
+    const thing = said.replace(ZH_LEAD_IN, '').replace(ZH_VERB, '')
+    return thing
+      .replace(/[吧吗呢]/g, '')
+      .replace(/一下$/, '')
+      .slice(0, ZH_LENGTH)
+  }
+  const thing = said
+    .replace(LEAD_IN, '')
+    .replace(VERB, '')
+    .replace(ASIDES, '')
+    .trim()
+    .replace(ARTICLE, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return JUST_ANY.test(thing) || thing.split(' ').length > MOST_WORDS ? '' : thing
+}
+
+interface Request {
+  readonly kind: string
+  readonly prompt?: string
+  readonly lang?: Language
+}
+
+/** What she says to a typed look or pose while it is made. */
+export function ackLine({ kind, prompt = '', lang }: Request): string {
+  const chinese = lang === 'zh'
+  if (kind === 'pose') return chinese ? '好的，我来摆一下。' : 'Okay, let me try that.'
+  if (kind !== 'look') return chinese ? '好的。' : 'Okay.'
+  const thing = requestedThing(prompt, lang)
+  if (chinese) return thing ? `好的，马上换上${thing}。` : '好的，我来换个造型。'
+  return thing ? `Sure, ${thing} coming up.` : 'Sure, let me find a new look.'
+}

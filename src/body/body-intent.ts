@@ -1,0 +1,131 @@
+import { oneOf, phrases } from '../companion/phrases'
+import { isStillPosition, MOTION, POSE_EDIT, POSE_WORD } from './body-phrases'
+import { namesClothes } from './clothes-words'
+import { isDressing, isLook } from './look-phrases'
+import { type Language, langOf, promptOf, sentenceOf } from './sentence'
+
+/** Her clothes, or how she holds her body. */
+export type Studio = 'look' | 'pose'
+
+/** What a sentence asks of her body by its words alone. */
+export interface BodyIntent {
+  readonly kind: 'look' | 'pose' | 'motion' | 'save' | 'discard'
+  readonly prompt: string
+  readonly lang: Language
+  /** What is saved or let go. */
+  readonly target?: Studio
+  /** The next one of what is on show. */
+  readonly another?: true
+  /** The installed clip that was named. */
+  readonly clip?: string
+  /** A change to the pose that she holds. */
+  readonly edit?: true
+}
+
+export interface NamedClip {
+  readonly id: string
+  readonly label?: string
+}
+
+/** What is around her when a sentence is said. */
+export interface IntentContext {
+  readonly clips?: readonly NamedClip[]
+  /** What she shows that nobody has kept yet. */
+  readonly preview?: Studio | null
+  /** She holds a pose that was made for her. */
+  readonly holding?: boolean
+}
+
+const SHORT = 80 // characters of an answer to what is on show
+
+const NOT_A_REQUEST = phrases(
+  oneOf(
+    'i (?:like|love|adore|hate) (?:your|that|this)',
+    '(?:nice|beautiful|pretty|cute|lovely|great) (?:look|outfit|dress|pose)',
+    "don't|dont|do not|never|stop wearing|stop posing|explain",
+    "what is|what's the|how (?:do|does|to|did)|why|which (?:one|look|pose) (?:is|was)",
+    'what (?:should|would|could|do|did|are) (?:i|you|we)|should i|do you (?:like|think|have)|did you|have you',
+    'are you wearing|is that',
+  ),
+  oneOf(
+    '你的.{0,8}(?:好看|漂亮|不错)|(?:不要|别)[穿换摆动]',
+    '是什么|为什么|怎么[样做用]|你觉得|你喜欢|我该穿|我应该穿',
+  ),
+)
+const QUESTION = /^(?:what|which|why|how|who|where|when|is|are|does|did|should)\b.*[?？]$/i
+
+const SAVE = phrases(
+  oneOf(
+    '(?:save|keep|store)\\b.{0,20}\\b(?:it|this|that|one|look|pose|outfit)',
+    "i take it|i'll take it|i will take it|love it,? keep|yes,? save|add (?:it|this) to my",
+  ),
+  '保存|存起来|存下来|存一下|留着|收藏|就这个',
+)
+const DISCARD = phrases(
+  oneOf(
+    'discard|undo|never ?mind|take it off|change (?:it )?back|go back|put it back',
+    'put your old (?:look|clothes) back|no,? thanks|not that one|remove it',
+  ),
+  '不要这个|撤销|换回来|算了|恢复',
+)
+const ANOTHER = phrases(
+  'another|a different|something else|next one|try again|one more',
+  '换一个|再来一个|下一个|另一个|别的',
+)
+
+/** In "a pose in a green dress" the pose is what is asked for, in "wear a dress and pose" the dress. */
+const CLOTHING = /\b(?:wear|outfit|clothes|dress(?! up))|穿|衣服/i
+
+/** Reads one sentence. Null when it asks nothing of her body, or only tells or asks about it. */
+export function classifyBody(text: string, context: IntentContext = {}): BodyIntent | null {
+  const sentence = sentenceOf(text)
+  if (!sentence) return null
+  const said = { prompt: promptOf(sentence), lang: langOf(sentence) }
+  const { clips = [], preview, holding } = context
+  const answer = preview && sentence.length < SHORT ? answerTo(preview, sentence) : null
+  if (answer) return { ...said, ...answer }
+  if (NOT_A_REQUEST.test(sentence) || QUESTION.test(sentence)) return null
+
+  const posing = POSE_WORD.test(sentence)
+  if (isLook(sentence) && (!posing || CLOTHING.test(sentence))) return { ...said, kind: 'look' }
+  if (posing) return { ...said, kind: 'pose' }
+  const clip = clipNamed(sentence, clips)
+  const motion = { ...said, kind: 'motion', ...(clip && { clip }) } as const
+  if (MOTION.test(sentence)) return motion
+  if (isStillPosition(sentence)) return { ...said, kind: 'pose' }
+  if (clip) return motion
+  return holding && POSE_EDIT.test(sentence) ? { ...said, kind: 'pose', edit: true } : null
+}
+
+type Answer = Pick<BodyIntent, 'kind' | 'target' | 'another'>
+
+/** What a short sentence means while a look or a pose is on show. */
+function answerTo(preview: Studio, sentence: string): Answer | null {
+  if (SAVE.test(sentence) && !NOT_A_REQUEST.test(sentence)) {
+    return { kind: 'save', target: savedBy(sentence) ?? preview }
+  }
+  if (DISCARD.test(sentence)) return { kind: 'discard', target: preview }
+  if (!ANOTHER.test(sentence) || isDressing(sentence) || POSE_WORD.test(sentence)) return null
+  // Another skirt is a wish of its own, not the next look in line.
+  return preview === 'look' && namesClothes(sentence) ? { kind: 'look' } : { kind: preview, another: true }
+}
+
+function savedBy(sentence: string): Studio | null {
+  if (/\bpose|姿势/i.test(sentence)) return 'pose'
+  return /\blook|outfit|造型|衣服/i.test(sentence) ? 'look' : null
+}
+
+const CLIP_NAME = 6 // characters, so that everyday words name no clip
+
+/** The id of the first clip whose whole name, of two words or more, is in the sentence; else empty. */
+export function clipNamed(sentence: string, clips: readonly NamedClip[]): string {
+  const said = ` ${sentence.toLowerCase().replace(/[^a-z0-9\u3400-\u9fff]+/g, ' ')} `
+  const named = clips.find(({ id, label }) => {
+    const name = (label || id)
+      .toLowerCase()
+      .replace(/[^a-z0-9]+/g, ' ')
+      .trim()
+    return name.length >= CLIP_NAME && name.includes(' ') && said.includes(` ${name} `)
+  })
+  return named?.id ?? ''
+}

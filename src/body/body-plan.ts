@@ -1,0 +1,72 @@
+import type { DirectionId } from '../looks/directions'
+import type { Feeling } from './acted-feelings'
+import type { Studio } from './body-intent'
+import type { PoseChoice } from './pose-choice'
+import type { Language } from './sentence'
+
+/** What may be asked of her body. */
+export type PlanKind =
+  | 'look'
+  | 'restyle'
+  | 'show'
+  | 'pick'
+  | 'back'
+  | 'pose'
+  | 'act'
+  | 'photo'
+  | 'suggest'
+  | 'consent'
+  | 'save'
+  | 'discard'
+  | 'motion'
+
+/** What the decision service heard of a look; a slot nobody named is empty. */
+export interface LookSlots {
+  readonly style?: string
+  readonly colour?: string
+  readonly garment?: string
+}
+
+/** What one sentence asks of her body. What doesn't apply is absent. */
+export interface BodyPlan extends Partial<PoseChoice> {
+  readonly kind: PlanKind
+  /** The user's words. */
+  readonly prompt?: string
+  /** What she answers in; English when absent. */
+  readonly lang?: Language
+  readonly source?: 'rules' | 'rulo' | 'both' | 'agent' | 'menu'
+  /** The kind is certain; otherwise the decision service may know better. */
+  readonly explicit?: boolean
+  /** How sure the decision service is, 0 to 1. */
+  readonly confidence?: number
+  readonly slots?: LookSlots
+  /** What is saved or let go. */
+  readonly target?: Studio
+  /** The installed clip that was named. */
+  readonly clip?: string
+  /** A change to the pose that she holds. */
+  readonly edit?: true
+  readonly answer?: 'yes' | 'no'
+  /** The place of the picked look on show; absent while nobody knows which is meant. */
+  readonly index?: number
+  readonly direction?: DirectionId
+  /** What a change starts from: what she wears, or the look before it. */
+  readonly from?: 'now' | 'before'
+  readonly act?: Feeling
+  /** The user asked what she should wear. */
+  readonly asked?: true
+}
+
+/** Whether a plan may be carried out unseen while the user still speaks. Others act on what is on show. */
+export const speculative = ({ kind }: BodyPlan): boolean =>
+  kind === 'look' || kind === 'restyle' || kind === 'pose' || kind === 'act'
+
+/** Whether it is known which pose answers. */
+export const poseSettled = (plan: BodyPlan): boolean =>
+  plan.kind !== 'pose' || isChosen(plan) || plan.create === true || plan.made !== undefined
+
+/** Whether a pose has to be made from the words, which takes long. */
+export const fromWords = (plan: BodyPlan): boolean => plan.kind === 'pose' && !isChosen(plan)
+
+const isChosen = ({ preset, library, mine, mineMissing }: BodyPlan) =>
+  preset !== undefined || Boolean(library) || mine !== undefined || mineMissing === true

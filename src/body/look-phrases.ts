@@ -1,0 +1,145 @@
+import { oneOf, phrases } from '../companion/phrases'
+import { COLOUR, GARMENT, THEME, ZH_COLOUR, ZH_GARMENT } from './clothes-words'
+
+const HESITATION = 'um+|uh+'
+
+const DRESSING = phrases(
+  oneOf(
+    'wear|wearing|put on|dress up|dress yourself|dress in|dress as|get dressed|get changed',
+    'changed? (?:into|your (?:clothes|outfit|look|style)|clothes|outfits?)',
+    'switch into|switch to (?:an?|the|your) (?:outfit|dress|look)|try on|slip into',
+  ),
+)
+const ZH_DRESSING = new RegExp(
+  // 装 alone is a costume; with these before it, it is pretending, installing or packing.
+  oneOf(
+    '[穿换试来](?:上|一?[身套件条双个])?.{0,12}(?:衣服|衣裳|服装|(?<![假安组包])装|造型|裙|裤|外套|夹克|鞋|靴|帽|T恤|衬衫|泳衣|比基尼)',
+    '(?:换|改|试试|来)(?:一?个|一下)?.{0,8}(?:造型|装扮|打扮|穿搭|妆|发色|风格)',
+    '化.{0,2}妆|染.{0,2}发|口红|妆容|换装|打扮一下|打扮成',
+  ),
+  'i',
+)
+
+const NEW_LOOK = phrases(
+  [
+    '(?:new|different|another|fresh|change of|change your|your|an?) (?:[\\w-]+ ){0,3}',
+    '(?:look|outfit|clothes|wardrobe|attire|style|makeup|make-up)',
+  ].join(''),
+)
+const MAKEUP = phrases(
+  oneOf('makeover|makeup|make-up|lipstick|eyeshadow|dye your hair|hair colou?r|colou?r your hair'),
+)
+
+/** "Could you switch to, um, a navy blazer", "swap to beach vibes". */
+const CHANGE_TO = new RegExp(
+  [
+    '\\b(?:change|switch|swap)(?: back)? (?:to|into),? ',
+    `(?:(?:an?|the|your|some|my|${HESITATION}|like|something),? )*(?:[^\\s,]+,? ){0,3}`,
+    oneOf(
+      `(?:${GARMENT}|theme|style)\\b`,
+      `${THEME} (?:theme|style|look|vibes?|outfit|clothes)\\b`,
+      `${THEME}[.!?]*$`,
+    ),
+  ].join(''),
+  'i',
+)
+
+/** "Turn your skirt all black". */
+const RECOLOUR = phrases(
+  [
+    '(?:change|switch|swap|turn|make|put) (?:your|the|this|that|her) (?:[^\\s]+ ){0,2}',
+    `${GARMENT}(?: (?:to|into))?(?: (?:an?|the|${HESITATION}|like|all|totally|completely|more))* `,
+    oneOf(COLOUR, THEME),
+  ].join(''),
+)
+const SEE_YOU_IN = phrases(`see you (?:in|wearing)\\b.{0,30}\\b${oneOf(GARMENT, COLOUR)}`)
+const NEW_GARMENT = phrases(`(?:new|different|another|other|fresh) (?:[\\w'-]+ ){0,2}${GARMENT}`)
+const THEMED = phrases(`${THEME} themed?`)
+const ZH_RECOLOUR = new RegExp(`[换变改](?:成|上|一?个)?${ZH_COLOUR}[色的]`)
+
+/** "Okay, something red", "maybe something for the beach". */
+const SOMETHING = new RegExp(
+  [
+    `^(?:(?:${HESITATION}|ok|okay|so|now|please|maybe|how about|what about`,
+    "|let'?s try|let's go with|let's see|try|go with),? )*",
+    'something (?:(?:more|a bit|a little|less) )?',
+    `(?:${COLOUR}|${THEME}|dressy|fancy|warm|cute|cool|comfy|for (?:(?:the|a) )?${THEME})\\b`,
+  ].join(''),
+  'i',
+)
+
+/** "Get ready for a concert". */
+const OCCASION = new RegExp(
+  [
+    "^(?:(?:can|could|would|will) you |please |let'?s |now |ok(?:ay)?,? )*",
+    '(?:get|be|go) (?:ready|dressed up) for (?:(?:an?|the|some) )?',
+    `(?:${THEME}|dinner|wedding|night out|concert|interview|meeting|walk)\\b`,
+  ].join(''),
+  'i',
+)
+
+const LOOK = [
+  DRESSING,
+  ZH_DRESSING,
+  NEW_LOOK,
+  MAKEUP,
+  CHANGE_TO,
+  RECOLOUR,
+  SEE_YOU_IN,
+  NEW_GARMENT,
+  THEMED,
+  ZH_RECOLOUR,
+  SOMETHING,
+  OCCASION,
+]
+
+/** Words about looks that are not about her clothes: the screen's, the user's own, or just looking. */
+const OTHER_LOOK = phrases(
+  oneOf(
+    '(?:dark|light|night|day) (?:mode|theme)',
+    "(?:app|window|screen|interface|wallpaper|desktop|browser|settings?|chrome)(?:'s)? (?:theme|mode|colou?rs?|background|look)",
+    '(?:theme|colou?rs?|background) of (?:the|my|this) (?:app|window|screen|interface|desktop|browser)',
+    '(?:i|we) (?:just )?(?:got|bought|have|had|wore|saw|found|ordered|own|made)(?! you\\b)',
+    '(?:take|have|get|give|throw|sneak) (?:a )?(?:(?:quick|closer|little|good) )?look',
+    'look (?:at|up|down|around|over|away|like|for|into|out)',
+    'wear(?:ing)? (?:out|off|down)',
+    'put on (?:(?:some|a|the|my|your) )?(?:music|songs?|video|movie|film|show|playlist|album|podcast|timer|kettle|tv|radio)',
+  ),
+  '[深浅暗黑白]色(?:模式|主题)|[夜日]间(?:模式|主题)|界面|壁纸|屏幕',
+)
+
+const FILLERS = new RegExp(
+  [
+    `\\b(?:${HESITATION}|er+|hmm+|ah+|oh|like|please|pls|maybe|just|now|then|so|okay|ok|and`,
+    '|an?|the|some|your|my|ones?|for me|kind of|sort of|in)\\b',
+    '|[,.!?，。！？、…嗯呃啊吧呢请要的]|一下|一?[条件套身个]',
+  ].join(''),
+  'gi',
+)
+const QUALIFIER = oneOf(COLOUR, THEME, 'longer|long|shorter|short|little|pretty|cute|new|other|another|nice')
+const BARE = new RegExp(
+  `^(?:(?:${QUALIFIER} ){0,3}(?:(?!looks?\\b)${GARMENT}|theme)|(?:${QUALIFIER} ){1,3}style|${oneOf(COLOUR, THEME)} ${GARMENT})$`,
+  'i',
+)
+const ZH_BARE = new RegExp(
+  `^(?:(?:${ZH_COLOUR}色?|海洋风?|夏天|夏日|冬天|派对|正式)? ?${ZH_GARMENT}|(?:海洋|大海) ?(?:风|主题|风格))$`,
+  'i',
+)
+const BARE_LENGTH = 60 // characters
+
+/** Whether a sentence asks for clothes, colours, makeup or hair of hers. */
+export const isLook = (sentence: string): boolean =>
+  (LOOK.some((rule) => rule.test(sentence)) || bareLook(sentence)) && !OTHER_LOOK.test(sentence)
+
+/** Whether a sentence puts clothes on by an English verb. */
+export const isDressing = (sentence: string): boolean => DRESSING.test(sentence)
+
+/** Whether a sentence is only a garment, a colour with one, or a theme. */
+export function bareLook(sentence: string): boolean {
+  if (sentence.length > BARE_LENGTH) return false
+  const rest = sentence.replace(FILLERS, ' ').replace(/\s+/g, ' ').trim()
+  return BARE.test(rest) || ZH_BARE.test(rest)
+}
+
+/** Whether a look is only hinted at, so that the sentence may mean something else. */
+export const weakLook = (sentence: string): boolean => bareLook(sentence) || SOMETHING.test(sentence)

@@ -1,0 +1,175 @@
+import { oneOf, phrases } from '../companion/phrases'
+import type { DirectionId } from '../looks/directions'
+
+/** What is said about her looks and poses around a request: several looks, a photo, going back, changing a little. */
+
+/** "A bit", as it follows a Chinese adjective. */
+const A_BIT = '一?[点些]'
+
+/** A negation. 别 is also in other things (别的), in others (别人) and in special (特别). */
+export const NEGATION = phrases(
+  "don't|dont|do not|never|stop|no need",
+  '不要|(?<![特区个分])别(?!的|人)|不用',
+)
+/** "I don't like it, change back" denies the look, not the way back. */
+export const BACK_ALL_THE_SAME = /\b(?:don't|dont|do not)\b.{0,20}\b(?:change|go) back\b/i
+
+export const LOOKISH = phrases(
+  'wear|put on|change|switch|swap|try|dress up|dress in|get dressed|see you in',
+  '穿|换|试|来一',
+)
+
+/** She shows several looks to choose from. */
+export const SHOW = phrases(
+  oneOf(
+    [
+      'show me (?:(?:some|a few|several|your|more|different|a couple of) )?',
+      // "Options for the flight" are no clothes.
+      '(?:(?:options|choices|styles)(?! (?:for|to|of|on|about|in)\\b)|(?:(?!how|what)[^ ]+ ){0,2}(?:outfits|looks))',
+    ].join(''),
+    'fashion show|runway|catwalk|a few (?:options|outfits|looks)',
+    'some (?:options|outfits|looks) to (?:choose|pick) from',
+    'what (?:else )?(?:outfits|looks) (?:do )?you have|let me (?:choose|pick)(?: an?)? (?:outfit|look)',
+  ),
+  oneOf(
+    '给我看看?几套|几套(?:衣服|造型|穿搭)|走(?:一?[个场])?(?:秀|T台)|时装秀|换几套给我看|多给我看几套',
+    '让我[挑选]',
+  ),
+)
+
+const ON_SCREEN = '(?:screen|desktop|window|page|file|document)'
+
+export const PHOTO = phrases(
+  oneOf(
+    [
+      '(?:take|snap|grab|get) (?:(?:an?|some|one) )?(?:(?:quick|nice|cute|good) )?',
+      `(?:picture|photo|pic|snapshot|shot|portrait)s?(?! of (?:my|the|this) ${ON_SCREEN})`,
+    ].join(''),
+    'photo ?shoot|say cheese|pose for (?:a|the) (?:photo|picture|camera)',
+  ),
+  '拍(?:一?[张个]|几张)?(?:照片?|写真)|给你拍|合个影|照个相',
+)
+export const SCREEN = new RegExp(`\\b(?:screen ?shot|(?:my|the) ${ON_SCREEN}\\b)|截图|截屏|屏幕`, 'i')
+
+/** Back to what she wore or how she stood. */
+export const BACK = phrases(
+  oneOf(
+    '(?:go|change|switch) back|as you were|put (?:it|that) back',
+    'put the (?:old|last|previous) (?:one|look|outfit) back',
+    'back to (?:the )?(?:last|previous|old|other|earlier) (?:one|look|outfit|pose)',
+    'the (?:one|look|outfit) before|previous (?:one|look|outfit)|undo (?:that|it|the last)',
+  ),
+  '换回[去来]|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套|变回[去来]',
+)
+
+/** The look before, with a change. */
+export const LIKE_BEFORE = phrases(
+  [
+    '(?:like (?:before|earlier|last time)|the (?:one|look|outfit) (?:from )?before|previous (?:one|look|outfit)',
+    '|same as before)\\b.{0,12}\\b(?:but|with|in)',
+  ].join(''),
+  '(?:刚才|之前|上一套|上一个|前一套)(?:那套|那件|的)?.{0,6}(?:但|不过|换成|配)',
+)
+
+/** The look on her, with one piece changed. */
+export const SAME_BUT = phrases(
+  [
+    '(?:same (?:look|outfit|thing|clothes)|this (?:look|outfit)|keep (?:it|this|the rest))\\b',
+    '.{0,12}\\b(?:but|with|in|and)\\b.{0,30}\\b',
+    '(?:top|shirt|pants|trousers|jeans|skirt|dress|coat|jacket|shoes|boots|heels|sneakers|sandals|shorts|scarf|hat)',
+  ].join(''),
+  '(?:保持|其他不变|别的不变).{0,10}[换改]',
+)
+
+/** The same clothes in whatever other colour. */
+export const ANOTHER_COLOUR = phrases(
+  oneOf(
+    '(?:in|with) (?:a )?(?:different|another|other) colou?rs?',
+    'same (?:thing|outfit|look|clothes|one) (?:but )?in (?:a )?[^ ]+ colou?r',
+    'change (?:(?:the|its|their|your|her|a|the whole) )?colou?rs?|different colou?rs?|recolou?r',
+  ),
+  '[换改](?:一?[个种])?颜色|(?:[那这]件|[这那]套).{0,6}[换改].{0,4}色|颜色换',
+)
+
+const ZH_COLOUR = '[红粉蓝白黑灰绿紫黄橙棕]'
+
+/** A colour for what she wears. */
+export const TO_COLOUR = phrases(
+  [
+    '(?:make|turn|change|switch|dye|paint) (?:it|this|that|them|everything|(?:your|the|her) (?:[^ ]+ ){0,2}',
+    '(?:outfit|clothes|look|dress|skirt|top|pants|trousers|jeans|shorts|coat|jacket|shirt|shoes|heels|boots|sneakers))',
+    '(?: (?:to|into))?(?: (?:all|totally|completely|fully|more|a bit|a little))? ',
+    '(?:red|scarlet|crimson|burgundy|pink|blue|navy|white|cream|ivory|black|gr[ea]y|silver',
+    '|green|yellow|gold|orange|purple|lilac|lavender|violet|brown|beige)',
+  ].join(''),
+  // With a garment after it, it is another garment.
+  `[换变改](?:一?个|成|上)?${ZH_COLOUR}色?的(?!.{0,3}(?:衣|裙|裤|外套|鞋|衬衫))|[变改]成${ZH_COLOUR}色`,
+)
+
+/** A change by degrees. */
+export const RELATIVE = phrases(
+  'a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more) \\w+|\\w+er',
+  `${A_BIT}|再|更`,
+)
+
+/** She is asked what to wear. */
+export const SUGGEST = phrases(
+  oneOf(
+    'what (?:should|could|would) you wear|what (?:would|might) look good on you',
+    'any (?:outfit|style|fashion) (?:ideas|suggestions|advice)|suggest (?:an? )?(?:outfit|look)',
+    'what do you (?:feel like wearing|want to wear)|dress for the (?:occasion|moment|mood)',
+  ),
+  '你(?:该|应该|想)?穿什么|穿什么好|给(?:[点些我])?穿搭建议|推荐一?套',
+)
+
+/** How she is to change, the first that fits. */
+const DIRECTIONS: readonly (readonly [direction: DirectionId, words: RegExp])[] = [
+  [
+    'brighter',
+    phrases(
+      'brighter|more colou?rful|lighter colou?rs?|more vivid|livelier',
+      `(?:亮|鲜艳|艳)${A_BIT}|更亮|再亮`,
+    ),
+  ],
+  ['darker', phrases('darker|moodier|more muted and dark', `[暗深]${A_BIT}|更暗|深色一点`)],
+  [
+    'more_formal',
+    phrases(
+      'more (?:formal|elegant|dressy|classy|professional|sophisticated)|dressier|fancier|classier',
+      `(?:正式|优雅|高级)${A_BIT}|更正式`,
+    ),
+  ],
+  [
+    'less_formal',
+    phrases(
+      'less (?:formal|dressy|fancy|serious)|more (?:casual|relaxed|laid.?back)|dress (?:it )?down',
+      `(?:休闲|随意|随便)${A_BIT}`,
+    ),
+  ],
+  [
+    'warmer',
+    phrases('warmer|more layers|cozier|comfier|for (?:the )?cold', `(?:暖和|保暖)${A_BIT}|穿多一点|多穿点`),
+  ],
+  [
+    'lighter',
+    phrases(
+      'more summery|summerier|cooler to wear|less clothes|lighter (?:clothes|outfit)|for (?:the )?heat',
+      `(?:清凉|凉快)${A_BIT}|少穿点|穿少一点`,
+    ),
+  ],
+  ['cuter', phrases('cuter|sweeter|more (?:cute|girly|adorable)', `可爱${A_BIT}|更可爱|甜一?点`)],
+  ['cooler', phrases('cooler|edgier|more (?:edgy|badass|street|rock)', `[再更]酷|酷${A_BIT}`)],
+  ['bolder', phrases('bolder|more (?:daring|eye.?catching|striking|dramatic)', `大胆${A_BIT}|抢眼一?点`)],
+  [
+    'softer',
+    phrases(
+      'softer|calmer|more (?:subtle|muted|gentle|pastel)|tone (?:it|that|this) down',
+      `(?:柔和|素|淡)${A_BIT}`,
+    ),
+  ],
+  ['simpler', phrases('simpler|plainer|more (?:simple|minimal|plain)', `简单${A_BIT}|朴素一?点`)],
+]
+
+/** The relative change that a sentence asks of her look; empty without one. */
+export const directionOf = (text: string): DirectionId | '' =>
+  DIRECTIONS.find(([, words]) => words.test(text))?.[0] ?? ''

@@ -1,0 +1,224 @@
+import { POSE_LIBRARY, type PoseLibraryEntry } from '../poses/pose-library'
+import { conceptsOfOwn, type OwnPose, saidName, usablePoses } from './own-poses'
+import { conceptsOf, conceptWords, isClose, LIBRARY_TAGS, readConcepts } from './pose-concepts'
+import { ABOUT_ME, AGAIN, CREATE, content, DETAIL, MINE, numberAsked } from './pose-words'
+
+/** One of My Poses. */
+export interface MinePose {
+  readonly id: string
+  readonly name: string
+  readonly prompt?: string
+}
+
+/** The pose last chosen by voice. */
+export interface LastPose {
+  readonly concepts: readonly string[]
+  /** "preset:", "library:" or "mine:" and an id, or "made". */
+  readonly ref: string
+}
+
+/** What she can choose from, and what she did last. */
+export interface PoseChoices {
+  readonly presets?: readonly OwnPose[]
+  /** Newest first. */
+  readonly mine?: readonly MinePose[]
+  readonly last?: LastPose | null
+  /** Her own pose that she has on; empty without one. */
+  readonly current?: string
+  readonly library?: readonly PoseLibraryEntry[]
+}
+
+/** Which pose answers a sentence: one that exists, or the reason why a new one is made. */
+export interface PoseChoice {
+  readonly concepts: readonly string[]
+  readonly another: boolean
+  /** A new pose is asked for. */
+  readonly create?: true
+  /** One of her own. */
+  readonly preset?: string
+  readonly presetLabel?: string
+  readonly library?: string
+  readonly mine?: string
+  readonly mineName?: string
+  /** My Poses were asked for and have nothing like it. */
+  readonly mineMissing?: true
+  /** The same, but another pose fits. */
+  readonly noMine?: true
+  /** A numbered pose that she doesn't have. */
+  readonly numberMissing?: string
+  /** She has only one such pose; she has some of what was asked for in no pose; or not together. */
+  readonly made?: 'only' | 'missing' | 'combo'
+  readonly only?: string
+  readonly missing?: readonly string[]
+}
+
+/** A pose that may answer. */
+interface Candidate {
+  readonly kind: 'preset' | 'library' | 'mine'
+  readonly id: string
+  readonly label: string
+  readonly concepts: readonly string[]
+}
+
+/** What is asked for, as far as choosing among poses needs it. */
+interface Wish {
+  readonly concepts: readonly string[]
+  readonly another: boolean
+  readonly last: LastPose | null
+  readonly current: string
+  readonly number: number | null
+}
+
+/**
+ * Chooses the pose that answers a sentence: one of her own, then the library's, then My Poses, and a new one only
+ * when nothing fits. The same words and poses always give the same choice. Null when the words are not for choosing.
+ */
+export function choosePose(
+  text: string,
+  choices: PoseChoices & { readonly another?: boolean } = {},
+): PoseChoice | null {
+  const sentence = text.replace(/\s+/g, ' ').trim()
+  if (!sentence || ABOUT_ME.test(sentence)) return null
+  const { last = null, current = '' } = choices
+  const { found, rest } = readConcepts(sentence)
+  const create = CREATE.test(sentence)
+  const another = choices.another === true || (AGAIN.test(sentence) && !create)
+  const mine = MINE.test(sentence)
+  if (another && found.length === 0 && last?.ref === 'made' && !mine) return null
+
+  const concepts = found.length === 0 && another ? (last?.concepts ?? []) : found
+  const asked = { concepts, another }
+  if (create) return { ...asked, create }
+  const wish: Wish = { ...asked, last, current, number: numberAsked(sentence) }
+  const kept = savedPoses(choices)
+  const words = content(rest.replace(MINE, ' '))
+  if (mine) {
+    const answer = fromMine(kept, words, wish)
+    if (answer) return { ...asked, ...answer }
+  }
+  if (concepts.length === 0) {
+    const named = byName([...ownPoses(choices), ...kept], words)
+    return named && { ...asked, ...taken(named) }
+  }
+  if (DETAIL.test(rest)) return null
+  return { ...asked, ...byConcepts(choices, kept, wish, mine) }
+}
+
+type Answer = Omit<PoseChoice, 'concepts' | 'another'>
+
+const ownPoses = ({ presets = [] }: PoseChoices): readonly Candidate[] =>
+  usablePoses(presets).map((pose) => ({
+    kind: 'preset',
+    id: pose.id,
+    label: saidName(pose),
+    concepts: conceptsOfOwn(pose),
+  }))
+
+const libraryPoses = ({ library = POSE_LIBRARY }: PoseChoices): readonly Candidate[] =>
+  library.flatMap(({ id, spec }) => {
+    const concepts = LIBRARY_TAGS.get(id)
+    return concepts ? [{ kind: 'library', id, label: spec.name ?? id, concepts }] : []
+  })
+
+const savedPoses = ({ mine = [] }: PoseChoices): readonly Candidate[] =>
+  mine
+    .filter(({ id, name }) => id && name)
+    .map(({ id, name, prompt = '' }) => ({
+      kind: 'mine',
+      id,
+      label: name,
+      concepts: conceptsOf(`${name} ${prompt}`),
+    }))
+
+/** Answers words that name My Poses. Null when other poses may still answer. */
+function fromMine(kept: readonly Candidate[], words: readonly string[], wish: Wish): Answer | null {
+  const { concepts } = wish
+  const named = concepts.length > 0 ? having(kept, concepts) : kept.filter((pose) => isNamed(pose, words))
+  const any = concepts.length === 0 && words.length === 0
+  const pool = named.length === 0 && any ? kept : named
+  if (pool.length > 0) return pickFrom(pool, wish)
+  return concepts.length === 0 ? { mineMissing: true } : null
+}
+
+function byConcepts(
+  choices: PoseChoices,
+  kept: readonly Candidate[],
+  wish: Wish,
+  mineNamed: boolean,
+): Answer {
+  const { concepts, number } = wish
+  const hers = ownPoses(choices)
+  const library = libraryPoses(choices)
+  const extra = ({ concepts: has }: Candidate) =>
+    has.filter((id) => isClose(id) && !concepts.includes(id)).length
+  const fitting = [
+    ...having(hers, concepts),
+    ...having(library, concepts).toSorted((a, b) => extra(a) - extra(b)),
+  ]
+  if (fitting.length > 0) {
+    const answer = pickFrom(fitting, wish)
+    const label = answer.presetLabel ?? ''
+    return {
+      ...answer,
+      ...(mineNamed && { noMine: true }),
+      ...(number !== null &&
+        !answer.made &&
+        numberOf(label) !== number && { numberMissing: numbered(concepts, number) }),
+    }
+  }
+  const saved = having(kept, concepts)
+  if (saved.length > 0) return pickFrom(saved, wish)
+  const all = [...hers, ...library, ...kept]
+  const missing = concepts.filter((id) => !all.some((pose) => pose.concepts.includes(id)))
+  return { made: missing.length > 0 ? 'missing' : 'combo', missing }
+}
+
+const having = (poses: readonly Candidate[], concepts: readonly string[]) =>
+  poses.filter((pose) => concepts.every((id) => pose.concepts.includes(id)))
+
+const byName = (poses: readonly Candidate[], words: readonly string[]): Candidate | null =>
+  poses.find((pose) => isNamed(pose, words)) ?? null
+
+function isNamed({ kind, label }: Candidate, words: readonly string[]): boolean {
+  const name = content(kind === 'preset' ? label.replace(/\d/g, '') : label)
+  return name.length > 0 && name.every((word) => words.includes(word))
+}
+
+/** Picks one, or has a new one made when the only one that fits is on her already. */
+function pickFrom(poses: readonly Candidate[], wish: Wish): Answer {
+  const picked = pick(poses, wish)
+  return picked ? taken(picked) : { made: 'only', only: poses[0].label }
+}
+
+function pick(
+  poses: readonly Candidate[],
+  { concepts, another, last, current, number }: Wish,
+): Candidate | null {
+  const asked =
+    number === null
+      ? undefined
+      : poses.find(({ kind, label }) => kind === 'preset' && numberOf(label) === number)
+  if (asked || !another) return asked ?? poses[0]
+  const ref = last && last.concepts.join() === concepts.join() ? last.ref : ''
+  const chosen = poses.findIndex(({ kind, id }) => `${kind}:${id}` === ref)
+  const place = chosen >= 0 ? chosen : poses.findIndex(({ kind, id }) => kind === 'preset' && id === current)
+  if (poses.length === 1 && place === 0) return null
+  return poses[(place + 1) % poses.length]
+}
+
+function taken({ kind, id, label }: Candidate): Answer {
+  if (kind === 'preset') return { preset: id, presetLabel: label }
+  return kind === 'mine' ? { mine: id, mineName: label } : { library: id }
+}
+
+/** The number that a label ends with. */
+function numberOf(label: string): number | null {
+  const [digits] = /\d+(?=\s*$)/.exec(label) ?? []
+  return digits ? Number(digits) : null
+}
+
+/** How a numbered pose would be called: "Standing 7". */
+function numbered([first]: readonly string[], number: number): string {
+  const words = conceptWords([first])
+  return `${words.charAt(0).toUpperCase()}${words.slice(1)} ${number}`
+}

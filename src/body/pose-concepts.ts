@@ -1,0 +1,219 @@
+import { phrases } from '../companion/phrases'
+import type { Language } from './sentence'
+
+/** One thing that a pose can be, in the words that people use for it. */
+interface Concept {
+  readonly id: string
+  readonly words: RegExp
+  readonly en: string
+  readonly zh: string
+  /** A plain posture, which many poses have. */
+  readonly general?: true
+}
+
+const HER = '(?:(?:your|her|my) )?'
+const THE = '(?:(?:your|her|my|the) )?'
+const SOMEONE = '(?:your|her|my)'
+
+const concept = (id: string, en: string, zh: string, english: string, chinese = ''): Concept => ({
+  id,
+  words: new RegExp(phrases(english, chinese), 'gi'),
+  en,
+  zh,
+})
+const posture = (...args: Parameters<typeof concept>): Concept => ({ ...concept(...args), general: true })
+
+/**
+ * The plain postures come last, when what a closer concept matched is gone from the text:
+ * "sit on your heels" is heels alone.
+ */
+export const CONCEPTS: readonly Concept[] = [
+  concept(
+    'hand-heart',
+    'hand on the heart',
+    '手放心口',
+    `hands? (?:on|over|to|against) ${THE}(?:heart|chest)`,
+    '把?(?:一只)?手放?在?(?:心口|胸口|心上)|抚胸',
+  ),
+  concept('heart', 'heart', '比心', 'heart(?:[ -](?:shape|sign|hands?|gesture))?', '比个?心|爱心|心形'),
+  concept('hands-hips', 'hands on hips', '叉腰', `hands? on ${THE}hips?`, '(?:[双两单]手|手)?叉着?腰'),
+  concept(
+    'hands-head',
+    'hands behind the head',
+    '双手抱头',
+    `hands? behind ${THE}head`,
+    '(?:[双两]手|手)?抱着?(?:后脑勺?|头)|手放在?脑后',
+  ),
+  concept(
+    'arms-crossed',
+    'arms crossed',
+    '双手抱胸',
+    'arms? (?:crossed|folded)|(?:crossed|cross|folded|fold) (?:(?:your|her|my|both) )?arms',
+    '抱臂|(?:双手)?抱在?胸前?|(?:双臂|手臂)交叉',
+  ),
+  concept(
+    'chin',
+    'thinking',
+    '思考',
+    `hands? (?:on|to|under) ${THE}chin|thinker|thinking|ponder(?:ing)?`,
+    '托着?(?:腮|下巴)|思考',
+  ),
+  concept(
+    'arms-up',
+    'arms up',
+    '举起双手',
+    [
+      `arms? (?:up|overhead|(?:over|above) ${SOMEONE} head|in the air|raised)`,
+      '|raise (?:(?:your|her|my|both) )?arms|big stretch',
+    ].join(''),
+    '举起?(?:双手|两只手|手臂|胳膊)|双手(?:举高|向上)|伸懒腰',
+  ),
+  concept('hug-knees', 'hugging her knees', '抱膝', `hug(?:ging)? ${HER}knees`, '抱着?双?膝盖?'),
+  concept('cross-legged', 'cross-legged', '盘腿', 'cross[- ]?legged|indian[- ]style', '盘着?腿'),
+  concept(
+    'lean-back',
+    'leaning back',
+    '向后撑',
+    `lean(?:ing)? back on ${HER}(?:hands|arms)|legs (?:stretched )?out`,
+  ),
+  concept(
+    'heels',
+    'sitting on her heels',
+    '跪坐',
+    `seiza|(?:sit|sitting|kneel|kneeling) (?:back )?on ${HER}heels`,
+    '跪坐',
+  ),
+  concept('propose', 'proposing', '求婚', 'propose|proposing|proposal', '求婚'),
+  concept('one-knee', 'on one knee', '单膝', 'one knee', '单膝'),
+  concept('superhero', 'superhero landing', '超级英雄落地', 'super ?hero(?: landing)?', '超级英雄'),
+  concept('tree', 'tree pose', '树式', 'tree(?: pose)?', '树式'),
+  concept('warrior', 'warrior pose', '战士式', 'warrior(?: (?:one|two|three|[123]|ii|pose))?', '战士式?'),
+  concept(
+    'one-leg',
+    'standing on one leg',
+    '单腿站',
+    '(?:(?:stand|standing) )?on (?:one|a single) (?:leg|foot)',
+    '单腿|单脚|金鸡独立',
+  ),
+  concept('wall', 'leaning on a wall', '靠墙', 'wall|lean(?:ing)? (?:against|on)', '靠着?墙'),
+  concept(
+    'point',
+    'pointing',
+    '指着',
+    'point(?:ing)?(?: (?:at|to) (?:me|you|the camera|the viewer))?',
+    '指着',
+  ),
+  concept('wave', 'waving', '挥手', 'wave|waving', '[挥招]手'),
+  concept(
+    'over-shoulder',
+    'looking over her shoulder',
+    '回头看',
+    'over (?:your|her|my|the) shoulder|look(?:ing)? back',
+    '回头',
+  ),
+  concept('run', 'running', '跑步', 'run(?:ning)?|mid[- ]stride', '跑步|奔跑'),
+  concept('disco', 'disco', '迪斯科', 'disco', '迪斯科'),
+  concept('star', 'star jump', '开合跳', 'star[- ]?jump|jumping jacks?', '开合跳'),
+  concept('shrug', 'shrug', '耸肩', 'shrug(?:ging)?', '耸肩'),
+  concept('bow', 'bow', '鞠躬', 'bow(?:ing)?(?! tie\\b| and arrow\\b)', '鞠躬'),
+  concept('victory', 'victory', '胜利', 'victory|v[- ]sign|winner', '胜利'),
+  concept('surprised', 'surprised', '惊讶', 'surprised?', '惊讶|吃惊'),
+  concept('shy', 'shy', '害羞', 'shy|bashful', '害羞'),
+  concept('scared', 'scared', '害怕', 'scared|afraid|frightened', '害怕'),
+  concept('lunge', 'lunge', '弓步', 'lunge', '弓步'),
+  concept('chair', 'on a chair', '坐椅子', 'chair|stool|bench', '椅子|凳子'),
+  concept('back', 'lying on her back', '平躺', `on ${SOMEONE} back`, '平躺|仰躺|仰卧'),
+  concept('side', 'lying on her side', '侧躺', `on ${SOMEONE} side|propped`, '侧躺|侧卧'),
+  concept(
+    'front',
+    'lying on her front',
+    '趴着的',
+    `on ${SOMEONE} (?:front|stomach|belly|tummy)|face ?down|prone`,
+    '趴',
+  ),
+  concept('pistol', 'pistol', '手枪', '(?:pistol|gun|revolver)s?', '手枪'),
+  concept('rifle', 'rifle', '步枪', 'rifles?', '步枪'),
+  concept('yoga', 'yoga', '瑜伽', 'yoga', '瑜伽'),
+  posture(
+    'crawl',
+    'crawling',
+    '爬行',
+    `crawl(?:s|ing|ed)?|on all fours|on ${HER}hands and knees`,
+    '爬(?![山楼树梯坡起上虫过])',
+  ),
+  posture('squat', 'squatting', '蹲着的', 'squat(?:s|ting)?|crouch(?:es|ing)?', '蹲'),
+  posture('kneel', 'kneeling', '跪着的', 'kneel(?:s|ing)?|knelt|on (?:(?:your|her|my|both) )?knees', '跪'),
+  posture('lie', 'lying down', '躺着的', 'lie(?! to\\b)|lying|lay (?:down|on)|laying down', '躺'),
+  posture(
+    'sit',
+    'sitting',
+    '坐着的',
+    'sit(?:s|ting)?|sat|seated|(?:take|have) a seat',
+    '坐(?!标|车|地铁|飞机|公交|船|电梯)',
+  ),
+  posture('stand', 'standing', '站着的', 'stand(?:s|ing)?|stood', '站(?!点)'),
+]
+
+const BY_ID = new Map(CONCEPTS.map((one) => [one.id, one]))
+
+/** The concepts that a text names, and what is left of it without their words. */
+export function readConcepts(text: string): { readonly found: readonly string[]; readonly rest: string } {
+  let rest = ` ${text.toLowerCase().replace(/\s+/g, ' ')} `
+  const found = CONCEPTS.filter(({ words }) => {
+    const before = rest
+    rest = rest.replace(words, ' ')
+    return rest !== before
+  })
+  return { found: found.map(({ id }) => id), rest }
+}
+
+export const conceptsOf = (text: string): readonly string[] => readConcepts(text).found
+
+/** Concepts in words: "sitting and cross-legged". */
+export function conceptWords(ids: readonly string[], lang: Language = 'en'): string {
+  const known = ids.flatMap((id) => BY_ID.get(id) ?? [])
+  return known.map((one) => one[lang]).join(lang === 'zh' ? '、' : ' and ')
+}
+
+/** A concept beyond plain sitting, standing and the like. */
+export const isClose = (id: string): boolean => !BY_ID.get(id)?.general
+
+/** What each pose of the library is. One without an entry is never chosen by words. */
+export const LIBRARY_TAGS: ReadonlyMap<string, readonly string[]> = new Map(
+  Object.entries({
+    contrapposto: 'stand',
+    'cross-legged': 'sit cross-legged',
+    chair: 'sit chair',
+    'deep-squat': 'squat',
+    'arms-overhead': 'stand arms-up',
+    'hands-on-hips': 'stand hands-hips',
+    'arms-crossed': 'stand arms-crossed',
+    'hand-to-chin': 'stand chin',
+    'point-at-viewer': 'stand point',
+    wave: 'stand wave',
+    'superhero-landing': 'superhero',
+    kneel: 'kneel',
+    proposal: 'kneel one-knee propose',
+    'tree-pose': 'stand one-leg tree yoga',
+    'wall-lean': 'stand wall',
+    running: 'run',
+    disco: 'disco',
+    'over-shoulder': 'stand hands-hips over-shoulder',
+    'lie-back': 'lie back',
+    'side-propped': 'lie side',
+    'hug-knees': 'sit hug-knees',
+    'warrior-two': 'warrior yoga',
+    'hands-behind-head': 'stand hands-head',
+    shrug: 'stand shrug',
+    'hand-on-heart': 'stand hand-heart',
+    'star-jump': 'star',
+    lunge: 'lunge',
+    'legs-out-lean-back': 'sit lean-back',
+    seiza: 'kneel sit heels',
+    bow: 'bow',
+    surprised: 'stand surprised',
+    victory: 'stand victory',
+    shy: 'stand shy',
+    scared: 'stand scared',
+  }).map(([id, tags]) => [id, tags.split(' ')]),
+)

@@ -1,0 +1,210 @@
+import { describe, expect, it } from 'vitest'
+import { requestedThing } from './ack-line'
+import { personalFeeling } from './acted-feelings'
+import { classifyBody } from './body-intent'
+import type { BodyPlan } from './body-plan'
+import { consentOf } from './consent'
+import { choosePose } from './pose-choice'
+import { type PlanContext, rulesPlan } from './rules-plan'
+import { ordinalOf, pickByWords } from './show-picks'
+
+const NOW: PlanContext = {
+  clips: [
+    { id: 'hip-hop', label: 'Hip Hop Dance' },
+    { id: 'sit-idle', label: 'Sitting Idle' },
+    { id: 'happy-idle', label: 'Happy Idle' },
+  ],
+  poseChoices: {
+    presets: [
+      { id: 'Ps007.stand', label: 'Standing · 1' },
+      { id: 'Ps004.sit', label: 'Sitting · 1' },
+      { id: 'Ps005.sit', label: 'Sitting · 2' },
+      { id: 'Ps013.stand', label: 'Standing · 7' },
+    ],
+  },
+}
+const LOOK = { ...NOW, preview: 'look' } as const
+const POSE = { ...NOW, preview: 'pose', holding: true } as const
+const OFFER = { ...NOW, offering: true }
+const SHOWN = {
+  ...NOW,
+  showing: 'show',
+  shown: [
+    { title: 'Pink sundress & white sandals' },
+    { title: 'Blue coat & black jeans' },
+    { title: 'Green dress' },
+  ],
+} as const
+
+/** A plan in short: its kind, what it is about, and "?" where the rules aren't sure. */
+function inShort(plan: BodyPlan | null): string {
+  if (!plan) return ''
+  const { kind, explicit, target, clip, edit, answer, index, direction, from, act, another } = plan
+  const pose = plan.presetLabel ?? plan.library ?? (plan.create ? 'new' : plan.made)
+  const about = [target, clip, edit && 'edit', answer, index, direction, from === 'before' && from, act, pose]
+  const words = [kind, ...about.filter((one) => one !== undefined && one !== false), another && 'another']
+  return words.filter((one) => one !== undefined && one !== false).join(' ') + (explicit ? '' : '?')
+}
+
+const said = (context: PlanContext) => (sentence: string, plan: string) =>
+  expect(inShort(rulesPlan(sentence, context)), sentence).toBe(plan)
+
+describe('what a sentence asks of her', () => {
+  it.each([
+    // Clothes
+    ['put on something for dinner', 'look'],
+    ['wear a red dress', 'look'],
+    ['can you change to a blue jacket', 'look'],
+    ['Could you switch to, um, a navy blazer?', 'look'],
+    ['swap to beach vibes', 'look'],
+    ['get ready for a concert', 'look'],
+    ['I got you a new dress', 'look'],
+    ['wear a dress and pose', 'look'],
+    ['穿红色的裙子', 'look'],
+    ['换一套夏天的衣服', 'look'],
+    ['换个红色的裙子', 'look'],
+    ['dress', 'look?'],
+    ['beach theme', 'look?'],
+    ['蓝色的裙子', 'look?'],
+    ['something warm', 'look?'],
+    ['okay, something red', 'look?'],
+    // Not about her clothes
+    ['red', ''],
+    ['style', ''],
+    ['take a look', ''],
+    ['look at me', ''],
+    ['switch to the dark theme', ''],
+    ['put on some music', ''],
+    ['I bought a new dress', ''],
+    ['来帮我安装软件', ''],
+    ['Is that a new dress?', ''],
+    ['I like your outfit', ''],
+    ['what should I wear?', ''],
+    ['don’t wear that dress', ''],
+    ['never wear that again', ''],
+    ['x'.repeat(401), ''],
+    // Changes
+    ['make it red', 'restyle another_colour'],
+    ['turn your skirt all black', 'restyle another_colour'],
+    ['in a different colour', 'restyle another_colour'],
+    ['换个颜色', 'restyle another_colour'],
+    ['换个红色的', 'restyle another_colour'],
+    ['a bit brighter', 'restyle brighter'],
+    ['再酷一点', 'restyle cooler'],
+    ['tone it down a bit', 'restyle softer'],
+    ['tone it down', ''],
+    ['like last time but with heels', 'restyle swap_piece before'],
+    ['keep the rest but with boots', 'restyle swap_piece'],
+    ['别的不变，换双鞋', 'restyle swap_piece'],
+    // Back
+    ['I don’t like it, change back', 'back'],
+    ['go back', 'back'],
+    ['换回刚才那套', 'back'],
+    // Shows, photos, advice
+    ['show me a few party looks', 'show'],
+    ['show me some outfits', 'show'],
+    ['show me how that looks', ''],
+    ['show me some options for the flight', ''],
+    ['给我走个秀', 'show'],
+    ['take a picture of that', 'photo'],
+    ['拍张照', 'photo'],
+    ['take a screenshot of my screen', ''],
+    ['take a picture of my screen', ''],
+    ['what do you want to wear', 'suggest'],
+    // Poses
+    ['sit down and look at me', 'pose Sitting 1'],
+    ['sitting idle', 'pose Sitting 1'],
+    ['stand up', 'pose Standing 1'],
+    ['standing number seven', 'pose Standing 1'],
+    ['第二个坐姿', 'pose Sitting 2'],
+    ['sit on your heels', 'pose seiza'],
+    ['hands on your hips', 'pose hands-on-hips'],
+    ['create a new crawling pose', 'pose new'],
+    ['strike a pose in a green dress', 'pose'],
+    ['跳一个姿势', 'pose'],
+    ['stand up for yourself', ''],
+    ['靠近我一点', ''],
+    ['爬树', ''],
+    // Feelings acted out, and felt
+    ['pose like you just won', 'act triumphant'],
+    ['you look sad', 'act sad'],
+    ['像刚拿到奖一样', 'act triumphant'],
+    ['I just won the lottery', ''],
+    ['play a sad song', ''],
+    ['that would be sad', ''],
+    // Moves are left to others
+    ['dance', 'motion?'],
+    ['跳', 'motion?'],
+    ['do the hip-hop dance', 'motion hip-hop'],
+    ['do the happy idle', 'motion happy-idle'],
+  ])('%s → %s', said(NOW))
+
+  it.each([
+    ['another one', 'look another'],
+    ['换一个', 'look another'],
+    ['another skirt', 'look?'],
+    ['I’ll take it', 'save look'],
+    ['keep this look', 'save look'],
+    ['never mind', 'discard look'],
+    ['add boots to that', ''],
+    ['left arm a bit higher', ''],
+  ])('while she tries on a look: %s → %s', said(LOOK))
+
+  it.each([
+    ['another skirt', 'pose another?'],
+    ['keep this look', 'save look'],
+    ['保存这个姿势', 'save pose'],
+    ['left arm a bit higher', 'pose edit'],
+    ['头再往右转一点', 'pose edit'],
+  ])('while she shows a pose: %s → %s', said(POSE))
+
+  it.each([
+    ['the second one', 'pick 1'],
+    ['the last one', 'pick 2'],
+    ['the pink one', 'pick 0'],
+    ['中间那套', 'pick 1'],
+    ['the one with the coat', 'pick?'],
+    ['I’ll take that', 'pick?'],
+    ['wait a second', ''],
+    ['first of all, who are you', ''],
+    ['show me more outfits', 'show'],
+  ])('after a fashion show: %s → %s', said(SHOWN))
+
+  it.each([
+    ['yes please', 'consent yes'],
+    ['Yes, thanks.', 'consent yes'],
+    ['好的', 'consent yes'],
+    ['no thanks', 'consent no'],
+    ['I’m good', 'consent no'],
+    ['不用了', 'consent no'],
+    ['sure, why not', ''],
+    ['不错', ''],
+  ])('while she offers to change: %s → %s', said(OFFER))
+})
+
+it('reads a long mumble in no time', () => {
+  const mumbles = ['um ', 'a ', 'change to ', 'make the ', 'hand ', '换 ', 'something ', 'my '].map((word) =>
+    word.repeat(400).slice(0, 400),
+  )
+  const rules: readonly ((text: string) => unknown)[] = [
+    classifyBody,
+    personalFeeling,
+    consentOf,
+    ordinalOf,
+    choosePose,
+    requestedThing,
+    (text) => pickByWords(text, SHOWN.shown),
+    (text) => rulesPlan(text, LOOK),
+  ]
+  for (const mumble of mumbles) {
+    for (const rule of rules) {
+      // The best of a few runs: other work on the machine is not the rule's.
+      const runs = Array.from({ length: 5 }, () => {
+        const began = performance.now()
+        rule(mumble)
+        return performance.now() - began
+      })
+      expect(Math.min(...runs), `${rule.name} of ${mumble.slice(0, 20)}`).toBeLessThan(5)
+    }
+  }
+})

@@ -1,0 +1,117 @@
+import { phrases } from '../companion/phrases'
+import { askedToAct, personalFeeling } from './acted-feelings'
+import { type BodyIntent, classifyBody, type IntentContext } from './body-intent'
+import type { BodyPlan } from './body-plan'
+import { consentOf } from './consent'
+import { weakLook } from './look-phrases'
+import {
+  ANOTHER_COLOUR,
+  BACK,
+  BACK_ALL_THE_SAME,
+  directionOf,
+  LIKE_BEFORE,
+  LOOKISH,
+  NEGATION,
+  PHOTO,
+  RELATIVE,
+  SAME_BUT,
+  SCREEN,
+  SHOW,
+  SUGGEST,
+  TO_COLOUR,
+} from './plan-phrases'
+import { choosePose, type PoseChoices } from './pose-choice'
+import { langOf, promptOf, sentenceOf } from './sentence'
+import { ordinalOf, PICKS_ONE, pickByWords, type ShownLook } from './show-picks'
+
+/** What is on show and on offer when a sentence is said. */
+export interface PlanContext extends IntentContext {
+  /** A fashion show waits for the user's pick. */
+  readonly showing?: 'show' | null
+  readonly shown?: readonly ShownLook[]
+  /** She has offered to change, and waits for a yes or a no. */
+  readonly offering?: boolean
+  /** Without them no pose is chosen. */
+  readonly poseChoices?: PoseChoices
+}
+
+const CONSENT_LENGTH = 60 // characters
+const PICK_LENGTH = 90 // characters
+
+const ABOUT_POSE = /\b(?:pose|posture|stand|sit)\b|姿势/i
+/** Words that leave no doubt that a pose is asked for. */
+const FIRM_POSE = phrases(
+  [
+    'pose|posing|posture|stance|strike a|freeze|feet|foot|head|chin',
+    '|(?:hand|arm|finger|palm|elbow|fist|leg|knee|hip)s?',
+  ].join(''),
+  '姿势|姿态|定格|[手腿脚膝头腰]',
+)
+
+/** The plan of a sentence by its words alone, at once and always the same. Null when it asks nothing of her body. */
+export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | null {
+  const sentence = sentenceOf(text)
+  if (!sentence || personalFeeling(sentence)) return null
+  const said = {
+    prompt: promptOf(sentence),
+    lang: langOf(sentence),
+    source: 'rules',
+    explicit: true,
+  } as const
+  const answer = answerTo(sentence, context)
+  if (answer) return { ...said, ...answer }
+  if (NEGATION.test(sentence) && !BACK_ALL_THE_SAME.test(sentence)) {
+    const intent = classifyBody(sentence, context)
+    return intent && { ...said, ...intent }
+  }
+  const asked = command(sentence)
+  if (asked) return { ...said, ...asked }
+  const intent = classifyBody(sentence, context)
+  return intent && { ...said, ...intent, ...certainty(sentence, intent, context) }
+}
+
+type Asked = Omit<BodyPlan, 'prompt' | 'lang' | 'source'>
+
+/** What a short sentence means while she waits for an answer. */
+function answerTo(sentence: string, { offering, showing, shown = [] }: PlanContext): Asked | null {
+  const consent = offering && sentence.length < CONSENT_LENGTH ? consentOf(sentence) : null
+  if (consent) return { kind: 'consent', answer: consent }
+  if (showing !== 'show' || sentence.length >= PICK_LENGTH || NEGATION.test(sentence)) return null
+  const index = ordinalOf(sentence, shown.length || undefined) ?? pickByWords(sentence, shown)
+  if (index !== null) return { kind: 'pick', index }
+  return PICKS_ONE.test(sentence) && !SHOW.test(sentence) ? { kind: 'pick', explicit: false } : null
+}
+
+/** What is asked for in so many words. The order decides where several would fit. */
+function command(sentence: string): Asked | null {
+  if (SHOW.test(sentence)) return { kind: 'show' }
+  if (PHOTO.test(sentence) && !SCREEN.test(sentence)) return { kind: 'photo' }
+  const likeBefore = LIKE_BEFORE.test(sentence)
+  if (BACK.test(sentence) && !likeBefore) return { kind: 'back' }
+  const act = askedToAct(sentence)
+  if (act) return { kind: 'act', act }
+  const direction = changeIn(sentence, likeBefore)
+  if (direction && !ABOUT_POSE.test(sentence)) {
+    return { kind: 'restyle', direction, from: likeBefore ? 'before' : 'now' }
+  }
+  return SUGGEST.test(sentence) ? { kind: 'suggest', asked: true } : null
+}
+
+function changeIn(sentence: string, likeBefore: boolean): BodyPlan['direction'] | '' {
+  if (ANOTHER_COLOUR.test(sentence) || TO_COLOUR.test(sentence)) return 'another_colour'
+  if (likeBefore || SAME_BUT.test(sentence)) return 'swap_piece'
+  return RELATIVE.test(sentence) ? directionOf(sentence) : ''
+}
+
+/** How sure the rules are of what they read, and the pose that answers. */
+function certainty(
+  sentence: string,
+  { kind, edit, another, clip }: BodyIntent,
+  { poseChoices }: PlanContext,
+): Partial<BodyPlan> {
+  if (kind === 'look') return { explicit: !weakLook(sentence) || LOOKISH.test(sentence) }
+  if (kind === 'motion') return { explicit: clip !== undefined }
+  if (kind !== 'pose' || edit) return {}
+  const choice = poseChoices && choosePose(sentence, { ...poseChoices, another })
+  return choice ?? { explicit: FIRM_POSE.test(sentence) }
+}

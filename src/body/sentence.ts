@@ -1,0 +1,19 @@
+export type Language = 'en' | 'zh'
+
+const LONGEST = 400 // characters of a sentence that is read at all
+const KEPT = 300 // characters that go on as a prompt
+
+/**
+ * What was said, as every rule reads it: on one line, with typewriter apostrophes, since phones type curly ones.
+ * All other marks stay, because the user may read the words again. Empty when there is too much to be a request.
+ */
+export function sentenceOf(text: string | null | undefined): string {
+  const sentence = (text ?? '').replace(/[‘’]/g, "'").replace(/\s+/g, ' ').trim()
+  return sentence.length > LONGEST ? '' : sentence
+}
+
+/** The part of a sentence that is kept with what it asks for. */
+export const promptOf = (sentence: string): string => sentence.slice(0, KEPT)
+
+/** A single Chinese character makes a text Chinese. */
+export const langOf = (text: string): Language => (/[\u3400-\u9fff]/.test(text) ? 'zh' : 'en')
