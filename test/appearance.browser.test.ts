@@ -25,7 +25,12 @@ let stage: Stage
 beforeAll(async () => {
   lab = await Lab.open(async (characters) => {
     await writeArm(join(characters, 'arm'))
-    const info = { model: 'model.gltf', residentAvailable: true, pose: 'rest' }
+    const info = {
+      model: 'model.gltf',
+      residentAvailable: true,
+      pose: 'rest',
+      appearance: 'packs/index.json',
+    }
     await writeFile(join(characters, 'arm/info.json'), JSON.stringify(info))
   })
   stage = await lab.stage({ character: 'arm' })
@@ -248,6 +253,16 @@ it('shapes her by a sculpted expression, and gives her own shape back', async ()
     return { worn, kept, after: lifted(), status: her.appearance!.status }
   })
   expect(seen).toEqual({ worn: true, kept: true, after: false, status: '' })
+})
+
+it('lets the app keep what she wears, not what could not be loaded', async () => {
+  await stage.call('look', 'expression', 'neutral')
+  await stage.call('look', 'expression', 'basic/gone')
+  const kept = async () =>
+    (await stage.messages()).flatMap(({ type, selection }) =>
+      type === 'look' && selection ? [selection] : [],
+    )
+  await expect.poll(async () => (await kept()).at(-1)).toMatchObject({ expression: 'neutral' })
 })
 
 it('takes the packs asked for last, whichever come first', async () => {

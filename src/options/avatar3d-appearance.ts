@@ -95,8 +95,10 @@ export class Avatar3DAppearance {
 
   readonly textures: WardrobeTextures
   readonly sculpted = new SculptedFace()
-  /** The item whose shape `sculpted` wears or waits for. */
+  /** The item whose shape `sculpted` wears. It stays until the next one is there. */
   sculptedItem: AppearanceItem | undefined
+  /** The look's expression that shows: what she goes back to when the next can't be had. */
+  wornExpression: string | undefined
   /** Rises with every change of what is worn: work begun under an older number is dropped. */
   generation = 0
   /** Names the assets worn now. */

@@ -64,20 +64,25 @@ export async function prepareLook(
 async function wearFace(appearance: Avatar3DAppearance, selection: LookSelection): Promise<void> {
   const { sculpted, items, generation, avatar } = appearance
   const item = items.find(({ kind, id }) => kind === 'expression' && id === selection.expression)
-  // A new colour must not take the smile off her face while it loads again.
   if (sculpted.active && item === appearance.sculptedItem) return
-  sculpted.wear([])
-  appearance.sculptedItem = item
-  if (!item?.file || !item.pack) return
+  if (!item?.file || !item.pack) {
+    sculpted.wear([])
+    appearance.sculptedItem = undefined
+    appearance.wornExpression = selection.expression
+    return
+  }
   appearance.status = 'Loading original expression…'
   const current = () => generation === appearance.generation && !avatar.disposed
   try {
     const bytes = await readFile(item.pack, item.file)
     if (!current()) return
-    sculpted.wear(appearance.decodeFace(bytes))
+    const face = appearance.decodeFace(bytes)
+    sculpted.wear(face)
+    appearance.sculptedItem = item
+    appearance.wornExpression = item.id
     appearance.status = ''
   } catch (error) {
-    if (current()) refuse(appearance, 'expression', item, undefined, error)
+    if (current()) refuse(appearance, 'expression', item, appearance.wornExpression, error)
   }
 }
 

@@ -41,12 +41,13 @@ async function loadAvatar(page: Page): Promise<Avatar3D> {
   return avatar
 }
 
-/** A colour or face whose file is broken: she is back in what she wore, and the menus are to show that. */
+/** A colour or face whose file is broken: she is back in what she wore, and that is the look to keep. */
 function tellRefusals(page: Page, { appearance }: Avatar3D): void {
   if (!appearance) return
   appearance.onRefusal = ({ label }) => {
     post('notice', { message: `${label} could not be loaded`, user: true })
-    post('look', { catalogue: page.studios.catalogue() })
+    // Until she is here, the app's look is the better one: a file may be there at the next start.
+    if (page.avatar) keepForNextTime(page)
   }
 }
 
