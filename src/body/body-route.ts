@@ -1,64 +1,40 @@
 import type { LookPreview } from '../looks/look-preview'
 import type { MyPoseEntry, PoseStudio } from '../poses/pose-studio'
+import { personalFeeling } from './acted-feelings'
+import { Ahead } from './ahead'
+import type { AheadJob } from './ahead-job'
+import { mayBeAboutHer } from './body-hint'
+import { classifyBody, type NamedClip, type Studio } from './body-intent'
+import { type BodyPlan, fromWords, type PlanKind, poseSettled } from './body-plan'
+import { combine, type HeardDecision, ruloPlan } from './body-rulo'
+import { BodyTurns } from './body-turns'
+import { CallLines } from './call-lines'
+import { Newest } from './newest'
+import { type OwnPose, presetFromKey, presetOptions, saidName } from './own-poses'
+import { openingLine, verifiedResult } from './result-lines'
+import { type PlanContext, rulesPlan } from './rules-plan'
+import { discardShown, saveShown } from './save-discard'
+import { failed, type StyleResult } from './style-result'
 import type { Decide, Stylist } from './stylist'
 
-/** What a sentence asks of her body, as the page writes it; the route fills in more. */
-export interface BodyPlan {
-  readonly kind: string
-  readonly text?: string
-  readonly prompt?: string
-  readonly source?: 'rules' | 'rulo' | 'both' | 'agent' | 'menu'
-  /** The kind is certain. */
-  readonly explicit?: boolean
-}
-
+/** What became of a turn. */
 export interface BodyResult {
   readonly handled: true
-  readonly kind?: string
+  readonly kind?: PlanKind | 'motion'
   readonly ok?: boolean
   /** Begins "Done: " or "Not done: ". */
   readonly text?: string
-  readonly cancelled?: boolean
+  /** Nobody knows yet what became of it. */
+  readonly cancelled?: true
 }
 
-/** Turns one sentence into one deed: a look, a pose, an act, a photo or a show. One plan a turn. */
-export interface BodyRoute {
-  heardPartial(
-    segment: string,
-    words: string,
-    options: { readonly continues: boolean; readonly ahead: boolean },
-  ): Promise<void>
-  /** True when the words were about her body. */
-  heard(
-    line: { readonly id: string; readonly text: string; readonly continues: boolean },
-    options: { readonly others: boolean },
-  ): boolean
-  /** Null when the words are not about her body. */
-  handOff(turn: { readonly turnId: string }, words: string): Promise<BodyResult | null> | null
-  plan(words: string): Promise<BodyPlan | null>
-  run(
-    plan: BodyPlan,
-    options: { readonly turn: string; readonly via: 'typed' | 'pushed' | 'live' },
-  ): Promise<boolean>
-  resultFor(turn: string): BodyResult | null
-  readonly turns: {
-    kind(turn: string): string | null
-    claim(turn: string, kind: string): boolean
-    /** The latest claim was made in that user turn. */
-    about(userTurn: number): boolean
-  }
-  readonly ahead: { settle(turn: string, plan: BodyPlan | null): void }
-}
+/** How a request came: typed, by push to talk or an agent, or in the words of a call. */
+export type Via = 'typed' | 'pushed' | 'call'
 
 /** How a plan under way was asked for. */
 export interface PlanVoice {
   readonly spoken: boolean
   readonly pushed: boolean
-}
-
-interface Named {
-  readonly id: string
-  readonly label: string
 }
 
 export interface BodyRouteOptions {
@@ -68,15 +44,15 @@ export interface BodyRouteOptions {
   readonly decide: Decide
   /** The decision service may be asked. */
   rulo(): boolean
-  /** Local rules alone. */
+  /** Only the plain phrase rules count. */
   before(): boolean
-  clips(): readonly Named[]
+  clips(): readonly NamedClip[]
   /** She holds a made pose that words may change. */
   holding(): boolean
   /** Pose id to description. */
   readonly poseLibrary: Readonly<Record<string, string>>
   poseChoices(): {
-    readonly presets: readonly Named[]
+    readonly presets: readonly OwnPose[]
     readonly mine: readonly MyPoseEntry[]
     readonly current: string
   }
@@ -95,4 +71,256 @@ export interface BodyRouteOptions {
   now(): number
   weight(text: string): number
   uuid(): string
+  /** Runs something once, so many ms from now. */
+  later(run: () => void, ms: number): unknown
+  cancel(timer: unknown): void
 }
+
+export interface RunOptions {
+  /** The turn of the conversation; without it the plan counts as a turn of its own. */
+  readonly turn?: string
+  readonly via?: Via
+  /** What was made ahead; by default a call's plan takes what was made for its turn. */
+  readonly job?: AheadJob | null
+}
+
+/** A hand-off that waits for what becomes of its turn. */
+interface Waiter {
+  readonly turn: string
+  readonly tell: (result: BodyResult) => void
+}
+
+const HAND_OFF_WAITS = 45_000 // ms
+const KEPT_RESULTS = 16
+const NO_ANSWER: BodyResult = Object.freeze({ handled: true, cancelled: true })
+
+/**
+ * The one place where everything meets that is asked of her body: the words of a call, the turns that the voice model
+ * hands off, the agent's tool and the menus. One turn comes to one plan at most, and the road that hears it first
+ * carries it out. Moves are not among the plans: they have a system of their own.
+ */
+export class BodyRoute {
+  readonly turns = new BodyTurns()
+  readonly ahead: Ahead
+  private readonly lines: CallLines
+  private readonly results = new Newest<BodyResult>(KEPT_RESULTS)
+  /** Plans of turns that the decision service is still being asked about. */
+  private readonly deciding = new Newest<Promise<BodyPlan | null>>(KEPT_RESULTS)
+  private readonly waiters = new Set<Waiter>()
+  /** Which of the two was made last. */
+  private latest: Studio | null = null
+
+  constructor(private readonly host: BodyRouteOptions) {
+    const { stylist, weight, later, cancel } = host
+    this.ahead = new Ahead({
+      ask: (text) => this.ask(text),
+      make: (plan) => stylist.ahead(plan),
+      context: () => this.context(),
+      weight,
+      later,
+      cancel,
+    })
+    this.lines = new CallLines({
+      now: host.now,
+      later,
+      cancel,
+      plan: (text, turn) => this.plan(text, { turn }),
+      claimed: (turn) => this.turns.kind(turn),
+      claim: (turn, kind) => this.turns.claim(turn, kind),
+      make: (plan, turn) => void this.run(plan, { turn, via: 'call' }),
+      drop: (turn) => void this.ahead.settle(turn, null),
+    })
+  }
+
+  /** A growing line of the user's in a call. Done when the questions that it raises are answered. */
+  async heardPartial(
+    id: string,
+    words: string,
+    { continues = false, ahead = true }: { readonly continues?: boolean; readonly ahead?: boolean } = {},
+  ): Promise<void> {
+    const whole = continues ? this.lines.extend(id, words) : words
+    if (ahead && !this.host.before()) await this.ahead.partial(id, whole)
+  }
+
+  /** A finished line of the user's in a call. True when it was about her body. */
+  heard(
+    line: { readonly id: string; readonly text: string; readonly continues?: boolean },
+    { others = true }: { readonly others?: boolean } = {},
+  ): boolean {
+    const { id, text, continues = false } = line
+    const plan = this.rules(text)
+    const read = (words: string) => this.rules(words)
+    if (this.lines.hear({ id, text, continues: continues && others }, plan, read)) return true
+    const mayAsk = this.host.rulo()
+    if (plan && plan.kind !== 'motion' && (!mayAsk || isCertain(plan))) {
+      return this.lines.claim(id, plan, text)
+    }
+    if (mayAsk && others && (plan || mayBeAboutHer(text))) {
+      void this.decide(id, text).then((decided) => this.lines.claim(id, decided, text))
+      return plan !== null && plan.kind !== 'motion'
+    }
+    this.ahead.settle(id, null)
+    return false
+  }
+
+  /** A turn that the voice model handed off. Null when the turn isn't about her body; else what became of it. */
+  handOff({ turnId: turn }: { readonly turnId: string }, text: string): Promise<BodyResult | null> | null {
+    const plan = this.rules(text)
+    const taken = this.lines.kindOf(turn)
+    const kind = taken ?? plan?.kind
+    if (kind === 'motion') return null
+    if (taken === null && (!plan || !isCertain(plan)) && this.host.rulo()) {
+      const decided =
+        this.deciding.get(turn) ?? (plan || mayBeAboutHer(text) ? this.decide(turn, text) : null)
+      return decided && this.takeDecided(turn, text, decided)
+    }
+    if (!kind) return null
+    if (taken === null) this.lines.claim(turn, plan, text)
+    return this.waitFor(turn)
+  }
+
+  /** The plan of a finished sentence: by the rules, or with the decision service's help. */
+  async plan(text: string, { turn = '' }: { readonly turn?: string } = {}): Promise<BodyPlan | null> {
+    const rules = this.rules(text)
+    if (!this.host.rulo() || (rules && isCertain(rules))) return rules
+    const known = turn ? await this.ahead.known(turn, text) : undefined
+    const decision = known === undefined ? await this.ask(text) : known
+    const plan = combine(rules, ruloPlan(text, decision))
+    // A mere "lean" or "split" that nobody confirmed is no reason to invent a pose.
+    return plan && plan.source === 'rules' && !plan.explicit && fromWords(plan) ? null : plan
+  }
+
+  /** Carries a plan out, once for its turn. True when it was done. */
+  async run(plan: BodyPlan, options: RunOptions = {}): Promise<boolean> {
+    const { turn = `body-${this.host.uuid()}`, via = 'typed' } = options
+    const { host } = this
+    const { kind } = plan
+    if (kind === 'motion' || !this.turns.claim(turn, kind, host.count())) {
+      if (options.job === undefined) this.ahead.settle(turn, null)
+      return false
+    }
+    if (kind !== 'save' && kind !== 'suggest' && kind !== 'consent') host.changed()
+    const job = options.job ?? (via === 'call' ? this.ahead.settle(turn, plan) : null)
+    const opening = via === 'call' ? '' : openingLine(plan)
+    if (opening) host.answer(opening)
+    if (kind === 'pose') this.latest = 'pose'
+    if (kind === 'look' || kind === 'restyle') this.latest = 'look'
+    host.speaking({ spoken: via === 'call', pushed: via === 'pushed' })
+    const result = await this.carryOut(plan, via, job)
+    host.speaking(null)
+    this.finish(turn, kind, via, result)
+    return result.ok
+  }
+
+  /** What became of a turn, or of the line that it was one sentence with. */
+  resultFor(turn: string): BodyResult | null {
+    return this.results.get(turn) ?? this.results.get(this.lines.linked(turn)) ?? null
+  }
+
+  private async carryOut(plan: BodyPlan, via: Via, job: AheadJob | null): Promise<StyleResult> {
+    const { stylist } = this.host
+    try {
+      if (plan.kind === 'save') return await saveShown(stylist, plan)
+      if (plan.kind === 'discard') return await discardShown(stylist, plan)
+      const result = await stylist.run(plan, { job, via: via === 'typed' ? 'typed' : 'said' })
+      return result ?? failed('I couldn’t do that.')
+    } catch (error) {
+      return failed(error instanceof Error ? error.message : String(error))
+    }
+  }
+
+  /** Keeps the result, and tells it to whoever asked. */
+  private finish(turn: string, kind: PlanKind, via: Via, { ok, text, cancelled }: StyleResult): void {
+    const { host } = this
+    const line = cancelled ? 'cancelled' : text
+    const result: BodyResult = { handled: true, kind, ok, text: `${ok ? 'Done' : 'Not done'}: ${line}` }
+    this.results.set(turn, result)
+    const waiting = [...this.waiters].filter((waiter) => this.resultFor(waiter.turn) === result)
+    for (const { tell } of waiting) tell(result)
+    if (cancelled) return
+    if (via !== 'call') host.answer(text)
+    else if (waiting.length === 0) host.tellHer(verifiedResult(kind, { ok, text }))
+    host.done()
+  }
+
+  private waitFor(turn: string): Promise<BodyResult> {
+    const result = this.resultFor(turn)
+    if (result) return Promise.resolve(result)
+    return new Promise((resolve) => {
+      const tell = (answer: BodyResult) => {
+        this.host.cancel(timer)
+        this.waiters.delete(waiter)
+        resolve(answer)
+      }
+      const waiter = { turn, tell }
+      const timer = this.host.later(() => tell(NO_ANSWER), HAND_OFF_WAITS)
+      this.waiters.add(waiter)
+    })
+  }
+
+  /** Has a turn's plan decided once, whoever asks for it meanwhile. */
+  private decide(turn: string, text: string): Promise<BodyPlan | null> {
+    const decided = this.plan(text, { turn })
+    this.deciding.set(turn, decided)
+    void decided.then(() => this.deciding.delete(turn))
+    return decided
+  }
+
+  private async takeDecided(
+    turn: string,
+    text: string,
+    decided: Promise<BodyPlan | null>,
+  ): Promise<BodyResult | null> {
+    this.lines.claim(turn, await decided, text)
+    const kind = this.lines.kindOf(turn)
+    return kind && kind !== 'motion' ? this.waitFor(turn) : null
+  }
+
+  private async ask(text: string): Promise<HeardDecision | null> {
+    const { host } = this
+    if (!host.rulo() || personalFeeling(text) || !mayBeAboutHer(text)) return null
+    const { presets } = host.poseChoices()
+    const decision = await host
+      .decide({
+        kind: 'body',
+        text,
+        poses: { ...presetOptions(presets), ...host.poseLibrary },
+        showing: host.stylist.planContext().showing ?? this.preview() ?? '',
+      })
+      .catch(() => null)
+    if (decision?.kind !== 'body') return null
+    const own = presetFromKey(decision.pose, presets)
+    return own ? { ...decision, pose: '', preset: own.id, presetLabel: saidName(own) } : decision
+  }
+
+  private rules(text: string): BodyPlan | null {
+    const context = this.context()
+    if (!this.host.before()) return rulesPlan(text, context)
+    const intent = classifyBody(text, context)
+    return intent && { ...intent, source: 'rules', explicit: true }
+  }
+
+  private context(): PlanContext {
+    const { host } = this
+    return {
+      clips: host.clips(),
+      preview: this.preview(),
+      holding: host.holding(),
+      ...host.stylist.planContext(),
+      poseChoices: { ...host.poseChoices(), last: host.stylist.lastPose },
+    }
+  }
+
+  /** What she shows that nobody has kept yet: of two, what was made last. */
+  private preview(): Studio | null {
+    const { looks, poses, stylist } = this.host
+    const dressed = looks.session?.recipe != null
+    const posed = poses.preview !== null || stylist.posed()
+    if (dressed && posed) return this.latest ?? 'look'
+    if (dressed) return 'look'
+    return posed ? 'pose' : null
+  }
+}
+
+/** The words alone settle what she does. */
+const isCertain = (plan: BodyPlan): boolean => plan.explicit === true && poseSettled(plan)

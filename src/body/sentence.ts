@@ -17,3 +17,7 @@ export const promptOf = (sentence: string): string => sentence.slice(0, KEPT)
 
 /** A single Chinese character makes a text Chinese. */
 export const langOf = (text: string): Language => (/[\u3400-\u9fff]/.test(text) ? 'zh' : 'en')
+
+/** A line of hers in the language that she was asked in. */
+export const worded = (lang: Language | undefined, english: string, chinese: string): string =>
+  lang === 'zh' ? chinese : english

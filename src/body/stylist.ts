@@ -1,19 +1,28 @@
 import type { Decision, DecisionRequest } from '../companion/decisions'
 import type { LookCatalogue } from '../looks/look-parts'
 import type { LookPreview } from '../looks/look-preview'
-import type { PoseStudio } from '../poses/pose-studio'
+import type { LookRecord } from '../looks/look-record'
+import { type LookRules, rulesFor } from '../looks/look-rules'
+import type { LookContext } from '../looks/try-on'
+import { poseById } from '../poses/pose-library'
+import type { PoseStudio, PoseVia } from '../poses/pose-studio'
 import type { Avatar3D } from '../renderer/avatar3d'
-
-/** Carries out looks, shows, acts and photos, and remembers the user's taste. */
-export interface Stylist {
-  /** The fashion show that waits for the user's pick. */
-  readonly showing: object | null
-  /** Ends a show under way. */
-  stop(): void
-  /** What the decision service ranks looks with. */
-  extra(): Readonly<Record<string, unknown>>
-  remember(kind: 'liked' | 'passed', recipe: object): void
-}
+import { actOut } from './act-out'
+import { ACT_POSE } from './acted-feelings'
+import type { Act } from './acts'
+import type { AheadJob } from './ahead-job'
+import type { Studio } from './body-intent'
+import type { BodyPlan } from './body-plan'
+import { lookAhead, newLook, restyle } from './change-look'
+import { type FashionShow, fashionShow, pickLook } from './fashion-show'
+import { goBack } from './go-back'
+import type { LastPose } from './pose-choice'
+import type { PlanContext } from './rules-plan'
+import type { Language } from './sentence'
+import { type AskedPose, alreadyKept, isStillPosed, strikePose, undoAskedPose } from './strike-pose'
+import type { StyleResult } from './style-result'
+import { answerOffer, type StyleOffer, suggestedBefore, suggestStyle } from './suggest-style'
+import { takePhoto } from './take-photo'
 
 /** Puts one question; null leaves the choice to the local rules. */
 export type Decide = (request: DecisionRequest) => Promise<Decision | null>
@@ -31,12 +40,6 @@ export interface TasteMemory {
   add(kind: 'liked' | 'passed', entry: TasteEntry): void
 }
 
-/** What opens an acted feeling: the first of the clips that she has, else a beat of the stage. */
-export interface ActInfo {
-  readonly clips?: readonly string[]
-  readonly beat?: string
-}
-
 export interface StylistOptions {
   readonly looks: LookPreview
   readonly poses: PoseStudio
@@ -50,7 +53,7 @@ export interface StylistOptions {
   say(text: string): void
   /** Holds a felt expression; false where she doesn't. */
   face(name: string, ms: number): boolean
-  accent(act: string, info: ActInfo): Promise<void>
+  accent(act: Act): Promise<void>
   /** Between the looks of a show. */
   flourish(): Promise<void>
   /** A photo as a data URL. */
@@ -61,4 +64,154 @@ export interface StylistOptions {
   context(): { readonly conversation: readonly string[]; readonly music: string }
   /** A companion suggests only when asked. */
   level(): 'companion' | 'lively'
+  /** Milliseconds. */
+  now(): number
+  /** The time of day where the user is. */
+  clock(): Date
+  sleep(ms: number): Promise<void>
+}
+
+const REMEMBERED = 4 // looks of each kind that a question carries
+const DESCRIPTION = 300 // characters
+const TAGS = 8
+
+/**
+ * Carries out what was asked of her clothes and her body, and says what became of it. It changes nothing by itself:
+ * every change follows a request, or a yes to an offer. The newest request wins, and an older one ends in silence.
+ */
+export class Stylist {
+  /** What was changed last, for "go back". */
+  last: Studio | null = null
+  /** For "another pose". */
+  lastPose: LastPose | null = null
+  worn: AskedPose | null = null
+  lastSuggestAt: number
+  private serial = 0
+  private show: FashionShow | null = null
+  private offer: StyleOffer | null = null
+
+  constructor(readonly host: StylistOptions) {
+    this.lastSuggestAt = suggestedBefore(host.now())
+  }
+
+  /** Does what a plan asks. Null for what others carry out. */
+  async run(
+    plan: BodyPlan,
+    { job = null, via = 'said' }: { readonly job?: AheadJob | null; readonly via?: PoseVia } = {},
+  ): Promise<StyleResult | null> {
+    switch (plan.kind) {
+      case 'look':
+        return newLook(this, plan, job)
+      case 'restyle':
+        return restyle(this, plan, job)
+      case 'show':
+        return fashionShow(this, plan)
+      case 'pick':
+        return pickLook(this, plan)
+      case 'back':
+        return goBack(this, plan)
+      case 'pose':
+        return strikePose(this, plan, job, via)
+      case 'act':
+        return actOut(this, plan, job)
+      case 'photo':
+        return takePhoto(this, plan)
+      case 'suggest':
+        return suggestStyle(this, { asked: true, lang: plan.lang })
+      case 'consent':
+        return answerOffer(this, plan)
+      default:
+        return null
+    }
+  }
+
+  /** Makes a plan unseen, to be shown once the user's last word confirms it. Null where that isn't possible. */
+  ahead(plan: BodyPlan): AheadJob | null {
+    const { kind, preset, mine, mineMissing, library = '', act = '', prompt } = plan
+    if (kind === 'look' || kind === 'restyle') return lookAhead(this, plan)
+    if (preset !== undefined || mine !== undefined || mineMissing) return null
+    const entry = poseById(kind === 'act' ? (ACT_POSE.get(act) ?? '') : library)
+    const { poses } = this.host
+    if (entry) return poses.ahead({ spec: entry.solve, raw: entry.spec, prompt })
+    return kind === 'pose' ? poses.ahead({ prompt }) : null
+  }
+
+  /** Ends a show or an act under way. */
+  stop(): void {
+    this.serial++
+    this.show = null
+  }
+
+  /** Begins a request: whatever is under way ends. The answer tells whether the request is still the newest. */
+  begin(): () => boolean {
+    this.stop()
+    const { serial } = this
+    return () => serial === this.serial
+  }
+
+  /** The fashion show that runs, or waits for the user's pick. */
+  get showing(): FashionShow | null {
+    if (this.show && this.host.now() > this.show.until) this.show = null
+    return this.show
+  }
+
+  set showing(show: FashionShow | null) {
+    this.show = show
+  }
+
+  /** The style that she has offered, while an answer still counts. */
+  get offering(): StyleOffer | null {
+    if (this.offer && this.host.now() > this.offer.until) this.offer = null
+    return this.offer
+  }
+
+  set offering(offer: StyleOffer | null) {
+    this.offer = offer
+  }
+
+  /** What is on show and on offer, for reading a sentence. */
+  planContext(): Pick<PlanContext, 'showing' | 'shown' | 'offering'> {
+    const { showing, offering } = this
+    return {
+      showing: showing?.ready ? 'show' : null,
+      shown: showing?.looks.map(({ title, paletteNames }) => ({ title, palette: paletteNames })) ?? [],
+      offering: offering !== null,
+    }
+  }
+
+  get rules(): LookRules | null {
+    const catalogue = this.host.catalogue()
+    return catalogue && rulesFor(catalogue.characterId)
+  }
+
+  /** What the decision service ranks looks with. */
+  extra(): LookContext {
+    const { liked, passed } = this.host.taste.recent()
+    const taste = this.rules?.persona?.taste
+    return {
+      ...(taste && { taste }),
+      liked: liked.slice(0, REMEMBERED),
+      passed: passed.slice(0, REMEMBERED),
+    }
+  }
+
+  remember(kind: 'liked' | 'passed', { title, description, tags }: LookRecord): void {
+    const entry = { title, description: description.slice(0, DESCRIPTION), tags: tags.slice(0, TAGS) }
+    this.host.taste.add(kind, entry)
+  }
+
+  /** Whether one of her own poses or of My Poses that she was asked for is still on her. */
+  posed(): boolean {
+    return isStillPosed(this)
+  }
+
+  /** What she says to "save it" in such a pose. */
+  alreadyKept(lang?: Language): string {
+    return alreadyKept(this, lang)
+  }
+
+  /** Takes such a pose back; false without one. */
+  undoPose(): boolean {
+    return undoAskedPose(this)
+  }
 }

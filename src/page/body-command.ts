@@ -1,4 +1,4 @@
-import type { BodyPlan } from '../body/body-route'
+import type { BodyPlan, PlanKind } from '../body/body-plan'
 import type { CommandResult } from '../stage/agent-command'
 import { messageOf } from './bridge'
 import { controlOf } from './hand-off'
@@ -8,7 +8,7 @@ import { uuid } from './uuid'
 const PROMPT = 300 // characters
 
 /** What each of the agent's actions may come to. The first kind is meant when the words name none. */
-const KINDS: ReadonlyMap<string, readonly string[]> = new Map([
+const KINDS: ReadonlyMap<string, readonly PlanKind[]> = new Map([
   ['look', ['look', 'restyle', 'show', 'pick', 'suggest']],
   ['body-pose', ['pose', 'act']],
   ['photo', ['photo']],
@@ -35,7 +35,7 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   return { ok, kind, control: controlOf(kind), text }
 }
 
-function ownPlan(kind: string, words: string): BodyPlan {
+function ownPlan(kind: PlanKind, words: string): BodyPlan {
   const asked = { kind, source: 'agent', explicit: true } as const
-  return kind === 'photo' ? asked : { ...asked, text: words, prompt: words }
+  return kind === 'photo' ? asked : { ...asked, prompt: words }
 }

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { BodyPlan, BodyResult, BodyRoute } from '../body/body-route'
+import type { BodyPlan } from '../body/body-plan'
+import type { BodyResult, BodyRoute } from '../body/body-route'
+import type { BodyTurns } from '../body/body-turns'
 import type { AvatarInstinct } from '../companion/avatar-instinct'
 import type { CompanionController } from '../companion/avatar3d-companion'
 import { RecentTurns } from '../companion/recent-turns'
@@ -64,7 +66,7 @@ beforeEach(() => {
   page.avatar = { talkLayer: recorder('talk'), motion: null } as unknown as Avatar3D
   page.view = recorder<StageView>('view', { changed: () => false, zoomed: () => false })
   page.studios.route = recorder<BodyRoute>('route', {
-    turns: { kind: () => null, claim: () => true, about: () => false },
+    turns: { kind: () => null, claim: () => true, about: () => false } as unknown as BodyTurns,
     handOff: async () => result,
     resultFor: () => result,
     plan: async (words) => ({ kind: words.includes('sit') ? 'pose' : 'restyle' }),
@@ -292,7 +294,7 @@ describe("the agent's body tool", () => {
 
   it.each([
     ['look', 'something red', { kind: 'restyle' }],
-    ['look', 'sit', { kind: 'look', source: 'agent', explicit: true, text: 'sit', prompt: 'sit' }],
+    ['look', 'sit', { kind: 'look', source: 'agent', explicit: true, prompt: 'sit' }],
     ['photo', '', { kind: 'photo', source: 'agent', explicit: true }],
   ])('runs %s "%s" as its own kind of plan', async (action, prompt, plan) => {
     await bodyCommand(page, action, prompt)

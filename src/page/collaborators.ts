@@ -1,6 +1,6 @@
-import type { BodyRoute, BodyRouteOptions } from '../body/body-route'
+import { BodyRoute, type BodyRouteOptions } from '../body/body-route'
 import { STYLING, type StylingDecisions } from '../body/styling-decisions'
-import type { Stylist, StylistOptions } from '../body/stylist'
+import { Stylist, type StylistOptions } from '../body/stylist'
 import { AvatarInstinct, type InstinctOptions } from '../companion/avatar-instinct'
 import { LOOK_PARTS, type LookParts } from '../looks/look-parts'
 import { LookPreview, type LookPreviewOptions } from '../looks/look-preview'
@@ -39,6 +39,8 @@ export const COLLABORATORS: Partial<Collaborators> = Object.freeze({
   lookParts: LOOK_PARTS,
   instinct: (options: InstinctOptions) => new AvatarInstinct(options),
   lookPreview: (options: LookPreviewOptions) => new LookPreview(options),
+  stylist: (options: StylistOptions) => new Stylist(options),
+  bodyRoute: (options: BodyRouteOptions) => new BodyRoute(options),
   herSpeech: (options: HerSpeechOptions) => new HerSpeech(options),
   turnBreaks: () => new TurnBreaks(),
   segments: (callbacks: SegmentCallbacks) =>

@@ -10,6 +10,7 @@ import { store, tellUser } from './bridge'
 import { keepForNextTime } from './choose'
 import { saveMyLook } from './my-looks'
 import type { Page } from './page'
+import { sleep } from './sleep'
 import { flourish, playAccent } from './stage-beats'
 import { prepareLook, wearPrepared } from './try-on-load'
 import { uuid } from './uuid'
@@ -77,10 +78,13 @@ export function makeStylist(page: Page): Stylist | null {
       decide: decideFor(page),
       getAvatar: () => page.avatar,
       catalogue: () => studios.lookCatalogue(),
-      wearPreset: (id) => studios.wearOwnPose(id),
+      wearPreset(id) {
+        studios.releasePose()
+        return studios.wearOwnPose(id)
+      },
       say: (text) => sayLine(page, text),
       face: () => false,
-      accent: (_, info) => playAccent(page, info),
+      accent: (act) => playAccent(page, act),
       flourish: () => flourish(page),
       snapshot: () => page.pictures.photoPicture({ flash: true }),
       async savePhoto(png) {
@@ -90,6 +94,9 @@ export function makeStylist(page: Page): Stylist | null {
       taste,
       context: () => ({ conversation: page.call.lines(), music: '' }),
       level: () => 'companion',
+      now: () => performance.now(),
+      clock: () => new Date(),
+      sleep,
     }) ?? null
   )
 }
@@ -139,6 +146,8 @@ export function makeRoute(page: Page): BodyRoute | null {
       now: () => performance.now(),
       weight: textWeight,
       uuid,
+      later: (run, ms) => window.setTimeout(run, ms),
+      cancel: (timer) => clearTimeout(timer as number),
       changed() {
         page.lastChange = 'look'
       },

@@ -1,13 +1,13 @@
-import type { ActInfo } from '../body/stylist'
+import type { Act } from '../body/acts'
 import type { Page } from './page'
 import { sleep } from './sleep'
 
 /** A short move of the whole stage that opens an act when she has no clip for it. */
-const BEATS: ReadonlyMap<string, Keyframe> = new Map([
-  ['startle', { transform: 'translateY(-10px) scale(1.01)' }],
-  ['pop', { transform: 'scale(1.035)' }],
-  ['settle', { transform: 'translateY(4px)' }],
-])
+const BEATS: Readonly<Record<Act['beat'], Keyframe>> = {
+  startle: { transform: 'translateY(-10px) scale(1.01)' },
+  pop: { transform: 'scale(1.035)' },
+  settle: { transform: 'translateY(4px)' },
+}
 const BEAT = { duration: 360, easing: 'ease-out' }
 const BEAT_LASTS = 200 // ms until the act goes on
 
@@ -21,12 +21,12 @@ const CHECKS = 60
 const CHECK_EVERY = 16 // ms
 
 /** Opens an acted feeling with the first of its clips that she has, or with a beat of the stage. */
-export async function playAccent(page: Page, { clips = [], beat = 'pop' }: ActInfo): Promise<void> {
+export async function playAccent(page: Page, { clips, beat }: Pick<Act, 'clips' | 'beat'>): Promise<void> {
   const player = page.avatar?.motion
   if (!page.avatar || page.reduce) return
   const clip = clips.find((id) => player?.clips.has(id))
   if (clip) return playOpening(page, clip)
-  moveStage([{ transform: 'none' }, BEATS.get(beat) ?? BEATS.get('pop')!, { transform: 'none' }], BEAT)
+  moveStage([{ transform: 'none' }, BEATS[beat], { transform: 'none' }], BEAT)
   await sleep(BEAT_LASTS)
 }
 

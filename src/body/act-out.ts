@@ -1,0 +1,46 @@
+import { poseById } from '../poses/pose-library'
+import { ACT_POSE } from './acted-feelings'
+import { ACTS } from './acts'
+import type { AheadJob } from './ahead-job'
+import type { BodyPlan } from './body-plan'
+import { worded } from './sentence'
+import { CANCELLED, done, failed, type StyleResult } from './style-result'
+import type { Stylist } from './stylist'
+
+const FACE_LASTS = 6500 // ms
+
+/** Acts out a feeling: a short accent, its pose, and its face for a while. */
+export async function actOut(
+  stylist: Stylist,
+  { act, lang, prompt }: BodyPlan,
+  job: AheadJob | null,
+): Promise<StyleResult> {
+  const { poses, accent, face } = stylist.host
+  if (!act || !poses.supported()) {
+    job?.drop()
+    return failed(
+      act
+        ? worded(lang, 'This character can’t be posed yet.', '这个角色还不能摆姿势。')
+        : worded(lang, 'I’m not sure how to act that.', '这个我演不出来。'),
+    )
+  }
+  const entry = ACTS[act]
+  const isNewest = stylist.begin()
+  stylist.worn = null
+  await accent(entry).catch(() => {})
+  if (!isNewest()) {
+    job?.drop()
+    return CANCELLED
+  }
+  const pose = poseById(ACT_POSE.get(act) ?? '')
+  const source = `Rulo · ${act}`
+  const ok = job
+    ? await job.commit()
+    : pose !== null && (await poses.pose(pose.solve, { raw: pose.spec, prompt, via: 'said', source }))
+  if (!isNewest()) return CANCELLED
+  if (!ok) return failed(poses.state.message || worded(lang, 'I couldn’t act that out.', '这个我演不出来。'))
+  face(entry.face, FACE_LASTS)
+  stylist.last = 'pose'
+  const line = worded(lang, `${entry.en} (Want me to save this pose?)`, `${entry.zh}（要保存这个姿势吗？）`)
+  return done(line, { act })
+}

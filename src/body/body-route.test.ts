@@ -1,0 +1,165 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { herBody } from '../../test/fixtures/her-body'
+import type { Decision } from '../companion/decisions'
+
+let her: ReturnType<typeof herBody>
+beforeEach(() => {
+  vi.useFakeTimers()
+  her = herBody()
+  return () => vi.useRealTimers()
+})
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+const heard = (id: string, text: string, continues = false) => her.route.heard({ id, text, continues })
+const decided = (wants: string, more = {}) =>
+  ({ kind: 'body', wants, probability: 0.9, style: '', pose: '', act: '', ...more }) as unknown as Decision
+
+describe('a request in a call', () => {
+  it('is done once, and told to the voice model', async () => {
+    expect(heard('r1', 'wear a red dress')).toBe(true)
+    expect(heard('r1', 'wear a red dress')).toBe(false)
+    await pass(1000)
+    expect(her.worn).toHaveLength(1)
+    expect(her.told).toHaveLength(1)
+    expect(her.told[0]).toMatch(
+      /^Verified look-control result: Here you go: .* Say this briefly in your own words, .* Do not repeat the action\.$/,
+    )
+    expect(her.route.turns.about(1)).toBe(true)
+  })
+
+  it('answers the hand-off of its turn instead', async () => {
+    heard('r1', 'wear a red dress')
+    const answer = her.route.handOff({ turnId: 'r1' }, 'put on a red dress')
+    await pass(1000)
+    expect(await answer).toMatchObject({
+      kind: 'look',
+      ok: true,
+      text: expect.stringMatching(/^Done: Here you go/),
+    })
+    expect([her.worn.length, her.told]).toEqual([1, []])
+    expect(await her.route.handOff({ turnId: 'r1' }, 'wear a red dress')).toBe(her.route.resultFor('r1'))
+  })
+
+  it('is shown at once when it was made while the user spoke', async () => {
+    her.loading = 800
+    void her.route.heardPartial('r1', 'wear a red dress')
+    await pass(900)
+    expect(her.worn).toEqual([])
+    heard('r1', 'Wear a red dress, please.')
+    await pass(0)
+    expect(her.worn).toHaveLength(1)
+  })
+
+  it.each([
+    ['a hand-off that knows nothing of her', 'how is the weather', null],
+    ['a move', 'dance for me', null],
+  ])('is none: %s', async (_, text, answer) => {
+    expect(her.route.handOff({ turnId: 'r1' }, text) ?? null).toBe(answer)
+    await pass(50_000)
+    expect(her.worn).toEqual([])
+  })
+
+  it('waits 45 seconds for an answer, and a later one is said after all', async () => {
+    her.loading = 60_000
+    const answer = her.route.handOff({ turnId: 'r1' }, 'wear a red dress')
+    await pass(45_000)
+    expect(await answer).toEqual({ handled: true, cancelled: true })
+    await pass(20_000)
+    expect(her.told).toHaveLength(1)
+  })
+})
+
+describe('a sentence that a pause cuts in two', () => {
+  it('is one look, and one answer to its hand-off', async () => {
+    her.loading = 300
+    heard('r1', 'could you switch into')
+    await pass(500)
+    void her.route.heardPartial('r2', 'a blue', { continues: true })
+    await pass(1500)
+    const answer = her.route.handOff({ turnId: 'r2' }, 'a blue skirt')
+    heard('r2', 'a blue skirt', true)
+    await pass(2000)
+    expect(await answer).toMatchObject({ kind: 'look', ok: true })
+    expect(her.route.resultFor('r1')).toBe(her.route.resultFor('r2'))
+    expect([her.worn.length, her.told]).toEqual([1, []])
+    expect(her.looks.state.title).toMatch(/^Navy .*dress/) // She has no skirt.
+  })
+
+  it('is made from its first half when nothing follows', async () => {
+    heard('r1', 'could you change into something')
+    await pass(800)
+    expect(her.worn).toEqual([])
+    await pass(200)
+    expect(her.worn).toHaveLength(1)
+  })
+
+  it('is made again when the second half asks for more, and not when it says the same', async () => {
+    heard('r1', 'wear a red dress')
+    await pass(1000)
+    heard('r2', 'red', true)
+    await pass(1000)
+    expect([her.worn.length, her.route.turns.kind('r2')]).toEqual([1, 'look'])
+    heard('r3', 'and a coat', true)
+    await pass(1000)
+    expect(her.worn).toHaveLength(2)
+    heard('r4', 'thanks', true)
+    expect(her.route.turns.kind('r4')).toBeNull()
+  })
+
+  it('needs both halves to be about clothes', async () => {
+    heard('r1', '请你换上')
+    heard('r2', '红色的裙子', true)
+    await pass(1000)
+    expect(her.worn).toHaveLength(1)
+    expect(her.looks.state.prompt).toBe('请你换上红色的裙子')
+  })
+})
+
+describe('a hint', () => {
+  it('is understood by the decision service', async () => {
+    her.decide = async (request) => (request.kind === 'body' ? decided('look', { style: 'winter' }) : null)
+    expect(heard('r1', 'it is freezing, dress for that')).toBe(false)
+    await pass(1000)
+    expect(her.looks.state.prompt).toBe('it is freezing, dress for that · winter')
+  })
+
+  it('that is only talk is handed back, as is a guess that nobody confirms', async () => {
+    her.decide = async () => decided('chat')
+    expect(await her.route.handOff({ turnId: 'r1' }, 'the date was lovely')).toBeNull()
+    her.decide = async () => null
+    expect(await her.route.handOff({ turnId: 'r2' }, 'let’s split the bill')).toBeNull()
+    await pass(1000)
+    expect([her.worn, her.told]).toEqual([[], []])
+  })
+})
+
+describe('outside a call', () => {
+  const type = async (text: string) => {
+    her.read = []
+    const plan = await her.route.plan(text)
+    const done = plan && her.route.run(plan)
+    await pass(20_000)
+    return done
+  }
+
+  it('she acknowledges, and then says what she did', async () => {
+    await type('put on a black coat')
+    expect(her.read).toEqual(['Sure, black coat coming up.', expect.stringMatching(/^Here you go: .*coat/)])
+    await type('save it')
+    expect(her.read).toEqual(['Sure, saving it.', expect.stringMatching(/^Saved as “/)])
+  })
+
+  it('keeps what is on show, or says that it is kept', async () => {
+    await type('sit down')
+    expect(await type('save it')).toBe(true)
+    expect(her.read.at(-1)).toMatch(/^Sitting 1 is one of my own poses/)
+    await type('never mind')
+    expect([her.read.at(-1), her.wears().body]).toEqual(['Back to how I was.', 'Ps007.stand'])
+  })
+
+  it('doesn’t claim to have put back what could not be loaded', async () => {
+    await type('wear a red dress')
+    vi.spyOn(her.looks, 'undo').mockResolvedValue()
+    expect(await type('never mind')).toBe(false)
+  })
+})

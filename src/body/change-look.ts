@@ -1,0 +1,100 @@
+import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
+import type { AheadJob } from './ahead-job'
+import type { BodyPlan } from './body-plan'
+import { lookPrompt } from './body-rulo'
+import { isNearest, lookLine, spokenNotes } from './look-line'
+import { opinionOf } from './opinion'
+import { worded } from './sentence'
+import { CANCELLED, done, failed, type StyleResult } from './style-result'
+import type { Stylist } from './stylist'
+
+/** A new look for the user's words. */
+export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
+  const { looks } = stylist.host
+  return tryOn(stylist, plan, job, async () => {
+    if (plan.another) await looks.another()
+    else await looks.generate({ prompt: lookPrompt(plan), extra: stylist.extra() })
+    return null
+  })
+}
+
+/** Changes what she wears, or wore before, a little. */
+export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
+  return tryOn(stylist, plan, job, async () => {
+    const batch = changedLooks(stylist, plan)
+    if (!batch?.looks.length) {
+      const none = worded(
+        plan.lang,
+        'Nothing in her wardrobe does that and still goes together.',
+        '她的衣柜里没有更合适的了。',
+      )
+      return batch?.notes[0] ?? none
+    }
+    await stylist.host.looks.generate(requestFor(stylist, plan, batch))
+    return null
+  })
+}
+
+/** Makes such a change, or a new look, unseen. */
+export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
+  const { looks } = stylist.host
+  if (plan.kind === 'look') return looks.ahead({ prompt: lookPrompt(plan), extra: stylist.extra() })
+  const batch = changedLooks(stylist, plan)
+  return batch?.looks.length ? looks.ahead(requestFor(stylist, plan, batch)) : null
+}
+
+const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({
+  prompt,
+  looks,
+  notes,
+  extra: { ...stylist.extra(), current: base },
+})
+
+/** Null before she is here. */
+function changedLooks({ host }: Stylist, plan: BodyPlan): RelativeBatch | null {
+  const { direction = '', from, prompt, slots } = plan
+  const { looks } = host
+  const avatar = host.getAvatar()
+  const catalogue = host.catalogue()
+  if (!avatar?.options || !catalogue) return null
+  const before = from === 'before' ? looks.session?.trail.at(-1)?.selection : undefined
+  return relativeLooks(catalogue, {
+    base: { ...avatar.options.selection, ...before },
+    direction,
+    prompt: [prompt, slots?.colour, slots?.garment].filter(Boolean).join(' '),
+    recent: looks.shown.get(avatar),
+    seed: Math.trunc(host.now()) | 0,
+  })
+}
+
+/** Has a look tried on by the job made ahead, or else by `make`, which gives the reason where there is none. */
+async function tryOn(
+  stylist: Stylist,
+  { lang }: BodyPlan,
+  job: AheadJob | null,
+  make: () => Promise<string | null>,
+): Promise<StyleResult> {
+  const { looks, getAvatar, catalogue } = stylist.host
+  if (!getAvatar()?.options) {
+    job?.drop()
+    return failed(worded(lang, 'I can’t change my look right now.', '现在还不能换造型。'))
+  }
+  const isNewest = stylist.begin()
+  const worn = looks.session?.recipe
+  let reason: string | null = null
+  if (job) await job.commit()
+  else reason = await make()
+  if (!isNewest()) return CANCELLED
+  const { state, session } = looks
+  const look = session?.recipe
+  const notes = spokenNotes(state.notes)
+  // An earlier look that is still on is no success.
+  if (!look || look === worn) {
+    const cannot = worded(lang, 'I couldn’t make that look.', '这个造型我做不出来。')
+    return failed(reason || notes[0] || state.message || cannot)
+  }
+  stylist.last = 'look'
+  const title = look.title || 'a new look'
+  const opinion = opinionOf(catalogue(), look, lang)
+  return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), { look })
+}

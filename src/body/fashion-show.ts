@@ -1,0 +1,102 @@
+import type { LookRanking } from '../looks/try-on'
+import type { BodyPlan } from './body-plan'
+import { opinionOf } from './opinion'
+import { type Language, worded } from './sentence'
+import { chooseShowLooks, type ShowLook, showPrompt } from './show-looks'
+import { CANCELLED, done, failed, type StyleResult } from './style-result'
+import type { Stylist } from './stylist'
+
+/** Looks that she shows one after another, for the user to pick one. */
+export interface FashionShow extends Pick<LookRanking, 'rules' | 'provider'> {
+  readonly looks: readonly ShowLook[]
+  readonly prompt: string
+  /** All were on: she waits for the pick. */
+  ready: boolean
+  /** When she stops waiting, ms. */
+  until: number
+}
+
+const LOOK_LASTS = 3600 // ms
+const WAITS = 120_000 // ms for the user's pick
+
+/** Up to three looks, her word on each, and the question which one the user likes best. */
+export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
+  const { lang, prompt = '' } = plan
+  const { host } = stylist
+  const { looks, now } = host
+  const avatar = host.getAvatar()
+  const catalogue = host.catalogue()
+  if (!avatar?.options || !catalogue) {
+    return failed(worded(lang, 'I can’t change my look right now.', '现在还不能换造型。'))
+  }
+  const isNewest = stylist.begin()
+  const goesOn = () => isNewest() && host.getAvatar() === avatar
+  const ranking = await looks.rank(avatar, { prompt: showPrompt(plan), extra: stylist.extra() })
+  if (!goesOn()) return CANCELLED
+  const chosen = chooseShowLooks(catalogue, ranking.ranked)
+  if (chosen.length < 2) {
+    const few = worded(lang, 'Her wardrobe doesn’t have enough for a show.', '她的衣柜里没有几套可以挑的。')
+    return failed(ranking.notes[0] ?? few)
+  }
+  const { rules, provider } = ranking
+  const show: FashionShow = { looks: chosen, prompt, rules, provider, ready: false, until: now() + WAITS }
+  stylist.showing = show
+  host.say(worded(lang, 'Ooh, a little fashion show! Here we go.', '好呀，给你走个小秀！'))
+  for (const [index, look] of chosen.entries()) {
+    await host.flourish()
+    if (!goesOn()) return CANCELLED
+    const isOn = await looks.present({ ranked: chosen, prompt, rules, provider, index })
+    if (!goesOn()) return CANCELLED
+    if (!isOn) continue
+    host.say(introduction(look, index, opinionOf(catalogue, look, lang, index), lang))
+    if (index < chosen.length - 1) await host.sleep(LOOK_LASTS)
+    if (!goesOn()) return CANCELLED
+  }
+  show.ready = true
+  show.until = now() + WAITS
+  stylist.last = 'look'
+  const question = worded(lang, 'Which one do you like best: ', '你最喜欢哪一套？')
+  return done(question + placesOf(show, lang), { show: chosen.map(({ title }) => title) })
+}
+
+const placesOf = ({ looks }: FashionShow, lang?: Language): string =>
+  looks.length > 2
+    ? worded(lang, 'the first, the second or the third?', '第一套、第二套，还是第三套？')
+    : worded(lang, 'the first or the second?', '第一套，还是第二套？')
+
+function introduction({ title }: ShowLook, index: number, opinion: string, lang?: Language): string {
+  const english = `Number ${index + 1}: ${title}. ${opinion}`.trim()
+  return worded(lang, english, `第${'一二三'[index]}套：${title}。${opinion}`)
+}
+
+/** Puts on the look of the show that the user picks. */
+export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
+  const { lang } = plan
+  const { showing: show, host } = stylist
+  if (!show) return failed(worded(lang, 'There’s no show on right now.', '现在没有在选衣服哦。'))
+  const index = plan.index ?? (await askWhich(stylist, show, plan))
+  const picked = index === null ? undefined : show.looks[index]
+  if (index === null || !picked) {
+    return failed(worded(lang, 'Which one: ', '是哪一套呢？') + placesOf(show, lang))
+  }
+  stylist.stop()
+  const { looks: ranked, prompt, rules, provider } = show
+  const isOn = await host.looks.present({ ranked, prompt, rules, provider, index })
+  if (isOn) stylist.remember('liked', picked)
+  for (const look of ranked) if (look !== picked) stylist.remember('passed', look)
+  stylist.last = 'look'
+  if (!isOn) return failed(worded(lang, 'That one wouldn’t load.', '这套穿不上了。'))
+  const choice = worded(
+    lang,
+    `Great choice! ${picked.title}. I’ll keep it on. Want me to save it to My Looks?`,
+    `好眼光！${picked.title}。我就穿这套了。要保存到“我的造型”吗？`,
+  )
+  return done(choice, { look: picked })
+}
+
+/** The place of the look that the decision service hears in the user's words. */
+async function askWhich({ host }: Stylist, { looks }: FashionShow, { prompt = '' }: BodyPlan) {
+  const shown = looks.map(({ title, description }) => ({ description: `${title}. ${description}` }))
+  const decision = await host.decide({ kind: 'pick', text: prompt, shown }).catch(() => null)
+  return decision?.kind === 'pick' ? decision.index : null
+}

@@ -1,0 +1,42 @@
+import type { LookRecord } from '../looks/look-record'
+import type { Language } from './sentence'
+
+/** Remarks of the look menu, where the user sees the looks; she says them another way, or not at all. */
+const FOR_THE_MENU = /ways to combine/
+const OWN_LOOK_BELOW = / *\b(?:Her|His) built-in look is below\./
+const NEAREST = /,? *so these are the (?:closest looks|nearest colours) s?he has\.$/
+
+/** What she says of the notes that came with a batch of looks. */
+export const spokenNotes = (notes: readonly string[]): readonly string[] =>
+  [...new Set(notes)]
+    .filter((note) => !FOR_THE_MENU.test(note))
+    .map((note) =>
+      note
+        .replace(OWN_LOOK_BELOW, (below) =>
+          below.includes('His')
+            ? ' He can wear his own look instead.'
+            : ' She can wear her own look instead.',
+        )
+        .replace(NEAREST, '.'),
+    )
+
+/** Whether a look comes only near what was asked for. */
+export const isNearest = ({ wishMet, relative }: LookRecord, notes: readonly string[]): boolean =>
+  notes.length > 0 || wishMet.garment === false || wishMet.colour === false || relative?.closest === true
+
+interface Shown {
+  readonly title: string
+  readonly notes: readonly string[]
+  readonly nearest: boolean
+  readonly opinion: string
+}
+
+/** Shows a new look in words, and offers to keep it. */
+export function lookLine({ title, notes, nearest, opinion }: Shown, lang?: Language): string {
+  const before = notes.map((note) => `${note} `).join('')
+  if (lang === 'zh') {
+    return `${before}${nearest ? '最接近的是：' : '换好了：'}${title}。${opinion}要保存到“我的造型”吗？`
+  }
+  const opening = nearest ? 'Here is the closest: ' : 'Here you go: '
+  return `${before}${opening}${title}. ${opinion && `${opinion} `}Want me to save it to My Looks?`
+}

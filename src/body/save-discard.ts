@@ -1,0 +1,40 @@
+import type { BodyPlan } from './body-plan'
+import { worded } from './sentence'
+import { done, failed, type StyleResult } from './style-result'
+import type { Stylist } from './stylist'
+
+/** Keeps the pose or the look on show. */
+export async function saveShown(stylist: Stylist, { target, lang }: BodyPlan): Promise<StyleResult> {
+  const { looks, poses } = stylist.host
+  const look = looks.session?.recipe
+  if (poses.preview && (target === 'pose' || !look)) {
+    const ok = await poses.save('')
+    return { ok, text: poses.state.message }
+  }
+  if (look) {
+    await looks.keep()
+    const cannot = worded(lang, 'I couldn’t save it.', '没能保存。')
+    const saved = worded(lang, 'Saved to My Looks.', '已保存到“我的造型”。')
+    return looks.session ? failed(looks.state.message || cannot) : done(looks.state.message || saved)
+  }
+  if (stylist.posed()) return done(stylist.alreadyKept(lang))
+  return failed(worded(lang, 'There’s nothing new to save right now.', '现在没有可以保存的。'))
+}
+
+/** Lets go of the pose or the look on show, and puts back what was before it. */
+export async function discardShown(stylist: Stylist, { target, lang }: BodyPlan): Promise<StyleResult> {
+  const { looks, poses } = stylist.host
+  stylist.stop()
+  const posed = poses.preview !== null || stylist.posed()
+  if ((target === 'pose' && posed) || !looks.session) {
+    const ok = (!poses.preview && stylist.undoPose()) || poses.discard()
+    return ok ? done(worded(lang, 'Back to how I was.', '换回来了。')) : failed(poses.state.message)
+  }
+  const { recipe } = looks.session
+  await looks.undo()
+  if (looks.session) {
+    return failed(looks.state.message || worded(lang, 'I couldn’t put my look back.', '没能换回来。'))
+  }
+  if (recipe) stylist.remember('passed', recipe)
+  return done(worded(lang, 'Back to my look from before.', '换回原来的造型了。'))
+}

@@ -1,0 +1,175 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { herBody } from '../../test/fixtures/her-body'
+import type { DecisionRequest } from '../companion/decisions'
+import { rulesPlan } from './rules-plan'
+import type { StylistOptions } from './stylist'
+
+let her: ReturnType<typeof herBody>
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 0, 1, 22, 30) })
+  her = herBody()
+  return () => vi.useRealTimers()
+})
+
+/** Has her do what a sentence asks, however long it takes. */
+async function ask(sentence: string) {
+  const plan = rulesPlan(sentence, {
+    ...her.stylist.planContext(),
+    poseChoices: {
+      presets: [
+        { id: 'Ps007.stand', label: 'Standing · 1' },
+        { id: 'Ps004.sit', label: 'Sitting · 1' },
+      ],
+      last: her.stylist.lastPose,
+    },
+  })
+  const result = her.stylist.run(plan!)
+  await vi.runAllTimersAsync()
+  return result
+}
+const text = async (sentence: string) => (await ask(sentence))?.text
+
+describe('looks', () => {
+  it('says what she has on, or how near she came', async () => {
+    expect(await text('wear a red dress')).toMatch(
+      /^Here you go: .*dress.*\. \S.* Want me to save it to My Looks\?$/,
+    )
+    expect(await text('wear a hat')).toMatch(/^Sarah has no hat in her wardrobe\. Here is the closest: /)
+    expect(await text('穿红色的裙子')).toMatch(/^换好了：.*要保存到“我的造型”吗？$/)
+  })
+
+  it('is no success when an earlier look is still on', async () => {
+    await ask('wear a red dress')
+    vi.spyOn(her.looks, 'generate').mockResolvedValue()
+    expect(await ask('wear a blue skirt')).toMatchObject({ ok: false })
+  })
+
+  it('ends in silence when something newer was asked for', async () => {
+    her.loading = 500
+    const first = her.stylist.run({ kind: 'look', prompt: 'a red dress' })
+    const second = her.stylist.run({ kind: 'look', prompt: 'a coat' })
+    await vi.runAllTimersAsync()
+    expect(await first).toMatchObject({ cancelled: true, text: '' })
+    expect(await second).toMatchObject({ ok: true })
+    expect(her.worn).toHaveLength(1)
+  })
+
+  it('changes what she wears, and goes back to it', async () => {
+    await ask('wear a red dress')
+    const red = her.wears()
+    expect(await ask('make it darker, a bit')).toMatchObject({ ok: true })
+    expect(her.wears()).not.toEqual(red)
+    expect(await text('change back')).toMatch(/^Back to the one before: /)
+    expect(her.wears()).toEqual(red)
+    expect(await text('change back')).toBe('Back to my look from before.')
+    expect(await text('change back')).toBe('There’s nothing to go back to.')
+  })
+})
+
+describe('a fashion show', () => {
+  it('shows three different looks, and keeps the picked one on', async () => {
+    const result = await ask('show me some outfits')
+    expect(result).toMatchObject({ ok: true, show: { length: 3 } })
+    expect(new Set(her.worn.map(({ garments, outfit }) => garments ?? outfit)).size).toBe(3)
+    expect(her.lines[0]).toBe('Ooh, a little fashion show! Here we go.')
+    expect(her.lines.slice(1).map((line) => line.slice(0, 9))).toEqual([
+      'Number 1:',
+      'Number 2:',
+      'Number 3:',
+    ])
+    expect(await text('the second one')).toBe(
+      `Great choice! ${result!.show![1]}. I’ll keep it on. Want me to save it to My Looks?`,
+    )
+    expect(her.remembered.map((one) => one.split(' ')[0])).toEqual(['liked', 'passed', 'passed'])
+    expect(her.stylist.showing).toBeNull()
+  })
+
+  it('asks again when nobody knows which is meant, and asks the decision service first', async () => {
+    await ask('fashion show')
+    expect(await text('I’ll take that')).toBe('Which one: the first, the second or the third?')
+    her.decide = async () => ({ kind: 'pick', index: 0, probability: 1, source: 'rulo', latencyMs: 1 })
+    expect(await text('I’ll take that')).toMatch(/^Great choice!/)
+  })
+
+  it('waits two minutes for a pick, and ends for anything newer', async () => {
+    await ask('fashion show')
+    vi.advanceTimersByTime(121_000)
+    expect(her.stylist.planContext().showing).toBeNull()
+    const show = her.stylist.run({ kind: 'show' })
+    await vi.advanceTimersByTimeAsync(4000)
+    her.stylist.stop()
+    await vi.runAllTimersAsync()
+    expect(await show).toMatchObject({ cancelled: true })
+    expect(her.lines.at(-1)).toMatch(/^Number 2/)
+  })
+})
+
+describe('poses', () => {
+  it('takes one of her own, keeps it by itself, and goes back', async () => {
+    expect(await text('sit down')).toBe('Here I am: Sitting 1, one of my own poses.')
+    expect([her.wears().body, her.stylist.posed()]).toEqual(['Ps004.sit', true])
+    expect(her.stylist.alreadyKept()).toMatch(/^Sitting 1 is one of my own poses/)
+    expect(await text('go back')).toBe('Back to how I was.')
+    expect(her.wears().body).toBe('Ps007.stand')
+  })
+
+  it('takes one of the library, and acts a feeling', async () => {
+    expect(await text('cross your arms')).toBe('Here I am: arms crossed. Want me to save it to My Poses?')
+    expect(await text('像刚拿到奖一样')).toBe('耶！我赢了！（要保存这个姿势吗？）')
+    expect(her.poses.preview?.name).toBe('Victory')
+  })
+
+  it('drops an act that something newer overtakes', async () => {
+    her = herBody({ accent: () => new Promise((done) => setTimeout(done, 1000)) })
+    const scared = her.stylist.run({ kind: 'act', act: 'scared' })
+    const shy = her.stylist.run({ kind: 'act', act: 'shy' })
+    await vi.runAllTimersAsync()
+    expect([await scared, await shy]).toMatchObject([{ cancelled: true }, { ok: true }])
+  })
+})
+
+it.each<[Partial<StylistOptions>, string, boolean]>([
+  [{}, 'Say cheese! Got it. The photo is in her pictures.', true],
+  [{ savePhoto: async () => null }, 'I took it, but couldn’t save it.', false],
+  [{ snapshot: () => Promise.reject(new Error()) }, 'The photo didn’t come out.', false],
+])('takes a photo: %j', async (host, line, ok) => {
+  her = herBody(host)
+  expect(await ask('take a picture')).toMatchObject({ text: line, ok })
+  expect(her.poses.preview?.name).toBe('Hands on hips')
+})
+
+describe('advice', () => {
+  it('offers what suits the hour, and changes only at a yes', async () => {
+    const asked: DecisionRequest[] = []
+    her.decide = async (request) => {
+      asked.push(request)
+      return null
+    }
+    expect(await text('what do you want to wear')).toBe('Want me to change into something cozy?')
+    expect(asked[0]).toMatchObject({
+      kind: 'suggest',
+      time: '22:30 Thursday',
+      asked: true,
+      character: 'Sarah',
+    })
+    expect(her.worn).toEqual([])
+    expect(await ask('yes please')).toMatchObject({ ok: true })
+    expect(her.worn).toHaveLength(1)
+    await ask('你想穿什么')
+    expect(await text('不用了')).toBe('好的，那我就穿这套。')
+  })
+
+  it('speaks up by herself only when she is lively, and seldom', async () => {
+    const style = { kind: 'suggest', style: 'party', probability: 1, source: 'rulo', latencyMs: 1 } as const
+    const { suggestStyle } = await import('./suggest-style')
+    expect(await suggestStyle(her.stylist)).toBeNull()
+    her = herBody({ level: () => 'lively', context: () => ({ conversation: [], music: 'Disco' }) })
+    her.decide = async () => style
+    expect(await suggestStyle(her.stylist)).toBeNull()
+    vi.advanceTimersByTime(300_000)
+    const line = 'This music calls for something for a party! Want me to change into something for a party?'
+    expect(await suggestStyle(her.stylist)).toMatchObject({ text: line })
+    vi.advanceTimersByTime(100_000)
+    expect(await suggestStyle(her.stylist)).toBeNull()
+  })
+})

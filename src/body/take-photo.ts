@@ -1,0 +1,69 @@
+import { describeSelection } from '../looks/look-measure'
+import { poseById } from '../poses/pose-library'
+import type { BodyPlan } from './body-plan'
+import { worded } from './sentence'
+import { CANCELLED, failed, type StyleResult } from './style-result'
+import type { Stylist } from './stylist'
+
+/** What a photographer might choose. */
+const PHOTO_POSES = Object.freeze([
+  'contrapposto',
+  'hands-on-hips',
+  'over-shoulder',
+  'wall-lean',
+  'hand-on-heart',
+  'arms-crossed',
+  'hands-behind-head',
+  'wave',
+])
+const SETTLES = 1300 // ms
+
+/** Takes a photo of her in what she wears, in a pose that flatters it. */
+export async function takePhoto(stylist: Stylist, { lang }: BodyPlan): Promise<StyleResult> {
+  const { host } = stylist
+  if (!host.getAvatar()?.options)
+    return failed(worded(lang, 'I can’t take a photo right now.', '现在拍不了。'))
+  const isNewest = stylist.begin()
+  const pose = host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
+  if (!isNewest()) return CANCELLED
+  const png = await host.snapshot().catch(() => null)
+  if (!png) return failed(worded(lang, 'The photo didn’t come out.', '照片没拍成。'))
+  const photo = await host.savePhoto(png).catch(() => null)
+  const text = photo
+    ? worded(lang, 'Say cheese! Got it. The photo is in her pictures.', '咔嚓！拍好了，存到她的相册里了。')
+    : worded(lang, 'I took it, but couldn’t save it.', '照片拍了，但没存上。')
+  return { ok: photo !== null, text, pose, ...(photo !== null && { photo }) }
+}
+
+/** Poses her and lets her settle. Gives the pose's id, empty when she stands as she was. */
+async function strikePhotoPose(stylist: Stylist, isNewest: () => boolean): Promise<string> {
+  const { poses, sleep } = stylist.host
+  const id = await choosePhotoPose(stylist)
+  const entry = poseById(id)
+  if (!entry || !isNewest()) return ''
+  const how = { raw: entry.spec, prompt: 'A photo', via: 'said', source: 'Rulo · photo pose' } as const
+  if (!(await poses.pose(entry.solve, how))) return ''
+  stylist.last = 'pose'
+  stylist.worn = null
+  await sleep(SETTLES)
+  return id
+}
+
+async function choosePhotoPose({ host, rules }: Stylist): Promise<string> {
+  const catalogue = host.catalogue()
+  const selection = host.getAvatar()?.options?.selection ?? {}
+  const options = PHOTO_POSES.flatMap((id) => {
+    const entry = poseById(id)
+    return entry ? [[id, entry.description] as const] : []
+  })
+  const question = {
+    kind: 'photo-pose',
+    look: catalogue ? describeSelection(catalogue, selection) : '',
+    character: rules?.name ?? 'She',
+    taste: rules?.persona?.taste ?? '',
+    poses: Object.fromEntries(options),
+  } as const
+  const decision = await host.decide(question).catch(() => null)
+  if (decision?.kind === 'photo-pose') return decision.pose
+  return rules?.persona?.pastel ? 'hand-on-heart' : 'hands-on-hips'
+}
