@@ -1,4 +1,4 @@
-import { type Bone, MathUtils, type Quaternion, type Vector3 } from 'three'
+import { MathUtils, type Object3D, type Quaternion, Vector3 } from 'three'
 
 /** Half-angle sines below this are no turn. */
 const NO_TURN = 1e-9
@@ -43,8 +43,22 @@ export function makeUnit(v: Vector3): Vector3 {
 }
 
 /** Writes a bone's own turn. Its world matrices are for the caller to bring up. */
-export function setLocal(bone: Bone, q: Quaternion): void {
+export function setLocal(bone: Object3D, q: Quaternion): void {
   bone.quaternion.copy(q)
   bone.matrix.compose(bone.position, bone.quaternion, bone.scale)
   bone.matrixWorldNeedsUpdate = true
+}
+
+const place = new Vector3()
+const scale = new Vector3()
+
+/** A node's rotation in the world. Its world matrix must be up to date. */
+export function worldTurn({ matrixWorld }: Object3D, out: Quaternion): Quaternion {
+  matrixWorld.decompose(place, out, scale)
+  return out
+}
+
+/** Where a node is in the world. Its world matrix must be up to date. */
+export function worldPlace({ matrixWorld }: Object3D, out: Vector3): Vector3 {
+  return out.setFromMatrixPosition(matrixWorld)
 }

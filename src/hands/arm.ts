@@ -1,0 +1,81 @@
+import { type Object3D, Quaternion, Vector3 } from 'three'
+import { nameOf } from '../options/frames'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { ArmPose } from './forearm-turn'
+import type { HandModel } from './hand-anatomy'
+import type { ShoulderSkinRange } from './shoulder-skin'
+import { rootsOf } from './turn-group'
+import { worldPlace, worldTurn } from './turns'
+import { type TwistBone, type TwistChains, twistChains } from './twist-chains'
+import { type WristRest, wristRest } from './wrist'
+import type { WristSkinRange } from './wrist-skin'
+
+/** The arm that a hand hangs from, as the guards move it. */
+export interface Arm {
+  readonly hand: HandModel
+  readonly shoulder: Object3D
+  readonly elbow: Object3D
+  readonly wrist: Object3D
+  /** What turns about each joint, as `turnGroup` takes it. */
+  readonly fromShoulder: readonly Object3D[]
+  readonly fromElbow: readonly Object3D[]
+  readonly fromWrist: readonly Object3D[]
+  /** The bones that go along when the hand is turned on its forearm, each by its share. */
+  readonly followers: readonly Pick<TwistBone, 'node' | 'share'>[]
+  readonly rest: WristRest
+  readonly chains: TwistChains | null
+  /** What her skin and her clothes take; null where that couldn't be measured. */
+  wristSkin: WristSkinRange | null
+  shoulderSkin: ShoulderSkinRange | null
+}
+
+/** How much of a hand's turn the forearm's helpers take until the roll is spread, by their names. */
+const FOLLOWERS = [
+  ['twist_2', 0.45],
+  ['twist', 0.85],
+] as const
+
+/** Reads an arm as it rests, or gives null where the rig has none on that side. */
+export function readArm(avatar: Avatar3D, hand: HandModel): Arm | null {
+  const { bones, boneGroups } = avatar
+  const { side } = hand
+  const [shoulder, elbow] = [bones.upperArm[side], bones.lowerArm[side]]
+  if (!shoulder || !elbow) return null
+  const fingers = [boneGroups.hand[side], boneGroups.finger[side]]
+  const forearm = [boneGroups.lowerArm[side], ...fingers]
+  const pose = poseOf({ shoulder, elbow, wrist: hand.hand }, newPose())
+  return {
+    hand,
+    shoulder,
+    elbow,
+    wrist: hand.hand,
+    fromShoulder: rootsOf(boneGroups.upperArm[side], ...forearm),
+    fromElbow: rootsOf(...forearm),
+    fromWrist: rootsOf(...fingers),
+    followers: boneGroups.lowerArm[side].flatMap((node) => {
+      const share = FOLLOWERS.find(([part]) => nameOf(node).includes(part))?.[1]
+      return share ? [{ node, share }] : []
+    }),
+    rest: wristRest(hand, pose.elbow, pose.wrist, pose.hand),
+    chains: twistChains(avatar, side, hand.hand),
+    wristSkin: null,
+    shoulderSkin: null,
+  }
+}
+
+/** A place to read an arm into, frame after frame. */
+export const newPose = (): ArmPose => ({
+  shoulder: new Vector3(),
+  elbow: new Vector3(),
+  wrist: new Vector3(),
+  hand: new Quaternion(),
+})
+
+/** An arm in the world, as its bones stand. */
+export function poseOf(arm: Pick<Arm, 'shoulder' | 'elbow' | 'wrist'>, out: ArmPose): ArmPose {
+  worldPlace(arm.shoulder, out.shoulder)
+  worldPlace(arm.elbow, out.elbow)
+  worldPlace(arm.wrist, out.wrist)
+  worldTurn(arm.wrist, out.hand)
+  return out
+}
