@@ -1,14 +1,18 @@
 import { type Object3D, Quaternion, Vector3 } from 'three'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { type ArmMemory, newMemory } from './arm-memory'
+import type { BoundSkin } from './bound-skin'
 import type { ArmPose } from './forearm-turn'
 import type { HandModel } from './hand-anatomy'
-import type { ShoulderSkinRange } from './shoulder-skin'
+import { HandPoints } from './hand-points'
+import { ROM } from './joint-angles'
+import { type ShoulderSkinRange, shoulderRange } from './shoulder-skin'
 import { rootsOf } from './turn-group'
 import { worldPlace, worldTurn } from './turns'
-import { type TwistBone, type TwistChains, twistChains } from './twist-chains'
-import { type WristRest, wristRest } from './wrist'
-import type { WristSkinRange } from './wrist-skin'
+import { type TwistChains, twistChains } from './twist-chains'
+import { type WristFrame, type WristRest, wristFrame, wristRest } from './wrist'
+import { type ForearmRing, forearmRings, safeWristRange, type WristSkinRange } from './wrist-skin'
 
 /** The arm that a hand hangs from, as the guards move it. */
 export interface Arm {
@@ -21,12 +25,15 @@ export interface Arm {
   readonly fromElbow: readonly Object3D[]
   readonly fromWrist: readonly Object3D[]
   /** The bones that go along when the hand is turned on its forearm, each by its share. */
-  readonly followers: readonly Pick<TwistBone, 'node' | 'share'>[]
+  readonly followers: readonly { readonly roots: readonly Object3D[]; readonly share: number }[]
   readonly rest: WristRest
   readonly chains: TwistChains | null
   /** What her skin and her clothes take; null where that couldn't be measured. */
-  wristSkin: WristSkinRange | null
-  shoulderSkin: ShoulderSkinRange | null
+  readonly wristSkin: WristSkinRange | null
+  readonly shoulderSkin: ShoulderSkinRange | null
+  /** What must stay out of her body. */
+  readonly points: HandPoints
+  memory: ArmMemory
 }
 
 /** How much of a hand's turn the forearm's helpers take until the roll is spread, by their names. */
@@ -36,13 +43,14 @@ const FOLLOWERS = [
 ] as const
 
 /** Reads an arm as it rests, or gives null where the rig has none on that side. */
-export function readArm(avatar: Avatar3D, hand: HandModel): Arm | null {
+export function readArm(avatar: Avatar3D, hand: HandModel, skins: readonly BoundSkin[]): Arm | null {
   const { bones, boneGroups } = avatar
   const { side } = hand
   const [shoulder, elbow] = [bones.upperArm[side], bones.lowerArm[side]]
   if (!shoulder || !elbow) return null
   const fingers = [boneGroups.hand[side], boneGroups.finger[side]]
   const forearm = [boneGroups.lowerArm[side], ...fingers]
+  const chains = twistChains(avatar, side, hand.hand)
   const pose = poseOf({ shoulder, elbow, wrist: hand.hand }, newPose())
   return {
     hand,
@@ -54,12 +62,49 @@ export function readArm(avatar: Avatar3D, hand: HandModel): Arm | null {
     fromWrist: rootsOf(...fingers),
     followers: boneGroups.lowerArm[side].flatMap((node) => {
       const share = FOLLOWERS.find(([part]) => nameOf(node).includes(part))?.[1]
-      return share ? [{ node, share }] : []
+      return share ? [{ roots: [node], share }] : []
     }),
     rest: wristRest(hand, pose.elbow, pose.wrist, pose.hand),
-    chains: twistChains(avatar, side, hand.hand),
-    wristSkin: null,
-    shoulderSkin: null,
+    chains,
+    wristSkin: orNone('wrist', () => {
+      const twists = chains?.fore?.bones ?? []
+      const rings = forearmRings(skins, {
+        elbow,
+        wrist: hand.hand,
+        forearm: boneGroups.lowerArm[side],
+        hand: fingers.flat(),
+        twists: twists.map(({ node }) => node),
+      })
+      return rings.length
+        ? safeWristRange(
+            rings,
+            boundFrame(hand, rings[0]),
+            twists.map(({ share }) => share),
+            ROM.wrist,
+          )
+        : null
+    }),
+    shoulderSkin: orNone('shoulder', () =>
+      shoulderRange(skins, { shoulder, elbow, moving: [boneGroups.upperArm[side], ...forearm].flat() }),
+    ),
+    points: new HandPoints(hand),
+    memory: newMemory(),
+  }
+}
+
+/** The wrist's axes in the space that her skin was bound in. */
+function boundFrame(hand: HandModel, ring: ForearmRing): WristFrame {
+  const { flexAxis, devAxis } = wristFrame(hand)
+  return { flexAxis: flexAxis.applyQuaternion(ring.hand), devAxis: devAxis.applyQuaternion(ring.hand) }
+}
+
+/** A measure of her skin. A hand whose skin can't be measured goes without. */
+function orNone<T>(what: string, measure: () => T | null): T | null {
+  try {
+    return measure()
+  } catch (error) {
+    console.warn(`3D hands: ${what} skin`, error instanceof Error ? error.message : error)
+    return null
   }
 }
 

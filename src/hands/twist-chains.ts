@@ -1,7 +1,7 @@
 import { MathUtils, type Object3D, Quaternion, Vector3 } from 'three'
-import type { Side } from '../motion/torso-rig'
 import type { BoneRecord } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { Side } from '../renderer/rig/sides'
 
 /** A helper bone that takes part of a limb's roll. */
 export interface TwistBone {

@@ -11,6 +11,8 @@ import {
   type WebGLRenderer,
   type WebGLRenderTarget,
 } from 'three'
+import type { AvatarHands } from '../hands/avatar3d-hands'
+import type { AvatarInertia } from '../hands/avatar3d-inertia'
 import type { Avatar3DMotion } from '../motion/avatar3d-motion'
 import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
@@ -211,8 +213,8 @@ export class Avatar3D {
   hairContact: slots.AvatarClearance | slots.AvatarHairClearance | null = null
   clothOcclusion: slots.AvatarClothOcclusion | null = null
   headAttachments: slots.AvatarHeadAttachments | null = null
-  handLayer: slots.AvatarHands | null = null
-  inertia: slots.AvatarInertia | null = null
+  handLayer: AvatarHands | null = null
+  inertia: AvatarInertia | null = null
   talkLayer: AvatarTalk | null = null
   /** Set by the page once she has loaded. */
   poseDirector: slots.AvatarPoseDirector | null = null

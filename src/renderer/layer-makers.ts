@@ -1,4 +1,6 @@
 import type { Material, Mesh } from 'three'
+import type { AvatarHands } from '../hands/avatar3d-hands'
+import type { AvatarInertia } from '../hands/avatar3d-inertia'
 import type { Avatar3DMotion } from '../motion/avatar3d-motion'
 import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
@@ -36,7 +38,7 @@ export interface LayerMakers {
   options?(avatar: Avatar3D, library: CharacterLibrary): Avatar3DOptions
   headAttachments?(avatar: Avatar3D): slots.AvatarHeadAttachments
   motion?(options: Avatar3DOptions, library: string): Promise<Avatar3DMotion>
-  hands?(avatar: Avatar3D): Promise<slots.AvatarHands>
+  hands?(avatar: Avatar3D): Promise<AvatarHands>
   talk?(avatar: Avatar3D): Promise<AvatarTalk>
-  inertia?(avatar: Avatar3D): Promise<slots.AvatarInertia>
+  inertia?(avatar: Avatar3D): Promise<AvatarInertia>
 }

@@ -19,11 +19,19 @@ export const LAYERS: LayerMakers = {
     const { Avatar3DMotion } = await import('../motion/avatar3d-motion')
     return new Avatar3DMotion(options).load(library)
   },
+  hands: async (avatar) => {
+    const { AvatarHands } = await import('../hands/avatar3d-hands')
+    return new AvatarHands(avatar, null)
+  },
   talk: async (avatar) => {
     const { AvatarTalk } = await import('../talk/avatar-talk')
     return new AvatarTalk(avatar, {
       now: () => performance.now(),
       later: (act, ms) => setTimeout(act, ms),
     })
+  },
+  inertia: async (avatar) => {
+    const { AvatarInertia } = await import('../hands/avatar3d-inertia')
+    return new AvatarInertia(avatar, avatar.handLayer!)
   },
 }

@@ -3,12 +3,10 @@
  * held poses. Every slot may be empty, and an empty one is skipped.
  * Times called `now` are milliseconds of the page's clock.
  */
-import type { Bone, Matrix4, Object3D } from 'three'
-import type { HandRequest } from '../hands/hand-shapes'
+import type { Matrix4, Object3D } from 'three'
 import type { BoneRecord, Frames } from '../options/frames'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { FrameState } from './frame-state'
-import type { Side } from './rig/sides'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
 export interface Disposable {
@@ -96,53 +94,6 @@ export interface AvatarPortrait extends DrawLayer {
   configure(style: string, profile: PerformanceProfile): void
   quality(profile: PerformanceProfile | undefined): void
   bindDiffusion(): void
-}
-
-export interface HandRecord {
-  side: Side
-  hand: Bone
-  fingers: Readonly<Record<string, readonly { node: Bone }[]>>
-}
-
-/** A testing hook: the frame notes each hand's measurements here under its stages. */
-export interface HandDebug {
-  poses?: boolean
-  [key: string]: unknown
-}
-
-export interface AvatarHands {
-  /** At least one hand was found. */
-  readonly ok: boolean
-  readonly enabled: boolean
-  /** She is left exactly as authored in this frame. */
-  readonly leave: boolean
-  readonly primary: readonly HandRecord[]
-  readonly debug?: HandDebug
-  readonly armJoints?: { update(): void }
-  restore(): void
-  preGuards(now: number): void
-  apply(now: number, reduce: boolean): void
-  guards(now: number): void
-  talkClearance(): void
-  finalVozaWrist(): void
-  twist(hand: HandRecord): unknown
-  probePose(hand: HandRecord): unknown
-  fading(now: number): boolean
-  /** How much she talks now, 0 to 1. Written by the talk layer in every frame. */
-  talking: number
-  /** Set by whoever writes arm or finger bones after the body's step; the next frame puts them back. */
-  dirty: boolean
-  /** Shapes one hand until the next request. Null, or a weight of 0, lets it go back to its own shape. */
-  request(side: Side, request: HandRequest | null): void
-  /** Something of her hands still moves, so frames are worth drawing. */
-  moving(now: number): boolean
-}
-
-export interface AvatarInertia {
-  apply(now: number): void
-  reset(): void
-  /** Announces a switch of arm and finger motion; "synchronized" lets the arms settle as one. */
-  mark(kind: 'synchronized' | 'staggered'): void
 }
 
 export interface AvatarPoseDirector {

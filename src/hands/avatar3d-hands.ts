@@ -1,0 +1,275 @@
+import { Spring } from '../options/talk-smooth'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { Side, Sides } from '../renderer/rig/sides'
+import { type Arm, readArm } from './arm'
+import { calmWrist, forearmGuard, shoulderGuard, wristGuard } from './arm-guards'
+import { newMemory } from './arm-memory'
+import { type Fade, fadeIn, fadeOut, gate, isFading } from './artist-fade'
+import { BonePoses, restoreBones, type TouchedBone, touchedBones } from './bone-poses'
+import { boundSkins } from './bound-skin'
+import {
+  type FingerState,
+  fingersMove,
+  forgetFingers,
+  moveFingers,
+  newFingers,
+  relaxFingers,
+} from './fingers'
+import { type HandModel, handsOf } from './hand-anatomy'
+import type { HandRequest } from './hand-shapes'
+import { gripsOrPoses } from './hand-source'
+import { type HandDebug, probeArm, twistNow } from './probe-arm'
+import { spreadTwist } from './spread-twist'
+import { torsoGuard, torsoHard } from './torso-guards'
+import { torsoSamples } from './torso-samples'
+import { TorsoShape } from './torso-shape'
+import {
+  finalVozaWrist,
+  lacksFingers,
+  mixJointed,
+  spokenShapes,
+  standsWithoutFingers,
+  talkClearance,
+} from './voza'
+
+/** How fast the wrists' ranges ease from one to another, radians a second. */
+const EASE = Object.freeze({ talk: 5, idle: 4 })
+/** The first step of a clock, and the shortest and longest that count, seconds. */
+const STEP = Object.freeze({ first: 1 / 60, least: 0.001, most: 0.1 })
+
+/**
+ * Gives her human hands over whatever moves her body: fingers, wrists and forearms within what a person can do,
+ * and out of her trunk. It writes the bones of the frame being shown; the next frame begins again from what the
+ * body wrote. While she stands as the artist posed her, it leaves her alone. Times are page time in ms.
+ */
+export class AvatarHands {
+  /** Those of a second rig included. */
+  readonly hands: readonly HandModel[]
+  /** The hands of her own rig. */
+  readonly primary: readonly HandModel[]
+  readonly ok: boolean
+  readonly enabled = true
+  /** The arms that her own hands hang from. */
+  readonly arms: readonly Arm[]
+  /** Null where her trunk couldn't be measured. */
+  readonly torso: TorsoShape | null
+  /** The bones that any layer may have written since the body's step. */
+  readonly touched: readonly TouchedBone[]
+  readonly fade: Fade
+  private readonly fingers: readonly FingerState[]
+
+  /** The artist's frame shows as it is. */
+  leave = false
+  /** How much she talks now, 0 to 1. Written by the talk layer in every frame. */
+  talking = 0
+  /** Set by whoever writes arm or finger bones after the body's step; the next frame puts them back. */
+  dirty = false
+  debug: HandDebug | null = null
+  readonly gestures: Sides<HandRequest | null> = { l: null, r: null }
+  /** How much the wrists keep to a talker's range, and to that of hands that hang idle. */
+  readonly talkWrist = new Spring(EASE.talk)
+  readonly idleWrist = new Spring(EASE.idle)
+  /** Seconds since the guards last ran. */
+  step: number = STEP.first
+  private guardedAt = 0
+  private shapedAt = 0
+
+  constructor(
+    readonly avatar: Avatar3D,
+    /** Bones that share an elbow's bend, written when the arms are finished. */
+    readonly armJoints: { update(): void } | null,
+  ) {
+    avatar.root.updateMatrixWorld(true)
+    this.hands = handsOf(avatar)
+    this.primary = this.hands.filter(({ scope }) => !scope)
+    this.ok = this.hands.length > 0
+    const skins = this.ok ? boundSkins(avatar.model!) : []
+    this.arms = this.primary.flatMap((hand) => readArm(avatar, hand, skins) ?? [])
+    this.torso = this.ok ? measureTorso(avatar) : null
+    this.fingers = this.hands.map(newFingers)
+    this.touched = touchedBones(avatar, this.hands)
+    this.fade = {
+      shown: new BonePoses(this.touched),
+      hasShown: false,
+      leavingSince: null,
+      taking: null,
+      body: new BonePoses(this.touched),
+    }
+  }
+
+  /** Shapes one hand until the next request. Null, or a weight of 0, lets it go back to its own shape. */
+  request(side: Side, request: HandRequest | null): void {
+    this.gestures[side] = request && request.weight > 0 ? request : null
+  }
+
+  /** Puts her arms and hands back to what the body wrote. First in the frame. */
+  restore(): void {
+    const { options, root } = this.avatar
+    if (!this.dirty || !options) return
+    this.dirty = false
+    restoreBones(this.touched, options.current)
+    root.updateMatrixWorld(true)
+  }
+
+  /** Decides whether the layer has her, and makes the body's own hands ones that a person could hold. */
+  preGuards(now: number): void {
+    if (gate(this, now)) {
+      if (!lacksFingers(this.avatar)) for (const fingers of this.fingers) forgetFingers(fingers)
+      return
+    }
+    this.step = stepSince(this.guardedAt, now)
+    this.torso?.update()
+    if (this.fade.taking) this.fade.body.take()
+    this.talkWrist.step(Math.min(1, Math.max(0, this.talking)), this.step)
+    this.idleWrist.step(this.idle() ? 1 : 0, this.step)
+    for (const arm of this.arms) {
+      wristGuard(this, arm)
+      forearmGuard(this, arm, arm.memory.body)
+    }
+  }
+
+  /** Moves her fingers, after she gestured. */
+  apply(now: number, reduce: boolean): void {
+    const bare = lacksFingers(this.avatar)
+    if (this.leave && !bare) {
+      if (standsWithoutFingers(this)) this.fingers.forEach(relaxFingers)
+      return
+    }
+    this.dirty = true
+    const frame = { now, dt: stepSince(this.shapedAt, now), reduce }
+    this.shapedAt = now
+    const spoken = bare ? spokenShapes(this.avatar, now) : null
+    for (const fingers of this.fingers) {
+      const { side } = fingers.hand
+      moveFingers(this, fingers, spoken?.[side] ?? this.gestures[side], frame)
+    }
+    this.avatar.root.updateMatrixWorld(true)
+  }
+
+  /** Brings the finished arms inside what her body, skin and clothes take. Last of all that moves them. */
+  guards(now: number): void {
+    if (this.leave) {
+      this.leaveHer(now)
+      return
+    }
+    const { arms, torso } = this
+    this.step = stepSince(this.guardedAt, now)
+    this.guardedAt = now
+    torso?.update()
+    for (const arm of arms) {
+      if (torso) torsoGuard(this, torso, arm)
+      // A wrist bent far also turns the side that the forearm's turn is read from.
+      wristGuard(this, arm)
+      forearmGuard(this, arm, arm.memory.shown)
+      shoulderGuard(this, arm)
+      if (torso) torsoHard(torso, arm)
+      spreadTwist(arm)
+    }
+    fadeIn(this, now)
+    this.talkClearance()
+    this.finalVozaWrist()
+    for (const arm of arms) spreadTwist(arm)
+    this.armJoints?.update()
+    this.fade.shown.take()
+    this.fade.hasShown = true
+  }
+
+  private leaveHer(now: number): void {
+    const { characterId, motion } = this.avatar
+    if (!lacksFingers(this.avatar)) fadeOut(this, now)
+    this.talkClearance()
+    this.finalVozaWrist()
+    if (characterId === 'father' && motion?.active) for (const arm of this.arms) spreadTwist(arm)
+    this.armJoints?.update()
+  }
+
+  /** Keeps one figure's talking hands clear of his body. Also once more after his chest has breathed. */
+  talkClearance(): void {
+    talkClearance(this)
+  }
+
+  finalVozaWrist(): void {
+    finalVozaWrist(this)
+  }
+
+  /** Keeps only a part of a wrist's bend, 0 to 1: the wrist of a talker mostly follows. */
+  calmWrist(hand: HandModel, scale: number): void {
+    const arm = this.armOf(hand)
+    if (arm) calmWrist(this, arm, scale)
+  }
+
+  /** Brings a wrist into its range, after something turned its hand. */
+  wristGuard(hand: HandModel): void {
+    const arm = this.armOf(hand)
+    if (arm) wristGuard(this, arm)
+  }
+
+  private armOf(hand: HandModel): Arm | undefined {
+    return this.arms.find((arm) => arm.hand === hand)
+  }
+
+  /** She stands by herself: nothing plays, is held, or was made for her, and she is silent. */
+  idle(): boolean {
+    const { motion, poseDirector, options } = this.avatar
+    if (motion?.active || (motion?.pending ?? null) !== null || this.talking > SILENT) return false
+    if (poseDirector?.held || poseDirector?.transition) return false
+    return !options?.heldProp() && !gripsOrPoses(this.avatar)
+  }
+
+  /** Begins anew, from the frame she shows. */
+  forget(): void {
+    this.guardedAt = 0
+    this.shapedAt = 0
+    this.talkWrist.reset(0)
+    this.idleWrist.reset(0)
+    for (const arm of this.arms) arm.memory = newMemory()
+  }
+
+  /** Leaves her `k` of the way from how she stood to how the body has her now, 0 to 1. */
+  mixFrom(poses: BonePoses, k: number): void {
+    if (this.avatar.characterId === 'father') mixJointed(this, poses, k)
+    else poses.mixInto(k)
+    this.dirty = true
+    this.avatar.root.updateMatrixWorld(true)
+  }
+
+  /** The layer is on its way to the artist's frame or back. */
+  fading(now: number): boolean {
+    return isFading(this.fade, now)
+  }
+
+  /** Something of her hands still moves, so frames are worth drawing. */
+  moving(now: number): boolean {
+    return this.fading(now) || this.avatar.inertia?.moving() === true || this.fingers.some(fingersMove)
+  }
+
+  /** The forearm's turn now, degrees, palm up positive; null while the elbow is too straight to tell. */
+  twist(hand: HandModel): number | null {
+    const arm = this.armOf(hand)
+    return arm ? twistNow(arm) : null
+  }
+
+  /** Where elbow, wrist and hand are now, as plain numbers. */
+  probePose(hand: HandModel): number[] | null {
+    const arm = this.armOf(hand)
+    return arm ? probeArm(arm) : null
+  }
+}
+
+/** She counts as talking from here on. */
+const SILENT = 0.01
+
+function stepSince(at: number, now: number): number {
+  return at ? Math.min(STEP.most, Math.max(STEP.least, (now - at) / 1000)) : STEP.first
+}
+
+/** Her trunk as it is drawn now, or null when it can't be measured: her hands then go without that guard. */
+function measureTorso(avatar: Avatar3D): TorsoShape | null {
+  try {
+    const shape = new TorsoShape(avatar.model!, torsoSamples(avatar))
+    return shape.ok ? shape : null
+  } catch (error) {
+    console.warn('3D hands: torso', error instanceof Error ? error.message : error)
+    return null
+  }
+}
