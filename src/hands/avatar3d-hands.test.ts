@@ -1,0 +1,108 @@
+import { Quaternion, Vector3 } from 'three'
+import { describe, expect, it } from 'vitest'
+import { bodyAvatar, boneModel, restOf } from '../../test/fixtures/body'
+import { Avatar3DOptions } from '../options/avatar3d-options'
+import type { Avatar3D } from '../renderer/avatar3d'
+import { AvatarHands } from './avatar3d-hands'
+import { AvatarInertia } from './avatar3d-inertia'
+import { measureJoint } from './joint-angles'
+import { spreadTwist } from './spread-twist'
+import { turnGroup } from './turn-group'
+import { worldPlace, worldTurn } from './turns'
+
+/** A clip that plays, which has the layer at work. */
+const PLAYING = { id: 'wave', talk: false, clip: { animatesFingers: false } }
+
+/** Her bones, standing as they rest, with the layer over them. Without skin there is nothing to measure. */
+function layered() {
+  const model = boneModel()
+  const motion = { active: null as object | null, pending: null, clips: new Map() }
+  const avatar = bodyAvatar(model, { motion: motion as unknown as Avatar3D['motion'] })
+  avatar.options = new Avatar3DOptions(avatar, { version: 1, rest: restOf(model), poses: [] })
+  avatar.options.captureIdle()
+  const hands = new AvatarHands(avatar, null)
+  avatar.handLayer = hands
+  avatar.inertia = new AvatarInertia(avatar, hands)
+  const { current, bones } = avatar.options
+  let now = 1000
+  /** One frame of the page, 60 a second; the body stands still. */
+  const frame = (reduce = false) => {
+    now += 1000 / 60
+    hands.restore()
+    hands.preGuards(now)
+    hands.apply(now, reduce)
+    if (hands.leave) avatar.inertia!.reset()
+    else avatar.inertia!.apply(now)
+    hands.guards(now)
+  }
+  const farthest = (from = current) =>
+    Math.max(
+      ...bones.map(({ node }, i) =>
+        node.matrix.elements.reduce((most, e, k) => Math.max(most, Math.abs(e - from[i].m.elements[k])), 0),
+      ),
+    )
+  const snapshot = () => bones.map(({ node }) => ({ m: node.matrix.clone() })) as unknown as typeof current
+  return { avatar, hands, motion, frame, farthest, snapshot }
+}
+
+describe('the hand layer', () => {
+  it('leaves a stance as the artist made it, and leaves it again after it had her', () => {
+    const { hands, motion, frame, farthest } = layered()
+    frame()
+    expect(hands.leave).toBe(true)
+    expect(farthest()).toBe(0)
+    motion.active = PLAYING
+    for (let i = 0; i < 60; i++) frame()
+    expect(farthest()).toBeGreaterThan(0.05)
+    motion.active = null
+    frame()
+    expect(farthest()).toBeGreaterThan(0.05)
+    expect(hands.fading(2100)).toBe(true)
+    for (let i = 0; i < 22; i++) frame()
+    expect(farthest()).toBe(0)
+  })
+
+  it('adds nothing to what it wrote before', () => {
+    const { motion, frame, farthest, snapshot } = layered()
+    motion.active = PLAYING
+    for (let i = 0; i < 200; i++) frame(true)
+    const then = snapshot()
+    for (let i = 0; i < 1000; i++) frame(true)
+    expect(farthest(then)).toBeLessThan(1e-9)
+  })
+
+  it('takes a hand to the shape that is asked for, and lets it go again', () => {
+    const { hands, frame } = layered()
+    const bend = () => hands.hands.map(({ fingers }) => measureJoint(fingers.ring![0], {}).flex!)
+    const rested = bend()
+    hands.request('l', { shape: 'count2', weight: 1, still: true, straight: true })
+    for (let i = 0; i < 40; i++) frame()
+    expect(bend()[0]).toBeGreaterThan(80)
+    expect(bend()[1]).toBeLessThan(45)
+    hands.request('l', { shape: 'count2', weight: 0 })
+    for (let i = 0; i < 30; i++) frame()
+    expect(bend()[0]).toBeCloseTo(rested[0], 6)
+  })
+})
+
+describe('an arm’s roll', () => {
+  it('is spread along its twist bones, and moves no joint', () => {
+    const { hands, avatar } = layered()
+    const [arm] = hands.arms
+    const [elbow, wrist] = [arm.elbow, arm.wrist].map((node) => worldPlace(node, new Vector3()))
+    spreadTwist(arm)
+    const nodes = ['c_forearm_twist_2.l', 'c_forearm_twist.l', 'hand.l'].map(
+      (name) => avatar.options!.bones.find((bone) => bone.name === name)!.node,
+    )
+    const turns = () => nodes.map((node) => worldTurn(node, new Quaternion()))
+    const before = turns()
+    const axis = wrist.clone().sub(elbow).normalize()
+    turnGroup(arm.fromWrist, wrist, new Quaternion().setFromAxisAngle(axis, Math.PI / 6))
+    // As with a bent elbow: a straight one shares its roll with the shoulder.
+    spreadTwist({ ...arm, chains: { ...arm.chains!, acrossElbow: false } })
+    const rolled = turns().map((turn, i) => (turn.angleTo(before[i]) * 180) / Math.PI)
+    expect(rolled.map(Math.round)).toEqual([10, 20, 30])
+    expect(worldPlace(arm.elbow, new Vector3()).distanceTo(elbow)).toBeLessThan(1e-9)
+    expect(worldPlace(arm.wrist, new Vector3()).distanceTo(wrist)).toBeLessThan(1e-9)
+  })
+})
