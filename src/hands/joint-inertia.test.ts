@@ -19,6 +19,8 @@ function shown(
   )
 }
 
+const leastRise = (path: readonly number[]) => Math.min(...path.slice(1).map((angle, i) => angle - path[i]))
+
 describe('a joint whose target jumps', () => {
   it('stays where it is, and is there within a second', () => {
     const path = shown(
@@ -29,7 +31,7 @@ describe('a joint whose target jumps', () => {
     expect(path[10]).toBeCloseTo(0, 6)
     expect(Math.abs(path[10 + 30] - 40)).toBeLessThan(2.6)
     expect(Math.abs(path[10 + 42] - 40)).toBeLessThan(0.7)
-    path.forEach((angle, i) => i && expect(angle).toBeGreaterThanOrEqual(path[i - 1] - 1e-9))
+    expect(leastRise(path)).toBeGreaterThan(-1e-9)
   })
 
   it('goes on turning the way it was', () => {
@@ -39,12 +41,13 @@ describe('a joint whose target jumps', () => {
       (i) => (i < 20 ? i * 1.5 : 60),
       (i) => i === 20,
     )
-    path.forEach((angle, i) => i && expect(angle).toBeGreaterThan(path[i - 1] - 1e-6))
+    expect(leastRise(path)).toBeGreaterThan(-1e-9)
   })
 
   it('is left alone when the switch doesn’t concern it, and when it moves by itself', () => {
     const path = (i: number) => 30 * Math.sin(i / 8)
-    shown(60, path, (i) => i % 7 === 0).forEach((angle, i) => expect(angle).toBeCloseTo(path(i), 6))
+    const off = shown(60, path, (i) => i % 7 === 0).map((angle, i) => Math.abs(angle - path(i)))
+    expect(Math.max(...off)).toBeLessThan(1e-6)
   })
 
   it.each([
