@@ -19,7 +19,8 @@ const LIMITS = Object.freeze({
   worst: 0.99,
   step: 5,
 })
-const SKIN = /^body$|whl|eponine|skin/i
+/** Meshes that are her own skin; every other one is worn over it. */
+const SKIN = /(^|_)body$|whl|eponine|skin/i
 const UP = new Vector3(0, 1, 0)
 
 /** The edges of one mesh about a shoulder, as they were bound. */
