@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { unseenCharacter } from './browser/simulation'
+import { simulatedClock, unseenCharacter } from './browser/simulation'
 import { Lab, type Stage } from './browser/stage'
 
 let lab: Lab
@@ -38,4 +38,34 @@ it.each([
   await says(stage, 'user', 'u2', 'Could you uh, take a step back?', 9000)
   await expect.poll(() => stage.call('viewChanged')).toBe(false)
   await stage.close()
+})
+
+it('walks about the desktop’s stage, as its panel or a line asks', async () => {
+  const page = await lab.newPage({ viewport: { width: 1000, height: 600 } })
+  await page.addInitScript(await simulatedClock())
+  await page.goto(`${lab.host.origin}/desktop/?character=puppy`)
+  const run = (ms: number) => page.evaluate((time) => window.simulation.run(time), ms)
+  const status = async () => {
+    await run(100)
+    return page.evaluate(() => document.getElementById('status')?.textContent)
+  }
+  await expect.poll(status).toBe('here')
+  await run(500)
+  /** The part of her image that the stage shows: the larger it is, the farther away she stands. */
+  const view = () => page.evaluate(() => window.character.currentView!)
+  const whole = await view()
+
+  await page.getByText('Dynamic motions').click()
+  await page.getByLabel('Walk to').selectOption('Upper right')
+  await run(40_000)
+  const away = await view()
+  expect(away.w).toBeGreaterThan(2.5 * whole.w)
+  expect(-away.x / away.w).toBeGreaterThan(0.6)
+  expect(await page.evaluate(() => window.character.motion!.active)).toBeNull()
+
+  await page.getByLabel('Tell her what to do').fill('come closer')
+  await page.keyboard.press('Enter')
+  await run(60_000)
+  expect((await view()).w).toBeLessThan(whole.w)
+  await page.close()
 })

@@ -1,3 +1,6 @@
+import { mountCompanionControls } from '../../src/companion/companion-controls'
+import { REFRESH } from '../../src/options/panel-elements'
+import { messageOf } from '../../src/page/bridge'
 import { usualLook } from '../../src/page/usual-look'
 import { CHARACTERS, nameOf } from '../phone/characters'
 import { HerWindow } from './her-window'
@@ -17,22 +20,26 @@ part('characters').append(
   }),
 )
 
-/** The panel has room for one open part. */
-function openOneAtATime(): void {
-  const show = part<HTMLDetailsElement>('show')
-  const options = part('options')
-  const look = () => options.querySelector('details')
-  show.addEventListener('toggle', () => {
-    if (show.open) look()?.removeAttribute('open')
+/** Her moves, from the panel or in words. */
+function openMoves(her: HerWindow): void {
+  const { walks, avatar } = her
+  const { motion, options } = avatar
+  const shown = async (said: Promise<string>) => {
+    her.repaint()
+    return said
+  }
+  const rig = { motion, options, companion: walks.companion }
+  mountCompanionControls(part('companion'), rig, null, (...choice) => shown(walks.act(...choice)))
+  const tell = part<HTMLFormElement>('tell')
+  tell.hidden = false
+  tell.addEventListener('submit', async (event) => {
+    event.preventDefault()
+    const field = tell.querySelector('input')!
+    const line = field.value
+    field.value = ''
+    part('status').textContent = await shown(walks.tell(line)).catch(messageOf)
+    dispatchEvent(new Event(REFRESH))
   })
-  // This event doesn't bubble.
-  options.addEventListener(
-    'toggle',
-    ({ target }) => {
-      if (target === look() && look()!.open) show.open = false
-    },
-    true,
-  )
 }
 
 async function start(): Promise<void> {
@@ -55,7 +62,7 @@ async function start(): Promise<void> {
   if (avatar.appearance) {
     avatar.appearance.onRefusal = ({ label }) => {
       part('status').textContent = `${label} could not be loaded`
-      dispatchEvent(new Event('pelliton-avatar-controls-refresh'))
+      dispatchEvent(new Event(REFRESH))
     }
   }
   const stand = () => {
@@ -64,7 +71,10 @@ async function start(): Promise<void> {
   }
   window.PellitonAvatar3D!.mountOptions(part('options'), avatar.options, LOOK_KEY, stand)
   part('options').addEventListener('input', () => her.repaint())
-  openOneAtATime()
+  openMoves(her)
+  // The panel has room for one open part.
+  for (const part of document.querySelectorAll<HTMLDetailsElement>('.panel > * > details'))
+    part.name = 'panel'
   show.open(her)
   part('status').textContent = 'here'
 }

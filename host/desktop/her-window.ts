@@ -4,13 +4,14 @@ import { DISPLAY } from '../../src/page/display'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { VoiceSignal } from '../../src/renderer/frame-state'
 import type { ImagePoint, ViewRect } from '../../src/renderer/view/camera'
-import type { SurfaceFit } from '../../src/renderer/view/viewport-follow'
+import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-follow'
 import { presentationState } from '../../src/stage/desktop-frame'
 import { renderDimensions, textureBudget } from '../../src/stage/desktop-quality'
 import { FrameLoop } from '../../src/stage/frame-loop'
 import { characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../../src/stage/quality'
 import { wheelInput } from '../../src/stage/wheel-input'
 import { keepZoomVisible, normalizeView, pixelView, zoomFit } from '../../src/stage/window-zoom'
+import { StageWalks } from './stage-walks'
 
 const STAND = Object.freeze({ mode: 'stand' as const })
 const INTERACTS = 400 // ms after the last touch of her view
@@ -37,6 +38,7 @@ export interface WindowEvents {
 export class HerWindow {
   /** Somebody records her: she is drawn at a film's rate. */
   recording = false
+  readonly walks: StageWalks
   private readonly loop: FrameLoop
   private readonly reduce = matchMedia('(prefers-reduced-motion: reduce)')
   /** How the logical image lies on the stage, in its pixels; null while she shows whole. */
@@ -52,6 +54,10 @@ export class HerWindow {
     private readonly stage: HTMLElement,
     private readonly events: WindowEvents,
   ) {
+    this.walks = new StageWalks(avatar, {
+      fit: () => this.fit ?? this.wholeFit(),
+      surface: () => this.surface(),
+    })
     this.loop = new FrameLoop(DISPLAY, this.frames(), 0)
     stage.replaceChildren(avatar.canvas)
     stage.tabIndex = 0
@@ -92,6 +98,7 @@ export class HerWindow {
   }
 
   showWhole(): void {
+    this.walks.leave()
     this.fit = null
     this.avatar.setOrbit({})
     this.touched()
@@ -109,7 +116,8 @@ export class HerWindow {
         interacting: now - this.touchedAt < INTERACTS,
         talking: false,
         speaking: this.recording || this.voice?.speaking === true,
-        moving: options?.transition != null || motion?.active != null || motion?.pending != null,
+        moving:
+          this.walks.busy || options?.transition != null || motion?.active != null || motion?.pending != null,
         face: attention.blinking(now),
         call: false,
         quality: this.quality,
@@ -127,9 +135,14 @@ export class HerWindow {
     const reduce = this.reduce.matches
     this.followQuality()
     if (avatar.options) avatar.options.feet = STAND
+    const rect = stage.getBoundingClientRect()
+    const cursor = pointer && { x: pointer.x - rect.left, y: pointer.y - rect.top }
+    const { changed } = this
+    const walked = this.walks.frame(now, cursor, reduce)
+    if (walked) this.fit = walked
+    if (walked && !changed) this.events.moved()
     avatar.prepareMotionFrame(now, reduce)
     const signal = { ...this.voice, fitContent: true, stableFitContent: true }
-    const rect = stage.getBoundingClientRect()
     const state = presentationState(avatar, now, { pointer, rect, reduce, signal })
     avatar.render(now, state, this.view())
     this.events.drawn(avatar)
@@ -168,6 +181,7 @@ export class HerWindow {
     if (!clientWidth || !clientHeight) return
     const screen = { quality: this.quality, pixelRatio: devicePixelRatio }
     const { width, height } = renderDimensions(clientWidth, clientHeight, screen)
+    this.walks.leave()
     this.avatar.resize(width, height)
     this.fit = null
     this.repaint()
@@ -181,7 +195,7 @@ export class HerWindow {
     }
     addEventListener('pointermove', (event) => {
       this.pointer = { x: event.clientX, y: event.clientY }
-      if (this.avatar.options?.enabled('followCursor')) this.loop.schedule()
+      if (this.walks.busy || this.avatar.options?.enabled('followCursor')) this.loop.schedule()
     })
     // Browsers don't agree on what an event's own movement counts in, and from where.
     let dragged = { x: 0, y: 0 }
@@ -227,13 +241,22 @@ export class HerWindow {
   }
 
   private zoom(factor: number, point: ImagePoint): void {
-    const { stage, fit } = this
+    const whole = this.fit ? null : this.wholeFit()
+    if (whole) this.wholeScale = whole.scale
+    const from = this.fit ?? whole
+    if (from) this.place(zoomFit(from, factor, point))
+  }
+
+  /** How her image lies on the stage while she shows whole; null before her first frame. */
+  private wholeFit(): SurfaceFit | null {
     const { currentView: view } = this.avatar
-    if (!view) return
-    if (!fit) this.wholeScale = stage.clientWidth / view.w
-    const { wholeScale } = this
-    const from = fit ?? { scale: wholeScale, x: -view.x * wholeScale, y: -view.y * wholeScale }
-    this.place(zoomFit(from, factor, point))
+    if (!view) return null
+    const scale = this.stage.clientWidth / view.w
+    return { scale, x: -view.x * scale, y: -view.y * scale }
+  }
+
+  private surface(): SurfaceRect {
+    return { x: 0, y: 0, width: this.stage.clientWidth, height: this.stage.clientHeight }
   }
 
   private pan(dx: number, dy: number): void {
@@ -242,16 +265,17 @@ export class HerWindow {
   }
 
   private place(fit: SurfaceFit): void {
-    const { clientWidth: width, clientHeight: height } = this.stage
-    const surface = { x: 0, y: 0, width, height }
+    const kept = keepZoomVisible(fit, this.surface(), this.avatar.layout().bounds)
     const closer = fit.scale > this.wholeScale * 1.001
-    this.fit = closer ? keepZoomVisible(fit, surface, this.avatar.layout().bounds) : null
+    this.fit = closer || this.walks.staged ? kept : null
+    this.walks.moved(kept)
     this.touched()
   }
 
   private turn(yaw: number, pitch: number): void {
     const { avatar } = this
     avatar.setOrbit({ yaw: avatar.orbit.yaw + yaw, pitch: avatar.orbit.pitch + pitch })
+    this.walks.turned()
     this.touched()
   }
 

@@ -99,6 +99,7 @@ export class Show {
     field.value = ''
     const caption = { text, who: this.name }
     this.caption = caption
+    this.her?.walks.hear(text)
     this.her?.repaint()
     await this.voice.say(text)
     // She may be saying something else by now.

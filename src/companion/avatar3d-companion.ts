@@ -9,6 +9,15 @@ import {
   takeReaction,
 } from './reaction-slot'
 import { RecentTurns } from './recent-turns'
+import {
+  commandWalk,
+  type Destination,
+  pauseWalk,
+  type StagePlace,
+  stepWalk,
+  type WalkOptions,
+  type WalkStep,
+} from './stage-walk'
 
 /**
  * Her body in a conversation: at most one reaction at a time, taken from what her reply says.
@@ -31,6 +40,29 @@ export class CompanionController {
   readonly performedTurns = new RecentTurns()
   /** Somebody else moves her until then. */
   pauseUntil = 0
+
+  // Her walks about a desktop's stage.
+
+  /** She goes after the pointer. */
+  follow = false
+  /** She comes to the pointer once. */
+  come = false
+  /** She was asked to come closer, and looks at whoever asked. */
+  cameraFocus = false
+  roam: 'walk-around' | 'run-around' | null = null
+  /** Where she strolls to next, and when she sets off. */
+  route: StagePlace | null = null
+  routePauseUntil = 0
+  destination: Destination | null = null
+  walking = false
+  /** Units a second, as the steps are asked for. */
+  speed = 0
+  velocityX = 0
+  velocityY = 0
+  /** Her heading, radians: 0 comes towards the viewer, a positive one goes to the left of the screen. */
+  yaw = 0
+  /** The last step; 0 before the first. */
+  at = 0
 
   constructor(readonly random: () => number = Math.random) {}
 
@@ -62,5 +94,20 @@ export class CompanionController {
 
   takeEvent(now: number, blocked = false): DueEvent {
     return takeEvent(this, now, blocked)
+  }
+
+  /** Starts a walk, ends one, or both. A word about where she stands also ends a pause. */
+  command(action: string): void {
+    commandWalk(this, action)
+  }
+
+  /** The user has taken hold of her. */
+  pause(now: number): void {
+    pauseWalk(this, now)
+  }
+
+  /** One frame of her walk. */
+  step(now: number, options: WalkOptions): WalkStep {
+    return stepWalk(this, now, options)
   }
 }

@@ -1,3 +1,4 @@
+import { GESTURES } from '../talk/meaning-gestures'
 import { list, text } from './clean-input'
 import {
   type Answers,
@@ -9,19 +10,6 @@ import {
   type QuestionBody,
   ranked,
 } from './question'
-
-/** What a clause can say with her hands. */
-const GESTURES: Readonly<Record<string, string>> = Object.freeze({
-  open: 'Open palms: explaining, describing, reasoning or offering an idea',
-  count:
-    'Counting on her fingers: one item of a list, or how many there are, in any language ("first", "second", "finally", "three things", "首先", "其次", "第一点", "最后", "三个建议", "primero", "zweitens", "まず", "둘째")',
-  point: 'A soft point: referring to something specific, "this", "that", "there", or to the listener, "you"',
-  shrug: 'A shrug with open palms: uncertainty, "maybe", "I am not sure", "who knows"',
-  chest: 'A hand to her chest: speaking about herself, her feelings, sincerity or thanks',
-  pinch: 'A precise pinch: a small detail, "exactly", "a little", a specific point',
-  firm: 'A firm loose fist: determination, insistence, "must", "never", "absolutely"',
-  none: 'No particular gesture: small talk, a plain statement, a greeting',
-})
 
 /** A talking motion as the decision service hears of it. */
 export interface TalkingMotionOffer {

@@ -1,13 +1,11 @@
 import type { Avatar3DOptions, LookSwitch } from './avatar3d-options'
 import { type Choice, isHeld, type OptionsCatalogue } from './look-selection'
 import { PackPanel } from './pack-panel'
-import { button, checkBox, element, fold, selector } from './panel-elements'
+import { button, checkBox, element, fold, REFRESH, selector } from './panel-elements'
 
 /** Where the desktop serves the packs that can be changed from the panel. */
 export const APPEARANCE_SERVICE = '/api/avatar/appearance'
 
-/** Bring her controls up to date, as after a look that was chosen elsewhere. */
-const REFRESH = 'pelliton-avatar-controls-refresh'
 /** The installed packs are others now. */
 const CHANGED = 'pelliton-appearance-changed'
 

@@ -1,5 +1,8 @@
 import type { Choice } from './look-selection'
 
+/** Her window's event that brings every panel up to date, as after a choice that was made elsewhere. */
+export const REFRESH = 'pelliton-avatar-controls-refresh'
+
 type Children = readonly (Node | string)[]
 
 /** Makes an element with some of its properties set. */

@@ -1,0 +1,202 @@
+import { askedMotion } from '../../src/companion/asked-motion'
+import { isSpatialAction } from '../../src/companion/avatar-intent'
+import { CompanionController } from '../../src/companion/avatar3d-companion'
+import { Performances } from '../../src/companion/performances'
+import { actionFor, type RigAction } from '../../src/companion/rig-action'
+import { walking } from '../../src/companion/step-back'
+import { AvatarStudioStage } from '../../src/companion/studio-stage'
+import type { StageStep } from '../../src/companion/walk-on-stage'
+import { REFRESH } from '../../src/options/panel-elements'
+import type { Avatar3D } from '../../src/renderer/avatar3d'
+import type { ImagePoint } from '../../src/renderer/view/camera'
+import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-follow'
+
+const TURNED = 0.01 // radians that still count as facing the viewer
+/** Four legs have no turning steps of their own: the walk clip turns them, this fast. */
+const TURNING_PACE = 0.6
+
+/** How she is shown, as her window has it. */
+export interface Shown {
+  /** How her image lies on the stage now. */
+  fit(): SurfaceFit | null
+  surface(): SurfaceRect
+}
+
+/** Moves her about the desktop's stage, and does what its panel asks of her body. */
+export class StageWalks {
+  readonly companion = new CompanionController()
+  private readonly performances = new Performances(() => performance.now(), Math.random)
+  /** Null until she is first sent somewhere. */
+  private stage: AvatarStudioStage | null = null
+
+  constructor(
+    private readonly avatar: Avatar3D,
+    private readonly shown: Shown,
+  ) {}
+
+  /** Her place on the stage says how she is shown. */
+  get staged(): boolean {
+    return this.stage !== null
+  }
+
+  /** She needs frames. */
+  get busy(): boolean {
+    return this.hasGoal || Math.abs(this.stage?.facingYaw ?? 0) > TURNED
+  }
+
+  private get hasGoal(): boolean {
+    const { follow, come, roam, destination } = this.companion
+    return follow || come || roam !== null || destination !== null
+  }
+
+  /** Carries out an action of the panel and says so. Fails with a message for the user. */
+  async act(action: string, { toggleFollow = false } = {}): Promise<string> {
+    const { companion } = this
+    if (action === 'gestures' || action === 'reactions') {
+      companion[action] = !companion[action]
+      return ''
+    }
+    if (!isSpatialAction(action)) return this.perform(action)
+    if (toggleFollow && companion.follow) {
+      companion.command('')
+      return 'She stays where she is.'
+    }
+    if (action !== 'stay') {
+      const surface = this.shown.surface()
+      this.stage ??= this.enter(surface)
+      const destination = this.stage.destination(action, surface)
+      companion.command(action)
+      companion.destination = destination
+    } else companion.command(action)
+    const { motion, options } = this.avatar
+    if (motion?.active && !options?.isTravelClip(motion.active.id)) motion.stop()
+    return `She is ${walking(action)}.`
+  }
+
+  /** Does what a line asks of her. */
+  async tell(line: string): Promise<string> {
+    const action = askedMotion(line, this.avatar.motion?.clips ?? new Map())
+    if (!action) throw new Error('She can walk, wave, dance and more. Try “come closer”.')
+    return this.act(action)
+  }
+
+  /** Lets her react to what she says. */
+  hear(line: string): void {
+    const clips = this.avatar.motion?.clips
+    if (clips) this.companion.consider('', line, null, performance.now(), { clips })
+  }
+
+  /** One frame of her walk: how her image lies on the stage now, or null when it isn't hers to say. */
+  frame(now: number, pointer: ImagePoint | null, reduce: boolean): SurfaceFit | null {
+    this.react(now, reduce)
+    const { avatar, stage, companion } = this
+    if (!stage) return null
+    const surface = this.shown.surface()
+    const { motion } = avatar
+    const clip = motion?.active
+    const walks = clip != null && avatar.options?.isTravelClip(clip.id) === true
+    const step = stage.step(companion, now, surface, {
+      cursorX: pointer?.x,
+      cursorY: pointer?.y,
+      seen: pointer !== null,
+      // Without a goal she may turn back to the viewer, whatever she plays.
+      blocked: clip != null && !walks && this.hasGoal,
+      reduce,
+      strideSpeed: walks ? clip.clip.forwardSpeed : 0,
+    })
+    avatar.setOrbit({ yaw: step.yaw, pitch: avatar.orbit.pitch })
+    if (avatar.options) avatar.options.feet = { mode: 'stand', facing: step.yaw }
+    this.pace(step)
+    return stage.project(surface)
+  }
+
+  /** The user has dragged or zoomed her. */
+  moved(fit: SurfaceFit): void {
+    this.companion.pause(performance.now())
+    this.stage?.manual(fit, this.shown.surface())
+  }
+
+  /** The user has turned her. */
+  turned(): void {
+    this.companion.pause(performance.now())
+    if (this.stage) this.stage.facingYaw = this.avatar.orbit.yaw
+  }
+
+  /** She is her window's again. */
+  leave(): void {
+    if (!this.stage) return
+    this.companion.command('')
+    this.stage = null
+    this.pace(null)
+    this.avatar.studioDistance = 0
+    if (this.avatar.options) this.avatar.options.feet = {}
+  }
+
+  private enter(surface: SurfaceRect): AvatarStudioStage {
+    const { avatar, shown } = this
+    const fit = shown.fit()
+    if (!fit) throw new Error('She is still arriving')
+    // From here on nothing but her place on the stage changes her size.
+    avatar.lockStudioLens()
+    const stage = new AvatarStudioStage(fit, avatar.layout(), surface)
+    stage.calibrate(avatar)
+    stage.manual(fit, surface)
+    return stage
+  }
+
+  /** Gives her walk clip the speed of her steps, and ends it with them. */
+  private pace(step: StageStep | null): void {
+    const { motion, options } = this.avatar
+    if (!motion || !options) return
+    const turning = step?.walking === true && options.footingFor() === null
+    const rate = step?.moving ? step.gaitRate : turning ? TURNING_PACE : 0
+    const { gait } = this
+    // A clip that was asked for meanwhile takes over by itself.
+    if (motion.pending !== null) return
+    if (rate === 0) {
+      if (motion.active?.id === gait) motion.stop()
+    } else if (motion.active?.id === gait) motion.setPlaybackRate(rate)
+    else if (motion.clips.has(gait)) {
+      motion.play(gait, { loop: true }).catch((error: unknown) => console.error(error))
+    }
+  }
+
+  /** The clip that she walks or runs with now. */
+  private get gait(): string {
+    const { motion, options } = this.avatar
+    const runs = this.companion.roam === 'run-around' && motion?.clips.has('hello-run')
+    return runs ? 'hello-run' : (options?.walkingClip() ?? '')
+  }
+
+  private react(now: number, reduce: boolean): void {
+    const { companion, avatar } = this
+    const { motion } = avatar
+    if (!companion.pendingReaction || !motion) return
+    const due = companion.takeReaction(now, motion.clips, reduce || motion.active !== null)
+    if (due) void this.act(due.replace(/^action:/, '')).catch(() => {})
+  }
+
+  /** A gesture, a dance or a clip. */
+  private async perform(action: string): Promise<string> {
+    const { avatar, performances } = this
+    const reaction = avatar.motion?.clips.has(action) ? action : `action:${action}`
+    const move = actionFor(reaction, avatar, performances, null)
+    if (!move) throw new Error('She can’t do that')
+    this.companion.command('')
+    return this.carryOut(move)
+  }
+
+  private async carryOut(move: RigAction): Promise<string> {
+    const { motion, options } = this.avatar
+    const [, kind, id] = /^(motion|pose):(.*)$/.exec(move) ?? []
+    if (kind === 'motion') {
+      this.performances.note(id)
+      await motion?.play(id)
+      return motion?.clips.get(id)?.label ?? id
+    }
+    motion?.stop()
+    options?.select({ ...options.selection, body: id || options.data.naturalPose })
+    dispatchEvent(new Event(REFRESH))
+    return options?.poses.get(options.selection.body ?? '')?.label ?? 'Like this?'
+  }
+}

@@ -1,0 +1,11 @@
+/** An angle within half a turn either way, radians. */
+export const wrapAngle = (angle: number): number => Math.atan2(Math.sin(angle), Math.cos(angle))
+
+/** How far apart two headings are, 0 to half a turn. */
+export const angleBetween = (a: number, b: number): number => Math.abs(wrapAngle(b - a))
+
+/** A heading turned towards another by at most so much, the short way round. */
+export function turnTowards(heading: number, goal: number, most: number): number {
+  const left = wrapAngle(goal - heading)
+  return wrapAngle(heading + Math.min(most, Math.max(-most, left)))
+}
