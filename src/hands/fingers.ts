@@ -14,6 +14,7 @@ import {
 import { handSource } from './hand-source'
 import { compose, constrainAll, measure, measureJoint, partsOf } from './joint-angles'
 import { curlingFingers, palmGuard } from './palm-guard'
+import { layThumbOver, type ThumbOver, thumbOver } from './thumb-over'
 import { setLocal } from './turns'
 
 /** How long a hand takes into a clip's or a grip's own fingers, ms. */
@@ -41,6 +42,8 @@ export interface FingerState {
   readonly hand: HandModel
   readonly joints: readonly FingerJoint[]
   readonly curling: readonly (readonly MovingJoint[])[]
+  /** How its thumb lies over curled fingers; null without a thumb. */
+  readonly thumbOver: ThumbOver | null
   /** Sets one hand's breathing off from the other's. */
   readonly seed: number
   /** The fingers kept the body's own rotations; null when the layer hasn't had them yet. */
@@ -63,6 +66,7 @@ export function newFingers(hand: HandModel, index: number): FingerState {
       springs: partsOf(joint).map(() => new Spring()),
     })),
     curling: curlingFingers(hand),
+    thumbOver: thumbOver(hand),
     seed: (hand.side === 'l' ? 1.3 : 4.1) + index,
     own: null,
     changed: 0,
@@ -139,6 +143,7 @@ function takeShape(
   const still = request?.still === true
   if (!reduce) breathe(wanted, now / 1000, fingers.seed, still ? STILL : 1, wanted)
   if (!request?.straight) ensureCurl(wanted)
+  layThumbOver(wanted, fingers.thumbOver)
 
   const omega = still ? OMEGA.count : OMEGA.shape
   for (const { joint, last, springs } of fingers.joints) {
