@@ -19,7 +19,7 @@ export const FINGERS: readonly Finger[] = [
     name: 'index',
     knuckle: [88, 2.5, 25],
     lengths: [39, 23, 19],
-    spread: 5,
+    spread: 7.5,
     curl: [9, 12, 7],
     radii: [8.3, 7.5, 6.9, 5.6],
     roll: 7,
