@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { DecisionReply } from '../src/companion/decisions'
 import type { Answers, ChoiceAnswer, Question, QuestionBody } from '../src/companion/question'
 import { feelingOf } from './feelings'
+import { wishOf } from './wishes'
 import { saidOf, wordsOf } from './words'
 
 /** How the service answers: in time, too late to count, or not at all. */
@@ -61,6 +62,36 @@ const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
     }),
   ],
   ['look', ({ look }, said) => ({ look: mostSaid(look, said('request')) })],
+  [
+    'body',
+    ({ wants, look_style, restyle, act, pose }, said) => {
+      const line = said('user_is_saying')
+      const wish = wishOf(line)
+      const slot = (question: Question, option = 'none') => choose(question, { [option]: 0.9 })
+      return {
+        wants: slot(wants, wish?.wants ?? 'chat'),
+        look_style: slot(look_style, wish?.style),
+        restyle: slot(restyle, wish?.direction || 'none'),
+        act: slot(act, wish?.act || 'none'),
+        pose: wish?.pose ? choose(pose, { [wish.pose]: 0.9 }) : mostSaid(pose, line),
+      }
+    },
+  ],
+  ['pick', ({ which }, said) => ({ which: mostSaid(which, said('user_said')) })],
+  [
+    'photo-pose',
+    ({ pose }, said) => {
+      const flatters = PHOTO_POSES.find(([, outfit]) => outfit.test(said('outfit')))?.[0] ?? 'hands-on-hips'
+      return { pose: choose(pose, { [flatters]: 0.8 }) }
+    },
+  ],
+  [
+    'suggest',
+    ({ style }, said) => {
+      const moment = wishOf(`you: ${said('recent_conversation')}`)?.style
+      return { style: moment ? choose(style, { [moment]: 0.8 }) : null }
+    },
+  ],
 ])
 
 const PROMISE = /\b(?:watch this|here (?:i|we) go|here goes|for you|i['’]ll|let me|let['’]s)\b/i
@@ -76,6 +107,13 @@ const GESTURES: readonly (readonly [gesture: string, words: RegExp])[] = [
   ['pinch', /\b(?:exactly|a little|tiny)\b/i],
   ['point', /\b(?:you|this one|that one|there)\b/i],
   ['open', /\b(?:because|so that|imagine|means)\b/i],
+]
+
+/** The pose that flatters an outfit, by what is in it. */
+const PHOTO_POSES: readonly (readonly [pose: string, outfit: RegExp])[] = [
+  ['over-shoulder', /dress/i],
+  ['wave', /bikini|swim/i],
+  ['arms-crossed', /coat|jacket/i],
 ]
 
 type Choice = Pick<ChoiceAnswer, 'choice' | 'confidence' | 'probabilities'>

@@ -1,6 +1,10 @@
+import type { PlanKind } from '../../src/body/body-plan'
+import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { CommandResult } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
+import { bodyRequest } from './body-requests'
+import { inHerWords } from './her-words'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
 import { replyTo, taskOf } from './replies'
@@ -8,6 +12,8 @@ import { ReplyVoice } from './reply-voice'
 import type { StageLink } from './stage-link'
 
 const THINKS = 1200 // ms before she answers
+/** What her page told the user meanwhile is still on its way when its answer is here. */
+const NOTICES_COME = 50 // ms
 
 /** What she is busy with for a reply, by the names of her moods. */
 export type Doing = 'think' | 'search' | 'create' | 'talk'
@@ -19,6 +25,10 @@ export class Conversation {
   /** The latest reply's stage; null between replies. */
   doing: Doing | null = null
   private stages = 0
+  /** What she did last that was asked of her in the chat. */
+  private lastDone: PlanKind | null = null
+  /** Her page gives her answer to the agent, and shows it to the user as well. */
+  private answering = ''
 
   constructor(
     private readonly stage: StageLink,
@@ -62,8 +72,10 @@ export class Conversation {
     if (!rowId) lines.add('yours', line)
     stage.call('feel', line, 'user')
     this.begin(taskOf(line))
-    const taken = rowId && (await stage.call<Promise<HandOffAnswer | null>>('handOff', { text: line, rowId }))
-    if (taken) return this.say(inHerWords(taken.text))
+    const taken = rowId
+      ? await stage.call<Promise<HandOffAnswer | null>>('handOff', { text: line, rowId })
+      : await this.useBodyTool(line)
+    if (taken) return this.say(inHerWords(taken))
     await new Promise((done) => setTimeout(done, THINKS))
     const { say, command } = replyTo(line, this.name, this.menus(), this.calling)
     void this.say(say)
@@ -74,8 +86,26 @@ export class Conversation {
     }
   }
 
+  /** Whether a notice says what she is about to say herself. */
+  isHers(notice: string): boolean {
+    return notice === this.answering
+  }
+
+  /** Hands a typed line to the agent's body tool. Null when it asks nothing of her looks or poses. */
+  private async useBodyTool(line: string): Promise<BodyAnswer | null> {
+    const request = bodyRequest(line, this.menus(), this.lastDone)
+    if (!request) return null
+    const result = await this.stage.call<Promise<BodyAnswer>>('bodyCommand', request)?.catch(() => null)
+    if (!result) return null
+    this.lastDone = result.ok ? result.kind : this.lastDone
+    this.answering = inHerWords(result)
+    await new Promise((done) => setTimeout(done, NOTICES_COME))
+    return result
+  }
+
   /** She says a line, with her captions in time during a call. */
   async say(text: string): Promise<void> {
+    if (!text) return this.do(null)
     const caption = this.call?.hers()
     if (!caption) this.lines.add('hers', text)
     const stage = this.begin('talk')
@@ -95,11 +125,3 @@ export class Conversation {
     this.changed()
   }
 }
-
-/** A result is told about her; the voice model would put it in words of her own. */
-const inHerWords = (result: string): string =>
-  result
-    .replace(/^Done: /, '')
-    .replace(/^Not done: /, 'I can’t: ')
-    .replace(/^She is (?:moving|dancing) now: .*/, 'Here you are!')
-    .replace(/^She is (.*)/, 'I’m $1.')

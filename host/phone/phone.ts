@@ -2,6 +2,7 @@ import type { MenuCatalogue } from '../../src/stage/menus'
 import { CHARACTERS, nameOf } from './characters'
 import { Conversation } from './conversation'
 import { followFingers } from './gestures'
+import { lineOf } from './her-words'
 import { Lines } from './lines'
 import { type Menu, menusOf, type Settings } from './menus'
 import { followScrolling } from './scrolling'
@@ -152,7 +153,7 @@ function hear(message: StageMessage): void {
       lines.add('trouble', String(message.message))
       break
     case 'notice':
-      if (message.user) tell(String(message.message))
+      if (message.user && !conversation.isHers(String(message.message))) tell(String(message.message))
       break
     case 'napping':
       status('napping')
@@ -161,7 +162,7 @@ function hear(message: StageMessage): void {
       if (!conversation.calling) status('online')
       break
     case 'commentary':
-      void conversation.say(String(message.text))
+      void conversation.say(lineOf(String(message.text)))
       break
     case 'look':
       if (message.selection) localStorage.setItem(LOOK_KEY(slug), JSON.stringify(message.selection))

@@ -20,7 +20,7 @@ import type { Decide, Stylist } from './stylist'
 /** What became of a turn. */
 export interface BodyResult {
   readonly handled: true
-  readonly kind?: PlanKind | 'motion'
+  readonly kind?: PlanKind
   readonly ok?: boolean
   /** Begins "Done: " or "Not done: ". */
   readonly text?: string

@@ -1,7 +1,6 @@
 import type { BodyPlan, PlanKind } from '../body/body-plan'
-import type { CommandResult } from '../stage/agent-command'
 import { messageOf } from './bridge'
-import { controlOf } from './hand-off'
+import { type Control, controlOf } from './hand-off'
 import type { Page } from './page'
 import { uuid } from './uuid'
 
@@ -9,13 +8,22 @@ const PROMPT = 300 // characters
 
 /** What each of the agent's actions may come to. The first kind is meant when the words name none. */
 const KINDS: ReadonlyMap<string, readonly PlanKind[]> = new Map([
-  ['look', ['look', 'restyle', 'show', 'pick', 'suggest']],
-  ['body-pose', ['pose', 'act']],
+  ['look', ['look', 'restyle', 'show', 'pick', 'suggest', 'consent', 'back', 'save', 'discard']],
+  ['body-pose', ['pose', 'act', 'back', 'save', 'discard']],
   ['photo', ['photo']],
 ])
 
+/** What the agent hears of it. */
+export type BodyAnswer = {
+  readonly ok: boolean
+  readonly kind: PlanKind
+  readonly control: Control
+  /** Begins "Done: " or "Not done: ". */
+  readonly text: string
+}
+
 /** The agent's body tool: a look, a pose or a photo from words. Fails with a message for the agent. */
-export async function bodyCommand(page: Page, action: string, prompt: string): Promise<CommandResult> {
+export async function bodyCommand(page: Page, action: string, prompt: string): Promise<BodyAnswer> {
   const { route } = page.studios
   if (!page.avatar || !route) throw new Error('The Avatar is not ready.')
   const kinds = KINDS.get(action)

@@ -2,7 +2,7 @@ import type { CaptionRow } from '../companion/caption-row'
 import { isRecord } from '../options/record'
 import { type AvatarCommand, type CommandResult, runAvatarCommand } from '../stage/agent-command'
 import { agentHost } from './agent-host'
-import { bodyCommand } from './body-command'
+import { type BodyAnswer, bodyCommand } from './body-command'
 import { type HandOffAnswer, handOff } from './hand-off'
 import type { Page } from './page'
 
@@ -31,7 +31,7 @@ export const callCommands = (page: Page) => ({
   },
 
   /** Fails with a message for the agent and the user. */
-  async bodyCommand(request: unknown): Promise<CommandResult> {
+  async bodyCommand(request: unknown): Promise<BodyAnswer> {
     const { action, prompt } = isRecord(request) ? request : {}
     return bodyCommand(page, String(action ?? ''), String(prompt ?? ''))
   },

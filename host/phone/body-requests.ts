@@ -1,0 +1,55 @@
+import type { PlanKind } from '../../src/body/body-plan'
+import { rulesPlan } from '../../src/body/rules-plan'
+import type { MenuCatalogue } from '../../src/stage/menus'
+import { wishOf } from '../wishes'
+
+/** A call of the agent's body tool. */
+export interface BodyRequest {
+  readonly action: 'look' | 'body-pose' | 'photo'
+  readonly prompt: string
+}
+
+const ACTIONS: Readonly<Partial<Record<string, BodyRequest['action']>>> = {
+  look: 'look',
+  restyle: 'look',
+  show: 'look',
+  pick: 'look',
+  suggest: 'look',
+  consent: 'look',
+  back: 'look',
+  save: 'look',
+  discard: 'look',
+  pose: 'body-pose',
+  act: 'body-pose',
+  photo: 'photo',
+}
+
+/**
+ * Stands in for the agent's understanding of a typed line: whether it is one for the body tool. `last` is what the
+ * tool did last: after a show she waits for a pick, after a suggestion for a yes or a no.
+ */
+export function bodyRequest(
+  line: string,
+  menu: MenuCatalogue | null,
+  last: PlanKind | null,
+): BodyRequest | null {
+  const { looks, poses } = menu?.studio ?? {}
+  const posed = last === 'pose' || last === 'act'
+  const plan = rulesPlan(line, {
+    clips: menu?.clips,
+    preview: looks?.previewing && !posed ? 'look' : posed || poses?.canSave ? 'pose' : null,
+    holding: poses?.holding,
+    showing: last === 'show' ? 'show' : null,
+    offering: last === 'suggest',
+  })
+  const isGuess = plan?.kind === 'pose' && !plan.explicit && !isCommand(line)
+  const kind = plan && !isGuess ? plan.kind : wishOf(line)?.wants
+  const action = ACTIONS[kind ?? '']
+  return action ? { action, prompt: line } : null
+}
+
+/** "Sit down" is for her, "I sit here and wait" isn't. */
+const isCommand = (line: string) =>
+  /^(?:(?:please|now|ok|okay|hey|(?:can|could|would|will) you|请|你)[, ]*)*(?:sit|stand|kneel|lie|lay|crouch|squat|lean|crawl|take a seat|坐|站|跪|躺|蹲|趴|靠|爬)/i.test(
+    line,
+  )

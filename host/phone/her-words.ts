@@ -1,0 +1,24 @@
+import type { HandOffAnswer } from '../../src/page/hand-off'
+
+/** A result that her page gives the voice model or the agent. */
+type Result = Pick<HandOffAnswer, 'control' | 'text'> & Partial<Pick<HandOffAnswer, 'cancelled'>>
+
+/**
+ * Stands in for the voice model, which puts results in words of its own. Those about her moves speak of her; all
+ * others are lines of hers. Empty when there is nothing to say.
+ */
+export function inHerWords({ control, text, cancelled }: Result): string {
+  const line = text.replace(/^(?:Not done|Done): /, '')
+  if (cancelled || line === 'cancelled') return ''
+  if (control !== 'motion-control') return line
+  if (text.startsWith('Not done')) return `I can’t: ${line}`
+  return line
+    .replace(/^She is (?:moving|dancing) now: .*/, 'Here you are!')
+    .replace(/^She is (.*)/, 'I’m $1.')
+}
+
+const INSTRUCTIONS = / (?:Say this|Ask the user this|Say so politely)\b.*$/s
+
+/** The line in a result that comes with instructions on how to say it. */
+export const lineOf = (commentary: string): string =>
+  commentary.replace(/^Verified .*? result: (?:It did not work\. )?/, '').replace(INSTRUCTIONS, '')

@@ -1,0 +1,70 @@
+import type { BodyDecision } from '../src/body/styling-decisions'
+
+/** What a line hints at without saying it. */
+export type Wish = Pick<BodyDecision, 'wants'> &
+  Partial<Pick<BodyDecision, 'style' | 'direction' | 'act' | 'pose'>>
+
+/** Moments that call for other clothes, as people speak of them. */
+const MOMENTS: readonly (readonly [style: string, words: RegExp])[] = [
+  ['winter', /\b(?:freezing|snow\w*|skiing|cold out|chilly)\b|下雪|冷死|好冷|很冷/i],
+  ['summer', /\b(?:boiling|heat ?wave|so hot|sweltering)\b|热死|好热|很热/i],
+  ['beach', /\b(?:beach|pool|swim\w*|seaside)\b|海边|游泳|沙滩/i],
+  ['sport', /\b(?:gym|hik\w+|jogging|work ?out|yoga class)\b|健身|爬山|跑步去/i],
+  ['work', /\b(?:interview|meeting|office|presentation|clients?)\b|面试|开会|上班/i],
+  ['party', /\b(?:party|club\w*|birthday|festival)\b|派对|聚会|生日/i],
+  ['date', /\b(?:date night|romantic|valentine\w*|anniversary)\b|约会|纪念日/i],
+  ['evening', /\b(?:opera|theat(?:er|re)|dinner|cocktails?|restaurant|wedding)\b|晚餐|歌剧|婚礼/i],
+  ['cozy', /\b(?:sofa|couch|movie night|stay in|lazy)\b|在家|沙发/i],
+]
+/** They are asked of her, not told about the user. */
+const FOR_HER =
+  /\b(?:dress(?:ed)? (?:for|accordingly|properly|nicely)|you(?:'ll| will|'d| should| need| could| can| might)?|let's|we(?:'re| are)|take you|taking you|with me|get ready|suit up)\b|你|咱们|我们/i
+const CHAT =
+  /\b(?:was|were|did|had|went|yesterday|last (?:night|week)|do you (?:like|think|know))\b|昨天|上次/i
+
+const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
+  [
+    /\b(?:make yourself (?:comfortable|at home)|take a load off|have a rest|relax a (?:bit|little))\b|歇一会|歇会儿|放松一下/i,
+    { wants: 'pose', pose: 'cross-legged' },
+  ],
+  [
+    /\b(?:too (?:serious|formal|stiff|dressed up)|loosen up|overdressed)\b|太正式/i,
+    { wants: 'restyle', direction: 'less_formal' },
+  ],
+  [
+    /\b(?:too (?:casual|plain|boring)|underdressed|classy|more grown.?up)\b|太随便/i,
+    { wants: 'restyle', direction: 'more_formal' },
+  ],
+  [/\btoo (?:bright|loud|colou?rful)\b|太亮|太花/i, { wants: 'restyle', direction: 'softer' }],
+  [/\btoo (?:dark|gloomy)\b|太暗/i, { wants: 'restyle', direction: 'brighter' }],
+  [
+    /\b(?:you must be (?:cold|freezing)|catch a cold|aren't you cold)\b|别着凉|你不冷吗/i,
+    { wants: 'restyle', direction: 'warmer' },
+  ],
+  [
+    /\b(?:i want a (?:picture|photo)|photo of you|picture of you|selfie)\b|给我看看照片|自拍/i,
+    { wants: 'photo' },
+  ],
+  [/\b(?:there's a (?:ghost|spider|monster)|boo!|behind you!)|有鬼|蜘蛛/i, { wants: 'act', act: 'scared' }],
+  [
+    /\b(?:you (?:just )?won|guess who won|you're the winner)\b|你赢了|你得奖了/i,
+    { wants: 'act', act: 'triumphant' },
+  ],
+  [
+    /\b(?:what else (?:is|do you have) in your (?:closet|wardrobe)|surprise me with a few)\b|还有什么衣服/i,
+    { wants: 'show' },
+  ],
+  [
+    /\b(?:liked|preferred) (?:the (?:other|last|first) one|it) (?:better|more)\b|还是刚才的好/i,
+    { wants: 'back' },
+  ],
+]
+
+/** Reads a line as a person would who knows what she can do. Null when it is talk. */
+export function wishOf(line: string): Wish | null {
+  const hint = HINTS.find(([words]) => words.test(line))
+  if (hint) return hint[1]
+  if (CHAT.test(line) || !FOR_HER.test(line.replaceAll('’', "'"))) return null
+  const moment = MOMENTS.find(([, words]) => words.test(line))
+  return moment ? { wants: 'look', style: moment[0] } : null
+}
