@@ -13,6 +13,7 @@ export const CLIPS: readonly ClipOf<Act>[] = [
   standing.WALKING,
   greetings.WAVE,
   greetings.NOD,
+  greetings.LISTENING,
   greetings.BOW,
   joys.HAPPY_JUMP,
   joys.FIST_PUMP,
