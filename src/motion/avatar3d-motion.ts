@@ -5,14 +5,18 @@ import { PoseSkeleton } from '../options/pose-skeleton'
 import { SpeechPresence } from '../options/speech-presence'
 import { startStance } from '../options/stance'
 import type { Side } from '../renderer/rig/sides'
+import type { PostureRig } from '../talk/talk-posture'
+import type { ArmGesture, ArmRequest } from './arm-gesture'
+import { type ArmTriple, armTriples } from './arm-triples'
 import { clipSeconds, type PreparedClip } from './clip'
 import { faceOf } from './clip-face'
 import type { FootingGoal } from './feet/footing'
 import { loadLibrary, prepare } from './load-clips'
 import type { ClipEntry } from './motion-library'
 import { clockOf, showClip } from './show-clip'
-import type { ArmGesture, ArmRequest, MotionLayers, RestHook } from './slots'
+import type { MotionLayers, RestHook } from './slots'
 import { makeAction } from './start-clip'
+import { TalkingTorso } from './talking-torso'
 import { mapTorso, type TorsoRig } from './torso-rig'
 
 /** How a clip is asked for. All of it may be left out. */
@@ -144,8 +148,10 @@ export class Avatar3DMotion {
   readonly layers: MotionLayers
 
   private torsoMap: TorsoRig | null | undefined
+  private triples: ArmTriple[] | null = null
+  private talkingTorso: TalkingTorso | null = null
   private jointed: PoseSkeleton | null | undefined
-  private measuredPosture: unknown
+  private measuredPosture: PostureRig | null | undefined
   private readonly speech = new SpeechPresence()
 
   constructor(
@@ -254,6 +260,20 @@ export class Avatar3DMotion {
     return this.torsoMap
   }
 
+  /** Her own arms, to read how their hands are turned. */
+  get armTriples(): readonly ArmTriple[] {
+    // The hand layer is built after the player.
+    if (!this.triples && this.options.avatar.handLayer) this.triples = armTriples(this.options.avatar)
+    return this.triples ?? []
+  }
+
+  /** What keeps her body her own under talking clips, or null where her bones don't tell. */
+  get torso(): TalkingTorso | null {
+    const rig = this.torsoRig()
+    if (rig) this.talkingTorso ??= new TalkingTorso(this.options.bones, rig)
+    return this.talkingTorso
+  }
+
   dispose(): void {
     this.stop({ immediate: true })
     this.clips.clear()
@@ -266,8 +286,10 @@ export class Avatar3DMotion {
   }
 
   /** Her rig as the posture module reads it. */
-  postureRig(): unknown {
-    this.measuredPosture ??= this.layers.posture?.postureRig(this.torsoRig(), this.options.bones)
+  postureRig(): PostureRig | null {
+    if (this.measuredPosture === undefined) {
+      this.measuredPosture = this.layers.posture?.postureRig(this.torsoRig(), this.options.bones) ?? null
+    }
     return this.measuredPosture
   }
 

@@ -1,5 +1,6 @@
 import type { Frames } from '../options/frames'
 import type { Side } from '../renderer/rig/sides'
+import type { PostureCorrection } from '../talk/talk-posture'
 
 /** A corner of a box in the model's space, metres. */
 export type Corner = readonly [x: number, y: number, z: number]
@@ -71,7 +72,7 @@ export interface PreparedClip {
   /** Degrees that the clip's hands were turned by when it was made; null for a clip that needs no turning back. */
   readonly palm: number | null
   /** The correction of her posture when this clip plays whole, made by the posture module. */
-  readonly upright: unknown
+  readonly upright: PostureCorrection | null
   /** Keyframes as poses, with her hands corrected. */
   readonly cache: PoseCache
   /** Keyframes as poses, as the clip has them. */

@@ -69,15 +69,15 @@ function poseAt(clip: PreparedClip, index: number): Frames {
 
 const matrix = new Matrix4()
 
-/** Good until the next call. */
-function rowsToMatrix(rows: Float32Array, at: number): Matrix4 {
-  const e = matrix.elements
+/** A bone's matrix out of a keyframe, whose numbers for it begin at `at`. Without an `out`, good until the next call. */
+export function rowsToMatrix(rows: Float32Array, at: number, out = matrix): Matrix4 {
+  const e = out.elements
   for (let row = 0; row < 3; row++) {
     for (let column = 0; column < 4; column++) e[column * 4 + row] = rows[at + row * 4 + column]
   }
   e[3] = e[7] = e[11] = 0
   e[15] = 1
-  return matrix
+  return out
 }
 
 const position = new Vector3()

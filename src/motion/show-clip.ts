@@ -5,10 +5,12 @@ import { smoothstep } from '../options/easing'
 import { type Frames, parts } from '../options/frames'
 import type { ShowOptions } from '../options/stance'
 import { smoother } from '../options/talk-smooth'
+import { showArm } from './arm-gesture'
 import type { Avatar3DMotion, MotionAction } from './avatar3d-motion'
+import { blendHands } from './blend-hands'
 import { clipSeconds } from './clip'
 import { blendPoses, keyframe, overlay, rawKeyframe, sampleClip } from './keyframes'
-import type { TalkingTorso } from './slots'
+import type { TalkingTorso } from './talking-torso'
 
 /** Milliseconds. */
 export const BLEND = Object.freeze({
@@ -104,7 +106,7 @@ function gesturingArm(player: Avatar3DMotion, action: MotionAction, { pose, seco
   const { clip, from } = action
   const nearest = Math.min(clip.frames.length - 1, Math.round(arm.from * clip.fps))
   arm.start ??= overlay(keyframe(player, clip, nearest), action.authoredHands)
-  return player.layers.arms?.show(from, pose, arm, armWeight(arm, seconds)) ?? from
+  return showArm(player, from, pose, arm, armWeight(arm, seconds))
 }
 
 /** How far a one-arm gesture is in, 0 to 1. */
@@ -165,13 +167,13 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
     ? layOver(player, before.action.base ?? base, before.pose, before.action.weight)
     : action.from
   let shown = layOver(player, under, layOver(player, base, pose, action.weight), u)
-  if (player.layers.torso) {
-    const lower = lowerBody(player, player.layers.torso, action, base, pose)
-    const oldLower = before && lowerBody(player, player.layers.torso, before.action, base, before.pose)
+  if (player.torso) {
+    const lower = lowerBody(player, player.torso, action, base, pose)
+    const oldLower = before && lowerBody(player, player.torso, before.action, base, before.pose)
     const own = (ownHips(player, action) ? u : 0) + (ownHips(player, before?.action) ? 1 - u : 0)
     const legs = action.legs + (1 - action.legs) * own
     const follows = oldLower ? blendBones(player.options.bones, oldLower, lower, u) : lower
-    shown = player.layers.torso.keep(shown, follows, { base, legs, now })
+    shown = player.torso.keep(shown, follows, { base, legs, now })
   }
   const rested = action.rest?.(shown, { base, now })
   if (rested) {
@@ -190,7 +192,7 @@ function palmShare({ layers }: Avatar3DMotion, action: MotionAction | undefined)
 /** `pose` at part strength over another, each hand turning the way a person turns it. */
 function layOver(player: Avatar3DMotion, under: Frames, pose: Frames, share: number): Frames {
   const blended = blendPoses(player, under, pose, share)
-  return player.layers.hands?.blend(under, pose, blended, share) ?? blended
+  return blendHands(player.armTriples, under, pose, blended, share)
 }
 
 /** What her hips and legs follow while she talks. */

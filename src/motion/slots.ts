@@ -1,36 +1,17 @@
 import type { Frames } from '../options/frames'
 import type { Side } from '../renderer/rig/sides'
+import type * as posture from '../talk/talk-posture'
 import type { MotionAction } from './avatar3d-motion'
-import type { ClipPack, ClipRetargeting, PreparedClip } from './clip'
+import type { ClipRetargeting, PreparedClip } from './clip'
 import type { FootingGoal } from './feet/footing'
-import type { TorsoRig } from './torso-rig'
 
 /** The layers that refine what the clip player shows. Without one of them the frames pass as they are. */
 export interface MotionLayers {
-  readonly torso?: TalkingTorso
   readonly hands?: HandCorrections
-  readonly arms?: ArmGestures
   readonly feet?: ClipFeet
   readonly palm?: PalmOnHip
-  readonly posture?: TalkPosture
-}
-
-/** What a talking clip over her stance is blended from, for one moment. */
-export interface TalkingMoment {
-  /** The stance she talks from. */
-  base: Frames
-  /** 0 to 1: how much of the clip's sway her lower body takes. */
-  legs: number
-  /** Page time, ms. */
-  now: number
-}
-
-/** Keeps her own torso and legs while a talking clip drives her arms. */
-export interface TalkingTorso {
-  /** `base` with the clip's sway about the clip's own mean. */
-  lowerOf(base: Frames, pose: Frames, clip: PreparedClip): Frames
-  /** `pose` with her own torso, on hips and legs that follow `lower`. */
-  keep(pose: Frames, lower: Frames, moment: TalkingMoment): Frames
+  /** Straightens a talking clip that plays whole into her own posture. */
+  readonly posture?: typeof posture
 }
 
 /** Turns a clip's hands back into the range of her forearms. */
@@ -43,36 +24,6 @@ export interface HandCorrections {
   turnPalms(pose: Frames, clip: PreparedClip): Frames
   /** For every other keyframe. */
   fold(pose: Frames, clip: PreparedClip, index: number): Frames
-  /** `blended` with each hand's turn on its forearm mixed as an angle between `a` and `b`. */
-  blend(a: Frames, b: Frames, blended: Frames, t: number): Frames
-}
-
-/** What is asked for when one arm of a clip plays as a gesture of its own. Seconds. */
-export interface ArmRequest {
-  side: Side
-  from?: number
-  to?: number
-  in?: number
-  out?: number
-}
-
-/** A one-arm gesture under way. Seconds of the clip. */
-export interface ArmGesture {
-  side: Side
-  from: number
-  to: number
-  in: number
-  out: number
-  /** Where the clip's arm begins; made with the first frame. */
-  start: Frames | null
-}
-
-/** Plays one arm of a clip over the stance she is in. */
-export interface ArmGestures {
-  /** Null when this rig or this stretch of the clip gives no gesture. */
-  make(request: ArmRequest, clip: PreparedClip): Omit<ArmGesture, 'start'> | null
-  /** `from` with the clip's arm on her own shoulder, `weight` of the way. */
-  show(from: Frames, pose: Frames, arm: ArmGesture, weight: number): Frames
 }
 
 /** Tells her feet where a clip wants them. */
@@ -89,14 +40,6 @@ export interface ClipFeet {
 export interface PalmOnHip {
   serves(clipId: string): boolean
   apply(pose: Frames, weight: number): Frames
-}
-
-/** Straightens a talking clip that plays whole into her own posture. */
-export interface TalkPosture {
-  uprightClip(id: string, retargeting: ClipPack['retargeting']): boolean
-  postureRig(rig: TorsoRig | null, bones: readonly unknown[]): unknown
-  uprightOf(rig: unknown, stance: Frames, clip: Pick<PreparedClip, 'frames' | 'indices' | 'fps'>): unknown
-  upright(rig: unknown, correction: unknown, pose: Frames, keyframe: number | null): Frames
 }
 
 /** What holds her resting arms while she talks. */

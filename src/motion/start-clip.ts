@@ -3,13 +3,13 @@ import { createPoseTransition, keptOnFloor, type PoseTransition } from '../optio
 import type { PoseGroup } from '../options/character-library'
 import type { Frame, Frames } from '../options/frames'
 import type { LookSelection } from '../options/look-selection'
+import { type ArmGesture, armSpec } from './arm-gesture'
 import type { Avatar3DMotion, Greeting, MotionAction, PlayOptions } from './avatar3d-motion'
 import { type ClipGesture, clipSeconds, type PreparedClip } from './clip'
 import { keyframe } from './keyframes'
 import type { ClipEntry } from './motion-library'
 import { isFinger } from './prepare-clip'
 import { BLEND } from './show-clip'
-import type { ArmGesture } from './slots'
 
 /** Radians: a lap that ends turned further from its start than this goes back by a blend of its own. */
 const TURNED_AWAY = Math.PI / 2
@@ -38,9 +38,8 @@ export function makeAction(
 
   let arm: ArmGesture | null = null
   if (options.arm && !talk && !clip.gesture) {
-    const gesture = player.layers.arms?.make(options.arm, clip)
-    if (!gesture) return null
-    arm = { ...gesture, start: null }
+    arm = armSpec(player, options.arm, clip)
+    if (!arm) return null
   }
 
   const gesture = clip.gesture ? placeGreeting(player, clip, clip.gesture) : null

@@ -17,7 +17,8 @@ export const LAYERS: LayerMakers = {
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),
   motion: async (options, library) => {
     const { Avatar3DMotion } = await import('../motion/avatar3d-motion')
-    return new Avatar3DMotion(options).load(library)
+    const posture = await import('../talk/talk-posture')
+    return new Avatar3DMotion(options, { posture }).load(library)
   },
   hands: async (avatar) => {
     const { AvatarHands } = await import('../hands/avatar3d-hands')

@@ -1,0 +1,35 @@
+import { type ForearmReading, forearmTurn, newReading } from '../hands/forearm-turn'
+import type { HandModel } from '../hands/hand-anatomy'
+import type { Frames } from '../options/frames'
+import type { Avatar3D } from '../renderer/avatar3d'
+
+/** An arm of a rig whose bones hang side by side: its frames lie in one space and can be read as they are. */
+export interface ArmTriple {
+  readonly model: HandModel
+  readonly shoulder: number
+  readonly elbow: number
+  readonly hand: number
+}
+
+/** Her own arms as indices into the bone list. Empty on a rig whose arms are chains, and without a hand layer. */
+export function armTriples({ bones, handLayer, options }: Avatar3D): ArmTriple[] {
+  const places = new Map<object, number>(options?.bones.map(({ node }, i) => [node, i]))
+  const indexOf = (node: object | null) => (node && places.get(node)) ?? -1
+  return (handLayer?.primary ?? []).flatMap((model) => {
+    const [upper, fore] = [bones.upperArm[model.side], bones.lowerArm[model.side]]
+    const { parent } = model.hand
+    if (upper?.parent !== parent || fore?.parent !== parent) return []
+    const triple = { model, shoulder: indexOf(upper), elbow: indexOf(fore), hand: indexOf(model.hand) }
+    return Math.min(triple.shoulder, triple.elbow, triple.hand) < 0 ? [] : [triple]
+  })
+}
+
+/** The forearm's turn in a pose. */
+export function readForearm(
+  { model, shoulder, elbow, hand }: ArmTriple,
+  pose: Frames,
+  out: ForearmReading = newReading(),
+): ForearmReading {
+  const arm = { shoulder: pose[shoulder].p, elbow: pose[elbow].p, wrist: pose[hand].p, hand: pose[hand].q }
+  return forearmTurn(model, arm, out)
+}
