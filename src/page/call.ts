@@ -65,7 +65,8 @@ export class Call {
   end(): void {
     this.on = false
     this.forget()
-    for (const reader of [this.page.instinct, this.herSpeech, this.segments]) attempt(() => reader?.reset())
+    for (const reader of [this.page.instinct, this.herSpeech, this.page.talkFeed, this.segments])
+      attempt(() => reader?.reset())
     this.page.voice.endCall()
     this.page.studios.voice = null
   }

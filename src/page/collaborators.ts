@@ -9,7 +9,7 @@ import type { PoseStudio, PoseStudioOptions } from '../poses/pose-studio'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarPoseDirector } from '../renderer/slots'
 import { HerSpeech, type HerSpeechOptions } from '../talk/her-speech'
-import type { TalkFeed, TalkFeedOptions } from '../talk/talk-feed'
+import { TalkFeed, type TalkFeedOptions } from '../talk/talk-feed'
 import { type SegmentCallbacks, TranscriptSegments } from '../talk/transcript-segments'
 import { TurnBreaks } from '../talk/turn-breaks'
 
@@ -38,6 +38,7 @@ export const COLLABORATORS: Partial<Collaborators> = Object.freeze({
   poseLibrary: { POSE_LIBRARY, poseById },
   lookParts: LOOK_PARTS,
   instinct: (options: InstinctOptions) => new AvatarInstinct(options),
+  talkFeed: (options: TalkFeedOptions) => new TalkFeed(options),
   lookPreview: (options: LookPreviewOptions) => new LookPreview(options),
   stylist: (options: StylistOptions) => new Stylist(options),
   bodyRoute: (options: BodyRouteOptions) => new BodyRoute(options),

@@ -209,7 +209,7 @@ export class Page {
         const { body } = options?.selection ?? {}
         return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
       },
-      gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer != null,
+      gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer?.leadsArms === true,
       post,
       schedule: () => this.loop.schedule(),
       repaint: () => this.loop.repaint(),

@@ -18,7 +18,8 @@ export const MOODS: Readonly<Record<MoodName, Plan>> = Object.freeze({
   think: { clips: ['short-breathe-and-look-around', 'listening-gesture'], loop: true, gap: 1400 },
   search: { clips: ['penguin-walk', 'listening-gesture'], loop: true, gap: 900 },
   create: { clips: ['talk-with-hands-open', 'listening-gesture'], loop: true, gap: 1200 },
-  talk: { clips: ['talk-with-hands-open', 'talk-with-right-hand-open'], loop: true, gap: 1800 },
+  // The clip of her right hand takes it behind her back, so that only the user may ask for it.
+  talk: { clips: ['talk-with-hands-open', 'stand-and-chat'], loop: true, gap: 1800 },
   happy: { clips: ['happy-jump-female', 'victory-fist-pump', 'cheer-with-one-hand-up'], strong: true },
   sad: { clips: ['shrug', 'confused-scratch'], strong: true },
   listen: { clips: ['listening-gesture'] },

@@ -46,9 +46,7 @@ beforeEach(() => {
 
 it('hands a whole 5 s slice to the talking side though the worker took its samples', () => {
   const pieces: { id: string; length: number; at: number }[] = []
-  const feed: TalkFeed = {
-    text: () => {},
-    tick: () => {},
+  const feed: Pick<TalkFeed, 'piece'> = {
     piece: (id, samples, _rate, at) => void pieces.push({ id, length: samples.length, at }),
   }
   expect(voice.audio(slice({ pcm: pcm(240_000) }), feed)).toBe(true)

@@ -76,7 +76,7 @@ export class ReplyVoice {
    * Takes one slice of reply audio; true when it will be heard. During a call `feed` gets the same samples.
    * What can't be read is dropped.
    */
-  audio({ pcm, playAt, sentAt, epoch }: AudioSlice, feed: TalkFeed | null): boolean {
+  audio({ pcm, playAt, sentAt, epoch }: AudioSlice, feed: Pick<TalkFeed, 'piece'> | null): boolean {
     if (typeof epoch !== 'string' || epoch === '') return false
     const samples = decode(pcm)
     if (!samples) return false
@@ -139,7 +139,13 @@ export class ReplyVoice {
     return playAt + this.offset
   }
 
-  private feed(feed: TalkFeed, samples: Float32Array, at: number, end: number, epoch: string): void {
+  private feed(
+    feed: Pick<TalkFeed, 'piece'>,
+    samples: Float32Array,
+    at: number,
+    end: number,
+    epoch: string,
+  ): void {
     const { stream } = this
     if (stream.epoch !== epoch || Math.abs(at - stream.next) > GAP) {
       stream.epoch = epoch

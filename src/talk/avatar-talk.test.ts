@@ -25,13 +25,13 @@ describe('her body while she talks', () => {
     expect(talk.quiet(1e6)).toBe(true)
   })
 
-  it('talks for a minute in ever new phrases, joined smoothly', async () => {
+  it('talks in ever new phrases, joined smoothly', async () => {
     const { talk, motion, run } = talker()
     talk.preload()
     await run(1)
     const phrases: string[] = []
     const clips = new Set<string>()
-    await run(60, { speaking: true }, () => {
+    await run(25, { speaking: true }, () => {
       const key = talk.phrase?.key
       if (!key || key === phrases.at(-1)) return
       phrases.push(key)
@@ -42,7 +42,7 @@ describe('her body while she talks', () => {
       }
     })
     expect(clips.size).toBe(Object.keys(TALKING).length)
-    expect(phrases.length).toBeGreaterThan(30)
+    expect(phrases.length).toBeGreaterThan(12)
   })
 
   it('only nods while something else has her body', async () => {

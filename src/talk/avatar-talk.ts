@@ -1,3 +1,4 @@
+import type { AvatarHands } from '../hands/avatar3d-hands'
 import { isChosen } from '../options/artist-gate'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Frames } from '../options/frames'
@@ -5,21 +6,28 @@ import { POSE_KEYS } from '../options/look-selection'
 import { Spring, Springs } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
+import { SIDES, type Side, type Sides } from '../renderer/rig/sides'
 import { dropClip, keepBaseClip, natural, TALK_CLIPS, weighBaseClip } from './base-clip'
-import { type BeatSample, stillSample } from './beat-strokes'
+import { beatArm } from './beat-arm'
+import { type BeatSample, type BeatStroke, stillSample } from './beat-strokes'
+import { type BodyFrame, bodyFrame, newBodyFrame } from './body-frame'
 import { enterNatural, isBusy, leaveNatural } from './body-owner'
 import type { ClipSegment } from './clip-phrases'
-import type { QueuedGesture } from './gesture-entry'
+import type { GestureEntry, QueuedGesture } from './gesture-entry'
+import { countUp, queueGestures } from './gesture-queue'
 import { HeldPoseWatch, type ReplyTurn } from './held-pose'
+import { placeGestures, trimQueue } from './meaning-frame'
 import type { RestingArms } from './resting-arms'
 import { ShapeScheduler } from './shape-scheduler'
 import { BeatPlanner } from './talk-beats'
 import { TalkClips, type TalkClock } from './talk-clips'
 import { DEFAULT_MODE, MODES, type TalkMode } from './talk-modes'
 import { type ClauseKind, DEFAULT_STYLE, STYLES, type TalkStyle, type Tone } from './talk-motions'
-import type { SpeechPause } from './talk-rhythm'
+import type { RhythmAnalysis, SpeechPause } from './talk-rhythm'
+import { TalkingHand } from './talking-hand'
 import { WarpPlayer } from './time-warp'
 import { HEARD } from './voice-times'
+import { ClauseMarks, isUntouched, keepWholeClips, motionChoices } from './whole-clips'
 
 /** What the talk layer reads of the renderer. */
 export type TalkHost = Pick<
@@ -77,6 +85,18 @@ const SWAY = Object.freeze({ sway: 0.012, lean: 0.006, roll: 0.01 })
 /** Presence below this, and below this speed, is stillness. */
 const STILL = Object.freeze({ x: 0.01, v: 0.02 })
 
+/** A talking wrist keeps this much less of its bend. */
+const CALM = 0.45
+/** A clip at this weight holds her hands up. */
+const HELD = 0.5
+/** A cat's arms are legs: they beat less. */
+const CAT = 0.6
+/** A syllable is taken for a stressed one from here on. */
+const LIKELY = 0.6
+const STRESSES = 200
+/** Syllables a second at which clips play as they are, and how much they follow. */
+const RATE = Object.freeze({ usual: 4, least: 0.85, most: 1.15 })
+
 const TAIL = /(^|:)c?_?tail/i
 
 /**
@@ -127,6 +147,12 @@ export class AvatarTalk {
   /** How much she is talking now, 0 to 1. */
   readonly presence = new Spring(OMEGA.presence)
 
+  // Her hands, and whole clips.
+  readonly hands: Sides<TalkingHand>
+  readonly marks = new ClauseMarks()
+  /** The whole clips played last, oldest first. */
+  readonly played: string[] = []
+
   /** Who walks with her legs. */
   yielded: string | null = null
 
@@ -138,6 +164,7 @@ export class AvatarTalk {
   private wasBusy: boolean | null = null
   private readonly springs = new Springs(OMEGA.output)
   private readonly beats: BeatSample = stillSample()
+  private readonly body = newBodyFrame()
   private readonly output = { head: { pitch: 0, yaw: 0, roll: 0 }, torso: { lean: 0, sway: 0 } }
   private readonly frame: TalkFrame = {
     now: 0,
@@ -166,12 +193,18 @@ export class AvatarTalk {
       style: DEFAULT_MODE,
       planned: (stroke) => this.shapes.stroke(stroke),
     })
+    this.hands = { l: new TalkingHand(avatar, 'l'), r: new TalkingHand(avatar, 'r') }
     this.clips = new TalkClips(avatar, this, { now, later })
   }
 
   /** Her talking moves her body at all. */
   active(): boolean {
     return this.mode !== 'off' && this.allowed
+  }
+
+  /** She has arms that a talking clip can lead; otherwise she only nods as she speaks. */
+  get leadsArms(): boolean {
+    return this.clips.measurable
   }
 
   // Settings. The page repeats them in every frame.
@@ -235,6 +268,67 @@ export class AvatarTalk {
   /** She pauses. */
   pause(pause: SpeechPause): void {
     this.planner.rest(pause)
+    this.boundary(pause.start)
+  }
+
+  /** Queues gestures; gives the queued copy of each, null for one that she doesn't make. */
+  gestures(entries: readonly GestureEntry[]): (QueuedGesture | null)[] {
+    return this.active() ? queueGestures(this, entries) : entries.map(() => null)
+  }
+
+  /** Takes a queued gesture back. */
+  withdraw(entry: QueuedGesture): void {
+    const place = this.meaning.indexOf(entry)
+    if (place >= 0) this.meaning.splice(place, 1)
+  }
+
+  /** A clause or a phrase begins at `t`. */
+  boundary(t: number): void {
+    this.marks.boundary(t, this.now() / 1000)
+  }
+
+  /** The whole clips that may be ranked for her words; none while there is nothing to choose. */
+  motionChoices(): string[] {
+    return motionChoices(this)
+  }
+
+  /** Her clips in order of preference for what she says in a span of time. */
+  rankMotions(ids: readonly string[], span: { readonly t0: number; readonly t1: number }): void {
+    const enabled = this.clips.enabledIds()
+    this.marks.rank(
+      [...new Set(ids)].filter((id) => enabled.includes(id)),
+      span,
+      this.now() / 1000,
+    )
+  }
+
+  /** Plans the strokes of a sentence that is heard from `at` on. */
+  plan(analysis: RhythmAnalysis, at: number): BeatStroke[] {
+    if (!this.active()) return []
+    this.heard(analysis.stresses.map(({ t }) => t + at))
+    for (const { start } of analysis.pauses) this.boundary(start + at)
+    return this.planner.plan(analysis, at, { earliest: this.now() / 1000 })
+  }
+
+  /** A syllable begins that may be stressed: her stroke can still meet it. */
+  onset(
+    { likely, apex }: { readonly likely: number; readonly apex: number },
+    now: number,
+  ): BeatStroke | null {
+    if (!this.active() || likely < LIKELY) return null
+    this.heard([apex])
+    return this.planner.add(apex, Math.min(1, likely), { earliest: now, live: true })
+  }
+
+  /** How fast she speaks, syllables a second. */
+  setRate(syllables: number): void {
+    if (syllables > 0) this.rate = Math.min(RATE.most, Math.max(RATE.least, syllables / RATE.usual))
+  }
+
+  private heard(times: readonly number[]): void {
+    const since = this.now() / 1000 - 1
+    const stresses = [...this.stressTimes.filter((t) => t > since), ...times.filter(Number.isFinite)]
+    this.stressTimes = stresses.sort((a, b) => a - b).slice(-STRESSES)
   }
 
   // Her body.
@@ -279,6 +373,8 @@ export class AvatarTalk {
     this.planner.clear()
     this.shapes.clear()
     this.springs.clear()
+    this.marks.clear()
+    for (const side of SIDES) this.hands[side].clear(this.avatar)
   }
 
   // Her clips, ahead of her words.
@@ -311,14 +407,64 @@ export class AvatarTalk {
       return null
     }
     const frame = this.begin(now, reduce)
-    keepBaseClip(this, frame)
+    const whole = this.style === 'clips'
+    trimQueue(this, frame.t)
+    if (whole) keepWholeClips(this, frame)
+    else keepBaseClip(this, frame)
     if (frame.busy !== this.wasBusy) this.avatar.inertia?.mark('synchronized')
     this.wasBusy = frame.busy
-    weighBaseClip(this, frame)
-    const presence = clamp(this.presence.step(frame.recent ? 1 : 0, frame.dt))
+    if (!whole) weighBaseClip(this, frame)
+
+    const presence = clamp(this.presence.step(frame.recent && !whole ? 1 : 0, frame.dt))
     if (hands) hands.talking = frame.free ? presence : 0
     this.moveTrunk(frame, presence)
+    // Over a whole clip only a number is shown.
+    if (hands && frame.free && (!whole || this.countUp(frame.t))) this.moveArms(frame, presence, hands)
+    else for (const side of SIDES) this.hands[side].letGo(this.avatar)
     return reduce ? null : this.output
+  }
+
+  /** Beats and gestures on her arms, and the shapes of her hands. */
+  private moveArms(frame: TalkFrame, presence: number, hands: AvatarHands): void {
+    hands.dirty = true
+    this.avatar.root.updateMatrixWorld(true)
+    const body = this.bodyFrame()
+    const countsOnly = this.style === 'clips'
+    const clip = countsOnly ? 1 : clamp(this.clipSpring.x)
+    if (!countsOnly) this.calmWrists(hands, clip * presence)
+    if (!body) return
+    const held = clamp(clip / HELD)
+    placeGestures(this, frame, { body, presence, held, countsOnly }, this.output)
+    // Where a clip leads her arms, its own strokes are the beats.
+    if (this.style !== 'procedural') return
+    for (const side of SIDES) {
+      const { arm } = this.hands[side]
+      if (arm) beatArm(arm, this.beats[side], body, this.cat ? CAT : 1)
+    }
+  }
+
+  /** The wrists of a talker mostly follow. */
+  private calmWrists(hands: AvatarHands, talking: number): void {
+    for (const hand of hands.primary) {
+      const calm = CALM * talking * (1 - this.restShare(hand.side))
+      if (calm > 0.002) hands.calmWrist(hand, 1 - calm)
+    }
+  }
+
+  /** Her upper body now, in the world; null without both arms. The same object every time. */
+  bodyFrame(): BodyFrame | null {
+    return bodyFrame(this.avatar, this.body)
+  }
+
+  /** How much of an arm the talking clip holds at rest, 0 to 1. */
+  restShare(side: Side): number {
+    const clip = this.avatar.motion?.active
+    return clamp((clip?.talk && clip.restShare?.[side]) || 0)
+  }
+
+  /** Whether a hand shows a number at `t`, or is on its way to or from one. */
+  countUp(t: number): boolean {
+    return countUp(this, t)
   }
 
   private begin(now: number, reduce: boolean): TalkFrame {
@@ -345,6 +491,7 @@ export class AvatarTalk {
     const { planner, beats, output, springs } = this
     planner.prune(t)
     const { head, torso } = planner.sample(t, beats)
+    const still = reduce || this.style === 'clips'
     if (this.style === 'motion') {
       for (const channel of HEAD) head[channel] *= OVER_PHRASES.head
       for (const channel of TORSO) torso[channel] *= OVER_PHRASES.torso
@@ -353,10 +500,10 @@ export class AvatarTalk {
     torso.lean += presence * SWAY.lean * Math.sin(0.9 * t + 1)
     head.roll += presence * SWAY.roll * Math.sin(0.7 * t + 2)
     for (const channel of HEAD) {
-      output.head[channel] = springs.step(channel, reduce ? 0 : head[channel], dt)
+      output.head[channel] = springs.step(channel, still ? 0 : head[channel], dt)
     }
     for (const channel of TORSO) {
-      output.torso[channel] = springs.step(channel, reduce || busy ? 0 : torso[channel], dt)
+      output.torso[channel] = springs.step(channel, still || busy ? 0 : torso[channel], dt)
     }
   }
 
@@ -386,8 +533,8 @@ export class AvatarTalk {
   }
 
   /** A talking clip shows exactly as authored. Now in ms. */
-  untouched(_now: number): boolean {
-    return false
+  untouched(now: number): boolean {
+    return isUntouched(this, now)
   }
 }
 

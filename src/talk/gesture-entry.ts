@@ -1,12 +1,12 @@
 import type { Side } from '../renderer/rig/sides'
+import type { GestureId } from './meaning-gestures'
 
 /**
  * A clause's meaning gesture, timed to her voice (seconds of the page's clock). Whoever queued it may
  * still change or withdraw it: her words go on arriving while she says them.
  */
 export interface GestureEntry {
-  /** An id of the meaning gestures. */
-  gesture: string
+  gesture: GestureId
   /** Where the clause starts and ends. */
   t0: number
   t1: number

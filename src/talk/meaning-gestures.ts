@@ -1,3 +1,4 @@
+import type { ShapeName } from '../hands/hand-shapes'
 import type { Languages } from './list-languages'
 import { listMarker } from './list-markers'
 
@@ -18,7 +19,7 @@ export type GestureId = keyof typeof GESTURES
 export const GESTURE_IDS = Object.freeze(Object.keys(GESTURES)) as readonly GestureId[]
 
 /** The hand's shape in each gesture. A count has one for each number; the first stands for them all. */
-export const SHAPE_OF = Object.freeze({
+export const SHAPE_OF = Object.freeze<Record<GestureId, ShapeName | null>>({
   open: 'palmUp',
   count: 'count1',
   point: 'softPoint',
@@ -27,7 +28,7 @@ export const SHAPE_OF = Object.freeze({
   pinch: 'pinch',
   firm: 'looseFist',
   none: null,
-} satisfies Record<GestureId, string | null>)
+})
 
 export function isGesture(id: unknown): id is GestureId {
   return typeof id === 'string' && Object.hasOwn(GESTURES, id)

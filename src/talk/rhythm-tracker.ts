@@ -232,7 +232,8 @@ export class HeardRhythm {
   }
 }
 
-function later(event: RhythmEvent, by: number): RhythmEvent {
+/** An event on a clock that is ahead by so many seconds. */
+export function later(event: RhythmEvent, by: number): RhythmEvent {
   switch (event.type) {
     case 'onset':
       return { ...event, t: event.t + by, apex: event.apex + by }

@@ -128,6 +128,11 @@ export class TalkClips {
     return this.avatar.motion?.clips.get(id)?.ready != null && this.features(id) !== null
   }
 
+  /** Her rig has arms that can be measured. */
+  get measurable(): boolean {
+    return this.bones().measure !== null
+  }
+
   /** What a clip was measured to be; null until it has been read, or when it can't be measured. */
   features(id: string): ClipFeatures | null {
     return this.measure(id)?.features ?? null
