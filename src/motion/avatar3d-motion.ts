@@ -11,6 +11,8 @@ import { type ArmTriple, armTriples } from './arm-triples'
 import { clipSeconds, type PreparedClip } from './clip'
 import { faceOf } from './clip-face'
 import type { FootingGoal } from './feet/footing'
+import { KickFeet } from './feet/kick-feet'
+import { walks } from './feet/measures'
 import { loadLibrary, prepare } from './load-clips'
 import type { ClipEntry } from './motion-library'
 import { clockOf, showClip } from './show-clip'
@@ -152,6 +154,7 @@ export class Avatar3DMotion {
   private talkingTorso: TalkingTorso | null = null
   private jointed: PoseSkeleton | null | undefined
   private measuredPosture: PostureRig | null | undefined
+  private kicking: KickFeet | null | undefined
   private readonly speech = new SpeechPresence()
 
   constructor(
@@ -283,6 +286,16 @@ export class Avatar3DMotion {
   get skeleton(): PoseSkeleton | null {
     if (this.jointed === undefined) this.jointed = jointedBody(this.options)
     return this.jointed
+  }
+
+  /** What puts the feet of kick clips right, or null for a rig whose feet it can't read. */
+  get kickFeet(): KickFeet | null {
+    if (this.kicking === undefined) {
+      const rig = this.torsoRig()
+      const { bones, idle } = this.options
+      this.kicking = rig && walks(rig) ? KickFeet.make(rig, bones, idle) : null
+    }
+    return this.kicking
   }
 
   /** Her rig as the posture module reads it. */

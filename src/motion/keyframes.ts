@@ -6,6 +6,7 @@ import { jointedBlend, jointedCurve } from '../options/jointed-blend'
 import type { PoseSkeleton } from '../options/pose-skeleton'
 import type { Avatar3DMotion } from './avatar3d-motion'
 import type { PreparedClip } from './clip'
+import { kickClip } from './feet/kick-feet'
 
 /** A keyframe as the clip has it. */
 export function rawKeyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
@@ -21,7 +22,7 @@ export function rawKeyframe(player: Avatar3DMotion, clip: PreparedClip, index: n
 export function keyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
   return clip.cache.get(index, () => {
     let pose = poseAt(clip, index)
-    pose = player.layers.feet?.kick(pose, clip) ?? pose
+    if (kickClip(clip.id)) pose = player.kickFeet?.apply(pose) ?? pose
     if (player.layers.palm?.serves(clip.id)) pose = player.layers.palm.apply(pose, 1)
     return player.layers.hands?.fold(pose, clip, index) ?? pose
   })

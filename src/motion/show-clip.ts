@@ -9,6 +9,7 @@ import { showArm } from './arm-gesture'
 import type { Avatar3DMotion, MotionAction } from './avatar3d-motion'
 import { blendHands } from './blend-hands'
 import { clipSeconds } from './clip'
+import { landing, liftedFoot } from './feet/clip-feet'
 import { blendPoses, keyframe, overlay, rawKeyframe, sampleClip } from './keyframes'
 import type { TalkingTorso } from './talking-torso'
 
@@ -140,7 +141,7 @@ function untouched(player: Avatar3DMotion, action: MotionAction, { now, pose, se
     return { pose, release: true }
   }
   const source = action.prev ? playingOn(player, action.prev, now) : action.from
-  action.goal ??= player.layers.feet?.landing(action, seconds) ?? null
+  action.goal ??= landing(player, action, seconds)
   return { pose: blendPoses(player, source, pose, u), goal: action.goal }
 }
 
@@ -218,9 +219,12 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
   const { clip, from, start, weight } = action
   const ms = now - start
   const upright = player.straightened(clip, pose, position)
-  if (clip.forwardSpeed > 0 && ms < BLEND.in) action.swing ??= player.layers.feet?.lifted(upright) ?? null
+  if (clip.forwardSpeed > 0 && ms < BLEND.in) action.swing ??= liftedFoot(player, upright)
   const walkIn = action.swing && ms < BLEND.in ? { swing: action.swing, ms } : null
-  const share = smoothstep(ms / (action.span ?? BLEND.in)) * weight
+  const span = action.span ?? BLEND.in
+  const share = smoothstep(ms / span) * weight
+  if (action.goal && ms < span)
+    return { pose: blendPoses(player, from, upright, share), goal: action.goal, walkIn }
   return { pose: onFloor(player, from, upright, share), walkIn }
 }
 

@@ -1,14 +1,11 @@
 import type { Frames } from '../options/frames'
 import type { Side } from '../renderer/rig/sides'
 import type * as posture from '../talk/talk-posture'
-import type { MotionAction } from './avatar3d-motion'
 import type { ClipRetargeting, PreparedClip } from './clip'
-import type { FootingGoal } from './feet/footing'
 
 /** The layers that refine what the clip player shows. Without one of them the frames pass as they are. */
 export interface MotionLayers {
   readonly hands?: HandCorrections
-  readonly feet?: ClipFeet
   readonly palm?: PalmOnHip
   /** Straightens a talking clip that plays whole into her own posture. */
   readonly posture?: typeof posture
@@ -24,16 +21,6 @@ export interface HandCorrections {
   turnPalms(pose: Frames, clip: PreparedClip): Frames
   /** For every other keyframe. */
   fold(pose: Frames, clip: PreparedClip, index: number): Frames
-}
-
-/** Tells her feet where a clip wants them. */
-export interface ClipFeet {
-  /** Where the clip has her feet when her steps land. */
-  landing(action: MotionAction, seconds: number): FootingGoal
-  /** The foot that is off the floor in this pose. */
-  lifted(pose: Frames): Side | null
-  /** A keyframe with the feet of a kick put right. */
-  kick(pose: Frames, clip: PreparedClip): Frames
 }
 
 /** Lays her palm on her hip in the one clip that asks for it. */

@@ -3,9 +3,11 @@ import { createPoseTransition, keptOnFloor, type PoseTransition } from '../optio
 import type { PoseGroup } from '../options/character-library'
 import type { Frame, Frames } from '../options/frames'
 import type { LookSelection } from '../options/look-selection'
+import { footingFor, STEP_ROOM } from '../options/stance'
 import { type ArmGesture, armSpec } from './arm-gesture'
 import type { Avatar3DMotion, Greeting, MotionAction, PlayOptions } from './avatar3d-motion'
 import { type ClipGesture, clipSeconds, type PreparedClip } from './clip'
+import type { FootingGoal } from './feet/footing'
 import { keyframe } from './keyframes'
 import type { ClipEntry } from './motion-library'
 import { isFinger } from './prepare-clip'
@@ -51,9 +53,9 @@ export function makeAction(
   const before = talk && player.active?.talk ? player.active : null
   const base = !untouched && options.base?.length === library.bones.length ? options.base : null
   const whole = !arm && !gesture && !talk && !base && !untouched
-  const { span, wait } = whole
-    ? approach(player, clip, reverse ? length - offset : offset)
-    : { span: null, wait: 0 }
+  const { span, wait, goal } = whole
+    ? approach(player, clip, reverse ? length - offset : offset, start)
+    : { span: null, wait: 0, goal: null }
   return {
     prev: before && { ...before, prev: null },
     id: entry.id,
@@ -84,7 +86,7 @@ export function makeAction(
     authoredHands: clip.animatesFingers || untouched ? null : authoredHands(player, entry),
     gesture,
     arm,
-    goal: null,
+    goal,
     swing: null,
   }
 }
@@ -98,7 +100,8 @@ function approach(
   player: Avatar3DMotion,
   clip: PreparedClip,
   seconds: number,
-): { span: number; wait: number } {
+  start: number,
+): { span: number; wait: number; goal: FootingGoal | null } {
   const { bones, current } = player.options
   const nodes = new Set<Object3D | null>(bones.map(({ node }) => node))
   const first = keyframe(player, clip, Math.round(seconds * clip.fps))
@@ -110,7 +113,14 @@ function approach(
     farthest = Math.max(farthest, halfTurns)
     span = Math.max(span, halfTurns * (nodes.has(node.parent) ? BLEND.limbHalfTurn : BLEND.halfTurn))
   })
-  return { span, wait: span * clamp(4 * farthest - 2, 0, 1) }
+  const footing = footingFor(player.options)
+  if (footing?.sits(current) || footing?.sits(first)) {
+    // Her feet find their places while she gets up or down, before the clip moves them on.
+    span = Math.max(span, STEP_ROOM * footing.stepsTime(current, first))
+    const goal = { id: {}, target: first, from: current, start, duration: span, drawn: true }
+    return { span, wait: span, goal }
+  }
+  return { span, wait: span * clamp(4 * farthest - 2, 0, 1), goal: null }
 }
 
 const chosen = (value: string | undefined) => value !== undefined && value !== '' && value !== 'none'

@@ -336,5 +336,12 @@ it('takes a prop up and lets it go without a jump of her arms', () => {
 })
 
 function footing(some: Partial<FeetOnStage>): FeetOnStage {
-  return { facing: null, busy: () => false, stepsTime: () => 0, apply: (frames: Frames) => frames, ...some }
+  return {
+    facing: null,
+    busy: () => false,
+    sits: () => false,
+    stepsTime: () => 0,
+    apply: (frames: Frames) => frames,
+    ...some,
+  }
 }

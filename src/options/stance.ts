@@ -37,7 +37,7 @@ export interface ShowOptions {
 }
 
 /** Her feet on the stage, as the options library uses them. Without one, every frame is shown with its own legs. */
-export type FeetOnStage = Pick<Footing, 'facing' | 'apply' | 'stepsTime' | 'busy'>
+export type FeetOnStage = Pick<Footing, 'facing' | 'apply' | 'stepsTime' | 'busy' | 'sits'>
 
 /** The blend she is in from one stance to another. */
 export interface StanceTransition {
@@ -62,8 +62,8 @@ export interface StanceTransition {
 /** The four pose keys of a stance. */
 export type Standing = Pick<LookSelection, PoseKey>
 
-/** How much longer than her steps a change of stance lasts. */
-const STEP_ROOM = 1.1
+/** How much longer than her steps a change of pose lasts. */
+export const STEP_ROOM = 1.1
 
 /** Ends a clip at once, and starts the change to a look's stance. */
 export function applyPose(options: Avatar3DOptions, next: LookSelection, now: number, idle = false): void {
@@ -164,9 +164,10 @@ function followHead(avatar: Avatar3D): void {
   avatar.headCenter.copy(headReferencePoint).applyMatrix4(bones.head.matrixWorld)
 }
 
-function legsFor({ feet }: Avatar3DOptions, { travels, place }: ShowOptions): FootingOptions['mode'] {
+function legsFor({ feet }: Avatar3DOptions, { travels, place, goal }: ShowOptions): FootingOptions['mode'] {
   if (feet.mode === 'free') return 'free'
-  if (travels) return 'walk'
+  // Out of a seat she gets up before she walks.
+  if (travels && !goal) return 'walk'
   return place ? 'free' : 'stand'
 }
 

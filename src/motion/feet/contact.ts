@@ -2,7 +2,7 @@ import { SIDES } from '../../renderer/rig/sides'
 import type { FootReading } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing, FootingOptions } from './footing'
-import { overNatural, perSide, type SoleHeights } from './measures'
+import { footFloor, overNatural, perSide, type SoleHeights } from './measures'
 import { FOOTING } from './tuning'
 
 /** Metres, scaled. */
@@ -24,9 +24,11 @@ export function readContact(footing: Footing, { float, ground }: FootingOptions,
   const over = perSide((side) =>
     float || ground ? overNatural(natural, side, feet[side].src) : overLowest(feet[side]),
   )
+  const floors = perSide((side) => footFloor(natural, side, feet[side].src))
   const floated = float ? Math.min(over.l.heel, over.l.ball, over.r.heel, over.r.ball) : 0
   for (const side of SIDES) {
     const heights = { heel: over[side].heel - floated, ball: over[side].ball - floated }
+    feet[side].above = floors[side] - Math.min(floors.l, floors.r)
     readFoot(footing.unit, feet[side], heights, floated, dt)
   }
 }
@@ -53,7 +55,6 @@ function readFoot(
   if (foot.up > FOOTING.CONTACT * unit || (rising && foot.up > LIMITS.off * unit)) foot.on = false
   else if (foot.up < (FOOTING.CONTACT / 2) * unit && !rising) foot.on = true
 
-  foot.tilt = heel - ball
   if (!src.ball) foot.kind = 'heel'
   else if (heel > ball + LIMITS.rolled * unit) foot.kind = 'ball'
   else if (ball > heel + LIMITS.rolled * unit) foot.kind = 'heel'

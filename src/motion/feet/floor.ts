@@ -1,12 +1,14 @@
-import type { Matrix4 } from 'three'
+import { Matrix4, Quaternion, Vector3 } from 'three'
 import { unit as clamped, smoothstep } from '../../options/easing'
 import type { Frames } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { takeReading } from './contact'
-import { footOf, raisedFoot } from './foot-reading'
+import { footOf, type Leg, raisedFoot } from './foot-reading'
+import type { FootState } from './foot-state'
 import type { Footing, FootingGoal, FootingOptions } from './footing'
+import { moveAbout } from './leg-solver'
 import { lift, raiseWorld } from './legs'
-import { overNatural, type PoseReading, perSide, type SoleHeights } from './measures'
+import { overNatural, type PoseReading, perSide, type SoleHeights, turnOf } from './measures'
 import { travel } from './step'
 import { FOOTING } from './tuning'
 
@@ -15,7 +17,7 @@ const SAME = 1e-9
 
 /** The floor under a change of pose. Heights in metres over Natural's floor. */
 export interface FloorChange {
-  /** The floor it begins on: none under frames that a clip showed, which are never set on hers. */
+  /** The floors it begins and ends on. Frames of a clip have none: they are never set on hers. */
   readonly from: number
   readonly to: number
 }
@@ -24,6 +26,8 @@ export interface FloorChange {
 interface FootRise {
   readonly from: SoleHeights
   readonly to: SoleHeights
+  /** How it is turned at both ends. */
+  readonly sole: { readonly from: Quaternion; readonly to: Quaternion }
   /** How many steps the plan has for it, and how many have landed. */
   readonly steps: number
   done: number
@@ -49,18 +53,23 @@ export function setOnFloor(
   t: number,
 ): Frames {
   const { natural, legs } = footing
-  const set = ground && mode === 'stand'
-  const down = set ? sourceFloor(footing, goal, key, footing.floorUnder(world), t) : 0
+  const stands = mode === 'stand'
+  const change = goal && stands ? changeOf(footing, goal, key) : null
+  const down = ground && stands ? (bodyFloor(footing, goal, change, t) ?? footing.floorUnder(world)) : 0
   const moved = Math.abs(down) > SAME
   if (moved) raiseWorld(world, -down)
-  const planned = set && !isFresh(footing, goal) ? footing.plan?.ground : null
-  const share = shareOf(footing, goal, t)
+  const planned = stands && (ground || goal) && !isFresh(footing, goal) ? footing.plan?.ground : null
   footing.keyChanged = footing.key !== key
   footing.key = key
   for (const side of SIDES) {
+    const foot = footing.feet[side]
+    const rise = planned?.feet[side]
+    const share = rise ? shareOf(footing, foot, rise, goal, t) : 0
+    foot.turned = rise !== undefined && !rise.free
+    if (rise && foot.turned) turnSole(world, legs[side], rise, share)
     const reading = footOf(world, legs[side])
-    const by = planned ? riseOf(footing, planned, side, overNatural(natural, side, reading), share, t) : 0
-    takeReading(footing.feet[side], raisedFoot(reading, by), by, footing.keyChanged)
+    const by = rise ? missing(foot, rise, overNatural(natural, side, reading), share) : 0
+    takeReading(foot, raisedFoot(reading, by), by, footing.keyChanged)
   }
   return moved ? lift(footing, source, -down) : source
 }
@@ -81,54 +90,70 @@ function changeOf(footing: Footing, goal: FootingGoal, key: string): FloorChange
 function measureChange(footing: Footing, goal: FootingGoal, shown: boolean): FloorChange | null {
   const { first, last } = footing.ends(goal)
   if (!first) return null
-  return { from: shown ? 0 : first.floor, to: last.floor }
+  return goal.ground ? { from: shown ? 0 : first.floor, to: last.floor } : { from: 0, to: 0 }
 }
 
-/**
- * The height that one of her own poses is set down by, so that she stands on Natural's floor.
- * `lowest` is how high its lower foot stands over that.
- */
-function sourceFloor(
+/** The height that a change sets her body down by, or null without one. */
+function bodyFloor(
   footing: Footing,
   goal: FootingGoal | null,
-  key: string,
-  lowest: number,
+  change: FloorChange | null,
   t: number,
-): number {
-  const change = goal && changeOf(footing, goal, key)
-  if (change) return change.from + (change.to - change.from) * progress(goal!, t)
-  const planned = isFresh(footing, goal) ? null : footing.plan?.ground
-  return planned ? planned.change.to : lowest
+): number | null {
+  if (goal && change) return change.from + (change.to - change.from) * progress(goal, t)
+  return goal ? null : (footing.plan?.ground?.change.to ?? null)
 }
 
 /** Whether this is the first frame of a change, whose plan is still to be made. */
 export const isFresh = ({ planId }: Footing, goal: FootingGoal | null): boolean =>
   goal !== null && goal.id !== planId
 
-/** How far a plan's change is, 0 to 1. Her last steps may land after it is over. */
-function shareOf({ planId }: Footing, goal: FootingGoal | null, t: number): number {
-  return goal && goal.id === planId ? progress(goal, t) : 1
-}
-
-/** How far the source's foot must be moved up to be where the change has it, metres. `k` is the change's share. */
-function riseOf(
-  footing: Footing,
-  ground: PlanFloor,
-  side: Side,
-  over: SoleHeights,
-  k: number,
+/** How far one foot has come in a plan's change, 0 to 1: by its steps, else with the blend. */
+function shareOf(
+  { plan, planId }: Footing,
+  { hold }: FootState,
+  { steps, done }: FootRise,
+  goal: FootingGoal | null,
   t: number,
 ): number {
-  const { from, to, steps, done, free } = ground.feet[side]
-  const { hold } = footing.feet[side]
+  // Her last steps may land after the change is over.
+  if (!steps) return goal && goal.id === planId ? progress(goal, t) : 1
+  const under = hold.mode === 'step' && hold.plan === plan ? travel(hold, t) : 0
+  return Math.min(1, (done + under) / steps)
+}
+
+const sole = new Quaternion()
+const turn = new Quaternion()
+const move = new Matrix4()
+const ankle = new Vector3()
+
+/**
+ * Turns the source's foot to where its own steps have it between both poses. A blend turns it with her
+ * shin: she would get up from her knees on the tips of her toes.
+ */
+function turnSole(
+  world: readonly Matrix4[],
+  { foot }: Leg,
+  { sole: { from, to } }: FootRise,
+  share: number,
+): void {
+  turnOf(world[foot[0]], sole)
+  turn.slerpQuaternions(from, to, share).multiply(sole.invert())
+  ankle.setFromMatrixPosition(world[foot[0]])
+  moveAbout(ankle, ankle, move.makeRotationFromQuaternion(turn))
+  for (const i of foot) world[i].premultiply(move)
+}
+
+/** How far the source's foot must be moved up to be where the change has it, metres. */
+function missing(
+  { hold }: FootState,
+  { from, to, free }: FootRise,
+  over: SoleHeights,
+  share: number,
+): number {
   const onto = ({ heel, ball }: SoleHeights) => Math.max(heel - over.heel, ball - over.ball)
-  if (free) {
-    if (hold.mode === 'pin') return onto(from)
-    // Off the floor the blend has it; it is only kept out of the floor.
-    return Math.max(0, onto(FLAT))
-  }
-  const under = hold.mode === 'step' && hold.plan === footing.plan ? travel(hold, t) : 0
-  const share = steps ? Math.min(1, (done + under) / steps) : k
+  // Off the floor the blend has it; it is only kept out of the floor.
+  if (free) return hold.mode === 'pin' ? onto(from) : Math.max(0, onto(FLAT))
   return onto({
     heel: from.heel + (to.heel - from.heel) * share,
     ball: from.ball + (to.ball - from.ball) * share,
@@ -137,19 +162,27 @@ function riseOf(
 
 const FLAT: SoleHeights = Object.freeze({ heel: 0, ball: 0 })
 
-/** The floor under a plan that has so many steps for each foot. */
+/** The floor under a plan that has so many steps for each foot and lets the target hold some up. */
 export function planFloor(
   { natural, unit }: Footing,
   change: FloorChange,
   first: PoseReading,
   last: PoseReading,
   steps: Sides<number>,
+  air: ReadonlySet<Side>,
 ): PlanFloor {
   const feet = perSide((side) => {
     const from = restingOn(overNatural(natural, side, first.feet[side]), change.from)
     const to = restingOn(overNatural(natural, side, last.feet[side]), change.to)
-    const free = !steps[side] && Math.max(from.heel, to.heel) > FOOTING.CONTACT * unit
-    return { from, to, steps: steps[side], done: 0, free }
+    const free = !steps[side] && (air.has(side) || from.heel > FOOTING.CONTACT * unit)
+    return {
+      from,
+      to,
+      sole: { from: first.soles[side], to: last.soles[side] },
+      steps: steps[side],
+      done: 0,
+      free,
+    }
   })
   return { change, feet }
 }

@@ -35,6 +35,8 @@ export interface Following extends Left {
   k: number
   /** When it was first clear of the floor. */
   upAt: number | null
+  /** The least time it takes to join a source that is far away, seconds. */
+  readonly least: number
   /**
    * How far a blend had it above the floor when it was let go, metres; spent bit by bit. Null for a foot
    * that no change of pose holds up.
@@ -79,8 +81,6 @@ export interface FootState {
   on: boolean
   /** What it stands on now. */
   kind: Sole
-  /** How much farther its heel is off the floor than its ball, metres. */
-  tilt: number
   /** The lowest its ankle and its ball have been in this source. */
   lowA: number
   lowB: number
@@ -88,6 +88,8 @@ export interface FootState {
   prevY: number | null
   /** The height of its lowest point over the floor. */
   up: number
+  /** How much higher it is than the other foot, or 0. */
+  above: number
   falling: boolean
   /** The source ankle's speed, m/s. */
   speed: number
@@ -96,6 +98,8 @@ export interface FootState {
   /** Since when the source stands away from the pin. */
   creep: number | null
   drawn: Ankle | null
+  /** The source's foot was turned, so its own leg can't serve. */
+  turned: boolean
   /** How far the source was raised to set it on the floor in this frame; less than 0 when lowered. */
   dy: number
   /** How far the blend of a change of pose has it above where it is set. */
@@ -113,17 +117,18 @@ export function newFoot(side: Side, leg: Leg): FootState {
     hold: { mode: 'free' },
     on: true,
     kind: 'heel',
-    tilt: 0,
     lowA: Number.POSITIVE_INFINITY,
     lowB: Number.POSITIVE_INFINITY,
     prevY: null,
     up: 0,
+    above: 0,
     falling: false,
     speed: 0,
     src: NOWHERE,
     prevSrc: NOWHERE,
     creep: null,
     drawn: null,
+    turned: false,
     dy: 0,
     lift: 0,
     need: 0,

@@ -24,7 +24,7 @@ import { type Lowering, lowerPelvis } from './pelvis'
 import { ankleFor, at, drift, repin, roll, swivel, turnStage } from './pins'
 import { makePlan, type StepPlan } from './plan'
 import { drawCarried, drawFollow, drawStep, joinInAir, stepCount, stepSeconds } from './step'
-import { endPlan, isFar, moving, stepFeet } from './step-feet'
+import { endPlan, flies, isFar, moving, stepFeet } from './step-feet'
 import { FOOTING, FOOTING_MAX_DT } from './tuning'
 import { liftFirstStep } from './walk-in'
 
@@ -279,8 +279,8 @@ export class Footing {
   /** Whether the source is shown as it is: a walk, a jump, or a source that has got her legs back. */
   private passes({ mode }: FootingOptions): boolean {
     if (mode !== 'stand') return true
-    if (SIDES.every((side) => this.feet[side].up > FOOTING.CONTACT * this.unit)) return true
-    return this.release && (this.free || this.handedBack())
+    if (this.free) return this.release || flies(this)
+    return (this.release && this.handedBack()) || (flies(this) && this.joined())
   }
 
   /** Sitting, kneeling or lying she has no use for planted feet, except on the way there or back. */
@@ -295,6 +295,13 @@ export class Footing {
       return hold.mode === 'carried' && hold.settled === 1
     })
     return settled && !this.plan && this.lowering.x <= LEVEL * this.unit
+  }
+
+  private joined(): boolean {
+    return SIDES.every((side) => {
+      const { hold } = this.feet[side]
+      return hold.mode === 'follow' && hold.k === 1
+    })
   }
 
   private letPass(): void {
@@ -348,9 +355,10 @@ function draw(foot: FootState, t: number): Ankle {
 }
 
 /** Whether the source's own leg serves: the foot is drawn where the source had it before it was set on the floor. */
-function isDrawnAsGiven({ src, dy, drawn }: FootState): boolean {
+function isDrawnAsGiven({ src, dy, turned, drawn }: FootState): boolean {
   return (
     drawn !== null &&
+    !turned &&
     flat(drawn, src) < SAME &&
     Math.abs(drawn.y - src.y + dy) < SAME &&
     Math.abs(wrap(drawn.yaw - src.yaw)) < SAME

@@ -1,6 +1,7 @@
 import { Matrix4, Vector3 } from 'three'
 import { type Frame, type Frames, parts } from '../../options/frames'
 import type { Side } from '../../renderer/rig/sides'
+import type { TorsoRig } from '../torso-rig'
 import { wrap } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing } from './footing'
@@ -12,7 +13,8 @@ export function lift({ rig }: Footing, frames: Frames, dy: number): Frames {
   return frames.map((frame, i) => (rig.par[i] < 0 ? raised(frame, dy) : frame))
 }
 
-function raised(frame: Frame, dy: number): Frame {
+/** A frame that hangs from no other bone, moved up (metres). */
+export function raised(frame: Frame, dy: number): Frame {
   const p = frame.p.clone()
   p.y += dy
   return { ...frame, p, m: frame.m.clone().setPosition(p) }
@@ -24,7 +26,6 @@ export function raiseWorld(world: readonly Matrix4[], dy: number): void {
 }
 
 const target = new Vector3()
-const inverse = new Matrix4()
 
 /**
  * The source's frames with her pelvis lowered (metres) and the legs of these sides solved to where
@@ -32,41 +33,52 @@ const inverse = new Matrix4()
  */
 export function poseLegs(
   footing: Footing,
-  frames: Frames,
+  source: Frames,
   world: readonly Matrix4[],
   sides: readonly Side[],
   low: number,
 ): Frames {
-  const { par, order } = footing.rig
+  const frames = low > 0 ? lift(footing, source, -low) : source
   if (low > 0) raiseWorld(world, -low)
   const forward = forwardOf(world, footing.legs)
-  const changed = new Set<number>()
+  const before = new Map<number, Matrix4>()
   for (const side of sides) {
     const foot = footing.feet[side]
     const { thigh, shin, foot: sole } = foot.leg
-    const bones = [...thigh, ...shin, ...sole]
-    const before = bones.map((i) => world[i].clone())
+    for (const i of [...thigh, ...shin, ...sole]) before.set(i, world[i].clone())
     const { x, y, z, yaw } = foot.drawn!
     const pole = kneeSide(world, foot.leg) ?? forward
     const turn = wrap(yaw - foot.src.yaw)
     solveLeg(world, foot.leg, target.set(x, y, z), pole, turn, legLengths(footing, foot, world))
-    bones.forEach((i, at) => {
-      changed.add(i)
-      // Armour over her leg moves exactly as the leg does.
-      for (const copy of footing.rig.mirror.get(i) ?? []) {
-        world[copy].premultiply(inverse.copy(before[at]).invert()).premultiply(world[i])
-        changed.add(copy)
-      }
-    })
   }
+  return framesFrom(footing.rig, frames, world, before)
+}
 
+const inverse = new Matrix4()
+
+/**
+ * Frames for a body of which some bones were moved; `before` holds the matrices they had. The others
+ * keep their frames and follow their parents. In place in `world`.
+ */
+export function framesFrom(
+  { par, order, mirror }: TorsoRig,
+  frames: Frames,
+  world: readonly Matrix4[],
+  before: ReadonlyMap<number, Matrix4>,
+): Frames {
+  const changed = new Set(before.keys())
+  for (const [i, old] of before) {
+    // Armour over her leg moves exactly as the leg does.
+    for (const copy of mirror.get(i) ?? []) {
+      world[copy].premultiply(inverse.copy(old).invert()).premultiply(world[i])
+      changed.add(copy)
+    }
+  }
   const posed = [...frames]
   for (const i of order) {
     const parent = world[par[i]]
-    if (!changed.has(i)) {
-      if (parent) world[i].multiplyMatrices(parent, frames[i].m)
-      else if (low > 0) posed[i] = raised(frames[i], -low)
-    } else posed[i] = parts(parent ? inverse.copy(parent).invert().multiply(world[i]) : world[i])
+    if (changed.has(i)) posed[i] = parts(parent ? inverse.copy(parent).invert().multiply(world[i]) : world[i])
+    else if (parent) world[i].multiplyMatrices(parent, frames[i].m)
   }
   return posed
 }

@@ -1,4 +1,4 @@
-import { type Matrix4, Vector3 } from 'three'
+import { type Matrix4, Quaternion, Vector3 } from 'three'
 import type { Frames } from '../../options/frames'
 import type { Side, Sides } from '../../renderer/rig/sides'
 import type { LegBones, TorsoRig } from '../torso-rig'
@@ -96,9 +96,20 @@ export function isLow(natural: Natural, hips: number): boolean {
   return hips - natural.ankle < FOOTING.SIT * (natural.hip - natural.ankle)
 }
 
+const place = new Vector3()
+const scale = new Vector3()
+
+/** Writes the turn of a matrix into `out`, without its scale. */
+export function turnOf(matrix: Matrix4, out: Quaternion): Quaternion {
+  matrix.decompose(place, out, scale)
+  return out.normalize()
+}
+
 /** What one pose says about her legs. Heights over the floor that the armature stands on. */
 export interface PoseReading {
   readonly feet: Sides<FootReading>
+  /** How each foot is turned. */
+  readonly soles: Sides<Quaternion>
   /** Her hip joints. */
   readonly hips: Sides<Vector3>
   /** The height of her hips bone. */
@@ -117,6 +128,7 @@ export function readPose(
   const pelvis = world[rig.hips].elements[13]
   return {
     feet,
+    soles: perSide((side) => turnOf(world[legs[side].foot[0]], new Quaternion())),
     hips: perSide((side) => new Vector3().setFromMatrixPosition(world[legs[side].thigh[0]])),
     pelvis,
     floor: floorOf(natural, pelvis, feet),

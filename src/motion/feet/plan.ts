@@ -68,7 +68,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   for (const side of air) cutShort(footing, feet[side], t)
 
   const counts = perSide((side) => steps[side].length)
-  const change = goal.ground && footing.change?.id === goal.id ? footing.change.floor : null
+  const change = footing.change?.id === goal.id ? footing.change.floor : null
   return {
     queue: alternate(moves.map(({ foot }) => steps[foot.side])),
     carried,
@@ -77,7 +77,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     ends: first && { first, last },
     start: goal.start / 1000,
     dur: goal.duration / 1000,
-    ground: first && change && planFloor(footing, change, first, last, counts),
+    ground: first && change && planFloor(footing, change, first, last, counts, air),
     over: false,
   }
 }

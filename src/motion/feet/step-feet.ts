@@ -83,7 +83,8 @@ function advanceFollow(footing: Footing, foot: FootState, swing: Following, t: n
   // Nothing slides over the floor while the foot still touches it.
   const risen = smoothstep((height - CLEAR.joins * unit) / (CLEAR.joined * unit))
   const inTime = swing.upAt === null ? 0 : smoothstep((t - swing.upAt) / FOOTING.FOLLOW)
-  swing.k = Math.max(swing.k, risen, inTime)
+  const most = swing.least > 0 ? smoothstep((t - swing.t0) / swing.least) : 1
+  swing.k = Math.max(swing.k, Math.min(most, Math.max(risen, inTime)))
   if (!foot.on || t - swing.t0 <= SHORTEST_SWING) return
   const ankle = drawFollow(foot, swing, t)
   if (flat(ankle, swing.from) > FOOTING.SETTLE * unit) footing.steps++
@@ -143,11 +144,16 @@ function answerSource(footing: Footing, t: number): void {
 
 type Drift = ReturnType<typeof drift>
 
-/** Both feet never leave the floor at once. */
-function leaveWithSource({ feet, release }: Footing, foot: FootState, { pin }: Planted, t: number): void {
-  const { mode } = feet[other(foot.side)].hold
-  if (mode === 'pin' || (release && mode === 'carried')) follow(foot, ankleFor(foot, pin), t)
+/** Both feet never leave the floor at once, unless she jumps. */
+function leaveWithSource(footing: Footing, foot: FootState, { pin }: Planted, t: number): void {
+  const { mode } = footing.feet[other(foot.side)].hold
+  const stays = mode === 'pin' || (footing.release && mode === 'carried')
+  if (stays || flies(footing)) follow(foot, ankleFor(foot, pin), t)
 }
+
+/** Whether the source is in the air with both feet. */
+export const flies = ({ feet, unit }: Footing): boolean =>
+  SIDES.every((side) => feet[side].up > FOOTING.CONTACT * unit)
 
 const isNear = ({ unit }: Footing, { distance, turn }: Drift): boolean =>
   distance <= FOOTING.HAND * unit && turn <= FOOTING.HAND_TURN * MathUtils.DEG2RAD

@@ -1,8 +1,8 @@
 import { smoothstep } from '../../options/easing'
 import { smoother } from '../../options/talk-smooth'
-import { type Ankle, arc, between, type Spot } from './foot-reading'
+import { type Ankle, arc, between, flat, type Spot } from './foot-reading'
 import type { Carried, Following, FootState, Stepping } from './foot-state'
-import { ankleFor, at, markPin, pinOf } from './pins'
+import { ankleFor, at, pinOf } from './pins'
 import { FOOTING } from './tuning'
 
 /** The time and lift of steps, for legs of 0.87 m. Shorter steps take less. */
@@ -19,8 +19,8 @@ const STEP = Object.freeze({
   travel: 0.75,
 })
 
-/** A heel so much higher than the ball leaves the floor to it, metres. */
-const ROLLED = 0.01
+/** No foot swings faster after a source that left it behind, m/s. */
+const FASTEST = 1.2
 
 /** The time of a step (seconds) of a length in metres, for legs `unit` times the usual. */
 export function stepSeconds(length: number, unit: number): number {
@@ -47,12 +47,8 @@ export const travel = (step: Stepping, t: number): number =>
 export const ARRIVED = STEP.begin + STEP.travel
 
 /** Where a step ends: on its mark, else at its target, else where the source has the foot now. */
-export function goalOf(foot: FootState, { mark, to }: Stepping): Spot {
-  if (!mark) return to ?? foot.src
-  // A foot that rolls in the air goes over from the one part to the other, without a jump.
-  const byHeel = ankleFor(foot, markPin(foot, mark, 'heel'))
-  const byBall = ankleFor(foot, markPin(foot, mark, 'ball'))
-  return between(byHeel, byBall, smoothstep(foot.tilt / ROLLED))
+export function goalOf({ src }: FootState, { mark, to }: Stepping): Spot {
+  return mark ?? to ?? src
 }
 
 /** Where the ankle of a foot that left the floor would be, had the foot only rolled on its spot. */
@@ -61,7 +57,18 @@ const leftAt = (foot: FootState, { from, pin }: Following | Stepping): Spot =>
 
 /** Lets a foot join its source's swing from where its ankle is. `t` in seconds. */
 export function follow(foot: FootState, from: Spot, t: number, joined: Partial<Following> = {}): void {
-  foot.hold = { mode: 'follow', from, pin: pinOf(foot), t0: t, k: 0, upAt: null, drop: null, ...joined }
+  const least = flat(from, foot.src) / FASTEST
+  foot.hold = {
+    mode: 'follow',
+    from,
+    pin: pinOf(foot),
+    t0: t,
+    k: 0,
+    upAt: null,
+    least,
+    drop: null,
+    ...joined,
+  }
 }
 
 /** The same for a foot that is in the source's air already. */
@@ -70,7 +77,9 @@ export const joinInAir = (foot: FootState, from: Spot, t: number): void =>
 
 export function drawStep(foot: FootState, step: Stepping, t: number): Ankle {
   const place = between(leftAt(foot, step), goalOf(foot, step), travel(step, t))
-  return at(place, foot.src.y + step.lift * arc(elapsed(step, t)))
+  // A source that took over in the middle of a step has the foot in the air already.
+  const lift = Math.max(0, step.lift * arc(elapsed(step, t)) - foot.above)
+  return at(place, foot.src.y + lift)
 }
 
 /** Where a lifted foot is drawn: on its way from where it left to its place in the source. */

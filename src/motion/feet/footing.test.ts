@@ -1,0 +1,231 @@
+import { type Matrix4, Vector3 } from 'three'
+import { beforeEach, describe, expect, it } from 'vitest'
+import { bodyAvatar, bodyFrames, boneModel, posedBones } from '../../../test/fixtures/body'
+import { createPoseTransition } from '../../options/avatar3d-pose-transition'
+import { smoothstep } from '../../options/easing'
+import type { Frames } from '../../options/frames'
+import { PoseSkeleton } from '../../options/pose-skeleton'
+import type { Side } from '../../renderer/rig/sides'
+import { mapTorso } from '../torso-rig'
+import { type Footing, type FootingOptions, makeFooting } from './footing'
+import { solveLeg, worldOf } from './leg-solver'
+import { framesFrom, lift, raised } from './legs'
+import type { WalkingRig } from './measures'
+
+const model = boneModel()
+const bones = posedBones(model)
+const avatar = bodyAvatar(model)
+const rest = bones.map((bone) => bone.rest)
+const skeleton = new PoseSkeleton(bones, rest)
+const rig = mapTorso(bones, avatar) as WalkingRig
+const natural = bodyFrames(skeleton, rest, {
+  'thigh.l': ['x', -6],
+  'shin.l': ['x', 12],
+  'foot.l': ['x', -6],
+  'thigh.r': ['x', -6],
+  'shin.r': ['x', 12],
+  'foot.r': ['x', -6],
+})
+
+const OWN: FootingOptions = {
+  mode: 'stand',
+  key: 'pose',
+  goal: null,
+  ground: true,
+  swivel: false,
+  release: false,
+  float: false,
+  facing: undefined,
+  pivot: null,
+  walkIn: null,
+}
+const CLIP: FootingOptions = { ...OWN, key: 'clip:x:0', ground: false }
+
+/** The natural stance with soft knees and with feet moved from where they are, metres. */
+function standing(feet: Partial<Record<Side, readonly [x: number, y: number, z: number]>>): Frames {
+  const soft = natural.map((frame, i) => (rig.par[i] < 0 ? raised(frame, -0.05) : frame))
+  const world = worldOf(rig, soft)
+  const before = new Map<number, Matrix4>()
+  for (const side of ['l', 'r'] as const) {
+    const leg = rig.legs[side]
+    for (const i of [...leg.thigh, ...leg.shin, ...leg.foot]) before.set(i, world[i].clone())
+    const ankle = new Vector3().setFromMatrixPosition(world[leg.foot[0]])
+    solveLeg(
+      world,
+      leg,
+      ankle.add(new Vector3(...(feet[side] ?? [0, 0, 0])).setY(0.05 + (feet[side]?.[1] ?? 0))),
+      new Vector3(0, 0, 1),
+    )
+  }
+  return framesFrom(rig, soft, world, before)
+}
+
+let footing: Footing
+let now: number
+beforeEach(() => {
+  footing = makeFooting(rig, natural)!
+  now = 1000
+  footing.apply(natural, now, OWN)
+})
+
+interface Shot {
+  readonly ms: number
+  readonly pose: ReturnType<Footing['read']>
+  readonly state: ReturnType<Footing['state']>
+}
+
+/** Shows what `source` gives for each moment (ms since the start) and reads what was drawn. */
+function play(ms: number, source: (ms: number) => [Frames, FootingOptions], fps = 60): Shot[] {
+  const start = now
+  const shots: Shot[] = []
+  while (now - start < ms - 0.001) {
+    now += 1000 / fps
+    const drawn = footing.apply(source(now - start)[0], now, source(now - start)[1])
+    shots.push({ ms: now - start, pose: footing.read(drawn), state: footing.state() })
+  }
+  return shots
+}
+
+/** Takes her from one of her own poses to another as her stance changes do, and lets her settle. */
+function change(from: Frames, target: Frames, fps = 60): Shot[] {
+  const blend = createPoseTransition(bones, from, target, [avatar])
+  const duration = Math.max(blend.duration, 1.1 * footing.stepsTime(from, target))
+  const id = {}
+  const start = now
+  return play(
+    duration + 1500,
+    (ms) => {
+      if (ms > duration + 1000 / fps) return [target, OWN]
+      const t = Math.min(1, ms / duration)
+      const u = smoothstep(t)
+      return [
+        blend.sample(t === 1 ? 1 : u),
+        { ...OWN, goal: { id, from, target, start, duration, u, drawn: true, ground: true } },
+      ]
+    },
+    fps,
+  )
+}
+
+it('shows a still stance as it is, bit by bit', () => {
+  for (const { state } of play(500, () => [natural, OWN]))
+    expect(state).toMatchObject({ lowering: 0, steps: 0 })
+  expect(footing.apply(natural, now + 16, OWN)).toBe(natural)
+  expect(footing.busy()).toBe(false)
+})
+
+it("sets her own poses on Natural's floor, but not a clip", () => {
+  const high = lift(footing, natural, 0.03)
+  expect(footing.read(footing.apply(high, now + 16, OWN)).floor).toBeCloseTo(0, 9)
+  expect(footing.apply(high, now + 32, CLIP)).toBe(high)
+})
+
+describe('a change of stance', () => {
+  const target = standing({ l: [0.24, 0, 0.1], r: [0, 0, 0.006] })
+
+  it.each([15, 60])('takes one step to a foot 26 cm away, at %i frames a second', (fps) => {
+    expect(Math.round(footing.stepsTime(natural, target))).toBe(554)
+    const shots = change(natural, target, fps)
+    const [from, to] = [footing.read(natural).feet.l, footing.read(target).feet.l]
+    for (const { ms, pose } of shots) {
+      const foot = pose.feet.l
+      if (ms < 55) expect(Math.hypot(foot.x - from.x, foot.z - from.z)).toBeLessThan(1e-6)
+      if (ms > 553 * 0.85) expect(Math.hypot(foot.x - to.x, foot.z - to.z)).toBeLessThan(1e-5)
+    }
+    const peak = Math.max(...shots.map(({ pose }) => pose.feet.l.y - from.y))
+    expect(peak).toBeGreaterThan(0.031)
+    expect(peak).toBeLessThan(0.0351)
+    expect(shots.at(-1)!.pose.feet.l.ball!.x).toBeCloseTo(to.ball!.x, 9)
+    expect(shots.at(-1)!.state).toMatchObject({ steps: 1, plan: false })
+  })
+
+  it('lowers her pelvis slowly for a leg that is too short, and never raises it during a step', () => {
+    const wide = standing({ l: [0.4, 0, 0] })
+    const shots = change(natural, wide)
+    let before = shots[0].state
+    for (const { state } of shots) {
+      expect(state.lowering - before.lowering).toBeLessThan(0.0551 / 60)
+      if (state.feet.l.moving) expect(state.lowering).toBeGreaterThanOrEqual(before.lowering)
+      before = state
+    }
+  })
+})
+
+const kneeling = bodyFrames(
+  skeleton,
+  rest,
+  { 'shin.l': ['x', 90], 'shin.r': ['x', 90], 'foot.l': ['x', 50], 'foot.r': ['x', 50] },
+  'knees',
+)
+
+it.each<[string, Frames, Frames]>([
+  ['one stance to another', natural, standing({ l: [0.1, 0, -0.1], r: [0.15, 0, 0.1] })],
+  ['a turned stance', natural, bodyFrames(skeleton, rest, { pelvis: ['y', 110] })],
+  ['standing to kneeling', natural, kneeling],
+  ['kneeling to standing', kneeling, natural],
+])('never slides a foot that carries her: %s', (_, from, to) => {
+  footing = makeFooting(rig, natural)!
+  footing.apply(from, now, OWN)
+  let before = footing.read(from)
+  for (const { ms, pose } of change(from, to)) {
+    for (const side of ['l', 'r'] as const) {
+      const [a, b] = [before.feet[side], pose.feet[side]]
+      const down = (y: number, was: number, floor: number) => Math.max(y, was) < floor + 0.003
+      const { y, ball } = footing.natural.feet[side]
+      const slid = [
+        down(a.y, b.y, y) ? Math.hypot(a.x - b.x, a.z - b.z) : 0,
+        down(a.ball!.y, b.ball!.y, ball!.y) ? Math.hypot(a.ball!.x - b.ball!.x, a.ball!.z - b.ball!.z) : 0,
+      ].filter((distance) => distance > 0)
+      expect(Math.min(...slid, 1) === 1 ? 0 : Math.min(...slid), `${side} at ${ms}`).toBeLessThan(0.003)
+    }
+    before = pose
+  }
+  expect(before.feet.l.x).toBeCloseTo(footing.read(to).feet.l.x, 3)
+})
+
+describe('a clip', () => {
+  it.each([
+    ['steps after a foot that it moved 4 cm over the floor', 0.04, 1],
+    ['leaves a foot that it moved 3 cm', 0.03, 0],
+  ])('%s', (_, away, steps) => {
+    const moved = standing({ l: [away, 0, 0] })
+    const shots = play(1200, () => [moved, CLIP])
+    expect(shots.find(({ ms }) => ms > 140)!.state.feet.l.mode).toBe('pin')
+    expect(shots.at(-1)!.state.steps).toBe(steps)
+  })
+
+  it('takes along a foot that it lifts, and plants it where it comes down', () => {
+    const path = (ms: number) => Math.min(1, ms / 600)
+    const shots = play(900, (ms) => [
+      standing({ r: [0, 0.1 * Math.sin(Math.PI * path(ms)), 0.2 * path(ms)] }),
+      CLIP,
+    ])
+    expect(shots[0].state.feet.r.mode).toBe('pin')
+    expect(shots.some(({ state }) => state.feet.r.mode === 'follow')).toBe(true)
+    const { state, pose } = shots.at(-1)!
+    expect(state.feet).toMatchObject({ l: { mode: 'pin' }, r: { mode: 'pin' } })
+    expect(footing.read(standing({ r: [0, 0, 0.2] })).feet.r.z - pose.feet.r.z).toBeLessThan(0.0125)
+  })
+
+  it('jumps with both feet', () => {
+    const shots = play(700, (ms) => [lift(footing, natural, 0.2 * Math.sin((Math.PI * ms) / 700)), CLIP])
+    expect(shots[20].state.free).toBe(true)
+    expect(shots.at(-1)!.state.free).toBe(false)
+  })
+
+  it('gets her legs back once her feet have stepped to it', () => {
+    const elsewhere = standing({ l: [0.12, 0, 0], r: [0.003, 0, 0] })
+    const shots = play(1500, () => [elsewhere, { ...CLIP, release: true }])
+    expect(shots.at(-1)!.state).toMatchObject({ free: true, steps: 1 })
+    expect(footing.apply(elsewhere, now + 16, { ...CLIP, release: true })).toBe(elsewhere)
+  })
+})
+
+it('turns her on the spot by steps, each foot keeping its place meanwhile', () => {
+  const facing = (ms: number) => Math.min(ms / 1000, 1.2)
+  footing.apply(natural, now, { ...OWN, facing: 0 })
+  // The stage turns her armature; a spot on the stage turns the other way in it.
+  const shots = play(3000, (ms) => [natural, { ...OWN, facing: facing(ms), pivot: { x: 0, z: 0 } }])
+  expect(shots.at(-1)!.state.steps).toBeGreaterThan(2)
+  expect(footing.busy()).toBe(false)
+})
