@@ -140,6 +140,7 @@ export class StageWalks {
     avatar.lockStudioLens()
     const stage = new AvatarStudioStage(fit, avatar.layout(), surface)
     stage.calibrate(avatar)
+    stage.spotTurn = avatar.options?.footingFor()?.turnRate() ?? null
     stage.manual(fit, surface)
     return stage
   }

@@ -224,8 +224,18 @@ describe('a clip', () => {
 it('turns her on the spot by steps, each foot keeping its place meanwhile', () => {
   const facing = (ms: number) => Math.min(ms / 1000, 1.2)
   footing.apply(natural, now, { ...OWN, facing: 0 })
-  // The stage turns her armature; a spot on the stage turns the other way in it.
   const shots = play(3000, (ms) => [natural, { ...OWN, facing: facing(ms), pivot: { x: 0, z: 0 } }])
   expect(shots.at(-1)!.state.steps).toBeGreaterThan(2)
+  // The stage goes round her: what lies still on it turns with her facing in her own space.
+  const onStage = ({ ms, pose }: Shot, side: Side) => {
+    const { x, y, z } = pose.feet[side]
+    return new Vector3(x, y, z).applyAxisAngle(new Vector3(0, 1, 0), -facing(ms))
+  }
+  for (const [k, shot] of shots.entries()) {
+    for (const side of ['l', 'r'] as const) {
+      const planted = [shots[k - 1], shot].every((at) => at?.state.feet[side].mode === 'pin')
+      if (planted) expect(onStage(shot, side).distanceTo(onStage(shots[k - 1], side))).toBeLessThan(0.001)
+    }
+  }
   expect(footing.busy()).toBe(false)
 })
