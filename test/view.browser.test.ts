@@ -164,3 +164,29 @@ describe('the view', () => {
     expect(steps['Ps009.crawl']).toBeLessThan(0.05)
   })
 })
+
+it('keeps a long animal near while it is turned, and puts it where it was afterwards', async () => {
+  const puppy = await lab.stage({ width: 390, height: 560, before: await simulatedClock() })
+  await puppy.until('ready')
+  const seen = await puppy.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    puppy.visible(true)
+    const look = async () => {
+      await simulation.run(2500)
+      return { size: (her.headProjection()!.radius * her.width) / her.currentView!.w, view: her.currentView }
+    }
+    const before = await look()
+    for (let turns = 0; turns < 10; turns++) {
+      puppy.turn(0.08, 0)
+      await simulation.run(30)
+    }
+    const aside = await look()
+    puppy.turn(0.7, 0)
+    await look()
+    puppy.resetView()
+    return { before, aside, after: await look() }
+  })
+  expect(seen.aside.size).toBeGreaterThan(0.7 * seen.before.size)
+  expect(seen.after.view).toEqual(seen.before.view)
+  await puppy.close()
+})

@@ -36,6 +36,7 @@ export interface ViewRect extends Readonly<ImageRect> {
 export type AppliedView = Readonly<ImageRect> & { readonly pixelWidth: number; readonly pixelHeight: number }
 
 const MARGIN = Object.freeze({ height: 1.06, cornerHeight: 1.08, width: 1.12 })
+const OVAL = 16 // points about an oval
 const MAX_PITCH = 0.44 * Math.PI
 const SMALLEST_IMAGE = 64 // logical pixels a side
 const SMALLEST_DRAWING = 8 // device pixels a side
@@ -82,7 +83,11 @@ export function frameCamera(avatar: Avatar3D): void {
   avatar.layoutCache = null
 }
 
-/** Reads `centre`, `size` and `outward`. Depth counts: seen from above, the top of her head stays in. */
+/**
+ * Reads `centre`, `size` and `outward`. Depth counts: seen from above, the top of her head stays in.
+ * Across the picture she is as wide as an upright oval in her box. Nothing of her is in the box's corners,
+ * and a long animal would shrink by a third when it is turned half to its side.
+ */
 function fittingDistance(camera: PerspectiveCamera, box: Box3, yaw: number): number {
   const tanV = Math.tan((camera.fov * Math.PI) / 360)
   const tanH = tanV * camera.aspect
@@ -95,9 +100,17 @@ function fittingDistance(camera: PerspectiveCamera, box: Box3, yaw: number): num
   let distance = Math.max(upright, box.max.z - centre.z + upright)
   for (let index = 0; index < 8; index++) {
     boxCorner(box, index, corner).sub(centre)
-    const high = (Math.abs(corner.dot(up)) * MARGIN.cornerHeight) / tanV
-    const wide = (Math.abs(corner.dot(right)) * MARGIN.width) / tanH
-    distance = Math.max(distance, corner.dot(outward) + Math.max(high, wide))
+    distance = Math.max(
+      distance,
+      corner.dot(outward) + (Math.abs(corner.dot(up)) * MARGIN.cornerHeight) / tanV,
+    )
+  }
+  for (let index = 0; index < OVAL; index++) {
+    const angle = (2 * Math.PI * index) / OVAL
+    corner.set(Math.cos(angle), 0, Math.sin(angle)).multiply(size).multiplyScalar(0.5)
+    // The end nearer to the camera.
+    corner.y = (Math.sign(outward.y) * size.y) / 2
+    distance = Math.max(distance, corner.dot(outward) + (Math.abs(corner.dot(right)) * MARGIN.width) / tanH)
   }
   return distance
 }

@@ -28,9 +28,12 @@ export function contentView(avatar: Avatar3D, state: FrameState, now: number): V
   const { options, stableContentView: last, width, height, orbit } = avatar
   if (!options || !state.fitContent) return null
   const key = state.stableFitContent ? contentKey(avatar) : null
-  const known = last && last.key === key ? last : null
-  const still = known?.pose === options.current && known.orbit === orbit
+  // Turned, an animal fills another part of the picture: what was fitted from one side is no use for another.
+  const known = last && last.key === key && last.orbit === orbit ? last : null
+  const still = known?.pose === options.current
   if (still && !avatar.talkLayer?.animating(now)) return known.view
+  // The head still looks where it did a frame ago, at somebody beside her perhaps. Its turn comes later in the frame.
+  for (const [bone, unturned] of avatar.baseQuaternions) bone.quaternion.copy(unturned)
   const points = contentPoints(avatar, key !== null)
   if (!points.length || !points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))) return null
   const fitted = fitAbout(avatar, points)
