@@ -59,6 +59,8 @@ export function visiblePoints(
   ignoreFaceMorphs: boolean,
   tightOnly: boolean,
 ): ScreenPoints {
+  // Her head still looks where it did a frame ago, at somebody beside her perhaps: that is no part of her pose.
+  for (const [bone, unturned] of avatar.baseQuaternions) bone.quaternion.copy(unturned)
   const meshes: Mesh[] = []
   avatar.model?.traverseVisible((node) => {
     if (node instanceof Mesh && node.layers.test(avatar.camera.layers)) meshes.push(node)

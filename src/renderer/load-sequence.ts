@@ -6,6 +6,7 @@ import { materialsOf } from '../skin/materials-of'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { resolveChannels } from './face/bind-face'
 import type { LayerMakers } from './layer-makers'
+import { readFacing } from './rig/facing'
 import { normalise, rememberFront, rememberRest } from './rig/placement'
 import { relaxArms } from './rig/relaxed-arms'
 import { collectBones } from './rig/rig'
@@ -115,6 +116,7 @@ function adoptModel(
   avatar.root.add(model)
   if (Number.isFinite(yaw)) model.rotateY(yaw! * MathUtils.DEG2RAD)
   collectBones(avatar)
+  readFacing(avatar)
   const library = (gltf.parser.json.extras?.pellitonAvatar as CharacterLibrary | undefined) ?? null
   avatar.characterId = library?.characterId ?? null
   return library

@@ -2,6 +2,7 @@ import { Euler, MathUtils, type Object3D, Quaternion, Vector3 } from 'three'
 import { approach } from '../../options/easing'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
+import { herRotation } from '../rig/facing'
 import { worldRotation } from '../rig/world-turn'
 import { aimEyes } from './aim-eyes'
 
@@ -102,11 +103,11 @@ function measureUnturned(avatar: Avatar3D): void {
 
 /** How far a target lies off her front: yaw to her left, pitch down. Radians, however far. */
 function offsetTo(avatar: Avatar3D, target: Vector3, cameraFocus: boolean): Aim {
-  const { headCenter, headForward, bones, model } = avatar
+  const { headCenter, headForward, bones } = avatar
   if (!headCenter) return AHEAD
   const byHead = cameraFocus && headForward && bones.head
   if (byHead) front.copy(headForward).applyQuaternion(worldRotation(bones.head!, rotation))
-  else front.set(0, 0, 1).applyQuaternion(model ? worldRotation(model, rotation) : rotation.identity())
+  else front.set(0, 0, 1).applyQuaternion(herRotation(avatar, rotation))
   direction.subVectors(target, headCenter)
   return {
     yaw: MathUtils.euclideanModulo(heading(direction) - heading(front) + Math.PI, 2 * Math.PI) - Math.PI,

@@ -10,6 +10,7 @@ import {
 } from 'three'
 import type { Avatar3D } from '../avatar3d'
 import { forEachVisibleMesh } from '../view/framing'
+import { herRotation } from './facing'
 import { forEachVertex } from './posed-vertices'
 
 /** Shares of her height. */
@@ -106,8 +107,8 @@ function middleOf(nodes: readonly Object3D[]): Vector3 {
 
 /** Keeps the head's middle and her front in the spaces of the bones that carry them. */
 export function rememberFront(avatar: Avatar3D): void {
-  const { model, bones, headCenter, eyeForward } = avatar
-  const front = new Vector3(0, 0, 1).transformDirection(model!.matrixWorld)
+  const { bones, headCenter, eyeForward } = avatar
+  const front = new Vector3(0, 0, 1).applyQuaternion(herRotation(avatar, new Quaternion()))
   const inSpaceOf = (bone: Object3D): Vector3 =>
     front.clone().applyQuaternion(bone.getWorldQuaternion(new Quaternion()).invert())
   if (bones.head) {

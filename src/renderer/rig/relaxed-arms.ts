@@ -1,5 +1,6 @@
 import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { Avatar3D } from '../avatar3d'
+import { herRotation } from './facing'
 import type { BoneGroups, RigBones } from './rig'
 import type { Side } from './sides'
 
@@ -49,7 +50,7 @@ function hang(
   side: Side,
   within: number,
 ): boolean {
-  avatar.model!.getWorldQuaternion(facing)
+  herRotation(avatar, facing)
   target.set(side === 'l' ? out : -out, -1, front).normalize()
   return rotateGroupAbout(avatar, group, pivot, end, target.applyQuaternion(facing), DOWN, within)
 }

@@ -32,8 +32,6 @@ export function contentView(avatar: Avatar3D, state: FrameState, now: number): V
   const known = last && last.key === key && last.orbit === orbit ? last : null
   const still = known?.pose === options.current
   if (still && !avatar.talkLayer?.animating(now)) return known.view
-  // The head still looks where it did a frame ago, at somebody beside her perhaps. Its turn comes later in the frame.
-  for (const [bone, unturned] of avatar.baseQuaternions) bone.quaternion.copy(unturned)
   const points = contentPoints(avatar, key !== null)
   if (!points.length || !points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))) return null
   const fitted = fitAbout(avatar, points)
