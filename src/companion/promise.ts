@@ -41,7 +41,7 @@ const PRESENT: ReadonlyMap<string, string> = new Map([
   ['showing', 'show'],
 ])
 const PRESENT_ACTION = new RegExp(
-  `(?:^|[.!] )(?:(?:sure|okay|ok|of course|absolutely)[,!]? )?(?:(?:i'm|i am) )?(${[...PRESENT.keys()].join('|')})\\b([^.!?]*)${CLAUSE_END}`,
+  `(?:^|[.!] )(?:(?:sure|okay|ok|of course|absolutely)[,!]? )?(?:(?:i'm|i am) )?(${[...PRESENT.keys()].join('|')})\\b(?! (?:is|was|can|has|makes|helps)\\b)([^.!?]*)${CLAUSE_END}`,
   'i',
 )
 
@@ -60,10 +60,12 @@ const UNREAL_WORDS = new RegExp(
   `\\b(?:${[
     'if|would|could|might|imagine|pretend|in my head|explain|describe|history|meaning|write|teach|learn',
     'tutorial|movie|video|example|how to|about|code|script|tests|terminal|program|server',
-  ].join('|')})\\b|假如|想象|解释|历史|教程`,
+    'later|tomorrow|some ?day|next time',
+  ].join('|')})\\b|假如|想象|解释|历史|教程|以后|明天|下次|改天`,
   'i',
 )
-const UNREAL_LEAD = /\b(?:if|would|could|might|imagine|pretend|said|says|wrote|quoted)\b|如果|假如|要是|想象/i
+const UNREAL_LEAD =
+  /\b(?:if|would|could|might|imagine|pretend|said|says|wrote|quoted)\b|如果|假如|要是|想象|说[,:]? ?$/i
 
 /**
  * Finds her promise in a reply, which must have one kind of apostrophe, half-width marks and single blanks.

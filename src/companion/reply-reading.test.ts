@@ -37,10 +37,13 @@ describe('what her reply makes her do', () => {
     ['', 'If I could, I would dance.', null],
     ['', '如果你想看，我会跳舞。', null],
     ['', '要不要来个后空翻？', null],
+    ['', 'I will wave later.', null],
     // Quoted, reported, taught.
     ['', 'The card read: "Hi there. I will wave." Sweet, right?', null],
     ['', '他写道：“我来跳舞。”', null],
     ['', 'Then she said I will wave at him.', null],
+    ['', '她说我来跳舞。', null],
+    ['', 'Waving is polite there.', null],
     ['', 'Let me show you how to do a backflip.', null],
     ['', '我来解释后空翻的历史。', null],
     // Everyday verbs.
