@@ -68,6 +68,17 @@ function poseAt(clip: PreparedClip, index: number): Frames {
   return clip.indices.map((column) => parts(rowsToMatrix(numbers, column * 12)))
 }
 
+/** Where a bone of hers is in a keyframe, and how it is turned, in its parent's space. */
+export function readBone(
+  clip: PreparedClip,
+  index: number,
+  bone: number,
+  at: Vector3,
+  turn: Quaternion,
+): void {
+  rowsToMatrix(clip.frames[index], clip.indices[bone] * 12).decompose(at, turn, scale)
+}
+
 const matrix = new Matrix4()
 
 /** A bone's matrix out of a keyframe, whose numbers for it begin at `at`. Without an `out`, good until the next call. */

@@ -17,8 +17,9 @@ export const LAYERS: LayerMakers = {
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),
   motion: async (options, library) => {
     const { Avatar3DMotion } = await import('../motion/avatar3d-motion')
+    const { ClipHands } = await import('../motion/clip-hands')
     const posture = await import('../talk/talk-posture')
-    return new Avatar3DMotion(options, { posture }).load(library)
+    return new Avatar3DMotion(options, { hands: new ClipHands(options.avatar), posture }).load(library)
   },
   hands: async (avatar) => {
     const { AvatarHands } = await import('../hands/avatar3d-hands')
