@@ -7,6 +7,9 @@
     if (!reply.ok) throw new Error('The phone doesn’t answer.')
     return reply.json()
   }
+  const tellPhone = (message) => {
+    if (window.parent !== window) window.parent.postMessage({ stage: message }, location.origin)
+  }
   const handler = (postMessage) => ({ postMessage })
   window.hostMessages = messages
   window.webkit = {
@@ -14,9 +17,13 @@
       puppy: handler((message) => {
         const copy = structuredClone(message)
         messages.push(copy)
-        if (window.parent !== window) window.parent.postMessage({ stage: copy }, location.origin)
+        tellPhone(copy)
       }),
-      store: handler((call) => ask('/host/store', call)),
+      store: handler(async (call) => {
+        const reply = await ask('/host/store', call)
+        if (call.method === 'photos-save' && reply.ok) tellPhone({ type: 'photo', id: reply.value.id })
+        return reply
+      }),
       // The phone sets how well the decision service answers; a test may answer itself.
       instinct: handler(
         async (question) =>

@@ -40,6 +40,10 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
     },
   ],
   [
+    /\b(?:you look|you're looking|you’re looking) (?:\w+ )?(?:amazing|great|good|beautiful|gorgeous|lovely|stunning|cute|pretty|nice)\b|好看|漂亮/i,
+    { heard: 'beam', said: 'affection', reaction: 'gratitude', reply: 'Aw, thank you! You’re sweet.' },
+  ],
+  [
     /\b(?:thanks|thank you)\b/i,
     {
       heard: 'smile',

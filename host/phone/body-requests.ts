@@ -39,17 +39,13 @@ export function bodyRequest(
     clips: menu?.clips,
     preview: looks?.previewing && !posed ? 'look' : posed || poses?.canSave ? 'pose' : null,
     holding: poses?.holding,
+    poseChoices: { presets: menu?.poses, mine: poses?.mine, current: menu?.current.pose },
     showing: last === 'show' ? 'show' : null,
     offering: last === 'suggest',
   })
-  const isGuess = plan?.kind === 'pose' && !plan.explicit && !isCommand(line)
+  // "Let's split the bill" speaks of no pose.
+  const isGuess = plan?.kind === 'pose' && !plan.explicit
   const kind = plan && !isGuess ? plan.kind : wishOf(line)?.wants
   const action = ACTIONS[kind ?? '']
   return action ? { action, prompt: line } : null
 }
-
-/** "Sit down" is for her, "I sit here and wait" isn't. */
-const isCommand = (line: string) =>
-  /^(?:(?:please|now|ok|okay|hey|(?:can|could|would|will) you|请|你)[, ]*)*(?:sit|stand|kneel|lie|lay|crouch|squat|lean|crawl|take a seat|坐|站|跪|躺|蹲|趴|靠|爬)/i.test(
-    line,
-  )

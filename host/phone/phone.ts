@@ -63,7 +63,7 @@ stage.frame.addEventListener('load', () => {
 find('who').addEventListener('click', () => sheet.show(characters()))
 find('call').addEventListener('click', startCall)
 find('hang-up').addEventListener('click', endCall)
-find('photo').addEventListener('click', takePhoto)
+find('photo').addEventListener('click', () => stage.call('photo'))
 find('whole').addEventListener('click', () => {
   stage.call('resetView')
   showWhole()
@@ -132,11 +132,6 @@ function showCall(on: boolean): void {
   makeRoom()
 }
 
-async function takePhoto(): Promise<void> {
-  const id = await stage.call<Promise<string>>('photo')
-  if (id) lines.addPhoto(`/photos/${id}.png`)
-}
-
 function hear(message: StageMessage): void {
   switch (message.type) {
     case 'ready':
@@ -154,6 +149,9 @@ function hear(message: StageMessage): void {
       break
     case 'notice':
       if (message.user && !conversation.isHers(String(message.message))) tell(String(message.message))
+      break
+    case 'photo':
+      lines.addPhoto(`/photos/${message.id}.png`)
       break
     case 'napping':
       status('napping')

@@ -10,10 +10,12 @@ const ASIDES = /\b(?:for me|please|now|for a bit)\b/gi
 const ARTICLE = /^(?:an?|the|your|some) /i
 const JUST_ANY =
   /\b(?:change|new|different|another|fresh)\b.{0,20}\b(?:look|outfit|style|clothes)\b|^(?:look|outfit)$/i
+/** A whole sentence can't be said back as a thing. */
+const SENTENCE = /,|\b(?:i|it|you|we|is|it's|its|i'm|that's|accordingly)\b/i
 const MOST_WORDS = 7
 
 const ZH_LEAD_IN = /^(?:请|你|能不能|可不可以|可以|帮我|给我|麻烦)+/
-const ZH_VERB = /^(?:穿上|穿|换上|换成|换|试试|试|来)(?:一[身套件条双个]|个)?/
+const ZH_VERB = /^(?:穿上|穿|换上|换成|换|试试|试|来)(?:一?[身套件条双个])?/
 const ZH_LENGTH = 20 // characters
 
 /** What a look request names, in its own words: "black coat". Empty when it names nothing that can be said back. */
@@ -34,7 +36,7 @@ export function requestedThing(prompt: string, lang: Language = langOf(prompt)):
     .replace(ARTICLE, '')
     .replace(/\s+/g, ' ')
     .trim()
-  return JUST_ANY.test(thing) || thing.split(' ').length > MOST_WORDS ? '' : thing
+  return JUST_ANY.test(thing) || SENTENCE.test(thing) || thing.split(' ').length > MOST_WORDS ? '' : thing
 }
 
 interface Request {

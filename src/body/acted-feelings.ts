@@ -60,7 +60,7 @@ const FEELINGS = Object.freeze({
   },
   cheeky: {
     pose: 'over-shoulder',
-    words: phrases('cheeky|playful|flirty|mischievous|sassy', '调皮|俏皮|撒娇'),
+    words: phrases('cheeky|playful|flirty|mischievous|sassy|silly|funny face', '调皮|俏皮|撒娇'),
   },
 })
 
@@ -85,7 +85,7 @@ const ASKED_TO_ACT = phrases(
     'play(?!.*\\b(?:songs?|music|playlist|videos?|movies?|film|games?|tracks?)\\b)',
     'do your best|give me your best|strike a|(?:make|do) a(?! (?:list|note)\\b)',
   ),
-  '像|装作|假装|表现得|表演|做出|摆出|一副|来个|给我',
+  '看起来|像|装作|假装|表现得|表演|做出|摆出|一副|来个|给我',
 )
 const DRESSED = /\b(?:wear|outfit|clothes|dress)\b|穿|衣服/i
 

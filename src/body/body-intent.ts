@@ -63,14 +63,14 @@ const SAVE = phrases(
 )
 const DISCARD = phrases(
   oneOf(
-    'discard|undo|never ?mind|take it off|change (?:it )?back|go back|put it back',
+    'discard|undo|never ?mind|take it off|(?:change (?:it )?|go )back(?! (?:to|there|home|in|for)\\b)|put it back',
     'put your old (?:look|clothes) back|no,? thanks|not that one|remove it',
   ),
   '不要这个|撤销|换回来|算了|恢复',
 )
 const ANOTHER = phrases(
   'another|a different|something else|next one|try again|one more',
-  '换一个|再来一个|下一个|另一个|别的',
+  '[换下]一[个套]|再来一[个套]|另一[个套]|别的',
 )
 
 /** In "a pose in a green dress" the pose is what is asked for, in "wear a dress and pose" the dress. */
@@ -104,10 +104,12 @@ function answerTo(preview: Studio, sentence: string): Answer | null {
   if (SAVE.test(sentence) && !NOT_A_REQUEST.test(sentence)) {
     return { kind: 'save', target: savedBy(sentence) ?? preview }
   }
-  if (DISCARD.test(sentence)) return { kind: 'discard', target: preview }
+  const isNewWish = preview === 'look' && namesClothes(sentence)
+  // "Not that one, something red" wants another look, and no way back.
+  if (DISCARD.test(sentence)) return isNewWish ? { kind: 'look' } : { kind: 'discard', target: preview }
   if (!ANOTHER.test(sentence) || isDressing(sentence) || POSE_WORD.test(sentence)) return null
   // Another skirt is a wish of its own, not the next look in line.
-  return preview === 'look' && namesClothes(sentence) ? { kind: 'look' } : { kind: preview, another: true }
+  return isNewWish ? { kind: 'look' } : { kind: preview, another: true }
 }
 
 function savedBy(sentence: string): Studio | null {

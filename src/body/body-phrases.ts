@@ -57,8 +57,10 @@ const NAMED_POSITION = phrases(
   oneOf(
     'cross-legged|(?:legs?|arms?) crossed|arms folded|hands on (?:(?:your|her) )?hips',
     'superhero landing|yoga|tree pose|warrior (?:one|two|three|pose)|thinker|thinking pose|model pose',
+    'hands? up|turn around|show me your back|(?:make|do|show me) an? heart|heart (?:shape|sign|pose)',
     'like a (?:model|statue|superhero|ballerina|dancer frozen)',
   ),
+  '比个?心|转过去|转个?身',
 )
 
 const STILL_POSITION = [POSTURE, HANDS_PLACED, LIMBS_MOVED, NAMED_POSITION]

@@ -4,6 +4,8 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, spokenNotes } from './look-line'
 import { opinionOf } from './opinion'
+import { missingPiece, withoutExchanged, withoutPiece } from './pieces'
+import { TAKE_OFF } from './plan-phrases'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -51,19 +53,25 @@ const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base
 })
 
 /** Null before she is here. */
-function changedLooks({ host }: Stylist, plan: BodyPlan): RelativeBatch | null {
-  const { direction = '', from, prompt, slots } = plan
+function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
+  const { host } = stylist
+  const { direction = '', from, prompt = '', slots } = plan
   const { looks } = host
   const avatar = host.getAvatar()
   const catalogue = host.catalogue()
   if (!avatar?.options || !catalogue) return null
   const before = from === 'before' ? looks.session?.trail.at(-1)?.selection : undefined
+  const base = { ...avatar.options.selection, ...before }
+  const seed = Math.trunc(host.now()) | 0
+  if (TAKE_OFF.test(prompt)) return withoutPiece(catalogue, base, prompt, seed)
+  const missing = direction === 'swap_piece' && stylist.rules ? missingPiece(stylist.rules, prompt) : ''
+  if (missing) return { looks: [], notes: [missing] }
   return relativeLooks(catalogue, {
-    base: { ...avatar.options.selection, ...before },
+    base,
     direction,
-    prompt: [prompt, slots?.colour, slots?.garment].filter(Boolean).join(' '),
+    prompt: [withoutExchanged(prompt), slots?.colour, slots?.garment].filter(Boolean).join(' '),
     recent: looks.shown.get(avatar),
-    seed: Math.trunc(host.now()) | 0,
+    seed,
   })
 }
 

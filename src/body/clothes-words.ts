@@ -33,7 +33,7 @@ export const ZH_GARMENT = oneOf(
   '外套|夹克|上衣|衬衫|T恤|泳衣|比基尼|鞋|靴子',
 )
 
-const NAMED = phrases(`${PIECE}s?|${COLOUR}`, `${ZH_COLOUR}色|${ZH_GARMENT}`)
+const NAMED = phrases(`${PIECE}s?|${COLOUR}|hair\\w*|make-?up`, `${ZH_COLOUR}色|${ZH_GARMENT}`)
 
-/** Whether a text names a piece of clothing or a colour. */
+/** Whether a text names a piece of clothing, a colour, or her hair or makeup. */
 export const namesClothes = (text: string): boolean => NAMED.test(text)

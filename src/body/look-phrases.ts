@@ -5,7 +5,10 @@ const HESITATION = 'um+|uh+'
 
 const DRESSING = phrases(
   oneOf(
-    'wear|wearing|put on|dress up|dress yourself|dress in|dress as|get dressed|get changed',
+    'wear|wearing|put on|dress up|dress yourself|get dressed|get changed',
+    // "The red dress in the movie" is a thing.
+    `(?<!\\b(?:an?|the|your|my|her|that|this|new|${COLOUR}) )dress (?:in|as)`,
+    `put (?:your|the|an?|that|those|some) (?:[^ ]+ ){0,2}${GARMENT} (?:back )?on`,
     'changed? (?:into|your (?:clothes|outfit|look|style)|clothes|outfits?)',
     'switch into|switch to (?:an?|the|your) (?:outfit|dress|look)|try on|slip into',
   ),
@@ -15,19 +18,23 @@ const ZH_DRESSING = new RegExp(
   oneOf(
     '[穿换试来](?:上|一?[身套件条双个])?.{0,12}(?:衣服|衣裳|服装|(?<![假安组包])装|造型|裙|裤|外套|夹克|鞋|靴|帽|T恤|衬衫|泳衣|比基尼)',
     '(?:换|改|试试|来)(?:一?个|一下)?.{0,8}(?:造型|装扮|打扮|穿搭|妆|发色|风格)',
-    '化.{0,2}妆|染.{0,2}发|口红|妆容|换装|打扮一下|打扮成',
+    '[换来]一?套[吧呢呗]?$|化.{0,2}妆|染.{0,2}发|口红|妆容|换装|打扮一下|打扮成',
   ),
   'i',
 )
 
 const NEW_LOOK = phrases(
   [
-    '(?:new|different|another|fresh|change of|change your|your|an?) (?:[\\w-]+ ){0,3}',
+    // "Cross your arms and look bored" asks for no look.
+    '(?:new|different|another|fresh|change of|change your|your|an?) (?:(?!and |to )[\\w-]+ ){0,3}',
     '(?:look|outfit|clothes|wardrobe|attire|style|makeup|make-up)',
   ].join(''),
 )
 const MAKEUP = phrases(
-  oneOf('makeover|makeup|make-up|lipstick|eyeshadow|dye your hair|hair colou?r|colou?r your hair'),
+  oneOf(
+    'makeover|makeup|make-up|lipstick|eyeshadow|dye your hair|hair colou?r|colou?r your hair',
+    'hairstyle|(?:go|be|as a|look) (?:blonde?|brunette|redhead)',
+  ),
 )
 
 /** "Could you switch to, um, a navy blazer", "swap to beach vibes". */
@@ -53,6 +60,11 @@ const RECOLOUR = phrases(
   ].join(''),
 )
 const SEE_YOU_IN = phrases(`see you (?:in|wearing)\\b.{0,30}\\b${oneOf(GARMENT, COLOUR)}`)
+const SUITS_YOU = phrases(
+  `${oneOf(COLOUR, GARMENT)} (?:would|might|will|could) (?:suit you|look .{1,20} on you)`,
+)
+/** "Dress casual", "go elegant". */
+const GO_THEMED = new RegExp(`^(?:(?:please|ok|okay|now),? )*(?:go|dress)(?: more)? ${THEME}[.!]*$`, 'i')
 const NEW_GARMENT = phrases(`(?:new|different|another|other|fresh) (?:[\\w'-]+ ){0,2}${GARMENT}`)
 const THEMED = phrases(`${THEME} themed?`)
 const ZH_RECOLOUR = new RegExp(`[换变改](?:成|上|一?个)?${ZH_COLOUR}[色的]`)
@@ -61,9 +73,9 @@ const ZH_RECOLOUR = new RegExp(`[换变改](?:成|上|一?个)?${ZH_COLOUR}[色�
 const SOMETHING = new RegExp(
   [
     `^(?:(?:${HESITATION}|ok|okay|so|now|please|maybe|how about|what about`,
-    "|let'?s try|let's go with|let's see|try|go with),? )*",
+    "|let'?s try|let's go with|let's see|try|go with|show me|give me),? )*",
     'something (?:(?:more|a bit|a little|less) )?',
-    `(?:${COLOUR}|${THEME}|dressy|fancy|warm|cute|cool|comfy|for (?:(?:the|a) )?${THEME})\\b`,
+    `(?:${COLOUR}|${THEME}|dressy|fancy|warm|cute|cool|comfy|comfortable|sexy|pretty|stylish|for (?:(?:the|a) )?${THEME})\\b`,
   ].join(''),
   'i',
 )
@@ -86,6 +98,8 @@ const LOOK = [
   CHANGE_TO,
   RECOLOUR,
   SEE_YOU_IN,
+  SUITS_YOU,
+  GO_THEMED,
   NEW_GARMENT,
   THEMED,
   ZH_RECOLOUR,
@@ -100,6 +114,7 @@ const OTHER_LOOK = phrases(
     "(?:app|window|screen|interface|wallpaper|desktop|browser|settings?|chrome)(?:'s)? (?:theme|mode|colou?rs?|background|look)",
     '(?:theme|colou?rs?|background) of (?:the|my|this) (?:app|window|screen|interface|desktop|browser)',
     '(?:i|we) (?:just )?(?:got|bought|have|had|wore|saw|found|ordered|own|made)(?! you\\b)',
+    '(?:i|we) need (?:an?|some|new|the)',
     '(?:take|have|get|give|throw|sneak) (?:a )?(?:(?:quick|closer|little|good) )?look',
     'look (?:at|up|down|around|over|away|like|for|into|out)',
     'wear(?:ing)? (?:out|off|down)',
@@ -127,9 +142,15 @@ const ZH_BARE = new RegExp(
 )
 const BARE_LENGTH = 60 // characters
 
-/** Whether a sentence asks for clothes, colours, makeup or hair of hers. */
-export const isLook = (sentence: string): boolean =>
-  (LOOK.some((rule) => rule.test(sentence)) || bareLook(sentence)) && !OTHER_LOOK.test(sentence)
+/**
+ * Whether a sentence asks for clothes, colours, makeup or hair of hers. One clause is enough:
+ * "I have a date tonight, wear something nice".
+ */
+export function isLook(sentence: string): boolean {
+  const asks = (said: string) => LOOK.some((rule) => rule.test(said)) && !OTHER_LOOK.test(said)
+  if (bareLook(sentence) && !OTHER_LOOK.test(sentence)) return true
+  return asks(sentence) || sentence.split(/[,.;!?，。；！？]/).some(asks)
+}
 
 /** Whether a sentence puts clothes on by an English verb. */
 export const isDressing = (sentence: string): boolean => DRESSING.test(sentence)

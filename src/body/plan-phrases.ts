@@ -6,6 +6,15 @@ import type { DirectionId } from '../looks/directions'
 /** "A bit", as it follows a Chinese adjective. */
 const A_BIT = '一?[点些]'
 
+const PIECE = [
+  '(?:top|shirt|t-shirt|pants|trousers|jeans|skirt|dress|coat|jacket|blazer',
+  '|shoes|boots|heels|sneakers|sandals|shorts|scarf|hat)',
+].join('')
+
+const EXCHANGE = `(?:change|swap|switch|replace) (?:your|the|those|that) (?:[^ ]+ ){0,2}${PIECE} (?:to|for|into|with)`
+/** The piece that another one is to take the place of. */
+export const EXCHANGED = phrases(EXCHANGE)
+
 /** A negation. 别 is also in other things (别的), in others (别人) and in special (特别). */
 export const NEGATION = phrases(
   "don't|dont|do not|never|stop|no need",
@@ -45,6 +54,7 @@ export const PHOTO = phrases(
       '(?:take|snap|grab|get) (?:(?:an?|some|one) )?(?:(?:quick|nice|cute|good) )?',
       `(?:picture|photo|pic|snapshot|shot|portrait)s?(?! of (?:my|the|this) ${ON_SCREEN})`,
     ].join(''),
+    '(?:take|send|give|show) (?:me )?(?:an? )?(?:(?:photo|picture|pic)s? of you|selfie)',
     'photo ?shoot|say cheese|pose for (?:a|the) (?:photo|picture|camera)',
   ),
   '拍(?:一?[张个]|几张)?(?:照片?|写真)|给你拍|合个影|照个相',
@@ -54,12 +64,14 @@ export const SCREEN = new RegExp(`\\b(?:screen ?shot|(?:my|the) ${ON_SCREEN}\\b)
 /** Back to what she wore or how she stood. */
 export const BACK = phrases(
   oneOf(
-    '(?:go|change|switch) back|as you were|put (?:it|that) back',
-    'put the (?:old|last|previous) (?:one|look|outfit) back',
+    // "Go back to school" is somewhere else.
+    '(?:go|change|switch) back(?! (?:to|there|home|in|for)\\b)|as you were|put (?:it|that) back',
+    '(?:back to|wear|put on) what you (?:had|wore|were wearing)|back to (?:normal|how you (?:were|looked))',
+    `put (?:the|your) (?:old|last|previous) (?:one|look|outfit|clothes|${PIECE}) back`,
     'back to (?:the )?(?:last|previous|old|other|earlier) (?:one|look|outfit|pose)',
     'the (?:one|look|outfit) before|previous (?:one|look|outfit)|undo (?:that|it|the last)',
   ),
-  '换回[去来]|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套|变回[去来]',
+  '换回(?:[去来]|刚才|之前|原来)|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套|变回[去来]',
 )
 
 /** The look before, with a change. */
@@ -71,13 +83,16 @@ export const LIKE_BEFORE = phrases(
   '(?:刚才|之前|上一套|上一个|前一套)(?:那套|那件|的)?.{0,6}(?:但|不过|换成|配)',
 )
 
-/** The look on her, with one piece changed. */
+/** The look on her, with one piece changed: "this but with boots", "swap the heels for sandals", "add a coat". */
 export const SAME_BUT = phrases(
-  [
-    '(?:same (?:look|outfit|thing|clothes)|this (?:look|outfit)|keep (?:it|this|the rest))\\b',
-    '.{0,12}\\b(?:but|with|in|and)\\b.{0,30}\\b',
-    '(?:top|shirt|pants|trousers|jeans|skirt|dress|coat|jacket|shoes|boots|heels|sneakers|sandals|shorts|scarf|hat)',
-  ].join(''),
+  oneOf(
+    [
+      '(?:same (?:look|outfit|thing|clothes)|this (?:look|outfit)|keep (?:it|this|the rest))\\b',
+      `.{0,12}\\b(?:but|with|in|and)\\b.{0,30}\\b${PIECE}`,
+    ].join(''),
+    `${EXCHANGE} (?:[^ ]+ ){0,3}${PIECE}`,
+    `add (?:(?:an?|some|the|your) )?(?:[^ ]+ )?${PIECE}`,
+  ),
   '(?:保持|其他不变|别的不变).{0,10}[换改]',
 )
 
@@ -96,9 +111,10 @@ const ZH_COLOUR = '[红粉蓝白黑灰绿紫黄橙棕]'
 /** A colour for what she wears. */
 export const TO_COLOUR = phrases(
   [
+    '(?:(?:same|that|this)(?: one| thing)?,? (?:but |just )?in |',
     '(?:make|turn|change|switch|dye|paint) (?:it|this|that|them|everything|(?:your|the|her) (?:[^ ]+ ){0,2}',
     '(?:outfit|clothes|look|dress|skirt|top|pants|trousers|jeans|shorts|coat|jacket|shirt|shoes|heels|boots|sneakers))',
-    '(?: (?:to|into))?(?: (?:all|totally|completely|fully|more|a bit|a little))? ',
+    '(?: (?:to|into))?(?: (?:all|totally|completely|fully|more|a bit|a little))? )',
     '(?:red|scarlet|crimson|burgundy|pink|blue|navy|white|cream|ivory|black|gr[ea]y|silver',
     '|green|yellow|gold|orange|purple|lilac|lavender|violet|brown|beige)',
   ].join(''),
@@ -108,7 +124,7 @@ export const TO_COLOUR = phrases(
 
 /** A change by degrees. */
 export const RELATIVE = phrases(
-  'a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more) \\w+|\\w+er',
+  'too|a bit|a little|a tad|slightly|much|way|even|a lot|somewhat|(?:less|more) \\w+|\\w+er',
   `${A_BIT}|再|更`,
 )
 
@@ -121,6 +137,9 @@ export const SUGGEST = phrases(
   ),
   '你(?:该|应该|想)?穿什么|穿什么好|给(?:[点些我])?穿搭建议|推荐一?套',
 )
+
+/** "That's too", which is about her; "the film was too" isn't. */
+const TOO = "(?:^|(?:that|this|it|you)(?:'s|'re| is| are| looks?) (?:(?:a bit|way|much|a little) )?)too "
 
 /** How she is to change, the first that fits. */
 const DIRECTIONS: readonly (readonly [direction: DirectionId, words: RegExp])[] = [
@@ -135,14 +154,14 @@ const DIRECTIONS: readonly (readonly [direction: DirectionId, words: RegExp])[] 
   [
     'more_formal',
     phrases(
-      'more (?:formal|elegant|dressy|classy|professional|sophisticated)|dressier|fancier|classier',
+      `${TOO}casual|more (?:formal|elegant|dressy|classy|professional|sophisticated)|dressier|fancier|classier`,
       `(?:正式|优雅|高级)${A_BIT}|更正式`,
     ),
   ],
   [
     'less_formal',
     phrases(
-      'less (?:formal|dressy|fancy|serious)|more (?:casual|relaxed|laid.?back)|dress (?:it )?down',
+      `(?:less |${TOO})(?:formal|dressy|fancy|serious)|more (?:casual|relaxed|laid.?back)|dress (?:it )?down`,
       `(?:休闲|随意|随便)${A_BIT}`,
     ),
   ],
@@ -159,11 +178,17 @@ const DIRECTIONS: readonly (readonly [direction: DirectionId, words: RegExp])[] 
   ],
   ['cuter', phrases('cuter|sweeter|more (?:cute|girly|adorable)', `可爱${A_BIT}|更可爱|甜一?点`)],
   ['cooler', phrases('cooler|edgier|more (?:edgy|badass|street|rock)', `[再更]酷|酷${A_BIT}`)],
-  ['bolder', phrases('bolder|more (?:daring|eye.?catching|striking|dramatic)', `大胆${A_BIT}|抢眼一?点`)],
+  [
+    'bolder',
+    phrases(
+      `bolder|(?:less |${TOO})(?:boring|plain)|more (?:daring|eye.?catching|striking|dramatic)`,
+      `大胆${A_BIT}|抢眼一?点`,
+    ),
+  ],
   [
     'softer',
     phrases(
-      'softer|calmer|more (?:subtle|muted|gentle|pastel)|tone (?:it|that|this) down',
+      `softer|calmer|${TOO}(?:bright|loud|colou?rful)|more (?:subtle|muted|gentle|pastel)|tone (?:it|that|this) down`,
       `(?:柔和|素|淡)${A_BIT}`,
     ),
   ],
@@ -173,3 +198,14 @@ const DIRECTIONS: readonly (readonly [direction: DirectionId, words: RegExp])[] 
 /** The relative change that a sentence asks of her look; empty without one. */
 export const directionOf = (text: string): DirectionId | '' =>
   DIRECTIONS.find(([, words]) => words.test(text))?.[0] ?? ''
+
+const OUTER = '(?:jacket|coat|blazer|scarf|hat)'
+
+/** A piece that is to come off: what is worn over the rest, and not missed then. */
+export const TAKE_OFF = phrases(
+  oneOf(
+    `(?:take off|lose|remove|ditch|without) (?:your|the|that|this) (?:[^ ]+ )?${OUTER}`,
+    `(?:take|leave) (?:your|the|that|this) (?:[^ ]+ )?${OUTER} off`,
+  ),
+  '[脱摘][掉了下]?.{0,4}(?:外套|大衣|夹克|帽子?|围巾)|(?:外套|大衣|夹克|帽子|围巾).{0,2}[脱摘](?:掉|了|下来)?',
+)

@@ -1,7 +1,7 @@
 import { POSE_LIBRARY, type PoseLibraryEntry } from '../poses/pose-library'
 import { conceptsOfOwn, type OwnPose, saidName, usablePoses } from './own-poses'
 import { conceptsOf, conceptWords, isClose, LIBRARY_TAGS, readConcepts } from './pose-concepts'
-import { ABOUT_ME, AGAIN, CREATE, content, DETAIL, MINE, numberAsked } from './pose-words'
+import { ABOUT_ME, AGAIN, CREATE, content, DETAIL, isAnyPose, MINE, numberAsked } from './pose-words'
 
 /** One of My Poses. */
 export interface MinePose {
@@ -98,7 +98,8 @@ export function choosePose(
   }
   if (concepts.length === 0) {
     const named = byName([...ownPoses(choices), ...kept], words)
-    return named && { ...asked, ...taken(named) }
+    if (named) return { ...asked, ...taken(named) }
+    return isAnyPose(rest, words) ? { ...asked, ...anyPose(choices, wish) } : null
   }
   if (DETAIL.test(rest)) return null
   return { ...asked, ...byConcepts(choices, kept, wish, mine) }
@@ -171,6 +172,13 @@ function byConcepts(
   const all = [...hers, ...library, ...kept]
   const missing = concepts.filter((id) => !all.some((pose) => pose.concepts.includes(id)))
   return { made: missing.length > 0 ? 'missing' : 'combo', missing }
+}
+
+/** "Strike a pose" leaves it to her: the next one after what she has on. */
+function anyPose(choices: PoseChoices, wish: Wish): Answer {
+  const poses = [...ownPoses(choices), ...libraryPoses(choices)]
+  const harmless = poses.filter(({ concepts }) => !concepts.includes('pistol') && !concepts.includes('rifle'))
+  return harmless.length > 0 ? pickFrom(harmless, { ...wish, another: true }) : {}
 }
 
 const having = (poses: readonly Candidate[], concepts: readonly string[]) =>

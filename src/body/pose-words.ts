@@ -106,4 +106,26 @@ export function content(text: string): readonly string[] {
   return words.filter((word) => word.length > 1 && !SMALL.has(word)).map(stem)
 }
 
+/** Words that only praise the pose to come. */
+const PRAISE = new Set([
+  'cool',
+  'nice',
+  'cute',
+  'good',
+  'great',
+  'pretty',
+  'sexy',
+  'fun',
+  'model',
+  'random',
+  'strike',
+])
+const ZH_SMALL = /[摆做来个一的请你给我再换跳下吧呢啊好看酷随便]|姿势|姿态/g
+
+/** Whether a sentence asks for a pose and doesn't say which. `rest` has the concepts taken out, `words` are its own. */
+export const isAnyPose = (rest: string, words: readonly string[]): boolean =>
+  /\bpos(?:e|ing)\b|姿势|姿态/i.test(rest) &&
+  words.every((word) => PRAISE.has(word)) &&
+  !/[\u3400-\u9fff]/.test(rest.replace(ZH_SMALL, ''))
+
 const stem = (word: string) => word.replace(/(?<=.)(?:ing|ed|es|s)$/, '')

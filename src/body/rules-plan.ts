@@ -18,9 +18,11 @@ import {
   SCREEN,
   SHOW,
   SUGGEST,
+  TAKE_OFF,
   TO_COLOUR,
 } from './plan-phrases'
 import { choosePose, type PoseChoices } from './pose-choice'
+import { ABOUT_ME } from './pose-words'
 import { langOf, promptOf, sentenceOf } from './sentence'
 import { ordinalOf, PICKS_ONE, pickByWords, type ShownLook } from './show-picks'
 
@@ -67,8 +69,12 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   const asked = command(sentence)
   if (asked) return { ...said, ...asked }
   const intent = classifyBody(sentence, context)
-  return intent && { ...said, ...intent, ...certainty(sentence, intent, context) }
+  if (!intent || (intent.kind === 'pose' && isAboutThemselves(sentence))) return null
+  return { ...said, ...intent, ...certainty(sentence, intent, context) }
 }
+
+/** "I'm going to lie down" is no request, "I'd love to see you lie down" may be one. */
+const isAboutThemselves = (sentence: string) => ABOUT_ME.test(sentence) && !/\byou\b/i.test(sentence)
 
 type Asked = Omit<BodyPlan, 'prompt' | 'lang' | 'source'>
 
@@ -100,6 +106,7 @@ function command(sentence: string): Asked | null {
 function changeIn(sentence: string, likeBefore: boolean): BodyPlan['direction'] | '' {
   if (ANOTHER_COLOUR.test(sentence) || TO_COLOUR.test(sentence)) return 'another_colour'
   if (likeBefore || SAME_BUT.test(sentence)) return 'swap_piece'
+  if (TAKE_OFF.test(sentence)) return 'lighter'
   return RELATIVE.test(sentence) ? directionOf(sentence) : ''
 }
 

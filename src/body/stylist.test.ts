@@ -66,6 +66,16 @@ describe('looks', () => {
   })
 })
 
+it('takes off one piece and keeps the rest, and says what she lacks', async () => {
+  await ask('put on a black dress and a coat')
+  const { garments, 'texture:dress': colour } = her.wears()
+  expect(await ask('take off the coat')).toMatchObject({ ok: true })
+  expect(her.wears()).toMatchObject({ 'texture:dress': colour })
+  expect(her.wears().garments).toBe(garments!.replace('+coat', ''))
+  expect(await text('take off the coat')).toBe('There’s nothing like that on me.')
+  expect(await text('change your shoes to boots')).toBe('Sarah has no boots in her wardrobe.')
+})
+
 describe('a fashion show', () => {
   it('shows three different looks, and keeps the picked one on', async () => {
     const result = await ask('show me some outfits')
@@ -155,6 +165,7 @@ describe('advice', () => {
     expect(her.worn).toEqual([])
     expect(await ask('yes please')).toMatchObject({ ok: true })
     expect(her.worn).toHaveLength(1)
+    expect(await text('what should you wear to the beach')).toMatch(/something for the beach/)
     await ask('你想穿什么')
     expect(await text('不用了')).toBe('好的，那我就穿这套。')
   })

@@ -117,7 +117,7 @@ export class Stylist {
       case 'photo':
         return takePhoto(this, plan)
       case 'suggest':
-        return suggestStyle(this, { asked: true, lang: plan.lang })
+        return suggestStyle(this, { asked: true, lang: plan.lang, prompt: plan.prompt })
       case 'consent':
         return answerOffer(this, plan)
       default:

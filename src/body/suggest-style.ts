@@ -1,4 +1,5 @@
 import { describeSelection } from '../looks/look-measure'
+import { promptTags } from '../looks/prompt-tags'
 import type { BodyPlan } from './body-plan'
 import { newLook } from './change-look'
 import { type Language, worded } from './sentence'
@@ -41,10 +42,17 @@ const OFFERS: ReadonlyMap<string, { readonly words: string; readonly en: string;
 const DAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 const LATE = 21 // o'clock
 
+interface Suggestion {
+  readonly asked?: boolean
+  readonly lang?: Language
+  /** The user's words, which may name the moment. */
+  readonly prompt?: string
+}
+
 /** Offers a style that suits the moment. Null when there is nothing to offer, which only happens unasked. */
 export async function suggestStyle(
   stylist: Stylist,
-  { asked = false, lang }: { readonly asked?: boolean; readonly lang?: Language } = {},
+  { asked = false, lang, prompt }: Suggestion = {},
 ): Promise<StyleResult | null> {
   const { host } = stylist
   if (!asked) {
@@ -53,7 +61,7 @@ export async function suggestStyle(
   }
   const { music } = host.context()
   const hour = host.clock().getHours()
-  const style = (await askStyle(stylist, asked)) ?? (asked ? styleOfHour(hour) : null)
+  const style = styleNamed(prompt) ?? (await askStyle(stylist, asked)) ?? (asked ? styleOfHour(hour) : null)
   if (!style) return null
   stylist.offering = { style, until: host.now() + OFFER_STANDS }
   const { en, zh } = OFFERS.get(style) ?? { en: 'something new', zh: '换一套' }
@@ -61,6 +69,9 @@ export async function suggestStyle(
   const offer = worded(lang, `Want me to change into ${en}?`, `要不要我换上${zh}？`)
   return done(reason + offer, { offer: style })
 }
+
+const styleNamed = (prompt: string | undefined): string | undefined =>
+  [...promptTags(prompt).tags].find((tag) => OFFERS.has(tag))
 
 /** Whether she may speak up without being asked. */
 function isQuietMoment({ host, lastSuggestAt, offering, showing }: Stylist): boolean {
