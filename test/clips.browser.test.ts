@@ -4,7 +4,7 @@ import { Lab } from './browser/stage'
 
 it.each([
   ['puppy', 38],
-  ['sarah', 13],
+  ['sarah', 16],
 ])('plays every clip of %s, and hands her from one to another without a jolt', async (character, clips) => {
   const lab = await Lab.open()
   try {

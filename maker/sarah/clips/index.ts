@@ -7,6 +7,7 @@ import * as joys from './joys'
 import { NAP } from './nap'
 import * as standing from './standing'
 import * as talking from './talking'
+import * as turns from './turns'
 
 /** All her clips, in the order in which menus and the page list them. */
 export const CLIPS: readonly ClipOf<Act>[] = [
@@ -20,6 +21,8 @@ export const CLIPS: readonly ClipOf<Act>[] = [
   standing.LOOK_AROUND,
   joys.HEART,
   HIP_HOP,
+  turns.KICK,
+  turns.LOOK_BACK,
   floor.SITTING,
   NAP,
   talking.BOTH_HANDS,

@@ -1,0 +1,116 @@
+import type { ClipOf } from '../../motion/library'
+import type { Act, Beat, HandTo } from '../../person/acting/act'
+import { SHAPES } from '../hands'
+import { alive } from './life'
+
+type Beats = readonly (readonly [time: number, beat: Beat])[]
+
+const GUARD = (side: 1 | -1): HandTo => ({
+  at: [side * 0.16, 1.3, 0.24],
+  bend: [side * 0.5, -1, -0.3],
+  facing: [
+    [-side * 0.25, 0.9, 0.35],
+    [-side * 0.9, 0, -0.3],
+  ],
+})
+const FISTS: Beat = { fingersL: SHAPES.fist, fingersR: SHAPES.fist }
+
+/** Knee up, out, back and down; the other leg carries her all the while. */
+export const KICK: ClipOf<Act> = {
+  id: 'simple-kick',
+  label: 'Kick',
+  category: 'Sports',
+  aliases: ['front kick', 'give a kick', '踢一脚'],
+  motion: {
+    seconds: 2.4,
+    beats: [
+      [
+        0.4,
+        { handL: GUARD(1), handR: GUARD(-1), ...FISTS, body: { x: 4, y: -4, turn: -6 }, head: { pitch: 3 } },
+      ],
+      [0.5, { footR: { carry: 0, y: 0, z: 0, pitch: 22 } }],
+      [0.6, { footR: { carry: 0.2, y: 12, z: 1 } }],
+      [
+        0.78,
+        { body: { x: 6.5, y: -2, z: -2, pitch: -6, turn: 4 }, footR: { carry: 1, y: 46, z: 20, pitch: 10 } },
+      ],
+      [
+        0.94,
+        {
+          body: { x: 6.5, z: -1, pitch: -15, turn: 12 },
+          spine: { pitch: 8 },
+          footR: { y: 74, z: 82, pitch: -38 },
+        },
+      ],
+      [
+        1.16,
+        {
+          body: { x: 6.5, z: -2, pitch: -6, turn: 4 },
+          spine: { pitch: 4 },
+          footR: { y: 44, z: 18, pitch: 8 },
+        },
+      ],
+      [
+        1.56,
+        {
+          body: { x: 3, y: -4, z: 0, pitch: 2, turn: -4 },
+          spine: { pitch: 2 },
+          footR: { carry: 0, y: 0, z: 0, pitch: 0 },
+        },
+      ],
+      [1.47, { footR: { y: 5, z: 0.5, carry: 0 } }],
+      [1.75, { handL: GUARD(1), handR: GUARD(-1), ...FISTS, body: { x: 0, y: -3 } }],
+      [2.2, { handL: null, handR: null, fingersL: null, fingersR: null, body: { y: 0 }, head: { pitch: 0 } }],
+    ],
+    layers: [alive({ seconds: 2.4, breaths: 1 })],
+  },
+}
+
+/** Her ankles in her natural stance, centimetres to her left and ahead of her middle. */
+const ANKLES = { footL: [7, -1.6], footR: [-10, 3.8] } as const
+
+/** A foot where it stands once she has turned so far to her left, degrees. */
+function stands(part: 'footL' | 'footR', turn: number): Beat {
+  const [x, z] = ANKLES[part]
+  const [sin, cos] = [Math.sin((turn * Math.PI) / 180), Math.cos((turn * Math.PI) / 180)]
+  return { [part]: { x: x * cos + z * sin - x, z: z * cos - x * sin - z, y: 0, turn } }
+}
+
+/** A step of 0.42 s that ends at a time. */
+const step = (part: 'footL' | 'footR', at: number, from: number, to: number): Beats => [
+  [at - 0.42, stands(part, from)],
+  [at - 0.2, { [part]: { y: 4.5 } }],
+  [at, stands(part, to)],
+]
+
+const AWAY: Beat = {
+  body: { turn: 120, y: 0 },
+  spine: { turn: -18 },
+  head: { turn: 52, tilt: 6, pitch: -2 },
+}
+
+/** She turns away and looks back over her shoulder, and stays like that. */
+export const LOOK_BACK: ClipOf<Act> = {
+  id: 'look-over-shoulder',
+  label: 'Look over the shoulder',
+  category: 'Poses',
+  aliases: ['look over your shoulder', 'show me your back', 'turn your back', '回头看', '转过身去'],
+  face: { smile: 0.6 },
+  motion: {
+    seconds: 3,
+    beats: [
+      [0.15, { body: { turn: 0, x: -2, y: -0.5 }, head: { turn: 0 } }],
+      ...step('footL', 0.6, 0, 60),
+      [0.6, { body: { turn: 38, x: 1 }, spine: { turn: 6 }, head: { turn: 62, pitch: 2 } }],
+      ...step('footR', 1.05, 0, 96),
+      [1.05, { body: { turn: 82, x: 0 }, head: { turn: 92 } }],
+      ...step('footL', 1.5, 60, 120),
+      [1.5, { body: { turn: 112, y: -0.5 }, spine: { turn: 0 }, head: { turn: 100 } }],
+      ...step('footR', 1.9, 96, 120),
+      [1.95, { body: { turn: 120, y: 0 }, spine: { turn: -12 }, head: { turn: 74, tilt: 4, pitch: 0 } }],
+      // Said at the very end, or she would be on her way back by then.
+      [3, { ...AWAY, ...stands('footL', 120), ...stands('footR', 120) }],
+    ],
+    layers: [alive({ seconds: 3, breaths: 1 })],
+  },
+}
