@@ -2,7 +2,7 @@ import { ktx2 } from '../gltf/ktx2'
 import { type Picture, png, srgb } from '../gltf/png'
 import { halved, relief, woven } from '../person/fabric'
 import type { MadeFile, MakePart } from '../recipe'
-import { itemId, PLAIN, PRINTS } from './pack/items'
+import { isShaded, itemId, PLAIN, PRINTS } from './pack/items'
 import { PACK } from './pack/place'
 import { CHECKS, FABRICS, type Fabric, fileOf, SIZES } from './wardrobe/cloths'
 
@@ -26,16 +26,22 @@ export const make: MakePart = async (progress) => {
         bytes: await ktx2(picture, { data: true }),
       })
   }
-  progress('printing')
-  for (const { slot, first, colours } of PLAIN)
+  for (const { slot, first, colours } of PLAIN) {
+    if (!isShaded(slot)) continue
+    progress(`dyeing ${FABRICS[slot].file}`)
+    const { weave } = FABRICS[slot]
     for (const [i, [, hex]] of colours.entries()) {
       const id = itemId(slot, first + i)
+      const path = `${PACK.folder}/${id}`
       const second = PRINTS[id]
-      if (!second) continue
-      const { weave } = FABRICS[slot as 'coat' | 'pants']
+      if (second === undefined) {
+        files.push({ path: `${path}.png`, bytes: png(woven(weave, SIZES[0], srgb(hex)), true) })
+        continue
+      }
       for (const picture of everySize(woven(weave, LARGEST, srgb(hex), CHECKS, srgb(second))))
-        files.push({ path: `${PACK.folder}/${id}-${picture.width}.ktx2`, bytes: await ktx2(picture) })
+        files.push({ path: `${path}-${picture.width}.ktx2`, bytes: await ktx2(picture) })
     }
+  }
   return files
 }
 

@@ -72,6 +72,13 @@ test('a look comes back only when nothing else answers as well', () => {
   )
 })
 
+test('she goes out in swimwear only to the water', () => {
+  const first = (prompt: string, seed: number) =>
+    generate(prompt, { seed }).looks[0]!.garments.includes('bikini')
+  for (const seed of [1, 2, 3, 4, 5])
+    expect(['', 'party', 'the pool'].map((prompt) => first(prompt, seed))).toEqual([false, false, true])
+})
+
 test('her makeup stays within her skin tone and suits the occasion', () => {
   expect(generate('evening').looks[0]!.selection['texture:skin']).toBe('sarah-original/skin-000')
   expect(generate('at work').looks[0]!.selection['texture:skin']).toBe('sarah-original/skin-001')

@@ -170,7 +170,11 @@ const gapTo = (pieces: readonly ColourPiece[], families: readonly string[]) =>
 function outOfSeason(request: LookRequest, looks: readonly ComposedLook[]): (look: ComposedLook) => boolean {
   const [hot, cold] = [names(request, 'summer', 'beach'), names(request, 'winter', 'cozy')]
   const warmths = looks.map(({ warmth }) => warmth)
-  if (hot && !cold) return ({ warmth }) => warmth >= Math.min(...warmths) + OFF_SEASON
-  if (cold && !hot) return ({ warmth }) => warmth <= Math.max(...warmths) - OFF_SEASON
-  return () => false
+  // What is made for the water stays there, however well its colours go together.
+  const ashore = (look: ComposedLook) => !names(request, 'beach') && isBeachwear(look)
+  if (hot && !cold) return (look) => look.warmth >= Math.min(...warmths) + OFF_SEASON || ashore(look)
+  if (cold && !hot) return (look) => look.warmth <= Math.max(...warmths) - OFF_SEASON || ashore(look)
+  return ashore
 }
+
+const isBeachwear = ({ garments }: ComposedLook) => garments.some(({ formality }) => formality === 0)

@@ -3,7 +3,7 @@ import type { MadeFile, MakePart } from '../../recipe'
 import { SIZES } from '../wardrobe/cloths'
 import { ENVIRONMENT, studio } from './environment'
 import { sculpted } from './expression'
-import { EYES, HAIR, itemId, type PaintedSlot, PLAIN, PRINTS, SKIN } from './items'
+import { EYES, HAIR, isShaded, itemId, type PaintedSlot, PLAIN, type PlainSlot, PRINTS, SKIN } from './items'
 import { INDEX, PACK } from './place'
 
 type Item = Omit<AppearanceItem, 'pack'>
@@ -35,6 +35,15 @@ export async function packIndex(lengthOf: (file: string) => Promise<number>) {
     names.push(...(all.length ? all.map((one) => one.file) : [file]))
     return file
   }
+  const shaded = (id: string): string => {
+    const file = `${id}.png`
+    names.push(file)
+    return file
+  }
+  const cloth = (id: string, { slot }: PlainSlot, solid: string): Pick<Item, 'file' | 'solid'> => {
+    if (id in PRINTS) return { file: picture(id, SIZES) }
+    return isShaded(slot) ? { file: shaded(id) } : { solid }
+  }
   const painted = ({ slot, material, first, labels }: PaintedSlot, sizes: readonly number[]) =>
     labels.map((label, i): Item => {
       const id = itemId(slot, first + i)
@@ -44,11 +53,11 @@ export async function packIndex(lengthOf: (file: string) => Promise<number>) {
     ...painted(SKIN, FACE_SIZES),
     ...painted(EYES, []),
     ...painted(HAIR, []),
-    ...PLAIN.flatMap(({ slot, material, first, colours }) =>
-      colours.map(([label, hex], i): Item => {
+    ...PLAIN.flatMap((garment) =>
+      garment.colours.map(([label, hex], i): Item => {
+        const { slot, material, first } = garment
         const id = itemId(slot, first + i)
-        const surface = id in PRINTS ? { file: picture(id, SIZES) } : { solid: hex }
-        return { id, label, kind: 'texture', slot, material, ...surface }
+        return { id, label, kind: 'texture', slot, material, ...cloth(id, garment, hex) }
       }),
     ),
     { id: 'sly-smile', label: 'Sly smile', kind: 'expression', region: 'mouth', file: EXPRESSION },

@@ -32,7 +32,7 @@ const DARK: Partial<FacePalette> = {
 }
 
 /** The body of each iris. */
-const IRISES = [
+export const IRISES = [
   '#8f6a3c',
   '#5f3f25',
   '#3a2a1e',
@@ -47,7 +47,7 @@ const IRISES = [
 ]
 
 /** Roots and tips of each head of hair. */
-const MANES = [
+export const MANES = [
   ['#6b4030', '#c79a74'],
   ['#2b201c', '#4a3730'],
   ['#8a6238', '#e0bd84'],
@@ -82,12 +82,15 @@ export const make: MakePart = async (progress) => {
     const colours = { ...EYE_PAINT, body, rim: mix3(body, [0, 0, 0], 0.6), bright: mix3(body, LIGHT, 0.45) }
     await add(itemId(EYES.slot, EYES.first + i), irisPicture(HEAD.eye, colours, IRIS_SIZE))
   }
-  for (const [i, [from, to]] of MANES.entries()) {
-    const [root, tip] = [linear(from), linear(to)]
-    const colours: HairColours = [root, mix3(root, tip, 0.4), tip]
-    await add(itemId(HAIR.slot, HAIR.first + i), strandPicture(colours, 256, 512))
-  }
+  for (const [i, mane] of MANES.entries())
+    await add(itemId(HAIR.slot, HAIR.first + i), strandPicture(maneColours(mane), 256, 512))
   return files
+}
+
+/** A mane from its roots through its lengths to its tips. */
+export function maneColours([from, to]: (typeof MANES)[number]): HairColours {
+  const [root, tip] = [linear(from), linear(to)]
+  return [root, mix3(root, tip, 0.4), tip]
 }
 
 const LIGHT: Vec3 = [1, 0.95, 0.82]

@@ -14,7 +14,7 @@ export interface PlainSlot extends Slot {
   readonly colours: readonly (readonly [label: string, hex: string])[]
 }
 
-/** Plain colours lie over the garment's own folds and seams. */
+/** Colours of one tone. */
 export const PLAIN: readonly PlainSlot[] = [
   {
     slot: 'dress',
@@ -22,10 +22,10 @@ export const PLAIN: readonly PlainSlot[] = [
     first: 22,
     colours: [
       ['Black', '#17171a'],
-      ['Burgundy', '#6d1f2c'],
-      ['Navy', '#1f2c4d'],
+      ['Red', '#b13434'],
+      ['Navy', '#202b45'],
       ['Cream', '#ece2d0'],
-      ['Emerald', '#1f6a54'],
+      ['Green', '#2a6f4c'],
     ],
   },
   {
@@ -72,7 +72,7 @@ export const PLAIN: readonly PlainSlot[] = [
       ['Black', '#18181b'],
       ['White', '#f0efec'],
       ['Coral', '#e07a63'],
-      ['Navy', '#22325a'],
+      ['Navy', '#1b2742'],
     ],
   },
   {
@@ -80,9 +80,9 @@ export const PLAIN: readonly PlainSlot[] = [
     material: 'Fot_Ac_Sndlhl',
     first: 46,
     colours: [
-      ['Tan', '#b98a5a'],
+      ['White', '#f3f0ea'],
       ['Black', '#1c1b1c'],
-      ['Gold', '#cfae6a'],
+      ['Tan', '#b98a5a'],
     ],
   },
   {
@@ -109,7 +109,7 @@ export const PLAIN: readonly PlainSlot[] = [
       ['Nude', '#d9ab8e'],
       ['White', '#f0eeea'],
       ['Red', '#a8262e'],
-      ['Gold', '#cdab62'],
+      ['Gold', '#d4ae4e'],
       ['Silver', '#b9bcc2'],
       ['Navy', '#222f52'],
       ['Brown', '#6a4530'],
@@ -135,6 +135,13 @@ export const PLAIN: readonly PlainSlot[] = [
 
 /** Colours of those above that are woven prints instead of plain: their second colour. */
 export const PRINTS: Readonly<Record<string, string>> = { 'coat-030': '#9d5529', 'pants-037': '#706a44' }
+
+/**
+ * Garments so large that a flat colour would look like paper: theirs are painted with the shade in their folds. The
+ * shades are soft, so a small picture will do.
+ */
+export type ShadedSlot = 'dress' | 'coat' | 'pants' | 'top'
+export const isShaded = (slot: string): slot is ShadedSlot => ['dress', 'coat', 'pants', 'top'].includes(slot)
 
 /** A slot whose colours are painted pictures, known by what they look like. */
 export interface PaintedSlot extends Slot {
