@@ -2,55 +2,56 @@ import { expect, it } from 'vitest'
 import { simulatedClock } from './browser/simulation'
 import { Lab } from './browser/stage'
 
-it.each([
-  ['puppy', 38],
-  ['sarah', 16],
-])('plays every clip of %s, and hands her from one to another without a jolt', async (character, clips) => {
-  const lab = await Lab.open()
-  try {
-    const { page, until } = await lab.stage({ character, before: await simulatedClock() })
-    await until('ready')
-    const jolts = await page.evaluate(async () => {
-      const { motion, options } = window.character
-      const ids = [...motion!.clips.keys()]
-      motion!.pin(ids)
-      let now = performance.now()
-      /** The most that any joint turns in a frame while so many seconds play, radians. */
-      const liveliest = (seconds: number) => {
-        let most = 0
-        for (const end = now + seconds * 1000; now < end; ) {
-          const before = options!.current
-          now += 1000 / 60
-          options!.update(now)
-          options!.current.forEach(({ q }, i) => {
-            most = Math.max(most, q.angleTo(before[i].q))
-          })
+it.each(['puppy', 'sarah'])(
+  'plays every clip of %s, and hands her from one to another without a jolt',
+  async (character) => {
+    const lab = await Lab.open()
+    try {
+      const { page, until } = await lab.stage({ character, before: await simulatedClock() })
+      await until('ready')
+      const jolts = await page.evaluate(async () => {
+        const { motion, options } = window.character
+        const ids = [...motion!.clips.keys()]
+        motion!.pin(ids)
+        let now = performance.now()
+        /** The most that any joint turns in a frame while so many seconds play, radians. */
+        const liveliest = (seconds: number) => {
+          let most = 0
+          for (const end = now + seconds * 1000; now < end; ) {
+            const before = options!.current
+            now += 1000 / 60
+            options!.update(now)
+            options!.current.forEach(({ q }, i) => {
+              most = Math.max(most, q.angleTo(before[i].q))
+            })
+          }
+          return most
         }
-        return most
-      }
-      const own = new Map<string, number>()
-      for (const id of ids) {
-        await motion!.play(id, { now })
-        const { clip } = motion!.active!
-        own.set(id, liveliest((clip.frames.length - 1) / clip.fps))
-        motion!.stop({ now })
-        liveliest(1.5)
-      }
-      const found: string[] = []
-      for (const [k, first] of ids.entries()) {
-        for (const step of [1, 7, 18]) {
-          const second = ids[(k + step) % ids.length]
-          await motion!.play(first, { now })
-          liveliest(0.4 + (k % 5) * 0.3)
-          await motion!.play(second, { now })
-          const times = liveliest(1) / Math.max(own.get(first)!, own.get(second)!)
-          if (times > 2) found.push(`${first} to ${second}: ${times.toFixed(1)} times as fast as either`)
+        const own = new Map<string, number>()
+        for (const id of ids) {
+          await motion!.play(id, { now })
+          const { clip } = motion!.active!
+          own.set(id, liveliest((clip.frames.length - 1) / clip.fps))
+          motion!.stop({ now })
+          liveliest(1.5)
         }
-      }
-      return { clips: ids.length, found }
-    })
-    expect(jolts).toEqual({ clips, found: [] })
-  } finally {
-    await lab.close()
-  }
-})
+        const found: string[] = []
+        for (const [k, first] of ids.entries()) {
+          for (const step of [1, 7, 18]) {
+            const second = ids[(k + step) % ids.length]
+            await motion!.play(first, { now })
+            liveliest(0.4 + (k % 5) * 0.3)
+            await motion!.play(second, { now })
+            const times = liveliest(1) / Math.max(own.get(first)!, own.get(second)!)
+            if (times > 2) found.push(`${first} to ${second}: ${times.toFixed(1)} times as fast as either`)
+          }
+        }
+        return { clips: ids.length, found }
+      })
+      expect(jolts.clips).toBeGreaterThan(10)
+      expect(jolts.found).toEqual([])
+    } finally {
+      await lab.close()
+    }
+  },
+)

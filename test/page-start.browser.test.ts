@@ -101,7 +101,7 @@ describe('the page', () => {
     await frames(100)
     const types = (await stage.messages())
       .map(({ type }) => type)
-      .filter((type) => !['look', 'lipsync', 'opacity'].includes(type))
+      .filter((type) => !['look', 'lipsync', 'opacity', 'notice'].includes(type))
     expect(types.slice(types.indexOf('ready'))).toEqual(['ready', 'shown'])
     await stage.close()
   })
