@@ -139,6 +139,16 @@ describe('a change of stance', () => {
     expect(shots.at(-1)!.state).toMatchObject({ steps: 1, plan: false })
   })
 
+  it('goes to her right with her right foot, though the left one has farther to go', () => {
+    const aside = standing({ l: [0.27, 0, 0], r: [0.25, 0, 0] })
+    footing = makeFooting(rig, natural)!
+    footing.apply(aside, now, OWN)
+    const moving = change(aside, natural).map(
+      ({ state }) => state.feet.r.moving || (state.feet.l.moving && 'left'),
+    )
+    expect(moving.indexOf(true)).toBeLessThan(moving.indexOf('left'))
+  })
+
   it('lowers her pelvis slowly for a leg that is too short, and never raises it during a step', () => {
     const wide = standing({ l: [0.4, 0, 0] })
     const shots = change(natural, wide)

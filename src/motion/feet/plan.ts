@@ -6,6 +6,7 @@ import type { Footing, FootingGoal } from './footing'
 import { footFloor, type PoseReading, perSide } from './measures'
 import { pinCarried, repin, standing } from './pins'
 import { follow, stepCount } from './step'
+import { inOrder, type Way } from './step-order'
 import { FOOTING } from './tuning'
 
 /** A step still to be taken. */
@@ -37,14 +38,12 @@ export interface StepPlan {
   over: boolean
 }
 
-interface Move {
+interface Move extends Way {
   readonly foot: FootState
-  readonly from: Spot
-  readonly mark: FootReading
-  readonly length: number
+  readonly to: FootReading
 }
 
-/** Plans how her feet get to a goal's pose: straight steps, the foot with farther to go first. */
+/** Plans how her feet get to a goal's pose in straight steps. */
 export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t: number): StepPlan {
   const { feet, unit } = footing
   const { first, last } = footing.ends(goal)
@@ -53,14 +52,17 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   if (goal.drawn) footing.lowering.x = footing.lowering.v = 0
 
   const marks = perSide((side) => raisedFoot(last.feet[side], goal.ground ? -last.floor : 0))
-  const moves = SIDES.map((side) => moveOf(feet[side], marks[side])).sort((a, b) => b.length - a.length)
+  const moves = inOrder(
+    SIDES.map((side) => moveOf(feet[side], marks[side])),
+    unit,
+  )
   const carried = new Set<Side>()
   const air = new Set<Side>()
   const steps: Record<Side, QueuedStep[]> = { l: [], r: [] }
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
   for (const move of moves) {
     const { side } = move.foot
-    if (footFloor(footing.natural, side, move.mark) - base > FOOTING.CONTACT * unit) air.add(side)
+    if (footFloor(footing.natural, side, move.to) - base > FOOTING.CONTACT * unit) air.add(side)
     else if (move.length > FOOTING.SETTLE * unit) steps[side] = stepsOf(move, unit)
     // A clip that floats plays on: its feet are handed over once she is in it.
     else if (!float) carried.add(side)
@@ -85,10 +87,10 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
 function moveOf(foot: FootState, mark: FootReading): Move {
   const { hold } = foot
   const from = (hold.mode === 'step' && hold.to) || standing(foot)
-  return { foot, from, mark, length: flat(from, mark) }
+  return { foot, from, to: mark, length: flat(from, mark) }
 }
 
-function stepsOf({ foot: { side }, from, mark, length }: Move, unit: number): QueuedStep[] {
+function stepsOf({ foot: { side }, from, to: mark, length }: Move, unit: number): QueuedStep[] {
   const count = stepCount(length, unit)
   return Array.from({ length: count }, (_, i) => ({
     side,

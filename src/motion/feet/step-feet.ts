@@ -18,6 +18,7 @@ import {
   stepSeconds,
   unspent,
 } from './step'
+import { inOrder } from './step-order'
 import { FOOTING } from './tuning'
 
 /** Metres, scaled. */
@@ -131,10 +132,13 @@ function answerSource(footing: Footing, t: number): void {
   const { feet, release } = footing
   if (!release) for (const side of SIDES) pinCarried(feet[side])
   const planted = SIDES.flatMap((side) => {
-    const { hold } = feet[side]
-    return hold.mode === 'pin' ? { foot: feet[side], hold, drifted: drift(feet[side], hold.pin) } : []
-  }).sort((a, b) => b.drifted.distance - a.drifted.distance)
-  for (const { foot, hold, drifted } of planted) {
+    const foot = feet[side]
+    const { hold } = foot
+    if (hold.mode !== 'pin') return []
+    const drifted = drift(foot, hold.pin)
+    return { foot, hold, drifted, from: ankleFor(foot, hold.pin), to: foot.src, length: drifted.distance }
+  })
+  for (const { foot, hold, drifted } of inOrder(planted, footing.unit)) {
     if (!foot.on) leaveWithSource(footing, foot, hold, t)
     else if (release && isNear(footing, drifted)) handBack(foot, hold, t)
     else if (release || isFar(footing, foot, drifted)) stepAfter(footing, foot, t)
