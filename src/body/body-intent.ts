@@ -38,19 +38,21 @@ export interface IntentContext {
 
 const SHORT = 80 // characters of an answer to what is on show
 
-const NOT_A_REQUEST = phrases(
+const OPINION = phrases(
   oneOf(
     'i (?:like|love|adore|hate) (?:your|that|this)',
     '(?:nice|beautiful|pretty|cute|lovely|great) (?:look|outfit|dress|pose)',
+  ),
+  '你的.{0,8}(?:好看|漂亮|不错)',
+)
+const NOT_A_REQUEST = phrases(
+  oneOf(
     "don't|dont|do not|never|stop wearing|stop posing|explain",
     "what is|what's the|how (?:do|does|to|did)|why|which (?:one|look|pose) (?:is|was)",
     'what (?:should|would|could|do|did|are) (?:i|you|we)|should i|do you (?:like|think|have)|did you|have you',
     'are you wearing|is that',
   ),
-  oneOf(
-    '你的.{0,8}(?:好看|漂亮|不错)|(?:不要|别)[穿换摆动]',
-    '是什么|为什么|怎么[样做用]|你觉得|你喜欢|我该穿|我应该穿',
-  ),
+  oneOf('(?:不要|别)[穿换摆动]', '是什么|为什么|怎么[样做用]|你觉得|你喜欢|我该穿|我应该穿'),
 )
 const QUESTION = /^(?:what|which|why|how|who|where|when|is|are|does|did|should)\b.*[?？]$/i
 
@@ -84,7 +86,7 @@ export function classifyBody(text: string, context: IntentContext = {}): BodyInt
   const { clips = [], preview, holding } = context
   const answer = preview && sentence.length < SHORT ? answerTo(preview, sentence) : null
   if (answer) return { ...said, ...answer }
-  if (NOT_A_REQUEST.test(sentence) || QUESTION.test(sentence)) return null
+  if (OPINION.test(sentence) || NOT_A_REQUEST.test(sentence) || QUESTION.test(sentence)) return null
 
   const posing = POSE_WORD.test(sentence)
   if (isLook(sentence) && (!posing || CLOTHING.test(sentence))) return { ...said, kind: 'look' }
@@ -101,6 +103,7 @@ type Answer = Pick<BodyIntent, 'kind' | 'target' | 'another'>
 
 /** What a short sentence means while a look or a pose is on show. */
 function answerTo(preview: Studio, sentence: string): Answer | null {
+  // "I love that, save it" is more than an opinion.
   if (SAVE.test(sentence) && !NOT_A_REQUEST.test(sentence)) {
     return { kind: 'save', target: savedBy(sentence) ?? preview }
   }

@@ -67,7 +67,14 @@ const SUITS_YOU = phrases(
 const GO_THEMED = new RegExp(`^(?:(?:please|ok|okay|now),? )*(?:go|dress)(?: more)? ${THEME}[.!]*$`, 'i')
 const NEW_GARMENT = phrases(`(?:new|different|another|other|fresh) (?:[\\w'-]+ ){0,2}${GARMENT}`)
 const THEMED = phrases(`${THEME} themed?`)
-const ZH_RECOLOUR = new RegExp(`[换变改](?:成|上|一?个)?${ZH_COLOUR}[色的]`)
+const ZH_RECOLOUR = new RegExp(`[换变改穿](?:成|上|一?[身套件条双个])?${ZH_COLOUR}[色的]`)
+
+/** Where she may go, or what the weather may be: no styles by themselves. */
+const MOMENT = oneOf(
+  THEME,
+  'dinner|wedding|night out|date night|concert|opera|theat(?:re|er)|interview|meeting|work|school',
+  'walk|gym|hike|picnic|pool|snow|rain|cold',
+)
 
 /** "Okay, something red", "maybe something for the beach". */
 const SOMETHING = new RegExp(
@@ -75,7 +82,7 @@ const SOMETHING = new RegExp(
     `^(?:(?:${HESITATION}|ok|okay|so|now|please|maybe|how about|what about`,
     "|let'?s try|let's go with|let's see|try|go with|show me|give me),? )*",
     'something (?:(?:more|a bit|a little|less) )?',
-    `(?:${COLOUR}|${THEME}|dressy|fancy|warm|cute|cool|comfy|comfortable|sexy|pretty|stylish|for (?:(?:the|a) )?${THEME})\\b`,
+    `(?:${COLOUR}|${THEME}|dressy|fancy|warm|cute|cool|comfy|comfortable|sexy|pretty|stylish|for (?:(?:the|an?|this) )?${MOMENT})\\b`,
   ].join(''),
   'i',
 )
@@ -85,7 +92,7 @@ const OCCASION = new RegExp(
   [
     "^(?:(?:can|could|would|will) you |please |let'?s |now |ok(?:ay)?,? )*",
     '(?:get|be|go) (?:ready|dressed up) for (?:(?:an?|the|some) )?',
-    `(?:${THEME}|dinner|wedding|night out|concert|interview|meeting|walk)\\b`,
+    `${MOMENT}\\b`,
   ].join(''),
   'i',
 )

@@ -63,6 +63,7 @@ describe('what a sentence asks of her', () => {
     ['穿红色的裙子', 'look'],
     ['换一套夏天的衣服', 'look'],
     ['换个红色的裙子', 'look'],
+    ['换一身红色的', 'look'],
     ['i have a job interview tomorrow, wear something for that', 'look'],
     ['put your red dress on', 'look'],
     ['can you go blonde?', 'look'],
@@ -71,6 +72,7 @@ describe('what a sentence asks of her', () => {
     ['beach theme', 'look?'],
     ['蓝色的裙子', 'look?'],
     ['something warm', 'look?'],
+    ['what about something for the gym', 'look?'],
     ['okay, something red', 'look?'],
     // Not about her clothes
     ['red', ''],
@@ -163,6 +165,7 @@ describe('what a sentence asks of her', () => {
     ['换一个', 'look another'],
     ['another skirt', 'look?'],
     ['I’ll take it', 'save look'],
+    ['ooh I love that, save it', 'save look'],
     ['keep this look', 'save look'],
     ['never mind', 'discard look'],
     ['add boots to that', 'restyle swap_piece'],

@@ -42,6 +42,14 @@ test('every set of her garments gives a look of its own', () => {
     expect(generate('', { only: [only] }).looks.length, only).toBeGreaterThan(0)
 })
 
+test.each([
+  ['a black dress and heels', /^Black v-neck dress & black/],
+  ['a white top and black trousers', /^White .*top & black/],
+  ['黑色上衣和白色裤子', /^Black .*top & white/],
+])('each garment of "%s" has its own colour, and nothing over it', (prompt, title) => {
+  expect(generate(prompt).looks[0]!.title).toMatch(title)
+})
+
 describe('a red dress', () => {
   const { looks, notes } = generate('a red dress')
 

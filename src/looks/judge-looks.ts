@@ -50,23 +50,36 @@ export function judgeLooks(
 export const wearsAny = ({ garments }: Pick<ComposedLook, 'garments'>, ids: readonly string[]): boolean =>
   garments.some(({ id }) => ids.includes(id))
 
-function wishMarks(
-  { wish: { wanted }, wished }: LookRequest,
-  look: ComposedLook,
-): { met: WishMet; bonus: number } {
+function wishMarks(request: LookRequest, look: ComposedLook): { met: WishMet; bonus: number } {
+  const { wished } = request
+  const { wanted } = request.wish
   if (wanted.length === 0) return { met: { garment: null, colour: null }, bonus: 0 }
   const hits = wanted.filter(({ ids }) => wearsAny(look, ids))
   const ids = wanted.flatMap((kind) => kind.ids)
   const pieces = look.pieces.filter(({ garment }) => ids.includes(garment))
   const colour = wished.length > 0 && hits.length > 0 ? hasAll(pieces, wished) : null
-  const colourBonus = colour ? 0.6 : -0.2
+  const colourBonus = colour ? 0.6 * shareOf(pieces, request) : -0.2
   return {
     met: { garment: hits.length === wanted.length, colour },
     bonus:
       (0.9 * hits.length) / wanted.length -
-      (hits.length === 0 ? 0.5 : 0) +
+      (hits.length === 0 ? 0.5 : 0) -
+      (isHidden(look, ids) ? 0.3 : 0) +
       (colour === null ? 0 : colourBonus),
   }
+}
+
+/** A coat that nobody asked for hides what was asked for. */
+const isHidden = ({ garments }: ComposedLook, asked: readonly string[]) =>
+  garments.some(({ id, part }) => part === 'outer' && !asked.includes(id))
+
+/** How much of some pieces has the colour asked for: in "a black dress and heels" the dress counts most. */
+function shareOf(pieces: readonly ColourPiece[], { wished, paired }: LookRequest): number {
+  const weigh = (some: readonly ColourPiece[]) => some.reduce((sum, { part }) => sum + weightOf(part), 0)
+  const right = pieces.filter((piece) =>
+    (paired.get(piece.garment) ?? wished).some((family) => hasColour(piece, family)),
+  )
+  return weigh(right) / weigh(pieces)
 }
 
 /** Whether every one of these colours is on some piece. */

@@ -1,6 +1,7 @@
 import type { ColourTarget } from './colorings'
 import { type GarmentWish, wishFor } from './garment-wishes'
 import type { LookRules } from './look-rules'
+import { pairedColours } from './paired-colours'
 import { familiesOf, type PromptReading, promptTags } from './prompt-tags'
 
 /** A look request read against one character's wardrobe. */
@@ -11,6 +12,8 @@ export interface LookRequest extends PromptReading {
   /** All colour words for her clothes. */
   readonly wanted: readonly string[]
   readonly target: ColourTarget | null
+  /** The colour families said of single garments, by garment id. */
+  readonly paired: ReadonlyMap<string, readonly string[]>
 }
 
 export function readRequest(rules: LookRules, prompt: string): LookRequest {
@@ -23,7 +26,7 @@ export function readRequest(rules: LookRules, prompt: string): LookRequest {
     wished.length > 0 && kinds.length > 0
       ? { garments: new Set(kinds.flatMap(({ ids }) => ids)), colours: wished }
       : null
-  return { ...reading, wish, wished, wanted, target }
+  return { ...reading, wish, wished, wanted, target, paired: pairedColours(prompt, wish.wanted) }
 }
 
 /** Whether it names any of these occasions. */
