@@ -60,7 +60,7 @@ interface LiveTurn extends Counting {
   /** A clause that was counted before it was complete. */
   early: { start: number; end: number; readonly entry: GestureEntry } | null
   timing: SpeechTiming | null
-  /** A text that ends on a number word and may go on. */
+  /** A text that ends on a number word and may go on, and when that word has been said. */
   tail: { readonly text: string; readonly at: number } | null
   segment: string | null
   base: number
@@ -140,7 +140,7 @@ export class LiveWords {
   private read(text: string, final: boolean): void {
     const { turn } = this
     const ended = final || ENDED.test(text)
-    const said = clauses(text, { max: Number.POSITIVE_INFINITY, langs: turn.langs })
+    const said = this.cut(text)
     said.forEach((clause, index) => {
       if (clause.start < turn.doneAt) {
         this.grow(clause)
@@ -152,6 +152,20 @@ export class LiveWords {
       const entry = this.place(clause, index, text)
       turn.early = open && entry ? { start: clause.start, end: clause.end, entry } : null
     })
+  }
+
+  /** The turn's clauses. */
+  private cut(text: string): Clause[] {
+    const { doneAt, early, langs } = this.turn
+    const said = clauses(text, { max: Number.POSITIVE_INFINITY, langs })
+    const across = said.find(({ start, end }) => start < doneAt && end > doneAt)
+    if (!across || across.start === early?.start) return said
+    // A short clause had its gesture, and now counts as the beginning of the words after it. Those are still new.
+    return clauses(text.slice(doneAt), { max: Number.POSITIVE_INFINITY, langs }).map((clause) => ({
+      ...clause,
+      start: clause.start + doneAt,
+      end: clause.end + doneAt,
+    }))
   }
 
   /** A clause that was counted early has more words now. */
@@ -172,7 +186,9 @@ export class LiveWords {
     if (!marker) return false
     const atEnd = marker.at + marker.len >= text.length
     if (!atEnd || ended || marker.ends) return true
-    turn.tail = { text: said, at: this.feed.now() }
+    // A word that is still being said may yet be the first of "one day".
+    const now = this.feed.now()
+    turn.tail = { text: said, at: Math.max(now, this.feed.clock.timeOf(said.length, turn.timing) ?? now) }
     return false
   }
 

@@ -53,15 +53,16 @@ beforeEach(() => {
   speech = new HerSpeech({ feed: (...words) => feed.text(...words), now: () => now * 1000 })
 })
 
-/** Says a line word by word, four words a second, each delivered as it begins. */
-function say(turn: string, line: string, start = 0): void {
+/** Says a line word by word, so many a second, each delivered as it begins. */
+function say(turn: string, line: string, pace = 4): void {
   const words = line.match(/\s*\S+/g) ?? []
   words.forEach((word, i) => {
-    const at = start + i * 250
-    speech.heard(turn, word, at, at + 250)
-    now += 0.25
-    feed.tick()
-    speech.tick()
+    speech.heard(turn, word, (1000 * i) / pace, (1000 * (i + 1)) / pace)
+    for (let frame = 0; frame < 5; frame++) {
+      now += 1 / pace / 5
+      feed.tick()
+      speech.tick()
+    }
   })
   now += 2
   speech.tick()
@@ -114,6 +115,11 @@ describe('her live words', () => {
     now += 0.15
     feed.tick()
     expect(counts().at(-1)?.count).toBe(1)
+  })
+
+  it.each([3, 4])('read the words after a short clause, and wait for slow ones (%s a second)', (pace) => {
+    say('1', 'Maybe we can go together, who knows. Two things matter. One day I will tell you.', pace)
+    expect(counts().map(({ count }) => count)).toEqual([2])
   })
 
   it('take a hint of the decision service only in time', async () => {
