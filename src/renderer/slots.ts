@@ -105,6 +105,8 @@ export interface AvatarPoseDirector {
     spec?: { support?: string } | null
   } | null
   readonly transition: object | null
+  /** What it last showed. */
+  readonly frames?: Frames | null
   /** Shows the held or moving pose; true when it did. */
   update(now: number, reduce: boolean): boolean
   /** The state itself unless a pose has her head. Never changes the state it is given. */

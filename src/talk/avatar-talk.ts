@@ -1,30 +1,29 @@
-import type { AvatarHands } from '../hands/avatar3d-hands'
-import { isChosen } from '../options/artist-gate'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Frames } from '../options/frames'
-import { POSE_KEYS } from '../options/look-selection'
-import { Spring, Springs } from '../options/talk-smooth'
+import { Spring } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
 import { SIDES, type Side, type Sides } from '../renderer/rig/sides'
 import { dropClip, keepBaseClip, natural, TALK_CLIPS, weighBaseClip } from './base-clip'
-import { beatArm } from './beat-arm'
-import { type BeatSample, type BeatStroke, stillSample } from './beat-strokes'
+import type { BeatStroke } from './beat-strokes'
 import { type BodyFrame, bodyFrame, newBodyFrame } from './body-frame'
 import { enterNatural, isBusy, leaveNatural } from './body-owner'
 import type { ClipSegment } from './clip-phrases'
 import type { GestureEntry, QueuedGesture } from './gesture-entry'
 import { countUp, queueGestures } from './gesture-queue'
 import { HeldPoseWatch, type ReplyTurn } from './held-pose'
-import { placeGestures, trimQueue } from './meaning-frame'
+import { trimQueue } from './meaning-frame'
 import type { RestingArms } from './resting-arms'
 import { ShapeScheduler } from './shape-scheduler'
 import { BeatPlanner } from './talk-beats'
 import { TalkClips, type TalkClock } from './talk-clips'
+import { beginFrame, newTalkFrame } from './talk-frame'
 import { DEFAULT_MODE, MODES, type TalkMode } from './talk-modes'
 import { type ClauseKind, DEFAULT_STYLE, STYLES, type TalkStyle, type Tone } from './talk-motions'
 import type { RhythmAnalysis, SpeechPause } from './talk-rhythm'
+import { moveArms } from './talking-arms'
 import { TalkingHand } from './talking-hand'
+import { TalkingTrunk, type TalkOutput } from './talking-trunk'
 import { WarpPlayer } from './time-warp'
 import { HEARD } from './voice-times'
 import { ClauseMarks, isUntouched, keepWholeClips, motionChoices } from './whole-clips'
@@ -50,47 +49,11 @@ export interface TalkSettings extends TalkClock {
   resting?: RestingArms | null
 }
 
-/** What talking adds to her head and does with her torso, radians. A positive pitch nods down; sway goes to her left. */
-export interface TalkOutput {
-  readonly head: { pitch: number; yaw: number; roll: number }
-  readonly torso: { lean: number; sway: number }
-}
-
-/** One frame, as every part of the talk layer sees it. */
-export interface TalkFrame {
-  /** Page time, ms, and the same in seconds. */
-  now: number
-  t: number
-  /** Since the last frame, seconds. */
-  dt: number
-  /** She is speaking. */
-  talking: boolean
-  /** She spoke a moment ago. */
-  recent: boolean
-  /** Something else has her body. */
-  busy: boolean
-  reduce: boolean
-  /** Her arms are the talk layer's. */
-  free: boolean
-}
-
-/** The longest step that springs take, and the first one, seconds. */
-const STEP = Object.freeze({ most: 0.1, first: 1 / 60 })
 /** How quickly things follow, a second. */
-const OMEGA = Object.freeze({ presence: 6, clip: 4, legs: 2.5, output: 40 })
-/** Where a clip moves her by itself, beats add only this much. */
-const OVER_PHRASES = Object.freeze({ head: 0.5, torso: 0.4 })
-/** The slow sway of somebody who is present, radians. */
-const SWAY = Object.freeze({ sway: 0.012, lean: 0.006, roll: 0.01 })
+const OMEGA = Object.freeze({ presence: 6, clip: 4, legs: 2.5 })
 /** Presence below this, and below this speed, is stillness. */
 const STILL = Object.freeze({ x: 0.01, v: 0.02 })
 
-/** A talking wrist keeps this much less of its bend. */
-const CALM = 0.45
-/** A clip at this weight holds her hands up. */
-const HELD = 0.5
-/** A cat's arms are legs: they beat less. */
-const CAT = 0.6
 /** A syllable is taken for a stressed one from here on. */
 const LIKELY = 0.6
 const STRESSES = 200
@@ -147,7 +110,8 @@ export class AvatarTalk {
   /** How much she is talking now, 0 to 1. */
   readonly presence = new Spring(OMEGA.presence)
 
-  // Her hands, and whole clips.
+  // Her head and hands, and whole clips.
+  readonly trunk = new TalkingTrunk()
   readonly hands: Sides<TalkingHand>
   readonly marks = new ClauseMarks()
   /** The whole clips played last, oldest first. */
@@ -162,21 +126,8 @@ export class AvatarTalk {
   private givenMotions: unknown = null
   private readonly heldPose = new HeldPoseWatch()
   private wasBusy: boolean | null = null
-  private readonly springs = new Springs(OMEGA.output)
-  private readonly beats: BeatSample = stillSample()
   private readonly body = newBodyFrame()
-  private readonly output = { head: { pitch: 0, yaw: 0, roll: 0 }, torso: { lean: 0, sway: 0 } }
-  private readonly frame: TalkFrame = {
-    now: 0,
-    t: Number.NEGATIVE_INFINITY,
-    dt: STEP.first,
-    talking: false,
-    recent: false,
-    busy: false,
-    reduce: false,
-    free: false,
-  }
-
+  private readonly frame = newTalkFrame()
   constructor(
     readonly avatar: TalkHost,
     { now, later, random = Math.random, resting = null }: TalkSettings,
@@ -372,7 +323,7 @@ export class AvatarTalk {
     this.meaning.length = 0
     this.planner.clear()
     this.shapes.clear()
-    this.springs.clear()
+    this.trunk.clear()
     this.marks.clear()
     for (const side of SIDES) this.hands[side].clear(this.avatar)
   }
@@ -406,9 +357,10 @@ export class AvatarTalk {
       if (hands) hands.talking = 0
       return null
     }
-    const frame = this.begin(now, reduce)
-    const whole = this.style === 'clips'
+    const { frame } = this
+    beginFrame(this, frame, now, reduce)
     trimQueue(this, frame.t)
+    const whole = this.style === 'clips'
     if (whole) keepWholeClips(this, frame)
     else keepBaseClip(this, frame)
     if (frame.busy !== this.wasBusy) this.avatar.inertia?.mark('synchronized')
@@ -417,42 +369,14 @@ export class AvatarTalk {
 
     const presence = clamp(this.presence.step(frame.recent && !whole ? 1 : 0, frame.dt))
     if (hands) hands.talking = frame.free ? presence : 0
-    this.moveTrunk(frame, presence)
-    // Over a whole clip only a number is shown.
-    if (hands && frame.free && (!whole || this.countUp(frame.t))) this.moveArms(frame, presence, hands)
-    else for (const side of SIDES) this.hands[side].letGo(this.avatar)
-    return reduce ? null : this.output
-  }
-
-  /** Beats and gestures on her arms, and the shapes of her hands. */
-  private moveArms(frame: TalkFrame, presence: number, hands: AvatarHands): void {
-    hands.dirty = true
-    this.avatar.root.updateMatrixWorld(true)
-    const body = this.bodyFrame()
-    const countsOnly = this.style === 'clips'
-    const clip = countsOnly ? 1 : clamp(this.clipSpring.x)
-    if (!countsOnly) this.calmWrists(hands, clip * presence)
-    if (!body) return
-    const held = clamp(clip / HELD)
-    placeGestures(this, frame, { body, presence, held, countsOnly }, this.output)
-    // Where a clip leads her arms, its own strokes are the beats.
-    if (this.style !== 'procedural') return
-    for (const side of SIDES) {
-      const { arm } = this.hands[side]
-      if (arm) beatArm(arm, this.beats[side], body, this.cat ? CAT : 1)
-    }
-  }
-
-  /** The wrists of a talker mostly follow. */
-  private calmWrists(hands: AvatarHands, talking: number): void {
-    for (const hand of hands.primary) {
-      const calm = CALM * talking * (1 - this.restShare(hand.side))
-      if (calm > 0.002) hands.calmWrist(hand, 1 - calm)
-    }
+    const output = this.trunk.step(this, frame, presence)
+    moveArms(this, frame, presence)
+    return reduce ? null : output
   }
 
   /** Her upper body now, in the world; null without both arms. The same object every time. */
   bodyFrame(): BodyFrame | null {
+    this.avatar.root.updateMatrixWorld(true)
     return bodyFrame(this.avatar, this.body)
   }
 
@@ -465,46 +389,6 @@ export class AvatarTalk {
   /** Whether a hand shows a number at `t`, or is on its way to or from one. */
   countUp(t: number): boolean {
     return countUp(this, t)
-  }
-
-  private begin(now: number, reduce: boolean): TalkFrame {
-    const { frame, options } = this
-    const t = now / 1000
-    frame.dt = Number.isFinite(frame.t) ? Math.min(STEP.most, Math.max(0, t - frame.t)) : STEP.first
-    frame.now = now
-    frame.t = t
-    frame.talking = t - this.lastVoice < HEARD.speaking
-    frame.recent = t - this.lastVoice < HEARD.lately
-    frame.reduce = reduce
-    const { standing, transition } = options
-    // The page takes her to Natural as a conversation begins; speech may also come without one.
-    if (frame.talking && standing && !transition && POSE_KEYS.some((key) => isChosen(standing[key]))) {
-      this.enterNatural(now)
-    }
-    frame.busy = this.busy()
-    frame.free = !frame.busy && !reduce
-    return frame
-  }
-
-  /** Beats and presence on her head and torso, each channel eased. */
-  private moveTrunk({ t, dt, busy, reduce }: TalkFrame, presence: number): void {
-    const { planner, beats, output, springs } = this
-    planner.prune(t)
-    const { head, torso } = planner.sample(t, beats)
-    const still = reduce || this.style === 'clips'
-    if (this.style === 'motion') {
-      for (const channel of HEAD) head[channel] *= OVER_PHRASES.head
-      for (const channel of TORSO) torso[channel] *= OVER_PHRASES.torso
-    }
-    torso.sway += presence * SWAY.sway * Math.sin(1.3 * t + 1.7 * Math.sin(0.37 * t))
-    torso.lean += presence * SWAY.lean * Math.sin(0.9 * t + 1)
-    head.roll += presence * SWAY.roll * Math.sin(0.7 * t + 2)
-    for (const channel of HEAD) {
-      output.head[channel] = springs.step(channel, still ? 0 : head[channel], dt)
-    }
-    for (const channel of TORSO) {
-      output.torso[channel] = springs.step(channel, still || busy ? 0 : torso[channel], dt)
-    }
   }
 
   /** Nothing of her moves because of her talking. Now in ms. */
@@ -537,8 +421,5 @@ export class AvatarTalk {
     return isUntouched(this, now)
   }
 }
-
-const HEAD = ['pitch', 'yaw', 'roll'] as const
-const TORSO = ['lean', 'sway'] as const
 
 const clamp = (value: number) => Math.min(1, Math.max(0, value))

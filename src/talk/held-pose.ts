@@ -30,11 +30,12 @@ export class HeldPoseWatch {
     if (t - talk.lastVoice >= HEARD.speaking || t - talk.speakingSince < SOUND) return null
     if (talk.options.heldProp() || otherClip(talk)) return null
     if (held.automatic) return 'automatic'
-    return !body && current > this.since && standsUp(director) ? 'made' : null
+    return !body && current > this.since && standsUp(talk, director) ? 'made' : null
   }
 }
 
-function standsUp({ held }: AvatarPoseDirector): boolean {
+function standsUp({ options }: AvatarTalk, { held, frames }: AvatarPoseDirector): boolean {
   const support = held?.body === 'anatomical' ? (held.spec?.support ?? 'stand') : held?.support
-  return !support || support === 'stand'
+  if (support) return support === 'stand'
+  return !frames || options.footingFor()?.sits(frames) !== true
 }

@@ -1,7 +1,7 @@
 import { addCurl, blendShapes, ensureCurl, type Finger, SHAPES, shapeAngles } from '../hands/hand-shapes'
 import { smoother } from '../options/talk-smooth'
 import { SIDES } from '../renderer/rig/sides'
-import type { AvatarTalk, TalkFrame, TalkOutput } from './avatar-talk'
+import type { AvatarTalk } from './avatar-talk'
 import { liftShoulder } from './beat-arm'
 import { strokeCurve } from './beat-strokes'
 import type { BodyFrame } from './body-frame'
@@ -10,8 +10,10 @@ import { placeOf } from './gesture-places'
 import { COUNT, endOf } from './gesture-queue'
 import { type GestureId, SHAPE_OF } from './meaning-gestures'
 import { fingerDrift } from './shape-scheduler'
+import type { TalkFrame } from './talk-frame'
 import { STRENGTH } from './talk-modes'
 import { GONE, type TalkingHand } from './talking-hand'
+import type { TalkOutput } from './talking-trunk'
 
 /** The way up to a gesture's apex and down from its hold, seconds. */
 const WAY = Object.freeze({

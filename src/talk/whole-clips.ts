@@ -1,9 +1,10 @@
 import type { MotionAction } from '../motion/avatar3d-motion'
 import { clipSeconds } from '../motion/clip'
-import type { AvatarTalk, TalkFrame } from './avatar-talk'
+import type { AvatarTalk } from './avatar-talk'
 import { dropClip, play } from './base-clip'
 import { onlyNods } from './body-owner'
 import { clauseAt, isQuestion } from './gesture-entry'
+import type { TalkFrame } from './talk-frame'
 import { CLIPS, type ClauseKind, clauseKind, nextClip, rankClips } from './talk-motions'
 import { HEARD, SOUND } from './voice-times'
 
