@@ -31,7 +31,7 @@ const MIDDLE: ReadonlyMap<string, Entry> = new Map([
   ['heart', { on: 'chest', t: 0.7, way: [1, 0, 0] }],
   ['lowerBack', { on: 'pelvis', t: 0.5, way: [-1, 0.3, 0] }],
   ['back', { on: 'chest', t: 0.5, way: [-1, 0, 0] }],
-  ['chin', { on: 'head', t: 0, way: [1, -0.75, 0] }],
+  ['chin', { on: 'head', t: 0, way: [1, -2, 0] }],
   ['mouth', { on: 'head', t: 0.2, way: [1, 0, 0] }],
   ['face', { on: 'head', t: 0.45, way: [1, 0, 0] }],
   ['forehead', { on: 'head', t: 0.85, way: [1, 0.25, 0] }],
@@ -44,7 +44,7 @@ const MIDDLE: ReadonlyMap<string, Entry> = new Map([
 const FLANKS: ReadonlyMap<string, Entry> = new Map([
   ['hip', { on: 'pelvis', t: 1, way: [0, 0.35, 1] }],
   ['waist', { on: 'waist', t: 1, way: [0, 0, 1] }],
-  ['cheek', { on: 'head', t: 0.35, way: [1, 0, 1] }],
+  ['cheek', { on: 'head', t: 0, way: [0.5, -0.8, 1] }],
   ['ear', { on: 'head', t: 0.5, way: [0, 0, 1] }],
 ])
 

@@ -31,8 +31,9 @@ const FOOT = { height: 0.45, over: 1.6, least: 0.012, most: 0.05 }
 /** Her volume as rounded rods fitted to her; by proportions where there are too few points. */
 export function fitCapsules(body: PoseBody, points: BodyPoints): BodyCapsule[] {
   const usual = new Map(defaultCapsules(body).map((capsule) => [capsule.seg, capsule]))
+  const slices = trunkSlices(body, points)
   const fitted = (name: string, shape: (segment: BodySegment, own: readonly Vector3[]) => BodyCapsule) => {
-    const own = points.get(name) ?? []
+    const own = slices.get(name) ?? points.get(name) ?? []
     return own.length < FEWEST ? usual.get(name)! : shape(body.byName.get(name)!, own)
   }
   return limitTrunk(body, [
@@ -50,19 +51,39 @@ export function fitCapsules(body: PoseBody, points: BodyPoints): BodyCapsule[] {
   ])
 }
 
+/**
+ * The points of hips and spine by the height of each segment. What carries them doesn't tell: one vertebra
+ * may move her chest and the next one her back, and neither alone shows how deep she is there.
+ */
+function trunkSlices({ byName, spineNames, U }: PoseBody, points: BodyPoints): BodyPoints {
+  const names = ['pelvis', ...spineNames]
+  const slices = new Map<string, Vector3[]>(names.map((name) => [name, []]))
+  const starts = spineNames.map((name) => byName.get(name)!.pivot.dot(U))
+  for (const point of names.flatMap((name) => points.get(name) ?? [])) {
+    const above = starts.filter((start) => point.dot(U) >= start).length
+    slices.get(names[above])!.push(point)
+  }
+  return slices
+}
+
 /** The value that a part `p` of the numbers lies below; 0 for none. Unlike the largest, it ignores stray points. */
 export function percentile(values: readonly number[], p: number): number {
   const sorted = Float64Array.from(values).sort()
   return sorted[Math.min(sorted.length - 1, Math.round((sorted.length - 1) * p))] ?? 0
 }
 
-const median = (values: readonly number[]): number => percentile(values, 0.5)
+/**
+ * The middle of what the numbers span. A median won't do for where a part of her is: a face has many
+ * more vertices than the back of a head, and would pull it forward.
+ */
+const middleOf = (values: readonly number[]): number =>
+  (percentile(values, 0.01) + percentile(values, 0.99)) / 2
 
 /** Across her, as deep as the slice of her and as wide. */
 function trunk({ L, U, F, height }: PoseBody, { name, pivot }: BodySegment, points: readonly Vector3[]) {
   const along = (axis: Vector3) => points.map((point) => point.dot(axis) - pivot.dot(axis))
   const [lefts, ups, fronts] = [along(L), along(U), along(F)]
-  const [left, up, front] = [median(lefts), median(ups), median(fronts)]
+  const [left, up, front] = [middleOf(lefts), middleOf(ups), middleOf(fronts)]
   const apart = (values: readonly number[], from: number) => values.map((value) => Math.abs(value - from))
   const r = Math.max(LEAST.trunk * height, percentile(apart(fronts, front), 0.8))
   const half = Math.max(0.001, percentile(apart(lefts, left), 0.9) - 0.8 * r)
@@ -76,10 +97,10 @@ function trunk({ L, U, F, height }: PoseBody, { name, pivot }: BodySegment, poin
 }
 
 function head({ L, U, F, height }: PoseBody, points: readonly Vector3[]): BodyCapsule {
-  const left = median(points.map((point) => point.dot(L)))
-  const front = median(points.map((point) => point.dot(F)))
+  const left = middleOf(points.map((point) => point.dot(L)))
+  const front = middleOf(points.map((point) => point.dot(F)))
   const heights = points.map((point) => point.dot(U))
-  const [low, high] = [percentile(heights, 0.08), percentile(heights, 0.98)]
+  const [low, high] = [percentile(heights, 0.01), percentile(heights, 0.99)]
   const widths = points.map((point) => Math.hypot(point.dot(L) - left, point.dot(F) - front))
   const r = Math.max(LEAST.head * height, percentile(widths, 0.7))
   const at = (up: number) =>
@@ -91,7 +112,7 @@ function head({ L, U, F, height }: PoseBody, points: readonly Vector3[]): BodyCa
 function neck({ name, pivot, end }: BodySegment, points: readonly Vector3[]): BodyCapsule {
   const dir = end.clone().sub(pivot).normalize()
   const widths = points.map((point) => across(point.clone().sub(pivot), dir).length())
-  return { seg: name, a: pivot, b: end, r: median(widths) }
+  return { seg: name, a: pivot, b: end, r: percentile(widths, 0.5) }
 }
 
 function limb(

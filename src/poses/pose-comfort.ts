@@ -50,8 +50,12 @@ function sideRanges(
   within(ankle.abd, ROM.ankle.abd)
 }
 
-/** How uncomfortable an angle is: 0 in the middle of its range, rising towards its ends. */
+/**
+ * How uncomfortable an angle is: 0 in the middle of its range, rising towards its ends. Not towards 0
+ * where a range begins there: a straight knee and a hanging arm are at rest.
+ */
 export function discomfort(value: number, lower: number, upper: number): number {
-  const past = Math.abs(value - (lower + upper) / 2) - (COMFORTABLE * (upper - lower)) / 2
+  const off = value - (lower + upper) / 2
+  const past = (lower === 0 ? off : Math.abs(off)) - (COMFORTABLE * (upper - lower)) / 2
   return past > 0 ? DISCOMFORT * past * DEG : 0
 }

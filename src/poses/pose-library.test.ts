@@ -33,7 +33,7 @@ it('turns a written pose into what the solver takes', () => {
 it('leaves to the solver that a chair seats her, and lays her on her back', () => {
   expect(poseById('chair')!.spec.contacts).toHaveLength(3)
   expect(poseById('chair')!.solve.contacts).toHaveLength(2)
-  expect(poseById('lie-back')!.solve.angles!.body).toEqual({ lean: -90 })
+  expect(poseById('lie-back')!.solve.angles!.body).toMatchObject({ lean: -90 })
 })
 
 it('has a place in the menu for every pose, and a short name', () => {

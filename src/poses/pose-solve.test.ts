@@ -57,18 +57,31 @@ describe('a solve', () => {
     expect(report.contacts[0].errorCm).toBeGreaterThan(3)
   })
 
-  it('lifts a jump off the floor, sits her as high as her knees and stands her where she stood', () => {
+  it('lifts a jump off the floor, and turns her where she stands', () => {
     const posed = new PosedBody(sarah.volumes)
     const { body, scale } = sarah
     posed.set(sarah.solve({ support: 'air', airborne: 0.22 }).angles)
     expect(posed.lowest() - body.floor).toBeCloseTo(0.22 * scale, 3)
-    posed.set(sarah.solve({ support: 'sit_chair' }).angles)
-    const knees = (body.rest.l.knee.y + body.rest.r.knee.y) / 2
-    expect(posed.seatHeight() - body.floor).toBeCloseTo((knees - body.floor) * 1.02, 2)
     posed.set(sarah.solve({ angles: { body: { turn: 90 } } }).angles)
     const ankles = SIDES.map((side) => posed.pose.at.get(`foot.${side}`)!)
     const middle = ankles[0].clone().lerp(ankles[1], 0.5)
     expect(middle.x).toBeCloseTo((body.rest.l.ankle.x + body.rest.r.ankle.x) / 2, 6)
+  })
+
+  it('seats her on a chair with her thighs level and her feet down', () => {
+    const posed = new PosedBody(sarah.volumes)
+    posed.set(sarah.solve(poseById('chair')!.solve).angles)
+    for (const side of SIDES) {
+      const [hip, knee] = ['thigh', 'shin'].map((part) => posed.pose.at.get(`${part}.${side}`)!)
+      expect(Math.abs(hip.y - knee.y)).toBeLessThan(0.08)
+      expect(posed.sole(side).heel - sarah.body.floor).toBeCloseTo(0, 2)
+    }
+  })
+
+  it('leaves a relaxed body as it hangs: knees straight, arms at her sides', () => {
+    const { l } = sarah.solve({}).angles
+    expect(l.knee.flex).toBeLessThan(3)
+    expect(l.shoulder.raise).toBeLessThan(15)
   })
 
   it('refuses a part on the floor that could be either side', () => {

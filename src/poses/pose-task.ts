@@ -29,8 +29,8 @@ export interface PoseTask {
   readonly balance: boolean
 }
 
-/** A chair's seat is a little higher than her knees, by their height over the floor. */
-const SEAT_HEIGHT = 1.02
+/** How high the middle of her knees is on a chair, by their height when she stands. */
+const KNEES_ON_CHAIR = 1.02
 
 /** Kneeling on the shins, the feet are pointed (degrees). */
 const POINTED = -40
@@ -54,9 +54,8 @@ export function poseTask(spec: PoseSpec, volumes: BodyVolumes, scale: number): P
   const { body } = volumes
   const support = spec.support ?? 'stand'
   const { angles, moved } = clampToROM(askedAngles(spec))
-  const { rest, U, floor } = body
-  const knees = (rest.l.knee.dot(U) + rest.r.knee.dot(U)) / 2
-  const seat = support === 'sit_chair' ? floor + (knees - floor) * SEAT_HEIGHT : floor
+  const { floor } = body
+  const seat = support === 'sit_chair' ? chairHeight(volumes) : floor
   const touches = findTouches(allContacts(spec), { volumes, scale, floor, seat })
   const onGround = touches.filter((touch) => touch.kind === 'ground')
   const air = support === 'air'
@@ -74,6 +73,14 @@ export function poseTask(spec: PoseSpec, volumes: BodyVolumes, scale: number): P
     airborne: air ? (spec.airborne ?? 0) * scale : null,
     balance: !held && onGround.length > 0,
   }
+}
+
+/** A seat on which her thighs lie level: as much below her knees as they are thick. */
+function chairHeight({ body, capsules }: BodyVolumes): number {
+  const { rest, U, floor } = body
+  const knees = (rest.l.knee.dot(U) + rest.r.knee.dot(U)) / 2
+  const thigh = capsules.find(({ seg }) => seg === 'thigh.l')?.r ?? 0
+  return floor + (knees - floor) * KNEES_ON_CHAIR - thigh
 }
 
 /** The relaxed stance with the spec's angles laid over it. */
