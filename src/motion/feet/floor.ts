@@ -8,12 +8,9 @@ import type { FootState } from './foot-state'
 import type { Footing, FootingGoal, FootingOptions } from './footing'
 import { moveAbout } from './leg-solver'
 import { lift, raiseWorld } from './legs'
-import { overNatural, type PoseReading, perSide, type SoleHeights, turnOf } from './measures'
+import { floorOf, overNatural, type PoseReading, perSide, type SoleHeights, turnOf } from './measures'
 import { travel } from './step'
-import { FOOTING } from './tuning'
-
-/** Below this a height is rounding, metres. */
-const SAME = 1e-9
+import { FOOTING, SAME } from './tuning'
 
 /** The floor under a change of pose. Heights in metres over Natural's floor. */
 export interface FloorChange {
@@ -49,16 +46,44 @@ export function setOnFloor(
   footing: Footing,
   source: Frames,
   world: readonly Matrix4[],
-  { goal, key, ground, mode }: FootingOptions,
+  options: FootingOptions,
   t: number,
 ): Frames {
-  const { natural, legs } = footing
-  const stands = mode === 'stand'
-  const change = goal && stands ? changeOf(footing, goal, key) : null
-  const down = ground && stands ? (bodyFloor(footing, goal, change, t) ?? footing.floorUnder(world)) : 0
+  const down = options.mode === 'stand' ? bodyFloor(footing, world, options, t) : 0
   const moved = Math.abs(down) > SAME
   if (moved) raiseWorld(world, -down)
-  const planned = stands && (ground || goal) && !isFresh(footing, goal) ? footing.plan?.ground : null
+  takeFeet(footing, world, options, t)
+  return moved ? lift(footing, source, -down) : source
+}
+
+/** The height that her body is set down by. Frames of a clip stay where they are. */
+function bodyFloor(
+  footing: Footing,
+  world: readonly Matrix4[],
+  { goal, key, ground }: FootingOptions,
+  t: number,
+): number {
+  const change = goal && changeOf(footing, goal, key)
+  if (!ground) return 0
+  if (goal && change) return change.from + (change.to - change.from) * progress(goal, t)
+  if (!goal && footing.plan?.ground) return footing.plan.ground.change.to
+  const { natural, legs, rig } = footing
+  return floorOf(
+    natural,
+    world[rig.hips].elements[13],
+    perSide((side) => footOf(world, legs[side])),
+  )
+}
+
+function takeFeet(
+  footing: Footing,
+  world: readonly Matrix4[],
+  { goal, key, ground, mode }: FootingOptions,
+  t: number,
+): void {
+  const { natural, legs } = footing
+  const changes = mode === 'stand' && (ground || goal !== null) && !isFresh(footing, goal)
+  const planned = changes ? footing.plan?.ground : null
   footing.keyChanged = footing.key !== key
   footing.key = key
   for (const side of SIDES) {
@@ -71,7 +96,6 @@ export function setOnFloor(
     const by = rise ? missing(foot, rise, overNatural(natural, side, reading), share) : 0
     takeReading(foot, raisedFoot(reading, by), by, footing.keyChanged)
   }
-  return moved ? lift(footing, source, -down) : source
 }
 
 /** How far a goal's blend is, 0 to 1. `t` in seconds. */
@@ -91,17 +115,6 @@ function measureChange(footing: Footing, goal: FootingGoal, shown: boolean): Flo
   const { first, last } = footing.ends(goal)
   if (!first) return null
   return goal.ground ? { from: shown ? 0 : first.floor, to: last.floor } : { from: 0, to: 0 }
-}
-
-/** The height that a change sets her body down by, or null without one. */
-function bodyFloor(
-  footing: Footing,
-  goal: FootingGoal | null,
-  change: FloorChange | null,
-  t: number,
-): number | null {
-  if (goal && change) return change.from + (change.to - change.from) * progress(goal, t)
-  return goal ? null : (footing.plan?.ground?.change.to ?? null)
 }
 
 /** Whether this is the first frame of a change, whose plan is still to be made. */

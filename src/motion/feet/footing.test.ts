@@ -149,6 +149,17 @@ describe('a change of stance', () => {
     expect(moving.indexOf(true)).toBeLessThan(moving.indexOf('left'))
   })
 
+  it('lifts a foot that the new stance holds up, and puts it down again, without a jump', () => {
+    const onOneLeg = standing({ r: [0.05, 0.3, 0.1] })
+    const up = change(natural, onOneLeg)
+    const down = change(onOneLeg, natural)
+    expect(up.at(-1)!.state).toMatchObject({ steps: 0, feet: { r: { mode: 'follow' } } })
+    expect(down.at(-1)!.state.feet.r.mode).toBe('pin')
+    const path = [...up, ...down].map(({ pose }) => new Vector3(pose.feet.r.x, pose.feet.r.y, pose.feet.r.z))
+    const paces = path.slice(1).map((place, k) => place.distanceTo(path[k]))
+    expect(Math.max(...paces)).toBeLessThan(0.03)
+  })
+
   it('lowers her pelvis slowly for a leg that is too short, and never raises it during a step', () => {
     const wide = standing({ l: [0.4, 0, 0] })
     const shots = change(natural, wide)

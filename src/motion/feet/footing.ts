@@ -25,7 +25,7 @@ import { ankleFor, at, drift, repin, roll, swivel, turnStage } from './pins'
 import { makePlan, type StepPlan } from './plan'
 import { drawCarried, drawFollow, drawStep, joinInAir, stepCount, stepSeconds } from './step'
 import { endPlan, flies, isFar, moving, stepFeet } from './step-feet'
-import { FOOTING, FOOTING_MAX_DT } from './tuning'
+import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
 import { liftFirstStep } from './walk-in'
 
 /** A change of pose that her feet step towards. */
@@ -100,8 +100,6 @@ interface FootingReport {
 
 /** How fast the measured turning follows her facing, seconds. */
 const SPIN_EASE = 0.08
-/** Below this a difference is rounding: metres or radians. */
-const SAME = 1e-9
 /** A handed-back pelvis may still be lowered by this, metres, scaled. */
 const LEVEL = 0.001
 
@@ -198,7 +196,10 @@ export class Footing {
     })
   }
 
-  /** How long her feet take from one pose to the other, one step after another (ms). */
+  /**
+   * How long her legs take from one pose to the other (ms): one step after another, and no faster down
+   * to the floor than a person gets there.
+   */
   stepsTime(from: Frames, to: Frames): number {
     const [a, b] = [this.read(from), this.read(to)]
     const seconds = SIDES.map((side) => {
@@ -207,7 +208,8 @@ export class Footing {
       const count = stepCount(length, this.unit)
       return count * stepSeconds(length / count, this.unit)
     })
-    return (seconds[0] + seconds[1]) * 1000
+    const down = Math.abs(a.pelvis - b.pelvis) / (FOOTING.DOWN * this.unit)
+    return Math.max(seconds[0] + seconds[1], down) * 1000
   }
 
   /** Whether she doesn't stand in a pose: she sits, kneels or lies. */
@@ -244,13 +246,9 @@ export class Footing {
     }
   }
 
+  /** What a pose says about her legs. */
   read(frames: Frames): PoseReading {
     return readPose(this.rig, this.legs, this.natural, worldOf(this.rig, frames))
-  }
-
-  /** How high the pose of these matrices stands over Natural's floor, metres. */
-  floorUnder(world: readonly Matrix4[]): number {
-    return readPose(this.rig, this.legs, this.natural, world).floor
   }
 
   /** Both ends of a change of pose, measured once. */

@@ -210,7 +210,7 @@ function startStep(
     mark = null,
     plan = null,
     onStage = false,
-    dur = stepSeconds(length, unit),
+    dur = stepSeconds(Math.hypot(length, foot.above), unit),
   }: Partial<Stepping>,
 ): void {
   foot.creep = null

@@ -49,6 +49,8 @@ export const FOOTING = Object.freeze({
   HAND_TURN: 3,
   /** How long that easing takes. Seconds. */
   HAND_EASE: 0.2,
+  /** How fast she gets down to the floor or up from it, on average. m/s, scaled. */
+  DOWN: 0.5,
   /** Under this height a falling source foot lets its planned step land. Metres, scaled. */
   LAND: 0.002,
   /** The least clearance of a walk's first lifted foot while the walk fades in. Metres, scaled. */
@@ -59,6 +61,9 @@ export const FOOTING = Object.freeze({
   /** The length of that fade: how long the clip player blends into a clip. Seconds. */
   WALK_IN: 0.35,
 })
+
+/** Below this a difference is rounding: metres or radians. */
+export const SAME = 1e-9
 
 /**
  * The longest time that one frame moves her feet by, seconds. Her slowest idle rates stay in real
