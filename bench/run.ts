@@ -4,6 +4,9 @@ import { measureLoad } from './load'
 import type { Measurement } from './measurement'
 import { measureMemory } from './memory'
 import { measurePageCpu } from './page-cpu'
+import { measurePoses } from './poses'
+
+for (const cost of measurePoses()) tell(cost)
 
 const lab = await Lab.open()
 try {

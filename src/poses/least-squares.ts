@@ -27,7 +27,7 @@ const GAIN = 1e-10
  * Levenberg and Marquardt's way to a minimum near `start`. Every step is projected into what is allowed.
  * `free` lists the places of the numbers that may change.
  */
-export function leastSquares(
+export function minimize(
   problem: LeastSquares,
   start: Float64Array,
   { iterations, free }: { readonly iterations: number; readonly free: readonly number[] },

@@ -1,16 +1,16 @@
 import { Vector3 } from 'three'
 import { parts } from '../options/frames'
 import { cloneAngles, type JointAngles, zeroAngles } from './joint-angles'
-import { type LeastSquares, leastSquares } from './least-squares'
+import { type LeastSquares, minimize } from './least-squares'
 import type { PoseBody } from './pose-body'
 import { BodyVolumes } from './pose-collide'
 import { type Clavicles, PARAMS, toAngles, toVector } from './pose-parameters'
 import { PLAIN_STAGE, PoseResiduals, type Stage } from './pose-residuals'
 import { clampToROM } from './pose-rom'
 import type { PoseSpec } from './pose-spec'
-import { type PoseTask, poseTask } from './pose-task'
+import { type PoseTask, setup } from './pose-task'
 import { PosedBody } from './posed-body'
-import { judge, type SolveReport, score } from './solve-report'
+import { report, type SolveReport, score } from './solve-report'
 import { scattered, variants } from './solve-starts'
 
 /** A pose made for one body, and what is to be said of it. */
@@ -67,7 +67,7 @@ export class PoseProblem {
    * with a report that says what is wrong. Throws for a spec whose contacts make no sense.
    */
   solve(spec: PoseSpec): SolvedPose {
-    const task = poseTask(spec, this.volumes, this.scale)
+    const task = setup(spec, this.volumes, this.scale)
     const residuals = new PoseResiduals(task, this.posed, this.scale)
     let best = this.run(task, residuals, { start: task.prior, hold: true })
     let tries = 1
@@ -84,14 +84,14 @@ export class PoseProblem {
     return { angles: best.angles, report: { ...best.report, tries } }
   }
 
-  /** Where to begin again while the best pose so far isn't good, which `report` tells. */
-  private *furtherStarts(task: PoseTask, report: () => SolveReport): Generator<Attempt> {
+  /** Where to begin again while the best pose so far isn't good. */
+  private *furtherStarts(task: PoseTask, best: () => SolveReport): Generator<Attempt> {
     const { prior, clavicles } = task
     yield { start: prior, hold: false }
     const asked = toAngles(prior, clavicles, this.scale, zeroAngles())
     for (const [i, angles] of variants(asked).entries())
       yield { start: toVector(angles, this.scale), hold: i % 2 === 0 }
-    for (let k = 0; k < SCATTERS; k++) yield { start: scattered(prior, report(), k), hold: k % 3 !== 2 }
+    for (let k = 0; k < SCATTERS; k++) yield { start: scattered(prior, best(), k), hold: k % 3 !== 2 }
   }
 
   private run(task: PoseTask, residuals: PoseResiduals, { start, hold, soft = false }: Attempt): SolvedPose {
@@ -101,20 +101,20 @@ export class PoseProblem {
       const stage = { ...PLAIN_STAGE, ...own, soft }
       const problem: LeastSquares = {
         terms: residuals.count,
-        project: (at) => toVector(this.human(at, clavicles), this.scale),
+        project: (at) => toVector(this.project(at, clavicles), this.scale),
         evaluate: (at, out) => residuals.evaluate(at, stage, out),
         approach: (at) => hold && residuals.hold(at),
         evaluateNear: (at, out) => residuals.evaluate(at, stage, out, hold),
       }
-      x = leastSquares(problem, x, { iterations, free: rootOnly ? ROOT : ALL })
+      x = minimize(problem, x, { iterations, free: rootOnly ? ROOT : ALL })
     }
-    const angles = this.place(this.human(x, clavicles), task)
+    const angles = this.place(this.project(x, clavicles), task)
     const natural = Number(residuals.naturalness(x).toFixed(3))
-    return { angles, report: { ...judge(angles, task, this.posed, this.scale), natural, tries: 1 } }
+    return { angles, report: { ...report(angles, task, this.posed, this.scale), natural, tries: 1 } }
   }
 
   /** The nearest pose within human ranges. */
-  private human(x: Float64Array, clavicles: Clavicles): JointAngles {
+  private project(x: Float64Array, clavicles: Clavicles): JointAngles {
     return clampToROM(toAngles(x, clavicles, this.scale, zeroAngles())).angles
   }
 

@@ -50,7 +50,7 @@ const HOLD = {
 const SEATED_LEAN = 1.1
 
 /** What a spec asks of a body. `scale` is her height over 1.7 m. Throws for contacts that make no sense. */
-export function poseTask(spec: PoseSpec, volumes: BodyVolumes, scale: number): PoseTask {
+export function setup(spec: PoseSpec, volumes: BodyVolumes, scale: number): PoseTask {
   const { body } = volumes
   const support = spec.support ?? 'stand'
   const { angles, moved } = clampToROM(askedAngles(spec))

@@ -46,7 +46,7 @@ const UNDER_FLOOR = 0.01
 const FALLS = -1
 
 /** Judges a placed pose. How natural it is and what it took are the solver's to add. */
-export function judge(
+export function report(
   angles: JointAngles,
   task: PoseTask,
   posed: PosedBody,
