@@ -1,8 +1,19 @@
-import { Quaternion, Vector3 } from 'three'
+import {
+  type Bone,
+  CylinderGeometry,
+  Float32BufferAttribute,
+  type Group,
+  Quaternion,
+  Skeleton,
+  SkinnedMesh,
+  Uint16BufferAttribute,
+  Vector3,
+} from 'three'
 import { describe, expect, it } from 'vitest'
 import { bodyAvatar, boneModel, restOf } from '../../test/fixtures/body'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { Arm } from './arm'
 import { AvatarHands } from './avatar3d-hands'
 import { AvatarInertia } from './avatar3d-inertia'
 import { measureJoint } from './joint-angles'
@@ -13,11 +24,26 @@ import { worldPlace, worldTurn } from './turns'
 /** A clip that plays, which has the layer at work. */
 const PLAYING = { id: 'wave', talk: false, clip: { animatesFingers: false } }
 
-/** Her bones, standing as they rest, with the layer over them. Without skin there is nothing to measure. */
-function layered() {
+/** A tube about her spine, 12 cm thick, as her trunk's skin. */
+function trunk(model: Group): SkinnedMesh {
+  const bone = model.getObjectByName('spine_03.x') as Bone
+  const tube = new CylinderGeometry(0.12, 0.12, 0.5, 48, 60, true).translate(0, 1.2, -0.02)
+  const { count } = tube.attributes.position
+  tube.setAttribute('skinIndex', new Uint16BufferAttribute(new Uint16Array(count * 4), 4))
+  tube.setAttribute('skinWeight', new Float32BufferAttribute(Array(count).fill([1, 0, 0, 0]).flat(), 4))
+  const mesh = new SkinnedMesh(tube)
+  model.add(mesh)
+  model.updateMatrixWorld(true)
+  mesh.bind(new Skeleton([bone]))
+  return mesh
+}
+
+/** Her bones, standing as they rest, with the layer over them. */
+function layered(slots: Partial<Avatar3D> = {}) {
   const model = boneModel()
+  trunk(model)
   const motion = { active: null as object | null, pending: null, clips: new Map() }
-  const avatar = bodyAvatar(model, { motion: motion as unknown as Avatar3D['motion'] })
+  const avatar = bodyAvatar(model, { motion: motion as unknown as Avatar3D['motion'], ...slots })
   avatar.options = new Avatar3DOptions(avatar, { version: 1, rest: restOf(model), poses: [] })
   avatar.options.captureIdle()
   const hands = new AvatarHands(avatar, null)
@@ -26,10 +52,11 @@ function layered() {
   const { current, bones } = avatar.options
   let now = 1000
   /** One frame of the page, 60 a second; the body stands still. */
-  const frame = (reduce = false) => {
+  const frame = (reduce = false, gesture = () => {}) => {
     now += 1000 / 60
     hands.restore()
     hands.preGuards(now)
+    gesture()
     hands.apply(now, reduce)
     if (hands.leave) avatar.inertia!.reset()
     else avatar.inertia!.apply(now)
@@ -82,6 +109,56 @@ describe('the hand layer', () => {
     hands.request('l', { shape: 'count2', weight: 0 })
     for (let i = 0; i < 30; i++) frame()
     expect(bend()[0]).toBeCloseTo(rested[0], 6)
+  })
+})
+
+describe('a gesture that would go wrong', () => {
+  /** Swings an arm about its shoulder, over what the body wrote. */
+  const swing = (hands: AvatarHands, arm: Arm, axis: Vector3, degrees: number) => {
+    hands.dirty = true
+    const turn = new Quaternion().setFromAxisAngle(axis, (degrees * Math.PI) / 180)
+    turnGroup(arm.fromShoulder, worldPlace(arm.shoulder, new Vector3()), turn)
+  }
+
+  it('ends outside her trunk, without a jolt on the way', () => {
+    const { hands, motion, frame } = layered()
+    motion.active = PLAYING
+    const [arm] = hands.arms
+    let fastest = 0
+    let inside = 0
+    for (let i = 0; i < 120; i++) {
+      const before = worldPlace(arm.wrist, new Vector3())
+      // From 40° out to a hand that would hang within her hip.
+      frame(true, () => swing(hands, arm, new Vector3(0, 0, 1), -Math.min(75, i)))
+      if (i) fastest = Math.max(fastest, before.distanceTo(worldPlace(arm.wrist, new Vector3())))
+      for (const { at, margin } of arm.points.update())
+        inside = Math.max(inside, hands.torso!.depth(at, margin))
+    }
+    expect(inside).toBeLessThan(0.0035)
+    expect(fastest).toBeLessThan(0.02)
+  })
+
+  it('of Voza’s talking clips never goes behind his shoulders', () => {
+    const body = {
+      up: new Vector3(0, 1, 0),
+      fwd: new Vector3(0, 0, 1),
+      mid: new Vector3(0, 1.384, -0.018),
+      arm: 0.57,
+    }
+    const talkLayer = { busy: () => false, quiet: () => false, untouched: () => false, bodyFrame: () => body }
+    const { hands, motion, frame } = layered({
+      characterId: 'tim',
+      talkLayer: talkLayer as unknown as Avatar3D['talkLayer'],
+    })
+    const [arm] = hands.arms
+    const back = () => frame(true, () => swing(hands, arm, new Vector3(1, 0, 0), 30))
+    const behind = () => (body.mid.z - worldPlace(arm.wrist, new Vector3()).z) / body.arm
+    motion.active = PLAYING
+    for (let i = 0; i < 60; i++) back()
+    expect(behind()).toBeGreaterThan(0.15)
+    motion.active = { ...PLAYING, talk: true }
+    for (let i = 0; i < 60; i++) back()
+    expect(behind()).toBeLessThan(0.05)
   })
 })
 

@@ -69,14 +69,15 @@ export function shoulderRange(
 /** The part of a mesh that lies over the shoulder, or null when the arm doesn't pull at it. */
 function patchOf(skin: BoundSkin, joint: Vector3, radius: number, moving: readonly Object3D[]): Patch | null {
   const onArm = skin.weightOn(moving)
-  const numbers = new Map<number, number>()
+  /** Each vertex's number in the patch; 0 outside, so they count from 1. */
+  const numbers = new Uint32Array(skin.vertices)
   const places: Vector3[] = []
   const shares: number[] = []
   for (let vertex = 0; vertex < skin.vertices; vertex++) {
     const place = skin.placeOf(vertex, at)
     if (place.distanceToSquared(joint) > radius * radius) continue
-    numbers.set(vertex, places.length)
     places.push(place.clone())
+    numbers[vertex] = places.length
     shares.push(onArm(vertex))
   }
   const edges = edgesOf(skin.triangles!, numbers, places)
@@ -89,16 +90,16 @@ const at = new Vector3()
 
 function edgesOf(
   triangles: ArrayLike<number>,
-  numbers: ReadonlyMap<number, number>,
+  numbers: Uint32Array,
   places: readonly Vector3[],
 ): Patch['edges'] {
   const seen = new Set<number>()
   const edges: [number, number, number][] = []
   for (let i = 0; i < triangles.length; i += 3) {
-    const corners = [triangles[i], triangles[i + 1], triangles[i + 2]].map((vertex) => numbers.get(vertex))
-    if (corners.includes(undefined)) continue
+    const corners = [numbers[triangles[i]], numbers[triangles[i + 1]], numbers[triangles[i + 2]]]
+    if (!corners[0] || !corners[1] || !corners[2]) continue
     corners.forEach((corner, k) => {
-      const [a, b] = [corner!, corners[(k + 1) % 3]!]
+      const [a, b] = [corner - 1, corners[(k + 1) % 3] - 1]
       const key = Math.min(a, b) * places.length + Math.max(a, b)
       const length = places[a].distanceTo(places[b])
       if (seen.has(key) || length <= 1e-5) return
