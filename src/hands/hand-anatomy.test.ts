@@ -59,6 +59,18 @@ describe('a hand read from its rig', () => {
     }
   })
 
+  it('makes mirror images of one shape', () => {
+    const tips = handsFrom(SKELETON).map((hand) => {
+      const thumb = hand.fingers.thumb as MovingJoint[]
+      const angles = { cmc: { flex: 22, abd: 36, twist: 20 }, mcp: { flex: 25, twist: 9 }, ip: { flex: 45 } }
+      for (const joint of thumb) setLocal(joint.node, compose(joint, angles[joint.kind as 'ip'], q))
+      const { node, dir, length } = thumb[2]
+      node.updateWorldMatrix(true, false)
+      return dir.clone().multiplyScalar(length).applyMatrix4(node.matrixWorld)
+    })
+    expect(tips[1].distanceTo(new Vector3(-tips[0].x, tips[0].y, tips[0].z))).toBeLessThan(1e-6)
+  })
+
   it('parts its fingers from the middle one, on both hands', () => {
     for (const { hand, knuckles, fingers } of handsFrom(SKELETON)) {
       const across = knuckles.index.clone().sub(knuckles.pinky).normalize()

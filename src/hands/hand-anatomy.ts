@@ -23,6 +23,8 @@ export interface HandJoint {
    * of the thumb's "cmc" it lifts the thumb out of the palm's plane.
    */
   readonly spread: Vector3
+  /** Which way a positive twist turns about `dir`: thumbs turn their pads to the fingers on either hand. */
+  readonly twist: 1 | -1
   /** Degrees that the bone is bent against the one before it at rest; 0 for the thumb's "cmc". */
   readonly restFlex: number
   /** Metres to the next joint, or to the fingertip. */
@@ -120,7 +122,7 @@ export function readHand(hand: Bone, side: Side, restOf: (bone: Bone) => Matrix4
       .multiplyScalar(0.75 / 3),
   }
   const fingers = Object.fromEntries(
-    [...chains].map(([finger, places]) => [finger, jointsOf(finger, places, palm, restOf)]),
+    [...chains].map(([finger, places]) => [finger, jointsOf(finger, places, palm, side, restOf)]),
   )
   return {
     hand,
@@ -191,6 +193,7 @@ function jointsOf(
   finger: Finger,
   places: readonly Place[],
   palm: Palm,
+  side: Side,
   restOf: (bone: Bone) => Matrix4,
 ): HandJoint[] {
   const kinds = kindsOf(finger, places.length)
@@ -216,6 +219,7 @@ function jointsOf(
       kind: kinds[i],
       q0: new Quaternion().setFromRotationMatrix(rotationOf(restOf(node))),
       dir: dir.clone().applyQuaternion(own),
+      twist: side === 'l' ? 1 : -1,
       ...axes,
       length: place.reach || (joints.at(-1)?.length ?? 0) * TIP.share || TIP.length,
     })

@@ -17,7 +17,7 @@ export interface JointAngles {
   spread?: number
   /** Of the thumb's "cmc" alone: out of the palm's plane, from rest. */
   abd?: number
-  /** About the bone's own length, from rest. */
+  /** About the bone's own length, from rest; a thumb's pad towards the fingers. */
   twist?: number
 }
 

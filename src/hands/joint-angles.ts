@@ -48,7 +48,7 @@ export function measureJoint(joint: HandJoint, out: JointAngles, q = joint.node.
   // A half turn square to the bone has no twist at all.
   if (twist.lengthSq() < 1e-12) twist.identity()
   else twist.normalize()
-  out.twist = wrapDegrees(2 * Math.atan2(along, change.w) * MathUtils.RAD2DEG)
+  out.twist = joint.twist * wrapDegrees(2 * Math.atan2(along, change.w) * MathUtils.RAD2DEG)
   rotvec(change.multiply(twist.invert()), axis)
   out.flex = joint.restFlex + axis.dot(joint.flex) * MathUtils.RAD2DEG
   out[sideways(joint)] = axis.dot(joint.spread) * MathUtils.RAD2DEG
@@ -70,7 +70,8 @@ export function compose(joint: HandJoint, wanted: Readonly<JointAngles>, out: Qu
   const side = (wanted[sideways(joint)] ?? 0) * MathUtils.DEG2RAD
   axis.copy(joint.flex).multiplyScalar(bend).addScaledVector(joint.spread, side)
   out.copy(joint.q0).multiply(fromRotvec(axis, change))
-  return out.multiply(twist.setFromAxisAngle(joint.dir, (wanted.twist ?? 0) * MathUtils.DEG2RAD)).normalize()
+  const roll = joint.twist * (wanted.twist ?? 0) * MathUtils.DEG2RAD
+  return out.multiply(twist.setFromAxisAngle(joint.dir, roll)).normalize()
 }
 
 /**
