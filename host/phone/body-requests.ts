@@ -44,7 +44,7 @@ export function bodyRequest(
     offering: last === 'suggest',
   })
   // "Let's split the bill" speaks of no pose.
-  const isGuess = plan?.kind === 'pose' && !plan.explicit
+  const isGuess = plan?.kind === 'pose' && !plan.explicit && !plan.another
   const kind = plan && !isGuess ? plan.kind : wishOf(line)?.wants
   const action = ACTIONS[kind ?? '']
   return action ? { action, prompt: line } : null

@@ -1,6 +1,6 @@
 import { oneOf, phrases } from '../companion/phrases'
 import { isStillPosition, MOTION, POSE_EDIT, POSE_WORD } from './body-phrases'
-import { namesClothes } from './clothes-words'
+import { GARMENT, namesClothes } from './clothes-words'
 import { isDressing, isLook } from './look-phrases'
 import { type Language, langOf, promptOf, sentenceOf } from './sentence'
 
@@ -54,11 +54,14 @@ const NOT_A_REQUEST = phrases(
   ),
   oneOf('(?:不要|别)[穿换摆动]', '是什么|为什么|怎么[样做用]|你觉得|你喜欢|我该穿|我应该穿'),
 )
+/** Few people type the question mark. */
+const PLAIN_QUESTION = /^(?:are|is|does|did|was|were) (?:you|he|she|it|they|that|this|there)\b/i
 const QUESTION = /^(?:what|which|why|how|who|where|when|is|are|does|did|should)\b.*[?？]$/i
 
 const SAVE = phrases(
   oneOf(
-    '(?:save|keep|store)\\b.{0,20}\\b(?:it|this|that|one|look|pose|outfit)',
+    // "Keep it short" keeps nothing.
+    '(?!keep (?:it|that) (?:short|simple|in mind|up|down|going|real|quiet|between))(?:save|keep|store)\\b.{0,20}\\b(?:it|this|that|one|look|pose|outfit)',
     "i take it|i'll take it|i will take it|love it,? keep|yes,? save|add (?:it|this) to my",
   ),
   '保存|存起来|存下来|存一下|留着|收藏|就这个',
@@ -71,12 +74,14 @@ const DISCARD = phrases(
   '不要这个|撤销|换回来|算了|恢复',
 )
 const ANOTHER = phrases(
-  'another|a different|something else|next one|try again|one more',
+  `another (?:[^ ]+ ){0,2}${oneOf(GARMENT, 'one|pose|style|option|colou?r|hairstyle')}|another(?=[ .!]*(?:please)?[ .!]*$)|a different|something else|next one|try again|one more`,
   '[换下]一[个套]|再来一[个套]|另一[个套]|别的',
 )
 
 /** In "a pose in a green dress" the pose is what is asked for, in "wear a dress and pose" the dress. */
 const CLOTHING = /\b(?:wear|outfit|clothes|dress(?! up))|穿|衣服/i
+
+const isQuestion = (sentence: string) => QUESTION.test(sentence) || PLAIN_QUESTION.test(sentence)
 
 /** Reads one sentence. Null when it asks nothing of her body, or only tells or asks about it. */
 export function classifyBody(text: string, context: IntentContext = {}): BodyIntent | null {
@@ -86,7 +91,7 @@ export function classifyBody(text: string, context: IntentContext = {}): BodyInt
   const { clips = [], preview, holding } = context
   const answer = preview && sentence.length < SHORT ? answerTo(preview, sentence) : null
   if (answer) return { ...said, ...answer }
-  if (OPINION.test(sentence) || NOT_A_REQUEST.test(sentence) || QUESTION.test(sentence)) return null
+  if (OPINION.test(sentence) || NOT_A_REQUEST.test(sentence) || isQuestion(sentence)) return null
 
   const posing = POSE_WORD.test(sentence)
   if (isLook(sentence) && (!posing || CLOTHING.test(sentence))) return { ...said, kind: 'look' }

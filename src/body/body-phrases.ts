@@ -20,7 +20,7 @@ const COUNTED =
 
 const POSTURE = phrases(
   oneOf(
-    'sit|sitting|kneel|kneeling|crouch|crouching|squat|squatting',
+    'sit(?! (?:tight|well)\\b)|sitting|kneel|kneeling|crouch|crouching|squat|squatting',
     'lie|lying|lay down|lean|leaning|lunge|bow down|curtsy|salute|plank|bridge|splits?',
     'stand on (?:one|your) (?:leg|foot|toes|tiptoes?)|on one knees?|on your knees?',
     'tiptoes?|crawl|crawls|crawling|on all fours',

@@ -29,6 +29,18 @@ it('goes on to the next sitting pose, her own first, and round again', () => {
   expect(seen).toEqual(['Ps001.sit', 'Ps002.sit', ...library, 'Ps001.sit'])
 })
 
+it('leaves a mere pose to her, and takes another one each time', () => {
+  const first = choosePose('strike a pose', { presets: PRESETS })!
+  const last = { concepts: first.concepts, ref: `library:${first.library}` }
+  expect([first.library, choosePose('another one', { presets: PRESETS, last })!.library]).toEqual([
+    'hands-on-hips',
+    'arms-crossed',
+  ])
+  expect(choosePose('strike a pose', { presets: PRESETS, library: [] })).toMatchObject({
+    preset: 'Ps001.sit',
+  })
+})
+
 it.each([
   ["I'm going to sit down for a bit", null, ''],
   ['sit and raise your left hand', null, ''],

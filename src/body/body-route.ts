@@ -302,12 +302,19 @@ export class BodyRoute {
 
   private context(): PlanContext {
     const { host } = this
+    const { presets, mine, current } = host.poseChoices()
     return {
       clips: host.clips(),
       preview: this.preview(),
       holding: host.holding(),
       ...host.stylist.planContext(),
-      poseChoices: { ...host.poseChoices(), last: host.stylist.lastPose },
+      poseChoices: {
+        presets,
+        mine,
+        current,
+        last: host.stylist.lastPose,
+        ...(!host.poses.supported() && { library: [] }),
+      },
     }
   }
 

@@ -124,10 +124,10 @@ const OTHER_LOOK = phrases(
     '(?:i|we) need (?:an?|some|new|the)',
     '(?:take|have|get|give|throw|sneak) (?:a )?(?:(?:quick|closer|little|good) )?look',
     'look (?:at|up|down|around|over|away|like|for|into|out)',
-    'wear(?:ing)? (?:out|off|down)',
+    'wear(?:ing)? (?:(?:me|him|her|us|them) )?(?:out|off|down)|thinking cap',
     'put on (?:(?:some|a|the|my|your) )?(?:music|songs?|video|movie|film|show|playlist|album|podcast|timer|kettle|tv|radio)',
   ),
-  '[深浅暗黑白]色(?:模式|主题)|[夜日]间(?:模式|主题)|界面|壁纸|屏幕',
+  '[深浅暗黑白]色(?:模式|主题)|[夜日]间(?:模式|主题)|界面|壁纸|屏幕|我(?:今天|昨天|刚才?)?(?:穿了|买了|换了|穿着)',
 )
 
 const FILLERS = new RegExp(

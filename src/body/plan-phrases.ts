@@ -53,6 +53,8 @@ export const PHOTO = phrases(
     [
       '(?:take|snap|grab|get) (?:(?:an?|some|one) )?(?:(?:quick|nice|cute|good) )?',
       `(?:picture|photo|pic|snapshot|shot|portrait)s?(?! of (?:my|the|this) ${ON_SCREEN})`,
+      // Of a receipt, the phone's own camera takes it.
+      '(?! of (?!(?:you|yourself|that|this|it|her|us|me|(?:the|your) (?:new )?(?:look|outfit|dress|pose))\\b))',
     ].join(''),
     '(?:take|send|give|show) (?:me )?(?:an? )?(?:(?:photo|picture|pic)s? of you|selfie)',
     'photo ?shoot|say cheese|pose for (?:a|the) (?:photo|picture|camera)',

@@ -1,5 +1,6 @@
 import { POSE_LIBRARY, type PoseLibraryEntry } from '../poses/pose-library'
 import { conceptsOfOwn, type OwnPose, saidName, usablePoses } from './own-poses'
+import { PHOTO_POSES } from './photo-poses'
 import { conceptsOf, conceptWords, isClose, LIBRARY_TAGS, readConcepts } from './pose-concepts'
 import { ABOUT_ME, AGAIN, CREATE, content, DETAIL, isAnyPose, MINE, numberAsked } from './pose-words'
 
@@ -99,7 +100,8 @@ export function choosePose(
   if (concepts.length === 0) {
     const named = byName([...ownPoses(choices), ...kept], words)
     if (named) return { ...asked, ...taken(named) }
-    return isAnyPose(rest, words) ? { ...asked, ...anyPose(choices, wish) } : null
+    const isNext = another && last !== null && words.length === 0
+    return isNext || isAnyPose(rest, words) ? { ...asked, ...anyPose(choices, wish) } : null
   }
   if (DETAIL.test(rest)) return null
   return { ...asked, ...byConcepts(choices, kept, wish, mine) }
@@ -174,11 +176,13 @@ function byConcepts(
   return { made: missing.length > 0 ? 'missing' : 'combo', missing }
 }
 
-/** "Strike a pose" leaves it to her: the next one after what she has on. */
+/** "Strike a pose" leaves it to her: what a photographer might choose, and another one each time. */
 function anyPose(choices: PoseChoices, wish: Wish): Answer {
-  const poses = [...ownPoses(choices), ...libraryPoses(choices)]
-  const harmless = poses.filter(({ concepts }) => !concepts.includes('pistol') && !concepts.includes('rifle'))
-  return harmless.length > 0 ? pickFrom(harmless, { ...wish, another: true }) : {}
+  const library = libraryPoses(choices).filter(
+    ({ id, concepts }) => PHOTO_POSES.includes(id) && concepts.some(isClose),
+  )
+  const poses = library.length > 0 ? library : ownPoses(choices)
+  return poses.length > 0 ? pickFrom(poses, { ...wish, another: true, current: '' }) : {}
 }
 
 const having = (poses: readonly Candidate[], concepts: readonly string[]) =>

@@ -44,7 +44,7 @@ const ABOUT_POSE = /\b(?:pose|posture|stand|sit)\b|姿势/i
 /** Words that leave no doubt that a pose is asked for. */
 const FIRM_POSE = phrases(
   [
-    'pose|posing|posture|stance|strike a|freeze|feet|foot|head|chin',
+    'pose|posing|posture|stance|strike a|freeze|plank|splits|salute|curtsy|tiptoes?|feet|foot|head|chin',
     '|(?:hand|arm|finger|palm|elbow|fist|leg|knee|hip)s?',
   ].join(''),
   '姿势|姿态|定格|[手腿脚膝头腰]',
@@ -74,7 +74,8 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
 }
 
 /** "I'm going to lie down" is no request, "I'd love to see you lie down" may be one. */
-const isAboutThemselves = (sentence: string) => ABOUT_ME.test(sentence) && !/\byou\b/i.test(sentence)
+const isAboutThemselves = (sentence: string) =>
+  (ABOUT_ME.test(sentence) || /^(?:my|our|his|he|she|they)\b/i.test(sentence)) && !/\byou\b/i.test(sentence)
 
 type Asked = Omit<BodyPlan, 'prompt' | 'lang' | 'source'>
 

@@ -1,21 +1,11 @@
 import { describeSelection } from '../looks/look-measure'
 import { poseById } from '../poses/pose-library'
 import type { BodyPlan } from './body-plan'
+import { PHOTO_POSES } from './photo-poses'
 import { worded } from './sentence'
 import { CANCELLED, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
-/** What a photographer might choose. */
-const PHOTO_POSES = Object.freeze([
-  'contrapposto',
-  'hands-on-hips',
-  'over-shoulder',
-  'wall-lean',
-  'hand-on-heart',
-  'arms-crossed',
-  'hands-behind-head',
-  'wave',
-])
 const SETTLES = 1300 // ms
 
 /** Takes a photo of her in what she wears, in a pose that flatters it. */
