@@ -141,6 +141,33 @@ describe.each(['puppy', 'sarah'])('the phone with %s', (character) => {
   })
 })
 
+it('tries a new look on her, and keeps it over a restart, or puts the old one back', async () => {
+  const phone = await Phone.open('sarah')
+  const looks = async (from = phone) => (await from.catalogue()).studio.looks
+  const worn = async (from = phone) => (await from.catalogue()).current
+  const usual = await worn()
+  await phone.choose('Looks', 'New', 'Cozy winter')
+  await until(async () => (await looks()).previewing)
+  await phone.choose('Looks', 'This look', 'Put back')
+  await until(async () => !(await looks()).previewing)
+  expect(await worn()).toEqual({ ...usual, prop: '' })
+
+  await phone.choose('Looks', 'New', 'Try new look')
+  await until(async () => (await looks()).previewing && !(await looks()).busy)
+  const chosen = await worn()
+  await phone.choose('Looks', 'This look', 'Keep it')
+  await until(async () => (await looks()).mine.length === 1)
+  await until(async () => !(await looks()).previewing)
+
+  const again = await Phone.open('sarah', phone.page)
+  expect(await worn(again)).toEqual(chosen)
+  const { mine, wearing } = await looks(again)
+  expect(wearing).toBe(`mine:${mine[0]!.id}`)
+  await again.choose('Looks', 'This look', 'Remove from My Looks')
+  await until(async () => (await looks(again)).mine.length === 0)
+  await phone.page.close()
+})
+
 it('carries both sides of a call to her as captions that grow', async () => {
   const phone = await Phone.open('puppy')
   await phone.stage.evaluate(() => {

@@ -1,6 +1,8 @@
+import { LOOK_SCENES } from '../../src/looks/look-command'
 import { EXPRESSIONS } from '../../src/renderer/face/felt-expressions'
 import type { LookEntry, MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import type { ServicePace } from '../decision-service'
+import type { LookPictures } from './look-pictures'
 import type { StageLink } from './stage-link'
 
 export interface Choice {
@@ -9,6 +11,8 @@ export interface Choice {
   readonly chosen?: boolean
   /** The name of a stick figure: the choice is a card. */
   readonly figure?: string
+  /** The address of a photo: the choice is a card. */
+  readonly picture?: string
   /** "#" and six digits each, shown before the label. */
   readonly colours?: readonly string[]
   choose(): void
@@ -63,12 +67,17 @@ const OPACITIES: readonly (readonly [number, string])[] = [
 ]
 
 /** Everything the app can ask of her now, as menus; one without an entry is left out. */
-export function menusOf(stage: StageLink, settings: Settings, catalogue: MenuCatalogue | null): Menu[] {
+export function menusOf(
+  stage: StageLink,
+  settings: Settings,
+  catalogue: MenuCatalogue | null,
+  pictures: Pick<LookPictures, 'of'>,
+): Menu[] {
   if (!catalogue) return []
   const menus: Menu[] = [
     { title: 'Moves', sections: moves(stage, catalogue) },
     { title: 'Poses', sections: poses(stage, catalogue) },
-    { title: 'Looks', sections: looks(stage, catalogue) },
+    { title: 'Looks', sections: looks(stage, catalogue, pictures) },
     { title: 'Feelings', sections: feelings(stage, settings) },
     { title: 'Settings', sections: phoneSettings(stage, settings, catalogue) },
   ]
@@ -133,31 +142,38 @@ function poses(stage: StageLink, { poses: own, current, studio }: MenuCatalogue)
   ]
 }
 
-function looks(stage: StageLink, menu: MenuCatalogue): Section[] {
+function looks(stage: StageLink, menu: MenuCatalogue, pictures: Pick<LookPictures, 'of'>): Section[] {
   const { builtins, mine, wearing, previewing } = menu.studio.looks
-  const cards = (entries: readonly LookEntry[], prefix: string): Choice[] =>
-    entries.map(({ id, name, swatches }) => ({
-      label: name,
-      colours: swatches,
-      chosen: wearing === prefix + id,
-      choose: () => stage.call('wearLook', prefix + id),
-    }))
+  const listed = ({ id, name, swatches }: LookEntry, ref: string): Choice => ({
+    label: name,
+    colours: swatches,
+    picture: pictures.of(id),
+    chosen: wearing === ref,
+    choose: () => stage.call('wearLook', ref),
+  })
+  const worn = mine.find(({ id }) => wearing === `mine:${id}`)
   const trying: Choice[] = [
     { label: 'Keep it', choose: () => stage.call('keepLook') },
     { label: 'Put back', choose: () => stage.call('putBack') },
   ]
+  const keeping: Choice = worn
+    ? { label: 'Remove from My Looks', choose: () => stage.call('removeLook', worn.id) }
+    : { label: 'Save to My Looks', choose: () => stage.call('saveLook') }
   const anew: Choice[] = [
-    { label: 'Surprise me', choose: () => stage.call('newLook', '') },
+    { label: 'Try new look', choose: () => stage.call('newLook', '') },
+    ...LOOK_SCENES.map(({ label, prompt }) => ({ label, choose: () => stage.call('newLook', prompt) })),
     { label: 'A little show', choose: () => stage.call('show') },
-    { label: 'Save this look', choose: () => stage.call('saveLook') },
   ]
   const parts = wardrobe(stage, menu)
   const usual = { label: 'Her usual look', choose: () => stage.call('resetLook') }
+  const own = previewing ? trying : [keeping]
+  // Without clothes there is nothing to compose.
+  const dressed = menu.outfits.length > 0
   return [
-    { title: 'This look', choices: previewing ? trying : [] },
-    { title: 'New', choices: builtins.length > 0 ? anew : [] },
-    { title: 'My Looks', choices: cards(mine, 'mine:') },
-    { title: 'Looks', choices: cards(builtins, '') },
+    { title: 'New', choices: dressed ? anew : [] },
+    { title: 'This look', choices: dressed ? own : [] },
+    { title: 'My Looks', choices: mine.map((look) => listed(look, `mine:${look.id}`)) },
+    { title: 'Looks', choices: builtins.map((look) => listed(look, look.id)) },
     ...parts,
     { title: 'Start over', choices: parts.some(({ choices }) => choices.length > 0) ? [usual] : [] },
   ]

@@ -4,6 +4,7 @@ import { Conversation } from './conversation'
 import { followFingers } from './gestures'
 import { lineOf } from './her-words'
 import { Lines } from './lines'
+import { LookPictures } from './look-pictures'
 import { type Menu, menusOf, type Settings } from './menus'
 import { followScrolling } from './scrolling'
 import { Sheet } from './sheet'
@@ -20,6 +21,7 @@ const query = new URLSearchParams(location.search)
 const slug = query.get('character') ?? 'puppy'
 const name = nameOf(slug)
 const settings = keptSettings()
+const pictures = new LookPictures(slug, () => refresh())
 let catalogue: MenuCatalogue | null = null
 let menus: readonly Menu[] = []
 let askedAt = Number.NEGATIVE_INFINITY
@@ -180,15 +182,19 @@ function hear(message: StageMessage): void {
   if ('catalogue' in message || message.type === 'opacity') refresh()
 }
 
+/** What is still under way is shown while it is; anything else stays in the chat. */
 function tell(message: string): void {
-  lines.add('note', message)
+  if (!isUnderWay(message)) lines.add('note', message)
   sheet.tell(message)
 }
+
+const isUnderWay = (message: string) => message.endsWith('…')
 
 /** Shows what she has and wears now. */
 function refresh(): void {
   catalogue = stage.call<MenuCatalogue | null>('catalogue') ?? null
-  menus = menusOf(stage, settings, catalogue)
+  menus = menusOf(stage, settings, catalogue, pictures)
+  void pictures.follow(catalogue?.studio.looks.mine.map(({ id }) => id) ?? [])
   // Tabs that stay keep the focus they may have.
   const tabs = find('tabs')
   const titles = menus.map(({ title }) => title)
@@ -196,6 +202,8 @@ function refresh(): void {
     tabs.replaceChildren(...titles.map(tabOf))
   }
   sheet.refresh(menus)
+  const { looks, poses } = catalogue?.studio ?? {}
+  if (!looks?.busy && !poses?.busy && isUnderWay(sheet.told)) sheet.tell('')
 }
 
 function tabOf(title: string, index: number): HTMLElement {

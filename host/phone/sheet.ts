@@ -44,6 +44,10 @@ export class Sheet {
     this.note.textContent = message
   }
 
+  get told(): string {
+    return this.note.textContent ?? ''
+  }
+
   close(): void {
     const hadFocus = this.panel.contains(document.activeElement)
     this.open = undefined
@@ -64,16 +68,22 @@ export class Sheet {
     const heading = document.createElement('h3')
     heading.textContent = title
     const list = document.createElement('div')
-    list.className = choices.some(({ figure }) => figure) ? 'choices cards' : 'choices'
+    list.className = choices.some(({ figure, picture }) => figure || picture) ? 'choices cards' : 'choices'
     list.append(...choices.map((choice) => this.button(choice)))
     return [heading, list]
   }
 
-  private button({ label, chosen, figure, colours = [], choose }: Choice): HTMLElement {
+  private button({ label, chosen, figure, picture, colours = [], choose }: Choice): HTMLElement {
     const button = document.createElement('button')
     button.type = 'button'
     if (figure) button.append(drawFigure(figure))
-    for (const colour of colours) {
+    if (picture) {
+      const photo = document.createElement('img')
+      photo.src = picture
+      photo.alt = ''
+      button.append(photo)
+    }
+    for (const colour of picture ? [] : colours) {
       const swatch = document.createElement('i')
       swatch.style.background = colour
       button.append(swatch)

@@ -38,6 +38,7 @@ export function wearPrepared(
   prepared: PreparedLook,
 ): void {
   page.moods.stopClip()
+  page.moods.stir()
   try {
     prepared.commit()
     if (options) page.wear(options, { ...selection })

@@ -203,8 +203,9 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
 
 const HEM_TONE: Vec3 = [0.97, 0.97, 0.98]
 const LEATHER = plainLook('Whl_Ac_Belt', '#d8b476', 0.45)
+/** So dark that it passes for shadow where a skirt of any colour rides up. */
 const SWIMWEAR = {
-  ...plainLook('Bot_Ac_BknBrzl', '#8c3a35', 0.62),
+  ...plainLook('Bot_Ac_BknBrzl', '#35242a', 0.62),
   // Under the dress only what a bent skirt might show is drawn.
   extras: { avatarBodyMasks: true },
 }
