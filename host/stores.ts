@@ -90,13 +90,18 @@ export async function openStores(folder: string): Promise<Stores> {
       'poses-get',
       (call) => {
         const pose = kept.poses.find(({ id }) => id === call.id)
-        return pose ? { ok: true, pose } : failed('That pose is gone.')
+        return pose ? { ok: true, pose: given(pose, String(call.slug)) } : failed('That pose is gone.')
       },
     ],
     [
       'poses-save',
       async (call) => {
-        const saved: Item = { ...(call.pose as object), id: crypto.randomUUID() }
+        const { slug, rig, angles, ...pose } = call.pose as Call
+        const saved: Item = {
+          ...pose,
+          id: crypto.randomUUID(),
+          solved: { [String(slug)]: { rig, angles } },
+        }
         kept.poses.push(saved)
         await save()
         return { ok: true, saved, poses: kept.poses }
@@ -120,7 +125,16 @@ export async function openStores(folder: string): Promise<Stores> {
         return { ok: true, poses: kept.poses }
       },
     ],
-    ['poses-solved', () => ({ ok: true })],
+    [
+      'poses-solved',
+      async ({ id, rig, angles }, slug) => {
+        const pose = kept.poses.find((known) => known.id === id)
+        if (!pose) return failed('That pose is gone.')
+        pose.solved = { ...(pose.solved as object), [slug]: { rig, angles } }
+        await save()
+        return { ok: true }
+      },
+    ],
   ])
 
   return {
@@ -132,6 +146,11 @@ export async function openStores(folder: string): Promise<Stores> {
       return method(call, slug)
     },
   }
+}
+
+/** A kept pose as the page reads it: in its solver's form, with what was solved for this character. */
+function given({ spec, solve, solved, ...pose }: Item, slug: string): Item {
+  return { ...pose, raw: spec, spec: solve ?? spec, solved: (solved as Call | undefined)?.[slug] }
 }
 
 function failed(error: string): Reply {

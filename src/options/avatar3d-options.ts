@@ -43,6 +43,7 @@ import {
   type StanceTransition,
   type Standing,
   show,
+  stanceFrames,
 } from './stance'
 import { applyVisibility, outfitFor, PropSkeletons } from './visibility'
 import { correctedOutfits, correctedProps, wearables } from './wardrobe-corrections'
@@ -311,6 +312,11 @@ export class Avatar3DOptions {
     if (!POSE_KEYS.some((key) => isChosen(stance[key]))) return false
     this.applyPose(withoutPose(this.selection), now)
     return true
+  }
+
+  /** The stance she rests in when nothing else moves her, before her feet are placed. */
+  stance(): Frames {
+    return stanceFrames(this, this.restPose())
   }
 
   /** The look a finished clip returns her to: the selection in the stance she stands in. */

@@ -119,7 +119,7 @@ function isThere(options: Avatar3DOptions, target: Frames): boolean {
 }
 
 /** The frames of a look's stance: its body pose or Natural, with its hand poses and what she holds over it. */
-function stanceFrames(options: Avatar3DOptions, look: LookSelection): Frames {
+export function stanceFrames(options: Avatar3DOptions, look: LookSelection): Frames {
   const { poses, idle } = options
   const body = poses.get(look.body ?? '')
   const target = (body ? options.targetFor(body) : idle).map(copy)

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { zeroAngles } from '../poses/joint-angles'
 import { createMyPosesStore } from '../poses/my-poses-store'
 import { post, store } from './bridge'
 
@@ -23,8 +24,9 @@ it('saves a pose only as the library has it', async () => {
   const spec = { mode: 'new', name: 'A', reply: '', spine: { bend: 10 } } as const
   const entry = { id: 'a', description: '', spec, solve: { airborne: 2 } }
   const poses = createMyPosesStore(async (call) => ({ ok: calls.push(call) > 0 }), { POSE_LIBRARY: [entry] })
-  expect((await poses.save({ spec: { ...spec, spine: { bend: 11 } } })).ok).toBe(false)
+  const made = { name: 'A', prompt: '', slug: 'sarah', angles: zeroAngles(), rig: '5|44|1.700' }
+  expect((await poses.save({ ...made, spec: { ...spec, spine: { bend: 11 } } })).ok).toBe(false)
   expect(calls).toEqual([])
-  await poses.save({ spec: { ...spec } })
-  expect(calls).toEqual([{ method: 'poses-save', pose: { spec: entry.spec, solve: entry.solve } }])
+  await poses.save({ ...made, spec: { ...spec } })
+  expect(calls).toEqual([{ method: 'poses-save', pose: { ...made, spec: entry.spec, solve: entry.solve } }])
 })

@@ -4,10 +4,10 @@ import { Stylist, type StylistOptions } from '../body/stylist'
 import { AvatarInstinct, type InstinctOptions } from '../companion/avatar-instinct'
 import { LOOK_PARTS, type LookParts } from '../looks/look-parts'
 import { LookPreview, type LookPreviewOptions } from '../looks/look-preview'
+import { AvatarPoseDirector } from '../poses/avatar-pose-director'
 import { POSE_LIBRARY, type PoseLibrary, poseById } from '../poses/pose-library'
-import type { PoseStudio, PoseStudioOptions } from '../poses/pose-studio'
+import { PoseStudio, type PoseStudioOptions } from '../poses/pose-studio'
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { AvatarPoseDirector } from '../renderer/slots'
 import { HerSpeech, type HerSpeechOptions } from '../talk/her-speech'
 import { TalkFeed, type TalkFeedOptions } from '../talk/talk-feed'
 import { type SegmentCallbacks, TranscriptSegments } from '../talk/transcript-segments'
@@ -39,7 +39,9 @@ export const COLLABORATORS: Partial<Collaborators> = Object.freeze({
   lookParts: LOOK_PARTS,
   instinct: (options: InstinctOptions) => new AvatarInstinct(options),
   talkFeed: (options: TalkFeedOptions) => new TalkFeed(options),
+  poseDirector: (avatar: Avatar3D) => new AvatarPoseDirector(avatar),
   lookPreview: (options: LookPreviewOptions) => new LookPreview(options),
+  poseStudio: (options: PoseStudioOptions) => new PoseStudio(options),
   stylist: (options: StylistOptions) => new Stylist(options),
   bodyRoute: (options: BodyRouteOptions) => new BodyRoute(options),
   herSpeech: (options: HerSpeechOptions) => new HerSpeech(options),

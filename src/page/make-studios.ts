@@ -5,7 +5,6 @@ import type { LookPreview } from '../looks/look-preview'
 import { bodyPoses } from '../options/hand-behind-back'
 import { isRecord } from '../options/record'
 import { createMyPosesStore } from '../poses/my-poses-store'
-import { NO_POSES } from '../poses/no-pose-studio'
 import type { PoseStudio } from '../poses/pose-studio'
 import { store, tellUser } from './bridge'
 import { keepForNextTime } from './choose'
@@ -71,11 +70,11 @@ export function makePoseStudio(page: Page): PoseStudio | null {
 export function makeStylist(page: Page): Stylist | null {
   const { studios, collaborators, address } = page
   const { looks, poses, taste } = studios
-  if (!looks) return null
+  if (!looks || !poses) return null
   return (
     collaborators.stylist?.({
       looks,
-      poses: poses ?? NO_POSES,
+      poses,
       decide: decideFor(page),
       getAvatar: () => page.avatar,
       catalogue: () => studios.lookCatalogue(),
@@ -111,9 +110,8 @@ function sayLine({ call, studios }: Page, text: string): void {
 /** The one place where everything that is asked of her body meets. */
 export function makeRoute(page: Page): BodyRoute | null {
   const { studios, collaborators } = page
-  const { looks, stylist, poseLibrary } = studios
-  const poses = studios.poses ?? NO_POSES
-  if (!looks || !stylist) return null
+  const { looks, poses, stylist, poseLibrary } = studios
+  if (!looks || !poses || !stylist) return null
   return (
     collaborators.bodyRoute?.({
       stylist,

@@ -81,14 +81,17 @@ export class TalkFrame {
     const { avatar, call, studios } = this.page
     const body = studios.poses?.state.busy === true || studios.route?.turns.about(call.turn) === true
     const leave = talk.poseToLeave(now, { turn: call.saidTurn, body })
-    const director = avatar?.poseDirector
-    if (!leave || !director) return
-    try {
-      if (leave === 'automatic') director.clear(now)
-      else director.release()
-    } catch {
-      director.release()
+    if (!leave) return
+    if (leave === 'automatic') {
+      try {
+        avatar?.poseDirector?.clear(now)
+        return
+      } catch {
+        // There is no way back: she lets go at once.
+      }
     }
+    // The studio lets go too, or the menus would offer to keep a pose that is gone.
+    studios.releasePose()
   }
 }
 

@@ -1,4 +1,6 @@
+import type { JointAngles } from './joint-angles'
 import type { PoseLibrary } from './pose-library'
+import type { WrittenPoseSpec } from './written-pose'
 
 /** What is asked of the app's keeping of poses. */
 export type PoseStoreCall =
@@ -25,12 +27,23 @@ export interface PoseStoreReply {
   readonly pose?: unknown
 }
 
+/** A pose to keep, as it was made for the character on screen. */
+export interface NewMyPose {
+  readonly name: string
+  readonly prompt: string
+  readonly spec: WrittenPoseSpec
+  readonly slug: string
+  readonly angles: JointAngles
+  /** The signature of the body that the angles fit. */
+  readonly rig: string
+}
+
 /** My Poses in the app's keeping. Every reply tells by `ok` whether it worked. */
 export interface MyPosesStore {
   list(): Promise<PoseStoreReply>
   get(id: string, slug: string): Promise<PoseStoreReply>
   /** Takes only poses of the library: the app keeps their solved form with them. */
-  save(pose: { readonly spec: object }): Promise<PoseStoreReply>
+  save(pose: NewMyPose): Promise<PoseStoreReply>
   rename(id: string, name: string): Promise<PoseStoreReply>
   remove(id: string): Promise<PoseStoreReply>
   solved(id: string, slug: string, angles: object, rig: string): Promise<PoseStoreReply>

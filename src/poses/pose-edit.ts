@@ -1,5 +1,11 @@
+import type { Side } from '../renderer/rig/sides'
+import type { PoseSpec } from './pose-spec'
+
 /** How far thumb, index, middle, ring and pinky are closed: 0 is the rig's flat hand, 1 its fist. */
 export type FingerCurls = readonly [thumb: number, index: number, middle: number, ring: number, pinky: number]
+
+/** The curls of each hand that a pose has any for. */
+export type HandCurls = Readonly<Partial<Record<Side, FingerCurls>>>
 
 export const FINGER_SHAPES: Readonly<Record<string, FingerCurls>> = Object.freeze({
   open: [0, 0, 0, 0, 0],
@@ -25,4 +31,10 @@ export function fingerCurls(value: unknown): FingerCurls | null {
   if (!Array.isArray(value) || value.length !== 5 || !value.every(Number.isFinite)) return null
   const [thumb, index, middle, ring, pinky] = value.map((curl: number) => Math.min(1, Math.max(0, curl)))
   return [thumb, index, middle, ring, pinky]
+}
+
+/** The curls of each hand that a pose gives a shape. */
+export function curlsOf({ fingers }: Pick<PoseSpec, 'fingers'>): HandCurls {
+  const [l, r] = [fingerCurls(fingers?.l), fingerCurls(fingers?.r)]
+  return { ...(l && { l }), ...(r && { r }) }
 }

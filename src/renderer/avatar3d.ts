@@ -18,6 +18,7 @@ import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { ExpressionChoice } from '../options/character-library'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
+import type { AvatarPoseDirector } from '../poses/avatar-pose-director'
 import type { RenderProfile } from '../stage/quality'
 import type { AvatarTalk } from '../talk/avatar-talk'
 import { NaturalAttention } from './face/attention'
@@ -217,7 +218,7 @@ export class Avatar3D {
   inertia: AvatarInertia | null = null
   talkLayer: AvatarTalk | null = null
   /** Set by the page once she has loaded. */
-  poseDirector: slots.AvatarPoseDirector | null = null
+  poseDirector: AvatarPoseDirector | null = null
   performerRig: slots.PerformerRig | null = null
   performerRenderBudget: slots.PerformerBudget | null = null
 

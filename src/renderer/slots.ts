@@ -3,10 +3,8 @@
  * held poses. Every slot may be empty, and an empty one is skipped.
  * Times called `now` are milliseconds of the page's clock.
  */
-import type { Matrix4, Object3D } from 'three'
-import type { BoneRecord, Frames } from '../options/frames'
+import type { Object3D } from 'three'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
-import type { FrameState } from './frame-state'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
 export interface Disposable {
@@ -94,28 +92,6 @@ export interface AvatarPortrait extends DrawLayer {
   configure(style: string, profile: PerformanceProfile): void
   quality(profile: PerformanceProfile | undefined): void
   bindDiffusion(): void
-}
-
-export interface AvatarPoseDirector {
-  readonly held: {
-    body?: string
-    automatic?: boolean
-    /** What bears her, "stand" for her feet; an anatomical pose has it in its spec. */
-    support?: string
-    spec?: { support?: string } | null
-  } | null
-  readonly transition: object | null
-  /** What it last showed. */
-  readonly frames?: Frames | null
-  /** Shows the held or moving pose; true when it did. */
-  update(now: number, reduce: boolean): boolean
-  /** The state itself unless a pose has her head. Never changes the state it is given. */
-  renderState(state: FrameState): FrameState
-  enforceClearance(): void
-  release(): void
-  clear(now: number): void
-  /** Model-space matrices by bone name, for any frames over these bones. */
-  worldConverter(bones: readonly BoneRecord[]): { toWorld(frames: Frames): Map<string, Matrix4> }
 }
 
 /** An outside performer that owns rig and face while it is attached. */

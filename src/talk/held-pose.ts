@@ -1,4 +1,4 @@
-import type { AvatarPoseDirector } from '../renderer/slots'
+import type { AvatarPoseDirector } from '../poses/avatar-pose-director'
 import type { AvatarTalk } from './avatar-talk'
 import { otherClip } from './body-owner'
 import { HEARD, SOUND } from './voice-times'

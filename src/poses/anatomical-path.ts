@@ -1,0 +1,63 @@
+import type { Avatar3DOptions } from '../options/avatar3d-options'
+import { onOneClock } from '../options/avatar3d-pose-transition'
+import { smoothstep } from '../options/easing'
+import type { Frames } from '../options/frames'
+import { SIDES } from '../renderer/rig/sides'
+import { generatedFingers } from './generated-fingers'
+import type { PosePath } from './held-pose'
+import { angleDistance, type JointAngles, lerpAngles } from './joint-angles'
+import type { PoseBody } from './pose-body'
+import { FINGER_SHAPES, type FingerCurls, type HandCurls } from './pose-edit'
+
+/** How long she takes (ms): with the largest turn of a joint (degrees), within limits. */
+const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
+
+/** Where a pose on her body leads: to angles, or to exactly the frames that she was in before. */
+export type Goal = { readonly angles: JointAngles; readonly fingers: HandCurls } | { readonly frames: Frames }
+
+/** From what she shows now to a pose, every joint on one clock and none out of its range on the way. */
+export function anatomicalPath(
+  options: Avatar3DOptions,
+  body: PoseBody,
+  goal: Goal,
+  curled: HandCurls,
+): PosePath {
+  const from = options.current
+  const angles = body.read(from)
+  const to = 'angles' in goal ? goal.angles : body.read(goal.frames)
+  const fingers = 'angles' in goal ? goal.fingers : {}
+  const curl = fingerBlend(options, curled, fingers)
+  const target = 'angles' in goal ? curl(body.frames(to, from), 1) : goal.frames
+  const at = (e: number) => curl(body.frames(lerpAngles(angles, to, e), from), e)
+  const blend = onOneClock(at, from, target)
+  const duration = PACE.base + PACE.perDegree * angleDistance(angles, to)
+  return {
+    from,
+    target,
+    duration: Math.min(PACE.most, Math.max(PACE.least, duration)),
+    sample: (t) => blend(smoothstep(t)),
+  }
+}
+
+/** Curls the fingers of frames a part of the way from how they were to how a pose has them. */
+export function fingerBlend(
+  options: Avatar3DOptions,
+  from: HandCurls,
+  to: HandCurls,
+): (frames: Frames, e: number) => Frames {
+  return (frames, e) => {
+    let curled = frames
+    for (const side of SIDES) {
+      const wanted = to[side]
+      if (!wanted) continue
+      const start = from[side] ?? FINGER_SHAPES.relaxed
+      const curls = wanted.map((curl, i) => start[i] + (curl - start[i]) * e)
+      try {
+        curled = generatedFingers(options, curled, side, curls as unknown as FingerCurls)
+      } catch {
+        return curled // Her rig has no hands to go by: the fingers stay as they are.
+      }
+    }
+    return curled
+  }
+}

@@ -1,0 +1,246 @@
+import type { Avatar3DOptions } from '../options/avatar3d-options'
+import { IDLE_PAUSE } from '../options/body-step'
+import { smoothstep } from '../options/easing'
+import type { Frames } from '../options/frames'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { FrameState } from '../renderer/frame-state'
+import { anatomicalPath, type Goal } from './anatomical-path'
+import {
+  HEAD_AHEAD,
+  type HeadTurn,
+  type HeldPose,
+  type Place,
+  type PosePath,
+  type PoseSnapshot,
+  type RunningPath,
+} from './held-pose'
+import { cloneAngles, type JointAngles } from './joint-angles'
+import { bodyOf } from './measured-body'
+import type { HandCurls } from './pose-edit'
+import { PoseProblem, type SolvedPose } from './pose-solve'
+import type { PoseSpec } from './pose-spec'
+import { type RestingArms, RestingHands } from './resting-hands'
+import { type Anatomy, solveSpec, solveSpecAsync } from './solve-pose'
+import type { SolveReport } from './solve-report'
+
+/** What is to be known of a pose that she holds. */
+export interface HoldOptions {
+  readonly now?: number
+  readonly spec?: PoseSpec | null
+  readonly report?: SolveReport | null
+  /** The pose's name. */
+  readonly description?: string
+  readonly source?: string
+  readonly fingers?: HandCurls
+}
+
+/**
+ * Puts made poses on her body, holds them, and takes her back to where she was. While it holds or moves her,
+ * neither clip nor stance does. Times called `now` are milliseconds of the page's clock.
+ */
+export class AvatarPoseDirector {
+  held: HeldPose | null = null
+  /** The way that she is on. */
+  transition: RunningPath | null = null
+  /** What it last showed. */
+  frames: Frames | null = null
+  head: HeadTurn = HEAD_AHEAD
+  /** Where she was before the first of the poses she was put in since. */
+  base: Place | null = null
+  /** Why the last way ended half-way, or null. */
+  lastError: string | null = null
+
+  private readonly options: Avatar3DOptions
+  private readonly hands: RestingHands | null
+  private curled: HandCurls = {}
+  private measured: Anatomy | null = null
+
+  /** Throws for a character without a library of poses. */
+  constructor(
+    private readonly avatar: Avatar3D,
+    arms: RestingArms | null = null,
+  ) {
+    if (!avatar.options) throw new Error('This character has no pose controls')
+    this.options = avatar.options
+    this.hands = arms && new RestingHands(avatar, arms)
+  }
+
+  /** Shows the pose that is held or reached; true when it did. */
+  update(now: number, reduce = false): boolean {
+    const { options, transition } = this
+    if (!this.held && !transition) return false
+    if (transition && !this.step(transition, now, reduce)) {
+      options.write(options.current)
+      return true
+    }
+    const going = this.transition && transition
+    this.frames ??= options.current
+    options.show(this.frames, now, {
+      key: 'director',
+      goal: going && {
+        ...going,
+        id: going,
+        u: smoothstep((now - going.start) / going.duration),
+        drawn: true,
+      },
+      place: transition !== null && reduce,
+    })
+    options.nextPlaybackAt = now + IDLE_PAUSE
+    this.avatar.layoutCache = null
+    return true
+  }
+
+  /** Takes the frame of the way for this moment. False when there is none: then the way ends here. */
+  private step(path: RunningPath, now: number, reduce: boolean): boolean {
+    const { start, duration, target, headFrom, headTo, finish } = path
+    const t = reduce ? 1 : Math.min(1, Math.max(0, (now - start) / duration))
+    try {
+      this.frames = t === 1 ? target : path.sample(t)
+    } catch (error) {
+      this.transition = null
+      this.lastError = (error as Error).message
+      return false
+    }
+    const u = smoothstep(t)
+    const eased = (axis: keyof HeadTurn) => headFrom[axis] + (headTo[axis] - headFrom[axis]) * u
+    this.head = { yaw: eased('yaw'), pitch: eased('pitch'), roll: eased('roll') }
+    if (t === 1) {
+      this.transition = null
+      finish?.()
+    }
+    return true
+  }
+
+  /** The frame's state while a pose has her head; the very state otherwise. */
+  renderState(state: FrameState): FrameState {
+    const { motion } = this.avatar
+    if ((!this.held && !this.transition) || motion?.active || motion?.pending != null) return state
+    return {
+      ...state,
+      head: this.head,
+      gaze: { x: 0, y: 0 },
+      lookTarget: undefined,
+      audienceContact: false,
+      cameraFocus: false,
+      bodyMotion: false,
+    }
+  }
+
+  /** Keeps her resting hands clear while nothing but her stance has her body. */
+  enforceClearance(): void {
+    const { avatar, options, hands } = this
+    const { motion } = avatar
+    const isTaken = this.held || this.transition || motion?.active || motion?.pending != null
+    if (!isTaken && !options.heldProp()) hands?.clear(options)
+  }
+
+  /** Puts her into a solved pose and holds it. Throws for a body that can't be posed. */
+  setAnatomical(angles: JointAngles, options: HoldOptions = {}): void {
+    const { now = performance.now(), spec = null, report = null, fingers = {} } = options
+    const { description = '', source = '' } = options
+    const base = this.base ?? this.place()
+    this.go(this.anatomicalPath({ angles, fingers }), HEAD_AHEAD, now)
+    this.base = base
+    this.curled = fingers
+    this.held = {
+      body: 'anatomical',
+      angles: cloneAngles(angles),
+      spec,
+      report,
+      fingers,
+      description,
+      source,
+      automatic: false,
+    }
+  }
+
+  /** Lets go of a pose: she moves back to where she was before it. */
+  clear(now = performance.now()): void {
+    const { base } = this
+    if (base) this.go(this.pathBack(base.frames), base.head, now)
+    else this.stop()
+    this.curled = {}
+    this.held = null
+    this.base = null
+  }
+
+  /** Lets go of her at once; she returns to her own stance by herself. */
+  release(): void {
+    this.curled = {}
+    if (!this.held && !this.transition && !this.base) return
+    this.held = null
+    this.base = null
+    this.stop()
+    this.options.applyPose(this.options.selection, performance.now())
+  }
+
+  /** What she is in or on her way to, for a later `restore`. */
+  snapshot(): PoseSnapshot {
+    const { held, base } = this
+    return { ...this.place(), held, base }
+  }
+
+  /** Takes her back to how she was. */
+  restore({ frames, head, held, base }: PoseSnapshot, now = performance.now()): void {
+    this.go(this.pathBack(frames), head, now)
+    this.curled = held?.body === 'anatomical' ? held.fingers : {}
+    this.held = held
+    this.base = held && base
+  }
+
+  /** Her body for what she wears now. Measured anew after a change of clothes. */
+  get anatomy(): Anatomy {
+    const ids: string[] = []
+    this.avatar.model?.traverseVisible((node) => {
+      if ('isSkinnedMesh' in node) ids.push(String(node.id))
+    })
+    const id = ids.join()
+    if (this.measured?.id !== id) {
+      const body = bodyOf(this.avatar)
+      this.measured = { id, body, problem: body.supported ? new PoseProblem(body) : null }
+    }
+    return this.measured
+  }
+
+  /** Fits a pose to her body at once. Throws for a body that can't be posed. */
+  solveSpec(spec: PoseSpec): SolvedPose {
+    return solveSpec(this.anatomy, spec)
+  }
+
+  /** Fits a pose to her body while she keeps moving. Fails for a body that can't be posed. */
+  async solveSpecAsync(spec: PoseSpec): Promise<SolvedPose> {
+    return solveSpecAsync(this.anatomy, spec)
+  }
+
+  /** Where she is going, or is to stay. */
+  private place(): Place {
+    const { transition, held, options, head } = this
+    if (transition) return { frames: transition.target, head: transition.headTo }
+    // A clip that was just stopped left her in the middle of a move: nobody wants her back there.
+    return { frames: held ? options.current : options.stance(), head }
+  }
+
+  private pathBack(frames: Frames): PosePath {
+    return this.anatomicalPath({ frames })
+  }
+
+  private anatomicalPath(goal: Goal): PosePath {
+    const { body, problem } = this.anatomy
+    if (!problem) throw new Error('This character does not have a body that can be posed.')
+    return anatomicalPath(this.options, body, goal, this.curled)
+  }
+
+  private go(path: PosePath, headTo: HeadTurn, start: number): void {
+    this.options.transition = null
+    this.avatar.inertia?.mark('synchronized')
+    this.transition = { ...path, start, headFrom: this.head, headTo, finish: null }
+    this.frames = path.from
+    this.lastError = null
+  }
+
+  private stop(): void {
+    this.transition = null
+    this.head = HEAD_AHEAD
+    this.lastError = null
+  }
+}

@@ -1,0 +1,76 @@
+import type { Frames } from '../options/frames'
+import type { JointedPose } from '../options/pose-skeleton'
+import type { JointAngles } from './joint-angles'
+import type { HandCurls } from './pose-edit'
+import type { PoseSpec } from './pose-spec'
+import type { SolveReport } from './solve-report'
+
+/** How a pose has her head, added to what her neck does (radians). */
+export interface HeadTurn {
+  readonly yaw: number
+  readonly pitch: number
+  readonly roll: number
+}
+
+export const HEAD_AHEAD: HeadTurn = Object.freeze({ yaw: 0, pitch: 0, roll: 0 })
+
+interface Held {
+  /** The pose's name. */
+  readonly description: string
+  /** A tag of whoever had it held, such as "studio" for a preview. */
+  readonly source: string
+  /** Held by itself, not because somebody asked: it goes again soon. */
+  readonly automatic: boolean
+}
+
+/** A pose that was solved on her own body. */
+export interface HeldAnatomical extends Held {
+  readonly body: 'anatomical'
+  readonly angles: JointAngles
+  readonly spec: PoseSpec | null
+  readonly report: SolveReport | null
+  readonly fingers: HandCurls
+}
+
+/** A pose made of joint turns. */
+export interface HeldJointed extends Held {
+  readonly body: 'jointed'
+  readonly pose: JointedPose
+  /** What bears her; her feet when absent. */
+  readonly support?: string
+}
+
+export type HeldPose = HeldAnatomical | HeldJointed
+
+/** Where she was, to go back to. */
+export interface Place {
+  readonly frames: Frames
+  readonly head: HeadTurn
+}
+
+/** A way from one pose to another. */
+export interface PosePath {
+  readonly from: Frames
+  /** Shown exactly at the end. */
+  readonly target: Frames
+  /** ms */
+  readonly duration: number
+  /** The pose at a part of the time, 0 to 1. */
+  readonly sample: (t: number) => Frames
+}
+
+/** The way that she is on. */
+export interface RunningPath extends PosePath {
+  /** Page time (ms). */
+  readonly start: number
+  readonly headFrom: HeadTurn
+  readonly headTo: HeadTurn
+  /** Runs once she is there. */
+  readonly finish: (() => void) | null
+}
+
+/** What she was in or on her way to. */
+export interface PoseSnapshot extends Place {
+  readonly held: HeldPose | null
+  readonly base: Place | null
+}
