@@ -3,10 +3,11 @@ import { onOneClock } from '../options/avatar3d-pose-transition'
 import { smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
 import { SIDES } from '../renderer/rig/sides'
+import { clearWay } from './clear-way'
 import { generatedFingers } from './generated-fingers'
 import type { PosePath } from './held-pose'
-import { angleDistance, type JointAngles, lerpAngles } from './joint-angles'
-import type { PoseBody } from './pose-body'
+import { angleDistance, type JointAngles } from './joint-angles'
+import type { BodyVolumes } from './pose-collide'
 import { FINGER_SHAPES, type FingerCurls, type HandCurls } from './pose-edit'
 
 /** How long she takes (ms): with the largest turn of a joint (degrees), within limits. */
@@ -15,22 +16,24 @@ const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
 /** Where a pose on her body leads: to angles, or to exactly the frames that she was in before. */
 export type Goal = { readonly angles: JointAngles; readonly fingers: HandCurls } | { readonly frames: Frames }
 
-/** From what she shows now to a pose, every joint on one clock and none out of its range on the way. */
+/** From what she shows now to a pose, each joint within its range and no part of her through another. */
 export function anatomicalPath(
   options: Avatar3DOptions,
-  body: PoseBody,
+  volumes: BodyVolumes,
   goal: Goal,
   curled: HandCurls,
 ): PosePath {
+  const { body } = volumes
   const from = options.current
   const angles = body.read(from)
   const to = 'angles' in goal ? goal.angles : body.read(goal.frames)
   const fingers = 'angles' in goal ? goal.fingers : {}
   const curl = fingerBlend(options, curled, fingers)
   const target = 'angles' in goal ? curl(body.frames(to, from), 1) : goal.frames
-  const at = (e: number) => curl(body.frames(lerpAngles(angles, to, e), from), e)
+  const way = clearWay(volumes, angles, to)
+  const at = (e: number) => curl(body.frames(way.at(e), from), e)
   const blend = onOneClock(at, from, target)
-  const duration = PACE.base + PACE.perDegree * angleDistance(angles, to)
+  const duration = PACE.base + PACE.perDegree * (angleDistance(angles, to) + way.longer)
   return {
     from,
     target,

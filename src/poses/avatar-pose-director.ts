@@ -225,9 +225,9 @@ export class AvatarPoseDirector {
   }
 
   private anatomicalPath(goal: Goal): PosePath {
-    const { body, problem } = this.anatomy
+    const { problem } = this.anatomy
     if (!problem) throw new Error('This character does not have a body that can be posed.')
-    return anatomicalPath(this.options, body, goal, this.curled)
+    return anatomicalPath(this.options, problem.volumes, goal, this.curled)
   }
 
   private go(path: PosePath, headTo: HeadTurn, start: number): void {

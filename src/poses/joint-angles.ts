@@ -133,7 +133,8 @@ export function lerpAngles(a: JointAngles, b: JointAngles, t: number): JointAngl
   }
 }
 
-function lerpSide(a: SideAngles, b: SideAngles, t: number): SideAngles {
+/** One side of her a fraction of the way between two poses. */
+export function lerpSide(a: SideAngles, b: SideAngles, t: number): SideAngles {
   return {
     clavicle: lerpJoint(a.clavicle, b.clavicle, t),
     shoulder: lerpShoulder(a.shoulder, b.shoulder, t),
@@ -146,13 +147,20 @@ function lerpSide(a: SideAngles, b: SideAngles, t: number): SideAngles {
 }
 
 function lerpShoulder(a: Shoulder, b: Shoulder, t: number): Shoulder {
-  const mixed = lerpJoint(a, b, t)
   const forward = lerp(forwardOf(a), forwardOf(b), t)
   const out = lerp(outOf(a), outOf(b), t)
-  mixed.raise = Math.hypot(forward, out)
-  // A hanging arm points nowhere, so there the planes themselves stay mixed.
-  if (mixed.raise > 1e-6) mixed.plane = Math.atan2(out, forward) / DEG
-  return mixed
+  return pointed(lerpJoint(a, b, t), forward, out)
+}
+
+/** An arm swung further forwards and out to her side (degrees). */
+export function swungArm(arm: Shoulder, forward: number, out: number): Shoulder {
+  return pointed(arm, forwardOf(arm) + forward, outOf(arm) + out)
+}
+
+function pointed(arm: Shoulder, forward: number, out: number): Shoulder {
+  const raise = Math.hypot(forward, out)
+  // A hanging arm points nowhere, so there the plane stays as it was.
+  return { ...arm, raise, plane: raise > 1e-6 ? Math.atan2(out, forward) / DEG : arm.plane }
 }
 
 /** The largest change of any angle between two poses (degrees), wherever the two stand. */

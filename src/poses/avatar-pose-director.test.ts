@@ -1,0 +1,125 @@
+import { beforeEach, describe, expect, it } from 'vitest'
+import { authored, bodyAvatar, bodyFrames, boneModel, posedBones, restOf } from '../../test/fixtures/body'
+import { Avatar3DOptions } from '../options/avatar3d-options'
+import { type Frames, sameFrames } from '../options/frames'
+import { PoseSkeleton } from '../options/pose-skeleton'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { FrameState } from '../renderer/frame-state'
+import { AvatarPoseDirector } from './avatar-pose-director'
+import { angleDistance, type JointAngles, zeroAngles } from './joint-angles'
+
+const bones = posedBones(boneModel())
+const rest = bones.map((bone) => bone.rest)
+const skeleton = new PoseSkeleton(bones, rest)
+const bow = authored(bones, bodyFrames(skeleton, rest, { spine3: ['x', 30] }), { id: 'bow', group: 'body' })
+const STATE: FrameState = { reduce: false, gaze: { x: 0.4, y: 0 }, audienceContact: true }
+
+let avatar: Avatar3D
+let options: Avatar3DOptions
+let director: AvatarPoseDirector
+
+function create(model = boneModel(), poses = [bow]): void {
+  avatar = bodyAvatar(model)
+  const things = { outfits: [], props: [], accessories: [] }
+  options = new Avatar3DOptions(avatar, { version: 1, rest: restOf(model), poses, ...things })
+  avatar.options = options
+  director = new AvatarPoseDirector(avatar)
+  avatar.poseDirector = director
+}
+
+beforeEach(() => create())
+
+function raised(side: 'l' | 'r', raise = 100): JointAngles {
+  const angles = zeroAngles()
+  angles[side].shoulder = { raise, plane: 90, rot: 0 }
+  return angles
+}
+
+/** Runs her body's frames, 60 a second. */
+function live(from: number, ms: number, reduce = false): void {
+  for (let now = from; now <= from + ms; now += 1000 / 60) options.update(now, reduce)
+}
+
+const shownAngles = () => director.anatomy.body.read(options.current)
+const isAt = (frames: Frames) => sameFrames(options.current, frames)
+
+describe('a held pose', () => {
+  it('is reached evenly, held, and left for where she was before the first of several', () => {
+    const before = options.current
+    director.setAnatomical(raised('l'), { now: 0 })
+    let last = shownAngles()
+    for (let now = 0; now <= 2400; now += 1000 / 60) {
+      options.update(now, false)
+      const next = shownAngles()
+      expect(angleDistance(last, next)).toBeLessThan(4)
+      last = next
+    }
+    expect(director.transition).toBeNull()
+    expect(shownAngles().l.shoulder.raise).toBeCloseTo(100, 3)
+    director.setAnatomical(raised('r'), { now: 3000 })
+    live(3000, 1000)
+    expect(director.transition).not.toBeNull()
+    director.clear(4000)
+    live(4000, 2400)
+    expect(director.held).toBeNull()
+    expect(isAt(before)).toBe(true)
+    expect(director.update(7000)).toBe(false)
+  })
+
+  it('is there at once for whoever wants less motion', () => {
+    director.setAnatomical(raised('l'), { now: 0 })
+    options.update(0, true)
+    expect(director.transition).toBeNull()
+    expect(shownAngles().l.shoulder.raise).toBeCloseTo(100, 3)
+  })
+
+  it('gives way at once to whatever takes her over, which finds her on the way to her own stance', () => {
+    director.setAnatomical(raised('l'), { now: 0 })
+    live(0, 500)
+    director.release()
+    expect([director.held, director.transition, director.base]).toEqual([null, null, null])
+    expect(options.transition?.target).toSatisfy((frames: Frames) => sameFrames(frames, options.idle))
+  })
+
+  it('goes back to her stance, not to the middle of a clip that was cut short for it', () => {
+    options.select({ body: 'bow' }, 0)
+    live(0, 2000)
+    options.show(bodyFrames(skeleton, rest, { 'forearm.l': ['x', -90] }), 2000, { key: 'clip:wave:0' })
+    director.setAnatomical(raised('l'), { now: 2000 })
+    live(2000, 3000)
+    director.clear(5000)
+    live(5000, 3000)
+    expect(isAt(options.targetFor(bow))).toBe(true)
+  })
+
+  it('comes back after a preview over it is dropped', () => {
+    director.setAnatomical(raised('l'), { now: 0, description: 'Up' })
+    live(0, 3000)
+    const snapshot = director.snapshot()
+    director.setAnatomical(raised('r'), { now: 3000 })
+    live(3000, 400)
+    director.restore(snapshot, 3400)
+    live(3400, 3000)
+    expect(director.held).toMatchObject({ description: 'Up' })
+    expect(shownAngles().l.shoulder.raise).toBeCloseTo(100, 3)
+    director.clear(7000)
+    live(7000, 3000)
+    expect(isAt(options.idle)).toBe(true)
+  })
+
+  it('has her head, unless a clip is on its way', () => {
+    expect(director.renderState(STATE)).toBe(STATE)
+    director.setAnatomical(raised('l'), { now: 0 })
+    expect(director.renderState(STATE)).toMatchObject({ audienceContact: false, bodyMotion: false })
+    avatar.motion = { active: null, pending: {} } as unknown as Avatar3D['motion']
+    expect(director.renderState(STATE)).toBe(STATE)
+  })
+})
+
+it('refuses a body without feet, and leaves her as she is', () => {
+  const model = boneModel()
+  for (const side of ['l', 'r']) model.getObjectByName(`foot.${side}`)!.name = `stump.${side}`
+  create(model, [])
+  expect(() => director.setAnatomical(raised('l'))).toThrow('does not have a body that can be posed')
+  expect([director.held, director.transition, director.base]).toEqual([null, null, null])
+})
