@@ -29,6 +29,12 @@ const FOOT = 0.022
 const HEAD = { r: 0.058, half: 0.025, forward: 0.01 }
 const NECK = 0.03
 
+/** From this part of the way from hips to shoulders up, the trunk is narrowed. */
+const UPPER_TRUNK = 0.55
+
+/** A rod keeps at least this half length, so that it keeps its direction (metres). */
+const HALF_LEAST = 0.001
+
 /** Her volume from her proportions alone, for a body whose meshes can't be measured. */
 export function defaultCapsules(body: PoseBody): BodyCapsule[] {
   const { byName, height } = body
@@ -82,12 +88,6 @@ export function footCapsule(
     r,
   }
 }
-
-/** From this part of the way from hips to shoulders up, the trunk is narrowed. */
-const UPPER_TRUNK = 0.55
-
-/** A rod keeps at least this half length, so that it keeps its direction (metres). */
-const HALF_LEAST = 0.001
 
 function trunk({ spineNames, byName, rest, height, L, F }: PoseBody): BodyCapsule[] {
   const hips = 0.95 * rest.l.hip.distanceTo(rest.r.hip)

@@ -9,7 +9,7 @@ const NEAR_FLOOR = 0.015
 /** A foot bears her this far to either side of its middle, in radii. */
 const FOOT_BREADTH = 0.8
 
-/** What bears her in a pose, seen from above. */
+/** What bears her in a pose, seen from above. Its few short-lived points are a twentieth of judging a pose. */
 export class BodySupport {
   private points: GroundPoint[] = []
   private readonly middle = new Vector3()

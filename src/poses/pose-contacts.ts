@@ -48,6 +48,9 @@ const BESIDE = 1.3
 /** The same for two elbows, which have no rod of their own (metres of a 1.7 m body). */
 const BESIDE_ELBOW = 0.02
 
+/** What bears her when her feet are down without saying so. */
+const ON_FEET: readonly string[] = ['stand', 'crouch', 'lean_wall', 'sit_chair']
+
 const GROUND_PARTS: readonly string[] = ['foot', 'knee', 'shin', 'hand', 'elbow']
 
 /** What the solver needs to know of the body and of the floor for its contacts. */
@@ -89,8 +92,6 @@ export function allContacts(spec: PoseSpec): PoseContact[] {
   }
   return contacts.map((contact) => styled(contact, spec))
 }
-
-const ON_FEET: readonly string[] = ['stand', 'crouch', 'lean_wall', 'sit_chair']
 
 /** How a foot stands, and whether a hand on the floor is a fist, when the contact doesn't say. */
 function styled(contact: PoseContact, { feet, fingers }: PoseSpec): PoseContact {

@@ -43,6 +43,9 @@ const HEEL_RAISED = 0.035 // on her toes, at least
 const PARTS_APART = 0.002
 const BALANCE_INSIDE = 0.012
 
+/** The most terms that one contact has: both ends of a sole and its slant two ways. */
+const MOST_TERMS = 4
+
 /** Where a spot of her body was, in the frame of the segment that it and the part touching it hang from. */
 interface HeldSpot {
   readonly point: Vector3
@@ -196,9 +199,6 @@ export class PoseResiduals {
     this.out[this.at++] = term
   }
 }
-
-/** The most terms that one contact has: both ends of a sole and its slant two ways. */
-const MOST_TERMS = 4
 
 const point = new Vector3()
 const way = new Vector3()

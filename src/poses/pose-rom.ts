@@ -40,6 +40,9 @@ export const CONE = Object.freeze({
   ],
 }) satisfies Readonly<Record<string, readonly (readonly [plane: number, raise: number])[]>>
 
+/** Moves below this are rounding (degrees). */
+const LISTED = 0.01
+
 /** The most a ball joint can be raised in a plane. */
 export function maxRaise(joint: keyof typeof CONE, plane: number): number {
   const points = CONE[joint]
@@ -103,9 +106,6 @@ export function relaxedAngles(zero: () => JointAngles): JointAngles {
   }
   return angles
 }
-
-/** Moves below this are rounding (degrees). */
-const LISTED = 0.01
 
 type Hold = <Axis extends string>(
   joint: Record<Axis, number>,

@@ -90,20 +90,21 @@ function askedAngles({ angles = {}, support, feet }: PoseSpec): JointAngles {
   for (const side of SIDES) {
     for (const joint of JOINTS) overlay(asked[side][joint], angles[side]?.[joint], ANGLES.side[joint])
     const pointed = support === 'kneel' && feet?.[side] !== 'toes'
-    if (pointed && angles[side]?.ankle?.dorsi === undefined) asked[side].ankle.dorsi = POINTED
+    if (pointed && !isGiven(angles[side]?.ankle, 'dorsi')) asked[side].ankle.dorsi = POINTED
   }
   return asked
 }
 
 const JOINTS = Object.keys(ANGLES.side) as (keyof SideAngles)[]
 
-function overlay(
-  joint: object,
-  given: Readonly<Partial<Record<string, number>>> | undefined,
-  axes: readonly string[],
-): void {
-  for (const axis of axes) if (given?.[axis] !== undefined) Object.assign(joint, { [axis]: given[axis] })
+type Given = Readonly<Partial<Record<string, number>>> | undefined
+
+function overlay(joint: object, given: Given, axes: readonly string[]): void {
+  for (const axis of axes) if (isGiven(given, axis)) Object.assign(joint, { [axis]: given?.[axis] })
 }
+
+/** A kept pose may hold anything: what is no number leaves the joint relaxed. */
+const isGiven = (given: Given, axis: string): boolean => Number.isFinite(given?.[axis])
 
 function askedClavicle({ angles }: PoseSpec, side: 'l' | 'r'): SideAngles['clavicle'] {
   const given = angles?.[side]?.clavicle
@@ -115,13 +116,11 @@ const isSeated = (support: string): boolean => /^(sit_|crouch|kneel)/.test(suppo
 function weightOf({ part, joint, axis }: Parameter, { angles = {} }: PoseSpec, seated: boolean): number {
   if (part === 'root') return HOLD.root
   if (!joint) {
-    const given: Readonly<Partial<Record<string, number>>> = angles[part as 'body'] ?? {}
     const hold = part === 'body' ? HOLD[axis as 'turn' | 'lean' | 'tilt'] : HOLD[part as 'spine' | 'neck']
-    if (given[axis] !== undefined) return hold.asked
+    if (isGiven(angles[part as 'body'], axis)) return hold.asked
     return seated && axis === 'lean' ? SEATED_LEAN : hold.free
   }
-  const given: Readonly<Partial<Record<string, number>>> = angles[part as 'l']?.[joint] ?? {}
   const hold = joint === 'hip' || joint === 'knee' ? HOLD.leg : HOLD.other
   const names = axis === 'u' || axis === 'v' ? ['raise', 'plane'] : [axis]
-  return names.some((name) => given[name] !== undefined) ? hold.asked : hold.free
+  return names.some((name) => isGiven(angles[part as 'l']?.[joint], name)) ? hold.asked : hold.free
 }
