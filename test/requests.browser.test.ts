@@ -1,0 +1,63 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { simulatedClock } from './browser/simulation'
+import { Lab, type Stage } from './browser/stage'
+
+let lab: Lab
+let stage: Stage
+
+beforeAll(async () => {
+  lab = await Lab.open()
+  stage = await lab.stage({ character: 'sarah', before: await simulatedClock(), width: 64, height: 64 })
+  await stage.until('ready')
+  await stage.call('visible', true)
+})
+afterAll(() => lab?.close())
+
+const told = async (type: string) => (await stage.messages()).filter((message) => message.type === type)
+const wears = () =>
+  stage.page.evaluate(() => window.character.options!.selection as Readonly<Record<string, string>>)
+
+it('makes one look of a sentence that a pause cuts in two, and answers the hand-off alone', async () => {
+  const answer = await stage.page.evaluate(async () => {
+    const { puppy, simulation } = window
+    const says = (id: string, text: string) =>
+      puppy.transcript({ id, role: 'user', text, start_ms: 0, end_ms: 0 })
+    puppy.call(true)
+    says('u1', 'could you switch into')
+    await simulation.run(1700)
+    for (const text of ['a red', 'a red dress']) {
+      says('u2', text)
+      await simulation.run(200)
+    }
+    const handOff = puppy.handOff({ text: 'a red dress', rowId: 'u2' })
+    await simulation.run(8000)
+    puppy.call(false)
+    return handOff
+  })
+  expect(answer).toMatchObject({ handled: true, cancelled: false, control: 'look-control' })
+  expect(answer!.text).toMatch(/^Done: Here you go: Red v-neck dress/)
+  expect(await told('commentary')).toEqual([])
+  expect((await told('notice')).filter(({ message }) => message === 'Trying it on…')).toHaveLength(1)
+})
+
+it('does what an agent asks in words, and says what came of it', async () => {
+  const ask = (action: string, prompt: string) =>
+    stage.page.evaluate(
+      async ([name, words]) => {
+        const answer = window.puppy.bodyCommand({ action: name, prompt: words })
+        await window.simulation.run(6000)
+        return answer
+      },
+      [action, prompt] as const,
+    )
+  const before = await wears()
+  expect(await ask('body-pose', 'sit down')).toEqual({
+    ok: true,
+    kind: 'pose',
+    control: 'pose-control',
+    text: 'Done: Here I am: Sitting 1, one of my own poses.',
+  })
+  expect((await wears()).body).toBe('Ps004.sit')
+  expect(await ask('body-pose', 'go back')).toMatchObject({ ok: true, kind: 'back' })
+  expect((await wears()).body).toBe(before.body)
+})
