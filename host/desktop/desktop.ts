@@ -1,4 +1,6 @@
 import { mountCompanionControls } from '../../src/companion/companion-controls'
+import { ArtistWatch } from '../../src/options/artist-gate'
+import type { Avatar3DOptions } from '../../src/options/avatar3d-options'
 import { REFRESH } from '../../src/options/panel-elements'
 import { messageOf } from '../../src/page/bridge'
 import { usualLook } from '../../src/page/usual-look'
@@ -42,6 +44,13 @@ function openMoves(her: HerWindow): void {
   })
 }
 
+/** Says in the console when something writes over her artist's work: see docs/ARTIST-DEFAULTS.md. */
+function watchArtist(options: Avatar3DOptions): void {
+  const watch = new ArtistWatch(options)
+  options.artistWatch = watch
+  setInterval(() => watch.check(), 5000)
+}
+
 async function start(): Promise<void> {
   const show = new Show(slug, nameOf(slug))
   const whole = part('whole')
@@ -56,6 +65,8 @@ async function start(): Promise<void> {
     her.showWhole()
     part('stage').focus()
   })
+  part('near').hidden = false
+  part('near').addEventListener('click', () => her.approach('closer'))
   const { avatar } = her
   // Until the user chooses, she wears what she usually does.
   if (!localStorage.getItem(LOOK_KEY)) localStorage.setItem(LOOK_KEY, JSON.stringify(await usualLook(slug)))
@@ -72,6 +83,7 @@ async function start(): Promise<void> {
   window.PellitonAvatar3D!.mountOptions(part('options'), avatar.options, LOOK_KEY, stand)
   part('options').addEventListener('input', () => her.repaint())
   openMoves(her)
+  if (avatar.options) watchArtist(avatar.options)
   // The panel has room for one open part.
   for (const part of document.querySelectorAll<HTMLDetailsElement>('.panel > * > details'))
     part.name = 'panel'

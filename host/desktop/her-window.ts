@@ -2,28 +2,36 @@ import '../../src/renderer/publish'
 import { characterFolder, characterInfo } from '../../src/page/character'
 import { DISPLAY } from '../../src/page/display'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
-import type { VoiceSignal } from '../../src/renderer/frame-state'
+import type { VoiceSignal, WorldPoint } from '../../src/renderer/frame-state'
 import type { ImagePoint, ViewRect } from '../../src/renderer/view/camera'
 import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-follow'
 import { presentationState } from '../../src/stage/desktop-frame'
 import { renderDimensions, textureBudget } from '../../src/stage/desktop-quality'
 import { FrameLoop } from '../../src/stage/frame-loop'
 import { characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../../src/stage/quality'
+import { AvatarRenderBuffer } from '../../src/stage/render-surface'
 import { wheelInput } from '../../src/stage/wheel-input'
 import { keepZoomVisible, normalizeView, pixelView, zoomFit } from '../../src/stage/window-zoom'
+import { FaceCamera } from './face-camera'
+import { Power } from './power'
 import { StageWalks } from './stage-walks'
 
 const STAND = Object.freeze({ mode: 'stand' as const })
 const INTERACTS = 400 // ms after the last touch of her view
-const KEYS: ReadonlyMap<string, { yaw?: number; pitch?: number; factor?: number }> = new Map([
-  ['ArrowLeft', { yaw: -0.15 }],
-  ['ArrowRight', { yaw: 0.15 }],
-  ['ArrowUp', { pitch: 0.1 }],
-  ['ArrowDown', { pitch: -0.1 }],
-  ['+', { factor: 1.15 }],
-  ['=', { factor: 1.15 }],
-  ['-', { factor: 1 / 1.15 }],
-])
+/** How much closer a step comes to a face that is not where she stands. */
+const FACE_ZOOM = 1.8
+const KEYS: ReadonlyMap<string, { yaw?: number; pitch?: number; factor?: number; step?: 'closer' | 'back' }> =
+  new Map([
+    ['PageUp', { step: 'closer' }],
+    ['PageDown', { step: 'back' }],
+    ['ArrowLeft', { yaw: -0.15 }],
+    ['ArrowRight', { yaw: 0.15 }],
+    ['ArrowUp', { pitch: 0.1 }],
+    ['ArrowDown', { pitch: -0.1 }],
+    ['+', { factor: 1.15 }],
+    ['=', { factor: 1.15 }],
+    ['-', { factor: 1 / 1.15 }],
+  ])
 
 export interface WindowEvents {
   /** What the voice does now. */
@@ -39,6 +47,9 @@ export class HerWindow {
   /** Somebody records her: she is drawn at a film's rate. */
   recording = false
   readonly walks: StageWalks
+  private readonly camera: FaceCamera
+  private readonly power = new Power()
+  private readonly buffer = new AvatarRenderBuffer()
   private readonly loop: FrameLoop
   private readonly reduce = matchMedia('(prefers-reduced-motion: reduce)')
   /** How the logical image lies on the stage, in its pixels; null while she shows whole. */
@@ -58,6 +69,7 @@ export class HerWindow {
       fit: () => this.fit ?? this.wholeFit(),
       surface: () => this.surface(),
     })
+    this.camera = new FaceCamera(avatar)
     this.loop = new FrameLoop(DISPLAY, this.frames(), 0)
     stage.replaceChildren(avatar.canvas)
     stage.tabIndex = 0
@@ -90,7 +102,7 @@ export class HerWindow {
   /** Whether she is shown otherwise than whole and from the front. */
   get changed(): boolean {
     const { yaw, pitch } = this.avatar.orbit
-    return this.fit !== null || Math.abs(yaw) + Math.abs(pitch) > 1e-3
+    return this.fit !== null || this.camera.on || Math.abs(yaw) + Math.abs(pitch) > 1e-3
   }
 
   repaint(): void {
@@ -99,9 +111,19 @@ export class HerWindow {
 
   showWhole(): void {
     this.walks.leave()
+    this.camera.leave()
     this.fit = null
     this.avatar.setOrbit({})
     this.touched()
+  }
+
+  /** Brings the user closer to her face, or back. */
+  approach(way: 'closer' | 'back'): void {
+    this.walks.leave()
+    if (this.camera.step(way, performance.now())) {
+      this.fit = null
+      this.touched()
+    } else if (!this.camera.on) this.zoom(way === 'closer' ? FACE_ZOOM : 1 / FACE_ZOOM, this.face())
   }
 
   private frames() {
@@ -117,7 +139,11 @@ export class HerWindow {
         talking: false,
         speaking: this.recording || this.voice?.speaking === true,
         moving:
-          this.walks.busy || options?.transition != null || motion?.active != null || motion?.pending != null,
+          this.walks.busy ||
+          this.camera.moving ||
+          options?.transition != null ||
+          motion?.active != null ||
+          motion?.pending != null,
         face: attention.blinking(now),
         call: false,
         quality: this.quality,
@@ -131,6 +157,8 @@ export class HerWindow {
   }
 
   private draw(now: number): void {
+    // A film keeps its rate.
+    if (!this.power.due(now) && !this.recording) return
     const { avatar, stage, pointer } = this
     const reduce = this.reduce.matches
     this.followQuality()
@@ -142,10 +170,27 @@ export class HerWindow {
     if (walked) this.fit = walked
     if (walked && !changed) this.events.moved()
     avatar.prepareMotionFrame(now, reduce)
-    const signal = { ...this.voice, fitContent: true, stableFitContent: true }
+    const near = this.camera.view(now, stage.clientWidth / stage.clientHeight, reduce)
+    const signal = {
+      ...this.voice,
+      lookTarget: this.lookedAt(cursor),
+      fitContent: true,
+      stableFitContent: true,
+    }
     const state = presentationState(avatar, now, { pointer, rect, reduce, signal })
-    avatar.render(now, state, this.view())
+    const part = near ?? this.view()
+    avatar.render(now, state, part && { ...part, ...this.pixels(now) })
     this.events.drawn(avatar)
+  }
+
+  /** Where the pointer is before her face, when she looks after it. */
+  private lookedAt(cursor: ImagePoint | null): WorldPoint | undefined {
+    const { avatar, stage } = this
+    const { currentView: view, options } = avatar
+    if (!cursor || !view || !options?.enabled('followCursor')) return undefined
+    const x = view.x + (cursor.x / stage.clientWidth) * view.w
+    const y = view.y + (cursor.y / stage.clientHeight) * view.h
+    return avatar.gazePoint({ x, y }) ?? undefined
   }
 
   /** The level that her look asks for. */
@@ -160,6 +205,20 @@ export class HerWindow {
     const profile = renderProfileOf(qualityOf(quality))
     avatar.renderProfile = characterRenderProfile(profile, quality, avatar.characterId)
     this.resize()
+  }
+
+  /** What a part of her is drawn at: as fine as all of her, and steady while the camera moves. */
+  private pixels(now: number): Pick<ViewRect, 'pixelWidth' | 'pixelHeight'> {
+    const { avatar, buffer, camera, walks } = this
+    const area = avatar.width * avatar.height
+    const { width, height } = buffer.select(
+      avatar.width,
+      avatar.height,
+      now,
+      area,
+      camera.moving || walks.busy,
+    )
+    return { pixelWidth: width, pixelHeight: height }
   }
 
   /** The part of the logical image that the stage shows while she is zoomed. */
@@ -224,8 +283,9 @@ export class HerWindow {
       const key = KEYS.get(event.key)
       if (!key || event.ctrlKey || event.metaKey) return
       event.preventDefault()
-      const { yaw = 0, pitch = 0, factor } = key
-      if (factor) this.zoom(factor, this.face())
+      const { yaw = 0, pitch = 0, factor, step } = key
+      if (step) this.approach(step)
+      else if (factor) this.zoom(factor, this.face())
       else this.turn(yaw, pitch)
     })
   }
@@ -241,6 +301,11 @@ export class HerWindow {
   }
 
   private zoom(factor: number, point: ImagePoint): void {
+    if (this.camera.on) {
+      this.camera.zoom(factor)
+      this.touched()
+      return
+    }
     const whole = this.fit ? null : this.wholeFit()
     if (whole) this.wholeScale = whole.scale
     const from = this.fit ?? whole
@@ -265,7 +330,14 @@ export class HerWindow {
   }
 
   private place(fit: SurfaceFit): void {
-    const kept = keepZoomVisible(fit, this.surface(), this.avatar.layout().bounds)
+    // Where she is now: a zoom finds her also when she lies down.
+    const joints = this.avatar.jointBounds()
+    const { bounds } = this.avatar.layout()
+    const kept = keepZoomVisible(
+      fit,
+      this.surface(),
+      joints ? [joints.x, joints.y, joints.width, joints.height] : bounds,
+    )
     const closer = fit.scale > this.wholeScale * 1.001
     this.fit = closer || this.walks.staged ? kept : null
     this.walks.moved(kept)

@@ -1,5 +1,5 @@
 import { type Backdrop, mimeTypesFor } from '../../src/stage/backdrops'
-import { Compositor, type Scene } from '../../src/stage/compositor'
+import { type Actor, Compositor, type Scene } from '../../src/stage/compositor'
 
 const FRAME = Object.freeze({ width: 864, height: 1080 })
 const RATE = 30 // frames a second, at most
@@ -31,15 +31,9 @@ export class ShowRecorder {
     return exists ? Math.floor((performance.now() - this.begun) / 1000) : null
   }
 
-  /** Takes her picture of this moment, `stage` points large, into the film. */
-  frame(
-    slug: string,
-    image: HTMLCanvasElement,
-    stage: { width: number; height: number },
-    scene: Scene,
-  ): void {
-    const { width: w, height: h } = stage
-    this.compositor.draw([{ slug, image, x: 0, y: 0, w, h }], stage, scene)
+  /** Takes her picture of this moment into the film. She stands on a stage of this size in points. */
+  frame(actor: Actor, stage: { width: number; height: number }, scene: Scene): void {
+    this.compositor.draw([actor], stage, scene)
   }
 
   /** Ends the film and gives it. */

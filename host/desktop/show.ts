@@ -5,6 +5,7 @@ import { BACKDROP_LABELS, BACKDROPS, backdropOf } from '../../src/stage/backdrop
 import type { Caption } from '../../src/stage/caption'
 import { ReplyVoice as Mouth } from '../../src/stage/reply-voice'
 import { ReplyVoice } from '../phone/reply-voice'
+import { Cutout } from './cutout'
 import type { HerWindow } from './her-window'
 import { ShowRecorder } from './show-recorder'
 
@@ -15,6 +16,7 @@ export class Show {
   private her: HerWindow | null = null
   private recorder: ShowRecorder | null = null
   private caption: Caption | null = null
+  private readonly cutout = new Cutout()
 
   constructor(
     private readonly slug: string,
@@ -59,11 +61,14 @@ export class Show {
   }
 
   /** Takes a frame that was just drawn into the film, when one is made. */
-  frame({ canvas }: Avatar3D): void {
+  frame(avatar: Avatar3D): void {
     const { recorder, slug, caption } = this
+    const { canvas } = avatar
     if (!recorder) return
     const { clientWidth: width, clientHeight: height } = canvas
-    recorder.frame(slug, canvas, { width, height }, { speaker: slug, caption })
+    const now = performance.now()
+    const actor = this.cutout.take(slug, avatar, { width, height }, { now, speaking: caption !== null })
+    recorder.frame(actor, { width, height }, { speaker: slug, caption })
     const { seconds } = recorder
     if (seconds === null) return
     const time = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
@@ -89,6 +94,8 @@ export class Show {
     part<HTMLSelectElement>('backdrop').disabled = on
     if (!this.her) return
     this.her.recording = on
+    // Before a camera she stands as on a stage.
+    this.her.avatar.options?.setStageMode(on, performance.now())
     this.her.repaint()
   }
 
