@@ -341,10 +341,10 @@ export class AvatarTalk {
 
   /** For a quiet moment after start-up. */
   prefetch(): void {
+    if (this.prefetched) return
+    this.prefetched = true
     natural(this)
     this.preload()
-    if (!this.avatar.motion || this.prefetched) return
-    this.prefetched = true
     if (this.style === 'procedural') this.clips.prepareSome(TALK_CLIPS.calm)
   }
 
