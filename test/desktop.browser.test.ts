@@ -54,6 +54,23 @@ it('changes all that the panel lists by keyboard alone, and keeps it over a relo
   await page.close()
 })
 
+it('keeps a look in My Looks, and wears it again from there', async () => {
+  const page = await open()
+  await page.getByText('Looks & poses').click()
+  const press = (name: string) => page.locator('#looks').getByRole('button', { name, exact: true }).click()
+  await press('coat')
+  await page.waitForFunction(() => window.character.options!.selection.outfit === 'coat')
+  await press('Save this look')
+  await page.locator('#looks').getByText('Saved as “My look”.').waitFor()
+  await press('Her usual look')
+  expect((await worn(page)).outfit).toBeUndefined()
+  await press('My look')
+  await page.waitForFunction(() => window.character.options!.selection.outfit === 'coat')
+  await press('Remove My look')
+  await page.locator('#looks').getByText('My Looks').waitFor({ state: 'detached' })
+  await page.close()
+})
+
 async function pack(): Promise<Buffer> {
   const red = await readFile(join(lab.folder, 'characters/arm/packs/basic/red.png'))
   const item = {

@@ -2,11 +2,14 @@ import { mountCompanionControls } from '../../src/companion/companion-controls'
 import { ArtistWatch } from '../../src/options/artist-gate'
 import type { Avatar3DOptions } from '../../src/options/avatar3d-options'
 import { REFRESH } from '../../src/options/panel-elements'
+import type { ProposedLook } from '../../src/page/address'
 import { messageOf } from '../../src/page/bridge'
 import { usualLook } from '../../src/page/usual-look'
 import { CHARACTERS, nameOf } from '../phone/characters'
 import { HerWindow } from './her-window'
+import { LooksPanel } from './looks-panel'
 import { part, Show } from './show'
+import { Wardrobe } from './wardrobe'
 
 const slug = new URLSearchParams(location.search).get('character') ?? 'puppy'
 const LOOK_KEY = `desktop-look:${slug}`
@@ -44,6 +47,16 @@ function openMoves(her: HerWindow): void {
   })
 }
 
+/** Her looks and poses as cards, and looks in words. */
+async function openLooks(her: HerWindow, usual: ProposedLook): Promise<void> {
+  const wardrobe = new Wardrobe(her, slug, usual, LOOK_KEY, () => panel.show())
+  const panel = new LooksPanel(part('looks'), wardrobe)
+  await wardrobe.open().catch((error: unknown) => {
+    wardrobe.message = messageOf(error)
+  })
+  panel.show()
+}
+
 /** Says in the console when something writes over her artist's work: see docs/ARTIST-DEFAULTS.md. */
 function watchArtist(options: Avatar3DOptions): void {
   const watch = new ArtistWatch(options)
@@ -68,8 +81,9 @@ async function start(): Promise<void> {
   part('near').hidden = false
   part('near').addEventListener('click', () => her.approach('closer'))
   const { avatar } = her
+  const usual = await usualLook(slug)
   // Until the user chooses, she wears what she usually does.
-  if (!localStorage.getItem(LOOK_KEY)) localStorage.setItem(LOOK_KEY, JSON.stringify(await usualLook(slug)))
+  if (!localStorage.getItem(LOOK_KEY)) localStorage.setItem(LOOK_KEY, JSON.stringify(usual))
   if (avatar.appearance) {
     avatar.appearance.onRefusal = ({ label }) => {
       part('status').textContent = `${label} could not be loaded`
@@ -82,6 +96,7 @@ async function start(): Promise<void> {
   }
   window.PellitonAvatar3D!.mountOptions(part('options'), avatar.options, LOOK_KEY, stand)
   part('options').addEventListener('input', () => her.repaint())
+  if (avatar.options) await openLooks(her, usual)
   openMoves(her)
   if (avatar.options) watchArtist(avatar.options)
   // The panel has room for one open part.

@@ -2,12 +2,13 @@ import '../../src/renderer/publish'
 import { characterFolder, characterInfo } from '../../src/page/character'
 import { DISPLAY } from '../../src/page/display'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
-import type { VoiceSignal, WorldPoint } from '../../src/renderer/frame-state'
+import type { FrameState, VoiceSignal, WorldPoint } from '../../src/renderer/frame-state'
 import type { ImagePoint, ViewRect } from '../../src/renderer/view/camera'
 import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-follow'
 import { presentationState } from '../../src/stage/desktop-frame'
 import { renderDimensions, textureBudget } from '../../src/stage/desktop-quality'
 import { FrameLoop } from '../../src/stage/frame-loop'
+import { lookThumbnail } from '../../src/stage/look-thumbnail'
 import { characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../../src/stage/quality'
 import { AvatarRenderBuffer } from '../../src/stage/render-surface'
 import { wheelInput } from '../../src/stage/wheel-input'
@@ -59,6 +60,7 @@ export class HerWindow {
   private pointer: ImagePoint | null = null
   private touchedAt = Number.NEGATIVE_INFINITY
   private voice: VoiceSignal | null = null
+  private lastState: FrameState | null = null
 
   private constructor(
     readonly avatar: Avatar3D,
@@ -126,6 +128,14 @@ export class HerWindow {
     } else if (!this.camera.on) this.zoom(way === 'closer' ? FACE_ZOOM : 1 / FACE_ZOOM, this.face())
   }
 
+  /** A small picture of all of her, as a data URL; null while she can't be drawn whole. */
+  picture(width: number, height: number): string | null {
+    const { avatar, lastState: state } = this
+    const picture = state && lookThumbnail(avatar, { state, now: performance.now(), width, height })
+    this.repaint()
+    return picture
+  }
+
   private frames() {
     const { avatar, events } = this
     const { attention, options, motion } = avatar
@@ -178,6 +188,7 @@ export class HerWindow {
       stableFitContent: true,
     }
     const state = presentationState(avatar, now, { pointer, rect, reduce, signal })
+    this.lastState = state
     const part = near ?? this.view()
     avatar.render(now, state, part && { ...part, ...this.pixels(now) })
     this.events.drawn(avatar)
@@ -194,7 +205,7 @@ export class HerWindow {
   }
 
   /** The level that her look asks for. */
-  private get quality(): Quality {
+  get quality(): Quality {
     const { performance } = this.avatar.options?.selection ?? {}
     return performance === 'eco' || performance === 'minimal' ? 'minimal' : (performance ?? 'balanced')
   }

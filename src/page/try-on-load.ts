@@ -8,7 +8,7 @@ import type { Page } from './page'
  * and once `valid` says that nobody wants it.
  */
 export async function prepareLook(
-  page: Page,
+  page: Pick<Page, 'quality'>,
   { appearance, options, resources, height }: Avatar3D,
   selection: LookSelection,
   valid: () => boolean,

@@ -1,0 +1,177 @@
+import { LOOK_PARTS } from '../../src/looks/look-parts'
+import { LookPreview, type NewLook, type SavedLook } from '../../src/looks/look-preview'
+import { bodyPoses } from '../../src/options/hand-behind-back'
+import type { LookSelection } from '../../src/options/look-selection'
+import { REFRESH } from '../../src/options/panel-elements'
+import { isRecord } from '../../src/options/record'
+import { renderStats } from '../../src/page/render-stats'
+import { prepareLook } from '../../src/page/try-on-load'
+import type { Avatar3D } from '../../src/renderer/avatar3d'
+import type { PanelHost } from '../../src/stage/avatar-panel'
+import type { HerWindow } from './her-window'
+
+const PICTURE = Object.freeze({ width: 96, height: 144 }) // pixels
+/** A picture with less in it shows nothing of her, or only her outline. */
+const PROPER = Object.freeze({ coverage: 0.02, deviation: 4 })
+
+/** Her looks and poses on the desktop, as the panel of them asks for them. */
+export class Wardrobe implements PanelHost {
+  /** What the try-on said last. */
+  message = ''
+  private readonly looksOn: LookPreview
+  private mine: readonly SavedLook[] = []
+
+  constructor(
+    private readonly her: HerWindow,
+    private readonly slug: string,
+    private readonly usual: Readonly<Record<string, unknown>>,
+    private readonly lookKey: string,
+    private readonly changed: () => void,
+  ) {
+    this.looksOn = new LookPreview({
+      getAvatar: () => her.avatar,
+      getSlug: () => slug,
+      defaults: () => usual,
+      prepare: (avatar, selection, valid) => prepareLook(her, avatar, selection, valid),
+      apply: (avatar, selection, prepared) => {
+        try {
+          prepared.commit()
+          avatar.options?.select({ ...selection })
+        } finally {
+          prepared.dispose()
+          this.refresh()
+        }
+      },
+      persist: async (_, selection) => this.keep(selection),
+      saveMine: (avatar, look) => this.save(avatar, look),
+      changed: ({ message }) => {
+        this.message = message
+        changed()
+      },
+    })
+  }
+
+  /** Reads My Looks. */
+  async open(): Promise<void> {
+    const { value } = await this.ask({ method: 'looks-list' })
+    this.mine = Array.isArray(value) ? value.filter((look) => isRecord(look) && isRecord(look.selection)) : []
+    this.changed()
+  }
+
+  ready = () => this.her.avatar.options !== null
+
+  catalogue() {
+    const { options } = this.her.avatar
+    return options && { poses: bodyPoses(options), current: { pose: options.selection.body } }
+  }
+
+  looks() {
+    const { looksOn, mine } = this
+    const { avatar } = this.her
+    const builtins = looksOn.builtins()
+    if (builtins.length === 0) return null
+    const catalogue = LOOK_PARTS.lookCatalogue(avatar, this.slug)
+    const saved = mine.map((look) => ({ ...look, id: `mine:${look.id}` }))
+    return {
+      builtins,
+      mine: mine.map((look) => ({ ...look, swatches: LOOK_PARTS.lookSwatches(catalogue, look.selection) })),
+      wearing: looksOn.wearing([...builtins, ...saved]),
+      previewing: looksOn.session?.recipe != null,
+      busy: looksOn.state.busy,
+    }
+  }
+
+  /** Nobody makes poses on the desktop yet: she has those that she came with. */
+  poses = () => null
+
+  canDescribe = () => this.looks() !== null
+
+  async body({ prompt }: { readonly prompt: string }) {
+    await this.looksOn.another({ prompt })
+    return { ok: this.looksOn.session?.recipe != null, text: this.message }
+  }
+
+  async action(name: string): Promise<void> {
+    const [, kind, id = ''] = /^(look:wear|my-look:wear|my-look:remove|pose):(.*)$/s.exec(name) ?? [
+      null,
+      name,
+    ]
+    const { looksOn } = this
+    switch (kind) {
+      case 'look:another':
+        return looksOn.another()
+      case 'look:keep':
+        return looksOn.keep()
+      case 'look:undo':
+        return looksOn.undo()
+      case 'look:save-mine':
+        return looksOn.session ? looksOn.keep() : this.saveWorn()
+      case 'look:wear':
+        return this.wear(looksOn.builtins().find((look) => look.id === id))
+      case 'my-look:wear':
+        return this.wear(this.mine.find((look) => look.id === id))
+      case 'my-look:remove':
+        await this.ask({ method: 'looks-remove', id })
+        return this.open()
+      case 'appearance-reset':
+        looksOn.abandon()
+        return this.choose(this.usual)
+      case 'pose':
+        return this.choose({ ...this.her.avatar.options?.selection, body: id })
+    }
+  }
+
+  private async wear(look: Parameters<LookPreview['wear']>[0] | undefined): Promise<void> {
+    if (look) await this.looksOn.wear(look, { label: look.name ?? '' })
+  }
+
+  private choose(look: Readonly<Record<string, unknown>>): void {
+    const { options, motion } = this.her.avatar
+    motion?.stop()
+    if (options) this.keep(options.select(look))
+    this.refresh()
+  }
+
+  private keep(selection: LookSelection): void {
+    localStorage.setItem(this.lookKey, JSON.stringify(selection))
+  }
+
+  private async saveWorn(): Promise<void> {
+    const { avatar } = this.her
+    const rules = LOOK_PARTS.rulesFor(avatar.characterId ?? this.slug)
+    const selection = LOOK_PARTS.lookPart(avatar.options?.selection ?? {}, rules, { generated: true })
+    const recipe = { prompt: '', tags: [], palette: [], source: 'rules' as const }
+    const { name } = await this.save(avatar, { name: 'My look', selection, recipe })
+    this.message = `Saved as “${name}”.`
+  }
+
+  private async save(_: Avatar3D, look: NewLook): Promise<{ id: string; name: string }> {
+    const { value } = await this.ask({
+      method: 'looks-save',
+      look: { ...look, thumbnail: await this.picture() },
+    })
+    await this.open()
+    return value as { id: string; name: string }
+  }
+
+  /** Her picture for the list; empty when it came out wrong. */
+  private async picture(): Promise<string> {
+    const picture = this.her.picture(PICTURE.width, PICTURE.height)
+    if (!picture) return ''
+    const { coverage, deviation } = await renderStats(picture)
+    return coverage < PROPER.coverage || deviation < PROPER.deviation ? '' : picture
+  }
+
+  private async ask(call: Record<string, unknown>): Promise<{ value?: unknown }> {
+    const body = JSON.stringify({ ...call, slug: this.slug })
+    const response = await fetch('/host/store', { method: 'POST', body })
+    const reply = response.ok ? await response.json() : { error: 'Her looks can’t be reached.' }
+    if (!reply.ok) throw new Error(String(reply.error))
+    return reply
+  }
+
+  private refresh(): void {
+    dispatchEvent(new Event(REFRESH))
+    this.her.repaint()
+  }
+}
