@@ -2,7 +2,6 @@ import { authoredShowing, handsLeaveAlone } from '../options/artist-gate'
 import { smoother } from '../options/talk-smooth'
 import type { AvatarHands } from './avatar3d-hands'
 import type { BonePoses } from './bone-poses'
-import type { TalkForHands } from './talk-for-hands'
 
 /** How long the layer takes to leave her to the artist's frames, and to take her again, ms. */
 const FADE = 350
@@ -32,7 +31,7 @@ export interface Fade {
  */
 export function gate(hands: AvatarHands, now: number): boolean {
   const { avatar, fade, gestures } = hands
-  const talk: TalkForHands | null = avatar.talkLayer
+  const talk = avatar.talkLayer
   const quiet = hands.talking <= SILENT && (!talk || talk.busy() || talk.quiet(now))
   const asked = gestures.l !== null || gestures.r !== null
   const leave =
@@ -43,7 +42,7 @@ export function gate(hands: AvatarHands, now: number): boolean {
     fade.taking = null
   }
   if (!leave && hands.leave) {
-    takeAgain(hands, now, talk?.style === 'clips' && talk.countUp?.(now / 1000) ? COUNT_FADE : FADE)
+    takeAgain(hands, now, talk?.style === 'clips' && talk.countUp(now / 1000) ? COUNT_FADE : FADE)
   }
   if (!leave) fade.leavingSince = null
   hands.leave = leave

@@ -17,7 +17,7 @@ import {
 } from './fingers'
 import { type HandModel, handsOf } from './hand-anatomy'
 import type { HandRequest } from './hand-shapes'
-import { gripsOrPoses } from './hand-source'
+import { choosesHand } from './hand-source'
 import { type HandDebug, probeArm, twistNow } from './probe-arm'
 import { spreadTwist } from './spread-twist'
 import { torsoGuard, torsoHard } from './torso-guards'
@@ -109,6 +109,8 @@ export class AvatarHands {
     this.dirty = false
     restoreBones(this.touched, options.current)
     root.updateMatrixWorld(true)
+    // Her frames don't know that her chest carries the arms that hold something.
+    options.applyHeldProp()
   }
 
   /** Decides whether the layer has her, and makes the body's own hands ones that a person could hold. */
@@ -122,6 +124,7 @@ export class AvatarHands {
     if (this.fade.taking) this.fade.body.take()
     this.talkWrist.step(Math.min(1, Math.max(0, this.talking)), this.step)
     this.idleWrist.step(this.idle() ? 1 : 0, this.step)
+    if (this.grips()) return
     for (const arm of this.arms) {
       wristGuard(this, arm)
       forearmGuard(this, arm, arm.memory.body)
@@ -156,15 +159,8 @@ export class AvatarHands {
     this.step = stepSince(this.guardedAt, now)
     this.guardedAt = now
     torso?.update()
-    for (const arm of arms) {
-      if (torso) torsoGuard(this, torso, arm)
-      // A wrist bent far also turns the side that the forearm's turn is read from.
-      wristGuard(this, arm)
-      forearmGuard(this, arm, arm.memory.shown)
-      shoulderGuard(this, arm)
-      if (torso) torsoHard(torso, arm)
-      spreadTwist(arm)
-    }
+    if (!this.grips()) for (const arm of arms) this.guardArm(arm)
+    for (const arm of arms) spreadTwist(arm)
     fadeIn(this, now)
     this.talkClearance()
     this.finalVozaWrist()
@@ -172,6 +168,21 @@ export class AvatarHands {
     this.armJoints?.update()
     this.fade.shown.take()
     this.fade.hasShown = true
+  }
+
+  private guardArm(arm: Arm): void {
+    const { torso } = this
+    if (torso) torsoGuard(this, torso, arm)
+    // A wrist bent far also turns the side that the forearm's turn is read from.
+    wristGuard(this, arm)
+    forearmGuard(this, arm, arm.memory.shown)
+    shoulderGuard(this, arm)
+    if (torso) torsoHard(torso, arm)
+  }
+
+  /** Both arms hold something as the artist laid them round it: one guarded by itself would slip off. */
+  private grips(): boolean {
+    return (this.avatar.options?.grip ?? null) !== null
   }
 
   private leaveHer(now: number): void {
@@ -213,7 +224,7 @@ export class AvatarHands {
     const { motion, poseDirector, options } = this.avatar
     if (motion?.active || (motion?.pending ?? null) !== null || this.talking > SILENT) return false
     if (poseDirector?.held || poseDirector?.transition) return false
-    return !options?.heldProp() && !gripsOrPoses(this.avatar)
+    return !options?.heldProp() && !choosesHand(this.avatar, 'l', 'r')
   }
 
   /** Begins anew, from the frame she shows. */

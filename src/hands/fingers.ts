@@ -11,7 +11,7 @@ import {
   type JointAngles,
   shapeAngles,
 } from './hand-shapes'
-import { handSource } from './hand-source'
+import { choosesHand, handSource } from './hand-source'
 import { compose, constrainAll, measure, measureJoint, partsOf } from './joint-angles'
 import { curlingFingers, palmGuard } from './palm-guard'
 import { layThumbOver, type ThumbOver, thumbOver } from './thumb-over'
@@ -111,6 +111,8 @@ export function moveFingers(
   fingers.asked = request !== null
   if (own) keepOwn(fingers, frame)
   else takeShape(fingers, source, request, frame)
+  // Fingers that were laid round something, or chosen, stay as the artist has them.
+  if (own && choosesHand(avatar, fingers.hand.side)) return
   constrainAll(fingers.hand)
   palmGuard(fingers.hand, fingers.curling)
 }

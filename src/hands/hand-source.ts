@@ -17,7 +17,7 @@ type Body = Pick<Avatar3D, 'options' | 'motion' | 'poseDirector'>
 
 /** The shape that a hand takes by itself, or null when its fingers keep what the body gave them. */
 export function handSource(avatar: Body, side: Side): string | null {
-  if (gripsOrPoses(avatar, [SIDE_KEYS[side]])) return null
+  if (choosesHand(avatar, side)) return null
   const { motion, poseDirector } = avatar
   const clip = motion?.active
   if (!clip) return poseDirector?.held || poseDirector?.transition ? null : 'relaxed'
@@ -31,11 +31,8 @@ export function handSource(avatar: Body, side: Side): string | null {
   return clip.id.includes('on-hip') && !atRest ? 'handOnChest' : 'relaxed'
 }
 
-/** Whether she holds a prop, or a hand pose was chosen for both hands or for one of these. */
-export function gripsOrPoses(
-  { options }: Pick<Avatar3D, 'options'>,
-  sides: readonly ('leftHand' | 'rightHand')[] = ['leftHand', 'rightHand'],
-): boolean {
+/** Whether a prop was chosen, or a hand pose for both hands or for one of these. */
+export function choosesHand({ options }: Pick<Avatar3D, 'options'>, ...sides: readonly Side[]): boolean {
   const look = options?.selection ?? {}
-  return isChosen(look.prop) || isChosen(look.hands) || sides.some((key) => isChosen(look[key]))
+  return isChosen(look.prop) || isChosen(look.hands) || sides.some((side) => isChosen(look[SIDE_KEYS[side]]))
 }

@@ -9,9 +9,8 @@ import { wristGuard } from './arm-guards'
 import type { AvatarHands } from './avatar3d-hands'
 import { type BonePoses, restoreBones } from './bone-poses'
 import type { HandRequest } from './hand-shapes'
-import { gripsOrPoses } from './hand-source'
+import { choosesHand } from './hand-source'
 import { foldedSpan, moveWrist } from './move-wrist'
-import type { TalkForHands } from './talk-for-hands'
 
 /**
  * What one imported figure, Voza, needs beyond everybody else: his clips come from other bodies, without
@@ -39,7 +38,7 @@ export function mixJointed({ avatar, touched }: AvatarHands, from: BonePoses, k:
 export function lacksFingers(avatar: Avatar3D): boolean {
   const clip = avatar.motion?.active
   if (!isVoza(avatar) || !clip?.untouched) return false
-  return !clip.clip.animatesFingers && !gripsOrPoses(avatar)
+  return !clip.clip.animatesFingers && !choosesHand(avatar, 'l', 'r')
 }
 
 /** Her voice counts as heard for this long, seconds. */
@@ -80,8 +79,7 @@ const away = new Vector3()
 export function talkClearance(hands: AvatarHands): void {
   const { avatar } = hands
   const { head } = avatar.bones
-  const talk: TalkForHands | null = avatar.talkLayer
-  const body = isVoza(avatar) && avatar.motion?.active?.talk ? talk?.bodyFrame?.() : null
+  const body = isVoza(avatar) && avatar.motion?.active?.talk ? avatar.talkLayer?.bodyFrame() : null
   if (!body || !head) return
   const { up, fwd, mid, arm: length } = body
   const least = CLEAR.behind * length
