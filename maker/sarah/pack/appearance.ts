@@ -8,7 +8,6 @@ import { INDEX, PACK } from './place'
 
 type Item = Omit<AppearanceItem, 'pack'>
 
-const FACE_SIZES = [512, 1024]
 const EXPRESSION = 'sly-smile.json'
 
 /** The pack that a look may choose colours, a studio and an expression from, and the index that lists it. */
@@ -27,32 +26,29 @@ export const make: MakePart = async (progress, made) => {
 export async function packIndex(lengthOf: (file: string) => Promise<number>) {
   const variants: Record<string, { size: number; file: string }[]> = {}
   const names: string[] = [ENVIRONMENT.file, EXPRESSION]
-  /** A picture by its smallest size, or by its only one. */
-  const picture = (id: string, sizes: readonly number[]): string => {
-    const all = sizes.map((size) => ({ size, file: `${id}-${size}.ktx2` }))
-    const file = all[0]?.file ?? `${id}.ktx2`
-    if (all.length) variants[file] = all
-    names.push(...(all.length ? all.map((one) => one.file) : [file]))
-    return file
-  }
-  const shaded = (id: string): string => {
-    const file = `${id}.png`
+  const listed = (file: string): string => {
     names.push(file)
     return file
   }
-  const cloth = (id: string, { slot }: PlainSlot, solid: string): Pick<Item, 'file' | 'solid'> => {
-    if (id in PRINTS) return { file: picture(id, SIZES) }
-    return isShaded(slot) ? { file: shaded(id) } : { solid }
+  /** A print by its smallest size. */
+  const printed = (id: string): string => {
+    const all = SIZES.map((size) => ({ size, file: listed(`${id}-${size}.ktx2`) }))
+    variants[all[0]!.file] = all
+    return all[0]!.file
   }
-  const painted = ({ slot, material, first, labels }: PaintedSlot, sizes: readonly number[]) =>
+  const painted = ({ slot, material, first, labels }: PaintedSlot, type: 'png' | 'ktx2') =>
     labels.map((label, i): Item => {
       const id = itemId(slot, first + i)
-      return { id, label, kind: 'texture', slot, material, file: picture(id, sizes) }
+      return { id, label, kind: 'texture', slot, material, file: listed(`${id}.${type}`) }
     })
+  const cloth = (id: string, { slot }: PlainSlot, solid: string): Pick<Item, 'file' | 'solid'> => {
+    if (id in PRINTS) return { file: printed(id) }
+    return isShaded(slot) ? { file: listed(`${id}.png`) } : { solid }
+  }
   const items: Item[] = [
-    ...painted(SKIN, FACE_SIZES),
-    ...painted(EYES, []),
-    ...painted(HAIR, []),
+    ...painted(SKIN, 'png'),
+    ...painted(EYES, 'ktx2'),
+    ...painted(HAIR, 'ktx2'),
     ...PLAIN.flatMap((garment) =>
       garment.colours.map(([label, hex], i): Item => {
         const { slot, material, first } = garment

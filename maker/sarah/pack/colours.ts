@@ -1,9 +1,8 @@
 import { mix3, type Vec3 } from '../../forms/vec3'
 import { ktx2 } from '../../gltf/ktx2'
-import { linear, type Picture } from '../../gltf/png'
+import { linear, type Picture, png } from '../../gltf/png'
 import { bodyField } from '../../person/body-field'
 import { irisPicture } from '../../person/eyes'
-import { halved } from '../../person/fabric'
 import { type FacePalette, headUvs, paintFace } from '../../person/face-paint'
 import { type HairColours, strandPicture } from '../../person/hair'
 import { headField } from '../../person/head-field'
@@ -14,11 +13,11 @@ import { BODY, HEAD } from '../shape'
 import { EYES, HAIR, itemId, SKIN } from './items'
 import { PACK } from './place'
 
-/** Skin and make-up of each face: two complexions, each made up boldly, not at all, and in between. */
+/** Skin and make-up of each face: two complexions, each made up boldly, not at all, and as she usually is. */
 const FACES: readonly Partial<FacePalette>[] = [
   { blush: paint('#e0685f'), lip: paint('#b3313c'), lidShadow: paint('#a9583f') },
   { blush: paint('#e6a08c'), lip: paint('#d68f80'), lidShadow: paint('#e5a68c'), liner: paint('#8a5f4c') },
-  { blush: paint('#de7f70'), lip: paint('#c0515a'), lidShadow: paint('#c97a5c') },
+  {},
   { blush: paint('#8f3a30'), lip: paint('#8e2731'), lidShadow: paint('#4f2618') },
   { blush: paint('#935a42'), lip: paint('#94584a'), lidShadow: paint('#6b4630'), liner: paint('#2b1a14') },
   { blush: paint('#925041'), lip: paint('#93504a'), lidShadow: paint('#633f2b') },
@@ -58,7 +57,7 @@ export const MANES = [
 const FACE_SIZE = 1024 // pixels a side
 const IRIS_SIZE = 256 // pixels a side
 
-/** Her other faces, eyes and hair. Files that come in several sizes end in their own. */
+/** Her other faces, eyes and hair. */
 export const make: MakePart = async (progress) => {
   const files: MadeFile[] = []
   const add = async (name: string, picture: Picture) =>
@@ -71,9 +70,8 @@ export const make: MakePart = async (progress) => {
   for (const [i, makeUp] of FACES.entries()) {
     const palette = { ...FACE_PALETTE, ...(i < 3 ? {} : DARK), ...makeUp }
     const face = paintFace(head, mesh, uvs, palette, BROW, FACE_SIZE)
-    const id = itemId(SKIN.slot, SKIN.first + i)
-    await add(`${id}-${FACE_SIZE}`, face)
-    await add(`${id}-${FACE_SIZE / 2}`, halved(face))
+    // Compressed as textures are, so smooth a skin would show blocks.
+    files.push({ path: `${PACK.folder}/${itemId(SKIN.slot, SKIN.first + i)}.png`, bytes: png(face, true) })
   }
 
   progress('colouring eyes and hair')

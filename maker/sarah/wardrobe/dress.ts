@@ -14,14 +14,16 @@ import { bell, downArm, drape, neckline, shortSleeve, yoke } from './measures'
 export const WAIST = 1.107
 const HEM = 0.49
 
+/** Slim enough at the sides for the coat, and wider again below its hem. */
 const SKIRT = drape(
   [
     [0.46, 0.232],
-    [0.52, 0.228],
-    [0.65, 0.216],
-    [0.8, 0.203],
-    [0.92, 0.192],
-    [1, 0.172],
+    [0.52, 0.225],
+    [0.6, 0.211],
+    [0.65, 0.206],
+    [0.8, 0.194],
+    [0.92, 0.185],
+    [1, 0.168],
     [1.06, 0.143],
     [1.105, 0.1255],
     [1.15, 0.1245],
