@@ -94,7 +94,7 @@ const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
   ],
 ])
 
-const PROMISE = /\b(?:watch this|here (?:i|we) go|here goes|for you|i['’]ll|let me|let['’]s)\b/i
+const PROMISE = /\b(?:watch this|here (?:i|we) go|here goes|for you|i(?:['’]ll| will)|let me|let['’]s)\b/i
 const HESITATES = /\?|\b(?:can['’]?t|cannot|won['’]?t|if|later)\b/i
 
 const GESTURES: readonly (readonly [gesture: string, words: RegExp])[] = [

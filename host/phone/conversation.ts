@@ -1,4 +1,5 @@
 import type { PlanKind } from '../../src/body/body-plan'
+import { stepLine } from '../../src/companion/step-back'
 import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { CommandResult } from '../../src/stage/agent-command'
@@ -7,7 +8,7 @@ import { bodyRequest } from './body-requests'
 import { inHerWords } from './her-words'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
-import { replyTo, taskOf } from './replies'
+import { asksBack, replyTo, taskOf } from './replies'
 import { ReplyVoice } from './reply-voice'
 import type { StageLink } from './stage-link'
 
@@ -77,6 +78,7 @@ export class Conversation {
       : await this.useBodyTool(line)
     if (taken) return this.say(inHerWords(taken))
     await new Promise((done) => setTimeout(done, THINKS))
+    if (asksBack(line)) return this.stepBack(line)
     const { say, command } = replyTo(line, this.name, this.menus(), this.calling)
     void this.say(say)
     try {
@@ -84,6 +86,13 @@ export class Conversation {
     } catch (error) {
       lines.add('note', (error as Error).message)
     }
+  }
+
+  /** She says whether she can, so she tries first. */
+  private async stepBack(line: string): Promise<void> {
+    const walked = this.stage.call<Promise<CommandResult>>('agentCommand', { action: 'walk', walk: 'back' })
+    const done = walked?.then(() => true).catch(() => false)
+    return this.say(stepLine((await done) ?? false, line))
   }
 
   /** Whether a notice says what she is about to say herself. */

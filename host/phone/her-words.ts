@@ -15,6 +15,7 @@ export function inHerWords({ control, text, cancelled }: Result): string {
   return line
     .replace(/^She is (?:moving|dancing) now: .*/, 'Here you are!')
     .replace(/^She is (.*)/, 'I’m $1.')
+    .replace('where she is', 'where I am')
 }
 
 const INSTRUCTIONS = / (?:Say this|Ask the user this|Say so politely)\b.*$/s

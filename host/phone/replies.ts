@@ -11,9 +11,15 @@ export interface Reply {
 
 const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
   [/\b(come|closer)\b/i, { action: 'walk', walk: 'closer' }, 'Here I am.'],
-  [/\b(step|go|move) back\b/i, { action: 'walk', walk: 'back' }, 'Is this better?'],
   [/\b(stop|enough)\b/i, { action: 'stop' }, 'All right.'],
 ]
+
+/** She says the rest of such a line. */
+const SAY = /^\s*say[:,]?\s+(.+)/is
+const BACK = /\b(?:step|go|move) back\b|往后|后退|退后/i
+
+/** Whether a line asks her to step back. */
+export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(line)
 
 const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!']
 
@@ -23,7 +29,7 @@ const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!
  * what she says.
  */
 export function replyTo(line: string, name: string, menu: MenuCatalogue | null, inCall: boolean): Reply {
-  const said = /^\s*say[:,]?\s+(.+)/is.exec(line)
+  const said = SAY.exec(line)
   if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
   const feeling = feelingOf(line)
   if (feeling) return { say: feeling.reply }

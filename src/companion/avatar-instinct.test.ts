@@ -168,6 +168,21 @@ describe('her reply', () => {
     })
   })
 
+  it('shows its mood as soon as her talking clip is held, and after any other', async () => {
+    await begin()
+    const play = (clip: object) => Object.assign(rig.motion!, { active: clip })
+    play({ talk: true, rate: 1 })
+    says('user', 'u1', 'Good morning')
+    says('assistant', 'a1', 'Hello there!', 600)
+    await pass(3000)
+    play({ talk: false, rate: 0 })
+    await pass(1000)
+    expect(moves).toEqual([])
+    play({ talk: true, rate: 0 })
+    await pass(100)
+    expect(moves).toEqual(['u1 motion:wave'])
+  })
+
   it('gives way to whoever moves her by hand', async () => {
     await begin()
     says('user', 'u1', 'Can you dance?')

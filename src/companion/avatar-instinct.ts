@@ -297,7 +297,7 @@ export class AvatarInstinct {
     const pending = companion.pendingReaction
     if (!motion || !pending) return
     const asked = isAskedFor(pending)
-    const busy = !asked && (motion.active !== null || motion.pending !== null)
+    const busy = !asked && isPlaying(motion)
     const hasProp = isChosen(options?.selection.prop)
     const due = companion.takeReaction(now, motion.clips, blocked || busy, { hasProp })
     if (!due) return
@@ -386,5 +386,9 @@ interface Reply {
   readonly moment: Moment
   readonly context: ReplyContext
 }
+
+/** A talking clip stays for a while after her words, held and unseen. It keeps nothing from showing. */
+const isPlaying = ({ active, pending }: NonNullable<InstinctRig['motion']>): boolean =>
+  pending !== null || (active !== null && !(active.talk && active.rate === 0))
 
 const nameOf = ({ options }: InstinctRig): string => options?.data.name ?? ''

@@ -26,7 +26,7 @@ const POINTER_OR_ME = `(?:${POINTER}|me)`
 const STAY = whole(
   'stop|freeze|(?:stand|keep) still',
   'stay(?: (?:there|here|still))?',
-  'stop (?:moving|walking|running|wandering|roaming)(?: around)?',
+  'stop (?:moving|walking|running|wandering|roaming|dancing)(?: around)?',
   `(?:stop|quit) (?:following|chasing|tracking|(?:walking|moving) with)(?: ${POINTER_OR_ME})?`,
   `(?:don't|do not) (?:follow|chase|track)(?: ${POINTER_OR_ME})?`,
 )

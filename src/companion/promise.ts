@@ -20,7 +20,7 @@ const INTENTION = new RegExp(
 const CONTINUATION = /\b(i'll|i will|let me) (?:keep|continue) (walk|run|mov|follow)(?:n?ing)\b/gi
 
 const PRESENTATION = new RegExp(
-  `\\bhere(?:'s| is) ((?:(?:a|my|the) )?(?:(?:quick|little) )?(?:dance|wave|heart|kung fu|punch|demonstration)\\b[^.!?]*)${CLAUSE_END}`,
+  `\\bhere(?:'s| is) (?:(?:a|my|the) )?(?:(?:quick|little) )?((?:dance|wave|heart|kung fu|punch|demonstration)\\b[^.!?]*)${CLAUSE_END}`,
   'i',
 )
 
@@ -56,16 +56,22 @@ const CHINESE = [
   /(?:^|[。!,;；~ ])(?:(?:好的?|好[呀啊嘞]|行|可以|没问题|当然|那就|那|嗯)[,!~、 ]*)*(?:我们|咱们?)?(来(?:一?[个段支曲下]|点)[^。!?,;；]+)(?=[。!,;；]|$)/,
 ]
 
+/** She will, but not now. */
+const CONDITION = 'when|unless|as soon as'
+const LATER_CN = '以后|明天|下次|改天'
+
 const UNREAL_WORDS = new RegExp(
   `\\b(?:${[
     'if|would|could|might|imagine|pretend|in my head|explain|describe|history|meaning|write|teach|learn',
     'tutorial|movie|video|example|how to|about|code|script|tests|terminal|program|server',
-    'later|tomorrow|some ?day|next time',
-  ].join('|')})\\b|假如|想象|解释|历史|教程|以后|明天|下次|改天`,
+    `later|tomorrow|some ?day|next time|${CONDITION}`,
+  ].join('|')})\\b|假如|想象|解释|历史|教程|${LATER_CN}`,
   'i',
 )
-const UNREAL_LEAD =
-  /\b(?:if|would|could|might|imagine|pretend|said|says|wrote|quoted)\b|如果|假如|要是|想象|说[,:]? ?$/i
+const UNREAL_LEAD = new RegExp(
+  `\\b(?:if|would|could|might|imagine|pretend|said|says|wrote|quoted|tomorrow|${CONDITION})\\b|如果|假如|要是|除非|想象|${LATER_CN}|说[,:]? ?$`,
+  'i',
+)
 
 /**
  * Finds her promise in a reply, which must have one kind of apostrophe, half-width marks and single blanks.

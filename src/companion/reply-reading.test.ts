@@ -22,6 +22,7 @@ describe('what her reply makes her do', () => {
     ['', "Okay, I'll step back a little.", 'action:back'],
     ['', "I'll show you my best backflip!", 'clip:backflip'],
     ['', 'Let me take you there. I’ll go to the upper left corner.', 'action:go-upper-left'],
+    ['', 'Here’s a heart for you!', 'action:heart'],
     ['', '好的，我往后退一步。', 'action:back'],
     ['', '好呀，来个后空翻！', 'clip:backflip'],
     ['', '那我来跳一段欢快的舞吧。', 'action:dance'],
@@ -30,6 +31,7 @@ describe('what her reply makes her do', () => {
     ['Wave to me', 'Okay, I’ll do it!', 'action:wave'],
     ['please surprise me', 'Sure! Watch me wiggle and spin!', 'action:dance'],
     ['挥挥手', '好的！', 'action:wave'],
+    ['Stop dancing', "Okay, I'll stop dancing.", 'action:stay'],
     // Asked back, declined, imagined.
     ['can you wave', 'Sure! Do you want anything else?', null],
     ['Can you dance?', 'I cannot dance, I do not have a body.', null],
@@ -38,6 +40,9 @@ describe('what her reply makes her do', () => {
     ['', '如果你想看，我会跳舞。', null],
     ['', '要不要来个后空翻？', null],
     ['', 'I will wave later.', null],
+    ['', 'I will wave when you leave.', null],
+    ['', 'Unless you mind, I will dance.', null],
+    ['', '明天我给你跳舞。', null],
     // Quoted, reported, taught.
     ['', 'The card read: "Hi there. I will wave." Sweet, right?', null],
     ['', '他写道：“我来跳舞。”', null],

@@ -7,8 +7,8 @@ export const fr: ListLanguage = {
   card: ['une?', 'deux', 'trois', 'quatre', 'cinq'],
   ord: ['premier|premi[èe]re', 'deuxi[èe]me|seconde?', 'troisi[èe]me', 'quatri[èe]me', 'cinqui[èe]me'],
   adv: [
-    'premi[èe]rement|en premier lieu',
-    'deuxi[èe]mement|en deuxi[èe]me lieu|secondement|en second lieu',
+    'premi[èe]rement|en premier lieu|dans un premier temps',
+    'deuxi[èe]mement|en deuxi[èe]me lieu|secondement|en second lieu|dans un (?:second|deuxi[èe]me) temps',
     'troisi[èe]mement|en troisi[èe]me lieu',
     'quatri[èe]mement|en quatri[èe]me lieu',
     'cinqui[èe]mement|en cinqui[èe]me lieu',
