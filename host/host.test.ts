@@ -58,6 +58,12 @@ it('keeps what the page stores across a restart, and takes nothing broken or fro
     const response = await fetch(`${host.origin}/host/store`, { method: 'POST', body, headers })
     return response.ok ? response.json() : response.status
   }
+  // Stores that an older phone wrote have no poses.
+  await host.close()
+  await mkdir(join(folder, 'data'), { recursive: true })
+  await writeFile(join(folder, 'data/stores.json'), '{"looks":{}}')
+  host = await start()
+  expect(await ask('{"method":"poses-list"}')).toEqual({ ok: true, poses: [] })
   const save = JSON.stringify({ method: 'poses-save', pose: { name: 'Mine' } })
   const { saved } = await ask(save)
   expect(await ask(save, { origin: 'https://elsewhere.example' })).toBe(403)

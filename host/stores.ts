@@ -170,7 +170,7 @@ async function readKept(file: string): Promise<Kept> {
       looks: Object.assign(empty.looks, kept.looks),
       photos: Object.assign(empty.photos, kept.photos),
       taste: Object.assign(empty.taste, kept.taste),
-      poses: kept.poses,
+      poses: kept.poses ?? [],
     }
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return empty

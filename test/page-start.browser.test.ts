@@ -21,6 +21,8 @@ async function writeCharacters(characters: string): Promise<void> {
   await folder('torn', { 'manifest.json': '{"renderer"' })
   await folder('flat', { 'manifest.json': '{"renderer":"2d"}' })
   await folder('hollow', { 'manifest.json': '{"renderer":"3d"}', 'model.gltf': 'a model' })
+  const empty = { asset: { version: '2.0' }, scenes: [{ nodes: [0] }], nodes: [{ name: 'head.x' }] }
+  await folder('empty', { 'manifest.json': '{"renderer":"3d"}', 'model.gltf': JSON.stringify(empty) })
 }
 
 /** What a member gives before she is here, where that is more than nothing. */
@@ -110,7 +112,8 @@ describe('the page', () => {
     ['nobody', "The character isn't available (404)"],
     ['torn', /JSON/],
     ['flat', 'The character is not a 3D avatar'],
-    ['hollow', /JSON/],
+    ['hollow', /^This character's file is damaged\. .*JSON/],
+    ['empty', "This character's file is damaged. There is nothing in it to show."],
   ])('says once what is wrong with the character "%s"', async (character, message) => {
     const stage = await lab.stage({ character })
     expect((await stage.until('error')).message).toMatch(message)

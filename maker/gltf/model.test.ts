@@ -15,7 +15,7 @@ const quad: Surface = {
   colours: [1, 1, 1, 1.2, 1, 1, 0, 0, 0, 1, 1, 1],
   weights: {
     joints: Uint16Array.from({ length: 16 }, (_, i) => (i % 4 ? 0 : 1)),
-    shares: Float32Array.from({ length: 16 }, (_, i) => (i % 4 ? 0 : 1)),
+    shares: Float32Array.from({ length: 16 }, (_, i) => [0.5, 0.3, 0.1, 0.1][i % 4]!),
   },
   shapes: new Map([['jawOpen', { positions: [0, 0, 0, 0, -0.25, 0, 0, 0, 0, 0, 0, 0] }]]),
 }
@@ -48,6 +48,8 @@ test('writes a skinned model with face shapes that reads back true', async () =>
   const primitive = root.listMeshes()[0].listPrimitives()[0]
   const moved = primitive.listTargets()[0].getAttribute('POSITION')!.getArray()!
   expect([...moved].filter((v) => v !== 0)).toEqual([-0.25])
+  const [a, b, c, d] = primitive.getAttribute('WEIGHTS_0')!.getArray()!
+  expect(a + b + c + d).toBe(65_535)
   // A colour above full white stays white instead of turning over to black.
   expect(Math.min(...primitive.getAttribute('COLOR_0')!.getElement(1, []))).toBeGreaterThanOrEqual(0)
   expect([...primitive.getAttribute('COLOR_0')!.getArray()!].filter((v) => v === 0)).toHaveLength(3)

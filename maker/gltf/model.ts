@@ -213,7 +213,7 @@ class Writer {
       primitive.setAttribute('JOINTS_0', this.#accessor('VEC4', Uint8Array.from(weights.joints), buffer))
       primitive.setAttribute(
         'WEIGHTS_0',
-        this.#accessor('VEC4', shares(weights.shares), buffer).setNormalized(true),
+        this.#accessor('VEC4', jointShares(weights.shares), buffer).setNormalized(true),
       )
     }
     for (const [name, shape] of shapes ?? []) {
@@ -286,6 +286,16 @@ const rounded = (values: ArrayLike<number>, step: number) =>
 /** Numbers in 0..1 as whole steps of 1/65535. */
 const shares = (values: ArrayLike<number>) =>
   Uint16Array.from(values, (v) => Math.round(Math.min(1, Math.max(0, v)) * 65535))
+
+/** Four shares for each vertex, which sum to 1 also when each is rounded. */
+function jointShares(values: ArrayLike<number>): Uint16Array<ArrayBuffer> {
+  const steps = shares(values)
+  for (let at = 0; at < steps.length; at += 4) {
+    const four = steps.subarray(at, at + 4)
+    four[four.indexOf(Math.max(...four))] += 65535 - four.reduce((sum, step) => sum + step, 0)
+  }
+  return steps
+}
 
 const narrow = (mesh: Mesh) =>
   vertexCount(mesh) < 65535 ? Uint16Array.from(mesh.triangles) : Uint32Array.from(mesh.triangles)

@@ -1,3 +1,5 @@
+import { isRecord } from '../options/record'
+import { isNames, isText, soundFields, type Test } from '../options/sound-fields'
 import type { PreparedClip } from './clip'
 
 /** The face that goes with a clip: moods and face channels, each 0 to 1. */
@@ -54,6 +56,18 @@ export interface ClipEntry extends LibraryClip {
   used: number
 }
 
+/** What a clip may lack: a wrong one is left out. */
+const OPTIONAL: Readonly<Record<string, Test>> = Object.freeze({
+  label: isText,
+  category: isText,
+  aliases: isNames,
+  reactions: isNames,
+  expression: isRecord,
+  hands: isText,
+  leftHand: isText,
+  rightHand: isText,
+})
+
 const MOST_CLIPS = 96
 const CLIP_ID = /^[a-z0-9_-]{1,40}$/
 
@@ -71,7 +85,10 @@ export function readLibrary(file: unknown, address: URL): { clips: ClipEntry[]; 
     if (RETIRED.has(clip.id)) return []
     const url = localAddress(String(clip.file), address)
     if (!url) throw new Error('Motion clip must be local')
-    return { ...clip, url: url.href, ready: null, loading: null, used: 0 }
+    const sound = soundFields(clip, OPTIONAL, `${clip.id}.`, (what) => {
+      console.warn('3D motions, left out:', what)
+    })
+    return { ...sound, url: url.href, ready: null, loading: null, used: 0 }
   })
   return { clips, idleFace: library.idleFace ?? null }
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '../options/record'
+import { messageOf } from './bridge'
 
 /** What the page needs to load a character. Paths lie inside her folder. */
 export interface CharacterInfo {
@@ -25,10 +26,15 @@ export const characterFolder = (slug: string): string => `/character/${slug}/`
  */
 export async function characterInfo(slug: string, request: typeof fetch = fetch): Promise<CharacterInfo> {
   const record = await request(`/info/${slug}.json`)
-  if (record.ok) return fromRecord(await record.json())
+  if (record.ok) return fromRecord(await record.json().catch(damaged))
   const manifest = await request(`${characterFolder(slug)}manifest.json`)
   if (!manifest.ok) throw new Error(`The character isn't available (${manifest.status})`)
-  return fromManifest(await manifest.json())
+  return fromManifest(await manifest.json().catch(damaged))
+}
+
+/** Fails with a line for the user first, and then the reason as a programmer needs it. */
+export function damaged(reason: unknown): never {
+  throw new Error(`This character's file is damaged. ${messageOf(reason)}`)
 }
 
 function fromRecord(record: unknown): CharacterInfo {

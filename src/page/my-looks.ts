@@ -10,7 +10,7 @@ const PICTURE_TRIES = 6 // frames
 /** Reads My Looks from the app. Refused, the list is empty. */
 export async function loadMyLooks({ studios, address: { slug } }: Page): Promise<void> {
   const { ok, value } = await store({ method: 'looks-list', slug })
-  studios.mine = ok && Array.isArray(value) ? value.filter(isSavedLook) : []
+  studios.mine = ok && Array.isArray(value) ? value.flatMap(readSavedLook) : []
 }
 
 /** Wears a built-in or a saved look of the menu: "builtin:" or "mine:" and an id. */
@@ -65,6 +65,8 @@ export async function saveMyLook(
   return typeof id === 'string' ? { id, name: String(name ?? look.name) } : null
 }
 
-function isSavedLook(value: unknown): value is SavedLook {
-  return isRecord(value) && typeof value.id === 'string' && isRecord(value.selection)
+/** One entry of My Looks, or none. A look keeps its place in the list though its name can't be read. */
+function readSavedLook(value: unknown): SavedLook[] {
+  if (!isRecord(value) || typeof value.id !== 'string' || !isRecord(value.selection)) return []
+  return [{ ...value, name: typeof value.name === 'string' ? value.name : '' } as SavedLook]
 }

@@ -1,12 +1,16 @@
+import { Vector3 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { PellitonAvatar3D } from '../renderer/publish'
 import { BUDGETS } from '../stage/quality'
 import type { ProposedLook } from './address'
 import { messageOf, post, tellUser } from './bridge'
-import { type CharacterInfo, characterFolder, characterInfo } from './character'
+import { type CharacterInfo, characterFolder, characterInfo, damaged } from './character'
 import { keepForNextTime } from './choose'
 import { watchPicture } from './lost-picture'
 import type { Page } from './page'
 import { usualLook } from './usual-look'
+
+const NO_GRAPHICS = 'WebGL is not available'
 
 /** Brings her onto the stage. The app hears of it: `ready`, or `error` with what went wrong. */
 export async function startUp(page: Page): Promise<void> {
@@ -30,15 +34,26 @@ export async function startUp(page: Page): Promise<void> {
 
 async function loadAvatar(page: Page): Promise<Avatar3D> {
   const renderer = window.PellitonAvatar3D
-  if (!renderer?.supported()) throw new Error('WebGL is not available')
+  if (!renderer?.supported()) throw new Error(NO_GRAPHICS)
   const { slug } = page.address
   const info = await characterInfo(slug)
-  const avatar = renderer.create(page.pixelSize)
+  const avatar = createAvatar(renderer, page)
   watchPicture(avatar.canvas)
   page.qualify(avatar)
-  await avatar.load(characterFolder(slug) + info.model, loadOptions(page, info))
+  await avatar.load(characterFolder(slug) + info.model, loadOptions(page, info)).catch(damaged)
+  const { x, y, z } = avatar.bounds.getSize(new Vector3())
+  // An empty box has no size, nor has one of a single point.
+  if (!(x + y + z > 0)) damaged('There is nothing in it to show.')
   tellRefusals(page, avatar)
   return avatar
+}
+
+function createAvatar(renderer: PellitonAvatar3D, page: Page): Avatar3D {
+  try {
+    return renderer.create(page.pixelSize)
+  } catch {
+    throw new Error(NO_GRAPHICS) // The graphics card was there a moment ago.
+  }
 }
 
 /** A colour or face whose file is broken: she is back in what she wore, and that is the look to keep. */

@@ -2,11 +2,13 @@ import { MathUtils, type Mesh } from 'three'
 import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import { type GLTF, GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import type { CharacterLibrary } from '../options/character-library'
+import { readLibrary } from '../options/read-library'
 import { materialsOf } from '../skin/materials-of'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { resolveChannels } from './face/bind-face'
 import type { LayerMakers } from './layer-makers'
 import { readFacing } from './rig/facing'
+import { mendMesh } from './rig/mend-mesh'
 import { normalise, rememberFront, rememberRest } from './rig/placement'
 import { relaxArms } from './rig/relaxed-arms'
 import { collectBones } from './rig/rig'
@@ -109,6 +111,7 @@ function adoptModel(
   recordSourceNames(gltf)
   forEachMesh(avatar, (mesh) => {
     mesh.frustumCulled = false
+    mendMesh(mesh)
     for (const material of materialsOf(mesh)) make.coverMask?.(material)
     if (mesh.morphTargetDictionary && mesh.morphTargetInfluences) avatar.morphMeshes.push(mesh)
   })
@@ -117,7 +120,9 @@ function adoptModel(
   if (Number.isFinite(yaw)) model.rotateY(yaw! * MathUtils.DEG2RAD)
   collectBones(avatar)
   readFacing(avatar)
-  const library = (gltf.parser.json.extras?.pellitonAvatar as CharacterLibrary | undefined) ?? null
+  const library = readLibrary(gltf.parser.json.extras?.pellitonAvatar, (what) => {
+    warn('3D library, left out:', what)
+  })
   avatar.characterId = library?.characterId ?? null
   return library
 }

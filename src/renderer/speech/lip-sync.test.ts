@@ -101,10 +101,10 @@ describe('NativeSpeechPlayback', () => {
   it('keeps a long reply that arrives at once to its end', () => {
     const { speech, answer, packets } = player()
     answer({ ready: true })
-    for (let i = 0; i < 24; i++) speech.accept(slice(i * 5, 5))
-    const frames = Array.from({ length: 7000 }, (_, i) => shape(i / 60, i % 2 ? 'aa' : 'ou'))
+    for (let i = 0; i < 60; i++) speech.accept(slice(i * 5, 5))
+    const frames = Array.from({ length: 18_000 }, (_, i) => shape(i / 60, i % 2 ? 'aa' : 'ou'))
     answer({ epoch: 'a', generation: packets()[0]!.generation, frames })
-    expect(speech.sample(116.6)).toMatchObject({ speaking: true, lipSyncSource: 'audio-model' })
+    expect(speech.sample(296.6)).toMatchObject({ speaking: true, lipSyncSource: 'audio-model' })
   })
 
   it.each([

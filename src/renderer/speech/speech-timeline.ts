@@ -90,7 +90,7 @@ export class NativeSpeechTimeline {
   }
 }
 
-const LONGEST = 120 // seconds
+const LONGEST = 1200 // seconds: longer than anybody listens
 
 /** Things that come one after another. Replies arrive far ahead of their playing, so it is bounded by time. */
 class Schedule<T extends { readonly time: number }> {
@@ -105,8 +105,9 @@ class Schedule<T extends { readonly time: number }> {
   /** Beyond the longest time the latest are dropped, so that the beginning of a reply is never lost. */
   add(items: readonly T[]): void {
     if (items.length === 0) return
+    const follows = this.pending.length === 0 || items[0].time >= this.pending.at(-1)!.time
     this.pending.push(...items)
-    this.pending.sort((a, b) => a.time - b.time)
+    if (!follows) this.pending.sort((a, b) => a.time - b.time)
     const last = this.pending[0].time + LONGEST
     while (this.pending.at(-1)!.time > last) this.pending.pop()
   }

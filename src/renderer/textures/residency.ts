@@ -3,6 +3,7 @@ import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoad
 import type { PerformanceProfile } from '../../options/look-selection'
 import { materialsOf } from '../../skin/materials-of'
 import type { Avatar3D } from '../avatar3d'
+import { mendMesh } from '../rig/mend-mesh'
 import { type MeshResidency, ResidentMeshes } from './resident-meshes'
 import { ResidentTextures, type TextureResidency, type TextureVariant } from './resident-textures'
 import { disposeKTX2 } from './texture-decoder'
@@ -250,6 +251,7 @@ export class AvatarResources {
   }
 
   private readonly arrived = (mesh: Mesh): void => {
+    mendMesh(mesh)
     this.fitGarment?.(this.avatar.characterId, mesh)
     this.avatar.appearance?.geometryArrived(mesh)
   }

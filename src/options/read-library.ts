@@ -1,0 +1,60 @@
+import type { CharacterLibrary } from './character-library'
+import { isRecord } from './record'
+import { isId, isList, isNames, isText, isWeights, soundFields, type Test } from './sound-fields'
+
+/** Fields that a library may lack. Those that it must have are the options library's to check. */
+const FIELDS: Readonly<Record<string, Test>> = Object.freeze({
+  characterId: isText,
+  name: isText,
+  playback: isNames,
+  defaultOutfit: isText,
+  defaultAccessory: isText,
+  naturalPose: isText,
+  defaultWalkingClip: isText,
+  channelAliases: isRecord,
+  clothClearance: isRecord,
+  outfits: isList,
+  props: isList,
+  accessories: isList,
+  expressions: isList,
+})
+
+/** Lists of the library: what an entry is nothing without, and what it may lack. */
+const LISTS: Readonly<Record<string, { needs: Record<string, Test>; may: Record<string, Test> }>> =
+  Object.freeze({
+    poses: { needs: {}, may: { label: isText } },
+    outfits: {
+      needs: { id: isId, nodes: isNames },
+      may: { label: isText, propRig: isText, headClearance: isText, bodyMasks: isRecord },
+    },
+    props: { needs: { id: isId, nodes: isNames }, may: { label: isText, pose: isText, hands: isText } },
+    accessories: { needs: { id: isId, nodes: isNames }, may: { label: isText } },
+    expressions: { needs: { id: isId }, may: { label: isText, weights: isWeights, region: isText } },
+  })
+
+/**
+ * The library that came with a model, without what of its optional parts can't be used. `warn` hears of
+ * each: one wrong label must not cost the whole character.
+ */
+export function readLibrary(value: unknown, warn: (what: string) => void): CharacterLibrary | null {
+  if (value === undefined || value === null) return null
+  if (!isRecord(value)) {
+    warn('the library is no record')
+    return null
+  }
+  const library = soundFields(value, FIELDS, '', warn)
+  for (const [list, { needs, may }] of Object.entries(LISTS)) {
+    const entries = library[list]
+    if (!Array.isArray(entries)) continue
+    library[list] = entries.flatMap((entry: unknown, index) => {
+      const place = `${list}[${index}]`
+      const fields = isRecord(entry) ? entry : {}
+      if (Object.entries(needs).every(([field, test]) => test(fields[field]))) {
+        return [isRecord(entry) ? soundFields(entry, may, `${place}.`, warn) : entry]
+      }
+      warn(place)
+      return []
+    })
+  }
+  return library as unknown as CharacterLibrary
+}
