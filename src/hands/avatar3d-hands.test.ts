@@ -82,11 +82,16 @@ describe('the hand layer', () => {
     for (let i = 0; i < 60; i++) frame()
     expect(farthest()).toBeGreaterThan(0.05)
     motion.active = null
-    frame()
-    expect(farthest()).toBeGreaterThan(0.05)
-    expect(hands.fading(2100)).toBe(true)
-    for (let i = 0; i < 22; i++) frame()
-    expect(farthest()).toBe(0)
+    const left = Array.from({ length: 22 }, () => {
+      frame()
+      return farthest()
+    })
+    expect(left[0]).toBeGreaterThan(0.05)
+    // All the way there, and never by leaps.
+    const steps = left.slice(1).map((off, i) => left[i] - off)
+    expect(Math.min(...steps)).toBeGreaterThanOrEqual(0)
+    expect(Math.max(...steps)).toBeLessThan(left[0] / 5)
+    expect(left[21]).toBe(0)
   })
 
   it('adds nothing to what it wrote before', () => {

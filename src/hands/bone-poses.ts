@@ -70,8 +70,8 @@ export class BonePoses {
   /** Leaves the bones `k` of the way from here to where they are now, 0 to 1. */
   mixInto(k: number): void {
     this.touched.forEach(({ node }, i) => {
-      node.quaternion.slerpQuaternions(this.turns[i], node.quaternion, k)
-      node.position.lerpVectors(this.places[i], node.position, k)
+      node.quaternion.slerp(this.turns[i], 1 - k)
+      node.position.lerp(this.places[i], 1 - k)
       node.matrix.compose(node.position, node.quaternion, node.scale)
       node.matrixAutoUpdate = false
       node.matrixWorldNeedsUpdate = true
