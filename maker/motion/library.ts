@@ -3,7 +3,7 @@ import type { MadeFile, Progress } from '../recipe'
 import { type Baked, bake, type Motion } from './bake'
 import { faults } from './check'
 import type { Flesh } from './flesh'
-import { clipFile } from './pack'
+import { clipFile, type Played } from './pack'
 import { type Figure, type Puppet, PuppetRig } from './puppet'
 
 /** A clip: its motion, what menus, reactions and the spoken word know it by, and the face that goes with it. */
@@ -27,6 +27,7 @@ export type Clip<Parts extends string = string> = ClipOf<Motion<Parts>>
 export interface Face {
   readonly smile?: number
   readonly surprise?: number
+  readonly anger?: number
   readonly channels?: Readonly<Record<string, number>>
 }
 
@@ -52,8 +53,6 @@ export interface ActorSet<M> extends Repertoire<M> {
   /** Looks for mistakes that only this kind of figure can make; each line names the clip. */
   readonly inspect?: (id: string, baked: Baked) => readonly string[]
 }
-
-type Played = Pick<Motion, 'loop' | 'speed'>
 
 /** The motion library of a puppet and its clip files. Throws with every fault that a viewer would see. */
 export function motionFiles({ puppet, ...set }: MotionSet, progress: Progress): MadeFile[] {

@@ -8,6 +8,11 @@ import type { Figure, Posture } from './puppet'
 const PLACE = 1e5
 const TURN = 1e4
 
+/** What a clip file says of its motion besides the keyframes. */
+export interface Played extends Pick<Motion, 'loop' | 'speed'> {
+  readonly wristReference?: string
+}
+
 /**
  * Puts a baked motion on the bones.
  * @param bones the bones under pose control, by name
@@ -15,7 +20,7 @@ const TURN = 1e4
 export function clipFile(
   id: string,
   rig: Figure,
-  motion: Pick<Motion, 'loop' | 'speed'>,
+  motion: Played,
   baked: Baked,
   bones: readonly string[],
   flesh: readonly Flesh[],
@@ -30,7 +35,11 @@ export function clipFile(
     frames: baked.frames.map((posture) => localMatrices(rig, posture, bones)),
     bounds: [corner(space.min), corner(space.max)],
     // The motion closes by itself: blending its end towards its start would only make it falter.
-    retargeting: { loopBlendSeconds: 0, ...(motion.speed ? { forwardSpeed: motion.speed } : {}) },
+    retargeting: {
+      loopBlendSeconds: 0,
+      ...(motion.speed ? { forwardSpeed: motion.speed } : {}),
+      ...(motion.wristReference ? { wristReference: motion.wristReference } : {}),
+    },
   }
 }
 

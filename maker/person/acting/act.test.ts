@@ -46,6 +46,21 @@ describe('a person who acts', () => {
     expect(hand.at(-1)!.distanceTo(hand[0]!)).toBeLessThan(0.01)
   })
 
+  it('keeps a hand on her hip while her hips swing', () => {
+    const hip: HandTo = { on: 'hips', at: [0.25, 1.02, 0], bend: [1, 0.1, -0.75] }
+    const act: Act = {
+      seconds: 1.6,
+      beats: [
+        [0.4, { handL: hip }],
+        [0.8, { body: { x: 6, turn: 20, tilt: 5 }, spine: { turn: -25, tilt: -8 } }],
+        [1.5, { handL: hip }],
+      ],
+    }
+    const [hand, thigh] = [path(act, 'hand.l'), path(act, 'c_thigh_twist.l')]
+    const away = hand.slice(12, 45).map((at, i) => at.distanceTo(thigh[i + 12]!))
+    expect(Math.max(...away) - Math.min(...away)).toBeLessThan(0.003)
+  })
+
   it('is told when a hand goes through her', () => {
     const reach = (z: number): Act => ({
       seconds: 1,

@@ -4,12 +4,12 @@ import { type Curve, ramp } from '../../motion/curve'
 import { type KeyPose, type Layer, type PoseValue, poseCurves, valuesAt } from '../../motion/pose'
 import type { Reach } from '../reach'
 import type { Actor } from './actor'
-import type { Grip } from './arm'
+import type { Grip, Held } from './arm'
 import { type Fingers, fingerChannels } from './fingers'
 import { SIDES } from './readings'
 
-/** Where a hand goes: a place that goes along with her chest, or one on the stage that it holds on to. */
-export type HandTo = Reach & { readonly on?: 'chest' | 'stage' }
+/** Where a hand goes: a place that goes along with her chest, or one that it holds on to: on the stage, or on her hips. */
+export type HandTo = Reach & { readonly on?: 'chest' | Held }
 
 /** The same place for the other hand. */
 export function mirrored({ facing, ...to }: HandTo): HandTo {
@@ -55,6 +55,8 @@ export interface Act {
   readonly layers?: readonly Layer[]
   /** Metres per second that her steps carry her; she stays on her spot and the floor passes below her. */
   readonly speed?: number
+  /** How the clip's hands were calibrated, where the page is to fit them and the posture to her. */
+  readonly wristReference?: string
 }
 
 const FPS = 30
@@ -109,7 +111,8 @@ function handPart(actor: Actor, beat: Beat, now: ReturnType<typeof valuesAt>): K
   for (const side of SIDES) {
     const letter = side.toUpperCase() as 'L' | 'R'
     const hand = beat[`hand${letter}`]
-    if (hand) Object.assign(pose, actor.arms[side].to(hand, hand.on === 'stage' ? now : undefined))
+    if (hand)
+      Object.assign(pose, actor.arms[side].to(hand, heldOn(hand) && { on: heldOn(hand)!, values: now }))
     else if (hand === null) Object.assign(pose, actor.arms[side].down())
     const shape = beat[`fingers${letter}`]
     if (shape !== undefined) pose[`fingers${letter}`] = fingerChannels(actor.body.relaxed, shape)
@@ -126,19 +129,21 @@ function holdsOf(beats: NonNullable<Act['beats']>, part: 'handL' | 'handR'): Hol
     .sort((a, b) => a.time - b.time)
 }
 
-/** A hand holds on between two beats that both put it on the stage. */
+const heldOn = (to: HandTo | null): Held | undefined => (to?.on === 'chest' ? undefined : to?.on)
+
+/** A hand holds on between two beats that both put it on the stage, or both on her hips. */
 function gripAt(holds: readonly Hold[], time: number): Grip | null {
-  const held = ({ reach }: Hold) => reach?.on === 'stage'
   let best: Grip | null = null
   for (let i = 0; i + 1 < holds.length; i++) {
     const [from, to] = [holds[i]!, holds[i + 1]!]
-    if (!held(from) || !held(to)) continue
-    const joinsBefore = i > 0 && held(holds[i - 1]!)
-    const joinsAfter = i + 2 < holds.length && held(holds[i + 2]!)
+    const on = heldOn(from.reach)
+    if (!on || on !== heldOn(to.reach)) continue
+    const joinsBefore = i > 0 && heldOn(holds[i - 1]!.reach) === on
+    const joinsAfter = i + 2 < holds.length && heldOn(holds[i + 2]!.reach) === on
     if (time < from.time - (joinsBefore ? 0 : LED) || time > to.time + (joinsAfter ? 0 : LED)) continue
     const weight = ramp(time, from.time - LED, from.time) * (1 - ramp(time, to.time, to.time + LED))
     const reach = between(from.reach!, to.reach!, ramp(time, from.time, to.time))
-    const sure = { weight: joinsBefore && time >= from.time && time <= to.time ? 1 : weight, reach }
+    const sure = { weight: joinsBefore && time >= from.time && time <= to.time ? 1 : weight, reach, on }
     if (!best || sure.weight > best.weight) best = sure
   }
   return best && best.weight > 0 ? best : null

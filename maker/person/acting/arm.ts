@@ -15,8 +15,12 @@ const BLADE = 24
 
 const DOWN = new Vector3(0, -1, 0)
 
-/** Where a hand is held on the stage, whatever her body does. */
+/** What a hand can hold on to. */
+export type Held = 'stage' | 'hips'
+
+/** Where a hand is held, whatever the rest of her does. */
 export interface Grip {
+  readonly on: Held
   /** 0 to 1 */
   readonly weight: number
   readonly reach: Reach
@@ -60,11 +64,13 @@ export class Arm {
   }
 
   /**
-   * What brings the hand to a place, as channels. Without a moment of the trunk the place is meant for her natural
-   * stance, and goes along with her chest.
+   * What brings the hand to a place, as channels. A place that isn't held is meant for her natural stance, and goes
+   * along with her chest.
+   * @param held what the hand will hold on to, and how her trunk is then
    */
-  to(reach: Reach, now?: Values): Record<string, Record<string, number>> {
-    const { root, rotations } = now ? this.#trunk.pose(now) : this.#natural
+  to(place: Reach, held?: { on: Held; values: Values }): Record<string, Record<string, number>> {
+    const { root, rotations } = held ? this.#trunk.pose(held.values) : this.#natural
+    const reach = held?.on === 'hips' ? this.#trunk.onHips(place, { root, rotations }) : place
     const solve = (up: number) => {
       const blade = { [`clavicle.${this.#side}`]: this.#trunk.clavicle(this.#side, up) }
       return this.#reached({ root, rotations: { ...rotations, ...blade } }, reach)
@@ -132,9 +138,10 @@ export class Arm {
   }
 
   /** The arm that holds on to a place, as far as the grip's weight. */
-  hold({ weight, reach }: Grip, pose: JointedPose): Record<string, Rotation> {
+  hold({ weight, on, reach }: Grip, pose: JointedPose): Record<string, Rotation> {
+    const place = on === 'hips' ? this.#trunk.onHips(reach, pose) : reach
     return Object.fromEntries(
-      Object.entries(this.#reached(pose, reach)).map(([name, turn]) => [
+      Object.entries(this.#reached(pose, place)).map(([name, turn]) => [
         name,
         new Quaternion(...pose.rotations[name]!).slerp(new Quaternion(...turn), weight).toArray(),
       ]),

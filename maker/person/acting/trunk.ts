@@ -2,6 +2,7 @@ import { Quaternion, Vector3 } from 'three'
 import type { JointedPose, PoseSkeleton, Rotation } from '../../../src/options/pose-skeleton'
 import type { Vec3 } from '../../forms/vec3'
 import type { Values } from '../../motion/pose'
+import type { Reach } from '../reach'
 import { reader, SIDES, type Side, shiftOf, turned, turnOf, vec3 } from './readings'
 
 const SPINE = ['spine1', 'spine2', 'spine3', 'spine4', 'spine5']
@@ -21,10 +22,12 @@ export interface TrunkPose {
 
 /** Pelvis, spine, neck, head and shoulder blades. */
 export class Trunk {
+  readonly #skeleton: PoseSkeleton
   readonly #natural: JointedPose
   readonly #standing: ReturnType<PoseSkeleton['solve']>
 
   constructor(skeleton: PoseSkeleton, natural: JointedPose) {
+    this.#skeleton = skeleton
     this.#natural = natural
     this.#standing = skeleton.solve(natural)
   }
@@ -66,6 +69,19 @@ export class Trunk {
     return turned(0, -sign * ahead, sign * up)
       .multiply(this.#turn(`clavicle.${side}`))
       .toArray()
+  }
+
+  /** A place that is meant for her natural stance, taken along by her pelvis. */
+  onHips({ at, bend, facing }: Reach, pose: JointedPose): Reach {
+    const [then, now] = [this.#standing, this.#skeleton.solve(pose)].map((solved) => solved.get('pelvis')!)
+    const turn = now!.q.clone().multiply(then!.q.clone().invert())
+    const turned = (way: Vec3) => vec3(new Vector3(...way).applyQuaternion(turn).toArray())
+    const place = new Vector3(...at).sub(then!.pivot).applyQuaternion(turn).add(now!.pivot)
+    return {
+      at: vec3(place.toArray()),
+      bend: turned(bend),
+      ...(facing && { facing: [turned(facing[0]), turned(facing[1])] as const }),
+    }
   }
 
   /** How her chest is turned on the stage, from her natural stance. */

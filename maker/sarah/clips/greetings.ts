@@ -94,27 +94,6 @@ export const NOD: ClipOf<Act> = {
   },
 }
 
-/** "Mhm… yes": small nods to somebody who goes on speaking, her head leaning towards them. */
-export const LISTENING: ClipOf<Act> = {
-  id: 'listening-gesture',
-  label: 'Listen',
-  category: 'Gestures',
-  aliases: ['listen', 'tilt head', '听我说', '歪头', '歪歪头'],
-  face: { smile: 0.25 },
-  motion: {
-    seconds: 3.4,
-    beats: [
-      [0.5, { head: { pitch: -2, tilt: 7, turn: -3 }, spine: { pitch: 3, tilt: 1.5 }, body: { z: 0.8 } }],
-      [0.85, { head: { pitch: 9, tilt: 7, turn: -3 } }],
-      [1.2, { head: { pitch: 0, tilt: 7, turn: -3 } }],
-      [1.5, { head: { pitch: 6, tilt: 6, turn: -2 } }],
-      [1.9, { head: { pitch: 0, tilt: 6, turn: -2 } }],
-      [2.5, { head: { pitch: 1, tilt: 4, turn: -1 }, spine: { pitch: 2, tilt: 1 }, body: { z: 0.4 } }],
-    ],
-    layers: [alive({ seconds: 3.4, breaths: 1 })],
-  },
-}
-
 const ON_HEART: HandTo = {
   at: [-0.09, 1.245, 0.135],
   bend: [-1, -0.7, 0.15],

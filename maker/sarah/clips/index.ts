@@ -7,6 +7,8 @@ import * as joys from './joys'
 import { NAP } from './nap'
 import * as standing from './standing'
 import * as talking from './talking'
+import * as answers from './talking-answers'
+import * as lively from './talking-lively'
 import * as turns from './turns'
 
 /** All her clips, in the order in which menus and the page list them. */
@@ -14,7 +16,7 @@ export const CLIPS: readonly ClipOf<Act>[] = [
   standing.WALKING,
   greetings.WAVE,
   greetings.NOD,
-  greetings.LISTENING,
+  answers.LISTENING,
   greetings.BOW,
   joys.HAPPY_JUMP,
   joys.FIST_PUMP,
@@ -27,4 +29,14 @@ export const CLIPS: readonly ClipOf<Act>[] = [
   NAP,
   talking.BOTH_HANDS,
   talking.RIGHT_HAND,
+  talking.LEFT_HAND,
+  talking.CHAT,
+  talking.ON_HIP,
+  lively.PASSION,
+  lively.MOVING,
+  lively.ANGRY,
+  lively.PROCLAIM,
+  answers.AGREE,
+  answers.FINGER_WAG,
+  answers.SHRUG,
 ]

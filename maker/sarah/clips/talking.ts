@@ -1,43 +1,7 @@
-import type { Vec3 } from '../../forms/vec3'
 import type { ClipOf } from '../../motion/library'
-import type { Act, Beat, HandTo } from '../../person/acting/act'
-import { SHAPES } from '../hands'
-import { alive } from './life'
-
-const EASY = {
-  ...SHAPES.relaxed,
-  index: [4, 8, 5],
-  middle: [9, 12, 8],
-  ring: [14, 16, 10],
-  pinky: [14, 15, 9],
-  parted: 3,
-}
-const WIDE = {
-  ...SHAPES.flat,
-  index: [-4, 0, 0],
-  middle: [1, 4, 3],
-  ring: [5, 7, 5],
-  pinky: [3, 5, 3],
-  parted: 6,
-}
-
-/** A hand before her, open: how far its palm is turned up, 0 for a palm that faces the other hand, 1 for the sky. */
-const open = (side: 1 | -1, [x, y, z]: Vec3, up: number, inwards = 0.3): HandTo => ({
-  at: [side * x, y, z],
-  bend: [side * 0.12, -0.7, -1],
-  facing: [
-    [-side * inwards, 0.12, 0.95],
-    [-side * (1 - up), up, 0.1 - 0.25 * up],
-  ],
-})
-/** Alike, but no mirror image: her right hand leads, a little higher and more open. */
-const both = ([x, y, z]: Vec3, up: number, inwards = 0.3): Beat => ({
-  handL: open(1, [x - 0.01, y - 0.015, z - 0.015], up * 0.85, inwards),
-  handR: open(-1, [x + 0.02, y + 0.02, z + 0.01], up, inwards - 0.08),
-})
-
-const READY: Vec3 = [0.13, 1.09, 0.235]
-const SHOWN: Vec3 = [0.27, 1.13, 0.27]
+import type { Act } from '../../person/acting/act'
+import * as g from './gestures'
+import { LEANING, speech } from './speech'
 
 export const BOTH_HANDS: ClipOf<Act> = {
   id: 'talk-with-hands-open',
@@ -45,110 +9,97 @@ export const BOTH_HANDS: ClipOf<Act> = {
   category: 'Talking',
   aliases: ['talk', 'chat', 'explain', '说话', '聊天'],
   face: { smile: 0.4 },
-  motion: {
-    seconds: 9,
-    beats: [
-      [0.7, { ...both(READY, 0.25), fingersL: EASY, fingersR: EASY }],
-      [0.95, { ...both([0.14, 1.12, 0.22], 0.2), head: { pitch: -4.5 } }],
-      // "Look, it is like this."
+  motion: speech(
+    [
+      // "So, look: it is like this."
+      [
+        0.7,
+        {
+          left: g.ready(0.13, 1.1, 0.23),
+          right: g.weighs(0.11, 1.13, 0.25),
+          head: { tilt: 3, pitch: -2 },
+          body: { x: -1.5, tilt: -1.5 },
+        },
+      ],
       [
         1.3,
         {
-          ...both(SHOWN, 0.8, 0.05),
-          fingersL: WIDE,
-          fingersR: WIDE,
-          head: { pitch: 6, tilt: 6 },
-          spine: { pitch: 3.8 },
-          body: { x: 1.5, tilt: 1.2 },
+          left: g.offers(0.27, 1.12, 0.27),
+          right: g.gives(0.29, 1.15, 0.28),
+          hit: 1,
+          spine: { pitch: 4, turn: -4 },
+          head: { tilt: 7, turn: -3, pitch: 1 },
         },
       ],
-      [1.85, { ...both([0.265, 1.12, 0.27], 0.78, 0.05), head: { pitch: 3, tilt: 7.5 } }],
+      // "On the one hand …"
       [
-        2.4,
+        2.1,
         {
-          ...both(READY, 0.3),
-          fingersL: EASY,
-          fingersR: EASY,
-          head: { pitch: -1.5, tilt: 1.5 },
-          spine: { pitch: 0 },
+          left: g.gives(0.31, 1.14, 0.25),
+          right: g.ready(0.08, 1.08, 0.25),
+          hit: 0.6,
+          body: { x: 3.5, tilt: 3, turn: 4 },
+          spine: { turn: 11, tilt: -4, pitch: 1 },
+          head: { turn: 12, tilt: -5, pitch: 2 },
         },
       ],
-      // From one side to the other.
+      [2.75, { left: g.shows(0.35, 1.17, 0.22), hit: 0.5 }],
+      // "… and on the other …"
       [
-        2.85,
+        3.5,
         {
-          handL: open(1, [0.3, 1.13, 0.25], 0.7, 0),
-          handR: open(-1, [0.05, 1.1, 0.28], 0.55),
-          head: { turn: 12, pitch: 3, tilt: -4.5 },
-          spine: { turn: 9 },
-          body: { x: 2.5, tilt: 2 },
+          right: g.gives(0.31, 1.17, 0.25),
+          left: g.weighs(0.09, 1.09, 0.25),
+          hit: 0.7,
+          body: { x: -4, tilt: -3.5, turn: -4 },
+          spine: { turn: -11, tilt: 5 },
+          head: { turn: -12, tilt: 6, pitch: 3 },
         },
       ],
-      [3.3, { handL: open(1, [0.29, 1.12, 0.25], 0.7, 0), handR: open(-1, [0.05, 1.09, 0.28], 0.55) }],
-      [
-        3.85,
-        {
-          handL: open(1, [0.05, 1.11, 0.28], 0.55),
-          handR: open(-1, [0.3, 1.14, 0.25], 0.7, 0),
-          head: { turn: -12, pitch: 3, tilt: 4.5 },
-          spine: { turn: -9 },
-          body: { x: -2.5, tilt: -2 },
-        },
-      ],
-      [4.35, { handL: open(1, [0.05, 1.1, 0.28], 0.55), handR: open(-1, [0.29, 1.13, 0.25], 0.7, 0) }],
+      [4.15, { right: g.shows(0.35, 1.2, 0.21), hit: 0.4 }],
+      // "… and it all comes together here."
       [
         4.9,
         {
-          ...both([0.11, 1.07, 0.23], 0.15),
-          head: { turn: 0, pitch: -3, tilt: 0 },
-          spine: { turn: 0 },
-          body: { x: 0, tilt: 0 },
+          left: g.holds(0.15, 1.16, 0.29),
+          right: g.holds(0.13, 1.2, 0.3),
+          hit: 0.9,
+          body: { x: -1, tilt: -1, turn: 0 },
+          spine: { turn: 0, tilt: 1, pitch: 6 },
+          head: { turn: 0, tilt: 0, pitch: 3 },
         },
       ],
-      // Three beats on what matters.
-      [5.2, both([0.125, 1.16, 0.25], 0.1, 0.15)],
-      [5.42, { ...both([0.125, 1.07, 0.29], 0.1, 0.15), head: { pitch: 7.5 }, spine: { pitch: 3.8 } }],
-      [5.7, { ...both([0.14, 1.14, 0.26], 0.12, 0.15), head: { pitch: 0 } }],
-      [5.92, { ...both([0.15, 1.06, 0.29], 0.12, 0.15), head: { pitch: 7.5 }, spine: { pitch: 3.8 } }],
-      [6.3, { ...both([0.16, 1.13, 0.25], 0.3), head: { pitch: -3 }, spine: { pitch: 0 } }],
-      // And what do you think?
+      [5.55, { left: g.holds(0.13, 1.08, 0.3), right: g.holds(0.12, 1.1, 0.31), hit: 1 }],
       [
-        6.75,
+        6.2,
         {
-          ...both([0.3, 1.15, 0.24], 0.95, -0.15),
-          fingersL: WIDE,
-          fingersR: WIDE,
+          left: g.ready(0.17, 1.13, 0.25),
+          right: g.offers(0.2, 1.17, 0.28),
+          hit: 0.5,
+          spine: { pitch: 1, turn: -3 },
+          head: { pitch: -1, tilt: -4 },
+        },
+      ],
+      // "What do you think?"
+      [
+        6.95,
+        {
+          left: g.gives(0.29, 1.14, 0.25),
+          right: g.gives(0.33, 1.17, 0.24),
+          hit: 0.5,
           shoulderL: { up: 4 },
-          shoulderR: { up: 4 },
-          head: { pitch: 1.5, tilt: -10.5 },
+          shoulderR: { up: 5 },
+          spine: { pitch: -2, turn: 0 },
+          head: { tilt: -10, pitch: 1 },
+          body: { x: 2, tilt: 2 },
         },
       ],
-      [
-        7.4,
-        {
-          ...both([0.295, 1.13, 0.24], 0.95, -0.15),
-          shoulderL: { up: 2 },
-          shoulderR: { up: 2 },
-          head: { pitch: 1.5, tilt: -10.5 },
-        },
-      ],
-      [
-        8.6,
-        {
-          handL: null,
-          handR: null,
-          fingersL: null,
-          fingersR: null,
-          shoulderL: { up: 0 },
-          shoulderR: { up: 0 },
-        },
-      ],
+      [7.9, { left: null, shoulderL: { up: 0 }, shoulderR: { up: 0 }, head: { tilt: -5, pitch: 0 } }],
+      [8.5, { right: null, head: { tilt: 0 }, spine: { tilt: 0 }, body: { x: 0, tilt: 0 } }],
     ],
-    layers: [alive({ seconds: 9, breaths: 3, depth: 0.8 })],
-  },
+    { seconds: 9, breaths: 3, depth: 0.8 },
+  ),
 }
-
-const right = (place: Vec3, up: number, inwards?: number): Beat => ({ handR: open(-1, place, up, inwards) })
 
 export const RIGHT_HAND: ClipOf<Act> = {
   id: 'talk-with-right-hand-open',
@@ -156,68 +107,348 @@ export const RIGHT_HAND: ClipOf<Act> = {
   category: 'Talking',
   aliases: ['make a point', 'point out', '讲道理', '说明'],
   face: { smile: 0.4 },
-  motion: {
-    seconds: 8,
-    beats: [
-      [0.3, { body: { x: 2, tilt: 1.6 }, spine: { tilt: -2.4 } }],
-      [0.75, { ...right([0.17, 1.12, 0.23], 0.3), fingersR: EASY }],
+  motion: speech(
+    [
       [
-        1.15,
+        0.65,
         {
-          ...right([0.3, 1.16, 0.27], 0.85, -0.05),
-          fingersR: WIDE,
-          head: { pitch: 4.5, tilt: 7.5, turn: -6 },
+          right: g.weighs(0.14, 1.1, 0.25),
+          body: { x: 2.5, tilt: 2.5 },
+          spine: { tilt: -4 },
+          head: { tilt: 4 },
+        },
+      ],
+      [
+        1.25,
+        {
+          right: g.gives(0.27, 1.15, 0.29),
+          hit: 1,
+          spine: { turn: -7, pitch: 4, tilt: -4 },
+          head: { tilt: 8, turn: -5, pitch: 2 },
+        },
+      ],
+      [
+        1.9,
+        {
+          right: g.ready(0.13, 1.17, 0.25),
+          hit: 0.4,
+          spine: { turn: 3, pitch: 1 },
+          head: { tilt: 2, turn: 3 },
+        },
+      ],
+      [2.5, { right: g.offers(0.2, 1.09, 0.31), hit: 1, spine: { pitch: 4 } }],
+      [2.75, { left: g.beside }],
+      [
+        3.1,
+        {
+          right: g.shows(0.36, 1.17, 0.2),
+          hit: 0.5,
+          left: g.behind,
+          spine: { turn: -10, pitch: 1 },
+          head: { turn: -13, tilt: 5, pitch: 0 },
+          body: { x: -3, tilt: -2.5, turn: -4 },
+        },
+      ],
+      // Her left hand waits behind her while the right one goes on.
+      [
+        3.85,
+        { right: g.weighs(0.2, 1.13, 0.28), hit: 0.6, head: { turn: 0, tilt: -4 }, spine: { turn: -3 } },
+      ],
+      [
+        4.6,
+        {
+          right: g.gives(0.3, 1.15, 0.27),
+          hit: 0.8,
+          left: g.behind,
+          head: { turn: 2, tilt: -7 },
           spine: { turn: -6, pitch: 3 },
         },
       ],
-      [1.75, right([0.29, 1.14, 0.27], 0.82, -0.05)],
+      [4.95, { left: g.beside }],
       [
-        2.25,
+        5.5,
         {
-          ...right([0.15, 1.17, 0.22], 0.2, 0.5),
-          fingersR: EASY,
-          head: { pitch: -3, tilt: 0, turn: 0 },
-          spine: { turn: 3, pitch: 0 },
+          left: null,
+          right: g.picks(0.13, 1.23, 0.27),
+          hit: 0.5,
+          body: { x: 1, tilt: 1, turn: 0 },
+          spine: { turn: 2, pitch: 5 },
+          head: { turn: 0, tilt: 2, pitch: 3 },
         },
       ],
-      [2.6, { ...right([0.2, 1.09, 0.3], 0.6, 0.1), head: { pitch: 7.5 } }],
-      [2.95, { ...right([0.19, 1.15, 0.26], 0.5, 0.15), head: { pitch: 0 } }],
-      [3.25, { ...right([0.24, 1.09, 0.3], 0.65, 0.05), head: { pitch: 6, tilt: -4.5 } }],
+      [6.1, { right: g.picks(0.17, 1.15, 0.31), hit: 1 }],
+      [
+        6.75,
+        {
+          right: g.gives(0.28, 1.14, 0.28),
+          hit: 0.7,
+          body: { x: 3, tilt: 2.5 },
+          spine: { turn: -5, pitch: 1, tilt: -4 },
+          head: { tilt: 9, pitch: 0 },
+        },
+      ],
+      [
+        7.9,
+        { right: null, body: { x: 0, tilt: 0 }, spine: { turn: 0, tilt: 0, pitch: 0 }, head: { tilt: 0 } },
+      ],
+    ],
+    { seconds: 8.5, breaths: 2, depth: 0.8 },
+  ),
+}
+
+export const LEFT_HAND: ClipOf<Act> = {
+  id: 'talk-with-left-hand-raised',
+  label: 'Talk with a raised hand',
+  category: 'Talking',
+  aliases: ['list', 'go through', 'give reasons', '列举', '一条一条说'],
+  face: { smile: 0.3 },
+  motion: speech(
+    [
+      // "There are two things."
+      [
+        0.6,
+        {
+          left: g.ready(0.14, 1.15, 0.25),
+          right: g.ready(0.07, 1.04, 0.2),
+          body: { x: -3, tilt: -2.5 },
+          spine: { tilt: 4 },
+          head: { tilt: -3, pitch: -2 },
+        },
+      ],
+      [
+        1.2,
+        {
+          left: g.raises(0.23, 1.3, 0.25),
+          hit: 0.8,
+          spine: { pitch: 2, turn: 4 },
+          head: { tilt: -6, pitch: 1 },
+        },
+      ],
+      [1.85, { left: g.raises(0.25, 1.24, 0.29), hit: 0.9 }],
+      // "This one …"
+      [
+        2.5,
+        {
+          left: g.picks(0.12, 1.2, 0.29),
+          hit: 0.6,
+          spine: { turn: -5, pitch: 5 },
+          head: { turn: -6, tilt: 3, pitch: 3 },
+        },
+      ],
+      [3.15, { left: g.picks(0.14, 1.12, 0.32), right: g.ready(0.1, 1.02, 0.2), hit: 1 }],
+      [
+        3.85,
+        {
+          left: g.gives(0.25, 1.15, 0.29),
+          hit: 0.6,
+          spine: { turn: 3, pitch: 2 },
+          head: { turn: 2, tilt: -4, pitch: 0 },
+        },
+      ],
+      // "… and that one, over there."
+      [
+        4.5,
+        {
+          left: g.parts(0.2, 1.26, 0.25),
+          right: g.ready(0.06, 1.05, 0.2),
+          body: { x: 3.5, tilt: 3, turn: 5 },
+          head: { turn: 9, tilt: -6 },
+        },
+      ],
+      [
+        5,
+        {
+          left: g.parts(0.29, 1.14, 0.3),
+          hit: 1,
+          spine: { turn: 10, pitch: 4, tilt: -4 },
+          head: { turn: 14, tilt: -7, pitch: 3 },
+        },
+      ],
+      [5.7, { left: g.parts(0.37, 1.16, 0.23), hit: 0.7 }],
+      // "Both matter."
+      [
+        6.4,
+        {
+          left: g.offers(0.21, 1.18, 0.28),
+          hit: 0.5,
+          body: { x: -1, tilt: -1, turn: 0 },
+          spine: { turn: 0, tilt: 0, pitch: 1 },
+          head: { turn: 0, tilt: 4, pitch: 0 },
+        },
+      ],
+      [
+        7.05,
+        {
+          right: g.weighs(0.12, 1.05, 0.22),
+          left: g.gives(0.28, 1.12, 0.3),
+          hit: 1,
+          head: { tilt: 7 },
+          spine: { pitch: 4 },
+        },
+      ],
+      [8.2, { left: null, right: null, body: { x: 0, tilt: 0 }, spine: { pitch: 0 }, head: { tilt: 0 } }],
+    ],
+    { seconds: 9, breaths: 3, depth: 0.8 },
+  ),
+}
+
+export const CHAT: ClipOf<Act> = {
+  id: 'stand-and-chat',
+  label: 'Stand and chat',
+  category: 'Talking',
+  aliases: ['small talk', 'chatting', '闲聊', '聊聊'],
+  face: { smile: 0.6 },
+  motion: speech(
+    [
+      // Hands that have nothing to prove: most of it happens in the wrists and in the weight on her feet.
+      [
+        0.8,
+        {
+          left: g.ready(0.07, 1.05, 0.22),
+          right: g.ready(0.09, 1.07, 0.24),
+          body: { x: -4, tilt: -4 },
+          spine: { tilt: 6 },
+          head: { tilt: 5 },
+        },
+      ],
+      [1.5, { right: g.offers(0.16, 1.09, 0.26), hit: 0.6, head: { tilt: 8, turn: -4 } }],
+      [2.3, { right: g.ready(0.09, 1.07, 0.24), hit: 0.3, head: { tilt: 3, turn: 2, pitch: -2 } }],
+      [
+        3,
+        {
+          left: g.weighs(0.15, 1.09, 0.25),
+          hit: 0.6,
+          spine: { turn: 4 },
+          head: { turn: 6, tilt: -3, pitch: 1 },
+        },
+      ],
+      [
+        3.85,
+        {
+          left: g.ready(0.08, 1.06, 0.22),
+          right: g.weighs(0.1, 1.08, 0.24),
+          hit: 0.4,
+          body: { x: 4.5, tilt: 4, turn: 3 },
+          spine: { tilt: -6, turn: 0 },
+          head: { tilt: -6, turn: 0 },
+        },
+      ],
+      [
+        4.6,
+        {
+          left: g.offers(0.18, 1.08, 0.25),
+          right: g.offers(0.17, 1.1, 0.26),
+          hit: 0.7,
+          shoulderL: { up: 2 },
+          shoulderR: { up: 3 },
+          head: { tilt: -9 },
+        },
+      ],
+      [
+        5.45,
+        {
+          left: g.ready(0.07, 1.05, 0.23),
+          right: g.ready(0.1, 1.06, 0.23),
+          hit: 0.3,
+          shoulderL: { up: 0 },
+          shoulderR: { up: 0 },
+          head: { tilt: -2, pitch: -3 },
+        },
+      ],
+      [
+        6.2,
+        {
+          right: g.weighs(0.19, 1.1, 0.26),
+          hit: 0.5,
+          spine: { turn: -5 },
+          head: { turn: -7, tilt: 2, pitch: 0 },
+        },
+      ],
+      [7, { right: g.weighs(0.14, 1.05, 0.27), hit: 0.7, head: { turn: -2, tilt: 5 } }],
+      [
+        7.8,
+        {
+          left: g.ready(0.1, 1.07, 0.23),
+          right: g.ready(0.08, 1.05, 0.22),
+          hit: 0.3,
+          body: { x: -2, tilt: -2, turn: 0 },
+          spine: { tilt: 3, turn: 0 },
+          head: { turn: 0, tilt: 6 },
+        },
+      ],
+      [8.9, { left: null, head: { tilt: 2 } }],
+      [9.4, { right: null, body: { x: 0, tilt: 0 }, spine: { tilt: 0 }, head: { tilt: 0 } }],
+    ],
+    { seconds: 10, breaths: 3 },
+    LEANING,
+  ),
+}
+
+export const ON_HIP: ClipOf<Act> = {
+  id: 'talk-with-left-hand-on-hip',
+  label: 'Talk with a hand on the hip',
+  category: 'Talking',
+  aliases: ['hand on hip', 'think aloud', '叉腰说话'],
+  face: { smile: 0.35 },
+  motion: speech(
+    [
+      [
+        0.65,
+        {
+          left: g.hip,
+          body: { x: 5.5, tilt: 5, turn: 4 },
+          spine: { tilt: -8 },
+          head: { tilt: -3, pitch: -3 },
+        },
+      ],
+      [1.05, { right: g.ready(0.13, 1.12, 0.24), head: { turn: -6, pitch: -5, tilt: 4 } }],
+      // "Hm, well …"
+      [
+        1.7,
+        {
+          right: g.weighs(0.22, 1.15, 0.26),
+          hit: 0.5,
+          spine: { turn: -5 },
+          head: { turn: -10, pitch: -6, tilt: 6 },
+        },
+      ],
+      [2.35, { right: g.weighs(0.16, 1.1, 0.28), hit: 0.6 }],
+      [
+        3.05,
+        {
+          right: g.gives(0.29, 1.15, 0.27),
+          hit: 0.9,
+          spine: { turn: -7, pitch: 3 },
+          head: { turn: 0, pitch: 2, tilt: 8 },
+        },
+      ],
       [
         3.8,
-        { ...right([0.22, 1.11, 0.27], 0.6, 0.1), body: { x: 2, tilt: 1.6 }, spine: { tilt: -2.4, turn: 0 } },
-      ],
-      // Away with it, to the side.
-      [4.2, { ...right([0.06, 1.16, 0.24], 0.15, 0.6), body: { x: -1 }, head: { turn: 7.5, pitch: 1.5 } }],
-      [
-        4.65,
         {
-          ...right([0.37, 1.14, 0.2], 0.55, -0.4),
-          fingersR: WIDE,
-          head: { turn: -13.5, tilt: 6 },
-          spine: { turn: -9 },
-          body: { x: -2.5, tilt: -2 },
+          right: g.ready(0.12, 1.2, 0.24),
+          hit: 0.3,
+          spine: { turn: 4, pitch: 0 },
+          head: { turn: 5, pitch: -3, tilt: 0 },
         },
       ],
+      [4.45, { right: g.picks(0.17, 1.13, 0.3), hit: 0.9, spine: { pitch: 4 }, head: { turn: 2, pitch: 2 } }],
       [
-        5.2,
-        { ...right([0.35, 1.12, 0.2], 0.6, -0.35), head: { turn: -9 }, spine: { turn: -7.5, tilt: 2.4 } },
-      ],
-      [
-        5.8,
-        { ...right([0.2, 1.12, 0.25], 0.4), fingersR: EASY, head: { turn: 0, tilt: 0 }, spine: { turn: 0 } },
-      ],
-      [6.15, { ...right([0.25, 1.13, 0.29], 0.9, 0), fingersR: WIDE, head: { pitch: 6, tilt: 9 } }],
-      [
-        6.7,
+        5.15,
         {
-          ...right([0.25, 1.12, 0.28], 0.9, 0),
-          head: { pitch: 1.5, tilt: 9 },
-          body: { x: -1.5, tilt: -1.2 },
+          right: g.shows(0.38, 1.16, 0.18),
+          hit: 0.6,
+          spine: { turn: -10, pitch: 0 },
+          head: { turn: -14, tilt: 6, pitch: 0 },
         },
       ],
-      [7.6, { handR: null, fingersR: null }],
+      [5.9, { right: g.offers(0.2, 1.12, 0.28), hit: 0.7, spine: { turn: -2 }, head: { turn: 0, tilt: 3 } }],
+      [
+        6.6,
+        { right: g.gives(0.28, 1.12, 0.28), hit: 0.7, left: g.hip, head: { tilt: 10 }, shoulderR: { up: 4 } },
+      ],
+      [7.7, { right: null, head: { tilt: 4 }, shoulderR: { up: 0 } }],
+      [8.3, { left: null, body: { x: 0, tilt: 0, turn: 0 }, spine: { tilt: 0, turn: 0 }, head: { tilt: 0 } }],
     ],
-    layers: [alive({ seconds: 8, breaths: 2, depth: 0.8 })],
-  },
+    { seconds: 9, breaths: 3, depth: 0.8 },
+  ),
 }
