@@ -1,5 +1,5 @@
 import { type ColourFamily, colorMatch, hasColour, REFERENCE } from './colour-names'
-import { type ColourPiece, type HarmonyVerdict, harmony, isMain, MIN_HARMONY } from './harmony'
+import { type ColourPiece, type HarmonyVerdict, harmony, isMain, isPrinted, MIN_HARMONY } from './harmony'
 import { deltaE } from './lab'
 import { type CatalogueAsset, type LookCatalogue, swatch, textureOptions } from './look-catalogue'
 import type { Garment, LookRules } from './look-rules'
@@ -80,10 +80,13 @@ export function colorings(
       aim: target ? aimOf(pieces, target) : FARTHEST,
     })
   }
-  const rank = ({ harmony: { score }, colorMatch: match, aim }: Colouring) =>
-    score + 0.5 * match + (target ? (FARTHEST - aim) / 50 : 0)
+  const rank = ({ harmony: { score }, colorMatch: match, aim, pieces }: Colouring) =>
+    score + 0.5 * match + (target ? (FARTHEST - aim) / 50 : 0) + (prints ? printBonus(pieces) : 0)
   return found.toSorted((a, b) => rank(b) - rank(a))
 }
+
+/** Who asks for a print is to get one where it goes as well with the rest. */
+export const printBonus = (pieces: readonly ColourPiece[]): number => (pieces.some(isPrinted) ? 0.2 : 0)
 
 /** The measured variants of each slot that the garments show. */
 function colourOptions(

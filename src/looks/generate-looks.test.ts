@@ -87,6 +87,13 @@ test('she goes out in swimwear only to the water', () => {
     expect(['', 'party', 'the pool'].map((prompt) => first(prompt, seed))).toEqual([false, false, true])
 })
 
+test('a print is worn when it is asked for, and only then', () => {
+  const prints = (prompt: string) =>
+    generate(prompt).looks.map(({ selection }) => /pants-037|coat-030/.test(JSON.stringify(selection)))
+  expect(prints('something with a pattern').slice(0, 3)).toEqual([true, true, true])
+  expect(prints('')).not.toContain(true)
+})
+
 test('her makeup stays within her skin tone and suits the occasion', () => {
   expect(generate('evening').looks[0]!.selection['texture:skin']).toBe('sarah-original/skin-000')
   expect(generate('at work').looks[0]!.selection['texture:skin']).toBe('sarah-original/skin-001')

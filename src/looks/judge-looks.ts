@@ -1,3 +1,4 @@
+import { printBonus } from './colorings'
 import { type ColourFamily, hasColour, REFERENCE } from './colour-names'
 import type { ComposedLook } from './compose-looks'
 import { type ColourPiece, isMain, weightOf } from './harmony'
@@ -33,9 +34,10 @@ export function judgeLooks(
   return looks.map((look) => {
     const { met, bonus } = wishMarks(request, look)
     const occasion = occasionFit(request, look)
+    const print = request.prints ? printBonus(look.pieces) : 0
     const score = request.empty
       ? look.harmony.score + 0.12 * random()
-      : 0.45 * look.harmony.score + asked(request, look, occasion) + bonus
+      : 0.45 * look.harmony.score + asked(request, look, occasion) + bonus + print
     return {
       ...look,
       wishMet: met,
