@@ -13,7 +13,6 @@ import type { GestureEntry, QueuedGesture } from './gesture-entry'
 import { countUp, queueGestures } from './gesture-queue'
 import { HeldPoseWatch, type ReplyTurn } from './held-pose'
 import { trimQueue } from './meaning-frame'
-import type { RestingArms } from './resting-arms'
 import { ShapeScheduler } from './shape-scheduler'
 import { BeatPlanner } from './talk-beats'
 import { TalkClips, type TalkClock } from './talk-clips'
@@ -23,6 +22,7 @@ import { type ClauseKind, DEFAULT_STYLE, STYLES, type TalkStyle, type Tone } fro
 import type { RhythmAnalysis, SpeechPause } from './talk-rhythm'
 import { moveArms } from './talking-arms'
 import { TalkingHand } from './talking-hand'
+import type { TalkingRest } from './talking-rest'
 import { TalkingTrunk, type TalkOutput } from './talking-trunk'
 import { WarpPlayer } from './time-warp'
 import { HEARD } from './voice-times'
@@ -46,7 +46,8 @@ export type TalkHost = Pick<
 export interface TalkSettings extends TalkClock {
   /** Uniform in [0, 1). All of her choices draw from it. */
   random?(): number
-  resting?: RestingArms | null
+  /** What keeps her arms out of her clothes. Without it they hang as Natural has them. */
+  resting?: Pick<TalkingRest, 'stance' | 'hold'> | null
 }
 
 /** How quickly things follow, a second. */
@@ -70,7 +71,7 @@ const TAIL = /(^|:)c?_?tail/i
 export class AvatarTalk {
   readonly options: Avatar3DOptions
   readonly random: () => number
-  readonly resting: RestingArms | null
+  readonly resting: Pick<TalkingRest, 'stance' | 'hold'> | null
   /** It has a tail: its arms are legs. */
   readonly cat: boolean
 
