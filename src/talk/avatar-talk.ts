@@ -159,6 +159,11 @@ export class AvatarTalk {
     return this.clips.measurable
   }
 
+  /** A talking clip leads her arms now, so that gestures and beats leave them to it. */
+  get clipLeads(): boolean {
+    return this.style === 'motion' && this.avatar.motion?.active?.talk === true
+  }
+
   // Settings. The page repeats them in every frame.
 
   setMode(mode: unknown): void {

@@ -93,7 +93,7 @@ export function trimQueue(talk: AvatarTalk, t: number): void {
 
 /** Gives each hand the gesture it makes now: the first that asks for it, but a number before all others. */
 function claimHands(talk: AvatarTalk, t: number, countsOnly: boolean): void {
-  const { hands, meaning, style } = talk
+  const { hands, meaning, clipLeads } = talk
   hands.l.claim = hands.r.claim = null
   hands.l.claimed = hands.r.claimed = 0
   for (const entry of meaning) {
@@ -103,7 +103,7 @@ function claimHands(talk: AvatarTalk, t: number, countsOnly: boolean): void {
     const weight = weightAt(talk, entry, t)
     if (weight <= SLIGHT) continue
     if (t >= entry.apex) entry.fired = true
-    if (style === 'motion' && !OVER_CLIP.includes(gesture)) continue
+    if (clipLeads && !OVER_CLIP.includes(gesture)) continue
     if (placeOf(gesture)?.hands === 'both') {
       claim(hands.l, entry, weight)
       claim(hands.r, entry, weight)
@@ -157,7 +157,7 @@ function moveArm(
   }
   const omega = counts ? COUNT.omega : OMEGA.place
   // A clip keeps the hand's own turn; a number must face the viewer to be read.
-  const faces = counts || talk.style !== 'motion'
+  const faces = counts || !talk.clipLeads
   const torso = avatar.handLayer?.torso ?? null
   const turned = hand.reach.apply(arm, { place, weight, omega, faces, counts }, { t, dt, body, torso })
   if (turned) avatar.handLayer?.wristGuard(arm.hand)

@@ -31,8 +31,8 @@ export function moveArms(talk: AvatarTalk, frame: TalkFrame, presence: number): 
   const clip = whole ? 1 : clamp(talk.clipSpring.x)
   if (!whole) calmWrists(talk, hands, clip * presence)
   placeGestures(talk, frame, { body, presence, held: clamp(clip / HELD), countsOnly: whole }, trunk.output)
-  // Where a clip leads her arms, its own strokes are the beats.
-  if (style !== 'procedural') return
+  // A clip that leads her arms has strokes of its own.
+  if (whole || talk.clipLeads) return
   for (const side of SIDES) {
     const { arm } = talk.hands[side]
     if (arm) beatArm(arm, trunk.beats[side], body, talk.cat ? CAT : 1)
