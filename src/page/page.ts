@@ -205,9 +205,13 @@ export class Page {
       player: () => this.avatar?.motion ?? null,
       voice: () => (this.voice.queued(performance.now()) ? 1 : this.voice.level),
       atEase: () => {
-        const { options } = this.avatar ?? {}
+        const { options, poseDirector } = this.avatar ?? {}
+        if (poseDirector?.held) return false
         const { body } = options?.selection ?? {}
         return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
+      },
+      takeOver: () => {
+        if (this.avatar?.poseDirector?.held) this.studios.releasePose()
       },
       gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer?.leadsArms === true,
       post,

@@ -1,3 +1,4 @@
+import { Vector3 } from 'three'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { onOneClock } from '../options/avatar3d-pose-transition'
 import { smoothstep } from '../options/easing'
@@ -9,6 +10,7 @@ import type { PosePath } from './held-pose'
 import { angleDistance, type JointAngles } from './joint-angles'
 import type { BodyVolumes } from './pose-collide'
 import { FINGER_SHAPES, type FingerCurls, type HandCurls } from './pose-edit'
+import { PosedBody } from './posed-body'
 
 /** How long she takes (ms): with the largest turn of a joint (degrees), within limits. */
 const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
@@ -16,13 +18,18 @@ const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
 /** Where a pose on her body leads: to angles, or to exactly the frames that she was in before. */
 export type Goal = { readonly angles: JointAngles; readonly fingers: HandCurls } | { readonly frames: Frames }
 
+export interface AnatomicalPath extends PosePath {
+  /** The pose at an eased part of the way, 0 to 1. */
+  readonly blend: (e: number) => Frames
+}
+
 /** From what she shows now to a pose, each joint within its range and no part of her through another. */
 export function anatomicalPath(
   options: Avatar3DOptions,
   volumes: BodyVolumes,
   goal: Goal,
   curled: HandCurls,
-): PosePath {
+): AnatomicalPath {
   const { body } = volumes
   const from = options.current
   const angles = body.read(from)
@@ -31,14 +38,31 @@ export function anatomicalPath(
   const curl = fingerBlend(options, curled, fingers)
   const target = 'angles' in goal ? curl(body.frames(to, from), 1) : goal.frames
   const way = clearWay(volumes, angles, to)
-  const at = (e: number) => curl(body.frames(way.at(e), from), e)
+  const lift = floorKeeper(volumes, angles, to)
+  const at = (e: number) => curl(body.frames(lift(way.at(e)), from), e)
   const blend = onOneClock(at, from, target)
   const duration = PACE.base + PACE.perDegree * (angleDistance(angles, to) + way.longer)
   return {
     from,
     target,
+    blend,
     duration: Math.min(PACE.most, Math.max(PACE.least, duration)),
     sample: (t) => blend(smoothstep(t)),
+  }
+}
+
+/** Lifts her where a hand or a knee would go through the floor on the way, no higher than it must. */
+function floorKeeper(volumes: BodyVolumes, from: JointAngles, to: JointAngles) {
+  const posed = new PosedBody(volumes)
+  const lowest = (angles: JointAngles) => {
+    posed.set(angles)
+    return posed.lowest()
+  }
+  const floor = Math.min(volumes.body.floor, lowest(from), lowest(to))
+  return (angles: JointAngles): JointAngles => {
+    const depth = Math.max(0, floor - lowest(angles))
+    const root = new Vector3(...angles.root).addScaledVector(volumes.body.U, depth)
+    return { ...angles, root: root.toArray() }
   }
 }
 

@@ -4,7 +4,7 @@ import { smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
-import { anatomicalPath, type Goal } from './anatomical-path'
+import { type AnatomicalPath, anatomicalPath, type Goal } from './anatomical-path'
 import {
   HEAD_AHEAD,
   type HeadTurn,
@@ -172,6 +172,7 @@ export class AvatarPoseDirector {
     this.base = null
     this.stop()
     this.options.applyPose(this.options.selection, performance.now())
+    this.guide()
   }
 
   /** What she is in or on her way to, for a later `restore`. */
@@ -220,11 +221,24 @@ export class AvatarPoseDirector {
     return { frames: held ? options.current : options.stance(), head }
   }
 
+  /** Takes her to her own stance round herself and over the floor, as she came. */
+  private guide(): void {
+    const { options } = this
+    const { transition } = options
+    if (!transition || !this.anatomy.problem) return
+    const { blend, duration } = this.anatomicalPath({ frames: transition.target })
+    options.transition = {
+      ...transition,
+      sample: blend,
+      duration: Math.max(duration, transition.duration),
+    }
+  }
+
   private pathBack(frames: Frames): PosePath {
     return this.anatomicalPath({ frames })
   }
 
-  private anatomicalPath(goal: Goal): PosePath {
+  private anatomicalPath(goal: Goal): AnatomicalPath {
     const { problem } = this.anatomy
     if (!problem) throw new Error('This character does not have a body that can be posed.')
     return anatomicalPath(this.options, problem.volumes, goal, this.curled)

@@ -96,6 +96,7 @@ beforeEach(() => {
     voice: () => voice,
     gestures: () => false,
     atEase: () => atEase,
+    takeOver: () => {},
     post: (type, fields) => posts.push([type, ...Object.values(fields)].join(' ')),
     schedule: () => {},
     repaint: () => {},

@@ -275,8 +275,9 @@ export class Footing {
   }
 
   /** Whether the source is shown as it is: a walk, a jump, or a source that has got her legs back. */
-  private passes({ mode }: FootingOptions): boolean {
-    if (mode !== 'stand') return true
+  private passes({ mode, goal }: FootingOptions): boolean {
+    // From her knees to her heels no foot has a step to take: lifted, it would press its knee into the floor.
+    if (mode !== 'stand' || (goal?.drawn && !goal.ground && this.staysLow(goal))) return true
     if (this.free) return this.release || flies(this)
     return (this.release && this.handedBack()) || (flies(this) && this.joined())
   }
@@ -285,6 +286,11 @@ export class Footing {
   private releases({ release, goal }: FootingOptions): boolean {
     const changes = goal !== null && this.change?.id === goal.id && this.change.floor !== null
     return release || (!changes && isLow(this.natural, this.world[this.rig.hips].elements[13]))
+  }
+
+  private staysLow(goal: FootingGoal): boolean {
+    const { first, last } = this.ends(goal)
+    return first !== null && isLow(this.natural, first.pelvis) && isLow(this.natural, last.pelvis)
   }
 
   private handedBack(): boolean {

@@ -42,8 +42,10 @@ export function contentView(avatar: Avatar3D, state: FrameState, now: number): V
   return view
 }
 
-function contentKey({ width, height, motion, options }: Avatar3D): string {
-  return `${width}x${height} ${motion?.active?.id ?? 'rest'} ${lookKey(options!.selection)}`
+function contentKey({ width, height, motion, options, poseDirector }: Avatar3D): string {
+  // Where she is on her way to is fitted anew once she is there: after lying she would stay small.
+  const pose = poseDirector?.transition ? 'moving' : (poseDirector?.held?.description ?? '')
+  return `${width}x${height} ${motion?.active?.id ?? 'rest'} ${pose} ${lookKey(options!.selection)}`
 }
 
 /** A clip is fitted from its whole envelope, so that one spin does not zoom out for good. */
