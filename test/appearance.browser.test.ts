@@ -240,6 +240,20 @@ it('puts her back into what she wore, and says so, when chosen clothes cannot be
   expect(await worn()).toBe(before)
 })
 
+it('never puts a look on that cannot be fetched whole, and goes on drawing her meanwhile', async () => {
+  const worn = async () => (await stage.call<MenuCatalogue>('catalogue')).current.outfit
+  const before = await worn()
+  expect(await stage.call('wearLook', 'builtin:torn')).toBe(false)
+  expect((await stage.messages()).filter(({ type }) => type === 'notice').at(-1)).toMatchObject({
+    message: 'That look could not load. Her look is unchanged.',
+  })
+  expect(await worn()).toBe(before)
+  expect(await stage.page.evaluate(() => (window as unknown as Bench).her.resources!.ready)).toBe(true)
+  expect(await stage.call('wearLook', 'builtin:coat')).toBe(true)
+  expect(await worn()).toBe('coat')
+  await stage.call('look', 'outfit', before)
+})
+
 it('shapes her by a sculpted expression, and gives her own shape back', async () => {
   const seen = await stage.page.evaluate(async () => {
     const { her, colourAt, wear } = window as unknown as Bench
