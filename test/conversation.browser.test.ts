@@ -40,10 +40,11 @@ it.each([
   await stage.close()
 })
 
-it('walks about the desktop’s stage, as its panel or a line asks', async () => {
+/** The desktop with her in it, on a clock that runs only when it is told to. */
+async function desktop(character: string) {
   const page = await lab.newPage({ viewport: { width: 1000, height: 600 } })
   await page.addInitScript(await simulatedClock())
-  await page.goto(`${lab.host.origin}/desktop/?character=puppy`)
+  await page.goto(`${lab.host.origin}/desktop/?character=${character}`)
   const run = (ms: number) => page.evaluate((time) => window.simulation.run(time), ms)
   const status = async () => {
     await run(100)
@@ -51,6 +52,11 @@ it('walks about the desktop’s stage, as its panel or a line asks', async () =>
   }
   await expect.poll(status).toBe('here')
   await run(500)
+  return { page, run }
+}
+
+it('walks about the desktop’s stage, as its panel or a line asks', async () => {
+  const { page, run } = await desktop('puppy')
   /** The part of her image that the stage shows: the larger it is, the farther away she stands. */
   const view = () => page.evaluate(() => window.character.currentView!)
   const whole = await view()
@@ -67,5 +73,14 @@ it('walks about the desktop’s stage, as its panel or a line asks', async () =>
   await page.keyboard.press('Enter')
   await run(60_000)
   expect((await view()).w).toBeLessThan(whole.w)
+  await page.close()
+})
+
+it('steps round on the desktop before she walks', async () => {
+  const { page, run } = await desktop('sarah')
+  await page.getByLabel('Tell her what to do').fill('go to the right')
+  await page.keyboard.press('Enter')
+  await run(400)
+  expect(await page.evaluate(() => window.character.options!.footing!.busy())).toBe(true)
   await page.close()
 })

@@ -140,7 +140,10 @@ export class StageWalks {
     avatar.lockStudioLens()
     const stage = new AvatarStudioStage(fit, avatar.layout(), surface)
     stage.calibrate(avatar)
-    stage.spotTurn = avatar.options?.footingFor()?.turnRate() ?? null
+    const { options } = avatar
+    stage.spotTurn = options?.footingFor()?.turnRate() ?? null
+    // Until a pose has been shown, her feet would turn with the stage like a figurine's.
+    if (options && !options.source) options.show(options.current, performance.now())
     stage.manual(fit, surface)
     return stage
   }
