@@ -2,6 +2,7 @@ import type { ClipOf } from '../../motion/library'
 import type { Act } from '../../person/acting/act'
 import { HIP_HOP } from './dance'
 import * as floor from './floor'
+import * as gaits from './gaits'
 import * as greetings from './greetings'
 import * as joys from './joys'
 import { NAP } from './nap'
@@ -9,11 +10,14 @@ import * as standing from './standing'
 import * as talking from './talking'
 import * as answers from './talking-answers'
 import * as lively from './talking-lively'
+import * as tricks from './tricks'
 import * as turns from './turns'
 
 /** All her clips, in the order in which menus and the page list them. */
 export const CLIPS: readonly ClipOf<Act>[] = [
-  standing.WALKING,
+  gaits.WALKING,
+  gaits.WALK,
+  gaits.RUNNING,
   greetings.WAVE,
   greetings.NOD,
   answers.LISTENING,
@@ -22,7 +26,11 @@ export const CLIPS: readonly ClipOf<Act>[] = [
   joys.FIST_PUMP,
   standing.LOOK_AROUND,
   joys.HEART,
+  tricks.VICTORY_CHEER,
+  tricks.CONFUSED,
   HIP_HOP,
+  tricks.JOYFUL_SWAY,
+  tricks.BACKFLIP,
   turns.KICK,
   turns.LOOK_BACK,
   floor.SITTING,

@@ -1,6 +1,4 @@
-import { curve, mod } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
-import type { Layer } from '../../motion/pose'
 import type { Act, HandTo } from '../../person/acting/act'
 import { alive } from './life'
 
@@ -100,101 +98,5 @@ export const LOOK_AROUND: ClipOf<Act> = {
       ],
     ],
     layers: [alive({ seconds: 8, breaths: 2, depth: 0.7 })],
-  },
-}
-
-/** One lap is two steps; the left heel lands at its start. */
-const WALK = {
-  lap: 1.1, // seconds
-  speed: 1.02, // metres per second
-  /** The share of a lap that a foot bears weight. */
-  stance: 0.6,
-  /** How far ahead of its place a heel lands, cm. */
-  lands: 30,
-}
-
-/** A foot's path by its own lap: it lands on the heel, rolls over the ball and swings through. */
-const STEP = (() => {
-  const { lap, speed, stance, lands } = WALK
-  const pace = -speed * 100 * lap
-  const left = lands + pace * stance
-  const over = (keys: Parameters<typeof curve>[0]) => curve(keys, 1)
-  return {
-    z: over([
-      [0, lands, pace, pace],
-      [stance, left, pace, pace],
-      [0.92, lands + 3, 0],
-    ]),
-    y: over([
-      [0, 0],
-      [stance, 0],
-      [0.7, 4.5],
-      [0.86, 2.2],
-      [0.97, 0.6],
-    ]),
-    pitch: over([
-      [0, -17],
-      [0.08, 0],
-      [0.33, 0],
-      [stance, 43],
-      [0.66, 48],
-      [0.82, 4],
-      [0.93, -18],
-    ]),
-  }
-})()
-
-const stepping: Layer = (time) => {
-  const foot = (late: number, inwards: number) => {
-    const at = mod(time / WALK.lap - late, 1)
-    return { x: inwards, z: STEP.z(at), y: STEP.y(at), pitch: STEP.pitch(at) }
-  }
-  const turn = (late = 0, times = 1) => Math.cos(2 * Math.PI * (times * (time / WALK.lap) - late))
-  return {
-    footL: foot(0, -2.4),
-    footR: foot(0.5, 2.4),
-    // Over the foot that bears her; the other hip drops a little and goes ahead with its leg.
-    body: {
-      x: 2 * turn(0.28),
-      y: -1.6 - 1.1 * turn(0.06, 2),
-      tilt: 4.5 * turn(0.2),
-      turn: -6 * turn(0.02),
-      pitch: 2,
-    },
-    spine: { tilt: -5.5 * turn(0.22), turn: 13 * turn(0.05), pitch: 0.8 * turn(0.1, 2) },
-    head: { tilt: 0.8 * turn(0.25), turn: -1 * turn(0.1), pitch: 0.7 * turn(0.15, 2), follow: -0.2 },
-    armL: { pitch: 14 * turn(0.03) + 2, tilt: -2 },
-    armR: { pitch: -14 * turn(0.03) + 2, tilt: 2 },
-    wristL: { bend: -5 * turn(0.1) },
-    wristR: { bend: 5 * turn(0.1) },
-  }
-}
-const elbows: Layer = (time) => {
-  const turn = Math.cos((2 * Math.PI * time) / WALK.lap)
-  return { armL: { elbow: 7 - 8 * turn }, armR: { elbow: 7 + 8 * turn } }
-}
-
-/** Out of her stance, which rests on one leg: a walk is even. */
-const level: Layer = () => ({
-  footL: { x: -2.8, z: 1.6, turn: -2 },
-  footR: { x: 5.8, z: -3.8, turn: 12 },
-  body: { x: -3.1, tilt: -3.4, turn: 4 },
-  spine: { tilt: 5.6, turn: -3 },
-  head: { tilt: -2 },
-  armL: { elbow: 3 },
-  armR: { elbow: -3 },
-})
-
-export const WALKING: ClipOf<Act> = {
-  id: 'walking-woman',
-  label: 'Walk',
-  category: 'Locomotion',
-  aliases: ['walk', 'stroll', 'go for a walk', '走路', '散步'],
-  face: { smile: 0.4 },
-  motion: {
-    seconds: 2 * WALK.lap,
-    loop: true,
-    speed: WALK.speed,
-    layers: [level, stepping, elbows, alive({ seconds: 2 * WALK.lap, breaths: 1, depth: 0.6, loop: true })],
   },
 }
