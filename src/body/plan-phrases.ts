@@ -130,6 +130,12 @@ export const RELATIVE = phrases(
   `${A_BIT}|再|更`,
 )
 
+/** What she wears, by name: there may be nothing on show that "it" could mean. */
+export const SAVE_LOOK = phrases(
+  '(?:save|keep|store) (?:this|that|the|your) (?:[^ ]+ )?(?:look|outfit)(?! (?:on|but|and|with|in)\\b)',
+  '保存.{0,4}(?:造型|衣服|穿搭)',
+)
+
 /** She is asked what to wear. */
 export const SUGGEST = phrases(
   oneOf(

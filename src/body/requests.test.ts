@@ -93,6 +93,7 @@ describe('what a sentence asks of her', () => {
     ['don’t wear that dress', ''],
     ['never wear that again', ''],
     ['x'.repeat(401), ''],
+    ['save this outfit', 'save look'],
     // Changes
     ['make it red', 'restyle another_colour'],
     ['turn your skirt all black', 'restyle another_colour'],

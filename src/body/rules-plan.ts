@@ -15,6 +15,7 @@ import {
   PHOTO,
   RELATIVE,
   SAME_BUT,
+  SAVE_LOOK,
   SCREEN,
   SHOW,
   SUGGEST,
@@ -101,6 +102,7 @@ function command(sentence: string): Asked | null {
   if (direction && !ABOUT_POSE.test(sentence)) {
     return { kind: 'restyle', direction, from: likeBefore ? 'before' : 'now' }
   }
+  if (SAVE_LOOK.test(sentence)) return { kind: 'save', target: 'look' }
   return SUGGEST.test(sentence) ? { kind: 'suggest', asked: true } : null
 }
 

@@ -7,14 +7,19 @@ import type { Stylist } from './stylist'
 export async function saveShown(stylist: Stylist, { target, lang }: BodyPlan): Promise<StyleResult> {
   const { looks, poses } = stylist.host
   const look = looks.session?.recipe
+  const cannot = worded(lang, 'I couldn’t save it.', '没能保存。')
+  const saved = worded(lang, 'Saved to My Looks.', '已保存到“我的造型”。')
+  // A pose ends the try-on, and the look stays on her.
+  if (target === 'look' && !look) {
+    const ok = await stylist.host.saveWorn()
+    return ok ? done(saved) : failed(cannot)
+  }
   if (poses.preview && (target === 'pose' || !look)) {
     const ok = await poses.save('')
     return { ok, text: poses.state.message }
   }
   if (look) {
     await looks.keep()
-    const cannot = worded(lang, 'I couldn’t save it.', '没能保存。')
-    const saved = worded(lang, 'Saved to My Looks.', '已保存到“我的造型”。')
     return looks.session ? failed(looks.state.message || cannot) : done(looks.state.message || saved)
   }
   if (stylist.posed()) return done(stylist.alreadyKept(lang))

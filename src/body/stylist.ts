@@ -49,6 +49,8 @@ export interface StylistOptions {
   catalogue(): LookCatalogue | null
   /** One of her own body poses; the empty id is her usual stance. */
   wearPreset(id: string): boolean
+  /** Puts what she wears into My Looks. */
+  saveWorn(): Promise<boolean>
   /** A line of a show, said as it happens. */
   say(text: string): void
   /** Holds a felt expression; false where she doesn't. */

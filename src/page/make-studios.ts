@@ -8,7 +8,7 @@ import { createMyPosesStore } from '../poses/my-poses-store'
 import type { PoseStudio } from '../poses/pose-studio'
 import { store, tellUser } from './bridge'
 import { keepForNextTime } from './choose'
-import { saveMyLook } from './my-looks'
+import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
 import { sleep } from './sleep'
 import { flourish, playAccent } from './stage-beats'
@@ -82,6 +82,7 @@ export function makeStylist(page: Page): Stylist | null {
         studios.releasePose()
         return studios.wearOwnPose(id)
       },
+      saveWorn: () => saveWorn(page),
       say: (text) => sayLine(page, text),
       face: () => false,
       accent: (act) => playAccent(page, act),
