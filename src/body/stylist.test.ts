@@ -148,6 +148,13 @@ it.each<[Partial<StylistOptions>, string, boolean]>([
   expect(her.poses.preview?.name).toBe('Hands on hips')
 })
 
+it('takes a photo of her as she sits, when that is meant', async () => {
+  await ask('sit down')
+  expect(await ask('take a picture of you like that')).toMatchObject({ ok: true, pose: '' })
+  expect(her.wears().body).toBe('Ps004.sit')
+  expect(her.poses.preview).toBeNull()
+})
+
 describe('advice', () => {
   it('offers what suits the hour, and changes only at a yes', async () => {
     const asked: DecisionRequest[] = []

@@ -6,15 +6,18 @@ import { worded } from './sentence'
 import { CANCELLED, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
+/** "Take a picture of that", in a pose that she was asked for. */
+const AS_SHE_IS = /\b(?:that|this|it|as you are)\b|这/i
 const SETTLES = 1300 // ms
 
 /** Takes a photo of her in what she wears, in a pose that flatters it. */
-export async function takePhoto(stylist: Stylist, { lang }: BodyPlan): Promise<StyleResult> {
+export async function takePhoto(stylist: Stylist, { lang, prompt = '' }: BodyPlan): Promise<StyleResult> {
   const { host } = stylist
   if (!host.getAvatar()?.options)
     return failed(worded(lang, 'I can’t take a photo right now.', '现在拍不了。'))
+  const isMeant = (host.poses.preview !== null || stylist.posed()) && AS_SHE_IS.test(prompt)
   const isNewest = stylist.begin()
-  const pose = host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
+  const pose = !isMeant && host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
   if (!isNewest()) return CANCELLED
   const png = await host.snapshot().catch(() => null)
   if (!png) return failed(worded(lang, 'The photo didn’t come out.', '照片没拍成。'))
