@@ -38,6 +38,12 @@ describe('looks', () => {
     expect(await text('穿红色的裙子')).toMatch(/^换好了：.*要保存到“我的造型”吗？$/)
   })
 
+  it('changes one thing at a time', async () => {
+    await ask('put on a black dress and heels')
+    expect(await text('swap the heels for sandals')).toMatch(/Black v-neck dress & \w+ sandals/)
+    expect(await text("that's too formal")).not.toMatch(/bikini/)
+  })
+
   it('is no success when an earlier look is still on', async () => {
     await ask('wear a red dress')
     vi.spyOn(her.looks, 'generate').mockResolvedValue()

@@ -192,4 +192,6 @@ function outOfSeason(request: LookRequest, looks: readonly ComposedLook[]): (loo
   return ashore
 }
 
-const isBeachwear = ({ garments }: ComposedLook) => garments.some(({ formality }) => formality === 0)
+/** Whether something among these garments is made for the water. */
+export const isBeachwear = ({ garments }: Pick<ComposedLook, 'garments'>): boolean =>
+  garments.some(({ formality }) => formality === 0)

@@ -80,7 +80,8 @@ function composePool(
 function recordOf(direction: DirectionId, scored: ScoredLook, place: number): LookRecord {
   const { look, tier, gain, closeness, score, closest } = scored
   const relative = { direction, gain: rounded(gain), closeness: rounded(closeness), score, closest }
-  return { ...look, id: `look-${place}`, tier, relative }
+  // Where nobody ranks them, looks are tried by their score: it has to be that of the change.
+  return { ...look, id: `look-${place}`, tier, score, relative }
 }
 
 const rounded = (value: number) => Math.round(value * 1000) / 1000

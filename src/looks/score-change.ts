@@ -1,4 +1,6 @@
 import { type Candidate, type Change, colourShare, kindsWorn } from './compare-looks'
+import { isBeachwear } from './judge-looks'
+import { names } from './look-request'
 
 /** A candidate that answers a change. */
 export interface ScoredLook extends Candidate {
@@ -12,6 +14,8 @@ export interface ScoredLook extends Candidate {
 
 /** The least gain that is seen as a change. */
 const SEEN = 0.05
+/** Beachwear comes after all other looks. */
+const ASHORE = 3 // tiers
 
 /** The candidates that answer a change. */
 export function scoreAnswers(change: Change, candidates: readonly Candidate[]): readonly ScoredLook[] {
@@ -89,10 +93,20 @@ function scoreOf(change: Change, candidate: Candidate): number {
 
 const keeping = ({ closeness, look }: Candidate) => 0.9 * closeness + 0.3 * look.harmony.score
 
-function tierOf(change: Change, { asked, measured }: Candidate): number {
+function tierOf(change: Change, candidate: Candidate): number {
+  const { asked, measured } = candidate
   const kinds = change.request.wish.wanted.length
-  if (!change.named || asked) return 0
-  return kinds > 0 && kindsWorn(change, measured) === kinds ? 1 : 2
+  const ashore = isAshore(change, candidate) ? ASHORE : 0
+  if (!change.named || asked) return ashore
+  return ashore + (kinds > 0 && kindsWorn(change, measured) === kinds ? 1 : 2)
+}
+
+/** Less formal is no bikini, unless she was at the beach already or is to go there. */
+function isAshore({ rules, base, request }: Change, { measured }: Candidate): boolean {
+  const worn = ({ garments }: Candidate['measured']) => ({
+    garments: rules.garments.filter(({ id }) => garments.has(id)),
+  })
+  return !names(request, 'beach') && isBeachwear(worn(measured)) && !isBeachwear(worn(base))
 }
 
 const rounded = (value: number) => Math.round(value * 1000) / 1000
