@@ -8,6 +8,7 @@ import { usualLook } from '../../src/page/usual-look'
 import { CHARACTERS, nameOf } from '../phone/characters'
 import { HerWindow } from './her-window'
 import { LooksPanel } from './looks-panel'
+import { Posing } from './posing'
 import { part, Show } from './show'
 import { Wardrobe } from './wardrobe'
 
@@ -26,7 +27,7 @@ part('characters').append(
 )
 
 /** Her moves, from the panel or in words. */
-function openMoves(her: HerWindow): void {
+function openMoves(her: HerWindow, posing: Posing | null): void {
   const { walks, avatar } = her
   const { motion, options } = avatar
   const shown = async (said: Promise<string>) => {
@@ -34,7 +35,10 @@ function openMoves(her: HerWindow): void {
     return said
   }
   const rig = { motion, options, companion: walks.companion }
-  mountCompanionControls(part('companion'), rig, null, (...choice) => shown(walks.act(...choice)))
+  mountCompanionControls(part('companion'), rig, null, (...choice) => {
+    posing?.release()
+    return shown(walks.act(...choice))
+  })
   const tell = part<HTMLFormElement>('tell')
   tell.hidden = false
   tell.addEventListener('submit', async (event) => {
@@ -42,7 +46,11 @@ function openMoves(her: HerWindow): void {
     const field = tell.querySelector('input')!
     const line = field.value
     field.value = ''
-    part('status').textContent = await shown(walks.tell(line)).catch(messageOf)
+    const posed = posing?.tell(line)
+    if (!posed) posing?.release()
+    part('status').textContent = await shown(posed ? Promise.resolve(posed) : walks.tell(line)).catch(
+      messageOf,
+    )
     dispatchEvent(new Event(REFRESH))
   })
 }
@@ -67,9 +75,13 @@ function watchArtist(options: Avatar3DOptions): void {
 async function start(): Promise<void> {
   const show = new Show(slug, nameOf(slug))
   const whole = part('whole')
+  let posing: Posing | null = null
   const her = await HerWindow.open(slug, part('stage'), {
     voice: (now) => show.signal(now),
-    drawn: (avatar) => show.frame(avatar),
+    drawn(avatar) {
+      show.frame(avatar)
+      posing?.follow()
+    },
     moved: () => {
       whole.hidden = !her.changed
     },
@@ -97,7 +109,8 @@ async function start(): Promise<void> {
   window.PellitonAvatar3D!.mountOptions(part('options'), avatar.options, LOOK_KEY, stand)
   part('options').addEventListener('input', () => her.repaint())
   if (avatar.options) await openLooks(her, usual)
-  openMoves(her)
+  posing = avatar.options && new Posing(avatar)
+  openMoves(her, posing)
   if (avatar.options) watchArtist(avatar.options)
   // The panel has room for one open part.
   for (const part of document.querySelectorAll<HTMLDetailsElement>('.panel > * > details'))

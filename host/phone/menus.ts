@@ -21,6 +21,8 @@ export interface Choice {
 export interface Section {
   readonly title: string
   readonly choices: readonly Choice[]
+  /** What there is to say where there is nothing to choose. */
+  readonly note?: string
 }
 
 export interface Menu {
@@ -82,7 +84,10 @@ export function menusOf(
     { title: 'Settings', sections: phoneSettings(stage, settings, catalogue) },
   ]
   return menus
-    .map(({ title, sections }) => ({ title, sections: sections.filter(({ choices }) => choices.length > 0) }))
+    .map(({ title, sections }) => ({
+      title,
+      sections: sections.filter(({ choices, note }) => choices.length > 0 || note),
+    }))
     .filter(({ sections }) => sections.length > 0)
 }
 
@@ -115,7 +120,11 @@ function poses(stage: StageLink, { poses: own, current, studio }: MenuCatalogue)
       })),
     },
   ]
-  if (!made) return sections
+  if (!made)
+    return [
+      ...sections,
+      { title: 'More poses', choices: [], note: 'This character can’t be posed in new ways.' },
+    ]
   const library = made.sections.map((title) => ({
     title,
     choices: made.library
@@ -132,6 +141,15 @@ function poses(stage: StageLink, { poses: own, current, studio }: MenuCatalogue)
   if (made.canSave) {
     held.push({ label: 'Keep this pose', choose: () => stage.call('savePose', '') })
     held.push({ label: 'Not this one', choose: () => stage.call('discardPose') })
+  }
+  const worn = made.mine.find(({ id }) => id === made.current)
+  if (worn) {
+    const rename = () => {
+      const name = prompt('What should this pose be called?', worn.name)?.trim()
+      if (name) stage.call('renamePose', worn.id, name)
+    }
+    held.push({ label: 'Rename it', choose: rename })
+    held.push({ label: 'Delete from My Poses', choose: () => stage.call('removePose', worn.id) })
   }
   if (made.holding) held.push({ label: 'Let her go', choose: () => stage.call('letGo') })
   return [

@@ -64,9 +64,14 @@ export class Sheet {
     if (held >= 0) this.body.querySelectorAll('button')[held]?.focus({ preventScroll: true })
   }
 
-  private draw({ title, choices }: Section): HTMLElement[] {
+  private draw({ title, choices, note }: Section): HTMLElement[] {
     const heading = document.createElement('h3')
     heading.textContent = title
+    if (note) {
+      const line = document.createElement('p')
+      line.textContent = note
+      return [heading, line]
+    }
     const list = document.createElement('div')
     list.className = choices.some(({ figure, picture }) => figure || picture) ? 'choices cards' : 'choices'
     list.append(...choices.map((choice) => this.button(choice)))

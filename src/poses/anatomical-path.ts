@@ -16,7 +16,9 @@ import { PosedBody } from './posed-body'
 const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
 
 /** Where a pose on her body leads: to angles, or to exactly the frames that she was in before. */
-export type Goal = { readonly angles: JointAngles; readonly fingers: HandCurls } | { readonly frames: Frames }
+export type Goal = ({ readonly angles: JointAngles } | { readonly frames: Frames }) & {
+  readonly fingers?: HandCurls
+}
 
 export interface AnatomicalPath extends PosePath {
   /** The pose at an eased part of the way, 0 to 1. */
@@ -34,9 +36,8 @@ export function anatomicalPath(
   const from = options.current
   const angles = body.read(from)
   const to = 'angles' in goal ? goal.angles : body.read(goal.frames)
-  const fingers = 'angles' in goal ? goal.fingers : {}
-  const curl = fingerBlend(options, curled, fingers)
-  const target = 'angles' in goal ? curl(body.frames(to, from), 1) : goal.frames
+  const curl = fingerBlend(options, curled, goal.fingers ?? {})
+  const target = curl('angles' in goal ? body.frames(to, from) : goal.frames, 1)
   const way = clearWay(volumes, angles, to)
   const lift = floorKeeper(volumes, angles, to)
   const at = (e: number) => curl(body.frames(lift(way.at(e)), from), e)

@@ -138,20 +138,17 @@ export class AvatarPoseDirector {
   setAnatomical(angles: JointAngles, options: HoldOptions = {}): void {
     const { now = performance.now(), spec = null, report = null, fingers = {} } = options
     const { description = '', source = '' } = options
+    const held = { body: 'anatomical', angles: cloneAngles(angles), spec, report, fingers } as const
+    this.hold({ angles, fingers }, { ...held, description, source, automatic: false }, now)
+  }
+
+  /** Takes her to a pose and holds it. Throws for a body that can't be posed, and leaves her as she is. */
+  hold(goal: Goal, held: HeldPose, now: number): void {
     const base = this.base ?? this.place()
-    this.go(this.anatomicalPath({ angles, fingers }), HEAD_AHEAD, now)
+    this.go(this.anatomicalPath(goal), HEAD_AHEAD, now)
     this.base = base
-    this.curled = fingers
-    this.held = {
-      body: 'anatomical',
-      angles: cloneAngles(angles),
-      spec,
-      report,
-      fingers,
-      description,
-      source,
-      automatic: false,
-    }
+    this.curled = { ...this.curled, ...goal.fingers }
+    this.held = held
   }
 
   /** Lets go of a pose: she moves back to where she was before it. */

@@ -1,9 +1,9 @@
 import type { Frames } from '../options/frames'
-import type { JointedPose } from '../options/pose-skeleton'
 import type { JointAngles } from './joint-angles'
 import type { HandCurls } from './pose-edit'
 import type { PoseSpec } from './pose-spec'
 import type { SolveReport } from './solve-report'
+import type { EditablePose } from './turned-pose'
 
 /** How a pose has her head, added to what her neck does (radians). */
 export interface HeadTurn {
@@ -35,7 +35,7 @@ export interface HeldAnatomical extends Held {
 /** A pose made of joint turns. */
 export interface HeldJointed extends Held {
   readonly body: 'jointed'
-  readonly pose: JointedPose
+  readonly pose: EditablePose
   /** What bears her; her feet when absent. */
   readonly support?: string
 }

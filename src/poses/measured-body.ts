@@ -91,7 +91,8 @@ function samplePoints({ model, options }: Avatar3D, body: PoseBody, budget: numb
   return points
 }
 
-function bodyMeshes(model: Object3D): SkinnedMesh[] {
+/** The visible meshes that are of her volume. */
+export function bodyMeshes(model: Object3D): SkinnedMesh[] {
   const meshes: SkinnedMesh[] = []
   model.traverseVisible((node) => {
     if (!isSkinned(node) || node.userData.poseSupport) return

@@ -1,0 +1,95 @@
+import type { PoseEdit } from '../../src/poses/word-edits'
+
+type Words<T> = readonly (readonly [RegExp, T])[]
+
+const find = <T>(words: Words<T>, line: string): T | undefined =>
+  words.find(([pattern]) => pattern.test(line))?.[1]
+
+const AMOUNTS: Words<string> = [
+  [/\b(little|bit|slightly|touch|tad)\b/, 'little'],
+  [/\b(lot|much|far|high|way)\b/, 'lot'],
+]
+
+const SPOTS: Words<string> = [
+  [/\b(fold|cross)\w* (your|her) arms\b|\barms (folded|crossed)\b/, 'foldedArms'],
+  [/\b(on|to) (your |her |the )?hips?\b/, 'hips'],
+  [/\b(on|to) (your |her )?waist\b/, 'waist'],
+  [/\b(on|to) (your |her )?(belly|tummy|stomach)\b/, 'belly'],
+  [/\b(on|to|over) (your |her )?heart\b/, 'heart'],
+  [/\b(on|to) (your |her )?chest\b/, 'chest'],
+  [/\bbehind (your |her )?head\b/, 'backOfHead'],
+  [/\b(on|to) (your |her )?head\b/, 'headTop'],
+  [/\b(on|to) (your |her )?forehead\b/, 'forehead'],
+  [/\b(on|to|over) (your |her )?mouth\b/, 'mouth'],
+  [/\b(on|to|over) (your |her )?eyes\b/, 'eyes'],
+  [/\b(on|to) (your |her )?(cheek|face)\b/, 'cheek'],
+  [/\b(on|to) (your |her )?chin\b/, 'chin'],
+  [/\b(on|to) (your |her )?(thighs?|legs?|lap)\b/, 'sameThigh'],
+  [/\b(on|to) (your |her )?knees?\b/, 'sameKnee'],
+  [/\b(on|to) (your |her )?back\b/, 'lowerBack'],
+]
+
+const SHAPES: Words<string> = [
+  [/\bfists?\b/, 'fist'],
+  [/\bpeace\b|\bvictory sign\b/, 'peace'],
+  [/\bthumbs?[- ]up\b/, 'thumbsUp'],
+  [/\bpoint\b.*\bfinger\b/, 'point'],
+  [/\bopen (your |her )?(left |right )?hands?\b|\bspread (your |her )?fingers\b/, 'open'],
+  [/\brelax (your |her )?(left |right )?(hands?|fingers)\b/, 'relaxed'],
+]
+
+const WAYS: Words<string> = [
+  [/\b(raise|lift|higher|up)\b/, 'up'],
+  [/\b(lower|drop|down)\b/, 'down'],
+  [/\b(forwards?|front)\b/, 'forward'],
+  [/\b(back|backwards?)\b/, 'back'],
+  [/\b(out|outwards?|wider|apart|away)\b/, 'out'],
+  [/\b(in|inwards?|closer|together)\b/, 'in'],
+]
+
+const TURNS: Words<string> = [
+  [/\btilt\b.*\bleft\b/, 'tiltLeft'],
+  [/\btilt\b.*\bright\b/, 'tiltRight'],
+  [/\bleft\b/, 'left'],
+  [/\bright\b/, 'right'],
+  [/\b(up|back|backwards?)\b/, 'up'],
+  [/\b(down|forwards?)\b/, 'down'],
+]
+
+/** Reads a wish about the pose she is in, such as "raise your left arm a little". Empty when it is none. */
+export function poseEdits(sentence: string): PoseEdit[] {
+  const line = sentence.toLowerCase()
+  return line.split(/[,;.]|\band then\b|\bthen\b/).flatMap((clause) => readClause(clause.trim()))
+}
+
+function readClause(line: string): PoseEdit[] {
+  const amount = find(AMOUNTS, line)
+  const spot = find(SPOTS, line)
+  const limb = /\b(hand|arm|foot|leg|toe|heel)s?\b/.exec(line)
+  const which = /\bleft\b/.test(line) ? 'left' : /\bright\b/.test(line) ? 'right' : 'both'
+  const hands = which === 'both' ? 'bothHands' : `${which}Hand`
+  const feet = which === 'both' ? 'bothFeet' : `${which}Foot`
+  const shape = find(SHAPES, line)
+  if (shape) return [{ part: hands, action: 'fingers', spot: shape }]
+  if (spot && /\b(hand|arm)s?\b/.test(line)) return [{ part: hands, action: 'place', spot }]
+  if (/\btip ?toes?\b/.test(line)) return [{ part: feet, action: 'tiptoe' }]
+  if (limb) {
+    const direction = find(WAYS, line)
+    if (!direction) return []
+    const isArm = /hand|arm/.test(limb[1])
+    if (!isArm) return [{ part: feet, action: 'move', direction, amount }]
+    // A raised arm without a word on how far is one that is seen to be raised.
+    const moves = limb[1] === 'arm' && !amount ? ['lot', 'lot'] : [amount]
+    return moves.map((far) => ({ part: hands, action: 'move', direction, amount: far }))
+  }
+  const direction = find(TURNS, line)
+  if (/\b(head|look|nod)\b/.test(line) && direction)
+    return [{ part: 'head', action: 'turn', direction, amount }]
+  if (/\b(torso|shoulders|chest|lean|bend|twist)\b/.test(line) && direction)
+    return [{ part: 'torso', action: 'turn', direction, amount }]
+  if (/\b(crouch|squat|bend your knees|get lower)\b/.test(line))
+    return [{ part: 'body', action: 'lower', amount }]
+  return /\b(stand (up|taller|straight)|rise)\b/.test(line)
+    ? [{ part: 'body', action: 'raise', amount: 'lot' }]
+    : []
+}
