@@ -1,7 +1,7 @@
-import { encodeMotionClip } from '../../src/motion/motion-codec'
 import type { MadeFile, Progress } from '../recipe'
 import { type Baked, bake, type Motion } from './bake'
 import { faults } from './check'
+import { encodeMotionClip } from './compact'
 import type { Flesh } from './flesh'
 import { clipFile, type Played } from './pack'
 import { type Figure, type Puppet, PuppetRig } from './puppet'

@@ -1,7 +1,8 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
+import { encodeMotionClip } from '../../maker/motion/compact'
 import type { ClipPack } from './clip'
-import { decodeMotionClip, encodeMotionClip } from './motion-codec'
+import { decodeMotionClip } from './motion-codec'
 
 /** A file put together by hand. `values` are stored 16-bit numbers, `tail` what follows them. */
 function file(change: {

@@ -1,5 +1,5 @@
 import { isRecord } from '../options/record'
-import type { ClipPack, Keyframe } from './clip'
+import type { ClipPack } from './clip'
 
 /**
  * The compact form of a motion clip: the pack's fields as JSON, then every bone's track as 16-bit
@@ -36,12 +36,13 @@ export const CMO_FLAGS = Object.freeze({
   three: 16,
 })
 
-const DROP_SHIFT = 5
+/** Where a flag names the component that is left out. */
+export const DROP_SHIFT = 5
 const MAX_QUAT_STEP = 1 / 64
 const MAX_POS_STEP = 0.01 // metres
 const MIN_STEP = 1e-9
 /** In both planes: the value stands among the escapes. */
-const ESCAPE = 0xffff
+export const ESCAPE = 0xffff
 
 const fail = (reason: string) => new Error(`Invalid motion clip (${reason})`)
 
@@ -186,7 +187,8 @@ export function fillBone(
   }
 }
 
-function writeRotation(out: Float64Array, quats: ArrayLike<number>, at: number, sign: number): void {
+/** A quaternion as the rotation part of a 3x4 matrix, row after row; `sign` -1 mirrors it. */
+export function writeRotation(out: Float64Array, quats: ArrayLike<number>, at: number, sign: number): void {
   const x = quats[at]
   const y = quats[at + 1]
   const z = quats[at + 2]
@@ -330,7 +332,7 @@ class Planes {
 }
 
 /** The value expected at a frame: on a straight line through the two before it. */
-function predicted(frame: number, last: number, before: number): number {
+export function predicted(frame: number, last: number, before: number): number {
   return frame < 2 ? last : 2 * last - before
 }
 
@@ -354,181 +356,4 @@ function metres(values: Float64Array, step: number): Float64Array {
   const track = values.map((value) => value * step)
   if (!track.every((value) => Math.abs(value) < CMO_LIMITS.value)) throw fail('translation')
   return track
-}
-
-/** How finely a clip is written. */
-export interface ClipPrecision {
-  /** Step of a quaternion component. The default turns a bone by at most 0.004°. */
-  quatStep?: number
-  /** Metres. The default moves a bone by at most 0.01 mm. */
-  posStep?: number
-}
-
-/** The rebuilt quaternion component must stay this large, or its error would grow. */
-const SAFE_DROP = 0.4
-/** How far a rotation's rows may be from unit length and square to each other. */
-const RIGID = 2e-3
-
-/**
- * Writes a clip in the compact form. It holds turned, moved and mirrored bones; a clip that
- * scales or shears one throws, and must stay JSON.
- */
-export function encodeMotionClip(pack: ClipPack, precision: ClipPrecision = {}): Uint8Array<ArrayBuffer> {
-  const { quatStep = 2 ** -15, posStep = 2e-5 } = precision
-  const rotations = new PlaneWriter()
-  const translations = new PlaneWriter()
-  const escapes: number[] = []
-  const flags = pack.bones.map((name, b) => {
-    const { quats, sign } = rotationTrack(pack.frames, b, name)
-    const drop = steadyComponent(quats)
-    const turns = drop < 0 ? quats : withoutComponent(quats, drop)
-    const moves = pack.frames.flatMap((frame) => [frame[b * 12 + 3], frame[b * 12 + 7], frame[b * 12 + 11]])
-    if (!moves.every((value) => Math.abs(value) < CMO_LIMITS.value)) throw unfit(name, 'lies out of range')
-    const turning = rotations.track(turns, drop < 0 ? 4 : 3, quatStep, escapes)
-    const moving = translations.track(moves, 3, posStep, escapes)
-    return (
-      (turning ? CMO_FLAGS.rotation : 0) |
-      (moving ? CMO_FLAGS.translation : 0) |
-      (sign < 0 ? CMO_FLAGS.negate : 0) |
-      (drop < 0 ? 0 : CMO_FLAGS.three | (drop << DROP_SHIFT))
-    )
-  })
-
-  const header = new TextEncoder().encode(
-    JSON.stringify({
-      format: 'cmo',
-      version: CMO_VERSION,
-      frameCount: pack.frames.length,
-      quatStep,
-      posStep,
-      clip: { ...pack, frames: null },
-    }),
-  )
-  const precisions = pack.bones.map(() => 0)
-  const body = [flags, precisions, ...rotations.planes(), ...translations.planes(), escapes]
-  const length = body.reduce((sum, part) => sum + part.length, 8 + header.length)
-  const bytes = new Uint8Array(length)
-  bytes.set(new TextEncoder().encode(CMO_MAGIC))
-  new DataView(bytes.buffer).setUint32(4, header.length, true)
-  bytes.set(header, 8)
-  let at = 8 + header.length
-  for (const part of body) {
-    bytes.set(part, at)
-    at += part.length
-  }
-  return bytes
-}
-
-const unfit = (bone: string, reason: string) =>
-  new Error(`This clip does not fit the compact form: ${bone} ${reason}`)
-
-/** Collects the values of all tracks of one kind. */
-class PlaneWriter {
-  private readonly low: number[] = []
-  private readonly high: number[] = []
-
-  /** Writes one track, as a single value when it never changes. Whether it changes. */
-  track(values: readonly number[], components: number, step: number, escapes: number[]): boolean {
-    const whole = values.map((value) => Math.round(value / step))
-    const changes = whole.some((value, k) => value !== whole[k % components])
-    const frames = changes ? whole.length / components : 1
-    for (let c = 0; c < components; c++) {
-      let before = 0
-      let last = 0
-      for (let f = 0; f < frames; f++) {
-        const value = whole[f * components + c]
-        this.correction(value - predicted(f, last, before), escapes)
-        before = last
-        last = value
-      }
-    }
-    return changes
-  }
-
-  planes(): number[][] {
-    return [this.low, this.high]
-  }
-
-  private correction(difference: number, escapes: number[]): void {
-    const zigzag = difference < 0 ? -2 * difference - 1 : 2 * difference
-    const stored = Math.min(zigzag, ESCAPE)
-    this.low.push(stored & 255)
-    this.high.push(stored >> 8)
-    if (stored === ESCAPE) pushVarint(escapes, zigzag)
-  }
-}
-
-function pushVarint(out: number[], value: number): void {
-  let rest = value
-  for (; rest > 127; rest = Math.floor(rest / 128)) out.push((rest % 128) + 128)
-  out.push(rest)
-}
-
-/** One bone's turns as quaternions that never jump to their negative, and whether it is mirrored. */
-function rotationTrack(
-  frames: readonly Keyframe[],
-  bone: number,
-  name: string,
-): { quats: number[]; sign: number } {
-  const sign = determinant(frames[0], bone * 12) < 0 ? -1 : 1
-  const quats: number[] = []
-  for (const frame of frames) {
-    const quat = quaternionOf(frame, bone * 12, sign)
-    if (!quat) throw unfit(name, 'is scaled or sheared')
-    const last = quats.slice(-4)
-    const turned = last.reduce((dot, value, c) => dot + value * quat[c], 0) < 0
-    quats.push(...(turned ? quat.map((value) => -value) : quat))
-  }
-  return { quats, sign }
-}
-
-function determinant(m: Keyframe, at: number): number {
-  const [a, b, c] = [m[at], m[at + 1], m[at + 2]]
-  const [d, e, f] = [m[at + 4], m[at + 5], m[at + 6]]
-  const [g, h, i] = [m[at + 8], m[at + 9], m[at + 10]]
-  return a * (e * i - f * h) - b * (d * i - f * g) + c * (d * h - e * g)
-}
-
-/** The unit quaternion of a 3x4 matrix, or nothing when the matrix is not a plain rotation. */
-function quaternionOf(m: Keyframe, at: number, sign: number): number[] | undefined {
-  const entry = (row: number, column: number) => sign * m[at + row * 4 + column]
-  const [xx, yy, zz] = [entry(0, 0), entry(1, 1), entry(2, 2)]
-  // Each sum is four times the square of one component; the largest gives the best root.
-  const squares = [1 + xx - yy - zz, 1 - xx + yy - zz, 1 - xx - yy + zz, 1 + xx + yy + zz]
-  const largest = squares.indexOf(Math.max(...squares))
-  const products = [
-    [squares[0], entry(1, 0) + entry(0, 1), entry(0, 2) + entry(2, 0), entry(2, 1) - entry(1, 2)],
-    [entry(1, 0) + entry(0, 1), squares[1], entry(2, 1) + entry(1, 2), entry(0, 2) - entry(2, 0)],
-    [entry(0, 2) + entry(2, 0), entry(2, 1) + entry(1, 2), squares[2], entry(1, 0) - entry(0, 1)],
-    [entry(2, 1) - entry(1, 2), entry(0, 2) - entry(2, 0), entry(1, 0) - entry(0, 1), squares[3]],
-  ][largest]
-  if (!products) return
-  const length = Math.hypot(...products)
-  const quat = products.map((value) => value / length)
-  const rebuilt = new Float64Array(12)
-  writeRotation(rebuilt, quat, 0, 1)
-  for (let row = 0; row < 3; row++) {
-    for (let column = 0; column < 3; column++) {
-      if (!(Math.abs(rebuilt[row * 4 + column] - entry(row, column)) < RIGID)) return
-    }
-  }
-  return quat
-}
-
-/** The component that is safe to leave out: large, and of one sign throughout. Else -1. */
-function steadyComponent(quats: readonly number[]): number {
-  const least = [0, 1, 2, 3].map((c) => {
-    const sign = Math.sign(quats[c])
-    let smallest = 1
-    for (let k = c; k < quats.length; k += 4) smallest = Math.min(smallest, sign * quats[k])
-    return smallest
-  })
-  const best = Math.max(...least)
-  return best >= SAFE_DROP ? least.indexOf(best) : -1
-}
-
-/** The other three components, of the sign that makes the left-out one positive. */
-function withoutComponent(quats: readonly number[], drop: number): number[] {
-  const sign = Math.sign(quats[drop])
-  return quats.filter((_, k) => k % 4 !== drop).map((value) => sign * value)
 }

@@ -3,6 +3,9 @@ import { type Strokes, spoken, struck } from '../../person/acting/speech'
 import { LOOSE } from './gestures'
 import { alive, type Life } from './life'
 
+/** Keyframes a second: what speaking hands need, and a fifth less to download than other clips. */
+const FPS = 24
+
 /** A clip of speaking, told by what hands and body do on its words. */
 export function speech(
   words: Strokes,
@@ -10,6 +13,7 @@ export function speech(
   { layers = [], beats = [], ...more }: Partial<Act> = {},
 ): Act {
   return {
+    fps: FPS,
     ...more,
     seconds: life.seconds,
     beats: [...spoken(words, LOOSE), ...beats],

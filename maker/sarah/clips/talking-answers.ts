@@ -216,7 +216,7 @@ export const FINGER_WAG: ClipOf<Act> = {
         },
       ],
     ],
-    { seconds: 8.2, breaths: 3, depth: 0.8 },
+    { seconds: 8.25, breaths: 3, depth: 0.8 },
     {
       layers: [
         wagging([
