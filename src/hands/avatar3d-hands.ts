@@ -19,6 +19,8 @@ import { type HandModel, handsOf } from './hand-anatomy'
 import type { HandRequest } from './hand-shapes'
 import { choosesHand } from './hand-source'
 import { type HandDebug, probeArm, twistNow } from './probe-arm'
+import { RestSurface } from './rest-surface'
+import { RestingArms } from './resting-arms'
 import { spreadTwist } from './spread-twist'
 import { torsoGuard, torsoHard } from './torso-guards'
 import { torsoSamples } from './torso-samples'
@@ -53,6 +55,9 @@ export class AvatarHands {
   readonly arms: readonly Arm[]
   /** Null where her trunk couldn't be measured. */
   readonly torso: TorsoShape | null
+  /** Her hips in what she wears, for arms that hang beside them. Null where they couldn't be measured. */
+  readonly restSurface: RestSurface | null
+  readonly restingArms: RestingArms
   /** The bones that any layer may have written since the body's step. */
   readonly touched: readonly TouchedBone[]
   readonly fade: Fade
@@ -86,6 +91,8 @@ export class AvatarHands {
     const skins = this.ok ? boundSkins(avatar.model!) : []
     this.arms = this.primary.flatMap((hand) => readArm(avatar, hand, skins) ?? [])
     this.torso = this.ok ? measureTorso(avatar) : null
+    this.restSurface = this.ok ? measureHips(avatar) : null
+    this.restingArms = new RestingArms(avatar)
     this.fingers = this.hands.map(newFingers)
     this.touched = touchedBones(avatar, this.hands)
     this.fade = {
@@ -283,4 +290,11 @@ function measureTorso(avatar: Avatar3D): TorsoShape | null {
     console.warn('3D hands: torso', error instanceof Error ? error.message : error)
     return null
   }
+}
+
+/** Her hips and thighs, or null when they can't be measured: her arms then hang as her artist has them. */
+function measureHips({ model, options }: Avatar3D): RestSurface | null {
+  if (!model || !options) return null
+  const surface = new RestSurface(model, options.bones, options.idle)
+  return surface.ok ? surface : null
 }

@@ -103,7 +103,7 @@ export class Avatar3DOptions {
   grip: Grip | null = null
   readonly propSkeletons = new PropSkeletons()
 
-  /** Natural: the stance she stands in by herself. Her authored rest until the load captures it. */
+  /** Natural as her artist made it. Her authored rest until the load captures it. */
   idle: Frames
   /** What she is shown in now, after her feet were placed. */
   current: Frames
@@ -176,6 +176,11 @@ export class Avatar3DOptions {
   captureIdle(): void {
     this.idle = Object.freeze(readBones(this.avatar, this.bones))
     this.current = this.idle.map(copy)
+  }
+
+  /** The stance she stands in by herself: her arms beside what she wears. The same list until that changes. */
+  natural(): Frames {
+    return this.avatar.handLayer?.restingArms.stance(this.idle) ?? this.idle
   }
 
   /** An authored pose as frames: always the same frozen list. The bones stay as they are. */

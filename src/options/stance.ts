@@ -120,9 +120,9 @@ function isThere(options: Avatar3DOptions, target: Frames): boolean {
 
 /** The frames of a look's stance: its body pose or Natural, with its hand poses and what she holds over it. */
 export function stanceFrames(options: Avatar3DOptions, look: LookSelection): Frames {
-  const { poses, idle } = options
+  const { poses } = options
   const body = poses.get(look.body ?? '')
-  const target = (body ? options.targetFor(body) : idle).map(copy)
+  const target = (body ? options.targetFor(body) : options.natural()).map(copy)
   for (const key of ['hands', 'leftHand', 'rightHand'] as const) {
     const hand = isChosen(look[key]) && poses.get(look[key])
     if (hand) applyHandLayer(options, target, hand)

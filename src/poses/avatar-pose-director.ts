@@ -19,7 +19,7 @@ import { bodyOf } from './measured-body'
 import type { HandCurls } from './pose-edit'
 import { PoseProblem, type SolvedPose } from './pose-solve'
 import type { PoseSpec } from './pose-spec'
-import { type RestingArms, RestingHands } from './resting-hands'
+import { RestingHands } from './resting-hands'
 import { type Anatomy, solveSpec, solveSpecAsync } from './solve-pose'
 import type { SolveReport } from './solve-report'
 
@@ -51,18 +51,14 @@ export class AvatarPoseDirector {
   lastError: string | null = null
 
   private readonly options: Avatar3DOptions
-  private readonly hands: RestingHands | null
+  private readonly hands = new RestingHands()
   private curled: HandCurls = {}
   private measured: Anatomy | null = null
 
   /** Throws for a character without a library of poses. */
-  constructor(
-    private readonly avatar: Avatar3D,
-    arms: RestingArms | null = null,
-  ) {
+  constructor(private readonly avatar: Avatar3D) {
     if (!avatar.options) throw new Error('This character has no pose controls')
     this.options = avatar.options
-    this.hands = arms && new RestingHands(avatar, arms)
   }
 
   /** Shows the pose that is held or reached; true when it did. */
@@ -127,11 +123,11 @@ export class AvatarPoseDirector {
   }
 
   /** Keeps her resting hands clear while nothing but her stance has her body. */
-  enforceClearance(): void {
+  enforceClearance(now: number): void {
     const { avatar, options, hands } = this
     const { motion } = avatar
     const isTaken = this.held || this.transition || motion?.active || motion?.pending != null
-    if (!isTaken && !options.heldProp()) hands?.clear(options)
+    if (!isTaken && !options.heldProp()) hands.clear(options, now)
   }
 
   /** Puts her into a solved pose and holds it. Throws for a body that can't be posed. */

@@ -1,46 +1,27 @@
 import { isChosen } from '../options/artist-gate'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
-import type { BoneRecord, Frames } from '../options/frames'
-import { type LookSelection, POSE_KEYS } from '../options/look-selection'
-import type { Avatar3D } from '../renderer/avatar3d'
+import type { Frames } from '../options/frames'
+import { POSE_KEYS } from '../options/look-selection'
 
-/** Keeps arms that hang at rest out of her hips and thighs. */
-export interface RestingArms<Config extends { readonly key: string } = { readonly key: string }> {
-  /** What she is measured with; another key means other clothes or another body. */
-  restConfig(avatar: Avatar3D): Config
-  /** The stance with both hands clear; the very frames when they are. Throws when they can't be cleared. */
-  restingStance(bones: readonly BoneRecord[], frames: Frames, rest: Config): Frames
-}
-
-/** Clears her hands once for every stance that she is shown in. */
+/** Keeps her arms where Natural has them when she changes her clothes in it. */
 export class RestingHands {
-  private cleared: Frames | null = null
-  private key = ''
-
-  constructor(
-    private readonly avatar: Avatar3D,
-    private readonly arms: RestingArms,
-  ) {}
+  private shown: Frames | null = null
 
   /** To be called while nothing but her stance has her body. */
-  clear(options: Avatar3DOptions): void {
-    if (isPosed(options)) return
-    const rest = this.arms.restConfig(this.avatar)
-    if (options.current === this.cleared && rest.key === this.key) return
-    this.key = rest.key
-    try {
-      const safe = this.arms.restingStance(options.bones, options.current, rest)
-      options.current = safe
-      options.write(safe)
-    } catch {
-      // A stance whose own hands can't be cleared shows as it is, and isn't tried again.
+  clear(options: Avatar3DOptions, now: number): void {
+    // A change of stance goes to arms that are clear already, and what she wore before it says nothing after it.
+    if (options.transition || !isNatural(options)) {
+      this.shown = null
+      return
     }
-    this.cleared = options.current
+    const natural = options.natural()
+    if (natural === this.shown) return
+    this.shown = natural
+    options.show(options.stance(), now)
   }
 }
 
-/** A pose that was chosen for her keeps its hands. Natural, taken for a conversation, has none of its own. */
-function isPosed({ selection, standing }: Avatar3DOptions): boolean {
-  const names = (look: LookSelection) => POSE_KEYS.some((key) => isChosen(look[key]))
-  return names(selection) && (!standing || names(standing))
+/** She may have been taken to Natural for a conversation, out of a pose that was chosen for her. */
+function isNatural({ selection, standing }: Avatar3DOptions): boolean {
+  return !POSE_KEYS.some((key) => isChosen((standing ?? selection)[key]))
 }

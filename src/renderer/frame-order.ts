@@ -59,7 +59,7 @@ export function render(
   hands?.restore()
   noteHands(avatar, 'M')
   if (!talk?.untouched(now)) avatar.clearance?.hands()
-  director?.enforceClearance()
+  director?.enforceClearance(now)
   noteHands(avatar, 'P')
   lap(avatar, 'layerClear')
 

@@ -1,3 +1,4 @@
+import type { RestHook } from '../motion/slots'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Frames } from '../options/frames'
 import { Spring } from '../options/talk-smooth'
@@ -22,7 +23,6 @@ import { type ClauseKind, DEFAULT_STYLE, STYLES, type TalkStyle, type Tone } fro
 import type { RhythmAnalysis, SpeechPause } from './talk-rhythm'
 import { moveArms } from './talking-arms'
 import { TalkingHand } from './talking-hand'
-import type { TalkingRest } from './talking-rest'
 import { TalkingTrunk, type TalkOutput } from './talking-trunk'
 import { WarpPlayer } from './time-warp'
 import { HEARD } from './voice-times'
@@ -46,8 +46,8 @@ export type TalkHost = Pick<
 export interface TalkSettings extends TalkClock {
   /** Uniform in [0, 1). All of her choices draw from it. */
   random?(): number
-  /** What keeps her arms out of her clothes. Without it they hang as Natural has them. */
-  resting?: Pick<TalkingRest, 'stance' | 'hold'> | null
+  /** Holds an arm at rest that a talking clip leaves hanging. */
+  resting?: RestHook | null
 }
 
 /** How quickly things follow, a second. */
@@ -71,7 +71,7 @@ const TAIL = /(^|:)c?_?tail/i
 export class AvatarTalk {
   readonly options: Avatar3DOptions
   readonly random: () => number
-  readonly resting: Pick<TalkingRest, 'stance' | 'hold'> | null
+  readonly resting: RestHook | null
   /** It has a tail: its arms are legs. */
   readonly cat: boolean
 

@@ -161,8 +161,8 @@ export function pickClip(talk: AvatarTalk): string | null {
 }
 
 /** A copy of the stance she talks from: never the idle pose she may be standing in. */
-export function natural({ options, resting }: AvatarTalk): Frames {
-  return (resting?.stance() ?? options.idle).map(copy)
+export function natural({ options }: AvatarTalk): Frames {
+  return options.natural().map(copy)
 }
 
 /** Starts a clip from her stance, or the next one of the procedural style, without waiting for it. */
@@ -261,7 +261,7 @@ async function begin(
     talk: true,
     base: talk.stance,
     legs: clamp(legsSpring.x),
-    rest: resting?.hold,
+    rest: resting,
   }
   if (!(await motion.play(id, options)) || motion.active?.id !== id) return false
   avatar.inertia?.mark('staggered')

@@ -1,0 +1,41 @@
+import type { Frames } from '../options/frames'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { HandModel } from './hand-anatomy'
+import { emptyShape, type ShapeAngles } from './hand-shapes'
+import { measureJoint } from './joint-angles'
+import { REST_SHAPE } from './resting-hand'
+import type { RestConfig } from './resting-stance'
+
+type Host = Pick<Avatar3D, 'handLayer' | 'options' | 'characterId'>
+
+const configs = new WeakMap<Host, RestConfig>()
+
+/** What her arms rest against now: the same object until she wears something else. Null where she can't be measured. */
+export function restConfig(avatar: Host): RestConfig | null {
+  const { handLayer } = avatar
+  const hull = handLayer?.restSurface?.hull
+  if (!hull) return null
+  const known = configs.get(avatar)
+  if (known && known.hull === hull) return known
+  const { hands, primary } = handLayer!
+  const config = {
+    hull,
+    hands,
+    radii: handLayer!.restSurface!.radii(hands),
+    shape: naturalShape(avatar, primary) ?? REST_SHAPE,
+  }
+  configs.set(avatar, config)
+  return config
+}
+
+/** Sarah's fingers hang as her artist has them in Natural, on either hand as on the first. */
+function naturalShape({ characterId, options }: Host, [hand]: readonly HandModel[]): ShapeAngles | null {
+  if (characterId !== 'sarah' || !options || !hand) return null
+  const shape = emptyShape()
+  const idle: Frames = options.idle
+  for (const joint of hand.joints) {
+    const i = options.bones.findIndex(({ node }) => node === joint.node)
+    if (i >= 0) measureJoint(joint, shape[joint.finger]![joint.kind]!, idle[i].q)
+  }
+  return shape
+}

@@ -1,0 +1,148 @@
+import { type BufferGeometry, type Object3D, SkinnedMesh, Vector3 } from 'three'
+import { type BoneRecord, type Frames, nameOf } from '../options/frames'
+import { BoneRest, forEachRestVertex } from '../renderer/rig/rest-vertices'
+import type { HandModel } from './hand-anatomy'
+import { handThickness } from './hand-thickness'
+import { heaviestBone } from './heaviest-bone'
+import { PosedBones } from './posed-bones'
+import { CARRIER, type RestGrid, RestHull } from './rest-hull'
+
+/** Height of a band (metres), and directions in a ring. */
+const BAND = 0.01
+const SECTORS = 120
+/** From above her knees (metres) to this far up from her pelvis to her neck. */
+const REACH = Object.freeze({ knee: 0.03, trunk: 0.4 })
+
+/** Meshes that never lie about her hips. */
+const SKIP_MESH =
+  /hair|eye|teeth|tongue|lash|brow|tear|prop|weapon|weap_|rifle|pistol|revolver|bullet|unica|bag/i
+/** Bones whose skin the arms carry along, or that are too high. An armour plate rides on her pelvis. */
+const LIMB =
+  /arm(?!ou?r)|elbow|wrist|hand|index|middle|ring|pinky|thumb|finger|head|neck|eye|jaw|lip|tong|teeth|hair|ear|nose|cheek|brow|lid|chin|mouth/i
+
+/**
+ * Her hips and thighs in what she wears now, as she stands in Natural, whatever she is doing. Each mesh is measured once,
+ * when it first shows; after that, asking costs a look at what is visible.
+ */
+export class RestSurface {
+  private readonly grid: RestGrid | null
+  private readonly meshes: readonly SkinnedMesh[]
+  private readonly standing: BoneRest
+  /** By geometry, because a garment's own arrives after the mesh that will wear it. */
+  private readonly measured = new WeakMap<BufferGeometry, RestHull>()
+  private shown: BufferGeometry[] = []
+  private joined: RestHull | null = null
+  private thickness: ReadonlyMap<Object3D, number> | null = null
+
+  /** @param natural The stance that her arms hang in: it has her legs elsewhere than her bare rig. */
+  constructor(
+    private readonly model: Object3D,
+    bones: readonly BoneRecord[],
+    natural: Frames,
+  ) {
+    this.grid = restGrid(bones)
+    const { matrices } = new PosedBones(bones).read(
+      natural,
+      bones.findIndex(({ name }) => name === CARRIER),
+    )
+    this.standing = new BoneRest(
+      model,
+      bones.map((bone, i) => ({ ...bone, world: matrices[i] })),
+    )
+    const meshes: SkinnedMesh[] = []
+    model.traverse((node) => {
+      if (node instanceof SkinnedMesh && !isAside(node) && !isAside(node.parent)) meshes.push(node)
+    })
+    this.meshes = meshes
+  }
+
+  /** Her rig has the bones that tell where her hips are. */
+  get ok(): boolean {
+    return this.grid !== null
+  }
+
+  /** The outermost of all that shows; the same object until that changes. Null for a rig that can't be measured. */
+  get hull(): RestHull | null {
+    if (!this.grid) return null
+    if (this.changed() || !this.joined) {
+      this.shown = this.visible().map(({ geometry }) => geometry)
+      this.joined = RestHull.union(
+        this.grid,
+        this.visible().map((mesh) => this.measure(mesh, this.grid!)),
+      )
+      this.thickness = null
+    }
+    return this.joined
+  }
+
+  /** How thick her skin, or the glove on it, is about each bone of her hands, metres. Bones with little skin are missing. */
+  radii(hands: readonly HandModel[]): ReadonlyMap<Object3D, number> {
+    if (!this.hull) return NONE
+    this.thickness ??= handThickness(this.model, this.visible(), hands)
+    return this.thickness
+  }
+
+  private changed(): boolean {
+    let count = 0
+    for (const mesh of this.meshes) {
+      if (isShown(mesh, this.model) && mesh.geometry !== this.shown[count++]) return true
+    }
+    return count !== this.shown.length
+  }
+
+  private visible(): SkinnedMesh[] {
+    return this.meshes.filter((mesh) => isShown(mesh, this.model))
+  }
+
+  private measure(mesh: SkinnedMesh, grid: RestGrid): RestHull {
+    const known = this.measured.get(mesh.geometry)
+    if (known) return known
+    const hull = new RestHull(grid)
+    const isLimb = mesh.skeleton.bones.map((bone) => LIMB.test(ownName(bone)))
+    forEachRestVertex(mesh, this.standing, 1, (at, vertex) => {
+      const bone = heaviestBone(mesh, vertex)
+      if (bone >= 0 && !isLimb[bone]) hull.add(at)
+    })
+    this.measured.set(mesh.geometry, hull.fill())
+    return hull
+  }
+}
+
+const NONE: ReadonlyMap<Object3D, number> = new Map()
+
+const ownName = (node: Object3D): string => nameOf(node).slice(nameOf(node).lastIndexOf(':') + 1)
+
+const isAside = (node: Object3D | null): boolean => node !== null && SKIP_MESH.test(ownName(node))
+
+/** A mesh whose geometry is still on its way has nothing to show. */
+function isShown(mesh: SkinnedMesh, model: Object3D): boolean {
+  const { position, skinIndex, skinWeight } = mesh.geometry.attributes
+  if (!position?.count || !skinIndex || !skinWeight) return false
+  for (let node: Object3D | null = mesh; node; node = node.parent) {
+    if (!node.visible) return false
+    if (node === model) return true
+  }
+  return false
+}
+
+/** The rings about the middle of her hips, from above her knees to her waist. Null without the bones for it. */
+function restGrid(bones: readonly BoneRecord[]): RestGrid | null {
+  const place = (name: string) => {
+    const bone = bones.find((record) => record.name === name)
+    return bone && new Vector3().setFromMatrixPosition(bone.world)
+  }
+  const [hipL, hipR] = [place('c_thigh_twist.l'), place('c_thigh_twist.r')]
+  const [kneeL, kneeR] = [place('c_leg_stretch.l'), place('c_leg_stretch.r')]
+  const [root, neck] = [place('root.x'), place('neck.x') ?? place('head.x')]
+  if (!hipL || !hipR || !kneeL || !kneeR || !root || !neck) return null
+  const y0 = Math.min(kneeL.y, kneeR.y) + REACH.knee
+  const y1 = root.y + REACH.trunk * (neck.y - root.y)
+  return {
+    y0,
+    dy: BAND,
+    bands: Math.max(4, Math.ceil((y1 - y0) / BAND)),
+    sectors: SECTORS,
+    cx: (hipL.x + hipR.x) / 2,
+    cz: (hipL.z + hipR.z) / 2,
+  }
+}
