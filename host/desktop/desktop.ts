@@ -108,8 +108,8 @@ async function start(): Promise<void> {
   }
   window.PellitonAvatar3D!.mountOptions(part('options'), avatar.options, LOOK_KEY, stand)
   part('options').addEventListener('input', () => her.repaint())
-  if (avatar.options) await openLooks(her, usual)
   posing = avatar.options && new Posing(avatar)
+  if (avatar.options) await openLooks(her, usual)
   openMoves(her, posing)
   if (avatar.options) watchArtist(avatar.options)
   // The panel has room for one open part.

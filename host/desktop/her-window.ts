@@ -152,6 +152,7 @@ export class HerWindow {
           this.walks.busy ||
           this.camera.moving ||
           options?.transition != null ||
+          avatar.poseDirector?.transition != null ||
           motion?.active != null ||
           motion?.pending != null,
         face: attention.blinking(now),

@@ -1,5 +1,11 @@
 import { button, element, fold, REFRESH } from '../../src/options/panel-elements'
-import { type LookCard, type PanelState, panelState, runAvatarPanel } from '../../src/stage/avatar-panel'
+import {
+  type LookCard,
+  type PanelState,
+  type PoseCard,
+  panelState,
+  runAvatarPanel,
+} from '../../src/stage/avatar-panel'
 import type { Wardrobe } from './wardrobe'
 
 /** The desktop's panel of her looks and poses: every choice goes through the panel's own door. */
@@ -54,12 +60,43 @@ export class LooksPanel {
     ]
   }
 
-  private poses({ own, current }: NonNullable<PanelState['poses']>): Element[] {
-    const natural = this.choice('Her usual', { action: 'pose', op: 'natural' }, { on: current === '' })
+  private poses(menu: NonNullable<PanelState['poses']>): Element[] {
+    const { own, current, library, mine, held, holding, canSave, busy } = menu
+    const act = (label: string, op: string) => this.choice(label, { action: 'pose', op }, { off: busy })
+    const take = ({ id, name }: PoseCard, op: string, own: string) =>
+      this.choice(name, { action: 'pose', op, id }, { on: held === own + id, off: busy })
+    const natural = this.choice(
+      'Her usual',
+      { action: 'pose', op: 'natural' },
+      { on: !holding && current === '' },
+    )
     const cards = own.map(({ id, name }) =>
       this.choice(name, { action: 'pose', op: 'own', id }, { on: id === current }),
     )
-    return section('Poses', cards.length > 0 ? [natural, ...cards] : [])
+    return [
+      ...section('This pose', [
+        ...(canSave ? [act('Keep this pose', 'save')] : []),
+        ...(holding ? [act('Let her go', 'release')] : []),
+      ]),
+      ...section(
+        'My Poses',
+        mine.flatMap((card) => [
+          take(card, 'apply-mine', 'mine:'),
+          this.choice(
+            '×',
+            { action: 'pose', op: 'remove-mine', id: card.id },
+            { name: `Remove ${card.name}` },
+          ),
+        ]),
+      ),
+      ...section('Her own poses', cards.length > 0 ? [natural, ...cards] : []),
+      ...library.flatMap(({ title, poses }) =>
+        section(
+          title,
+          poses.map((card) => take(card, 'library', 'library:')),
+        ),
+      ),
+    ]
   }
 
   private describing(): HTMLElement {

@@ -4,11 +4,13 @@ import { bodyPoses } from '../../src/options/hand-behind-back'
 import type { LookSelection } from '../../src/options/look-selection'
 import { REFRESH } from '../../src/options/panel-elements'
 import { isRecord } from '../../src/options/record'
+import type { StoreReply } from '../../src/page/bridge'
 import { renderStats } from '../../src/page/render-stats'
 import { prepareLook } from '../../src/page/try-on-load'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { PanelHost } from '../../src/stage/avatar-panel'
 import type { HerWindow } from './her-window'
+import { PoseShelf } from './pose-shelf'
 
 const PICTURE = Object.freeze({ width: 96, height: 144 }) // pixels
 /** A picture with less in it shows nothing of her, or only her outline. */
@@ -19,6 +21,7 @@ export class Wardrobe implements PanelHost {
   /** What the try-on said last. */
   message = ''
   private readonly looksOn: LookPreview
+  private readonly shelf: PoseShelf
   private mine: readonly SavedLook[] = []
 
   constructor(
@@ -28,6 +31,11 @@ export class Wardrobe implements PanelHost {
     private readonly lookKey: string,
     private readonly changed: () => void,
   ) {
+    const say = (message: string) => {
+      this.message = message
+      changed()
+    }
+    this.shelf = new PoseShelf(her, slug, (call) => this.store(call), say)
     this.looksOn = new LookPreview({
       getAvatar: () => her.avatar,
       getSlug: () => slug,
@@ -44,15 +52,14 @@ export class Wardrobe implements PanelHost {
       },
       persist: async (_, selection) => this.keep(selection),
       saveMine: (avatar, look) => this.save(avatar, look),
-      changed: ({ message }) => {
-        this.message = message
-        changed()
-      },
+      release: () => this.shelf.release(),
+      changed: ({ message }) => say(message),
     })
   }
 
-  /** Reads My Looks. */
+  /** Reads My Looks and My Poses. */
   async open(): Promise<void> {
+    await this.shelf.open()
     const { value } = await this.ask({ method: 'looks-list' })
     this.mine = Array.isArray(value) ? value.filter((look) => isRecord(look) && isRecord(look.selection)) : []
     this.changed()
@@ -81,8 +88,7 @@ export class Wardrobe implements PanelHost {
     }
   }
 
-  /** Nobody makes poses on the desktop yet: she has those that she came with. */
-  poses = () => null
+  poses = () => this.shelf.state()
 
   canDescribe = () => this.looks() !== null
 
@@ -96,7 +102,8 @@ export class Wardrobe implements PanelHost {
       null,
       name,
     ]
-    const { looksOn } = this
+    const { looksOn, shelf } = this
+    if (await shelf.act(name)) return
     switch (kind) {
       case 'look:another':
         return looksOn.another()
@@ -127,6 +134,7 @@ export class Wardrobe implements PanelHost {
 
   private choose(look: Readonly<Record<string, unknown>>): void {
     const { options, motion } = this.her.avatar
+    this.shelf.release()
     motion?.stop()
     if (options) this.keep(options.select(look))
     this.refresh()
@@ -163,11 +171,14 @@ export class Wardrobe implements PanelHost {
   }
 
   private async ask(call: Record<string, unknown>): Promise<{ value?: unknown }> {
-    const body = JSON.stringify({ ...call, slug: this.slug })
-    const response = await fetch('/host/store', { method: 'POST', body })
-    const reply = response.ok ? await response.json() : { error: 'Her looks can’t be reached.' }
-    if (!reply.ok) throw new Error(String(reply.error))
+    const reply = await this.store({ ...call, slug: this.slug })
+    if (!reply.ok) throw new Error(reply.error)
     return reply
+  }
+
+  private async store(call: object): Promise<StoreReply> {
+    const response = await fetch('/host/store', { method: 'POST', body: JSON.stringify(call) })
+    return response.ok ? response.json() : { ok: false, error: 'What is kept for her can’t be reached.' }
   }
 
   private refresh(): void {

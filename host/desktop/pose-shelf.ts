@@ -1,0 +1,71 @@
+import { createMyPosesStore, type PoseStoreReply } from '../../src/poses/my-poses-store'
+import { POSE_LIBRARY, poseById } from '../../src/poses/pose-library'
+import { PoseStudio } from '../../src/poses/pose-studio'
+import type { HerWindow } from './her-window'
+
+const ACTIONS = /^(body-pose:library|my-pose:apply|my-pose:remove|my-pose:save|body-pose:release)(?::(.*))?$/s
+
+/** Whole poses to choose from on the desktop: the pose library, and My Poses. */
+export class PoseShelf {
+  private readonly studio: PoseStudio
+
+  constructor(
+    private readonly her: HerWindow,
+    slug: string,
+    ask: (call: object) => Promise<object>,
+    changed: (message: string) => void,
+  ) {
+    const { avatar } = her
+    this.studio = new PoseStudio({
+      getAvatar: () => avatar,
+      slug: () => slug,
+      store: createMyPosesStore((call) => ask(call) as Promise<PoseStoreReply>, { POSE_LIBRARY }),
+      compose: async () => ({ ok: false, error: 'Nobody here writes poses from words.' }),
+      prepare: () => avatar.motion?.stop({ immediate: true }),
+      changed: ({ message }) => {
+        changed(message)
+        her.repaint()
+      },
+    })
+  }
+
+  open(): Promise<void> {
+    return this.studio.refresh()
+  }
+
+  /** What the panel shows of them; null for a body that can't be posed. */
+  state() {
+    const { studio } = this
+    if (!studio.supported()) return null
+    const { mine, current, busy } = studio.state
+    return {
+      library: POSE_LIBRARY.map(({ id, spec }) => ({ id, name: spec.name })),
+      mine,
+      holding: this.her.avatar.poseDirector?.held != null,
+      current,
+      canSave: studio.preview !== null && !busy,
+      busy,
+    }
+  }
+
+  /** Something else decides now how she stands. */
+  release(): void {
+    this.studio.release()
+    this.her.avatar.poseDirector?.release()
+  }
+
+  /** Carries out an action of the panel; false for one that isn't about made poses. */
+  async act(name: string): Promise<boolean> {
+    const { studio } = this
+    const [, kind, id = ''] = ACTIONS.exec(name) ?? []
+    const entry = kind === 'body-pose:library' ? poseById(id) : null
+    if (entry) {
+      const { spec, solve, description } = entry
+      await studio.pose(solve, { raw: spec, prompt: description, via: 'menu', source: 'Pose library' })
+    } else if (kind === 'my-pose:apply') await studio.apply(id)
+    else if (kind === 'my-pose:remove') await studio.remove(id)
+    else if (kind === 'my-pose:save') await studio.save('')
+    else if (kind === 'body-pose:release') studio.rest()
+    return kind !== undefined
+  }
+}
