@@ -6,7 +6,7 @@ import type { Footing, FootingGoal } from './footing'
 import { footFloor, type PoseReading, perSide } from './measures'
 import { pinCarried, repin, standing } from './pins'
 import { follow, stepCount } from './step'
-import { inOrder, type Way } from './step-order'
+import { inOrder } from './step-order'
 import { FOOTING } from './tuning'
 
 /** A step still to be taken. */
@@ -38,9 +38,12 @@ export interface StepPlan {
   over: boolean
 }
 
-interface Move extends Way {
+interface Move {
   readonly foot: FootState
+  readonly from: Spot
   readonly to: FootReading
+  /** Metres. */
+  readonly length: number
 }
 
 /** Plans how her feet get to a goal's pose in straight steps. */
@@ -52,16 +55,13 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   if (goal.drawn) footing.lowering.x = footing.lowering.v = 0
 
   const marks = perSide((side) => raisedFoot(last.feet[side], goal.ground ? -last.floor : 0))
-  const moves = inOrder(
-    SIDES.map((side) => moveOf(feet[side], marks[side])),
-    unit,
-  )
+  const moves = perSide((side) => moveOf(feet[side], marks[side]))
   const carried = new Set<Side>()
   const air = new Set<Side>()
   const steps: Record<Side, QueuedStep[]> = { l: [], r: [] }
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
-  for (const move of moves) {
-    const { side } = move.foot
+  for (const side of SIDES) {
+    const move = moves[side]
     if (footFloor(footing.natural, side, move.to) - base > FOOTING.CONTACT * unit) air.add(side)
     else if (move.length > FOOTING.SETTLE * unit) steps[side] = stepsOf(move, unit)
     // A clip that floats plays on: its feet are handed over once she is in it.
@@ -69,10 +69,11 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   }
   for (const side of air) cutShort(footing, feet[side], t)
 
+  const from = perSide((side) => moves[side].from)
   const counts = perSide((side) => steps[side].length)
   const change = footing.change?.id === goal.id ? footing.change.floor : null
   return {
-    queue: alternate(moves.map(({ foot }) => steps[foot.side])),
+    queue: [...inOrder(steps, from, unit)],
     carried,
     air,
     marks,
@@ -108,11 +109,4 @@ function cutShort(footing: Footing, foot: FootState, t: number): void {
     repin(foot, ankle)
     footing.steps++
   } else follow(foot, ankle, t)
-}
-
-/** One foot's steps between the other's, as long as both have some. */
-function alternate([a, b]: readonly QueuedStep[][]): QueuedStep[] {
-  return Array.from({ length: Math.max(a.length, b.length) }, (_, i) => [a[i], b[i]])
-    .flat()
-    .filter((step) => step !== undefined)
 }

@@ -4,7 +4,7 @@ import { SIDES } from '../../renderer/rig/sides'
 import { flat, type Spot, turnAbout } from './foot-reading'
 import type { Following, FootState, Planted, Stepping } from './foot-state'
 import type { Footing } from './footing'
-import { other } from './measures'
+import { other, perSide } from './measures'
 import { ankleFor, drift, markPin, pinCarried, pinOf, repin, standing } from './pins'
 import type { StepPlan } from './plan'
 import {
@@ -131,14 +131,13 @@ export function endPlan(footing: Footing): void {
 function answerSource(footing: Footing, t: number): void {
   const { feet, release } = footing
   if (!release) for (const side of SIDES) pinCarried(feet[side])
-  const planted = SIDES.flatMap((side) => {
+  const planted = perSide((side) => {
     const foot = feet[side]
     const { hold } = foot
-    if (hold.mode !== 'pin') return []
-    const drifted = drift(foot, hold.pin)
-    return { foot, hold, drifted, from: ankleFor(foot, hold.pin), to: foot.src, length: drifted.distance }
+    return hold.mode === 'pin' ? [{ side, foot, hold, drifted: drift(foot, hold.pin), to: foot.src }] : []
   })
-  for (const { foot, hold, drifted } of inOrder(planted, footing.unit)) {
+  const from = perSide((side) => standing(feet[side]))
+  for (const { foot, hold, drifted } of inOrder(planted, from, footing.unit)) {
     if (!foot.on) leaveWithSource(footing, foot, hold, t)
     else if (release && isNear(footing, drifted)) handBack(foot, hold, t)
     else if (release || isFar(footing, foot, drifted)) stepAfter(footing, foot, t)

@@ -1,11 +1,11 @@
+import type { Side, Sides } from '../../renderer/rig/sides'
 import { between, type FloorPoint, flat, type Spot } from './foot-reading'
+import { other } from './measures'
 
-/** A foot's way over the floor. */
-export interface Way {
-  readonly from: Spot
+/** A step over the floor. */
+interface Step {
+  readonly side: Side
   readonly to: Spot
-  /** Metres. */
-  readonly length: number
 }
 
 /** Metres, scaled. */
@@ -19,19 +19,51 @@ const SOLE = Object.freeze({
 const ON_THE_WAY = [0.25, 0.5, 0.75, 1]
 
 /**
- * Which of two feet steps first: the one with farther to go, unless it would run into the other. To her
- * right she goes with her right foot, and when she turns the foot on the inside makes room.
+ * The order in which her feet take their steps: by turns, the foot with farther to go first. Where they would run
+ * into each other the other one leads, or one foot goes all its way before the other follows.
  */
-export function inOrder<W extends Way>(ways: readonly W[], unit: number): readonly W[] {
-  const [first, second] = [...ways].sort((a, b) => b.length - a.length)
-  if (!first || !second) return ways
-  const room = roomOf(first, second.from, unit)
-  const collides = room < SOLE.width * unit && room < roomOf(second, first.from, unit)
-  return collides ? [second, first] : [first, second]
+export function inOrder<S extends Step>(
+  { l, r }: Sides<readonly S[]>,
+  from: Sides<Spot>,
+  unit: number,
+): readonly S[] {
+  const way = (side: Side, steps: readonly S[]) => flat(from[side], steps.at(-1)?.to ?? from[side])
+  const [first, second] = way('r', r) > way('l', l) ? [r, l] : [l, r]
+  const orders = [
+    alternate(first, second),
+    alternate(second, first),
+    [...first, ...second],
+    [...second, ...first],
+  ]
+  let best = orders[0]!
+  let most = 0
+  for (const order of orders) {
+    const room = Math.min(roomIn(order, from, unit), SOLE.width * unit)
+    if (room > most) [best, most] = [order, room]
+  }
+  return best
+}
+
+/** One foot's steps between the other's, as long as both have some. */
+function alternate<S>(a: readonly S[], b: readonly S[]): S[] {
+  return Array.from({ length: Math.max(a.length, b.length) }, (_, i) => [a[i], b[i]])
+    .flat()
+    .filter((step) => step !== undefined)
+}
+
+/** How near her feet come to each other in an order of steps, metres. */
+function roomIn(steps: readonly Step[], from: Sides<Spot>, unit: number): number {
+  const at = { ...from }
+  let least = Number.POSITIVE_INFINITY
+  for (const { side, to } of steps) {
+    least = Math.min(least, roomOf(at[side], to, at[other(side)], unit))
+    at[side] = to
+  }
+  return least
 }
 
 /** How near a foot comes on its way to one that stands, metres. */
-function roomOf({ from, to }: Way, standing: Spot, unit: number): number {
+function roomOf(from: Spot, to: Spot, standing: Spot, unit: number): number {
   const still = soleOf(standing, unit)
   const passed = ON_THE_WAY.flatMap((share) => soleOf(between(from, to, share), unit))
   return Math.min(...passed.flatMap((point) => still.map((other) => flat(point, other))))
