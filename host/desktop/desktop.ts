@@ -47,7 +47,10 @@ function openMoves(her: HerWindow, posing: Posing | null): void {
     const line = field.value
     field.value = ''
     const posed = posing?.tell(line)
-    if (!posed) posing?.release()
+    if (!posed) {
+      posing?.release()
+      posing?.hear(line)
+    }
     part('status').textContent = await shown(posed ? Promise.resolve(posed) : walks.tell(line)).catch(
       messageOf,
     )

@@ -1,3 +1,4 @@
+import type { ArmKind } from '../../src/poses/arm-kinds'
 import type { PoseEdit } from '../../src/poses/word-edits'
 
 type Words<T> = readonly (readonly [RegExp, T])[]
@@ -56,6 +57,38 @@ const TURNS: Words<string> = [
   [/\b(down|forwards?)\b/, 'down'],
 ]
 
+const STANCES: Words<string> = [
+  [/\b(feet|legs) (wide |further )?apart\b/, 'wide'],
+  [/\bweight\b.*\bleft\b/, 'weight_left'],
+  [/\bweight\b.*\bright\b/, 'weight_right'],
+  [/\bcross\w* (your |her )?right (ankle|foot|leg)\b/, 'cross_right'],
+  [/\bcross\w* (your |her )?(left )?(ankles?|feet|legs?)\b/, 'cross_left'],
+  [/\blunge\b.*\bright\b|\bright\b.*\blunge\b/, 'lunge_right'],
+  [/\blunge\b/, 'lunge_left'],
+  [/\bsquat\b/, 'squat'],
+  [/\bstand (normally|naturally|relaxed)\b/, 'natural'],
+]
+
+const ARMS: Words<ArmKind> = [
+  [/\barms?\b.*\b(to the sides?|sideways|wide)\b/, 'side'],
+  [/\b(reach|stretch)\b.*\bup\b|\barms? in the air\b/, 'reach'],
+  [/\b(stretch|hold)\b.*\barms?\b.*\b(out|forwards?)\b/, 'forward'],
+  [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop)\b.*\barms?\b/, 'relaxed'],
+  [/\braise (your |her )?(left |right |both )?arms?$/, 'diagonal'],
+]
+
+/** A whole stance that a line asks for, by its id. */
+export const stanceOf = (line: string): string | undefined => find(STANCES, line.toLowerCase())
+
+/** Arms that a line wants somewhere by themselves, not on her. */
+export function armsOf(line: string): Partial<Record<'l' | 'r', ArmKind>> | null {
+  const words = line.toLowerCase().trim()
+  const kind = find(ARMS, words)
+  if (!kind) return null
+  if (/\bleft\b/.test(words)) return { l: kind }
+  return /\bright\b/.test(words) ? { r: kind } : { l: kind, r: kind }
+}
+
 /** Reads a wish about the pose she is in, such as "raise your left arm a little". Empty when it is none. */
 export function poseEdits(sentence: string): PoseEdit[] {
   const line = sentence.toLowerCase()
@@ -78,9 +111,7 @@ function readClause(line: string): PoseEdit[] {
     if (!direction) return []
     const isArm = /hand|arm/.test(limb[1])
     if (!isArm) return [{ part: feet, action: 'move', direction, amount }]
-    // A raised arm without a word on how far is one that is seen to be raised.
-    const moves = limb[1] === 'arm' && !amount ? ['lot', 'lot'] : [amount]
-    return moves.map((far) => ({ part: hands, action: 'move', direction, amount: far }))
+    return [{ part: hands, action: 'move', direction, amount }]
   }
   const direction = find(TURNS, line)
   if (/\b(head|look|nod)\b/.test(line) && direction)

@@ -1,8 +1,22 @@
 import { type LookSelection, samePose } from '../../src/options/look-selection'
 import { AvatarPoseDirector } from '../../src/poses/avatar-pose-director'
+import type { PostureName } from '../../src/poses/body-language'
 import { JointedPoses } from '../../src/poses/jointed-poses'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
-import { poseEdits } from './pose-words'
+import { localExpressionForText } from '../../src/renderer/face/face-from-text'
+import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
+import { armsOf, poseEdits, stanceOf } from './pose-words'
+
+const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName, PostureName>([
+  ['sad', 'empathy'],
+  ['concern', 'empathy'],
+  ['apologetic', 'attentive'],
+  ['angry', 'attentive'],
+  ['curious', 'thoughtful'],
+  ['affection', 'open'],
+  ['beam', 'celebrate'],
+  ['laugh', 'open'],
+])
 
 /** Changes the pose she is in as the user asks in words. */
 export class Posing {
@@ -20,10 +34,23 @@ export class Posing {
 
   /** Does what a line asks of her pose, and says so; null when it asks for something else. */
   tell(line: string): string | null {
+    if (!this.director.posable) return null
+    const stance = stanceOf(line)
+    const arms = armsOf(line)
+    if (stance) this.poses.stand(stance)
+    else if (arms) this.poses.setArms(arms, line)
+    if (stance || arms) return 'Like this?'
     const edits = poseEdits(line)
-    if (!edits.length || !this.director.anatomy.problem) return null
+    if (!edits.length) return null
     const notes = this.poses.edit(edits, line)
     return notes.length < edits.length ? 'Like this?' : 'She can’t do that.'
+  }
+
+  /** Lets her posture answer what she hears. */
+  hear(line: string): void {
+    const felt = localExpressionForText(line)
+    const posture = felt && ANSWERS.get(felt)
+    if (posture && this.director.posable) this.poses.react(posture)
   }
 
   /** Once a frame: a stance that was chosen for her meanwhile takes her out of the pose. */

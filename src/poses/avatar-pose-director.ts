@@ -5,6 +5,7 @@ import type { Frames } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
 import { type AnatomicalPath, anatomicalPath, type Goal } from './anatomical-path'
+import { POSTURE_LASTS } from './body-language'
 import {
   HEAD_AHEAD,
   type HeadTurn,
@@ -15,7 +16,8 @@ import {
   type RunningPath,
 } from './held-pose'
 import { cloneAngles, type JointAngles } from './joint-angles'
-import { bodyOf } from './measured-body'
+import { bodyOf, jointsOf } from './measured-body'
+import { PoseBody } from './pose-body'
 import type { HandCurls } from './pose-edit'
 import { PoseProblem, type SolvedPose } from './pose-solve'
 import type { PoseSpec } from './pose-spec'
@@ -53,7 +55,10 @@ export class AvatarPoseDirector {
   private readonly options: Avatar3DOptions
   private readonly hands = new RestingHands()
   private curled: HandCurls = {}
+  /** When a pose that she took by herself ends (ms). */
+  private until = Number.POSITIVE_INFINITY
   private measured: Anatomy | null = null
+  private whole: boolean | null = null
 
   /** Throws for a character without a library of poses. */
   constructor(private readonly avatar: Avatar3D) {
@@ -63,6 +68,7 @@ export class AvatarPoseDirector {
 
   /** Shows the pose that is held or reached; true when it did. */
   update(now: number, reduce = false): boolean {
+    if (this.held && now >= this.until) this.clear(now)
     const { options, transition } = this
     if (!this.held && !transition) return false
     if (transition && !this.step(transition, now, reduce)) {
@@ -139,10 +145,11 @@ export class AvatarPoseDirector {
   }
 
   /** Takes her to a pose and holds it. Throws for a body that can't be posed, and leaves her as she is. */
-  hold(goal: Goal, held: HeldPose, now: number): void {
+  hold(goal: Goal, held: HeldPose, now: number, head = HEAD_AHEAD): void {
     const base = this.base ?? this.place()
-    this.go(this.anatomicalPath(goal), HEAD_AHEAD, now)
+    this.go(this.anatomicalPath(goal), head, now)
     this.base = base
+    this.until = held.automatic ? now + POSTURE_LASTS : Number.POSITIVE_INFINITY
     this.curled = { ...this.curled, ...goal.fingers }
     this.held = held
   }
@@ -180,6 +187,13 @@ export class AvatarPoseDirector {
     this.curled = held?.body === 'anatomical' ? held.fingers : {}
     this.held = held
     this.base = held && base
+    this.until = Number.POSITIVE_INFINITY
+  }
+
+  /** Whether she has a whole body to pose. Told from her bones alone: menus ask after every change of clothes. */
+  get posable(): boolean {
+    this.whole ??= new PoseBody(jointsOf(this.avatar)).supported
+    return this.whole
   }
 
   /** Her body for what she wears now. Measured anew after a change of clothes. */

@@ -223,13 +223,9 @@ export class PoseStudio {
     }
   }
 
-  /** Whether her body can be posed. The first call measures it. */
+  /** Whether her body can be posed. */
   supported(): boolean {
-    try {
-      return this.director?.anatomy.problem != null
-    } catch {
-      return false
-    }
+    return this.director?.posable === true
   }
 
   /** What angles depend on besides the pose: kept ones fit a body of the same signature. */

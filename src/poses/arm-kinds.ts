@@ -1,0 +1,75 @@
+import { Vector3 } from 'three'
+import type { PoseSkeleton } from '../options/pose-skeleton'
+import type { Side } from '../renderer/rig/sides'
+import { armOf, reach } from './reach'
+import { type EditablePose, sign, TurnedPose } from './turned-pose'
+
+type Way = readonly [out: number, up: number, forward: number]
+
+/** Where an arm's hand and elbow go from the shoulder, in lengths of the arm. */
+const ARM_KINDS = {
+  reach: [
+    [0.32, 0.87, 0.07],
+    [0.7, 0.35, 0.18],
+  ],
+  open: [
+    [0.26, -0.47, 0.46],
+    [0.12, -0.8, -0.11],
+  ],
+  relaxed: [
+    [0.11, -0.97, 0.04],
+    [0.32, -0.53, 0.18],
+  ],
+  wave: [
+    [0.46, 0.36, 0.34],
+    [0.73, -0.26, 0.15],
+  ],
+  offer: [
+    [0.43, -0.46, 0.49],
+    [0.52, -0.74, 0.08],
+  ],
+  side: [
+    [0.9, -0.04, 0.12],
+    [0.5, -0.34, 0.04],
+  ],
+  diagonal: [
+    [0.66, 0.6, 0.14],
+    [0.7, 0.08, 0.14],
+  ],
+  forward: [
+    [0.13, -0.18, 0.86],
+    [0.42, -0.48, 0.32],
+  ],
+  shrug: [
+    [0.46, -0.12, 0.46],
+    [0.6, -0.57, 0.02],
+  ],
+  low: [
+    [0.65, -0.65, 0.13],
+    [0.55, -0.52, 0.1],
+  ],
+} as const satisfies Readonly<Record<string, readonly [Way, Way]>>
+
+export type ArmKind = keyof typeof ARM_KINDS
+
+/** Puts an arm where its kind has it. The hand goes with its forearm. */
+export function placeArm(
+  skeleton: PoseSkeleton,
+  pose: EditablePose,
+  side: Side,
+  kind: ArmKind,
+): EditablePose {
+  const turned = new TurnedPose(skeleton, pose)
+  const arm = armOf(side)
+  const [shoulder, elbow, wrist] = [arm.upper, arm.lower, arm.end].map((name) => turned.segment(name).pivot)
+  const length = shoulder.distanceTo(elbow) + elbow.distanceTo(wrist)
+  const way = ([out, up, forward]: Way) =>
+    new Vector3()
+      .addScaledVector(skeleton.left, out * sign(side))
+      .addScaledVector(skeleton.up, up)
+      .addScaledVector(skeleton.forward, forward)
+  const [hand, pole] = ARM_KINDS[kind]
+  reach(turned, side, arm, way(hand).multiplyScalar(length).add(turned.joint(arm.upper)), way(pole))
+  const { [side]: _, ...contacts } = pose.contacts ?? {}
+  return { ...turned.done(), contacts }
+}
