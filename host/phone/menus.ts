@@ -21,6 +21,8 @@ export interface Choice {
 export interface Section {
   readonly title: string
   readonly choices: readonly Choice[]
+  /** Stays in sight while the rest of the menu scrolls. */
+  readonly pinned?: true
   /** What there is to say where there is nothing to choose. */
   readonly note?: string
 }
@@ -153,7 +155,7 @@ function poses(stage: StageLink, { poses: own, current, studio }: MenuCatalogue)
   }
   if (made.holding) held.push({ label: 'Let her go', choose: () => stage.call('letGo') })
   return [
-    { title: 'This pose', choices: held },
+    { title: 'This pose', choices: held, pinned: true },
     { title: 'My Poses', choices: mine },
     ...sections,
     ...library,

@@ -64,7 +64,7 @@ export class Sheet {
     if (held >= 0) this.body.querySelectorAll('button')[held]?.focus({ preventScroll: true })
   }
 
-  private draw({ title, choices, note }: Section): HTMLElement[] {
+  private draw({ title, choices, note, pinned }: Section): HTMLElement[] {
     const heading = document.createElement('h3')
     heading.textContent = title
     if (note) {
@@ -75,7 +75,10 @@ export class Sheet {
     const list = document.createElement('div')
     list.className = choices.some(({ figure, picture }) => figure || picture) ? 'choices cards' : 'choices'
     list.append(...choices.map((choice) => this.button(choice)))
-    return [heading, list]
+    if (!pinned) return [heading, list]
+    list.classList.add('pinned')
+    list.ariaLabel = title
+    return [list]
   }
 
   private button({ label, chosen, figure, picture, colours = [], choose }: Choice): HTMLElement {

@@ -94,7 +94,7 @@ export class AvatarPoseDirector {
 
   /** Takes the frame of the way for this moment. False when there is none: then the way ends here. */
   private step(path: RunningPath, now: number, reduce: boolean): boolean {
-    const { start, duration, target, headFrom, headTo, finish } = path
+    const { start, duration, target, headFrom, headTo } = path
     const t = reduce ? 1 : Math.min(1, Math.max(0, (now - start) / duration))
     try {
       this.frames = t === 1 ? target : path.sample(t)
@@ -106,10 +106,7 @@ export class AvatarPoseDirector {
     const u = smoothstep(t)
     const eased = (axis: keyof HeadTurn) => headFrom[axis] + (headTo[axis] - headFrom[axis]) * u
     this.head = { yaw: eased('yaw'), pitch: eased('pitch'), roll: eased('roll') }
-    if (t === 1) {
-      this.transition = null
-      finish?.()
-    }
+    if (t === 1) this.transition = null
     return true
   }
 
@@ -254,7 +251,7 @@ export class AvatarPoseDirector {
   private go(path: PosePath, headTo: HeadTurn, start: number): void {
     this.options.transition = null
     this.avatar.inertia?.mark('synchronized')
-    this.transition = { ...path, start, headFrom: this.head, headTo, finish: null }
+    this.transition = { ...path, start, headFrom: this.head, headTo }
     this.frames = path.from
     this.lastError = null
   }

@@ -65,8 +65,6 @@ export interface RunningPath extends PosePath {
   readonly start: number
   readonly headFrom: HeadTurn
   readonly headTo: HeadTurn
-  /** Runs once she is there. */
-  readonly finish: (() => void) | null
 }
 
 /** What she was in or on her way to. */

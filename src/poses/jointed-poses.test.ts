@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest'
 import { boneModel, posedBones, rotations, type Turns } from '../../test/fixtures/body'
 import { PoseSkeleton } from '../options/pose-skeleton'
 import { SIDES } from '../renderer/rig/sides'
+import { BODY_STANCES, takeStance } from './body-stances'
 import { BodySurface, SOLID } from './body-surface'
 import { humanJoints } from './human-joints'
 import { settleJointed } from './settle-jointed'
@@ -119,4 +120,11 @@ it('takes a hand out of her belly and a foot out of the floor', () => {
   const settled = settleJointed(surface, pressed.pose)
   for (const side of SIDES) expect(surface.worst(settled, side, 0)).toBeNull()
   expect(skeleton.sunk(settled)).toEqual([])
+})
+
+it.each([...BODY_STANCES.keys()])('stands or sits "%s" as a person can', (id) => {
+  const stance = skeleton.grounded(takeStance(skeleton, still, id))
+  expect(humanJoints(skeleton, stance).fixed).toEqual([])
+  const [left, right] = SIDES.map((side) => joint(stance, `foot.${side}`).x)
+  expect(left > right).toBe(!id.includes('cross'))
 })
