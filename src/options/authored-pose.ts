@@ -16,8 +16,14 @@ export function authoredFrames(bones: readonly BoneRecord[], pose: AuthoredPose)
 
 /** The frames that have every bone at its matrix in the model's space, by bone index. */
 export function framesAt(bones: readonly BoneRecord[], matrices: readonly Matrix4[]): Frame[] {
+  const frameAt = framer(bones, matrices)
+  return bones.map((_, i) => frameAt(i))
+}
+
+/** The same for single bones. */
+export function framer(bones: readonly BoneRecord[], matrices: readonly Matrix4[]): (i: number) => Frame {
   const spaces = parentSpaces(bones, matrices)
-  return bones.map((_, i) => parts(spaces(i).invert().multiply(matrices[i])))
+  return (i) => parts(spaces(i).invert().multiply(matrices[i]))
 }
 
 /** Where a set of frames has every bone in the model's space, by bone index. */

@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { FINGERS } from '../hands/hand-shapes'
-import { framesAt, modelMatrices } from '../options/authored-pose'
+import { framer, modelMatrices } from '../options/authored-pose'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { AuthoredPose } from '../options/character-library'
 import { type Frames, parts } from '../options/frames'
@@ -41,9 +41,10 @@ export function generatedFingers(rig: Rig, frames: Frames, side: Side, curls: Fi
     turn.slerpQuaternions(flat, fist, curl)
     model[i] = new Matrix4().compose(place, turn, scale).premultiply(model[parent])
   }
-  const made = framesAt(rig.bones, model)
-  const curled = new Set(joints.map(({ i }) => i))
-  return frames.map((frame, i) => (curled.has(i) ? made[i] : frame))
+  const frameAt = framer(rig.bones, model)
+  const curled = [...frames]
+  for (const { i } of joints) curled[i] = frameAt(i)
+  return curled
 }
 
 const NO_TURN = Object.freeze(new Quaternion())
