@@ -46,14 +46,17 @@ function openMoves(her: HerWindow, posing: Posing | null): void {
     const field = tell.querySelector('input')!
     const line = field.value
     field.value = ''
-    const posed = posing?.tell(line)
-    if (!posed) {
+    const move = async () => {
       posing?.release()
-      posing?.hear(line)
+      return walks.tell(line)
     }
-    part('status').textContent = await shown(posed ? Promise.resolve(posed) : walks.tell(line)).catch(
-      messageOf,
-    )
+    const posed = posing?.tell(line)
+    const said = posed ? Promise.resolve(posed) : move()
+    part('status').textContent = await shown(said).catch((error: unknown) => {
+      // She can't do it, but she has heard it.
+      posing?.hear(line)
+      return messageOf(error)
+    })
     dispatchEvent(new Event(REFRESH))
   })
 }
