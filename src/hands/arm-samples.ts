@@ -1,4 +1,5 @@
 import { MathUtils, type Matrix4, type Object3D, Vector3 } from 'three'
+import type { Side } from '../renderer/rig/sides'
 import { type ArmBones, opening, outwards } from './arm-bones'
 import type { HandModel } from './hand-anatomy'
 import type { ShapeAngles } from './hand-shapes'
@@ -25,6 +26,11 @@ export interface SampleDensity {
 /** How far a point is from what must not be touched (metres). */
 export interface Surroundings {
   distance(x: number, y: number, z: number): number
+}
+
+/** Her width, seen from the front (metres). */
+export interface Outline {
+  front(x: number, side: Side): number
 }
 
 /** How far hands and arms keep away from her body and clothes, metres. */
@@ -121,6 +127,15 @@ export class ArmSamples {
       }
     })
     return { gap, part }
+  }
+
+  /** How far outside her outline the hand then stands, seen from the front, metres; negative before or behind her. */
+  front(degrees: number, outline: Outline): number {
+    let out = Number.POSITIVE_INFINITY
+    this.turned(degrees, (x, _, { shown, radius }) => {
+      if (shown) out = Math.min(out, outline.front(x, this.own.side) - radius)
+    })
+    return out
   }
 
   private turned(degrees: number, visit: (x: number, y: number, sample: Sample) => void): void {

@@ -9,23 +9,13 @@ const moved = new Matrix4()
 const pivot = new Vector3()
 
 /**
- * Opens an arm by so many degrees more, turned about its shoulder in her frontal plane, and writes the frames that
- * changed into `out`. `hand` is where the hand was to be before the swing, when not where the pose has it.
+ * Opens an arm by so many degrees more, turned about its shoulder in the frontal plane of the space that it was read
+ * in. Writes the frames that change into `out`.
  */
-export function swingArm(
-  posed: PosedBones,
-  arm: ArmBones,
-  degrees: number,
-  out: Frame[],
-  hand: Matrix4 | null = null,
-): void {
+export function swingArm(posed: PosedBones, arm: ArmBones, degrees: number, out: Frame[]): void {
   const { matrices } = posed
   pivot.setFromMatrixPosition(matrices[arm.shoulder])
   swing.makeRotationZ(outwards(arm.side) * degrees * MathUtils.DEG2RAD).setPosition(pivot)
   swing.multiply(back.makeTranslation(-pivot.x, -pivot.y, -pivot.z))
-  for (const i of arm.tops) {
-    out[i] = posed.frameAt(i, moved.multiplyMatrices(swing, (i === arm.hand && hand) || matrices[i]))
-  }
-  // A hand that hangs from the forearm is carried by it.
-  if (hand && !arm.tops.includes(arm.hand)) out[arm.hand] = posed.frameAt(arm.hand, hand)
+  for (const i of arm.tops) out[i] = posed.frameAt(i, moved.multiplyMatrices(swing, matrices[i]))
 }

@@ -1,4 +1,4 @@
-import { MathUtils, type Object3D, type Quaternion, Vector3 } from 'three'
+import { MathUtils, type Matrix4, type Object3D, type Quaternion, Vector3 } from 'three'
 
 /** Half-angle sines below this are no turn. */
 const NO_TURN = 1e-9
@@ -54,7 +54,12 @@ const scale = new Vector3()
 
 /** A node's rotation in the world. Its world matrix must be up to date. */
 export function worldTurn({ matrixWorld }: Object3D, out: Quaternion): Quaternion {
-  matrixWorld.decompose(place, out, scale)
+  return turnOf(matrixWorld, out)
+}
+
+/** The rotation in a matrix that may also scale. */
+export function turnOf(matrix: Matrix4, out: Quaternion): Quaternion {
+  matrix.decompose(place, out, scale)
   return out
 }
 

@@ -27,9 +27,11 @@ export const LAYERS: LayerMakers = {
   },
   talk: async (avatar) => {
     const { AvatarTalk } = await import('../talk/avatar-talk')
+    const { TalkRest } = await import('../hands/talk-rest')
     return new AvatarTalk(avatar, {
       now: () => performance.now(),
       later: (act, ms) => setTimeout(act, ms),
+      resting: avatar.options && new TalkRest(avatar).hold,
     })
   },
   inertia: async (avatar) => {
