@@ -13,8 +13,7 @@ export function rawKeyframe(player: Avatar3DMotion, clip: PreparedClip, index: n
   return clip.rawCache.get(index, () => {
     let pose = poseAt(clip, index)
     if (clip.palm !== null) pose = player.layers.hands?.turnPalms(pose, clip) ?? pose
-    pose = player.straightened(clip, pose, index)
-    return player.layers.palm?.serves(clip.id) ? player.layers.palm.apply(pose, 1) : pose
+    return player.straightened(clip, pose, index)
   })
 }
 
@@ -23,7 +22,6 @@ export function keyframe(player: Avatar3DMotion, clip: PreparedClip, index: numb
   return clip.cache.get(index, () => {
     let pose = poseAt(clip, index)
     if (kickClip(clip.id)) pose = player.kickFeet?.apply(pose) ?? pose
-    if (player.layers.palm?.serves(clip.id)) pose = player.layers.palm.apply(pose, 1)
     return player.layers.hands?.fold(pose, clip, index) ?? pose
   })
 }

@@ -90,6 +90,8 @@ function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, ela
     const start = keyframe(player, clip, 0)
     pose = blendPoses(player, pose, start, smoothstep((time - length + seam) / seam))
   }
+  // Not with the keyframes, which are kept while she changes her clothes.
+  if (player.layers.palm?.serves(action.id)) pose = player.layers.palm.apply(pose, 1)
   return { now, seconds: lap, pose: overlay(pose, action.authoredHands), position: time * clip.fps }
 }
 
@@ -182,7 +184,8 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
     action.restShare = rested.share
   }
   const onHip = palmShare(player, action) * u + palmShare(player, before?.action) * (1 - u)
-  return onHip > 0 ? player.layers.palm!.apply(shown, onHip) : shown
+  if (onHip === 0) return shown
+  return player.layers.palm!.apply(shown, onHip, palmShare(player, action) ? pose : before!.pose)
 }
 
 /** How much of her palm a talking clip lays on her hip. */

@@ -26,7 +26,8 @@ export interface HandCorrections {
 /** Lays her palm on her hip in the one clip that asks for it. */
 export interface PalmOnHip {
   serves(clipId: string): boolean
-  apply(pose: Frames, weight: number): Frames
+  /** `clip` is the clip's own pose, where `pose` has it only in part. */
+  apply(pose: Frames, weight: number, clip?: Frames): Frames
 }
 
 /** What holds her resting arms while she talks. */

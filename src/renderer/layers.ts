@@ -18,8 +18,11 @@ export const LAYERS: LayerMakers = {
   motion: async (options, library) => {
     const { Avatar3DMotion } = await import('../motion/avatar3d-motion')
     const { ClipHands } = await import('../motion/clip-hands')
+    const { HipContact } = await import('../hands/hip-contact')
     const posture = await import('../talk/talk-posture')
-    return new Avatar3DMotion(options, { hands: new ClipHands(options.avatar), posture }).load(library)
+    const { avatar } = options
+    const layers = { hands: new ClipHands(avatar), palm: new HipContact(avatar), posture }
+    return new Avatar3DMotion(options, layers).load(library)
   },
   hands: async (avatar) => {
     const { AvatarHands } = await import('../hands/avatar3d-hands')
