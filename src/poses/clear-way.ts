@@ -38,7 +38,7 @@ const STEPS: readonly Partial<Detour>[] = Object.freeze([
 
 const SEARCH = Object.freeze({
   /** Places looked at on the way. */
-  places: 20,
+  places: 30,
   rounds: 4,
   /** Parts that graze each other by less than this are left alone (metres). */
   clear: 0.01,
@@ -65,7 +65,7 @@ export function clearWay(volumes: BodyVolumes, from: JointAngles, to: JointAngle
     const start = best
     for (const step of STEPS) {
       const detour = further(start.detour, step)
-      const found = collide(detour)
+      const found = collide(detour, best.sum - SEARCH.gain)
       if (found.sum < best.sum - SEARCH.gain) best = { detour, ...found }
       if (best.worst <= SEARCH.clear) break
     }
@@ -116,10 +116,11 @@ function collider(volumes: BodyVolumes, from: JointAngles, to: JointAngles) {
     const pair = `${a} ${b}`
     ends.set(pair, Math.max(depth, ends.get(pair) ?? 0))
   }
-  return (detour: Detour) => {
+  // A way that is worse than one already known needn't be followed to its end.
+  return (detour: Detour, most = Number.POSITIVE_INFINITY) => {
     let worst = 0
     let sum = 0
-    for (let i = 1; i < SEARCH.places; i++) {
+    for (let i = 1; i < SEARCH.places && sum <= most; i++) {
       for (const { a, b, depth } of inside(angleAt(from, to, i / SEARCH.places, detour))) {
         const more = Math.max(0, depth - (ends.get(`${a} ${b}`) ?? 0))
         worst = Math.max(worst, more)
