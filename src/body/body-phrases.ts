@@ -21,7 +21,7 @@ const COUNTED =
 const POSTURE = phrases(
   oneOf(
     'sit(?! (?:tight|well)\\b)|sitting|kneel|kneeling|crouch|crouching|squat|squatting',
-    'lie|lying|lay down|lean|leaning|lunge|bow down|curtsy|salute|plank|bridge|splits?',
+    'lie|lying|lay down|lean|leaning|lunge|bow down|curtsy|salute|plank|handstand|headstand|bridge|splits?',
     'stand on (?:one|your) (?:leg|foot|toes|tiptoes?)|on one knees?|on your knees?',
     'tiptoes?|crawl|crawls|crawling|on all fours',
     'stand up(?! (?:for|to|comedy)\\b)',

@@ -45,7 +45,7 @@ const ABOUT_POSE = /\b(?:pose|posture|stand|sit)\b|姿势/i
 /** Words that leave no doubt that a pose is asked for. */
 const FIRM_POSE = phrases(
   [
-    'pose|posing|posture|stance|strike a|freeze|plank|splits|salute|curtsy|tiptoes?|feet|foot|head|chin',
+    'pose|posing|posture|stance|strike a|freeze|plank|handstand|headstand|splits|salute|curtsy|tiptoes?|feet|foot|head|chin',
     '|(?:hand|arm|finger|palm|elbow|fist|leg|knee|hip)s?',
   ].join(''),
   '姿势|姿态|定格|[手腿脚膝头腰]',
