@@ -50,7 +50,8 @@ async function desktop(character: string) {
     await run(100)
     return page.evaluate(() => document.getElementById('status')?.textContent)
   }
-  await expect.poll(status).toBe('here')
+  // No faster than the real clock: her textures are decoded in real time, and given up after a while.
+  await expect.poll(status, { interval: 100 }).toBe('here')
   await run(500)
   return { page, run }
 }

@@ -15,6 +15,9 @@ const TURNED = 0.01 // radians that still count as facing the viewer
 /** Four legs have no turning steps of their own: the walk clip turns them, this fast. */
 const TURNING_PACE = 0.6
 
+/** A repaint and the frame beside it are this close, or even the wrong way round, ms. */
+const SAME_FRAME = 1
+
 /** How she is shown, as her window has it. */
 export interface Shown {
   /** How her image lies on the stage now. */
@@ -95,6 +98,7 @@ export class StageWalks {
     const { motion } = avatar
     const clip = motion?.active
     const walks = clip != null && avatar.options?.isTravelClip(clip.id) === true
+    const again = now < stage.at + SAME_FRAME
     const step = stage.step(companion, now, surface, {
       cursorX: pointer?.x,
       cursorY: pointer?.y,
@@ -106,7 +110,8 @@ export class StageWalks {
     })
     avatar.setOrbit({ yaw: step.yaw, pitch: avatar.orbit.pitch })
     if (avatar.options) avatar.options.feet = { mode: 'stand', facing: step.yaw }
-    this.pace(step)
+    // A frame drawn twice has no step in it, and would end her walk.
+    if (!again) this.pace(step)
     return stage.project(surface)
   }
 
