@@ -44,9 +44,20 @@ const TRAVEL = {
 /** Her trunk is on its way this long, and there a little before the hands; until then it drifts, seconds. */
 const LEANS = { takes: 0.5, ahead: 0.06, drifts: 0.16 }
 
-/** The beats of a speaking body, to be played with `struck` on top. */
-export function spoken(strokes: Strokes, loose: Fingers): NonNullable<Act['beats']> {
-  return [...leaning(strokes), ...handBeats(strokes, 'left', loose), ...handBeats(strokes, 'right', loose)]
+/** Where her hands wait to speak; `null` lets one hang. */
+export type Waiting = Readonly<Record<'left' | 'right', Gesture | null>>
+
+/** The beats of a body that speaks for so many seconds, to be played with `struck` on top. */
+export function spoken(
+  strokes: Strokes,
+  waits: Waiting,
+  seconds: number,
+  loose: Fingers,
+): NonNullable<Act['beats']> {
+  const hands = (['left', 'right'] as const).flatMap((side) =>
+    handBeats(strokes, side, waits, seconds, loose),
+  )
+  return [...leaning(strokes), ...hands]
 }
 
 /** Every struck word goes through her: the head nods, the chest gives, the knees take it. */
@@ -90,10 +101,18 @@ function leaning(strokes: Strokes): [number, Beat][] {
   })
 }
 
-function handBeats(strokes: Strokes, side: 'left' | 'right', loose: Fingers): [number, Beat][] {
+function handBeats(
+  strokes: Strokes,
+  side: 'left' | 'right',
+  waits: Waiting,
+  seconds: number,
+  loose: Fingers,
+): [number, Beat][] {
   const other = side === 'left' ? 'right' : 'left'
-  const beats: [number, Beat][] = []
-  let held: Gesture | null = null
+  let held = waits[side]
+  const still = (gesture: Gesture | null) => beatOf(side, gesture?.to ?? null, gesture?.fingers ?? null)
+  // Wrists and fingers follow late: they have to be there before the first keyframe.
+  const beats: [number, Beat][] = [[-0.2, still(held)]]
   let free = 0
   for (const [word, stroke] of strokes) {
     const next = stroke[side]
@@ -112,7 +131,7 @@ function handBeats(strokes: Strokes, side: 'left' | 'right', loose: Fingers): [n
     if (next && rests) beats.push([free, beatOf(side, next.to)])
     held = next
   }
-  return beats
+  return [...beats, [seconds, still(held)]]
 }
 
 const upcoming = (strokes: Strokes, after: number, side: 'left' | 'right') =>

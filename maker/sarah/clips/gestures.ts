@@ -85,6 +85,10 @@ export const jabs = hand(SHAPES.point, [-0.12, 0.2, 1], [-0.45, -0.85, 0.1], [0.
 export const holds = hand(SPREAD, [-0.25, 0.35, 0.9], [-0.95, 0.1, 0.25])
 export const grasps = hand(SHAPES.fist, [-0.3, 0.45, 0.85], [-0.85, -0.1, -0.4])
 
+/** Her hands before her, one over the other, until there is something to say. */
+export const waiting = { left: ready(0.1, 1.055, 0.235), right: ready(0.1, 1.08, 0.265) }
+export const oneWaits = { left: null, right: ready(0.12, 1.08, 0.24) }
+
 const held = (at: Vec3, bend: Vec3, along: Vec3, palm: Vec3): Gesture => ({
   to: { on: 'hips', at, bend, facing: [along, palm] },
   fingers: { ...SHAPES.relaxed, under: ZERO, away: ZERO },
@@ -105,3 +109,4 @@ export const heart: Gesture = {
   },
   fingers: LOOSE,
 }
+export const hipWaits = { left: hip, right: oneWaits.right }

@@ -12,6 +12,7 @@ export const AGREE: ClipOf<Act> = {
   aliases: ['agree', 'exactly', 'i agree', '同意', '赞成', '没错'],
   face: { smile: 0.7 },
   motion: speech(
+    g.waiting,
     [
       // "Yes … yes!" The head begins, the hands join in.
       [0.5, { head: { pitch: -6 }, spine: { pitch: -2 } }],
@@ -60,8 +61,16 @@ export const AGREE: ClipOf<Act> = {
         },
       ],
       [6.3, { right: g.gives(0.25, 1.14, 0.3), hit: 1.7, spine: { pitch: 4 }, head: { tilt: 4 } }],
-      [7.3, { left: null, hit: 0.8, head: { tilt: 2 } }],
-      [7.8, { right: null, spine: { pitch: 0, tilt: 0 }, body: { x: 0, z: 0, tilt: 0 }, head: { tilt: 0 } }],
+      [7.3, { left: g.waiting.left, hit: 0.8, head: { tilt: 2 } }],
+      [
+        7.8,
+        {
+          right: g.waiting.right,
+          spine: { pitch: 0, tilt: 0 },
+          body: { x: 0, z: 0, tilt: 0 },
+          head: { tilt: 0 },
+        },
+      ],
     ],
     { seconds: 8.5, breaths: 3, depth: 0.8 },
   ),
@@ -75,6 +84,7 @@ export const LISTENING: ClipOf<Act> = {
   aliases: ['listen', 'tilt head', '听我说', '歪头', '歪歪头'],
   face: { smile: 0.25 },
   motion: speech(
+    g.waiting,
     [
       [0.6, { head: { pitch: -1, tilt: 8, turn: -3 }, spine: { pitch: 4, tilt: 2 }, body: { z: 1 } }],
       [1, { left: g.ready(0.06, 1.07, 0.23), right: g.ready(0.08, 1.09, 0.245), hit: 1.2 }],
@@ -122,10 +132,10 @@ export const LISTENING: ClipOf<Act> = {
       ],
       [7.5, { hit: 1.1 }],
       [
-        8.5,
+        8.2,
         {
-          left: null,
-          right: null,
+          left: g.waiting.left,
+          right: g.waiting.right,
           spine: { pitch: 0, tilt: 0 },
           body: { x: 0, z: 0, tilt: 0 },
           head: { tilt: 0, turn: 0 },
@@ -156,6 +166,7 @@ export const FINGER_WAG: ClipOf<Act> = {
   aliases: ['no no no', 'wag your finger', 'say no', '不行', '不可以', '摇手指'],
   face: { smile: 0.1, channels: { browDownLeft: 0.25, browOuterUpRight: 0.3, mouthPressLeft: 0.2 } },
   motion: speech(
+    g.oneWaits,
     [
       [
         0.6,
@@ -208,8 +219,8 @@ export const FINGER_WAG: ClipOf<Act> = {
       [
         7.4,
         {
-          right: null,
-          left: null,
+          right: g.oneWaits.right,
+          left: g.oneWaits.left,
           head: { tilt: 0, pitch: 0 },
           spine: { pitch: 0, tilt: 0 },
           body: { x: 0, tilt: 0 },
@@ -250,6 +261,7 @@ export const SHRUG: ClipOf<Act> = {
     },
   },
   motion: speech(
+    g.waiting,
     [
       [
         0.75,
@@ -336,7 +348,7 @@ export const SHRUG: ClipOf<Act> = {
       [
         6.5,
         {
-          left: null,
+          left: g.waiting.left,
           right: g.offers(0.23, 1.1, 0.24),
           ...shrugs(0),
           hit: 0.5,
@@ -344,7 +356,10 @@ export const SHRUG: ClipOf<Act> = {
           head: { tilt: -4, pitch: 2 },
         },
       ],
-      [7.4, { right: null, spine: { pitch: 0 }, body: { x: 0, tilt: 0 }, head: { tilt: 0, pitch: 0 } }],
+      [
+        7.4,
+        { right: g.waiting.right, spine: { pitch: 0 }, body: { x: 0, tilt: 0 }, head: { tilt: 0, pitch: 0 } },
+      ],
     ],
     { seconds: 8, breaths: 2 },
   ),

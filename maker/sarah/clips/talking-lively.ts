@@ -10,6 +10,7 @@ export const PASSION: ClipOf<Act> = {
   aliases: ['rave', 'enthuse', 'talk excitedly', '激动地说', '兴奋地说'],
   face: { smile: 0.7, channels: { browInnerUp: 0.3, browOuterUpLeft: 0.3, browOuterUpRight: 0.35 } },
   motion: speech(
+    g.waiting,
     [
       // "You won't believe it!"
       [
@@ -151,7 +152,16 @@ export const PASSION: ClipOf<Act> = {
           shoulderR: { up: 0 },
         },
       ],
-      [8.2, { left: null, right: null, spine: { pitch: 0 }, head: { pitch: 0 }, body: { y: 0 } }],
+      [
+        7.9,
+        {
+          left: g.waiting.left,
+          right: g.waiting.right,
+          spine: { pitch: 0 },
+          head: { pitch: 0 },
+          body: { y: 0 },
+        },
+      ],
     ],
     { seconds: 9, breaths: 4, depth: 1.3 },
     LEANING,
@@ -182,6 +192,7 @@ export const MOVING: ClipOf<Act> = {
   aliases: ['walk and talk', 'pace about', '边走边说'],
   face: { smile: 0.5 },
   motion: speech(
+    g.waiting,
     [
       [0.6, { right: g.weighs(0.15, 1.16, 0.26), head: { turn: 8 } }],
       // Over to one side of the matter …
@@ -292,7 +303,7 @@ export const MOVING: ClipOf<Act> = {
           head: { tilt: 7 },
         },
       ],
-      [8.4, { left: null, right: null, head: { tilt: 0 } }],
+      [8.1, { left: g.waiting.left, right: g.waiting.right, head: { tilt: 0 } }],
     ],
     { seconds: 9, breaths: 3 },
     {
@@ -321,6 +332,7 @@ export const ANGRY: ClipOf<Act> = {
   aliases: ['scold', 'complain', 'be angry', '生气', '发火', '骂人'],
   face: { anger: 0.8 },
   motion: speech(
+    g.oneWaits,
     [
       [
         0.45,
@@ -417,8 +429,8 @@ export const ANGRY: ClipOf<Act> = {
       [
         7.75,
         {
-          right: null,
-          left: null,
+          right: g.oneWaits.right,
+          left: g.oneWaits.left,
           spine: { turn: 0, tilt: 0, pitch: 0 },
           body: { x: 0, tilt: 0, turn: 0 },
           head: { turn: 0 },
@@ -438,6 +450,7 @@ export const PROCLAIM: ClipOf<Act> = {
   aliases: ['declare', 'announce', 'give a speech', '宣布', '演讲'],
   face: { smile: 0.4 },
   motion: speech(
+    g.waiting,
     [
       // She draws herself up before the first word.
       [
@@ -509,12 +522,12 @@ export const PROCLAIM: ClipOf<Act> = {
           body: { y: 0.5 },
         },
       ],
-      [7.6, { left: g.gives(0.46, 1.25, 0.27), right: g.gives(0.48, 1.29, 0.26), hit: 0.7 }],
+      [7.6, { left: g.gives(0.34, 1.15, 0.3), right: g.gives(0.35, 1.19, 0.31), hit: 0.7 }],
       [
-        8.8,
+        8.4,
         {
-          left: null,
-          right: null,
+          left: g.waiting.left,
+          right: g.waiting.right,
           spine: { pitch: 0 },
           chest: { pitch: 0 },
           head: { pitch: 0 },

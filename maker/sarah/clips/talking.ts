@@ -10,6 +10,7 @@ export const BOTH_HANDS: ClipOf<Act> = {
   aliases: ['talk', 'chat', 'explain', '说话', '聊天'],
   face: { smile: 0.4 },
   motion: speech(
+    g.waiting,
     [
       // "So, look: it is like this."
       [
@@ -94,8 +95,11 @@ export const BOTH_HANDS: ClipOf<Act> = {
           body: { x: 2, tilt: 2 },
         },
       ],
-      [7.9, { left: null, shoulderL: { up: 0 }, shoulderR: { up: 0 }, head: { tilt: -5, pitch: 0 } }],
-      [8.5, { right: null, head: { tilt: 0 }, spine: { tilt: 0 }, body: { x: 0, tilt: 0 } }],
+      [
+        7.9,
+        { left: g.waiting.left, shoulderL: { up: 0 }, shoulderR: { up: 0 }, head: { tilt: -5, pitch: 0 } },
+      ],
+      [8.5, { right: g.waiting.right, head: { tilt: 0 }, spine: { tilt: 0 }, body: { x: 0, tilt: 0 } }],
     ],
     { seconds: 9, breaths: 3, depth: 0.8 },
   ),
@@ -108,6 +112,7 @@ export const RIGHT_HAND: ClipOf<Act> = {
   aliases: ['make a point', 'point out', '讲道理', '说明'],
   face: { smile: 0.4 },
   motion: speech(
+    g.oneWaits,
     [
       [
         0.65,
@@ -188,8 +193,13 @@ export const RIGHT_HAND: ClipOf<Act> = {
         },
       ],
       [
-        7.9,
-        { right: null, body: { x: 0, tilt: 0 }, spine: { turn: 0, tilt: 0, pitch: 0 }, head: { tilt: 0 } },
+        7.6,
+        {
+          right: g.oneWaits.right,
+          body: { x: 0, tilt: 0 },
+          spine: { turn: 0, tilt: 0, pitch: 0 },
+          head: { tilt: 0 },
+        },
       ],
     ],
     { seconds: 8.5, breaths: 2, depth: 0.8 },
@@ -203,6 +213,7 @@ export const LEFT_HAND: ClipOf<Act> = {
   aliases: ['list', 'go through', 'give reasons', '列举', '一条一条说'],
   face: { smile: 0.3 },
   motion: speech(
+    g.waiting,
     [
       // "There are two things."
       [
@@ -286,7 +297,16 @@ export const LEFT_HAND: ClipOf<Act> = {
           spine: { pitch: 4 },
         },
       ],
-      [8.2, { left: null, right: null, body: { x: 0, tilt: 0 }, spine: { pitch: 0 }, head: { tilt: 0 } }],
+      [
+        7.9,
+        {
+          left: g.waiting.left,
+          right: g.waiting.right,
+          body: { x: 0, tilt: 0 },
+          spine: { pitch: 0 },
+          head: { tilt: 0 },
+        },
+      ],
     ],
     { seconds: 9, breaths: 3, depth: 0.8 },
   ),
@@ -299,6 +319,7 @@ export const CHAT: ClipOf<Act> = {
   aliases: ['small talk', 'chatting', '闲聊', '聊聊'],
   face: { smile: 0.6 },
   motion: speech(
+    g.waiting,
     [
       // Hands that have nothing to prove: most of it happens in the wrists and in the weight on her feet.
       [
@@ -376,8 +397,8 @@ export const CHAT: ClipOf<Act> = {
           head: { turn: 0, tilt: 6 },
         },
       ],
-      [8.9, { left: null, head: { tilt: 2 } }],
-      [9.4, { right: null, body: { x: 0, tilt: 0 }, spine: { tilt: 0 }, head: { tilt: 0 } }],
+      [8.6, { hit: 0.3, left: g.waiting.left, head: { tilt: 2 } }],
+      [9.4, { right: g.waiting.right, body: { x: 0, tilt: 0 }, spine: { tilt: 0 }, head: { tilt: 0 } }],
     ],
     { seconds: 10, breaths: 3 },
     LEANING,
@@ -391,6 +412,7 @@ export const ON_HIP: ClipOf<Act> = {
   aliases: ['hand on hip', 'think aloud', '叉腰说话'],
   face: { smile: 0.35 },
   motion: speech(
+    g.hipWaits,
     [
       [
         0.65,
@@ -446,8 +468,16 @@ export const ON_HIP: ClipOf<Act> = {
         6.6,
         { right: g.gives(0.28, 1.12, 0.28), hit: 0.7, left: g.hip, head: { tilt: 10 }, shoulderR: { up: 4 } },
       ],
-      [7.7, { right: null, head: { tilt: 4 }, shoulderR: { up: 0 } }],
-      [8.3, { left: null, body: { x: 0, tilt: 0, turn: 0 }, spine: { tilt: 0, turn: 0 }, head: { tilt: 0 } }],
+      [7.4, { right: g.hipWaits.right, head: { tilt: 4 }, shoulderR: { up: 0 } }],
+      [
+        8.3,
+        {
+          left: g.hipWaits.left,
+          body: { x: 0, tilt: 0, turn: 0 },
+          spine: { tilt: 0, turn: 0 },
+          head: { tilt: 0 },
+        },
+      ],
     ],
     { seconds: 9, breaths: 3, depth: 0.8 },
   ),
