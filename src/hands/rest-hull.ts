@@ -23,6 +23,9 @@ const AROUND = 20
 /** Farther away than this needs no answer, metres. */
 const CAP = 0.08
 
+/** Many times quicker than the built-in one. */
+const length = (x: number, y: number): number => Math.sqrt(x * x + y * y)
+
 /**
  * Her hips and thighs with what she wears on them, as the outermost surface in each direction at each height.
  * It lies in the model's space with her pelvis at rest: whoever asks brings the point there first.
@@ -104,7 +107,7 @@ export class RestHull {
   /** How far a point is from the surface, metres; negative inside. Never more than `cap`. */
   distance(x: number, y: number, z: number, cap = CAP): number {
     const { cx, cz } = this.grid
-    const off = Math.hypot(x - cx, z - cz)
+    const off = length(x - cx, z - cz)
     const angle = Math.atan2(z - cz, x - cx)
     const own = this.bandOf(y)
     const reach = this.has(own) ? this.radius(own, angle) : 0
@@ -124,15 +127,17 @@ export class RestHull {
     if (!this.has(band)) return cap
     const above = Math.max(0, Math.abs(y - (y0 + (band + 0.5) * dy)) - dy / 2)
     if (above >= cap) return cap
-    if (Math.hypot(x - cx, z - cz) < this.radius(band, angle)) return above
-    return Math.hypot(this.aside(band, angle, x, z), above)
+    const off = length(x - cx, z - cz)
+    if (off < this.radius(band, angle)) return above
+    // What lies nearer than the cap lies in few directions.
+    const within = cap < off ? Math.ceil(Math.asin(cap / off) / this.step) + 1 : AROUND
+    return length(this.aside(band, angle, x, z, Math.min(within, AROUND)), above)
   }
 
-  /** The level distance from a point outside a ring to its outline, metres. */
-  private aside(band: number, angle: number, x: number, z: number): number {
+  /** The level distance from a point outside a ring to its outline within so many sectors to either side, metres. */
+  private aside(band: number, angle: number, x: number, z: number, around: number): number {
     const { sectors } = this.grid
     const ring = this.points()
-    const around = Math.min(Math.floor(sectors / 2), AROUND)
     const middle = this.sectorOf(angle) + sectors
     let nearest = Number.POSITIVE_INFINITY
     for (let k = middle - around; k < middle + around; k++) {
@@ -143,9 +148,9 @@ export class RestHull {
       const az = ring[2 * a + 1]
       const dx = this.radii[b] ? ring[2 * b] - ax : 0
       const dz = this.radii[b] ? ring[2 * b + 1] - az : 0
-      const length = dx * dx + dz * dz
-      const t = length > 1e-12 ? Math.min(1, Math.max(0, ((x - ax) * dx + (z - az) * dz) / length)) : 0
-      nearest = Math.min(nearest, Math.hypot(x - ax - t * dx, z - az - t * dz))
+      const squared = dx * dx + dz * dz
+      const t = squared > 1e-12 ? Math.min(1, Math.max(0, ((x - ax) * dx + (z - az) * dz) / squared)) : 0
+      nearest = Math.min(nearest, length(x - ax - t * dx, z - az - t * dz))
     }
     return nearest
   }

@@ -125,7 +125,7 @@ export function weighBaseClip(talk: AvatarTalk, { t, now, dt, recent }: TalkFram
   const { motion } = talk.avatar
   const weight = talk.clipSpring.step(clipWeight(talk, t), dt)
   const clip = playing(talk)
-  const legs = talk.legsSpring.step(clip ? LEGS : 0, dt)
+  const legs = talk.legsSpring.step(clip && recent ? LEGS : 0, dt)
   if (talk.style === 'motion') {
     const clause = clauseAt(talk.meaning, t + TIMES.ahead)
     if (clause) talk.kind = clauseKind(clause.gesture, talk.tone, isQuestion(clause))
