@@ -1,3 +1,4 @@
+import { lookCommand, stylingLabel } from '../../src/looks/look-command'
 import { LOOK_PARTS } from '../../src/looks/look-parts'
 import { LookPreview, type NewLook, type SavedLook } from '../../src/looks/look-preview'
 import { bodyPoses } from '../../src/options/hand-behind-back'
@@ -53,7 +54,7 @@ export class Wardrobe implements PanelHost {
       persist: async (_, selection) => this.keep(selection),
       saveMine: (avatar, look) => this.save(avatar, look),
       release: () => this.shelf.release(),
-      changed: ({ message }) => say(message),
+      changed: ({ message, preview, provider }) => say(message || (preview ? stylingLabel(provider) : '')),
     })
   }
 
@@ -93,7 +94,7 @@ export class Wardrobe implements PanelHost {
   canDescribe = () => this.looks() !== null
 
   async body({ prompt }: { readonly prompt: string }) {
-    await this.looksOn.another({ prompt })
+    await this.looksOn.another(lookCommand(prompt) ?? { prompt })
     return { ok: this.looksOn.session?.recipe != null, text: this.message }
   }
 

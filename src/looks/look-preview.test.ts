@@ -122,6 +122,22 @@ describe('the try-on', () => {
     expect(preview.state.position).toBe(3)
   })
 
+  it('puts back what she has put on since a try that came to nothing', async () => {
+    const { preview, loads, avatar } = room
+    room.quick = false
+    const failing = preview.another({ prompt: '' })
+    await settled()
+    loads[0]!.end(new Error('cancelled'))
+    await failing
+    expect(preview.state.message).toBe('Try another look.')
+    const since = { ...WORN, prop: 'rifle' }
+    avatar.options.selection = since
+    room.quick = true
+    await preview.another({ prompt: '' })
+    await preview.undo()
+    expect(avatar.options.selection).toEqual(since)
+  })
+
   it('leaves a character who has gone alone', async () => {
     const { preview, loads, avatar } = room
     room.quick = false
@@ -194,6 +210,11 @@ describe('wearing a listed look', () => {
     expect(await preview.wear(saved)).toBe(true)
     expect(avatar.options.selection).toMatchObject({ outfit: 'dress', lighting: 'classic', body: 'stand' })
     expect([preview.session, room.kept]).toEqual([null, avatar.options.selection])
+  })
+
+  it('knows her usual look, though that names no face', () => {
+    const { preview } = fittingRoom({ defaults: () => ({ outfit: 'casual', lighting: 'classic' }) })
+    expect(preview.wearing(preview.builtins())).toBe('builtin:signature')
   })
 
   it('knows what she wears, and lets only a built-in look change the light', async () => {

@@ -124,7 +124,8 @@ export class LookPreview {
   /** The id of the first of these looks that she wears, or the empty text. */
   wearing(looks: readonly (BuiltinLook | SavedLook)[], avatar = this.host.getAvatar()): string {
     if (!avatar?.options) return ''
-    const { selection } = avatar.options
+    // Built-in looks name the face that she has by herself.
+    const selection = { expression: 'neutral', ...avatar.options.selection }
     const rules = this.rules(avatar)
     return looks.find((look) => sameLook(look.selection, selection, rules, scopeOf(look)))?.id ?? ''
   }
@@ -190,9 +191,9 @@ export class LookPreview {
     return lookPart(avatar.options?.selection ?? {}, rules, { generated: true })
   }
 
-  /** Opens a try-on for her, or gives the one that is open. */
+  /** Opens a try-on for her, or gives the one that is open. With nothing on show yet, it begins from what she wears now. */
   openFor(avatar: Avatar3D): TryOn {
-    if (this.session?.avatar === avatar) return this.session
+    if (this.session?.avatar === avatar && this.session.recipe) return this.session
     this.session = {
       avatar,
       original: { ...avatar.options?.selection },

@@ -1,6 +1,6 @@
 import type { ReadyLook } from './look-ahead'
 import { lookSelection } from './look-keys'
-import type { LookPreview } from './look-preview'
+import type { LookPreview, Valid } from './look-preview'
 import type { LookRecord } from './look-record'
 import type { LookRanking, TryOn } from './try-on'
 
@@ -15,6 +15,7 @@ export interface Presentation extends Partial<LookRanking> {
 }
 
 const KEPT_KEYS = 80 // two for each look
+const FAILED = 'That look could not load. Your previous look is still here.'
 const LAST = 'That was the last one of this batch. Another composes a fresh batch.'
 
 /** Tries on a look of a given list; true when that very look is on show. */
@@ -40,7 +41,7 @@ export async function tryNext(preview: LookPreview, ready?: ReadyLook | null): P
   }
   const { avatar, rules } = session
   session.index++
-  return preview.act(avatar, 'That look could not load. Your previous look is still here.', async (valid) => {
+  const tryOn = async (valid: Valid) => {
     host.release?.(avatar)
     preview.emit({ open: true, busy: true, message: 'Trying it on…' })
     const selection =
@@ -49,7 +50,8 @@ export async function tryNext(preview: LookPreview, ready?: ReadyLook | null): P
     takeOver(preview, session, look)
     await host.reveal?.(avatar, session.recipe!, valid)
     return valid()
-  })
+  }
+  return preview.act(avatar, FAILED, tryOn, 'Try another look.')
 }
 
 /** She has the look on: from now on it is the one that can be kept. */

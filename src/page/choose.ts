@@ -5,6 +5,7 @@ import { restingLook } from './usual-look'
 
 const KIND = /^(body|outfit|prop|accessory|expression|lighting|texture:[\w-]{1,40})$/
 const VALUE_LENGTH = 120
+const CLOTHES = /^(outfit|accessory|texture:)/
 
 /** Changes one thing about her look. What she doesn't have is dropped, so that her default shows. */
 export function choose(page: Page, kind: string, value: unknown, automatic: boolean): boolean {
@@ -29,9 +30,18 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   if (!automatic) page.lastChange = 'look'
   page.moods.stir()
   page.loop.repaint()
+  if (CLOTHES.test(kind) && isTryingOn(page)) page.studios.looks?.revise()
   if (automatic) page.studios.tellMenus()
-  else keepForNextTime(page)
+  else keepChoice(page)
   return true
+}
+
+const isTryingOn = ({ studios }: Page): boolean => studios.looks?.session?.recipe != null
+
+/** What is chosen during a try-on is kept, or put back, with the look that she tries. */
+function keepChoice(page: Page): void {
+  if (isTryingOn(page)) page.studios.tellMenus()
+  else keepForNextTime(page)
 }
 
 /**
@@ -50,7 +60,7 @@ async function goBackWithout(page: Page, id: string): Promise<void> {
     tellUser(`${missing?.label ?? 'This look'} could not be loaded`)
     options!.select({ ...page.wholeLook, performance: page.quality })
     page.loop.repaint()
-    keepForNextTime(page)
+    keepChoice(page)
   }
 }
 

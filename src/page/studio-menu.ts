@@ -36,7 +36,7 @@ function looksMenu({ studios }: Page): StudioMenu['looks'] {
       swatches: colours(swatchesOf(studios, catalogue, look)),
     }))
     const saved = mine.map((look) => ({ ...look, id: `mine:${look.id}` }))
-    menu.wearing = looks?.wearing([...builtins, ...saved]) ?? ''
+    menu.wearing = looks?.wearing([...saved, ...builtins]) ?? ''
   } catch (error) {
     post('warning', { message: `looks menu: ${messageOf(error)}` })
   }

@@ -54,7 +54,7 @@ beforeEach(async () => {
       preview = options
       const state = { busy: false, preview: false, message: '' }
       const wear = vi.fn(async () => true)
-      const wearing = (looks: readonly { id: string }[]) => looks.at(-1)?.id ?? ''
+      const wearing = (looks: readonly { id: string }[]) => looks[0]?.id ?? ''
       return { session: null, state, wear, wearing, builtins: () => [signature] } as unknown as LookPreview
     },
     poseStudio: () =>
@@ -113,6 +113,15 @@ describe('a choice from the menus', () => {
     page.studios.choose('body', 'stand', { automatic: true })
     expect(posted.at(-1)).not.toHaveProperty('selection')
     expect(page.lastChange).toBe('look')
+  })
+
+  it('goes with the look that she tries, and is kept only with that', () => {
+    const looks = page.studios.looks as { session: unknown; revise?: unknown }
+    Object.assign(looks, { session: { recipe: {} }, revise: vi.fn() })
+    page.studios.choose('outfit', 'dress')
+    expect(selection.outfit).toBe('dress')
+    expect(looks.revise).toHaveBeenCalledOnce()
+    expect(posted.at(-1)).not.toHaveProperty('selection')
   })
 
   it('replaces a combination of garments by an outfit', () => {

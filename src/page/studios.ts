@@ -36,6 +36,7 @@ export class Studios {
   /** How the plan under way was asked for. */
   voice: PlanVoice | null = null
   private readonly told = { look: '', pose: '' }
+  private saving: Promise<boolean> | null = null
 
   constructor(private readonly page: Page) {
     const { poseLibrary = null, lookParts = null } = page.collaborators
@@ -93,6 +94,8 @@ export class Studios {
 
   /** Back to her usual look; false before she is here. */
   resetLook(): boolean {
+    this.stylist?.stop()
+    this.looks?.abandon()
     return resetLook(this.page)
   }
 
@@ -102,7 +105,7 @@ export class Studios {
     this.looks?.abandon()
     this.releasePose()
     this.poses?.rest()
-    if (this.resetLook()) {
+    if (resetLook(this.page)) {
       tellUser("Back to the artist's defaults. My Looks and My Poses are unchanged.")
     }
   }
@@ -121,10 +124,13 @@ export class Studios {
     return wearListed(this.page, ref)
   }
 
-  /** Keeps the look on show, or else the one she wears, in My Looks. */
+  /** Keeps the look on show, or else the one she wears, in My Looks. Pressed again meanwhile, it saves just once. */
   async saveLook(): Promise<boolean> {
     if (this.looks?.session?.recipe) return this.endTryOn('keep')
-    return saveWorn(this.page)
+    this.saving ??= saveWorn(this.page).finally(() => {
+      this.saving = null
+    })
+    return this.saving
   }
 
   async removeLook(id: string): Promise<boolean> {
@@ -152,7 +158,8 @@ export class Studios {
       poses?.state.busy === true ||
       poses?.held != null ||
       page.avatar?.poseDirector?.held?.body === 'anatomical' ||
-      looks?.session != null ||
+      looks?.session?.recipe != null ||
+      looks?.state.busy === true ||
       stylist?.showing != null
     )
   }
