@@ -23,9 +23,9 @@ export interface SampleDensity {
   readonly upper: readonly number[]
 }
 
-/** How far a point is from what must not be touched (metres). */
+/** How far a point is from what must not be touched (metres). What is farther than `cap` needn't be told apart. */
 export interface Surroundings {
-  distance(x: number, y: number, z: number): number
+  distance(x: number, y: number, z: number, cap?: number): number
 }
 
 /** Her width, seen from the front (metres). */
@@ -115,6 +115,14 @@ export class ArmSamples {
     }
   }
 
+  /** Whether the arm keeps its margins with so many degrees of opening. */
+  isClear(degrees: number, around: Surroundings): boolean {
+    return this.turned(degrees, (x, y, { z, radius, margin }) => {
+      const needed = radius + margin
+      return around.distance(x, y, z, needed) >= needed
+    })
+  }
+
   /** The least distance beyond the margins with the arm opened by so many degrees, metres, and the part that has it. */
   clearance(degrees: number, around: Surroundings): { readonly gap: number; readonly part: string } {
     let gap = Number.POSITIVE_INFINITY
@@ -125,6 +133,7 @@ export class ArmSamples {
         gap = own
         part = sample.part
       }
+      return true
     })
     return { gap, part }
   }
@@ -134,11 +143,13 @@ export class ArmSamples {
     let out = Number.POSITIVE_INFINITY
     this.turned(degrees, (x, _, { shown, radius }) => {
       if (shown) out = Math.min(out, outline.front(x, this.own.side) - radius)
+      return true
     })
     return out
   }
 
-  private turned(degrees: number, visit: (x: number, y: number, sample: Sample) => void): void {
+  /** Visits the samples where an opening has them, for as long as `visit` says so. True when it saw them all. */
+  private turned(degrees: number, visit: (x: number, y: number, sample: Sample) => boolean): boolean {
     const sign = outwards(this.own.side)
     let open = Number.NaN
     let cos = 1
@@ -152,8 +163,9 @@ export class ArmSamples {
         sin = Math.sin(angle)
       }
       const { px, py, qx, qy } = sample
-      visit(px + qx * cos - qy * sin, py + qx * sin + qy * cos, sample)
+      if (!visit(px + qx * cos - qy * sin, py + qx * sin + qy * cos, sample)) return false
     }
+    return true
   }
 
   /** Sets the joints to an arm's, and gives how far it is opened. */

@@ -57,6 +57,7 @@ export class RestHull {
     const { bands, sectors } = this.grid
     for (let band = 0; band < bands; band++) {
       const ring = this.radii.subarray(band * sectors, (band + 1) * sectors)
+      if (!ring.some(Boolean)) continue
       const known = ring.slice()
       const seek = (from: number, way: 1 | -1) => {
         let steps = 1

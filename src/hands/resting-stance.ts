@@ -80,15 +80,15 @@ function hullIn({ bones, matrices }: PosedBones, hull: RestHull): Surroundings {
   const toRest = new Matrix4().copy(matrices[carrier]).invert().premultiply(bones[carrier].world)
   const at = new Vector3()
   return {
-    distance(x, y, z) {
+    distance(x, y, z, cap) {
       at.set(x, y, z).applyMatrix4(toRest)
-      return hull.distance(at.x, at.y, at.z)
+      return hull.distance(at.x, at.y, at.z, cap)
     },
   }
 }
 
 function leastOpening(samples: ArmSamples, around: Surroundings): { open: number; cleared: boolean } {
-  const isClear = (degrees: number) => samples.clearance(degrees, around).gap >= 0
+  const isClear = (degrees: number) => samples.isClear(degrees, around)
   const { least, most, step } = OPEN
   const room = (IN_A_ROW - 1) * step
   let clear = 0
