@@ -1,0 +1,57 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { simulatedClock } from './browser/simulation'
+import { Lab, type Stage } from './browser/stage'
+
+let lab: Lab
+beforeAll(async () => {
+  lab = await Lab.open()
+})
+afterAll(() => lab?.close())
+
+const menu = (stage: Stage) => stage.page.evaluate(() => window.puppy.catalogue()?.studio.poses)
+const live = (stage: Stage, ms: number) => stage.page.evaluate((time) => window.simulation.run(time), ms)
+const hand = (stage: Stage) =>
+  stage.page.evaluate(() => {
+    const { options, headCenter } = window.character
+    const wrist = options!.bones.find(({ name }) => name === 'hand.r')!.node.matrixWorld.elements[13]
+    return wrist - headCenter!.y
+  })
+
+async function open(character: string): Promise<Stage> {
+  const stage = await lab.stage({ character, before: await simulatedClock() })
+  await stage.until('ready', 90)
+  await stage.call('visible', true)
+  await live(stage, 200)
+  return stage
+}
+
+it('takes a pose of the library, keeps it, and has it again after a reload', async () => {
+  const stage = await open('sarah')
+  expect(await stage.call('pose', 'wave')).toBe(true)
+  await live(stage, 2500)
+  expect(await hand(stage)).toBeGreaterThan(0)
+  // Nothing that she does by herself takes her out of it.
+  await live(stage, 40_000)
+  expect(await hand(stage)).toBeGreaterThan(0)
+  expect(await stage.call('savePose', 'Hello')).toBe(true)
+  await stage.call('letGo')
+  await live(stage, 3000)
+  expect(await hand(stage)).toBeLessThan(-0.4)
+  await stage.close()
+
+  const again = await open('sarah')
+  const kept = (await menu(again))!.mine
+  expect(kept).toMatchObject([{ name: 'Hello' }])
+  expect(await again.call('applyPose', kept[0].id)).toBe(true)
+  await live(again, 2500)
+  expect(await hand(again)).toBeGreaterThan(0)
+  expect(await menu(again)).toMatchObject({ current: kept[0].id, holding: true })
+  await again.close()
+})
+
+it('offers none for a puppy', async () => {
+  const stage = await open('puppy')
+  expect(await menu(stage)).toBeNull()
+  expect(await stage.call('pose', 'wave')).toBe(false)
+  await stage.close()
+})
