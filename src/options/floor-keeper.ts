@@ -1,6 +1,6 @@
 import { type Matrix4, Vector3 } from 'three'
 import { modelMatrices } from './authored-pose'
-import type { BoneRecord, Frames } from './frames'
+import { type BoneRecord, type Frames, movedTo } from './frames'
 import type { PoseSkeleton } from './pose-skeleton'
 
 /** A bone that hangs from no other, and the way into the space of its frames. */
@@ -37,8 +37,7 @@ export class FloorKeeper {
     for (const { i, inverseSpace } of this.roots) {
       const frame = frames[i]
       const shift = this.body ? this.body.up.clone() : direction(UP, inverseSpace)
-      const p = frame.p.clone().addScaledVector(shift, lift)
-      kept[i] = { ...frame, m: frame.m.clone().setPosition(p), p }
+      kept[i] = movedTo(frame, frame.p.clone().addScaledVector(shift, lift))
     }
     return kept
   }

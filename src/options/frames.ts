@@ -39,9 +39,44 @@ export function parentSpace({ world, rest }: BoneRecord): Matrix4 {
 /** Two matrices closer than this in every element count as the same. */
 const SAME = 1e-5
 
-/** Splits a local matrix into a new frame, which keeps its own copy of the matrix. */
+/** The frame of a local matrix, of which it keeps its own copy. */
 export function parts(matrix: Matrix4): Frame {
-  const m = matrix.clone()
+  return new MatrixFrame(matrix.clone())
+}
+
+/** The same frame at another place. */
+export function movedTo({ m }: Frame, place: Vector3): Frame {
+  return new MatrixFrame(m.clone().setPosition(place))
+}
+
+/** Splits its matrix when somebody asks: most frames of a moving body only go on to the next step as they are. */
+class MatrixFrame implements Frame {
+  private split: Omit<Frame, 'm'> | null = null
+
+  constructor(readonly m: Matrix4) {}
+
+  get p(): Vector3 {
+    this.split ??= split(this.m)
+    return this.split.p
+  }
+
+  get q(): Quaternion {
+    this.split ??= split(this.m)
+    return this.split.q
+  }
+
+  get s(): Vector3 {
+    this.split ??= split(this.m)
+    return this.split.s
+  }
+
+  get residual(): Matrix4 {
+    this.split ??= split(this.m)
+    return this.split.residual
+  }
+}
+
+function split(m: Matrix4): Omit<Frame, 'm'> {
   const p = new Vector3()
   const q = new Quaternion()
   const s = new Vector3()
@@ -49,7 +84,7 @@ export function parts(matrix: Matrix4): Frame {
   // The axes of a sheared matrix are not square to each other, and the rotation read from them is not unit.
   q.normalize()
   const residual = new Matrix4().compose(p, q, s).invert().multiply(m)
-  return { m, p, q, s, residual }
+  return { p, q, s, residual }
 }
 
 /** An independent frame with the same matrix. */

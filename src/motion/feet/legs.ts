@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from 'three'
-import { type Frame, type Frames, parts } from '../../options/frames'
+import { type Frame, type Frames, movedTo, parts } from '../../options/frames'
 import type { Side } from '../../renderer/rig/sides'
 import type { TorsoRig } from '../torso-rig'
 import { wrap } from './foot-reading'
@@ -17,7 +17,7 @@ export function lift({ rig }: Footing, frames: Frames, dy: number): Frames {
 export function raised(frame: Frame, dy: number): Frame {
   const p = frame.p.clone()
   p.y += dy
-  return { ...frame, p, m: frame.m.clone().setPosition(p) }
+  return movedTo(frame, p)
 }
 
 /** Moves world matrices up, metres. In place. */
