@@ -199,7 +199,8 @@ export class LiveWords {
     const { text, start, run } = clause
     const plan = planClause(text, { index, list, run, langs })
     const now = feed.now()
-    const t0 = now + CLAUSE.wait
+    // Words may arrive well ahead of their sound.
+    const t0 = Math.max(now + CLAUSE.wait, feed.clock.timeOf(start, turn.timing) ?? now)
     const duration = Math.max(CLAUSE.shortest, speechSeconds(text))
     const lead = plan.marker ? speechSeconds(text.slice(0, plan.marker.at)) : 0
     const entry: GestureEntry = {

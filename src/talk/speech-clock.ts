@@ -4,17 +4,18 @@ import type { SpeechTiming } from './talk-feed'
 const BURST = Object.freeze({
   /** Of quiet before a syllable that begins a burst of her voice. */
   gap: 0.45,
-  /** How long after her words arrived a burst may begin and still be theirs, */
+  /** How much later than expected a burst may begin and still be the one that words belong to, */
   after: 2,
-  /** and how long before. */
+  /** and how much sooner. */
   before: 0.6,
   kept: 10,
 })
 
 /**
  * Turns the call's audio clock, on which her words are timed, into the time at which they are heard.
- * Anchored afresh with each segment of her speech: on her voice where it is followed, else on the moment
- * in which the segment's first words arrived. All times are seconds of the page's clock unless they say ms.
+ * Anchored afresh with each segment of her speech: on the burst of her voice that the segment begins with, for
+ * words may arrive well ahead of their sound; until that burst is known, on the moment in which they arrived.
+ * All times are seconds of the page's clock unless they say ms.
  */
 export class SpeechClock {
   /** Hearing time minus call time. */
@@ -40,26 +41,41 @@ export class SpeechClock {
   meet({ startMs }: SpeechTiming): void {
     if (!Number.isFinite(startMs) || startMs === this.segment) return
     this.segment = startMs
-    const arrived = this.now()
-    const burst = this.bursts.findLast((at) => at >= arrived - BURST.before && at <= arrived)
-    if (burst !== undefined) {
-      this.anchor(burst, startMs)
-      return
-    }
-    this.pending = { startMs, arrived }
+    this.pending = { startMs, arrived: this.now() }
+    this.findBurst()
     // Her voice told better, and what it told still holds.
-    if (!this.byVoice) this.offset = arrived - startMs / 1000
+    if (!this.byVoice) this.offset = this.now() - startMs / 1000
   }
 
-  /** A syllable of hers began to be heard. */
+  /** A syllable of hers is heard at `at`, which may still be to come. */
   voiceAt(at: number): void {
-    const opens = at - this.lastOnset > BURST.gap
+    const opens = Math.abs(at - this.lastOnset) > BURST.gap
+    // Sound that was cut off is never heard.
+    if (at < this.lastOnset) this.bursts = this.bursts.filter((burst) => burst < at)
     this.lastOnset = at
     if (!opens) return
-    this.bursts = this.bursts.filter((burst) => burst >= at - BURST.kept)
+    const since = this.now() - BURST.kept
+    this.bursts = this.bursts.filter((burst) => burst >= since)
     this.bursts.push(at)
-    const late = this.pending ? at - this.pending.arrived : -1
-    if (this.pending && late >= 0 && late <= BURST.after) this.anchor(at, this.pending.startMs)
+    this.findBurst()
+  }
+
+  /** Anchors the segment that waits for it on the burst nearest to where it is expected. */
+  private findBurst(): void {
+    if (!this.pending) return
+    const { startMs, arrived } = this.pending
+    const told = this.byVoice && this.offset !== null ? this.offset + startMs / 1000 : arrived
+    // Words don't come long after their sound: if they seem to, the call's clock has moved.
+    const expected = told < arrived - BURST.before ? arrived : told
+    let nearest: number | null = null
+    for (const burst of this.bursts) {
+      if (burst < expected - BURST.before || burst > expected + BURST.after) continue
+      if (nearest === null || Math.abs(burst - expected) < Math.abs(nearest - expected)) nearest = burst
+    }
+    if (nearest === null) return
+    this.offset = nearest - startMs / 1000
+    this.byVoice = true
+    this.pending = null
   }
 
   /** When a character of a timed text is heard; null where its words carry no times. */
@@ -74,11 +90,5 @@ export class SpeechClock {
     const { from, to, startMs, endMs } = timing.spans.find((span) => character < span.to) ?? first
     const u = to > from ? Math.min(1, Math.max(0, (character - from) / (to - from))) : 0
     return this.offset + (startMs + (endMs - startMs) * u) / 1000
-  }
-
-  private anchor(at: number, startMs: number): void {
-    this.offset = at - startMs / 1000
-    this.byVoice = true
-    this.pending = null
   }
 }

@@ -85,6 +85,40 @@ describe('her live words', () => {
     expect(queue[0].gesture).not.toBe('count')
   })
 
+  it.each([0.5, 0.8, 3])('get their gestures with their sound, %s s after they came', (ahead) => {
+    const words = [
+      'Here ',
+      'is ',
+      'my ',
+      'plan. ',
+      'First, ',
+      'drink ',
+      'water. ',
+      'And ',
+      'second, ',
+      'sleep.',
+    ]
+    // On the call's clock; she pauses for a second between her sentences.
+    const starts = words.map((_, i) => i * 0.3 + (i > 6 ? 1 : 0))
+    const sound = now + ahead
+    // The first words come just before their sound in any case.
+    const arrivals = starts.map((start, i) => sound + start - Math.min(ahead, 0.8 + i))
+    for (const start of starts) feed.clock.voiceAt(sound + start)
+    words.forEach((word, i) => {
+      now = arrivals[i]
+      speech.heard('1', word, 1000 * starts[i], 1000 * starts[i] + 250)
+    })
+    now += 2
+    speech.tick()
+    expect(counts().map(({ apex }) => apex - sound)).toEqual([
+      expect.closeTo(starts[4] - 0.05, 1),
+      expect.closeTo(starts[8] - 0.05, 1),
+    ])
+    // "Here is my plan."
+    expect(queue[0].t0 - sound).toBeLessThan(0.9)
+    expect(queue[0].t0).toBeGreaterThanOrEqual(sound)
+  })
+
   it('do not count what is no list', () => {
     say('1', 'The first time I went there, it was raining.')
     expect(counts()).toEqual([])

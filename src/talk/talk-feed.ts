@@ -114,6 +114,7 @@ export class TalkFeed {
     for (const event of stream.push(samples, heardAt)) {
       if (event.type === 'stress') talk.planner.add(event.t, event.strength, { earliest: this.now() })
       if (event.type === 'pause') talk.pause(event)
+      if (event.type === 'onset') this.clock.voiceAt(event.t)
     }
   }
 
