@@ -34,6 +34,8 @@ export interface ColouringWish {
   readonly hair?: string
   /** Families, "dark", "pastel" and "bright". */
   readonly wanted?: readonly string[]
+  /** Nearly all of her is to have them. */
+  readonly all?: boolean
   /** Striking prints are welcome. */
   readonly prints?: boolean
   readonly target?: ColourTarget | null
@@ -52,7 +54,7 @@ export function colorings(
   catalogue: LookCatalogue,
   rules: LookRules,
   garments: readonly Garment[],
-  { random, skin, hair, wanted = [], prints = false, target = null, kept = [] }: ColouringWish,
+  { random, skin, hair, wanted = [], all = false, prints = false, target = null, kept = [] }: ColouringWish,
 ): readonly Colouring[] {
   const options = colourOptions(catalogue, rules, garments, prints, kept)
   const schemes = (rules.schemes ?? [])
@@ -76,6 +78,7 @@ export function colorings(
       colorMatch: colorMatch(
         pieces.filter(isMain).map(({ hex }) => hex),
         wanted,
+        all,
       ),
       aim: target ? aimOf(pieces, target) : FARTHEST,
     })

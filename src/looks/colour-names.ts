@@ -125,13 +125,16 @@ export function hasColour(
   return inFamily(hex, family) || (!NEUTRAL_FAMILIES.includes(family) && inFamily(alt, family))
 }
 
-/** How far colours answer the words asked for, 0 to 1. Words are families, "dark", "pastel" and "bright". */
-export function colorMatch(colours: readonly string[], wanted: readonly string[]): number {
+/**
+ * How far colours answer the words asked for, 0 to 1. Words are families, "dark", "pastel" and "bright".
+ * One colour is enough for a family, unless `all` of them are to have it.
+ */
+export function colorMatch(colours: readonly string[], wanted: readonly string[], all = false): number {
   if (wanted.length === 0) return 0
-  return wanted.reduce((sum, word) => sum + answer(colours, word), 0) / wanted.length
+  return wanted.reduce((sum, word) => sum + answer(colours, word, all), 0) / wanted.length
 }
 
-function answer(colours: readonly string[], word: string): number {
+function answer(colours: readonly string[], word: string, all: boolean): number {
   const values = colours.flatMap((colour) => lab(colour) ?? [])
   switch (word) {
     case 'dark':
@@ -140,8 +143,10 @@ function answer(colours: readonly string[], word: string): number {
       return share(values.filter(({ L, C }) => L > 70 && C > 8 && C < 45).length, colours.length)
     case 'bright':
       return values.some(({ C }) => C > 40) ? 1 : 0
-    default:
-      return colours.some((colour) => inFamily(colour, word)) ? 1 : 0
+    default: {
+      const count = colours.filter((colour) => inFamily(colour, word)).length
+      return all ? share(count, colours.length) : Math.min(1, count)
+    }
   }
 }
 

@@ -13,8 +13,6 @@ export interface Change {
   readonly base: LookMeasure
   readonly direction: DirectionId
   readonly request: LookRequest
-  /** Nearly all of her is to have the colour named. */
-  readonly all: boolean
   /** A colour or a garment is named. */
   readonly named: boolean
 }
@@ -31,7 +29,6 @@ export interface Candidate {
   readonly asked: boolean
 }
 
-const ALL_WORDS = /\b(?:totally|all|completely|entirely|fully|head to toe)\b|全身|全部|一身/i
 const ALL_SHARE = 0.6
 
 export function readChange(
@@ -42,7 +39,7 @@ export function readChange(
 ): Change {
   const request = readRequest(rules, prompt)
   const named = request.wished.length > 0 || request.wish.wanted.length > 0
-  return { rules, base, direction, request, all: ALL_WORDS.test(prompt), named }
+  return { rules, base, direction, request, named }
 }
 
 export function compare(change: Change, look: LookRecord, measured: LookMeasure): Candidate {
@@ -58,13 +55,13 @@ export function compare(change: Change, look: LookRecord, measured: LookMeasure)
 
 /** Whether a look has every colour and every garment that the change names. */
 export function hasAsked(change: Change, measured: LookMeasure): boolean {
-  const { wish, wished } = change.request
+  const { wish, wished, all } = change.request
   const named = wish.wanted.flatMap(({ ids }) => ids)
   const own = ownPieces(change, measured)
   const onto = named.length > 0 ? own.filter(({ garment }) => named.includes(garment)) : own.filter(isMain)
   return (
     wished.every((family) => onto.some((piece) => hasColour(piece, family))) &&
-    (!change.all || wished.length === 0 || colourShare(change, measured) >= ALL_SHARE) &&
+    (!all || wished.length === 0 || colourShare(change, measured) >= ALL_SHARE) &&
     kindsWorn(change, measured) === wish.wanted.length
   )
 }

@@ -72,6 +72,7 @@ export function composeSet(composing: Composing, garments: readonly Garment[]): 
     skin: swatch(catalogue, variantIn(current, 'skin'))?.hex ?? rules.skin,
     hair: swatch(catalogue, hair?.id)?.hex,
     wanted: request.wanted,
+    all: request.all,
     prints: request.prints,
     target: request.target,
     kept: composing.keep ? keptColours(composing, garments) : [],

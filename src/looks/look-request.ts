@@ -12,9 +12,13 @@ export interface LookRequest extends PromptReading {
   /** All colour words for her clothes. */
   readonly wanted: readonly string[]
   readonly target: ColourTarget | null
+  /** Nearly all of her is to have the colour named. */
+  readonly all: boolean
   /** The colour families said of single garments, by garment id. */
   readonly paired: ReadonlyMap<string, readonly string[]>
 }
+
+const ALL_WORDS = /\b(?:totally|all|completely|entirely|fully|head to toe)\b|全身|全部|一身/i
 
 export function readRequest(rules: LookRules, prompt: string): LookRequest {
   const reading = promptTags(prompt)
@@ -26,7 +30,8 @@ export function readRequest(rules: LookRules, prompt: string): LookRequest {
     wished.length > 0 && kinds.length > 0
       ? { garments: new Set(kinds.flatMap(({ ids }) => ids)), colours: wished }
       : null
-  return { ...reading, wish, wished, wanted, target, paired: pairedColours(prompt, wish.wanted) }
+  const paired = pairedColours(prompt, wish.wanted)
+  return { ...reading, wish, wished, wanted, target, paired, all: ALL_WORDS.test(prompt) }
 }
 
 /** Whether it names any of these occasions. */
