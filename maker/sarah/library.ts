@@ -4,6 +4,9 @@ import { poses } from './poses'
 import { POSED_BONES } from './skeleton'
 import { ACCESSORIES, OUTFITS, PROPS } from './wardrobe/outfits'
 
+/** What has arms. */
+const SLEEVED = ['Base_Body', 'Base_Nails', 'Fem-A_Top_Ac_Tshtt', 'Fem-A_Whl_Ac_VDress', 'Fem-A_Top_Ac_ChnCt']
+
 /** What the page knows of her beyond her model: poses, outfits and what she holds. */
 export const library = (): CharacterLibrary => ({
   version: 1,
@@ -16,6 +19,10 @@ export const library = (): CharacterLibrary => ({
   props: PROPS,
   accessories: ACCESSORIES,
   expressions: EXPRESSIONS,
+  preserveVolumeNodes: SLEEVED,
+  preserveVolumeArmsOnly: true,
+  // Whole at elbow and wrist. Where arm and chest share the skin it would swell under a raised arm: from 0.5 on it still did.
+  preserveVolumeArmBlend: [0.85, 1],
   defaultOutfit: 'casual',
   defaultAccessory: 'none',
 })

@@ -2,6 +2,7 @@ import { garmentOutfit } from '../looks/garment-outfit'
 import { makeFooting } from '../motion/feet/footing'
 import { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
+import { AvatarVolumeSkin } from '../skin/avatar3d-volume'
 import { coverMask } from '../skin/cover-mask'
 import type { LayerMakers } from './layer-makers'
 
@@ -12,6 +13,7 @@ export const LAYERS: LayerMakers = {
     const { AvatarResources } = await import('./textures/residency')
     return new AvatarResources(avatar, LAYERS.fitGarment)
   },
+  volumeSkin: (avatar, meshes, options) => new AvatarVolumeSkin(avatar, meshes, options),
   appearance: (avatar) => new Avatar3DAppearance(avatar),
   options: (avatar, library) =>
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),

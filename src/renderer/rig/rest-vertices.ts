@@ -1,6 +1,5 @@
 import { Matrix4, type Object3D, type SkinnedMesh, Vector3 } from 'three'
 import type { BoneRecord } from '../../options/frames'
-import { moveByBones } from './posed-vertices'
 
 const point = new Vector3()
 
@@ -40,4 +39,25 @@ export function forEachRestVertex(
   const positions = geometry.getAttribute('position')
   for (let i = 0; i < positions.count; i += stride)
     visit(moveByBones(point.fromBufferAttribute(positions, i), mesh, i, bones), i)
+}
+
+/** Moves a vertex as the skin does, given the matrix elements that each bone of the skeleton moves its skin by. */
+function moveByBones(
+  at: Vector3,
+  { geometry }: SkinnedMesh,
+  index: number,
+  bones: readonly (readonly number[])[],
+): Vector3 {
+  const { skinIndex, skinWeight } = geometry.attributes
+  const { x, y, z } = at
+  at.set(0, 0, 0)
+  for (let slot = 0; slot < 4; slot++) {
+    const weight = skinWeight.getComponent(index, slot)
+    if (weight === 0) continue
+    const e = bones[skinIndex.getComponent(index, slot)]
+    at.x += weight * (e[0] * x + e[4] * y + e[8] * z + e[12])
+    at.y += weight * (e[1] * x + e[5] * y + e[9] * z + e[13])
+    at.z += weight * (e[2] * x + e[6] * y + e[10] * z + e[14])
+  }
+  return at
 }

@@ -1,0 +1,152 @@
+import {
+  BufferAttribute,
+  type BufferGeometry,
+  type InterleavedBufferAttribute,
+  Matrix4,
+  type Mesh,
+  SkinnedMesh,
+} from 'three'
+import { linearBlend } from './skinning-batch'
+
+/** What a caller keeps between its sweeps of one mesh; empty before the first. */
+export interface SweepCache {
+  skinIndex?: SkinAttribute
+  skinWeight?: SkinAttribute
+  indexVersion?: number
+  weightVersion?: number
+  /** Four a vertex each. */
+  indices?: Uint16Array
+  weights?: Float32Array
+  /** Sixteen a bone, column by column. */
+  bones?: Float64Array
+}
+
+type SkinAttribute = BufferAttribute | InterleavedBufferAttribute
+
+const product = new Matrix4()
+
+/**
+ * Writes where every vertex of a mesh is, after `matrix`, into `out`: three floats each. Far quicker than
+ * asking vertex by vertex, and never a guess: where a layer or a layout keeps it from the exact result,
+ * it answers false and leaves `out` alone.
+ */
+export function sweepVertices(
+  mesh: Mesh,
+  matrix: Matrix4,
+  out: Float32Array,
+  cache: SweepCache = {},
+): boolean {
+  const { geometry } = mesh
+  const position = flatPositions(geometry.attributes.position)
+  if (!position || out.length < position.length) return false
+  if (Object.hasOwn(mesh, 'getVertexPosition') || Object.hasOwn(mesh, 'getVertexAttribute')) return false
+  const skinned = mesh instanceof SkinnedMesh ? mesh : null
+  const { skinIndex, skinWeight } = geometry.attributes
+  if (skinned && !(skinIndex && skinWeight && linearBlend(skinned))) return false
+  const morphs = activeMorphs(mesh, position.length)
+  if (!morphs) return false
+
+  morph(position, morphs, geometry.morphTargetsRelative, out)
+  if (skinned) {
+    readSkin(geometry, cache)
+    readBones(skinned, cache)
+    skin(position.length / 3, cache as Required<SweepCache>, out)
+    product.multiplyMatrices(matrix, skinned.bindMatrixInverse)
+  } else product.copy(matrix)
+  transform(product.elements, position.length, out)
+  return true
+}
+
+function flatPositions(attribute: SkinAttribute | undefined): Float32Array | null {
+  if (!(attribute instanceof BufferAttribute) || attribute.normalized || attribute.itemSize !== 3) return null
+  return attribute.array instanceof Float32Array ? attribute.array : null
+}
+
+interface Morph {
+  readonly offsets: Float32Array
+  readonly influence: number
+}
+
+/** Null when one that shows can't be read flat. */
+function activeMorphs({ geometry, morphTargetInfluences = [] }: Mesh, length: number): Morph[] | null {
+  const morphs: Morph[] = []
+  for (const [i, target] of (geometry.morphAttributes.position ?? []).entries()) {
+    const influence = morphTargetInfluences[i]
+    if (!influence) continue
+    const offsets = flatPositions(target)
+    if (!offsets || offsets.length < length) return null
+    morphs.push({ offsets, influence })
+  }
+  return morphs
+}
+
+function morph(position: Float32Array, morphs: readonly Morph[], relative: boolean, out: Float32Array): void {
+  out.set(position)
+  for (const { offsets, influence } of morphs) {
+    for (let i = 0; i < position.length; i++)
+      out[i] += influence * (relative ? offsets[i] : offsets[i] - position[i])
+  }
+}
+
+function readSkin({ attributes }: BufferGeometry, cache: SweepCache): void {
+  const { skinIndex, skinWeight } = attributes
+  const [indexVersion, weightVersion] = [versionOf(skinIndex), versionOf(skinWeight)]
+  const isKnown =
+    cache.skinIndex === skinIndex &&
+    cache.skinWeight === skinWeight &&
+    cache.indexVersion === indexVersion &&
+    cache.weightVersion === weightVersion
+  if (isKnown) return
+  const indices = new Uint16Array(skinIndex.count * 4)
+  const weights = new Float32Array(skinIndex.count * 4)
+  for (let i = 0; i < indices.length; i++) {
+    indices[i] = skinIndex.getComponent(i >> 2, i & 3)
+    weights[i] = skinWeight.getComponent(i >> 2, i & 3)
+  }
+  Object.assign(cache, { skinIndex, skinWeight, indexVersion, weightVersion, indices, weights })
+}
+
+const versionOf = (attribute: SkinAttribute): number =>
+  attribute instanceof BufferAttribute ? attribute.version : attribute.data.version
+
+function readBones({ skeleton, bindMatrix }: SkinnedMesh, cache: SweepCache): void {
+  const { bones, boneInverses } = skeleton
+  if (!cache.bones || cache.bones.length < bones.length * 16)
+    cache.bones = new Float64Array(bones.length * 16)
+  for (const [i, bone] of bones.entries()) {
+    product
+      .multiplyMatrices(bone.matrixWorld, boneInverses[i])
+      .multiply(bindMatrix)
+      .toArray(cache.bones, i * 16)
+  }
+}
+
+function skin(count: number, { indices, weights, bones: e }: Required<SweepCache>, out: Float32Array): void {
+  for (let vertex = 0; vertex < count; vertex++) {
+    const at = vertex * 3
+    const [px, py, pz] = [out[at], out[at + 1], out[at + 2]]
+    let [x, y, z] = [0, 0, 0]
+    for (let slot = vertex * 4; slot < vertex * 4 + 4; slot++) {
+      const weight = weights[slot]
+      if (weight === 0) continue
+      const b = indices[slot] * 16
+      x += weight * (e[b] * px + e[b + 4] * py + e[b + 8] * pz + e[b + 12])
+      y += weight * (e[b + 1] * px + e[b + 5] * py + e[b + 9] * pz + e[b + 13])
+      z += weight * (e[b + 2] * px + e[b + 6] * py + e[b + 10] * pz + e[b + 14])
+    }
+    out[at] = x
+    out[at + 1] = y
+    out[at + 2] = z
+  }
+}
+
+function transform(e: readonly number[], length: number, out: Float32Array): void {
+  for (let at = 0; at < length; at += 3) {
+    const x = out[at]
+    const y = out[at + 1]
+    const z = out[at + 2]
+    out[at] = e[0] * x + e[4] * y + e[8] * z + e[12]
+    out[at + 1] = e[1] * x + e[5] * y + e[9] * z + e[13]
+    out[at + 2] = e[2] * x + e[6] * y + e[10] * z + e[14]
+  }
+}

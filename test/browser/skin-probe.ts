@@ -1,0 +1,132 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  DoubleSide,
+  FloatType,
+  NearestFilter,
+  PerspectiveCamera,
+  Scene,
+  SkinnedMesh,
+  Vector3,
+  type WebGLRenderer,
+  WebGLRenderTarget,
+} from 'three'
+import { Avatar3D } from '../../src/renderer/avatar3d'
+import { LAYERS } from '../../src/renderer/layers'
+import { type MaterialHook, setHook } from '../../src/skin/material-hooks'
+import { materialsOf } from '../../src/skin/materials-of'
+
+export interface Agreement {
+  /** The farthest that a drawn vertex lies from where the page's own measurements find it, metres. */
+  readonly apart: number
+  /** Vertices that plain skinning would put more than 2 mm elsewhere. */
+  readonly deformed: number
+}
+
+declare global {
+  interface Window {
+    compareSkin(model: string): Promise<Record<string, Agreement>>
+  }
+}
+
+/** Pixels along an edge of the picture in which each vertex writes its place. */
+const EDGE = 64
+const NOTICEABLE = 0.002 // metres
+
+/** Writes a vertex's place into a pixel of its own, in place of all shading. Each vertex comes three times. */
+const PROBE: MaterialHook = {
+  name: 'Probe',
+  key: 'probe',
+  vertex: [
+    ['void main() {', 'varying highp vec3 probed;\nvoid main() {'],
+    [
+      '#include <project_vertex>',
+      `#include <project_vertex>
+probed = transformed;
+int probe = gl_VertexID / 3;
+int corner = gl_VertexID % 3;
+vec2 pixel = vec2( probe % ${EDGE}, probe / ${EDGE} ) + 1.2 * vec2( corner == 1, corner == 2 );
+gl_Position = vec4( pixel / ${EDGE / 2}.0 - 1.0, 0.0, 1.0 );`,
+    ],
+  ],
+  fragment: [
+    [
+      'void main() {',
+      'varying highp vec3 probed;\nvoid main() {\ngl_FragColor = vec4( probed, 1.0 );\nreturn;',
+    ],
+  ],
+}
+
+window.compareSkin = async (model) => {
+  const avatar = await new Avatar3D(LAYERS, { width: 64, height: 64 }).load(model, { pose: 'rest' })
+  const meshes: SkinnedMesh[] = []
+  avatar.model!.traverse((node) => {
+    if (node instanceof SkinnedMesh && node.geometry.attributes.position.count) meshes.push(node)
+  })
+  const [{ skeleton }] = meshes
+  skeleton.bones.forEach((bone, i) => {
+    bone.rotateY(Math.sin(i)).rotateX(0.7 * Math.cos(i))
+  })
+  // One that stretches, whose skin has to follow it.
+  skeleton.bones.find(({ userData }) => userData.sourceName === 'c_forearm_twist.r')?.scale.setScalar(1.1)
+  avatar.scene.updateMatrixWorld(true)
+  avatar.volumeSkin?.beforeRender()
+  return Object.fromEntries(meshes.map((mesh) => [mesh.name, compare(avatar.renderer, mesh)]))
+}
+
+function compare(renderer: WebGLRenderer, mesh: SkinnedMesh): Agreement {
+  mesh.morphTargetInfluences?.fill(0)
+  const { count } = mesh.geometry.attributes.position
+  const step = Math.ceil(count / EDGE ** 2)
+  const vertices = Array.from({ length: Math.floor(count / step) }, (_, i) => i * step)
+  const drawn = draw(renderer, mesh, vertices)
+  const [seen, measured, plain] = [new Vector3(), new Vector3(), new Vector3()]
+  let apart = 0
+  let deformed = 0
+  vertices.forEach((vertex, i) => {
+    mesh.getVertexPosition(vertex, measured)
+    apart = Math.max(apart, seen.fromArray(drawn, i * 4).distanceTo(measured))
+    plain.fromBufferAttribute(mesh.geometry.attributes.position, vertex)
+    SkinnedMesh.prototype.applyBoneTransform.call(mesh, vertex, plain)
+    if (plain.distanceTo(measured) > NOTICEABLE) deformed++
+  })
+  return { apart, deformed }
+}
+
+/** Where the graphics card puts these vertices, in the mesh's space: x, y, z and 1 for each. */
+function draw(renderer: WebGLRenderer, mesh: SkinnedMesh, vertices: readonly number[]): Float32Array {
+  const [material] = materialsOf(mesh)
+  material.side = DoubleSide
+  setHook(material, 'probe', PROBE)
+  const probe = new SkinnedMesh(tripled(mesh.geometry, vertices), material)
+  probe.frustumCulled = false
+  probe.bind(mesh.skeleton, mesh.bindMatrix)
+  probe.bindMatrixInverse.copy(mesh.bindMatrixInverse)
+  const scene = new Scene().add(probe)
+  scene.matrixWorldAutoUpdate = false
+  const target = new WebGLRenderTarget(EDGE, EDGE, {
+    type: FloatType,
+    minFilter: NearestFilter,
+    magFilter: NearestFilter,
+  })
+  renderer.setRenderTarget(target)
+  renderer.clear()
+  renderer.render(scene, new PerspectiveCamera())
+  const pixels = new Float32Array(EDGE * EDGE * 4)
+  renderer.readRenderTargetPixels(target, 0, 0, EDGE, EDGE, pixels)
+  renderer.setRenderTarget(null)
+  return pixels
+}
+
+function tripled({ attributes }: BufferGeometry, vertices: readonly number[]): BufferGeometry {
+  const geometry = new BufferGeometry()
+  for (const [name, attribute] of Object.entries(attributes)) {
+    const { itemSize } = attribute
+    const values = vertices.flatMap((vertex) => {
+      const one = Array.from({ length: itemSize }, (_, part) => attribute.getComponent(vertex, part))
+      return [...one, ...one, ...one]
+    })
+    geometry.setAttribute(name, new BufferAttribute(new Float32Array(values), itemSize))
+  }
+  return geometry
+}
