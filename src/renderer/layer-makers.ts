@@ -36,7 +36,8 @@ export interface LayerMakers {
   clothOcclusion?(avatar: Avatar3D): slots.AvatarClothOcclusion
   appearance?(avatar: Avatar3D): Avatar3DAppearance
   options?(avatar: Avatar3D, library: CharacterLibrary): Avatar3DOptions
-  headAttachments?(avatar: Avatar3D): slots.AvatarHeadAttachments
+  /** Null for a character whose hair hangs from her head. */
+  headAttachments?(avatar: Avatar3D): slots.AvatarHeadAttachments | null
   motion?(options: Avatar3DOptions, library: string): Promise<Avatar3DMotion>
   hands?(avatar: Avatar3D): Promise<AvatarHands>
   talk?(avatar: Avatar3D): Promise<AvatarTalk>

@@ -2,6 +2,7 @@ import { garmentOutfit } from '../looks/garment-outfit'
 import { makeFooting } from '../motion/feet/footing'
 import { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
+import { headAttachments } from '../skin/avatar3d-head-attachments'
 import { AvatarVolumeSkin } from '../skin/avatar3d-volume'
 import { coverMask } from '../skin/cover-mask'
 import type { LayerMakers } from './layer-makers'
@@ -17,6 +18,7 @@ export const LAYERS: LayerMakers = {
   appearance: (avatar) => new Avatar3DAppearance(avatar),
   options: (avatar, library) =>
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),
+  headAttachments,
   motion: async (options, library) => {
     const { Avatar3DMotion } = await import('../motion/avatar3d-motion')
     const { ClipHands } = await import('../motion/clip-hands')
@@ -28,7 +30,8 @@ export const LAYERS: LayerMakers = {
   },
   hands: async (avatar) => {
     const { AvatarHands } = await import('../hands/avatar3d-hands')
-    return new AvatarHands(avatar, null)
+    const { AvatarArmJoints } = await import('../skin/avatar3d-arm-joints')
+    return new AvatarHands(avatar, new AvatarArmJoints(avatar))
   },
   talk: async (avatar) => {
     const { AvatarTalk } = await import('../talk/avatar-talk')
