@@ -48,6 +48,7 @@ export const faceCommands = (page: Page) => ({
   /** The reply was cut off. */
   hush(): void {
     page.voice.hush()
+    page.avatar?.talkLayer?.cutOff(performance.now())
     page.loop.schedule()
   },
 })

@@ -67,6 +67,18 @@ describe('her body while she talks', () => {
     expect(motion.active?.talk).toBe(true)
   })
 
+  it('stops what she would have said when she is interrupted, and beats with her next words', async () => {
+    const { talk, run } = talker()
+    await run(1, { speaking: true })
+    const t = talk.lastVoice
+    talk.planner.add(t + 4, 1, {})
+    talk.gestures([{ gesture: 'count', count: 1, t0: t + 1, apex: t + 1.2, t1: t + 2, text: 'first' }])
+    talk.cutOff(t * 1000)
+    expect(talk.meaning).toEqual([])
+    expect(talk.planner.strokes).toEqual([])
+    expect(talk.planner.add(t + 1, 1, {})).not.toBeNull()
+  })
+
   it('keeps still when the user wants less motion, and when it is switched off', async () => {
     const { talk, motion, run } = talker()
     talk.preload()

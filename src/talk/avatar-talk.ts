@@ -228,6 +228,18 @@ export class AvatarTalk {
     this.boundary(pause.start)
   }
 
+  /** She was interrupted: her gestures end with her voice. Now in ms. */
+  cutOff(now: number): void {
+    const t = now / 1000
+    this.planner.cutOff(t)
+    const { meaning } = this
+    for (let i = meaning.length - 1; i >= 0; i--) {
+      if (meaning[i].apex > t) meaning.splice(i, 1)
+      else meaning[i].t1 = Math.min(meaning[i].t1, t)
+    }
+    this.stressTimes = this.stressTimes.filter((at) => at <= t)
+  }
+
   /** Queues gestures; gives the queued copy of each, null for one that she doesn't make. */
   gestures(entries: readonly GestureEntry[]): (QueuedGesture | null)[] {
     return this.active() ? queueGestures(this, entries) : entries.map(() => null)

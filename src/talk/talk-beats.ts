@@ -104,6 +104,13 @@ export class BeatPlanner {
     this.lastApex = Number.NEGATIVE_INFINITY
   }
 
+  /** Her voice was cut off at `t`: what she would still have said moves nothing, and holds up no stroke of the next words. */
+  cutOff(t: number): void {
+    drop(this.strokes, ({ apex, prep }) => apex - prep > t)
+    drop(this.rests, ({ start }) => start > t)
+    this.lastApex = this.strokes.at(-1)?.apex ?? Number.NEGATIVE_INFINITY
+  }
+
   /** Forgets what no longer moves her at `t`. */
   prune(t: number): void {
     drop(this.strokes, ({ apex, recoil }) => apex + recoil <= t - 0.05 - TRAIL.lag)
