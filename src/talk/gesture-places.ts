@@ -53,8 +53,8 @@ export const PLACES: Readonly<Record<Exclude<GestureId, 'none'>, GesturePlace>> 
     palm: [-1, 0, 0],
     // Across her, and up.
     fingers: [0, -0.8, 0.55],
-    // To the side, so that the forearm crosses her body.
-    elbow: [0.35, 1, -0.6],
+    // To the side, but low: a raised elbow lays the forearm across her like a barrier.
+    elbow: [0.15, 0.4, -1],
     hold: 1.8,
   },
   pinch: {

@@ -86,8 +86,8 @@ export const holds = hand(SPREAD, [-0.25, 0.35, 0.9], [-0.95, 0.1, 0.25])
 export const grasps = hand(SHAPES.fist, [-0.3, 0.45, 0.85], [-0.85, -0.1, -0.4])
 
 /** Her hands before her, one over the other, until there is something to say. */
-export const waiting = { left: ready(0.1, 1.055, 0.235), right: ready(0.1, 1.08, 0.265) }
-export const oneWaits = { left: null, right: ready(0.12, 1.08, 0.24) }
+export const waiting = { left: ready(0.11, 1.11, 0.235), right: ready(0.11, 1.135, 0.265) }
+export const oneWaits = { left: null, right: ready(0.13, 1.13, 0.24) }
 
 const held = (at: Vec3, bend: Vec3, along: Vec3, palm: Vec3): Gesture => ({
   to: { on: 'hips', at, bend, facing: [along, palm] },
@@ -101,9 +101,10 @@ export const beside = held([0.33, 0.94, -0.14], [0.35, 0, -1], [-0.1, -0.95, -0.
 export const heart: Gesture = {
   to: {
     at: [0.09, 1.245, 0.143],
-    bend: [1, -0.7, 0.15],
+    // A low elbow: a raised one lays the forearm across her like a barrier.
+    bend: [0.5, -1, 0],
     facing: [
-      [-0.93, 0.34, 0.02],
+      [-0.78, 0.62, 0.02],
       [-0.1, 0, -1],
     ],
   },
