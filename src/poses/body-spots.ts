@@ -50,7 +50,8 @@ const FLANKS: ReadonlyMap<string, Entry> = new Map([
 
 const LIMBS: ReadonlyMap<string, Entry> = new Map([
   ['shoulder', { on: 'upperArm', t: 0, way: [0, 1, 0.3] }],
-  ['upperArm', { on: 'upperArm', t: 0.55, way: [0, 0, 1] }],
+  // Its front, low down: a hand can't lie flat on the outside of the other arm.
+  ['upperArm', { on: 'upperArm', t: 0.75, way: [1, 0, 0] }],
   ['elbow', { on: 'upperArm', t: 1, way: [-1, 0, 0] }],
   ['forearm', { on: 'forearm', t: 0.5, way: [0, 0, 1] }],
   ['thigh', { on: 'thigh', t: 0.55, way: [1, 0, 0] }],

@@ -132,8 +132,8 @@ export const LIBRARY_POSES: readonly (readonly [
       reply: 'Hmm.',
       spine: { bend: -3 },
       head: { tilt: 4 },
-      left: { shoulder: { raise: 22, dir: -3, rotation: -65 }, elbow: 118 },
-      right: { shoulder: { raise: 30, dir: -17, rotation: -65 }, elbow: 100 },
+      left: { shoulder: { raise: 25, dir: 20, rotation: -65 }, elbow: 118 },
+      right: { shoulder: { raise: 23, dir: 3, rotation: -65 }, elbow: 99 },
       contacts: [
         { part: 'left_hand', on: 'right_upper_arm' },
         { part: 'right_hand', on: 'left_upper_arm' },
@@ -360,7 +360,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Over the shoulder',
       reply: 'Did you say something?',
-      body: { turn: 120 },
+      body: { turn: 100 },
       spine: { twist: -42 },
       head: { turn: -70, tilt: 5 },
       ...both({ shoulder: { raise: 45, dir: 90, rotation: -45 }, elbow: 100, forearm: 20 }),
