@@ -151,9 +151,9 @@ export const LIBRARY_POSES: readonly (readonly [
       head: { nod: -5, tilt: -8, turn: 8 },
       left: { shoulder: { raise: 12, dir: -9, rotation: -60 }, elbow: 85, forearm: -65 },
       right: {
-        shoulder: { raise: 45, dir: -12, rotation: -41 },
+        shoulder: { raise: 40, dir: -15, rotation: -60 },
         elbow: 137,
-        forearm: -61,
+        forearm: 60,
         hand: 'relaxed',
       },
       contacts: [

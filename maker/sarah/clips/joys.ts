@@ -213,7 +213,7 @@ export const FIST_PUMP: ClipOf<Act> = {
 }
 
 const overhead = (side: 1 | -1): HandTo => ({
-  at: [side * 0.15, 1.815, 0.03],
+  at: [side * 0.12, 1.825, 0.03],
   bend: [side * 1, 0.1, 0.15],
   facing: [
     [-side * 0.86, -0.5, 0],
