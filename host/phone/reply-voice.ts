@@ -92,9 +92,9 @@ export class ReplyVoice {
   }
 }
 
-/** Spreads a line's words over its sound, by their length. */
+/** Spreads a line's words over its sound, by their length. Chinese comes character by character. */
 function timed(text: string, length: number): SpokenWord[] {
-  const words = text.match(/\s*\S+/g) ?? []
+  const words = text.match(/\s*(?:[\u3400-\u9fff]|[^\s\u3400-\u9fff]+)/g) ?? []
   let letters = 0
   return words.map((word) => {
     const startMs = (length * letters) / text.length

@@ -1,3 +1,4 @@
+import type { NamedClip } from '../companion/motion-names'
 import { oneOf, phrases } from '../companion/phrases'
 import { isStillPosition, MOTION, POSE_EDIT, POSE_WORD } from './body-phrases'
 import { GARMENT, namesClothes } from './clothes-words'
@@ -20,11 +21,6 @@ export interface BodyIntent {
   readonly clip?: string
   /** A change to the pose that she holds. */
   readonly edit?: true
-}
-
-export interface NamedClip {
-  readonly id: string
-  readonly label?: string
 }
 
 /** What is around her when a sentence is said. */

@@ -1,11 +1,5 @@
 import { oneOf, phrases } from '../companion/phrases'
 
-/** Words about her body, as sources of patterns. */
-export const BODY_PART = oneOf(
-  'hands?|arms?|fingers?|palms?|elbows?|fists?',
-  'legs?|feet|foot|knees?|head|chin|hips?',
-)
-
 /** She is asked for a pose by that word. */
 export const POSE_WORD = phrases(
   oneOf(

@@ -1,19 +1,17 @@
+import type { NamedClip } from '../companion/motion-names'
 import type { LookPreview } from '../looks/look-preview'
 import type { MyPoseEntry, PoseStudio } from '../poses/pose-studio'
-import { personalFeeling } from './acted-feelings'
 import { Ahead } from './ahead'
 import type { AheadJob } from './ahead-job'
 import { mayBeAboutHer } from './body-hint'
-import { classifyBody, type NamedClip, type Studio } from './body-intent'
-import { type BodyPlan, fromWords, type PlanKind, poseSettled } from './body-plan'
-import { combine, type HeardDecision, ruloPlan } from './body-rulo'
+import type { BodyPlan, PlanKind } from './body-plan'
 import { BodyTurns } from './body-turns'
 import { CallLines } from './call-lines'
 import { Newest } from './newest'
-import { type OwnPose, presetFromKey, presetOptions, saidName } from './own-poses'
+import type { OwnPose } from './own-poses'
 import { openingLine, verifiedResult } from './result-lines'
-import { type PlanContext, rulesPlan } from './rules-plan'
 import { discardShown, saveShown } from './save-discard'
+import { isCertain, SentenceReader } from './sentence-reader'
 import { failed, type StyleResult } from './style-result'
 import type { Decide, Stylist } from './stylist'
 
@@ -107,15 +105,15 @@ export class BodyRoute {
   /** Plans of turns that the decision service is still being asked about. */
   private readonly deciding = new Newest<Promise<BodyPlan | null>>(KEPT_RESULTS)
   private readonly waiters = new Set<Waiter>()
-  /** Which of the two was made last. */
-  private latest: Studio | null = null
+  private readonly reader: SentenceReader
 
   constructor(private readonly host: BodyRouteOptions) {
     const { stylist, weight, later, cancel } = host
+    this.reader = new SentenceReader(host)
     this.ahead = new Ahead({
-      ask: (text) => this.ask(text),
+      ask: (text) => this.reader.ask(text),
       make: (plan) => stylist.ahead(plan),
-      context: () => this.context(),
+      context: () => this.reader.context(),
       weight,
       later,
       cancel,
@@ -148,8 +146,8 @@ export class BodyRoute {
     { others = true }: { readonly others?: boolean } = {},
   ): boolean {
     const { id, text, continues = false } = line
-    const plan = this.rules(text)
-    const read = (words: string) => this.rules(words)
+    const plan = this.reader.rules(text)
+    const read = (words: string) => this.reader.rules(words)
     if (this.lines.hear({ id, text, continues: continues && others }, plan, read)) return true
     const mayAsk = this.host.rulo()
     if (plan && plan.kind !== 'motion' && (!mayAsk || isCertain(plan))) {
@@ -165,7 +163,7 @@ export class BodyRoute {
 
   /** A turn that the voice model handed off. Null when the turn isn't about her body; else what became of it. */
   handOff({ turnId: turn }: { readonly turnId: string }, text: string): Promise<BodyResult | null> | null {
-    const plan = this.rules(text)
+    const plan = this.reader.rules(text)
     const taken = this.lines.kindOf(turn)
     const kind = taken ?? plan?.kind
     if (kind === 'motion') return null
@@ -181,13 +179,7 @@ export class BodyRoute {
 
   /** The plan of a finished sentence: by the rules, or with the decision service's help. */
   async plan(text: string, { turn = '' }: { readonly turn?: string } = {}): Promise<BodyPlan | null> {
-    const rules = this.rules(text)
-    if (!this.host.rulo() || (rules && isCertain(rules))) return rules
-    const known = turn ? await this.ahead.known(turn, text) : undefined
-    const decision = known === undefined ? await this.ask(text) : known
-    const plan = combine(rules, ruloPlan(text, decision))
-    // A mere "lean" or "split" that nobody confirmed is no reason to invent a pose.
-    return plan && plan.source === 'rules' && !plan.explicit && fromWords(plan) ? null : plan
+    return this.reader.plan(text, () => (turn ? this.ahead.known(turn, text) : undefined))
   }
 
   /** Carries a plan out, once for its turn. True when it was done. */
@@ -203,8 +195,8 @@ export class BodyRoute {
     const job = options.job ?? (via === 'call' ? this.ahead.settle(turn, plan) : null)
     const opening = via === 'call' ? '' : openingLine(plan)
     if (opening) host.answer(opening)
-    if (kind === 'pose') this.latest = 'pose'
-    if (kind === 'look' || kind === 'restyle') this.latest = 'look'
+    if (kind === 'pose') this.reader.latest = 'pose'
+    if (kind === 'look' || kind === 'restyle') this.reader.latest = 'look'
     host.speaking({ spoken: via === 'call', pushed: via === 'pushed' })
     const result = await this.carryOut(plan, via, job)
     host.speaking(null)
@@ -275,59 +267,4 @@ export class BodyRoute {
     const kind = this.lines.kindOf(turn)
     return kind && kind !== 'motion' ? this.waitFor(turn) : null
   }
-
-  private async ask(text: string): Promise<HeardDecision | null> {
-    const { host } = this
-    if (!host.rulo() || personalFeeling(text) || !mayBeAboutHer(text)) return null
-    const { presets } = host.poseChoices()
-    const decision = await host
-      .decide({
-        kind: 'body',
-        text,
-        poses: { ...presetOptions(presets), ...host.poseLibrary },
-        showing: host.stylist.planContext().showing ?? this.preview() ?? '',
-      })
-      .catch(() => null)
-    if (decision?.kind !== 'body') return null
-    const own = presetFromKey(decision.pose, presets)
-    return own ? { ...decision, pose: '', preset: own.id, presetLabel: saidName(own) } : decision
-  }
-
-  private rules(text: string): BodyPlan | null {
-    const context = this.context()
-    if (!this.host.before()) return rulesPlan(text, context)
-    const intent = classifyBody(text, context)
-    return intent && { ...intent, source: 'rules', explicit: true }
-  }
-
-  private context(): PlanContext {
-    const { host } = this
-    const { presets, mine, current } = host.poseChoices()
-    return {
-      clips: host.clips(),
-      preview: this.preview(),
-      holding: host.holding(),
-      ...host.stylist.planContext(),
-      poseChoices: {
-        presets,
-        mine,
-        current,
-        last: host.stylist.lastPose,
-        ...(!host.poses.supported() && { library: [] }),
-      },
-    }
-  }
-
-  /** What she shows that nobody has kept yet: of two, what was made last. */
-  private preview(): Studio | null {
-    const { looks, poses, stylist } = this.host
-    const dressed = looks.session?.recipe != null
-    const posed = poses.preview !== null || stylist.posed()
-    if (dressed && posed) return this.latest ?? 'look'
-    if (dressed) return 'look'
-    return posed ? 'pose' : null
-  }
 }
-
-/** The words alone settle what she does. */
-const isCertain = (plan: BodyPlan): boolean => plan.explicit === true && poseSettled(plan)

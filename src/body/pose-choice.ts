@@ -1,15 +1,9 @@
 import { POSE_LIBRARY, type PoseLibraryEntry } from '../poses/pose-library'
+import type { MyPoseEntry } from '../poses/pose-studio'
 import { conceptsOfOwn, type OwnPose, saidName, usablePoses } from './own-poses'
 import { PHOTO_POSES } from './photo-poses'
 import { conceptsOf, conceptWords, isClose, LIBRARY_TAGS, readConcepts } from './pose-concepts'
 import { ABOUT_ME, AGAIN, CREATE, content, DETAIL, isAnyPose, MINE, numberAsked } from './pose-words'
-
-/** One of My Poses. */
-export interface MinePose {
-  readonly id: string
-  readonly name: string
-  readonly prompt?: string
-}
 
 /** The pose last chosen by voice. */
 export interface LastPose {
@@ -22,7 +16,7 @@ export interface LastPose {
 export interface PoseChoices {
   readonly presets?: readonly OwnPose[]
   /** Newest first. */
-  readonly mine?: readonly MinePose[]
+  readonly mine?: readonly MyPoseEntry[]
   readonly last?: LastPose | null
   /** Her own pose that she has on; empty without one. */
   readonly current?: string

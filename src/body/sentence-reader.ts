@@ -1,0 +1,88 @@
+import { personalFeeling } from './acted-feelings'
+import { mayBeAboutHer } from './body-hint'
+import { classifyBody, type Studio } from './body-intent'
+import { type BodyPlan, fromWords, poseSettled } from './body-plan'
+import type { BodyRouteOptions } from './body-route'
+import { combine, type HeardDecision, ruloPlan } from './body-rulo'
+import { presetFromKey, presetOptions, saidName } from './own-poses'
+import { type PlanContext, rulesPlan } from './rules-plan'
+
+/** Undefined when the service was never asked. */
+type Known = HeardDecision | null | undefined | Promise<HeardDecision | null>
+
+/** Reads sentences as plans: by the rules, by the decision service, and with what is on show around her. */
+export class SentenceReader {
+  /** Which of the two was made last. */
+  latest: Studio | null = null
+
+  constructor(private readonly host: BodyRouteOptions) {}
+
+  /** The plan of a finished sentence. `known` gives what the service has said of it already, if anything. */
+  async plan(text: string, known: () => Known): Promise<BodyPlan | null> {
+    const rules = this.rules(text)
+    if (!this.host.rulo() || (rules && isCertain(rules))) return rules
+    const said = await known()
+    const decision = said === undefined ? await this.ask(text) : said
+    const plan = combine(rules, ruloPlan(text, decision))
+    // A mere "lean" or "split" that nobody confirmed is no reason to invent a pose.
+    return plan && plan.source === 'rules' && !plan.explicit && fromWords(plan) ? null : plan
+  }
+
+  /** The plan by the words alone. */
+  rules(text: string): BodyPlan | null {
+    const context = this.context()
+    if (!this.host.before()) return rulesPlan(text, context)
+    const intent = classifyBody(text, context)
+    return intent && { ...intent, source: 'rules', explicit: true }
+  }
+
+  /** What the decision service makes of a sentence. Plain chat and the user's own news are never put to it. */
+  async ask(text: string): Promise<HeardDecision | null> {
+    const { host } = this
+    if (!host.rulo() || personalFeeling(text) || !mayBeAboutHer(text)) return null
+    const { presets } = host.poseChoices()
+    const decision = await host
+      .decide({
+        kind: 'body',
+        text,
+        poses: { ...presetOptions(presets), ...host.poseLibrary },
+        showing: host.stylist.planContext().showing ?? this.preview() ?? '',
+      })
+      .catch(() => null)
+    if (decision?.kind !== 'body') return null
+    const own = presetFromKey(decision.pose, presets)
+    return own ? { ...decision, pose: '', preset: own.id, presetLabel: saidName(own) } : decision
+  }
+
+  /** What is on show and on offer, and what she can choose from. */
+  context(): PlanContext {
+    const { host } = this
+    const { presets, mine, current } = host.poseChoices()
+    return {
+      clips: host.clips(),
+      preview: this.preview(),
+      holding: host.holding(),
+      ...host.stylist.planContext(),
+      poseChoices: {
+        presets,
+        mine,
+        current,
+        last: host.stylist.lastPose,
+        ...(!host.poses.supported() && { library: [] }),
+      },
+    }
+  }
+
+  /** What she shows that nobody has kept yet: of two, what was made last. */
+  private preview(): Studio | null {
+    const { looks, poses, stylist } = this.host
+    const dressed = looks.session?.recipe != null
+    const posed = poses.preview !== null || stylist.posed()
+    if (dressed && posed) return this.latest ?? 'look'
+    if (dressed) return 'look'
+    return posed ? 'pose' : null
+  }
+}
+
+/** Whether the words alone settle what she does. */
+export const isCertain = (plan: BodyPlan): boolean => plan.explicit === true && poseSettled(plan)
