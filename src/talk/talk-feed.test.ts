@@ -103,7 +103,9 @@ describe('her live words', () => {
     const sound = now + ahead
     // The first words come just before their sound in any case.
     const arrivals = starts.map((start, i) => sound + start - Math.min(ahead, 0.8 + i))
-    for (const start of starts) feed.clock.voiceAt(sound + start)
+    feed.piece('reply', new Float32Array(2400).fill(0.3), 24000, sound)
+    // The first syllable of a stream is never reported.
+    for (const start of starts.slice(1)) feed.clock.voiceAt(sound + start)
     words.forEach((word, i) => {
       now = arrivals[i]
       speech.heard('1', word, 1000 * starts[i], 1000 * starts[i] + 250)

@@ -39,6 +39,8 @@ export interface TalkFeedOptions {
 /** Sentences further apart than this don't count on one list, seconds. */
 const SAME_REPLY = 6
 const STREAMS = 8
+/** Samples beyond this are her voice and no noise. */
+const LOUD = 0.02
 /** How often she counts on her right hand. */
 const RIGHT = 0.7
 
@@ -108,6 +110,9 @@ export class TalkFeed {
       stream = new HeardRhythm(rate)
       this.streams.set(id, stream)
       if (this.streams.size > STREAMS) this.streams.delete(this.streams.keys().next().value!)
+      // The tracker has to hear some sound before it knows a syllable, and would miss the first.
+      const first = samples.findIndex((sample) => Math.abs(sample) > LOUD)
+      if (first >= 0) this.clock.voiceAt(heardAt + first / rate)
       if (text) this.sentence(text, heardAt, speechSeconds(text), null)
     }
     this.spoken.end = Math.max(this.spoken.end, heardAt + samples.length / rate)
