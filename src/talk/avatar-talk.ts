@@ -159,9 +159,12 @@ export class AvatarTalk {
     return this.clips.measurable
   }
 
-  /** A talking clip leads her arms now, so that gestures and beats leave them to it. */
+  /**
+   * A talking clip leads her arms, so that gestures and beats leave them to it. One that can play counts from her first
+   * word on: an arm that set out before it would be called back half-way.
+   */
   get clipLeads(): boolean {
-    return this.style === 'motion' && this.avatar.motion?.active?.talk === true
+    return this.style === 'motion' && (this.clips.anyMeasured || this.avatar.motion?.active?.talk === true)
   }
 
   // Settings. The page repeats them in every frame.

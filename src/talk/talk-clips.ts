@@ -133,6 +133,11 @@ export class TalkClips {
     return this.bones().measure !== null
   }
 
+  /** A clip is read and measured, so that her next words have one. */
+  get anyMeasured(): boolean {
+    return this.measured.size > 0
+  }
+
   /** What a clip was measured to be; null until it has been read, or when it can't be measured. */
   features(id: string): ClipFeatures | null {
     return this.measure(id)?.features ?? null
