@@ -2,7 +2,9 @@ import { garmentOutfit } from '../looks/garment-outfit'
 import { makeFooting } from '../motion/feet/footing'
 import { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
+import { AvatarArmShape } from '../skin/avatar3d-arm-shape'
 import { headAttachments } from '../skin/avatar3d-head-attachments'
+import { AvatarHipCorrective } from '../skin/avatar3d-hip-corrective'
 import { AvatarVolumeSkin } from '../skin/avatar3d-volume'
 import { coverMask } from '../skin/cover-mask'
 import type { LayerMakers } from './layer-makers'
@@ -15,6 +17,8 @@ export const LAYERS: LayerMakers = {
     return new AvatarResources(avatar, LAYERS.fitGarment)
   },
   volumeSkin: (avatar, meshes, options) => new AvatarVolumeSkin(avatar, meshes, options),
+  armShape: (avatar, meshes) => new AvatarArmShape(avatar, meshes),
+  hipCorrective: (avatar) => new AvatarHipCorrective(avatar),
   appearance: (avatar) => new Avatar3DAppearance(avatar),
   options: (avatar, library) =>
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),

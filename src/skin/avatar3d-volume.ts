@@ -1,12 +1,11 @@
-import { BufferAttribute, MeshDepthMaterial, type Object3D, RGBADepthPacking, SkinnedMesh } from 'three'
+import { BufferAttribute, type Object3D, SkinnedMesh } from 'three'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { VolumeSkinOptions } from '../renderer/layer-makers'
 import type { DrawLayer } from '../renderer/slots'
 import { armSets, armShares, readArmBlend } from './arm-shares'
 import { addPalette } from './bone-palette'
-import { setHook } from './material-hooks'
-import { materialsOf } from './materials-of'
+import { deformMesh } from './deform-mesh'
 import { VOLUME_SKIN } from './volume-shader'
 import { volumeTwin } from './volume-twin'
 
@@ -19,7 +18,6 @@ const SHARE = 'avatarVolumeWeight'
  */
 export class AvatarVolumeSkin implements DrawLayer {
   private readonly meshes = new Set<SkinnedMesh>()
-  private readonly depths: MeshDepthMaterial[] = []
   private readonly armed = new WeakMap<object, boolean>()
   private readonly armOnly: boolean
   private readonly armBlend: ReturnType<typeof readArmBlend>
@@ -47,11 +45,6 @@ export class AvatarVolumeSkin implements DrawLayer {
       shares: (of) => this.prepareGeometry(of),
       linearFor: (of) => !this.isArmed(of),
     })
-    if (!mesh.customDepthMaterial) {
-      const depth = new MeshDepthMaterial({ depthPacking: RGBADepthPacking })
-      this.depths.push(depth)
-      mesh.customDepthMaterial = depth
-    }
     this.prepare(mesh)
   }
 
@@ -61,14 +54,13 @@ export class AvatarVolumeSkin implements DrawLayer {
   }
 
   dispose(): void {
-    for (const depth of this.depths) depth.dispose()
+    for (const mesh of this.meshes) mesh.customDepthMaterial?.dispose()
   }
 
   private prepare(mesh: SkinnedMesh): void {
     this.prepareGeometry(mesh)
     addPalette(mesh.skeleton)
-    for (const material of materialsOf(mesh)) setHook(material, 'volume-skin', VOLUME_SKIN)
-    if (mesh.customDepthMaterial) setHook(mesh.customDepthMaterial, 'volume-skin', VOLUME_SKIN)
+    deformMesh(mesh, 'volume-skin', VOLUME_SKIN)
   }
 
   /** The shares of a mesh's vertices, worked out when its geometry is new. */

@@ -20,13 +20,17 @@ const [x, y, z] = [new Vector3(), new Vector3(), new Vector3()]
 export function rigid(matrix: Matrix4): boolean {
   matrix.extractBasis(x, y, z)
   return (
-    [x, y, z].every((axis) => Math.abs(axis.lengthSq() - 1) <= TOLERANCE) &&
+    isUnit(x) &&
+    isUnit(y) &&
+    isUnit(z) &&
     Math.abs(x.dot(y)) < TOLERANCE &&
     Math.abs(y.dot(z)) < TOLERANCE &&
     Math.abs(z.dot(x)) < TOLERANCE &&
     x.cross(y).dot(z) > 0
   )
 }
+
+const isUnit = (axis: Vector3): boolean => Math.abs(axis.lengthSq() - 1) <= TOLERANCE
 
 /** Reads a rigid matrix into `motion`, or tells that it is none. */
 export function readMotion(matrix: Matrix4, motion: RigidMotion): boolean {

@@ -5,6 +5,7 @@ import {
   FloatType,
   NearestFilter,
   PerspectiveCamera,
+  Quaternion,
   Scene,
   SkinnedMesh,
   Vector3,
@@ -13,6 +14,7 @@ import {
 } from 'three'
 import { Avatar3D } from '../../src/renderer/avatar3d'
 import { LAYERS } from '../../src/renderer/layers'
+import { AvatarArmShape } from '../../src/skin/avatar3d-arm-shape'
 import { type MaterialHook, setHook } from '../../src/skin/material-hooks'
 import { materialsOf } from '../../src/skin/materials-of'
 
@@ -70,8 +72,34 @@ window.compareSkin = async (model) => {
   // One that stretches, whose skin has to follow it.
   skeleton.bones.find(({ userData }) => userData.sourceName === 'c_forearm_twist.r')?.scale.setScalar(1.1)
   avatar.scene.updateMatrixWorld(true)
-  avatar.volumeSkin?.beforeRender()
+  avatar.hipCorrective!.register(surfaceHere(avatar, meshes))
+  const shape = new AvatarArmShape(avatar, ['Base_Body'])
+  for (const layer of [avatar.volumeSkin!, avatar.hipCorrective!, shape]) layer.beforeRender()
   return Object.fromEntries(meshes.map((mesh) => [mesh.name, compare(avatar.renderer, mesh)]))
+}
+
+/** Hips two centimetres fuller in the pose that she is in now. */
+function surfaceHere({ options }: Avatar3D, meshes: readonly SkinnedMesh[]): unknown {
+  const [root, left, right] = ['root.x', 'c_thigh_twist.l', 'c_thigh_twist.r'].map(
+    (name) => options!.bones.find((bone) => bone.name === name)!.node,
+  )
+  const toRoot = root.getWorldQuaternion(new Quaternion()).invert()
+  const samples: number[][] = []
+  const { position } = meshes.find(({ name }) => name === 'Base_Body')!.geometry.attributes
+  for (let i = 0; i < position.count; i++) {
+    const [x, y, z] = [position.getX(i), position.getY(i), position.getZ(i)]
+    if (Math.abs(x) < 0.2 && y > 0.7 && y < 1.1) samples.push([x, y, z, 0.02, 0, 0.005, 0, 0, 0, 1])
+  }
+  return {
+    version: 1,
+    kind: 'hip-surface-v1',
+    root: root.matrixWorld.toArray(),
+    hips: [left, right].map((thigh) =>
+      toRoot.clone().multiply(thigh.getWorldQuaternion(new Quaternion())).toArray(),
+    ),
+    samples,
+    radius: 0.035,
+  }
 }
 
 function compare(renderer: WebGLRenderer, mesh: SkinnedMesh): Agreement {
