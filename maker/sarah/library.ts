@@ -4,8 +4,8 @@ import { poses } from './poses'
 import { POSED_BONES } from './skeleton'
 import { ACCESSORIES, OUTFITS, PROPS } from './wardrobe/outfits'
 
-/** What has arms. */
-const SLEEVED = ['Base_Body', 'Base_Nails', 'Fem-A_Top_Ac_Tshtt', 'Fem-A_Whl_Ac_VDress', 'Fem-A_Top_Ac_ChnCt']
+/** What keeps its volume. Not the coat: its wide sleeves fold well by themselves and would swell at a bent elbow. */
+const VOLUME = ['Base_Body', 'Base_Nails', 'Fem-A_Top_Ac_Tshtt', 'Fem-A_Whl_Ac_VDress']
 
 /** What the page knows of her beyond her model: poses, outfits and what she holds. */
 export const library = (): CharacterLibrary => ({
@@ -19,7 +19,7 @@ export const library = (): CharacterLibrary => ({
   props: PROPS,
   accessories: ACCESSORIES,
   expressions: EXPRESSIONS,
-  preserveVolumeNodes: SLEEVED,
+  preserveVolumeNodes: VOLUME,
   preserveVolumeArmsOnly: true,
   // Whole at elbow and wrist. Where arm and chest share the skin it would swell under a raised arm: from 0.5 on it still did.
   preserveVolumeArmBlend: [0.85, 1],

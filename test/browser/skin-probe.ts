@@ -129,6 +129,7 @@ function draw(renderer: WebGLRenderer, mesh: SkinnedMesh, vertices: readonly num
   const probe = new SkinnedMesh(tripled(mesh.geometry, vertices), material)
   probe.frustumCulled = false
   probe.bind(mesh.skeleton, mesh.bindMatrix)
+  probe.matrixWorld.copy(mesh.matrixWorld)
   probe.bindMatrixInverse.copy(mesh.bindMatrixInverse)
   const scene = new Scene().add(probe)
   scene.matrixWorldAutoUpdate = false
