@@ -9,6 +9,7 @@ import { type FootHold, type FootState, newFoot, type Pin, type Sole } from './f
 import { worldOf } from './leg-solver'
 import { poseLegs } from './legs'
 import {
+  footFloor,
   isLow,
   measure,
   type Natural,
@@ -276,8 +277,7 @@ export class Footing {
 
   /** Whether the source is shown as it is: a walk, a jump, or a source that has got her legs back. */
   private passes({ mode, goal }: FootingOptions): boolean {
-    // From her knees to her heels no foot has a step to take: lifted, it would press its knee into the floor.
-    if (mode !== 'stand' || (goal?.drawn && !goal.ground && this.staysLow(goal))) return true
+    if (mode !== 'stand' || (goal?.drawn && this.needsNoFeet(goal))) return true
     if (this.free) return this.release || flies(this)
     return (this.release && this.handedBack()) || (flies(this) && this.joined())
   }
@@ -288,9 +288,16 @@ export class Footing {
     return release || (!changes && isLow(this.natural, this.world[this.rig.hips].elements[13]))
   }
 
-  private staysLow(goal: FootingGoal): boolean {
+  /** Whether a change goes by without a step: through the air, or from her knees to her heels. */
+  private needsNoFeet(goal: FootingGoal): boolean {
+    const { natural, unit } = this
     const { first, last } = this.ends(goal)
-    return first !== null && isLow(this.natural, first.pelvis) && isLow(this.natural, last.pelvis)
+    if (!first) return false
+    const aloft = ({ feet }: PoseReading) =>
+      SIDES.every((side) => footFloor(natural, side, feet[side]) > FOOTING.CONTACT * unit)
+    if (aloft(first) || aloft(last)) return !isLow(natural, first.pelvis) && !isLow(natural, last.pelvis)
+    // A lifted foot would press its knee into the floor.
+    return !goal.ground && isLow(natural, first.pelvis) && isLow(natural, last.pelvis)
   }
 
   private handedBack(): boolean {
