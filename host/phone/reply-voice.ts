@@ -3,8 +3,9 @@ import type { StageLink } from './stage-link'
 const RATE = 24_000 // samples a second
 const SLICE = 12_000 // samples: half a second, so that a reply reaches her as a live one does
 const LEAD = 0.15 // seconds between asking for a reply's first sound and hearing it
+const AHEAD = 600 // ms that words come before their sound, as those of a live reply do: gestures need the time
 
-/** A word of her reply, as it is heard. */
+/** A word of her reply, shortly before it is heard. */
 export interface SpokenWord {
   /** With the space before it. */
   readonly word: string
@@ -49,7 +50,7 @@ export class ReplyVoice {
     if (turn !== this.newest || pcm.length === 0) return false
     this.cut()
     this.words = timed(text, (1000 * pcm.length) / RATE).map((word) =>
-      setTimeout(heard, 1000 * LEAD + word.startMs, word),
+      setTimeout(heard, 1000 * LEAD + word.startMs - AHEAD, word),
     )
     return this.play(this.context, pcm)
   }

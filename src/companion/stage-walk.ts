@@ -1,3 +1,4 @@
+import { clamp } from '../options/easing'
 import { isSpatialAction } from './avatar-intent'
 import type { CompanionController } from './avatar3d-companion'
 import { angleBetween, turnTowards } from './heading'
@@ -67,8 +68,6 @@ const BRAKING = 2.5 // of the distance left, a second
 const WIDEST_TURN = Math.PI / 4 // she goes no further while more of the turn is left
 const ROUTES = 8 // candidates for where to stroll next
 const REST = Object.freeze({ walk: 750, run: 200 }) // ms between strolls
-
-const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value))
 
 /** Starts what an action asks for and ends everything else. */
 export function commandWalk(her: CompanionController, action: string): void {

@@ -6,6 +6,10 @@ export function approach(value: number, target: number, elapsed: number, tau: nu
   return tau > 0 ? value + (target - value) * (1 - Math.exp(-elapsed / tau)) : target
 }
 
+/** The nearest value between two ends. */
+export const clamp = (value: number, least: number, most: number): number =>
+  Math.min(most, Math.max(least, value))
+
 /** Clamps to 0..1; anything that is no number counts as 0. */
 export const unit = (value = 0): number => Math.min(1, Math.max(0, value || 0))
 

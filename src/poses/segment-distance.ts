@@ -1,4 +1,5 @@
 import type { Vector3 } from 'three'
+import { unit } from '../options/easing'
 
 /** A squared length below this is a point. */
 const POINT = 1e-12
@@ -51,5 +52,3 @@ export function segmentDistance(p1: Vector3, q1: Vector3, p2: Vector3, q2: Vecto
   const z = wz + s * z1 - t * z2
   return { d: Math.sqrt(x * x + y * y + z * z), s, t }
 }
-
-const unit = (value: number): number => Math.min(1, Math.max(0, value))

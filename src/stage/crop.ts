@@ -1,3 +1,4 @@
+import { clamp } from '../options/easing'
 import type { Rect } from './glide'
 
 /** The closest zoom: a crop is never narrower than this part of its frame. */
@@ -71,5 +72,3 @@ const outside = (value: number, start: number, size: number): number =>
 
 const takeIn = (value: number, start: number, size: number): number =>
   clamp(start, value - (1 - WELL_IN) * size, value - WELL_IN * size)
-
-const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value))

@@ -1,3 +1,4 @@
+import { unit } from '../options/easing'
 import { isRect, type Rect } from './glide'
 
 /** Areas that differ by less are the same, in fractions of the stage. */
@@ -12,7 +13,6 @@ const STILL = 0.01
 /** Reads the part of the stage she is to stand in, in fractions of it. Null is all of the stage, as is anything but a rectangle. */
 export function readArea(asked: Rect): Rect | null {
   if (!isRect(asked)) return null
-  const unit = (value: number): number => Math.min(1, Math.max(0, value))
   const area = {
     x: unit(asked.x),
     y: unit(asked.y),

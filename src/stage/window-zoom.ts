@@ -1,3 +1,4 @@
+import { clamp } from '../options/easing'
 import type { ImagePoint, ViewRect } from '../renderer/view/camera'
 import type { PixelBox } from '../renderer/view/framing'
 import type { SurfaceFit, SurfaceRect } from '../renderer/view/viewport-follow'
@@ -13,7 +14,6 @@ const SMALLEST_WINDOW = 0.12
 const CATCH = 24
 const TALLEST = 4096 // pixels, her height as textures are picked by
 
-const clamp = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value))
 const isScale = (value: number): boolean => Number.isFinite(value) && value > 0
 
 /** The scale after zooming by `factor`. A factor that is none leaves it. */

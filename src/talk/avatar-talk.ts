@@ -1,5 +1,6 @@
 import type { RestHook } from '../motion/slots'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
+import { unit } from '../options/easing'
 import type { Frames } from '../options/frames'
 import { Spring } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
@@ -388,7 +389,7 @@ export class AvatarTalk {
     this.wasBusy = frame.busy
     if (!whole) weighBaseClip(this, frame)
 
-    const presence = clamp(this.presence.step(frame.recent && !whole ? 1 : 0, frame.dt))
+    const presence = unit(this.presence.step(frame.recent && !whole ? 1 : 0, frame.dt))
     if (hands) hands.talking = frame.free ? presence : 0
     const output = this.trunk.step(this, frame, presence)
     moveArms(this, frame, presence)
@@ -404,7 +405,7 @@ export class AvatarTalk {
   /** How much of an arm the talking clip holds at rest, 0 to 1. */
   restShare(side: Side): number {
     const clip = this.avatar.motion?.active
-    return clamp((clip?.talk && clip.restShare?.[side]) || 0)
+    return unit((clip?.talk && clip.restShare?.[side]) || 0)
   }
 
   /** Whether a hand shows a number at `t`, or is on its way to or from one. */
@@ -442,5 +443,3 @@ export class AvatarTalk {
     return isUntouched(this, now)
   }
 }
-
-const clamp = (value: number) => Math.min(1, Math.max(0, value))

@@ -1,5 +1,6 @@
 import type { MotionAction, PlayOptions } from '../motion/avatar3d-motion'
 import { clipSeconds, type PreparedClip } from '../motion/clip'
+import { unit } from '../options/easing'
 import { copy, type Frames } from '../options/frames'
 import type { AvatarTalk } from './avatar-talk'
 import { otherPending } from './body-owner'
@@ -132,8 +133,8 @@ export function weighBaseClip(talk: AvatarTalk, { t, now, dt, recent }: TalkFram
     talk.clips.motionNow(t)
   }
   if (!motion || !clip) return
-  clip.weight = clamp(weight)
-  clip.legs = clamp(legs)
+  clip.weight = unit(weight)
+  clip.legs = unit(legs)
   if (!recent && weight < UNSEEN) {
     // Left running it would come to its end, and she would go back to her pose in mid-conversation.
     if (clip.rate !== 0) motion.setPlaybackRate(0, now)
@@ -254,13 +255,13 @@ async function begin(
   const options: PlayOptions = {
     loop: false,
     now: t * 1000,
-    weight: clamp(clipSpring.x),
+    weight: unit(clipSpring.x),
     offset,
     until,
     blend: blend && blend * 1000,
     talk: true,
     base: talk.stance,
-    legs: clamp(legsSpring.x),
+    legs: unit(legsSpring.x),
     rest: resting,
   }
   if (!(await motion.play(id, options)) || motion.active?.id !== id) return false
@@ -295,5 +296,3 @@ function remember({ recent }: AvatarTalk, { key }: ClipSegment): void {
   recent.push(key)
   if (recent.length > VARIETY.memory) recent.shift()
 }
-
-const clamp = (value: number) => Math.min(1, Math.max(0, value))

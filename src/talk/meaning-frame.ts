@@ -1,4 +1,5 @@
 import { addCurl, blendShapes, ensureCurl, type Finger, SHAPES, shapeAngles } from '../hands/hand-shapes'
+import { unit } from '../options/easing'
 import { smoother } from '../options/talk-smooth'
 import { SIDES } from '../renderer/rig/sides'
 import type { AvatarTalk } from './avatar-talk'
@@ -135,7 +136,7 @@ function moveArm(
   const counts = (entry?.gesture ?? hand.last) === 'count'
   hand.weight.omega = counts ? COUNT.omega : OMEGA.weight
   if (!hand.weight.ready) hand.weight.reset(0)
-  const weight = clamp(hand.weight.step(claimed, dt))
+  const weight = unit(hand.weight.step(claimed, dt))
   if (entry !== hand.served) avatar.inertia?.mark('staggered')
   hand.served = entry
   if (entry) {
@@ -181,7 +182,7 @@ function shapeHand(
 ): void {
   const { avatar } = talk
   const { side, angles, shape } = hand
-  const weight = clamp(hand.weight.x)
+  const weight = unit(hand.weight.x)
   if (presence < SLIGHT && weight < SLIGHT) {
     hand.letGo(avatar)
     return
@@ -221,5 +222,3 @@ function opening({ planner }: AvatarTalk, side: TalkingHand['side'], t: number):
   }
   return open
 }
-
-const clamp = (value: number) => Math.min(1, Math.max(0, value))

@@ -1,4 +1,5 @@
 import type { AvatarHands } from '../hands/avatar3d-hands'
+import { unit } from '../options/easing'
 import { SIDES } from '../renderer/rig/sides'
 import type { AvatarTalk } from './avatar-talk'
 import { beatArm } from './beat-arm'
@@ -28,9 +29,9 @@ export function moveArms(talk: AvatarTalk, frame: TalkFrame, presence: number): 
     return
   }
   hands.dirty = true
-  const clip = whole ? 1 : clamp(talk.clipSpring.x)
+  const clip = whole ? 1 : unit(talk.clipSpring.x)
   if (!whole) calmWrists(talk, hands, clip * presence)
-  placeGestures(talk, frame, { body, presence, held: clamp(clip / HELD), countsOnly: whole }, trunk.output)
+  placeGestures(talk, frame, { body, presence, held: unit(clip / HELD), countsOnly: whole }, trunk.output)
   // A clip that leads her arms has strokes of its own.
   if (whole || talk.clipLeads) return
   for (const side of SIDES) {
@@ -51,5 +52,3 @@ function calmWrists(talk: AvatarTalk, hands: AvatarHands, talking: number): void
     if (calm > 0.002) hands.calmWrist(hand, 1 - calm)
   }
 }
-
-const clamp = (value: number) => Math.min(1, Math.max(0, value))
