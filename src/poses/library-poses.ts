@@ -130,10 +130,10 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Arms crossed',
       reply: 'Hmm.',
-      spine: { bend: -3 },
+      spine: { bend: 0 },
       head: { tilt: 4 },
-      left: { shoulder: { raise: 25, dir: 20, rotation: -65 }, elbow: 118 },
-      right: { shoulder: { raise: 23, dir: 3, rotation: -65 }, elbow: 99 },
+      left: { shoulder: { raise: 35, dir: 35, rotation: -65 }, elbow: 125 },
+      right: { shoulder: { raise: 35, dir: 15, rotation: -65 }, elbow: 105 },
       contacts: [
         { part: 'left_hand', on: 'right_upper_arm' },
         { part: 'right_hand', on: 'left_upper_arm' },
