@@ -55,6 +55,7 @@ export function makePoseStudio(page: Page): PoseStudio | null {
       compose: async () => ({ ok: false, error: 'Describing a pose is available on the Mac.' }),
       prepare() {
         studios.looks?.abandon()
+        page.moods.stir() // nobody dozes off in the middle of posing
         page.moods.stopClip({ immediate: true })
       },
       changed({ message }) {
