@@ -176,7 +176,7 @@ function anyPose(choices: PoseChoices, wish: Wish): Answer {
     ({ id, concepts }) => PHOTO_POSES.includes(id) && concepts.some(isClose),
   )
   const poses = library.length > 0 ? library : ownPoses(choices)
-  return poses.length > 0 ? pickFrom(poses, { ...wish, another: true, current: '' }) : {}
+  return poses.length > 0 ? pickFrom(poses, { ...wish, another: true }) : {}
 }
 
 const having = (poses: readonly Candidate[], concepts: readonly string[]) =>
