@@ -1,12 +1,14 @@
+import { Matrix4 } from 'three'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { authored, bodyAvatar, bodyFrames, boneModel, posedBones, restOf } from '../../test/fixtures/body'
 import { Avatar3DOptions } from '../options/avatar3d-options'
-import { type Frames, sameFrames } from '../options/frames'
+import { type Frames, parts, sameFrames } from '../options/frames'
 import { PoseSkeleton } from '../options/pose-skeleton'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
 import { AvatarPoseDirector } from './avatar-pose-director'
 import { angleDistance, type JointAngles, zeroAngles } from './joint-angles'
+import { FINGER_SHAPES } from './pose-edit'
 
 const bones = posedBones(boneModel())
 const rest = bones.map((bone) => bone.rest)
@@ -71,6 +73,24 @@ describe('a held pose', () => {
     options.update(0, true)
     expect(director.transition).toBeNull()
     expect(shownAngles().l.shoulder.raise).toBeCloseTo(100, 3)
+  })
+
+  it('doesn’t keep the fist of the one before', () => {
+    const closed = bones.map(({ name, rest }) =>
+      name === 'index2.l' ? parts(rest.m.clone().multiply(new Matrix4().makeRotationX(1.2))) : rest,
+    )
+    const hands = [closed, rest].map((frames, i) =>
+      authored(bones, frames, { id: `hand${i}`, label: ['Fist', 'Flat'][i], group: 'leftHand' }),
+    )
+    create(boneModel(), hands)
+    const index = bones.findIndex(({ name }) => name === 'index2.l')
+    const bends = [{ l: FINGER_SHAPES.fist }, {}].map((fingers) => {
+      director.setAnatomical(zeroAngles(), { now: 0, fingers })
+      options.update(0, true)
+      return options.current[index].q.angleTo(rest[index].q)
+    })
+    expect(bends[0]).toBeCloseTo(1.2, 3)
+    expect(bends[1]).toBeCloseTo(0.24, 3)
   })
 
   it('gives way at once to whatever takes her over, which finds her on the way to her own stance', () => {

@@ -18,7 +18,7 @@ import {
 import { cloneAngles, type JointAngles } from './joint-angles'
 import { bodyOf, jointsOf } from './measured-body'
 import { PoseBody } from './pose-body'
-import type { HandCurls } from './pose-edit'
+import { FINGER_SHAPES, type HandCurls } from './pose-edit'
 import { PoseProblem, type SolvedPose } from './pose-solve'
 import type { PoseSpec } from './pose-spec'
 import { RestingHands } from './resting-hands'
@@ -138,7 +138,18 @@ export class AvatarPoseDirector {
     const { now = performance.now(), spec = null, report = null, fingers = {} } = options
     const { description = '', source = '' } = options
     const held = { body: 'anatomical', angles: cloneAngles(angles), spec, report, fingers } as const
-    this.hold({ angles, fingers }, { ...held, description, source, automatic: false }, now)
+    this.hold(
+      { angles, fingers: this.handsFor(fingers) },
+      { ...held, description, source, automatic: false },
+      now,
+    )
+  }
+
+  /** A hand that the pose before closed opens again for one that says nothing of it. */
+  private handsFor(fingers: HandCurls): HandCurls {
+    const { l, r } = this.curled
+    const { relaxed } = FINGER_SHAPES
+    return { ...(l && { l: relaxed }), ...(r && { r: relaxed }), ...fingers }
   }
 
   /** Takes her to a pose and holds it. Throws for a body that can't be posed, and leaves her as she is. */
