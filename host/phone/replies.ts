@@ -21,6 +21,26 @@ const BACK = /\b(?:step|go|move) back\b|往后|后退|退后/i
 /** Whether a line asks her to step back. */
 export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(line)
 
+/** Longer answers, so that a call shows how she talks. The first that fits is said. */
+const ANSWERS: readonly (readonly [RegExp, string])[] = [
+  [
+    /\b(plans?|steps|today|tomorrow)\b/i,
+    'Here is my plan. First, drink a glass of water. Second, take a walk in the sun. Third, call somebody you like.',
+  ],
+  [
+    /\bhow (are|do) you\b/i,
+    'I’m very well, thank you! The light is lovely here today. And you, how was your day?',
+  ],
+  [
+    /\b(tell|story|about|talk)\b/i,
+    'There is a little place by the sea that I love. In the morning everything is quiet, and then the boats come home, one after another. Have you ever seen that?',
+  ],
+  [
+    /\b(why|think|opinion|should)\b/i,
+    'Honestly, I think it is simpler than it looks. It takes a little time, yes, but you never have to do it alone.',
+  ],
+]
+
 const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!']
 
 /**
@@ -42,6 +62,8 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
     const command = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
     return { say: greets ? `Hi! I’m ${name}.` : pick(DOING), command }
   }
+  const answer = ANSWERS.find(([words]) => words.test(line))
+  if (answer) return { say: answer[1] }
   const pose = menu && best(asked, menu.poses)
   if (pose) return { say: 'Like this?', command: { action: 'pose', id: pose.id } }
   if (greets) return { say: `Hi! I’m ${name}.` }
