@@ -52,7 +52,8 @@ const NOT_A_REQUEST = phrases(
 )
 /** Few people type the question mark. */
 const PLAIN_QUESTION = /^(?:are|is|does|did|was|were) (?:you|he|she|it|they|that|this|there)\b/i
-const QUESTION = /^(?:what|which|why|how|who|where|when|is|are|does|did|should)\b.*[?？]$/i
+/** "What about jeans?" proposes something. */
+const QUESTION = /^(?:(?:what|how)(?! about\b)|which|why|who|where|when|is|are|does|did|should)\b.*[?？]$/i
 
 const SAVE = phrases(
   oneOf(
@@ -70,7 +71,7 @@ const DISCARD = phrases(
   '不要这个|撤销|换回来|算了|恢复',
 )
 const ANOTHER = phrases(
-  `another (?:[^ ]+ ){0,2}${oneOf(GARMENT, 'one|pose|style|option|colou?r|hairstyle')}|another(?=[ .!]*(?:please)?[ .!]*$)|a different|something else|next one|try again|one more`,
+  `another (?:[^ ]+ ){0,2}${oneOf(GARMENT, 'one|pose|style|option|colou?r|hairstyle')}|another(?=[ .!]*(?:please)?[ .!]*$)|a different|something else|next one|try again|one more|^(?:(?:ok|okay|and|now),? )*next(?=[ .!]*(?:please)?[ .!]*$)`,
   '[换下]一[个套]|再来一[个套]|另一[个套]|别的',
 )
 

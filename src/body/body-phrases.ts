@@ -19,6 +19,8 @@ const POSTURE = phrases(
     'stand on (?:one|your) (?:leg|foot|toes|tiptoes?)|on one knees?|on your knees?',
     'tiptoes?|crawl|crawls|crawling|on all fours',
     'stand up(?! (?:for|to|comedy)\\b)',
+    // "Get up early" is about the morning.
+    '(?:get|stand) (?:back )?(?:up|on your feet)(?=[ .!?]*(?:please|now|again)?[ .!?]*$)',
     COUNTED,
   ),
   oneOf(

@@ -65,6 +65,14 @@ const SUITS_YOU = phrases(
 )
 /** "Dress casual", "go elegant". */
 const GO_THEMED = new RegExp(`^(?:(?:please|ok|okay|now),? )*(?:go|dress)(?: more)? ${THEME}[.!]*$`, 'i')
+/** "Try a bikini", "how about jeans". */
+const PROPOSED = new RegExp(
+  [
+    "^(?:(?:please|ok|okay|now|so|hmm+|maybe|(?:can|could) you),? )*(?:how about|what about|(?:let'?s )?(?:try|go with)) ",
+    `(?:[\\w'-]+ ){0,3}(?!looks?\\b)${GARMENT}(?: (?:instead|then|now|please|next))*[.!?]*$`,
+  ].join(''),
+  'i',
+)
 const NEW_GARMENT = phrases(`(?:new|different|another|other|fresh) (?:[\\w'-]+ ){0,2}${GARMENT}`)
 const THEMED = phrases(`${THEME} themed?`)
 const ZH_RECOLOUR = new RegExp(`[换变改穿](?:成|上|一?[身套件条双个])?${ZH_COLOUR}[色的]`)
@@ -107,6 +115,7 @@ const LOOK = [
   SEE_YOU_IN,
   SUITS_YOU,
   GO_THEMED,
+  PROPOSED,
   NEW_GARMENT,
   THEMED,
   ZH_RECOLOUR,

@@ -110,16 +110,24 @@ export const ANOTHER_COLOUR = phrases(
 
 const ZH_COLOUR = '[红粉蓝白黑灰绿紫黄橙棕]'
 
+const TO_COLOURS = [
+  '(?:red|scarlet|crimson|burgundy|pink|blue|navy|white|cream|ivory|black|gr[ea]y|silver',
+  '|green|yellow|gold|orange|purple|lilac|lavender|violet|brown|beige)',
+].join('')
+
 /** A colour for what she wears. */
 export const TO_COLOUR = phrases(
-  [
-    '(?:(?:same|that|this)(?: one| thing)?,? (?:but |just )?in |',
-    '(?:make|turn|change|switch|dye|paint) (?:it|this|that|them|everything|(?:your|the|her) (?:[^ ]+ ){0,2}',
-    '(?:outfit|clothes|look|dress|skirt|top|pants|trousers|jeans|shorts|coat|jacket|shirt|shoes|heels|boots|sneakers))',
-    '(?: (?:to|into))?(?: (?:all|totally|completely|fully|more|a bit|a little))? )',
-    '(?:red|scarlet|crimson|burgundy|pink|blue|navy|white|cream|ivory|black|gr[ea]y|silver',
-    '|green|yellow|gold|orange|purple|lilac|lavender|violet|brown|beige)',
-  ].join(''),
+  oneOf(
+    [
+      '(?:(?:same|that|this)(?: one| thing)?,? (?:but |just )?in |',
+      '(?:make|turn|change|switch|dye|paint) (?:it|this|that|them|everything|(?:your|the|her) (?:[^ ]+ ){0,2}',
+      '(?:outfit|clothes|look|dress|skirt|top|pants|trousers|jeans|shorts|coat|jacket|shirt|shoes|heels|boots|sneakers))',
+      '(?: (?:to|into))?(?: (?:all|totally|completely|fully|more|a bit|a little))? )',
+      TO_COLOURS,
+    ].join(''),
+    // "In blue", and nothing else.
+    `^(?:(?:and|now|ok|okay|maybe|but),? )*in ${TO_COLOURS}(?=[ ,.!?]*(?:please|instead|then|now)?[ .!?]*$)`,
+  ),
   // With a garment after it, it is another garment.
   `[换变改](?:一?个|成|上)?${ZH_COLOUR}色?的(?!.{0,3}(?:衣|裙|裤|外套|鞋|衬衫))|[变改]成${ZH_COLOUR}色`,
 )

@@ -151,7 +151,7 @@ export const CONCEPTS: readonly Concept[] = [
     'sit(?! (?:tight|well)\\b)(?:s|ting)?|sat|seated|(?:take|have) a seat',
     '坐(?!标|车|地铁|飞机|公交|船|电梯)',
   ),
-  posture('stand', 'standing', '站着的', 'stand(?:s|ing)?|stood', '站(?!点)'),
+  posture('stand', 'standing', '站着的', 'stand(?:s|ing)?|stood|get up|on your feet', '站(?!点)'),
 ]
 
 const BY_ID = new Map(CONCEPTS.map((one) => [one.id, one]))

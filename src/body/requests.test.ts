@@ -68,6 +68,9 @@ describe('what a sentence asks of her', () => {
     ['put your red dress on', 'look'],
     ['can you go blonde?', 'look'],
     ['go casual', 'look'],
+    ['try a bikini', 'look'],
+    ['how about jeans', 'look'],
+    ['what about a summer dress?', 'look'],
     ['dress', 'look?'],
     ['beach theme', 'look?'],
     ['蓝色的裙子', 'look?'],
@@ -76,6 +79,8 @@ describe('what a sentence asks of her', () => {
     ['okay, something red', 'look?'],
     // Not about her clothes
     ['red', ''],
+    ['she was in blue', ''],
+    ['how about you try harder', ''],
     ['style', ''],
     ['take a look', ''],
     ['look at me', ''],
@@ -96,6 +101,7 @@ describe('what a sentence asks of her', () => {
     ['save this outfit', 'save look'],
     // Changes
     ['make it red', 'restyle another_colour'],
+    ['in blue', 'restyle another_colour'],
     ['turn your skirt all black', 'restyle another_colour'],
     ['in a different colour', 'restyle another_colour'],
     ['换个颜色', 'restyle another_colour'],
@@ -136,6 +142,8 @@ describe('what a sentence asks of her', () => {
     ['sit down and look at me', 'pose Sitting 1'],
     ['sitting idle', 'pose Sitting 1'],
     ['stand up', 'pose Standing 1'],
+    ['get up', 'pose Standing 1'],
+    ['i get up at six', ''],
     ['standing number seven', 'pose Standing 1'],
     ['第二个坐姿', 'pose Sitting 2'],
     ['sit on your heels', 'pose seiza'],
@@ -170,6 +178,8 @@ describe('what a sentence asks of her', () => {
 
   it.each([
     ['another one', 'look another'],
+    ['ok, next', 'look another'],
+    ['next week then', ''],
     ['换一个', 'look another'],
     ['another skirt', 'look?'],
     ['I’ll take it', 'save look'],
