@@ -1,12 +1,12 @@
 import { expect, it } from 'vitest'
-import { EXPRESSION_CHOICES, wearExpression } from './look-expression'
+import { EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-expression'
 
 const preset = (id: string) => EXPRESSION_CHOICES.find((choice) => choice.id === id)
 const NOTHING = { channels: {}, presence: 0 }
 
-function worn(id: string, { speech = 0, felt = NOTHING, before = {} } = {}) {
+function worn(id: string, { strength = 0.8, speech = 0, felt = NOTHING, before = {} } = {}) {
   const weights = new Map<string, number>(Object.entries(before))
-  wearExpression(weights, preset(id), 0.8, speech, felt)
+  wearExpression(weights, preset(id), strength, speech, felt)
   return Object.fromEntries(weights)
 }
 
@@ -24,4 +24,12 @@ it('weakens only her mouth while she speaks', () => {
   const { jawOpen, eyeWideLeft } = worn('surprised', { speech: 1 })
   expect(jawOpen).toBeCloseTo(0.25 * 0.8 * 0.25)
   expect(eyeWideLeft).toBeCloseTo(0.55 * 0.8)
+})
+
+it('shuts the winking eye at the usual strength, and leaves the smile as strong as asked', () => {
+  const wink = worn('wink-left', { strength: strengthOf(undefined) })
+  expect(wink.eyeBlinkLeft).toBe(1)
+  expect(wink.mouthSmileLeft).toBeCloseTo(0.4 * 0.7)
+  expect(worn('wink-left', { strength: 1 }).eyeBlinkLeft).toBe(1)
+  expect(worn('wink-left', { strength: 0 }).eyeBlinkLeft).toBe(0)
 })

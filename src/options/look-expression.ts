@@ -80,6 +80,8 @@ const MOOD_CHANNELS = Object.freeze([
 ])
 
 const USUAL_STRENGTH = 0.7
+/** What a look wants shut is shut from the usual strength on: short of that a wink looks drowsy. */
+const LID = /^eyeBlink/
 /** What speech leaves of a mouth that the look has set. */
 const SPOKEN = 0.25
 
@@ -112,7 +114,9 @@ export function wearExpression(
     const ofMouth = preset?.region === 'mouth' || /^(mouth|jaw)/.test(channel)
     // Read anew for each: a wink's own lid counts for the channels after it.
     const open = preset?.region === 'eyes' ? 1 - blinkOf(weights) : 1
-    const value = amount * shown * (ofMouth ? besideSpeech(speech, SPOKEN) : 1) * open
+    const shuts = amount >= 1 && LID.test(channel)
+    const worn = shuts ? Math.min(1, shown / USUAL_STRENGTH) : shown
+    const value = amount * worn * (ofMouth ? besideSpeech(speech, SPOKEN) : 1) * open
     weights.set(channel, Math.max(weights.get(channel) ?? 0, value))
   }
 }
