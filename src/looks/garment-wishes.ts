@@ -57,7 +57,7 @@ export const GARMENT_KINDS: readonly GarmentKind[] = Object.freeze([
   {
     kind: 'coat',
     say: 'a coat',
-    words: /\b(?:coat|jacket|blazer|trench|parka)s?\b|外套|夹克|大衣|风衣/gi,
+    words: /\b(?:(?:rain|over)?coat|jacket|blazer|trench|parka)s?\b|外套|夹克|大衣|风衣/gi,
     label: /\bcoat|jacket|armou?r\b/i,
   },
   { kind: 'armor', say: 'armour', words: /\barmou?r\b|盔甲|铠甲/gi, label: /armou?r/i },

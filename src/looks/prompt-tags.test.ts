@@ -29,6 +29,7 @@ test.each([
   ['pink jeans and a top', ['jeans', 'top']],
   ['boots with a dress', ['dress', 'boots']],
   ['denim pants', ['jeans']],
+  ['a raincoat', ['coat']],
   ['dress up, dressed, dresses', []],
   ['on top of the world, top left', []],
   ['a crop top, tops', ['top']],
