@@ -3,13 +3,13 @@ import { type Language, langOf, sentenceOf } from './sentence'
 const END = /[.!?。！？]+$/
 
 const LEAD_IN =
-  /^(?:(?:hey|ok|okay|so|now|and|please|(?:could|can|would|will) you|(?:i want|i'd like) you to|let'?s)\b,? *)+/i
+  /^(?:(?:hey|ok|okay|so|now|and|please|(?:could|can|would|will) you|(?:i want|i'd like) you to|let'?s|(?:how|what) about|maybe)\b,? *)+/i
 const VERB =
   /^(?:wear|put on|dress up in|dress in|change into|switch to|switch into|try on|get into|do|strike|make|show me|give me|try) /i
 const ASIDES = /\b(?:for me|please|now|for a bit)\b/gi
 const ARTICLE = /^(?:an?|the|your|some) /i
 const JUST_ANY =
-  /\b(?:change|new|different|another|fresh)\b.{0,20}\b(?:look|outfit|style|clothes)\b|^(?:look|outfit)$/i
+  /\b(?:change|new|different|another|fresh)\b.{0,20}\b(?:look|outfit|style|clothes)\b|^(?:look|outfit|next)$/i
 /** A whole sentence can't be said back as a thing. */
 const SENTENCE = /,|\b(?:i|it|you|we|is|it's|its|i'm|that's|accordingly)\b/i
 const MOST_WORDS = 7

@@ -132,6 +132,8 @@ it.each([
   ['could you put on a black coat please', 'Sure, black coat coming up.'],
   ['wear a new outfit', 'Sure, let me find a new look.'],
   ['okay, something red', 'Sure, something red coming up.'],
+  ['how about jeans?', 'Sure, jeans coming up.'],
+  ['ok, next', 'Sure, let me find a new look.'],
   ['换一套夏天的衣服', '好的，马上换上夏天的衣服。'],
 ])('acknowledges "%s"', (prompt, line) => {
   expect(ackLine({ kind: 'look', prompt, lang: /[一-龥]/.test(prompt) ? 'zh' : 'en' })).toBe(line)
