@@ -52,6 +52,8 @@ export interface ActorSet<M> extends Repertoire<M> {
   readonly compact: boolean
   /** Looks for mistakes that only this kind of figure can make; each line names the clip. */
   readonly inspect?: (id: string, baked: Baked) => readonly string[]
+  /** How her hips lie where a clip bends them far; the page needs it from one clip only. */
+  readonly hips?: (id: string, baked: Baked) => object | undefined
 }
 
 /** The motion library of a puppet and its clip files. Throws with every fault that a viewer would see. */
@@ -69,7 +71,8 @@ export function clipFiles<M extends Played>(set: ActorSet<M>, progress: Progress
     progress(id)
     const baked = set.play(motion)
     found.push(...faults(id, figure, motion, baked, flesh), ...(set.inspect?.(id, baked) ?? []))
-    const pack = clipFile(id, figure, motion, baked, bones, flesh)
+    const hipCorrective = set.hips?.(id, baked)
+    const pack = { ...clipFile(id, figure, motion, baked, bones, flesh), hipCorrective }
     return compact ? file(`${id}.cmo`, encodeMotionClip(pack)) : json(`${id}.json`, pack)
   })
   if (found.length) throw new Error(`Clips that can't be shown:\n${found.join('\n')}`)
