@@ -61,10 +61,15 @@ export const LOOK_AROUND: Clip = {
       ],
     ],
     layers: [
-      breath(1.4),
+      // Deep enough to be seen at a phone's size.
+      breath(1.4, 4),
       during(swing('head', 'pitch', 2.6, 4.5), 2.8, 4),
       during(swing('neck', 'pitch', 2, 4.5, 0.2), 2.8, 4),
-      during(wag(1.5, 14, 1), 0.5, 5.4, 0.6),
+      during(wag(1.5, 26, 2), 0.5, 5.4, 0.6),
+      // An ear flicks at what she hears, first on the side she turns to.
+      during(swing('earL', 'tilt', 45, 3), 1, 1.6, 0.12),
+      during(swing('earR', 'tilt', 45, 3), 2.2, 2.8, 0.12),
+      during(swing('earL', 'tilt', 45, 3), 4.6, 5.1, 0.12),
     ],
   },
 }
