@@ -26,8 +26,12 @@ export const make: MakePart = async (progress) => {
   return [manifest(), ...(await modelFiles(model))]
 }
 
+/** How she stands to the viewer, degrees to her left: from straight ahead her head hides all the rest of her. */
+const STANCE = -28
+
 function manifest(): MadeFile {
-  const text = JSON.stringify({ name: 'Puppy', renderer: '3d', model: 'model.gltf', pose: 'rest' }, null, 2)
+  const fields = { name: 'Puppy', renderer: '3d', model: 'model.gltf', pose: 'rest', yaw: STANCE }
+  const text = JSON.stringify(fields, null, 2)
   return { path: 'manifest.json', bytes: new TextEncoder().encode(`${text}\n`) }
 }
 

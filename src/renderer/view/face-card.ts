@@ -1,6 +1,8 @@
+import { Quaternion, Vector3 } from 'three'
 import type { Avatar3D } from '../avatar3d'
 import { holdFace } from '../face/hold-face'
 import type { FrameState } from '../frame-state'
+import { herRotation } from '../rig/facing'
 import type { ImageRect, Orbit } from './camera'
 
 const BACKGROUND = '#1b1d24'
@@ -9,7 +11,6 @@ const CROP = Object.freeze({ side: 2.2, middle: 0.55 })
 /** A frame that the graphics process left unwritten comes back black where a card never is. */
 const UNWRITTEN = Object.freeze({ band: 0.4, share: 0.95 })
 
-const FRONT: Orbit = Object.freeze({ yaw: 0, pitch: 0 })
 const AHEAD = Object.freeze({ gazeYaw: 0, gazePitch: 0, headRoll: 0 })
 
 /** Eyes open, mouth closed, looking ahead. */
@@ -39,7 +40,7 @@ export function snapshot(
   const { currentView: stage, orbit } = avatar
   const face = holdFace(avatar)
   Object.assign(avatar.smooth, AHEAD)
-  avatar.setOrbit(FRONT)
+  avatar.setOrbit(frontOf(avatar))
   try {
     // Framed in the pose that the card shows.
     avatar.prepareMotionFrame(now, asked.reduce)
@@ -52,6 +53,12 @@ export function snapshot(
     avatar.setOrbit(orbit)
     if (stage) avatar.applyView(stage)
   }
+}
+
+/** From where she is seen from the front: some stand half turned to the viewer. */
+function frontOf(avatar: Avatar3D): Orbit {
+  const { x, z } = new Vector3(0, 0, 1).applyQuaternion(herRotation(avatar, new Quaternion()))
+  return { yaw: Math.atan2(x, z), pitch: 0 }
 }
 
 /** A square about her face inside the image: moved, not shrunk, at its edges. */
