@@ -1,6 +1,4 @@
-/** An angle within half a turn either way, radians. */
-export const wrapAngle = (angle: number): number => Math.atan2(Math.sin(angle), Math.cos(angle))
-
+import { wrapAngle } from '../options/angles'
 /** How far apart two headings are, 0 to half a turn. */
 export const angleBetween = (a: number, b: number): number => Math.abs(wrapAngle(b - a))
 

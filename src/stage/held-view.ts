@@ -1,3 +1,4 @@
+import { wrapAngle } from '../options/angles'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ImagePoint, Orbit } from '../renderer/view/camera'
 import { findFigure, keepCrop, MAX_ZOOM, panCrop, WHOLE, zoomCrop } from './crop'
@@ -227,7 +228,7 @@ export class HeldView {
 
 /** Yaw within a half turn either way, and never quite over her head. */
 const orbitView = ({ yaw, pitch }: Orbit): Orbit => ({
-  yaw: Math.atan2(Math.sin(yaw), Math.cos(yaw)),
+  yaw: wrapAngle(yaw),
   pitch: Math.min(MAX_PITCH, Math.max(-MAX_PITCH, pitch)),
 })
 

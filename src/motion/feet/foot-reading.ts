@@ -1,4 +1,5 @@
 import { type Matrix4, Vector3 } from 'three'
+import { wrapAngle } from '../../options/angles'
 import type { LegBones } from '../torso-rig'
 
 /** A point of the stage floor, in the armature's space (metres). */
@@ -87,14 +88,9 @@ export function flat(a: FloorPoint, b: FloorPoint): number {
   return Math.hypot(a.x - b.x, a.z - b.z)
 }
 
-/** An angle brought into (-π, π]. */
-export function wrap(angle: number): number {
-  return Math.atan2(Math.sin(angle), Math.cos(angle))
-}
-
 /** Where a point of the source's foot lies once that foot is moved to a drawn ankle. */
 export function carry(source: Spot, point: FloorPoint, ankle: Spot): FloorPoint {
-  const turn = wrap(ankle.yaw - source.yaw)
+  const turn = wrapAngle(ankle.yaw - source.yaw)
   const [x, z] = [point.x - source.x, point.z - source.z]
   const [sin, cos] = [Math.sin(turn), Math.cos(turn)]
   return { x: ankle.x + x * cos + z * sin, z: ankle.z - x * sin + z * cos }
@@ -103,7 +99,7 @@ export function carry(source: Spot, point: FloorPoint, ankle: Spot): FloorPoint 
 /** A spot turned (radians) about the vertical through a point of the floor. */
 export function turnAbout<S extends Spot>(spot: S, turn: number, pivot: FloorPoint): S {
   const { x, z } = carry({ ...pivot, yaw: 0 }, spot, { ...pivot, yaw: turn })
-  return { ...spot, x, z, yaw: wrap(spot.yaw + turn) }
+  return { ...spot, x, z, yaw: wrapAngle(spot.yaw + turn) }
 }
 
 /** Part of the way from one spot to another, the heading the short way. */
@@ -111,7 +107,7 @@ export function between(a: Spot, b: Spot, share: number): Spot {
   return {
     x: a.x + (b.x - a.x) * share,
     z: a.z + (b.z - a.z) * share,
-    yaw: a.yaw + wrap(b.yaw - a.yaw) * share,
+    yaw: a.yaw + wrapAngle(b.yaw - a.yaw) * share,
   }
 }
 

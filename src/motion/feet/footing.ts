@@ -1,10 +1,11 @@
 import { MathUtils, type Matrix4 } from 'three'
+import { wrapAngle } from '../../options/angles'
 import type { Frames } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { TorsoRig } from '../torso-rig'
 import { readContact } from './contact'
 import { type FloorChange, isFresh, setOnFloor } from './floor'
-import { type Ankle, type FloorPoint, type FootReading, flat, type Leg, wrap } from './foot-reading'
+import { type Ankle, type FloorPoint, type FootReading, flat, type Leg } from './foot-reading'
 import { type FootHold, type FootState, newFoot, type Pin, type Sole } from './foot-state'
 import { worldOf } from './leg-solver'
 import { poseLegs } from './legs'
@@ -269,7 +270,8 @@ export class Footing {
   private turn({ facing, pivot }: FootingOptions, dt: number): void {
     const { elements: hips } = this.world[this.rig.hips]
     this.pivot = pivot ?? { x: hips[12], z: hips[14] }
-    const turn = facing === undefined || this.facing === null || this.free ? 0 : wrap(facing - this.facing)
+    const turn =
+      facing === undefined || this.facing === null || this.free ? 0 : wrapAngle(facing - this.facing)
     if (Math.abs(turn) > SAME) turnStage(this, turn)
     this.spin = dt > 0 ? this.spin + (turn / dt - this.spin) * Math.min(1, dt / SPIN_EASE) : 0
     this.facing = facing ?? null
@@ -372,6 +374,6 @@ function isDrawnAsGiven({ src, dy, turned, drawn }: FootState): boolean {
     !turned &&
     flat(drawn, src) < SAME &&
     Math.abs(drawn.y - src.y + dy) < SAME &&
-    Math.abs(wrap(drawn.yaw - src.yaw)) < SAME
+    Math.abs(wrapAngle(drawn.yaw - src.yaw)) < SAME
   )
 }

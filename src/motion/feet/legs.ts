@@ -1,8 +1,8 @@
 import { Matrix4, Vector3 } from 'three'
+import { wrapAngle } from '../../options/angles'
 import { type Frame, type Frames, movedTo, parts } from '../../options/frames'
 import type { Side } from '../../renderer/rig/sides'
 import type { TorsoRig } from '../torso-rig'
-import { wrap } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing } from './footing'
 import { forwardOf, kneeSide, type LegLengths, solveLeg } from './leg-solver'
@@ -48,7 +48,7 @@ export function poseLegs(
     for (const i of [...thigh, ...shin, ...sole]) before.set(i, world[i].clone())
     const { x, y, z, yaw } = foot.drawn!
     const pole = kneeSide(world, foot.leg) ?? forward
-    const turn = wrap(yaw - foot.src.yaw)
+    const turn = wrapAngle(yaw - foot.src.yaw)
     solveLeg(world, foot.leg, target.set(x, y, z), pole, turn, legLengths(footing, foot, world))
   }
   return framesFrom(footing.rig, frames, world, before)

@@ -1,5 +1,6 @@
+import { wrapAngle } from '../../options/angles'
 import { SIDES } from '../../renderer/rig/sides'
-import { type Ankle, carry, type FootReading, flat, type Spot, turnAbout, wrap } from './foot-reading'
+import { type Ankle, carry, type FootReading, flat, type Spot, turnAbout } from './foot-reading'
 import type { FootState, Pin, Sole } from './foot-state'
 import type { Footing } from './footing'
 
@@ -44,7 +45,7 @@ export function pinCarried(foot: FootState): void {
 
 /** How far the source has left a pin: metres over the floor, and radians. */
 export function drift({ src }: FootState, pin: Pin): { distance: number; turn: number } {
-  return { distance: flat(bearing(src, pin.kind), pin), turn: Math.abs(wrap(src.yaw - pin.yaw)) }
+  return { distance: flat(bearing(src, pin.kind), pin), turn: Math.abs(wrapAngle(src.yaw - pin.yaw)) }
 }
 
 /** Turns every planted foot as its source turns on it: a spin goes on about the pinned point. */
@@ -52,7 +53,7 @@ export function swivel({ feet }: Footing): void {
   for (const side of SIDES) {
     const { hold, src, prevSrc } = feet[side]
     if (hold.mode !== 'pin') continue
-    hold.pin = { ...hold.pin, yaw: hold.pin.yaw + wrap(src.yaw - prevSrc.yaw) }
+    hold.pin = { ...hold.pin, yaw: hold.pin.yaw + wrapAngle(src.yaw - prevSrc.yaw) }
   }
 }
 
@@ -74,7 +75,7 @@ export function roll(footing: Footing): void {
 /** On its mark the heel comes down by itself: pinned again, the ball would be a little beside it. */
 function liesOnMark(pin: Pin, mark: FootReading | undefined): boolean {
   if (pin.kind !== 'ball' || !mark?.ball) return false
-  return flat(pin, mark.ball) < 1e-8 && Math.abs(wrap(pin.yaw - mark.yaw)) < 1e-8
+  return flat(pin, mark.ball) < 1e-8 && Math.abs(wrapAngle(pin.yaw - mark.yaw)) < 1e-8
 }
 
 /** Turns all that lies on the stage with it, so that her feet keep their spots while her body turns. */

@@ -1,4 +1,5 @@
 import { type Box3, type PerspectiveCamera, Vector3 } from 'three'
+import { wrapAngle } from '../../options/angles'
 import type { Avatar3D } from '../avatar3d'
 
 /** The camera's direction about the middle of her framing box. Radians. */
@@ -117,7 +118,7 @@ function fittingDistance(camera: PerspectiveCamera, box: Box3, yaw: number): num
 
 /** Turns the camera about her. What is not a finite number counts as 0. */
 export function setOrbit(avatar: Avatar3D, { yaw = 0, pitch = 0 }: Partial<Orbit>): void {
-  const turn = Number.isFinite(yaw) ? Math.atan2(Math.sin(yaw), Math.cos(yaw)) : 0
+  const turn = Number.isFinite(yaw) ? wrapAngle(yaw) : 0
   const tilt = Number.isFinite(pitch) ? Math.min(MAX_PITCH, Math.max(-MAX_PITCH, pitch)) : 0
   const { orbit } = avatar
   if (Math.abs(turn - orbit.yaw) < 1e-6 && Math.abs(tilt - orbit.pitch) < 1e-6) return
