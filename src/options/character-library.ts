@@ -1,3 +1,4 @@
+import type { ClearanceConfig } from '../skin/clearance-config'
 import { type MatrixRows, validMatrix } from './frames'
 import { isRecord } from './record'
 
@@ -69,15 +70,6 @@ export interface PropSwing {
   readonly bone: string
   readonly z: number
   readonly x: number
-}
-
-/** A bone-carried shape that garments and rigid hair stay out of. */
-export interface ClearanceConfig {
-  garments: readonly string[]
-  capsules: readonly unknown[]
-  handEnvelope?: unknown
-  legs?: unknown
-  floor?: boolean
 }
 
 /** What a character's model carries under `pellitonAvatar` in its document extras. */

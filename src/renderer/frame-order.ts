@@ -58,7 +58,7 @@ export function render(
   const posed = director?.renderState(asked) ?? asked
   hands?.restore()
   noteHands(avatar, 'M')
-  if (!talk?.untouched(now)) avatar.clearance?.hands()
+  if (!talk?.untouched(now)) avatar.clearance?.hands(now)
   director?.enforceClearance(now)
   noteHands(avatar, 'P')
   lap(avatar, 'layerClear')

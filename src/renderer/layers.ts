@@ -3,6 +3,7 @@ import { makeFooting } from '../motion/feet/footing'
 import { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import { AvatarArmShape } from '../skin/avatar3d-arm-shape'
+import { AvatarClearance } from '../skin/avatar3d-clearance'
 import { headAttachments } from '../skin/avatar3d-head-attachments'
 import { AvatarHipCorrective } from '../skin/avatar3d-hip-corrective'
 import { AvatarVolumeSkin } from '../skin/avatar3d-volume'
@@ -19,6 +20,7 @@ export const LAYERS: LayerMakers = {
   volumeSkin: (avatar, meshes, options) => new AvatarVolumeSkin(avatar, meshes, options),
   armShape: (avatar, meshes) => new AvatarArmShape(avatar, meshes),
   hipCorrective: (avatar) => new AvatarHipCorrective(avatar),
+  clearance: (avatar, config) => new AvatarClearance(avatar, config),
   appearance: (avatar) => new Avatar3DAppearance(avatar),
   options: (avatar, library) =>
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),

@@ -33,7 +33,7 @@ export interface AvatarHipCorrective extends DrawLayer {
 /** Keeps garments, or rigid hair, out of the body and off the floor. */
 export interface AvatarClearance extends Disposable {
   /** Pushes each hand out of her hips by solving its arm again. */
-  hands(): void
+  hands(now: number): void
   /** Brings capsules, legs and floor up to the current pose. */
   update(): void
 }

@@ -1,0 +1,146 @@
+import { BufferAttribute, Matrix4, type Object3D, SkinnedMesh, Vector3, Vector4 } from 'three'
+import { HandsOffHips } from '../hands/hands-off-hips'
+import { nameOf } from '../options/frames'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { AvatarClearance as Clearance } from '../renderer/slots'
+import { type ClearanceConfig, soundClearance } from './clearance-config'
+import { clearanceHook } from './clearance-shader'
+import { ClothCapsules } from './cloth-capsules'
+import { CLOTH_FLOOR, clothFloor, clothOnFloor } from './cloth-floor'
+import { deformMesh } from './deform-mesh'
+import type { MaterialHook } from './material-hooks'
+
+type Host = Pick<Avatar3D, 'model' | 'bones' | 'boneGroups' | 'options'>
+
+/** The vertex attribute that tells the shader how a vertex lay at rest. */
+const ALLOWANCE = 'avatarClothAllowance'
+
+interface Garment {
+  readonly mesh: SkinnedMesh
+  /** From the mesh's space to the model's, as she was loaded. */
+  readonly restToModel: Matrix4
+}
+
+const point = new Vector3()
+const allowance = new Vector4()
+
+/**
+ * Keeps garments, or rigid hair, out of her body and off the floor in any pose. What lay in her at rest may go on
+ * doing so as far as it did: the fit is never changed, and nothing is pulled towards her.
+ */
+export class AvatarClearance implements Clearance {
+  private readonly garments: readonly Garment[]
+  private readonly capsules: ClothCapsules
+  /** Her middle's x and z, the floor's height in y, the spread in w; the model's space. */
+  private readonly floor: Vector4 | null
+  /** From the world to the model's space and back. */
+  private readonly toModel = new Matrix4()
+  private readonly fromModel = new Matrix4()
+  private readonly hook: MaterialHook
+  private readonly hipGuard: HandsOffHips | null
+
+  /** To be made while she stands as she was loaded: the configuration's points are where they lie then. */
+  constructor(
+    private readonly avatar: Host,
+    config: ClearanceConfig,
+  ) {
+    const model = avatar.model!
+    model.updateWorldMatrix(true, true)
+    this.fromModel.copy(model.matrixWorld)
+    this.toModel.copy(model.matrixWorld).invert()
+    const bones = bonesByName(model)
+    const sound = soundClearance(
+      config,
+      (name) => bones.has(name),
+      (what) => console.warn('3D clearance, left out:', what),
+    )
+    const { garments, handEnvelope } = sound
+    this.capsules = new ClothCapsules(sound, bones, this.toModel)
+    const ground = sound.floor ? clothFloor(model, garments) : null
+    this.floor = ground && new Vector4(0, ground.y, 0, 0)
+    this.hook = clearanceHook({
+      toModel: this.toModel,
+      fromModel: this.fromModel,
+      starts: this.capsules.starts,
+      ends: this.capsules.ends,
+      floor: this.floor,
+    })
+    this.garments = skinnedMeshes(model, garments).map((mesh) => this.bind(mesh))
+    this.hipGuard = handEnvelope
+      ? new HandsOffHips(avatar, handEnvelope, bones.get(handEnvelope.bone)!)
+      : null
+  }
+
+  hands(now: number): void {
+    const { options } = this.avatar
+    if (!options || options.heldProp() || !this.garments.some(({ mesh }) => mesh.visible)) return
+    this.hipGuard?.guard(now)
+  }
+
+  update(): void {
+    const { model, bones } = this.avatar
+    model!.updateWorldMatrix(true, true)
+    this.fromModel.copy(model!.matrixWorld)
+    this.toModel.copy(model!.matrixWorld).invert()
+    this.capsules.update(this.toModel)
+    if (this.floor && bones.hips) {
+      const { x, z } = point.setFromMatrixPosition(bones.hips.matrixWorld).applyMatrix4(this.toModel)
+      this.floor.set(x, this.floor.y, z, CLOTH_FLOOR.spread)
+    }
+    for (const garment of this.garments) {
+      this.prepareGeometry(garment)
+      deformMesh(garment.mesh, 'cloth-contact', this.hook)
+    }
+  }
+
+  dispose(): void {
+    for (const { mesh } of this.garments) mesh.customDepthMaterial?.dispose()
+  }
+
+  /** Moves a point of the model's space as the shader does. */
+  private contact(point: Vector3, allowance: Vector4): Vector3 {
+    this.capsules.touch(point, allowance)
+    return this.floor ? clothOnFloor(point, this.floor) : point
+  }
+
+  /** Whoever asks for the mesh's vertices gets them as they are drawn. */
+  private bind(mesh: SkinnedMesh): Garment {
+    const skinned = mesh.getVertexPosition
+    mesh.getVertexPosition = (index, target) => {
+      skinned.call(mesh, index, target).applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toModel)
+      const known = mesh.geometry.attributes[ALLOWANCE] as BufferAttribute | undefined
+      if (known) this.contact(target, allowance.fromBufferAttribute(known, index))
+      return target.applyMatrix4(this.fromModel).applyMatrix4(mesh.bindMatrixInverse)
+    }
+    return { mesh, restToModel: new Matrix4().multiplyMatrices(this.toModel, mesh.matrixWorld) }
+  }
+
+  /** Measures how a garment's vertices lie at rest, once it has come. */
+  private prepareGeometry({ mesh: { geometry }, restToModel }: Garment): void {
+    const { position } = geometry.attributes
+    if (!position || geometry.hasAttribute(ALLOWANCE)) return
+    const measured = new BufferAttribute(new Float32Array(position.count * 4), 4)
+    for (let i = 0; i < position.count; i++) {
+      point.fromBufferAttribute(position, i).applyMatrix4(restToModel)
+      const { x, y, z, w } = this.capsules.allowance(point, allowance)
+      measured.setXYZW(i, x, y, z, w)
+    }
+    geometry.setAttribute(ALLOWANCE, measured)
+  }
+}
+
+function bonesByName(model: Object3D): ReadonlyMap<string, Object3D> {
+  const bones = new Map<string, Object3D>()
+  model.traverse((node) => {
+    if ('isBone' in node) bones.set(nameOf(node), node)
+  })
+  return bones
+}
+
+function skinnedMeshes(model: Object3D, names: readonly string[]): SkinnedMesh[] {
+  const meshes: SkinnedMesh[] = []
+  model.traverse((node) => {
+    if (node instanceof SkinnedMesh && names.includes(nameOf(node))) meshes.push(node)
+  })
+  return meshes
+}

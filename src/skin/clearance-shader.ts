@@ -1,0 +1,87 @@
+import type { IUniform, Matrix4, Vector4 } from 'three'
+import type { MaterialHook } from './material-hooks'
+
+const DECLARATIONS = '#include <skinning_pars_vertex>'
+const PROJECTION = '#include <project_vertex>'
+
+/** The sums of `ClothCapsules.touch`. A geometry without allowances reads 1 in w and stays where it is. */
+const CAPSULES = `
+uniform vec4 avatarClothA[ 3 ];
+uniform vec4 avatarClothB[ 3 ];
+vec3 avatarClothTouch( const in vec3 from ) {
+  if ( avatarClothAllowance.w >= 1.0 ) return from;
+  vec3 point = from;
+  for ( int i = 0; i < 6; i ++ ) {
+    vec4 a = avatarClothA[ i % 3 ];
+    vec4 b = avatarClothB[ i % 3 ];
+    vec3 axis = b.xyz - a.xyz;
+    float along = clamp( dot( point - a.xyz, axis ) / max( dot( axis, axis ), 0.000001 ), 0.0, 1.0 );
+    vec3 way = point - a.xyz - along * axis;
+    float off = length( way );
+    float radius = mix( a.w, b.w, along ) - avatarClothAllowance[ i % 3 ];
+    if ( off > 0.000001 && off < radius ) point += way * ( radius / off - 1.0 );
+  }
+  return mix( point, from, avatarClothAllowance.w );
+}`
+
+/** The sums of `clothOnFloor`. */
+const FLOOR = `
+uniform vec4 avatarClothFloor;
+vec3 avatarClothLay( const in vec3 point ) {
+  float depth = avatarClothFloor.y - point.y;
+  if ( depth <= 0.0 ) return point;
+  vec2 way = point.xz - avatarClothFloor.xz;
+  float reach = length( way );
+  way *= reach > 0.000001 ? depth * avatarClothFloor.w / reach : 0.0;
+  return vec3( point.x + way.x, avatarClothFloor.y, point.z + way.y );
+}`
+
+/** What the contact reads. The objects are shared: a change shows in the next frame. */
+export interface ClearanceUniforms {
+  /** From the world to the model's space and back. */
+  readonly toModel: Matrix4
+  readonly fromModel: Matrix4
+  readonly starts: readonly Vector4[]
+  readonly ends: readonly Vector4[]
+  readonly floor: Vector4 | null
+}
+
+/** Keeps cloth out of her capsules and off the floor, after all that moves skin. */
+export function clearanceHook({ toModel, fromModel, starts, ends, floor }: ClearanceUniforms): MaterialHook {
+  const uniforms: Record<string, IUniform> = {
+    avatarClothToModel: { value: toModel },
+    avatarClothFromModel: { value: fromModel },
+    avatarClothA: { value: starts },
+    avatarClothB: { value: ends },
+  }
+  if (floor) uniforms.avatarClothFloor = { value: floor }
+  const touched =
+    'avatarClothTouch( ( avatarClothToModel * ( modelMatrix * vec4( transformed, 1.0 ) ) ).xyz )'
+  return {
+    name: 'Cloth contact',
+    key: `cloth-contact-v2${floor ? '-floor-v1' : ''}`,
+    uniforms,
+    vertex: [
+      [
+        DECLARATIONS,
+        `${DECLARATIONS}
+#ifdef USE_SKINNING
+attribute vec4 avatarClothAllowance;
+uniform mat4 avatarClothToModel;
+uniform mat4 avatarClothFromModel;${CAPSULES}${floor ? FLOOR : ''}
+#endif`,
+      ],
+      [
+        PROJECTION,
+        `#ifdef USE_SKINNING
+{
+  vec3 cloth = ${floor ? `avatarClothLay( ${touched} )` : touched};
+  // For a bound mesh that is the inverse of its own matrix.
+  transformed = ( bindMatrixInverse * ( avatarClothFromModel * vec4( cloth, 1.0 ) ) ).xyz;
+}
+#endif
+${PROJECTION}`,
+      ],
+    ],
+  }
+}
