@@ -1,4 +1,5 @@
 import { dot, pointAt, sub, type Vec3 } from '../forms/vec3'
+import { contactShadow, type ShadePatch } from '../gltf/contact-shadow'
 import { merged } from '../gltf/merge'
 import { type Look, modelFiles, type Piece } from '../gltf/model'
 import { palettePng } from '../gltf/palette-png'
@@ -20,11 +21,26 @@ export const make: MakePart = async (progress) => {
   progress('modelling her body')
   const skin = await modelSkin()
   progress('painting her coat')
-  const pieces = [...furryPieces(skin), ...eyePieces(), ...mouthPieces(), ...(await trimmingPieces(skin))]
+  const pieces = [
+    contactShadow(SHADE),
+    ...furryPieces(skin),
+    ...eyePieces(),
+    ...mouthPieces(),
+    ...(await trimmingPieces(skin)),
+  ]
   progress('packing')
   const model = { joints: SKELETON, pieces: pieces.map(grown), extras: { pellitonAvatar: library() } }
   return [manifest(), ...(await modelFiles(model))]
 }
+
+/** Under her trunk, and darker where her paws press on the floor. */
+const SHADE: readonly ShadePatch[] = [
+  { at: [0, -0.02], radii: [0.15, 0.19], dark: 0.42 },
+  ...[-1, 1].flatMap((side) => [
+    { at: [0.056 * side, 0.044] as const, radii: [0.055, 0.065] as const, dark: 0.34 },
+    { at: [0.06 * side, -0.1] as const, radii: [0.055, 0.065] as const, dark: 0.34 },
+  ]),
+]
 
 /** How she stands to the viewer, degrees to her left: from straight ahead her head hides all the rest of her. */
 const STANCE = -28
