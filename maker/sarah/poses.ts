@@ -157,15 +157,15 @@ const BEHIND_BACK: Reach = {
   ],
 }
 
-/** A foot she sits on, its sole up, `apart` metres from the middle. */
-const heelUnder = (side: 'l' | 'r', apart: number): Reach => {
+/** A foot she sits on, its sole up, `apart` metres from the middle; farther `back` her knees come down. */
+const heelUnder = (side: 'l' | 'r', apart: number, back: number): Reach => {
   const s = side === 'l' ? 1 : -1
   return {
-    at: [s * apart, 0.078, -0.15],
+    at: [s * apart, 0.038, -back],
     bend: [s * 0.1, 0.2, 1],
     facing: [
-      [-s * 0.12, -0.16, -1],
-      [0, 1, -0.16],
+      [-s * 0.12, -0.3, -1],
+      [0, 1, -0.3],
     ],
   }
 }
@@ -260,7 +260,7 @@ const BODY: readonly Named[] = [
     'Sitting 1',
     {
       // On her heels, hands on the thighs.
-      root: [0, -0.69, -0.09],
+      root: [0, -0.72, -0.09],
       turns: {
         pelvis: [[ACROSS, -3]],
         spine2: [[ACROSS, 3]],
@@ -274,10 +274,10 @@ const BODY: readonly Named[] = [
         ],
       },
       reach: {
-        'foot.l': heelUnder('l', 0.062),
-        'foot.r': heelUnder('r', 0.062),
+        'foot.l': heelUnder('l', 0.062, 0.12),
+        'foot.r': heelUnder('r', 0.062, 0.12),
         'hand.l': {
-          at: [0.15, 0.325, 0.07],
+          at: [0.15, 0.295, 0.07],
           bend: [1, -0.1, -0.8],
           facing: [
             [-0.3, -0.3, 0.9],
@@ -285,7 +285,7 @@ const BODY: readonly Named[] = [
           ],
         },
         'hand.r': {
-          at: [-0.15, 0.325, 0.06],
+          at: [-0.15, 0.295, 0.06],
           bend: [-1, -0.1, -0.8],
           facing: [
             [0.3, -0.3, 0.9],
@@ -332,7 +332,7 @@ const BODY: readonly Named[] = [
           ],
         },
         'foot.r': {
-          at: [0.385, 0.058, 0.56],
+          at: [0.385, 0.08, 0.56],
           bend: [-0.12, 1, 0.1],
           facing: [
             [0.46, 0.66, 0.6],
@@ -365,20 +365,20 @@ const BODY: readonly Named[] = [
     'Sitting 3',
     {
       // On her heels, leaning ahead on both hands.
-      root: [0, -0.685, -0.11],
+      root: [0, -0.715, -0.11],
       turns: {
-        pelvis: [[ACROSS, 16]],
-        spine2: [[ACROSS, 8]],
-        spine4: [[ACROSS, 8]],
-        neck: [[ACROSS, -10]],
+        pelvis: [[ACROSS, 24]],
+        spine2: [[ACROSS, 12]],
+        spine4: [[ACROSS, 12]],
+        neck: [[ACROSS, -16]],
         head: [
-          [ACROSS, -16],
+          [ACROSS, -24],
           [AHEAD, -5],
         ],
       },
       reach: {
-        'foot.l': heelUnder('l', 0.09),
-        'foot.r': heelUnder('r', 0.09),
+        'foot.l': heelUnder('l', 0.09, 0.145),
+        'foot.r': heelUnder('r', 0.09, 0.145),
         'hand.l': {
           at: [0.075, 0.058, 0.41],
           bend: [1, 0, -0.4],

@@ -2,7 +2,7 @@ import { SIDES } from '../../renderer/rig/sides'
 import type { FootReading } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing, FootingOptions } from './footing'
-import { footFloor, overNatural, perSide, type SoleHeights } from './measures'
+import { type FootHeights, overNatural, perSide } from './measures'
 import { FOOTING } from './tuning'
 
 /** Metres, scaled. */
@@ -24,24 +24,32 @@ export function readContact(footing: Footing, { float, ground }: FootingOptions,
   const over = perSide((side) =>
     float || ground ? overNatural(natural, side, feet[side].src) : overLowest(feet[side]),
   )
-  const floors = perSide((side) => footFloor(natural, side, feet[side].src))
+  const lowest = perSide((side) => {
+    const { heel, ball, edge } = overNatural(natural, side, feet[side].src)
+    return Math.min(heel, ball, edge)
+  })
   const floated = float ? Math.min(over.l.heel, over.l.ball, over.r.heel, over.r.ball) : 0
+  // Under a kneeling leg a foot lies lower than any stands.
+  const base = Math.max(0, Math.min(lowest.l, lowest.r))
   for (const side of SIDES) {
-    const heights = { heel: over[side].heel - floated, ball: over[side].ball - floated }
-    feet[side].above = floors[side] - Math.min(floors.l, floors.r)
+    const { heel, ball, edge } = over[side]
+    const heights = { heel: heel - floated, ball: ball - floated, edge: edge - floated }
+    feet[side].above = Math.max(0, lowest[side] - base)
     readFoot(footing.unit, feet[side], heights, floated, dt)
   }
 }
 
-function overLowest({ src, lowA, lowB }: FootState): SoleHeights {
+/** A clip's own floor is known under heel and ball only. */
+function overLowest({ src, lowA, lowB }: FootState): FootHeights {
   const heel = src.y - lowA
-  return { heel, ball: src.ball ? src.ball.y - lowB : heel }
+  const ball = src.ball ? src.ball.y - lowB : heel
+  return { heel, ball, edge: Math.min(heel, ball) }
 }
 
 function readFoot(
   unit: number,
   foot: FootState,
-  { heel, ball }: SoleHeights,
+  { heel, ball, edge }: FootHeights,
   floated: number,
   dt: number,
 ): void {
@@ -51,7 +59,7 @@ function readFoot(
   const speed = dt > 0 && prevY !== null ? (y - prevY) / dt : 0
   const rising = speed > FOOTING.RISE * unit
   foot.falling = speed < -FOOTING.RISE * FALL * unit
-  foot.up = Math.min(heel, ball)
+  foot.up = Math.min(heel, ball, edge)
   if (foot.up > FOOTING.CONTACT * unit || (rising && foot.up > LIMITS.off * unit)) foot.on = false
   else if (foot.up < (FOOTING.CONTACT / 2) * unit && !rising) foot.on = true
 

@@ -3,12 +3,12 @@ import { unit as clamped, smoothstep } from '../../options/easing'
 import type { Frames } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { takeReading } from './contact'
-import { footOf, type Leg, raisedFoot } from './foot-reading'
+import { between, footOf, type Leg, raisedFoot, type Spot } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing, FootingGoal, FootingOptions } from './footing'
 import { moveAbout } from './leg-solver'
 import { lift, raiseWorld } from './legs'
-import { floorOf, overNatural, type PoseReading, perSide, type SoleHeights, turnOf } from './measures'
+import { type FootHeights, floorOf, overNatural, type PoseReading, perSide, turnOf } from './measures'
 import { travel } from './step'
 import { FOOTING, SAME } from './tuning'
 
@@ -21,10 +21,12 @@ export interface FloorChange {
 
 /** How high one foot is over her floor during a change of pose. */
 interface FootRise {
-  readonly from: SoleHeights
-  readonly to: SoleHeights
+  readonly from: FootHeights
+  readonly to: FootHeights
   /** How it is turned at both ends. */
   readonly sole: { readonly from: Quaternion; readonly to: Quaternion }
+  /** Where it points at both ends. */
+  readonly heading: { readonly from: Spot; readonly to: Spot }
   /** How many steps the plan has for it, and how many have landed. */
   readonly steps: number
   done: number
@@ -92,7 +94,8 @@ function takeFeet(
     const share = rise ? shareOf(footing, foot, rise, goal, t) : 0
     foot.turned = rise !== undefined && !rise.free
     if (rise && foot.turned) turnSole(world, legs[side], rise, share)
-    const reading = footOf(world, legs[side])
+    const read = footOf(world, legs[side])
+    const reading = rise && foot.turned ? { ...read, yaw: headingAt(rise, share) } : read
     const by = rise ? missing(foot, rise, overNatural(natural, side, reading), share) : 0
     takeReading(foot, raisedFoot(reading, by), by, footing.keyChanged)
   }
@@ -157,23 +160,28 @@ function turnSole(
   for (const i of foot) world[i].premultiply(move)
 }
 
+/** A foot that rolls over on its way has no heading of its own then: it goes from one end's to the other's. */
+const headingAt = ({ heading: { from, to } }: FootRise, share: number): number => between(from, to, share).yaw
+
 /** How far the source's foot must be moved up to be where the change has it, metres. */
 function missing(
   { hold }: FootState,
   { from, to, free }: FootRise,
-  over: SoleHeights,
+  over: FootHeights,
   share: number,
 ): number {
-  const onto = ({ heel, ball }: SoleHeights) => Math.max(heel - over.heel, ball - over.ball)
+  const onto = ({ heel, ball, edge }: FootHeights) =>
+    Math.max(heel - over.heel, ball - over.ball, edge - over.edge)
   // Off the floor the blend has it; it is only kept out of the floor.
   if (free) return hold.mode === 'pin' ? onto(from) : Math.max(0, onto(FLAT))
   return onto({
     heel: from.heel + (to.heel - from.heel) * share,
     ball: from.ball + (to.ball - from.ball) * share,
+    edge: from.edge + (to.edge - from.edge) * share,
   })
 }
 
-const FLAT: SoleHeights = Object.freeze({ heel: 0, ball: 0 })
+const FLAT: FootHeights = Object.freeze({ heel: 0, ball: 0, edge: 0 })
 
 /** The floor under a plan that has so many steps for each foot and lets the target hold some up. */
 export function planFloor(
@@ -192,6 +200,7 @@ export function planFloor(
       from,
       to,
       sole: { from: first.soles[side], to: last.soles[side] },
+      heading: { from: first.feet[side], to: last.feet[side] },
       steps: steps[side],
       done: 0,
       free,
@@ -201,9 +210,13 @@ export function planFloor(
 }
 
 /** A foot stands as high as its lower part. Under a kneeling leg it lies: each part as low as it is. */
-function restingOn({ heel, ball }: SoleHeights, floor: number): SoleHeights {
+function restingOn({ heel, ball, edge }: FootHeights, floor: number): FootHeights {
   const low = Math.min(heel, ball) - floor
-  return low >= 0
-    ? { heel: low, ball: low }
-    : { heel: Math.min(0, heel - floor), ball: Math.min(0, ball - floor) }
+  const stands = low >= 0
+  const [up, toes] = [stands ? low : 0, edge - floor]
+  return {
+    heel: stands ? low : Math.min(0, heel - floor),
+    ball: stands ? low : Math.min(0, ball - floor),
+    edge: Math.min(up, toes),
+  }
 }

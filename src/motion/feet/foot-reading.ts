@@ -21,6 +21,8 @@ export interface Ankle extends Spot {
 /** Where a pose has one foot: its ankle, its heading and the ball of the foot. */
 export interface FootReading extends Ankle {
   readonly ball: (FloorPoint & { readonly y: number }) | null
+  /** How much higher the lowest edge of its sole is than when it stands flat. */
+  readonly edge: number
 }
 
 /** Two level directions of a foot that stands flat, in its ankle bone's own space. */
@@ -29,10 +31,38 @@ export interface HeadingAxes {
   readonly right: Vector3
 }
 
-/** A leg that knows where its foot points. */
+/** A point on the edge of a sole, in the space of the bone that carries it. */
+interface EdgePoint {
+  readonly bone: number
+  readonly at: Vector3
+  /** Its height while the foot stands flat. */
+  readonly height: number
+}
+
+/** A leg that knows where its foot points and how far its sole goes. */
 export interface Leg extends LegBones {
   readonly heading: HeadingAxes | null
+  /** Where it may touch the floor besides its heel and ball. None for a foot without a ball. */
+  readonly edge: readonly EdgePoint[]
 }
+
+/**
+ * The edge of a sole, as shares of the way from the ankle to the ball: ahead of the ball and to its side.
+ * A foot that points down stands on its tip, one that lies on its side on the side of its ball.
+ */
+const EDGE = Object.freeze({
+  toes: [
+    [0.7, 0.3],
+    [0.7, -0.3],
+  ],
+  foot: [
+    [0, 0.33],
+    [0, -0.33],
+    [-1.45, 0],
+  ],
+} as const)
+
+const point = new Vector3()
 
 export function footOf(world: readonly Matrix4[], leg: Leg): FootReading {
   const { elements: a } = world[leg.foot[0]]
@@ -43,12 +73,21 @@ export function footOf(world: readonly Matrix4[], leg: Leg): FootReading {
     z: a[14],
     yaw: footHeading(world[leg.foot[0]], leg.heading),
     ball: ball ? { x: ball[12], y: ball[13], z: ball[14] } : null,
+    edge: lowestEdge(world, leg),
   }
+}
+
+function lowestEdge(world: readonly Matrix4[], { edge }: Leg): number {
+  let lowest = Number.POSITIVE_INFINITY
+  for (const { bone, at, height } of edge)
+    lowest = Math.min(lowest, point.copy(at).applyMatrix4(world[bone]).y - height)
+  return lowest
 }
 
 /** The same foot so much higher, metres. */
 export function raisedFoot(foot: FootReading, by: number): FootReading {
-  return { ...foot, y: foot.y + by, ball: foot.ball && { ...foot.ball, y: foot.ball.y + by } }
+  const { y, ball, edge } = foot
+  return { ...foot, y: y + by, ball: ball && { ...ball, y: ball.y + by }, edge: edge + by }
 }
 
 const forward = new Vector3()
@@ -81,6 +120,20 @@ export function headingAxes(world: readonly Matrix4[], { foot, ball }: LegBones)
     right: new Vector3(toes.z, 0, -toes.x).transformDirection(toFoot),
     forward: toes.transformDirection(toFoot),
   }
+}
+
+/** The edge of a sole, from a pose in which the foot stands flat. */
+export function soleEdge(world: readonly Matrix4[], { foot, ball }: LegBones): EdgePoint[] {
+  if (ball === undefined) return []
+  const start = new Vector3().setFromMatrixPosition(world[ball])
+  const ahead = start.clone().sub(right.setFromMatrixPosition(world[foot[0]])).setY(0)
+  const beside = new Vector3(ahead.z, 0, -ahead.x)
+  const on = (bone: number, points: readonly (readonly [number, number])[]) =>
+    points.map(([along, across]) => {
+      const at = start.clone().addScaledVector(ahead, along).addScaledVector(beside, across)
+      return { bone, height: at.y, at: at.applyMatrix4(world[bone].clone().invert()) }
+    })
+  return [...on(ball, EDGE.toes), ...on(foot[0], EDGE.foot)]
 }
 
 /** How far apart two places lie on the floor, metres. */

@@ -108,7 +108,7 @@ export interface FootState {
   need: number
 }
 
-const NOWHERE: FootReading = Object.freeze({ x: 0, y: 0, z: 0, yaw: 0, ball: null })
+const NOWHERE: FootReading = Object.freeze({ x: 0, y: 0, z: 0, yaw: 0, ball: null, edge: 0 })
 
 export function newFoot(side: Side, leg: Leg): FootState {
   return {

@@ -70,6 +70,7 @@ beforeEach(() => {
 
 interface Shot {
   readonly ms: number
+  readonly drawn: Frames
   readonly pose: ReturnType<Footing['read']>
   readonly state: ReturnType<Footing['state']>
 }
@@ -81,7 +82,7 @@ function play(ms: number, source: (ms: number) => [Frames, FootingOptions], fps 
   while (now - start < ms - 0.001) {
     now += 1000 / fps
     const drawn = footing.apply(source(now - start)[0], now, source(now - start)[1])
-    shots.push({ ms: now - start, pose: footing.read(drawn), state: footing.state() })
+    shots.push({ ms: now - start, drawn, pose: footing.read(drawn), state: footing.state() })
   }
   return shots
 }
@@ -202,6 +203,50 @@ it.each<[string, Frames, Frames]>([
     before = pose
   }
   expect(before.feet.l.x).toBeCloseTo(footing.read(to).feet.l.x, 3)
+})
+
+const onHeels = bodyFrames(
+  skeleton,
+  rest,
+  {
+    'thigh.l': ['x', -62],
+    'thigh.r': ['x', -62],
+    'shin.l': ['x', 148],
+    'shin.r': ['x', 148],
+    'foot.l': ['x', 60],
+    'foot.r': ['x', 60],
+  },
+  'knees',
+)
+
+it.each<[string, readonly Frames[]]>([
+  ['down to her heels and up', [natural, onHeels, natural]],
+  ['from her knees to her heels and back', [kneeling, onHeels, kneeling]],
+  ['up, when she was only half-way down', [natural, onHeels, kneeling, natural]],
+])('takes neither toes nor knees through the floor, nor throws her knees about: %s', (_, way) => {
+  footing = makeFooting(rig, natural)!
+  footing.apply(way[0], now, OWN)
+  const kneesIn = (frames: Frames) => {
+    const world = worldOf(rig, frames)
+    return (['l', 'r'] as const).map((side) =>
+      new Vector3().setFromMatrixPosition(world[rig.legs[side].shin[0]]),
+    )
+  }
+  let from = way[0]
+  let before = kneesIn(from)
+  for (const [k, to] of way.slice(1).entries()) {
+    const shots = change(from, to)
+    for (const { ms, drawn, pose } of way.length > 3 && k < 2 ? shots.slice(0, 24) : shots) {
+      from = drawn
+      const knees = kneesIn(drawn)
+      for (const [i, side] of (['l', 'r'] as const).entries()) {
+        expect(pose.feet[side].edge, `${side} toes at ${ms}`).toBeGreaterThan(-0.025)
+        expect(knees[i].y, `${side} knee at ${ms}`).toBeGreaterThan(0.04)
+        expect(knees[i].distanceTo(before[i]), `${side} knee's pace at ${ms}`).toBeLessThan(0.1)
+      }
+      before = knees
+    }
+  }
 })
 
 describe('a clip', () => {

@@ -48,6 +48,42 @@ export function solveLeg(
   turn = 0,
   lengths: LegLengths = [0, 0],
 ): Vector3 {
+  const distance = bendLeg(world, leg, target, pole, lengths)
+  const reached = hip.clone().addScaledVector(along, distance)
+
+  carrySegment(world, leg.thigh, hip, knee, hip, newKnee)
+  carrySegment(world, leg.shin, knee, ankle, newKnee, reached)
+  move.makeRotationY(turn)
+  moveAbout(ankle, reached, move)
+  for (const i of leg.foot) world[i].premultiply(move)
+  return reached
+}
+
+/** How high the knee of a leg would be (metres) that is solved like this from a hip `raised` so much higher. */
+export function kneeHeight(
+  world: readonly Matrix4[],
+  leg: LegBones,
+  target: Vector3,
+  pole: Vector3,
+  lengths: LegLengths,
+  raised: number,
+): number {
+  lowered.copy(target)
+  lowered.y -= raised
+  bendLeg(world, leg, lowered, pole, lengths)
+  return newKnee.y + raised
+}
+
+const lowered = new Vector3()
+
+/** Finds `newKnee`, with the leg's present joints in `hip`, `knee` and `ankle`. Answers how far the ankle gets from the hip. */
+function bendLeg(
+  world: readonly Matrix4[],
+  leg: LegBones,
+  target: Vector3,
+  pole: Vector3,
+  lengths: LegLengths,
+): number {
   hip.setFromMatrixPosition(world[leg.thigh[0]])
   knee.setFromMatrixPosition(world[leg.shin[0]])
   ankle.setFromMatrixPosition(world[leg.foot[0]])
@@ -68,14 +104,7 @@ export function solveLeg(
   const forth = (thigh ** 2 - shin ** 2 + distance ** 2) / (2 * distance)
   const aside = Math.sqrt(Math.max(0, thigh ** 2 - forth ** 2))
   newKnee.copy(hip).addScaledVector(along, forth).addScaledVector(bend, aside)
-  const reached = hip.clone().addScaledVector(along, distance)
-
-  carrySegment(world, leg.thigh, hip, knee, hip, newKnee)
-  carrySegment(world, leg.shin, knee, ankle, newKnee, reached)
-  move.makeRotationY(turn)
-  moveAbout(ankle, reached, move)
-  for (const i of leg.foot) world[i].premultiply(move)
-  return reached
+  return distance
 }
 
 /** Sets `bend` square to `along`: towards the pole, else where the knee is now, else forwards. */

@@ -1,12 +1,13 @@
-import { Matrix4, Vector3 } from 'three'
+import { Matrix4, Quaternion, Vector3 } from 'three'
 import { wrapAngle } from '../../options/angles'
 import { type Frame, type Frames, movedTo, parts } from '../../options/frames'
 import type { Side } from '../../renderer/rig/sides'
 import type { TorsoRig } from '../torso-rig'
 import type { FootState } from './foot-state'
 import type { Footing } from './footing'
-import { forwardOf, kneeSide, type LegLengths, solveLeg } from './leg-solver'
-import { lengthsOf } from './measures'
+import { forwardOf, kneeHeight, kneeSide, type LegLengths, solveLeg } from './leg-solver'
+import { isLow, lengthsOf } from './measures'
+import { FOOTING } from './tuning'
 
 /** Frames moved up (metres): only bones that hang from no other change. */
 export function lift({ rig }: Footing, frames: Frames, dy: number): Frames {
@@ -38,20 +39,68 @@ export function poseLegs(
   sides: readonly Side[],
   low: number,
 ): Frames {
-  const frames = low > 0 ? lift(footing, source, -low) : source
-  if (low > 0) raiseWorld(world, -low)
   const forward = forwardOf(world, footing.legs)
-  const before = new Map<number, Matrix4>()
+  const rise = kneeRise(footing, world, sides, forward, low) - low
+  const frames = rise ? lift(footing, source, rise) : source
+  if (rise) raiseWorld(world, rise)
+  const old = new Map<number, Matrix4>()
   for (const side of sides) {
     const foot = footing.feet[side]
     const { thigh, shin, foot: sole } = foot.leg
-    for (const i of [...thigh, ...shin, ...sole]) before.set(i, world[i].clone())
+    for (const i of [...thigh, ...shin, ...sole]) old.set(i, world[i].clone())
     const { x, y, z, yaw } = foot.drawn!
-    const pole = kneeSide(world, foot.leg) ?? forward
+    const pole = kneePole(world, foot, forward)
     const turn = wrapAngle(yaw - foot.src.yaw)
     solveLeg(world, foot.leg, target.set(x, y, z), pole, turn, legLengths(footing, foot, world))
   }
-  return framesFrom(footing.rig, frames, world, before)
+  return framesFrom(footing.rig, frames, world, old)
+}
+
+const arc = new Quaternion()
+const before = new Vector3()
+const after = new Vector3()
+
+/**
+ * Where a drawn leg's knee points: as in the source, turned with the line from hip to ankle. Unturned, the
+ * knee would flip over where a raised foot comes before it.
+ */
+function kneePole(world: readonly Matrix4[], { leg, drawn }: FootState, forward: Vector3): Vector3 {
+  const side = kneeSide(world, leg)
+  if (!side) return forward
+  const { x, y, z } = drawn!
+  after.setFromMatrixPosition(world[leg.thigh[0]])
+  before.setFromMatrixPosition(world[leg.foot[0]]).sub(after).normalize()
+  after.subVectors(target.set(x, y, z), after).normalize()
+  return side.applyQuaternion(arc.setFromUnitVectors(before, after))
+}
+
+/** How often a rise is followed by a closer look: each leaves a part of what was missing. */
+const LOOKS = 4
+
+/** How far her body must rise for no solved knee to go through the floor, metres. `low` is how far it is lowered. */
+function kneeRise(
+  footing: Footing,
+  world: readonly Matrix4[],
+  sides: readonly Side[],
+  forward: Vector3,
+  low: number,
+): number {
+  if (!isLow(footing.natural, world[footing.rig.hips].elements[13])) return 0
+  const least = FOOTING.KNEE * footing.unit
+  let rise = 0
+  for (let look = 0; look < LOOKS; look++) {
+    let missing = 0
+    for (const side of sides) {
+      const foot = footing.feet[side]
+      const { x, y, z } = foot.drawn!
+      const pole = kneePole(world, foot, forward)
+      const lengths = legLengths(footing, foot, world)
+      const knee = kneeHeight(world, foot.leg, target.set(x, y, z), pole, lengths, rise - low)
+      missing = Math.max(missing, least - knee)
+    }
+    rise += missing
+  }
+  return rise
 }
 
 const inverse = new Matrix4()

@@ -2,7 +2,7 @@ import { type Matrix4, Quaternion, Vector3 } from 'three'
 import type { Frames } from '../../options/frames'
 import type { Side, Sides } from '../../renderer/rig/sides'
 import type { LegBones, TorsoRig } from '../torso-rig'
-import { type FootReading, flat, footOf, headingAxes, type Leg } from './foot-reading'
+import { type FootReading, flat, footOf, headingAxes, type Leg, soleEdge } from './foot-reading'
 import { type LegLengths, worldOf } from './leg-solver'
 import { FOOTING } from './tuning'
 
@@ -34,7 +34,11 @@ export interface Natural {
 /** Measures her in her natural stance, in which both feet stand flat. */
 export function measure(rig: WalkingRig, stance: Frames): { legs: Sides<Leg>; natural: Natural } {
   const world = worldOf(rig, stance)
-  const legs = perSide((side) => ({ ...rig.legs[side], heading: headingAxes(world, rig.legs[side]) }))
+  const legs = perSide((side) => ({
+    ...rig.legs[side],
+    heading: headingAxes(world, rig.legs[side]),
+    edge: soleEdge(world, rig.legs[side]),
+  }))
   const feet = perSide((side) => footOf(world, legs[side]))
   const [x, hip, z] = world[rig.hips].elements.slice(12)
   const natural = {
@@ -69,10 +73,16 @@ export interface SoleHeights {
   readonly ball: number
 }
 
-export function overNatural({ feet }: Natural, side: Side, foot: FootReading): SoleHeights {
+/** The same with the edge of its sole, which goes deepest when a foot points down or lies on its side. */
+export interface FootHeights extends SoleHeights {
+  readonly edge: number
+}
+
+export function overNatural({ feet }: Natural, side: Side, foot: FootReading): FootHeights {
   const natural = feet[side]
   const heel = foot.y - natural.y
-  return { heel, ball: foot.ball && natural.ball ? foot.ball.y - natural.ball.y : heel }
+  const ball = foot.ball && natural.ball ? foot.ball.y - natural.ball.y : heel
+  return { heel, ball, edge: foot.edge }
 }
 
 /** How high a foot's lowest part is over where Natural has it. */

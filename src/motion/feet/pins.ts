@@ -43,6 +43,23 @@ export function pinCarried(foot: FootState): void {
   repin(foot, foot.hold.settled < 1 && foot.drawn ? foot.drawn : foot.src)
 }
 
+/** Lets a step go on from the heading that its foot is shown with: one that rolls over had none of its own. */
+export function takeHeading(foot: FootState): void {
+  const { hold, src, drawn } = foot
+  if (hold.mode !== 'step' || !drawn) return
+  const by = wrapAngle(src.yaw - drawn.yaw)
+  const turned = <S extends Spot>(spot: S): S => ({ ...spot, yaw: spot.yaw + by })
+  const { from, to, mark, pin } = hold
+  foot.hold = {
+    ...hold,
+    from: turned(from),
+    to: to && turned(to),
+    mark: mark && turned(mark),
+    pin: pin && turned(pin),
+  }
+  foot.drawn = turned(drawn)
+}
+
 /** How far the source has left a pin: metres over the floor, and radians. */
 export function drift({ src }: FootState, pin: Pin): { distance: number; turn: number } {
   return { distance: flat(bearing(src, pin.kind), pin), turn: Math.abs(wrapAngle(src.yaw - pin.yaw)) }

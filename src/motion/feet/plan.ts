@@ -1,10 +1,11 @@
+import { Vector3 } from 'three'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { type PlanFloor, planFloor } from './floor'
 import { between, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing, FootingGoal } from './footing'
 import { footFloor, type PoseReading, perSide } from './measures'
-import { pinCarried, repin, standing } from './pins'
+import { pinCarried, repin, standing, takeHeading } from './pins'
 import { follow, stepCount } from './step'
 import { inOrder } from './step-order'
 import { FOOTING } from './tuning'
@@ -33,6 +34,8 @@ export interface StepPlan {
   /** Seconds. */
   readonly start: number
   readonly dur: number
+  /** Before this no foot leaves the floor. Seconds. */
+  readonly firstStep: number
   readonly ground: PlanFloor | null
   /** The change itself is done; her last steps may still be landing. */
   over: boolean
@@ -50,7 +53,10 @@ interface Move {
 export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t: number): StepPlan {
   const { feet, unit } = footing
   const { first, last } = footing.ends(goal)
-  for (const side of SIDES) pinCarried(feet[side])
+  for (const side of SIDES) {
+    pinCarried(feet[side])
+    takeHeading(feet[side])
+  }
   // What she is drawn in already has her pelvis lowered.
   if (goal.drawn) footing.lowering.x = footing.lowering.v = 0
 
@@ -71,6 +77,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
 
   const from = perSide((side) => moves[side].from)
   const counts = perSide((side) => steps[side].length)
+  const [start, dur] = [goal.start / 1000, goal.duration / 1000]
   const change = footing.change?.id === goal.id ? footing.change.floor : null
   return {
     queue: [...inOrder(steps, from, unit)],
@@ -78,12 +85,36 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     air,
     marks,
     ends: first && { first, last },
-    start: goal.start / 1000,
-    dur: goal.duration / 1000,
+    start,
+    dur,
+    firstStep: start + (first ? dur * kneesFirst(first, last, unit) : 0),
     ground: first && change && planFloor(footing, change, first, last, counts, air),
     over: false,
   }
 }
+
+/** Metres, scaled. */
+const HEELS = Object.freeze({
+  /** Whoever has an ankle this near to its hip sits on her heels, */
+  seat: 0.35,
+  /** and kneels once her hips are so high. */
+  kneeling: 0.45,
+})
+
+/** The share of a change's time in which she gets from her heels onto her knees: under low hips no foot can be set up. */
+function kneesFirst(first: PoseReading, last: PoseReading, unit: number): number {
+  const onHeels = SIDES.some((side) => {
+    const { x, y, z } = first.feet[side]
+    return first.hips[side].distanceTo(ankle.set(x, y, z)) < HEELS.seat * unit
+  })
+  const kneeling = HEELS.kneeling * unit
+  if (!onHeels || first.pelvis >= kneeling || last.pelvis <= kneeling) return 0
+  const share = (kneeling - first.pelvis) / (last.pelvis - first.pelvis)
+  // When an eased blend has come so far.
+  return 0.5 - Math.sin(Math.asin(1 - 2 * share) / 3)
+}
+
+const ankle = new Vector3()
 
 function moveOf(foot: FootState, mark: FootReading): Move {
   const { hold } = foot
