@@ -4,6 +4,7 @@ import { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import { AvatarArmShape } from '../skin/avatar3d-arm-shape'
 import { AvatarClearance } from '../skin/avatar3d-clearance'
+import { AvatarHairClearance } from '../skin/avatar3d-hair-clearance'
 import { headAttachments } from '../skin/avatar3d-head-attachments'
 import { AvatarHipCorrective } from '../skin/avatar3d-hip-corrective'
 import { AvatarVolumeSkin } from '../skin/avatar3d-volume'
@@ -21,6 +22,7 @@ export const LAYERS: LayerMakers = {
   armShape: (avatar, meshes) => new AvatarArmShape(avatar, meshes),
   hipCorrective: (avatar) => new AvatarHipCorrective(avatar),
   clearance: (avatar, config) => new AvatarClearance(avatar, config),
+  hairContact: (avatar) => (avatar.characterId === 'sarah' ? new AvatarHairClearance(avatar) : null),
   appearance: (avatar) => new Avatar3DAppearance(avatar),
   options: (avatar, library) =>
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),

@@ -75,6 +75,7 @@ window.compareSkin = async (model) => {
   avatar.hipCorrective!.register(surfaceHere(avatar, meshes))
   const shape = new AvatarArmShape(avatar, ['Base_Body'])
   for (const layer of [avatar.volumeSkin!, avatar.hipCorrective!, shape]) layer.beforeRender()
+  avatar.hairContact!.update()
   return Object.fromEntries(meshes.map((mesh) => [mesh.name, compare(avatar.renderer, mesh)]))
 }
 
