@@ -1,7 +1,7 @@
 import { build } from 'vite'
 
 /** Builds one of the benchmark's own pages, and gives the folder to serve it from. */
-export async function buildPage(name: 'bare' | 'frame-page'): Promise<string> {
+export async function buildPage(name: 'bare' | 'yardstick'): Promise<string> {
   const outDir = `dist/${name}`
   await build({
     configFile: false,

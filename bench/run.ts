@@ -1,9 +1,9 @@
 import { Lab } from '../test/browser/stage'
-import { measureFrame } from './frame'
-import { measureLoad } from './load'
+import { measureArrival } from './arrival'
+import { measureLife } from './life'
 import type { Measurement } from './measurement'
 import { measureMemory } from './memory'
-import { measurePageCpu } from './page-cpu'
+import { measurePicture } from './picture'
 import { measurePoses } from './poses'
 
 for (const cost of measurePoses()) tell(cost)
@@ -11,10 +11,10 @@ for (const cost of measurePoses()) tell(cost)
 const lab = await Lab.open()
 try {
   for (const character of ['puppy', 'sarah']) {
-    tell(await measureLoad(lab, character))
+    for (const cost of await measureArrival(lab, character)) tell(cost)
+    for (const cost of await measureLife(lab, character)) tell(cost)
+    tell(await measurePicture(lab, character))
     tell(await measureMemory(lab, character))
-    for (const cost of await measureFrame(lab, character)) tell(cost)
-    for (const cost of await measurePageCpu(lab, character)) tell(cost)
   }
 } finally {
   await lab.close()

@@ -16,4 +16,4 @@ const middle = new Box3().setFromObject(model).getCenter(new Vector3())
 const camera = new PerspectiveCamera(30, innerWidth / innerHeight, 0.01, 50)
 camera.position.copy(middle).setZ(3)
 renderer.render(scene, camera)
-document.title = 'drawn'
+renderer.domElement.className = 'shown'

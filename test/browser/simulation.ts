@@ -22,7 +22,9 @@ declare global {
 
 const script = (name: string): Promise<string> => readFile(`test/browser/${name}.js`, 'utf8')
 
-/** For a stage's `before`: `window.simulation`, `window.character` without her picture, and both. */
+/** For a stage's `before`: `window.simulation`, `window.character`, the same without her picture, and all of it. */
 export const simulatedTime = (): Promise<string> => script('simulated-clock')
-export const unseenCharacter = (): Promise<string> => script('unseen-character')
+export const heldCharacter = (): Promise<string> => script('held-character')
+export const unseenCharacter = async (): Promise<string> =>
+  (await heldCharacter()) + (await script('unseen-character'))
 export const simulatedClock = async (): Promise<string> => (await simulatedTime()) + (await unseenCharacter())

@@ -1,0 +1,137 @@
+import { readFile } from 'node:fs/promises'
+import type { Page } from 'playwright-core'
+import type { Avatar3D } from '../src/renderer/avatar3d'
+import { simulatedClock } from '../test/browser/simulation'
+import type { Lab } from '../test/browser/stage'
+import { type Measurement, median } from './measurement'
+import { DEEDS, type Deed } from './yardstick/deeds'
+import { withYardstick } from './yardstick-page'
+
+const ROUNDS = 5
+/** Seconds of a life in each round. */
+const SPAN = 10
+
+interface WatchedLayer {
+  /** Where the character holds it. */
+  readonly layer: keyof Avatar3D
+  /** What a frame calls of it. */
+  readonly calls: readonly string[]
+}
+
+/** The layers worth a line of their own. */
+const LAYERS: Readonly<Record<string, WatchedLayer>> = {
+  'pose, clip and feet': { layer: 'options', calls: ['update'] },
+  gestures: { layer: 'talkLayer', calls: ['apply'] },
+  hands: { layer: 'handLayer', calls: ['restore', 'preGuards', 'apply', 'guards'] },
+}
+
+/**
+ * The processor time that the page's thread takes for a second of her life, all but the pixels, against
+ * a plain figure that does the same on every frame of a 60 Hz display. Then her layers' part of it
+ * while she speaks.
+ */
+export async function measureLife(lab: Lab, character: string): Promise<Measurement[]> {
+  const clock = await simulatedClock()
+  const speech = (await readFile('test/fixtures/speech.pcm')).toString('base64')
+  const { page, until, call, close } = await lab.stage({
+    character,
+    query: { quality: 'balanced' },
+    before: clock,
+  })
+  await until('ready')
+  await call('visible', true)
+  await page.evaluate(watchLayers, Object.values(LAYERS))
+  const costs = await withYardstick(lab, clock, async (yardstick) => {
+    const hers = await stopwatch(page)
+    const plain = await stopwatch(yardstick)
+    const round = async (deed: Deed) => {
+      const her = await hers(() => page.evaluate(live, { deed, speech, seconds: SPAN }))
+      const against = await plain(() =>
+        yardstick.evaluate(([what, span]) => window.yardstick.live(what, span), [deed, SPAN] as const),
+      )
+      return { her, against, layers: await page.evaluate(() => window.layerTimes.splice(0)) }
+    }
+    const rounds: Record<Deed, Awaited<ReturnType<typeof round>>>[] = []
+    // The first one doesn't count: the browser still compiles, and she lives for hours.
+    for (let at = 0; at <= ROUNDS; at++) {
+      rounds[at] = {
+        'at rest': await round('at rest'),
+        speaking: await round('speaking'),
+        dancing: await round('dancing'),
+      }
+    }
+    return rounds.slice(1)
+  })
+  await close()
+
+  const line = (label: string, deed: Deed, value: (cost: (typeof costs)[number][Deed]) => number) => ({
+    label,
+    value: median(costs.map((round) => value(round[deed]))) / SPAN,
+    against: median(costs.map((round) => round[deed].against)) / SPAN,
+    unit: 'ms/s',
+  })
+  return [
+    ...DEEDS.map((deed) => line(`${character} ${deed}`, deed, ({ her }) => her)),
+    ...Object.keys(LAYERS)
+      .map((name, i) => line(`  ${name}`, 'speaking', ({ layers }) => layers[i]))
+      // Not everybody has every layer.
+      .filter(({ value }) => value > 0),
+  ]
+}
+
+/** Milliseconds of processor time that this page's thread spends on something. */
+async function stopwatch(page: Page): Promise<(act: () => Promise<unknown>) => Promise<number>> {
+  const session = await page.context().newCDPSession(page)
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' })
+  const read = async () => {
+    const { metrics } = await session.send('Performance.getMetrics')
+    return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value
+  }
+  return async (act) => {
+    const before = await read()
+    await act()
+    return (await read()) - before
+  }
+}
+
+// These run in her page.
+
+declare global {
+  interface Window {
+    /** Milliseconds spent in each watched layer. */
+    layerTimes: number[]
+  }
+}
+
+async function live({ deed, speech, seconds }: { deed: Deed; speech: string; seconds: number }) {
+  const { puppy, simulation } = window
+  puppy.naps(false)
+  puppy.call(deed === 'speaking')
+  if (deed === 'dancing') puppy.play('hip-hop-dance', true)
+  else puppy.stop()
+  for (let second = 0; second < seconds; second++) {
+    const now = performance.now() / 1000
+    if (deed === 'speaking' && second % 3 === 0) puppy.audio(speech, now + 0.1, now, 'reply')
+    if (deed === 'speaking') puppy.level(0.4)
+    await simulation.run(1000)
+  }
+  puppy.hush()
+}
+
+/** The simulated clock has taken the place of the page's own: the real one is still behind it. */
+function watchLayers(layers: readonly WatchedLayer[]) {
+  window.layerTimes = []
+  for (const [index, { layer, calls }] of layers.entries()) {
+    const watched = window.character[layer] as unknown as Record<string, (...values: unknown[]) => unknown>
+    for (const name of watched ? calls : []) {
+      const call = watched[name]
+      watched[name] = (...values) => {
+        const from = Performance.prototype.now.call(performance)
+        const answer = call.apply(watched, values)
+        window.layerTimes[index] =
+          (window.layerTimes[index] ?? 0) + Performance.prototype.now.call(performance) - from
+        return answer
+      }
+    }
+  }
+}
