@@ -53,6 +53,21 @@ it.each([
   expect(await status(path)).toBe(expected)
 })
 
+it('sends a file once, packed, and again only when it has changed', async () => {
+  const file = join(folder, 'characters/her/model.gltf')
+  const model = JSON.stringify({ meshes: Array(999).fill('mesh') })
+  await writeFile(file, model)
+  const ask = (headers = {}) => fetch(`${host.origin}/character/her/model.gltf`, { headers })
+  const first = await ask({ 'accept-encoding': 'br' })
+  expect(Number(first.headers.get('content-length'))).toBeLessThan(100)
+  expect(await first.text()).toBe(model)
+  const kept = { 'accept-encoding': 'br', 'if-none-match': first.headers.get('etag') }
+  expect((await ask(kept)).status).toBe(304)
+  expect(await (await ask({ 'accept-encoding': 'identity' })).text()).toBe(model)
+  await writeFile(file, '{"meshes":[]}')
+  expect(await (await ask(kept)).json()).toEqual({ meshes: [] })
+})
+
 it('keeps what the page stores across a restart, and takes nothing broken or from another site', async () => {
   const ask = async (body: string, headers = {}) => {
     const response = await fetch(`${host.origin}/host/store`, { method: 'POST', body, headers })

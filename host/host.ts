@@ -1,12 +1,12 @@
-import { createReadStream } from 'node:fs'
-import { readFile, stat } from 'node:fs/promises'
+import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { extname, join } from 'node:path'
+import { join } from 'node:path'
 import type { QuestionBody } from '../src/companion/question'
 import { AppearanceShelf } from './appearance'
 import { AppearanceService } from './appearance-service'
 import { decide, type ServicePace } from './decision-service'
+import { sendFile } from './files'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
 
@@ -31,21 +31,6 @@ export interface Host {
   origin: string
   close(): Promise<void>
 }
-
-const TYPES = new Map([
-  ['.html', 'text/html; charset=utf-8'],
-  ['.js', 'text/javascript; charset=utf-8'],
-  ['.mjs', 'text/javascript; charset=utf-8'],
-  ['.css', 'text/css; charset=utf-8'],
-  ['.json', 'application/json'],
-  ['.gltf', 'model/gltf+json'],
-  ['.glb', 'model/gltf-binary'],
-  ['.wasm', 'application/wasm'],
-  ['.png', 'image/png'],
-  ['.webp', 'image/webp'],
-  ['.svg', 'image/svg+xml'],
-  ['.ktx2', 'image/ktx2'],
-])
 
 /** One part of an address may be a plain file name and nothing that climbs out of its folder. */
 const PART = /^(?!\.)[-\w.]+$/
@@ -155,19 +140,8 @@ function fileFor(area: string | undefined, rest: string[], folders: Folders): st
 /** A web view puts the message handlers in place before the page's own script; here a script ahead of it does. */
 async function sendStage(response: ServerResponse, folder: string) {
   const document = await readFile(join(folder, 'index.html'), 'utf8')
-  response.writeHead(200, { 'content-type': TYPES.get('.html'), 'cache-control': 'no-cache' })
+  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-cache' })
   response.end(document.replace('<script ', '<script src="/host/bridge.js"></script>\n    <script '))
-}
-
-async function sendFile(response: ServerResponse, file: string) {
-  const found = await stat(file).catch(() => undefined)
-  if (!found?.isFile()) return refuse(response, 404)
-  // The page's script has no ending; a browser runs it only under a JavaScript type.
-  const type = extname(file) ? (TYPES.get(extname(file)) ?? 'application/octet-stream') : TYPES.get('.js')
-  response.writeHead(200, { 'content-type': type, 'content-length': found.size, 'cache-control': 'no-cache' })
-  createReadStream(file)
-    .on('error', () => response.destroy())
-    .pipe(response)
 }
 
 async function readCall(request: IncomingMessage): Promise<Record<string, unknown> | undefined> {
