@@ -12,3 +12,12 @@ it('draws every vertex of Sarah where the page measures it', async () => {
     expect(deformed.length).toBeGreaterThan(1)
   })
 })
+
+it('hides skin just before a coat that is worn, but no hand', async () => {
+  const script = resolve('test/browser/cloth-probe.ts')
+  await withViewer({ character: 'character/sarah', script, ready: 'showPatches' }, async (page) => {
+    const shown = (isWorn: boolean) => page.evaluate((worn) => window.showPatches(worn), isWorn)
+    expect(await shown(true)).toEqual(['well before it', 'a raised hand'])
+    expect(await shown(false)).toHaveLength(4)
+  })
+})

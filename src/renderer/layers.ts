@@ -4,11 +4,13 @@ import { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import { AvatarArmShape } from '../skin/avatar3d-arm-shape'
 import { AvatarClearance } from '../skin/avatar3d-clearance'
+import { AvatarClothOcclusion } from '../skin/avatar3d-cloth-occlusion'
 import { AvatarHairClearance } from '../skin/avatar3d-hair-clearance'
 import { headAttachments } from '../skin/avatar3d-head-attachments'
 import { AvatarHipCorrective } from '../skin/avatar3d-hip-corrective'
 import { AvatarVolumeSkin } from '../skin/avatar3d-volume'
 import { coverMask } from '../skin/cover-mask'
+import { hairClearance } from '../skin/hair-capsules'
 import type { LayerMakers } from './layer-makers'
 
 /** Every layer of a character, composed with what it needs. */
@@ -22,7 +24,12 @@ export const LAYERS: LayerMakers = {
   armShape: (avatar, meshes) => new AvatarArmShape(avatar, meshes),
   hipCorrective: (avatar) => new AvatarHipCorrective(avatar),
   clearance: (avatar, config) => new AvatarClearance(avatar, config),
-  hairContact: (avatar) => (avatar.characterId === 'sarah' ? new AvatarHairClearance(avatar) : null),
+  hairContact: (avatar) => {
+    if (avatar.characterId === 'sarah') return new AvatarHairClearance(avatar)
+    const config = hairClearance(avatar)
+    return config && new AvatarClearance(avatar, config)
+  },
+  clothOcclusion: (avatar) => new AvatarClothOcclusion(avatar),
   appearance: (avatar) => new Avatar3DAppearance(avatar),
   options: (avatar, library) =>
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),

@@ -5,7 +5,7 @@ import type { MaterialHook } from './material-hooks'
 /** Boxes that one material can be cut by. */
 const MOST_BOXES = 3
 /** Skin that hands carry at least this much is never cut. */
-const KEPT = 0.45
+export const KEPT = 0.45
 
 export interface BodyMask {
   readonly hook: MaterialHook
@@ -40,7 +40,7 @@ const PLAIN = edits('avatar-body-mask-v1', false)
 const SPARING = edits('avatar-body-mask-hands-v3', true)
 
 function edits(key: string, sparesHands: boolean): MaterialHook {
-  const varyings = `varying vec3 avatarRestPosition;${sparesHands ? '\nvarying float avatarKeepSkin;' : ''}`
+  const varyings = `varying vec3 avatarRestPosition;${sparesHands ? '\n#define AVATAR_KEEPS_HANDS\nvarying float avatarKeepSkin;' : ''}`
   const [common, begin, clipping] = [
     '#include <common>',
     '#include <begin_vertex>',

@@ -39,6 +39,18 @@ export function setHook(material: Material, layer: string, hook: MaterialHook | 
   material.needsUpdate = true
 }
 
+/**
+ * Has a copy, drawn for a pass of its own, compile all that its source compiles and then one hook more.
+ * It has to be told to compile anew whenever the source does.
+ */
+export function followHooks(copy: Material, source: Material, hook: MaterialHook): void {
+  copy.onBeforeCompile = (shader, renderer) => {
+    source.onBeforeCompile(shader, renderer)
+    edit(shader, hook)
+  }
+  copy.customProgramCacheKey = () => `${source.customProgramCacheKey()}|${hook.key}`
+}
+
 function adopt(material: Material): HookedMaterial {
   const own: HookedMaterial = { hooks: new Map(), uniforms: {} }
   const compile = material.onBeforeCompile

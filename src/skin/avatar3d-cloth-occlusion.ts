@@ -1,0 +1,177 @@
+import {
+  Color,
+  DoubleSide,
+  FloatType,
+  type IUniform,
+  type Material,
+  type Mesh,
+  type MeshStandardMaterial,
+  NearestFilter,
+  NoBlending,
+  type Object3D,
+  RedFormat,
+  type Texture,
+  Vector2,
+  WebGLRenderTarget,
+} from 'three'
+import { clamp } from '../options/easing'
+import { nameOf } from '../options/frames'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { DrawLayer } from '../renderer/slots'
+import { CLOTH_COVERS, type ClothCover, UNDERLAYER } from './cloth-covers'
+import { CLOTH_DEPTH, clothOcclusionHook } from './cloth-occlusion-shader'
+import { followHooks, setHook } from './material-hooks'
+import { materialsOf } from './materials-of'
+
+type Host = Pick<Avatar3D, 'characterId' | 'model' | 'scene' | 'camera' | 'renderer' | 'renderProfile'>
+
+interface MaskCopy {
+  readonly material: Material
+  /** The source's version that it was made from. */
+  version: number
+}
+
+/** The target holds one number a pixel, which has no use for soft edges. */
+const DEPTH_ONLY = Object.freeze({
+  transparent: false,
+  alphaToCoverage: false,
+  blending: NoBlending,
+  depthTest: true,
+  depthWrite: true,
+  colorWrite: true,
+  side: DoubleSide,
+})
+const ONE_PIXEL = new Vector2(1, 1)
+
+const size = new Vector2()
+const clearColour = new Color()
+const hidden: Object3D[] = []
+
+/**
+ * Hides skin that pokes through fitted garments by some millimetres. Before each frame it draws how far the worn
+ * ones are from the camera; skin that lies only just before them is then left out, so that the cloth shows.
+ * Costs nothing while none of them is worn.
+ */
+export class AvatarClothOcclusion implements DrawLayer {
+  private readonly garments: Mesh[] = []
+  private readonly copies = new Map<Material, MaskCopy>()
+  private readonly enabled: IUniform<boolean> = { value: false }
+  private readonly texture: IUniform<Texture | null> = { value: null }
+  /** Red holds metres from the camera, 0 where there is no cloth. */
+  private readonly target: WebGLRenderTarget | null = null
+
+  constructor(private readonly avatar: Host) {
+    const cover = CLOTH_COVERS.get(avatar.characterId)
+    if (!cover || !avatar.renderer.extensions.has('EXT_color_buffer_float')) return
+    this.target = new WebGLRenderTarget(1, 1, {
+      format: RedFormat,
+      type: FloatType,
+      minFilter: NearestFilter,
+      magFilter: NearestFilter,
+    })
+    this.texture.value = this.target.texture
+    avatar.model!.traverse((node) => this.bind(node, cover))
+  }
+
+  beforeRender(): void {
+    this.enabled.value = false
+    const scale = clamp(this.avatar.renderProfile.clothPass, 0, 1)
+    if (!this.target || !scale) return
+    const worn = this.garments.filter(isDrawn)
+    if (!worn.length) return
+    this.avatar.renderer.getDrawingBufferSize(size).multiplyScalar(scale).round().max(ONE_PIXEL)
+    this.target.setSize(size.x, size.y)
+    this.drawMask(worn, this.target)
+    this.enabled.value = true
+  }
+
+  dispose(): void {
+    this.target?.dispose()
+    for (const { material } of this.copies.values()) material.dispose()
+    this.copies.clear()
+  }
+
+  private bind(node: Object3D, cover: ClothCover): void {
+    const isUnderlayer = Boolean(node.userData.avatarBodyFittedUnderlayer)
+    const materials = materialsOf(node)
+    if (materials.length && !isUnderlayer && cover.garments.includes(nameOf(node)))
+      this.garments.push(node as Mesh)
+    for (const material of materials) {
+      const isBrief = material.name === UNDERLAYER.material
+      if (!cover.hidden.includes(material.name) || (isBrief && !isUnderlayer)) continue
+      const depth = isBrief ? UNDERLAYER.depth : cover.depth
+      setHook(material, 'cloth-occlusion', clothOcclusionHook(cover, depth, this.enabled, this.texture))
+    }
+  }
+
+  /** Lights and surroundings stay as they are: with others, every material would be looked up anew in each frame. */
+  private drawMask(worn: readonly Mesh[], target: WebGLRenderTarget): void {
+    const { scene, camera, renderer } = this.avatar
+    const { background } = scene
+    const before = renderer.getRenderTarget()
+    const shadows = renderer.shadowMap.enabled
+    const alpha = renderer.getClearAlpha()
+    renderer.getClearColor(clearColour)
+    const own = worn.map((mesh) => mesh.material)
+    scene.traverse(hideMesh)
+    try {
+      for (const mesh of worn) {
+        mesh.visible = true
+        mesh.material = Array.isArray(mesh.material)
+          ? mesh.material.map((material) => this.maskMaterial(material))
+          : this.maskMaterial(mesh.material)
+      }
+      scene.background = null
+      renderer.shadowMap.enabled = false
+      renderer.setClearColor(0, 0)
+      renderer.setRenderTarget(target)
+      renderer.render(scene, camera)
+    } finally {
+      worn.forEach((mesh, i) => {
+        mesh.material = own[i]
+      })
+      for (const mesh of hidden) mesh.visible = true
+      hidden.length = 0
+      scene.background = background
+      renderer.shadowMap.enabled = shadows
+      renderer.setClearColor(clearColour, alpha)
+      renderer.setRenderTarget(before)
+    }
+  }
+
+  /** A copy of a garment's material that draws its depth, deformed and cut out alike. */
+  private maskMaterial(source: Material): Material {
+    let copy = this.copies.get(source)
+    if (!copy) {
+      copy = { material: source.clone(), version: -1 }
+      followHooks(copy.material, source, CLOTH_DEPTH)
+      this.copies.set(source, copy)
+    }
+    const { material } = copy
+    if (copy.version !== source.version) {
+      copy.version = source.version
+      material.copy(source)
+      material.defines = { ...source.defines }
+      Object.assign(material, DEPTH_ONLY)
+      material.needsUpdate = true
+    }
+    // These change without a new version, as textures stream in.
+    const { map, alphaMap, alphaTest, opacity } = source as MeshStandardMaterial
+    return Object.assign(material, { map, alphaMap, alphaTest, opacity })
+  }
+}
+
+/** A garment that has yet to stream in has no vertices. */
+function isDrawn(mesh: Mesh): boolean {
+  if (!mesh.geometry.attributes.position?.count || !materialsOf(mesh).some(isVisible)) return false
+  for (let node: Object3D | null = mesh; node; node = node.parent) if (!node.visible) return false
+  return true
+}
+
+const isVisible = ({ visible }: Material): boolean => visible
+
+function hideMesh(node: Object3D): void {
+  if (!('isMesh' in node) || !node.visible) return
+  node.visible = false
+  hidden.push(node)
+}

@@ -1,0 +1,53 @@
+/** Which garments of a character hide the skin that pokes through them, and where. Metres, in her rest pose. */
+export interface ClothCover {
+  /** Source names of the meshes. */
+  readonly garments: readonly string[]
+  /** Names of the materials that must not show through them: also trousers under a coat. */
+  readonly hidden: readonly string[]
+  /** Farther from her middle nothing is hidden: her arms and hands may be in front of anything. */
+  readonly halfWidth: number
+  readonly from: number
+  readonly to: number
+  /** How far before the cloth it still counts as poking through. */
+  readonly depth: number
+}
+
+const COAT: ClothCover = {
+  garments: ['Coat'],
+  hidden: ['Jeans', 'Jeans Seams', 'Skin'],
+  halfWidth: 0.24,
+  from: 0.8,
+  to: 1.48,
+  depth: 0.025,
+}
+
+export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
+  ['hugh', COAT],
+  ['tim', COAT],
+  [
+    'sarah',
+    {
+      // Not her brief: as tight as it is, it would eat into her thighs when she sits.
+      garments: ['Fem-A_Whl_Ac_VDress'],
+      hidden: ['Top_Sara01A_M.001', 'Bot_Ac_BknBrzl'],
+      halfWidth: 0.25,
+      from: 0.82,
+      to: 1.13,
+      depth: 0.035,
+    },
+  ],
+  [
+    'iselda',
+    {
+      garments: ['Short Skirt', 'Long Skirt'],
+      hidden: ['skin'],
+      halfWidth: 0.25,
+      from: 0.5,
+      to: 1.09,
+      depth: 0.035,
+    },
+  ],
+])
+
+/** A brief that lies on her skin like paint is hidden by a dress, but only as far as it can poke through. */
+export const UNDERLAYER = Object.freeze({ material: 'Bot_Ac_BknBrzl', depth: 0.008 })
