@@ -1,15 +1,33 @@
 import { resolve } from 'node:path'
 import { expect, it } from 'vitest'
 import { withViewer } from '../maker/viewer'
+import type { Agreement } from './browser/skin-probe'
+
+const VIEWING = {
+  character: 'character/sarah',
+  script: resolve('test/browser/skin-probe.ts'),
+  ready: 'compareSkin',
+}
+
+/** Every drawn vertex lies where the page measures it, and on several meshes plain skinning would miss that place. */
+function expectDeformed(found: Record<string, Agreement>): void {
+  for (const [mesh, { apart }] of Object.entries(found)) expect(apart, mesh).toBeLessThan(0.0001)
+  expect(Object.values(found).filter(({ deformed }) => deformed > 50).length).toBeGreaterThan(1)
+}
 
 it('draws every vertex of Sarah where the page measures it', async () => {
-  const script = resolve('test/browser/skin-probe.ts')
-  await withViewer({ character: 'character/sarah', script, ready: 'compareSkin' }, async (page) => {
-    const found = await page.evaluate(() => window.compareSkin('/model.gltf'))
-    for (const [mesh, { apart }] of Object.entries(found)) expect(apart, mesh).toBeLessThan(0.0001)
-    // Her skin and her shirt have arms.
-    const deformed = Object.values(found).filter((agreement) => agreement.deformed > 50)
-    expect(deformed.length).toBeGreaterThan(1)
+  await withViewer(VIEWING, async (page) => {
+    expectDeformed(await page.evaluate(() => window.compareSkin('/model.gltf')))
+    // Armour on a skeleton of its own may share her material.
+    expectDeformed(await page.evaluate(() => window.compareRigs()))
+  })
+})
+
+it('keeps her skin, and compiles nothing more, however often her lighting changes', async () => {
+  await withViewer(VIEWING, async (page) => {
+    const { first, last, skin } = await page.evaluate(() => window.relightSkin('/model.gltf'))
+    expect(last).toEqual(first)
+    expectDeformed(skin)
   })
 })
 

@@ -1,20 +1,29 @@
 import {
+  Bone,
   BufferAttribute,
   BufferGeometry,
+  CylinderGeometry,
   DoubleSide,
+  Float32BufferAttribute,
   FloatType,
+  Group,
+  MeshStandardMaterial,
   NearestFilter,
   PerspectiveCamera,
   Quaternion,
   Scene,
+  Skeleton,
   SkinnedMesh,
+  Uint16BufferAttribute,
   Vector3,
-  type WebGLRenderer,
+  WebGLRenderer,
   WebGLRenderTarget,
 } from 'three'
 import { Avatar3D } from '../../src/renderer/avatar3d'
 import { LAYERS } from '../../src/renderer/layers'
+import { noRig } from '../../src/renderer/rig/rig'
 import { AvatarArmShape } from '../../src/skin/avatar3d-arm-shape'
+import { AvatarVolumeSkin } from '../../src/skin/avatar3d-volume'
 import { type MaterialHook, setHook } from '../../src/skin/material-hooks'
 import { materialsOf } from '../../src/skin/materials-of'
 
@@ -25,9 +34,19 @@ export interface Agreement {
   readonly deformed: number
 }
 
+export interface Shaders {
+  readonly programs: number
+  /** Length of each material's cache key. */
+  readonly keys: readonly number[]
+}
+
 declare global {
   interface Window {
     compareSkin(model: string): Promise<Record<string, Agreement>>
+    /** Changes her lighting to and fro, and tells of her shaders after the first round and after hundreds of frames. */
+    relightSkin(model: string): Promise<{ first: Shaders; last: Shaders; skin: Record<string, Agreement> }>
+    /** Two skeletons in different poses whose skins share one material. */
+    compareRigs(): Record<string, Agreement>
   }
 }
 
@@ -61,20 +80,94 @@ gl_Position = vec4( pixel / ${EDGE / 2}.0 - 1.0, 0.0, 1.0 );`,
 
 window.compareSkin = async (model) => {
   const avatar = await new Avatar3D(LAYERS, { width: 64, height: 64 }).load(model, { pose: 'rest' })
+  return agreementOf(avatar, deformed(avatar))
+}
+
+window.relightSkin = async (model) => {
+  const avatar = await new Avatar3D(LAYERS, { width: 64, height: 64 }).load(model, { pose: 'rest' })
+  const meshes = deformed(avatar)
+  let now = 0
+  const draw = () => avatar.render(++now)
+  const relight = () => {
+    for (const lighting of ['studio', 'classic', 'studio'] as const) {
+      avatar.appearance!.select({ lighting })
+      draw()
+    }
+    return {
+      programs: avatar.renderer.info.programs!.length,
+      keys: meshes.flatMap((mesh) => shadersOf(mesh).map((one) => one.customProgramCacheKey().length)),
+    }
+  }
+  const first = relight()
+  // Shaders are chosen and compiled before a draw call; without a graphics card the call itself takes seconds.
+  const context = avatar.renderer.getContext()
+  Object.assign(context, { drawElements: () => {}, drawArrays: () => {} })
+  for (let round = 1; round < 10; round++) relight()
+  for (let frame = 0; frame < 200; frame++) draw()
+  const last = relight()
+  for (const own of ['drawElements', 'drawArrays']) Reflect.deleteProperty(context, own)
+  return { first, last, skin: agreementOf(avatar, meshes) }
+}
+
+const shadersOf = (mesh: SkinnedMesh) => [...materialsOf(mesh), mesh.customDepthMaterial ?? []].flat()
+
+window.compareRigs = () => {
+  const material = new MeshStandardMaterial()
+  const model = new Group()
+  const sleeves = ['', 'suit:'].map((scope) => sleeve(scope, material))
+  model.add(...sleeves)
+  const { bones, boneGroups } = noRig()
+  boneGroups.upperArm.l = sleeves.flatMap(({ skeleton }) => skeleton.bones)
+  const layer = new AvatarVolumeSkin({ model, bones, boneGroups } as never, ['sleeve', 'suit:sleeve'])
+  sleeves.forEach(({ skeleton }, i) => {
+    skeleton.bones[1].rotation.y = 1 + i
+  })
+  model.updateMatrixWorld(true)
+  layer.beforeRender()
+  const renderer = new WebGLRenderer()
+  return Object.fromEntries(sleeves.map((mesh) => [mesh.name, compare(renderer, mesh)]))
+}
+
+/** A ring of skin between two bones of its own. */
+function sleeve(scope: string, material: MeshStandardMaterial): SkinnedMesh {
+  const geometry = new CylinderGeometry(0.05, 0.05, 0, 60, 1, true)
+  const { count } = geometry.attributes.position
+  const perVertex = (values: readonly number[]) => Array.from({ length: count }, () => values).flat()
+  geometry.setAttribute('skinIndex', new Uint16BufferAttribute(perVertex([0, 1, 0, 0]), 4))
+  geometry.setAttribute('skinWeight', new Float32BufferAttribute(perVertex([0.5, 0.5, 0, 0]), 4))
+  const mesh = new SkinnedMesh(geometry, material)
+  mesh.name = `${scope}sleeve`
+  const [upper, lower] = [new Bone(), new Bone()]
+  mesh.add(upper.add(lower))
+  mesh.bind(new Skeleton([upper, lower]))
+  return mesh
+}
+
+/** Her skinned meshes, in a pose in which every layer has something to move. */
+function deformed(avatar: Avatar3D): SkinnedMesh[] {
   const meshes: SkinnedMesh[] = []
   avatar.model!.traverse((node) => {
     if (node instanceof SkinnedMesh && node.geometry.attributes.position.count) meshes.push(node)
   })
-  const [{ skeleton }] = meshes
+  pose(avatar, meshes[0])
+  avatar.hipCorrective!.register(surfaceHere(avatar, meshes))
+  avatar.armShape = new AvatarArmShape(avatar, ['Base_Body'])
+  return meshes
+}
+
+function pose({ scene }: Avatar3D, { skeleton }: SkinnedMesh): void {
   skeleton.bones.forEach((bone, i) => {
-    bone.rotateY(Math.sin(i)).rotateX(0.7 * Math.cos(i))
+    bone.matrixAutoUpdate = true
+    bone.rotation.set(0.7 * Math.cos(i), Math.sin(i), 0)
   })
   // One that stretches, whose skin has to follow it.
   skeleton.bones.find(({ userData }) => userData.sourceName === 'c_forearm_twist.r')?.scale.setScalar(1.1)
-  avatar.scene.updateMatrixWorld(true)
-  avatar.hipCorrective!.register(surfaceHere(avatar, meshes))
-  const shape = new AvatarArmShape(avatar, ['Base_Body'])
-  for (const layer of [avatar.volumeSkin!, avatar.hipCorrective!, shape]) layer.beforeRender()
+  scene.updateMatrixWorld(true)
+}
+
+function agreementOf(avatar: Avatar3D, meshes: readonly SkinnedMesh[]): Record<string, Agreement> {
+  pose(avatar, meshes[0])
+  for (const layer of [avatar.volumeSkin!, avatar.hipCorrective!, avatar.armShape!]) layer.beforeRender()
   avatar.hairContact!.update()
   return Object.fromEntries(meshes.map((mesh) => [mesh.name, compare(avatar.renderer, mesh)]))
 }
