@@ -231,6 +231,8 @@ export class AvatarHands {
     const { motion, poseDirector, options } = this.avatar
     if (motion?.active || (motion?.pending ?? null) !== null || this.talking > SILENT) return false
     if (poseDirector?.held || poseDirector?.transition) return false
+    // On her way down to the floor they don't hang: she leans on them there.
+    if (options?.transition && options.footing?.sits(options.transition.target)) return false
     return !options?.heldProp() && !choosesHand(this.avatar, 'l', 'r')
   }
 
