@@ -1,8 +1,11 @@
 import type { Frames } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { Side } from '../renderer/rig/sides'
+import { clearRestingHands, headBallOf } from './clear-resting-hands'
 import { restConfig } from './rest-config'
 import { type ArmReport, type RestConfig, restStance } from './resting-stance'
+
+type Host = Pick<Avatar3D, 'handLayer' | 'options' | 'characterId' | 'headReferencePoint' | 'headRadius'>
 
 /** Keeps her arms beside her as she stands: clear of her hips and of what she wears, and no farther out. */
 export class RestingArms {
@@ -12,24 +15,31 @@ export class RestingArms {
   private natural: Frames | null = null
   private resting: Frames = []
 
-  constructor(private readonly avatar: Pick<Avatar3D, 'handLayer' | 'options' | 'characterId'>) {}
+  constructor(private readonly avatar: Host) {}
 
   /** Natural with its arms at rest. The same list until she wears something else. */
   stance(natural: Frames): Frames {
     const config = restConfig(this.avatar)
-    if (!config) return natural
+    // Until she has been placed nobody knows how large she is.
+    if (!config && !this.avatar.headRadius) return natural
     if (config === this.config && natural === this.natural) return this.resting
     this.config = config
     this.natural = natural
-    this.resting = natural
     this.report = {}
     try {
-      const { frames, report } = restStance(this.avatar.options!.bones, natural, config)
-      this.resting = Object.freeze(frames)
-      this.report = report
+      this.resting = Object.freeze(this.rest(natural, config))
     } catch (error) {
       console.warn('3D hands: resting arms', error instanceof Error ? error.message : error)
+      this.resting = natural
     }
     return this.resting
+  }
+
+  private rest(natural: Frames, config: RestConfig | null): Frames {
+    const { bones } = this.avatar.options!
+    if (!config) return clearRestingHands(bones, natural, headBallOf(this.avatar))
+    const { frames, report } = restStance(bones, natural, config)
+    this.report = report
+    return frames
   }
 }

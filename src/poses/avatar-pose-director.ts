@@ -17,6 +17,7 @@ import {
 } from './held-pose'
 import { cloneAngles, type JointAngles } from './joint-angles'
 import { bodyOf, jointsOf } from './measured-body'
+import { plannedPath } from './planned-path'
 import { PoseBody } from './pose-body'
 import { FINGER_SHAPES, type HandCurls } from './pose-edit'
 import { PoseProblem, type SolvedPose } from './pose-solve'
@@ -250,7 +251,7 @@ export class AvatarPoseDirector {
   }
 
   private pathBack(frames: Frames): PosePath {
-    return this.anatomicalPath({ frames })
+    return this.anatomy.problem ? this.anatomicalPath({ frames }) : plannedPath(this.avatar, frames)
   }
 
   private anatomicalPath(goal: Goal): AnatomicalPath {
