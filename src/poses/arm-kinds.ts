@@ -1,6 +1,8 @@
-import { Vector3 } from 'three'
+import { Quaternion, Vector3 } from 'three'
+import { orientForearm } from '../hands/lay-arm'
 import type { PoseSkeleton } from '../options/pose-skeleton'
 import type { Side } from '../renderer/rig/sides'
+import { palmTo } from './place-hand'
 import { armOf, reach } from './reach'
 import { type EditablePose, sign, TurnedPose } from './turned-pose'
 
@@ -52,7 +54,15 @@ const ARM_KINDS = {
 
 export type ArmKind = keyof typeof ARM_KINDS
 
-/** Puts an arm where its kind has it. The hand goes with its forearm. */
+/** Where the palm looks, and the fingers where they don't go on from the forearm. Other hands go with their forearm. */
+const PALMS: Readonly<Partial<Record<ArmKind, { readonly looks: Way; readonly fingers?: Way }>>> = {
+  open: { looks: [0, 1, 0] },
+  offer: { looks: [0, 1, 0] },
+  shrug: { looks: [0, 1, 0] },
+  wave: { looks: [0, 0, 1], fingers: [0, 1, 0] },
+}
+
+/** Puts an arm where its kind has it, its palm open to where it belongs as far as wrist and forearm turn. */
 export function placeArm(
   skeleton: PoseSkeleton,
   pose: EditablePose,
@@ -70,6 +80,14 @@ export function placeArm(
       .addScaledVector(skeleton.forward, forward)
   const [hand, pole] = ARM_KINDS[kind]
   reach(turned, side, arm, way(hand).multiplyScalar(length).add(turned.joint(arm.upper)), way(pole))
+  const palm = PALMS[kind]
+  if (palm) {
+    const along = turned.along(arm.lower)
+    const wished = palmTo(turned, side, palm.fingers ? way(palm.fingers) : along, way(palm.looks).negate())
+    const { forearm, hand: open } = orientForearm(turned.turn(arm.lower), new Quaternion(), wished, along)
+    turned.set(arm.lower, forearm)
+    turned.set(arm.end, open)
+  }
   const { [side]: _, ...contacts } = pose.contacts ?? {}
   return { ...turned.done(), contacts }
 }

@@ -199,8 +199,8 @@ function put(turned: TurnedPose, side: Side, { wrist, along, normal, pole }: Lai
   return turned.done()
 }
 
-/** The turn that lays the fingers along a direction, and the side that looks at her thigh at rest against her. */
-function palmTo(turned: TurnedPose, side: Side, along: Vector3, normal: Vector3): Quaternion {
+/** The turn that lays the fingers along a direction, and the side that looks at her thigh at rest against `normal`. */
+export function palmTo(turned: TurnedPose, side: Side, along: Vector3, normal: Vector3): Quaternion {
   const { left } = turned.skeleton
   const { across, fingers, pivot } = turned.segment(`hand.${side}`)
   const own = across!.clone().cross(fingers!)
