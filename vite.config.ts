@@ -18,9 +18,15 @@ type LoaderInternals = Record<'EngineFormat' | 'EngineType' | 'TranscoderFormat'
 function stageFiles(): Plugin {
   return {
     name: 'stage-files',
-    async generateBundle() {
+    async generateBundle(_, bundle) {
       const source = await readFile('src/page/index.html', 'utf8')
-      this.emitFile({ type: 'asset', fileName: 'index.html', source })
+      const late = Object.keys(bundle).find((name) => name.includes('late-layers'))
+      const preload = `<link rel="modulepreload" href="/page/${late}" />`
+      this.emitFile({
+        type: 'asset',
+        fileName: 'index.html',
+        source: source.replace('</head>', `  ${preload}\n  </head>`),
+      })
       this.emitFile({ type: 'asset', fileName: 'ktx2-worker.js', source: await decoderWorker() })
     },
   }

@@ -14,8 +14,11 @@ const NO_GRAPHICS = 'WebGL is not available'
 
 /** Brings her onto the stage. The app hears of it: `ready`, or `error` with what went wrong. */
 export async function startUp(page: Page): Promise<void> {
+  // Never fails; it comes alongside the model.
+  const usual = usualLook(page.address.slug)
   try {
     const avatar = await loadAvatar(page)
+    page.usualLook = await usual
     const dressed = await dress(page, avatar)
     attachPoses(page, avatar)
     enter(page, avatar)
@@ -84,8 +87,7 @@ function loadOptions(page: Page, { resources, pose, yaw, motions, appearance }: 
  * look that was meant can't be had and she wears another.
  */
 async function dress(page: Page, avatar: Avatar3D): Promise<boolean> {
-  const { slug, look: kept } = page.address
-  page.usualLook = await usualLook(slug)
+  const { look: kept } = page.address
   // Only now is it known who she is, and some characters have profiles of their own.
   page.qualify(avatar)
   if (await wears(page, avatar, kept ?? page.usualLook)) return true

@@ -12,12 +12,14 @@ import { AvatarVolumeSkin } from '../skin/avatar3d-volume'
 import { coverMask } from '../skin/cover-mask'
 import { hairClearance } from '../skin/hair-capsules'
 import type { LayerMakers } from './layer-makers'
+import { AvatarResources } from './textures/residency'
+import { prepareKTX2 } from './textures/texture-decoder'
 
 /** Every layer of a character, composed with what it needs. */
 export const LAYERS: LayerMakers = {
   coverMask,
   resources: async (avatar) => {
-    const { AvatarResources } = await import('./textures/residency')
+    prepareKTX2(avatar.renderer)
     return new AvatarResources(avatar, LAYERS.fitGarment)
   },
   volumeSkin: (avatar, meshes, options) => new AvatarVolumeSkin(avatar, meshes, options),
@@ -34,31 +36,10 @@ export const LAYERS: LayerMakers = {
   options: (avatar, library) =>
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),
   headAttachments,
-  motion: async (options, library) => {
-    const { Avatar3DMotion } = await import('../motion/avatar3d-motion')
-    const { ClipHands } = await import('../motion/clip-hands')
-    const { HipContact } = await import('../hands/hip-contact')
-    const posture = await import('../talk/talk-posture')
-    const { avatar } = options
-    const layers = { hands: new ClipHands(avatar), palm: new HipContact(avatar), posture }
-    return new Avatar3DMotion(options, layers).load(library)
-  },
-  hands: async (avatar) => {
-    const { AvatarHands } = await import('../hands/avatar3d-hands')
-    const { AvatarArmJoints } = await import('../skin/avatar3d-arm-joints')
-    return new AvatarHands(avatar, new AvatarArmJoints(avatar))
-  },
-  talk: async (avatar) => {
-    const { AvatarTalk } = await import('../talk/avatar-talk')
-    const { TalkRest } = await import('../hands/talk-rest')
-    return new AvatarTalk(avatar, {
-      now: () => performance.now(),
-      later: (act, ms) => setTimeout(act, ms),
-      resting: avatar.options && new TalkRest(avatar).hold,
-    })
-  },
-  inertia: async (avatar) => {
-    const { AvatarInertia } = await import('../hands/avatar3d-inertia')
-    return new AvatarInertia(avatar, avatar.handLayer!)
-  },
+  motion: async (options, library) => (await late()).motion(options, library),
+  hands: async (avatar) => (await late()).hands(avatar),
+  talk: async (avatar) => (await late()).talk(avatar),
+  inertia: async (avatar) => (await late()).inertia(avatar),
 }
+
+const late = async () => (await import('./late-layers')).LATE_LAYERS

@@ -42,6 +42,12 @@ export async function transcodeKTX2(
   }
 }
 
+/** Fetches the decoder now, for somebody whose textures are sure to need it. */
+export function prepareKTX2(renderer: WebGLRenderer): void {
+  // A texture that finds it broken tells, and gets another.
+  if (!decoders.has(renderer)) startDecoder(renderer).loader.catch(() => {})
+}
+
 async function decode(
   renderer: WebGLRenderer,
   file: ArrayBuffer,
