@@ -70,7 +70,7 @@ export function headUvs({ positions, marks, rings }: HeadMesh, mouthHalfWidth: n
 }
 
 /** What the paint knows of a place on the skin. */
-const VALUES = ['x', 'y', 'z', 'lip', 'lipSide', 'lid', 'lidShare', 'lidSide', 'inside'] as const
+const VALUES = ['x', 'y', 'z', 'lip', 'lipSide', 'lid', 'lidShare', 'lidSide'] as const
 
 /** Her face's colours: skin, blush, lips, liner, brows, and the scalp that shows between her hair. */
 export function paintFace(
@@ -82,8 +82,12 @@ export function paintFace(
   size: number,
 ): Picture {
   const values = new Float64Array(mesh.marks.length * VALUES.length)
-  mesh.marks.forEach(({ part, column, row }, v) => {
-    const [x, y, z] = [mesh.positions[v * 3]!, mesh.positions[v * 3 + 1]!, mesh.positions[v * 3 + 2]!]
+  const rim = new Map<string, number>()
+  mesh.marks.forEach(({ part, column, row, side }, v) => {
+    if (part === 'mouth' && row === 0) rim.set(`${column},${side}`, v)
+    // The mouth's lining goes on in the colour of its lip: darker paint would show in the corners as crumbs.
+    const at = 3 * (part === 'pocket' ? rim.get(`${column},${side}`)! : v)
+    const [x, y, z] = [mesh.positions[at]!, mesh.positions[at + 1]!, mesh.positions[at + 2]!]
     const lip = part === 'mouth' ? MOUTH_ROWS[row]! : part === 'pocket' ? 0 : 4
     const lid = part === 'eye' ? EYE_ROWS[row]! : part === 'lidEdge' ? -1 - row : 14
     const onLip = part === 'mouth' || part === 'pocket'
@@ -98,7 +102,6 @@ export function paintFace(
         lid,
         onLid ? lidShare(column) : 0.5,
         onLid && !isUpperLid(column) ? -1 : 1,
-        part === 'pocket' ? row + 1 : 0,
       ],
       v * VALUES.length,
     )
@@ -142,7 +145,6 @@ type Place = readonly [
   lid: number,
   lidShare: number,
   lidSide: number,
-  inside: number,
 ]
 
 const FRECKLES = Array.from({ length: 64 }, (_, i) => ({
@@ -172,7 +174,7 @@ class FacePaint {
     this.#browThickness = knots(brow.thickness)
   }
 
-  at([x, y, z, lip, lipSide, lid, share, lidSide, inside]: Place): Vec3 {
+  at([x, y, z, lip, lipSide, lid, share, lidSide]: Place): Vec3 {
     const p = this.#palette
     const hidden = scalp(x, y, z)
     if (hidden > 0.94) return p.scalp
@@ -210,7 +212,6 @@ class FacePaint {
     this.#browAt(x, y)
     if (lid < 13) this.#lids(lid, share, lidSide > 0)
     if (lip < 1.35) this.#lips(x, lip, lipSide > 0)
-    if (inside > 0) this.#lay([0.3, 0.08, 0.08], smoothstep(0, 0.7, inside))
     return this.#colour
   }
 
@@ -261,7 +262,7 @@ class FacePaint {
     this.#lay(lip, 0.74 * red)
     if (upper) this.#lay(lipDark, 0.16 * red)
     this.#lay(lipDark, 0.5 * red * smoothstep(0.26, 0, s) * smoothstep(21, 15, x))
-    this.#lay(lipDark, 0.55 * smoothstep(18.2, 20.2, x) * smoothstep(0.9, 0.3, s))
+    this.#lay(lipDark, 0.3 * smoothstep(17, 20.2, x) * smoothstep(0.9, 0.3, s))
     const shine = upper ? 0 : Math.exp(-(((s - 0.5) / 0.2) ** 2)) * smoothstep(14, 4, x)
     this.#lay([0.96, 0.68, 0.64], 0.4 * red * shine)
   }

@@ -161,26 +161,28 @@ export class FaceRings {
 
   /** The inside of the mouth, deeper with each row (from 0). `parting` is the lip's point at that column. */
   pocket(column: number, row: number, parting: Vec3): Vec3 {
-    const [away, back] = POCKET_ROWS[row]!
+    const { away, back, wide } = POCKET_ROWS[row]!
     const t = (isUpperLip(column) ? column : 2 * LIP_POINTS - column) / LIP_POINTS
     const open = Math.sqrt(Math.max(0, 1 - t ** 4))
+    // The cheeks fall back as they widen, and their lining with them.
+    const cheek = 1.3 * (wide - 1) * this.#head.shape.mouth.halfWidth * t * t
     return [
-      parting[0] * (row < 2 ? 1 - 0.02 * row : 1 - 0.05 * row),
+      parting[0] * wide,
       parting[1] + (isUpperLip(column) ? 1 : -1) * away * open,
-      parting[2] - back * (row < 2 ? 1 : 0.9 + 0.1 * open),
+      parting[2] - back - cheek,
     ]
   }
 }
 
-/** The mouth's lining: away from the parting, and back. */
+/** The mouth's lining: away from the parting, back from it, and how much wider than the lips: teeth stand within. */
 export const POCKET_ROWS = [
-  [0.9, 2],
-  [3.2, 4.2],
-  [8.5, 5.5],
-  [13, 11],
-  [14.5, 22],
-  [11, 33],
-  [4, 38],
+  { away: 0.9, back: 1.6, wide: 1 },
+  { away: 3.2, back: 3.2, wide: 1.04 },
+  { away: 8.5, back: 3.8, wide: 1.14 },
+  { away: 13, back: 9, wide: 1.5 },
+  { away: 15.5, back: 20, wide: 1.55 },
+  { away: 11, back: 31, wide: 1.3 },
+  { away: 4, back: 36, wide: 0.75 },
 ] as const
 
 const UPPER_PROFILE = knots([

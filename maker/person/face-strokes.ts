@@ -9,15 +9,17 @@ import type { Push } from './face-shapes'
 export function lips(corner: Vec3, upper: Vec3, lower: Vec3, late = 1.6, point = 0.5) {
   return (share: number, isUpper: boolean): Vec3 => {
     const middle = isUpper ? upper : lower
-    const [c, m] = [share ** late, Math.max(0, 1 - share * share) ** point]
+    // The last of the lip goes with its corner, or one would fold over the other.
+    const c = Math.sin((Math.PI / 2) * share ** (1.35 * late))
+    const m = Math.max(0, 1 - share * share) ** point
     return [corner[0] * share ** 1.1, corner[1] * c + middle[1] * m, corner[2] * c + middle[2] * m]
   }
 }
 
-/** A smile lifts the cheek towards the eye and folds it from the nose to the corner of the mouth. */
+/** A smile lifts the cheek towards the eye and folds it softly from the nose to the corner of the mouth. */
 export const cheek = (by: number) =>
   [
-    { at: [41, -25], reach: [15, 11], move: [0.8 * by, 3.6 * by, 3.6 * by] },
-    { at: [20, -38], reach: [3.6, 6.5], move: [0.4 * by, 0.4 * by, -2 * by] },
-    { at: [28, -47], reach: [4.2, 7], move: [0.6 * by, 0.4 * by, -2.6 * by] },
+    { at: [40, -25], reach: [15, 11], move: [1 * by, 4.6 * by, 4.8 * by] },
+    { at: [21, -37], reach: [5, 8], move: [0.4 * by, 0.6 * by, -1.7 * by] },
+    { at: [30, -46], reach: [7, 10], move: [0.8 * by, 0.8 * by, -1.5 * by] },
   ] as const satisfies readonly Push[]

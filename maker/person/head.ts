@@ -1,3 +1,4 @@
+import type { Vec3 } from '../forms/vec3'
 import type { Look, TextureFile } from '../gltf/model'
 import { png } from '../gltf/png'
 import type { Mesh } from '../mesh/mesh'
@@ -8,7 +9,7 @@ import { cornea, type EyePaint, eyeball, glints, irisPicture, lashes, lidShade }
 import { type BrowShape, browHairs, type FacePalette, headUvs, paintFace } from './face-paint'
 import { type FaceMove, FaceShapes } from './face-shapes'
 import type { HeadField } from './head-field'
-import { headMesh } from './head-mesh'
+import { type HeadMesh, headMesh } from './head-mesh'
 import type { HeadPart } from './head-part'
 import { type MouthParts, mouthParts } from './mouth-parts'
 
@@ -81,7 +82,14 @@ export function buildHead(
   const still = (name: string, its: Look, part: HeadPart) =>
     headDraft(name, its, shape, part, rigid([[skull, 1]]))
   return [
-    headDraft('Hed_Face', look.skin, shape, { mesh, uvs: [...uvs], shapes: skin }, skinWeights, true),
+    headDraft(
+      'Hed_Face',
+      look.skin,
+      shape,
+      { mesh, uvs: [...uvs], colours: liningShade(mesh), shapes: skin },
+      skinWeights,
+      true,
+    ),
     ...eyes,
     still('Hed_Eye_Shade', looks.shade, lidShade(head, mesh.rings, shapes)),
     still('Hed_Lash', looks.lash, lashes(head, mesh.rings, shapes)),
@@ -89,6 +97,22 @@ export function buildHead(
     still('Hed_Teeth_Tongue', looks.teeth, mouthParts(recipe.mouth, shapes)),
   ]
 }
+
+/** Light on each vertex: none but the mouth's lining is dimmed, the more the deeper it lies. */
+function liningShade({ marks }: HeadMesh): number[] {
+  return marks.flatMap(({ part, row }) =>
+    part === 'pocket' ? LINING[Math.min(row, LINING.length - 1)]! : LIT,
+  )
+}
+
+const LIT: Vec3 = [1, 1, 1]
+/** From the lips inwards; linear light. */
+const LINING: readonly Vec3[] = [
+  [0.75, 0.6, 0.6],
+  [0.5, 0.26, 0.26],
+  [0.28, 0.1, 0.1],
+  [0.14, 0.05, 0.05],
+]
 
 const IRIS_SIZE = 512 // pixels a side
 const BROW_HAIRS = 46 // on each side

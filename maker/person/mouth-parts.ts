@@ -24,6 +24,7 @@ export interface MouthParts {
 const TOOTH = { around: 8, along: 4 }
 /** What the back of the mouth fades into; linear light. */
 const DEPTH: Vec3 = [0.07, 0.012, 0.011]
+const TONGUE_TIP: Vec3 = [0.5, 0.105, 0.115]
 const GUM = { along: 18, around: 6 }
 const TONGUE = { around: 18, along: 13 }
 
@@ -49,6 +50,8 @@ export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
 }
 
 function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow): void {
+  // The cheeks leave the lower ones in the dark much sooner.
+  const [lit, dark] = upper ? [0.5, 1.1] : [0.25, 0.75]
   let turn = 0
   widths.forEach((width, i) => {
     const start = turn
@@ -59,7 +62,7 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
     const slope = difference(onArch(arch, middle + 0.01), onArch(arch, middle - 0.01))
     const size = Math.hypot(...slope)
     const [tx, tz] = [slope[0] / size, slope[1] / size]
-    const [height, depth] = [heights[i]!, i < 3 ? 3.2 : 6]
+    const [height, depth] = [heights[i]!, i < 3 ? 3 : 4]
     for (const side of [1, -1]) {
       for (let j = 0; j <= TOOTH.along; j++)
         for (let k = 0; k < TOOTH.around; k++) {
@@ -72,13 +75,13 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           const out = cx + tx * x - tz * z
           sheets.points.push(
             side * out,
-            edge + (upper ? 0.5 : -0.5) * height + y + rise(cx),
+            edge + (upper ? 0.5 : -0.5) * height + y + rise(cx, upper),
             cz + tz * x + tx * z,
           )
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
           const light = mix(0.3, 0.84, smoothstep(0.1, 0.8, bite)) * (upper ? 1 : 0.62)
           sheets.colours.push(
-            ...mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(0.4, 0.95, out / arch[0])),
+            ...mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(lit, dark, out / arch[0])),
           )
         }
       sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 })
@@ -96,7 +99,7 @@ function gum(sheets: Sheets, { upper, widths, arch, edge }: TeethRow): void {
     for (let k = 0; k < GUM.around; k++) {
       const round = (k / GUM.around) * 2 * Math.PI
       const out = Math.cos(round) * 2.6 - 0.6
-      const y = edge + (upper ? 12.5 : -10.5) + 4.5 * Math.sin(round) + rise(x)
+      const y = edge + (upper ? 12.5 : -10.5) + 4.5 * Math.sin(round) + rise(x, upper)
       sheets.points.push(x - (slope[1] / size) * out, y, z + (slope[0] / size) * out)
       sheets.colours.push(0.5, 0.14, 0.13)
     }
@@ -114,13 +117,13 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       if (y > 0) y -= 1.8 * Math.exp((-x * x) / 12) * smoothstep(1, 0.2, Math.abs(ahead))
       const rise = ahead > 0 ? 2.5 * ahead * ahead : 0
       sheets.points.push(centre[0] + x, centre[1] + y + rise, centre[2] + radii[2] * ahead)
-      sheets.colours.push(0.62, 0.13, 0.15)
+      sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, smoothstep(0.95, -0.2, ahead)))
     }
   sheets.sheet(TONGUE.along + 1, TONGUE.around, { closed: true, flip: true })
 }
 
-/** Rows of teeth curve up to the sides, as the lower lip does in a smile. */
-const rise = (x: number) => 0.0036 * x * x
+/** Rows of teeth curve up to the sides, as the lower lip does in a smile; the lower one less, or it would look out. */
+const rise = (x: number, upper: boolean) => (upper ? 0.0036 : 0.001) * x * x
 
 function onArch([half, deep, front]: TeethRow['arch'], turn: number): [number, number] {
   return [half * Math.sin(turn), front - deep * (1 - Math.cos(turn))]

@@ -6,9 +6,8 @@ import { cheek, lips } from '../person/face-strokes'
 export const FEELINGS = {
   'Mth.Sml.Cls.1': {
     wornAt: 0.6,
-    roll: [0.2, 0.15],
-    lips: lips([6.5, 7, -5.2], [0, -1, -1.2], [0, -0.4, -1.2], 2),
-    pushes: cheek(0.9),
+    lips: lips([5.6, 5.8, -4.4], [0, -0.3, -1], [0, -0.3, -1], 2),
+    pushes: cheek(1),
   },
   'Mth.Sml.Cls.2': {
     wornAt: 0.45,
@@ -18,24 +17,21 @@ export const FEELINGS = {
       [0, 1.4, 0],
       [0, -1.2, 0],
     ],
-    roll: [0.4, 0.3],
-    lips: lips([9.5, 8.5, -6.5], [0, -1.9, -1.6], [0, -0.7, -1.6], 1.8),
-    pushes: cheek(1.1),
+    lips: lips([4.6, 4.4, -3.6], [0, -0.2, -0.4], [0, 0, -0.4], 2),
+    pushes: cheek(1.15),
   },
   'Mth.Sml.Grn-1': {
     wornAt: 0.6,
     lids: { lower: 6.8 },
     jaw: 1.5,
-    roll: [0.3, 0.1],
-    tongue: [0, -6, -8],
-    lips: lips([7.6, 7, -5.6], [0, 2.4, -1.2], [0, -3.8, -1], 2.6, 1),
+    tongue: [0, -2, -4],
+    lips: lips([6, 5.4, -4.6], [0, 2, -1], [0, -3.6, -0.8], 2.2, 0.8),
     pushes: cheek(0.9),
   },
   'Mth.Sml.Op3': {
     wornAt: 0.32,
     lids: { upper: 7.8, lower: 4.6 },
     jaw: 7,
-    tongue: [0, -3, -5],
     lips: lips([0.2, 1, -0.4], [0, 0.4, -0.4], [0, -1, -0.4], 2, 1),
     pushes: cheek(0.2),
   },
@@ -53,14 +49,14 @@ export const FEELINGS = {
   'Mth.Sml.Tng.1': {
     wornAt: 0.6,
     jaw: 6,
-    tongue: [0, -5, 34],
+    tongue: [0, 11, 34],
     lips: lips([0.6, 1, -1], [0, -1.6, 0], [0, -0.6, 0.6], 2, 0.8),
   },
   'Mth.Op-2': {
     wornAt: 0.3,
-    jaw: 7.8,
-    tongue: [0, -10, -11],
-    lips: lips([-4.8, -1.8, 2], [0, -0.8, 2.6], [0, -0.6, 2], 2),
+    jaw: 7.3,
+    tongue: [0, -5, -6],
+    lips: lips([-4, -1.2, 1.7], [0, -0.8, 2.2], [0, -0.6, 1.8], 1.5),
   },
 
   'Brow.sad.up': {
