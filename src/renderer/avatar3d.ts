@@ -207,6 +207,7 @@ export class Avatar3D {
   appearance: Avatar3DAppearance | null = null
   options: Avatar3DOptions | null = null
   motion: Avatar3DMotion | null = null
+  garmentFit: slots.GarmentFit | null = null
   volumeSkin: slots.AvatarVolumeSkin | null = null
   armShape: slots.AvatarArmShape | null = null
   hipCorrective: slots.AvatarHipCorrective | null = null

@@ -1,4 +1,4 @@
-import type { Material, Mesh } from 'three'
+import type { Material } from 'three'
 import type { AvatarHands } from '../hands/avatar3d-hands'
 import type { AvatarInertia } from '../hands/avatar3d-inertia'
 import type { Avatar3DMotion } from '../motion/avatar3d-motion'
@@ -26,8 +26,8 @@ export interface LayerMakers {
   resources?(avatar: Avatar3D): Promise<AvatarResources>
   /** Lets an alpha-cutout material fade at its edges. */
   coverMask?(material: Material): void
-  /** Corrects a garment's geometry and material for its character, in place. */
-  fitGarment?(characterId: string | null, mesh: Mesh): void
+  /** Null for a character whose clothes fit as they come. */
+  garmentFit?(characterId: string | null): Promise<slots.GarmentFit> | null
   volumeSkin?(avatar: Avatar3D, meshes: readonly string[], options: VolumeSkinOptions): slots.AvatarVolumeSkin
   armShape?(avatar: Avatar3D, meshes: readonly string[]): slots.AvatarArmShape
   hipCorrective?(avatar: Avatar3D): slots.AvatarHipCorrective

@@ -10,6 +10,7 @@ import { headAttachments } from '../skin/avatar3d-head-attachments'
 import { AvatarHipCorrective } from '../skin/avatar3d-hip-corrective'
 import { AvatarVolumeSkin } from '../skin/avatar3d-volume'
 import { coverMask } from '../skin/cover-mask'
+import { garmentFit } from '../skin/fits/garment-fit'
 import { hairClearance } from '../skin/hair-capsules'
 import type { LayerMakers } from './layer-makers'
 import { AvatarResources } from './textures/residency'
@@ -20,8 +21,9 @@ export const LAYERS: LayerMakers = {
   coverMask,
   resources: async (avatar) => {
     prepareKTX2(avatar.renderer)
-    return new AvatarResources(avatar, LAYERS.fitGarment)
+    return new AvatarResources(avatar)
   },
+  garmentFit,
   volumeSkin: (avatar, meshes, options) => new AvatarVolumeSkin(avatar, meshes, options),
   armShape: (avatar, meshes) => new AvatarArmShape(avatar, meshes),
   hipCorrective: (avatar) => new AvatarHipCorrective(avatar),
@@ -32,7 +34,7 @@ export const LAYERS: LayerMakers = {
     return config && new AvatarClearance(avatar, config)
   },
   clothOcclusion: (avatar) => new AvatarClothOcclusion(avatar),
-  appearance: (avatar) => new Avatar3DAppearance(avatar),
+  appearance: (avatar) => new Avatar3DAppearance(avatar, { paintSweater: avatar.garmentFit?.paintSweater }),
   options: (avatar, library) =>
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),
   headAttachments,

@@ -58,7 +58,9 @@ function recorded(): { asked: string[]; make: LayerMakers } {
     resources: async () =>
       layer('resources', { plugin: () => ({ name: 'none' }), bind: () => {}, update: async () => {} }),
     coverMask: (_: Material) => {},
-    fitGarment: (_: string | null, mesh: Mesh) => asked.push(`fit ${mesh.userData.sourceName}`),
+    garmentFit: async () => ({
+      fit: (mesh: Mesh) => asked.push(`fit ${mesh.userData.sourceName}`),
+    }),
     volumeSkin: () => layer('volume'),
     hipCorrective: () => layer('hips'),
     clearance: (_: Avatar3D, { floor }: { floor?: boolean }) => layer(`clearance floor:${floor}`),

@@ -38,6 +38,8 @@ export async function loadCharacter(
   mark('gltf')
 
   const library = adoptModel(avatar, gltf, options, make)
+  avatar.garmentFit = await orWarn('3D garments:', async () => make.garmentFit?.(avatar.characterId) ?? null)
+  if (avatar.disposed) return avatar
   buildSurfaces(avatar, library, make)
   buildOptions(avatar, library, options, make)
   mark('rig')
@@ -129,7 +131,7 @@ function adoptModel(
 
 /** Garments, skin, face, cloth, hair and light. */
 function buildSurfaces(avatar: Avatar3D, library: CharacterLibrary | null, make: LayerMakers): void {
-  forEachMesh(avatar, (mesh) => make.fitGarment?.(avatar.characterId, mesh))
+  forEachMesh(avatar, (mesh) => avatar.garmentFit?.fit(mesh))
   buildSkin(avatar, library, make)
   avatar.authoredExpressions = library?.expressions?.slice(0, MAX_EXPRESSIONS) ?? []
   avatar.authoredChannels = library?.channelAliases ?? {}

@@ -3,8 +3,9 @@
  * held poses. Every slot may be empty, and an empty one is skipped.
  * Times called `now` are milliseconds of the page's clock.
  */
-import type { Object3D } from 'three'
+import type { Mesh, Object3D } from 'three'
 import type { LookSelection, PerformanceProfile } from '../options/look-selection'
+import type { SweaterPainter } from '../options/wardrobe-textures'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
 export interface Disposable {
@@ -14,6 +15,14 @@ export interface Disposable {
 /** A layer that brings its shaders up to the current pose just before the draw. */
 export interface DrawLayer extends Disposable {
   beforeRender(): void
+}
+
+/** Makes one character's clothes and skin fit each other. */
+export interface GarmentFit {
+  /** Corrects a mesh in place, each of its geometries once. To be told of every one that arrives. */
+  fit(mesh: Mesh): void
+  /** Colours the parts of a garment that share one material. */
+  readonly paintSweater?: SweaterPainter
 }
 
 /** Volume-preserving skinning of chosen meshes. */

@@ -7,6 +7,7 @@ import { type HairBand, hairShift, measureBands, restSide, type TorsoPoint } fro
 import { hairContactHook } from './hair-contact-shader'
 import type { MaterialHook } from './material-hooks'
 import { withSkinningBatch } from './skinning-batch'
+import { weightOn } from './weight-on'
 
 /** The vertex attribute that tells the shader on which side of her a vertex hangs. */
 const SIDE = 'avatarHairRest'
@@ -142,15 +143,11 @@ function torsoBands(
 }
 
 function torsoSkin(body: SkinnedMesh, toModel: Matrix4): TorsoPoint[] {
-  const { skinIndex, skinWeight } = body.geometry.attributes
-  const isTorso = body.skeleton.bones.map((bone) => TORSO.test(nameOf(bone)))
+  const weight = weightOn(body, (name) => TORSO.test(name))
   const skin: TorsoPoint[] = []
   withSkinningBatch(body, () => {
     for (let i = 0; i < sizeOf(body); i++) {
-      let weight = 0
-      for (let slot = 0; slot < 4; slot++)
-        if (isTorso[skinIndex.getComponent(i, slot)]) weight += skinWeight.getComponent(i, slot)
-      if (weight < TORSO_WEIGHT) continue
+      if (weight(i) < TORSO_WEIGHT) continue
       const { x, y, z } = body
         .getVertexPosition(i, point)
         .applyMatrix4(body.matrixWorld)

@@ -1,6 +1,7 @@
 import { BufferAttribute, type SkinnedMesh, Vector3 } from 'three'
 import { nameOf } from '../options/frames'
 import { SIDES } from '../renderer/rig/sides'
+import { weightOn } from './weight-on'
 
 const HAND_BONE = /^(hand\.|(c_)?(index|middle|ring|pinky|thumb)\d)/
 /**
@@ -14,17 +15,15 @@ const WRIST = { from: 0.88, to: 1.12, radius: 0.07 }
  * To be called as soon as the mesh has this geometry: one drawn without them stays without them.
  */
 export function keepHands(mesh: SkinnedMesh): void {
-  const { geometry, skeleton, bindMatrix } = mesh
+  const { geometry, bindMatrix } = mesh
   const { position, skinIndex, skinWeight } = geometry.attributes
   if (!position || !skinIndex || !skinWeight || geometry.hasAttribute('avatarMaskKeep')) return
-  const ofHand = skeleton.bones.map((bone) => HAND_BONE.test(nameOf(bone)))
+  const onHand = weightOn(mesh, (name) => HAND_BONE.test(name))
   const wrists = SIDES.flatMap((side) => wristOf(mesh, side) ?? [])
   const keep = new Float32Array(position.count)
   const point = new Vector3()
   for (let i = 0; i < keep.length; i++) {
-    for (let k = 0; k < 4; k++) {
-      if (ofHand[skinIndex.getComponent(i, k)]) keep[i] += skinWeight.getComponent(i, k)
-    }
+    keep[i] = onHand(i)
     point.fromBufferAttribute(position, i).applyMatrix4(bindMatrix)
     if (wrists.some((wrist) => isAt(wrist, point))) keep[i] = 1
   }

@@ -100,11 +100,7 @@ export class AvatarResources {
     textures: new Map<TextureResidency, TextureVariant>(),
   }
 
-  /** @param fitGarment Corrects a garment whose geometry has just come. */
-  constructor(
-    private readonly avatar: Avatar3D,
-    private readonly fitGarment?: (characterId: string | null, mesh: Mesh) => void,
-  ) {}
+  constructor(private readonly avatar: Avatar3D) {}
 
   /** For the model loader, before it loads her. */
   plugin(parser: GLTFParser): GLTFLoaderPlugin {
@@ -252,7 +248,7 @@ export class AvatarResources {
 
   private readonly arrived = (mesh: Mesh): void => {
     mendMesh(mesh)
-    this.fitGarment?.(this.avatar.characterId, mesh)
+    this.avatar.garmentFit?.fit(mesh)
     this.avatar.appearance?.geometryArrived(mesh)
   }
 }
