@@ -63,6 +63,7 @@ export interface Surface {
   readonly weights?: SkinWeights
   /** Offsets in metres at full weight, by the face shape's name. */
   readonly shapes?: ReadonlyMap<string, ShapeOffsets>
+  readonly extras?: Readonly<Record<string, unknown>>
 }
 
 export interface ShapeOffsets {
@@ -197,6 +198,7 @@ class Writer {
       this.#accessor('VEC3', rounded(values, step), buffer)
     const primitive = this.#document
       .createPrimitive()
+      .setExtras({ ...surface.extras })
       .setMaterial(this.#material(surface.look))
       .setIndices(this.#accessor('SCALAR', narrow(mesh), buffer))
       .setAttribute('POSITION', vectors(mesh.positions, STEP.position))

@@ -8,6 +8,9 @@ import { strongestFour } from '../../rig/weights'
 import { SKELETON } from '../skeleton'
 import type { Worn } from './garments'
 
+/** Cut for her, her clothes need none of the air that the page gives to clothes of these names. */
+const FITS = Object.freeze({ avatarGarmentFit: true })
+
 /** A garment on her: one piece of the model, its parts of one look in one surface. */
 export function fitted(worn: Worn, body: BodySkin, shaded: (draft: Draft) => Draft): Piece {
   const { node, parts, pattern, carried, deferred } = worn
@@ -28,7 +31,7 @@ export function fitted(worn: Worn, body: BodySkin, shaded: (draft: Draft) => Dra
         }
       })
     const surface = laidFlat(shaded(joinDrafts(drafts)), pattern)
-    return look.relief ? { ...surface, tangents: tangents(surface) } : surface
+    return { ...surface, ...(look.relief && { tangents: tangents(surface) }), extras: FITS }
   })
   return { name: node, surfaces, deferred }
 }
