@@ -23,6 +23,8 @@ const LAYERS: Readonly<Record<string, WatchedLayer>> = {
   'pose, clip and feet': { layer: 'options', calls: ['update'] },
   gestures: { layer: 'talkLayer', calls: ['apply'] },
   hands: { layer: 'handLayer', calls: ['restore', 'preGuards', 'apply', 'guards'] },
+  'hair on her shoulders': { layer: 'hairContact', calls: ['update'] },
+  'cloth over skin': { layer: 'clothOcclusion', calls: ['beforeRender'] },
 }
 
 /**

@@ -1,10 +1,14 @@
 import type { GarmentFit } from '../../renderer/slots'
+import { sarahFit } from './sarah'
 
-/** What makes a character's clothes fit; null for one whose clothes do as they come. Only its own part is loaded. */
+/**
+ * What makes a character's clothes fit; null for one whose clothes do as they come. Each loads only its own part,
+ * and Sarah's, which is small, comes with the page: she would wait for it after her model.
+ */
 export function garmentFit(characterId: string | null): Promise<GarmentFit> | null {
   switch (characterId) {
     case 'sarah':
-      return import('./sarah').then(({ sarahFit }) => sarahFit)
+      return Promise.resolve(sarahFit)
     case 'iselda':
       return import('./iselda').then(({ iseldaFit }) => iseldaFit)
     case 'ming-mei':
