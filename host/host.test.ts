@@ -25,6 +25,7 @@ const start = () =>
     data: join(folder, 'data'),
     characters: join(folder, 'characters'),
     phone: join(folder, 'phone'),
+    page: join(folder, 'page'),
   })
 
 /** Asks for an address just as it is written; `fetch` would tidy it up first. */
@@ -66,6 +67,29 @@ it('sends a file once, packed, and again only when it has changed', async () => 
   expect(await (await ask({ 'accept-encoding': 'identity' })).text()).toBe(model)
   await writeFile(file, '{"meshes":[]}')
   expect(await (await ask(kept)).json()).toEqual({ meshes: [] })
+})
+
+it('names the page the files of her body ahead, but not her other clothes', async () => {
+  const [her, model] = ['characters/her/info.json', 'characters/her/model.gltf'].map((file) =>
+    join(folder, file),
+  )
+  await mkdir(join(folder, 'page'))
+  await writeFile(join(folder, 'page/index.html'), '')
+  await writeFile(her, '{}')
+  const buffers = [{ uri: 'body.bin' }, { uri: 'coat.bin' }, {}]
+  const images = [{ uri: 'a skin.png' }, { uri: 'denim.ktx2', extras: {} }]
+  await writeFile(model, JSON.stringify({ buffers, images }))
+  const ahead = async (slug: string) =>
+    (await fetch(`${host.origin}/page/?character=${slug}`)).headers.get('link')?.match(/(?<=<)[^>]+/g)
+  expect(await ahead('her')).toEqual([
+    '/info/her.json',
+    '/default-appearance.json',
+    '/character/her/model.gltf',
+    '/character/her/body.bin',
+    '/character/her/a%20skin.png',
+    '/character/her/runtime/motions/library.json',
+  ])
+  expect(await ahead('nobody')).toBeFalsy()
 })
 
 it('keeps what the page stores across a restart, and takes nothing broken or from another site', async () => {

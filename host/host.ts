@@ -3,10 +3,12 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { QuestionBody } from '../src/companion/question'
+import { readAddress } from '../src/page/address'
 import { AppearanceShelf } from './appearance'
 import { AppearanceService } from './appearance-service'
 import { decide, type ServicePace } from './decision-service'
 import { sendFile } from './files'
+import { preloads } from './preloads'
 import { openStores, type Stores } from './stores'
 import { speak } from './voice'
 
@@ -88,7 +90,7 @@ function isOwn({ headers }: IncomingMessage): boolean {
 type Folders = Record<'page' | 'characters' | 'phone' | 'desktop' | 'photos', string>
 
 async function answer(request: IncomingMessage, response: ServerResponse, folders: Folders, stores: Stores) {
-  const { pathname } = new URL(request.url ?? '/', 'http://localhost')
+  const { pathname, search } = new URL(request.url ?? '/', 'http://localhost')
   if (request.method === 'POST') {
     const call = await readCall(request)
     if (!call) return refuse(response, 400)
@@ -105,7 +107,7 @@ async function answer(request: IncomingMessage, response: ServerResponse, folder
   if (folderAsked) parts.pop()
   if (!parts.every((part) => PART.test(part))) return refuse(response, 404)
   const [area, ...rest] = parts
-  if (area === 'page' && folderAsked && rest.length === 0) return sendStage(response, folders.page)
+  if (area === 'page' && folderAsked && rest.length === 0) return sendStage(response, folders, search)
   const file = fileFor(area, rest, folders)
   return file ? sendFile(response, file) : refuse(response, 404)
 }
@@ -138,9 +140,13 @@ function fileFor(area: string | undefined, rest: string[], folders: Folders): st
 }
 
 /** A web view puts the message handlers in place before the page's own script; here a script ahead of it does. */
-async function sendStage(response: ServerResponse, folder: string) {
-  const document = await readFile(join(folder, 'index.html'), 'utf8')
-  response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-cache' })
+async function sendStage(response: ServerResponse, { page, characters }: Folders, search: string) {
+  const document = await readFile(join(page, 'index.html'), 'utf8')
+  response.writeHead(200, {
+    'content-type': 'text/html; charset=utf-8',
+    'cache-control': 'no-cache',
+    link: await preloads(characters, readAddress(search).slug),
+  })
   response.end(document.replace('<script ', '<script src="/host/bridge.js"></script>\n    <script '))
 }
 
