@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
 import { defineConfig, type Plugin } from 'vite'
+import { displayTable } from './src/portrait/bake-display'
 
 const require = createRequire(import.meta.url)
 
@@ -32,6 +33,17 @@ function stageFiles(): Plugin {
   }
 }
 
+/** The tables by which portraits are developed for the screen: too large to be kept, and quick to make. */
+function displayTables(): Plugin {
+  return {
+    name: 'display-tables',
+    generateBundle() {
+      for (const name of ['filmic', 'agx'] as const)
+        this.emitFile({ type: 'asset', fileName: `vendor/color/${name}.rgba16f`, source: displayTable(name) })
+    },
+  }
+}
+
 async function decoderWorker(): Promise<string> {
   const loader = KTX2Loader as unknown as LoaderInternals
   const decoder = await readFile(require.resolve('three/examples/jsm/libs/basis/basis_transcoder.js'), 'utf8')
@@ -44,7 +56,7 @@ async function decoderWorker(): Promise<string> {
 export default defineConfig({
   base: '/page/',
   publicDir: false,
-  plugins: [stageFiles()],
+  plugins: [stageFiles(), displayTables()],
   worker: { format: 'es' },
   build: {
     outDir: process.env.STAGE_OUT ?? 'dist/page',

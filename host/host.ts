@@ -131,7 +131,7 @@ function fileFor(area: string | undefined, rest: string[], folders: Folders): st
     case 'default-appearance.json':
       return 'host/default-appearance.json'
     case 'vendor':
-      return join('host/vendor', ...rest)
+      return join(folders.page, 'vendor', ...rest)
     case 'host':
       return rest.length === 1 && rest[0] === 'bridge.js' ? 'host/bridge.js' : undefined
     default:

@@ -43,7 +43,13 @@ export const RECIPES: readonly Recipe[] = [
       { name: 'fabrics', module: 'sarah/fabrics.ts' },
       { name: 'motions', module: 'sarah/motions.ts' },
       { name: 'colours', module: 'sarah/pack/colours.ts' },
-      { name: 'appearance', module: 'sarah/pack/appearance.ts', after: ['body', 'fabrics', 'colours'] },
+      { name: 'skin', module: 'sarah/pack/skin.ts' },
+      { name: 'smiles', module: 'sarah/pack/facial-rig.ts', after: ['body'] },
+      {
+        name: 'appearance',
+        module: 'sarah/pack/appearance.ts',
+        after: ['body', 'fabrics', 'colours', 'skin', 'smiles'],
+      },
     ],
   },
   {

@@ -28,10 +28,13 @@ function irisLook(picture: TextureFile): Look {
     name: 'Hed_Eye_M',
     picture,
     roughness: 0.6,
-    extras: { avatarPortrait: 'iris' },
+    extras: { avatarPortrait: 'iris', avatarPortraitProfile: 'painted' },
     finish: specular(0.08),
   }
 }
+
+/** Her eyes are larger than life, and so is what they mirror: all of it would lie on them like a film. */
+const MIRRORED: Vec3 = [0.3, 0.3, 0.3]
 
 const CORNEA: Look = {
   name: 'Hed_Cornea_M',
@@ -41,7 +44,7 @@ const CORNEA: Look = {
   finish: (material, document) => {
     const ior = document.createExtension(KHRMaterialsIOR).createIOR().setIOR(1.376)
     material.setExtension('KHR_materials_ior', ior)
-    specular(1)(material, document)
+    specular(1, MIRRORED)(material, document)
     clear(material, 0.07)
   },
 }
@@ -99,7 +102,7 @@ export function hairLook(picture: TextureFile): Look {
     picture,
     roughness: 0.52,
     bothSides: true,
-    extras: { avatarPortrait: 'hair' },
+    extras: { avatarPortrait: 'hair', avatarPortraitProfile: 'painted' },
     finish: specular(0.42, [1, 0.74, 0.56]),
   }
 }

@@ -14,10 +14,10 @@ import {
   applyStyle,
   bindMasks,
   guardHands,
-  isPortrait,
   isSkin,
   readSurfaces,
   type SurfaceBaseline,
+  wantsPortrait,
 } from './surfaces'
 import { type SweaterPainter, type TextureBatch, WardrobeTextures } from './wardrobe-textures'
 import { prepareLook, showWardrobe, wearAssets } from './wear-assets'
@@ -123,7 +123,7 @@ export class Avatar3DAppearance {
     this.defaultLighting = surfaces.some(isSkin) ? 'studio' : 'classic'
     model.traverse(guardHands)
     this.face = layers.face?.(avatar, this)
-    if (surfaces.some(isPortrait)) this.portrait = layers.portrait?.(avatar, this)
+    if (wantsPortrait(model)) this.portrait = layers.portrait?.(avatar, this)
     this.select({})
   }
 
@@ -141,7 +141,6 @@ export class Avatar3DAppearance {
     this.style = style
     applyStyle(this, style)
     this.portrait?.configure(style, performance)
-    this.portrait?.bindDiffusion()
   }
 
   /** Leaves out the skin that the look's outfit covers. */
@@ -237,6 +236,7 @@ export class Avatar3DAppearance {
     const { avatar, surroundings, environmentTarget } = this
     if (surroundings) reflect(avatar.renderer, surroundings, environmentTarget)
     this.originalEnvironment = avatar.roomEnvironmentTarget?.texture ?? null
+    this.portrait?.renew()
     this.style = null
     this.select(avatar.options?.selection ?? {})
   }

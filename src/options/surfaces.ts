@@ -25,9 +25,16 @@ export const isSkin = ({ name, userData }: Material): boolean =>
 const isCornea = ({ name, userData }: Material): boolean =>
   userData.avatarSurface === 'cornea' || /^Hed_clr_M(\.\d+)?$/.test(name)
 
-/** Whether the character asks for portrait shading by this material. */
-export const isPortrait = ({ name, userData }: Material): boolean =>
-  name === 'Top_Zov01A_M' || Boolean(userData.avatarPortrait)
+/** Whether a character asks for portrait shading, by any of her materials. */
+export function wantsPortrait(model: Object3D): boolean {
+  let wants = false
+  model.traverse((node) => {
+    wants ||= materialsOf(node).some(
+      ({ name, userData }) => name === 'Top_Zov01A_M' || userData.avatarPortrait,
+    )
+  })
+  return wants
+}
 
 /** Every material of a model with what it came with. */
 export function readSurfaces(model: Object3D, characterId: string | null): Map<Material, SurfaceBaseline> {

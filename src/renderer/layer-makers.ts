@@ -35,7 +35,7 @@ export interface LayerMakers {
   /** Her hair's own clearance, or null when her hair needs none. */
   hairContact?(avatar: Avatar3D): slots.AvatarHairClearance | slots.AvatarClearance | null
   clothOcclusion?(avatar: Avatar3D): slots.AvatarClothOcclusion
-  appearance?(avatar: Avatar3D): Avatar3DAppearance
+  appearance?(avatar: Avatar3D): Promise<Avatar3DAppearance>
   options?(avatar: Avatar3D, library: CharacterLibrary): Avatar3DOptions
   /** Null for a character whose hair hangs from her head. */
   headAttachments?(avatar: Avatar3D): slots.AvatarHeadAttachments | null

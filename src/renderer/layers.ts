@@ -1,7 +1,9 @@
 import { garmentOutfit } from '../looks/garment-outfit'
 import { makeFooting } from '../motion/feet/footing'
-import { Avatar3DAppearance } from '../options/avatar3d-appearance'
+import { type AppearanceLayers, Avatar3DAppearance } from '../options/avatar3d-appearance'
 import { Avatar3DOptions } from '../options/avatar3d-options'
+import { wantsPortrait } from '../options/surfaces'
+import { AvatarFace } from '../portrait/avatar3d-face'
 import { AvatarArmShape } from '../skin/avatar3d-arm-shape'
 import { AvatarClearance } from '../skin/avatar3d-clearance'
 import { AvatarClothOcclusion } from '../skin/avatar3d-cloth-occlusion'
@@ -34,7 +36,15 @@ export const LAYERS: LayerMakers = {
     return config && new AvatarClearance(avatar, config)
   },
   clothOcclusion: (avatar) => new AvatarClothOcclusion(avatar),
-  appearance: (avatar) => new Avatar3DAppearance(avatar, { paintSweater: avatar.garmentFit?.paintSweater }),
+  appearance: async (avatar) => {
+    const layers: AppearanceLayers = {
+      face: (one, appearance) => new AvatarFace(one, appearance),
+      paintSweater: avatar.garmentFit?.paintSweater,
+    }
+    if (!wantsPortrait(avatar.model!)) return new Avatar3DAppearance(avatar, layers)
+    const { makePortrait } = await import('../portrait/make-portrait')
+    return new Avatar3DAppearance(avatar, { ...layers, portrait: await makePortrait(avatar) })
+  },
   options: (avatar, library) =>
     new Avatar3DOptions(avatar, library, { makeFooting, composeOutfit: garmentOutfit }),
   headAttachments,

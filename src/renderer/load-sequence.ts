@@ -40,7 +40,8 @@ export async function loadCharacter(
   const library = adoptModel(avatar, gltf, options, make)
   avatar.garmentFit = await orWarn('3D garments:', async () => make.garmentFit?.(avatar.characterId) ?? null)
   if (avatar.disposed) return avatar
-  buildSurfaces(avatar, library, make)
+  await buildSurfaces(avatar, library, make)
+  if (avatar.disposed) return avatar
   buildOptions(avatar, library, options, make)
   mark('rig')
 
@@ -130,7 +131,11 @@ function adoptModel(
 }
 
 /** Garments, skin, face, cloth, hair and light. */
-function buildSurfaces(avatar: Avatar3D, library: CharacterLibrary | null, make: LayerMakers): void {
+async function buildSurfaces(
+  avatar: Avatar3D,
+  library: CharacterLibrary | null,
+  make: LayerMakers,
+): Promise<void> {
   forEachMesh(avatar, (mesh) => avatar.garmentFit?.fit(mesh))
   buildSkin(avatar, library, make)
   avatar.authoredExpressions = library?.expressions?.slice(0, MAX_EXPRESSIONS) ?? []
@@ -142,7 +147,7 @@ function buildSurfaces(avatar: Avatar3D, library: CharacterLibrary | null, make:
   }
   avatar.hairContact = make.hairContact?.(avatar) ?? null
   avatar.clothOcclusion = make.clothOcclusion?.(avatar) ?? null
-  avatar.appearance = make.appearance?.(avatar) ?? null
+  avatar.appearance = (await make.appearance?.(avatar)) ?? null
   for (const targets of avatar.channels.values()) {
     for (const { mesh, index } of targets) {
       const driven = avatar.drivenMorphs.get(mesh) ?? new Set()

@@ -4,7 +4,8 @@
  * Times called `now` are milliseconds of the page's clock.
  */
 import type { Mesh, Object3D } from 'three'
-import type { LookSelection, PerformanceProfile } from '../options/look-selection'
+import type { AppearancePack } from '../options/appearance-packs'
+import type { LightingStyle, LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { SweaterPainter } from '../options/wardrobe-textures'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
@@ -72,7 +73,7 @@ export interface FeltExpression {
 
 /** An appearance pack's own facial shapes: smile, laugh, grin and jaw. */
 export interface AvatarFace {
-  load(pack: unknown, read: (file: string) => Promise<ArrayBuffer>): Promise<void>
+  load(pack: AppearancePack, read: (file: string) => Promise<ArrayBuffer>): Promise<void>
   expression(
     weights: Map<string, number>,
     selection: LookSelection,
@@ -97,10 +98,11 @@ export interface AvatarPortrait extends DrawLayer {
   readonly profile: PerformanceProfile
   readonly diffusion?: AvatarDiffusion
   /** Takes a pack's maps of her skin. */
-  load(pack: unknown, read: (file: string) => Promise<ArrayBuffer>): Promise<void>
-  configure(style: string, profile: PerformanceProfile): void
+  load(pack: AppearancePack, read: (file: string) => Promise<ArrayBuffer>): Promise<void>
+  configure(style: LightingStyle, profile: PerformanceProfile): void
   quality(profile: PerformanceProfile | undefined): void
-  bindDiffusion(): void
+  /** After a lost graphics context: draws anew what was only ever drawn on the card. */
+  renew(): void
 }
 
 /** An outside performer that owns rig and face while it is attached. */

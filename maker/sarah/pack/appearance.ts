@@ -4,7 +4,7 @@ import { SIZES } from '../wardrobe/cloths'
 import { ENVIRONMENT, studio } from './environment'
 import { sculpted } from './expression'
 import { EYES, HAIR, isShaded, itemId, type PaintedSlot, PLAIN, type PlainSlot, PRINTS, SKIN } from './items'
-import { INDEX, PACK } from './place'
+import { FACIAL_RIG, INDEX, PACK, SKIN_MAPS } from './place'
 
 type Item = Omit<AppearanceItem, 'pack'>
 
@@ -25,7 +25,10 @@ export const make: MakePart = async (progress, made) => {
 /** What the page reads first; `lengthOf` gives the bytes of each of the pack's files. */
 export async function packIndex(lengthOf: (file: string) => Promise<number>) {
   const variants: Record<string, { size: number; file: string }[]> = {}
-  const names: string[] = [ENVIRONMENT.file, EXPRESSION]
+  const names: string[] = [
+    ...[ENVIRONMENT.file, EXPRESSION, ...Object.values(SKIN_MAPS)],
+    ...FACIAL_RIG.map(({ file }) => file),
+  ]
   const listed = (file: string): string => {
     names.push(file)
     return file
@@ -63,6 +66,18 @@ export async function packIndex(lengthOf: (file: string) => Promise<number>) {
   const { id, label } = PACK
   return {
     version: 1,
-    packs: [{ id, label, directory: id, items, files, variants, environment: ENVIRONMENT }],
+    packs: [
+      {
+        id,
+        label,
+        directory: id,
+        items,
+        files,
+        variants,
+        environment: ENVIRONMENT,
+        portrait: SKIN_MAPS,
+        facialRig: FACIAL_RIG,
+      },
+    ],
   }
 }

@@ -2,7 +2,7 @@ import { DataUtils } from 'three'
 import { smoothstep } from '../../forms/curve'
 import type { Vec3 } from '../../forms/vec3'
 
-export const ENVIRONMENT = { file: 'studio.bin', width: 64, height: 32, rotation: 0 } as const
+export const ENVIRONMENT = { file: 'studio.bin', width: 128, height: 64, rotation: 0 } as const
 
 /** A lamp with a cloth before it: where its middle is (turns to her left from ahead, and up), and its half size. */
 interface SoftBox {
@@ -13,13 +13,13 @@ interface SoftBox {
 }
 
 const LAMPS: readonly SoftBox[] = [
-  { turn: -0.12, up: 0.13, size: [0.075, 0.1], light: [3.3, 2.95, 2.5] }, // key, ahead to her right
-  { turn: 0.14, up: 0.07, size: [0.05, 0.12], light: [1.2, 1.08, 1.02] }, // fill
-  { turn: 0.4, up: 0.12, size: [0.035, 0.11], light: [1.9, 2, 2.3] }, // cool edge behind her
+  { turn: -0.12, up: 0.13, size: [0.075, 0.1], light: [15, 13.4, 11.6] }, // key, ahead to her right
+  { turn: 0.14, up: 0.07, size: [0.05, 0.12], light: [3.2, 2.9, 2.75] }, // fill
+  { turn: 0.4, up: 0.12, size: [0.035, 0.11], light: [7, 7.4, 8.4] }, // cool edge behind her
 ]
-const CEILING: Vec3 = [0.4, 0.365, 0.335]
-const WALL: Vec3 = [0.22, 0.2, 0.185]
-const FLOOR: Vec3 = [0.15, 0.122, 0.105]
+const CEILING: Vec3 = [1.3, 1.19, 1.1]
+const WALL: Vec3 = [0.7, 0.64, 0.6]
+const FLOOR: Vec3 = [0.5, 0.41, 0.355]
 
 /** The studio around her as light: half floats, rows from the ceiling down. Turns run from 0 to 1. */
 export function studio(): Uint8Array {

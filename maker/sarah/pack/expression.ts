@@ -1,4 +1,4 @@
-import { NodeIO } from '@gltf-transform/core'
+import { type Document, NodeIO } from '@gltf-transform/core'
 import { ALL_EXTENSIONS } from '@gltf-transform/extensions'
 import { MeshoptDecoder } from 'meshoptimizer'
 import type { Made } from '../../recipe'
@@ -15,22 +15,11 @@ const SLY_SMILE: Readonly<Record<string, number>> = {
 }
 
 /** Movements too small to see, metres, are left out. */
-const UNSEEN = 2e-5
+const UNSEEN = 5e-5
 
 /** The expression as offsets of the model's own vertices, in the order in which they lie in the file. */
 export async function sculpted(made: Made): Promise<Uint8Array> {
-  const json = JSON.parse(new TextDecoder().decode(await made('model.gltf')))
-  // Only the shapes are wanted.
-  for (const list of ['images', 'textures', 'materials', 'extensionsRequired']) delete json[list]
-  for (const mesh of json.meshes) for (const primitive of mesh.primitives) delete primitive.material
-  const resources: Record<string, Uint8Array<ArrayBuffer>> = {}
-  for (const { uri } of json.buffers) if (uri) resources[uri] = Uint8Array.from(await made(uri))
-  await MeshoptDecoder.ready
-  const document = await new NodeIO()
-    .registerExtensions(ALL_EXTENSIONS)
-    .registerDependencies({ 'meshopt.decoder': MeshoptDecoder })
-    .readJSON({ json, resources })
-
+  const document = await readShapes(made)
   const mesh = document
     .getRoot()
     .listMeshes()
@@ -46,17 +35,50 @@ export async function sculpted(made: Made): Promise<Uint8Array> {
         offsets[v * 3 + k]! += value * weight
       })
   }
-  const moved = Array.from({ length: count }, (_, v) => v).filter(
-    (v) => Math.hypot(...offsets.subarray(v * 3, v * 3 + 3)) > UNSEEN,
-  )
-  const deltas = Float32Array.from(moved.flatMap((v) => [...offsets.subarray(v * 3, v * 3 + 3)]))
-  const base64 = (values: Uint32Array | Float32Array) => Buffer.from(values.buffer).toString('base64')
-  const entry = {
-    node: FACE,
-    primitive: 0,
-    count,
-    indices: base64(Uint32Array.from(moved)),
-    deltas: base64(deltas),
-  }
-  return new TextEncoder().encode(JSON.stringify({ version: 1, meshes: [entry] }))
+  return faceFile([{ node: FACE, offsets }])
+}
+/** What an expression moves on one node, three numbers a vertex, metres. */
+export interface MovedNode {
+  readonly node: string
+  readonly offsets: Float32Array
+  /** How far the normals turn along. */
+  readonly normals?: Float32Array
+}
+
+/** An expression's file as the page reads it: only the vertices that go anywhere. */
+export function faceFile(nodes: readonly MovedNode[]): Uint8Array {
+  const meshes = nodes.map(({ node, offsets, normals }) => {
+    const count = offsets.length / 3
+    const moved = Array.from({ length: count }, (_, v) => v).filter(
+      (v) => Math.hypot(...offsets.subarray(v * 3, v * 3 + 3)) > UNSEEN,
+    )
+    const pick = (values: Float32Array) =>
+      base64(Float32Array.from(moved.flatMap((v) => [...values.subarray(v * 3, v * 3 + 3)])))
+    return {
+      node,
+      primitive: 0,
+      count,
+      indices: base64(Uint32Array.from(moved)),
+      deltas: pick(offsets),
+      ...(normals && { normals: pick(normals) }),
+    }
+  })
+  return new TextEncoder().encode(JSON.stringify({ version: 1, meshes }))
+}
+
+const base64 = (values: Uint32Array | Float32Array) => Buffer.from(values.buffer).toString('base64')
+
+/** The model that was made, without what it is painted with. */
+export async function readShapes(made: Made): Promise<Document> {
+  const json = JSON.parse(new TextDecoder().decode(await made('model.gltf')))
+  // Only the shapes are wanted.
+  for (const list of ['images', 'textures', 'materials', 'extensionsRequired']) delete json[list]
+  for (const mesh of json.meshes) for (const primitive of mesh.primitives) delete primitive.material
+  const resources: Record<string, Uint8Array<ArrayBuffer>> = {}
+  for (const { uri } of json.buffers) if (uri) resources[uri] = Uint8Array.from(await made(uri))
+  await MeshoptDecoder.ready
+  return new NodeIO()
+    .registerExtensions(ALL_EXTENSIONS)
+    .registerDependencies({ 'meshopt.decoder': MeshoptDecoder })
+    .readJSON({ json, resources })
 }

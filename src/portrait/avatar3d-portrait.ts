@@ -1,0 +1,197 @@
+import {
+  type DirectionalLight,
+  HemisphereLight,
+  type IUniform,
+  type Material,
+  PCFShadowMap,
+  type Texture,
+  Vector3,
+  type WebGLRenderTarget,
+} from 'three'
+import type { AppearancePack } from '../options/appearance-packs'
+import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
+import type { LightingStyle, PerformanceProfile } from '../options/look-selection'
+import type { Avatar3D } from '../renderer/avatar3d'
+import type { AvatarPortrait as Portrait } from '../renderer/slots'
+import { materialsOf } from '../skin/materials-of'
+import { AvatarDiffusion } from './avatar3d-diffusion'
+import { fillsOf, foldFills } from './fill-light'
+import { aimKey, followHead, trackHair } from './frame-lighting'
+import { hasAreaTables, type LightRig, loadAreaTables } from './light-rig'
+import { freeSkinMaps, loadSkinMaps, type SkinMaps } from './portrait-maps'
+import { castShadows, type PortraitMesh, readMeshes, sizeShadows } from './portrait-meshes'
+import { type PortraitCalibration, portraitSettings } from './portrait-settings'
+import { lightPortrait } from './studio-lighting'
+import { studioPanels } from './studio-panels'
+import { drawOnce, styleSurfaces } from './style-surfaces'
+import { readBaseline, type SurfaceBaseline } from './surface-baseline'
+import { surface } from './surface-kind'
+
+/** These are lit by plain lamps, and nothing throws a shadow. */
+const FAST_PROFILES: ReadonlySet<PerformanceProfile> = new Set(['eco', 'minimal'])
+
+/**
+ * A photographer's studio for one character: each of her surfaces tuned to the lighting style, lamps that
+ * go round with the camera and, for those it knows, light that spreads in skin and a film's answer to it.
+ */
+export class AvatarPortrait implements Portrait {
+  /** Her tuned surfaces, as they were before any style. */
+  readonly materials = new Map<Material, SurfaceBaseline>()
+  readonly meshes: readonly PortraitMesh[]
+  /** Her own studio describes her surfaces. */
+  readonly authored: boolean
+  readonly calibration: PortraitCalibration | undefined
+  readonly diffusion?: AvatarDiffusion
+  active = false
+  profile: PerformanceProfile = 'balanced'
+
+  maps: SkinMaps = {}
+  /** The map of how far light spreads in her skin, as shaders read it. */
+  readonly skinScatter: IUniform<Texture | null> = { value: null }
+  /** The middle of her head in the world, as shaders read it. */
+  readonly hairCenter: IUniform<Vector3> = { value: new Vector3() }
+  /** The same in the head bone's space, once it has been seen. */
+  hairCenterLocal: Vector3 | null = null
+  rig: LightRig | null = null
+  /** The light that throws the shadows. */
+  key: DirectionalLight | null = null
+  /** All fill lights in one. */
+  private softFill: HemisphereLight | null = null
+  private studioTarget: WebGLRenderTarget | null = null
+
+  constructor(
+    readonly avatar: Avatar3D,
+    readonly appearance: Avatar3DAppearance,
+  ) {
+    const surfaces = [...appearance.materials.keys()]
+    this.authored = surfaces.some(({ userData }) => userData.avatarPortraitProfile === 'authored')
+    this.calibration = portraitSettings.get(avatar.characterId)
+    if (this.calibration) this.diffusion = new AvatarDiffusion(avatar, this.calibration, this.skinScatter)
+    for (const material of surfaces) {
+      const kind = surface(material)
+      if (kind) this.materials.set(material, readBaseline(material, kind))
+    }
+    this.meshes = readMeshes(avatar.model!, this.materials)
+  }
+
+  /** Takes a pack's maps of her skin, and the film that they are meant for. Without all of it, all stays as it was. */
+  async load(
+    { portrait }: Pick<AppearancePack, 'portrait'>,
+    read: (file: string) => Promise<ArrayBuffer>,
+  ): Promise<void> {
+    if (!portrait) return
+    const maps = await loadSkinMaps(portrait, read)
+    try {
+      await this.diffusion?.load()
+    } catch (error) {
+      freeSkinMaps(maps)
+      throw error
+    }
+    if (this.avatar.disposed) return freeSkinMaps(maps)
+    freeSkinMaps(this.maps)
+    this.maps = maps
+    this.skinScatter.value = maps.skinScatter ?? null
+  }
+
+  /** Puts her into a lighting style, from scratch: nothing of the last one is left. */
+  configure(style: LightingStyle, profile?: PerformanceProfile): void {
+    this.active = style !== 'classic'
+    lightPortrait(this, style)
+    styleSurfaces(this)
+    castShadows(this)
+    this.quality(profile)
+  }
+
+  /** Chooses lamps and shadows that the phone can afford. */
+  quality(profile: PerformanceProfile = 'balanced'): void {
+    this.profile = profile
+    const { active, rig, appearance } = this
+    const fast = FAST_PROFILES.has(profile) || (rig !== null && !hasAreaTables())
+    drawOnce(this)
+    rig?.balance(this.avatar.renderProfile.fastLightScale)
+    rig?.show(active && !fast, active && fast)
+    if (appearance.lights) this.foldFill(active && rig !== null && fast)
+    this.throwShadows(active && !fast)
+    if (this.key) sizeShadows(this.key.shadow, profile === 'quality')
+    this.bindDiffusion()
+  }
+
+  /** Lets the appearance's fill lights shine as lamps of their own or, folded, as one soft light. */
+  foldFill(fold: boolean): void {
+    const { lights } = this.appearance
+    if (!lights) return
+    for (const light of fillsOf(lights, this.softFill)) light.visible = !fold
+    if (fold && !this.softFill) {
+      this.softFill = new HemisphereLight()
+      lights.add(this.softFill)
+    }
+    if (!this.softFill) return
+    this.softFill.visible = fold
+    if (fold) foldFills(lights, this.softFill)
+  }
+
+  /** Readies every surface for the passes that the frames to come go through. */
+  bindDiffusion(): void {
+    const withSkin = this.active && this.profile === 'quality'
+    for (const material of this.appearance.materials.keys()) {
+      this.diffusion?.bind(material, surface(material), withSkin)
+    }
+  }
+
+  /** Brings lamps and shadows to where she and the camera are now. */
+  beforeRender(): void {
+    if (!this.active) return
+    this.awaitAreaLights()
+    followHead(this)
+    trackHair(this)
+    aimKey(this)
+  }
+
+  /** The surroundings that an authored portrait mirrors. */
+  studioEnvironment(): Texture {
+    this.studioTarget ??= studioPanels(this.avatar.renderer)
+    return this.studioTarget.texture
+  }
+
+  /** The graphics card has lost all it held: what was only ever drawn there is drawn anew when it is next needed. */
+  renew(): void {
+    this.studioTarget?.dispose()
+    this.studioTarget = null
+    this.diffusion?.release()
+  }
+
+  dispose(): void {
+    this.diffusion?.dispose()
+    this.rig?.remove()
+    this.studioTarget?.dispose()
+    freeSkinMaps(this.maps)
+    for (const { shadow } of this.meshes) shadow?.dispose()
+    this.foldFill(false)
+    this.softFill?.removeFromParent()
+    this.key?.shadow.dispose()
+    this.key?.target.removeFromParent()
+    this.materials.clear()
+  }
+
+  private throwShadows(on: boolean): void {
+    const { shadowMap } = this.avatar.renderer
+    shadowMap.type = PCFShadowMap
+    if (shadowMap.enabled === on) return
+    shadowMap.enabled = on
+    this.avatar.model!.traverse((node) => {
+      for (const material of materialsOf(node)) material.needsUpdate = true
+    })
+  }
+
+  /** Plain lamps stand in until the tables for soft ones are here. */
+  private awaitAreaLights(): void {
+    if (!this.rig || this.areaLights || FAST_PROFILES.has(this.profile) || hasAreaTables()) return
+    this.areaLights = loadAreaTables().then(
+      () => {
+        if (!this.avatar.disposed) this.quality(this.profile)
+      },
+      () => {}, // The plain lamps stay.
+    )
+  }
+  private areaLights: Promise<void> | undefined
+}

@@ -1,0 +1,86 @@
+import { DataUtils } from 'three'
+import { filmicDisplay, LOG2_DOMAIN, TABLE_SIDE } from './display-curve'
+import type { Channels, DisplayTransform } from './portrait-settings'
+
+/**
+ * The table of a display transform: for linear light on a grid, what the screen shows. Half floats, four a
+ * texel, red running fastest. Made with the page, never by it.
+ */
+export function displayTable(name: DisplayTransform): Uint8Array {
+  const side = TABLE_SIDE[name]
+  const places = Array.from({ length: side }, (_, n) => n / (side - 1))
+  const texels = new Uint16Array(side ** 3 * 4)
+  const curve = places.map((place) => DataUtils.toHalfFloat(filmicDisplay(place)))
+  const light = places.map(lightAt)
+  const one = DataUtils.toHalfFloat(1)
+  let at = 0
+  for (let blue = 0; blue < side; blue++)
+    for (let green = 0; green < side; green++)
+      for (let red = 0; red < side; red++) {
+        if (name === 'filmic') {
+          texels[at++] = curve[red]
+          texels[at++] = curve[green]
+          texels[at++] = curve[blue]
+        } else {
+          for (const value of agxDisplay([light[red], light[green], light[blue]]))
+            texels[at++] = DataUtils.toHalfFloat(value)
+        }
+        texels[at++] = one
+      }
+  return new Uint8Array(texels.buffer)
+}
+
+/** Linear light at a place of the domain. */
+export const lightAt = (place: number): number =>
+  2 ** (LOG2_DOMAIN[0] + (LOG2_DOMAIN[1] - LOG2_DOMAIN[0]) * place)
+
+type Matrix = readonly [Channels, Channels, Channels]
+
+/** From the screen's primaries to the wider ones that the film works in, and back. */
+const WIDE: Matrix = [
+  [0.6274, 0.3293, 0.0433],
+  [0.0691, 0.9195, 0.0113],
+  [0.0164, 0.088, 0.8956],
+]
+const NARROW: Matrix = [
+  [1.6605, -0.5876, -0.0728],
+  [-0.1246, 1.1329, -0.0083],
+  [-0.0182, -0.1006, 1.1187],
+]
+/** Mixes the channels before the curve, so that strong colours pale as they get brighter, and parts them again. */
+const INSET: Matrix = [
+  [0.856627153315983, 0.0951212405381588, 0.0482516061458583],
+  [0.137318972929847, 0.761241990602591, 0.101439036467562],
+  [0.11189821299995, 0.0767994186031903, 0.811302368396859],
+]
+const OUTSET: Matrix = [
+  [1.1271005818144368, -0.11060664309660323, -0.016493938717834573],
+  [-0.1413297634984383, 1.157823702216272, -0.016493938717834257],
+  [-0.14132976349843826, -0.11060664309660294, 1.2519364065950405],
+]
+
+/** Coefficients of the curve from the highest power down. */
+const CONTRAST = [15.5, -40.14, 31.96, -6.868, 0.4298, 0.1191, -0.00232]
+
+function agxDisplay(light: Channels): Channels {
+  const developed = each(times(INSET, times(WIDE, light)), (value) => {
+    const place = (Math.log2(Math.max(value, 1e-10)) - LOG2_DOMAIN[0]) / (LOG2_DOMAIN[1] - LOG2_DOMAIN[0])
+    const clamped = Math.min(1, Math.max(0, place))
+    return CONTRAST.reduce((sum, coefficient) => sum * clamped + coefficient, 0)
+  })
+  const linear = each(times(OUTSET, developed), (value) => Math.max(0, value) ** 2.2)
+  return each(times(NARROW, linear), (value) => encoded(Math.min(1, Math.max(0, value))))
+}
+
+const times = (rows: Matrix, [r, g, b]: Channels): Channels =>
+  each(rows, (row) => row[0] * r + row[1] * g + row[2] * b)
+
+const each = <From>([r, g, b]: readonly [From, From, From], change: (one: From) => number): Channels => [
+  change(r),
+  change(g),
+  change(b),
+]
+
+/** Linear light as sRGB stores it. */
+const encoded = (value: number): number =>
+  value <= 0.0031308 ? 12.92 * value : 1.055 * value ** (1 / 2.4) - 0.055

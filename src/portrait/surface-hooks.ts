@@ -1,0 +1,142 @@
+import type { IUniform, Texture, Vector3 } from 'three'
+import type { MaterialHook, ShaderEdit } from '../skin/material-hooks'
+import type { Channels } from './portrait-settings'
+
+/** A text of the library's shader with more after it. */
+const after = (anchor: string, text: string): ShaderEdit => [anchor, `${anchor}\n${text}`]
+
+const COMMON = '#include <common>'
+const ALBEDO = '#include <map_fragment>'
+const NORMALS = '#include <normal_fragment_maps>'
+const ROUGHNESS = '#include <roughnessmap_fragment>'
+const LIGHTS = '#include <lights_physical_pars_fragment>'
+
+/** Light under skin reaches round to its dark side, red the farthest. */
+const WRAP = 'vec3( 0.24, 0.08, 0.04 )'
+
+/** Shades hair as one soft body: each card's normal leans away from the middle of her head. */
+export function hairVolume(center: IUniform<Vector3>, authored: boolean): MaterialHook {
+  const [lean, smoothest] = authored ? ['0.25', '0.045'] : ['0.6', '0.38']
+  const outward = 'varying vec3 vHairOutward;'
+  return {
+    name: 'Portrait hair',
+    key: `avatar-portrait-hair-v3:${authored}`,
+    uniforms: { avatarHairCenter: center },
+    vertex: [
+      after(COMMON, `uniform vec3 avatarHairCenter;\n${outward}`),
+      after(
+        '#include <project_vertex>',
+        `vec3 hairOutward = ( modelMatrix * vec4( transformed, 1.0 ) ).xyz - avatarHairCenter;
+vHairOutward = ( viewMatrix * vec4( hairOutward, 0.0 ) ).xyz;`,
+      ),
+    ],
+    fragment: [
+      after(COMMON, outward),
+      after(NORMALS, `normal = normalize( mix( normal, normalize( vHairOutward ), ${lean} ) );`),
+      after(ROUGHNESS, `roughnessFactor = max( roughnessFactor, ${smoothest} );`),
+    ],
+  }
+}
+
+/**
+ * Skin that light wanders through, worked out in the surface itself: for characters whose picture
+ * doesn't go through the diffusion passes.
+ */
+export function wrappedSkin(scatter: IUniform<Texture | null>, authored: boolean): MaterialHook {
+  const mapped = scatter.value !== null
+  return {
+    name: 'Portrait skin',
+    key: `avatar-portrait-skin-v1:${mapped}:${authored}`,
+    uniforms: { avatarSkinScatter: scatter },
+    needs: [
+      `void RE_Direct_Physical( ${ARGUMENTS} )`,
+      'reflectedLight.directDiffuse += irradiance * diffuseBRDF * ( 1.0 - F );',
+    ],
+    fragment: [
+      after(
+        LIGHTS,
+        `${mapped ? 'uniform sampler2D avatarSkinScatter;' : ''}
+void RE_Direct_PortraitSkin( ${ARGUMENTS} ) {
+  vec3 diffuseBefore = reflectedLight.directDiffuse;
+  RE_Direct_Physical( directLight, geometryPosition, geometryNormal, geometryViewDir, geometryClearcoatNormal, material, reflectedLight );
+  float facing = dot( geometryNormal, directLight.direction );
+  vec3 diffusion = clamp( ( facing + ${WRAP} ) / ( 1.0 + ${WRAP} ), 0.0, 1.0 );
+  float scattering = ${mapped ? 'mix( 0.45, 0.8, texture2D( avatarSkinScatter, vMapUv ).r )' : '0.5'};
+  vec3 halfway = normalize( directLight.direction + geometryViewDir );
+  vec3 mirrored = F_Schlick( material.specularColor, material.specularF90, saturate( dot( geometryViewDir, halfway ) ) );
+  reflectedLight.directDiffuse = diffuseBefore + mix( vec3( saturate( facing ) ), diffusion, scattering )
+    * directLight.color * BRDF_Lambert( material.diffuseContribution ) * ( 1.0 - mirrored );
+}
+#undef RE_Direct
+#define RE_Direct RE_Direct_PortraitSkin`,
+      ),
+      after(ROUGHNESS, `roughnessFactor = max( roughnessFactor, ${authored ? '0.12' : '0.36'} );`),
+    ],
+  }
+}
+
+/** Brown eyes that would show as black holes get their colour back; lighter ones stay as they are. */
+export const LIFTED_IRIS: MaterialHook = {
+  name: 'Portrait iris',
+  key: 'avatar-iris-v3:false',
+  fragment: [
+    after(
+      ALBEDO,
+      `float irisLuma = dot( diffuseColor.rgb, vec3( 0.2126, 0.7152, 0.0722 ) );
+diffuseColor.rgb *= 1.0 + 3.2 * ( 1.0 - smoothstep( 0.025, 0.14, irisLuma ) );`,
+    ),
+  ],
+}
+
+/**
+ * Film pales colours, bright ones most, and those of a painted character were mixed for a plain screen: this
+ * gives them the strength that the film will take. Found by eye on fair and on deep skin.
+ */
+export const FILM_PAINT: MaterialHook = {
+  name: 'Portrait paint',
+  key: 'film-paint',
+  fragment: [
+    after(
+      '#include <color_fragment>',
+      `float paintLuma = max( 0.001, dot( diffuseColor.rgb, vec3( 0.2126, 0.7152, 0.0722 ) ) );
+float paintPower = mix( 1.1, 1.95, smoothstep( 0.05, 0.5, paintLuma ) );
+diffuseColor.rgb = 0.85 * paintLuma * pow( min( diffuseColor.rgb / paintLuma, vec3( 4.0 ) ), vec3( paintPower ) );`,
+    ),
+  ],
+}
+
+/** Strands finer than a pixel shine as the rough surface that they are together, instead of glittering. */
+export const STRAND_FILTER: MaterialHook = {
+  name: 'Portrait strands',
+  key: 'authored-strands-v1',
+  fragment: [
+    after(
+      NORMALS,
+      `vec3 strandsAcross = dFdx( normal );
+vec3 strandsAlong = dFdy( normal );
+float strandVariance = max( dot( strandsAcross, strandsAcross ), dot( strandsAlong, strandsAlong ) );
+roughnessFactor = sqrt( roughnessFactor * roughnessFactor + min( 0.2, strandVariance * 0.5 ) );`,
+    ),
+  ],
+}
+
+/** Blood that shows through where skin is thin, whichever complexion the look has. */
+export const skinTint = (scatter: IUniform<Texture | null>, tint: Channels): MaterialHook => ({
+  name: 'Portrait skin tint',
+  key: `source-skin-tint-v1:${tint}`,
+  uniforms: { avatarSkinScatter: scatter },
+  fragment: [
+    after(COMMON, 'uniform sampler2D avatarSkinScatter;'),
+    after(
+      ALBEDO,
+      `#ifdef USE_MAP
+  diffuseColor.rgb = mix( diffuseColor.rgb, vec3( ${tint.map((part) => part.toFixed(8)).join(', ')} ), texture2D( avatarSkinScatter, vMapUv ).r );
+#endif`,
+    ),
+  ],
+})
+
+const ARGUMENTS =
+  'const in IncidentLight directLight, const in vec3 geometryPosition, const in vec3 geometryNormal, ' +
+  'const in vec3 geometryViewDir, const in vec3 geometryClearcoatNormal, const in PhysicalMaterial material, ' +
+  'inout ReflectedLight reflectedLight'
