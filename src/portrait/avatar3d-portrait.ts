@@ -106,10 +106,11 @@ export class AvatarPortrait implements Portrait {
   quality(profile: PerformanceProfile = 'balanced'): void {
     this.profile = profile
     const { active, rig, appearance } = this
-    const fast = FAST_PROFILES.has(profile) || (rig !== null && !hasAreaTables())
+    const fast = FAST_PROFILES.has(profile)
+    const plain = fast || !hasAreaTables()
     drawOnce(this)
     rig?.balance(this.avatar.renderProfile.fastLightScale)
-    rig?.show(active && !fast, active && fast)
+    rig?.show(active && !plain, active && plain)
     if (appearance.lights) this.foldFill(active && rig !== null && fast)
     this.throwShadows(active && !fast)
     if (this.key) sizeShadows(this.key.shadow, profile === 'quality')

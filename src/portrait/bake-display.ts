@@ -9,23 +9,21 @@ import type { Channels, DisplayTransform } from './portrait-settings'
 export function displayTable(name: DisplayTransform): Uint8Array {
   const side = TABLE_SIDE[name]
   const places = Array.from({ length: side }, (_, n) => n / (side - 1))
-  const texels = new Uint16Array(side ** 3 * 4)
-  const curve = places.map((place) => DataUtils.toHalfFloat(filmicDisplay(place)))
-  const light = places.map(lightAt)
-  const one = DataUtils.toHalfFloat(1)
+  const scale = places.map(name === 'filmic' ? filmicDisplay : lightAt)
+  const develop = name === 'filmic' ? () => {} : developAgx
+  const texels = new Uint16Array(side ** 3 * 4).fill(DataUtils.toHalfFloat(1))
+  const colour = new Float64Array(3)
   let at = 0
   for (let blue = 0; blue < side; blue++)
     for (let green = 0; green < side; green++)
       for (let red = 0; red < side; red++) {
-        if (name === 'filmic') {
-          texels[at++] = curve[red]
-          texels[at++] = curve[green]
-          texels[at++] = curve[blue]
-        } else {
-          for (const value of agxDisplay([light[red], light[green], light[blue]]))
-            texels[at++] = DataUtils.toHalfFloat(value)
-        }
-        texels[at++] = one
+        colour[0] = scale[red]
+        colour[1] = scale[green]
+        colour[2] = scale[blue]
+        develop(colour)
+        for (let channel = 0; channel < 3; channel++)
+          texels[at + channel] = DataUtils.toHalfFloat(colour[channel])
+        at += 4
       }
   return new Uint8Array(texels.buffer)
 }
@@ -62,24 +60,28 @@ const OUTSET: Matrix = [
 /** Coefficients of the curve from the highest power down. */
 const CONTRAST = [15.5, -40.14, 31.96, -6.868, 0.4298, 0.1191, -0.00232]
 
-function agxDisplay(light: Channels): Channels {
-  const developed = each(times(INSET, times(WIDE, light)), (value) => {
-    const place = (Math.log2(Math.max(value, 1e-10)) - LOG2_DOMAIN[0]) / (LOG2_DOMAIN[1] - LOG2_DOMAIN[0])
-    const clamped = Math.min(1, Math.max(0, place))
-    return CONTRAST.reduce((sum, coefficient) => sum * clamped + coefficient, 0)
-  })
-  const linear = each(times(OUTSET, developed), (value) => Math.max(0, value) ** 2.2)
-  return each(times(NARROW, linear), (value) => encoded(Math.min(1, Math.max(0, value))))
+/** Linear light into what the screen shows, in place: two million times for one table. */
+function developAgx(colour: Float64Array): void {
+  mix(colour, WIDE)
+  mix(colour, INSET)
+  for (let i = 0; i < 3; i++) {
+    const place = (Math.log2(Math.max(colour[i], 1e-10)) - LOG2_DOMAIN[0]) / (LOG2_DOMAIN[1] - LOG2_DOMAIN[0])
+    colour[i] = CONTRAST.reduce((sum, coefficient) => sum * clamp(place) + coefficient, 0)
+  }
+  mix(colour, OUTSET)
+  for (let i = 0; i < 3; i++) colour[i] = Math.max(0, colour[i]) ** 2.2
+  mix(colour, NARROW)
+  for (let i = 0; i < 3; i++) colour[i] = encoded(clamp(colour[i]))
 }
 
-const times = (rows: Matrix, [r, g, b]: Channels): Channels =>
-  each(rows, (row) => row[0] * r + row[1] * g + row[2] * b)
+function mix(colour: Float64Array, [red, green, blue]: Matrix): void {
+  const [r, g, b] = colour
+  colour[0] = red[0] * r + red[1] * g + red[2] * b
+  colour[1] = green[0] * r + green[1] * g + green[2] * b
+  colour[2] = blue[0] * r + blue[1] * g + blue[2] * b
+}
 
-const each = <From>([r, g, b]: readonly [From, From, From], change: (one: From) => number): Channels => [
-  change(r),
-  change(g),
-  change(b),
-]
+const clamp = (value: number): number => Math.min(1, Math.max(0, value))
 
 /** Linear light as sRGB stores it. */
 const encoded = (value: number): number =>
