@@ -45,6 +45,9 @@ const ONE_PIXEL = new Vector2(1, 1)
 
 const size = new Vector2()
 const clearColour = new Color()
+// Of the pass that is being drawn: emptied after it.
+const worn: Mesh[] = []
+const own: Mesh['material'][] = []
 const hidden: Object3D[] = []
 
 /**
@@ -77,11 +80,10 @@ export class AvatarClothOcclusion implements DrawLayer {
     this.enabled.value = false
     const scale = clamp(this.avatar.renderProfile.clothPass, 0, 1)
     if (!this.target || !scale) return
-    const worn = this.garments.filter(isDrawn)
-    if (!worn.length) return
+    if (!this.garments.some(isDrawn)) return
     this.avatar.renderer.getDrawingBufferSize(size).multiplyScalar(scale).round().max(ONE_PIXEL)
     this.target.setSize(size.x, size.y)
-    this.drawMask(worn, this.target)
+    this.drawMask(this.target)
     this.enabled.value = true
   }
 
@@ -94,8 +96,7 @@ export class AvatarClothOcclusion implements DrawLayer {
   private bind(node: Object3D, cover: ClothCover): void {
     const isUnderlayer = Boolean(node.userData.avatarBodyFittedUnderlayer)
     const materials = materialsOf(node)
-    if (materials.length && !isUnderlayer && cover.garments.includes(nameOf(node)))
-      this.garments.push(node as Mesh)
+    if (materials.length && cover.garments.includes(nameOf(node))) this.garments.push(node as Mesh)
     for (const material of materials) {
       const isBrief = material.name === UNDERLAYER.material
       if (!cover.hidden.includes(material.name) || (isBrief && !isUnderlayer)) continue
@@ -105,14 +106,18 @@ export class AvatarClothOcclusion implements DrawLayer {
   }
 
   /** Lights and surroundings stay as they are: with others, every material would be looked up anew in each frame. */
-  private drawMask(worn: readonly Mesh[], target: WebGLRenderTarget): void {
+  private drawMask(target: WebGLRenderTarget): void {
     const { scene, camera, renderer } = this.avatar
     const { background } = scene
     const before = renderer.getRenderTarget()
     const shadows = renderer.shadowMap.enabled
     const alpha = renderer.getClearAlpha()
     renderer.getClearColor(clearColour)
-    const own = worn.map((mesh) => mesh.material)
+    for (const mesh of this.garments) {
+      if (!isDrawn(mesh)) continue
+      worn.push(mesh)
+      own.push(mesh.material)
+    }
     scene.traverse(hideMesh)
     try {
       for (const mesh of worn) {
@@ -131,7 +136,7 @@ export class AvatarClothOcclusion implements DrawLayer {
         mesh.material = own[i]
       })
       for (const mesh of hidden) mesh.visible = true
-      hidden.length = 0
+      worn.length = own.length = hidden.length = 0
       scene.background = background
       renderer.shadowMap.enabled = shadows
       renderer.setClearColor(clearColour, alpha)
