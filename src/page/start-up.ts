@@ -1,6 +1,8 @@
 import { Vector3 } from 'three'
+import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { PellitonAvatar3D } from '../renderer/publish'
+import { warmUp } from '../renderer/warm-up'
 import { BUDGETS } from '../stage/quality'
 import type { ProposedLook } from './address'
 import { messageOf, post, tellUser } from './bridge'
@@ -8,9 +10,12 @@ import { type CharacterInfo, characterFolder, characterInfo, damaged } from './c
 import { keepForNextTime } from './choose'
 import { watchPicture } from './lost-picture'
 import type { Page } from './page'
+import { sleep } from './sleep'
 import { usualLook } from './usual-look'
 
 const NO_GRAPHICS = 'WebGL is not available'
+/** Workers that unpack her model while she loads: the page's own thread has enough to do then. */
+const UNPACKERS = 2
 
 /** Brings her onto the stage. The app hears of it: `ready`, or `error` with what went wrong. */
 export async function startUp(page: Page): Promise<void> {
@@ -22,9 +27,11 @@ export async function startUp(page: Page): Promise<void> {
     const dressed = await dress(page, avatar)
     attachPoses(page, avatar)
     enter(page, avatar)
+    const warm = warmUp(avatar, () => sleep(0))
     await page.studios.open()
     post('ready', { clips: [...(avatar.motion?.clips.keys() ?? [])], catalogue: page.studios.catalogue() })
     if (!dressed) keepForNextTime(page)
+    await warm
   } catch (error) {
     page.avatar = null
     post('error', { message: messageOf(error) })
@@ -43,7 +50,9 @@ async function loadAvatar(page: Page): Promise<Avatar3D> {
   const avatar = createAvatar(renderer, page)
   watchPicture(avatar.canvas)
   page.qualify(avatar)
+  MeshoptDecoder.useWorkers?.(UNPACKERS)
   await avatar.load(characterFolder(slug) + info.model, loadOptions(page, info)).catch(damaged)
+  MeshoptDecoder.useWorkers?.(0)
   const { x, y, z } = avatar.bounds.getSize(new Vector3())
   // An empty box has no size, nor has one of a single point.
   if (!(x + y + z > 0)) damaged('There is nothing in it to show.')

@@ -12,6 +12,7 @@ import { mendMesh } from './rig/mend-mesh'
 import { normalise, rememberFront, rememberRest } from './rig/placement'
 import { relaxArms } from './rig/relaxed-arms'
 import { collectBones } from './rig/rig'
+import { sortByRest } from './rig/sort-by-rest'
 import { recordSourceNames } from './rig/source-names'
 import { buildSkin } from './skin-layers'
 import { releaseModel } from './teardown'
@@ -57,6 +58,7 @@ export async function loadCharacter(
   if (avatar.disposed) return avatar
   mark('layers')
 
+  forEachMesh(avatar, sortByRest)
   normalise(avatar)
   rememberRest(avatar)
   avatar.frame()

@@ -4,6 +4,7 @@ import type { PerformanceProfile } from '../../options/look-selection'
 import { materialsOf } from '../../skin/materials-of'
 import type { Avatar3D } from '../avatar3d'
 import { mendMesh } from '../rig/mend-mesh'
+import { sortByRest } from '../rig/sort-by-rest'
 import { type MeshResidency, ResidentMeshes } from './resident-meshes'
 import { ResidentTextures, type TextureResidency, type TextureVariant } from './resident-textures'
 import { disposeKTX2 } from './texture-decoder'
@@ -249,6 +250,7 @@ export class AvatarResources {
   private readonly arrived = (mesh: Mesh): void => {
     mendMesh(mesh)
     this.avatar.garmentFit?.fit(mesh)
+    sortByRest(mesh)
     this.avatar.appearance?.geometryArrived(mesh)
   }
 }
