@@ -68,44 +68,53 @@ const stretched = (side: 1 | -1): HandTo => ({
   ],
 })
 
+/** Getting up with both arms in the air. */
+const onlyLegs = (beats: ReturnType<typeof up>): ReturnType<typeof up> =>
+  beats.map(([time, { handL: _left, handR: _right, ...rest }]) => [time, rest])
+
 export const NAP: ClipOf<Act> = {
   id: 'nap',
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', 'doze', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // Heavy lids already on the way down: the face is the same all through a clip.
+  // The face is the same all through a clip: she nods off first, and stretches before she looks up again.
   face: { channels: { eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 } },
   motion: {
     seconds: 38,
     fps: 20,
     beats: [
-      [0.3, { spine: { pitch: 5 }, head: { pitch: 8 }, body: { y: -1.5 } }],
-      [0.6, { handL: raised(1), handR: raised(-1) }],
-      [1.15, { handL: stretched(1), handR: stretched(-1), body: { y: 0 } }],
-      [1.3, { spine: { pitch: -9, tilt: 3 }, chest: { pitch: -5 }, head: { pitch: -15, tilt: 6 } }],
-      [1.8, { spine: { pitch: -10, tilt: -3 }, chest: { pitch: -5 }, head: { pitch: -15, tilt: 2 } }],
-      [1.9, { handL: stretched(1), handR: stretched(-1) }],
-      [2.35, { handL: raised(1), handR: raised(-1) }],
-      [2.5, { spine: { pitch: 0, tilt: 0 }, chest: { pitch: 0 }, head: { pitch: 4, tilt: 0 } }],
-      [2.8, { handL: null, handR: null }],
-      ...down(2.4),
-      [5.6, { ...ON_HEELS, handR: PROPPED, head: { pitch: 6, tilt: 0, turn: 0, follow: 0 } }],
-      [5.7, { handL: onThigh(1) }],
-      [6.4, { ...LEANING, handR: PROPPED, handL: IN_FRONT }],
-      [6.95, SINKING],
-      [7.7, ASLEEP],
+      [0.5, { spine: { pitch: 7 }, head: { pitch: 17, tilt: 4 }, body: { y: -2 } }],
+      ...down(0.4),
+      [3.5, { ...ON_HEELS, handR: PROPPED, head: { pitch: 12, tilt: -3, turn: 0, follow: 0 } }],
+      [3.6, { handL: onThigh(1) }],
+      [4.3, { ...LEANING, handR: PROPPED, handL: IN_FRONT }],
+      [4.85, SINKING],
+      [5.6, ASLEEP],
       // She stirs once, and curls up closer.
-      [18.5, ASLEEP],
+      [17.5, ASLEEP],
       [
-        19.3,
+        18.3,
         { head: { pitch: -35, tilt: 3 }, spine: { pitch: 3 }, footR: { ...DRAWN_UP, x: 7, y: 44, z: 17 } },
       ],
-      [20.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
-      [31, ASLEEP],
-      [31.8, SINKING],
-      [32.4, { ...LEANING, handR: PROPPED }],
-      [33.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 6, tilt: 0, follow: 0 } }],
-      ...up(34),
+      [19.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
+      [29, ASLEEP],
+      [29.8, SINKING],
+      [30.4, { ...LEANING, handR: PROPPED }],
+      [31.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 8, tilt: 0, follow: 0 } }],
+      // One long stretch, from her heels up to her toes.
+      [31.5, { handL: onThigh(1) }],
+      [32.3, { handL: raised(1), handR: raised(-1) }],
+      [33, { handL: stretched(1), handR: stretched(-1) }],
+      [
+        33.3,
+        { ...ON_HEELS, spine: { pitch: -7, tilt: 3 }, chest: { pitch: -5 }, head: { pitch: -14, tilt: 5 } },
+      ],
+      ...onlyLegs(up(33.5)),
+      [36.2, { spine: { pitch: -9, tilt: -3 }, chest: { pitch: -6 }, head: { pitch: -15, tilt: -4 } }],
+      [36.5, { handL: stretched(1), handR: stretched(-1) }],
+      [36.9, { handL: raised(1), handR: raised(-1) }],
+      [37, { spine: { pitch: 0, tilt: 0 }, chest: { pitch: 0 }, head: { pitch: 0, tilt: 0 } }],
+      [37.5, { handL: null, handR: null }],
     ],
     layers: [alive({ seconds: 38, breaths: 9, depth: 1.5 })],
   },

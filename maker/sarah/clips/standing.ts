@@ -17,7 +17,7 @@ export const LOOK_AROUND: ClipOf<Act> = {
   category: 'Idle',
   aliases: ['look around', 'take a breath', 'breathe', '四处看', '深呼吸'],
   motion: {
-    seconds: 8,
+    seconds: 14,
     beats: [
       // In, as deep as it goes, and out with everything that hung on it.
       [
@@ -92,11 +92,52 @@ export const LOOK_AROUND: ClipOf<Act> = {
       ],
       [5.8, { spine: { turn: -11, tilt: -1 }, head: { turn: -36, pitch: -9, tilt: 4 } }],
       [6.4, { spine: { turn: -11, tilt: -1 }, head: { turn: -35, pitch: -8, tilt: 4 } }],
+      // Over to the other leg, and another breath: most of her minutes at rest are this.
       [
-        7.2,
-        { head: { turn: 1, pitch: 1, tilt: 3 }, spine: { turn: 0, tilt: 0 }, body: { x: 0, y: 0, turn: 0 } },
+        7.6,
+        {
+          head: { turn: -14, pitch: -1, tilt: 3 },
+          spine: { turn: -4, tilt: -3 },
+          chest: { pitch: 0 },
+          body: { x: 3, y: -0.8, tilt: 2.4, turn: -3 },
+          footR: { pitch: 0 },
+        },
+      ],
+      [
+        8.6,
+        {
+          head: { turn: 2, pitch: 2, tilt: 4 },
+          spine: { turn: 0, tilt: -4 },
+          body: { x: 5, y: -1, tilt: 3.6, turn: -4 },
+          footR: { pitch: 6 },
+        },
+      ],
+      [10, { chest: { pitch: -5 }, shoulderL: { up: 3.6, ahead: -3 }, shoulderR: { up: 3.6, ahead: -3 } }],
+      [
+        11.4,
+        {
+          chest: { pitch: 1.5 },
+          shoulderL: { up: -0.6, ahead: 0.6 },
+          shoulderR: { up: -0.6, ahead: 0.6 },
+          head: { turn: 6, pitch: 2, tilt: 3 },
+          spine: { turn: 1, tilt: -4 },
+          body: { x: 5, y: -1.2, tilt: 3.6, turn: -3 },
+          footR: { pitch: 6 },
+        },
+      ],
+      [
+        13,
+        {
+          head: { turn: 1, pitch: 1, tilt: 2 },
+          spine: { turn: 0, tilt: 0 },
+          chest: { pitch: 0 },
+          shoulderL: { up: 0, ahead: 0 },
+          shoulderR: { up: 0, ahead: 0 },
+          body: { x: 0, y: 0, tilt: 0, turn: 0 },
+          footR: { pitch: 0 },
+        },
       ],
     ],
-    layers: [alive({ seconds: 8, breaths: 2, depth: 0.7 })],
+    layers: [alive({ seconds: 14, breaths: 4, depth: 1.2 })],
   },
 }
