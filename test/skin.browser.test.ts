@@ -9,9 +9,12 @@ const VIEWING = {
   ready: 'compareSkin',
 }
 
+/** Cloth's way past a thigh is searched in steps as fine as this, metres. */
+const ALIKE = 0.0005
+
 /** Every drawn vertex lies where the page measures it, and on several meshes plain skinning would miss that place. */
 function expectDeformed(found: Record<string, Agreement>): void {
-  for (const [mesh, { apart }] of Object.entries(found)) expect(apart, mesh).toBeLessThan(0.0001)
+  for (const [mesh, { apart }] of Object.entries(found)) expect(apart, mesh).toBeLessThan(ALIKE)
   expect(Object.values(found).filter(({ deformed }) => deformed > 50).length).toBeGreaterThan(1)
 }
 

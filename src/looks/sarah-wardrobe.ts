@@ -56,6 +56,10 @@ export const SARAH: Wardrobe = {
       tags: ['elegant', 'date', 'evening', 'party', 'summer', 'dinner'],
       material: 'jersey',
       needs: ['brief'],
+      masks: [
+        ['dress', SKIN, 'all'],
+        ['dress', 'Bot_Ac_BknBrzl', 'all'],
+      ],
     },
     {
       id: 'brief',
@@ -102,6 +106,7 @@ export const SARAH: Wardrobe = {
       masks: [
         ['tactical', SKIN, [1, 2]],
         ['tactical', 'Top_Ac_Tshtt', 'all'],
+        ['tactical', 'Whl_Ac_VDress', 'all'],
       ],
     },
     {

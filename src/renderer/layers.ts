@@ -13,6 +13,7 @@ import { AvatarHipCorrective } from '../skin/avatar3d-hip-corrective'
 import { AvatarVolumeSkin } from '../skin/avatar3d-volume'
 import { coverMask } from '../skin/cover-mask'
 import { garmentFit } from '../skin/fits/garment-fit'
+import { ISELDA_LEGS } from '../skin/fits/iselda-legs'
 import { hairClearance } from '../skin/hair-capsules'
 import type { LayerMakers } from './layer-makers'
 import { AvatarResources } from './textures/residency'
@@ -29,7 +30,10 @@ export const LAYERS: LayerMakers = {
   volumeSkin: (avatar, meshes, options) => new AvatarVolumeSkin(avatar, meshes, options),
   armShape: (avatar, meshes) => new AvatarArmShape(avatar, meshes),
   hipCorrective: (avatar) => new AvatarHipCorrective(avatar),
-  clearance: (avatar, config) => new AvatarClearance(avatar, config),
+  clearance: (avatar, config) => {
+    const legs = avatar.characterId === 'iselda' ? ISELDA_LEGS : config.legs
+    return new AvatarClearance(avatar, { ...config, legs })
+  },
   hairContact: (avatar) => {
     if (avatar.characterId === 'sarah') return new AvatarHairClearance(avatar)
     const config = hairClearance(avatar)

@@ -9,20 +9,27 @@ import { ClothCapsules } from './cloth-capsules'
 import { CLOTH_FLOOR, clothFloor, clothOnFloor } from './cloth-floor'
 import { deformMesh } from './deform-mesh'
 import type { MaterialHook } from './material-hooks'
+import { ThighContact } from './thigh-contact'
+import { measureThighs } from './thigh-profile'
 
 type Host = Pick<Avatar3D, 'model' | 'bones' | 'boneGroups' | 'options'>
 
-/** The vertex attribute that tells the shader how a vertex lay at rest. */
+/** The vertex attributes that tell the shader how a vertex lay at rest. */
 const ALLOWANCE = 'avatarClothAllowance'
+const WAY = 'avatarClothWay'
 
 interface Garment {
   readonly mesh: SkinnedMesh
   /** From the mesh's space to the model's, as she was loaded. */
   readonly restToModel: Matrix4
+  /** How many garments lie under it. */
+  readonly layer: number
 }
 
 const point = new Vector3()
+const normal = new Vector3()
 const allowance = new Vector4()
+const way = new Vector4()
 
 /**
  * Keeps garments, or rigid hair, out of her body and off the floor in any pose. What lay in her at rest may go on
@@ -30,7 +37,7 @@ const allowance = new Vector4()
  */
 export class AvatarClearance implements Clearance {
   private readonly garments: readonly Garment[]
-  private readonly capsules: ClothCapsules
+  private readonly contact: ClothCapsules | ThighContact
   /** Her middle's x and z, the floor's height in y, the spread in w; the model's space. */
   private readonly floor: Vector4 | null
   /** From the world to the model's space and back. */
@@ -55,17 +62,18 @@ export class AvatarClearance implements Clearance {
       (what) => console.warn('3D clearance, left out:', what),
     )
     const { garments, handEnvelope } = sound
-    this.capsules = new ClothCapsules(sound, bones, this.toModel)
+    this.contact = thighContact(model, bones, sound) ?? new ClothCapsules(sound, bones, this.fromModel)
     const ground = sound.floor ? clothFloor(model, garments) : null
     this.floor = ground && new Vector4(0, ground.y, 0, 0)
     this.hook = clearanceHook({
       toModel: this.toModel,
       fromModel: this.fromModel,
-      starts: this.capsules.starts,
-      ends: this.capsules.ends,
       floor: this.floor,
+      contact: this.contact,
     })
-    this.garments = skinnedMeshes(model, garments).map((mesh) => this.bind(mesh))
+    this.garments = skinnedMeshes(model, garments).map((mesh) =>
+      this.bind(mesh, garments.indexOf(nameOf(mesh))),
+    )
     this.hipGuard = handEnvelope
       ? new HandsOffHips(avatar, handEnvelope, bones.get(handEnvelope.bone)!)
       : null
@@ -82,7 +90,7 @@ export class AvatarClearance implements Clearance {
     model!.updateWorldMatrix(true, true)
     this.fromModel.copy(model!.matrixWorld)
     this.toModel.copy(model!.matrixWorld).invert()
-    this.capsules.update(this.toModel)
+    this.contact.update(this.toModel)
     if (this.floor && bones.hips) {
       const { x, z } = point.setFromMatrixPosition(bones.hips.matrixWorld).applyMatrix4(this.toModel)
       this.floor.set(x, this.floor.y, z, CLOTH_FLOOR.spread)
@@ -95,38 +103,50 @@ export class AvatarClearance implements Clearance {
 
   dispose(): void {
     for (const { mesh } of this.garments) mesh.customDepthMaterial?.dispose()
-  }
-
-  /** Moves a point of the model's space as the shader does. */
-  private contact(point: Vector3, allowance: Vector4): Vector3 {
-    this.capsules.touch(point, allowance)
-    return this.floor ? clothOnFloor(point, this.floor) : point
+    if (this.contact instanceof ThighContact) this.contact.profile.dispose()
   }
 
   /** Whoever asks for the mesh's vertices gets them as they are drawn. */
-  private bind(mesh: SkinnedMesh): Garment {
+  private bind(mesh: SkinnedMesh, layer: number): Garment {
     const skinned = mesh.getVertexPosition
     mesh.getVertexPosition = (index, target) => {
-      skinned.call(mesh, index, target).applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toModel)
-      const known = mesh.geometry.attributes[ALLOWANCE] as BufferAttribute | undefined
-      if (known) this.contact(target, allowance.fromBufferAttribute(known, index))
+      skinned.call(mesh, index, target)
+      const { [ALLOWANCE]: rest, [WAY]: ways } = mesh.geometry.attributes as Record<string, BufferAttribute>
+      if (!rest) return target
+      target.applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toModel)
+      if (ways) way.fromBufferAttribute(ways, index)
+      this.contact.touch(target, allowance.fromBufferAttribute(rest, index), way)
+      if (this.floor) clothOnFloor(target, this.floor)
       return target.applyMatrix4(this.fromModel).applyMatrix4(mesh.bindMatrixInverse)
     }
-    return { mesh, restToModel: new Matrix4().multiplyMatrices(this.toModel, mesh.matrixWorld) }
+    return { mesh, layer, restToModel: new Matrix4().multiplyMatrices(this.toModel, mesh.matrixWorld) }
   }
 
   /** Measures how a garment's vertices lie at rest, once it has come. */
-  private prepareGeometry({ mesh: { geometry }, restToModel }: Garment): void {
-    const { position } = geometry.attributes
+  private prepareGeometry({ mesh: { geometry }, restToModel, layer }: Garment): void {
+    const { position, normal: normals } = geometry.attributes
     if (!position || geometry.hasAttribute(ALLOWANCE)) return
-    const measured = new BufferAttribute(new Float32Array(position.count * 4), 4)
+    const [rest, ways] = [0, 1].map(() => new BufferAttribute(new Float32Array(position.count * 4), 4))
     for (let i = 0; i < position.count; i++) {
       point.fromBufferAttribute(position, i).applyMatrix4(restToModel)
-      const { x, y, z, w } = this.capsules.allowance(point, allowance)
-      measured.setXYZW(i, x, y, z, w)
+      if (normals) normal.fromBufferAttribute(normals, i).transformDirection(restToModel)
+      this.contact.measure(point, normal, layer, allowance, way)
+      rest.setXYZW(i, ...allowance.toArray())
+      ways.setXYZW(i, ...way.toArray())
     }
-    geometry.setAttribute(ALLOWANCE, measured)
+    geometry.setAttribute(ALLOWANCE, rest)
+    if (this.contact instanceof ThighContact) geometry.setAttribute(WAY, ways)
   }
+}
+
+function thighContact(
+  model: Object3D,
+  bones: ReadonlyMap<string, Object3D>,
+  { legs, garments }: ClearanceConfig,
+): ThighContact | null {
+  const pelvis = legs && bones.get(legs.pelvis)
+  const profile = pelvis && measureThighs(model, bones, legs)
+  return profile ? new ThighContact(profile, legs, pelvis, model.matrixWorld, garments.length) : null
 }
 
 function bonesByName(model: Object3D): ReadonlyMap<string, Object3D> {

@@ -1,4 +1,5 @@
 import { isRecord } from '../options/record'
+import type { Sides } from '../renderer/rig/sides'
 
 export type Point = readonly [x: number, y: number, z: number]
 
@@ -26,14 +27,47 @@ export interface HandEnvelope {
   readonly centerXZ: readonly [number, number]
 }
 
+/** How a skirt finds her thighs. Bones and meshes go by their authored names, lengths are metres. */
+export interface LegSpec {
+  /** Her skin. */
+  readonly body: string
+  /** What the skirt hangs from. */
+  readonly pelvis: string
+  /** At the hip joint. */
+  readonly hip: Readonly<Sides<string>>
+  readonly knee: Readonly<Sides<string>>
+  /** All that carry a leg's skin. */
+  readonly bones: Readonly<Sides<readonly string[]>>
+  /** How much of a corner's weight they must have to count its triangle in. Default 0.5. */
+  readonly weight?: number
+  /** The heights that are measured: 0 is the hip joint, 1 the knee. */
+  readonly range: readonly [top: number, bottom: number]
+  /** Heights and directions that are measured. */
+  readonly rows: number
+  readonly columns: number
+  /** The most that cloth keeps off her skin. */
+  readonly margin: readonly [lining: number, outside: number]
+  /** How much more each garment of the list keeps off than the one before it, so that a coat stays over a dress. Default 0. */
+  readonly layer?: number
+  /** The least width over which cloth beside a swinging thigh is drawn along. Default 0.04. */
+  readonly drag?: number
+  /** The skirt falls by its weight when she bends, as far as her thighs let it, instead of standing off her pelvis. */
+  readonly hangs?: boolean
+  /** Heights between which the correction fades out: all of it below the first, none above the second. */
+  readonly blend: readonly [low: number, high: number]
+}
+
 /** What garments or rigid hair are kept out of. Bones and meshes go by their authored names. */
 export interface ClearanceConfig {
+  /** From the innermost out. */
   readonly garments: readonly string[]
   /** Up to three. */
   readonly capsules: readonly ClearanceCapsule[]
   /** "all" corrects every vertex; else the correction fades out over her hips, where clothes are fitted. */
   readonly blend?: 'all'
   readonly handEnvelope?: HandEnvelope
+  /** Lays a skirt over her thighs, in place of the capsules where these can be measured. */
+  readonly legs?: LegSpec
   /** Lays fabric that would go through the floor onto it. */
   readonly floor?: boolean
 }
@@ -45,7 +79,7 @@ const MOST_CAPSULES = 3
  * alone the whole character. `warn` hears of each part that is left out.
  */
 export function soundClearance(
-  { garments, capsules, handEnvelope, ...rest }: ClearanceConfig,
+  { garments, capsules, handEnvelope, legs, ...rest }: ClearanceConfig,
   hasBone: (name: string) => boolean,
   warn: (what: string) => void,
 ): ClearanceConfig {
@@ -57,8 +91,11 @@ export function soundClearance(
   })
   const hasEnvelope = isEnvelope(handEnvelope) && isBone(handEnvelope?.bone)
   if (handEnvelope && !hasEnvelope) warn('handEnvelope')
+  const hasLegs = isLegSpec(legs)
+  if (legs && !hasLegs) warn('legs')
   return {
     ...rest,
+    legs: hasLegs ? legs : undefined,
     garments: listOf(garments),
     capsules: sound.slice(0, MOST_CAPSULES),
     handEnvelope: hasEnvelope ? handEnvelope : undefined,
@@ -81,3 +118,10 @@ const isEnvelope = (value: unknown): boolean =>
   isNumbers([value.bottom, value.top], 2) &&
   Number(value.top) > Number(value.bottom) &&
   [value.radiusBottom, value.radiusTop, value.centerXZ].every((pair) => isNumbers(pair, 2))
+
+const isLegSpec = (value: unknown): boolean =>
+  isRecord(value) &&
+  [value.hip, value.knee, value.bones].every(isRecord) &&
+  [value.range, value.margin, value.blend].every((pair) => isNumbers(pair, 2)) &&
+  Number(value.rows) > 2 &&
+  Number(value.columns) > 2

@@ -1,5 +1,8 @@
 import type { IUniform, Matrix4, Vector4 } from 'three'
+import type { ClothCapsules } from './cloth-capsules'
 import type { MaterialHook } from './material-hooks'
+import { ThighContact } from './thigh-contact'
+import { THIGHS, thighUniforms } from './thigh-shader'
 
 const DECLARATIONS = '#include <skinning_pars_vertex>'
 const PROJECTION = '#include <project_vertex>'
@@ -36,30 +39,36 @@ vec3 avatarClothLay( const in vec3 point ) {
   return vec3( point.x + way.x, avatarClothFloor.y, point.z + way.y );
 }`
 
+const FACE = `
+  #if defined( STANDARD ) && ! defined( FLAT_SHADED )
+    mat3 toView = mat3( viewMatrix ) * mat3( avatarClothFromModel );
+    vec3 hung = avatarClothHung( normalize( vNormal * toView ) );
+    vNormal = normalize( toView * ( hung * ( 1.0 - avatarClothFace.w ) + avatarClothFace.xyz ) );
+  #endif`
+
 /** What the contact reads. The objects are shared: a change shows in the next frame. */
 export interface ClearanceUniforms {
   /** From the world to the model's space and back. */
   readonly toModel: Matrix4
   readonly fromModel: Matrix4
-  readonly starts: readonly Vector4[]
-  readonly ends: readonly Vector4[]
   readonly floor: Vector4 | null
+  readonly contact: ClothCapsules | ThighContact
 }
 
-/** Keeps cloth out of her capsules and off the floor, after all that moves skin. */
-export function clearanceHook({ toModel, fromModel, starts, ends, floor }: ClearanceUniforms): MaterialHook {
+/** Keeps cloth out of her body and off the floor, after all that moves skin. */
+export function clearanceHook({ toModel, fromModel, floor, contact }: ClearanceUniforms): MaterialHook {
+  const hasThighs = contact instanceof ThighContact
   const uniforms: Record<string, IUniform> = {
     avatarClothToModel: { value: toModel },
     avatarClothFromModel: { value: fromModel },
-    avatarClothA: { value: starts },
-    avatarClothB: { value: ends },
+    ...(hasThighs ? thighUniforms(contact) : capsuleUniforms(contact)),
   }
   if (floor) uniforms.avatarClothFloor = { value: floor }
   const touched =
     'avatarClothTouch( ( avatarClothToModel * ( modelMatrix * vec4( transformed, 1.0 ) ) ).xyz )'
   return {
     name: 'Cloth contact',
-    key: `cloth-contact-v2${floor ? '-floor-v1' : ''}`,
+    key: `${hasThighs ? 'cloth-legs-v2' : 'cloth-contact-v2'}${floor ? '-floor-v1' : ''}`,
     uniforms,
     vertex: [
       [
@@ -68,7 +77,7 @@ export function clearanceHook({ toModel, fromModel, starts, ends, floor }: Clear
 #ifdef USE_SKINNING
 attribute vec4 avatarClothAllowance;
 uniform mat4 avatarClothToModel;
-uniform mat4 avatarClothFromModel;${CAPSULES}${floor ? FLOOR : ''}
+uniform mat4 avatarClothFromModel;${hasThighs ? THIGHS : CAPSULES}${floor ? FLOOR : ''}
 #endif`,
       ],
       [
@@ -77,7 +86,7 @@ uniform mat4 avatarClothFromModel;${CAPSULES}${floor ? FLOOR : ''}
 {
   vec3 cloth = ${floor ? `avatarClothLay( ${touched} )` : touched};
   // For a bound mesh that is the inverse of its own matrix.
-  transformed = ( bindMatrixInverse * ( avatarClothFromModel * vec4( cloth, 1.0 ) ) ).xyz;
+  transformed = ( bindMatrixInverse * ( avatarClothFromModel * vec4( cloth, 1.0 ) ) ).xyz;${hasThighs ? FACE : ''}
 }
 #endif
 ${PROJECTION}`,
@@ -85,3 +94,8 @@ ${PROJECTION}`,
     ],
   }
 }
+
+const capsuleUniforms = ({ starts, ends }: ClothCapsules): Record<string, IUniform> => ({
+  avatarClothA: { value: starts },
+  avatarClothB: { value: ends },
+})

@@ -12,9 +12,8 @@ const SHORT = 1e-6
 
 interface Capsule {
   readonly carriers: readonly [RestCarrier, RestCarrier]
-  /** Its ends in the scene as it was at rest. */
-  readonly ends: readonly [Vector3, Vector3]
-  readonly radii: readonly [number, number]
+  /** Its ends in the model's space at rest, the radius in w. */
+  readonly rest: readonly [Vector4, Vector4]
   /** Between two points of one bone it never pushes. */
   readonly isOff: boolean
 }
@@ -30,42 +29,47 @@ export class ClothCapsules {
   readonly starts = Array.from({ length: SLOTS }, () => new Vector4(0, 0, 0, 0))
   readonly ends = Array.from({ length: SLOTS }, () => new Vector4(0, 0, 0, 0))
   private readonly capsules: readonly Capsule[]
-  /** The same as they were at rest. */
-  private readonly rest: readonly (readonly [Vector4, Vector4])[]
   /** Height of the highest start, metres. */
   private readonly hips: number
   private readonly isWhole: boolean
 
-  constructor({ capsules, blend }: ClearanceConfig, bones: ReadonlyMap<string, Object3D>, toModel: Matrix4) {
+  /** @param fromModel From the model's space to the world, as she is loaded. */
+  constructor(
+    { capsules, blend }: ClearanceConfig,
+    bones: ReadonlyMap<string, Object3D>,
+    fromModel: Matrix4,
+  ) {
+    const toModel = fromModel.clone().invert()
     this.capsules = capsules.map(({ boneA, boneB, a, b, radiusA, radiusB }) => ({
-      carriers: [new RestCarrier(bones.get(boneA)!), new RestCarrier(bones.get(boneB)!)],
-      ends: [new Vector3(...a), new Vector3(...b)],
-      radii: [radiusA, radiusB],
+      carriers: [
+        new RestCarrier(bones.get(boneA)!, fromModel),
+        new RestCarrier(bones.get(boneB)!, fromModel),
+      ],
+      rest: [
+        place(new Vector4(...a, radiusA), toModel, new Vector4()),
+        place(new Vector4(...b, radiusB), toModel, new Vector4()),
+      ],
       isOff: boneA === boneB,
     }))
-    this.rest = this.capsules.map(({ ends, radii }) => [
-      place(ends[0], toModel, radii[0], new Vector4()),
-      place(ends[1], toModel, radii[1], new Vector4()),
-    ])
-    const active = this.rest.filter((_, i) => !this.capsules[i].isOff)
-    this.hips = Math.max(...active.map(([start]) => start.y))
+    const active = this.capsules.filter(({ isOff }) => !isOff)
+    this.hips = Math.max(...active.map(({ rest }) => rest[0].y))
     this.isWhole = blend === 'all'
   }
 
   /** How deep a point of the resting model lies in each, and in w the share of its correction that is held back. */
-  allowance(point: Vector3, allowance: Vector4): Vector4 {
-    const depths = this.rest.map(([start, to]) => Math.max(0, radiusAt(point, start, to) - out.length()))
+  measure(point: Vector3, _normal: Vector3, _layer: number, allowance: Vector4): void {
+    const depths = this.capsules.map(({ rest }) => Math.max(0, radiusAt(point, ...rest) - out.length()))
     const held = smoothstep((point.y - this.hips + FADE.below) / (FADE.above + FADE.below))
-    return allowance.set(depths[0] ?? 0, depths[1] ?? 0, depths[2] ?? 0, this.isWhole ? 0 : held)
+    allowance.set(depths[0] ?? 0, depths[1] ?? 0, depths[2] ?? 0, this.isWhole ? 0 : held)
   }
 
   update(toModel: Matrix4): void {
-    this.capsules.forEach(({ carriers, ends, radii, isOff }, i) => {
+    this.capsules.forEach(({ carriers, rest, isOff }, i) => {
       if (isOff) return
       carriers[0].update(toModel)
       carriers[1].update(toModel)
-      place(ends[0], carriers[0].matrix, radii[0], this.starts[i])
-      place(ends[1], carriers[1].matrix, radii[1], this.ends[i])
+      place(rest[0], carriers[0].matrix, this.starts[i])
+      place(rest[1], carriers[1].matrix, this.ends[i])
     })
   }
 
@@ -84,9 +88,10 @@ export class ClothCapsules {
   }
 }
 
-function place(point: Vector3, matrix: Matrix4, radius: number, to: Vector4): Vector4 {
-  end.copy(point).applyMatrix4(matrix)
-  return to.set(end.x, end.y, end.z, radius)
+/** Carries an end of a capsule; its radius stays. */
+function place({ x, y, z, w }: Vector4, matrix: Matrix4, to: Vector4): Vector4 {
+  end.set(x, y, z).applyMatrix4(matrix)
+  return to.set(end.x, end.y, end.z, w)
 }
 
 /** A capsule's radius beside a point. Leaves the way from its axis to the point in `out`. */

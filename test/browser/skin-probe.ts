@@ -167,6 +167,7 @@ function pose({ scene }: Avatar3D, { skeleton }: SkinnedMesh): void {
 
 function agreementOf(avatar: Avatar3D, meshes: readonly SkinnedMesh[]): Record<string, Agreement> {
   pose(avatar, meshes[0])
+  avatar.clearance!.update()
   for (const layer of [avatar.volumeSkin!, avatar.hipCorrective!, avatar.armShape!]) layer.beforeRender()
   avatar.hairContact!.update()
   return Object.fromEntries(meshes.map((mesh) => [mesh.name, compare(avatar.renderer, mesh)]))

@@ -4,13 +4,12 @@ import type { GarmentFit } from '../../renderer/slots'
 import { weightOn } from '../weight-on'
 import { easeGarment } from './ease-garment'
 import { hasSkin, rise } from './fitted-geometry'
+import { SKIRT } from './iselda-legs'
 import { SkinGrid } from './skin-grid'
 import { findBody, SkinRider } from './skin-rider'
 
 type Band = readonly [from: number, to: number]
 
-/** Above the one a skirt moves with her skin, below it hangs free; metres. The thighs push just what hangs. */
-export const SKIRT: Band = [0.82, 0.88]
 /** Below the first a short top moves with her skin. */
 export const TOP: Band = [1.08, 1.14]
 

@@ -1,0 +1,141 @@
+import type { IUniform } from 'three'
+import { NEAR, SEARCH, SLACK, TAPER, type ThighContact } from './thigh-contact'
+
+const float = (value: number): string => value.toFixed(6)
+
+/** The sums of `ThighContact.touch` and of the profile's `radius`. */
+export const THIGHS = `
+attribute vec4 avatarClothWay;
+uniform highp sampler2D avatarLegProfile;
+uniform mat4 avatarLegFrom[ 2 ];
+uniform mat4 avatarLegTo[ 2 ];
+uniform mat3 avatarLegTurn[ 2 ];
+uniform vec4 avatarLegShape; // rows, columns, top, bottom
+uniform vec4 avatarLegLength; // left, right, drag, reach
+float avatarLegRadius( const in int leg, const in float t, const in float angle ) {
+  int rows = int( avatarLegShape.x );
+  int columns = int( avatarLegShape.y );
+  float row = clamp( ( t - avatarLegShape.z ) / ( avatarLegShape.w - avatarLegShape.z ), 0.0, 1.0 ) * float( rows - 1 );
+  int above = min( int( row ), rows - 2 );
+  float column = fract( angle / 6.28318530718 ) * avatarLegShape.y;
+  int left = min( int( column ), columns - 1 );
+  int right = ( left + 1 ) % columns;
+  int y = leg * rows + above;
+  vec4 skin = vec4(
+    texelFetch( avatarLegProfile, ivec2( left, y ), 0 ).r, texelFetch( avatarLegProfile, ivec2( right, y ), 0 ).r,
+    texelFetch( avatarLegProfile, ivec2( left, y + 1 ), 0 ).r, texelFetch( avatarLegProfile, ivec2( right, y + 1 ), 0 ).r );
+  vec2 rowsAt = mix( skin.xz, skin.yw, column - float( left ) );
+  return mix( rowsAt.x, rowsAt.y, row - float( above ) );
+}
+float avatarLegGap( const in int leg, const in float t, const in vec2 point, const in float clearance ) {
+  return length( point ) - avatarLegRadius( leg, t, atan( point.y, point.x ) ) - clearance;
+}
+vec2 avatarLegExit( const in int leg, const in float t, const in vec2 way, const in vec2 middle, const in float clearance ) {
+  float reach = avatarLegLength.w;
+  float stride = 2.0 * reach / ${float(SEARCH.samples - 1)};
+  float last = 1000.0;
+  float lowest = 1000.0;
+  float at = 0.0;
+  float ahead = 1000.0;
+  float behind = 1000.0;
+  float previous = 1000.0;
+  for ( int i = 0; i < ${SEARCH.samples}; i ++ ) {
+    float along = float( i ) * stride - reach;
+    float gap = avatarLegGap( leg, t, middle + along * way, clearance );
+    if ( gap < 0.0 ) last = along;
+    if ( gap < lowest ) {
+      ahead = previous;
+      behind = 1000.0;
+      lowest = gap;
+      at = along;
+    } else if ( behind == 1000.0 && previous == lowest ) behind = gap;
+    previous = gap;
+  }
+  if ( last == 1000.0 ) {
+    float bend = ahead - 2.0 * lowest + behind;
+    float shift = ahead < 999.0 && behind < 999.0 && bend > 1e-9 ? clamp( 0.5 * ( ahead - behind ) / bend, - 0.5, 0.5 ) : 0.0;
+    return vec2( at + shift * stride, 1.0 - smoothstep( 0.0, ${float(NEAR)}, lowest - 0.25 * ( ahead - behind ) * shift ) );
+  }
+  float outside = last + stride;
+  for ( int i = 0; i < ${SEARCH.halvings}; i ++ ) {
+    float center = 0.5 * ( last + outside );
+    if ( avatarLegGap( leg, t, middle + center * way, clearance ) >= 0.0 ) outside = center;
+    else last = center;
+  }
+  return vec2( outside, 1.0 );
+}
+vec3 avatarLegStep( const in int leg, const in vec3 from, const in vec2 way, const in float clearance, const in float slack ) {
+  vec2 side = vec2( - way.y, way.x );
+  float beside = dot( from.xy, side );
+  float along = dot( from.xy, way );
+  float z = from.z;
+  float size = avatarLegLength[ leg ];
+  if ( along < 0.0 ) {
+    float radius = length( vec2( z, along ) );
+    float angle = atan( along, z );
+    vec2 towards = beside >= 0.0 ? side : - side;
+    float off = max( 0.0, abs( beside ) - avatarLegRadius( leg, z / size, atan( towards.y, towards.x ) ) );
+    float turn = min( - angle, 3.14159265359 + angle );
+    angle += turn * exp( - off / ( avatarLegLength.z + radius * turn ) );
+    along = radius * sin( angle );
+    z = radius * cos( angle );
+  }
+  float t = z / size;
+  float top = avatarLegShape.z;
+  float bottom = avatarLegShape.w;
+  if ( t > top && t < bottom ) {
+    vec2 outcome = avatarLegExit( leg, t, way, beside * side, clearance );
+    float taper = smoothstep( top, top + ${float(TAPER)}, t ) * ( 1.0 - smoothstep( bottom - ${float(TAPER)}, bottom, t ) );
+    along += max( 0.0, max( 0.0, outcome.x - along - ${float(SLACK)} ) * outcome.y * taper - slack );
+  }
+  return vec3( beside * side + along * way, z );
+}
+uniform vec4 avatarClothHang;
+uniform vec3 avatarClothHips;
+vec3 avatarClothHung( const in vec3 v ) {
+  vec4 turn = normalize( mix( avatarClothHang, vec4( 0.0, 0.0, 0.0, 1.0 ), avatarClothAllowance.w ) );
+  return v + 2.0 * cross( turn.xyz, cross( turn.xyz, v ) + turn.w * v );
+}
+// Cloth that lies on a thigh faces as its skin does there; in w how much of it does.
+vec4 avatarClothFace = vec4( 0.0 );
+vec3 avatarClothTouch( const in vec3 skinned ) {
+  if ( avatarClothAllowance.w >= 1.0 ) return skinned;
+  vec3 from = avatarClothHips + avatarClothHung( skinned - avatarClothHips );
+  vec3 point = from;
+  for ( int i = 0; i < 4; i ++ ) {
+    int leg = i % 2;
+    vec2 way = ( avatarLegTurn[ leg ] * vec3( cos( avatarClothWay[ leg ] ), sin( avatarClothWay[ leg ] ), 0.0 ) ).xy;
+    float size = length( way );
+    if ( size < 0.0001 ) continue;
+    vec3 local = ( avatarLegFrom[ leg ] * vec4( point, 1.0 ) ).xyz;
+    vec3 laid = avatarLegStep( leg, local, way / size, avatarClothAllowance[ leg ], avatarClothWay[ leg + 2 ] );
+    point = ( avatarLegTo[ leg ] * vec4( laid, 1.0 ) ).xyz;
+    float off = avatarLegGap( leg, laid.z / avatarLegLength[ leg ], laid.xy, 0.0 );
+    float lies = smoothstep( 0.0, 0.05, distance( laid, local ) ) * ( 1.0 - smoothstep( 0.02, 0.06, off ) );
+    vec3 face = normalize( mat3( avatarLegTo[ leg ] ) * vec3( laid.xy, 0.0 ) );
+    avatarClothFace = mix( avatarClothFace, vec4( face, 1.0 ), lies * ( 1.0 - avatarClothAllowance.w ) );
+  }
+  return mix( point, from, avatarClothAllowance.w );
+}`
+
+export function thighUniforms({
+  hang,
+  hips,
+  thighs,
+  profile,
+  spec,
+  drag,
+  reach,
+}: ThighContact): Record<string, IUniform> {
+  const [left, right] = profile.thighs
+  return {
+    avatarLegProfile: { value: profile.texture },
+    avatarLegFrom: { value: thighs.map(({ from }) => from) },
+    avatarLegTo: { value: thighs.map(({ to }) => to) },
+    avatarLegTurn: { value: thighs.map(({ turn }) => turn) },
+    avatarClothHang: { value: hang },
+    avatarClothHips: { value: hips },
+    avatarLegShape: { value: [spec.rows, spec.columns, ...spec.range] },
+    avatarLegLength: { value: [left.length, right.length, drag, reach] },
+  }
+}
