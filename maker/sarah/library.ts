@@ -1,4 +1,5 @@
 import type { CharacterLibrary } from '../../src/options/character-library'
+import { CLEARANCE } from './clearance'
 import { EXPRESSIONS } from './feelings'
 import { poses } from './poses'
 import { POSED_BONES } from './skeleton'
@@ -23,6 +24,7 @@ export const library = (): CharacterLibrary => ({
   preserveVolumeArmsOnly: true,
   // Whole at elbow and wrist. Where arm and chest share the skin it would swell under a raised arm: from 0.5 on it still did.
   preserveVolumeArmBlend: [0.85, 1],
+  clothClearance: CLEARANCE,
   defaultOutfit: 'casual',
   defaultAccessory: 'none',
 })

@@ -75,7 +75,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   }),
 
   'Fem-A_Whl_Ac_VDress': async (body) => {
-    const look = fabricLook('Whl_Ac_VDress', FABRICS.dress)
+    const look = { ...fabricLook('Whl_Ac_VDress', FABRICS.dress), extras: { avatarBodyMasks: true } }
     const cut = dress(body)
     const { cloth, edges } = await sew(cut)
     const { strap, buckle } = belt(cut.field)
@@ -87,7 +87,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: buckle, look: LEATHER },
       ],
       pattern: DRESS,
-      carried: asSkirt(0.98, 2),
+      carried: asSkirt(2),
       deferred: 'dress.bin',
     }
   },
@@ -107,7 +107,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: chain, look: GOLD },
       ],
       pattern: COAT,
-      carried: asSkirt(0.98, 2),
+      carried: asSkirt(2),
       deferred: 'coat.bin',
     }
   },

@@ -4,18 +4,21 @@ import { SKIN_NAME } from '../looks'
 /** The skin under trousers, which the page leaves out. No higher: bending, she would be seen to be hollow. */
 const UNDER_TROUSERS: MaskBox = { min: [-0.24, 0.26, -0.3], max: [0.24, 1.03, 0.3] }
 
-/** The skin under the coat's sleeves and sides. Her neck and the open front stay. */
+/** What lies under the coat's sleeves and sides. Her neck and the open front stay. */
 const UNDER_COAT: readonly MaskBox[] = [
   { min: [0.085, 0.98, -0.3], max: [0.6, 1.415, 0.3] },
   { min: [-0.6, 0.98, -0.3], max: [-0.085, 1.415, 0.3] },
 ]
 
-/** The skin that a close dress covers in any pose. */
-const UNDER_DRESS: readonly MaskBox[] = [
-  { min: [-0.19, 0.86, -0.3], max: [0.19, 1.265, 0.3] },
-  // The crease in front of her hips, which rises into the skirt when she sits.
-  { min: [-0.19, 0.79, 0.02], max: [0.19, 0.86, 0.3] },
+/** The dress under the coat. The coat's hem and its open front may swing back and show the rest. */
+const DRESS_UNDER_COAT: readonly MaskBox[] = [
+  { min: [0.1, 0.72, -0.3], max: [0.6, 1.5, 0.3] },
+  { min: [-0.6, 0.72, -0.3], max: [-0.1, 1.5, 0.3] },
+  { min: [-0.1, 0.72, -0.3], max: [0.1, 1.36, 0] },
 ]
+
+/** The skin that a close dress covers in any pose. */
+const UNDER_DRESS: readonly MaskBox[] = [{ min: [-0.19, 0.86, -0.3], max: [0.19, 1.265, 0.3] }]
 
 const TROUSERS = ['Fem-A_Bot_Ac_ChnPnts_1', 'Fem-A_Bot_Ac_ChnPnts_2']
 
@@ -31,7 +34,11 @@ export const OUTFITS: readonly Outfit[] = [
     id: 'tactical',
     label: 'Tactical',
     nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Top_Ac_ChnCt', ...TROUSERS, 'Fem-A_Fot_Ac_Chnhl'],
-    bodyMasks: { [SKIN_NAME]: [UNDER_TROUSERS, ...UNDER_COAT] },
+    bodyMasks: {
+      [SKIN_NAME]: [UNDER_TROUSERS, ...UNDER_COAT],
+      // Worn under the coat when she composes a look.
+      Whl_Ac_VDress: DRESS_UNDER_COAT,
+    },
   },
   {
     id: 'dress',

@@ -1,0 +1,169 @@
+import { BufferAttribute, DoubleSide, type Object3D, Ray, SkinnedMesh, Vector3 } from 'three'
+import { MeshBVH } from 'three-mesh-bvh'
+import { nameOf } from '../src/options/frames'
+import type { LookSelection } from '../src/options/look-selection'
+import { Avatar3D } from '../src/renderer/avatar3d'
+import { LAYERS } from '../src/renderer/layers'
+import { deformMesh } from '../src/skin/deform-mesh'
+import type { MaterialHook } from '../src/skin/material-hooks'
+
+/** Something she does, and the moments at which she is looked at. */
+export interface Doing {
+  readonly pose?: string
+  readonly clip?: string
+  /** Seconds. */
+  readonly times: readonly number[]
+}
+
+/** What shows in one picture of her. */
+export interface Sight {
+  readonly time: number
+  readonly view: number
+  /** Pixels of what her clothes cover while she stands. */
+  readonly bare: number
+  readonly picture: string | null
+}
+
+declare global {
+  interface Window {
+    /** Loads her; answers her body poses and her clips with their length in seconds. */
+    openWardrobe(size: readonly [number, number]): Promise<{ poses: string[]; clips: [string, number][] }>
+    wear(look: LookSelection): void
+    /** Looks at her from each side, in degrees; keeps the pictures on which more than `least` pixels show. */
+    watch(doing: Doing, views: readonly number[], least: number): Promise<Sight[]>
+  }
+}
+
+/** Skin this far beneath cloth is covered, and so is all about it within `HEM`: a hem may slip a little. Metres. */
+const DEEP = 0.15
+const HEM = 0.025
+const ABOUT = [[0, 0, 0], ...[0, 1, 2].flatMap((k) => [-HEM, HEM].map((off) => [0, 0, 0].with(k, off)))].map(
+  ([x, y, z]) => new Vector3(x, y, z),
+)
+
+const PAINT: MaterialHook = {
+  name: 'Cover',
+  key: 'cover',
+  vertex: [
+    [
+      'void main() {',
+      'attribute float covered;\nvarying float vCovered;\nvoid main() {\nvCovered = covered;',
+    ],
+  ],
+  fragment: [
+    ['void main() {', 'varying float vCovered;\nvoid main() {'],
+    [
+      '#include <dithering_fragment>',
+      '#include <dithering_fragment>\nif ( vCovered > 0.99 ) gl_FragColor = vec4( 1.0, 0.0, 1.0, 1.0 );',
+    ],
+  ],
+}
+
+/** She is let come to rest for so long, seconds, in steps of so many milliseconds. */
+const SETTLING = 4
+const STEP = 50
+
+let avatar: Avatar3D
+let now = 0
+const paper = document.createElement('canvas')
+const ink = paper.getContext('2d', { willReadFrequently: true })!
+
+window.openWardrobe = async ([width, height]) => {
+  avatar = new Avatar3D(LAYERS, { width, height })
+  Object.assign(paper, { width, height })
+  await avatar.load('/model.gltf', { pose: 'relaxed', motionLibrary: '/runtime/motions/library.json' })
+  now = performance.now()
+  const { options, motion } = avatar
+  const poses = [...options!.poses.values()].filter(({ group }) => group === 'body').map(({ id }) => id)
+  const clips: [string, number][] = []
+  for (const id of motion!.clips.keys()) {
+    const { frames, fps } = await motion!.prepare(id)
+    clips.push([id, (frames.length - 1) / fps])
+  }
+  return { poses, clips }
+}
+
+window.wear = (look) => {
+  avatar.options!.select({ lighting: 'classic', ...look })
+  const shown = worn()
+  for (const mesh of shown) markCovered(mesh, shown)
+}
+
+window.watch = async ({ pose, clip, times }, views, least) => {
+  const { motion, options } = avatar
+  motion!.stop({ now })
+  pass(SETTLING)
+  options!.select({ ...options!.selection, body: pose ?? 'natural' }, now)
+  pass(SETTLING)
+  // The player reads the real clock while the clip loads; none of these are long enough to matter.
+  if (clip) await motion!.play(clip, { now, loop: false, blend: 0 })
+  const started = now
+  return times.flatMap((time) => {
+    pass(started / 1000 + time - now / 1000)
+    return views.map((view) => look(time, view, least))
+  })
+}
+
+/** Lets her move on in steps that her springs can follow. Whole frames, but for the drawing. */
+function pass(seconds: number): void {
+  const end = now + seconds * 1000
+  const { renderer } = avatar
+  const draw = renderer.render
+  renderer.render = () => {}
+  while (now < end) {
+    now = Math.min(end, now + STEP)
+    avatar.render(now)
+  }
+  renderer.render = draw
+}
+
+function look(time: number, view: number, least: number): Sight {
+  avatar.setOrbit({ yaw: (view * Math.PI) / 180 })
+  avatar.render(now)
+  ink.fillStyle = '#dfe6e9'
+  ink.fillRect(0, 0, paper.width, paper.height)
+  ink.drawImage(avatar.canvas, 0, 0)
+  const { data } = ink.getImageData(0, 0, paper.width, paper.height)
+  let bare = 0
+  for (let i = 0; i < data.length; i += 4) {
+    if (data[i]! > 240 && data[i + 1]! < 15 && data[i + 2]! > 240) bare++
+  }
+  return { time, view, bare, picture: bare >= least ? paper.toDataURL('image/png') : null }
+}
+
+/** All of her that shows, but for her head. */
+function worn(): SkinnedMesh[] {
+  const meshes: SkinnedMesh[] = []
+  avatar.model!.traverseVisible((node: Object3D) => {
+    if (node instanceof SkinnedMesh && !/^(Hed_|Ac_)/.test(nameOf(node))) meshes.push(node)
+  })
+  return meshes
+}
+
+/** Paints what of a mesh lies under the others as she was bound. */
+function markCovered(mesh: SkinnedMesh, shown: readonly SkinnedMesh[]): void {
+  const over = shown.filter((other) => other !== mesh && !/^Base_/.test(nameOf(other)))
+  const trees = over.map(({ geometry }) => new MeshBVH(geometry.clone()))
+  const { position, normal } = mesh.geometry.attributes
+  const covered = new Float32Array(position!.count)
+  const ray = new Ray()
+  const place = new Vector3()
+  for (let i = 0; i < covered.length; i++) {
+    place.fromBufferAttribute(position!, i)
+    ray.direction.fromBufferAttribute(normal!, i)
+    covered[i] = Number(
+      ABOUT.every((off) => {
+        ray.origin.copy(place).add(off)
+        return trees.some((tree) => isUnder(tree, ray))
+      }),
+    )
+  }
+  mesh.geometry.setAttribute('covered', new BufferAttribute(covered, 1))
+  deformMesh(mesh, 'cover', PAINT)
+}
+
+/** Whether the ray leaves a garment from within. */
+function isUnder(tree: MeshBVH, ray: Ray): boolean {
+  const hit = tree.raycastFirst(ray, DoubleSide, 0, DEEP)
+  return Boolean(hit?.face && hit.face.normal.dot(ray.direction) > 0)
+}

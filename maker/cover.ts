@@ -1,0 +1,88 @@
+import { mkdir, writeFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import { parseArgs } from 'node:util'
+import type { Doing, Sight } from './cover-page'
+import { pictureBytes, withViewer } from './viewer'
+
+const HELP = `Looks for skin, and for clothes under other clothes, that come through what covers them while she stands.
+Draws her in every outfit, stance and clip, from the front, a side and the back, with what should be covered in
+magenta, and lists where most of it shows. The worst are kept as pictures.
+
+  tsx maker/cover.ts [pose or clip...] [--character character/sarah] [--outfit NAME,...] [--out dist/cover]
+                     [--samples 5] [--views 0,90,180] [--height 420] [--worst 24] [--least 12]`
+
+const { values, positionals } = parseArgs({
+  allowPositionals: true,
+  options: {
+    help: { type: 'boolean' },
+    character: { type: 'string', default: 'character/sarah' },
+    outfit: { type: 'string' },
+    out: { type: 'string', default: 'dist/cover' },
+    /** Moments of a clip. */
+    samples: { type: 'string', default: '5' },
+    views: { type: 'string', default: '0,90,180' },
+    /** Of a picture, pixels. */
+    height: { type: 'string', default: '420' },
+    worst: { type: 'string', default: '24' },
+    /** Pixels from which on a picture is kept. */
+    least: { type: 'string', default: '12' },
+  },
+})
+
+/** What she is seen in: the maker's own outfits, and what she composes. */
+const LOOKS: Readonly<Record<string, Readonly<Record<string, string>>>> = {
+  casual: { outfit: 'casual' },
+  tactical: { outfit: 'tactical' },
+  dress: { outfit: 'dress' },
+  swimwear: { outfit: 'swimwear' },
+  'coat-dress': { garments: 'coat+dress+brief+strap-heels' },
+}
+
+type Find = Sight & { readonly outfit: string; readonly doing: string }
+
+async function run(): Promise<void> {
+  if (values.help) return console.log(HELP)
+  const height = Number(values.height)
+  const views = values.views.split(',').map(Number)
+  const found: Find[] = []
+  await mkdir(values.out, { recursive: true })
+  const viewing = { character: resolve(values.character), script: 'cover-page.ts', ready: 'openWardrobe' }
+  await withViewer(viewing, async (page) => {
+    const { poses, clips } = await page.evaluate((size) => window.openWardrobe(size), [
+      Math.round(height * 0.72),
+      height,
+    ] as const)
+    const doings: (Doing & { name: string })[] = [
+      ...poses.map((pose) => ({ name: pose, pose, times: [0] })),
+      ...clips.map(([clip, seconds]) => ({ name: clip, clip, times: spread(seconds) })),
+    ]
+    const wanted = doings.filter(({ name }) => !positionals.length || positionals.includes(name))
+    for (const outfit of values.outfit?.split(',') ?? Object.keys(LOOKS)) {
+      await page.evaluate((look) => window.wear(look), LOOKS[outfit]!)
+      for (const { name, ...doing } of wanted) {
+        const sights = await page.evaluate((all) => window.watch(...all), [
+          doing,
+          views,
+          Number(values.least),
+        ] as const)
+        found.push(...sights.map((sight) => ({ ...sight, outfit, doing: name })))
+      }
+    }
+  })
+  const worst = found.toSorted((a, b) => b.bare - a.bare).slice(0, Number(values.worst))
+  for (const { outfit, doing, time, view, bare, picture } of worst) {
+    const name = `${outfit} ${doing} ${time.toFixed(1)}s ${view}°`
+    console.log(`${String(bare).padStart(6)}  ${name}`)
+    if (picture) await writeFile(join(values.out, `${name}.png`), pictureBytes(picture))
+  }
+  const total = found.reduce((sum, { bare }) => sum + bare, 0)
+  console.log(`${total} pixels on ${found.length} pictures; the worst are in ${values.out}`)
+}
+
+/** Evenly over a clip, without the moments in which it begins and ends. */
+const spread = (seconds: number): number[] => {
+  const samples = Number(values.samples)
+  return Array.from({ length: samples }, (_, i) => (seconds * (i + 0.5)) / samples)
+}
+
+await run()

@@ -1,0 +1,30 @@
+import type { ClearanceConfig } from '../../src/skin/clearance-config'
+
+/** Skirts go with her skin above the second height and hang free below the first. Metres. */
+export const SKIRT_TOP = [0.86, 0.935] as const
+
+const legBones = (side: string) =>
+  ['thigh_twist', 'thigh_twist_2', 'thigh_stretch', 'leg_stretch', 'leg_twist_2', 'leg_twist'].map(
+    (name) => `c_${name}.${side}`,
+  )
+
+/** What keeps her skirt and her coat over her thighs, and her hands off them. Metres. */
+export const CLEARANCE: ClearanceConfig = {
+  garments: ['Fem-A_Whl_Ac_VDress', 'Fem-A_Top_Ac_ChnCt'],
+  capsules: [],
+  legs: {
+    body: 'Base_Body',
+    pelvis: 'root.x',
+    hip: { l: 'c_thigh_twist.l', r: 'c_thigh_twist.r' },
+    knee: { l: 'c_leg_stretch.l', r: 'c_leg_stretch.r' },
+    bones: { l: legBones('l'), r: legBones('r') },
+    range: [-0.3, 1.3],
+    rows: 32,
+    columns: 48,
+    margin: [0.018, 0.02],
+    layer: 0.03,
+    hangs: true,
+    // Above where they hang free: her thighs push what goes with her skin there too.
+    blend: [0.94, 1],
+  },
+}
