@@ -1,6 +1,8 @@
-import { BufferGeometry } from 'three'
+import { BufferGeometry, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { cloth, dressed } from '../../test/fixtures/clothes'
+import { sameFrames } from '../options/frames'
+import { AvatarPoseDirector } from '../poses/avatar-pose-director'
 
 it('hangs her arms as close as her clothes let them', () => {
   const { options, trousers, skirt, wear } = dressed()
@@ -37,4 +39,31 @@ it('opens them no farther than a person would for the widest of skirts', () => {
   skirt.geometry = cloth(0.2, 0.6)
   const { left } = wear(skirt)
   expect(left).toMatchObject({ open: 30, cleared: false })
+})
+
+it('takes her hands to their new place without a jump when she changes her clothes', () => {
+  const { avatar, options, trousers, skirt, wear } = dressed()
+  const director = new AvatarPoseDirector(avatar)
+  const hand = new Vector3()
+  let now = 0
+  const live = (seconds: number) => {
+    let fastest = 0
+    for (const end = now + seconds * 1000; now < end; now += 1000 / 60) {
+      options.update(now)
+      director.enforceClearance(now)
+      const before = hand.clone()
+      hand.setFromMatrixPosition(options.nodes.get('hand.l')![0].matrixWorld)
+      fastest = Math.max(fastest, hand.distanceTo(before))
+    }
+    return fastest
+  }
+  wear(trousers)
+  live(1)
+  for (const garment of [skirt, trousers]) {
+    const { frames } = wear(garment)
+    const before = hand.clone()
+    expect(live(1)).toBeLessThan(0.006)
+    expect(hand.distanceTo(before)).toBeGreaterThan(0.04)
+    expect(sameFrames(options.current, frames)).toBe(true)
+  }
 })

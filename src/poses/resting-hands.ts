@@ -3,21 +3,21 @@ import type { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Frames } from '../options/frames'
 import { POSE_KEYS } from '../options/look-selection'
 
-/** Keeps her arms where Natural has them when she changes her clothes in it. */
+/** Takes her arms to where Natural has them when she changes her clothes in it. */
 export class RestingHands {
   private shown: Frames | null = null
+  private begun = false
 
-  /** To be called while nothing but her stance has her body. */
+  /** To be called while nothing but her stance has her body. What she puts on may arrive while she is on her way. */
   clear(options: Avatar3DOptions, now: number): void {
-    // A change of stance goes to arms that are clear already, and what she wore before it says nothing after it.
-    if (options.transition || !isNatural(options)) {
-      this.shown = null
-      return
-    }
-    const natural = options.natural()
+    const natural = isNatural(options) ? options.natural() : null
     if (natural === this.shown) return
     this.shown = natural
-    options.show(options.stance(), now)
+    if (!natural) return
+    // Nobody has seen her before her first frame.
+    if (this.begun || options.transition) options.applyPose(options.restPose(), now)
+    else options.show(options.stance(), now)
+    this.begun = true
   }
 }
 
