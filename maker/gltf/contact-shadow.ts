@@ -12,8 +12,8 @@ export interface ShadePatch {
   readonly dark: number
 }
 
-const RINGS = 9
-const AROUND = 28
+const RINGS = 6
+const AROUND = 16
 /** Above the floor, so that it isn't lost in it, and below every sole (metres). */
 const HEIGHT = 0.0004
 

@@ -1,4 +1,4 @@
-import { type Quaternion, Vector3 } from 'three'
+import { MathUtils, type Quaternion, Vector3 } from 'three'
 import { type Curve, ramp } from './curve'
 import { bulkOf, deepest, type Flesh } from './flesh'
 import { type KeyPose, type Layer, poseCurves, valuesAt } from './pose'
@@ -22,6 +22,8 @@ export interface Motion<Parts extends string = string> {
   readonly lies?: boolean
   /** Metres per second that the steps carry her. She stays on her spot and the floor passes below her. */
   readonly speed?: number
+  /** Which way they carry her, and she faces, degrees to her left. */
+  readonly heading?: number
 }
 
 export interface Baked {
@@ -45,16 +47,16 @@ const STANDING: Path = () => ({ x: 0, z: 0, turn: 0 })
 
 /** Plays a motion on a puppet and takes a keyframe every 1/fps seconds, the last one at its very end. */
 export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): Baked {
-  const { seconds, loop = false, speed = 0 } = motion
+  const { seconds, loop = false, speed = 0, heading = 0 } = motion
   const fps = motion.fps ?? FPS
   const count = Math.round(seconds * fps)
   if (Math.abs(count / fps - seconds) > 1e-6)
     throw new Error(`${seconds} s aren't whole keyframes at ${fps}/s`)
   const curves = poseCurves(motion.poses ?? [], seconds, loop)
-  const travel = speed * 100
   const path: Path = (time) => {
-    const spot = (motion.path ?? STANDING)(time)
-    return { ...spot, z: spot.z + travel * time }
+    const { x, z, turn } = (motion.path ?? STANDING)(time)
+    const gone = travelled(motion, time).multiplyScalar(100)
+    return { x: x + gone.x, z: z + gone.z, turn: turn + heading }
   }
   const layers: Layer[] = [(time) => ({ place: path(time) }), ...(motion.layers ?? [])]
 
@@ -84,7 +86,8 @@ export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): B
     const posture = pose(time)
     const left = seconds - time
     trailing.follow(posture, dt, loop ? 0 : 1 - ramp(left, 0, SETTLE))
-    if (step % perFrame === 0 && step >= lead * perFrame) frames.push(moved(posture, -speed * time))
+    if (step % perFrame === 0 && step >= lead * perFrame)
+      frames.push(speed ? moved(posture, travelled(motion, -time)) : posture)
   }
   return { fps, frames }
 }
@@ -106,10 +109,16 @@ function pickUp(
   if (lift > 0) values.set(`${limb}.y`, (values.get(`${limb}.y`) ?? 0) + lift)
 }
 
-/** The posture put back on her own spot. */
-function moved(posture: Posture, z: number): Posture {
-  if (!z) return posture
-  const by = new Vector3(0, 0, z)
+/** How far steps have carried her by a time, metres. */
+export function travelled(
+  { speed = 0, heading = 0 }: Pick<Motion, 'speed' | 'heading'>,
+  seconds: number,
+): Vector3 {
+  const angle = MathUtils.degToRad(heading)
+  return new Vector3(Math.sin(angle), 0, Math.cos(angle)).multiplyScalar(speed * seconds)
+}
+
+function moved(posture: Posture, by: Vector3): Posture {
   for (const at of posture.at) at.add(by)
   for (const place of Object.values(posture.standing)) place?.add(by)
   return posture

@@ -1,5 +1,5 @@
-import { Vector3 } from 'three'
-import { apart, type Baked, type Motion } from './bake'
+import type { Vector3 } from 'three'
+import { apart, type Baked, type Motion, travelled } from './bake'
 import { deepest, type Flesh, fleshOf } from './flesh'
 import type { Figure } from './puppet'
 
@@ -17,7 +17,7 @@ const LIMITS = {
 export function faults(
   id: string,
   rig: Figure,
-  motion: Pick<Motion, 'loop' | 'speed'>,
+  motion: Pick<Motion, 'loop' | 'speed' | 'heading'>,
   baked: Baked,
   flesh: readonly Flesh[],
 ): string[] {
@@ -38,7 +38,7 @@ function countFaults(id: string, { frames }: Baked): string[] {
 function driftFaults(
   id: string,
   rig: Figure,
-  motion: Pick<Motion, 'loop' | 'speed'>,
+  motion: Pick<Motion, 'loop' | 'speed' | 'heading'>,
   { frames, fps }: Baked,
 ): string[] {
   return rig.limbs.flatMap(({ name }) => {
@@ -51,7 +51,7 @@ function driftFaults(
         return
       }
       // On her spot the floor passes below her: what stands still on it moves back with it.
-      const onFloor = standing.clone().add(new Vector3(0, 0, ((motion.speed ?? 0) * frame) / fps))
+      const onFloor = standing.clone().add(travelled(motion, frame / fps))
       since ??= onFloor
       const metres = onFloor.distanceTo(since)
       if (metres > worst.metres) worst = { metres, frame }

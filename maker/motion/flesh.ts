@@ -58,6 +58,7 @@ export function deepest(flesh: readonly HungFlesh[], posture: Posture): { depth:
   return worst
 }
 
-function place({ index, offset }: HungFlesh, posture: Posture, into: Vector3): Vector3 {
+/** Where a ball's middle is in a posture. */
+export function place({ index, offset }: HungFlesh, posture: Posture, into: Vector3): Vector3 {
   return into.copy(offset).applyQuaternion(posture.turn[index]).add(posture.at[index])
 }

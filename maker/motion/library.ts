@@ -4,6 +4,7 @@ import { faults } from './check'
 import { encodeMotionClip } from './compact'
 import type { Flesh } from './flesh'
 import { clipFile, type Played } from './pack'
+import { cutOff, type Picture } from './picture'
 import { type Figure, type Puppet, PuppetRig } from './puppet'
 
 /** A clip: its motion, what menus, reactions and the spoken word know it by, and the face that goes with it. */
@@ -43,6 +44,8 @@ interface Repertoire<M> {
 
 export interface MotionSet extends Repertoire<Motion> {
   readonly puppet: Puppet
+  /** Clips that don't fit into it are refused. */
+  readonly picture: Picture
 }
 
 export interface ActorSet<M> extends Repertoire<M> {
@@ -57,10 +60,11 @@ export interface ActorSet<M> extends Repertoire<M> {
 }
 
 /** The motion library of a puppet and its clip files. Throws with every fault that a viewer would see. */
-export function motionFiles({ puppet, ...set }: MotionSet, progress: Progress): MadeFile[] {
+export function motionFiles({ puppet, picture, ...set }: MotionSet, progress: Progress): MadeFile[] {
   const rig = new PuppetRig(puppet)
   const play = (motion: Motion) => bake(rig, motion, set.flesh)
-  return clipFiles({ ...set, figure: rig, play, compact: false }, progress)
+  const inspect = (id: string, baked: Baked) => cutOff(id, rig, baked, set.flesh, picture)
+  return clipFiles({ ...set, figure: rig, play, inspect, compact: false }, progress)
 }
 
 /** The same for any figure that can play motions. */

@@ -11,6 +11,7 @@ import { COLLAR, GROWTH } from './forms'
 import { type Furry, furOf, paintCoat, skinOf } from './fur'
 import { library } from './library'
 import { mouthPieces } from './mouth'
+import { STANCE } from './puppet'
 import { bodySheet, earSheets, faceSheet, lidSheets } from './sheets'
 import { SKELETON } from './skeleton'
 import { modelSkin, type Skin } from './skin'
@@ -36,14 +37,9 @@ export const make: MakePart = async (progress) => {
 /** Under her trunk, and darker where her paws press on the floor. */
 const SHADE: readonly ShadePatch[] = [
   { at: [0, -0.02], radii: [0.15, 0.19], dark: 0.42 },
-  ...[-1, 1].flatMap((side) => [
-    { at: [0.056 * side, 0.044] as const, radii: [0.055, 0.065] as const, dark: 0.34 },
-    { at: [0.06 * side, -0.1] as const, radii: [0.055, 0.065] as const, dark: 0.34 },
-  ]),
+  { at: [0, 0.044], radii: [0.115, 0.06], dark: 0.36 },
+  { at: [0, -0.1], radii: [0.115, 0.06], dark: 0.36 },
 ]
-
-/** How she stands to the viewer, degrees to her left: from straight ahead her head hides all the rest of her. */
-const STANCE = -28
 
 function manifest(): MadeFile {
   const fields = { name: 'Puppy', renderer: '3d', model: 'model.gltf', pose: 'rest', yaw: STANCE }

@@ -1,7 +1,7 @@
 import { motionFiles } from '../motion/library'
 import type { MakePart } from '../recipe'
 import { CLIPS } from './clips/index'
-import { FLESH, PUPPET } from './puppet'
+import { FLESH, PICTURE, PUPPET } from './puppet'
 import { EYES, SKELETON } from './skeleton'
 
 const SMALL_SMILE = { mouthSmileLeft: 0.2, mouthSmileRight: 0.2 }
@@ -59,6 +59,7 @@ export const make: MakePart = async (progress) =>
   motionFiles(
     {
       puppet: PUPPET,
+      picture: PICTURE,
       bones: SKELETON.map((joint) => joint.name).filter((name) => !EYES.includes(name)),
       flesh: FLESH,
       clips: CLIPS,

@@ -1,4 +1,5 @@
 import type { Flesh } from '../motion/flesh'
+import type { Picture } from '../motion/picture'
 import type { Chain, Limb, Puppet, Sway } from '../motion/puppet'
 import type { Vec3 } from '../rig/skeleton'
 import { SKELETON } from './skeleton'
@@ -24,6 +25,12 @@ const ear = (side: 'l' | 'r', tip: Vec3): Chain => ({
   sway: EAR,
   pair: { name: 'ears', side: side === 'l' ? 1 : -1 },
 })
+
+/** How she stands to the viewer, degrees to her left: from straight ahead her head hides all the rest of her. */
+export const STANCE = -28
+
+/** A phone's stage as wide as she is framed in it. */
+export const PICTURE: Picture = { from: -STANCE, width: 0.53, distance: 2.95 }
 
 /** What key poses can speak of. `ears` bends both ears alike: a positive `tilt` lifts them. */
 export type Part =

@@ -175,14 +175,14 @@ function pads(): Pad[] {
             radii[2] * flat * Math.sin(turn),
           ])
         },
-        { around: 10, along: 3, closed: true },
+        { around: 8, along: 3, closed: true },
       )
       return { centre: middle, mesh: ball.mesh }
     }),
   )
 }
 
-const STRAP = { around: 48, along: 10, closed: true }
+const STRAP = { around: 48, along: 9, closed: true }
 
 /** The neck's surface seen from inside the collar, at an angle around it. */
 function neckAt(angle: number): { out: Vec3; reach: number } {

@@ -1,8 +1,8 @@
-import { ramp } from '../../motion/curve'
+import { mod, ramp } from '../../motion/curve'
 import type { Clip, Face } from '../../motion/library'
 import { type KeyPose, mirror, posed, released } from '../../motion/pose'
 import type { Part } from '../puppet'
-import { aside, bounce, during, swing, wag } from './moves'
+import { aside, bounce, during, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
 
 const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.5 } }
@@ -93,19 +93,27 @@ export const HAPPY_DANCE: Clip = {
   },
 }
 
-const LEAN: PuppyPose = {
-  body: { x: 1, lean: -6, y: -4 },
-  spine: { tilt: -9, turn: 9 },
-  head: { tilt: -12, turn: 12, pitch: 7 },
-  foreL: paw(3.5, 3, 1, 25),
-  foreR: paw(2.5, -1, 5, -5, 15),
+/** On her crown, with her hind legs in the air. */
+const SPINS: PuppyPose = {
+  body: { tilt: -180, pitch: 62, y: -2 },
+  spine: { pitch: 10 },
+  foreL: paw(5, 4, 1, 30),
+  foreR: paw(-5, 4, 1, 30),
+  hindL: { carry: 1, x: 5, y: -1, z: -2, pitch: 20 },
+  hindR: { carry: 1, x: -5, y: -1, z: 3, pitch: 20 },
+  head: { follow: 1, pitch: 8 },
+  ears: { tilt: -35 },
+  tail: { pitch: 40 },
 }
-const RISE: PuppyPose = {
-  body: { x: 0, lean: 0, y: -0.6 },
-  spine: { tilt: 0, turn: 0 },
-  head: { tilt: 0, turn: 0, pitch: -8 },
-  ...bothPaws(paw(1, 3.5, -2, 45)),
+const CROUCHES: PuppyPose = {
+  body: { y: -6, pitch: 0 },
+  head: { pitch: 8 },
+  foreL: { x: 1.5, z: 3, y: 0 },
+  foreR: { x: -1.5, z: 3, y: 0 },
 }
+
+/** When she is on her back (seconds), how often she goes round there, and her middle ahead of her spot (cm). */
+const SPIN = { lap: 4.8, from: 0.75, to: 3.35, turns: 2, middle: -2 }
 
 export const HIP_HOP: Clip = {
   id: 'hip-hop-dance',
@@ -114,52 +122,27 @@ export const HIP_HOP: Clip = {
   aliases: ['hip hop', 'hiphop', 'breakdance', '街舞', '嘻哈'],
   face: PARTY,
   motion: {
-    seconds: 4.8,
+    seconds: SPIN.lap,
     loop: true,
+    lies: true,
+    path: (time) => {
+      const turn = 360 * SPIN.turns * ramp(mod(time, SPIN.lap), SPIN.from, SPIN.to)
+      const angle = (turn * Math.PI) / 180
+      return { x: -SPIN.middle * Math.sin(angle), z: SPIN.middle * (1 - Math.cos(angle)), turn }
+    },
     poses: [
-      // Down on the beat, up between; twice to a side, then paws crossed, then thrown open.
-      ...onBeats(
-        0.6,
-        [LEAN, other(LEAN), LEAN, other(LEAN)].map((pose) => upright(pose)),
-        0,
-        0.2,
-      ),
-      ...onBeats(
-        0.6,
-        [RISE, RISE, RISE, RISE].map((pose) => upright(pose)),
-        0.34,
-        0.05,
-      ),
-      ...onBeats(
-        0.6,
-        [
-          upright({
-            body: { x: 0, lean: 0, y: -4.4 },
-            spine: { tilt: 0, turn: 0 },
-            head: { pitch: 12, tilt: 0, turn: 0 },
-            ...bothPaws(paw(-6.5, 0, 2, 10, 35)),
-          }),
-          upright({
-            body: { x: 0, lean: 0, y: -0.8 },
-            head: { pitch: -10, tilt: 10 },
-            ...bothPaws(paw(6, 2, 2, 0, -20)),
-          }),
-          upright({
-            body: { x: 0, lean: 0, y: -4.4 },
-            head: { pitch: 12, tilt: 0 },
-            ...bothPaws(paw(-6.5, 0, 2, 10, 35)),
-          }),
-          upright({
-            body: { x: 0, lean: 0, y: -0.8 },
-            head: { pitch: -10, tilt: -10 },
-            ...bothPaws(paw(6, 2, 2, 0, -20)),
-          }),
-        ],
-        2.4,
-        0.4,
-      ),
+      [0, { body: { y: -0.6, pitch: 0, tilt: 0 }, ...released({ foreL: SPINS.foreL, foreR: SPINS.foreR }) }],
+      [0.35, CROUCHES],
+      [0.95, SPINS],
+      [3.1, SPINS],
+      [3.65, posed(released(SPINS), CROUCHES, { body: { tilt: 0 } })],
+      [
+        4.05,
+        { body: { y: 0.4, pitch: -14 }, foreL: { y: 4 }, foreR: { y: 4 }, head: { pitch: -10, tilt: 12 } },
+      ],
+      [4.4, { body: { y: -3, pitch: 4 }, foreL: { y: 0 }, foreR: { y: 0 }, head: { pitch: 8, tilt: -8 } }],
     ],
-    layers: [swing('tail', 'turn', 26, 1 / 0.6)],
+    layers: [],
   },
 }
 
@@ -170,10 +153,10 @@ export const HEADBANG: Clip = {
   aliases: ['rock out', 'headbang', 'head bang', '摇滚', '甩头'],
   face: PARTY,
   motion: {
-    seconds: 3.2,
+    seconds: 1.6,
     loop: true,
-    poses: [0, 1, 2, 3, 4, 5, 6, 7].flatMap((beat): Keys => {
-      const side = beat % 4 === 3 ? 16 : beat % 4 === 2 ? -16 : 0
+    poses: [0, 1, 2, 3].flatMap((beat): Keys => {
+      const side = beat === 3 ? 16 : beat === 2 ? -16 : 0
       return [
         [
           beat * 0.4,
@@ -209,19 +192,20 @@ export const HEADBANG: Clip = {
   },
 }
 
-const BOOTY_SHOWN = aside({ lap: 6, turn: 162, x: -5.5, round: 1.1 }, [
+const BOOTY_SHOWN = aside({ lap: 4.8, turn: -150, x: 1.5, round: 0.8 }, [
   () => ({
-    head: { turn: -107, pitch: -2 },
-    body: { pitch: 14 },
-    spine: { pitch: 6, turn: -46 },
-    tail: { pitch: -12 },
-    neck: { pitch: -6 },
+    head: { turn: 100, pitch: 4 },
+    body: { pitch: 27, y: 2.4 },
+    spine: { pitch: 8, turn: 30 },
+    foreL: { z: 4 },
+    foreR: { z: 4 },
+    tail: { pitch: 4 },
   }),
-  swing('head', 'tilt', 10, 1 / 3),
-  swing('body', 'x', 2.4, 2.5),
-  swing('body', 'tilt', 13, 2.5, 0.05),
-  swing('body', 'turn', 9, 2.5, 0.1),
-  swing('spine', 'tilt', -12, 2.5, 0.05),
+  swing('head', 'tilt', 10, 1 / 2.4),
+  swing('body', 'x', 3, 2.5),
+  swing('body', 'tilt', 17, 2.5, 0.05),
+  swing('body', 'turn', 12, 2.5, 0.1),
+  swing('spine', 'tilt', -15, 2.5, 0.05),
 ])
 
 export const BOOTY_SHAKE: Clip = {
@@ -246,6 +230,7 @@ export const JAZZ_HANDS: Clip = {
   face: PARTY,
   motion: {
     seconds: 4.8,
+    ...toViewer([0.1, 0.6], [4.2, 4.7]),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(
@@ -303,35 +288,40 @@ export const JAZZ_HANDS: Clip = {
   },
 }
 
+/** What her short forelegs can't write, her ears do. */
 const LETTERS: readonly PuppyPose[] = [
   // Y
   {
-    ...bothPaws(paw(8.5, 5.5, 10.5, -8, -30)),
-    head: { pitch: -12, tilt: 0 },
-    spine: { tilt: 0, turn: 0 },
-    body: { lean: 0, y: 0 },
+    ...bothPaws(paw(7.5, 3, 6.5, -8, -30)),
+    ears: { tilt: 112 },
+    head: { pitch: -4, tilt: 0, turn: 0 },
+    spine: { tilt: 0 },
+    body: { lean: 0, x: 0, y: 0 },
   },
   // M
   {
-    ...bothPaws(paw(3, 1, 8.5, 55, 20)),
-    head: { pitch: 7, tilt: 0 },
-    spine: { tilt: 0, turn: 0 },
-    body: { lean: 0, y: -4 },
+    ...bothPaws(paw(2, 1, 5, 60, 20)),
+    ears: { tilt: 46 },
+    head: { pitch: 6, tilt: 0, turn: 0 },
+    spine: { tilt: 0 },
+    body: { lean: 0, x: 0, y: -4.5 },
   },
-  // C: open to her left, which the viewer reads as the right
+  // C: bent to one side, open to the other
   {
-    foreR: paw(3.5, 0, 8, 10, -30),
-    foreL: paw(6.5, 2, -1, 20, 10),
-    head: { pitch: 0, tilt: -16 },
-    spine: { tilt: -8, turn: -12 },
-    body: { lean: -8 },
+    foreR: paw(1, 1, 3, 10, 30),
+    foreL: paw(8, 2, 1, 0, -20),
+    ears: { tilt: 0 },
+    head: { pitch: 0, tilt: -27, turn: 0 },
+    spine: { tilt: -19 },
+    body: { lean: -4, x: -3.2, y: -1 },
   },
   // A
   {
-    ...bothPaws(paw(-3.8, -1.5, 9, 0, 26)),
-    head: { pitch: -9, tilt: 0 },
-    spine: { tilt: 0, turn: 0 },
-    body: { lean: 0, y: -0.5 },
+    ...bothPaws(paw(4, 3, -7, 60, -10)),
+    ears: { tilt: 174 },
+    head: { pitch: 4, tilt: 0, turn: 0 },
+    spine: { tilt: 0 },
+    body: { lean: 0, x: 0, y: -0.5 },
   },
 ]
 
@@ -343,6 +333,7 @@ export const YMCA: Clip = {
   face: PARTY,
   motion: {
     seconds: 6,
+    ...toViewer([0.1, 0.6], [5.4, 5.9]),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(
@@ -361,7 +352,9 @@ export const YMCA: Clip = {
   },
 }
 
-const REINS: PuppyPose = { foreL: paw(-5.2, -1.5, 1, 30, 10), foreR: paw(4, -0.5, 2, 30, -10) }
+const REINS: PuppyPose = { foreL: paw(-5.2, -1.5, 0, 30, 10), foreR: paw(4, -0.5, 1, 30, -10) }
+/** Her other forepaw swings the rope beside her ear. */
+const LASSO: PuppyPose = { foreR: paw(-10, 4, 8.5, 0, 24), head: { pitch: -7, tilt: 12 } }
 
 export const GANGNAM: Clip = {
   id: 'gangnam-groove',
@@ -371,13 +364,14 @@ export const GANGNAM: Clip = {
   face: PARTY,
   motion: {
     seconds: 6,
+    ...toViewer([0.1, 0.6], [5.4, 5.9]),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.7, upright(REINS, { head: { pitch: -3 } })],
       [2.9, upright(REINS, { head: { pitch: -3, tilt: 0 } })],
       // The lasso.
-      [3.3, upright(REINS, { foreR: paw(-7, 5, 10.5, 0, 10), head: { pitch: -7, tilt: 10 } })],
-      [5, upright(REINS, { foreR: paw(-7, 5, 10.5, 0, 10), head: { pitch: -7, tilt: 10 } })],
+      [3.3, upright(REINS, LASSO)],
+      [5, upright(REINS, LASSO)],
       [5.55, LANDED],
     ],
     layers: [
@@ -386,7 +380,8 @@ export const GANGNAM: Clip = {
       during(swing('foreR', 'z', 1.8, 1 / 0.44), 0.7, 3.1),
       during(swing('foreR', 'x', 3, 1 / 0.44), 3.2, 5.1),
       during(swing('foreR', 'z', 2, 1 / 0.44, 0.25), 3.2, 5.1),
-      during(swing('body', 'lean', 6, 0.5 / 0.44), 0.6, 5.2),
+      during(swing('body', 'lean', 10, 0.5 / 0.44), 0.6, 5.2),
+      during(swing('body', 'x', 1.6, 0.5 / 0.44), 0.6, 5.2),
       during(swing('head', 'tilt', -8, 0.5 / 0.44, 0.06), 0.6, 5.2),
       during(
         (time) => {
@@ -426,6 +421,7 @@ export const DISCO: Clip = {
   face: PARTY,
   motion: {
     seconds: 6,
+    ...toViewer([0.1, 0.6], [5.4, 5.9]),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(
@@ -465,9 +461,9 @@ export const PENGUIN: Clip = {
     },
     // Off to one side, back past the middle to the other, and home: always with her belly ahead.
     path: (time) => {
-      const round = 2 * Math.PI * Math.min(1, Math.max(0, (time - 0.75) / 3.6))
-      const going = ramp(time, 0.75, 1.2) * (1 - ramp(time, 3.9, 4.35))
-      return { x: 3.5 * Math.sin(round), z: 0, turn: 26 * going * Math.cos(round) }
+      const round = 2 * Math.PI * ramp(time, 0.75, 4.35)
+      const going = ramp(time, 0.75, 2) * (1 - ramp(time, 3.1, 4.35))
+      return { x: 2 * Math.sin(round), z: 2 * going, turn: (25 + 18 * Math.cos(round)) * going }
     },
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],

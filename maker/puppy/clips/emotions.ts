@@ -1,7 +1,7 @@
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
-import { aside, during, jump, swing, wag } from './moves'
-import { bothPaws, paw, SIT, UPRIGHT } from './poses'
+import { aside, during, jump, swing, toViewer, wag } from './moves'
+import { BEG, bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
 
 export const HAPPY_JUMP: Clip = {
   id: 'happy-jump-female',
@@ -12,21 +12,23 @@ export const HAPPY_JUMP: Clip = {
   motion: {
     seconds: 2.8,
     poses: [
-      ...jump({ at: 0.4, air: 0.34, height: 7 }),
-      ...jump({ at: 1.28, air: 0.46, height: 14 }),
-      [0.3, { head: { pitch: 5 } }],
-      [0.55, { head: { pitch: -9, tilt: 7 } }],
-      [1.1, { head: { pitch: 7, tilt: 0 } }],
-      [1.48, { head: { pitch: -13, tilt: -8 } }],
-      [1.83, { head: { pitch: 8, tilt: 0 } }],
-      [2.2, { head: { pitch: -5, tilt: 5 } }],
+      ...jump({ at: 0.32, air: 0.42, height: 12 }),
+      ...jump({ at: 1.06, air: 0.46, height: 15 }),
+      ...jump({ at: 1.84, air: 0.46, height: 15 }),
+      [0.2, { head: { pitch: 5 } }],
+      [0.53, { head: { pitch: -9, tilt: 9 } }],
+      [0.92, { head: { pitch: 7, tilt: 0 } }],
+      [1.29, { head: { pitch: -13, tilt: -10 } }],
+      [1.7, { head: { pitch: 8, tilt: 0 } }],
+      [2.07, { head: { pitch: -13, tilt: 10 } }],
+      [2.45, { head: { pitch: 5, tilt: 0 } }],
     ],
-    layers: [during(wag(3.2, 32, 3), 0.1, 2.75)],
+    layers: [during(wag(3.2, 40, 3), 0.1, 2.75)],
   },
 }
 
-const TAIL_SHOWN = aside({ lap: 4.8, turn: 82, x: -2, round: 0.8 }, [
-  () => ({ head: { turn: -69, pitch: -4 }, spine: { turn: -16 }, ears: { tilt: 4 } }),
+const TAIL_SHOWN = aside({ lap: 4.8, turn: -122, x: 0, round: 0.7 }, [
+  () => ({ head: { turn: 84, pitch: -4 }, spine: { turn: 20 }, ears: { tilt: 4 } }),
   swing('head', 'tilt', 8, 1 / 2.4),
 ])
 
@@ -40,7 +42,7 @@ export const WAG_TAIL: Clip = {
     ...TAIL_SHOWN,
     layers: [
       ...TAIL_SHOWN.layers,
-      wag(2.5, 48, 9),
+      wag(2.5, 66, 9),
       swing('body', 'x', 1.3, 2.5, 0.05),
       swing('body', 'tilt', 4, 2.5, 0.1),
       swing('body', 'y', 0.4, 5),
@@ -49,7 +51,7 @@ export const WAG_TAIL: Clip = {
   },
 }
 
-const HOORAY = bothPaws(paw(6.5, 5, 9.5, -8, -14))
+const HOORAY = bothPaws(paw(9.5, 4, 9, -8, -26))
 const GATHERED = bothPaws(paw(-0.5, 4, -2, 50))
 
 export const CHEER: Clip = {
@@ -60,6 +62,7 @@ export const CHEER: Clip = {
   face: { smile: 1, channels: { jawOpen: 0.35, tongueOut: 0.4 } },
   motion: {
     seconds: 3.4,
+    ...toViewer([0.1, 0.55], [2.8, 3.3]),
     poses: [
       [0.25, { body: { y: -3.4, pitch: 5, z: 0 }, head: { pitch: 9 } }],
       [0.6, posed(UPRIGHT, HOORAY, { body: { y: 0.2 }, head: { pitch: -16 }, ears: { tilt: 24 } })],
@@ -94,7 +97,13 @@ export const CHEER: Clip = {
   },
 }
 
-const PAW_UP = { x: -8, y: 18, z: 3.2, pitch: -78, tilt: 12 }
+/** As high as it goes, and all of her after it. */
+const STRETCHED_UP: PuppyPose = posed(BEG, {
+  body: { y: -4.6, x: 1 },
+  spine: { tilt: 9 },
+  foreR: paw(-11, 3.5, 10, -5, 24),
+  head: { pitch: -6, tilt: 12 },
+})
 
 export const ONE_PAW_UP: Clip = {
   id: 'cheer-with-one-hand-up',
@@ -104,48 +113,20 @@ export const ONE_PAW_UP: Clip = {
   face: { smile: 0.9, channels: { jawOpen: 0.15, mouthSmileLeft: 0.7, mouthSmileRight: 0.7 } },
   motion: {
     seconds: 3,
+    ...toViewer([0.1, 0.5], [2.4, 2.9]),
     poses: [
-      [0.15, { body: { y: 0.4, z: 0 }, head: { pitch: 5 } }],
-      [
-        0.5,
-        posed(SIT, {
-          body: { y: -7.4 },
-          head: { pitch: 7, tilt: 0 },
-          foreR: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 },
-        }),
-      ],
+      [0.15, { body: { y: -1.2, z: 0 }, head: { pitch: 7 } }],
+      [0.4, posed(BEG, { body: { y: -7.6 }, head: { pitch: 8, tilt: 0 } })],
       // Up it goes, and stays.
+      [0.75, posed(STRETCHED_UP, { body: { y: -4 }, ears: { tilt: 24 } })],
+      [1, posed(STRETCHED_UP, { ears: { tilt: 6 } })],
+      [2.2, STRETCHED_UP],
       [
-        0.78,
-        posed(SIT, {
-          body: { y: -6.4, x: 1.3, pitch: -41 },
-          head: { pitch: -10, tilt: 12 },
-          spine: { tilt: 8 },
-          foreR: { ...PAW_UP, y: 20.5 },
-          ears: { tilt: 16 },
-        }),
-      ],
-      [
-        0.98,
-        posed(SIT, {
-          body: { x: 1.3 },
-          head: { pitch: -6, tilt: 10 },
-          spine: { tilt: 7 },
-          foreR: PAW_UP,
-          ears: { tilt: 4 },
-        }),
-      ],
-      [
-        2.05,
-        posed(SIT, { body: { x: 1.3 }, head: { pitch: -6, tilt: 11 }, spine: { tilt: 7 }, foreR: PAW_UP }),
-      ],
-      [
-        2.45,
-        posed(SIT, {
-          body: { x: 0 },
-          head: { pitch: 3, tilt: 0 },
+        2.6,
+        posed(released(BEG), {
+          body: { y: -1.4, pitch: 3, z: 0, x: 0 },
           spine: { tilt: 0 },
-          foreR: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 },
+          head: { pitch: 4, tilt: 0 },
           ears: { tilt: 0 },
         }),
       ],
@@ -154,7 +135,7 @@ export const ONE_PAW_UP: Clip = {
   },
 }
 
-const PUMP_HIGH = paw(-8.5, 5, 10.5, -5, 18)
+const PUMP_HIGH = paw(-10, 4, 10, -5, 26)
 const PUMP_LOW = paw(-2.5, 3, -3, 40, 10)
 
 export const PAW_PUMP: Clip = {
@@ -165,6 +146,7 @@ export const PAW_PUMP: Clip = {
   face: { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.5 } },
   motion: {
     seconds: 3,
+    ...toViewer([0.1, 0.55], [2.4, 2.9]),
     poses: [
       [0.22, { body: { y: -3, pitch: 5, z: 0 }, head: { pitch: 8 } }],
       [

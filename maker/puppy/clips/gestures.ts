@@ -1,7 +1,7 @@
 import type { Clip } from '../../motion/library'
 import { mirror, posed, released } from '../../motion/pose'
-import { breath, during, swing, wag } from './moves'
-import { BEG, bothPaws, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
+import { across, breath, during, swing, wag } from './moves'
+import { type PuppyPose, SIT } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
@@ -110,12 +110,14 @@ export const HEAD_TILT: Clip = {
   },
 }
 
-/** Paws out to both sides, pads up, and her head drawn in between her shoulders. */
-const SHRUGGED: PuppyPose = posed(BEG, bothPaws(paw(8.6, 3.5, 3.5, -30, -45)), {
-  body: { y: -5.4 },
-  neck: { pitch: -12 },
-  head: { pitch: 4, tilt: 17, turn: 8 },
-  ears: { tilt: 30 },
+/** What is that? One ear up, her head on one side. */
+const WONDERS: PuppyPose = posed(SIT, {
+  body: { x: 0.6 },
+  spine: { tilt: 5 },
+  neck: { tilt: 6 },
+  head: { tilt: 30, pitch: -2, turn: 8 },
+  earL: { tilt: 135 },
+  earR: { tilt: 0 },
 })
 
 export const PUZZLED: Clip = {
@@ -125,106 +127,89 @@ export const PUZZLED: Clip = {
   aliases: ['huh', 'confused', '疑惑', '不知道'],
   face: { surprise: 0.3 },
   motion: {
-    seconds: 3.6,
+    seconds: 4,
     poses: [
-      // Hm?
-      [0.15, { body: { y: 0.3, z: 0 }, head: { pitch: 3, tilt: 0 } }],
+      [0.12, { body: { y: 0.4, z: 0 }, head: { pitch: 6 } }],
+      [0.45, posed(SIT, { head: { pitch: 10, tilt: 0, turn: 0 }, neck: { tilt: 0 }, earL: { tilt: 0 } })],
+      [0.75, WONDERS],
+      [1.6, posed(WONDERS, { head: { tilt: 27 } })],
+      // Or is it the other way round?
+      [1.95, mirror(WONDERS)],
+      [3.2, posed(mirror(WONDERS), { head: { tilt: -27 } })],
       [
-        0.6,
-        posed(BEG, {
-          body: { y: -7.6 },
-          head: { tilt: -13, pitch: 4 },
-          ears: { tilt: 0 },
-          neck: { pitch: 0 },
+        3.55,
+        posed(SIT, {
+          body: { x: 0 },
+          spine: { tilt: 0 },
+          neck: { tilt: 0 },
+          head: { tilt: 0, turn: 0 },
+          earL: { tilt: 0 },
+          earR: { tilt: 0 },
         }),
       ],
-      [0.85, posed(BEG, { body: { y: -8 }, head: { tilt: -11, pitch: 8 } })],
-      // Who knows?
-      [1.15, SHRUGGED],
-      [1.9, posed(SHRUGGED, { body: { y: -5.7 }, head: { tilt: 20 }, ears: { tilt: 24 } })],
-      // Down it all drops.
-      [
-        2.2,
-        posed(BEG, {
-          body: { y: -7.8 },
-          neck: { pitch: 0 },
-          head: { pitch: 8, tilt: 10, turn: 0 },
-          ears: { tilt: 0 },
-        }),
-      ],
-      [2.6, posed(BEG, { head: { pitch: 2, tilt: 12 } })],
-      [3.15, posed(released(BEG), { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 4, tilt: 4 } })],
     ],
-    layers: [breath(1.8)],
+    layers: [breath(2, 3)],
   },
 }
 
-/** Talking with both paws from her haunches: drawn in, and opened to one side or the other. */
-const DRAWN_IN: PuppyPose = posed(BEG, bothPaws(paw(-2, 3, 1, 30)), {
-  body: { y: -7.6, x: 0 },
-  spine: { turn: 0, tilt: 0 },
-  head: { pitch: 6, tilt: 0, turn: 0 },
-  ears: { tilt: 0 },
-})
-const OPENED: PuppyPose = posed(BEG, {
-  foreL: paw(7.5, 3, 5, -10, -22),
-  foreR: paw(-3.5, 2, 4, 0, 10),
-  body: { y: -6.4, x: 1 },
-  spine: { turn: 9, tilt: -5 },
-  head: { pitch: -8, tilt: -10, turn: 8 },
-  ears: { tilt: 12 },
-})
+/** A bark: it throws her head up and lifts her off her forepaws. */
+const bark = (time: number, tilt = 0): (readonly [number, PuppyPose])[] => [
+  [
+    time - 0.12,
+    { body: { pitch: 4, y: -1.6 }, head: { pitch: 12, tilt }, neck: { pitch: 10 }, ears: { tilt: 0 } },
+  ],
+  [time - 0.1, { foreL: { y: 0 }, foreR: { y: 0 } }],
+  [
+    time,
+    {
+      body: { pitch: -13, y: 0.6 },
+      head: { pitch: -26, tilt },
+      neck: { pitch: -12 },
+      foreL: { y: 3.6, pitch: 25 },
+      foreR: { y: 3.6, pitch: 25 },
+      ears: { tilt: 34 },
+    },
+  ],
+  [time + 0.14, { foreL: { y: 0, pitch: 0 }, foreR: { y: 0, pitch: 0 } }],
+]
 
 export const CHATTER: Clip = {
   id: 'talk-with-hands-open',
   label: 'Chatter',
   category: 'Gestures',
   aliases: ['talk', 'chat', '说话'],
-  face: { smile: 0.4 },
+  face: { smile: 0.4, channels: { jawOpen: 0.6 } },
   motion: {
-    seconds: 5,
+    seconds: 4.2,
+    ...across(-22, 0, [0, 0.4], [3.7, 4.1]),
     poses: [
-      [0.2, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 6 } }],
-      [0.65, DRAWN_IN],
-      [0.95, OPENED],
-      [1.2, posed(OPENED, { head: { pitch: 4 }, foreL: { z: 2.5 } })],
-      [1.42, posed(OPENED, { head: { pitch: -7 } })],
-      [1.8, DRAWN_IN],
-      [2.1, mirror(OPENED)],
-      [2.35, posed(mirror(OPENED), { head: { pitch: 4 }, foreR: { z: 2.5 } })],
-      [2.57, posed(mirror(OPENED), { head: { pitch: -7 } })],
-      [2.95, DRAWN_IN],
-      // And now you.
-      [
-        3.3,
-        posed(BEG, bothPaws(paw(7, 2.5, 4, -10, -22)), {
-          body: { y: -6, x: 0 },
-          head: { pitch: -10, tilt: 12 },
-          ears: { tilt: 15 },
-        }),
-      ],
-      [
-        4,
-        posed(BEG, bothPaws(paw(6.6, 2.5, 3, -10, -22)), {
-          body: { x: 0 },
-          head: { pitch: -5, tilt: 14 },
-          ears: { tilt: 5 },
-        }),
-      ],
-      [4.5, posed(released(BEG), { body: { y: -1.4, pitch: 3, z: 0 }, head: { pitch: 4, tilt: 0 } })],
+      ...bark(0.55),
+      ...bark(0.95),
+      ...bark(1.6, 9),
+      ...bark(2, 9),
+      ...bark(2.75, -8),
+      ...bark(3.1, -8),
+      ...bark(3.45, -8),
+      [3.8, { body: { pitch: 0, y: 0 }, head: { pitch: 0, tilt: 0 }, neck: { pitch: 0 }, ears: { tilt: 0 } }],
     ],
-    layers: [during(wag(2, 22, 1), 0.5, 4.7, 0.4)],
+    layers: [during(wag(2.6, 34, 3), 0.3, 4, 0.4)],
   },
 }
 
-/** A forepaw up beside her: the point itself. */
-const POINTED = { x: -6, y: 17, z: 6, pitch: -70, tilt: 0 }
-const TAPPED = { x: -5, y: 8, z: 10, pitch: -12, tilt: 0 }
-const MAKES_IT: PuppyPose = posed(SIT, {
-  body: { x: 1.5 },
-  spine: { tilt: 7, pitch: -4 },
-  head: { pitch: -10, tilt: 7, turn: -6 },
-  foreR: POINTED,
+/** Her paw over the floor, about to say it again. */
+const LIFTED: PuppyPose = posed(SIT, {
+  body: { x: 1.4 },
+  spine: { tilt: 6 },
+  head: { pitch: -4, tilt: 4 },
+  foreR: { x: -2.5, y: 8.5, z: 8, pitch: 8 },
+  ears: { tilt: 10 },
+})
+const TAPPED: PuppyPose = posed(LIFTED, {
+  spine: { pitch: 5 },
+  head: { pitch: 20 },
+  neck: { pitch: 8 },
+  foreR: { y: 0, pitch: 0 },
+  ears: { tilt: 0 },
 })
 
 export const POINT: Clip = {
@@ -235,36 +220,46 @@ export const POINT: Clip = {
   face: { smile: 0.4 },
   motion: {
     seconds: 4.2,
+    ...across(-16, 0, [0, 0.4], [3.7, 4.1]),
     poses: [
-      [0.15, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
-      [0.5, posed(SIT, { head: { pitch: 6, tilt: 0, turn: 0 }, foreR: released({ foreR: POINTED }).foreR })],
-      [0.85, posed(MAKES_IT, { ears: { tilt: 14 } })],
-      [1.15, posed(MAKES_IT, { ears: { tilt: 8 } })],
-      // Down on it, once, twice, each with its nod.
-      [1.32, posed(MAKES_IT, { foreR: TAPPED, head: { pitch: 14 }, spine: { pitch: 7 }, ears: { tilt: 2 } })],
-      [1.68, MAKES_IT],
-      [1.85, posed(MAKES_IT, { foreR: TAPPED, head: { pitch: 15 }, spine: { pitch: 8 } })],
-      // So there.
-      [2.3, posed(MAKES_IT, { head: { pitch: -8, tilt: -11, turn: 5 }, ears: { tilt: 11 } })],
-      [3.1, posed(MAKES_IT, { head: { pitch: -5, tilt: -13, turn: 5 }, ears: { tilt: 4 } })],
+      [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
+      [0.45, posed(SIT, { head: { pitch: 4, tilt: 0 }, foreR: released(LIFTED).foreR })],
+      // On the floor with it, again and again, each with its nod.
+      ...[0.75, 1.2, 1.65, 2.25, 2.6, 2.95].flatMap((time): (readonly [number, PuppyPose])[] => [
+        [time, LIFTED],
+        [time + 0.15, TAPPED],
+      ]),
+      [3.3, posed(TAPPED, { head: { pitch: -6, tilt: 9 }, neck: { pitch: 0 }, spine: { pitch: -4 } })],
       [
-        3.55,
+        3.7,
         posed(SIT, {
           body: { x: 0 },
           spine: { tilt: 0 },
-          head: { pitch: 4, tilt: 0, turn: 0 },
-          foreR: released({ foreR: POINTED }).foreR,
+          head: { pitch: 0, tilt: 0 },
+          foreR: released(LIFTED).foreR,
         }),
       ],
     ],
-    layers: [during(wag(2, 22, 1), 0.5, 3.9, 0.5)],
   },
 }
 
-/** Her forelegs run from the shoulders to a point in front of her: with her pale chest between them, a heart. */
-const HEART = bothPaws({ ...paw(-4.6, 1.2, -5, 108), swivel: 35 })
+/** Her back to the viewer and her face over her shoulder: the heart below her tail is for whoever sees it. */
+const SHOWN: PuppyPose = {
+  body: { pitch: 9, y: 0.4 },
+  spine: { turn: 34, pitch: 4 },
+  head: { turn: 104, pitch: -4, tilt: 6 },
+  tail: { pitch: 8, turn: -30 },
+  ears: { tilt: 6 },
+}
 
-const GIVEN = bothPaws({ ...paw(8, 3, 6.5, -12, -22), swivel: 0 })
+/** Two bumps of her hips, as a heart beats. */
+const heartbeat = (time: number): (readonly [number, PuppyPose])[] => [
+  [time - 0.14, { body: { z: 0, y: 0.4 } }],
+  [time, { body: { z: -3.4, y: 1.6 }, ears: { tilt: 16 } }],
+  [time + 0.16, { body: { z: -0.8, y: 0.4 } }],
+  [time + 0.3, { body: { z: -3, y: 1.4 } }],
+  [time + 0.5, { body: { z: 0, y: 0.4 }, ears: { tilt: 4 } }],
+]
 
 export const BIG_HEART: Clip = {
   id: 'heart-gesture',
@@ -275,64 +270,18 @@ export const BIG_HEART: Clip = {
   reactions: ['affection'],
   motion: {
     seconds: 5,
+    ...across(-140, 0, [0.05, 0.85], [4.1, 4.85]),
     poses: [
-      [0.2, { body: { y: -1.6, pitch: 4, z: 0 }, head: { pitch: 5 } }],
-      // Out and up and round: the two halves are drawn before they meet.
-      [
-        0.65,
-        posed(UPRIGHT, bothPaws({ ...paw(-1.5, 2, 3, 10), swivel: 0 }), { head: { pitch: 2, tilt: 0 } }),
-      ],
-      [
-        1.05,
-        posed(UPRIGHT, bothPaws({ ...paw(7, 4, 5, 10), swivel: 0 }), {
-          body: { y: -0.4 },
-          head: { pitch: -8 },
-          ears: { tilt: 14 },
-        }),
-      ],
-      [1.55, posed(UPRIGHT, HEART, { body: { y: -2.4 }, head: { pitch: 4, tilt: 8 }, ears: { tilt: 0 } })],
-      // It beats, twice.
-      ...heartbeat(1.95),
-      ...heartbeat(2.6),
-      // And all of it is for you.
-      [3.1, posed(UPRIGHT, HEART, { body: { y: -3.4 }, head: { pitch: 6, tilt: 0 }, ears: { tilt: 0 } })],
-      [
-        3.42,
-        posed(UPRIGHT, GIVEN, {
-          body: { y: -0.9, z: 3.8 },
-          head: { pitch: -11, tilt: -12 },
-          ears: { tilt: 18 },
-        }),
-      ],
-      [
-        4,
-        posed(UPRIGHT, GIVEN, {
-          body: { y: -1.3, z: 3.4 },
-          head: { pitch: -8, tilt: -14 },
-          ears: { tilt: 5 },
-        }),
-      ],
-      [
-        4.45,
-        posed(released(UPRIGHT), {
-          foreL: { swivel: 0 },
-          foreR: { swivel: 0 },
-          body: { y: -1.8, pitch: 3, z: 0 },
-          head: { pitch: 4, tilt: 0 },
-        }),
-      ],
+      [0.2, { head: { turn: 20 } }],
+      [0.95, SHOWN],
+      ...heartbeat(1.4),
+      ...heartbeat(2.3),
+      ...heartbeat(3.2),
+      [4, SHOWN],
+      [4.6, released(SHOWN)],
     ],
-    layers: [during(wag(2.5, 26, 1.5), 0.7, 4.7)],
+    layers: [during(breath(2, 2), 0, 5)],
   },
-}
-
-function heartbeat(time: number): (readonly [number, PuppyPose])[] {
-  const pushed = bothPaws({ ...paw(-4.6, -2.6, -3.6, 96), swivel: 35 })
-  return [
-    [time, posed(UPRIGHT, HEART, { head: { pitch: 2 } })],
-    [time + 0.16, posed(UPRIGHT, pushed, { body: { y: -1.2, z: 4 }, head: { pitch: -5 } })],
-    [time + 0.42, posed(UPRIGHT, HEART, { head: { pitch: 2 } })],
-  ]
 }
 
 export const NOD: Clip = {
@@ -378,6 +327,17 @@ export const SHAKE_HEAD: Clip = {
   },
 }
 
+/** Down on one wrist, the other foreleg stretched out before her, and her eyes still on whom she thanks. */
+const BOWED: PuppyPose = {
+  body: { pitch: 25, y: 0.6, z: -2 },
+  spine: { pitch: 12 },
+  neck: { pitch: 8 },
+  head: { pitch: 16, turn: 20 },
+  foreL: { z: 9, x: 0.5 },
+  foreR: { z: -3.5, y: 0.4, pitch: 75 },
+  tail: { pitch: 10 },
+}
+
 export const THANKS: Clip = {
   id: 'formal-bow',
   label: 'Thank-you bow',
@@ -387,61 +347,26 @@ export const THANKS: Clip = {
   reactions: ['gratitude'],
   motion: {
     seconds: 3.8,
+    ...across(-30, 0, [0, 0.45], [3.2, 3.65]),
     poses: [
-      [
-        0.3,
-        {
-          body: { y: 0.5, pitch: -4, z: -0.5 },
-          head: { pitch: -8 },
-          neck: { pitch: -5 },
-          foreL: { z: 0 },
-          foreR: { carry: 0, y: 0 },
-        },
-      ],
-      // One paw ahead, the other drawn in under her chest, eyes to the floor.
-      [
-        1.05,
-        {
-          body: { pitch: 26, y: 0, z: -1.5 },
-          spine: { pitch: 8 },
-          head: { pitch: 34 },
-          neck: { pitch: 16 },
-          foreL: { z: 6.5 },
-          foreR: { carry: 0, y: 3, z: -2.5, x: 2, pitch: 60 },
-          ears: { tilt: -4 },
-          tail: { pitch: 12 },
-        },
-      ],
-      [
-        1.9,
-        {
-          body: { pitch: 27, y: -0.2, z: -1.5 },
-          spine: { pitch: 8 },
-          head: { pitch: 36 },
-          neck: { pitch: 16 },
-          foreL: { z: 6.5 },
-          foreR: { carry: 0, y: 3, z: -2.5, x: 2, pitch: 60 },
-          tail: { pitch: 12 },
-        },
-      ],
-      [
-        2.6,
-        {
-          body: { pitch: -3, y: 0.3, z: 0 },
-          spine: { pitch: 0 },
-          head: { pitch: -8, tilt: 0 },
-          neck: { pitch: -4 },
-          foreL: { z: 0 },
-          foreR: { y: 0, z: 0, x: 0, pitch: 0 },
-          ears: { tilt: 10 },
-          tail: { pitch: 0 },
-        },
-      ],
-      [3.1, { head: { pitch: -2, tilt: 7 }, ears: { tilt: 3 } }],
+      [0.3, { body: { y: 0.5, pitch: -4, z: -0.5 }, head: { pitch: -8 }, neck: { pitch: -5 } }],
+      [1, BOWED],
+      [2.4, posed(BOWED, { head: { pitch: 20 } })],
+      [3.1, posed(released(BOWED), { head: { pitch: -6 }, ears: { tilt: 8 } })],
     ],
-    layers: [during(wag(3, 22, 1.5), 2.4, 3.75)],
+    layers: [breath(1.9, 2)],
   },
 }
+
+/** On one hip, her head bent down to the hind paw that comes up to it. */
+const ITCHES: PuppyPose = posed(SIT, {
+  body: { tilt: 4, pitch: -30, y: -7.2 },
+  spine: { turn: 4, tilt: -8, pitch: 2 },
+  neck: { tilt: -14, pitch: 16 },
+  head: { tilt: -24, turn: -6, pitch: 8 },
+  hindL: { x: 8, y: 20, z: 15, turn: 0, pitch: -50, swivel: -10 },
+  earL: { tilt: 16 },
+})
 
 export const SCRATCH: Clip = {
   id: 'confused-scratch',
@@ -451,19 +376,25 @@ export const SCRATCH: Clip = {
   face: { surprise: 0.2, channels: { mouthPucker: 0.35, mouthFrownLeft: 0.3 } },
   motion: {
     seconds: 4.2,
+    ...across(-46, 0, [0, 0.5], [3.6, 4.1]),
     poses: [
       [0.15, { body: { y: 0.3, z: 0 }, head: { pitch: 4 } }],
-      [0.6, posed(BEG, bothPaws(paw(0, 2, -1, 45)), { head: { pitch: 2, tilt: 0, turn: 0 } })],
-      [1, posed(BEG, { foreL: paw(5.5, 3, 9, -10, -30), head: { tilt: -17, turn: -10, pitch: 4 } })],
-      [2.1, posed(BEG, { foreL: paw(5.5, 3, 9, -10, -30), head: { tilt: -18, turn: -10, pitch: 2 } })],
-      [2.5, posed(BEG, { foreL: paw(5.5, 3, 9, -10, -30), head: { tilt: -14, turn: 14, pitch: -8 } })],
-      [3, posed(BEG, { foreL: paw(5.5, 3, 9, -10, -30), head: { tilt: -14, turn: 14, pitch: -8 } })],
-      [3.4, posed(BEG, { foreL: paw(0, 2, -1, 45), head: { tilt: 0, turn: 0, pitch: 4 } })],
+      [0.5, posed(SIT, { head: { pitch: 2, tilt: 0, turn: 0 } })],
+      [0.9, ITCHES],
+      [3.2, ITCHES],
+      [
+        3.65,
+        posed(
+          SIT,
+          released({ spine: ITCHES.spine, neck: ITCHES.neck, head: ITCHES.head, earL: ITCHES.earL }),
+        ),
+      ],
     ],
     layers: [
-      during(swing('foreL', 'z', 1.4, 5), 1, 2.3),
-      during(swing('foreL', 'z', 1.2, 4), 2.5, 3.2),
-      during(swing('head', 'tilt', 2, 5, 0.3), 1, 2.3),
+      during(swing('hindL', 'y', 3.2, 6), 0.9, 3.2),
+      during(swing('hindL', 'z', 1.5, 6, 0.25), 0.9, 3.2),
+      during(swing('head', 'tilt', 3, 6, 0.3), 0.9, 3.2),
+      during(swing('earL', 'tilt', 24, 6, 0.2), 0.9, 3.2),
     ],
   },
 }

@@ -87,21 +87,30 @@ export function aside(
 }
 
 /**
+ * Upright she faces the viewer, so that no paw hides an eye, on a spot ahead of her own: her forepaws leave the shade
+ * that she stands in.
+ */
+export const toViewer = (there: readonly [number, number], back: readonly [number, number]) =>
+  across(25, 3.7, there, back, 7)
+
+/**
  * Steps that take her round and back: `turn` degrees to her left, her spot `x` cm to her left meanwhile. What happens
  * along her back can't be seen from ahead.
  * @param there when she turns, from and to, seconds
  * @param back when she turns back
+ * @param z how far her spot is ahead meanwhile, cm
  */
 export function across(
   turn: number,
   x: number,
   there: readonly [number, number],
   back: readonly [number, number],
+  z = 0,
 ): Pick<Motion, 'path' | 'gait'> {
   return {
     path: (time) => {
       const share = ramp(time, ...there) * (1 - ramp(time, ...back))
-      return { x: x * share, z: 0, turn: turn * share }
+      return { x: x * share, z: z * share, turn: turn * share }
     },
     gait: {
       period: 0.3,

@@ -21,14 +21,14 @@ export const LIE: PuppyPose = {
   hindR: { x: -1.5, z: 4, turn: -10, swivel: -30 },
 }
 
-/** Chest on the floor, bottom in the air. */
-export const BOW: PuppyPose = {
-  body: { pitch: 28, y: 1.6, z: -1 },
-  spine: { pitch: 6 },
-  foreL: { x: 0.8, z: 7 },
-  foreR: { x: -0.8, z: 7 },
+/** Elbows on the floor, her bottom as high as it goes. */
+export const STRETCHED: PuppyPose = {
+  body: { pitch: 40, y: 2.6, z: 0 },
+  spine: { pitch: 10 },
+  foreL: { x: 1, z: 8 },
+  foreR: { x: -1, z: 8 },
   head: { pitch: -14 },
-  tail: { pitch: -10 },
+  tail: { pitch: -22 },
 }
 
 /**

@@ -1,8 +1,7 @@
-import { ramp } from '../../motion/curve'
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
 import { across, breath, during, swing, wag } from './moves'
-import { BOW, LIE, type PuppyPose, SIT } from './poses'
+import { LIE, type PuppyPose, SIT, STRETCHED } from './poses'
 
 export const LOOK_AROUND: Clip = {
   id: 'short-breathe-and-look-around',
@@ -81,26 +80,26 @@ export const SITTING: Clip = {
   aliases: ['sit down', 'sit pretty', '坐下', '坐着', '坐好'],
   face: { smile: 0.5 },
   motion: {
-    seconds: 7,
-    ...across(38, -2, [0.1, 0.55], [6.2, 6.7]),
+    seconds: 6,
+    ...across(-30, 0, [0, 0.4], [5.4, 5.9]),
     poses: [
-      [0.38, { head: { pitch: 8, turn: -14 }, body: { y: 0.5, pitch: 3, z: 0 } }],
+      [0.25, { head: { pitch: 8 }, body: { y: 0.5, pitch: 3, z: 0 } }],
       // Down with a bump, and up straight out of it.
-      [0.85, posed(SIT, { body: { y: -7.8, pitch: -41 }, head: { pitch: 9, tilt: 0, turn: -34 } })],
-      [1.1, posed(SIT, { head: { pitch: -9 }, ears: { tilt: 9 } })],
-      [1.4, posed(SIT, { head: { pitch: -2 }, ears: { tilt: 0 } })],
-      [2.1, { head: { tilt: 0, turn: -36 }, ears: { tilt: 0 } }],
-      [2.45, { head: { tilt: -17, turn: -38, pitch: -5 }, ears: { tilt: 12 } }],
-      [3.3, { head: { tilt: -15, turn: -38, pitch: -4 }, ears: { tilt: 6 } }],
+      [0.6, posed(SIT, { body: { y: -7.8, pitch: -41 }, head: { pitch: 9, tilt: 0, turn: 8 } })],
+      [0.85, posed(SIT, { head: { pitch: -9 }, ears: { tilt: 12 } })],
+      [1.2, posed(SIT, { head: { pitch: -2 }, ears: { tilt: 0 } })],
+      [1.8, { head: { tilt: 0 }, ears: { tilt: 0 } }],
+      [2.15, { head: { tilt: -17, pitch: -5 }, ears: { tilt: 12 } }],
+      [3, { head: { tilt: -15, pitch: -4 }, ears: { tilt: 6 } }],
       // Something went by overhead.
-      [3.75, { head: { tilt: 0, turn: 8, pitch: -20 }, neck: { pitch: -6 }, ears: { tilt: 10 } }],
-      [4.5, { head: { tilt: 4, turn: 22, pitch: -17 }, neck: { pitch: -6 }, ears: { tilt: 6 } }],
-      [5, { head: { tilt: 0, turn: -34, pitch: 0 }, neck: { pitch: 0 }, ears: { tilt: 0 } }],
-      [5.6, posed(SIT, { head: { pitch: 0, tilt: 0, turn: -36 } })],
-      [5.85, { body: { pitch: -30, y: -6.4, z: 4 }, head: { pitch: 8 } }],
-      [6.4, posed(released(SIT), { body: { pitch: 3, y: 0.3, z: 0 }, head: { pitch: -3, turn: -12 } })],
+      [3.4, { head: { tilt: 0, turn: 22, pitch: -24 }, neck: { pitch: -6 }, ears: { tilt: 10 } }],
+      [4, { head: { tilt: 4, turn: -16, pitch: -22 }, neck: { pitch: -6 }, ears: { tilt: 6 } }],
+      [4.4, { head: { tilt: 0, turn: 8, pitch: 0 }, neck: { pitch: 0 }, ears: { tilt: 0 } }],
+      [5, posed(SIT, { head: { pitch: 0, tilt: 0, turn: 8 } })],
+      [5.25, { body: { pitch: -30, y: -6.4, z: 4 }, head: { pitch: 8 } }],
+      [5.7, posed(released(SIT), { body: { pitch: 3, y: 0.3, z: 0 }, head: { pitch: -3, turn: 0 } })],
     ],
-    layers: [breath(1.75), during(wag(2.4, 30, 1.2), 0.9, 5.9, 0.5)],
+    layers: [breath(2, 3), during(wag(2.4, 36, 1.2), 0.7, 5.3, 0.5)],
   },
 }
 
@@ -119,34 +118,34 @@ export const LYING: Clip = {
   aliases: ['lie', 'lay down', '趴', '趴下', '趴着', '趴一下', '趴一会', '卧倒'],
   face: { smile: 0.4 },
   motion: {
-    seconds: 9,
+    seconds: 8,
     lies: true,
-    ...across(46, -4, [0.1, 0.75], [7.9, 8.6]),
+    ...across(-50, 0, [0, 0.55], [7.1, 7.7]),
     poses: [
-      [0.3, { head: { pitch: 8, turn: -10 }, body: { y: 0.3, pitch: 0, tilt: 0 } }],
-      [0.85, { head: { pitch: 10, turn: -30 }, body: { y: -0.6 } }],
+      [0.25, { head: { pitch: 8 }, body: { y: 0.3, pitch: 0, tilt: 0 } }],
       // Elbows first, then the rest of her drops.
       [
-        1.25,
+        0.8,
         {
           body: { pitch: 24, y: -1, z: 0 },
+          head: { turn: 14, pitch: 10 },
           foreL: { x: 0.5, z: 6 },
           foreR: { x: -0.5, z: 6 },
           hindL: { x: 0, z: 0, turn: 0, swivel: 0 },
           hindR: { x: 0, z: 0, turn: 0, swivel: 0 },
         },
       ],
-      [1.75, posed(FLAT, { head: { pitch: 10, turn: -34 }, spine: { tilt: 0 } })],
-      [2.05, posed(FLAT, { head: { pitch: -3, tilt: 0, turn: -36 }, neck: { pitch: 0 } })],
-      [2.9, { head: { pitch: -2, turn: -38, tilt: -7 }, ears: { tilt: 0 } }],
-      [3.3, { head: { pitch: -5, turn: -12, tilt: 5 }, ears: { tilt: 9 } }],
-      [4, { head: { pitch: -4, turn: -10, tilt: 6 }, neck: { pitch: 0 }, ears: { tilt: 6 } }],
+      [1.25, posed(FLAT, { head: { pitch: 10, turn: 16 }, spine: { tilt: 0 } })],
+      [1.5, posed(FLAT, { head: { pitch: -3, tilt: 0 }, neck: { pitch: 0 } })],
+      [2.2, { head: { turn: 14, tilt: -7 }, ears: { tilt: 0 } }],
+      [2.6, { head: { pitch: -5, turn: -8, tilt: 5 }, ears: { tilt: 12 } }],
+      [3.2, { head: { pitch: -4, turn: -6, tilt: 6 }, neck: { pitch: 0 }, ears: { tilt: 6 } }],
       // Chin down on her paws with a sigh, and a look up from there.
-      [4.9, { head: { pitch: 14, turn: -26, tilt: -4 }, neck: { pitch: 66 }, ears: { tilt: 0 } }],
-      [6.7, { head: { pitch: 12, turn: -30, tilt: -10 }, neck: { pitch: 66 } }],
-      [7.2, posed(FLAT, { head: { pitch: -6, turn: -32, tilt: 0 }, neck: { pitch: 0 } })],
+      [4, { head: { pitch: 14, turn: 8, tilt: -4 }, neck: { pitch: 66 }, ears: { tilt: 0 } }],
+      [6, { head: { pitch: 12, turn: 12, tilt: -10 }, neck: { pitch: 66 } }],
+      [6.4, posed(FLAT, { head: { pitch: -6, turn: 10, tilt: 0 }, neck: { pitch: 0 } })],
       [
-        7.6,
+        6.8,
         {
           body: { pitch: -12, y: -4, z: 0, tilt: 0 },
           spine: { tilt: 0 },
@@ -154,9 +153,9 @@ export const LYING: Clip = {
           hindR: { x: -1, z: 4, swivel: -10 },
         },
       ],
-      [8.1, posed(released(FLAT), { body: { y: 0.3, pitch: 2 }, head: { pitch: -2, turn: -20 } })],
+      [7.3, posed(released(FLAT), { body: { y: 0.3, pitch: 2 }, head: { pitch: -2, turn: 0 } })],
     ],
-    layers: [breath(2.25, 2.5), during(wag(1.5, 20, 0.6), 1.8, 7.6, 0.6)],
+    layers: [breath(2, 4), during(wag(1.5, 24, 0.6), 1.4, 6.8, 0.6)],
   },
 }
 
@@ -167,15 +166,18 @@ export const STANDING_UP: Clip = {
   aliases: ['stand up', 'get up', '站起来', '起立', '站好', '站一会'],
   face: { smile: 0.5 },
   motion: {
-    seconds: 4.4,
-    ...across(38, -2, [0.05, 0.45], [3.6, 4.1]),
+    seconds: 4,
+    lies: true,
     poses: [
-      [0.3, { body: { y: 0.3, pitch: 2, z: 0 } }],
-      [0.8, posed(SIT, { head: { pitch: 8, turn: -34 } })],
-      [1.1, posed(SIT, { head: { pitch: -2 }, ears: { tilt: 0 }, neck: { pitch: 0 } })],
-      // Her weight goes ahead on to the forepaws, and her bottom comes after it.
+      // Whatever she was doing, she gets up from the floor.
+      [0, posed(LIE, { head: { pitch: 6 } })],
+      [0.5, posed(LIE, { head: { pitch: -4 }, neck: { pitch: 0 } })],
+      // Forepaws first,
+      [1, posed(SIT, { head: { pitch: 6 }, ears: { tilt: 0 } })],
+      [1.25, posed(SIT, { head: { pitch: 2 } })],
+      // then her weight goes ahead on to them, and her bottom comes after it.
       [
-        1.3,
+        1.5,
         {
           body: { pitch: -26, y: -6.4, z: 4.5 },
           head: { pitch: 13 },
@@ -185,133 +187,90 @@ export const STANDING_UP: Clip = {
       ],
       // Up, and taller than she is.
       [
-        1.75,
+        1.95,
         posed(released(SIT), {
-          body: { pitch: -7, y: 1, z: 0 },
-          head: { pitch: -15, turn: -36 },
+          body: { pitch: -9, y: 1.4, z: 0 },
+          head: { pitch: -15 },
           neck: { pitch: -14 },
           tail: { pitch: -16 },
-          ears: { tilt: 16 },
+          ears: { tilt: 20 },
         }),
       ],
-      [
-        2.05,
-        { body: { pitch: -4, y: 0.2 }, head: { pitch: -7, tilt: 0 }, neck: { pitch: -8 }, ears: { tilt: 2 } },
-      ],
-      [2.2, { foreL: { y: 0 }, foreR: { y: 0 } }],
-      // Ready for anything: she treads on the spot.
-      [2.34, { foreL: { y: 4.5, pitch: 35 }, body: { x: -0.8 }, head: { tilt: -7 } }],
-      [2.48, { foreL: { y: 0, pitch: 0 }, foreR: { y: 0 } }],
-      [2.62, { foreR: { y: 4.5, pitch: 35 }, body: { x: 0.8 }, head: { tilt: 7 } }],
-      [2.76, { foreR: { y: 0, pitch: 0 } }],
-      [2.95, { body: { x: 0 }, head: { tilt: -6 } }],
-      [
-        3.5,
-        {
-          body: { pitch: -4, y: 0.3 },
-          head: { pitch: -8, turn: -36, tilt: -8 },
-          neck: { pitch: -8 },
-          tail: { pitch: -16 },
-        },
-      ],
+      [2.3, { body: { pitch: -5, y: 0.4 }, head: { pitch: -7 }, neck: { pitch: -9 }, ears: { tilt: 2 } }],
+      [3.4, { body: { pitch: -5, y: 0.4 }, head: { pitch: -8 }, neck: { pitch: -9 }, tail: { pitch: -16 } }],
     ],
-    layers: [breath(2.2), during(wag(3, 32, 3), 1.7, 4.3, 0.4)],
+    layers: [breath(2, 3), during(wag(3, 36, 3), 1.8, 3.9, 0.4)],
   },
 }
 
 /** Curled to her left, chin on her paws, tail round her hip. */
 const CURLED: PuppyPose = posed(LIE, {
   body: { y: -8, tilt: -9 },
-  spine: { turn: 60, pitch: 14 },
+  spine: { turn: 34, pitch: 14 },
   neck: { pitch: 80 },
-  head: { turn: 66, pitch: 7, tilt: 17 },
-  foreL: { x: 3, z: 3, turn: 30 },
-  foreR: { x: 4, z: 5, turn: 30 },
+  head: { turn: 44, pitch: 7, tilt: 15 },
+  foreL: { x: 2, z: 4, turn: 14 },
+  foreR: { x: 2.5, z: 5, turn: 14 },
   tail: { turn: -60, pitch: -130, tilt: -150 },
 })
-
-/** Her body lies across the stage, so that the curl brings her face round to the viewer. */
-const BED = { turn: -76, from: 0.9, to: 2.1, up: 38.6, back: 39.6 }
 
 export const NAP: Clip = {
   id: 'nap',
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // She can't sleep with her eyes open.
+  // Her eyes are shut from first to last: nothing she does here needs them.
   face: { channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
   motion: {
     seconds: 42,
     fps: 20,
     lies: true,
-    gait: {
-      period: 0.4,
-      stance: 0.55,
-      lift: 1.6,
-      lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
-      from: BED.from,
-      to: BED.back,
-    },
-    path: (time) => ({
-      x: 0,
-      z: 0,
-      turn: BED.turn * ramp(time, BED.from, BED.to) * (1 - ramp(time, BED.up, BED.back)),
-    }),
+    // Her hips slide round as she sinks, so that she lies across the picture.
+    ...across(-34, 0, [0.9, 2.2], [38.2, 39.2]),
     poses: [
-      // Her head sinks, comes up once more, and then she goes down after it.
-      [0.7, { head: { pitch: 17 }, neck: { pitch: 14 }, body: { y: -0.8 } }],
-      [1.1, { head: { pitch: 4 }, neck: { pitch: 4 }, body: { y: -0.4 } }],
-      [2, { head: { pitch: 8, turn: 12 }, neck: { pitch: 10 }, spine: { turn: 6 }, body: { y: -1 } }],
+      // Her head sinks, comes up once more, and then she goes down where she stands.
+      [0.6, { head: { pitch: 20 }, neck: { pitch: 18 }, body: { y: -1 } }],
+      [1, { head: { pitch: 10 }, neck: { pitch: 8 }, body: { y: -0.6 } }],
+      [1.5, { head: { pitch: 22 }, neck: { pitch: 24 }, body: { y: -3 }, spine: { turn: 0 } }],
       [
-        2.9,
+        2.3,
         posed(LIE, {
           body: { y: -8, tilt: 0 },
-          head: { pitch: 2, turn: 24, tilt: 0 },
-          neck: { pitch: 10 },
-          spine: { turn: 12, pitch: 0 },
+          head: { pitch: 12, turn: 14, tilt: 0 },
+          neck: { pitch: 40 },
+          spine: { turn: 8, pitch: 0 },
           tail: { turn: 0, pitch: 0, tilt: 0 },
         }),
       ],
-      [4.8, CURLED],
-      [37, CURLED],
+      [3.8, CURLED],
+      [36.4, CURLED],
+      // Up on her hind legs first: a long stretch and a yawn take her out of it.
       [
-        38,
+        37.4,
         posed(LIE, {
           body: { y: -7, tilt: 0 },
-          head: { pitch: 6, turn: 20, tilt: 4 },
+          head: { pitch: 6, turn: 12, tilt: 4 },
           neck: { pitch: 10 },
-          spine: { turn: 10, pitch: 0 },
+          spine: { turn: 6, pitch: 0 },
+          foreL: { turn: 0 },
+          foreR: { turn: 0 },
           tail: { turn: -15, pitch: -25, tilt: -20 },
         }),
       ],
       [
-        38.7,
-        posed(released(LIE), {
-          foreL: { turn: 0 },
-          foreR: { turn: 0 },
-          body: { y: -0.8 },
+        38.3,
+        posed(released(LIE), STRETCHED, {
           spine: { turn: 0 },
-          head: { turn: 10, tilt: 0 },
-          neck: { pitch: 4 },
-          tail: { turn: 0, pitch: 0, tilt: 0 },
+          head: { turn: 0, tilt: 0 },
+          tail: { turn: 0, tilt: 0 },
         }),
       ],
-      // A long stretch before she opens her eyes.
-      [
-        39.7,
-        {
-          body: { pitch: 0, y: -0.4, z: 0 },
-          foreL: { x: 0, z: 0 },
-          foreR: { x: 0, z: 0 },
-          head: { pitch: 4, turn: 0 },
-        },
-      ],
-      [40.4, posed(BOW, { head: { pitch: -18 }, ears: { tilt: 0 } })],
-      [41, posed(BOW, { body: { pitch: 31 }, head: { pitch: -22, tilt: 5 } })],
-      [41.7, posed(released(BOW), { body: { y: 0.3 }, head: { pitch: -3, tilt: 0 } })],
+      [40.3, posed(STRETCHED, { body: { pitch: 42 }, head: { pitch: -26, tilt: 6 } })],
+      [41, { body: { pitch: -6, y: 0.6, z: 1 }, head: { pitch: -12, tilt: 0 }, neck: { pitch: -8 } }],
+      [41.6, posed(released(STRETCHED), { neck: { pitch: 0 } })],
     ],
     layers: [
-      breath(4.2, 3.5),
+      breath(4.2, 5),
       // Dreaming of a run.
       during(swing('foreR', 'pitch', 14, 3), 21.5, 23.2, 0.3),
       during(swing('hindL', 'pitch', 10, 3, 0.3), 22, 23.8, 0.3),

@@ -2,10 +2,17 @@ import { ramp } from '../../motion/curve'
 import type { Clip } from '../../motion/library'
 import { type Layer, posed, released } from '../../motion/pose'
 import { across, during, swing, wag } from './moves'
-import { BEG, BOW, bothPaws, LIE, type PuppyPose, paw, SIT } from './poses'
+import { BEG, bothPaws, LIE, type PuppyPose, paw, SIT, STRETCHED } from './poses'
 
-/** To the side of her chest: before it, a paw held out to the viewer is hardly seen. */
-const OFFERED = { x: 5, y: 14, z: 8, pitch: -48, tilt: -10 }
+/** Held out low, for a hand to take. */
+const OFFERED = { x: 1, y: 9.5, z: 12, pitch: -24, tilt: 0 }
+const OFFERS: PuppyPose = posed(SIT, {
+  body: { x: -1.4, pitch: -40 },
+  spine: { tilt: -6 },
+  neck: { pitch: 4 },
+  head: { pitch: 2, tilt: -8 },
+  foreL: OFFERED,
+})
 
 export const GIVE_PAW: Clip = {
   id: 'give-paw',
@@ -15,60 +22,36 @@ export const GIVE_PAW: Clip = {
   face: { smile: 0.8 },
   motion: {
     seconds: 4,
+    // From the side: held out straight to the viewer, a paw can't be told from her chest.
+    ...across(-38, 0, [0, 0.45], [3.4, 3.9]),
     poses: [
-      [0.15, { body: { y: 0.4, z: 0 }, head: { pitch: 5 } }],
-      [0.6, posed(SIT, { head: { pitch: 4, turn: 0 }, foreL: { x: 0, y: 0, z: 0, pitch: 0 } })],
-      // A look down at it first, then up to whom it is for.
+      [0.12, { body: { y: 0.4, z: 0 }, head: { pitch: 5 } }],
+      [0.45, posed(SIT, { head: { pitch: 12, tilt: 0 }, foreL: released({ foreL: OFFERED }).foreL })],
+      [0.85, posed(OFFERS, { foreL: { y: 11.5 }, ears: { tilt: 14 } })],
+      [3, posed(OFFERS, { ears: { tilt: 4 } })],
       [
-        0.82,
-        posed(SIT, {
-          body: { x: -1.2 },
-          head: { pitch: 12, turn: 10 },
-          foreL: { x: 1, y: 5, z: 2, pitch: 30, tilt: 0 },
-        }),
-      ],
-      [
-        1.15,
-        posed(SIT, {
-          body: { x: -2 },
-          spine: { tilt: -9, pitch: 2 },
-          head: { tilt: -13, pitch: -8, turn: 0 },
-          foreL: { ...OFFERED, y: 16.5 },
-          ears: { tilt: 12 },
-        }),
-      ],
-      [
-        2.9,
-        posed(SIT, {
-          body: { x: -2 },
-          spine: { tilt: -9, pitch: 2 },
-          head: { tilt: -9, pitch: -5 },
-          foreL: OFFERED,
-          ears: { tilt: 4 },
-        }),
-      ],
-      [
-        3.35,
+        3.4,
         posed(SIT, {
           body: { x: 0 },
-          spine: { tilt: 0, pitch: -4 },
+          spine: { tilt: 0 },
+          neck: { pitch: 0 },
           head: { tilt: 0, pitch: 3 },
-          foreL: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 },
+          foreL: released({ foreL: OFFERED }).foreL,
         }),
       ],
     ],
     layers: [
-      // Somebody takes it and shakes it: three times, and all of her goes along.
-      during(swing('foreL', 'y', 2.6, 2.2), 1.4, 2.76),
-      during(swing('spine', 'tilt', 2.5, 2.2, 0.1), 1.4, 2.76),
-      during(swing('head', 'pitch', 4, 2.2, 0.2), 1.4, 2.8),
+      // Somebody takes it and shakes it, and all of her goes along.
+      during(swing('foreL', 'y', 2.6, 2.2), 1.2, 2.76),
+      during(swing('spine', 'tilt', 2.5, 2.2, 0.1), 1.2, 2.76),
+      during(swing('head', 'pitch', 4, 2.2, 0.2), 1.2, 2.8),
       during(wag(2.5, 30, 1), 0.7, 3.5),
     ],
   },
 }
 
 /** Seconds, and the spot ahead of her own (cm) that she spins about: the middle between nose and tail. */
-const CHASE = { from: 0.45, to: 3.05, turns: 2, middle: 3.5 }
+const CHASE = { from: 0.3, to: 3.4, turns: 3, middle: 2 }
 
 /** Sets off and stops within a fifth of the chase, and keeps an even pace between. */
 const chased = (time: number) => {
@@ -80,6 +63,13 @@ const chased = (time: number) => {
   return gone / (1 - edge)
 }
 
+const CURLED_AFTER_IT: PuppyPose = {
+  head: { turn: 96, pitch: 12, tilt: 8 },
+  spine: { turn: 56 },
+  body: { y: -1, tilt: -6 },
+  tail: { turn: -62, pitch: 14 },
+}
+
 export const CHASE_TAIL: Clip = {
   id: 'chase-tail',
   label: 'Chase tail',
@@ -87,9 +77,9 @@ export const CHASE_TAIL: Clip = {
   aliases: ['spin', 'spin around', 'turn around', '转圈', '转个圈', '追尾巴'],
   face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.55 } },
   motion: {
-    seconds: 4.7,
+    seconds: 4.4,
     gait: {
-      period: 0.24,
+      period: 0.2,
       stance: 0.42,
       lift: 1.8,
       lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
@@ -103,44 +93,27 @@ export const CHASE_TAIL: Clip = {
     },
     poses: [
       // There it is!
-      [0.35, { head: { turn: 42, pitch: 2 }, spine: { turn: 12 }, ears: { tilt: 14 }, tail: { turn: 0 } }],
-      [
-        0.8,
-        {
-          head: { turn: 78, pitch: 12, tilt: 8 },
-          spine: { turn: 38 },
-          body: { y: -1, tilt: -5 },
-          tail: { turn: -45, pitch: 10 },
-        },
-      ],
-      [
-        2.75,
-        {
-          head: { turn: 78, pitch: 12, tilt: 8 },
-          spine: { turn: 38 },
-          body: { y: -1, tilt: -5 },
-          tail: { turn: -45, pitch: 10 },
-        },
-      ],
+      [0.25, { head: { turn: 42, pitch: 2 }, spine: { turn: 12 }, ears: { tilt: 14 }, tail: { turn: 0 } }],
+      [0.6, CURLED_AFTER_IT],
+      [3.1, CURLED_AFTER_IT],
       // Dizzy.
       [
-        3.15,
+        3.5,
         {
-          head: { turn: -12, pitch: 4, tilt: -14 },
+          head: { turn: -12, pitch: 4, tilt: -17 },
           spine: { turn: 0 },
-          body: { y: -1.2, tilt: 4, x: -1.3 },
+          body: { y: -1.2, tilt: 5, x: -1.6 },
           tail: { turn: 0, pitch: 0 },
         },
       ],
-      [3.45, { head: { turn: 10, tilt: 13 }, body: { y: -1, tilt: -4, x: 1.2 } }],
-      [3.8, { head: { turn: -5, tilt: -9, pitch: 3 }, body: { y: -0.5, tilt: 2, x: -0.7 } }],
-      [4.1, { head: { turn: 0, tilt: 3, pitch: -3 }, body: { x: 0, tilt: 0 } }],
+      [3.8, { head: { turn: 10, tilt: 16 }, body: { y: -1, tilt: -5, x: 1.5 } }],
+      [4.1, { head: { turn: 0, tilt: -4, pitch: 0 }, body: { x: 0, tilt: 0, y: 0 } }],
     ],
   },
 }
 
 /** Her face stays with whom she asks. */
-const PLAYFUL: PuppyPose = posed(BOW, { body: { pitch: 34, y: 0.6 }, head: { turn: -46, pitch: -8 } })
+const PLAYFUL: PuppyPose = posed(STRETCHED, { spine: { pitch: 4 }, head: { turn: 14 } })
 
 const allPaws = (y: number): PuppyPose => ({ foreL: { y }, foreR: { y }, hindL: { y }, hindR: { y } })
 
@@ -152,28 +125,28 @@ export const PLAY_BOW: Clip = {
   face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.5 } },
   motion: {
     seconds: 4.4,
-    ...across(52, -3, [0.1, 0.6], [3.5, 4.1]),
+    ...across(-52, 0, [0, 0.5], [3.7, 4.3]),
     poses: [
-      [0.3, { body: { y: 0.4, z: 0 }, head: { turn: -14, pitch: -4 } }],
-      [0.66, { body: { y: -0.8, pitch: -8, z: -0.6 }, head: { turn: -46, pitch: -10 }, ears: { tilt: 10 } }],
+      [0.2, { body: { y: 0.4, z: 0 }, head: { pitch: -4 } }],
+      [0.45, { body: { y: -0.8, pitch: -8, z: -0.6 }, head: { turn: 14, pitch: -10 }, ears: { tilt: 10 } }],
       // Down on her elbows with a slap.
       [
-        0.94,
-        posed(PLAYFUL, { body: { y: 0.4, pitch: 35 }, head: { pitch: 4, tilt: 0 }, ears: { tilt: 14 } }),
+        0.75,
+        posed(PLAYFUL, { body: { y: 2.2, pitch: 41 }, head: { pitch: 0, tilt: 0 }, ears: { tilt: 14 } }),
       ],
-      [1.15, posed(PLAYFUL, { ears: { tilt: 4 } })],
+      [1, posed(PLAYFUL, { ears: { tilt: 4 } })],
       [1.75, posed(PLAYFUL, { head: { tilt: 13 } })],
       // No? A hop on the spot, and down again on the other ear.
       [1.78, allPaws(0)],
       [1.94, { ...allPaws(4), body: { y: 5.5, pitch: 16 }, head: { pitch: -14 } }],
       [2.1, allPaws(0)],
       [2.14, posed(PLAYFUL, { head: { tilt: -13, pitch: 2 }, ears: { tilt: 16 } })],
-      [3.2, posed(PLAYFUL, { head: { tilt: -9 } })],
+      [3.4, posed(PLAYFUL, { head: { tilt: -9 } })],
       [
-        3.7,
-        posed(released(BOW), {
+        3.85,
+        posed(released(STRETCHED), {
           body: { y: 0.4, pitch: -3, z: 0 },
-          head: { pitch: -4, tilt: 0, turn: -30 },
+          head: { pitch: -4, tilt: 0, turn: 0 },
           ears: { tilt: 2 },
         }),
       ],
@@ -188,13 +161,16 @@ const ROLLED: PuppyPose = {
   foreR: paw(0, 3.5, 0, 55),
   hindL: { carry: 1, x: 1, y: 3.5, z: 2, pitch: 30 },
   hindR: { carry: 1, x: -1, y: 3.5, z: 2, pitch: 30 },
-  tail: { pitch: -75 },
+  spine: { pitch: 26 },
+  tail: { pitch: -185 },
 }
 const UNROLLED: PuppyPose = {
   foreL: { carry: 0 },
   foreR: { carry: 0 },
   hindL: { carry: 0 },
   hindR: { carry: 0 },
+  spine: { pitch: 0 },
+  tail: { pitch: 0 },
 }
 
 export const ROLL_OVER: Clip = {
@@ -204,48 +180,34 @@ export const ROLL_OVER: Clip = {
   aliases: ['roll over', '打滚', '打个滚', '翻滚'],
   face: { smile: 0.9, channels: { jawOpen: 0.25, tongueOut: 0.6 } },
   motion: {
-    seconds: 6.2,
+    seconds: 5.6,
     lies: true,
-    // So that the viewer sees her belly come up.
-    ...across(48, -6, [0.1, 0.75], [5.3, 5.9]),
+    // Across the picture, so that the viewer sees her belly come up and no more of her crown than must be.
+    ...across(-28, 1.7, [0, 0.55], [4.9, 5.4]),
     poses: [
-      [0.3, { head: { pitch: 4, turn: -10 }, body: { y: 0, tilt: 0 } }],
-      [0.8, { head: { turn: -34, pitch: 4, follow: 0 }, body: { y: -1 } }],
-      [
-        1.3,
-        posed(LIE, UNROLLED, {
-          body: { y: -8, tilt: 0 },
-          head: { turn: -30, pitch: 4, follow: 0 },
-          neck: { pitch: 0 },
-        }),
-      ],
-      [1.55, posed(LIE, UNROLLED, { body: { y: -8, tilt: 7 }, head: { turn: -26, tilt: 4, follow: 0.2 } })],
+      [0.3, { body: { y: 0, tilt: 0 }, head: { follow: 0 } }],
+      [0.5, { body: { y: -1 } }],
+      [0.95, posed(LIE, UNROLLED, { body: { y: -8, tilt: 0 }, head: { turn: 0, pitch: 4, follow: 0 } })],
+      [1.15, posed(LIE, UNROLLED, { body: { y: -8, tilt: 7 }, head: { tilt: 4, follow: 0.2 } })],
       // Over on her side, on to her back, a wriggle, and round.
-      [2.15, posed(ROLLED, { body: { y: -9, tilt: -95 }, head: { turn: 0, tilt: 6, pitch: 24, follow: 1 } })],
+      [1.6, posed(ROLLED, { body: { y: -9, tilt: -95 }, head: { turn: 0, tilt: 6, pitch: 24, follow: 1 } })],
       [
-        2.55,
-        posed(ROLLED, {
-          body: { y: -9, tilt: -165, pitch: -12 },
-          head: { turn: -12, tilt: 0, pitch: 66, follow: 1 },
-        }),
+        2,
+        posed(ROLLED, { body: { y: -9, tilt: -165, pitch: -22 }, head: { tilt: 0, pitch: 50, follow: 1 } }),
       ],
-      [
-        3.55,
-        posed(ROLLED, { body: { y: -9, tilt: -178, pitch: -12 }, head: { turn: 10, pitch: 66, follow: 1 } }),
-      ],
-      [
-        4.05,
-        posed(ROLLED, { body: { y: -9, tilt: -270, pitch: 0 }, head: { turn: 0, pitch: 24, follow: 1 } }),
-      ],
-      [4.5, posed(LIE, UNROLLED, { body: { y: -8, tilt: -360 }, head: { turn: 0, pitch: 4, follow: 1 } })],
-      [4.7, posed(LIE, { body: { y: -8, tilt: -360 }, head: { turn: -30, pitch: -4 } })],
-      [5.2, posed(released(LIE), { body: { y: 0, tilt: -360 }, head: { turn: -24, pitch: -4 } })],
-      [6.2, { body: { tilt: -360 }, head: { follow: 1 } }],
+      [3.3, posed(ROLLED, { body: { x: 0, y: -9, tilt: -182, pitch: -22 }, head: { pitch: 50, follow: 1 } })],
+      [3.8, posed(ROLLED, { body: { x: 1.5, y: -9, tilt: -270, pitch: 0 }, head: { pitch: 24, follow: 1 } })],
+      [4.2, posed(LIE, UNROLLED, { body: { x: 0, y: -8, tilt: -360 }, head: { pitch: 4, follow: 1 } })],
+      [4.4, posed(LIE, { body: { y: -8, tilt: -360 }, head: { pitch: -4 } })],
+      [4.9, posed(released(LIE), { body: { y: 0, tilt: -360 }, head: { pitch: -4 } })],
+      [5.6, { body: { tilt: -360 }, head: { follow: 1 } }],
     ],
     layers: [
-      during(swing('body', 'tilt', 12, 2.2), 2.55, 3.6),
-      during(swing('spine', 'turn', 9, 2.2, 0.2), 2.55, 3.6),
-      during(wag(2.5, 20, 0), 4.3, 5.9),
+      during(swing('body', 'tilt', 14, 1.9), 1.95, 3.4),
+      during(swing('spine', 'turn', 12, 1.9, 0.2), 1.95, 3.4),
+      during(swing('foreL', 'y', 2, 1.9, 0.1), 1.95, 3.4),
+      during(swing('foreR', 'y', 2, 1.9, 0.6), 1.95, 3.4),
+      during(wag(2.5, 20, 0), 4, 5.5),
     ],
   },
 }
@@ -278,67 +240,46 @@ export const BEGGING: Clip = {
 const shake = (part: string, degrees: number, from: number, to: number) =>
   during(swing(part, 'tilt', degrees, 6.5, from * 1.2), from, to, 0.3)
 
+const BRACED: PuppyPose = {
+  head: { pitch: 9 },
+  neck: { pitch: 12 },
+  body: { y: -1.6, pitch: 2 },
+  foreL: { x: 1.2 },
+  foreR: { x: -1.2 },
+  hindL: { x: 1.2 },
+  hindR: { x: -1.2 },
+}
+
 export const SHAKE_OFF: Clip = {
   id: 'shake-off',
   label: 'Shake off',
   category: 'Tricks',
   aliases: ['shake', 'dry off', '抖毛', '抖一抖', '甩甩'],
-  face: { smile: 0.4 },
+  face: { smile: 0.4, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
   motion: {
     seconds: 3,
     fps: 60,
+    ...across(-26, 0.5, [0, 0.35], [2.5, 2.9]),
     poses: [
-      [
-        0.3,
-        {
-          head: { pitch: 9 },
-          neck: { pitch: 12 },
-          body: { y: -1.4, pitch: 3 },
-          foreL: { x: 1.2 },
-          foreR: { x: -1.2 },
-          hindL: { x: 1.2 },
-          hindR: { x: -1.2 },
-        },
-      ],
-      [
-        1.9,
-        {
-          head: { pitch: 9 },
-          neck: { pitch: 12 },
-          body: { y: -1.6, pitch: 2 },
-          foreL: { x: 1.2 },
-          foreR: { x: -1.2 },
-          hindL: { x: 1.2 },
-          hindR: { x: -1.2 },
-        },
-      ],
-      [
-        2.35,
-        {
-          head: { pitch: -5 },
-          neck: { pitch: -3 },
-          body: { y: 0.4, pitch: 0 },
-          foreL: { x: 0 },
-          foreR: { x: 0 },
-          hindL: { x: 0 },
-          hindR: { x: 0 },
-          ears: { tilt: 5 },
-        },
-      ],
+      [0.25, BRACED],
+      [2.2, BRACED],
+      [2.6, posed(released(BRACED), { head: { pitch: -5 }, ears: { tilt: 5 } })],
     ],
     layers: [
-      shake('head', 33, 0.3, 1.35),
-      shake('spine', 27, 0.55, 1.65),
-      shake('body', 14, 0.85, 1.95),
-      during(swing('tail', 'turn', 40, 6.5, 1.2), 1.2, 2.3, 0.3),
+      shake('head', 44, 0.2, 1.75),
+      shake('spine', 34, 0.4, 2.05),
+      shake('body', 18, 0.65, 2.3),
+      during(swing('earL', 'tilt', 55, 6.5, 0.45), 0.3, 1.9, 0.3),
+      during(swing('earR', 'tilt', 55, 6.5, 0.45), 0.3, 1.9, 0.3),
+      during(swing('tail', 'turn', 50, 6.5, 1.2), 1, 2.5, 0.3),
     ],
   },
 }
 
-const FLIP = { at: 0.62, air: 0.68, height: 16 }
+const FLIP = { at: 0.7, air: 0.9, height: 20 }
 
 /** Her middle, from the joint that the body turns at: cm up and ahead. A body in the air turns about it. */
-const MIDDLE = { up: 2, ahead: 7.5 }
+const MIDDLE = { up: 2, ahead: 10 }
 
 /** Thrown up, once round backwards, and down on her paws. */
 const flip: Layer = (time) => {
@@ -354,6 +295,7 @@ const flip: Layer = (time) => {
       y: 4 * height * flight * (1 - flight) + MIDDLE.up * (1 - cos) + MIDDLE.ahead * sin,
       z: MIDDLE.ahead * (1 - cos) - MIDDLE.up * sin,
     },
+    spine: { pitch: 30 * off(0.1) },
     head: { follow: off(0.1), pitch: -14 * off(0.1) },
     foreL: tucked(0.12),
     foreR: tucked(0.12),
@@ -370,16 +312,18 @@ export const BACKFLIP: Clip = {
   face: { smile: 1, channels: { jawOpen: 0.35, tongueOut: 0.6 } },
   motion: {
     seconds: 2.8,
+    // From the side she is seen to go round.
+    ...across(-24, -0.2, [0, 0.45], [2.2, 2.7]),
     poses: [
-      [0.16, { body: { y: 0.4 }, head: { pitch: -5 }, ears: { tilt: 6 } }],
-      [0.42, { body: { y: -5.2 }, head: { pitch: 9 }, ears: { tilt: 0 } }],
-      [0.62, { body: { y: 0 }, head: { pitch: 0 } }],
-      [1.3, { body: { y: [0, -70] }, head: { pitch: 0 } }],
-      [1.42, { body: { y: -5 }, head: { pitch: 9 }, ears: { tilt: 0 } }],
+      [0.2, { body: { y: 0.4 }, head: { pitch: -5 }, ears: { tilt: 6 } }],
+      [0.5, { body: { y: -5.2 }, head: { pitch: 9 }, ears: { tilt: 0 } }],
+      [0.7, { body: { y: 0 }, head: { pitch: 0 } }],
+      [1.6, { body: { y: [0, -70] }, head: { pitch: 0 } }],
+      [1.72, { body: { y: -5 }, head: { pitch: 9 }, ears: { tilt: 0 } }],
       // Ta-da.
-      [1.8, { body: { y: 0.6 }, head: { pitch: -10 }, neck: { pitch: -7 }, ears: { tilt: 14 } }],
-      [2.4, { body: { y: 0.2 }, head: { pitch: -7 }, neck: { pitch: -5 }, ears: { tilt: 3 } }],
+      [2.05, { body: { y: 0.6 }, head: { pitch: -10 }, neck: { pitch: -7 }, ears: { tilt: 14 } }],
+      [2.5, { body: { y: 0.2 }, head: { pitch: -7 }, neck: { pitch: -5 }, ears: { tilt: 3 } }],
     ],
-    layers: [flip, during(wag(3.2, 28, 3), 1.6, 2.7)],
+    layers: [flip, during(wag(3.2, 28, 3), 1.8, 2.7)],
   },
 }
