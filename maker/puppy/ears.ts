@@ -55,10 +55,13 @@ const EAR_SHAPES: ReadonlyMap<string, EarPose> = new Map([
   ['browOuterUp', { lift: 23, back: -16 }],
   ['eyeWide', { lift: 3 }],
   ['browDown', { lift: 6, back: 24 }],
+  ['noseSneer', { lift: 8, back: 20 }],
+  // A flick by itself, at a sound or a fly.
+  ['earFlick', { lift: 46, back: -14 }],
 ])
 /** Both ears at once. */
 const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
-  ['browInnerUp', { lift: -2, back: 22 }],
+  ['browInnerUp', { lift: -2, back: 32 }],
   ['Eye.low.lid', { back: 16 }],
   ['Brow.angry', { lift: 14, back: 16 }],
   ['Mth.Puc-1', { back: 22 }],

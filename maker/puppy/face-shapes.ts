@@ -139,7 +139,7 @@ const mouthSmile: ShapeField = (point, side) => {
   return add(smilingLips(point, side), outwards(point, [0.004 * cheek, 0.006 * cheek, 0.005 * cheek]))
 }
 
-const mouthFrown = bendLips({ rise: [0.007, 0.008, -0.001, -0.013, -0.018], out: -0.001 })
+const mouthFrown = bendLips({ rise: [0.0095, 0.011, -0.001, -0.0165, -0.0225], out: -0.001 })
 
 const mouthStretch: ShapeField = (point) => {
   const corner = near(point, MOUTH_CORNER, 0.026)
@@ -202,7 +202,7 @@ const BROW: Vec3 = [0.05, 0.358, 0.15]
 const browInnerUp: ShapeField = (point) => {
   const inner = near(point, INNER_BROW, 0.022)
   const outer = near(point, OUTER_BROW, 0.024)
-  return [0, 0.018 * inner - 0.008 * outer, 0.004 * inner]
+  return [0, 0.021 * inner - 0.01 * outer, 0.004 * inner]
 }
 
 const browOuterUp: ShapeField = (point) => {

@@ -21,17 +21,17 @@ const smile = (weight: number): Mixture => both('mouthSmile', weight)
  * Lids, eyes and ears may add a share of their own, under the same name. A mixture may use those above it.
  */
 export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
-  ['Eye.happy', both('cheekSquint', 0.8)],
+  ['Eye.happy', both('cheekSquint', 0.4)],
   ['Eye.low.lid', { ...both('eyeLookDown', 1.8), ...smile(-0.25) }],
   ['Eye.angry', { ...both('eyeSquint', 0.6), ...both('browDown', 0.5) }],
   ['Eye.shock', both('eyeWide', 1.1)],
-  ['Brow.up', { ...both('browOuterUp', 1.4), 'Eye.happy': -0.5, ...both('eyeLookUp', 1.2) }],
+  ['Brow.up', { ...both('browOuterUp', 1.4), 'Eye.happy': -0.5, ...both('eyeLookUp', 0.5) }],
   ['Brow.surprised', { browInnerUp: 0.7, ...both('browOuterUp', 1.3), ...both('eyeWide', 0.1) }],
   ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2) }],
   ['Brow.low', { ...both('browDown', 1.1), ...both('eyeLookUp', 0.7), ...both('mouthFrown', 0.5) }],
   [
     'Brow.frown',
-    { ...both('browDown', 0.4), browInnerUp: 0.35, 'Eye.low.lid': -0.25, ...glance({ left: 1.6, up: 2 }) },
+    { ...both('browDown', 0.4), browInnerUp: 0.35, 'Eye.low.lid': -0.25, ...glance({ left: 0.9, up: 0.9 }) },
   ],
   ['Brow.angry', { ...both('browDown', 1.5), ...both('mouthFrown', 0.7), ...both('noseSneer', 0.8) }],
   ['Mth.Sml.Cls.1', { ...smile(1.6), ...both('cheekSquint', 0.3) }],
@@ -43,7 +43,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['Mth.Puc-1', { mouthPucker: 1.7 }],
   [
     'Mth.Op-2',
-    { ...smile(-0.8), ...both('mouthFrown', 0.9), mouthPucker: 1.4, jawOpen: 1.2, mouthFunnel: 1.3 },
+    { ...smile(-0.5), ...both('mouthFrown', 0.3), mouthPucker: 0.5, jawOpen: 1.1, mouthFunnel: 0.5 },
   ],
 ])
 
@@ -55,19 +55,28 @@ const face = (id: string, label: string, weights: Mixture): ExpressionChoice => 
   region: 'mouth',
 })
 
-/** Faces to choose for her in the menus. The page drives a shape of her own only when one of them names it. */
+/**
+ * Faces to choose for her in the menus, in which ears, chest and tail have their share. The page drives a shape of
+ * her own only when one of them names it.
+ */
 export const FACES: readonly ExpressionChoice[] = [
   face('tender', 'Tender', { 'Mth.Sml.Cls.2': 0.6, 'Eye.happy': 0.3, 'Brow.sad.up': 0.15 }),
-  face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3 }),
+  face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3, tailLeft: 0.7 }),
   face('laughing', 'Laughing', { 'Mth.Sml.Op3': 0.8, 'Eye.happy': 0.3 }),
   face('smug', 'Smug', { 'Mth.Sml.Cls.1': 0.6, 'Eye.low.lid': 0.4, 'Brow.up': 0.3 }),
   face('coy', 'Coy', { 'Mth.BitLi-1': 0.7, 'Eye.low.lid': 0.3 }),
-  face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.4 }),
+  face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.4, tailRight: 0.7 }),
   face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 0.6 }),
-  face('startled', 'Startled', { 'Mth.Op-2': 0.5, 'Brow.surprised': 0.8, 'Eye.shock': 0.8 }),
-  face('pensive', 'Pensive', { 'Brow.frown': 0.7 }),
+  face('startled', 'Startled', {
+    'Mth.Op-2': 0.5,
+    'Brow.surprised': 0.8,
+    'Eye.shock': 0.8,
+    earFlickLeft: 0.4,
+    earFlickRight: 0.4,
+  }),
+  face('pensive', 'Pensive', { 'Brow.frown': 0.7, earFlickLeft: 0.6 }),
   face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3 }),
-  face('furious', 'Furious', { 'Brow.angry': 0.9, 'Eye.angry': 0.6 }),
+  face('furious', 'Furious', { 'Brow.angry': 0.9, 'Eye.angry': 0.6, bodyBreath: 0.9 }),
 ]
 
 /** Adds the feelings to a surface's face shapes; what it has of them already is its own share. */

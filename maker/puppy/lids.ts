@@ -34,7 +34,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['browDown', { upper: 28, lower: -41, sad: -30 }],
   ['browInnerUp', { together: true, upper: 41, lower: -43, sad: 32 }],
   ['Eye.low.lid', { together: true, upper: -24, lower: -37 }],
-  ['Eye.happy', { together: true, upper: 26, lower: 30 }],
+  ['Eye.happy', { together: true, upper: 24, lower: -4 }],
 ])
 
 /** Half the angle between the corners of the eye. */

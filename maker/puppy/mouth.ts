@@ -175,7 +175,7 @@ const HANGING_OUT: TonguePose = {
     [0, 0.2425, 0.16],
     from(lipFront, 0.0025, -0.016),
     from(lipFront, -0.001, 0.0045),
-    from(lipFront, -0.0265, 0.0065),
+    from(lipFront, -0.039, 0.0065),
   ],
   width: 0.0185,
   height: 0.0048,
