@@ -1,12 +1,27 @@
-import { poseCurves, valuesAt } from '../motion/pose'
+import { mirror, poseCurves, posed, valuesAt } from '../motion/pose'
 import { type Posture, PuppetRig } from '../motion/puppet'
-import { LIE, type PuppyPose, SIT, UPRIGHT } from './clips/poses'
+import { ALERT, AT_EASE, CURIOUS, LIE, type PuppyPose, SIT, UPRIGHT } from './clips/poses'
 import { FACES } from './feelings'
 import { PUPPET } from './puppet'
 import { EYES } from './skeleton'
 
+type BodyPose = readonly [id: string, label: string, pose: PuppyPose]
+
+/** How she stands about: she goes from one to another by herself, so each is only a small thing. */
+const STANCES: readonly BodyPose[] = [
+  ['stand-left', 'Standing at ease', AT_EASE],
+  [
+    'stand-right',
+    'Standing relaxed',
+    posed(mirror(AT_EASE), { head: { pitch: 3 }, tail: { pitch: 14, tilt: -12 } }),
+  ],
+  ['stand-alert', 'Standing alert', ALERT],
+  ['stand-curious', 'Standing curious', CURIOUS],
+]
+
 /** Her body poses: id, the name that menus show, and the pose. */
-const POSES: readonly (readonly [id: string, label: string, pose: PuppyPose])[] = [
+const POSES: readonly BodyPose[] = [
+  ...STANCES,
   ['sit', 'Sitting', SIT],
   ['lie', 'Lying', LIE],
   ['rear-up', 'On hind legs', UPRIGHT],
@@ -28,6 +43,7 @@ export function library() {
     name: 'Puppy',
     rest: Object.fromEntries(joints.map(({ name, at }) => [name, at])),
     poses,
+    playback: STANCES.map(([id]) => id),
     expressions: FACES,
   }
 }

@@ -284,6 +284,28 @@ export const BIG_HEART: Clip = {
   },
 }
 
+/** Her head down, and up farther than it was. */
+const nod = (time: number, size: number): (readonly [number, PuppyPose])[] => [
+  [
+    time,
+    {
+      head: { pitch: 38 * size },
+      neck: { pitch: 22 * size },
+      body: { y: -1.4 * size, pitch: 5 * size },
+      ears: { tilt: 0 },
+    },
+  ],
+  [
+    time + 0.31,
+    {
+      head: { pitch: -20 * size },
+      neck: { pitch: -10 * size },
+      body: { y: 0.4, pitch: -3 * size },
+      ears: { tilt: 8 },
+    },
+  ],
+]
+
 export const NOD: Clip = {
   id: 'nod-yes',
   label: 'Nod',
@@ -294,13 +316,10 @@ export const NOD: Clip = {
   motion: {
     seconds: 2.2,
     poses: [
-      [0.2, { head: { pitch: -14 }, neck: { pitch: -9 }, body: { y: 0.5, pitch: -3 }, ears: { tilt: 6 } }],
-      [0.42, { head: { pitch: 28 }, neck: { pitch: 18 }, body: { y: -1.4, pitch: 5 }, ears: { tilt: 0 } }],
-      [0.7, { head: { pitch: -12 }, neck: { pitch: -7 }, body: { y: 0.3, pitch: -2 } }],
-      [0.92, { head: { pitch: 25 }, neck: { pitch: 16 }, body: { y: -1.2, pitch: 4 } }],
-      [1.2, { head: { pitch: -7, tilt: 0 }, neck: { pitch: -3 }, body: { y: 0, pitch: 0 } }],
-      [1.44, { head: { pitch: 12, tilt: 6 }, neck: { pitch: 7 } }],
-      [1.8, { head: { pitch: -3, tilt: 7 }, neck: { pitch: 0 } }],
+      ...nod(0.32, 1),
+      ...nod(0.94, 0.9),
+      ...nod(1.56, 0.7),
+      [2.05, { head: { pitch: -2 }, neck: { pitch: 0 }, body: { y: 0, pitch: 0 } }],
     ],
     layers: [during(wag(2.5, 26, 1.5), 0.2, 2.1)],
   },
@@ -315,13 +334,11 @@ export const SHAKE_HEAD: Clip = {
   motion: {
     seconds: 2.6,
     poses: [
-      [0.2, { head: { turn: 8, pitch: 5 }, spine: { turn: 0 } }],
-      [0.45, { head: { turn: -31, pitch: 6, tilt: -4 }, spine: { turn: -4 } }],
-      [0.75, { head: { turn: 31, pitch: 6, tilt: 4 }, spine: { turn: 4 } }],
-      [1.05, { head: { turn: -29, pitch: 6, tilt: -4 }, spine: { turn: -4 } }],
-      [1.37, { head: { turn: 25, pitch: 5, tilt: 3 }, spine: { turn: 3 } }],
-      [1.7, { head: { turn: -14, pitch: 3, tilt: -2 }, spine: { turn: -1 } }],
-      [2.05, { head: { turn: 4, pitch: 0, tilt: 0 }, spine: { turn: 0 } }],
+      ...[-44, 44, -44, 42, -36].map((turn, i): readonly [number, PuppyPose] => [
+        0.36 * (i + 1),
+        { head: { turn, pitch: 7, tilt: turn / 7 }, spine: { turn: turn / 7 }, neck: { turn: turn / 5 } },
+      ]),
+      [2.2, { head: { turn: 8, pitch: 0, tilt: 0 }, spine: { turn: 0 }, neck: { turn: 0 } }],
     ],
     layers: [breath(1.3)],
   },

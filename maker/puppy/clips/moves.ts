@@ -24,7 +24,7 @@ export function wag(hertz: number, degrees: number, hips = 3): Layer {
   return (time) => ({
     body: { turn: hips * wave(time, hertz) },
     spine: { turn: -1.3 * hips * wave(time, hertz) },
-    tail: { turn: degrees * wave(time, hertz, 0.14), tilt: 0.35 * degrees * wave(time, hertz, 0.14) },
+    tail: { turn: degrees * wave(time, hertz, 0.14), tilt: 0.85 * degrees * wave(time, hertz, 0.14) },
   })
 }
 

@@ -3,6 +3,34 @@ import type { Part } from '../puppet'
 
 export type PuppyPose = KeyPose<Part>
 
+/** Her weight on her left side, the other hip loose. */
+export const AT_EASE: PuppyPose = {
+  body: { x: 1.5, y: -0.5, tilt: -5, turn: 3 },
+  spine: { tilt: 4, turn: -6 },
+  head: { tilt: -6, turn: 4, pitch: 2 },
+  hindR: { z: 1.6, x: -0.4, turn: -6 },
+  tail: { tilt: -42, pitch: 8 },
+}
+
+/** Somebody is coming: up on her toes, ears and tail high. */
+export const ALERT: PuppyPose = {
+  body: { y: 0.5, z: 0.8, pitch: -5 },
+  neck: { pitch: -10 },
+  head: { pitch: -5 },
+  foreL: { z: 1.4 },
+  ears: { tilt: 22 },
+  tail: { pitch: -14, tilt: -14 },
+}
+
+export const CURIOUS: PuppyPose = {
+  body: { x: -0.9, y: -0.8, z: 0.5, pitch: 3 },
+  spine: { tilt: -3, turn: 5 },
+  neck: { pitch: 8 },
+  head: { tilt: 15, pitch: 2 },
+  earL: { tilt: 34 },
+  tail: { tilt: -30, pitch: -6 },
+}
+
 /** On her haunches, forepaws where they stood, knees out. */
 export const SIT: PuppyPose = {
   body: { pitch: -38, y: -6.8, z: 2.2 },
