@@ -1,13 +1,14 @@
 import { crc32, deflateSync } from 'node:zlib'
 import type { Picture } from './png'
 
-const COLOURS = 256
+/** A palette could hold 256, but nobody sees the last quarter of them, and every one makes the file longer. */
+const COLOURS = 192
 /** Channels are compared in steps of this many bits when colours are chosen. */
 const BITS = 5
 const SHIFT = 8 - BITS
 
 /**
- * The picture as a PNG of at most 256 colours, each with its own transparency: about a third of the size.
+ * The picture as a PNG of a few colours, each with its own transparency: about a third of the size.
  * Made for fine, noisy paint such as fur, where the steps between colours can't be seen.
  */
 export function palettePng({ width, height, pixels }: Picture): Uint8Array {

@@ -1,35 +1,54 @@
 import { bell, clamp, smoothstep } from '../forms/curve'
 import { distance, type Vec3 } from '../forms/vec3'
+import type { ShapeOffsets, Surface } from '../gltf/model'
+import { eachPoint } from '../mesh/mesh'
 
 /** How far a point of her resting body moves at full weight, metres. */
 type BodyShape = (point: Vec3) => Vec3
 
 const RIBS: Vec3 = [0, 0.15, -0.01]
 
-/** Her ribs widen and her chest comes forward; her legs stay where they stand. */
+/** Her ribs widen, her chest comes forward, and her head rises on it; her legs stay where they stand. */
 const breath: BodyShape = (point) => {
   const [x, y, z] = point
   const share = bell(distance(point, RIBS), 0.1) * smoothstep(0.07, 0.125, y) * smoothstep(0.185, 0.155, y)
-  return [0.022 * share * clamp(x / 0.05, -1, 1), 0.006 * share, 0.014 * share * smoothstep(0, 0.07, z)]
+  const lift = 0.0045 * smoothstep(0.09, 0.2, y)
+  return [0.022 * share * clamp(x / 0.05, -1, 1), lift, 0.014 * share * smoothstep(0, 0.07, z)]
+}
+
+/** Her trunk goes over to the paws of her left side. Her head stays: its eyes turn by themselves, and would leave it. */
+const weight: BodyShape = ([, y]) => {
+  const share = smoothstep(0.025, 0.12, y) * smoothstep(0.2, 0.15, y)
+  return [0.02 * share, -0.003 * share, 0]
 }
 
 /** How far up her tail a point lies: 0 at its root and on the rest of her, 1 at its tip. */
 const alongTail = ([, y, z]: Vec3): number => clamp((y - 0.185) / 0.115) * smoothstep(-0.125, -0.15, z)
 
-/** Her tail bends to one side. */
-const tail =
-  (side: 1 | -1): BodyShape =>
-  (point) => {
-    const share = alongTail(point)
-    return [side * 0.085 * share ** 1.4, -0.03 * share ** 2.4, 0]
-  }
+/** Her tail swings out to her left, where her body doesn't hide it. */
+const tail: BodyShape = (point) => {
+  const share = alongTail(point)
+  return [0.085 * share ** 1.4, -0.03 * share ** 2.4, 0]
+}
 
 /**
- * Shapes that keep her body alive where no clip moves it. They are played like her face's: weights between 0 and 1,
- * so a tail that wags is held to one side and pulled to the other.
+ * Shapes that keep her body alive where no clip moves it, played like those of her face. Whatever she is made of or
+ * wears goes along.
  */
-export const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
+const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['bodyBreath', breath],
-  ['tailLeft', tail(1)],
-  ['tailRight', tail(-1)],
+  ['bodyWeight', weight],
+  ['tailWag', tail],
 ])
+
+/** A surface's shapes, with its share in those of her body. Their shading stays: they hardly turn her skin. */
+export function withBody({ mesh, shapes = new Map() }: Surface): Map<string, ShapeOffsets> {
+  const shaded = [...shapes.values()].some(({ normals }) => normals)
+  const all = new Map(shapes)
+  for (const [name, shape] of BODY_SHAPES) {
+    const positions = new Float64Array(mesh.positions.length)
+    eachPoint(mesh, (point, i) => positions.set(shape(point), i * 3))
+    all.set(name, { positions, normals: shaded ? new Float64Array(positions.length) : undefined })
+  }
+  return all
+}

@@ -5,6 +5,7 @@ import { type Look, modelFiles, type Piece } from '../gltf/model'
 import { palettePng } from '../gltf/palette-png'
 import { excerpt, trianglesWhere } from '../mesh/mesh'
 import type { MadeFile, MakePart } from '../recipe'
+import { withBody } from './body-shapes'
 import { eyePieces } from './eyes'
 import { withFeelings } from './feelings'
 import { COLLAR, GROWTH } from './forms'
@@ -101,9 +102,9 @@ function grown(piece: Piece): Piece {
       ...surface,
       mesh: { positions: grow(surface.mesh.positions), triangles: surface.mesh.triangles },
       shapes:
-        surface.shapes &&
+        surface.weights &&
         new Map(
-          [...withFeelings(surface.shapes)].flatMap(([name, shape]) => {
+          [...withFeelings(withBody(surface))].flatMap(([name, shape]) => {
             const positions = rounded(grow(shape.positions), step)
             const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading)
             return positions.some((v) => v) ? [[name, { positions, normals }] as const] : []

@@ -156,7 +156,7 @@ function catchlights(side: 1 | -1): EyePart[] {
       (u, v) => {
         const [turn, away] = [u * 2 * Math.PI, GLEAM[Math.round(v * 3)][0] * size]
         const out = add(scale(right, Math.cos(turn) * Math.sin(away)), above, Math.sin(turn) * Math.sin(away))
-        return add(centre(side), add(out, towards, Math.cos(away)), EYE.radius * 1.009)
+        return add(centre(side), add(out, towards, Math.cos(away)), EYE.radius * 1.016)
       },
       { around: 20, along: 3, closed: true },
     )

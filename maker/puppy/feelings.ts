@@ -61,11 +61,11 @@ const face = (id: string, label: string, weights: Mixture): ExpressionChoice => 
  */
 export const FACES: readonly ExpressionChoice[] = [
   face('tender', 'Tender', { 'Mth.Sml.Cls.2': 0.6, 'Eye.happy': 0.3, 'Brow.sad.up': 0.15 }),
-  face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3, tailLeft: 0.7 }),
+  face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3, tailWag: 0.7 }),
   face('laughing', 'Laughing', { 'Mth.Sml.Op3': 0.8, 'Eye.happy': 0.3 }),
-  face('smug', 'Smug', { 'Mth.Sml.Cls.1': 0.6, 'Eye.low.lid': 0.4, 'Brow.up': 0.3 }),
+  face('smug', 'Smug', { 'Mth.Sml.Cls.1': 0.6, 'Eye.low.lid': 0.4, 'Brow.up': 0.3, bodyWeight: 0.8 }),
   face('coy', 'Coy', { 'Mth.BitLi-1': 0.7, 'Eye.low.lid': 0.3 }),
-  face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.4, tailRight: 0.7 }),
+  face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.4 }),
   face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 0.6 }),
   face('startled', 'Startled', {
     'Mth.Op-2': 0.5,

@@ -1,8 +1,5 @@
 const both = (name: string, weight: number) => ({ [`${name}Left`]: weight, [`${name}Right`]: weight })
 
-/** Held to her left, where her body doesn't hide it, and pulled back with every beat: her tail wags. */
-const WAG = { tailLeft: 0.9, tailRight: 1 }
-
 /**
  * What she does when nobody asks: seconds between two of them, and each one's length and peak weights.
  * Her ears, her breath and her tail go along: most of her time is spent like this.
@@ -13,9 +10,17 @@ export const IDLE_FACE = {
     {
       id: 'pant',
       weight: 3,
-      seconds: 4.5,
-      channels: { jawOpen: 0.3, tongueOut: 0.6, ...both('mouthSmile', 0.2), bodyBreath: 0.7 },
-      pulse: { hz: 3.2, depth: 0.45, channels: ['jawOpen', 'bodyBreath'] },
+      seconds: 6,
+      channels: {
+        jawOpen: 0.3,
+        tongueOut: 0.6,
+        ...both('mouthSmile', 0.2),
+        bodyBreath: 0.8,
+        bodyWeight: 0.6,
+      },
+      attack: 0.6,
+      release: 0.8,
+      pulse: { hz: 2.8, depth: 0.6, channels: ['jawOpen', 'bodyBreath'] },
     },
     {
       id: 'lick',
@@ -35,22 +40,38 @@ export const IDLE_FACE = {
     {
       id: 'grin',
       weight: 2,
-      seconds: 3.2,
-      channels: { ...both('mouthSmile', 0.8), ...both('cheekSquint', 0.4), jawOpen: 0.1, ...WAG },
-      pulse: { hz: 2.8, depth: 1, channels: ['tailRight'] },
+      seconds: 5,
+      channels: {
+        ...both('mouthSmile', 0.8),
+        ...both('cheekSquint', 0.4),
+        jawOpen: 0.1,
+        tailWag: 1,
+        bodyWeight: 0.8,
+      },
+      attack: 0.5,
+      release: 0.6,
+      pulse: { hz: 2.8, depth: 1, channels: ['tailWag'] },
     },
     {
       id: 'blep',
       weight: 1,
-      seconds: 7,
-      channels: { tongueOut: 0.75, jawOpen: 0.05, ...both('mouthSmile', 0.1), bodyBreath: 0.9 },
+      seconds: 8,
+      channels: {
+        tongueOut: 0.75,
+        jawOpen: 0.05,
+        ...both('mouthSmile', 0.1),
+        bodyBreath: 1,
+        bodyWeight: 1,
+      },
+      attack: 1,
+      release: 1,
       pulse: { hz: 0.45, depth: 1, channels: ['bodyBreath'] },
     },
     {
       id: 'sniff',
       weight: 2,
-      seconds: 1.8,
-      channels: { ...both('noseSneer', 0.35), earFlickLeft: 0.7, bodyBreath: 0.4 },
+      seconds: 3,
+      channels: { ...both('noseSneer', 0.35), earFlickLeft: 0.7, bodyBreath: 0.4, bodyWeight: 0.5 },
       pulse: { hz: 5, depth: 0.9, channels: ['noseSneerLeft', 'noseSneerRight', 'bodyBreath'] },
     },
   ],

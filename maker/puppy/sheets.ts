@@ -2,11 +2,9 @@ import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import { type Form, sculpt } from '../forms/field'
 import { openness } from '../forms/occlusion'
 import { add, along, dot, mix3, normalize, pointAt, scale, type Vec3 } from '../forms/vec3'
-import type { ShapeOffsets } from '../gltf/model'
 import { shadedOffsets } from '../gltf/shape-offsets'
-import { type Excerpt, eachPoint, type Mesh, smoothNormals } from '../mesh/mesh'
+import { type Excerpt, smoothNormals } from '../mesh/mesh'
 import { strongestFour } from '../rig/weights'
-import { BODY_SHAPES } from './body-shapes'
 import { type Carriers, coatColour, creamDepth, PALETTE, saddleDepth } from './coat'
 import { ear, earDepth, earGrain, followEar } from './ears'
 import { FACE_SHAPES } from './face-shapes'
@@ -89,7 +87,7 @@ export function bodySheet(skin: Skin, { mesh, source }: Excerpt): FurSheet {
     list('tailTip'),
   ]
   return {
-    surface: { mesh, normals, weights: strongestFour(weights, BONES.length), shapes: bodyShapes(mesh) },
+    surface: { mesh, normals, weights: strongestFour(weights, BONES.length) },
     hair: Array.from(source, (from) => furAt(skin, from)),
     openness: Float32Array.from(
       source,
@@ -109,16 +107,6 @@ export function bodySheet(skin: Skin, { mesh, source }: Excerpt): FurSheet {
       }),
     }),
   }
-}
-
-function bodyShapes(mesh: Mesh): Map<string, ShapeOffsets> {
-  return new Map(
-    [...BODY_SHAPES].map(([name, shape]) => {
-      const offsets = new Float64Array(mesh.positions.length)
-      eachPoint(mesh, (point, i) => offsets.set(shape(point), i * 3))
-      return [name, shadedOffsets(mesh, offsets)]
-    }),
-  )
 }
 
 /** The skin above the collar, with every shape of her face. */
