@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { simulatedClock } from './browser/simulation'
+import { simulatedClock, unseenCharacter } from './browser/simulation'
 import { Lab, type Stage } from './browser/stage'
 
 let lab: Lab
@@ -54,4 +54,31 @@ it('offers none for a puppy', async () => {
   expect(await menu(stage)).toBeNull()
   expect(await stage.call('pose', 'wave')).toBe(false)
   await stage.close()
+})
+
+it('poses her as she is told: on a seat that shows, and with one arm a little higher', async () => {
+  const page = await lab.newPage({ viewport: { width: 1000, height: 700 } })
+  await page.addInitScript(await unseenCharacter())
+  await page.goto(`${lab.host.origin}/desktop/?character=sarah`)
+  await page.getByLabel('Tell her what to do').waitFor()
+  const tell = async (line: string) => {
+    await page.getByLabel('Tell her what to do').fill(line)
+    await page.keyboard.press('Enter')
+    await page.waitForFunction(
+      () => window.character.poseDirector!.held && !window.character.poseDirector!.transition,
+    )
+    return page.evaluate(() => {
+      const { model, options } = window.character
+      const heightOf = (bone: string) =>
+        options!.bones.find(({ name }) => name === bone)!.node.matrixWorld.elements[13]
+      const seat = model!.getObjectByName('pose-virtual-seat')
+      return { hips: heightOf('root.x'), hand: heightOf('hand.l'), seat: seat?.matrixWorld.elements[13] }
+    })
+  }
+  const sitting = await tell('take a seat')
+  expect(sitting.seat! - sitting.hips).toBeCloseTo(-0.15, 1)
+  const raised = await tell('raise your left arm a little')
+  expect(raised.hand - sitting.hand).toBeCloseTo(0.045, 1)
+  expect(raised.hips).toBeCloseTo(sitting.hips, 2)
+  await page.close()
 })

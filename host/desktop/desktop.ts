@@ -50,8 +50,7 @@ function openMoves(her: HerWindow, posing: Posing | null): void {
       posing?.release()
       return walks.tell(line)
     }
-    const posed = posing?.tell(line)
-    const said = posed ? Promise.resolve(posed) : move()
+    const said = (async () => posing?.tell(line) ?? move())()
     part('status').textContent = await shown(said).catch((error: unknown) => {
       // She can't do it, but she has heard it.
       posing?.hear(line)

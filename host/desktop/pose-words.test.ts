@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest'
-import { poseEdits } from './pose-words'
+import { BODY_STANCES } from '../../src/poses/body-stances'
+import { poseDecision, poseEdits } from './pose-words'
 
 it.each([
   ['Raise your left arm a little', [{ part: 'leftHand', action: 'move', direction: 'up', amount: 'little' }]],
   ['put both hands on your hips', [{ part: 'bothHands', action: 'place', spot: 'hips' }]],
   ['cross your arms', [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]],
   ['tilt your head to the right', [{ part: 'head', action: 'turn', direction: 'tiltRight' }]],
-  ['make a fist with your right hand', [{ part: 'rightHand', action: 'fingers', spot: 'fist' }]],
+  ['relax your fingers', [{ part: 'bothHands', action: 'fingers', spot: 'relaxed' }]],
   [
     'move your left foot back a bit',
     [{ part: 'leftFoot', action: 'move', direction: 'back', amount: 'little' }],
@@ -15,4 +16,25 @@ it.each([
   ['wave at me', []],
 ])('reads "%s"', (line, edits) => {
   expect(JSON.parse(JSON.stringify(poseEdits(line)))).toEqual(edits)
+})
+
+const catalogue = [...BODY_STANCES.keys()].map((id) => ({
+  id,
+  body: { kind: 'stance', id, amount: 0 } as const,
+  description: '',
+}))
+
+it.each([
+  ['Take a seat', { body: 'seated' }],
+  ['cross your right ankle over', { body: 'cross_right' }],
+  ['a bit deeper', { intensity: 'more' }],
+  ['make a fist with your right hand', { rightHand: 'fist' }],
+  ['give me a thumbs up', { rightArm: 'offer', rightHand: 'thumbsup' }],
+  ['put your left hand on your hip', { leftArm: 'hip' }],
+  ['arms to the sides', { leftArm: 'side', rightArm: 'side' }],
+  ['make a peace sign', null],
+  ['come closer', null],
+  ['raise your left arm a little', null],
+])('decides on "%s"', (line, decision) => {
+  expect(poseDecision(line, catalogue, ['fist', 'thumbsup'])).toEqual(decision)
 })

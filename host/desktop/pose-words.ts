@@ -1,4 +1,4 @@
-import type { ArmKind } from '../../src/poses/arm-kinds'
+import type { ArmPlace, CatalogueEntry, HandShape, PoseDecision } from '../../src/poses/made-pose'
 import type { PoseEdit } from '../../src/poses/word-edits'
 
 type Words<T> = readonly (readonly [RegExp, T])[]
@@ -30,11 +30,23 @@ const SPOTS: Words<string> = [
   [/\b(on|to) (your |her )?back\b/, 'lowerBack'],
 ]
 
-const SHAPES: Words<string> = [
+const AUTHORED_SHAPES: Words<HandShape> = [
   [/\bfists?\b/, 'fist'],
   [/\bpeace\b|\bvictory sign\b/, 'peace'],
-  [/\bthumbs?[- ]up\b/, 'thumbsUp'],
+  [/\bthumbs?[- ]up\b/, 'thumbsup'],
   [/\bpoint\b.*\bfinger\b/, 'point'],
+]
+
+/** Where the arm goes that shows a sign. */
+const SHOWN: Readonly<Partial<Record<HandShape, ArmPlace>>> = {
+  peace: 'wave',
+  thumbsup: 'offer',
+  point: 'forward',
+}
+
+const SHAPES: Words<string> = [
+  // For hands that her artist made no such shape for.
+  ...AUTHORED_SHAPES.map(([words, shape]) => [words, shape === 'thumbsup' ? 'thumbsUp' : shape] as const),
   [/\bopen (your |her )?(left |right )?hands?\b|\bspread (your |her )?fingers\b/, 'open'],
   [/\brelax (your |her )?(left |right )?(hands?|fingers)\b/, 'relaxed'],
 ]
@@ -58,7 +70,9 @@ const TURNS: Words<string> = [
 ]
 
 const STANCES: Words<string> = [
-  [/\b(feet|legs) (wide |further )?apart\b/, 'wide'],
+  [/\b(lean|stand)\b.*\bwall\b/, 'wall'],
+  [/\bsit\b.*\b(chair|stool|seat)\b|\btake a seat\b/, 'seated'],
+  [/\b(feet|legs) wide apart\b/, 'wide'],
   [/\bweight\b.*\bleft\b/, 'weight_left'],
   [/\bweight\b.*\bright\b/, 'weight_right'],
   [/\bcross\w* (your |her )?right (ankle|foot|leg)\b/, 'cross_right'],
@@ -69,24 +83,46 @@ const STANCES: Words<string> = [
   [/\bstand (normally|naturally|relaxed)\b/, 'natural'],
 ]
 
-const ARMS: Words<ArmKind> = [
+const ARMS: Words<ArmPlace> = [
   [/\barms?\b.*\b(to the sides?|sideways|wide)\b/, 'side'],
   [/\b(reach|stretch)\b.*\bup\b|\barms? in the air\b/, 'reach'],
   [/\b(stretch|hold)\b.*\barms?\b.*\b(out|forwards?)\b/, 'forward'],
   [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop)\b.*\barms?\b/, 'relaxed'],
   [/\braise (your |her )?(left |right |both )?arms?$/, 'diagonal'],
+  [/\bhands? in (your |her )?lap\b/, 'lap'],
+  [/\bhands? (on|to) (your |her |the )?hips?\b/, 'hip'],
+  [/\bhands? behind (your |her )?head\b/, 'head'],
 ]
 
-/** A whole stance that a line asks for, by its id. */
-export const stanceOf = (line: string): string | undefined => find(STANCES, line.toLowerCase())
+const INTENSITIES: Words<PoseDecision['intensity']> = [
+  [/^(a (little|bit) )?(more|deeper|further)( like that)?[.!]?$/, 'more'],
+  [/^(a (little|bit) )?less( of that)?[.!]?$|\bnot so (much|deep|far)\b/, 'less'],
+]
 
-/** Arms that a line wants somewhere by themselves, not on her. */
-export function armsOf(line: string): Partial<Record<'l' | 'r', ArmKind>> | null {
-  const words = line.toLowerCase().trim()
-  const kind = find(ARMS, words)
-  if (!kind) return null
-  if (/\bleft\b/.test(words)) return { l: kind }
-  return /\bright\b/.test(words) ? { r: kind } : { l: kind, r: kind }
+/** What a line asks of her whole pose: a stance, arms by themselves, a shape of her hands. Null for anything else. */
+export function poseDecision(
+  sentence: string,
+  catalogue: readonly CatalogueEntry[],
+  handShapes: readonly HandShape[],
+): PoseDecision | null {
+  const line = sentence.toLowerCase().trim()
+  const stance = find(STANCES, line)
+  const entry = catalogue.findLast(({ body }) => body.kind === 'stance' && body.id === stance)
+  const sign = find(AUTHORED_SHAPES, line)
+  const hand = sign && handShapes.includes(sign) ? sign : undefined
+  const arm = find(ARMS, line) ?? (hand && SHOWN[hand])
+  const intensity = find(INTENSITIES, line)
+  if (!entry && !arm && !hand && !intensity) return null
+  const [saidLeft, saidRight] = [/\bleft\b/.test(line), /\bright\b/.test(line)]
+  const both = saidLeft === saidRight
+  // One hand is enough for a sign.
+  const [left, right] = [saidLeft || (both && !(hand && SHOWN[hand])), saidRight || both]
+  return {
+    ...(entry && { body: entry.id }),
+    ...(intensity && { intensity }),
+    ...(left && { ...(arm && { leftArm: arm }), ...(hand && { leftHand: hand }) }),
+    ...(right && { ...(arm && { rightArm: arm }), ...(hand && { rightHand: hand }) }),
+  }
 }
 
 /** Reads a wish about the pose she is in, such as "raise your left arm a little". Empty when it is none. */

@@ -101,7 +101,7 @@ const placeOf = (bones: BoneTable, name: string): Vector3 | null => {
 }
 
 /** Her body less what her rig lacks. */
-function bodyCapsules(bones: BoneTable, head: HeadBall, scale: number): Capsule[] {
+export function bodyCapsules(bones: BoneTable, head: HeadBall, scale: number): Capsule[] {
   const capsules: Capsule[] = []
   const add = (name: string, a: Vector3, b: Vector3, ra: number, rb = ra) =>
     capsules.push({ name, a, b, ra: ra * scale, rb: rb * scale })
@@ -131,7 +131,7 @@ function bodyCapsules(bones: BoneTable, head: HeadBall, scale: number): Capsule[
 }
 
 /** One arm from the middle of its upper half to its fingertips; nothing without a hand. */
-function armSamples(bones: BoneTable, side: Side, scale: number): Sample[] {
+export function armSamples(bones: BoneTable, side: Side, scale: number): Sample[] {
   const samples: Sample[] = []
   const add = (at: Vector3, radius: number, part: string) =>
     samples.push({ at, radius: radius * scale, part })

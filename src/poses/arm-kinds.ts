@@ -1,7 +1,8 @@
-import { Quaternion, Vector3 } from 'three'
+import { Quaternion, type Vector3 } from 'three'
 import { orientForearm } from '../hands/lay-arm'
 import type { PoseSkeleton } from '../options/pose-skeleton'
 import type { Side } from '../renderer/rig/sides'
+import { alongHer } from './body-numbers'
 import { palmTo } from './place-hand'
 import { armOf, reach } from './reach'
 import { type EditablePose, sign, TurnedPose } from './turned-pose'
@@ -62,32 +63,58 @@ const PALMS: Readonly<Partial<Record<ArmKind, { readonly looks: Way; readonly fi
   wave: { looks: [0, 0, 1], fingers: [0, 1, 0] },
 }
 
-/** Puts an arm where its kind has it, its palm open to where it belongs as far as wrist and forearm turn. */
+/** A thumb points up from a hand that lies on its edge. */
+const THUMB_UP: { readonly looks: Way; readonly fingers: Way } = { looks: [-1, 0, 0], fingers: [0, 0, 1] }
+
+/** Where an arm goes: lengths of the arm from its shoulder, and directions, in the skeleton's space. */
+export interface ArmGoal {
+  readonly wrist: Vector3
+  /** Where the elbow points. */
+  readonly elbow: Vector3
+  /** Where the palm looks, and the fingers; a hand without it goes with its forearm. */
+  readonly palm?: { readonly looks: Vector3; readonly fingers: Vector3 | null }
+}
+
+/** Puts an arm where its kind has it, its palm open to where it belongs. */
 export function placeArm(
   skeleton: PoseSkeleton,
   pose: EditablePose,
   side: Side,
   kind: ArmKind,
+  thumbUp = false,
+): EditablePose {
+  const way = ([out, up, ahead]: Way) => alongHer(skeleton, [out * sign(side), up, ahead])
+  const [hand, elbow] = ARM_KINDS[kind]
+  const palm = thumbUp ? THUMB_UP : PALMS[kind]
+  const looks = palm && { looks: way(palm.looks), fingers: palm.fingers ? way(palm.fingers) : null }
+  return layArm(skeleton, pose, side, { wrist: way(hand), elbow: way(elbow), palm: looks })
+}
+
+/** Puts an arm somewhere; its palm turns there as far as wrist and forearm let it. */
+export function layArm(
+  skeleton: PoseSkeleton,
+  pose: EditablePose,
+  side: Side,
+  { wrist, elbow, palm }: ArmGoal,
 ): EditablePose {
   const turned = new TurnedPose(skeleton, pose)
   const arm = armOf(side)
-  const [shoulder, elbow, wrist] = [arm.upper, arm.lower, arm.end].map((name) => turned.segment(name).pivot)
-  const length = shoulder.distanceTo(elbow) + elbow.distanceTo(wrist)
-  const way = ([out, up, forward]: Way) =>
-    new Vector3()
-      .addScaledVector(skeleton.left, out * sign(side))
-      .addScaledVector(skeleton.up, up)
-      .addScaledVector(skeleton.forward, forward)
-  const [hand, pole] = ARM_KINDS[kind]
-  reach(turned, side, arm, way(hand).multiplyScalar(length).add(turned.joint(arm.upper)), way(pole))
-  const palm = PALMS[kind]
+  const goal = wrist.clone().multiplyScalar(armLength(skeleton, side)).add(turned.joint(arm.upper))
+  reach(turned, side, arm, goal, elbow)
   if (palm) {
     const along = turned.along(arm.lower)
-    const wished = palmTo(turned, side, palm.fingers ? way(palm.fingers) : along, way(palm.looks).negate())
-    const { forearm, hand: open } = orientForearm(turned.turn(arm.lower), new Quaternion(), wished, along)
+    const wished = palmTo(turned, side, palm.fingers ?? along, palm.looks.clone().negate())
+    const { forearm, hand } = orientForearm(turned.turn(arm.lower), new Quaternion(), wished, along)
     turned.set(arm.lower, forearm)
-    turned.set(arm.end, open)
+    turned.set(arm.end, hand)
   }
   const { [side]: _, ...contacts } = pose.contacts ?? {}
   return { ...turned.done(), contacts }
+}
+
+/** From shoulder to wrist along the bones, metres. */
+export function armLength({ byName }: PoseSkeleton, side: Side): number {
+  const { upper, lower, end } = armOf(side)
+  const [shoulder, elbow, wrist] = [upper, lower, end].map((name) => byName.get(name)!.pivot)
+  return shoulder.distanceTo(elbow) + elbow.distanceTo(wrist)
 }

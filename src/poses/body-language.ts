@@ -1,23 +1,21 @@
 import type { ArmKind } from './arm-kinds'
-import type { HeadTurn } from './held-pose'
+import { HEAD_AHEAD, type HeadTurn } from './held-pose'
+import { AS_SHE_IS, type MadePoseSpec } from './made-pose'
 
-/** A small posture that she takes by herself for a while, as somebody who listens does. */
-export interface Posture {
-  readonly stance: 'attentive' | 'easy'
-  /** Radians. */
-  readonly head: HeadTurn
-  readonly arms?: { readonly l?: ArmKind; readonly r?: ArmKind }
-}
+const posture = (id: string, head: Partial<HeadTurn>, l: ArmKind | 'keep' = 'keep', r = l): MadePoseSpec => ({
+  body: { kind: 'stance', id, amount: 0 },
+  arms: { l: { ...AS_SHE_IS.arms.l, place: l }, r: { ...AS_SHE_IS.arms.r, place: r } },
+  head: { ...HEAD_AHEAD, ...head },
+})
 
-const AHEAD = { yaw: 0, pitch: 0, roll: 0 }
-
+/** Small postures that she takes by herself for a while, as somebody who listens does. */
 export const POSTURES = Object.freeze({
-  attentive: { stance: 'attentive', head: { ...AHEAD, roll: -0.065, pitch: -0.025 } },
-  empathy: { stance: 'attentive', head: { ...AHEAD, roll: 0.045, pitch: -0.07 } },
-  thoughtful: { stance: 'easy', head: { ...AHEAD, yaw: 0.08, pitch: -0.015 } },
-  open: { stance: 'easy', head: { ...AHEAD, roll: -0.025 }, arms: { r: 'open' } },
-  celebrate: { stance: 'easy', head: { ...AHEAD, pitch: 0.035 }, arms: { l: 'open', r: 'open' } },
-} satisfies Readonly<Record<string, Posture>>)
+  attentive: posture('attentive', { roll: -0.065, pitch: -0.025 }),
+  empathy: posture('attentive', { roll: 0.045, pitch: -0.07 }),
+  thoughtful: posture('easy', { yaw: 0.08, pitch: -0.015 }),
+  open: posture('easy', { roll: -0.025 }, 'keep', 'open'),
+  celebrate: posture('easy', { pitch: 0.035 }, 'open'),
+} satisfies Readonly<Record<string, MadePoseSpec>>)
 
 export type PostureName = keyof typeof POSTURES
 

@@ -1,9 +1,7 @@
-import { Vector3 } from 'three'
-import type { PoseSkeleton } from '../options/pose-skeleton'
-import { SIDES, type Side } from '../renderer/rig/sides'
-import { DEG } from './joint-angles'
-import { legOf, reach } from './reach'
-import { about, type EditablePose, sign, TurnedPose } from './turned-pose'
+import { MathUtils } from 'three'
+import type { Side } from '../renderer/rig/sides'
+import type { BodyNumbers, FootPlace } from './body-numbers'
+import { sign } from './turned-pose'
 
 /** A way to stand or sit. Lengths are in legs and angles in degrees; what is missing is 0. */
 interface StanceRecipe {
@@ -99,61 +97,35 @@ function crossed(label: string, cross: Side, drop: number, crossDepth: number): 
 /** A wall leans her back by so many degrees, and takes her hips back and her feet forwards (legs). */
 const WALL = Object.freeze({ pitch: -8, back: 0.045, feet: 0.13, crossedFeet: 0.1 })
 
-/** Puts her in a stance, from the pose of her natural one. Throws for an unknown id. */
-export function takeStance(skeleton: PoseSkeleton, natural: EditablePose, id: string): EditablePose {
+/** A stance is deepened or eased by this share at most. */
+const STRONGER = 0.35
+
+/** The numbers of a stance, deepened or eased by `amount`. Throws for an unknown id. */
+export function stanceNumbers(id: string, amount = 0): BodyNumbers {
   const recipe = BODY_STANCES.get(id)
   if (!recipe) throw new Error('This body position is unavailable.')
-  const { left, up, forward } = skeleton
-  const leg = legLength(skeleton)
-  const { drop = 0, shift = 0, back = 0, pitch = 0, roll = 0, wall } = recipe
-  const root = new Vector3(...natural.root)
-    .addScaledVector(left, shift * leg)
-    .addScaledVector(up, -drop * leg)
-    .addScaledVector(forward, -(back + (wall ? WALL.back : 0)) * leg)
-  const lean = about(left, (wall ? WALL.pitch : pitch) * DEG).multiply(about(forward, roll * DEG))
-  const feet = new TurnedPose(skeleton, natural)
-  const body = new TurnedPose(skeleton, { ...natural, root: root.toArray() })
-  body.rotate(['pelvis'], lean)
-  const turned = new TurnedPose(skeleton, body.done())
-  for (const side of SIDES) {
-    const limb = legOf(side)
-    const { ahead, across, pole } = footOf(recipe, side)
-    const ankle = feet.joint(limb.end)
-    const turn = about(left, recipe.cross === side ? (recipe.footPitch ?? 0) * DEG : 0)
-    const toes = feet.direction(limb.end, turned.segment(limb.end).toes!)
-    // A pitched foot rests on its toes.
-    const rise = toes.dot(up) - toes.clone().applyQuaternion(turn).dot(up)
-    const goal = ankle
-      .clone()
-      .addScaledVector(left, across * leg - ankle.dot(left))
-      .addScaledVector(forward, ahead * leg)
-      .addScaledVector(up, rise)
-    const out = left.clone().multiplyScalar(sign(side) * pole)
-    reach(turned, side, limb, goal, out.addScaledVector(up, -0.5).add(forward))
-    turned.set(limb.end, turn.multiply(feet.turn(limb.end)))
+  const strength = 1 + MathUtils.clamp(amount, -STRONGER, STRONGER)
+  const { drop = 0, shift = 0, back = 0, pitch = 0, roll = 0, seat, wall } = recipe
+  return {
+    pelvis: [shift, -drop * strength, -back - (wall ? WALL.back * strength : 0)],
+    torso: [(wall ? WALL.pitch : pitch) * strength, 0, roll],
+    support: wall ? 'wall' : seat ? 'seat' : 'none',
+    leftFoot: footIn(recipe, 'l', strength),
+    rightFoot: footIn(recipe, 'r', strength),
   }
-  return { ...turned.done(), ...(recipe.cross && { feet: { [recipe.cross]: 'toes' } }) }
 }
 
-/** Where a foot goes across her and ahead, and how far out its knee (legs). */
-function footOf(recipe: StanceRecipe, side: Side): { across: number; ahead: number; pole: number } {
-  const { width = WIDTH, cross, crossDepth = 0.24, supportPole = 0.16, front, seat, wall } = recipe
+function footIn(recipe: StanceRecipe, side: Side, strength: number): FootPlace {
+  const { width = WIDTH, cross, crossDepth = 0.24, footPitch = 0, supportPole = 0.16 } = recipe
   const k = sign(side)
   if (cross) {
-    const forward = wall ? WALL.crossedFeet : 0
+    const ahead = recipe.wall ? WALL.crossedFeet * strength : 0
     return cross === side
-      ? { across: -0.165 * k, ahead: forward + crossDepth, pole: 0.3 }
-      : { across: 0.12 * k, ahead: forward, pole: supportPole }
+      ? { position: [-0.165 * k, 0, ahead + crossDepth], pitch: footPitch, kneeOut: 0.3 }
+      : { position: [0.12 * k, 0, ahead], pitch: 0, kneeOut: supportPole }
   }
+  const { front, seat, wall } = recipe
   const lunge = front ? (front === side ? 0.25 : -0.17) : 0
-  return {
-    across: (k * width) / 2,
-    ahead: lunge + (seat ? 0.43 : 0) + (wall ? WALL.feet : 0),
-    pole: 0.16,
-  }
-}
-
-function legLength(skeleton: PoseSkeleton): number {
-  const [hip, knee, ankle] = ['thigh.l', 'shin.l', 'foot.l'].map((name) => skeleton.byName.get(name)!.pivot)
-  return hip.distanceTo(knee) + knee.distanceTo(ankle)
+  const ahead = lunge + (seat ? 0.43 : 0) + (wall ? WALL.feet * strength : 0)
+  return { position: [(k * width) / 2, 0, ahead], pitch: 0, kneeOut: 0.16 }
 }

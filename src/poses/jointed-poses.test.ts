@@ -3,7 +3,8 @@ import { describe, expect, it } from 'vitest'
 import { boneModel, posedBones, rotations, type Turns } from '../../test/fixtures/body'
 import { PoseSkeleton } from '../options/pose-skeleton'
 import { SIDES } from '../renderer/rig/sides'
-import { BODY_STANCES, takeStance } from './body-stances'
+import { placeBody } from './body-numbers'
+import { BODY_STANCES, stanceNumbers } from './body-stances'
 import { BodySurface, SOLID } from './body-surface'
 import { humanJoints } from './human-joints'
 import { settleJointed } from './settle-jointed'
@@ -123,7 +124,7 @@ it('takes a hand out of her belly and a foot out of the floor', () => {
 })
 
 it.each([...BODY_STANCES.keys()])('stands or sits "%s" as a person can', (id) => {
-  const stance = skeleton.grounded(takeStance(skeleton, still, id))
+  const stance = skeleton.grounded(placeBody(skeleton, still, stanceNumbers(id)))
   expect(humanJoints(skeleton, stance).fixed).toEqual([])
   const [left, right] = SIDES.map((side) => joint(stance, `foot.${side}`).x)
   expect(left > right).toBe(!id.includes('cross'))

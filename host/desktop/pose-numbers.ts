@@ -1,0 +1,108 @@
+import type { FootPlace, Triple } from '../../src/poses/body-numbers'
+import type { ArmNumbers, GeneratedGeometry } from '../../src/poses/generated-geometry'
+import type { GenerationState } from '../../src/poses/generated-poses'
+import type { ArmMeasures, BodyMeasures } from '../../src/poses/generation-state'
+
+/** How far one wish goes: lengths of her leg or of an arm, and degrees. */
+const STEP = Object.freeze({
+  feet: 0.07,
+  knees: 0.15,
+  hips: 0.06,
+  lean: 8,
+  turn: 14,
+  elbows: 0.2,
+  apart: 0.18,
+  off: 0.1,
+})
+
+const AMOUNTS = [
+  [/\b(little|bit|slightly|touch|tad)\b/, 0.5],
+  [/\b(lot|much|far|way)\b/, 2],
+] as const
+
+type Change = (geometry: GeneratedGeometry, amount: number, measures: BodyMeasures) => GeneratedGeometry
+
+const plus = (at: Triple, by: Triple): Triple => [at[0] + by[0], at[1] + by[1], at[2] + by[2]]
+
+const hips =
+  (...by: Triple): Change =>
+  (geometry, amount) => {
+    const [x, y, z] = by.map((way) => way * amount * STEP.hips)
+    return { ...geometry, pelvis: plus(geometry.pelvis, [x, y, z]) }
+  }
+
+const torso =
+  (...by: Triple): Change =>
+  (geometry, amount) => {
+    const [x, y, z] = by.map((way) => way * amount)
+    return { ...geometry, torso: plus(geometry.torso, [x, y, z]) }
+  }
+
+const feet =
+  (apart: number): Change =>
+  (geometry, amount) => {
+    const moved = (foot: FootPlace, out: number): FootPlace => ({
+      ...foot,
+      position: plus(foot.position, [out * apart * amount * STEP.feet, 0, 0]),
+      // Her knees go with her feet.
+      kneeOut: Math.max(0, foot.kneeOut + apart * amount * STEP.knees),
+    })
+    return { ...geometry, leftFoot: moved(geometry.leftFoot, 1), rightFoot: moved(geometry.rightFoot, -1) }
+  }
+
+const elbows =
+  (out: number, ahead: number): Change =>
+  (geometry, amount) => {
+    const moved = (arm: ArmNumbers, k: number): ArmNumbers => ({
+      ...arm,
+      elbow: plus(arm.elbow, [k * out * amount * STEP.elbows, 0, ahead * amount * STEP.elbows]),
+    })
+    return { ...geometry, leftArm: moved(geometry.leftArm, 1), rightArm: moved(geometry.rightArm, -1) }
+  }
+
+/** Both hands in the air before her, palms to her. */
+const handsBefore =
+  (place: 'abdomenFront' | 'chestFront'): Change =>
+  (geometry, _, { arms }) => {
+    const arm = ({ landmarks }: ArmMeasures, { curl }: ArmNumbers, k: number): ArmNumbers => ({
+      wrist: plus(landmarks[place], [k * STEP.apart, 0, STEP.off]),
+      elbow: [k * 0.45, -0.6, 0.1],
+      fingers: [-k, 0.15, 0.1],
+      palm: [0, 0, -1],
+      curl,
+    })
+    return {
+      ...geometry,
+      leftArm: arm(arms.left, geometry.leftArm, 1),
+      rightArm: arm(arms.right, geometry.rightArm, -1),
+    }
+  }
+
+/** Wishes about how she stands or sits that are a matter of more or less. */
+const WISHES: readonly (readonly [RegExp, Change])[] = [
+  [/\bhands?\b.*\b(in front of|before)\b.*\bchest\b/, handsBefore('chestFront')],
+  [/\bhands?\b.*\b(in front of|before)\b.*\b(belly|stomach|tummy)\b/, handsBefore('abdomenFront')],
+  [/\belbows\b.*\bback\b/, elbows(0, -1)],
+  [/\belbows\b.*\b(out|apart|wide)\b/, elbows(1, 0)],
+  [/\belbows\b.*\b(in|closer|together)\b/, elbows(-1, 0)],
+  [/\b(feet|legs|knees)\b.*\b(further apart|apart|wider)\b|\bwider stance\b/, feet(1)],
+  [/\b(feet|legs|knees)\b.*\b(closer|together|narrower)\b|\bnarrower stance\b/, feet(-1)],
+  [/\blean\b.*\bback(wards?)?\b/, torso(-STEP.lean, 0, 0)],
+  [/\blean\b.*\b(forwards?|towards me)\b/, torso(STEP.lean, 0, 0)],
+  [/\blean\b.*\bleft\b/, torso(0, 0, -STEP.lean)],
+  [/\blean\b.*\bright\b/, torso(0, 0, STEP.lean)],
+  [/\bturn\b.*\b(body|chest|shoulders)\b.*\bleft\b/, torso(0, STEP.turn, 0)],
+  [/\bturn\b.*\b(body|chest|shoulders)\b.*\bright\b/, torso(0, -STEP.turn, 0)],
+  [/\b(hips|weight)\b.*\bleft\b/, hips(1, 0, 0)],
+  [/\b(hips|weight)\b.*\bright\b/, hips(-1, 0, 0)],
+  [/\b(sit|stand|get|go)\b.*\blower\b|\bbend your knees\b/, hips(0, -1, 0)],
+  [/\b(sit|stand|get)\b.*\bhigher\b/, hips(0, 1, 0)],
+]
+
+/** How to carry out what a line wishes of her pose in numbers; null for a line that wishes nothing of them. */
+export function numbersWish(line: string): ((state: GenerationState) => GeneratedGeometry) | null {
+  const words = line.toLowerCase()
+  const wish = WISHES.find(([pattern]) => pattern.test(words))
+  const amount = AMOUNTS.find(([pattern]) => pattern.test(words))?.[1] ?? 1
+  return wish ? ({ current, measurements }) => wish[1](current, amount, measurements) : null
+}

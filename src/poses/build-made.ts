@@ -1,0 +1,78 @@
+import type { Avatar3DOptions } from '../options/avatar3d-options'
+import { poseBlocked } from '../options/hand-behind-back'
+import { SIDES, type Side } from '../renderer/rig/sides'
+import { type ArmKind, armLength, placeArm } from './arm-kinds'
+import { alongHer, type BodyNumbers, placeBody } from './body-numbers'
+import { stanceNumbers } from './body-stances'
+import type { BodySurface } from './body-surface'
+import { takeGeometry } from './generated-geometry'
+import { moveHand } from './limb-moves'
+import type { ArmPlace, MadeArm, MadeBody, MadePoseSpec } from './made-pose'
+import { placeHandOnBody } from './place-hand'
+import type { FingerCurls } from './pose-edit'
+import { type EditablePose, sign } from './turned-pose'
+
+/** What a pose in words is built on. */
+export interface Builder {
+  readonly options: Avatar3DOptions
+  readonly surface: BodySurface
+  readonly natural: EditablePose
+  /** The pose she is in or on her way to. */
+  readonly current: EditablePose
+}
+
+/** Arms that go onto her, by the place that their hands lie on. */
+const ON_HER: ReadonlyMap<ArmPlace, string> = new Map([
+  ['head', 'backOfHead'],
+  ['hip', 'hips'],
+  ['lap', 'sameThigh'],
+  ['waist', 'waist'],
+])
+
+/** A hand that nothing is asked of: nearly open. */
+const LOOSE: FingerCurls = [0.15, 0.08, 0.13, 0.18, 0.22]
+
+/** The pose that a few words tell. Throws, in words for the user, for a body that she can't take. */
+export function buildMade(builder: Builder, { body, arms }: MadePoseSpec): EditablePose {
+  let pose = bodyIn(builder, body)
+  for (const side of SIDES) pose = putArm(builder.surface, pose, side, arms[side])
+  return pose
+}
+
+/** The numbers of a body that is told in numbers. */
+export function numbersOf(body: MadeBody): BodyNumbers | null {
+  if (body.kind === 'numbers') return body.geometry
+  return body.kind === 'stance' ? stanceNumbers(body.id, body.amount) : null
+}
+
+function bodyIn({ options, surface: { skeleton }, natural, current }: Builder, body: MadeBody): EditablePose {
+  switch (body.kind) {
+    case 'keep':
+      return current
+    case 'stance':
+      return placeBody(skeleton, natural, stanceNumbers(body.id, body.amount))
+    case 'numbers':
+      return takeGeometry(skeleton, natural, body.geometry)
+    case 'authored': {
+      const pose = options.poses.get(body.id)
+      if (!pose || poseBlocked(body.id, options)) throw new Error('That body pose is unavailable')
+      return skeleton.read(options.targetFor(pose))
+    }
+  }
+}
+
+function putArm(surface: BodySurface, given: EditablePose, side: Side, arm: MadeArm): EditablePose {
+  const { skeleton } = surface
+  const { place, hand, offset } = arm
+  const spot = ON_HER.get(place)
+  let pose = given
+  if (spot) pose = placeHandOnBody(skeleton, pose, side, spot, surface)
+  else if (place !== 'keep') pose = placeArm(skeleton, pose, side, place as ArmKind, hand === 'thumbsup')
+  if (offset.some((way) => way !== 0)) {
+    const [out, up, ahead] = offset
+    const by = alongHer(skeleton, [out * sign(side), up, ahead]).multiplyScalar(armLength(skeleton, side))
+    pose = moveHand(skeleton, pose, side, by)
+  }
+  const opens = hand === 'natural' || (hand === 'keep' && place !== 'keep' && place !== 'hip')
+  return opens ? { ...pose, fingers: { ...pose.fingers, [side]: LOOSE } } : pose
+}

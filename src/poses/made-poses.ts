@@ -1,0 +1,149 @@
+import { headBallOf } from '../hands/clear-resting-hands'
+import { tableOf } from '../hands/lay-arm'
+import { PosedBones } from '../hands/posed-bones'
+import { isChosen } from '../options/artist-gate'
+import type { Frames } from '../options/frames'
+import { SIDES, type Side } from '../renderer/rig/sides'
+import { POSTURE_PAUSE, POSTURES, type PostureName } from './body-language'
+import { type Builder, buildMade, numbersOf } from './build-made'
+import { catalogueOf } from './catalogue'
+import type { HeldPose } from './held-pose'
+import type { JointedPoses } from './jointed-poses'
+import {
+  AS_SHE_IS,
+  adjustPose,
+  type CatalogueEntry,
+  HAND_SHAPES,
+  type HandShape,
+  type MadePoseSpec,
+  NATURAL,
+  type PoseDecision,
+} from './made-pose'
+import { SeatBox } from './seat-box'
+import { takeHand } from './shape-hand'
+import { assertOffWall, seatUnder, type VirtualSeat, wallBehind } from './virtual-support'
+
+/** Holds poses that are told in a few words or in numbers. */
+export class MadePoses {
+  private made: {
+    readonly held: HeldPose
+    readonly spec: MadePoseSpec
+    readonly seat: VirtualSeat | null
+  } | null = null
+  private entries: readonly CatalogueEntry[] | null = null
+  private calmUntil = 0
+  private readonly box = new SeatBox()
+  private boxed: VirtualSeat | null = null
+
+  constructor(private readonly poses: JointedPoses) {}
+
+  /** The pose in words that she is in. What somebody else put her in has no words: it is kept as it is. */
+  get spec(): MadePoseSpec {
+    const { director, avatar } = this.poses
+    if (this.holding) return this.holding.spec
+    return director.held || isChosen(avatar.options!.selection.body) ? AS_SHE_IS : NATURAL
+  }
+
+  /** The bodies that a decision may name. */
+  get catalogue(): readonly CatalogueEntry[] {
+    this.entries ??= catalogueOf(this.poses.avatar.options!, this.poses.skeleton)
+    return this.entries
+  }
+
+  /** The shapes that both her hands have. */
+  get handShapes(): HandShape[] {
+    return (Object.keys(HAND_SHAPES) as HandShape[]).filter((shape) =>
+      SIDES.every((side) => this.handFrames(side, shape)),
+    )
+  }
+
+  /** Puts her into a pose and holds it. Throws, in words for the user, for one that she can't take. */
+  set(spec: MadePoseSpec, description: string, { now = performance.now(), automatic = false } = {}): void {
+    const { poses } = this
+    let seat: VirtualSeat | null = null
+    poses.hold(buildMade(this.builder, spec), description, {
+      now,
+      automatic,
+      head: spec.head,
+      finish: (frames, pose) => {
+        const support = numbersOf(spec.body)?.support
+        const shaped = this.shapeHands(frames, spec)
+        if (support === 'wall') this.checkWall(shaped)
+        if (support === 'seat') seat = seatUnder(poses.skeleton, pose)
+        return shaped
+      },
+    })
+    this.made = { held: poses.director.held!, spec, seat }
+  }
+
+  /** Changes the pose she is in by somebody's decision. */
+  adjust(decision: PoseDecision, description: string): void {
+    this.set(adjustPose(this.spec, decision, this.catalogue), description)
+  }
+
+  /** Takes a small posture by herself for a while. False when a pose is held for her, or too soon after another. */
+  react(name: PostureName | 'neutral', now = performance.now()): boolean {
+    const { director } = this.poses
+    const { held } = director
+    if ((held && !held.automatic) || now < this.calmUntil) return false
+    if (name === 'neutral') {
+      if (held) director.clear(now)
+      return false
+    }
+    try {
+      this.set(POSTURES[name], name, { now, automatic: true })
+    } catch {
+      return false // A posture that nobody asked for isn't worth a word.
+    }
+    this.calmUntil = now + POSTURE_PAUSE
+    return true
+  }
+
+  /** Once a frame: shows what she sits on while she does. */
+  follow(): void {
+    const seat = this.holding?.seat ?? null
+    if (seat === this.boxed) return
+    const { skeleton, avatar } = this.poses
+    const space = skeleton.nestedBody
+      ? avatar.model!
+      : avatar.options!.bones[skeleton.segments[0].primary].node.parent!
+    this.box.show(space, skeleton, seat)
+    this.boxed = seat
+  }
+
+  private get holding() {
+    return this.made && this.made.held === this.poses.director.held ? this.made : null
+  }
+
+  private get builder(): Builder {
+    const { avatar, surface, natural } = this.poses
+    return { options: avatar.options!, surface, natural, current: this.poses.current() }
+  }
+
+  private shapeHands(frames: Frames, { arms }: MadePoseSpec): Frames {
+    let shaped = frames
+    for (const side of SIDES) {
+      const { hand } = arms[side]
+      if (hand === 'keep' || hand === 'natural') continue
+      const authored = this.handFrames(side, hand)
+      if (!authored) throw new Error('That hand gesture is unavailable for this avatar')
+      shaped = takeHand(this.poses.avatar.options!.bones, shaped, authored, side)
+    }
+    return shaped
+  }
+
+  private handFrames(side: Side, shape: HandShape): Frames | null {
+    const options = this.poses.avatar.options!
+    const group = side === 'l' ? 'leftHand' : 'rightHand'
+    const pose = [...options.poses.values()].find(
+      ({ id, label, group: own }) => own === group && HAND_SHAPES[shape].test(label || id),
+    )
+    return pose ? options.targetFor(pose) : null
+  }
+
+  private checkWall(frames: Frames): void {
+    const { avatar } = this.poses
+    const table = tableOf(new PosedBones(avatar.options!.bones).read(frames))
+    assertOffWall(table, wallBehind(table, headBallOf(avatar)))
+  }
+}
