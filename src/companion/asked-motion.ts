@@ -41,6 +41,14 @@ const INVITING_LINE = new RegExp(
 const EXACT = 2
 const BARE = 1
 
+/** "Stand up and wave" asks for the wave. */
+const RISING = /^(?:please,? )?(?:stand|get) up(?:,? and(?: then)?|,? then|,) /i
+const GET_UP = /\b(?:stand|get) up\b(?! (?:for|to|comedy)\b)|站起来|起立/i
+
+/** Whether a line asks her to get up, whatever else it asks: afterwards she doesn't sit down again. */
+export const asksToStand = (line: string): boolean =>
+  GET_UP.test(line) && !TALK_ABOUT.test(line.toLowerCase())
+
 /** The clip that a line asks for: "clip:" and its id. */
 export function motionIntent(line: string, clips: ClipTable): string | null {
   const words = motionWords(line)
@@ -106,7 +114,7 @@ export function askedMotion(line: string, clips: ClipTable, earlier: readonly st
   const said = withoutHesitation(line).replace(/[.!?,，。！？ ]+$/, '')
   if (!said) return null
   const named = (words: string) => avatarIntent(words) ?? soleMotion(words, clips)
-  const once = said.replace(ENCORE, '')
+  const once = said.replace(ENCORE, '').replace(RISING, '')
   const asked = named(said) ?? (once !== said ? named(once) : null)
   if (asked || !REPEAT.test(said) || earlier.length === 0) return asked
   return askedMotion(earlier[0], clips, earlier.slice(1))

@@ -2,6 +2,7 @@ import { isChosen } from '../options/artist-gate'
 import type { FaceDirector } from '../renderer/face/face-director'
 import { EXPRESSIONS, expressionNames, type FaceFrame } from '../renderer/face/felt-expressions'
 import { AccountReminders } from './account-reminders'
+import { asksToStand } from './asked-motion'
 import { CompanionController } from './avatar3d-companion'
 import { bounded, type Clock } from './bounded'
 import { CallHistory } from './call-history'
@@ -23,7 +24,8 @@ export interface InstinctOptions {
   /** Null before she is here. */
   avatar(): InstinctRig | null
   /** Moves her, in answer to a turn of the user's. */
-  perform(action: RigAction, about: { readonly turn: string }): unknown
+  /** `upright`: she was asked to get up for it. */
+  perform(action: RigAction, about: { readonly turn: string; readonly upright: boolean }): unknown
   /** Somebody sees her, so she may act. */
   visible(): boolean
   readonly clock: Clock
@@ -313,12 +315,12 @@ export class AvatarInstinct {
     const last = pending.fresh ? (this.lastPerformed()?.id ?? null) : null
     const action = this.actionFor(due, avatar, last)
     if (asked && action?.startsWith('motion:')) this.notePerformed(action.slice('motion:'.length))
-    if (action) void this.perform(action, pending.turnID)
+    if (action) void this.perform(action, pending.turnID, asked && asksToStand(this.user.text))
   }
 
-  private async perform(action: RigAction, turn: string): Promise<void> {
+  private async perform(action: RigAction, turn: string, upright: boolean): Promise<void> {
     try {
-      await this.options.perform(action, { turn })
+      await this.options.perform(action, { turn, upright })
     } catch {
       this.options.log('Rulo motion unavailable')
     }

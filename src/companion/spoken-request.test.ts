@@ -54,6 +54,8 @@ it.each([
   ['explain the history of the backflip', [], null],
   ['“can you do a backflip”', [], null],
   ['Could you um, dance again', [], 'dance'],
+  ['stand up and wave', [], 'wave'],
+  ['stand up for the wave', [], null],
   ['do it again', ['once more', 'can you do a backflip'], 'clip:backflip'],
   ['再来一遍', ['跳个舞'], 'dance'],
   ['do it again', ['sum up the report'], null],

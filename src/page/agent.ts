@@ -40,6 +40,13 @@ async function playing(page: Page, id: string): Promise<void> {
   }
 }
 
+/** Ends her sitting, kneeling or lying for good: without it she goes back to it after a motion. */
+export function getUp({ avatar, studios, usualLook }: Page): void {
+  const { options } = avatar ?? {}
+  if (!options?.footing?.sits(options.stance())) return
+  studios.choose('body', usualLook.body || STANDING, { automatic: true })
+}
+
 /** Moves her by itself, as a conversation suggests; whatever it doesn't know, it leaves. */
 export function automaticAction(page: Page, action: RigAction): void {
   if (!page.avatar || typeof action !== 'string') return

@@ -250,6 +250,19 @@ describe('a motion that the voice model hands off', () => {
     expect((await handOff(page, 'can you dance', row))?.text).toBe(text)
   })
 
+  it.each([
+    ['stand up and dance', ['Ps007.stand']],
+    ['dance', []],
+  ])('leaves her seat for good only when she is asked to get up: %s', async (line, stances) => {
+    reaction = 'motion:joyful-sway'
+    const chosen: unknown[] = []
+    const options = { footing: { sits: () => true }, stance: () => [] }
+    Object.assign(page.avatar!, { options })
+    page.studios.choose = (_, pose) => chosen.push(pose) > 0
+    await handOff(page, line, 'r1')
+    expect(chosen).toEqual(stances)
+  })
+
   it('tells turns apart that come without a row', async () => {
     const claimed = new Map<string, string>()
     const { turns } = page.studios.route!

@@ -1,7 +1,7 @@
 import type { BodyResult } from '../body/body-route'
-import { askedMotion } from '../companion/asked-motion'
+import { askedMotion, asksToStand } from '../companion/asked-motion'
 import { walkAsked } from '../companion/step-back'
-import { agentAction } from './agent'
+import { agentAction, getUp } from './agent'
 import { messageOf } from './bridge'
 import { rowOf } from './call'
 import type { Page } from './page'
@@ -60,7 +60,7 @@ async function carryOut(page: Page, words: string, rowId: string): Promise<BodyR
   if (result?.handled) return result
   if (asked) return walk() ?? null
   const motion = motionAsked(page, words, row)
-  return motion ? playMotion(page, motion, ids) : null
+  return motion ? playMotion(page, motion, ids, asksToStand(words)) : null
 }
 
 async function waitFor(result: () => Promise<BodyResult | null> | null): Promise<BodyResult | null> {
@@ -85,7 +85,12 @@ function motionAsked({ avatar, call }: Page, words: string, row: string): string
 }
 
 /** Plays a motion that was handed off. Null when the turn is a look's or a pose's. */
-async function playMotion(page: Page, motion: string, ids: readonly string[]): Promise<MotionResult | null> {
+async function playMotion(
+  page: Page,
+  motion: string,
+  ids: readonly string[],
+  upright: boolean,
+): Promise<MotionResult | null> {
   const { avatar, instinct, studios } = page
   const turns = studios.route?.turns
   const player = avatar?.motion
@@ -101,6 +106,7 @@ async function playMotion(page: Page, motion: string, ids: readonly string[]): P
     turns?.claim(id, 'motion')
     markPerformed(page, id)
   }
+  if (upright) getUp(page)
   try {
     await agentAction(page, action)
   } catch (error) {

@@ -22,7 +22,7 @@ import type { TalkStyle } from '../talk/talk-motions'
 import { DEFAULT_MOTIONS, DEFAULT_STYLE, PreviewQueue } from '../talk/talk-motions'
 import type { TurnBreaks } from '../talk/turn-breaks'
 import type { PageAddress, ProposedLook } from './address'
-import { automaticAction } from './agent'
+import { automaticAction, getUp } from './agent'
 import { createAskInstinct } from './ask-instinct'
 import { decisionService, messageOf, post, tellUser } from './bridge'
 import { Call } from './call'
@@ -188,7 +188,10 @@ export class Page {
       instinct?.({
         decide: this.askInstinct,
         avatar: () => this.avatar,
-        perform: (action) => automaticAction(this, action),
+        perform: (action, { upright }) => {
+          if (upright) getUp(this)
+          automaticAction(this, action)
+        },
         visible: () => this.visible && !document.hidden,
         clock: DISPLAY,
         random: Math.random,
