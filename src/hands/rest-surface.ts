@@ -99,12 +99,37 @@ export class RestSurface {
     if (known) return known
     const hull = new RestHull(grid)
     const isLimb = mesh.skeleton.bones.map((bone) => LIMB.test(ownName(bone)))
+    const places: (Vector3 | null)[] = []
     forEachRestVertex(mesh, this.standing, 1, (at, vertex) => {
       const bone = heaviestBone(mesh, vertex)
-      if (bone >= 0 && !isLimb[bone]) hull.add(at)
+      places[vertex] = bone >= 0 && !isLimb[bone] ? at.clone() : null
+      if (places[vertex]) hull.add(at)
     })
+    const { index } = mesh.geometry
+    const corners = index?.count ?? places.length
+    for (let i = 0; i < corners; i += 3) {
+      const [a, b, c] = [i, i + 1, i + 2].map((corner) => places[index?.getX(corner) ?? corner])
+      if (a && b && c) addFace(hull, a, b, c)
+    }
     this.measured.set(mesh.geometry, hull.fill())
     return hull
+  }
+}
+
+const point = new Vector3()
+const across = new Vector3()
+const aside = new Vector3()
+
+/** Takes in what lies between the corners of a face: those of a light garment are farther apart than a band is high. */
+function addFace(hull: RestHull, a: Vector3, b: Vector3, c: Vector3): void {
+  const steps = Math.ceil(Math.max(a.distanceTo(b), b.distanceTo(c), c.distanceTo(a)) / BAND)
+  if (steps < 2) return
+  across.subVectors(b, a).divideScalar(steps)
+  aside.subVectors(c, a).divideScalar(steps)
+  for (let i = 0; i <= steps; i++) {
+    for (let j = 0; j <= steps - i; j++) {
+      hull.add(point.copy(a).addScaledVector(across, i).addScaledVector(aside, j))
+    }
   }
 }
 

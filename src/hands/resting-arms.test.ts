@@ -34,6 +34,13 @@ it('makes room for a skirt whose geometry arrives after it was put on', () => {
   expect(wear(skirt).left.open).toBe(left.open)
 })
 
+it('finds the cloth between the few vertices of a light garment', () => {
+  const { skirt, wear } = dressed()
+  const { left } = wear(skirt)
+  skirt.geometry = cloth(0.15, 0.26, 8)
+  expect(Math.abs(wear(skirt).left.open - left.open)).toBeLessThan(1)
+})
+
 it('opens them no farther than a person would for the widest of skirts', () => {
   const { skirt, wear } = dressed()
   skirt.geometry = cloth(0.2, 0.6)
