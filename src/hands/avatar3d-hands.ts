@@ -295,8 +295,9 @@ function measureTorso(avatar: Avatar3D): TorsoShape | null {
 }
 
 /** Her hips and thighs, or null when they can't be measured: her arms then hang as her artist has them. */
-function measureHips({ model, options }: Avatar3D): RestSurface | null {
+function measureHips(avatar: Avatar3D): RestSurface | null {
+  const { model, options } = avatar
   if (!model || !options) return null
-  const surface = new RestSurface(model, options.bones, options.idle)
+  const surface = new RestSurface(avatar, model, options)
   return surface.ok ? surface : null
 }

@@ -1,10 +1,11 @@
-import { type BufferGeometry, type Object3D, SkinnedMesh, Vector3 } from 'three'
-import { type BoneRecord, type Frames, nameOf } from '../options/frames'
-import { BoneRest, forEachRestVertex } from '../renderer/rig/rest-vertices'
+import { type BufferGeometry, Matrix4, type Object3D, SkinnedMesh, Vector3 } from 'three'
+import type { Avatar3DOptions } from '../options/avatar3d-options'
+import { type BoneRecord, nameOf } from '../options/frames'
+import type { Avatar3D } from '../renderer/avatar3d'
+import { forEachVertex } from '../renderer/rig/posed-vertices'
 import type { HandModel } from './hand-anatomy'
 import { handThickness } from './hand-thickness'
 import { heaviestBone } from './heaviest-bone'
-import { PosedBones } from './posed-bones'
 import { CARRIER, type RestGrid, RestHull } from './rest-hull'
 
 /** Height of a band (metres), and directions in a ring. */
@@ -21,34 +22,24 @@ const LIMB =
   /arm(?!ou?r)|elbow|wrist|hand|index|middle|ring|pinky|thumb|finger|head|neck|eye|jaw|lip|tong|teeth|hair|ear|nose|cheek|brow|lid|chin|mouth/i
 
 /**
- * Her hips and thighs in what she wears now, as she stands in Natural, whatever she is doing. Each mesh is measured once,
- * when it first shows; after that, asking costs a look at what is visible.
+ * Her hips and thighs in what she wears now, as they are drawn while she stands in Natural, whatever she is doing.
+ * Each mesh is measured once, when it first shows; after that, asking costs a look at what is visible.
  */
 export class RestSurface {
   private readonly grid: RestGrid | null
   private readonly meshes: readonly SkinnedMesh[]
-  private readonly standing: BoneRest
   /** By geometry, because a garment's own arrives after the mesh that will wear it. */
   private readonly measured = new WeakMap<BufferGeometry, RestHull>()
   private shown: BufferGeometry[] = []
   private joined: RestHull | null = null
   private thickness: ReadonlyMap<Object3D, number> | null = null
 
-  /** @param natural The stance that her arms hang in: it has her legs elsewhere than her bare rig. */
   constructor(
+    private readonly avatar: Pick<Avatar3D, 'clearance'>,
     private readonly model: Object3D,
-    bones: readonly BoneRecord[],
-    natural: Frames,
+    private readonly options: Avatar3DOptions,
   ) {
-    this.grid = restGrid(bones)
-    const { matrices } = new PosedBones(bones).read(
-      natural,
-      bones.findIndex(({ name }) => name === CARRIER),
-    )
-    this.standing = new BoneRest(
-      model,
-      bones.map((bone, i) => ({ ...bone, world: matrices[i] })),
-    )
+    this.grid = restGrid(options.bones)
     const meshes: SkinnedMesh[] = []
     model.traverse((node) => {
       if (node instanceof SkinnedMesh && !isAside(node) && !isAside(node.parent)) meshes.push(node)
@@ -65,10 +56,13 @@ export class RestSurface {
   get hull(): RestHull | null {
     if (!this.grid) return null
     if (this.changed() || !this.joined) {
-      this.shown = this.visible().map(({ geometry }) => geometry)
+      const visible = this.visible()
+      const unknown = visible.filter(({ geometry }) => !this.measured.has(geometry))
+      if (unknown.length) this.measure(unknown, this.grid)
+      this.shown = visible.map(({ geometry }) => geometry)
       this.joined = RestHull.union(
         this.grid,
-        this.visible().map((mesh) => this.measure(mesh, this.grid!)),
+        this.shown.map((geometry) => this.measured.get(geometry)!),
       )
       this.thickness = null
     }
@@ -94,26 +88,38 @@ export class RestSurface {
     return this.meshes.filter((mesh) => isShown(mesh, this.model))
   }
 
-  private measure(mesh: SkinnedMesh, grid: RestGrid): RestHull {
-    const known = this.measured.get(mesh.geometry)
-    if (known) return known
-    const hull = new RestHull(grid)
-    const isLimb = mesh.skeleton.bones.map((bone) => LIMB.test(ownName(bone)))
-    const places: (Vector3 | null)[] = []
-    forEachRestVertex(mesh, this.standing, 1, (at, vertex) => {
-      const bone = heaviestBone(mesh, vertex)
-      places[vertex] = bone >= 0 && !isLimb[bone] ? at.clone() : null
-      if (places[vertex]) hull.add(at)
-    })
-    const { index } = mesh.geometry
-    const corners = index?.count ?? places.length
-    for (let i = 0; i < corners; i += 3) {
-      const [a, b, c] = [i, i + 1, i + 2].map((corner) => places[index?.getX(corner) ?? corner])
-      if (a && b && c) addFace(hull, a, b, c)
-    }
-    this.measured.set(mesh.geometry, hull.fill())
-    return hull
+  /** Puts her into Natural for it, unseen: cloth lies over her thighs as they stand, by more than its bones say. */
+  private measure(meshes: readonly SkinnedMesh[], grid: RestGrid): void {
+    const { avatar, options } = this
+    const { bones, idle, current } = options
+    options.write(idle)
+    avatar.clearance?.update()
+    const carrier = bones.find(({ name }) => name === CARRIER)!
+    const toRest = new Matrix4().copy(carrier.node.matrixWorld).invert().premultiply(carrier.world)
+    for (const mesh of meshes) this.measured.set(mesh.geometry, hullOf(mesh, grid, toRest))
+    options.write(current)
+    avatar.clearance?.update()
   }
+}
+
+/** The hull of one mesh as it is drawn now. `toRest` takes the world to where her pelvis is at rest. */
+function hullOf(mesh: SkinnedMesh, grid: RestGrid, toRest: Matrix4): RestHull {
+  const hull = new RestHull(grid)
+  const isLimb = mesh.skeleton.bones.map((bone) => LIMB.test(ownName(bone)))
+  const places: (Vector3 | null)[] = []
+  forEachVertex(mesh, (at, vertex) => {
+    const bone = heaviestBone(mesh, vertex)
+    const place = bone >= 0 && !isLimb[bone] ? at.clone().applyMatrix4(toRest) : null
+    places[vertex] = place
+    if (place) hull.add(place)
+  })
+  const { index } = mesh.geometry
+  const corners = index?.count ?? places.length
+  for (let i = 0; i < corners; i += 3) {
+    const [a, b, c] = [i, i + 1, i + 2].map((corner) => places[index?.getX(corner) ?? corner])
+    if (a && b && c) addFace(hull, a, b, c)
+  }
+  return hull.fill()
 }
 
 const point = new Vector3()
