@@ -24,6 +24,7 @@ const LAYERS: Readonly<Record<string, WatchedLayer>> = {
   gestures: { layer: 'talkLayer', calls: ['apply'] },
   hands: { layer: 'handLayer', calls: ['restore', 'preGuards', 'apply', 'guards'] },
   'hair on her shoulders': { layer: 'hairContact', calls: ['update'] },
+  'cloth off her body': { layer: 'clearance', calls: ['hands', 'update'] },
   'cloth over skin': { layer: 'clothOcclusion', calls: ['beforeRender'] },
 }
 

@@ -12,6 +12,15 @@ const legBones = (side: string) =>
 export const CLEARANCE: ClearanceConfig = {
   garments: ['Fem-A_Whl_Ac_VDress', 'Fem-A_Top_Ac_ChnCt'],
   capsules: [],
+  // As wide as the coat: a hand at her side rests just outside it.
+  handEnvelope: {
+    bone: 'root.x',
+    bottom: 0.66,
+    top: 0.98,
+    radiusBottom: [0.217, 0.19],
+    radiusTop: [0.178, 0.15],
+    centerXZ: [0, -0.02],
+  },
   legs: {
     body: 'Base_Body',
     pelvis: 'root.x',

@@ -69,7 +69,7 @@ export class HandsOffHips {
   /** @param bone What carries the envelope; it stands now as it does in her rest pose. */
   constructor(
     private readonly avatar: Host,
-    private readonly envelope: HandEnvelope,
+    readonly envelope: HandEnvelope,
     private readonly bone: Object3D,
   ) {
     this.restWorld = bone.matrixWorld.clone()

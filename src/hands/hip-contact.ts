@@ -6,7 +6,7 @@ import { type ArmBones, armBones } from './arm-bones'
 import { type ArmHold, ramp, readHold } from './arm-repose'
 import type { HandModel } from './hand-anatomy'
 import { PosedBones } from './posed-bones'
-import { restConfig } from './rest-config'
+import { type RestHost, restConfig } from './rest-config'
 import { CARRIER, type RestHull } from './rest-hull'
 import { solveLimb } from './solve-limb'
 
@@ -33,9 +33,7 @@ interface Limb extends ArmBones {
 export class HipContact implements PalmOnHip {
   private rig: { posed: PosedBones; carrier: number; limb: Limb; hand: HandModel } | null = null
 
-  constructor(
-    private readonly avatar: Pick<Avatar3D, 'options' | 'handLayer' | 'boneGroups' | 'characterId'>,
-  ) {}
+  constructor(private readonly avatar: RestHost & Pick<Avatar3D, 'boneGroups'>) {}
 
   serves(clipId: string): boolean {
     return clipId === 'talk-with-left-hand-on-hip'

@@ -1,4 +1,4 @@
-import type { Vector3 } from 'three'
+import { Vector3 } from 'three'
 import { clamp, smoothstep } from '../options/easing'
 import type { HandEnvelope } from '../skin/clearance-config'
 
@@ -27,3 +27,9 @@ export function leaveEnvelope(envelope: HandEnvelope, point: Vector3): boolean {
   point.z = centerXZ[1] + z / share
   return true
 }
+
+/** Whether it would push a point. */
+export const isInEnvelope = (envelope: HandEnvelope, point: Vector3): boolean =>
+  envelopeWeight(envelope, point.y) > 0 && leaveEnvelope(envelope, tried.copy(point))
+
+const tried = new Vector3()

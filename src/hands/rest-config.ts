@@ -6,20 +6,23 @@ import { measureJoint } from './joint-angles'
 import { REST_SHAPE } from './resting-hand'
 import type { RestConfig } from './resting-stance'
 
-type Host = Pick<Avatar3D, 'handLayer' | 'options' | 'characterId'>
+/** Whose arms rest. */
+export type RestHost = Pick<Avatar3D, 'handLayer' | 'options' | 'characterId' | 'clearance'>
 
-const configs = new WeakMap<Host, RestConfig>()
+const configs = new WeakMap<RestHost, RestConfig>()
 
 /** What her arms rest against now: the same object until she wears something else. Null where she can't be measured. */
-export function restConfig(avatar: Host): RestConfig | null {
+export function restConfig(avatar: RestHost): RestConfig | null {
   const { handLayer } = avatar
   const hull = handLayer?.restSurface?.hull
   if (!hull) return null
   const known = configs.get(avatar)
-  if (known && known.hull === hull) return known
+  const envelope = avatar.clearance?.envelope ?? null
+  if (known && known.hull === hull && known.envelope === envelope) return known
   const { hands, primary } = handLayer!
   const config = {
     hull,
+    envelope,
     hands,
     radii: handLayer!.restSurface!.radii(hands),
     shape: naturalShape(avatar, primary) ?? REST_SHAPE,
@@ -29,7 +32,7 @@ export function restConfig(avatar: Host): RestConfig | null {
 }
 
 /** Sarah's fingers hang as her artist has them in Natural, on either hand as on the first. */
-function naturalShape({ characterId, options }: Host, [hand]: readonly HandModel[]): ShapeAngles | null {
+function naturalShape({ characterId, options }: RestHost, [hand]: readonly HandModel[]): ShapeAngles | null {
   if (characterId !== 'sarah' || !options || !hand) return null
   const shape = emptyShape()
   const idle: Frames = options.idle

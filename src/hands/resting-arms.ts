@@ -2,10 +2,10 @@ import type { Frames } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { Side } from '../renderer/rig/sides'
 import { clearRestingHands, headBallOf } from './clear-resting-hands'
-import { restConfig } from './rest-config'
+import { type RestHost, restConfig } from './rest-config'
 import { type ArmReport, type RestConfig, restStance } from './resting-stance'
 
-type Host = Pick<Avatar3D, 'handLayer' | 'options' | 'characterId' | 'headReferencePoint' | 'headRadius'>
+type Host = RestHost & Pick<Avatar3D, 'headReferencePoint' | 'headRadius'>
 
 /** Keeps her arms beside her as she stands: clear of her hips and of what she wears, and no farther out. */
 export class RestingArms {

@@ -1,8 +1,10 @@
 import { Matrix4, Vector3 } from 'three'
 import { type BoneRecord, type Frame, type Frames, parts } from '../options/frames'
 import { SIDES, type Side } from '../renderer/rig/sides'
+import type { HandEnvelope } from '../skin/clearance-config'
 import { armBones, openingOf } from './arm-bones'
 import { type ArmBody, ArmSamples, type SampleDensity, type Surroundings } from './arm-samples'
+import { isInEnvelope } from './hip-envelope'
 import { PosedBones } from './posed-bones'
 import { CARRIER, type RestHull } from './rest-hull'
 import { fingerTurns } from './resting-hand'
@@ -21,6 +23,8 @@ const DENSITY: SampleDensity = { capsule: 9, forearm: 7, upper: [0.6, 0.8, 1] }
 /** What her arms rest against. The same object as long as she wears the same. */
 export interface RestConfig extends ArmBody {
   readonly hull: RestHull
+  /** What her hands are led round while she moves: there a resting hand would be pushed. */
+  readonly envelope?: HandEnvelope | null
 }
 
 /** What became of one arm. Openings in degrees, the clearance in metres beyond the margins. */
@@ -45,7 +49,8 @@ export function restStance(
 ): { readonly frames: Frames; readonly report: Readonly<Partial<Record<Side, ArmReport>>> } {
   const frames = relaxHands(bones, stance, config)
   const posed = new PosedBones(bones).read(frames)
-  const around = hullIn(posed, config.hull)
+  const surroundings = hullIn(posed, config)
+  const [around] = surroundings
   const arms = armBones(posed)
   const report: Partial<Record<Side, ArmReport>> = {}
   for (const side of SIDES) {
@@ -53,7 +58,7 @@ export function restStance(
     if (!own) continue
     const samples = new ArmSamples(own, arms[side], config, DENSITY)
     samples.read(posed.matrices)
-    const { open, cleared } = leastOpening(samples, around)
+    const { open, cleared } = leastOpening(samples, surroundings)
     const { gap, part } = samples.clearance(open, around)
     report[side] = { was: openingOf(own, posed.matrices), open, clearance: gap, part, cleared }
     for (const arm of arms[side]) {
@@ -74,21 +79,31 @@ function relaxHands(bones: readonly BoneRecord[], stance: Frames, { hands, shape
   })
 }
 
-/** The hull where a pose has her pelvis. */
-function hullIn({ bones, matrices }: PosedBones, hull: RestHull): Surroundings {
+/** The hull and the envelope where a pose has her pelvis. */
+function hullIn({ bones, matrices }: PosedBones, { hull, envelope }: RestConfig): Surroundings[] {
   const carrier = bones.findIndex(({ name }) => name === CARRIER)
   const toRest = new Matrix4().copy(matrices[carrier]).invert().premultiply(bones[carrier].world)
   const at = new Vector3()
-  return {
+  const around: Surroundings = {
     distance(x, y, z, cap) {
       at.set(x, y, z).applyMatrix4(toRest)
       return hull.distance(at.x, at.y, at.z, cap)
     },
   }
+  if (!envelope) return [around]
+  // The bones alone stay out of it: it has room for the flesh about them.
+  const outside: Surroundings = {
+    distance: (x, y, z, cap = 0) =>
+      isInEnvelope(envelope, at.set(x, y, z).applyMatrix4(toRest)) ? Number.NEGATIVE_INFINITY : cap,
+  }
+  return [around, outside]
 }
 
-function leastOpening(samples: ArmSamples, around: Surroundings): { open: number; cleared: boolean } {
-  const isClear = (degrees: number) => samples.isClear(degrees, around)
+function leastOpening(
+  samples: ArmSamples,
+  surroundings: readonly Surroundings[],
+): { open: number; cleared: boolean } {
+  const isClear = (degrees: number) => surroundings.every((around) => samples.isClear(degrees, around))
   const { least, most, step } = OPEN
   const room = (IN_A_ROW - 1) * step
   let clear = 0

@@ -1,7 +1,6 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import type { RestHook } from '../motion/slots'
 import type { Frame } from '../options/frames'
-import type { Avatar3D } from '../renderer/avatar3d'
 import { SIDES, type Side, type Sides } from '../renderer/rig/sides'
 import { type ArmBones, armBones, outwards } from './arm-bones'
 import { type ArmHold, readHold } from './arm-repose'
@@ -9,7 +8,7 @@ import { ArmSamples, type SampleDensity } from './arm-samples'
 import { HangingArm, type StanceArm, stanceArm } from './hanging-arm'
 import { fieldOf, type HullField } from './hull-field'
 import { PosedBones } from './posed-bones'
-import { restConfig } from './rest-config'
+import { type RestHost, restConfig } from './rest-config'
 import { CARRIER } from './rest-hull'
 import type { RestConfig } from './resting-stance'
 import { swingArm } from './swing-arm'
@@ -42,7 +41,7 @@ export class TalkRest {
   /** Page time of the last frame, ms. */
   private at = Number.NaN
 
-  constructor(private readonly avatar: Pick<Avatar3D, 'handLayer' | 'options' | 'characterId'>) {
+  constructor(private readonly avatar: RestHost) {
     const { bones } = avatar.options!
     this.posed = new PosedBones(bones)
     this.carrier = bones.findIndex(({ name }) => name === CARRIER)

@@ -7,6 +7,7 @@ import type { Mesh, Object3D } from 'three'
 import type { AppearancePack } from '../options/appearance-packs'
 import type { LightingStyle, LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { SweaterPainter } from '../options/wardrobe-textures'
+import type { HandEnvelope } from '../skin/clearance-config'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
 export interface Disposable {
@@ -42,6 +43,8 @@ export interface AvatarHipCorrective extends DrawLayer {
 
 /** Keeps garments, or rigid hair, out of the body and off the floor. */
 export interface AvatarClearance extends Disposable {
+  /** What her hands keep out of while she wears any of its garments. */
+  readonly envelope: HandEnvelope | null
   /** Pushes each hand out of her hips by solving its arm again. */
   hands(now: number): void
   /** Brings capsules, legs and floor up to the current pose. */

@@ -3,7 +3,7 @@ import { HandsOffHips } from '../hands/hands-off-hips'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarClearance as Clearance } from '../renderer/slots'
-import { type ClearanceConfig, soundClearance } from './clearance-config'
+import { type ClearanceConfig, type HandEnvelope, soundClearance } from './clearance-config'
 import { clearanceHook } from './clearance-shader'
 import { ClothCapsules } from './cloth-capsules'
 import { CLOTH_FLOOR, clothFloor, clothOnFloor } from './cloth-floor'
@@ -79,13 +79,18 @@ export class AvatarClearance implements Clearance {
       : null
   }
 
+  get envelope(): HandEnvelope | null {
+    return this.isWorn ? (this.hipGuard?.envelope ?? null) : null
+  }
+
   hands(now: number): void {
     const { options } = this.avatar
-    if (!options || options.heldProp() || !this.garments.some(({ mesh }) => mesh.visible)) return
+    if (!options || options.heldProp() || !this.isWorn) return
     this.hipGuard?.guard(now)
   }
 
   update(): void {
+    if (!this.isWorn) return
     const { model, bones } = this.avatar
     model!.updateWorldMatrix(true, true)
     this.fromModel.copy(model!.matrixWorld)
@@ -99,6 +104,10 @@ export class AvatarClearance implements Clearance {
       this.prepareGeometry(garment)
       deformMesh(garment.mesh, 'cloth-contact', this.hook)
     }
+  }
+
+  private get isWorn(): boolean {
+    return this.garments.some(({ mesh }) => mesh.visible)
   }
 
   dispose(): void {

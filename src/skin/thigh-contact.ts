@@ -17,6 +17,8 @@ export const SLACK = 0.0002
 /** What is farther than this from both thighs at rest is no skirt but the end of a sleeve, metres. */
 const FARTHEST = 0.3
 const PASSES = 2
+/** Cloth that is outside and gets farther out over this much of its way needs no search, metres. */
+export const AHEAD = 0.005
 /** A gap that no sample has, metres. */
 const NONE = 1000
 
@@ -203,8 +205,13 @@ export class ThighContact {
     const t = z / length
     const [top, bottom] = spec.range
     let push = 0
-    if (t > top && t < bottom) {
-      this.findExit(leg, t, dx, dy, beside, clearance)
+    const gap = (at: number): number => {
+      const x = at * dx - beside * dy
+      const y = at * dy + beside * dx
+      return Math.hypot(x, y) - profile.radius(leg, t, Math.atan2(y, x)) - clearance
+    }
+    if (t > top && t < bottom && !isPast(gap, along)) {
+      this.findExit(gap)
       const taper = smoothstep((t - top) / TAPER) * (1 - smoothstep((t - bottom + TAPER) / TAPER))
       push = Math.max(0, Math.max(0, exit.at - along - SLACK) * exit.share * taper - slack)
     }
@@ -214,13 +221,8 @@ export class ThighContact {
     return true
   }
 
-  /** Where a line across the thigh, `beside` its middle, comes out of it, and how much that counts. */
-  private findExit(leg: number, t: number, dx: number, dy: number, beside: number, clearance: number): void {
-    const gap = (along: number): number => {
-      const x = along * dx - beside * dy
-      const y = along * dy + beside * dx
-      return Math.hypot(x, y) - this.profile.radius(leg, t, Math.atan2(y, x)) - clearance
-    }
+  /** Where a line across the thigh comes out of it, and how much that counts. */
+  private findExit(gap: Gap): void {
     const stride = (2 * this.reach) / (SEARCH.samples - 1)
     let last = Number.NaN
     let [lowest, at, ahead, behind, previous] = [NONE, 0, NONE, NONE, NONE]
@@ -249,6 +251,14 @@ export class ThighContact {
     exit.at = outside
     exit.share = 1
   }
+}
+
+/** How far outside the thigh a line across it is, by the way along it from beside its middle; metres. */
+type Gap = (along: number) => number
+
+const isPast = (gap: Gap, along: number): boolean => {
+  const here = gap(along)
+  return here >= 0 && gap(along + AHEAD) > here
 }
 
 /** The level way from the middle between her thighs to a point, in the model's space. */

@@ -1,5 +1,5 @@
 import type { IUniform } from 'three'
-import { NEAR, SEARCH, SLACK, TAPER, type ThighContact } from './thigh-contact'
+import { AHEAD, NEAR, SEARCH, SLACK, TAPER, type ThighContact } from './thigh-contact'
 
 const float = (value: number): string => value.toFixed(6)
 
@@ -83,7 +83,9 @@ vec3 avatarLegStep( const in int leg, const in vec3 from, const in vec2 way, con
   float t = z / size;
   float top = avatarLegShape.z;
   float bottom = avatarLegShape.w;
-  if ( t > top && t < bottom ) {
+  float here = avatarLegGap( leg, t, beside * side + along * way, clearance );
+  float ahead = avatarLegGap( leg, t, beside * side + ( along + ${float(AHEAD)} ) * way, clearance );
+  if ( t > top && t < bottom && ( here < 0.0 || ahead <= here ) ) {
     vec2 outcome = avatarLegExit( leg, t, way, beside * side, clearance );
     float taper = smoothstep( top, top + ${float(TAPER)}, t ) * ( 1.0 - smoothstep( bottom - ${float(TAPER)}, bottom, t ) );
     along += max( 0.0, max( 0.0, outcome.x - along - ${float(SLACK)} ) * outcome.y * taper - slack );
@@ -109,6 +111,7 @@ vec3 avatarClothTouch( const in vec3 skinned ) {
     if ( size < 0.0001 ) continue;
     vec3 local = ( avatarLegFrom[ leg ] * vec4( point, 1.0 ) ).xyz;
     vec3 laid = avatarLegStep( leg, local, way / size, avatarClothAllowance[ leg ], avatarClothWay[ leg + 2 ] );
+    if ( distance( laid, local ) < 0.00001 ) continue;
     point = ( avatarLegTo[ leg ] * vec4( laid, 1.0 ) ).xyz;
     float off = avatarLegGap( leg, laid.z / avatarLegLength[ leg ], laid.xy, 0.0 );
     float lies = smoothstep( 0.0, 0.05, distance( laid, local ) ) * ( 1.0 - smoothstep( 0.02, 0.06, off ) );
