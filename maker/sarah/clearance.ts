@@ -32,7 +32,7 @@ export const CLEARANCE: ClearanceConfig = {
     columns: 48,
     margin: [0.018, 0.02],
     layer: 0.03,
-    hangs: true,
+    hangs: [0.78, 0.92],
     // Above where they hang free: her thighs push what goes with her skin there too.
     blend: [0.94, 1],
   },

@@ -51,8 +51,11 @@ export interface LegSpec {
   readonly layer?: number
   /** The least width over which cloth beside a swinging thigh is drawn along. Default 0.04. */
   readonly drag?: number
-  /** The skirt falls by its weight when she bends, as far as her thighs let it, instead of standing off her pelvis. */
-  readonly hangs?: boolean
+  /**
+   * Heights below which the skirt falls by its weight when she bends, as far as her thighs let it, and above which
+   * it stays with her seat. Without them it stands off her pelvis.
+   */
+  readonly hangs?: readonly [low: number, high: number]
   /** Heights between which the correction fades out: all of it below the first, none above the second. */
   readonly blend: readonly [low: number, high: number]
 }

@@ -129,7 +129,7 @@ it('varies smoothly round the skirt, so that no column tears', () => {
 })
 
 it.each([
-  ['falls by its weight when she bends', true, 0],
+  ['falls by its weight when she bends', [0.8, 0.9], 0],
   ['stands off her pelvis', undefined, 0.2],
 ] as const)('a skirt %s', (_, hangs, away) => {
   const { bones, pelvis, lay } = legs({ ...SPEC, hangs })

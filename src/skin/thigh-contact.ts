@@ -111,12 +111,13 @@ export class ThighContact {
   }
 
   /**
-   * What a vertex of the resting model has: in `allowance` its clearance over each thigh and in w the share of its
-   * correction that is held back, in `out` the angle of its way across each and how far it would be moved at rest.
+   * What a vertex of the resting model has: in `allowance` its clearance over each thigh, in z how much it hangs and in w
+   * the share of its correction that is held back, in `out` the angle of its way across each and how far it would be moved at rest.
    */
   measure(point: Vector3, normal: Vector3, layer: number, allowance: Vector4, out: Vector4): void {
-    const { blend } = this.spec
-    allowance.set(0, 0, 0, smoothstep((point.y - blend[0]) / (blend[1] - blend[0])))
+    const { blend, hangs } = this.spec
+    const above = ([low, high]: readonly [number, number]) => smoothstep((point.y - low) / (high - low))
+    allowance.set(0, 0, hangs ? 1 - above(hangs) : 0, above(blend))
     let nearest = Number.POSITIVE_INFINITY
     outward(this.profile, point, now)
     this.profile.thighs.forEach(({ frame, length }, leg) => {
@@ -130,7 +131,7 @@ export class ThighContact {
       out.setComponent(leg, angle)
       out.setComponent(leg + 2, this.step(leg, was, way, clearance, 0) ? was.distanceTo(q) : 0)
     })
-    if (nearest > FARTHEST) allowance.w = 1
+    if (nearest > FARTHEST) allowance.set(0, 0, 0, 1)
   }
 
   /** Moves a point of the model's space past her thighs, as the shader does. */
@@ -139,7 +140,7 @@ export class ThighContact {
     if (this.spec.hangs)
       point
         .sub(this.hips)
-        .applyQuaternion(share(this.hang, 1 - allowance.w, swing))
+        .applyQuaternion(share(this.hang, allowance.z, swing))
         .add(this.hips)
     before.copy(point)
     for (let pass = 0; pass < PASSES; pass++) {

@@ -95,7 +95,7 @@ vec3 avatarLegStep( const in int leg, const in vec3 from, const in vec2 way, con
 uniform vec4 avatarClothHang;
 uniform vec3 avatarClothHips;
 vec3 avatarClothHung( const in vec3 v ) {
-  vec4 turn = normalize( mix( avatarClothHang, vec4( 0.0, 0.0, 0.0, 1.0 ), avatarClothAllowance.w ) );
+  vec4 turn = normalize( mix( vec4( 0.0, 0.0, 0.0, 1.0 ), avatarClothHang, avatarClothAllowance.z ) );
   return v + 2.0 * cross( turn.xyz, cross( turn.xyz, v ) + turn.w * v );
 }
 // Cloth that lies on a thigh faces as its skin does there; in w how much of it does.

@@ -83,7 +83,7 @@ export function dress(body: BodyField): Garment {
       },
       { away: (_x, y) => HEM - y, finish: hem(0.016, 0.0008), step: 1.6 },
     ],
-    triangles: 5400,
+    triangles: 5000,
     bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
 }
