@@ -18,6 +18,8 @@ type Host = Pick<Avatar3D, 'model' | 'bones' | 'boneGroups' | 'options'>
 const ALLOWANCE = 'avatarClothAllowance'
 const WAY = 'avatarClothWay'
 
+const LAYER = 'cloth-contact'
+
 interface Garment {
   readonly mesh: SkinnedMesh
   /** From the mesh's space to the model's, as she was loaded. */
@@ -102,7 +104,7 @@ export class AvatarClearance implements Clearance {
     }
     for (const garment of this.garments) {
       this.prepareGeometry(garment)
-      deformMesh(garment.mesh, 'cloth-contact', this.hook)
+      deformMesh(garment.mesh, LAYER, this.hook)
     }
   }
 
@@ -117,6 +119,8 @@ export class AvatarClearance implements Clearance {
 
   /** Whoever asks for the mesh's vertices gets them as they are drawn. */
   private bind(mesh: SkinnedMesh, layer: number): Garment {
+    // At once: programs are compiled before her first frame.
+    deformMesh(mesh, LAYER, this.hook)
     const skinned = mesh.getVertexPosition
     mesh.getVertexPosition = (index, target) => {
       skinned.call(mesh, index, target)

@@ -111,8 +111,9 @@ export class ThighContact {
   }
 
   /**
-   * What a vertex of the resting model has: in `allowance` its clearance over each thigh, in z how much it hangs and in w
-   * the share of its correction that is held back, in `out` the angle of its way across each and how far it would be moved at rest.
+   * What a vertex of the resting model has. `allowance` takes its clearance over each thigh, in z how much it hangs
+   * and in w the share of its correction that is held back; `out` takes the angle of its way across each thigh and
+   * how far each would move it at rest.
    */
   measure(point: Vector3, normal: Vector3, layer: number, allowance: Vector4, out: Vector4): void {
     const { blend, hangs } = this.spec

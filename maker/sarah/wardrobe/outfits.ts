@@ -17,8 +17,8 @@ const DRESS_UNDER_COAT: readonly MaskBox[] = [
   { min: [-0.1, 0.72, -0.3], max: [0.1, 1.36, 0] },
 ]
 
-/** The skin that a close dress covers in any pose. */
-const UNDER_DRESS: readonly MaskBox[] = [{ min: [-0.19, 0.86, -0.3], max: [0.19, 1.265, 0.3] }]
+/** The skin that a close dress covers in any pose. No lower: with a knee up, she would be seen to be hollow. */
+const UNDER_DRESS: readonly MaskBox[] = [{ min: [-0.19, 0.94, -0.3], max: [0.19, 1.265, 0.3] }]
 
 const TROUSERS = ['Fem-A_Bot_Ac_ChnPnts_1', 'Fem-A_Bot_Ac_ChnPnts_2']
 
