@@ -11,7 +11,7 @@ const PROJECTION = '#include <project_vertex>'
 const CAPSULES = `
 uniform vec4 avatarClothA[ 3 ];
 uniform vec4 avatarClothB[ 3 ];
-vec3 avatarClothTouch( const in vec3 from ) {
+vec3 avatarClothTouch( const in vec3 from, const in vec3 vertex ) {
   if ( avatarClothAllowance.w >= 1.0 ) return from;
   vec3 point = from;
   for ( int i = 0; i < 6; i ++ ) {
@@ -39,11 +39,29 @@ vec3 avatarClothLay( const in vec3 point ) {
   return vec3( point.x + way.x, avatarClothFloor.y, point.z + way.y );
 }`
 
+/** Cloth that was moved faces as it lies there: its neighbours are moved too, this far off (metres). */
 const FACE = `
   #if defined( STANDARD ) && ! defined( FLAT_SHADED )
-    mat3 toView = mat3( viewMatrix ) * mat3( avatarClothFromModel );
-    vec3 hung = avatarClothHung( normalize( vNormal * toView ) );
-    vNormal = normalize( toView * ( hung * ( 1.0 - avatarClothFace.w ) + avatarClothFace.xyz ) );
+    if ( distance( cloth, skinned ) > 0.001 ) {
+      mat3 turn = mat3( avatarClothToModel ) * mat3( modelMatrix );
+      vec3 outwards = normalize( turn * objectNormal );
+      #ifdef USE_TANGENT
+        vec3 along = normalize( turn * objectTangent );
+      #else
+        vec3 along = normalize( cross( outwards, abs( outwards.y ) < 0.9 ? vec3( 0.0, 1.0, 0.0 ) : vec3( 1.0, 0.0, 0.0 ) ) );
+      #endif
+      vec3 u = avatarClothAt( skinned + 0.008 * along, skinned ) - cloth;
+      vec3 v = avatarClothAt( skinned + 0.008 * cross( outwards, along ), skinned ) - cloth;
+      vec3 face = cross( u, v );
+      if ( dot( face, face ) > 1e-14 ) {
+        mat3 toView = mat3( viewMatrix ) * mat3( avatarClothFromModel );
+        vNormal = normalize( toView * face );
+        #ifdef USE_TANGENT
+          vTangent = normalize( toView * u );
+          vBitangent = normalize( cross( vNormal, vTangent ) * tangent.w );
+        #endif
+      }
+    }
   #endif`
 
 /** What the contact reads. The objects are shared: a change shows in the next frame. */
@@ -64,8 +82,7 @@ export function clearanceHook({ toModel, fromModel, floor, contact }: ClearanceU
     ...(hasThighs ? thighUniforms(contact) : capsuleUniforms(contact)),
   }
   if (floor) uniforms.avatarClothFloor = { value: floor }
-  const touched =
-    'avatarClothTouch( ( avatarClothToModel * ( modelMatrix * vec4( transformed, 1.0 ) ) ).xyz )'
+  const touched = 'avatarClothTouch( point, vertex )'
   return {
     name: 'Cloth contact',
     key: `${hasThighs ? 'cloth-legs-v2' : 'cloth-contact-v2'}${floor ? '-floor-v1' : ''}`,
@@ -78,13 +95,17 @@ export function clearanceHook({ toModel, fromModel, floor, contact }: ClearanceU
 attribute vec4 avatarClothAllowance;
 uniform mat4 avatarClothToModel;
 uniform mat4 avatarClothFromModel;${hasThighs ? THIGHS : CAPSULES}${floor ? FLOOR : ''}
+vec3 avatarClothAt( const in vec3 point, const in vec3 vertex ) {
+  return ${floor ? `avatarClothLay( ${touched} )` : touched};
+}
 #endif`,
       ],
       [
         PROJECTION,
         `#ifdef USE_SKINNING
 {
-  vec3 cloth = ${floor ? `avatarClothLay( ${touched} )` : touched};
+  vec3 skinned = ( avatarClothToModel * ( modelMatrix * vec4( transformed, 1.0 ) ) ).xyz;
+  vec3 cloth = avatarClothAt( skinned, skinned );
   // For a bound mesh that is the inverse of its own matrix.
   transformed = ( bindMatrixInverse * ( avatarClothFromModel * vec4( cloth, 1.0 ) ) ).xyz;${hasThighs ? FACE : ''}
 }

@@ -6,8 +6,8 @@ import type { ThighProfile } from './thigh-profile'
 
 /** The least width over which cloth beside a swinging thigh is drawn along, metres. */
 const DRAG = 0.04
-/** How a vertex's way past a thigh is searched: samples along it, then halvings. */
-export const SEARCH = Object.freeze({ samples: 17, halvings: 6 })
+/** How a vertex's way past a thigh is searched: samples along it, halvings, and a straight line between the last two. */
+export const SEARCH = Object.freeze({ samples: 17, halvings: 4 })
 /** A way that misses the thigh by this much feels nothing of it, metres. */
 export const NEAR = 0.02
 /** The push fades out over this share of the thigh's length at both ends. */
@@ -41,6 +41,7 @@ const now = new Vector3()
 const swing = new Quaternion()
 const pelvisTurn = new Matrix4()
 const turned = new Matrix4()
+const line = new Vector4()
 const exit = { at: 0, share: 0 }
 
 /**
@@ -56,6 +57,10 @@ export class ThighContact {
   /** Turns the skirt about the middle of her hips, from where her pelvis would hold it to where it hangs. */
   readonly hang = new Vector4(0, 0, 0, 1)
   readonly hips = new Vector3()
+  /** From the model's space to where her pelvis had it at rest. */
+  readonly toRest = new Matrix4()
+  /** The line between her resting thighs: x and z at height 0, and how they change with the height. */
+  readonly middle = new Vector4(0, 0, 0, 0)
   private readonly pelvis: RestCarrier
 
   constructor(
@@ -75,10 +80,16 @@ export class ThighContact {
     this.pelvis = new RestCarrier(pelvis, fromModel)
     this.reach = profile.widest + Math.max(...spec.margin) + layers * (spec.layer ?? 0) + 0.005
     this.drag = spec.drag ?? DRAG
+    for (const { frame } of profile.thighs) {
+      const [, , , , , , , , ux, uy, uz, , hx, hy, hz] = frame.elements
+      const [x, z] = [ux / uy / 2, uz / uy / 2]
+      this.middle.add(line.set(hx / 2 - x * hy, hz / 2 - z * hy, x, z))
+    }
   }
 
   update(toModel: Matrix4): void {
     this.pelvis.update(toModel)
+    this.toRest.copy(this.pelvis.matrix).invert()
     pelvisTurn.extractRotation(this.pelvis.matrix)
     for (const [leg, thigh] of this.thighs.entries()) {
       thigh.carrier.update(toModel)
@@ -120,7 +131,10 @@ export class ThighContact {
     const above = ([low, high]: readonly [number, number]) => smoothstep((point.y - low) / (high - low))
     allowance.set(0, 0, hangs ? 1 - above(hangs) : 0, above(blend))
     let nearest = Number.POSITIVE_INFINITY
-    outward(this.profile, point, now)
+    // Straight out from the middle between her thighs.
+    const { x, y, z, w } = this.middle
+    now.set(point.x - x - z * point.y, 0, point.z - y - w * point.y)
+    if (now.lengthSq() < 1e-10) now.set(0, 0, 1)
     this.profile.thighs.forEach(({ frame, length }, leg) => {
       q.copy(point).applyMatrix4(turned.copy(frame).invert())
       nearest = Math.min(nearest, Math.hypot(q.x, q.y))
@@ -245,12 +259,14 @@ export class ThighContact {
       return
     }
     let [inside, outside] = [last, last + stride]
+    let [deep, off] = [gap(inside), gap(outside)]
     for (let i = 0; i < SEARCH.halvings; i++) {
       const middle = (inside + outside) / 2
-      if (gap(middle) >= 0) outside = middle
-      else inside = middle
+      const here = gap(middle)
+      if (here >= 0) [outside, off] = [middle, here]
+      else [inside, deep] = [middle, here]
     }
-    exit.at = outside
+    exit.at = inside + ((outside - inside) * deep) / (deep - Math.max(0, off))
     exit.share = 1
   }
 }
@@ -261,18 +277,6 @@ type Gap = (along: number) => number
 const isPast = (gap: Gap, along: number): boolean => {
   const here = gap(along)
   return here >= 0 && gap(along + AHEAD) > here
-}
-
-/** The level way from the middle between her thighs to a point, in the model's space. */
-function outward({ thighs }: ThighProfile, point: Vector3, out: Vector3): void {
-  out.set(point.x, 0, point.z)
-  for (const { frame } of thighs) {
-    const [, , , , , , , , ux, uy, uz, , hx, hy, hz] = frame.elements
-    const down = (point.y - hy) / uy
-    out.x -= (hx + ux * down) / 2
-    out.z -= (hz + uz * down) / 2
-  }
-  if (out.lengthSq() < 1e-10) out.set(0, 0, 1)
 }
 
 const dotColumn = ({ x, y, z }: Vector3, { elements: e }: Matrix4, column: number): number =>

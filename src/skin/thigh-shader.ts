@@ -57,12 +57,20 @@ vec2 avatarLegExit( const in int leg, const in float t, const in vec2 way, const
     return vec2( at + shift * stride, 1.0 - smoothstep( 0.0, ${float(NEAR)}, lowest - 0.25 * ( ahead - behind ) * shift ) );
   }
   float outside = last + stride;
+  float deep = avatarLegGap( leg, t, middle + last * way, clearance );
+  float off = avatarLegGap( leg, t, middle + outside * way, clearance );
   for ( int i = 0; i < ${SEARCH.halvings}; i ++ ) {
     float center = 0.5 * ( last + outside );
-    if ( avatarLegGap( leg, t, middle + center * way, clearance ) >= 0.0 ) outside = center;
-    else last = center;
+    float gap = avatarLegGap( leg, t, middle + center * way, clearance );
+    if ( gap >= 0.0 ) {
+      outside = center;
+      off = gap;
+    } else {
+      last = center;
+      deep = gap;
+    }
   }
-  return vec2( outside, 1.0 );
+  return vec2( last + ( outside - last ) * deep / ( deep - max( 0.0, off ) ), 1.0 );
 }
 vec3 avatarLegStep( const in int leg, const in vec3 from, const in vec2 way, const in float clearance, const in float slack ) {
   vec2 side = vec2( - way.y, way.x );
@@ -94,29 +102,34 @@ vec3 avatarLegStep( const in int leg, const in vec3 from, const in vec2 way, con
 }
 uniform vec4 avatarClothHang;
 uniform vec3 avatarClothHips;
+uniform mat4 avatarClothRest;
+uniform vec4 avatarClothMiddle;
 vec3 avatarClothHung( const in vec3 v ) {
   vec4 turn = normalize( mix( vec4( 0.0, 0.0, 0.0, 1.0 ), avatarClothHang, avatarClothAllowance.z ) );
   return v + 2.0 * cross( turn.xyz, cross( turn.xyz, v ) + turn.w * v );
 }
-// Cloth that lies on a thigh faces as its skin does there; in w how much of it does.
-vec4 avatarClothFace = vec4( 0.0 );
-vec3 avatarClothTouch( const in vec3 skinned ) {
+// How far the way out of one point is turned against another's.
+float avatarClothBeside( const in vec3 of, const in vec3 against ) {
+  vec3 a = ( avatarClothRest * vec4( against, 1.0 ) ).xyz;
+  vec3 b = ( avatarClothRest * vec4( of, 1.0 ) ).xyz;
+  vec2 from = a.xz - avatarClothMiddle.xy - avatarClothMiddle.zw * a.y;
+  vec2 to = b.xz - avatarClothMiddle.xy - avatarClothMiddle.zw * b.y;
+  return atan( from.x * to.y - from.y * to.x, dot( from, to ) );
+}
+vec3 avatarClothTouch( const in vec3 skinned, const in vec3 vertex ) {
   if ( avatarClothAllowance.w >= 1.0 ) return skinned;
   vec3 from = avatarClothHips + avatarClothHung( skinned - avatarClothHips );
   vec3 point = from;
+  float beside = skinned == vertex ? 0.0 : avatarClothBeside( skinned, vertex );
   for ( int i = 0; i < 4; i ++ ) {
     int leg = i % 2;
-    vec2 way = ( avatarLegTurn[ leg ] * vec3( cos( avatarClothWay[ leg ] ), sin( avatarClothWay[ leg ] ), 0.0 ) ).xy;
+    float angle = avatarClothWay[ leg ] + beside;
+    vec2 way = ( avatarLegTurn[ leg ] * vec3( cos( angle ), sin( angle ), 0.0 ) ).xy;
     float size = length( way );
     if ( size < 0.0001 ) continue;
     vec3 local = ( avatarLegFrom[ leg ] * vec4( point, 1.0 ) ).xyz;
     vec3 laid = avatarLegStep( leg, local, way / size, avatarClothAllowance[ leg ], avatarClothWay[ leg + 2 ] );
-    if ( distance( laid, local ) < 0.00001 ) continue;
     point = ( avatarLegTo[ leg ] * vec4( laid, 1.0 ) ).xyz;
-    float off = avatarLegGap( leg, laid.z / avatarLegLength[ leg ], laid.xy, 0.0 );
-    float lies = smoothstep( 0.0, 0.05, distance( laid, local ) ) * ( 1.0 - smoothstep( 0.02, 0.06, off ) );
-    vec3 face = normalize( mat3( avatarLegTo[ leg ] ) * vec3( laid.xy, 0.0 ) );
-    avatarClothFace = mix( avatarClothFace, vec4( face, 1.0 ), lies * ( 1.0 - avatarClothAllowance.w ) );
   }
   return mix( point, from, avatarClothAllowance.w );
 }`
@@ -124,6 +137,8 @@ vec3 avatarClothTouch( const in vec3 skinned ) {
 export function thighUniforms({
   hang,
   hips,
+  toRest,
+  middle,
   thighs,
   profile,
   spec,
@@ -138,6 +153,8 @@ export function thighUniforms({
     avatarLegTurn: { value: thighs.map(({ turn }) => turn) },
     avatarClothHang: { value: hang },
     avatarClothHips: { value: hips },
+    avatarClothRest: { value: toRest },
+    avatarClothMiddle: { value: middle },
     avatarLegShape: { value: [spec.rows, spec.columns, ...spec.range] },
     avatarLegLength: { value: [left.length, right.length, drag, reach] },
   }
