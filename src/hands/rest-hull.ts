@@ -52,6 +52,9 @@ export class RestHull {
     this.ring = null
   }
 
+  /** Whether its rings reach a height. */
+  readonly covers = (y: number): boolean => this.has(this.bandOf(y))
+
   /** Closes short gaps in each ring by a straight line between their ends. */
   fill(gap = GAP): this {
     const { bands, sectors } = this.grid

@@ -106,14 +106,15 @@ export class RestSurface {
 function hullOf(mesh: SkinnedMesh, grid: RestGrid, toRest: Matrix4): RestHull {
   const hull = new RestHull(grid)
   const isLimb = mesh.skeleton.bones.map((bone) => LIMB.test(ownName(bone)))
-  const places: (Vector3 | null)[] = []
+  const { index, attributes } = mesh.geometry
+  const places: (Vector3 | undefined)[] = Array(attributes.position.count)
   forEachVertex(mesh, (at, vertex) => {
+    if (!hull.covers(at.applyMatrix4(toRest).y)) return
     const bone = heaviestBone(mesh, vertex)
-    const place = bone >= 0 && !isLimb[bone] ? at.clone().applyMatrix4(toRest) : null
-    places[vertex] = place
-    if (place) hull.add(place)
+    if (bone < 0 || isLimb[bone]) return
+    hull.add(at)
+    places[vertex] = at.clone()
   })
-  const { index } = mesh.geometry
   const corners = index?.count ?? places.length
   for (let i = 0; i < corners; i += 3) {
     const [a, b, c] = [i, i + 1, i + 2].map((corner) => places[index?.getX(corner) ?? corner])
