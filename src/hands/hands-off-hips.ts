@@ -59,7 +59,8 @@ const turn = new Quaternion()
  * swings past is led round them and never jumps.
  */
 export class HandsOffHips {
-  private readonly restWorld: Matrix4
+  /** The bone that carries the envelope as it stood in the scene when she was loaded. */
+  readonly restWorld: Matrix4
   private readonly arms: readonly HipArm[]
   /** Arm, hand and finger bones of both sides. */
   private readonly moved: ReadonlySet<Object3D>

@@ -17,7 +17,7 @@ export function restConfig(avatar: RestHost): RestConfig | null {
   const hull = handLayer?.restSurface?.hull
   if (!hull) return null
   const known = configs.get(avatar)
-  const envelope = avatar.clearance?.envelope ?? null
+  const envelope = avatar.clearance?.hipEnvelope ?? null
   if (known && known.hull === hull && known.envelope === envelope) return known
   const { hands, primary } = handLayer!
   const config = {

@@ -1,4 +1,4 @@
-import { BufferGeometry, Vector3 } from 'three'
+import { BufferGeometry, Matrix4, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { cloth, dressed } from '../../test/fixtures/clothes'
 import { sameFrames } from '../options/frames'
@@ -39,6 +39,22 @@ it('finds the cloth between the few vertices of a light garment', () => {
   const { left } = wear(skirt)
   skirt.geometry = cloth(0.15, 0.26, 8)
   expect(Math.abs(wear(skirt).left.open - left.open)).toBeLessThan(1)
+})
+
+it('leaves room for what her hands are led round, however she was turned when she was loaded', () => {
+  const { avatar, options, trousers, wear } = dressed()
+  const { left } = wear(trousers)
+  const { matrixWorld } = options.nodes.get('root.x')![0]
+  const opened = [0, Math.PI / 2].map((turn) => {
+    const across: [number, number] = turn ? [0.14, 0.24] : [0.24, 0.14]
+    const envelope = { bone: 'root.x', bottom: 0.6, top: 1, radiusBottom: across, radiusTop: across }
+    const restWorld = matrixWorld.clone().premultiply(new Matrix4().makeRotationY(turn))
+    const hipEnvelope = { envelope: { ...envelope, centerXZ: [0, 0] }, restWorld }
+    avatar.clearance = { hipEnvelope, update() {} } as never
+    return wear(trousers).left.open
+  })
+  expect(opened[0]).toBeGreaterThan(left.open + 2)
+  expect(opened[1]).toBeCloseTo(opened[0], 6)
 })
 
 it('opens them no farther than a person would for the widest of skirts', () => {

@@ -1,7 +1,7 @@
 import { Matrix4, Vector3 } from 'three'
 import { type BoneRecord, type Frame, type Frames, parts } from '../options/frames'
 import { SIDES, type Side } from '../renderer/rig/sides'
-import type { HandEnvelope } from '../skin/clearance-config'
+import type { HipEnvelope } from '../renderer/slots'
 import { armBones, openingOf } from './arm-bones'
 import { type ArmBody, ArmSamples, type SampleDensity, type Surroundings } from './arm-samples'
 import { isInEnvelope } from './hip-envelope'
@@ -24,7 +24,7 @@ const DENSITY: SampleDensity = { capsule: 9, forearm: 7, upper: [0.6, 0.8, 1] }
 export interface RestConfig extends ArmBody {
   readonly hull: RestHull
   /** What her hands are led round while she moves: there a resting hand would be pushed. */
-  readonly envelope?: HandEnvelope | null
+  readonly envelope?: HipEnvelope | null
 }
 
 /** What became of one arm. Openings in degrees, the clearance in metres beyond the margins. */
@@ -91,10 +91,13 @@ function hullIn({ bones, matrices }: PosedBones, { hull, envelope }: RestConfig)
     },
   }
   if (!envelope) return [around]
+  const { envelope: shape, restWorld } = envelope
+  const bone = bones.findIndex(({ name }) => name === shape.bone)
+  const toLoaded = new Matrix4().copy(matrices[bone]).invert().premultiply(restWorld)
   // The bones alone stay out of it: it has room for the flesh about them.
   const outside: Surroundings = {
     distance: (x, y, z, cap = 0) =>
-      isInEnvelope(envelope, at.set(x, y, z).applyMatrix4(toRest)) ? Number.NEGATIVE_INFINITY : cap,
+      isInEnvelope(shape, at.set(x, y, z).applyMatrix4(toLoaded)) ? Number.NEGATIVE_INFINITY : cap,
   }
   return [around, outside]
 }

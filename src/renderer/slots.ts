@@ -3,7 +3,7 @@
  * held poses. Every slot may be empty, and an empty one is skipped.
  * Times called `now` are milliseconds of the page's clock.
  */
-import type { Mesh, Object3D } from 'three'
+import type { Matrix4, Mesh, Object3D } from 'three'
 import type { AppearancePack } from '../options/appearance-packs'
 import type { LightingStyle, LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { SweaterPainter } from '../options/wardrobe-textures'
@@ -41,10 +41,16 @@ export interface AvatarHipCorrective extends DrawLayer {
   update(): void
 }
 
+/** What her hands keep out of about her hips, and the bone that carries it as it stood in the scene when she was loaded. */
+export interface HipEnvelope {
+  readonly envelope: HandEnvelope
+  readonly restWorld: Matrix4
+}
+
 /** Keeps garments, or rigid hair, out of the body and off the floor. */
 export interface AvatarClearance extends Disposable {
   /** What her hands keep out of while she wears any of its garments. */
-  readonly envelope: HandEnvelope | null
+  readonly hipEnvelope: HipEnvelope | null
   /** Pushes each hand out of her hips by solving its arm again. */
   hands(now: number): void
   /** Brings capsules, legs and floor up to the current pose. */

@@ -2,8 +2,8 @@ import { BufferAttribute, Matrix4, type Object3D, SkinnedMesh, Vector3, Vector4 
 import { HandsOffHips } from '../hands/hands-off-hips'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { AvatarClearance as Clearance } from '../renderer/slots'
-import { type ClearanceConfig, type HandEnvelope, soundClearance } from './clearance-config'
+import type { AvatarClearance as Clearance, HipEnvelope } from '../renderer/slots'
+import { type ClearanceConfig, soundClearance } from './clearance-config'
 import { clearanceHook } from './clearance-shader'
 import { ClothCapsules } from './cloth-capsules'
 import { CLOTH_FLOOR, clothFloor, clothOnFloor } from './cloth-floor'
@@ -81,8 +81,8 @@ export class AvatarClearance implements Clearance {
       : null
   }
 
-  get envelope(): HandEnvelope | null {
-    return this.isWorn ? (this.hipGuard?.envelope ?? null) : null
+  get hipEnvelope(): HipEnvelope | null {
+    return this.isWorn ? this.hipGuard : null
   }
 
   hands(now: number): void {
