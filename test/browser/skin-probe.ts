@@ -91,7 +91,8 @@ window.relightSkin = async (model) => {
   const relight = () => {
     for (const lighting of ['studio', 'classic', 'studio'] as const) {
       avatar.appearance!.select({ lighting })
-      draw()
+      // Shadows are drawn by the lamps of the frame before.
+      for (let frame = 0; frame < 2; frame++) draw()
     }
     return {
       programs: avatar.renderer.info.programs!.length,
