@@ -107,7 +107,12 @@ export function poseDecision(
 ): PoseDecision | null {
   const line = sentence.toLowerCase().trim()
   const stance = find(STANCES, line)
-  const entry = catalogue.findLast(({ body }) => body.kind === 'stance' && body.id === stance)
+  const entry = catalogue.findLast(({ body, description }) => {
+    if (body.kind === 'stance') return body.id === stance
+    // Her own poses go by their names, such as "Standing 4".
+    const [name] = description.toLowerCase().split(';')
+    return name.includes(' ') && line.includes(name)
+  })
   const sign = find(AUTHORED_SHAPES, line)
   const hand = sign && handShapes.includes(sign) ? sign : undefined
   const arm = find(ARMS, line) ?? (hand && SHOWN[hand])
