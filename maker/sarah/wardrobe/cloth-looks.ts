@@ -22,7 +22,7 @@ export function fabricLook(name: string, fabric: Fabric): Look {
       specular(0.3)(material, document)
       // Fibres that stand off the cloth catch the light along its outline.
       const sheen = document.createExtension(KHRMaterialsSheen).createSheen()
-      sheen.setSheenColorFactor([0.3, 0.3, 0.32]).setSheenRoughnessFactor(0.45)
+      sheen.setSheenColorFactor([0.14, 0.14, 0.15]).setSheenRoughnessFactor(0.45)
       material.setExtension('KHR_materials_sheen', sheen)
     },
   }
