@@ -1,7 +1,7 @@
 import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { RigBones } from '../renderer/rig/rig'
 import { FloorKeeper } from './floor-keeper'
-import { type BoneRecord, type Frame, type Frames, mix, parentSpace, parts } from './frames'
+import { type BoneRecord, type Frame, type Frames, mix, ownFrame, parentSpace, parts } from './frames'
 import { jointedBlend } from './jointed-blend'
 import { PoseSkeleton } from './pose-skeleton'
 
@@ -110,8 +110,8 @@ export function blendBones(bones: readonly BoneRecord[], a: Frames, b: Frames, t
   const { rooted } = bodyOf(bones)
   return a.map((frame, i) => {
     const via = rooted.has(i) ? null : detour(bones[i].rest.q, frame, b[i])
-    if (!via) return parts(mix(frame, b[i], t))
-    return parts(t < 0.5 ? mix(frame, via, 2 * t) : mix(via, b[i], 2 * t - 1))
+    if (!via) return ownFrame(mix(frame, b[i], t))
+    return ownFrame(t < 0.5 ? mix(frame, via, 2 * t) : mix(via, b[i], 2 * t - 1))
   })
 }
 
@@ -123,8 +123,8 @@ const FARTHEST_WAY = -0.7
  * that goes from stretched ahead to stretched behind swings under the belly, not through the back.
  */
 function detour(rest: Quaternion, from: Frame, to: Frame): Frame | null {
-  const a = nearest(rest, from.q)
-  const b = nearest(rest, to.q)
+  const a = nearest(rest, from.q, start)
+  const b = nearest(rest, to.q, end)
   const cosine = a.dot(b)
   if (cosine >= 0 || cosine < FARTHEST_WAY) return null
   const { p, s, residual } = parts(mix(from, to, 0.5))
@@ -132,9 +132,12 @@ function detour(rest: Quaternion, from: Frame, to: Frame): Frame | null {
   return parts(new Matrix4().compose(p, q, s).multiply(residual))
 }
 
+const start = new Quaternion()
+const end = new Quaternion()
+
 /** A rotation, or its negation, which is the same turn: whichever lies on the side of the rest. */
-function nearest(rest: Quaternion, q: Quaternion): Quaternion {
-  return rest.dot(q) < 0 ? new Quaternion(-q.x, -q.y, -q.z, -q.w) : q
+function nearest(rest: Quaternion, q: Quaternion, out: Quaternion): Quaternion {
+  return rest.dot(q) < 0 ? out.set(-q.x, -q.y, -q.z, -q.w) : q
 }
 
 function findRoots(bones: readonly BoneRecord[]): Root[] {

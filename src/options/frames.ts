@@ -44,6 +44,9 @@ export function parts(matrix: Matrix4): Frame {
   return new MatrixFrame(matrix.clone())
 }
 
+/** The frame of a matrix that was made for it: it is not copied, and nobody else may change it. */
+export const ownFrame = (matrix: Matrix4): Frame => new MatrixFrame(matrix)
+
 /** The same frame at another place. */
 export function movedTo({ m }: Frame, place: Vector3): Frame {
   return new MatrixFrame(m.clone().setPosition(place))
@@ -83,8 +86,20 @@ function split(m: Matrix4): Omit<Frame, 'm'> {
   m.decompose(p, q, s)
   // The axes of a sheared matrix are not square to each other, and the rotation read from them is not unit.
   q.normalize()
-  const residual = new Matrix4().compose(p, q, s).invert().multiply(m)
+  rigid.compose(p, q, s)
+  const residual = isNearly(rigid, m) ? NO_SHEAR : rigid.clone().invert().multiply(m)
   return { p, q, s, residual }
+}
+
+const rigid = new Matrix4()
+/** What nearly every frame has beyond its parts: nothing. They all share it. */
+const NO_SHEAR = new Matrix4()
+/** Far below anything that shows, far above what splitting a matrix rounds off. */
+const ROUNDING = 1e-9
+
+function isNearly(a: Matrix4, b: Matrix4): boolean {
+  for (let i = 0; i < 16; i++) if (Math.abs(a.elements[i] - b.elements[i]) > ROUNDING) return false
+  return true
 }
 
 /** An independent frame with the same matrix. */
@@ -102,11 +117,15 @@ export function mix(a: Frame, b: Frame, t: number, out = new Matrix4()): Matrix4
   position.lerpVectors(a.p, b.p, t)
   rotation.slerpQuaternions(a.q, b.q, t)
   scale.lerpVectors(a.s, b.s, t)
-  const to = b.residual.elements
-  a.residual.elements.forEach((value, i) => {
-    shear.elements[i] = value + (to[i] - value) * t
-  })
-  return out.compose(position, rotation, scale).multiply(shear)
+  return mixShear(a, b, t, out.compose(position, rotation, scale))
+}
+
+/** Gives a matrix what two frames have beyond their parts, a fraction of the way between them. */
+export function mixShear(a: Frame, b: Frame, t: number, out: Matrix4): Matrix4 {
+  if (a.residual === b.residual && a.residual === NO_SHEAR) return out
+  const [from, to] = [a.residual.elements, b.residual.elements]
+  for (let i = 0; i < 16; i++) shear.elements[i] = from[i] + (to[i] - from[i]) * t
+  return out.multiply(shear)
 }
 
 /** Whether two poses show the same: every matrix element within 1e-5. */

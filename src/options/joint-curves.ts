@@ -65,15 +65,23 @@ export function swing(from: Vector3, to: Vector3): Quaternion {
 }
 
 /** Splits a turn so that `q = swing × twist`, the twist being the part about the axis. */
-export function swingTwist(q: Quaternion, axis: Vector3): { swing: Quaternion; twist: Quaternion } {
-  const unit = axis.clone().normalize()
+export function swingTwist(
+  q: Quaternion,
+  axis: Vector3,
+  swing = new Quaternion(),
+  twist = new Quaternion(),
+): { swing: Quaternion; twist: Quaternion } {
+  unit.copy(axis).normalize()
   const along = q.x * unit.x + q.y * unit.y + q.z * unit.z
-  const twist = new Quaternion(unit.x * along, unit.y * along, unit.z * along, q.w)
+  twist.set(unit.x * along, unit.y * along, unit.z * along, q.w)
   // A half turn about an axis square to this one has no twist at all.
   if (twist.lengthSq() < 1e-12) twist.identity()
   else twist.normalize()
-  return { swing: q.clone().multiply(twist.clone().invert()), twist }
+  swing.copy(twist).invert().premultiply(q)
+  return { swing, twist }
 }
+
+const unit = new Vector3()
 
 /** The axes of a body: x to her left, y up, z the way she faces. */
 export function frameOf(left: Vector3, up: Vector3): Matrix4 {

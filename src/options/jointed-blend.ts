@@ -1,5 +1,5 @@
 import { Matrix4, Quaternion } from 'three'
-import { type Frame, type Frames, mix, parts } from './frames'
+import { type Frame, type Frames, mix, ownFrame } from './frames'
 import { curveQ, hermite } from './joint-curves'
 import type { JointedPose, PoseSkeleton, Rotation } from './pose-skeleton'
 
@@ -20,7 +20,6 @@ const KEPT = 24
  */
 const readings: Reading[] = []
 let oldest = 0
-const NO_TURN = new Quaternion()
 
 /**
  * Two sets of frames blended as joint turns, so that every limb keeps its length all the way.
@@ -59,8 +58,8 @@ export function jointedCurve(
   const poses = [read(skeleton, a0).pose, from.pose, to.pose, read(skeleton, b1).pose] as const
   const rotations: Record<string, Rotation> = {}
   for (const { name } of skeleton.segments) {
-    const [q0, q1, q2, q3] = poses.map((pose) => turnOf(pose, name))
-    rotations[name] = curveQ(q0, q1, q2, q3, t).toArray()
+    for (let k = 0; k < 4; k++) turnOf(poses[k], name, turns[k])
+    rotations[name] = curveQ(turns[0], turns[1], turns[2], turns[3], t, turn).toArray()
   }
   const along = (axis: 0 | 1 | 2) => {
     const [p0, p1, p2, p3] = poses
@@ -82,7 +81,7 @@ function rebuild(
   return loose.map((frame, i) => {
     const matrix = placed[i]
     if (!matrix) return frame
-    return parts(matrix.multiply(mix(from.residuals[i]!, to.residuals[i]!, t, residual)))
+    return ownFrame(matrix.multiply(mix(from.residuals[i]!, to.residuals[i]!, t, residual)))
   })
 }
 
@@ -94,14 +93,18 @@ function read(skeleton: PoseSkeleton, frames: Frames): Reading {
   const pose = skeleton.read(frames)
   const residuals = skeleton
     .place(pose, frames)
-    .map((rigid, i) => rigid && parts(rigid.invert().multiply(frames[i].m)))
+    .map((rigid, i) => rigid && ownFrame(rigid.invert().multiply(frames[i].m)))
   const reading = { skeleton, frames, pose, residuals }
   readings[oldest] = reading
   oldest = (oldest + 1) % KEPT
   return reading
 }
 
-function turnOf(pose: JointedPose, segment: string): Quaternion {
+const turns = [0, 1, 2, 3].map(() => new Quaternion())
+const turn = new Quaternion()
+
+function turnOf(pose: JointedPose, segment: string, out: Quaternion): void {
   const turn = pose.rotations[segment]
-  return turn ? new Quaternion(...turn) : NO_TURN
+  if (turn) out.set(...turn)
+  else out.identity()
 }

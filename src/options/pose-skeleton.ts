@@ -105,6 +105,8 @@ export class PoseSkeleton {
   /** Per bone, the space its topmost frame is given in; only a nested rig needs it. */
   private readonly spaces: readonly Matrix4[]
   private readonly restTurns: readonly Quaternion[]
+  /** Where `place` solves its poses. */
+  private readonly placing = new Map<string, SolvedSegment>()
 
   constructor(
     readonly bones: readonly BoneRecord[],
@@ -134,21 +136,33 @@ export class PoseSkeleton {
 
   /** Where a pose has every segment. */
   solve(pose: JointedPose): Map<string, SolvedSegment> {
-    const solved = new Map<string, SolvedSegment>()
+    return this.solveInto(new Map(), pose)
+  }
+
+  /** The same into a map that a call before has filled. */
+  private solveInto(solved: Map<string, SolvedSegment>, pose: JointedPose): Map<string, SolvedSegment> {
     for (const { name, parent, pivot: rest } of this.segments) {
-      const local = rotationOf(pose, name).normalize()
-      const base = parent && solved.get(parent.name)
-      if (!base) {
-        solved.set(name, {
-          q: local.clone(),
-          pivot: rest.clone().add(new Vector3(...pose.root)),
-          local,
+      let segment = solved.get(name)
+      if (!segment) {
+        segment = {
+          q: new Quaternion(),
+          pivot: new Vector3(),
+          local: new Quaternion(),
           parentQ: new Quaternion(),
-        })
-        continue
+        }
+        solved.set(name, segment)
       }
-      const pivot = rest.clone().sub(parent.pivot).applyQuaternion(base.q).add(base.pivot)
-      solved.set(name, { q: base.q.clone().multiply(local), pivot, local, parentQ: base.q })
+      const { q, pivot, local, parentQ } = segment
+      local.set(...(pose.rotations[name] ?? IDENTITY)).normalize()
+      const base = parent && solved.get(parent.name)
+      if (base) {
+        parentQ.copy(base.q)
+        pivot.copy(rest).sub(parent.pivot).applyQuaternion(base.q).add(base.pivot)
+      } else {
+        parentQ.identity()
+        pivot.set(...pose.root).add(rest)
+      }
+      q.copy(parentQ).multiply(local)
     }
     return solved
   }
@@ -162,10 +176,10 @@ export class PoseSkeleton {
   /** Local matrices of the segments' bones in a pose, by bone index; nothing for every other bone. */
   place(pose: JointedPose, template: Frames): (Matrix4 | undefined)[] {
     const placed: (Matrix4 | undefined)[] = template.map(() => undefined)
-    const solved = this.solve(pose)
+    const solved = this.solveInto(this.placing, pose)
     for (const segment of this.segments) {
       const { pivot } = solved.get(segment.name)!
-      const back = new Matrix4().makeTranslation(-segment.pivot.x, -segment.pivot.y, -segment.pivot.z)
+      back.makeTranslation(-segment.pivot.x, -segment.pivot.y, -segment.pivot.z)
       for (const member of segment.members) {
         placed[member.i] = new Matrix4()
           .makeRotationFromQuaternion(memberTurn(segment, member, solved))
@@ -379,25 +393,32 @@ function buildSegments(index: ReadonlyMap<string, number>, rest: readonly Matrix
   return [...built.values()]
 }
 
-/** How one bone of a segment is turned from rest, with its share of the twists along the limb. */
+const back = new Matrix4()
+const turn = new Quaternion()
+const swing = new Quaternion()
+const twist = new Quaternion()
+
+/** How one bone of a segment is turned from rest, with its share of the twists along the limb. Good until the next call. */
 function memberTurn(segment: Segment, member: Member, solved: Map<string, SolvedSegment>): Quaternion {
   const { q, local, parentQ } = solved.get(segment.name)!
-  const turn = q.clone()
+  turn.copy(q)
   if (!segment.axis) return turn
   if (member.share < 1) {
-    const { swing, twist } = swingTwist(local, segment.axis)
+    swingTwist(local, segment.axis, swing, twist)
     turn.copy(parentQ).multiply(swing).multiply(share(twist, member.share))
   }
   const carried = CARRIES[segment.name]
   const taken = carried?.shares.find(([bone]) => bone === member.name)
   if (!carried || !taken) return turn
-  const { twist } = swingTwist(solved.get(carried.end)!.local, segment.axis)
+  swingTwist(solved.get(carried.end)!.local, segment.axis, swing, twist)
   return turn.multiply(share(twist, taken[1]))
 }
 
-/** A fraction of a turn, the short way. */
+const part = new Quaternion()
+
+/** A fraction of a turn, the short way. Good until the next call. */
 function share(turn: Quaternion, fraction: number): Quaternion {
-  return new Quaternion().slerp(turn, fraction)
+  return part.identity().slerp(turn, fraction)
 }
 
 function rotationOf(pose: JointedPose, segment: string): Quaternion {
