@@ -18,6 +18,7 @@ import { AvatarDiffusion } from './avatar3d-diffusion'
 import { fillsOf, foldFills } from './fill-light'
 import { aimKey, followHead, trackHair } from './frame-lighting'
 import { hasAreaTables, type LightRig, loadAreaTables } from './light-rig'
+import { PortraitHair } from './portrait-hair'
 import { freeSkinMaps, loadSkinMaps, type SkinMaps } from './portrait-maps'
 import { castShadows, type PortraitMesh, readMeshes, sizeShadows } from './portrait-meshes'
 import { type PortraitCalibration, portraitSettings } from './portrait-settings'
@@ -55,6 +56,7 @@ export class AvatarPortrait implements Portrait {
   rig: LightRig | null = null
   /** The light that throws the shadows. */
   key: DirectionalLight | null = null
+  private readonly hair: PortraitHair
   /** All fill lights in one. */
   private softFill: HemisphereLight | null = null
   private studioTarget: WebGLRenderTarget | null = null
@@ -72,6 +74,7 @@ export class AvatarPortrait implements Portrait {
       if (kind) this.materials.set(material, readBaseline(material, kind))
     }
     this.meshes = readMeshes(avatar.model!, this.materials)
+    this.hair = new PortraitHair(this)
   }
 
   /** Takes a pack's maps of her skin, and the film that they are meant for. Without all of it, all stays as it was. */
@@ -99,6 +102,7 @@ export class AvatarPortrait implements Portrait {
     lightPortrait(this, style)
     styleSurfaces(this)
     castShadows(this)
+    this.hair.sync()
     this.quality(profile)
   }
 
@@ -141,11 +145,14 @@ export class AvatarPortrait implements Portrait {
 
   /** Brings lamps and shadows to where she and the camera are now. */
   beforeRender(): void {
-    if (!this.active) return
-    this.awaitAreaLights()
-    followHead(this)
-    trackHair(this)
-    aimKey(this)
+    this.hair.sync()
+    if (this.active) {
+      this.awaitAreaLights()
+      followHead(this)
+      trackHair(this)
+      aimKey(this)
+    }
+    if (this.active || this.authored) this.hair.sort(performance.now())
   }
 
   /** The surroundings that an authored portrait mirrors. */
@@ -167,6 +174,7 @@ export class AvatarPortrait implements Portrait {
     this.studioTarget?.dispose()
     freeSkinMaps(this.maps)
     for (const { shadow } of this.meshes) shadow?.dispose()
+    this.hair.dispose()
     this.foldFill(false)
     this.softFill?.removeFromParent()
     this.key?.shadow.dispose()

@@ -3,7 +3,7 @@
  * held poses. Every slot may be empty, and an empty one is skipped.
  * Times called `now` are milliseconds of the page's clock.
  */
-import type { Matrix4, Mesh, Object3D } from 'three'
+import type { Matrix4, Mesh, Object3D, SkinnedMesh } from 'three'
 import type { AppearancePack } from '../options/appearance-packs'
 import type { LightingStyle, LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { SweaterPainter } from '../options/wardrobe-textures'
@@ -28,7 +28,10 @@ export interface GarmentFit {
 }
 
 /** Volume-preserving skinning of chosen meshes. */
-export type AvatarVolumeSkin = DrawLayer
+export interface AvatarVolumeSkin extends DrawLayer {
+  /** Takes on one more mesh. */
+  bind(mesh: SkinnedMesh): void
+}
 /** Keeps the cross-section of upper arms and forearms. */
 export type AvatarArmShape = DrawLayer
 /** Hides skin that pokes through fitted garments. */

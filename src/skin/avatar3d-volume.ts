@@ -2,7 +2,7 @@ import { BufferAttribute, type Object3D, SkinnedMesh } from 'three'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { VolumeSkinOptions } from '../renderer/layer-makers'
-import type { DrawLayer } from '../renderer/slots'
+import type { AvatarVolumeSkin as VolumeSkin } from '../renderer/slots'
 import { armSets, armShares, readArmBlend } from './arm-shares'
 import { addPalette } from './bone-palette'
 import { deformMesh } from './deform-mesh'
@@ -16,7 +16,7 @@ const SHARE = 'avatarVolumeWeight'
  * Keeps the thickness of what twists and bends: a forearm turned over, an arm raised. Plain skinning
  * averages its bones' matrices, and the average of two rotations is thinner than either.
  */
-export class AvatarVolumeSkin implements DrawLayer {
+export class AvatarVolumeSkin implements VolumeSkin {
   private readonly meshes = new Set<SkinnedMesh>()
   private readonly armed = new WeakMap<object, boolean>()
   private readonly armOnly: boolean

@@ -1,0 +1,89 @@
+import type { MeshDepthMaterial, MeshStandardMaterial, SkinnedMesh } from 'three'
+import type { AvatarPortrait } from './avatar3d-portrait'
+import { HairOrder, isSortable } from './hair-order'
+import { type PortraitMesh, STRANDS_ORDER } from './portrait-meshes'
+import { unifyHair } from './unified-hair'
+
+const MAIN_LAYER = 0
+
+/** Her hair in the portrait: one mesh where it can be, its strands in the order in which light passes them. */
+export class PortraitHair {
+  private readonly sources: readonly PortraitMesh[]
+  private readonly unified: PortraitMesh | null
+  private readonly orders = new WeakMap<PortraitMesh, HairOrder>()
+  /** Those that are drawn now. */
+  private readonly shown: PortraitMesh[] = []
+
+  constructor(private readonly portrait: AvatarPortrait) {
+    this.sources = portrait.meshes.filter(({ shadow }) => shadow)
+    const mesh = unifyHair(this.sources.map((source) => source.mesh))
+    this.unified = mesh && { ...this.sources[0], mesh }
+    if (!mesh) return
+    mesh.castShadow = true
+    mesh.receiveShadow = true
+    if ('avatarVolumeWeight' in this.sources[0].mesh.geometry.attributes)
+      portrait.avatar.volumeSkin?.bind(mesh as SkinnedMesh)
+  }
+
+  /** Shows the one mesh or its parts: a look may leave out some of her hair. */
+  sync(): void {
+    const { unified, sources } = this
+    if (!unified) return
+    const whole = this.portrait.active && sources.every(({ mesh }) => mesh.visible)
+    for (const { mesh } of sources) {
+      // Whether they are visible is the wardrobe's to say.
+      if (whole) mesh.layers.disable(MAIN_LAYER)
+      else mesh.layers.enable(MAIN_LAYER)
+    }
+    unified.mesh.visible = whole
+    unified.mesh.material = sources[0].mesh.material
+    unified.mesh.customDepthMaterial = unified.shadow
+  }
+
+  /** Puts at most one mesh that was in order before into order anew: the one that has waited longest. */
+  sort(now: number): void {
+    const { portrait, shown, orders, unified } = this
+    const { avatar, active, authored } = portrait
+    shown.length = 0
+    for (const record of unified?.mesh.visible ? [unified] : this.sources) {
+      if (active) prepareStrands(record, authored)
+      if (record.mesh.visible && isSortable(record.mesh) && !this.isSolid(record)) shown.push(record)
+    }
+    shown.sort((a, b) => this.lastAt(a) - this.lastAt(b))
+    let free = true
+    for (const record of shown) {
+      const known = orders.get(record)
+      const fresh = known?.geometry !== record.mesh.geometry
+      if (!fresh && !free) continue
+      const order = fresh ? new HairOrder(record.mesh) : known
+      if (fresh) orders.set(record, order)
+      if (order.update(avatar, avatar.camera, now)) free = false
+    }
+  }
+
+  dispose(): void {
+    for (const { mesh } of this.sources) mesh.layers.enable(MAIN_LAYER)
+    this.unified?.mesh.removeFromParent()
+    this.unified?.mesh.geometry.dispose()
+  }
+
+  /** Hair that lets nothing through looks the same in any order: weak phones needn't sort it. */
+  private isSolid({ mesh }: PortraitMesh): boolean {
+    const { transparent, depthWrite } = mesh.material as MeshStandardMaterial
+    return this.portrait.profile === 'minimal' && !transparent && depthWrite
+  }
+
+  private lastAt(record: PortraitMesh): number {
+    return this.orders.get(record)?.lastAt ?? Number.NEGATIVE_INFINITY
+  }
+}
+
+/** Strands throw the shadow of the picture that they show. */
+function prepareStrands({ mesh, shadow }: PortraitMesh, authored: boolean): void {
+  const { map } = mesh.material as MeshStandardMaterial
+  if (authored) mesh.renderOrder = STRANDS_ORDER
+  const strands = shadow as MeshDepthMaterial
+  if (strands.map === map) return
+  strands.map = map
+  strands.needsUpdate = true
+}
