@@ -7,7 +7,7 @@ import type { HeadMesh } from './head-mesh'
 import { Surroundings } from './shade'
 
 /** How far light wanders under her skin, as bytes of the map: where it lies on bone, and where it is thin. */
-const SCATTER = { skin: 19, lips: 30, nose: 28, lids: 24 } as const
+const SCATTER = { skin: 28, lips: 38, nose: 36, lids: 32 } as const
 /** What still keeps light from a crease, and where rays start, head millimetres. */
 const CREASE = { reach: 22, lift: 0.5 } as const
 const MARGIN = 8 // pixels

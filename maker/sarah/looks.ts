@@ -34,7 +34,7 @@ function irisLook(picture: TextureFile): Look {
 }
 
 /** Her eyes are larger than life, and so is what they mirror: all of it would lie on them like a film. */
-const MIRRORED: Vec3 = [0.3, 0.3, 0.3]
+const MIRRORED: Vec3 = [0.1, 0.1, 0.1]
 
 const CORNEA: Look = {
   name: 'Hed_Cornea_M',

@@ -89,8 +89,8 @@ diffuseColor.rgb *= 1.0 + 3.2 * ( 1.0 - smoothstep( 0.025, 0.14, irisLuma ) );`,
 }
 
 /**
- * Film pales colours, bright ones most, and those of a painted character were mixed for a plain screen: this
- * gives them the strength that the film will take. Found by eye on fair and on deep skin.
+ * Film pales colours, bright ones most, and lifts dark ones. Those of a painted character were mixed for a plain
+ * screen: this gives them the strength and the depth that the film will take. Found by eye on fair and deep skin.
  */
 export const FILM_PAINT: MaterialHook = {
   name: 'Portrait paint',
@@ -100,7 +100,8 @@ export const FILM_PAINT: MaterialHook = {
       '#include <color_fragment>',
       `float paintLuma = max( 0.001, dot( diffuseColor.rgb, vec3( 0.2126, 0.7152, 0.0722 ) ) );
 float paintPower = mix( 1.1, 1.95, smoothstep( 0.05, 0.5, paintLuma ) );
-diffuseColor.rgb = 0.85 * paintLuma * pow( min( diffuseColor.rgb / paintLuma, vec3( 4.0 ) ), vec3( paintPower ) );`,
+float paintDepth = 0.85 * mix( 0.6, 1.0, smoothstep( 0.0, 0.3, paintLuma ) );
+diffuseColor.rgb = paintDepth * paintLuma * pow( min( diffuseColor.rgb / paintLuma, vec3( 4.0 ) ), vec3( paintPower ) );`,
     ),
   ],
 }
@@ -120,10 +121,13 @@ roughnessFactor = sqrt( roughnessFactor * roughnessFactor + min( 0.2, strandVari
   ],
 }
 
-/** Blood that shows through where skin is thin, whichever complexion the look has. */
+/**
+ * Blood that shows through where skin is thin, whichever complexion the look has. What is painted on it, such as
+ * brows and the shade under her hair, doesn't shine as skin does.
+ */
 export const skinTint = (scatter: IUniform<Texture | null>, tint: Channels): MaterialHook => ({
   name: 'Portrait skin tint',
-  key: `source-skin-tint-v1:${tint}`,
+  key: `source-skin-tint-v2:${tint}`,
   uniforms: { avatarSkinScatter: scatter },
   fragment: [
     after(COMMON, 'uniform sampler2D avatarSkinScatter;'),
@@ -132,6 +136,12 @@ export const skinTint = (scatter: IUniform<Texture | null>, tint: Channels): Mat
       `#ifdef USE_MAP
   diffuseColor.rgb = mix( diffuseColor.rgb, vec3( ${tint.map((part) => part.toFixed(8)).join(', ')} ), texture2D( avatarSkinScatter, vMapUv ).r );
 #endif`,
+    ),
+    after(
+      '#include <lights_physical_fragment>',
+      `float bareSkin = smoothstep( 0.015, 0.06, dot( material.diffuseContribution, vec3( 0.2126, 0.7152, 0.0722 ) ) );
+material.specularF90 *= bareSkin;
+material.specularColorBlended *= bareSkin;`,
     ),
   ],
 })
