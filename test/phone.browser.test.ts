@@ -113,7 +113,9 @@ describe.each(['puppy', 'sarah'])('the phone with %s', (character) => {
         expect((await phone.catalogue()).current[key], `${heading}: ${label}`).toBe(id)
       }
     }
+    const { slots } = (await phone.catalogue()).studio.looks
     for (const { id, label, slot } of menu.textures) {
+      if (slots && !slots.includes(slot)) continue
       await phone.choose('Looks', slot.charAt(0).toUpperCase() + slot.slice(1), label)
       expect((await phone.catalogue()).current[`texture:${slot}`], label).toBe(id)
     }

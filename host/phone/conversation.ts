@@ -5,6 +5,7 @@ import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { CommandResult } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { bodyRequest } from './body-requests'
+import type { Caption } from './captions'
 import { inHerWords } from './her-words'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
@@ -28,6 +29,10 @@ export class Conversation {
   private stages = 0
   /** What she did last that was asked of her in the chat. */
   private lastDone: PlanKind | null = null
+  /** Ends with the last line that she has begun or is yet to say. */
+  private spoken: Promise<void> = Promise.resolve()
+  /** Lines of the user's. Each takes the word from her. */
+  private turn = 0
   /** Her page gives her answer to the agent, and shows it to the user as well. */
   private answering = ''
 
@@ -54,7 +59,7 @@ export class Conversation {
   }
 
   endCall(): void {
-    this.voice.hush()
+    this.interrupt()
     this.call?.end()
     this.call = null
     this.lines.endCall()
@@ -68,6 +73,7 @@ export class Conversation {
   /** A whole line of the user's. Her page may answer it; otherwise the phone's own agent does. */
   async answer(line: string): Promise<void> {
     const { stage, lines, call } = this
+    this.interrupt()
     call?.hearYou(line)
     const rowId = call?.endYours()
     if (!rowId) lines.add('yours', line)
@@ -112,15 +118,31 @@ export class Conversation {
     return result
   }
 
-  /** She says a line, with her captions in time during a call. */
-  async say(text: string): Promise<void> {
+  /** She says a line when she is through with those before it, unless the user speaks first. */
+  say(text: string): Promise<void> {
+    const { turn, spoken } = this
+    this.spoken = spoken.then(() => {
+      if (turn === this.turn) return this.speak(text, turn)
+    })
+    return this.spoken
+  }
+
+  /** With her captions in time during a call. */
+  private async speak(text: string, turn: number): Promise<void> {
     if (!text) return this.do(null)
-    const caption = this.call?.hers()
-    if (!caption) this.lines.add('hers', text)
+    const { call } = this
+    let caption: Caption | undefined
+    const captioned = () => (caption ??= call?.hers())
+    if (!call) this.lines.add('hers', text)
     const stage = this.begin('talk')
-    const said = await this.voice.say(text, (word) => caption?.add(word)).catch(() => false)
-    if (!said) caption?.hear(text)
+    const said = await this.voice.say(text, (word) => captioned()?.add(word)).catch(() => false)
+    if (!said && turn === this.turn) captioned()?.hear(text)
     if (stage === this.stages) this.do(null)
+  }
+
+  private interrupt(): void {
+    this.turn++
+    this.voice.hush()
   }
 
   /** Gives the number of the stage, which a later one overtakes. */

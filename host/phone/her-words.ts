@@ -20,6 +20,14 @@ export function inHerWords({ control, text, cancelled }: Result): string {
 
 const INSTRUCTIONS = / (?:Say this|Ask the user this|Say so politely)\b.*$/s
 
+/** What has to be said while it happens leaves time for one sentence. */
+const NOW = / Say this now\b/
+const FIRST_SENTENCE = /^.+?(?:[.!?](?= )|[。！？]|$)/s
+
 /** The line in a result that comes with instructions on how to say it. */
-export const lineOf = (commentary: string): string =>
-  commentary.replace(/^Verified .*? result: (?:It did not work\. )?/, '').replace(INSTRUCTIONS, '')
+export function lineOf(commentary: string): string {
+  const line = commentary
+    .replace(/^Verified .*? result: (?:It did not work\. )?/, '')
+    .replace(INSTRUCTIONS, '')
+  return NOW.test(commentary) ? (FIRST_SENTENCE.exec(line)?.[0] ?? line) : line
+}

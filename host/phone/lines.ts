@@ -1,9 +1,12 @@
 type Kind = 'hers' | 'yours' | 'note' | 'trouble' | 'photo'
 
 const KEPT = 60 // lines
+const FADE = 16 // pixels at the list's upper edge, where lines are hard to read
 
 /** The chat's lines, newest last. */
 export class Lines {
+  private awaited: HTMLElement | null = null
+
   constructor(private readonly list: HTMLElement) {}
 
   add(kind: Kind, text: string): HTMLElement {
@@ -17,8 +20,20 @@ export class Lines {
     return line
   }
 
+  /** The place of a photo that is being taken. */
+  awaitPhoto(): void {
+    this.awaited ??= this.add('photo', 'Taking a photo…')
+  }
+
+  /** There was no photo. */
+  forgetPhoto(): void {
+    this.awaited?.remove()
+    this.awaited = null
+  }
+
   /** A picture of hers. */
   addPhoto(address: string): void {
+    this.forgetPhoto()
     const image = new Image()
     image.alt = 'Your photo of her'
     image.addEventListener('load', () => this.toNewest())
@@ -43,7 +58,11 @@ export class Lines {
     this.toNewest()
   }
 
+  /** To the end, or to the beginning of a line that is longer than the list. */
   private toNewest(): void {
-    this.list.scrollTop = this.list.scrollHeight
+    const { list } = this
+    const newest = list.lastElementChild as HTMLElement | null
+    const end = list.scrollHeight - list.clientHeight
+    list.scrollTop = Math.min(end, (newest?.offsetTop ?? end) - FADE)
   }
 }

@@ -107,9 +107,14 @@ function moves(stage: StageLink, { clips }: MenuCatalogue): Section[] {
   return clips.length > 0 ? [{ title: 'Right now', choices: [stop] }, ...sections] : []
 }
 
-function poses(stage: StageLink, { poses: own, current, studio }: MenuCatalogue): Section[] {
+function poses(stage: StageLink, { poses: own, props, current, studio }: MenuCatalogue): Section[] {
   const made = studio.poses
   const wear = (id: string) => () => stage.call('look', 'body', id)
+  const prop = props.find(({ id }) => id === current.prop)
+  const putDown = prop && {
+    label: `Put the ${prop.label.toLowerCase()} down`,
+    choose: () => stage.call('look', 'prop', ''),
+  }
   const usual = { id: '', label: 'Her usual', glyph: 'stand' }
   const sections: Section[] = [
     {
@@ -153,6 +158,7 @@ function poses(stage: StageLink, { poses: own, current, studio }: MenuCatalogue)
     held.push({ label: 'Rename it', choose: rename })
     held.push({ label: 'Delete from My Poses', choose: () => stage.call('removePose', worn.id) })
   }
+  if (putDown) held.push(putDown)
   if (made.holding) held.push({ label: 'Let her go', choose: () => stage.call('letGo') })
   return [
     { title: 'This pose', choices: held, pinned: true },
@@ -211,7 +217,10 @@ function wardrobe(stage: StageLink, menu: MenuCatalogue): Section[] {
       }),
     ),
   })
-  const slots = [...new Set(menu.textures.map(({ slot }) => slot))]
+  const { slots: coloured } = menu.studio.looks
+  const slots = [...new Set(menu.textures.map(({ slot }) => slot))].filter(
+    (slot) => coloured?.includes(slot) ?? true,
+  )
   return [
     part('Outfit', 'outfit', menu.outfits),
     part('Accessory', 'accessory', menu.accessories),
@@ -247,7 +256,6 @@ function phoneSettings(stage: StageLink, settings: Settings, { studio }: MenuCat
   }
   const naps = (id: string) => {
     settings.naps = id === 'true'
-    stage.call('naps', settings.naps)
   }
   const napping: Named = [
     ['true', 'She may nap'],

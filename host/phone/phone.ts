@@ -15,6 +15,7 @@ const SETTINGS_KEY = 'settings'
 const FACE_KEY = (slug: string) => `face:${slug}`
 const FACE_SIZE = 96 // pixels
 const FACE_AFTER = 1500 // ms after her first frame, when she has found her place
+const FLASH = 260 // ms
 const LEFT_ALONE = 20_000 // ms after she was asked for something: a picture of her face stops what she does
 
 const query = new URLSearchParams(location.search)
@@ -39,9 +40,13 @@ const sheet = new Sheet(
   find('sheet-close'),
   () => {
     keepSettings()
+    allowNaps()
     refresh()
   },
-  makeRoom,
+  () => {
+    makeRoom()
+    allowNaps()
+  },
 )
 
 find('name').textContent = name
@@ -56,7 +61,7 @@ followScrolling(find('lines'), (scrolling) => stage.call('busy', scrolling))
 new ResizeObserver(makeRoom).observe(find('talk'))
 stage.frame.addEventListener('load', () => {
   makeRoom()
-  stage.call('naps', settings.naps)
+  allowNaps()
   stage.call('opacity', settings.opacity)
   stage.serve(settings.service)
   stage.call('visible', true)
@@ -65,7 +70,7 @@ stage.frame.addEventListener('load', () => {
 find('who').addEventListener('click', () => sheet.show(characters()))
 find('call').addEventListener('click', startCall)
 find('hang-up').addEventListener('click', endCall)
-find('photo').addEventListener('click', () => stage.call('photo'))
+find('photo').addEventListener('click', takePhoto)
 find('whole').addEventListener('click', () => {
   stage.call('resetView')
   showWhole()
@@ -127,11 +132,27 @@ function endCall(): void {
 
 /** In a call she comes closer, the room is hers, and she stays awake. */
 function showCall(on: boolean): void {
+  const [pressed, next] = on ? ['call', 'hang-up'] : ['hang-up', 'call']
+  const hadFocus = document.activeElement === find(pressed)
   phone.classList.toggle('calling', on)
+  // The button that was pressed is gone.
+  if (hadFocus) find(next).focus({ preventScroll: true })
   field.placeholder = on ? 'Say something' : `Message ${name}`
   stage.call('bust', on)
-  stage.call('naps', !on && settings.naps)
+  allowNaps()
   makeRoom()
+}
+
+/** She stays awake in a call, and while somebody reads what she can do. */
+function allowNaps(): void {
+  stage.call('naps', settings.naps && !conversation.calling && find('sheet').hidden)
+}
+
+async function takePhoto(): Promise<void> {
+  lines.awaitPhoto()
+  const still = matchMedia('(prefers-reduced-motion: reduce)').matches
+  if (!still) touch.animate([{ background: 'white' }, { background: 'transparent' }], FLASH)
+  if (!(await stage.call<Promise<string>>('photo'))) lines.forgetPhoto()
 }
 
 function hear(message: StageMessage): void {
@@ -219,11 +240,12 @@ function makeRoom(): void {
   const covered = !find('sheet').hidden
   for (const id of ['tabs', 'composer']) find(id).inert = covered
   const other = find(covered ? 'sheet' : 'talk')
+  const { offsetLeft: left, offsetWidth: width } = find('stage')
   const from = find('bar').offsetHeight / phone.clientHeight
   // Held across, the phone has the chat beside her.
-  const beside = other.offsetLeft / phone.clientWidth
+  const beside = other.offsetLeft
   const to = beside ? 1 : other.offsetTop / phone.clientHeight
-  stage.call('area', 0, from, beside || 1, Math.max(0.1, to - from))
+  stage.call('area', -left / width, from, (beside || phone.clientWidth) / width, Math.max(0.1, to - from))
 }
 
 function showWhole(): void {

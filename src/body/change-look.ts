@@ -2,7 +2,7 @@ import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
-import { isNearest, lookLine, spokenNotes } from './look-line'
+import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { opinionOf } from './opinion'
 import { missingPiece, withoutExchanged, withoutPiece } from './pieces'
 import { TAKE_OFF } from './plan-phrases'
@@ -30,7 +30,7 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
         'Nothing in her wardrobe does that and still goes together.',
         '她的衣柜里没有更合适的了。',
       )
-      return batch?.notes[0] ?? none
+      return noteIn(plan.lang, batch?.notes[0]) || none
     }
     await stylist.host.looks.generate(requestFor(stylist, plan, batch))
     return null
@@ -99,7 +99,8 @@ async function tryOn(
   // An earlier look that is still on is no success.
   if (!look || look === worn) {
     const cannot = worded(lang, 'I couldn’t make that look.', '这个造型我做不出来。')
-    return failed(reason || notes[0] || state.message || cannot)
+    const message = lang === 'zh' ? '' : state.message
+    return failed(reason || noteIn(lang, notes[0]) || message || cannot)
   }
   stylist.last = 'look'
   const title = look.title || 'a new look'

@@ -1,5 +1,6 @@
 import type { LookRanking } from '../looks/try-on'
 import type { BodyPlan } from './body-plan'
+import { noteIn } from './look-line'
 import { opinionOf } from './opinion'
 import { type Language, worded } from './sentence'
 import { chooseShowLooks, type ShowLook, showPrompt } from './show-looks'
@@ -36,7 +37,7 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   const chosen = chooseShowLooks(catalogue, ranking.ranked)
   if (chosen.length < 2) {
     const few = worded(lang, 'Her wardrobe doesn’t have enough for a show.', '她的衣柜里没有几套可以挑的。')
-    return failed(ranking.notes[0] ?? few)
+    return failed(noteIn(lang, ranking.notes[0]) || few)
   }
   const { rules, provider } = ranking
   const show: FashionShow = { looks: chosen, prompt, rules, provider, ready: false, until: now() + WAITS }

@@ -1,4 +1,5 @@
 import type { LookRecord } from '../looks/look-record'
+import { chineseNote } from './chinese-notes'
 import type { Language } from './sentence'
 
 /** Remarks of the look menu, where the user sees the looks; she says them another way, or not at all. */
@@ -24,6 +25,10 @@ export const spokenNotes = (notes: readonly string[]): readonly string[] =>
 export const isNearest = ({ wishMet, relative }: LookRecord, notes: readonly string[]): boolean =>
   notes.length > 0 || wishMet.garment === false || wishMet.colour === false || relative?.closest === true
 
+/** A note in the language that she was asked in; empty where she has no words for it. */
+export const noteIn = (lang: Language | undefined, note = ''): string =>
+  lang === 'zh' ? chineseNote(note) : note
+
 interface Shown {
   readonly title: string
   readonly notes: readonly string[]
@@ -33,7 +38,10 @@ interface Shown {
 
 /** Shows a new look in words, and offers to keep it. */
 export function lookLine({ title, notes, nearest, opinion }: Shown, lang?: Language): string {
-  const before = notes.map((note) => `${note} `).join('')
+  const before = notes
+    .map((note) => noteIn(lang, note))
+    .map((note) => note && `${note} `)
+    .join('')
   if (lang === 'zh') {
     return `${before}${nearest ? '最接近的是：' : '换好了：'}${title}。${opinion}要保存到“我的造型”吗？`
   }

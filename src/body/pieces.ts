@@ -8,6 +8,9 @@ import { garmentsOf } from '../looks/worn-garments'
 import type { LookSelection } from '../options/look-selection'
 import { EXCHANGED } from './plan-phrases'
 
+/** Whatever she has on her feet. */
+const SHOES = /\bshoes\b|(?<![跟动底凉])鞋/i
+
 /** The words of a change without the piece that goes: named there, it would be looked for. */
 export const withoutExchanged = (text: string): string => text.replace(EXCHANGED, ' ')
 
@@ -29,7 +32,8 @@ export function withoutPiece(
   const rules = rulesFor(catalogue.characterId)
   const worn = garmentsOf(catalogue, current) ?? []
   const off = garmentWishes(text).flatMap(({ kind }) => garmentsOfKind(rules, kind))
-  const rest = worn.filter(({ id }) => !off.includes(id))
+  const shoes = SHOES.test(text)
+  const rest = worn.filter(({ id, part }) => !off.includes(id) && !(shoes && part === 'feet'))
   if (!rules || rest.length === worn.length) return { looks: [], notes: ['There’s nothing like that on me.'] }
   const only = [garmentKey(rest)]
   const { looks } = generateLooks(catalogue, { current, only, keep: true, count: 1, seed })

@@ -215,13 +215,17 @@ const DIRECTIONS: readonly (readonly [direction: DirectionId, words: RegExp])[] 
 export const directionOf = (text: string): DirectionId | '' =>
   DIRECTIONS.find(([, words]) => words.test(text))?.[0] ?? ''
 
-const OUTER = '(?:jacket|coat|blazer|scarf|hat)'
+const OFF = '(?:take|kick|slip) off|lose|remove|ditch|without'
+const OWN = '(?:your|the|that|this|those|these)'
+/** Then it is another one that is asked for. */
+const INSTEAD = '(?!.*\\b(?:put on|wear|change|try)\\b)'
+const ZH_PIECE = '(?:外套|大衣|夹克|帽子?|围巾|[^，。]{0,2}(?:鞋子?|靴子?|裙子?|裤子?)|上衣|衬衫)'
 
-/** A piece that is to come off: what is worn over the rest, and not missed then. */
+/** A piece that is to come off. Whether she can go without it, her wardrobe decides. */
 export const TAKE_OFF = phrases(
   oneOf(
-    `(?:take off|lose|remove|ditch|without) (?:your|the|that|this) (?:[^ ]+ )?${OUTER}`,
-    `(?:take|leave) (?:your|the|that|this) (?:[^ ]+ )?${OUTER} off`,
+    `(?:${OFF}) ${OWN} (?:[^ ]+ )?${PIECE}\\b${INSTEAD}`,
+    `(?:take|leave|kick|slip) ${OWN} (?:[^ ]+ )?${PIECE} off\\b${INSTEAD}`,
   ),
-  '[脱摘][掉了下]?.{0,4}(?:外套|大衣|夹克|帽子?|围巾)|(?:外套|大衣|夹克|帽子|围巾).{0,2}[脱摘](?:掉|了|下来)?',
+  `[脱摘][掉了下]?.{0,4}${ZH_PIECE}(?!.*[换穿])|${ZH_PIECE}.{0,2}[脱摘](?:掉|了|下来)?(?!.*[换穿])`,
 )

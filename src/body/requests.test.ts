@@ -116,6 +116,8 @@ describe('what a sentence asks of her', () => {
     ['change your shoes to boots', 'restyle swap_piece'],
     ['take off the jacket', 'restyle lighter'],
     ['把外套脱了', 'restyle lighter'],
+    ['kick off those heels', 'restyle lighter'],
+    ['take off your jacket and put on a red dress', 'look'],
     ['like last time but with heels', 'restyle swap_piece before'],
     ['keep the rest but with boots', 'restyle swap_piece'],
     ['别的不变，换双鞋', 'restyle swap_piece'],

@@ -79,6 +79,9 @@ it('takes off one piece and keeps the rest, and says what she lacks', async () =
   expect(her.wears()).toMatchObject({ 'texture:dress': colour })
   expect(her.wears().garments).toBe(garments!.replace('+coat', ''))
   expect(await text('take off the coat')).toBe('There’s nothing like that on me.')
+  expect(await text('take off your shoes')).toBe('I’d better keep that on.')
+  expect(await text('把鞋脱了')).toBe('这个我还是穿着吧。')
+  expect(await text('穿靴子')).toMatch(/^我的衣柜里没有这个。 最接近的是：/)
   expect(await text('change your shoes to boots')).toBe('Sarah has no boots in her wardrobe.')
 })
 

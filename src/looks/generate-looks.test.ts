@@ -66,6 +66,7 @@ describe('a red dress', () => {
 
   it('is ranked by the service among its equals', () => {
     const equals = looks.filter(({ tier }) => tier === 0)
+    for (const { garments } of equals) expect(garments).not.toContain('coat')
     const last = equals.at(-1)!
     expect(rankLooks(looks, [last.id])[0]).toBe(last)
   })

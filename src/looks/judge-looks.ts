@@ -128,7 +128,7 @@ function asked({ tags, colors, wanted }: LookRequest, { colorMatch }: ComposedLo
 
 /**
  * Sorts looks into tiers: a lower one answers more of what was named, and no ranking puts a look before one of a
- * better tier. Garments count most, then their colours, then the season.
+ * better tier. Garments count most, then their colours, then the season and whether a coat hides them.
  */
 function tiers(
   rules: LookRules,
@@ -143,6 +143,9 @@ function tiers(
   const asked = gaps.filter((_, i) => answers[i]!.asked)
   const nearest = Math.min(...(asked.length > 0 ? asked : gaps))
   const offSeason = outOfSeason(request, looks)
+  const wanted = wish.wanted.flatMap(({ ids }) => ids)
+  const cold = names(request, 'winter', 'cozy')
+  const covered = (look: ComposedLook) => !cold && wearsAny(look, wanted) && isHidden(look, wanted)
 
   const colourTier = (look: ComposedLook): number => {
     const { pieces, main } = answering(rules, look, named)
@@ -157,7 +160,7 @@ function tiers(
       16 * (worn === wish.wanted.length ? 0 : unworn) +
       8 * (near.length > 0 && !wearsAny(look, near) ? 1 : 0) +
       2 * (wished.length > 0 ? colourTier(look) : 0) +
-      (offSeason(look) ? 1 : 0)
+      (offSeason(look) || covered(look) ? 1 : 0)
     )
   }
 }

@@ -25,6 +25,22 @@ export function lookSwatches(catalogue: LookCatalogue, selection: LookSelection)
   return [...new Set(colours)].slice(0, CARD_COLOURS)
 }
 
+/** The texture slots whose colours show on a selection; null when her rules can't tell. */
+export function wornSlots(catalogue: LookCatalogue, selection: LookSelection): readonly string[] | null {
+  const rules = rulesFor(catalogue.characterId)
+  const garments = garmentsOf(catalogue, selection)
+  if (!rules || !garments) return null
+  const accessory = selection.accessory ?? catalogue.defaultAccessory
+  return [
+    ...rules.identity,
+    ...rules.hair,
+    ...garments.flatMap(({ colors }) => colors),
+    ...(rules.accessoryColors?.[accessory] ?? []),
+    // What she can hold has a slot of the same name.
+    ...(selection.prop ? [selection.prop] : []),
+  ]
+}
+
 /**
  * The colours of garments in the variants that `variant` names, as harmony judges them: slot by slot, then the
  * garments of a fixed colour. A slot that only follows another's design is no colour of its own.

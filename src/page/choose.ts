@@ -18,9 +18,12 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   }
   // A combination of garments would still decide what she wears.
   if (kind === 'outfit') delete next.garments
-  const prop = kind === 'prop' ? options.props.find(({ id }) => id === value) : undefined
+  // "Holding a rifle" holds one, and a rifle is held in that pose.
+  const prop = options.props.find(({ id, pose }) =>
+    kind === 'body' ? pose === value : kind === 'prop' && id === value,
+  )
   if (prop && isHeld(prop, options.poses)) {
-    Object.assign(next, { body: prop.pose, hands: prop.hands })
+    Object.assign(next, { prop: prop.id, body: prop.pose, hands: prop.hands })
     delete next.leftHand
     delete next.rightHand
   }

@@ -19,9 +19,14 @@ export function studioMenu(page: Page): StudioMenu {
 }
 
 /** Never fails: what can't be listed is left out, and the log hears why. */
-function looksMenu({ studios }: Page): StudioMenu['looks'] {
+function looksMenu({ studios, avatar }: Page): StudioMenu['looks'] {
   const { looks, stylist, mine } = studios
-  const menu = { builtins: [] as LookEntry[], mine: [] as LookEntry[], wearing: '' }
+  const menu = {
+    builtins: [] as LookEntry[],
+    mine: [] as LookEntry[],
+    slots: null as readonly string[] | null,
+    wearing: '',
+  }
   try {
     const builtins = looks?.builtins() ?? []
     menu.builtins = builtins.map(({ id, name, swatches }) => ({
@@ -35,6 +40,8 @@ function looksMenu({ studios }: Page): StudioMenu['looks'] {
       name: short(look.name ?? ''),
       swatches: colours(swatchesOf(studios, catalogue, look)),
     }))
+    const worn = avatar?.options?.selection
+    menu.slots = (catalogue && worn && studios.lookParts?.wornSlots(catalogue, worn)) ?? null
     const saved = mine.map((look) => ({ ...look, id: `mine:${look.id}` }))
     menu.wearing = looks?.wearing([...saved, ...builtins]) ?? ''
   } catch (error) {

@@ -24,6 +24,7 @@ const signature = { id: 'builtin:signature', name: 'Signature', selection: {}, s
 const LOOK_PARTS: LookParts = {
   lookCatalogue: () => ({}) as LookCatalogue,
   lookSwatches: () => ['#112233', '#112234', '#112235', '#112236', '#112237'],
+  wornSlots: () => ['dress'],
   lookPart: ({ outfit }) => ({ outfit }),
   rulesFor: () => null,
 }
@@ -101,6 +102,8 @@ describe('a choice from the menus', () => {
     expect(selection).toMatchObject({ prop: '', body: 'stand', hands: '' })
     page.studios.choose('prop', 'bag')
     expect(selection).toMatchObject({ prop: 'bag', body: 'stand' })
+    page.studios.choose('body', 'aim')
+    expect(selection).toMatchObject({ prop: 'rifle', body: 'aim', hands: 'grip' })
   })
 
   it("gives the app her look to keep, without the phone's settings, unless she chose by herself", () => {
@@ -148,6 +151,7 @@ describe('the studio', () => {
     expect(studio.looks).toEqual({
       builtins: [{ id: 'builtin:signature', name: 'Signature', swatches: ['#aabbcc'] }],
       mine: [{ id: 's1', name: 'Red', swatches: ['#112233', '#112234', '#112235', '#112236'] }],
+      slots: ['dress'],
       wearing: 'mine:s1',
       previewing: false,
       busy: false,

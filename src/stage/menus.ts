@@ -37,6 +37,8 @@ export interface StudioMenu {
   readonly looks: {
     readonly builtins: readonly LookEntry[]
     readonly mine: readonly LookEntry[]
+    /** The slots of `textures` whose colours show on her now; null when all may. */
+    readonly slots: readonly string[] | null
     /** "mine:" and an id for a saved look; empty when she wears none of them. */
     readonly wearing: string
     readonly previewing: boolean

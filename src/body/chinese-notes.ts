@@ -1,0 +1,16 @@
+/** What the wardrobe has to say of a request, as she says it in Chinese. */
+const NOTES: readonly (readonly [note: RegExp, chinese: string])[] = [
+  [/\bhair colour\b/, '这个发色我换不了。'],
+  [/\bno clothes\b|\bno look rules\b/, '我没有可以换的衣服。'],
+  [/\bhas no\b.* in (?:her|his) wardrobe\b/, '我的衣柜里没有这个。'],
+  [/\bcome in no other colours\b/, '这几件没有别的合适的颜色。'],
+  [/\bcome in\b/, '这件没有这个颜色。'],
+  [/\bhas nothing\b.* to wear\b/, '我没有这个颜色的衣服。'],
+  [/\breally made for that\b/, '我没有专门为这个准备的衣服。'],
+  [/\bwardrobe has nothing\b/, '我没有更合适的了。'],
+  [/\bnothing like that on me\b/, '我身上没有这个。'],
+  [/\bbetter keep that on\b/, '这个我还是穿着吧。'],
+]
+
+/** A note of the wardrobe in Chinese; empty for one that only the menus need. */
+export const chineseNote = (note: string): string => NOTES.find(([pattern]) => pattern.test(note))?.[1] ?? ''
