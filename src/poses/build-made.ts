@@ -35,6 +35,8 @@ const LOOSE: FingerCurls = [0.15, 0.08, 0.13, 0.18, 0.22]
 /** The pose that a few words tell. Throws, in words for the user, for a body that she can't take. */
 export function buildMade(builder: Builder, { body, arms }: MadePoseSpec): EditablePose {
   let pose = bodyIn(builder, body)
+  // A stance says nothing of her fingers: they may still lie flat on the floor of the pose before.
+  if (body.kind === 'stance') pose = { ...pose, fingers: { l: LOOSE, r: LOOSE } }
   for (const side of SIDES) pose = putArm(builder.surface, pose, side, arms[side])
   return pose
 }
@@ -74,5 +76,9 @@ function putArm(surface: BodySurface, given: EditablePose, side: Side, arm: Made
     pose = moveHand(skeleton, pose, side, by)
   }
   const opens = hand === 'natural' || (hand === 'keep' && place !== 'keep' && place !== 'hip')
-  return opens ? { ...pose, fingers: { ...pose.fingers, [side]: LOOSE } } : pose
+  if (opens) return { ...pose, fingers: { ...pose.fingers, [side]: LOOSE } }
+  if (hand === 'keep') return pose
+  // Her artist's hand is laid over the frames.
+  const { [side]: _, ...fingers } = pose.fingers ?? {}
+  return { ...pose, fingers }
 }

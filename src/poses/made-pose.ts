@@ -100,14 +100,15 @@ export function adjustPose(
   catalogue: readonly CatalogueEntry[],
 ): MadePoseSpec {
   const { leftArm, rightArm, leftHand, rightHand, leftShift, rightShift, tilt, turn, nod } = decision
+  const now = chosenBody(body, decision.body, catalogue)
+  const own = now !== body && hasOwnArms(now)
   // Whoever gets up has no lap.
-  const left = decision.body && arms.l.place === 'lap' ? KEPT : arms.l
-  const right = decision.body && arms.r.place === 'lap' ? KEPT : arms.r
+  const kept = (arm: MadeArm) => (own || (now !== body && arm.place === 'lap') ? KEPT : arm)
   return {
-    body: deepened(chosenBody(body, decision.body, catalogue), decision.intensity),
+    body: deepened(now, decision.intensity),
     arms: {
-      l: changedArm(left, leftArm, leftHand, leftShift),
-      r: changedArm(right, rightArm, rightHand, rightShift),
+      l: changedArm(kept(arms.l), leftArm, leftHand, leftShift),
+      r: changedArm(kept(arms.r), rightArm, rightHand, rightShift),
     },
     head: {
       roll: turned(head.roll, tilt, -STEP.tilt, MOST.tilt),
@@ -116,6 +117,10 @@ export function adjustPose(
     },
   }
 }
+
+/** Her artist's poses come with their arms, and whoever stands by nature lets hers hang. */
+const hasOwnArms = (body: MadeBody): boolean =>
+  body.kind === 'authored' || (body.kind === 'stance' && body.id === 'natural')
 
 const NODS = { up: STEP.nod, down: -STEP.nod, center: 0 }
 

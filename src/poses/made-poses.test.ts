@@ -85,6 +85,12 @@ describe('a decision', () => {
     expect(() => adjustPose(NATURAL, { body: 'p9' }, catalogue)).toThrow('That body pose is unavailable')
   })
 
+  it('takes the arms that belong to her own poses', () => {
+    const sitting = { id: 'p1', body: { kind: 'authored', id: 'Ps005.sit' }, description: '' } as const
+    const pointing = adjustPose(NATURAL, { rightArm: 'forward' }, [sitting])
+    expect(adjustPose(pointing, { body: 'p1' }, [sitting]).arms).toEqual(AS_SHE_IS.arms)
+  })
+
   it('deepens a stance, but not how far apart her feet are', () => {
     const [squat, deep] = [stanceNumbers('squat'), stanceNumbers('squat', 1)]
     expect(deep.pelvis[1] / squat.pelvis[1]).toBeCloseTo(1.35)

@@ -67,7 +67,7 @@ export class MadePoses {
       head: spec.head,
       finish: (frames, pose) => {
         const support = numbersOf(spec.body)?.support
-        const shaped = this.shapeHands(frames, spec)
+        const shaped = this.shapeHands(this.authoredFrames(spec) ?? frames, spec)
         if (support === 'wall') this.checkWall(shaped)
         if (support === 'seat') seat = seatUnder(poses.skeleton, pose)
         return shaped
@@ -118,6 +118,14 @@ export class MadePoses {
   private get builder(): Builder {
     const { avatar, surface, natural } = this.poses
     return { options: avatar.options!, surface, natural, current: this.poses.current() }
+  }
+
+  /** Her artist's pose as it was made, when nothing else was asked of her arms. */
+  private authoredFrames({ body, arms }: MadePoseSpec): Frames | null {
+    const asMade = SIDES.every((side) => arms[side].place === 'keep' && !arms[side].offset.some(Boolean))
+    const options = this.poses.avatar.options!
+    const pose = asMade && body.kind === 'authored' && options.poses.get(body.id)
+    return pose ? options.targetFor(pose) : null
   }
 
   private shapeHands(frames: Frames, { arms }: MadePoseSpec): Frames {
