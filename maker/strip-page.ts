@@ -26,7 +26,8 @@ export interface StripOrder {
   }
   /** Face channels at full effect, by morph name. */
   readonly face: Readonly<Record<string, number>>
-  readonly times: readonly number[]
+  /** Seconds into the clip, and how much of its face shows then, 0..1. */
+  readonly moments: readonly { readonly time: number; readonly face: number }[]
   /** Directions to look from, degrees to her left from straight ahead. */
   readonly views: readonly number[]
   /** Edge of one picture, pixels. */
@@ -77,11 +78,11 @@ function unworn(library: CharacterLibrary | undefined): string[] {
   return [...outfits, ...props].flatMap(({ nodes }) => nodes).filter((name) => !worn.has(name))
 }
 
-window.drawStrip = ({ title, clip, face, times, views, size, height, width, columns }) => {
+window.drawStrip = ({ title, clip, face, moments, views, size, height, width, columns }) => {
   const sheet = document.createElement('canvas')
   const wide = Math.round(size * width)
-  sheet.width = wide * Math.min(columns, times.length)
-  sheet.height = size * views.length * Math.ceil(times.length / columns) + 20
+  sheet.width = wide * Math.min(columns, moments.length)
+  sheet.height = size * views.length * Math.ceil(moments.length / columns) + 20
   const paper = sheet.getContext('2d')!
   paper.fillStyle = '#fff'
   paper.fillRect(0, 0, sheet.width, sheet.height)
@@ -89,12 +90,8 @@ window.drawStrip = ({ title, clip, face, times, views, size, height, width, colu
   paper.font = '14px sans-serif'
   paper.fillText(title, 6, 15)
   renderer.setSize(wide, size)
-  for (const mesh of faces) {
-    for (const [name, target] of Object.entries(mesh.morphTargetDictionary ?? {})) {
-      mesh.morphTargetInfluences![target] = face[name] ?? 0
-    }
-  }
-  times.forEach((time, i) => {
+  moments.forEach(({ time, face: share }, i) => {
+    wear(face, share)
     const x = (i % columns) * wide
     const y = 20 + Math.floor(i / columns) * views.length * size
     pose(clip, time)
@@ -106,6 +103,14 @@ window.drawStrip = ({ title, clip, face, times, views, size, height, width, colu
     paper.fillText(`${time.toFixed(2)} s`, x + 6, y + 16)
   })
   return sheet.toDataURL('image/png')
+}
+
+function wear(face: StripOrder['face'], share: number): void {
+  for (const mesh of faces) {
+    for (const [name, target] of Object.entries(mesh.morphTargetDictionary ?? {})) {
+      mesh.morphTargetInfluences![target] = (face[name] ?? 0) * share
+    }
+  }
 }
 
 function pose(clip: StripOrder['clip'], time: number): void {

@@ -2,13 +2,14 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { decodeMotionClip } from '../src/motion/motion-codec'
+import { ramp } from './motion/curve'
 import type { StripOrder } from './strip-page'
 import { pictureBytes, withViewer } from './viewer'
 
 const HELP = `Draws a strip of moments for each clip of a character, to judge her motion by eye.
 
   tsx maker/strip.ts [clip...] [--character character/puppy] [--clips FOLDER] [--out dist/strips]
-                     [--frames 8] [--from S] [--to S] [--views 50,0] [--size 220] [--height 0.75]
+                     [--frames 8] [--from S] [--to S] [--views 28] [--size 220] [--height 0.75]
                      [--width 1] [--columns 8]`
 
 const { values, positionals } = parseArgs({
@@ -22,7 +23,8 @@ const { values, positionals } = parseArgs({
     frames: { type: 'string', default: '8' },
     from: { type: 'string' },
     to: { type: 'string' },
-    views: { type: 'string', default: '50,0' },
+    /** The side that the page shows of her, unless told otherwise. */
+    views: { type: 'string' },
     size: { type: 'string', default: '220' },
     height: { type: 'string', default: '0.75' },
     /** How wide a picture is, as a share of its height. */
@@ -50,18 +52,29 @@ async function run(): Promise<void> {
     clips: LibraryEntry[]
   }
   const wanted = library.clips.filter(({ id }) => !positionals.length || positionals.includes(id))
+  const views = (values.views ?? (await usualView(folder))).split(',').map(Number)
   await mkdir(values.out, { recursive: true })
 
   await withViewer({ character: folder, script: 'strip-page.ts', ready: 'openModel' }, async (page) => {
     await page.evaluate(() => window.openModel('/model.gltf'))
     for (const entry of wanted) {
       const clip = clipIn(entry.file, await readFile(join(motions, entry.file)))
-      const url = await page.evaluate((order) => window.drawStrip(order), order(entry, clip))
+      const url = await page.evaluate((order) => window.drawStrip(order), order(entry, clip, views))
       await writeFile(join(values.out, `${entry.id}.png`), pictureBytes(url))
     }
     console.log(`${wanted.length} strips in ${values.out}`)
   })
 }
+
+/** A character with a manifest may stand turned; others are looked at half from the side and from ahead. */
+async function usualView(folder: string): Promise<string> {
+  const manifest = await readFile(join(folder, 'manifest.json'), 'utf8').catch(() => null)
+  return manifest ? String(-(JSON.parse(manifest).yaw ?? 0)) : '50,0'
+}
+
+/** How much of a clip's face shows at a time: the page fades it in and out with the clip (seconds). */
+const worn = (time: number, seconds: number, loop: boolean): number =>
+  ramp(time, 0, 0.35) * (loop ? 1 : ramp(seconds - time, 0, 0.5))
 
 function clipIn(name: string, bytes: Uint8Array): StripOrder['clip'] {
   if (!name.endsWith('.cmo')) return JSON.parse(new TextDecoder().decode(bytes))
@@ -69,7 +82,7 @@ function clipIn(name: string, bytes: Uint8Array): StripOrder['clip'] {
   return { ...clip, frames: frames.map((frame) => [...frame]) }
 }
 
-function order(entry: LibraryEntry, clip: StripOrder['clip']): StripOrder {
+function order(entry: LibraryEntry, clip: StripOrder['clip'], views: readonly number[]): StripOrder {
   const seconds = (clip.frames.length - 1) / clip.fps
   const from = Number(values.from ?? 0)
   const to = Number(values.to ?? seconds)
@@ -81,8 +94,11 @@ function order(entry: LibraryEntry, clip: StripOrder['clip']): StripOrder {
     title: `${entry.label} (${entry.id}), ${seconds.toFixed(1)} s${entry.loop ? ', loop' : ''}`,
     clip,
     face: { mouthSmileLeft: smile, mouthSmileRight: smile, ...entry.expression?.channels },
-    times: Array.from({ length: count }, (_, i) => from + ((to - from) * i) / Math.max(1, spread)),
-    views: values.views.split(',').map(Number),
+    moments: Array.from({ length: count }, (_, i) => {
+      const time = from + ((to - from) * i) / Math.max(1, spread)
+      return { time, face: worn(time, seconds, entry.loop) }
+    }),
+    views,
     size: Number(values.size),
     height: Number(values.height),
     width: Number(values.width),

@@ -352,7 +352,13 @@ export const YMCA: Clip = {
   },
 }
 
-const REINS: PuppyPose = { foreL: paw(-5.2, -1.5, 0, 30, 10), foreR: paw(4, -0.5, 1, 30, -10) }
+const REINS: PuppyPose = {
+  foreL: paw(-5.6, -2, 0.5, 20, 20),
+  foreR: paw(5.2, -0.5, 2, 20, -20),
+  hindL: { x: 3, turn: 22 },
+  hindR: { x: -3, turn: -22 },
+  body: { y: -3 },
+}
 /** Her other forepaw swings the rope beside her ear. */
 const LASSO: PuppyPose = { foreR: paw(-10, 4, 8.5, 0, 24), head: { pitch: -7, tilt: 12 } }
 

@@ -226,7 +226,7 @@ export const NAP: Clip = {
     fps: 20,
     lies: true,
     // Her hips slide round as she sinks, so that she lies across the picture.
-    ...across(-34, 0, [0.9, 2.2], [38.2, 39.2]),
+    ...across(-34, 0, [0.9, 2.2], [40.5, 41.3]),
     poses: [
       // Her head sinks, comes up once more, and then she goes down where she stands.
       [0.6, { head: { pitch: 20 }, neck: { pitch: 18 }, body: { y: -1 } }],
