@@ -91,7 +91,7 @@ export function aside(
  * that she stands in.
  */
 export const toViewer = (there: readonly [number, number], back: readonly [number, number]) =>
-  across(25, 3.7, there, back, 7)
+  across(25, 4.9, there, back, 9.5)
 
 /**
  * Steps that take her round and back: `turn` degrees to her left, her spot `x` cm to her left meanwhile. What happens
