@@ -42,8 +42,11 @@ vec3 avatarClothLay( const in vec3 point ) {
 /** Cloth that was moved faces as it lies there: its neighbours are moved too, this far off (metres). */
 const FACE = `
   #if defined( STANDARD ) && ! defined( FLAT_SHADED )
-    if ( distance( cloth, skinned ) > 0.001 ) {
-      mat3 turn = mat3( avatarClothToModel ) * mat3( modelMatrix );
+    mat3 toView = mat3( viewMatrix ) * mat3( avatarClothFromModel );
+    mat3 turn = mat3( avatarClothToModel ) * mat3( modelMatrix );
+    if ( distance( cloth, avatarClothFree ) < 0.001 ) {
+      vNormal = normalize( toView * avatarClothHung( turn * objectNormal ) );
+    } else {
       vec3 outwards = normalize( turn * objectNormal );
       #ifdef USE_TANGENT
         vec3 along = normalize( turn * objectTangent );
@@ -54,7 +57,6 @@ const FACE = `
       vec3 v = avatarClothAt( skinned + 0.008 * cross( outwards, along ), skinned ) - cloth;
       vec3 face = cross( u, v );
       if ( dot( face, face ) > 1e-14 ) {
-        mat3 toView = mat3( viewMatrix ) * mat3( avatarClothFromModel );
         vNormal = normalize( toView * face );
         #ifdef USE_TANGENT
           vTangent = normalize( toView * u );

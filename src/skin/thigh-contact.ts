@@ -206,6 +206,8 @@ export class ThighContact {
     const beside = point.x * side.x + point.y * side.y
     let along = point.x * dx + point.y * dy
     let { z } = point
+    // Most of a skirt hangs well outside both thighs.
+    if (along >= 0 && Math.hypot(along, beside) > profile.widestAt(leg, z / length) + clearance) return false
     let isSwung = false
     if (along < 0) {
       const radius = Math.hypot(z, along)

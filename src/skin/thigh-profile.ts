@@ -22,7 +22,10 @@ export interface Thigh {
 
 /** How far her skin is from the line of each thigh, at every height and in every direction. */
 export class ThighProfile {
-  /** The left thigh's rows, then the right one's; metres. A row is a height, a column a direction. */
+  /**
+   * The left thigh's rows, then the right one's; metres. A row is a height, a column a direction, and the last
+   * column the widest of them all.
+   */
   readonly texture: DataTexture
   /** The farthest that any of her skin is, metres. */
   readonly widest: number
@@ -32,7 +35,7 @@ export class ThighProfile {
     private readonly spec: LegSpec,
     private readonly data: Float32Array<ArrayBuffer>,
   ) {
-    this.texture = new DataTexture(data, spec.columns, 2 * spec.rows, RedFormat, FloatType)
+    this.texture = new DataTexture(data, spec.columns + 1, 2 * spec.rows, RedFormat, FloatType)
     this.texture.needsUpdate = true
     this.widest = data.reduce((widest, radius) => Math.max(widest, radius), 0)
   }
@@ -46,10 +49,22 @@ export class ThighProfile {
     const left = Math.min(Math.floor(column), columns - 1)
     const right = (left + 1) % columns
     const across = column - left
-    const at = (leg * rows + above) * columns
+    const at = (leg * rows + above) * (columns + 1)
+    const next = at + columns + 1
     const upper = this.data[at + left] * (1 - across) + this.data[at + right] * across
-    const lower = this.data[at + columns + left] * (1 - across) + this.data[at + columns + right] * across
+    const lower = this.data[next + left] * (1 - across) + this.data[next + right] * across
     return upper + (lower - upper) * (row - above)
+  }
+
+  /** At least as far as any of her skin is from the thigh's line at a height. */
+  widestAt(leg: number, t: number): number {
+    const { rows, columns, range } = this.spec
+    const above = Math.min(
+      Math.floor(clamp((t - range[0]) / (range[1] - range[0]), 0, 1) * (rows - 1)),
+      rows - 2,
+    )
+    const at = (leg * rows + above) * (columns + 1) + columns
+    return Math.max(this.data[at], this.data[at + columns + 1])
   }
 
   dispose(): void {
@@ -68,7 +83,7 @@ export function measureThighs(
   const thighs = SIDES.map((side) => thighOf(bones, spec, side, toModel))
   if (!body || !thighs[0] || !thighs[1]) return null
   const { rows, columns, range } = spec
-  const data = new Float32Array(2 * rows * columns)
+  const data = new Float32Array(2 * rows * (columns + 1))
   const bodyToModel = toModel.multiply(body.matrixWorld)
   SIDES.forEach((side, leg) => {
     const thigh = thighs[leg]!
@@ -77,8 +92,11 @@ export function measureThighs(
     for (let row = 1; row < rows - 1; row++) {
       const t = range[0] + ((range[1] - range[0]) * row) / (rows - 1)
       const outline = cut(skin, t * thigh.length)
+      const at = (leg * rows + row) * (columns + 1)
       for (let column = 0; column < columns; column++) {
-        data[(leg * rows + row) * columns + column] = reach(outline, (TURN * column) / columns)
+        const radius = reach(outline, (TURN * column) / columns)
+        data[at + column] = radius
+        data[at + columns] = Math.max(data[at + columns], radius)
       }
     }
   })

@@ -27,6 +27,12 @@ float avatarLegRadius( const in int leg, const in float t, const in float angle 
   vec2 rowsAt = mix( skin.xz, skin.yw, column - float( left ) );
   return mix( rowsAt.x, rowsAt.y, row - float( above ) );
 }
+float avatarLegWidest( const in int leg, const in float t ) {
+  int rows = int( avatarLegShape.x );
+  float row = clamp( ( t - avatarLegShape.z ) / ( avatarLegShape.w - avatarLegShape.z ), 0.0, 1.0 ) * float( rows - 1 );
+  ivec2 at = ivec2( int( avatarLegShape.y ), leg * rows + min( int( row ), rows - 2 ) );
+  return max( texelFetch( avatarLegProfile, at, 0 ).r, texelFetch( avatarLegProfile, at + ivec2( 0, 1 ), 0 ).r );
+}
 float avatarLegGap( const in int leg, const in float t, const in vec2 point, const in float clearance ) {
   return length( point ) - avatarLegRadius( leg, t, atan( point.y, point.x ) ) - clearance;
 }
@@ -78,6 +84,7 @@ vec3 avatarLegStep( const in int leg, const in vec3 from, const in vec2 way, con
   float along = dot( from.xy, way );
   float z = from.z;
   float size = avatarLegLength[ leg ];
+  if ( along >= 0.0 && length( from.xy ) > avatarLegWidest( leg, z / size ) + clearance ) return from;
   if ( along < 0.0 ) {
     float radius = length( vec2( z, along ) );
     float angle = atan( along, z );
@@ -116,9 +123,13 @@ float avatarClothBeside( const in vec3 of, const in vec3 against ) {
   vec2 to = b.xz - avatarClothMiddle.xy - avatarClothMiddle.zw * b.y;
   return atan( from.x * to.y - from.y * to.x, dot( from, to ) );
 }
+// Where the last point would hang if nothing were in its way.
+vec3 avatarClothFree;
 vec3 avatarClothTouch( const in vec3 skinned, const in vec3 vertex ) {
+  avatarClothFree = skinned;
   if ( avatarClothAllowance.w >= 1.0 ) return skinned;
   vec3 from = avatarClothHips + avatarClothHung( skinned - avatarClothHips );
+  avatarClothFree = from;
   vec3 point = from;
   float beside = skinned == vertex ? 0.0 : avatarClothBeside( skinned, vertex );
   for ( int i = 0; i < 4; i ++ ) {
