@@ -3,6 +3,7 @@ import { clamp } from '../options/easing'
 import { nameOf } from '../options/frames'
 import { SIDES, type Side } from '../renderer/rig/sides'
 import type { LegSpec } from './clearance-config'
+import { weightOn } from './weight-on'
 
 /** Shorter thighs are none, metres. */
 const SHORTEST = 0.01
@@ -86,19 +87,18 @@ export function measureThighs(
   const data = new Float32Array(2 * rows * (columns + 1))
   const bodyToModel = toModel.multiply(body.matrixWorld)
   SIDES.forEach((side, leg) => {
-    const thigh = thighs[leg]!
-    const skin = legSkin(body, spec, side, thigh.frame.clone().invert().multiply(bodyToModel))
-    // The first and the last row stay empty: the thigh tapers off at both ends.
-    for (let row = 1; row < rows - 1; row++) {
-      const t = range[0] + ((range[1] - range[0]) * row) / (rows - 1)
-      const outline = cut(skin, t * thigh.length)
+    const { frame, length } = thighs[leg]!
+    const toThigh = frame.clone().invert().multiply(bodyToModel)
+    const heights = Array.from(
+      { length: rows },
+      (_, row) => (range[0] + ((range[1] - range[0]) * row) / (rows - 1)) * length,
+    )
+    cutSkin(body, legVertices(body, spec, side), toThigh, heights, (row, cut) => {
+      // The first and the last row stay empty: the thigh tapers off at both ends.
+      if (row === 0 || row === rows - 1) return
       const at = (leg * rows + row) * (columns + 1)
-      for (let column = 0; column < columns; column++) {
-        const radius = reach(outline, (TURN * column) / columns)
-        data[at + column] = radius
-        data[at + columns] = Math.max(data[at + columns], radius)
-      }
-    }
+      widen(data.subarray(at, at + columns + 1), cut)
+    })
   })
   return new ThighProfile([thighs[0], thighs[1]], spec, data)
 }
@@ -139,63 +139,75 @@ function thighOf(
   return { hip, knee, length, frame: new Matrix4().makeBasis(ahead, beside, along).setPosition(from) }
 }
 
-/** The corners of a leg's triangles in its thigh's space, three points each. */
-function legSkin(
-  { geometry, skeleton }: SkinnedMesh,
-  spec: LegSpec,
-  side: Side,
+/** Which of the body's vertices its leg carries. */
+function legVertices(body: SkinnedMesh, spec: LegSpec, side: Side): boolean[] {
+  const names = new Set(spec.bones[side])
+  const weight = weightOn(body, (name) => names.has(name))
+  const least = spec.weight ?? LEG_WEIGHT
+  return Array.from(
+    { length: body.geometry.attributes.position.count },
+    (_, vertex) => weight(vertex) >= least,
+  )
+}
+
+/** A piece of an outline: x and y of one end, then of the other. */
+type Piece = [x0: number, y0: number, x1: number, y1: number]
+
+/** Visits what each height of the thigh cuts of its skin: metres, in the thigh's space, the heights evenly rising. */
+function cutSkin(
+  { geometry }: SkinnedMesh,
+  isOnLeg: readonly boolean[],
   toThigh: Matrix4,
-): Vector3[] {
-  const { position, skinIndex, skinWeight } = geometry.attributes
-  const isLeg = skeleton.bones.map((bone) => spec.bones[side].includes(nameOf(bone)))
-  const isOnLeg = (vertex: number): boolean => {
-    let weight = 0
-    for (let slot = 0; slot < 4; slot++) {
-      if (isLeg[skinIndex.getComponent(vertex, slot)]) weight += skinWeight.getComponent(vertex, slot)
-    }
-    return weight >= (spec.weight ?? LEG_WEIGHT)
-  }
-  const skin: Vector3[] = []
+  heights: readonly number[],
+  visit: (row: number, cut: Readonly<Piece>) => void,
+): void {
+  const { position } = geometry.attributes
   const { array } = geometry.index!
+  const corners = [new Vector3(), new Vector3(), new Vector3()]
+  const cut: Piece = [0, 0, 0, 0]
+  const step = heights[1] - heights[0]
   for (let i = 0; i < array.length; i += 3) {
-    const corners = [array[i], array[i + 1], array[i + 2]]
-    if (!corners.some(isOnLeg)) continue
-    for (const vertex of corners) {
-      skin.push(new Vector3().fromBufferAttribute(position, vertex).applyMatrix4(toThigh))
+    if (!isOnLeg[array[i]] && !isOnLeg[array[i + 1]] && !isOnLeg[array[i + 2]]) continue
+    let [lowest, highest] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+    for (const [k, corner] of corners.entries()) {
+      const { z } = corner.fromBufferAttribute(position, array[i + k]).applyMatrix4(toThigh)
+      lowest = Math.min(lowest, z)
+      highest = Math.max(highest, z)
     }
+    const first = Math.max(0, Math.floor((lowest - heights[0]) / step))
+    const last = Math.min(heights.length - 1, Math.ceil((highest - heights[0]) / step))
+    for (let row = first; row <= last; row++) if (cutTriangle(corners, heights[row], cut)) visit(row, cut)
   }
-  return skin
 }
 
-type Segment = readonly [x0: number, y0: number, x1: number, y1: number]
-
-/** Where a height of the thigh cuts its skin. */
-function cut(skin: readonly Vector3[], z: number): Segment[] {
-  const outline: Segment[] = []
-  for (let i = 0; i < skin.length; i += 3) {
-    const crossings: number[] = []
-    for (let k = 0; k < 3; k++) {
-      const [a, b] = [skin[i + k], skin[i + ((k + 1) % 3)]]
-      if (a.z < z === b.z < z) continue
-      const share = (z - a.z) / (b.z - a.z)
-      crossings.push(a.x + (b.x - a.x) * share, a.y + (b.y - a.y) * share)
-    }
-    if (crossings.length === 4) outline.push(crossings as unknown as Segment)
+/** Writes where a height passes through a triangle; false where it doesn't. */
+function cutTriangle(corners: readonly Vector3[], z: number, cut: Piece): boolean {
+  let ends = 0
+  for (let k = 0; k < 3; k++) {
+    const a = corners[k]
+    const b = corners[(k + 1) % 3]
+    if (a.z < z === b.z < z) continue
+    const share = (z - a.z) / (b.z - a.z)
+    cut[ends++] = a.x + (b.x - a.x) * share
+    cut[ends++] = a.y + (b.y - a.y) * share
   }
-  return outline
+  return ends === 4
 }
 
-/** How far an outline reaches from the thigh's line in a direction. */
-function reach(outline: readonly Segment[], angle: number): number {
-  const [dx, dy] = [Math.cos(angle), Math.sin(angle)]
-  let farthest = 0
-  for (const [x0, y0, x1, y1] of outline) {
-    const [ex, ey] = [x1 - x0, y1 - y0]
-    const cross = dx * ey - dy * ex
+/** Raises the radii of a row, and the widest in its last place, to a piece of its outline. */
+function widen(radii: Float32Array, [x0, y0, x1, y1]: Readonly<Piece>): void {
+  const columns = radii.length - 1
+  const step = TURN / columns
+  const [ex, ey] = [x1 - x0, y1 - y0]
+  const from = Math.atan2(y0, x0)
+  // The short way round: no piece of skin goes about the whole thigh.
+  const to = from + Math.atan2(x0 * y1 - y0 * x1, x0 * x1 + y0 * y1)
+  for (let column = Math.ceil(Math.min(from, to) / step); column * step <= Math.max(from, to); column++) {
+    const cross = Math.cos(column * step) * ey - Math.sin(column * step) * ex
     if (Math.abs(cross) < 1e-12) continue
-    const along = (x0 * ey - y0 * ex) / cross
-    const share = (x0 * dy - y0 * dx) / cross
-    if (share >= 0 && share <= 1) farthest = Math.max(farthest, along)
+    const radius = (x0 * ey - y0 * ex) / cross
+    const at = (column + columns) % columns
+    radii[at] = Math.max(radii[at], radius)
+    radii[columns] = Math.max(radii[columns], radius)
   }
-  return farthest
 }
