@@ -46,8 +46,8 @@ const CHEST: Patch = [[0, 0.15, 0.09], [0.046, 0.08, 0.06], 0]
 const BELLY: Patch = [[0, 0.07, -0.02], [0.045, 0.03, 0.11], 0.02]
 /** A heart under her tail: two lobes and a point. */
 const HEART: readonly Patch[] = [
-  [[0.0165, 0.133, -0.16], [0.0185, 0.0185, 0.03], 0.001],
-  [[0, 0.114, -0.16], [0.016, 0.024, 0.03], 0.012],
+  [[0.0205, 0.132, -0.158], [0.0215, 0.022, 0.034], 0.0005],
+  [[0, 0.11, -0.158], [0.0175, 0.029, 0.034], 0.012],
 ]
 
 /** How far inside the cream markings a point lies, in metres; outside them the value is negative. */
@@ -57,7 +57,7 @@ export function creamDepth(point: Vec3, carriers: Carriers): number {
   for (const patch of FACE_PATCHES) face = smoothMax(face, insidePatch(point, patch), patch[2])
   let body = smoothMax(insidePatch(point, CHEST), insidePatch(point, BELLY), BELLY[2])
   body -= 0.035 * smoothstep(0.25, 0.8, carriers.limbs)
-  if (z < -0.13 && y < 0.16)
+  if (z < -0.13 && y < 0.175)
     for (const patch of HEART) body = smoothMax(body, insidePatch(point, patch), patch[2])
   if (carriers.foreFeet > 0.4) body = Math.max(body, 0.043 - y + ragged(x, z, 3))
   if (carriers.hindFeet > 0.4) body = Math.max(body, 0.038 - y + ragged(x, z, 7))

@@ -183,13 +183,9 @@ export const CHATTER: Clip = {
     seconds: 4.2,
     ...across(-22, 0, [0, 0.4], [3.7, 4.1]),
     poses: [
-      ...bark(0.55),
-      ...bark(0.95),
-      ...bark(1.6, 9),
-      ...bark(2, 9),
-      ...bark(2.75, -8),
-      ...bark(3.1, -8),
-      ...bark(3.45, -8),
+      ...[0.6, 1, 1.4, 1.8].flatMap((time) => bark(time)),
+      // And to whoever is over there.
+      ...[2.6, 3, 3.4].flatMap((time) => bark(time, -10)),
       [3.8, { body: { pitch: 0, y: 0 }, head: { pitch: 0, tilt: 0 }, neck: { pitch: 0 }, ears: { tilt: 0 } }],
     ],
     layers: [during(wag(2.6, 34, 3), 0.3, 4, 0.4)],
