@@ -92,7 +92,7 @@ export class Actor implements Figure {
 
     const chest = this.#trunk.chestTurn(rotations)
     const earlier = this.#trunk.chestTurn(this.#trunk.pose(values(time - LATE)).rotations)
-    const ends = this.#legs.toes(now)
+    const ends = this.#legs.toes(now, legs)
     for (const side of SIDES) {
       const arm = this.arms[side]
       Object.assign(rotations, arm.pose(values, time, chest, earlier))

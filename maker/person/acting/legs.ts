@@ -16,6 +16,12 @@ const KNEE = 0.05
 /** Where the heel touches the floor, from the ankle. */
 const HEEL_BACK = 0.035
 
+/**
+ * The underside of the toes' tips from their joint at rest, and how far off the floor a lifted foot holds them, metres;
+ * how far they bend up, degrees.
+ */
+const TOES = { tip: [0, -0.016, 0.055], clear: 0.012, bend: 85 } as const
+
 /** From the ankle to the tips of the toes at rest, how thick those are, and how high an ankle lies on its side, metres. */
 const TIP = [0.01, -0.058, 0.142] as const
 const THICK = 0.03
@@ -42,6 +48,9 @@ interface Leg {
   readonly stands: Vector3 | null
   /** The height of its knee. */
   readonly knee: number
+  readonly ankle: Vector3
+  /** Its foot's whole turn from rest. */
+  readonly turn: Quaternion
 }
 
 /** Both legs, from the places of the feet. */
@@ -79,17 +88,37 @@ export class Legs {
     return { trunk: lowered, legs }
   }
 
-  /** Toes stay on the floor when the foot rolls over its ball. */
-  toes(values: Values): NonNullable<Stance['ends']> {
+  /** Toes stay on the floor when the foot rolls over its ball, and bend where they would go through it. */
+  toes(values: Values, legs: readonly Leg[]): NonNullable<Stance['ends']> {
     const value = reader(values)
     return Object.fromEntries(
-      SIDES.map((side) => {
+      SIDES.map((side, i) => {
         const part = `foot${side.toUpperCase()}`
-        const flat = (1 - value(part, 'carry')) * (1 - ramp(value(part, 'y'), 0, 3.5))
+        const rolls = (1 - value(part, 'carry')) * (1 - value(part, 'free'))
+        const flat = rolls * (1 - ramp(value(part, 'y'), 0, 3.5))
         const bends = value(part, 'toes') - Math.max(0, value(part, 'pitch')) * flat
-        return [`toes_01.${side}`, [[[1, 0, 0] as const, bends] as const]]
+        const clear = TOES.clear * ramp(value(part, 'y'), 0, 3)
+        return [
+          `toes_01.${side}`,
+          [[[1, 0, 0] as const, this.#overFloor(side, legs[i]!, bends, clear)] as const],
+        ]
       }),
     )
+  }
+
+  /** The bend nearest to the one wished for that keeps the tips of the toes so far over the floor (degrees, metres). */
+  #overFloor(side: Side, { ankle, turn }: Leg, wished: number, clear: number): number {
+    const joint = this.#skeleton.byName.get(`foot.${side}`)!.toes!.clone().applyQuaternion(turn).add(ankle)
+    const height = (bend: number) =>
+      new Vector3(...TOES.tip).applyQuaternion(turned(bend, 0, 0)).applyQuaternion(turn).y + joint.y - clear
+    let [under, over] = [wished, -TOES.bend]
+    if (height(under) >= 0 || height(over) <= height(under)) return wished
+    for (let halving = 0; halving < 12; halving++) {
+      const middle = (under + over) / 2
+      if (height(middle) < 0) under = middle
+      else over = middle
+    }
+    return over
   }
 
   #foot(side: Side, value: Reader, trunk: TrunkPose, pelvis: Quaternion): Foot {
@@ -166,6 +195,8 @@ export class Legs {
       turns,
       stands: stands ? pivot.clone().sub(foot.rolled) : null,
       knee: solved.get(`shin.${side}`)!.pivot.y,
+      ankle: pivot,
+      turn: foot.turn,
     }
   }
 

@@ -81,7 +81,9 @@ export const down = (at: number): Beats => [
     at + 0.3,
     { body: { x: 4, y: -4, tilt: 2, z: 0 }, head: { pitch: 12, turn: -8 }, footR: { z: 0, y: 0, pitch: 6 } },
   ],
-  [at + 0.55, { footR: { z: -34, y: 7, pitch: 30, x: 0, turn: 0 } }],
+  [at + 0.55, { footR: { z: -36, y: 7, pitch: 30, x: 0, turn: 0 } }],
+  // A foot comes down where it stays.
+  [at + 0.75, { footR: { z: -72, y: 4 } }],
   [
     at + 0.85,
     {
@@ -98,7 +100,8 @@ export const down = (at: number): Beats => [
   [at + 1.72, { footL: { z: 0, y: 0, pitch: 0, free: 0, toes: 0 } }],
   [at + 1.72, { handL: { ...ON_KNEE, at: [0.15, 0.7, 0.02] } }],
   [at + 1.95, { handL: OVER_KNEE }],
-  [at + 1.9, { footL: { z: -36, y: 6, pitch: 45 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
+  [at + 2.08, { footL: { z: -67, y: 4 } }],
+  [at + 1.9, { footL: { z: -38, y: 6, pitch: 45 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
   [at + 1.6, { handR: null }],
   [at + 2.5, { handL: OVER_KNEE, handR: mirrored(OVER_KNEE) }],
   [at + 2.2, { ...ON_BOTH_KNEES, head: { pitch: 4, turn: 0 } }],
@@ -132,6 +135,7 @@ export const up = (at: number): Beats => [
   [at + 1.55, { handL: ON_KNEE }],
   [at + 1.78, { handL: { ...ON_KNEE, at: [0.135, 0.73, 0.04] } }],
   [at + 2.5, { handL: null }],
+  [at + 0.86, { footL: { z: -66, y: 4 } }],
   [at + 1.02, { footL: { z: -36, y: 6, pitch: 40 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
   [at + 1.3, { ...ON_ONE_KNEE, footL: { z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
   [
@@ -152,7 +156,8 @@ export const up = (at: number): Beats => [
       footR: { ...alike({ z: -70 }), y: 0, pitch: 50 },
     },
   ],
-  [at + 2.35, { footR: { z: -36, y: 5, pitch: 32 } }],
+  [at + 2.2, { footR: { z: -70, y: 4 } }],
+  [at + 2.35, { footR: { z: -40, y: 6, pitch: 32 } }],
   [at + 2.65, { footR: { x: 0, z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
   [at + 3, { body: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 }, spine: { pitch: 0 }, head: { pitch: 0 } }],
 ]
