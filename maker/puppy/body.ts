@@ -1,8 +1,8 @@
 import { dot, pointAt, sub, type Vec3 } from '../forms/vec3'
 import { contactShadow, type ShadePatch } from '../gltf/contact-shadow'
+import { ktx2 } from '../gltf/ktx2'
 import { merged } from '../gltf/merge'
 import { type Look, modelFiles, type Piece } from '../gltf/model'
-import { palettePng } from '../gltf/palette-png'
 import { excerpt, trianglesWhere } from '../mesh/mesh'
 import type { MadeFile, MakePart } from '../recipe'
 import { withBody } from './body-shapes'
@@ -25,7 +25,7 @@ export const make: MakePart = async (progress) => {
   progress('painting her coat')
   const pieces = [
     contactShadow(SHADE),
-    ...furryPieces(skin),
+    ...(await furryPieces(skin)),
     ...eyePieces(),
     ...mouthPieces(),
     ...(await trimmingPieces(skin)),
@@ -49,7 +49,7 @@ function manifest(): MadeFile {
 }
 
 /** The skin in two meshes, parted under the collar, since only the head's is moved by the face; and the fur on both. */
-function furryPieces(skin: Skin): Piece[] {
+async function furryPieces(skin: Skin): Promise<Piece[]> {
   const aboveCollar = (vertex: number) =>
     dot(sub(pointAt(skin.mesh.positions, vertex), COLLAR.centre), COLLAR.up) > 0
   const isHead = (a: number, b: number, c: number) => [a, b, c].filter(aboveCollar).length > 1
@@ -58,7 +58,7 @@ function furryPieces(skin: Skin): Piece[] {
   const [head, body] = [part(isHead), part((a, b, c) => !isHead(a, b, c))]
   const sheets = [bodySheet(skin, body), ...earSheets(), faceSheet(skin, head), ...lidSheets()]
   const { furry, picture } = paintCoat(sheets)
-  const coat = { path: 'coat.png', type: 'image/png' as const, bytes: palettePng(picture) }
+  const coat = { path: 'coat.ktx2', type: 'image/ktx2' as const, bytes: await ktx2(picture) }
   const under: Look = { name: 'skin', picture: coat, roughness: 0.95 }
   const fur: Look = {
     name: 'fur',
@@ -66,20 +66,20 @@ function furryPieces(skin: Skin): Piece[] {
     roughness: 0.95,
     finish: (material) => material.setAlphaMode('BLEND'),
   }
-  const furBackToFront = (part: Furry, ahead: (point: Vec3) => boolean) =>
-    merged([furOf(part, fur, (point) => !ahead(point)), furOf(part, fur, ahead)])
+  const furBackToFront = async (part: Furry, ahead: (point: Vec3) => boolean) =>
+    merged([await furOf(part, fur, (point) => !ahead(point)), await furOf(part, fur, ahead)])
   const [trunk, leftEar, rightEar, face, ...eyelids] = furry
   const ears = [leftEar, rightEar]
   return [
     { name: 'puppy_body', surfaces: [skinOf(trunk, under)] },
     { name: 'puppy_head', surfaces: [merged([face, ...ears].map((part) => skinOf(part, under)))] },
     { name: 'eyelids', surfaces: [merged(eyelids.map((part) => skinOf(part, under)))] },
-    { name: 'puppy_body_fur', layered: true, surfaces: [furBackToFront(trunk, inFront)] },
-    { name: 'puppy_head_fur', layered: true, surfaces: [furBackToFront(face, onMuzzle)] },
+    { name: 'puppy_body_fur', layered: true, surfaces: [await furBackToFront(trunk, inFront)] },
+    { name: 'puppy_head_fur', layered: true, surfaces: [await furBackToFront(face, onMuzzle)] },
     {
       name: 'puppy_ears_fur',
       layered: true,
-      surfaces: [merged(ears.map((ear) => furOf(ear, fur, everywhere)))],
+      surfaces: [merged(await Promise.all(ears.map((ear) => furOf(ear, fur, everywhere))))],
     },
   ]
 }

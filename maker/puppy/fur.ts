@@ -6,6 +6,7 @@ import { type Picture, toSrgb } from '../gltf/png'
 import { type FlatMesh, layFlat } from '../mesh/atlas'
 import { paintMesh, spreadPaint } from '../mesh/bake'
 import { excerpt, type Mesh, trianglesWhere } from '../mesh/mesh'
+import { simplify } from '../mesh/simplify'
 import { PALETTE } from './coat'
 
 /** A piece of her that wears fur. Lists hold one entry a vertex. */
@@ -150,6 +151,10 @@ export function skinOf({ flat, sheet }: Furry, look: Look): Surface {
 const LAYERS = 4
 /** How much the hairs cover in the lowest layer and in the highest: they thin out towards their tips. */
 const COVER = [1, 0.45] as const
+/** Share of the skin's triangles that the fur keeps: its edges are soft, so that fewer don't show. */
+const KEPT = 0.4
+/** How far hair may slide along her (shares of the coat's picture) before it counts as a visible difference. */
+const SLIDE = 0.02
 /** Offsets below this (metres) don't count as a movement. */
 const STILL = 2e-4
 /** Shorter hair than this (metres) is paint only. */
@@ -161,13 +166,23 @@ const SHORTEST = 0.0012
  * For the same reason a part that stands out before others is a surface of its own, after theirs: `where` picks its
  * points. Vertices are listed hair by hair, since what is the same in all layers then packs to almost nothing.
  */
-export function furOf({ flat, sheet }: Furry, look: Look, where: (point: Vec3) => boolean): Surface {
+export async function furOf(
+  { flat, sheet }: Furry,
+  look: Look,
+  where: (point: Vec3) => boolean,
+): Promise<Surface> {
   const long = (vertex: number) => sheet.hair[flat.source[vertex]].length > SHORTEST
   const wearing = trianglesWhere(
     flat.mesh,
     (a, b, c) => (long(a) || long(b) || long(c)) && where(pointAt(flat.mesh.positions, a)),
   )
-  const { mesh: base, source: from } = excerpt(flat.mesh.positions, wearing)
+  const worn = excerpt(flat.mesh.positions, wearing)
+  const places = copied(worn.source, flat.uvs, 2, new Float32Array(worn.source.length * 2))
+  const { mesh: base, source: kept } = await simplify(worn.mesh, {
+    triangles: Math.round((worn.mesh.triangles.length / 3) * KEPT),
+    details: { values: places.map((v) => v / SLIDE), size: 2 },
+  })
+  const from = kept.map((vertex) => worn.source[vertex])
   const source = from.map((vertex) => flat.source[vertex])
   const count = source.length
   const positions = new Float64Array(count * 3 * LAYERS)
