@@ -80,8 +80,9 @@ export const SITTING: Clip = {
   aliases: ['sit down', 'sit pretty', '坐下', '坐着', '坐好'],
   face: { smile: 0.5 },
   motion: {
-    seconds: 6,
-    ...across(-30, 0, [0, 0.4], [5.4, 5.9]),
+    // Long enough that she does what she was told, and not only shows it.
+    seconds: 20,
+    ...across(-30, 0, [0, 0.4], [19.4, 19.9]),
     poses: [
       [0.25, { head: { pitch: 8 }, body: { y: 0.5, pitch: 3, z: 0 } }],
       // Down with a bump, and up straight out of it.
@@ -95,11 +96,17 @@ export const SITTING: Clip = {
       [3.4, { head: { tilt: 0, turn: 22, pitch: -24 }, neck: { pitch: -6 }, ears: { tilt: 10 } }],
       [4, { head: { tilt: 4, turn: -16, pitch: -22 }, neck: { pitch: -6 }, ears: { tilt: 6 } }],
       [4.4, { head: { tilt: 0, turn: 8, pitch: 0 }, neck: { pitch: 0 }, ears: { tilt: 0 } }],
-      [5, posed(SIT, { head: { pitch: 0, tilt: 0, turn: 8 } })],
-      [5.25, { body: { pitch: -30, y: -6.4, z: 4 }, head: { pitch: 8 } }],
-      [5.7, posed(released(SIT), { body: { pitch: 3, y: 0.3, z: 0 }, head: { pitch: -3, turn: 0 } })],
+      [7, { head: { tilt: 12, turn: 6, pitch: -3 }, ears: { tilt: 10 } }],
+      [8.6, { head: { tilt: 10, turn: 2, pitch: 2 }, ears: { tilt: 2 } }],
+      [10.5, { head: { tilt: 0, turn: -24, pitch: -6 }, ears: { tilt: 8 } }],
+      [12.5, { head: { tilt: -3, turn: -20, pitch: 0 }, ears: { tilt: 0 } }],
+      [14, { head: { tilt: -14, turn: 10, pitch: -6 }, ears: { tilt: 12 } }],
+      [16.5, { head: { tilt: -10, turn: 8, pitch: 0 }, ears: { tilt: 4 } }],
+      [19, posed(SIT, { head: { pitch: 0, tilt: 0, turn: 8 } })],
+      [19.25, { body: { pitch: -30, y: -6.4, z: 4 }, head: { pitch: 8 } }],
+      [19.7, posed(released(SIT), { body: { pitch: 3, y: 0.3, z: 0 }, head: { pitch: -3, turn: 0 } })],
     ],
-    layers: [breath(2, 3), during(wag(2.4, 36, 1.2), 0.7, 5.3, 0.5)],
+    layers: [breath(2, 3), during(wag(2.4, 36, 1.2), 0.7, 19.3, 0.5)],
   },
 }
 
