@@ -173,6 +173,9 @@ const UNROLLED: PuppyPose = {
   tail: { pitch: 0 },
 }
 
+const FOREPAWS: PuppyPose = { foreL: LIE.foreL, foreR: LIE.foreR }
+const HIND_PAWS: PuppyPose = { hindL: LIE.hindL, hindR: LIE.hindR }
+
 export const ROLL_OVER: Clip = {
   id: 'roll-over',
   label: 'Roll over',
@@ -186,20 +189,36 @@ export const ROLL_OVER: Clip = {
     ...across(-28, 1.7, [0, 0.55], [4.9, 5.4]),
     poses: [
       [0.3, { body: { y: 0, tilt: 0 }, head: { follow: 0 } }],
+      // Forepaws first: all at once, she would hang in the air.
+      [0.3, released(FOREPAWS)],
       [0.5, { body: { y: -1 } }],
+      [0.68, { ...FOREPAWS, ...released(HIND_PAWS) }],
       [0.95, posed(LIE, UNROLLED, { body: { y: -8, tilt: 0 }, head: { turn: 0, pitch: 4, follow: 0 } })],
       [1.15, posed(LIE, UNROLLED, { body: { y: -8, tilt: 7 }, head: { tilt: 4, follow: 0.2 } })],
       // Over on her side, on to her back, a wriggle, and round.
-      [1.6, posed(ROLLED, { body: { y: -9, tilt: -95 }, head: { turn: 0, tilt: 6, pitch: 24, follow: 1 } })],
+      [
+        1.6,
+        posed(ROLLED, {
+          body: { y: -9, tilt: -95, pitch: -16 },
+          head: { turn: 0, tilt: 6, pitch: 24, follow: 1 },
+        }),
+      ],
       [
         2,
         posed(ROLLED, { body: { y: -9, tilt: -165, pitch: -22 }, head: { tilt: 0, pitch: 50, follow: 1 } }),
       ],
       [3.3, posed(ROLLED, { body: { x: 0, y: -9, tilt: -182, pitch: -22 }, head: { pitch: 50, follow: 1 } })],
-      [3.8, posed(ROLLED, { body: { x: 1.5, y: -9, tilt: -270, pitch: 0 }, head: { pitch: 24, follow: 1 } })],
-      [4.2, posed(LIE, UNROLLED, { body: { x: 0, y: -8, tilt: -360 }, head: { pitch: 4, follow: 1 } })],
+      [
+        3.8,
+        posed(ROLLED, { body: { x: 1.5, y: -9, tilt: -270, pitch: -16 }, head: { pitch: 24, follow: 1 } }),
+      ],
+      [
+        4.2,
+        posed(LIE, UNROLLED, { body: { x: 0, y: -8, tilt: -360, pitch: 1 }, head: { pitch: 4, follow: 1 } }),
+      ],
       [4.4, posed(LIE, { body: { y: -8, tilt: -360 }, head: { pitch: -4 } })],
-      [4.9, posed(released(LIE), { body: { y: 0, tilt: -360 }, head: { pitch: -4 } })],
+      [4.68, { ...HIND_PAWS, ...released(FOREPAWS) }],
+      [4.98, posed(released(LIE), { body: { y: 0, tilt: -360 }, head: { pitch: -4 } })],
       [5.6, { body: { tilt: -360 }, head: { follow: 1 } }],
     ],
     layers: [
