@@ -100,7 +100,7 @@ export const FILM_PAINT: MaterialHook = {
       '#include <color_fragment>',
       `float paintLuma = max( 0.001, dot( diffuseColor.rgb, vec3( 0.2126, 0.7152, 0.0722 ) ) );
 float paintPower = mix( 1.1, 1.95, smoothstep( 0.05, 0.5, paintLuma ) );
-float paintDepth = 0.85 * mix( 0.6, 1.0, smoothstep( 0.0, 0.3, paintLuma ) );
+float paintDepth = mix( 0.52, 0.96, smoothstep( 0.0, 0.3, paintLuma ) );
 diffuseColor.rgb = paintDepth * paintLuma * pow( min( diffuseColor.rgb / paintLuma, vec3( 4.0 ) ), vec3( paintPower ) );`,
     ),
   ],
