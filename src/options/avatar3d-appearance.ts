@@ -15,8 +15,8 @@ import {
   bindMasks,
   guardHands,
   isSkin,
+  type LoadedSurface,
   readSurfaces,
-  type SurfaceBaseline,
   wantsPortrait,
 } from './surfaces'
 import { type SweaterPainter, type TextureBatch, WardrobeTextures } from './wardrobe-textures'
@@ -64,7 +64,7 @@ const BUILT_IN: ReadonlyMap<string | null, readonly AppearanceItem[]> = new Map(
  */
 export class Avatar3DAppearance {
   /** Every material of the model, as it came. */
-  readonly materials: ReadonlyMap<Material, SurfaceBaseline>
+  readonly materials: ReadonlyMap<Material, LoadedSurface>
   readonly masks: ReadonlyMap<Material, BodyMask>
   /** The scene's surroundings without any pack. */
   originalEnvironment: Texture | null

@@ -9,7 +9,7 @@ import { portraitLights, STYLES } from './lighting'
 import type { LightingStyle } from './look-selection'
 
 /** What the styles change of a material, as it came with the model. */
-export interface SurfaceBaseline {
+export interface LoadedSurface {
   readonly roughness: number
   readonly ior: number
   readonly envMap: Texture | null
@@ -37,8 +37,8 @@ export function wantsPortrait(model: Object3D): boolean {
 }
 
 /** Every material of a model with what it came with. */
-export function readSurfaces(model: Object3D, characterId: string | null): Map<Material, SurfaceBaseline> {
-  const surfaces = new Map<Material, SurfaceBaseline>()
+export function readSurfaces(model: Object3D, characterId: string | null): Map<Material, LoadedSurface> {
+  const surfaces = new Map<Material, LoadedSurface>()
   model.traverse((node) => {
     for (const material of materialsOf(node)) {
       if (surfaces.has(material)) continue
@@ -96,7 +96,7 @@ export function applyStyle(appearance: Avatar3DAppearance, style: LightingStyle)
   }
 }
 
-function polish(material: Material, values: SurfaceBaseline): void {
+function polish(material: Material, values: LoadedSurface): void {
   Object.assign(material, values)
   material.needsUpdate = true
 }

@@ -42,8 +42,10 @@ const eye = new Vector3()
  * light that wanders about in her skin and the shade in its creases.
  */
 export class AvatarDiffusion implements Diffusion {
-  /** The film's table, once loaded: without it nothing goes through here. */
+  ready = false
+  /** The film's table, once loaded. */
   filmic: Data3DTexture | null = null
+  private coming: Promise<void> | null = null
   beauty: WebGLRenderTarget | null = null
   private diffuse: WebGLRenderTarget | null = null
   private ping: WebGLRenderTarget | null = null
@@ -64,12 +66,23 @@ export class AvatarDiffusion implements Diffusion {
     this.uniforms = { capture: { value: false }, skinScatter }
   }
 
+  /** Readies the film. Weak phones draw straight to the screen, where its curve does for a table of megabytes. */
   async load(): Promise<void> {
-    if (this.filmic || !drawsFloats(this.avatar)) return
-    const table = await loadDisplayTable(this.settings.displayTransform)
-    if (this.avatar.disposed) return
-    this.filmic = table
-    this.displayMap.value = table
+    const { avatar, settings } = this
+    if (settings.displayTransform === 'agx' || avatar.renderProfile.performance !== 'minimal') {
+      await this.loadTable().catch((error) => {
+        // The next packs may bring it.
+        this.coming = null
+        throw error
+      })
+    }
+    this.ready = true
+  }
+
+  prepare(): void {
+    if (this.filmic || this.coming) return
+    // Until it is there, and where it can't be had, she is drawn straight to the screen.
+    this.loadTable().catch((error) => console.warn('3D portrait:', error))
   }
 
   /** Readies a material for the coming frames. `withSkin` says whether skin is captured in them. */
@@ -114,6 +127,19 @@ export class AvatarDiffusion implements Diffusion {
     this.filmic?.dispose()
     this.filmic = null
     this.displayMap.value = null
+  }
+
+  private loadTable(): Promise<void> {
+    this.coming ??= this.fetchTable()
+    return this.coming
+  }
+
+  private async fetchTable(): Promise<void> {
+    if (!drawsFloats(this.avatar)) return
+    const table = await loadDisplayTable(this.settings.displayTransform)
+    if (this.avatar.disposed) return
+    this.filmic = table
+    this.displayMap.value = table
   }
 
   /** Films whose channels mix are read from the table also where a material draws straight to the screen. */

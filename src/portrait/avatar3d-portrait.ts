@@ -60,6 +60,8 @@ export class AvatarPortrait implements Portrait {
   /** All fill lights in one. */
   private softFill: HemisphereLight | null = null
   private studioTarget: WebGLRenderTarget | null = null
+  /** The tables for soft lamps, once they were missed. */
+  private areaLights: Promise<void> | undefined
 
   constructor(
     readonly avatar: Avatar3D,
@@ -91,9 +93,13 @@ export class AvatarPortrait implements Portrait {
       throw error
     }
     if (this.avatar.disposed) return freeSkinMaps(maps)
-    freeSkinMaps(this.maps)
+    const { maps: before } = this
     this.maps = maps
     this.skinScatter.value = maps.skinScatter ?? null
+    // Her surfaces have to let go of the old ones first.
+    styleSurfaces(this)
+    this.bindDiffusion()
+    freeSkinMaps(before)
   }
 
   /** Puts her into a lighting style, from scratch: nothing of the last one is left. */
@@ -202,5 +208,4 @@ export class AvatarPortrait implements Portrait {
       () => {}, // The plain lamps stay.
     )
   }
-  private areaLights: Promise<void> | undefined
 }

@@ -27,12 +27,13 @@ export function draw(avatar: Avatar3D): void {
 function drawScene(avatar: Avatar3D): void {
   const portrait = avatar.appearance?.portrait
   const chain = portrait?.active ? portrait.diffusion : undefined
-  if (!portrait || !chain?.filmic) {
+  if (!portrait || !chain?.ready) {
     avatar.renderer.render(avatar.scene, avatar.camera)
     return
   }
   const mode = postMode(avatar.renderProfile, portrait)
-  if (mode === 'direct') drawDirectly(avatar, chain)
+  if (mode !== 'direct') chain.prepare()
+  if (mode === 'direct' || !chain.filmic) drawDirectly(avatar, chain)
   else chain.render(portrait.profile === 'quality' && mode !== 'composite')
 }
 

@@ -156,7 +156,9 @@ describe('a frame', () => {
   ])('draws %s', (_, profile, performance, post, expected) => {
     const drawn: string[] = []
     const diffusion = {
+      ready: true,
       filmic: {},
+      prepare: () => {},
       beauty: {},
       release: () => drawn.push('released'),
       render: (skin: boolean) => drawn.push(`chain ${skin}`),

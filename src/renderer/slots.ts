@@ -97,10 +97,14 @@ export interface AvatarFace {
 
 /** The portrait's chain of passes: beauty, skin diffusion, display transform. */
 export interface AvatarDiffusion {
-  /** The display-transform table, once loaded. */
+  /** Whether her picture can be developed; without it she is drawn plainly. */
+  readonly ready: boolean
+  /** The display-transform table, once loaded: the passes need it, a draw straight to the screen doesn't. */
   readonly filmic?: unknown
   /** The intermediate target, while allocated. */
   readonly beauty?: unknown
+  /** Has the table come, if it isn't there or on its way. */
+  prepare(): void
   release(): void
   render(withSkin: boolean): void
 }

@@ -48,6 +48,7 @@ async function studio() {
     canvas: renderer.domElement,
     headRadius: 0,
     bones: {},
+    renderProfile: {},
     model: scene,
   }
   const chain = new AvatarDiffusion(avatar as unknown as Avatar3D, portraitSettings.get('sarah')!, {

@@ -37,6 +37,9 @@ export async function sculpted(made: Made): Promise<Uint8Array> {
   }
   return faceFile([{ node: FACE, offsets }])
 }
+/** Powers of two, finer than can be seen: whole steps end in zeros, and so the file packs to half its size. */
+const STEP = { place: 2 ** -16, normal: 2 ** -7 } as const
+
 /** What an expression moves on one node, three numbers a vertex, metres. */
 export interface MovedNode {
   readonly node: string
@@ -52,15 +55,17 @@ export function faceFile(nodes: readonly MovedNode[]): Uint8Array {
     const moved = Array.from({ length: count }, (_, v) => v).filter(
       (v) => Math.hypot(...offsets.subarray(v * 3, v * 3 + 3)) > UNSEEN,
     )
-    const pick = (values: Float32Array) =>
-      base64(Float32Array.from(moved.flatMap((v) => [...values.subarray(v * 3, v * 3 + 3)])))
+    const pick = (values: Float32Array, step: number) => {
+      const chosen = moved.flatMap((v) => [...values.subarray(v * 3, v * 3 + 3)])
+      return base64(Float32Array.from(chosen, (value) => Math.round(value / step) * step))
+    }
     return {
       node,
       primitive: 0,
       count,
       indices: base64(Uint32Array.from(moved)),
-      deltas: pick(offsets),
-      ...(normals && { normals: pick(normals) }),
+      deltas: pick(offsets, STEP.place),
+      ...(normals && { normals: pick(normals, STEP.normal) }),
     }
   })
   return new TextEncoder().encode(JSON.stringify({ version: 1, meshes }))
