@@ -26,6 +26,9 @@ interface Garment {
   readonly restToModel: Matrix4
   /** How many garments lie under it. */
   readonly layer: number
+  /** Her middle's x and z, the floor's height in y, the spread in w; the model's space. */
+  readonly floor: Vector4 | null
+  readonly hook: MaterialHook
 }
 
 const point = new Vector3()
@@ -40,12 +43,9 @@ const way = new Vector4()
 export class AvatarClearance implements Clearance {
   private readonly garments: readonly Garment[]
   private readonly contact: ClothCapsules | ThighContact
-  /** Her middle's x and z, the floor's height in y, the spread in w; the model's space. */
-  private readonly floor: Vector4 | null
   /** From the world to the model's space and back. */
   private readonly toModel = new Matrix4()
   private readonly fromModel = new Matrix4()
-  private readonly hook: MaterialHook
   private readonly hipGuard: HandsOffHips | null
 
   /** To be made while she stands as she was loaded: the configuration's points are where they lie then. */
@@ -66,15 +66,8 @@ export class AvatarClearance implements Clearance {
     const { garments, handEnvelope } = sound
     this.contact = thighContact(model, bones, sound) ?? new ClothCapsules(sound, bones, this.fromModel)
     const ground = sound.floor ? clothFloor(model, garments) : null
-    this.floor = ground && new Vector4(0, ground.y, 0, 0)
-    this.hook = clearanceHook({
-      toModel: this.toModel,
-      fromModel: this.fromModel,
-      floor: this.floor,
-      contact: this.contact,
-    })
     this.garments = skinnedMeshes(model, garments).map((mesh) =>
-      this.bind(mesh, garments.indexOf(nameOf(mesh))),
+      this.bind(mesh, garments.indexOf(nameOf(mesh)), ground?.y),
     )
     this.hipGuard = handEnvelope
       ? new HandsOffHips(avatar, handEnvelope, bones.get(handEnvelope.bone)!)
@@ -98,13 +91,13 @@ export class AvatarClearance implements Clearance {
     this.fromModel.copy(model!.matrixWorld)
     this.toModel.copy(model!.matrixWorld).invert()
     this.contact.update(this.toModel)
-    if (this.floor && bones.hips) {
-      const { x, z } = point.setFromMatrixPosition(bones.hips.matrixWorld).applyMatrix4(this.toModel)
-      this.floor.set(x, this.floor.y, z, CLOTH_FLOOR.spread)
-    }
+    const middle =
+      bones.hips && point.setFromMatrixPosition(bones.hips.matrixWorld).applyMatrix4(this.toModel)
+    for (const { floor } of this.garments)
+      if (middle) floor?.set(middle.x, floor.y, middle.z, CLOTH_FLOOR.spread)
     for (const garment of this.garments) {
       this.prepareGeometry(garment)
-      deformMesh(garment.mesh, LAYER, this.hook)
+      deformMesh(garment.mesh, LAYER, garment.hook)
     }
   }
 
@@ -118,9 +111,12 @@ export class AvatarClearance implements Clearance {
   }
 
   /** Whoever asks for the mesh's vertices gets them as they are drawn. */
-  private bind(mesh: SkinnedMesh, layer: number): Garment {
+  private bind(mesh: SkinnedMesh, layer: number, ground: number | undefined): Garment {
+    const { toModel, fromModel, contact } = this
+    const floor = ground === undefined ? null : new Vector4(0, ground + layer * CLOTH_FLOOR.layer, 0, 0)
+    const hook = clearanceHook({ toModel, fromModel, floor, contact })
     // At once: programs are compiled before her first frame.
-    deformMesh(mesh, LAYER, this.hook)
+    deformMesh(mesh, LAYER, hook)
     const skinned = mesh.getVertexPosition
     mesh.getVertexPosition = (index, target) => {
       skinned.call(mesh, index, target)
@@ -129,10 +125,16 @@ export class AvatarClearance implements Clearance {
       target.applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toModel)
       if (ways) way.fromBufferAttribute(ways, index)
       this.contact.touch(target, allowance.fromBufferAttribute(rest, index), way)
-      if (this.floor) clothOnFloor(target, this.floor)
+      if (floor) clothOnFloor(target, floor)
       return target.applyMatrix4(this.fromModel).applyMatrix4(mesh.bindMatrixInverse)
     }
-    return { mesh, layer, restToModel: new Matrix4().multiplyMatrices(this.toModel, mesh.matrixWorld) }
+    return {
+      mesh,
+      layer,
+      floor,
+      hook,
+      restToModel: new Matrix4().multiplyMatrices(this.toModel, mesh.matrixWorld),
+    }
   }
 
   /** Measures how a garment's vertices lie at rest, once it has come. */

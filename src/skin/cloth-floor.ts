@@ -6,6 +6,8 @@ export const CLOTH_FLOOR = Object.freeze({
   spread: 0.5,
   /** The floor's height above her soles, as a share of her height. */
   lift: 0.0012,
+  /** How much higher each garment lies than the one under it, metres. With less, a dress shows through a coat. */
+  layer: 0.008,
 })
 
 const toModel = new Matrix4()
