@@ -1,5 +1,9 @@
-/** Stick figures for the pose cards, by the names that the catalogue gives: the head's place, then the limbs. */
-const FIGURES: ReadonlyMap<string, readonly [x: number, y: number, limbs: string]> = new Map([
+import { POSE_FIGURES } from './pose-figures'
+
+type Figure = readonly [x: number, y: number, limbs: string]
+
+/** For poses without a figure of their own, by the names that the catalogue gives. */
+const FIGURES: ReadonlyMap<string, Figure> = new Map<string, Figure>([
   ['stand', [12, 5, 'M12 8v7m0-5-4 4m4-4 4 4m-4 1-3 6m3-6 3 6']],
   ['still', [12, 5, 'M12 8v7M8.5 10.5l7 3m0-3-7 3M12 15l-2 6m2-6 2 6']],
   ['think', [12, 5, 'M12 8v7m0-5 4 2.5-2.5-4M12 10l-3.5 3.5 6-1M12 15l-3 6m3-6 3 6']],
@@ -16,11 +20,20 @@ const FIGURES: ReadonlyMap<string, readonly [x: number, y: number, limbs: string
   ['heart', [12, 5, 'M12 8v7m0-5 3.5 2-3.5.5M12 10l-4 4m4 1-3 6m3-6 3 6']],
 ])
 
+const OWN: ReadonlyMap<string, Figure> = new Map(POSE_FIGURES.map(([id, ...figure]) => [id, figure]))
+
 const SVG = 'http://www.w3.org/2000/svg'
 
-/** Draws one of the figures; an unknown name stands. */
-export function drawFigure(name: string): SVGElement {
-  const [x, y, limbs] = FIGURES.get(name) ?? FIGURES.get('stand')!
+/** What a pose's card shows. */
+export interface PoseFigure {
+  /** The pose's id. */
+  readonly pose: string
+  /** A name from the catalogue, for poses that nobody has drawn; an unknown one stands. */
+  readonly glyph: string
+}
+
+export function drawFigure({ pose, glyph }: PoseFigure): SVGElement {
+  const [x, y, limbs] = OWN.get(pose) ?? FIGURES.get(glyph) ?? FIGURES.get('stand')!
   const drawing = document.createElementNS(SVG, 'svg')
   drawing.setAttribute('viewBox', '0 0 24 24')
   drawing.setAttribute('aria-hidden', 'true')

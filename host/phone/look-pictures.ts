@@ -5,7 +5,7 @@ export class LookPictures {
 
   /** `came` runs when there are other pictures than before. */
   constructor(
-    private readonly slug: string,
+    readonly slug: string,
     private readonly came: () => void,
   ) {}
 

@@ -2,6 +2,7 @@ import { LOOK_SCENES } from '../../src/looks/look-command'
 import { EXPRESSIONS } from '../../src/renderer/face/felt-expressions'
 import type { LookEntry, MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import type { ServicePace } from '../decision-service'
+import type { PoseFigure } from './figures'
 import type { LookPictures } from './look-pictures'
 import type { StageLink } from './stage-link'
 
@@ -9,8 +10,8 @@ export interface Choice {
   readonly label: string
   /** Absent for a choice that is an act rather than a state. */
   readonly chosen?: boolean
-  /** The name of a stick figure: the choice is a card. */
-  readonly figure?: string
+  /** The choice is a card with a stick figure. */
+  readonly figure?: PoseFigure
   /** The address of a photo: the choice is a card. */
   readonly picture?: string
   /** "#" and six digits each, shown before the label. */
@@ -75,12 +76,12 @@ export function menusOf(
   stage: StageLink,
   settings: Settings,
   catalogue: MenuCatalogue | null,
-  pictures: Pick<LookPictures, 'of'>,
+  pictures: Pick<LookPictures, 'of' | 'slug'>,
 ): Menu[] {
   if (!catalogue) return []
   const menus: Menu[] = [
     { title: 'Moves', sections: moves(stage, catalogue) },
-    { title: 'Poses', sections: poses(stage, catalogue) },
+    { title: 'Poses', sections: poses(stage, catalogue, pictures.slug) },
     { title: 'Looks', sections: looks(stage, catalogue, pictures) },
     { title: 'Feelings', sections: feelings(stage, settings) },
     { title: 'Settings', sections: phoneSettings(stage, settings, catalogue) },
@@ -107,7 +108,11 @@ function moves(stage: StageLink, { clips }: MenuCatalogue): Section[] {
   return clips.length > 0 ? [{ title: 'Right now', choices: [stop] }, ...sections] : []
 }
 
-function poses(stage: StageLink, { poses: own, props, current, studio }: MenuCatalogue): Section[] {
+function poses(
+  stage: StageLink,
+  { poses: own, props, current, studio }: MenuCatalogue,
+  slug: string,
+): Section[] {
   const made = studio.poses
   const wear = (id: string) => () => stage.call('look', 'body', id)
   const prop = props.find(({ id }) => id === current.prop)
@@ -121,7 +126,7 @@ function poses(stage: StageLink, { poses: own, props, current, studio }: MenuCat
       title: 'Her own',
       choices: (own.length > 0 ? [usual, ...own] : []).map(({ id, label, glyph }) => ({
         label,
-        figure: glyph,
+        figure: { pose: id || `${slug}-usual`, glyph },
         chosen: !made?.holding && current.pose === id,
         choose: wear(id),
       })),
@@ -136,11 +141,15 @@ function poses(stage: StageLink, { poses: own, props, current, studio }: MenuCat
     title,
     choices: made.library
       .filter(({ section }) => section === title)
-      .map(({ id, name, glyph }) => ({ label: name, figure: glyph, choose: () => stage.call('pose', id) })),
+      .map(({ id, name, glyph }) => ({
+        label: name,
+        figure: { pose: id, glyph },
+        choose: () => stage.call('pose', id),
+      })),
   }))
   const mine = made.mine.map(({ id, name, glyph }) => ({
     label: name,
-    figure: glyph,
+    figure: { pose: id, glyph },
     chosen: made.current === id,
     choose: () => stage.call('applyPose', id),
   }))
