@@ -137,9 +137,28 @@ export function vsyncClock(size = 60): VsyncClock {
 
 /** Near the fastest of the recorded ticks: her own slow frames must never pass for a slow display. */
 export function vsyncInterval(ticks: readonly number[], hz: number): number {
-  const sorted = ticks.filter((tick) => tick > 0 && tick < 1000).sort((a, b) => a - b)
-  const measured = sorted[Math.floor((sorted.length - 1) * 0.1)] ?? Number.POSITIVE_INFINITY
+  const measured = lowTenth(ticks)
   const given = hz >= 20 && hz <= 500 ? 1000 / hz : Number.POSITIVE_INFINITY
   const interval = Math.min(measured, given)
   return Number.isFinite(interval) ? Math.max(4, interval) : DEFAULT_INTERVAL
+}
+
+const isTick = (tick: number): boolean => tick > 0 && tick < 1000
+
+/** The fastest ticks so far, in rising order. */
+const fastest: number[] = []
+
+/** The tick that a tenth of them are faster than; infinite without any. It runs on every tick, so nothing is sorted. */
+function lowTenth(ticks: readonly number[]): number {
+  let count = 0
+  for (const tick of ticks) if (isTick(tick)) count++
+  const rank = Math.floor((count - 1) * 0.1)
+  fastest.length = 0
+  for (const tick of ticks) {
+    if (!isTick(tick) || (fastest.length > rank && tick >= fastest[rank])) continue
+    let at = Math.min(fastest.length, rank)
+    for (; at > 0 && fastest[at - 1] > tick; at--) fastest[at] = fastest[at - 1]
+    fastest[at] = tick
+  }
+  return fastest[rank] ?? Number.POSITIVE_INFINITY
 }
