@@ -9,6 +9,7 @@ import { resolveChannels } from './face/bind-face'
 import type { LayerMakers } from './layer-makers'
 import { readFacing } from './rig/facing'
 import { mendMesh } from './rig/mend-mesh'
+import { partMaterials } from './rig/part-materials'
 import { normalise, rememberFront, rememberRest } from './rig/placement'
 import { relaxArms } from './rig/relaxed-arms'
 import { collectBones } from './rig/rig'
@@ -114,6 +115,7 @@ function adoptModel(
   const model = gltf.scene
   avatar.model = model
   recordSourceNames(gltf)
+  partMaterials(model)
   forEachMesh(avatar, (mesh) => {
     mesh.frustumCulled = false
     mendMesh(mesh)
