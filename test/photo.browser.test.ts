@@ -48,9 +48,12 @@ it.each([
     await stage.until('ready')
     await stage.call('visible', true)
     const live = (ms: number) => stage.page.evaluate((time) => window.simulation.run(time), ms)
-    await live(100)
-    // She fades in.
-    await expect.poll(() => coverage(stage)).toBeGreaterThan(0.05)
+    // Her programs are compiled first, and then she fades in.
+    const shown = async () => {
+      await live(100)
+      return coverage(stage)
+    }
+    await expect.poll(shown, { timeout: 60_000 }).toBeGreaterThan(0.05)
     for (const pose of poses) {
       await stage.call('look', 'body', pose)
       await live(500)

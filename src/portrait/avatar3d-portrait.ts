@@ -119,7 +119,10 @@ export class AvatarPortrait implements Portrait {
     const fast = FAST_PROFILES.has(profile)
     const plain = fast || !hasAreaTables()
     drawOnce(this)
-    rig?.balance(this.avatar.renderProfile.fastLightScale)
+    // Both keys shine from one place, and without a shadow to throw the first is only the same light again.
+    const inOne = active && fast && rig !== null && this.key !== null
+    if (this.key) this.key.visible = !inOne
+    rig?.balance(inOne ? this.key!.intensity : 0, this.avatar.renderProfile.fastLightScale)
     rig?.show(active && !plain, active && plain)
     if (appearance.lights) this.foldFill(active && rig !== null && fast)
     this.throwShadows(active && !fast)

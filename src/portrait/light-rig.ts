@@ -59,12 +59,13 @@ export class LightRig {
     this.fast.removeFromParent()
   }
 
-  /** Lets each plain lamp throw what its sheet does. */
-  balance(scale = FAST_LIGHT_SCALE): void {
+  /** Lets each plain lamp throw what its sheet does, and the key `more` than that. */
+  balance(more: number, scale = FAST_LIGHT_SCALE): void {
     this.area.children.forEach((child, i) => {
       const { intensity, width, height, position } = child as RectAreaLight
       const lamp = this.fast.children[i] as DirectionalLight
       lamp.intensity = (scale * intensity * width * height) / Math.max(0.1, position.lengthSq())
+      if (i === 0) lamp.intensity += more
     })
   }
 
