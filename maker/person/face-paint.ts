@@ -167,7 +167,7 @@ class FacePaint {
   constructor(palette: FacePalette, brow: BrowShape) {
     this.#palette = palette
     const [r, g, b] = palette.skin
-    this.#shadow = [r * 0.88, g * 0.54, b * 0.44]
+    this.#shadow = [r * 0.94, g * 0.62, b * 0.55]
     this.#light = [mix(r, 1, 0.7), mix(g, 1, 0.42), mix(b, 1, 0.42)]
     this.#brow = brow
     this.#browHeight = knots(brow.height)
@@ -281,8 +281,10 @@ function freckles(x: number, y: number): number {
 function scalp(x: number, y: number, z: number): number {
   const line =
     mix(77, 4, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
+  // Single hairs run out into the skin.
+  const strand = 12 * (noise(x * 1.7 + 3, y * 0.12, z * 1.3) - 0.5)
   const nape = smoothstep(-24, -38, z) * smoothstep(-75, -60, y)
-  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y), nape)
+  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y + strand), nape)
 }
 
 /** The brows' single hairs, lying on the skin; their colours only shade the look's own. */

@@ -48,11 +48,15 @@ interface Lock {
   /** Tilted about its length, radians, so that each covers its neighbour's edge. */
   readonly tilt: number
   readonly pointed: boolean
+  /** No thinner than this where it is thickest, millimetres. */
+  readonly least?: number
   /** Points around its upper side, from edge to edge, and along its length. */
   readonly columns: number
   readonly steps: number
 }
 
+/** Strands along the front edge of a sheet. */
+const FRINGE = 9
 const UNDER = { across: 11, along: 13 }
 
 /** All of her hair. `solid` is what it may not sink into: head, neck and clothes, in head millimetres. */
@@ -99,6 +103,27 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         pointed: true,
         columns: 3,
         steps: 8,
+      })
+    }
+    // Fine ones before the front edge, some longer than others: hair doesn't begin along a line.
+    const fringe = sheet.locks ? FRINGE : 0
+    for (let i = 0; i < fringe; i++) {
+      const from = 0.03 + (0.4 * (i + random(i, 20))) / fringe
+      brush.lock(sheet, {
+        at: -0.034 - 0.03 * random(i, 21),
+        from,
+        to: from + 0.12 + 0.12 * random(i, 22),
+        width: 0,
+        thick: 1.2,
+        lift: () => -1,
+        swing: 0,
+        phase: 0,
+        tone: 0.95 + 0.2 * random(i, 23),
+        tilt: 0,
+        pointed: true,
+        least: 1.1 + 0.8 * random(i, 24),
+        columns: 3,
+        steps: 5,
       })
     }
     for (let i = 0; i < sheet.strands; i++) {
@@ -195,10 +220,10 @@ class Brush {
       const high = add(scale(up, ct), side, flip * st)
 
       // Loose locks end in points, some early and slender, some late; the others were cut and close the hem.
-      const taper = lock.pointed ? mix(0.45, 0.75, (chance * 7) % 1) : mix(0.78, 0.9, (chance * 7) % 1)
-      const tip = 1 - (lock.pointed ? 1 : 0.62) * clamp((share - taper) / (1 - taper)) ** 2
+      const taper = lock.pointed ? mix(0.45, 0.75, (chance * 7) % 1) : mix(0.7, 0.88, (chance * 7) % 1)
+      const tip = 1 - (lock.pointed ? 1 : 0.86) * clamp((share - taper) / (1 - taper)) ** 2
       const root = lock.pointed ? smoothstep(0, 0.25, share) : 0.85 + 0.15 * smoothstep(0, 0.1, share)
-      const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.05, 1, tip)
+      const width = clamp(apart * lock.width, lock.least ?? 4, 30) * mix(0.12, 1, root) * mix(0.05, 1, tip)
       const thick =
         lock.thick * Math.min(1, width / 14) * mix(0.06, 1, smoothstep(0.06, 0.4, share)) * mix(0.1, 1, tip)
       for (let k = 0; k < lock.columns; k++) {
@@ -220,7 +245,7 @@ class Brush {
   /** A place on the sheet, `lift` above it and `aside` along it, pushed out of whatever it would sink into. */
   #place(sheet: HairSheet, at: number, t: number, lift: number, aside = 0) {
     const here = this.#on(sheet, at, t)
-    const [left, right] = [Math.max(0, at - 0.02), Math.min(1, at + 0.02)]
+    const [left, right] = [at < 0 ? at - 0.02 : Math.max(0, at - 0.02), Math.min(1, at + 0.02)]
     const span = sub(this.#on(sheet, right, t), this.#on(sheet, left, t))
     const along = sub(this.#on(sheet, at, Math.min(1, t + 0.01)), this.#on(sheet, at, Math.max(0, t - 0.01)))
     let normal = normalize(cross(span, along))
@@ -229,7 +254,8 @@ class Brush {
     normal = normalize(mix3(normal, fromHead, smoothstep(0.5, 0.25, t)))
     const across = normalize(cross(normalize(along), normal))
     let point = add(add(here, normal, lift), across, aside)
-    const clearance = 2 + Math.max(0, lift)
+    // Along the parting the roots come out of the skin: lying on it, they would end in steps.
+    const clearance = mix(-1.5, 2 + Math.max(0, lift), smoothstep(0, 0.035, t))
     for (let round = 0; round < 3; round++) {
       const depth = clearance - this.#solid(...point)
       if (depth > 0) point = add(point, normalize(gradient(this.#solid, ...point, 0.8)), depth)
@@ -237,7 +263,9 @@ class Brush {
     return { point, normal, across, apart: distance(span, [0, 0, 0]) / (right - left) }
   }
 
+  /** A point of the sheet; below 0 it goes on beyond its front edge. */
   #on(sheet: HairSheet, at: number, t: number): Vec3 {
+    if (at < 0) return sub(scale(this.#on(sheet, 0, t), 2), this.#on(sheet, -at, t))
     const along = (axis: 0 | 1 | 2) =>
       curveThrough(
         sheet.guides.map((guide) =>
