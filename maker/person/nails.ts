@@ -7,6 +7,8 @@ import { fingerPoints, fromHand } from './hand-joints'
 
 /** How much of the fingertip's round a nail covers, radians to each side. */
 const HALF_ARC = 0.92
+/** How much of the fingertip's round a nail's end goes along with, 0..1. */
+const TIP_ROUND = 0.9
 /** Out of the back of the hand; the thumb's points aside. */
 const BACK: Vec3 = [0, 1, 0]
 const THUMB_BACK: Vec3 = [0.1, 0.55, 0.8]
@@ -42,8 +44,10 @@ export function nails({ hand, fingers, thumb }: BodyShape): Nail[] {
         const turn = (2 * u - 1) * HALF_ARC * (0.5 + 0.5 * wide)
         const lift = u === 0 || u === 1 || v === 0 ? -0.4 : 0.45
         const round = add(scale(up, Math.cos(turn)), side, Math.sin(turn))
-        const middle = add(tip, along, (v - 0.62) * size + 0.5)
-        return fromHand(hand, add(middle, round, radius * 1.06 + lift))
+        const beyond = (v - 0.62) * size + 0.5
+        // Towards its end it follows the fingertip down, or it would stand out like a beak.
+        const drop = 1 - Math.sqrt(1 - (TIP_ROUND * Math.max(0, beyond / radius)) ** 2)
+        return fromHand(hand, add(add(tip, along, beyond), round, radius * (1.06 - drop) + lift))
       },
       { around: 4, along: 5, behind: fromHand(hand, joint) },
     ).mesh

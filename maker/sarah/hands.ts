@@ -23,48 +23,44 @@ export interface HandShape {
 
 const alike = (bend: Bend) => ({ index: bend, middle: bend, ring: bend, pinky: bend })
 
+/** Fingers folded until their tips touch the palm: a straighter middle joint would leave a hole that one sees through. */
+const FOLDED = {
+  index: [74, 110, 70],
+  middle: [77, 110, 70],
+  ring: [77, 109, 70],
+  pinky: [76, 106, 68],
+} as const satisfies Record<string, Bend>
+
 export const SHAPES = {
+  /** Hardly bent at the index finger, more with each one after it. */
   relaxed: {
-    index: [9, 14, 8],
-    middle: [15, 19, 11],
-    ring: [19, 22, 12],
-    pinky: [21, 22, 12],
+    index: [3, 8, 4],
+    middle: [8, 12, 7],
+    ring: [13, 15, 9],
+    pinky: [16, 17, 10],
     thumb: [12, 6, 8],
     parted: -2,
   },
   flat: { ...alike([-11, -13, -7]), thumb: [8, 2, 0], parted: -2 },
-  fist: {
-    index: [76, 98, 66],
-    middle: [78, 98, 66],
-    ring: [78, 98, 66],
-    pinky: [78, 96, 64],
-    thumb: [18, 38, 44],
-    under: [50, 16, 8],
-  },
+  // The thumb lies over the folded fingers, not among them.
+  fist: { ...FOLDED, thumb: [13, 24, 15], under: [7, 9, 5], away: [17, 15, 10] },
   peace: {
+    ...FOLDED,
     index: [-9, -12, -7],
     middle: [-11, -14, -8],
-    ring: [66, 86, 50],
-    pinky: [68, 84, 50],
-    thumb: [26, 34, 30],
-    under: [44, 10, 0],
+    thumb: [20, 32, 19],
+    under: [8, 11, 6],
+    away: [16, 15, 10],
     parted: 7,
   },
   point: {
+    ...FOLDED,
     index: [-8, -12, -7],
-    middle: [68, 88, 56],
-    ring: [70, 88, 56],
-    pinky: [70, 86, 54],
-    thumb: [20, 34, 36],
-    under: [44, 10, 4],
+    thumb: [20, 23, 13],
+    under: [9, 9, 4],
+    away: [16, 15, 9],
   },
-  thumbsUp: {
-    index: [76, 98, 66],
-    middle: [78, 98, 66],
-    ring: [78, 98, 66],
-    pinky: [78, 96, 64],
-    thumb: [-32, -10, -14],
-  },
+  thumbsUp: { ...FOLDED, thumb: [-32, -10, -14] },
   /** Round a grip, the index finger along the trigger. */
   grip: {
     index: [28, 30, 18],
@@ -74,14 +70,14 @@ export const SHAPES = {
     thumb: [8, 12, 20],
     under: [46, 8, 0],
   },
-  /** Round something broad that lies in the palm. */
+  /** Round something broad that lies in the palm: fingers up on one side of it, the thumb on the other. */
   cradle: {
-    index: [36, 42, 26],
-    middle: [38, 44, 28],
-    ring: [40, 44, 28],
-    pinky: [42, 44, 28],
-    thumb: [-4, 4, 10],
-    under: [40, 8, 0],
+    index: [44, 40, 22],
+    middle: [44, 42, 24],
+    ring: [44, 42, 24],
+    pinky: [46, 42, 24],
+    thumb: [-2, 2, 4],
+    away: [34, 16, 10],
   },
   /** Half of a heart: fingertips turned down to meet the other hand's, the thumb straight. */
   halfHeart: {

@@ -1,9 +1,10 @@
 import type { AuthoredPose } from '../../src/options/character-library'
-import type { Vec3 } from '../forms/vec3'
+import { add, cross, dot, normalize, scale, type Vec3 } from '../forms/vec3'
 import { Poser, type Stance } from '../person/posing'
 import type { Reach } from '../person/reach'
 import { bothHands, FACING, fingers, flipped, type HandShape, SHAPES } from './hands'
 import { HAND, POSED_BONES, SKELETON } from './skeleton'
+import { FORE_END, GRIP } from './wardrobe/things'
 
 /*
  * Her poses, said as an animator would: pelvis and spine by turns, hands and feet by their places. Metres and
@@ -169,6 +170,31 @@ const heelUnder = (side: 'l' | 'r', apart: number, back: number): Reach => {
     ],
   }
 }
+
+/** Her right hand on a rifle that lies across her, its muzzle down to her left. */
+const HOLDS_GRIP = {
+  at: [-0.15, 1.07, 0.17],
+  bend: [-1, -0.3, -0.6],
+  facing: [
+    [0.8, -0.42, 0.42],
+    [0.35, -0.2, -0.9],
+  ],
+} as const satisfies Reach
+
+/** The other hand under the fore-end: the palm carries it, the fingers come up on its far side. */
+function underForeEnd({ at, facing: [pointing, palm] }: typeof HOLDS_GRIP): Reach {
+  const ahead = normalize(pointing)
+  const far = normalize(scale(add(palm, ahead, -dot(palm, ahead)), -1))
+  const up = cross(far, ahead)
+  const [along, back, thumb] = GRIP.map((v) => v / 1000) as [number, number, number]
+  let place: Vec3 = add(add(add(at, ahead, along + FORE_END.ahead), far, back), up, thumb + FORE_END.up)
+  const fingers = normalize(add(far, ahead, -0.3))
+  place = add(add(place, up, -FORE_END.half - PALM.thick), fingers, -PALM.middle)
+  return { at: place, bend: [1, -0.6, -0.3], facing: [fingers, up] }
+}
+
+/** From the wrist to the palm's middle, and from there to its skin; metres. */
+const PALM = { middle: 0.068, thick: 0.014 }
 
 type Named = readonly [id: string, label: string, stance: Stance]
 
@@ -533,22 +559,8 @@ const BODY: readonly Named[] = [
       // Held low across her, its muzzle down to her left.
       reach: {
         ...ON_RIGHT_LEG.reach,
-        'hand.r': {
-          at: [-0.15, 1.07, 0.17],
-          bend: [-1, -0.3, -0.6],
-          facing: [
-            [0.8, -0.42, 0.42],
-            [0.35, -0.2, -0.9],
-          ],
-        },
-        'hand.l': {
-          at: [0.2, 0.95, 0.27],
-          bend: [1, -0.4, -0.4],
-          facing: [
-            [-0.2, 0.45, 0.85],
-            [-0.5, 0.7, -0.4],
-          ],
-        },
+        'hand.r': HOLDS_GRIP,
+        'hand.l': underForeEnd(HOLDS_GRIP),
       },
       ends: { ...fingers('r', SHAPES.grip), ...fingers('l', SHAPES.cradle) },
     },

@@ -27,10 +27,10 @@ export function earrings(): Cloth {
 }
 
 /** In the right hand's frame, metres: ahead along the fingers, up towards the thumb, out of the hand's back. */
-const GRIP: Vec3 = [72, -26, -4] // millimetres in the hand
+export const GRIP: Vec3 = [72, -26, -4] // millimetres in the hand
 
-/** Where her other hand holds it: this far ahead of the grip and above it, metres. */
-export const FORE_END = { ahead: 0.3, up: 0.045 }
+/** Where her other hand holds it: how far ahead of the grip and above it the fore-end's middle lies, and half its height; metres. */
+export const FORE_END = { ahead: 0.3, up: 0.057, half: 0.022 }
 
 /** A short rifle, lying in her right hand at rest as it does when she holds it. */
 export function rifle(): Cloth {
@@ -44,7 +44,7 @@ export function rifle(): Cloth {
     cord([from, to], { radius: () => radius, sides })
   const left: Mesh[] = [
     box(0.06, 0.055, [0.028, 0.018, 0.13], 0.006), // receiver
-    box(FORE_END.ahead, FORE_END.up + 0.012, [0.022, 0.02, 0.115], 0.007), // fore-end
+    box(FORE_END.ahead, FORE_END.up, [FORE_END.half, 0.02, 0.115], 0.007), // fore-end
     tube(at(0.38, 0.062), at(0.55, 0.062), 0.0085),
     tube(at(0.53, 0.062), at(0.58, 0.062), 0.0125),
     box(-0.15, 0.05, [0.014, 0.012, 0.09]), // stock
