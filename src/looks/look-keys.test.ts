@@ -65,7 +65,7 @@ test('an authored outfit is told apart into her garments, and a card shows their
   const worn = (selection: LookSelection) => garmentsOf(SARAH_CATALOGUE, selection)?.map(({ id }) => id)
   expect(worn({})).toEqual(['tie-top', 'chain-pants', 'sandals'])
   expect(worn({ outfit: 'dress' })).toEqual(['brief', 'dress', 'strap-heels'])
-  expect(worn({ outfit: 'swimwear' })).toEqual(['tie-top', 'bikini'])
+  expect(worn({ outfit: 'swimwear' })).toEqual(['bikini'])
   expect(worn({ garments: 'dress+cape' })).toBeUndefined()
   expect(lookSwatches(SARAH_CATALOGUE, WORN)).toEqual(['#1a1a1c'])
 })

@@ -10,8 +10,12 @@ function streamed(name: string, type: Fabric['type']): TextureFile {
   return { path: fileOf(name, SIZES[0], type), type, variants }
 }
 
+/** How strongly the fibres of soft cloth shine along its outline, linear light. */
+const SOFT = 0.14
+
 /** Cloth whose colour is in its picture alone, so that another picture gives it another colour. */
 export function fabricLook(name: string, fabric: Fabric): Look {
+  const { fuzz = SOFT } = fabric
   return {
     name,
     picture: streamed(fabric.file, fabric.type),
@@ -19,10 +23,10 @@ export function fabricLook(name: string, fabric: Fabric): Look {
     roughness: 0.88,
     bothSides: true,
     finish: (material, document) => {
-      specular(0.3)(material, document)
+      specular(2 * fuzz)(material, document)
       // Fibres that stand off the cloth catch the light along its outline.
       const sheen = document.createExtension(KHRMaterialsSheen).createSheen()
-      sheen.setSheenColorFactor([0.14, 0.14, 0.15]).setSheenRoughnessFactor(0.45)
+      sheen.setSheenColorFactor([fuzz, fuzz, 1.07 * fuzz]).setSheenRoughnessFactor(0.45)
       material.setExtension('KHR_materials_sheen', sheen)
     },
   }

@@ -1,4 +1,5 @@
 import { clamp, mix, smoothstep } from '../../forms/curve'
+import { noise } from '../../forms/noise'
 import type { Vec3 } from '../../forms/vec3'
 import { srgb } from '../../gltf/png'
 import { type ClothPlace, type Pattern, placeOn } from '../../person/cloth-map'
@@ -26,6 +27,8 @@ export interface Fabric {
   readonly type: 'image/png' | 'image/ktx2'
   /** How steep its relief is, when it has one of its own. */
   readonly relief?: number
+  /** How strongly its fibres catch the light; hard-spun cloth has few that stand off. */
+  readonly fuzz?: number
 }
 
 type ClothPaint = (place: ClothPlace) => ReturnType<Weave>
@@ -54,11 +57,11 @@ const fromSide = (turn: number, radius: number) => Math.abs(Math.cos(turn)) * ra
 const jersey: ClothPaint = ({ tube, turn, up }) => {
   if (tube === 'sleeve') {
     const point = onArm(-up, turn, 0.046)
-    const light = inFold(shirtFolds(...point), 0.0025, 0.08) * seam(-up - 0.1275)
+    const light = inFold(shirtFolds(...point), 0.0028, 0.16) * seam(-up - 0.1275)
     return { light, height: 0 }
   }
   const folds = shirtFolds(...onTrunk(turn, up, 0.145, 0.104))
-  return { light: inFold(folds, 0.0022, 0.1) * seam(fromSide(turn, 0.15)), height: 0 }
+  return { light: inFold(folds, 0.0028, 0.2) * seam(fromSide(turn, 0.15)), height: 0 }
 }
 
 const crepe: ClothPaint = ({ tube, turn, up }) => {
@@ -106,12 +109,16 @@ const denim: ClothPaint = ({ tube, turn, up }) => {
     0.4 * smoothstep(0.4, 1, out) +
     0.4 * smoothstep(0.4, 1, -out) * smoothstep(0.86, 0.78, up) +
     0.3 * smoothstep(0.88, 1, up)
-  const folds = leg ? inFold(legFolds(turn, up), 0.0022, 0.13) : 1
+  const folds = leg ? inFold(legFolds(turn, up), 0.0022, 0.2) : 1
   const seams = leg
     ? seam(0.064 * (turn - Math.PI / 2)) * seam(0.064 * Math.min(turn + Math.PI / 2, 1.5 * Math.PI - turn))
     : seam(fromSide(turn, 0.155)) * seam(Math.abs(x))
   const sewn = 1 - 0.22 * bell(pocket(turn, up, leg), 0.0016)
-  return { light: mix(0.82, 1.3, clamp(worn)) * (1 - 0.4 * deep) * folds * seams * sewn, height: 0 }
+  // Yarn of uneven thickness runs down the cloth: evenly blue, it would look like plastic.
+  const yarn = noise(x * 900 + (leg ? turn * 90 : 0), up * 70, ahead * 4) - 0.5
+  const cloud = noise(out * 5, up * 22, ahead * 5 + 9) - 0.5
+  const blue = mix(0.84, 1.17, clamp(worn)) * (1 - 0.3 * deep) * (1 + 0.09 * yarn + 0.1 * cloud)
+  return { light: blue * folds * seams * sewn, height: 0 }
 }
 
 /** How far the nearest edge of a back pocket is, metres. */
@@ -152,6 +159,7 @@ export const FABRICS = {
     print: stitches,
     second: srgb('#c08a4a'),
     type: 'image/ktx2',
+    fuzz: 0.06,
   },
   coat: {
     file: 'wool',

@@ -32,20 +32,20 @@ const TRUNK = 0.15
 
 /** Across the waist, from the armpits to the bust and from the bust to the hips. */
 const SHIRT_CREASES: readonly Crease[] = [
-  [0.17, 1.1, 16, 0.062, 0.0017],
-  [0.205, 1.062, 24, 0.07, 0.0018],
-  [0.15, 1.142, 30, 0.05, 0.0011],
-  [-0.185, 1.085, -20, 0.07, 0.0018],
-  [-0.15, 1.125, -30, 0.056, 0.002],
-  [-0.22, 1.045, -14, 0.055, 0.0014],
-  [0.132, 1.29, -48, 0.034, 0.0012],
-  [-0.134, 1.285, 50, 0.036, 0.0012],
-  [0.33, 1.085, -14, 0.075, 0.0018],
-  [0.4, 1.125, -8, 0.07, 0.0014],
-  [-0.36, 1.095, 12, 0.085, 0.0018],
-  [-0.42, 1.055, 8, 0.06, 0.0014],
-  [0.36, 1.27, 50, 0.05, 0.0011],
-  [-0.35, 1.275, -50, 0.05, 0.0011],
+  [0.17, 1.1, 16, 0.062, 0.0029],
+  [0.205, 1.062, 24, 0.07, 0.0031],
+  [0.15, 1.142, 30, 0.05, 0.0019],
+  [-0.185, 1.085, -20, 0.07, 0.0031],
+  [-0.15, 1.125, -30, 0.056, 0.0034],
+  [-0.22, 1.045, -14, 0.055, 0.0024],
+  [0.132, 1.29, -48, 0.034, 0.002],
+  [-0.134, 1.285, 50, 0.036, 0.002],
+  [0.33, 1.085, -14, 0.075, 0.0031],
+  [0.4, 1.125, -8, 0.07, 0.0024],
+  [-0.36, 1.095, 12, 0.085, 0.0031],
+  [-0.42, 1.055, 8, 0.06, 0.0024],
+  [0.36, 1.27, 50, 0.05, 0.0019],
+  [-0.35, 1.275, -50, 0.05, 0.0019],
 ]
 
 /** It hangs in soft folds from the bust, gathers at the waist and pulls from the armpits; metres. */
@@ -55,16 +55,16 @@ export function shirtFolds(x0: number, y: number, z: number): number {
   // Places on a circle, so that what differs from fold to fold closes behind her.
   const [c, s] = [Math.cos(turn), Math.sin(turn)]
   const hanging = fold(turn * 6 + 0.9 + 1.5 * uneven(c * 1.2, y * 3, s * 1.2))
-  const deep = 0.0034 * smoothstep(1.13, 0.97, y) * (0.5 + 0.5 * uneven(c * 1.6, y * 2, s * 1.6 + 9))
+  const deep = 0.0052 * smoothstep(1.13, 0.97, y) * (0.5 + 0.5 * uneven(c * 1.6, y * 2, s * 1.6 + 9))
   return deep * hanging + creased(SHIRT_CREASES, turn * TRUNK, y, 2 * Math.PI * TRUNK)
 }
 
 /** From the armpit up over the sleeve. Round the arm 0 is its outer side. */
 const SLEEVE_CREASES: readonly Crease[] = [
-  [0.075, -0.055, 28, 0.034, 0.0018],
-  [0.06, -0.092, 16, 0.04, 0.0018],
-  [-0.075, -0.06, -26, 0.034, 0.0018],
-  [-0.06, -0.1, -14, 0.036, 0.0016],
+  [0.075, -0.055, 28, 0.034, 0.0027],
+  [0.06, -0.092, 16, 0.04, 0.0027],
+  [-0.075, -0.06, -26, 0.034, 0.0027],
+  [-0.06, -0.1, -14, 0.036, 0.0024],
 ]
 
 const sleeveCreases = (x: number, y: number, z: number) =>

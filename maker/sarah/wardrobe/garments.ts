@@ -11,7 +11,7 @@ import { belt, dress } from './dress'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
 import { shirt } from './shirt'
 import { BOOT_SOLE, bootChain, boots, laces, RUBBER_SOLE, sneakers, soles, strapShoes, straps } from './shoes'
-import { brief, ties } from './swimwear'
+import { brief, swimStraps, swimTop, ties } from './swimwear'
 import { bag, earrings, rifle } from './things'
 import { beltChain, trousers } from './trousers'
 
@@ -124,11 +124,21 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
     }
   },
 
-  'Fem-A_Bot_Ac_BknBrzl_2': async (body) => ({
-    parts: [{ cloth: ties(brief(body).field), look: SWIMWEAR }],
-    pattern: BOTTOM,
-    carried: withSkin(1),
-  }),
+  // What makes a bikini of the bottoms that are worn under the dress too.
+  'Fem-A_Bot_Ac_BknBrzl_2': async (body) => {
+    const { cloth, edges } = await sew(swimTop(body))
+    return {
+      parts: [
+        { cloth: ties(brief(body).field), look: SWIMWEAR },
+        { cloth, look: SWIMWEAR },
+        { cloth: edges, look: SWIMWEAR, paint: () => HEM_TONE },
+        { cloth: swimStraps(body), look: SWIMWEAR },
+      ],
+      pattern: BOTTOM,
+      carried: withSkin(2),
+      deferred: 'swimwear.bin',
+    }
+  },
 
   'Fem-A_Fot_Ac_Sndlhl': async (body) => {
     const look = plainLook('Fot_Ac_Sndlhl', '#f3f0ea', 0.62)

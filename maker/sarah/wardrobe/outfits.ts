@@ -49,7 +49,7 @@ export const OUTFITS: readonly Outfit[] = [
   {
     id: 'swimwear',
     label: 'Swimwear',
-    nodes: ['Fem-A_Top_Ac_Tshtt', 'Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Bot_Ac_BknBrzl_2'],
+    nodes: ['Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Bot_Ac_BknBrzl_2'],
   },
 ]
 

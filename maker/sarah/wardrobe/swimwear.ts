@@ -1,10 +1,11 @@
 import { knots } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
+import { ellipsoid } from '../../forms/solids'
 import type { Vec3 } from '../../forms/vec3'
 import { hem, joinMeshes } from '../../mesh/cut'
 import type { BodyField } from '../../person/body-field'
 import type { Cloth, Garment } from '../../person/garment'
-import { cord, laid } from '../../person/trims'
+import { cord, laid, traced } from '../../person/trims'
 import { both } from './shoes'
 
 /** Where the cloth ends above the leg, by distance from the middle: straight across between the legs, then up. */
@@ -89,4 +90,62 @@ export function ties(brief: Field): Cloth {
     sides: 7,
   })
   return both(joinMeshes([...bow, knot]))
+}
+
+/** The top's upper edge in front, by distance from the middle: up to where the straps begin, and down to the arms. */
+const NECK_LINE = knots([
+  [0, 1.266],
+  [0.03, 1.288],
+  [0.058, 1.32],
+  [0.078, 1.321],
+  [0.11, 1.294],
+  [0.15, 1.272],
+])
+const BACK_LINE = 1.266
+
+/** A top that lies close on the bust; its straps are sewn on. */
+export function swimTop(body: BodyField): Garment {
+  const field: Field = (x, y, z) => {
+    const cups = ellipsoid(Math.abs(x), y - 1.262, z - 0.05, 0.088, 0.052, 0.046)
+    const close = smoothMin(body.trunk(x, y, z), cups, 0.02) - 0.0022
+    return smoothMax(smoothMax(close, 1.185 - y, 0.008), y - 1.35, 0.008)
+  }
+  return {
+    field,
+    box: [
+      [-0.18, 1.16, -0.15],
+      [0.18, 1.37, 0.14],
+    ],
+    cell: 0.0085,
+    edges: [
+      { away: (_x, y) => 1.21 - y, finish: hem(0.006, 0.001), step: 1.8 },
+      {
+        away: (x, y, z) => {
+          const back = Math.min(1, Math.max(0, 0.5 - z / 0.04))
+          return y - NECK_LINE(Math.abs(x)) * (1 - back) - BACK_LINE * back
+        },
+        finish: hem(0.006, 0.001),
+        step: 1.8,
+      },
+    ],
+    triangles: 1800,
+  }
+}
+
+/** From the top's highest points over her shoulders to its back. */
+export function swimStraps({ trunk }: BodyField): Cloth {
+  const over: readonly Vec3[] = [
+    [0.068, 1.306, 0.088],
+    [0.07, 1.36, 0.06],
+    [0.072, 1.41, -0.02],
+    [0.074, 1.36, -0.1],
+    [0.074, 1.25, -0.11],
+  ]
+  return both(
+    cord(traced(trunk, over, 0.014, 0.0015), {
+      radius: () => 0.0062,
+      sides: 5,
+      flat: { field: trunk, share: 0.25 },
+    }),
+  )
 }
