@@ -3,8 +3,8 @@
 {
   const messages = []
   const ask = async (address, body) => {
-    const reply = await fetch(address, { method: 'POST', body: JSON.stringify(body) })
-    if (!reply.ok) throw new Error('The phone doesn’t answer.')
+    const reply = await fetch(address, { method: 'POST', body: JSON.stringify(body) }).catch(() => null)
+    if (!reply?.ok) throw new Error('The phone doesn’t answer.')
     return reply.json()
   }
   const tellPhone = (message) => {

@@ -19,7 +19,11 @@ export class LookPictures {
     if (now === this.known) return
     this.known = now
     const body = JSON.stringify({ method: 'looks-list', slug: this.slug })
-    const reply = await fetch('/host/store', { method: 'POST', body })
+    const reply = await fetch('/host/store', { method: 'POST', body }).catch(() => null)
+    if (!reply?.ok) {
+      this.known = '' // The cards keep the pictures that they have, until there is a connection.
+      return
+    }
     const { value = [] } = (await reply.json()) as { value?: { id: string; thumbnail?: string }[] }
     this.pictures = new Map(value.flatMap(({ id, thumbnail }) => (thumbnail ? [[id, thumbnail]] : [])))
     this.came()

@@ -75,6 +75,10 @@ find('whole').addEventListener('click', () => {
   stage.call('resetView')
   showWhole()
 })
+addEventListener('offline', () => status('no connection'))
+addEventListener('online', () => {
+  if (catalogue && !conversation.calling) status('online')
+})
 field.addEventListener('input', () => {
   showMood()
   conversation.writing(field.value)
