@@ -46,9 +46,11 @@ function openMoves(her: HerWindow, posing: Posing | null): void {
     const field = tell.querySelector('input')!
     const line = field.value
     field.value = ''
-    const move = async () => {
+    const move = () => {
+      // A line that she doesn't understand leaves her in her pose.
+      const action = walks.asked(line)
       posing?.release()
-      return walks.tell(line)
+      return walks.act(action)
     }
     const said = (async () => posing?.tell(line) ?? move())()
     part('status').textContent = await shown(said).catch((error: unknown) => {

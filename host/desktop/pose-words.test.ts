@@ -12,6 +12,7 @@ it.each([
     'move your left foot back a bit',
     [{ part: 'leftFoot', action: 'move', direction: 'back', amount: 'little' }],
   ],
+  ['knees further apart', [{ part: 'bothFeet', action: 'move', direction: 'out' }]],
   ['come closer', []],
   ['wave at me', []],
 ])('reads "%s"', (line, edits) => {

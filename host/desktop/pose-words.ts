@@ -139,7 +139,7 @@ export function poseEdits(sentence: string): PoseEdit[] {
 function readClause(line: string): PoseEdit[] {
   const amount = find(AMOUNTS, line)
   const spot = find(SPOTS, line)
-  const limb = /\b(hand|arm|foot|leg|toe|heel)s?\b/.exec(line)
+  const limb = /\b(hand|arm|foot|feet|leg|knee|toe|heel)s?\b/.exec(line)
   const which = /\bleft\b/.test(line) ? 'left' : /\bright\b/.test(line) ? 'right' : 'both'
   const hands = which === 'both' ? 'bothHands' : `${which}Hand`
   const feet = which === 'both' ? 'bothFeet' : `${which}Foot`
@@ -147,6 +147,8 @@ function readClause(line: string): PoseEdit[] {
   if (shape) return [{ part: hands, action: 'fingers', spot: shape }]
   if (spot && /\b(hand|arm)s?\b/.test(line)) return [{ part: hands, action: 'place', spot }]
   if (/\btip ?toes?\b/.test(line)) return [{ part: feet, action: 'tiptoe' }]
+  if (/\b(crouch|squat|bend your knees|get lower)\b/.test(line))
+    return [{ part: 'body', action: 'lower', amount }]
   if (limb) {
     const direction = find(WAYS, line)
     if (!direction) return []
@@ -159,8 +161,6 @@ function readClause(line: string): PoseEdit[] {
     return [{ part: 'head', action: 'turn', direction, amount }]
   if (/\b(torso|shoulders|chest|lean|bend|twist)\b/.test(line) && direction)
     return [{ part: 'torso', action: 'turn', direction, amount }]
-  if (/\b(crouch|squat|bend your knees|get lower)\b/.test(line))
-    return [{ part: 'body', action: 'lower', amount }]
   return /\b(stand (up|taller|straight)|rise)\b/.test(line)
     ? [{ part: 'body', action: 'raise', amount: 'lot' }]
     : []

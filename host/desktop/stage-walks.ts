@@ -76,11 +76,11 @@ export class StageWalks {
     return `She is ${walking(action)}.`
   }
 
-  /** Does what a line asks of her. */
-  async tell(line: string): Promise<string> {
+  /** The action that a line asks for. Throws, with a message for the user, when it asks for none. */
+  asked(line: string): string {
     const action = askedMotion(line, this.avatar.motion?.clips ?? new Map())
     if (!action) throw new Error('She can walk, wave, dance and more. Try “come closer”.')
-    return this.act(action)
+    return action
   }
 
   /** Lets her react to what she says. */

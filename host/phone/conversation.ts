@@ -85,10 +85,10 @@ export class Conversation {
     if (taken) return this.say(inHerWords(taken))
     await new Promise((done) => setTimeout(done, THINKS))
     if (asksBack(line)) return this.stepBack(line)
-    const { say, command } = replyTo(line, this.name, this.menus(), this.calling)
+    const { say, commands = [] } = replyTo(line, this.name, this.menus(), this.calling)
     void this.say(say)
     try {
-      if (command) await stage.call<Promise<CommandResult>>('agentCommand', command)
+      for (const command of commands) await stage.call<Promise<CommandResult>>('agentCommand', command)
     } catch (error) {
       lines.add('note', (error as Error).message)
     }

@@ -1,3 +1,4 @@
+import { asksToStand } from '../../src/companion/asked-motion'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { feelingOf } from '../feelings'
@@ -6,13 +7,16 @@ import { saidOf, wordsOf } from '../words'
 /** What she answers to a line, and what she does with it. */
 export interface Reply {
   readonly say: string
-  readonly command?: AvatarCommand
+  /** One after the other. */
+  readonly commands?: readonly AvatarCommand[]
 }
 
 const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
   [/\b(come|closer)\b/i, { action: 'walk', walk: 'closer' }, 'Here I am.'],
   [/\b(stop|enough)\b/i, { action: 'stop' }, 'All right.'],
 ]
+
+const UP = /\b(?:stand|get) up\b/i
 
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(.+)/is
@@ -53,23 +57,34 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
   if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
   const feeling = feelingOf(line)
   if (feeling) return { say: feeling.reply }
-  for (const [words, command, say] of WALKS) if (words.test(line)) return { say, command }
-  const asked = new Set(wordsOf(line))
+  for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
+  const rises = asksToStand(line)
+  const asked = new Set(wordsOf(rises ? line.replace(UP, '') : line))
   const greets = ['hi', 'hello', 'hey'].some((word) => asked.has(word))
   const clip = menu && best(asked, menu.clips, ({ category }) => category)
   if (clip && inCall) return { say: `Sure! I’ll show you “${clip.label}”.` }
   if (clip) {
-    const command = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
-    return { say: greets ? `Hi! I’m ${name}.` : pick(DOING), command }
+    const motion = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
+    const commands = [...(rises ? gettingUp(menu) : []), motion]
+    return { say: greets ? `Hi! I’m ${name}.` : pick(DOING), commands }
   }
   const answer = ANSWERS.find(([words]) => words.test(line))
   if (answer) return { say: answer[1] }
   const pose = menu && best(asked, menu.poses)
-  if (pose) return { say: 'Like this?', command: { action: 'pose', id: pose.id } }
+  if (pose) return { say: 'Like this?', commands: [{ action: 'pose', id: pose.id }] }
   if (greets) return { say: `Hi! I’m ${name}.` }
   const ideas: readonly MenuEntry[] = (menu?.clips.length ? menu.clips : menu?.poses) ?? []
   if (ideas.length === 0) return { say: 'I’m listening.' }
   return { say: `I’m all ears. Ask me for “${pick(ideas).label}”, if you like.` }
+}
+
+const DOWN = /sit|lie|lying|kneel|crawl/i
+
+/** After a motion she goes back to her own pose: one who sits is given another first. */
+function gettingUp({ poses, current }: MenuCatalogue): AvatarCommand[] {
+  const now = poses.find(({ id }) => id === current.pose)
+  const standing = poses.find(({ glyph }) => glyph === 'stand')
+  return now && standing && DOWN.test(now.label) ? [{ action: 'pose', id: standing.id }] : []
 }
 
 /** What a line keeps her busy with before she answers. */
