@@ -110,7 +110,11 @@ function makeApart(
   tell: (step: string) => void,
 ): Promise<readonly string[]> {
   return new Promise((done, fail) => {
-    const child = fork(join(MAKER, 'worker.ts'), [join(MAKER, part.module), folder])
+    const child = fork(join(MAKER, 'worker.ts'), [
+      join(MAKER, part.module),
+      folder,
+      ...(part.piece ? [part.piece] : []),
+    ])
     let files: readonly string[] | undefined
     child.on('message', (message: WorkerMessage) => {
       if ('step' in message) tell(message.step)

@@ -25,6 +25,8 @@ export interface RecipePart {
    * What it imports, directly or not, decides when the part is out of date.
    */
   readonly module: string
+  /** Which piece of its work is meant, where a module shares it out among several parts. */
+  readonly piece?: string
   /** Parts listed before it whose files it reads: it waits for them, and is made anew when they are. */
   readonly after?: readonly string[]
 }
@@ -32,7 +34,14 @@ export interface RecipePart {
 /** Gives a file that an earlier part has made. */
 export type Made = (path: string) => Promise<Uint8Array>
 
-export type MakePart = (progress: Progress, made: Made) => Promise<readonly MadeFile[]>
+export type MakePart = (progress: Progress, made: Made, piece?: string) => Promise<readonly MadeFile[]>
+
+/** Sarah's cloths. Each takes as long as a body, and all wait for one encoder when they share a worker. */
+const CLOTHS = ['top', 'pants', 'coat', 'dress'].map((piece) => ({
+  name: `fabric-${piece}`,
+  module: 'sarah/fabrics.ts',
+  piece,
+}))
 
 /** Every character the command makes, in the order in which they are started: the longest first. */
 export const RECIPES: readonly Recipe[] = [
@@ -40,7 +49,7 @@ export const RECIPES: readonly Recipe[] = [
     name: 'sarah',
     parts: [
       { name: 'body', module: 'sarah/body.ts' },
-      { name: 'fabrics', module: 'sarah/fabrics.ts' },
+      ...CLOTHS,
       { name: 'motions', module: 'sarah/motions.ts' },
       { name: 'colours', module: 'sarah/pack/colours.ts' },
       { name: 'skin', module: 'sarah/pack/skin.ts' },
@@ -48,7 +57,7 @@ export const RECIPES: readonly Recipe[] = [
       {
         name: 'appearance',
         module: 'sarah/pack/appearance.ts',
-        after: ['body', 'fabrics', 'colours', 'skin', 'smiles'],
+        after: ['body', ...CLOTHS.map(({ name }) => name), 'colours', 'skin', 'smiles'],
       },
     ],
   },

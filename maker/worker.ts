@@ -1,4 +1,4 @@
-/** Makes one part of a character: the module that makes it and the folder it goes to are the two arguments. */
+/** Makes one part of a character: the module that makes it, the folder it goes to, and which piece, if any. */
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
@@ -6,11 +6,12 @@ import type { WorkerMessage } from './make'
 import type { MakePart } from './recipe'
 
 const tell = (message: WorkerMessage) => process.send?.(message)
-const [module, folder] = process.argv.slice(2) as [string, string]
+const [module, folder, piece] = process.argv.slice(2) as [string, string, string?]
 const { make }: { make: MakePart } = await import(pathToFileURL(module).href)
 const files = await make(
   (step) => tell({ step }),
   (path) => readFile(join(folder, path)),
+  piece,
 )
 for (const { path, bytes } of files) {
   await mkdir(dirname(join(folder, path)), { recursive: true })

@@ -2,34 +2,43 @@ import { ktx2 } from '../gltf/ktx2'
 import { type Picture, png, srgb } from '../gltf/png'
 import { halved, relief, woven } from '../person/fabric'
 import type { MadeFile, MakePart } from '../recipe'
-import { isShaded, itemId, PLAIN, PRINTS } from './pack/items'
+import { itemId, PLAIN, PRINTS } from './pack/items'
 import { PACK } from './pack/place'
 import { CHECKS, FABRICS, type Fabric, fileOf, SIZES } from './wardrobe/cloths'
 
 const LARGEST = SIZES[SIZES.length - 1]
 
-/** The pictures of what her clothes are made of, and of the pack's prints; each in every size. */
-export const make: MakePart = async (progress) => {
+/** The pictures of what one kind of her clothes is made of, and the pack's other colours of it; each in every size. */
+export const make: MakePart = async (progress, _, piece) => {
+  const kind = piece as keyof typeof FABRICS
+  const fabric: Fabric = FABRICS[kind]
+  progress(`weaving ${fabric.file}`)
+  const pictures = await weave(fabric)
+  progress(`dyeing ${fabric.file}`)
+  return [...pictures, ...(await dye(kind, fabric))]
+}
+
+async function weave(fabric: Fabric): Promise<MadeFile[]> {
   const files: MadeFile[] = []
-  for (const fabric of Object.values<Fabric>(FABRICS)) {
-    progress(`weaving ${fabric.file}`)
-    // Their shades are so soft that the smaller form of compression would break them into blocks.
-    const cloth = woven(fabric.weave, LARGEST, fabric.colour, fabric.print, fabric.second)
-    for (const picture of everySize(cloth)) {
-      const bytes = fabric.type === 'image/png' ? png(picture, true) : await ktx2(picture, { fine: true })
-      files.push({ path: fileOf(fabric.file, picture.width, fabric.type), bytes })
-    }
-    if (!fabric.relief) continue
-    for (const picture of everySize(relief(fabric.weave, LARGEST, fabric.relief * RELIEF_SCALE)))
-      files.push({
-        path: fileOf(`${fabric.file}-relief`, picture.width, 'image/ktx2'),
-        bytes: await ktx2(picture, { data: true }),
-      })
+  // Their shades are so soft that the smaller form of compression would break them into blocks.
+  const cloth = woven(fabric.weave, LARGEST, fabric.colour, fabric.print, fabric.second)
+  for (const picture of everySize(cloth)) {
+    const bytes = fabric.type === 'image/png' ? png(picture, true) : await ktx2(picture, { fine: true })
+    files.push({ path: fileOf(fabric.file, picture.width, fabric.type), bytes })
   }
+  if (!fabric.relief) return files
+  for (const picture of everySize(relief(fabric.weave, LARGEST, fabric.relief * RELIEF_SCALE)))
+    files.push({
+      path: fileOf(`${fabric.file}-relief`, picture.width, 'image/ktx2'),
+      bytes: await ktx2(picture, { data: true }),
+    })
+  return files
+}
+
+async function dye(kind: string, { weave }: Fabric): Promise<MadeFile[]> {
+  const files: MadeFile[] = []
   for (const { slot, first, colours } of PLAIN) {
-    if (!isShaded(slot)) continue
-    progress(`dyeing ${FABRICS[slot].file}`)
-    const { weave } = FABRICS[slot]
+    if (slot !== kind) continue
     for (const [i, [, hex]] of colours.entries()) {
       const id = itemId(slot, first + i)
       const path = `${PACK.folder}/${id}`
