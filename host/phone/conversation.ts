@@ -14,7 +14,7 @@ import { ReplyVoice } from './reply-voice'
 import type { StageLink } from './stage-link'
 
 const THINKS = 1200 // ms before she answers
-/** What her page told the user meanwhile is still on its way when its answer is here. */
+/** What her page told the phone meanwhile is still on its way when its answer is here. */
 const NOTICES_COME = 50 // ms
 
 /** What she is busy with for a reply, by the names of her moods. */
@@ -82,6 +82,8 @@ export class Conversation {
     const taken = rowId
       ? await stage.call<Promise<HandOffAnswer | null>>('handOff', { text: line, rowId })
       : await this.useBodyTool(line)
+    // What she was to say meanwhile comes first.
+    if (rowId) await new Promise((done) => setTimeout(done, NOTICES_COME))
     if (taken) return this.say(inHerWords(taken))
     await new Promise((done) => setTimeout(done, THINKS))
     if (asksBack(line)) return this.stepBack(line)

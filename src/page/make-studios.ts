@@ -33,7 +33,8 @@ export function makeLookPreview(page: Page): LookPreview | null {
       },
       saveMine: (avatar, look) => saveMyLook(page, avatar, look),
       changed({ message }) {
-        studios.notice('look', message)
+        // In a show she speaks for herself.
+        if (!studios.stylist?.showing) studios.notice('look', message)
         page.loop.repaint()
       },
       extra: () => studios.stylist?.extra() ?? {},
