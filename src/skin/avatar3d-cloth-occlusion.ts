@@ -18,12 +18,18 @@ import { clamp } from '../options/easing'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { DrawLayer } from '../renderer/slots'
-import { CLOTH_COVERS, type ClothCover, UNDERLAYER } from './cloth-covers'
+import { CLOTH_COVERS, type ClothCover, UNDERLAYER_DEPTH } from './cloth-covers'
 import { CLOTH_DEPTH, clothOcclusionHook } from './cloth-occlusion-shader'
 import { followHooks, setHook } from './material-hooks'
 import { materialsOf } from './materials-of'
 
 type Host = Pick<Avatar3D, 'characterId' | 'model' | 'scene' | 'camera' | 'renderer' | 'renderProfile'>
+
+interface Cover {
+  readonly mesh: Mesh
+  /** 0 is the outermost garment. */
+  readonly place: number
+}
 
 interface MaskCopy {
   readonly material: Material
@@ -56,15 +62,17 @@ const hidden: Object3D[] = []
  * Costs nothing while none of them is worn.
  */
 export class AvatarClothOcclusion implements DrawLayer {
-  private readonly garments: Mesh[] = []
+  private readonly garments: Cover[] = []
   private readonly copies = new Map<Material, MaskCopy>()
-  private readonly enabled: IUniform<boolean> = { value: false }
+  /** Whether there is a mask for what lies under so many garments at least; her skin lies under all of them. */
+  private readonly enabled: readonly IUniform<boolean>[]
   private readonly texture: IUniform<Texture | null> = { value: null }
   /** Red holds metres from the camera, 0 where there is no cloth. */
   private readonly target: WebGLRenderTarget | null = null
 
   constructor(private readonly avatar: Host) {
     const cover = CLOTH_COVERS.get(avatar.characterId)
+    this.enabled = Array.from({ length: (cover?.garments.length ?? 0) + 1 }, () => ({ value: false }))
     if (!cover || !avatar.renderer.extensions.has('EXT_color_buffer_float')) return
     this.target = new WebGLRenderTarget(1, 1, {
       format: RedFormat,
@@ -72,19 +80,23 @@ export class AvatarClothOcclusion implements DrawLayer {
       minFilter: NearestFilter,
       magFilter: NearestFilter,
     })
-    this.texture.value = this.target.texture
     avatar.model!.traverse((node) => this.bind(node, cover))
   }
 
   beforeRender(): void {
-    this.enabled.value = false
+    for (const enabled of this.enabled) enabled.value = false
     const scale = clamp(this.avatar.renderProfile.clothPass, 0, 1)
     if (!this.target || !scale) return
-    if (!this.garments.some(isDrawn)) return
+    let outermost = Number.POSITIVE_INFINITY
+    for (const { mesh, place } of this.garments) if (place < outermost && isDrawn(mesh)) outermost = place
+    if (outermost === Number.POSITIVE_INFINITY) return
     this.avatar.renderer.getDrawingBufferSize(size).multiplyScalar(scale).round().max(ONE_PIXEL)
     this.target.setSize(size.x, size.y)
-    this.drawMask(this.target)
-    this.enabled.value = true
+    // A dress, which a coat hides, reads the mask in the very pass that draws it.
+    this.texture.value = null
+    this.drawMask(this.target, outermost)
+    this.texture.value = this.target.texture
+    for (let i = outermost + 1; i < this.enabled.length; i++) this.enabled[i].value = true
   }
 
   dispose(): void {
@@ -96,25 +108,26 @@ export class AvatarClothOcclusion implements DrawLayer {
   private bind(node: Object3D, cover: ClothCover): void {
     const isUnderlayer = Boolean(node.userData.avatarBodyFittedUnderlayer)
     const materials = materialsOf(node)
-    if (materials.length && cover.garments.includes(nameOf(node))) this.garments.push(node as Mesh)
+    const own = cover.garments.indexOf(nameOf(node))
+    if (materials.length && own >= 0) this.garments.push({ mesh: node as Mesh, place: own })
+    const enabled = own < 0 ? this.enabled.at(-1)! : this.enabled[own]
     for (const material of materials) {
-      const isBrief = material.name === UNDERLAYER.material
-      if (!cover.hidden.includes(material.name) || (isBrief && !isUnderlayer)) continue
-      const depth = isBrief ? UNDERLAYER.depth : cover.depth
-      setHook(material, 'cloth-occlusion', clothOcclusionHook(cover, depth, this.enabled, this.texture))
+      if (!cover.hidden.includes(material.name)) continue
+      const depth = isUnderlayer ? UNDERLAYER_DEPTH : cover.depth
+      setHook(material, 'cloth-occlusion', clothOcclusionHook(cover, depth, enabled, this.texture))
     }
   }
 
   /** Lights and surroundings stay as they are: with others, every material would be looked up anew in each frame. */
-  private drawMask(target: WebGLRenderTarget): void {
+  private drawMask(target: WebGLRenderTarget, outermost: number): void {
     const { scene, camera, renderer } = this.avatar
     const { background } = scene
     const before = renderer.getRenderTarget()
     const shadows = renderer.shadowMap.enabled
     const alpha = renderer.getClearAlpha()
     renderer.getClearColor(clearColour)
-    for (const mesh of this.garments) {
-      if (!isDrawn(mesh)) continue
+    for (const { mesh, place } of this.garments) {
+      if (place !== outermost || !isDrawn(mesh)) continue
       worn.push(mesh)
       own.push(mesh.material)
     }

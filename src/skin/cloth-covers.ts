@@ -1,6 +1,6 @@
 /** Which garments of a character hide the skin that pokes through them, and where. Metres, in her rest pose. */
 export interface ClothCover {
-  /** Source names of the meshes. */
+  /** Source names of the meshes, from the outermost in: the outermost that is worn hides what is under it. */
   readonly garments: readonly string[]
   /** Names of the materials that must not show through them: also trousers under a coat. */
   readonly hidden: readonly string[]
@@ -28,12 +28,13 @@ export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
     'sarah',
     {
       // Not her brief: as tight as it is, it would eat into her thighs when she sits.
-      garments: ['Fem-A_Whl_Ac_VDress'],
-      hidden: ['Top_Sara01A_M.001', 'Bot_Ac_BknBrzl'],
+      garments: ['Fem-A_Top_Ac_ChnCt', 'Fem-A_Whl_Ac_VDress'],
+      hidden: ['Top_Sara01A_M.001', 'Bot_Ac_BknBrzl', 'Whl_Ac_VDress', 'Bot_Ac_ChnPnts', 'Top_Ac_Tshtt'],
       halfWidth: 0.25,
-      from: 0.82,
+      // Down to the hems: seated, her thighs press against the skirt all along.
+      from: 0.55,
       to: 1.13,
-      depth: 0.035,
+      depth: 0.05,
     },
   ],
   [
@@ -49,5 +50,5 @@ export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
   ],
 ])
 
-/** A brief that lies on her skin like paint is hidden by a dress, but only as far as it can poke through. */
-export const UNDERLAYER = Object.freeze({ material: 'Bot_Ac_BknBrzl', depth: 0.008 })
+/** A brief that lies on her skin like paint is hidden by a dress, but only as far as it can poke through. Metres. */
+export const UNDERLAYER_DEPTH = 0.008

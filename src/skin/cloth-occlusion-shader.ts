@@ -8,25 +8,31 @@ const PROJECTION = '#include <project_vertex>'
 const CLIPPING = '#include <clipping_planes_fragment>'
 const LAST = '#include <dithering_fragment>'
 
-/** Draws how far the cloth is from the camera, metres along its view, in place of how it looks. */
+/**
+ * Draws how far the cloth is from the camera, metres along its view, in place of how it looks. Its lining counts as
+ * none: what is seen before it is seen from under the skirt, and belongs there.
+ */
 export const CLOTH_DEPTH: MaterialHook = Object.freeze({
   name: 'Cloth depth',
-  key: 'cloth-depth-v1',
+  key: 'cloth-depth-v2',
   vertex: [
     [COMMON, `${COMMON}\nvarying float avatarClothDepth;`],
     [PROJECTION, `${PROJECTION}\navatarClothDepth = - mvPosition.z;`],
   ],
   fragment: [
     [COMMON, `${COMMON}\nvarying float avatarClothDepth;`],
-    [LAST, `${LAST}\ngl_FragColor = vec4( avatarClothDepth, 0.0, 0.0, 1.0 );`],
+    [LAST, `${LAST}\ngl_FragColor = vec4( gl_FrontFacing ? avatarClothDepth : 0.0, 0.0, 0.0, 1.0 );`],
   ],
 } satisfies MaterialHook)
+
+/** What touches the cloth from behind goes too: where they cross, a dotted line of skin stayed. Metres. */
+const TOUCH = 0.004
 
 const number = (value: number): string => value.toFixed(5)
 
 /**
  * Leaves out what lies less than `depth` metres before the cloth at the same point of the picture, so that the
- * cloth shows. Her hands are spared. Where there is no cloth the mask is 0, which is before everything.
+ * cloth shows. Her hands are spared, and so is the lining of a skirt. Where there is no cloth the mask is 0, which is before everything.
  */
 export function clothOcclusionHook(
   { halfWidth, from, to }: ClothCover,
@@ -34,7 +40,7 @@ export function clothOcclusionHook(
   on: IUniform<boolean>,
   mask: IUniform<Texture | null>,
 ): MaterialHook {
-  const varyings = 'varying vec3 avatarClothRest;\nvarying vec4 avatarClothAt;'
+  const varyings = 'varying vec3 avatarHideRest;\nvarying vec4 avatarHideAt;'
   return {
     name: 'Cloth occlusion',
     key: `cloth-occlusion-v1:${depth}`,
@@ -44,8 +50,8 @@ export function clothOcclusionHook(
       [
         PROJECTION,
         `${PROJECTION}
-avatarClothRest = position;
-avatarClothAt = vec4( gl_Position.xy, - mvPosition.z, gl_Position.w );`,
+avatarHideRest = position;
+avatarHideAt = vec4( gl_Position.xy, - mvPosition.z, gl_Position.w );`,
       ],
     ],
     fragment: [
@@ -59,14 +65,14 @@ uniform sampler2D avatarClothMask;`,
       [
         CLIPPING,
         `${CLIPPING}
-bool avatarMayHide = avatarClothMaskOn && abs( avatarClothRest.x ) < ${number(halfWidth)}
-  && avatarClothRest.y > ${number(from)} && avatarClothRest.y < ${number(to)};
+bool avatarMayHide = avatarClothMaskOn && gl_FrontFacing && abs( avatarHideRest.x ) < ${number(halfWidth)}
+  && avatarHideRest.y > ${number(from)} && avatarHideRest.y < ${number(to)};
 #ifdef AVATAR_KEEPS_HANDS
   avatarMayHide = avatarMayHide && avatarKeepSkin < ${KEPT};
 #endif
 if ( avatarMayHide ) {
-  float gap = texture2D( avatarClothMask, 0.5 + 0.5 * avatarClothAt.xy / avatarClothAt.w ).r - avatarClothAt.z;
-  if ( gap > 0.0 && gap < ${number(depth)} ) discard;
+  float gap = texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r - avatarHideAt.z;
+  if ( gap > ${number(-TOUCH)} && gap < ${number(depth)} ) discard;
 }`,
       ],
     ],
