@@ -39,8 +39,8 @@ export interface Chain {
   readonly joints: readonly string[]
   /** Where the last bone ends at rest, model space, metres. */
   readonly tip: Vec3
-  /** How it lags and swings when what carries it moves. */
-  readonly sway: Sway
+  /** How it lags and swings when what carries it moves; without it (a jaw) it is held as posed. */
+  readonly sway?: Sway
   /** One of a pair that also bends together, under this name; on side -1 mirrored. */
   readonly pair?: { readonly name: string; readonly side: 1 | -1 }
 }

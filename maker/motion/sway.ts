@@ -1,5 +1,5 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
-import type { Chain, Posture, PuppetRig } from './puppet'
+import type { Posture, PuppetRig, Sway } from './puppet'
 
 const GRAVITY = 9.81
 /** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
@@ -9,7 +9,7 @@ const STILL = new Quaternion()
 
 interface Link {
   readonly joint: number
-  readonly chain: Chain
+  readonly sway: Sway
   /** From the joint to the next one, or to the tip, at rest. */
   readonly bone: Vector3
   readonly tip: Vector3
@@ -27,27 +27,28 @@ export class Trailing {
   private readonly posed = new Map<number, Quaternion>()
 
   constructor(private readonly rig: PuppetRig) {
-    this.links = Object.values(rig.puppet.chains).flatMap((chain) =>
-      chain.joints.map((name, i) => {
+    this.links = Object.values(rig.puppet.chains).flatMap(({ joints, tip, sway }) => {
+      if (!sway) return []
+      return joints.map((name, i) => {
         const joint = rig.find(name)
-        const next = chain.joints[i + 1]
-        const end = next === undefined ? new Vector3(...chain.tip) : rig.rest[rig.find(next)]
+        const next = joints[i + 1]
+        const end = next === undefined ? new Vector3(...tip) : rig.rest[rig.find(next)]
         return {
           joint,
-          chain,
+          sway,
           bone: end.clone().sub(rig.rest[joint]),
           tip: new Vector3(),
           speed: new Vector3(),
           started: false,
         }
-      }),
-    )
+      })
+    })
   }
 
   /** Moves the trailing bones on by `dt` seconds and writes them into the posture; `hold` (0 to 1) keeps its pose. */
   follow(posture: Posture, dt: number, hold = 0): void {
     for (const link of this.links) {
-      const { joint, chain } = link
+      const { joint, sway } = link
       const parent = this.rig.parent[joint]
       const posed = posture.turn[joint]
       // The pose's own bend, on a parent that has been left behind itself.
@@ -60,7 +61,7 @@ export class Trailing {
       this.swing(link, at, wanted, posture.turn[parent], dt)
 
       const away = turnBetween(wanted, link.tip.clone().sub(at))
-      const limit = MathUtils.degToRad(chain.sway.limit)
+      const limit = MathUtils.degToRad(sway.limit)
       const angle = away.angleTo(STILL)
       // Softly held back near the limit, so that it never stops dead.
       const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
@@ -72,7 +73,7 @@ export class Trailing {
   }
 
   private swing(link: Link, at: Vector3, wanted: Vector3, carrier: Quaternion, dt: number): void {
-    const { rate, damping, weight } = link.chain.sway
+    const { rate, damping, weight } = link.sway
     const goal = at.clone().add(wanted)
     if (!link.started) {
       link.tip.copy(goal)
@@ -91,7 +92,7 @@ export class Trailing {
     const old = link.tip.clone()
     const reached = link.tip.addScaledVector(link.speed, dt).sub(at).setLength(link.bone.length())
     // Thrown far out it is stopped there: beyond, there would be no telling on which side it comes back.
-    const most = MathUtils.degToRad(Math.min(150, 2 * link.chain.sway.limit))
+    const most = MathUtils.degToRad(Math.min(150, 2 * link.sway.limit))
     const away = wanted.angleTo(reached)
     if (away > most) {
       const back = STILL.clone().slerp(turnBetween(wanted, reached), most / away)

@@ -48,6 +48,7 @@ export type Part =
   | 'earL'
   | 'earR'
   | 'medal'
+  | 'jaw'
 
 /** The puppy's body as her clips move it. */
 export const PUPPET: Puppet = {
@@ -62,6 +63,7 @@ export const PUPPET: Puppet = {
     earL: ear('l', [0.154, 0.266, 0.096]),
     earR: ear('r', [-0.154, 0.266, 0.096]),
     medal: { joints: ['medal.x'], tip: [0, 0.14, 0.104], sway: MEDAL },
+    jaw: { joints: ['jaw.x'], tip: [0, 0.235, 0.186] },
   },
 }
 

@@ -2,7 +2,7 @@ import { mod, ramp } from '../../motion/curve'
 import type { Clip, Face } from '../../motion/library'
 import { type KeyPose, mirror, posed, released } from '../../motion/pose'
 import type { Part } from '../puppet'
-import { aside, bounce, during, swing, toViewer, wag } from './moves'
+import { across, aside, bounce, during, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
 
 const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.5 } }
@@ -220,7 +220,10 @@ export const BOOTY_SHAKE: Clip = {
   },
 }
 
-const SPARKLE = bothPaws(paw(7.5, 2.5, 4.5, -10, -22))
+/** Wide open, pads to the viewer, and never together: that would be clapping. */
+const SPARKLE = upright(bothPaws(paw(10, 4, 4, -10, -35)), { head: { pitch: -8 }, ears: { tilt: 10 } })
+const sparkles = (side: 1 | -1): PuppyPose =>
+  posed(SPARKLE, { body: { y: -2, x: side, lean: -6 * side }, head: { tilt: -12 * side } })
 
 export const JAZZ_HANDS: Clip = {
   id: 'jazz-dance',
@@ -230,59 +233,16 @@ export const JAZZ_HANDS: Clip = {
   face: PARTY,
   motion: {
     seconds: 4.8,
-    ...toViewer([0.1, 0.6], [4.2, 4.7]),
+    ...toViewer([0.1, 0.5], [4.2, 4.7]),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
-      ...onBeats(
-        0.55,
-        [
-          upright(bothPaws(paw(-4, 2, 1, 25)), { body: { y: -3 }, head: { pitch: 8, tilt: 0 } }),
-          upright(SPARKLE, {
-            body: { y: -1.2, x: 0.6, lean: -5 },
-            spine: { turn: 7 },
-            head: { pitch: -8, tilt: -12 },
-            ears: { tilt: 18 },
-          }),
-          upright(bothPaws(paw(-4, 2, 1, 25)), {
-            body: { y: -3, x: 0, lean: 0 },
-            spine: { turn: 0 },
-            head: { pitch: 8, tilt: 0 },
-            ears: { tilt: 0 },
-          }),
-          upright(SPARKLE, {
-            body: { y: -1.2, x: -0.6, lean: 5 },
-            spine: { turn: -7 },
-            head: { pitch: -8, tilt: 12 },
-            ears: { tilt: 18 },
-          }),
-          upright(bothPaws(paw(-4, 2, 1, 25)), {
-            body: { y: -4, x: 0, lean: 0 },
-            spine: { turn: 0 },
-            head: { pitch: 10, tilt: 0 },
-            ears: { tilt: 0 },
-          }),
-          upright(bothPaws(paw(7, 4, 8, -10, -16)), {
-            body: { y: 0.2 },
-            head: { pitch: -14 },
-            ears: { tilt: 22 },
-          }),
-        ],
-        0.65,
-        0.5,
-      ),
-      [
-        4,
-        upright(bothPaws(paw(7.5, 3, 3, -10, -22)), {
-          body: { y: -0.8 },
-          head: { pitch: -8, tilt: 8 },
-          ears: { tilt: 5 },
-        }),
-      ],
-      [4.45, LANDED],
+      ...onBeats(0.9, [sparkles(1), sparkles(-1), sparkles(1), sparkles(-1)], 0.6, 0.7),
+      [4.1, posed(SPARKLE, { body: { y: 0, x: 0, lean: 0 }, head: { pitch: -12, tilt: 0 } })],
+      [4.5, LANDED],
     ],
     layers: [
-      during(swing('foreL', 'tilt', 20, 6), 0.9, 4.2),
-      during(swing('foreR', 'tilt', 20, 6), 0.9, 4.2),
+      during(swing('foreL', 'tilt', 26, 6), 0.6, 4.3),
+      during(swing('foreR', 'tilt', 26, 6), 0.6, 4.3),
       during(wag(2, 24, 1), 0.5, 4.5),
     ],
   },
@@ -352,15 +312,16 @@ export const YMCA: Clip = {
   },
 }
 
+/** In the saddle, her wrists crossed on the reins. */
 const REINS: PuppyPose = {
-  foreL: paw(-5.6, -2, 0.5, 20, 20),
-  foreR: paw(5.2, -0.5, 2, 20, -20),
+  foreL: paw(-7.5, -1, 0.5, 50, 15),
+  foreR: paw(6.5, -1, 4, 50, -15),
   hindL: { x: 3, turn: 22 },
   hindR: { x: -3, turn: -22 },
   body: { y: -3 },
 }
-/** Her other forepaw swings the rope beside her ear. */
-const LASSO: PuppyPose = { foreR: paw(-10, 4, 8.5, 0, 24), head: { pitch: -7, tilt: 12 } }
+/** One forepaw swings the rope over her ear. */
+const LASSO: PuppyPose = { foreL: paw(10, 8, 9, 0, -24), spine: { turn: -16 }, head: { pitch: -7, tilt: 14 } }
 
 export const GANGNAM: Clip = {
   id: 'gangnam-groove',
@@ -370,29 +331,27 @@ export const GANGNAM: Clip = {
   face: PARTY,
   motion: {
     seconds: 6,
-    ...toViewer([0.1, 0.6], [5.4, 5.9]),
+    // Half from the side: from ahead nobody sees that her forelegs reach out to a horse.
+    ...across(8, 3.5, [0.1, 0.6], [5.4, 5.9], 6),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.7, upright(REINS, { head: { pitch: -3 } })],
-      [2.9, upright(REINS, { head: { pitch: -3, tilt: 0 } })],
-      // The lasso.
-      [3.3, upright(REINS, LASSO)],
-      [5, upright(REINS, LASSO)],
+      [3.1, upright(REINS, { head: { pitch: -3, tilt: 0 } })],
+      [3.4, upright(REINS, LASSO)],
+      [5.1, upright(REINS, LASSO)],
       [5.55, LANDED],
     ],
     layers: [
-      during(bounce(0.44, 3), 0.6, 5.2),
-      during(swing('foreL', 'z', 1.8, 1 / 0.44), 0.7, 5.1),
-      during(swing('foreR', 'z', 1.8, 1 / 0.44), 0.7, 3.1),
-      during(swing('foreR', 'x', 3, 1 / 0.44), 3.2, 5.1),
-      during(swing('foreR', 'z', 2, 1 / 0.44, 0.25), 3.2, 5.1),
-      during(swing('body', 'lean', 10, 0.5 / 0.44), 0.6, 5.2),
-      during(swing('body', 'x', 1.6, 0.5 / 0.44), 0.6, 5.2),
-      during(swing('head', 'tilt', -8, 0.5 / 0.44, 0.06), 0.6, 5.2),
+      during(bounce(0.44, 3.4), 0.6, 5.2),
+      during(swing('foreL', 'z', 2.4, 1 / 0.44), 0.7, 3.2),
+      during(swing('foreR', 'z', 2.4, 1 / 0.44), 0.7, 5.1),
+      during(swing('foreL', 'x', 3.5, 1 / 0.44), 3.3, 5.1),
+      during(swing('foreL', 'y', 3.5, 1 / 0.44, 0.25), 3.3, 5.1),
+      during(swing('body', 'pitch', 7, 1 / 0.44), 0.6, 5.2),
       during(
         (time) => {
           const hop = Math.sin((Math.PI * time) / 0.44)
-          return { hindL: { y: 5.5 * Math.max(0, hop) ** 1.5 }, hindR: { y: 5.5 * Math.max(0, -hop) ** 1.5 } }
+          return { hindL: { y: 6.5 * Math.max(0, hop) ** 1.2 }, hindR: { y: 6.5 * Math.max(0, -hop) ** 1.2 } }
         },
         0.75,
         5.1,
@@ -444,8 +403,8 @@ export const DISCO: Clip = {
   },
 }
 
-/** Forelegs stiff at her sides. */
-const FLIPPERS = bothPaws(paw(6.5, 8.5, -4.5, 150, 15))
+/** Forelegs stiff down her sides. */
+const FLIPPERS = bothPaws(paw(5.5, 10.5, -8, 90, 60))
 
 export const PENGUIN: Clip = {
   id: 'penguin-walk',
@@ -478,9 +437,10 @@ export const PENGUIN: Clip = {
       [5, LANDED],
     ],
     layers: [
-      during(swing('body', 'lean', 12, 1 / 0.64, 0.4), 0.7, 4.5),
-      during(swing('body', 'turn', 9, 1 / 0.64, 0.2), 0.7, 4.5),
-      during(swing('head', 'tilt', -7, 1 / 0.64, 0.45), 0.7, 4.5),
+      // All of her in one piece, head and all: hips that swing below a level head would dance.
+      during(swing('body', 'lean', 11, 1 / 0.64, 0.4), 0.7, 4.5),
+      during(swing('body', 'turn', 5, 1 / 0.64, 0.2), 0.7, 4.5),
+      during(swing('head', 'tilt', 13, 1 / 0.64, 0.4), 0.7, 4.5),
       during(wag(1.56, 30, 0), 0.6, 4.8),
     ],
   },

@@ -1,7 +1,7 @@
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
-import { aside, during, jump, swing, toViewer, wag } from './moves'
-import { BEG, bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
+import { across, aside, during, jump, swing, toViewer, wag } from './moves'
+import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
 
 export const HAPPY_JUMP: Clip = {
   id: 'happy-jump-female',
@@ -97,35 +97,43 @@ export const CHEER: Clip = {
   },
 }
 
-/** As high as it goes, and all of her after it. */
-const STRETCHED_UP: PuppyPose = posed(BEG, {
-  body: { y: -4.6, x: 1 },
-  spine: { tilt: 9 },
-  foreR: paw(-11, 3.5, 10, -5, 24),
-  head: { pitch: -6, tilt: 12 },
+/** Straight up as a fist, her head out of its way and the other paw at her side: pads ahead, it would be a wave. */
+const PUNCHED: PuppyPose = posed(UPRIGHT, {
+  body: { y: -1 },
+  spine: { turn: 16 },
+  foreR: paw(-9, 7, 9, 0, 60),
+  foreL: paw(3, 7, -6, 90),
+  head: { pitch: -8, tilt: -16 },
 })
+
+/** Off both hind legs and down again, with whatever her forepaws do. */
+const hop = (time: number): (readonly [number, PuppyPose])[] => [
+  [time - 0.14, { body: { y: -3.4 }, hindL: { y: 0 }, hindR: { y: 0 } }],
+  [time + 0.12, { body: { y: 6 }, hindL: { y: 6 }, hindR: { y: 6 }, ears: { tilt: 8 } }],
+  [time + 0.36, { body: { y: -3 }, hindL: { y: 0 }, hindR: { y: 0 }, ears: { tilt: 0 } }],
+]
 
 export const ONE_PAW_UP: Clip = {
   id: 'cheer-with-one-hand-up',
   label: 'Paw up',
   category: 'Emotions',
   aliases: ['paw up', 'paws up', 'thumbs up', 'thumb up', '点赞', '加油'],
-  face: { smile: 0.9, channels: { jawOpen: 0.15, mouthSmileLeft: 0.7, mouthSmileRight: 0.7 } },
+  face: { smile: 1, channels: { jawOpen: 0.35 } },
   motion: {
     seconds: 3,
-    ...toViewer([0.1, 0.5], [2.4, 2.9]),
+    // Her head leans out to her left: she stands as far to her right.
+    ...across(25, 2, [0.1, 0.5], [2.4, 2.9], 9.5),
     poses: [
-      [0.15, { body: { y: -1.2, z: 0 }, head: { pitch: 7 } }],
-      [0.4, posed(BEG, { body: { y: -7.6 }, head: { pitch: 8, tilt: 0 } })],
-      // Up it goes, and stays.
-      [0.75, posed(STRETCHED_UP, { body: { y: -4 }, ears: { tilt: 24 } })],
-      [1, posed(STRETCHED_UP, { ears: { tilt: 6 } })],
-      [2.2, STRETCHED_UP],
+      [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
+      [0.5, posed(PUNCHED, { ears: { tilt: 20 } })],
+      [0.9, PUNCHED],
+      ...hop(1.1),
+      ...hop(1.7),
+      [2.4, PUNCHED],
       [
-        2.6,
-        posed(released(BEG), {
-          body: { y: -1.4, pitch: 3, z: 0, x: 0 },
-          spine: { tilt: 0 },
+        2.75,
+        posed(released(PUNCHED), {
+          body: { y: -1.4, pitch: 3 },
           head: { pitch: 4, tilt: 0 },
           ears: { tilt: 0 },
         }),

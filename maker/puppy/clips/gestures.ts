@@ -1,7 +1,7 @@
 import type { Clip } from '../../motion/library'
-import { mirror, posed, released } from '../../motion/pose'
-import { across, breath, during, swing, wag } from './moves'
-import { type PuppyPose, SIT } from './poses'
+import { posed, released } from '../../motion/pose'
+import { across, breath, during, swing, toViewer, wag } from './moves'
+import { BEG, bothPaws, type PuppyPose, paw, SIT } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
@@ -110,14 +110,12 @@ export const HEAD_TILT: Clip = {
   },
 }
 
-/** What is that? One ear up, her head on one side. */
-const WONDERS: PuppyPose = posed(SIT, {
-  body: { x: 0.6 },
-  spine: { tilt: 5 },
-  neck: { tilt: 6 },
-  head: { tilt: 30, pitch: -2, turn: 8 },
-  earL: { tilt: 135 },
-  earR: { tilt: 0 },
+/** Who knows? Her paws are empty, and her head has sunk between her shoulders. */
+const DUNNO: PuppyPose = posed(BEG, bothPaws(paw(10, 3, -1, -20, -60)), {
+  body: { y: -5 },
+  neck: { pitch: 55 },
+  head: { tilt: 24, pitch: 4 },
+  ears: { tilt: 30 },
 })
 
 export const PUZZLED: Clip = {
@@ -125,30 +123,29 @@ export const PUZZLED: Clip = {
   label: 'Puzzled',
   category: 'Gestures',
   aliases: ['huh', 'confused', '疑惑', '不知道'],
-  face: { surprise: 0.3 },
+  face: { surprise: 0.3, channels: { browInnerUp: 1, mouthFrownLeft: 0.8, mouthFrownRight: 0.8 } },
   motion: {
     seconds: 4,
+    ...toViewer([0.1, 0.5], [3.4, 3.9]),
     poses: [
-      [0.12, { body: { y: 0.4, z: 0 }, head: { pitch: 6 } }],
-      [0.45, posed(SIT, { head: { pitch: 10, tilt: 0, turn: 0 }, neck: { tilt: 0 }, earL: { tilt: 0 } })],
-      [0.75, WONDERS],
-      [1.6, posed(WONDERS, { head: { tilt: 27 } })],
-      // Or is it the other way round?
-      [1.95, mirror(WONDERS)],
-      [3.2, posed(mirror(WONDERS), { head: { tilt: -27 } })],
+      [0.15, { body: { y: -1.2, z: 0 }, head: { pitch: 5 } }],
+      [0.4, posed(BEG, { head: { pitch: 0, tilt: 0 }, neck: { pitch: 0 } })],
+      [0.65, posed(DUNNO, { body: { y: -4.4 } })],
+      [1.9, DUNNO],
+      // No idea at all: her shoulders drop, and come up again.
+      [2.05, posed(DUNNO, { body: { y: -6.6 }, neck: { pitch: 15 } })],
+      [2.25, posed(DUNNO, { body: { y: -4.4 } })],
+      [3.2, DUNNO],
       [
-        3.55,
-        posed(SIT, {
-          body: { x: 0 },
-          spine: { tilt: 0 },
-          neck: { tilt: 0 },
-          head: { tilt: 0, turn: 0 },
-          earL: { tilt: 0 },
-          earR: { tilt: 0 },
+        3.6,
+        posed(released(BEG), {
+          body: { y: -1.2, pitch: 3, z: 0 },
+          neck: { pitch: 0 },
+          head: { pitch: 4, tilt: 0 },
+          ears: { tilt: 0 },
         }),
       ],
     ],
-    layers: [breath(2, 3)],
   },
 }
 
@@ -192,50 +189,40 @@ export const CHATTER: Clip = {
   },
 }
 
-/** Her paw over the floor, about to say it again. */
-const LIFTED: PuppyPose = posed(SIT, {
-  body: { x: 1.4 },
-  spine: { tilt: 6 },
-  head: { pitch: -4, tilt: 4 },
-  foreR: { x: -2.5, y: 8.5, z: 8, pitch: 8 },
-  ears: { tilt: 10 },
-})
-const TAPPED: PuppyPose = posed(LIFTED, {
-  spine: { pitch: 5 },
-  head: { pitch: 20 },
-  neck: { pitch: 8 },
-  foreR: { y: 0, pitch: 0 },
-  ears: { tilt: 0 },
-})
+const SPEAKS: PuppyPose = posed(SIT, { body: { x: 1 }, spine: { tilt: 4 }, head: { pitch: -10 } })
+
+/** Two words, her mouth wide open in each, and then her paw on the floor. Takes 1.1 s. */
+const sentence = (time: number, tilt: number): (readonly [number, PuppyPose])[] => [
+  [time, { jaw: { pitch: 0 }, head: { pitch: 4, tilt }, foreR: { y: 0, z: 0, pitch: 0 } }],
+  [time + 0.14, { jaw: { pitch: 34 }, head: { pitch: -8, tilt }, ears: { tilt: 12 } }],
+  [time + 0.28, { jaw: { pitch: 4 }, head: { pitch: 2, tilt } }],
+  [time + 0.42, { jaw: { pitch: 30 }, head: { pitch: -8, tilt }, ears: { tilt: 12 } }],
+  [time + 0.56, { jaw: { pitch: 0 }, head: { pitch: 2, tilt }, foreR: { y: 0, z: 0, pitch: 0 } }],
+  [time + 0.74, { foreR: { y: 5, z: 3, pitch: 15 } }],
+  [time + 0.9, { head: { pitch: 14, tilt }, foreR: { y: 0, z: 3, pitch: 0 }, ears: { tilt: 0 } }],
+]
 
 export const POINT: Clip = {
   id: 'talk-with-right-hand-open',
   label: 'Make a point',
   category: 'Gestures',
   aliases: ['make a point', '讲道理'],
-  face: { smile: 0.4 },
+  face: { smile: 0.3, channels: { jawOpen: 0.15 } },
   motion: {
     seconds: 4.2,
-    ...across(-16, 0, [0, 0.4], [3.7, 4.1]),
+    ...across(14, 0, [0, 0.4], [3.7, 4.1]),
     poses: [
       [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
-      [0.45, posed(SIT, { head: { pitch: 4, tilt: 0 }, foreR: released(LIFTED).foreR })],
-      // On the floor with it, again and again, each with its nod.
-      ...[0.75, 1.2, 1.65, 2.25, 2.6, 2.95].flatMap((time): (readonly [number, PuppyPose])[] => [
-        [time, LIFTED],
-        [time + 0.15, TAPPED],
-      ]),
-      [3.3, posed(TAPPED, { head: { pitch: -6, tilt: 9 }, neck: { pitch: 0 }, spine: { pitch: -4 } })],
+      [0.45, SPEAKS],
+      ...sentence(0.46, 9),
+      ...sentence(1.66, -9),
+      ...sentence(2.8, 9),
       [
-        3.7,
-        posed(SIT, {
-          body: { x: 0 },
-          spine: { tilt: 0 },
-          head: { pitch: 0, tilt: 0 },
-          foreR: released(LIFTED).foreR,
-        }),
+        3.75,
+        posed(SIT, { body: { x: 0 }, spine: { tilt: 0 }, head: { pitch: 0, tilt: 0 }, foreR: { z: 0 } }),
       ],
     ],
+    layers: [during(wag(2.6, 20, 1), 0.5, 3.8)],
   },
 }
 

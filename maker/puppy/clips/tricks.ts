@@ -4,14 +4,12 @@ import { type Layer, posed, released } from '../../motion/pose'
 import { across, during, swing, wag } from './moves'
 import { BEG, bothPaws, LIE, type PuppyPose, paw, SIT, STRETCHED } from './poses'
 
-/** Held out low, for a hand to take. */
-const OFFERED = { x: 1, y: 9.5, z: 12, pitch: -24, tilt: 0 }
+/** One paw held out low, for a hand to take. */
 const OFFERS: PuppyPose = posed(SIT, {
-  body: { x: -1.4, pitch: -40 },
-  spine: { tilt: -6 },
-  neck: { pitch: 4 },
-  head: { pitch: 2, tilt: -8 },
-  foreL: OFFERED,
+  body: { x: 1.4 },
+  spine: { tilt: 6 },
+  head: { pitch: -2, tilt: 9 },
+  foreR: { x: -3, y: 8, z: 11, pitch: -20 },
 })
 
 export const GIVE_PAW: Clip = {
@@ -22,31 +20,28 @@ export const GIVE_PAW: Clip = {
   face: { smile: 0.8 },
   motion: {
     seconds: 4,
-    // From the side: held out straight to the viewer, a paw can't be told from her chest.
-    ...across(-38, 0, [0, 0.45], [3.4, 3.9]),
+    // Half from the side: held out straight to the viewer, a paw can't be told from her chest.
+    ...across(-16, 0, [0, 0.4], [3.4, 3.9]),
     poses: [
-      [0.12, { body: { y: 0.4, z: 0 }, head: { pitch: 5 } }],
-      [0.45, posed(SIT, { head: { pitch: 12, tilt: 0 }, foreL: released({ foreL: OFFERED }).foreL })],
-      [0.85, posed(OFFERS, { foreL: { y: 11.5 }, ears: { tilt: 14 } })],
-      [3, posed(OFFERS, { ears: { tilt: 4 } })],
+      [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
+      [0.42, posed(SIT, { head: { pitch: 8, tilt: 0 }, foreR: released(OFFERS).foreR })],
+      [0.7, posed(OFFERS, { ears: { tilt: 14 } })],
+      [1.5, OFFERS],
+      // Somebody takes it: once down and up, or she would seem to drum.
+      [1.85, posed(OFFERS, { foreR: { y: 5.5 }, head: { pitch: 4 } })],
+      [2.2, OFFERS],
+      [3.1, posed(OFFERS, { ears: { tilt: 4 } })],
       [
         3.4,
         posed(SIT, {
           body: { x: 0 },
           spine: { tilt: 0 },
-          neck: { pitch: 0 },
           head: { tilt: 0, pitch: 3 },
-          foreL: released({ foreL: OFFERED }).foreL,
+          foreR: released(OFFERS).foreR,
         }),
       ],
     ],
-    layers: [
-      // Somebody takes it and shakes it, and all of her goes along.
-      during(swing('foreL', 'y', 2.6, 2.2), 1.2, 2.76),
-      during(swing('spine', 'tilt', 2.5, 2.2, 0.1), 1.2, 2.76),
-      during(swing('head', 'pitch', 4, 2.2, 0.2), 1.2, 2.8),
-      during(wag(2.5, 30, 1), 0.7, 3.5),
-    ],
+    layers: [during(wag(2.5, 30, 1), 0.7, 3.5)],
   },
 }
 
