@@ -213,13 +213,15 @@ export const FIST_PUMP: ClipOf<Act> = {
 }
 
 const overhead = (side: 1 | -1): HandTo => ({
-  at: [side * 0.12, 1.825, 0.03],
+  at: [side * 0.113, 1.825, 0.03],
   bend: [side * 1, 0.1, 0.15],
   facing: [
     [-side * 0.86, -0.5, 0],
     [side * 0.5, -0.86, 0],
   ],
 })
+/** Swaying draws her arms apart: fingertips that are to stay together need to be led. */
+const closer = (side: 1 | -1): HandTo => ({ ...overhead(side), at: [side * 0.105, 1.825, 0.03] })
 const atSides = (side: 1 | -1): HandTo => ({
   at: [side * 0.4, 1.4, 0.2],
   bend: [side * 0.2, -1, -0.5],
@@ -268,7 +270,7 @@ export const HEART: ClipOf<Act> = {
       [1.55, { body: { x: 4, y: -8, tilt: 4 }, spine: { tilt: 6 }, head: { tilt: 9 } }],
       [2.15, { body: { x: -5, y: -8, tilt: -4 }, spine: { tilt: -6 }, head: { tilt: -9 } }],
       [2.75, { body: { x: 1, y: -6, tilt: 1 }, spine: { tilt: 1 }, head: { tilt: 5 } }],
-      [2.85, { ...bothTo(overhead), ...CURVED }],
+      [2.85, { ...bothTo(closer), ...CURVED }],
       [3.25, bothTo(atSides)],
       [3.8, { handL: null, handR: null, fingersL: null, fingersR: null }],
     ],
