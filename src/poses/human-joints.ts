@@ -82,7 +82,12 @@ function holdTrunk(turned: TurnedPose, note: Note): void {
   const { skeleton } = turned
   const bent = angleOf(against(turned, 'spine5', 'pelvis'))
   const spine = skeleton.segments.filter(({ name }) => name.startsWith('spine')).map(({ name }) => name)
-  if (bent > LIMITS.spine * DEG) scale(turned, spine, 'pelvis', (LIMITS.spine * DEG) / bent)
+  const neck = ['neck', 'head'].filter((name) => skeleton.byName.has(name))
+  if (bent > LIMITS.spine * DEG) {
+    scale(turned, spine, 'pelvis', (LIMITS.spine * DEG) / bent)
+    // Her head goes on looking where it did.
+    for (const name of neck) turned.set(name, turned.turn(name))
+  }
   note('spine', bent - LIMITS.spine * DEG)
 
   const face = skeleton.forward.clone().applyQuaternion(against(turned, 'head', 'spine5'))
@@ -97,7 +102,6 @@ function holdTrunk(turned: TurnedPose, note: Note): void {
   }
 
   const turn = angleOf(against(turned, 'head', 'spine5'))
-  const neck = ['neck', 'head'].filter((name) => skeleton.byName.has(name))
   if (turn > LIMITS.neck * DEG) scale(turned, neck, 'spine5', (LIMITS.neck * DEG) / turn)
   note('neck', turn - LIMITS.neck * DEG)
 }

@@ -109,6 +109,13 @@ describe('human joints', () => {
     expect(fixed.map((fix) => fix.what)).toContain(what)
     expect(humanJoints(skeleton, pose).fixed).toEqual([])
   })
+
+  it('hold a back that bends too far, not the way she looks', () => {
+    const bowed = { ...still, rotations: { ...still.rotations, ...rotations({ spine3: ['x', 80] }) } }
+    const [before, after] = [bowed, humanJoints(skeleton, bowed).pose].map((pose) => skeleton.solve(pose))
+    expect(after.get('head')!.q.angleTo(before.get('head')!.q)).toBeLessThan(1e-6)
+    expect(after.get('spine5')!.q.angleTo(before.get('spine5')!.q)).toBeCloseTo(Math.PI / 12, 3)
+  })
 })
 
 it('takes a hand out of her belly and a foot out of the floor', () => {
