@@ -10,8 +10,11 @@ function streamed(name: string, type: Fabric['type']): TextureFile {
   return { path: fileOf(name, SIZES[0], type), type, variants }
 }
 
-/** How strongly the fibres of soft cloth shine along its outline, linear light. */
-const SOFT = 0.14
+/**
+ * How strongly the fibres of soft cloth shine along its outline, linear light. With twice as much, cloth on her lap
+ * and on the floor, which is seen along its surface, looked pale and half transparent.
+ */
+const SOFT = 0.07
 
 /** Cloth whose colour is in its picture alone, so that another picture gives it another colour. */
 export function fabricLook(name: string, fabric: Fabric): Look {
