@@ -98,6 +98,7 @@ export const down = (at: number): Beats => [
   [at + 1.48, { handL: ON_KNEE }],
   [at + 1.58, { handL: ON_KNEE }],
   [at + 1.72, { footL: { z: 0, y: 0, pitch: 0, free: 0, toes: 0 } }],
+  [at + 1.78, { footL: { z: -3, y: 2.5, pitch: 8 } }],
   [at + 1.72, { handL: { ...ON_KNEE, at: [0.15, 0.7, 0.02] } }],
   [at + 1.95, { handL: OVER_KNEE }],
   [at + 2.08, { footL: { z: -67, y: 4 } }],
@@ -137,6 +138,7 @@ export const up = (at: number): Beats => [
   [at + 2.5, { handL: null }],
   [at + 0.86, { footL: { z: -66, y: 4 } }],
   [at + 1.02, { footL: { z: -36, y: 6, pitch: 40 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
+  [at + 1.22, { footL: { z: -2.5, y: 2.5, pitch: 9 } }],
   [at + 1.3, { ...ON_ONE_KNEE, footL: { z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
   [
     at + 1.5,
