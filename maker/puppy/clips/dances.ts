@@ -321,7 +321,14 @@ const REINS: PuppyPose = {
   body: { y: -3 },
 }
 /** One forepaw swings the rope over her ear. */
-const LASSO: PuppyPose = { foreL: paw(10, 8, 9, 0, -24), spine: { turn: -16 }, head: { pitch: -7, tilt: 14 } }
+const LASSO: PuppyPose = {
+  foreL: paw(15, 8, 12, 0, -24),
+  spine: { turn: -20 },
+  head: { pitch: -7, tilt: 22 },
+}
+
+/** From one hind leg to the other, seconds. */
+const GALLOP = 0.5
 
 export const GANGNAM: Clip = {
   id: 'gangnam-groove',
@@ -332,7 +339,7 @@ export const GANGNAM: Clip = {
   motion: {
     seconds: 6,
     // Half from the side: from ahead nobody sees that her forelegs reach out to a horse.
-    ...across(8, 3.5, [0.1, 0.6], [5.4, 5.9], 6),
+    ...across(16, 3.5, [0.1, 0.6], [5.4, 5.9], 6),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.7, upright(REINS, { head: { pitch: -3 } })],
@@ -342,16 +349,16 @@ export const GANGNAM: Clip = {
       [5.55, LANDED],
     ],
     layers: [
-      during(bounce(0.44, 3.4), 0.6, 5.2),
-      during(swing('foreL', 'z', 2.4, 1 / 0.44), 0.7, 3.2),
-      during(swing('foreR', 'z', 2.4, 1 / 0.44), 0.7, 5.1),
-      during(swing('foreL', 'x', 3.5, 1 / 0.44), 3.3, 5.1),
-      during(swing('foreL', 'y', 3.5, 1 / 0.44, 0.25), 3.3, 5.1),
-      during(swing('body', 'pitch', 7, 1 / 0.44), 0.6, 5.2),
+      during(bounce(GALLOP, 3.4), 0.6, 5.2),
+      during(swing('foreL', 'z', 2.4, 1 / GALLOP), 0.7, 3.2),
+      during(swing('foreR', 'z', 2.4, 1 / GALLOP), 0.7, 5.1),
+      during(swing('foreL', 'x', 3.5, 1 / GALLOP), 3.3, 5.1),
+      during(swing('foreL', 'y', 3.5, 1 / GALLOP, 0.25), 3.3, 5.1),
+      during(swing('body', 'pitch', 7, 1 / GALLOP), 0.6, 5.2),
       during(
         (time) => {
-          const hop = Math.sin((Math.PI * time) / 0.44)
-          return { hindL: { y: 6.5 * Math.max(0, hop) ** 1.2 }, hindR: { y: 6.5 * Math.max(0, -hop) ** 1.2 } }
+          const hop = Math.sin((Math.PI * time) / GALLOP)
+          return { hindL: { y: 7 * Math.max(0, hop) }, hindR: { y: 7 * Math.max(0, -hop) } }
         },
         0.75,
         5.1,

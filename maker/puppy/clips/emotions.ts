@@ -100,10 +100,10 @@ export const CHEER: Clip = {
 /** Straight up as a fist, her head out of its way and the other paw at her side: pads ahead, it would be a wave. */
 const PUNCHED: PuppyPose = posed(UPRIGHT, {
   body: { y: -1 },
-  spine: { turn: 16 },
-  foreR: paw(-9, 7, 9, 0, 60),
+  spine: { turn: 20 },
+  foreR: paw(-12, 8, 12, 0, 60),
   foreL: paw(3, 7, -6, 90),
-  head: { pitch: -8, tilt: -16 },
+  head: { pitch: -8, tilt: -22 },
 })
 
 /** Off both hind legs and down again, with whatever her forepaws do. */
