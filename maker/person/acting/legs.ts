@@ -51,6 +51,7 @@ interface Leg {
   readonly ankle: Vector3
   /** Its foot's whole turn from rest. */
   readonly turn: Quaternion
+  readonly carry: number
 }
 
 /** Both legs, from the places of the feet. */
@@ -107,7 +108,7 @@ export class Legs {
   }
 
   /** The bend nearest to the one wished for that keeps the tips of the toes so far over the floor (degrees, metres). */
-  #overFloor(side: Side, { ankle, turn }: Leg, wished: number, clear: number): number {
+  #overFloor(side: Side, { ankle, turn, carry }: Leg, wished: number, clear: number): number {
     const joint = this.#skeleton.byName.get(`foot.${side}`)!.toes!.clone().applyQuaternion(turn).add(ankle)
     const height = (bend: number) =>
       new Vector3(...TOES.tip).applyQuaternion(turned(bend, 0, 0)).applyQuaternion(turn).y + joint.y - clear
@@ -118,7 +119,8 @@ export class Legs {
       if (height(middle) < 0) under = middle
       else over = middle
     }
-    return over
+    // A foot that is carried is held above the floor as a whole.
+    return over + (wished - over) * Math.min(1, 3 * carry)
   }
 
   #foot(side: Side, value: Reader, trunk: TrunkPose, pelvis: Quaternion): Foot {
@@ -197,6 +199,7 @@ export class Legs {
       knee: solved.get(`shin.${side}`)!.pivot.y,
       ankle: pivot,
       turn: foot.turn,
+      carry,
     }
   }
 
