@@ -25,8 +25,8 @@ const SPOTS: Words<string> = [
   [/\b(on|to|over) (your |her )?eyes\b/, 'eyes'],
   [/\b(on|to) (your |her )?(cheek|face)\b/, 'cheek'],
   [/\b(on|to) (your |her )?chin\b/, 'chin'],
-  [/\b(on|to) (your |her )?(thighs?|legs?|lap)\b/, 'sameThigh'],
-  [/\b(on|to) (your |her )?knees?\b/, 'sameKnee'],
+  // Upright she doesn't reach down to her knees: her hands would hang in the air above them.
+  [/\b(on|to) (your |her )?(thighs?|legs?|lap|knees?)\b/, 'sameThigh'],
   [/\b(on|to) (your |her )?back\b/, 'lowerBack'],
 ]
 
