@@ -1,4 +1,5 @@
 import type { Vec3 } from '../forms/vec3'
+import { contactShadow, type ShadePatch } from '../gltf/contact-shadow'
 import { modelFiles } from '../gltf/model'
 import { darkened, modelPerson, type PersonRecipe, shadePerson } from '../person/person'
 import { type ShadeOptions, Surroundings } from '../person/shade'
@@ -29,6 +30,13 @@ const SARAH: PersonRecipe = {
 /** What her hair rests on, and what shades it. */
 const UNDER_HAIR = 'Fem-A_Top_Ac_Tshtt'
 
+/** Under both feet, and darker under each, where she usually stands. */
+const ON_FLOOR: readonly ShadePatch[] = [
+  { at: [-0.01, 0.03], radii: [0.25, 0.15], dark: 0.3 },
+  { at: [0.08, 0.03], radii: [0.07, 0.14], dark: 0.34 },
+  { at: [-0.11, 0.07], radii: [0.07, 0.14], dark: 0.34 },
+]
+
 const CLOTH_SHADE: Vec3 = [0.9, 0.95, 0.95]
 const ON_CLOTH: ShadeOptions = { reach: 0.14, lift: 0.0035 }
 
@@ -47,7 +55,7 @@ export const make: MakePart = async (progress) => {
     const around = new Surroundings([...bare, ...[worn.node, ...(worn.under ?? [])].flatMap(cloth)])
     return fitted(worn, person.skin, (draft) => darkened(draft, around, CLOTH_SHADE, ON_CLOTH))
   })
-  const pieces = [...shadePerson(person, cloth(UNDER_HAIR)), ...wornPieces]
+  const pieces = [contactShadow(ON_FLOOR), ...shadePerson(person, cloth(UNDER_HAIR)), ...wornPieces]
 
   progress('packing')
   const extras = { pellitonResources: { version: 1 }, pellitonAvatar: library() }
