@@ -76,8 +76,8 @@ export const SHAPES = {
     middle: [44, 42, 24],
     ring: [44, 42, 24],
     pinky: [46, 42, 24],
-    thumb: [-2, 2, 4],
-    away: [34, 16, 10],
+    thumb: [-10, 0, 4],
+    away: [46, 28, 12],
   },
   /** Half of a heart: fingertips turned down to meet the other hand's, the thumb straight. */
   halfHeart: {
