@@ -37,8 +37,10 @@ it('keeps her skin, and compiles nothing more, however often her lighting change
 it('hides skin just before a coat that is worn, but no hand', async () => {
   const script = resolve('test/browser/cloth-probe.ts')
   await withViewer({ character: 'character/sarah', script, ready: 'showPatches' }, async (page) => {
-    const shown = (isWorn: boolean) => page.evaluate((worn) => window.showPatches(worn), isWorn)
-    expect(await shown(true)).toEqual(['well before it', 'a raised hand'])
-    expect(await shown(false)).toHaveLength(4)
+    const shown = (coat: 'worn' | 'seen from within' | 'off') =>
+      page.evaluate((wear) => window.showPatches(wear), coat)
+    expect(await shown('worn')).toEqual(['well before it', 'a raised hand'])
+    expect(await shown('seen from within')).toEqual(['just before it', 'well before it', 'a raised hand'])
+    expect(await shown('off')).toHaveLength(4)
   })
 })

@@ -103,6 +103,11 @@ it('lays cloth on the floor, spread outward', () => {
   expect(above.y).toBeCloseTo(0.1, 6)
 })
 
+it('lays a coat on the floor over the dress', () => {
+  const { drawn } = skirted([[0, -0.1, 0]], { floor: true, garments: ['dress', 'skirt'] })
+  expect(drawn()[0].y).toBeGreaterThan(0.01)
+})
+
 it('leaves out a capsule whose bone she lacks, and says so', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { thigh, drawn } = skirted([[0, 0.6, 0.12]], { capsules: [{ ...THIGH, boneB: 'kneee' }, THIGH] })

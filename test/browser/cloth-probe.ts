@@ -1,10 +1,18 @@
-import { Mesh, MeshBasicMaterial, PerspectiveCamera, PlaneGeometry, Scene, WebGLRenderer } from 'three'
+import {
+  DoubleSide,
+  Mesh,
+  MeshBasicMaterial,
+  PerspectiveCamera,
+  PlaneGeometry,
+  Scene,
+  WebGLRenderer,
+} from 'three'
 import { AvatarClothOcclusion } from '../../src/skin/avatar3d-cloth-occlusion'
 
 declare global {
   interface Window {
     /** Which of the patches of skin before and behind a coat show, by name. */
-    showPatches(isWorn: boolean): string[]
+    showPatches(coat: 'worn' | 'seen from within' | 'off'): string[]
   }
 }
 
@@ -19,16 +27,20 @@ const PATCHES = Object.freeze({
   'a raised hand': { x: 0.15, rest: 0.7, z: 0.01 },
 })
 
-window.showPatches = (isWorn) => {
+window.showPatches = (wear) => {
   const renderer = new WebGLRenderer({ preserveDrawingBuffer: true })
   renderer.setSize(EDGE, EDGE)
   const scene = new Scene()
   const camera = new PerspectiveCamera(20, 1, 0.1, 10)
   camera.position.set(0, CHEST, 2)
-  const coat = new Mesh(new PlaneGeometry(0.5, 0.5), new MeshBasicMaterial({ color: 'blue' }))
+  const coat = new Mesh(
+    new PlaneGeometry(0.5, 0.5),
+    new MeshBasicMaterial({ color: 'blue', side: DoubleSide }),
+  )
   coat.name = 'Coat'
   coat.position.y = CHEST
-  coat.visible = isWorn
+  coat.visible = wear !== 'off'
+  if (wear === 'seen from within') coat.rotation.y = Math.PI
   const skin = Object.assign(new MeshBasicMaterial({ color: 'red' }), { name: 'Skin' })
   scene.add(coat)
   for (const { x, rest, z } of Object.values(PATCHES)) {
