@@ -12,7 +12,13 @@ import { lookThumbnail } from '../../src/stage/look-thumbnail'
 import { characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../../src/stage/quality'
 import { AvatarRenderBuffer } from '../../src/stage/render-surface'
 import { wheelInput } from '../../src/stage/wheel-input'
-import { keepZoomVisible, normalizeView, pixelView, zoomFit } from '../../src/stage/window-zoom'
+import {
+  AvatarViewport,
+  keepZoomVisible,
+  normalizeView,
+  pixelView,
+  zoomFit,
+} from '../../src/stage/window-zoom'
 import { FaceCamera } from './face-camera'
 import { Power } from './power'
 import { StageWalks } from './stage-walks'
@@ -33,6 +39,9 @@ const KEYS: ReadonlyMap<string, { yaw?: number; pitch?: number; factor?: number;
     ['=', { factor: 1.15 }],
     ['-', { factor: 1 / 1.15 }],
   ])
+
+const ZOOM_KEY = 'desktop-zoom'
+const keptZoom = (): { scale?: unknown } => Object(JSON.parse(localStorage.getItem(ZOOM_KEY) ?? '{}'))
 
 export interface WindowEvents {
   /** What the voice does now. */
@@ -61,6 +70,10 @@ export class HerWindow {
   private touchedAt = Number.NEGATIVE_INFINITY
   private voice: VoiceSignal | null = null
   private lastState: FrameState | null = null
+
+  private readonly viewport = new AvatarViewport(keptZoom())
+  /** She shows whole for one frame, and is then zoomed as before: after a start or another size of the window. */
+  private returning = this.viewport.scale > 1
 
   private constructor(
     readonly avatar: Avatar3D,
@@ -116,6 +129,7 @@ export class HerWindow {
     this.camera.leave()
     this.fit = null
     this.avatar.setOrbit({})
+    this.keepZoom(1)
     this.touched()
   }
 
@@ -193,6 +207,9 @@ export class HerWindow {
     const part = near ?? this.view()
     avatar.render(now, state, part && { ...part, ...this.pixels(now) })
     this.events.drawn(avatar)
+    if (!this.returning || this.camera.on) return
+    this.returning = false
+    this.zoom(this.viewport.scale, this.face())
   }
 
   /** Where the pointer is before her face, when she looks after it. */
@@ -255,6 +272,7 @@ export class HerWindow {
     this.walks.leave()
     this.avatar.resize(width, height)
     this.fit = null
+    this.returning = this.viewport.scale > 1
     this.repaint()
   }
 
@@ -344,7 +362,7 @@ export class HerWindow {
   private place(fit: SurfaceFit): void {
     // Where she is now: a zoom finds her also when she lies down.
     const joints = this.avatar.jointBounds()
-    const { bounds } = this.avatar.layout()
+    const { bounds } = this.avatar.approachLayout()
     const kept = keepZoomVisible(
       fit,
       this.surface(),
@@ -353,7 +371,14 @@ export class HerWindow {
     const closer = fit.scale > this.wholeScale * 1.001
     this.fit = closer || this.walks.staged ? kept : null
     this.walks.moved(kept)
+    this.keepZoom(closer ? fit.scale / this.wholeScale : 1)
     this.touched()
+  }
+
+  private keepZoom(scale: number): void {
+    this.viewport.reset()
+    this.viewport.zoom(scale)
+    localStorage.setItem(ZOOM_KEY, JSON.stringify(this.viewport.saved()))
   }
 
   private turn(yaw: number, pitch: number): void {
