@@ -48,7 +48,10 @@ export class Pictures {
     if (!picture || page.avatar !== avatar) return null
     const image = new Image()
     image.src = picture
-    const [{ Compositor }] = await Promise.all([import('../stage/compositor'), image.decode()])
+    const compositor = import('../stage/compositor').catch(() => {
+      throw new Error(NO_PHOTO) // Without a connection its file may not come.
+    })
+    const [{ Compositor }] = await Promise.all([compositor, image.decode()])
     const photo = document.createElement('canvas')
     photo.width = PHOTO.width
     photo.height = PHOTO.height
