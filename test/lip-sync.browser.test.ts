@@ -18,7 +18,12 @@ it('reads a reply in the worker and shows its mouth shapes in time', async () =>
   const { page, until, messages } = stage
   await until('ready')
   await stage.call('visible', true)
-  await expect.poll(messages).toContainEqual({ type: 'lipsync', status: 'lip sync model ready' })
+  // It comes after her programs are compiled, which takes time of the page's.
+  const prepared = async () => {
+    await page.evaluate(() => window.simulation.run(100))
+    return messages()
+  }
+  await expect.poll(prepared).toContainEqual({ type: 'lipsync', status: 'lip sync model ready' })
   await page.evaluate((pcm) => {
     const now = performance.now() / 1000
     window.puppy.audio(pcm, now + 0.5, now, 'reply')

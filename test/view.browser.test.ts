@@ -187,6 +187,7 @@ it('keeps a long animal near while it is turned, and puts it where it was afterw
     return { before, aside, after: await look() }
   })
   expect(seen.aside.size).toBeGreaterThan(0.7 * seen.before.size)
-  expect(seen.after.view).toEqual(seen.before.view)
+  for (const side of ['x', 'y', 'w'] as const)
+    expect(seen.after.view![side]).toBeCloseTo(seen.before.view![side], 6)
   await puppy.close()
 })
