@@ -1,5 +1,5 @@
 import type { Side, Sides } from '../../renderer/rig/sides'
-import { between, type FloorPoint, flat, type Spot } from './foot-reading'
+import { between, flat, type Spot } from './foot-reading'
 import { other } from './measures'
 
 /** A step over the floor. */
@@ -64,14 +64,19 @@ function roomIn(steps: readonly Step[], from: Sides<Spot>, unit: number): number
 
 /** How near a foot comes on its way to one that stands, metres. */
 function roomOf(from: Spot, to: Spot, standing: Spot, unit: number): number {
-  const still = soleOf(standing, unit)
-  const passed = ON_THE_WAY.flatMap((share) => soleOf(between(from, to, share), unit))
-  return Math.min(...passed.flatMap((point) => still.map((other) => flat(point, other))))
-}
-
-function soleOf({ x, z, yaw }: Spot, unit: number): FloorPoint[] {
-  return SOLE.points.map((along) => ({
-    x: x + along * unit * Math.sin(yaw),
-    z: z + along * unit * Math.cos(yaw),
-  }))
+  const { x, z, yaw } = standing
+  const [ahead, across] = [Math.cos(yaw) * unit, Math.sin(yaw) * unit]
+  let least = Number.POSITIVE_INFINITY
+  for (const share of ON_THE_WAY) {
+    const at = between(from, to, share)
+    const [forth, aside] = [Math.cos(at.yaw) * unit, Math.sin(at.yaw) * unit]
+    for (const along of SOLE.points) {
+      for (const other of SOLE.points) {
+        const dx = at.x + along * aside - x - other * across
+        const dz = at.z + along * forth - z - other * ahead
+        least = Math.min(least, dx * dx + dz * dz)
+      }
+    }
+  }
+  return Math.sqrt(least)
 }
