@@ -2,7 +2,7 @@ import { Matrix4, Quaternion, Vector3 } from 'three'
 import { blendBones } from '../options/avatar3d-pose-transition'
 import { type Frame, type Frames, mixShear, ownFrame, parts } from '../options/frames'
 import { curveQ, curveV } from '../options/joint-curves'
-import { jointedBlend, jointedCurve } from '../options/jointed-blend'
+import { blendsJointed, jointedBlend, jointedCurve } from '../options/jointed-blend'
 import type { PoseSkeleton } from '../options/pose-skeleton'
 import type { Avatar3DMotion } from './avatar3d-motion'
 import type { PreparedClip } from './clip'
@@ -45,7 +45,8 @@ export function sampleClip(
   const a = read(i)
   const b = read(i + 1)
   const b1 = read(Math.min(last, i + 2))
-  const loose = a.map((_, k) => curveFrame(a0[k], a[k], b[k], b1[k], t))
+  const placed = skeleton?.complete ? skeleton.placed : null
+  const loose = a.map((frame, k) => (placed?.has(k) ? frame : curveFrame(a0[k], a[k], b[k], b1[k], t)))
   return jointedCurve(skeleton, a0, a, b, b1, t, loose)
 }
 
@@ -53,7 +54,9 @@ export function sampleClip(
 export function blendPoses(player: Avatar3DMotion, a: Frames, b: Frames, t: number): Frames {
   if (t >= 1) return b
   if (t <= 0) return a
-  return jointedBlend(player.skeleton, a, b, t, blendBones(player.options.bones, a, b, t))
+  const { skeleton, options } = player
+  const placed = skeleton && blendsJointed(skeleton) ? skeleton.placed : undefined
+  return jointedBlend(skeleton, a, b, t, blendBones(options.bones, a, b, t, placed))
 }
 
 /** `pose` with the bones that `over` has a frame for. */

@@ -105,10 +105,22 @@ function difference(model: Frame, exact: Frame): Frame | null {
   return model === exact ? null : parts(model.m.clone().invert().multiply(exact.m))
 }
 
-/** Every bone by itself a fraction of the way between two poses, also while one of them moves on. */
-export function blendBones(bones: readonly BoneRecord[], a: Frames, b: Frames, t: number): Frame[] {
+const NO_BONES: ReadonlySet<number> = new Set()
+
+/**
+ * Every bone by itself a fraction of the way between two poses, also while one of them moves on.
+ * Those in `except` stay as in `a`, for callers that place them otherwise.
+ */
+export function blendBones(
+  bones: readonly BoneRecord[],
+  a: Frames,
+  b: Frames,
+  t: number,
+  except = NO_BONES,
+): Frame[] {
   const { rooted } = bodyOf(bones)
   return a.map((frame, i) => {
+    if (frame === b[i] || except.has(i)) return frame
     const via = rooted.has(i) ? null : detour(bones[i].rest.q, frame, b[i])
     if (!via) return ownFrame(mix(frame, b[i], t))
     return ownFrame(t < 0.5 ? mix(frame, via, 2 * t) : mix(via, b[i], 2 * t - 1))

@@ -25,6 +25,7 @@ let oldest = 0
  * Two sets of frames blended as joint turns, so that every limb keeps its length all the way.
  * `loose` is the bone-by-bone blend of the same two at `t`: fingers, face and toes come from it, and
  * it is answered itself where the body isn't a complete set of siblings, or at either end.
+ * Elsewhere nobody reads its frames of the bones that the skeleton places.
  */
 export function jointedBlend(
   skeleton: PoseSkeleton | null | undefined,
@@ -33,15 +34,19 @@ export function jointedBlend(
   t: number,
   loose: Frames,
 ): Frames {
-  if (!skeleton?.complete || skeleton.nestedBody || !(t > 0 && t < 1)) return loose
+  if (!skeleton || !blendsJointed(skeleton) || !(t > 0 && t < 1)) return loose
   const from = read(skeleton, a)
   const to = read(skeleton, b)
   return rebuild(skeleton, skeleton.between(from.pose, to.pose, t), from, to, t, loose)
 }
 
+/** Whether blends between the ends turn her joints: the bones in `placed` then need no blend of their own. */
+export const blendsJointed = ({ complete, nestedBody }: PoseSkeleton): boolean => complete && !nestedBody
+
 /**
  * A clip between its keyframes `a` and `b`, curved through the ones before and after them.
- * `loose` is the bone-by-bone curve of the same four at `t`.
+ * `loose` is the bone-by-bone curve of the same four at `t`, which a complete skeleton reads only for the
+ * bones that it doesn't place.
  */
 export function jointedCurve(
   skeleton: PoseSkeleton | null | undefined,

@@ -91,6 +91,8 @@ export class PoseSkeleton {
   /** Every parent before its children. */
   readonly segments: readonly Segment[]
   readonly byName: ReadonlyMap<string, Segment>
+  /** The indices of the bones that `place` gives matrices. */
+  readonly placed: ReadonlySet<number>
   /** The whole body was found. Without it there are no axes, no ground and no contacts. */
   readonly complete: boolean
   readonly left = new Vector3(1, 0, 0)
@@ -124,6 +126,7 @@ export class PoseSkeleton {
     this.index = new Map(bones.map((bone, i) => [bone.name.slice(bone.name.lastIndexOf(':') + 1), i]))
     this.segments = buildSegments(this.index, this.rest)
     this.byName = new Map(this.segments.map((segment) => [segment.name, segment]))
+    this.placed = new Set(this.segments.flatMap(({ members }) => members.map(({ i }) => i)))
     this.complete =
       REQUIRED.every((name) => this.byName.has(name)) &&
       SIDES.every((side) => REQUIRED_SIDES.every((name) => this.byName.has(`${name}.${side}`)))
