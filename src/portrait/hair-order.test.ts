@@ -17,26 +17,36 @@ function strands() {
   return { mesh, measured, drawn }
 }
 
-it('draws the far strands first from wherever she is seen, and measures them once', () => {
-  const { mesh, measured, drawn } = strands()
+function seenFrom(order: HairOrder, degrees: number, now: number): boolean {
   const { bones } = noRig()
   bones.head = new Group()
   const camera = new PerspectiveCamera()
+  const angle = (degrees * Math.PI) / 180
+  camera.position.set(5 * Math.sin(angle), 0, 5 * Math.cos(angle))
+  camera.lookAt(0, 0, 0)
+  camera.updateMatrixWorld()
+  return order.update({ bones, renderProfile: { clothPass: 1 } }, camera, now)
+}
+
+it('draws the far strands first from wherever she is seen, and measures them once', () => {
+  const { mesh, measured, drawn } = strands()
   const order = new HairOrder(mesh)
-  const seenFrom = (degrees: number, now: number) => {
-    const angle = (degrees * Math.PI) / 180
-    camera.position.set(5 * Math.sin(angle), 0, 5 * Math.cos(angle))
-    camera.lookAt(0, 0, 0)
-    camera.updateMatrixWorld()
-    return order.update({ bones, renderProfile: { clothPass: 1 } }, camera, now)
-  }
-  expect(seenFrom(0, 0)).toBe(true)
+  expect(seenFrom(order, 0, 0)).toBe(true)
   expect(drawn()).toEqual([-1, 0, 1])
   const { length } = measured.mock.calls
   // Too soon, and then too little.
-  expect(seenFrom(180, 20)).toBe(false)
-  expect(seenFrom(0.5, 1000)).toBe(false)
-  expect(seenFrom(180, 1000)).toBe(true)
+  expect(seenFrom(order, 180, 20)).toBe(false)
+  expect(seenFrom(order, 0.5, 1000)).toBe(false)
+  expect(seenFrom(order, 180, 1000)).toBe(true)
   expect(drawn()).toEqual([1, 0, -1])
   expect(measured).toHaveBeenCalledTimes(length)
+})
+
+it('draws every strand from wherever she is seen', () => {
+  const { mesh, drawn } = strands()
+  const order = new HairOrder(mesh)
+  for (let degrees = 0; degrees < 360; degrees += 7) {
+    seenFrom(order, degrees, degrees * 1000)
+    expect(drawn().sort()).toEqual([-1, 0, 1])
+  }
 })

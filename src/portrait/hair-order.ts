@@ -113,7 +113,8 @@ export class HairOrder {
     let highest = Number.NEGATIVE_INFINITY
     for (let t = 0; t < z.length; t++) {
       const at = t * 3
-      const depth = e[2] * centers[at] + e[6] * centers[at + 1] + e[10] * centers[at + 2]
+      // Rounded as `z` keeps it: the farthest triangle would else lie before the first step, and be lost.
+      const depth = Math.fround(e[2] * centers[at] + e[6] * centers[at + 1] + e[10] * centers[at + 2])
       z[t] = depth
       if (depth < lowest) lowest = depth
       if (depth > highest) highest = depth
