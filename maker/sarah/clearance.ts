@@ -12,6 +12,10 @@ const legBones = (side: string) =>
 export const CLEARANCE: ClearanceConfig = {
   garments: ['Fem-A_Whl_Ac_VDress', 'Fem-A_Top_Ac_ChnCt'],
   capsules: [],
+  soles: [
+    { bone: 'foot.l', heel: [0.066, 0, -0.05], toe: [0.08, 0, 0.17] },
+    { bone: 'foot.r', heel: [-0.066, 0, -0.05], toe: [-0.08, 0, 0.17] },
+  ],
   // As wide as the coat: a hand at her side rests just outside it.
   handEnvelope: {
     bone: 'root.x',

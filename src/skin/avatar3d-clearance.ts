@@ -7,6 +7,7 @@ import { type ClearanceConfig, soundClearance } from './clearance-config'
 import { clearanceHook } from './clearance-shader'
 import { ClothCapsules } from './cloth-capsules'
 import { CLOTH_FLOOR, clothFloor, clothOnFloor } from './cloth-floor'
+import { ClothSoles } from './cloth-soles'
 import { deformMesh } from './deform-mesh'
 import type { MaterialHook } from './material-hooks'
 import { ThighContact } from './thigh-contact'
@@ -43,6 +44,7 @@ const way = new Vector4()
 export class AvatarClearance implements Clearance {
   private readonly garments: readonly Garment[]
   private readonly contact: ClothCapsules | ThighContact
+  private readonly soles: ClothSoles | null
   /** From the world to the model's space and back. */
   private readonly toModel = new Matrix4()
   private readonly fromModel = new Matrix4()
@@ -66,6 +68,7 @@ export class AvatarClearance implements Clearance {
     const { garments, handEnvelope } = sound
     this.contact = thighContact(model, bones, sound) ?? new ClothCapsules(sound, bones, this.fromModel)
     const ground = sound.floor ? clothFloor(model, garments) : null
+    this.soles = ground && new ClothSoles(sound.soles ?? [], bones, this.fromModel, ground.y)
     this.garments = skinnedMeshes(model, garments).map((mesh) =>
       this.bind(mesh, garments.indexOf(nameOf(mesh)), ground?.y),
     )
@@ -91,6 +94,7 @@ export class AvatarClearance implements Clearance {
     this.fromModel.copy(model!.matrixWorld)
     this.toModel.copy(model!.matrixWorld).invert()
     this.contact.update(this.toModel)
+    this.soles?.update(this.toModel)
     const middle =
       bones.hips && point.setFromMatrixPosition(bones.hips.matrixWorld).applyMatrix4(this.toModel)
     for (const { floor } of this.garments)
@@ -112,9 +116,9 @@ export class AvatarClearance implements Clearance {
 
   /** Whoever asks for the mesh's vertices gets them as they are drawn. */
   private bind(mesh: SkinnedMesh, layer: number, ground: number | undefined): Garment {
-    const { toModel, fromModel, contact } = this
+    const { toModel, fromModel, contact, soles } = this
     const floor = ground === undefined ? null : new Vector4(0, ground + layer * CLOTH_FLOOR.layer, 0, 0)
-    const hook = clearanceHook({ toModel, fromModel, floor, contact })
+    const hook = clearanceHook({ toModel, fromModel, floor, soles, contact })
     // At once: programs are compiled before her first frame.
     deformMesh(mesh, LAYER, hook)
     const skinned = mesh.getVertexPosition
@@ -125,7 +129,7 @@ export class AvatarClearance implements Clearance {
       target.applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toModel)
       if (ways) way.fromBufferAttribute(ways, index)
       this.contact.touch(target, allowance.fromBufferAttribute(rest, index), way)
-      if (floor) clothOnFloor(target, floor)
+      if (floor) clothOnFloor(target, floor, soles)
       return target.applyMatrix4(this.fromModel).applyMatrix4(mesh.bindMatrixInverse)
     }
     return {

@@ -13,6 +13,14 @@ export interface ClearanceCapsule {
   readonly radiusB: number
 }
 
+/** The underside of a shoe, which her skirt lies on when she sits on her heels. Metres, in the scene as she is loaded. */
+export interface ClearanceSole {
+  /** What carries it. */
+  readonly bone: string
+  readonly heel: Point
+  readonly toe: Point
+}
+
 /**
  * An upright elliptic cylinder about her hips that her hands stay out of. Metres, in the scene as she is loaded;
  * pairs are across and front to back.
@@ -73,16 +81,19 @@ export interface ClearanceConfig {
   readonly legs?: LegSpec
   /** Lays fabric that would go through the floor onto it. */
   readonly floor?: boolean
+  /** Up to two. Only with a floor. */
+  readonly soles?: readonly ClearanceSole[]
 }
 
 const MOST_CAPSULES = 3
+export const MOST_SOLES = 2
 
 /**
  * A character file's configuration without what can't be used: one misspelt bone must not cost her clothes, let
  * alone the whole character. `warn` hears of each part that is left out.
  */
 export function soundClearance(
-  { garments, capsules, handEnvelope, legs, ...rest }: ClearanceConfig,
+  { garments, capsules, handEnvelope, legs, soles, ...rest }: ClearanceConfig,
   hasBone: (name: string) => boolean,
   warn: (what: string) => void,
 ): ClearanceConfig {
@@ -96,8 +107,14 @@ export function soundClearance(
   if (handEnvelope && !hasEnvelope) warn('handEnvelope')
   const hasLegs = isLegSpec(legs)
   if (legs && !hasLegs) warn('legs')
+  const soundSoles = listOf(soles ?? []).filter((sole, i) => {
+    const isSound = isRecord(sole) && isNumbers(sole.heel, 3) && isNumbers(sole.toe, 3) && isBone(sole.bone)
+    if (!isSound) warn(`soles[${i}]`)
+    return isSound
+  })
   return {
     ...rest,
+    soles: soundSoles.slice(0, MOST_SOLES),
     legs: hasLegs ? legs : undefined,
     garments: listOf(garments),
     capsules: sound.slice(0, MOST_CAPSULES),

@@ -1,5 +1,6 @@
 import type { IUniform, Matrix4, Vector4 } from 'three'
 import type { ClothCapsules } from './cloth-capsules'
+import { type ClothSoles, SLOPE } from './cloth-soles'
 import type { MaterialHook } from './material-hooks'
 import { ThighContact } from './thigh-contact'
 import { THIGHS, thighUniforms } from './thigh-shader'
@@ -27,16 +28,30 @@ vec3 avatarClothTouch( const in vec3 from, const in vec3 vertex ) {
   return mix( point, from, avatarClothAllowance.w );
 }`
 
-/** The sums of `clothOnFloor`. */
+/** The sums of `ClothSoles.heightAt` and `clothOnFloor`. */
 const FLOOR = `
 uniform vec4 avatarClothFloor;
+uniform vec3 avatarClothSoles[ 4 ];
+float avatarClothGround( const in vec2 place ) {
+  float highest = 0.0;
+  for ( int i = 0; i < 4; i += 2 ) {
+    vec3 heel = avatarClothSoles[ i ];
+    vec3 foot = avatarClothSoles[ i + 1 ] - heel;
+    vec2 way = place - heel.xz;
+    float along = clamp( dot( way, foot.xz ) / max( dot( foot.xz, foot.xz ), 0.000001 ), 0.0, 1.0 );
+    float slope = 1.0 - smoothstep( ${SLOPE[0]}, ${SLOPE[1]}, length( way - along * foot.xz ) );
+    highest = max( highest, ( heel.y + foot.y * along ) * slope );
+  }
+  return avatarClothFloor.y + highest;
+}
 vec3 avatarClothLay( const in vec3 point ) {
-  float depth = avatarClothFloor.y - point.y;
+  float depth = avatarClothGround( point.xz ) - point.y;
   if ( depth <= 0.0 ) return point;
   vec2 way = point.xz - avatarClothFloor.xz;
   float reach = length( way );
   way *= reach > 0.000001 ? depth * avatarClothFloor.w / reach : 0.0;
-  return vec3( point.x + way.x, avatarClothFloor.y, point.z + way.y );
+  vec2 place = point.xz + way;
+  return vec3( place.x, avatarClothGround( place ), place.y );
 }`
 
 /** Cloth that was moved faces as it lies there: its neighbours are moved too, this far off (metres). */
@@ -72,11 +87,19 @@ export interface ClearanceUniforms {
   readonly toModel: Matrix4
   readonly fromModel: Matrix4
   readonly floor: Vector4 | null
+  /** Given with a floor. */
+  readonly soles: ClothSoles | null
   readonly contact: ClothCapsules | ThighContact
 }
 
 /** Keeps cloth out of her body and off the floor, after all that moves skin. */
-export function clearanceHook({ toModel, fromModel, floor, contact }: ClearanceUniforms): MaterialHook {
+export function clearanceHook({
+  toModel,
+  fromModel,
+  floor,
+  soles,
+  contact,
+}: ClearanceUniforms): MaterialHook {
   const hasThighs = contact instanceof ThighContact
   const uniforms: Record<string, IUniform> = {
     avatarClothToModel: { value: toModel },
@@ -84,10 +107,11 @@ export function clearanceHook({ toModel, fromModel, floor, contact }: ClearanceU
     ...(hasThighs ? thighUniforms(contact) : capsuleUniforms(contact)),
   }
   if (floor) uniforms.avatarClothFloor = { value: floor }
+  if (soles) uniforms.avatarClothSoles = { value: soles.ends }
   const touched = 'avatarClothTouch( point, vertex )'
   return {
     name: 'Cloth contact',
-    key: `${hasThighs ? 'cloth-legs-v2' : 'cloth-contact-v2'}${floor ? '-floor-v1' : ''}`,
+    key: `${hasThighs ? 'cloth-legs-v2' : 'cloth-contact-v2'}${floor ? '-floor-v2' : ''}`,
     uniforms,
     vertex: [
       [
