@@ -110,11 +110,13 @@ export class AvatarClothOcclusion implements DrawLayer {
     const materials = materialsOf(node)
     const own = cover.garments.indexOf(nameOf(node))
     if (materials.length && own >= 0) this.garments.push({ mesh: node as Mesh, place: own })
+    // Under a coat a dress is hidden down to its hem, which lies on her shoes when she sits on her heels.
+    const area = own < 0 ? cover : { ...cover, from: 0 }
     const enabled = own < 0 ? this.enabled.at(-1)! : this.enabled[own]
     for (const material of materials) {
       if (!cover.hidden.includes(material.name)) continue
       const depth = isUnderlayer ? UNDERLAYER_DEPTH : cover.depth
-      setHook(material, 'cloth-occlusion', clothOcclusionHook(cover, depth, enabled, this.texture))
+      setHook(material, 'cloth-occlusion', clothOcclusionHook(area, depth, enabled, this.texture))
     }
   }
 

@@ -43,7 +43,7 @@ export function clothOcclusionHook(
   const varyings = 'varying vec3 avatarHideRest;\nvarying vec4 avatarHideAt;'
   return {
     name: 'Cloth occlusion',
-    key: `cloth-occlusion-v1:${depth}`,
+    key: `cloth-occlusion-v2:${from}:${depth}`,
     uniforms: { avatarClothMaskOn: on, avatarClothMask: mask },
     vertex: [
       [COMMON, `${COMMON}\n${varyings}`],
