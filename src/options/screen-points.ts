@@ -146,8 +146,13 @@ class Picture {
   add(box: Box3, grow: number, map: Matrix4): void {
     const e = map.elements
     const { min, max } = box
-    const [x, y, z] = [min.x - grow, min.y - grow, min.z - grow]
-    const [dx, dy, dz] = [max.x - min.x + 2 * grow, max.y - min.y + 2 * grow, max.z - min.z + 2 * grow]
+    const x = min.x - grow
+    const y = min.y - grow
+    const z = min.z - grow
+    const dx = max.x + grow - x
+    const dy = max.y + grow - y
+    const dz = max.z + grow - z
+    let { left, top, right, bottom } = this
     // Clip coordinates are affine in the corner: one mapped corner and three mapped edges give all eight.
     const cx = e[0] * x + e[4] * y + e[8] * z + e[12]
     const cy = e[1] * x + e[5] * y + e[9] * z + e[13]
@@ -159,11 +164,15 @@ class Picture {
       const w = cw + e[3] * ex + e[7] * ey + e[11] * ez
       const px = (((cx + e[0] * ex + e[4] * ey + e[8] * ez) / w + 1) / 2) * this.width
       const py = ((1 - (cy + e[1] * ex + e[5] * ey + e[9] * ez) / w) / 2) * this.height
-      if (px < this.left) this.left = px
-      if (px > this.right) this.right = px
-      if (py < this.top) this.top = py
-      if (py > this.bottom) this.bottom = py
+      if (px < left) left = px
+      if (px > right) right = px
+      if (py < top) top = py
+      if (py > bottom) bottom = py
     }
+    this.left = left
+    this.top = top
+    this.right = right
+    this.bottom = bottom
   }
 
   rect(): ScreenRect | null {
