@@ -1,5 +1,5 @@
 import { type Object3D, Quaternion, Vector3 } from 'three'
-import type { Frames } from '../options/frames'
+import { type Frames, putInto } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { SIDES } from '../renderer/rig/sides'
 import type { HandModel } from './hand-anatomy'
@@ -32,12 +32,8 @@ export function restoreBones(touched: readonly TouchedBone[], frames: Frames): v
   for (const { node, index } of touched) {
     const frame = frames[index]
     if (!frame) continue
-    node.position.copy(frame.p)
-    node.quaternion.copy(frame.q)
-    node.scale.copy(frame.s)
-    node.matrix.copy(frame.m)
+    putInto(node, frame)
     node.matrixAutoUpdate = false
-    node.matrixWorldNeedsUpdate = true
   }
 }
 

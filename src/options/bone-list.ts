@@ -1,6 +1,6 @@
 import type { Bone, Object3D } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { type BoneRecord, type Frame, type Frames, nameOf, parts } from './frames'
+import { type BoneRecord, type Frame, type Frames, nameOf, parts, putInto } from './frames'
 
 /** Authored name to every node that bears it, in the model's order. */
 export function collectNodes(model: Object3D): Map<string, Object3D[]> {
@@ -40,17 +40,12 @@ export function readBones(avatar: Avatar3D, bones: readonly BoneRecord[]): Frame
 export function writeBones(avatar: Avatar3D, bones: readonly BoneRecord[], frames: Frames): void {
   avatar.headAttachments?.restore()
   bones.forEach(({ node }, i) => {
-    const frame = frames[i]
-    node.position.copy(frame.p)
-    node.quaternion.copy(frame.q)
-    node.scale.copy(frame.s)
+    putInto(node, frames[i])
     const base = avatar.baseQuaternions.get(node)
     // Head, neck, chest and eyes are turned further each frame, so their matrices must follow their parts.
     // Every other bone keeps its exact matrix, with the stretch and shear that parts can't hold.
     node.matrixAutoUpdate = base !== undefined
-    if (base) base.copy(frame.q)
-    else node.matrix.copy(frame.m)
-    node.matrixWorldNeedsUpdate = true
+    base?.copy(node.quaternion)
   })
   avatar.root.updateMatrixWorld(true)
   avatar.hipCorrective?.update()

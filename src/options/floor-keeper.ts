@@ -1,6 +1,6 @@
 import { type Matrix4, Vector3 } from 'three'
 import { modelMatrices } from './authored-pose'
-import { type BoneRecord, type Frames, movedTo } from './frames'
+import { type BoneRecord, type Frames, movedBy } from './frames'
 import type { PoseSkeleton } from './pose-skeleton'
 
 /** A bone that hangs from no other, and the way into the space of its frames. */
@@ -35,9 +35,8 @@ export class FloorKeeper {
     const lift = height - this.lowest(frames)
     const kept = [...frames]
     for (const { i, inverseSpace } of this.roots) {
-      const frame = frames[i]
       const shift = this.body ? this.body.up.clone() : direction(UP, inverseSpace)
-      kept[i] = movedTo(frame, frame.p.clone().addScaledVector(shift, lift))
+      kept[i] = movedBy(frames[i], shift.multiplyScalar(lift))
     }
     return kept
   }

@@ -47,9 +47,13 @@ export function parts(matrix: Matrix4): Frame {
 /** The frame of a matrix that was made for it: it is not copied, and nobody else may change it. */
 export const ownFrame = (matrix: Matrix4): Frame => new MatrixFrame(matrix)
 
-/** The same frame at another place. */
-export function movedTo({ m }: Frame, place: Vector3): Frame {
-  return new MatrixFrame(m.clone().setPosition(place))
+/** The same frame moved by so much in its parent's space, metres. */
+export function movedBy({ m }: Frame, { x, y, z }: Vector3): Frame {
+  const moved = m.clone()
+  moved.elements[12] += x
+  moved.elements[13] += y
+  moved.elements[14] += z
+  return new MatrixFrame(moved)
 }
 
 /** Splits its matrix when somebody asks: most frames of a moving body only go on to the next step as they are. */
@@ -79,13 +83,17 @@ class MatrixFrame implements Frame {
   }
 }
 
+function readParts(m: Matrix4, p: Vector3, q: Quaternion, s: Vector3): void {
+  m.decompose(p, q, s)
+  // The axes of a sheared matrix are not square to each other, and the rotation read from them is not unit.
+  q.normalize()
+}
+
 function split(m: Matrix4): Omit<Frame, 'm'> {
   const p = new Vector3()
   const q = new Quaternion()
   const s = new Vector3()
-  m.decompose(p, q, s)
-  // The axes of a sheared matrix are not square to each other, and the rotation read from them is not unit.
-  q.normalize()
+  readParts(m, p, q, s)
   rigid.compose(p, q, s)
   const residual = isNearly(rigid, m) ? NO_SHEAR : rigid.clone().invert().multiply(m)
   return { p, q, s, residual }
@@ -111,6 +119,16 @@ const position = new Vector3()
 const rotation = new Quaternion()
 const scale = new Vector3()
 const shear = new Matrix4()
+
+/** Puts a node into a frame. Most frames are shown once, so their parts are not kept for it. */
+export function putInto(node: Object3D, { m }: Frame): void {
+  readParts(m, position, rotation, scale)
+  node.position.copy(position)
+  node.quaternion.copy(rotation)
+  node.scale.copy(scale)
+  node.matrix.copy(m)
+  node.matrixWorldNeedsUpdate = true
+}
 
 /** Writes the matrix a fraction of the way between two frames into `out`: exactly either one's at its end. */
 export function mix(a: Frame, b: Frame, t: number, out = new Matrix4()): Matrix4 {

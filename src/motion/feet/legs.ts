@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { wrapAngle } from '../../options/angles'
-import { type Frame, type Frames, movedTo, parts } from '../../options/frames'
+import { type Frame, type Frames, movedBy, parts } from '../../options/frames'
 import type { Side } from '../../renderer/rig/sides'
 import type { TorsoRig } from '../torso-rig'
 import type { FootState } from './foot-state'
@@ -14,11 +14,11 @@ export function lift({ rig }: Footing, frames: Frames, dy: number): Frames {
   return frames.map((frame, i) => (rig.par[i] < 0 ? raised(frame, dy) : frame))
 }
 
+const rise = new Vector3()
+
 /** A frame that hangs from no other bone, moved up (metres). */
 export function raised(frame: Frame, dy: number): Frame {
-  const p = frame.p.clone()
-  p.y += dy
-  return movedTo(frame, p)
+  return movedBy(frame, rise.set(0, dy, 0))
 }
 
 /** Moves world matrices up, metres. In place. */
