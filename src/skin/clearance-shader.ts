@@ -81,6 +81,26 @@ const FACE = `
     }
   #endif`
 
+/**
+ * Where folds overlap, their turned triangles lay before the cloth as dark slits. The lining is drawn as if it were
+ * this much farther away, metres: what it belongs before is seen from outside only.
+ */
+const LINING = 0.03
+const COMMON = '#include <common>'
+const CLIPPING = '#include <clipping_planes_fragment>'
+const LINING_BACK: MaterialHook['fragment'] = [
+  [COMMON, `${COMMON}\nvarying float avatarClothDepthScale;`],
+  [
+    CLIPPING,
+    `${CLIPPING}
+gl_FragDepth = gl_FragCoord.z;
+if ( ! gl_FrontFacing ) {
+  float away = 1.0 / gl_FragCoord.w;
+  gl_FragDepth += 0.5 * avatarClothDepthScale * ( 1.0 / ( away + ${LINING} ) - gl_FragCoord.w );
+}`,
+  ],
+]
+
 /** What the contact reads. The objects are shared: a change shows in the next frame. */
 export interface ClearanceUniforms {
   /** From the world to the model's space and back. */
@@ -111,8 +131,9 @@ export function clearanceHook({
   const touched = 'avatarClothTouch( point, vertex )'
   return {
     name: 'Cloth contact',
-    key: `${hasThighs ? 'cloth-legs-v2' : 'cloth-contact-v2'}${floor ? '-floor-v2' : ''}`,
+    key: `${hasThighs ? 'cloth-legs-v3' : 'cloth-contact-v2'}${floor ? '-floor-v2' : ''}`,
     uniforms,
+    fragment: hasThighs ? LINING_BACK : undefined,
     vertex: [
       [
         DECLARATIONS,
@@ -120,7 +141,8 @@ export function clearanceHook({
 #ifdef USE_SKINNING
 attribute vec4 avatarClothAllowance;
 uniform mat4 avatarClothToModel;
-uniform mat4 avatarClothFromModel;${hasThighs ? THIGHS : CAPSULES}${floor ? FLOOR : ''}
+uniform mat4 avatarClothFromModel;
+varying float avatarClothDepthScale;${hasThighs ? THIGHS : CAPSULES}${floor ? FLOOR : ''}
 vec3 avatarClothAt( const in vec3 point, const in vec3 vertex ) {
   return ${floor ? `avatarClothLay( ${touched} )` : touched};
 }
@@ -129,6 +151,7 @@ vec3 avatarClothAt( const in vec3 point, const in vec3 vertex ) {
       [
         PROJECTION,
         `#ifdef USE_SKINNING
+avatarClothDepthScale = projectionMatrix[ 3 ][ 2 ];
 {
   vec3 skinned = ( avatarClothToModel * ( modelMatrix * vec4( transformed, 1.0 ) ) ).xyz;
   vec3 cloth = avatarClothAt( skinned, skinned );
