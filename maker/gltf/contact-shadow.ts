@@ -25,7 +25,7 @@ const SHADE: Look = {
 }
 
 /**
- * The soft shade where she touches the floor. It hangs from no bone, so it stays there whatever she does.
+ * The soft shade where she touches the floor. It hangs from no bone: the page keeps it under what of her is low.
  * Put it first among her pieces: what is see-through is drawn in their order. Patches that reach farther
  * than she does herself would make the page take her for larger, and stand her elsewhere.
  */

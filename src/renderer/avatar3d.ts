@@ -28,6 +28,7 @@ import type { FrameState } from './frame-state'
 import type { LayerMakers } from './layer-makers'
 import { loadCharacter } from './load-sequence'
 import { type BodyHit, type BonePlace, bodyHitAt, bonePositions } from './rig/body-hit'
+import type { FloorShade } from './rig/floor-shade'
 import { type ArmReach, armReach, jointBounds } from './rig/reach'
 import { type BoneGroups, noRig, type RigBones, type SecondaryRig } from './rig/rig'
 import { applyWorldRotation } from './rig/world-turn'
@@ -215,6 +216,8 @@ export class Avatar3D {
   hairContact: slots.AvatarClearance | slots.AvatarHairClearance | null = null
   clothOcclusion: slots.AvatarClothOcclusion | null = null
   headAttachments: slots.AvatarHeadAttachments | null = null
+  /** Null for a character who brings no shade for the floor. */
+  floorShade: FloorShade | null = null
   handLayer: AvatarHands | null = null
   inertia: AvatarInertia | null = null
   talkLayer: AvatarTalk | null = null

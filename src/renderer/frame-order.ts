@@ -91,6 +91,7 @@ export function render(
 
   faceStage(avatar, now, state, view)
   avatar.scene.updateMatrixWorld()
+  avatar.floorShade?.follow()
   lap(avatar, 'face')
 
   avatar.clearance?.update()

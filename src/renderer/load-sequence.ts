@@ -8,6 +8,7 @@ import type { Avatar3D, LoadOptions } from './avatar3d'
 import { resolveChannels } from './face/bind-face'
 import type { LayerMakers } from './layer-makers'
 import { readFacing } from './rig/facing'
+import { FloorShade } from './rig/floor-shade'
 import { mendMesh } from './rig/mend-mesh'
 import { partMaterials } from './rig/part-materials'
 import { normalise, rememberFront, rememberRest } from './rig/placement'
@@ -66,6 +67,7 @@ export async function loadCharacter(
   if (avatar.options) avatar.options.restBounds = avatar.bounds.clone()
   avatar.model!.updateWorldMatrix(true, true)
   rememberFront(avatar)
+  avatar.floorShade = FloorShade.of(avatar)
   avatar.captureCrown()
   return avatar
 }

@@ -1,0 +1,31 @@
+import { Bone, Box3, Group, Mesh, Vector3 } from 'three'
+import { expect, it } from 'vitest'
+import { FloorShade } from './floor-shade'
+
+it('lies under her feet while she stands, and under all of her when she lies down', () => {
+  const [model, shade, body, left, right] = [new Group(), new Mesh(), new Bone(), new Bone(), new Bone()]
+  shade.name = 'floor_shade'
+  body.position.set(0, 1, 0)
+  left.position.set(0.1, -1, 0)
+  right.position.set(-0.1, -1, 0)
+  model.add(shade, body.add(left, right))
+  model.updateMatrixWorld()
+  const bounds = new Box3(new Vector3(-0.2, 0, -0.1), new Vector3(0.2, 1.6, 0.1))
+  const floor = FloorShade.of({ model, bounds })!
+  const edges = () => {
+    model.updateMatrixWorld()
+    floor.follow()
+    return [0.2, -0.2].map((x) => new Vector3(x, 0, 0).applyMatrix4(shade.matrixWorld).x)
+  }
+  expect(edges()).toEqual([expect.closeTo(0.2), expect.closeTo(-0.2)])
+
+  body.position.x = 0.5
+  expect(edges()).toEqual([expect.closeTo(0.7), expect.closeTo(0.3)])
+
+  // Her head is to her right now, her feet to her left.
+  body.position.set(-0.5, 0.05, 0)
+  body.rotation.z = Math.PI / 2
+  const [far, near] = edges()
+  expect(far).toBeGreaterThan(0.5)
+  expect(near).toBeLessThan(-0.5)
+})
