@@ -187,7 +187,8 @@ it('keeps a long animal near while it is turned, and puts it where it was afterw
     return { before, aside, after: await look() }
   })
   expect(seen.aside.size).toBeGreaterThan(0.7 * seen.before.size)
+  // To half a pixel: she breathes meanwhile.
   for (const side of ['x', 'y', 'w'] as const)
-    expect(seen.after.view![side]).toBeCloseTo(seen.before.view![side], 6)
+    expect(seen.after.view![side]).toBeCloseTo(seen.before.view![side], 0)
   await puppy.close()
 })
