@@ -49,7 +49,7 @@ export function judgeLooks(
 }
 
 /** Whether a look wears any of these garments. */
-export const wearsAny = ({ garments }: Pick<ComposedLook, 'garments'>, ids: readonly string[]): boolean =>
+const wearsAny = ({ garments }: Pick<ComposedLook, 'garments'>, ids: readonly string[]): boolean =>
   garments.some(({ id }) => ids.includes(id))
 
 function wishMarks(request: LookRequest, look: ComposedLook): { met: WishMet; bonus: number } {

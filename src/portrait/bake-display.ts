@@ -29,8 +29,7 @@ export function displayTable(name: DisplayTransform): Uint8Array {
 }
 
 /** Linear light at a place of the domain. */
-export const lightAt = (place: number): number =>
-  2 ** (LOG2_DOMAIN[0] + (LOG2_DOMAIN[1] - LOG2_DOMAIN[0]) * place)
+const lightAt = (place: number): number => 2 ** (LOG2_DOMAIN[0] + (LOG2_DOMAIN[1] - LOG2_DOMAIN[0]) * place)
 
 type Matrix = readonly [Channels, Channels, Channels]
 

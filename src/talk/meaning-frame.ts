@@ -66,7 +66,7 @@ export function placeGestures(
 }
 
 /** How far a gesture is at `t`, 0 to 1. */
-export function weightAt(talk: AvatarTalk, entry: QueuedGesture, t: number): number {
+function weightAt(talk: AvatarTalk, entry: QueuedGesture, t: number): number {
   if (talk.mode === 'off') return 0
   const { rise, fall } = wayOf(talk, entry)
   const up = smoother((t - (entry.apex - rise)) / rise)

@@ -11,7 +11,7 @@ import { bodiceFolds, skirtFolds } from './folds'
 import { bell, downArm, drape, neckline, shortSleeve, yoke } from './measures'
 
 /** Where the skirt is gathered under the belt, metres. */
-export const WAIST = 1.107
+const WAIST = 1.107
 const HEM = 0.49
 
 /** Slim enough at the sides for the coat, and wider again below its hem. */

@@ -1,4 +1,5 @@
 import { type Object3D, type Ray, Raycaster, SkinnedMesh, Vector2, Vector3 } from 'three'
+import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
 import { fullLens, type ImagePoint, wholeLens } from '../view/camera'
 import { forEachVisibleMesh } from '../view/framing'
@@ -82,9 +83,9 @@ function hitOf({ mesh, vertex, point }: { mesh: SkinnedMesh; vertex: number; poi
   const influences = [0, 1, 2, 3].flatMap((slot) => {
     const weight = skinWeight.getComponent(vertex, slot)
     const bone = mesh.skeleton.bones[skinIndex.getComponent(vertex, slot)]
-    return weight > 0 && bone ? [{ name: sourceName(bone), weight }] : []
+    return weight > 0 && bone ? [{ name: nameOf(bone), weight }] : []
   })
-  return { point, influences, mesh: sourceName(mesh) }
+  return { point, influences, mesh: nameOf(mesh) }
 }
 
 /** Every bone of her model where it is now, in world metres. */
@@ -93,9 +94,7 @@ export function bonePositions({ model }: Avatar3D): BonePlace[] {
   model?.updateWorldMatrix(true, true)
   model?.traverse((node) => {
     if (!('isBone' in node)) return
-    places.push({ name: sourceName(node), position: point.setFromMatrixPosition(node.matrixWorld).toArray() })
+    places.push({ name: nameOf(node), position: point.setFromMatrixPosition(node.matrixWorld).toArray() })
   })
   return places
 }
-
-const sourceName = ({ name, userData }: Object3D): string => String(userData.sourceName ?? name)
