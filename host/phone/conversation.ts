@@ -74,6 +74,7 @@ export class Conversation {
   async answer(line: string): Promise<void> {
     const { stage, lines, call } = this
     this.interrupt()
+    const { turn } = this
     call?.hearYou(line)
     const rowId = call?.endYours()
     if (!rowId) lines.add('yours', line)
@@ -92,7 +93,8 @@ export class Conversation {
     try {
       for (const command of commands) await stage.call<Promise<CommandResult>>('agentCommand', command)
     } catch (error) {
-      lines.add('note', (error as Error).message)
+      // What gave way to the user's next line is no trouble.
+      if (turn === this.turn) lines.add('note', (error as Error).message)
     }
   }
 

@@ -80,9 +80,11 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
   if (index === null || !picked) {
     return failed(worded(lang, 'Which one: ', '是哪一套呢？') + placesOf(show, lang))
   }
-  stylist.stop()
+  const isNewest = stylist.begin()
+  stylist.showing = show // she still speaks for herself while the pick goes on
   const { looks: ranked, prompt, rules, provider } = show
   const isOn = await host.looks.present({ ranked, prompt, rules, provider, index })
+  if (isNewest()) stylist.showing = null
   if (isOn) stylist.remember('liked', picked)
   for (const look of ranked) if (look !== picked) stylist.remember('passed', look)
   stylist.last = 'look'
