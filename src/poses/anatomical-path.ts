@@ -42,7 +42,7 @@ export function anatomicalPath(
   const lift = floorKeeper(volumes, angles, to)
   const at = (e: number) => curl(body.frames(lift(way.at(e)), from), e)
   const blend = onOneClock(at, from, target)
-  const duration = PACE.base + PACE.perDegree * (angleDistance(angles, to) + way.longer)
+  const duration = PACE.base + PACE.perDegree * (angleDistance(angles, to) + way.detour)
   return {
     from,
     target,

@@ -1,158 +1,100 @@
-import { SIDES } from '../renderer/rig/sides'
+import { BENDS, type Bends, BentWay, PLACES } from './bent-way'
 import { blankKinematics } from './body-kinematics'
-import { type JointAngles, lerpAngles, lerpSide, swungArm } from './joint-angles'
+import type { JointAngles } from './joint-angles'
 import type { BodyVolumes } from './pose-collide'
 
-/** How far one arm strays from the straight way in the middle of it (degrees). */
-interface ArmDetour {
-  readonly forward: number
-  readonly out: number
-  readonly elbow: number
-}
-
-interface Detour {
-  readonly l: ArmDetour
-  readonly r: ArmDetour
-  /** How much earlier the left arm goes than the right; negative when the right one does. */
-  readonly lead: number
-  /** The same for the legs. */
-  readonly legLead: number
-  /** How far both legs open (degrees). */
-  readonly legs: number
-}
-
-const NONE: ArmDetour = Object.freeze({ forward: 0, out: 0, elbow: 0 })
-const STRAIGHT: Detour = Object.freeze({ l: NONE, r: NONE, lead: 0, legLead: 0, legs: 0 })
-
-/** What a detour may gain in one step: first with both arms alike, then with one of them. */
-const STEPS: readonly Partial<Detour>[] = Object.freeze([
-  ...armSteps((arm) => ({ l: arm, r: arm })),
-  ...armSteps((arm) => ({ l: arm })),
-  ...armSteps((arm) => ({ r: arm })),
-  { lead: 0.8 },
-  { lead: -0.8 },
-  { legLead: 0.8 },
-  { legLead: -0.8 },
-  { legs: 12 },
-])
-
-const SEARCH = Object.freeze({
-  /** Places looked at on the way. */
-  places: 30,
-  rounds: 4,
-  /** Parts that graze each other by less than this are left alone (metres). */
-  clear: 0.01,
-  /** A step must save this much, summed over the places (metres). */
-  gain: 0.005,
+/** Metres, summed over all that lies in each other; over the whole way from `clear` on. */
+const DEPTH = Object.freeze({
+  /** Parts of her give each other this much room, but for near the ends, where they may have to touch. */
+  room: 0.006,
+  /** Less at one place is left alone. */
+  slight: 0.001,
+  /** A way is clear, and a way is blocked. */
+  clear: 0.004,
+  blocked: 0.02,
 })
 
-/** A way through joint angles, and how much longer it is than the straight one (degrees of one joint). */
-export interface ClearWay {
-  readonly longer: number
-  /** The pose at an eased part of the way, 0 to 1. */
-  readonly at: (e: number) => JointAngles
-}
+/** How many places it takes from either end until her parts have their whole room. */
+const LEAVING = 3
+
+/** How often a way is gone along at most. */
+const ROUNDS = 12
+
+/** Degrees. */
+const STEP = Object.freeze({ probe: 2, most: 12 })
+
+/** Both arms opened before her: so they change places, when each is to end where the other is (degrees). */
+const OPEN: Bends = Float64Array.of(20, 25, 0, -20, 0, 0, 0, 0, 20, 25, 0, -20, 0, 0, 0, 0)
 
 /**
- * The way from one pose to another on which no part of her goes through another, or the least. Most ways are
- * straight. Elsewhere an arm goes round, or the arms go one after the other, as a person folds them. What lies
- * in each other at either end may do so all along.
+ * The places of a way, from both ends inwards. Near a pose it shows which way out of it leads: of two
+ * crossed arms the upper one has to go first. From the middle on they were pulled through each other.
  */
-export function clearWay(volumes: BodyVolumes, from: JointAngles, to: JointAngles): ClearWay {
-  const collide = collider(volumes, from, to)
-  let best = { detour: STRAIGHT, ...collide(STRAIGHT) }
-  for (let round = 0; round < SEARCH.rounds && best.worst > SEARCH.clear; round++) {
-    const start = best
-    for (const step of STEPS) {
-      const detour = further(start.detour, step)
-      const found = collide(detour, best.sum - SEARCH.gain)
-      if (found.sum < best.sum - SEARCH.gain) best = { detour, ...found }
-      if (best.worst <= SEARCH.clear) break
+const INWARDS = Array.from({ length: PLACES - 1 }, (_, i) => (i % 2 ? PLACES - (i + 1) / 2 : 1 + i / 2))
+
+/**
+ * The way from one pose to another on which no part of her goes through another. It leaves the straight one no
+ * further than it must. What lies in each other at either end may do so all along.
+ */
+export function clearWay(volumes: BodyVolumes, from: JointAngles, to: JointAngles): BentWay {
+  const depthOf = collider(volumes, from, to)
+  const way = new BentWay(from, to)
+  const depth = clear(way, depthOf)
+  if (depth < DEPTH.blocked) return way
+  const open = new BentWay(from, to)
+  open.bend(PLACES / 2, OPEN)
+  return clear(open, depthOf) < depth ? open : way
+}
+
+/** Tells how deep her parts lie in each other in a pose, with so much room wanted between them (metres). */
+type DepthOf = (angles: JointAngles, room: number) => number
+
+/** Bends a way where parts of her meet. Gives how deep they still lie in each other, all along it. */
+function clear(way: BentWay, depthOf: DepthOf): number {
+  let sum = Number.POSITIVE_INFINITY
+  for (let round = 0; round < ROUNDS && sum > DEPTH.clear; round++) {
+    sum = 0
+    way.tighten()
+    for (const place of INWARDS) {
+      const e = place / PLACES
+      const room = DEPTH.room * Math.min(1, Math.min(place, PLACES - place) / LEAVING)
+      const depthWith = (further?: Bends) => depthOf(way.at(e, further), room)
+      const depth = depthWith()
+      if (depth < DEPTH.slight) continue
+      sum += depth
+      way.bend(place, apart(depth, depthWith))
     }
-    if (best === start) break
   }
-  const { detour } = best
-  const strays = [detour.l, detour.r].flatMap(({ forward, out, elbow }) => [forward, out, elbow])
-  return {
-    longer: Math.max(...strays.map(Math.abs)),
-    at: (e) => angleAt(from, to, e, detour),
-  }
+  return sum
 }
 
-function armSteps(of: (arm: ArmDetour) => Partial<Detour>): Partial<Detour>[] {
-  return [
-    { ...NONE, out: 30 },
-    { ...NONE, forward: 25 },
-    { ...NONE, elbow: -30 },
-    { ...NONE, forward: 25, out: 25 },
-    { ...NONE, elbow: 30 },
-    { ...NONE, forward: -25 },
-  ].map(of)
-}
-
-function further({ l, r, lead, legLead, legs }: Detour, step: Partial<Detour>): Detour {
-  const sum = (a: ArmDetour, b = NONE) => ({
-    forward: a.forward + b.forward,
-    out: a.out + b.out,
-    elbow: a.elbow + b.elbow,
+/** The least bend that takes her parts out of each other, as far as the slope tells. */
+function apart(depth: number, depthWith: (further: Bends) => number): Bends {
+  const probe = new Float64Array(BENDS)
+  const slope = probe.map((_, k) => {
+    probe.fill(0)
+    probe[k] = STEP.probe
+    return (depthWith(probe) - depth) / STEP.probe
   })
-  return {
-    l: sum(l, step.l),
-    r: sum(r, step.r),
-    lead: lead + (step.lead ?? 0),
-    legLead: legLead + (step.legLead ?? 0),
-    legs: legs + (step.legs ?? 0),
-  }
+  const steep = Math.hypot(...slope) || 1
+  const step = Math.min(depth / steep, STEP.most)
+  return slope.map((part) => (-part / steep) * step)
 }
 
-/** Tells how deep her parts go into each other on a way (metres): at the worst place, and in all. */
-function collider(volumes: BodyVolumes, from: JointAngles, to: JointAngles) {
-  const { body } = volumes
+function collider(volumes: BodyVolumes, from: JointAngles, to: JointAngles): DepthOf {
+  const { body, pairs } = volumes
+  const ends = [from, to].map((angles) => volumes.pose(body.fk(angles)))
+  const usual = pairs.map((pair) =>
+    Math.max(volumes.softness(pair), ...ends.map((posed) => volumes.overlap(posed, pair))),
+  )
   const pose = blankKinematics(body.segments)
-  const capsules = volumes.pose(pose)
-  const inside = (angles: JointAngles) => volumes.penetrations(volumes.pose(body.fk(angles, pose), capsules))
-  const ends = new Map<string, number>()
-  for (const { a, b, depth } of [...inside(from), ...inside(to)]) {
-    const pair = `${a} ${b}`
-    ends.set(pair, Math.max(depth, ends.get(pair) ?? 0))
-  }
-  // A way that is worse than one already known needn't be followed to its end.
-  return (detour: Detour, most = Number.POSITIVE_INFINITY) => {
-    let worst = 0
-    let sum = 0
-    for (let i = 1; i < SEARCH.places && sum <= most; i++) {
-      for (const { a, b, depth } of inside(angleAt(from, to, i / SEARCH.places, detour))) {
-        const more = Math.max(0, depth - (ends.get(`${a} ${b}`) ?? 0))
-        worst = Math.max(worst, more)
-        sum += more
-      }
+  const posed = volumes.pose(pose)
+  return (angles, room) => {
+    volumes.pose(body.fk(angles, pose), posed)
+    let depth = 0
+    for (let k = 0; k < pairs.length; k++) {
+      depth += Math.max(0, volumes.overlap(posed, pairs[k]) - usual[k] + room)
     }
-    return { worst, sum }
+    return depth
   }
-}
-
-function angleAt(from: JointAngles, to: JointAngles, e: number, detour: Detour): JointAngles {
-  const angles = lerpAngles(from, to, e)
-  if (detour === STRAIGHT) return angles
-  const stray = 4 * e * (1 - e)
-  for (const side of SIDES) {
-    const sign = side === 'l' ? 1 : -1
-    const arm = lerpSide(from[side], to[side], paced(e, sign * detour.lead))
-    const leg = lerpSide(from[side], to[side], paced(e, sign * detour.legLead))
-    const { forward, out, elbow } = detour[side]
-    angles[side] = {
-      ...leg,
-      hip: { ...leg.hip, abd: leg.hip.abd + detour.legs * stray },
-      clavicle: arm.clavicle,
-      shoulder: swungArm(arm.shoulder, forward * stray, out * stray),
-      elbow: { flex: Math.max(0, arm.elbow.flex + elbow * stray) },
-      wrist: arm.wrist,
-    }
-  }
-  return angles
-}
-
-/** Starts and arrives together with the rest, but is ahead of it in between, or behind for a negative lead. */
-function paced(e: number, lead: number): number {
-  return lead < 0 ? e ** (1 - lead) : 1 - (1 - e) ** (1 + lead)
 }

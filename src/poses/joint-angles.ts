@@ -134,7 +134,7 @@ export function lerpAngles(a: JointAngles, b: JointAngles, t: number): JointAngl
 }
 
 /** One side of her a fraction of the way between two poses. */
-export function lerpSide(a: SideAngles, b: SideAngles, t: number): SideAngles {
+function lerpSide(a: SideAngles, b: SideAngles, t: number): SideAngles {
   return {
     clavicle: lerpJoint(a.clavicle, b.clavicle, t),
     shoulder: lerpShoulder(a.shoulder, b.shoulder, t),

@@ -105,11 +105,15 @@ export class BodyVolumes {
     { tol, slack = [] }: { readonly tol?: number; readonly slack?: ArrayLike<number> } = {},
   ): Penetration[] {
     return this.pairs.flatMap((pair, k) => {
-      const [first, second] = [posed[pair.i], posed[pair.j]]
-      const soft = tol ?? SOFT.least + SOFT.ofRadius * Math.min(first.r, second.r)
-      const depth = this.overlap(posed, pair) - pair.allow - (slack[k] ?? 0) - soft
-      return depth > 0 ? [{ a: first.seg, b: second.seg, depth }] : []
+      const most = tol === undefined ? this.softness(pair) : pair.allow + tol
+      const depth = this.overlap(posed, pair) - most - (slack[k] ?? 0)
+      return depth > 0 ? [{ a: posed[pair.i].seg, b: posed[pair.j].seg, depth }] : []
     })
+  }
+
+  /** How deep a pair may lie in each other in any pose: as she is built, and as her skin gives (metres). */
+  softness({ i, j, allow }: CapsulePair): number {
+    return allow + SOFT.least + SOFT.ofRadius * Math.min(this.capsules[i].r, this.capsules[j].r)
   }
 
   centerOfMass(posed: readonly BodyCapsule[], out = new Vector3()): Vector3 {

@@ -1,0 +1,77 @@
+import { clamp, smoothstep } from '../options/easing'
+import { SIDES } from '../renderer/rig/sides'
+import { type JointAngles, lerpAngles, type SideAngles, swungArm } from './joint-angles'
+import { ROM } from './pose-rom'
+
+/** How many places of a way are looked at and bent, its end included. */
+export const PLACES = 30
+
+/** The angles of both sides that may differ from the straight way. */
+export const BENDS = 16
+
+/** Degrees by angle, her left side first: see `bentSide` for the order. */
+export type Bends = Float64Array
+
+/**
+ * A way between two poses, like a band from one to the other: straight at first, and bent at one place after another.
+ * Its ends stay.
+ */
+export class BentWay {
+  private readonly bends = Array.from({ length: PLACES + 1 }, () => new Float64Array(BENDS))
+  private readonly here = new Float64Array(BENDS)
+
+  constructor(
+    private readonly from: JointAngles,
+    private readonly to: JointAngles,
+  ) {}
+
+  /** The pose at a part of the way, 0 to 1, and by so much further off the straight way. */
+  at(e: number, further?: Bends): JointAngles {
+    const { from, to, bends, here } = this
+    const i = Math.min(PLACES - 1, Math.floor(e * PLACES))
+    const part = e * PLACES - i
+    for (let k = 0; k < BENDS; k++) {
+      here[k] = bends[i][k] + (bends[i + 1][k] - bends[i][k]) * part + (further?.[k] ?? 0)
+    }
+    const angles = lerpAngles(from, to, e)
+    SIDES.forEach((side, s) => {
+      angles[side] = bentSide(angles[side], here, (s * BENDS) / SIDES.length)
+    })
+    return angles
+  }
+
+  /** Bends it at one place, and less and less towards both ends. */
+  bend(place: number, by: Bends): void {
+    for (let i = 1; i < PLACES; i++) {
+      const share = smoothstep(i < place ? i / place : (PLACES - i) / (PLACES - place))
+      for (let k = 0; k < BENDS; k++) this.bends[i][k] += share * by[k]
+    }
+  }
+
+  /** Pulls it taut: what is a corner goes, and so does in time what no longer has to be bent. */
+  tighten(): void {
+    const { bends } = this
+    const before = bends.map((bend) => bend.slice())
+    for (let i = 1; i < PLACES; i++) {
+      for (let k = 0; k < BENDS; k++) bends[i][k] = (before[i - 1][k] + before[i + 1][k]) / 2
+    }
+  }
+
+  /** How far it is from the straight way where it is farthest (degrees of one joint). */
+  get detour(): number {
+    return Math.max(...this.bends.flatMap((bends) => [...bends].map(Math.abs)))
+  }
+}
+
+function bentSide(angles: SideAngles, bends: Bends, first: number): SideAngles {
+  const [forward, out, turn, elbow, flex, abd, rot, knee] = bends.subarray(first)
+  const { shoulder, hip } = angles
+  const arm = swungArm(shoulder, forward, out)
+  return {
+    ...angles,
+    shoulder: { ...arm, rot: arm.rot + turn },
+    elbow: { flex: clamp(angles.elbow.flex + elbow, ...ROM.elbow.flex) },
+    hip: { flex: hip.flex + flex, abd: hip.abd + abd, rot: hip.rot + rot },
+    knee: { flex: clamp(angles.knee.flex + knee, ...ROM.knee.flex) },
+  }
+}

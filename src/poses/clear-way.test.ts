@@ -1,0 +1,32 @@
+import { expect, it } from 'vitest'
+import { flatRig } from '../../test/fixtures/anatomy'
+import { clearWay } from './clear-way'
+import type { JointAngles } from './joint-angles'
+import { PoseBody } from './pose-body'
+import { poseById } from './pose-library'
+import { PoseProblem } from './pose-solve'
+
+const problem = new PoseProblem(new PoseBody(flatRig()))
+const { volumes, body } = problem
+
+/** How deep each two of her parts lie in each other (metres). */
+const inside = (angles: JointAngles) =>
+  new Map(volumes.penetrations(volumes.pose(body.fk(angles))).map(({ a, b, depth }) => [`${a} ${b}`, depth]))
+
+it('takes no part of her through another, also when arms and legs are crossed at both ends', () => {
+  const poses = ['arms-crossed', 'shy', 'hand-to-chin', 'cross-legged'].map(
+    (id) => problem.solve(poseById(id)!.solve).angles,
+  )
+  const ends = poses.map(inside)
+  const grazes = poses.flatMap((from, i) =>
+    poses.flatMap((to, j) => {
+      const way = clearWay(volumes, from, to)
+      return Array.from({ length: 100 }, (_, k) => [...inside(way.at(k / 100))]).flatMap((pairs) =>
+        pairs
+          .map(([pair, depth]) => depth - Math.max(ends[i].get(pair) ?? 0, ends[j].get(pair) ?? 0))
+          .filter((depth) => depth > 0.01),
+      )
+    }),
+  )
+  expect(grazes).toEqual([])
+})
