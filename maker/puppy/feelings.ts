@@ -22,29 +22,58 @@ const smile = (weight: number): Mixture => both('mouthSmile', weight)
  */
 export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['Eye.happy', both('cheekSquint', 0.4)],
-  ['Eye.low.lid', { ...both('eyeLookDown', 1.8), ...smile(-0.25) }],
-  ['Eye.angry', { ...both('eyeSquint', 0.6), ...both('browDown', 0.5) }],
+  ['Eye.low.lid', both('eyeLookDown', 1.8)],
+  ['Eye.angry', both('eyeSquint', 0.4)],
   ['Eye.shock', both('eyeWide', 1.1)],
   ['Brow.up', { ...both('browOuterUp', 1.4), 'Eye.happy': -0.5, ...both('eyeLookUp', 0.5) }],
   ['Brow.surprised', { browInnerUp: 0.7, ...both('browOuterUp', 1.3), ...both('eyeWide', 0.1) }],
   ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2) }],
-  ['Brow.low', { ...both('browDown', 1.1), ...both('eyeLookUp', 0.7), ...both('mouthFrown', 0.5) }],
+  ['Brow.low', { ...both('browDown', 1.1), ...both('eyeLookUp', 0.7) }],
   [
     'Brow.frown',
     { ...both('browDown', 0.4), browInnerUp: 0.35, 'Eye.low.lid': -0.25, ...glance({ left: 0.9, up: 0.9 }) },
   ],
-  ['Brow.angry', { ...both('browDown', 1.5), ...both('mouthFrown', 0.7), ...both('noseSneer', 0.8) }],
+  [
+    'Brow.angry',
+    {
+      ...both('browDown', 1.2),
+      ...both('mouthFrown', 0.7),
+      ...both('noseSneer', 0.8),
+      ...both('eyeWide', 0.5),
+    },
+  ],
   ['Mth.Sml.Cls.1', { ...smile(1.6), ...both('cheekSquint', 0.3) }],
   ['Mth.Sml.Cls.2', { ...smile(1.5), 'Eye.happy': 0.6 }],
   ['Mth.Sml.Grn-1', { ...smile(1.1), jawOpen: 0.8, 'Eye.happy': 0.15 }],
   ['Mth.Sml.Op3', { ...smile(0.6), jawOpen: 1.45, 'Eye.happy': 0.5 }],
   ['Mth.Sml.Tng.1', { ...smile(0.5), jawOpen: 0.5, tongueOut: 1.7, eyeLookInLeft: 1.5, eyeLookInRight: 1.5 }],
-  ['Mth.BitLi-1', { mouthSmileLeft: 0.9, mouthSmileRight: -0.3, ...glance({ left: 1.4, up: -0.3 }) }],
+  [
+    'Mth.BitLi-1',
+    {
+      mouthSmileLeft: 1.8,
+      mouthSmileRight: -0.7,
+      eyeBlinkLeft: 0.8,
+      earFlickRight: 0.7,
+      ...glance({ left: 1.4, up: -0.3 }),
+    },
+  ],
   ['Mth.Puc-1', { mouthPucker: 1.7 }],
   [
     'Mth.Op-2',
     { ...smile(-0.5), ...both('mouthFrown', 0.3), mouthPucker: 0.5, jawOpen: 1.1, mouthFunnel: 0.5 },
   ],
+])
+
+/**
+ * What plain shapes take along where a feeling plays them by themselves: disgust puts out its tongue, and doubt lifts
+ * an ear with one brow and half shuts the eye under the other. The mixtures above have the plain shapes without it.
+ */
+const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
+  ['noseSneerLeft', { tongueOut: 0.8 }],
+  ['noseSneerRight', { tongueOut: 0.8 }],
+  ['browOuterUpLeft', { earFlickLeft: 0.8, eyeWideLeft: 0.6 }],
+  ['browDownLeft', { eyeBlinkLeft: 0.9 }],
+  ['browDownRight', { eyeBlinkRight: 0.9 }],
 ])
 
 /** A face that a look may give her. */
@@ -75,14 +104,14 @@ export const FACES: readonly ExpressionChoice[] = [
     earFlickRight: 0.4,
   }),
   face('pensive', 'Pensive', { 'Brow.frown': 0.7, earFlickLeft: 0.6 }),
-  face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3 }),
+  face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3, ...both('mouthFrown', 0.45) }),
   face('furious', 'Furious', { 'Brow.angry': 0.9, 'Eye.angry': 0.6, bodyBreath: 0.9 }),
 ]
 
 /** Adds the feelings to a surface's face shapes; what it has of them already is its own share. */
 export function withFeelings(shapes: ReadonlyMap<string, ShapeOffsets>): Map<string, ShapeOffsets> {
   const all = new Map(shapes)
-  for (const [name, mixture] of FEELINGS) {
+  for (const [name, mixture] of [...FEELINGS, ...COMPANIONS]) {
     const parts = [[name, 1] as const, ...Object.entries(mixture)].flatMap(([part, weight]) => {
       const shape = all.get(part)
       return shape ? [{ shape, weight }] : []

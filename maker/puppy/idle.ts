@@ -1,11 +1,12 @@
 const both = (name: string, weight: number) => ({ [`${name}Left`]: weight, [`${name}Right`]: weight })
 
 /**
- * What she does when nobody asks: seconds between two of them, and each one's length and peak weights.
- * Her ears, her breath and her tail go along: most of her time is spent like this.
+ * What she does when nobody asks: the seconds between two of them, and each one's length and peak weights.
+ * Her ears, her breath and her tail go along, since most of her time is spent like this. They are long and the
+ * breaks short, so that a new face comes every 5 to 10 s and she hardly ever stands like a statue between two.
  */
 export const IDLE_FACE = {
-  every: [5, 10],
+  every: [1.5, 4.5],
   gestures: [
     {
       id: 'pant',
@@ -25,17 +26,20 @@ export const IDLE_FACE = {
     {
       id: 'lick',
       weight: 2,
-      seconds: 1.1,
-      channels: { tongueOut: 1, jawOpen: 0.16, earFlickRight: 0.8 },
-      pulse: { hz: 3.6, depth: 1, channels: ['earFlickRight'] },
+      seconds: 3.2,
+      // Twice round her lips.
+      channels: { tongueOut: 1, jawOpen: 0.16, earFlickRight: 0.45, bodyWeight: 0.9 },
+      attack: 0.6,
+      release: 0.6,
+      pulse: { hz: 0.95, depth: 1, channels: ['tongueOut', 'jawOpen', 'earFlickRight'] },
     },
     {
       id: 'yawn',
       weight: 1,
-      seconds: 2.6,
-      channels: { jawOpen: 1, ...both('eyeBlink', 0.7), browInnerUp: 0.3, bodyBreath: 1 },
-      attack: 0.8,
-      release: 0.6,
+      seconds: 3.4,
+      channels: { jawOpen: 1, ...both('eyeBlink', 0.7), browInnerUp: 0.3, bodyBreath: 1, bodyWeight: 0.7 },
+      attack: 1.1,
+      release: 0.9,
     },
     {
       id: 'grin',
@@ -71,8 +75,18 @@ export const IDLE_FACE = {
       id: 'sniff',
       weight: 2,
       seconds: 3,
-      channels: { ...both('noseSneer', 0.35), earFlickLeft: 0.7, bodyBreath: 0.4, bodyWeight: 0.5 },
-      pulse: { hz: 5, depth: 0.9, channels: ['noseSneerLeft', 'noseSneerRight', 'bodyBreath'] },
+      channels: {
+        ...both('noseSneer', 0.12),
+        mouthPucker: 0.35,
+        earFlickLeft: 0.7,
+        bodyBreath: 0.4,
+        bodyWeight: 0.5,
+      },
+      pulse: {
+        hz: 5,
+        depth: 0.9,
+        channels: ['noseSneerLeft', 'noseSneerRight', 'mouthPucker', 'bodyBreath'],
+      },
     },
   ],
 }

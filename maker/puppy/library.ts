@@ -59,5 +59,5 @@ function fromRest(rig: PuppetRig, posture: Posture, joint: number): number[][] {
     [2 * (x * z - y * w), 2 * (y * z + x * w), 1 - 2 * (x * x + y * y), shift.z],
     [0, 0, 0, 1],
   ]
-  return rows.map((row) => row.map((v) => Number(v.toFixed(6))))
+  return rows.map((row) => row.map((v) => Number(v.toFixed(5))))
 }

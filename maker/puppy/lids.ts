@@ -32,6 +32,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['mouthSmile', { upper: 45, lower: -35 }],
   ['browOuterUp', { upper: 52, lower: -44, out: 0.07 }],
   ['browDown', { upper: 28, lower: -41, sad: -30 }],
+  ['noseSneer', { upper: 27, lower: -20, sad: -14 }],
   ['browInnerUp', { together: true, upper: 41, lower: -43, sad: 32 }],
   ['Eye.low.lid', { together: true, upper: -24, lower: -37 }],
   ['Eye.happy', { together: true, upper: 24, lower: -4 }],
