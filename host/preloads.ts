@@ -21,12 +21,14 @@ export async function preloads(characters: string, slug: string): Promise<string
     // several sizes, and the page picks one.
     const parts = [list(buffers)[0], ...list(images).filter(({ extras }) => !extras)]
     const files = [model, ...parts.flatMap(({ uri }) => uri ?? []), motions]
-    return [
+    const addresses = [
       record ? `/info/${slug}.json` : `/character/${slug}/manifest.json`,
       '/default-appearance.json',
       ...files.map((file) => `/character/${slug}/${file}`),
     ]
-      .map((address) => `<${encodeURI(address)}>; rel=preload; as=fetch; crossorigin`)
+    // First of all the page's script: behind her model it would have to share the line with it.
+    return ['</page/puppy>; rel=modulepreload']
+      .concat(addresses.map((address) => `<${encodeURI(address)}>; rel=preload; as=fetch; crossorigin`))
       .join(', ')
   } catch {
     return '' // The page tells what is wrong with her.

@@ -16,6 +16,7 @@ import type { MadeFile } from '../recipe'
 import type { Joint } from '../rig/skeleton'
 import type { SkinWeights } from '../rig/weights'
 import { checkModel } from './check'
+import { markVectors, vectorEncoder } from './pack-vectors'
 
 export interface TextureFile {
   /** Its path inside the character folder. */
@@ -24,7 +25,15 @@ export interface TextureFile {
   /** None when another part of the recipe makes the file. */
   readonly bytes?: Uint8Array
   /** The same picture in several sizes, of which the page loads the one that fits. */
-  readonly variants?: readonly { readonly size: number; readonly uri: string }[]
+  readonly variants?: readonly TextureSize[]
+}
+
+export interface TextureSize {
+  /** Pixels a side. */
+  readonly size: number
+  readonly uri: string
+  /** None when another part of the recipe makes the file. */
+  readonly bytes?: Uint8Array
 }
 
 /** How a surface looks. Two surfaces with the same material object share one material. */
@@ -128,8 +137,9 @@ export async function modelFiles(model: Model, path = 'model.gltf'): Promise<Mad
       EXTMeshoptCompression,
       ...document.getRoot().listExtensionsUsed().map(constructorOf),
     ])
-    .registerDependencies({ 'meshopt.encoder': MeshoptEncoder })
+    .registerDependencies({ 'meshopt.encoder': vectorEncoder })
   const { json, resources } = await io.writeJSON(document)
+  markVectors(json)
   const textures = document.getRoot().listTextures()
   textures.forEach((texture, i) => {
     json.images![i].uri ??= texture.getURI()
@@ -138,6 +148,7 @@ export async function modelFiles(model: Model, path = 'model.gltf'): Promise<Mad
   const files = [
     { path, bytes: new TextEncoder().encode(JSON.stringify(json)) },
     ...Object.entries(resources).map(([name, bytes]) => ({ path: name, bytes })),
+    ...writer.sizes,
   ]
   const elsewhere = textures.filter((texture) => !texture.getImage()).map((texture) => texture.getURI())
   await checkModel(path, files, elsewhere)
@@ -152,6 +163,8 @@ class Writer {
   readonly #mainBuffer: string
   readonly #materials = new Map<Look, Material>()
   readonly #pictures = new Map<string, Texture>()
+  /** The files of pictures that come in several sizes. */
+  readonly sizes: MadeFile[] = []
 
   constructor(document: Document, mainBuffer: string) {
     this.#document = document
@@ -262,7 +275,10 @@ class Writer {
     if (type === 'image/ktx2') this.#document.createExtension(KHRTextureBasisu).setRequired(true)
     const texture = this.#document.createTexture(path).setURI(path).setMimeType(type)
     if (bytes) texture.setImage(bytes)
-    if (variants) texture.setExtras({ pellitonVariants: variants })
+    if (variants) {
+      texture.setExtras({ pellitonVariants: variants.map(({ size, uri }) => ({ size, uri })) })
+      for (const { uri, bytes } of variants) if (bytes) this.sizes.push({ path: uri, bytes })
+    }
     this.#pictures.set(path, texture)
     return texture
   }

@@ -1,11 +1,12 @@
 import type { Vec3 } from '../forms/vec3'
 import type { Look, TextureFile } from '../gltf/model'
-import { png } from '../gltf/png'
+import { type Picture, png } from '../gltf/png'
 import type { Mesh } from '../mesh/mesh'
 import type { Joint } from '../rig/skeleton'
 import type { SkinWeights } from '../rig/weights'
 import { type Draft, headDraft, rigid } from './draft'
 import { cornea, type EyePaint, eyeball, glints, irisPicture, lashes, lidShade } from './eyes'
+import { halved } from './fabric'
 import { type BrowShape, browHairs, type FacePalette, headUvs, paintFace } from './face-paint'
 import { type FaceMove, FaceShapes } from './face-shapes'
 import type { HeadField } from './head-field'
@@ -50,7 +51,7 @@ export function buildHead(
   const uvs = headUvs(mesh, shape.mouth.halfWidth)
   const face = paintFace(head, mesh, uvs, recipe.palette, recipe.brow, recipe.pictureSize)
   const look = {
-    skin: looks.skin({ path: 'textures/skin.png', type: 'image/png', bytes: png(face, true) }),
+    skin: looks.skin(inSizes('textures/skin', face)),
     iris: looks.iris({
       path: 'textures/iris.png',
       type: 'image/png',
@@ -98,6 +99,18 @@ export function buildHead(
   ]
 }
 
+/** A picture in every size, the smallest first: a phone never loads more of it than it shows. */
+function inSizes(name: string, largest: Picture): TextureFile {
+  const sizes = [largest]
+  while (sizes[0]!.width > SMALLEST_SKIN) sizes.unshift(halved(sizes[0]!))
+  const variants = sizes.map((picture) => ({
+    size: picture.width,
+    uri: `${name}-${picture.width}.png`,
+    bytes: png(picture, true),
+  }))
+  return { path: variants[0]!.uri, type: 'image/png', variants }
+}
+
 /** Light on each vertex: none but the mouth's lining is dimmed, the more the deeper it lies. */
 function liningShade({ marks }: HeadMesh): number[] {
   return marks.flatMap(({ part, row }) =>
@@ -114,5 +127,6 @@ const LINING: readonly Vec3[] = [
   [0.14, 0.05, 0.05],
 ]
 
+const SMALLEST_SKIN = 512 // pixels a side
 const IRIS_SIZE = 512 // pixels a side
 const BROW_HAIRS = 46 // on each side

@@ -35,17 +35,14 @@ export function fabricLook(name: string, fabric: Fabric): Look {
   }
 }
 
-/** Smooth stuff of one colour, which too lies in a picture of its own. */
+/** Smooth stuff of one colour, which too lies in a picture of its own: in the model's file, for the smallest of requests. */
 export function plainLook(name: string, hex: string, roughness: number): Look {
   const colour = [...srgb(hex).map((v) => Math.round(v * 255)), 255]
   const pixels = Uint8Array.from({ length: 64 }, (_, i) => colour[i % 4]!)
+  const picture = Buffer.from(png({ width: 4, height: 4, pixels }, true)).toString('base64')
   return {
     name,
-    picture: {
-      path: `textures/plain-${hex.slice(1)}.png`,
-      type: 'image/png',
-      bytes: png({ width: 4, height: 4, pixels }, true),
-    },
+    picture: { path: `data:image/png;base64,${picture}`, type: 'image/png' },
     roughness,
     bothSides: true,
     finish: specular(0.45),
