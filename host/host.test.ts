@@ -77,11 +77,12 @@ it('names the page the files of her body ahead, but not her other clothes', asyn
   await writeFile(join(folder, 'page/index.html'), '')
   await writeFile(her, '{}')
   const buffers = [{ uri: 'body.bin' }, { uri: 'coat.bin' }, {}]
-  const images = [{ uri: 'a skin.png' }, { uri: 'denim.ktx2', extras: {} }]
+  const images = [{ uri: 'a skin.png' }, { uri: 'data:image/png;base64,' }, { uri: 'denim.ktx2', extras: {} }]
   await writeFile(model, JSON.stringify({ buffers, images }))
   const ahead = async (slug: string) =>
     (await fetch(`${host.origin}/page/?character=${slug}`)).headers.get('link')?.match(/(?<=<)[^>]+/g)
   expect(await ahead('her')).toEqual([
+    '/page/puppy',
     '/info/her.json',
     '/default-appearance.json',
     '/character/her/model.gltf',

@@ -20,7 +20,7 @@ export async function preloads(characters: string, slug: string): Promise<string
     // The first buffer is her body's: what she may never wear has others. An image with extras comes in
     // several sizes, and the page picks one.
     const parts = [list(buffers)[0], ...list(images).filter(({ extras }) => !extras)]
-    const files = [model, ...parts.flatMap(({ uri }) => uri ?? []), motions]
+    const files = [model, ...parts.flatMap(({ uri }) => (isFile(uri) ? uri : [])), motions]
     const addresses = [
       record ? `/info/${slug}.json` : `/character/${slug}/manifest.json`,
       '/default-appearance.json',
@@ -34,6 +34,9 @@ export async function preloads(characters: string, slug: string): Promise<string
     return '' // The page tells what is wrong with her.
   }
 }
+
+/** Not what lies in the model itself. */
+const isFile = (uri: unknown): uri is string => typeof uri === 'string' && !uri.startsWith('data:')
 
 const list = (value: unknown): Record<string, unknown>[] =>
   Array.isArray(value) ? value.filter(isRecord) : []

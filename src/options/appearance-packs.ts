@@ -125,6 +125,17 @@ export async function readFile(pack: AppearancePack, file: unknown): Promise<Arr
   return bytes
 }
 
+/** Asks for several files of a pack at once, for somebody who reads one after the other. */
+export function readAhead(
+  pack: AppearancePack,
+  files: readonly string[],
+): (file: string) => Promise<ArrayBuffer> {
+  const coming = new Map(files.map((file) => [file, readFile(pack, file)]))
+  // Whoever reads a broken one tells.
+  for (const file of coming.values()) file.catch(() => {})
+  return (file) => coming.get(file) ?? readFile(pack, file)
+}
+
 /** Whether a pack may have a file of this name: a plain one, which leads out of no folder. */
 export const isFileName = (name: string): boolean => FILE.test(name)
 

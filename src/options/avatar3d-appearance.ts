@@ -2,7 +2,7 @@ import type { DataTexture, Group, Material, Mesh, Object3D, Texture, WebGLCubeRe
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarFace, AvatarPortrait, FeltExpression } from '../renderer/slots'
 import type { BodyMask } from '../skin/body-mask'
-import { type AppearanceItem, type AppearancePack, fetchPacks, readFile } from './appearance-packs'
+import { type AppearanceItem, type AppearancePack, fetchPacks, readAhead } from './appearance-packs'
 import type { ExpressionChoice } from './character-library'
 import { isStyle } from './lighting'
 import { blinkOf, EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-expression'
@@ -209,6 +209,15 @@ export class Avatar3DAppearance {
     const asked = ++this.packsAsked
     const packs = await fetchPacks(address)
     if (!packs) return
+    const maps = packs.find(({ portrait }) => portrait)
+    const rig = packs.find(({ facialRig }) => facialRig)
+    const readMap = maps && readAhead(maps, Object.values(maps.portrait!))
+    const readSculpt =
+      rig &&
+      readAhead(
+        rig,
+        [rig.facialRig].flat().flatMap((sculpt) => sculpt?.file ?? []),
+      )
     const scenery = packs.find((pack) => pack.environment)
     const surroundings = scenery ? await loadSurroundings(scenery, scenery.environment!) : null
     if (avatar.disposed || asked !== this.packsAsked) return
@@ -224,10 +233,8 @@ export class Avatar3DAppearance {
     this.environmentRotation = Number(scenery?.environment?.rotation) || 0
     this.refresh()
     before?.dispose()
-    const maps = packs.find(({ portrait }) => portrait)
-    const rig = packs.find(({ facialRig }) => facialRig)
-    if (maps) await this.portrait?.load(maps, (file) => readFile(maps, file))
-    if (rig) await this.face?.load(rig, (file) => readFile(rig, file))
+    if (maps && readMap) await this.portrait?.load(maps, readMap)
+    if (rig && readSculpt) await this.face?.load(rig, readSculpt)
     if (!avatar.disposed && (maps || rig)) this.refresh()
   }
 

@@ -70,7 +70,9 @@ function decode(text: unknown): ArrayBuffer {
     throw new Error('Invalid facial data.')
   }
   if (binary.length % 4) throw new Error('Invalid facial data.')
-  return Uint8Array.from(binary, (character) => character.charCodeAt(0)).buffer
+  const bytes = new Uint8Array(binary.length)
+  for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i)
+  return bytes.buffer
 }
 
 const within = (limit: number) => (value: number) => Math.abs(value) <= limit

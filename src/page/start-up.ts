@@ -1,8 +1,7 @@
 import { Vector3 } from 'three'
-import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { PellitonAvatar3D } from '../renderer/publish'
-import { warmUp } from '../renderer/warm-up'
+import { warmUp, warmWardrobe } from '../renderer/warm-up'
 import { BUDGETS } from '../stage/quality'
 import type { ProposedLook } from './address'
 import { messageOf, post, tellUser } from './bridge'
@@ -14,8 +13,8 @@ import { sleep } from './sleep'
 import { usualLook } from './usual-look'
 
 const NO_GRAPHICS = 'WebGL is not available'
-/** Workers that unpack her model while she loads: the page's own thread has enough to do then. */
-const UNPACKERS = 2
+/** How long she has the phone to herself before her other clothes are made ready. */
+const ARRIVED = 1000 // ms
 
 /** Brings her onto the stage. The app hears of it: `ready`, or `error` with what went wrong. */
 export async function startUp(page: Page): Promise<void> {
@@ -40,6 +39,8 @@ export async function startUp(page: Page): Promise<void> {
   // Her mouth's model loads now, so that her first reply doesn't wait for it.
   page.voice.prepare()
   page.begin()
+  await sleep(ARRIVED)
+  await warmWardrobe(page.avatar!, () => sleep(0))
 }
 
 async function loadAvatar(page: Page): Promise<Avatar3D> {
@@ -50,9 +51,7 @@ async function loadAvatar(page: Page): Promise<Avatar3D> {
   const avatar = createAvatar(renderer, page)
   watchPicture(avatar.canvas)
   page.qualify(avatar)
-  MeshoptDecoder.useWorkers?.(UNPACKERS)
   await avatar.load(characterFolder(slug) + info.model, loadOptions(page, info)).catch(damaged)
-  MeshoptDecoder.useWorkers?.(0)
   const { x, y, z } = avatar.bounds.getSize(new Vector3())
   // An empty box has no size, nor has one of a single point.
   if (!(x + y + z > 0)) damaged('There is nothing in it to show.')

@@ -1,33 +1,61 @@
-import { Texture } from 'three'
+import { type Camera, type Object3D, type Scene, Texture } from 'three'
 import { materialsOf } from '../skin/materials-of'
 import type { Avatar3D } from './avatar3d'
 import { draw } from './draw'
 
+type Pause = () => Promise<void>
+
 /**
- * Compiles what her first frame and her other clothes are drawn with, and hands her textures to the graphics
- * card, one at a time: all at once they would hold the page up for most of a second. Settles when both are
- * done. Never fails: what is missing comes with the frame that needs it.
+ * Compiles what her first frame is drawn with, and hands her textures to the graphics card, one at a time: all at
+ * once they would hold the page up for most of a second. Settles when both are done. Never fails: what is missing
+ * comes with the frame that needs it.
  * @param pause Lets the page do something else.
  */
-export async function warmUp(avatar: Avatar3D, pause: () => Promise<void>): Promise<void> {
-  try {
-    const compiled = compile(avatar)
+export async function warmUp(avatar: Avatar3D, pause: Pause): Promise<void> {
+  const { renderer } = avatar
+  await orWarn(async () => {
+    const compiled = compile(avatar, (scene, camera) => renderer.compileAsync(whatShows(scene), camera))
     for (const texture of texturesOf(avatar)) {
       await pause()
-      avatar.renderer.initTexture(texture)
+      renderer.initTexture(texture)
     }
     await compiled
+  })
+}
+
+/** Compiles what she may put on, one piece at a time: for once she is seen, so that no change of clothes stalls her. */
+export async function warmWardrobe(avatar: Avatar3D, pause: Pause): Promise<void> {
+  const hidden = new Set<Object3D>()
+  avatar.model?.traverse((node) => {
+    if ('isMesh' in node) hidden.add(node)
+  })
+  avatar.model?.traverseVisible((node) => hidden.delete(node))
+  await orWarn(async () => {
+    for (const mesh of hidden) {
+      await pause()
+      if (avatar.disposed) return
+      await compile(avatar, (scene, camera) => avatar.renderer.compileAsync(mesh, camera, scene))
+    }
+  })
+}
+
+async function orWarn(act: () => Promise<void>): Promise<void> {
+  try {
+    await act()
   } catch (error) {
     console.warn('3D warm-up:', error)
   }
 }
 
-/** Goes through the passes of a frame, and compiles in each instead of drawing. */
-function compile(avatar: Avatar3D): Promise<unknown> {
+/** Goes through the passes of a frame, and has each compiled instead of drawn. */
+function compile(
+  avatar: Avatar3D,
+  pass: (scene: Scene, camera: Camera) => Promise<unknown>,
+): Promise<unknown> {
   const { renderer } = avatar
   const { render } = renderer
   const passes: Promise<unknown>[] = []
-  renderer.render = (scene, camera) => passes.push(renderer.compileAsync(scene, camera))
+  renderer.render = (scene, camera) => passes.push(pass(scene as Scene, camera))
   try {
     draw(avatar)
   } finally {
@@ -35,6 +63,10 @@ function compile(avatar: Avatar3D): Promise<unknown> {
   }
   return Promise.all(passes)
 }
+
+/** The same scene for the library's compiler, which would go through what is hidden as well. */
+const whatShows = (scene: Scene): Scene =>
+  Object.create(scene, { traverse: { value: scene.traverseVisible } })
 
 function texturesOf({ model }: Avatar3D): Set<Texture> {
   const found = new Set<Texture>()

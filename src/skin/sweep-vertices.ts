@@ -97,13 +97,19 @@ function readSkin({ attributes }: BufferGeometry, cache: SweepCache): void {
     cache.indexVersion === indexVersion &&
     cache.weightVersion === weightVersion
   if (isKnown) return
-  const indices = new Uint16Array(skinIndex.count * 4)
-  const weights = new Float32Array(skinIndex.count * 4)
-  for (let i = 0; i < indices.length; i++) {
-    indices[i] = skinIndex.getComponent(i >> 2, i & 3)
-    weights[i] = skinWeight.getComponent(i >> 2, i & 3)
-  }
+  const indices = read(skinIndex, new Uint16Array(skinIndex.count * 4))
+  const weights = read(skinWeight, new Float32Array(skinIndex.count * 4))
   Object.assign(cache, { skinIndex, skinWeight, indexVersion, weightVersion, indices, weights })
+}
+
+/** Asked number by number, an attribute takes five times as long. */
+function read<T extends Uint16Array | Float32Array>(attribute: SkinAttribute, out: T): T {
+  const isFlat = attribute instanceof BufferAttribute && attribute.itemSize === 4
+  if (isFlat && !attribute.normalized) out.set(attribute.array.subarray(0, out.length))
+  else if (isFlat && attribute.array instanceof Uint16Array)
+    for (let i = 0; i < out.length; i++) out[i] = attribute.array[i] / 65535
+  else for (let i = 0; i < out.length; i++) out[i] = attribute.getComponent(i >> 2, i & 3)
+  return out
 }
 
 const versionOf = (attribute: SkinAttribute): number =>

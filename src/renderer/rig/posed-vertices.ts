@@ -1,8 +1,10 @@
 import { type Mesh, Vector3 } from 'three'
 import { withSkinningBatch } from '../../skin/skinning-batch'
-import { sweepVertices } from '../../skin/sweep-vertices'
+import { type SweepCache, sweepVertices } from '../../skin/sweep-vertices'
 
 const point = new Vector3()
+/** What sweeps have read of each mesh: as she loads, every mesh is swept half a dozen times. */
+const caches = new WeakMap<Mesh, SweepCache>()
 
 /**
  * Visits every vertex of a mesh where it is drawn, in world metres. The vector is the same one each time.
@@ -12,7 +14,9 @@ export function forEachVertex(mesh: Mesh, visit: (at: Vector3, index: number) =>
   const { matrixWorld, geometry } = mesh
   const count = geometry.getAttribute('position')?.count ?? 0
   const places = new Float32Array(count * 3)
-  if (sweepVertices(mesh, matrixWorld, places)) {
+  const cache = caches.get(mesh) ?? {}
+  caches.set(mesh, cache)
+  if (sweepVertices(mesh, matrixWorld, places, cache)) {
     for (let index = 0; index < count; index++) visit(point.fromArray(places, index * 3), index)
     return
   }
