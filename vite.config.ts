@@ -19,29 +19,12 @@ type LoaderInternals = Record<'EngineFormat' | 'EngineType' | 'TranscoderFormat'
 function stageFiles(): Plugin {
   return {
     name: 'stage-files',
-    async generateBundle(_, bundle) {
-      const source = await readFile('src/page/index.html', 'utf8')
-      this.emitFile({
-        type: 'asset',
-        fileName: 'index.html',
-        source: source.replace('</head>', `${preloads(Object.keys(bundle))}  </head>`),
-      })
+    async generateBundle() {
+      const source = await readFile('src/page/index.html')
+      this.emitFile({ type: 'asset', fileName: 'index.html', source })
       this.emitFile({ type: 'asset', fileName: 'ktx2-worker.js', source: await decoderWorker() })
     },
   }
-}
-
-/** Parts of the script that she is sure to need: they come with it, not after it. */
-const SURE = /\/(late-layers|ktx2)-[^/]+\.js$/
-const DECODER = /basis_transcoder-[^/]+\.wasm$/
-
-function preloads(files: readonly string[]): string {
-  const links = files.flatMap((file) => {
-    if (SURE.test(file)) return `  <link rel="modulepreload" href="/page/${file}" />\n  `
-    if (DECODER.test(file)) return `  <link rel="preload" as="fetch" crossorigin href="/page/${file}" />\n  `
-    return []
-  })
-  return links.join('')
 }
 
 /** The tables by which portraits are developed for the screen: too large to be kept, and quick to make. */

@@ -76,19 +76,18 @@ it('names the page the files of her body ahead, but not her other clothes', asyn
   await mkdir(join(folder, 'page'))
   await writeFile(join(folder, 'page/index.html'), '')
   await writeFile(her, '{}')
-  const buffers = [{ uri: 'body.bin' }, { uri: 'coat.bin' }, {}]
-  const images = [{ uri: 'a skin.png' }, { uri: 'data:image/png;base64,' }, { uri: 'denim.ktx2', extras: {} }]
-  await writeFile(model, JSON.stringify({ buffers, images }))
+  const buffers = [{ uri: 'her body.bin' }, { uri: 'coat.bin' }, {}]
+  await writeFile(model, JSON.stringify({ buffers }))
   const ahead = async (slug: string) =>
     (await fetch(`${host.origin}/page/?character=${slug}`)).headers.get('link')?.match(/(?<=<)[^>]+/g)
   expect(await ahead('her')).toEqual([
+    '/host/bridge.js',
     '/page/puppy',
     '/info/her.json',
     '/default-appearance.json',
     '/character/her/model.gltf',
-    '/character/her/body.bin',
-    '/character/her/a%20skin.png',
     '/character/her/runtime/motions/library.json',
+    '/character/her/her%20body.bin',
   ])
   expect(await ahead('nobody')).toBeFalsy()
 })

@@ -3,9 +3,9 @@ import { join } from 'node:path'
 import { isRecord } from '../src/options/record'
 
 /**
- * The files that the page is sure to fetch for a character, as a `Link` header of its document: they are
- * most of what comes over the network, and would otherwise wait until the page's script runs.
- * Empty for a character that isn't there.
+ * What the page waits for first, as a `Link` header of its document: its script, and a character's model, which
+ * would otherwise wait until that runs. No pictures: they would take the line from the script, and there is time
+ * for them while it starts. Empty for a character that isn't there.
  */
 export async function preloads(characters: string, slug: string): Promise<string> {
   const read = async (file: string): Promise<Record<string, unknown>> => {
@@ -16,27 +16,21 @@ export async function preloads(characters: string, slug: string): Promise<string
     const record = await read('info.json').catch(() => null)
     const { model = 'model.gltf', motions = 'runtime/motions/library.json' } =
       record ?? (await read('manifest.json'))
-    const { buffers, images } = await read(String(model))
-    // The first buffer is her body's: what she may never wear has others. An image with extras comes in
-    // several sizes, and the page picks one.
-    const parts = [list(buffers)[0], ...list(images).filter(({ extras }) => !extras)]
-    const files = [model, ...parts.flatMap(({ uri }) => (isFile(uri) ? uri : [])), motions]
-    const addresses = [
+    const { buffers } = await read(String(model))
+    // The first buffer is her body's: what she may never wear has others.
+    const [body] = Array.isArray(buffers) ? buffers.filter(isRecord) : []
+    const files = [model, motions, ...(body?.uri ? [body.uri] : [])]
+    const data = [
       record ? `/info/${slug}.json` : `/character/${slug}/manifest.json`,
       '/default-appearance.json',
       ...files.map((file) => `/character/${slug}/${file}`),
     ]
-    // First of all the page's script: behind her model it would have to share the line with it.
-    return ['</page/puppy>; rel=modulepreload']
-      .concat(addresses.map((address) => `<${encodeURI(address)}>; rel=preload; as=fetch; crossorigin`))
-      .join(', ')
+    return [
+      '</host/bridge.js>; rel=preload; as=script',
+      '</page/puppy>; rel=modulepreload',
+      ...data.map((address) => `<${encodeURI(address)}>; rel=preload; as=fetch; crossorigin`),
+    ].join(', ')
   } catch {
     return '' // The page tells what is wrong with her.
   }
 }
-
-/** Not what lies in the model itself. */
-const isFile = (uri: unknown): uri is string => typeof uri === 'string' && !uri.startsWith('data:')
-
-const list = (value: unknown): Record<string, unknown>[] =>
-  Array.isArray(value) ? value.filter(isRecord) : []

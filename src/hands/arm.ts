@@ -28,7 +28,7 @@ export interface Arm {
   readonly followers: readonly { readonly roots: readonly Object3D[]; readonly share: number }[]
   readonly rest: WristRest
   readonly chains: TwistChains | null
-  /** What her skin and her clothes take; null where that couldn't be measured. */
+  /** What her skin and her clothes take; null where that can't be measured. Measured when first asked for. */
   readonly wristSkin: WristSkinRange | null
   readonly shoulderSkin: ShoulderSkinRange | null
   /** What must stay out of her body. */
@@ -52,6 +52,21 @@ export function readArm(avatar: Avatar3D, hand: HandModel, skins: readonly Bound
   const forearm = [boneGroups.lowerArm[side], ...fingers]
   const chains = twistChains(avatar, side, hand.hand)
   const pose = poseOf({ shoulder, elbow, wrist: hand.hand }, newPose())
+  const wristSkin = measure('wrist', () => {
+    const twists = chains?.fore?.bones ?? []
+    const rings = forearmRings(skins, {
+      elbow,
+      wrist: hand.hand,
+      forearm: boneGroups.lowerArm[side],
+      hand: fingers.flat(),
+      twists: twists.map(({ node }) => node),
+    })
+    const shares = twists.map(({ share }) => share)
+    return rings.length ? safeWristRange(rings, boundFrame(hand, rings[0]), shares, ROM.wrist) : null
+  })
+  const shoulderSkin = measure('shoulder', () =>
+    shoulderRange(skins, { shoulder, elbow, moving: [boneGroups.upperArm[side], ...forearm].flat() }),
+  )
   return {
     hand,
     shoulder,
@@ -66,27 +81,12 @@ export function readArm(avatar: Avatar3D, hand: HandModel, skins: readonly Bound
     }),
     rest: wristRest(hand, pose.elbow, pose.wrist, pose.hand),
     chains,
-    wristSkin: orNone('wrist', () => {
-      const twists = chains?.fore?.bones ?? []
-      const rings = forearmRings(skins, {
-        elbow,
-        wrist: hand.hand,
-        forearm: boneGroups.lowerArm[side],
-        hand: fingers.flat(),
-        twists: twists.map(({ node }) => node),
-      })
-      return rings.length
-        ? safeWristRange(
-            rings,
-            boundFrame(hand, rings[0]),
-            twists.map(({ share }) => share),
-            ROM.wrist,
-          )
-        : null
-    }),
-    shoulderSkin: orNone('shoulder', () =>
-      shoulderRange(skins, { shoulder, elbow, moving: [boneGroups.upperArm[side], ...forearm].flat() }),
-    ),
+    get wristSkin() {
+      return wristSkin()
+    },
+    get shoulderSkin() {
+      return shoulderSkin()
+    },
     points: new HandPoints(hand),
     memory: newMemory(),
   }
@@ -98,13 +98,18 @@ function boundFrame(hand: HandModel, ring: ForearmRing): WristFrame {
   return { flexAxis: flexAxis.applyQuaternion(ring.hand), devAxis: devAxis.applyQuaternion(ring.hand) }
 }
 
-/** A measure of her skin. A hand whose skin can't be measured goes without. */
-function orNone<T>(what: string, measure: () => T | null): T | null {
-  try {
-    return measure()
-  } catch (error) {
-    console.warn(`3D hands: ${what} skin`, error instanceof Error ? error.message : error)
-    return null
+/** A measure of her skin, taken once. A hand whose skin can't be measured goes without. */
+function measure<T>(what: string, take: () => T | null): () => T | null {
+  let taken: T | null | undefined
+  return () => {
+    if (taken !== undefined) return taken
+    try {
+      taken = take()
+    } catch (error) {
+      console.warn(`3D hands: ${what} skin`, error instanceof Error ? error.message : error)
+      taken = null
+    }
+    return taken
   }
 }
 

@@ -109,6 +109,17 @@ export class AvatarHands {
     this.gestures[side] = request && request.weight > 0 ? request : null
   }
 
+  /**
+   * Measures ahead what her skin takes, a part at each step: at her first gesture it would hold her up, and she
+   * stands without it.
+   */
+  *measureSkin(): Generator<unknown> {
+    for (const arm of this.arms) {
+      yield arm.wristSkin
+      yield arm.shoulderSkin
+    }
+  }
+
   /** Puts her arms and hands back to what the body wrote. First in the frame. */
   restore(): void {
     const { options, root } = this.avatar

@@ -30,14 +30,18 @@ export function handThickness(
   for (const mesh of meshes) {
     const { bones } = mesh.skeleton
     if (!bones.some((bone) => measures.has(bone))) continue
-    forEachVertex(mesh, (at, vertex) => {
-      const bone = bones[heaviestBone(mesh, vertex)]
-      const distance = bone && measures.get(bone)?.(at)
-      if (distance === undefined) return
-      const known = found.get(bone)
-      if (known) known.push(distance)
-      else found.set(bone, [distance])
-    })
+    const boneOf = (vertex: number) => bones[heaviestBone(mesh, vertex)]
+    forEachVertex(
+      mesh,
+      (at, vertex) => {
+        const bone = boneOf(vertex)
+        const distance = measures.get(bone)!(at)
+        const known = found.get(bone)
+        if (known) known.push(distance)
+        else found.set(bone, [distance])
+      },
+      (vertex) => measures.has(boneOf(vertex)),
+    )
   }
   const thick = [...found].filter(([, distances]) => distances.length >= FEWEST)
   return new Map(thick.map(([bone, distances]) => [bone, enclosing(distances) / scale]))

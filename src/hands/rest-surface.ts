@@ -108,13 +108,15 @@ function hullOf(mesh: SkinnedMesh, grid: RestGrid, toRest: Matrix4): RestHull {
   const isLimb = mesh.skeleton.bones.map((bone) => LIMB.test(ownName(bone)))
   const { index, attributes } = mesh.geometry
   const places: (Vector3 | undefined)[] = Array(attributes.position.count)
-  forEachVertex(mesh, (at, vertex) => {
-    if (!hull.covers(at.applyMatrix4(toRest).y)) return
-    const bone = heaviestBone(mesh, vertex)
-    if (bone < 0 || isLimb[bone]) return
-    hull.add(at)
-    places[vertex] = at.clone()
-  })
+  forEachVertex(
+    mesh,
+    (at, vertex) => {
+      if (!hull.covers(at.applyMatrix4(toRest).y)) return
+      hull.add(at)
+      places[vertex] = at.clone()
+    },
+    (vertex) => isLimb[heaviestBone(mesh, vertex)] === false,
+  )
   const corners = index?.count ?? places.length
   for (let i = 0; i < corners; i += 3) {
     const [a, b, c] = [i, i + 1, i + 2].map((corner) => places[index?.getX(corner) ?? corner])

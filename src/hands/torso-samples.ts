@@ -39,12 +39,15 @@ export function torsoSamples({ model, bones }: Pick<Avatar3D, 'model' | 'bones'>
   const samples: TorsoSample[] = []
   for (const mesh of meshes) {
     const trunk = mesh.skeleton.bones.map((bone) => (LIMBS.test(localName(bone)) ? null : bone))
-    forEachVertex(mesh, (place, vertex) => {
-      const bone = vertex % step ? null : trunk[carrierOf(mesh, vertex)]
-      if (!bone) return
-      const point = place.clone().applyMatrix4(toModel)
-      if (point.y >= least && point.y <= most) samples.push({ point, bone })
-    })
+    const boneOf = (vertex: number) => (vertex % step ? null : trunk[carrierOf(mesh, vertex)])
+    forEachVertex(
+      mesh,
+      (place, vertex) => {
+        const { y } = place.applyMatrix4(toModel)
+        if (y >= least && y <= most) samples.push({ point: place.clone(), bone: boneOf(vertex)! })
+      },
+      (vertex) => Boolean(boneOf(vertex)),
+    )
   }
   return samples
 }

@@ -9,11 +9,11 @@ import { type CharacterInfo, characterFolder, characterInfo, damaged } from './c
 import { keepForNextTime } from './choose'
 import { watchPicture } from './lost-picture'
 import type { Page } from './page'
-import { sleep } from './sleep'
+import { nextFrame, sleep } from './sleep'
 import { usualLook } from './usual-look'
 
 const NO_GRAPHICS = 'WebGL is not available'
-/** How long she has the phone to herself before her other clothes are made ready. */
+/** How long she has the phone to herself before anything is made ready that her first picture doesn't show. */
 const ARRIVED = 1000 // ms
 
 /** Brings her onto the stage. The app hears of it: `ready`, or `error` with what went wrong. */
@@ -40,7 +40,9 @@ export async function startUp(page: Page): Promise<void> {
   page.voice.prepare()
   page.begin()
   await sleep(ARRIVED)
-  await warmWardrobe(page.avatar!, () => sleep(0))
+  const avatar = page.avatar!
+  for (const _ of avatar.handLayer?.measureSkin() ?? []) await nextFrame()
+  await warmWardrobe(avatar, nextFrame)
 }
 
 async function loadAvatar(page: Page): Promise<Avatar3D> {

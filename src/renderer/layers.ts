@@ -21,11 +21,9 @@ import { prepareKTX2 } from './textures/texture-decoder'
 
 /** Every layer of a character, composed with what it needs. */
 export const LAYERS: LayerMakers = {
+  prepareTextures: prepareKTX2,
   coverMask,
-  resources: async (avatar) => {
-    prepareKTX2(avatar.renderer)
-    return new AvatarResources(avatar)
-  },
+  resources: async (avatar) => new AvatarResources(avatar),
   garmentFit,
   volumeSkin: (avatar, meshes, options) => new AvatarVolumeSkin(avatar, meshes, options),
   armShape: (avatar, meshes) => new AvatarArmShape(avatar, meshes),
@@ -59,3 +57,6 @@ export const LAYERS: LayerMakers = {
 }
 
 const late = async () => (await import('./late-layers')).LATE_LAYERS
+
+// Every character needs them: they come while the page starts. Whoever finds them missing asks again, and tells.
+late().catch(() => {})

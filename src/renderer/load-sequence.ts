@@ -97,9 +97,18 @@ async function loadModel(
     avatar.resources = resources
     loader.register((parser) => resources.plugin(parser))
   }
-  const coming = loader.loadAsync(address)
-  addRoomReflections(avatar)
-  const gltf = await coming
+  make.prepareTextures?.(avatar.renderer)
+  // The room holds the page up for long: her model's own files are asked for first.
+  const room = new Promise<void>((drawn) => {
+    loader.register(() => {
+      setTimeout(() => {
+        if (!avatar.disposed) addRoomReflections(avatar)
+        drawn()
+      })
+      return { name: 'ROOM_REFLECTIONS' }
+    })
+  })
+  const [gltf] = await Promise.all([loader.loadAsync(address), room])
   if (!avatar.disposed) return gltf
   releaseModel(gltf.scene)
   // Its textures may have started another one meanwhile.

@@ -9,19 +9,27 @@ const caches = new WeakMap<Mesh, SweepCache>()
 /**
  * Visits every vertex of a mesh where it is drawn, in world metres. The vector is the same one each time.
  * World matrices are the caller's to refresh.
+ * @param wanted Leaves out the others before they are worked out, which is what takes the time.
  */
-export function forEachVertex(mesh: Mesh, visit: (at: Vector3, index: number) => void): void {
+export function forEachVertex(
+  mesh: Mesh,
+  visit: (at: Vector3, index: number) => void,
+  wanted: (index: number) => boolean = every,
+): void {
   const { matrixWorld, geometry } = mesh
   const count = geometry.getAttribute('position')?.count ?? 0
   const places = new Float32Array(count * 3)
   const cache = caches.get(mesh) ?? {}
   caches.set(mesh, cache)
   if (sweepVertices(mesh, matrixWorld, places, cache)) {
-    for (let index = 0; index < count; index++) visit(point.fromArray(places, index * 3), index)
+    for (let index = 0; index < count; index++)
+      if (wanted(index)) visit(point.fromArray(places, index * 3), index)
     return
   }
   withSkinningBatch(mesh, () => {
     for (let index = 0; index < count; index++)
-      visit(mesh.getVertexPosition(index, point).applyMatrix4(matrixWorld), index)
+      if (wanted(index)) visit(mesh.getVertexPosition(index, point).applyMatrix4(matrixWorld), index)
   })
 }
+
+const every = () => true
