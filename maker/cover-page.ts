@@ -4,8 +4,10 @@ import { nameOf } from '../src/options/frames'
 import type { LookSelection } from '../src/options/look-selection'
 import { Avatar3D } from '../src/renderer/avatar3d'
 import { LAYERS } from '../src/renderer/layers'
+import { CLOTH_COVERS } from '../src/skin/cloth-covers'
 import { deformMesh } from '../src/skin/deform-mesh'
 import type { MaterialHook } from '../src/skin/material-hooks'
+import { materialsOf } from '../src/skin/materials-of'
 
 /** Something she does, and the moments at which she is looked at. */
 export interface Doing {
@@ -34,6 +36,9 @@ declare global {
   }
 }
 
+/** Materials that skirts and coats hide on the page; their shader knows where cloth is. */
+const UNDER = CLOTH_COVERS.get('sarah')!.hidden
+
 /** Skin this far beneath cloth is covered, and so is all about it within `HEM`: a hem may slip a little. Metres. */
 const DEEP = 0.15
 const HEM = 0.025
@@ -41,9 +46,10 @@ const ABOUT = [[0, 0, 0], ...[0, 1, 2].flatMap((k) => [-HEM, HEM].map((off) => [
   ([x, y, z]) => new Vector3(x, y, z),
 )
 
-const PAINT: MaterialHook = {
+/** Plain light from ahead, for speed, and magenta where the shader's words `where` hold. */
+const paint = (key: string, where: string): MaterialHook => ({
   name: 'Cover',
-  key: 'cover',
+  key,
   vertex: [
     [
       'void main() {',
@@ -53,11 +59,25 @@ const PAINT: MaterialHook = {
   fragment: [
     ['void main() {', 'varying float vCovered;\nvoid main() {'],
     [
-      '#include <dithering_fragment>',
-      '#include <dithering_fragment>\nif ( vCovered > 0.99 ) gl_FragColor = vec4( 1.0, 0.0, 1.0, 1.0 );',
+      '#include <lights_physical_fragment>',
+      `gl_FragColor = vec4( sqrt( diffuseColor.rgb * ( 0.3 + 0.7 * abs( normal.z ) ) ), 1.0 );
+if ( ${where} ) gl_FragColor = vec4( 1.0, 0.0, 1.0, 1.0 );
+return;
+#include <lights_physical_fragment>`,
     ],
   ],
-}
+})
+
+/** What is farther before a skirt's cloth, or before its lining, is seen from under it and belongs there. Metres. */
+const POKES = 0.25
+const COVERED = 'vCovered > 0.99'
+const BEFORE_CLOTH = `${COVERED} && ( ! avatarClothMaskOn
+  || abs( texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r - avatarHideAt.z ) < ${POKES} )`
+const HEAD = paint('cover-head', 'false')
+const CLOTH = paint('cover', COVERED)
+const UNDER_SKIRTS = paint('cover-under-skirts', BEFORE_CLOTH)
+/** Whoever sees it from within sees that she is hollow. */
+const SKIN = paint('cover-skin', `! gl_FrontFacing || ${BEFORE_CLOTH}`)
 
 /** She is let come to rest for so long, seconds, in steps of so many milliseconds. */
 const SETTLING = 4
@@ -72,6 +92,9 @@ window.openWardrobe = async ([width, height]) => {
   avatar = new Avatar3D(LAYERS, { width, height })
   Object.assign(paper, { width, height })
   await avatar.load('/model.gltf', { pose: 'relaxed', motionLibrary: '/runtime/motions/library.json' })
+  avatar.model!.traverse((node) => {
+    if (node instanceof SkinnedMesh && HEADS.test(nameOf(node))) deformMesh(node, 'cover', HEAD)
+  })
   now = performance.now()
   const { options, motion } = avatar
   const poses = [...options!.poses.values()].filter(({ group }) => group === 'body').map(({ id }) => id)
@@ -95,7 +118,8 @@ window.watch = async ({ pose, clip, times }, views, least) => {
   pass(SETTLING)
   options!.select({ ...options!.selection, body: pose ?? 'natural' }, now)
   pass(SETTLING)
-  // The player reads the real clock while the clip loads; none of these are long enough to matter.
+  // The player reads the real clock while a clip loads: it has to be there already.
+  if (clip) await motion!.prepare(clip)
   if (clip) await motion!.play(clip, { now, loop: false, blend: 0 })
   const started = now
   return times.flatMap((time) => {
@@ -125,17 +149,22 @@ function look(time: number, view: number, least: number): Sight {
   ink.drawImage(avatar.canvas, 0, 0)
   const { data } = ink.getImageData(0, 0, paper.width, paper.height)
   let bare = 0
-  for (let i = 0; i < data.length; i += 4) {
-    if (data[i]! > 240 && data[i + 1]! < 15 && data[i + 2]! > 240) bare++
-  }
+  // A single pixel is her outline, where front and back of a surface meet.
+  for (let i = 0; i < data.length - 4 * paper.width; i += 4)
+    if (isPainted(data, i) && isPainted(data, i + 4) && isPainted(data, i + 4 * paper.width)) bare++
   return { time, view, bare, picture: bare >= least ? paper.toDataURL('image/png') : null }
 }
+
+const isPainted = (data: Uint8ClampedArray, i: number): boolean =>
+  data[i]! > 240 && data[i + 1]! < 15 && data[i + 2]! > 240
+
+const HEADS = /^(Hed|Ac)_/
 
 /** All of her that shows, but for her head. */
 function worn(): SkinnedMesh[] {
   const meshes: SkinnedMesh[] = []
   avatar.model!.traverseVisible((node: Object3D) => {
-    if (node instanceof SkinnedMesh && !/^(Hed_|Ac_)/.test(nameOf(node))) meshes.push(node)
+    if (node instanceof SkinnedMesh && !HEADS.test(nameOf(node))) meshes.push(node)
   })
   return meshes
 }
@@ -159,7 +188,10 @@ function markCovered(mesh: SkinnedMesh, shown: readonly SkinnedMesh[]): void {
     )
   }
   mesh.geometry.setAttribute('covered', new BufferAttribute(covered, 1))
-  deformMesh(mesh, 'cover', PAINT)
+  const isSkin = nameOf(mesh) === 'Base_Body'
+  const isUnderSkirts = materialsOf(mesh).some(({ name }) => UNDER.includes(name))
+  deformMesh(mesh, 'cover', isSkin ? SKIN : isUnderSkirts ? UNDER_SKIRTS : CLOTH)
+  if (isSkin) for (const material of materialsOf(mesh)) material.side = DoubleSide
 }
 
 /** Whether the ray leaves a garment from within. */

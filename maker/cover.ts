@@ -6,10 +6,11 @@ import { pictureBytes, withViewer } from './viewer'
 
 const HELP = `Looks for skin, and for clothes under other clothes, that come through what covers them while she stands.
 Draws her in every outfit, stance and clip, from the front, a side and the back, with what should be covered in
-magenta, and lists where most of it shows. The worst are kept as pictures.
+magenta, and so is the inside of her skin, which shows where she is hollow. Lists where most of it shows; the worst
+are kept as pictures.
 
   tsx maker/cover.ts [pose or clip...] [--character character/sarah] [--outfit NAME,...] [--out dist/cover]
-                     [--samples 5] [--views 0,90,180] [--height 420] [--worst 24] [--least 12]`
+                     [--samples 3] [--views 0,90,180] [--height 420] [--worst 24] [--least 12]`
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -19,7 +20,7 @@ const { values, positionals } = parseArgs({
     outfit: { type: 'string' },
     out: { type: 'string', default: 'dist/cover' },
     /** Moments of a clip. */
-    samples: { type: 'string', default: '5' },
+    samples: { type: 'string', default: '3' },
     views: { type: 'string', default: '0,90,180' },
     /** Of a picture, pixels. */
     height: { type: 'string', default: '420' },
@@ -42,33 +43,9 @@ type Find = Sight & { readonly outfit: string; readonly doing: string }
 
 async function run(): Promise<void> {
   if (values.help) return console.log(HELP)
-  const height = Number(values.height)
-  const views = values.views.split(',').map(Number)
-  const found: Find[] = []
   await mkdir(values.out, { recursive: true })
-  const viewing = { character: resolve(values.character), script: 'cover-page.ts', ready: 'openWardrobe' }
-  await withViewer(viewing, async (page) => {
-    const { poses, clips } = await page.evaluate((size) => window.openWardrobe(size), [
-      Math.round(height * 0.72),
-      height,
-    ] as const)
-    const doings: (Doing & { name: string })[] = [
-      ...poses.map((pose) => ({ name: pose, pose, times: [0] })),
-      ...clips.map(([clip, seconds]) => ({ name: clip, clip, times: spread(seconds) })),
-    ]
-    const wanted = doings.filter(({ name }) => !positionals.length || positionals.includes(name))
-    for (const outfit of values.outfit?.split(',') ?? Object.keys(LOOKS)) {
-      await page.evaluate((look) => window.wear(look), LOOKS[outfit]!)
-      for (const { name, ...doing } of wanted) {
-        const sights = await page.evaluate((all) => window.watch(...all), [
-          doing,
-          views,
-          Number(values.least),
-        ] as const)
-        found.push(...sights.map((sight) => ({ ...sight, outfit, doing: name })))
-      }
-    }
-  })
+  const outfits = values.outfit?.split(',') ?? Object.keys(LOOKS)
+  const found = (await Promise.all(outfits.map(lookAt))).flat()
   const worst = found.toSorted((a, b) => b.bare - a.bare).slice(0, Number(values.worst))
   for (const { outfit, doing, time, view, bare, picture } of worst) {
     const name = `${outfit} ${doing} ${time.toFixed(1)}s ${view}°`
@@ -77,6 +54,30 @@ async function run(): Promise<void> {
   }
   const total = found.reduce((sum, { bare }) => sum + bare, 0)
   console.log(`${total} pixels on ${found.length} pictures; the worst are in ${values.out}`)
+}
+
+/** All that she does in one outfit, in a browser of its own: with one a core it takes some minutes. */
+async function lookAt(outfit: string): Promise<Find[]> {
+  const height = Number(values.height)
+  const views = values.views.split(',').map(Number)
+  const found: Find[] = []
+  const viewing = { character: resolve(values.character), script: 'cover-page.ts', ready: 'openWardrobe' }
+  await withViewer(viewing, async (page) => {
+    const size = [Math.round(height * 0.72), height] as const
+    const { poses, clips } = await page.evaluate((canvas) => window.openWardrobe(canvas), size)
+    const doings: (Doing & { name: string })[] = [
+      ...poses.map((pose) => ({ name: pose, pose, times: [0] })),
+      ...clips.map(([clip, seconds]) => ({ name: clip, clip, times: spread(seconds) })),
+    ]
+    await page.evaluate((look) => window.wear(look), LOOKS[outfit]!)
+    for (const { name, ...doing } of doings) {
+      if (positionals.length && !positionals.includes(name)) continue
+      const order = [doing, views, Number(values.least)] as const
+      const sights = await page.evaluate((all) => window.watch(...all), order)
+      found.push(...sights.map((sight) => ({ ...sight, outfit, doing: name })))
+    }
+  })
+  return found
 }
 
 /** Evenly over a clip, without the moments in which it begins and ends. */

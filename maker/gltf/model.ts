@@ -89,6 +89,8 @@ export interface Piece {
   readonly deferred?: string
   /** Its triangles are to be drawn in the order given. Others are sorted so that they pack and draw well. */
   readonly layered?: boolean
+  /** A piece that shows only with this one. */
+  readonly inner?: Piece
 }
 
 export interface Model {
@@ -120,11 +122,12 @@ export async function modelFiles(model: Model, path = 'model.gltf'): Promise<Mad
   const armature = document.createNode('armature')
   scene.addChild(armature)
   const skin = writer.skin(model.joints, armature)
-  const add = (piece: Piece) => {
+  const nodeOf = (piece: Piece): Node => {
     const node = writer.piece(piece)
     if (piece.surfaces.some((surface) => surface.weights)) node.setSkin(skin)
-    scene.addChild(node)
+    return piece.inner ? node.addChild(nodeOf(piece.inner)) : node
   }
+  const add = (piece: Piece) => scene.addChild(nodeOf(piece))
   model.pieces.filter(({ layered }) => !layered).forEach(add)
   await document.transform(reorder({ encoder: MeshoptEncoder, target: 'size' }))
   model.pieces.filter(({ layered }) => layered).forEach(add)

@@ -13,6 +13,8 @@ export interface SimplifyOptions {
   readonly details?: { readonly values: Float32Array; readonly size: number }
   /** Vertices that must stay, such as those on a lip line: 1 for each, else 0. */
   readonly keep?: Uint8Array
+  /** Keeps its triangles of about one size, for what may be bent anywhere. */
+  readonly even?: boolean
 }
 
 /** Fewer triangles over some of the same vertices; open borders stay as they are. */
@@ -29,7 +31,7 @@ export async function simplify(mesh: Mesh, options: SimplifyOptions): Promise<Ex
     options.keep ?? null,
     Math.min(options.triangles * 3, mesh.triangles.length),
     options.error ?? 0.02,
-    ['LockBorder'],
+    options.even ? ['LockBorder', 'Regularize'] : ['LockBorder'],
   )
   return excerpt(mesh.positions, triangles)
 }

@@ -27,6 +27,8 @@ export interface Garment {
   readonly triangles: number
   /** How sharply it bends at a place when she moves, 0..1: there it keeps more of them. */
   readonly bends?: Field
+  /** It hangs, and is laid over her legs: wide triangles would let them through. */
+  readonly hangs?: boolean
 }
 
 export interface Cloth {
@@ -36,7 +38,7 @@ export interface Cloth {
 
 /** Cuts a garment out of its field and finishes its edges. The cloth comes first, the sewn edges second. */
 export async function sew(garment: Garment): Promise<{ cloth: Cloth; edges: Cloth }> {
-  const { field, box, cell, edges } = garment
+  const { field, box, cell, edges, hangs } = garment
   const grid = [0, 1, 2].map((k) => gridLines(box[0][k]!, box[1][k]!, cell)) as unknown as Grid
   let mesh = meshField(field, grid)
   for (const { away } of edges) mesh = cutMesh(field, mesh, away, cell)
@@ -53,7 +55,7 @@ export async function sew(garment: Garment): Promise<{ cloth: Cloth; edges: Clot
     return [band(field, borderLine(mesh, loop, field, outside, cell * (edge.step ?? 0.8)), edge.finish)]
   })
   const details = { values: Float32Array.from(detailsOf(garment, mesh)), size: 4 }
-  const cloth = (await simplify(mesh, { triangles: garment.triangles, details })).mesh
+  const cloth = (await simplify(mesh, { triangles: garment.triangles, details, even: hangs })).mesh
   const sewn = joinMeshes(bands)
   const normals = fieldNormals(field, cloth.positions)
   return {

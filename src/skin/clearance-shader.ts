@@ -85,7 +85,7 @@ const FACE = `
  * Where folds overlap, their turned triangles lay before the cloth as dark slits. The lining is drawn as if it were
  * this much farther away, metres: what it belongs before is seen from outside only.
  */
-const LINING = 0.03
+export const LINING = 0.03
 const COMMON = '#include <common>'
 const CLIPPING = '#include <clipping_planes_fragment>'
 const LINING_BACK: MaterialHook['fragment'] = [

@@ -31,8 +31,8 @@ export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
       garments: ['Fem-A_Top_Ac_ChnCt', 'Fem-A_Whl_Ac_VDress'],
       hidden: ['Top_Sara01A_M.001', 'Bot_Ac_BknBrzl', 'Whl_Ac_VDress', 'Bot_Ac_ChnPnts', 'Top_Ac_Tshtt'],
       halfWidth: 0.25,
-      // Down to the hems: seated, her thighs press against the skirt all along.
-      from: 0.55,
+      // Down to the hems: seated, her thighs and knees press against the skirt all along.
+      from: 0.45,
       to: 1.13,
       depth: 0.05,
     },

@@ -1,5 +1,6 @@
 import type { IUniform, Texture } from 'three'
 import { KEPT } from './body-mask'
+import { LINING } from './clearance-shader'
 import type { ClothCover } from './cloth-covers'
 import type { MaterialHook } from './material-hooks'
 
@@ -9,19 +10,22 @@ const CLIPPING = '#include <clipping_planes_fragment>'
 const LAST = '#include <dithering_fragment>'
 
 /**
- * Draws how far the cloth is from the camera, metres along its view, in place of how it looks. Its lining counts as
- * none: what is seen before it is seen from under the skirt, and belongs there.
+ * Draws how far the cloth is from the camera, metres along its view, in place of how it looks. Its lining is below 0:
+ * what is seen before it is seen from under the skirt, and belongs there.
  */
 export const CLOTH_DEPTH: MaterialHook = Object.freeze({
   name: 'Cloth depth',
-  key: 'cloth-depth-v2',
+  key: 'cloth-depth-v3',
   vertex: [
     [COMMON, `${COMMON}\nvarying float avatarClothDepth;`],
     [PROJECTION, `${PROJECTION}\navatarClothDepth = - mvPosition.z;`],
   ],
   fragment: [
     [COMMON, `${COMMON}\nvarying float avatarClothDepth;`],
-    [LAST, `${LAST}\ngl_FragColor = vec4( gl_FrontFacing ? avatarClothDepth : 0.0, 0.0, 0.0, 1.0 );`],
+    [
+      LAST,
+      `${LAST}\ngl_FragColor = vec4( gl_FrontFacing ? avatarClothDepth : - avatarClothDepth, 0.0, 0.0, 1.0 );`,
+    ],
   ],
 } satisfies MaterialHook)
 
@@ -32,7 +36,7 @@ const number = (value: number): string => value.toFixed(5)
 
 /**
  * Leaves out what lies less than `depth` metres before the cloth at the same point of the picture, so that the
- * cloth shows. Her hands are spared, and so is the lining of a skirt. Where there is no cloth the mask is 0, which is before everything.
+ * cloth shows. Her hands are spared, and so is what is before the lining of a skirt. Where there is no cloth the mask is 0, which is before everything.
  */
 export function clothOcclusionHook(
   { halfWidth, from, to }: ClothCover,
@@ -43,7 +47,7 @@ export function clothOcclusionHook(
   const varyings = 'varying vec3 avatarHideRest;\nvarying vec4 avatarHideAt;'
   return {
     name: 'Cloth occlusion',
-    key: `cloth-occlusion-v2:${from}:${depth}`,
+    key: `cloth-occlusion-v3:${from}:${depth}`,
     uniforms: { avatarClothMaskOn: on, avatarClothMask: mask },
     vertex: [
       [COMMON, `${COMMON}\n${varyings}`],
@@ -71,8 +75,11 @@ bool avatarMayHide = avatarClothMaskOn && gl_FrontFacing && abs( avatarHideRest.
   avatarMayHide = avatarMayHide && avatarKeepSkin < ${KEPT};
 #endif
 if ( avatarMayHide ) {
-  float gap = texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r - avatarHideAt.z;
-  if ( gap > ${number(-TOUCH)} && gap < ${number(depth)} ) discard;
+  float cloth = texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r;
+  float gap = abs( cloth ) - avatarHideAt.z;
+  if ( cloth > 0.0 && gap > ${number(-TOUCH)} && gap < ${number(depth)} ) discard;
+  // Where a crease turns the cloth over, its lining is drawn farther away than it lies.
+  if ( cloth < 0.0 && gap < 0.0 && gap > ${number(-LINING)} ) discard;
 }`,
       ],
     ],

@@ -112,7 +112,8 @@ export function coat(body: BodyField): Garment {
       { away: (_x, y) => HEM - y, finish: hem(0.01, 0.0014), step: 2.5 },
       { away: front, finish: hem(0.01, 0.0014), step: 2.5 },
     ],
-    triangles: 2800,
+    triangles: 4400,
+    hangs: true,
     bends: (x, y, z) => (Math.abs(x) > 0.25 ? 0.4 * bell(downArm(x, y, z) - UPPER_ARM_LENGTH, 0.035) : 0),
   }
 }

@@ -83,8 +83,34 @@ export function dress(body: BodyField): Garment {
       },
       { away: (_x, y) => HEM - y, finish: hem(0.016, 0.0008), step: 1.6 },
     ],
-    triangles: 5000,
+    triangles: 5400,
+    hangs: true,
     bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
+  }
+}
+
+/** Her skin's box under the dress ends a little above their hem, where it can't be seen. Metres. */
+export const SHORTS = Object.freeze({ hem: 0.7, top: 1.04 })
+
+/** Close shorts that are sewn into the dress: what shows under the skirt when she raises a knee. */
+export function shorts(body: BodyField): Garment {
+  const field: Field = (x, y, z) => {
+    const close = smoothMin(body.trunk(x, y, z), body.leg(x, y, z), 0.046) - 0.004
+    // Each thigh has its own.
+    return y < 0.83 ? smoothMax(close, (0.0015 - Math.abs(x)) * 0.9, 0.002) : close
+  }
+  return {
+    field,
+    box: [
+      [-0.204, 0.68, -0.17],
+      [0.204, 1.07, 0.14],
+    ],
+    cell: 0.0085,
+    edges: [
+      { away: (_x, y) => y - SHORTS.top },
+      { away: (_x, y) => SHORTS.hem - y, finish: hem(0.01, 0.001), step: 1.6 },
+    ],
+    triangles: 1800,
   }
 }
 

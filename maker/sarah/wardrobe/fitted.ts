@@ -13,7 +13,7 @@ const FITS = Object.freeze({ avatarGarmentFit: true })
 
 /** A garment on her: one piece of the model, its parts of one look in one surface. */
 export function fitted(worn: Worn, body: BodySkin, shaded: (draft: Draft) => Draft): Piece {
-  const { node, parts, pattern, carried, deferred } = worn
+  const { node, parts, pattern, carried, deferred, lining } = worn
   const looks = [...new Set(parts.map((part) => part.look))]
   const surfaces = looks.map((look) => {
     const drafts = parts
@@ -33,5 +33,5 @@ export function fitted(worn: Worn, body: BodySkin, shaded: (draft: Draft) => Dra
     const surface = laidFlat(shaded(joinDrafts(drafts)), pattern)
     return { ...surface, ...(look.relief && { tangents: tangents(surface) }), extras: FITS }
   })
-  return { name: node, surfaces, deferred }
+  return { name: node, surfaces, deferred, inner: lining && fitted(lining, body, shaded) }
 }

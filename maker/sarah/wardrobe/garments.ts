@@ -7,7 +7,7 @@ import { asSkirt, type Carried, withBone, withSkin } from './carried'
 import { fabricLook, GOLD, plainLook } from './cloth-looks'
 import { FABRICS } from './cloths'
 import { coat, coatTrims, lapels } from './coat'
-import { belt, dress } from './dress'
+import { belt, dress, shorts } from './dress'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
 import { shirt } from './shirt'
 import { BOOT_SOLE, bootChain, boots, laces, RUBBER_SOLE, sneakers, soles, strapShoes, straps } from './shoes'
@@ -26,6 +26,8 @@ export interface Worn {
   readonly under?: readonly string[]
   /** Kept in a buffer file of its own until she first wears it. */
   readonly deferred?: string
+  /** Sewn into it, and seen only with it, but close on her where the garment hangs. */
+  readonly lining?: Worn
 }
 
 export interface WornPart {
@@ -79,6 +81,8 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
     const cut = dress(body)
     const { cloth, edges } = await sew(cut)
     const { strap, buckle } = belt(cut.field)
+    const under = await sew(shorts(body))
+    const inner = fabricLook('Whl_Ac_VDress', FABRICS.dress)
     return {
       parts: [
         { cloth, look },
@@ -89,6 +93,13 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
       pattern: DRESS,
       carried: asSkirt(2),
       deferred: 'dress.bin',
+      lining: {
+        node: 'Fem-A_Whl_Ac_VDress_Shorts',
+        parts: [under.cloth, under.edges].map((cloth) => ({ cloth, look: inner, paint: () => LINING_TONE })),
+        pattern: DRESS,
+        carried: withSkin(1),
+        deferred: 'dress.bin',
+      },
     }
   },
 
@@ -211,6 +222,8 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   }),
 }
 
+/** In the shade of the skirt. */
+const LINING_TONE: Vec3 = [0.3, 0.26, 0.27]
 const HEM_TONE: Vec3 = [0.97, 0.97, 0.98]
 const LEATHER = plainLook('Whl_Ac_Belt', '#d8b476', 0.45)
 /** So dark that it passes for shadow where a skirt of any colour rides up. */

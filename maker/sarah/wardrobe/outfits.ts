@@ -1,5 +1,6 @@
 import type { Accessory, MaskBox, Outfit, Prop } from '../../../src/options/character-library'
 import { SKIN_NAME } from '../looks'
+import { SHORTS } from './dress'
 
 /** The skin under trousers, which the page leaves out. No higher: bending, she would be seen to be hollow. */
 const UNDER_TROUSERS: MaskBox = { min: [-0.24, 0.26, -0.3], max: [0.24, 1.03, 0.3] }
@@ -17,8 +18,8 @@ const DRESS_UNDER_COAT: readonly MaskBox[] = [
   { min: [-0.1, 0.72, -0.3], max: [0.1, 1.36, 0] },
 ]
 
-/** The skin that a close dress covers in any pose. No lower: with a knee up, she would be seen to be hollow. */
-const UNDER_DRESS: readonly MaskBox[] = [{ min: [-0.19, 0.94, -0.3], max: [0.19, 1.265, 0.3] }]
+/** What the dress and the shorts in it cover in any pose. */
+const UNDER_DRESS: readonly MaskBox[] = [{ min: [-0.21, SHORTS.hem + 0.03, -0.3], max: [0.21, 1.265, 0.3] }]
 
 const TROUSERS = ['Fem-A_Bot_Ac_ChnPnts_1', 'Fem-A_Bot_Ac_ChnPnts_2']
 

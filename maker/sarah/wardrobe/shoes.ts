@@ -196,56 +196,47 @@ export function bootChain(boot: Field): Cloth {
   return both(chain(traced(boot, corners, 0.008, 0.002), 0.029, 0.0023))
 }
 
-export interface SoleShape {
-  /** From the middle underneath to the upper: how far it stands out beyond the shoe, and its height. */
-  readonly profile: readonly Vec3[]
-  /** How much the toes are turned up, metres. */
-  readonly rise: number
-}
+/** From the middle underneath to the upper: how far it stands out beyond the shoe, and its height. Metres. */
+type SoleShape = readonly (readonly [out: number, height: number])[]
 
 /** Thicker, standing out all round: what a boot or a heeled shoe stands on. */
-export const BOOT_SOLE: SoleShape = {
-  profile: [
-    [-1, -0.002, 0],
-    [0.003, -0.002, 0],
-    [0.0085, 0.003, 0],
-    [0.0095, 0.012, 0],
-    [0.0085, 0.021, 0],
-    [0.002, 0.0245, 0],
-  ],
-  rise: 0.002,
-}
+export const BOOT_SOLE: SoleShape = [
+  [-1, -0.002],
+  [0.003, -0.002],
+  [0.0085, 0.003],
+  [0.0095, 0.012],
+  [0.0085, 0.021],
+  [0.002, 0.0245],
+]
 
 /** A rubber sole that rises round the shoe like a tray. */
-export const RUBBER_SOLE: SoleShape = {
-  profile: [
-    [-1, -0.002, 0],
-    [-0.002, -0.002, 0],
-    [0.0035, 0.001, 0],
-    [0.0055, 0.008, 0],
-    [0.0055, 0.024, 0],
-    [0.0035, 0.0285, 0],
-    [-0.004, 0.0285, 0],
-  ],
-  rise: 0.003,
-}
+export const RUBBER_SOLE: SoleShape = [
+  [-1, -0.002],
+  [-0.002, -0.002],
+  [0.0035, 0.001],
+  [0.0055, 0.008],
+  [0.0055, 0.024],
+  [0.0035, 0.0285],
+  [-0.004, 0.0285],
+]
 
-export const FLAT_SOLE: SoleShape = {
-  profile: [
-    [-1, -0.002, 0],
-    [-0.003, -0.002, 0],
-    [0.004, 0.004, 0],
-    [0.0055, 0.011, 0],
-    [0.005, 0.018, 0],
-    [0.0025, 0.0225, 0],
-    [-0.006, 0.0235, 0],
-  ],
-  rise: 0.002,
-}
+export const FLAT_SOLE: SoleShape = [
+  [-1, -0.002],
+  [-0.003, -0.002],
+  [0.004, 0.004],
+  [0.0055, 0.011],
+  [0.005, 0.018],
+  [0.0025, 0.0225],
+  [-0.006, 0.0235],
+]
 
-/** Both soles, turned up a little at the toes. */
-export function soles({ profile, rise }: SoleShape = FLAT_SOLE): Cloth {
+/** Shares of the way out underneath where a sole can bend: in one piece, toes that bend would come through it. */
+const BENDS = [0.45, 0.66, 0.84]
+
+/** Both soles. */
+export function soles(shape: SoleShape = FLAT_SOLE): Cloth {
   const middle = 0.04
+  const rows = BENDS.length + shape.length - 1
   const left = loft(
     (u, v) => {
       const turn = u * 2 * Math.PI
@@ -256,14 +247,14 @@ export function soles({ profile, rise }: SoleShape = FLAT_SOLE): Cloth {
         if (outline(x * reach, middle + z * reach) < 0) near = reach
         else far = reach
       }
-      const [out, height] = profile[Math.round(v * (profile.length - 1))]!
-      const reach = Math.max(0, near + out)
-      const [across, along] = [x * reach, middle + z * reach]
-      const lifted = rise * smoothstep(0.095, 0.175, along) ** 1.5
-      const [px, pz] = outOfShoe(across, along)
-      return [px, height + lifted * (1 - 12 * height), pz]
+      const row = Math.round(v * rows)
+      const [out, height] = shape[Math.max(0, row - BENDS.length)]!
+      const bend = BENDS[row - 1]
+      const reach = bend ? near * bend : Math.max(0, near + out)
+      const [px, pz] = outOfShoe(x * reach, middle + z * reach)
+      return [px, height, pz]
     },
-    { around: 27, along: profile.length - 1, closed: true },
+    { around: 27, along: rows, closed: true },
   ).mesh
   return both(left)
 }
