@@ -1,6 +1,8 @@
 import { Vector3 } from 'three'
 import { Avatar3D } from '../src/renderer/avatar3d'
+import { draw } from '../src/renderer/draw'
 import { LAYERS } from '../src/renderer/layers'
+import { DEFAULT_QUALITY, qualityOf, renderProfileOf } from '../src/stage/quality'
 
 /** One picture of a sheet. */
 export interface Shot {
@@ -17,16 +19,17 @@ export interface Shot {
 
 declare global {
   interface Window {
-    /** Loads a character; answers the names of her face shapes. */
-    openCharacter(url: string): Promise<string[]>
+    /** Loads a character with her appearance packs, if she has any; answers the names of her face shapes. */
+    openCharacter(url: string, packs: string | undefined): Promise<string[]>
     drawSheet(shots: readonly Shot[]): string
   }
 }
 
 const avatar = new Avatar3D(LAYERS, { width: 600, height: 600 })
 
-window.openCharacter = async (url) => {
-  await avatar.load(url, { pose: 'rest' })
+window.openCharacter = async (url, appearanceLibrary) => {
+  avatar.renderProfile = renderProfileOf(qualityOf(DEFAULT_QUALITY))
+  await avatar.load(url, { pose: 'rest', appearanceLibrary })
   const names = avatar.morphMeshes.flatMap((mesh) => Object.keys(mesh.morphTargetDictionary ?? {}))
   return [...new Set(names)]
 }
@@ -43,7 +46,7 @@ window.drawSheet = (shots) => {
   ink.font = '14px sans-serif'
   shots.forEach((shot, i) => {
     const [x, y] = [(i % columns) * size, Math.floor(i / columns) * size]
-    draw(shot)
+    take(shot)
     ink.drawImage(avatar.canvas, x, y)
     ink.fillStyle = '#3b5560'
     ink.fillText(shot.title, x + 8, y + 20)
@@ -51,13 +54,13 @@ window.drawSheet = (shots) => {
   return sheet.toDataURL('image/png')
 }
 
-function draw({ weights = {}, turn, close, size }: Shot): void {
+function take({ weights = {}, turn, close, size }: Shot): void {
   for (const { morphTargetDictionary = {}, morphTargetInfluences = [] } of avatar.morphMeshes)
     for (const [name, index] of Object.entries(morphTargetDictionary))
       morphTargetInfluences[index] = weights[name] ?? 0
-  const { renderer, scene, camera, bounds, restFaceCenter } = avatar
+  const { renderer, scene, camera, bounds, restFaceCenter, headRadius, appearance } = avatar
   const middle = close && restFaceCenter ? restFaceCenter : bounds.getCenter(new Vector3())
-  const height = (bounds.max.y - bounds.min.y) * (close ? 0.75 : 1.15)
+  const height = close ? headRadius * 3 : (bounds.max.y - bounds.min.y) * 1.15
   const away = height / 2 / Math.tan((camera.fov * Math.PI) / 360) + (close ? 0.1 : 0.15)
   const angle = (turn * Math.PI) / 180
   renderer.setSize(size, size, false)
@@ -66,5 +69,8 @@ function draw({ weights = {}, turn, close, size }: Shot): void {
   camera.position.set(Math.sin(angle), 0.06, Math.cos(angle)).multiplyScalar(away).add(middle)
   camera.lookAt(middle)
   camera.updateProjectionMatrix()
-  renderer.render(scene, camera)
+  scene.updateMatrixWorld()
+  camera.updateMatrixWorld()
+  appearance?.portrait?.beforeRender()
+  draw(avatar)
 }

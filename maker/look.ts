@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import type { Shot } from './look-page'
@@ -29,7 +29,8 @@ async function run(): Promise<void> {
   const folder = resolve(values.character)
   await mkdir(values.out, { recursive: true })
   await withViewer({ character: folder, script: 'look-page.ts', ready: 'openCharacter' }, async (page) => {
-    const shapes = await page.evaluate(() => window.openCharacter('/model.gltf'))
+    const packs = await packsOf(folder)
+    const shapes = await page.evaluate((library) => window.openCharacter('/model.gltf', library), packs)
     const face = { close: true, size: 300, turn: 12 }
     const sheets: Record<string, readonly Shot[]> = {
       sides: SIDES.map((turn) => ({ title: `${turn}°`, turn, size: 420 })),
@@ -42,6 +43,13 @@ async function run(): Promise<void> {
     }
     console.log(`${Object.keys(sheets).join(', ')} in ${values.out}`)
   })
+}
+
+/** The address of a character's appearance packs. The built-in one has none, nor a record that would name them. */
+async function packsOf(folder: string): Promise<string | undefined> {
+  const record = await readFile(join(folder, 'info.json'), 'utf8').catch(() => '{}')
+  const { appearance } = JSON.parse(record)
+  return appearance && `/${appearance}`
 }
 
 /** Each face shape by itself, the two halves of a pair together. */

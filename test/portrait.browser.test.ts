@@ -1,6 +1,8 @@
 import { resolve } from 'node:path'
 import { expect, it } from 'vitest'
 import { withViewer } from '../maker/viewer'
+import { heldCharacter } from './browser/simulation'
+import { Lab } from './browser/stage'
 
 it('develops light alike by every way to the screen, and lets it wander in skin', async () => {
   const script = resolve('test/browser/film-probe.ts')
@@ -22,4 +24,63 @@ it('develops light alike by every way to the screen, and lets it wander in skin'
     expect(red).toBeGreaterThan(green! + 5)
     expect(red).toBeGreaterThan(blue! + 5)
   })
+})
+
+/** Hides the pack of her portrait from the page. */
+const WITHOUT_PORTRAIT = `{
+  const { fetch } = window
+  window.fetch = async (address, ...rest) => {
+    const response = await fetch(address, ...rest)
+    if (!String(address).endsWith('/appearance/library.json')) return response
+    const library = await response.json()
+    for (const pack of library.packs) delete pack.portrait
+    return Response.json(library)
+  }
+}`
+
+/** What a frame of hers is made of on a weak phone, and all that was loaded for it. */
+async function frameOf(lab: Lab, before: string) {
+  const stage = await lab.stage({
+    character: 'sarah',
+    query: { quality: 'minimal' },
+    before: before + (await heldCharacter()),
+  })
+  await stage.until('ready')
+  const frame = await stage.page.evaluate(() => {
+    const { renderer } = window.character
+    const { setRenderTarget } = renderer
+    let targets = 0
+    renderer.setRenderTarget = (target, ...rest) => {
+      if (target) targets++
+      setRenderTarget.call(renderer, target, ...rest)
+    }
+    window.character.render(performance.now(), { reduce: true, gaze: { x: 0, y: 0 } })
+    const { render, programs } = renderer.info
+    return {
+      draws: render.calls,
+      triangles: render.triangles,
+      targets,
+      // What was added to the library's shader. Film takes the place of its own answer to light.
+      programs: programs!.map(({ cacheKey }) => cacheKey.split('onBeforeCompile')[1]).sort(),
+      files: performance
+        .getEntriesByType('resource')
+        .map(({ name }) => new URL(name).pathname)
+        .filter((path) => /^.(character|page|vendor)/.test(path))
+        .sort(),
+    }
+  })
+  await stage.close()
+  return frame
+}
+
+it('costs a weak phone neither a pass, a download nor a line of shader more', async () => {
+  const lab = await Lab.open()
+  try {
+    const portrait = await frameOf(lab, '')
+    expect(portrait).toEqual(await frameOf(lab, WITHOUT_PORTRAIT))
+    expect(portrait.targets).toBe(0)
+    expect(portrait.files.filter((file) => /vendor|RectArea/.test(file))).toEqual([])
+  } finally {
+    await lab.close()
+  }
 })

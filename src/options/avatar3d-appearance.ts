@@ -132,7 +132,8 @@ export class Avatar3DAppearance {
     this.preset = null
     wearAssets(this, selection)
     this.updateBodyMasks(selection)
-    const { lighting, performance = 'balanced' } = selection
+    // While she loads, nobody has chosen for the look yet: then it is what the page draws her at.
+    const { lighting, performance = this.avatar.renderProfile.performance ?? 'balanced' } = selection
     const style = isStyle(lighting) ? lighting : this.defaultLighting
     if (style === this.style) {
       this.portrait?.quality(performance)

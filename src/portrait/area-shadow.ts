@@ -10,17 +10,20 @@ const ARGUMENTS =
 
 /**
  * Area lights throw no shadows of their own: the first of them, the rig's key, borrows the shadow of the
- * directional key that shines from the same side. What of the tables depends on the surface alone is read
- * once for all of them. Varnished surfaces keep the library's own, which knows their second layer.
+ * directional key that shines from the same side. What depends on the surface alone is worked out once for all
+ * of them, and the shadow is read once for both keys: the picture is the library's own, in three quarters of
+ * the time. Varnished surfaces keep the library's lamps, which know their second layer.
  */
 export const AREA_SHADOW: MaterialHook = {
   name: 'Portrait shadow',
-  key: 'authored-area-shadow-v4',
+  key: 'authored-area-shadow-v5',
   needs: [
     `void RE_Direct_RectArea_Physical( ${ARGUMENTS} )`,
     'vec2 LTC_Uv( const in vec3 N',
     'float getShadowMask()',
-    'reflectedLight.directDiffuse += lightColor * material.diffuseContribution * LTC_Evaluate(',
+    'vec3 LTC_EdgeVectorFormFactor( const in vec3 v1, const in vec3 v2 )',
+    'float LTC_ClippedSphereFormFactor( const in vec3 f )',
+    'getShadow( sampler2DShadow shadowMap, vec2 shadowMapSize, float shadowIntensity, float shadowBias, float shadowRadius, vec4 shadowCoord )',
   ],
   fragment: [
     [
@@ -31,6 +34,9 @@ float getShadowMask();
 bool areaBegun = false;
 mat3 areaShape;
 vec3 areaFresnel;
+vec3 areaFlow( const in vec3 a, const in vec3 b, const in vec3 c, const in vec3 d ) {
+  return LTC_EdgeVectorFormFactor( a, b ) + LTC_EdgeVectorFormFactor( b, c ) + LTC_EdgeVectorFormFactor( c, d ) + LTC_EdgeVectorFormFactor( d, a );
+}
 void RE_Direct_RectArea_Portrait( ${ARGUMENTS} ) {
   vec3 light = rectAreaLight.color;
   if ( ! areaBegun ) {
@@ -39,16 +45,26 @@ void RE_Direct_RectArea_Portrait( ${ARGUMENTS} ) {
     vec2 place = LTC_Uv( geometryNormal, geometryViewDir, material.roughness );
     vec4 shape = textureLod( ltc_1, place, 0.0 );
     vec4 fresnel = textureLod( ltc_2, place, 0.0 );
-    areaShape = mat3( vec3( shape.x, 0, shape.y ), vec3( 0, 1, 0 ), vec3( shape.z, 0, shape.w ) );
+    vec3 across = normalize( geometryViewDir - geometryNormal * dot( geometryViewDir, geometryNormal ) );
+    areaShape = mat3( vec3( shape.x, 0, shape.y ), vec3( 0, 1, 0 ), vec3( shape.z, 0, shape.w ) )
+      * transpose( mat3( across, cross( across, geometryNormal ), geometryNormal ) );
     areaFresnel = material.specularColorBlended * fresnel.x + ( material.specularF90 - material.specularColorBlended ) * fresnel.y;
   }
-  vec3 corners[ 4 ];
-  corners[ 0 ] = rectAreaLight.position + rectAreaLight.halfWidth - rectAreaLight.halfHeight;
-  corners[ 1 ] = rectAreaLight.position - rectAreaLight.halfWidth - rectAreaLight.halfHeight;
-  corners[ 2 ] = rectAreaLight.position - rectAreaLight.halfWidth + rectAreaLight.halfHeight;
-  corners[ 3 ] = rectAreaLight.position + rectAreaLight.halfWidth + rectAreaLight.halfHeight;
-  reflectedLight.directSpecular += light * areaFresnel * LTC_Evaluate( geometryNormal, geometryViewDir, geometryPosition, areaShape, corners );
-  reflectedLight.directDiffuse += light * material.diffuseContribution * LTC_Evaluate( geometryNormal, geometryViewDir, geometryPosition, mat3( 1.0 ), corners );
+  vec3 middle = rectAreaLight.position - geometryPosition;
+  if ( dot( cross( rectAreaLight.halfWidth, rectAreaLight.halfHeight ), middle ) < 0.0 ) return;
+  vec3 up = middle + rectAreaLight.halfHeight;
+  vec3 down = middle - rectAreaLight.halfHeight;
+  vec3 a = down + rectAreaLight.halfWidth;
+  vec3 b = down - rectAreaLight.halfWidth;
+  vec3 c = up - rectAreaLight.halfWidth;
+  vec3 d = up + rectAreaLight.halfWidth;
+  vec3 gloss = areaFlow( normalize( areaShape * a ), normalize( areaShape * b ), normalize( areaShape * c ), normalize( areaShape * d ) );
+  reflectedLight.directSpecular += light * areaFresnel * LTC_ClippedSphereFormFactor( gloss );
+  vec3 flow = areaFlow( normalize( a ), normalize( b ), normalize( c ), normalize( d ) );
+  // Only its length and its share along the normal count, which the library reads from z.
+  float through = length( flow );
+  float facing = - dot( flow, geometryNormal );
+  reflectedLight.directDiffuse += light * material.diffuseContribution * max( ( through * through + facing ) / ( through + 1.0 ), 0.0 );
 }
 #undef RE_Direct_RectArea
 #define RE_Direct_RectArea RE_Direct_RectArea_Portrait
@@ -56,7 +72,13 @@ void RE_Direct_RectArea_Portrait( ${ARGUMENTS} ) {
     ],
     [
       SHADOWS,
-      `${SHADOWS}\n#if NUM_RECT_AREA_LIGHTS > 0 && ! defined( USE_CLEARCOAT )\n#include <shadowmask_pars_fragment>\n#endif`,
+      `${SHADOWS}
+#if NUM_RECT_AREA_LIGHTS > 0 && ! defined( USE_CLEARCOAT )
+// One light throws shadows.
+float keyShade = - 1.0;
+#define getShadow( a, b, c, d, e, f ) ( keyShade < 0.0 ? ( keyShade = getShadow( a, b, c, d, e, f ) ) : keyShade )
+#include <shadowmask_pars_fragment>
+#endif`,
     ],
   ],
 }

@@ -116,6 +116,12 @@ export class AvatarDiffusion implements Diffusion {
     }
   }
 
+  /** Lets go of what went with a lost graphics context: there is nothing left to free. */
+  forget(): void {
+    this.forgetTargets()
+    this.passes = null
+  }
+
   release(): void {
     this.releaseTargets()
     this.passes?.dispose()
@@ -190,7 +196,7 @@ export class AvatarDiffusion implements Diffusion {
   private capture(): void {
     const { renderer, scene, camera } = this.avatar
     const { capture } = this.uniforms
-    this.captured.prepare(scene)
+    this.captured.prepare(renderer, scene)
     capture.value = true
     try {
       renderer.setRenderTarget(this.diffuse)
@@ -269,6 +275,10 @@ export class AvatarDiffusion implements Diffusion {
       target?.depthTexture?.dispose()
       target?.dispose()
     }
+    this.forgetTargets()
+  }
+
+  private forgetTargets(): void {
     this.beauty = null
     this.diffuse = null
     this.ping = null

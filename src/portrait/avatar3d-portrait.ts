@@ -31,6 +31,9 @@ import { surface } from './surface-kind'
 /** These are lit by plain lamps, and nothing throws a shadow. */
 const FAST_PROFILES: ReadonlySet<PerformanceProfile> = new Set(['eco', 'minimal'])
 
+/** Her skin as the model paints it. */
+const NO_MAPS: SkinMaps = Object.freeze({})
+
 /**
  * A photographer's studio for one character: each of her surfaces tuned to the lighting style, lamps that
  * go round with the camera and, for those it knows, light that spreads in skin and a film's answer to it.
@@ -46,7 +49,8 @@ export class AvatarPortrait implements Portrait {
   active = false
   profile: PerformanceProfile = 'balanced'
 
-  maps: SkinMaps = {}
+  /** The maps of her skin that show. */
+  maps: SkinMaps = NO_MAPS
   /** The map of how far light spreads in her skin, as shaders read it. */
   readonly skinScatter: IUniform<Texture | null> = { value: null }
   /** The middle of her head in the world, as shaders read it. */
@@ -56,6 +60,9 @@ export class AvatarPortrait implements Portrait {
   rig: LightRig | null = null
   /** The light that throws the shadows. */
   key: DirectionalLight | null = null
+  /** Those that a pack brought. Weak phones neither load nor show them. */
+  private ownMaps = NO_MAPS
+  private fetchMaps: (() => Promise<SkinMaps>) | null = null
   private readonly hair: PortraitHair
   /** All fill lights in one. */
   private softFill: HemisphereLight | null = null
@@ -85,21 +92,16 @@ export class AvatarPortrait implements Portrait {
     read: (file: string) => Promise<ArrayBuffer>,
   ): Promise<void> {
     if (!portrait) return
-    const maps = await loadSkinMaps(portrait, read)
+    const fetchMaps = () => loadSkinMaps(portrait, read)
+    const maps = FAST_PROFILES.has(this.profile) ? NO_MAPS : await fetchMaps()
     try {
       await this.diffusion?.load()
     } catch (error) {
       freeSkinMaps(maps)
       throw error
     }
-    if (this.avatar.disposed) return freeSkinMaps(maps)
-    const { maps: before } = this
-    this.maps = maps
-    this.skinScatter.value = maps.skinScatter ?? null
-    // Her surfaces have to let go of the old ones first.
-    styleSurfaces(this)
-    this.bindDiffusion()
-    freeSkinMaps(before)
+    this.takeMaps(maps)
+    this.fetchMaps = maps === NO_MAPS ? fetchMaps : null
   }
 
   /** Puts her into a lighting style, from scratch: nothing of the last one is left. */
@@ -118,13 +120,15 @@ export class AvatarPortrait implements Portrait {
     const { active, rig, appearance } = this
     const fast = FAST_PROFILES.has(profile)
     const plain = fast || !hasAreaTables()
+    this.showMaps()
     drawOnce(this)
     // Both keys shine from one place, and without a shadow to throw the first is only the same light again.
     const inOne = active && fast && rig !== null && this.key !== null
     if (this.key) this.key.visible = !inOne
     rig?.balance(inOne ? this.key!.intensity : 0, this.avatar.renderProfile.fastLightScale)
     rig?.show(active && !plain, active && plain)
-    if (appearance.lights) this.foldFill(active && rig !== null && fast)
+    // Beside the rig they are so faint that only the best quality has them as lamps of their own.
+    if (appearance.lights) this.foldFill(active && rig !== null && profile !== 'quality')
     this.throwShadows(active && !fast)
     if (this.key) sizeShadows(this.key.shadow, profile === 'quality')
     this.bindDiffusion()
@@ -172,16 +176,15 @@ export class AvatarPortrait implements Portrait {
 
   /** The graphics card has lost all it held: what was only ever drawn there is drawn anew when it is next needed. */
   renew(): void {
-    this.studioTarget?.dispose()
     this.studioTarget = null
-    this.diffusion?.release()
+    this.diffusion?.forget()
   }
 
   dispose(): void {
     this.diffusion?.dispose()
     this.rig?.remove()
     this.studioTarget?.dispose()
-    freeSkinMaps(this.maps)
+    freeSkinMaps(this.ownMaps)
     for (const { shadow } of this.meshes) shadow?.dispose()
     this.hair.dispose()
     this.foldFill(false)
@@ -189,6 +192,41 @@ export class AvatarPortrait implements Portrait {
     this.key?.shadow.dispose()
     this.key?.target.removeFromParent()
     this.materials.clear()
+  }
+
+  /** Puts new maps in place of those before. */
+  private takeMaps(maps: SkinMaps): void {
+    if (this.avatar.disposed) {
+      freeSkinMaps(maps)
+      return
+    }
+    const { ownMaps: before } = this
+    this.ownMaps = maps
+    // Her surfaces have to let go of the old ones first.
+    this.quality(this.profile)
+    freeSkinMaps(before)
+  }
+
+  /** Shows her skin's maps where the phone can afford them, and fetches them when that is news. */
+  private showMaps(): void {
+    const plain = FAST_PROFILES.has(this.profile)
+    const { fetchMaps } = this
+    if (fetchMaps && !plain) {
+      this.fetchMaps = null
+      fetchMaps().then(
+        (maps) => this.takeMaps(maps),
+        (error) => {
+          // The next change of quality tries again.
+          this.fetchMaps = fetchMaps
+          console.warn('3D portrait:', error)
+        },
+      )
+    }
+    const maps = plain ? NO_MAPS : this.ownMaps
+    if (maps === this.maps) return
+    this.maps = maps
+    this.skinScatter.value = maps.skinScatter ?? null
+    styleSurfaces(this)
   }
 
   private throwShadows(on: boolean): void {

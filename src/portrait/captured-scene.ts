@@ -2,12 +2,12 @@ import {
   CustomBlending,
   type Material,
   NoBlending,
-  type Object3D,
   OneMinusSrcAlphaFactor,
+  type Scene,
   SrcAlphaFactor,
+  type WebGLRenderer,
   ZeroFactor,
 } from 'three'
-import { materialsOf } from '../skin/materials-of'
 
 /** How a material mixes with what is behind it. */
 type Mixing = Pick<Material, 'blending' | 'blendSrc' | 'blendDst' | 'blendSrcAlpha' | 'blendDstAlpha'>
@@ -39,8 +39,13 @@ export class CapturedScene {
     this.bound.delete(material)
   }
 
-  prepare(scene: Object3D): void {
-    scene.traverseVisible(this.hideStrangers)
+  /** Call it right after the scene was drawn. */
+  prepare({ renderLists }: WebGLRenderer, scene: Scene): void {
+    // All that the picture just drawn is made of: far less than there is in the scene.
+    const { opaque, transmissive, transparent } = renderLists.get(scene, 0)
+    for (const items of [opaque, transmissive, transparent]) {
+      for (const { material } of items) this.hideStranger(material)
+    }
     for (const [material] of this.bound) {
       if (material.transparent) Object.assign(material, COVERING)
       // A masked garment: it lies over skin as a whole.
@@ -55,11 +60,9 @@ export class CapturedScene {
     for (const [material, mixing] of this.bound) Object.assign(material, mixing)
   }
 
-  private readonly hideStrangers = (node: Object3D): void => {
-    for (const material of materialsOf(node)) {
-      if (this.bound.has(material) || !material.visible) continue
-      material.visible = false
-      this.hidden.push(material)
-    }
+  private hideStranger(material: Material): void {
+    if (this.bound.has(material) || !material.visible) return
+    material.visible = false
+    this.hidden.push(material)
   }
 }

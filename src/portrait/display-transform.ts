@@ -31,6 +31,7 @@ const FILM = `${DISPLAY_PLACE}
 #ifdef ${LUT_DEFINE}
 uniform highp sampler3D avatarDisplayMap;
 #endif
+bool isDeveloped = false;
 vec3 CustomToneMapping( vec3 color ) {
   vec3 place = displayPlace( color * toneMappingExposure );
   #ifdef ${LUT_DEFINE}
@@ -38,12 +39,20 @@ vec3 CustomToneMapping( vec3 color ) {
   #else
     vec3 display = clamp( ${CURVE}, 0.0, 1.0 );
   #endif
-  // The library encodes for the screen once more.
-  return mix( display / 12.92, pow( ( display + 0.055 ) / 1.055, vec3( 2.4 ) ), step( 0.04045, display ) );
+  isDeveloped = true;
+  return display;
 }`
+
+/** Film answers in the screen's own values. Back to light and then to them again takes weak phones six powers a pixel. */
+const ENCODING = `#ifdef TONE_MAPPING
+if ( ! isDeveloped )
+#endif
+`
 
 /** Puts the portrait's film in the place that the library keeps for a tone mapping of one's own. Once a page. */
 export function installFilm(): void {
+  if (!ShaderChunk.tonemapping_pars_fragment.includes(UNTOUCHED)) return
+  ShaderChunk.colorspace_fragment = ENCODING + ShaderChunk.colorspace_fragment.trimStart()
   ShaderChunk.tonemapping_pars_fragment = ShaderChunk.tonemapping_pars_fragment.replace(UNTOUCHED, () => FILM)
 }
 
