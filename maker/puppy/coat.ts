@@ -44,11 +44,15 @@ const FACE_PATCHES: readonly Patch[] = [
 ]
 const CHEST: Patch = [[0, 0.15, 0.09], [0.046, 0.08, 0.06], 0]
 const BELLY: Patch = [[0, 0.07, -0.02], [0.045, 0.03, 0.11], 0.02]
-/** A heart under her tail: two lobes and a point. */
-const HEART: readonly Patch[] = [
-  [[0.0205, 0.132, -0.158], [0.0215, 0.022, 0.034], 0.0005],
-  [[0, 0.11, -0.158], [0.0175, 0.029, 0.034], 0.012],
-]
+/** The heart under her tail: the height of its middle and half its width, metres. */
+const HEART = { y: 0.1105, size: 0.037 }
+
+/** How far inside the heart a point on her rump lies, in metres. */
+function insideHeart([x, y]: Vec3): number {
+  const across = Math.abs(x) / HEART.size
+  const up = (y - HEART.y) / HEART.size - 1.05 * Math.sqrt(across)
+  return 0.75 * HEART.size * (1 - Math.hypot(across, up))
+}
 
 /** How far inside the cream markings a point lies, in metres; outside them the value is negative. */
 export function creamDepth(point: Vec3, carriers: Carriers): number {
@@ -57,8 +61,7 @@ export function creamDepth(point: Vec3, carriers: Carriers): number {
   for (const patch of FACE_PATCHES) face = smoothMax(face, insidePatch(point, patch), patch[2])
   let body = smoothMax(insidePatch(point, CHEST), insidePatch(point, BELLY), BELLY[2])
   body -= 0.035 * smoothstep(0.25, 0.8, carriers.limbs)
-  if (z < -0.13 && y < 0.175)
-    for (const patch of HEART) body = smoothMax(body, insidePatch(point, patch), patch[2])
+  if (z < -0.13 && y < 0.175) body = Math.max(body, insideHeart(point))
   if (carriers.foreFeet > 0.4) body = Math.max(body, 0.043 - y + ragged(x, z, 3))
   if (carriers.hindFeet > 0.4) body = Math.max(body, 0.038 - y + ragged(x, z, 7))
   if (carriers.tailTip > 0.3) body = Math.max(body, y - 0.262 + (z + 0.17) * 0.2)
@@ -81,9 +84,15 @@ function insidePatch(point: Vec3, [centre, radii]: Patch): number {
 /** A darker saddle over her back, so that she is somebody from behind too. */
 const SADDLE: Patch = [[0, 0.205, -0.062], [0.082, 0.066, 0.09], 0]
 
+/** How wide the saddle's colour runs round the heart, metres: cream on honey isn't seen from afar. */
+const HEART_RIM = 0.009
+
 /** How far inside the saddle a point lies, in metres. */
-export const saddleDepth = (point: Vec3): number =>
-  insidePatch(point, SADDLE) + 0.012 * (noise(point[0] * 45, point[1] * 45, point[2] * 45) - 0.5)
+export function saddleDepth(point: Vec3): number {
+  const [x, y, z] = point
+  const rim = z < -0.13 && y < 0.175 ? insideHeart(point) + HEART_RIM : -1
+  return Math.max(insidePatch(point, SADDLE), rim) + 0.012 * (noise(x * 45, y * 45, z * 45) - 0.5)
+}
 
 /** The honey of her back and sides: deeper along the spine and on the crown. */
 export function coatColour([x, y, z]: Vec3, normal: Vec3): Vec3 {

@@ -80,7 +80,7 @@ export const HAPPY_DANCE: Clip = {
     path: (time) => ({
       x: -4.5 * Math.cos((2 * Math.PI * time) / 3.2),
       z: 0,
-      turn: 13 * Math.sin((2 * Math.PI * time) / 3.2),
+      turn: 17 + 6 * Math.sin((2 * Math.PI * time) / 3.2),
     }),
     poses: [...popped(1.4, 1), ...popped(3, -1)],
     layers: [
@@ -369,11 +369,11 @@ export const GANGNAM: Clip = {
 }
 
 const FEVER: PuppyPose = {
-  foreR: paw(-9.5, 5, 10, -5, 25),
+  foreR: paw(-13, 6, 12, 0, 50),
   foreL: paw(6, 6, -4, 100, -20),
   body: { x: 2, lean: 7, y: -0.6 },
   spine: { tilt: 8, turn: -8 },
-  head: { tilt: 10, turn: -16, pitch: -12 },
+  head: { tilt: -14, turn: -18, pitch: -12 },
   ears: { tilt: 12 },
 }
 const DOWN: PuppyPose = {

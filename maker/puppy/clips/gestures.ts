@@ -1,7 +1,7 @@
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
 import { across, breath, during, swing, toViewer, wag } from './moves'
-import { BEG, bothPaws, type PuppyPose, paw, SIT } from './poses'
+import { BEG, bothPaws, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
@@ -189,17 +189,35 @@ export const CHATTER: Clip = {
   },
 }
 
-const SPEAKS: PuppyPose = posed(SIT, { body: { x: 1 }, spine: { tilt: 4 }, head: { pitch: -10 } })
+/** One paw before her chest, pads up: she lays out what she means. */
+const SPEAKS: PuppyPose = posed(SIT, {
+  body: { x: 1.8 },
+  spine: { tilt: 8 },
+  head: { pitch: -4 },
+  foreR: { x: 1, y: 11, z: 8, pitch: -30 },
+})
 
-/** Two words, her mouth wide open in each, and then her paw on the floor. Takes 1.1 s. */
-const sentence = (time: number, tilt: number): (readonly [number, PuppyPose])[] => [
-  [time, { jaw: { pitch: 0 }, head: { pitch: 4, tilt }, foreR: { y: 0, z: 0, pitch: 0 } }],
-  [time + 0.14, { jaw: { pitch: 34 }, head: { pitch: -8, tilt }, ears: { tilt: 12 } }],
-  [time + 0.28, { jaw: { pitch: 4 }, head: { pitch: 2, tilt } }],
-  [time + 0.42, { jaw: { pitch: 30 }, head: { pitch: -8, tilt }, ears: { tilt: 12 } }],
-  [time + 0.56, { jaw: { pitch: 0 }, head: { pitch: 2, tilt }, foreR: { y: 0, z: 0, pitch: 0 } }],
-  [time + 0.74, { foreR: { y: 5, z: 3, pitch: 15 } }],
-  [time + 0.9, { head: { pitch: 14, tilt }, foreR: { y: 0, z: 3, pitch: 0 }, ears: { tilt: 0 } }],
+/** A word: her mouth wide open, her paw thrown out to her side; and both back again. */
+const word = (time: number, tilt: number): (readonly [number, PuppyPose])[] => [
+  [
+    time + 0.2,
+    {
+      jaw: { pitch: 34 },
+      head: { pitch: -12, tilt, turn: 8 },
+      foreR: { x: -9, y: 13, z: 6, pitch: -62 },
+      ears: { tilt: 14 },
+    },
+  ],
+  [time + 0.38, { jaw: { pitch: 30 }, foreR: { x: -9, y: 12, z: 6, pitch: -62 } }],
+  [
+    time + 0.6,
+    {
+      jaw: { pitch: 2 },
+      head: { pitch: 8, tilt: tilt / 2, turn: -4 },
+      foreR: { x: 1, y: 8, z: 9, pitch: -20 },
+      ears: { tilt: 0 },
+    },
+  ],
 ]
 
 export const POINT: Clip = {
@@ -210,16 +228,20 @@ export const POINT: Clip = {
   face: { smile: 0.3, channels: { jawOpen: 0.15 } },
   motion: {
     seconds: 4.2,
-    ...across(14, 0, [0, 0.4], [3.7, 4.1]),
+    ...across(12, 1, [0, 0.4], [3.7, 4.1]),
     poses: [
       [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
-      [0.45, SPEAKS],
-      ...sentence(0.46, 9),
-      ...sentence(1.66, -9),
-      ...sentence(2.8, 9),
+      [0.42, SPEAKS],
+      ...[0.42, 1.19, 1.96, 2.73].flatMap((time, i) => word(time, i % 2 ? -10 : 10)),
       [
         3.75,
-        posed(SIT, { body: { x: 0 }, spine: { tilt: 0 }, head: { pitch: 0, tilt: 0 }, foreR: { z: 0 } }),
+        posed(SIT, {
+          body: { x: 0 },
+          spine: { tilt: 0 },
+          head: { pitch: 0, tilt: 0, turn: 0 },
+          jaw: { pitch: 0 },
+          foreR: released(SPEAKS).foreR,
+        }),
       ],
     ],
     layers: [during(wag(2.6, 20, 1), 0.5, 3.8)],
@@ -228,20 +250,22 @@ export const POINT: Clip = {
 
 /** Her back to the viewer and her face over her shoulder: the heart below her tail is for whoever sees it. */
 const SHOWN: PuppyPose = {
-  body: { pitch: 9, y: 0.4 },
-  spine: { turn: 34, pitch: 4 },
-  head: { turn: 104, pitch: -4, tilt: 6 },
-  tail: { pitch: 8, turn: -30 },
+  body: { pitch: 15, y: 0.9 },
+  spine: { turn: 42, pitch: 4 },
+  neck: { turn: 14 },
+  head: { turn: 112, pitch: -2, tilt: 6 },
+  // Out of the heart's way.
+  tail: { pitch: 14, tilt: 50 },
   ears: { tilt: 6 },
 }
 
 /** Two bumps of her hips, as a heart beats. */
 const heartbeat = (time: number): (readonly [number, PuppyPose])[] => [
-  [time - 0.14, { body: { z: 0, y: 0.4 } }],
-  [time, { body: { z: -3.4, y: 1.6 }, ears: { tilt: 16 } }],
-  [time + 0.16, { body: { z: -0.8, y: 0.4 } }],
-  [time + 0.3, { body: { z: -3, y: 1.4 } }],
-  [time + 0.5, { body: { z: 0, y: 0.4 }, ears: { tilt: 4 } }],
+  [time - 0.14, { body: { z: 0, y: 0.4, swell: 0 } }],
+  [time, { body: { z: -3.4, y: 1.6, swell: 16 }, ears: { tilt: 16 } }],
+  [time + 0.16, { body: { z: -0.8, y: 0.4, swell: 0 } }],
+  [time + 0.3, { body: { z: -3, y: 1.4, swell: 12 } }],
+  [time + 0.5, { body: { z: 0, y: 0.4, swell: 0 }, ears: { tilt: 4 } }],
 ]
 
 export const BIG_HEART: Clip = {
@@ -253,7 +277,7 @@ export const BIG_HEART: Clip = {
   reactions: ['affection'],
   motion: {
     seconds: 5,
-    ...across(-140, 0, [0.05, 0.85], [4.1, 4.85]),
+    ...across(-149, 0, [0.05, 0.7], [4.25, 4.9]),
     poses: [
       [0.2, { head: { turn: 20 } }],
       [0.95, SHOWN],
@@ -327,16 +351,21 @@ export const SHAKE_HEAD: Clip = {
   },
 }
 
-/** Down on one wrist, the other foreleg stretched out before her, and her eyes still on whom she thanks. */
-const BOWED: PuppyPose = {
-  body: { pitch: 25, y: 0.6, z: -2 },
-  spine: { pitch: 12 },
-  neck: { pitch: 8 },
-  head: { pitch: 16, turn: 20 },
-  foreL: { z: 9, x: 0.5 },
-  foreR: { z: -3.5, y: 0.4, pitch: 75 },
-  tail: { pitch: 10 },
-}
+/** As on a stage: up on her hind legs, one paw on her heart, the other held aside. */
+const STANDS_UP: PuppyPose = posed(UPRIGHT, {
+  foreR: paw(6, 4.5, 2, 40, 30),
+  foreL: paw(6, 9, -7, 90, 50),
+  head: { pitch: -6 },
+})
+/** Bent from the hips, and her head last. */
+const BOWED: PuppyPose = posed(STANDS_UP, {
+  body: { pitch: -46, y: -2.4, z: 1 },
+  spine: { pitch: 22 },
+  neck: { pitch: 30 },
+  head: { pitch: 24 },
+  ears: { tilt: 4 },
+  tail: { pitch: 20 },
+})
 
 export const THANKS: Clip = {
   id: 'formal-bow',
@@ -347,14 +376,18 @@ export const THANKS: Clip = {
   reactions: ['gratitude'],
   motion: {
     seconds: 3.8,
-    ...across(-30, 0, [0, 0.45], [3.2, 3.65]),
+    ...across(-24, 1, [0.1, 0.5], [3.2, 3.7], 3),
     poses: [
-      [0.3, { body: { y: 0.5, pitch: -4, z: -0.5 }, head: { pitch: -8 }, neck: { pitch: -5 } }],
-      [1, BOWED],
-      [2.4, posed(BOWED, { head: { pitch: 20 } })],
-      [3.1, posed(released(BOWED), { head: { pitch: -6 }, ears: { tilt: 8 } })],
+      [0.2, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      [0.55, STANDS_UP],
+      [0.85, STANDS_UP],
+      [1.35, BOWED],
+      [2.3, BOWED],
+      [2.75, posed(STANDS_UP, { neck: { pitch: 0 }, spine: { pitch: -3 }, ears: { tilt: 8 } })],
+      [3.1, STANDS_UP],
+      [3.5, posed(released(BOWED), { body: { y: -1.6, pitch: 3 }, head: { pitch: 4 } })],
     ],
-    layers: [breath(1.9, 2)],
+    layers: [during(wag(2.4, 18, 0), 2.5, 3.7)],
   },
 }
 
@@ -363,9 +396,9 @@ const ITCHES: PuppyPose = posed(SIT, {
   body: { tilt: 4, pitch: -30, y: -7.2 },
   spine: { turn: 4, tilt: -8, pitch: 2 },
   neck: { tilt: -14, pitch: 16 },
-  head: { tilt: -24, turn: -6, pitch: 8 },
-  hindL: { x: 8, y: 20, z: 15, turn: 0, pitch: -50, swivel: -10 },
-  earL: { tilt: 16 },
+  head: { tilt: -20, turn: 24, pitch: 4 },
+  hindL: { x: 9.5, y: 20.5, z: 17, turn: 0, pitch: -50, swivel: -10 },
+  earL: { tilt: 44 },
 })
 
 export const SCRATCH: Clip = {

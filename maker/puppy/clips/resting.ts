@@ -29,41 +29,42 @@ export const LOOK_AROUND: Clip = {
           ears: { tilt: 2 },
         },
       ],
-      // Something on the floor smells of somebody.
       [
         2.9,
         {
-          head: { turn: -22, pitch: 24 },
-          neck: { pitch: 34 },
-          body: { pitch: 9, x: -0.8 },
-          spine: { pitch: 12 },
+          head: { turn: -34, pitch: 2, tilt: -6 },
+          spine: { turn: -8 },
+          body: { x: -0.9 },
+          ears: { tilt: 10 },
+        },
+      ],
+      // Nothing there either. Overhead, perhaps?
+      [
+        3.5,
+        {
+          head: { turn: 16, pitch: -26, tilt: 0 },
+          neck: { pitch: -10 },
+          spine: { turn: 0 },
+          body: { x: 0, pitch: -4 },
         },
       ],
       [
-        3.9,
+        4.4,
         {
-          head: { turn: -8, pitch: 26 },
-          neck: { pitch: 36 },
-          body: { pitch: 10, x: -0.2 },
-          spine: { pitch: 12 },
+          head: { turn: 22, pitch: -28, tilt: 6 },
+          neck: { pitch: -10 },
+          ears: { tilt: 6 },
+          body: { pitch: -4 },
         },
       ],
       [
-        4.6,
-        {
-          head: { turn: 4, pitch: -7 },
-          neck: { pitch: 0 },
-          body: { pitch: 0 },
-          spine: { pitch: 0 },
-          ears: { tilt: 8 },
-        },
+        5,
+        { head: { turn: 2, pitch: -2, tilt: 0 }, neck: { pitch: 0 }, body: { pitch: 0 }, ears: { tilt: 4 } },
       ],
     ],
     layers: [
       // Deep enough to be seen at a phone's size.
       breath(1.4, 4),
-      during(swing('head', 'pitch', 2.6, 4.5), 2.8, 4),
-      during(swing('neck', 'pitch', 2, 4.5, 0.2), 2.8, 4),
       during(wag(1.5, 26, 2), 0.5, 5.4, 0.6),
       // An ear flicks at what she hears, first on the side she turns to.
       during(swing('earL', 'tilt', 45, 3), 1, 1.6, 0.12),
@@ -90,8 +91,8 @@ export const SITTING: Clip = {
       [0.85, posed(SIT, { head: { pitch: -9 }, ears: { tilt: 12 } })],
       [1.2, posed(SIT, { head: { pitch: -2 }, ears: { tilt: 0 } })],
       [1.8, { head: { tilt: 0 }, ears: { tilt: 0 } }],
-      [2.15, { head: { tilt: -17, pitch: -5 }, ears: { tilt: 12 } }],
-      [3, { head: { tilt: -15, pitch: -4 }, ears: { tilt: 6 } }],
+      [2.15, { head: { tilt: -5, pitch: -5, turn: 14 }, ears: { tilt: 12 } }],
+      [3, { head: { tilt: -4, pitch: -4, turn: 14 }, ears: { tilt: 6 } }],
       // Something went by overhead.
       [3.4, { head: { tilt: 0, turn: 22, pitch: -24 }, neck: { pitch: -6 }, ears: { tilt: 10 } }],
       [4, { head: { tilt: 4, turn: -16, pitch: -22 }, neck: { pitch: -6 }, ears: { tilt: 6 } }],
@@ -100,8 +101,8 @@ export const SITTING: Clip = {
       [8.6, { head: { tilt: 10, turn: 2, pitch: 2 }, ears: { tilt: 2 } }],
       [10.5, { head: { tilt: 0, turn: -24, pitch: -6 }, ears: { tilt: 8 } }],
       [12.5, { head: { tilt: -3, turn: -20, pitch: 0 }, ears: { tilt: 0 } }],
-      [14, { head: { tilt: -14, turn: 10, pitch: -6 }, ears: { tilt: 12 } }],
-      [16.5, { head: { tilt: -10, turn: 8, pitch: 0 }, ears: { tilt: 4 } }],
+      [14, { head: { tilt: -5, turn: 14, pitch: -6 }, ears: { tilt: 12 } }],
+      [16.5, { head: { tilt: -3, turn: 10, pitch: 0 }, ears: { tilt: 4 } }],
       [19, posed(SIT, { head: { pitch: 0, tilt: 0, turn: 8 } })],
       [19.25, { body: { pitch: -30, y: -6.4, z: 4 }, head: { pitch: 8 } }],
       [19.7, posed(released(SIT), { body: { pitch: 3, y: 0.3, z: 0 }, head: { pitch: -3, turn: 0 } })],

@@ -226,25 +226,43 @@ export const ROLL_OVER: Clip = {
   },
 }
 
+/** Sitting tall, her paws hanging before her chest, and her eyes up at whoever has the biscuit. */
+const BEGS: PuppyPose = posed(BEG, bothPaws(paw(-1.2, 4, 3.4, 88)), {
+  body: { y: -6.2 },
+  neck: { pitch: -8 },
+  head: { pitch: -16 },
+  ears: { tilt: -3 },
+})
+
 export const BEGGING: Clip = {
   id: 'beg',
   label: 'Beg',
   category: 'Tricks',
   aliases: ['pretty please', '作揖', '拜托', '求求你'],
-  face: { smile: 0.7 },
+  face: { smile: 0.7, channels: { browInnerUp: 0.9 } },
   motion: {
     seconds: 4,
+    ...across(8, 1, [0.1, 0.5], [3.4, 3.9], 3),
     poses: [
       [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
-      [0.7, posed(BEG, bothPaws(paw(-3, 2, 0, 40)), { head: { pitch: 3, tilt: 0 } })],
-      [1, posed(BEG, bothPaws(paw(-3.6, 1, 2, 20)), { head: { pitch: -4, tilt: 9 }, ears: { tilt: -3 } })],
-      [3, posed(BEG, bothPaws(paw(-3.6, 1, 2, 20)), { head: { pitch: -5, tilt: 11 }, ears: { tilt: -3 } })],
-      [3.5, posed(released(BEG), { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 4, tilt: 0 } })],
+      [0.6, posed(BEGS, { body: { y: -7 }, head: { pitch: 0, tilt: 0 } })],
+      [0.95, posed(BEGS, { head: { tilt: 10 } })],
+      [1.9, posed(BEGS, { head: { tilt: 12 } })],
+      [2.2, posed(BEGS, { head: { tilt: -10 } })],
+      [3.1, posed(BEGS, { head: { tilt: -12 } })],
+      [
+        3.5,
+        posed(released(BEGS), {
+          body: { y: -1.2, pitch: 3, z: 0 },
+          neck: { pitch: 0 },
+          head: { pitch: 4, tilt: 0 },
+        }),
+      ],
     ],
     layers: [
-      during(swing('foreL', 'z', 2.2, 2.5), 0.9, 3.1),
-      during(swing('foreR', 'z', 2.2, 2.5), 0.9, 3.1),
-      during(swing('head', 'pitch', 3, 2.5, 0.15), 0.9, 3.1),
+      // Please, please: only the wrists, or she would be clapping.
+      during(swing('foreL', 'pitch', 9, 4), 0.9, 3.1),
+      during(swing('foreR', 'pitch', 9, 4), 0.9, 3.1),
       during(wag(2.5, 24, 1), 0.8, 3.4),
     ],
   },
