@@ -38,8 +38,9 @@ function disposeLayers(avatar: Avatar3D): void {
 /** Frees the geometries, materials, textures and decoded images under a node. */
 export function releaseModel(root: Object3D): void {
   root.traverse((node) => {
-    const { geometry, material } = node as Partial<Mesh>
+    const { geometry, material, customDepthMaterial } = node as Partial<Mesh>
     geometry?.dispose()
+    customDepthMaterial?.dispose()
     for (const one of [material].flat()) if (one) releaseMaterial(one)
   })
 }

@@ -20,4 +20,5 @@ it('shares a material only between meshes that one program can draw', () => {
   expect(third).toEqual([second, second])
   expect(new Set([first, second, fifth]).size).toBe(3)
   expect(second).toMatchObject({ name: 'skin' })
+  expect(new Set(meshes.map(({ customDepthMaterial }) => customDepthMaterial)).size).toBe(5)
 })
