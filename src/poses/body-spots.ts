@@ -3,7 +3,7 @@ import { SIDES, type Side } from '../renderer/rig/sides'
 import type { BodySegment } from './body-segment'
 import type { BodyVolumes } from './pose-collide'
 
-/** A place on her skin: on one capsule, so far along its axis, and out from there. */
+/** A place on her skin: beside one capsule, so far along its axis, and out from there. */
 export interface BodySpot {
   readonly segment: BodySegment
   /** The capsule's place in the volumes. */
@@ -12,6 +12,8 @@ export interface BodySpot {
   readonly t: number
   /** The way out of her, told for the anatomical position. */
   readonly normal: Vector3
+  /** How far from the axis her skin is there (metres). */
+  readonly depth: number
 }
 
 /** How far to her front, up, and out to the spot's side. */
@@ -80,22 +82,27 @@ export function splitSide(name: string): { word: string; side: Side | null } {
 export function findSpot(volumes: BodyVolumes, name: string): BodySpot | null {
   const { word, side } = splitSide(name)
   const middle = MIDDLE.get(word)
-  if (middle) return place(volumes, middle, null)
+  if (middle) return place(volumes, name, middle, null)
   const flank = FLANKS.get(word)
-  if (flank) return place(volumes, flank, side ?? 'l')
+  if (flank) return place(volumes, name, flank, side ?? 'l')
   const limb = LIMBS.get(word)
-  return limb && side ? place(volumes, limb, side) : null
+  return limb && side ? place(volumes, name, limb, side) : null
 }
 
 /** The place on one of her parts that touches her body, or null for a part that doesn't. */
 export function findTouching(volumes: BodyVolumes, part: string): BodySpot | null {
   const { word, side } = splitSide(part)
-  if (word === 'head') return place(volumes, TOUCHING_HEAD, null)
+  if (word === 'head') return place(volumes, part, TOUCHING_HEAD, null)
   const entry = TOUCHING.get(word)
-  return entry && side ? place(volumes, entry, side) : null
+  return entry && side ? place(volumes, part, entry, side) : null
 }
 
-function place(volumes: BodyVolumes, { on, t, way }: Entry, side: Side | null): BodySpot | null {
+function place(
+  volumes: BodyVolumes,
+  spot: string,
+  { on, t, way }: Entry,
+  side: Side | null,
+): BodySpot | null {
   const { byName, spineNames, L, U, F } = volumes.body
   const names: Readonly<Record<string, string | undefined>> = {
     waist: spineNames[0],
@@ -112,7 +119,8 @@ function place(volumes: BodyVolumes, { on, t, way }: Entry, side: Side | null): 
     .addScaledVector(U, up)
     .addScaledVector(L, side === 'r' ? -out : out)
     .normalize()
-  return { segment, capsule, t: along(on, name, t, side), normal }
+  const depth = volumes.body.skin.get(spot) ?? volumes.capsules[capsule].r
+  return { segment, capsule, t: along(on, name, t, side), normal, depth }
 }
 
 /** A trunk capsule runs from her right to her left, and a head that stands in for a neck begins at it. */

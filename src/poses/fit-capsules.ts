@@ -25,6 +25,9 @@ const INSIDE = { from: 0.15, to: 0.85 }
 /** The least radii, in heights of the body. */
 const LEAST = { trunk: 0.035, head: 0.03, limb: 0.012 }
 
+/** Lower than this under her hip joints (heights of the body) what hangs from her hips is a skirt. */
+const HIPS_END = 0.06
+
 /** A foot's radius comes from how high its middle is; it stays between these heights of the body. */
 const FOOT = { height: 0.45, over: 1.6, least: 0.012, most: 0.05 }
 
@@ -54,12 +57,15 @@ export function fitCapsules(body: PoseBody, points: BodyPoints): BodyCapsule[] {
 /**
  * The points of hips and spine by the height of each segment. What carries them doesn't tell: one vertebra
  * may move her chest and the next one her back, and neither alone shows how deep she is there.
+ * A skirt doesn't count: she would sit on its hem, off the floor.
  */
-function trunkSlices({ byName, spineNames, U }: PoseBody, points: BodyPoints): BodyPoints {
+function trunkSlices({ byName, spineNames, U, rest, height }: PoseBody, points: BodyPoints): BodyPoints {
   const names = ['pelvis', ...spineNames]
   const slices = new Map<string, Vector3[]>(names.map((name) => [name, []]))
   const starts = spineNames.map((name) => byName.get(name)!.pivot.dot(U))
+  const lowest = rest.l.hip.dot(U) - HIPS_END * height
   for (const point of names.flatMap((name) => points.get(name) ?? [])) {
+    if (point.dot(U) < lowest) continue
     const above = starts.filter((start) => point.dot(U) >= start).length
     slices.get(names[above])!.push(point)
   }

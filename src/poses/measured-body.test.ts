@@ -88,3 +88,15 @@ it('counts what she wears, but neither hair nor what is hidden', () => {
   expect(radius(dressed(wide, { material: 'Long Hair' }), 'thigh.l')).toBeCloseTo(0.08, 2)
   expect(radius(dressed(wide, { visible: false }), 'thigh.l')).toBeCloseTo(0.08, 2)
 })
+
+it('takes a skirt for no part of her hips, and finds the cloth that a hand on them touches', () => {
+  const hips = Array.from({ length: 20 }, (_, i): Cover => ['root.x', [0, 0.94 + i / 1000, 0], 0.13, 0.14])
+  const skirt: Cover[] = [['root.x', [0, 0.6, 0], 0.25, 0.4]]
+  const [plain, skirted] = [hips, [...hips, ...skirt]].map((covers) => dressed(covers))
+  const pelvis = (body: PoseBody) => body.capsules.find(({ seg }) => seg === 'pelvis')!
+  expect(pelvis(skirted).a.distanceTo(pelvis(plain).a)).toBeLessThan(0.001)
+  const { a, b } = pelvis(plain)
+  // A hand comes to a hip slightly from above.
+  const out = Math.max(a.x, b.x) + plain.skin.get('hip.l')! / Math.hypot(1, 0.35)
+  expect(out).toBeCloseTo(0.13, 2)
+})

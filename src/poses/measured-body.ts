@@ -6,6 +6,7 @@ import { BoneRest, forEachRestVertex } from '../renderer/rig/rest-vertices'
 import { materialsOf } from '../skin/materials-of'
 import { type BodyPoints, fitCapsules, percentile } from './fit-capsules'
 import { type BodyJoint, PoseBody } from './pose-body'
+import { skinAtSpots } from './skin-at-spots'
 
 /** What is on her but not of her volume, by any word in the names of a mesh and its materials. */
 const NOT_BODY = /hair|lash|brow|eye|teeth|tongue|tear|cornea|iris|pupil|nail/i
@@ -62,6 +63,7 @@ function measured(avatar: Avatar3D, plain: PoseBody, budget: number): PoseBody |
   const headTop = neck.clone().addScaledVector(U, percentile(heights(head), CROWN) - neck.dot(U))
   const body = new PoseBody(joints, { floor: percentile(heights(feet), SOLE), headTop })
   body.capsules = fitCapsules(body, points)
+  body.skin = skinAtSpots(body, points)
   return body
 }
 

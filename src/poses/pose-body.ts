@@ -49,6 +49,8 @@ export class PoseBody implements BodyRest {
   readonly height!: number
   /** Her volume at rest. */
   capsules: readonly BodyCapsule[] = []
+  /** How far from the axis of its rod her skin is at a spot, by the spot's name (metres); as far as the rod where it wasn't measured. */
+  skin: ReadonlyMap<string, number> = new Map()
 
   constructor(
     readonly joints: readonly BodyJoint[],

@@ -51,6 +51,8 @@ const BESIDE_ELBOW = 0.02
 /** What bears her when her feet are down without saying so. */
 const ON_FEET: readonly string[] = ['stand', 'crouch', 'lean_wall', 'sit_chair']
 
+const ARM: readonly string[] = ['upperArm', 'forearm']
+
 const GROUND_PARTS: readonly string[] = ['foot', 'knee', 'shin', 'hand', 'elbow']
 
 /** What the solver needs to know of the body and of the floor for its contacts. */
@@ -116,7 +118,7 @@ export function findTouches(contacts: readonly PoseContact[], ground: Ground): T
     return {
       kind: 'body',
       contact,
-      part: touching,
+      part: ARM.includes(spot.segment.kind) ? roundly(touching, ground.volumes) : touching,
       spot,
       beside: besideOf(contact, contacts, ground),
       gap: ground.scale * ((contact.gap ?? 0) + (word === 'hand' ? PALM_GAP : 0)),
@@ -124,6 +126,12 @@ export function findTouches(contacts: readonly PoseContact[], ground: Ground): T
     }
   })
 }
+
+/** As thick as its rod: arms folded over each other leave a palm no room to lie flat. */
+const roundly = (part: BodySpot, { capsules }: BodyVolumes): BodySpot => ({
+  ...part,
+  depth: capsules[part.capsule].r,
+})
 
 function groundTouch(contact: PoseContact, { volumes, floor, seat }: Ground): GroundTouch | FreeTouch {
   const { word, side } = splitSide(contact.part)

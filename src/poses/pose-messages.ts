@@ -22,6 +22,7 @@ export interface BodyRecord {
     readonly b: Point
     readonly r: number
   }[]
+  readonly skin: readonly (readonly [spot: string, depth: number])[]
 }
 
 /** What the page asks of the pose worker. */
@@ -41,7 +42,7 @@ export type SolveAnswer =
   | { readonly id: number; readonly missing: true }
   | { readonly id: number; readonly error: string }
 
-export function recordBody({ joints, floor, headTop, capsules }: PoseBody): BodyRecord {
+export function recordBody({ joints, floor, headTop, capsules, skin }: PoseBody): BodyRecord {
   return {
     joints: joints.map(({ name, parent, rest, base }) => ({
       name,
@@ -52,11 +53,12 @@ export function recordBody({ joints, floor, headTop, capsules }: PoseBody): Body
     floor,
     headTop: headTop.toArray(),
     capsules: capsules.map(({ seg, a, b, r }) => ({ seg, a: a.toArray(), b: b.toArray(), r })),
+    skin: [...skin],
   }
 }
 
-export function bodyFromRecord({ joints, floor, headTop, capsules }: BodyRecord): PoseBody {
-  return new PoseBody(
+export function bodyFromRecord({ joints, floor, headTop, capsules, skin }: BodyRecord): PoseBody {
+  const body = new PoseBody(
     joints.map(({ name, parent, rest, base }) => ({
       name,
       parent,
@@ -69,4 +71,6 @@ export function bodyFromRecord({ joints, floor, headTop, capsules }: BodyRecord)
       capsules: capsules.map(({ seg, a, b, r }) => ({ seg, a: new Vector3(...a), b: new Vector3(...b), r })),
     },
   )
+  body.skin = new Map(skin)
+  return body
 }

@@ -60,10 +60,10 @@ export class PosedBody {
   }
 
   /** A spot's place and its way out of her. */
-  spot({ segment, capsule, t, normal }: BodySpot, point: Vector3, way: Vector3): void {
-    const { a, b, r } = this.capsules[capsule]
+  spot({ segment, capsule, t, normal, depth }: BodySpot, point: Vector3, way: Vector3): void {
+    const { a, b } = this.capsules[capsule]
     this.volumes.body.turned(this.pose, segment, normal, way)
-    point.lerpVectors(a, b, t).addScaledVector(way, r)
+    point.lerpVectors(a, b, t).addScaledVector(way, depth)
   }
 
   /** Where a contact wants a part of her to be, on her skin, and the way out of her there. */

@@ -1,3 +1,4 @@
+import type { BodyCapsule } from './body-capsules'
 import type { BodySegment } from './body-segment'
 import { splitSide } from './body-spots'
 import { type BodyVolumes, isTrunk } from './pose-collide'
@@ -31,9 +32,15 @@ export function slackOf(volumes: BodyVolumes, touches: readonly Touch[], scale: 
     const fold = folds(volumes, first.seg, second.seg) ? FOLD * radius : 0
     if (!resting.has(pairKey(first.seg, second.seg))) return fold
     const hand = [first, second].find(({ seg }) => seg.startsWith('hand'))
-    const give = hand ? RESTING.hand * hand.r : RESTING.other * radius
+    const give = hand ? flatness(volumes, hand) : RESTING.other * radius
     return Math.max(fold, RESTING.least * scale + give)
   })
+}
+
+/** How much thicker a hand's rod is than the hand, which has to sink in so that the palm touches. */
+function flatness({ body }: BodyVolumes, { seg, r }: BodyCapsule): number {
+  const palm = body.skin.get(seg)
+  return palm === undefined ? RESTING.hand * r : r - palm
 }
 
 function folds({ body }: BodyVolumes, first: string, second: string): boolean {
