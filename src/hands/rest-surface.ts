@@ -117,9 +117,11 @@ function hullOf(mesh: SkinnedMesh, grid: RestGrid, toRest: Matrix4): RestHull {
     },
     (vertex) => isLimb[heaviestBone(mesh, vertex)] === false,
   )
-  const corners = index?.count ?? places.length
-  for (let i = 0; i < corners; i += 3) {
-    const [a, b, c] = [i, i + 1, i + 2].map((corner) => places[index?.getX(corner) ?? corner])
+  const corners = index?.array ?? places.map((_, vertex) => vertex)
+  for (let i = 0; i < corners.length; i += 3) {
+    const a = places[corners[i]]
+    const b = places[corners[i + 1]]
+    const c = places[corners[i + 2]]
     if (a && b && c) addFace(hull, a, b, c)
   }
   return hull.fill()

@@ -1,5 +1,6 @@
 import {
   Box3,
+  BufferAttribute,
   type BufferGeometry,
   InterleavedBufferAttribute,
   Matrix4,
@@ -271,6 +272,7 @@ function measureMorphs(geometry: BufferGeometry): number[] {
   const moved = new Vector3()
   const base = new Vector3()
   return (geometry.morphAttributes.position ?? []).map((target) => {
+    if (geometry.morphTargetsRelative && isFlat(target)) return longest(target.array)
     let farthest = 0
     for (let i = 0; i < target.count; i++) {
       moved.fromBufferAttribute(target, i)
@@ -279,4 +281,18 @@ function measureMorphs(geometry: BufferGeometry): number[] {
     }
     return Math.sqrt(farthest)
   })
+}
+
+const isFlat = (attribute: BufferAttribute | InterleavedBufferAttribute): attribute is BufferAttribute =>
+  attribute instanceof BufferAttribute && !attribute.normalized && attribute.itemSize === 3
+
+/** A face has dozens of shapes, each with all its vertices: asked one by one, they hold up her first picture. */
+function longest(vectors: ArrayLike<number>): number {
+  let farthest = 0
+  for (let i = 0; i < vectors.length; i += 3) {
+    const squared =
+      vectors[i] * vectors[i] + vectors[i + 1] * vectors[i + 1] + vectors[i + 2] * vectors[i + 2]
+    if (squared > farthest) farthest = squared
+  }
+  return Math.sqrt(farthest)
 }

@@ -168,12 +168,9 @@ function cutSkin(
   const step = heights[1] - heights[0]
   for (let i = 0; i < array.length; i += 3) {
     if (!isOnLeg[array[i]] && !isOnLeg[array[i + 1]] && !isOnLeg[array[i + 2]]) continue
-    let [lowest, highest] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
-    for (const [k, corner] of corners.entries()) {
-      const { z } = corner.fromBufferAttribute(position, array[i + k]).applyMatrix4(toThigh)
-      lowest = Math.min(lowest, z)
-      highest = Math.max(highest, z)
-    }
+    for (let k = 0; k < 3; k++) corners[k].fromBufferAttribute(position, array[i + k]).applyMatrix4(toThigh)
+    const lowest = Math.min(corners[0].z, corners[1].z, corners[2].z)
+    const highest = Math.max(corners[0].z, corners[1].z, corners[2].z)
     const first = Math.max(0, Math.floor((lowest - heights[0]) / step))
     const last = Math.min(heights.length - 1, Math.ceil((highest - heights[0]) / step))
     for (let row = first; row <= last; row++) if (cutTriangle(corners, heights[row], cut)) visit(row, cut)
