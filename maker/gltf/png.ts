@@ -11,7 +11,13 @@ export interface Picture {
 export function png({ width, height, pixels }: Picture, opaque = false): Uint8Array {
   const image = new PNG({ width, height })
   image.data.set(pixels)
-  return PNG.sync.write(image, { deflateLevel: 9, colorType: opaque ? 2 : 6, inputHasAlpha: true })
+  return PNG.sync.write(image, {
+    deflateLevel: 9,
+    deflateStrategy: 0,
+    filterType: 2,
+    colorType: opaque ? 2 : 6,
+    inputHasAlpha: true,
+  })
 }
 
 /** A linear light value in 0..1 as the sRGB byte that stands for it. */

@@ -283,7 +283,7 @@ function scalp(x: number, y: number, z: number): number {
     mix(77, 4, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
   // Single hairs run out into the skin.
   const strand = 12 * (noise(x * 1.7 + 3, y * 0.12, z * 1.3) - 0.5)
-  const nape = smoothstep(-24, -38, z) * smoothstep(-75, -60, y)
+  const nape = smoothstep(-38, -54, z) * smoothstep(-75, -60, y)
   return 0.95 * Math.max(smoothstep(line - 1, line + 13, y + strand), nape)
 }
 

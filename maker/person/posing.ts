@@ -72,7 +72,7 @@ export class Poser {
     return Object.fromEntries(
       this.#bones.map(({ node, name, world }) => {
         const delta = stage.clone().multiply(node.matrixWorld).multiply(world.clone().invert())
-        const flat = delta.transpose().elements.map((v) => Math.round(v * 1e6) / 1e6 || 0)
+        const flat = delta.transpose().elements.map((v) => Math.round(v * 1e5) / 1e5 || 0)
         return [name, [0, 4, 8, 12].map((at) => flat.slice(at, at + 4))]
       }),
     )

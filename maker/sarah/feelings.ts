@@ -149,6 +149,12 @@ const LABELS: Readonly<Record<Feeling, string>> = {
 /** How strongly a look wears its expression unless its slider says otherwise. */
 const USUAL_STRENGTH = 0.7
 
+/** What her body does with a feeling: she draws in a breath, or leans on the other leg and wonders. */
+const BODY: Partial<Record<Feeling, Readonly<Record<string, number>>>> = {
+  'Brow.surprised': { bodyBreath: 0.7 },
+  'Brow.frown': { bodyWeight: 0.8 },
+}
+
 /**
  * Each feature as an expression that a look may choose. The page drives those of her own shapes that one of her
  * expressions names, so a feeling without an entry here would never show.
@@ -156,6 +162,6 @@ const USUAL_STRENGTH = 0.7
 export const EXPRESSIONS: readonly ExpressionChoice[] = (Object.keys(FEELINGS) as Feeling[]).map((shape) => ({
   id: LABELS[shape].toLowerCase().replace(' ', '-'),
   label: LABELS[shape],
-  weights: { [shape]: Math.min(1, FEELINGS[shape].wornAt / USUAL_STRENGTH) },
+  weights: { [shape]: Math.min(1, FEELINGS[shape].wornAt / USUAL_STRENGTH), ...BODY[shape] },
   ...(shape.startsWith('Mth') ? { region: 'mouth' } : shape.startsWith('Eye') ? { region: 'eyes' } : {}),
 }))

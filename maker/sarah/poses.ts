@@ -303,7 +303,7 @@ const BODY: readonly Named[] = [
         'foot.l': heelUnder('l', 0.062, 0.12),
         'foot.r': heelUnder('r', 0.062, 0.12),
         'hand.l': {
-          at: [0.15, 0.295, 0.07],
+          at: [0.145, 0.275, 0.07],
           bend: [1, -0.1, -0.8],
           facing: [
             [-0.3, -0.3, 0.9],
@@ -311,7 +311,7 @@ const BODY: readonly Named[] = [
           ],
         },
         'hand.r': {
-          at: [-0.15, 0.295, 0.06],
+          at: [-0.145, 0.275, 0.06],
           bend: [-1, -0.1, -0.8],
           facing: [
             [0.3, -0.3, 0.9],

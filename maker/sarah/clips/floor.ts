@@ -61,17 +61,17 @@ export const ON_HEELS: Beat = {
   footR: alike(LAID),
 }
 
-/** A hand at rest on its thigh while she sits on her heels. */
-export const onThigh = (side: 1 | -1): HandTo => ({
+/** A hand at rest on its thigh while she sits on her heels, or so many metres above it. */
+export const onThigh = (side: 1 | -1, above = 0): HandTo => ({
   on: 'stage',
-  at: [side * 0.145, 0.34, -0.4],
+  at: [side * 0.135, 0.268 + above, -0.41],
   bend: [side * 0.7, -0.4, -0.8],
   facing: [
     [-side * 0.3, -0.3, 0.9],
     [0, -0.95, -0.3],
   ],
 })
-const onBothThighs: Beat = { handL: onThigh(1), handR: onThigh(-1) }
+const onBothThighs: Beat = { handL: onThigh(1, 0.03), handR: onThigh(-1, 0.03) }
 
 const OVER_THIGH: HandTo = { ...onThigh(1), at: [0.13, 0.46, -0.28] }
 
@@ -199,7 +199,7 @@ export const BESIDE: Beat = {
   handR: PROPPED,
   handL: {
     on: 'stage',
-    at: [0.1, 0.3, -0.2],
+    at: [0.11, 0.2, -0.22],
     bend: [1, 0.3, -0.2],
     facing: [
       [-0.8, -0.2, 0.5],
@@ -220,7 +220,8 @@ export const SITTING: ClipOf<Act> = {
       ...down(0),
       [3.1, onBothThighs],
       [3.5, ON_HEELS],
-      [3.6, { handR: onThigh(-1) }],
+      [3.5, { handL: onThigh(1, 0.03), handR: onThigh(-1) }],
+      [3.9, { handR: onThigh(-1) }],
       [4.1, { handL: OVER_THIGH }],
       [4.6, BESIDE],
       [5.4, { head: { pitch: -1, turn: 14, tilt: 7 }, spine: { turn: -6 } }],
@@ -229,8 +230,8 @@ export const SITTING: ClipOf<Act> = {
       [8.6, { ...BESIDE, head: { pitch: 1, turn: -6, tilt: -2 }, spine: { turn: -13, tilt: -9, pitch: 4 } }],
       [9.7, { ...ON_HEELS, handR: PROPPED, head: { tilt: 0, turn: 0 } }],
       [9.15, { handL: OVER_THIGH }],
-      [9.7, { handL: onThigh(1) }],
-      [10.3, { handL: onThigh(1) }],
+      [9.7, { handL: onThigh(1, 0.05) }],
+      [10.3, { handL: onThigh(1, 0.03) }],
       ...up(10.4),
     ],
     layers: [alive({ seconds: 14, breaths: 4 })],

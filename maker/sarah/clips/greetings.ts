@@ -95,11 +95,22 @@ export const NOD: ClipOf<Act> = {
 }
 
 const ON_HEART: HandTo = {
-  at: [-0.09, 1.245, 0.135],
+  at: [-0.09, 1.245, 0.124],
   bend: [-1, -0.7, 0.15],
   facing: [
     [0.93, 0.34, 0.02],
     [0.1, 0, -1],
+  ],
+}
+
+/** The other hand goes down her thigh as she bends, and rests there. */
+const DOWN_THIGH: HandTo = {
+  on: 'stage',
+  at: [0.13, 0.76, 0.082],
+  bend: [1, -0.1, -0.5],
+  facing: [
+    [-0.1, -0.96, 0.2],
+    [-0.2, -0.18, -0.96],
   ],
 }
 
@@ -120,6 +131,10 @@ export const BOW: ClipOf<Act> = {
     beats: [
       [0.3, { body: { y: 0, pitch: -1 }, spine: { pitch: -3 }, head: { pitch: -4 } }],
       [0.6, { handR: ON_HEART, fingersR: SHAPES.relaxed }],
+      [0.5, { handL: null }],
+      [1.4, { handL: DOWN_THIGH, fingersL: SHAPES.flat }],
+      [2.1, { handL: DOWN_THIGH }],
+      [2.95, { handL: null, fingersL: null }],
       [1.45, { body: { z: -6, pitch: 23, y: -1 }, spine: { pitch: 25 }, head: { pitch: 14, follow: 0.5 } }],
       [2.05, { body: { z: -6.2, pitch: 24, y: -1 }, spine: { pitch: 26 }, head: { pitch: 15, follow: 0.5 } }],
       [

@@ -102,7 +102,7 @@ export const NAP: ClipOf<Act> = {
       [30.4, { ...LEANING, handR: PROPPED }],
       [31.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 8, tilt: 0, follow: 0 } }],
       // One long stretch, from her heels up to her toes.
-      [31.5, { handL: onThigh(1) }],
+      [31.5, { handL: onThigh(1, 0.05) }],
       [32.3, { handL: raised(1), handR: raised(-1) }],
       [33, { handL: stretched(1), handR: stretched(-1) }],
       [

@@ -10,7 +10,7 @@ import { coat, coatTrims, lapels } from './coat'
 import { belt, dress, shorts } from './dress'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
 import { shirt } from './shirt'
-import { BOOT_SOLE, bootChain, boots, laces, RUBBER_SOLE, sneakers, soles, strapShoes, straps } from './shoes'
+import { bootChain, boots, heeledSoles, laces, rubberSoles, sneakers, strapShoes, straps } from './shoes'
 import { brief, swimStraps, swimTop, ties } from './swimwear'
 import { bag, earrings, rifle } from './things'
 import { beltChain, trousers } from './trousers'
@@ -159,7 +159,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth, look, paint: () => [0.93, 0.93, 0.94] },
         { cloth: edges, look },
         { cloth: laces(body), look },
-        { cloth: soles(RUBBER_SOLE), look },
+        { cloth: rubberSoles(), look },
       ],
       pattern: BOTTOM,
       carried: withSkin(2),
@@ -178,7 +178,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth, look },
         { cloth: edges, look },
         { cloth: strap, look },
-        { cloth: soles(), look, paint: () => [0.42, 0.36, 0.34] },
+        { cloth: heeledSoles(), look, paint: () => [0.3, 0.24, 0.22] },
       ],
       pattern: BOTTOM,
       carried: withSkin(2),
@@ -193,7 +193,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
       parts: [
         { cloth, look },
         { cloth: edges, look },
-        { cloth: soles(BOOT_SOLE), look, paint: () => [0.42, 0.42, 0.44] },
+        { cloth: heeledSoles(), look, paint: () => [0.3, 0.3, 0.32] },
         { cloth: bootChain(cut.field), look: GOLD },
       ],
       pattern: BOTTOM,

@@ -60,11 +60,28 @@ const INSTEP = tabled(
   1e-3,
 )
 
-/** The leather round the foot, before anything is cut out of it. */
-const upper: Field = (x0, y, z0) => {
-  const [x, z] = inShoe(x0, z0)
-  const side = outline(x, z) + 0.001 + Math.max(0, y - 0.026) * 0.1 - 0.002 * bell(y - 0.044, 0.018)
-  return smoothMax(smoothMax(side, (y - INSTEP(z) - 0.003) * 0.9, 0.052), IN_SOLE - y, 0.004)
+/** The leather round the foot, before anything is cut out of it; `begins` is its height at a place along the shoe. */
+const leather =
+  (begins: (along: number) => number): Field =>
+  (x0, y, z0) => {
+    const [x, z] = inShoe(x0, z0)
+    const side = outline(x, z) + 0.001 + Math.max(0, y - 0.026) * 0.1 - 0.002 * bell(y - 0.044, 0.018)
+    return smoothMax(smoothMax(side, (y - INSTEP(z) - 0.003) * 0.9, 0.052), begins(z) - y, 0.004)
+  }
+
+const inSole = () => IN_SOLE
+const upper = leather(inSole)
+
+/** Over a heel the leather comes down to a thin sole at the toes, and leaves the hollow of the foot free. */
+const overHeel = (along: number) =>
+  0.0075 + 0.011 * smoothstep(0.085, 0.035, along) + 0.014 * smoothstep(0, -0.03, along)
+const heeledUpper = leather(overHeel)
+
+interface Leather {
+  readonly field?: Field
+  readonly begins?: (along: number) => number
+  /** How high the shoe may reach, metres. */
+  readonly top?: number
 }
 
 /** A shoe cut from the leather: it ends where `away`, in the shoe's own frame, rises above 0. */
@@ -73,12 +90,11 @@ function shoe(
   away: Field,
   finish: BandOptions,
   triangles: number,
-  leather = upper,
-  top = 0.13,
+  { field = upper, begins = inSole, top = 0.13 }: Leather = {},
 ): Garment {
   return {
     // Never tighter than her foot.
-    field: (x, y, z) => smoothMin(leather(x, y, z), Math.max(body.body(x, y, z) - 0.003, IN_SOLE - y), 0.008),
+    field: (x, y, z) => smoothMin(field(x, y, z), Math.max(body.body(x, y, z) - 0.003, begins(z) - y), 0.008),
     box: [
       [-0.15, -0.01, -0.12],
       [0.15, top, 0.23],
@@ -119,7 +135,7 @@ export const sneakers = (body: BodyField): Garment =>
     (_x, y, z) => y - 0.08 - 0.014 * smoothstep(-0.035, -0.07, z) - 0.016 * smoothstep(0.005, 0.04, z),
     hem(0.006, 0.0016),
     1500,
-    canvas(body),
+    { field: canvas(body) },
   )
 
 /** Laces across the instep, from hole to hole. */
@@ -148,18 +164,19 @@ export const strapShoes = (body: BodyField): Garment =>
     body,
     (_x, y, z) => {
       const throat = 0.098 - z
-      const rim = y - 0.036 - 0.022 * smoothstep(-0.02, -0.07, z) - 0.014 * smoothstep(0.05, 0.1, z)
+      const rim = y - 0.042 - 0.024 * smoothstep(-0.02, -0.07, z) - 0.008 * smoothstep(0.05, 0.1, z)
       return Math.min(throat, rim)
     },
     hem(0.004, 0.0012),
     1200,
+    { field: heeledUpper, begins: overHeel },
   )
 
 /** Ankle boots, close enough for trousers to fall over them. */
 export function boots(body: BodyField): Garment {
   const field: Field = (x, y, z) =>
-    smoothMin(upper(x, y, z), smoothMax(body.leg(x, y, z) - 0.0045, 0.05 - y, 0.01), 0.024)
-  return shoe(body, (_x, y) => y - 0.15, hem(0.008, 0.0012), 850, field, 0.18)
+    smoothMin(heeledUpper(x, y, z), smoothMax(body.leg(x, y, z) - 0.0045, 0.05 - y, 0.01), 0.024)
+  return shoe(body, (_x, y) => y - 0.15, hem(0.008, 0.0012), 850, { field, begins: overHeel, top: 0.18 })
 }
 
 /** What holds the sandals and the strap shoes: flat straps round the ankle and over the instep. */
@@ -199,18 +216,8 @@ export function bootChain(boot: Field): Cloth {
 /** From the middle underneath to the upper: how far it stands out beyond the shoe, and its height. Metres. */
 type SoleShape = readonly (readonly [out: number, height: number])[]
 
-/** Thicker, standing out all round: what a boot or a heeled shoe stands on. */
-export const BOOT_SOLE: SoleShape = [
-  [-1, -0.002],
-  [0.003, -0.002],
-  [0.0085, 0.003],
-  [0.0095, 0.012],
-  [0.0085, 0.021],
-  [0.002, 0.0245],
-]
-
 /** A rubber sole that rises round the shoe like a tray. */
-export const RUBBER_SOLE: SoleShape = [
+const RUBBER_SOLE: SoleShape = [
   [-1, -0.002],
   [-0.002, -0.002],
   [0.0035, 0.001],
@@ -220,41 +227,73 @@ export const RUBBER_SOLE: SoleShape = [
   [-0.004, 0.0285],
 ]
 
-export const FLAT_SOLE: SoleShape = [
-  [-1, -0.002],
-  [-0.003, -0.002],
-  [0.004, 0.004],
-  [0.0055, 0.011],
-  [0.005, 0.018],
-  [0.0025, 0.0225],
-  [-0.006, 0.0235],
-]
-
 /** Shares of the way out underneath where a sole can bend: in one piece, toes that bend would come through it. */
 const BENDS = [0.45, 0.66, 0.84]
 
-/** Both soles. */
-export function soles(shape: SoleShape = FLAT_SOLE): Cloth {
-  const middle = 0.04
-  const rows = BENDS.length + shape.length - 1
+/** Both soles of canvas shoes. */
+export function rubberSoles(): Cloth {
+  return sole(27, BENDS.length + RUBBER_SOLE.length, (x, z, ring) => {
+    const [out, height] = RUBBER_SOLE[Math.max(0, ring - BENDS.length)]!
+    const bend = BENDS[ring - 1]
+    const reach = bend ? edge(x, z) * bend : Math.max(0, edge(x, z) + out)
+    return [x * reach, height, MIDDLE + z * reach]
+  })
+}
+
+/**
+ * Soles with a block under the heel. Her foot stands flat in them, since every stance was made for a flat foot: what
+ * looks raised is the leather's edge, and the hollow of her foot leaves room for that under the shoe.
+ */
+export function heeledSoles(): Cloth {
+  return sole(38, HEEL_RINGS.length, (x, z, ring) => {
+    const [share, out, height] = HEEL_RINGS[ring]!
+    const reach = Math.max(0, edge(x, z) * share + out)
+    const along = MIDDLE + z * reach
+    const under = 0.0145 * smoothstep(-0.01, 0.001, along) * smoothstep(0.085, 0.03, along)
+    const top = mix(0.0115, 0.037, smoothstep(0.1, -0.02, along))
+    // The block is narrower where it meets the floor.
+    const worn = 0.01 * smoothstep(0.01, -0.04, along) * share * (1 - height) ** 1.5
+    return [x * (reach - worn), mix(under, top, height), MIDDLE + z * (reach - worn)]
+  })
+}
+
+/** From the middle underneath to the upper: share of the way to the shoe's edge, metres beyond, share of the height. */
+const HEEL_RINGS: readonly Vec3[] = [
+  [0, 0, 0],
+  [0.34, 0, 0],
+  [0.45, 0, 0],
+  [0.66, 0, 0],
+  [0.84, 0, 0],
+  [1, 0, 0],
+  [1, 0.004, 0.25],
+  [1, 0.0045, 0.75],
+  [1, 0.002, 1],
+  [1, -0.006, 1],
+]
+
+/** A sole is laid in rings round this point, metres ahead of the ankle. */
+const MIDDLE = 0.04
+
+/** How far the foot's outline is from the middle, in a direction of the shoe's own frame. */
+function edge(x: number, z: number): number {
+  let [near, far] = [0, 0.2]
+  for (let i = 0; i < 24; i++) {
+    const reach = (near + far) / 2
+    if (outline(x * reach, MIDDLE + z * reach) < 0) near = reach
+    else far = reach
+  }
+  return near
+}
+
+function sole(around: number, rings: number, at: (x: number, z: number, ring: number) => Vec3): Cloth {
   const left = loft(
     (u, v) => {
       const turn = u * 2 * Math.PI
-      const [x, z] = [Math.sin(turn), Math.cos(turn)]
-      let [near, far] = [0, 0.2]
-      for (let i = 0; i < 24; i++) {
-        const reach = (near + far) / 2
-        if (outline(x * reach, middle + z * reach) < 0) near = reach
-        else far = reach
-      }
-      const row = Math.round(v * rows)
-      const [out, height] = shape[Math.max(0, row - BENDS.length)]!
-      const bend = BENDS[row - 1]
-      const reach = bend ? near * bend : Math.max(0, near + out)
-      const [px, pz] = outOfShoe(x * reach, middle + z * reach)
-      return [px, height, pz]
+      const [x, y, z] = at(Math.sin(turn), Math.cos(turn), Math.round(v * (rings - 1)))
+      const [px, pz] = outOfShoe(x, z)
+      return [px, y, pz]
     },
-    { around: 27, along: rows, closed: true },
+    { around, along: rings - 1, closed: true },
   ).mesh
   return both(left)
 }

@@ -48,6 +48,19 @@ export function resolveChannels(avatar: Avatar3D): void {
   reserveForSpeech(channels)
 }
 
+/** Lets the shapes of a garment that came after the load move with those of the same name on her. */
+export function joinChannels({ channels, drivenMorphs }: JoinedChannels, mesh: Mesh): void {
+  for (const [name, index] of Object.entries(mesh.morphTargetDictionary ?? {})) {
+    const targets = channels.get(name)
+    if (!targets || targets.some((target) => target.mesh === mesh)) continue
+    targets.push({ mesh, index })
+    const driven = drivenMorphs.get(mesh) ?? new Set()
+    drivenMorphs.set(mesh, driven.add(index))
+  }
+}
+
+type JoinedChannels = Pick<Avatar3D, 'channels' | 'drivenMorphs'>
+
 /** Every morph target by its name in lower case; one name may lie on several meshes. */
 function indexMorphs(meshes: readonly Mesh[]): Map<string, ChannelTarget[]> {
   const morphs = new Map<string, ChannelTarget[]>()

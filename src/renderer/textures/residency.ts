@@ -3,6 +3,7 @@ import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoad
 import type { PerformanceProfile } from '../../options/look-selection'
 import { materialsOf } from '../../skin/materials-of'
 import type { Avatar3D } from '../avatar3d'
+import { joinChannels } from '../face/bind-face'
 import { mendMesh } from '../rig/mend-mesh'
 import { sortByRest } from '../rig/sort-by-rest'
 import { type MeshResidency, ResidentMeshes } from './resident-meshes'
@@ -250,6 +251,7 @@ export class AvatarResources {
   private readonly arrived = (mesh: Mesh): void => {
     mendMesh(mesh)
     this.avatar.garmentFit?.fit(mesh)
+    joinChannels(this.avatar, mesh)
     sortByRest(mesh)
     this.avatar.appearance?.geometryArrived(mesh)
   }
