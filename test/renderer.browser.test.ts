@@ -98,19 +98,28 @@ describe.each(['puppy', 'sarah'])('%s, drawn by herself', (character) => {
   })
 
   it('looks as before when the graphics card comes back to her', async () => {
-    const { before, after } = await stage.page.evaluate(async ({ width, height }) => {
+    const { before, after, errors } = await stage.page.evaluate(async ({ width, height }) => {
       const { her, pixels } = window as unknown as Bench
       const before = pixels(null, width, height)
-      const context = her.renderer.getContext().getExtension('WEBGL_lose_context')!
+      const gl = her.renderer.getContext()
+      const context = gl.getExtension('WEBGL_lose_context')!
       context.loseContext()
       await new Promise((resolve) => setTimeout(resolve, 50))
       const back = new Promise((resolve) => her.canvas.addEventListener('webglcontextrestored', resolve))
       context.restoreContext()
       await back
       const light = (data: Uint8ClampedArray) => data.reduce((sum, value) => sum + value, 0)
-      return { before: light(before), after: light(pixels(null, width, height)) }
+      const after = light(pixels(null, width, height))
+      const errors: number[] = []
+      for (let error = gl.getError(); error; error = gl.getError()) errors.push(error)
+      return {
+        before: light(before),
+        after,
+        errors: errors.filter((error) => error === gl.INVALID_OPERATION),
+      }
     }, SIZE)
     expect(after / before).toBeCloseTo(1, 3)
+    expect(errors).toEqual([])
   })
 
   it('is gone for good once disposed, and has no face to give', async () => {

@@ -179,6 +179,7 @@ class FacePaint {
     const hidden = scalp(x, y, z)
     if (hidden > 0.94) return p.scalp
     const front = smoothstep(20, 55, z)
+    const edge = HAIR_EDGE(x)
     const cloud = (noise(x * 0.09 + 3, y * 0.09, z * 0.05) - 0.5) * 1.4
     this.#colour = [
       p.skin[0] * (1 + 0.012 * cloud * front),
@@ -208,6 +209,7 @@ class FacePaint {
     this.#lay(this.#light, front * heights)
     if (z > 50 && y < -6 && y > -36) this.#lay(p.freckle, 0.28 * freckles(x, y) * smoothstep(9, 14, x))
     if (z > 78) this.#nose(x, y, z)
+    this.#lay(this.#shadow, 0.5 * front * smoothstep(edge - 17, edge, y) ** 2)
     this.#lay(p.scalp, hidden)
     this.#browAt(x, y)
     if (lid < 13) this.#lids(lid, share, lidSide > 0)
@@ -267,6 +269,16 @@ class FacePaint {
     this.#lay([0.96, 0.68, 0.64], 0.4 * red * shine)
   }
 }
+
+/** Down to where hair lies over her forehead, head millimetres: it shades the skin before it. */
+const HAIR_EDGE = knots([
+  [0, 82],
+  [16, 79],
+  [34, 70],
+  [47, 57],
+  [64, 34],
+  [78, 8],
+])
 
 function freckles(x: number, y: number): number {
   let strongest = 0

@@ -1,4 +1,4 @@
-import type { Document, Material } from '@gltf-transform/core'
+import { type Document, type Material, TextureInfo } from '@gltf-transform/core'
 import { KHRMaterialsIOR, KHRMaterialsSpecular, KHRMaterialsUnlit } from '@gltf-transform/extensions'
 import type { Vec3 } from '../forms/vec3'
 import type { Look, TextureFile } from '../gltf/model'
@@ -103,7 +103,11 @@ export function hairLook(picture: TextureFile): Look {
     roughness: 0.52,
     bothSides: true,
     extras: { avatarPortrait: 'hair', avatarPortraitProfile: 'painted' },
-    finish: specular(0.42, [1, 0.74, 0.56]),
+    finish(material, document) {
+      specular(0.42, [1, 0.74, 0.56])(material, document)
+      // Going on with its first row, the picture would lay the light of the tips over the roots.
+      material.getBaseColorTextureInfo()!.setWrapT(TextureInfo.WrapMode.CLAMP_TO_EDGE)
+    },
   }
 }
 

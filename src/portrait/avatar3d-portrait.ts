@@ -119,14 +119,15 @@ export class AvatarPortrait implements Portrait {
     this.profile = profile
     const { active, rig, appearance } = this
     const fast = FAST_PROFILES.has(profile)
-    const plain = fast || !hasAreaTables()
+    const soft = profile === 'quality' ? 'soft' : 'mixed'
+    const lamps = fast || !hasAreaTables() ? 'plain' : soft
     this.showMaps()
     drawOnce(this)
     // Both keys shine from one place, and without a shadow to throw the first is only the same light again.
     const inOne = active && fast && rig !== null && this.key !== null
     if (this.key) this.key.visible = !inOne
+    rig?.show(active ? lamps : null)
     rig?.balance(inOne ? this.key!.intensity : 0, this.avatar.renderProfile.fastLightScale)
-    rig?.show(active && !plain, active && plain)
     // Beside the rig they are so faint that only the best quality has them as lamps of their own.
     if (appearance.lights) this.foldFill(active && rig !== null && profile !== 'quality')
     this.throwShadows(active && !fast)
@@ -178,6 +179,7 @@ export class AvatarPortrait implements Portrait {
   renew(): void {
     this.studioTarget = null
     this.diffusion?.forget()
+    if (this.key) Object.assign(this.key.shadow, { map: null, mapPass: null })
   }
 
   dispose(): void {

@@ -16,8 +16,15 @@ const LAMPS: readonly AreaLamp[] = Object.freeze([
   { name: 'catchlight', from: [-0.25, 0.15, 1], size: [0.24, 0.28], intensity: 14 },
 ])
 
-/** A lamp without a size lights a little more than one with: what the whole sheet would throw on her. */
-const FAST_LIGHT_SCALE = 0.65
+/** Of the light that a sheet throws: what a plain lamp in its place has to, among plain lamps alone and beside sheets. */
+const PLAIN_SCALE = 0.65
+const MIXED_SCALE = 0.9
+
+/** All sheets, only those whose shape one sees, or none. */
+export type LampKind = 'soft' | 'mixed' | 'plain'
+
+/** The key's size makes the soft edge of her shade, and her eyes mirror the catchlight's. The others may be plain. */
+const SHAPED: ReadonlySet<string> = new Set(['key', 'catchlight'])
 
 /**
  * The lamps of a portrait, which stand about her head and go round with the camera: four soft sheets of
@@ -48,10 +55,14 @@ export class LightRig {
     this.fast.add(this.middle)
   }
 
-  /** Shows the soft sheets, the plain lamps or neither. */
-  show(area: boolean, fast: boolean): void {
-    this.area.visible = area
-    this.fast.visible = fast
+  /** Switches the lamps on, each as a sheet or plain, or all of them off. */
+  show(kind: LampKind | null): void {
+    this.area.visible = kind !== null && kind !== 'plain'
+    this.fast.visible = kind !== null && kind !== 'soft'
+    this.area.children.forEach((sheet, i) => {
+      sheet.visible = kind !== 'mixed' || SHAPED.has(sheet.name)
+      this.fast.children[i].visible = kind !== 'mixed' || !sheet.visible
+    })
   }
 
   remove(): void {
@@ -60,7 +71,7 @@ export class LightRig {
   }
 
   /** Lets each plain lamp throw what its sheet does, and the key `more` than that. */
-  balance(more: number, scale = FAST_LIGHT_SCALE): void {
+  balance(more: number, scale = this.area.visible ? MIXED_SCALE : PLAIN_SCALE): void {
     this.area.children.forEach((child, i) => {
       const { intensity, width, height, position } = child as RectAreaLight
       const lamp = this.fast.children[i] as DirectionalLight

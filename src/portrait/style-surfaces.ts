@@ -3,7 +3,15 @@ import { type MaterialHook, setHook } from '../skin/material-hooks'
 import { AREA_SHADOW } from './area-shadow'
 import type { AvatarPortrait } from './avatar3d-portrait'
 import { restore, type SurfaceBaseline, type SurfaceValues } from './surface-baseline'
-import { FILM_PAINT, hairVolume, LIFTED_IRIS, STRAND_FILTER, skinTint, wrappedSkin } from './surface-hooks'
+import {
+  FILM_IRIS,
+  FILM_PAINT,
+  hairVolume,
+  LIFTED_IRIS,
+  STRAND_FILTER,
+  skinTint,
+  wrappedSkin,
+} from './surface-hooks'
 import type { SurfaceKind } from './surface-kind'
 import { isPainted, sortStrands, tuneSurface } from './tune-surface'
 
@@ -36,7 +44,8 @@ export function styleSurfaces(portrait: AvatarPortrait): void {
   for (const material of appearance.materials.keys()) {
     const lit = active && calibration && 'isMeshStandardMaterial' in material
     setHook(material, 'portrait-shadow', lit ? AREA_SHADOW : null)
-    setHook(material, 'portrait-paint', lit && painted ? FILM_PAINT : null)
+    const paint = materials.get(material)?.kind === 'iris' ? FILM_IRIS : FILM_PAINT
+    setHook(material, 'portrait-paint', lit && painted ? paint : null)
   }
 }
 

@@ -91,20 +91,26 @@ diffuseColor.rgb *= 1.0 + 3.2 * ( 1.0 - smoothstep( 0.025, 0.14, irisLuma ) );`,
 /**
  * Film pales colours, bright ones most, and lifts dark ones. Those of a painted character were mixed for a plain
  * screen: this gives them the strength and the depth that the film will take. Found by eye on fair and deep skin.
+ * `power` and `depth` are those of bright colours.
  */
-export const FILM_PAINT: MaterialHook = {
+const filmPaint = (key: string, power: number, depth: number): MaterialHook => ({
   name: 'Portrait paint',
-  key: 'film-paint',
+  key,
   fragment: [
     after(
       '#include <color_fragment>',
       `float paintLuma = max( 0.001, dot( diffuseColor.rgb, vec3( 0.2126, 0.7152, 0.0722 ) ) );
-float paintPower = mix( 1.1, 1.95, smoothstep( 0.05, 0.5, paintLuma ) );
-float paintDepth = mix( 0.52, 0.96, smoothstep( 0.0, 0.3, paintLuma ) );
+float paintPower = mix( 1.1, ${power}, smoothstep( 0.05, 0.5, paintLuma ) );
+float paintDepth = mix( 0.52, ${depth}, smoothstep( 0.0, 0.3, paintLuma ) );
 diffuseColor.rgb = paintDepth * paintLuma * pow( min( diffuseColor.rgb / paintLuma, vec3( 4.0 ) ), vec3( paintPower ) );`,
     ),
   ],
-}
+})
+
+export const FILM_PAINT = filmPaint('film-paint', 1.95, 0.96)
+
+/** Eyes lie deeper than skin, which the lamps don't know: as bright as it, brown ones turn yellow. */
+export const FILM_IRIS = filmPaint('film-iris', 1.5, 0.6)
 
 /** Strands finer than a pixel shine as the rough surface that they are together, instead of glittering. */
 export const STRAND_FILTER: MaterialHook = {

@@ -27,11 +27,13 @@ export function addStudioLights(avatar: Avatar3D): void {
   avatar.scene.add(studio)
 }
 
-/** The reflections of a lit room, in place of those before. Dear: the graphics card has to draw the room first. */
+/**
+ * The reflections of a lit room. Dear: the graphics card has to draw the room first. Those before went with a lost
+ * graphics context: the card complains of whoever frees them.
+ */
 export function addRoomReflections(avatar: Avatar3D): void {
   const prefilter = new PMREMGenerator(avatar.renderer)
   const room = new RoomEnvironment()
-  avatar.roomEnvironmentTarget?.dispose()
   try {
     avatar.roomEnvironmentTarget = prefilter.fromScene(room, 0.04)
     avatar.scene.environment = avatar.roomEnvironmentTarget.texture
