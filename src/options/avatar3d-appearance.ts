@@ -1,8 +1,9 @@
 import type { DataTexture, Group, Material, Mesh, Object3D, Texture, WebGLCubeRenderTarget } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarFace, AvatarPortrait, FeltExpression } from '../renderer/slots'
+import { roomReflections } from '../renderer/view/studio-lights'
 import type { BodyMask } from '../skin/body-mask'
-import { type AppearanceItem, type AppearancePack, fetchPacks, readAhead } from './appearance-packs'
+import { type AppearanceItem, type AppearancePack, fetchPacks, readAhead, readFile } from './appearance-packs'
 import type { ExpressionChoice } from './character-library'
 import { isStyle } from './lighting'
 import { blinkOf, EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-expression'
@@ -66,8 +67,6 @@ export class Avatar3DAppearance {
   /** Every material of the model, as it came. */
   readonly materials: ReadonlyMap<Material, LoadedSurface>
   readonly masks: ReadonlyMap<Material, BodyMask>
-  /** The scene's surroundings without any pack. */
-  originalEnvironment: Texture | null
   readonly originalVisibility: ReadonlyMap<Object3D, boolean>
   /** The lighting of a look that names none. */
   readonly defaultLighting: LightingStyle
@@ -106,6 +105,7 @@ export class Avatar3DAppearance {
   preparedSelection: { readonly key: string; readonly textures: TextureBatch } | null = null
   private readonly speech = new SpeechPresence()
   private packsAsked = 0
+  private packsCame = false
   private preset: { readonly id: string; readonly choice: ExpressionChoice | undefined } | null = null
 
   constructor(
@@ -115,7 +115,6 @@ export class Avatar3DAppearance {
     const model = avatar.model!
     this.textures = new WardrobeTextures(avatar, layers.paintSweater)
     this.items = BUILT_IN.get(avatar.characterId) ?? []
-    this.originalEnvironment = avatar.scene.environment
     this.originalVisibility = visibilityOf(model)
     this.materials = readSurfaces(model, avatar.characterId)
     const surfaces = [...this.materials.keys()]
@@ -125,6 +124,12 @@ export class Avatar3DAppearance {
     this.face = layers.face?.(avatar, this)
     if (wantsPortrait(model)) this.portrait = layers.portrait?.(avatar, this)
     this.select({})
+  }
+
+  /** The scene's surroundings without any pack. While packs are on their way there may be none yet. */
+  get originalEnvironment(): Texture | null {
+    const { avatar } = this
+    return this.packsCame ? roomReflections(avatar) : (avatar.roomEnvironmentTarget?.texture ?? null)
   }
 
   /** Shows a look. Quick when only colours or the outfit change: nothing is compiled then. */
@@ -205,6 +210,15 @@ export class Avatar3DAppearance {
    * call came meanwhile, all stays as it was.
    */
   async loadPacks(address: string): Promise<void> {
+    try {
+      await this.takePacks(address)
+    } finally {
+      this.packsCame = true
+      if (!this.avatar.disposed && !this.avatar.scene.environment) this.refresh()
+    }
+  }
+
+  private async takePacks(address: string): Promise<void> {
     this.indexURL = address
     const { avatar } = this
     const asked = ++this.packsAsked
@@ -212,7 +226,6 @@ export class Avatar3DAppearance {
     if (!packs) return
     const maps = packs.find(({ portrait }) => portrait)
     const rig = packs.find(({ facialRig }) => facialRig)
-    const readMap = maps && readAhead(maps, Object.values(maps.portrait!))
     const readSculpt =
       rig &&
       readAhead(
@@ -234,7 +247,7 @@ export class Avatar3DAppearance {
     this.environmentRotation = Number(scenery?.environment?.rotation) || 0
     this.refresh()
     before?.dispose()
-    if (maps && readMap) await this.portrait?.load(maps, readMap)
+    if (maps) await this.portrait?.load(maps, (file) => readFile(maps, file))
     if (rig && readSculpt) await this.face?.load(rig, readSculpt)
     if (!avatar.disposed && (maps || rig)) this.refresh()
   }
@@ -243,7 +256,6 @@ export class Avatar3DAppearance {
   renewSurroundings(): void {
     const { avatar, surroundings, environmentTarget } = this
     if (surroundings) reflect(avatar.renderer, surroundings, environmentTarget)
-    this.originalEnvironment = avatar.roomEnvironmentTarget?.texture ?? null
     this.portrait?.renew()
     this.style = null
     this.select(avatar.options?.selection ?? {})

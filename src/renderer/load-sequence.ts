@@ -98,8 +98,19 @@ async function loadModel(
     loader.register((parser) => resources.plugin(parser))
   }
   make.prepareTextures?.(avatar.renderer)
-  // The room holds the page up for long: her model's own files are asked for first.
-  const room = new Promise<void>((drawn) => {
+  // Packs mostly bring surroundings of their own.
+  const room = options.appearanceLibrary ? null : drawRoom(avatar, loader)
+  const [gltf] = await Promise.all([loader.loadAsync(address), room])
+  if (!avatar.disposed) return gltf
+  releaseModel(gltf.scene)
+  // Its textures may have started another one meanwhile.
+  disposeKTX2(avatar.renderer)
+  return null
+}
+
+/** Draws the room that she mirrors, which holds the page up: only once her model's own files are asked for. */
+function drawRoom(avatar: Avatar3D, loader: GLTFLoader): Promise<void> {
+  return new Promise((drawn) => {
     loader.register(() => {
       setTimeout(() => {
         if (!avatar.disposed) addRoomReflections(avatar)
@@ -108,12 +119,6 @@ async function loadModel(
       return { name: 'ROOM_REFLECTIONS' }
     })
   })
-  const [gltf] = await Promise.all([loader.loadAsync(address), room])
-  if (!avatar.disposed) return gltf
-  releaseModel(gltf.scene)
-  // Its textures may have started another one meanwhile.
-  disposeKTX2(avatar.renderer)
-  return null
 }
 
 /** Puts the model into the scene, finds her rig and gives the library that came with her. */

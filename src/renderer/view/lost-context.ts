@@ -10,7 +10,7 @@ export function surviveContextLoss(avatar: Avatar3D): void {
   avatar.canvas.addEventListener('webglcontextrestored', () => {
     // Started without a context, the decoder believes that the card reads no compressed texture.
     disposeKTX2(avatar.renderer)
-    addRoomReflections(avatar)
+    if (avatar.roomEnvironmentTarget) addRoomReflections(avatar)
     avatar.appearance?.renewSurroundings()
   })
 }

@@ -1,4 +1,4 @@
-import { DirectionalLight, Group, HemisphereLight, PMREMGenerator } from 'three'
+import { DirectionalLight, Group, HemisphereLight, PMREMGenerator, type Texture } from 'three'
 import { RoomEnvironment } from 'three/addons/environments/RoomEnvironment.js'
 import type { Avatar3D } from '../avatar3d'
 
@@ -25,6 +25,12 @@ export function addStudioLights(avatar: Avatar3D): void {
   }
   avatar.studioLights = studio
   avatar.scene.add(studio)
+}
+
+/** The reflections of a lit room, drawn when somebody first needs them. Null where they can't be drawn. */
+export function roomReflections(avatar: Avatar3D): Texture | null {
+  if (!avatar.roomEnvironmentTarget) addRoomReflections(avatar)
+  return avatar.roomEnvironmentTarget?.texture ?? null
 }
 
 /**
