@@ -43,9 +43,9 @@ const FACE_PATCHES: readonly Patch[] = [
   [[0.036, 0.374, 0.16], [0.0105, 0.0075, 0.03], 0.004],
 ]
 const CHEST: Patch = [[0, 0.15, 0.09], [0.046, 0.08, 0.06], 0]
-const BELLY: Patch = [[0, 0.07, -0.02], [0.045, 0.03, 0.11], 0.02]
+const BELLY: Patch = [[0, 0.07, -0.005], [0.045, 0.03, 0.095], 0.02]
 /** The heart under her tail: the height of its middle and half its width, metres. */
-const HEART = { y: 0.1105, size: 0.037 }
+const HEART = { y: 0.1135, size: 0.036 }
 
 /** How far inside the heart a point on her rump lies, in metres. */
 function insideHeart([x, y]: Vec3): number {

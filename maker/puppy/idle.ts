@@ -78,7 +78,7 @@ export const IDLE_FACE = {
       channels: {
         ...both('noseSneer', 0.12),
         mouthPucker: 0.35,
-        earFlickLeft: 0.7,
+        earFlickLeft: 0.5,
         bodyBreath: 0.4,
         bodyWeight: 0.5,
       },
