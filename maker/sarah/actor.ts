@@ -26,7 +26,8 @@ export const FLESH: readonly Flesh[] = [
   { joint: 'root.x', at: [0, 0.9, -0.03], radius: 0.115 },
   ...onBothSides('c_leg_stretch', [0.075, 0.508, 0.01], 0.045),
   ...onBothSides('foot', [0.066, 0.04, -0.035], 0.036),
-  ...onBothSides('toes_01', [0.075, 0.013, 0.145], 0.012),
+  ...onBothSides('foot', [0.068, 0.032, 0.09], 0.032),
+  ...onBothSides('toes_01', [0.07, 0.021, 0.163], 0.021),
   ...onBothSides('c_forearm_stretch', SKELETON.find(({ name }) => name === 'c_forearm_stretch.l')!.at, 0.035),
   ...onBothSides('middle2', SKELETON.find(({ name }) => name === 'middle2.l')!.at, 0.012),
 ]

@@ -25,7 +25,7 @@ import { Trunk } from './trunk'
  * - `wristL`, `wristR`: `bend` towards the palm, `side` towards the thumb, `roll`.
  * - `footL`, `footR`: place and turn on the stage; a positive `pitch` rolls it over its ball, a negative one over its
  *   heel, unless it is `free` (0 to 1) to turn about its ankle; `carry` (0 to 1) lets her pelvis take it along, `out`
- *   parts the knee from the other, `low` (0 to 1) lays it down.
+ *   parts the knee from the other, `low` (0 to 1) lays it down, `kneel` (0 to 1) rests its knee on the floor.
  */
 
 export interface ActorBody {

@@ -1,5 +1,6 @@
 import { Quaternion, Vector3 } from 'three'
 import type { JointedPose, PoseSkeleton, Rotation } from '../../../src/options/pose-skeleton'
+import type { Vec3 } from '../../forms/vec3'
 import { ramp } from '../../motion/curve'
 import type { Values } from '../../motion/pose'
 import type { Stance } from '../posing'
@@ -13,6 +14,8 @@ const STANDS = { reach: 0.9985, soft: 0.004 }
 const SWINGS = { from: 0.97, room: 0.029 }
 /** How high the middle of a knee is that rests on the floor, metres. */
 const KNEE = 0.05
+/** Where each knee rests when she kneels: to its side and ahead, metres. */
+const KNEELS = [0.085, -0.165] as const
 /** Where the heel touches the floor, from the ankle. */
 const HEEL_BACK = 0.035
 
@@ -22,10 +25,14 @@ const HEEL_BACK = 0.035
  */
 const TOES = { tip: [0, -0.016, 0.055], clear: 0.012, bend: 85 } as const
 
-/** From the ankle to the tips of the toes at rest, how thick those are, and how high an ankle lies on its side, metres. */
-const TIP = [0.01, -0.058, 0.142] as const
-const THICK = 0.03
-const SIDE = 0.034
+/** A foot in its shoe as balls, from the ankle at rest: heel, instep, both sides of the ball, toes. Metres. */
+const SHOE: readonly (readonly [at: Vec3, radius: number])[] = [
+  [[0, -0.037, -0.02], 0.035],
+  [[0, -0.04, 0.1], 0.032],
+  [[0.025, -0.048, 0.115], 0.024],
+  [[-0.025, -0.048, 0.115], 0.024],
+  [[0.004, -0.051, 0.178], 0.021],
+]
 
 /** Where a foot is meant to be. */
 interface Foot {
@@ -54,12 +61,26 @@ interface Leg {
   readonly carry: number
 }
 
+/** A knee that rests on the floor. */
+interface Knee {
+  readonly side: Side
+  readonly at: Vector3
+  /** 0 to 1. */
+  readonly weight: number
+}
+
+/** Metres. */
+interface Lengths {
+  readonly thigh: number
+  readonly shin: number
+}
+
 /** Both legs, from the places of the feet. */
 export class Legs {
   readonly #skeleton: PoseSkeleton
   readonly #natural: JointedPose
   readonly #standing: ReturnType<PoseSkeleton['solve']>
-  readonly #lengths: Readonly<Record<Side, number>>
+  readonly #lengths: Readonly<Record<Side, Lengths>>
 
   constructor(skeleton: PoseSkeleton, natural: JointedPose) {
     this.#skeleton = skeleton
@@ -77,8 +98,9 @@ export class Legs {
     const pelvis = new Quaternion(...trunk.rotations.pelvis!)
     pelvis.multiply(this.#standing.get('pelvis')!.q.clone().invert())
     const feet = SIDES.map((side) => this.#foot(side, value, trunk, pelvis))
-    let lowered = raised(trunk, -this.#drop(feet, trunk))
-    const solve = () => feet.map((foot) => this.#leg(foot, value, lowered, pelvis))
+    const knees = feet.map((foot) => this.#kneel(foot, value))
+    let lowered = this.#ontoKnees(knees, raised(trunk, -this.#drop(feet, trunk)))
+    const solve = () => feet.map((foot, i) => this.#leg(foot, knees[i]!, value, lowered, pelvis))
     let legs = solve()
     for (let pass = 0; pass < 8; pass++) {
       const sunk = KNEE - Math.min(...legs.map(({ knee }) => knee))
@@ -143,8 +165,10 @@ export class Legs {
     const ankle = onStage.lerp(carried, carry)
     const turn = facing.clone().slerp(pelvis, carry).multiply(roll).multiply(foot.q)
     // Carried past the floor it is held above it.
-    const tip = new Vector3(...TIP).applyQuaternion(turn).y
-    const sunk = Math.max(SIDE - ankle.y, THICK - ankle.y - tip)
+    const lowest = Math.min(
+      ...SHOE.map(([at, radius]) => new Vector3(...at).applyQuaternion(turn).y - radius),
+    )
+    const sunk = -ankle.y - lowest
     ankle.y += Math.min(1, 3 * carry) * Math.max(0, sunk)
     return {
       side,
@@ -158,12 +182,44 @@ export class Legs {
     }
   }
 
+  /** Where a knee rests on the floor, and how surely. Its foot is drawn or pushed over the floor to where the shin ends. */
+  #kneel({ side, part, ankle }: Foot, value: Reader): Knee {
+    const weight = value(part, 'kneel')
+    const [x, z] = KNEELS
+    const at = new Vector3(side === 'l' ? x : -x, KNEE, z)
+    if (weight === 0) return { side, at, weight }
+    const shin = Math.sqrt(this.#lengths[side].shin ** 2 - (ankle.y - at.y) ** 2)
+    const away = Math.hypot(ankle.x - at.x, ankle.z - at.z)
+    const share = 1 + (shin / away - 1) * weight
+    ankle.set(at.x + (ankle.x - at.x) * share, ankle.y, at.z + (ankle.z - at.z) * share)
+    return { side, at, weight }
+  }
+
+  /** Moves her trunk to where her thighs carry it from the knees that are on the floor. */
+  #ontoKnees(knees: readonly Knee[], trunk: TrunkPose): TrunkPose {
+    const total = knees.reduce((sum, { weight }) => sum + weight, 0)
+    if (total === 0) return trunk
+    let carried = trunk
+    for (let pass = 0; pass < 8; pass++) {
+      const solved = this.#skeleton.solve(carried)
+      const shift = new Vector3()
+      for (const { side, at, weight } of knees) {
+        const hip = solved.get(`thigh.${side}`)!.pivot
+        const off = hip.clone().sub(at)
+        const missing = this.#lengths[side].thigh - off.length()
+        shift.addScaledVector(off.normalize(), (missing * weight) / Math.max(1, total))
+      }
+      carried = { ...carried, root: shift.add(new Vector3(...carried.root)).toArray() }
+    }
+    return carried
+  }
+
   /** How far her pelvis comes down so that the feet on the floor reach it, metres. */
   #drop(feet: readonly Foot[], trunk: TrunkPose): number {
     const solved = this.#skeleton.solve(trunk)
     const drops = feet.map(({ side, ankle, carry, height }) => {
       const hip = solved.get(`thigh.${side}`)!.pivot
-      const reach = this.#lengths[side] * STANDS.reach
+      const reach = whole(this.#lengths[side]) * STANDS.reach
       const ahead = Math.hypot(hip.x - ankle.x, hip.z - ankle.z)
       const over = hip.y - ankle.y - Math.sqrt(Math.max(0, reach ** 2 - ahead ** 2))
       const soft = over > 0.1 ? over : STANDS.soft * Math.log1p(Math.exp(over / STANDS.soft))
@@ -172,7 +228,7 @@ export class Legs {
     return Math.max(...drops)
   }
 
-  #leg(foot: Foot, value: Reader, trunk: TrunkPose, pelvis: Quaternion): Leg {
+  #leg(foot: Foot, knee: Knee, value: Reader, trunk: TrunkPose, pelvis: Quaternion): Leg {
     const { side, part, ankle, carry, height } = foot
     const name = `foot.${side}`
     // The knee goes between where the foot and where the pelvis face, and up when the leg lies ahead of her, unless it
@@ -182,8 +238,10 @@ export class Legs {
       .applyQuaternion(turned(0, (side === 'l' ? 1 : -1) * value(part, 'out'), 0))
       .add(new Vector3(0, 0.6 - value(part, 'low'), 0))
     const hip = this.#skeleton.solve(trunk).get(`thigh.${side}`)!.pivot
+    const toKnee = knee.at.clone().sub(hip.clone().lerp(ankle, 0.5)).normalize()
+    bend.normalize().lerp(toKnee, knee.weight)
     const free = Math.max(carry, ramp(height, 0.3, 2.5))
-    const share = eased(hip.distanceTo(ankle), this.#lengths[side])
+    const share = eased(hip.distanceTo(ankle), whole(this.#lengths[side]))
     const at = hip.clone().lerp(ankle, 1 - free * (1 - share))
 
     const reach = { at: at.toArray(), bend: bend.toArray() }
@@ -203,11 +261,13 @@ export class Legs {
     }
   }
 
-  #length(side: Side): number {
+  #length(side: Side): Lengths {
     const at = (name: string) => this.#skeleton.byName.get(`${name}.${side}`)!.pivot
-    return at('thigh').distanceTo(at('shin')) + at('shin').distanceTo(at('foot'))
+    return { thigh: at('thigh').distanceTo(at('shin')), shin: at('shin').distanceTo(at('foot')) }
   }
 }
+
+const whole = ({ thigh, shin }: Lengths): number => thigh + shin
 
 const NO_FACING: Facing = [
   [0, 0, 1],

@@ -31,10 +31,22 @@ type Beats = readonly (readonly [time: number, beat: Beat])[]
  */
 
 /** Her toes bent under, the heel up: how a foot stands behind a knee that is on the floor. */
-const TUCKED = { z: -70, y: 0, pitch: 80, free: 0, toes: 0 }
+const TUCKED = { z: -72.8, y: 0, pitch: 80, free: 0, toes: 0, kneel: 1 }
 /** A foot that she sits on, its sole up. */
-const LAID = { x: 0, z: -64, y: -1.2, pitch: 143, out: 0, low: 0, carry: 0, free: 1, toes: 0, turn: 0 }
-const TURNING = { z: -66, y: 7, pitch: 116, free: 0.8, toes: -45 }
+const LAID = {
+  x: 0,
+  z: -64,
+  y: -0.4,
+  pitch: 156,
+  out: 0,
+  low: 0,
+  carry: 0,
+  free: 1,
+  toes: 12,
+  turn: 0,
+  kneel: 1,
+}
+const TURNING = { z: -66, y: 9, pitch: 116, free: 0.8, toes: -45, kneel: 1 }
 
 /** Her right foot stands ahead and aside; on her knees both legs lie alike. */
 const alike = <F extends { readonly z: number }>(foot: F) => ({ ...foot, x: 3, z: foot.z - 5 })
@@ -55,7 +67,7 @@ const ON_BOTH_KNEES: Beat = {
   footR: alike(TUCKED),
 }
 export const ON_HEELS: Beat = {
-  body: { x: -1.2, y: -72.5, z: -60, pitch: -2, tilt: -1.3 },
+  body: { x: -1.2, y: -72.5, z: -53, pitch: -2, tilt: -1.3 },
   spine: { pitch: 5 },
   footL: LAID,
   footR: alike(LAID),
@@ -81,17 +93,18 @@ export const down = (at: number): Beats => [
     at + 0.3,
     { body: { x: 4, y: -4, tilt: 2, z: 0 }, head: { pitch: 12, turn: -8 }, footR: { z: 0, y: 0, pitch: 6 } },
   ],
-  [at + 0.55, { footR: { z: -36, y: 7, pitch: 30, x: 0, turn: 0 } }],
+  [at + 0.55, { footR: { z: -36, y: 11, pitch: 30, x: 0, turn: 0 } }],
   // A foot comes down where it stays.
-  [at + 0.75, { footR: { z: -72, y: 4 } }],
+  [at + 0.75, { footR: { z: -74, y: 6 } }],
   [
     at + 0.85,
     {
-      footR: { ...alike({ z: -70 }), y: 0, pitch: 52 },
+      footR: { ...alike({ z: -72.8 }), y: 0, pitch: 52 },
       body: { x: 2, y: -14, z: -22, pitch: 10 },
       spine: { pitch: 6 },
     },
   ],
+  [at + 1.2, { footR: { kneel: 0 } }],
   [at + 1.55, ON_ONE_KNEE],
   [at + 0.6, { handL: null }],
   [at + 1.1, { handL: OVER_KNEE }],
@@ -101,8 +114,9 @@ export const down = (at: number): Beats => [
   [at + 1.78, { footL: { z: -3, y: 2.5, pitch: 8 } }],
   [at + 1.72, { handL: { ...ON_KNEE, at: [0.15, 0.7, 0.02] } }],
   [at + 1.95, { handL: OVER_KNEE }],
-  [at + 2.08, { footL: { z: -67, y: 4 } }],
-  [at + 1.9, { footL: { z: -38, y: 6, pitch: 45 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
+  [at + 1.95, { footL: { kneel: 0 } }],
+  [at + 2.08, { footL: { z: -70, y: 7 } }],
+  [at + 1.9, { footL: { z: -38, y: 10, pitch: 45 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
   [at + 1.6, { handR: null }],
   [at + 2.5, { handL: OVER_KNEE, handR: mirrored(OVER_KNEE) }],
   [at + 2.2, { ...ON_BOTH_KNEES, head: { pitch: 4, turn: 0 } }],
@@ -136,9 +150,10 @@ export const up = (at: number): Beats => [
   [at + 1.55, { handL: ON_KNEE }],
   [at + 1.78, { handL: { ...ON_KNEE, at: [0.135, 0.73, 0.04] } }],
   [at + 2.5, { handL: null }],
-  [at + 0.86, { footL: { z: -66, y: 4 } }],
-  [at + 1.02, { footL: { z: -36, y: 6, pitch: 40 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
-  [at + 1.22, { footL: { z: -2.5, y: 2.5, pitch: 9 } }],
+  [at + 0.86, { footL: { z: -69, y: 7, kneel: 1 } }],
+  [at + 1, { footL: { kneel: 0 } }],
+  [at + 1.02, { footL: { z: -36, y: 10, pitch: 40 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
+  [at + 1.22, { footL: { z: -2.5, y: 3.5, pitch: 9 } }],
   [at + 1.3, { ...ON_ONE_KNEE, footL: { z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
   [
     at + 1.5,
@@ -155,11 +170,12 @@ export const up = (at: number): Beats => [
       body: { x: 4, y: -9, z: -8, pitch: 8, tilt: 2 },
       spine: { pitch: 5 },
       head: { pitch: 3 },
-      footR: { ...alike({ z: -70 }), y: 0, pitch: 50 },
+      footR: { ...alike({ z: -72.8 }), y: 0, pitch: 50 },
     },
   ],
-  [at + 2.2, { footR: { z: -70, y: 4 } }],
-  [at + 2.35, { footR: { z: -40, y: 6, pitch: 32 } }],
+  [at + 1.8, { footR: { kneel: 0 } }],
+  [at + 2.2, { footR: { z: -72, y: 6 } }],
+  [at + 2.35, { footR: { z: -40, y: 11, pitch: 32 } }],
   [at + 2.65, { footR: { x: 0, z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
   [at + 3, { body: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 }, spine: { pitch: 0 }, head: { pitch: 0 } }],
 ]
@@ -175,7 +191,8 @@ export const DRAWN_UP = {
   z: 12,
   pitch: 50,
   turn: 0,
-  toes: -10,
+  toes: 0,
+  kneel: 0,
 }
 
 /** The hand that she lets herself down on, and pushes herself up from. */

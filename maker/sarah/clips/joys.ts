@@ -1,4 +1,5 @@
 import type { ClipOf } from '../../motion/library'
+import type { PoseValue } from '../../motion/pose'
 import type { Act, Beat, HandTo } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import { alive } from './life'
@@ -9,16 +10,14 @@ const GRAVITY = 981 // cm/s²
 function leap(at: number, height: number, heels: number): readonly (readonly [number, Beat])[] {
   const pace = Math.sqrt(2 * GRAVITY * height)
   const air = (2 * pace) / GRAVITY
-  const foot = (carry: number, y: number, pitch: number): Beat => {
-    const channels = { carry, y, z: -0.8 * y, pitch }
+  const foot = (y: PoseValue, z: number, pitch: number): Beat => {
+    const channels = { y, z, pitch }
     return { footL: channels, footR: channels }
   }
   return [
-    [at, { ...foot(0, 0, 42), body: { y: [5, pace, pace] } }],
-    [at + 0.04, foot(1, 0, 44)],
-    [at + air * 0.52, foot(1, heels, 55)],
-    [at + air - 0.04, foot(1, 0, 22)],
-    [at + air, { ...foot(0, 0, 20), body: { y: [3, -pace, -pace * 0.8] } }],
+    [at, { ...foot([0, 0, pace], 0, 42), body: { y: [5, pace, pace] } }],
+    [at + air * 0.52, foot(height + heels, -0.8 * heels, 55)],
+    [at + air, { ...foot([0, -pace, 0], 0, 20), body: { y: [3, -pace, -pace * 0.8] } }],
     [at + air + 0.09, foot(0, 0, 0)],
   ]
 }

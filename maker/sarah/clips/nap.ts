@@ -8,8 +8,8 @@ const ASLEEP: Beat = {
   body: { x: 3, y: -77.5, z: -72, pitch: 0, turn: 45, tilt: 82 },
   spine: { pitch: 9, tilt: -2, turn: 0 },
   head: { pitch: -27, tilt: 8, turn: 0, follow: 0.7 },
-  footL: { ...DRAWN_UP, x: -5 },
-  footR: { ...DRAWN_UP, x: 7, y: 55, z: 15 },
+  footL: { ...DRAWN_UP, x: -5, low: 0.64 },
+  footR: { ...DRAWN_UP, x: 7, y: 55, z: 15, low: 0.66 },
   handL: {
     on: 'stage',
     at: [-0.11, 0.05, -0.09],
@@ -94,7 +94,11 @@ export const NAP: ClipOf<Act> = {
       [17.5, ASLEEP],
       [
         18.3,
-        { head: { pitch: -35, tilt: 3 }, spine: { pitch: 3 }, footR: { ...DRAWN_UP, x: 7, y: 44, z: 17 } },
+        {
+          head: { pitch: -35, tilt: 3 },
+          spine: { pitch: 3 },
+          footR: { ...DRAWN_UP, x: 7, y: 44, z: 17, low: 0.66 },
+        },
       ],
       [19.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
       [29, ASLEEP],

@@ -332,7 +332,7 @@ export const BACKFLIP: ClipOf<Act> = {
         { ...both(TUCKED), ...feet({ carry: 1, y: 46, z: 22, pitch: 30 }), spine: { pitch: 26 } },
       ],
       [LANDS - 0.14, { head: { follow: 0.7 } }],
-      [LANDS - 0.04, feet({ carry: 1, y: 3, z: 3, pitch: 14, free: 1, low: 0.6 })],
+      [LANDS - 0.04, feet({ carry: 1, y: 4, z: 36, pitch: 14, free: 1, low: 0.6 })],
       [
         LANDS,
         {
