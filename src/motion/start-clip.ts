@@ -15,6 +15,8 @@ import { BLEND } from './show-clip'
 
 /** Radians: a lap that ends turned further from its start than this goes back by a blend of its own. */
 const TURNED_AWAY = Math.PI / 2
+/** Legs that need so long for a change have a step to take, ms. */
+const ONE_STEP = 250
 /** No clip begins later than this share of it. */
 const LATEST_START = 0.9
 
@@ -114,9 +116,11 @@ function approach(
     span = Math.max(span, halfTurns * (nodes.has(node.parent) ? BLEND.limbHalfTurn : BLEND.halfTurn))
   })
   const footing = footingFor(player.options)
-  if (footing?.sits(current) || footing?.sits(first)) {
-    // Her feet find their places while she gets up or down, before the clip moves them on.
-    span = Math.max(span, STEP_ROOM * footing.stepsTime(current, first))
+  const steps = footing?.stepsTime(current, first) ?? 0
+  const walks = clip.forwardSpeed > 0
+  if (footing && (!footing.stands(current) || footing.sits(first) || (steps >= ONE_STEP && !walks))) {
+    // Her feet find their places while she gets there, before the clip moves them on.
+    span = Math.max(span, STEP_ROOM * steps + (footing.busy() ? ONE_STEP : 0))
     const goal = { id: {}, target: first, from: current, start, duration: span, drawn: true }
     return { span, wait: span, goal }
   }

@@ -340,6 +340,7 @@ function footing(some: Partial<FeetOnStage>): FeetOnStage {
     facing: null,
     busy: () => false,
     sits: () => false,
+    stands: () => true,
     turnRate: () => 1.6,
     stepsTime: () => 0,
     apply: (frames: Frames) => frames,

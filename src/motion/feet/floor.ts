@@ -27,7 +27,9 @@ interface FootRise {
   readonly sole: { readonly from: Quaternion; readonly to: Quaternion }
   /** Where it points at both ends. */
   readonly heading: { readonly from: Spot; readonly to: Spot }
-  /** How many steps the plan has for it, and how many have landed. */
+  /** How far the step had come that it was taking when the change began, 0 to 1. */
+  readonly begun: number
+  /** How many steps it takes on the way, with what was left of that one; and how many have landed. */
   readonly steps: number
   done: number
   /** It has no step of its own and is off the floor at one end. */
@@ -80,24 +82,28 @@ function bodyFloor(
 function takeFeet(
   footing: Footing,
   world: readonly Matrix4[],
-  { goal, key, ground, mode }: FootingOptions,
+  { goal, key, mode }: FootingOptions,
   t: number,
 ): void {
   const { natural, legs } = footing
-  const changes = mode === 'stand' && (ground || goal !== null) && !isFresh(footing, goal)
-  const planned = changes ? footing.plan?.ground : null
   footing.keyChanged = footing.key !== key
+  const changes = mode === 'stand' && !isFresh(footing, goal) && (goal !== null || !footing.keyChanged)
+  const planned = changes ? footing.plan?.ground : null
   footing.key = key
   for (const side of SIDES) {
     const foot = footing.feet[side]
     const rise = planned?.feet[side]
     const share = rise ? shareOf(footing, foot, rise, goal, t) : 0
-    foot.turned = rise !== undefined && !rise.free
-    if (rise && foot.turned) turnSole(world, legs[side], rise, share)
+    const turned = rise !== undefined && !rise.free
+    const taken = turned !== foot.turned
+    foot.turned = turned
+    if (rise && turned) turnSole(world, legs[side], rise, share)
     const read = footOf(world, legs[side])
-    const reading = rise && foot.turned ? { ...read, yaw: headingAt(rise, share) } : read
+    const reading = rise && turned ? { ...read, yaw: headingAt(rise, share) } : read
     const by = rise ? missing(foot, rise, overNatural(natural, side, reading), share) : 0
     takeReading(foot, raisedFoot(reading, by), by, footing.keyChanged)
+    // Read in another way, it has not turned.
+    if (taken) foot.prevSrc = { ...foot.prevSrc, yaw: reading.yaw }
   }
 }
 
@@ -126,16 +132,16 @@ export const isFresh = ({ planId }: Footing, goal: FootingGoal | null): boolean 
 
 /** How far one foot has come in a plan's change, 0 to 1: by its steps, else with the blend. */
 function shareOf(
-  { plan, planId }: Footing,
+  { planId }: Footing,
   { hold }: FootState,
-  { steps, done }: FootRise,
+  { steps, done, begun }: FootRise,
   goal: FootingGoal | null,
   t: number,
 ): number {
   // Her last steps may land after the change is over.
   if (!steps) return goal && goal.id === planId ? progress(goal, t) : 1
-  const under = hold.mode === 'step' && hold.plan === plan ? travel(hold, t) : 0
-  return Math.min(1, (done + under) / steps)
+  const gone = hold.mode === 'step' ? travel(hold, t) : 0
+  return Math.min(1, (done + gone - begun) / steps)
 }
 
 const sole = new Quaternion()
@@ -183,31 +189,41 @@ function missing(
 
 const FLAT: FootHeights = Object.freeze({ heel: 0, ball: 0, edge: 0 })
 
-/** The floor under a plan that has so many steps for each foot and lets the target hold some up. */
+/** The floor under a plan that has so many steps for each foot and lets the target hold some up. `t` in seconds. */
 export function planFloor(
-  { natural, unit }: Footing,
+  { natural, unit, feet: now }: Footing,
   change: FloorChange,
   first: PoseReading,
   last: PoseReading,
-  steps: Sides<number>,
+  planned: Sides<number>,
   air: ReadonlySet<Side>,
+  t: number,
 ): PlanFloor {
   const feet = perSide((side) => {
-    const from = restingOn(overNatural(natural, side, first.feet[side]), change.from)
+    const start = raisedFoot(first.feet[side], -stepHeight(now[side]))
+    const from = restingOn(overNatural(natural, side, start), change.from)
     const to = restingOn(overNatural(natural, side, last.feet[side]), change.to)
-    const free = !steps[side] && (air.has(side) || from.heel > FOOTING.CONTACT * unit)
+    const { hold } = now[side]
+    const begun = hold.mode === 'step' ? travel(hold, t) : 0
+    const steps = planned[side] + (hold.mode === 'step' ? 1 - begun : 0)
+    const free = !steps && (air.has(side) || from.heel > FOOTING.CONTACT * unit)
     return {
       from,
       to,
       sole: { from: first.soles[side], to: last.soles[side] },
       heading: { from: first.feet[side], to: last.feet[side] },
-      steps: steps[side],
+      begun,
+      steps,
       done: 0,
       free,
     }
   })
   return { change, feet }
 }
+
+/** How high a step had a foot one frame ago, metres. Its landing takes that back, not the change. */
+const stepHeight = ({ hold, drawn, prevSrc }: FootState): number =>
+  hold.mode === 'step' && drawn ? drawn.y - prevSrc.y : 0
 
 /** A foot stands as high as its lower part. Under a kneeling leg it lies: each part as low as it is. */
 function restingOn({ heel, ball, edge }: FootHeights, floor: number): FootHeights {

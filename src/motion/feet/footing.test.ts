@@ -88,13 +88,13 @@ function play(ms: number, source: (ms: number) => [Frames, FootingOptions], fps 
 }
 
 /** Takes her from one of her own poses to another as her stance changes do, and lets her settle. */
-function change(from: Frames, target: Frames, fps = 60): Shot[] {
+function change(from: Frames, target: Frames, fps = 60, cut = Infinity): Shot[] {
   const blend = createPoseTransition(bones, from, target, [avatar])
   const duration = Math.max(blend.duration, 1.1 * footing.stepsTime(from, target))
   const id = {}
   const start = now
   return play(
-    duration + 1500,
+    Math.min(cut, duration + 1500),
     (ms) => {
       if (ms > duration + 1000 / fps) return [target, OWN]
       const t = Math.min(1, ms / duration)
@@ -246,6 +246,29 @@ it.each<[string, readonly Frames[]]>([
       }
       before = knees
     }
+  }
+})
+
+it.each([0.1, 0.25, 0.4, 0.6])('goes on from a step that another change cuts short after %f s', (seconds) => {
+  const [aside, ahead] = [standing({ l: [0.25, 0, 0], r: [0.2, 0, 0] }), standing({ l: [0, 0, 0.15] })]
+  for (const [from, first, next] of [
+    [natural, aside, natural],
+    [kneeling, natural, ahead],
+    [aside, natural, kneeling],
+  ]) {
+    footing = makeFooting(rig, natural)!
+    footing.apply(from, now, OWN)
+    const begun = change(from, first, 60, seconds * 1000)
+    const shots = change(begun.at(-1)!.drawn, next)
+    let before = begun.at(-1)!.pose
+    for (const { ms, pose } of shots) {
+      for (const side of ['l', 'r'] as const) {
+        const [a, b] = [before.feet[side], pose.feet[side]]
+        expect(Math.hypot(a.x - b.x, a.y - b.y, a.z - b.z), `${side} at ${ms}`).toBeLessThan(0.05)
+      }
+      before = pose
+    }
+    expect(before.feet.l.z).toBeCloseTo(footing.read(next).feet.l.z, 2)
   }
 })
 

@@ -18,6 +18,7 @@ import {
   type PoseReading,
   perSide,
   readPose,
+  tilt,
   unitOf,
   type WalkingRig,
   walks,
@@ -102,6 +103,8 @@ interface FootingReport {
 
 /** How fast the measured turning follows her facing, seconds. */
 const SPIN_EASE = 0.08
+/** A foot tilted further than this is on its way or on its tips, radians. */
+const TIPPED = 0.7
 /** A handed-back pelvis may still be lowered by this, metres, scaled. */
 const LEVEL = 0.001
 
@@ -171,7 +174,8 @@ export class Footing {
       return walkIn && mode === 'walk' ? liftFirstStep(this, frames, world, walkIn) : frames
     }
     if (this.free) this.stand(t)
-    if (options.swivel && !this.keyChanged) swivel(this)
+    // A plan has headings of its own.
+    if (options.swivel && !this.keyChanged && !this.plan) swivel(this)
     roll(this)
     this.followGoal(options, t)
     stepFeet(this, t)
@@ -217,6 +221,17 @@ export class Footing {
   /** Whether she doesn't stand in a pose: she sits, kneels or lies. */
   sits(frames: Frames): boolean {
     return isLow(this.natural, this.read(frames).pelvis)
+  }
+
+  /** Whether she stands in a pose with both feet down. In the middle of a step, a kick or getting up she doesn't. */
+  stands(frames: Frames): boolean {
+    const { feet, soles, pelvis } = this.read(frames)
+    if (isLow(this.natural, pelvis)) return false
+    return SIDES.every(
+      (side) =>
+        footFloor(this.natural, side, feet[side]) < FOOTING.CONTACT * this.unit &&
+        tilt(soles[side], this.natural.soles[side]) < TIPPED,
+    )
   }
 
   /** How fast she may turn on the spot (rad/s). A wide stance takes longer steps round. */

@@ -1,4 +1,4 @@
-import { type Matrix4, Quaternion, Vector3 } from 'three'
+import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
 import type { Frames } from '../../options/frames'
 import type { Side, Sides } from '../../renderer/rig/sides'
 import type { LegBones, TorsoRig } from '../torso-rig'
@@ -29,6 +29,7 @@ export interface Natural {
   /** From her middle to the farther ankle, over the floor. */
   readonly wide: number
   readonly feet: Sides<FootReading>
+  readonly soles: Sides<Quaternion>
 }
 
 /** Measures her in her natural stance, in which both feet stand flat. */
@@ -47,6 +48,7 @@ export function measure(rig: WalkingRig, stance: Frames): { legs: Sides<Leg>; na
     legs: perSide((side) => lengthsOf(world, legs[side])),
     wide: Math.max(flat(feet.l, { x, z }), flat(feet.r, { x, z })),
     feet,
+    soles: perSide((side) => turnOf(world[legs[side].foot[0]], new Quaternion())),
   }
   return { legs, natural }
 }
@@ -87,8 +89,8 @@ export function overNatural({ feet }: Natural, side: Side, foot: FootReading): F
 
 /** How high a foot's lowest part is over where Natural has it. */
 export function footFloor(natural: Natural, side: Side, foot: FootReading): number {
-  const { heel, ball } = overNatural(natural, side, foot)
-  return Math.min(heel, ball)
+  const { heel, ball, edge } = overNatural(natural, side, foot)
+  return Math.min(heel, ball, edge)
 }
 
 /**
@@ -114,6 +116,15 @@ export function turnOf(matrix: Matrix4, out: Quaternion): Quaternion {
   matrix.decompose(place, out, scale)
   return out.normalize()
 }
+
+const up = new Vector3()
+const back = new Quaternion()
+
+/** How far a foot turned like `sole` is from standing flat, whatever its heading: radians. */
+export const tilt = (sole: Quaternion, flat: Quaternion): number =>
+  Math.acos(
+    MathUtils.clamp(up.set(0, 1, 0).applyQuaternion(back.copy(flat).invert()).applyQuaternion(sole).y, -1, 1),
+  )
 
 /** What one pose says about her legs. Heights over the floor that the armature stands on. */
 export interface PoseReading {

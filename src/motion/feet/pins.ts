@@ -30,13 +30,6 @@ export function repin(foot: FootState, ankle: Spot): void {
   foot.hold = { mode: 'pin', pin: { kind, x, z, yaw: ankle.yaw } }
 }
 
-/** The pin that lays a foot exactly on a mark. */
-export function markPin(foot: FootState, mark: FootReading): Pin {
-  const kind = mark.ball ? soleOf(foot) : 'heel'
-  const { x, z } = bearing(mark, kind)
-  return { kind, x, z, yaw: mark.yaw }
-}
-
 /** Plants a foot that its source carried. */
 export function pinCarried(foot: FootState): void {
   if (foot.hold.mode !== 'carried') return

@@ -70,6 +70,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     const move = moves[side]
     if (footFloor(footing.natural, side, move.to) - base > FOOTING.CONTACT * unit) air.add(side)
     else if (move.length > FOOTING.SETTLE * unit) steps[side] = stepsOf(move, unit)
+    else if (move.foot.hold.mode === 'step') move.foot.hold = { ...move.foot.hold, mark: move.to }
     // A clip that floats plays on: its feet are handed over once she is in it.
     else if (!float) carried.add(side)
   }
@@ -88,7 +89,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     start,
     dur,
     firstStep: start + (first ? dur * kneesFirst(first, last, unit) : 0),
-    ground: first && change && planFloor(footing, change, first, last, counts, air),
+    ground: first && change && planFloor(footing, change, first, last, counts, air, t),
     over: false,
   }
 }

@@ -5,19 +5,9 @@ import { flat, type Spot, turnAbout } from './foot-reading'
 import type { Following, FootState, Planted, Stepping } from './foot-state'
 import type { Footing } from './footing'
 import { other, perSide } from './measures'
-import { ankleFor, drift, markPin, pinCarried, pinOf, repin, standing } from './pins'
+import { ankleFor, drift, pinCarried, pinOf, repin, standing } from './pins'
 import type { StepPlan } from './plan'
-import {
-  ARRIVED,
-  drawFollow,
-  elapsed,
-  follow,
-  goalOf,
-  joinInAir,
-  stepLift,
-  stepSeconds,
-  unspent,
-} from './step'
+import { ARRIVED, drawFollow, elapsed, follow, goalOf, stepLift, stepSeconds, unspent } from './step'
 import { inOrder } from './step-order'
 import { FOOTING } from './tuning'
 
@@ -30,6 +20,8 @@ const CLEAR = Object.freeze({
   /** and so much higher it has joined it. */
   joined: 0.02,
 })
+/** Under a source foot this high a planted one goes up bit by bit: metres, scaled. */
+const LEFT_BEHIND = 0.04
 /** A lifted foot is not planted again before this, seconds. */
 const SHORTEST_SWING = 0.06
 /** A following foot whose source is slower than this stands still: m/s, scaled. */
@@ -65,10 +57,9 @@ function advanceStep(footing: Footing, foot: FootState, step: Stepping, t: numbe
   }
   const running = footing.plan !== null && !footing.plan.over
   if (step.plan && running && (!foot.on || stillFalling(footing, foot))) return
-  if (step.plan?.ground) step.plan.ground.feet[foot.side].done++
+  if (footing.plan?.ground) footing.plan.ground.feet[foot.side].done++
   footing.steps++
-  if (step.plan && !foot.on) joinInAir(foot, standing(foot), t)
-  else if (step.mark) foot.hold = { mode: 'pin', pin: markPin(foot, step.mark) }
+  if (step.plan && !foot.on) follow(foot, standing(foot), t)
   else repin(foot, goalOf(foot, step))
 }
 
@@ -151,7 +142,9 @@ type Drift = ReturnType<typeof drift>
 function leaveWithSource(footing: Footing, foot: FootState, { pin }: Planted, t: number): void {
   const { mode } = footing.feet[other(foot.side)].hold
   const stays = mode === 'pin' || (footing.release && mode === 'carried')
-  if (stays || flies(footing)) follow(foot, ankleFor(foot, pin), t)
+  if (!stays && !flies(footing)) return
+  // A source that lifted it while a change of pose still kept it down is far above.
+  follow(foot, ankleFor(foot, pin), t, foot.up > LEFT_BEHIND * footing.unit ? { drop: foot.up } : {})
 }
 
 /** Whether the source is in the air with both feet. */
