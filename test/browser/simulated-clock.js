@@ -5,8 +5,10 @@
   const frames = new Map()
   const timers = new Map()
   const midnight = Date.now()
+  const laterInRealTime = window.setTimeout.bind(window)
   let now = 1000
   let handle = 0
+  let running = false
 
   performance.now = () => now
   Date.now = () => midnight + now
@@ -16,8 +18,12 @@
   }
   window.cancelAnimationFrame = (id) => frames.delete(id)
   window.setTimeout = (callback, ms = 0, ...values) => {
-    timers.set(++handle, { at: now + Number(ms), run: () => callback(...values) })
-    return handle
+    const id = ++handle
+    const timer = { at: now + Number(ms), run: () => callback(...values) }
+    timers.set(id, timer)
+    // Whoever only lets others go first gets their turn while the clock stands, or she would never have loaded.
+    if (!Number(ms)) laterInRealTime(() => !running && timers.delete(id) && timer.run())
+    return id
   }
   window.clearTimeout = (id) => timers.delete(id)
 
@@ -67,6 +73,7 @@
     callbacks: 0,
     /** Lets so many ms pass on a display of 60 Hz. */
     async run(ms) {
+      running = true
       const end = now + ms
       const refresh = 1000 / 60
       let breathed = now
@@ -82,6 +89,7 @@
         breathed = now
         await breathe()
       }
+      running = false
     },
   }
 }
