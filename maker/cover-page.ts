@@ -42,6 +42,7 @@ const UNDER = CLOTH_COVERS.get('sarah')!.hidden
 /** Skin this far beneath cloth is covered, and so is all about it within `HEM`: a hem may slip a little. Metres. */
 const DEEP = 0.15
 const HEM = 0.025
+const WITHIN = 0.01
 const ABOUT = [[0, 0, 0], ...[0, 1, 2].flatMap((k) => [-HEM, HEM].map((off) => [0, 0, 0].with(k, off)))].map(
   ([x, y, z]) => new Vector3(x, y, z),
 )
@@ -58,18 +59,22 @@ const paint = (key: string, where: string): MaterialHook => ({
   ],
   fragment: [
     ['void main() {', 'varying float vCovered;\nvoid main() {'],
+    // What draws the cloth's depth compiles this too: nothing may leave before the end.
     [
-      '#include <lights_physical_fragment>',
-      `gl_FragColor = vec4( sqrt( diffuseColor.rgb * ( 0.3 + 0.7 * abs( normal.z ) ) ), 1.0 );
-if ( ${where} ) gl_FragColor = vec4( 1.0, 0.0, 1.0, 1.0 );
-return;
-#include <lights_physical_fragment>`,
+      '#include <lights_fragment_begin>',
+      'reflectedLight.directDiffuse = diffuseColor.rgb * ( 0.3 + 0.7 * abs( normal.z ) );',
+    ],
+    ['#include <lights_fragment_maps>', ''],
+    ['#include <lights_fragment_end>', ''],
+    [
+      '#include <dithering_fragment>',
+      `#include <dithering_fragment>\nif ( ${where} ) gl_FragColor = vec4( 1.0, 0.0, 1.0, 1.0 );`,
     ],
   ],
 })
 
 /** What is farther before a skirt's cloth, or before its lining, is seen from under it and belongs there. Metres. */
-const POKES = 0.25
+const POKES = 0.15
 const COVERED = 'vCovered > 0.99'
 const BEFORE_CLOTH = `${COVERED} && ( ! avatarClothMaskOn
   || abs( texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r - avatarHideAt.z ) < ${POKES} )`
@@ -182,7 +187,9 @@ function markCovered(mesh: SkinnedMesh, shown: readonly SkinnedMesh[]): void {
     ray.direction.fromBufferAttribute(normal!, i)
     covered[i] = Number(
       ABOUT.every((off) => {
+        // Along the skin, and from a little within it: close cloth lies nearer than a hem may slip.
         ray.origin.copy(place).add(off)
+        ray.origin.addScaledVector(ray.direction, -off.dot(ray.direction) - WITHIN)
         return trees.some((tree) => isUnder(tree, ray))
       }),
     )

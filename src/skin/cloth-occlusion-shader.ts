@@ -32,6 +32,9 @@ export const CLOTH_DEPTH: MaterialHook = Object.freeze({
 /** What touches the cloth from behind goes too: where they cross, a dotted line of skin stayed. Metres. */
 const TOUCH = 0.004
 
+/** How far before the lining skin still counts as poking through a crease; more would eat into a thigh that lies on it. Metres. */
+const CREASE = 0.015
+
 const number = (value: number): string => value.toFixed(5)
 
 /**
@@ -78,8 +81,8 @@ if ( avatarMayHide ) {
   float cloth = texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r;
   float gap = abs( cloth ) - avatarHideAt.z;
   if ( cloth > 0.0 && gap > ${number(-TOUCH)} && gap < ${number(depth)} ) discard;
-  // Where a crease turns the cloth over, its lining is drawn farther away than it lies.
-  if ( cloth < 0.0 && gap < 0.0 && gap > ${number(-LINING)} ) discard;
+  // Where a crease turns the cloth over.
+  if ( cloth < 0.0 && gap > ${number(-LINING)} && gap < ${number(CREASE)} ) discard;
 }`,
       ],
     ],
