@@ -33,7 +33,7 @@ export const CLOTH_DEPTH: MaterialHook = Object.freeze({
 const TOUCH = 0.004
 
 /** How far before the lining skin still counts as poking through a crease; more would eat into a thigh that lies on it. Metres. */
-const CREASE = 0.015
+const CREASE = 0.006
 
 const number = (value: number): string => value.toFixed(5)
 

@@ -222,8 +222,8 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   }),
 }
 
-/** In the shade of the skirt. */
-const LINING_TONE: Vec3 = [0.3, 0.26, 0.27]
+/** In the shade of the skirt, but no darker: in its creases a little of them may show. */
+const LINING_TONE: Vec3 = [0.62, 0.56, 0.57]
 const HEM_TONE: Vec3 = [0.97, 0.97, 0.98]
 const LEATHER = plainLook('Whl_Ac_Belt', '#d8b476', 0.45)
 /** So dark that it passes for shadow where a skirt of any colour rides up. */
