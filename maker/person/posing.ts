@@ -80,7 +80,7 @@ export class Poser {
 
   /** Every bone's matrix relative to its parent, in the order of the joints. */
   locals(pose: JointedPose, ends: NonNullable<Stance['ends']>): Matrix4[] {
-    const body = this.skeleton.place(pose, this.#rest)
+    const body = this.skeleton.place(this.skeleton.turnsOf(pose), this.#rest)
     return this.#bones.map((bone, i) => {
       const turns = ends[bone.name]
       return body[i] ?? (turns ? endFrame(bone, turned(turns)) : bone.rest.m)

@@ -1,6 +1,6 @@
-import { Matrix4, Quaternion, Vector3 } from 'three'
+import { Matrix4, type Quaternion, Vector3 } from 'three'
 import { blendBones } from '../options/avatar3d-pose-transition'
-import { type Frame, type Frames, mixShear, ownFrame, parts } from '../options/frames'
+import { type Frame, type Frames, frameOfParts, mixShear, ownFrame, parts } from '../options/frames'
 import { curveQ, curveV } from '../options/joint-curves'
 import { blendsJointed, jointedBlend, jointedCurve } from '../options/jointed-blend'
 import type { PoseSkeleton } from '../options/pose-skeleton'
@@ -93,13 +93,12 @@ export function rowsToMatrix(rows: Float32Array, at: number, out = matrix): Matr
   return out
 }
 
-const position = new Vector3()
-const rotation = new Quaternion()
 const scale = new Vector3()
 
 function curveFrame(a0: Frame, a: Frame, b: Frame, b1: Frame, t: number): Frame {
-  curveV(a0.p, a.p, b.p, b1.p, t, position)
-  curveQ(a0.q, a.q, b.q, b1.q, t, rotation)
-  curveV(a0.s, a.s, b.s, b1.s, t, scale)
-  return ownFrame(mixShear(a, b, t, new Matrix4().compose(position, rotation, scale)))
+  const p = curveV(a0.p, a.p, b.p, b1.p, t)
+  const q = curveQ(a0.q, a.q, b.q, b1.q, t)
+  const s = curveV(a0.s, a.s, b.s, b1.s, t)
+  if (a.residual === b.residual) return frameOfParts(p, q, s, a.residual)
+  return ownFrame(mixShear(a, b, t, new Matrix4().compose(p, q, s)))
 }

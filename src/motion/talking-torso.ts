@@ -1,5 +1,5 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
-import { type BoneRecord, type Frame, type Frames, parts } from '../options/frames'
+import { type BoneRecord, type Frames, frameOfParts, mixFrame, parts } from '../options/frames'
 import { SIDES } from '../renderer/rig/sides'
 import type { PreparedClip } from './clip'
 import { forwardOf, kneeSide, solveLeg, worldOf } from './feet/leg-solver'
@@ -92,7 +92,7 @@ export class TalkingTorso {
       const { p, q, s, residual } = base[i]
       const position = p.clone().add(pose[i].p).sub(mean.p)
       const turn = q.clone().multiply(mean.q.clone().invert()).multiply(pose[i].q).normalize()
-      moved[i] = parts(matrix.compose(position, turn, s).multiply(residual))
+      moved[i] = frameOfParts(position, turn, s, residual)
     }
     return moved
   }
@@ -138,7 +138,7 @@ export class TalkingTorso {
     const k = MathUtils.clamp(share || 0, 0, 1)
     if (k === 0 || lower.length !== base.length) return worldOf(this.rig, base, this.L)
     const pose = [...base]
-    for (const i of this.lower) pose[i] = between(base[i], lower[i], k)
+    for (const i of this.lower) pose[i] = mixFrame(base[i], lower[i], k)
     return worldOf(this.rig, pose, this.L)
   }
 
@@ -321,12 +321,6 @@ function limitTurn(q: Quaternion, limit: number): void {
 function lean(lowest: Matrix4, highest: Matrix4): number {
   to.setFromMatrixPosition(highest).sub(from.setFromMatrixPosition(lowest))
   return Math.atan2(Math.hypot(to.x, to.z), to.y) * MathUtils.RAD2DEG
-}
-
-function between(a: Frame, b: Frame, t: number): Frame {
-  const p = a.p.clone().lerp(b.p, t)
-  const q = a.q.clone().slerp(b.q, t)
-  return parts(matrix.compose(p, q, a.s).multiply(a.residual))
 }
 
 /** A placement part of the way from one to another, in the other's size. Good until the next call. */

@@ -113,8 +113,7 @@ describe('a blend between two poses', () => {
 })
 
 it('lets a joint model that knows less drive a blend between exact frames', () => {
-  const at = (e: number) =>
-    skeleton.frames(skeleton.between(skeleton.read(rest), skeleton.read(sit), e), rest)
+  const at = (e: number) => skeleton.frames(skeleton.read(e < 1 ? rest : sit), rest)
   const at1 = onOneClock(at, stand, kneel)
   expect(sameFrames(at1(0), stand)).toBe(true)
   expect(sameFrames(at1(1), kneel)).toBe(true)

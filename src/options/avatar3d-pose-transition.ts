@@ -1,7 +1,7 @@
 import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { RigBones } from '../renderer/rig/rig'
 import { FloorKeeper } from './floor-keeper'
-import { type BoneRecord, type Frame, type Frames, mix, ownFrame, parentSpace, parts } from './frames'
+import { type BoneRecord, type Frame, type Frames, mix, mixFrame, parentSpace, parts } from './frames'
 import { jointedBlend } from './jointed-blend'
 import { PoseSkeleton } from './pose-skeleton'
 
@@ -122,8 +122,8 @@ export function blendBones(
   return a.map((frame, i) => {
     if (frame === b[i] || except.has(i)) return frame
     const via = rooted.has(i) ? null : detour(bones[i].rest.q, frame, b[i])
-    if (!via) return ownFrame(mix(frame, b[i], t))
-    return ownFrame(t < 0.5 ? mix(frame, via, 2 * t) : mix(via, b[i], 2 * t - 1))
+    if (!via) return mixFrame(frame, b[i], t)
+    return t < 0.5 ? mixFrame(frame, via, 2 * t) : mixFrame(via, b[i], 2 * t - 1)
   })
 }
 

@@ -47,6 +47,14 @@ export function parts(matrix: Matrix4): Frame {
 /** The frame of a matrix that was made for it: it is not copied, and nobody else may change it. */
 export const ownFrame = (matrix: Matrix4): Frame => new MatrixFrame(matrix)
 
+/** The frame of these parts, which were made for it. */
+export function frameOfParts(p: Vector3, q: Quaternion, s: Vector3, residual = NO_SHEAR): Frame {
+  const m = new Matrix4().compose(p, q, s)
+  // Whoever reads a sheared matrix finds other parts in it than these.
+  if (residual !== NO_SHEAR) return new MatrixFrame(m.multiply(residual))
+  return new MatrixFrame(m, { p, q, s, residual })
+}
+
 /** The same frame moved by so much in its parent's space, metres. */
 export function movedBy({ m }: Frame, { x, y, z }: Vector3): Frame {
   const moved = m.clone()
@@ -58,9 +66,10 @@ export function movedBy({ m }: Frame, { x, y, z }: Vector3): Frame {
 
 /** Splits its matrix when somebody asks: most frames of a moving body only go on to the next step as they are. */
 class MatrixFrame implements Frame {
-  private split: Omit<Frame, 'm'> | null = null
-
-  constructor(readonly m: Matrix4) {}
+  constructor(
+    readonly m: Matrix4,
+    private split: Omit<Frame, 'm'> | null = null,
+  ) {}
 
   get p(): Vector3 {
     this.split ??= split(this.m)
@@ -132,10 +141,34 @@ export function putInto(node: Object3D, { m }: Frame): void {
 
 /** Writes the matrix a fraction of the way between two frames into `out`: exactly either one's at its end. */
 export function mix(a: Frame, b: Frame, t: number, out = new Matrix4()): Matrix4 {
+  if (turnsAlike(a.m, b.m)) return mixStraight(a.m, b.m, t, out)
   position.lerpVectors(a.p, b.p, t)
   rotation.slerpQuaternions(a.q, b.q, t)
   scale.lerpVectors(a.s, b.s, t)
   return mixShear(a, b, t, out.compose(position, rotation, scale))
+}
+
+/** The frame a fraction of the way between two. */
+export function mixFrame(a: Frame, b: Frame, t: number): Frame {
+  if (turnsAlike(a.m, b.m)) return new MatrixFrame(mixStraight(a.m, b.m, t, new Matrix4()))
+  const p = new Vector3().lerpVectors(a.p, b.p, t)
+  const q = new Quaternion().slerpQuaternions(a.q, b.q, t)
+  const s = new Vector3().lerpVectors(a.s, b.s, t)
+  if (a.residual === b.residual) return frameOfParts(p, q, s, a.residual)
+  return new MatrixFrame(mixShear(a, b, t, new Matrix4().compose(p, q, s)))
+}
+
+/** Turns that differ by less are mixed as plain numbers: that is off by an eighth of the square. */
+const ALIKE = 1e-3 // radians
+
+function turnsAlike({ elements: a }: Matrix4, { elements: b }: Matrix4): boolean {
+  for (let i = 0; i < 11; i++) if (Math.abs(a[i] - b[i]) > ALIKE) return false
+  return true
+}
+
+function mixStraight({ elements: a }: Matrix4, { elements: b }: Matrix4, t: number, out: Matrix4): Matrix4 {
+  for (let i = 0; i < 16; i++) out.elements[i] = a[i] + (b[i] - a[i]) * t
+  return out
 }
 
 /** Gives a matrix what two frames have beyond their parts, a fraction of the way between them. */

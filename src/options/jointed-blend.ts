@@ -1,25 +1,31 @@
-import { Matrix4, Quaternion } from 'three'
+import { Matrix4, Vector3 } from 'three'
 import { type Frame, type Frames, mix, ownFrame } from './frames'
-import { curveQ, hermite } from './joint-curves'
-import type { JointedPose, PoseSkeleton, Rotation } from './pose-skeleton'
+import { curveQ, curveV } from './joint-curves'
+import type { JointTurns, PoseSkeleton } from './pose-skeleton'
 
-/** What a set of frames is as joint turns, and what every body bone has beyond them. */
+/** What every body bone has beyond its joint's turn: twist sharing, stretch and shear of the rig itself, by bone index. */
+type Extras = readonly (Frame | undefined)[]
+
+/** What a set of frames is as joint turns, and what it has beyond them. */
 interface Reading {
   readonly skeleton: PoseSkeleton
   readonly frames: Frames
-  readonly pose: JointedPose
-  /** Twist sharing, stretch and shear of the rig itself, by bone index. */
-  readonly residuals: readonly (Frame | undefined)[]
+  readonly joints: JointTurns
+  /** Null until somebody blends a pose that was itself blended. */
+  extras: Extras | null
+  /** What they come from meanwhile. */
+  blend: { readonly from: Extras; readonly to: Extras; readonly t: number } | null
+  used: number
 }
 
 /** Enough for two clips that blend: the keyframes around each moment, and what she came from. */
 const KEPT = 24
 /**
- * The readings made last, in a ring. Not a `WeakMap`: one that gains poses in every frame makes each
- * short garbage collection take several times as long.
+ * The readings used last. Not a `WeakMap`: one that gains poses in every frame makes each short garbage
+ * collection take several times as long.
  */
 const readings: Reading[] = []
-let oldest = 0
+let uses = 0
 
 /**
  * Two sets of frames blended as joint turns, so that every limb keeps its length all the way.
@@ -37,7 +43,11 @@ export function jointedBlend(
   if (!skeleton || !blendsJointed(skeleton) || !(t > 0 && t < 1)) return loose
   const from = read(skeleton, a)
   const to = read(skeleton, b)
-  return rebuild(skeleton, skeleton.between(from.pose, to.pose, t), from, to, t, loose)
+  const joints = {
+    root: new Vector3().lerpVectors(from.joints.root, to.joints.root, t),
+    turns: from.joints.turns.map((turn, k) => turn.clone().slerp(to.joints.turns[k], t)),
+  }
+  return rebuild(skeleton, joints, from, to, t, loose)
 }
 
 /** Whether blends between the ends turn her joints: the bones in `placed` then need no blend of their own. */
@@ -60,56 +70,65 @@ export function jointedCurve(
   if (!skeleton?.complete || !(t > 0 && t < 1)) return loose
   const from = read(skeleton, a)
   const to = read(skeleton, b)
-  const poses = [read(skeleton, a0).pose, from.pose, to.pose, read(skeleton, b1).pose] as const
-  const rotations: Record<string, Rotation> = {}
-  for (const { name } of skeleton.segments) {
-    for (let k = 0; k < 4; k++) turnOf(poses[k], name, turns[k])
-    rotations[name] = curveQ(turns[0], turns[1], turns[2], turns[3], t, turn).toArray()
+  const [j0, j1, j2, j3] = [read(skeleton, a0).joints, from.joints, to.joints, read(skeleton, b1).joints]
+  const joints = {
+    root: curveV(j0.root, j1.root, j2.root, j3.root, t),
+    turns: j1.turns.map((turn, k) => curveQ(j0.turns[k], turn, j2.turns[k], j3.turns[k], t)),
   }
-  const along = (axis: 0 | 1 | 2) => {
-    const [p0, p1, p2, p3] = poses
-    return hermite(p0.root[axis], p1.root[axis], p2.root[axis], p3.root[axis], t)
-  }
-  const pose: JointedPose = { root: [along(0), along(1), along(2)], rotations }
-  return rebuild(skeleton, pose, from, to, t, loose)
+  return rebuild(skeleton, joints, from, to, t, loose)
 }
 
 function rebuild(
   skeleton: PoseSkeleton,
-  pose: JointedPose,
+  joints: JointTurns,
   from: Reading,
   to: Reading,
   t: number,
   loose: Frames,
 ): Frames {
-  const placed = skeleton.place(pose, loose)
-  return loose.map((frame, i) => {
+  const placed = skeleton.place(joints, loose)
+  const blend = { from: extrasOf(from), to: extrasOf(to), t }
+  const frames = loose.map((frame, i) => {
     const matrix = placed[i]
-    if (!matrix) return frame
-    return ownFrame(matrix.multiply(mix(from.residuals[i]!, to.residuals[i]!, t, residual)))
+    return matrix ? ownFrame(matrix.multiply(mix(blend.from[i]!, blend.to[i]!, t, extra))) : frame
   })
+  // Most blends go on into another one, which then needn't take them apart again.
+  keep({ skeleton, frames, joints, extras: null, blend, used: ++uses })
+  return frames
 }
 
-const residual = new Matrix4()
+const extra = new Matrix4()
+
+function extrasOf(reading: Reading): Extras {
+  const { extras, blend } = reading
+  if (extras) return extras
+  const { from, to, t } = blend!
+  reading.extras = from.map((frame, i) => frame && ownFrame(mix(frame, to[i]!, t)))
+  reading.blend = null
+  return reading.extras
+}
 
 function read(skeleton: PoseSkeleton, frames: Frames): Reading {
-  const known = readings.find((reading) => reading.frames === frames && reading.skeleton === skeleton)
-  if (known) return known
-  const pose = skeleton.read(frames)
-  const residuals = skeleton
-    .place(pose, frames)
+  for (const reading of readings) {
+    if (reading.frames !== frames || reading.skeleton !== skeleton) continue
+    reading.used = ++uses
+    return reading
+  }
+  const joints = skeleton.readTurns(frames)
+  const extras = skeleton
+    .place(joints, frames)
     .map((rigid, i) => rigid && ownFrame(rigid.invert().multiply(frames[i].m)))
-  const reading = { skeleton, frames, pose, residuals }
-  readings[oldest] = reading
-  oldest = (oldest + 1) % KEPT
-  return reading
+  return keep({ skeleton, frames, joints, extras, blend: null, used: ++uses })
 }
 
-const turns = [0, 1, 2, 3].map(() => new Quaternion())
-const turn = new Quaternion()
-
-function turnOf(pose: JointedPose, segment: string, out: Quaternion): void {
-  const turn = pose.rotations[segment]
-  if (turn) out.set(...turn)
-  else out.identity()
+/** Keeps a reading in place of the one that was longest of no use. */
+function keep(reading: Reading): Reading {
+  if (readings.length < KEPT) {
+    readings.push(reading)
+    return reading
+  }
+  let least = 0
+  for (let k = 1; k < KEPT; k++) if (readings[k].used < readings[least].used) least = k
+  readings[least] = reading
+  return reading
 }

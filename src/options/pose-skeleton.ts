@@ -19,12 +19,21 @@ export interface JointedPose {
   readonly support?: 'seat' | 'knees'
 }
 
+/** A `JointedPose` in the form that every frame can afford: by segment, in the skeleton's order. */
+export interface JointTurns {
+  /** How far the pelvis is from its rest place (metres). */
+  readonly root: Vector3
+  readonly turns: readonly Quaternion[]
+}
+
 export interface Member {
   /** Index in the bone list. */
   readonly i: number
   readonly name: string
   /** How much of the segment's twist about its length it takes. */
   readonly share: number
+  /** How much it takes of the twist of the segment at the limb's end. */
+  readonly carried: number
 }
 
 export interface Segment {
@@ -53,6 +62,11 @@ export interface Contact {
   /** Rest position. */
   readonly point: Vector3
   readonly radius: number
+}
+
+/** Scratch for one segment's turns in space. */
+function newSolved(): SolvedSegment {
+  return { q: new Quaternion(), pivot: new Vector3(), local: new Quaternion(), parentQ: new Quaternion() }
 }
 
 export interface SolvedSegment {
@@ -106,9 +120,16 @@ export class PoseSkeleton {
   private readonly parents: readonly number[]
   /** Per bone, the space its topmost frame is given in; only a nested rig needs it. */
   private readonly spaces: readonly Matrix4[]
-  private readonly restTurns: readonly Quaternion[]
+  /** By segment: its parent's place in the list, or -1. */
+  private readonly above: readonly number[]
+  /** By segment: the place of the one whose twist its members carry, or -1. */
+  private readonly ends: readonly number[]
+  /** By segment: the member that holds the whole turn, and the way back from its turn at rest. */
+  private readonly readers: readonly { readonly i: number; readonly unrest: Quaternion }[]
+  /** By bone: its place at rest as seen from its segment's joint. */
+  private readonly hung: readonly Matrix4[]
   /** Where `place` solves its poses. */
-  private readonly placing = new Map<string, SolvedSegment>()
+  private readonly placing: readonly SolvedSegment[]
 
   constructor(
     readonly bones: readonly BoneRecord[],
@@ -122,11 +143,21 @@ export class PoseSkeleton {
     })
     this.spaces = bones.map(parentSpace)
     this.rest = this.nestedBody ? this.worldMatrices(rest) : rest.map((frame) => frame.m.clone())
-    this.restTurns = this.rest.map(turnOf)
     this.index = new Map(bones.map((bone, i) => [bone.name.slice(bone.name.lastIndexOf(':') + 1), i]))
     this.segments = buildSegments(this.index, this.rest)
     this.byName = new Map(this.segments.map((segment) => [segment.name, segment]))
     this.placed = new Set(this.segments.flatMap(({ members }) => members.map(({ i }) => i)))
+    this.above = this.segments.map(({ parent }) => (parent ? this.segments.indexOf(parent) : -1))
+    this.ends = this.segments.map(({ name }) =>
+      this.segments.findIndex((segment) => segment.name === CARRIES[name]?.end),
+    )
+    this.readers = this.segments.map(({ members }) => {
+      // A limb's far bone holds the whole turn; a twist bone only a share of it.
+      const { i } = members.find(({ share }) => share === 1)!
+      return { i, unrest: turnOf(this.rest[i], new Quaternion()).invert() }
+    })
+    this.hung = this.hangBones()
+    this.placing = this.segments.map(newSolved)
     this.complete =
       REQUIRED.every((name) => this.byName.has(name)) &&
       SIDES.every((side) => REQUIRED_SIDES.every((name) => this.byName.has(`${name}.${side}`)))
@@ -139,78 +170,77 @@ export class PoseSkeleton {
 
   /** Where a pose has every segment. */
   solve(pose: JointedPose): Map<string, SolvedSegment> {
-    return this.solveInto(new Map(), pose)
+    const solved = this.solveInto(this.segments.map(newSolved), this.turnsOf(pose))
+    return new Map(this.segments.map(({ name }, k) => [name, solved[k]]))
   }
 
-  /** The same into a map that a call before has filled. */
-  private solveInto(solved: Map<string, SolvedSegment>, pose: JointedPose): Map<string, SolvedSegment> {
-    for (const { name, parent, pivot: rest } of this.segments) {
-      let segment = solved.get(name)
-      if (!segment) {
-        segment = {
-          q: new Quaternion(),
-          pivot: new Vector3(),
-          local: new Quaternion(),
-          parentQ: new Quaternion(),
-        }
-        solved.set(name, segment)
-      }
-      const { q, pivot, local, parentQ } = segment
-      local.set(...(pose.rotations[name] ?? IDENTITY)).normalize()
-      const base = parent && solved.get(parent.name)
-      if (base) {
+  private solveInto(solved: readonly SolvedSegment[], { root, turns }: JointTurns): readonly SolvedSegment[] {
+    this.segments.forEach(({ parent, pivot: rest }, k) => {
+      const { q, pivot, local, parentQ } = solved[k]
+      local.copy(turns[k]).normalize()
+      const base = solved[this.above[k]]
+      if (parent && base) {
         parentQ.copy(base.q)
         pivot.copy(rest).sub(parent.pivot).applyQuaternion(base.q).add(base.pivot)
       } else {
         parentQ.identity()
-        pivot.set(...pose.root).add(rest)
+        pivot.copy(root).add(rest)
       }
       q.copy(parentQ).multiply(local)
-    }
+    })
     return solved
   }
 
   /** The pose as frames. Bones outside the segments keep the template's own frames. */
   frames(pose: JointedPose, template: Frames): Frames {
-    const placed = this.place(pose, template)
+    const placed = this.place(this.turnsOf(pose), template)
     return template.map((frame, i) => (placed[i] ? parts(placed[i]) : frame))
   }
 
   /** Local matrices of the segments' bones in a pose, by bone index; nothing for every other bone. */
-  place(pose: JointedPose, template: Frames): (Matrix4 | undefined)[] {
+  place(pose: JointTurns, template: Frames): (Matrix4 | undefined)[] {
     const placed: (Matrix4 | undefined)[] = template.map(() => undefined)
     const solved = this.solveInto(this.placing, pose)
-    for (const segment of this.segments) {
-      const { pivot } = solved.get(segment.name)!
-      back.makeTranslation(-segment.pivot.x, -segment.pivot.y, -segment.pivot.z)
-      for (const member of segment.members) {
+    this.segments.forEach(({ axis, members }, k) => {
+      const end = solved[this.ends[k]]?.local
+      for (const member of members) {
         placed[member.i] = new Matrix4()
-          .makeRotationFromQuaternion(memberTurn(segment, member, solved))
-          .setPosition(pivot)
-          .multiply(back)
-          .multiply(this.rest[member.i])
+          .makeRotationFromQuaternion(memberTurn(solved[k], member, axis, end))
+          .setPosition(solved[k].pivot)
+          .multiply(this.hung[member.i])
       }
-    }
+    })
     return this.nestedBody ? this.localMatrices(placed, template) : placed
   }
 
   /** The pose that a set of frames is in. */
   read(frames: Frames): JointedPose {
-    const matrices = this.nestedBody ? this.worldMatrices(frames) : frames.map((frame) => frame.m)
-    const turns = new Map<Segment, Quaternion>()
-    const rotations: Record<string, Rotation> = {}
-    for (const segment of this.segments) {
-      // A limb's far bone holds the whole turn; a twist bone only a share of it.
-      const { i } = segment.members.find((member) => member.share === 1)!
-      const turn = turnOf(matrices[i]).multiply(this.restTurns[i].clone().invert())
-      turns.set(segment, turn)
-      const base = segment.parent && turns.get(segment.parent)
-      rotations[segment.name] = (base ? base.clone().invert().multiply(turn) : turn.clone()).toArray()
-    }
-    const pelvis = this.segments[0]
-    if (!pelvis) return { root: [0, 0, 0], rotations }
-    const root = new Vector3().setFromMatrixPosition(matrices[pelvis.primary]).sub(pelvis.pivot)
+    const { root, turns } = this.readTurns(frames)
+    const rotations = Object.fromEntries(this.segments.map(({ name }, k) => [name, turns[k].toArray()]))
     return { root: root.toArray(), rotations }
+  }
+
+  /** The same for a layer that reads one in every frame. */
+  readTurns(frames: Frames): JointTurns {
+    const nested = this.nestedBody ? this.worldMatrices(frames) : null
+    const matrixOf = (i: number) => nested?.[i] ?? frames[i].m
+    const whole = this.placing
+    const turns = this.readers.map(({ i, unrest }, k) => {
+      const { q } = whole[k]
+      turnOf(matrixOf(i), q).multiply(unrest)
+      const base = whole[this.above[k]]
+      return base ? base.q.clone().invert().multiply(q) : q.clone()
+    })
+    const root = new Vector3()
+    const pelvis = this.segments[0]
+    if (pelvis) root.setFromMatrixPosition(matrixOf(pelvis.primary)).sub(pelvis.pivot)
+    return { root, turns }
+  }
+
+  /** The same pose in the form that `place` takes. */
+  turnsOf({ root, rotations }: JointedPose): JointTurns {
+    const turns = this.segments.map(({ name }) => new Quaternion(...(rotations[name] ?? IDENTITY)))
+    return { root: new Vector3(...root), turns }
   }
 
   /** The pose moved up or down until what bears her weight touches the floor. Needs a complete skeleton. */
@@ -238,15 +268,6 @@ export class PoseSkeleton {
       const { q, pivot } = solved.get(seg.name)!
       return point.clone().sub(seg.pivot).applyQuaternion(q).add(pivot).dot(this.up) - radius
     })
-  }
-
-  /** The pose a fraction of the way from one to the other: joints the short way, the pelvis straight. */
-  between(a: JointedPose, b: JointedPose, t: number): JointedPose {
-    const rotations: Record<string, Rotation> = {}
-    for (const { name } of this.segments) {
-      rotations[name] = rotationOf(a, name).slerp(rotationOf(b, name), t).toArray()
-    }
-    return { root: new Vector3(...a.root).lerp(new Vector3(...b.root), t).toArray(), rotations }
   }
 
   /** The largest joint turn between two poses (radians). */
@@ -286,6 +307,15 @@ export class PoseSkeleton {
       world.push(matrix ?? space.clone().multiply(template[i].m))
       return matrix && space.clone().invert().multiply(matrix)
     })
+  }
+
+  private hangBones(): Matrix4[] {
+    const hung = [...this.rest]
+    for (const { pivot, members } of this.segments) {
+      const back = new Matrix4().makeTranslation(-pivot.x, -pivot.y, -pivot.z)
+      for (const { i } of members) hung[i] = back.clone().multiply(this.rest[i])
+    }
+    return hung
   }
 
   private joint(name: string): Segment {
@@ -378,7 +408,8 @@ function buildSegments(index: ReadonlyMap<string, number>, rest: readonly Matrix
     if (primary === undefined || parent === undefined) continue
     const found = listed.flatMap(([bone, share]) => {
       const i = index.get(bone)
-      return i === undefined ? [] : [{ i, name: bone, share }]
+      const carried = CARRIES[name]?.shares.find(([carrier]) => carrier === bone)?.[1] ?? 0
+      return i === undefined ? [] : [{ i, name: bone, share, carried }]
     })
     // A converted rig may lack the far bone that holds the whole turn: the joint's own bone then takes it.
     const whole = found.some((member) => member.share === 1)
@@ -396,25 +427,29 @@ function buildSegments(index: ReadonlyMap<string, number>, rest: readonly Matrix
   return [...built.values()]
 }
 
-const back = new Matrix4()
 const turn = new Quaternion()
 const swing = new Quaternion()
 const twist = new Quaternion()
 
-/** How one bone of a segment is turned from rest, with its share of the twists along the limb. Good until the next call. */
-function memberTurn(segment: Segment, member: Member, solved: Map<string, SolvedSegment>): Quaternion {
-  const { q, local, parentQ } = solved.get(segment.name)!
+/**
+ * How one bone of a segment is turned from rest, with its share of the twists along the limb. `end` is the turn
+ * of the segment at the limb's end against this one. Good until the next call.
+ */
+function memberTurn(
+  { q, local, parentQ }: SolvedSegment,
+  { share: taken, carried }: Member,
+  axis: Vector3 | undefined,
+  end: Quaternion | undefined,
+): Quaternion {
   turn.copy(q)
-  if (!segment.axis) return turn
-  if (member.share < 1) {
-    swingTwist(local, segment.axis, swing, twist)
-    turn.copy(parentQ).multiply(swing).multiply(share(twist, member.share))
+  if (!axis) return turn
+  if (taken < 1) {
+    swingTwist(local, axis, swing, twist)
+    turn.copy(parentQ).multiply(swing).multiply(share(twist, taken))
   }
-  const carried = CARRIES[segment.name]
-  const taken = carried?.shares.find(([bone]) => bone === member.name)
-  if (!carried || !taken) return turn
-  swingTwist(solved.get(carried.end)!.local, segment.axis, swing, twist)
-  return turn.multiply(share(twist, taken[1]))
+  if (!end || carried === 0) return turn
+  swingTwist(end, axis, swing, twist)
+  return turn.multiply(share(twist, carried))
 }
 
 const part = new Quaternion()
@@ -428,8 +463,10 @@ function rotationOf(pose: JointedPose, segment: string): Quaternion {
   return new Quaternion(...(pose.rotations[segment] ?? IDENTITY))
 }
 
-function turnOf(matrix: Matrix4): Quaternion {
-  const turn = new Quaternion()
-  matrix.decompose(new Vector3(), turn, new Vector3())
-  return turn.normalize()
+const place = new Vector3()
+const size = new Vector3()
+
+function turnOf(matrix: Matrix4, out: Quaternion): Quaternion {
+  matrix.decompose(place, out, size)
+  return out.normalize()
 }
