@@ -80,5 +80,8 @@ it('poses her as she is told: on a seat that shows, and with one arm a little hi
   const raised = await tell('raise your left arm a little')
   expect(raised.hand - sitting.hand).toBeCloseTo(0.045, 1)
   expect(raised.hips).toBeCloseTo(sitting.hips, 2)
+  const back = await tell('undo')
+  expect(back.hand).toBeCloseTo(sitting.hand, 2)
+  expect(back.seat).toBeCloseTo(sitting.seat!, 2)
   await page.close()
 })

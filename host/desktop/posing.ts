@@ -2,6 +2,7 @@ import { type LookSelection, samePose } from '../../src/options/look-selection'
 import { AvatarPoseDirector } from '../../src/poses/avatar-pose-director'
 import type { PostureName } from '../../src/poses/body-language'
 import { fitGenerated, generationState, inNumbers } from '../../src/poses/generated-poses'
+import type { PoseSnapshot } from '../../src/poses/held-pose'
 import { JointedPoses } from '../../src/poses/jointed-poses'
 import { MadePoses } from '../../src/poses/made-poses'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
@@ -21,12 +22,17 @@ const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName
   ['laugh', 'open'],
 ])
 
+const UNDO = /^(please )?(undo|go back|take (it|that) back)\b/i
+const REST = /^(please )?(relax|at ease|rest|let go)[.!]?$/i
+
 /** Changes the pose she is in as the user asks in words. */
 export class Posing {
   private readonly director: AvatarPoseDirector
   private readonly poses: JointedPoses
   private readonly made: MadePoses
   private seen: LookSelection = {}
+  /** How she was before each wish, the last one at the end. */
+  private readonly before: PoseSnapshot[] = []
 
   /** Throws for a character without a library of poses. */
   constructor(private readonly avatar: Avatar3D) {
@@ -39,7 +45,28 @@ export class Posing {
 
   /** Does what a line asks of her pose, and says so; null when it asks for something else. Throws when she can't. */
   tell(line: string): string | null {
-    if (!this.director.posable) return null
+    const { director, before } = this
+    if (!director.posable) return null
+    if (UNDO.test(line)) return this.undo()
+    if (REST.test(line) && director.held) {
+      before.push(director.snapshot())
+      director.clear()
+      return 'Resting.'
+    }
+    const now = director.snapshot()
+    const answer = this.change(line)
+    if (answer) before.push(now)
+    return answer
+  }
+
+  private undo(): string | null {
+    const last = this.before.pop()
+    if (!last) return null
+    this.director.restore(last)
+    return 'Back to how she was.'
+  }
+
+  private change(line: string): string | null {
     const { poses, made } = this
     const decision = poseDecision(line, made.catalogue, made.handShapes)
     if (decision) {
@@ -50,7 +77,8 @@ export class Posing {
     const edits = poseEdits(line)
     if (!edits.length) return null
     const notes = poses.edit(edits, line)
-    return notes.length < edits.length ? 'Like this?' : 'She can’t do that.'
+    if (notes.length === edits.length) throw new Error('She can’t do that.')
+    return 'Like this?'
   }
 
   /** More or less of how she stands or sits, while numbers tell that; other poses are changed piece by piece. */
@@ -76,12 +104,13 @@ export class Posing {
     this.made.follow()
     const { selection } = this.avatar.options!
     if (selection === this.seen) return
-    if (!samePose(selection, this.seen)) this.director.release()
+    if (!samePose(selection, this.seen)) this.release()
     this.seen = selection
   }
 
   /** Something else moves her. */
   release(): void {
+    this.before.length = 0
     this.director.release()
   }
 }
