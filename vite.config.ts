@@ -19,12 +19,25 @@ type LoaderInternals = Record<'EngineFormat' | 'EngineType' | 'TranscoderFormat'
 function stageFiles(): Plugin {
   return {
     name: 'stage-files',
-    async generateBundle() {
-      const source = await readFile('src/page/index.html')
+    async generateBundle(_, bundle) {
+      const document = await readFile('src/page/index.html', 'utf8')
+      const source = document.replace('</head>', `${preloads(Object.keys(bundle))}  </head>`)
       this.emitFile({ type: 'asset', fileName: 'index.html', source })
       this.emitFile({ type: 'asset', fileName: 'ktx2-worker.js', source: await decoderWorker() })
     },
   }
+}
+
+/** Parts of the script that she is sure to need: they come with it, not after it. */
+const SURE = /\/(late-layers|ktx2)-[^/]+\.js$/
+const DECODER = /basis_transcoder-[^/]+$/
+
+function preloads(files: readonly string[]): string {
+  const link = (kind: string, file: string) =>
+    `  <link rel=${kind} fetchpriority="low" href="/page/${file}" />\n  `
+  const scripts = files.filter((file) => SURE.test(file)).map((file) => link('"modulepreload"', file))
+  const decoder = files.filter((file) => DECODER.test(file))
+  return [...scripts, ...decoder.map((file) => link('"preload" as="fetch" crossorigin', file))].join('')
 }
 
 /** The tables by which portraits are developed for the screen: too large to be kept, and quick to make. */

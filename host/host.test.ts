@@ -77,7 +77,8 @@ it('names the page the files of her body ahead, but not her other clothes', asyn
   await writeFile(join(folder, 'page/index.html'), '')
   await writeFile(her, '{}')
   const buffers = [{ uri: 'her body.bin' }, { uri: 'coat.bin' }, {}]
-  await writeFile(model, JSON.stringify({ buffers }))
+  const images = [{ uri: 'skin.png' }, { uri: 'data:image/png;base64,' }, { uri: 'denim.ktx2', extras: {} }]
+  await writeFile(model, JSON.stringify({ buffers, images }))
   const ahead = async (slug: string) =>
     (await fetch(`${host.origin}/page/?character=${slug}`)).headers.get('link')?.match(/(?<=<)[^>]+/g)
   expect(await ahead('her')).toEqual([
@@ -88,6 +89,7 @@ it('names the page the files of her body ahead, but not her other clothes', asyn
     '/character/her/model.gltf',
     '/character/her/runtime/motions/library.json',
     '/character/her/her%20body.bin',
+    '/character/her/skin.png',
   ])
   expect(await ahead('nobody')).toBeFalsy()
 })

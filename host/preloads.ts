@@ -3,9 +3,8 @@ import { join } from 'node:path'
 import { isRecord } from '../src/options/record'
 
 /**
- * What the page waits for first, as a `Link` header of its document: its script, and a character's model, which
- * would otherwise wait until that runs. No pictures: they would take the line from the script, and there is time
- * for them while it starts. Empty for a character that isn't there.
+ * The files that the page is sure to fetch for a character, as a `Link` header of its document, its script first:
+ * they would otherwise wait until that runs. Empty for a character that isn't there.
  */
 export async function preloads(characters: string, slug: string): Promise<string> {
   const read = async (file: string): Promise<Record<string, unknown>> => {
@@ -16,10 +15,11 @@ export async function preloads(characters: string, slug: string): Promise<string
     const record = await read('info.json').catch(() => null)
     const { model = 'model.gltf', motions = 'runtime/motions/library.json' } =
       record ?? (await read('manifest.json'))
-    const { buffers } = await read(String(model))
+    const { buffers, images } = await read(String(model))
     // The first buffer is her body's: what she may never wear has others.
-    const [body] = Array.isArray(buffers) ? buffers.filter(isRecord) : []
-    const files = [model, motions, ...(body?.uri ? [body.uri] : [])]
+    const files = [model, motions, ...urisOf(list(buffers).slice(0, 1))]
+    // One with extras comes in several sizes, and the page picks one.
+    const pictures = urisOf(list(images).filter(({ extras }) => !extras))
     const data = [
       record ? `/info/${slug}.json` : `/character/${slug}/manifest.json`,
       '/default-appearance.json',
@@ -28,9 +28,19 @@ export async function preloads(characters: string, slug: string): Promise<string
     return [
       '</host/bridge.js>; rel=preload; as=script',
       '</page/puppy>; rel=modulepreload',
-      ...data.map((address) => `<${encodeURI(address)}>; rel=preload; as=fetch; crossorigin`),
+      ...data.map(link),
+      ...pictures.map((file) => `${link(`/character/${slug}/${file}`)}; fetchpriority=low`),
     ].join(', ')
   } catch {
     return '' // The page tells what is wrong with her.
   }
 }
+
+const link = (address: string): string => `<${encodeURI(address)}>; rel=preload; as=fetch; crossorigin`
+
+const list = (value: unknown): Record<string, unknown>[] =>
+  Array.isArray(value) ? value.filter(isRecord) : []
+
+/** Without what lies in the model itself. */
+const urisOf = (parts: readonly Record<string, unknown>[]): string[] =>
+  parts.flatMap(({ uri }) => (typeof uri === 'string' && !uri.startsWith('data:') ? uri : []))
