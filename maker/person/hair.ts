@@ -254,13 +254,11 @@ class Brush {
     normal = normalize(mix3(normal, fromHead, smoothstep(0.5, 0.25, t)))
     const across = normalize(cross(normalize(along), normal))
     let point = add(add(here, normal, lift), across, aside)
-    // Along the parting the roots come out of the skin: on it or above it, one would see into the locks' open ends.
-    // Less so towards the forehead, where that would tear a tooth into the hairline.
-    const sunk = t < 0.004 ? smoothstep(0, 0.3, at) : 0
-    const clearance = mix(-0.3, 2 + Math.max(0, lift), smoothstep(0, 0.035, t))
+    // Along the parting the roots come out of the skin: lying on it, they would end in steps.
+    const clearance = mix(-1.5, 2 + Math.max(0, lift), smoothstep(0, 0.035, t))
     for (let round = 0; round < 3; round++) {
       const depth = clearance - this.#solid(...point)
-      point = add(point, normalize(gradient(this.#solid, ...point, 0.8)), depth > 0 ? depth : depth * sunk)
+      if (depth > 0) point = add(point, normalize(gradient(this.#solid, ...point, 0.8)), depth)
     }
     return { point, normal, across, apart: distance(span, [0, 0, 0]) / (right - left) }
   }
