@@ -140,6 +140,15 @@ describe('a change of stance', () => {
     expect(shots.at(-1)!.state).toMatchObject({ steps: 1, plan: false })
   })
 
+  it('takes her weight over the foot that stands, and brings it back', () => {
+    const shots = change(natural, standing({ l: [0.08, 0, 0.1] }))
+    const hips = ({ drawn }: Shot) => worldOf(rig, drawn)[rig.hips].elements[12]
+    const paces = shots.slice(1).map((shot, k) => Math.abs(hips(shot) - hips(shots[k])))
+    expect(Math.min(...shots.map(hips))).toBeLessThan(hips(shots.at(-1)!) - 0.01)
+    expect(Math.max(...paces)).toBeLessThan(0.005)
+    expect(footing.busy()).toBe(false)
+  })
+
   it('goes to her right with her right foot, though the left one has farther to go', () => {
     const aside = standing({ l: [0.27, 0, 0], r: [0.25, 0, 0] })
     footing = makeFooting(rig, natural)!

@@ -1,8 +1,9 @@
-import { MathUtils, type Matrix4 } from 'three'
+import { MathUtils, type Matrix4, Vector3 } from 'three'
 import { wrapAngle } from '../../options/angles'
 import type { Frames } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { TorsoRig } from '../torso-rig'
+import { type Balance, rest, shiftWeight } from './balance'
 import { readContact } from './contact'
 import { type FloorChange, isFresh, setOnFloor } from './floor'
 import { type Ankle, type FloorPoint, type FootReading, flat, type Leg } from './foot-reading'
@@ -121,6 +122,7 @@ export class Footing {
   /** Her size against the legs that all lengths were tuned on. */
   readonly unit: number
   readonly lowering: Lowering = { x: 0, v: 0, want: 0 }
+  readonly balance: Balance = { off: new Vector3(), speed: new Vector3() }
 
   /** The source is shown as it is. Her pins are taken from the first frame she stands in again. */
   free = true
@@ -180,11 +182,12 @@ export class Footing {
     this.followGoal(options, t)
     stepFeet(this, t)
     for (const side of SIDES) this.feet[side].drawn = draw(this.feet[side], t)
+    const shifted = shiftWeight(this, frames, world, dt)
     lowerPelvis(this, world, t, dt)
 
     const moved = SIDES.filter((side) => !isDrawnAsGiven(this.feet[side]))
     const { x: low } = this.lowering
-    if (low > 0) return poseLegs(this, frames, world, SIDES, low)
+    if (low > 0 || shifted !== frames) return poseLegs(this, shifted, world, SIDES, low)
     return moved.length ? poseLegs(this, frames, world, moved, 0) : frames
   }
 
@@ -192,6 +195,7 @@ export class Footing {
   busy(): boolean {
     if (this.free) return false
     const { x, v, want } = this.lowering
+    if (this.balance.off.lengthSq() > 0) return true
     if (this.plan || Math.abs(x - want) > 1e-6 || Math.abs(v) > 1e-6) return true
     return SIDES.some((side) => {
       const foot = this.feet[side]
@@ -334,6 +338,7 @@ export class Footing {
 
   private letPass(): void {
     this.free = true
+    rest(this)
     Object.assign(this.lowering, { x: 0, v: 0, want: 0 })
     this.plan = null
     this.planId = null
@@ -360,6 +365,8 @@ export class Footing {
   }
 
   private followGoal({ goal, float }: FootingOptions, t: number): void {
+    // What took over starts from what was drawn, with her weight where it was.
+    if (this.keyChanged || (isFresh(this, goal) && goal?.drawn)) rest(this)
     if (isFresh(this, goal)) this.plan = makePlan(this, goal!, float, t)
     else if (!goal && this.plan) {
       this.plan.over = true

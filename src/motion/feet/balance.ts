@@ -1,0 +1,75 @@
+import { type Matrix4, Vector3 } from 'three'
+import { type Frames, movedBy } from '../../options/frames'
+import { SIDES } from '../../renderer/rig/sides'
+import type { Footing } from './footing'
+import { forwardOf } from './leg-solver'
+import { isLow, other } from './measures'
+
+/** Her weight over the foot that stands while the other one steps. Lengths in metres, scaled. */
+const BALANCE = Object.freeze({
+  /** So far beside the standing foot her hips may stay: a step is too short to fall. */
+  beside: 0.05,
+  /** Her hips never leave the source's by more. */
+  most: 0.04,
+  /** Angular frequency of the spring that takes them there, 1/s. */
+  pace: 12,
+  /** Below this they are back. */
+  back: 1e-5,
+})
+
+/** How far her body is off its source, over the floor. */
+export interface Balance {
+  /** Metres. */
+  readonly off: Vector3
+  /** m/s */
+  readonly speed: Vector3
+}
+
+const aim = new Vector3()
+const push = new Vector3()
+
+/**
+ * Moves her weight one frame on and answers the frames with her body there. `world` holds their matrices and moves
+ * with them. `dt` in seconds.
+ */
+export function shiftWeight(footing: Footing, frames: Frames, world: readonly Matrix4[], dt: number): Frames {
+  const { off, speed } = footing.balance
+  aimOf(footing, world)
+  const w = BALANCE.pace
+  // Exact for a critically damped spring, whatever the frame rate.
+  const decay = Math.exp(-w * dt)
+  off.sub(aim)
+  push.copy(speed).addScaledVector(off, w)
+  off.addScaledVector(push, dt).multiplyScalar(decay)
+  speed.addScaledVector(push, -w * dt).multiplyScalar(decay)
+  off.add(aim)
+  if (aim.lengthSq() === 0 && off.length() < BALANCE.back && speed.length() < BALANCE.back) {
+    rest(footing)
+    return frames
+  }
+  for (const { elements } of world) {
+    elements[12] += off.x
+    elements[14] += off.z
+  }
+  return frames.map((frame, i) => (footing.rig.par[i] < 0 ? movedBy(frame, off) : frame))
+}
+
+/** Her body is where its source has it. */
+export function rest({ balance }: Footing): void {
+  balance.off.set(0, 0, 0)
+  balance.speed.set(0, 0, 0)
+}
+
+/** Sets `aim` to where her weight belongs: nowhere else, unless one foot takes a planned step and the other bears her. */
+function aimOf({ feet, legs, natural, rig, unit }: Footing, world: readonly Matrix4[]): void {
+  aim.set(0, 0, 0)
+  const hips = world[rig.hips].elements
+  const stepping = SIDES.find((side) => feet[side].hold.mode === 'step')
+  if (!stepping || isLow(natural, hips[13])) return
+  const { hold, drawn } = feet[other(stepping)]
+  if (!drawn || (hold.mode !== 'pin' && hold.mode !== 'carried')) return
+  const { x, z } = forwardOf(world, legs)
+  const beside = (drawn.x - hips[12]) * z - (drawn.z - hips[14]) * x
+  const far = Math.min(BALANCE.most * unit, Math.max(0, Math.abs(beside) - BALANCE.beside * unit))
+  aim.set(z, 0, -x).multiplyScalar(Math.sign(beside) * far)
+}
