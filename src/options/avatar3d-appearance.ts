@@ -3,8 +3,10 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarFace, AvatarPortrait, FeltExpression } from '../renderer/slots'
 import { roomReflections } from '../renderer/view/studio-lights'
 import type { BodyMask } from '../skin/body-mask'
+import { materialsOf } from '../skin/materials-of'
+import { drawUncovered } from '../skin/uncovered-triangles'
 import { type AppearanceItem, type AppearancePack, fetchPacks, readAhead, readFile } from './appearance-packs'
-import type { ExpressionChoice } from './character-library'
+import type { ExpressionChoice, MaskBox } from './character-library'
 import { isStyle } from './lighting'
 import { blinkOf, EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-expression'
 import type { LightingStyle, LookSelection, OptionsCatalogue } from './look-selection'
@@ -67,6 +69,8 @@ export class Avatar3DAppearance {
   /** Every material of the model, as it came. */
   readonly materials: ReadonlyMap<Material, LoadedSurface>
   readonly masks: ReadonlyMap<Material, BodyMask>
+  /** What the masks cut by now. */
+  private readonly covers = new Map<Material, readonly MaskBox[]>()
   readonly originalVisibility: ReadonlyMap<Object3D, boolean>
   /** The lighting of a look that names none. */
   readonly defaultLighting: LightingStyle
@@ -152,7 +156,17 @@ export class Avatar3DAppearance {
   /** Leaves out the skin that the look's outfit covers. */
   updateBodyMasks(selection: LookSelection): void {
     const boxes = this.avatar.options?.outfitFor(selection)?.bodyMasks ?? {}
-    for (const [{ name }, mask] of this.masks) mask.cut(Object.hasOwn(boxes, name) ? boxes[name] : [])
+    for (const [material, mask] of this.masks) {
+      const { name } = material
+      this.covers.set(material, mask.cut(Object.hasOwn(boxes, name) ? boxes[name] : []))
+    }
+    this.avatar.model?.traverse((node) => this.leaveOutCovered(node))
+  }
+
+  private leaveOutCovered(node: Object3D): void {
+    const [material, ...more] = materialsOf(node)
+    const boxes = more.length === 0 && this.covers.get(material)
+    if (boxes) drawUncovered((node as Mesh).geometry, boxes)
   }
 
   /** Shows the hair and clothes items of a look. */
@@ -163,6 +177,7 @@ export class Avatar3DAppearance {
   /** To be told of every mesh whose geometry comes or is changed after the load. */
   geometryArrived(mesh: Mesh): void {
     guardHands(mesh)
+    this.leaveOutCovered(mesh)
   }
 
   /** The expressions that this face can show. */

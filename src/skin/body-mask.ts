@@ -9,8 +9,8 @@ export const KEPT = 0.45
 
 export interface BodyMask {
   readonly hook: MaterialHook
-  /** Cuts by the first few of these boxes; those that are no boxes are left out. */
-  cut(boxes: readonly MaskBox[]): void
+  /** Cuts by the first few of these boxes, and answers them; those that are no boxes are left out. */
+  cut(boxes: readonly MaskBox[]): readonly MaskBox[]
 }
 
 /**
@@ -32,6 +32,7 @@ export function createBodyMask(sparesHands: boolean): BodyMask {
         min.value[i].fromArray(box.min as number[])
         max.value[i].fromArray(box.max as number[])
       })
+      return valid
     },
   }
 }
