@@ -6,6 +6,7 @@ import { restore, type SurfaceBaseline, type SurfaceValues } from './surface-bas
 import {
   FILM_IRIS,
   FILM_PAINT,
+  FILM_SKIN,
   hairVolume,
   LIFTED_IRIS,
   STRAND_FILTER,
@@ -20,6 +21,9 @@ import { isPainted, sortStrands, tuneSurface } from './tune-surface'
  * material itself.
  */
 const MIRRORING: ReadonlySet<SurfaceKind> = new Set(['hair', 'scalp', 'lash', 'cornea'])
+
+/** How film takes her own colours; all the others alike. */
+const PAINTS: Partial<Record<SurfaceKind, MaterialHook>> = { skin: FILM_SKIN, iris: FILM_IRIS }
 
 /** Hair that lets light through where others let it bounce. */
 const CLEAR_HAIR: SurfaceValues = Object.freeze({ metalness: 0, roughness: 0.65 })
@@ -44,8 +48,8 @@ export function styleSurfaces(portrait: AvatarPortrait): void {
   for (const material of appearance.materials.keys()) {
     const lit = active && calibration && 'isMeshStandardMaterial' in material
     setHook(material, 'portrait-shadow', lit ? AREA_SHADOW : null)
-    const paint = materials.get(material)?.kind === 'iris' ? FILM_IRIS : FILM_PAINT
-    setHook(material, 'portrait-paint', lit && painted ? paint : null)
+    const kind = materials.get(material)?.kind
+    setHook(material, 'portrait-paint', lit && painted ? ((kind && PAINTS[kind]) ?? FILM_PAINT) : null)
   }
 }
 

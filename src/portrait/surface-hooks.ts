@@ -91,9 +91,9 @@ diffuseColor.rgb *= 1.0 + 3.2 * ( 1.0 - smoothstep( 0.025, 0.14, irisLuma ) );`,
 /**
  * Film pales colours, bright ones most, and lifts dark ones. Those of a painted character were mixed for a plain
  * screen: this gives them the strength and the depth that the film will take. Found by eye on fair and deep skin.
- * `power` and `depth` are those of bright colours.
+ * `power` and `depth` are those of bright colours, `green` what is left of it.
  */
-const filmPaint = (key: string, power: number, depth: number): MaterialHook => ({
+const filmPaint = (key: string, power: number, depth: number, green = '1.0'): MaterialHook => ({
   name: 'Portrait paint',
   key,
   fragment: [
@@ -102,12 +102,16 @@ const filmPaint = (key: string, power: number, depth: number): MaterialHook => (
       `float paintLuma = max( 0.001, dot( diffuseColor.rgb, vec3( 0.2126, 0.7152, 0.0722 ) ) );
 float paintPower = mix( 1.1, ${power}, smoothstep( 0.05, 0.5, paintLuma ) );
 float paintDepth = mix( 0.52, ${depth}, smoothstep( 0.0, 0.3, paintLuma ) );
-diffuseColor.rgb = paintDepth * paintLuma * pow( min( diffuseColor.rgb / paintLuma, vec3( 4.0 ) ), vec3( paintPower ) );`,
+diffuseColor.rgb = paintDepth * paintLuma * pow( min( diffuseColor.rgb / paintLuma, vec3( 4.0 ) ), vec3( paintPower ) );
+diffuseColor.g *= ${green};`,
     ),
   ],
 })
 
 export const FILM_PAINT = filmPaint('film-paint', 1.95, 0.96)
+
+/** Film turns the pink of fair skin to yellow: by six degrees of hue without this. */
+export const FILM_SKIN = filmPaint('film-skin', 1.95, 0.96, '0.9')
 
 /** Eyes lie deeper than skin, which the lamps don't know: as bright as it, brown ones turn yellow. */
 export const FILM_IRIS = filmPaint('film-iris', 1.5, 0.6)
