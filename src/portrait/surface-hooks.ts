@@ -110,8 +110,25 @@ diffuseColor.g *= ${green};`,
 
 export const FILM_PAINT = filmPaint('film-paint', 1.95, 0.96)
 
-/** Film turns the pink of fair skin to yellow: by six degrees of hue without this. */
-export const FILM_SKIN = filmPaint('film-skin', 1.95, 0.96, '0.9')
+const PAINTED_SKIN = filmPaint('film-skin', 1.95, 0.96, '0.9')
+
+/**
+ * Film turns the pink of fair skin to yellow: by six degrees of hue without this paint. What is painted on skin, such
+ * as brows and the shade under her hair, doesn't shine as skin does, and deep skin under so many lamps would turn grey.
+ */
+export const FILM_SKIN: MaterialHook = {
+  ...PAINTED_SKIN,
+  fragment: [
+    ...PAINTED_SKIN.fragment!,
+    after(
+      '#include <lights_physical_fragment>',
+      `float skinLuma = dot( material.diffuseContribution, vec3( 0.2126, 0.7152, 0.0722 ) );
+float skinShine = smoothstep( 0.015, 0.06, skinLuma ) * mix( 0.35, 1.0, smoothstep( 0.06, 0.35, skinLuma ) );
+material.specularF90 *= skinShine;
+material.specularColorBlended *= skinShine;`,
+    ),
+  ],
+}
 
 /** Eyes lie deeper than skin, which the lamps don't know: as bright as it, brown ones turn yellow. */
 export const FILM_IRIS = filmPaint('film-iris', 1.5, 0.6)
@@ -131,13 +148,10 @@ roughnessFactor = sqrt( roughnessFactor * roughnessFactor + min( 0.2, strandVari
   ],
 }
 
-/**
- * Blood that shows through where skin is thin, whichever complexion the look has. What is painted on it, such as
- * brows and the shade under her hair, doesn't shine as skin does.
- */
+/** Blood that shows through where skin is thin, whichever complexion the look has. */
 export const skinTint = (scatter: IUniform<Texture | null>, tint: Channels): MaterialHook => ({
   name: 'Portrait skin tint',
-  key: `source-skin-tint-v2:${tint}`,
+  key: `source-skin-tint-v3:${tint}`,
   uniforms: { avatarSkinScatter: scatter },
   fragment: [
     after(COMMON, 'uniform sampler2D avatarSkinScatter;'),
@@ -146,12 +160,6 @@ export const skinTint = (scatter: IUniform<Texture | null>, tint: Channels): Mat
       `#ifdef USE_MAP
   diffuseColor.rgb = mix( diffuseColor.rgb, vec3( ${tint.map((part) => part.toFixed(8)).join(', ')} ), texture2D( avatarSkinScatter, vMapUv ).r );
 #endif`,
-    ),
-    after(
-      '#include <lights_physical_fragment>',
-      `float bareSkin = smoothstep( 0.015, 0.06, dot( material.diffuseContribution, vec3( 0.2126, 0.7152, 0.0722 ) ) );
-material.specularF90 *= bareSkin;
-material.specularColorBlended *= bareSkin;`,
     ),
   ],
 })
