@@ -79,7 +79,7 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
             cz + tz * x + tx * z,
           )
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
-          const light = mix(0.3, 0.84, smoothstep(0.1, 0.8, bite)) * (upper ? 1 : 0.62)
+          const light = mix(0.4, 0.98, smoothstep(0.1, 0.7, bite)) * (upper ? 1 : 0.62)
           sheets.colours.push(
             ...mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(lit, dark, out / arch[0])),
           )
