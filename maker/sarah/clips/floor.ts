@@ -76,7 +76,7 @@ export const ON_HEELS: Beat = {
 /** A hand at rest on its thigh while she sits on her heels, or so many metres above it. */
 export const onThigh = (side: 1 | -1, above = 0): HandTo => ({
   on: 'stage',
-  at: [side * 0.135, 0.268 + above, -0.41],
+  at: [side * 0.135, 0.272 + above, -0.41],
   bend: [side * 0.7, -0.4, -0.8],
   facing: [
     [-side * 0.3, -0.3, 0.9],
