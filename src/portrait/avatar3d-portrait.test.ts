@@ -113,3 +113,16 @@ it('lights by plain lamps and without shadows where the phone is weak', () => {
   of.configure('classic', 'quality')
   expect(shown()).toEqual([false, false, false])
 })
+
+it('fetches the maps of her skin when the quality rises while her film is still coming', async () => {
+  const { of } = portrait('nobody')
+  of.quality('eco')
+  const asked: string[] = []
+  const coming = of.load({ portrait: { skinAO: 'ao.png' } }, (file) => {
+    asked.push(file)
+    return new Promise(() => {})
+  })
+  of.quality('balanced')
+  await coming
+  expect(asked).toEqual(['ao.png'])
+})

@@ -100,8 +100,9 @@ export class AvatarPortrait implements Portrait {
       freeSkinMaps(maps)
       throw error
     }
-    this.takeMaps(maps)
+    // Known first: the quality may have risen while the film came.
     this.fetchMaps = maps === NO_MAPS ? fetchMaps : null
+    this.takeMaps(maps)
   }
 
   /** Puts her into a lighting style, from scratch: nothing of the last one is left. */
