@@ -156,11 +156,17 @@ export class Avatar3DAppearance {
   /** Leaves out the skin that the look's outfit covers. */
   updateBodyMasks(selection: LookSelection): void {
     const boxes = this.avatar.options?.outfitFor(selection)?.bodyMasks ?? {}
+    let isNew = false
     for (const [material, mask] of this.masks) {
       const { name } = material
-      this.covers.set(material, mask.cut(Object.hasOwn(boxes, name) ? boxes[name] : []))
+      const cut = mask.cut(Object.hasOwn(boxes, name) ? boxes[name] : [])
+      const before = this.covers.get(material) ?? []
+      if (cut.length === before.length && cut.every((box, i) => box === before[i])) continue
+      this.covers.set(material, cut)
+      isNew = true
     }
-    this.avatar.model?.traverse((node) => this.leaveOutCovered(node))
+    // Every change of her look comes by here, most of them twice, and few change her clothes.
+    if (isNew) this.avatar.model?.traverse((node) => this.leaveOutCovered(node))
   }
 
   private leaveOutCovered(node: Object3D): void {
