@@ -34,7 +34,10 @@ export async function warmWardrobe(avatar: Avatar3D, pause: Pause): Promise<void
     for (const mesh of hidden) {
       await pause()
       if (avatar.disposed) return
-      await compile(avatar, (scene, camera) => avatar.renderer.compileAsync(mesh, camera, scene))
+      await compile(avatar, async (scene, camera) => {
+        // The passes over the whole picture have no lamps: it would get a program there that nothing draws with.
+        if (scene === avatar.scene) await avatar.renderer.compileAsync(mesh, camera, scene)
+      })
     }
   })
 }
