@@ -1,10 +1,13 @@
-import { type Mesh, Vector3 } from 'three'
+import { type BufferGeometry, type Mesh, Vector3 } from 'three'
 import { withSkinningBatch } from '../../skin/skinning-batch'
 import { type SweepCache, sweepVertices } from '../../skin/sweep-vertices'
 
 const point = new Vector3()
-/** What sweeps have read of each mesh: as she loads, every mesh is swept half a dozen times. */
-const caches = new WeakMap<Mesh, SweepCache>()
+/**
+ * What sweeps have read of each geometry: as she loads, every mesh is swept half a dozen times. By geometry, so that
+ * it goes with clothes that are put away.
+ */
+const caches = new WeakMap<BufferGeometry, SweepCache>()
 
 /**
  * Visits every vertex of a mesh where it is drawn, in world metres. The vector is the same one each time.
@@ -19,8 +22,8 @@ export function forEachVertex(
   const { matrixWorld, geometry } = mesh
   const count = geometry.getAttribute('position')?.count ?? 0
   const places = new Float32Array(count * 3)
-  const cache = caches.get(mesh) ?? {}
-  caches.set(mesh, cache)
+  const cache = caches.get(geometry) ?? {}
+  caches.set(geometry, cache)
   if (sweepVertices(mesh, matrixWorld, places, cache)) {
     for (let index = 0; index < count; index++)
       if (wanted(index)) visit(point.fromArray(places, index * 3), index)
