@@ -4,6 +4,7 @@ import { unit } from '../options/easing'
 import type { LookSelection } from '../options/look-selection'
 import type { FaceDelta } from '../options/sculpted-face'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { driveMorph } from '../renderer/face/bind-face'
 import type { ChannelTarget } from '../renderer/face/face-channels'
 import type { AvatarFace as Face, FeltExpression } from '../renderer/slots'
 import { materialsOf } from '../skin/materials-of'
@@ -144,9 +145,9 @@ export class AvatarFace implements Face {
     positions.push(spreadOut(channel, count, indices, deltas))
     turns.push(spreadOut(channel, count, indices, normals))
     renewMorphs(mesh, channel)
-    const driven = this.avatar.drivenMorphs.get(mesh) ?? new Set()
-    this.avatar.drivenMorphs.set(mesh, driven.add(index))
-    return { mesh, index }
+    const target = { mesh, index }
+    driveMorph(this.avatar.drivenMorphs, target)
+    return target
   }
 }
 

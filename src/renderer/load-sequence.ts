@@ -5,7 +5,7 @@ import type { CharacterLibrary } from '../options/character-library'
 import { readLibrary } from '../options/read-library'
 import { materialsOf } from '../skin/materials-of'
 import type { Avatar3D, LoadOptions } from './avatar3d'
-import { resolveChannels } from './face/bind-face'
+import { driveMorph, resolveChannels } from './face/bind-face'
 import type { LayerMakers } from './layer-makers'
 import { readFacing } from './rig/facing'
 import { FloorShade } from './rig/floor-shade'
@@ -169,10 +169,7 @@ async function buildSurfaces(
   avatar.clothOcclusion = make.clothOcclusion?.(avatar) ?? null
   avatar.appearance = (await make.appearance?.(avatar)) ?? null
   for (const targets of avatar.channels.values()) {
-    for (const { mesh, index } of targets) {
-      const driven = avatar.drivenMorphs.get(mesh) ?? new Set()
-      avatar.drivenMorphs.set(mesh, driven.add(index))
-    }
+    for (const target of targets) driveMorph(avatar.drivenMorphs, target)
   }
 }
 

@@ -49,17 +49,24 @@ export function resolveChannels(avatar: Avatar3D): void {
 }
 
 /** Lets the shapes of a garment that came after the load move with those of the same name on her. */
-export function joinChannels({ channels, drivenMorphs }: JoinedChannels, mesh: Mesh): void {
+export function joinChannels(
+  { channels, drivenMorphs }: Pick<Avatar3D, 'channels' | 'drivenMorphs'>,
+  mesh: Mesh,
+): void {
   for (const [name, index] of Object.entries(mesh.morphTargetDictionary ?? {})) {
     const targets = channels.get(name)
     if (!targets || targets.some((target) => target.mesh === mesh)) continue
-    targets.push({ mesh, index })
-    const driven = drivenMorphs.get(mesh) ?? new Set()
-    drivenMorphs.set(mesh, driven.add(index))
+    const target = { mesh, index }
+    targets.push(target)
+    driveMorph(drivenMorphs, target)
   }
 }
 
-type JoinedChannels = Pick<Avatar3D, 'channels' | 'drivenMorphs'>
+/** Has the face write a morph in every frame from now on. */
+export function driveMorph(drivenMorphs: Avatar3D['drivenMorphs'], { mesh, index }: ChannelTarget): void {
+  const driven = drivenMorphs.get(mesh) ?? new Set()
+  drivenMorphs.set(mesh, driven.add(index))
+}
 
 /** Every morph target by its name in lower case; one name may lie on several meshes. */
 function indexMorphs(meshes: readonly Mesh[]): Map<string, ChannelTarget[]> {
