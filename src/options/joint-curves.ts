@@ -21,15 +21,8 @@ function tangent(before: number, after: number): number {
 }
 
 /** `hermite` for positions. */
-export function curveV(
-  a0: Vector3,
-  a: Vector3,
-  b: Vector3,
-  b1: Vector3,
-  t: number,
-  out = new Vector3(),
-): Vector3 {
-  return out.set(
+export function curveV(a0: Vector3, a: Vector3, b: Vector3, b1: Vector3, t: number): Vector3 {
+  return new Vector3(
     hermite(a0.x, a.x, b.x, b1.x, t),
     hermite(a0.y, a.y, b.y, b1.y, t),
     hermite(a0.z, a.z, b.z, b1.z, t),
@@ -37,26 +30,17 @@ export function curveV(
 }
 
 /** `hermite` for unit rotations a few degrees apart, as neighbouring keyframes are. */
-export function curveQ(
-  a0: Quaternion,
-  a: Quaternion,
-  b: Quaternion,
-  b1: Quaternion,
-  t: number,
-  out = new Quaternion(),
-): Quaternion {
+export function curveQ(a0: Quaternion, a: Quaternion, b: Quaternion, b1: Quaternion, t: number): Quaternion {
   // A rotation and its negation are the same turn: each is taken on the side of the one it follows.
   const s0 = a0.dot(a) < 0 ? -1 : 1
   const sb = a.dot(b) < 0 ? -1 : 1
   const s1 = b.dot(b1) * sb < 0 ? -1 : 1
-  return out
-    .set(
-      hermite(s0 * a0.x, a.x, sb * b.x, s1 * b1.x, t),
-      hermite(s0 * a0.y, a.y, sb * b.y, s1 * b1.y, t),
-      hermite(s0 * a0.z, a.z, sb * b.z, s1 * b1.z, t),
-      hermite(s0 * a0.w, a.w, sb * b.w, s1 * b1.w, t),
-    )
-    .normalize()
+  return new Quaternion(
+    hermite(s0 * a0.x, a.x, sb * b.x, s1 * b1.x, t),
+    hermite(s0 * a0.y, a.y, sb * b.y, s1 * b1.y, t),
+    hermite(s0 * a0.z, a.z, sb * b.z, s1 * b1.z, t),
+    hermite(s0 * a0.w, a.w, sb * b.w, s1 * b1.w, t),
+  ).normalize()
 }
 
 /** The shortest turn that takes one direction onto another. */

@@ -28,7 +28,7 @@ const SHAPED: ReadonlySet<string> = new Set(['key', 'catchlight'])
 
 /**
  * The lamps of a portrait, which stand about her head and go round with the camera: four soft sheets of
- * light, and for phones that can't afford them as many plain lamps from the same places.
+ * light, and as many plain lamps from the same places for phones that can't afford all or any of the sheets.
  */
 export class LightRig {
   readonly area = new Group()
