@@ -63,6 +63,8 @@ export class AvatarPortrait implements Portrait {
   /** Those that a pack brought. Weak phones neither load nor show them. */
   private ownMaps = NO_MAPS
   private fetchMaps: (() => Promise<SkinMaps>) | null = null
+  /** The fetch under way. */
+  private fetching: typeof this.fetchMaps = null
   private readonly hair: PortraitHair
   /** All fill lights in one. */
   private softFill: HemisphereLight | null = null
@@ -101,7 +103,7 @@ export class AvatarPortrait implements Portrait {
       throw error
     }
     // Known first: the quality may have risen while the film came.
-    this.fetchMaps = maps === NO_MAPS ? fetchMaps : null
+    this.fetchMaps = fetchMaps
     this.takeMaps(maps)
   }
 
@@ -213,23 +215,29 @@ export class AvatarPortrait implements Portrait {
   /** Shows her skin's maps where the phone can afford them, and fetches them when that is news. */
   private showMaps(): void {
     const plain = FAST_PROFILES.has(this.profile)
-    const { fetchMaps } = this
-    if (fetchMaps && !plain) {
-      this.fetchMaps = null
-      fetchMaps().then(
-        (maps) => this.takeMaps(maps),
-        (error) => {
-          // The next change of quality tries again.
-          this.fetchMaps = fetchMaps
-          console.warn('3D portrait:', error)
-        },
-      )
-    }
+    if (!plain && this.ownMaps === NO_MAPS) void this.catchUp()
     const maps = plain ? NO_MAPS : this.ownMaps
     if (maps === this.maps) return
     this.maps = maps
     this.skinScatter.value = maps.skinScatter ?? null
     styleSurfaces(this)
+  }
+
+  /** Fetches the maps that were left out while the phone was too weak. When that fails, the next change of quality tries again. */
+  private async catchUp(): Promise<void> {
+    const { fetchMaps } = this
+    if (!fetchMaps || fetchMaps === this.fetching) return
+    this.fetching = fetchMaps
+    try {
+      const maps = await fetchMaps()
+      // Another pack may have come meanwhile.
+      if (fetchMaps === this.fetchMaps) this.takeMaps(maps)
+      else freeSkinMaps(maps)
+    } catch (error) {
+      console.warn('3D portrait:', error)
+    } finally {
+      if (this.fetching === fetchMaps) this.fetching = null
+    }
   }
 
   private throwShadows(on: boolean): void {
