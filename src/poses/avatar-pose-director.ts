@@ -2,6 +2,7 @@ import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { IDLE_PAUSE } from '../options/body-step'
 import { smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
+import { footingFor, STEP_ROOM } from '../options/stance'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
 import { type AnatomicalPath, anatomicalPath, type Goal } from './anatomical-path'
@@ -263,9 +264,17 @@ export class AvatarPoseDirector {
   private go(path: PosePath, headTo: HeadTurn, start: number): void {
     this.options.transition = null
     this.avatar.inertia?.mark('synchronized')
-    this.transition = { ...path, start, headFrom: this.head, headTo }
+    const duration = Math.max(path.duration, this.footTime(path))
+    this.transition = { ...path, duration, start, headFrom: this.head, headTo }
     this.frames = path.from
     this.lastError = null
+  }
+
+  /** How long her feet need to come under her when she gets up (ms): her hips wait for them. */
+  private footTime({ from, target }: PosePath): number {
+    const footing = footingFor(this.options)
+    if (!footing?.sits(from) || footing.sits(target)) return 0
+    return STEP_ROOM * footing.stepsTime(from, target)
   }
 
   private stop(): void {

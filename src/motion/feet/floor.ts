@@ -222,7 +222,7 @@ export function planFloor(
 }
 
 /** How high a step had a foot one frame ago, metres. Its landing takes that back, not the change. */
-const stepHeight = ({ hold, drawn, prevSrc }: FootState): number =>
+export const stepHeight = ({ hold, drawn, prevSrc }: FootState): number =>
   hold.mode === 'step' && drawn ? drawn.y - prevSrc.y : 0
 
 /** A foot stands as high as its lower part. Under a kneeling leg it lies: each part as low as it is. */

@@ -170,6 +170,15 @@ describe('a change of stance', () => {
     expect(Math.max(...paces)).toBeLessThan(0.03)
   })
 
+  it('brings a foot down from a kick in one step, however far it has to go', () => {
+    const kick = standing({ r: [0, 0.4, 0.55] })
+    play(500, () => [kick, CLIP])
+    const shots = change(kick, standing({ r: [0, 0, -0.3] }))
+    const steps = shots.filter(({ state }, i) => state.feet.r.mode !== shots[i - 1]?.state.feet.r.mode)
+    expect(steps.map(({ state }) => state.feet.r.mode)).toEqual(['step', 'pin'])
+    expect(steps[1].state.plan).toBe(true)
+  })
+
   it('lowers her pelvis slowly for a leg that is too short, and never raises it during a step', () => {
     const wide = standing({ l: [0.4, 0, 0] })
     const shots = change(natural, wide)

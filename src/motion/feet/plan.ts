@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
-import { type PlanFloor, planFloor } from './floor'
+import { type PlanFloor, planFloor, stepHeight } from './floor'
 import { between, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing, FootingGoal } from './footing'
@@ -69,7 +69,8 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   for (const side of SIDES) {
     const move = moves[side]
     if (footFloor(footing.natural, side, move.to) - base > FOOTING.CONTACT * unit) air.add(side)
-    else if (move.length > FOOTING.SETTLE * unit) steps[side] = stepsOf(move, unit)
+    else if (move.length > FOOTING.SETTLE * unit)
+      steps[side] = stepsOf(move, unit, mostSteps(footing, move.foot, first))
     else if (move.foot.hold.mode === 'step') move.foot.hold = { ...move.foot.hold, mark: move.to }
     // A clip that floats plays on: its feet are handed over once she is in it.
     else if (!float) carried.add(side)
@@ -123,8 +124,22 @@ function moveOf(foot: FootState, mark: FootReading): Move {
   return { foot, from, to: mark, length: flat(from, mark) }
 }
 
-function stepsOf({ foot: { side }, from, to: mark, length }: Move, unit: number): QueuedStep[] {
-  const count = stepCount(length, unit)
+/** Hips this low lie on the floor, metres, scaled. */
+const SEATED = 0.2
+
+/**
+ * How many steps a foot may take in a change that begins with this pose. One in the air can't come down halfway to its
+ * mark. Who sits on the floor draws her feet near before she rises over them, and then has one step left for each.
+ */
+function mostSteps({ natural, unit }: Footing, foot: FootState, first: PoseReading | null): number {
+  if (!first) return Number.POSITIVE_INFINITY
+  if (first.pelvis < SEATED * unit) return 2
+  const height = footFloor(natural, foot.side, first.feet[foot.side]) - stepHeight(foot)
+  return height > FOOTING.CONTACT * unit ? 1 : Number.POSITIVE_INFINITY
+}
+
+function stepsOf({ foot: { side }, from, to: mark, length }: Move, unit: number, most: number): QueuedStep[] {
+  const count = Math.min(most, stepCount(length, unit))
   return Array.from({ length: count }, (_, i) => ({
     side,
     length: length / count,

@@ -56,10 +56,12 @@ function advanceStep(footing: Footing, foot: FootState, step: Stepping, t: numbe
     return
   }
   const running = footing.plan !== null && !footing.plan.over
-  if (step.plan && running && (!foot.on || stillFalling(footing, foot))) return
+  // A foot that comes down by its own steps is as low as this one takes it: waiting brings it no lower.
+  const withBlend = step.plan !== null && !foot.turned
+  if (withBlend && running && (!foot.on || stillFalling(footing, foot))) return
   if (footing.plan?.ground) footing.plan.ground.feet[foot.side].done++
   footing.steps++
-  if (step.plan && !foot.on) follow(foot, standing(foot), t)
+  if (withBlend && !foot.on) follow(foot, standing(foot), t)
   else repin(foot, goalOf(foot, step))
 }
 

@@ -19,12 +19,13 @@ const STEP = Object.freeze({
   travel: 0.75,
 })
 
-/** No foot swings faster after a source that left it behind, m/s. */
+/** No foot goes a long way faster, m/s. */
 const FASTEST = 1.2
 
 /** The time of a step (seconds) of a length in metres, for legs `unit` times the usual. */
 export function stepSeconds(length: number, unit: number): number {
-  return STEP.least + STEP.more * Math.min(1, length / (STEP.long * unit))
+  const usual = STEP.least + STEP.more * Math.min(1, length / (STEP.long * unit))
+  return Math.max(usual, length / (FASTEST * unit))
 }
 
 /** The peak height of a step, metres. */
