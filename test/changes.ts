@@ -1,0 +1,96 @@
+/**
+ * Changes her pose, stance and clip a hundred times at random, each in the middle of the one before, and lists
+ * where a joint leaps between two frames or sinks into the floor: `npx tsx test/changes.ts [SEED]` after a build. Flips and kicks leap by right.
+ */
+import { simulatedClock } from './browser/simulation'
+import { Lab } from './browser/stage'
+
+const CHANGES = 100
+const FRAME = 1000 / 60 // ms
+const LASTS = { least: 300, more: 3500 } // ms
+/** Metres between two frames. */
+const LEAP = 0.15
+/** Metres under the floor, by a joint's middle. */
+const SUNK = 0.02
+
+const STANCES = [
+  '',
+  'Ps001.heart',
+  'Ps004.sit',
+  'Ps005.sit',
+  'Ps007.stand',
+  'Ps008.kneel',
+  'Ps010.stand',
+  'Ps011.stand',
+]
+
+interface Fault {
+  readonly what: 'leaps' | 'sinks'
+  readonly joint: string
+  readonly metres: number
+  /** Since the change, ms. */
+  readonly at: number
+}
+
+const lab = await Lab.open()
+const { page, until, call } = await lab.stage({ character: 'sarah', before: await simulatedClock() })
+await until('ready', 90)
+await call('visible', true)
+
+let seed = Number(process.argv[2] ?? 7)
+const random = () => {
+  seed = (seed * 16807) % 2147483647
+  return seed / 2147483647
+}
+const { poses, clips } = await page.evaluate(() => ({
+  poses: window.puppy.catalogue()?.studio.poses?.library.map(({ id }) => id) ?? [],
+  clips: [...(window.character.motion?.clips.keys() ?? [])],
+}))
+const kinds = [
+  { member: 'pose', ids: poses, args: [] },
+  { member: 'look', ids: STANCES, args: ['body'] },
+  { member: 'play', ids: clips, args: [] },
+]
+
+const done: string[] = []
+for (let change = 0; change < CHANGES; change++) {
+  const { member, ids, args } = kinds[Math.floor(random() * kinds.length)]
+  const id = ids[Math.floor(random() * ids.length)]
+  const ms = LASTS.least + random() * LASTS.more
+  // Her answer comes only as the simulated time goes on.
+  const asked = call(member, ...args, id)
+  for (const { what, joint, metres, at } of await watch(ms)) {
+    console.log(
+      `${change}: ${joint} ${what} ${(metres * 100).toFixed(0)} cm at ${at.toFixed(0)} ms of ${member} "${id}"`,
+    )
+    console.log(`   after ${done.slice(-4).join(', ')}`)
+  }
+  await asked
+  done.push(`${member} "${id}" for ${ms.toFixed(0)} ms`)
+}
+await lab.close()
+
+/** Lets time pass, and gives the worst leap and the deepest joint when they are faults. */
+function watch(ms: number): Promise<Fault[]> {
+  return page.evaluate(
+    async ({ ms, FRAME, LEAP, SUNK }) => {
+      const leap = { what: 'leaps' as const, joint: '', metres: LEAP, at: 0 }
+      const depth = { what: 'sinks' as const, joint: '', metres: SUNK, at: 0 }
+      let before: number[][] | null = null
+      for (let at = 0; at < ms; at += FRAME) {
+        await window.simulation.run(FRAME)
+        const { bones } = window.character.options!
+        const now = bones.map(({ node }) => node.matrixWorld.elements.slice(12, 15))
+        for (const [i, place] of now.entries()) {
+          const { name } = bones[i]
+          const metres = before ? Math.hypot(...place.map((value, axis) => value - before![i][axis])) : 0
+          if (metres > leap.metres) Object.assign(leap, { joint: name, metres, at })
+          if (-place[1] > depth.metres) Object.assign(depth, { joint: name, metres: -place[1], at })
+        }
+        before = now
+      }
+      return [leap, depth].filter(({ joint }) => joint)
+    },
+    { ms, FRAME, LEAP, SUNK },
+  )
+}
