@@ -1,6 +1,8 @@
 /**
  * Changes her pose, stance and clip a hundred times at random, each in the middle of the one before, and lists
- * where a joint leaps between two frames or sinks into the floor: `npx tsx test/changes.ts [SEED]` after a build. Flips and kicks leap by right.
+ * where a joint leaps between two frames or sinks into the floor. Flips and kicks leap by right.
+ *
+ *   npx tsx test/changes.ts [SEED]   after a build
  */
 import { simulatedClock } from './browser/simulation'
 import { Lab } from './browser/stage'
