@@ -76,10 +76,12 @@ async function frameOf(lab: Lab, before: string) {
 it('costs a weak phone neither a pass, a download nor a line of shader more', async () => {
   const lab = await Lab.open()
   try {
-    const portrait = await frameOf(lab, '')
-    expect(portrait).toEqual(await frameOf(lab, WITHOUT_PORTRAIT))
+    const { files, ...portrait } = await frameOf(lab, '')
+    // What else arrives by now, such as her ear for speech, is chance.
+    const { files: _others, ...plain } = await frameOf(lab, WITHOUT_PORTRAIT)
+    expect(portrait).toEqual(plain)
     expect(portrait.targets).toBe(0)
-    expect(portrait.files.filter((file) => /vendor|RectArea/.test(file))).toEqual([])
+    expect(files.filter((file) => /vendor|RectArea|skin-(creases|scatter)/.test(file))).toEqual([])
   } finally {
     await lab.close()
   }
