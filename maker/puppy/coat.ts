@@ -44,14 +44,14 @@ const FACE_PATCHES: readonly Patch[] = [
 ]
 const CHEST: Patch = [[0, 0.15, 0.09], [0.046, 0.08, 0.06], 0]
 const BELLY: Patch = [[0, 0.07, -0.005], [0.045, 0.03, 0.095], 0.02]
-/** The heart under her tail: the height of its middle and half its width, metres. */
-const HEART = { y: 0.1135, size: 0.036 }
+/** The heart under her tail, low enough that its notch shows: its middle and its half width and height, metres. */
+const HEART = { y: 0.106, width: 0.05, height: 0.033 }
 
 /** How far inside the heart a point on her rump lies, in metres. */
 function insideHeart([x, y]: Vec3): number {
-  const across = Math.abs(x) / HEART.size
-  const up = (y - HEART.y) / HEART.size - 1.05 * Math.sqrt(across)
-  return 0.75 * HEART.size * (1 - Math.hypot(across, up))
+  const across = Math.abs(x) / HEART.width
+  const up = (y - HEART.y) / HEART.height - 1.3 * Math.sqrt(across)
+  return 0.75 * HEART.height * (1 - Math.hypot(across, up))
 }
 
 /** How far inside the cream markings a point lies, in metres; outside them the value is negative. */
@@ -61,7 +61,7 @@ export function creamDepth(point: Vec3, carriers: Carriers): number {
   for (const patch of FACE_PATCHES) face = smoothMax(face, insidePatch(point, patch), patch[2])
   let body = smoothMax(insidePatch(point, CHEST), insidePatch(point, BELLY), BELLY[2])
   body -= 0.035 * smoothstep(0.25, 0.8, carriers.limbs)
-  if (z < -0.13 && y < 0.175) body = Math.max(body, insideHeart(point))
+  if (z < -0.1 && y < 0.175) body = Math.max(body, insideHeart(point))
   if (carriers.foreFeet > 0.4) body = Math.max(body, 0.043 - y + ragged(x, z, 3))
   if (carriers.hindFeet > 0.4) body = Math.max(body, 0.038 - y + ragged(x, z, 7))
   if (carriers.tailTip > 0.3) body = Math.max(body, y - 0.262 + (z + 0.17) * 0.2)
@@ -90,7 +90,7 @@ const HEART_RIM = 0.009
 /** How far inside the saddle a point lies, in metres. */
 export function saddleDepth(point: Vec3): number {
   const [x, y, z] = point
-  const rim = z < -0.13 && y < 0.175 ? insideHeart(point) + HEART_RIM : -1
+  const rim = z < -0.1 && y < 0.175 ? insideHeart(point) + HEART_RIM : -1
   return Math.max(insidePatch(point, SADDLE), rim) + 0.012 * (noise(x * 45, y * 45, z * 45) - 0.5)
 }
 

@@ -163,8 +163,9 @@ export function earSheets(): FurSheet[] {
       },
       hair: depth.map((t, i) => {
         const grain = earGrain(side, t)
+        // Velvet: against the light, longer hair would fray.
         const length =
-          mix(0.005, 0.0065, t) * (outside(i) < -0.3 ? 0.35 : 1) * mix(1, 0.8, smoothstep(0.9, 1, t))
+          mix(0.0038, 0.003, t) * (outside(i) < -0.3 ? 0.5 : 1) * mix(1, 0.6, smoothstep(0.8, 1, t))
         return { lean: normalize(along(grain, pointAt(normals, i))), length }
       }),
       openness: depth.map(

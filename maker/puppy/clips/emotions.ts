@@ -97,20 +97,31 @@ export const CHEER: Clip = {
   },
 }
 
-/** Straight up as a fist, her head out of its way and the other paw at her side: pads ahead, it would be a wave. */
-const PUNCHED: PuppyPose = posed(UPRIGHT, {
-  body: { y: -1 },
-  spine: { turn: 20 },
-  foreR: paw(-12, 8, 12, 0, 60),
+/** One paw thrown up beside her ear and the other down at her side, her head out of the way. */
+const PAW_UP: PuppyPose = posed(UPRIGHT, {
+  spine: { turn: 16 },
+  foreR: paw(-15, 4, 15, 0, 40),
   foreL: paw(3, 7, -6, 90),
-  head: { pitch: -8, tilt: -22 },
+  hindL: { y: 0, pitch: 0 },
+  hindR: { y: 0, pitch: 0 },
+  head: { pitch: -10, tilt: -20 },
 })
 
-/** Off both hind legs and down again, with whatever her forepaws do. */
+/** Off both hind legs, which fly apart, and down again with the paw still up. */
 const hop = (time: number): (readonly [number, PuppyPose])[] => [
-  [time - 0.14, { body: { y: -3.4 }, hindL: { y: 0 }, hindR: { y: 0 } }],
-  [time + 0.12, { body: { y: 6 }, hindL: { y: 6 }, hindR: { y: 6 }, ears: { tilt: 8 } }],
-  [time + 0.36, { body: { y: -3 }, hindL: { y: 0 }, hindR: { y: 0 }, ears: { tilt: 0 } }],
+  [time - 0.22, posed(PAW_UP, { body: { y: -4.6 }, head: { pitch: 2 }, ears: { tilt: 0 } })],
+  [
+    time,
+    {
+      body: { y: 9 },
+      hindL: { y: 10, x: 4, pitch: 30 },
+      hindR: { y: 10, x: -4, pitch: 30 },
+      head: { pitch: -14 },
+      ears: { tilt: 26 },
+    },
+  ],
+  [time + 0.2, { hindL: PAW_UP.hindL, hindR: PAW_UP.hindR }],
+  [time + 0.28, posed(PAW_UP, { body: { y: -4 }, ears: { tilt: 0 } })],
 ]
 
 export const ONE_PAW_UP: Clip = {
@@ -118,28 +129,27 @@ export const ONE_PAW_UP: Clip = {
   label: 'Paw up',
   category: 'Emotions',
   aliases: ['paw up', 'paws up', 'thumbs up', 'thumb up', '点赞', '加油'],
-  face: { smile: 1, channels: { jawOpen: 0.35 } },
+  face: { smile: 1, channels: { jawOpen: 0.6, tongueOut: 0.3 } },
   motion: {
-    seconds: 3,
+    seconds: 3.2,
     // Her head leans out to her left: she stands as far to her right.
-    ...across(25, 2, [0.1, 0.5], [2.4, 2.9], 9.5),
+    ...across(25, 2, [0.1, 0.5], [2.6, 3.1], 9.5),
     poses: [
       [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
-      [0.5, posed(PUNCHED, { ears: { tilt: 20 } })],
-      [0.9, PUNCHED],
-      ...hop(1.1),
-      ...hop(1.7),
-      [2.4, PUNCHED],
+      [0.55, PAW_UP],
+      ...hop(0.95),
+      ...hop(1.6),
+      ...hop(2.25),
       [
-        2.75,
-        posed(released(PUNCHED), {
+        2.9,
+        posed(released(PAW_UP), {
           body: { y: -1.4, pitch: 3 },
           head: { pitch: 4, tilt: 0 },
           ears: { tilt: 0 },
         }),
       ],
     ],
-    layers: [during(wag(3, 28, 1), 0.6, 2.7)],
+    layers: [during(wag(3, 28, 1), 0.6, 2.9)],
   },
 }
 

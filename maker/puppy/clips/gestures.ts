@@ -1,5 +1,5 @@
 import type { Clip } from '../../motion/library'
-import { posed, released } from '../../motion/pose'
+import { type Layer, posed, released } from '../../motion/pose'
 import { across, breath, during, swing, toViewer, wag } from './moves'
 import { BEG, bothPaws, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
 
@@ -149,75 +149,84 @@ export const PUZZLED: Clip = {
   },
 }
 
-/** A bark: it throws her head up and lifts her off her forepaws. */
-const bark = (time: number, tilt = 0): (readonly [number, PuppyPose])[] => [
-  [
-    time - 0.12,
-    { body: { pitch: 4, y: -1.6 }, head: { pitch: 12, tilt }, neck: { pitch: 10 }, ears: { tilt: 0 } },
-  ],
-  [time - 0.1, { foreL: { y: 0 }, foreR: { y: 0 } }],
-  [
-    time,
-    {
-      body: { pitch: -13, y: 0.6 },
-      head: { pitch: -26, tilt },
-      neck: { pitch: -12 },
-      foreL: { y: 3.6, pitch: 25 },
-      foreR: { y: 3.6, pitch: 25 },
-      ears: { tilt: 34 },
-    },
-  ],
-  [time + 0.14, { foreL: { y: 0, pitch: 0 }, foreR: { y: 0, pitch: 0 } }],
-]
+/** Sitting with her weight on one forepaw, so that the other is free to talk along. */
+const TALKS: PuppyPose = posed(SIT, { head: { pitch: -4 }, foreL: { y: 0, z: 0 }, foreR: { y: 0, z: 0 } })
+
+/** What she says with one paw, held out low, and her head; `side` 1 is her left. */
+const word = (time: number, side: 1 | -1): (readonly [number, PuppyPose])[] => {
+  const [free, firm] = side > 0 ? (['foreL', 'foreR'] as const) : (['foreR', 'foreL'] as const)
+  return [
+    [time - 0.22, { head: { pitch: 5 }, ears: { tilt: 0 } }],
+    [
+      time,
+      {
+        body: { x: -1.6 * side },
+        spine: { tilt: -7 * side },
+        head: { pitch: -12, tilt: -12 * side, turn: 6 * side },
+        [free]: { x: 6 * side, y: 8, z: 8, pitch: -50 },
+        [firm]: { x: 0, y: 0, z: 0, pitch: 0 },
+        ears: { tilt: 12 },
+      },
+    ],
+    [time + 0.16, { [free]: { x: 6 * side, y: 7, z: 8, pitch: -50 } }],
+  ]
+}
+
+/** Her mouth, from shut to wide open, more often than her paws move. */
+const syllables: Layer = (time) => ({ jaw: { pitch: 17 * (1 - Math.cos(2 * Math.PI * 2.5 * time)) } })
 
 export const CHATTER: Clip = {
   id: 'talk-with-hands-open',
   label: 'Chatter',
   category: 'Gestures',
   aliases: ['talk', 'chat', '说话'],
-  face: { smile: 0.4, channels: { jawOpen: 0.6 } },
+  face: { smile: 0.4, channels: { jawOpen: 0.1 } },
   motion: {
     seconds: 4.2,
-    ...across(-22, 0, [0, 0.4], [3.7, 4.1]),
     poses: [
-      ...[0.6, 1, 1.4, 1.8].flatMap((time) => bark(time)),
-      // And to whoever is over there.
-      ...[2.6, 3, 3.4].flatMap((time) => bark(time, -10)),
-      [3.8, { body: { pitch: 0, y: 0 }, head: { pitch: 0, tilt: 0 }, neck: { pitch: 0 }, ears: { tilt: 0 } }],
+      [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
+      [0.36, TALKS],
+      ...word(0.66, -1),
+      ...word(1.26, 1),
+      ...word(1.86, -1),
+      ...word(2.46, 1),
+      ...word(3.06, -1),
+      [
+        3.6,
+        posed(TALKS, {
+          body: { x: 0 },
+          spine: { tilt: 0 },
+          head: { pitch: 2, tilt: 0, turn: 0 },
+          foreR: { x: 0, pitch: 0 },
+          ears: { tilt: 0 },
+        }),
+      ],
     ],
-    layers: [during(wag(2.6, 34, 3), 0.3, 4, 0.4)],
+    layers: [during(syllables, 0.4, 3.5, 0.1), during(wag(2.6, 24, 1), 0.5, 3.8)],
   },
 }
 
-/** One paw before her chest, pads up: she lays out what she means. */
-const SPEAKS: PuppyPose = posed(SIT, {
-  body: { x: 1.8 },
-  spine: { tilt: 8 },
-  head: { pitch: -4 },
-  foreR: { x: 1, y: 11, z: 8, pitch: -30 },
+/** Leaning over one paw: the floor before her is where her point is made. */
+const ARGUES: PuppyPose = posed(SIT, {
+  body: { x: 2, pitch: -32 },
+  spine: { tilt: 7 },
+  foreR: { x: -6, y: 0.2, z: 7 },
 })
 
-/** A word: her mouth wide open, her paw thrown out to her side; and both back again. */
-const word = (time: number, tilt: number): (readonly [number, PuppyPose])[] => [
+/** The paw goes up, and comes down on the floor with the word that matters. */
+const tap = (time: number, tilt: number): (readonly [number, PuppyPose])[] => [
   [
-    time + 0.2,
+    time - 0.3,
     {
-      jaw: { pitch: 34 },
-      head: { pitch: -12, tilt, turn: 8 },
-      foreR: { x: -9, y: 13, z: 6, pitch: -62 },
-      ears: { tilt: 14 },
+      jaw: { pitch: 4 },
+      head: { pitch: -10, tilt: tilt / 2 },
+      foreR: { x: -9, y: 13, z: 8, pitch: -55 },
+      ears: { tilt: 6 },
     },
   ],
-  [time + 0.38, { jaw: { pitch: 30 }, foreR: { x: -9, y: 12, z: 6, pitch: -62 } }],
-  [
-    time + 0.6,
-    {
-      jaw: { pitch: 2 },
-      head: { pitch: 8, tilt: tilt / 2, turn: -4 },
-      foreR: { x: 1, y: 8, z: 9, pitch: -20 },
-      ears: { tilt: 0 },
-    },
-  ],
+  [time, { jaw: { pitch: 36 }, head: { pitch: 0, tilt }, foreR: { x: -6, y: 0.2, z: 7, pitch: 0 } }],
+  [time + 0.03, { ears: { tilt: 22 } }],
+  [time + 0.24, { jaw: { pitch: 32 }, foreR: { x: -6, y: 0.2, z: 7, pitch: 0 } }],
 ]
 
 export const POINT: Clip = {
@@ -225,22 +234,22 @@ export const POINT: Clip = {
   label: 'Make a point',
   category: 'Gestures',
   aliases: ['make a point', '讲道理'],
-  face: { smile: 0.3, channels: { jawOpen: 0.15 } },
+  face: { smile: 0.2, channels: { jawOpen: 0.1 } },
   motion: {
     seconds: 4.2,
     ...across(12, 1, [0, 0.4], [3.7, 4.1]),
     poses: [
       [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
-      [0.42, SPEAKS],
-      ...[0.42, 1.19, 1.96, 2.73].flatMap((time, i) => word(time, i % 2 ? -10 : 10)),
+      [0.42, ARGUES],
+      ...[0.9, 1.7, 2.5, 3.3].flatMap((time, i) => tap(time, i % 2 ? -9 : 9)),
       [
         3.75,
         posed(SIT, {
           body: { x: 0 },
           spine: { tilt: 0 },
-          head: { pitch: 0, tilt: 0, turn: 0 },
+          head: { pitch: 0, tilt: 0 },
           jaw: { pitch: 0 },
-          foreR: released(SPEAKS).foreR,
+          foreR: released(ARGUES).foreR,
         }),
       ],
     ],
@@ -250,10 +259,10 @@ export const POINT: Clip = {
 
 /** Her back to the viewer and her face over her shoulder: the heart below her tail is for whoever sees it. */
 const SHOWN: PuppyPose = {
-  body: { pitch: 15, y: 0.9 },
-  spine: { turn: 42, pitch: 4 },
+  body: { pitch: 20, y: 0.9 },
+  spine: { turn: 50, pitch: 4 },
   neck: { turn: 14 },
-  head: { turn: 112, pitch: -2, tilt: 6 },
+  head: { turn: 136, pitch: -2, tilt: 6 },
   // Out of the heart's way.
   tail: { pitch: 14, tilt: 50 },
   ears: { tilt: 6 },
