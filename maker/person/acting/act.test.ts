@@ -30,6 +30,24 @@ describe('a person who acts', () => {
     }
   })
 
+  it('leans over the foot that stays before the other leaves the floor', () => {
+    const act: Act = {
+      seconds: 3,
+      beats: [
+        [1, { footL: { y: 0 } }],
+        [1.2, { footL: { y: 12 } }],
+        [1.8, { footL: { y: 12 } }],
+        [2, { footL: { y: 0 } }],
+      ],
+    }
+    const [hips, foot] = [path(act, 'root.x'), path(act, 'foot.r')]
+    const beside = (seconds: number) => hips[30 * seconds]!.x - foot[30 * seconds]!.x
+    expect(beside(0)).toBeGreaterThan(0.12)
+    expect(beside(1)).toBeLessThan(0.1)
+    expect(beside(1.5)).toBeLessThan(0.07)
+    expect(beside(3)).toBeCloseTo(beside(0), 3)
+  })
+
   it('holds on to a place on the stage while her body moves, and lets go of it', () => {
     const place: HandTo = { on: 'stage', at: [0.25, 1.05, 0.25], bend: [0.6, -0.4, -1] }
     const act: Act = {

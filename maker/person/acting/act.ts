@@ -5,6 +5,7 @@ import { type KeyPose, type Layer, type PoseValue, poseCurves, valuesAt } from '
 import type { Reach } from '../reach'
 import type { Actor } from './actor'
 import type { Grip, Held } from './arm'
+import { weightOver } from './balance'
 import { type Fingers, fingerChannels } from './fingers'
 import { SIDES } from './readings'
 
@@ -85,20 +86,25 @@ export function perform(actor: Actor, act: Act): Baked {
     loop,
   )
   const curves: ReadonlyMap<string, Curve> = new Map([...trunk, ...hands])
-  const cache = new Map<number, ReturnType<typeof valuesAt>>()
-  const values = (time: number) => {
-    const known = cache.get(time)
-    if (known) return known
-    const made = valuesAt(curves, layers, time)
-    cache.set(time, made)
-    return made
-  }
   const holds = { l: holdsOf(beats, 'handL'), r: holdsOf(beats, 'handR') }
-  const frames = Array.from({ length: count + 1 }, (_, frame) => {
-    cache.clear()
-    const time = frame / fps
-    return actor.pose({ time, values, grip: (side) => gripAt(holds[side], time) })
-  })
+  const play = (layers: readonly Layer[]) => {
+    const cache = new Map<number, ReturnType<typeof valuesAt>>()
+    const values = (time: number) => {
+      const known = cache.get(time)
+      if (known) return known
+      const made = valuesAt(curves, layers, time)
+      cache.set(time, made)
+      return made
+    }
+    return Array.from({ length: count + 1 }, (_, frame) => {
+      cache.clear()
+      const time = frame / fps
+      return actor.pose({ time, values, grip: (side) => gripAt(holds[side], time) })
+    })
+  }
+  const posed = play(layers)
+  // Her steps on the spot are a gait's, in which the floor moves.
+  const frames = act.speed ? posed : play([...layers, weightOver(actor, posed, fps, loop)])
   return { fps, frames }
 }
 

@@ -119,7 +119,8 @@ export const down = (at: number): Beats => [
   [at + 1.9, { footL: { z: -38, y: 10, pitch: 45 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
   [at + 1.6, { handR: null }],
   [at + 2.5, { handL: OVER_KNEE, handR: mirrored(OVER_KNEE) }],
-  [at + 2.2, { ...ON_BOTH_KNEES, head: { pitch: 4, turn: 0 } }],
+  // The foot that joins the other goes on to turn over: it doesn't set down its toes for that.
+  [at + 2.2, { ...ON_BOTH_KNEES, footL: { ...TUCKED, y: 2 }, head: { pitch: 4, turn: 0 } }],
   [at + 2.33, { footL: { y: 4.5 }, footR: { y: 4.5 } }],
   [
     at + 2.5,

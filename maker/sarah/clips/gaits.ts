@@ -18,12 +18,21 @@ interface Walk {
   readonly arms: number
 }
 
+/** A foot lands near her middle, and swings round the shin that she stands on at a time of its lap. */
+const aside = (stance: number, passes: number): Parameters<typeof curve>[0] => [
+  [0, 1],
+  [stance, 1],
+  [passes, -0.9],
+  [0.98, 1],
+]
+
 /** A foot's path by its own lap: it lands on the heel, rolls over the ball and swings through. */
 function stepOf({ lap, speed, stance, lands }: Walk) {
   const pace = -speed * 100 * lap
   const left = lands + pace * stance
   const over = (keys: Parameters<typeof curve>[0]) => curve(keys, 1)
   return {
+    aside: over(aside(stance, 0.8)),
     z: over([
       [0, lands, pace, pace],
       [stance, left, pace, pace],
@@ -54,7 +63,7 @@ function stepping(walk: Walk): Layer {
   return (time) => {
     const foot = (late: number, inwards: number) => {
       const at = mod(time / lap - late, 1)
-      return { x: inwards, z: path.z(at), y: path.y(at), pitch: path.pitch(at) }
+      return { x: inwards * path.aside(at), z: path.z(at), y: path.y(at), pitch: path.pitch(at) }
     }
     const turn = (late = 0, times = 1) => Math.cos(2 * Math.PI * (times * (time / lap) - late))
     return {
@@ -70,8 +79,8 @@ function stepping(walk: Walk): Layer {
       },
       spine: { tilt: -5.5 * hips * turn(0.22), turn: 13 * turn(0.05), pitch: 0.8 * turn(0.1, 2) },
       head: { tilt: 0.8 * turn(0.25), turn: -1 * turn(0.1), pitch: 0.7 * turn(0.15, 2), follow: -0.2 },
-      armL: { pitch: 14 * arms * turn(0.03) + 2, tilt: -2 },
-      armR: { pitch: -14 * arms * turn(0.03) + 2, tilt: 2 },
+      armL: { pitch: 14 * arms * turn(0.03) + 2, tilt: -0.5 },
+      armR: { pitch: -14 * arms * turn(0.03) + 2, tilt: 0.5 },
       wristL: { bend: -5 * turn(0.1) },
       wristR: { bend: 5 * turn(0.1) },
     }
@@ -141,6 +150,7 @@ const STRIDE = (() => {
   const pace = -RUN.speed * 100 * RUN.lap
   const over = (keys: Parameters<typeof curve>[0]) => curve(keys, 1)
   return {
+    aside: over(aside(RUN.stance, 0.67)),
     z: over([
       [0, RUN.lands, pace, pace],
       [RUN.stance, RUN.lands + pace * RUN.stance, pace, pace],
@@ -176,16 +186,22 @@ const STRIDE = (() => {
 const running: Layer = (time) => {
   const foot = (late: number, inwards: number) => {
     const at = mod(time / RUN.lap - late, 1)
-    return { x: inwards, z: STRIDE.z(at), y: STRIDE.y(at), pitch: STRIDE.pitch(at), free: STRIDE.free(at) }
+    return {
+      x: inwards * STRIDE.aside(at),
+      z: STRIDE.z(at),
+      y: STRIDE.y(at),
+      pitch: STRIDE.pitch(at),
+      free: STRIDE.free(at),
+    }
   }
   const turn = (late = 0, times = 1) => Math.cos(2 * Math.PI * (times * (time / RUN.lap) - late))
   return {
-    footL: foot(0, -4),
-    footR: foot(0.5, 4),
+    footL: foot(0, -3),
+    footR: foot(0.5, 3),
     // Lowest over the foot that bears her, highest between the two.
     body: {
       x: 1.2 * turn(0.2),
-      y: -4 - 3.6 * turn(0.34, 2),
+      y: -2.4 - 3.2 * turn(0.34, 2),
       tilt: 3 * turn(0.15),
       turn: -8 * turn(0.02),
       pitch: 8,

@@ -30,6 +30,17 @@ const ASLEEP: Beat = {
   },
 }
 
+/** The hand under her cheek turns over its edge on its way to the floor, or it would go through it. */
+const TURNS_OVER: HandTo = {
+  on: 'stage',
+  at: [-0.3, 0.075, -0.19],
+  bend: [0.45, 0.35, 0.2],
+  facing: [
+    [-0.97, 0.12, 0],
+    [0, 0.1, 1],
+  ],
+}
+
 /** On its way from her lap to the floor before her. */
 const IN_FRONT: HandTo = {
   on: 'stage',
@@ -89,6 +100,7 @@ export const NAP: ClipOf<Act> = {
       [3.6, { handL: onThigh(1) }],
       [4.3, { ...LEANING, handR: PROPPED, handL: IN_FRONT }],
       [4.85, SINKING],
+      [5.2, { handR: TURNS_OVER }],
       [5.6, ASLEEP],
       // She stirs once, and curls up closer.
       [17.5, ASLEEP],
@@ -102,6 +114,7 @@ export const NAP: ClipOf<Act> = {
       ],
       [19.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
       [29, ASLEEP],
+      [29.4, { handR: TURNS_OVER }],
       [29.8, SINKING],
       [30.4, { ...LEANING, handR: PROPPED }],
       [31.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 8, tilt: 0, follow: 0 } }],

@@ -1,5 +1,5 @@
 import type { ClipOf } from '../../motion/library'
-import type { Layer } from '../../motion/pose'
+import type { Layer, PoseValue } from '../../motion/pose'
 import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import * as g from './gestures'
@@ -274,12 +274,13 @@ export const CONFUSED: ClipOf<Act> = {
 }
 
 /** Time in the air, seconds, and how fast that needs her to leave the floor, cm/s. */
-const FLIP = { leaves: 0.78, air: 0.72, pace: (981 * 0.72) / 2 }
+const FLIP = { leaves: 0.86, air: 0.76, pace: (981 * 0.76) / 2 }
 const LANDS = FLIP.leaves + FLIP.air
 
-const feet = (channels: Record<string, number>): Beat => ({ footL: channels, footR: channels })
+const feet = (channels: Record<string, PoseValue>): Beat => ({ footL: channels, footR: channels })
 
 const SWUNG_BACK: HandTo = { at: [0.27, 0.98, -0.3], bend: [0.5, 0.2, -1] }
+const SWINGS_BY: HandTo = { at: [0.3, 1.0, 0.3], bend: [0.8, -0.2, -0.8] }
 const REACHES_UP: HandTo = {
   at: [0.19, 1.86, 0.06],
   bend: [1, 0, 0.2],
@@ -302,7 +303,7 @@ export const BACKFLIP: ClipOf<Act> = {
     seconds: 3,
     beats: [
       [
-        0.48,
+        0.44,
         {
           ...both(SWUNG_BACK),
           body: { y: -24, z: -7, pitch: 26 },
@@ -310,29 +311,31 @@ export const BACKFLIP: ClipOf<Act> = {
           head: { pitch: -6 },
         },
       ],
-      // The arms pull her up, the hips go over, the head follows.
+      [0.64, both(SWINGS_BY)],
+      // The arms pull her up, the knees follow, and only then the hips go over.
       [
         FLIP.leaves,
         {
-          ...both(REACHES_UP),
           ...feet({ carry: 0, y: 0, z: 0, pitch: 42, free: 0, low: 0 }),
-          body: { y: [5, FLIP.pace, FLIP.pace], z: 0, pitch: [-16, -420] },
-          spine: { pitch: -14 },
+          body: { y: [5, FLIP.pace, FLIP.pace], z: 0, pitch: [-12, -190] },
+          spine: { pitch: -12 },
           head: { pitch: -10, follow: 0 },
         },
       ],
-      [FLIP.leaves + 0.05, feet({ carry: 1, y: 0, z: 0, pitch: 45, free: 1, low: 0.6 })],
+      [FLIP.leaves + 0.07, both(REACHES_UP)],
+      [FLIP.leaves + 0.16, { body: { pitch: -48 } }],
       [FLIP.leaves + 0.16, { head: { follow: 0.7, pitch: 0 } }],
+      [FLIP.leaves + 0.26, feet({ carry: 1, free: 1, low: 0.6 })],
       [
-        FLIP.leaves + 0.3,
+        FLIP.leaves + 0.32,
         { ...both(TUCKED), ...feet({ carry: 1, y: 47, z: 22, pitch: 30 }), spine: { pitch: 28 } },
       ],
       [
-        FLIP.leaves + 0.44,
+        FLIP.leaves + 0.46,
         { ...both(TUCKED), ...feet({ carry: 1, y: 46, z: 22, pitch: 30 }), spine: { pitch: 26 } },
       ],
       [LANDS - 0.14, { head: { follow: 0.7 } }],
-      [LANDS - 0.04, feet({ carry: 1, y: 4, z: 36, pitch: 14, free: 1, low: 0.6 })],
+      [LANDS - 0.12, feet({ carry: 1, y: 10, z: 36, pitch: 14, free: 1, low: 0.6 })],
       [
         LANDS,
         {

@@ -13,6 +13,15 @@ const GUARD = (side: 1 | -1): HandTo => ({
     [-side * 0.9, 0, -0.3],
   ],
 })
+/** The arm on the side of the kick swings back against it. */
+const AGAINST: HandTo = {
+  at: [-0.36, 1.04, -0.08],
+  bend: [-0.6, 0, -1],
+  facing: [
+    [-0.35, -0.85, 0.35],
+    [0.9, -0.3, 0.1],
+  ],
+}
 const FISTS: Beat = { fingersL: SHAPES.fist, fingersR: SHAPES.fist }
 
 /** Knee up, out, back and down; the other leg carries her all the while. */
@@ -37,8 +46,11 @@ export const KICK: ClipOf<Act> = {
       [
         0.94,
         {
-          body: { x: 6.5, z: -1, pitch: -15, turn: 12 },
-          spine: { pitch: 8 },
+          handR: AGAINST,
+          // Her hips go into it, her chest away from it.
+          body: { x: 6.5, z: 3, pitch: -22, turn: 14 },
+          spine: { pitch: 6, turn: -10 },
+          head: { pitch: 5 },
           footR: { y: 74, z: 82, pitch: -38 },
         },
       ],
@@ -46,7 +58,7 @@ export const KICK: ClipOf<Act> = {
         1.16,
         {
           body: { x: 6.5, z: -2, pitch: -6, turn: 4 },
-          spine: { pitch: 4 },
+          spine: { pitch: 4, turn: 0 },
           footR: { y: 44, z: 18, pitch: 8 },
         },
       ],
