@@ -3,6 +3,7 @@ import { createRequire } from 'node:module'
 import { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
 import { defineConfig, type Plugin } from 'vite'
 import { displayTable } from './src/portrait/bake-display'
+import { shapeTextures } from './vite.shapes'
 
 const require = createRequire(import.meta.url)
 
@@ -28,16 +29,20 @@ function stageFiles(): Plugin {
   }
 }
 
-/** Parts of the script that she is sure to need: they come with it, not after it. */
+/** The parts that the page's script is cut into, below. */
+const SCRIPT = /\/(scene|drawing|her)-[^/]+\.js$/
+/** Parts that it asks for by itself, but she is sure to need: they come with it, not after it. */
 const SURE = /\/(late-layers|ktx2)-[^/]+\.js$/
 const DECODER = /basis_transcoder-[^/]+$/
 
 function preloads(files: readonly string[]): string {
-  const link = (kind: string, file: string) =>
-    `  <link rel=${kind} fetchpriority="low" href="/page/${file}" />\n  `
-  const scripts = files.filter((file) => SURE.test(file)).map((file) => link('"modulepreload"', file))
-  const decoder = files.filter((file) => DECODER.test(file))
-  return [...scripts, ...decoder.map((file) => link('"preload" as="fetch" crossorigin', file))].join('')
+  const links = (which: RegExp, kind: string) =>
+    files.filter((file) => which.test(file)).map((file) => `  <link rel=${kind} href="/page/${file}" />\n  `)
+  return [
+    ...links(SCRIPT, '"modulepreload"'),
+    ...links(SURE, '"modulepreload" fetchpriority="low"'),
+    ...links(DECODER, '"preload" as="fetch" crossorigin fetchpriority="low"'),
+  ].join('')
 }
 
 /** The tables by which portraits are developed for the screen: too large to be kept, and quick to make. */
@@ -63,7 +68,7 @@ async function decoderWorker(): Promise<string> {
 export default defineConfig({
   base: '/page/',
   publicDir: false,
-  plugins: [stageFiles(), displayTables()],
+  plugins: [stageFiles(), displayTables(), shapeTextures()],
   worker: { format: 'es' },
   build: {
     outDir: process.env.STAGE_OUT ?? 'dist/page',
@@ -77,6 +82,18 @@ export default defineConfig({
         entryFileNames: '[name]',
         chunkFileNames: 'parts/[name]-[hash].js',
         assetFileNames: 'parts/[name]-[hash][extname]',
+        // Side by side these parts get the better share of the network, which her model would else take.
+        codeSplitting: {
+          groups: [
+            { name: 'scene', test: /three\.core/, priority: 2 },
+            { name: 'drawing', test: /three\.module/, priority: 1 },
+            {
+              name: 'her',
+              test: /src\/(renderer|options|motion|skin|hands|portrait|talk)\//,
+              tags: ['$initial'],
+            },
+          ],
+        },
       },
     },
   },

@@ -2,11 +2,14 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isRecord } from '../src/options/record'
 
+/** The parts of the page's script, as its document names them. */
+const SCRIPT_PARTS = /(?<=rel="modulepreload" href=")[^"]+/g
+
 /**
  * The files that the page is sure to fetch for a character, as a `Link` header of its document, its script first:
  * they would otherwise wait until that runs. Empty for a character that isn't there.
  */
-export async function preloads(characters: string, slug: string): Promise<string> {
+export async function preloads(document: string, characters: string, slug: string): Promise<string> {
   const read = async (file: string): Promise<Record<string, unknown>> => {
     const content: unknown = JSON.parse(await readFile(join(characters, slug, file), 'utf8'))
     return isRecord(content) ? content : {}
@@ -27,7 +30,9 @@ export async function preloads(characters: string, slug: string): Promise<string
     ]
     return [
       '</host/bridge.js>; rel=preload; as=script',
-      '</page/puppy>; rel=modulepreload',
+      ...['/page/puppy', ...(document.match(SCRIPT_PARTS) ?? [])].map(
+        (file) => `<${file}>; rel=modulepreload`,
+      ),
       ...data.map(link),
       ...pictures.map((file) => `${link(`/character/${slug}/${file}`)}; fetchpriority=low`),
     ].join(', ')

@@ -47,10 +47,9 @@ export async function startUp(page: Page): Promise<void> {
 
 async function loadAvatar(page: Page): Promise<Avatar3D> {
   const renderer = window.PellitonAvatar3D
-  if (!renderer?.supported()) throw new Error(NO_GRAPHICS)
+  if (!renderer) throw new Error(NO_GRAPHICS)
   const { slug } = page.address
-  const info = await characterInfo(slug)
-  const avatar = createAvatar(renderer, page)
+  const [info, avatar] = await Promise.all([characterInfo(slug), createAvatar(renderer, page)])
   watchPicture(avatar.canvas)
   page.qualify(avatar)
   await avatar.load(characterFolder(slug) + info.model, loadOptions(page, info)).catch(damaged)
@@ -61,11 +60,12 @@ async function loadAvatar(page: Page): Promise<Avatar3D> {
   return avatar
 }
 
-function createAvatar(renderer: PellitonAvatar3D, page: Page): Avatar3D {
+/** Asking beforehand whether this phone can draw her would take a second graphics context. */
+async function createAvatar(renderer: PellitonAvatar3D, page: Page): Promise<Avatar3D> {
   try {
     return renderer.create(page.pixelSize)
   } catch {
-    throw new Error(NO_GRAPHICS) // The graphics card was there a moment ago.
+    throw new Error(NO_GRAPHICS)
   }
 }
 

@@ -30,7 +30,7 @@ export function partMaterials(model: Object3D): void {
 /** All about a mesh that decides which program draws it. */
 function kindOf(mesh: Mesh): string {
   const { attributes, morphAttributes } = mesh.geometry
-  const shapes = Object.entries(morphAttributes).map(([name, targets]) => `${name} ${targets?.length}`)
   const tangents = 'tangent' in attributes
+  const shapes = Object.keys(morphAttributes)
   return [mesh instanceof SkinnedMesh, attributes.color?.itemSize, tangents, ...shapes].join()
 }

@@ -11,6 +11,8 @@ export function createGpuRenderer(width: number, height: number): WebGLRenderer 
     powerPreference: 'low-power',
     preserveDrawingBuffer: false,
   })
+  // Asking after every program's errors waits for the graphics card each time. The browser tells of a broken one.
+  renderer.debug.checkShaderErrors = false
   renderer.setPixelRatio(1)
   renderer.setSize(width, height, false)
   renderer.setClearColor(0x000000, 0)

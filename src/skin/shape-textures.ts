@@ -1,0 +1,198 @@
+import {
+  type BufferAttribute,
+  type BufferGeometry,
+  DataTexture,
+  DataUtils,
+  type InterleavedBufferAttribute,
+  type Mesh,
+  RGBAIntegerFormat,
+  ShaderChunk,
+  type Texture,
+  UnsignedIntType,
+} from 'three'
+
+type Attribute = BufferAttribute | InterleavedBufferAttribute
+
+/** What of the rendering library's compiled program is used here. */
+interface Program {
+  getUniforms(): {
+    setValue(gl: WebGL2RenderingContext, name: string, value: unknown, textures?: unknown): void
+  }
+}
+
+interface ShapeTexture {
+  readonly texture: Texture
+  /** As many shapes as it was made from: a face may get more. */
+  readonly count: number
+}
+
+/** Texels in a row. */
+const ROW = 1024
+/** The most shapes that a face may have. One number for all, or each would need a program of its own. */
+const SHAPES = 192
+
+/**
+ * Moves the vertices of faces by their shapes, in place of the rendering library's own part for that. Most shapes
+ * move few vertices, and the library would hold a place for every vertex in every shape: that took a quarter of
+ * a second to pack and hand over before her first picture, and ten times the memory ever after.
+ *
+ * Each vertex has a texel that says where its moves begin and how many they are; a move is one texel with the
+ * number of its shape, what that adds to the place (metres) and to the normal, as half floats.
+ */
+export class ShapeTextures {
+  private readonly made = new WeakMap<BufferGeometry, ShapeTexture>()
+  private readonly weights = new Float32Array(SHAPES)
+
+  constructor(
+    private readonly gl: WebGL2RenderingContext,
+    _capabilities: unknown,
+    /** The library's, which binds one to a program. */
+    private readonly textures: unknown,
+  ) {
+    Object.assign(ShaderChunk, SHADER)
+  }
+
+  /** Runs for every mesh with shapes whenever it is drawn. */
+  update(mesh: Mesh, geometry: BufferGeometry, program: Program): void {
+    const uniforms = program.getUniforms()
+    const { morphTargetInfluences = [] } = mesh
+    for (let shape = 0; shape < SHAPES; shape++) this.weights[shape] = morphTargetInfluences[shape] ?? 0
+    uniforms.setValue(this.gl, 'shapeWeights', this.weights)
+    uniforms.setValue(this.gl, 'shapeMoves', this.textureOf(geometry), this.textures)
+  }
+
+  private textureOf(geometry: BufferGeometry): Texture {
+    const { position = [], normal = [] } = geometry.morphAttributes
+    const known = this.made.get(geometry)
+    if (known?.count === position.length) return known.texture
+    if (known) known.texture.dispose()
+    else geometry.addEventListener('dispose', this.forget)
+    const texture = pack(geometry.attributes.position.count, position, normal)
+    this.made.set(geometry, { texture, count: position.length })
+    return texture
+  }
+
+  private readonly forget = ({ target }: { target: BufferGeometry }): void => {
+    target.removeEventListener('dispose', this.forget)
+    this.made.get(target)?.texture.dispose()
+    this.made.delete(target)
+  }
+}
+
+/** Packs the shapes of a mesh of so many vertices. */
+export function pack(
+  vertices: number,
+  places: readonly Attribute[],
+  normals: readonly Attribute[],
+): DataTexture {
+  const shapes = places.slice(0, SHAPES).map((place, i) => ({
+    place: readerOf(place),
+    normal: normals[i] && readerOf(normals[i]),
+  }))
+  const counts = new Uint32Array(vertices)
+  let moves = 0
+  for (const { place, normal } of shapes) {
+    for (let vertex = 0; vertex < vertices; vertex++) {
+      if (!moved(place, vertex) && !(normal && moved(normal, vertex))) continue
+      counts[vertex]++
+      moves++
+    }
+  }
+  const height = Math.ceil((vertices + moves) / ROW)
+  const texels = new Uint32Array(4 * ROW * height)
+  for (let vertex = 0, next = vertices; vertex < vertices; next += counts[vertex++]) {
+    texels[4 * vertex] = next
+  }
+  for (const [shape, { place, normal }] of shapes.entries()) {
+    for (let vertex = 0; vertex < vertices; vertex++) {
+      const turned = normal !== undefined && moved(normal, vertex)
+      if (!turned && !moved(place, vertex)) continue
+      // The count rises as its moves are written, and is whole when all are there.
+      const at = 4 * (texels[4 * vertex] + texels[4 * vertex + 1]++)
+      const p = place.start + vertex * place.stride
+      texels[at] = halves(place.values[p], place.values[p + 1], place.scale)
+      texels[at + 1] = halves(place.values[p + 2], 0, place.scale) | (shape << 16)
+      if (!turned) continue
+      const n = normal.start + vertex * normal.stride
+      texels[at + 2] = halves(normal.values[n], normal.values[n + 1], normal.scale)
+      texels[at + 3] = halves(normal.values[n + 2], 0, normal.scale)
+    }
+  }
+  const texture = new DataTexture(texels, ROW, height, RGBAIntegerFormat, UnsignedIntType)
+  texture.internalFormat = 'RGBA32UI'
+  texture.needsUpdate = true
+  return texture
+}
+
+/** The numbers behind an attribute: asking it for each of a million would take ten times as long. */
+interface Reader {
+  readonly values: ArrayLike<number>
+  readonly start: number
+  readonly stride: number
+  /** From a stored number to its value. */
+  readonly scale: number
+}
+
+function readerOf(attribute: Attribute): Reader {
+  const { array: values } = attribute
+  const scale = attribute.normalized ? 1 / (2 ** (8 * values.BYTES_PER_ELEMENT - 1) - 1) : 1
+  if (!('data' in attribute)) return { values, start: 0, stride: attribute.itemSize, scale }
+  return { values, start: attribute.offset, stride: attribute.data.stride, scale }
+}
+
+function moved({ values, start, stride }: Reader, vertex: number): boolean {
+  const at = start + vertex * stride
+  return values[at] !== 0 || values[at + 1] !== 0 || values[at + 2] !== 0
+}
+
+const halves = (low: number, high: number, scale: number): number =>
+  DataUtils.toHalfFloat(low * scale) | (DataUtils.toHalfFloat(high * scale) << 16)
+
+/** The texts of the library that these stand in for have the same names. */
+const SHADER = {
+  morphtarget_pars_vertex: /* glsl */ `
+#ifdef USE_MORPHTARGETS
+	uniform vec4 shapeWeights[ ${SHAPES / 4} ];
+	uniform highp usampler2D shapeMoves;
+
+	uvec4 shapeTexel( const in uint at ) {
+		return texelFetch( shapeMoves, ivec2( at % ${ROW}u, at / ${ROW}u ), 0 );
+	}
+
+	float shapeWeight( const in uvec4 move ) {
+		uint shape = move.y >> 16u;
+		return shapeWeights[ shape >> 2u ][ shape & 3u ];
+	}
+
+	vec3 shapesPlace( const in uint vertex ) {
+		vec3 sum = vec3( 0.0 );
+		uvec2 moves = shapeTexel( vertex ).xy;
+		for ( uint i = 0u; i < moves.y; i ++ ) {
+			uvec4 move = shapeTexel( moves.x + i );
+			sum += shapeWeight( move ) * vec3( unpackHalf2x16( move.x ), unpackHalf2x16( move.y & 0xffffu ).x );
+		}
+		return sum;
+	}
+
+	vec3 shapesNormal( const in uint vertex ) {
+		vec3 sum = vec3( 0.0 );
+		uvec2 moves = shapeTexel( vertex ).xy;
+		for ( uint i = 0u; i < moves.y; i ++ ) {
+			uvec4 move = shapeTexel( moves.x + i );
+			sum += shapeWeight( move ) * vec3( unpackHalf2x16( move.z ), unpackHalf2x16( move.w ).x );
+		}
+		return sum;
+	}
+#endif
+`,
+  morphtarget_vertex: /* glsl */ `
+#ifdef USE_MORPHTARGETS
+	transformed += shapesPlace( uint( gl_VertexID ) );
+#endif
+`,
+  morphnormal_vertex: /* glsl */ `
+#ifdef USE_MORPHNORMALS
+	objectNormal += shapesNormal( uint( gl_VertexID ) );
+#endif
+`,
+}
