@@ -34,7 +34,7 @@ export async function measurePicture(lab: Lab, character: string): Promise<Measu
 }
 
 /** Milliseconds for a picture. Reading a pixel waits until all before it is drawn. */
-function drawn(page: Page, which: 'character' | 'yardstick'): Promise<number> {
+export function drawn(page: Page, which: 'character' | 'yardstick'): Promise<number> {
   return page.evaluate(
     ([name, count]) => {
       const { renderer } = window[name]

@@ -1,5 +1,6 @@
 import { Lab } from '../test/browser/stage'
 import { measureArrival } from './arrival'
+import { measureClothes } from './clothes'
 import { measureLife } from './life'
 import type { Measurement } from './measurement'
 import { measureMemory } from './memory'
@@ -16,6 +17,7 @@ try {
     tell(await measurePicture(lab, character))
     tell(await measureMemory(lab, character))
   }
+  for (const cost of await measureClothes(lab)) tell(cost)
 } finally {
   await lab.close()
 }

@@ -2,19 +2,22 @@ import { BufferAttribute, DoubleSide, type Object3D, Ray, SkinnedMesh, Vector3 }
 import { MeshBVH } from 'three-mesh-bvh'
 import { nameOf } from '../src/options/frames'
 import type { LookSelection } from '../src/options/look-selection'
+import { AvatarPoseDirector } from '../src/poses/avatar-pose-director'
+import { curlsOf } from '../src/poses/pose-edit'
+import { POSE_LIBRARY, poseById } from '../src/poses/pose-library'
 import { Avatar3D } from '../src/renderer/avatar3d'
 import { LAYERS } from '../src/renderer/layers'
 import { CLOTH_COVERS } from '../src/skin/cloth-covers'
 import { deformMesh } from '../src/skin/deform-mesh'
 import type { MaterialHook } from '../src/skin/material-hooks'
 import { materialsOf } from '../src/skin/materials-of'
+import { GESTURE_IDS, type GestureId } from '../src/talk/meaning-gestures'
 
-/** Something she does, and the moments at which she is looked at. */
+/** Something she does, and how long it takes, seconds: a stance, a pose that is solved on her body, a clip, or a gesture while she speaks. */
 export interface Doing {
-  readonly pose?: string
-  readonly clip?: string
-  /** Seconds. */
-  readonly times: readonly number[]
+  readonly kind: 'stance' | 'pose' | 'clip' | 'gesture'
+  readonly id: string
+  readonly seconds: number
 }
 
 /** What shows in one picture of her. */
@@ -28,11 +31,11 @@ export interface Sight {
 
 declare global {
   interface Window {
-    /** Loads her; answers her body poses and her clips with their length in seconds. */
-    openWardrobe(size: readonly [number, number]): Promise<{ poses: string[]; clips: [string, number][] }>
+    /** Loads her; answers all that she can do. */
+    openWardrobe(size: readonly [number, number]): Promise<Doing[]>
     wear(look: LookSelection): void
-    /** Looks at her from each side, in degrees; keeps the pictures on which more than `least` pixels show. */
-    watch(doing: Doing, views: readonly number[], least: number): Promise<Sight[]>
+    /** Looks at her from each side, in degrees, at some seconds; keeps the pictures on which more than `least` pixels show. */
+    watch(doing: Doing, times: readonly number[], views: readonly number[], least: number): Promise<Sight[]>
   }
 }
 
@@ -87,8 +90,12 @@ const SKIN = paint('cover-skin', `! gl_FrontFacing || ${BEFORE_CLOTH}`)
 /** She is let come to rest for so long, seconds, in steps of so many milliseconds. */
 const SETTLING = 4
 const STEP = 50
+/** How long she speaks with a gesture, seconds. */
+const SAYING = 4
 
 let avatar: Avatar3D
+let director: AvatarPoseDirector
+/** The page's clock, ms. */
 let now = 0
 const paper = document.createElement('canvas')
 const ink = paper.getContext('2d', { willReadFrequently: true })!
@@ -101,14 +108,22 @@ window.openWardrobe = async ([width, height]) => {
     if (node instanceof SkinnedMesh && HEADS.test(nameOf(node))) deformMesh(node, 'cover', HEAD)
   })
   now = performance.now()
+  performance.now = () => now
+  director = avatar.poseDirector = new AvatarPoseDirector(avatar)
   const { options, motion } = avatar
-  const poses = [...options!.poses.values()].filter(({ group }) => group === 'body').map(({ id }) => id)
-  const clips: [string, number][] = []
+  const stances = [...options!.poses.values()].filter(({ group }) => group === 'body')
+  const clips: Doing[] = []
   for (const id of motion!.clips.keys()) {
     const { frames, fps } = await motion!.prepare(id)
-    clips.push([id, (frames.length - 1) / fps])
+    clips.push({ kind: 'clip', id, seconds: (frames.length - 1) / fps })
   }
-  return { poses, clips }
+  const gestures = GESTURE_IDS.filter((id) => id !== 'none')
+  return [
+    ...stances.map(({ id }) => ({ kind: 'stance', id, seconds: 0 }) as const),
+    ...POSE_LIBRARY.map(({ id }) => ({ kind: 'pose', id, seconds: 0 }) as const),
+    ...clips,
+    ...gestures.map((id) => ({ kind: 'gesture', id, seconds: SAYING }) as const),
+  ]
 }
 
 window.wear = (look) => {
@@ -117,20 +132,37 @@ window.wear = (look) => {
   for (const mesh of shown) markCovered(mesh, shown)
 }
 
-window.watch = async ({ pose, clip, times }, views, least) => {
+window.watch = async (doing, times, views, least) => {
   const { motion, options } = avatar
   motion!.stop({ now })
+  director.clear(now)
   pass(SETTLING)
-  options!.select({ ...options!.selection, body: pose ?? 'natural' }, now)
+  options!.select({ ...options!.selection, body: doing.kind === 'stance' ? doing.id : 'natural' }, now)
   pass(SETTLING)
-  // The player reads the real clock while a clip loads: it has to be there already.
-  if (clip) await motion!.prepare(clip)
-  if (clip) await motion!.play(clip, { now, loop: false, blend: 0 })
+  await begin(doing)
   const started = now
   return times.flatMap((time) => {
     pass(started / 1000 + time - now / 1000)
     return views.map((view) => look(time, view, least))
   })
+}
+
+async function begin({ kind, id }: Doing): Promise<void> {
+  if (kind === 'clip') await avatar.motion!.play(id, { now, loop: false, blend: 0 })
+  if (kind === 'gesture') say(id as GestureId)
+  if (kind !== 'pose') return
+  const { solve } = poseById(id)!
+  director.setAnatomical(director.solveSpec(solve).angles, { now, spec: solve, fingers: curlsOf(solve) })
+  pass(SETTLING)
+}
+
+/** She speaks one clause, with the gesture at its middle. */
+function say(gesture: GestureId): void {
+  const talk = avatar.talkLayer!
+  const t0 = now / 1000
+  const t1 = t0 + SAYING
+  talk.gestures([{ gesture, t0, t1, apex: (t0 + t1) / 2, text: '' }])
+  for (let t = t0; t < t1; t += STEP / 1000) talk.voice(t)
 }
 
 /** Lets her move on in steps that her springs can follow. Whole frames, but for the drawing. */

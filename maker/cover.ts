@@ -5,11 +5,11 @@ import type { Doing, Sight } from './cover-page'
 import { pictureBytes, withViewer } from './viewer'
 
 const HELP = `Looks for skin, and for clothes under other clothes, that come through what covers them while she stands.
-Draws her in every outfit, stance and clip, from the front, a side and the back, with what should be covered in
-magenta, and so is the inside of her skin, which shows where she is hollow. Lists where most of it shows; the worst
-are kept as pictures.
+Draws her in every outfit, stance, pose, clip and talking gesture, from the front, a side and the back, with what
+should be covered in magenta, and so is the inside of her skin, which shows where she is hollow. Lists where most of
+it shows; the worst are kept as pictures.
 
-  tsx maker/cover.ts [pose or clip...] [--character character/sarah] [--outfit NAME,...] [--out dist/cover]
+  tsx maker/cover.ts [what she does...] [--character character/sarah] [--outfit NAME,...] [--out dist/cover]
                      [--samples 3] [--views 0,90,180] [--height 420] [--worst 24] [--least 12]`
 
 const { values, positionals } = parseArgs({
@@ -64,25 +64,21 @@ async function lookAt(outfit: string): Promise<Find[]> {
   const viewing = { character: resolve(values.character), script: 'cover-page.ts', ready: 'openWardrobe' }
   await withViewer(viewing, async (page) => {
     const size = [Math.round(height * 0.72), height] as const
-    const { poses, clips } = await page.evaluate((canvas) => window.openWardrobe(canvas), size)
-    const doings: (Doing & { name: string })[] = [
-      ...poses.map((pose) => ({ name: pose, pose, times: [0] })),
-      ...clips.map(([clip, seconds]) => ({ name: clip, clip, times: spread(seconds) })),
-    ]
+    const doings = await page.evaluate((canvas) => window.openWardrobe(canvas), size)
     await page.evaluate((look) => window.wear(look), LOOKS[outfit]!)
-    for (const { name, ...doing } of doings) {
-      if (positionals.length && !positionals.includes(name)) continue
-      const order = [doing, views, Number(values.least)] as const
+    for (const doing of doings) {
+      if (positionals.length && !positionals.includes(doing.id)) continue
+      const order = [doing, moments(doing), views, Number(values.least)] as const
       const sights = await page.evaluate((all) => window.watch(...all), order)
-      found.push(...sights.map((sight) => ({ ...sight, outfit, doing: name })))
+      found.push(...sights.map((sight) => ({ ...sight, outfit, doing: doing.id })))
     }
   })
   return found
 }
 
-/** Evenly over a clip, without the moments in which it begins and ends. */
-const spread = (seconds: number): number[] => {
-  const samples = Number(values.samples)
+/** Evenly over what she does, without the moments in which it begins and ends. */
+const moments = ({ seconds }: Doing): number[] => {
+  const samples = seconds ? Number(values.samples) : 1
   return Array.from({ length: samples }, (_, i) => (seconds * (i + 0.5)) / samples)
 }
 

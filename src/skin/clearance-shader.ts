@@ -88,6 +88,9 @@ const FACE = `
 export const LINING = 0.03
 const COMMON = '#include <common>'
 const CLIPPING = '#include <clipping_planes_fragment>'
+const NORMAL = '#include <normal_fragment_maps>'
+/** Light comes back from the floor: cloth that faces it is lit as if it faced down no more than this (sine). Else hems and linings are black. */
+const FACES_DOWN = 0.2
 const LINING_BACK: MaterialHook['fragment'] = [
   [COMMON, `${COMMON}\nvarying float avatarClothDepthScale;`],
   [
@@ -97,6 +100,14 @@ gl_FragDepth = gl_FragCoord.z;
 if ( ! gl_FrontFacing ) {
   float away = 1.0 / gl_FragCoord.w;
   gl_FragDepth += 0.5 * avatarClothDepthScale * ( 1.0 / ( away + ${LINING} ) - gl_FragCoord.w );
+}`,
+  ],
+  [
+    NORMAL,
+    `${NORMAL}
+{
+  vec3 up = viewMatrix[ 1 ].xyz;
+  normal = normalize( normal + up * max( 0.0, - dot( normal, up ) - ${FACES_DOWN} ) );
 }`,
   ],
 ]
@@ -131,7 +142,7 @@ export function clearanceHook({
   const touched = 'avatarClothTouch( point, vertex )'
   return {
     name: 'Cloth contact',
-    key: `${hasThighs ? 'cloth-legs-v3' : 'cloth-contact-v2'}${floor ? '-floor-v2' : ''}`,
+    key: `${hasThighs ? 'cloth-legs-v4' : 'cloth-contact-v2'}${floor ? '-floor-v2' : ''}`,
     uniforms,
     fragment: hasThighs ? LINING_BACK : undefined,
     vertex: [

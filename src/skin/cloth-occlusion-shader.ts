@@ -50,7 +50,7 @@ export function clothOcclusionHook(
   const varyings = 'varying vec3 avatarHideRest;\nvarying vec4 avatarHideAt;'
   return {
     name: 'Cloth occlusion',
-    key: `cloth-occlusion-v3:${from}:${depth}`,
+    key: `cloth-occlusion-v4:${from}:${depth}`,
     uniforms: { avatarClothMaskOn: on, avatarClothMask: mask },
     vertex: [
       [COMMON, `${COMMON}\n${varyings}`],
@@ -72,18 +72,16 @@ uniform sampler2D avatarClothMask;`,
       [
         CLIPPING,
         `${CLIPPING}
+float avatarClothAhead = avatarClothMaskOn ? texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r : 0.0;
+float avatarClothGap = abs( avatarClothAhead ) - avatarHideAt.z;
+// The lining is drawn farther back than it is: what lies just behind it, even a hand outside the coat, would show.
+if ( avatarClothAhead < 0.0 && avatarClothGap > ${number(-LINING)} && avatarClothGap < ${number(CREASE)} ) discard;
 bool avatarMayHide = avatarClothMaskOn && gl_FrontFacing && abs( avatarHideRest.x ) < ${number(halfWidth)}
   && avatarHideRest.y > ${number(from)} && avatarHideRest.y < ${number(to)};
 #ifdef AVATAR_KEEPS_HANDS
   avatarMayHide = avatarMayHide && avatarKeepSkin < ${KEPT};
 #endif
-if ( avatarMayHide ) {
-  float cloth = texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r;
-  float gap = abs( cloth ) - avatarHideAt.z;
-  if ( cloth > 0.0 && gap > ${number(-TOUCH)} && gap < ${number(depth)} ) discard;
-  // Where a crease turns the cloth over.
-  if ( cloth < 0.0 && gap > ${number(-LINING)} && gap < ${number(CREASE)} ) discard;
-}`,
+if ( avatarMayHide && avatarClothAhead > 0.0 && avatarClothGap > ${number(-TOUCH)} && avatarClothGap < ${number(depth)} ) discard;`,
       ],
     ],
   }

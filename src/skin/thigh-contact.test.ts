@@ -115,18 +115,32 @@ it('leaves a skirt alone at rest, and lays it over thighs that she lifts', () =>
   expect(lay(...side).y).toBeLessThan(HIP)
 })
 
-it('varies smoothly round the skirt, so that no column tears', () => {
-  const { bones, lay } = legs()
-  bones.get('hip.l')!.rotation.x = -1.2
-  const steps = 360
-  const ring = Array.from({ length: steps + 1 }, (_, i) => {
-    const turn = (2 * Math.PI * i) / steps
-    return lay(0.22 * Math.sin(turn), 0.6, 0.17 * Math.cos(turn))
-  })
-  const widest = Math.max(...ring.slice(1).map((point, i) => point.distanceTo(ring[i])))
-  // Steepest where it falls beside a thigh; a torn column would lie as far off as her thigh is long.
-  expect(widest).toBeLessThan(0.05)
+it('lets the skirt fall beside thighs that lift it, instead of standing out as a fan', () => {
+  const { bones, lay } = legs({ ...SPEC, hangs: [0.9, 0.92] })
+  for (const name of ['hip.l', 'hip.r']) bones.get(name)!.rotation.x = -Math.PI / 2
+  for (const side of [1, -1]) {
+    const { x, y } = lay(0.143 * side, 0.5, 0.164)
+    expect(side * x).toBeGreaterThan(0.1 + THICK)
+    expect(side * x).toBeLessThan(0.1 + THICK + 0.05)
+    expect(y).toBeLessThan(HIP - THICK)
+  }
 })
+
+it.each([undefined, [0.9, 0.92] as const])(
+  'varies smoothly round the skirt, so that no column tears',
+  (hangs) => {
+    const { bones, lay } = legs({ ...SPEC, hangs })
+    bones.get('hip.l')!.rotation.x = -1.2
+    const steps = 360
+    const ring = Array.from({ length: steps + 1 }, (_, i) => {
+      const turn = (2 * Math.PI * i) / steps
+      return lay(0.22 * Math.sin(turn), 0.6, 0.17 * Math.cos(turn))
+    })
+    const widest = Math.max(...ring.slice(1).map((point, i) => point.distanceTo(ring[i])))
+    // Steepest where it falls beside a thigh; a torn column would lie as far off as her thigh is long.
+    expect(widest).toBeLessThan(0.05)
+  },
+)
 
 it.each([
   ['falls by its weight when she bends', [0.8, 0.9], 0],

@@ -17,6 +17,11 @@ export const SLACK = 0.0002
 /** What is farther than this from both thighs at rest is no skirt but the end of a sleeve, metres. */
 const FARTHEST = 0.3
 const PASSES = 2
+/**
+ * Cloth that a thigh has lifted by `lift` metres falls off its side: so much of what stands out beside it. From
+ * `above` to `from` on the thigh's length, where 0 is the hip joint, that comes in.
+ */
+export const FALL = Object.freeze({ lift: 0.15, share: 0.85, above: 0, from: 0.25 })
 /** Cloth that is outside and gets farther out over this much of its way needs no search, metres. */
 export const AHEAD = 0.005
 /** A gap that no sample has, metres. */
@@ -41,6 +46,7 @@ const now = new Vector3()
 const swing = new Quaternion()
 const pelvisTurn = new Matrix4()
 const turned = new Matrix4()
+const down = new Vector3()
 const line = new Vector4()
 const exit = { at: 0, share: 0 }
 
@@ -170,7 +176,32 @@ export class ThighContact {
         if (moved) point.copy(q).applyMatrix4(to)
       }
     }
+    if (this.spec.hangs)
+      for (let leg = 0; leg < 2; leg++) this.fall(leg, point, before, out.getComponent(leg), allowance)
     return point.lerp(before, allowance.w)
+  }
+
+  /** Lets a point that a thigh lifted from `free` fall down its outer side: else a skirt stands about it as a fan. */
+  private fall(leg: number, point: Vector3, free: Vector3, angle: number, allowance: Vector4): void {
+    const lifted = smoothstep((point.y - free.y) / FALL.lift)
+    // A way of a quarter turn leads straight to her right.
+    const outer = leg ? 1 : -1
+    const share = lifted * smoothstep(2 * outer * Math.sin(angle))
+    if (share <= 0) return
+    const { from, to, turn } = this.thighs[leg]
+    const { length } = this.profile.thighs[leg]
+    q.copy(point).applyMatrix4(from)
+    const { elements: e } = from
+    down.set(-e[4], -e[5], -e[6])
+    way.set(0, outer, 0).applyMatrix3(turn)
+    side.set(-down.y, down.x, 0)
+    if (side.lengthSq() < 1e-4) return
+    side.normalize().multiplyScalar(side.dot(way) < 0 ? -1 : 1)
+    const t = q.z / length
+    const skin = this.profile.radius(leg, clamp(t, 0, 1), Math.atan2(side.y, side.x))
+    const stands = Math.max(0, q.dot(side) - skin - allowance.getComponent(leg))
+    const falls = stands * share * FALL.share * smoothstep((t - FALL.above) / (FALL.from - FALL.above))
+    point.copy(q.addScaledVector(side, -falls).addScaledVector(down, falls)).applyMatrix4(to)
   }
 
   /** What it keeps off the skin: as much as at rest, at most its layer's margin. */

@@ -1,5 +1,5 @@
 import type { IUniform } from 'three'
-import { AHEAD, NEAR, SEARCH, SLACK, TAPER, type ThighContact } from './thigh-contact'
+import { AHEAD, FALL, NEAR, SEARCH, SLACK, TAPER, type ThighContact } from './thigh-contact'
 
 const float = (value: number): string => value.toFixed(6)
 
@@ -123,6 +123,22 @@ float avatarClothBeside( const in vec3 of, const in vec3 against ) {
   vec2 to = b.xz - avatarClothMiddle.xy - avatarClothMiddle.zw * b.y;
   return atan( from.x * to.y - from.y * to.x, dot( from, to ) );
 }
+uniform float avatarClothFalls;
+vec3 avatarClothFall( const in int leg, const in vec3 point, const in vec3 free, const in float angle ) {
+  float outer = leg == 0 ? - 1.0 : 1.0;
+  float share = smoothstep( 0.0, ${float(FALL.lift)}, point.y - free.y ) * smoothstep( 0.0, 0.5, outer * sin( angle ) );
+  if ( share <= 0.0 ) return point;
+  vec3 local = ( avatarLegFrom[ leg ] * vec4( point, 1.0 ) ).xyz;
+  vec3 down = - avatarLegFrom[ leg ][ 1 ].xyz;
+  vec2 side = vec2( - down.y, down.x );
+  if ( dot( side, side ) < 0.0001 ) return point;
+  side = normalize( side ) * ( dot( side, ( avatarLegTurn[ leg ] * vec3( 0.0, outer, 0.0 ) ).xy ) < 0.0 ? - 1.0 : 1.0 );
+  float t = local.z / avatarLegLength[ leg ];
+  float skin = avatarLegRadius( leg, clamp( t, 0.0, 1.0 ), atan( side.y, side.x ) );
+  float stands = max( 0.0, dot( local.xy, side ) - skin - avatarClothAllowance[ leg ] );
+  float falls = stands * share * ${float(FALL.share)} * smoothstep( ${float(FALL.above)}, ${float(FALL.from)}, t );
+  return ( avatarLegTo[ leg ] * vec4( local + falls * ( down - vec3( side, 0.0 ) ), 1.0 ) ).xyz;
+}
 // Where the last point would hang if nothing were in its way.
 vec3 avatarClothFree;
 vec3 avatarClothTouch( const in vec3 skinned, const in vec3 vertex ) {
@@ -142,6 +158,8 @@ vec3 avatarClothTouch( const in vec3 skinned, const in vec3 vertex ) {
     vec3 laid = avatarLegStep( leg, local, way / size, avatarClothAllowance[ leg ], avatarClothWay[ leg + 2 ] );
     point = ( avatarLegTo[ leg ] * vec4( laid, 1.0 ) ).xyz;
   }
+  if ( avatarClothFalls > 0.0 )
+    for ( int leg = 0; leg < 2; leg ++ ) point = avatarClothFall( leg, point, from, avatarClothWay[ leg ] + beside );
   return mix( point, from, avatarClothAllowance.w );
 }`
 
@@ -162,6 +180,7 @@ export function thighUniforms({
     avatarLegFrom: { value: thighs.map(({ from }) => from) },
     avatarLegTo: { value: thighs.map(({ to }) => to) },
     avatarLegTurn: { value: thighs.map(({ turn }) => turn) },
+    avatarClothFalls: { value: spec.hangs ? 1 : 0 },
     avatarClothHang: { value: hang },
     avatarClothHips: { value: hips },
     avatarClothRest: { value: toRest },

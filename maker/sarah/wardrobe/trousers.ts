@@ -1,4 +1,4 @@
-import { clamp, mix } from '../../forms/curve'
+import { clamp, mix, smoothstep } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
 import type { Vec3 } from '../../forms/vec3'
 import { hem } from '../../mesh/cut'
@@ -39,7 +39,7 @@ export function trousers(body: BodyField): Garment {
     ],
     cell: 0.013,
     edges: [
-      { away: (_x, y) => y - 1.034, finish: hem(0.03, 0.0008), step: 1.6 },
+      { away: (_x, y, z) => y - waist(z), finish: hem(0.03, 0.0008), step: 1.6 },
       { away: (_x, y) => 0.08 - y, finish: hem(0.018, 0.0012), step: 1.1 },
     ],
     triangles: 3200,
@@ -47,13 +47,16 @@ export function trousers(body: BodyField): Garment {
   }
 }
 
+/** Higher behind: bent over, she is seen from there up to the hollow of her back, under the shirt. */
+const waist = (z: number) => 1.04 + 0.046 * smoothstep(-0.02, -0.066, z)
+
 /** A chain that hangs from the belt at her left hip. */
 export function beltChain(trousers: Field): Cloth {
   const hung = (drop: number): Vec3[] =>
     Array.from({ length: 13 }, (_, i) => {
       const t = i / 12
       const turn = mix(0.42, 1.5, t)
-      return [0.2 * Math.sin(turn), 0.953 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
+      return [0.2 * Math.sin(turn), 0.93 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
     })
   const mesh = chain(traced(trousers, hung(0.055), 0.008, 0.0045), 0.021, 0.0016)
   return { mesh, normals: smoothNormals(mesh) }

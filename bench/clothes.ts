@@ -1,0 +1,111 @@
+import type { SkinnedMesh } from 'three'
+import { heldCharacter } from '../test/browser/simulation'
+import type { Lab } from '../test/browser/stage'
+import { type Measurement, median } from './measurement'
+import { drawn } from './picture'
+
+const ROUNDS = 5
+
+/** What keeps her clothes closed, by where the character holds it. */
+const LAYERS = { 'cloth over skin': 'clothOcclusion', 'cloth off her body': 'clearance' } as const
+type Layer = (typeof LAYERS)[keyof typeof LAYERS]
+
+/**
+ * The time that Sarah's picture takes in her coat, the widest of her clothes: against her picture without it, and
+ * against the same one with one of the layers switched off.
+ */
+export async function measureClothes(lab: Lab): Promise<Measurement[]> {
+  const { page, until, call, close } = await lab.stage({
+    character: 'sarah',
+    query: { quality: 'balanced' },
+    before: await heldCharacter(),
+  })
+  await until('ready')
+  await call('visible', true)
+  await until('shown')
+  const wear = async (outfit: string) => {
+    await call('look', 'outfit', outfit)
+    await page.evaluate(untilDrawn)
+  }
+  const draw = () => drawn(page, 'character')
+  await call('visible', false)
+  const rounds: { coat: number; without: number; off: number[] }[] = []
+  for (let at = 0; at < ROUNDS; at++) {
+    await wear('casual')
+    const without = await draw()
+    await wear('tactical')
+    const off: number[] = []
+    for (const layer of Object.values(LAYERS)) {
+      await page.evaluate(switchOff, layer)
+      off.push(await draw())
+      await page.evaluate(() => window.switchOn())
+    }
+    const coat = await draw()
+    rounds.push({ coat, without, off })
+  }
+  await close()
+  const value = median(rounds.map(({ coat }) => coat))
+  const against = (label: string, times: readonly number[]): Measurement => ({
+    label,
+    value,
+    against: median(times),
+    unit: 'ms',
+  })
+  return [
+    against(
+      'picture of sarah in her coat',
+      rounds.map(({ without }) => without),
+    ),
+    ...Object.keys(LAYERS).map((name, i) =>
+      against(
+        `  ${name}`,
+        rounds.map(({ off }) => off[i]),
+      ),
+    ),
+  ]
+}
+
+// These run in her page.
+
+declare global {
+  interface Window {
+    switchOn(): void
+  }
+}
+
+/** What she changes into has yet to come: until then her last picture stays. */
+async function untilDrawn(): Promise<void> {
+  const { character } = window
+  do {
+    await new Promise((done) => setTimeout(done, 50))
+    character.render(performance.now())
+  } while (!character.resources?.ready)
+  character.render(performance.now())
+}
+
+function switchOff(layer: Layer): void {
+  const { character } = window
+  if (layer === 'clothOcclusion') {
+    const { renderProfile } = character
+    character.renderProfile = { ...renderProfile, clothPass: 0 }
+    window.switchOn = () => {
+      character.renderProfile = renderProfile
+    }
+    return
+  }
+  // Without its measurements the shader leaves cloth where her bones have it.
+  const { clearance } = character
+  const undo: (() => void)[] = []
+  character.model?.traverse((node) => {
+    const { geometry } = node as SkinnedMesh
+    const measured = geometry?.getAttribute('avatarClothAllowance')
+    if (!measured) return
+    geometry.deleteAttribute('avatarClothAllowance')
+    undo.push(() => geometry.setAttribute('avatarClothAllowance', measured))
+  })
+  character.clearance = null
+  window.switchOn = () => {
+    for (const restore of undo) restore()
+    character.clearance = clearance
+  }
+}
