@@ -54,6 +54,8 @@ export interface Sway {
   readonly weight: number
   /** How far it may leave its own pose, degrees. */
   readonly limit: number
+  /** Where what it lies on at rest faces: it can be lifted off that way, and not pushed in. A direction at rest. */
+  readonly off?: Vec3
 }
 
 /** All joints at one moment, in model space, in the puppet's joint order. */
@@ -88,6 +90,21 @@ export interface Figure {
   readonly parent: readonly number[]
   readonly limbs: readonly { readonly name: string }[]
   find(name: string): number
+}
+
+/** A figure of joints alone, parents before children. */
+export function figureOf(joints: readonly Joint[], chains: Puppet['chains']): Omit<Figure, 'limbs'> {
+  const index = new Map(joints.map(({ name }, i) => [name, i]))
+  return {
+    puppet: { joints, chains },
+    rest: joints.map(({ at }) => new Vector3(...at)),
+    parent: joints.map(({ parent }) => index.get(parent ?? '') ?? -1),
+    find(name) {
+      const found = index.get(name)
+      if (found === undefined) throw new Error(`The skeleton has no joint "${name}"`)
+      return found
+    },
+  }
 }
 
 const CM = 0.01
@@ -158,7 +175,7 @@ export class PuppetRig implements Figure {
       if (i === root || this.limbJoints.has(i)) return
       const parent = this.parent[i]
       if (parent < 0) return
-      this.hang(posture, i)
+      hang(this, posture, i)
       const turn = posture.turn[i]
       if (spine.has(i)) turn.multiply(bend(values, 'spine', 1 / spine.size))
       else if (i === neck) {
@@ -169,14 +186,6 @@ export class PuppetRig implements Figure {
     for (const i of spine) posture.swell[i] = 1 + value('body', 'swell') / 100
     for (const limb of this.limbs) this.poseLimb(posture, limb, values, footings.get(limb.name))
     return posture
-  }
-
-  /** Puts a joint where its parent carries it, turned as its parent. */
-  hang(posture: Posture, i: number): void {
-    const parent = this.parent[i]
-    const turn = posture.turn[parent]
-    posture.at[i].subVectors(this.rest[i], this.rest[parent]).applyQuaternion(turn).add(posture.at[parent])
-    posture.turn[i].copy(turn)
   }
 
   private headTurn(values: Values, facing: Quaternion, chest: Quaternion): Quaternion {
@@ -215,7 +224,7 @@ export class PuppetRig implements Figure {
   private poseLimb(posture: Posture, limb: LimbRig, values: Values, footing: Footing = STANDING): void {
     const value = (channel: string) => values.get(`${limb.name}.${channel}`) ?? 0
     const [root, middle, end, ball] = limb.joints as [number, number, number, number]
-    this.hang(posture, root)
+    hang(this, posture, root)
     const aim = this.aim(posture, limb, values, footing)
     const carrier = posture.turn[limb.carrier]
     const swivel = -MathUtils.degToRad(value('swivel'))
@@ -226,7 +235,7 @@ export class PuppetRig implements Figure {
     posture.at[end].copy(fold.end)
     posture.turn[end].copy(aim.turn)
 
-    this.hang(posture, ball)
+    hang(this, posture, ball)
     const heelUp = Math.max(0, value('pitch') + footing.pitch)
     const flat = (1 - value('carry')) * (1 - ramp(aim.height, 0, 0.035))
     posture.turn[ball].multiply(turned(-heelUp * flat + value('toes'), 0, 0))
@@ -286,4 +295,12 @@ function bend(values: Values, part: string, share: number, side = 1): Quaternion
 function shift(values: Values, part: string): Vector3 {
   const value = (channel: string) => values.get(`${part}.${channel}`) ?? 0
   return new Vector3(value('x'), value('y'), value('z')).multiplyScalar(CM)
+}
+
+/** Puts a joint where its parent carries it, turned as its parent. */
+export function hang({ rest, parent }: Pick<Figure, 'rest' | 'parent'>, posture: Posture, i: number): void {
+  const carrier = parent[i]
+  const turn = posture.turn[carrier]
+  posture.at[i].subVectors(rest[i], rest[carrier]).applyQuaternion(turn).add(posture.at[carrier])
+  posture.turn[i].copy(turn)
 }

@@ -1,5 +1,5 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
-import type { Posture, PuppetRig, Sway } from './puppet'
+import { type Figure, hang, type Posture, type Sway } from './puppet'
 
 const GRAVITY = 9.81
 /** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
@@ -26,7 +26,7 @@ export class Trailing {
   /** The turns that the pose gave to links whose own bones have been left behind. */
   private readonly posed = new Map<number, Quaternion>()
 
-  constructor(private readonly rig: PuppetRig) {
+  constructor(private readonly rig: Omit<Figure, 'limbs'>) {
     this.links = Object.values(rig.puppet.chains).flatMap(({ joints, tip, sway }) => {
       if (!sway) return []
       return joints.map((name, i) => {
@@ -54,7 +54,7 @@ export class Trailing {
       // The pose's own bend, on a parent that has been left behind itself.
       const bend = (this.posed.get(parent) ?? posture.turn[parent]).clone().invert().multiply(posed)
       this.posed.set(joint, posed.clone())
-      this.rig.hang(posture, joint)
+      hang(this.rig, posture, joint)
       posed.copy(posture.turn[parent]).multiply(bend)
       const at = posture.at[joint]
       const wanted = link.bone.clone().applyQuaternion(posed)
@@ -73,15 +73,16 @@ export class Trailing {
   }
 
   private swing(link: Link, at: Vector3, wanted: Vector3, carrier: Quaternion, dt: number): void {
-    const { rate, damping, weight } = link.sway
+    const { rate, damping, weight, off } = link.sway
     const goal = at.clone().add(wanted)
     if (!link.started) {
       link.tip.copy(goal)
       link.started = true
     }
     const pull = (2 * Math.PI * rate) ** 2
-    // At rest it already hangs as drawn: only the floor's change of direction pulls on it.
-    const hang = new Vector3(0, 1, 0).applyQuaternion(carrier).sub(new Vector3(0, 1, 0))
+    // Stiff parts hang as drawn at rest already: only the floor's change of direction pulls on them.
+    const held = off ? new Vector3() : new Vector3(0, 1, 0).applyQuaternion(carrier)
+    const hang = held.sub(new Vector3(0, 1, 0))
     const force = goal
       .clone()
       .sub(link.tip)
@@ -91,6 +92,7 @@ export class Trailing {
     link.speed.addScaledVector(force, dt)
     const old = link.tip.clone()
     const reached = link.tip.addScaledVector(link.speed, dt).sub(at).setLength(link.bone.length())
+    if (off) heldOff(reached, wanted, new Vector3(...off).applyQuaternion(carrier))
     // Thrown far out it is stopped there: beyond, there would be no telling on which side it comes back.
     const most = MathUtils.degToRad(Math.min(150, 2 * link.sway.limit))
     const away = wanted.angleTo(reached)
@@ -101,6 +103,12 @@ export class Trailing {
     link.tip.copy(reached).add(at)
     link.speed.subVectors(link.tip, old).divideScalar(dt)
   }
+}
+
+/** Keeps a bone from going deeper into what it lies on than it does as posed; `off` is where that faces. */
+function heldOff(bone: Vector3, posed: Vector3, off: Vector3): void {
+  const depth = posed.dot(off) - bone.dot(off)
+  if (depth > 0) bone.addScaledVector(off, depth).setLength(posed.length())
 }
 
 function turnBetween(from: Vector3, to: Vector3): Quaternion {

@@ -8,6 +8,7 @@ import { heatWeights } from '../rig/heat-weights'
 import type { Joint } from '../rig/skeleton'
 import { bodyCores } from './body-cores'
 import type { BodyShape } from './body-field'
+import type { HairStrand } from './hair'
 import { toHand } from './hand-joints'
 import type { HeadField } from './head-field'
 import { belowNeckLine } from './head-mesh'
@@ -131,14 +132,22 @@ export function headWeights(mesh: Mesh, joints: readonly Joint[]): Float32Array 
   return weighed(mesh, joints, neckShares(joints))
 }
 
-/** Weights for hair: it turns with the head, and what reaches the shoulders rather stays with them. */
-export function hairWeights(mesh: Mesh, joints: readonly Joint[]): Float32Array {
+/** Weights for hair: it turns with the head, and what reaches the shoulders rather stays with them, or hangs. */
+export function hairWeights(
+  mesh: Mesh,
+  joints: readonly Joint[],
+  strands: readonly HairStrand[],
+): Float32Array {
   const [, skull] = placeOf(joints, 'head.x')
-  return weighed(mesh, joints, ([, y]) => {
+  return weighed(mesh, joints, ([x, y, z]) => {
     const resting = 0.75 * smoothstep(skull - 0.007, skull - 0.122, y)
+    const strand = strands.find(({ side }) => x * side > 0)
+    const loose = strand ? smoothstep(...strand.ahead, z) : 0
+    const hanging = strand ? loose * smoothstep(...strand.heights, y) : 0
     return [
-      ['head.x', 1 - resting],
-      ['spine_05.x', resting],
+      ['head.x', 1 - hanging - (1 - loose) * resting],
+      ['spine_05.x', (1 - loose) * resting],
+      ...(strand ? [[strand.joint, hanging] as const] : []),
     ]
   })
 }

@@ -25,8 +25,20 @@ export interface HairSheet {
 /** Linear light at the root, half way down and at the tips. */
 export type HairColours = readonly [root: Vec3, middle: Vec3, tip: Vec3]
 
+/** Hair that hangs from a joint of its own. Metres, in the model's space. */
+export interface HairStrand {
+  readonly joint: string
+  /** On her left or her right. */
+  readonly side: 1 | -1
+  /** From where down her head hands it over, and from where on the joint has it alone. */
+  readonly heights: readonly [from: number, to: number]
+  /** The same from back to front. */
+  readonly ahead: readonly [from: number, to: number]
+}
+
 export interface HairStyle {
   readonly sheets: readonly HairSheet[]
+  readonly strands: readonly HairStrand[]
   readonly colours: HairColours
   /** How far a lock swings from side to side, millimetres, and how often over its length. */
   readonly wave: number

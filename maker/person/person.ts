@@ -142,7 +142,7 @@ function hairDraft(
   const locks = hair(style, solid)
   const strands = png(strandPicture(style.colours, 256, 512))
   const look = looks.hair({ path: 'textures/hair.png', type: 'image/png', bytes: strands })
-  const weights = (mesh: Mesh) => strongestFour(hairWeights(mesh, joints), joints.length)
+  const weights = (mesh: Mesh) => strongestFour(hairWeights(mesh, joints, style.strands), joints.length)
   return { ...headDraft('Hed_Hair', look, shape, locks, weights), normals: locks.normals }
 }
 

@@ -72,8 +72,7 @@ export class Poser {
     return Object.fromEntries(
       this.#bones.map(({ node, name, world }) => {
         const delta = stage.clone().multiply(node.matrixWorld).multiply(world.clone().invert())
-        const flat = delta.transpose().elements.map((v) => Math.round(v * 1e5) / 1e5 || 0)
-        return [name, [0, 4, 8, 12].map((at) => flat.slice(at, at + 4))]
+        return [name, rows(delta)]
       }),
     )
   }
@@ -95,6 +94,15 @@ export class Poser {
     })
     return this.skeleton.read(frames)
   }
+}
+
+/** A matrix as the library holds it. */
+export function rows(matrix: Matrix4): MatrixRows {
+  const flat = matrix
+    .clone()
+    .transpose()
+    .elements.map((v) => Math.round(v * 1e5) / 1e5 || 0)
+  return [0, 4, 8, 12].map((at) => flat.slice(at, at + 4))
 }
 
 const ONE = new Vector3(1, 1, 1)

@@ -1,8 +1,12 @@
+import { Vector3 } from 'three'
+import { matrix } from '../../src/options/frames'
 import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import type { Vec3 } from '../forms/vec3'
 import type { Piece, ShapeOffsets, Surface } from '../gltf/model'
 import { eachPoint } from '../mesh/mesh'
-import { LANDMARKS } from './skeleton'
+import { Poser, type Stance } from '../person/posing'
+import { FACING, fingers } from './hands'
+import { LANDMARKS, POSED_BONES, SKELETON } from './skeleton'
 
 /** How far a point of her resting body, or of what she wears, moves at full weight; metres. */
 type BodyShape = (point: Vec3) => Vec3
@@ -43,29 +47,127 @@ const weight: BodyShape = (point) => {
   return [-0.024 * share, 0, 0]
 }
 
-/** Shapes that keep her body alive where no clip moves it, played like those of her face. */
-const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
+/** Shapes that keep her alive where no clip moves her, played like those of her face. */
+const TRUNK: ReadonlyMap<string, BodyShape> = new Map([
   ['bodyBreath', breath],
   ['bodyWeight', weight],
+])
+/** Her eyes stay on what they look at. */
+const HEAD: ReadonlyMap<string, Stance> = new Map([
+  [
+    'headTurn',
+    {
+      turns: {
+        head: [
+          [[0, 1, 0], 7],
+          [[1, 0, 0], 2.5],
+        ],
+      },
+    },
+  ],
+  [
+    'headTilt',
+    {
+      turns: {
+        head: [
+          [[0, 0, 1], 6],
+          [[0, 1, 0], -3],
+        ],
+      },
+    },
+  ],
+])
+/** They only open, and settle again: a hand may be resting on something. */
+const FINGERS: ReadonlyMap<string, Stance> = new Map([
+  [
+    'fingersLeft',
+    {
+      ends: fingers('l', {
+        index: [-8, -10, -6],
+        middle: [-4, -6, -4],
+        ring: [-1, -2, -1],
+        pinky: [1, 2, 1],
+        thumb: [-7, -4, -2],
+      }),
+    },
+  ],
+  [
+    'fingersRight',
+    {
+      ends: fingers('r', {
+        index: [0, -1, 0],
+        middle: [-4, -5, -3],
+        ring: [-8, -9, -5],
+        pinky: [-10, -11, -6],
+        thumb: [-5, -6, -3],
+      }),
+    },
+  ],
 ])
 
 /** Coarser than a face's: smooth and slow as they are, nobody sees a quarter of a millimetre, and they pack well. */
 const STEP = 2 ** -12 // metres
 
-/** A piece of her body or her wardrobe that breathes with her. */
-export const breathing = (piece: Piece): Piece => ({ ...piece, surfaces: piece.surfaces.map(withBody) })
+/** A piece of her or of her wardrobe with what moves it by itself. Skin with as many shapes shares a program. */
+export function alive(piece: Piece): Piece {
+  if (/^Base_/.test(piece.name)) return withShapes(piece, inTrunk, posed(FINGERS))
+  if (/^Hed_(Hair|Ears)$|^Ac_Jewels$/.test(piece.name)) return withShapes(piece, inTrunk, posed(HEAD))
+  return withShapes(piece, /^Hed_/.test(piece.name) ? posed(HEAD) : inTrunk)
+}
 
-function withBody(surface: Surface): Surface {
-  const { mesh } = surface
-  const shapes = [...BODY_SHAPES].map(([name, shape]): [string, ShapeOffsets] => {
+type Shapes = (surface: Surface) => [string, ShapeOffsets][]
+
+const withShapes = (piece: Piece, ...kinds: Shapes[]): Piece => ({
+  ...piece,
+  surfaces: piece.surfaces.map((surface) => ({
+    ...surface,
+    shapes: new Map([...(surface.shapes ?? []), ...kinds.flatMap((kind) => kind(surface))]),
+  })),
+})
+
+const inTrunk: Shapes = ({ mesh }) =>
+  [...TRUNK].map(([name, shape]) => {
     const positions = new Float64Array(mesh.positions.length)
     eachPoint(mesh, (point, i) => {
-      positions.set(
-        shape(point).map((v) => Math.round(v / STEP) * STEP),
-        i * 3,
-      )
+      positions.set(coarse(shape(point)), i * 3)
     })
     return [name, { positions }]
   })
-  return { ...surface, shapes: new Map([...(surface.shapes ?? []), ...shapes]) }
+
+/** Moves a surface as its bones would carry it into a stance. */
+const posed =
+  (stances: ReadonlyMap<string, Stance>): Shapes =>
+  ({ mesh, weights, shapes }) =>
+    [...stances].map(([name, stance]) => {
+      const moves = boneMoves(stance)
+      const positions = new Float64Array(mesh.positions.length)
+      eachPoint(mesh, (point, i) => {
+        const moved = new Vector3()
+        for (let k = i * 4; k < i * 4 + 4; k++)
+          moved.addScaledVector(moves[weights!.joints[k]!]!(point), weights!.shares[k]!)
+        positions.set(coarse(moved.toArray()), i * 3)
+      })
+      // Turned so little, it shines as before. Shapes of one surface all have normals, or none has.
+      const bent = [...(shapes?.values() ?? [])].some(({ normals }) => normals)
+      return [name, { positions, ...(bent && { normals: new Float64Array(positions.length) }) }]
+    })
+
+/** How each joint of her skeleton moves a point on the way from rest into a stance. An eye goes along, and doesn't turn. */
+function boneMoves(stance: Stance): ((point: Vec3) => Vector3)[] {
+  const deltas = POSER.deltas(stance)
+  return SKELETON.map(({ name, parent, at }) => {
+    const isEye = !POSED_BONES.includes(name)
+    const change = matrix(deltas[isEye ? parent! : name]!)
+    return (point) => {
+      const from = new Vector3(...(isEye ? at : point))
+      return from.clone().applyMatrix4(change).sub(from)
+    }
+  })
 }
+
+const POSER = new Poser(
+  SKELETON.filter(({ name }) => POSED_BONES.includes(name)),
+  FACING,
+)
+
+const coarse = (offset: Vec3): Vec3 => offset.map((v) => Math.round(v / STEP) * STEP) as unknown as Vec3

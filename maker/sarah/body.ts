@@ -4,7 +4,7 @@ import { modelFiles } from '../gltf/model'
 import { darkened, modelPerson, type PersonRecipe, shadePerson } from '../person/person'
 import { type ShadeOptions, Surroundings } from '../person/shade'
 import type { MadeFile, MakePart } from '../recipe'
-import { breathing } from './body-shapes'
+import { alive } from './body-shapes'
 import { BROW, EYES, FACE_PALETTE } from './colours'
 import { FACE } from './face'
 import { HAIR_STYLE } from './hair'
@@ -27,9 +27,6 @@ const SARAH: PersonRecipe = {
   hair: HAIR_STYLE,
   looks: { ...FACE_LOOKS, hair: hairLook, nails: NAILS },
 }
-
-/** Her ears don't move, but share a program with her body's skin as long as both have the same shapes. */
-const BREATHING = ['Base_Body', 'Base_Nails', 'Hed_Hair', 'Hed_Ears']
 
 /** What her hair rests on, and what shades it. */
 const UNDER_HAIR = 'Fem-A_Top_Ac_Tshtt'
@@ -59,10 +56,8 @@ export const make: MakePart = async (progress) => {
     const around = new Surroundings([...bare, ...[worn.node, ...(worn.under ?? [])].flatMap(cloth)])
     return fitted(worn, person.skin, (draft) => darkened(draft, around, CLOTH_SHADE, ON_CLOTH))
   })
-  const own = shadePerson(person, cloth(UNDER_HAIR)).map((piece) =>
-    BREATHING.includes(piece.name) ? breathing(piece) : piece,
-  )
-  const pieces = [contactShadow(ON_FLOOR), ...own, ...wornPieces.map(breathing)]
+  const own = shadePerson(person, cloth(UNDER_HAIR))
+  const pieces = [contactShadow(ON_FLOOR), ...[...own, ...wornPieces].map(alive)]
 
   progress('packing')
   const extras = { pellitonResources: { version: 1 }, pellitonAvatar: library() }

@@ -149,9 +149,11 @@ const LABELS: Readonly<Record<Feeling, string>> = {
 /** How strongly a look wears its expression unless its slider says otherwise. */
 const USUAL_STRENGTH = 0.7
 
-/** What her body does with a feeling: she draws in a breath, or leans on the other leg and wonders. */
+/** What her body does with a feeling: she draws in a breath, tilts her head, or leans on the other leg and wonders. */
 const BODY: Partial<Record<Feeling, Readonly<Record<string, number>>>> = {
-  'Brow.surprised': { bodyBreath: 0.7 },
+  'Mth.Sml.Cls.2': { headTilt: 0.7 },
+  'Mth.Puc-1': { headTurn: 0.8 },
+  'Brow.surprised': { bodyBreath: 0.7, fingersLeft: 1, fingersRight: 1 },
   'Brow.frown': { bodyWeight: 0.8 },
 }
 

@@ -1,6 +1,7 @@
 import type { Vec3 } from '../forms/vec3'
 import { linear } from '../gltf/png'
 import type { HairStyle } from '../person/hair'
+import { HAIR_STRANDS } from './strands'
 
 /** From her forehead back to the nape, each from the parting down; head millimetres. Both sides begin beyond it, under the other one's hair. */
 const RIGHT: Vec3[][] = [
@@ -196,6 +197,7 @@ export const HAIR_STYLE: HairStyle = {
   colours: [linear('#4f3024'), linear('#7a4d37'), linear('#ad7d58')],
   wave: 10,
   waves: 3.2,
+  strands: HAIR_STRANDS,
   sheets: [
     {
       guides: RIGHT,

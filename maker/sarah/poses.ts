@@ -1,9 +1,12 @@
 import type { AuthoredPose } from '../../src/options/character-library'
 import { add, cross, dot, normalize, scale, type Vec3 } from '../forms/vec3'
+import { figureOf } from '../motion/puppet'
+import { hanging } from '../person/hanging'
 import { Poser, type Stance } from '../person/posing'
 import type { Reach } from '../person/reach'
 import { bothHands, FACING, fingers, flipped, type HandShape, SHAPES } from './hands'
 import { HAND, POSED_BONES, SKELETON } from './skeleton'
+import { STRANDS } from './strands'
 import { FORE_END, GRIP } from './wardrobe/things'
 
 /*
@@ -577,10 +580,9 @@ const HAND_SHAPES: readonly (readonly [id: string, label: string, shape: HandSha
 
 /** All that she can stand, sit or hold her hands in. */
 export function poses(): AuthoredPose[] {
-  const poser = new Poser(
-    SKELETON.filter((joint) => POSED_BONES.includes(joint.name)),
-    FACING,
-  )
+  const joints = SKELETON.filter((joint) => POSED_BONES.includes(joint.name))
+  const poser = new Poser(joints, FACING)
+  const figure = figureOf(joints, STRANDS)
   const hands = (id: string, label: string, group: AuthoredPose['group'], ends: Stance['ends']) => ({
     id,
     label,
@@ -592,7 +594,7 @@ export function poses(): AuthoredPose[] {
       id,
       label,
       group: 'body' as const,
-      deltas: poser.deltas(stance),
+      deltas: hanging(figure, poser.deltas(stance)),
     })),
     ...HAND_SHAPES.flatMap(([id, label, shape]) => [
       hands(`Hnd.l.${id}`, label, 'leftHand', fingers('l', shape)),

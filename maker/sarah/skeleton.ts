@@ -1,6 +1,7 @@
 import { type Finger, fingerPoints, fromHand, handFrame } from '../person/hand-joints'
 import { type Landmarks, personSkeleton } from '../person/skeleton'
 import type { Joint, Vec3 } from '../rig/skeleton'
+import { STRAND_JOINTS } from './strands'
 
 /** Arms rest in an A, 40° from hanging; the forearm goes on a little steeper and forward. */
 const ARM: Vec3 = [0.6428, -0.766, -0.0207]
@@ -98,8 +99,8 @@ export const LANDMARKS: Landmarks = {
   ],
 }
 
-/** Her 78 bones in node order: 44 body bones, then fingers, toes and eyes. */
-export const SKELETON: readonly Joint[] = personSkeleton(LANDMARKS)
+/** Her 80 bones in node order: 44 body bones, then fingers, toes and eyes, and strands of hair. */
+export const SKELETON: readonly Joint[] = [...personSkeleton(LANDMARKS), ...STRAND_JOINTS]
 
 /** The bones that poses control: all but the eyes. */
 export const POSED_BONES = SKELETON.filter((bone) => !bone.name.startsWith('c_eye')).map((bone) => bone.name)

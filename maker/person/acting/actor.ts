@@ -1,7 +1,7 @@
 import { type Matrix4, Quaternion, Vector3 } from 'three'
 import type { JointedPose } from '../../../src/options/pose-skeleton'
 import type { Values } from '../../motion/pose'
-import type { Figure, Posture } from '../../motion/puppet'
+import { type Chain, type Figure, figureOf, type Posture } from '../../motion/puppet'
 import type { Joint } from '../../rig/skeleton'
 import { Poser, type Stance } from '../posing'
 import type { Facing } from '../reach'
@@ -38,6 +38,8 @@ export interface ActorBody {
   /** Her hand at ease, with every number that other shapes may have. */
   readonly relaxed: Fingers
   readonly fingers: (side: Side, shape: Fingers) => NonNullable<Stance['ends']>
+  /** What trails behind her, like loose hair. */
+  readonly trails: Readonly<Record<string, Chain>>
 }
 
 /** Everything about one moment. */
@@ -56,19 +58,20 @@ export class Actor implements Figure {
   readonly puppet: Figure['puppet']
   readonly rest: readonly Vector3[]
   readonly parent: readonly number[]
+  readonly find: Figure['find']
   readonly limbs = [{ name: 'footL' }, { name: 'footR' }]
   readonly arms: Readonly<Record<Side, Arm>>
   readonly #poser: Poser
-  readonly #index: ReadonlyMap<string, number>
   readonly #trunk: Trunk
   readonly #legs: Legs
 
   constructor(readonly body: ActorBody) {
     const { joints, facing } = body
-    this.puppet = { joints, chains: {} }
-    this.#index = new Map(joints.map(({ name }, i) => [name, i]))
-    this.rest = joints.map(({ at }) => new Vector3(...at))
-    this.parent = joints.map(({ parent }) => this.#index.get(parent ?? '') ?? -1)
+    const figure = figureOf(joints, body.trails)
+    this.puppet = figure.puppet
+    this.rest = figure.rest
+    this.parent = figure.parent
+    this.find = figure.find
     this.#poser = new Poser(joints, facing)
     const { skeleton } = this.#poser
     const natural = this.#poser.read(body.natural)
@@ -76,12 +79,6 @@ export class Actor implements Figure {
     this.#legs = new Legs(skeleton, natural)
     const arm = (side: Side) => new Arm(side, skeleton, natural, this.#trunk, facing[`hand.${side}`]!)
     this.arms = { l: arm('l'), r: arm('r') }
-  }
-
-  find(name: string): number {
-    const index = this.#index.get(name)
-    if (index === undefined) throw new Error(`The skeleton has no joint "${name}"`)
-    return index
   }
 
   pose({ time, values, grip }: Moment): Posture {

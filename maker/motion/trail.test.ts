@@ -1,0 +1,49 @@
+import { MathUtils, Quaternion, Vector3 } from 'three'
+import { expect, test } from 'vitest'
+import type { Baked } from './bake'
+import { figureOf, type Posture } from './puppet'
+import { settled, trail } from './trail'
+
+/** A lock that lies on the front of a chest. */
+const FIGURE = figureOf(
+  [
+    { name: 'chest', parent: null, at: [0, 1, 0] },
+    { name: 'lock', parent: 'chest', at: [0, 1.4, 0.1] },
+  ],
+  {
+    lock: {
+      joints: ['lock'],
+      tip: [0, 1.2, 0.1],
+      sway: { rate: 0.5, damping: 1.3, weight: 1, limit: 130, off: [0, 0, 1] },
+    },
+  },
+)
+
+/** Bent forwards by so many degrees. */
+const bent = (degrees: number): Posture => {
+  const turn = new Quaternion().setFromAxisAngle(new Vector3(1, 0, 0), MathUtils.degToRad(degrees))
+  const at = FIGURE.rest.map(([x, y, z]) => new Vector3(x, y, z))
+  return { at, turn: [turn, turn.clone()], swell: [1, 1], standing: {} }
+}
+
+/** How far from straight down the lock hangs, degrees. */
+const offPlumb = ({ turn }: Posture) =>
+  MathUtils.radToDeg(new Vector3(0, -1, 0).applyQuaternion(turn[1]!).angleTo(new Vector3(0, -1, 0)))
+
+test.each([
+  ['upright it lies as it was combed', 0, 0],
+  ['it hangs off a chest that bends over it', 70, 0],
+  ['it rests on a chest that leans back', -40, 40],
+])('%s', (_, lean, expected) => {
+  const still = offPlumb(settled(FIGURE, bent(lean)))
+  expect(Math.abs(still - expected)).toBeLessThan(14)
+})
+
+test('it comes late when she bows, and hangs still before she begins', () => {
+  const frames = [0, 20, 40, 60, 60, 60].map(bent)
+  const { frames: shown }: Baked = trail(FIGURE, { fps: 30, frames }, false)
+  expect(offPlumb(shown[0]!)).toBeLessThan(1)
+  expect(shown).toHaveLength(frames.length)
+  const [late, settledIn] = [offPlumb(shown[3]!), offPlumb(settled(FIGURE, bent(60)))]
+  expect(late).toBeGreaterThan(settledIn + 10)
+})
