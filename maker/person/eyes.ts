@@ -9,11 +9,13 @@ import { type HeadPart, Sheets } from './head-part'
 
 /** How far round the ball its skin goes: a little past the widest place, where the lids hide its rim. */
 const BALL_END = 0.6 * Math.PI
+/** How far the iris lies under the clear shell, millimetres. */
+const IRIS_DEPTH = 0.45
 const BALL = { rings: 12, columns: 28 }
 /** `lift` keeps the ball's facets from showing through, millimetres. */
 const CORNEA = { rings: 7, columns: 24, lift: 0.3 }
 
-/** One eyeball with a hollowed iris, on her left (1) or right (-1). */
+/** One eyeball, on her left (1) or right (-1). Its iris is domed: a flat one can't be seen from the side. */
 export function eyeball(eye: EyeShape, side: 1 | -1): HeadPart {
   const sheets = new Sheets()
   const edge = Math.asin(eye.iris / eye.radius)
@@ -21,11 +23,7 @@ export function eyeball(eye: EyeShape, side: 1 | -1): HeadPart {
   for (let i = 0; i <= BALL.rings; i++) {
     const angle = i <= half ? (i / half) * edge : mix(edge, BALL_END, ((i - half) / half) ** 1.4)
     const reach = eye.radius * Math.sin(angle)
-    let z = eye.radius * Math.cos(angle)
-    if (i <= half) {
-      const share = reach / eye.iris
-      z = eye.radius * Math.cos(edge) - 0.1 - 1.1 * (1 - share * share) * smoothstep(1, 0.8, share)
-    }
+    const z = i <= half ? corneaHeight(eye, reach) - IRIS_DEPTH : eye.radius * Math.cos(angle)
     for (let k = 0; k < BALL.columns; k++) {
       const turn = (k / BALL.columns) * 2 * Math.PI
       const [x, y] = [Math.cos(turn), Math.sin(turn)]

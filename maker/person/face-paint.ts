@@ -189,11 +189,11 @@ class FacePaint {
 
     const spot = (cx: number, cy: number, sx: number, sy: number) =>
       Math.exp(-0.5 * (((x - cx) / sx) ** 2 + ((y - cy) / sy) ** 2))
-    const flush = 0.36 * spot(41, -26, 14, 10) + 0.18 * spot(0, -32, 10, 6) + 0.09 * spot(0, -90, 12, 7)
+    const flush = 0.27 * spot(41, -26, 14, 10) + 0.18 * spot(0, -32, 10, 6) + 0.09 * spot(0, -90, 12, 7)
     this.#lay(p.blush, front * (flush + 0.1 * spot(20, -18, 14, 6)))
     const hollows =
       0.13 * spot(50, -44, 9, 11) +
-      0.15 * smoothstep(48, 8, z) * smoothstep(-74, -46, y) +
+      0.08 * smoothstep(48, 8, z) * smoothstep(-74, -46, y) +
       0.08 * spot(17, 4, 5, 8) +
       0.13 * spot(13.5, -20, 3.5, 12) +
       0.22 * spot(0, -74.5, 9, 2.6) +
@@ -247,7 +247,7 @@ class FacePaint {
     // Both lids' shadows end before the corners, or a line would part them there.
     const apart = smoothstep(0, 0.35, share) * smoothstep(1, 0.8, share)
     if (upper) {
-      this.#lay(lidShadow, 0.62 * smoothstep(10, 3, away) * apart)
+      this.#lay(lidShadow, 0.32 * smoothstep(10, 3, away) * apart)
       this.#lay(this.#shadow, 0.5 * Math.exp(-(((away - 3.4) / 0.6) ** 2)) * middle)
       const line = smoothstep(mix(0.8, 1.9, share), mix(0.3, 0.9, share), away)
       this.#lay(liner, 0.92 * line * smoothstep(0, 0.12, share))

@@ -210,9 +210,12 @@ class Brush {
       )
       return { ...place, t }
     })
-    const points = line.map(({ point }) => point)
-    for (let i = 1; i < steps; i++)
-      line[i]!.point = mix3(points[i]!, mix3(points[i - 1]!, points[i + 1]!, 0.5), 0.5)
+    // Twice, or it would show where a shoulder pushed it aside.
+    for (let round = 0; round < 2; round++) {
+      const points = line.map(({ point }) => point)
+      for (let i = 1; i < steps; i++)
+        line[i]!.point = mix3(points[i]!, mix3(points[i - 1]!, points[i + 1]!, 0.5), 0.5)
+    }
     // A tip goes on the way its lock came, wherever a shoulder pushed it.
     const [before, last] = [line[steps - 2]!.point, line[steps - 1]!.point]
     line[steps]!.point = mix3(line[steps]!.point, add(last, sub(last, before)), 0.7)
@@ -224,7 +227,7 @@ class Brush {
       const side = normalize(cross(way, up))
       const flip = dot(side, across) < 0 ? -1 : 1
       // Where locks leave the parting they lie flat, or the crown would be notched.
-      const tilt = lock.tilt * mix(0.3, 1, smoothstep(0.1, 0.4, t))
+      const tilt = lock.tilt * smoothstep(0.1, 0.45, t)
       const [ct, st] = [Math.cos(tilt), Math.sin(tilt)]
       // Over the crown they shine as one.
       const smooth = mix(2.4, 0.55, smoothstep(0.1, 0.4, t))
@@ -232,8 +235,8 @@ class Brush {
       const high = add(scale(up, ct), side, flip * st)
 
       // Loose locks end in points, some early and slender, some late; the others were cut and close the hem.
-      const taper = lock.pointed ? mix(0.45, 0.75, (chance * 7) % 1) : mix(0.7, 0.88, (chance * 7) % 1)
-      const tip = 1 - (lock.pointed ? 1 : 0.86) * clamp((share - taper) / (1 - taper)) ** 2
+      const taper = lock.pointed ? mix(0.45, 0.75, (chance * 7) % 1) : mix(0.62, 0.84, (chance * 7) % 1)
+      const tip = 1 - (lock.pointed ? 1 : 0.96) * clamp((share - taper) / (1 - taper)) ** 2
       const root = lock.pointed ? smoothstep(0, 0.25, share) : 0.85 + 0.15 * smoothstep(0, 0.1, share)
       const width = clamp(apart * lock.width, lock.least ?? 4, 30) * mix(0.12, 1, root) * mix(0.05, 1, tip)
       const thick =

@@ -47,7 +47,7 @@ export interface Person {
 
 /** How each kind of surface darkens in folds and under others: skin turns red before it turns dark. */
 const SHADES = {
-  skin: [0.56, 0.92, 1.04],
+  skin: [0.5, 0.68, 0.75],
   hair: [0.55, 0.68, 0.75],
 } as const satisfies Record<string, Vec3>
 

@@ -12,7 +12,7 @@ export const FACE_PALETTE: FacePalette = {
   lip: paint('#c8716c'),
   lipDark: paint('#7f3033'),
   liner: paint('#3a211b'),
-  lidShadow: paint('#ffb294'),
+  lidShadow: paint('#f3b698'),
   brow: paint('#5a3826'),
   scalp: paint('#4a2b1c'),
   freckle: paint('#bd7554'),
