@@ -25,8 +25,8 @@ export const STRANDS = { long: LONG, short: SHORT }
 
 /** Where they turn. Her head may turn by itself above the long one, which stays on her chest. */
 export const STRAND_JOINTS: readonly Joint[] = [
-  { name: 'strand.r', parent: 'spine_05.x', at: [-0.088, 1.53, 0.048] },
-  { name: 'strand.l', parent: 'head.x', at: [0.085, 1.558, 0.045] },
+  { name: 'strand.r', parent: 'spine_05.x', at: [-0.088, 1.53, 0.048], turn: [0, 0, 0, 1] },
+  { name: 'strand.l', parent: 'head.x', at: [0.085, 1.558, 0.045], turn: [0, 0, 0, 1] },
 ]
 
 /** What of her hair they carry. */

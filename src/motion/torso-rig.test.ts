@@ -52,6 +52,6 @@ it('finds limbs from the top down, and armour that follows a leg', () => {
 })
 
 it('says what is missing in a rig without a trunk', () => {
-  const model = boneModel(SKELETON.filter(({ name }) => !/spine/.test(name)))
+  const model = boneModel(SKELETON.filter(({ name }) => !/spine|strand/.test(name)))
   expect(() => mapTorso(posedBones(model), bodyAvatar(model))).toThrow('no chest bone')
 })

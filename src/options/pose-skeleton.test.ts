@@ -42,7 +42,7 @@ describe('a jointed body', () => {
   })
 
   it('is whole with three spine bones, the uppermost of which is the chest', () => {
-    const short = skeletonOf(SKELETON.filter(({ name }) => !/spine_0[45]/.test(name)))
+    const short = skeletonOf(SKELETON.filter(({ name }) => !/spine_0[45]|strand/.test(name)))
     expect(short.complete).toBe(true)
     expect(short.byName.get('neck')!.parent!.name).toBe('spine5')
     expect(short.segments.map(({ name }) => name).slice(1, 4)).toEqual(['spine1', 'spine2', 'spine5'])
@@ -77,7 +77,7 @@ describe('a jointed body', () => {
         joint.name === 'c_forearm_stretch.l' ? { ...joint, parent: 'c_arm_stretch.l' } : joint,
       ),
     )
-    const headless = skeletonOf(SKELETON.filter(({ name }) => name !== 'head.x' && !/eye/.test(name)))
+    const headless = skeletonOf(SKELETON.filter(({ name }) => name !== 'head.x' && !/eye|strand/.test(name)))
     for (const [body, t] of [
       [skeleton, 0],
       [skeleton, 1],
