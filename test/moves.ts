@@ -17,8 +17,8 @@ const LIMITS = {
   /** Between the middles of her shins. */
   shins: 0.06,
 }
-/** What lies lower than this bears weight, metres. */
-const DOWN = 0.006
+/** What lies lower than this bears weight, metres. A knee rests on its flesh, which gives. */
+const DOWN = { foot: 0.006, knee: 0.018 }
 const FRAME = 1000 / 60 // ms
 /** How long she rests before a move, and is watched after it, ms. */
 const REST = 4000
@@ -65,6 +65,7 @@ const soles = ['l', 'r'].flatMap((side) => {
   return [
     {
       what: `foot.${side}`,
+      down: DOWN.foot,
       points: [
         on(foot, ankle.x, 0, ankle.z - 0.035),
         on(foot, ball.x - 0.03, 0, ball.z),
@@ -72,7 +73,7 @@ const soles = ['l', 'r'].flatMap((side) => {
         on(toes, ball.x, 0, ball.z + 0.05),
       ],
     },
-    { what: `knee.${side}`, points: [on(knee, cap.x, cap.y - 0.04, cap.z + 0.025)] },
+    { what: `knee.${side}`, down: DOWN.knee, points: [on(knee, cap.x, cap.y, cap.z + 0.05)] },
   ]
 })
 const shins = ['l', 'r'].map((side) => [find(`c_leg_stretch.${side}`), find(`foot.${side}`)])
@@ -145,10 +146,10 @@ function faultsOf(moments: readonly Moment[]): Map<string, Fault> {
       note(name, 'leaps', place.distanceTo(placeOf(before.bones[bone])), LIMITS.leaps)
       note(name, 'sinks', -place.y, LIMITS.sinks)
     })
-    for (const { what, points } of soles) {
+    for (const { what, down, points } of soles) {
       const moves = points.flatMap((point) => {
         const [from, to] = [point(before), point(now)]
-        if (Math.max(from.y, to.y) > DOWN) return []
+        if (Math.max(from.y, to.y) > down) return []
         return [Math.hypot(to.x - from.x, to.z - from.z + (now.pace * FRAME) / 1000)]
       })
       // A foot turns about the point that moves least.

@@ -17,6 +17,8 @@ function leap(at: number, height: number, heels: number): readonly (readonly [nu
   return [
     [at, { ...foot([0, 0, pace], 0, 42), body: { y: [5, pace, pace] } }],
     [at + air * 0.52, foot(height + heels, -0.8 * heels, 55)],
+    // They come down where they stay.
+    [at + air - 0.05, { footL: { z: 0 }, footR: { z: 0 } }],
     [at + air, { ...foot([0, -pace, 0], 0, 20), body: { y: [3, -pace, -pace * 0.8] } }],
     [at + air + 0.09, foot(0, 0, 0)],
   ]
