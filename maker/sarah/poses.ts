@@ -199,6 +199,12 @@ function underForeEnd({ at, facing: [pointing, palm] }: typeof HOLDS_GRIP): Reac
 /** From the wrist to the palm's middle, and from there to its skin; metres. */
 const PALM = { middle: 0.068, thick: 0.014 }
 
+/**
+ * Where a pose on her knees stands: all have them on one spot, 19 cm ahead of her middle, so that she gets from one to
+ * the other without sliding.
+ */
+const onKnees = (ahead: number): Stance['stage'] => ({ at: [0, 0, 0.194 - ahead], turn: 0 })
+
 type Named = readonly [id: string, label: string, stance: Stance]
 
 const BODY: readonly Named[] = [
@@ -323,6 +329,7 @@ const BODY: readonly Named[] = [
         },
       },
       ends: bothHands(SHAPES.relaxed),
+      stage: onKnees(0.314),
     },
   ],
   [
@@ -426,6 +433,7 @@ const BODY: readonly Named[] = [
         },
       },
       ends: bothHands(SHAPES.flat),
+      stage: onKnees(0.287),
     },
   ],
   [
@@ -480,6 +488,7 @@ const BODY: readonly Named[] = [
         },
       },
       ends: bothHands(SHAPES.relaxed),
+      stage: onKnees(0.035),
     },
   ],
   [
@@ -523,6 +532,7 @@ const BODY: readonly Named[] = [
         },
       },
       ends: bothHands(SHAPES.flat),
+      stage: onKnees(-0.154),
     },
   ],
   [
