@@ -3,14 +3,18 @@ import type { BoneRecord } from '../options/frames'
 import type { BoneGroups, RigBones } from '../renderer/rig/rig'
 import { SIDES, type Side, type Sides, sideOf } from '../renderer/rig/sides'
 
-/** One leg as indices into the bone list, each list from the highest joint down. */
-export interface LegBones {
+/** A limb of two long bones as indices into the bone list. An arm is one as well: its hand is the foot. */
+export interface LimbBones {
   /** Begins with the hip joint. */
   readonly thigh: readonly number[]
   /** Begins with the knee. */
   readonly shin: readonly number[]
   /** Begins with the ankle. */
   readonly foot: readonly number[]
+}
+
+/** One leg, each list from the highest joint down. */
+export interface LegBones extends LimbBones {
   /** The root of the toes. */
   readonly ball?: number
 }
@@ -26,6 +30,8 @@ export interface TorsoRig {
   readonly chest: number
   readonly clav: Readonly<Partial<Record<Side, number>>>
   readonly arms: Readonly<Record<Side, ReadonlySet<number>>>
+  /** Arms whose shoulder, elbow and wrist are known, fingers with the hand. */
+  readonly reaches: readonly LimbBones[]
   /** From a bone that hangs loose beside the chain to the bone of the chain that carries it. */
   readonly anchor: ReadonlyMap<number, number>
   readonly hips?: number
@@ -104,6 +110,7 @@ export function mapTorso(
           !arms[side].has(i),
       )?.i,
   )
+  const reaches = SIDES.flatMap((side) => reachOf(side, rig, place) ?? [])
   const taken = new Set([...chain.map(({ i }) => i), clav.l, clav.r, ...arms.l, ...arms.r])
   const loose = joints.filter(
     ({ i, name, own, y }) =>
@@ -117,6 +124,7 @@ export function mapTorso(
     chest,
     clav,
     arms,
+    reaches,
     anchor: new Map(
       loose.flatMap((joint) => {
         const carrier = carrierOf(joint, chain)
@@ -175,6 +183,20 @@ function armOf(
     ({ name, side: its, y }) => its === side && y > floor && NAMES.arm.test(name) && !NAMES.armour.test(name),
   )
   return new Set([...grouped.filter((i) => i !== undefined), ...named.map(({ i }) => i)])
+}
+
+function reachOf(
+  side: Side,
+  { bones, boneGroups }: { readonly bones: RigBones; readonly boneGroups: BoneGroups },
+  place: (node: object | null) => number | undefined,
+): LimbBones | undefined {
+  const segment = (joint: object | null, others: readonly object[]) => [
+    ...new Set([joint, ...others].map(place).filter((i) => i !== undefined)),
+  ]
+  const thigh = segment(bones.upperArm[side], boneGroups.upperArm[side])
+  const shin = segment(bones.lowerArm[side], boneGroups.lowerArm[side])
+  const foot = segment(bones.hand[side], [...boneGroups.hand[side], ...boneGroups.finger[side]])
+  return thigh.length && shin.length && foot.length ? { thigh, shin, foot } : undefined
 }
 
 /** The bone of the chain that a loose bone moves with: a strand of hair with her head, a collar with her chest. */

@@ -1,4 +1,3 @@
-import { Vector3 } from 'three'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { onOneClock } from '../options/avatar3d-pose-transition'
 import { smoothstep } from '../options/easing'
@@ -10,7 +9,6 @@ import type { PosePath } from './held-pose'
 import { angleDistance, type JointAngles } from './joint-angles'
 import type { BodyVolumes } from './pose-collide'
 import { FINGER_SHAPES, type FingerCurls, type HandCurls } from './pose-edit'
-import { PosedBody } from './posed-body'
 
 /** How long she takes (ms): with the largest turn of a joint (degrees), within limits. */
 const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
@@ -39,8 +37,7 @@ export function anatomicalPath(
   const curl = fingerBlend(options, curled, goal.fingers ?? {})
   const target = curl('angles' in goal ? body.frames(to, from) : goal.frames, 1)
   const way = clearWay(volumes, angles, to)
-  const lift = floorKeeper(volumes, angles, to)
-  const at = (e: number) => curl(body.frames(lift(way.at(e)), from), e)
+  const at = (e: number) => curl(body.frames(way.at(e), from), e)
   const blend = onOneClock(at, from, target)
   const duration = PACE.base + PACE.perDegree * (angleDistance(angles, to) + way.detour)
   return {
@@ -49,21 +46,6 @@ export function anatomicalPath(
     blend,
     duration: Math.min(PACE.most, Math.max(PACE.least, duration)),
     sample: (t) => blend(smoothstep(t)),
-  }
-}
-
-/** Lifts her where a hand or a knee would go through the floor on the way, no higher than it must. */
-function floorKeeper(volumes: BodyVolumes, from: JointAngles, to: JointAngles) {
-  const posed = new PosedBody(volumes)
-  const lowest = (angles: JointAngles) => {
-    posed.set(angles)
-    return posed.lowest()
-  }
-  const floor = Math.min(volumes.body.floor, lowest(from), lowest(to))
-  return (angles: JointAngles): JointAngles => {
-    const depth = Math.max(0, floor - lowest(angles))
-    const root = new Vector3(...angles.root).addScaledVector(volumes.body.U, depth)
-    return { ...angles, root: root.toArray() }
   }
 }
 

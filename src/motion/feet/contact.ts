@@ -70,11 +70,21 @@ function readFoot(
   foot.speed = dt > 0 ? Math.hypot(src.x - prevSrc.x, src.y - prevSrc.y, src.z - prevSrc.z) / dt : 0
 }
 
-/** Takes this frame's reading of a foot, `dy` metres above the source's own. A new source begins on its own floor. */
-export function takeReading(foot: FootState, src: FootReading, dy: number, anew: boolean): void {
+/**
+ * Takes this frame's reading of a foot, `dy` metres above the source's own. A new source begins on its own floor,
+ * unless it has the foot in the air.
+ */
+export function takeReading(
+  { natural, unit, keyChanged }: Footing,
+  foot: FootState,
+  src: FootReading,
+  dy: number,
+): void {
+  const stands = natural.feet[foot.side]
   const ball = src.ball?.y ?? src.y
-  foot.lowA = anew ? src.y : Math.min(foot.lowA, src.y)
-  foot.lowB = anew ? ball : Math.min(foot.lowB, ball)
+  const highest = FOOTING.CONTACT * unit
+  foot.lowA = Math.min(keyChanged ? stands.y + highest : foot.lowA, src.y)
+  foot.lowB = Math.min(keyChanged ? (stands.ball?.y ?? stands.y) + highest : foot.lowB, ball)
   foot.prevSrc = foot.src
   foot.src = src
   foot.dy = dy

@@ -101,7 +101,7 @@ function takeFeet(
     const read = footOf(world, legs[side])
     const reading = rise && turned ? { ...read, yaw: headingAt(rise, share) } : read
     const by = rise ? missing(foot, rise, overNatural(natural, side, reading), share) : 0
-    takeReading(foot, raisedFoot(reading, by), by, footing.keyChanged)
+    takeReading(footing, foot, raisedFoot(reading, by), by)
     // Read in another way, it has not turned.
     if (taken) foot.prevSrc = { ...foot.prevSrc, yaw: reading.yaw }
   }

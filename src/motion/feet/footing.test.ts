@@ -253,8 +253,7 @@ it.each<[string, readonly Frames[]]>([
   let from = way[0]
   let before = kneesIn(from)
   for (const [k, to] of way.slice(1).entries()) {
-    const shots = change(from, to)
-    for (const { ms, drawn, pose } of way.length > 3 && k < 2 ? shots.slice(0, 24) : shots) {
+    for (const { ms, drawn, pose } of change(from, to, 60, way.length > 3 && k < 2 ? 400 : Infinity)) {
       from = drawn
       const knees = kneesIn(drawn)
       for (const [i, side] of (['l', 'r'] as const).entries()) {
@@ -288,6 +287,30 @@ it.each([0.1, 0.25, 0.4, 0.6])('goes on from a step that another change cuts sho
     }
     expect(before.feet.l.z).toBeCloseTo(footing.read(next).feet.l.z, 2)
   }
+})
+
+it.each<[string, FootingOptions]>([
+  ['a clip', CLIP],
+  ['one of her own poses', OWN],
+])('lets her legs settle into %s that has them far away', (_, options) => {
+  const kick = bodyFrames(skeleton, rest, { 'thigh.r': ['x', -80], 'shin.r': ['x', 20] })
+  let before = play(900, () => [kick, { ...CLIP, key: 'clip:kick:0' }]).at(-1)!.pose
+  const shots = play(1500, () => [natural, options])
+  for (const { ms, pose } of shots) {
+    const [a, b] = [before.feet.r, pose.feet.r]
+    expect(Math.hypot(a.x - b.x, a.y - b.y, a.z - b.z), `at ${ms}`).toBeLessThan(0.08)
+    before = pose
+  }
+  expect(before.feet.r.y).toBeCloseTo(footing.natural.feet.r.y, 3)
+  expect(footing.busy()).toBe(false)
+})
+
+it('lays a hand and a foot on the floor that a blend has in it', () => {
+  const sunk = lift(footing, bodyFrames(skeleton, rest, { 'thigh.l': ['x', -90] }, 'seat'), -0.06)
+  const lowest = (frames: Frames) => Math.min(...worldOf(rig, frames).map(({ elements }) => elements[13]))
+  const drawn = footing.apply(sunk, now + 16, CLIP)
+  expect(lowest(sunk)).toBeLessThan(-0.02)
+  expect(lowest(drawn)).toBeGreaterThan(0)
 })
 
 describe('a clip', () => {

@@ -2,14 +2,16 @@ import { MathUtils, type Matrix4, Vector3 } from 'three'
 import { wrapAngle } from '../../options/angles'
 import type { Frames } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
-import type { TorsoRig } from '../torso-rig'
+import type { LimbBones, TorsoRig } from '../torso-rig'
 import { type Balance, rest, shiftWeight } from './balance'
 import { readContact } from './contact'
 import { type FloorChange, isFresh, setOnFloor } from './floor'
 import { type Ankle, type FloorPoint, type FootReading, flat, type Leg } from './foot-reading'
 import { type FootHold, type FootState, newFoot, type Pin, type Sole } from './foot-state'
+import { LegInertia } from './leg-inertia'
 import { worldOf } from './leg-solver'
 import { poseLegs } from './legs'
+import { limbsOffFloor } from './limbs-off-floor'
 import {
   footFloor,
   isLow,
@@ -146,6 +148,8 @@ export class Footing {
   /** Seconds. */
   private t: number | null = null
   private readonly world: Matrix4[] = []
+  private readonly limbs: readonly LimbBones[]
+  private readonly inertia = new LegInertia()
   private measured: ({ readonly id: object } & GoalEnds) | null = null
 
   /** `stance` is her natural one, in which both feet stand flat. */
@@ -155,6 +159,7 @@ export class Footing {
   ) {
     const { legs, natural } = measure(rig, stance)
     this.legs = legs
+    this.limbs = [legs.l, legs.r, ...rig.reaches]
     this.natural = natural
     this.unit = unitOf(natural)
     this.feet = perSide((side) => newFoot(side, legs[side]))
@@ -165,6 +170,16 @@ export class Footing {
     const t = now / 1000
     const dt = this.t === null ? 0 : MathUtils.clamp(t - this.t, 0, FOOTING_MAX_DT)
     this.t = t
+    const { planId } = this
+    const frames = this.place(source, t, dt, options)
+    if (dt === 0 || options.mode === 'free') this.inertia.reset()
+    const switched = this.keyChanged || this.planId !== planId
+    const shown = this.inertia.apply(this.rig, this.legs, frames, this.world, dt, switched)
+    return limbsOffFloor(this.rig, this.limbs, shown, this.world)
+  }
+
+  /** Puts her feet where they belong in this frame. `t` and `dt` in seconds. */
+  private place(source: Frames, t: number, dt: number, options: FootingOptions): Frames {
     const world = worldOf(this.rig, source, this.world)
     const frames = setOnFloor(this, source, world, options, t)
     readContact(this, options, dt)
@@ -193,6 +208,7 @@ export class Footing {
 
   /** Something of her feet still changes while the source stands still. */
   busy(): boolean {
+    if (this.inertia.moving()) return true
     if (this.free) return false
     const { x, v, want } = this.lowering
     if (this.balance.off.lengthSq() > 0) return true

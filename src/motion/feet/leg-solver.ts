@@ -1,6 +1,6 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import type { Frames } from '../../options/frames'
-import type { LegBones, TorsoRig } from '../torso-rig'
+import type { LegBones, LimbBones, TorsoRig } from '../torso-rig'
 
 /**
  * Every bone's matrix in the armature's space (metres, y up), indexed like the bone list.
@@ -42,7 +42,7 @@ const move = new Matrix4()
  */
 export function solveLeg(
   world: readonly Matrix4[],
-  leg: LegBones,
+  leg: LimbBones,
   target: Vector3,
   pole: Vector3,
   turn = 0,
@@ -62,7 +62,7 @@ export function solveLeg(
 /** How high the knee of a leg would be (metres) that is solved like this from a hip `raised` so much higher. */
 export function kneeHeight(
   world: readonly Matrix4[],
-  leg: LegBones,
+  leg: LimbBones,
   target: Vector3,
   pole: Vector3,
   lengths: LegLengths,
@@ -79,7 +79,7 @@ const lowered = new Vector3()
 /** Finds `newKnee`, with the leg's present joints in `hip`, `knee` and `ankle`. Answers how far the ankle gets from the hip. */
 function bendLeg(
   world: readonly Matrix4[],
-  leg: LegBones,
+  leg: LimbBones,
   target: Vector3,
   pole: Vector3,
   lengths: LegLengths,
@@ -149,7 +149,7 @@ export function moveAbout(from: Vector3, to: Vector3, turn: Matrix4): void {
 }
 
 /** The unit direction from the line between hip and ankle to the knee, or null for a straight leg. */
-export function kneeSide(world: readonly Matrix4[], leg: LegBones): Vector3 | null {
+export function kneeSide(world: readonly Matrix4[], leg: LimbBones): Vector3 | null {
   hip.setFromMatrixPosition(world[leg.thigh[0]])
   along.setFromMatrixPosition(world[leg.foot[0]]).sub(hip)
   if (along.lengthSq() < 1e-12) return null

@@ -1,4 +1,4 @@
-import { type Matrix4, Vector3 } from 'three'
+import { MathUtils, type Matrix4, Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { FootState, Stepping } from './foot-state'
@@ -115,8 +115,9 @@ function ankleDistance(world: readonly Matrix4[], { thigh, foot }: FootState['le
 /** How far a hip must come down for a leg that reaches so far to get to a point, at most `most`. Metres. */
 function drop(from: Vector3, x: number, y: number, z: number, reach: number, most: number): number {
   const beside = Math.hypot(x - from.x, z - from.z)
-  if (beside >= reach) return most
-  return Math.max(0, from.y - y - Math.sqrt(reach ** 2 - beside ** 2))
+  // Lower than the ankle the hip would be no nearer.
+  const spare = Math.sqrt(Math.max(0, reach ** 2 - beside ** 2))
+  return MathUtils.clamp(from.y - y - spare, 0, most)
 }
 
 /** What a step will ask for when it lands. She is down for it in time, not when the foot is there. */

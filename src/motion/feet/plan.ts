@@ -82,7 +82,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const [start, dur] = [goal.start / 1000, goal.duration / 1000]
   const change = footing.change?.id === goal.id ? footing.change.floor : null
   return {
-    queue: [...inOrder(steps, from, unit)],
+    queue: order(footing, steps, from),
     carried,
     air,
     marks,
@@ -93,6 +93,18 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     ground: first && change && planFloor(footing, change, first, last, counts, air, t),
     over: false,
   }
+}
+
+/** The steps by turns. A foot in the air comes down first: no other can leave the floor before it. */
+function order(
+  { feet, unit }: Footing,
+  steps: Readonly<Record<Side, QueuedStep[]>>,
+  from: Sides<Spot>,
+): QueuedStep[] {
+  const up = SIDES.find((side) => feet[side].up > FOOTING.CONTACT * unit && steps[side].length)
+  if (!up) return [...inOrder(steps, from, unit)]
+  const [down, ...later] = steps[up]
+  return [down, ...inOrder({ ...steps, [up]: later }, { ...from, [up]: down.to }, unit)]
 }
 
 /** Metres, scaled. */
