@@ -29,17 +29,21 @@
 
   // Files come in real time. The clock waits for them, or on a busy machine hours would pass meanwhile.
   let loading = 0
-  const load = window.fetch
-  window.fetch = async (...request) => {
+  const hold = async (work) => {
     loading++
     try {
-      const response = await load(...request)
-      await response.clone().arrayBuffer()
-      return response
+      return await work
     } finally {
       loading--
     }
   }
+  const load = window.fetch
+  const fetched = async (request) => {
+    const response = await load(...request)
+    await response.clone().arrayBuffer()
+    return response
+  }
+  window.fetch = (...request) => hold(fetched(request))
 
   // The page's other tasks get their turn now and then.
   const breathe = async () => {
@@ -69,6 +73,7 @@
   }
 
   window.simulation = {
+    hold,
     /** Display callbacks that the page was given. */
     callbacks: 0,
     /** Lets so many ms pass on a display of 60 Hz. */

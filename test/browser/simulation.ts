@@ -9,6 +9,8 @@ export interface Simulation {
   readonly callbacks: number
   /** Lets so many ms pass on a display of 60 Hz. */
   run(ms: number): Promise<void>
+  /** Lets no more time pass until this is done. */
+  hold<T>(work: Promise<T>): Promise<T>
 }
 
 declare global {
