@@ -53,7 +53,7 @@ interface EarPose {
 
 const EAR_SHAPES: ReadonlyMap<string, EarPose> = new Map([
   ['browOuterUp', { lift: 23, back: -16 }],
-  ['eyeWide', { lift: 3 }],
+  ['eyeWide', { lift: 14 }],
   ['browDown', { lift: 6, back: 24 }],
   ['noseSneer', { lift: 8, back: 20 }],
   // A flick by itself, at a sound or a fly.

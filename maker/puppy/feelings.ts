@@ -65,15 +65,18 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
 ])
 
 /**
- * What plain shapes take along where a feeling plays them by themselves: disgust puts out its tongue, and doubt lifts
- * an ear with one brow and half shuts the eye under the other. The mixtures above have the plain shapes without it.
+ * What plain shapes take along where a feeling or a look plays them by themselves, softly: disgust puts out its
+ * tongue, doubt lifts an ear with one brow, anger and sorrow go farther, and anger narrows her eyes. The mixtures above have
+ * the plain shapes without it.
  */
 const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['noseSneerLeft', { tongueOut: 0.8 }],
   ['noseSneerRight', { tongueOut: 0.8 }],
   ['browOuterUpLeft', { earFlickLeft: 0.8, eyeWideLeft: 0.6 }],
-  ['browDownLeft', { eyeBlinkLeft: 0.9 }],
-  ['browDownRight', { eyeBlinkRight: 0.9 }],
+  ['browDownLeft', { browDownLeft: 0.5, eyeBlinkLeft: 0.4 }],
+  ['browDownRight', { browDownRight: 0.5, eyeBlinkRight: 0.4 }],
+  ['mouthFrownLeft', { mouthFrownLeft: 0.6 }],
+  ['mouthFrownRight', { mouthFrownRight: 0.6 }],
 ])
 
 /** A face that a look may give her. */

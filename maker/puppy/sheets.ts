@@ -163,9 +163,9 @@ export function earSheets(): FurSheet[] {
       },
       hair: depth.map((t, i) => {
         const grain = earGrain(side, t)
-        // Velvet: against the light, longer hair would fray.
+        // Velvet: against the light longer hair would fray. Inside it is too short to need sheets of its own.
         const length =
-          mix(0.0038, 0.003, t) * (outside(i) < -0.3 ? 0.5 : 1) * mix(1, 0.6, smoothstep(0.8, 1, t))
+          mix(0.0038, 0.003, t) * (outside(i) < -0.3 ? 0.3 : 1) * mix(1, 0.6, smoothstep(0.8, 1, t))
         return { lean: normalize(along(grain, pointAt(normals, i))), length }
       }),
       openness: depth.map(
