@@ -37,7 +37,7 @@ export const IDLE_FACE = {
       id: 'yawn',
       weight: 1,
       seconds: 3.4,
-      channels: { jawOpen: 1, ...both('eyeBlink', 0.7), browInnerUp: 0.3, bodyBreath: 1, bodyWeight: 0.7 },
+      channels: { jawOpen: 1, ...both('eyeBlink', 1), browInnerUp: 0.3, bodyBreath: 1, bodyWeight: 0.7 },
       attack: 1.1,
       release: 0.9,
     },
