@@ -20,6 +20,8 @@ export const WAVE: Clip = {
   reactions: ['greeting'],
   motion: {
     seconds: 3.6,
+    // Towards the viewer, or her own muzzle would hide the paw.
+    ...across(24, 1, [0, 0.4], [3.05, 3.5]),
     poses: [
       [0.15, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
       [
