@@ -31,8 +31,8 @@ function stageFiles(): Plugin {
 
 /** The parts that the page's script is cut into, below. */
 const SCRIPT = /\/(scene|drawing|her)-[^/]+\.js$/
-/** Parts that it asks for by itself, but she is sure to need: they come with it, not after it. */
-const SURE = /\/(late-layers|ktx2)-[^/]+\.js$/
+/** Parts that it asks for by itself, but she is sure to need, or as good as: they come with it, not after it. */
+const SURE = /\/(late-layers|make-portrait|ktx2)-[^/]+\.js$/
 const DECODER = /basis_transcoder-[^/]+$/
 
 function preloads(files: readonly string[]): string {

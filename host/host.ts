@@ -145,7 +145,7 @@ async function sendStage(response: ServerResponse, { page, characters }: Folders
   response.writeHead(200, {
     'content-type': 'text/html; charset=utf-8',
     'cache-control': 'no-cache',
-    link: await preloads(document, characters, readAddress(search).slug),
+    link: await preloads(document, characters, readAddress(search)),
   })
   response.end(document.replace('<script ', '<script src="/host/bridge.js"></script>\n    <script '))
 }

@@ -114,8 +114,60 @@ function readItem(value: unknown, pack: AppearancePack): AppearanceItem {
   return { ...item, id: `${pack.id}/${id}`, label: labelOf(item, id), pack } as unknown as AppearanceItem
 }
 
+/** Indexes asked for before their turn, by address, and files by their pack. */
+const indexes = new Map<string, Promise<AppearancePack[] | null>>()
+const files = new WeakMap<AppearancePack, Map<string, Promise<ArrayBuffer>>>()
+
+/** Has the packs of an index come while her model does, with the colours of this look. Whoever takes them hears what failed. */
+export function askForPacks(address: string, look: Readonly<Record<string, unknown>>): void {
+  const coming = openPacks(address, look)
+  coming.catch(() => {})
+  indexes.set(address, coming)
+}
+
+/** The packs beside an index file, with what she is sure to need of them on its way; else as `fetchPacks`. */
+export async function openPacks(
+  address: string,
+  look: Readonly<Record<string, unknown>> = {},
+): Promise<AppearancePack[] | null> {
+  const asked = take(indexes, address)
+  if (asked) return asked
+  const packs = await fetchPacks(address)
+  for (const pack of packs ?? []) {
+    const coming = new Map<string, Promise<ArrayBuffer>>()
+    files.set(pack, coming)
+    for (const file of firstFiles(pack, look)) {
+      const bytes = download(pack, file)
+      bytes.catch(() => {})
+      coming.set(file, bytes)
+    }
+  }
+  return packs
+}
+
+function firstFiles(pack: AppearancePack, look: Readonly<Record<string, unknown>>): string[] {
+  const colours = pack.items.filter((item) => item.kind === 'texture' && look[textureKey(item)] === item.id)
+  return [
+    pack.environment?.file,
+    ...[pack.facialRig].flat().map((sculpt) => sculpt?.file),
+    // Which size of a colour she takes is known only later.
+    ...colours.map(({ file }) => file).filter((file) => !Object.hasOwn(pack.variants ?? {}, file ?? '')),
+  ].filter((file) => hasFile(pack, file))
+}
+
 /** A file of a pack. Never from a cache, and never a part of it: a torn download is refused. */
 export async function readFile(pack: AppearancePack, file: unknown): Promise<ArrayBuffer> {
+  return take(files.get(pack), String(file)) ?? download(pack, file)
+}
+
+/** Whoever asks a second time wants it as it is by then. */
+function take<T>(coming: Map<string, T> | undefined, name: string): T | undefined {
+  const found = coming?.get(name)
+  coming?.delete(name)
+  return found
+}
+
+async function download(pack: AppearancePack, file: unknown): Promise<ArrayBuffer> {
   const length = lengthOf(pack, file)
   if (length === null) throw new Error('Invalid appearance resource.')
   const response = await fetch(new URL(String(file), pack.base), { cache: 'no-store' })
@@ -123,17 +175,6 @@ export async function readFile(pack: AppearancePack, file: unknown): Promise<Arr
   const bytes = await response.arrayBuffer()
   if (bytes.byteLength !== length) throw new Error('Appearance resource is incomplete.')
   return bytes
-}
-
-/** Asks for several files of a pack at once, for somebody who reads one after the other. */
-export function readAhead(
-  pack: AppearancePack,
-  files: readonly string[],
-): (file: string) => Promise<ArrayBuffer> {
-  const coming = new Map(files.map((file) => [file, readFile(pack, file)]))
-  // Whoever reads a broken one tells.
-  for (const file of coming.values()) file.catch(() => {})
-  return (file) => coming.get(file) ?? readFile(pack, file)
 }
 
 /** Whether a pack may have a file of this name: a plain one, which leads out of no folder. */

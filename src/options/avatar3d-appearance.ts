@@ -5,7 +5,7 @@ import { roomReflections } from '../renderer/view/studio-lights'
 import type { BodyMask } from '../skin/body-mask'
 import { materialsOf } from '../skin/materials-of'
 import { drawUncovered } from '../skin/uncovered-triangles'
-import { type AppearanceItem, type AppearancePack, fetchPacks, readAhead, readFile } from './appearance-packs'
+import { type AppearanceItem, type AppearancePack, openPacks, readFile } from './appearance-packs'
 import type { ExpressionChoice, MaskBox } from './character-library'
 import { isStyle } from './lighting'
 import { blinkOf, EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-expression'
@@ -243,19 +243,14 @@ export class Avatar3DAppearance {
     this.indexURL = address
     const { avatar } = this
     const asked = ++this.packsAsked
-    const packs = await fetchPacks(address)
+    const wanted = () => !avatar.disposed && asked === this.packsAsked
+    const packs = await openPacks(address)
     if (!packs) return
     const maps = packs.find(({ portrait }) => portrait)
     const rig = packs.find(({ facialRig }) => facialRig)
-    const readSculpt =
-      rig &&
-      readAhead(
-        rig,
-        [rig.facialRig].flat().flatMap((sculpt) => sculpt?.file ?? []),
-      )
     const scenery = packs.find((pack) => pack.environment)
     const surroundings = scenery ? await loadSurroundings(scenery, scenery.environment!) : null
-    if (avatar.disposed || asked !== this.packsAsked) return
+    if (!wanted()) return
     const target = surroundings && reflect(avatar.renderer, surroundings)
     const { environmentTarget: before } = this
     if (this.packs.length > 0) {
@@ -269,8 +264,8 @@ export class Avatar3DAppearance {
     this.refresh()
     before?.dispose()
     if (maps) await this.portrait?.load(maps, (file) => readFile(maps, file))
-    if (rig && readSculpt) await this.face?.load(rig, readSculpt)
-    if (!avatar.disposed && (maps || rig)) this.refresh()
+    if (rig && wanted()) await this.face?.load(rig, (file) => readFile(rig, file))
+    if (wanted() && (maps || rig)) this.refresh()
   }
 
   /** The graphics card has lost all it held: draws the surroundings again and lights her by them. */

@@ -1,4 +1,5 @@
 import { Vector3 } from 'three'
+import { askForPacks } from '../options/appearance-packs'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { PellitonAvatar3D } from '../renderer/publish'
 import { warmUp, warmWardrobe } from '../renderer/warm-up'
@@ -18,11 +19,8 @@ const ARRIVED = 1000 // ms
 
 /** Brings her onto the stage. The app hears of it: `ready`, or `error` with what went wrong. */
 export async function startUp(page: Page): Promise<void> {
-  // Never fails; it comes alongside the model.
-  const usual = usualLook(page.address.slug)
   try {
     const avatar = await loadAvatar(page)
-    page.usualLook = await usual
     const dressed = await dress(page, avatar)
     attachPoses(page, avatar)
     enter(page, avatar)
@@ -49,10 +47,17 @@ async function loadAvatar(page: Page): Promise<Avatar3D> {
   const renderer = window.PellitonAvatar3D
   if (!renderer) throw new Error(NO_GRAPHICS)
   const { slug } = page.address
-  const [info, avatar] = await Promise.all([characterInfo(slug), createAvatar(renderer, page)])
+  const [info, usual, avatar] = await Promise.all([
+    characterInfo(slug),
+    usualLook(slug),
+    createAvatar(renderer, page),
+  ])
+  page.usualLook = usual
   watchPicture(avatar.canvas)
   page.qualify(avatar)
-  await avatar.load(characterFolder(slug) + info.model, loadOptions(page, info)).catch(damaged)
+  const options = loadOptions(page, info)
+  if (options.appearanceLibrary) askForPacks(options.appearanceLibrary, page.address.look ?? usual)
+  await avatar.load(characterFolder(slug) + info.model, options).catch(damaged)
   const { x, y, z } = avatar.bounds.getSize(new Vector3())
   // An empty box has no size, nor has one of a single point.
   if (!(x + y + z > 0)) damaged('There is nothing in it to show.')

@@ -1,8 +1,9 @@
 import { BufferGeometry } from 'three'
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 import { expect, it } from 'vitest'
-import { forEachAsset, textureLevel, variantFor } from './residency'
+import { forEachAsset } from './residency'
 import { ResidentMeshes } from './resident-meshes'
+import { textureLevel, variantFor } from './texture-level'
 
 it.each([
   ['quality', 100, Number.POSITIVE_INFINITY],

@@ -7,8 +7,9 @@ import { joinChannels } from '../face/bind-face'
 import { mendMesh } from '../rig/mend-mesh'
 import { sortByRest } from '../rig/sort-by-rest'
 import { type MeshResidency, ResidentMeshes } from './resident-meshes'
-import { ResidentTextures, type TextureResidency, type TextureVariant } from './resident-textures'
+import { ResidentTextures, type TextureResidency } from './resident-textures'
 import { disposeKTX2 } from './texture-decoder'
+import { type TextureVariant, textureLevel, variantFor } from './texture-level'
 
 /** A change of her size on screen settles this long before textures change with it. */
 const SETTLE = 1500 // ms
@@ -255,27 +256,6 @@ export class AvatarResources {
     sortByRest(mesh)
     this.avatar.appearance?.geometryArrived(mesh)
   }
-}
-
-/** The largest texture edge in pixels that pays at this quality and height on screen. */
-export function textureLevel(profile: PerformanceProfile, pixels: number): number {
-  switch (profile) {
-    case 'quality':
-      return Number.POSITIVE_INFINITY
-    case 'minimal':
-      return 512
-    case 'eco':
-      return pixels > 800 ? 1024 : 512
-    default:
-      return pixels > 360 ? 2048 : 1024
-  }
-}
-
-/** The largest size within the level, else the smallest there is. Expects them in rising order. */
-export function variantFor(variants: readonly TextureVariant[], level: number): TextureVariant {
-  let chosen = variants[0]
-  for (const variant of variants) if (variant.size <= level) chosen = variant
-  return chosen
 }
 
 /**

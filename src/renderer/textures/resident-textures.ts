@@ -21,16 +21,7 @@ import type { PerformanceProfile } from '../../options/look-selection'
 import { arrival } from './arrival'
 import { freeTexture } from './free-texture'
 import { isKTX2, transcodeKTX2 } from './texture-decoder'
-
-/** One installed size of a picture. */
-export interface TextureVariant {
-  /** Pixels along its longer side. */
-  readonly size: number
-  /** Relative to the model's file. */
-  readonly uri: string
-  /** In older packages: the same picture compressed, for every quality but the best. */
-  readonly compressed?: string
-}
+import type { TextureVariant } from './texture-level'
 
 /** One texture of the document whose pixels come and go. */
 export interface TextureResidency {
