@@ -46,8 +46,8 @@ interface Measured {
   readonly positions: unknown
   readonly version: number
   readonly influences: readonly Influence[]
-  /** Per morph target, its largest displacement (metres). */
-  readonly radii: readonly number[]
+  /** Per morph target that ever showed, its largest displacement (metres). */
+  readonly radii: (number | undefined)[]
 }
 
 /** The weight from which a vertex belongs to a bone's core. */
@@ -189,9 +189,15 @@ function placeInfluence(mesh: Mesh, { bone }: Influence, out: Matrix4): void {
   out.multiply(mesh.bindMatrixInverse).multiply(mesh.skeleton.bones[bone].matrixWorld)
 }
 
-function morphGrowth({ morphTargetInfluences = [] }: Mesh, radii: readonly number[]): number {
+/** A face has dozens of shapes, each with all its vertices: measured at once, they would hold up her first picture. */
+function morphGrowth({ geometry, morphTargetInfluences = [] }: Mesh, radii: Measured['radii']): number {
   let growth = 0
-  for (let i = 0; i < radii.length; i++) growth += radii[i] * Math.abs(morphTargetInfluences[i] ?? 0)
+  for (let i = 0; i < morphTargetInfluences.length; i++) {
+    const influence = morphTargetInfluences[i]
+    if (influence === 0) continue
+    radii[i] ??= farthest(geometry, i)
+    growth += radii[i]! * Math.abs(influence)
+  }
   return growth
 }
 
@@ -226,7 +232,7 @@ function measure(mesh: Mesh): Measured {
   if (known?.geometry === geometry && known.positions === positions && known.version === version) return known
   // A sculpted expression moves a few vertices many times over; her morphs stay as long as they were.
   const sameMorphs = known?.geometry === geometry && geometry.morphTargetsRelative
-  const radii = sameMorphs ? known.radii : measureMorphs(geometry)
+  const radii = sameMorphs ? known.radii : []
   const fresh = { geometry, positions, version, influences: measureInfluences(mesh), radii }
   measured.set(mesh, fresh)
   return fresh
@@ -267,32 +273,33 @@ function lengthening({ elements: e }: Matrix4): number {
   return Math.hypot(e[0], e[1], e[2], e[4], e[5], e[6], e[8], e[9], e[10])
 }
 
-function measureMorphs(geometry: BufferGeometry): number[] {
+/** The largest displacement of a morph target. */
+function farthest(geometry: BufferGeometry, morph: number): number {
+  const target = geometry.morphAttributes.position?.[morph]
+  if (!target) return 0
+  if (geometry.morphTargetsRelative && isFlat(target)) return longest(target.array)
   const positions = geometry.getAttribute('position')
   const moved = new Vector3()
   const base = new Vector3()
-  return (geometry.morphAttributes.position ?? []).map((target) => {
-    if (geometry.morphTargetsRelative && isFlat(target)) return longest(target.array)
-    let farthest = 0
-    for (let i = 0; i < target.count; i++) {
-      moved.fromBufferAttribute(target, i)
-      if (!geometry.morphTargetsRelative) moved.sub(base.fromBufferAttribute(positions, i))
-      farthest = Math.max(farthest, moved.lengthSq())
-    }
-    return Math.sqrt(farthest)
-  })
+  let squared = 0
+  for (let i = 0; i < target.count; i++) {
+    moved.fromBufferAttribute(target, i)
+    if (!geometry.morphTargetsRelative) moved.sub(base.fromBufferAttribute(positions, i))
+    squared = Math.max(squared, moved.lengthSq())
+  }
+  return Math.sqrt(squared)
 }
 
 const isFlat = (attribute: BufferAttribute | InterleavedBufferAttribute): attribute is BufferAttribute =>
   attribute instanceof BufferAttribute && !attribute.normalized && attribute.itemSize === 3
 
-/** A face has dozens of shapes, each with all its vertices: asked one by one, they hold up her first picture. */
+/** Asked vector by vector, an attribute takes ten times as long. */
 function longest(vectors: ArrayLike<number>): number {
-  let farthest = 0
+  let most = 0
   for (let i = 0; i < vectors.length; i += 3) {
     const squared =
       vectors[i] * vectors[i] + vectors[i + 1] * vectors[i + 1] + vectors[i + 2] * vectors[i + 2]
-    if (squared > farthest) farthest = squared
+    if (squared > most) most = squared
   }
-  return Math.sqrt(farthest)
+  return Math.sqrt(most)
 }

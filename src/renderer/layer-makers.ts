@@ -25,6 +25,8 @@ export interface VolumeSkinOptions {
 export interface LayerMakers {
   /** Fetches the decoder of her textures while her model is on its way. */
   prepareTextures?(renderer: WebGLRenderer): void
+  /** Compiles what shows of her while the rest of her is built. */
+  preparePrograms?(avatar: Avatar3D): void
   resources?(avatar: Avatar3D): Promise<AvatarResources>
   /** Lets an alpha-cutout material fade at its edges. */
   coverMask?(material: Material): void

@@ -18,10 +18,12 @@ import { hairClearance } from '../skin/hair-capsules'
 import type { LayerMakers } from './layer-makers'
 import { AvatarResources } from './textures/residency'
 import { prepareKTX2 } from './textures/texture-decoder'
+import { startCompiling } from './warm-up'
 
 /** Every layer of a character, composed with what it needs. */
 export const LAYERS: LayerMakers = {
   prepareTextures: prepareKTX2,
+  preparePrograms: startCompiling,
   coverMask,
   resources: async (avatar) => new AvatarResources(avatar),
   garmentFit,

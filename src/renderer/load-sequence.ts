@@ -48,7 +48,7 @@ export async function loadCharacter(
   buildOptions(avatar, library, options, make)
   mark('rig')
 
-  await firstResources(avatar, options, mark)
+  await firstResources(avatar, options, make, mark)
   if (avatar.disposed) return avatar
 
   takeStance(avatar, options)
@@ -199,8 +199,15 @@ function buildOptions(
 }
 
 /** The first geometry and textures, with the appearance packs coming alongside. */
-async function firstResources(avatar: Avatar3D, options: LoadOptions, mark: Mark): Promise<void> {
-  const packs = options.appearanceLibrary && loadPacks(avatar, options.appearanceLibrary, mark)
+async function firstResources(
+  avatar: Avatar3D,
+  options: LoadOptions,
+  make: LayerMakers,
+  mark: Mark,
+): Promise<void> {
+  const packs = loadPacks(avatar, options.appearanceLibrary, mark).then(() => {
+    if (!avatar.disposed) make.preparePrograms?.(avatar)
+  })
   try {
     await avatar.resources?.update(options.performance ?? 'balanced', options.pixels ?? 800, true)
   } catch (error) {
@@ -211,7 +218,8 @@ async function firstResources(avatar: Avatar3D, options: LoadOptions, mark: Mark
 }
 
 /** Never fails: without her packs she keeps the look of her model. */
-async function loadPacks({ appearance }: Avatar3D, library: string, mark: Mark): Promise<void> {
+async function loadPacks({ appearance }: Avatar3D, library: string | undefined, mark: Mark): Promise<void> {
+  if (!library) return
   try {
     await appearance?.loadPacks(library)
   } catch (error) {

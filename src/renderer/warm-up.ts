@@ -5,6 +5,11 @@ import { draw } from './draw'
 
 type Pause = () => Promise<void>
 
+/** Sets the graphics card to compiling what shows of her, while the rest of her is built. */
+export function startCompiling(avatar: Avatar3D): void {
+  void orWarn(async () => void (await compileShown(avatar)))
+}
+
 /**
  * Compiles what her first frame is drawn with, and hands her textures to the graphics card, one at a time: all at
  * once they would hold the page up for most of a second. Settles when both are done. Never fails: what is missing
@@ -14,7 +19,7 @@ type Pause = () => Promise<void>
 export async function warmUp(avatar: Avatar3D, pause: Pause): Promise<void> {
   const { renderer } = avatar
   await orWarn(async () => {
-    const compiled = compile(avatar, (scene, camera) => renderer.compileAsync(whatShows(scene), camera))
+    const compiled = compileShown(avatar)
     for (const texture of texturesOf(avatar)) {
       await pause()
       renderer.initTexture(texture)
@@ -49,6 +54,9 @@ async function orWarn(act: () => Promise<void>): Promise<void> {
     console.warn('3D warm-up:', error)
   }
 }
+
+const compileShown = (avatar: Avatar3D): Promise<unknown> =>
+  compile(avatar, (scene, camera) => avatar.renderer.compileAsync(whatShows(scene), camera))
 
 /** Goes through the passes of a frame, and has each compiled instead of drawn. */
 function compile(

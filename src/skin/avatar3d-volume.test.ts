@@ -4,7 +4,8 @@ import { forEachVertex } from '../renderer/rig/posed-vertices'
 import { noRig } from '../renderer/rig/rig'
 import { readArmBlend } from './arm-shares'
 import { AvatarVolumeSkin } from './avatar3d-volume'
-import { linearBlend } from './skinning-batch'
+import { bentVertices } from './skinning-batch'
+import { sweepVertices } from './sweep-vertices'
 
 const RADIUS = 0.05
 const POINTS = 12
@@ -80,9 +81,12 @@ it.each([
   full.mesh.updateMatrixWorld(true)
   keepVolume(full.mesh)
   keepVolume(mesh, [tip], true)
-  expect(linearBlend(mesh)).toBe(share === 0)
+  expect(bentVertices(mesh)!.some((isBent) => isBent(0))).toBe(share > 0)
   const between = plain.lerp(full.mesh.getVertexPosition(0, new Vector3()), share)
   expect(at().distanceTo(between)).toBeLessThan(1e-7)
+  const swept = new Float32Array(3 * mesh.geometry.attributes.position.count)
+  expect(sweepVertices(mesh, mesh.matrixWorld, swept)).toBe(true)
+  expect(mesh.localToWorld(at()).distanceTo(new Vector3().fromArray(swept))).toBeLessThan(1e-6)
 })
 
 it('works out the shares of geometry that comes later before anybody asks for a vertex', () => {

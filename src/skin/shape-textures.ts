@@ -90,29 +90,31 @@ export function pack(
     normal: normals[i] && readerOf(normals[i]),
   }))
   const counts = new Uint32Array(vertices)
+  const touched = new Uint32Array(shapes.length * vertices)
   let moves = 0
-  for (const { place, normal } of shapes) {
+  const ends = shapes.map(({ place, normal }) => {
     for (let vertex = 0; vertex < vertices; vertex++) {
       if (!moved(place, vertex) && !(normal && moved(normal, vertex))) continue
       counts[vertex]++
-      moves++
+      touched[moves++] = vertex
     }
-  }
+    return moves
+  })
   const height = Math.ceil((vertices + moves) / ROW)
   const texels = new Uint32Array(4 * ROW * height)
   for (let vertex = 0, next = vertices; vertex < vertices; next += counts[vertex++]) {
     texels[4 * vertex] = next
   }
+  let move = 0
   for (const [shape, { place, normal }] of shapes.entries()) {
-    for (let vertex = 0; vertex < vertices; vertex++) {
-      const turned = normal !== undefined && moved(normal, vertex)
-      if (!turned && !moved(place, vertex)) continue
+    for (; move < ends[shape]; move++) {
+      const vertex = touched[move]
       // The count rises as its moves are written, and is whole when all are there.
       const at = 4 * (texels[4 * vertex] + texels[4 * vertex + 1]++)
       const p = place.start + vertex * place.stride
       texels[at] = halves(place.values[p], place.values[p + 1], place.scale)
       texels[at + 1] = halves(place.values[p + 2], 0, place.scale) | (shape << 16)
-      if (!turned) continue
+      if (!normal) continue
       const n = normal.start + vertex * normal.stride
       texels[at + 2] = halves(normal.values[n], normal.values[n + 1], normal.scale)
       texels[at + 3] = halves(normal.values[n + 2], 0, normal.scale)

@@ -13,7 +13,11 @@ export interface SkinningTwin extends SkinningQuery {
   readonly wraps?: SkinningQuery
   /** Whether every vertex of the mesh stays where plain skinning puts it. Without it, none is sure to. */
   readonly linearFor?: (mesh: SkinnedMesh) => boolean
+  /** Where it isn't so: whether a vertex goes elsewhere. Without it, any may. */
+  readonly bends?: (mesh: SkinnedMesh) => VertexTest
 }
+
+export type VertexTest = (vertex: number) => boolean
 
 /** A bone as it stands during one sweep. */
 export interface BatchBone {
@@ -84,12 +88,16 @@ export function withSkinningBatch<T>(mesh: Mesh, visit: () => T): T {
   }
 }
 
-/** Whether all that moves a mesh's skin leaves it where plain skinning puts it. */
-export function linearBlend(mesh: SkinnedMesh): boolean {
+/** Tells the vertices that plain skinning doesn't put in their places: each test some of them. Null when it can't be told. */
+export function bentVertices(mesh: SkinnedMesh): VertexTest[] | null {
+  const tests: VertexTest[] = []
   let query: SkinningTwin | undefined = mesh.applyBoneTransform as SkinningTwin
   while (query && query !== own) {
-    if (!query.linearFor?.(mesh)) return false
+    if (!query.linearFor?.(mesh)) {
+      if (!query.bends) return null
+      tests.push(query.bends(mesh))
+    }
     query = query.wraps
   }
-  return query === own
+  return query === own ? tests : null
 }

@@ -5,8 +5,9 @@ import {
   Matrix4,
   type Mesh,
   SkinnedMesh,
+  Vector3,
 } from 'three'
-import { linearBlend } from './skinning-batch'
+import { bentVertices, type VertexTest, withSkinningBatch } from './skinning-batch'
 
 /** What a caller keeps between its sweeps of one mesh; empty before the first. */
 export interface SweepCache {
@@ -24,6 +25,7 @@ export interface SweepCache {
 type SkinAttribute = BufferAttribute | InterleavedBufferAttribute
 
 const product = new Matrix4()
+const point = new Vector3()
 
 /**
  * Writes where every vertex of a mesh is, after `matrix`, into `out`: three floats each. Far quicker than
@@ -42,7 +44,8 @@ export function sweepVertices(
   if (Object.hasOwn(mesh, 'getVertexPosition') || Object.hasOwn(mesh, 'getVertexAttribute')) return false
   const skinned = mesh instanceof SkinnedMesh ? mesh : null
   const { skinIndex, skinWeight } = geometry.attributes
-  if (skinned && !(skinIndex && skinWeight && linearBlend(skinned))) return false
+  const bent = skinned ? skinIndex && skinWeight && bentVertices(skinned) : []
+  if (!bent) return false
   const morphs = activeMorphs(mesh, position.length)
   if (!morphs) return false
 
@@ -54,7 +57,24 @@ export function sweepVertices(
     product.multiplyMatrices(matrix, skinned.bindMatrixInverse)
   } else product.copy(matrix)
   transform(product.elements, position.length, out)
+  if (bent.length) askForBent(mesh, bent, matrix, out)
   return true
+}
+
+function askForBent(mesh: Mesh, bent: readonly VertexTest[], matrix: Matrix4, out: Float32Array): void {
+  const { count } = mesh.geometry.attributes.position
+  withSkinningBatch(mesh, () => {
+    for (let vertex = 0; vertex < count; vertex++) {
+      for (const isBent of bent) {
+        if (!isBent(vertex)) continue
+        mesh
+          .getVertexPosition(vertex, point)
+          .applyMatrix4(matrix)
+          .toArray(out, vertex * 3)
+        break
+      }
+    }
+  })
 }
 
 function flatPositions(attribute: SkinAttribute | undefined): Float32Array | null {

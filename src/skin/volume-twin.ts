@@ -40,7 +40,15 @@ export function volumeTwin(
     linear.z += share * (kept.z - linear.z)
     return linear
   }
-  return Object.assign(query, { wraps: plain, linearFor } satisfies Partial<SkinningTwin>) as typeof wraps
+  const bends = (mesh: SkinnedMesh) => {
+    const { array } = shares(mesh)
+    return (vertex: number) => array[vertex] > 0
+  }
+  return Object.assign(query, {
+    wraps: plain,
+    linearFor,
+    bends,
+  } satisfies Partial<SkinningTwin>) as typeof wraps
 }
 
 /** The one motion of a vertex's bones; null when one of them stretches. */

@@ -3,7 +3,7 @@ import { KTX2Loader } from 'three/addons/loaders/KTX2Loader.js'
 
 /** The fields that the loader hands its workers; its type leaves them out. */
 interface DecoderSetup {
-  workerPool: { setWorkerCreator(create: () => Worker): void }
+  workerPool: { setWorkerCreator(create: () => Worker): void; _initWorker(at: number): void }
   workerConfig: object
   transcoderBinary: ArrayBuffer
 }
@@ -22,5 +22,7 @@ export async function createKtx2Loader(renderer: WebGLRenderer, workers: number)
     worker.postMessage({ type: 'init', config: setup.workerConfig, transcoderBinary }, [transcoderBinary])
     return worker
   })
+  // It takes as long to start as the first texture to come.
+  setup.workerPool._initWorker(0)
   return loader
 }

@@ -2,7 +2,8 @@ import { NeutralToneMapping, SRGBColorSpace, WebGLRenderer } from 'three'
 
 /** A transparent canvas of this many device pixels, with the classic lighting's tone mapping. */
 export function createGpuRenderer(width: number, height: number): WebGLRenderer {
-  const canvas = document.createElement('canvas')
+  // At its size from the start: the graphics card would first make another one.
+  const canvas = Object.assign(document.createElement('canvas'), { width, height })
   const renderer = new WebGLRenderer({
     canvas,
     alpha: true,
