@@ -69,6 +69,8 @@ interface Lock {
 
 /** Strands along the front edge of a sheet. */
 const FRINGE = 9
+/** How round her head is under the parting, millimetres. */
+const CROWN = 80
 const UNDER = { across: 11, along: 13 }
 
 /** All of her hair. `solid` is what it may not sink into: head, neck and clothes, in head millimetres. */
@@ -187,8 +189,11 @@ class Brush {
         const { point, normal } = this.#place(sheet, at, t, mix(-2.5, -11, smoothstep(0.4, 0.65, t)))
         this.#sheets.points.push(...point)
         this.#normals.push(...normal)
-        this.#sheets.uvs.push(0.1 + 0.8 * at, t)
-        this.#sheets.colours.push(0.5 / BRIGHTEST, 0.5 / BRIGHTEST, 0.5 / BRIGHTEST)
+        // To and fro over the picture: spread over the whole sheet, single hairs would be as broad as locks.
+        this.#sheets.uvs.push(i % 2 ? 0.95 : 0.05, t)
+        // It shows along the front edge, where it is lit.
+        const light = mix(0.78, 0.5, smoothstep(0.05, 0.25, at)) / BRIGHTEST
+        this.#sheets.colours.push(light, light, light)
       }
     }
     this.#sheets.sheet(UNDER.across, UNDER.along, { flip: sheet.side < 0 })
@@ -241,11 +246,13 @@ class Brush {
       const width = clamp(apart * lock.width, lock.least ?? 4, 30) * mix(0.12, 1, root) * mix(0.05, 1, tip)
       const thick =
         lock.thick * Math.min(1, width / 14) * mix(0.06, 1, smoothstep(0.06, 0.4, share)) * mix(0.1, 1, tip)
+      // Over the crown it follows her head: flat, its edges would stand up and notch her outline.
+      const round = (width ** 2 / (8 * CROWN)) * smoothstep(0.45, 0.2, t)
       for (let k = 0; k < lock.columns; k++) {
         const turn = (k / (lock.columns - 1)) * Math.PI
         const [x, y] = [-Math.cos(turn), Math.sin(turn)]
-        const bend = y * 0.5 - x * x * 0.35
-        this.#sheets.points.push(...add(add(point, wide, (x * width) / 2), high, bend * thick))
+        const bend = (y * 0.5 - x * x * 0.35) * thick - round * x * x
+        this.#sheets.points.push(...add(add(point, wide, (x * width) / 2), high, bend))
         this.#normals.push(
           ...normalize(add(add(scale(normal, smooth), wide, x * 0.45), high, 0.15 + 0.5 * y)),
         )

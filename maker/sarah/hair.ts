@@ -194,8 +194,8 @@ const FRONT: Vec3[][] = [
 ]
 
 export const HAIR_STYLE: HairStyle = {
-  colours: [linear('#4f3024'), linear('#7a4d37'), linear('#ad7d58')],
-  wave: 10,
+  colours: [linear('#5c3a2b'), linear('#85573f'), linear('#b4855f')],
+  wave: 14,
   waves: 3.2,
   strands: HAIR_STRANDS,
   sheets: [

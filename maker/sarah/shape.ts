@@ -142,10 +142,10 @@ export const HEAD: HeadShape = {
       [100, 36],
     ],
     front: [
-      [-125, 62],
-      [-112, 77.5],
-      [-102, 84.5],
-      [-90, 87],
+      [-125, 60],
+      [-112, 75],
+      [-102, 82],
+      [-90, 85],
       [-77, 84.5],
       [-62, 85.5],
       [-47, 86.5],
@@ -181,10 +181,10 @@ export const HEAD: HeadShape = {
     [45, -51, -1.9, 9, 12], // under the cheek
     [0, -57, 3.2, 17, 11], // muzzle
     [0, -75, -2.2, 12, 5], // under the lip
-    [0, -90, 4, 9, 8], // chin
+    [0, -90, 3.4, 9, 8], // chin
   ],
   cranium: { centre: [0, 37, -8], radii: [72, 81, 93], blend: 26 },
-  jaw: { height: -106, rise: 0.01, slope: 0.68 },
+  jaw: { height: -105, rise: 0.01, slope: 0.86 },
   nose: {
     front: [
       [-48, 75],
