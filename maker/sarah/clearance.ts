@@ -31,13 +31,14 @@ export const CLEARANCE: ClearanceConfig = {
     hip: { l: 'c_thigh_twist.l', r: 'c_thigh_twist.r' },
     knee: { l: 'c_leg_stretch.l', r: 'c_leg_stretch.r' },
     bones: { l: legBones('l'), r: legBones('r') },
-    range: [-0.3, 1.3],
+    // From the hip joint on: what a folded thigh has behind it would push the cloth over her seat down into slits.
+    range: [0, 1.3],
     rows: 32,
     columns: 48,
     margin: [0.018, 0.02],
     layer: 0.03,
     hangs: [0.78, 0.92],
-    // Above where they hang free: her thighs push what goes with her skin there too.
-    blend: [0.94, 1],
+    // Over the height where they come to hang free: her thighs push some of what goes with her skin too.
+    blend: [0.88, 0.96],
   },
 }
