@@ -65,6 +65,9 @@ async function decoderWorker(): Promise<string> {
   return [...constants, decoder, `;(${loader.BasisWorker})()`].join('\n')
 }
 
+/** Has the browser compile a file's functions beside the page's thread as it comes, instead of one by one as they run. */
+const CALLED_AT_ONCE = '//# allFunctionsCalledOnLoad\n'
+
 export default defineConfig({
   base: '/page/',
   publicDir: false,
@@ -82,6 +85,7 @@ export default defineConfig({
         entryFileNames: '[name]',
         chunkFileNames: 'parts/[name]-[hash].js',
         assetFileNames: 'parts/[name]-[hash][extname]',
+        postBanner: ({ name }) => (/^(scene|drawing|her|late-layers)$/.test(name) ? CALLED_AT_ONCE : ''),
         // Side by side these parts get the better share of the network, which her model would else take.
         codeSplitting: {
           groups: [

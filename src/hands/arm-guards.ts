@@ -9,7 +9,8 @@ import { type Range, ROM } from './joint-angles'
 import { softLimit } from './soft-limit'
 import { turnGroup } from './turn-group'
 import { wrapDegrees } from './turns'
-import { type WristRange, wristCorrection } from './wrist'
+import { type WristRange, wristAngles, wristCorrection } from './wrist'
+import { EASY } from './wrist-skin'
 
 /** The wrist of somebody who talks, degrees. */
 const TALK_WRIST: WristRange = deepFreeze({ flex: [-40, 22], dev: [-12, 16] })
@@ -35,10 +36,11 @@ const NO_TURN = 0.02
 
 const pose = newPose()
 const turn = new Quaternion()
+const angles = { flex: 0, dev: 0 }
 const limits = { flex: [0, 0] as [number, number], dev: [0, 0] as [number, number] }
 
 /** The wrist's range now: narrower while she talks or stands idle, and never past what her skin takes. */
-function wristLimits({ talkWrist, idleWrist }: AvatarHands, { wristSkin }: Arm): WristRange {
+function wristLimits({ talkWrist, idleWrist }: AvatarHands, skin: WristRange | null): WristRange {
   for (const bend of ['flex', 'dev'] as const) {
     const range = limits[bend]
     for (const end of [0, 1] as const) {
@@ -46,9 +48,9 @@ function wristLimits({ talkWrist, idleWrist }: AvatarHands, { wristSkin }: Arm):
       range[end] = MathUtils.lerp(range[end], TALK_WRIST[bend][end], weightOf(talkWrist.x))
       range[end] = MathUtils.lerp(range[end], IDLE_WRIST[bend][end], weightOf(idleWrist.x))
     }
-    if (!wristSkin) continue
-    range[0] = Math.max(range[0], wristSkin[bend][0])
-    range[1] = Math.min(range[1], wristSkin[bend][1])
+    if (!skin) continue
+    range[0] = Math.max(range[0], skin[bend][0])
+    range[1] = Math.min(range[1], skin[bend][1])
   }
   return limits
 }
@@ -73,7 +75,10 @@ function bendWrist(
   centre?: { flex: number; dev: number },
 ): void {
   const { elbow, wrist, hand } = poseOf(arm, pose)
-  if (wristCorrection(arm.rest, elbow, wrist, hand, wristLimits(hands, arm), turn, scale, centre)) {
+  const { flex, dev } = wristAngles(arm.rest, elbow, wrist, hand, angles)
+  // Measuring her skin takes long, and would hold up her first picture.
+  const skin = Math.max(Math.abs(flex), Math.abs(dev)) > EASY.bend ? arm.wristSkin : null
+  if (wristCorrection(arm.rest, elbow, wrist, hand, wristLimits(hands, skin), turn, scale, centre)) {
     turnGroup(arm.fromWrist, wrist, turn)
   }
 }
@@ -143,9 +148,10 @@ const axis = new Vector3()
  * its own sake keeps its arms.
  */
 export function shoulderGuard(hands: AvatarHands, arm: Arm): void {
-  const highest = arm.shoulderSkin?.elevation ?? 180
   const talking = weightOf(hands.talkWrist.x)
-  if (highest >= FREE_ARM || !talking) return
+  if (!talking) return
+  const highest = arm.shoulderSkin?.elevation ?? 180
+  if (highest >= FREE_ARM) return
   const { shoulder, elbow } = poseOf(arm, pose)
   down.set(0, -1, 0).transformDirection(hands.avatar.model!.matrixWorld)
   upperArm.subVectors(elbow, shoulder)

@@ -4,6 +4,7 @@ import { softLimit } from './soft-limit'
 import { turnGroup } from './turn-group'
 import { rollAbout, setLocal, worldPlace, worldTurn } from './turns'
 import { stepsOf, type TwistChain } from './twist-chains'
+import { EASY } from './wrist-skin'
 
 /** Degrees. */
 const LIMITS = Object.freeze({
@@ -45,7 +46,8 @@ export function spreadTwist(arm: Arm): void {
   const readUpper = upper !== null && readChain(upper, upperNow)
   if (readFore && readUpper && acrossElbow) shareElbow(fore, upper)
   if (readFore) {
-    if (arm.wristSkin && arm.wristSkin.roll < 180) holdRoll(arm, arm.wristSkin.roll, LIMITS.skinKnee)
+    const skin = Math.abs(foreNow.roll) > EASY.roll ? arm.wristSkin : null
+    if (skin && skin.roll < 180) holdRoll(arm, skin.roll, LIMITS.skinKnee)
     if (fore.bones.length) spread(fore, foreNow)
     else holdRoll(arm, LIMITS.bare, LIMITS.bareKnee)
   }

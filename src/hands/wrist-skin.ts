@@ -136,6 +136,8 @@ const SCAN = Object.freeze({
 })
 /** No end is drawn in further than to this, degrees. */
 const LEAST = Object.freeze({ bend: 25, roll: 60 })
+/** Any skin takes a hand turned no further than this, degrees: below the least of the ends, and before they soften. */
+export const EASY = Object.freeze({ bend: 12, roll: 45 })
 
 /** The part of a wrist's range that the rings take. `axes` are in the space of binding. */
 export function safeWristRange(

@@ -31,12 +31,14 @@ const point = new Vector3()
  * Writes where every vertex of a mesh is, after `matrix`, into `out`: three floats each. Far quicker than
  * asking vertex by vertex, and never a guess: where a layer or a layout keeps it from the exact result,
  * it answers false and leaves `out` alone.
+ * @param wanted The vertices that count. Others may stay where plain skinning puts them.
  */
 export function sweepVertices(
   mesh: Mesh,
   matrix: Matrix4,
   out: Float32Array,
   cache: SweepCache = {},
+  wanted: VertexTest = () => true,
 ): boolean {
   const { geometry } = mesh
   const position = flatPositions(geometry.attributes.position)
@@ -57,22 +59,21 @@ export function sweepVertices(
     product.multiplyMatrices(matrix, skinned.bindMatrixInverse)
   } else product.copy(matrix)
   transform(product.elements, position.length, out)
-  if (bent.length) askForBent(mesh, bent, matrix, out)
+  if (bent.length) {
+    askFor(mesh, (vertex) => bent.some((isBent) => isBent(vertex)) && wanted(vertex), matrix, out)
+  }
   return true
 }
 
-function askForBent(mesh: Mesh, bent: readonly VertexTest[], matrix: Matrix4, out: Float32Array): void {
+function askFor(mesh: Mesh, which: VertexTest, matrix: Matrix4, out: Float32Array): void {
   const { count } = mesh.geometry.attributes.position
   withSkinningBatch(mesh, () => {
     for (let vertex = 0; vertex < count; vertex++) {
-      for (const isBent of bent) {
-        if (!isBent(vertex)) continue
+      if (which(vertex))
         mesh
           .getVertexPosition(vertex, point)
           .applyMatrix4(matrix)
           .toArray(out, vertex * 3)
-        break
-      }
     }
   })
 }

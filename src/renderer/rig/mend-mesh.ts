@@ -15,7 +15,7 @@ type Attribute = BufferGeometry['attributes'][string]
 export function mendMesh({ geometry, userData }: Mesh): void {
   const { position } = geometry.attributes
   if (!position?.count) return
-  const limit = FAR * Math.max(LEAST, usualReach(position))
+  const limit = FAR ** 2 * Math.max(LEAST ** 2, usualReach(position))
   const isSound = (vertex: number) => reach(position, vertex) <= limit
   const broken = new Set<number>()
   for (let vertex = 0; vertex < position.count; vertex++) if (!isSound(vertex)) broken.add(vertex)
@@ -32,7 +32,7 @@ export function mendMesh({ geometry, userData }: Mesh): void {
   geometry.boundingSphere = null
 }
 
-/** How far out half of the vertices are at most. */
+/** How far out half of the vertices are at most, squared. */
 function usualReach(position: Attribute): number {
   const step = Math.max(1, Math.floor(position.count / SAMPLES))
   const reaches: number[] = []
@@ -43,8 +43,9 @@ function usualReach(position: Attribute): number {
   return reaches.sort((a, b) => a - b)[Math.floor(reaches.length / 2)] ?? 0
 }
 
+/** How far out a vertex is, squared: every one of her is asked before her first picture. */
 const reach = (position: Attribute, vertex: number): number =>
-  Math.hypot(position.getX(vertex), position.getY(vertex), position.getZ(vertex))
+  position.getX(vertex) ** 2 + position.getY(vertex) ** 2 + position.getZ(vertex) ** 2
 
 /** For each broken vertex a sound one of a triangle that it belongs to. */
 function neighboursOf(

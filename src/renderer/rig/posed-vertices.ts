@@ -24,7 +24,7 @@ export function forEachVertex(
   const places = new Float32Array(count * 3)
   const cache = caches.get(geometry) ?? {}
   caches.set(geometry, cache)
-  if (sweepVertices(mesh, matrixWorld, places, cache)) {
+  if (sweepVertices(mesh, matrixWorld, places, cache, wanted)) {
     for (let index = 0; index < count; index++)
       if (wanted(index)) visit(point.fromArray(places, index * 3), index)
     return
