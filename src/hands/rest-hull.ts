@@ -48,7 +48,7 @@ export class RestHull {
     const band = this.bandOf(y)
     if (!this.has(band)) return
     const cell = band * sectors + this.sectorOf(Math.atan2(z - cz, x - cx))
-    this.radii[cell] = Math.max(this.radii[cell], Math.hypot(x - cx, z - cz))
+    this.radii[cell] = Math.max(this.radii[cell], length(x - cx, z - cz))
     this.ring = null
   }
 

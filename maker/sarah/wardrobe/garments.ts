@@ -132,6 +132,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
       ],
       pattern: BOTTOM,
       carried: withSkin(3),
+      deferred: 'swimwear.bin',
     }
   },
 
@@ -182,6 +183,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
       ],
       pattern: BOTTOM,
       carried: withSkin(2),
+      deferred: 'dress.bin',
     }
   },
 
@@ -198,6 +200,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
       ],
       pattern: BOTTOM,
       carried: withSkin(2),
+      deferred: 'coat.bin',
     }
   },
 

@@ -121,8 +121,9 @@ export class ResidentMeshes {
   /**
    * An empty geometry in place of the real one. The loader chooses a material's shading by the
    * attributes it sees here, and that choice stays: a missing normal means flat shading for good.
+   * By its morphs the program that will draw her in it can be made ahead.
    */
-  private placeholder({ attributes }: Primitive): BufferGeometry {
+  private placeholder({ attributes, targets = [] }: Primitive): BufferGeometry {
     const geometry = new BufferGeometry()
     const add = (name: string, size: number) =>
       geometry.setAttribute(name, new BufferAttribute(new Float32Array(), size))
@@ -134,6 +135,11 @@ export class ResidentMeshes {
     if ('COLOR_0' in attributes) {
       add('color', this.parser.json.accessors[attributes.COLOR_0].type === 'VEC4' ? 4 : 3)
     }
+    for (const name of ['position', 'normal'] as const) {
+      if (!(name.toUpperCase() in (targets[0] ?? {}))) continue
+      geometry.morphAttributes[name] = targets.map(() => new BufferAttribute(new Float32Array(), 3))
+    }
+    geometry.morphTargetsRelative = true
     return geometry
   }
 
