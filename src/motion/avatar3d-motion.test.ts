@@ -340,6 +340,33 @@ describe('playing', () => {
     }
   })
 
+  it('waits on its first pose for her last steps out of a seat, though not for ever', async () => {
+    const { motion, options } = await player([clip('a', {}, [0, 0, 0, 0])])
+    let steps = true
+    options.footing = {
+      facing: null,
+      apply: (frames) => frames,
+      stepsTime: () => 500,
+      busy: () => steps,
+      onTheWay: () => steps,
+      sits: () => false,
+      stands: () => false,
+      turnRate: () => 1,
+    }
+    await motion.play('a')
+    const { span } = motion.active!
+    motion.update(span! + 400)
+    expect(motion.elapsed(span! + 400)).toBe(0)
+    steps = false
+    motion.update(span! + 500)
+    expect(motion.elapsed(span! + 500)).toBeCloseTo(0.1)
+
+    steps = true
+    await motion.play('a')
+    motion.update(2000)
+    expect(motion.elapsed(2000)).toBeGreaterThan(0)
+  })
+
   it('greets with one arm over the stance she is in', async () => {
     const gesture = { version: 1, side: 'l', anchor: 'spine_01.x', blendIn: 0.5, blendOut: 0.5 } as const
     const steady = [30, 20, 60].map((degrees) => () => degrees)

@@ -3,7 +3,7 @@ import { blendBones, keeperOf } from '../options/avatar3d-pose-transition'
 import { IDLE_PAUSE } from '../options/body-step'
 import { smoothstep } from '../options/easing'
 import { type Frames, parts } from '../options/frames'
-import type { ShowOptions } from '../options/stance'
+import { footingFor, type ShowOptions } from '../options/stance'
 import { smoother } from '../options/talk-smooth'
 import { showArm } from './arm-gesture'
 import type { Avatar3DMotion, MotionAction } from './avatar3d-motion'
@@ -27,6 +27,8 @@ export const BLEND = Object.freeze({
   /** From her stance into the first talking clip. */
   talkStart: 800,
 })
+/** How long a clip waits for her last steps after the time they should have taken, ms. */
+const LATE_STEPS = 1000
 /** A lap's end eases into its start for at most this share of the lap. */
 const LONGEST_SEAM = 1 / 4
 
@@ -47,6 +49,7 @@ interface Moment {
 /** Shows the playing clip's frame for this time. True while it plays on. */
 export function showClip(player: Avatar3DMotion, action: MotionAction, now: number): boolean {
   const { options } = player
+  if (action.goal && !action.untouched) awaitSteps(player, action, now)
   const length = clipSeconds(action.clip)
   const end = action.arm?.to ?? length
   const elapsed = player.elapsed(now)
@@ -71,6 +74,14 @@ export function showClip(player: Avatar3DMotion, action: MotionAction, now: numb
   frameClip(player, action, now)
   if (finished) player.finish(now)
   return !finished
+}
+
+/** Holds a clip on its first pose until her feet are there. */
+function awaitSteps({ options }: Avatar3DMotion, action: MotionAction, now: number): void {
+  const late = now - action.start - (action.span ?? BLEND.in)
+  if (late < 0) return
+  if (late < LATE_STEPS && footingFor(options)?.onTheWay()) action.clockAt = now
+  else action.goal = null
 }
 
 function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, elapsed: number): Moment {
@@ -226,8 +237,7 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
   const walkIn = action.swing && ms < BLEND.in ? { swing: action.swing, ms } : null
   const span = action.span ?? BLEND.in
   const share = smoothstep(ms / span) * weight
-  if (action.goal && ms < span)
-    return { pose: blendPoses(player, from, upright, share), goal: action.goal, walkIn }
+  if (action.goal) return { pose: blendPoses(player, from, upright, share), goal: action.goal, walkIn }
   return { pose: onFloor(player, from, upright, share), walkIn }
 }
 

@@ -339,6 +339,7 @@ function footing(some: Partial<FeetOnStage>): FeetOnStage {
   return {
     facing: null,
     busy: () => false,
+    onTheWay: () => false,
     sits: () => false,
     stands: () => true,
     turnRate: () => 1.6,

@@ -39,7 +39,7 @@ export interface ShowOptions {
 /** Her feet on the stage, as the options library uses them. Without one, every frame is shown with its own legs. */
 export type FeetOnStage = Pick<
   Footing,
-  'facing' | 'apply' | 'stepsTime' | 'busy' | 'sits' | 'stands' | 'turnRate'
+  'facing' | 'apply' | 'stepsTime' | 'busy' | 'onTheWay' | 'sits' | 'stands' | 'turnRate'
 >
 
 /** The blend she is in from one stance to another. */

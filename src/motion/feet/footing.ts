@@ -222,6 +222,12 @@ export class Footing {
     })
   }
 
+  /** A change of pose has steps that are still to land. */
+  onTheWay(): boolean {
+    if (!this.plan) return false
+    return this.plan.queue.length > 0 || SIDES.some((side) => this.feet[side].hold.mode === 'step')
+  }
+
   /**
    * How long her legs take from one pose to the other (ms): one step after another, and no faster down
    * to the floor than a person gets there.
