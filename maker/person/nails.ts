@@ -1,4 +1,4 @@
-import { add, cross, dot, normalize, scale, sub, type Vec3 } from '../forms/vec3'
+import { add, cross, distance, dot, normalize, scale, sub, type Vec3 } from '../forms/vec3'
 import { turned } from '../mesh/cut'
 import { loft } from '../mesh/loft'
 import { type Mesh, smoothNormals } from '../mesh/mesh'
@@ -23,18 +23,27 @@ export interface Nail {
 /** The nails of her left hand: small curved plates on the last joint of each finger. */
 export function nails({ hand, fingers, thumb }: BodyShape): Nail[] {
   const tips = [
-    { name: 'thumb', points: thumb.points, radius: thumb.radii[3]!, size: 11, back: THUMB_BACK },
+    {
+      name: 'thumb',
+      points: thumb.points,
+      radius: thumb.radii[3]!,
+      before: thumb.radii[2]!,
+      size: 11,
+      back: THUMB_BACK,
+    },
     ...fingers.map((finger) => ({
       name: finger.name,
       points: fingerPoints(finger),
       radius: finger.radii[3],
+      before: finger.radii[2],
       size: 9.4,
       back: BACK,
     })),
   ]
-  return tips.map(({ name, points, radius, size, back }) => {
+  return tips.map(({ name, points, radius, before, size, back }) => {
     const [joint, tip] = [points[2]!, points[3]!]
     const along = normalize(sub(tip, joint))
+    const length = distance(tip, joint)
     const up = normalize(add(back, along, -dot(back, along)))
     const side = cross(along, up)
     const plate = loft(
@@ -42,12 +51,13 @@ export function nails({ hand, fingers, thumb }: BodyShape): Nail[] {
         // Narrower at both ends, and sunk into the skin along its sides and root.
         const wide = Math.sqrt(Math.max(0, 1 - Math.abs(2 * v - 1) ** 3.4))
         const turn = (2 * u - 1) * HALF_ARC * (0.5 + 0.5 * wide)
-        const lift = u === 0 || u === 1 || v === 0 ? -0.4 : 0.45
+        const lift = u === 0 || u === 1 || v === 0 ? 0 : 1
         const round = add(scale(up, Math.cos(turn)), side, Math.sin(turn))
         const beyond = (v - 0.62) * size + 0.5
         // Towards its end it follows the fingertip down, or it would stand out like a beak.
         const drop = 1 - Math.sqrt(1 - (TIP_ROUND * Math.max(0, beyond / radius)) ** 2)
-        return fromHand(hand, add(add(tip, along, beyond), round, radius * (1.06 - drop) + lift))
+        const thicker = ((before - radius) * Math.max(0, -beyond)) / length
+        return fromHand(hand, add(add(tip, along, beyond), round, radius * (1.06 - drop) + thicker + lift))
       },
       { around: 4, along: 5, behind: fromHand(hand, joint) },
     ).mesh

@@ -12,7 +12,7 @@ const BREATHS = { hz: 0.235, depth: 0.94, channels: ['bodyBreath'] }
  * head and her fingers in most, none as long as another, so that nobody sees them come round.
  */
 export const IDLE_FACE = {
-  every: [1, 1.8],
+  every: [1.4, 2.8],
   gestures: [
     {
       id: 'breathe',
