@@ -8,7 +8,7 @@ import type { BodyField } from '../../person/body-field'
 import type { Cloth, Garment } from '../../person/garment'
 import { cord, laid, traced } from '../../person/trims'
 import { bodiceFolds, skirtFolds } from './folds'
-import { bell, downArm, drape, neckline, shortSleeve, yoke } from './measures'
+import { bell, downArm, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
 
 /** Where the skirt is gathered under the belt, metres. */
 const WAIST = 1.107
@@ -66,7 +66,7 @@ export function dress(body: BodyField): Garment {
     d = smoothMax(d, 1.085 - y, 0.014)
     if (y < 1.2) d = smoothMin(d, smoothMax(SKIRT(x, y, z) - skirtFolds(x0, y, z), y - 1.104, 0.006), 0.007)
     d = smoothMin(d, arms(x, y, z), 0.024)
-    return d - bodiceFolds(x0, y, z)
+    return d - bodiceFolds(x0, y, z) - shoulderRoom(x, y)
   }
   return {
     field,

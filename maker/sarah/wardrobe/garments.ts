@@ -52,7 +52,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: edges, look, paint: () => HEM_TONE },
       ],
       pattern: SHIRT,
-      carried: withSkin(2),
+      carried: withSkin(1),
     }
   },
 
@@ -91,7 +91,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: buckle, look: LEATHER },
       ],
       pattern: DRESS,
-      carried: asSkirt(2),
+      carried: asSkirt(1),
       deferred: 'dress.bin',
       lining: {
         node: 'Fem-A_Whl_Ac_VDress_Shorts',

@@ -44,6 +44,10 @@ export const yoke = (ease: number): Field => {
   return (x, y, z) => capsule(Math.abs(x), y, z, from, to, 0.031 + ease, 0.029 + ease)
 }
 
+/** Room over the joint of the shoulder, metres: where the arm comes forward it rises through close cloth. */
+export const shoulderRoom = (x: number, y: number): number =>
+  0.0065 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.372), 0.034)
+
 /** A place on a sleeve, near enough for shading: `turn` as a sleeve's tube of cloth has it. */
 export function onArm(down: number, turn: number, radius: number): Vec3 {
   const [out, ahead] = [radius * Math.sin(turn), radius * Math.cos(turn)]

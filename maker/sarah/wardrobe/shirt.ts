@@ -5,7 +5,7 @@ import { hem } from '../../mesh/cut'
 import type { BodyField } from '../../person/body-field'
 import type { Garment } from '../../person/garment'
 import { shirtFolds } from './folds'
-import { bell, downArm, drape, neckline, shortSleeve, yoke } from './measures'
+import { bell, downArm, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
 
 const DRAPE = drape(
   [
@@ -58,7 +58,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
     // They end under the shirt: their share fades out before it is no longer asked for.
     if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.011 + 0.016 * smoothstep(1.05, 1.11, y), 0.01)
-    return smoothMin(d, arms(x, y, z), 0.02) - shirtFolds(x0, y, z)
+    return smoothMin(d, arms(x, y, z), 0.02) - shirtFolds(x0, y, z) - shoulderRoom(x, y)
   }
   return {
     field,
