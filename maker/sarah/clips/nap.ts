@@ -115,7 +115,8 @@ export const NAP: ClipOf<Act> = {
       [19.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
       [29, ASLEEP],
       [29.4, { handR: TURNS_OVER }],
-      [29.8, SINKING],
+      // The hand comes down once the elbow is behind it.
+      [29.8, { ...SINKING, handR: { ...SINKING.handR!, at: [-0.34, 0.15, -0.22] } }],
       [30.4, { ...LEANING, handR: PROPPED }],
       [31.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 8, tilt: 0, follow: 0 } }],
       // One long stretch, from her heels up to her toes.
