@@ -61,13 +61,26 @@ declare global {
   }
 }
 
-/** Runs ahead of the page's script, and shows her as soon as she can be shown, as the app does. */
+/**
+ * Runs ahead of the page's script, and shows her as soon as she can be shown, as the app does. It asks for no frames
+ * meanwhile: on a slow phone they would take a quarter of the time.
+ */
 function noteFirstPicture(): void {
-  window.firstPicture = (async () => {
-    while (!document.querySelector('canvas.shown')) {
-      await new Promise(requestAnimationFrame)
-      window.puppy?.visible(true)
-    }
-    return (await new Promise<number>(requestAnimationFrame)) / 1000
-  })()
+  let commands: Window['puppy']
+  Object.defineProperty(window, 'puppy', {
+    get() {
+      return commands
+    },
+    set(value: Window['puppy']) {
+      commands = value
+      commands.visible(true)
+    },
+  })
+  window.firstPicture = new Promise((resolve) => {
+    new MutationObserver((_, watch) => {
+      if (!document.querySelector('canvas.shown')) return
+      watch.disconnect()
+      requestAnimationFrame((now) => resolve(now / 1000))
+    }).observe(document, { subtree: true, childList: true, attributeFilter: ['class'] })
+  })
 }

@@ -83,8 +83,9 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
   const isNewest = stylist.begin()
   stylist.showing = show // she still speaks for herself while the pick goes on
   const { looks: ranked, prompt, rules, provider } = show
-  const isOn = await host.looks.present({ ranked, prompt, rules, provider, index })
-  if (isNewest()) stylist.showing = null
+  const isOn = await host.looks.present({ ranked, prompt, rules, provider, index }).finally(() => {
+    if (isNewest()) stylist.showing = null
+  })
   if (isOn) stylist.remember('liked', picked)
   for (const look of ranked) if (look !== picked) stylist.remember('passed', look)
   stylist.last = 'look'

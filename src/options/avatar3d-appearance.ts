@@ -130,8 +130,11 @@ export class Avatar3DAppearance {
     this.select({})
   }
 
-  /** The scene's surroundings without any pack. While packs are on their way there may be none yet. */
-  get originalEnvironment(): Texture | null {
+  /**
+   * The scene's surroundings without any pack, drawn when first asked for. While packs are on their way there may
+   * be none yet.
+   */
+  originalEnvironment(): Texture | null {
     const { avatar } = this
     return this.packsCame ? roomReflections(avatar) : (avatar.roomEnvironmentTarget?.texture ?? null)
   }

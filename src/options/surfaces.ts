@@ -83,7 +83,7 @@ export function applyStyle(appearance: Avatar3DAppearance, style: LightingStyle)
   renderer.toneMapping = toneMapping
   renderer.toneMappingExposure = exposure
   const around = enhanced ? environmentTarget : null
-  scene.environment = around?.texture ?? appearance.originalEnvironment
+  scene.environment = around?.texture ?? appearance.originalEnvironment()
   scene.environmentRotation.set(0, around ? appearance.environmentRotation : 0, 0)
   scene.environmentIntensity = environment
   for (const [material, baseline] of appearance.materials) {

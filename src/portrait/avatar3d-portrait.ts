@@ -129,8 +129,8 @@ export class AvatarPortrait implements Portrait {
     // Both keys shine from one place, and without a shadow to throw the first is only the same light again.
     const inOne = active && fast && rig !== null && this.key !== null
     if (this.key) this.key.visible = !inOne
-    rig?.show(active ? lamps : null)
-    rig?.balance(inOne ? this.key!.intensity : 0, this.avatar.renderProfile.fastLightScale)
+    const more = inOne ? this.key!.intensity : 0
+    rig?.show(active ? lamps : null, more, this.avatar.renderProfile.fastLightScale)
     // Beside the rig they are so faint that only the best quality has them as lamps of their own.
     if (appearance.lights) this.foldFill(active && rig !== null && profile !== 'quality')
     this.throwShadows(active && !fast)

@@ -55,14 +55,18 @@ export class LightRig {
     this.fast.add(this.middle)
   }
 
-  /** Switches the lamps on, each as a sheet or plain, or all of them off. */
-  show(kind: LampKind | null): void {
+  /**
+   * Switches the lamps on, each as a sheet or plain, or all of them off. A plain lamp throws what its sheet does,
+   * and the key `more` than that.
+   */
+  show(kind: LampKind | null, more: number, scale?: number): void {
     this.area.visible = kind !== null && kind !== 'plain'
     this.fast.visible = kind !== null && kind !== 'soft'
     this.area.children.forEach((sheet, i) => {
       sheet.visible = kind !== 'mixed' || SHAPED.has(sheet.name)
       this.fast.children[i].visible = kind !== 'mixed' || !sheet.visible
     })
+    this.balance(more, scale ?? (this.area.visible ? MIXED_SCALE : PLAIN_SCALE))
   }
 
   remove(): void {
@@ -70,8 +74,7 @@ export class LightRig {
     this.fast.removeFromParent()
   }
 
-  /** Lets each plain lamp throw what its sheet does, and the key `more` than that. */
-  balance(more: number, scale = this.area.visible ? MIXED_SCALE : PLAIN_SCALE): void {
+  private balance(more: number, scale: number): void {
     this.area.children.forEach((child, i) => {
       const { intensity, width, height, position } = child as RectAreaLight
       const lamp = this.fast.children[i] as DirectionalLight

@@ -1,12 +1,12 @@
 import { BufferAttribute, Matrix4, type Object3D, SkinnedMesh, Vector3 } from 'three'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { forEachVertex } from '../renderer/rig/posed-vertices'
 import type { AvatarHairClearance as HairClearance } from '../renderer/slots'
 import { deformMesh } from './deform-mesh'
 import { type HairBand, hairShift, measureBands, restSide, type TorsoPoint } from './hair-bands'
 import { hairContactHook } from './hair-contact-shader'
 import type { MaterialHook } from './material-hooks'
-import { withSkinningBatch } from './skinning-batch'
 import { weightOn } from './weight-on'
 
 /** The vertex attribute that tells the shader on which side of her a vertex hangs. */
@@ -145,15 +145,13 @@ function torsoBands(
 function torsoSkin(body: SkinnedMesh, toModel: Matrix4): TorsoPoint[] {
   const weight = weightOn(body, (name) => TORSO.test(name))
   const skin: TorsoPoint[] = []
-  withSkinningBatch(body, () => {
-    for (let i = 0; i < sizeOf(body); i++) {
-      if (weight(i) < TORSO_WEIGHT) continue
-      const { x, y, z } = body
-        .getVertexPosition(i, point)
-        .applyMatrix4(body.matrixWorld)
-        .applyMatrix4(toModel)
+  forEachVertex(
+    body,
+    (at) => {
+      const { x, y, z } = at.applyMatrix4(toModel)
       skin.push({ x, y, z })
-    }
-  })
+    },
+    (vertex) => weight(vertex) >= TORSO_WEIGHT,
+  )
   return skin
 }

@@ -92,9 +92,12 @@ export function pack(
   const counts = new Uint32Array(vertices)
   const touched = new Uint32Array(shapes.length * vertices)
   let moves = 0
-  const ends = shapes.map(({ place, normal }) => {
-    for (let vertex = 0; vertex < vertices; vertex++) {
-      if (!moved(place, vertex) && !(normal && moved(normal, vertex))) continue
+  const ends = shapes.map(({ place, normal = place }) => {
+    // Nearly all of them stay, and there are a million: this loop is most of the work.
+    let p = place.start
+    let n = normal.start
+    for (let vertex = 0; vertex < vertices; vertex++, p += place.stride, n += normal.stride) {
+      if (isZero(place.values, p) && isZero(normal.values, n)) continue
       counts[vertex]++
       touched[moves++] = vertex
     }
@@ -142,10 +145,8 @@ function readerOf(attribute: Attribute): Reader {
   return { values, start: attribute.offset, stride: attribute.data.stride, scale }
 }
 
-function moved({ values, start, stride }: Reader, vertex: number): boolean {
-  const at = start + vertex * stride
-  return values[at] !== 0 || values[at + 1] !== 0 || values[at + 2] !== 0
-}
+const isZero = (values: ArrayLike<number>, at: number): boolean =>
+  values[at] === 0 && values[at + 1] === 0 && values[at + 2] === 0
 
 const halves = (low: number, high: number, scale: number): number =>
   DataUtils.toHalfFloat(low * scale) | (DataUtils.toHalfFloat(high * scale) << 16)
