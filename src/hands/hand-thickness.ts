@@ -30,7 +30,8 @@ export function handThickness(
   for (const mesh of meshes) {
     const { bones } = mesh.skeleton
     if (!bones.some((bone) => measures.has(bone))) continue
-    const boneOf = (vertex: number) => bones[heaviestBone(mesh, vertex)]
+    const carrierOf = heaviestBone(mesh)
+    const boneOf = (vertex: number) => bones[carrierOf(vertex)]
     forEachVertex(
       mesh,
       (at, vertex) => {

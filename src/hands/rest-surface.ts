@@ -106,6 +106,7 @@ export class RestSurface {
 function hullOf(mesh: SkinnedMesh, grid: RestGrid, toRest: Matrix4): RestHull {
   const hull = new RestHull(grid)
   const isLimb = mesh.skeleton.bones.map((bone) => LIMB.test(ownName(bone)))
+  const carrierOf = heaviestBone(mesh)
   const { index, attributes } = mesh.geometry
   const places: (Vector3 | undefined)[] = Array(attributes.position.count)
   forEachVertex(
@@ -115,7 +116,7 @@ function hullOf(mesh: SkinnedMesh, grid: RestGrid, toRest: Matrix4): RestHull {
       hull.add(at)
       places[vertex] = at.clone()
     },
-    (vertex) => isLimb[heaviestBone(mesh, vertex)] === false,
+    (vertex) => isLimb[carrierOf(vertex)] === false,
   )
   const corners = index?.array ?? places.map((_, vertex) => vertex)
   for (let i = 0; i < corners.length; i += 3) {

@@ -1,7 +1,7 @@
 import { type Object3D, SkinnedMesh, Vector3 } from 'three'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { forEachVertex } from '../renderer/rig/posed-vertices'
+import { forEachVertex, skinNumbers } from '../renderer/rig/posed-vertices'
 import type { TorsoSample } from './torso-shape'
 
 /** Bones that carry no trunk. Collarbones and a bust's own bones do. */
@@ -39,25 +39,21 @@ export function torsoSamples({ model, bones }: Pick<Avatar3D, 'model' | 'bones'>
   const samples: TorsoSample[] = []
   for (const mesh of meshes) {
     const trunk = mesh.skeleton.bones.map((bone) => (LIMBS.test(localName(bone)) ? null : bone))
-    const boneOf = (vertex: number) => (vertex % step ? null : trunk[carrierOf(mesh, vertex)])
+    const { indices, weights } = skinNumbers(mesh.geometry)
+    /** The bone that carries most of a vertex, if that belongs to her trunk. */
+    const boneOf = (vertex: number) => {
+      for (let slot = 4 * vertex; slot < 4 * vertex + 4; slot++)
+        if (weights[slot] >= CARRIED) return trunk[indices[slot]]
+      return null
+    }
     forEachVertex(
       mesh,
       (place, vertex) => {
         const { y } = place.applyMatrix4(toModel)
         if (y >= least && y <= most) samples.push({ point: place.clone(), bone: boneOf(vertex)! })
       },
-      (vertex) => Boolean(boneOf(vertex)),
+      (vertex) => vertex % step === 0 && Boolean(boneOf(vertex)),
     )
   }
   return samples
-}
-
-/** The bone that carries most of a vertex, or -1 when none carries enough. */
-function carrierOf({ geometry }: SkinnedMesh, vertex: number): number {
-  const { skinIndex, skinWeight } = geometry.attributes
-  for (let slot = 0; slot < 4; slot++) {
-    const weight = skinWeight.getComponent(vertex, slot)
-    if (weight >= CARRIED) return skinIndex.getComponent(vertex, slot)
-  }
-  return -1
 }

@@ -9,6 +9,7 @@ import {
   Vector3,
 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { skinNumbers } from '../renderer/rig/posed-vertices'
 import type { Avatar3DOptions } from './avatar3d-options'
 
 interface ScreenPoint {
@@ -249,10 +250,11 @@ function measureInfluences(mesh: Mesh): Influence[] {
     return [{ bind: new Matrix4(), scale: Math.sqrt(3), all, core: all.clone() }]
   }
   const influences = new Map<number, Influence>()
+  const carried = skinNumbers(mesh.geometry)
   for (let i = 0; i < positions.count; i++) {
-    for (let slot = 0; slot < 4; slot++) {
-      const weight = weights.getComponent(i, slot)
-      const bone = indices.getComponent(i, slot)
+    for (let slot = 4 * i; slot < 4 * i + 4; slot++) {
+      const weight = carried.weights[slot]
+      const bone = carried.indices[slot]
       if (!(weight > 0) || !mesh.skeleton.bones[bone]) continue
       let influence = influences.get(bone)
       if (!influence) {

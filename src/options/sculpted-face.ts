@@ -63,16 +63,20 @@ function findMesh(model: Object3D, name: unknown, primitive: unknown): Mesh | nu
 /** Whole little-endian 32-bit values out of base64. */
 function decode(text: unknown): ArrayBuffer {
   if (typeof text !== 'string' || text.length > LONGEST_TEXT) throw new Error('Invalid facial data.')
-  let binary: string
+  let bytes: Uint8Array<ArrayBuffer>
   try {
-    binary = atob(text)
+    bytes = fromBase64(text)
   } catch {
     throw new Error('Invalid facial data.')
   }
-  if (binary.length % 4) throw new Error('Invalid facial data.')
-  const bytes = new Uint8Array(binary.length)
-  for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i)
+  if (bytes.length % 4) throw new Error('Invalid facial data.')
   return bytes.buffer
+}
+
+/** Letter by letter only where the browser can't do it by itself yet: her smiles come before her first picture. */
+function fromBase64(text: string): Uint8Array<ArrayBuffer> {
+  const own = (Uint8Array as { fromBase64?(text: string): Uint8Array<ArrayBuffer> }).fromBase64
+  return own ? own.call(Uint8Array, text) : Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0))
 }
 
 const within = (limit: number) => (value: number) => Math.abs(value) <= limit

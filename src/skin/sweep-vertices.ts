@@ -109,7 +109,8 @@ function morph(position: Float32Array, morphs: readonly Morph[], relative: boole
   }
 }
 
-function readSkin({ attributes }: BufferGeometry, cache: SweepCache): void {
+/** Brings the bones and weights of a geometry's vertices up to date, as plain numbers. */
+export function readSkin({ attributes }: BufferGeometry, cache: SweepCache): void {
   const { skinIndex, skinWeight } = attributes
   const [indexVersion, weightVersion] = [versionOf(skinIndex), versionOf(skinWeight)]
   const isKnown =

@@ -1,17 +1,17 @@
 import type { SkinnedMesh } from 'three'
 import { nameOf } from '../options/frames'
+import { skinNumbers } from '../renderer/rig/posed-vertices'
 
 /** How much of a vertex the bones of these names carry, 0 to 1. */
 export function weightOn(
   { geometry, skeleton }: SkinnedMesh,
   isCounted: (name: string) => boolean,
 ): (vertex: number) => number {
-  const { skinIndex, skinWeight } = geometry.attributes
+  const { indices, weights } = skinNumbers(geometry)
   const counts = skeleton.bones.map((bone) => isCounted(nameOf(bone)))
   return (vertex) => {
     let sum = 0
-    for (let slot = 0; slot < 4; slot++)
-      if (counts[skinIndex.getComponent(vertex, slot)]) sum += skinWeight.getComponent(vertex, slot)
+    for (let slot = 4 * vertex; slot < 4 * vertex + 4; slot++) if (counts[indices[slot]]) sum += weights[slot]
     return sum
   }
 }

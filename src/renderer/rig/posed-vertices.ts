@@ -1,6 +1,6 @@
 import { type BufferGeometry, type Mesh, Vector3 } from 'three'
 import { withSkinningBatch } from '../../skin/skinning-batch'
-import { type SweepCache, sweepVertices } from '../../skin/sweep-vertices'
+import { readSkin, type SweepCache, sweepVertices } from '../../skin/sweep-vertices'
 
 const point = new Vector3()
 /**
@@ -22,8 +22,7 @@ export function forEachVertex(
   const { matrixWorld, geometry } = mesh
   const count = geometry.getAttribute('position')?.count ?? 0
   const places = new Float32Array(count * 3)
-  const cache = caches.get(geometry) ?? {}
-  caches.set(geometry, cache)
+  const cache = cacheOf(geometry)
   if (sweepVertices(mesh, matrixWorld, places, cache, wanted)) {
     for (let index = 0; index < count; index++)
       if (wanted(index)) visit(point.fromArray(places, index * 3), index)
@@ -36,3 +35,16 @@ export function forEachVertex(
 }
 
 const every = () => true
+
+/** The places in the skeleton of the bones that carry each vertex, and how much of it, 0 to 1: four a vertex each. */
+export function skinNumbers(geometry: BufferGeometry): Required<Pick<SweepCache, 'indices' | 'weights'>> {
+  const cache = cacheOf(geometry)
+  readSkin(geometry, cache)
+  return cache as ReturnType<typeof skinNumbers>
+}
+
+function cacheOf(geometry: BufferGeometry): SweepCache {
+  const cache = caches.get(geometry) ?? {}
+  caches.set(geometry, cache)
+  return cache
+}
