@@ -127,7 +127,8 @@ window.openWardrobe = async ([width, height]) => {
 }
 
 window.wear = (look) => {
-  avatar.options!.select({ lighting: 'classic', ...look })
+  // Left to herself she would take other stances meanwhile, in which she doesn't gesture.
+  avatar.options!.select({ lighting: 'classic', playTransitions: 'false', ...look })
   const shown = worn()
   for (const mesh of shown) markCovered(mesh, shown)
 }
@@ -137,7 +138,7 @@ window.watch = async (doing, times, views, least) => {
   motion!.stop({ now })
   director.clear(now)
   pass(SETTLING)
-  options!.select({ ...options!.selection, body: doing.kind === 'stance' ? doing.id : 'natural' }, now)
+  options!.select({ ...options!.selection, body: doing.kind === 'stance' ? doing.id : '' }, now)
   pass(SETTLING)
   await begin(doing)
   const started = now
@@ -161,8 +162,10 @@ function say(gesture: GestureId): void {
   const talk = avatar.talkLayer!
   const t0 = now / 1000
   const t1 = t0 + SAYING
+  // Else a talking clip has her arms.
+  talk.setStyle('procedural')
   talk.gestures([{ gesture, t0, t1, apex: (t0 + t1) / 2, text: '' }])
-  for (let t = t0; t < t1; t += STEP / 1000) talk.voice(t)
+  talk.voice(t1)
 }
 
 /** Lets her move on in steps that her springs can follow. Whole frames, but for the drawing. */
