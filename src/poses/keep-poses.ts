@@ -31,6 +31,8 @@ export async function savePose(studio: PoseStudio, name: string): Promise<boolea
       studio.held = { id, raw: preview.raw }
       studio.session = null
       studio.preview = null
+      // From a pose that is still being made she comes back to this one.
+      if (studio.state.busy) studio.keepPlace()
       host.remember?.(id)
       studio.emit({ ...kept, current: id })
     }

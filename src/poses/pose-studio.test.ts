@@ -105,6 +105,17 @@ describe('a preview', () => {
     expect(held()).toBeNull()
   })
 
+  it('is where she comes back to from one that was still being made when it was kept', async () => {
+    await studio.pose(wave.solve, { raw: wave.spec })
+    const saving = studio.save('')
+    const next = studio.pose(tree.solve)
+    expect(await saving).toBe(true)
+    expect(studio.state.busy).toBe(true)
+    await next
+    studio.discard()
+    expect([held(), studio.held?.id]).toEqual(['Waving hello', 'p0'])
+  })
+
   it('made ahead shows only on the last word, and only once', async () => {
     const job = studio.ahead({ spec: wave.solve })!
     await job.ready

@@ -336,6 +336,8 @@ export class PoseStudio {
     const started = this.now()
     if (!this.prepare()) return false
     this.keepPlace()
+    // Overtaking a request that said the same: whoever tells only what is new tells it again.
+    if (this.state.message === message) this.emit({ message: '' })
     this.emit({ busy: true, prompt: how.prompt, message })
     try {
       const made = await make(stillWanted, director)

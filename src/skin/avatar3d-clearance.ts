@@ -8,7 +8,8 @@ import { clearanceHook } from './clearance-shader'
 import { ClothCapsules } from './cloth-capsules'
 import { CLOTH_FLOOR, clothFloor, clothOnFloor } from './cloth-floor'
 import { ClothSoles } from './cloth-soles'
-import { deformMesh } from './deform-mesh'
+import { deformMesh, hookSurface } from './deform-mesh'
+import { LINING_HOOK } from './lining-shader'
 import type { MaterialHook } from './material-hooks'
 import { ThighContact } from './thigh-contact'
 import { measureThighs } from './thigh-profile'
@@ -20,6 +21,7 @@ const ALLOWANCE = 'avatarClothAllowance'
 const WAY = 'avatarClothWay'
 
 const LAYER = 'cloth-contact'
+const LINING_LAYER = 'cloth-lining'
 
 interface Garment {
   readonly mesh: SkinnedMesh
@@ -101,7 +103,7 @@ export class AvatarClearance implements Clearance {
       if (middle) floor?.set(middle.x, floor.y, middle.z, CLOTH_FLOOR.spread)
     for (const garment of this.garments) {
       this.prepareGeometry(garment)
-      deformMesh(garment.mesh, LAYER, garment.hook)
+      this.hook(garment)
     }
   }
 
@@ -114,13 +116,18 @@ export class AvatarClearance implements Clearance {
     if (this.contact instanceof ThighContact) this.contact.profile.dispose()
   }
 
+  private hook({ mesh, hook }: Pick<Garment, 'mesh' | 'hook'>): void {
+    deformMesh(mesh, LAYER, hook)
+    if (this.contact instanceof ThighContact) hookSurface(mesh, LINING_LAYER, LINING_HOOK)
+  }
+
   /** Whoever asks for the mesh's vertices gets them as they are drawn. */
   private bind(mesh: SkinnedMesh, layer: number, ground: number | undefined): Garment {
     const { toModel, fromModel, contact, soles } = this
     const floor = ground === undefined ? null : new Vector4(0, ground + layer * CLOTH_FLOOR.layer, 0, 0)
     const hook = clearanceHook({ toModel, fromModel, floor, soles, contact })
     // At once: programs are compiled before her first frame.
-    deformMesh(mesh, LAYER, hook)
+    this.hook({ mesh, hook })
     const skinned = mesh.getVertexPosition
     mesh.getVertexPosition = (index, target) => {
       skinned.call(mesh, index, target)

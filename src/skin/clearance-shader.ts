@@ -81,37 +81,6 @@ const FACE = `
     }
   #endif`
 
-/**
- * Where folds overlap, their turned triangles lay before the cloth as dark slits. The lining is drawn as if it were
- * this much farther away, metres: what it belongs before is seen from outside only.
- */
-export const LINING = 0.03
-const COMMON = '#include <common>'
-const CLIPPING = '#include <clipping_planes_fragment>'
-const NORMAL = '#include <normal_fragment_maps>'
-/** Light comes back from the floor: cloth that faces it is lit as if it faced down no more than this (sine). Else hems and linings are black. */
-const FACES_DOWN = 0.2
-const LINING_BACK: MaterialHook['fragment'] = [
-  [COMMON, `${COMMON}\nvarying float avatarClothDepthScale;`],
-  [
-    CLIPPING,
-    `${CLIPPING}
-gl_FragDepth = gl_FragCoord.z;
-if ( ! gl_FrontFacing ) {
-  float away = 1.0 / gl_FragCoord.w;
-  gl_FragDepth += 0.5 * avatarClothDepthScale * ( 1.0 / ( away + ${LINING} ) - gl_FragCoord.w );
-}`,
-  ],
-  [
-    NORMAL,
-    `${NORMAL}
-{
-  vec3 up = viewMatrix[ 1 ].xyz;
-  normal = normalize( normal + up * max( 0.0, - dot( normal, up ) - ${FACES_DOWN} ) );
-}`,
-  ],
-]
-
 /** What the contact reads. The objects are shared: a change shows in the next frame. */
 export interface ClearanceUniforms {
   /** From the world to the model's space and back. */
@@ -144,7 +113,6 @@ export function clearanceHook({
     name: 'Cloth contact',
     key: `${hasThighs ? 'cloth-legs-v4' : 'cloth-contact-v2'}${floor ? '-floor-v2' : ''}`,
     uniforms,
-    fragment: hasThighs ? LINING_BACK : undefined,
     vertex: [
       [
         DECLARATIONS,
@@ -152,8 +120,7 @@ export function clearanceHook({
 #ifdef USE_SKINNING
 attribute vec4 avatarClothAllowance;
 uniform mat4 avatarClothToModel;
-uniform mat4 avatarClothFromModel;
-varying float avatarClothDepthScale;${hasThighs ? THIGHS : CAPSULES}${floor ? FLOOR : ''}
+uniform mat4 avatarClothFromModel;${hasThighs ? THIGHS : CAPSULES}${floor ? FLOOR : ''}
 vec3 avatarClothAt( const in vec3 point, const in vec3 vertex ) {
   return ${floor ? `avatarClothLay( ${touched} )` : touched};
 }
@@ -162,7 +129,6 @@ vec3 avatarClothAt( const in vec3 point, const in vec3 vertex ) {
       [
         PROJECTION,
         `#ifdef USE_SKINNING
-avatarClothDepthScale = projectionMatrix[ 3 ][ 2 ];
 {
   vec3 skinned = ( avatarClothToModel * ( modelMatrix * vec4( transformed, 1.0 ) ) ).xyz;
   vec3 cloth = avatarClothAt( skinned, skinned );

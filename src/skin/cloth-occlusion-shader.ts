@@ -1,7 +1,7 @@
 import type { IUniform, Texture } from 'three'
 import { KEPT } from './body-mask'
-import { LINING } from './clearance-shader'
 import type { ClothCover } from './cloth-covers'
+import { LINING } from './lining-shader'
 import type { MaterialHook } from './material-hooks'
 
 const COMMON = '#include <common>'
