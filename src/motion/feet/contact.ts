@@ -1,3 +1,4 @@
+import { MathUtils } from 'three'
 import { SIDES } from '../../renderer/rig/sides'
 import type { FootReading } from './foot-reading'
 import type { FootState } from './foot-state'
@@ -71,8 +72,8 @@ function readFoot(
 }
 
 /**
- * Takes this frame's reading of a foot, `dy` metres above the source's own. A new source begins on its own floor,
- * unless it has the foot in the air.
+ * Takes this frame's reading of a foot, `dy` metres above the source's own. A source may stand on a floor of its
+ * own, but not far from hers: what it has higher is in the air, what it has lower is on its way through.
  */
 export function takeReading(
   { natural, unit, keyChanged }: Footing,
@@ -82,9 +83,11 @@ export function takeReading(
 ): void {
   const stands = natural.feet[foot.side]
   const ball = src.ball?.y ?? src.y
-  const highest = FOOTING.CONTACT * unit
-  foot.lowA = Math.min(keyChanged ? stands.y + highest : foot.lowA, src.y)
-  foot.lowB = Math.min(keyChanged ? (stands.ball?.y ?? stands.y) + highest : foot.lowB, ball)
+  const off = FOOTING.CONTACT * unit
+  const floorOf = (low: number, now: number, hers: number) =>
+    MathUtils.clamp(keyChanged ? now : Math.min(low, now), hers - off, hers + off)
+  foot.lowA = floorOf(foot.lowA, src.y, stands.y)
+  foot.lowB = floorOf(foot.lowB, ball, stands.ball?.y ?? stands.y)
   foot.prevSrc = foot.src
   foot.src = src
   foot.dy = dy

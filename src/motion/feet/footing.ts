@@ -2,7 +2,7 @@ import { MathUtils, type Matrix4, Vector3 } from 'three'
 import { wrapAngle } from '../../options/angles'
 import type { Frames } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
-import type { LimbBones, TorsoRig } from '../torso-rig'
+import type { TorsoRig } from '../torso-rig'
 import { type Balance, rest, shiftWeight } from './balance'
 import { readContact } from './contact'
 import { type FloorChange, isFresh, setOnFloor } from './floor'
@@ -11,7 +11,6 @@ import { type FootHold, type FootState, newFoot, type Pin, type Sole } from './f
 import { LegInertia } from './leg-inertia'
 import { worldOf } from './leg-solver'
 import { poseLegs } from './legs'
-import { limbsOffFloor } from './limbs-off-floor'
 import {
   footFloor,
   isLow,
@@ -26,6 +25,7 @@ import {
   type WalkingRig,
   walks,
 } from './measures'
+import { offTheFloor } from './off-the-floor'
 import { type Lowering, lowerPelvis } from './pelvis'
 import { ankleFor, at, drift, repin, roll, swivel, turnStage } from './pins'
 import { makePlan, type StepPlan } from './plan'
@@ -108,6 +108,8 @@ interface FootingReport {
 const SPIN_EASE = 0.08
 /** A foot tilted further than this is on its way or on its tips, radians. */
 const TIPPED = 0.7
+/** So far an ankle stays under its hip on a step, metres, scaled. */
+const FOLDED = 0.16
 /** A handed-back pelvis may still be lowered by this, metres, scaled. */
 const LEVEL = 0.001
 
@@ -140,6 +142,8 @@ export class Footing {
   key: string | null = null
   keyChanged = false
   release = false
+  /** How much higher she is for a knee or an elbow that would be in the floor, and should be, metres. */
+  readonly rise = { x: 0, want: 0 }
   /** How many steps have landed so far. */
   steps = 0
   /** Where the first foot that a walk lifts stood when the walk began. */
@@ -148,8 +152,9 @@ export class Footing {
   /** Seconds. */
   private t: number | null = null
   private readonly world: Matrix4[] = []
-  private readonly limbs: readonly LimbBones[]
   private readonly inertia = new LegInertia()
+  /** The change of pose that is shown as it is. */
+  private passedId: object | null = null
   private measured: ({ readonly id: object } & GoalEnds) | null = null
 
   /** `stance` is her natural one, in which both feet stand flat. */
@@ -159,7 +164,6 @@ export class Footing {
   ) {
     const { legs, natural } = measure(rig, stance)
     this.legs = legs
-    this.limbs = [legs.l, legs.r, ...rig.reaches]
     this.natural = natural
     this.unit = unitOf(natural)
     this.feet = perSide((side) => newFoot(side, legs[side]))
@@ -175,7 +179,7 @@ export class Footing {
     if (dt === 0 || options.mode === 'free') this.inertia.reset()
     const switched = this.keyChanged || this.planId !== planId
     const shown = this.inertia.apply(this.rig, this.legs, frames, this.world, dt, switched)
-    return limbsOffFloor(this.rig, this.limbs, shown, this.world)
+    return offTheFloor(this, shown, this.world, dt)
   }
 
   /** Puts her feet where they belong in this frame. `t` and `dt` in seconds. */
@@ -187,16 +191,18 @@ export class Footing {
     this.release = this.releases(options)
     if (this.passes(options)) {
       this.letPass()
+      this.passedId = options.goal?.id ?? null
       const { walkIn, mode } = options
       return walkIn && mode === 'walk' ? liftFirstStep(this, frames, world, walkIn) : frames
     }
+    this.passedId = null
     if (this.free) this.stand(t)
     // A plan has headings of its own.
     if (options.swivel && !this.keyChanged && !this.plan) swivel(this)
     roll(this)
     this.followGoal(options, t)
     stepFeet(this, t)
-    for (const side of SIDES) this.feet[side].drawn = draw(this.feet[side], t)
+    for (const side of SIDES) this.feet[side].drawn = this.draw(this.feet[side], t)
     const shifted = shiftWeight(this, frames, world, dt)
     lowerPelvis(this, world, t, dt)
 
@@ -208,7 +214,7 @@ export class Footing {
 
   /** Something of her feet still changes while the source stands still. */
   busy(): boolean {
-    if (this.inertia.moving()) return true
+    if (this.inertia.moving() || this.rise.x !== this.rise.want) return true
     if (this.free) return false
     const { x, v, want } = this.lowering
     if (this.balance.off.lengthSq() > 0) return true
@@ -307,6 +313,14 @@ export class Footing {
     return this.measured
   }
 
+  /** Where a foot is drawn. A step goes no nearer under low hips than they leave room for a folded leg. */
+  private draw(foot: FootState, t: number): Ankle {
+    const drawn = draw(foot, t)
+    const { elements: hip } = this.world[foot.leg.thigh[0]]
+    const room = Math.max(foot.src.y - foot.dy, hip[13] - FOLDED * this.unit)
+    return foot.hold.mode === 'step' && drawn.y > room ? { ...drawn, y: room } : drawn
+  }
+
   /** Turns her pins with the stage, so that they keep their spots while the stage turns her. */
   private turn({ facing, pivot }: FootingOptions, dt: number): void {
     const { elements: hips } = this.world[this.rig.hips]
@@ -321,8 +335,11 @@ export class Footing {
   /** Whether the source is shown as it is: a walk, a jump, or a source that has got her legs back. */
   private passes({ mode, goal }: FootingOptions): boolean {
     if (mode !== 'stand' || (goal?.drawn && this.needsNoFeet(goal))) return true
-    if (this.free) return this.release || flies(this)
-    return (this.release && this.handedBack()) || (flies(this) && this.joined())
+    // A change that began without her feet ends without them: its steps would begin where it did.
+    if (goal && goal.id === this.passedId) return true
+    const aloft = flies(this) && !isLow(this.natural, this.world[this.rig.hips].elements[13])
+    if (this.free) return this.release || aloft
+    return (this.release && this.handedBack()) || (aloft && this.joined())
   }
 
   /** Sitting, kneeling or lying she has no use for planted feet, except on the way there or back. */

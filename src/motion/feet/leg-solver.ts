@@ -59,23 +59,6 @@ export function solveLeg(
   return reached
 }
 
-/** How high the knee of a leg would be (metres) that is solved like this from a hip `raised` so much higher. */
-export function kneeHeight(
-  world: readonly Matrix4[],
-  leg: LimbBones,
-  target: Vector3,
-  pole: Vector3,
-  lengths: LegLengths,
-  raised: number,
-): number {
-  lowered.copy(target)
-  lowered.y -= raised
-  bendLeg(world, leg, lowered, pole, lengths)
-  return newKnee.y + raised
-}
-
-const lowered = new Vector3()
-
 /** Finds `newKnee`, with the leg's present joints in `hip`, `knee` and `ankle`. Answers how far the ankle gets from the hip. */
 function bendLeg(
   world: readonly Matrix4[],

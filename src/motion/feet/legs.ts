@@ -5,9 +5,8 @@ import type { Side } from '../../renderer/rig/sides'
 import type { TorsoRig } from '../torso-rig'
 import type { FootState } from './foot-state'
 import type { Footing } from './footing'
-import { forwardOf, kneeHeight, kneeSide, type LegLengths, solveLeg } from './leg-solver'
-import { isLow, lengthsOf } from './measures'
-import { FOOTING } from './tuning'
+import { forwardOf, kneeSide, type LegLengths, solveLeg } from './leg-solver'
+import { lengthsOf } from './measures'
 
 /** Frames moved up (metres): only bones that hang from no other change. */
 export function lift({ rig }: Footing, frames: Frames, dy: number): Frames {
@@ -40,9 +39,8 @@ export function poseLegs(
   low: number,
 ): Frames {
   const forward = forwardOf(world, footing.legs)
-  const rise = kneeRise(footing, world, sides, forward, low) - low
-  const frames = rise ? lift(footing, source, rise) : source
-  if (rise) raiseWorld(world, rise)
+  const frames = low ? lift(footing, source, -low) : source
+  if (low) raiseWorld(world, -low)
   const old = new Map<number, Matrix4>()
   for (const side of sides) {
     const foot = footing.feet[side]
@@ -72,35 +70,6 @@ function kneePole(world: readonly Matrix4[], { leg, drawn }: FootState, forward:
   before.setFromMatrixPosition(world[leg.foot[0]]).sub(after).normalize()
   after.subVectors(target.set(x, y, z), after).normalize()
   return side.applyQuaternion(arc.setFromUnitVectors(before, after))
-}
-
-/** How often a rise is followed by a closer look: each leaves a part of what was missing. */
-const LOOKS = 4
-
-/** How far her body must rise for no solved knee to go through the floor, metres. `low` is how far it is lowered. */
-function kneeRise(
-  footing: Footing,
-  world: readonly Matrix4[],
-  sides: readonly Side[],
-  forward: Vector3,
-  low: number,
-): number {
-  if (!isLow(footing.natural, world[footing.rig.hips].elements[13])) return 0
-  const least = FOOTING.KNEE * footing.unit
-  let rise = 0
-  for (let look = 0; look < LOOKS; look++) {
-    let missing = 0
-    for (const side of sides) {
-      const foot = footing.feet[side]
-      const { x, y, z } = foot.drawn!
-      const pole = kneePole(world, foot, forward)
-      const lengths = legLengths(footing, foot, world)
-      const knee = kneeHeight(world, foot.leg, target.set(x, y, z), pole, lengths, rise - low)
-      missing = Math.max(missing, least - knee)
-    }
-    rise += missing
-  }
-  return rise
 }
 
 const inverse = new Matrix4()

@@ -51,8 +51,6 @@ export const FOOTING = Object.freeze({
   HAND_EASE: 0.2,
   /** How fast she gets down to the floor or up from it, on average. m/s, scaled. */
   DOWN: 0.5,
-  /** The height of a knee that rests on the floor. Metres, scaled. */
-  KNEE: 0.056,
   /** Under this height a falling source foot lets its planned step land. Metres, scaled. */
   LAND: 0.002,
   /** The least clearance of a walk's first lifted foot while the walk fades in. Metres, scaled. */
