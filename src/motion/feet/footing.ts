@@ -106,6 +106,8 @@ interface FootingReport {
 
 /** How fast the measured turning follows her facing, seconds. */
 const SPIN_EASE = 0.08
+/** Frames further apart don't tell how fast her legs move, seconds. */
+const SPEED_TOLD = 0.1
 /** A foot tilted further than this is on its way or on its tips, radians. */
 const TIPPED = 0.7
 /** So far an ankle stays under its hip on a step, metres, scaled. */
@@ -176,7 +178,7 @@ export class Footing {
     this.t = t
     const { planId } = this
     const frames = this.place(source, t, dt, options)
-    if (dt === 0 || options.mode === 'free') this.inertia.reset()
+    if (dt === 0 || dt > SPEED_TOLD || options.mode === 'free') this.inertia.reset()
     const switched = this.keyChanged || this.planId !== planId
     const shown = this.inertia.apply(this.rig, this.legs, frames, this.world, dt, switched)
     return offTheFloor(this, shown, this.world, dt)
