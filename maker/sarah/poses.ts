@@ -312,7 +312,7 @@ const BODY: readonly Named[] = [
         'foot.l': heelUnder('l', 0.062, 0.12),
         'foot.r': heelUnder('r', 0.062, 0.12),
         'hand.l': {
-          at: [0.145, 0.275, 0.07],
+          at: [0.125, 0.24, 0.165],
           bend: [1, -0.1, -0.8],
           facing: [
             [-0.3, -0.3, 0.9],
@@ -320,7 +320,7 @@ const BODY: readonly Named[] = [
           ],
         },
         'hand.r': {
-          at: [-0.145, 0.275, 0.06],
+          at: [-0.125, 0.24, 0.155],
           bend: [-1, -0.1, -0.8],
           facing: [
             [0.3, -0.3, 0.9],
