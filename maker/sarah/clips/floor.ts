@@ -53,15 +53,17 @@ const alike = <F extends { readonly z: number }>(foot: F) => ({ ...foot, x: 3, z
 
 const ON_ONE_KNEE: Beat = {
   body: { x: 0, y: -48, z: -27, pitch: 4, tilt: 0 },
-  spine: { pitch: 4 },
+  spine: { pitch: 4, tilt: 0 },
   head: { pitch: 8 },
   // Out of the way of the thigh that comes up beside it.
   armR: { tilt: -5 },
   footR: alike(TUCKED),
 }
+/** Her left hip up, so that its knee is off the floor while that leg swings past the other. */
+const OFF_LEFT_KNEE: Beat = { body: { x: -3, y: -46, z: -24, tilt: 10 }, spine: { tilt: -8 } }
 const ON_BOTH_KNEES: Beat = {
   body: { x: 0, y: -47, z: -22, pitch: 3, tilt: 0 },
-  spine: { pitch: 2 },
+  spine: { pitch: 2, tilt: 0 },
   armR: { tilt: 0 },
   footL: TUCKED,
   footR: alike(TUCKED),
@@ -116,7 +118,8 @@ export const down = (at: number): Beats => [
   [at + 1.95, { handL: OVER_KNEE }],
   [at + 1.95, { footL: { kneel: 0 } }],
   [at + 2.08, { footL: { z: -70, y: 7 } }],
-  [at + 1.9, { footL: { z: -38, y: 10, pitch: 45 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
+  [at + 1.9, { footL: { z: -32, y: 15, pitch: 45 }, ...OFF_LEFT_KNEE }],
+  [at + 2, { footL: { z: -57, y: 15 } }],
   [at + 1.6, { handR: null }],
   [at + 2.5, { handL: OVER_KNEE, handR: mirrored(OVER_KNEE) }],
   // The foot that joins the other goes on to turn over: it doesn't set down its toes for that.
@@ -147,17 +150,18 @@ export const up = (at: number): Beats => [
   [at + 0.75, { handR: mirrored(OVER_KNEE) }],
   [at + 0.95, { handL: OVER_KNEE }],
   [at + 2, { handR: null }],
-  [at + 1.25, { handL: OVER_KNEE }],
-  [at + 1.55, { handL: ON_KNEE }],
+  [at + 1.3, { handL: OVER_KNEE }],
+  [at + 1.6, { handL: ON_KNEE }],
   [at + 1.78, { handL: { ...ON_KNEE, at: [0.135, 0.73, 0.04] } }],
   [at + 2.5, { handL: null }],
-  [at + 0.86, { footL: { z: -69, y: 7, kneel: 1 } }],
-  [at + 1, { footL: { kneel: 0 } }],
-  [at + 1.02, { footL: { z: -36, y: 10, pitch: 40 }, body: { x: -3, y: -46, z: -24, tilt: -3 } }],
-  [at + 1.22, { footL: { z: -2.5, y: 3.5, pitch: 9 } }],
-  [at + 1.3, { ...ON_ONE_KNEE, footL: { z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
+  [at + 0.84, { footL: { z: -72, y: 6, kneel: 1 } }],
+  [at + 1.04, { footL: { kneel: 0 } }],
+  [at + 0.96, { footL: { z: -58, y: 15 } }],
+  [at + 1.12, { footL: { z: -32, y: 15, pitch: 40 }, ...OFF_LEFT_KNEE }],
+  [at + 1.34, { footL: { z: -2.5, y: 3.5, pitch: 9 } }],
+  [at + 1.42, { ...ON_ONE_KNEE, footL: { z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
   [
-    at + 1.5,
+    at + 1.58,
     {
       body: { x: 1, y: -43, z: -20, pitch: 16 },
       spine: { pitch: 10 },

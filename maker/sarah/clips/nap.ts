@@ -116,7 +116,10 @@ export const NAP: ClipOf<Act> = {
       [29, ASLEEP],
       [29.4, { handR: TURNS_OVER }],
       // The hand comes down once the elbow is behind it.
-      [29.8, { ...SINKING, handR: { ...SINKING.handR!, at: [-0.34, 0.15, -0.22] } }],
+      [
+        29.8,
+        { ...SINKING, handR: { ...SINKING.handR!, at: [-0.34, 0.15, -0.22], bend: [-0.66, 0.56, 0.5] } },
+      ],
       [30.4, { ...LEANING, handR: PROPPED }],
       [31.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 8, tilt: 0, follow: 0 } }],
       // One long stretch, from her heels up to her toes.

@@ -110,7 +110,7 @@ const SPIN_EASE = 0.08
 const SPEED_TOLD = 0.1
 /** A foot tilted further than this is on its way or on its tips, radians. */
 const TIPPED = 0.7
-/** So far an ankle stays under its hip on a step, metres, scaled. */
+/** So far an ankle stays from its hip on a step, metres, scaled. */
 const FOLDED = 0.16
 /** A handed-back pelvis may still be lowered by this, metres, scaled. */
 const LEVEL = 0.001
@@ -319,8 +319,11 @@ export class Footing {
   private draw(foot: FootState, t: number): Ankle {
     const drawn = draw(foot, t)
     const { elements: hip } = this.world[foot.leg.thigh[0]]
-    const room = Math.max(foot.src.y - foot.dy, hip[13] - FOLDED * this.unit)
-    return foot.hold.mode === 'step' && drawn.y > room ? { ...drawn, y: room } : drawn
+    const folded = FOLDED * this.unit
+    const beside = Math.hypot(drawn.x - hip[12], drawn.z - hip[14])
+    if (foot.hold.mode !== 'step' || beside >= folded) return drawn
+    const room = Math.max(foot.src.y - foot.dy, hip[13] - Math.sqrt(folded ** 2 - beside ** 2))
+    return drawn.y > room ? { ...drawn, y: room } : drawn
   }
 
   /** Turns her pins with the stage, so that they keep their spots while the stage turns her. */
