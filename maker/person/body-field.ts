@@ -1,8 +1,9 @@
 import { clamp, knots, mix, smoothstep, tabled } from '../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../forms/field'
 import { capsule, ellipsoid, slice } from '../forms/solids'
-import { length, mix3, sub, type Vec3 } from '../forms/vec3'
-import { type Finger, fingerPoints, type HandFrame, toHand } from './hand-joints'
+import { length, sub, type Vec3 } from '../forms/vec3'
+import { handField } from './hand-field'
+import type { Finger, HandFrame } from './hand-joints'
 import type { Landmarks } from './skeleton'
 
 type Knots = readonly (readonly [number, number])[]
@@ -87,7 +88,13 @@ export function bodyField(shape: BodyShape): BodyField {
 
   const foot = footField(marks.ankle)
 
-  const arm: Field = (x0, y, z) => smoothMin(upperArm(Math.abs(x0), y, z), forearm(Math.abs(x0), y, z), 0.022)
+  const [ex, ey, ez] = marks.elbow
+  const arm: Field = (x0, y, z) => {
+    const x = Math.abs(x0)
+    const d = smoothMin(upperArm(x, y, z), forearm(x, y, z), 0.022)
+    // The elbow's bone, behind the joint.
+    return smoothMin(d, ellipsoid(x - ex, y - ey - 0.004, z - ez + 0.0165, 0.014, 0.024, 0.0142), 0.02)
+  }
 
   const body: Field = (x0, y, z) => {
     const x = Math.abs(x0)
@@ -113,8 +120,6 @@ export function bodyField(shape: BodyShape): BodyField {
 const byHeight = (points: Knots) => tabled(knots(points), 0.8, 1.5, 5e-4)
 
 const FAR = 1
-/** From the wrist past the longest fingertip, metres. */
-const HAND_REACH = 0.24
 
 /** A limb of varying radius that bows by `bow` half-way down. */
 function limb(from: Vec3, to: Vec3, radii: Knots, bow: Vec3): Field {
@@ -163,44 +168,5 @@ function footField([ax, , az]: Vec3): Field {
     for (const [from, to, start, end] of TOES)
       toes = smoothMin(toes, capsule(x, y, z, from, to, start, end), 0.0025)
     return smoothMax(smoothMin(d, toes, 0.01), 0.0015 - y, 0.005)
-  }
-}
-
-/** The hand, sculpted in its own frame in millimetres. */
-function handField({ hand, fingers, thumb, marks }: BodyShape): Field {
-  const paths = fingers.map((finger) => ({ points: fingerPoints(finger), radii: finger.radii }))
-  const palms = paths.map(({ points }) => mix3([26, 0, points[0]![2] * 0.42], points[0]!, 0.92))
-  return (x, y, z) => {
-    const far = Math.hypot(x - marks.wrist[0], y - marks.wrist[1], z - marks.wrist[2]) - HAND_REACH
-    if (far > 0) return far + 0.02
-    const [a, b, c] = toHand(hand, x, y, z)
-    if (a < -60) return FAR
-    // The wrist is wider than it is deep.
-    let d = capsule(a, b * 1.25, c, [-34, 0, 0], [24, 0, 1], 20.5, 24.5)
-    d = smoothMin(d, ellipsoid(a - 50, b, c - 2, 52, 13.5, 36), 12)
-    paths.forEach(({ radii }, i) => {
-      d = smoothMin(d, capsule(a, b, c, [28, -0.5, palms[i]![2] * 0.5], palms[i]!, 12, radii[0]! + 1.4), 9)
-    })
-    d = smoothMin(d, ellipsoid(a - 36, b + 9, c + 20, 30, 9, 11), 9) // heel of the hand
-    let thumbs = FAR * 1000
-    for (let i = 0; i < 3; i++)
-      thumbs = smoothMin(
-        thumbs,
-        capsule(a, b, c, thumb.points[i]!, thumb.points[i + 1]!, thumb.radii[i]!, thumb.radii[i + 1]!),
-        4,
-      )
-    d = smoothMin(d, thumbs, 15)
-    let nearest = FAR * 1000
-    for (const { points, radii } of paths) {
-      let finger = FAR * 1000
-      for (let i = 0; i < 3; i++)
-        finger = smoothMin(
-          finger,
-          capsule(a, b, c, points[i]!, points[i + 1]!, radii[i]!, radii[i + 1]!),
-          1.6,
-        )
-      nearest = Math.min(nearest, finger)
-    }
-    return smoothMin(d, nearest, 8) / 1000
   }
 }

@@ -13,8 +13,10 @@ import { toHand } from './hand-joints'
 import type { HeadField } from './head-field'
 import { belowNeckLine } from './head-mesh'
 
-/** Cells of the body's net, metres: everywhere, on palms and feet, on fingers and toes. */
-const CELL = { body: 0.0119, palm: 0.00595, finger: 0.002975 }
+/** Cells of the body's net, metres: everywhere, on palms and feet, on fingers and toes, and where fingers part. */
+const CELL = { body: 0.0119, palm: 0.00595, finger: 0.002975, web: 0.0014875 }
+/** Where fingers lie so close that a wider net would grow them together, millimetres from the wrist. */
+const WEBS = { from: 94, to: 134 }
 /** Triangles that hands and feet keep; the fine net is only needed to part fingers and toes. */
 const FINE_TRIANGLES = 8600
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
@@ -42,13 +44,14 @@ export async function buildBody(
   const whole = adaptiveNet(field, {
     corner: [-edge / 2 - 0.0013, -0.3, -edge / 2],
     edge,
-    depth: 10,
+    depth: 11,
     // Hands blend so many forms that their field is no true distance.
     slack: 2.6,
     cell: (x, y, z) => {
       const along = hand(x, y, z)
       const atNavel = z > 0.03 && Math.hypot(x, y - shape.navel) < 0.018
       const inToes = inFoot(y) && z > shape.marks.ball[2]
+      if (along > WEBS.from && along < WEBS.to) return CELL.web
       if (along > 76 || atNavel || inToes) return CELL.finger
       return along > -10 || inFoot(y) ? CELL.palm : CELL.body
     },

@@ -28,7 +28,7 @@ export function nails({ hand, fingers, thumb }: BodyShape): Nail[] {
       points: thumb.points,
       radius: thumb.radii[3]!,
       before: thumb.radii[2]!,
-      size: 11,
+      size: 12.5,
       back: THUMB_BACK,
     },
     ...fingers.map((finger) => ({
@@ -36,7 +36,7 @@ export function nails({ hand, fingers, thumb }: BodyShape): Nail[] {
       points: fingerPoints(finger),
       radius: finger.radii[3],
       before: finger.radii[2],
-      size: 9.4,
+      size: 10.5,
       back: BACK,
     })),
   ]
@@ -53,7 +53,7 @@ export function nails({ hand, fingers, thumb }: BodyShape): Nail[] {
         const turn = (2 * u - 1) * HALF_ARC * (0.5 + 0.5 * wide)
         const lift = u === 0 || u === 1 || v === 0 ? 0 : 1
         const round = add(scale(up, Math.cos(turn)), side, Math.sin(turn))
-        const beyond = (v - 0.62) * size + 0.5
+        const beyond = (v - 0.74) * size
         // Towards its end it follows the fingertip down, or it would stand out like a beak.
         const drop = 1 - Math.sqrt(1 - (TIP_ROUND * Math.max(0, beyond / radius)) ** 2)
         const thicker = ((before - radius) * Math.max(0, -beyond)) / length

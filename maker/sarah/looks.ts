@@ -80,7 +80,7 @@ const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.28, finish: specular(0.6
 
 export const NAILS: Look = {
   name: 'Base_Nails_M',
-  colour: linear('#eab5a4'),
+  colour: linear('#e8a89e'),
   roughness: 0.3,
   finish: specular(0.6),
 }

@@ -20,9 +20,9 @@ export const FINGERS: readonly Finger[] = [
     name: 'index',
     knuckle: [88, 2.5, 25],
     lengths: [39, 23, 19],
-    spread: 7.5,
+    spread: 6.5,
     curl: [9, 12, 7],
-    radii: [8.3, 7.5, 6.9, 5.6],
+    radii: [9, 8.2, 7.5, 6.6],
     roll: 7,
   },
   {
@@ -31,25 +31,25 @@ export const FINGERS: readonly Finger[] = [
     lengths: [43, 26, 20],
     spread: 1,
     curl: [11, 14, 8],
-    radii: [8.5, 7.7, 7, 5.7],
+    radii: [9.2, 8.4, 7.6, 6.7],
     roll: -3,
   },
   {
     name: 'ring',
     knuckle: [88.5, 2.5, -9],
     lengths: [39, 24, 20],
-    spread: -4,
+    spread: -3.5,
     curl: [13, 15, 8],
-    radii: [8.1, 7.3, 6.7, 5.4],
+    radii: [8.8, 8, 7.3, 6.4],
     roll: -11,
   },
   {
     name: 'pinky',
     knuckle: [80, -0.5, -24.5],
     lengths: [31, 18, 17],
-    spread: -10,
+    spread: -9,
     curl: [15, 16, 9],
-    radii: [7.2, 6.4, 5.9, 4.8],
+    radii: [7.9, 7, 6.5, 5.8],
     roll: -19,
   },
 ]
@@ -62,7 +62,7 @@ export const THUMB = {
     [76, -17, 53],
     [99, -22, 57],
   ] as readonly Vec3[],
-  radii: [12.5, 9.8, 8.9, 6.4],
+  radii: [12.5, 10.2, 9.2, 7.6],
 }
 
 /** Where Sarah's joints are. Higher shoulders would leave her no neck. */
