@@ -41,6 +41,8 @@ const SETTLE = 0.45
 
 /** How an end is picked up: at most this high (cm), most of it at this pace (cm/s). */
 const PICK_UP = { height: 2, pace: 15 }
+/** Lying down she slides her paws out: picked up that high all at once, they would leave her in the air. */
+const SLIDE = { height: 0.5, pace: 3 }
 const INSTANT = 1 / 240
 
 const STANDING: Path = () => ({ x: 0, z: 0, turn: 0 })
@@ -63,7 +65,7 @@ export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): B
   const pose = (time: number): Posture => {
     const footings: Footings = motion.gait ? strides(rig, motion.gait, path, time) : new Map()
     const values = valuesAt(curves, layers, time)
-    for (const { name } of rig.limbs) pickUp(values, curves, name, time)
+    for (const { name } of rig.limbs) pickUp(values, curves, name, time, motion.lies ? SLIDE : PICK_UP)
     let posture = rig.pose(values, footings)
     // Paws that are half on the floor don't rise with her all the way, so once isn't always enough.
     for (let pass = 0; motion.lies && pass < 12; pass++) {
@@ -98,14 +100,15 @@ function pickUp(
   curves: ReadonlyMap<string, Curve>,
   limb: string,
   time: number,
+  how: typeof PICK_UP,
 ): void {
   const speed = (channel: string) => {
     const value = curves.get(`${limb}.${channel}`)
     return value ? (value(time + INSTANT) - value(time - INSTANT)) / (2 * INSTANT) : 0
   }
   const pace = Math.hypot(speed('x'), speed('z'))
-  const lift =
-    PICK_UP.height * (1 - Math.exp(-pace / PICK_UP.pace)) * (1 - (values.get(`${limb}.carry`) ?? 0))
+  const carried = values.get(`${limb}.carry`) ?? 0
+  const lift = how.height * (1 - Math.exp(-pace / how.pace)) * (1 - carried)
   if (lift > 0) values.set(`${limb}.y`, (values.get(`${limb}.y`) ?? 0) + lift)
 }
 

@@ -24,9 +24,14 @@ export function fleshOf(rig: Figure, flesh: readonly Flesh[]): HungFlesh[] {
   })
 }
 
+/** The joints that trail behind, like those of ears and tail. */
+export function trailing(rig: Figure): ReadonlySet<string> {
+  return new Set(Object.values(rig.puppet.chains).flatMap((chain) => chain.joints))
+}
+
 /** Her flesh without what trails behind, like ears and tail: it finds its own way over the floor. */
 export function bulkOf(rig: Figure, flesh: readonly Flesh[]): HungFlesh[] {
-  const trails = new Set(Object.values(rig.puppet.chains).flatMap((chain) => chain.joints))
+  const trails = trailing(rig)
   return fleshOf(
     rig,
     flesh.filter(({ joint }) => !trails.has(joint)),

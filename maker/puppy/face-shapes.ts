@@ -221,6 +221,12 @@ const cheekSquint: ShapeField = (point) => {
   return outwards(point, [0.003 * cheek, 0.01 * cheek, 0.005 * cheek])
 }
 
+/** Her cheeks rise before the lower lids, which would lie bare over the eyeballs, like pouches. */
+const happyCheeks: ShapeField = (point) => {
+  const cheek = near(point, [0.062, 0.262, 0.15], 0.026)
+  return outwards(point, [0.002 * cheek, 0.014 * cheek, 0.014 * cheek])
+}
+
 /** The nose wrinkles up and takes the upper lip along, off the teeth beside it. */
 const noseSneer: ShapeField = (point, side) => {
   const nose = near(point, [0.012, NOSE[1], NOSE[2]], 0.022)
@@ -279,6 +285,7 @@ export const FACE_SHAPES: ReadonlyMap<string, ShapeField> = new Map([
   ['mouthPucker', mouthPucker],
   ['mouthRollLower', mouthRollLower],
   ['tongueOut', tongueOut],
+  ['Eye.happy', happyCheeks],
 ])
 
 /** All face shapes of a point at once, for the parts that follow the skin. */

@@ -21,11 +21,11 @@ const smile = (weight: number): Mixture => both('mouthSmile', weight)
  * Lids, eyes and ears may add a share of their own, under the same name. A mixture may use those above it.
  */
 export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
-  ['Eye.happy', both('cheekSquint', 0.4)],
+  ['Eye.happy', both('cheekSquint', 0.8)],
   ['Eye.low.lid', both('eyeLookDown', 1.8)],
   ['Eye.angry', both('eyeSquint', 0.4)],
   ['Eye.shock', both('eyeWide', 1.1)],
-  ['Brow.up', { ...both('browOuterUp', 1.4), 'Eye.happy': -0.5, ...both('eyeLookUp', 0.5) }],
+  ['Brow.up', { ...both('browOuterUp', 1.4), ...both('eyeWide', 0.3) }],
   ['Brow.surprised', { browInnerUp: 0.7, ...both('browOuterUp', 1.3), ...both('eyeWide', 0.1) }],
   ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2) }],
   ['Brow.low', { ...both('browDown', 1.1), ...both('eyeLookUp', 0.7) }],

@@ -36,7 +36,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['noseSneer', { upper: 27, lower: -20, sad: -14 }],
   ['browInnerUp', { together: true, upper: 41, lower: -43, sad: 32 }],
   ['Eye.low.lid', { together: true, upper: -24, lower: -37 }],
-  ['Eye.happy', { together: true, upper: 24, lower: -4 }],
+  ['Eye.happy', { together: true, upper: 36, lower: -29 }],
 ])
 
 /** Half the angle between the corners of the eye. */
@@ -77,7 +77,7 @@ const ROOT = 104 * DEGREE
 export interface Lid {
   readonly loft: Loft
   readonly shapes: ReadonlyMap<string, Float64Array>
-  /** Its offsets when most of it shows: an upper lid's in a blink, a lower one's in a happy squint. */
+  /** Its offsets when most of it shows: an upper lid's in a blink, a lower one's over a raised cheek. */
   readonly shown: Float64Array
   /** How much of the dark rim each vertex wears, 0..1. */
   readonly rim: readonly number[]
@@ -106,7 +106,7 @@ function makeLid(side: 1 | -1, upper: boolean): Lid {
   )
   const away = sheet.places.map(([, v]) => ROWS[Math.round(v * (ROWS.length - 1))][0])
   const byName = new Map(shapes)
-  const shown = byName.get(upper ? `eyeBlink${name}` : 'Eye.happy')!
+  const shown = byName.get((upper ? 'eyeBlink' : 'cheekSquint') + name)!
   return { loft: sheet, shapes: byName, shown, rim, away }
 }
 

@@ -113,7 +113,7 @@ const CROUCHES: PuppyPose = {
 }
 
 /** When she is on her back (seconds), how often she goes round there, and her middle ahead of her spot (cm). */
-const SPIN = { lap: 4.8, from: 0.75, to: 3.35, turns: 2, middle: -2 }
+const SPIN = { lap: 4.8, from: 0.75, to: 3.3, turns: 2, middle: -2 }
 
 export const HIP_HOP: Clip = {
   id: 'hip-hop-dance',
@@ -128,7 +128,13 @@ export const HIP_HOP: Clip = {
     path: (time) => {
       const turn = 360 * SPIN.turns * ramp(mod(time, SPIN.lap), SPIN.from, SPIN.to)
       const angle = (turn * Math.PI) / 180
-      return { x: -SPIN.middle * Math.sin(angle), z: SPIN.middle * (1 - Math.cos(angle)), turn }
+      // Her head swings out to her left as she comes down: she makes room for it.
+      const aside = 2.7 * Math.sin(Math.PI * ramp(mod(time, SPIN.lap), SPIN.from, 4.2))
+      return {
+        x: -SPIN.middle * Math.sin(angle) - aside,
+        z: SPIN.middle * (1 - Math.cos(angle)),
+        turn,
+      }
     },
     poses: [
       [0, { body: { y: -0.6, pitch: 0, tilt: 0 }, ...released({ foreL: SPINS.foreL, foreR: SPINS.foreR }) }],
@@ -192,7 +198,7 @@ export const HEADBANG: Clip = {
   },
 }
 
-const BOOTY_SHOWN = aside({ lap: 4.8, turn: -150, x: 1.5, round: 0.8 }, [
+const BOOTY_SHOWN = aside({ lap: 4.8, turn: -150, x: 2.5, round: 0.8 }, [
   () => ({
     head: { turn: 100, pitch: 4 },
     body: { pitch: 27, y: 2.4 },
@@ -220,10 +226,30 @@ export const BOOTY_SHAKE: Clip = {
   },
 }
 
-/** Wide open, pads to the viewer, and never together: that would be clapping. */
-const SPARKLE = upright(bothPaws(paw(10, 4, 4, -10, -35)), { head: { pitch: -8 }, ears: { tilt: 10 } })
-const sparkles = (side: 1 | -1): PuppyPose =>
-  posed(SPARKLE, { body: { y: -2, x: side, lean: -6 * side }, head: { tilt: -12 * side } })
+/** Both paws wide open to one side, pads to the viewer, and a heel put out below them. */
+const sparkles = (side: 1 | -1): PuppyPose => {
+  const toHerLeft = upright({
+    foreL: paw(12, 4, 8, -10, -35),
+    foreR: paw(9, 6, 1, -10, -35),
+    hindL: { x: 5, z: 1, y: 1.5, pitch: -28, turn: 20 },
+    hindR: { x: -1, z: 0, y: 0, pitch: 0, turn: -8 },
+    body: { x: -2.5, y: -2.4, lean: 8 },
+    spine: { turn: 10 },
+    head: { pitch: -8, tilt: -14, turn: 8 },
+    ears: { tilt: 10 },
+  })
+  return side > 0 ? toHerLeft : other(toHerLeft)
+}
+
+/** And at last to everybody. */
+const SPARKLE = upright(bothPaws(paw(11, 4, 6, -10, -35)), {
+  body: { x: 0, y: 0, lean: 0 },
+  spine: { turn: 0 },
+  hindL: { x: 1, z: 0, y: 0, pitch: 0, turn: 8 },
+  hindR: { x: -1, z: 0, y: 0, pitch: 0, turn: -8 },
+  head: { pitch: -12, tilt: 0, turn: 0 },
+  ears: { tilt: 10 },
+})
 
 export const JAZZ_HANDS: Clip = {
   id: 'jazz-dance',
@@ -237,7 +263,7 @@ export const JAZZ_HANDS: Clip = {
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(0.9, [sparkles(1), sparkles(-1), sparkles(1), sparkles(-1)], 0.6, 0.7),
-      [4.1, posed(SPARKLE, { body: { y: 0, x: 0, lean: 0 }, head: { pitch: -12, tilt: 0 } })],
+      [4.1, SPARKLE],
       [4.5, LANDED],
     ],
     layers: [
@@ -253,7 +279,7 @@ const LETTERS: readonly PuppyPose[] = [
   // Y
   {
     ...bothPaws(paw(7.5, 3, 6.5, -8, -30)),
-    ears: { tilt: 112 },
+    ears: { tilt: 96 },
     head: { pitch: -4, tilt: 0, turn: 0 },
     spine: { tilt: 0 },
     body: { lean: 0, x: 0, y: 0 },
@@ -270,7 +296,7 @@ const LETTERS: readonly PuppyPose[] = [
   {
     foreR: paw(1, 1, 3, 10, 30),
     foreL: paw(8, 2, 1, 0, -20),
-    ears: { tilt: 0 },
+    ears: { tilt: 40 },
     head: { pitch: 0, tilt: -27, turn: 0 },
     spine: { tilt: -19 },
     body: { lean: -4, x: -3.2, y: -1 },
@@ -278,7 +304,7 @@ const LETTERS: readonly PuppyPose[] = [
   // A
   {
     ...bothPaws(paw(4, 3, -7, 60, -10)),
-    ears: { tilt: 174 },
+    ears: { tilt: 166 },
     head: { pitch: 4, tilt: 0, turn: 0 },
     spine: { tilt: 0 },
     body: { lean: 0, x: 0, y: -0.5 },
@@ -293,7 +319,8 @@ export const YMCA: Clip = {
   face: PARTY,
   motion: {
     seconds: 6,
-    ...toViewer([0.1, 0.6], [5.4, 5.9]),
+    // Farther back than her other dances: her ears reach out.
+    ...across(25, -1.7, [0.1, 0.6], [5.4, 5.9], -2),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(
@@ -306,7 +333,7 @@ export const YMCA: Clip = {
     ],
     layers: [
       during(bounce(0.58, 1.8, 0.2), 0.7, 5.2),
-      during(swing('body', 'x', 1.2, 1 / 1.16), 0.7, 5.2),
+      during(swing('body', 'x', 0.6, 1 / 1.16), 0.7, 5.2),
       during(wag(2.6, 24, 1), 0.5, 5.6),
     ],
   },
@@ -411,7 +438,7 @@ export const DISCO: Clip = {
 }
 
 /** Forelegs stiff down her sides. */
-const FLIPPERS = bothPaws(paw(5.5, 10.5, -8, 90, 60))
+const FLIPPERS = bothPaws(paw(5, 11.5, -9, 90, 80))
 
 export const PENGUIN: Clip = {
   id: 'penguin-walk',
@@ -435,7 +462,7 @@ export const PENGUIN: Clip = {
     path: (time) => {
       const round = 2 * Math.PI * ramp(time, 0.75, 4.35)
       const going = ramp(time, 0.75, 2) * (1 - ramp(time, 3.1, 4.35))
-      return { x: 2 * Math.sin(round), z: 2 * going, turn: (25 + 18 * Math.cos(round)) * going }
+      return { x: Math.sin(round) - 0.5 * going, z: 2 * going, turn: (25 + 18 * Math.cos(round)) * going }
     },
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
@@ -447,7 +474,7 @@ export const PENGUIN: Clip = {
       // All of her in one piece, head and all: hips that swing below a level head would dance.
       during(swing('body', 'lean', 11, 1 / 0.64, 0.4), 0.7, 4.5),
       during(swing('body', 'turn', 5, 1 / 0.64, 0.2), 0.7, 4.5),
-      during(swing('head', 'tilt', 13, 1 / 0.64, 0.4), 0.7, 4.5),
+      during(swing('head', 'tilt', 15, 1 / 0.64, 0.4), 0.7, 4.5),
       during(wag(1.56, 30, 0), 0.6, 4.8),
     ],
   },

@@ -153,79 +153,47 @@ export const ONE_PAW_UP: Clip = {
   },
 }
 
-const PUMP_HIGH = paw(-10, 4, 10, -5, 26)
-const PUMP_LOW = paw(-2.5, 3, -3, 40, 10)
+/** The paw that pumps goes straight up beside her ear; the other is on her hip. */
+const FIST_UP: PuppyPose = posed(UPRIGHT, {
+  body: { y: 0.4, lean: 4 },
+  spine: { turn: 10, tilt: 0 },
+  foreR: { ...paw(-12, 5, 15, -20, 20), toes: 100 },
+  foreL: paw(3, 8, -7, 90),
+  hindL: { y: 0, pitch: 0 },
+  head: { pitch: -14, tilt: -14, turn: 0 },
+  ears: { tilt: 22 },
+})
+
+/** Yes! Elbow down to her ribs, and a knee comes up to meet it. */
+const PULLED_DOWN: PuppyPose = posed(FIST_UP, {
+  body: { y: -2.6, lean: 8, x: -1 },
+  spine: { turn: -10, tilt: -10 },
+  foreR: { ...paw(-5, 4, 1, -50, 10), toes: 100 },
+  hindL: { y: 6, x: 1, pitch: 20 },
+  head: { pitch: 12, tilt: 10 },
+  ears: { tilt: 0 },
+})
 
 export const PAW_PUMP: Clip = {
   id: 'victory-fist-pump',
   label: 'Paw pump',
   category: 'Emotions',
   aliases: ['paw pump', 'victory pump', 'victory', '胜利', '赢了'],
-  face: { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.5 } },
+  face: { smile: 1, channels: { jawOpen: 0.6, tongueOut: 0.3 } },
   motion: {
-    seconds: 3,
-    ...toViewer([0.1, 0.55], [2.4, 2.9]),
+    seconds: 3.2,
+    // Her paw and an ear reach out to her right.
+    ...across(25, 7.8, [0.1, 0.5], [2.6, 3.1], 9.5),
     poses: [
-      [0.22, { body: { y: -3, pitch: 5, z: 0 }, head: { pitch: 8 } }],
-      [
-        0.58,
-        posed(UPRIGHT, {
-          body: { y: 0.2 },
-          spine: { turn: 7 },
-          foreR: PUMP_HIGH,
-          head: { pitch: -12, tilt: 8, turn: -6 },
-          ears: { tilt: 18 },
-        }),
-      ],
-      // Yes!
-      [
-        0.82,
-        posed(UPRIGHT, {
-          body: { y: -4.4, pitch: -60 },
-          spine: { turn: -8 },
-          foreR: PUMP_LOW,
-          head: { pitch: 11, tilt: -6, turn: -6 },
-          ears: { tilt: 0 },
-        }),
-      ],
-      [
-        1.22,
-        posed(UPRIGHT, {
-          body: { y: 0.2 },
-          spine: { turn: 7 },
-          foreR: PUMP_HIGH,
-          head: { pitch: -12, tilt: 8 },
-          ears: { tilt: 18 },
-        }),
-      ],
-      [
-        1.46,
-        posed(UPRIGHT, {
-          body: { y: -4.6, pitch: -60 },
-          spine: { turn: -9 },
-          foreR: PUMP_LOW,
-          head: { pitch: 12, tilt: -7 },
-          ears: { tilt: 0 },
-        }),
-      ],
-      [
-        2,
-        posed(UPRIGHT, {
-          body: { y: -3.6, pitch: -62 },
-          spine: { turn: -6 },
-          foreR: PUMP_LOW,
-          head: { pitch: 4, tilt: -5, turn: 0 },
-        }),
-      ],
-      [
-        2.5,
-        posed(released(UPRIGHT), {
-          body: { y: -1.6, pitch: 3, z: 0 },
-          spine: { turn: 0 },
-          head: { pitch: 3, tilt: 0 },
-        }),
-      ],
+      [0.2, { body: { y: -3, pitch: 5, z: 0 }, head: { pitch: 8 } }],
+      [0.55, FIST_UP],
+      [0.8, PULLED_DOWN],
+      [1.05, PULLED_DOWN],
+      [1.4, FIST_UP],
+      [1.62, PULLED_DOWN],
+      [2.5, posed(PULLED_DOWN, { head: { pitch: 2 }, ears: { tilt: 8 } })],
+      [2.9, posed(released(FIST_UP), { body: { y: -1.6, pitch: 3 }, head: { pitch: 3 }, ears: { tilt: 0 } })],
     ],
-    layers: [during(wag(3, 24, 1.5), 0.5, 2.8)],
+    layers: [during(wag(3, 28, 1), 0.5, 3)],
   },
 }

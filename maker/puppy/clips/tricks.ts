@@ -1,6 +1,6 @@
 import { ramp } from '../../motion/curve'
 import type { Clip } from '../../motion/library'
-import { type Layer, posed, released } from '../../motion/pose'
+import { type Layer, mirror, posed, released } from '../../motion/pose'
 import { across, during, swing, wag } from './moves'
 import { BEG, bothPaws, LIE, type PuppyPose, paw, SIT, STRETCHED } from './poses'
 
@@ -150,26 +150,48 @@ export const PLAY_BOW: Clip = {
   },
 }
 
-/** Rolling she keeps her paws folded over her belly and her tail out of the way. */
-const ROLLED: PuppyPose = {
-  foreL: paw(0, 3.5, 0, 55),
-  foreR: paw(0, 3.5, 0, 55),
-  hindL: { carry: 1, x: 1, y: 3.5, z: 2, pitch: 30 },
-  hindR: { carry: 1, x: -1, y: 3.5, z: 2, pitch: 30 },
-  spine: { pitch: 26 },
-  tail: { pitch: -185 },
-}
-const UNROLLED: PuppyPose = {
-  foreL: { carry: 0 },
-  foreR: { carry: 0 },
-  hindL: { carry: 0 },
-  hindR: { carry: 0 },
-  spine: { pitch: 0 },
-  tail: { pitch: 0 },
+/** Sunk on purpose while she lies: the floor holds her up, and nothing of her can hover. */
+const SUNK = -14
+
+/** On her back, so that her face looks out over her belly. */
+const BELLY_UP: PuppyPose = {
+  body: { y: SUNK, tilt: 180, pitch: -25 },
+  spine: { pitch: 10 },
+  head: { follow: 1, pitch: 74, tilt: 0, turn: -24 },
+  foreL: paw(4.5, 6, -5, 75, -10),
+  foreR: paw(-4.5, 6, -5, 75, 10),
+  hindL: { carry: 1, x: 3.5, y: 1.5, z: 1, pitch: 30 },
+  hindR: { carry: 1, x: -3.5, y: 1.5, z: 1, pitch: 30 },
+  tail: { pitch: -30 },
 }
 
-const FOREPAWS: PuppyPose = { foreL: LIE.foreL, foreR: LIE.foreR }
-const HIND_PAWS: PuppyPose = { hindL: LIE.hindL, hindR: LIE.hindR }
+/**
+ * On her right side, half way round. Her head is thicker than she is: her chest comes up with it, or her rump would
+ * hang. Her paws lie out ahead of her belly, or she would go round on them.
+ */
+const ON_HER_SIDE: PuppyPose = {
+  body: { y: SUNK, tilt: 90, pitch: -24 },
+  spine: { pitch: 14 },
+  head: { follow: 1, pitch: 24, tilt: 0, turn: 0 },
+  foreL: paw(4, 3, 1, 40),
+  foreR: paw(6, 6, 1, 40),
+  hindL: { carry: 1, x: 4, y: 3, z: 2, pitch: 20 },
+  hindR: { carry: 1, x: 6, y: 6, z: 2, pitch: 20 },
+  tail: { pitch: -10 },
+}
+
+/** On her belly with her paws below her. */
+const FLOPPED: PuppyPose = posed(released(BELLY_UP), LIE, { body: { y: SUNK, pitch: 0, tilt: 0 } })
+
+/**
+ * She goes down with her rump to the viewer, who would see little but her crown otherwise. On her back she wriggles
+ * round far enough that her belly is on his side again as she gets up, and comes back to him the short way.
+ */
+const rollingRound = (time: number) => ({
+  x: ramp(time, 0, 0.7) - 2 * ramp(time, 2.2, 3.7) + ramp(time, 5.4, 6.2),
+  z: 0,
+  turn: -118 * ramp(time, 0, 0.7) - 68 * ramp(time, 2.2, 3.7) - 174 * ramp(time, 5.3, 6.2),
+})
 
 export const ROLL_OVER: Clip = {
   id: 'roll-over',
@@ -178,50 +200,48 @@ export const ROLL_OVER: Clip = {
   aliases: ['roll over', '打滚', '打个滚', '翻滚'],
   face: { smile: 0.9, channels: { jawOpen: 0.25, tongueOut: 0.6 } },
   motion: {
-    seconds: 5.6,
+    seconds: 6.4,
     lies: true,
-    // Across the picture, so that the viewer sees her belly come up and no more of her crown than must be.
-    ...across(-28, 1.7, [0, 0.55], [4.9, 5.4]),
+    path: rollingRound,
+    gait: {
+      period: 0.3,
+      stance: 0.5,
+      lift: 2,
+      lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
+    },
     poses: [
-      [0.3, { body: { y: 0, tilt: 0 }, head: { follow: 0 } }],
-      // Forepaws first: all at once, she would hang in the air.
-      [0.3, released(FOREPAWS)],
-      [0.5, { body: { y: -1 } }],
-      [0.68, { ...FOREPAWS, ...released(HIND_PAWS) }],
-      [0.95, posed(LIE, UNROLLED, { body: { y: -8, tilt: 0 }, head: { turn: 0, pitch: 4, follow: 0 } })],
-      [1.15, posed(LIE, UNROLLED, { body: { y: -8, tilt: 7 }, head: { tilt: 4, follow: 0.2 } })],
-      // Over on her side, on to her back, a wriggle, and round.
+      [0.35, { head: { turn: 30 } }],
+      [0.7, { body: { y: -1, tilt: 0 }, head: { turn: 50, follow: 0 } }],
+      [1.05, posed(FLOPPED, { head: { turn: 40, pitch: 4, follow: 0 } })],
       [
-        1.6,
-        posed(ROLLED, {
-          body: { y: -9, tilt: -95, pitch: -16 },
-          head: { turn: 0, tilt: 6, pitch: 24, follow: 1 },
+        1.25,
+        posed(ON_HER_SIDE, { body: { tilt: 25, pitch: -6 }, head: { pitch: 8, turn: 20, follow: 0.4 } }),
+      ],
+      [1.6, ON_HER_SIDE],
+      // Over her broad crown her rump stays down only if she curls up.
+      [1.78, { body: { pitch: -38 } }],
+      [2.05, BELLY_UP],
+      [3.75, posed(BELLY_UP, { head: { turn: 24 } })],
+      [4.02, { body: { pitch: -38 } }],
+      [4.2, posed(mirror(ON_HER_SIDE), { body: { tilt: 270 } })],
+      [
+        4.55,
+        posed(mirror(ON_HER_SIDE), {
+          body: { tilt: 335, pitch: -6 },
+          head: { pitch: 8, turn: -20, follow: 1 },
         }),
       ],
-      [
-        2,
-        posed(ROLLED, { body: { y: -9, tilt: -165, pitch: -22 }, head: { tilt: 0, pitch: 50, follow: 1 } }),
-      ],
-      [3.3, posed(ROLLED, { body: { x: 0, y: -9, tilt: -182, pitch: -22 }, head: { pitch: 50, follow: 1 } })],
-      [
-        3.8,
-        posed(ROLLED, { body: { x: 1.5, y: -9, tilt: -270, pitch: -16 }, head: { pitch: 24, follow: 1 } }),
-      ],
-      [
-        4.2,
-        posed(LIE, UNROLLED, { body: { x: 0, y: -8, tilt: -360, pitch: 1 }, head: { pitch: 4, follow: 1 } }),
-      ],
-      [4.4, posed(LIE, { body: { y: -8, tilt: -360 }, head: { pitch: -4 } })],
-      [4.68, { ...HIND_PAWS, ...released(FOREPAWS) }],
-      [4.98, posed(released(LIE), { body: { y: 0, tilt: -360 }, head: { pitch: -4 } })],
-      [5.6, { body: { tilt: -360 }, head: { follow: 1 } }],
+      [4.8, posed(FLOPPED, { body: { tilt: 360 }, head: { pitch: 4, turn: -40, follow: 1 } })],
+      [5.05, posed(FLOPPED, { body: { tilt: 360 }, head: { turn: -50, pitch: -4, follow: 1 } })],
+      [5.4, posed(released(FLOPPED), { body: { y: 0, tilt: 360 }, head: { turn: -50, pitch: -4 } })],
+      [6.4, { body: { tilt: 360 }, head: { follow: 1 } }],
     ],
     layers: [
-      during(swing('body', 'tilt', 14, 1.9), 1.95, 3.4),
-      during(swing('spine', 'turn', 12, 1.9, 0.2), 1.95, 3.4),
-      during(swing('foreL', 'y', 2, 1.9, 0.1), 1.95, 3.4),
-      during(swing('foreR', 'y', 2, 1.9, 0.6), 1.95, 3.4),
-      during(wag(2.5, 20, 0), 4, 5.5),
+      during(swing('body', 'tilt', 16, 1.9), 1.95, 3.8),
+      during(swing('spine', 'turn', 14, 1.9, 0.2), 1.95, 3.8),
+      during(swing('foreL', 'y', 2, 1.9, 0.1), 1.95, 3.8),
+      during(swing('foreR', 'y', 2, 1.9, 0.6), 1.95, 3.8),
+      during(swing('tail', 'turn', 40, 2.5), 1.9, 6.3),
     ],
   },
 }
@@ -345,7 +365,7 @@ export const BACKFLIP: Clip = {
   motion: {
     seconds: 2.8,
     // From the side she is seen to go round.
-    ...across(-24, -0.2, [0, 0.45], [2.2, 2.7]),
+    ...across(-24, -2.6, [0, 0.45], [2.2, 2.7], -5),
     poses: [
       [0.2, { body: { y: 0.4 }, head: { pitch: -5 }, ears: { tilt: 6 } }],
       [0.5, { body: { y: -5.2 }, head: { pitch: 9 }, ears: { tilt: 0 } }],
