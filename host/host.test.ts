@@ -69,7 +69,7 @@ it('sends a file once, packed, and again only when it has changed', async () => 
   expect(await (await ask(kept)).json()).toEqual({ meshes: [] })
 })
 
-it('names the page the files of her body ahead, but not her other clothes', async () => {
+it('names the page the files of her body ahead, but nothing that can wait for them', async () => {
   const [her, model] = ['characters/her/info.json', 'characters/her/model.gltf'].map((file) =>
     join(folder, file),
   )
@@ -77,17 +77,9 @@ it('names the page the files of her body ahead, but not her other clothes', asyn
   await writeFile(join(folder, 'page/index.html'), '')
   await writeFile(her, '{}')
   const buffers = [{ uri: 'her body.bin' }, { uri: 'coat.bin' }, {}]
-  const sizes = (name: string) => ({
-    extras: { pellitonVariants: [512, 1024].map((size) => ({ size, uri: `${name}-${size}.ktx2` })) },
-  })
-  const images = [{ uri: 'skin.png' }, { uri: 'data:image/png;base64,' }, sizes('denim'), sizes('wool')]
-  const textures = [{ source: 3 }, { extensions: { KHR_texture_basisu: { source: 2 } } }]
-  const materials = [0, 1].map((index) => ({ pbrMetallicRoughness: { baseColorTexture: { index } } }))
-  const meshes = [
-    { primitives: [{ material: 0 }], extras: { pellitonDeferred: true } },
-    { primitives: [{ material: 1 }] },
-  ]
-  await writeFile(model, JSON.stringify({ buffers, images, textures, materials, meshes }))
+  const sizes = { extras: { pellitonVariants: [{ size: 512, uri: 'denim-512.ktx2' }] } }
+  const images = [{ uri: 'skin.png' }, { uri: 'data:image/png;base64,' }, sizes]
+  await writeFile(model, JSON.stringify({ buffers, images }))
   const ahead = async (slug: string) =>
     (await fetch(`${host.origin}/page/?character=${slug}`)).headers.get('link')?.match(/(?<=<)[^>]+/g)
   expect(await ahead('her')).toEqual([
@@ -99,7 +91,6 @@ it('names the page the files of her body ahead, but not her other clothes', asyn
     '/character/her/runtime/motions/library.json',
     '/character/her/her%20body.bin',
     '/character/her/skin.png',
-    '/character/her/denim-512.ktx2',
   ])
   expect(await ahead('nobody')).toBeFalsy()
 })

@@ -56,8 +56,9 @@ async function loadAvatar(page: Page): Promise<Avatar3D> {
   watchPicture(avatar.canvas)
   page.qualify(avatar)
   const options = loadOptions(page, info)
-  if (options.appearanceLibrary) askForPacks(options.appearanceLibrary, page.address.look ?? usual)
-  await avatar.load(characterFolder(slug) + info.model, options).catch(damaged)
+  const { appearanceLibrary: packs } = options
+  const built = () => packs && askForPacks(packs, page.address.look ?? usual)
+  await avatar.load(characterFolder(slug) + info.model, { ...options, built }).catch(damaged)
   const { x, y, z } = avatar.bounds.getSize(new Vector3())
   // An empty box has no size, nor has one of a single point.
   if (!(x + y + z > 0)) damaged('There is nothing in it to show.')

@@ -88,6 +88,8 @@ export interface LoadOptions {
   look?: LookSelection | ((options: Avatar3DOptions) => LookSelection | null)
   motionLibrary?: string
   appearanceLibrary?: string
+  /** Called when her body's file has come, and the network is free for the rest of her. */
+  built?: () => void
 }
 
 /** How well the rig covers speech and looking. For diagnostics. */

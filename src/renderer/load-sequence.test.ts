@@ -56,7 +56,12 @@ function recorded(): { asked: string[]; make: LayerMakers } {
   const options = { data: {}, poses: new Map(), captureIdle: () => asked.push('natural') }
   const make = {
     resources: async () =>
-      layer('resources', { plugin: () => ({ name: 'none' }), bind: () => {}, update: async () => {} }),
+      layer('resources', {
+        plugin: () => ({ name: 'none' }),
+        bind: () => {},
+        fetchAhead: () => {},
+        update: async () => {},
+      }),
     coverMask: (_: Material) => {},
     garmentFit: async () => ({
       fit: (mesh: Mesh) => asked.push(`fit ${mesh.userData.sourceName}`),

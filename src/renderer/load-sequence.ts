@@ -22,6 +22,8 @@ import { disposeKTX2, modelTextures } from './textures/texture-decoder'
 import { addRoomReflections } from './view/studio-lights'
 
 const MAX_EXPRESSIONS = 128
+/** Of a texture's edge, in pixels. */
+const LARGEST_TEXTURE = 4096
 
 type Mark = (name: string) => void
 
@@ -95,9 +97,14 @@ async function loadModel(
       return null
     }
     avatar.resources = resources
+    resources.maxTextureSize = options.textureLimit ?? LARGEST_TEXTURE
     loader.register((parser) => resources.plugin(parser))
   }
-  make.prepareTextures?.(avatar.renderer)
+  whenBuilt(loader, () => {
+    make.prepareTextures?.(avatar.renderer)
+    avatar.resources?.fetchAhead(...firstSize(options))
+    options.built?.()
+  })
   // Packs mostly bring surroundings of their own.
   const room = options.appearanceLibrary ? null : drawRoom(avatar, loader)
   const [gltf] = await Promise.all([loader.loadAsync(address), room])
@@ -106,6 +113,17 @@ async function loadModel(
   // Its textures may have started another one meanwhile.
   disposeKTX2(avatar.renderer)
   return null
+}
+
+/** Runs `act` once her body's own file is here: until then, whatever else comes takes its share of the network. */
+function whenBuilt(loader: GLTFLoader, act: () => void): void {
+  loader.register((parser) => ({
+    name: 'REST_OF_HER',
+    beforeRoot() {
+      if (parser.json.buffers?.length) parser.getDependency('buffer', 0).then(act, () => {})
+      return null
+    },
+  }))
 }
 
 /** Draws the room that she mirrors, which holds the page up: only once her model's own files are asked for. */
@@ -177,7 +195,7 @@ async function buildSurfaces(
 function buildOptions(
   avatar: Avatar3D,
   library: CharacterLibrary | null,
-  { look, textureLimit = 4096 }: LoadOptions,
+  { look, textureLimit = LARGEST_TEXTURE }: LoadOptions,
   make: LayerMakers,
 ): void {
   avatar.model!.updateWorldMatrix(true, true)
@@ -190,7 +208,6 @@ function buildOptions(
   }
   avatar.headAttachments = make.headAttachments?.(avatar) ?? null
   avatar.textureLimit = textureLimit
-  if (avatar.resources) avatar.resources.maxTextureSize = textureLimit
   if (!avatar.options) return
   const worn = typeof look === 'function' ? look(avatar.options) : look
   if (worn) avatar.options.applyVisibility(worn)
@@ -209,13 +226,16 @@ async function firstResources(
     if (!avatar.disposed) make.preparePrograms?.(avatar)
   })
   try {
-    await avatar.resources?.update(options.performance ?? 'balanced', options.pixels ?? 800, true)
+    await avatar.resources?.update(...firstSize(options), true)
   } catch (error) {
     if (!avatar.disposed) throw error
   }
   mark('textures')
   await packs
 }
+
+/** The quality and her height on screen that the first textures are for. */
+const firstSize = ({ performance = 'balanced', pixels = 800 }: LoadOptions) => [performance, pixels] as const
 
 /** Never fails: without her packs she keeps the look of her model. */
 async function loadPacks({ appearance }: Avatar3D, library: string | undefined, mark: Mark): Promise<void> {

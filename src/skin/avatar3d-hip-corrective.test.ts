@@ -2,7 +2,7 @@ import { Bone, BufferAttribute, BufferGeometry, Group, Skeleton, SkinnedMesh, Ve
 import { expect, it } from 'vitest'
 import { listBones } from '../options/bone-list'
 import { AvatarHipCorrective } from './avatar3d-hip-corrective'
-import { bentVertices } from './skinning-batch'
+import { bendingTwins } from './skinning-batch'
 
 const SURFACE = {
   version: 1,
@@ -55,10 +55,10 @@ it('fills her hips near the reference pose, and there alone', () => {
   layer.register(SURFACE)
   left.rotation.x = 0.26
   expect(shifts()).toEqual([expect.closeTo(0.02, 6), 0, 0])
-  expect(bentVertices(mesh)).toBeNull()
+  expect(bendingTwins(mesh)).toBeNull()
   left.rotation.x = 0.88
   expect(shifts()).toEqual([0, 0, 0])
-  expect(bentVertices(mesh)).toEqual([])
+  expect(bendingTwins(mesh)).toEqual([])
 })
 
 it('refuses a damaged surface and still takes the next, which stays', () => {

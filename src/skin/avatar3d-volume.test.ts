@@ -4,7 +4,7 @@ import { forEachVertex } from '../renderer/rig/posed-vertices'
 import { noRig } from '../renderer/rig/rig'
 import { readArmBlend } from './arm-shares'
 import { AvatarVolumeSkin } from './avatar3d-volume'
-import { bentVertices } from './skinning-batch'
+import { bendingTwins } from './skinning-batch'
 import { sweepVertices } from './sweep-vertices'
 
 const RADIUS = 0.05
@@ -81,7 +81,7 @@ it.each([
   full.mesh.updateMatrixWorld(true)
   keepVolume(full.mesh)
   keepVolume(mesh, [tip], true)
-  expect(bentVertices(mesh)!.some((isBent) => isBent(0))).toBe(share > 0)
+  expect(bendingTwins(mesh)!.some(({ bends }) => bends!(mesh)(0))).toBe(share > 0)
   const between = plain.lerp(full.mesh.getVertexPosition(0, new Vector3()), share)
   expect(at().distanceTo(between)).toBeLessThan(1e-7)
   const swept = new Float32Array(3 * mesh.geometry.attributes.position.count)

@@ -3,7 +3,7 @@ import { type Matrix4, Quaternion, Vector3 } from 'three'
 /** How far a squared axis length or the product of two axes may stray before a bone counts as stretched. */
 const TOLERANCE = 0.002
 /** Rotations are turned to the heaviest one's side only when they clearly lie on the other. */
-const OPPOSITE = -1e-6
+export const OPPOSITE = -1e-6
 
 /** What a bone that neither stretches nor mirrors does to its skin. */
 export interface RigidMotion {

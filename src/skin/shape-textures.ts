@@ -93,14 +93,7 @@ export function pack(
   const touched = new Uint32Array(shapes.length * vertices)
   let moves = 0
   const ends = shapes.map(({ place, normal = place }) => {
-    // Nearly all of them stay, and there are a million: this loop is most of the work.
-    let p = place.start
-    let n = normal.start
-    for (let vertex = 0; vertex < vertices; vertex++, p += place.stride, n += normal.stride) {
-      if (isZero(place.values, p) && isZero(normal.values, n)) continue
-      counts[vertex]++
-      touched[moves++] = vertex
-    }
+    moves = findMoved(place, normal, counts, touched, moves)
     return moves
   })
   const height = Math.ceil((vertices + moves) / ROW)
@@ -129,6 +122,27 @@ export function pack(
   return texture
 }
 
+/**
+ * Writes which vertices a shape moves after the first `moves` of `touched`, and gives how many there are then. Nearly
+ * all of them stay, and there are a million: this loop is most of the work.
+ */
+function findMoved(
+  { values: places, start, stride }: Reader,
+  { values: normals, start: first, stride: step }: Reader,
+  counts: Uint32Array,
+  touched: Uint32Array,
+  moves: number,
+): number {
+  let next = moves
+  for (let vertex = 0, p = start, n = first; vertex < counts.length; vertex++, p += stride, n += step) {
+    if (places[p] === 0 && places[p + 1] === 0 && places[p + 2] === 0)
+      if (normals[n] === 0 && normals[n + 1] === 0 && normals[n + 2] === 0) continue
+    counts[vertex]++
+    touched[next++] = vertex
+  }
+  return next
+}
+
 /** The numbers behind an attribute: asking it for each of a million would take ten times as long. */
 interface Reader {
   readonly values: ArrayLike<number>
@@ -144,9 +158,6 @@ function readerOf(attribute: Attribute): Reader {
   if (!('data' in attribute)) return { values, start: 0, stride: attribute.itemSize, scale }
   return { values, start: attribute.offset, stride: attribute.data.stride, scale }
 }
-
-const isZero = (values: ArrayLike<number>, at: number): boolean =>
-  values[at] === 0 && values[at + 1] === 0 && values[at + 2] === 0
 
 const halves = (low: number, high: number, scale: number): number =>
   DataUtils.toHalfFloat(low * scale) | (DataUtils.toHalfFloat(high * scale) << 16)

@@ -15,6 +15,8 @@ export interface SkinningTwin extends SkinningQuery {
   readonly linearFor?: (mesh: SkinnedMesh) => boolean
   /** Where it isn't so: whether a vertex goes elsewhere. Without it, any may. */
   readonly bends?: (mesh: SkinnedMesh) => VertexTest
+  /** Where it keeps the volume of what it bends and does nothing else: how much of that each vertex takes, 0 to 1. */
+  readonly shares?: (mesh: SkinnedMesh) => ArrayLike<number>
 }
 
 export type VertexTest = (vertex: number) => boolean
@@ -88,16 +90,16 @@ export function withSkinningBatch<T>(mesh: Mesh, visit: () => T): T {
   }
 }
 
-/** Tells the vertices that plain skinning doesn't put in their places: each test some of them. Null when it can't be told. */
-export function bentVertices(mesh: SkinnedMesh): VertexTest[] | null {
-  const tests: VertexTest[] = []
+/** Those that put some of a mesh's vertices elsewhere than plain skinning does. Null when it can't be told. */
+export function bendingTwins(mesh: SkinnedMesh): SkinningTwin[] | null {
+  const twins: SkinningTwin[] = []
   let query: SkinningTwin | undefined = mesh.applyBoneTransform as SkinningTwin
   while (query && query !== own) {
     if (!query.linearFor?.(mesh)) {
       if (!query.bends) return null
-      tests.push(query.bends(mesh))
+      twins.push(query)
     }
     query = query.wraps
   }
-  return query === own ? tests : null
+  return query === own ? twins : null
 }

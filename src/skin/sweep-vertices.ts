@@ -7,7 +7,8 @@ import {
   SkinnedMesh,
   Vector3,
 } from 'three'
-import { bentVertices, type VertexTest, withSkinningBatch } from './skinning-batch'
+import { keepVolume } from './keep-volume'
+import { bendingTwins, type VertexTest, withSkinningBatch } from './skinning-batch'
 
 /** What a caller keeps between its sweeps of one mesh; empty before the first. */
 export interface SweepCache {
@@ -26,6 +27,7 @@ type SkinAttribute = BufferAttribute | InterleavedBufferAttribute
 
 const product = new Matrix4()
 const point = new Vector3()
+const UNMOVED = Object.freeze(new Matrix4())
 
 /**
  * Writes where every vertex of a mesh is, after `matrix`, into `out`: three floats each. Far quicker than
@@ -46,21 +48,31 @@ export function sweepVertices(
   if (Object.hasOwn(mesh, 'getVertexPosition') || Object.hasOwn(mesh, 'getVertexAttribute')) return false
   const skinned = mesh instanceof SkinnedMesh ? mesh : null
   const { skinIndex, skinWeight } = geometry.attributes
-  const bent = skinned ? skinIndex && skinWeight && bentVertices(skinned) : []
-  if (!bent) return false
+  const twins = skinned ? skinIndex && skinWeight && bendingTwins(skinned) : []
+  if (!twins) return false
   const morphs = activeMorphs(mesh, position.length)
   if (!morphs) return false
 
   morph(position, morphs, geometry.morphTargetsRelative, out)
+  let bent = twins
   if (skinned) {
+    const [twin] = twins
+    // Nearly always it is only the volume of her limbs, and asking for those vertices would take most of the time.
+    const shares = twins.length === 1 && skinned.bindMatrix.equals(UNMOVED) && twin.shares?.(skinned)
+    const atRest = shares && out.slice(0, position.length)
     readSkin(geometry, cache)
     readBones(skinned, cache)
     skin(position.length / 3, cache as Required<SweepCache>, out)
+    if (atRest) {
+      keepVolume(atRest, shares, cache as Required<SweepCache>, out)
+      bent = []
+    }
     product.multiplyMatrices(matrix, skinned.bindMatrixInverse)
   } else product.copy(matrix)
   transform(product.elements, position.length, out)
-  if (bent.length) {
-    askFor(mesh, (vertex) => bent.some((isBent) => isBent(vertex)) && wanted(vertex), matrix, out)
+  if (skinned && bent.length) {
+    const tests = bent.map((twin) => twin.bends!(skinned))
+    askFor(mesh, (vertex) => tests.some((isBent) => isBent(vertex)) && wanted(vertex), matrix, out)
   }
   return true
 }

@@ -48,6 +48,7 @@ export function volumeTwin(
     wraps: plain,
     linearFor,
     bends,
+    shares: (mesh) => shares(mesh).array,
   } satisfies Partial<SkinningTwin>) as typeof wraps
 }
 

@@ -114,6 +114,11 @@ export class AvatarResources {
     return { name, loadTexture: (index) => textures.claim(index) }
   }
 
+  /** Has the pictures come that she arrives in, while the rest of her is built. */
+  fetchAhead(profile: PerformanceProfile, pixels: number): void {
+    this.streamed?.textures.fetchAhead(Math.min(textureLevel(profile, pixels), this.maxTextureSize))
+  }
+
   /** Takes the built model, before anything of it is drawn. */
   bind(model: Object3D): void {
     if (!this.streamed) return
@@ -236,6 +241,7 @@ export class AvatarResources {
         },
         TEXTURES_AT_ONCE,
       )
+      textures.dropAhead()
     } catch (error) {
       if (!wanted()) return
       this.error = error instanceof Error ? error.message : String(error)

@@ -19,6 +19,7 @@ import {
 import type { GLTFParser } from 'three/addons/loaders/GLTFLoader.js'
 import type { PerformanceProfile } from '../../options/look-selection'
 import { arrival } from './arrival'
+import { firstPictures } from './first-pictures'
 import { freeTexture } from './free-texture'
 import { isKTX2, transcodeKTX2 } from './texture-decoder'
 import type { TextureVariant } from './texture-level'
@@ -62,6 +63,8 @@ const WRAPPINGS = new Map<number, Wrapping>([
 /** The textures of a model whose pictures lie there in several sizes. */
 export class ResidentTextures {
   private readonly records = new Map<number, TextureResidency>()
+  /** Pictures that were fetched before anybody needed them, by file. */
+  private readonly ahead = new Map<string, Promise<Texture>>()
   private compressedFails = false
   private disposed = false
 
@@ -113,6 +116,22 @@ export class ResidentTextures {
     return [...this.records.values()].filter(({ loaded }) => loaded).length
   }
 
+  /** Fetches what she arrives in, before it is known what of it shows. */
+  fetchAhead(level: number): void {
+    for (const file of firstPictures(this.parser.json, level)) {
+      const coming = this.fetch(file)
+      // Whoever needs it hears what failed.
+      coming.catch(() => {})
+      this.ahead.set(file, coming)
+    }
+  }
+
+  /** Frees what came and wasn't needed. */
+  dropAhead(): void {
+    for (const coming of this.ahead.values()) coming.then(freeTexture, () => {})
+    this.ahead.clear()
+  }
+
   /** Puts one size of the picture on everything that shows it. What was there stays until then. */
   async install(
     record: TextureResidency,
@@ -124,7 +143,7 @@ export class ResidentTextures {
     if (record.loaded?.key === file) return
     let pixels: Texture
     try {
-      pixels = await this.fetch(file)
+      pixels = await this.take(file)
     } catch (error) {
       if (file === uri) throw error
       this.compressedFails = true
@@ -147,7 +166,14 @@ export class ResidentTextures {
 
   dispose(): void {
     this.disposed = true
+    this.dropAhead()
     for (const record of this.records.values()) release(record)
+  }
+
+  private take(file: string): Promise<Texture> {
+    const coming = this.ahead.get(file)
+    this.ahead.delete(file)
+    return coming ?? this.fetch(file)
   }
 
   private async fetch(uri: string): Promise<Texture> {
