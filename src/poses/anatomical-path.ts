@@ -2,13 +2,16 @@ import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { onOneClock } from '../options/avatar3d-pose-transition'
 import { smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
+import { footingFor, STEP_ROOM } from '../options/stance'
 import { SIDES } from '../renderer/rig/sides'
 import { clearWay } from './clear-way'
 import { generatedFingers } from './generated-fingers'
+import { routeBetween } from './getting-up'
 import type { PosePath } from './held-pose'
 import { angleDistance, type JointAngles } from './joint-angles'
 import type { BodyVolumes } from './pose-collide'
 import { FINGER_SHAPES, type FingerCurls, type HandCurls } from './pose-edit'
+import { PosedBody } from './posed-body'
 
 /** How long she takes (ms): with the largest turn of a joint (degrees), within limits. */
 const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
@@ -36,18 +39,29 @@ export function anatomicalPath(
   const to = 'angles' in goal ? goal.angles : body.read(goal.frames)
   const curl = fingerBlend(options, curled, goal.fingers ?? {})
   const target = curl('angles' in goal ? body.frames(to, from) : goal.frames, 1)
-  const way = clearWay(volumes, angles, to)
+  const footing = footingFor(options)
+  const time = (a: JointAngles, b: JointAngles) =>
+    Math.max(
+      PACE.base + PACE.perDegree * angleDistance(a, b),
+      STEP_ROOM * (footing?.stepsTime(body.frames(a, from), body.frames(b, from)) ?? 0),
+    )
+  const route = routeBetween(new PosedBody(volumes), angles, to, time)
+  const way = clearWay(volumes, route)
   const at = (e: number) => curl(body.frames(way.at(e), from), e)
   const blend = onOneClock(at, from, target)
-  const duration = PACE.base + PACE.perDegree * (angleDistance(angles, to) + way.detour)
+  const duration = route.duration + PACE.perDegree * way.detour
   return {
     from,
     target,
     blend,
-    duration: Math.min(PACE.most, Math.max(PACE.least, duration)),
+    duration: Math.max(PACE.least, duration),
+    onFeet: route.onFeet.map(([start, end]) => [easedAt(start), easedAt(end)]),
     sample: (t) => blend(smoothstep(t)),
   }
 }
+
+/** When a smooth step has got so far, 0 to 1. */
+const easedAt = (e: number): number => 0.5 - Math.sin(Math.asin(1 - 2 * e) / 3)
 
 /** Curls the fingers of frames a part of the way from how they were to how a pose has them. */
 export function fingerBlend(

@@ -1,3 +1,4 @@
+import type { FootingGoal } from '../motion/feet/footing'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { IDLE_PAUSE } from '../options/body-step'
 import { smoothstep } from '../options/easing'
@@ -77,16 +78,12 @@ export class AvatarPoseDirector {
       options.write(options.current)
       return true
     }
-    const going = this.transition && transition
     this.frames ??= options.current
+    const goal = this.transition && goalAt(this.transition, now)
     options.show(this.frames, now, {
       key: 'director',
-      goal: going && {
-        ...going,
-        id: going,
-        u: smoothstep((now - going.start) / going.duration),
-        drawn: true,
-      },
+      goal,
+      travels: this.transition !== null && !goal,
       place: transition !== null && reduce,
     })
     options.nextPlaybackAt = now + IDLE_PAUSE
@@ -265,7 +262,14 @@ export class AvatarPoseDirector {
     this.options.transition = null
     this.avatar.inertia?.mark('synchronized')
     const duration = Math.max(path.duration, this.footTime(path))
-    this.transition = { ...path, duration, start, headFrom: this.head, headTo }
+    this.transition = {
+      ...path,
+      duration,
+      start,
+      headFrom: this.head,
+      headTo,
+      steps: stepsOf(path, start, duration),
+    }
     this.frames = path.from
     this.lastError = null
   }
@@ -282,4 +286,26 @@ export class AvatarPoseDirector {
     this.head = HEAD_AHEAD
     this.lastError = null
   }
+}
+
+/** What her feet step towards on a way. */
+function stepsOf(
+  { from, target, sample, onFeet = [[0, 1]] }: PosePath,
+  start: number,
+  duration: number,
+): FootingGoal[] {
+  return onFeet.map(([begin, end]) => ({
+    id: {},
+    from: begin === 0 ? from : sample(begin),
+    target: end === 1 ? target : sample(end),
+    start: start + begin * duration,
+    duration: (end - begin) * duration,
+    drawn: true,
+  }))
+}
+
+/** Null while she sits, kneels or squats on her way: then her feet are where the way has them. */
+function goalAt({ steps }: RunningPath, now: number): FootingGoal | null {
+  const goal = steps.find(({ start, duration }) => now < start + duration)
+  return goal && now >= goal.start ? { ...goal, u: smoothstep((now - goal.start) / goal.duration) } : null
 }

@@ -1,10 +1,11 @@
 import { clamp, smoothstep } from '../options/easing'
 import { SIDES } from '../renderer/rig/sides'
-import { type JointAngles, lerpAngles, type SideAngles, swungArm } from './joint-angles'
+import { type JointAngles, type SideAngles, swungArm } from './joint-angles'
 import { ROM } from './pose-rom'
+import type { Route } from './route'
 
 /** How many places of a way are looked at and bent, its end included. */
-export const PLACES = 30
+export const PLACES = 48
 
 /** The angles of both sides that may differ from the straight way. */
 export const BENDS = 16
@@ -20,23 +21,21 @@ export class BentWay {
   private readonly bends = Array.from({ length: PLACES + 1 }, () => new Float64Array(BENDS))
   private readonly here = new Float64Array(BENDS)
 
-  constructor(
-    private readonly from: JointAngles,
-    private readonly to: JointAngles,
-  ) {}
+  constructor(private readonly route: Route) {}
 
   /** The pose at a part of the way, 0 to 1, and by so much further off the straight way. */
   at(e: number, further?: Bends): JointAngles {
-    const { from, to, bends, here } = this
+    const { route, bends, here } = this
     const i = Math.min(PLACES - 1, Math.floor(e * PLACES))
     const part = e * PLACES - i
     for (let k = 0; k < BENDS; k++) {
       here[k] = bends[i][k] + (bends[i + 1][k] - bends[i][k]) * part + (further?.[k] ?? 0)
     }
-    const angles = lerpAngles(from, to, e)
+    const angles = route.at(e)
     SIDES.forEach((side, s) => {
       angles[side] = bentSide(angles[side], here, (s * BENDS) / SIDES.length)
     })
+    route.settle(angles, e)
     return angles
   }
 

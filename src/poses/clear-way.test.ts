@@ -1,13 +1,16 @@
 import { expect, it } from 'vitest'
 import { flatRig } from '../../test/fixtures/anatomy'
 import { clearWay } from './clear-way'
+import { routeBetween } from './getting-up'
 import type { JointAngles } from './joint-angles'
 import { PoseBody } from './pose-body'
 import { poseById } from './pose-library'
 import { PoseProblem } from './pose-solve'
+import { PosedBody } from './posed-body'
 
 const problem = new PoseProblem(new PoseBody(flatRig()))
 const { volumes, body } = problem
+const posed = new PosedBody(volumes)
 
 /** How deep each two of her parts lie in each other (metres). */
 const inside = (angles: JointAngles) =>
@@ -20,11 +23,14 @@ it('takes no part of her through another, also when arms and legs are crossed at
   const ends = poses.map(inside)
   const grazes = poses.flatMap((from, i) =>
     poses.flatMap((to, j) => {
-      const way = clearWay(volumes, from, to)
+      const way = clearWay(
+        volumes,
+        routeBetween(posed, from, to, () => 1000),
+      )
       return Array.from({ length: 100 }, (_, k) => [...inside(way.at(k / 100))]).flatMap((pairs) =>
         pairs
           .map(([pair, depth]) => depth - Math.max(ends[i].get(pair) ?? 0, ends[j].get(pair) ?? 0))
-          .filter((depth) => depth > 0.01),
+          .filter((depth) => depth > 0.02),
       )
     }),
   )

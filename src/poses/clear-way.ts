@@ -1,7 +1,8 @@
 import { BENDS, type Bends, BentWay, PLACES } from './bent-way'
 import { blankKinematics } from './body-kinematics'
 import type { JointAngles } from './joint-angles'
-import type { BodyVolumes } from './pose-collide'
+import { type BodyVolumes, lowest } from './pose-collide'
+import type { Route } from './route'
 
 /** Metres, summed over all that lies in each other; over the whole way from `clear` on. */
 const DEPTH = Object.freeze({
@@ -13,6 +14,12 @@ const DEPTH = Object.freeze({
   clear: 0.004,
   blocked: 0.02,
 })
+
+/** What may bear her or swing. */
+const LEGS = /^(shin|foot)/
+
+/** So far a leg that lies on the floor may sink in (metres). */
+const SUNK = 0.005
 
 /** How many places it takes from either end until her parts have their whole room. */
 const LEAVING = 3
@@ -32,33 +39,45 @@ const OPEN: Bends = Float64Array.of(20, 25, 0, -20, 0, 0, 0, 0, 20, 25, 0, -20, 
  */
 const INWARDS = Array.from({ length: PLACES - 1 }, (_, i) => (i % 2 ? PLACES - (i + 1) / 2 : 1 + i / 2))
 
+/** The same with the other end's place first: where one of two has to give way, it is the other one. */
+const FROM_END = INWARDS.map((place) => PLACES - place)
+
+const TRIES = [
+  { bends: new Float64Array(BENDS), places: INWARDS },
+  { bends: new Float64Array(BENDS), places: FROM_END },
+  { bends: OPEN, places: INWARDS },
+]
+
 /**
  * The way from one pose to another on which no part of her goes through another. It leaves the straight one no
  * further than it must. What lies in each other at either end may do so all along.
  */
-export function clearWay(volumes: BodyVolumes, from: JointAngles, to: JointAngles): BentWay {
-  const depthOf = collider(volumes, from, to)
-  const way = new BentWay(from, to)
-  const depth = clear(way, depthOf)
-  if (depth < DEPTH.blocked) return way
-  const open = new BentWay(from, to)
-  open.bend(PLACES / 2, OPEN)
-  return clear(open, depthOf) < depth ? open : way
+export function clearWay(volumes: BodyVolumes, route: Route): BentWay {
+  const depthOf = collider(volumes, route)
+  let best: { readonly way: BentWay; readonly depth: number } | null = null
+  for (const { bends, places } of TRIES) {
+    const way = new BentWay(route)
+    way.bend(PLACES / 2, bends)
+    const depth = clear(way, depthOf, places)
+    if (!best || depth < best.depth) best = { way, depth }
+    if (depth < DEPTH.blocked) break
+  }
+  return best!.way
 }
 
-/** Tells how deep her parts lie in each other in a pose, with so much room wanted between them (metres). */
-type DepthOf = (angles: JointAngles, room: number) => number
+/** Tells how deep her parts lie in each other at a part of the way, with so much room wanted between them (metres). */
+type DepthOf = (angles: JointAngles, room: number, e: number) => number
 
 /** Bends a way where parts of her meet. Gives how deep they still lie in each other, all along it. */
-function clear(way: BentWay, depthOf: DepthOf): number {
+function clear(way: BentWay, depthOf: DepthOf, places: readonly number[]): number {
   let sum = Number.POSITIVE_INFINITY
   for (let round = 0; round < ROUNDS && sum > DEPTH.clear; round++) {
     sum = 0
     way.tighten()
-    for (const place of INWARDS) {
+    for (const place of places) {
       const e = place / PLACES
       const room = DEPTH.room * Math.min(1, Math.min(place, PLACES - place) / LEAVING)
-      const depthWith = (further?: Bends) => depthOf(way.at(e, further), room)
+      const depthWith = (further?: Bends) => depthOf(way.at(e, further), room, e)
       const depth = depthWith()
       if (depth < DEPTH.slight) continue
       sum += depth
@@ -81,20 +100,26 @@ function apart(depth: number, depthWith: (further: Bends) => number): Bends {
   return slope.map((part) => (-part / steep) * step)
 }
 
-function collider(volumes: BodyVolumes, from: JointAngles, to: JointAngles): DepthOf {
-  const { body, pairs } = volumes
-  const ends = [from, to].map((angles) => volumes.pose(body.fk(angles)))
+function collider(volumes: BodyVolumes, route: Route): DepthOf {
+  const { body, pairs, capsules } = volumes
+  const { stations } = route
+  const legs = capsules.flatMap(({ seg }, i) => (LEGS.test(seg) ? i : []))
+  const ends = [stations[0], stations[stations.length - 1]].map(({ angles }) => volumes.pose(body.fk(angles)))
   const usual = pairs.map((pair) =>
     Math.max(volumes.softness(pair), ...ends.map((posed) => volumes.overlap(posed, pair))),
   )
   const pose = blankKinematics(body.segments)
   const posed = volumes.pose(pose)
-  return (angles, room) => {
+  return (angles, room, e) => {
     volumes.pose(body.fk(angles, pose), posed)
     let depth = 0
     for (let k = 0; k < pairs.length; k++) {
       depth += Math.max(0, volumes.overlap(posed, pairs[k]) - usual[k] + room)
     }
+    // On her feet or knees she is set on the floor; on her seat a leg would go through it.
+    const onSeat = route.share(e, 'seat')
+    if (onSeat)
+      for (const i of legs) depth += onSeat * Math.max(0, body.floor - lowest(posed[i], body.U) - SUNK)
     return depth
   }
 }

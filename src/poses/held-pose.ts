@@ -1,3 +1,4 @@
+import type { FootingGoal } from '../motion/feet/footing'
 import type { Frames } from '../options/frames'
 import type { JointAngles } from './joint-angles'
 import type { HandCurls } from './pose-edit'
@@ -57,6 +58,8 @@ export interface PosePath {
   readonly duration: number
   /** The pose at a part of the time, 0 to 1. */
   readonly sample: (t: number) => Frames
+  /** The parts of the time in which she stands and her feet step along, 0 to 1; all of it when absent. */
+  readonly onFeet?: readonly (readonly [from: number, to: number])[]
 }
 
 /** The way that she is on. */
@@ -65,6 +68,8 @@ export interface RunningPath extends PosePath {
   readonly start: number
   readonly headFrom: HeadTurn
   readonly headTo: HeadTurn
+  /** What her feet step towards, one after the other, while she stands. */
+  readonly steps: readonly FootingGoal[]
 }
 
 /** What she was in or on her way to. */

@@ -142,9 +142,11 @@ export const isTrunk = ({ side }: BodySegment): boolean => side === null
 
 const ARM_KINDS: readonly string[] = ['clavicle', 'upperArm', 'forearm', 'hand']
 
-function groupOf({ kind, side }: BodySegment): string {
-  if (!side) return 'trunk'
-  return `${ARM_KINDS.includes(kind) ? 'arm' : 'leg'}.${side}`
+export const isOfArm = ({ kind }: BodySegment): boolean => ARM_KINDS.includes(kind)
+
+function groupOf(segment: BodySegment): string {
+  if (!segment.side) return 'trunk'
+  return `${isOfArm(segment) ? 'arm' : 'leg'}.${segment.side}`
 }
 
 function pairOf(first: BodySegment, second: BodySegment, i: number, j: number): CapsulePair | null {

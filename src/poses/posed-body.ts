@@ -4,7 +4,7 @@ import type { BodyCapsule } from './body-capsules'
 import { type BodyKinematics, blankKinematics } from './body-kinematics'
 import type { BodySpot } from './body-spots'
 import type { JointAngles } from './joint-angles'
-import { type BodyVolumes, lowest } from './pose-collide'
+import { type BodyVolumes, isOfArm, isTrunk, lowest } from './pose-collide'
 import type { BodyTouch } from './pose-contacts'
 
 /** How far along a thigh she sits on it. */
@@ -23,6 +23,7 @@ export class PosedBody {
   private readonly byName: ReadonlyMap<string, BodyCapsule>
   /** The two highest spine segments and the head: what lies flat when she does. */
   private readonly upper: readonly BodyCapsule[]
+  private readonly bearing: Readonly<Record<'legs' | 'seat', readonly BodyCapsule[]>>
   private readonly up: Vector3
 
   constructor(readonly volumes: BodyVolumes) {
@@ -31,6 +32,8 @@ export class PosedBody {
     this.pose = blankKinematics(body.segments)
     this.capsules = volumes.pose(this.pose)
     this.byName = new Map(this.capsules.map((capsule) => [capsule.seg, capsule]))
+    const legs = this.capsules.filter(({ seg }) => !isOfArm(body.byName.get(seg)!))
+    this.bearing = { legs, seat: legs.filter(({ seg }) => isTrunk(body.byName.get(seg)!)) }
     this.upper = ['head', ...body.spineNames.slice(-2)].flatMap((name) => this.byName.get(name) ?? [])
   }
 
@@ -52,6 +55,13 @@ export class PosedBody {
   lowest(): number {
     let least = Number.POSITIVE_INFINITY
     for (const capsule of this.capsules) least = Math.min(least, this.lowestOf(capsule))
+    return least
+  }
+
+  /** How low she is on her legs or her seat. Her arms give way to the floor, and on a seat her legs do too. */
+  lowestBearing(on: 'legs' | 'seat'): number {
+    let least = Number.POSITIVE_INFINITY
+    for (const capsule of this.bearing[on]) least = Math.min(least, this.lowestOf(capsule))
     return least
   }
 

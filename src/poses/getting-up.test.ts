@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import { flatRig } from '../../test/fixtures/anatomy'
+import { SIDES } from '../renderer/rig/sides'
+import { BodySupport } from './body-support'
+import { routeBetween } from './getting-up'
+import { PoseBody } from './pose-body'
+import { poseById } from './pose-library'
+import { PoseProblem } from './pose-solve'
+import { PosedBody } from './posed-body'
+
+const problem = new PoseProblem(new PoseBody(flatRig()))
+const { body, volumes, scale } = problem
+const posed = new PosedBody(volumes)
+const support = new BodySupport(posed, body.floor, scale)
+const solve = (id: string) => problem.solve(poseById(id)!.solve).angles
+
+const FOOT_DOWN = 0.04 // metres
+/** From this height of her hips on she has no hand on the floor. Metres over it. */
+const OFF_THE_FLOOR = 0.4
+
+/** How far outside her feet her weight lies while her hips are up, and where she stands up (metres). */
+function worst(from: string, to: string): number {
+  const route = routeBetween(posed, solve(from), solve(to), () => 1000)
+  let most = Number.NEGATIVE_INFINITY
+  for (let e = 0; e <= 1; e += 0.01) {
+    const angles = route.at(e)
+    route.settle(angles, e)
+    posed.set(angles)
+    if (posed.pose.at.get('thigh.l')!.dot(body.U) - body.floor < OFF_THE_FLOOR) continue
+    const feet = SIDES.filter(
+      (side) => posed.lowestOf(posed.capsule(`foot.${side}`)) < body.floor + FOOT_DOWN,
+    )
+    const touches = feet.map((side) => ({ kind: 'ground', part: 'foot', side, contact: {} }) as never)
+    most = Math.max(most, support.judged(touches))
+  }
+  return most
+}
+
+it.each(['cross-legged', 'hug-knees', 'legs-out-lean-back', 'lie-back', 'side-propped', 'deep-squat'])(
+  'has her feet under her weight when she gets up from "%s", and until she is down again',
+  (low) => {
+    expect(worst(low, 'arms-crossed')).toBeLessThan(0.06)
+    expect(worst('wave', low)).toBeLessThan(0.06)
+  },
+)

@@ -1,0 +1,128 @@
+import { Vector3 } from 'three'
+import { type Bearing, bearingOf, isOnBothFeet } from './bearing'
+import { angleDistance, type JointAngles } from './joint-angles'
+import { PASSING, type PassingPose, passing, upright } from './passing-poses'
+import type { PosedBody } from './posed-body'
+import { Route, type Station } from './route'
+
+/** She turns by no more while she gets up from a knee (degrees). */
+const MOST_TURN = 45
+
+/** Feet this near to each other's place may slide there under a squat (heights of the body). */
+const NEAR = 0.1
+
+/** How fast she goes from one passing pose to the next: ms, and ms for each degree of the joint that turns farthest. */
+const PACE = Object.freeze({ base: 260, perDegree: 3.8 })
+
+/** How long she takes from one pose to another when she stands (ms). */
+export type TimeOf = (from: JointAngles, to: JointAngles) => number
+
+/** A pose, and what bears her on the way to the next one. */
+type Stop = Pick<Station, 'angles' | 'bears'>
+
+/**
+ * The way from one pose to another. Down to the floor, up from it and from one seat there to another it leads over
+ * poses in which her weight is over what bears her: a foot is under her before it goes up.
+ */
+export function routeBetween(posed: PosedBody, from: JointAngles, to: JointAngles, timeOf: TimeOf): Route {
+  const stops = stopsBetween(posed, from, to)
+  const stations = stops.map(({ angles, bears }, i) => {
+    const next = stops[i + 1]?.angles
+    if (!next) return { angles, bears, lasts: 0 }
+    const lasts = bears ? PACE.base + PACE.perDegree * angleDistance(angles, next) : timeOf(angles, next)
+    return { angles, bears, lasts }
+  })
+  return new Route(stations, posed)
+}
+
+function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const [a, b] = [from, to].map((angles) => bearingOf(posed, angles))
+  const on = sameGround(a, b)
+  if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
+  if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
+  if (a === 'seat' && b === 'knees') return backwards(offHerKnees(posed, to, from))
+  const up = gettingUp(posed, from, a, to)
+  const down = gettingUp(posed, to, b, from)
+  const between = meet(posed, up, down)
+  return [...up.slice(0, -1), { ...up[up.length - 1], bears: between }, ...backwards(down)]
+}
+
+const end = (angles: JointAngles): Stop => ({ angles, bears: null })
+
+/** What bears her all the way between two poses that need none in between; undefined when they do. */
+function sameGround(a: Bearing, b: Bearing): Station['bears'] | undefined {
+  if (a.startsWith('knee') && b.startsWith('knee')) return 'knee'
+  if (a !== b) return undefined
+  return a === 'seat' ? 'seat' : null
+}
+
+/** From a pose on the floor onto her feet; a pose that she stands in is there already. */
+function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointAngles): Stop[] {
+  const stops: Stop[] = [end(low)]
+  const { turn } = low.body
+  const go = (bears: NonNullable<Station['bears']>, pose: JointAngles) => {
+    const before = stops.pop()!
+    stops.push({ ...before, bears }, end(placed(posed, pose, before.angles, bears)))
+  }
+  const pass = (bears: NonNullable<Station['bears']>, pose: PassingPose) => go(bears, passing(pose, turn))
+  if (on === 'seat') {
+    pass('seat', PASSING.drawnUp)
+    pass('feet', PASSING.push)
+    pass('feet', PASSING.squat)
+  }
+  if (on === 'seat' || on === 'chair' || on === 'squat') pass('feet', PASSING.leaning)
+  if (on === 'knees') {
+    pass('knee', PASSING.through)
+    pass('knee', PASSING.oneKnee)
+  }
+  if (on === 'seat' || on === 'chair' || on === 'squat') go('feet', upright(turn, next))
+  // Nobody gets up from a knee onto one leg, or turns round on the way.
+  else if (on !== 'stance' && (Math.abs(next.body.turn - turn) > MOST_TURN || !isOnBothFeet(posed, next)))
+    stops.push(end(upright(turn, next)))
+  return stops
+}
+
+/** From both knees to the floor beside her heels, and on from there. */
+function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const beside = placed(posed, passing(PASSING.besideHeels, from.body.turn), from, 'knee')
+  return [{ angles: from, bears: 'knee' }, { angles: beside, bears: 'seat' }, end(to)]
+}
+
+/** Leaves out standing up between two ways that both come from a squat in the same place. Gives what bears her between them. */
+function meet(posed: PosedBody, up: Stop[], down: Stop[]): Station['bears'] {
+  const [a, b] = [up, down].map((stops) => stops[stops.length - 2])
+  if (a?.bears !== 'feet' || b?.bears !== 'feet') return null
+  const apart = spot(posed, a.angles, 'feet').distanceTo(spot(posed, b.angles, 'feet'))
+  if (apart > NEAR * posed.volumes.body.height) return null
+  up.pop()
+  down.pop()
+  return 'feet'
+}
+
+/** The same way the other way round. */
+const backwards = (stops: readonly Stop[]): Stop[] =>
+  stops.map((_, i) => {
+    const { angles } = stops[stops.length - 1 - i]
+    return { angles, bears: stops[stops.length - 2 - i]?.bears ?? null }
+  })
+
+/** The pose on the floor, where the one before it is: what bears her stays in its place. */
+function placed(
+  posed: PosedBody,
+  angles: JointAngles,
+  before: JointAngles,
+  bears: NonNullable<Station['bears']>,
+): JointAngles {
+  const { U, floor } = posed.volumes.body
+  const off = spot(posed, before, bears).sub(spot(posed, angles, bears))
+  off.addScaledVector(U, floor - posed.lowestBearing(bears === 'seat' ? 'seat' : 'legs') - off.dot(U))
+  return { ...angles, root: off.add(new Vector3(...angles.root)).toArray() }
+}
+
+function spot(posed: PosedBody, angles: JointAngles, bears: Station['bears']): Vector3 {
+  posed.set(angles)
+  if (bears === 'seat') return posed.capsule('pelvis').a.clone()
+  // Her left foot comes forward when she gets up from her knees.
+  if (bears === 'knee') return posed.knee('r').clone()
+  return posed.capsule('foot.l').b.clone().lerp(posed.capsule('foot.r').b, 0.5)
+}

@@ -1,0 +1,108 @@
+import { Vector3 } from 'three'
+import { clamp } from '../options/easing'
+import { SIDES } from '../renderer/rig/sides'
+import { type JointAngles, lerpAngles } from './joint-angles'
+import type { PosedBody } from './posed-body'
+
+/** A pose on the way to another one. */
+export interface Station {
+  readonly angles: JointAngles
+  /** How long it takes to the next one (ms). */
+  readonly lasts: number
+  /** What bears her meanwhile. Her feet then stay where they are. Null: she stands, and may step. */
+  readonly bears: 'feet' | 'knee' | 'seat' | null
+}
+
+/** From this part of the shorter leg before a station she turns towards the next one. */
+const CORNER = 0.45
+
+/** A way through several poses that stops at none but the last. Its parts are told from 0 to 1. */
+export class Route {
+  /** ms */
+  readonly duration: number
+  /** When she would be at each station (ms). */
+  private readonly times: readonly number[]
+  private readonly feet: readonly Vector3[]
+
+  constructor(
+    readonly stations: readonly Station[],
+    private readonly posed: PosedBody,
+  ) {
+    let time = 0
+    this.times = stations.map(({ lasts }) => {
+      time += lasts
+      return time - lasts
+    })
+    this.duration = this.times[stations.length - 1]
+    this.feet = stations.map(({ angles }) => this.feetIn(angles, new Vector3()))
+  }
+
+  /** The parts of the way in which she stands, and may step. */
+  get onFeet(): (readonly [from: number, to: number])[] {
+    const { stations, times, duration } = this
+    return stations.flatMap(({ bears }, i) =>
+      bears || i === stations.length - 1 ? [] : [[times[i] / duration, times[i + 1] / duration] as const],
+    )
+  }
+
+  /** Her joints on the way. */
+  at(e: number): JointAngles {
+    return this.between(e, (i) => this.stations[i].angles, lerpAngles)
+  }
+
+  /** Puts a pose from a part of the way onto what bears her there. In place. */
+  settle(angles: JointAngles, e: number): void {
+    const [onFeet, onKnee, onSeat] = [this.share(e, 'feet'), this.share(e, 'knee'), this.share(e, 'seat')]
+    if (!onFeet && !onKnee && !onSeat) return
+    const { posed } = this
+    const { U, floor } = posed.volumes.body
+    const off = this.between(e, (i) => this.feet[i], mix)
+      .sub(this.feetIn(angles, now))
+      .multiplyScalar(onFeet)
+    const rise =
+      (onFeet + onKnee) * (floor - posed.lowestBearing('legs')) +
+      onSeat * (floor - posed.lowestBearing('seat'))
+    off.addScaledVector(U, rise - off.dot(U))
+    angles.root = off.add(now.fromArray(angles.root)).toArray()
+  }
+
+  /** The middle between the balls of her feet. */
+  private feetIn(angles: JointAngles, out: Vector3): Vector3 {
+    this.posed.set(angles)
+    out.set(0, 0, 0)
+    for (const side of SIDES) out.addScaledVector(this.posed.capsule(`foot.${side}`).b, 1 / SIDES.length)
+    return out
+  }
+
+  /** How far one thing bears her, 0 to 1. */
+  share(e: number, on: Station['bears']): number {
+    const { leg, turn } = this.place(e)
+    const [here, next] = [leg, leg + 1].map((i) => Number(this.stations[i].bears === on))
+    return here + (next - here) * turn
+  }
+
+  private between<T>(e: number, of: (station: number) => T, mixed: (a: T, b: T, t: number) => T): T {
+    const { times } = this
+    const { leg, turn, radius } = this.place(e)
+    const on = (i: number, time: number) =>
+      mixed(of(i), of(i + 1), clamp((time - times[i]) / (times[i + 1] - times[i]), 0, 1))
+    if (!turn) return on(leg, e * this.duration)
+    const past = turn * radius
+    return mixed(on(leg, times[leg + 1] - radius + past), on(leg + 1, times[leg + 1] + past), turn)
+  }
+
+  /** The leg she is on, and how far she has turned from it into the next one: 0 to 1, over so many ms to either side. */
+  private place(e: number): { leg: number; turn: number; radius: number } {
+    const { times } = this
+    const time = e * this.duration
+    for (let leg = 0; leg < times.length - 2; leg++) {
+      const end = times[leg + 1]
+      const radius = CORNER * Math.min(end - times[leg], times[leg + 2] - end)
+      if (time < end + radius) return { leg, turn: Math.max(0, (time - end + radius) / (2 * radius)), radius }
+    }
+    return { leg: times.length - 2, turn: 0, radius: 0 }
+  }
+}
+
+const now = new Vector3()
+const mix = (a: Vector3, b: Vector3, t: number): Vector3 => a.clone().lerp(b, t)
