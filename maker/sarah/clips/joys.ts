@@ -6,10 +6,16 @@ import { alive } from './life'
 
 const GRAVITY = 981 // cm/s²
 
-/** She leaves the floor at a time and falls back on it; both feet come along, heels up behind her. */
-function leap(at: number, height: number, heels: number): readonly (readonly [number, Beat])[] {
-  const pace = Math.sqrt(2 * GRAVITY * height)
-  const air = (2 * pace) / GRAVITY
+const FPS = 30
+
+/**
+ * She leaves the floor and is so long in the air, both counted in keyframes: where her feet meet the floor between two,
+ * they would go through it. Both come along, heels up behind her.
+ */
+function leap(leaves: number, flies: number, heels: number): readonly (readonly [number, Beat])[] {
+  const [at, air] = [leaves / FPS, flies / FPS]
+  const pace = (GRAVITY * air) / 2
+  const height = (pace * air) / 4
   const foot = (y: PoseValue, z: number, pitch: number): Beat => {
     const channels = { y, z, pitch }
     return { footL: channels, footR: channels }
@@ -63,12 +69,13 @@ export const HAPPY_JUMP: ClipOf<Act> = {
   face: { smile: 1, channels: { jawOpen: 0.25, mouthSmileLeft: 0.4, mouthSmileRight: 0.4 } },
   motion: {
     seconds: 3,
+    fps: FPS,
     beats: [
       [
         0.42,
         { ...bothTo(behind), body: { y: -19, z: -5, pitch: 24 }, spine: { pitch: 14 }, head: { pitch: 2 } },
       ],
-      ...leap(0.66, 14, 24),
+      ...leap(20, 10, 24),
       [0.7, { body: { pitch: 0, z: 0 }, spine: { pitch: -6 } }],
       [
         0.9,
@@ -82,7 +89,7 @@ export const HAPPY_JUMP: ClipOf<Act> = {
       ],
       [1.32, { body: { y: -12, pitch: 10, z: -3 }, spine: { pitch: 6 }, head: { pitch: -4, tilt: 0 } }],
       [1.36, { ...bothTo(atShoulder), ...FISTS }],
-      ...leap(1.56, 6, 9),
+      ...leap(47, 7, 9),
       [1.62, { body: { pitch: 0, z: 0 }, spine: { pitch: -2 } }],
       [1.72, { ...bothTo(atShoulder), head: { pitch: -5, tilt: -7 } }],
       [2.04, { body: { y: -6, pitch: 5, z: -1 }, spine: { pitch: 4 } }],

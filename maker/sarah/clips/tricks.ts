@@ -273,8 +273,11 @@ export const CONFUSED: ClipOf<Act> = {
   },
 }
 
-/** Time in the air, seconds, and how fast that needs her to leave the floor, cm/s. */
-const FLIP = { leaves: 0.86, air: 0.76, pace: (981 * 0.76) / 2 }
+/**
+ * Time in the air, seconds, and how fast that needs her to leave the floor, cm/s. She lands on a keyframe: between two
+ * her feet would go through the floor.
+ */
+const FLIP = { leaves: 26 / 30, air: 23 / 30, pace: (981 * 23) / 30 / 2 }
 const LANDS = FLIP.leaves + FLIP.air
 
 const feet = (channels: Record<string, PoseValue>): Beat => ({ footL: channels, footR: channels })

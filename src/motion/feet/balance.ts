@@ -1,5 +1,4 @@
 import { type Matrix4, Vector3 } from 'three'
-import { type Frames, movedBy } from '../../options/frames'
 import { SIDES } from '../../renderer/rig/sides'
 import type { Footing } from './footing'
 import { forwardOf } from './leg-solver'
@@ -28,13 +27,10 @@ export interface Balance {
 const aim = new Vector3()
 const push = new Vector3()
 
-/**
- * Moves her weight one frame on and answers the frames with her body there. `world` holds their matrices and moves
- * with them. `dt` in seconds.
- */
-export function shiftWeight(footing: Footing, frames: Frames, world: readonly Matrix4[], dt: number): Frames {
+/** Moves her weight one frame on, and her body there. True while it is off its source. `dt` in seconds. */
+export function shiftWeight(footing: Footing, dt: number): boolean {
   const { off, speed } = footing.balance
-  aimOf(footing, world)
+  aimOf(footing, footing.draft.world)
   const w = BALANCE.pace
   // Exact for a critically damped spring, whatever the frame rate.
   const decay = Math.exp(-w * dt)
@@ -45,13 +41,10 @@ export function shiftWeight(footing: Footing, frames: Frames, world: readonly Ma
   off.add(aim)
   if (aim.lengthSq() === 0 && off.length() < BALANCE.back && speed.length() < BALANCE.back) {
     rest(footing)
-    return frames
+    return false
   }
-  for (const { elements } of world) {
-    elements[12] += off.x
-    elements[14] += off.z
-  }
-  return frames.map((frame, i) => (footing.rig.par[i] < 0 ? movedBy(frame, off) : frame))
+  footing.draft.move(off.x, 0, off.z)
+  return true
 }
 
 /** Her body is where its source has it. */

@@ -1,13 +1,11 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { unit as clamped, smoothstep } from '../../options/easing'
-import type { Frames } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { takeReading } from './contact'
 import { between, footOf, type Leg, raisedFoot, type Spot } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing, FootingGoal, FootingOptions } from './footing'
 import { moveAbout } from './leg-solver'
-import { lift, raiseWorld } from './legs'
 import { type FootHeights, floorOf, overNatural, type PoseReading, perSide, turnOf } from './measures'
 import { travel } from './step'
 import { FOOTING, SAME } from './tuning'
@@ -44,20 +42,13 @@ export interface PlanFloor {
 
 /**
  * Takes the feet of a source, and sets one of her own poses on Natural's floor: her body and, during a
- * change, each foot by itself. Answers the frames as they stand then; `world` holds their matrices.
+ * change, each foot by itself.
  */
-export function setOnFloor(
-  footing: Footing,
-  source: Frames,
-  world: readonly Matrix4[],
-  options: FootingOptions,
-  t: number,
-): Frames {
-  const down = options.mode === 'stand' ? bodyFloor(footing, world, options, t) : 0
-  const moved = Math.abs(down) > SAME
-  if (moved) raiseWorld(world, -down)
-  takeFeet(footing, world, options, t)
-  return moved ? lift(footing, source, -down) : source
+export function setOnFloor(footing: Footing, options: FootingOptions, t: number): void {
+  const { draft } = footing
+  const down = options.mode === 'stand' ? bodyFloor(footing, draft.world, options, t) : 0
+  if (Math.abs(down) > SAME) draft.move(0, -down, 0)
+  takeFeet(footing, options, t)
 }
 
 /** The height that her body is set down by. Frames of a clip stay where they are. */
@@ -79,13 +70,9 @@ function bodyFloor(
   )
 }
 
-function takeFeet(
-  footing: Footing,
-  world: readonly Matrix4[],
-  { goal, key, mode }: FootingOptions,
-  t: number,
-): void {
-  const { natural, legs } = footing
+function takeFeet(footing: Footing, { goal, key, mode }: FootingOptions, t: number): void {
+  const { draft, natural, legs } = footing
+  const { world } = draft
   footing.keyChanged = footing.key !== key
   const changes = mode === 'stand' && !isFresh(footing, goal) && (goal !== null || !footing.keyChanged)
   const planned = changes ? footing.plan?.ground : null
@@ -97,7 +84,10 @@ function takeFeet(
     const turned = rise !== undefined && !rise.free
     const taken = turned !== foot.turned
     foot.turned = turned
-    if (rise && turned) turnSole(world, legs[side], rise, share)
+    if (rise && turned) {
+      draft.touch(legs[side])
+      turnSole(world, legs[side], rise, share)
+    }
     const read = footOf(world, legs[side])
     const reading = rise && turned ? { ...read, yaw: headingAt(rise, share) } : read
     const by = rise ? missing(foot, rise, overNatural(natural, side, reading), share) : 0

@@ -77,7 +77,8 @@ export function footOf(world: readonly Matrix4[], leg: Leg): FootReading {
   }
 }
 
-function lowestEdge(world: readonly Matrix4[], { edge }: Leg): number {
+/** How much higher the lowest edge of her sole is than when she stands flat, metres. */
+export function lowestEdge(world: readonly Matrix4[], { edge }: Leg): number {
   let lowest = Number.POSITIVE_INFINITY
   for (const { bone, at, height } of edge)
     lowest = Math.min(lowest, point.copy(at).applyMatrix4(world[bone]).y - height)

@@ -1,4 +1,4 @@
-import { type Matrix4, Vector3 } from 'three'
+import { Vector3 } from 'three'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { bodyAvatar, bodyFrames, boneModel, posedBones } from '../../../test/fixtures/body'
 import { createPoseTransition } from '../../options/avatar3d-pose-transition'
@@ -9,8 +9,8 @@ import type { Side } from '../../renderer/rig/sides'
 import { mapTorso } from '../torso-rig'
 import { type Footing, type FootingOptions, makeFooting } from './footing'
 import { solveLeg, worldOf } from './leg-solver'
-import { framesFrom, lift, raised } from './legs'
 import type { WalkingRig } from './measures'
+import { PoseDraft } from './pose-draft'
 
 const model = boneModel()
 const bones = posedBones(model)
@@ -43,12 +43,12 @@ const CLIP: FootingOptions = { ...OWN, key: 'clip:x:0', ground: false }
 
 /** The natural stance with soft knees and with feet moved from where they are, metres. */
 function standing(feet: Partial<Record<Side, readonly [x: number, y: number, z: number]>>): Frames {
-  const soft = natural.map((frame, i) => (rig.par[i] < 0 ? raised(frame, -0.05) : frame))
-  const world = worldOf(rig, soft)
-  const before = new Map<number, Matrix4>()
+  const draft = new PoseDraft(rig).take(natural)
+  draft.move(0, -0.05, 0)
+  const { world } = draft
   for (const side of ['l', 'r'] as const) {
     const leg = rig.legs[side]
-    for (const i of [...leg.thigh, ...leg.shin, ...leg.foot]) before.set(i, world[i].clone())
+    draft.touch(leg)
     const ankle = new Vector3().setFromMatrixPosition(world[leg.foot[0]])
     solveLeg(
       world,
@@ -57,7 +57,14 @@ function standing(feet: Partial<Record<Side, readonly [x: number, y: number, z: 
       new Vector3(0, 0, 1),
     )
   }
-  return framesFrom(rig, soft, world, before)
+  return draft.frames()
+}
+
+/** The same pose so much higher, metres. */
+function lifted(pose: Frames, by: number): Frames {
+  const draft = new PoseDraft(rig).take(pose)
+  draft.move(0, by, 0)
+  return draft.frames()
 }
 
 let footing: Footing
@@ -116,7 +123,7 @@ it('shows a still stance as it is, bit by bit', () => {
 })
 
 it("sets her own poses on Natural's floor, but not a clip", () => {
-  const high = lift(footing, natural, 0.03)
+  const high = lifted(natural, 0.03)
   expect(footing.read(footing.apply(high, now + 16, OWN)).floor).toBeCloseTo(0, 9)
   expect(footing.apply(high, now + 32, CLIP)).toBe(high)
 })
@@ -306,7 +313,7 @@ it.each<[string, FootingOptions]>([
 })
 
 it('lays a hand and a foot on the floor that a blend has in it', () => {
-  const sunk = lift(footing, bodyFrames(skeleton, rest, { 'thigh.l': ['x', -90] }, 'seat'), -0.06)
+  const sunk = lifted(bodyFrames(skeleton, rest, { 'thigh.l': ['x', -90] }, 'seat'), -0.06)
   const lowest = (frames: Frames) => Math.min(...worldOf(rig, frames).map(({ elements }) => elements[13]))
   const drawn = footing.apply(sunk, now + 16, CLIP)
   expect(lowest(sunk)).toBeLessThan(-0.02)
@@ -338,7 +345,7 @@ describe('a clip', () => {
   })
 
   it('jumps with both feet', () => {
-    const shots = play(700, (ms) => [lift(footing, natural, 0.2 * Math.sin((Math.PI * ms) / 700)), CLIP])
+    const shots = play(700, (ms) => [lifted(natural, 0.2 * Math.sin((Math.PI * ms) / 700)), CLIP])
     expect(shots[20].state.free).toBe(true)
     expect(shots.at(-1)!.state.free).toBe(false)
   })

@@ -27,8 +27,9 @@ import {
 } from './measures'
 import { offTheFloor } from './off-the-floor'
 import { type Lowering, lowerPelvis } from './pelvis'
-import { ankleFor, at, drift, repin, roll, swivel, turnStage } from './pins'
+import { ankleFor, at, drift, repin, roll, standing, swivel, turnStage } from './pins'
 import { makePlan, type StepPlan } from './plan'
+import { PoseDraft } from './pose-draft'
 import { drawCarried, drawFollow, drawStep, joinInAir, stepCount, stepSeconds } from './step'
 import { endPlan, flies, isFar, moving, stepFeet } from './step-feet'
 import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
@@ -122,6 +123,8 @@ const LEVEL = 0.001
  * Everything is in the armature's space: metres, y up. Page times come in as ms and are kept in seconds.
  */
 export class Footing {
+  /** The pose of this frame. */
+  readonly draft: PoseDraft
   readonly natural: Natural
   readonly legs: Sides<Leg>
   readonly feet: Sides<FootState>
@@ -153,8 +156,7 @@ export class Footing {
 
   /** Seconds. */
   private t: number | null = null
-  private readonly world: Matrix4[] = []
-  private readonly inertia = new LegInertia()
+  private readonly inertia: Sides<LegInertia>
   /** The change of pose that is shown as it is. */
   private passedId: object | null = null
   private measured: ({ readonly id: object } & GoalEnds) | null = null
@@ -165,7 +167,9 @@ export class Footing {
     stance: Frames,
   ) {
     const { legs, natural } = measure(rig, stance)
+    this.draft = new PoseDraft(rig)
     this.legs = legs
+    this.inertia = perSide((side) => new LegInertia(legs[side]))
     this.natural = natural
     this.unit = unitOf(natural)
     this.feet = perSide((side) => newFoot(side, legs[side]))
@@ -176,18 +180,23 @@ export class Footing {
     const t = now / 1000
     const dt = this.t === null ? 0 : MathUtils.clamp(t - this.t, 0, FOOTING_MAX_DT)
     this.t = t
-    const { planId } = this
-    const frames = this.place(source, t, dt, options)
-    if (dt === 0 || dt > SPEED_TOLD || options.mode === 'free') this.inertia.reset()
+    const { draft, inertia, planId } = this
+    draft.take(source)
+    for (const side of SIDES) inertia[side].read(draft)
+    this.place(t, dt, options)
+    const untold = dt === 0 || dt > SPEED_TOLD || options.mode === 'free'
     const switched = this.keyChanged || this.planId !== planId
-    const shown = this.inertia.apply(this.rig, this.legs, frames, this.world, dt, switched)
-    return offTheFloor(this, shown, this.world, dt)
+    for (const side of SIDES) {
+      if (untold) inertia[side].reset()
+      inertia[side].apply(draft, dt, switched, bears(this.feet[side]))
+    }
+    offTheFloor(this, dt)
+    return draft.frames()
   }
 
   /** Puts her feet where they belong in this frame. `t` and `dt` in seconds. */
-  private place(source: Frames, t: number, dt: number, options: FootingOptions): Frames {
-    const world = worldOf(this.rig, source, this.world)
-    const frames = setOnFloor(this, source, world, options, t)
+  private place(t: number, dt: number, options: FootingOptions): void {
+    setOnFloor(this, options, t)
     readContact(this, options, dt)
     this.turn(options, dt)
     this.release = this.releases(options)
@@ -195,7 +204,8 @@ export class Footing {
       this.letPass()
       this.passedId = options.goal?.id ?? null
       const { walkIn, mode } = options
-      return walkIn && mode === 'walk' ? liftFirstStep(this, frames, world, walkIn) : frames
+      if (walkIn && mode === 'walk') liftFirstStep(this, walkIn)
+      return
     }
     this.passedId = null
     if (this.free) this.stand(t)
@@ -205,18 +215,16 @@ export class Footing {
     this.followGoal(options, t)
     stepFeet(this, t)
     for (const side of SIDES) this.feet[side].drawn = this.draw(this.feet[side], t)
-    const shifted = shiftWeight(this, frames, world, dt)
-    lowerPelvis(this, world, t, dt)
-
-    const moved = SIDES.filter((side) => !isDrawnAsGiven(this.feet[side]))
+    const shifted = shiftWeight(this, dt)
+    lowerPelvis(this, t, dt)
     const { x: low } = this.lowering
-    if (low > 0 || shifted !== frames) return poseLegs(this, shifted, world, SIDES, low)
-    return moved.length ? poseLegs(this, frames, world, moved, 0) : frames
+    if (low > 0) this.draft.move(0, -low, 0)
+    poseLegs(this, low > 0 || shifted ? SIDES : SIDES.filter((side) => !isDrawnAsGiven(this.feet[side])))
   }
 
   /** Something of her feet still changes while the source stands still. */
   busy(): boolean {
-    if (this.inertia.moving() || this.rise.x !== this.rise.want) return true
+    if (SIDES.some((side) => this.inertia[side].moving()) || this.rise.x !== this.rise.want) return true
     if (this.free) return false
     const { x, v, want } = this.lowering
     if (this.balance.off.lengthSq() > 0) return true
@@ -315,10 +323,14 @@ export class Footing {
     return this.measured
   }
 
+  private get hips(): Matrix4 {
+    return this.draft.world[this.rig.hips]
+  }
+
   /** Where a foot is drawn. A step goes no nearer under low hips than they leave room for a folded leg. */
   private draw(foot: FootState, t: number): Ankle {
     const drawn = draw(foot, t)
-    const { elements: hip } = this.world[foot.leg.thigh[0]]
+    const { elements: hip } = this.draft.world[foot.leg.thigh[0]]
     const folded = FOLDED * this.unit
     const beside = Math.hypot(drawn.x - hip[12], drawn.z - hip[14])
     if (foot.hold.mode !== 'step' || beside >= folded) return drawn
@@ -328,7 +340,7 @@ export class Footing {
 
   /** Turns her pins with the stage, so that they keep their spots while the stage turns her. */
   private turn({ facing, pivot }: FootingOptions, dt: number): void {
-    const { elements: hips } = this.world[this.rig.hips]
+    const { elements: hips } = this.hips
     this.pivot = pivot ?? { x: hips[12], z: hips[14] }
     const turn =
       facing === undefined || this.facing === null || this.free ? 0 : wrapAngle(facing - this.facing)
@@ -342,7 +354,7 @@ export class Footing {
     if (mode !== 'stand' || (goal?.drawn && this.needsNoFeet(goal))) return true
     // A change that began without her feet ends without them: its steps would begin where it did.
     if (goal && goal.id === this.passedId) return true
-    const aloft = flies(this) && !isLow(this.natural, this.world[this.rig.hips].elements[13])
+    const aloft = flies(this) && !isLow(this.natural, this.hips.elements[13])
     if (this.free) return this.release || aloft
     return (this.release && this.handedBack()) || (aloft && this.joined())
   }
@@ -350,7 +362,7 @@ export class Footing {
   /** Sitting, kneeling or lying she has no use for planted feet, except on the way there or back. */
   private releases({ release, goal }: FootingOptions): boolean {
     const changes = goal !== null && this.change?.id === goal.id && this.change.floor !== null
-    return release || (!changes && isLow(this.natural, this.world[this.rig.hips].elements[13]))
+    return release || (!changes && isLow(this.natural, this.hips.elements[13], FOOTING.CROUCH))
   }
 
   /** Whether a change goes by without a step: through the air, or from her knees to her heels. */
@@ -358,11 +370,12 @@ export class Footing {
     const { natural, unit } = this
     const { first, last } = this.ends(goal)
     if (!first) return false
+    const [fromLow, toLow] = [isLow(natural, first.pelvis), isLow(natural, last.pelvis)]
+    // A lifted foot would press its knee into the floor.
+    if (fromLow && toLow) return !goal.ground
     const aloft = ({ feet }: PoseReading) =>
       SIDES.every((side) => footFloor(natural, side, feet[side]) > FOOTING.CONTACT * unit)
-    if (aloft(first) || aloft(last)) return !isLow(natural, first.pelvis) && !isLow(natural, last.pelvis)
-    // A lifted foot would press its knee into the floor.
-    return !goal.ground && isLow(natural, first.pelvis) && isLow(natural, last.pelvis)
+    return !fromLow && !toLow && (aloft(first) || aloft(last))
   }
 
   private handedBack(): boolean {
@@ -373,10 +386,13 @@ export class Footing {
     return settled && !this.plan && this.lowering.x <= LEVEL * this.unit
   }
 
+  /** Whether both feet are where the source has them, or so near that nobody sees them get there in the air. */
   private joined(): boolean {
     return SIDES.every((side) => {
-      const { hold } = this.feet[side]
-      return hold.mode === 'follow' && hold.k === 1
+      const foot = this.feet[side]
+      const { hold, src } = foot
+      if (hold.mode === 'follow' && hold.k === 1) return true
+      return hold.mode !== 'step' && flat(standing(foot), src) < FOOTING.SETTLE * this.unit
     })
   }
 
@@ -432,6 +448,9 @@ function draw(foot: FootState, t: number): Ankle {
   if (hold.mode === 'carried') return drawCarried(foot, hold, t)
   return src
 }
+
+/** Whether she stands on a foot, so that it may not slide. */
+const bears = ({ hold }: FootState): boolean => hold.mode === 'pin' || hold.mode === 'carried'
 
 /** Whether the source's own leg serves: the foot is drawn where the source had it before it was set on the floor. */
 function isDrawnAsGiven({ src, dy, turned, drawn }: FootState): boolean {

@@ -5,8 +5,8 @@ import { type Frames, parts } from '../../options/frames'
 import { mapTorso } from '../torso-rig'
 import { KickFeet, kickClip } from './kick-feet'
 import { solveLeg, worldOf } from './leg-solver'
-import { framesFrom } from './legs'
 import type { WalkingRig } from './measures'
+import { PoseDraft } from './pose-draft'
 
 const model = boneModel()
 const bones = posedBones(model)
@@ -28,12 +28,13 @@ const HINGE = TOES.clone().cross(SHIN).normalize()
 /** The rest pose with one bone turned about its own joint, degrees about an axis of the armature. */
 function turned(name: string, axis: Vector3, degrees: number): Frames {
   const i = index(name)
-  const world = worldOf(rig, rest)
+  const draft = new PoseDraft(rig).take(rest)
+  draft.touch({ thigh: [], shin: [], foot: [i] })
+  const { world } = draft
   const at = new Vector3().setFromMatrixPosition(world[i])
   const turn = new Matrix4().makeRotationAxis(axis, (degrees * Math.PI) / 180)
-  const before = new Map([[i, world[i].clone()]])
   world[i].setPosition(0, 0, 0).premultiply(turn).setPosition(at)
-  return framesFrom(rig, rest, world, before)
+  return draft.frames()
 }
 
 /** Her left foot against its shin: about it, and how far the toes point down it. Degrees. */
@@ -84,12 +85,10 @@ it('lets toes bend a little in the shoe, and never sideways', () => {
 })
 
 it('keeps a raised foot off the shin she stands on', () => {
-  const world = worldOf(rig, rest)
-  const before = new Map(
-    [...rig.legs.l.thigh, ...rig.legs.l.shin, ...rig.legs.l.foot].map((i) => [i, world[i].clone()]),
-  )
-  solveLeg(world, rig.legs.l, new Vector3(-0.03, 0.3, 0.02), FORWARD)
-  const close = framesFrom(rig, rest, world, before)
+  const draft = new PoseDraft(rig).take(rest)
+  draft.touch(rig.legs.l)
+  solveLeg(draft.world, rig.legs.l, new Vector3(-0.03, 0.3, 0.02), FORWARD)
+  const close = draft.frames()
   const beside = (frames: Frames) => place(frames, 'foot.l').x - place(frames, 'foot.r').x
   expect(beside(close)).toBeCloseTo(0.035, 3)
   expect(beside(feet.apply(close))).toBeGreaterThan(0.085)

@@ -4,8 +4,8 @@ import type { BoneRecord, Frames } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { LegBones } from '../torso-rig'
 import { kneeSide, moveAbout, solveLeg, worldOf } from './leg-solver'
-import { framesFrom } from './legs'
 import { lengthsOf, other, turnOf, type WalkingRig } from './measures'
+import { PoseDraft } from './pose-draft'
 
 const KICKS: ReadonlySet<string> = new Set([
   'flying-fist-kick',
@@ -66,13 +66,15 @@ export class KickFeet {
   /** How every bone is turned in the natural stance. */
   private readonly rest: readonly Quaternion[]
   private readonly forward: Vector3
+  private readonly draft: PoseDraft
 
   private constructor(
-    private readonly rig: WalkingRig,
+    rig: WalkingRig,
     private readonly legs: Sides<KickLeg>,
     stance: readonly Matrix4[],
   ) {
     this.rest = stance.map((matrix) => turnOf(matrix, new Quaternion()))
+    this.draft = new PoseDraft(rig)
     this.forward = toLeft(stance, legs).cross(UP).normalize()
   }
 
@@ -84,19 +86,16 @@ export class KickFeet {
   }
 
   apply(frames: Frames): Frames {
-    const world = worldOf(this.rig, frames)
-    const before = new Map<number, Matrix4>()
-    for (const side of SIDES) {
-      const { thigh, shin, foot } = this.legs[side]
-      for (const i of [...thigh, ...shin, ...foot]) before.set(i, world[i].clone())
-    }
+    const draft = this.draft.take(frames)
+    const { world } = draft
+    for (const side of SIDES) draft.touch(this.legs[side])
     // Clearing the shin turns the foot with the leg, so the limits of the ankle have the last word.
     for (let pass = 0; pass < 2; pass++) {
       for (const side of SIDES) this.align(world, this.legs[side])
       for (const side of SIDES) this.clear(world, side)
     }
     for (const side of SIDES) this.align(world, this.legs[side])
-    return framesFrom(this.rig, frames, world, before)
+    return draft.frames()
   }
 
   /** Brings a foot within what its ankle can do, and its toes within the shoe. */

@@ -1,85 +1,143 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { JointInertia, type Tuning } from '../../hands/joint-inertia'
-import type { Frames } from '../../options/frames'
-import { SIDES, type Sides } from '../../renderer/rig/sides'
-import type { LegBones, TorsoRig } from '../torso-rig'
-import { moveAbout } from './leg-solver'
-import { framesFrom } from './legs'
-import { perSide, turnOf } from './measures'
+import { type Leg, lowestEdge } from './foot-reading'
+import { kneeSide, moveAbout, solveLeg } from './leg-solver'
+import { turnOf } from './measures'
+import type { PoseDraft } from './pose-draft'
 
 const SETTLING: Tuning = Object.freeze({ omega: 9, zeta: 1 })
 
-/** The whole turns of a leg's segments in space. */
-interface LegTurns {
-  readonly thigh: JointInertia
-  readonly shin: JointInertia
-  readonly foot: JointInertia
+/**
+ * How fast placing her feet may turn a leg's part against its source, rad/s. What the source does by itself is its
+ * own: landing from a jump her knees give at once.
+ */
+const LEAP = Object.freeze({
+  /** Beyond twice the speed that it had, */
+  more: 6,
+  /** and at all. */
+  most: 9,
+})
+/** How a planted foot still gets to its place: from so near on (metres) no faster than this (m/s). */
+const UNSEEN = Object.freeze({ from: 0.04, pace: 0.12 })
+/** Where a straight leg bends. */
+const AHEAD = Object.freeze(new Vector3(0, 0, 1))
+
+/** Thigh, shin or foot. */
+interface Segment {
+  readonly bones: readonly number[]
+  /** The bone that turns as the whole segment does. */
+  readonly whole: number
+  readonly inertia: JointInertia
+  /** How its source has it, before her feet are placed. */
+  readonly source: Quaternion
+  /** From there to how it is given. */
+  readonly change: Quaternion
+  /** How fast that changes, rad/s. */
+  pace: number
+  /** From how it is given to how it is shown. */
+  readonly offset: Quaternion
 }
 
+const ankle = new Vector3()
+const shown = new Vector3()
 const joint = new Vector3()
 const place = new Vector3()
+const along = new Vector3()
 const turn = new Quaternion()
+const before = new Quaternion()
 const move = new Matrix4()
 
 /**
- * Carries her legs over a switch of what drives them: each goes on as it was last seen to move, and settles onto
- * its new way. Without a step in that way she is shown exactly what she is given.
+ * Carries a leg over a switch of what drives it: it goes on as it was last seen to move, and settles onto its new
+ * way. Without a step in that way it is shown exactly as it is given.
  */
 export class LegInertia {
-  private readonly turns: Sides<LegTurns> = perSide(() => ({
-    thigh: new JointInertia(),
-    shin: new JointInertia(),
-    foot: new JointInertia(),
-  }))
+  private readonly segments: readonly Segment[]
+  /** From the ankle's place to where it is shown, metres. */
+  private readonly off = new Vector3()
 
-  /** Forgets how she moved: the next frame shows as it is. */
+  constructor(private readonly leg: Leg) {
+    const { thigh, shin, foot } = leg
+    this.segments = [segmentOf(thigh, thigh.at(-1)!), segmentOf(shin, shin[0]), segmentOf(foot, foot[0])]
+  }
+
+  /** Forgets how it moved: the next frame shows as it is. */
   reset(): void {
-    for (const side of SIDES) for (const inertia of Object.values(this.turns[side])) inertia.reset()
+    for (const { inertia } of this.segments) inertia.reset()
+    this.off.set(0, 0, 0)
   }
 
-  /** Whether a leg still settles. */
+  /** Whether it still settles. */
   moving(): boolean {
-    return SIDES.some((side) => Object.values(this.turns[side]).some((inertia) => inertia.active()))
+    return this.segments.some(isActive) || this.off.lengthSq() > 0
   }
 
-  /**
-   * The frames to show in place of these, `dt` seconds after the last ones. `world` holds their matrices and is
-   * changed with them.
-   */
-  apply(
-    rig: TorsoRig,
-    legs: Sides<LegBones>,
-    frames: Frames,
-    world: readonly Matrix4[],
-    dt: number,
-    switched: boolean,
-  ): Frames {
-    const before = new Map<number, Matrix4>()
-    for (const side of SIDES) {
-      const { thigh, shin, foot } = legs[side]
-      const turns = this.turns[side]
-      const segments = [
-        { bones: thigh, whole: thigh.at(-1)!, inertia: turns.thigh },
-        { bones: shin, whole: shin[0], inertia: turns.shin },
-        { bones: foot, whole: foot[0], inertia: turns.foot },
-      ]
-      const offsets = segments.map(({ whole, inertia }) => {
-        turnOf(world[whole], turn)
-        const shown = inertia.step(turn, dt, switched, SETTLING)
-        return shown.clone().multiply(turn.invert())
-      })
-      if (!Object.values(turns).some((inertia) => inertia.active())) continue
-      for (const i of [...thigh, ...shin, ...foot]) before.set(i, world[i].clone())
-      place.setFromMatrixPosition(world[thigh[0]])
-      segments.forEach(({ bones }, k) => {
-        joint.setFromMatrixPosition(before.get(bones[0])!)
-        const next = segments[k + 1]
-        const end = next && new Vector3().setFromMatrixPosition(world[next.bones[0]]).sub(joint)
-        moveAbout(joint, place, move.makeRotationFromQuaternion(offsets[k]))
-        for (const i of bones) world[i].premultiply(move)
-        if (end) place.add(end.applyQuaternion(offsets[k]))
-      })
+  /** Remembers how the source has the leg. */
+  read({ world }: PoseDraft): void {
+    for (const { whole, source } of this.segments) turnOf(world[whole], source)
+  }
+
+  /** Takes a pose `dt` seconds after the last one. `planted`: the foot bears her. */
+  apply(draft: PoseDraft, dt: number, switched: boolean, planted: boolean): void {
+    const { leg, off, segments } = this
+    const { world } = draft
+    const leaps = switched || this.leaps(world, dt)
+    for (const { whole, inertia, offset } of segments) {
+      turnOf(world[whole], turn)
+      offset.copy(inertia.step(turn, dt, leaps, SETTLING)).multiply(turn.invert())
     }
-    return before.size ? framesFrom(rig, frames, world, before) : frames
+    if (!planted && !segments.some(isActive)) off.set(0, 0, 0)
+    if (!this.moving()) return
+    draft.touch(leg)
+    ankle.setFromMatrixPosition(world[leg.foot[0]])
+    const lowest = Math.min(0, lowestEdge(world, leg))
+    swing(world, segments)
+    shown.setFromMatrixPosition(world[leg.foot[0]]).sub(ankle)
+    const sunk = Math.max(0, lowest - lowestEdge(world, leg))
+    const away = Math.hypot(shown.x, shown.z)
+    // The last bit that a planted foot is off, it makes up unseen.
+    if (planted && !leaps)
+      off.clampLength(0, Math.max(0, Math.min(off.length() - UNSEEN.pace * dt, Math.max(away, UNSEEN.from))))
+    else off.copy(shown).setY(0)
+    solveLeg(world, leg, ankle.add(off).setY(ankle.y + shown.y + sunk), kneeSide(world, leg) ?? AHEAD)
+  }
+
+  /** Whether placing her feet threw the leg out of its way. */
+  private leaps(world: readonly Matrix4[], dt: number): boolean {
+    let leaps = false
+    for (const segment of this.segments) {
+      const { whole, source, change } = segment
+      before.copy(change)
+      turnOf(world[whole], change).multiply(source.invert())
+      const pace = before.angleTo(change) / dt
+      leaps ||= pace > Math.min(2 * segment.pace + LEAP.more, LEAP.most)
+      segment.pace = pace
+    }
+    return leaps
+  }
+}
+
+const segmentOf = (bones: readonly number[], whole: number): Segment => ({
+  bones,
+  whole,
+  inertia: new JointInertia(false),
+  source: new Quaternion(),
+  change: new Quaternion(),
+  pace: 0,
+  offset: new Quaternion(),
+})
+
+const isActive = ({ inertia }: Segment): boolean => inertia.active()
+
+/** Turns a leg's segments by their offsets, each from where the one above it ends. */
+function swing(world: readonly Matrix4[], segments: readonly Segment[]): void {
+  place.setFromMatrixPosition(world[segments[0].bones[0]])
+  for (const [k, { bones, offset }] of segments.entries()) {
+    joint.setFromMatrixPosition(world[bones[0]])
+    const next = segments[k + 1]
+    if (next) along.setFromMatrixPosition(world[next.bones[0]]).sub(joint).applyQuaternion(offset)
+    moveAbout(joint, place, move.makeRotationFromQuaternion(offset))
+    for (const i of bones) world[i].premultiply(move)
+    place.add(along)
   }
 }

@@ -104,8 +104,8 @@ export function floorOf(natural: Natural, pelvis: number, feet: Sides<FootReadin
 }
 
 /** Whether hips at this height over the floor are too low for standing: she sits, kneels or lies. */
-export function isLow(natural: Natural, hips: number): boolean {
-  return hips - natural.ankle < FOOTING.SIT * (natural.hip - natural.ankle)
+export function isLow(natural: Natural, hips: number, share: number = FOOTING.SIT): boolean {
+  return hips - natural.ankle < share * (natural.hip - natural.ankle)
 }
 
 const place = new Vector3()

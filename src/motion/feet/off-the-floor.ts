@@ -1,10 +1,8 @@
-import { MathUtils, type Matrix4, Vector3 } from 'three'
-import type { Frames } from '../../options/frames'
-import { SIDES } from '../../renderer/rig/sides'
+import { MathUtils, Vector3 } from 'three'
 import type { LimbBones } from '../torso-rig'
 import type { Footing } from './footing'
 import { kneeSide, solveLeg } from './leg-solver'
-import { framesFrom, lift, raiseWorld } from './legs'
+import type { PoseDraft } from './pose-draft'
 
 /** How low a joint's middle may be over the floor, metres. */
 const LOWEST = Object.freeze({
@@ -26,33 +24,60 @@ const end = new Vector3()
 
 /**
  * Keeps her out of the floor, whatever moves her: she rises over a knee or an elbow, and an arm or a leg bends
- * until its hand or foot lies on it. The frames themselves where nothing is in it. `world` holds their matrices and
- * is changed with them. `dt` in seconds.
+ * until its hand or foot lies on it. `dt` in seconds.
  */
-export function offTheFloor(footing: Footing, source: Frames, world: readonly Matrix4[], dt: number): Frames {
-  const { rig, legs, unit } = footing
-  const height = ({ shin }: LimbBones) => world[shin[0]].elements[13]
-  const { rise } = footing
-  rise.want = Math.max(
-    0,
-    ...SIDES.map((side) => LOWEST.knee * unit - height(legs[side])),
-    ...rig.reaches.map((arm) => LOWEST.elbow - height(arm)),
-  )
+export function offTheFloor({ draft, legs, rig, rise, unit }: Footing, dt: number): void {
+  const { world } = draft
+  const under = ({ shin }: LimbBones, lowest: number) => lowest - world[shin[0]].elements[13]
+  rise.want = Math.max(0, under(legs.l, LOWEST.knee * unit), under(legs.r, LOWEST.knee * unit))
+  for (const arm of rig.reaches) rise.want = Math.max(rise.want, under(arm, LOWEST.elbow))
   const most = dt > 0 ? RISE * unit * dt : Number.POSITIVE_INFINITY
   rise.x = MathUtils.clamp(rise.want, rise.x - most, rise.x + most)
-  const frames = rise.x > 0 ? lift(footing, source, rise.x) : source
-  if (rise.x > 0) raiseWorld(world, rise.x)
+  if (rise.x > 0) draft.move(0, rise.x, 0)
 
-  const before = new Map<number, Matrix4>()
-  for (const limb of [legs.l, legs.r, ...rig.reaches]) {
-    const { thigh, shin, foot } = limb
+  // Where that is too slow, the limb turns about its ends instead.
+  turnUp(draft, legs.l, LOWEST.knee * unit)
+  turnUp(draft, legs.r, LOWEST.knee * unit)
+  for (const arm of rig.reaches) turnUp(draft, arm, LOWEST.elbow)
+
+  const layDown = (limb: LimbBones) => {
     let lowest = Number.POSITIVE_INFINITY
-    for (const i of foot) lowest = Math.min(lowest, world[i].elements[13])
-    if (lowest >= LOWEST.end) continue
-    for (const i of [...thigh, ...shin, ...foot]) before.set(i, world[i].clone())
-    end.setFromMatrixPosition(world[foot[0]])
+    for (const i of limb.foot) lowest = Math.min(lowest, world[i].elements[13])
+    if (lowest >= LOWEST.end) return
+    draft.touch(limb)
+    end.setFromMatrixPosition(world[limb.foot[0]])
     end.y += LOWEST.end - lowest
     solveLeg(world, limb, end, kneeSide(world, limb) ?? AHEAD)
   }
-  return before.size ? framesFrom(rig, frames, world, before) : frames
+  layDown(legs.l)
+  layDown(legs.r)
+  for (const arm of rig.reaches) layDown(arm)
+}
+
+const top = new Vector3()
+const bottom = new Vector3()
+const middle = new Vector3()
+const axis = new Vector3()
+const up = new Vector3()
+const aside = new Vector3()
+
+/** Turns a limb about the line between its ends until its middle joint is so high, or as high as it gets. Metres. */
+function turnUp(draft: PoseDraft, limb: LimbBones, lowest: number): void {
+  const { world } = draft
+  middle.setFromMatrixPosition(world[limb.shin[0]])
+  if (middle.y >= lowest) return
+  top.setFromMatrixPosition(world[limb.thigh[0]])
+  bottom.setFromMatrixPosition(world[limb.foot[0]])
+  axis.subVectors(bottom, top).normalize()
+  middle.sub(top)
+  const along = middle.dot(axis)
+  middle.addScaledVector(axis, -along)
+  up.set(0, 1, 0).addScaledVector(axis, -axis.y).normalize()
+  const highest = middle.length() * up.y
+  if (highest < 1e-6) return
+  const share = MathUtils.clamp((lowest - top.y - along * axis.y) / highest, -1, 1)
+  aside.copy(middle).addScaledVector(up, -middle.dot(up)).normalize()
+  up.multiplyScalar(share).addScaledVector(aside, Math.sqrt(1 - share * share))
+  draft.touch(limb)
+  solveLeg(world, limb, bottom, up)
 }

@@ -42,8 +42,9 @@ const hip = new Vector3()
  * Moves the lowering one frame on. Feet that even the lowered pelvis can't reach are raised off the
  * floor by what is missing. `dt` is in seconds; 0 puts her at once where her legs reach.
  */
-export function lowerPelvis(footing: Footing, world: readonly Matrix4[], t: number, dt: number): void {
+export function lowerPelvis(footing: Footing, t: number, dt: number): void {
   const { feet, lowering, unit, plan } = footing
+  const { world } = footing.draft
   const most = FOOTING.MAX_LOWER * unit
   let soft = 0
   let hard = 0

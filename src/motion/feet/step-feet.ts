@@ -4,7 +4,7 @@ import { SIDES } from '../../renderer/rig/sides'
 import { flat, type Spot, turnAbout } from './foot-reading'
 import type { Following, FootState, Planted, Stepping } from './foot-state'
 import type { Footing } from './footing'
-import { other, perSide } from './measures'
+import { isLow, other, perSide } from './measures'
 import { ankleFor, drift, pinCarried, pinOf, repin, standing } from './pins'
 import type { StepPlan } from './plan'
 import { ARRIVED, drawFollow, elapsed, follow, goalOf, stepLift, stepSeconds, unspent } from './step'
@@ -87,7 +87,7 @@ function advanceFollow(footing: Footing, foot: FootState, swing: Following, t: n
 
 /** Takes the next steps of a change of pose. */
 function carryOut(footing: Footing, plan: StepPlan, t: number): void {
-  const { feet, unit } = footing
+  const { draft, feet, natural, rig, unit } = footing
   for (const side of plan.carried)
     if (feet[side].hold.mode === 'pin') feet[side].hold = { mode: 'carried', hand: null, settled: 1 }
 
@@ -100,10 +100,11 @@ function carryOut(footing: Footing, plan: StepPlan, t: number): void {
     }
   }
 
+  const stands = !isLow(natural, draft.world[rig.hips].elements[13])
   for (const side of plan.air) {
     const foot = feet[side]
     const lifted = !foot.on || foot.lift > CLEAR.joins * unit
-    const waits = moving(feet[other(side)], unit) || plan.queue[0]?.side === other(side)
+    const waits = stands && (moving(feet[other(side)], unit) || plan.queue[0]?.side === other(side))
     if (foot.hold.mode !== 'pin' || !lifted || waits) continue
     follow(foot, standing(foot), t, { drop: foot.lift })
   }

@@ -41,6 +41,8 @@ export const FOOTING = Object.freeze({
   WIDE: 0.196,
   /** Hips lower than this share of Natural's height over her ankles: she isn't standing. */
   SIT: 0.75,
+  /** On the way through a clip she may get down to this share and still be on her feet. */
+  CROUCH: 0.6,
   /** The leg that all lengths were tuned on, hip to ankle. Metres. */
   LEG: 0.87,
   /** A foot this near to where a releasing source has it is eased there without a step. Metres, scaled. */

@@ -1,6 +1,4 @@
-import type { Matrix4 } from 'three'
 import { smoothstep } from '../../options/easing'
-import type { Frames } from '../../options/frames'
 import type { FootReading } from './foot-reading'
 import type { Footing, WalkIn } from './footing'
 import { poseLegs } from './legs'
@@ -8,22 +6,17 @@ import { FOOTING } from './tuning'
 
 /**
  * Lifts the foot of a walk's first step while the walk fades in: mixed with a stance, its step would
- * scrape over the floor. The frames themselves where the walk lifts it high enough.
+ * scrape over the floor.
  */
-export function liftFirstStep(
-  footing: Footing,
-  frames: Frames,
-  world: readonly Matrix4[],
-  { swing, ms }: WalkIn,
-): Frames {
+export function liftFirstStep(footing: Footing, { swing, ms }: WalkIn): void {
   const foot = footing.feet[swing]
   const { src } = foot
   if (footing.keyChanged || !footing.walkFloor) footing.walkFloor = src
   const risen = heightOver(src, footing.walkFloor)
   const wanted = clearance(ms / 1000) * footing.unit
-  if (wanted <= risen + 1e-6) return frames
+  if (wanted <= risen + 1e-6) return
   foot.drawn = { ...src, y: src.y + wanted - risen }
-  return poseLegs(footing, frames, world, [swing], 0)
+  poseLegs(footing, [swing])
 }
 
 /** For legs of the usual length, metres. `t` in seconds since the fade began. */
