@@ -52,7 +52,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
     {
       mouthSmileLeft: 1.8,
       mouthSmileRight: -0.7,
-      eyeBlinkLeft: 0.8,
+      eyeBlinkLeft: 1.25,
       earFlickRight: 0.7,
       ...glance({ left: 1.4, up: -0.3 }),
     },

@@ -437,8 +437,8 @@ export const DISCO: Clip = {
   },
 }
 
-/** Forelegs stiff down her sides. */
-const FLIPPERS = bothPaws(paw(5, 11.5, -9, 90, 80))
+/** Forelegs stiff down her sides, paws bent outwards as if they lay on the air. */
+const FLIPPERS = bothPaws({ ...paw(5, 11, -8.5, 0, 90), turn: 80 })
 
 export const PENGUIN: Clip = {
   id: 'penguin-walk',

@@ -19,8 +19,8 @@ export const WALKING: Clip = {
     gait: {
       period: WALK.period,
       stance: 0.6,
-      lift: 5,
-      flick: 48,
+      lift: 4.2,
+      flick: 32,
       // Each hind paw is followed by the forepaw of its side.
       lands: { hindL: 0, foreL: 0.25, hindR: 0.5, foreR: 0.75 },
     },
@@ -62,8 +62,8 @@ export const RUNNING: Clip = {
     gait: {
       period: RUN.period,
       stance: 0.32,
-      lift: 7,
-      flick: 62,
+      lift: 5.2,
+      flick: 45,
       lands: { hindL: 0, hindR: 0.1, foreL: 0.48, foreR: 0.58 },
     },
     layers: [

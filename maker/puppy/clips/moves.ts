@@ -79,7 +79,8 @@ export function aside(
     gait: {
       period: 0.3,
       stance: 0.5,
-      lift: 2.4,
+      lift: 1.8,
+      flick: 6,
       lands: { foreL: 0, hindR: 0.05, foreR: 0.5, hindL: 0.55 },
     },
     layers: turned.map((layer) => (time) => scaled(layer(time), share(time))),
@@ -115,7 +116,9 @@ export function across(
     gait: {
       period: 0.3,
       stance: 0.5,
-      lift: 2,
+      // Low and flat: in a crouch her short hind legs would fold inside out.
+      lift: 1.5,
+      flick: 6,
       lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
       from: there[0] - 0.05,
       to: back[1] + 0.1,

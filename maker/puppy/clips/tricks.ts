@@ -77,6 +77,7 @@ export const CHASE_TAIL: Clip = {
       period: 0.2,
       stance: 0.42,
       lift: 1.8,
+      flick: 10,
       lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
       from: CHASE.from,
       to: CHASE.to,
@@ -206,7 +207,8 @@ export const ROLL_OVER: Clip = {
     gait: {
       period: 0.3,
       stance: 0.5,
-      lift: 2,
+      lift: 1.5,
+      flick: 6,
       lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
     },
     poses: [
@@ -321,8 +323,8 @@ export const SHAKE_OFF: Clip = {
       shake('head', 44, 0.2, 1.75),
       shake('spine', 34, 0.4, 2.05),
       shake('body', 18, 0.65, 2.3),
-      during(swing('earL', 'tilt', 55, 6.5, 0.45), 0.3, 1.9, 0.3),
-      during(swing('earR', 'tilt', 55, 6.5, 0.45), 0.3, 1.9, 0.3),
+      during(swing('earL', 'tilt', 30, 6.5, 0.45), 0.3, 1.9, 0.3),
+      during(swing('earR', 'tilt', 30, 6.5, 0.45), 0.3, 1.9, 0.3),
       during(swing('tail', 'turn', 50, 6.5, 1.2), 1, 2.5, 0.3),
     ],
   },

@@ -9,7 +9,7 @@ const NAME = 'floor_shade'
 const LOW = 0.07
 const HIGH = 0.2
 /** The shade grows with what she lays on the floor, and shrinks no further than this. */
-const SMALLEST = 0.45
+const SMALLEST = 0.3
 
 interface Limb {
   readonly joint: Bone
