@@ -1,16 +1,18 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
-import type { Doing, Sight } from './cover-page'
+import type { Sight } from './cover-page'
+import type { Doing } from './performer'
 import { pictureBytes, withViewer } from './viewer'
 
 const HELP = `Looks for skin, and for clothes under other clothes, that come through what covers them while she stands.
 Draws her in every outfit, stance, pose, clip and talking gesture, from the front, a side and the back, with what
-should be covered in magenta, and so is the inside of her skin, which shows where she is hollow. Lists where most of
-it shows; the worst are kept as pictures.
+should be covered in magenta, and so is the inside of her skin, which shows where she is hollow. What is rightly seen
+under a lifted skirt or in an open coat isn't counted; it is dark magenta in the pictures. Lists where most of it
+shows, keeps the worst as pictures, and fails if there is any.
 
   tsx maker/cover.ts [what she does...] [--character character/sarah] [--outfit NAME,...] [--out dist/cover]
-                     [--samples 3] [--views 0,90,180] [--height 420] [--worst 24] [--least 12]`
+                     [--samples 3] [--views 0,90,180] [--height 420] [--worst 24] [--least 1]`
 
 const { values, positionals } = parseArgs({
   allowPositionals: true,
@@ -26,7 +28,7 @@ const { values, positionals } = parseArgs({
     height: { type: 'string', default: '420' },
     worst: { type: 'string', default: '24' },
     /** Pixels from which on a picture is kept. */
-    least: { type: 'string', default: '12' },
+    least: { type: 'string', default: '1' },
   },
 })
 
@@ -48,12 +50,14 @@ async function run(): Promise<void> {
   const found = (await Promise.all(outfits.map(lookAt))).flat()
   const worst = found.toSorted((a, b) => b.bare - a.bare).slice(0, Number(values.worst))
   for (const { outfit, doing, time, view, bare, picture } of worst) {
+    if (!bare) break
     const name = `${outfit} ${doing} ${time.toFixed(1)}s ${view}°`
     console.log(`${String(bare).padStart(6)}  ${name}`)
     if (picture) await writeFile(join(values.out, `${name}.png`), pictureBytes(picture))
   }
   const total = found.reduce((sum, { bare }) => sum + bare, 0)
   console.log(`${total} pixels on ${found.length} pictures; the worst are in ${values.out}`)
+  if (total > 0) process.exitCode = 1
 }
 
 /** All that she does in one outfit, in a browser of its own: with one a core it takes some minutes. */

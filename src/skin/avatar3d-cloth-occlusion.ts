@@ -27,6 +27,8 @@ type Host = Pick<Avatar3D, 'characterId' | 'model' | 'scene' | 'camera' | 'rende
 
 interface Cover {
   readonly mesh: Mesh
+  /** How far before it something still pokes through, metres. */
+  readonly depth: number
   /** 0 is the outermost garment. */
   readonly place: number
 }
@@ -67,12 +69,13 @@ export class AvatarClothOcclusion implements DrawLayer {
   /** Whether there is a mask for what lies under so many garments at least; her skin lies under all of them. */
   private readonly enabled: readonly IUniform<boolean>[]
   private readonly texture: IUniform<Texture | null> = { value: null }
+  private readonly depth: IUniform<number> = { value: 0 }
   /** Red holds metres from the camera, 0 where there is no cloth. */
   private readonly target: WebGLRenderTarget | null = null
 
   constructor(private readonly avatar: Host) {
     const cover = CLOTH_COVERS.get(avatar.characterId)
-    this.enabled = Array.from({ length: (cover?.garments.length ?? 0) + 1 }, () => ({ value: false }))
+    this.enabled = Array.from({ length: (cover?.garments.size ?? 0) + 1 }, () => ({ value: false }))
     if (!cover || !avatar.renderer.extensions.has('EXT_color_buffer_float')) return
     this.target = new WebGLRenderTarget(1, 1, {
       format: RedFormat,
@@ -88,7 +91,11 @@ export class AvatarClothOcclusion implements DrawLayer {
     const scale = clamp(this.avatar.renderProfile.clothPass, 0, 1)
     if (!this.target || !scale) return
     let outermost = Number.POSITIVE_INFINITY
-    for (const { mesh, place } of this.garments) if (place < outermost && isDrawn(mesh)) outermost = place
+    for (const { mesh, place, depth } of this.garments) {
+      if (place >= outermost || !isDrawn(mesh)) continue
+      outermost = place
+      this.depth.value = depth
+    }
     if (outermost === Number.POSITIVE_INFINITY) return
     this.avatar.renderer.getDrawingBufferSize(size).multiplyScalar(scale).round().max(ONE_PIXEL)
     this.target.setSize(size.x, size.y)
@@ -108,14 +115,16 @@ export class AvatarClothOcclusion implements DrawLayer {
   private bind(node: Object3D, cover: ClothCover): void {
     const isUnderlayer = Boolean(node.userData.avatarBodyFittedUnderlayer)
     const materials = materialsOf(node)
-    const own = cover.garments.indexOf(nameOf(node))
-    if (materials.length && own >= 0) this.garments.push({ mesh: node as Mesh, place: own })
+    const name = nameOf(node)
+    const own = [...cover.garments.keys()].indexOf(name)
+    if (materials.length && own >= 0)
+      this.garments.push({ mesh: node as Mesh, depth: cover.garments.get(name)!, place: own })
     // Under a coat a dress is hidden down to its hem, which lies on her shoes when she sits on her heels.
     const area = own < 0 ? cover : { ...cover, from: 0 }
     const enabled = own < 0 ? this.enabled.at(-1)! : this.enabled[own]
     for (const material of materials) {
       if (!cover.hidden.includes(material.name)) continue
-      const depth = isUnderlayer ? UNDERLAYER_DEPTH : cover.depth
+      const depth = isUnderlayer ? { value: UNDERLAYER_DEPTH } : this.depth
       setHook(material, 'cloth-occlusion', clothOcclusionHook(area, depth, enabled, this.texture))
     }
   }

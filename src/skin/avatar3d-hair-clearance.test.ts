@@ -21,7 +21,7 @@ const behind = new Vector3(0, 1.2, -0.12)
 const nestled = new Vector3(0, 1.2, -SURFACE + 0.01)
 const before = new Vector3(0, 1.2, 0.12)
 const beside = new Vector3(0.2, 1.2, -0.12)
-const above = new Vector3(0, 1.52, -0.12)
+const above = new Vector3(0, 1.57, -0.12)
 const LOCKS = [behind, nestled, before, beside, above]
 
 it.each([0, 1])('keeps each lock on its side of her torso, turned by %s', (turn) => {

@@ -111,7 +111,7 @@ export function clearanceHook({
   const touched = 'avatarClothTouch( point, vertex )'
   return {
     name: 'Cloth contact',
-    key: `${hasThighs ? 'cloth-legs-v4' : 'cloth-contact-v2'}${floor ? '-floor-v2' : ''}`,
+    key: `${hasThighs ? 'cloth-legs-v5' : 'cloth-contact-v2'}${floor ? '-floor-v2' : ''}`,
     uniforms,
     vertex: [
       [

@@ -1,24 +1,28 @@
 /** Which garments of a character hide the skin that pokes through them, and where. Metres, in her rest pose. */
 export interface ClothCover {
-  /** Source names of the meshes, from the outermost in: the outermost that is worn hides what is under it. */
-  readonly garments: readonly string[]
+  /**
+   * Source names of the meshes, from the outermost in: the outermost that is worn hides what is under it. With each,
+   * how far before the cloth something still counts as poking through.
+   */
+  readonly garments: ReadonlyMap<string, number>
   /** Names of the materials that must not show through them: also trousers under a coat. */
   readonly hidden: readonly string[]
   /** Farther from her middle nothing is hidden: her arms and hands may be in front of anything. */
   readonly halfWidth: number
   readonly from: number
   readonly to: number
-  /** How far before the cloth it still counts as poking through. */
-  readonly depth: number
 }
 
+/** A hand may rest on a stiff coat and stay; a skirt gives way to her thighs. */
+const WOOL = 0.025
+const SKIRT = 0.035
+
 const COAT: ClothCover = {
-  garments: ['Coat'],
+  garments: new Map([['Coat', WOOL]]),
   hidden: ['Jeans', 'Jeans Seams', 'Skin'],
   halfWidth: 0.24,
   from: 0.8,
   to: 1.48,
-  depth: 0.025,
 }
 
 export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
@@ -28,24 +32,28 @@ export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
     'sarah',
     {
       // Not her brief: as tight as it is, it would eat into her thighs when she sits.
-      garments: ['Fem-A_Top_Ac_ChnCt', 'Fem-A_Whl_Ac_VDress'],
+      garments: new Map([
+        ['Fem-A_Top_Ac_ChnCt', WOOL],
+        ['Fem-A_Whl_Ac_VDress', SKIRT],
+      ]),
       hidden: ['Top_Sara01A_M.001', 'Bot_Ac_BknBrzl', 'Whl_Ac_VDress', 'Bot_Ac_ChnPnts', 'Top_Ac_Tshtt'],
       halfWidth: 0.25,
       // Down to the hems: seated, her thighs and knees press against the skirt all along.
       from: 0.45,
       to: 1.13,
-      depth: 0.05,
     },
   ],
   [
     'iselda',
     {
-      garments: ['Short Skirt', 'Long Skirt'],
+      garments: new Map([
+        ['Short Skirt', SKIRT],
+        ['Long Skirt', SKIRT],
+      ]),
       hidden: ['skin'],
       halfWidth: 0.25,
       from: 0.5,
       to: 1.09,
-      depth: 0.035,
     },
   ],
 ])

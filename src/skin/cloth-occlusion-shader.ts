@@ -38,20 +38,20 @@ const CREASE = 0.006
 const number = (value: number): string => value.toFixed(5)
 
 /**
- * Leaves out what lies less than `depth` metres before the cloth at the same point of the picture, so that the
+ * Leaves out what lies less than `depth.value` metres before the cloth at the same point of the picture, so that the
  * cloth shows. Her hands are spared, and so is what is before the lining of a skirt. Where there is no cloth the mask is 0, which is before everything.
  */
 export function clothOcclusionHook(
   { halfWidth, from, to }: ClothCover,
-  depth: number,
+  depth: IUniform<number>,
   on: IUniform<boolean>,
   mask: IUniform<Texture | null>,
 ): MaterialHook {
   const varyings = 'varying vec3 avatarHideRest;\nvarying vec4 avatarHideAt;'
   return {
     name: 'Cloth occlusion',
-    key: `cloth-occlusion-v4:${from}:${depth}`,
-    uniforms: { avatarClothMaskOn: on, avatarClothMask: mask },
+    key: `cloth-occlusion-v5:${from}`,
+    uniforms: { avatarClothMaskOn: on, avatarClothMask: mask, avatarClothReach: depth },
     vertex: [
       [COMMON, `${COMMON}\n${varyings}`],
       [
@@ -67,6 +67,7 @@ avatarHideAt = vec4( gl_Position.xy, - mvPosition.z, gl_Position.w );`,
         `${COMMON}
 ${varyings}
 uniform bool avatarClothMaskOn;
+uniform float avatarClothReach;
 uniform sampler2D avatarClothMask;`,
       ],
       [
@@ -81,7 +82,7 @@ bool avatarMayHide = avatarClothMaskOn && gl_FrontFacing && abs( avatarHideRest.
 #ifdef AVATAR_KEEPS_HANDS
   avatarMayHide = avatarMayHide && avatarKeepSkin < ${KEPT};
 #endif
-if ( avatarMayHide && avatarClothAhead > 0.0 && avatarClothGap > ${number(-TOUCH)} && avatarClothGap < ${number(depth)} ) discard;`,
+if ( avatarMayHide && avatarClothAhead > 0.0 && avatarClothGap > ${number(-TOUCH)} && avatarClothGap < avatarClothReach ) discard;`,
       ],
     ],
   }

@@ -126,6 +126,23 @@ it('lets the skirt fall beside thighs that lift it, instead of standing out as a
   }
 })
 
+it('drops what reaches past her bent knees over them, and no farther than onto her shins', () => {
+  const { bones, lay } = legs({ ...SPEC, range: [-0.15, 1.5], hangs: [0.9, 0.92] })
+  const hem = [0.01, 0.4, 0.14] as const
+  const bend = (hip: number, knee: number) => {
+    for (const side of ['l', 'r']) {
+      bones.get(`hip.${side}`)!.rotation.x = -hip
+      bones.get(`knee.${side}`)!.rotation.x = knee
+    }
+    return lay(...hem)
+  }
+  const seated = bend(Math.PI / 2, Math.PI / 2)
+  expect(seated.y).toBeLessThan(HIP)
+  expect(seated.z).toBeGreaterThan(LENGTH + THICK / 2)
+  // With her legs stretched ahead it lies on along them.
+  expect(bend(Math.PI / 2, 0).y).toBeGreaterThan(HIP + THICK / 2)
+})
+
 it.each([undefined, [0.9, 0.92] as const])(
   'varies smoothly round the skirt, so that no column tears',
   (hangs) => {

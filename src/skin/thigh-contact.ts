@@ -1,6 +1,7 @@
 import { Matrix3, Matrix4, type Object3D, Quaternion, Vector3, Vector4 } from 'three'
 import { clamp, smoothstep } from '../options/easing'
 import type { LegSpec } from './clearance-config'
+import { KneeDrape } from './knee-drape'
 import { RestCarrier } from './rest-carrier'
 import type { ThighProfile } from './thigh-profile'
 
@@ -35,6 +36,7 @@ interface MovingThigh {
   readonly to: Matrix4
   /** Takes a way out of the resting thigh's space to the thigh's space now. */
   readonly turn: Matrix3
+  readonly knee: KneeDrape
 }
 
 const q = new Vector3()
@@ -76,11 +78,12 @@ export class ThighContact {
     fromModel: Matrix4,
     layers: number,
   ) {
-    const moving = ({ hip, frame }: ThighProfile['thighs'][0]): MovingThigh => ({
+    const moving = ({ hip, knee, frame, length }: ThighProfile['thighs'][0]): MovingThigh => ({
       carrier: new RestCarrier(hip, fromModel),
       from: frame.clone().invert(),
       to: frame.clone(),
       turn: new Matrix3(),
+      knee: new KneeDrape(knee, fromModel, frame, length),
     })
     this.thighs = [moving(profile.thighs[0]), moving(profile.thighs[1])]
     this.pelvis = new RestCarrier(pelvis, fromModel)
@@ -101,6 +104,7 @@ export class ThighContact {
       thigh.carrier.update(toModel)
       thigh.to.multiplyMatrices(thigh.carrier.matrix, this.profile.thighs[leg].frame)
       thigh.from.copy(thigh.to).invert()
+      thigh.knee.update(toModel, thigh.to, thigh.from)
     }
     if (this.spec.hangs) this.letHang()
     this.thighs.forEach(({ from, to, turn }, leg) => {
@@ -176,8 +180,10 @@ export class ThighContact {
         if (moved) point.copy(q).applyMatrix4(to)
       }
     }
-    if (this.spec.hangs)
+    if (this.spec.hangs) {
       for (let leg = 0; leg < 2; leg++) this.fall(leg, point, before, out.getComponent(leg), allowance)
+      this.drape(point, out)
+    }
     return point.lerp(before, allowance.w)
   }
 
@@ -202,6 +208,18 @@ export class ThighContact {
     const stands = Math.max(0, q.dot(side) - skin - allowance.getComponent(leg))
     const falls = stands * share * FALL.share * smoothstep((t - FALL.above) / (FALL.from - FALL.above))
     point.copy(q.addScaledVector(side, -falls).addScaledVector(down, falls)).applyMatrix4(to)
+  }
+
+  /** Over both knees, by how much a point's way out leads to the side of each. */
+  private drape(point: Vector3, out: Vector4): void {
+    way.set(0, 0, 0)
+    for (let leg = 0; leg < 2; leg++) {
+      const { from, to, knee } = this.thighs[leg]
+      const part = smoothstep(0.5 + (leg ? 1 : -1) * Math.sin(out.getComponent(leg)))
+      q.copy(point).applyMatrix4(from)
+      way.addScaledVector(knee.drape(q).applyMatrix4(to).sub(point), part)
+    }
+    point.add(way)
   }
 
   /** What it keeps off the skin: as much as at rest, at most its layer's margin. */

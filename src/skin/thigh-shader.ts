@@ -1,4 +1,5 @@
 import type { IUniform } from 'three'
+import { KNEE, SWELL } from './knee-drape'
 import { AHEAD, FALL, NEAR, SEARCH, SLACK, TAPER, type ThighContact } from './thigh-contact'
 
 const float = (value: number): string => value.toFixed(6)
@@ -139,6 +140,22 @@ vec3 avatarClothFall( const in int leg, const in vec3 point, const in vec3 free,
   float falls = stands * share * ${float(FALL.share)} * smoothstep( ${float(FALL.above)}, ${float(FALL.from)}, t );
   return ( avatarLegTo[ leg ] * vec4( local + falls * ( down - vec3( side, 0.0 ) ), 1.0 ) ).xyz;
 }
+uniform vec3 avatarClothKnees[ 2 ];
+vec3 avatarClothDrape( const in int leg, const in vec3 point ) {
+  vec3 local = ( avatarLegFrom[ leg ] * vec4( point, 1.0 ) ).xyz;
+  vec2 cap = avatarClothKnees[ leg ].xy;
+  float ahead = dot( local.xy, cap );
+  float past = local.z - avatarLegLength[ leg ];
+  float over = smoothstep( ${float(-KNEE.above)}, ${float(KNEE.over - KNEE.above)}, past );
+  float angle = avatarClothKnees[ leg ].z * over * smoothstep( ${float(-KNEE.behind)}, ${float(KNEE.ahead)}, ahead );
+  if ( angle <= 0.0 ) return point;
+  float c = cos( angle );
+  float s = sin( angle );
+  float lever = max( 0.0, ahead );
+  float swollen = lever * ( 1.0 + ${float(SWELL)} * angle * ( 1.0 - over ) );
+  vec3 moved = vec3( ( swollen * c - past * s - lever ) * cap, swollen * s + past * c - past );
+  return point + mat3( avatarLegTo[ leg ] ) * moved;
+}
 // Where the last point would hang if nothing were in its way.
 vec3 avatarClothFree;
 vec3 avatarClothTouch( const in vec3 skinned, const in vec3 vertex ) {
@@ -158,8 +175,12 @@ vec3 avatarClothTouch( const in vec3 skinned, const in vec3 vertex ) {
     vec3 laid = avatarLegStep( leg, local, way / size, avatarClothAllowance[ leg ], avatarClothWay[ leg + 2 ] );
     point = ( avatarLegTo[ leg ] * vec4( laid, 1.0 ) ).xyz;
   }
-  if ( avatarClothFalls > 0.0 )
+  if ( avatarClothFalls > 0.0 ) {
     for ( int leg = 0; leg < 2; leg ++ ) point = avatarClothFall( leg, point, from, avatarClothWay[ leg ] + beside );
+    float left = smoothstep( 0.0, 1.0, 0.5 - sin( avatarClothWay[ 0 ] + beside ) );
+    float right = smoothstep( 0.0, 1.0, 0.5 + sin( avatarClothWay[ 1 ] + beside ) );
+    point += left * ( avatarClothDrape( 0, point ) - point ) + right * ( avatarClothDrape( 1, point ) - point );
+  }
   return mix( point, from, avatarClothAllowance.w );
 }`
 
@@ -179,6 +200,7 @@ export function thighUniforms({
     avatarLegProfile: { value: profile.texture },
     avatarLegFrom: { value: thighs.map(({ from }) => from) },
     avatarLegTo: { value: thighs.map(({ to }) => to) },
+    avatarClothKnees: { value: thighs.map(({ knee }) => knee.bend) },
     avatarLegTurn: { value: thighs.map(({ turn }) => turn) },
     avatarClothFalls: { value: spec.hangs ? 1 : 0 },
     avatarClothHang: { value: hang },

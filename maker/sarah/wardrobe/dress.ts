@@ -12,11 +12,12 @@ import { bell, downArm, drape, neckline, shortSleeve, shoulderRoom, yoke } from 
 
 /** Where the skirt is gathered under the belt, metres. */
 const WAIST = 1.107
-const HEM = 0.49
+const HEM = 0.42
 
 /** Slim enough at the sides for the coat, and wider again below its hem. */
 const SKIRT = drape(
   [
+    [0.39, 0.24],
     [0.46, 0.232],
     [0.52, 0.225],
     [0.6, 0.211],
@@ -29,6 +30,7 @@ const SKIRT = drape(
     [1.15, 0.1245],
   ],
   [
+    [0.39, 0.17],
     [0.46, 0.168],
     [0.52, 0.166],
     [0.65, 0.157],
@@ -40,6 +42,7 @@ const SKIRT = drape(
     [1.15, 0.082],
   ],
   [
+    [0.39, -0.193],
     [0.46, -0.19],
     [0.52, -0.188],
     [0.65, -0.178],
@@ -53,7 +56,7 @@ const SKIRT = drape(
   2.05,
 )
 
-/** A dress of soft jersey: a close top with a V neck, a belted waist, a skirt in folds to the knee. */
+/** A dress of soft jersey: a close top with a V neck, a belted waist, a skirt in folds to below the knee: it still lies over her knees when she sits. */
 export function dress(body: BodyField): Garment {
   const [arms, over] = [shortSleeve(body.arm, 0.1), yoke(0.0055)]
   const field: Field = (x0, y, z) => {
@@ -71,7 +74,7 @@ export function dress(body: BodyField): Garment {
   return {
     field,
     box: [
-      [-0.36, 0.44, -0.24],
+      [-0.36, 0.37, -0.24],
       [0.36, 1.5, 0.22],
     ],
     cell: 0.0125,

@@ -5,10 +5,10 @@ import { SHORTS } from './dress'
 /** The skin under trousers, which the page leaves out. No higher: bending, she would be seen to be hollow. */
 const UNDER_TROUSERS: MaskBox = { min: [-0.24, 0.26, -0.3], max: [0.24, 1.03, 0.3] }
 
-/** What lies under the coat's sleeves and sides. Her neck and the open front stay. */
+/** What lies under the coat's sleeves and sides. Her neck and the open front stay, and her forearms: one looks up a sleeve. */
 const UNDER_COAT: readonly MaskBox[] = [
-  { min: [0.085, 0.98, -0.3], max: [0.6, 1.415, 0.3] },
-  { min: [-0.6, 0.98, -0.3], max: [-0.085, 1.415, 0.3] },
+  { min: [0.085, 1.1, -0.3], max: [0.6, 1.415, 0.3] },
+  { min: [-0.6, 1.1, -0.3], max: [-0.085, 1.415, 0.3] },
 ]
 
 /** The dress under the coat. The coat's hem and its open front may swing back and show the rest. */

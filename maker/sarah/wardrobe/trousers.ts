@@ -23,7 +23,7 @@ export function trousers(body: BodyField): Garment {
     const upper = y > knee[1]
     const cx = upper ? mix(hip[0] - 0.001, knee[0], thigh) : mix(knee[0], ankle[0] + 0.001, shin)
     const cz = upper ? mix(0.004, knee[2] + 0.001, thigh) : mix(knee[2] + 0.001, ankle[2] + 0.006, shin)
-    const radius = upper ? mix(0.08, 0.058, thigh ** 0.85) : mix(0.058, 0.046, shin ** 0.8)
+    const radius = upper ? mix(0.08, 0.058, thigh ** 0.85) : mix(0.058, 0.0525, shin ** 0.8)
     let leg = Math.hypot(x - cx, z - cz) - radius
     leg = smoothMin(leg, body.leg(x, y, z) - 0.004, 0.012)
     leg = smoothMax(smoothMax(leg, y - 0.985, 0.06), (0.003 - x) * 0.9, 0.009)
