@@ -2,7 +2,7 @@ import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
 import { hash } from '../forms/noise'
 import { add, cross, mix3, normalize, scale, type Vec3 } from '../forms/vec3'
 import type { Picture } from '../gltf/png'
-import type { FaceRings, LidPose } from './face-rings'
+import { type FaceRings, LID_OVERLAP, type LidPose } from './face-rings'
 import type { FaceShapes } from './face-shapes'
 import type { EyeShape, HeadField } from './head-field'
 import { type HeadPart, Sheets } from './head-part'
@@ -15,8 +15,22 @@ const BALL = { rings: 12, columns: 28 }
 /** `lift` keeps the ball's facets from showing through, millimetres. */
 const CORNEA = { rings: 7, columns: 24, lift: 0.3 }
 
+/**
+ * How far an eye sinks in while it shuts, millimetres: lids take the straight way down, which in the middle lies
+ * lower than the eye's round front.
+ */
+const SINK = 2.8
+
+/** An eye's shapes: it gives way to a lid that shuts. */
+function sinking(points: readonly number[], shapes: FaceShapes): HeadPart['shapes'] {
+  const moved = shapes.withLids(({ closed = 0 }) =>
+    Float64Array.from(points, (v, i) => (i % 3 === 2 ? v - SINK * closed : v)),
+  )
+  return new Map([...moved].filter(([, offsets]) => offsets.some((v) => v)))
+}
+
 /** One eyeball, on her left (1) or right (-1). Its iris is domed: a flat one can't be seen from the side. */
-export function eyeball(eye: EyeShape, side: 1 | -1): HeadPart {
+export function eyeball(eye: EyeShape, side: 1 | -1, shapes: FaceShapes): HeadPart {
   const sheets = new Sheets()
   const edge = Math.asin(eye.iris / eye.radius)
   const half = BALL.rings / 2
@@ -33,11 +47,11 @@ export function eyeball(eye: EyeShape, side: 1 | -1): HeadPart {
     }
   }
   sheets.sheet(BALL.rings + 1, BALL.columns, { closed: true, flip: true })
-  return { mesh: sheets.mesh, uvs: sheets.uvs }
+  return { mesh: sheets.mesh, uvs: sheets.uvs, shapes: sinking(sheets.points, shapes) }
 }
 
 /** The clear shell over the whole front of the eye, bulging over the iris. */
-export function cornea(eye: EyeShape, side: 1 | -1): HeadPart {
+export function cornea(eye: EyeShape, side: 1 | -1, shapes: FaceShapes): HeadPart {
   const sheets = new Sheets()
   for (let i = 0; i <= CORNEA.rings; i++) {
     const reach = eye.radius * 0.92 * (i / CORNEA.rings)
@@ -51,7 +65,7 @@ export function cornea(eye: EyeShape, side: 1 | -1): HeadPart {
     }
   }
   sheets.sheet(CORNEA.rings + 1, CORNEA.columns, { closed: true, flip: true })
-  return { mesh: sheets.mesh }
+  return { mesh: sheets.mesh, shapes: sinking(sheets.points, shapes) }
 }
 
 function corneaHeight(eye: EyeShape, reach: number): number {
@@ -111,7 +125,10 @@ export function lidShade(head: HeadField, rings: FaceRings, shapes: FaceShapes):
         for (let j = 0; j < rows; j++) {
           // Rows crowd at the upper lid, where the shadow fades fastest.
           const v = mix(top + 0.6, bottom - 0.6, (j / (rows - 1)) ** 1.5)
-          const z = corneaHeight(eye, Math.min(Math.hypot(u, v), eye.radius * 0.95)) + 0.12
+          const z =
+            corneaHeight(eye, Math.min(Math.hypot(u, v), eye.radius * 0.95)) +
+            0.12 -
+            SINK * (pose.closed ?? 0)
           sheets.points.push(side * (eye.centre[0] + u), eye.centre[1] + v, eye.centre[2] + z)
           const corner = Math.min(share, 1 - share) * 32
           const dark =
@@ -134,10 +151,18 @@ export function lidShade(head: HeadField, rings: FaceRings, shapes: FaceShapes):
 }
 
 /**
- * Upper lashes as one dark fringe whose edge runs out in points: single hairs look like a comb at the size she is
- * seen, and lower ones like stitches. Lengths from the inner to the outer corner, millimetres.
+ * Upper lashes as one dark fringe that fades outwards, later where a lash is: with a hard edge they are a saw at the
+ * size she is seen, and lower ones like stitches. Lengths from the inner to the outer corner, millimetres.
  */
-const LASHES = { points: 30, from: 0.04, lengths: [0.8, 2.6, 4.5], gap: 0.6, curl: 0.6, steps: 3 } as const
+const LASHES = {
+  points: 30,
+  from: 0.04,
+  lengths: [1.2, 4, 6.4],
+  gap: 0.72,
+  curl: 0.6,
+  /** How much covers from the root to the tip, on a lash and between two. */
+  cover: { lash: [1, 1, 0.8, 0], gap: [1, 0.7, 0.12, 0] },
+} as const
 
 export function lashes(head: HeadField, rings: FaceRings, shapes: FaceShapes): HeadPart {
   const columns = 2 * LASHES.points + 1
@@ -146,11 +171,12 @@ export function lashes(head: HeadField, rings: FaceRings, shapes: FaceShapes): H
     for (const side of [1, -1]) {
       for (let i = 0; i < columns; i++)
         lash(sheets, head.shape.eye, rings, pose, i / (columns - 1), side, i % 2 > 0)
-      sheets.sheet(columns, LASHES.steps + 1, { flip: side < 0 })
+      sheets.sheet(columns, LASHES.cover.lash.length, { flip: side < 0 })
     }
     return sheets
   }
-  return { mesh: build({}).mesh, shapes: shapes.withLids((pose) => Float64Array.from(build(pose).points)) }
+  const { mesh, colours } = build({})
+  return { mesh, colours, shapes: shapes.withLids((pose) => Float64Array.from(build(pose).points)) }
 }
 
 /** One line of the fringe from the lid outwards: to a point, or to the gap before the next. */
@@ -165,21 +191,23 @@ function lash(
 ): void {
   const share = mix(LASHES.from, 1, along)
   const [u, v] = rings.margin(share, true, pose)
-  const ball = eye.radius + eye.lid - 0.15
+  const ball = eye.radius + eye.lid - 0.15 + LID_OVERLAP.over * (pose.closed ?? 0)
   const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
   const out = normalize([u, v, z])
   const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])
   const across = cross(up, out)
   const chance = hash(Math.round(along * 1000), 1, 7)
-  const size = curveThrough(LASHES.lengths, along) * (pointed ? 0.8 + 0.4 * chance : LASHES.gap)
+  const size = curveThrough(LASHES.lengths, along) * (pointed ? 0.9 + 0.2 * chance : LASHES.gap)
   const lean = mix(-0.3, 0.95, share)
   const root: Vec3 = [eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z]
-  for (let k = 0; k <= LASHES.steps; k++) {
-    const t = k / LASHES.steps
+  const covers = pointed ? LASHES.cover.lash : LASHES.cover.gap
+  covers.forEach((cover, k) => {
+    const t = k / (covers.length - 1)
     const way = add(scale(out, (t - 0.28 * t * t) * 0.85), up, LASHES.curl * t * t - 0.05 * t)
     const [x, y, depth] = add(root, add(way, across, lean * t), size)
     sheets.points.push(side * x, y, depth)
-  }
+    sheets.colours.push(1, 1, 1, cover)
+  })
 }
 
 export interface EyePaint {
@@ -204,13 +232,13 @@ export function irisPicture(eye: EyeShape, paint: EyePaint, size: number): Pictu
 }
 
 function eyeColour(reach: number, turn: number, height: number, paint: EyePaint): Vec3 {
-  let colour = mix3(paint.white, [0.86, 0.62, 0.58], 0.22 * smoothstep(1.5, 2.6, reach))
+  let colour = mix3(paint.white, [0.74, 0.56, 0.54], 0.55 * smoothstep(1.15, 2.3, reach))
   colour = mix3(colour, [0.8, 0.78, 0.8], 0.3 * smoothstep(1.35, 1, reach))
   if (reach > 1.1) return colour
   const strand = fibre(turn * 14, reach) * 0.5 + fibre(turn * 38, reach * 2) * 0.5
   const depth = clamp(reach + strand * 0.12)
   let iris = mix3(paint.body, paint.bright, 0.8 * smoothstep(0.8, 0.42, depth))
-  iris = mix3(iris, paint.rim, 0.85 * smoothstep(0.66, 1, depth))
+  iris = mix3(iris, paint.rim, 0.9 * smoothstep(0.62, 0.95, depth))
   // Light that enters above gathers below.
   iris = scale(iris, (0.66 + 0.75 * smoothstep(0.35, -0.8, height)) * (1 + strand * 0.35))
   iris = mix3(iris, [0.12, 0.06, 0.045], 0.8 * smoothstep(0.88, 1, reach))

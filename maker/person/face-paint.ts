@@ -167,7 +167,7 @@ class FacePaint {
   constructor(palette: FacePalette, brow: BrowShape) {
     this.#palette = palette
     const [r, g, b] = palette.skin
-    this.#shadow = [r * 0.94, g * 0.62, b * 0.55]
+    this.#shadow = [r * 0.94, g * 0.67, b * 0.65]
     this.#light = [mix(r, 1, 0.7), mix(g, 1, 0.42), mix(b, 1, 0.42)]
     this.#brow = brow
     this.#browHeight = knots(brow.height)
@@ -189,7 +189,7 @@ class FacePaint {
 
     const spot = (cx: number, cy: number, sx: number, sy: number) =>
       Math.exp(-0.5 * (((x - cx) / sx) ** 2 + ((y - cy) / sy) ** 2))
-    const flush = 0.27 * spot(41, -26, 14, 10) + 0.18 * spot(0, -32, 10, 6) + 0.09 * spot(0, -90, 12, 7)
+    const flush = 0.24 * spot(41, -26, 13, 10) + 0.18 * spot(0, -32, 10, 6) + 0.09 * spot(0, -90, 12, 7)
     this.#lay(p.blush, front * (flush + 0.1 * spot(20, -18, 14, 6)))
     const hollows =
       0.13 * spot(50, -44, 9, 11) +
@@ -319,7 +319,7 @@ export function browHairs(
       const rise = mix(1.15, 0.12, smoothstep(0, 0.35, share)) * (off > 0 ? 0.55 : 1)
       const converge = (off > 0 ? -0.35 : 0.25) * smoothstep(0.2, 0.6, share)
       const turn = slope + rise + converge + (hash(i, 2, 5) - 0.5) * 0.25
-      const size = mix(4, 6, smoothstep(0, 0.3, share)) * mix(1, 0.45, share) * (0.8 + 0.4 * hash(i, 3, 5))
+      const size = mix(4, 6, smoothstep(0, 0.3, share)) * mix(1, 0.32, share) * (0.8 + 0.4 * hash(i, 3, 5))
       const shade = 0.85 + 0.4 * hash(i, 4, 5)
       for (const [t, half] of [
         [0, 0.25],

@@ -43,8 +43,13 @@ export function lipShare(column: number): number {
 export const isUpperLid = (column: number): boolean => column <= LID_POINTS
 export const isUpperLip = (column: number): boolean => column <= LIP_POINTS
 
-/** Where closed lids meet, as a share of the open eye's height above the lower margin. */
-const CLOSED_LINE = 0.16
+/**
+ * Where a closed eye's margins are, as shares of the open eye's height above the lower one. The upper lid goes on
+ * over the lower: shapes are mixed by weight, and so the eye is shut before the last of it.
+ */
+const SHUT = { upper: 0.11, lower: 0.48 }
+/** How far apart overlapping lids lie, millimetres. */
+export const LID_OVERLAP = { over: 0.5, under: 0.9 }
 
 export class FaceRings {
   readonly #head: HeadField
@@ -81,8 +86,11 @@ export class FaceRings {
     const high = line + arc(top, share, pose.upper) - lean
     const low = line - arc(bottom, share, pose.lower)
     const closed = pose.closed ?? 0
-    const meeting = mix(low, high, CLOSED_LINE)
-    return [x, upper ? mix(high, meeting, closed) : mix(low, meeting, closed * 0.9)]
+    // Beside the nose the skin under the lower lid stands out, and would cover the upper one.
+    const shut = upper
+      ? SHUT.upper
+      : mix(SHUT.upper, SHUT.lower, smoothstep(0.06, 0.3, share) * smoothstep(1, 0.85, share))
+    return [x, upper ? mix(high, mix(low, high, shut), closed) : mix(low, high, shut * closed)]
   }
 
   /** A point of the ring round her left eye. Moved lids take the skin along, less and less to the outer row. */
@@ -101,7 +109,7 @@ export class FaceRings {
     const [x, y] = [eye.centre[0] + u, eye.centre[1] + v]
 
     // The margin lies on the lid's ball; the skin leaves it softly for the face around.
-    const ball = eye.radius + eye.lid
+    const ball = eye.radius + eye.lid + (pose.closed ?? 0) * (upper ? LID_OVERLAP.over : -LID_OVERLAP.under)
     const onBall = eye.centre[2] + Math.sqrt(Math.max(0, ball * ball - u * u - v * v))
     const marginZ = eye.centre[2] + Math.sqrt(Math.max(9, ball * ball - moved[0] ** 2 - moved[1] ** 2))
     const lid = Math.max(onBall, marginZ - 0.5 * away - 0.28 * away * away)

@@ -65,8 +65,8 @@ export function buildHead(
   const eyes = ([1, -1] as const).flatMap((side) => {
     const [end, eye] = side === 1 ? ['L', bone('c_eye.l')] : ['R', bone('c_eye.r')]
     return [
-      headDraft(`Hed_Eye_${end}`, look.iris, shape, eyeball(shape.eye, side), rigid([[eye, 1]])),
-      headDraft(`Hed_Cornea_${end}`, looks.cornea, shape, cornea(shape.eye, side), rigid([[eye, 1]])),
+      headDraft(`Hed_Eye_${end}`, look.iris, shape, eyeball(shape.eye, side, shapes), rigid([[eye, 1]])),
+      headDraft(`Hed_Cornea_${end}`, looks.cornea, shape, cornea(shape.eye, side, shapes), rigid([[eye, 1]])),
       // A reflection goes half the way that the eye turns.
       headDraft(
         `Hed_Glint_${end}`,
@@ -121,10 +121,10 @@ function liningShade({ marks }: HeadMesh): number[] {
 const LIT: Vec3 = [1, 1, 1]
 /** From the lips inwards; linear light. */
 const LINING: readonly Vec3[] = [
-  [0.75, 0.6, 0.6],
-  [0.5, 0.26, 0.26],
-  [0.28, 0.1, 0.1],
-  [0.14, 0.05, 0.05],
+  [0.8, 0.62, 0.6],
+  [0.6, 0.34, 0.33],
+  [0.4, 0.16, 0.16],
+  [0.24, 0.08, 0.08],
 ]
 
 const SMALLEST_SKIN = 512 // pixels a side

@@ -23,7 +23,7 @@ export interface MouthParts {
 
 const TOOTH = { around: 8, along: 4 }
 /** What the back of the mouth fades into; linear light. */
-const DEPTH: Vec3 = [0.07, 0.012, 0.011]
+const DEPTH: Vec3 = [0.11, 0.024, 0.022]
 const TONGUE_TIP: Vec3 = [0.5, 0.105, 0.115]
 const GUM = { along: 18, around: 6 }
 const TONGUE = { around: 18, along: 13 }
@@ -117,7 +117,7 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       if (y > 0) y -= 1.8 * Math.exp((-x * x) / 12) * smoothstep(1, 0.2, Math.abs(ahead))
       const rise = ahead > 0 ? 2.5 * ahead * ahead : 0
       sheets.points.push(centre[0] + x, centre[1] + y + rise, centre[2] + radii[2] * ahead)
-      sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, smoothstep(0.95, -0.2, ahead)))
+      sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, smoothstep(0.75, -0.5, ahead)))
     }
   sheets.sheet(TONGUE.along + 1, TONGUE.around, { closed: true, flip: true })
 }

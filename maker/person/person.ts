@@ -46,15 +46,15 @@ export interface Person {
 }
 
 /** How each kind of surface darkens in folds and under others: skin turns red before it turns dark. */
-const SHADES = {
-  skin: [0.5, 0.68, 0.75],
+export const SHADES = {
+  skin: [0.46, 0.66, 0.6],
   hair: [0.55, 0.68, 0.75],
 } as const satisfies Record<string, Vec3>
 
-const ON_SKIN: ShadeOptions = { reach: 0.14, lift: 0.0035 }
+export const ON_SKIN: ShadeOptions = { reach: 0.14, lift: 0.0035 }
 /** The neck's skin begins beneath the head's. */
 const UNDER_HEAD: ShadeOptions = { reach: 0.14, lift: 0.006 }
-const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002 }
+export const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002 }
 
 /** Models a person. `worn` is what her hair falls over besides herself, given her body (model space, metres). */
 export async function modelPerson(
@@ -128,7 +128,7 @@ function plainSkin(
   return { name, look, mesh, normals, uvs, weights }
 }
 
-function hairDraft(
+export function hairDraft(
   { hair: style, head: shape, joints, looks }: PersonRecipe,
   head: HeadField,
   worn: Field,

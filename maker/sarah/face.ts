@@ -52,7 +52,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   },
   mouthSmileLeft: {
     lids: { lower: 8.2 },
-    lips: lips([6, 5.6, -4.6], [0, -0.3, -1], [0, -0.1, -1], 2),
+    lips: lips([5.4, 5.4, -3.8], [0, -0.3, -0.5], [0, 0, -0.4], 1.8),
     pushes: cheek(0.85),
   },
   mouthFrownLeft: {
@@ -86,7 +86,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   viseme_SS: { jaw: 2.4, lips: lips([3, 0, -2], [0, 1.2, -0.4], [0, -0.8, -0.4]) },
   viseme_nn: { jaw: 4, tongue: [0, 9, 3], lips: lips([0.6, -0.4, -0.5], [0, 0.8, 0], [0, -0.3, 0]) },
   viseme_RR: { jaw: 4.5, tongue: [0, 3, -2], lips: lips([-4.2, -0.8, 2.4], [0, 1.3, 3.4], [0, -1, 3.4]) },
-  viseme_aa: { jaw: 14, lips: lips([-2.4, -2.6, 0], [0, 1.8, 0.3], [0, -0.4, -0.5], 2) },
+  viseme_aa: { jaw: 14, tongue: [0, 3, 1], lips: lips([-2.4, -2.6, 0], [0, 1.8, 0.3], [0, -0.4, -0.5], 2) },
   viseme_E: { jaw: 7.5, lips: lips([3.2, 0.2, -2.4], [0, 1.5, -0.4], [0, -0.7, -0.4]) },
   viseme_I: { jaw: 4.5, lips: lips([4.4, 1, -3], [0, 1.4, -0.5], [0, -0.8, -0.5]) },
   viseme_O: { jaw: 9, lips: lips([-7, -2.6, 3.4], [0, 0.2, 5], [0, -0.8, 4.6]) },

@@ -6,8 +6,8 @@ import { cheek, lips } from '../person/face-strokes'
 export const FEELINGS = {
   'Mth.Sml.Cls.1': {
     wornAt: 0.6,
-    lips: lips([5.6, 5.8, -4.4], [0, -0.3, -1], [0, -0.3, -1], 2),
-    pushes: cheek(1),
+    lips: lips([4.8, 5.4, -3.4], [0, -0.3, -0.4], [0, 0, -0.3], 1.7),
+    pushes: cheek(1.2),
   },
   'Mth.Sml.Cls.2': {
     wornAt: 0.45,
@@ -17,8 +17,8 @@ export const FEELINGS = {
       [0, 1.4, 0],
       [0, -1.2, 0],
     ],
-    lips: lips([4.6, 4.4, -3.6], [0, -0.2, -0.4], [0, 0, -0.4], 2),
-    pushes: cheek(1.15),
+    lips: lips([4, 4.2, -2.8], [0, -0.2, -0.2], [0, 0, -0.2], 1.7),
+    pushes: cheek(1.3),
   },
   'Mth.Sml.Grn-1': {
     wornAt: 0.6,
@@ -54,9 +54,9 @@ export const FEELINGS = {
   },
   'Mth.Op-2': {
     wornAt: 0.3,
-    jaw: 7.3,
-    tongue: [0, -5, -6],
-    lips: lips([-4, -1.2, 1.7], [0, -0.8, 2.2], [0, -0.6, 1.8], 1.5),
+    jaw: 6.2,
+    tongue: [0, -1.5, -2],
+    lips: lips([-1.5, -0.6, 0.5], [0, 0.3, 0.6], [0, -0.2, 0.5], 1.5),
   },
 
   'Brow.sad.up': {

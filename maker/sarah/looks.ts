@@ -33,18 +33,21 @@ function irisLook(picture: TextureFile): Look {
   }
 }
 
-/** Her eyes are larger than life, and so is what they mirror: all of it would lie on them like a film. */
-const MIRRORED: Vec3 = [0.1, 0.1, 0.1]
+/**
+ * Her eyes are larger than life, and so is what they mirror: all of it would lie on them like a film, and from the
+ * side, where everything clear mirrors most, they would be white.
+ */
+const MIRRORING = 0.07
 
 const CORNEA: Look = {
   name: 'Hed_Cornea_M',
   colour: [0.02, 0.02, 0.025],
   roughness: 0.1,
-  extras: { avatarSurface: 'cornea', avatarPortrait: 'cornea' },
+  extras: { avatarSurface: 'cornea', avatarPortrait: 'cornea', avatarPortraitProfile: 'painted' },
   finish: (material, document) => {
     const ior = document.createExtension(KHRMaterialsIOR).createIOR().setIOR(1.376)
     material.setExtension('KHR_materials_ior', ior)
-    specular(1, MIRRORED)(material, document)
+    specular(MIRRORING)(material, document)
     clear(material, 0.07)
   },
 }
@@ -65,7 +68,10 @@ const LASH: Look = {
   roughness: 0.55,
   bothSides: true,
   extras: { avatarPortrait: 'lash' },
-  finish: specular(0.3),
+  finish: (material, document) => {
+    specular(0.3)(material, document)
+    clear(material, 1)
+  },
 }
 
 const BROWS: Look = {

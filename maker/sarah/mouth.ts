@@ -11,10 +11,10 @@ export const MOUTH: MouthParts = {
   },
   lower: {
     upper: false,
-    widths: [5.6, 6, 6.8, 7, 7.6],
-    heights: [8.8, 8.8, 9.2, 8.6, 8.2],
+    widths: [5.6, 6, 6.8],
+    heights: [8.8, 8.8, 9.2],
     arch: [24.5, 24, 77.8],
     edge: -56,
   },
-  tongue: { centre: [0, -64, 48.5], radii: [17, 6.5, 25.5] },
+  tongue: { centre: [0, -62.5, 49], radii: [19, 8, 25.5] },
 }

@@ -70,7 +70,9 @@ function calibrate(
 ): void {
   const { hairEnvironment, hairTransport, hairSpecular } = calibration!
   if (kind === 'cornea') {
-    Object.assign(material, { specularIntensity: 1, ior: 1.5, opacity: 0.06, envMapIntensity: 0.2 })
+    // A painted eye has its lights in its picture: from the side a film would lie over its iris.
+    const specularIntensity = isPainted(material.userData) ? material.specularIntensity : 1
+    Object.assign(material, { specularIntensity, ior: 1.5, opacity: 0.06, envMapIntensity: 0.2 })
   }
   if (kind !== 'hair') return
   if (normalScale) material.normalScale.copy(normalScale)
