@@ -68,13 +68,21 @@ interface Lock {
 }
 
 /** Strands along the front edge of a sheet. */
-const FRINGE = 9
+const FRINGE = 14
 /** How round her head is under the parting, millimetres. */
 const CROWN = 80
 const UNDER = { across: 11, along: 13 }
 
-/** All of her hair. `solid` is what it may not sink into: head, neck and clothes, in head millimetres. */
-export function hair(style: HairStyle, solid: Field): HeadPart & { readonly normals: Float64Array } {
+/** Hair as a part of the head, with the light that it turns to instead of its own folds. */
+export type HairPart = HeadPart & { readonly normals: Float64Array }
+
+/**
+ * All of her hair: the mass, and the strands that lie loose on it, which fade out to their edges and ends.
+ * `solid` is what it may not sink into: head, neck and clothes, in head millimetres. */
+export function hair(
+  style: HairStyle,
+  solid: Field,
+): { readonly mass: HairPart; readonly strands: HairPart } {
   const brush = new Brush(style, solid)
   style.sheets.forEach((sheet, s) => {
     const random = (i: number, k: number) => hash(i, k, s + 40)
@@ -85,29 +93,29 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
       brush.lock(sheet, {
         at: clamp(at + (random(i, 0) - 0.5) * 0.3 * (i && i < sheet.locks - 1 ? 1 / sheet.locks : 0)),
         from: 0,
-        to: length(at) * (0.96 + 0.08 * random(i, 1)),
+        to: length(at) * (0.9 + 0.1 * random(i, 1)),
         width: (1.9 + 0.5 * random(i, 2)) / sheet.locks,
         thick: 9 + 4 * random(i, 3),
         // Roots lie flat, or they would stand up along the parting.
         lift: (t) => 1.5 * smoothstep(0, 0.08, t) + 2 * random(i, 4) * smoothstep(0.15, 0.45, t),
         swing: style.wave * sheet.wave,
         phase: at * 3 + (random(i, 5) - 0.5) * 0.5,
-        tone: 0.92 + 0.16 * random(i, 6),
+        tone: 0.95 + 0.1 * random(i, 6),
         tilt: 0.2,
         pointed: false,
         columns: 5,
-        steps: 21,
+        steps: 19,
       })
     }
     // Finer ones between the locks' ends, or they would hang down like strips of paper.
-    const finer = Math.ceil(sheet.locks / 2)
+    const finer = sheet.locks
     for (let i = 0; i < finer; i++) {
       const at = clamp((i + 0.1 + 0.8 * random(i, 12)) / finer, 0.01, 0.99)
       brush.lock(sheet, {
         at,
-        from: 0.42 + 0.15 * random(i, 13),
-        to: length(at) * (0.9 + 0.14 * random(i, 14)),
-        width: (0.5 + 0.3 * random(i, 15)) / finer,
+        from: 0.5 + 0.2 * random(i, 13),
+        to: Math.min(1, length(at) * (0.94 + 0.12 * random(i, 14))),
+        width: (1.1 + 0.6 * random(i, 15)) / finer,
         thick: 5,
         lift: () => 3 * random(i, 16),
         swing: style.wave * sheet.wave,
@@ -116,7 +124,7 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
         tilt: 0,
         pointed: true,
         columns: 3,
-        steps: 8,
+        steps: 6,
       })
     }
     // Fine ones before the front edge, some longer than others: hair doesn't begin along a line.
@@ -160,47 +168,52 @@ export function hair(style: HairStyle, solid: Field): HeadPart & { readonly norm
       })
     }
   })
-  return brush.part()
+  return brush.parts()
 }
 
 class Brush {
   readonly #style: HairStyle
   readonly #solid: Field
-  readonly #sheets = new Sheets()
-  readonly #normals: number[] = []
+  readonly #mass = { sheets: new Sheets(), normals: [] as number[] }
+  readonly #loose = { sheets: new Sheets(), normals: [] as number[] }
 
   constructor(style: HairStyle, solid: Field) {
     this.#style = style
     this.#solid = solid
   }
 
-  part(): HeadPart & { readonly normals: Float64Array } {
-    const { mesh, uvs, colours } = this.#sheets
-    return { mesh, uvs, colours, normals: Float64Array.from(this.#normals) }
+  parts() {
+    const [mass, strands] = [this.#mass, this.#loose].map(({ sheets, normals }): HairPart => {
+      const { mesh, uvs, colours } = sheets
+      return { mesh, uvs, colours, normals: Float64Array.from(normals) }
+    })
+    return { mass: mass!, strands: strands! }
   }
 
   /** The dark layer below the locks, through which no scalp or daylight shows. */
   under(sheet: HairSheet, length: (at: number) => number): void {
+    const { sheets, normals } = this.#mass
     for (let i = 0; i < UNDER.across; i++) {
       const at = i / (UNDER.across - 1)
       for (let j = 0; j < UNDER.along; j++) {
         const down = (j / (UNDER.along - 1)) ** 1.2
         const t = down * length(at) * mix(0.66, 0.86, smoothstep(0, 0.25, at))
         const { point, normal } = this.#place(sheet, at, t, mix(-2.5, -11, smoothstep(0.4, 0.65, t)))
-        this.#sheets.points.push(...point)
-        this.#normals.push(...normal)
+        sheets.points.push(...point)
+        normals.push(...normal)
         // To and fro over the picture: spread over the whole sheet, single hairs would be as broad as locks.
-        this.#sheets.uvs.push(i % 2 ? 0.95 : 0.05, t)
+        sheets.uvs.push(i % 2 ? 0.95 : 0.05, t)
         // It shows along the front edge, where it is lit.
         const light = mix(0.78, 0.5, smoothstep(0.05, 0.25, at)) / BRIGHTEST
-        this.#sheets.colours.push(light, light, light)
+        sheets.colours.push(light, light, light)
       }
     }
-    this.#sheets.sheet(UNDER.across, UNDER.along, { flip: sheet.side < 0 })
+    sheets.sheet(UNDER.across, UNDER.along, { flip: sheet.side < 0 })
   }
 
   lock(sheet: HairSheet, lock: Lock): void {
     const { steps } = lock
+    const { sheets, normals } = lock.pointed ? this.#loose : this.#mass
     const line = Array.from({ length: steps + 1 }, (_, i) => {
       // Closer together over the crown, where the hair turns most.
       const t = mix(lock.from, lock.to, (i / steps) ** 1.12)
@@ -240,7 +253,7 @@ class Brush {
       const high = add(scale(up, ct), side, flip * st)
 
       // Loose locks end in points, some early and slender, some late; the others were cut and close the hem.
-      const taper = lock.pointed ? mix(0.45, 0.75, (chance * 7) % 1) : mix(0.62, 0.84, (chance * 7) % 1)
+      const taper = lock.pointed ? mix(0.45, 0.75, (chance * 7) % 1) : mix(0.5, 0.7, (chance * 7) % 1)
       const tip = 1 - (lock.pointed ? 1 : 0.96) * clamp((share - taper) / (1 - taper)) ** 2
       const root = lock.pointed ? smoothstep(0, 0.25, share) : 0.85 + 0.15 * smoothstep(0, 0.1, share)
       const width = clamp(apart * lock.width, lock.least ?? 4, 30) * mix(0.12, 1, root) * mix(0.05, 1, tip)
@@ -252,16 +265,15 @@ class Brush {
         const turn = (k / (lock.columns - 1)) * Math.PI
         const [x, y] = [-Math.cos(turn), Math.sin(turn)]
         const bend = (y * 0.5 - x * x * 0.35) * thick - round * x * x
-        this.#sheets.points.push(...add(add(point, wide, (x * width) / 2), high, bend))
-        this.#normals.push(
-          ...normalize(add(add(scale(normal, smooth), wide, x * 0.45), high, 0.15 + 0.5 * y)),
-        )
-        this.#sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), t)
-        const light = (lock.tone * mix(0.72, 1.04, y) * mix(0.8, 1, smoothstep(0, 0.12, t))) / BRIGHTEST
-        this.#sheets.colours.push(light, light, light)
+        sheets.points.push(...add(add(point, wide, (x * width) / 2), high, bend))
+        normals.push(...normalize(add(add(scale(normal, smooth), wide, x * 0.45), high, 0.15 + 0.5 * y)))
+        sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), t)
+        const light = (lock.tone * mix(0.82, 1.03, y) * mix(0.8, 1, smoothstep(0, 0.12, t))) / BRIGHTEST
+        sheets.colours.push(light, light, light)
+        if (lock.pointed) sheets.colours.push(y * smoothstep(0, 0.16, share) * smoothstep(1, 0.6, share))
       }
     })
-    this.#sheets.sheet(steps + 1, lock.columns)
+    sheets.sheet(steps + 1, lock.columns)
   }
 
   /** A place on the sheet, `lift` above it and `aside` along it, pushed out of whatever it would sink into. */

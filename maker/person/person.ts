@@ -11,7 +11,7 @@ import { type BodyField, type BodyShape, bodyField } from './body-field'
 import { type Draft, grouped, headDraft, joinDrafts, mirrored, rigid } from './draft'
 import { type EarShape, ear } from './ear'
 import { PLAIN_SKIN_UV } from './face-paint'
-import { type HairStyle, hair, strandPicture } from './hair'
+import { type HairPart, type HairStyle, hair, strandPicture } from './hair'
 import { buildHead, type HeadLooks, type HeadRecipe } from './head'
 import { type HeadField, type HeadShape, headField } from './head-field'
 import { nails } from './nails'
@@ -25,7 +25,11 @@ export interface PersonRecipe {
   readonly ear: EarShape
   readonly face: HeadRecipe
   readonly hair: HairStyle
-  readonly looks: HeadLooks & { readonly hair: (strands: TextureFile) => Look; readonly nails: Look }
+  readonly looks: HeadLooks & {
+    readonly hair: (picture: TextureFile) => Look
+    readonly strands: (picture: TextureFile) => Look
+    readonly nails: Look
+  }
 }
 
 /** A person without clothes, not yet shaded by what is around her. */
@@ -40,21 +44,23 @@ export interface Person {
     readonly features: readonly Draft[]
     readonly ears: Draft
     readonly hair: Draft
+    /** What lies loose on her hair: too fine to shade anything. */
+    readonly strands: Draft
     readonly body: Draft
     readonly nails: readonly Draft[]
   }
 }
 
 /** How each kind of surface darkens in folds and under others: skin turns red before it turns dark. */
-export const SHADES = {
-  skin: [0.46, 0.66, 0.6],
+const SHADES = {
+  skin: [0.46, 0.64, 0.67],
   hair: [0.55, 0.68, 0.75],
 } as const satisfies Record<string, Vec3>
 
-export const ON_SKIN: ShadeOptions = { reach: 0.14, lift: 0.0035 }
+const ON_SKIN: ShadeOptions = { reach: 0.14, lift: 0.0035 }
 /** The neck's skin begins beneath the head's. */
 const UNDER_HEAD: ShadeOptions = { reach: 0.14, lift: 0.006 }
-export const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002 }
+const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002 }
 
 /** Models a person. `worn` is what her hair falls over besides herself, given her body (model space, metres). */
 export async function modelPerson(
@@ -70,11 +76,11 @@ export async function modelPerson(
     strongestFour(headWeights(mesh, joints), joints.length),
   ) as [Draft, ...Draft[]]
   const ears = await bothEars(recipe, face)
-  const mane = hairDraft(recipe, head, worn(fields))
+  const [mane, strands] = hairDrafts(recipe, head, worn(fields))
   progress('modelling her body')
   const skin = await buildBody(fields.body, recipe.body, head, joints)
   const body = plainSkin('Base_Body', face, skin, strongestFour(skin.weights, joints.length))
-  const drafts = { face, features, ears, hair: mane, body, nails: nailDrafts(recipe) }
+  const drafts = { face, features, ears, hair: mane, strands, body, nails: nailDrafts(recipe) }
   return { fields, skin, drafts }
 }
 
@@ -83,7 +89,7 @@ export async function modelPerson(
  * usually lies under her hair.
  */
 export function shadePerson({ drafts }: Person, clothes: readonly Mesh[]) {
-  const { face, features, ears, hair: mane, body } = drafts
+  const { face, features, ears, hair: mane, strands, body } = drafts
   const bare = new Surroundings([face, ears, mane, body].map((draft) => draft.mesh))
   const dressed = new Surroundings([...[face, ears, mane, body].map((draft) => draft.mesh), ...clothes])
   return grouped([
@@ -93,6 +99,7 @@ export function shadePerson({ drafts }: Person, clothes: readonly Mesh[]) {
     darkened(body, bare, SHADES.skin, UNDER_HEAD),
     ...drafts.nails,
     darkened(mane, dressed, SHADES.hair, IN_HAIR),
+    darkened(strands, dressed, SHADES.hair, IN_HAIR),
   ])
 }
 
@@ -128,22 +135,29 @@ function plainSkin(
   return { name, look, mesh, normals, uvs, weights }
 }
 
-export function hairDraft(
+function hairDrafts(
   { hair: style, head: shape, joints, looks }: PersonRecipe,
   head: HeadField,
   worn: Field,
-): Draft {
+): readonly [mass: Draft, strands: Draft] {
   const [ox, oy, oz] = shape.origin
   const k = shape.scale / 1000
   const solid: Field = (x, y, z) => {
     const skin = head.skin(x, y, z)
     return y < NECK ? Math.min(skin, worn(x * k + ox, y * k + oy, z * k + oz) / k) : skin
   }
-  const locks = hair(style, solid)
-  const strands = png(strandPicture(style.colours, 256, 512))
-  const look = looks.hair({ path: 'textures/hair.png', type: 'image/png', bytes: strands })
+  const { mass, strands } = hair(style, solid)
+  const bytes = png(strandPicture(style.colours, 256, 512))
+  const picture: TextureFile = { path: 'textures/hair.png', type: 'image/png', bytes }
   const weights = (mesh: Mesh) => strongestFour(hairWeights(mesh, joints, style.strands), joints.length)
-  return { ...headDraft('Hed_Hair', look, shape, locks, weights), normals: locks.normals }
+  const draft = (name: string, look: Look, part: HairPart): Draft => ({
+    ...headDraft(name, look, shape, part, weights),
+    normals: part.normals,
+  })
+  return [
+    draft('Hed_Hair', looks.hair(picture), mass),
+    draft('Hed_Hair_Strands', looks.strands(picture), strands),
+  ]
 }
 
 /** Clothes begin below this, head millimetres. */

@@ -111,7 +111,8 @@ const STEP = 2 ** -12 // metres
 /** A piece of her or of her wardrobe with what moves it by itself. Skin with as many shapes shares a program. */
 export function alive(piece: Piece): Piece {
   if (/^Base_/.test(piece.name)) return withShapes(piece, inTrunk, posed(FINGERS))
-  if (/^Hed_(Hair|Ears)$|^Ac_Jewels$/.test(piece.name)) return withShapes(piece, inTrunk, posed(HEAD))
+  if (/^Hed_(Hair|Hair_Strands|Ears)$|^Ac_Jewels$/.test(piece.name))
+    return withShapes(piece, inTrunk, posed(HEAD))
   return withShapes(piece, /^Hed_/.test(piece.name) ? posed(HEAD) : inTrunk)
 }
 

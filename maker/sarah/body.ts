@@ -9,7 +9,7 @@ import { BROW, EYES, FACE_PALETTE } from './colours'
 import { FACE } from './face'
 import { HAIR_STYLE } from './hair'
 import { library } from './library'
-import { FACE_LOOKS, hairLook, NAILS } from './looks'
+import { FACE_LOOKS, hairLook, NAILS, strandsLook } from './looks'
 import { MOUTH } from './mouth'
 import { BODY, EAR, HEAD } from './shape'
 import { SKELETON } from './skeleton'
@@ -25,7 +25,7 @@ const SARAH: PersonRecipe = {
   ear: EAR,
   face: { moves: FACE, palette: FACE_PALETTE, brow: BROW, eyes: EYES, mouth: MOUTH, pictureSize: 2048 },
   hair: HAIR_STYLE,
-  looks: { ...FACE_LOOKS, hair: hairLook, nails: NAILS },
+  looks: { ...FACE_LOOKS, hair: hairLook, strands: strandsLook, nails: NAILS },
 }
 
 /** What her hair rests on, and what shades it. */

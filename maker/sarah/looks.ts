@@ -117,6 +117,23 @@ export function hairLook(picture: TextureFile): Look {
   }
 }
 
+/**
+ * Strands that lie loose on her hair. By its name the material takes the colours of the hair; it is drawn as lashes
+ * are, for what counts as hair and lets light through would be sorted in every frame.
+ */
+export function strandsLook(picture: TextureFile): Look {
+  const look = hairLook(picture)
+  return {
+    ...look,
+    bothSides: false,
+    extras: { avatarPortrait: 'lash', avatarPortraitProfile: 'painted' },
+    finish(material, document) {
+      look.finish!(material, document)
+      clear(material, 1)
+    },
+  }
+}
+
 /** How strongly a surface mirrors light that it does not take up, and in what colour (linear). */
 export function specular(strength: number, colour: Vec3 = [1, 1, 1]) {
   return (material: Material, document: Document): void => {
