@@ -99,10 +99,15 @@ const WISHES: readonly (readonly [RegExp, Change])[] = [
   [/\b(sit|stand|get)\b.*\bhigher\b/, hips(0, 1, 0)],
 ]
 
-/** How to carry out what a line wishes of her pose in numbers; null for a line that wishes nothing of them. */
-export function numbersWish(line: string): ((state: GenerationState) => GeneratedGeometry) | null {
-  const words = line.toLowerCase()
-  const wish = WISHES.find(([pattern]) => pattern.test(words))
-  const amount = AMOUNTS.find(([pattern]) => pattern.test(words))?.[1] ?? 1
-  return wish ? ({ current, measurements }) => wish[1](current, amount, measurements) : null
+/** How to carry out what a line wishes of her pose in numbers, so many times; null for a line that wishes nothing of them. */
+export function numbersWish(
+  line: string,
+  times = timesIn(line),
+): ((state: GenerationState) => GeneratedGeometry) | null {
+  const wish = WISHES.find(([pattern]) => pattern.test(line.toLowerCase()))
+  return wish ? ({ current, measurements }) => wish[1](current, times, measurements) : null
 }
+
+/** How far a line wants something to go: 1 unless it says so. */
+export const timesIn = (line: string): number =>
+  AMOUNTS.find(([pattern]) => pattern.test(line.toLowerCase()))?.[1] ?? 1

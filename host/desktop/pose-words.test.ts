@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { BODY_STANCES } from '../../src/poses/body-stances'
-import { poseDecision, poseEdits } from './pose-words'
+import { furtherEdits, poseDecision, poseEdits } from './pose-words'
 
 it.each([
   ['Raise your left arm a little', [{ part: 'leftHand', action: 'move', direction: 'up', amount: 'little' }]],
@@ -38,4 +38,20 @@ it.each([
   ['raise your left arm a little', null],
 ])('decides on "%s"', (line, decision) => {
   expect(poseDecision(line, catalogue, ['fist', 'thumbsup'])).toEqual(decision)
+})
+
+it.each([
+  ['raise your left arm a little', 'a bit more', { direction: 'up', amount: 'little' }],
+  ['raise your left arm a little', 'and a lot more please', { direction: 'up', amount: 'lot' }],
+  ['raise your left arm', 'too high', { direction: 'down' }],
+  ['raise your left arm', 'a little lower', { direction: 'down', amount: 'little' }],
+  ['turn your head left', 'less', { direction: 'right' }],
+  ['crouch', 'a bit less', { action: 'raise', amount: 'little' }],
+  ['crouch', 'lower', { action: 'lower' }],
+  ['relax your fingers', 'more', null],
+  ['raise your left arm', 'tell me more', null],
+])('after "%s" reads "%s"', (before, line, change) => {
+  const edits = poseEdits(before)
+  const expected = change ? [{ ...edits[0], ...change }] : []
+  expect(furtherEdits(edits, line)).toEqual(expected)
 })

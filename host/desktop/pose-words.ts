@@ -94,10 +94,89 @@ const ARMS: Words<ArmPlace> = [
   [/\bhands? behind (your |her )?head\b/, 'head'],
 ]
 
-const INTENSITIES: Words<PoseDecision['intensity']> = [
-  [/^(a (little|bit) )?(more|deeper|further)( like that)?[.!]?$/, 'more'],
-  [/^(a (little|bit) )?less( of that)?[.!]?$|\bnot so (much|deep|far)\b/, 'less'],
+const TOO = /\b(not so|too) (much|deep|far|high|low)\b/
+
+const INTENSITIES: Words<'more' | 'less'> = [
+  [
+    /^((and|now|yes|ok|okay|no),? )*(just |still |even )?((a )?(little|tiny|bit|touch|tad|lot|much)( bit)? )*(more|deeper|further|again)( like that| please)?[.!]?$/,
+    'more',
+  ],
+  [
+    /^((and|now|yes|ok|okay|no),? )*((a )?(little|bit|touch|tad|lot|much)( bit)? )*less( of that| please)?[.!]?$/,
+    'less',
+  ],
+  [TOO, 'less'],
 ]
+
+/** Only where to, and nothing of what: "a bit higher". */
+const WHERE =
+  /^((and|now|yes|ok|okay|no),? )*(just |still |even )?((a )?(little|bit|touch|tad|lot|much)( bit)? )*(further )?(higher|lower|up|down|forwards?|back|backwards?|out|outwards?|in|inwards?|(to the )?(left|right))( please)?[.!]?$/
+
+const OPPOSITES: ReadonlyMap<string, string> = new Map(
+  [
+    ['up', 'down'],
+    ['forward', 'back'],
+    ['out', 'in'],
+    ['left', 'right'],
+    ['tiltLeft', 'tiltRight'],
+    ['lower', 'raise'],
+  ].flatMap(([a, b]) => [
+    [a, b],
+    [b, a],
+  ]),
+)
+
+/** The way further on for an arm that was told where to go. */
+const ONWARDS: Readonly<Partial<Record<ArmPlace, string>>> = {
+  forward: 'forward',
+  offer: 'forward',
+  side: 'out',
+  reach: 'up',
+  diagonal: 'up',
+  wave: 'up',
+  relaxed: 'down',
+}
+
+/** Whether a line asks for more or less of what was asked before it. */
+export const moreOrLess = (line: string): 'more' | 'less' | undefined =>
+  find(INTENSITIES, line.toLowerCase().trim())
+
+/** What a decision about her arms would be in small steps, to go on from. */
+export function stepsOf({ leftArm, rightArm }: PoseDecision): PoseEdit[] {
+  const steps = [
+    ['leftHand', leftArm],
+    ['rightHand', rightArm],
+  ] as const
+  return steps.flatMap(([part, place]) => {
+    const direction = place && ONWARDS[place]
+    return direction ? [{ part, action: 'move', direction }] : []
+  })
+}
+
+/**
+ * The next steps after some, for a line that says no more than "a bit more", "less" or "higher". Empty for any other
+ * line, and after steps that have no more or less.
+ */
+export function furtherEdits(before: readonly PoseEdit[], sentence: string): PoseEdit[] {
+  const line = sentence.toLowerCase().trim()
+  const wish = moreOrLess(line)
+  const where = WHERE.test(line) ? line : null
+  if (!wish && !where) return []
+  const said = TOO.test(line) ? undefined : find(AMOUNTS, line)
+  return before.flatMap((edit): PoseEdit[] => {
+    const { action = '', direction = '' } = edit
+    const amount = said ?? edit.amount
+    if (action === 'lower' || action === 'raise') {
+      const turned = where ? find(WAYS, line) === (action === 'lower' ? 'up' : 'down') : wish === 'less'
+      return [{ ...edit, amount, action: turned ? OPPOSITES.get(action) : action }]
+    }
+    if (action !== 'move' && action !== 'turn') return []
+    const onwards = where && find(action === 'turn' ? TURNS : WAYS, line)
+    return [
+      { ...edit, amount, direction: onwards ?? (wish === 'less' ? OPPOSITES.get(direction) : direction) },
+    ]
+  })
+}
 
 /** What a line asks of her whole pose: a stance, arms by themselves, a shape of her hands. Null for anything else. */
 export function poseDecision(
@@ -116,7 +195,7 @@ export function poseDecision(
   const sign = find(AUTHORED_SHAPES, line)
   const hand = sign && handShapes.includes(sign) ? sign : undefined
   const arm = find(ARMS, line) ?? (hand && SHOWN[hand])
-  const intensity = find(INTENSITIES, line)
+  const intensity = moreOrLess(line)
   if (!entry && !arm && !hand && !intensity) return null
   const [saidLeft, saidRight] = [/\bleft\b/.test(line), /\bright\b/.test(line)]
   const both = saidLeft === saidRight

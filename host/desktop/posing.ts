@@ -5,11 +5,12 @@ import { fitGenerated, generationState, inNumbers } from '../../src/poses/genera
 import type { PoseSnapshot } from '../../src/poses/held-pose'
 import { JointedPoses } from '../../src/poses/jointed-poses'
 import { MadePoses } from '../../src/poses/made-poses'
+import type { PoseEdit } from '../../src/poses/word-edits'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { localExpressionForText } from '../../src/renderer/face/face-from-text'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
-import { numbersWish } from './pose-numbers'
-import { poseDecision, poseEdits } from './pose-words'
+import { numbersWish, timesIn } from './pose-numbers'
+import { furtherEdits, moreOrLess, poseDecision, poseEdits, stepsOf } from './pose-words'
 
 const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName, PostureName>([
   ['sad', 'empathy'],
@@ -33,6 +34,8 @@ export class Posing {
   private seen: LookSelection = {}
   /** How she was before each wish, the last one at the end. */
   private readonly before: PoseSnapshot[] = []
+  /** The last wish, for "a bit more" after it: in small steps, or as it was said when numbers tell it. */
+  private last: { readonly edits: readonly PoseEdit[] } | { readonly line: string } | null = null
 
   /** Throws for a character without a library of poses. */
   constructor(private readonly avatar: Avatar3D) {
@@ -50,6 +53,7 @@ export class Posing {
     if (UNDO.test(line)) return this.undo()
     if (REST.test(line) && director.held) {
       before.push(director.snapshot())
+      this.last = null
       director.clear()
       return 'Resting.'
     }
@@ -62,30 +66,55 @@ export class Posing {
   private undo(): string | null {
     const last = this.before.pop()
     if (!last) return null
+    this.last = null
     this.director.restore(last)
     return 'Back to how she was.'
   }
 
   private change(line: string): string | null {
-    const { poses, made } = this
+    const { made } = this
+    if (this.goOn(line)) return 'Like this?'
     const decision = poseDecision(line, made.catalogue, made.handShapes)
-    if (decision) {
+    // Only a stance can be deepened by itself.
+    if (decision && !(decision.intensity && made.spec.body.kind !== 'stance')) {
       made.adjust(decision, line)
+      this.last = { edits: stepsOf(decision) }
       return 'Like this?'
     }
-    if (this.changeNumbers(line)) return 'Like this?'
+    if (this.changeNumbers(line)) {
+      this.last = { line }
+      return 'Like this?'
+    }
     const edits = poseEdits(line)
     if (!edits.length) return null
-    const notes = poses.edit(edits, line)
-    if (notes.length === edits.length) throw new Error('She can’t do that.')
+    this.edit(edits, line)
     return 'Like this?'
   }
 
+  /** Does more or less of the last wish; false for a line that asks for something by itself. */
+  private goOn(line: string): boolean {
+    const { last } = this
+    if (!last) return false
+    if ('line' in last) {
+      const wish = moreOrLess(line)
+      return wish !== undefined && this.changeNumbers(last.line, timesIn(line) * (wish === 'more' ? 1 : -1))
+    }
+    const edits = furtherEdits(last.edits, line)
+    if (edits.length) this.edit(edits, line)
+    return edits.length > 0
+  }
+
+  private edit(edits: readonly PoseEdit[], line: string): void {
+    const notes = this.poses.edit(edits, line)
+    if (notes.length === edits.length) throw new Error('She can’t do that.')
+    this.last = { edits }
+  }
+
   /** More or less of how she stands or sits, while numbers tell that; other poses are changed piece by piece. */
-  private changeNumbers(line: string): boolean {
+  private changeNumbers(line: string, times?: number): boolean {
     const { poses, made } = this
     const { spec } = made
-    const wish = spec.body.kind !== 'keep' && numbersWish(line)
+    const wish = spec.body.kind !== 'keep' && numbersWish(line, times)
     if (!wish) return false
     const state = generationState(poses, spec)
     made.set(inNumbers(fitGenerated(poses, state, wish(state)), spec), line)
@@ -111,6 +140,7 @@ export class Posing {
   /** Something else moves her. */
   release(): void {
     this.before.length = 0
+    this.last = null
     this.director.release()
   }
 }

@@ -1,7 +1,7 @@
 import type { Avatar3DOptions } from './avatar3d-options'
 import { heldProp } from './held-prop'
 import { withoutPose } from './look-selection'
-import { applyPose, type StanceTransition, show } from './stance'
+import { applyPose, type StanceTransition, show, stepping } from './stance'
 
 /** When her idle cycle changes her stance (ms): the least time, and what chance may add. */
 const PACE = Object.freeze({
@@ -61,9 +61,9 @@ function blendStance(options: Avatar3DOptions, blend: StanceTransition, now: num
   const { from, target, start, duration, fromBounds, targetBounds } = blend
   const t = reduce ? 1 : Math.min(1, Math.max(0, (now - start) / duration))
   const u = t * t * (3 - 2 * t)
-  show(options, t === 1 ? target : blend.sample(u), now, {
-    goal: { id: blend, target, from, start, duration, u, drawn: true },
-  })
+  const goal = { id: blend, target, from, start, duration, u, drawn: true }
+  const how = blend.steps && t < 1 ? stepping(blend.steps, now) : { goal }
+  show(options, t === 1 ? target : blend.sample(u), now, how)
   if (fromBounds && targetBounds) {
     avatar.bounds.min.lerpVectors(fromBounds.min, targetBounds.min, u)
     avatar.bounds.max.lerpVectors(fromBounds.max, targetBounds.max, u)

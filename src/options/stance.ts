@@ -4,6 +4,7 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import { isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { createPoseTransition, keptOnFloor } from './avatar3d-pose-transition'
+import { smoothstep } from './easing'
 import { copy, type Frames, sameFrames } from './frames'
 import { applyHandLayer, restingFingers } from './hand-pose'
 import { grippedFrames, holdingFrames } from './held-prop'
@@ -52,6 +53,8 @@ export interface StanceTransition {
   readonly duration: number
   /** The pose at an eased progress from 0 to 1. */
   readonly sample: (progress: number) => Frames
+  /** What her feet step towards, one after the other; the target when absent. */
+  readonly steps?: readonly FootingGoal[]
   /** How far her pelvis turns (radians). */
   readonly turnAngle: number
   /** Made by the idle cycle. */
@@ -64,6 +67,13 @@ export interface StanceTransition {
 
 /** The four pose keys of a stance. */
 export type Standing = Pick<LookSelection, PoseKey>
+
+/** How a moment of a change is shown whose feet step only now and then: in between they are where the frames have them. */
+export function stepping(steps: readonly FootingGoal[], now: number): Pick<ShowOptions, 'goal' | 'travels'> {
+  const goal = steps.find(({ start, duration }) => now < start + duration)
+  if (!goal || now < goal.start) return { travels: true }
+  return { goal: { ...goal, u: smoothstep((now - goal.start) / goal.duration) } }
+}
 
 /** How much longer than her steps a change of pose lasts. */
 export const STEP_ROOM = 1.1

@@ -3,7 +3,7 @@ import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { IDLE_PAUSE } from '../options/body-step'
 import { smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
-import { footingFor, STEP_ROOM } from '../options/stance'
+import { stepping } from '../options/stance'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
 import { type AnatomicalPath, anatomicalPath, type Goal } from './anatomical-path'
@@ -79,11 +79,9 @@ export class AvatarPoseDirector {
       return true
     }
     this.frames ??= options.current
-    const goal = this.transition && goalAt(this.transition, now)
     options.show(this.frames, now, {
       key: 'director',
-      goal,
-      travels: this.transition !== null && !goal,
+      ...(this.transition && stepping(this.transition.steps, now)),
       place: transition !== null && reduce,
     })
     options.nextPlaybackAt = now + IDLE_PAUSE
@@ -240,12 +238,10 @@ export class AvatarPoseDirector {
     const { options } = this
     const { transition } = options
     if (!transition || !this.anatomy.problem) return
-    const { blend, duration } = this.anatomicalPath({ frames: transition.target })
-    options.transition = {
-      ...transition,
-      sample: blend,
-      duration: Math.max(duration, transition.duration),
-    }
+    const path = this.anatomicalPath({ frames: transition.target })
+    const duration = Math.max(path.duration, transition.duration)
+    const steps = stepsOf(path, transition.start, duration)
+    options.transition = { ...transition, sample: path.blend, duration, steps }
   }
 
   private pathBack(frames: Frames): PosePath {
@@ -261,24 +257,10 @@ export class AvatarPoseDirector {
   private go(path: PosePath, headTo: HeadTurn, start: number): void {
     this.options.transition = null
     this.avatar.inertia?.mark('synchronized')
-    const duration = Math.max(path.duration, this.footTime(path))
-    this.transition = {
-      ...path,
-      duration,
-      start,
-      headFrom: this.head,
-      headTo,
-      steps: stepsOf(path, start, duration),
-    }
+    const steps = stepsOf(path, start, path.duration)
+    this.transition = { ...path, start, headFrom: this.head, headTo, steps }
     this.frames = path.from
     this.lastError = null
-  }
-
-  /** How long her feet need to come under her when she gets up (ms): her hips wait for them. */
-  private footTime({ from, target }: PosePath): number {
-    const footing = footingFor(this.options)
-    if (!footing?.sits(from) || footing.sits(target)) return 0
-    return STEP_ROOM * footing.stepsTime(from, target)
   }
 
   private stop(): void {
@@ -302,10 +284,4 @@ function stepsOf(
     duration: (end - begin) * duration,
     drawn: true,
   }))
-}
-
-/** Null while she sits, kneels or squats on her way: then her feet are where the way has them. */
-function goalAt({ steps }: RunningPath, now: number): FootingGoal | null {
-  const goal = steps.find(({ start, duration }) => now < start + duration)
-  return goal && now >= goal.start ? { ...goal, u: smoothstep((now - goal.start) / goal.duration) } : null
 }

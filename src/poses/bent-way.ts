@@ -23,20 +23,26 @@ export class BentWay {
 
   constructor(private readonly route: Route) {}
 
-  /** The pose at a part of the way, 0 to 1, and by so much further off the straight way. */
-  at(e: number, further?: Bends): JointAngles {
+  /** The pose at a part of the way, 0 to 1. */
+  at(e: number): JointAngles {
+    const angles = this.around(e)()
+    this.route.settle(angles, e)
+    return angles
+  }
+
+  /** Her joints at a part of the way, or by so much further off the straight way. They don't say where she is. */
+  around(e: number): (further?: Bends) => JointAngles {
     const { route, bends, here } = this
     const i = Math.min(PLACES - 1, Math.floor(e * PLACES))
     const part = e * PLACES - i
-    for (let k = 0; k < BENDS; k++) {
-      here[k] = bends[i][k] + (bends[i + 1][k] - bends[i][k]) * part + (further?.[k] ?? 0)
+    const straight = route.at(e)
+    return (further) => {
+      for (let k = 0; k < BENDS; k++) {
+        here[k] = bends[i][k] + (bends[i + 1][k] - bends[i][k]) * part + (further?.[k] ?? 0)
+      }
+      const [l, r] = SIDES.map((side, s) => bentSide(straight[side], here, (s * BENDS) / SIDES.length))
+      return { ...straight, l, r }
     }
-    const angles = route.at(e)
-    SIDES.forEach((side, s) => {
-      angles[side] = bentSide(angles[side], here, (s * BENDS) / SIDES.length)
-    })
-    route.settle(angles, e)
-    return angles
   }
 
   /** Bends it at one place, and less and less towards both ends. */

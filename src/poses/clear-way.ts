@@ -18,6 +18,11 @@ const DEPTH = Object.freeze({
 /** What may bear her or swing. */
 const LEGS = /^(shin|foot)/
 
+const TRUNK = /^(pelvis|spine|head)/
+
+/** A small bend brings no parts together that are farther apart (metres). */
+const NEAR = 0.06
+
 /** So far a leg that lies on the floor may sink in (metres). */
 const SUNK = 0.005
 
@@ -53,35 +58,33 @@ const TRIES = [
  * further than it must. What lies in each other at either end may do so all along.
  */
 export function clearWay(volumes: BodyVolumes, route: Route): BentWay {
-  const depthOf = collider(volumes, route)
+  const depthsAt = collider(volumes, route)
   let best: { readonly way: BentWay; readonly depth: number } | null = null
   for (const { bends, places } of TRIES) {
     const way = new BentWay(route)
     way.bend(PLACES / 2, bends)
-    const depth = clear(way, depthOf, places)
+    const depth = clear(way, depthsAt, places)
     if (!best || depth < best.depth) best = { way, depth }
     if (depth < DEPTH.blocked) break
   }
   return best!.way
 }
 
-/** Tells how deep her parts lie in each other at a part of the way, with so much room wanted between them (metres). */
-type DepthOf = (angles: JointAngles, room: number, e: number) => number
-
-/** Bends a way where parts of her meet. Gives how deep they still lie in each other, all along it. */
-function clear(way: BentWay, depthOf: DepthOf, places: readonly number[]): number {
+/** Bends a way where parts of her meet. Gives how deep they still lie in each other, all along it (metres). */
+function clear(way: BentWay, depthsAt: DepthsAt, places: readonly number[]): number {
   let sum = Number.POSITIVE_INFINITY
   for (let round = 0; round < ROUNDS && sum > DEPTH.clear; round++) {
     sum = 0
     way.tighten()
     for (const place of places) {
-      const e = place / PLACES
-      const room = DEPTH.room * Math.min(1, Math.min(place, PLACES - place) / LEAVING)
-      const depthWith = (further?: Bends) => depthOf(way.at(e, further), room, e)
-      const depth = depthWith()
+      const joints = way.around(place / PLACES)
+      const { depth, depthOf } = depthsAt(joints(), place)
       if (depth < DEPTH.slight) continue
       sum += depth
-      way.bend(place, apart(depth, depthWith))
+      way.bend(
+        place,
+        apart(depth, (further) => depthOf(joints(further))),
+      )
     }
   }
   return sum
@@ -100,26 +103,49 @@ function apart(depth: number, depthWith: (further: Bends) => number): Bends {
   return slope.map((part) => (-part / steep) * step)
 }
 
-function collider(volumes: BodyVolumes, route: Route): DepthOf {
+/** How deep her parts lie in each other in a pose at a place of the way, and in others close to it (metres). */
+type DepthsAt = (
+  angles: JointAngles,
+  place: number,
+) => { readonly depth: number; readonly depthOf: (angles: JointAngles) => number }
+
+function collider(volumes: BodyVolumes, route: Route): DepthsAt {
   const { body, pairs, capsules } = volumes
   const { stations } = route
-  const legs = capsules.flatMap(({ seg }, i) => (LEGS.test(seg) ? i : []))
+  const [legs, trunk] = [LEGS, TRUNK].map((names) =>
+    capsules.flatMap(({ seg }, i) => (names.test(seg) ? i : [])),
+  )
   const ends = [stations[0], stations[stations.length - 1]].map(({ angles }) => volumes.pose(body.fk(angles)))
   const usual = pairs.map((pair) =>
     Math.max(volumes.softness(pair), ...ends.map((posed) => volumes.overlap(posed, pair))),
   )
+  const all = pairs.map((_, k) => k)
   const pose = blankKinematics(body.segments)
   const posed = volumes.pose(pose)
-  return (angles, room, e) => {
-    volumes.pose(body.fk(angles, pose), posed)
-    let depth = 0
-    for (let k = 0; k < pairs.length; k++) {
-      depth += Math.max(0, volumes.overlap(posed, pairs[k]) - usual[k] + room)
+  const height = (i: number) => lowest(posed[i], body.U)
+  return (angles, place) => {
+    const room = DEPTH.room * Math.min(1, Math.min(place, PLACES - place) / LEAVING)
+    const onSeat = route.share(place / PLACES, 'seat')
+    const over = (k: number) => volumes.overlap(posed, pairs[k]) - usual[k] + room
+    const depthAmong = (some: readonly number[]) => {
+      let depth = 0
+      for (const k of some) depth += Math.max(0, over(k))
+      if (!onSeat) return depth
+      // She sits on the floor, and her legs would go through it.
+      const floor = Math.min(...trunk.map(height)) - SUNK
+      for (const i of legs) depth += onSeat * Math.max(0, floor - height(i))
+      return depth
     }
-    // On her feet or knees she is set on the floor; on her seat a leg would go through it.
-    const onSeat = route.share(e, 'seat')
-    if (onSeat)
-      for (const i of legs) depth += onSeat * Math.max(0, body.floor - lowest(posed[i], body.U) - SUNK)
-    return depth
+    const take = (next: JointAngles) => volumes.pose(body.fk(next, pose), posed)
+    take(angles)
+    const depth = depthAmong(all)
+    const near = depth ? all.filter((k) => over(k) > -NEAR) : []
+    return {
+      depth,
+      depthOf(next) {
+        take(next)
+        return depthAmong(near)
+      },
+    }
   }
 }

@@ -130,6 +130,16 @@ it('takes a hand out of her belly and a foot out of the floor', () => {
   expect(skeleton.sunk(settled)).toEqual([])
 })
 
+it('stays as high on her toes as she rose, whatever is changed after that', () => {
+  const heights = [1, 2, 3].reduce(
+    (poses) => [...poses, settleJointed(surface, poses[poses.length - 1])],
+    [settleJointed(surface, edited([{ part: 'bothFeet', action: 'tiptoe' }]).pose)],
+  )
+  const [first, ...others] = heights.map((pose) => joint(pose, 'thigh.l').y)
+  expect(first).toBeGreaterThan(joint(still, 'thigh.l').y + 0.03)
+  for (const height of others) expect(height).toBeCloseTo(first, 2)
+})
+
 it.each([...BODY_STANCES.keys()])('stands or sits "%s" as a person can', (id) => {
   const stance = skeleton.grounded(placeBody(skeleton, still, stanceNumbers(id)))
   expect(humanJoints(skeleton, stance).fixed).toEqual([])

@@ -70,7 +70,8 @@ function gapOf(skeleton: PoseSkeleton, pose: EditablePose, side: Side): number {
 }
 
 function stands(skeleton: PoseSkeleton, pose: EditablePose, side: Side): boolean {
-  if (pose.support || pose.feet?.[side] === 'lifted') return false
+  // A foot on its toes has its ankle up, and stands.
+  if (pose.support || pose.feet?.[side]) return false
   const chest = skeleton.solve(pose).get('spine3') ?? skeleton.solve(pose).get('spine5')
   if (skeleton.up.clone().applyQuaternion(chest!.q).dot(skeleton.up) <= UPRIGHT) return false
   const gap = gapOf(skeleton, pose, side)
