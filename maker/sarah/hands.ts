@@ -42,6 +42,8 @@ export const SHAPES = {
     parted: -2,
   },
   flat: { ...alike([-11, -13, -7]), thumb: [8, 2, 0], parted: -2 },
+  /** Laid on something soft: nearly straight, and a little over it at the tips. */
+  resting: { ...alike([-6, -4, 0]), thumb: [10, 4, 2], parted: -2 },
   // The thumb lies over the folded fingers, not among them.
   fist: { ...FOLDED, thumb: [13, 24, 15], under: [7, 9, 5], away: [17, 15, 10] },
   peace: {
@@ -72,10 +74,10 @@ export const SHAPES = {
   },
   /** Round something broad that lies in the palm: fingers up on one side of it, the thumb on the other. */
   cradle: {
-    index: [44, 40, 22],
-    middle: [44, 42, 24],
-    ring: [44, 42, 24],
-    pinky: [46, 42, 24],
+    index: [68, 14, 34],
+    middle: [66, 18, 36],
+    ring: [68, 16, 36],
+    pinky: [72, 18, 32],
     thumb: [-10, 0, 4],
     away: [46, 28, 12],
   },

@@ -94,24 +94,26 @@ export const NOD: ClipOf<Act> = {
   },
 }
 
-const ON_HEART: HandTo = {
-  at: [-0.09, 1.245, 0.124],
-  bend: [-1, -0.7, 0.15],
-  facing: [
-    [0.93, 0.34, 0.02],
-    [0.1, 0, -1],
-  ],
-}
-
-/** The other hand goes down her thigh as she bends, and rests there. */
-const DOWN_THIGH: HandTo = {
-  on: 'stage',
-  at: [0.13, 0.76, 0.082],
-  bend: [1, -0.1, -0.5],
-  facing: [
-    [-0.1, -0.96, 0.2],
-    [-0.2, -0.18, -0.96],
-  ],
+/** As she bends, her hands go down her thighs and rest there. Her right leg stands a little aside. */
+const ON_THIGHS: Beat = {
+  handL: {
+    on: 'stage',
+    at: [0.112, 0.775, 0.089],
+    bend: [1, 0.1, -0.5],
+    facing: [
+      [0.32, -0.95, -0.03],
+      [-0.4, -0.11, -0.91],
+    ],
+  },
+  handR: {
+    on: 'stage',
+    at: [-0.112, 0.776, 0.074],
+    bend: [-1, 0.1, -0.5],
+    facing: [
+      [-0.05, -0.98, 0.18],
+      [0.45, -0.18, -0.87],
+    ],
+  },
 }
 
 export const BOW: ClipOf<Act> = {
@@ -130,19 +132,16 @@ export const BOW: ClipOf<Act> = {
     seconds: 3.5,
     beats: [
       [0.3, { body: { y: 0, pitch: -1 }, spine: { pitch: -3 }, head: { pitch: -4 } }],
-      [0.6, { handR: ON_HEART, fingersR: SHAPES.relaxed }],
-      [0.5, { handL: null }],
-      [1.4, { handL: DOWN_THIGH, fingersL: SHAPES.flat }],
-      [2.1, { handL: DOWN_THIGH }],
-      [2.95, { handL: null, fingersL: null }],
+      [0.5, { handL: null, handR: null }],
+      [1.3, { ...ON_THIGHS, fingersL: SHAPES.resting, fingersR: SHAPES.resting }],
+      [2.1, ON_THIGHS],
+      [2.95, { handL: null, handR: null, fingersL: null, fingersR: null }],
       [1.45, { body: { z: -6, pitch: 23, y: -1 }, spine: { pitch: 25 }, head: { pitch: 14, follow: 0.5 } }],
       [2.05, { body: { z: -6.2, pitch: 24, y: -1 }, spine: { pitch: 26 }, head: { pitch: 15, follow: 0.5 } }],
       [
         2.75,
         { body: { z: 0, pitch: -0.5, y: 0 }, spine: { pitch: -1 }, head: { pitch: -3, follow: 0, tilt: 3 } },
       ],
-      [2.7, { handR: ON_HEART, fingersR: SHAPES.relaxed }],
-      [3.3, { handR: null }],
     ],
     layers: [alive({ seconds: 3.5, breaths: 1 })],
   },

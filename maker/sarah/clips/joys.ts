@@ -1,7 +1,7 @@
 import type { ClipOf } from '../../motion/library'
 import type { PoseValue } from '../../motion/pose'
 import type { Act, Beat, HandTo } from '../../person/acting/act'
-import { SHAPES } from '../hands'
+import { type HandShape, SHAPES } from '../hands'
 import { alive } from './life'
 
 const GRAVITY = 981 // cm/s²
@@ -221,15 +221,15 @@ export const FIST_PUMP: ClipOf<Act> = {
 }
 
 const overhead = (side: 1 | -1): HandTo => ({
-  at: [side * 0.113, 1.825, 0.03],
+  at: [side * 0.109, 1.85, 0.06],
   bend: [side * 1, 0.1, 0.15],
   facing: [
-    [-side * 0.86, -0.5, 0],
-    [side * 0.5, -0.86, 0],
+    [-side * 0.96, -0.28, 0],
+    [side * 0.28, -0.96, 0],
   ],
 })
-/** Swaying draws her arms apart: fingertips that are to stay together need to be led. */
-const closer = (side: 1 | -1): HandTo => ({ ...overhead(side), at: [side * 0.105, 1.825, 0.03] })
+/** Swaying draws her arms apart: fingers that are to stay together need to be led. */
+const closer = (side: 1 | -1): HandTo => ({ ...overhead(side), at: [side * 0.103, 1.85, 0.06] })
 const atSides = (side: 1 | -1): HandTo => ({
   at: [side * 0.4, 1.4, 0.2],
   bend: [side * 0.2, -1, -0.5],
@@ -238,22 +238,16 @@ const atSides = (side: 1 | -1): HandTo => ({
     [-side * 0.3, 0.5, 0.8],
   ],
 })
-const CURVED: Beat = {
-  fingersL: {
-    ...SHAPES.relaxed,
-    index: [16, 14, 8],
-    middle: [16, 14, 8],
-    ring: [16, 14, 8],
-    pinky: [18, 14, 8],
-  },
-  fingersR: {
-    ...SHAPES.relaxed,
-    index: [16, 14, 8],
-    middle: [16, 14, 8],
-    ring: [16, 14, 8],
-    pinky: [18, 14, 8],
-  },
-}
+/** Bent down at the knuckles until their backs lie against the other hand's: the notch of the heart. */
+const NOTCH = {
+  index: [52, 12, 4],
+  middle: [52, 12, 4],
+  ring: [52, 12, 4],
+  pinky: [54, 12, 4],
+  thumb: [12, 6, 8],
+  parted: -2,
+} satisfies HandShape
+const NOTCHED: Beat = { fingersL: NOTCH, fingersR: NOTCH }
 
 export const HEART: ClipOf<Act> = {
   id: 'heart-gesture',
@@ -273,12 +267,12 @@ export const HEART: ClipOf<Act> = {
       [0.62, bothTo(atSides)],
       [
         1.05,
-        { ...bothTo(overhead), ...CURVED, body: { y: -6, x: 0 }, spine: { pitch: -3 }, head: { pitch: -2 } },
+        { ...bothTo(overhead), ...NOTCHED, body: { y: -6, x: 0 }, spine: { pitch: -3 }, head: { pitch: -2 } },
       ],
       [1.55, { body: { x: 4, y: -8, tilt: 4 }, spine: { tilt: 6 }, head: { tilt: 9 } }],
       [2.15, { body: { x: -5, y: -8, tilt: -4 }, spine: { tilt: -6 }, head: { tilt: -9 } }],
       [2.75, { body: { x: 1, y: -6, tilt: 1 }, spine: { tilt: 1 }, head: { tilt: 5 } }],
-      [2.85, { ...bothTo(closer), ...CURVED }],
+      [2.85, { ...bothTo(closer), ...NOTCHED }],
       [3.25, bothTo(atSides)],
       [3.8, { handL: null, handR: null, fingersL: null, fingersR: null }],
     ],
