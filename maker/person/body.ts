@@ -18,7 +18,9 @@ const CELL = { body: 0.0119, palm: 0.00595, finger: 0.002975, web: 0.0014875 }
 /** Where fingers lie so close that a wider net would grow them together, millimetres from the wrist. */
 const WEBS = { from: 94, to: 134 }
 /** Triangles that hands and feet keep; the fine net is only needed to part fingers and toes. */
-const FINE_TRIANGLES = 8600
+const FINE_TRIANGLES = 7700
+/** How much the turns of her skin count when triangles are given up: her feet are mostly in shoes. */
+const WORTH = { hand: 0.42, foot: 0.22 }
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
 const OVERLAP = 20
 
@@ -58,12 +60,14 @@ export async function buildBody(
   })
   if (!isClosed(whole)) throw new Error('Her skin has a hole.')
   const fine = (v: number) => inFoot(whole.positions[v * 3 + 1]!) || hand(...at(whole, v)) > 0
+  const worth = (turn: number, i: number) =>
+    turn * (inFoot(whole.positions[i - (i % 3) + 1]!) ? WORTH.foot : WORTH.hand)
   const others = trianglesWhere(whole, (...corners) => !corners.every(fine)).length / 3
   const keep = Uint8Array.from({ length: vertexCount(whole) }, (_, v) => (fine(v) ? 0 : 1))
   const { mesh } = await simplify(whole, {
     triangles: others + FINE_TRIANGLES,
     keep,
-    details: { values: Float32Array.from(fieldNormals(field, whole.positions), (n) => n * 0.4), size: 3 },
+    details: { values: Float32Array.from(fieldNormals(field, whole.positions), worth), size: 3 },
   })
   const weights = personWeights(mesh, shape, joints)
 

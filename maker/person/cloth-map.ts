@@ -92,7 +92,10 @@ export function laidFlat(draft: Draft, { span, tubes }: Pattern): Draft {
   }
 }
 
-/** Which way the map's first axis runs over the surface, and on which side its second lies; four numbers a vertex. */
+/**
+ * Which way the map's first axis runs over the surface, and on which side its second lies, which a relief counts
+ * upwards; four numbers a vertex.
+ */
 export function tangents({ mesh, normals, uvs = [] }: Draft): Float32Array {
   const count = vertexCount(mesh)
   const [first, second] = [new Float64Array(count * 3), new Float64Array(count * 3)]
@@ -117,7 +120,7 @@ export function tangents({ mesh, normals, uvs = [] }: Draft): Float32Array {
       const spread = along(pointAt(first, v), normal)
       // Where the map says nothing, any direction in the surface will do.
       const tangent = normalize(length(spread) > 1e-12 ? spread : along([0.577, 0.577, 0.577], normal))
-      return [...tangent, dot(cross(normal, tangent), pointAt(second, v)) < 0 ? -1 : 1]
+      return [...tangent, dot(cross(normal, tangent), pointAt(second, v)) < 0 ? 1 : -1]
     }).flat(),
   )
 }

@@ -7,7 +7,10 @@ import type { Picture } from '../gltf/png'
  * 0..1.
  */
 
-/** What a fabric shows at a place: how light the thread is (1 is its own colour) and how high it stands, 0..1. */
+/**
+ * What a fabric shows at a place: how light the thread is (1 is its own colour) and how high it stands, as a share of
+ * the picture's edge.
+ */
 export type Weave = (x: number, y: number) => { readonly light: number; readonly height: number }
 
 /** How much of the second colour shows at a place, 0..1. */
@@ -21,6 +24,8 @@ function band(v: number): number {
   const line = Math.abs(at - 0.78) < 0.016 || Math.abs(at - 0.9) < 0.016 ? 0.75 : 0
   return Math.max(at > 0.08 && at < 0.5 ? 0.46 : 0, line)
 }
+
+const DEEPER = 1.2
 
 /** One fabric in one or two colours. */
 export function woven(
@@ -37,15 +42,21 @@ export function woven(
       const { light } = weave(x, y)
       const share = print ? print(x, y) : 0
       const at = (j * size + i) * 4
-      for (let k = 0; k < 3; k++)
-        pixels[at + k] = Math.round(255 * clamp(mix(colour[k]!, second[k]!, share) * light))
+      const dye = colour.map((c, k) => mix(c, second[k]!, share))
+      const strongest = Math.max(...dye)
+      dye.forEach((c, k) => {
+        // In folds a colour grows deeper, not greyer.
+        const depth = light < 1 ? 1 + DEEPER * (1 - c / strongest) : 1
+        pixels[at + k] = Math.round(255 * clamp(c * light ** depth))
+      })
       pixels[at + 3] = 255
     }
   return { width: size, height: size, pixels }
 }
 
-/** A fabric's normal map; `depth` is how steep it is. */
-export function relief(weave: Weave, size: number, depth: number): Picture {
+/** A fabric's normal map; `steep` is how many times steeper it looks than it is. */
+export function relief(weave: Weave, size: number, steep: number): Picture {
+  const depth = (steep * size) / 2
   const pixels = new Uint8Array(size * size * 4)
   const heights = Float32Array.from({ length: size * size }, (_, at) => {
     return weave(((at % size) + 0.5) / size, (Math.floor(at / size) + 0.5) / size).height

@@ -4,7 +4,7 @@ import { halved, relief, woven } from '../person/fabric'
 import type { MadeFile, MakePart } from '../recipe'
 import { itemId, PLAIN, PRINTS } from './pack/items'
 import { PACK } from './pack/place'
-import { CHECKS, FABRICS, type Fabric, fileOf, SIZES } from './wardrobe/cloths'
+import { CHECKS, FABRICS, type Fabric, fileOf, RELIEF_SIZE, reliefOf, SIZES } from './wardrobe/cloths'
 
 const LARGEST = SIZES[SIZES.length - 1]
 
@@ -27,11 +27,8 @@ async function weave(fabric: Fabric): Promise<MadeFile[]> {
     files.push({ path: fileOf(fabric.file, picture.width, fabric.type), bytes })
   }
   if (!fabric.relief) return files
-  for (const picture of everySize(relief(fabric.weave, LARGEST, fabric.relief * RELIEF_SCALE)))
-    files.push({
-      path: fileOf(`${fabric.file}-relief`, picture.width, 'image/ktx2'),
-      bytes: await ktx2(picture, { data: true }),
-    })
+  const folds = await ktx2(relief(fabric.weave, RELIEF_SIZE, fabric.relief), { data: true, fine: true })
+  files.push({ path: reliefOf(fabric), bytes: folds })
   return files
 }
 
@@ -53,9 +50,6 @@ async function dye(kind: string, { weave }: Fabric): Promise<MadeFile[]> {
   }
   return files
 }
-
-/** Steepness is told for a picture of 512 pixels; in a larger one neighbours lie closer. */
-const RELIEF_SCALE = LARGEST / SIZES[0]
 
 /** From the largest to the smallest. */
 function everySize(picture: Picture): Picture[] {

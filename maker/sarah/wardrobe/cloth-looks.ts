@@ -2,7 +2,7 @@ import { KHRMaterialsSheen } from '@gltf-transform/extensions'
 import type { Look, TextureFile } from '../../gltf/model'
 import { linear, png, srgb } from '../../gltf/png'
 import { specular } from '../looks'
-import { type Fabric, fileOf, SIZES } from './cloths'
+import { type Fabric, fileOf, reliefOf, SIZES } from './cloths'
 
 /** A picture that the page loads in the size it needs. */
 function streamed(name: string, type: Fabric['type']): TextureFile {
@@ -22,7 +22,7 @@ export function fabricLook(name: string, fabric: Fabric): Look {
   return {
     name,
     picture: streamed(fabric.file, fabric.type),
-    relief: fabric.relief ? streamed(`${fabric.file}-relief`, 'image/ktx2') : undefined,
+    relief: fabric.relief ? { path: reliefOf(fabric), type: 'image/ktx2' } : undefined,
     roughness: 0.88,
     bothSides: true,
     finish: (material, document) => {

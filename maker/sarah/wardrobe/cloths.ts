@@ -4,7 +4,8 @@ import type { Vec3 } from '../../forms/vec3'
 import { srgb } from '../../gltf/png'
 import { type ClothPlace, type Pattern, placeOn } from '../../person/cloth-map'
 import { checks, type Print, type Weave } from '../../person/fabric'
-import { bodiceFolds, coatFolds, coatSleeveFolds, legFolds, shirtFolds, skirtFolds } from './folds'
+import { type Crease, creased, HIP_CREASES, LEG_CREASES, SHIRT_CREASES, SLEEVE_CREASES } from './creases'
+import { bodiceFolds, coatFolds, coatSleeveFolds, skirtFolds } from './folds'
 import { bell, onArm } from './measures'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
 
@@ -25,7 +26,7 @@ export interface Fabric {
   readonly print?: Print
   readonly second?: Vec3
   readonly type: 'image/png' | 'image/ktx2'
-  /** How steep its relief is, when it has one of its own. */
+  /** How many times steeper than it lies its relief looks, when it has one of its own. */
   readonly relief?: number
   /** How strongly its fibres catch the light; hard-spun cloth has few that stand off. */
   readonly fuzz?: number
@@ -33,10 +34,13 @@ export interface Fabric {
 
 type ClothPaint = (place: ClothPlace) => ReturnType<Weave>
 
+/** Told in metres, the height of its folds becomes a share of the picture's edge. */
 const laidOut =
   (pattern: Pattern, paint: ClothPaint): Weave =>
-  (x, y) =>
-    paint(placeOn(pattern, x, y))
+  (x, y) => {
+    const { light, height } = paint(placeOn(pattern, x, y))
+    return { light, height: height / pattern.span }
+  }
 
 /** A place on the trunk by the angle round it and its height, near enough for shading. */
 function onTrunk(turn: number, y: number, wide: number, deep: number): Vec3 {
@@ -54,14 +58,28 @@ const seam = (away: number) => 1 - 0.13 * bell(away, 0.0008) + 0.035 * bell(Math
 /** Metres round a tube from its side seams, by its radius. */
 const fromSide = (turn: number, radius: number) => Math.abs(Math.cos(turn)) * radius
 
+interface Creased {
+  readonly height: number
+  /** The light on it from above, besides what the page casts: her phone may draw her in plain light. */
+  readonly light: number
+}
+
+/** Creases on a tube of cloth of this radius. */
+function creasesOf(creases: readonly Crease[], turn: number, up: number, radius: number): Creased {
+  const at = (y: number) => creased(creases, turn * radius, y, 2 * Math.PI * radius)
+  const height = at(up)
+  const slope = (at(up + STEP) - at(up - STEP)) / (2 * STEP)
+  return { height, light: inFold(height, 0.003, 0.06) * (1 - 0.17 * Math.tanh(4 * slope)) }
+}
+const STEP = 0.001 // metres
+
 const jersey: ClothPaint = ({ tube, turn, up }) => {
-  if (tube === 'sleeve') {
-    const point = onArm(-up, turn, 0.046)
-    const light = inFold(shirtFolds(...point), 0.0028, 0.16) * seam(-up - 0.1275)
-    return { light, height: 0 }
-  }
-  const folds = shirtFolds(...onTrunk(turn, up, 0.145, 0.104))
-  return { light: inFold(folds, 0.0028, 0.2) * seam(fromSide(turn, 0.15)), height: 0 }
+  const sleeve = tube === 'sleeve'
+  const { height, light } = sleeve
+    ? creasesOf(SLEEVE_CREASES, turn, up, 0.046)
+    : creasesOf(SHIRT_CREASES, turn, up, 0.155)
+  const sewn = seam(sleeve ? -up - 0.1275 : fromSide(turn, 0.15))
+  return { light: light * sewn, height }
 }
 
 const crepe: ClothPaint = ({ tube, turn, up }) => {
@@ -79,12 +97,15 @@ const crepe: ClothPaint = ({ tube, turn, up }) => {
 
 const melton: ClothPaint = ({ tube, turn, up }) => {
   if (tube === 'sleeve')
-    return { light: inFold(coatSleeveFolds(...onArm(-up, turn, 0.05)), 0.002, 0.09), height: 1 }
+    return { light: inFold(coatSleeveFolds(...onArm(-up, turn, 0.05)), 0.002, 0.09), height: 0 }
   const folds = coatFolds(...onTrunk(turn, up, 0.2, 0.15))
   const back = Math.abs(Math.sin(turn)) * 0.2 + (Math.cos(turn) > 0 ? 1 : 0)
   const seams = seam(fromSide(turn, 0.2)) * seam(back) * seam(welt(turn, up))
-  return { light: inFold(folds, 0.005, 0.12) * seams, height: seams }
+  return { light: inFold(folds, 0.005, 0.12) * seams, height: SEWN * (seams - 1) }
 }
+
+/** How deep a coat's seams would lie if they took all light, metres. */
+const SEWN = 0.006
 
 /** How far the nearest edge of a coat's slanting pocket is, metres. */
 function welt(turn: number, up: number): number {
@@ -109,16 +130,19 @@ const denim: ClothPaint = ({ tube, turn, up }) => {
     0.4 * smoothstep(0.4, 1, out) +
     0.4 * smoothstep(0.4, 1, -out) * smoothstep(0.86, 0.78, up) +
     0.3 * smoothstep(0.88, 1, up)
-  const folds = leg ? inFold(legFolds(turn, up), 0.0022, 0.2) : 1
+  const { height, light } = leg
+    ? creasesOf(LEG_CREASES, turn, up, 0.064)
+    : creasesOf(HIP_CREASES, turn, up, 0.155)
   const seams = leg
     ? seam(0.064 * (turn - Math.PI / 2)) * seam(0.064 * Math.min(turn + Math.PI / 2, 1.5 * Math.PI - turn))
     : seam(fromSide(turn, 0.155)) * seam(Math.abs(x))
   const sewn = 1 - 0.22 * bell(pocket(turn, up, leg), 0.0016)
   // Yarn of uneven thickness runs down the cloth: evenly blue, it would look like plastic.
-  const yarn = noise(x * 900 + (leg ? turn * 90 : 0), up * 70, ahead * 4) - 0.5
+  const yarn = noise(x * 330 + (leg ? turn * 33 : 0), up * 34, ahead * 4) - 0.5
   const cloud = noise(out * 5, up * 22, ahead * 5 + 9) - 0.5
-  const blue = mix(0.84, 1.17, clamp(worn)) * (1 - 0.3 * deep) * (1 + 0.09 * yarn + 0.1 * cloud)
-  return { light: blue * folds * seams * sewn, height: 0 }
+  const blue = mix(0.9, 1.08, clamp(worn)) * (1 - 0.2 * deep) * (1 + 0.09 * yarn + 0.1 * cloud)
+  // Ridges are worn pale.
+  return { light: blue * light * inFold(height, 0.003, 0.07) * seams * sewn, height }
 }
 
 /** How far the nearest edge of a back pocket is, metres. */
@@ -151,6 +175,7 @@ export const FABRICS = {
     weave: laidOut(SHIRT, jersey),
     colour: srgb('#76a9a1'),
     type: 'image/ktx2',
+    relief: 4.5,
   },
   pants: {
     file: 'denim',
@@ -159,6 +184,7 @@ export const FABRICS = {
     print: stitches,
     second: srgb('#c08a4a'),
     type: 'image/ktx2',
+    relief: 3,
     fuzz: 0.06,
   },
   coat: {
@@ -166,10 +192,14 @@ export const FABRICS = {
     weave: laidOut(COAT, melton),
     colour: srgb('#c0a078'),
     type: 'image/ktx2',
-    relief: 0.6,
+    relief: 1,
   },
   dress: { file: 'crepe', weave: laidOut(DRESS, crepe), colour: srgb('#a94c43'), type: 'image/png' },
 } as const satisfies Record<string, Fabric>
+
+/** Folds are wide: a relief needs no other size, pixels a side. */
+export const RELIEF_SIZE = 512
+export const reliefOf = ({ file }: Fabric): string => `textures/${file}-relief.ktx2`
 
 /** The files that a fabric's pictures go by, one a size. */
 export const fileOf = (name: string, size: number, type: Fabric['type']) =>

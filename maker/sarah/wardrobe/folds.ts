@@ -1,94 +1,23 @@
 import { mix, smoothstep } from '../../forms/curve'
 import { fold, uneven } from '../../person/garment'
+import { type Crease, creased } from './creases'
 import { bell, downArm, roundArm } from './measures'
 
 /*
  * How her clothes fold: metres that the cloth stands out of its smooth form at a place on her. The cloth is shaped
- * and shaded by the same folds.
+ * and shaded by the same folds; finer ones are in `creases.ts`.
  */
 
-/** One crease on cloth laid flat: where its middle is, metres, how it leans, degrees, half its length and its height. */
-type Crease = readonly [across: number, up: number, lean: number, reach: number, height: number]
-
-/** A crease is a soft ridge with a furrow below it, this wide, metres. */
-const CREASE = 0.0105
-
-/** All the creases' height at a place; `round` is how far it is once round the cloth. */
-function creased(creases: readonly Crease[], across: number, up: number, round: number): number {
-  let height = 0
-  for (const [x, y, lean, reach, high] of creases) {
-    const dx = across - x - round * Math.round((across - x) / round)
-    const dy = up - y
-    if (Math.abs(dx) + Math.abs(dy) > reach * 3 + 0.05) continue
-    const [c, s] = [Math.cos((lean * Math.PI) / 180), Math.sin((lean * Math.PI) / 180)]
-    const [along, off] = [(dx * c + dy * s) / reach, (dy * c - dx * s) / CREASE]
-    height += high * (off + 0.35) * Math.exp(-0.5 * off * off - 1.3 * along * along)
-  }
-  return height
-}
-
-/** Metres round the trunk for a turn about it. */
-const TRUNK = 0.15
-
-/** Across the waist, from the armpits to the bust and from the bust to the hips. */
-const SHIRT_CREASES: readonly Crease[] = [
-  [0.17, 1.1, 16, 0.062, 0.0029],
-  [0.205, 1.062, 24, 0.07, 0.0031],
-  [0.15, 1.142, 30, 0.05, 0.0019],
-  [-0.185, 1.085, -20, 0.07, 0.0031],
-  [-0.15, 1.125, -30, 0.056, 0.0034],
-  [-0.22, 1.045, -14, 0.055, 0.0024],
-  [0.132, 1.29, -48, 0.034, 0.002],
-  [-0.134, 1.285, 50, 0.036, 0.002],
-  [0.33, 1.085, -14, 0.075, 0.0031],
-  [0.4, 1.125, -8, 0.07, 0.0024],
-  [-0.36, 1.095, 12, 0.085, 0.0031],
-  [-0.42, 1.055, 8, 0.06, 0.0024],
-  [0.36, 1.27, 50, 0.05, 0.0019],
-  [-0.35, 1.275, -50, 0.05, 0.0019],
-]
-
-/** It hangs in soft folds from the bust, gathers at the waist and pulls from the armpits; metres. */
+/** It hangs in soft folds from the waist to the hem; metres. */
 export function shirtFolds(x0: number, y: number, z: number): number {
-  if (Math.abs(x0) > 0.15 && downArm(x0, y, z) > 0.015 && y > 1.15) return sleeveCreases(x0, y, z)
+  if (y > 1.15) return 0
   const turn = Math.atan2(x0, z + 0.012)
   // Places on a circle, so that what differs from fold to fold closes behind her.
   const [c, s] = [Math.cos(turn), Math.sin(turn)]
   const hanging = fold(turn * 6 + 0.9 + 1.5 * uneven(c * 1.2, y * 3, s * 1.2))
   const deep = 0.0052 * smoothstep(1.13, 0.97, y) * (0.5 + 0.5 * uneven(c * 1.6, y * 2, s * 1.6 + 9))
-  return deep * hanging + creased(SHIRT_CREASES, turn * TRUNK, y, 2 * Math.PI * TRUNK)
+  return deep * hanging
 }
-
-/** From the armpit up over the sleeve. Round the arm 0 is its outer side. */
-const SLEEVE_CREASES: readonly Crease[] = [
-  [0.075, -0.055, 28, 0.034, 0.0027],
-  [0.06, -0.092, 16, 0.04, 0.0027],
-  [-0.075, -0.06, -26, 0.034, 0.0027],
-  [-0.06, -0.1, -14, 0.036, 0.0024],
-]
-
-const sleeveCreases = (x: number, y: number, z: number) =>
-  creased(SLEEVE_CREASES, roundArm(x, y, z) * 0.046, -downArm(x, y, z), 0.289)
-
-/** On a leg, from its front to its outer side: from the fork, over the knee, behind it, and where it meets the shoe. */
-const LEG_CREASES: readonly Crease[] = [
-  [-0.045, 0.822, 34, 0.05, 0.0026],
-  [-0.03, 0.788, 24, 0.05, 0.0018],
-  [0.03, 0.545, -14, 0.042, 0.0018],
-  [-0.03, 0.468, 16, 0.044, 0.002],
-  [0.19, 0.53, 10, 0.05, 0.0026],
-  [0.2, 0.495, -10, 0.055, 0.0028],
-  [0.185, 0.455, 8, 0.045, 0.002],
-  [-0.02, 0.2, 14, 0.048, 0.0024],
-  [0.03, 0.162, -12, 0.05, 0.0028],
-  [-0.02, 0.124, 8, 0.055, 0.003],
-  [0.19, 0.18, -16, 0.05, 0.0024],
-  [0.17, 0.135, 10, 0.055, 0.0026],
-  [0.1, 0.225, 24, 0.04, 0.0018],
-]
-
-/** `turn` about the leg: 0 is its front, a quarter turn its outer side. */
-export const legFolds = (turn: number, y: number): number => creased(LEG_CREASES, turn * 0.064, y, 0.402)
 
 /** They open from the belt to the hem, none like the next. */
 export function skirtFolds(x: number, y: number, z: number): number {

@@ -76,7 +76,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
       },
       { away: (x, y, z) => hemHeight(x, z) - y, finish: hem(0.015, 0.0008), step: 2 },
     ],
-    triangles: 3500,
+    triangles: 2900,
     bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
 }

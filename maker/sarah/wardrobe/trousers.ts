@@ -7,8 +7,8 @@ import type { BodyField } from '../../person/body-field'
 import type { Cloth, Garment } from '../../person/garment'
 import { chain, traced } from '../../person/trims'
 import { LANDMARKS } from '../skeleton'
-import { legFolds } from './folds'
 import { bell } from './measures'
+import { FORK } from './pattern'
 
 const { hip, knee, ankle } = LANDMARKS
 
@@ -27,9 +27,7 @@ export function trousers(body: BodyField): Garment {
     let leg = Math.hypot(x - cx, z - cz) - radius
     leg = smoothMin(leg, body.leg(x, y, z) - 0.004, 0.012)
     leg = smoothMax(smoothMax(leg, y - 0.985, 0.06), (0.003 - x) * 0.9, 0.009)
-    const d = y > 0.76 ? smoothMin(body.trunk(x, y, z) - 0.005, leg, 0.04) : leg
-
-    return d - legFolds(Math.atan2(x - cx, z - cz), y)
+    return y > 0.76 ? smoothMin(body.trunk(x, y, z) - 0.005, leg, 0.04) : leg
   }
   return {
     field,
@@ -42,8 +40,10 @@ export function trousers(body: BodyField): Garment {
       { away: (_x, y, z) => y - waist(z), finish: hem(0.03, 0.0008), step: 1.6 },
       { away: (_x, y) => 0.08 - y, finish: hem(0.018, 0.0012), step: 1.1 },
     ],
-    triangles: 3200,
-    bends: (_x, y) => 0.5 * bell(y - knee[1] + 0.01, 0.032) + 0.25 * bell(y - 0.2, 0.04),
+    triangles: 2500,
+    // At the fork as well, where legs and hips lie apart on the cloth: wide triangles would reach beyond its picture.
+    bends: (_x, y) =>
+      0.5 * bell(y - knee[1] + 0.01, 0.032) + 0.25 * bell(y - 0.2, 0.04) + 0.4 * bell(y - FORK, 0.02),
   }
 }
 
