@@ -1,14 +1,41 @@
-import { type Camera, type Object3D, type Scene, Texture } from 'three'
+import { type BufferGeometry, type Camera, type Mesh, type Object3D, type Scene, Texture } from 'three'
 import { materialsOf } from '../skin/materials-of'
+import { shapeTexture } from '../skin/shape-textures'
 import type { Avatar3D } from './avatar3d'
 import { draw } from './draw'
 
 type Pause = () => Promise<void>
 
-/** Sets the graphics card to compiling what shows of her, while the rest of her is built. */
+/**
+ * Sets the graphics card to compiling what shows of her, and packs her face's shapes for it, while her textures come.
+ * Her first frame would else do it all, one after the other.
+ */
 export function startCompiling(avatar: Avatar3D): void {
-  void orWarn(async () => void (await compileShown(avatar)))
+  const { renderer, model } = avatar
+  void orWarn(async () => {
+    const compiled = compileShown(avatar)
+    const faces = new Set<BufferGeometry>()
+    model?.traverseVisible((node) => {
+      const { geometry } = node as Partial<Mesh>
+      if (geometry?.morphAttributes.position) faces.add(geometry)
+    })
+    for (const face of faces) {
+      await turn()
+      if (avatar.disposed) return
+      renderer.initTexture(shapeTexture(face))
+    }
+    await compiled
+    // Asked for the first time, a program's inputs take as long as the program itself.
+    for (const program of renderer.info.programs ?? []) {
+      await turn()
+      if (avatar.disposed) return
+      program.getUniforms()
+    }
+  })
 }
+
+/** Lets whatever waits for the page's thread go first. */
+const turn = (): Promise<unknown> => new Promise((done) => setTimeout(done))
 
 /**
  * Compiles what her first frame is drawn with, and hands her textures to the graphics card, one at a time: all at

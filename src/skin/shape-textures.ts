@@ -40,7 +40,6 @@ const SHAPES = 192
  * number of its shape, what that adds to the place (metres) and to the normal, as half floats.
  */
 export class ShapeTextures {
-  private readonly made = new WeakMap<BufferGeometry, ShapeTexture>()
   private readonly weights = new Float32Array(SHAPES)
 
   constructor(
@@ -58,25 +57,28 @@ export class ShapeTextures {
     const { morphTargetInfluences = [] } = mesh
     for (let shape = 0; shape < SHAPES; shape++) this.weights[shape] = morphTargetInfluences[shape] ?? 0
     uniforms.setValue(this.gl, 'shapeWeights', this.weights)
-    uniforms.setValue(this.gl, 'shapeMoves', this.textureOf(geometry), this.textures)
+    uniforms.setValue(this.gl, 'shapeMoves', shapeTexture(geometry), this.textures)
   }
+}
 
-  private textureOf(geometry: BufferGeometry): Texture {
-    const { position = [], normal = [] } = geometry.morphAttributes
-    const known = this.made.get(geometry)
-    if (known?.count === position.length) return known.texture
-    if (known) known.texture.dispose()
-    else geometry.addEventListener('dispose', this.forget)
-    const texture = pack(geometry.attributes.position.count, position, normal)
-    this.made.set(geometry, { texture, count: position.length })
-    return texture
-  }
+const made = new WeakMap<BufferGeometry, ShapeTexture>()
 
-  private readonly forget = ({ target }: { target: BufferGeometry }): void => {
-    target.removeEventListener('dispose', this.forget)
-    this.made.get(target)?.texture.dispose()
-    this.made.delete(target)
-  }
+/** The shapes of a geometry as they are drawn: packed when first asked for, and for as long as the geometry lives. */
+export function shapeTexture(geometry: BufferGeometry): Texture {
+  const { position = [], normal = [] } = geometry.morphAttributes
+  const known = made.get(geometry)
+  if (known?.count === position.length) return known.texture
+  if (known) known.texture.dispose()
+  else geometry.addEventListener('dispose', forget)
+  const texture = pack(geometry.attributes.position.count, position, normal)
+  made.set(geometry, { texture, count: position.length })
+  return texture
+}
+
+const forget = ({ target }: { target: BufferGeometry }): void => {
+  target.removeEventListener('dispose', forget)
+  made.get(target)?.texture.dispose()
+  made.delete(target)
 }
 
 /** Packs the shapes of a mesh of so many vertices. */
