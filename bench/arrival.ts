@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { startHost } from '../host/host'
+import { unseenCharacter } from '../test/browser/simulation'
 import type { Lab } from '../test/browser/stage'
 import { buildPage } from './build-page'
 import { type Measurement, median } from './measurement'
@@ -13,6 +14,8 @@ const SLOWER = 4 // than this machine's processor
 /**
  * From opening the page to her first picture, on a phone's network and processor: the first time, and
  * again with what the browser kept. Each against a bare page that loads the same model and draws it once.
+ * All but the pixels: a phone's graphics card takes milliseconds for what software takes seconds for, and would still
+ * be drawing the first visit's picture during the next.
  */
 export async function measureArrival(lab: Lab, character: string): Promise<Measurement[]> {
   const bare = await startHost({ port: 0, page: await buildPage('bare') })
@@ -38,6 +41,7 @@ export async function measureArrival(lab: Lab, character: string): Promise<Measu
 async function visits(lab: Lab, address: string): Promise<number[]> {
   const page = await lab.newPage({ viewport: { width: 390, height: 700 }, deviceScaleFactor: 3 })
   try {
+    await page.addInitScript(await unseenCharacter())
     await page.addInitScript(noteFirstPicture)
     const session = await page.context().newCDPSession(page)
     await session.send('Network.enable')
