@@ -40,7 +40,8 @@ const SHAPES = 192
  * number of its shape, what that adds to the place (metres) and to the normal, as half floats.
  */
 export class ShapeTextures {
-  private readonly weights = new Float32Array(SHAPES)
+  /** What each program was given last: most meshes have the same weights in every frame, which is none. */
+  private readonly given = new WeakMap<Program, Float32Array>()
 
   constructor(
     private readonly gl: WebGL2RenderingContext,
@@ -54,11 +55,24 @@ export class ShapeTextures {
   /** Runs for every mesh with shapes whenever it is drawn. */
   update(mesh: Mesh, geometry: BufferGeometry, program: Program): void {
     const uniforms = program.getUniforms()
-    const { morphTargetInfluences = [] } = mesh
-    for (let shape = 0; shape < SHAPES; shape++) this.weights[shape] = morphTargetInfluences[shape] ?? 0
-    uniforms.setValue(this.gl, 'shapeWeights', this.weights)
+    // A new program's are zero.
+    const given = this.given.get(program) ?? new Float32Array(SHAPES)
+    this.given.set(program, given)
+    if (takeOver(mesh.morphTargetInfluences ?? [], given)) uniforms.setValue(this.gl, 'shapeWeights', given)
     uniforms.setValue(this.gl, 'shapeMoves', shapeTexture(geometry), this.textures)
   }
+}
+
+/** Copies weights and tells whether any differs. Behind the last stay those of other faces, which no move of this one asks for. */
+function takeOver(weights: readonly number[], given: Float32Array): boolean {
+  let differs = false
+  for (let shape = 0; shape < weights.length && shape < SHAPES; shape++) {
+    const weight = Math.fround(weights[shape])
+    if (given[shape] === weight) continue
+    given[shape] = weight
+    differs = true
+  }
+  return differs
 }
 
 const made = new WeakMap<BufferGeometry, ShapeTexture>()
