@@ -98,7 +98,8 @@ const scale = new Vector3()
 function curveFrame(a0: Frame, a: Frame, b: Frame, b1: Frame, t: number): Frame {
   const p = curveV(a0.p, a.p, b.p, b1.p, t)
   const q = curveQ(a0.q, a.q, b.q, b1.q, t)
-  const s = curveV(a0.s, a.s, b.s, b1.s, t)
+  const isSteady = a0.s === a.s && a.s === b.s && b.s === b1.s
+  const s = isSteady ? a.s : curveV(a0.s, a.s, b.s, b1.s, t)
   if (a.residual === b.residual) return frameOfParts(p, q, s, a.residual)
   return ownFrame(mixShear(a, b, t, new Matrix4().compose(p, q, s)))
 }

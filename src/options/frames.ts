@@ -52,7 +52,7 @@ export function frameOfParts(p: Vector3, q: Quaternion, s: Vector3, residual = N
   const m = new Matrix4().compose(p, q, s)
   // Whoever reads a sheared matrix finds other parts in it than these.
   if (residual !== NO_SHEAR) return new MatrixFrame(m.multiply(residual))
-  return new MatrixFrame(m, { p, q, s, residual })
+  return new MatrixFrame(m, p, q, s, residual)
 }
 
 /** The same frame moved by so much in its parent's space, metres. */
@@ -68,27 +68,38 @@ export function movedBy({ m }: Frame, { x, y, z }: Vector3): Frame {
 class MatrixFrame implements Frame {
   constructor(
     readonly m: Matrix4,
-    private split: Omit<Frame, 'm'> | null = null,
+    private place: Vector3 | null = null,
+    private turn: Quaternion | null = null,
+    private stretch: Vector3 | null = null,
+    private beyond: Matrix4 | null = null,
   ) {}
 
   get p(): Vector3 {
-    this.split ??= split(this.m)
-    return this.split.p
+    return this.place ?? this.split().place!
   }
 
   get q(): Quaternion {
-    this.split ??= split(this.m)
-    return this.split.q
+    return this.turn ?? this.split().turn!
   }
 
   get s(): Vector3 {
-    this.split ??= split(this.m)
-    return this.split.s
+    return this.stretch ?? this.split().stretch!
   }
 
   get residual(): Matrix4 {
-    this.split ??= split(this.m)
-    return this.split.residual
+    return this.beyond ?? this.split().beyond!
+  }
+
+  private split(): this {
+    const p = new Vector3()
+    const q = new Quaternion()
+    readParts(this.m, p, q, scale)
+    rigid.compose(p, q, scale)
+    this.place = p
+    this.turn = q
+    this.stretch = isUnit(scale) ? UNIT : scale.clone()
+    this.beyond = isNearly(rigid, this.m) ? NO_SHEAR : rigid.clone().invert().multiply(this.m)
+    return this
   }
 }
 
@@ -98,21 +109,17 @@ function readParts(m: Matrix4, p: Vector3, q: Quaternion, s: Vector3): void {
   q.normalize()
 }
 
-function split(m: Matrix4): Omit<Frame, 'm'> {
-  const p = new Vector3()
-  const q = new Quaternion()
-  const s = new Vector3()
-  readParts(m, p, q, s)
-  rigid.compose(p, q, s)
-  const residual = isNearly(rigid, m) ? NO_SHEAR : rigid.clone().invert().multiply(m)
-  return { p, q, s, residual }
-}
-
 const rigid = new Matrix4()
 /** What nearly every frame has beyond its parts: nothing. They all share it. */
 const NO_SHEAR = new Matrix4()
 /** Far below anything that shows, far above what splitting a matrix rounds off. */
 const ROUNDING = 1e-9
+
+/** The size of nearly every bone. They all share it. */
+const UNIT = new Vector3(1, 1, 1)
+
+const isUnit = ({ x, y, z }: Vector3): boolean =>
+  Math.abs(x - 1) < ROUNDING && Math.abs(y - 1) < ROUNDING && Math.abs(z - 1) < ROUNDING
 
 function isNearly(a: Matrix4, b: Matrix4): boolean {
   for (let i = 0; i < 16; i++) if (Math.abs(a.elements[i] - b.elements[i]) > ROUNDING) return false
@@ -153,7 +160,7 @@ export function mixFrame(a: Frame, b: Frame, t: number): Frame {
   if (turnsAlike(a.m, b.m)) return new MatrixFrame(mixStraight(a.m, b.m, t, new Matrix4()))
   const p = new Vector3().lerpVectors(a.p, b.p, t)
   const q = new Quaternion().slerpQuaternions(a.q, b.q, t)
-  const s = new Vector3().lerpVectors(a.s, b.s, t)
+  const s = a.s === b.s ? a.s : new Vector3().lerpVectors(a.s, b.s, t)
   if (a.residual === b.residual) return frameOfParts(p, q, s, a.residual)
   return new MatrixFrame(mixShear(a, b, t, new Matrix4().compose(p, q, s)))
 }

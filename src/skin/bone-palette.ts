@@ -1,13 +1,10 @@
-import { DataTexture, FloatType, Matrix4, Quaternion, RGBAFormat, Skeleton } from 'three'
-import { dualPart, makeMotion, readMotion } from './dual-quaternions'
+import { DataTexture, FloatType, RGBAFormat, Skeleton } from 'three'
+import { writeDual } from './dual-quaternions'
 
 /** Floats that a bone takes in either half of the texture. */
 const PER_BONE = 16
 
 const withPalette = new WeakSet<Skeleton>()
-const matrix = new Matrix4()
-const motion = makeMotion()
-const dual = new Quaternion()
 
 /**
  * Doubles a skeleton's bone texture in height. The lower half holds each bone's motion as a dual quaternion
@@ -39,9 +36,6 @@ function fillPalette(bones: number, data: Float32Array): void {
   const half = data.length / 2
   for (let bone = 0; bone < bones; bone++) {
     const at = bone * PER_BONE
-    if (readMotion(matrix.fromArray(data, at), motion)) {
-      motion.rotation.toArray(data, half + at)
-      dualPart(motion, dual).toArray(data, half + at + 4)
-    } else data.fill(0, half + at, half + at + 8)
+    if (!writeDual(data, at, data, half + at)) data.fill(0, half + at, half + at + 8)
   }
 }

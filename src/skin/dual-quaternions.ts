@@ -50,6 +50,53 @@ export function dualPart({ rotation: q, translation: t }: RigidMotion, out: Quat
   )
 }
 
+/**
+ * Writes a bone's rotation and the half of its dual quaternion that shifts, four numbers each, and tells whether it has
+ * any: one that stretches doesn't. In plain numbers, because every bone needs it in every frame: vectors of the
+ * library allocate with each number that is set.
+ */
+export function writeDual(
+  matrices: ArrayLike<number>,
+  at: number,
+  out: Float32Array | Float64Array,
+  to: number,
+): boolean {
+  const [ax, ay, az] = [matrices[at], matrices[at + 1], matrices[at + 2]]
+  const [bx, by, bz] = [matrices[at + 4], matrices[at + 5], matrices[at + 6]]
+  const [cx, cy, cz] = [matrices[at + 8], matrices[at + 9], matrices[at + 10]]
+  const isRigid =
+    Math.abs(ax * ax + ay * ay + az * az - 1) <= TOLERANCE &&
+    Math.abs(bx * bx + by * by + bz * bz - 1) <= TOLERANCE &&
+    Math.abs(cx * cx + cy * cy + cz * cz - 1) <= TOLERANCE &&
+    Math.abs(ax * bx + ay * by + az * bz) < TOLERANCE &&
+    Math.abs(bx * cx + by * cy + bz * cz) < TOLERANCE &&
+    Math.abs(cx * ax + cy * ay + cz * az) < TOLERANCE &&
+    (ay * bz - az * by) * cx + (az * bx - ax * bz) * cy + (ax * by - ay * bx) * cz > 0
+  if (!isRigid) return false
+  // From whichever of the four is large enough to divide by.
+  let [x, y, z, w] = [bz - cy, cx - az, ay - bx, 1 + ax + by + cz]
+  if (ax + by + cz <= 0) {
+    if (ax > by && ax > cz) [x, y, z, w] = [1 + ax - by - cz, bx + ay, cx + az, bz - cy]
+    else if (by > cz) [x, y, z, w] = [bx + ay, 1 + by - ax - cz, cy + bz, cx - az]
+    else [x, y, z, w] = [cx + az, cy + bz, 1 + cz - ax - by, ay - bx]
+  }
+  const scale = 1 / Math.sqrt(x * x + y * y + z * z + w * w)
+  x *= scale
+  y *= scale
+  z *= scale
+  w *= scale
+  const [tx, ty, tz] = [matrices[at + 12], matrices[at + 13], matrices[at + 14]]
+  out[to] = x
+  out[to + 1] = y
+  out[to + 2] = z
+  out[to + 3] = w
+  out[to + 4] = 0.5 * (w * tx + ty * z - tz * y)
+  out[to + 5] = 0.5 * (w * ty + tz * x - tx * z)
+  out[to + 6] = 0.5 * (w * tz + tx * y - ty * x)
+  out[to + 7] = -0.5 * (tx * x + ty * y + tz * z)
+  return true
+}
+
 const real = new Quaternion()
 const dual = new Quaternion()
 const part = new Quaternion()

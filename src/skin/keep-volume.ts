@@ -1,13 +1,8 @@
-import { Matrix4 } from 'three'
-import { dualPart, makeMotion, OPPOSITE, readMotion } from './dual-quaternions'
+import { OPPOSITE, writeDual } from './dual-quaternions'
 import type { SweepCache } from './sweep-vertices'
 
 /** Numbers a bone: its rotation, and the half of its dual quaternion that shifts. */
 const SIZE = 8
-
-const matrix = new Matrix4()
-const motion = makeMotion()
-const dual = makeMotion().rotation
 
 /**
  * Puts the vertices whose limbs keep their volume where the volume-preserving skin has them, as `blendMotions` does
@@ -80,12 +75,7 @@ export function keepVolume(
 function readMotions(bones: Float64Array): Float64Array {
   const motions = new Float64Array((bones.length / 16) * SIZE)
   for (let bone = 0, at = 0; at < motions.length; bone++, at += SIZE) {
-    if (!readMotion(matrix.fromArray(bones, bone * 16), motion)) {
-      motions.fill(Number.NaN, at, at + SIZE)
-      continue
-    }
-    motion.rotation.toArray(motions, at)
-    dualPart(motion, dual).toArray(motions, at + 4)
+    if (!writeDual(bones, bone * 16, motions, at)) motions.fill(Number.NaN, at, at + SIZE)
   }
   return motions
 }

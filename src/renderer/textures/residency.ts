@@ -196,7 +196,11 @@ export class AvatarResources {
   }
 
   private readonly needMaterial = (material: Material): void => {
-    for (const slot of TEXTURE_SLOTS) this.needTexture(material[slot as keyof Material])
+    // Every slot of every material in every frame: an iterator would be made for each.
+    for (let at = 0; at < TEXTURE_SLOTS.length; at++) {
+      const value = material[TEXTURE_SLOTS[at] as keyof Material]
+      if (value) this.needTexture(value)
+    }
   }
 
   private needTexture(value: unknown): void {
