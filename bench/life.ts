@@ -10,6 +10,8 @@ import { withYardstick } from './yardstick-page'
 const ROUNDS = 5
 /** Seconds of a life in each round. */
 const SPAN = 10
+/** A layer that takes less than this share of her time has no line. */
+const WORTH_A_LINE = 0.05
 
 interface WatchedLayer {
   /** Where the character holds it. */
@@ -18,7 +20,7 @@ interface WatchedLayer {
   readonly calls: readonly string[]
 }
 
-/** The layers worth a line of their own. */
+/** The layers that may get a line of their own. */
 const LAYERS: Readonly<Record<string, WatchedLayer>> = {
   'pose, clip and feet': { layer: 'options', calls: ['update'] },
   gestures: { layer: 'talkLayer', calls: ['apply'] },
@@ -73,13 +75,13 @@ export async function measureLife(lab: Lab, character: string): Promise<Measurem
     against: median(costs.map((round) => round[deed].against)) / SPAN,
     unit: 'ms/s',
   })
-  return [
-    ...DEEDS.map((deed) => line(`${character} ${deed}`, deed, ({ her }) => her)),
-    ...Object.keys(LAYERS)
-      .map((name, i) => line(`  ${name}`, 'speaking', ({ layers }) => layers[i]))
-      // Not everybody has every layer.
-      .filter(({ value }) => value > 0),
-  ]
+  const deeds = DEEDS.map((deed) => line(`${character} ${deed}`, deed, ({ her }) => her))
+  const least = WORTH_A_LINE * deeds[DEEDS.indexOf('speaking')].value
+  // Not everybody has every layer.
+  const layers = Object.keys(LAYERS).map((name, i) =>
+    line(`  ${name}`, 'speaking', ({ layers }) => layers[i] ?? 0),
+  )
+  return [...deeds, ...layers.filter(({ value }) => value >= least)]
 }
 
 /** Milliseconds of processor time that this page's thread spends on something. */

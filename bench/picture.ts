@@ -4,7 +4,7 @@ import type { Lab } from '../test/browser/stage'
 import { type Measurement, median } from './measurement'
 import { withYardstick } from './yardstick-page'
 
-const ROUNDS = 9
+const ROUNDS = 5
 const PICTURES = 5
 
 /** The time that her picture takes to be drawn to its last pixel, against a plain figure's. */

@@ -252,6 +252,8 @@ function measureInfluences(mesh: Mesh): Influence[] {
   const influences = new Map<number, Influence>()
   const carried = skinNumbers(mesh.geometry)
   for (let i = 0; i < positions.count; i++) {
+    point.fromBufferAttribute(positions, i)
+    const { x, y, z } = point
     for (let slot = 4 * i; slot < 4 * i + 4; slot++) {
       const weight = carried.weights[slot]
       const bone = carried.indices[slot]
@@ -262,12 +264,25 @@ function measureInfluences(mesh: Mesh): Influence[] {
         influence = { bone, bind, scale: lengthening(bind), all: new Box3(), core: new Box3() }
         influences.set(bone, influence)
       }
-      point.fromBufferAttribute(positions, i).applyMatrix4(influence.bind)
-      influence.all.expandByPoint(point)
-      if (weight >= CORE) influence.core.expandByPoint(point)
+      const e = influence.bind.elements
+      const bx = e[0] * x + e[4] * y + e[8] * z + e[12]
+      const by = e[1] * x + e[5] * y + e[9] * z + e[13]
+      const bz = e[2] * x + e[6] * y + e[10] * z + e[14]
+      include(influence.all, bx, by, bz)
+      if (weight >= CORE) include(influence.core, bx, by, bz)
     }
   }
   return [...influences.values()]
+}
+
+/** Widens a box only where it has to: all her vertices pass here before her first picture, and few lie outside. */
+function include({ min, max }: Box3, x: number, y: number, z: number): void {
+  if (x < min.x) min.x = x
+  if (y < min.y) min.y = y
+  if (z < min.z) min.z = z
+  if (x > max.x) max.x = x
+  if (y > max.y) max.y = y
+  if (z > max.z) max.z = z
 }
 
 /** An upper bound of how much a matrix lengthens a vector: the root of its squared 3 × 3 elements. */

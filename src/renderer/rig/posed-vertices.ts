@@ -21,13 +21,17 @@ export function forEachVertex(
 ): void {
   const { matrixWorld, geometry } = mesh
   const count = geometry.getAttribute('position')?.count ?? 0
-  const places = new Float32Array(count * 3)
+  const places = room.length < count * 3 ? new Float32Array(count * 3) : room
+  // A visit may go over another mesh.
+  room = NO_ROOM
   const cache = cacheOf(geometry)
-  if (sweepVertices(mesh, matrixWorld, places, cache, wanted)) {
+  const isSwept = sweepVertices(mesh, matrixWorld, places, cache, wanted)
+  if (isSwept) {
     for (let index = 0; index < count; index++)
       if (wanted(index)) visit(point.fromArray(places, index * 3), index)
-    return
   }
+  room = places
+  if (isSwept) return
   withSkinningBatch(mesh, () => {
     for (let index = 0; index < count; index++)
       if (wanted(index)) visit(mesh.getVertexPosition(index, point).applyMatrix4(matrixWorld), index)
@@ -35,6 +39,10 @@ export function forEachVertex(
 }
 
 const every = () => true
+
+const NO_ROOM = new Float32Array()
+/** Where sweeps put their places: as large as the largest mesh, and made anew for each it would be megabytes. */
+let room = NO_ROOM
 
 /** The places in the skeleton of the bones that carry each vertex, and how much of it, 0 to 1: four a vertex each. */
 export function skinNumbers(geometry: BufferGeometry): Required<Pick<SweepCache, 'indices' | 'weights'>> {
