@@ -347,11 +347,11 @@ const REINS: PuppyPose = {
   hindR: { x: -3, turn: -22 },
   body: { y: -3 },
 }
-/** One forepaw swings the rope over her ear. */
+/** The forepaw on the far side swings the rope over her ear: the near one would hide her face. */
 const LASSO: PuppyPose = {
-  foreL: paw(15, 8, 12, 0, -24),
-  spine: { turn: -20 },
-  head: { pitch: -7, tilt: 22 },
+  foreR: paw(-15, 6, 14, 0, 34),
+  spine: { turn: 20 },
+  head: { pitch: -7, tilt: -20 },
 }
 
 /** From one hind leg to the other, seconds. */
@@ -377,10 +377,10 @@ export const GANGNAM: Clip = {
     ],
     layers: [
       during(bounce(GALLOP, 3.4), 0.6, 5.2),
-      during(swing('foreL', 'z', 2.4, 1 / GALLOP), 0.7, 3.2),
-      during(swing('foreR', 'z', 2.4, 1 / GALLOP), 0.7, 5.1),
-      during(swing('foreL', 'x', 3.5, 1 / GALLOP), 3.3, 5.1),
-      during(swing('foreL', 'y', 3.5, 1 / GALLOP, 0.25), 3.3, 5.1),
+      during(swing('foreL', 'z', 2.4, 1 / GALLOP), 0.7, 5.1),
+      during(swing('foreR', 'z', 2.4, 1 / GALLOP), 0.7, 3.2),
+      during(swing('foreR', 'x', 3.5, 1 / GALLOP), 3.3, 5.1),
+      during(swing('foreR', 'y', 3.5, 1 / GALLOP, 0.25), 3.3, 5.1),
       during(swing('body', 'pitch', 7, 1 / GALLOP), 0.6, 5.2),
       during(
         (time) => {

@@ -370,10 +370,10 @@ const STANDS_UP: PuppyPose = posed(UPRIGHT, {
 })
 /** Bent from the hips, and her head last. */
 const BOWED: PuppyPose = posed(STANDS_UP, {
-  body: { pitch: -46, y: -2.4, z: 1 },
+  body: { pitch: -22, y: 0, z: -3 },
   spine: { pitch: 22 },
-  neck: { pitch: 30 },
-  head: { pitch: 24 },
+  neck: { pitch: 34 },
+  head: { pitch: 44 },
   ears: { tilt: 4 },
   tail: { pitch: 20 },
 })
@@ -387,7 +387,7 @@ export const THANKS: Clip = {
   reactions: ['gratitude'],
   motion: {
     seconds: 3.8,
-    ...across(-24, 1, [0.1, 0.5], [3.2, 3.7], 3),
+    ...across(-42, 3, [0.1, 0.5], [3.2, 3.7], 3),
     poses: [
       [0.2, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.55, STANDS_UP],
