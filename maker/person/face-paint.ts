@@ -292,7 +292,7 @@ function freckles(x: number, y: number): number {
 /** Where hair grows: behind a line from the forehead down past the temples to the nape. */
 function scalp(x: number, y: number, z: number): number {
   const line =
-    mix(77, 4, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
+    mix(77, 16, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
   // Single hairs run out into the skin.
   const strand = 12 * (noise(x * 1.7 + 3, y * 0.12, z * 1.3) - 0.5)
   const nape = smoothstep(-38, -54, z) * smoothstep(-75, -60, y)

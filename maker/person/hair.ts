@@ -68,7 +68,7 @@ interface Lock {
 }
 
 /** Strands along the front edge of a sheet. */
-const FRINGE = 14
+const FRINGE = 16
 /** How round her head is under the parting, millimetres. */
 const CROWN = 80
 const UNDER = { across: 11, along: 13 }
@@ -132,7 +132,7 @@ export function hair(
     for (let i = 0; i < fringe; i++) {
       const from = 0.03 + (0.4 * (i + random(i, 20))) / fringe
       brush.lock(sheet, {
-        at: -0.034 - 0.03 * random(i, 21),
+        at: -0.02 - 0.05 * random(i, 21),
         from,
         to: from + 0.12 + 0.12 * random(i, 22),
         width: 0,
@@ -143,7 +143,7 @@ export function hair(
         tone: 0.95 + 0.2 * random(i, 23),
         tilt: 0,
         pointed: true,
-        least: 1.1 + 0.8 * random(i, 24),
+        least: 1.6 + 1.2 * random(i, 24),
         columns: 3,
         steps: 5,
       })

@@ -53,7 +53,7 @@ export interface Person {
 
 /** How each kind of surface darkens in folds and under others: skin turns red before it turns dark. */
 const SHADES = {
-  skin: [0.46, 0.64, 0.67],
+  skin: [0.36, 0.5, 0.54],
   hair: [0.55, 0.68, 0.75],
 } as const satisfies Record<string, Vec3>
 

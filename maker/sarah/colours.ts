@@ -8,7 +8,7 @@ export const paint = (hex: string): Vec3 =>
 
 export const FACE_PALETTE: FacePalette = {
   skin: paint('#e9bb9f'),
-  blush: paint('#e28a80'),
+  blush: paint('#ee968c'),
   lip: paint('#c8716c'),
   lipDark: paint('#7f3033'),
   liner: paint('#3a211b'),
