@@ -208,6 +208,6 @@ export const HAIR_STYLE: HairStyle = {
       wave: 1,
     },
     { guides: LEFT, side: 1, lengths: [0.93, 0.94, 0.95, 0.96, 0.96], locks: 20, strands: 9, wave: 1 },
-    { guides: FRONT, side: 1, lengths: [0.82, 0.95, 0.9], locks: 0, strands: 3, wave: 0.3 },
+    { guides: FRONT, side: 1, lengths: [0.82, 0.95, 0.9], locks: 0, strands: 5, wave: 0.3 },
   ],
 }
