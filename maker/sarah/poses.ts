@@ -465,7 +465,7 @@ const BODY: readonly Named[] = [
   ],
   [
     'Ps008.kneel',
-    'Kneeling',
+    'Kneeling, facing you',
     {
       root: [0, -0.452, 0],
       turns: { pelvis: [[ACROSS, 2]], spine3: [[ACROSS, 3]], ...HANGING },

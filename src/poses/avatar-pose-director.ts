@@ -18,7 +18,7 @@ import {
   type RunningPath,
 } from './held-pose'
 import { cloneAngles, type JointAngles } from './joint-angles'
-import { bodyOf, jointsOf } from './measured-body'
+import { bodyInPieces, bodyOf, jointsOf } from './measured-body'
 import { plannedPath } from './planned-path'
 import { PoseBody } from './pose-body'
 import { FINGER_SHAPES, type HandCurls } from './pose-edit'
@@ -201,18 +201,34 @@ export class AvatarPoseDirector {
     return this.whole
   }
 
-  /** Her body for what she wears now. Measured anew after a change of clothes. */
+  /** Her body for what she wears now. Measured anew after a change of clothes, at once: see `measure`. */
   get anatomy(): Anatomy {
+    const { outfit } = this
+    return this.measured?.id === outfit ? this.measured : this.takeBody(outfit, bodyOf(this.avatar))
+  }
+
+  /** The same, measured while she keeps moving. */
+  async measure(): Promise<Anatomy> {
+    const { outfit } = this
+    if (this.measured?.id !== outfit) {
+      const body = await bodyInPieces(this.avatar)
+      if (this.measured?.id !== outfit && this.outfit === outfit) this.takeBody(outfit, body)
+    }
+    return this.anatomy
+  }
+
+  private takeBody(id: string, body: PoseBody): Anatomy {
+    this.measured = { id, body, problem: body.supported ? new PoseProblem(body) : null }
+    return this.measured
+  }
+
+  /** The ids of what she wears. */
+  private get outfit(): string {
     const ids: string[] = []
     this.avatar.model?.traverseVisible((node) => {
       if ('isSkinnedMesh' in node) ids.push(String(node.id))
     })
-    const id = ids.join()
-    if (this.measured?.id !== id) {
-      const body = bodyOf(this.avatar)
-      this.measured = { id, body, problem: body.supported ? new PoseProblem(body) : null }
-    }
-    return this.measured
+    return ids.join()
   }
 
   /** Fits a pose to her body at once. Throws for a body that can't be posed. */
@@ -222,7 +238,7 @@ export class AvatarPoseDirector {
 
   /** Fits a pose to her body while she keeps moving. Fails for a body that can't be posed. */
   async solveSpecAsync(spec: PoseSpec): Promise<SolvedPose> {
-    return solveSpecAsync(this.anatomy, spec)
+    return solveSpecAsync(await this.measure(), spec)
   }
 
   /** Where she is going, or is to stay. */

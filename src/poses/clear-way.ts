@@ -78,12 +78,12 @@ function clear(way: BentWay, depthsAt: DepthsAt, places: readonly number[]): num
     way.tighten()
     for (const place of places) {
       const joints = way.around(place / PLACES)
-      const { depth, depthOf } = depthsAt(joints(), place)
+      const { depth, limbs, depthOf } = depthsAt(joints(), place)
       if (depth < DEPTH.slight) continue
       sum += depth
       way.bend(
         place,
-        apart(depth, (further) => depthOf(joints(further))),
+        apart(depth, limbs, (further) => depthOf(joints(further))),
       )
     }
   }
@@ -91,9 +91,14 @@ function clear(way: BentWay, depthsAt: DepthsAt, places: readonly number[]): num
 }
 
 /** The least bend that takes her parts out of each other, as far as the slope tells. */
-function apart(depth: number, depthWith: (further: Bends) => number): Bends {
+function apart(
+  depth: number,
+  limbs: ReadonlySet<number | null>,
+  depthWith: (further: Bends) => number,
+): Bends {
   const probe = new Float64Array(BENDS)
   const slope = probe.map((_, k) => {
+    if (!limbs.has(limbOf(k))) return 0
     probe.fill(0)
     probe[k] = STEP.probe
     return (depthWith(probe) - depth) / STEP.probe
@@ -103,11 +108,24 @@ function apart(depth: number, depthWith: (further: Bends) => number): Bends {
   return slope.map((part) => (-part / steep) * step)
 }
 
-/** How deep her parts lie in each other in a pose at a place of the way, and in others close to it (metres). */
-type DepthsAt = (
-  angles: JointAngles,
-  place: number,
-) => { readonly depth: number; readonly depthOf: (angles: JointAngles) => number }
+/** What lies in something in a pose at a place of the way. Depths in metres. */
+interface Depths {
+  readonly depth: number
+  /** The limbs that it takes part in. */
+  readonly limbs: ReadonlySet<number | null>
+  /** The depth in another pose close to this one. */
+  readonly depthOf: (angles: JointAngles) => number
+}
+
+type DepthsAt = (angles: JointAngles, place: number) => Depths
+
+/** A limb by its place among the bends: her left arm and leg, and her right ones. */
+const limbOf = (bend: number): number => Math.floor(bend / 4)
+
+function limbNamed(segment: string): number | null {
+  const side = ['.l', '.r'].indexOf(segment.slice(-2))
+  return side < 0 ? null : 2 * side + Number(!/arm|hand/i.test(segment))
+}
 
 function collider(volumes: BodyVolumes, route: Route): DepthsAt {
   const { body, pairs, capsules } = volumes
@@ -140,8 +158,10 @@ function collider(volumes: BodyVolumes, route: Route): DepthsAt {
     take(angles)
     const depth = depthAmong(all)
     const near = depth ? all.filter((k) => over(k) > -NEAR) : []
+    const touching = near.filter((k) => over(k) > 0).flatMap((k) => [pairs[k].i, pairs[k].j])
     return {
       depth,
+      limbs: new Set([...touching, ...(onSeat ? legs : [])].map((i) => limbNamed(posed[i].seg))),
       depthOf(next) {
         take(next)
         return depthAmong(near)

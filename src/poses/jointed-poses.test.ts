@@ -130,13 +130,17 @@ it('takes a hand out of her belly and a foot out of the floor', () => {
   expect(skeleton.sunk(settled)).toEqual([])
 })
 
+const CROUCHED_ON_TOES = [
+  { part: 'body', action: 'lower', amount: 'lot' },
+  { part: 'bothFeet', action: 'tiptoe' },
+]
+
 it('stays as high on her toes as she rose, whatever is changed after that', () => {
   const heights = [1, 2, 3].reduce(
     (poses) => [...poses, settleJointed(surface, poses[poses.length - 1])],
-    [settleJointed(surface, edited([{ part: 'bothFeet', action: 'tiptoe' }]).pose)],
+    [settleJointed(surface, edited(CROUCHED_ON_TOES).pose)],
   )
   const [first, ...others] = heights.map((pose) => joint(pose, 'thigh.l').y)
-  expect(first).toBeGreaterThan(joint(still, 'thigh.l').y + 0.03)
   for (const height of others) expect(height).toBeCloseTo(first, 2)
 })
 

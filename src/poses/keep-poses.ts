@@ -80,6 +80,7 @@ export async function applyPose(studio: PoseStudio, id: string): Promise<boolean
 
 async function fitted(studio: PoseStudio, { id, name, spec, solved }: MyPose) {
   const { host } = studio
+  await studio.director!.measure()
   const rig = studio.signature()
   if (solved?.rig === rig) return { angles: solved.angles, report: null }
   studio.emit({ busy: true, message: `Fitting “${name}” to this body…` })

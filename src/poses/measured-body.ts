@@ -2,7 +2,7 @@ import type { Object3D, SkinnedMesh } from 'three'
 import { Matrix4, type Vector3 } from 'three'
 import type { BoneRecord } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { BoneRest, forEachRestVertex } from '../renderer/rig/rest-vertices'
+import { BoneRest, eachRestVertex } from '../renderer/rig/rest-vertices'
 import { materialsOf } from '../skin/materials-of'
 import { type BodyPoints, fitCapsules, percentile } from './fit-capsules'
 import { type BodyJoint, PoseBody } from './pose-body'
@@ -21,17 +21,41 @@ const FEWEST_ENDS = 30
 const SOLE = 0.005
 const CROWN = 0.995
 
+/** So long she may stand still while she is measured: half a frame (ms). */
+const PIECE = 8
+
 /**
  * The body of the character on screen, measured on what she wears now. It doesn't depend on the pose she
  * is in. Where her meshes tell nothing it has a person's usual proportions; a rig without a whole body
  * gives one that isn't `supported`.
  */
-export function bodyOf(avatar: Avatar3D, { budget = BUDGET } = {}): PoseBody {
+export function bodyOf(avatar: Avatar3D): PoseBody {
+  const work = measuring(avatar)
+  for (;;) {
+    const { done, value } = work.next()
+    if (done) return value
+  }
+}
+
+/** The same in pieces, between which the page draws her. */
+export async function bodyInPieces(avatar: Avatar3D): Promise<PoseBody> {
+  const work = measuring(avatar)
+  let since = performance.now()
+  for (;;) {
+    const { done, value } = work.next()
+    if (done) return value
+    if (performance.now() - since < PIECE) continue
+    await new Promise((go) => setTimeout(go))
+    since = performance.now()
+  }
+}
+
+function* measuring(avatar: Avatar3D): Generator<void, PoseBody> {
   const joints = jointsOf(avatar)
   const plain = new PoseBody(joints)
   if (!plain.supported) return plain
   try {
-    return measured(avatar, plain, budget) ?? plain
+    return (yield* measured(avatar, plain)) ?? plain
   } catch {
     console.warn('pose: the body could not be measured; using proportions')
     return plain
@@ -52,8 +76,8 @@ export function jointsOf({ model, options }: Avatar3D): BodyJoint[] {
   })
 }
 
-function measured(avatar: Avatar3D, plain: PoseBody, budget: number): PoseBody | null {
-  const points = samplePoints(avatar, plain, budget)
+function* measured(avatar: Avatar3D, plain: PoseBody): Generator<void, PoseBody | null> {
+  const points = yield* samplePoints(avatar, plain)
   const feet = [...(points.get('foot.l') ?? []), ...(points.get('foot.r') ?? [])]
   const head = points.get('head') ?? []
   if (Math.min(feet.length, head.length) < FEWEST_ENDS) return null
@@ -63,22 +87,23 @@ function measured(avatar: Avatar3D, plain: PoseBody, budget: number): PoseBody |
   const headTop = neck.clone().addScaledVector(U, percentile(heights(head), CROWN) - neck.dot(U))
   const body = new PoseBody(joints, { floor: percentile(heights(feet), SOLE), headTop })
   body.capsules = fitCapsules(body, points)
+  yield
   body.skin = skinAtSpots(body, points)
   return body
 }
 
 /** Points of her skin and clothes at rest, by the segment that carries them. */
-function samplePoints({ model, options }: Avatar3D, body: PoseBody, budget: number): BodyPoints {
+function* samplePoints({ model, options }: Avatar3D, body: PoseBody): Generator<void, BodyPoints> {
   const meshes = bodyMeshes(model!)
   const vertices = meshes.reduce((sum, mesh) => sum + mesh.geometry.getAttribute('position').count, 0)
-  const stride = Math.max(1, Math.ceil(vertices / budget))
+  const stride = Math.max(1, Math.ceil(vertices / BUDGET))
   const rest = new BoneRest(model!, options!.bones)
   const segmentOf = segmentFinder(body, options!.bones)
   const points = new Map<string, Vector3[]>()
   for (const mesh of meshes) {
     const segments = mesh.skeleton.bones.map(segmentOf)
     const { skinIndex, skinWeight } = mesh.geometry.attributes
-    forEachRestVertex(mesh, rest, stride, (at, i) => {
+    yield* eachRestVertex(mesh, rest, stride, (at, i) => {
       let heaviest = 0
       for (let slot = 1; slot < 4; slot++)
         if (skinWeight.getComponent(i, slot) > skinWeight.getComponent(i, heaviest)) heaviest = slot

@@ -22,23 +22,30 @@ export class BoneRest {
   }
 }
 
+/** Vertices between two rests of whoever visits them. */
+const BATCH = 4000
+
 /**
- * Visits every `stride`th vertex of a mesh where it is on the resting body, in the model's space (metres).
- * The vector is the same one each time. Stored positions won't do: a compressed file has them in units of its own.
+ * Visits every `stride`th vertex of a mesh where it is on the resting body, in the model's space (metres), and
+ * pauses now and then. The vector is the same one each time. Stored positions won't do: a compressed file has them
+ * in units of its own.
  */
-export function forEachRestVertex(
+export function* eachRestVertex(
   mesh: SkinnedMesh,
   rest: BoneRest,
   stride: number,
   visit: (at: Vector3, index: number) => void,
-): void {
+): Generator<void, void> {
   const { geometry, skeleton, bindMatrix } = mesh
   const bones = skeleton.bones.map(
     (bone, i) => rest.of(bone).clone().multiply(skeleton.boneInverses[i]).multiply(bindMatrix).elements,
   )
   const positions = geometry.getAttribute('position')
-  for (let i = 0; i < positions.count; i += stride)
+  let visited = 0
+  for (let i = 0; i < positions.count; i += stride) {
     visit(moveByBones(point.fromBufferAttribute(positions, i), mesh, i, bones), i)
+    if (++visited % BATCH === 0) yield
+  }
 }
 
 /** Moves a vertex as the skin does, given the matrix elements that each bone of the skeleton moves its skin by. */
