@@ -31,27 +31,33 @@ const HIPS_END = 0.06
 /** A foot's radius comes from how high its middle is; it stays between these heights of the body. */
 const FOOT = { height: 0.45, over: 1.6, least: 0.012, most: 0.05 }
 
-/** Her volume as rounded rods fitted to her; by proportions where there are too few points. */
-export function fitCapsules(body: PoseBody, points: BodyPoints): BodyCapsule[] {
+/**
+ * Her volume as rounded rods fitted to her, with a pause after each; by proportions where there are too few points.
+ */
+export function* fitCapsules(body: PoseBody, points: BodyPoints): Generator<void, BodyCapsule[]> {
   const usual = new Map(defaultCapsules(body).map((capsule) => [capsule.seg, capsule]))
   const slices = trunkSlices(body, points)
-  const fitted = (name: string, shape: (segment: BodySegment, own: readonly Vector3[]) => BodyCapsule) => {
+  const names = [
+    ...['pelvis', ...body.spineNames, 'head', 'neck'].filter((name) => body.byName.has(name)),
+    ...SIDES.flatMap((side) => [...Object.keys(LIMBS), 'foot'].map((kind) => `${kind}.${side}`)),
+  ]
+  const fitted: BodyCapsule[] = []
+  for (const name of names) {
     const own = slices.get(name) ?? points.get(name) ?? []
-    return own.length < FEWEST ? usual.get(name)! : shape(body.byName.get(name)!, own)
+    fitted.push(own.length < FEWEST ? usual.get(name)! : rodFor(body, body.byName.get(name)!, own))
+    yield
   }
-  return limitTrunk(body, [
-    ...['pelvis', ...body.spineNames].map((name) =>
-      fitted(name, (segment, own) => trunk(body, segment, own)),
-    ),
-    fitted('head', (_, own) => head(body, own)),
-    ...(body.byName.has('neck') ? [fitted('neck', neck)] : []),
-    ...SIDES.flatMap((side) => [
-      ...Object.entries(LIMBS).map(([kind, shape]) =>
-        fitted(`${kind}.${side}`, (segment, own) => limb(body, segment, own, shape)),
-      ),
-      fitted(`foot.${side}`, (segment, own) => foot(body, segment, own, side)),
-    ]),
-  ])
+  return limitTrunk(body, fitted)
+}
+
+function rodFor(body: PoseBody, segment: BodySegment, points: readonly Vector3[]): BodyCapsule {
+  const { kind, side } = segment
+  if (kind === 'head') return head(body, points)
+  if (kind === 'neck') return neck(segment, points)
+  if (kind === 'foot') return foot(body, segment, points, side!)
+  return kind in LIMBS
+    ? limb(body, segment, points, LIMBS[kind as keyof typeof LIMBS])
+    : trunk(body, segment, points)
 }
 
 /**

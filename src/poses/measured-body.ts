@@ -86,8 +86,7 @@ function* measured(avatar: Avatar3D, plain: PoseBody): Generator<void, PoseBody 
   const neck = byName.get('head')!.pivot
   const headTop = neck.clone().addScaledVector(U, percentile(heights(head), CROWN) - neck.dot(U))
   const body = new PoseBody(joints, { floor: percentile(heights(feet), SOLE), headTop })
-  body.capsules = fitCapsules(body, points)
-  yield
+  body.capsules = yield* fitCapsules(body, points)
   body.skin = skinAtSpots(body, points)
   return body
 }
