@@ -202,6 +202,7 @@ export const ROLL_OVER: Clip = {
   face: { smile: 0.9, channels: { jawOpen: 0.25, tongueOut: 0.6 } },
   motion: {
     seconds: 6.4,
+    fps: 25,
     lies: true,
     path: rollingRound,
     gait: {
