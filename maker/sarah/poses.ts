@@ -152,6 +152,16 @@ const onHip = (side: 'l' | 'r', root: Vec3): Reach => {
   }
 }
 
+/** Round an elbow that rests in it. */
+const CUPPED: HandShape = {
+  index: [30, 24, 12],
+  middle: [32, 26, 12],
+  ring: [34, 26, 12],
+  pinky: [34, 24, 12],
+  thumb: [-8, 0, 4],
+  away: [26, 14, 6],
+}
+
 const BEHIND_BACK: Reach = {
   at: [-0.085, 1.055, -0.165],
   bend: [-1, 0, -0.55],
@@ -265,16 +275,16 @@ const BODY: readonly Named[] = [
       reach: {
         ...ON_LEFT_LEG.reach,
         'hand.l': {
-          at: [0.0, 1.1, 0.185],
-          bend: [1, -0.4, 0.1],
+          at: [-0.122, 1.062, 0.152],
+          bend: [1, -0.5, 0],
           facing: [
-            [-1, 0.06, 0.05],
-            [0.05, 0, -1],
+            [-0.98, 0.1, -0.12],
+            [0, 0.87, -0.5],
           ],
         },
         'hand.r': {
           at: [-0.07, 1.33, 0.175],
-          bend: [-0.6, -1, 0.2],
+          bend: [-0.3, -1, 0.3],
           facing: [
             [0.42, 0.88, -0.2],
             [0.35, 0, -0.94],
@@ -282,7 +292,7 @@ const BODY: readonly Named[] = [
         },
       },
       ends: {
-        ...fingers('l', SHAPES.relaxed),
+        ...fingers('l', CUPPED),
         ...fingers('r', { ...SHAPES.relaxed, middle: [38, 50, 30], ring: [48, 60, 36], pinky: [52, 62, 36] }),
       },
       stage: { at: [0, 0.02, 0], turn: 0 },
