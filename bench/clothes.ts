@@ -4,7 +4,9 @@ import type { Lab } from '../test/browser/stage'
 import { type Measurement, median } from './measurement'
 import { drawn } from './picture'
 
-const ROUNDS = 5
+const ROUNDS = 3
+/** Pixels. Cloth costs by its vertices: a small picture tells the same sooner. */
+const SIZE = { width: 195, height: 422 }
 
 /** What keeps her clothes closed, by where the character holds it. */
 const LAYERS = { 'cloth over skin': 'clothOcclusion', 'cloth off her body': 'clearance' } as const
@@ -17,6 +19,7 @@ type Layer = (typeof LAYERS)[keyof typeof LAYERS]
 export async function measureClothes(lab: Lab): Promise<Measurement[]> {
   const { page, until, call, close } = await lab.stage({
     character: 'sarah',
+    ...SIZE,
     query: { quality: 'balanced' },
     before: await heldCharacter(),
   })

@@ -35,6 +35,8 @@ const WEIGHT = 0.6
 const NEAR = 0.08
 /** One vertex of so many is looked at: locks are far closer than that to each other. */
 const EACH = 5
+/** Her shoulders, metres over the floor. Above them is her neck, against which locks press those under them, unseen. */
+const SHOULDERS = 1.38
 /** Seconds until her head has turned. */
 const TURNING = 1.5
 
@@ -88,7 +90,8 @@ window.watchHair = async (doing, times, gazes) => {
 
 function isTorso(body: SkinnedMesh): (vertex: number) => boolean {
   const weight = weightOn(body, (name) => TORSO.test(name))
-  return (vertex) => weight(vertex) >= WEIGHT
+  const { position } = body.geometry.attributes
+  return (vertex) => weight(vertex) >= WEIGHT && position!.getY(vertex) < SHOULDERS
 }
 
 function depthsOf(tree: MeshBVH): Float32Array {

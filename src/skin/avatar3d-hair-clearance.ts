@@ -19,7 +19,7 @@ const TORSO = /^(c_)?(root|spine|neck|hips|pelvis|breast)/i
 /** The least weight on torso bones with which skin counts as torso. */
 const TORSO_WEIGHT = 0.65
 /** From below her hip joints to below her neck, metres. */
-const TORSO_ENDS = Object.freeze({ hips: -0.035, neck: 0.055 })
+const TORSO_ENDS = Object.freeze({ hips: -0.035, neck: -0.008 })
 
 interface Hair {
   readonly mesh: SkinnedMesh

@@ -12,6 +12,12 @@ export const BANDS = 6
 /** How hair comes free towards the ends of her torso, metres of height. */
 export const HAIR_FADE = Object.freeze({ bottom: 0.045, top: 0.04 })
 
+/**
+ * Hair that grows this far above her torso has its side too, metres: on all fours with her head up, what hangs from
+ * her nape sank 3 cm into her back.
+ */
+const NAPE = 0.06
+
 /** A point that a level counts: the torso's skin at rest. */
 export interface TorsoPoint {
   readonly x: number
@@ -47,11 +53,11 @@ const band = new Vector4()
 
 /**
  * Where a lock belongs, from its place at rest: 1 in front of her torso, -1 behind, and farther from 0 by the
- * metres that it lay inside. 0 for hair above her torso, which is free.
+ * metres that it lay inside. 0 for hair well above her torso, which is free.
  */
 export function restSide(bands: readonly HairBand[], at: Vector3): number {
   const [bottom, top] = [bands[0].x, bands[BANDS - 1].x]
-  if (at.y > top) return 0
+  if (at.y > top + NAPE) return 0
   bandAt(bands, clamp(at.y, bottom, top), band)
   const side = at.z >= band.z ? 1 : -1
   return side * (1 + Math.max(0, depthAt(band, at, side)))

@@ -6,7 +6,7 @@ import { RestCarrier } from './rest-carrier'
  * Metres. Cloth begins to turn so far above the knee joint and has turned `over` farther down; from `behind` the joint
  * to `ahead` of it that comes in, for cloth at her sides hangs already.
  */
-export const KNEE = Object.freeze({ above: 0.06, over: 0.13, behind: 0.08, ahead: 0.08 })
+export const KNEE = Object.freeze({ above: 0.05, over: 0.09, behind: 0.08, ahead: 0.08 })
 /** A bent knee stands out farther than a straight one: by this share where the cloth goes over it, for each radian. */
 export const SWELL = 0.7
 /** Down is looked for from so far before the thigh's line, radians: a raised thigh may point past straight up. */
