@@ -118,7 +118,8 @@ export class AvatarPoseDirector {
       lookTarget: undefined,
       audienceContact: false,
       cameraFocus: false,
-      bodyMotion: false,
+      // On her way her head is the pose's alone; held, it is never quite still.
+      bodyMotion: this.transition ? false : state.bodyMotion,
     }
   }
 

@@ -12,7 +12,7 @@ const MOST_TURN = 45
 const NEAR = 0.1
 
 /** How fast she goes from one passing pose to the next: ms, and ms for each degree of the joint that turns farthest. */
-const PACE = Object.freeze({ base: 260, perDegree: 3.8 })
+const PACE = Object.freeze({ base: 260, perDegree: 4.6 })
 
 /** How long she takes from one pose to another when she stands (ms). */
 export type TimeOf = (from: JointAngles, to: JointAngles) => number
@@ -29,7 +29,10 @@ export function routeBetween(posed: PosedBody, from: JointAngles, to: JointAngle
   const stations = stops.map(({ angles, bears }, i) => {
     const next = stops[i + 1]?.angles
     if (!next) return { angles, bears, lasts: 0 }
-    const lasts = bears ? PACE.base + PACE.perDegree * angleDistance(angles, next) : timeOf(angles, next)
+    const lasts =
+      bears && stops.length > 2
+        ? PACE.base + PACE.perDegree * angleDistance(angles, next)
+        : timeOf(angles, next)
     return { angles, bears, lasts }
   })
   return new Route(stations, posed)
