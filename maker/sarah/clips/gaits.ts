@@ -105,6 +105,17 @@ const level: Layer = () => ({
   armR: { elbow: -3 },
 })
 
+/**
+ * Where in its lap a gait begins, as a share: her left foot stands under her and the right one passes it. Out of her
+ * stance she has to lift that one only.
+ */
+const BEGINS = { walk: 0.28, run: 0.14 }
+
+const from =
+  (start: number, layer: Layer): Layer =>
+  (time) =>
+    layer(time + start)
+
 /** Two laps of it, so that she breathes once. */
 const walks = (walk: Walk): Act => ({
   seconds: 2 * walk.lap,
@@ -112,8 +123,8 @@ const walks = (walk: Walk): Act => ({
   speed: walk.speed,
   layers: [
     level,
-    stepping(walk),
-    elbows(walk),
+    from(BEGINS.walk * walk.lap, stepping(walk)),
+    from(BEGINS.walk * walk.lap, elbows(walk)),
     alive({ seconds: 2 * walk.lap, breaths: 1, depth: 0.6, loop: true }),
   ],
 })
@@ -248,11 +259,15 @@ export const RUNNING: ClipOf<Act> = {
     speed: RUN.speed,
     beats: [0, 1].flatMap((lap) => [
       [
-        lap * RUN.lap + 0.03,
+        (lap + 1 - BEGINS.run) * RUN.lap + 0.03 - (lap ? 2 * RUN.lap : 0),
         { handL: BACK, handR: mirrored(AHEAD), fingersL: LOOSE_FIST, fingersR: LOOSE_FIST },
       ],
-      [(lap + 0.5) * RUN.lap + 0.03, { handL: AHEAD, handR: mirrored(BACK) }],
+      [(lap + 0.5 - BEGINS.run) * RUN.lap + 0.03, { handL: AHEAD, handR: mirrored(BACK) }],
     ]),
-    layers: [level, running, alive({ seconds: 2 * RUN.lap, breaths: 1, depth: 1, loop: true })],
+    layers: [
+      level,
+      from(BEGINS.run * RUN.lap, running),
+      alive({ seconds: 2 * RUN.lap, breaths: 1, depth: 1, loop: true }),
+    ],
   },
 }

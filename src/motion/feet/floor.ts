@@ -113,7 +113,7 @@ function changeOf(footing: Footing, goal: FootingGoal, key: string): FloorChange
 function measureChange(footing: Footing, goal: FootingGoal, shown: boolean): FloorChange | null {
   const { first, last } = footing.ends(goal)
   if (!first) return null
-  return goal.ground ? { from: shown ? 0 : first.floor, to: last.floor } : { from: 0, to: 0 }
+  return goal.ground ? { from: shown || goal.drawn ? 0 : first.floor, to: last.floor } : { from: 0, to: 0 }
 }
 
 /** Whether this is the first frame of a change, whose plan is still to be made. */

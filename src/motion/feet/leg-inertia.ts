@@ -13,9 +13,9 @@ const SETTLING: Tuning = Object.freeze({ omega: 9, zeta: 1 })
  */
 const LEAP = Object.freeze({
   /** Beyond twice the speed that it had, */
-  more: 6,
+  more: 10,
   /** and at all. */
-  most: 9,
+  most: 16,
 })
 /** How a planted foot still gets to its place: from so near on (metres) no faster than this (m/s). */
 const UNSEEN = Object.freeze({ from: 0.04, pace: 0.12 })

@@ -101,7 +101,8 @@ function order(
   steps: Readonly<Record<Side, QueuedStep[]>>,
   from: Sides<Spot>,
 ): QueuedStep[] {
-  const up = SIDES.find((side) => feet[side].up > FOOTING.CONTACT * unit && steps[side].length)
+  const isUp = ({ hold, up }: FootState) => hold.mode === 'follow' || up > FOOTING.CONTACT * unit
+  const up = SIDES.find((side) => isUp(feet[side]) && steps[side].length)
   if (!up) return [...inOrder(steps, from, unit)]
   const [down, ...later] = steps[up]
   return [down, ...inOrder({ ...steps, [up]: later }, { ...from, [up]: down.to }, unit)]
