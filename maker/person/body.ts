@@ -18,7 +18,7 @@ const CELL = { body: 0.0119, palm: 0.00595, finger: 0.002975, web: 0.0014875 }
 /** Where fingers lie so close that a wider net would grow them together, millimetres from the wrist. */
 const WEBS = { from: 94, to: 134 }
 /** Triangles that hands and feet keep; the fine net is only needed to part fingers and toes. */
-const FINE_TRIANGLES = 7700
+const FINE_TRIANGLES = 7500
 /** How much the turns of her skin count when triangles are given up: her feet are mostly in shoes. */
 const WORTH = { hand: 0.42, foot: 0.22 }
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
