@@ -33,11 +33,16 @@ function stageFiles(): Plugin {
 const SCRIPT = /\/(scene|drawing|her)-[^/]+\.js$/
 /** Parts that it asks for by itself, but she is sure to need, or as good as: they come with it, not after it. */
 const SURE = /\/(late-layers|make-portrait|ktx2)-[^/]+\.js$/
+const DECODER = /basis_transcoder-[^/]+$/
 
 function preloads(files: readonly string[]): string {
   const links = (which: RegExp, kind: string) =>
     files.filter((file) => which.test(file)).map((file) => `  <link rel=${kind} href="/page/${file}" />\n  `)
-  return [...links(SCRIPT, '"modulepreload"'), ...links(SURE, '"modulepreload" fetchpriority="low"')].join('')
+  return [
+    ...links(SCRIPT, '"modulepreload"'),
+    ...links(SURE, '"modulepreload" fetchpriority="low"'),
+    ...links(DECODER, '"preload" as="fetch" crossorigin fetchpriority="low"'),
+  ].join('')
 }
 
 /** The tables by which portraits are developed for the screen: too large to be kept, and quick to make. */

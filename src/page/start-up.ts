@@ -2,7 +2,7 @@ import { Vector3 } from 'three'
 import { askForPacks } from '../options/appearance-packs'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { PellitonAvatar3D } from '../renderer/publish'
-import { warmUp, warmWardrobe } from '../renderer/warm-up'
+import { warmFace, warmUp, warmWardrobe } from '../renderer/warm-up'
 import { BUDGETS } from '../stage/quality'
 import type { ProposedLook } from './address'
 import { messageOf, post, tellUser } from './bridge'
@@ -37,8 +37,11 @@ export async function startUp(page: Page): Promise<void> {
   // Her mouth's model loads now, so that her first reply doesn't wait for it.
   page.voice.prepare()
   page.begin()
+  // Her first picture may take a slow phone longer than that.
+  await nextFrame()
   await sleep(ARRIVED)
   const avatar = page.avatar!
+  await warmFace(avatar, nextFrame)
   for (const _ of avatar.handLayer?.measureSkin() ?? []) await nextFrame()
   await warmWardrobe(avatar, nextFrame)
 }

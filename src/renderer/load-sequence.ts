@@ -100,8 +100,8 @@ async function loadModel(
     resources.maxTextureSize = options.textureLimit ?? LARGEST_TEXTURE
     loader.register((parser) => resources.plugin(parser))
   }
+  make.prepareTextures?.(avatar.renderer)
   whenBuilt(loader, () => {
-    make.prepareTextures?.(avatar.renderer)
     avatar.resources?.fetchAhead(...firstSize(options))
     options.built?.()
   })

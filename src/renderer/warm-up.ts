@@ -1,32 +1,17 @@
-import { type BufferGeometry, type Camera, type Mesh, type Object3D, type Scene, Texture } from 'three'
+import { type Camera, type Object3D, type Scene, Texture } from 'three'
 import { materialsOf } from '../skin/materials-of'
-import { shapeTexture } from '../skin/shape-textures'
+import { packShapes } from '../skin/shape-textures'
 import type { Avatar3D } from './avatar3d'
 import { draw } from './draw'
 
 type Pause = () => Promise<void>
 
-/**
- * Sets the graphics card to compiling what shows of her, and packs her face's shapes for it, while her textures come.
- * Her first frame would else do it all, one after the other.
- */
+/** Sets the graphics card to compiling what shows of her, while the rest of her is built. */
 export function startCompiling(avatar: Avatar3D): void {
-  const { renderer, model } = avatar
   void orWarn(async () => {
-    const compiled = compileShown(avatar)
-    const faces = new Set<BufferGeometry>()
-    model?.traverseVisible((node) => {
-      const { geometry } = node as Partial<Mesh>
-      if (geometry?.morphAttributes.position) faces.add(geometry)
-    })
-    for (const face of faces) {
-      await turn()
-      if (avatar.disposed) return
-      renderer.initTexture(shapeTexture(face))
-    }
-    await compiled
+    await compileShown(avatar)
     // Asked for the first time, a program's inputs take as long as the program itself.
-    for (const program of renderer.info.programs ?? []) {
+    for (const program of avatar.renderer.info.programs ?? []) {
       await turn()
       if (avatar.disposed) return
       program.getUniforms()
@@ -53,6 +38,14 @@ export async function warmUp(avatar: Avatar3D, pause: Pause): Promise<void> {
     }
     await compiled
   })
+}
+
+/** Packs all that her face can do: her first picture was drawn with what it then did. */
+export async function warmFace({ morphMeshes }: Avatar3D, pause: Pause): Promise<void> {
+  for (const { geometry } of morphMeshes) {
+    await pause()
+    packShapes(geometry)
+  }
 }
 
 /** Compiles what she may put on, one piece at a time: for once she is seen, so that no change of clothes stalls her. */

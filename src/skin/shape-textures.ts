@@ -22,8 +22,10 @@ interface Program {
 
 interface ShapeTexture {
   readonly texture: Texture
-  /** As many shapes as it was made from: a face may get more. */
+  /** As many shapes as the geometry had: a face may get more. */
   readonly count: number
+  /** By shape, whether it is in there; null for all of them. */
+  readonly packed: readonly boolean[] | null
 }
 
 /** Texels in a row. */
@@ -58,8 +60,9 @@ export class ShapeTextures {
     // A new program's are zero.
     const given = this.given.get(program) ?? new Float32Array(SHAPES)
     this.given.set(program, given)
-    if (takeOver(mesh.morphTargetInfluences ?? [], given)) uniforms.setValue(this.gl, 'shapeWeights', given)
-    uniforms.setValue(this.gl, 'shapeMoves', shapeTexture(geometry), this.textures)
+    const { morphTargetInfluences: weights = [] } = mesh
+    if (takeOver(weights, given)) uniforms.setValue(this.gl, 'shapeWeights', given)
+    uniforms.setValue(this.gl, 'shapeMoves', textureFor(geometry, weights), this.textures)
   }
 }
 
@@ -77,15 +80,35 @@ function takeOver(weights: readonly number[], given: Float32Array): boolean {
 
 const made = new WeakMap<BufferGeometry, ShapeTexture>()
 
-/** The shapes of a geometry as they are drawn: packed when first asked for, and for as long as the geometry lives. */
-export function shapeTexture(geometry: BufferGeometry): Texture {
+/**
+ * A texture with all shapes that show. The first has only those: to pack them all takes a phone a quarter of a second,
+ * which her first picture needn't wait for.
+ */
+function textureFor(geometry: BufferGeometry, weights: readonly number[]): Texture {
+  const known = made.get(geometry)
+  if (!known) return make(geometry, Array.from(weights, Boolean))
+  const isCurrent = known.count === (geometry.morphAttributes.position?.length ?? 0)
+  return isCurrent && hasAll(known, weights) ? known.texture : make(geometry, null)
+}
+
+function hasAll({ packed }: ShapeTexture, weights: readonly number[]): boolean {
+  if (!packed) return true
+  for (let shape = 0; shape < weights.length; shape++) if (weights[shape] && !packed[shape]) return false
+  return true
+}
+
+/** Packs all shapes of a geometry ahead, if that is still to be done. */
+export function packShapes(geometry: BufferGeometry): void {
+  if (made.get(geometry)?.packed) make(geometry, null)
+}
+
+function make(geometry: BufferGeometry, packed: ShapeTexture['packed']): Texture {
   const { position = [], normal = [] } = geometry.morphAttributes
   const known = made.get(geometry)
-  if (known?.count === position.length) return known.texture
   if (known) known.texture.dispose()
   else geometry.addEventListener('dispose', forget)
-  const texture = pack(geometry.attributes.position.count, position, normal)
-  made.set(geometry, { texture, count: position.length })
+  const texture = pack(geometry.attributes.position.count, position, normal, packed)
+  made.set(geometry, { texture, count: position.length, packed })
   return texture
 }
 
@@ -95,11 +118,12 @@ const forget = ({ target }: { target: BufferGeometry }): void => {
   made.delete(target)
 }
 
-/** Packs the shapes of a mesh of so many vertices. */
+/** Packs the shapes of a mesh of so many vertices: those that `wanted` has true for, or all. */
 export function pack(
   vertices: number,
   places: readonly Attribute[],
   normals: readonly Attribute[],
+  wanted: readonly boolean[] | null = null,
 ): DataTexture {
   const shapes = places.slice(0, SHAPES).map((place, i) => ({
     place: readerOf(place),
@@ -108,8 +132,8 @@ export function pack(
   const counts = new Uint32Array(vertices)
   const touched = new Uint32Array(shapes.length * vertices)
   let moves = 0
-  const ends = shapes.map(({ place, normal = place }) => {
-    moves = findMoved(place, normal, counts, touched, moves)
+  const ends = shapes.map(({ place, normal = place }, shape) => {
+    if (!wanted || wanted[shape]) moves = findMoved(place, normal, counts, touched, moves)
     return moves
   })
   const height = Math.ceil((vertices + moves) / ROW)
