@@ -66,7 +66,7 @@ export function passing(
 }
 
 /** How far her hips bend when she has just stood up: quite straight, a knee wouldn't know which way to bend (degrees). */
-const SOFT = 4
+const SOFT = 10
 
 /** On both feet, her arms half-way to where another pose has them. */
 export function upright(turn: number, next: JointAngles): JointAngles {
