@@ -113,6 +113,7 @@ function changeOf(footing: Footing, goal: FootingGoal, key: string): FloorChange
 function measureChange(footing: Footing, goal: FootingGoal, shown: boolean): FloorChange | null {
   const { first, last } = footing.ends(goal)
   if (!first) return null
+  // What was drawn is where she is, be it in the air.
   return goal.ground ? { from: shown || goal.drawn ? 0 : first.floor, to: last.floor } : { from: 0, to: 0 }
 }
 
