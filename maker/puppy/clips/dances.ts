@@ -25,6 +25,8 @@ const other = (pose: PuppyPose) => mirror(pose)
 
 /** Down on all fours again from a dance on her hind legs. */
 const LANDED = posed(released(UPRIGHT), {
+  foreL: { turn: 0 },
+  foreR: { turn: 0 },
   body: { y: -2, pitch: 3, z: 0, x: 0, lean: 0 },
   spine: { tilt: 0, turn: 0 },
   head: { pitch: 4, tilt: 0, turn: 0 },
@@ -395,22 +397,24 @@ export const GANGNAM: Clip = {
   },
 }
 
-const FEVER: PuppyPose = {
-  foreR: paw(-13, 6, 12, 0, 50),
-  foreL: paw(6, 6, -4, 100, -20),
-  body: { x: 2, lean: 7, y: -0.6 },
-  spine: { tilt: 8, turn: -8 },
-  head: { tilt: -14, turn: -18, pitch: -12 },
-  ears: { tilt: 12 },
-}
-const DOWN: PuppyPose = {
-  foreR: paw(7, 0, -3, 35, 20),
-  foreL: paw(4, 3.5, -4, 40, -20),
-  body: { x: -1.6, lean: -5, y: -4 },
-  spine: { tilt: -8, turn: 6 },
-  head: { tilt: -8, turn: 14, pitch: 10 },
+/** Saturday night: one paw points to the stars, the other is on the hip that is pushed out. */
+const POINTS_UP: PuppyPose = upright({
+  foreR: { ...paw(-12, 5, 15, 0, 150), turn: -45 },
+  foreL: paw(3, 8, -7, 90),
+  body: { x: -2, y: -1.2 },
+  spine: { turn: 0 },
+  head: { tilt: -12, turn: -14, pitch: -14 },
+  ears: { tilt: 8 },
+})
+/** And across her belly to the floor on the other side. */
+const POINTS_DOWN: PuppyPose = posed(POINTS_UP, {
+  foreR: { ...paw(15, 1, -9, 0, 150), turn: 135 },
+  foreL: paw(0, 13, -9, 90),
+  body: { x: 2, y: -2.4 },
+  spine: { turn: -4 },
+  head: { tilt: 8, turn: 16, pitch: 10 },
   ears: { tilt: 0 },
-}
+})
 
 export const DISCO: Clip = {
   id: 'disco-dance',
@@ -419,63 +423,57 @@ export const DISCO: Clip = {
   aliases: ['disco', 'saturday night fever', '迪斯科', '蹦迪'],
   face: PARTY,
   motion: {
-    seconds: 6,
-    ...toViewer([0.1, 0.6], [5.4, 5.9]),
+    seconds: 4.9,
+    ...toViewer([0.1, 0.6], [4.1, 4.7]),
     poses: [
-      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
-      ...onBeats(
-        0.54,
-        [FEVER, DOWN, FEVER, DOWN, other(FEVER), other(DOWN), other(FEVER), other(DOWN)].map((pose) =>
-          upright(pose),
-        ),
-        0.7,
-        0.42,
-      ),
-      [5.5, LANDED],
+      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 }, foreR: { tilt: 0, turn: 0 } }],
+      ...onBeats(0.7, [POINTS_UP, POINTS_DOWN, POINTS_UP, POINTS_DOWN, POINTS_UP], 0.66, 0.55),
+      [4.15, LANDED],
     ],
-    layers: [during(wag(1.85, 26, 3), 0.5, 5.6)],
+    layers: [during(bounce(0.35, 1, 0.2), 0.7, 4), during(wag(1.85, 26, 0), 0.5, 4.5)],
   },
 }
 
-/** Forelegs stiff down her sides, paws bent outwards as if they lay on the air. */
-const FLIPPERS = bothPaws({ ...paw(5, 11, -8.5, 0, 90), turn: 80 })
+/** Forelegs pressed down along her sides, paws bent outwards as if they lay on the air. */
+const FLIPPERS = bothPaws({ ...paw(3.5, 9, -11, 0, 90), turn: 90 })
+
+/** Two steps of the waddle, seconds. */
+const WADDLE = 1.6 / 3
 
 export const PENGUIN: Clip = {
   id: 'penguin-walk',
   label: 'Penguin waddle',
   category: 'Dance',
   aliases: ['penguin', 'waddle', 'penguin dance', '企鹅舞', '企鹅走路'],
-  face: { smile: 0.8, channels: { jawOpen: 0.2, tongueOut: 0.4 } },
+  face: { smile: 0.8 },
   motion: {
-    seconds: 5.4,
+    seconds: 5.6,
     gait: {
-      period: 0.64,
+      period: WADDLE,
       stance: 0.58,
-      lift: 2.4,
-      flick: 10,
+      lift: 1.8,
+      flick: 4,
       marks: true,
-      from: 0.75,
-      to: 4.4,
-      lands: { hindL: 0, hindR: 0.5 },
+      from: 0.05,
+      to: 5.4,
+      lands: { hindL: 0.71, hindR: 0.21, foreL: 0.26, foreR: 0.76 },
     },
-    // Off to one side, back past the middle to the other, and home: always with her belly ahead.
+    // Slowly past the viewer, half from the side, and home on all fours.
     path: (time) => {
-      const round = 2 * Math.PI * ramp(time, 0.75, 4.35)
-      const going = ramp(time, 0.75, 2) * (1 - ramp(time, 3.1, 4.35))
-      return { x: Math.sin(round) - 0.5 * going, z: 2 * going, turn: (25 + 18 * Math.cos(round)) * going }
+      const out = ramp(time, 0.1, 0.7) * (1 - ramp(time, 4.4, 5.4))
+      const ahead = -2.5 + (5 * Math.min(Math.max(time - 0.7, 0), 3.7)) / 3.7
+      return { x: (6.6 + 0.8 * ahead) * out, z: (8.3 + 0.6 * ahead) * out, turn: 40 * out }
     },
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
-      [0.7, upright(FLIPPERS, { head: { pitch: -2 } })],
-      [4.5, upright(FLIPPERS, { head: { pitch: -2 } })],
-      [5, LANDED],
+      [0.7, upright(FLIPPERS, { head: { pitch: -6 } })],
+      [4.3, upright(FLIPPERS, { head: { pitch: -6 } })],
+      [4.8, LANDED],
     ],
     layers: [
       // All of her in one piece, head and all: hips that swing below a level head would dance.
-      during(swing('body', 'lean', 11, 1 / 0.64, 0.4), 0.7, 4.5),
-      during(swing('body', 'turn', 5, 1 / 0.64, 0.2), 0.7, 4.5),
-      during(swing('head', 'tilt', 15, 1 / 0.64, 0.4), 0.7, 4.5),
-      during(wag(1.56, 30, 0), 0.6, 4.8),
+      during(swing('body', 'lean', 11, 1 / WADDLE, 0.25), 0.5, 4.4),
+      during(swing('head', 'tilt', 17, 1 / WADDLE, 0.25), 0.5, 4.4),
     ],
   },
 }

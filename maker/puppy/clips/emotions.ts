@@ -153,47 +153,52 @@ export const ONE_PAW_UP: Clip = {
   },
 }
 
-/** The paw that pumps goes straight up beside her ear; the other is on her hip. */
+/** A fist thrust straight up past her cheek: her head makes room for it. The other is on her hip. */
 const FIST_UP: PuppyPose = posed(UPRIGHT, {
-  body: { y: 0.4, lean: 4 },
-  spine: { turn: 10, tilt: 0 },
-  foreR: { ...paw(-12, 5, 15, -20, 20), toes: 100 },
+  body: { y: -0.5, lean: -3 },
+  spine: { turn: 5, pitch: -8 },
+  neck: { tilt: -20 },
+  foreR: { ...paw(-11.5, 6, 17, 0, 165), toes: 100 },
   foreL: paw(3, 8, -7, 90),
-  hindL: { y: 0, pitch: 0 },
-  head: { pitch: -14, tilt: -14, turn: 0 },
-  ears: { tilt: 22 },
+  head: { pitch: -10, tilt: -30 },
+  ears: { tilt: 10 },
 })
 
-/** Yes! Elbow down to her ribs, and a knee comes up to meet it. */
+/** Yes! Straight down to her chest. */
 const PULLED_DOWN: PuppyPose = posed(FIST_UP, {
-  body: { y: -2.6, lean: 8, x: -1 },
-  spine: { turn: -10, tilt: -10 },
-  foreR: { ...paw(-5, 4, 1, -50, 10), toes: 100 },
-  hindL: { y: 6, x: 1, pitch: 20 },
-  head: { pitch: 12, tilt: 10 },
+  body: { y: -4, lean: 0 },
+  spine: { turn: 0, pitch: 4 },
+  neck: { tilt: 0 },
+  foreR: { ...paw(1, 3, 0, 0, 165), toes: 100 },
+  head: { pitch: 6, tilt: 0 },
   ears: { tilt: 0 },
 })
+
+/** From one thrust to the next, seconds. */
+const PUMP = 16 / 15
 
 export const PAW_PUMP: Clip = {
   id: 'victory-fist-pump',
   label: 'Paw pump',
   category: 'Emotions',
   aliases: ['paw pump', 'victory pump', 'victory', '胜利', '赢了'],
-  face: { smile: 1, channels: { jawOpen: 0.6, tongueOut: 0.3 } },
+  face: { smile: 1, channels: { jawOpen: 0.4, eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
   motion: {
-    seconds: 3.2,
-    // Her paw and an ear reach out to her right.
-    ...across(25, 7.8, [0.1, 0.5], [2.6, 3.1], 9.5),
+    seconds: 3.5 * PUMP,
+    ...across(25, 3.2, [0.1, 0.5], [3.2, 3.7], 9.5),
     poses: [
-      [0.2, { body: { y: -3, pitch: 5, z: 0 }, head: { pitch: 8 } }],
-      [0.55, FIST_UP],
-      [0.8, PULLED_DOWN],
-      [1.05, PULLED_DOWN],
-      [1.4, FIST_UP],
-      [1.62, PULLED_DOWN],
-      [2.5, posed(PULLED_DOWN, { head: { pitch: 2 }, ears: { tilt: 8 } })],
-      [2.9, posed(released(FIST_UP), { body: { y: -1.6, pitch: 3 }, head: { pitch: 3 }, ears: { tilt: 0 } })],
+      [0.25, { body: { y: -3, pitch: 5, z: 0 }, head: { pitch: 8 }, foreR: { tilt: 0, toes: 0 } }],
+      ...[0, 1, 2].flatMap((thrust): (readonly [number, PuppyPose])[] => {
+        const time = (thrust + 0.5) * PUMP
+        return [
+          [time - 0.04, FIST_UP],
+          [time + 0.24, FIST_UP],
+          [time + 0.46, PULLED_DOWN],
+          [time + 0.8, PULLED_DOWN],
+        ]
+      }),
+      [3.5, posed(released(FIST_UP), { body: { y: -1.6, pitch: 3 }, head: { pitch: 3 }, ears: { tilt: 0 } })],
     ],
-    layers: [during(wag(3, 28, 1), 0.5, 3)],
+    layers: [during(wag(3, 28, 0), 0.5, 3.5)],
   },
 }

@@ -362,18 +362,18 @@ export const SHAKE_HEAD: Clip = {
   },
 }
 
-/** As on a stage: up on her hind legs, one paw on her heart, the other held aside. */
+/** As on a stage: up on her hind legs, one paw on her heart, the other behind her. */
 const STANDS_UP: PuppyPose = posed(UPRIGHT, {
-  foreR: paw(6, 4.5, 2, 40, 30),
-  foreL: paw(6, 9, -7, 90, 50),
+  foreR: paw(7, 6, -3, 50, 30),
+  foreL: paw(4, 12, -7, 90, 50),
   head: { pitch: -6 },
 })
-/** Bent from the hips, and her head last. */
+/** Bent from the hips, which go back so that she keeps her balance, and her head last. */
 const BOWED: PuppyPose = posed(STANDS_UP, {
-  body: { pitch: -22, y: 0, z: -3 },
-  spine: { pitch: 22 },
+  body: { pitch: -48, y: -2, z: -1 },
+  spine: { pitch: 34 },
   neck: { pitch: 34 },
-  head: { pitch: 44 },
+  head: { pitch: 52 },
   ears: { tilt: 4 },
   tail: { pitch: 20 },
 })
@@ -387,7 +387,7 @@ export const THANKS: Clip = {
   reactions: ['gratitude'],
   motion: {
     seconds: 3.8,
-    ...across(-42, 3, [0.1, 0.5], [3.2, 3.7], 3),
+    ...across(-20, 0.4, [0.1, 0.5], [3.2, 3.7], 9.5),
     poses: [
       [0.2, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.55, STANDS_UP],
@@ -402,14 +402,14 @@ export const THANKS: Clip = {
   },
 }
 
-/** On one hip, her head bent down to the hind paw that comes up to it. */
+/** On one hip, her head bent down to the hind paw that comes up behind her ear. */
 const ITCHES: PuppyPose = posed(SIT, {
-  body: { tilt: 4, pitch: -30, y: -7.2 },
-  spine: { turn: 4, tilt: -8, pitch: 2 },
-  neck: { tilt: -14, pitch: 16 },
-  head: { tilt: -20, turn: 24, pitch: 4 },
-  hindL: { x: 9.5, y: 20.5, z: 17, turn: 0, pitch: -50, swivel: -10 },
-  earL: { tilt: 44 },
+  body: { tilt: 26, pitch: -50, y: -6.4, x: -1 },
+  spine: { turn: 4, tilt: -16, pitch: 28 },
+  neck: { pitch: 30, tilt: -10 },
+  head: { tilt: -28, turn: -4, pitch: 10 },
+  hindL: { x: 11, y: 19, z: 19, turn: 0, pitch: -80, swivel: 0 },
+  earL: { tilt: 75 },
 })
 
 export const SCRATCH: Clip = {
@@ -420,25 +420,29 @@ export const SCRATCH: Clip = {
   face: { surprise: 0.2, channels: { mouthPucker: 0.35, mouthFrownLeft: 0.3 } },
   motion: {
     seconds: 4.2,
-    ...across(-46, 0, [0, 0.5], [3.6, 4.1]),
+    ...across(-44, 0, [0, 0.5], [3.6, 4.1]),
     poses: [
       [0.15, { body: { y: 0.3, z: 0 }, head: { pitch: 4 } }],
       [0.5, posed(SIT, { head: { pitch: 2, tilt: 0, turn: 0 } })],
-      [0.9, ITCHES],
-      [3.2, ITCHES],
+      // Past her belly: straight up from the floor the leg would stick out of her flank.
+      [0.68, { hindL: { x: 3, y: 2, z: 8 } }],
+      [1, ITCHES],
+      [3.05, ITCHES],
+      [3.3, { hindL: { x: 3, y: 2, z: 8 } }],
       [
-        3.65,
+        3.5,
         posed(
           SIT,
           released({ spine: ITCHES.spine, neck: ITCHES.neck, head: ITCHES.head, earL: ITCHES.earL }),
+          { body: { tilt: 0, x: 0 } },
         ),
       ],
     ],
     layers: [
-      during(swing('hindL', 'y', 3.2, 6), 0.9, 3.2),
-      during(swing('hindL', 'z', 1.5, 6, 0.25), 0.9, 3.2),
-      during(swing('head', 'tilt', 3, 6, 0.3), 0.9, 3.2),
-      during(swing('earL', 'tilt', 24, 6, 0.2), 0.9, 3.2),
+      during(swing('hindL', 'y', 3.2, 6), 1, 3.05),
+      during(swing('hindL', 'z', 1.5, 6, 0.25), 1, 3.05),
+      during(swing('head', 'tilt', 3, 6, 0.3), 1, 3.05),
+      during(swing('earL', 'tilt', 24, 6, 0.2), 1, 3.05),
     ],
   },
 }
