@@ -228,29 +228,14 @@ export const BOOTY_SHAKE: Clip = {
   },
 }
 
-/** Both paws wide open to one side, pads to the viewer, and a heel put out below them. */
-const sparkles = (side: 1 | -1): PuppyPose => {
-  const toHerLeft = upright({
-    foreL: paw(12, 4, 8, -10, -35),
-    foreR: paw(9, 6, 1, -10, -35),
-    hindL: { x: 5, z: 1, y: 1.5, pitch: -28, turn: 20 },
-    hindR: { x: -1, z: 0, y: 0, pitch: 0, turn: -8 },
-    body: { x: -2.5, y: -2.4, lean: 8 },
-    spine: { turn: 10 },
-    head: { pitch: -8, tilt: -14, turn: 8 },
-    ears: { tilt: 10 },
-  })
-  return side > 0 ? toHerLeft : other(toHerLeft)
-}
-
-/** And at last to everybody. */
-const SPARKLE = upright(bothPaws(paw(11, 4, 6, -10, -35)), {
-  body: { x: 0, y: 0, lean: 0 },
-  spine: { turn: 0 },
-  hindL: { x: 1, z: 0, y: 0, pitch: 0, turn: 8 },
-  hindR: { x: -1, z: 0, y: 0, pitch: 0, turn: -8 },
-  head: { pitch: -12, tilt: 0, turn: 0 },
-  ears: { tilt: 10 },
+/** Both paws wide open beside her face, pads to the viewer; she leans to one side and the other. */
+const SPARKLE = upright(bothPaws(paw(13, 4, 9, -10, -35)), {
+  hindL: { x: 1.6, turn: 12 },
+  hindR: { x: -1.6, turn: -12 },
+  body: { x: 0.8, y: -2, lean: -3 },
+  spine: { turn: 7 },
+  head: { pitch: -8, tilt: -12, turn: 0 },
+  ears: { tilt: 0 },
 })
 
 export const JAZZ_HANDS: Clip = {
@@ -261,16 +246,15 @@ export const JAZZ_HANDS: Clip = {
   face: PARTY,
   motion: {
     seconds: 4.8,
-    ...toViewer([0.1, 0.5], [4.2, 4.7]),
+    ...toViewer([0.1, 0.5], [4.1, 4.7]),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
-      ...onBeats(0.9, [sparkles(1), sparkles(-1), sparkles(1), sparkles(-1)], 0.6, 0.7),
-      [4.1, SPARKLE],
-      [4.5, LANDED],
+      ...onBeats(0.69, [SPARKLE, other(SPARKLE), SPARKLE, other(SPARKLE), SPARKLE], 0.62, 0.5),
+      [4.2, LANDED],
     ],
     layers: [
-      during(swing('foreL', 'tilt', 26, 6), 0.6, 4.3),
-      during(swing('foreR', 'tilt', 26, 6), 0.6, 4.3),
+      during(swing('foreL', 'tilt', 26, 6), 0.6, 4),
+      during(swing('foreR', 'tilt', 26, 6), 0.6, 4),
       during(wag(2, 24, 1), 0.5, 4.5),
     ],
   },
@@ -280,8 +264,8 @@ export const JAZZ_HANDS: Clip = {
 const LETTERS: readonly PuppyPose[] = [
   // Y
   {
-    ...bothPaws(paw(7.5, 3, 6.5, -8, -30)),
-    ears: { tilt: 96 },
+    ...bothPaws(paw(10, 4, 12, -8, -30)),
+    ears: { tilt: 130 },
     head: { pitch: -4, tilt: 0, turn: 0 },
     spine: { tilt: 0 },
     body: { lean: 0, x: 0, y: 0 },
@@ -299,9 +283,9 @@ const LETTERS: readonly PuppyPose[] = [
     foreR: paw(1, 1, 3, 10, 30),
     foreL: paw(8, 2, 1, 0, -20),
     ears: { tilt: 40 },
-    head: { pitch: 0, tilt: -27, turn: 0 },
+    head: { pitch: 0, tilt: -22, turn: 0 },
     spine: { tilt: -19 },
-    body: { lean: -4, x: -3.2, y: -1 },
+    body: { lean: -2, x: -4, y: -1 },
   },
   // A
   {
@@ -322,20 +306,20 @@ export const YMCA: Clip = {
   motion: {
     seconds: 6,
     // Farther back than her other dances: her ears reach out.
-    ...across(25, -1.7, [0.1, 0.6], [5.4, 5.9], -2),
+    ...across(25, 1.2, [0.1, 0.6], [5.1, 5.7], 2),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(
-        0.58,
-        [...LETTERS, ...LETTERS].map((letter) => upright(letter)),
-        0.7,
-        0.6,
+        0.857,
+        [...LETTERS, LETTERS[0]].map((letter) => upright(letter)),
+        0.72,
+        0.65,
       ),
-      [5.5, LANDED],
+      [5.15, LANDED],
     ],
     layers: [
-      during(bounce(0.58, 1.8, 0.2), 0.7, 5.2),
-      during(swing('body', 'x', 0.6, 1 / 1.16), 0.7, 5.2),
+      during(bounce(0.4285, 1.2, 0.2), 0.7, 4.9),
+      during(swing('body', 'x', 0.6, 1 / 1.16), 0.7, 4.9),
       during(wag(2.6, 24, 1), 0.5, 5.6),
     ],
   },
@@ -343,16 +327,16 @@ export const YMCA: Clip = {
 
 /** In the saddle, her wrists crossed on the reins. */
 const REINS: PuppyPose = {
-  foreL: paw(-7.5, -1, 0.5, 50, 15),
-  foreR: paw(6.5, -1, 4, 50, -15),
+  foreL: paw(-7, -2, -1, 70),
+  foreR: paw(7, -2, 2, 70),
   hindL: { x: 3, turn: 22 },
   hindR: { x: -3, turn: -22 },
   body: { y: -3 },
 }
-/** The forepaw on the far side swings the rope over her ear: the near one would hide her face. */
+/** The forepaw on the far side swings the rope: the near one would hide her face. */
 const LASSO: PuppyPose = {
-  foreR: paw(-15, 6, 14, 0, 34),
-  spine: { turn: 20 },
+  foreR: paw(-8, 3, 17, 0, 34),
+  spine: { turn: 14 },
   head: { pitch: -7, tilt: -20 },
 }
 
@@ -368,7 +352,7 @@ export const GANGNAM: Clip = {
   motion: {
     seconds: 6,
     // Half from the side: from ahead nobody sees that her forelegs reach out to a horse.
-    ...across(16, 3.5, [0.1, 0.6], [5.4, 5.9], 6),
+    ...across(-15, 1.9, [0.1, 0.6], [5.4, 5.9], 8.2),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.7, upright(REINS, { head: { pitch: -3 } })],
@@ -381,13 +365,13 @@ export const GANGNAM: Clip = {
       during(bounce(GALLOP, 3.4), 0.6, 5.2),
       during(swing('foreL', 'z', 2.4, 1 / GALLOP), 0.7, 5.1),
       during(swing('foreR', 'z', 2.4, 1 / GALLOP), 0.7, 3.2),
-      during(swing('foreR', 'x', 3.5, 1 / GALLOP), 3.3, 5.1),
+      during(swing('foreR', 'x', 2.5, 1 / GALLOP), 3.3, 5.1),
       during(swing('foreR', 'y', 3.5, 1 / GALLOP, 0.25), 3.3, 5.1),
       during(swing('body', 'pitch', 7, 1 / GALLOP), 0.6, 5.2),
       during(
         (time) => {
           const hop = Math.sin((Math.PI * time) / GALLOP)
-          return { hindL: { y: 7 * Math.max(0, hop) }, hindR: { y: 7 * Math.max(0, -hop) } }
+          return { hindL: { y: 5 * Math.max(0, hop) }, hindR: { y: 5 * Math.max(0, -hop) } }
         },
         0.75,
         5.1,

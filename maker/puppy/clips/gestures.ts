@@ -404,9 +404,9 @@ export const THANKS: Clip = {
 
 /** On one hip, her head bent down to the hind paw that comes up behind her ear. */
 const ITCHES: PuppyPose = posed(SIT, {
-  body: { tilt: 26, pitch: -50, y: -6.4, x: -1 },
-  spine: { turn: 4, tilt: -16, pitch: 28 },
-  neck: { pitch: 30, tilt: -10 },
+  body: { tilt: 30, pitch: -46, y: -6, x: -1 },
+  spine: { turn: 4, tilt: -16, pitch: 36 },
+  neck: { pitch: 44, tilt: -16 },
   head: { tilt: -28, turn: -4, pitch: 10 },
   hindL: { x: 11, y: 19, z: 19, turn: 0, pitch: -80, swivel: 0 },
   earL: { tilt: 75 },
