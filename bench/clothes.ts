@@ -26,25 +26,27 @@ export async function measureClothes(lab: Lab): Promise<Measurement[]> {
   await until('ready')
   await call('visible', true)
   await until('shown')
+  /** The first pictures after a change take longer: programs and textures come. */
   const wear = async (outfit: string) => {
     await call('look', 'outfit', outfit)
     await page.evaluate(untilDrawn)
+    await draw()
   }
   const draw = () => drawn(page, 'character')
   await call('visible', false)
-  const rounds: { coat: number; without: number; off: number[] }[] = []
+  await wear('casual')
+  const without: number[] = []
+  for (let at = 0; at < ROUNDS; at++) without.push(await draw())
+  await wear('tactical')
+  const rounds: { coat: number; off: number[] }[] = []
   for (let at = 0; at < ROUNDS; at++) {
-    await wear('casual')
-    const without = await draw()
-    await wear('tactical')
     const off: number[] = []
     for (const layer of Object.values(LAYERS)) {
       await page.evaluate(switchOff, layer)
       off.push(await draw())
       await page.evaluate(() => window.switchOn())
     }
-    const coat = await draw()
-    rounds.push({ coat, without, off })
+    rounds.push({ coat: await draw(), off })
   }
   await close()
   const value = median(rounds.map(({ coat }) => coat))
@@ -55,10 +57,7 @@ export async function measureClothes(lab: Lab): Promise<Measurement[]> {
     unit: 'ms',
   })
   return [
-    against(
-      'picture of sarah in her coat',
-      rounds.map(({ without }) => without),
-    ),
+    against('picture of sarah in her coat', without),
     ...Object.keys(LAYERS).map((name, i) =>
       against(
         `  ${name}`,

@@ -24,6 +24,8 @@ export interface Posed {
 const OVER = 0.3
 /** What has no far side, a sleeve's end or cut skin, is taken to be this thick. Metres. */
 const THICK = 0.06
+/** In a folded hip cloth lies deeper than this under skin that it doesn't cover, metres. */
+const THICKEST = 0.1
 /** Rays leave from so far off the surface, metres. */
 const OFF = 1e-4
 
@@ -70,7 +72,7 @@ export function comesThrough(surfaces: readonly Posed[], sight: Ray, hangs: numb
   // The cloth's outside lies beneath the surface. Past the middle of her arm or leg it belongs to the other side.
   ray.direction.copy(normal).negate()
   ray.origin.copy(point).addScaledVector(ray.direction, OFF)
-  const thick = tree.raycastFirst(ray, DoubleSide)?.distance ?? THICK
+  const thick = Math.min(THICKEST, tree.raycastFirst(ray, DoubleSide)?.distance ?? THICK)
   if (worn.some((cloth) => facesAlong(normal, cloth, thick / 2))) return true
   ray.direction.copy(normal)
   ray.origin.copy(point).addScaledVector(ray.direction, OFF)

@@ -22,10 +22,11 @@ export function trousers(body: BodyField): Garment {
     ]
     const upper = y > knee[1]
     const cx = upper ? mix(hip[0] - 0.001, knee[0], thigh) : mix(knee[0], ankle[0] + 0.001, shin)
-    const cz = upper ? mix(0.004, knee[2] + 0.001, thigh) : mix(knee[2] + 0.001, ankle[2] + 0.006, shin)
-    const radius = upper ? mix(0.08, 0.058, thigh ** 0.85) : mix(0.058, 0.0525, shin ** 0.8)
+    const cz = upper ? mix(0.004, knee[2] + 0.001, thigh) : mix(knee[2] + 0.001, ankle[2] + 0.013, shin)
+    const radius = upper ? mix(0.08, 0.058, thigh ** 0.85) : mix(0.058, 0.0575, shin ** 0.8)
+    // Wide at the ankles: a stretched foot's instep rises into the hem.
     let leg = Math.hypot(x - cx, z - cz) - radius
-    leg = smoothMin(leg, body.leg(x, y, z) - 0.004, 0.012)
+    leg = smoothMin(leg, body.leg(x, y, z) - (y < 0.3 ? 0.0065 : 0.004), 0.012)
     leg = smoothMax(smoothMax(leg, y - 0.985, 0.06), (0.003 - x) * 0.9, 0.009)
     return y > 0.76 ? smoothMin(body.trunk(x, y, z) - 0.005, leg, 0.04) : leg
   }
@@ -56,7 +57,7 @@ export function beltChain(trousers: Field): Cloth {
     Array.from({ length: 13 }, (_, i) => {
       const t = i / 12
       const turn = mix(0.42, 1.5, t)
-      return [0.2 * Math.sin(turn), 0.93 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
+      return [0.2 * Math.sin(turn), 0.915 - drop * Math.sin(Math.PI * t) ** 0.8, 0.16 * Math.cos(turn)]
     })
   const mesh = chain(traced(trousers, hung(0.055), 0.008, 0.0045), 0.021, 0.0016)
   return { mesh, normals: smoothNormals(mesh) }
