@@ -370,7 +370,7 @@ const BODY: readonly Named[] = [
       },
       reach: {
         'foot.l': {
-          at: [0.42, 0.074, 0.38],
+          at: [0.5, 0.074, 0.43],
           bend: [0.1, 1, 0.1],
           facing: [
             [0.6, 0, 0.8],
