@@ -25,7 +25,7 @@ const OVER = 0.3
 /** What has no far side, a sleeve's end or cut skin, is taken to be this thick. Metres. */
 const THICK = 0.06
 /** In a folded hip cloth lies deeper than this under skin that it doesn't cover, metres. */
-const THICKEST = 0.1
+const THICKEST = 0.08
 /** Rays leave from so far off the surface, metres. */
 const OFF = 1e-4
 

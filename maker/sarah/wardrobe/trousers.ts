@@ -25,7 +25,7 @@ export function trousers(body: BodyField): Garment {
     const cz = upper ? mix(0.004, knee[2] + 0.001, thigh) : mix(knee[2] + 0.001, ankle[2] + 0.013, shin)
     const radius = upper ? mix(0.08, 0.058, thigh ** 0.85) : mix(0.058, 0.0575, shin ** 0.8)
     // Wide at the ankles: a stretched foot's instep rises into the hem.
-    let leg = Math.hypot(x - cx, z - cz) - radius
+    let leg = Math.hypot(x - cx, z - cz) - radius - 0.007 * bell(y - 0.09, 0.035)
     leg = smoothMin(leg, body.leg(x, y, z) - (y < 0.3 ? 0.0065 : 0.004), 0.012)
     leg = smoothMax(smoothMax(leg, y - 0.985, 0.06), (0.003 - x) * 0.9, 0.009)
     return y > 0.76 ? smoothMin(body.trunk(x, y, z) - 0.005, leg, 0.04) : leg
