@@ -1,7 +1,7 @@
 import type { Clip } from '../../motion/library'
 import { type Layer, posed, released } from '../../motion/pose'
-import { across, breath, during, swing, toViewer, wag } from './moves'
-import { BEG, bothPaws, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
+import { across, breath, during, swing, wag } from './moves'
+import { type PuppyPose, paw, SIT, UPRIGHT } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
@@ -112,12 +112,32 @@ export const HEAD_TILT: Clip = {
   },
 }
 
-/** Who knows? Her paws are empty, and her head has sunk between her shoulders. */
-const DUNNO: PuppyPose = posed(BEG, bothPaws(paw(10, 3, -1, -20, -60)), {
-  body: { y: -5 },
-  neck: { pitch: 55 },
-  head: { tilt: 24, pitch: 4 },
-  ears: { tilt: 30 },
+/** No idea, said as a dog says it: sitting, her head far on one side under a single raised ear. */
+const DUNNO: PuppyPose = posed(SIT, {
+  body: { pitch: -31, swell: 0 },
+  spine: { tilt: 6 },
+  neck: { tilt: 4, pitch: 0 },
+  head: { tilt: 32, pitch: 1, turn: 0 },
+  foreL: { pitch: 0 },
+  foreR: { pitch: 0 },
+  earL: { tilt: 36 },
+})
+
+/** Does somebody over there know? */
+const ASKS_AROUND: PuppyPose = posed(DUNNO, {
+  spine: { tilt: 0 },
+  neck: { tilt: 0 },
+  head: { tilt: 14, pitch: -8, turn: -46 },
+})
+
+/** Her shoulders come up on straight forelegs, and her head sinks between them. */
+const SHRUGS: PuppyPose = posed(DUNNO, {
+  body: { y: -4.2, pitch: -41, swell: 10 },
+  spine: { tilt: 0 },
+  foreL: { pitch: 40 },
+  foreR: { pitch: 40 },
+  neck: { pitch: 60 },
+  head: { pitch: 3 },
 })
 
 export const PUZZLED: Clip = {
@@ -125,27 +145,35 @@ export const PUZZLED: Clip = {
   label: 'Puzzled',
   category: 'Gestures',
   aliases: ['huh', 'confused', '疑惑', '不知道'],
-  face: { surprise: 0.3, channels: { browInnerUp: 1, mouthFrownLeft: 0.8, mouthFrownRight: 0.8 } },
+  face: {
+    channels: {
+      browInnerUp: 0.8,
+      browOuterUpLeft: 0.9,
+      mouthPucker: 1,
+      mouthPressLeft: 0.3,
+      mouthPressRight: 0.3,
+      mouthFrownLeft: 0.3,
+      mouthFrownRight: 0.3,
+    },
+  },
   motion: {
-    seconds: 4,
-    ...toViewer([0.1, 0.5], [3.4, 3.9]),
+    seconds: 4.4,
+    ...across(24, 1, [0, 0.4], [3.8, 4.3]),
     poses: [
-      [0.15, { body: { y: -1.2, z: 0 }, head: { pitch: 5 } }],
-      [0.4, posed(BEG, { head: { pitch: 0, tilt: 0 }, neck: { pitch: 0 } })],
-      [0.65, posed(DUNNO, { body: { y: -4.4 } })],
-      [1.9, DUNNO],
-      // No idea at all: her shoulders drop, and come up again.
-      [2.05, posed(DUNNO, { body: { y: -6.6 }, neck: { pitch: 15 } })],
-      [2.25, posed(DUNNO, { body: { y: -4.4 } })],
-      [3.2, DUNNO],
+      [0.15, { body: { y: 0.3, z: 0 }, head: { pitch: 4 } }],
+      [0.6, DUNNO],
+      [0.95, DUNNO],
+      [1.2, ASKS_AROUND],
+      [1.55, ASKS_AROUND],
+      [1.85, DUNNO],
+      [2.15, posed(DUNNO, { body: { y: -7.4 } })],
+      [2.45, SHRUGS],
+      [2.95, SHRUGS],
+      [3.2, posed(DUNNO, { body: { y: -7.4 } })],
+      [3.5, DUNNO],
       [
-        3.6,
-        posed(released(BEG), {
-          body: { y: -1.2, pitch: 3, z: 0 },
-          neck: { pitch: 0 },
-          head: { pitch: 4, tilt: 0 },
-          ears: { tilt: 0 },
-        }),
+        3.95,
+        posed(SIT, released({ spine: DUNNO.spine, neck: DUNNO.neck, head: DUNNO.head, earL: DUNNO.earL })),
       ],
     ],
   },
