@@ -9,8 +9,10 @@ export function coverMask(material: Material): boolean {
   material.alphaToCoverage = true
   // The canvas holds colours that carry their alpha already; others would shine against a pale page.
   material.premultipliedAlpha = true
+  // As normal blending has it, which three switches off for a material that isn't transparent.
   material.blending = CustomBlending
   material.blendEquation = AddEquation
+  // Not the alpha: the shader has already multiplied the colour by it.
   material.blendSrc = OneFactor
   material.blendDst = OneMinusSrcAlphaFactor
   material.needsUpdate = true
