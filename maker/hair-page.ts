@@ -104,7 +104,8 @@ function depthsOf(tree: MeshBVH): Float32Array {
 /** How deep a point lies in her torso. Beyond the edge of its skin, at her neck and limbs, nothing does. */
 function depthAt(at: Vector3): number {
   const hit = skin.tree.closestPointToPoint(at, nearest, 0, NEAR)
-  if (!hit || hit.distance < 1e-5) return -NEAR
+  // The tree gives triangles from a little beyond the reach too.
+  if (!hit || hit.distance < 1e-5 || hit.distance > NEAR) return -NEAR
   const along = way.subVectors(at, hit.point).dot(normalOf(hit.faceIndex)) / hit.distance
   return Math.abs(along) < 0.8 ? -NEAR : -Math.sign(along) * hit.distance
 }
