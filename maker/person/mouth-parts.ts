@@ -25,7 +25,7 @@ const TOOTH = { around: 8, along: 4 }
 /** What the back of the mouth fades into; linear light. */
 const DEPTH: Vec3 = [0.11, 0.024, 0.022]
 const TONGUE_TIP: Vec3 = [0.5, 0.105, 0.115]
-const GUM = { along: 18, around: 6 }
+const GUM = { along: 12, around: 6 }
 const TONGUE = { around: 18, along: 13 }
 
 /** Teeth, gums and tongue as one part: it opens with the jaw, and the tongue comes out. */
@@ -51,7 +51,7 @@ export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
 
 function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow): void {
   // The cheeks leave the lower ones in the dark much sooner.
-  const [lit, dark] = upper ? [0.5, 1.1] : [0.25, 0.75]
+  const [lit, dark] = upper ? [0.5, 1.1] : [0.5, 1.2]
   let turn = 0
   widths.forEach((width, i) => {
     const start = turn
@@ -112,18 +112,19 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
     for (let k = 0; k < TONGUE.around; k++) {
       const [lat, lon] = [(Math.PI * j) / TONGUE.along, (2 * Math.PI * k) / TONGUE.around]
       const ahead = Math.cos(lat)
-      const x = Math.sin(lat) * Math.cos(lon) * radii[0]
-      let y = Math.sin(lat) * Math.sin(lon) * radii[1]
+      // Broad to the tip: it lies along the teeth, and is seen from the side.
+      const wide = squared(Math.sin(lat), 0.5)
+      const x = wide * squared(Math.cos(lon), 0.8) * radii[0]
+      let y = wide * squared(Math.sin(lon), 0.8) * radii[1]
       if (y > 0) y -= 1.8 * Math.exp((-x * x) / 12) * smoothstep(1, 0.2, Math.abs(ahead))
-      const rise = ahead > 0 ? 2.5 * ahead * ahead : 0
-      sheets.points.push(centre[0] + x, centre[1] + y + rise, centre[2] + radii[2] * ahead)
+      sheets.points.push(centre[0] + x, centre[1] + y, centre[2] + radii[2] * ahead)
       sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, smoothstep(0.75, -0.5, ahead)))
     }
   sheets.sheet(TONGUE.along + 1, TONGUE.around, { closed: true, flip: true })
 }
 
 /** Rows of teeth curve up to the sides, as the lower lip does in a smile; the lower one less, or it would look out. */
-const rise = (x: number, upper: boolean) => (upper ? 0.0036 : 0.001) * x * x
+const rise = (x: number, upper: boolean) => (upper ? 0.0036 : 0.0014) * x * x
 
 function onArch([half, deep, front]: TeethRow['arch'], turn: number): [number, number] {
   return [half * Math.sin(turn), front - deep * (1 - Math.cos(turn))]

@@ -18,7 +18,12 @@ export const FEELINGS = {
       [0, -1.2, 0],
     ],
     lips: lips([4, 4.2, -2.8], [0, -0.2, -0.2], [0, 0, -0.2], 1.7),
-    pushes: cheek(1.3),
+    // Broad and low: strongly worn, a steeper cheek stands out under the far eye as a shelf.
+    pushes: [
+      { at: [38, -30], reach: [20, 18], move: [0.4, 1.8, 1.8] },
+      { at: [21, -37], reach: [5, 8], move: [0.3, 0.5, -1.3] },
+      { at: [30, -46], reach: [7, 10], move: [0.6, 0.6, -1.2] },
+    ],
   },
   'Mth.Sml.Grn-1': {
     wornAt: 0.6,
@@ -55,7 +60,7 @@ export const FEELINGS = {
   'Mth.Op-2': {
     wornAt: 0.3,
     jaw: 6.2,
-    tongue: [0, -1.5, -2],
+    tongue: [0, 0.6, 1.6],
     lips: lips([-1.5, -0.6, 0.5], [0, 0.3, 0.6], [0, -0.2, 0.5], 1.5),
   },
 

@@ -11,10 +11,10 @@ export const MOUTH: MouthParts = {
   },
   lower: {
     upper: false,
-    widths: [5.6, 6, 6.8],
-    heights: [8.8, 8.8, 9.2],
-    arch: [24.5, 24, 77.8],
+    widths: [5.6, 6, 6.8, 8],
+    heights: [8.8, 8.8, 9.2, 8.8],
+    arch: [25, 20, 79.5],
     edge: -56,
   },
-  tongue: { centre: [0, -62.5, 49], radii: [19, 8, 25.5] },
+  tongue: { centre: [0, -61.5, 50], radii: [23, 8, 27] },
 }
