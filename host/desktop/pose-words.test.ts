@@ -45,6 +45,7 @@ it.each([
   ['raise your left arm a little', 'and a lot more please', { direction: 'up', amount: 'lot' }],
   ['raise your left arm', 'too high', { direction: 'down' }],
   ['raise your left arm', 'a little lower', { direction: 'down', amount: 'little' }],
+  ['raise your left arm a little', 'lower it again', { direction: 'down', amount: 'little' }],
   ['turn your head left', 'less', { direction: 'right' }],
   ['crouch', 'a bit less', { action: 'raise', amount: 'little' }],
   ['crouch', 'lower', { action: 'lower' }],

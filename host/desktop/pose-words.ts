@@ -65,8 +65,8 @@ const TURNS: Words<string> = [
   [/\btilt\b.*\bright\b/, 'tiltRight'],
   [/\bleft\b/, 'left'],
   [/\bright\b/, 'right'],
-  [/\b(up|back|backwards?)\b/, 'up'],
-  [/\b(down|forwards?)\b/, 'down'],
+  [/\b(raise|lift|higher|up|back|backwards?)\b/, 'up'],
+  [/\b(lower|drop|down|forwards?)\b/, 'down'],
 ]
 
 const STANCES: Words<string> = [
@@ -111,6 +111,9 @@ const INTENSITIES: Words<'more' | 'less'> = [
 /** Only where to, and nothing of what: "a bit higher". */
 const WHERE =
   /^((and|now|yes|ok|okay|no),? )*(just |still |even )?((a )?(little|bit|touch|tad|lot|much)( bit)? )*(further )?(higher|lower|up|down|forwards?|back|backwards?|out|outwards?|in|inwards?|(to the )?(left|right))( please)?[.!]?$/
+
+/** What was moved before, by no name of its own: "lower it again". */
+const IT = /^((raise|lift|lower|drop) (it|them)|(put|move|turn) (it|them) (up|down|forwards?|back|out|in))\b/
 
 const OPPOSITES: ReadonlyMap<string, string> = new Map(
   [
@@ -160,7 +163,7 @@ export function stepsOf({ leftArm, rightArm }: PoseDecision): PoseEdit[] {
 export function furtherEdits(before: readonly PoseEdit[], sentence: string): PoseEdit[] {
   const line = sentence.toLowerCase().trim()
   const wish = moreOrLess(line)
-  const where = WHERE.test(line) ? line : null
+  const where = WHERE.test(line) || IT.test(line) ? line : null
   if (!wish && !where) return []
   const said = TOO.test(line) ? undefined : find(AMOUNTS, line)
   return before.flatMap((edit): PoseEdit[] => {

@@ -113,7 +113,7 @@ describe('a preview', () => {
     expect(studio.state.busy).toBe(true)
     await next
     studio.discard()
-    expect([held(), studio.held?.id]).toEqual(['Waving hello', 'p0'])
+    expect([held(), studio.state.current]).toEqual(['Waving hello', 'p0'])
   })
 
   it('made ahead shows only on the last word, and only once', async () => {

@@ -189,7 +189,7 @@ export class PoseStudio {
     }
     this.session = null
     this.preview = null
-    this.emit({ busy: false, message: 'Back to how she was.' })
+    this.emit({ busy: false, current: this.held?.id ?? null, message: 'Back to how she was.' })
     return true
   }
 
