@@ -31,8 +31,8 @@ export const CLEARANCE: ClearanceConfig = {
     hip: { l: 'c_thigh_twist.l', r: 'c_thigh_twist.r' },
     knee: { l: 'c_leg_stretch.l', r: 'c_leg_stretch.r' },
     bones: { l: legBones('l'), r: legBones('r') },
-    // From the hip joint on: what a folded thigh has behind it would push the cloth over her seat down into slits.
-    range: [0, 1.3],
+    // From just below the hip joint on: what a folded thigh has behind it would push the cloth over her seat down into slits.
+    range: [0.05, 1.3],
     rows: 32,
     columns: 48,
     margin: [0.018, 0.02],
