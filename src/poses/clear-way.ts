@@ -18,6 +18,8 @@ const DEPTH = Object.freeze({
 /** What may bear her or swing. */
 const LEGS = /^(shin|foot)/
 
+const THIGHS = /^thigh/
+
 const TRUNK = /^(pelvis|spine|head)/
 
 /** A small bend brings no parts together that are farther apart (metres). */
@@ -130,7 +132,7 @@ function limbNamed(segment: string): number | null {
 function collider(volumes: BodyVolumes, route: Route): DepthsAt {
   const { body, pairs, capsules } = volumes
   const { stations } = route
-  const [legs, trunk] = [LEGS, TRUNK].map((names) =>
+  const [legs, thighs, trunk] = [LEGS, THIGHS, TRUNK].map((names) =>
     capsules.flatMap(({ seg }, i) => (names.test(seg) ? i : [])),
   )
   const ends = [stations[0], stations[stations.length - 1]].map(({ angles }) => volumes.pose(body.fk(angles)))
@@ -144,14 +146,16 @@ function collider(volumes: BodyVolumes, route: Route): DepthsAt {
   return (angles, place) => {
     const room = DEPTH.room * Math.min(1, Math.min(place, PLACES - place) / LEAVING)
     const onSeat = route.share(place / PLACES, 'seat')
+    const onThighs = route.share(place / PLACES, 'thighs')
     const over = (k: number) => volumes.overlap(posed, pairs[k]) - usual[k] + room
     const depthAmong = (some: readonly number[]) => {
       let depth = 0
       for (const k of some) depth += Math.max(0, over(k))
-      if (!onSeat) return depth
-      // She sits on the floor, and her legs would go through it.
-      const floor = Math.min(...trunk.map(height)) - SUNK
-      for (const i of legs) depth += onSeat * Math.max(0, floor - height(i))
+      if (!onSeat && !onThighs) return depth
+      // She is on the floor with her seat or her knees, and her legs would go through it.
+      const seat = Math.min(...trunk.map(height))
+      const floor = onSeat * seat + onThighs * Math.min(seat, ...thighs.map(height))
+      for (const i of legs) depth += Math.max(0, floor - (onSeat + onThighs) * (height(i) + SUNK))
       return depth
     }
     const take = (next: JointAngles) => volumes.pose(body.fk(next, pose), posed)
@@ -161,7 +165,7 @@ function collider(volumes: BodyVolumes, route: Route): DepthsAt {
     const touching = near.filter((k) => over(k) > 0).flatMap((k) => [pairs[k].i, pairs[k].j])
     return {
       depth,
-      limbs: new Set([...touching, ...(onSeat ? legs : [])].map((i) => limbNamed(posed[i].seg))),
+      limbs: new Set([...touching, ...(onSeat || onThighs ? legs : [])].map((i) => limbNamed(posed[i].seg))),
       depthOf(next) {
         take(next)
         return depthAmong(near)

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { flatRig } from '../../test/fixtures/anatomy'
 import { SIDES } from '../renderer/rig/sides'
 import { BodySupport } from './body-support'
+import { clearWay } from './clear-way'
 import { routeBetween } from './getting-up'
 import { PoseBody } from './pose-body'
 import { poseById } from './pose-library'
@@ -41,5 +42,25 @@ it.each(['cross-legged', 'hug-knees', 'legs-out-lean-back', 'lie-back', 'side-pr
   (low) => {
     expect(worst(low, 'arms-crossed')).toBeLessThan(0.06)
     expect(worst('wave', low)).toBeLessThan(0.06)
+  },
+)
+
+it.each(['cross-legged', 'lie-back', 'side-propped'])(
+  'keeps her seat or a knee on the floor between "%s" and kneeling, and her feet out of it',
+  (low) => {
+    for (const [from, to] of [
+      [low, 'kneel'],
+      ['kneel', low],
+    ]) {
+      const way = clearWay(
+        volumes,
+        routeBetween(posed, solve(from), solve(to), () => 1000),
+      )
+      for (let e = 0; e <= 1; e += 0.02) {
+        posed.set(way.at(e))
+        expect(posed.lowestBearing('thighs') - body.floor).toBeLessThan(0.02)
+        expect(posed.lowestBearing('legs') - body.floor).toBeGreaterThan(-0.03)
+      }
+    }
   },
 )

@@ -88,7 +88,7 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
 /** From both knees to the floor beside her heels, and on from there. */
 function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const beside = placed(posed, passing(PASSING.besideHeels, from.body.turn), from, 'knee')
-  return [{ angles: from, bears: 'knee' }, { angles: beside, bears: 'seat' }, end(to)]
+  return [{ angles: from, bears: 'thighs' }, { angles: beside, bears: 'thighs' }, end(to)]
 }
 
 /** Leaves out standing up between two ways that both come from a squat in the same place. Gives what bears her between them. */

@@ -23,7 +23,7 @@ export class PosedBody {
   private readonly byName: ReadonlyMap<string, BodyCapsule>
   /** The two highest spine segments and the head: what lies flat when she does. */
   private readonly upper: readonly BodyCapsule[]
-  private readonly bearing: Readonly<Record<'legs' | 'seat', readonly BodyCapsule[]>>
+  private readonly bearing: Readonly<Record<'legs' | 'thighs' | 'seat', readonly BodyCapsule[]>>
   private readonly up: Vector3
 
   constructor(readonly volumes: BodyVolumes) {
@@ -33,7 +33,9 @@ export class PosedBody {
     this.capsules = volumes.pose(this.pose)
     this.byName = new Map(this.capsules.map((capsule) => [capsule.seg, capsule]))
     const legs = this.capsules.filter(({ seg }) => !isOfArm(body.byName.get(seg)!))
-    this.bearing = { legs, seat: legs.filter(({ seg }) => isTrunk(body.byName.get(seg)!)) }
+    const seat = legs.filter(({ seg }) => isTrunk(body.byName.get(seg)!))
+    const thighs = SIDES.flatMap((side) => this.byName.get(`thigh.${side}`) ?? [])
+    this.bearing = { legs, thighs: [...seat, ...thighs], seat }
     this.upper = ['head', ...body.spineNames.slice(-2)].flatMap((name) => this.byName.get(name) ?? [])
   }
 
@@ -58,8 +60,11 @@ export class PosedBody {
     return least
   }
 
-  /** How low she is on her legs or her seat. Her arms give way to the floor, and on a seat her legs do too. */
-  lowestBearing(on: 'legs' | 'seat'): number {
+  /**
+   * How low she is on her legs, her seat or, between her knees and a seat, on either. Her arms give way to
+   * the floor, and so do her feet where they don't bear her: she would rise on their tips.
+   */
+  lowestBearing(on: 'legs' | 'thighs' | 'seat'): number {
     let least = Number.POSITIVE_INFINITY
     for (const capsule of this.bearing[on]) least = Math.min(least, this.lowestOf(capsule))
     return least

@@ -10,7 +10,7 @@ export interface Station {
   /** How long it takes to the next one (ms). */
   readonly lasts: number
   /** What bears her meanwhile. Her feet then stay where they are. Null: she stands, and may step. */
-  readonly bears: 'feet' | 'knee' | 'seat' | null
+  readonly bears: 'feet' | 'knee' | 'thighs' | 'seat' | null
 }
 
 /** From this part of the shorter leg before a station she turns towards the next one. */
@@ -52,8 +52,9 @@ export class Route {
 
   /** Puts a pose from a part of the way onto what bears her there. In place. */
   settle(angles: JointAngles, e: number): void {
-    const [onFeet, onKnee, onSeat] = [this.share(e, 'feet'), this.share(e, 'knee'), this.share(e, 'seat')]
-    if (!onFeet && !onKnee && !onSeat) return
+    const [onFeet, onKnee] = [this.share(e, 'feet'), this.share(e, 'knee')]
+    const [onThighs, onSeat] = [this.share(e, 'thighs'), this.share(e, 'seat')]
+    if (!onFeet && !onKnee && !onThighs && !onSeat) return
     const { posed } = this
     const { U, floor } = posed.volumes.body
     const off = this.between(e, (i) => this.feet[i], mix)
@@ -61,6 +62,7 @@ export class Route {
       .multiplyScalar(onFeet)
     const rise =
       (onFeet + onKnee) * (floor - posed.lowestBearing('legs')) +
+      onThighs * (floor - posed.lowestBearing('thighs')) +
       onSeat * (floor - posed.lowestBearing('seat'))
     off.addScaledVector(U, rise - off.dot(U))
     angles.root = off.add(now.fromArray(angles.root)).toArray()
