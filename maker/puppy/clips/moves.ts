@@ -1,6 +1,7 @@
 import type { Motion } from '../../motion/bake'
 import { mod, ramp } from '../../motion/curve'
 import type { Layer, Pose, PoseValue } from '../../motion/pose'
+import type { Gait } from '../../motion/strides'
 import type { PuppyPose } from './poses'
 
 const wave = (time: number, hertz: number, late = 0) => Math.sin(2 * Math.PI * (hertz * time - late))
@@ -94,6 +95,15 @@ export function aside(
 export const toViewer = (there: readonly [number, number], back: readonly [number, number]) =>
   across(25, 4.9, there, back, 9.5)
 
+/** Small quick steps, low and flat: in a crouch her short hind legs would fold inside out. */
+export const SHUFFLE: Gait = {
+  period: 0.3,
+  stance: 0.5,
+  lift: 1.5,
+  flick: 6,
+  lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
+}
+
 /**
  * Steps that take her round and back: `turn` degrees to her left, her spot `x` cm to her left meanwhile. What happens
  * along her back can't be seen from ahead.
@@ -114,12 +124,7 @@ export function across(
       return { x: x * share, z: z * share, turn: turn * share }
     },
     gait: {
-      period: 0.3,
-      stance: 0.5,
-      // Low and flat: in a crouch her short hind legs would fold inside out.
-      lift: 1.5,
-      flick: 6,
-      lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
+      ...SHUFFLE,
       from: there[0] - 0.05,
       to: back[1] + 0.1,
     },

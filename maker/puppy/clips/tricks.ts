@@ -1,7 +1,7 @@
 import { ramp } from '../../motion/curve'
 import type { Clip } from '../../motion/library'
 import { type Layer, mirror, posed, released } from '../../motion/pose'
-import { across, during, swing, wag } from './moves'
+import { across, during, SHUFFLE, swing, wag } from './moves'
 import { BEG, bothPaws, LIE, type PuppyPose, paw, SIT, STRETCHED } from './poses'
 
 /** One paw held out low, for a hand to take. */
@@ -205,13 +205,7 @@ export const ROLL_OVER: Clip = {
     fps: 25,
     lies: true,
     path: rollingRound,
-    gait: {
-      period: 0.3,
-      stance: 0.5,
-      lift: 1.5,
-      flick: 6,
-      lands: { hindL: 0, foreR: 0.05, hindR: 0.5, foreL: 0.55 },
-    },
+    gait: SHUFFLE,
     poses: [
       [0.35, { head: { turn: 30 } }],
       [0.7, { body: { y: -1, tilt: 0 }, head: { turn: 50, follow: 0 } }],

@@ -40,18 +40,21 @@ export function offTheFloor({ draft, legs, rig, rise, unit }: Footing, dt: numbe
   turnUp(draft, legs.r, LOWEST.knee * unit)
   for (const arm of rig.reaches) turnUp(draft, arm, LOWEST.elbow)
 
-  const layDown = (limb: LimbBones) => {
-    let lowest = Number.POSITIVE_INFINITY
-    for (const i of limb.foot) lowest = Math.min(lowest, world[i].elements[13])
-    if (lowest >= LOWEST.end) return
-    draft.touch(limb)
-    end.setFromMatrixPosition(world[limb.foot[0]])
-    end.y += LOWEST.end - lowest
-    solveLeg(world, limb, end, kneeSide(world, limb) ?? AHEAD)
-  }
-  layDown(legs.l)
-  layDown(legs.r)
-  for (const arm of rig.reaches) layDown(arm)
+  layDown(draft, legs.l)
+  layDown(draft, legs.r)
+  for (const arm of rig.reaches) layDown(draft, arm)
+}
+
+/** Bends a limb until its hand or foot lies on the floor. */
+function layDown(draft: PoseDraft, limb: LimbBones): void {
+  const { world } = draft
+  let lowest = Number.POSITIVE_INFINITY
+  for (const i of limb.foot) lowest = Math.min(lowest, world[i].elements[13])
+  if (lowest >= LOWEST.end) return
+  draft.touch(limb)
+  end.setFromMatrixPosition(world[limb.foot[0]])
+  end.y += LOWEST.end - lowest
+  solveLeg(world, limb, end, kneeSide(world, limb) ?? AHEAD)
 }
 
 const top = new Vector3()
