@@ -82,7 +82,7 @@ export class Poser {
     const body = this.skeleton.place(this.skeleton.turnsOf(pose), this.#rest)
     return this.#bones.map((bone, i) => {
       const turns = ends[bone.name]
-      return body[i] ?? (turns ? endFrame(bone, turned(turns)) : bone.rest.m)
+      return body[i]?.clone() ?? (turns ? endFrame(bone, turned(turns)) : bone.rest.m)
     })
   }
 

@@ -125,7 +125,7 @@ export class AvatarHands {
     const { options, root } = this.avatar
     if (!this.dirty || !options) return
     this.dirty = false
-    restoreBones(this.touched, options.current)
+    restoreBones(this.touched, options.drawn)
     root.updateMatrixWorld(true)
     // Her frames don't know that her chest carries the arms that hold something.
     options.applyHeldProp()

@@ -99,10 +99,10 @@ export class HandsOffHips {
 
   /** A pose that is held for many frames must not gather their corrections. */
   private startAnew(): void {
-    const { bones, current } = this.avatar.options!
+    const { bones, drawn } = this.avatar.options!
     bones.forEach(({ node }, i) => {
       if (!this.moved.has(node)) return
-      node.matrix.copy(current[i].m)
+      node.matrix.copy(drawn[i].m)
       node.matrix.decompose(node.position, node.quaternion, node.scale)
       node.matrixAutoUpdate = false
     })

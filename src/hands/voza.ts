@@ -1,6 +1,6 @@
 import { Matrix4, Vector3 } from 'three'
 import { isChosen } from '../options/artist-gate'
-import { type Frames, mix, parts } from '../options/frames'
+import { type Frames, LASTING, mix, parts } from '../options/frames'
 import { jointedBlend } from '../options/jointed-blend'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { Side, Sides } from '../renderer/rig/sides'
@@ -31,7 +31,7 @@ export function mixJointed({ avatar, touched }: AvatarHands, from: BonePoses, k:
     start[index] = parts(new Matrix4().compose(from.placeOf(i), from.turnOf(i), node.scale))
   })
   const loose = start.map((frame, i) => (frame === target[i] ? frame : parts(mix(frame, target[i], k))))
-  restoreBones(touched, jointedBlend(motion?.skeleton, start, target, k, loose))
+  restoreBones(touched, jointedBlend(motion?.skeleton, start, target, k, loose, LASTING))
 }
 
 /** Whether he needs fingers under a clip that shows whole: its timing and its body stay the clip's. */

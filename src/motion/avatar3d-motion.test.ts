@@ -249,6 +249,21 @@ describe('a clip file', () => {
 })
 
 describe('playing', () => {
+  it('moves on without the poses that somebody keeps', async () => {
+    const path = Array.from({ length: 16 }, (_, k) => k / 100)
+    const { motion, options } = await player([clip('turn', { loop: true }, path, 2), clip('sway', {}, path)])
+    await motion.play('turn')
+    motion.update(1500)
+    const { loopReturn } = motion.active!
+    await motion.play('sway', { now: 1500 })
+    const kept = [options.current, motion.active!.from, loopReturn!.sample(0), loopReturn!.sample(1)]
+    const places = () => kept.map((pose) => pose.map(({ m }) => m.toArray()))
+    const before = places()
+    await motion.play('turn', { now: 1500 })
+    for (let at = 1500; at < 16_000; at += 400) motion.update(at)
+    expect(places()).toEqual(before)
+  })
+
   it('shows the last keyframe exactly, then hands her back to her stance', async () => {
     const { motion, options, hips } = await player([clip('step', {}, [0, 0.04])])
     expect(await motion.play('step')).toBe(true)

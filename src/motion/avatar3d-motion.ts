@@ -1,6 +1,6 @@
 import type { Box3, Matrix4 } from 'three'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
-import type { Frame, Frames } from '../options/frames'
+import { type Frame, type Frames, PoseScratch } from '../options/frames'
 import { PoseSkeleton } from '../options/pose-skeleton'
 import { SpeechPresence } from '../options/speech-presence'
 import { startStance } from '../options/stance'
@@ -149,6 +149,9 @@ export class Avatar3DMotion {
   /** What refines the frames on their way. A missing one leaves them as they are. */
   readonly layers: MotionLayers
 
+  /** What the clip's poses are made in, anew in every frame. */
+  readonly scratch = new PoseScratch()
+
   private torsoMap: TorsoRig | null | undefined
   private triples: ArmTriple[] | null = null
   private talkingTorso: TalkingTorso | null = null
@@ -273,7 +276,7 @@ export class Avatar3DMotion {
   /** What keeps her body her own under talking clips, or null where her bones don't tell. */
   get torso(): TalkingTorso | null {
     const rig = this.torsoRig()
-    if (rig) this.talkingTorso ??= new TalkingTorso(this.options.bones, rig)
+    if (rig) this.talkingTorso ??= new TalkingTorso(this.options.bones, rig, this.scratch)
     return this.talkingTorso
   }
 

@@ -1,4 +1,4 @@
-import type { Frames } from '../options/frames'
+import { type FrameSource, type Frames, PoseScratch } from '../options/frames'
 import type { Side } from '../renderer/rig/sides'
 import type { PostureCorrection } from '../talk/talk-posture'
 
@@ -92,13 +92,14 @@ const KEPT = 10
 export class PoseCache {
   private readonly keyframes = new Int32Array(KEPT).fill(-1)
   private readonly poses: Frames[] = []
+  private readonly scratches = Array.from({ length: KEPT }, () => new PoseScratch())
   private oldest = 0
 
-  /** The pose of a keyframe, made if it isn't kept. The one made longest ago makes room. */
-  get(keyframe: number, make: () => Frames): Frames {
+  /** The pose of a keyframe, made if it isn't kept. The one made longest ago makes room, and ends. */
+  get(keyframe: number, make: (source: FrameSource) => Frames): Frames {
     const known = this.keyframes.indexOf(keyframe)
     if (known >= 0) return this.poses[known]
-    const pose = make()
+    const pose = make(this.scratches[this.oldest].begin())
     this.keyframes[this.oldest] = keyframe
     this.poses[this.oldest] = pose
     this.oldest = (this.oldest + 1) % KEPT

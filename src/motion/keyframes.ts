@@ -1,6 +1,6 @@
-import { Matrix4, type Quaternion, Vector3 } from 'three'
+import { Matrix4, Quaternion, Vector3 } from 'three'
 import { blendBones } from '../options/avatar3d-pose-transition'
-import { type Frame, type Frames, frameOfParts, mixShear, ownFrame, parts } from '../options/frames'
+import { type Frame, type FrameSource, type Frames, mixShear, type OwnFrame } from '../options/frames'
 import { curveQ, curveV } from '../options/joint-curves'
 import { blendsJointed, jointedBlend, jointedCurve } from '../options/jointed-blend'
 import type { PoseSkeleton } from '../options/pose-skeleton'
@@ -8,20 +8,20 @@ import type { Avatar3DMotion } from './avatar3d-motion'
 import type { PreparedClip } from './clip'
 import { kickClip } from './feet/kick-feet'
 
-/** A keyframe as the clip has it. */
+/** A keyframe as the clip has it. Good while her next few frames are made. */
 export function rawKeyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
-  return clip.rawCache.get(index, () => {
-    let pose = poseAt(clip, index)
+  return clip.rawCache.get(index, (source) => {
+    let pose = poseAt(clip, index, source)
     if (clip.palm !== null) pose = player.layers.hands?.turnPalms(pose, clip) ?? pose
     return player.straightened(clip, pose, index)
   })
 }
 
-/** A keyframe with her hands within their range: what every clip but an untouched one plays. */
+/** A keyframe with her hands within their range: what every clip but an untouched one plays. Good for as long. */
 export function keyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
-  return clip.cache.get(index, () => {
-    let pose = poseAt(clip, index)
-    if (kickClip(clip.id)) pose = player.kickFeet?.apply(pose) ?? pose
+  return clip.cache.get(index, (source) => {
+    let pose = poseAt(clip, index, source)
+    if (kickClip(clip.id)) pose = player.kickFeet?.apply(pose, source) ?? pose
     return player.layers.hands?.fold(pose, clip, index) ?? pose
   })
 }
@@ -35,6 +35,7 @@ export function sampleClip(
   clip: PreparedClip,
   seconds: number,
   read: (index: number) => Frames,
+  source: FrameSource,
 ): Frames {
   const last = clip.frames.length - 1
   const position = seconds * clip.fps
@@ -46,17 +47,23 @@ export function sampleClip(
   const b = read(i + 1)
   const b1 = read(Math.min(last, i + 2))
   const placed = skeleton?.complete ? skeleton.placed : null
-  const loose = a.map((frame, k) => (placed?.has(k) ? frame : curveFrame(a0[k], a[k], b[k], b1[k], t)))
-  return jointedCurve(skeleton, a0, a, b, b1, t, loose)
+  const loose = a.map((frame, k) =>
+    placed?.has(k) ? frame : curveFrame(a0[k], a[k], b[k], b1[k], t, source.next()),
+  )
+  return jointedCurve(skeleton, a0, a, b, b1, t, loose, source)
 }
 
-/** The pose a fraction of the way from `a` to `b`. Limbs keep their length where she has a jointed body. */
+/**
+ * The pose a fraction of the way from `a` to `b`, for this frame of hers. Limbs keep their length where she has
+ * a jointed body.
+ */
 export function blendPoses(player: Avatar3DMotion, a: Frames, b: Frames, t: number): Frames {
   if (t >= 1) return b
   if (t <= 0) return a
-  const { skeleton, options } = player
+  const { skeleton, options, scratch } = player
   const placed = skeleton && blendsJointed(skeleton) ? skeleton.placed : undefined
-  return jointedBlend(skeleton, a, b, t, blendBones(options.bones, a, b, t, placed))
+  const loose = blendBones(options.bones, a, b, t, scratch, placed)
+  return jointedBlend(skeleton, a, b, t, loose, scratch)
 }
 
 /** `pose` with the bones that `over` has a frame for. */
@@ -64,9 +71,9 @@ export function overlay(pose: Frames, over: readonly (Frame | null)[] | null): F
   return over ? pose.map((frame, i) => over[i] ?? frame) : pose
 }
 
-function poseAt(clip: PreparedClip, index: number): Frames {
+function poseAt(clip: PreparedClip, index: number, source: FrameSource): Frames {
   const numbers = clip.frames[index]
-  return clip.indices.map((column) => parts(rowsToMatrix(numbers, column * 12)))
+  return clip.indices.map((column) => source.next().set(rowsToMatrix(numbers, column * 12)))
 }
 
 /** Where a bone of hers is in a keyframe, and how it is turned, in its parent's space. */
@@ -95,11 +102,14 @@ export function rowsToMatrix(rows: Float32Array, at: number, out = matrix): Matr
 
 const scale = new Vector3()
 
-function curveFrame(a0: Frame, a: Frame, b: Frame, b1: Frame, t: number): Frame {
-  const p = curveV(a0.p, a.p, b.p, b1.p, t)
-  const q = curveQ(a0.q, a.q, b.q, b1.q, t)
-  const isSteady = a0.s === a.s && a.s === b.s && b.s === b1.s
-  const s = isSteady ? a.s : curveV(a0.s, a.s, b.s, b1.s, t)
-  if (a.residual === b.residual) return frameOfParts(p, q, s, a.residual)
-  return ownFrame(mixShear(a, b, t, new Matrix4().compose(p, q, s)))
+function curveFrame(a0: Frame, a: Frame, b: Frame, b1: Frame, t: number, out: OwnFrame): Frame {
+  curveV(a0.p, a.p, b.p, b1.p, t, position)
+  curveQ(a0.q, a.q, b.q, b1.q, t, turn)
+  if (a0.s === a.s && a.s === b.s && b.s === b1.s) scale.copy(a.s)
+  else curveV(a0.s, a.s, b.s, b1.s, t, scale)
+  if (a.residual === b.residual) return out.setParts(position, turn, scale, a.residual)
+  return out.set(mixShear(a, b, t, matrix.compose(position, turn, scale)))
 }
+
+const position = new Vector3()
+const turn = new Quaternion()

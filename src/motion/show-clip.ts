@@ -2,7 +2,7 @@ import type { Box3 } from 'three'
 import { blendBones, keeperOf } from '../options/avatar3d-pose-transition'
 import { IDLE_PAUSE } from '../options/body-step'
 import { smoothstep } from '../options/easing'
-import { type Frames, parts } from '../options/frames'
+import { type Frames, kept, parts } from '../options/frames'
 import { footingFor, type ShowOptions } from '../options/stance'
 import { smoother } from '../options/talk-smooth'
 import { showArm } from './arm-gesture'
@@ -60,6 +60,7 @@ export function showClip(player: Avatar3DMotion, action: MotionAction, now: numb
     return false
   }
 
+  player.scratch.begin()
   // The last keyframe shows exactly, however late the frame comes.
   const moment = momentOf(player, action, now, finished ? length : elapsed)
   const { pose, ...feet } = blendIn(player, action, moment)
@@ -95,7 +96,7 @@ function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, ela
   }
   const time = reverse ? length - lap : lap
   const read = untouched ? rawKeyframe : keyframe
-  let pose = sampleClip(player.skeleton, clip, time, (index) => read(player, clip, index))
+  let pose = sampleClip(player.skeleton, clip, time, (index) => read(player, clip, index), player.scratch)
   const seam = Math.min(clip.loopBlendSeconds, length * LONGEST_SEAM)
   if (loop && !loopReturn && seam > 0 && time > length - seam) {
     const start = keyframe(player, clip, 0)
@@ -119,7 +120,7 @@ function gesturingArm(player: Avatar3DMotion, action: MotionAction, { pose, seco
   const arm = action.arm!
   const { clip, from } = action
   const nearest = Math.min(clip.frames.length - 1, Math.round(arm.from * clip.fps))
-  arm.start ??= overlay(keyframe(player, clip, nearest), action.authoredHands)
+  arm.start ??= kept(overlay(keyframe(player, clip, nearest), action.authoredHands))
   return showArm(player, from, pose, arm, armWeight(arm, seconds))
 }
 
@@ -186,7 +187,7 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
     const oldLower = before && lowerBody(player, player.torso, before.action, base, before.pose)
     const own = (ownHips(player, action) ? u : 0) + (ownHips(player, before?.action) ? 1 - u : 0)
     const legs = action.legs + (1 - action.legs) * own
-    const follows = oldLower ? blendBones(player.options.bones, oldLower, lower, u) : lower
+    const follows = oldLower ? blendBones(player.options.bones, oldLower, lower, u, player.scratch) : lower
     shown = player.torso.keep(shown, follows, { base, legs, now })
   }
   const rested = action.rest?.(shown, { base, now })

@@ -1,7 +1,7 @@
 import { Box3, type Object3D, Vector3 } from 'three'
 import { createPoseTransition, keptOnFloor, type PoseTransition } from '../options/avatar3d-pose-transition'
 import type { PoseGroup } from '../options/character-library'
-import type { Frame, Frames } from '../options/frames'
+import { type Frame, type Frames, kept } from '../options/frames'
 import type { LookSelection } from '../options/look-selection'
 import { footingFor, STEP_ROOM } from '../options/stance'
 import { type ArmGesture, armSpec } from './arm-gesture'
@@ -106,7 +106,7 @@ function approach(
 ): { span: number; wait: number; goal: FootingGoal | null } {
   const { bones, current } = player.options
   const nodes = new Set<Object3D | null>(bones.map(({ node }) => node))
-  const first = keyframe(player, clip, Math.round(seconds * clip.fps))
+  const first = kept(keyframe(player, clip, Math.round(seconds * clip.fps)))
   let span: number = BLEND.in
   let farthest = 0
   bones.forEach(({ name, node }, i) => {
@@ -188,7 +188,7 @@ function placeGreeting(player: Avatar3DMotion, clip: PreparedClip, gesture: Clip
 function wayBack(player: Avatar3DMotion, clip: PreparedClip, reverse: boolean): PoseTransition | null {
   if (clip.forwardSpeed > 0 || clip.loopBlendSeconds === 0) return null
   const { avatar, bones } = player.options
-  const ends = [keyframe(player, clip, clip.frames.length - 1), keyframe(player, clip, 0)] as const
+  const ends = [clip.frames.length - 1, 0].map((index) => kept(keyframe(player, clip, index)))
   const [from, to] = reverse ? [ends[1], ends[0]] : ends
   const transition = createPoseTransition(bones, from, to, [avatar, ...avatar.secondaryBoneRigs])
   return transition.turnAngle > TURNED_AWAY ? keptOnFloor(bones, transition) : null

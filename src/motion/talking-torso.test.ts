@@ -1,7 +1,7 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { bodyAvatar, bodyFrames, boneModel, posedBones, type Turns } from '../../test/fixtures/body'
-import { type Frames, parts } from '../options/frames'
+import { type Frames, PoseScratch, parts } from '../options/frames'
 import { PoseSkeleton } from '../options/pose-skeleton'
 import { worldOf } from './feet/leg-solver'
 import { TalkingTorso } from './talking-torso'
@@ -44,7 +44,12 @@ function heading(pose: Frames, name: string): number {
   return (2 * Math.atan2(turn.y, turn.w) * 180) / Math.PI
 }
 
-function keep(pose: Frames, legs = 1, now = 0, torso = new TalkingTorso(bones, rig)): Frames {
+function keep(
+  pose: Frames,
+  legs = 1,
+  now = 0,
+  torso = new TalkingTorso(bones, rig, new PoseScratch()),
+): Frames {
   return torso.keep(pose, pose, { base: stance, legs, now })
 }
 
@@ -87,7 +92,7 @@ describe('her body under a talking clip', () => {
   })
 
   it('follows a jump of the clip gradually', () => {
-    const torso = new TalkingTorso(bones, rig)
+    const torso = new TalkingTorso(bones, rig, new PoseScratch())
     keep(stance, 1, 0, torso)
     const first = keep(carried(stance, { by: [0.02, 0, 0] }), 1, 16, torso)
     expect(placeOf(first, 'root.x').x).toBeLessThan(0.0015)

@@ -1,5 +1,5 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
-import { type BoneRecord, type Frames, frameOfParts, mixFrame, parts } from '../options/frames'
+import { type BoneRecord, type Frames, mixFrame, type PoseScratch } from '../options/frames'
 import { SIDES } from '../renderer/rig/sides'
 import type { PreparedClip } from './clip'
 import { forwardOf, kneeSide, solveLeg, worldOf } from './feet/leg-solver'
@@ -69,6 +69,7 @@ export class TalkingTorso {
   constructor(
     bones: readonly BoneRecord[],
     private readonly rig: TorsoRig,
+    private readonly scratch: PoseScratch,
   ) {
     const { legs, mirror, hips, chain, par, arms, clav } = rig
     const hers = [legs.l, legs.r].flatMap((leg) => (leg ? [...leg.thigh, ...leg.shin, ...leg.foot] : []))
@@ -90,9 +91,9 @@ export class TalkingTorso {
     const moved = [...base]
     for (const [i, mean] of this.meanOf(clip)) {
       const { p, q, s, residual } = base[i]
-      const position = p.clone().add(pose[i].p).sub(mean.p)
-      const turn = q.clone().multiply(mean.q.clone().invert()).multiply(pose[i].q).normalize()
-      moved[i] = frameOfParts(position, turn, s, residual)
+      to.copy(p).add(pose[i].p).sub(mean.p)
+      turn.copy(q).multiply(turnB.copy(mean.q).invert()).multiply(pose[i].q).normalize()
+      moved[i] = this.scratch.next().setParts(to, turn, s, residual)
     }
     return moved
   }
@@ -138,7 +139,7 @@ export class TalkingTorso {
     const k = MathUtils.clamp(share || 0, 0, 1)
     if (k === 0 || lower.length !== base.length) return worldOf(this.rig, base, this.L)
     const pose = [...base]
-    for (const i of this.lower) pose[i] = mixFrame(base[i], lower[i], k)
+    for (const i of this.lower) pose[i] = mixFrame(base[i], lower[i], k, this.scratch.next())
     return worldOf(this.rig, pose, this.L)
   }
 
@@ -268,13 +269,13 @@ export class TalkingTorso {
 
   /** The pose with every placed bone at its place, and every other one as it hangs. */
   private frames(pose: Frames): Frames {
-    const { rig, target, room } = this
+    const { rig, target, room, scratch } = this
     const shown = [...pose]
     for (const i of rig.order) {
       const above = rig.par[i]
       if (!target[i]) room[i].multiplyMatrices(room[above], pose[i].m)
-      else if (above < 0) shown[i] = parts(room[i])
-      else shown[i] = parts(matrix.copy(room[above]).invert().multiply(room[i]))
+      else if (above < 0) shown[i] = scratch.next().set(room[i])
+      else shown[i] = scratch.next().set(matrix.copy(room[above]).invert().multiply(room[i]))
     }
     return shown
   }

@@ -15,7 +15,7 @@ import {
   type Outfit,
   type Prop,
 } from './character-library'
-import { type BoneRecord, copy, type Frame, type Frames } from './frames'
+import { type BoneRecord, copy, type Frame, type Frames, kept } from './frames'
 import { poseBlocked } from './hand-behind-back'
 import { applyHandLayer, restingFingers } from './hand-pose'
 import { applyHeldProp, type Grip, heldProp, prepareHeldProp } from './held-prop'
@@ -105,9 +105,9 @@ export class Avatar3DOptions {
 
   /** Natural as her artist made it. Her authored rest until the load captures it. */
   idle: Frames
-  /** What she is shown in now, after her feet were placed. */
-  current: Frames
-  /** What was last given to `show`, before her feet were placed. */
+  /** What she is shown in now, after her feet were placed. Good until she is shown in something else. */
+  drawn: Frames
+  /** What was last given to `show`, before her feet were placed. Good until whoever gave it makes its next pose. */
   source: Frames | null = null
 
   /** What she wears and how the user wants her to stand. Changed only by `select`. */
@@ -167,7 +167,7 @@ export class Avatar3DOptions {
     this.playbackAll = idlePoses(data, [...this.poses.values()]).filter((pose) => !poseBlocked(pose.id, this))
     this.playback = this.playbackAll
     this.idle = Object.freeze(this.bones.map((bone) => bone.rest))
-    this.current = this.idle
+    this.drawn = this.idle
     attachProps(this.nodes, data)
     applyVisibility(this, {})
   }
@@ -175,7 +175,13 @@ export class Avatar3DOptions {
   /** Takes the stance that the bones are in now as Natural. */
   captureIdle(): void {
     this.idle = Object.freeze(readBones(this.avatar, this.bones))
-    this.current = this.idle.map(copy)
+    this.drawn = this.idle.map(copy)
+  }
+
+  /** What she is shown in now, for good. Who only looks at it in every frame takes `drawn`. */
+  get current(): Frames {
+    this.drawn = kept(this.drawn)
+    return this.drawn
   }
 
   /** The stance she stands in by herself: her arms beside what she wears. The same list until that changes. */

@@ -1,7 +1,17 @@
 import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { RigBones } from '../renderer/rig/rig'
 import { FloorKeeper } from './floor-keeper'
-import { type BoneRecord, type Frame, type Frames, mix, mixFrame, parentSpace, parts } from './frames'
+import {
+  type BoneRecord,
+  type Frame,
+  type FrameSource,
+  type Frames,
+  LASTING,
+  mix,
+  mixFrame,
+  parentSpace,
+  parts,
+} from './frames'
 import { jointedBlend } from './jointed-blend'
 import { PoseSkeleton } from './pose-skeleton'
 
@@ -56,9 +66,9 @@ export function createPoseTransition(
     sample(t) {
       if (t <= 0) return from
       if (t >= 1) return target
-      const blend = blendBones(bones, from, target, t)
+      const blend = blendBones(bones, from, target, t, LASTING)
       for (const group of groups) turnTogether(group, t, blend)
-      return jointedBlend(skeleton, from, target, t, blend)
+      return jointedBlend(skeleton, from, target, t, blend, LASTING)
     },
   }
 }
@@ -116,14 +126,16 @@ export function blendBones(
   a: Frames,
   b: Frames,
   t: number,
+  source: FrameSource,
   except = NO_BONES,
 ): Frame[] {
   const { rooted } = bodyOf(bones)
   return a.map((frame, i) => {
     if (frame === b[i] || except.has(i)) return frame
     const via = rooted.has(i) ? null : detour(bones[i].rest.q, frame, b[i])
-    if (!via) return mixFrame(frame, b[i], t)
-    return t < 0.5 ? mixFrame(frame, via, 2 * t) : mixFrame(via, b[i], 2 * t - 1)
+    const out = source.next()
+    if (!via) return mixFrame(frame, b[i], t, out)
+    return t < 0.5 ? mixFrame(frame, via, 2 * t, out) : mixFrame(via, b[i], 2 * t - 1, out)
   })
 }
 
@@ -135,21 +147,14 @@ const FARTHEST_WAY = -0.7
  * that goes from stretched ahead to stretched behind swings under the belly, not through the back.
  */
 function detour(rest: Quaternion, from: Frame, to: Frame): Frame | null {
-  const a = nearest(rest, from.q, start)
-  const b = nearest(rest, to.q, end)
-  const cosine = a.dot(b)
+  const [a, b] = [from.q, to.q]
+  // A rotation and its negation are the same turn: each is taken on the side of the rest.
+  const side = rest.dot(a) < 0 === rest.dot(b) < 0 ? 1 : -1
+  const cosine = side * a.dot(b)
   if (cosine >= 0 || cosine < FARTHEST_WAY) return null
   const { p, s, residual } = parts(mix(from, to, 0.5))
-  const q = new Quaternion(a.x + b.x, a.y + b.y, a.z + b.z, a.w + b.w).normalize()
+  const q = new Quaternion(a.x + side * b.x, a.y + side * b.y, a.z + side * b.z, a.w + side * b.w).normalize()
   return parts(new Matrix4().compose(p, q, s).multiply(residual))
-}
-
-const start = new Quaternion()
-const end = new Quaternion()
-
-/** A rotation, or its negation, which is the same turn: whichever lies on the side of the rest. */
-function nearest(rest: Quaternion, q: Quaternion, out: Quaternion): Quaternion {
-  return rest.dot(q) < 0 ? out.set(-q.x, -q.y, -q.z, -q.w) : q
 }
 
 function findRoots(bones: readonly BoneRecord[]): Root[] {

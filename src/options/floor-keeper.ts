@@ -1,6 +1,6 @@
 import { type Matrix4, Vector3 } from 'three'
 import { modelMatrices } from './authored-pose'
-import { type BoneRecord, type Frames, movedBy } from './frames'
+import { type BoneRecord, type Frames, OwnFrame } from './frames'
 import type { PoseSkeleton } from './pose-skeleton'
 
 /** A bone that hangs from no other, and the way into the space of its frames. */
@@ -36,7 +36,7 @@ export class FloorKeeper {
     const kept = [...frames]
     for (const { i, inverseSpace } of this.roots) {
       const shift = this.body ? this.body.up.clone() : direction(UP, inverseSpace)
-      kept[i] = movedBy(frames[i], shift.multiplyScalar(lift))
+      kept[i] = new OwnFrame().setMoved(frames[i], shift.multiplyScalar(lift))
     }
     return kept
   }

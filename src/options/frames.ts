@@ -16,7 +16,10 @@ export interface Frame {
 
 /**
  * A whole pose: one frame per `BoneRecord`, in the bones' order.
- * Never changed once handed on: the blends remember what they read of a list by its identity.
+ *
+ * A list never changes once handed on: the blends remember what they read of a list by its identity. Its frames
+ * last too, but for those of a `PoseScratch`, in which layers make the poses that they make in every frame of hers.
+ * Those are good until the layer makes its next pose. Whoever keeps a pose for longer keeps `kept(pose)`.
  */
 export type Frames = readonly Frame[]
 
@@ -41,66 +44,126 @@ const SAME = 1e-5
 
 /** The frame of a local matrix, of which it keeps its own copy. */
 export function parts(matrix: Matrix4): Frame {
-  return new MatrixFrame(matrix.clone())
+  return new OwnFrame().set(matrix)
 }
 
-/** The frame of a matrix that was made for it: it is not copied, and nobody else may change it. */
-export const ownFrame = (matrix: Matrix4): Frame => new MatrixFrame(matrix)
+/** A frame that its maker fills. It splits its matrix when somebody asks: most frames only go on to the next step. */
+export class OwnFrame implements Frame {
+  readonly m = new Matrix4()
+  private place: Vector3 | null = null
+  private turn: Quaternion | null = null
+  private stretch = UNIT
+  private beyond = NO_SHEAR
+  private isSplit = false
 
-/** The frame of these parts, which were made for it. */
-export function frameOfParts(p: Vector3, q: Quaternion, s: Vector3, residual = NO_SHEAR): Frame {
-  const m = new Matrix4().compose(p, q, s)
-  // Whoever reads a sheared matrix finds other parts in it than these.
-  if (residual !== NO_SHEAR) return new MatrixFrame(m.multiply(residual))
-  return new MatrixFrame(m, p, q, s, residual)
-}
-
-/** The same frame moved by so much in its parent's space, metres. */
-export function movedBy({ m }: Frame, { x, y, z }: Vector3): Frame {
-  const moved = m.clone()
-  moved.elements[12] += x
-  moved.elements[13] += y
-  moved.elements[14] += z
-  return new MatrixFrame(moved)
-}
-
-/** Splits its matrix when somebody asks: most frames of a moving body only go on to the next step as they are. */
-class MatrixFrame implements Frame {
-  constructor(
-    readonly m: Matrix4,
-    private place: Vector3 | null = null,
-    private turn: Quaternion | null = null,
-    private stretch: Vector3 | null = null,
-    private beyond: Matrix4 | null = null,
-  ) {}
+  /** @param lasts Whether nobody fills it again once it was handed on. */
+  constructor(readonly lasts = true) {}
 
   get p(): Vector3 {
-    return this.place ?? this.split().place!
+    return this.split().place!
   }
 
   get q(): Quaternion {
-    return this.turn ?? this.split().turn!
+    return this.split().turn!
   }
 
   get s(): Vector3 {
-    return this.stretch ?? this.split().stretch!
+    return this.split().stretch
   }
 
   get residual(): Matrix4 {
-    return this.beyond ?? this.split().beyond!
+    return this.split().beyond
+  }
+
+  /** Takes on a matrix, of which it keeps its own copy. */
+  set(matrix: Matrix4): this {
+    this.m.copy(matrix)
+    this.isSplit = false
+    return this
+  }
+
+  /** Takes on these parts, of which it keeps its own copies. */
+  setParts(p: Vector3, q: Quaternion, s: Vector3, residual = NO_SHEAR): this {
+    this.m.compose(p, q, s)
+    if (residual === NO_SHEAR) return this.keepParts(p, q, s, residual)
+    // Whoever reads a sheared matrix finds other parts in it than these.
+    this.m.multiply(residual)
+    this.isSplit = false
+    return this
+  }
+
+  /** Takes on another frame, moved by so much in its parent's space, metres. */
+  setMoved({ m }: Frame, { x, y, z }: Vector3): this {
+    this.set(m)
+    const { elements } = this.m
+    elements[12] += x
+    elements[13] += y
+    elements[14] += z
+    return this
+  }
+
+  /** The same frame for good. */
+  kept(): Frame {
+    if (this.lasts) return this
+    const copy = new OwnFrame().set(this.m)
+    if (this.isSplit) copy.keepParts(this.p, this.q, this.s, this.residual)
+    return copy
   }
 
   private split(): this {
-    const p = new Vector3()
-    const q = new Quaternion()
-    readParts(this.m, p, q, scale)
-    rigid.compose(p, q, scale)
-    this.place = p
-    this.turn = q
-    this.stretch = isUnit(scale) ? UNIT : scale.clone()
-    this.beyond = isNearly(rigid, this.m) ? NO_SHEAR : rigid.clone().invert().multiply(this.m)
+    if (this.isSplit) return this
+    readParts(this.m, position, rotation, scale)
+    rigid.compose(position, rotation, scale)
+    const residual = isNearly(rigid, this.m) ? NO_SHEAR : rigid.invert().multiply(this.m)
+    return this.keepParts(position, rotation, scale, residual)
+  }
+
+  private keepParts(p: Vector3, q: Quaternion, s: Vector3, residual: Matrix4): this {
+    this.place ??= new Vector3()
+    this.place.copy(p)
+    this.turn ??= new Quaternion()
+    this.turn.copy(q)
+    this.stretch = isUnit(s) ? UNIT : ownCopy(this.stretch, s, UNIT)
+    this.beyond = residual === NO_SHEAR ? NO_SHEAR : ownCopy(this.beyond, residual, NO_SHEAR)
+    this.isSplit = true
     return this
   }
+}
+
+/** `value` in what already holds one, unless that is the one that all frames share. */
+function ownCopy<T extends Vector3 | Matrix4>(own: T, value: T, shared: T): T {
+  return (own === shared ? value.clone() : own.copy(value as Vector3 & Matrix4)) as T
+}
+
+/** Where a blend gets the frames that it fills. */
+export interface FrameSource {
+  next(): OwnFrame
+}
+
+/** For poses that last. */
+export const LASTING: FrameSource = Object.freeze({ next: () => new OwnFrame() })
+
+/** For the poses that a layer makes in every frame of hers: the same frames, filled again after each `begin`. */
+export class PoseScratch implements FrameSource {
+  private readonly frames: OwnFrame[] = []
+  private taken = 0
+
+  /** Ends every pose that was made of its frames. */
+  begin(): this {
+    this.taken = 0
+    return this
+  }
+
+  next(): OwnFrame {
+    this.frames[this.taken] ??= new OwnFrame(false)
+    return this.frames[this.taken++]
+  }
+}
+
+/** The same pose for good: the very list where all of its frames last. */
+export function kept(frames: Frames): Frames {
+  const lasting = frames.map((frame) => (frame instanceof OwnFrame ? frame.kept() : frame))
+  return lasting.every((frame, i) => frame === frames[i]) ? frames : lasting
 }
 
 function readParts(m: Matrix4, p: Vector3, q: Quaternion, s: Vector3): void {
@@ -155,15 +218,17 @@ export function mix(a: Frame, b: Frame, t: number, out = new Matrix4()): Matrix4
   return mixShear(a, b, t, out.compose(position, rotation, scale))
 }
 
-/** The frame a fraction of the way between two. */
-export function mixFrame(a: Frame, b: Frame, t: number): Frame {
-  if (turnsAlike(a.m, b.m)) return new MatrixFrame(mixStraight(a.m, b.m, t, new Matrix4()))
-  const p = new Vector3().lerpVectors(a.p, b.p, t)
-  const q = new Quaternion().slerpQuaternions(a.q, b.q, t)
-  const s = a.s === b.s ? a.s : new Vector3().lerpVectors(a.s, b.s, t)
-  if (a.residual === b.residual) return frameOfParts(p, q, s, a.residual)
-  return new MatrixFrame(mixShear(a, b, t, new Matrix4().compose(p, q, s)))
+/** Fills `out` with the frame a fraction of the way between two. */
+export function mixFrame(a: Frame, b: Frame, t: number, out: OwnFrame): Frame {
+  if (turnsAlike(a.m, b.m)) return out.set(mixStraight(a.m, b.m, t, mixed))
+  position.lerpVectors(a.p, b.p, t)
+  rotation.slerpQuaternions(a.q, b.q, t)
+  scale.lerpVectors(a.s, b.s, t)
+  if (a.residual === b.residual) return out.setParts(position, rotation, scale, a.residual)
+  return out.set(mixShear(a, b, t, mixed.compose(position, rotation, scale)))
 }
+
+const mixed = new Matrix4()
 
 /** Turns that differ by less are mixed as plain numbers: that is off by an eighth of the square. */
 const ALIKE = 1e-3 // radians

@@ -21,26 +21,54 @@ function tangent(before: number, after: number): number {
 }
 
 /** `hermite` for positions. */
-export function curveV(a0: Vector3, a: Vector3, b: Vector3, b1: Vector3, t: number): Vector3 {
-  return new Vector3(
-    hermite(a0.x, a.x, b.x, b1.x, t),
-    hermite(a0.y, a.y, b.y, b1.y, t),
-    hermite(a0.z, a.z, b.z, b1.z, t),
-  )
+export function curveV(
+  a0: Vector3,
+  a: Vector3,
+  b: Vector3,
+  b1: Vector3,
+  t: number,
+  out = new Vector3(),
+): Vector3 {
+  a0.toArray(keys, 0)
+  a.toArray(keys, 4)
+  b.toArray(keys, 8)
+  b1.toArray(keys, 12)
+  return out.fromArray(curveKeys(3, t))
 }
 
 /** `hermite` for unit rotations a few degrees apart, as neighbouring keyframes are. */
-export function curveQ(a0: Quaternion, a: Quaternion, b: Quaternion, b1: Quaternion, t: number): Quaternion {
+export function curveQ(
+  a0: Quaternion,
+  a: Quaternion,
+  b: Quaternion,
+  b1: Quaternion,
+  t: number,
+  out = new Quaternion(),
+): Quaternion {
   // A rotation and its negation are the same turn: each is taken on the side of the one it follows.
-  const s0 = a0.dot(a) < 0 ? -1 : 1
   const sb = a.dot(b) < 0 ? -1 : 1
-  const s1 = b.dot(b1) * sb < 0 ? -1 : 1
-  return new Quaternion(
-    hermite(s0 * a0.x, a.x, sb * b.x, s1 * b1.x, t),
-    hermite(s0 * a0.y, a.y, sb * b.y, s1 * b1.y, t),
-    hermite(s0 * a0.z, a.z, sb * b.z, s1 * b1.z, t),
-    hermite(s0 * a0.w, a.w, sb * b.w, s1 * b1.w, t),
-  ).normalize()
+  onSide(a0, a0.dot(a), 0)
+  a.toArray(keys, 4)
+  onSide(b, sb, 8)
+  onSide(b1, b.dot(b1) * sb, 12)
+  return out.fromArray(curveKeys(4, t)).normalize()
+}
+
+function onSide({ x, y, z, w }: Quaternion, cosine: number, at: number): void {
+  const sign = cosine < 0 ? -1 : 1
+  keys[at] = sign * x
+  keys[at + 1] = sign * y
+  keys[at + 2] = sign * z
+  keys[at + 3] = sign * w
+}
+
+/** Four keys of up to four numbers each, of which the curve through them takes the first one's place. */
+const keys: number[] = new Array(16).fill(0.5)
+
+/** One `hermite` in a loop: called number by number, it would have its own numbers made into objects. */
+function curveKeys(size: number, t: number): number[] {
+  for (let k = 0; k < size; k++) keys[k] = hermite(keys[k], keys[k + 4], keys[k + 8], keys[k + 12], t)
+  return keys
 }
 
 /** The shortest turn that takes one direction onto another. */

@@ -1,20 +1,15 @@
-import { Matrix4, Vector3 } from 'three'
-import { type Frame, type Frames, mix, ownFrame } from './frames'
+import { Matrix4 } from 'three'
+import { type FrameSource, type Frames, mix, OwnFrame } from './frames'
 import { curveQ, curveV } from './joint-curves'
 import type { JointTurns, PoseSkeleton } from './pose-skeleton'
 
-/** What every body bone has beyond its joint's turn: twist sharing, stretch and shear of the rig itself, by bone index. */
-type Extras = readonly (Frame | undefined)[]
-
 /** What a set of frames is as joint turns, and what it has beyond them. */
 interface Reading {
-  readonly skeleton: PoseSkeleton
-  readonly frames: Frames
-  readonly joints: JointTurns
-  /** Null until somebody blends a pose that was itself blended. */
-  extras: Extras | null
-  /** What they come from meanwhile. */
-  blend: { readonly from: Extras; readonly to: Extras; readonly t: number } | null
+  skeleton: PoseSkeleton
+  frames: Frames
+  joints: JointTurns
+  /** What every placed bone has beyond its joint's turn: twist sharing, stretch and shear of the rig itself. By bone index. */
+  readonly extras: OwnFrame[]
   used: number
 }
 
@@ -39,15 +34,17 @@ export function jointedBlend(
   b: Frames,
   t: number,
   loose: Frames,
+  source: FrameSource,
 ): Frames {
   if (!skeleton || !blendsJointed(skeleton) || !(t > 0 && t < 1)) return loose
   const from = read(skeleton, a)
   const to = read(skeleton, b)
-  const joints = {
-    root: new Vector3().lerpVectors(from.joints.root, to.joints.root, t),
-    turns: from.joints.turns.map((turn, k) => turn.clone().slerp(to.joints.turns[k], t)),
-  }
-  return rebuild(skeleton, joints, from, to, t, loose)
+  const blend = reuse(skeleton)
+  blend.joints.root.lerpVectors(from.joints.root, to.joints.root, t)
+  blend.joints.turns.forEach((turn, k) => {
+    turn.slerpQuaternions(from.joints.turns[k], to.joints.turns[k], t)
+  })
+  return rebuild(blend, from, to, t, loose, source)
 }
 
 /** Whether blends between the ends turn her joints: the bones in `placed` then need no blend of their own. */
@@ -66,46 +63,44 @@ export function jointedCurve(
   b1: Frames,
   t: number,
   loose: Frames,
+  source: FrameSource,
 ): Frames {
   if (!skeleton?.complete || !(t > 0 && t < 1)) return loose
   const from = read(skeleton, a)
   const to = read(skeleton, b)
   const [j0, j1, j2, j3] = [read(skeleton, a0).joints, from.joints, to.joints, read(skeleton, b1).joints]
-  const joints = {
-    root: curveV(j0.root, j1.root, j2.root, j3.root, t),
-    turns: j1.turns.map((turn, k) => curveQ(j0.turns[k], turn, j2.turns[k], j3.turns[k], t)),
-  }
-  return rebuild(skeleton, joints, from, to, t, loose)
+  const blend = reuse(skeleton)
+  curveV(j0.root, j1.root, j2.root, j3.root, t, blend.joints.root)
+  blend.joints.turns.forEach((turn, k) => {
+    curveQ(j0.turns[k], j1.turns[k], j2.turns[k], j3.turns[k], t, turn)
+  })
+  return rebuild(blend, from, to, t, loose, source)
 }
 
+/** The frames of a blend whose joints are turned. What it is stays known: most blends go on into another one. */
 function rebuild(
-  skeleton: PoseSkeleton,
-  joints: JointTurns,
+  blend: Reading,
   from: Reading,
   to: Reading,
   t: number,
   loose: Frames,
+  source: FrameSource,
 ): Frames {
-  const placed = skeleton.place(joints, loose)
-  const blend = { from: extrasOf(from), to: extrasOf(to), t }
-  const frames = loose.map((frame, i) => {
+  const placed = blend.skeleton.place(blend.joints, loose)
+  blend.frames = loose.map((frame, i) => {
     const matrix = placed[i]
-    return matrix ? ownFrame(matrix.multiply(mix(blend.from[i]!, blend.to[i]!, t, extra))) : frame
+    if (!matrix) return frame
+    const extra = extraOf(blend, i).set(mix(from.extras[i], to.extras[i], t, beyond))
+    return source.next().set(matrix.multiply(extra.m))
   })
-  // Most blends go on into another one, which then needn't take them apart again.
-  keep({ skeleton, frames, joints, extras: null, blend, used: ++uses })
-  return frames
+  return blend.frames
 }
 
-const extra = new Matrix4()
+const beyond = new Matrix4()
 
-function extrasOf(reading: Reading): Extras {
-  const { extras, blend } = reading
-  if (extras) return extras
-  const { from, to, t } = blend!
-  reading.extras = from.map((frame, i) => frame && ownFrame(mix(frame, to[i]!, t)))
-  reading.blend = null
-  return reading.extras
+function extraOf({ extras }: Reading, bone: number): OwnFrame {
+  extras[bone] ??= new OwnFrame()
+  return extras[bone]
 }
 
 function read(skeleton: PoseSkeleton, frames: Frames): Reading {
@@ -114,21 +109,25 @@ function read(skeleton: PoseSkeleton, frames: Frames): Reading {
     reading.used = ++uses
     return reading
   }
-  const joints = skeleton.readTurns(frames)
-  const extras = skeleton
-    .place(joints, frames)
-    .map((rigid, i) => rigid && ownFrame(rigid.invert().multiply(frames[i].m)))
-  return keep({ skeleton, frames, joints, extras, blend: null, used: ++uses })
+  const reading = reuse(skeleton)
+  reading.frames = frames
+  skeleton.readTurns(frames, reading.joints)
+  skeleton.place(reading.joints, frames).forEach((rigid, i) => {
+    if (rigid) extraOf(reading, i).set(rigid.invert().multiply(frames[i].m))
+  })
+  return reading
 }
 
-/** Keeps a reading in place of the one that was longest of no use. */
-function keep(reading: Reading): Reading {
+/** A reading to be filled, in place of the one that was longest of no use. */
+function reuse(skeleton: PoseSkeleton): Reading {
   if (readings.length < KEPT) {
+    const reading = { skeleton, frames: [], joints: skeleton.noTurns(), extras: [], used: ++uses }
     readings.push(reading)
     return reading
   }
-  let least = 0
-  for (let k = 1; k < KEPT; k++) if (readings[k].used < readings[least].used) least = k
-  readings[least] = reading
-  return reading
+  let oldest = readings[0]
+  for (const reading of readings) if (reading.used < oldest.used) oldest = reading
+  if (oldest.skeleton !== skeleton) Object.assign(oldest, { skeleton, joints: skeleton.noTurns() })
+  oldest.used = ++uses
+  return oldest
 }

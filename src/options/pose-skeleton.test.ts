@@ -2,7 +2,7 @@ import { Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { SKELETON } from '../../maker/sarah/skeleton'
 import { boneModel, posedBones, rotations } from '../../test/fixtures/body'
-import { sameFrames } from './frames'
+import { LASTING, sameFrames } from './frames'
 import { curveQ, hermite, swingTwist } from './joint-curves'
 import { jointedBlend, jointedCurve } from './jointed-blend'
 import { PoseSkeleton } from './pose-skeleton'
@@ -85,14 +85,14 @@ describe('a jointed body', () => {
       [headless, 0.5],
       [null, 0.5],
     ] as const) {
-      expect(jointedBlend(body, rest, posed, t, loose)).toBe(loose)
+      expect(jointedBlend(body, rest, posed, t, loose, LASTING)).toBe(loose)
     }
   })
 
   it('meets each keyframe of a curve', () => {
     const posed = skeleton.frames(BENT, rest)
-    const near = jointedCurve(skeleton, rest, rest, posed, posed, 1e-7, rest)
-    const far = jointedCurve(skeleton, rest, rest, posed, posed, 1 - 1e-7, posed)
+    const near = jointedCurve(skeleton, rest, rest, posed, posed, 1e-7, rest, LASTING)
+    const far = jointedCurve(skeleton, rest, rest, posed, posed, 1 - 1e-7, posed, LASTING)
     expect(sameFrames(near, rest)).toBe(true)
     expect(sameFrames(far, posed)).toBe(true)
   })

@@ -130,6 +130,8 @@ export class PoseSkeleton {
   private readonly hung: readonly Matrix4[]
   /** Where `place` solves its poses. */
   private readonly placing: readonly SolvedSegment[]
+  /** What `place` answers. */
+  private readonly places: readonly (Matrix4 | undefined)[]
 
   constructor(
     readonly bones: readonly BoneRecord[],
@@ -158,6 +160,7 @@ export class PoseSkeleton {
     })
     this.hung = this.hangBones()
     this.placing = this.segments.map(newSolved)
+    this.places = bones.map((_, i) => (this.placed.has(i) ? new Matrix4() : undefined))
     this.complete =
       REQUIRED.every((name) => this.byName.has(name)) &&
       SIDES.every((side) => REQUIRED_SIDES.every((name) => this.byName.has(`${name}.${side}`)))
@@ -197,20 +200,23 @@ export class PoseSkeleton {
     return template.map((frame, i) => (placed[i] ? parts(placed[i]) : frame))
   }
 
-  /** Local matrices of the segments' bones in a pose, by bone index; nothing for every other bone. */
-  place(pose: JointTurns, template: Frames): (Matrix4 | undefined)[] {
-    const placed: (Matrix4 | undefined)[] = template.map(() => undefined)
+  /**
+   * Local matrices of the segments' bones in a pose, by bone index; nothing for every other bone.
+   * Good until the next call.
+   */
+  place(pose: JointTurns, template: Frames): readonly (Matrix4 | undefined)[] {
+    const { places } = this
     const solved = this.solveInto(this.placing, pose)
     this.segments.forEach(({ axis, members }, k) => {
       const end = solved[this.ends[k]]?.local
       for (const member of members) {
-        placed[member.i] = new Matrix4()
-          .makeRotationFromQuaternion(memberTurn(solved[k], member, axis, end))
+        places[member.i]!.makeRotationFromQuaternion(memberTurn(solved[k], member, axis, end))
           .setPosition(solved[k].pivot)
           .multiply(this.hung[member.i])
       }
     })
-    return this.nestedBody ? this.localMatrices(placed, template) : placed
+    if (this.nestedBody) this.hangOnParents(places, template)
+    return places
   }
 
   /** The pose that a set of frames is in. */
@@ -220,21 +226,26 @@ export class PoseSkeleton {
     return { root: root.toArray(), rotations }
   }
 
-  /** The same for a layer that reads one in every frame. */
-  readTurns(frames: Frames): JointTurns {
+  /** The same for a layer that reads one in every frame. Written into `out`. */
+  readTurns(frames: Frames, out = this.noTurns()): JointTurns {
     const nested = this.nestedBody ? this.worldMatrices(frames) : null
     const matrixOf = (i: number) => nested?.[i] ?? frames[i].m
     const whole = this.placing
-    const turns = this.readers.map(({ i, unrest }, k) => {
+    this.readers.forEach(({ i, unrest }, k) => {
       const { q } = whole[k]
       turnOf(matrixOf(i), q).multiply(unrest)
       const base = whole[this.above[k]]
-      return base ? base.q.clone().invert().multiply(q) : q.clone()
+      if (base) out.turns[k].copy(base.q).invert().multiply(q)
+      else out.turns[k].copy(q)
     })
-    const root = new Vector3()
     const pelvis = this.segments[0]
-    if (pelvis) root.setFromMatrixPosition(matrixOf(pelvis.primary)).sub(pelvis.pivot)
-    return { root, turns }
+    if (pelvis) out.root.setFromMatrixPosition(matrixOf(pelvis.primary)).sub(pelvis.pivot)
+    return out
+  }
+
+  /** Her rest, to be filled with another pose. */
+  noTurns(): JointTurns {
+    return { root: new Vector3(), turns: this.segments.map(() => new Quaternion()) }
   }
 
   /** The same pose in the form that `place` takes. */
@@ -299,13 +310,14 @@ export class PoseSkeleton {
     return world
   }
 
-  /** Placed bones of a nested rig relative to their parents, which may themselves have been placed. */
-  private localMatrices(placed: (Matrix4 | undefined)[], template: Frames): (Matrix4 | undefined)[] {
+  /** Makes placed bones of a nested rig relative to their parents, which may themselves have been placed. */
+  private hangOnParents(placed: readonly (Matrix4 | undefined)[], template: Frames): void {
     const world: Matrix4[] = []
-    return placed.map((matrix, i) => {
+    template.forEach(({ m }, i) => {
       const space = world[this.parents[i]] ?? this.spaces[i]
-      world.push(matrix ?? space.clone().multiply(template[i].m))
-      return matrix && space.clone().invert().multiply(matrix)
+      const matrix = placed[i]
+      world.push(matrix?.clone() ?? space.clone().multiply(m))
+      matrix?.premultiply(space.clone().invert())
     })
   }
 

@@ -93,7 +93,7 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   if (avatar.poseDirector?.held || avatar.poseDirector?.transition) return
   const target = stanceFrames(options, next)
   if (isThere(options, target)) {
-    options.write(options.current)
+    options.write(options.drawn)
     return
   }
   const from = grippedFrames(options)
@@ -115,7 +115,7 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
     targetBounds: options.restBounds?.clone() ?? null,
   }
   if (!authored) avatar.inertia?.mark('synchronized')
-  options.current = from
+  options.drawn = from
   options.write(from)
 }
 
@@ -125,10 +125,10 @@ function standingOf(look: LookSelection): Standing {
 
 /** Whether she stands in these frames, or is on her way there already. */
 function isThere(options: Avatar3DOptions, target: Frames): boolean {
-  const { transition, source, current } = options
+  const { transition, source, drawn } = options
   if (transition) return sameFrames(transition.target, target)
   // Her feet may have moved what is drawn away from the stance she was given.
-  return sameFrames(source ?? current, target)
+  return sameFrames(source ?? drawn, target)
 }
 
 /** The frames of a look's stance: its body pose or Natural, with its hand poses and what she holds over it. */
@@ -163,7 +163,7 @@ export function show(options: Avatar3DOptions, frames: Frames, now: number, how:
       walkIn: mode === 'walk' ? walkIn : null,
     }) ?? frames
   options.source = frames
-  options.current = drawn
+  options.drawn = drawn
   options.write(drawn)
   followHead(options.avatar)
   return drawn

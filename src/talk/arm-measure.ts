@@ -120,11 +120,11 @@ export class ArmTracker {
   private read(): void {
     const { bones, columns, par } = this.measure
     const { chest, l, r } = columns
-    const { current } = this.options
+    const { drawn } = this.options
     let at = 0
     for (const column of [chest, l.u, l.f, l.k, r.u, r.f, r.k]) {
       this.point.fill(0)
-      for (let i = bones[column]; i >= 0; i = par[i]) carry(this.point, current[i].m.elements, 0, 1, 4)
+      for (let i = bones[column]; i >= 0; i = par[i]) carry(this.point, drawn[i].m.elements, 0, 1, 4)
       this.places.set(this.point, at)
       at += 3
     }

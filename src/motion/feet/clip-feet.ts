@@ -1,4 +1,4 @@
-import type { Frames } from '../../options/frames'
+import { type Frames, kept } from '../../options/frames'
 import { footingFor } from '../../options/stance'
 import type { Side } from '../../renderer/rig/sides'
 import type { Avatar3DMotion, MotionAction } from '../avatar3d-motion'
@@ -23,7 +23,7 @@ export function landing(player: Avatar3DMotion, action: MotionAction, seconds: n
     return rawKeyframe(player, clip, nearest)
   }
   const steps = footingFor(player.options)?.stepsTime(from, at(seconds)) ?? 0
-  const target = at(seconds + (steps / 1000) * (rate || 1))
+  const target = kept(at(seconds + (steps / 1000) * (rate || 1)))
   return { id: action, target, from, start, duration: span ?? 0, drawn: true }
 }
 

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { bodyAvatar, bodyFrames, boneModel, posedBones } from '../../../test/fixtures/body'
 import { createPoseTransition } from '../../options/avatar3d-pose-transition'
 import { smoothstep } from '../../options/easing'
-import type { Frames } from '../../options/frames'
+import { type Frames, kept, LASTING } from '../../options/frames'
 import { PoseSkeleton } from '../../options/pose-skeleton'
 import type { Side } from '../../renderer/rig/sides'
 import { mapTorso } from '../torso-rig'
@@ -57,14 +57,14 @@ function standing(feet: Partial<Record<Side, readonly [x: number, y: number, z: 
       new Vector3(0, 0, 1),
     )
   }
-  return draft.frames()
+  return draft.frames(LASTING)
 }
 
 /** The same pose so much higher, metres. */
 function lifted(pose: Frames, by: number): Frames {
   const draft = new PoseDraft(rig).take(pose)
   draft.move(0, by, 0)
-  return draft.frames()
+  return draft.frames(LASTING)
 }
 
 let footing: Footing
@@ -88,7 +88,7 @@ function play(ms: number, source: (ms: number) => [Frames, FootingOptions], fps 
   const shots: Shot[] = []
   while (now - start < ms - 0.001) {
     now += 1000 / fps
-    const drawn = footing.apply(source(now - start)[0], now, source(now - start)[1])
+    const drawn = kept(footing.apply(source(now - start)[0], now, source(now - start)[1]))
     shots.push({ ms: now - start, drawn, pose: footing.read(drawn), state: footing.state() })
   }
   return shots

@@ -1,6 +1,6 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
 import { wrapAngle } from '../../options/angles'
-import type { Frames } from '../../options/frames'
+import { type Frames, PoseScratch } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { TorsoRig } from '../torso-rig'
 import { type Balance, rest, shiftWeight } from './balance'
@@ -125,6 +125,7 @@ const LEVEL = 0.001
 export class Footing {
   /** The pose of this frame. */
   readonly draft: PoseDraft
+  private readonly scratch = new PoseScratch()
   readonly natural: Natural
   readonly legs: Sides<Leg>
   readonly feet: Sides<FootState>
@@ -175,7 +176,7 @@ export class Footing {
     this.feet = perSide((side) => newFoot(side, legs[side]))
   }
 
-  /** The frames to show for a source. The very list that was given when nothing of it needs changing. */
+  /** The frames to show for a source. The very list that was given when nothing of it needs changing; else good until the next call. */
   apply(source: Frames, now: number, options: FootingOptions): Frames {
     const t = now / 1000
     const dt = this.t === null ? 0 : MathUtils.clamp(t - this.t, 0, FOOTING_MAX_DT)
@@ -191,7 +192,7 @@ export class Footing {
       inertia[side].apply(draft, dt, switched, bears(this.feet[side]))
     }
     offTheFloor(this, dt)
-    return draft.frames()
+    return draft.frames(this.scratch.begin())
   }
 
   /** Puts her feet where they belong in this frame. `t` and `dt` in seconds. */

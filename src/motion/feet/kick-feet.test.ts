@@ -1,7 +1,7 @@
 import { Matrix4, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { bodyAvatar, boneModel, posedBones } from '../../../test/fixtures/body'
-import { type Frames, parts } from '../../options/frames'
+import { type Frames, LASTING, parts } from '../../options/frames'
 import { mapTorso } from '../torso-rig'
 import { KickFeet, kickClip } from './kick-feet'
 import { solveLeg, worldOf } from './leg-solver'
@@ -34,7 +34,7 @@ function turned(name: string, axis: Vector3, degrees: number): Frames {
   const at = new Vector3().setFromMatrixPosition(world[i])
   const turn = new Matrix4().makeRotationAxis(axis, (degrees * Math.PI) / 180)
   world[i].setPosition(0, 0, 0).premultiply(turn).setPosition(at)
-  return draft.frames()
+  return draft.frames(LASTING)
 }
 
 /** Her left foot against its shin: about it, and how far the toes point down it. Degrees. */
@@ -60,12 +60,12 @@ it.each([
   ['pointed by another 30', HINGE, 30, 'pitch', 30],
   ['pulled up by 70', HINGE, -70, 'pitch', -25],
 ] as const)('holds a foot %s degrees to what an ankle can do', (_, axis, degrees, way, expected) => {
-  expect(ankle(feet.apply(turned('foot.l', axis, degrees)))[way]).toBeCloseTo(expected, 1)
+  expect(ankle(feet.apply(turned('foot.l', axis, degrees), LASTING))[way]).toBeCloseTo(expected, 1)
 })
 
 it('puts a sole down from its edge, and leaves one that only leans', () => {
   const rolled = (degrees: number) => {
-    const fixed = feet.apply(turned('foot.l', TOES, degrees))
+    const fixed = feet.apply(turned('foot.l', TOES, degrees), LASTING)
     const [now, before] = [fixed, rest].map((frames) => parts(worldOf(rig, frames)[index('foot.l')]).q)
     return (now.angleTo(before) * 180) / Math.PI
   }
@@ -76,7 +76,7 @@ it('puts a sole down from its edge, and leaves one that only leans', () => {
 it('lets toes bend a little in the shoe, and never sideways', () => {
   const i = index('toes_01.l')
   const bend = (axis: Vector3, degrees: number) =>
-    (feet.apply(turned('toes_01.l', axis, degrees))[i].q.angleTo(rest[i].q) * 180) / Math.PI
+    (feet.apply(turned('toes_01.l', axis, degrees), LASTING)[i].q.angleTo(rest[i].q) * 180) / Math.PI
   const hinge = TOES.clone()
     .cross(new Vector3(0, 1, 0))
     .normalize()
@@ -88,9 +88,9 @@ it('keeps a raised foot off the shin she stands on', () => {
   const draft = new PoseDraft(rig).take(rest)
   draft.touch(rig.legs.l)
   solveLeg(draft.world, rig.legs.l, new Vector3(-0.03, 0.3, 0.02), FORWARD)
-  const close = draft.frames()
+  const close = draft.frames(LASTING)
   const beside = (frames: Frames) => place(frames, 'foot.l').x - place(frames, 'foot.r').x
   expect(beside(close)).toBeCloseTo(0.035, 3)
-  expect(beside(feet.apply(close))).toBeGreaterThan(0.085)
-  expect(place(feet.apply(close), 'foot.r').distanceTo(place(rest, 'foot.r'))).toBeLessThan(1e-6)
+  expect(beside(feet.apply(close, LASTING))).toBeGreaterThan(0.085)
+  expect(place(feet.apply(close, LASTING), 'foot.r').distanceTo(place(rest, 'foot.r'))).toBeLessThan(1e-6)
 })

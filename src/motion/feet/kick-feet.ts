@@ -1,6 +1,6 @@
 import { Line3, MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
-import type { BoneRecord, Frames } from '../../options/frames'
+import type { BoneRecord, FrameSource, Frames } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { LegBones } from '../torso-rig'
 import { kneeSide, moveAbout, solveLeg, worldOf } from './leg-solver'
@@ -85,7 +85,7 @@ export class KickFeet {
     return l && r ? new KickFeet(rig, { l, r }, world) : null
   }
 
-  apply(frames: Frames): Frames {
+  apply(frames: Frames, source: FrameSource): Frames {
     const draft = this.draft.take(frames)
     const { world } = draft
     for (const side of SIDES) draft.touch(this.legs[side])
@@ -95,7 +95,7 @@ export class KickFeet {
       for (const side of SIDES) this.clear(world, side)
     }
     for (const side of SIDES) this.align(world, this.legs[side])
-    return draft.frames()
+    return draft.frames(source)
   }
 
   /** Brings a foot within what its ankle can do, and its toes within the shoe. */

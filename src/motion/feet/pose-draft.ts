@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from 'three'
-import { type Frames, movedBy, parts } from '../../options/frames'
+import type { FrameSource, Frames } from '../../options/frames'
 import type { LimbBones, TorsoRig } from '../torso-rig'
 import { worldOf } from './leg-solver'
 
@@ -44,7 +44,7 @@ export class PoseDraft {
   }
 
   /** Her frames as she is now. The very list that was taken where nothing was changed. */
-  frames(): Frames {
+  frames(made: FrameSource): Frames {
     const { source, world, touched, moved } = this
     const { par, order } = this.rig
     const whole = moved.lengthSq() > 0
@@ -53,9 +53,11 @@ export class PoseDraft {
     const posed = [...source]
     for (const i of order) {
       const parent = world[par[i]]
-      if (touched[i]) posed[i] = parts(parent ? local.copy(parent).invert().multiply(world[i]) : world[i])
-      else if (parent) world[i].multiplyMatrices(parent, source[i].m)
-      else if (whole) posed[i] = movedBy(source[i], moved)
+      if (touched[i]) {
+        const own = parent ? local.copy(parent).invert().multiply(world[i]) : world[i]
+        posed[i] = made.next().set(own)
+      } else if (parent) world[i].multiplyMatrices(parent, source[i].m)
+      else if (whole) posed[i] = made.next().setMoved(source[i], moved)
     }
     return posed
   }

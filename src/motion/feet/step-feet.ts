@@ -125,17 +125,22 @@ export function endPlan(footing: Footing): void {
 function answerSource(footing: Footing, t: number): void {
   const { feet, release } = footing
   if (!release) for (const side of SIDES) pinCarried(feet[side])
-  const planted = perSide((side) => {
+  const going = perSide((side) => {
     const foot = feet[side]
     const { hold } = foot
-    return hold.mode === 'pin' ? [{ side, foot, hold, drifted: drift(foot, hold.pin), to: foot.src }] : []
+    if (hold.mode !== 'pin') return []
+    const drifted = drift(foot, hold.pin)
+    if (!foot.on || release || isFar(footing, foot, drifted))
+      return [{ side, foot, hold, drifted, to: foot.src }]
+    foot.creep = null
+    return []
   })
+  if (!going.l.length && !going.r.length) return
   const from = perSide((side) => standing(feet[side]))
-  for (const { foot, hold, drifted } of inOrder(planted, from, footing.unit)) {
+  for (const { foot, hold, drifted } of inOrder(going, from, footing.unit)) {
     if (!foot.on) leaveWithSource(footing, foot, hold, t)
     else if (release && isNear(footing, drifted)) handBack(foot, hold, t)
-    else if (release || isFar(footing, foot, drifted)) stepAfter(footing, foot, t)
-    else foot.creep = null
+    else stepAfter(footing, foot, t)
   }
 }
 

@@ -27,6 +27,7 @@ export function inOrder<S extends Step>(
   from: Sides<Spot>,
   unit: number,
 ): readonly S[] {
+  if (!l.length || !r.length) return l.length ? l : r
   const way = (side: Side, steps: readonly S[]) => flat(from[side], steps.at(-1)?.to ?? from[side])
   const [first, second] = way('r', r) > way('l', l) ? [r, l] : [l, r]
   const orders = [

@@ -92,7 +92,7 @@ describe('framing her', () => {
 describe('fitting what she does', () => {
   const state = { reduce: false, gaze: { x: 0, y: 0 }, fitContent: true, stableFitContent: true }
   const withPoints = (points: { x: number; y: number }[]) => {
-    const options = { current: [], selection: {}, visiblePoints: () => points, heldProp: () => undefined }
+    const options = { drawn: [], selection: {}, visiblePoints: () => points, heldProp: () => undefined }
     return framed({ width: 1000, height: 1500, options })
   }
 
@@ -100,7 +100,7 @@ describe('fitting what she does', () => {
     const points = [{ x: 500, y: 700 }]
     const avatar = withPoints(points)
     const measured = () => {
-      avatar.options!.current = []
+      avatar.options!.drawn = []
       return contentView(avatar, state, 0)
     }
     expect(measured()).toMatchObject({ x: 0, y: 0, w: 1000, h: 1500 })

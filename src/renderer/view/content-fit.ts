@@ -30,7 +30,7 @@ export function contentView(avatar: Avatar3D, state: FrameState, now: number): V
   const key = state.stableFitContent ? contentKey(avatar) : null
   // Turned, an animal fills another part of the picture: what was fitted from one side is no use for another.
   const known = last && last.key === key && last.orbit === orbit ? last : null
-  const still = known?.pose === options.current
+  const still = known?.pose === options.drawn
   if (still && !avatar.talkLayer?.animating(now)) return known.view
   const points = contentPoints(avatar, key !== null)
   if (!points.length || !points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))) return null
@@ -38,7 +38,7 @@ export function contentView(avatar: Avatar3D, state: FrameState, now: number): V
   // Grows and never shrinks while look and clip stay, so that she is not zoomed with every move.
   const rect = known ? union(avatar, known.view, fitted) : fitted
   const view = { ...rect, pixelWidth: width, pixelHeight: height }
-  if (key !== null) avatar.stableContentView = { key, view, pose: options.current, orbit }
+  if (key !== null) avatar.stableContentView = { key, view, pose: options.drawn, orbit }
   return view
 }
 
