@@ -23,7 +23,7 @@ const OPEN: LidPose = { upper: 45, lower: -43 }
 
 /** What the lids do in each face shape of their eye. */
 const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
-  ['eyeBlink', { upper: -28, lower: -19, shut: 1 }],
+  ['eyeBlink', { upper: -24, lower: -12, shut: 1 }],
   ['eyeSquint', { upper: 41, lower: -25 }],
   ['eyeWide', { upper: 53, lower: -48, out: 0.09 }],
   ['eyeLookUp', { upper: 51, lower: -40 }],
@@ -67,7 +67,14 @@ const ROWS: readonly (readonly [number, number])[] = [
 const RIM_ROWS = 6
 const EDGE_ROW = 2
 /** How much flatter than the ball a shut lid lies in its middle. */
-const SHUT_FLATNESS = 0.1
+const SHUT_FLATNESS = 0.2
+/** How much broader the dark rim of a shut lid is, degrees: it is all that tells her sleeping eye from afar. */
+const LASH = 4.5
+/**
+ * A shut lid fills its socket up to the brow and down to the cheek, or it would lie in it like a coin: degrees from
+ * straight ahead, and eye radii.
+ */
+const FILLS = { upper: { from: 15, to: 66, by: 0.26 }, lower: { from: 32, to: 74, by: 0.17 } } as const
 /** How much a lid that stays open bulges on its way: 2 would keep it clear of the ball all along. */
 const SWELL = 0.8
 const SKIN_FROM = 8 // degrees from the edge at which a lid stops sliding and starts stretching
@@ -129,12 +136,15 @@ function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { u
   // On the straight way there a lid would cut into the ball: it bulges as much as it takes half-way.
   const way = pose.shut ? 0 : up - lidAngle(upper, across, row, OPEN)
   const swell = SWELL * (1 - Math.cos(way / 2)) + (pose.out ?? 0)
-  return { up, radii: mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 - flat + swell) }
+  const { from, to, by } = upper ? FILLS.upper : FILLS.lower
+  const filled = (pose.shut ?? 0) * by * smoothstep(from * DEGREE, to * DEGREE, Math.abs(up))
+  return { up, radii: mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 - flat + swell + filled) }
 }
 
 /** The angle of one row of a lid, up from straight ahead. */
 function lidAngle(upper: boolean, across: number, row: number, pose: LidPose): number {
-  const [away] = ROWS[row]
+  const [from] = ROWS[row]
+  const away = from + (upper ? (pose.shut ?? 0) * LASH * clamp(from / ROWS[RIM_ROWS - 1][0]) : 0)
   const way = upper ? 1 : -1
   const edge = lidEdge(upper, across, pose)
   if (away <= SKIN_FROM + 2) return edge + way * away * DEGREE

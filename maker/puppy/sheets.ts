@@ -193,10 +193,10 @@ export function lidSheets(): FurSheet[] {
       },
       spread,
       hair: away.map((far, i) => ({
-        lean: along(fromNose(pointAt(spread.positions, i)), pointAt(faces, i)),
-        length: mix(0, 0.0022, smoothstep(4, 12, far)),
+        lean: normalize(along(fromNose(pointAt(spread.positions, i)), pointAt(faces, i))),
+        length: mix(0, 0.0018, smoothstep(4, 12, far)),
       })),
-      openness: away.map((far) => mix(0.96, 0.72, smoothstep(20, 50, far))),
+      openness: away.map((far) => mix(0.9, 0.84, smoothstep(20, 50, far))),
       paint: ({ point, normal, blend }) => {
         const dark = smoothstep(0.4, 0.6, blend(rim))
         return { colour: mix3(coatColour(point, normal), PALETTE.eyeRim, dark), cream: -0.05 }

@@ -270,30 +270,34 @@ const LETTERS: readonly PuppyPose[] = [
     spine: { tilt: 0 },
     body: { lean: 0, x: 0, y: 0 },
   },
-  // M
+  // M: ears and paws out, and their tips down
   {
-    ...bothPaws(paw(2, 1, 5, 60, 20)),
-    ears: { tilt: 46 },
-    head: { pitch: 6, tilt: 0, turn: 0 },
+    ...bothPaws({ ...paw(6, 2, 11, 110), swivel: 90 }),
+    ears: { tilt: 68 },
+    head: { pitch: -2, tilt: 0, turn: 0 },
     spine: { tilt: 0 },
-    body: { lean: 0, x: 0, y: -4.5 },
+    body: { lean: 0, x: 0, y: -3 },
   },
   // C: bent to one side, open to the other
   {
     foreR: paw(1, 1, 3, 10, 30),
     foreL: paw(8, 2, 1, 0, -20),
     ears: { tilt: 40 },
+    neck: { pitch: 0 },
     head: { pitch: 0, tilt: -22, turn: 0 },
     spine: { tilt: -19 },
     body: { lean: -2, x: -4, y: -1 },
   },
-  // A
+  // A: her paws meet, and she looks up past them
   {
-    ...bothPaws(paw(4, 3, -7, 60, -10)),
-    ears: { tilt: 166 },
-    head: { pitch: 4, tilt: 0, turn: 0 },
+    ...bothPaws(paw(-4, 0, 16, -10, 10)),
+    ears: { tilt: 0 },
+    neck: { pitch: -14 },
+    head: { pitch: -33, tilt: 0, turn: 0 },
+    hindL: { x: 3, turn: 14 },
+    hindR: { x: -3, turn: -14 },
     spine: { tilt: 0 },
-    body: { lean: 0, x: 0, y: -0.5 },
+    body: { lean: 0, x: 0, y: -2 },
   },
 ]
 
@@ -306,7 +310,7 @@ export const YMCA: Clip = {
   motion: {
     seconds: 6,
     // Farther back than her other dances: her ears reach out.
-    ...across(25, 1.2, [0.1, 0.6], [5.1, 5.7], 2),
+    ...across(25, -2.7, [0.1, 0.6], [5.1, 5.7], -3),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(
@@ -418,8 +422,26 @@ export const DISCO: Clip = {
   },
 }
 
-/** Forelegs pressed down along her sides, paws bent outwards as if they lay on the air. */
-const FLIPPERS = bothPaws({ ...paw(3.5, 9, -11, 0, 90), turn: 90 })
+/** Upright and stiff, feet turned out; forelegs down along her sides, paws bent out as if they lay on the air. */
+const WADDLES: PuppyPose = upright(bothPaws({ ...paw(3.5, 9, -11, 0, 90), turn: 90 }), {
+  body: { y: -2.4, pitch: -72 },
+  neck: { pitch: 0 },
+  head: { pitch: -4, turn: 0 },
+  hindL: { x: 3, y: 0, z: 0, turn: 30, carry: 0, pitch: 0 },
+  hindR: { x: -3, y: 0, z: 0, turn: -30, carry: 0, pitch: 0 },
+  ears: { tilt: -8 },
+})
+
+/** On her belly as over ice, all four behind her. */
+const SLIDES: PuppyPose = posed(WADDLES, bothPaws({ ...paw(6, 6, -9, 80, 0), turn: 20 }), {
+  body: { y: -12, pitch: -4, z: 2 },
+  spine: { pitch: -6 },
+  neck: { pitch: -10 },
+  head: { pitch: -8 },
+  hindL: { carry: 1, x: 2, y: 4, z: -10, pitch: 100, turn: 0 },
+  hindR: { carry: 1, x: -2, y: 4, z: -10, pitch: 100, turn: 0 },
+  tail: { pitch: 10 },
+})
 
 /** Two steps of the waddle, seconds. */
 const WADDLE = 1.6 / 3
@@ -429,35 +451,43 @@ export const PENGUIN: Clip = {
   label: 'Penguin waddle',
   category: 'Dance',
   aliases: ['penguin', 'waddle', 'penguin dance', '企鹅舞', '企鹅走路'],
-  face: { smile: 0.8 },
+  face: { smile: 0.8, channels: { jawOpen: 0.2 } },
   motion: {
-    seconds: 5.6,
+    seconds: 6.4,
+    lies: true,
     gait: {
       period: WADDLE,
       stance: 0.58,
-      lift: 1.8,
-      flick: 4,
+      lift: 2.2,
+      flick: 0,
       marks: true,
       from: 0.05,
-      to: 5.4,
+      to: 6.3,
       lands: { hindL: 0.71, hindR: 0.21, foreL: 0.26, foreR: 0.76 },
     },
-    // Slowly past the viewer, half from the side, and home on all fours.
+    // Facing the viewer, then off to the side with a slide across the picture, and home.
     path: (time) => {
-      const out = ramp(time, 0.1, 0.7) * (1 - ramp(time, 4.4, 5.4))
-      const ahead = -2.5 + (5 * Math.min(Math.max(time - 0.7, 0), 3.7)) / 3.7
-      return { x: (6.6 + 0.8 * ahead) * out, z: (8.3 + 0.6 * ahead) * out, turn: 40 * out }
+      const out = ramp(time, 0.1, 0.7) * (1 - ramp(time, 5.4, 6.2))
+      const aside = ramp(time, 2.9, 3.6)
+      const slid = ramp(time, 3.5, 5)
+      return {
+        x: (4.9 - 2.8 * aside - 3 * slid) * out,
+        z: (8 - 8 * aside + 10 * slid) * out,
+        turn: (25 - 43 * aside) * out,
+      }
     },
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
-      [0.7, upright(FLIPPERS, { head: { pitch: -6 } })],
-      [4.3, upright(FLIPPERS, { head: { pitch: -6 } })],
-      [4.8, LANDED],
+      [0.7, WADDLES],
+      [3.3, WADDLES],
+      [3.75, SLIDES],
+      [5, SLIDES],
+      [5.6, posed(released(SLIDES), LANDED)],
     ],
     layers: [
       // All of her in one piece, head and all: hips that swing below a level head would dance.
-      during(swing('body', 'lean', 11, 1 / WADDLE, 0.25), 0.5, 4.4),
-      during(swing('head', 'tilt', 17, 1 / WADDLE, 0.25), 0.5, 4.4),
+      during(swing('body', 'lean', 8, 1 / WADDLE, 0.25), 0.5, 3.5),
+      during(swing('head', 'tilt', 9, 1 / WADDLE, 0.25), 0.5, 3.5),
     ],
   },
 }

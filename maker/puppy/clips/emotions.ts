@@ -51,49 +51,57 @@ export const WAG_TAIL: Clip = {
   },
 }
 
-const HOORAY = bothPaws(paw(9.5, 4, 9, -8, -26))
-const GATHERED = bothPaws(paw(-0.5, 4, -2, 50))
+/** Off both hind legs, which fly apart, and down again with her forepaws as `held`. */
+const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] => [
+  [time - 0.22, posed(held, { body: { y: -4.6 }, head: { pitch: 2 }, ears: { tilt: 0 } })],
+  [
+    time,
+    {
+      body: { y: 9 },
+      hindL: { y: 10, x: 4, pitch: 30 },
+      hindR: { y: 10, x: -4, pitch: 30 },
+      head: { pitch: -14 },
+      ears: { tilt: 26 },
+    },
+  ],
+  [time + 0.2, { hindL: held.hindL, hindR: held.hindR }],
+  [time + 0.28, posed(held, { body: { y: -4 }, ears: { tilt: 0 } })],
+]
+
+/** Both paws thrown up; her head is back, or it would be higher than they reach. */
+const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(10.5, 4, 11.5, -8, -30)), {
+  spine: { pitch: -10 },
+  neck: { pitch: -14 },
+  head: { pitch: -14, tilt: 0 },
+  hindL: { y: 0, pitch: 0 },
+  hindR: { y: 0, pitch: 0 },
+})
 
 export const CHEER: Clip = {
   id: 'cheer-with-both-hands-up',
   label: 'Cheer',
   category: 'Emotions',
   aliases: ['hooray', 'celebrate', '欢呼', '好耶', '太棒了'],
-  face: { smile: 1, channels: { jawOpen: 0.35, tongueOut: 0.4 } },
+  face: { smile: 1, channels: { jawOpen: 0.6 } },
   motion: {
     seconds: 3.4,
-    ...toViewer([0.1, 0.55], [2.8, 3.3]),
+    ...toViewer([0.1, 0.5], [2.8, 3.3]),
     poses: [
       [0.25, { body: { y: -3.4, pitch: 5, z: 0 }, head: { pitch: 9 } }],
-      [0.6, posed(UPRIGHT, HOORAY, { body: { y: 0.2 }, head: { pitch: -16 }, ears: { tilt: 24 } })],
-      [0.95, posed(UPRIGHT, GATHERED, { body: { y: -4 }, head: { pitch: 5, tilt: 0 }, ears: { tilt: 2 } })],
-      [
-        1.25,
-        posed(UPRIGHT, HOORAY, { body: { y: 0.2 }, head: { pitch: -15, tilt: 10 }, ears: { tilt: 24 } }),
-      ],
-      [1.6, posed(UPRIGHT, GATHERED, { body: { y: -4 }, head: { pitch: 5, tilt: 0 }, ears: { tilt: 2 } })],
-      [
-        1.9,
-        posed(UPRIGHT, HOORAY, { body: { y: 0.2 }, head: { pitch: -15, tilt: -10 }, ears: { tilt: 24 } }),
-      ],
-      [
-        2.45,
-        posed(UPRIGHT, HOORAY, { body: { y: -0.4 }, head: { pitch: -13, tilt: -8 }, ears: { tilt: 10 } }),
-      ],
+      [0.55, HOORAY],
+      ...hop(HOORAY, 0.97),
+      ...hop(HOORAY, 1.6),
+      ...hop(HOORAY, 2.23),
       [
         2.9,
-        posed(released(UPRIGHT), {
-          body: { y: -2.6, pitch: 3, z: 0 },
-          head: { pitch: 5, tilt: 0 },
+        posed(released(HOORAY), {
+          body: { y: -2.6, pitch: 3 },
+          head: { pitch: 5 },
           ears: { tilt: 0 },
         }),
       ],
     ],
-    layers: [
-      during(swing('foreL', 'x', 1.2, 4), 1.9, 2.6),
-      during(swing('foreR', 'x', 1.2, 4), 1.9, 2.6),
-      during(wag(3, 26, 2), 0.4, 3.2),
-    ],
+    layers: [during(swing('head', 'tilt', 6, 1 / 1.26, 0.52), 0.6, 2.7), during(wag(3, 26, 2), 0.4, 3.2)],
   },
 }
 
@@ -106,23 +114,6 @@ const PAW_UP: PuppyPose = posed(UPRIGHT, {
   hindR: { y: 0, pitch: 0 },
   head: { pitch: -10, tilt: -20 },
 })
-
-/** Off both hind legs, which fly apart, and down again with the paw still up. */
-const hop = (time: number): (readonly [number, PuppyPose])[] => [
-  [time - 0.22, posed(PAW_UP, { body: { y: -4.6 }, head: { pitch: 2 }, ears: { tilt: 0 } })],
-  [
-    time,
-    {
-      body: { y: 9 },
-      hindL: { y: 10, x: 4, pitch: 30 },
-      hindR: { y: 10, x: -4, pitch: 30 },
-      head: { pitch: -14 },
-      ears: { tilt: 26 },
-    },
-  ],
-  [time + 0.2, { hindL: PAW_UP.hindL, hindR: PAW_UP.hindR }],
-  [time + 0.28, posed(PAW_UP, { body: { y: -4 }, ears: { tilt: 0 } })],
-]
 
 export const ONE_PAW_UP: Clip = {
   id: 'cheer-with-one-hand-up',
@@ -137,9 +128,9 @@ export const ONE_PAW_UP: Clip = {
     poses: [
       [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
       [0.55, PAW_UP],
-      ...hop(0.95),
-      ...hop(1.6),
-      ...hop(2.25),
+      ...hop(PAW_UP, 0.95),
+      ...hop(PAW_UP, 1.6),
+      ...hop(PAW_UP, 2.25),
       [
         2.9,
         posed(released(PAW_UP), {
@@ -153,24 +144,26 @@ export const ONE_PAW_UP: Clip = {
   },
 }
 
-/** A fist thrust straight up past her cheek: her head makes room for it. The other is on her hip. */
+/** Its toes curled into a fist, seen from the side: from ahead it would be an open paw. */
+const fist = (x: number, y: number, z: number) => ({ ...paw(x, y, z, 0, 34), turn: 90, toes: 100 })
+
+/** The far fist thrust up before her face, where nothing hides it; the other at her hip. */
 const FIST_UP: PuppyPose = posed(UPRIGHT, {
-  body: { y: -0.5, lean: -3 },
-  spine: { turn: 5, pitch: -8 },
-  neck: { tilt: -20 },
-  foreR: { ...paw(-11.5, 6, 17, 0, 165), toes: 100 },
-  foreL: paw(3, 8, -7, 90),
-  head: { pitch: -10, tilt: -30 },
-  ears: { tilt: 10 },
+  body: { y: -0.4, pitch: -72 },
+  spine: { turn: 14, pitch: -8 },
+  foreR: fist(-8, 3, 17),
+  foreL: { ...paw(3, 10, -5, 60), toes: 100 },
+  head: { pitch: -12, tilt: -18, turn: 8 },
+  ears: { tilt: 20 },
 })
 
-/** Yes! Straight down to her chest. */
+/** Yes! Down to her belly, and all of her goes with it. */
 const PULLED_DOWN: PuppyPose = posed(FIST_UP, {
-  body: { y: -4, lean: 0 },
-  spine: { turn: 0, pitch: 4 },
-  neck: { tilt: 0 },
-  foreR: { ...paw(1, 3, 0, 0, 165), toes: 100 },
-  head: { pitch: 6, tilt: 0 },
+  body: { y: -5, pitch: -56 },
+  spine: { turn: -4, pitch: 16 },
+  foreR: fist(1, 4, -1),
+  foreL: { ...paw(3, 12, -3, 20), toes: 100 },
+  head: { pitch: 10, tilt: 6, turn: 16 },
   ears: { tilt: 0 },
 })
 
@@ -182,12 +175,20 @@ export const PAW_PUMP: Clip = {
   label: 'Paw pump',
   category: 'Emotions',
   aliases: ['paw pump', 'victory pump', 'victory', '胜利', '赢了'],
-  face: { smile: 1, channels: { jawOpen: 0.4, eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
+  face: { smile: 1, channels: { jawOpen: 0.6, browDownLeft: 0.15, browDownRight: 0.15 } },
   motion: {
     seconds: 3.5 * PUMP,
-    ...across(25, 3.2, [0.1, 0.5], [3.2, 3.7], 9.5),
+    ...across(-15, 0.4, [0.1, 0.5], [3.2, 3.7], 8.2),
     poses: [
-      [0.25, { body: { y: -3, pitch: 5, z: 0 }, head: { pitch: 8 }, foreR: { tilt: 0, toes: 0 } }],
+      [
+        0.25,
+        {
+          body: { y: -3, pitch: 5, z: 0 },
+          head: { pitch: 8 },
+          foreR: { tilt: 0, turn: 0, toes: 0 },
+          foreL: { toes: 0 },
+        },
+      ],
       ...[0, 1, 2].flatMap((thrust): (readonly [number, PuppyPose])[] => {
         const time = (thrust + 0.5) * PUMP
         return [

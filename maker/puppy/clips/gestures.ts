@@ -432,12 +432,12 @@ export const THANKS: Clip = {
 
 /** On one hip, her head bent down to the hind paw that comes up behind her ear. */
 const ITCHES: PuppyPose = posed(SIT, {
-  body: { tilt: 30, pitch: -46, y: -6, x: -1 },
-  spine: { turn: 4, tilt: -16, pitch: 36 },
-  neck: { pitch: 44, tilt: -16 },
-  head: { tilt: -28, turn: -4, pitch: 10 },
-  hindL: { x: 11, y: 19, z: 19, turn: 0, pitch: -80, swivel: 0 },
-  earL: { tilt: 75 },
+  body: { tilt: 24, pitch: -43, y: -6, x: -1 },
+  spine: { turn: -9, tilt: -16, pitch: 36 },
+  neck: { pitch: 61, tilt: -21, turn: -10 },
+  head: { tilt: -34, turn: 17, pitch: 3 },
+  hindL: { x: 16, y: 19.5, z: 17, turn: 0, pitch: -80, swivel: 0 },
+  earL: { tilt: 105 },
 })
 
 export const SCRATCH: Clip = {
@@ -448,7 +448,7 @@ export const SCRATCH: Clip = {
   face: { surprise: 0.2, channels: { mouthPucker: 0.35, mouthFrownLeft: 0.3 } },
   motion: {
     seconds: 4.2,
-    ...across(-44, 0, [0, 0.5], [3.6, 4.1]),
+    ...across(-55, 0, [0, 0.5], [3.6, 4.1]),
     poses: [
       [0.15, { body: { y: 0.3, z: 0 }, head: { pitch: 4 } }],
       [0.5, posed(SIT, { head: { pitch: 2, tilt: 0, turn: 0 } })],
@@ -467,7 +467,7 @@ export const SCRATCH: Clip = {
       ],
     ],
     layers: [
-      during(swing('hindL', 'y', 3.2, 6), 1, 3.05),
+      during(swing('hindL', 'y', 2.4, 6), 1, 3.05),
       during(swing('hindL', 'z', 1.5, 6, 0.25), 1, 3.05),
       during(swing('head', 'tilt', 3, 6, 0.3), 1, 3.05),
       during(swing('earL', 'tilt', 24, 6, 0.2), 1, 3.05),

@@ -188,11 +188,15 @@ const FLOPPED: PuppyPose = posed(released(BELLY_UP), LIE, { body: { y: SUNK, pit
  * She goes down with her rump to the viewer, who would see little but her crown otherwise. On her back she wriggles
  * round far enough that her belly is on his side again as she gets up, and comes back to him the short way.
  */
-const rollingRound = (time: number) => ({
-  x: ramp(time, 0, 0.7) - 2 * ramp(time, 2.2, 3.7) + ramp(time, 5.4, 6.2),
-  z: 0,
-  turn: -118 * ramp(time, 0, 0.7) - 68 * ramp(time, 2.2, 3.7) - 174 * ramp(time, 5.3, 6.2),
-})
+const rollingRound = (time: number) => {
+  const there = ramp(time, 0, 0.7) - ramp(time, 5.3, 6.2)
+  return {
+    // Away from the viewer: her tail comes out towards him.
+    x: -1.4 * there - 2 * ramp(time, 2.2, 3.7) + 2 * ramp(time, 5.3, 6.2),
+    z: -4.4 * there,
+    turn: -118 * ramp(time, 0, 0.7) - 68 * ramp(time, 2.2, 3.7) - 174 * ramp(time, 5.3, 6.2),
+  }
+}
 
 export const ROLL_OVER: Clip = {
   id: 'roll-over',
