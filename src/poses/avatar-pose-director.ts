@@ -61,6 +61,8 @@ export class AvatarPoseDirector {
   /** When a pose that she took by herself ends (ms). */
   private until = Number.POSITIVE_INFINITY
   private measured: Anatomy | null = null
+  /** Her body for an outfit that is being measured. */
+  private measuring: { readonly outfit: string; readonly body: Promise<PoseBody> } | null = null
   private whole: boolean | null = null
 
   /** Throws for a character without a library of poses. */
@@ -212,7 +214,8 @@ export class AvatarPoseDirector {
   async measure(): Promise<Anatomy> {
     const { outfit } = this
     if (this.measured?.id !== outfit) {
-      const body = await bodyInPieces(this.avatar)
+      if (this.measuring?.outfit !== outfit) this.measuring = { outfit, body: bodyInPieces(this.avatar) }
+      const body = await this.measuring.body
       if (this.measured?.id !== outfit && this.outfit === outfit) this.takeBody(outfit, body)
     }
     return this.anatomy
@@ -237,9 +240,9 @@ export class AvatarPoseDirector {
     return solveSpec(this.anatomy, spec)
   }
 
-  /** Fits a pose to her body while she keeps moving. Fails for a body that can't be posed. */
-  async solveSpecAsync(spec: PoseSpec): Promise<SolvedPose> {
-    return solveSpecAsync(await this.measure(), spec)
+  /** Fits a pose to her body while she keeps moving. Fails for a body that can't be posed, and once it is aborted. */
+  async solveSpecAsync(spec: PoseSpec, signal?: AbortSignal): Promise<SolvedPose> {
+    return solveSpecAsync(await this.measure(), spec, signal)
   }
 
   /** Where she is going, or is to stay. */

@@ -79,13 +79,13 @@ export async function applyPose(studio: PoseStudio, id: string): Promise<boolean
 }
 
 async function fitted(studio: PoseStudio, { id, name, spec, solved }: MyPose) {
-  const { host } = studio
+  const { host, signal } = studio
   await studio.director!.measure()
   const rig = studio.signature()
   if (solved?.rig === rig) return { angles: solved.angles, report: null }
   studio.emit({ busy: true, message: `Fitting “${name}” to this body…` })
   const slug = host.slug()
-  const made = await studio.director!.solveSpecAsync(spec)
+  const made = await studio.director!.solveSpecAsync(spec, signal)
   void host.store.solved(id, slug, made.angles, rig).catch(() => {}) // Without it she is fitted again next time.
   return made
 }

@@ -25,7 +25,15 @@ const REVISIONS = 2
 export async function makePose(
   studio: PoseStudio,
   prompt: string,
-  { stillWanted, tell }: { readonly stillWanted: StillWanted; readonly tell?: (message: string) => void },
+  {
+    stillWanted,
+    signal,
+    tell,
+  }: {
+    readonly stillWanted: StillWanted
+    readonly signal: AbortSignal
+    readonly tell?: (message: string) => void
+  },
 ): Promise<MadePose | null> {
   const { host, preview, held, director } = studio
   const current = (preview ?? held)?.raw
@@ -37,7 +45,7 @@ export async function makePose(
     raw,
     spec,
     model,
-    ...(await director.solveSpecAsync(spec)),
+    ...(await director.solveSpecAsync(spec, signal)),
     revisions: 0,
   })
   let best = await solve(composed)
@@ -59,8 +67,9 @@ export async function solveLibraryPose(
   director: AvatarPoseDirector,
   spec: PoseSpec,
   raw: WrittenPoseSpec,
+  signal: AbortSignal,
 ): Promise<MadePose> {
-  return { raw, spec, model: 'Rulo', ...(await director.solveSpecAsync(spec)), revisions: 0 }
+  return { raw, spec, model: 'Rulo', ...(await director.solveSpecAsync(spec, signal)), revisions: 0 }
 }
 
 const NO_PROVIDER = 'The pose could not be made. Check the reasoning provider in Settings › Providers.'

@@ -21,9 +21,13 @@ export function poseAhead(
   const avatar = host.getAvatar()
   const started = studio.now()
   let over = false
+  const unwanted = new AbortController()
+  const { signal } = unwanted
   let failure: unknown = null
   const stillWanted = () => !over && avatar === host.getAvatar() && !avatar?.disposed
-  const making = spec ? solveLibraryPose(director, spec, raw) : makePose(studio, prompt, { stillWanted })
+  const making = spec
+    ? solveLibraryPose(director, spec, raw, signal)
+    : makePose(studio, prompt, { stillWanted, signal })
   const ready = making.catch((error: unknown) => {
     failure = error
     return null
@@ -33,6 +37,7 @@ export function poseAhead(
     ready,
     drop() {
       over = true
+      unwanted.abort()
     },
     async commit() {
       const made = await ready

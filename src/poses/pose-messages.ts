@@ -25,7 +25,10 @@ export interface BodyRecord {
   readonly skin: readonly (readonly [spot: string, depth: number])[]
 }
 
-/** What the page asks of the pose worker. */
+/** What the page tells the pose worker. */
+export type WorkerRequest = SolveRequest | { readonly drop: number }
+
+/** A pose to solve. */
 export interface SolveRequest {
   readonly id: number
   /** Which body the pose is for. */
@@ -35,7 +38,7 @@ export interface SolveRequest {
   readonly body?: BodyRecord
 }
 
-/** What the worker answers, once for each request and in their order. */
+/** What the worker answers, once for each pose that isn't dropped and in their order. */
 export type SolveAnswer =
   | { readonly id: number; readonly angles: JointAngles; readonly report: SolveReport }
   /** The worker has no body of that key: ask again with it. */

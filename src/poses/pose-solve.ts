@@ -67,20 +67,28 @@ export class PoseProblem {
    * with a report that says what is wrong. Throws for a spec whose contacts make no sense.
    */
   solve(spec: PoseSpec): SolvedPose {
+    const work = this.solving(spec)
+    for (;;) {
+      const { done, value } = work.next()
+      if (done) return value
+    }
+  }
+
+  /** The same in pieces, for callers that may stop it half-way. */
+  *solving(spec: PoseSpec): Generator<void, SolvedPose> {
     const task = setup(spec, this.volumes, this.scale)
     const residuals = new PoseResiduals(task, this.posed, this.scale)
-    let best = this.run(task, residuals, { start: task.prior, hold: true })
+    let best = yield* this.run(task, residuals, { start: task.prior, hold: true })
     let tries = 1
-    const attempt = (next: Attempt) => {
-      const found = this.run(task, residuals, next)
-      tries++
-      if (score(found.report) < score(best.report)) best = found
-    }
     for (const next of this.furtherStarts(task, () => best.report)) {
       if (isDone(best.report)) break
-      attempt(next)
+      best = better(best, yield* this.run(task, residuals, next))
+      tries++
     }
-    if (best.report.natural > NATURAL.strained) attempt({ start: task.prior, hold: true, soft: true })
+    if (best.report.natural > NATURAL.strained) {
+      best = better(best, yield* this.run(task, residuals, { start: task.prior, hold: true, soft: true }))
+      tries++
+    }
     return { angles: best.angles, report: { ...best.report, tries } }
   }
 
@@ -94,7 +102,11 @@ export class PoseProblem {
     for (let k = 0; k < SCATTERS; k++) yield { start: scattered(prior, best(), k), hold: k % 3 !== 2 }
   }
 
-  private run(task: PoseTask, residuals: PoseResiduals, { start, hold, soft = false }: Attempt): SolvedPose {
+  private *run(
+    task: PoseTask,
+    residuals: PoseResiduals,
+    { start, hold, soft = false }: Attempt,
+  ): Generator<void, SolvedPose> {
     const { clavicles } = task
     let x = start
     for (const { iterations, rootOnly, ...own } of STAGES) {
@@ -107,6 +119,7 @@ export class PoseProblem {
         evaluateNear: (at, out) => residuals.evaluate(at, stage, out, hold),
       }
       x = minimize(problem, x, { iterations, free: rootOnly ? ROOT : ALL })
+      yield
     }
     const angles = this.place(this.project(x, clavicles), task)
     const natural = Number(residuals.naturalness(x).toFixed(3))
@@ -144,5 +157,7 @@ interface Attempt {
   readonly hold: boolean
   readonly soft?: boolean
 }
+
+const better = (a: SolvedPose, b: SolvedPose): SolvedPose => (score(b.report) < score(a.report) ? b : a)
 
 const isDone = ({ ok, reached, natural }: SolveReport): boolean => ok && reached && natural < NATURAL.good

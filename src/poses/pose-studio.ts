@@ -120,6 +120,7 @@ export class PoseStudio {
   serial = 0
   /** The store is keeping a pose. */
   saving = false
+  private newest = new AbortController()
 
   constructor(readonly host: PoseStudioOptions) {}
 
@@ -129,7 +130,11 @@ export class PoseStudio {
     if (!prompt) return false
     const message = `Posing: “${prompt.slice(0, SHOWN_WORDS)}”…`
     return this.put({ prompt, via, message }, (stillWanted) =>
-      makePose(this, prompt, { stillWanted, tell: (text) => this.emit({ message: text }) }),
+      makePose(this, prompt, {
+        stillWanted,
+        signal: this.signal,
+        tell: (text) => this.emit({ message: text }),
+      }),
     )
   }
 
@@ -149,7 +154,7 @@ export class PoseStudio {
     } = {},
   ): Promise<boolean> {
     const shown = { prompt: prompt || (spec.name ?? ''), via, source, message: 'Posing…' }
-    return this.put(shown, (_, director) => solveLibraryPose(director, spec, raw))
+    return this.put(shown, (_, director) => solveLibraryPose(director, spec, raw, this.signal))
   }
 
   /** Makes a pose unseen, to be shown when the user's last word confirms it. Null when she can't be posed now. */
@@ -178,7 +183,7 @@ export class PoseStudio {
   /** Lets the preview go: back to how she was before it. */
   discard(): boolean {
     const { session, host, director } = this
-    this.serial++
+    this.overtake()
     if (session && session.avatar === host.getAvatar()) {
       try {
         director?.restore(session.snapshot, this.now())
@@ -195,7 +200,7 @@ export class PoseStudio {
 
   /** Back to the stance she had before the held pose. */
   rest(): void {
-    this.serial++
+    this.overtake()
     this.drop()
     this.host.remember?.(null)
     try {
@@ -208,7 +213,7 @@ export class PoseStudio {
 
   /** Something else took her over, and moves her itself. */
   release(): void {
-    if (this.state.busy) this.serial++
+    if (this.state.busy) this.overtake()
     this.drop()
     this.emit({ busy: false, current: null })
   }
@@ -273,9 +278,21 @@ export class PoseStudio {
 
   /** Begins a request that overtakes every earlier one. */
   begin(): StillWanted {
-    const serial = ++this.serial
+    this.overtake()
+    const { serial } = this
     const avatar = this.host.getAvatar()
     return () => serial === this.serial && avatar === this.host.getAvatar() && !avatar?.disposed
+  }
+
+  /** Aborted as soon as the newest request is overtaken: nobody waits for what is solved for it any more. */
+  get signal(): AbortSignal {
+    return this.newest.signal
+  }
+
+  private overtake(): void {
+    this.serial++
+    this.newest.abort()
+    this.newest = new AbortController()
   }
 
   /** Makes room for a pose. False, with the reason said, when it can't be had. */

@@ -1,7 +1,17 @@
 import { PoseAnswers } from './pose-answers'
-import type { SolveRequest } from './pose-messages'
+import type { WorkerRequest } from './pose-messages'
 
 /** Solves poses off the page's thread, so that she keeps moving while a hard one is worked out. */
-const answers = new PoseAnswers()
+const answers = new PoseAnswers((answer) => self.postMessage(answer), letIn)
 
-self.onmessage = ({ data }: MessageEvent<SolveRequest>) => self.postMessage(answers.answer(data))
+self.onmessage = ({ data }: MessageEvent<WorkerRequest>) => answers.take(data)
+
+/** A message of its own, behind those that wait. A timer would rest for 4 ms each time. */
+function letIn(): Promise<void> {
+  return new Promise((done) => {
+    port1.onmessage = () => done()
+    port2.postMessage(null)
+  })
+}
+
+const { port1, port2 } = new MessageChannel()

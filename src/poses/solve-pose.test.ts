@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { flatRig } from '../../test/fixtures/anatomy'
 import { PoseAnswers } from './pose-answers'
 import { PoseBody } from './pose-body'
-import type { SolveAnswer, SolveRequest } from './pose-messages'
+import type { SolveAnswer, SolveRequest, WorkerRequest } from './pose-messages'
 import { PoseProblem } from './pose-solve'
 import { type Anatomy, PoseWorker, solveSpec } from './solve-pose'
 
@@ -11,21 +11,30 @@ const sarah: Anatomy = { id: 'dress', body, problem: new PoseProblem(body) }
 const spec = { contacts: [{ part: 'hand.r', on: 'heart' }] }
 
 /** A worker on this thread that copies every message, as a real one does, and notes what it was sent. */
-function fakeWorker(answers = new PoseAnswers()) {
-  const sent: SolveRequest[] = []
+function fakeWorker() {
+  const sent: WorkerRequest[] = []
+  const answered: number[] = []
+  const letIn = () => new Promise<void>((done) => setTimeout(done))
+  const answers = new PoseAnswers((answer) => {
+    answered.push(answer.id)
+    worker.onmessage({ data: structuredClone(answer) })
+  }, letIn)
   const worker = {
     onmessage: (_: { data: SolveAnswer }) => {},
     onerror: () => {},
-    postMessage(request: SolveRequest) {
+    postMessage(request: WorkerRequest) {
       sent.push(request)
       const copy = structuredClone(request)
-      queueMicrotask(() => worker.onmessage({ data: structuredClone(answers.answer(copy)) }))
+      queueMicrotask(() => answers.take(copy))
     },
   }
-  return { worker, sent, create: () => worker as unknown as Worker }
+  return { worker, answers, answered, sent, create: () => worker as unknown as Worker }
 }
 
-const ids = (sent: readonly SolveRequest[]) => sent.map(({ id, body }) => [id, body !== undefined])
+const ids = (sent: readonly WorkerRequest[]) =>
+  sent.map((request) =>
+    'drop' in request ? `drop ${request.drop}` : [request.id, request.body !== undefined],
+  )
 
 describe('the pose worker', () => {
   it('gives just what this thread gives, and is sent her body once for an outfit', async () => {
@@ -43,16 +52,30 @@ describe('the pose worker', () => {
   })
 
   it('gets her body again when it has lost it', async () => {
-    const answers = new PoseAnswers()
-    const { sent, create } = fakeWorker(answers)
+    const { answers, sent, create } = fakeWorker()
     const poses = new PoseWorker(create)
     await poses.solve(sarah, {})
-    answers.answer({ id: 0, key: 'other', spec: {}, body: sent[0].body })
+    answers.take({ id: 0, key: 'other', spec: {}, body: (sent[0] as SolveRequest).body })
     expect((await poses.solve(sarah, {})).report.ok).toBe(true)
     expect(ids(sent).slice(1)).toEqual([
       [2, false],
       [2.5, true],
     ])
+  })
+
+  it('solves to its end only what is still waited for', async () => {
+    const { sent, answered, create } = fakeWorker()
+    const poses = new PoseWorker(create)
+    const taps = Array.from({ length: 3 }, () => new AbortController())
+    const solved = taps.map(({ signal }) => poses.solve(sarah, spec, signal))
+    for (const tap of taps.slice(0, 2)) tap.abort()
+    expect(await Promise.allSettled(solved)).toMatchObject([
+      { status: 'rejected', reason: { name: 'AbortError' } },
+      { status: 'rejected' },
+      { status: 'fulfilled', value: { report: { ok: true } } },
+    ])
+    expect(ids(sent)).toEqual([[1.5, true], [2.5, true], [3.5, true], 'drop 1.5', 'drop 2.5'])
+    expect(answered).toEqual([3.5])
   })
 
   it('leaves every pose to this thread once it has crashed', async () => {

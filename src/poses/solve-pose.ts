@@ -32,19 +32,26 @@ export class PoseWorker {
 
   constructor(private readonly createWorker: () => Worker) {}
 
-  async solve(anatomy: Anatomy, spec: PoseSpec): Promise<SolvedPose> {
-    const answer = anatomy.problem && !this.broken ? await this.ask(anatomy, spec) : null
+  /** Fails with the signal's reason as soon as nobody waits for the pose any more. */
+  async solve(anatomy: Anatomy, spec: PoseSpec, signal?: AbortSignal): Promise<SolvedPose> {
+    signal?.throwIfAborted()
+    const answer = anatomy.problem && !this.broken ? await this.ask(anatomy, spec, signal) : null
+    signal?.throwIfAborted()
     if (!answer || !('angles' in answer)) return solveSpec(anatomy, spec)
     const { angles, report } = answer
     return { angles, report }
   }
 
   /** The worker's last word on a pose, or null when it can't be asked. */
-  private async ask({ id: key, body }: Anatomy, spec: PoseSpec): Promise<SolveAnswer | null> {
+  private async ask(
+    { id: key, body }: Anatomy,
+    spec: PoseSpec,
+    signal?: AbortSignal,
+  ): Promise<SolveAnswer | null> {
     const id = ++this.serial
-    const withBody = () => this.post({ id: id + 0.5, key, spec, body: recordBody(body) })
+    const withBody = () => this.post({ id: id + 0.5, key, spec, body: recordBody(body) }, signal)
     try {
-      let answer = await (this.sent === key ? this.post({ id, key, spec }) : withBody())
+      let answer = await (this.sent === key ? this.post({ id, key, spec }, signal) : withBody())
       if ('missing' in answer) answer = await withBody()
       this.sent = key
       return answer
@@ -53,12 +60,18 @@ export class PoseWorker {
     }
   }
 
-  private post(request: SolveRequest): Promise<SolveAnswer> {
+  private post(request: SolveRequest, signal?: AbortSignal): Promise<SolveAnswer> {
     return new Promise((resolve, reject) => {
       this.pending.set(request.id, resolve)
       try {
         this.worker ??= this.start()
-        this.worker.postMessage(request)
+        const { worker } = this
+        worker.postMessage(request)
+        signal?.addEventListener('abort', () => {
+          if (!this.pending.delete(request.id)) return
+          worker.postMessage({ drop: request.id })
+          reject(signal.reason)
+        })
       } catch (error) {
         this.pending.delete(request.id)
         reject(error)
@@ -91,5 +104,5 @@ const shared = new PoseWorker(
 )
 
 /** Solves a pose without holding up the page. Fails for a body that can't be posed, without starting a worker. */
-export const solveSpecAsync = (anatomy: Anatomy, spec: PoseSpec): Promise<SolvedPose> =>
-  shared.solve(anatomy, spec)
+export const solveSpecAsync = (anatomy: Anatomy, spec: PoseSpec, signal?: AbortSignal): Promise<SolvedPose> =>
+  shared.solve(anatomy, spec, signal)
