@@ -1,5 +1,5 @@
 import { BENDS, type Bends, BentWay, PLACES } from './bent-way'
-import { blankKinematics } from './body-kinematics'
+import { blankKinematics, fk } from './body-kinematics'
 import type { JointAngles } from './joint-angles'
 import { type BodyVolumes, lowest } from './pose-collide'
 import type { Route } from './route'
@@ -12,7 +12,7 @@ const DEPTH = Object.freeze({
   slight: 0.001,
   /** A way is clear, and a way is blocked. */
   clear: 0.004,
-  blocked: 0.02,
+  blocked: 0.05,
 })
 
 /** What may bear her or swing. */
@@ -40,6 +40,9 @@ const STEP = Object.freeze({ probe: 2, most: 12 })
 /** Both arms opened before her: so they change places, when each is to end where the other is (degrees). */
 const OPEN: Bends = Float64Array.of(20, 25, 0, -20, 0, 0, 0, 0, 20, 25, 0, -20, 0, 0, 0, 0)
 
+/** Both legs unfolded before her: so crossed ones come apart (degrees). */
+const UNFOLDED: Bends = Float64Array.of(0, 0, 0, 0, -20, 15, 0, -60, 0, 0, 0, 0, -20, 15, 0, -60)
+
 /**
  * The places of a way, from both ends inwards. Near a pose it shows which way out of it leads: of two
  * crossed arms the upper one has to go first. From the middle on they were pulled through each other.
@@ -53,6 +56,7 @@ const TRIES = [
   { bends: new Float64Array(BENDS), places: INWARDS },
   { bends: new Float64Array(BENDS), places: FROM_END },
   { bends: OPEN, places: INWARDS },
+  { bends: UNFOLDED, places: INWARDS },
 ]
 
 /**
@@ -80,53 +84,51 @@ function clear(way: BentWay, depthsAt: DepthsAt, places: readonly number[]): num
     way.tighten()
     for (const place of places) {
       const joints = way.around(place / PLACES)
-      const { depth, limbs, depthOf } = depthsAt(joints(), place)
-      if (depth < DEPTH.slight) continue
-      sum += depth
-      way.bend(
-        place,
-        apart(depth, limbs, (further) => depthOf(joints(further))),
-      )
+      const depths = depthsAt(joints(), place)
+      if (depths.whole < DEPTH.slight) continue
+      sum += depths.whole
+      way.bend(place, apart(depths, joints))
     }
   }
   return sum
 }
 
 /** The least bend that takes her parts out of each other, as far as the slope tells. */
-function apart(
-  depth: number,
-  limbs: ReadonlySet<number | null>,
-  depthWith: (further: Bends) => number,
-): Bends {
+function apart({ whole, limbs, depthOf }: Depths, joints: (further?: Bends) => JointAngles): Bends {
   const probe = new Float64Array(BENDS)
-  const slope = probe.map((_, k) => {
-    if (!limbs.has(limbOf(k))) return 0
-    probe.fill(0)
-    probe[k] = STEP.probe
-    return (depthWith(probe) - depth) / STEP.probe
-  })
+  const slope = new Float64Array(BENDS)
+  for (const limb of limbs) {
+    const depth = depthOf(limb, joints())
+    for (let k = limb * LIMB_BENDS; k < (limb + 1) * LIMB_BENDS; k++) {
+      probe[k] = STEP.probe
+      slope[k] = (depthOf(limb, joints(probe)) - depth) / STEP.probe
+      probe[k] = 0
+    }
+    depthOf(limb, joints()) // Back where it was, for the limbs that follow.
+  }
   const steep = Math.hypot(...slope) || 1
-  const step = Math.min(depth / steep, STEP.most)
+  const step = Math.min(whole / steep, STEP.most)
   return slope.map((part) => (-part / steep) * step)
 }
 
 /** What lies in something in a pose at a place of the way. Depths in metres. */
 interface Depths {
-  readonly depth: number
-  /** The limbs that it takes part in. */
-  readonly limbs: ReadonlySet<number | null>
-  /** The depth in another pose close to this one. */
-  readonly depthOf: (angles: JointAngles) => number
+  readonly whole: number
+  /** The limbs that take part in it. */
+  readonly limbs: readonly number[]
+  /** What one limb has to do with, once it alone has moved a little to where a pose has it. */
+  readonly depthOf: (limb: number, angles: JointAngles) => number
 }
 
 type DepthsAt = (angles: JointAngles, place: number) => Depths
 
-/** A limb by its place among the bends: her left arm and leg, and her right ones. */
-const limbOf = (bend: number): number => Math.floor(bend / 4)
+/** Her limbs by their places among the bends: her left arm and leg, and her right ones. */
+const LIMBS = [0, 1, 2, 3]
+const LIMB_BENDS = BENDS / LIMBS.length
 
 function limbNamed(segment: string): number | null {
   const side = ['.l', '.r'].indexOf(segment.slice(-2))
-  return side < 0 ? null : 2 * side + Number(!/arm|hand/i.test(segment))
+  return side < 0 ? null : 2 * side + Number(!/clavicle|arm|hand/i.test(segment))
 }
 
 function collider(volumes: BodyVolumes, route: Route): DepthsAt {
@@ -140,6 +142,11 @@ function collider(volumes: BodyVolumes, route: Route): DepthsAt {
     Math.max(volumes.softness(pair), ...ends.map((posed) => volumes.overlap(posed, pair))),
   )
   const all = pairs.map((_, k) => k)
+  const limbOfCapsule = capsules.map(({ seg }) => limbNamed(seg))
+  const partsOf = LIMBS.map((limb) => ({
+    segments: body.segments.filter(({ name }) => limbNamed(name) === limb),
+    capsules: capsules.flatMap((_, i) => (limbOfCapsule[i] === limb ? i : [])),
+  }))
   const pose = blankKinematics(body.segments)
   const posed = volumes.pose(pose)
   const height = (i: number) => lowest(posed[i], body.U)
@@ -158,17 +165,22 @@ function collider(volumes: BodyVolumes, route: Route): DepthsAt {
       for (const i of legs) depth += Math.max(0, floor - (onSeat + onThighs) * (height(i) + SUNK))
       return depth
     }
-    const take = (next: JointAngles) => volumes.pose(body.fk(next, pose), posed)
-    take(angles)
-    const depth = depthAmong(all)
-    const near = depth ? all.filter((k) => over(k) > -NEAR) : []
+    volumes.pose(body.fk(angles, pose), posed)
+    const whole = depthAmong(all)
+    if (whole < DEPTH.slight) return { whole, limbs: [], depthOf: () => 0 }
+    const near = all.filter((k) => over(k) > -NEAR)
     const touching = near.filter((k) => over(k) > 0).flatMap((k) => [pairs[k].i, pairs[k].j])
+    const taking = new Set([...touching, ...(onSeat || onThighs ? legs : [])].map((i) => limbOfCapsule[i]))
+    const nearTo = LIMBS.map((limb) =>
+      near.filter((k) => limbOfCapsule[pairs[k].i] === limb || limbOfCapsule[pairs[k].j] === limb),
+    )
     return {
-      depth,
-      limbs: new Set([...touching, ...(onSeat || onThighs ? legs : [])].map((i) => limbNamed(posed[i].seg))),
-      depthOf(next) {
-        take(next)
-        return depthAmong(near)
+      whole,
+      limbs: LIMBS.filter((limb) => taking.has(limb)),
+      depthOf(limb, next) {
+        const parts = partsOf[limb]
+        volumes.pose(fk(parts.segments, next, pose), posed, parts.capsules)
+        return depthAmong(nearTo[limb])
       },
     }
   }

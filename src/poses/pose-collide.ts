@@ -58,6 +58,7 @@ export class BodyVolumes {
   calibrated = false
 
   private readonly segments: readonly BodySegment[]
+  private readonly places: readonly number[]
 
   constructor(
     readonly body: PoseBody,
@@ -66,6 +67,7 @@ export class BodyVolumes {
     this.capsules = capsules
       .filter(({ seg }) => body.byName.has(seg))
       .map(({ seg, a, b, r }) => ({ seg, a: a.clone(), b: b.clone(), r }))
+    this.places = this.capsules.map((_, i) => i)
     this.segments = this.capsules.map(({ seg }) => body.byName.get(seg)!)
     this.pairs = this.segments.flatMap((first, i) =>
       this.segments.flatMap((second, j) => (j > i ? (pairOf(first, second, i, j) ?? []) : [])),
@@ -73,9 +75,13 @@ export class BodyVolumes {
     this.mass = new Map(body.segments.map((segment) => [segment.name, massOf(segment, body)]))
   }
 
-  /** The capsules in a pose. Writes into `out`, an earlier answer, when it is given. */
-  pose(pose: BodyKinematics, out: readonly BodyCapsule[] = this.blank()): readonly BodyCapsule[] {
-    for (let i = 0; i < out.length; i++) {
+  /** The capsules in a pose. Writes into `out`, an earlier answer, when it is given: all, or those at some places. */
+  pose(
+    pose: BodyKinematics,
+    out: readonly BodyCapsule[] = this.blank(),
+    places: readonly number[] = this.places,
+  ): readonly BodyCapsule[] {
+    for (const i of places) {
       carried(pose, this.segments[i], this.capsules[i].a, out[i].a)
       carried(pose, this.segments[i], this.capsules[i].b, out[i].b)
     }
