@@ -6,6 +6,7 @@ import type { ForearmGuard } from './arm-memory'
 import type { AvatarHands } from './avatar3d-hands'
 import { FOREARM, followTurn, forearmCorrection, forearmShown, forearmTurn, newReading } from './forearm-turn'
 import { type Range, ROM } from './joint-angles'
+import { leaning } from './leaning'
 import { softLimit } from './soft-limit'
 import { turnGroup } from './turn-group'
 import { wrapDegrees } from './turns'
@@ -79,10 +80,11 @@ function bendWrist(
   // Measuring her skin takes long, and would hold up her first picture.
   const skin = Math.max(Math.abs(flex), Math.abs(dev)) > EASY.bend ? arm.wristSkin : null
   if (wristCorrection(arm.rest, elbow, wrist, hand, wristLimits(hands, skin), turn, scale, centre)) {
-    turnGroup(arm.fromWrist, wrist, turn)
+    turnGroup(arm.fromWrist, wrist, turn.slerp(UNTURNED, leaning(arm.hand)))
   }
 }
 
+const UNTURNED = Object.freeze(new Quaternion())
 const reading = newReading()
 const range: [number, number] = [0, 0]
 
@@ -107,7 +109,7 @@ export function forearmGuard(hands: AvatarHands, arm: Arm, guard: ForearmGuard):
     guard.before.off = off
   } else guard.before = null
 
-  const made = eased(guard, wanted, hands.step)
+  const made = eased(guard, wanted, hands.step) * (1 - leaning(arm.hand))
   if (Math.abs(made) >= NO_TURN) turnHand(arm, made)
 }
 

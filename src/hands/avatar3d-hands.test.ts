@@ -115,6 +115,16 @@ describe('the hand layer', () => {
     for (let i = 0; i < 30; i++) frame()
     expect(bend()[0]).toBeCloseTo(rested[0], 6)
   })
+
+  it('leaves a hand that she leans on as the body has it', () => {
+    const { avatar, hands, motion, frame, farthest } = layered()
+    motion.active = PLAYING
+    const [{ hand }] = hands.primary
+    avatar.root.position.y -= hand.matrixWorld.elements[13] - 0.06
+    avatar.root.updateMatrixWorld(true)
+    for (let i = 0; i < 60; i++) frame()
+    expect(farthest()).toBeLessThan(0.001)
+  })
 })
 
 describe('a gesture that would go wrong', () => {

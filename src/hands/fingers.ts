@@ -13,6 +13,7 @@ import {
 } from './hand-shapes'
 import { choosesHand, handSource } from './hand-source'
 import { compose, constrainAll, measure, measureJoint, partsOf } from './joint-angles'
+import { leaning } from './leaning'
 import { curlingFingers, palmGuard } from './palm-guard'
 import { layThumbOver, type ThumbOver, thumbOver } from './thumb-over'
 import { setLocal } from './turns'
@@ -99,7 +100,7 @@ export function moveFingers(
   frame: FingerFrame,
 ): void {
   const { avatar } = hands
-  const source = handSource(avatar, fingers.hand.side)
+  const source = leaning(fingers.hand) > 0 ? null : handSource(avatar, fingers.hand.side)
   const own = source === null && !request
   if (own !== fingers.own) {
     const beat = fingers.own !== null && fingers.asked !== (request !== null)

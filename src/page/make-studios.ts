@@ -57,7 +57,8 @@ export function makePoseStudio(page: Page): PoseStudio | null {
       prepare() {
         studios.looks?.abandon()
         page.moods.stir() // nobody dozes off in the middle of posing
-        page.moods.stopClip({ immediate: true })
+        // She goes back to her stance while the pose is made: in mid-air she would hang there.
+        page.moods.stopClip()
       },
       changed({ message }) {
         studios.notice('pose', message)

@@ -130,7 +130,8 @@ export class AvatarPoseDirector {
     const { avatar, options, hands } = this
     const { motion } = avatar
     const isTaken = this.held || this.transition || motion?.active || motion?.pending != null
-    if (!isTaken && !options.heldProp()) hands.clear(options, now)
+    if (isTaken) hands.seen = true
+    else if (!options.heldProp()) hands.clear(options, now)
   }
 
   /** Puts her into a solved pose and holds it. Throws for a body that can't be posed. */

@@ -5,8 +5,9 @@ import { POSE_KEYS } from '../options/look-selection'
 
 /** Takes her arms to where Natural has them when she changes her clothes in it. */
 export class RestingHands {
+  /** Somebody has seen her: from then on her arms move there. */
+  seen = false
   private shown: Frames | null = null
-  private begun = false
 
   /** To be called while nothing but her stance has her body. What she puts on may arrive while she is on her way. */
   clear(options: Avatar3DOptions, now: number): void {
@@ -14,10 +15,9 @@ export class RestingHands {
     if (natural === this.shown) return
     this.shown = natural
     if (!natural) return
-    // Nobody has seen her before her first frame.
-    if (this.begun || options.transition) options.applyPose(options.restPose(), now)
+    if (this.seen || options.transition) options.applyPose(options.restPose(), now)
     else options.show(options.stance(), now)
-    this.begun = true
+    this.seen = true
   }
 }
 

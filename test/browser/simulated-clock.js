@@ -76,8 +76,8 @@
     hold,
     /** Display callbacks that the page was given. */
     callbacks: 0,
-    /** Lets so many ms pass on a display of 60 Hz. */
-    async run(ms) {
+    /** Lets so many ms pass on a display of 60 Hz. `drawn` is told of each frame. */
+    async run(ms, drawn) {
       running = true
       const end = now + ms
       const refresh = 1000 / 60
@@ -90,6 +90,7 @@
         frames.clear()
         window.simulation.callbacks += due.length
         for (const callback of due) callback(now)
+        drawn?.()
         if (now - breathed < 50) continue
         breathed = now
         await breathe()

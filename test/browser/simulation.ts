@@ -7,8 +7,8 @@ import type { Message } from './stage'
 export interface Simulation {
   /** Display callbacks that the page was given. */
   readonly callbacks: number
-  /** Lets so many ms pass on a display of 60 Hz. */
-  run(ms: number): Promise<void>
+  /** Lets so many ms pass on a display of 60 Hz. `drawn` is told of each frame. */
+  run(ms: number, drawn?: () => void): Promise<void>
   /** Lets no more time pass until this is done. */
   hold<T>(work: Promise<T>): Promise<T>
 }
