@@ -3,6 +3,7 @@ import {
   DoubleSide,
   type Material,
   type Mesh,
+  MeshBasicMaterial,
   MeshDepthMaterial,
   type Object3D,
   RGBADepthPacking,
@@ -11,6 +12,7 @@ import { type MaterialHook, setHook } from '../skin/material-hooks'
 import { materialsOf } from '../skin/materials-of'
 import type { AvatarPortrait } from './avatar3d-portrait'
 import type { SurfaceBaseline } from './surface-baseline'
+import type { SurfaceKind } from './surface-kind'
 
 /** A mesh of hers with what it does outside the studio. */
 export interface PortraitMesh {
@@ -55,14 +57,19 @@ function strandShadow(): MeshDepthMaterial {
   return shadow
 }
 
-/** In the studio everything throws shadows but the clear fronts of her eyes. */
+/** Eyes lie in their sockets and lashes on the skin: in the shadow of all of her, they are finer than its blur. */
+const FINE: ReadonlySet<SurfaceKind | undefined> = new Set(['cornea', 'iris', 'lash'])
+
+/** In the studio all of her throws shadows but what nobody would miss there: each mesh is drawn once more for it. */
 export function castShadows({ active, authored, meshes, materials }: AvatarPortrait): void {
   for (const { mesh, castShadow, receiveShadow, renderOrder, depthMaterial, shadow } of meshes) {
     const [material] = materialsOf(mesh)
-    const clear = materials.get(material)?.kind === 'cornea'
+    const kind = materials.get(material)?.kind
+    // What no lamp lights is a painted glint or shade.
+    const throws = !FINE.has(kind) && !(material instanceof MeshBasicMaterial)
     mesh.renderOrder = authored && shadow ? STRANDS_ORDER : renderOrder
-    mesh.castShadow = active ? !clear : castShadow
-    mesh.receiveShadow = active ? !clear : receiveShadow
+    mesh.castShadow = active ? throws : castShadow
+    mesh.receiveShadow = active ? kind !== 'cornea' : receiveShadow
     if (shadow) mesh.customDepthMaterial = active ? shadow : depthMaterial
   }
 }
