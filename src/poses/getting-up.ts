@@ -85,10 +85,17 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
   return stops
 }
 
-/** From both knees to the floor beside her heels, and on from there. */
+/** From both knees to the floor beside her heels, up with her knees before her, and on from there. */
 function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
-  const beside = placed(posed, passing(PASSING.besideHeels, from.body.turn), from, 'knee')
-  return [{ angles: from, bears: 'thighs' }, { angles: beside, bears: 'thighs' }, end(to)]
+  const { turn } = from.body
+  const beside = placed(posed, passing(PASSING.besideHeels, turn), from, 'knee')
+  const drawnUp = placed(posed, passing(PASSING.drawnUp, turn), beside, 'seat')
+  return [
+    { angles: from, bears: 'thighs' },
+    { angles: beside, bears: 'seat' },
+    { angles: drawnUp, bears: 'seat' },
+    end(to),
+  ]
 }
 
 /** Leaves out standing up between two ways that both come from a squat in the same place. Gives what bears her between them. */
