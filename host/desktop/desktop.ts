@@ -27,7 +27,7 @@ part('characters').append(
 )
 
 /** Her moves, from the panel or in words. */
-function openMoves(her: HerWindow, posing: Posing | null): void {
+function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | null): void {
   const { walks, avatar } = her
   const { motion, options } = avatar
   const shown = async (said: Promise<string>) => {
@@ -46,9 +46,12 @@ function openMoves(her: HerWindow, posing: Posing | null): void {
     const field = tell.querySelector('input')!
     const line = field.value
     field.value = ''
-    const move = () => {
-      // A line that she doesn't understand leaves her in her pose.
+    const move = async () => {
       const action = walks.asked(line)
+      const pose = action ? null : await wardrobe?.strike(line)
+      if (pose) return pose
+      // A line that she doesn't understand leaves her in her pose.
+      if (!action) throw new Error('She can walk, wave, dance and more. Try “come closer”.')
       posing?.release()
       return walks.act(action)
     }
@@ -63,13 +66,14 @@ function openMoves(her: HerWindow, posing: Posing | null): void {
 }
 
 /** Her looks and poses as cards, and looks in words. */
-async function openLooks(her: HerWindow, usual: ProposedLook): Promise<void> {
+async function openLooks(her: HerWindow, usual: ProposedLook): Promise<Wardrobe> {
   const wardrobe = new Wardrobe(her, slug, usual, LOOK_KEY, () => panel.show())
   const panel = new LooksPanel(part('looks'), wardrobe)
   await wardrobe.open().catch((error: unknown) => {
     wardrobe.message = messageOf(error)
   })
   panel.show()
+  return wardrobe
 }
 
 /** Says in the console when something writes over her artist's work: see docs/ARTIST-DEFAULTS.md. */
@@ -116,8 +120,7 @@ async function start(): Promise<void> {
   window.PellitonAvatar3D!.mountOptions(part('options'), avatar.options, LOOK_KEY, stand)
   part('options').addEventListener('input', () => her.repaint())
   posing = avatar.options && new Posing(avatar)
-  if (avatar.options) await openLooks(her, usual)
-  openMoves(her, posing)
+  openMoves(her, posing, avatar.options && (await openLooks(her, usual)))
   if (avatar.options) watchArtist(avatar.options)
   // The panel has room for one open part.
   for (const part of document.querySelectorAll<HTMLDetailsElement>('.panel > * > details'))

@@ -49,6 +49,12 @@ it.each([
   ['turn your head left', 'less', { direction: 'right' }],
   ['crouch', 'a bit less', { action: 'raise', amount: 'little' }],
   ['crouch', 'lower', { action: 'lower' }],
+  [
+    'put both hands on your hips',
+    'a bit more',
+    { part: 'torso', action: 'turn', direction: 'up', amount: 'little', spot: undefined },
+  ],
+  ['put both hands on your hips', 'higher', { action: 'move', direction: 'up', spot: undefined }],
   ['relax your fingers', 'more', null],
   ['raise your left arm', 'tell me more', null],
 ])('after "%s" reads "%s"', (before, line, change) => {

@@ -146,13 +146,17 @@ export const moreOrLess = (line: string): 'more' | 'less' | undefined =>
 
 /** What a decision about her arms would be in small steps, to go on from. */
 export function stepsOf({ leftArm, rightArm }: PoseDecision): PoseEdit[] {
-  const steps = [
-    ['leftHand', leftArm],
-    ['rightHand', rightArm],
-  ] as const
-  return steps.flatMap(([part, place]) => {
-    const direction = place && ONWARDS[place]
-    return direction ? [{ part, action: 'move', direction }] : []
+  const steps =
+    leftArm === rightArm
+      ? ([['bothHands', leftArm]] as const)
+      : ([
+          ['leftHand', leftArm],
+          ['rightHand', rightArm],
+        ] as const)
+  return steps.flatMap(([part, place]): PoseEdit[] => {
+    if (!place || place === 'keep') return []
+    const direction = ONWARDS[place]
+    return [direction ? { part, action: 'move', direction } : { part, action: 'place' }]
   })
 }
 
@@ -172,6 +176,11 @@ export function furtherEdits(before: readonly PoseEdit[], sentence: string): Pos
     if (action === 'lower' || action === 'raise') {
       const turned = where ? find(WAYS, line) === (action === 'lower' ? 'up' : 'down') : wish === 'less'
       return [{ ...edit, amount, action: turned ? OPPOSITES.get(action) : action }]
+    }
+    if (action === 'place') {
+      if (where) return [{ part: edit.part, action: 'move', direction: find(WAYS, line), amount }]
+      // Hands that lie on her can't lie there more: her chest opens to them.
+      return [{ part: 'torso', action: 'turn', direction: wish === 'less' ? 'down' : 'up', amount }]
     }
     if (action !== 'move' && action !== 'turn') return []
     const onwards = where && find(action === 'turn' ? TURNS : WAYS, line)
@@ -243,7 +252,7 @@ function readClause(line: string): PoseEdit[] {
     return [{ part: 'head', action: 'turn', direction, amount }]
   if (/\b(torso|shoulders|chest|lean|bend|twist)\b/.test(line) && direction)
     return [{ part: 'torso', action: 'turn', direction, amount }]
-  return /\b(stand (up|taller|straight)|rise)\b/.test(line)
+  return /\b(stand (taller|straight)|rise)\b/.test(line)
     ? [{ part: 'body', action: 'raise', amount: 'lot' }]
     : []
 }

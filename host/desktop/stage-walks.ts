@@ -1,4 +1,4 @@
-import { askedMotion } from '../../src/companion/asked-motion'
+import { askedMotion, asksToStand } from '../../src/companion/asked-motion'
 import { isSpatialAction } from '../../src/companion/avatar-intent'
 import { CompanionController } from '../../src/companion/avatar3d-companion'
 import { Performances } from '../../src/companion/performances'
@@ -76,11 +76,9 @@ export class StageWalks {
     return `She is ${walking(action)}.`
   }
 
-  /** The action that a line asks for. Throws, with a message for the user, when it asks for none. */
-  asked(line: string): string {
-    const action = askedMotion(line, this.avatar.motion?.clips ?? new Map())
-    if (!action) throw new Error('She can walk, wave, dance and more. Try “come closer”.')
-    return action
+  /** The action that a line asks for; null when it asks for none. */
+  asked(line: string): string | null {
+    return askedMotion(line, this.avatar.motion?.clips ?? new Map()) ?? (asksToStand(line) ? 'stand' : null)
   }
 
   /** Lets her react to what she says. */
@@ -188,8 +186,10 @@ export class StageWalks {
   /** A gesture, a dance or a clip. */
   private async perform(action: string): Promise<string> {
     const { avatar, performances } = this
-    const reaction = avatar.motion?.clips.has(action) ? action : `action:${action}`
-    const move = actionFor(reaction, avatar, performances, null)
+    const isClip = avatar.motion?.clips.has(action)
+    const reaction = isClip ? action : `action:${action}`
+    // Other clips with the word in their names, such as one of a chat on her feet, don't get her up.
+    const move = action === 'stand' && !isClip ? 'pose:' : actionFor(reaction, avatar, performances, null)
     if (!move) throw new Error('She can’t do that')
     this.companion.command('')
     return this.carryOut(move)
@@ -204,7 +204,9 @@ export class StageWalks {
       return motion?.clips.get(id)?.label ?? id
     }
     motion?.stop()
-    options?.select({ ...options.selection, body: id || options.data.naturalPose })
+    // By herself she would soon leave it.
+    const stays = id ? { playTransitions: 'false' } : {}
+    options?.select({ ...options.selection, ...stays, body: id || options.data.naturalPose })
     dispatchEvent(new Event(REFRESH))
     return options?.poses.get(options.selection.body ?? '')?.label ?? 'Like this?'
   }

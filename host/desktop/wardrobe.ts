@@ -1,3 +1,4 @@
+import { rulesPlan } from '../../src/body/rules-plan'
 import { lookCommand, stylingLabel } from '../../src/looks/look-command'
 import { LOOK_PARTS } from '../../src/looks/look-parts'
 import { LookPreview, type NewLook, type SavedLook } from '../../src/looks/look-preview'
@@ -8,6 +9,7 @@ import { isRecord } from '../../src/options/record'
 import type { StoreReply } from '../../src/page/bridge'
 import { renderStats } from '../../src/page/render-stats'
 import { prepareLook } from '../../src/page/try-on-load'
+import { POSE_LIBRARY } from '../../src/poses/pose-library'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { PanelHost } from '../../src/stage/avatar-panel'
 import type { HerWindow } from './her-window'
@@ -99,10 +101,7 @@ export class Wardrobe implements PanelHost {
   }
 
   async action(name: string): Promise<void> {
-    const [, kind, id = ''] = /^(look:wear|my-look:wear|my-look:remove|pose):(.*)$/s.exec(name) ?? [
-      null,
-      name,
-    ]
+    const [, kind, id = ''] = /^(look:wear|my-look:wear|my-look:remove|pose):(.*)$/s.exec(name) ?? ['', name]
     const { looksOn, shelf } = this
     if (await shelf.act(name)) return
     switch (kind) {
@@ -125,12 +124,40 @@ export class Wardrobe implements PanelHost {
         looksOn.abandon()
         return this.choose(this.usual)
       case 'pose':
-        return this.choose({ ...this.her.avatar.options?.selection, body: id })
+        return this.pose(id)
     }
+  }
+
+  /** Takes the pose that a line asks for, of those that she has. Null when it asks for none of them. */
+  async strike(line: string): Promise<string | null> {
+    const { motion } = this.her.avatar
+    const made = this.poses()
+    const plan = rulesPlan(line, {
+      clips: [...(motion?.clips.values() ?? [])],
+      poseChoices: {
+        presets: this.catalogue()?.poses,
+        mine: made?.mine,
+        // Without joints to pose there is no library for her.
+        library: made ? POSE_LIBRARY : [],
+      },
+    })
+    if (plan?.kind !== 'pose') return null
+    const { preset, library, mine } = plan
+    this.message = ''
+    if (preset !== undefined) this.pose(preset)
+    else if (library) await this.shelf.act(`body-pose:library:${library}`)
+    else if (mine) await this.shelf.act(`my-pose:apply:${mine}`)
+    else return null
+    return this.message || 'Like this?'
   }
 
   private async wear(look: Parameters<LookPreview['wear']>[0] | undefined): Promise<void> {
     if (look) await this.looksOn.wear(look, { label: look.name ?? '' })
+  }
+
+  /** One of her own, to stay in: by herself she would soon be in the next. */
+  private pose(body: string): void {
+    this.choose({ ...this.her.avatar.options?.selection, body, playTransitions: 'false' })
   }
 
   private choose(look: Readonly<Record<string, unknown>>): void {

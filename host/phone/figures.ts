@@ -4,7 +4,7 @@ type Figure = readonly [x: number, y: number, limbs: string]
 
 /** For poses without a figure of their own, by the names that the catalogue gives. */
 const FIGURES: ReadonlyMap<string, Figure> = new Map<string, Figure>([
-  ['stand', [12, 5, 'M12 8v7m0-5-4 4m4-4 4 4m-4 1-3 6m3-6 3 6']],
+  ['stand', [12, 4, 'M12 6v5m0-5 2.5 3.5.5 3M12 6 9.5 9.5l-.5 3M12 11l1 5.5v5M12 11l-1 5.5v5']],
   ['still', [12, 5, 'M12 8v7M8.5 10.5l7 3m0-3-7 3M12 15l-2 6m2-6 2 6']],
   ['think', [12, 5, 'M12 8v7m0-5 4 2.5-2.5-4M12 10l-3.5 3.5 6-1M12 15l-3 6m3-6 3 6']],
   ['point', [11, 5, 'M11 8v7m0-5h9m-9 0-4 4m4 1-3 6m3-6 3 6']],

@@ -114,12 +114,16 @@ function poses(
   slug: string,
 ): Section[] {
   const made = studio.poses
-  const wear = (id: string) => () => stage.call('look', 'body', id)
   const prop = props.find(({ id }) => id === current.prop)
-  const putDown = prop && {
-    label: `Put the ${prop.label.toLowerCase()} down`,
-    choose: () => stage.call('look', 'prop', ''),
-  }
+  const emptyHands = () => stage.call('look', 'prop', '')
+  const putDown = prop && { label: `Put the ${prop.label.toLowerCase()} down`, choose: emptyHands }
+  /** Her hands take part in a pose: whatever they hold would keep them from it. */
+  const take =
+    (member: string, ...pose: readonly string[]) =>
+    () => {
+      if (prop) emptyHands()
+      stage.call(member, ...pose)
+    }
   const usual = { id: '', label: 'Her usual', glyph: 'stand' }
   const sections: Section[] = [
     {
@@ -128,7 +132,7 @@ function poses(
         label,
         figure: { pose: id || `${slug}-usual`, glyph },
         chosen: !made?.holding && current.pose === id,
-        choose: wear(id),
+        choose: take('look', 'body', id),
       })),
     },
   ]
@@ -144,14 +148,14 @@ function poses(
       .map(({ id, name, glyph }) => ({
         label: name,
         figure: { pose: id, glyph },
-        choose: () => stage.call('pose', id),
+        choose: take('pose', id),
       })),
   }))
   const mine = made.mine.map(({ id, name, glyph }) => ({
     label: name,
     figure: { pose: id, glyph },
     chosen: made.current === id,
-    choose: () => stage.call('applyPose', id),
+    choose: take('applyPose', id),
   }))
   const held: Choice[] = []
   if (made.canSave) {
