@@ -247,7 +247,7 @@ export const POSE_FIGURES: readonly (readonly [id: string, x: number, y: number,
     'Ps005.sit',
     9.5,
     11.5,
-    'M9 14L10 20.5M9 14L6 17.5 5 21.5M9 14L8 18 10.5 21.5M10 20.5L12.5 17 15.5 21M10 20.5L15 18.5 18 21',
+    'M9 14L10 20.5M9 14L6 17.5 5 21.5M9 14L8 18 10.5 21.5M10 20.5L15 20 20 21M10 20.5L15 20.5 19 21.5',
   ],
   [
     'Ps006.sit',

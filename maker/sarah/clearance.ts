@@ -35,7 +35,7 @@ export const CLEARANCE: ClearanceConfig = {
     range: [0.05, 1.3],
     rows: 32,
     columns: 48,
-    margin: [0.018, 0.02],
+    margin: [0.018, 0.028],
     layer: 0.03,
     hangs: [0.78, 0.92],
     // Over the height where they come to hang free: her thighs push some of what goes with her skin too.

@@ -346,7 +346,7 @@ const BODY: readonly Named[] = [
     'Ps005.sit',
     'Sitting 2',
     {
-      // Seen from her right: one knee drawn up, the other leg stretched out, leaning back on her hands.
+      // Seen from her right: leaning back on her hands, legs stretched out side by side: under raised knees one would look into a skirt.
       root: [0, -0.83, -0.14],
       turns: {
         pelvis: [
@@ -370,7 +370,7 @@ const BODY: readonly Named[] = [
       },
       reach: {
         'foot.l': {
-          at: [0.5, 0.074, 0.43],
+          at: [0.63, 0.07, 0.48],
           bend: [0.1, 1, 0.1],
           facing: [
             [0.6, 0, 0.8],
@@ -378,8 +378,8 @@ const BODY: readonly Named[] = [
           ],
         },
         'foot.r': {
-          at: [0.385, 0.08, 0.56],
-          bend: [-0.12, 1, 0.1],
+          at: [0.46, 0.075, 0.625],
+          bend: [0.1, 1, 0],
           facing: [
             [0.46, 0.66, 0.6],
             [0.4, -0.7, 0.6],
