@@ -4,7 +4,7 @@ import { smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
 import { footingFor, STEP_ROOM } from '../options/stance'
 import { SIDES } from '../renderer/rig/sides'
-import { clearWay } from './clear-way'
+import { type Bends, BentWay } from './bent-way'
 import { generatedFingers } from './generated-fingers'
 import { routeBetween } from './getting-up'
 import type { PosePath } from './held-pose'
@@ -12,6 +12,7 @@ import { angleDistance, type JointAngles } from './joint-angles'
 import type { BodyVolumes } from './pose-collide'
 import { FINGER_SHAPES, type FingerCurls, type HandCurls } from './pose-edit'
 import { PosedBody } from './posed-body'
+import type { Route } from './route'
 
 /** How long she takes (ms): with the largest turn of a joint (degrees), within limits. */
 const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
@@ -26,12 +27,17 @@ export interface AnatomicalPath extends PosePath {
   readonly blend: (e: number) => Frames
 }
 
-/** From what she shows now to a pose, each joint within its range and no part of her through another. */
+/**
+ * From what she shows now to a pose, each joint within its range. She sets out at once; how the way has to bend so
+ * that no part of her goes through another is known a little later.
+ * @param clear Finds the bends of a way.
+ */
 export function anatomicalPath(
   options: Avatar3DOptions,
   volumes: BodyVolumes,
   goal: Goal,
   curled: HandCurls,
+  clear: (route: Route) => Promise<readonly Bends[]>,
 ): AnatomicalPath {
   const { body } = volumes
   const from = options.current
@@ -46,15 +52,15 @@ export function anatomicalPath(
       STEP_ROOM * (footing?.stepsTime(body.frames(a, from), body.frames(b, from)) ?? 0),
     )
   const route = routeBetween(new PosedBody(volumes), angles, to, time)
-  const way = clearWay(volumes, route)
+  const way = new BentWay(route)
+  void clear(route).then((bends) => way.take(bends))
   const at = (e: number) => curl(body.frames(way.at(e), from), e)
   const blend = onOneClock(at, from, target)
-  const duration = route.duration + PACE.perDegree * way.detour
   return {
     from,
     target,
     blend,
-    duration: Math.max(PACE.least, duration),
+    duration: Math.max(PACE.least, route.duration),
     onFeet: route.onFeet.map(([start, end]) => [easedAt(start), easedAt(end)]),
     sample: (t) => blend(smoothstep(t)),
   }

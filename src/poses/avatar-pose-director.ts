@@ -25,7 +25,7 @@ import { FINGER_SHAPES, type HandCurls } from './pose-edit'
 import { PoseProblem, type SolvedPose } from './pose-solve'
 import type { PoseSpec } from './pose-spec'
 import { RestingHands } from './resting-hands'
-import { type Anatomy, solveSpec, solveSpecAsync } from './solve-pose'
+import { type Anatomy, clearAsync, solveSpec, solveSpecAsync } from './solve-pose'
 import type { SolveReport } from './solve-report'
 
 /** What is to be known of a pose that she holds. */
@@ -270,9 +270,10 @@ export class AvatarPoseDirector {
   }
 
   private anatomicalPath(goal: Goal): AnatomicalPath {
-    const { problem } = this.anatomy
+    const { anatomy, options, curled } = this
+    const { problem } = anatomy
     if (!problem) throw new Error('This character does not have a body that can be posed.')
-    return anatomicalPath(this.options, problem.volumes, goal, this.curled)
+    return anatomicalPath(options, problem.volumes, goal, curled, (route) => clearAsync(anatomy, route))
   }
 
   private go(path: PosePath, headTo: HeadTurn, start: number): void {

@@ -18,27 +18,40 @@ export type Bends = Float64Array
  * Its ends stay.
  */
 export class BentWay {
-  private readonly bends = Array.from({ length: PLACES + 1 }, () => new Float64Array(BENDS))
+  /** By place. */
+  bends: readonly Bends[] = Array.from({ length: PLACES + 1 }, () => new Float64Array(BENDS))
   private readonly here = new Float64Array(BENDS)
+  /** Where she was when she began to follow the bends; null when she is to begin. */
+  private since: number | null = 0
 
   constructor(private readonly route: Route) {}
 
+  /** Bends a way that she is on already. She takes as long to get into the bends as she has gone without them. */
+  take(bends: readonly Bends[]): void {
+    this.bends = bends
+    this.since = null
+  }
+
   /** The pose at a part of the way, 0 to 1. */
   at(e: number): JointAngles {
-    const angles = this.around(e)()
+    this.since ??= e
+    const angles = this.around(e, this.since ? clamp(e / this.since - 1, 0, 1) : 1)()
     this.route.settle(angles, e)
     return angles
   }
 
-  /** Her joints at a part of the way, or by so much further off the straight way. They don't say where she is. */
-  around(e: number): (further?: Bends) => JointAngles {
+  /**
+   * Her joints at a part of the way, or by so much further off the straight way. They don't say where she is.
+   * @param share How much of the bends there is.
+   */
+  around(e: number, share = 1): (further?: Bends) => JointAngles {
     const { route, bends, here } = this
     const i = Math.min(PLACES - 1, Math.floor(e * PLACES))
     const part = e * PLACES - i
     const straight = route.at(e)
     return (further) => {
       for (let k = 0; k < BENDS; k++) {
-        here[k] = bends[i][k] + (bends[i + 1][k] - bends[i][k]) * part + (further?.[k] ?? 0)
+        here[k] = share * (bends[i][k] + (bends[i + 1][k] - bends[i][k]) * part) + (further?.[k] ?? 0)
       }
       const [l, r] = SIDES.map((side, s) => bentSide(straight[side], here, (s * BENDS) / SIDES.length))
       return { ...straight, l, r }
@@ -60,11 +73,6 @@ export class BentWay {
     for (let i = 1; i < PLACES; i++) {
       for (let k = 0; k < BENDS; k++) bends[i][k] = (before[i - 1][k] + before[i + 1][k]) / 2
     }
-  }
-
-  /** How far it is from the straight way where it is farthest (degrees of one joint). */
-  get detour(): number {
-    return Math.max(...this.bends.flatMap((bends) => [...bends].map(Math.abs)))
   }
 }
 

@@ -1,50 +1,65 @@
-import { bodyFromRecord, type SolveAnswer, type SolveRequest, type WorkerRequest } from './pose-messages'
+import { clearWay } from './clear-way'
+import { bodyFromRecord, type PoseAnswer, type PoseRequest, type WorkerMessage } from './pose-messages'
 import { PoseProblem } from './pose-solve'
+import type { PoseSpec } from './pose-spec'
+import { PosedBody } from './posed-body'
+import { Route } from './route'
 
 /**
- * Answers requests for poses on the last body it was sent, one after the other. What is dropped meanwhile it
- * lets go, also half-way, and gives no answer to.
+ * Answers requests on the last body it was sent. Poses are solved one after the other; what is dropped meanwhile
+ * it lets go, also half-way. A way is cleared at once: she is on it already.
  */
 export class PoseAnswers {
   private held: { readonly key: string; readonly problem: PoseProblem } | null = null
-  /** The ids of what is still to be answered. */
+  /** The ids of the poses that are still to be solved. */
   private readonly wanted = new Set<number>()
   private last: Promise<void> = Promise.resolve()
 
   /** @param letIn Lets the messages in that came meanwhile. */
   constructor(
-    private readonly reply: (answer: SolveAnswer) => void,
+    private readonly reply: (answer: PoseAnswer) => void,
     private readonly letIn: () => Promise<void>,
   ) {}
 
-  take(request: WorkerRequest): void {
-    if ('drop' in request) {
-      this.wanted.delete(request.drop)
-      return
+  take(message: WorkerMessage): void {
+    if ('drop' in message) this.wanted.delete(message.drop)
+    else if ('stations' in message) {
+      const { id, stations } = message
+      this.answer(message, ({ volumes }) => {
+        const route = new Route(stations, new PosedBody(volumes))
+        this.reply({ id, bends: clearWay(volumes, route).bends })
+      })
+    } else {
+      this.wanted.add(message.id)
+      this.last = this.last.then(() => this.answer(message, (problem) => this.solve(problem, message)))
     }
-    this.wanted.add(request.id)
-    this.last = this.last.then(() => this.answer(request))
   }
 
-  private async answer(request: SolveRequest): Promise<void> {
+  private async answer(
+    request: PoseRequest,
+    work: (problem: PoseProblem) => void | Promise<void>,
+  ): Promise<void> {
     const { id } = request
     try {
       const problem = this.problemFor(request)
-      if (!problem) return this.reply({ id, missing: true })
-      const work = problem.solving(request.spec)
-      while (this.wanted.has(id)) {
-        const { done, value } = work.next()
-        if (done) return this.reply({ id, ...value })
-        await this.letIn()
-      }
+      if (problem) await work(problem)
+      else this.reply({ id, missing: true })
     } catch (error) {
       this.reply({ id, error: error instanceof Error && error.message ? error.message : String(error) })
-    } finally {
-      this.wanted.delete(id)
+    }
+    this.wanted.delete(id)
+  }
+
+  private async solve(problem: PoseProblem, { id, spec }: { id: number; spec: PoseSpec }): Promise<void> {
+    const work = problem.solving(spec)
+    while (this.wanted.has(id)) {
+      const { done, value } = work.next()
+      if (done) return this.reply({ id, ...value })
+      await this.letIn()
     }
   }
 
-  private problemFor({ key, body }: SolveRequest): PoseProblem | null {
+  private problemFor({ key, body }: PoseRequest): PoseProblem | null {
     if (body && this.held?.key !== key) {
       this.held = null // so that a body that can't be built leaves no other one to be taken for it
       this.held = { key, problem: new PoseProblem(bodyFromRecord(body)) }

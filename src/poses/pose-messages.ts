@@ -1,7 +1,9 @@
 import { Matrix4, Vector3 } from 'three'
+import type { Bends } from './bent-way'
 import type { JointAngles } from './joint-angles'
 import { PoseBody } from './pose-body'
 import type { PoseSpec } from './pose-spec'
+import type { Station } from './route'
 import type { SolveReport } from './solve-report'
 
 type Point = readonly [x: number, y: number, z: number]
@@ -25,22 +27,23 @@ export interface BodyRecord {
   readonly skin: readonly (readonly [spot: string, depth: number])[]
 }
 
-/** What the page tells the pose worker. */
-export type WorkerRequest = SolveRequest | { readonly drop: number }
+/** What the page asks of the pose worker: a pose to solve, or a way to clear. */
+export type PoseTask = { readonly spec: PoseSpec } | { readonly stations: readonly Station[] }
 
-/** A pose to solve. */
-export interface SolveRequest {
+export type PoseRequest = PoseTask & {
   readonly id: number
-  /** Which body the pose is for. */
+  /** Which body it is for. */
   readonly key: string
-  readonly spec: PoseSpec
   /** Her body, when the worker may not have it. */
   readonly body?: BodyRecord
 }
 
-/** What the worker answers, once for each pose that isn't dropped and in their order. */
-export type SolveAnswer =
+/** What the page tells the pose worker. A dropped request gets no answer. */
+export type WorkerMessage = PoseRequest | { readonly drop: number }
+
+export type PoseAnswer =
   | { readonly id: number; readonly angles: JointAngles; readonly report: SolveReport }
+  | { readonly id: number; readonly bends: readonly Bends[] }
   /** The worker has no body of that key: ask again with it. */
   | { readonly id: number; readonly missing: true }
   | { readonly id: number; readonly error: string }

@@ -1,10 +1,10 @@
 import { PoseAnswers } from './pose-answers'
-import type { WorkerRequest } from './pose-messages'
+import type { WorkerMessage } from './pose-messages'
 
-/** Solves poses off the page's thread, so that she keeps moving while a hard one is worked out. */
+/** Solves poses and clears ways off the page's thread, so that she keeps moving meanwhile. */
 const answers = new PoseAnswers((answer) => self.postMessage(answer), letIn)
 
-self.onmessage = ({ data }: MessageEvent<WorkerRequest>) => answers.take(data)
+self.onmessage = ({ data }: MessageEvent<WorkerMessage>) => answers.take(data)
 
 /** A message of its own, behind those that wait. A timer would rest for 4 ms each time. */
 function letIn(): Promise<void> {

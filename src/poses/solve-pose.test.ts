@@ -1,9 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import { flatRig } from '../../test/fixtures/anatomy'
+import { clearWay } from './clear-way'
+import { routeBetween } from './getting-up'
+import { zeroAngles } from './joint-angles'
 import { PoseAnswers } from './pose-answers'
 import { PoseBody } from './pose-body'
-import type { SolveAnswer, SolveRequest, WorkerRequest } from './pose-messages'
+import { poseById } from './pose-library'
+import type { PoseAnswer, PoseRequest, WorkerMessage } from './pose-messages'
 import { PoseProblem } from './pose-solve'
+import { PosedBody } from './posed-body'
 import { type Anatomy, PoseWorker, solveSpec } from './solve-pose'
 
 const body = new PoseBody(flatRig())
@@ -12,7 +17,7 @@ const spec = { contacts: [{ part: 'hand.r', on: 'heart' }] }
 
 /** A worker on this thread that copies every message, as a real one does, and notes what it was sent. */
 function fakeWorker() {
-  const sent: WorkerRequest[] = []
+  const sent: WorkerMessage[] = []
   const answered: number[] = []
   const letIn = () => new Promise<void>((done) => setTimeout(done))
   const answers = new PoseAnswers((answer) => {
@@ -20,9 +25,9 @@ function fakeWorker() {
     worker.onmessage({ data: structuredClone(answer) })
   }, letIn)
   const worker = {
-    onmessage: (_: { data: SolveAnswer }) => {},
+    onmessage: (_: { data: PoseAnswer }) => {},
     onerror: () => {},
-    postMessage(request: WorkerRequest) {
+    postMessage(request: WorkerMessage) {
       sent.push(request)
       const copy = structuredClone(request)
       queueMicrotask(() => answers.take(copy))
@@ -31,7 +36,7 @@ function fakeWorker() {
   return { worker, answers, answered, sent, create: () => worker as unknown as Worker }
 }
 
-const ids = (sent: readonly WorkerRequest[]) =>
+const ids = (sent: readonly WorkerMessage[]) =>
   sent.map((request) =>
     'drop' in request ? `drop ${request.drop}` : [request.id, request.body !== undefined],
   )
@@ -55,7 +60,7 @@ describe('the pose worker', () => {
     const { answers, sent, create } = fakeWorker()
     const poses = new PoseWorker(create)
     await poses.solve(sarah, {})
-    answers.take({ id: 0, key: 'other', spec: {}, body: (sent[0] as SolveRequest).body })
+    answers.take({ id: 0, key: 'other', spec: {}, body: (sent[0] as PoseRequest).body })
     expect((await poses.solve(sarah, {})).report.ok).toBe(true)
     expect(ids(sent).slice(1)).toEqual([
       [2, false],
@@ -76,6 +81,18 @@ describe('the pose worker', () => {
     ])
     expect(ids(sent)).toEqual([[1.5, true], [2.5, true], [3.5, true], 'drop 1.5', 'drop 2.5'])
     expect(answered).toEqual([3.5])
+  })
+
+  it('clears a way that she is on while a pose is still being solved', async () => {
+    const { answered, create } = fakeWorker()
+    const poses = new PoseWorker(create)
+    const { volumes } = sarah.problem!
+    const crossed = solveSpec(sarah, poseById('arms-crossed')!.solve).angles
+    const route = routeBetween(new PosedBody(volumes), crossed, zeroAngles(), () => 1000)
+    const solved = poses.solve(sarah, spec)
+    expect(await poses.clear(sarah, route)).toEqual(clearWay(volumes, route).bends)
+    await solved
+    expect(answered).toEqual([2.5, 1.5])
   })
 
   it('leaves every pose to this thread once it has crashed', async () => {

@@ -1,7 +1,10 @@
+import type { Bends } from './bent-way'
+import { clearWay } from './clear-way'
 import type { PoseBody } from './pose-body'
-import { recordBody, type SolveAnswer, type SolveRequest } from './pose-messages'
+import { type PoseAnswer, type PoseRequest, type PoseTask, recordBody } from './pose-messages'
 import type { PoseProblem, SolvedPose } from './pose-solve'
 import type { PoseSpec } from './pose-spec'
+import type { Route } from './route'
 
 /** Her body for what she wears now. */
 export interface Anatomy {
@@ -28,30 +31,39 @@ export class PoseWorker {
   private serial = 0
   /** The id of the body that the worker has. */
   private sent: string | null = null
-  private readonly pending = new Map<number, (answer: SolveAnswer) => void>()
+  private readonly pending = new Map<number, (answer: PoseAnswer) => void>()
 
   constructor(private readonly createWorker: () => Worker) {}
 
   /** Fails with the signal's reason as soon as nobody waits for the pose any more. */
   async solve(anatomy: Anatomy, spec: PoseSpec, signal?: AbortSignal): Promise<SolvedPose> {
     signal?.throwIfAborted()
-    const answer = anatomy.problem && !this.broken ? await this.ask(anatomy, spec, signal) : null
+    const answer = await this.ask(anatomy, { spec }, signal)
     signal?.throwIfAborted()
     if (!answer || !('angles' in answer)) return solveSpec(anatomy, spec)
     const { angles, report } = answer
     return { angles, report }
   }
 
-  /** The worker's last word on a pose, or null when it can't be asked. */
+  /** How a way has to bend so that no part of her goes through another. */
+  async clear(anatomy: Anatomy, route: Route): Promise<readonly Bends[]> {
+    const { stations } = route
+    const answer = await this.ask(anatomy, { stations })
+    if (answer && 'bends' in answer) return answer.bends
+    return clearWay(anatomy.problem!.volumes, route).bends
+  }
+
+  /** The worker's last word on something, or null when it can't be asked. */
   private async ask(
-    { id: key, body }: Anatomy,
-    spec: PoseSpec,
+    { id: key, body, problem }: Anatomy,
+    task: PoseTask,
     signal?: AbortSignal,
-  ): Promise<SolveAnswer | null> {
+  ): Promise<PoseAnswer | null> {
+    if (!problem || this.broken) return null
     const id = ++this.serial
-    const withBody = () => this.post({ id: id + 0.5, key, spec, body: recordBody(body) }, signal)
+    const withBody = () => this.post({ id: id + 0.5, key, ...task, body: recordBody(body) }, signal)
     try {
-      let answer = await (this.sent === key ? this.post({ id, key, spec }, signal) : withBody())
+      let answer = await (this.sent === key ? this.post({ id, key, ...task }, signal) : withBody())
       if ('missing' in answer) answer = await withBody()
       this.sent = key
       return answer
@@ -60,7 +72,7 @@ export class PoseWorker {
     }
   }
 
-  private post(request: SolveRequest, signal?: AbortSignal): Promise<SolveAnswer> {
+  private post(request: PoseRequest, signal?: AbortSignal): Promise<PoseAnswer> {
     return new Promise((resolve, reject) => {
       this.pending.set(request.id, resolve)
       try {
@@ -81,7 +93,7 @@ export class PoseWorker {
 
   private start(): Worker {
     const worker = this.createWorker()
-    worker.onmessage = ({ data }: MessageEvent<SolveAnswer>) => {
+    worker.onmessage = ({ data }: MessageEvent<PoseAnswer>) => {
       const resolve = this.pending.get(data.id)
       this.pending.delete(data.id)
       resolve?.(data)
@@ -106,3 +118,7 @@ const shared = new PoseWorker(
 /** Solves a pose without holding up the page. Fails for a body that can't be posed, without starting a worker. */
 export const solveSpecAsync = (anatomy: Anatomy, spec: PoseSpec, signal?: AbortSignal): Promise<SolvedPose> =>
   shared.solve(anatomy, spec, signal)
+
+/** Clears a way without holding up the page. */
+export const clearAsync = (anatomy: Anatomy, route: Route): Promise<readonly Bends[]> =>
+  shared.clear(anatomy, route)
