@@ -366,7 +366,13 @@ export const LIBRARY_POSES: readonly (readonly [
       body: { turn: 100 },
       spine: { twist: -42 },
       head: { turn: -70, tilt: 5 },
-      ...both({ shoulder: { raise: 46, dir: 130, rotation: -47 }, elbow: 98, forearm: -29 }),
+      ...both({
+        shoulder: { raise: 46, dir: 130, rotation: -47 },
+        elbow: 98,
+        forearm: -29,
+        hip: { flexion: 2, abduction: 7, rotation: 6 },
+        knee: 4,
+      }),
       contacts: [
         { part: 'left_hand', on: 'left_hip' },
         { part: 'right_hand', on: 'right_hip' },
