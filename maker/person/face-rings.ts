@@ -47,9 +47,14 @@ export const isUpperLip = (column: number): boolean => column <= LIP_POINTS
  * Where a closed eye's margins are, as shares of the open eye's height above the lower one. The upper lid goes on
  * over the lower: shapes are mixed by weight, and so the eye is shut before the last of it.
  */
-const SHUT = { upper: 0.11, lower: 0.48 }
+const SHUT = { upper: 0.12, lower: 0.54 }
 /** How far apart overlapping lids lie, millimetres. */
 export const LID_OVERLAP = { over: 0.5, under: 0.9 }
+/**
+ * How much farther apart they lie beside the nose, each way: there the skin under the lower one stands out, and would
+ * cover the upper one. Millimetres.
+ */
+const NOSE_SIDE = 1.2
 
 export class FaceRings {
   readonly #head: HeadField
@@ -86,10 +91,9 @@ export class FaceRings {
     const high = line + arc(top, share, pose.upper) - lean
     const low = line - arc(bottom, share, pose.lower)
     const closed = pose.closed ?? 0
-    // Beside the nose the skin under the lower lid stands out, and would cover the upper one.
     const shut = upper
       ? SHUT.upper
-      : mix(SHUT.upper, SHUT.lower, smoothstep(0.06, 0.3, share) * smoothstep(1, 0.85, share))
+      : mix(SHUT.upper, SHUT.lower, smoothstep(0, 0.14, share) * smoothstep(1, 0.9, share))
     return [x, upper ? mix(high, mix(low, high, shut), closed) : mix(low, high, shut * closed)]
   }
 
@@ -109,7 +113,10 @@ export class FaceRings {
     const [x, y] = [eye.centre[0] + u, eye.centre[1] + v]
 
     // The margin lies on the lid's ball; the skin leaves it softly for the face around.
-    const ball = eye.radius + eye.lid + (pose.closed ?? 0) * (upper ? LID_OVERLAP.over : -LID_OVERLAP.under)
+    const besideNose = NOSE_SIDE * smoothstep(0, 0.14, share) * smoothstep(0.5, 0.3, share)
+    const closed = pose.closed ?? 0
+    const overlap = upper ? LID_OVERLAP.over + besideNose : -LID_OVERLAP.under
+    const ball = eye.radius + eye.lid + closed * overlap
     const onBall = eye.centre[2] + Math.sqrt(Math.max(0, ball * ball - u * u - v * v))
     const marginZ = eye.centre[2] + Math.sqrt(Math.max(9, ball * ball - moved[0] ** 2 - moved[1] ** 2))
     const lid = Math.max(onBall, marginZ - 0.5 * away - 0.28 * away * away)
@@ -120,13 +127,13 @@ export class FaceRings {
 
     // The fold above the upper lid, which a closing eye pulls flat; a faint pouch under the lower one.
     const middle = Math.sin(Math.PI * clamp(share)) ** 1.4
-    const closed = pose.closed ?? 0
     if (upper) {
       z -= 0.75 * middle * Math.exp(-(((away - 3.3) / 0.65) ** 2)) * (1 - 0.75 * closed)
       z += 0.75 * middle * Math.exp(-(((away - 5) / 1.3) ** 2)) * (1 - 0.8 * closed)
     } else {
       z -= 0.15 * middle * Math.exp(-(((away - 4.6) / 1.1) ** 2))
       z += 0.25 * middle * Math.exp(-(((away - 2.2) / 1.2) ** 2))
+      z -= besideNose * closed * follow
     }
     return [x, y, z]
   }
@@ -176,7 +183,7 @@ export class FaceRings {
     const cheek = 1.3 * (wide - 1) * this.#head.shape.mouth.halfWidth * t * t
     return [
       parting[0] * wide,
-      parting[1] + (isUpperLip(column) ? 1 : -1) * away * open,
+      parting[1] + (isUpperLip(column) ? 1 : -LOW_FLOOR) * away * open,
       parting[2] - back - cheek,
     ]
   }
@@ -192,6 +199,9 @@ export const POCKET_ROWS = [
   { away: 11, back: 31, wide: 1.3 },
   { away: 4, back: 36, wide: 0.75 },
 ] as const
+
+/** How much less the lining goes down than up: under the lower teeth comes the jaw. */
+const LOW_FLOOR = 0.8
 
 const UPPER_PROFILE = knots([
   [0, 0],

@@ -49,6 +49,8 @@ const ROLLED_IN = 1.6
 const MIDDLE = { mouth: 7, brows: 13 }
 /** How far the tongue's middle rises for each millimetre that its tip comes out. */
 const TONGUE_ARCH = 0.16
+/** What is left of the tip's width when it comes out by its whole `reach` (millimetres): a tongue stretches. */
+const TONGUE_TIP = { width: 0.62, reach: 36 }
 /**
  * The brow's ends and height, how far above it the skin comes along, and where below it the skin stays: at the
  * lid, and at the root of the nose. Millimetres.
@@ -105,7 +107,12 @@ export class FaceShapes {
         const share = tongue(point)
         // It comes out over the lower lip, not through it.
         const over = TONGUE_ARCH * Math.max(0, way[2]) * 4 * share * (1 - share)
-        const out: Vec3 = [point[0], point[1] + way[1] * share ** 2 + over, point[2] + way[2] * share]
+        const stretched = share * clamp(way[2] / TONGUE_TIP.reach)
+        const out: Vec3 = [
+          point[0] * mix(1, TONGUE_TIP.width, stretched),
+          point[1] + way[1] * share ** 2 + over,
+          point[2] + way[2] * share,
+        ]
         offsets.set(
           opened(out, move.jaw ?? 0).map((v, k) => v - point[k]!),
           i,
@@ -213,7 +220,8 @@ export class FaceShapes {
       const depth = smoothstep(-1, POCKET_ROWS.length - 2, mark.row)
       const point = [positions[v * 3]!, positions[v * 3 + 1]!, positions[v * 3 + 2]!] as const
       const lower = isUpperLip(mark.column) ? 0 : 1
-      const bone = opened(point, jaw * lower)
+      // The floor of the mouth sinks less towards the throat, or it would come out under the jaw.
+      const bone = opened(point, jaw * lower * mix(1, 0.4, smoothstep(2, POCKET_ROWS.length - 2, mark.row)))
       for (let k = 0; k < 3; k++)
         offsets[v * 3 + k] = offsets[lip * 3 + k]! * (1 - depth) + (bone[k]! - point[k]!) * depth
     })
@@ -276,6 +284,8 @@ export class FaceShapes {
 const rimKey = ({ column, side }: HeadMark) => `${column},${side}`
 
 const HINGE: readonly [y: number, z: number] = [-13, 6]
+/** How far the hinge itself slides forward for each degree: without it the chin would sink into the neck. */
+const SLIDE = 0.3
 
 /** A point after the jaw has opened by `degrees`. */
 function opened([x, y, z]: Vec3, degrees: number): Vec3 {
@@ -284,7 +294,7 @@ function opened([x, y, z]: Vec3, degrees: number): Vec3 {
   return [
     x,
     HINGE[0] + dy * Math.cos(angle) - dz * Math.sin(angle),
-    HINGE[1] + dy * Math.sin(angle) + dz * Math.cos(angle),
+    HINGE[1] + dy * Math.sin(angle) + dz * Math.cos(angle) + SLIDE * degrees,
   ]
 }
 

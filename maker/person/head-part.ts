@@ -1,4 +1,5 @@
-import type { Mesh } from '../mesh/mesh'
+import { joinMeshes } from '../mesh/cut'
+import { excerpt, type Mesh } from '../mesh/mesh'
 import type { Offsets } from './face-shapes'
 
 /** A piece of the head beside its skin, in head millimetres; lists hold one entry a vertex. */
@@ -8,6 +9,39 @@ export interface HeadPart {
   /** Linear light; three or four numbers a vertex. */
   readonly colours?: readonly number[]
   readonly shapes?: ReadonlyMap<string, Offsets>
+}
+
+/** Some triangles of a part, with what belongs to their vertices. */
+export function partOf({ mesh, uvs, colours, shapes }: HeadPart, triangles: Uint32Array): HeadPart {
+  const { mesh: kept, source } = excerpt(mesh.positions, triangles)
+  const pick = (list: ArrayLike<number>) => {
+    const each = (list.length * 3) / mesh.positions.length
+    return Float64Array.from({ length: source.length * each }, (_, i) => {
+      return list[source[Math.floor(i / each)]! * each + (i % each)]!
+    })
+  }
+  return {
+    mesh: kept,
+    uvs: uvs && [...pick(uvs)],
+    colours: colours && [...pick(colours)],
+    shapes: new Map([...(shapes ?? [])].map(([name, offsets]) => [name, pick(offsets)])),
+  }
+}
+
+/** Two coloured parts as one. Where a shape moves only one of them, the other stays. */
+export function joinedParts(first: HeadPart, second: HeadPart): HeadPart {
+  const still = ({ mesh }: HeadPart) => new Float64Array(mesh.positions.length)
+  const names = new Set([first, second].flatMap(({ shapes }) => [...(shapes?.keys() ?? [])]))
+  return {
+    mesh: joinMeshes([first.mesh, second.mesh]),
+    colours: [...first.colours!, ...second.colours!],
+    shapes: new Map(
+      [...names].map((name) => {
+        const [a, b] = [first, second].map((part) => part.shapes?.get(name) ?? still(part))
+        return [name, Float64Array.from([...a!, ...b!])]
+      }),
+    ),
+  }
 }
 
 /** Points and triangles that grow sheet by sheet. */

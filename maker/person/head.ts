@@ -1,7 +1,7 @@
 import type { Vec3 } from '../forms/vec3'
 import type { Look, TextureFile } from '../gltf/model'
 import { type Picture, png } from '../gltf/png'
-import type { Mesh } from '../mesh/mesh'
+import { type Mesh, trianglesWhere } from '../mesh/mesh'
 import type { Joint } from '../rig/skeleton'
 import type { SkinWeights } from '../rig/weights'
 import { type Draft, headDraft, rigid } from './draft'
@@ -10,8 +10,8 @@ import { halved } from './fabric'
 import { type BrowShape, browHairs, type FacePalette, headUvs, paintFace } from './face-paint'
 import { type FaceMove, FaceShapes } from './face-shapes'
 import type { HeadField } from './head-field'
-import { type HeadMesh, headMesh } from './head-mesh'
-import type { HeadPart } from './head-part'
+import { type HeadMark, type HeadMesh, headMesh } from './head-mesh'
+import { type HeadPart, joinedParts, partOf } from './head-part'
 import { type MouthParts, mouthParts } from './mouth-parts'
 
 export interface HeadRecipe {
@@ -49,9 +49,9 @@ export function buildHead(
   const shapes = new FaceShapes(head, mesh, recipe.moves)
   const skin = shapes.skin()
   const uvs = headUvs(mesh, shape.mouth.halfWidth)
-  const face = paintFace(head, mesh, uvs, recipe.palette, recipe.brow, recipe.pictureSize)
+  const picture = paintFace(head, mesh, uvs, recipe.palette, recipe.brow, recipe.pictureSize)
   const look = {
-    skin: looks.skin(inSizes('textures/skin', face)),
+    skin: looks.skin(inSizes('textures/skin', picture)),
     iris: looks.iris({
       path: 'textures/iris.png',
       type: 'image/png',
@@ -82,20 +82,19 @@ export function buildHead(
   })
   const still = (name: string, its: Look, part: HeadPart) =>
     headDraft(name, its, shape, part, rigid([[skull, 1]]))
+  const inMouth = (...corners: number[]) => corners.every((v) => isLining(mesh.marks[v]!))
+  const face = partOf(
+    { mesh, uvs: [...uvs], colours: byRow(mesh, LIP_SHADE), shapes: skin },
+    trianglesWhere(mesh, (...corners) => !inMouth(...corners)),
+  )
+  const lining = partOf({ mesh, colours: byRow(mesh, LINING), shapes: skin }, trianglesWhere(mesh, inMouth))
   return [
-    headDraft(
-      'Hed_Face',
-      look.skin,
-      shape,
-      { mesh, uvs: [...uvs], colours: liningShade(mesh), shapes: skin },
-      skinWeights,
-      true,
-    ),
+    headDraft('Hed_Face', look.skin, shape, face, skinWeights, true),
     ...eyes,
     still('Hed_Eye_Shade', looks.shade, lidShade(head, mesh.rings, shapes)),
     still('Hed_Lash', looks.lash, lashes(head, mesh.rings, shapes)),
     still('Hed_Brow', looks.brow, { ...brows, shapes: shapes.onSkin(brows.mesh.positions, skin) }),
-    still('Hed_Teeth_Tongue', looks.teeth, mouthParts(recipe.mouth, shapes)),
+    still('Hed_Teeth_Tongue', looks.teeth, joinedParts(mouthParts(recipe.mouth, shapes), lining)),
   ]
 }
 
@@ -111,20 +110,31 @@ function inSizes(name: string, largest: Picture): TextureFile {
   return { path: variants[0]!.uri, type: 'image/png', variants }
 }
 
-/** Light on each vertex: none but the mouth's lining is dimmed, the more the deeper it lies. */
-function liningShade({ marks }: HeadMesh): number[] {
-  return marks.flatMap(({ part, row }) =>
-    part === 'pocket' ? LINING[Math.min(row, LINING.length - 1)]! : LIT,
-  )
-}
+/**
+ * What lines the mouth from behind the lips on. It belongs to the teeth: the page draws both as lying deeper where they
+ * are steep, or single samples of them come through her cheeks.
+ */
+const isLining = ({ part, row }: HeadMark) => part === 'pocket' && row >= LIP_BACKS
+
+/** Rows behind the parting that are still lip. */
+const LIP_BACKS = 1
+
+/** One colour a vertex: that of its row behind the parting, and none but light on the open skin. */
+const byRow = ({ marks }: HeadMesh, rows: readonly Vec3[]): number[] =>
+  marks.flatMap(({ part, row }) => (part === 'pocket' ? rows[Math.min(row, rows.length - 1)]! : LIT))
 
 const LIT: Vec3 = [1, 1, 1]
-/** From the lips inwards; linear light. */
-const LINING: readonly Vec3[] = [
+/** What is left of the light on the backs of the lips; linear. */
+const LIP_SHADE: readonly Vec3[] = [
   [0.8, 0.62, 0.6],
   [0.6, 0.34, 0.33],
-  [0.4, 0.16, 0.16],
-  [0.24, 0.08, 0.08],
+]
+/** The lining's own colour, darker the deeper it lies; linear. */
+const LINING: readonly Vec3[] = [
+  [0.4, 0.1, 0.09],
+  [0.3, 0.055, 0.05],
+  [0.13, 0.018, 0.016],
+  [0.035, 0.004, 0.004],
 ]
 
 const SMALLEST_SKIN = 512 // pixels a side

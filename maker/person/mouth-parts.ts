@@ -21,7 +21,8 @@ export interface MouthParts {
   readonly tongue: { readonly centre: Vec3; readonly radii: Vec3 }
 }
 
-const TOOTH = { around: 8, along: 4 }
+/** The gum hides a tooth's root, which is left open. */
+const TOOTH = { around: 8, along: 3 }
 /** What the back of the mouth fades into; linear light. */
 const DEPTH: Vec3 = [0.11, 0.024, 0.022]
 const TONGUE_TIP: Vec3 = [0.5, 0.105, 0.115]
@@ -51,7 +52,7 @@ export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
 
 function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow): void {
   // The cheeks leave the lower ones in the dark much sooner.
-  const [lit, dark] = upper ? [0.5, 1.1] : [0.5, 1.2]
+  const [lit, dark] = upper ? [0.5, 1.1] : [0.35, 0.95]
   let turn = 0
   widths.forEach((width, i) => {
     const start = turn
@@ -66,7 +67,8 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
     for (const side of [1, -1]) {
       for (let j = 0; j <= TOOTH.along; j++)
         for (let k = 0; k < TOOTH.around; k++) {
-          const [lat, lon] = [Math.PI * (j / TOOTH.along - 0.5), (2 * Math.PI * k) / TOOTH.around]
+          const lat = (upper ? -1 : 1) * Math.PI * (0.5 - j / (TOOTH.along + 1))
+          const lon = (2 * Math.PI * k) / TOOTH.around
           const ring = squared(Math.cos(lat), 0.38)
           const bite = (upper ? -1 : 1) * squared(Math.sin(lat), 0.38) * 0.5 + 0.5
           const x = ring * squared(Math.cos(lon), 0.4) * width * 0.56 * mix(0.86, 1, bite)
@@ -79,12 +81,12 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
             cz + tz * x + tx * z,
           )
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
-          const light = mix(0.4, 0.98, smoothstep(0.1, 0.7, bite)) * (upper ? 1 : 0.62)
+          const light = mix(0.4, 0.98, smoothstep(0.1, 0.7, bite)) * (upper ? 1 : 0.42)
           sheets.colours.push(
             ...mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(lit, dark, out / arch[0])),
           )
         }
-      sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 })
+      sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 === upper })
     }
   })
 }

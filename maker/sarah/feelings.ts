@@ -29,7 +29,6 @@ export const FEELINGS = {
     wornAt: 0.6,
     lids: { lower: 6.8 },
     jaw: 1.5,
-    tongue: [0, -2, -4],
     lips: lips([6, 5.4, -4.6], [0, 2, -1], [0, -3.6, -0.8], 2.2, 0.8),
     pushes: cheek(0.9),
   },
@@ -54,14 +53,13 @@ export const FEELINGS = {
   'Mth.Sml.Tng.1': {
     wornAt: 0.6,
     jaw: 6,
-    tongue: [0, 11, 34],
+    tongue: [0, 7, 33],
     lips: lips([0.6, 1, -1], [0, -1.6, 0], [0, -0.6, 0.6], 2, 0.8),
   },
   'Mth.Op-2': {
     wornAt: 0.3,
     jaw: 6.2,
-    tongue: [0, 0.6, 1.6],
-    lips: lips([-1.5, -0.6, 0.5], [0, 0.3, 0.6], [0, -0.2, 0.5], 1.5),
+    lips: lips([-1.5, -0.6, -1.4], [0, 0.3, 0.6], [0, -0.2, 0.5], 1.5),
   },
 
   'Brow.sad.up': {

@@ -82,7 +82,7 @@ const BROWS: Look = {
   finish: specular(0.25),
 }
 
-const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.28, finish: specular(0.6) }
+const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.34, finish: specular(0.18) }
 
 export const NAILS: Look = {
   name: 'Base_Nails_M',

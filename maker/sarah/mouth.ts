@@ -13,8 +13,8 @@ export const MOUTH: MouthParts = {
     upper: false,
     widths: [5.6, 6, 6.8, 8],
     heights: [8.8, 8.8, 9.2, 8.8],
-    arch: [25, 20, 79.5],
-    edge: -56,
+    arch: [22.5, 21, 76.6],
+    edge: -54.4,
   },
-  tongue: { centre: [0, -61.5, 50], radii: [23, 8, 27] },
+  tongue: { centre: [0, -58, 46], radii: [19, 9, 26] },
 }

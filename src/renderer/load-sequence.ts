@@ -9,6 +9,7 @@ import { driveMorph, resolveChannels } from './face/bind-face'
 import type { LayerMakers } from './layer-makers'
 import { readFacing } from './rig/facing'
 import { FloorShade } from './rig/floor-shade'
+import { holdBack } from './rig/hold-back'
 import { mendMesh } from './rig/mend-mesh'
 import { partMaterials } from './rig/part-materials'
 import { normalise, rememberFront, rememberRest } from './rig/placement'
@@ -153,6 +154,7 @@ function adoptModel(
   forEachMesh(avatar, (mesh) => {
     mesh.frustumCulled = false
     mendMesh(mesh)
+    holdBack(mesh)
     for (const material of materialsOf(mesh)) make.coverMask?.(material)
     if (mesh.morphTargetDictionary && mesh.morphTargetInfluences) avatar.morphMeshes.push(mesh)
   })
