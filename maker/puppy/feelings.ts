@@ -96,7 +96,13 @@ export const FACES: readonly ExpressionChoice[] = [
   face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3, tailWag: 0.7 }),
   face('laughing', 'Laughing', { 'Mth.Sml.Op3': 0.8, 'Eye.happy': 0.3 }),
   face('smug', 'Smug', { 'Mth.Sml.Cls.1': 0.6, 'Eye.low.lid': 0.4, 'Brow.up': 0.3, bodyWeight: 0.8 }),
-  face('coy', 'Coy', { 'Mth.BitLi-1': 0.7, 'Eye.low.lid': 0.3 }),
+  // Winks with her plain lid: what a mixture shuts would be shut once more by a blink, far down her cheek.
+  face('coy', 'Coy', {
+    eyeBlinkLeft: 1,
+    mouthSmileLeft: 1,
+    earFlickRight: 0.6,
+    'Mth.BitLi-1': 0.15,
+  }),
   face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.4 }),
   face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 0.6 }),
   face('startled', 'Startled', {

@@ -23,7 +23,7 @@ const OPEN: LidPose = { upper: 45, lower: -43 }
 
 /** What the lids do in each face shape of their eye. */
 const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
-  ['eyeBlink', { upper: -24, lower: -12, shut: 1 }],
+  ['eyeBlink', { upper: -24, lower: -19, shut: 1 }],
   ['eyeSquint', { upper: 41, lower: -25 }],
   ['eyeWide', { upper: 53, lower: -48, out: 0.09 }],
   ['eyeLookUp', { upper: 51, lower: -40 }],
@@ -69,12 +69,16 @@ const EDGE_ROW = 2
 /** How much flatter than the ball a shut lid lies in its middle. */
 const SHUT_FLATNESS = 0.2
 /** How much broader the dark rim of a shut lid is, degrees: it is all that tells her sleeping eye from afar. */
-const LASH = 4.5
+const LASH = 3.4
 /**
- * A shut lid fills its socket up to the brow and down to the cheek, or it would lie in it like a coin: degrees from
- * straight ahead, and eye radii.
+ * A shut lid fills its socket, `by` so many eye radii, between these degrees up to the brow or down to the cheek: it
+ * would lie in it like a coin. And the upper one laps over the lower: brows and cheeks that move them would break the
+ * line between them.
  */
-const FILLS = { upper: { from: 15, to: 66, by: 0.26 }, lower: { from: 32, to: 74, by: 0.17 } } as const
+const SHUT = {
+  upper: { from: 15, to: 66, by: 0.26, lap: 0.08 },
+  lower: { from: 32, to: 74, by: 0.17, lap: -0.12 },
+} as const
 /** How much a lid that stays open bulges on its way: 2 would keep it clear of the ball all along. */
 const SWELL = 0.8
 const SKIN_FROM = 8 // degrees from the edge at which a lid stops sliding and starts stretching
@@ -131,14 +135,20 @@ function lidPoint(side: 1 | -1, upper: boolean, u: number, v: number, pose: LidP
 function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { up: number; radii: number } {
   const [, radii] = ROWS[row]
   const up = lidAngle(upper, across, row, pose)
-  const flat =
-    (pose.shut ?? 0) * SHUT_FLATNESS * Math.exp(-((up / (40 * DEGREE)) ** 2)) * Math.cos(across) ** 2
+  const lies = pose.shut ? pose.shut * shutLies(upper, across, row, up) : 0
   // On the straight way there a lid would cut into the ball: it bulges as much as it takes half-way.
   const way = pose.shut ? 0 : up - lidAngle(upper, across, row, OPEN)
   const swell = SWELL * (1 - Math.cos(way / 2)) + (pose.out ?? 0)
-  const { from, to, by } = upper ? FILLS.upper : FILLS.lower
-  const filled = (pose.shut ?? 0) * by * smoothstep(from * DEGREE, to * DEGREE, Math.abs(up))
-  return { up, radii: mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 - flat + swell + filled) }
+  return { up, radii: mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 + lies + swell) }
+}
+
+/** How much farther from the eye than an open one a shut lid lies, as a share. */
+function shutLies(upper: boolean, across: number, row: number, up: number): number {
+  const flat = SHUT_FLATNESS * Math.exp(-((up / (40 * DEGREE)) ** 2)) * Math.cos(across) ** 2
+  const { lap, from, to, by } = upper ? SHUT.upper : SHUT.lower
+  return (
+    by * smoothstep(from * DEGREE, to * DEGREE, Math.abs(up)) + lap * smoothstep(36, 10, ROWS[row][0]) - flat
+  )
 }
 
 /** The angle of one row of a lid, up from straight ahead. */
@@ -201,7 +211,7 @@ function flatteningAlong(across: number, closed: LidPose): number[] {
           const [ahead, above] = [mix(rows[i][0], end[0], t), mix(rows[i][1], end[1], t)]
           const step = Math.round((Math.atan2(above, ahead) / DEGREE + LOWEST) / ANGLE_STEP)
           if (step < 0 || step >= needed.length) continue
-          needed[step] = Math.max(needed[step], (1.012 - Math.hypot(ahead, above)) / weight)
+          needed[step] = Math.max(needed[step], (1.015 - Math.hypot(ahead, above)) / weight)
         }
       })
     }
