@@ -83,7 +83,7 @@ const ramp = (x: number, { from, over }: { from: number; over: number }): number
 /** The turn that a reading is shown at, degrees. Continuous all the way round. */
 export function forearmShown(deg: number, range: Range = FOREARM): number {
   const turn = wrapDegrees(deg)
-  const kept = softLimit(turn, ...range, KNEE)
+  const kept = softLimit(turn, range[0], range[1], KNEE)
   const u = MathUtils.clamp((Math.abs(turn) - FOLD[0]) / (FOLD[1] - FOLD[0]), 0, 1)
   return kept * (1 - u * u * (3 - 2 * u))
 }

@@ -93,15 +93,15 @@ export function constrain(joint: HandJoint, measured: JointAngles, couple: numbe
 }
 
 function followed(bend: number, couple: number): number {
-  const wanted = MathUtils.clamp(couple * COUPLING.share, ...ROM.dip.flex)
+  const wanted = MathUtils.clamp(couple * COUPLING.share, ROM.dip.flex[0], ROM.dip.flex[1])
   const off = bend - wanted
   const excess = Math.abs(off) - COUPLING.free
   return excess > 0 ? wanted + Math.sign(off) * (COUPLING.free + excess * COUPLING.pull) : bend
 }
 
-function hold(measured: JointAngles, part: 'spread' | 'abd' | 'twist', [least, most]: Range): number {
+function hold(measured: JointAngles, part: 'spread' | 'abd' | 'twist', range: Range): number {
   const before = measured[part]!
-  measured[part] = MathUtils.clamp(before, least, most)
+  measured[part] = MathUtils.clamp(before, range[0], range[1])
   return Math.abs(measured[part] - before)
 }
 

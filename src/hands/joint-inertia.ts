@@ -23,6 +23,8 @@ const LIMITS = Object.freeze({
 })
 /** An offset smaller and slower than this is gone, radians and radians a second. */
 const GONE = Object.freeze({ offset: 1e-4, speed: 1e-3 })
+/** Squares of both that add up to less are no longer reckoned with: nearly every joint is at rest nearly always. */
+const FORGOTTEN = 1e-20
 
 const target = new Quaternion()
 const path = new Quaternion()
@@ -57,7 +59,8 @@ export class JointInertia {
     this.started = false
     this.fresh = false
     this.hasRaw = false
-    for (const v of [this.offset, this.offsetSpeed, this.speed]) v.set(0, 0, 0)
+    this.speed.set(0, 0, 0)
+    this.forgetOffset()
   }
 
   /** Shows the target of the next frame, `dt` seconds later. `tuning` counts from the next switch on. */
@@ -75,7 +78,8 @@ export class JointInertia {
     const jump = this.isJump(path.angleTo(target) * MathUtils.RAD2DEG, d, switched)
     if (switched || jump || !this.tuning) this.tuning = tuning
 
-    this.decayOffset(d, this.tuning)
+    if (this.offset.lengthSq() + this.offsetSpeed.lengthSq() > FORGOTTEN) this.decayOffset(d, this.tuning)
+    else this.forgetOffset()
     if (jump) this.takeJump()
     else this.follow()
     if (this.offset.length() > LIMITS.offset) {
@@ -99,6 +103,11 @@ export class JointInertia {
     // All that its own motion can do in a frame is to turn back at once, and a little more.
     const own = (2 * this.speed.length() + LIMITS.speedChange) * d * MathUtils.RAD2DEG
     return off > Math.max(LIMITS.jump, own)
+  }
+
+  private forgetOffset(): void {
+    this.offset.set(0, 0, 0)
+    this.offsetSpeed.set(0, 0, 0)
   }
 
   private decayOffset(d: number, { omega, zeta }: Tuning): void {

@@ -85,14 +85,16 @@ export class TorsoShape {
   depth(point: Vector3, margin = 0, out: Vector3 = ignored): number {
     if (!this.ok) return 0
     inModel.copy(point).applyMatrix4(this.toModel)
-    let [weight, inside] = [0, 0]
+    let weight = 0
+    let inside = 0
     way.set(0, 0, 0)
     for (const band of this.bands) {
       at.copy(inModel).applyMatrix4(band.carrier.toRest)
       const share = 1 - Math.abs(at.y - band.y) / this.spacing
       if (share <= 0) continue
-      const [dx, dz] = [at.x - band.cx, at.z - band.cz]
-      const distance = Math.hypot(dx, dz)
+      const dx = at.x - band.cx
+      const dz = at.z - band.cz
+      const distance = Math.sqrt(dx * dx + dz * dz)
       weight += share
       inside += share * (radius(band, Math.atan2(dz, dx)) + margin - distance)
       if (distance > 1e-9) {

@@ -5,7 +5,8 @@ const NO_TURN = 1e-9
 
 /** A turn as its axis times its angle (radians, at most half a turn). */
 export function rotvec(q: Quaternion, out: Vector3): Vector3 {
-  const s = Math.hypot(q.x, q.y, q.z)
+  // Math.hypot would leave objects behind for its numbers, and joints ask for this in every frame.
+  const s = Math.sqrt(q.x * q.x + q.y * q.y + q.z * q.z)
   if (s < NO_TURN) return out.set(0, 0, 0)
   let angle = 2 * Math.atan2(s, q.w)
   if (angle > Math.PI) angle -= 2 * Math.PI

@@ -99,11 +99,22 @@ export function wristCorrection(
   centre: Readonly<WristAngles> = UNBENT,
 ): boolean {
   wristAngles(rest, elbow, wrist, turn, measured)
-  const flex = softLimit(centre.flex + (measured.flex - centre.flex) * scale, ...range.flex, KNEE.flex)
-  const dev = softLimit(centre.dev + (measured.dev - centre.dev) * scale, ...range.dev, KNEE.dev)
+  const flex = softLimit(
+    centre.flex + (measured.flex - centre.flex) * scale,
+    range.flex[0],
+    range.flex[1],
+    KNEE.flex,
+  )
+  const dev = softLimit(
+    centre.dev + (measured.dev - centre.dev) * scale,
+    range.dev[0],
+    range.dev[1],
+    KNEE.dev,
+  )
   out.identity()
   for (let pass = 0; pass < PASSES; pass++) {
-    const [offFlex, offDev] = [flex - measured.flex, dev - measured.dev]
+    const offFlex = flex - measured.flex
+    const offDev = dev - measured.dev
     if (Math.abs(offFlex) < NEAR && Math.abs(offDev) < NEAR) break
     turned.copy(out).multiply(turn)
     turnAbout(rest.flexAxis, offFlex, step)

@@ -1,26 +1,9 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 
 /**
- * A smooth value between `p1` (t = 0) and `p2` (t = 1), with the keys before and after them.
+ * A smooth place between `a` (t = 0) and `b` (t = 1), with the keys before and after them.
  * Beside a hold it starts or ends still, so nothing winds up into a pause or out of it.
  */
-export function hermite(p0: number, p1: number, p2: number, p3: number, t: number): number {
-  const rise = p2 - p1
-  const m1 = tangent(p1 - p0, rise)
-  const m2 = tangent(rise, p3 - p2)
-  const t2 = t * t
-  const t3 = t2 * t
-  return p1 + m1 * (t3 - 2 * t2 + t) + rise * (3 * t2 - 2 * t3) + m2 * (t3 - t2)
-}
-
-/** The mean of two slopes, held to three times the smaller one where both run the same way. */
-function tangent(before: number, after: number): number {
-  const mean = (before + after) / 2
-  if (before * after < 0) return mean
-  return Math.sign(mean) * Math.min(Math.abs(mean), 3 * Math.abs(before), 3 * Math.abs(after))
-}
-
-/** `hermite` for positions. */
 export function curveV(
   a0: Vector3,
   a: Vector3,
@@ -29,14 +12,15 @@ export function curveV(
   t: number,
   out = new Vector3(),
 ): Vector3 {
-  a0.toArray(keys, 0)
-  a.toArray(keys, 4)
-  b.toArray(keys, 8)
-  b1.toArray(keys, 12)
-  return out.fromArray(curveKeys(3, t))
+  layPlace(a0, 0)
+  layPlace(a, 4)
+  layPlace(b, 8)
+  layPlace(b1, 12)
+  curveKeys(3, t)
+  return out.set(keys[0], keys[1], keys[2])
 }
 
-/** `hermite` for unit rotations a few degrees apart, as neighbouring keyframes are. */
+/** The same for unit rotations a few degrees apart, as neighbouring keyframes are. */
 export function curveQ(
   a0: Quaternion,
   a: Quaternion,
@@ -46,16 +30,22 @@ export function curveQ(
   out = new Quaternion(),
 ): Quaternion {
   // A rotation and its negation are the same turn: each is taken on the side of the one it follows.
-  const sb = a.dot(b) < 0 ? -1 : 1
-  onSide(a0, a0.dot(a), 0)
-  a.toArray(keys, 4)
-  onSide(b, sb, 8)
-  onSide(b1, b.dot(b1) * sb, 12)
-  return out.fromArray(curveKeys(4, t)).normalize()
+  const side = a.dot(b) < 0 ? -1 : 1
+  layTurn(a0, a0.dot(a) < 0 ? -1 : 1, 0)
+  layTurn(a, 1, 4)
+  layTurn(b, side, 8)
+  layTurn(b1, b.dot(b1) * side < 0 ? -1 : 1, 12)
+  curveKeys(4, t)
+  return out.set(keys[0], keys[1], keys[2], keys[3]).normalize()
 }
 
-function onSide({ x, y, z, w }: Quaternion, cosine: number, at: number): void {
-  const sign = cosine < 0 ? -1 : 1
+function layPlace({ x, y, z }: Vector3, at: number): void {
+  keys[at] = x
+  keys[at + 1] = y
+  keys[at + 2] = z
+}
+
+function layTurn({ x, y, z, w }: Quaternion, sign: 1 | -1, at: number): void {
   keys[at] = sign * x
   keys[at + 1] = sign * y
   keys[at + 2] = sign * z
@@ -63,12 +53,26 @@ function onSide({ x, y, z, w }: Quaternion, cosine: number, at: number): void {
 }
 
 /** Four keys of up to four numbers each, of which the curve through them takes the first one's place. */
-const keys: number[] = new Array(16).fill(0.5)
+const keys = new Float64Array(16)
 
-/** One `hermite` in a loop: called number by number, it would have its own numbers made into objects. */
-function curveKeys(size: number, t: number): number[] {
-  for (let k = 0; k < size; k++) keys[k] = hermite(keys[k], keys[k + 4], keys[k + 8], keys[k + 12], t)
-  return keys
+/** All numbers in one loop: handed from call to call, each of them would become an object. */
+function curveKeys(size: number, t: number): void {
+  const t2 = t * t
+  const t3 = t2 * t
+  for (let k = 0; k < size; k++) {
+    const from = keys[k + 4]
+    const rise = keys[k + 8] - from
+    const m1 = tangent(from - keys[k], rise)
+    const m2 = tangent(rise, keys[k + 12] - keys[k + 8])
+    keys[k] = from + m1 * (t3 - 2 * t2 + t) + rise * (3 * t2 - 2 * t3) + m2 * (t3 - t2)
+  }
+}
+
+/** The mean of two slopes, held to three times the smaller one where both run the same way. */
+function tangent(before: number, after: number): number {
+  const mean = (before + after) / 2
+  if (before * after < 0) return mean
+  return Math.sign(mean) * Math.min(Math.abs(mean), 3 * Math.abs(before), 3 * Math.abs(after))
 }
 
 /** The shortest turn that takes one direction onto another. */

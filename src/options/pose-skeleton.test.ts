@@ -3,7 +3,7 @@ import { describe, expect, it } from 'vitest'
 import { SKELETON } from '../../maker/sarah/skeleton'
 import { boneModel, posedBones, rotations } from '../../test/fixtures/body'
 import { LASTING, sameFrames } from './frames'
-import { curveQ, hermite, swingTwist } from './joint-curves'
+import { curveQ, curveV, swingTwist } from './joint-curves'
 import { jointedBlend, jointedCurve } from './jointed-blend'
 import { PoseSkeleton } from './pose-skeleton'
 
@@ -104,7 +104,8 @@ describe('curves between keyframes', () => {
     ['out of a hold', [1, 1, 2, 3], 0.01, 1.0002],
     ['through a turning point', [0, 1, 0, 1], 0.5, 0.5],
   ] as const)('%s', (_, [p0, p1, p2, p3], t, expected) => {
-    expect(hermite(p0, p1, p2, p3, t)).toBeCloseTo(expected, 3)
+    const at = (z: number) => new Vector3(0, 0, z)
+    expect(curveV(at(p0), at(p1), at(p2), at(p3), t).z).toBeCloseTo(expected, 3)
   })
 
   it('takes a rotation and its negation as one', () => {

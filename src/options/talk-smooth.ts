@@ -80,24 +80,33 @@ export class Springs {
 
 /**
  * Offset and speed, after `t` seconds, of a damped oscillator that comes to rest at 0.
- * Solved exactly, so a step may be of any length.
+ * Solved exactly, so a step may be of any length. The answer is good until the next call.
  */
-export function decay(x0: number, s0: number, t: number, omega: number, zeta = 1): [x: number, v: number] {
+export function decay(
+  x0: number,
+  s0: number,
+  t: number,
+  omega: number,
+  zeta = 1,
+): readonly [x: number, v: number] {
   if (zeta >= CRITICAL) {
     const fade = Math.exp(-omega * t)
     const c = s0 + omega * x0
-    return [(x0 + c * t) * fade, (c - omega * (x0 + c * t)) * fade]
+    left[0] = (x0 + c * t) * fade
+    left[1] = (c - omega * (x0 + c * t)) * fade
+    return left
   }
   const damped = omega * Math.sqrt(1 - zeta * zeta)
   const fade = Math.exp(-zeta * omega * t)
   const b = (s0 + zeta * omega * x0) / damped
   const cos = Math.cos(damped * t)
   const sin = Math.sin(damped * t)
-  return [
-    fade * (x0 * cos + b * sin),
-    fade * ((b * damped - zeta * omega * x0) * cos - (x0 * damped + zeta * omega * b) * sin),
-  ]
+  left[0] = fade * (x0 * cos + b * sin)
+  left[1] = fade * ((b * damped - zeta * omega * x0) * cos - (x0 * damped + zeta * omega * b) * sin)
+  return left
 }
+
+const left: [x: number, v: number] = [0, 0]
 
 /** 0 to 1 with neither speed nor acceleration at either end. */
 export function smoother(u: number): number {

@@ -91,15 +91,18 @@ export class HairOrder {
     const matrix = view.multiplyMatrices(toHead, mesh.matrixWorld)
     if (!sweepVertices(mesh, matrix, positions, this.sweep)) {
       withSkinningBatch(mesh, () => {
-        for (let vertex = 0; vertex < positions.length / 3; vertex++)
-          mesh
-            .getVertexPosition(vertex, point)
-            .applyMatrix4(matrix)
-            .toArray(positions, vertex * 3)
+        for (let vertex = 0, at = 0; at < positions.length; vertex++, at += 3) {
+          const { x, y, z } = mesh.getVertexPosition(vertex, point).applyMatrix4(matrix)
+          positions[at] = x
+          positions[at + 1] = y
+          positions[at + 2] = z
+        }
       })
     }
     for (let at = 0; at < centers.length; at += 3) {
-      const [a, b, c] = [source[at] * 3, source[at + 1] * 3, source[at + 2] * 3]
+      const a = source[at] * 3
+      const b = source[at + 1] * 3
+      const c = source[at + 2] * 3
       for (let k = 0; k < 3; k++)
         centers[at + k] = (positions[a + k] + positions[b + k] + positions[c + k]) / 3
     }

@@ -53,7 +53,7 @@ export function dualPart({ rotation: q, translation: t }: RigidMotion, out: Quat
 /**
  * Writes a bone's rotation and the half of its dual quaternion that shifts, four numbers each, and tells whether it has
  * any: one that stretches doesn't. In plain numbers, because every bone needs it in every frame: vectors of the
- * library allocate with each number that is set.
+ * library, and numbers that are taken out of an array together, leave objects behind.
  */
 export function writeDual(
   matrices: ArrayLike<number>,
@@ -61,9 +61,15 @@ export function writeDual(
   out: Float32Array | Float64Array,
   to: number,
 ): boolean {
-  const [ax, ay, az] = [matrices[at], matrices[at + 1], matrices[at + 2]]
-  const [bx, by, bz] = [matrices[at + 4], matrices[at + 5], matrices[at + 6]]
-  const [cx, cy, cz] = [matrices[at + 8], matrices[at + 9], matrices[at + 10]]
+  const ax = matrices[at]
+  const ay = matrices[at + 1]
+  const az = matrices[at + 2]
+  const bx = matrices[at + 4]
+  const by = matrices[at + 5]
+  const bz = matrices[at + 6]
+  const cx = matrices[at + 8]
+  const cy = matrices[at + 9]
+  const cz = matrices[at + 10]
   const isRigid =
     Math.abs(ax * ax + ay * ay + az * az - 1) <= TOLERANCE &&
     Math.abs(bx * bx + by * by + bz * bz - 1) <= TOLERANCE &&
@@ -74,18 +80,36 @@ export function writeDual(
     (ay * bz - az * by) * cx + (az * bx - ax * bz) * cy + (ax * by - ay * bx) * cz > 0
   if (!isRigid) return false
   // From whichever of the four is large enough to divide by.
-  let [x, y, z, w] = [bz - cy, cx - az, ay - bx, 1 + ax + by + cz]
+  let x = bz - cy
+  let y = cx - az
+  let z = ay - bx
+  let w = 1 + ax + by + cz
   if (ax + by + cz <= 0) {
-    if (ax > by && ax > cz) [x, y, z, w] = [1 + ax - by - cz, bx + ay, cx + az, bz - cy]
-    else if (by > cz) [x, y, z, w] = [bx + ay, 1 + by - ax - cz, cy + bz, cx - az]
-    else [x, y, z, w] = [cx + az, cy + bz, 1 + cz - ax - by, ay - bx]
+    if (ax > by && ax > cz) {
+      w = x
+      x = 1 + ax - by - cz
+      y = bx + ay
+      z = cx + az
+    } else if (by > cz) {
+      w = y
+      x = bx + ay
+      y = 1 + by - ax - cz
+      z = cy + bz
+    } else {
+      w = z
+      x = cx + az
+      y = cy + bz
+      z = 1 + cz - ax - by
+    }
   }
   const scale = 1 / Math.sqrt(x * x + y * y + z * z + w * w)
   x *= scale
   y *= scale
   z *= scale
   w *= scale
-  const [tx, ty, tz] = [matrices[at + 12], matrices[at + 13], matrices[at + 14]]
+  const tx = matrices[at + 12]
+  const ty = matrices[at + 13]
+  const tz = matrices[at + 14]
   out[to] = x
   out[to + 1] = y
   out[to + 2] = z

@@ -40,7 +40,9 @@ export class PoseDraft {
     this.moved.y += y
     this.moved.z += z
     for (const matrix of this.world) shift(matrix, x, y, z)
-    for (const [i, matrix] of this.old.entries()) if (this.touched[i]) shift(matrix, x, y, z)
+    this.old.forEach((matrix, i) => {
+      if (this.touched[i]) shift(matrix, x, y, z)
+    })
   }
 
   /** Her frames as she is now. The very list that was taken where nothing was changed. */

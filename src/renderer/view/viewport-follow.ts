@@ -98,21 +98,20 @@ export function keepMotionInViewport(
 function measure(avatar: Avatar3D, visible: ScreenPoints, prop: ScreenPoints): Subject | null {
   const lens = fullLens(avatar)
   const add = (extent: Extent, bone: Object3D): void => {
-    toImage(point.setFromMatrixPosition(bone.matrixWorld), lens, avatar)
-    include(extent, point.x, point.y)
+    include(extent, toImage(point.setFromMatrixPosition(bone.matrixWorld), lens, avatar))
   }
   avatar.root.updateMatrixWorld()
   const all = nothing()
   for (const { node } of avatar.options!.bones) add(all, node)
   const { tight } = visible
   if (tight) {
-    include(all, tight.left, tight.top)
-    include(all, tight.right, tight.bottom)
-  } else for (const { x, y } of visible) include(all, x, y)
+    include(all, { x: tight.left, y: tight.top })
+    include(all, { x: tight.right, y: tight.bottom })
+  } else for (const seen of visible) include(all, seen)
   if (!isMeasured(all)) return null
 
   const crown = avatar.crownProjection()
-  if (crown) include(all, crown.x, crown.y)
+  if (crown) include(all, crown)
   if (prop.length) {
     const whole = extentOf(prop)
     return isMeasured(whole) ? { all, focus: whole } : null
@@ -252,16 +251,16 @@ const nothing = (): Extent => ({
   y: { min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY },
 })
 
-function include({ x: wide, y: high }: Extent, x: number, y: number): void {
-  wide.min = Math.min(wide.min, x)
-  wide.max = Math.max(wide.max, x)
-  high.min = Math.min(high.min, y)
-  high.max = Math.max(high.max, y)
+function include({ x: wide, y: high }: Extent, at: { readonly x: number; readonly y: number }): void {
+  wide.min = Math.min(wide.min, at.x)
+  wide.max = Math.max(wide.max, at.x)
+  high.min = Math.min(high.min, at.y)
+  high.max = Math.max(high.max, at.y)
 }
 
 function extentOf(points: ScreenPoints): Extent {
   const extent = nothing()
-  for (const { x, y } of points) include(extent, x, y)
+  for (const seen of points) include(extent, seen)
   return extent
 }
 
