@@ -25,9 +25,8 @@ const STANCES = [
 
 const seeds = process.argv.length > 2 ? process.argv.slice(2).map(Number) : [7]
 const lab = await Lab.open()
-let faults = 0
-for (const seed of seeds) faults += await changeAtRandom(seed)
-console.log(`${faults} faults in ${seeds.length * CHANGES} changes`)
+const faults = await Promise.all(seeds.map(changeAtRandom))
+console.log(`${faults.reduce((sum, count) => sum + count)} faults in ${seeds.length * CHANGES} changes`)
 await lab.close()
 
 async function changeAtRandom(start: number): Promise<number> {

@@ -3,7 +3,9 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import type { Side } from '../renderer/rig/sides'
 import type { Arm } from './arm'
 import type { AvatarHands } from './avatar3d-hands'
+import type { HandModel } from './hand-anatomy'
 import { JointInertia, type Tuning } from './joint-inertia'
+import { leaning } from './leaning'
 import { turnGroup } from './turn-group'
 import { setLocal, worldPlace, worldTurn } from './turns'
 import { isCollarbone } from './twist-chains'
@@ -32,6 +34,7 @@ const STEP = Object.freeze({ first: 1 / 60, least: 0.001, most: 0.1 })
 
 /** One joint of an arm; its rotation counts against the segment above. */
 interface ArmJoint {
+  readonly hand: HandModel
   readonly kind: Kind
   readonly bone: Object3D
   readonly above: Object3D | null
@@ -106,7 +109,8 @@ export class AvatarInertia {
     this.pending = null
     for (const joint of this.arms) {
       const shown = joint.inertia.step(localTurn(joint), dt, switched, this.tuning(joint.kind))
-      if (joint.inertia.active()) showArm(joint, shown)
+      // The floor stops a hand.
+      if (joint.inertia.active()) showArm(joint, shown.slerp(local, leaning(joint.hand)))
     }
     for (const { node, inertia } of this.fingers) {
       const shown = inertia.step(node.quaternion, dt, switched, this.tuning('finger'))
@@ -140,6 +144,7 @@ function armJoints(
   const above = named(isCollarbone) ?? bones.chest
   return [
     {
+      hand,
       kind: 'upperArm',
       bone: upper,
       above,
@@ -148,6 +153,7 @@ function armJoints(
       inertia: new JointInertia(),
     },
     {
+      hand,
       kind: 'forearm',
       bone: elbow,
       above: upper,
@@ -157,6 +163,7 @@ function armJoints(
     },
     // The guards turn a hand quickly and often: watched, it would lag behind them.
     {
+      hand,
       kind: 'hand',
       bone: wrist,
       above: elbow,

@@ -209,7 +209,7 @@ export class Page {
       voice: () => (this.voice.queued(performance.now()) ? 1 : this.voice.level),
       atEase: () => {
         const { options, poseDirector } = this.avatar ?? {}
-        if (poseDirector?.held) return false
+        if (poseDirector?.held || this.studios.poses?.state.busy) return false
         const { body } = options?.selection ?? {}
         return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
       },

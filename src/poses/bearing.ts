@@ -15,7 +15,8 @@ export function bearingOf(posed: PosedBody, angles: JointAngles): Bearing {
   posed.set(angles)
   const hips = hipHeight(posed)
   if (hips > HIPS.stance) return 'stance'
-  if (isDown(posed, posed.seatHeight())) return 'seat'
+  // On her heels her thighs are nearly down, but she has her knees under her.
+  if (isDown(posed, posed.lowestOf(posed.capsule('pelvis')))) return 'seat'
   const knees = SIDES.filter((side) => isDown(posed, posed.kneeHeight(side))).length
   if (knees) return knees === 2 ? 'knees' : 'knee'
   return hips > HIPS.chair ? 'chair' : 'squat'

@@ -1,9 +1,12 @@
+import { Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { flatRig } from '../../test/fixtures/anatomy'
 import { SIDES } from '../renderer/rig/sides'
+import { bearingOf } from './bearing'
 import { BodySupport } from './body-support'
 import { clearWay } from './clear-way'
 import { routeBetween } from './getting-up'
+import { zeroAngles } from './joint-angles'
 import { PoseBody } from './pose-body'
 import { poseById } from './pose-library'
 import { PoseProblem } from './pose-solve'
@@ -64,3 +67,35 @@ it.each(['cross-legged', 'lie-back', 'side-propped'])(
     }
   },
 )
+
+it('leaves the ends of a way where they are, whatever bears her there', () => {
+  const seat = solve('cross-legged')
+  const above = {
+    ...seat,
+    root: body.U.clone()
+      .multiplyScalar(0.1)
+      .add(new Vector3(...seat.root))
+      .toArray(),
+  }
+  const route = routeBetween(posed, above, solve('wave'), () => 1000)
+  const start = route.at(0)
+  route.settle(start, 0)
+  start.root.forEach((metres, axis) => {
+    expect(metres).toBeCloseTo(above.root[axis], 6)
+  })
+})
+
+it('gets up over a knee when she sits on her heels', () => {
+  const heels = zeroAngles()
+  for (const side of SIDES)
+    Object.assign(heels[side], {
+      hip: { flex: 66, abd: 0, rot: 0 },
+      knee: { flex: 155 },
+      ankle: { abd: 0, dorsi: -50, inv: 0 },
+    })
+  posed.set(heels)
+  heels.root = body.U.clone()
+    .multiplyScalar(body.floor - posed.lowestBearing('legs'))
+    .toArray()
+  expect(bearingOf(posed, heels)).toBe('knees')
+})

@@ -23,6 +23,8 @@ export class Route {
   /** When she would be at each station (ms). */
   private readonly times: readonly number[]
   private readonly feet: readonly Vector3[]
+  /** From what would bear her at either end to where she is there. */
+  private readonly off: readonly [Vector3, Vector3]
 
   constructor(
     readonly stations: readonly Station[],
@@ -35,6 +37,7 @@ export class Route {
     })
     this.duration = this.times[stations.length - 1]
     this.feet = stations.map(({ angles }) => this.feetIn(angles, new Vector3()))
+    this.off = [this.offAt(0), this.offAt(1)]
   }
 
   /** The parts of the way in which she stands, and may step. */
@@ -50,8 +53,21 @@ export class Route {
     return this.between(e, (i) => this.stations[i].angles, lerpAngles)
   }
 
-  /** Puts a pose from a part of the way onto what bears her there. In place. */
+  /** Puts a pose from a part of the way onto what bears her there, leaving both ends as they are. In place. */
   settle(angles: JointAngles, e: number): void {
+    this.land(angles, e)
+    const [from, to] = this.off
+    angles.root = now.lerpVectors(from, to, e).add(root.fromArray(angles.root)).toArray()
+  }
+
+  private offAt(e: 0 | 1): Vector3 {
+    const angles = this.at(e)
+    const place = new Vector3(...angles.root)
+    this.land(angles, e)
+    return place.sub(root.fromArray(angles.root))
+  }
+
+  private land(angles: JointAngles, e: number): void {
     const [onFeet, onKnee] = [this.share(e, 'feet'), this.share(e, 'knee')]
     const [onThighs, onSeat] = [this.share(e, 'thighs'), this.share(e, 'seat')]
     if (!onFeet && !onKnee && !onThighs && !onSeat) return
@@ -107,4 +123,5 @@ export class Route {
 }
 
 const now = new Vector3()
+const root = new Vector3()
 const mix = (a: Vector3, b: Vector3, t: number): Vector3 => a.clone().lerp(b, t)
