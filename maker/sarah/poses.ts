@@ -210,10 +210,10 @@ function underForeEnd({ at, facing: [pointing, palm] }: typeof HOLDS_GRIP): Reac
 const PALM = { middle: 0.068, thick: 0.014 }
 
 /**
- * Where a pose on her knees stands: all have them on one spot, 19 cm ahead of her middle, so that she gets from one to
- * the other without sliding.
+ * Where a pose on her knees stands: all have them on one spot, so that she gets from one to the other without sliding. It
+ * is 26 cm behind her middle: the foot that she gets up over is before her knee then.
  */
-const onKnees = (ahead: number): Stance['stage'] => ({ at: [0, 0, 0.194 - ahead], turn: 0 })
+const onKnees = (ahead: number): Stance['stage'] => ({ at: [0, 0, -0.26 - ahead], turn: 0 })
 
 type Named = readonly [id: string, label: string, stance: Stance]
 
@@ -403,7 +403,7 @@ const BODY: readonly Named[] = [
         },
       },
       ends: { ...fingers('r', SHAPES.flat), ...fingers('l', SHAPES.flat) },
-      stage: { at: [-0.16, 0, 0.1], turn: 40 },
+      stage: { at: [-0.16, 0, -0.4], turn: 40 },
     },
   ],
   [
@@ -509,7 +509,7 @@ const BODY: readonly Named[] = [
       turns: { pelvis: [[ACROSS, 78]], spine2: [[ACROSS, 6]], neck: [[ACROSS, -28]], head: [[ACROSS, -36]] },
       reach: {
         'foot.l': {
-          at: [0.085, 0.06, -0.63],
+          at: [0.085, 0.06, -0.599],
           bend: [0, -1, 0.4],
           facing: [
             [0, -0.25, -0.97],
@@ -517,7 +517,7 @@ const BODY: readonly Named[] = [
           ],
         },
         'foot.r': {
-          at: [-0.085, 0.06, -0.55],
+          at: [-0.085, 0.06, -0.581],
           bend: [0, -1, 0.4],
           facing: [
             [0, -0.25, -0.97],

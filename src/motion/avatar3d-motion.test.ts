@@ -362,6 +362,7 @@ describe('playing', () => {
       facing: null,
       apply: (frames) => frames,
       stepsTime: () => 500,
+      stops: () => null,
       busy: () => steps,
       onTheWay: () => steps,
       sits: () => false,

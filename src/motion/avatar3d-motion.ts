@@ -103,6 +103,8 @@ export interface MotionAction {
   readonly arm: ArmGesture | null
   /** The change that her feet step towards. */
   goal: FootingGoal | null
+  /** How she gets to where the clip begins while her feet step there, by the eased part of the way (0 to 1). */
+  readonly way: ((e: number) => Frames) | null
   /** The foot that a walk's first step lifts. */
   swing: Side | null
 }

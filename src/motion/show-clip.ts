@@ -238,7 +238,7 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
   const walkIn = action.swing && ms < BLEND.in ? { swing: action.swing, ms } : null
   const span = action.span ?? BLEND.in
   const share = smoothstep(ms / span) * weight
-  if (action.goal) return { pose: blendPoses(player, from, upright, share), goal: action.goal, walkIn }
+  if (action.goal && action.way) return { pose: action.way(share), goal: action.goal, walkIn }
   return { pose: onFloor(player, from, upright, share), walkIn }
 }
 

@@ -3,12 +3,12 @@ import { createPoseTransition, keptOnFloor, type PoseTransition } from '../optio
 import type { PoseGroup } from '../options/character-library'
 import { type Frame, type Frames, kept } from '../options/frames'
 import type { LookSelection } from '../options/look-selection'
-import { footingFor, STEP_ROOM } from '../options/stance'
+import { footingFor } from '../options/stance'
+import { wayBetween } from '../options/way'
 import { type ArmGesture, armSpec } from './arm-gesture'
 import type { Avatar3DMotion, Greeting, MotionAction, PlayOptions } from './avatar3d-motion'
 import { type ClipGesture, clipSeconds, type PreparedClip } from './clip'
-import type { FootingGoal } from './feet/footing'
-import { keyframe } from './keyframes'
+import { keyframe, overlay } from './keyframes'
 import type { ClipEntry } from './motion-library'
 import { isFinger } from './prepare-clip'
 import { BLEND } from './show-clip'
@@ -55,9 +55,10 @@ export function makeAction(
   const before = talk && player.active?.talk ? player.active : null
   const base = !untouched && options.base?.length === library.bones.length ? options.base : null
   const whole = !arm && !gesture && !talk && !base && !untouched
-  const { span, wait, goal } = whole
-    ? approach(player, clip, reverse ? length - offset : offset, start)
-    : { span: null, wait: 0, goal: null }
+  const authored = clip.animatesFingers || untouched ? null : authoredHands(player, entry)
+  const { span, wait, goal, way } = whole
+    ? approach(player, clip, reverse ? length - offset : offset, authored, start)
+    : { span: null, wait: 0, goal: null, way: null }
   return {
     prev: before && { ...before, prev: null },
     id: entry.id,
@@ -85,10 +86,11 @@ export function makeAction(
     fromBounds: avatar.bounds.clone(),
     bounds: arm ? null : sweptBounds(player, clip),
     framed: false,
-    authoredHands: clip.animatesFingers || untouched ? null : authoredHands(player, entry),
+    authoredHands: authored,
     gesture,
     arm,
     goal,
+    way,
     swing: null,
   }
 }
@@ -102,9 +104,10 @@ function approach(
   player: Avatar3DMotion,
   clip: PreparedClip,
   seconds: number,
+  fingers: MotionAction['authoredHands'],
   start: number,
-): { span: number; wait: number; goal: FootingGoal | null } {
-  const { bones, current } = player.options
+): Pick<MotionAction, 'goal' | 'way'> & { span: number; wait: number } {
+  const { avatar, bones, current } = player.options
   const nodes = new Set<Object3D | null>(bones.map(({ node }) => node))
   const first = kept(keyframe(player, clip, Math.round(seconds * clip.fps)))
   let span: number = BLEND.in
@@ -120,11 +123,14 @@ function approach(
   const walks = clip.forwardSpeed > 0
   if (footing && (!footing.stands(current) || footing.sits(first) || (steps >= ONE_STEP && !walks))) {
     // Her feet find their places while she gets there, before the clip moves them on.
-    span = Math.max(span, STEP_ROOM * steps + (footing.busy() ? ONE_STEP : 0))
-    const goal = { id: {}, target: first, from: current, start, duration: span, drawn: true }
-    return { span, wait: span, goal }
+    const target = player.straightened(clip, overlay(first, fingers), seconds * clip.fps)
+    const rigs = [avatar, ...avatar.secondaryBoneRigs]
+    const { duration, lifts, sample } = wayBetween(bones, rigs, footing, current, target)
+    span = Math.max(span, duration + (footing.busy() ? ONE_STEP : 0))
+    const goal = { id: {}, target, from: current, start, duration: span, lifts, drawn: true }
+    return { span, wait: span, goal, way: sample }
   }
-  return { span, wait: span * clamp(4 * farthest - 2, 0, 1), goal: null }
+  return { span, wait: span * clamp(4 * farthest - 2, 0, 1), goal: null, way: null }
 }
 
 const chosen = (value: string | undefined) => value !== undefined && value !== '' && value !== 'none'

@@ -344,6 +344,7 @@ function footing(some: Partial<FeetOnStage>): FeetOnStage {
     stands: () => true,
     turnRate: () => 1.6,
     stepsTime: () => 0,
+    stops: () => null,
     apply: (frames: Frames) => frames,
     ...some,
   }

@@ -58,10 +58,10 @@ function settleFeet(options: Avatar3DOptions, now: number): void {
 
 function blendStance(options: Avatar3DOptions, blend: StanceTransition, now: number, reduce: boolean): void {
   const { avatar } = options
-  const { from, target, start, duration, fromBounds, targetBounds } = blend
+  const { from, target, start, duration, lifts, fromBounds, targetBounds } = blend
   const t = reduce ? 1 : Math.min(1, Math.max(0, (now - start) / duration))
   const u = t * t * (3 - 2 * t)
-  const goal = { id: blend, target, from, start, duration, u, drawn: true }
+  const goal = { id: blend, target, from, start, duration, u, lifts, drawn: true }
   const how = blend.steps && t < 1 ? stepping(blend.steps, now) : { goal }
   show(options, t === 1 ? target : blend.sample(u), now, how)
   if (fromBounds && targetBounds) {

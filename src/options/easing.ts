@@ -18,3 +18,6 @@ export function smoothstep(x: number): number {
   const u = unit(x)
   return u * u * (3 - 2 * u)
 }
+
+/** When a smooth step has got so far, 0 to 1. */
+export const easedAt = (e: number): number => 0.5 - Math.sin(Math.asin(1 - 2 * e) / 3)

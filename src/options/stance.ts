@@ -1,15 +1,16 @@
 import { type Box3, Vector3 } from 'three'
-import type { Footing, FootingGoal, FootingOptions, WalkIn } from '../motion/feet/footing'
+import type { Footing, FootingGoal, FootingOptions, Lifts, WalkIn } from '../motion/feet/footing'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
-import { createPoseTransition, keptOnFloor } from './avatar3d-pose-transition'
+import { keptOnFloor } from './avatar3d-pose-transition'
 import { smoothstep } from './easing'
 import { copy, type Frames, sameFrames } from './frames'
 import { applyHandLayer, restingFingers } from './hand-pose'
 import { grippedFrames, holdingFrames } from './held-prop'
 import { type LookSelection, POSE_KEYS, type PoseKey } from './look-selection'
 import { applyVisibility } from './visibility'
+import { wayBetween } from './way'
 
 /** Who has her legs this frame. Set by the page before each frame; an absent mode means "stand". */
 export interface FeetSetting {
@@ -40,7 +41,7 @@ export interface ShowOptions {
 /** Her feet on the stage, as the options library uses them. Without one, every frame is shown with its own legs. */
 export type FeetOnStage = Pick<
   Footing,
-  'facing' | 'apply' | 'stepsTime' | 'busy' | 'onTheWay' | 'sits' | 'stands' | 'turnRate'
+  'facing' | 'apply' | 'stepsTime' | 'stops' | 'busy' | 'onTheWay' | 'sits' | 'stands' | 'turnRate'
 >
 
 /** The blend she is in from one stance to another. */
@@ -55,6 +56,8 @@ export interface StanceTransition {
   readonly sample: (progress: number) => Frames
   /** What her feet step towards, one after the other; the target when absent. */
   readonly steps?: readonly FootingGoal[]
+  /** When each foot takes its step, on a way that says so. */
+  readonly lifts: Lifts | null
   /** How far her pelvis turns (radians). */
   readonly turnAngle: number
   /** Made by the idle cycle. */
@@ -74,9 +77,6 @@ export function stepping(steps: readonly FootingGoal[], now: number): Pick<ShowO
   if (!goal || now < goal.start) return { travels: true }
   return { goal: { ...goal, u: smoothstep((now - goal.start) / goal.duration) } }
 }
-
-/** How much longer than her steps a change of pose lasts. */
-export const STEP_ROOM = 1.1
 
 /** Ends a clip at once, and starts the change to a look's stance. */
 export function applyPose(options: Avatar3DOptions, next: LookSelection, now: number, idle = false): void {
@@ -98,16 +98,15 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   }
   const from = grippedFrames(options)
   const footing = footingFor(options)
-  const transition = createPoseTransition(bones, from, target, [avatar, ...avatar.secondaryBoneRigs])
-  const blend = footing ? transition : keptOnFloor(bones, transition)
-  const steps = footing?.stepsTime(from, target) ?? 0
+  const rigs = [avatar, ...avatar.secondaryBoneRigs]
+  const way = wayBetween(bones, rigs, footing, from, target)
+  const blend = footing ? way : { ...way, ...keptOnFloor(bones, way) }
   const authored = idle || avatar.handLayer?.leave === true
   options.transition = {
     ...blend,
     from,
     target,
     start: now,
-    duration: Math.max(blend.duration, STEP_ROOM * steps),
     idle,
     authored,
     fromBounds: avatar.bounds.clone(),

@@ -1,8 +1,9 @@
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { onOneClock } from '../options/avatar3d-pose-transition'
-import { smoothstep } from '../options/easing'
+import { easedAt, smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
-import { footingFor, STEP_ROOM } from '../options/stance'
+import { footingFor } from '../options/stance'
+import { STEP_ROOM } from '../options/way'
 import { SIDES } from '../renderer/rig/sides'
 import { type Bends, BentWay } from './bent-way'
 import { generatedFingers } from './generated-fingers'
@@ -65,9 +66,6 @@ export function anatomicalPath(
     sample: (t) => blend(smoothstep(t)),
   }
 }
-
-/** When a smooth step has got so far, 0 to 1. */
-const easedAt = (e: number): number => 0.5 - Math.sin(Math.asin(1 - 2 * e) / 3)
 
 /** Curls the fingers of frames a part of the way from how they were to how a pose has them. */
 export function fingerBlend(

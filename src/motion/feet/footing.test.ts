@@ -1,10 +1,10 @@
 import { Vector3 } from 'three'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { bodyAvatar, bodyFrames, boneModel, posedBones } from '../../../test/fixtures/body'
-import { createPoseTransition } from '../../options/avatar3d-pose-transition'
 import { smoothstep } from '../../options/easing'
 import { type Frames, kept, LASTING } from '../../options/frames'
 import { PoseSkeleton } from '../../options/pose-skeleton'
+import { wayBetween } from '../../options/way'
 import type { Side } from '../../renderer/rig/sides'
 import { mapTorso } from '../torso-rig'
 import { type Footing, type FootingOptions, makeFooting } from './footing'
@@ -96,8 +96,7 @@ function play(ms: number, source: (ms: number) => [Frames, FootingOptions], fps 
 
 /** Takes her from one of her own poses to another as her stance changes do, and lets her settle. */
 function change(from: Frames, target: Frames, fps = 60, cut = Infinity): Shot[] {
-  const blend = createPoseTransition(bones, from, target, [avatar])
-  const duration = Math.max(blend.duration, 1.1 * footing.stepsTime(from, target))
+  const { duration, lifts, sample } = wayBetween(bones, [avatar], footing, from, target)
   const id = {}
   const start = now
   return play(
@@ -107,8 +106,8 @@ function change(from: Frames, target: Frames, fps = 60, cut = Infinity): Shot[] 
       const t = Math.min(1, ms / duration)
       const u = smoothstep(t)
       return [
-        blend.sample(t === 1 ? 1 : u),
-        { ...OWN, goal: { id, from, target, start, duration, u, drawn: true, ground: true } },
+        sample(t === 1 ? 1 : u),
+        { ...OWN, goal: { id, from, target, start, duration, u, lifts, drawn: true, ground: true } },
       ]
     },
     fps,

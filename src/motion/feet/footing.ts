@@ -32,8 +32,12 @@ import { makePlan, type StepPlan } from './plan'
 import { PoseDraft } from './pose-draft'
 import { drawCarried, drawFollow, drawStep, joinInAir, stepCount, stepSeconds } from './step'
 import { endPlan, flies, isFar, moving, stepFeet } from './step-feet'
+import { type Blend, type Stops, stopsBetween } from './stops'
 import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
 import { liftFirstStep } from './walk-in'
+
+/** In which part of a change's time each foot is on its way, 0 to 1. */
+export type Lifts = Sides<readonly [from: number, to: number]>
 
 /** A change of pose that her feet step towards. */
 export interface FootingGoal {
@@ -45,6 +49,8 @@ export interface FootingGoal {
   readonly start: number
   /** ms */
   readonly duration: number
+  /** When each foot takes its one step; else they see to it themselves. */
+  readonly lifts?: Lifts | null
   /** The blend's eased progress, 0 to 1. */
   readonly u?: number
   /** `from` is what the footing itself drew. */
@@ -259,6 +265,11 @@ export class Footing {
     })
     const down = Math.abs(a.pelvis - b.pelvis) / (FOOTING.DOWN * this.unit)
     return Math.max(seconds[0] + seconds[1], down) * 1000
+  }
+
+  /** What she passes from one pose to another; null when she goes straight there. */
+  stops(from: Frames, to: Frames, blend: Blend): Stops | null {
+    return stopsBetween(this, from, to, blend)
   }
 
   /** Whether she doesn't stand in a pose: she sits, kneels or lies. */

@@ -129,6 +129,7 @@ function landingNeed(footing: Footing, foot: FootState, step: Stepping, reach: R
   const most = FOOTING.MAX_LOWER * unit
   const phase = smoothstep(elapsed(step, t) / DOWN_BY)
   const { plan } = step
+  if (plan?.overStops) return 0
   if (!plan?.ends) return phase * drop(hip, x, foot.src.y, z, reach.soft, most)
 
   const { first, last } = plan.ends

@@ -18,6 +18,10 @@ export interface QueuedStep {
   readonly to: Spot
   /** Only a foot's last step ends on its mark. */
   readonly mark: FootReading | null
+  /** Before this the foot stays on the floor. Seconds. */
+  readonly notBefore: number
+  /** Seconds; by its length when absent. */
+  readonly dur?: number
 }
 
 /** The steps by which her feet take part in a change of pose. */
@@ -34,8 +38,8 @@ export interface StepPlan {
   /** Seconds. */
   readonly start: number
   readonly dur: number
-  /** Before this no foot leaves the floor. Seconds. */
-  readonly firstStep: number
+  /** She goes over other poses, which bring her hips down in time by themselves. */
+  readonly overStops: boolean
   readonly ground: PlanFloor | null
   /** The change itself is done; her last steps may still be landing. */
   over: boolean
@@ -65,12 +69,16 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const carried = new Set<Side>()
   const air = new Set<Side>()
   const steps: Record<Side, QueuedStep[]> = { l: [], r: [] }
+  const [start, dur] = [goal.start / 1000, goal.duration / 1000]
+  const wait = first ? kneesFirst(first, last, unit) : 0
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
   for (const side of SIDES) {
     const move = moves[side]
     if (footFloor(footing.natural, side, move.to) - base > FOOTING.CONTACT * unit) air.add(side)
     else if (move.length > FOOTING.SETTLE * unit)
-      steps[side] = stepsOf(move, unit, mostSteps(footing, move.foot, first))
+      steps[side] = goal.lifts
+        ? [stepIn(move, goal.lifts[side], start, dur)]
+        : stepsOf(move, unit, mostSteps(footing, move.foot, first), start + dur * wait)
     else if (move.foot.hold.mode === 'step') move.foot.hold = { ...move.foot.hold, mark: move.to }
     // A clip that floats plays on: its feet are handed over once she is in it.
     else if (!float) carried.add(side)
@@ -79,17 +87,16 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
 
   const from = perSide((side) => moves[side].from)
   const counts = perSide((side) => steps[side].length)
-  const [start, dur] = [goal.start / 1000, goal.duration / 1000]
   const change = footing.change?.id === goal.id ? footing.change.floor : null
   return {
-    queue: order(footing, steps, from),
+    queue: order(footing, steps, from).toSorted((a, b) => a.notBefore - b.notBefore),
     carried,
     air,
     marks,
     ends: first && { first, last },
     start,
     dur,
-    firstStep: start + (first ? dur * kneesFirst(first, last, unit) : 0),
+    overStops: Boolean(goal.lifts),
     ground: first && change && planFloor(footing, change, first, last, counts, air, t),
     over: false,
   }
@@ -151,13 +158,29 @@ function mostSteps({ natural, unit }: Footing, foot: FootState, first: PoseReadi
   return height > FOOTING.CONTACT * unit ? 1 : Number.POSITIVE_INFINITY
 }
 
-function stepsOf({ foot: { side }, from, to: mark, length }: Move, unit: number, most: number): QueuedStep[] {
+/** The one step of a foot whose time is told. */
+function stepIn(
+  { foot: { side }, to, length }: Move,
+  [begin, end]: readonly [number, number],
+  start: number,
+  dur: number,
+): QueuedStep {
+  return { side, length, to, mark: to, notBefore: start + dur * begin, dur: dur * (end - begin) }
+}
+
+function stepsOf(
+  { foot: { side }, from, to: mark, length }: Move,
+  unit: number,
+  most: number,
+  notBefore: number,
+): QueuedStep[] {
   const count = Math.min(most, stepCount(length, unit))
   return Array.from({ length: count }, (_, i) => ({
     side,
     length: length / count,
     to: between(from, mark, (i + 1) / count),
     mark: i + 1 === count ? mark : null,
+    notBefore,
   }))
 }
 

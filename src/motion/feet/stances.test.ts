@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { faultsOf } from '../../../test/fixtures/move-faults'
 import { MovingSarah } from '../../../test/fixtures/moving-sarah'
 
-it('gets from each of her stances to every other without sliding a foot that bears her', async () => {
+it('gets from each of her stances to every other without sliding a foot or a knee that bears her', async () => {
   const sarah = new MovingSarah()
   const { bones, poses } = sarah.options
   const stances = [...poses.values()].filter(({ group }) => group === 'body').map(({ id }) => id)
@@ -11,7 +11,7 @@ it('gets from each of her stances to every other without sliding a foot that bea
     for (const other of stances.slice(i + 1)) {
       for (const stance of [other, one]) {
         const faults = faultsOf(bones, await sarah.record({ stance }))
-        for (const what of ['foot slides', 'leaps', 'sinks'] as const)
+        for (const what of ['foot slides', 'knee slides', 'leaps', 'sinks'] as const)
           expect(faults.get(what), `${one} and ${other}`).toBeUndefined()
       }
     }

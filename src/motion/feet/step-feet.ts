@@ -92,7 +92,7 @@ function carryOut(footing: Footing, plan: StepPlan, t: number): void {
     if (feet[side].hold.mode === 'pin') feet[side].hold = { mode: 'carried', hand: null, settled: 1 }
 
   const next = plan.queue[0]
-  if (next && t >= plan.firstStep && !moving(feet[other(next.side)], unit)) {
+  if (next && t >= next.notBefore && !moving(feet[other(next.side)], unit)) {
     const foot = feet[next.side]
     if (foot.hold.mode === 'follow' || !moving(foot, unit)) {
       plan.queue.shift()

@@ -1,0 +1,240 @@
+import type { Matrix4, Vector3 } from 'three'
+import { smoothstep } from '../../options/easing'
+import { type Frames, movedBy } from '../../options/frames'
+import { STEP_ROOM } from '../../options/way'
+import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { between, footOf } from './foot-reading'
+import type { Footing } from './footing'
+import { forwardOf, worldOf } from './leg-solver'
+import { isLow, other, perSide } from './measures'
+import { leftOf, type Placing, placeOf, putOnLegs } from './put-on-legs'
+
+/** Blends two poses: the caller knows her rig. */
+export type Blend = (from: Frames, to: Frames, share: number) => Frames
+
+/** How she gets from one pose to another over others. */
+export interface Stops {
+  /** What she passes, in order. */
+  readonly poses: readonly Frames[]
+  /** From one pose to the next, ms. */
+  readonly lasts: readonly number[]
+  /** Between which poses each foot takes its one step: 0 is where she comes from. Null when her feet see to it. */
+  readonly steps: Sides<readonly [from: number, to: number]> | null
+  /** Keeps what bears her in its place, at a part of the way (0 to 1). */
+  readonly settle: ((frames: Frames, e: number) => Frames) | null
+}
+
+/** Metres, scaled. */
+const BODY = Object.freeze({
+  /** Knees and ankles lower than this lie on the floor. */
+  down: 0.13,
+  /** So far ahead of her knees her hips are when she kneels upright. */
+  kneeling: 0.03,
+  /** In a squat her hips are so far behind her feet, and so high. */
+  behind: 0.2,
+  squat: 0.42,
+  /** A foot so much farther back than the other is the first to kneel on. */
+  behindOther: 0.08,
+  /** How high her hip joints are when she sits on the floor. */
+  seat: 0.13,
+})
+
+/** Radians. */
+const LEAN = Object.freeze({
+  /** Over one knee while the other one is lifted or set down: it would scrape over the floor. */
+  aside: 0.22,
+  /** Ahead, getting up over one foot, or out of a seat. */
+  onOneKnee: 0.14,
+  squat: 0.6,
+  /** Beside her heels her hips are so far round her knees, and her left shin to the other side. */
+  hips: 0.6,
+  shin: 0.45,
+})
+
+/** How long she takes, ms. */
+const LASTS = Object.freeze({
+  /** Up onto both knees: at least, and for each metre that her hips rise. */
+  kneel: 250,
+  rise: 1300,
+  /** From there onto one, and from that onto her feet. */
+  onOneKnee: 950,
+  stand: 1000,
+  /** From one way of kneeling to another. */
+  knees: 900,
+  /** From her knees to the floor beside her heels, and on into a seat. */
+  aside: 1150,
+  seat: 1250,
+})
+/** Between which of those poses her feet are on their way: up from her knees, first one and then the other, */
+const UP = Object.freeze([
+  [1.1, 1.9],
+  [2.2, 2.9],
+] as const)
+/** from one way of kneeling to another, */
+const SHUFFLE = Object.freeze({ l: [0, 0.5], r: [0.5, 1] } as const)
+/** and from her knees into a seat. */
+const SEATED = Object.freeze({ l: [0.3, 1.1], r: [1, 1.8] } as const)
+/** Until then her knees stay, on the way into a seat. */
+const SETTLED = 0.4
+
+/** A pose as the floor sees it. */
+interface Pose {
+  readonly frames: Frames
+  readonly world: readonly Matrix4[]
+  readonly knees: Sides<Vector3>
+  readonly ankles: Sides<Vector3>
+  readonly forward: Vector3
+  /** The height of her hips bone. */
+  readonly hips: number
+  readonly on: 'feet' | 'knees' | 'seat'
+}
+
+/**
+ * What she passes between two poses; null when she goes straight from one to the other. Straight, she would rise off
+ * both knees at once, or out of a seat with nothing under her.
+ */
+export function stopsBetween(footing: Footing, from: Frames, to: Frames, blend: Blend): Stops | null {
+  const [a, b] = [poseOf(footing, from), poseOf(footing, to)]
+  const order = ['knees', 'seat', 'feet']
+  if (order.indexOf(a.on) > order.indexOf(b.on)) {
+    const way = wayUp(footing, b, a, blend)
+    return way && backwards(way)
+  }
+  return wayUp(footing, a, b, blend)
+}
+
+function wayUp(footing: Footing, a: Pose, b: Pose, blend: Blend): Stops | null {
+  if (a.on === 'knees') {
+    if (b.on === 'knees') return onKnees(footing, a, b)
+    return b.on === 'seat' ? besideHeels(footing, a, b, blend) : overOneKnee(footing, a, b, blend)
+  }
+  return a.on === 'seat' && b.on === 'feet' ? overFeet(footing, a, b, blend) : null
+}
+
+function backwards({ poses, lasts, steps, settle }: Stops): Stops {
+  const back = ([begin, end]: readonly [number, number]) =>
+    [lasts.length - end, lasts.length - begin] as const
+  return {
+    poses: poses.toReversed(),
+    lasts: lasts.toReversed(),
+    steps: steps && { l: back(steps.l), r: back(steps.r) },
+    settle: settle && ((frames, e) => settle(frames, 1 - e)),
+  }
+}
+
+function poseOf({ legs, natural, rig, unit }: Footing, frames: Frames): Pose {
+  const world = worldOf(rig, frames)
+  const knees = perSide((side) => placeOf(world[legs[side].shin[0]]))
+  const ankles = perSide((side) => placeOf(world[legs[side].foot[0]]))
+  const hips = world[rig.hips].elements[13]
+  const lies = (side: Side) => Math.max(knees[side].y, ankles[side].y) < BODY.down * unit
+  const on = isLow(natural, hips) ? (SIDES.every(lies) ? 'knees' : 'seat') : 'feet'
+  return { frames, world, knees, ankles, forward: forwardOf(world, legs), hips, on }
+}
+
+/** From one way of kneeling to another: her knees stay where they are. */
+function onKnees(footing: Footing, a: Pose, b: Pose): Stops {
+  const [from, to] = [middle(a.knees), middle(b.knees)]
+  return {
+    poses: [],
+    lasts: [Math.max(LASTS.knees, 2 * footing.stepsTime(a.frames, b.frames))],
+    steps: SHUFFLE,
+    settle: (frames, e) => kneesAt(footing, frames, from.clone().lerp(to, e), 1),
+  }
+}
+
+/** Moves a pose so that her knees come to a place, or part of the way there. */
+function kneesAt({ rig, legs }: Footing, frames: Frames, place: Vector3, share: number): Frames {
+  const world = worldOf(rig, frames)
+  const by = place.clone().sub(middle(perSide((side) => placeOf(world[legs[side].shin[0]]))))
+  by.multiplyScalar(share)
+  return frames.map((frame, i) => (rig.par[i] < 0 ? movedBy(frame, by) : frame))
+}
+
+/** From her knees onto one of them, and up over the other foot. */
+function overOneKnee(footing: Footing, low: Pose, high: Pose, blend: Blend): Stops {
+  const { natural, unit } = footing
+  const { forward, knees, world } = low
+  // The knee whose foot has the shorter way back stays down: her shins would cross.
+  const back = (side: Side) => -high.ankles[side].dot(forward)
+  const stays = back('l') > back('r') + BODY.behindOther * unit ? 'l' : 'r'
+  const steps = other(stays)
+  const sign = stays === 'r' ? 1 : -1
+
+  const lying = perSide((side) => ({ ankle: low.ankles[side], knee: knees[side], like: world }))
+  const hips = middle(knees).addScaledVector(forward, BODY.kneeling * unit)
+  const wide = widthOf(footing, low) / 2
+  const joint = hips.clone().addScaledVector(leftOf(forward), -sign * wide)
+  const away = Math.hypot(joint.x - knees[stays].x, joint.z - knees[stays].z)
+  hips.setY(knees[stays].y + Math.sqrt(natural.legs[stays][0] ** 2 - away ** 2))
+  const leaning = hips.clone().setY(hips.y + wide * Math.sin(LEAN.aside))
+  const onBoth: Placing = { hips: leaning, forward, aside: sign * LEAN.aside, ahead: 0, legs: lying }
+  const foot = { ankle: high.ankles[steps], knee: null, like: high.world }
+  const onOne: Placing = { hips, forward, aside: 0, ahead: LEAN.onOneKnee, legs: { ...lying, [steps]: foot } }
+  return {
+    poses: [
+      putOnLegs(footing, blend(low.frames, high.frames, 0.3), onBoth),
+      putOnLegs(footing, blend(low.frames, high.frames, 0.6), onOne),
+    ],
+    lasts: [LASTS.kneel + LASTS.rise * Math.max(0, hips.y - low.hips), LASTS.onOneKnee, LASTS.stand],
+    steps: { l: UP[stays === 'l' ? 1 : 0], r: UP[stays === 'l' ? 0 : 1] },
+    settle: null,
+  }
+}
+
+/** Up from a seat on the floor: her head comes over her feet before her hips leave it. */
+function overFeet(footing: Footing, low: Pose, high: Pose, blend: Blend): Stops {
+  const { legs, unit } = footing
+  const forward = low.forward.clone().add(high.forward).normalize()
+  const onFeet = perSide((side) => {
+    // Her feet are half-way then.
+    const { x, z } = between(footOf(low.world, legs[side]), footOf(high.world, legs[side]), 0.5)
+    return { ankle: high.ankles[side].clone().setX(x).setZ(z), knee: null, like: high.world }
+  })
+  const hips = middle({ l: onFeet.l.ankle, r: onFeet.r.ankle }).setY(BODY.squat * unit)
+  hips.addScaledVector(forward, -BODY.behind * unit)
+  const squat: Placing = { hips, forward, aside: 0, ahead: LEAN.squat, legs: onFeet }
+  const half = (footing.stepsTime(low.frames, high.frames) * STEP_ROOM) / 2
+  return {
+    poses: [putOnLegs(footing, blend(low.frames, high.frames, 0.5), squat)],
+    lasts: [half, half],
+    steps: null,
+    settle: null,
+  }
+}
+
+/** From her knees onto the floor beside her heels, and from there into a seat. */
+function besideHeels(footing: Footing, low: Pose, seat: Pose, blend: Blend): Stops {
+  const { natural, unit } = footing
+  const { forward, knees, ankles, world } = low
+  const left = leftOf(forward)
+  /** So far behind and beside a knee. */
+  const from = (knee: Vector3, far: number, angle: number, y: number) =>
+    knee
+      .clone()
+      .addScaledVector(forward, -far * Math.cos(angle))
+      .addScaledVector(left, far * Math.sin(angle))
+      .setY(y)
+  const height = BODY.seat * unit
+  const thigh = Math.sqrt(natural.legs.r[0] ** 2 - (height - knees.r.y) ** 2)
+  const folded = perSide((side) => {
+    const [knee, { x, y, z }] = [knees[side], ankles[side]]
+    const shin = Math.hypot(x - knee.x, z - knee.z)
+    return { ankle: from(knee, shin, side === 'l' ? LEAN.shin : 0, y), knee, like: world }
+  })
+  const hips = from(knees.r, thigh, -LEAN.hips, height).addScaledVector(left, widthOf(footing, low) / 2)
+  const beside: Placing = { hips, forward, aside: LEAN.aside, ahead: 0, legs: folded }
+  return {
+    poses: [putOnLegs(footing, blend(low.frames, seat.frames, 0.5), beside)],
+    lasts: [LASTS.aside, LASTS.seat],
+    steps: SEATED,
+    settle: (frames, e) =>
+      kneesAt(footing, frames, middle(knees), 1 - smoothstep((e - SETTLED) / (1 - SETTLED))),
+  }
+}
+
+/** Between her hip joints. */
+const widthOf = ({ legs }: Footing, { world }: Pose): number =>
+  placeOf(world[legs.l.thigh[0]]).distanceTo(placeOf(world[legs.r.thigh[0]]))
+
+const middle = ({ l, r }: Sides<Vector3>): Vector3 => l.clone().add(r).multiplyScalar(0.5)
