@@ -123,7 +123,7 @@ function approach(
   const walks = clip.forwardSpeed > 0
   if (footing && (!footing.stands(current) || footing.sits(first) || (steps >= ONE_STEP && !walks))) {
     // Her feet find their places while she gets there, before the clip moves them on.
-    const target = player.straightened(clip, overlay(first, fingers), seconds * clip.fps)
+    const target = kept(player.straightened(clip, overlay(first, fingers), seconds * clip.fps))
     const rigs = [avatar, ...avatar.secondaryBoneRigs]
     const { duration, lifts, sample } = wayBetween(bones, rigs, footing, current, target)
     span = Math.max(span, duration + (footing.busy() ? ONE_STEP : 0))

@@ -1,6 +1,6 @@
 import type { Matrix4, Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
-import { type Frames, movedBy } from '../../options/frames'
+import { type Frames, LASTING } from '../../options/frames'
 import { STEP_ROOM } from '../../options/way'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { between, footOf } from './foot-reading'
@@ -57,7 +57,7 @@ const LASTS = Object.freeze({
   kneel: 250,
   rise: 1300,
   /** From there onto one, and from that onto her feet. */
-  onOneKnee: 950,
+  onOneKnee: 1050,
   stand: 1000,
   /** From one way of kneeling to another. */
   knees: 900,
@@ -148,7 +148,7 @@ function kneesAt({ rig, legs }: Footing, frames: Frames, place: Vector3, share: 
   const world = worldOf(rig, frames)
   const by = place.clone().sub(middle(perSide((side) => placeOf(world[legs[side].shin[0]]))))
   by.multiplyScalar(share)
-  return frames.map((frame, i) => (rig.par[i] < 0 ? movedBy(frame, by) : frame))
+  return frames.map((frame, i) => (rig.par[i] < 0 ? LASTING.next().setMoved(frame, by) : frame))
 }
 
 /** From her knees onto one of them, and up over the other foot. */
