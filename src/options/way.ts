@@ -85,5 +85,6 @@ function liftsOf({ l, r }: NonNullable<Stops['steps']>, passes: readonly number[
     const i = Math.min(Math.floor(place), passes.length - 2)
     return easedAt(passes[i] + (passes[i + 1] - passes[i]) * (place - i))
   }
-  return { l: [timeOf(l[0]), timeOf(l[1])], r: [timeOf(r[0]), timeOf(r[1])] }
+  const timed = (step: Lifts['l']) => ({ ...step, from: timeOf(step.from), to: timeOf(step.to) })
+  return { l: timed(l), r: timed(r) }
 }

@@ -36,8 +36,8 @@ import { type Blend, type Stops, stopsBetween } from './stops'
 import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
 import { liftFirstStep } from './walk-in'
 
-/** In which part of a change's time each foot is on its way, 0 to 1. */
-export type Lifts = Sides<readonly [from: number, to: number]>
+/** In which part of a change's time each foot is on its way (0 to 1), and how high it is lifted when that matters (metres). */
+export type Lifts = Sides<{ readonly from: number; readonly to: number; readonly lift?: number }>
 
 /** A change of pose that her feet step towards. */
 export interface FootingGoal {

@@ -3,7 +3,7 @@ import { smoothstep } from '../../options/easing'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { FootState, Stepping } from './foot-state'
 import type { Footing } from './footing'
-import { lengthsOf, type PoseReading } from './measures'
+import { isLow, lengthsOf, type PoseReading } from './measures'
 import { elapsed, goalOf } from './step'
 import { moving } from './step-feet'
 import { FOOTING } from './tuning'
@@ -17,6 +17,9 @@ export interface Lowering {
   /** Where it is going, metres. */
   want: number
 }
+
+/** Hips lower than this share of their height when she stands lie on the floor, or on her heels. */
+const DOWN = 0.35
 
 /** No leg gets longer than this share of its length. */
 const LONGEST = 0.9999
@@ -45,7 +48,10 @@ const hip = new Vector3()
 export function lowerPelvis(footing: Footing, t: number, dt: number): void {
   const { feet, lowering, unit, plan } = footing
   const { world } = footing.draft
-  const most = FOOTING.MAX_LOWER * unit
+  // On the floor she has nowhere to go.
+  const low = isLow(footing.natural, world[footing.rig.hips].elements[13], DOWN)
+  const lowest = FOOTING.MAX_LOWER * unit
+  const most = low ? 0 : lowest
   let soft = 0
   let hard = 0
   const missing = { l: 0, r: 0 }
@@ -71,7 +77,7 @@ export function lowerPelvis(footing: Footing, t: number, dt: number): void {
   if (dt > 0 && lowering.x < before && SIDES.some((side) => moving(feet[side], unit))) stay(lowering, before)
   if (lowering.x < 0) stay(lowering, 0)
   if (lowering.x < hard) lowering.v = Math.max(0, lowering.v)
-  if (lowering.x > most) stay(lowering, most)
+  if (lowering.x > lowest) stay(lowering, lowest)
   for (const side of SIDES) {
     const short = missing[side] - lowering.x
     const { drawn } = feet[side]

@@ -3,7 +3,7 @@ import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { type PlanFloor, planFloor, stepHeight } from './floor'
 import { between, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
 import type { FootState } from './foot-state'
-import type { Footing, FootingGoal } from './footing'
+import type { Footing, FootingGoal, Lifts } from './footing'
 import { footFloor, type PoseReading, perSide } from './measures'
 import { pinCarried, repin, standing, takeHeading } from './pins'
 import { follow, stepCount } from './step'
@@ -20,8 +20,9 @@ export interface QueuedStep {
   readonly mark: FootReading | null
   /** Before this the foot stays on the floor. Seconds. */
   readonly notBefore: number
-  /** Seconds; by its length when absent. */
+  /** Seconds and metres; by its length when absent. */
   readonly dur?: number
+  readonly lift?: number
 }
 
 /** The steps by which her feet take part in a change of pose. */
@@ -161,11 +162,11 @@ function mostSteps({ natural, unit }: Footing, foot: FootState, first: PoseReadi
 /** The one step of a foot whose time is told. */
 function stepIn(
   { foot: { side }, to, length }: Move,
-  [begin, end]: readonly [number, number],
+  { from, to: end, lift }: Lifts[Side],
   start: number,
   dur: number,
 ): QueuedStep {
-  return { side, length, to, mark: to, notBefore: start + dur * begin, dur: dur * (end - begin) }
+  return { side, length, to, mark: to, notBefore: start + dur * from, dur: dur * (end - from), lift }
 }
 
 function stepsOf(

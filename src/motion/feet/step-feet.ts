@@ -211,9 +211,10 @@ function startStep(
     plan = null,
     onStage = false,
     dur = stepSeconds(Math.hypot(length, foot.above), unit),
+    lift = stepLift(length, unit),
   }: Partial<Stepping>,
 ): void {
   foot.creep = null
   const [from, pin] = [standing(foot), pinOf(foot)]
-  foot.hold = { mode: 'step', from, pin, to, t0: t, dur, lift: stepLift(length, unit), plan, mark, onStage }
+  foot.hold = { mode: 'step', from, pin, to, t0: t, dur, lift, plan, mark, onStage }
 }

@@ -4,7 +4,7 @@ import { type Frames, LASTING } from '../../options/frames'
 import { STEP_ROOM } from '../../options/way'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { between, footOf } from './foot-reading'
-import type { Footing } from './footing'
+import type { Footing, Lifts } from './footing'
 import { forwardOf, worldOf } from './leg-solver'
 import { isLow, other, perSide } from './measures'
 import { leftOf, type Placing, placeOf, putOnLegs } from './put-on-legs'
@@ -19,7 +19,7 @@ export interface Stops {
   /** From one pose to the next, ms. */
   readonly lasts: readonly number[]
   /** Between which poses each foot takes its one step: 0 is where she comes from. Null when her feet see to it. */
-  readonly steps: Sides<readonly [from: number, to: number]> | null
+  readonly steps: Lifts | null
   /** Keeps what bears her in its place, at a part of the way (0 to 1). */
   readonly settle: ((frames: Frames, e: number) => Frames) | null
 }
@@ -35,6 +35,8 @@ const BODY = Object.freeze({
   squat: 0.42,
   /** A foot so much farther back than the other is the first to kneel on. */
   behindOther: 0.08,
+  /** A foot that steps over the other leg is lifted so high. */
+  over: 0.18,
   /** How high her hip joints are when she sits on the floor. */
   seat: 0.13,
 })
@@ -67,13 +69,13 @@ const LASTS = Object.freeze({
 })
 /** Between which of those poses her feet are on their way: up from her knees, first one and then the other, */
 const UP = Object.freeze([
-  [1.1, 1.9],
-  [2.2, 2.9],
+  { from: 1.1, to: 1.9 },
+  { from: 2.2, to: 2.9 },
 ] as const)
 /** from one way of kneeling to another, */
-const SHUFFLE = Object.freeze({ l: [0, 0.5], r: [0.5, 1] } as const)
+const SHUFFLE = Object.freeze({ l: { from: 0, to: 0.5 }, r: { from: 0.5, to: 1 } })
 /** and from her knees into a seat. */
-const SEATED = Object.freeze({ l: [0.3, 1.1], r: [1, 1.8] } as const)
+const SEATED = Object.freeze({ l: { from: 0.4, to: 1.1 }, r: { from: 1.1, to: 2 } })
 /** Until then her knees stay, on the way into a seat. */
 const SETTLED = 0.4
 
@@ -112,8 +114,11 @@ function wayUp(footing: Footing, a: Pose, b: Pose, blend: Blend): Stops | null {
 }
 
 function backwards({ poses, lasts, steps, settle }: Stops): Stops {
-  const back = ([begin, end]: readonly [number, number]) =>
-    [lasts.length - end, lasts.length - begin] as const
+  const back = ({ from, to, ...how }: Lifts[Side]) => ({
+    ...how,
+    from: lasts.length - to,
+    to: lasts.length - from,
+  })
   return {
     poses: poses.toReversed(),
     lasts: lasts.toReversed(),
@@ -227,7 +232,8 @@ function besideHeels(footing: Footing, low: Pose, seat: Pose, blend: Blend): Sto
   return {
     poses: [putOnLegs(footing, blend(low.frames, seat.frames, 0.5), beside)],
     lasts: [LASTS.aside, LASTS.seat],
-    steps: SEATED,
+    // Her right foot goes over the other shin.
+    steps: { ...SEATED, r: { ...SEATED.r, lift: BODY.over * unit } },
     settle: (frames, e) =>
       kneesAt(footing, frames, middle(knees), 1 - smoothstep((e - SETTLED) / (1 - SETTLED))),
   }
