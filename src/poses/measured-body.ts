@@ -21,8 +21,8 @@ const FEWEST_ENDS = 30
 const SOLE = 0.005
 const CROWN = 0.995
 
-/** So long she may stand still while she is measured: half a frame (ms). */
-const PIECE = 8
+/** So long a frame may have to wait for it (ms): of a phone's frame little more is left over. */
+const PIECE = 3
 
 /**
  * The body of the character on screen, measured on what she wears now. It doesn't depend on the pose she
@@ -87,7 +87,7 @@ function* measured(avatar: Avatar3D, plain: PoseBody): Generator<void, PoseBody 
   const headTop = neck.clone().addScaledVector(U, percentile(heights(head), CROWN) - neck.dot(U))
   const body = new PoseBody(joints, { floor: percentile(heights(feet), SOLE), headTop })
   body.capsules = yield* fitCapsules(body, points)
-  body.skin = skinAtSpots(body, points)
+  body.skin = yield* skinAtSpots(body, points)
   return body
 }
 

@@ -21,9 +21,12 @@ const FEWEST = 4
 
 /**
  * How far out her skin or clothes are where a hand is to lie. A rod is as thick as she is on the whole, but a
- * hand is flat and hips are no cylinder: by the rods alone a hand on her hip stays 4 cm off it.
+ * hand is flat and hips are no cylinder: by the rods alone a hand on her hip stays 4 cm off it. Pauses after each spot.
  */
-export function skinAtSpots(body: PoseBody, points: BodyPoints): ReadonlyMap<string, number> {
+export function* skinAtSpots(
+  body: PoseBody,
+  points: BodyPoints,
+): Generator<void, ReadonlyMap<string, number>> {
   const volumes = new BodyVolumes(body)
   const rest = body.fk(body.read(body.joints.map((joint) => parts(joint.rest))))
   const trunk = body.segments.filter(isTrunk).flatMap(({ name }) => points.get(name) ?? [])
@@ -32,6 +35,7 @@ export function skinAtSpots(body: PoseBody, points: BodyPoints): ReadonlyMap<str
   for (const name of names) {
     const spot = findSpot(volumes, name) ?? findTouching(volumes, name)
     if (!spot) continue
+    yield
     const { a, b, r } = volumes.capsules[spot.capsule]
     const from = a.clone().lerp(b, spot.t)
     const way = body.turned(rest, spot.segment, spot.normal)

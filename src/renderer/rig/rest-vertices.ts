@@ -23,7 +23,7 @@ export class BoneRest {
 }
 
 /** Vertices between two rests of whoever visits them. */
-const BATCH = 4000
+const BATCH = 500
 
 /**
  * Visits every `stride`th vertex of a mesh where it is on the resting body, in the model's space (metres), and
