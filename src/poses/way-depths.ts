@@ -21,6 +21,8 @@ const ROOM = Object.freeze({
   between: 0.006,
   /** And so much more an arm gives a leg that may step: it isn't quite where the way has it. */
   stepping: 0.04,
+  /** The same on her way to the floor or up from it, on which she steps further. */
+  steppingDown: 0.07,
   /** A small bend brings no parts together that are farther apart. */
   near: 0.06,
   /** So far a limb that lies on the floor may sink in. */
@@ -64,6 +66,7 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   const highest = capsules.map(
     (_, i) => ROOM.lifted + Math.max(...ends.map((posed) => lowest(posed[i], body.U) - body.floor)),
   )
+  const stepping = stations.length > 2 ? ROOM.steppingDown : ROOM.stepping
   const all = pairs.map((_, k) => k)
   const limbOf = capsules.map(({ seg }) => limbNamed(seg))
   const isArmOnLeg = pairs.map(({ i, j }) => {
@@ -82,7 +85,7 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
     const left = Math.min(1, Math.min(place, PLACES - place) / LEAVING)
     const room = ROOM.between * left
     const roomOnLegs =
-      room + ROOM.stepping * left * (route.share(place / PLACES, null) + route.share(place / PLACES, 'feet'))
+      room + stepping * left * (route.share(place / PLACES, null) + route.share(place / PLACES, 'feet'))
     const onSeat = route.share(place / PLACES, 'seat')
     const onThighs = route.share(place / PLACES, 'thighs')
     const over = (k: number) =>
