@@ -4,7 +4,16 @@ import type { Vec3 } from '../../forms/vec3'
 import { srgb } from '../../gltf/png'
 import { type ClothPlace, type Pattern, placeOn } from '../../person/cloth-map'
 import { checks, type Print, type Weave } from '../../person/fabric'
-import { type Crease, creased, HIP_CREASES, LEG_CREASES, SHIRT_CREASES, SLEEVE_CREASES } from './creases'
+import {
+  BODICE_CREASES,
+  COAT_CREASES,
+  type Crease,
+  creased,
+  HIP_CREASES,
+  LEG_CREASES,
+  SHIRT_CREASES,
+  SLEEVE_CREASES,
+} from './creases'
 import { bodiceFolds, coatFolds, coatSleeveFolds, skirtFolds } from './folds'
 import { bell, onArm } from './measures'
 import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
@@ -73,6 +82,10 @@ function creasesOf(creases: readonly Crease[], turn: number, up: number, radius:
 }
 const STEP = 0.001 // metres
 
+/** Leaves out what nobody sees of a crease's light: spread over the whole cloth, it makes up half of a picture's file. */
+const plain = (light: number) => 1 + Math.sign(light - 1) * Math.max(0, Math.abs(light - 1) - FAINT)
+const FAINT = 0.02
+
 const jersey: ClothPaint = ({ tube, turn, up }) => {
   const sleeve = tube === 'sleeve'
   const { height, light } = sleeve
@@ -88,11 +101,23 @@ const crepe: ClothPaint = ({ tube, turn, up }) => {
       light: inFold(bodiceFolds(...onArm(-up, turn, 0.045)), 0.002, 0.07),
       height: 0,
     }
-  const skirt = up < 1.107
-  const folds = skirt
-    ? skirtFolds(...onTrunk(turn, up, 0.2, 0.15))
-    : bodiceFolds(...onTrunk(turn, up, 0.13, 0.09))
-  return { light: skirt ? inFold(folds, 0.01, 0.15) : inFold(folds, 0.002, 0.07), height: 0 }
+  if (up < BELT) {
+    const folds = skirtFolds(...onTrunk(turn, up, 0.2, 0.15))
+    return { light: inFold(folds, 0.01, 0.15) * gathers(turn, up), height: 0 }
+  }
+  const folds = bodiceFolds(...onTrunk(turn, up, 0.13, 0.09))
+  const { light } = creasesOf(BODICE_CREASES, turn, up, 0.125)
+  return { light: inFold(folds, 0.002, 0.07) * plain(light), height: 0 }
+}
+
+/** Where the skirt of her dress is sewn to its top, metres. */
+const BELT = 1.107
+
+/** Small pleats run down from the belt, some farther than others. */
+function gathers(turn: number, up: number): number {
+  const pleats = Math.sin(turn * 31 + 2.5 * Math.sin(turn * 4 + 1) + 12 * (BELT - up) * Math.sin(turn * 7))
+  const length = 0.06 + 0.035 * Math.sin(turn * 9 + 0.6)
+  return 1 + 0.085 * pleats * smoothstep(BELT - length, BELT, up)
 }
 
 const melton: ClothPaint = ({ tube, turn, up }) => {
@@ -101,7 +126,8 @@ const melton: ClothPaint = ({ tube, turn, up }) => {
   const folds = coatFolds(...onTrunk(turn, up, 0.2, 0.15))
   const back = Math.abs(Math.sin(turn)) * 0.2 + (Math.cos(turn) > 0 ? 1 : 0)
   const seams = seam(fromSide(turn, 0.2)) * seam(back) * seam(welt(turn, up))
-  return { light: inFold(folds, 0.005, 0.12) * seams, height: SEWN * (seams - 1) }
+  const { light } = creasesOf(COAT_CREASES, turn, up, 0.17)
+  return { light: inFold(folds, 0.005, 0.12) * seams * plain(light), height: SEWN * (seams - 1) }
 }
 
 /** How deep a coat's seams would lie if they took all light, metres. */
@@ -140,9 +166,9 @@ const denim: ClothPaint = ({ tube, turn, up }) => {
   // Yarn of uneven thickness runs down the cloth: evenly blue, it would look like plastic.
   const yarn = noise(x * 330 + (leg ? turn * 33 : 0), up * 34, ahead * 4) - 0.5
   const cloud = noise(out * 5, up * 22, ahead * 5 + 9) - 0.5
-  const blue = mix(0.9, 1.08, clamp(worn)) * (1 - 0.2 * deep) * (1 + 0.09 * yarn + 0.1 * cloud)
-  // Ridges are worn pale.
-  return { light: blue * light * inFold(height, 0.003, 0.07) * seams * sewn, height }
+  const blue = mix(0.9, 1.08, clamp(worn)) * (1 - 0.2 * deep) * (1 + 0.07 * yarn + 0.08 * cloud)
+  // Stiff cloth breaks the light: with all of a crease's own light and shade it shone like satin.
+  return { light: blue * mix(1, light, 0.5) * inFold(height, 0.003, 0.03) * seams * sewn, height }
 }
 
 /** How far the nearest edge of a back pocket is, metres. */
@@ -184,8 +210,8 @@ export const FABRICS = {
     print: stitches,
     second: srgb('#c08a4a'),
     type: 'image/ktx2',
-    relief: 3,
-    fuzz: 0.06,
+    relief: 1.8,
+    fuzz: 0.04,
   },
   coat: {
     file: 'wool',

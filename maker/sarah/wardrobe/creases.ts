@@ -118,3 +118,30 @@ export const LEG_CREASES: readonly Crease[] = [
   [0.17, 0.145, 10, 0.055, 0.0034],
   [0.1, 0.235, 24, 0.04, 0.0024],
 ]
+
+const BODICE_SIDE: readonly Crease[] = [
+  // From the armpit to the bust, before and behind.
+  ...pulled(0.165, 1.325, [-165, -142], 0.04, 0.0024),
+  ...pulled(0.215, 1.32, [-25, -48], 0.042, 0.0024),
+  // Under the bust, and drawn in by the belt.
+  [0.05, 1.185, 62, 0.036, 0.0022, 0.009],
+  [0.085, 1.165, 78, 0.04, 0.0026, 0.009],
+  [0.135, 1.15, 112, 0.036, 0.0026, 0.009],
+  [0.2, 1.15, 70, 0.036, 0.0024, 0.009],
+  [0.26, 1.16, 100, 0.04, 0.0026, 0.009],
+  [0.33, 1.155, 82, 0.038, 0.0024, 0.009],
+]
+/** On the close top of a dress. */
+export const BODICE_CREASES: readonly Crease[] = [...BODICE_SIDE, ...otherSide(BODICE_SIDE)]
+
+const COAT_SIDE: readonly Crease[] = [
+  // From the armpit over the chest and the shoulder blade.
+  ...pulled(0.225, 1.3, [-168, -146, -122], 0.055, 0.003),
+  ...pulled(0.3, 1.3, [-20, -44], 0.055, 0.003),
+  // The waist takes it in.
+  [0.13, 1.09, 12, 0.06, 0.0032, 0.016],
+  [0.235, 1.065, -10, 0.065, 0.0036, 0.016],
+  [0.36, 1.085, 9, 0.07, 0.0032, 0.016],
+]
+/** On the body of a coat. */
+export const COAT_CREASES: readonly Crease[] = [...COAT_SIDE, ...otherSide(COAT_SIDE)]
