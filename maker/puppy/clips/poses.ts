@@ -83,11 +83,11 @@ export const UPRIGHT: PuppyPose = {
   tail: { pitch: 36 },
 }
 
-/** Upright on her haunches, forepaws hanging. */
+/** Upright on her haunches, forepaws hanging. Her hind paws are out ahead, or her thighs would lie round her like a tyre. */
 export const BEG: PuppyPose = posed(SIT, UPRIGHT, {
-  body: { pitch: -66, y: -7, z: 1.4 },
-  hindL: { x: 1.8, z: 3, turn: 20, swivel: 35 },
-  hindR: { x: -1.8, z: 3, turn: -20, swivel: -35 },
+  body: { pitch: -60, y: -7.4, z: 1.4 },
+  hindL: { x: 3.4, z: 6.5, turn: 20, swivel: 8 },
+  hindR: { x: -3.4, z: 6.5, turn: -20, swivel: -8 },
 })
 
 /** Both forepaws alike: given for her left. */

@@ -249,7 +249,6 @@ export const ROLL_OVER: Clip = {
 
 /** Sitting tall, her paws hanging before her chest, and her eyes up at whoever has the biscuit. */
 const BEGS: PuppyPose = posed(BEG, bothPaws(paw(-1.2, 4, 3.4, 88)), {
-  body: { y: -6.2 },
   neck: { pitch: -8 },
   head: { pitch: -16 },
   ears: { tilt: -3 },
@@ -266,7 +265,7 @@ export const BEGGING: Clip = {
     ...across(8, 1, [0.1, 0.5], [3.4, 3.9], 3),
     poses: [
       [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
-      [0.6, posed(BEGS, { body: { y: -7 }, head: { pitch: 0, tilt: 0 } })],
+      [0.6, posed(BEGS, { body: { y: -8 }, head: { pitch: 0, tilt: 0 } })],
       [0.95, posed(BEGS, { head: { tilt: 10 } })],
       [1.9, posed(BEGS, { head: { tilt: 12 } })],
       [2.2, posed(BEGS, { head: { tilt: -10 } })],
