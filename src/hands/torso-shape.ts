@@ -87,27 +87,38 @@ export class TorsoShape {
     inModel.copy(point).applyMatrix4(this.toModel)
     let weight = 0
     let inside = 0
+    for (const band of this.bands) {
+      const share = this.within(band)
+      if (share <= 0) continue
+      weight += share
+      inside += share * (radius(band, at) + margin - Math.sqrt(at.x * at.x + at.z * at.z))
+    }
+    if (inside <= 0) return 0
+    this.leave(way)
+    if (way.lengthSq() < 1e-12) return 0
+    out.copy(way).transformDirection(this.model.matrixWorld)
+    // Past the outermost slices' middles she ends softly.
+    return (inside / weight) * Math.min(1, weight) * scaleOf(this.model)
+  }
+
+  /** How much a slice counts at the height of `inModel`. Leaves that point, seen from the slice's middle, in `at`. */
+  private within(band: TorsoBand): number {
+    at.copy(inModel).applyMatrix4(band.carrier.toRest)
+    at.x -= band.cx
+    at.z -= band.cz
+    return 1 - Math.abs(at.y - band.y) / this.spacing
+  }
+
+  /** The way out of her from `inModel`, in the model's space. */
+  private leave(way: Vector3): void {
     way.set(0, 0, 0)
     for (const band of this.bands) {
-      at.copy(inModel).applyMatrix4(band.carrier.toRest)
-      const share = 1 - Math.abs(at.y - band.y) / this.spacing
-      if (share <= 0) continue
-      const dx = at.x - band.cx
-      const dz = at.z - band.cz
-      const distance = Math.sqrt(dx * dx + dz * dz)
-      weight += share
-      inside += share * (radius(band, Math.atan2(dz, dx)) + margin - distance)
-      if (distance > 1e-9) {
-        at.set(dx / distance, 0, dz / distance).transformDirection(band.carrier.fromRest)
-        way.addScaledVector(at, share)
-      }
+      const share = this.within(band)
+      const distance = Math.sqrt(at.x * at.x + at.z * at.z)
+      if (share <= 0 || distance <= 1e-9) continue
+      at.set(at.x / distance, 0, at.z / distance).transformDirection(band.carrier.fromRest)
+      way.addScaledVector(at, share)
     }
-    if (weight === 0) return 0
-    // Past the outermost slices' middles she ends softly.
-    const deep = (inside / weight) * Math.min(1, weight)
-    if (deep <= 0 || way.lengthSq() < 1e-12) return 0
-    out.copy(way).transformDirection(this.model.matrixWorld)
-    return deep * scaleOf(this.model)
   }
 
   /**
@@ -137,8 +148,9 @@ const way = new Vector3()
 
 const scaleOf = ({ matrixWorld: { elements: e } }: Object3D): number => Math.hypot(e[0], e[1], e[2])
 
-function radius({ r }: TorsoBand, angle: number): number {
-  const turns = angle / (2 * Math.PI)
+/** How far her skin is from a slice's middle, towards a point. */
+function radius({ r }: TorsoBand, { x, z }: Vector3): number {
+  const turns = Math.atan2(z, x) / (2 * Math.PI)
   const f = (turns - Math.floor(turns)) * SECTORS
   const k = Math.floor(f) % SECTORS
   return r[k] + (r[(k + 1) % SECTORS] - r[k]) * (f - Math.floor(f))

@@ -145,7 +145,7 @@ export function vsyncInterval(ticks: readonly number[], hz: number): number {
 
 const isTick = (tick: number): boolean => tick > 0 && tick < 1000
 
-/** The fastest ticks so far, in rising order. */
+/** The fastest ticks so far, in rising order. Never emptied: what lies behind them is from an earlier call. */
 const fastest: number[] = []
 
 /** The tick that a tenth of them are faster than; infinite without any. It runs on every tick, so nothing is sorted. */
@@ -153,12 +153,12 @@ function lowTenth(ticks: readonly number[]): number {
   let count = 0
   for (const tick of ticks) if (isTick(tick)) count++
   const rank = Math.floor((count - 1) * 0.1)
-  fastest.length = 0
+  let found = 0
   for (const tick of ticks) {
-    if (!isTick(tick) || (fastest.length > rank && tick >= fastest[rank])) continue
-    let at = Math.min(fastest.length, rank)
+    if (!isTick(tick) || (found > rank && tick >= fastest[rank])) continue
+    let at = Math.min(found++, rank)
     for (; at > 0 && fastest[at - 1] > tick; at--) fastest[at] = fastest[at - 1]
     fastest[at] = tick
   }
-  return fastest[rank] ?? Number.POSITIVE_INFINITY
+  return found ? fastest[rank] : Number.POSITIVE_INFINITY
 }
