@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { fileURLToPath } from 'node:url'
 import type { Plugin } from 'vite'
 
@@ -6,20 +7,42 @@ const STOCK = 'function WebGLMorphtargets('
 /** By this a program is made for each number of shapes; ours takes any. */
 const COUNTED = '( morphAttribute !== undefined ) ? morphAttribute.length : 0'
 
-/** Builds the rendering library with our own textures of face shapes in place of its. */
+/** All that our textures stand in for, and how the library calls it. */
+const REPLACED = [
+  /^function WebGLMorphtargets\([\s\S]*?^}/m,
+  /^var morph(?:target_pars|target|normal)_vertex = .*/gm,
+  /^.*\b(?:new WebGLMorphtargets|morphtargets\.update)\b.*/gm,
+]
+/** Of those texts in the release that `src/skin/shape-textures.ts` was written for. */
+const KNOWN = '33629f569bdb53bf'
+
+/**
+ * Builds the rendering library with our own textures of face shapes in place of its. Stops the build when the library
+ * draws them in another way than ours was written for, or was not found: her face would stand still, or fall apart.
+ */
 export function shapeTextures(): Plugin {
   const ours = fileURLToPath(new URL('src/skin/shape-textures.ts', import.meta.url))
+  let isReplaced = false
   return {
     name: 'shape-textures',
     transform(code, id) {
       if (!LIBRARY.test(id)) return
-      if (!code.includes(STOCK) || !code.includes(COUNTED))
-        this.error('The rendering library draws face shapes in another way now.')
+      const texts = REPLACED.flatMap((part) => code.match(part) ?? [])
+      const found = createHash('sha256').update(texts.join('\n')).digest('hex').slice(0, 16)
+      if (found !== KNOWN || !code.includes(COUNTED)) {
+        const advice = `Compare it with src/skin/shape-textures.ts, then note ${found} in vite.shapes.ts.`
+        this.error(`The rendering library draws face shapes in another way now. ${advice}`)
+      }
+      isReplaced = true
       const own = `import { ShapeTextures as WebGLMorphtargets } from ${JSON.stringify(ours)}\n`
       const changed = code
         .replace(STOCK, 'function StockMorphtargets(')
         .replaceAll(COUNTED, '( morphAttribute !== undefined ) ? 1 : 0')
       return { code: own + changed, map: null }
+    },
+    buildEnd(error) {
+      if (!error && !isReplaced)
+        this.error('The rendering library is not where its face shapes were replaced.')
     },
   }
 }

@@ -1,7 +1,7 @@
 import { createReadStream, type Stats } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
 import type { ServerResponse } from 'node:http'
-import { extname } from 'node:path'
+import { extname, join, relative } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants } from 'node:zlib'
 
@@ -30,6 +30,12 @@ const PACKED = new Set(['.png', '.webp', '.ktx2'])
 const EFFORT = { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }
 const compress = promisify(brotliCompress)
 
+/** Whether a file gains nothing from being compressed. */
+export const isPacked = (file: string): boolean => PACKED.has(extname(file))
+
+/** Where the build leaves a file compressed as small as it gets. */
+export const packedCopy = (file: string): string => join('dist/packed', `${relative('.', file)}.br`)
+
 /** A file whose name changes with its content never has to be asked for again. */
 const NAMED_BY_CONTENT = /\/(parts|assets)\/[^/]+-[-\w]{8}\.\w+$/
 
@@ -45,7 +51,7 @@ export async function sendFile(response: ServerResponse, file: string): Promise<
   }
   const { headers } = response.req
   const ending = extname(file)
-  const packs = !PACKED.has(ending) && /\bbr\b/.test(String(headers['accept-encoding']))
+  const packs = !isPacked(file) && /\bbr\b/.test(String(headers['accept-encoding']))
   const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}${packs ? '-br' : ''}"`
   response.setHeader('etag', tag)
   response.setHeader('vary', 'accept-encoding')
@@ -58,14 +64,27 @@ export async function sendFile(response: ServerResponse, file: string): Promise<
     return
   }
   response.setHeader('content-type', TYPES.get(ending) ?? 'application/octet-stream')
-  if (packs) await sendCompressed(response, file, tag)
+  if (packs) await sendCompressed(response, file, found, tag)
   else sendPlain(response, file, found)
 }
 
-async function sendCompressed(response: ServerResponse, file: string, tag: string): Promise<void> {
+async function sendCompressed(
+  response: ServerResponse,
+  file: string,
+  { mtimeMs }: Stats,
+  tag: string,
+): Promise<void> {
   let kept = compressed.get(file)
   if (kept?.tag !== tag) {
-    kept = { tag, body: readFile(file).then((content) => compress(content, EFFORT)) }
+    const copy = packedCopy(file)
+    const isMade = await stat(copy).then(
+      (made) => made.mtimeMs >= mtimeMs,
+      () => false,
+    )
+    kept = {
+      tag,
+      body: isMade ? readFile(copy) : readFile(file).then((content) => compress(content, EFFORT)),
+    }
     compressed.set(file, kept)
     kept.body.catch(() => compressed.delete(file))
   }

@@ -54,7 +54,7 @@ export class TorsoShape {
     samples: readonly TorsoSample[],
   ) {
     this.toModel.copy(model.matrixWorld).invert()
-    const heights = samples.map(({ point }) => point.y).sort((a, b) => a - b)
+    const heights = Float64Array.from(samples, ({ point }) => point.y).sort()
     const [bottom, top] = ENDS.map((share) => heights[Math.floor(share * heights.length)])
     this.spacing = (top - bottom) / BANDS
     const carriers = new Map<Object3D, Carrier>()
@@ -198,15 +198,19 @@ function slice(
 ): TorsoBand | null {
   if (layer.length < LEAST.perBand) return null
   const middle = (of: (point: Vector3) => number) => {
-    const values = layer.map(({ point }) => of(point))
-    return (Math.min(...values) + Math.max(...values)) / 2
+    let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+    for (const { point } of layer) {
+      least = Math.min(least, of(point))
+      most = Math.max(most, of(point))
+    }
+    return (least + most) / 2
   }
   const [cx, cz] = [middle(({ x }) => x), middle(({ z }) => z)]
   const farthest: (number | null)[] = Array(SECTORS).fill(null)
   for (const { point } of layer) {
     const [dx, dz] = [point.x - cx, point.z - cz]
     const sector = Math.round((Math.atan2(dz, dx) / (2 * Math.PI)) * SECTORS + SECTORS) % SECTORS
-    farthest[sector] = Math.max(farthest[sector] ?? 0, Math.hypot(dx, dz))
+    farthest[sector] = Math.max(farthest[sector] ?? 0, Math.sqrt(dx * dx + dz * dz))
   }
   if (farthest.filter((found) => found !== null).length < LEAST.sectors) return null
   return { y, cx, cz, r: cutSpikes(closed(farthest)), carrier: carrierOf(mostFrequent(layer)) }

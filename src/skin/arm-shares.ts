@@ -1,5 +1,6 @@
 import { BufferAttribute, type Object3D, type SkinnedMesh } from 'three'
 import { smoothstep } from '../options/easing'
+import { skinNumbers } from '../renderer/rig/posed-vertices'
 import type { BoneGroups } from '../renderer/rig/rig'
 
 type Blend = readonly [low: number, high: number]
@@ -37,14 +38,14 @@ export function armShares(
   const { position, skinIndex, skinWeight } = geometry.attributes
   const shares = new Float32Array(position?.count ?? 0)
   if (!skinIndex || !skinWeight) return new BufferAttribute(shares, 1)
+  const { indices, weights } = skinNumbers(geometry)
   const inSet = sets.map((set) => skeleton.bones.map((bone) => set.has(bone)))
   for (let vertex = 0; vertex < shares.length; vertex++) {
     let most = 0
     for (const isIn of inSet) {
       let weight = 0
-      for (let slot = 0; slot < 4; slot++) {
-        if (isIn[skinIndex.getComponent(vertex, slot)]) weight += skinWeight.getComponent(vertex, slot)
-      }
+      for (let slot = 4 * vertex; slot < 4 * vertex + 4; slot++)
+        if (isIn[indices[slot]]) weight += weights[slot]
       most = Math.max(most, weight)
     }
     shares[vertex] = smoothstep((most - low) / (high - low))

@@ -11,6 +11,7 @@ import { ClothSoles } from './cloth-soles'
 import { deformMesh, hookSurface } from './deform-mesh'
 import { LINING_HOOK } from './lining-shader'
 import type { MaterialHook } from './material-hooks'
+import { shiftPlaces } from './sweep-vertices'
 import { ThighContact } from './thigh-contact'
 import { measureThighs } from './thigh-profile'
 
@@ -128,17 +129,15 @@ export class AvatarClearance implements Clearance {
     const hook = clearanceHook({ toModel, fromModel, floor, soles, contact })
     // At once: programs are compiled before her first frame.
     this.hook({ mesh, hook })
-    const skinned = mesh.getVertexPosition
-    mesh.getVertexPosition = (index, target) => {
-      skinned.call(mesh, index, target)
+    shiftPlaces(mesh, (index, place) => {
       const { [ALLOWANCE]: rest, [WAY]: ways } = mesh.geometry.attributes as Record<string, BufferAttribute>
-      if (!rest) return target
-      target.applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toModel)
+      if (!rest) return place
+      place.applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toModel)
       if (ways) way.fromBufferAttribute(ways, index)
-      this.contact.touch(target, allowance.fromBufferAttribute(rest, index), way)
-      if (floor) clothOnFloor(target, floor, soles)
-      return target.applyMatrix4(this.fromModel).applyMatrix4(mesh.bindMatrixInverse)
-    }
+      this.contact.touch(place, allowance.fromBufferAttribute(rest, index), way)
+      if (floor) clothOnFloor(place, floor, soles)
+      return place.applyMatrix4(this.fromModel).applyMatrix4(mesh.bindMatrixInverse)
+    })
     return {
       mesh,
       layer,

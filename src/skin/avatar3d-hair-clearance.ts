@@ -7,6 +7,7 @@ import { deformMesh } from './deform-mesh'
 import { type HairBand, hairShift, measureBands, restSide, type TorsoPoint } from './hair-bands'
 import { hairContactHook } from './hair-contact-shader'
 import type { MaterialHook } from './material-hooks'
+import { shiftPlaces } from './sweep-vertices'
 import { weightOn } from './weight-on'
 
 /** The vertex attribute that tells the shader on which side of her a vertex hangs. */
@@ -82,17 +83,15 @@ export class AvatarHairClearance implements HairClearance {
 
   /** Whoever asks for the mesh's vertices gets them as they are drawn, between frames too. */
   private followOnCpu(mesh: SkinnedMesh): void {
-    const skinned = mesh.getVertexPosition
-    mesh.getVertexPosition = (index, target) => {
-      skinned.call(mesh, index, target)
+    shiftPlaces(mesh, (index, place) => {
       const side = mesh.geometry.attributes[SIDE]?.getX(index)
-      if (!side) return target
+      if (!side) return place
       this.follow()
-      point.copy(target).applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toRest)
+      point.copy(place).applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toRest)
       shifted.copy(point).setZ(point.z + hairShift(this.bands, point, side))
-      if (shifted.z === point.z) return target
-      return target.copy(shifted).applyMatrix4(this.fromRest).applyMatrix4(mesh.bindMatrixInverse)
-    }
+      if (shifted.z === point.z) return place
+      return place.copy(shifted).applyMatrix4(this.fromRest).applyMatrix4(mesh.bindMatrixInverse)
+    })
   }
 
   private follow(): void {

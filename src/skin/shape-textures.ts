@@ -107,6 +107,8 @@ function make(geometry: BufferGeometry, packed: ShapeTexture['packed']): Texture
   const known = made.get(geometry)
   if (known) known.texture.dispose()
   else geometry.addEventListener('dispose', forget)
+  if (!known && position.length > SHAPES)
+    console.warn(`A face has ${position.length} shapes: those after the first ${SHAPES} don't show`)
   const texture = pack(geometry.attributes.position.count, position, normal, packed)
   made.set(geometry, { texture, count: position.length, packed })
   return texture

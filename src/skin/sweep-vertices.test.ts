@@ -11,7 +11,7 @@ import {
 } from 'three'
 import { expect, it } from 'vitest'
 import { withSkinningBatch } from './skinning-batch'
-import { sweepVertices } from './sweep-vertices'
+import { shiftPlaces, sweepVertices } from './sweep-vertices'
 
 const floats = (...values: number[]) => new BufferAttribute(new Float32Array(values), 3)
 
@@ -45,6 +45,20 @@ it('reads morphs that replace as well as morphs that add, and skin weights that 
     }
     geometry.attributes.skinWeight.setXY(1, 1, 0).needsUpdate = true
   }
+})
+
+it('moves on what a layer shifts after the skin, and asks vertex by vertex where two do', () => {
+  const mesh = bentPair()
+  mesh.bindMatrixInverse.makeTranslation(1, 0, 0)
+  const matrix = new Matrix4().makeRotationX(1)
+  const out = new Float32Array(6)
+  const away = (index: number, place: Vector3) => place.setX(place.x * 2 + index)
+  shiftPlaces(mesh, away)
+  expect(sweepVertices(mesh, matrix, out)).toBe(true)
+  const asked = mesh.getVertexPosition(1, new Vector3()).applyMatrix4(matrix)
+  expect(asked.distanceTo(new Vector3().fromArray(out, 3))).toBeLessThan(1e-6)
+  shiftPlaces(mesh, away)
+  expect(sweepVertices(mesh, matrix, out)).toBe(false)
 })
 
 it.each<[string, (mesh: SkinnedMesh) => void]>([

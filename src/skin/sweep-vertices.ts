@@ -23,6 +23,22 @@ export interface SweepCache {
   bones?: Float64Array
 }
 
+/** Moves a vertex on, given where its skin has it in the mesh's space. */
+export type PlaceShift = (index: number, place: Vector3) => Vector3
+
+/** What stands in place of a mesh's own query where a layer moves vertices after their skin, and only there. */
+export interface PlaceTwin {
+  (index: number, target: Vector3): Vector3
+  readonly shift?: PlaceShift
+}
+
+/** Has every query of a mesh's vertices go through a shift. A sweep goes as fast as before if this is the only one. */
+export function shiftPlaces(mesh: Mesh, shift: PlaceShift): void {
+  const skinned = mesh.getVertexPosition
+  const query = (index: number, target: Vector3) => shift(index, skinned.call(mesh, index, target))
+  mesh.getVertexPosition = Object.hasOwn(mesh, 'getVertexPosition') ? query : Object.assign(query, { shift })
+}
+
 type SkinAttribute = BufferAttribute | InterleavedBufferAttribute
 
 const product = new Matrix4()
@@ -45,7 +61,9 @@ export function sweepVertices(
   const { geometry } = mesh
   const position = flatPositions(geometry.attributes.position)
   if (!position || out.length < position.length) return false
-  if (Object.hasOwn(mesh, 'getVertexPosition') || Object.hasOwn(mesh, 'getVertexAttribute')) return false
+  const { shift }: PlaceTwin = mesh.getVertexPosition
+  if (Object.hasOwn(mesh, 'getVertexPosition') && !shift) return false
+  if (Object.hasOwn(mesh, 'getVertexAttribute')) return false
   const skinned = mesh instanceof SkinnedMesh ? mesh : null
   const { skinIndex, skinWeight } = geometry.attributes
   const twins = skinned ? skinIndex && skinWeight && bendingTwins(skinned) : []
@@ -67,9 +85,14 @@ export function sweepVertices(
       keepVolume(atRest, shares, cache as Required<SweepCache>, out)
       bent = []
     }
-    product.multiplyMatrices(matrix, skinned.bindMatrixInverse)
-  } else product.copy(matrix)
-  transform(product.elements, position.length, out)
+  }
+  const toMesh = skinned?.bindMatrixInverse ?? UNMOVED
+  if (shift) {
+    transform(toMesh.elements, position.length, out)
+    for (let vertex = 0; 3 * vertex < position.length; vertex++)
+      if (wanted(vertex)) shift(vertex, point.fromArray(out, 3 * vertex)).toArray(out, 3 * vertex)
+    transform(matrix.elements, position.length, out)
+  } else transform(product.multiplyMatrices(matrix, toMesh).elements, position.length, out)
   if (skinned && bent.length) {
     const tests = bent.map((twin) => twin.bends!(skinned))
     askFor(mesh, (vertex) => tests.some((isBent) => isBent(vertex)) && wanted(vertex), matrix, out)

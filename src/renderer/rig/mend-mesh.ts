@@ -1,4 +1,4 @@
-import type { BufferGeometry, Mesh } from 'three'
+import { BufferAttribute, type BufferGeometry, type Mesh } from 'three'
 
 /** A vertex this many times farther out than most of its mesh is a broken number. */
 const FAR = 1000
@@ -15,8 +15,9 @@ type Attribute = BufferGeometry['attributes'][string]
 export function mendMesh({ geometry, userData }: Mesh): void {
   const { position } = geometry.attributes
   if (!position?.count) return
-  const limit = FAR ** 2 * Math.max(LEAST ** 2, usualReach(position))
-  const isSound = (vertex: number) => reach(position, vertex) <= limit
+  const reach = reachOf(position)
+  const limit = FAR ** 2 * Math.max(LEAST ** 2, usualReach(position.count, reach))
+  const isSound = (vertex: number) => reach(vertex) <= limit
   const broken = new Set<number>()
   for (let vertex = 0; vertex < position.count; vertex++) if (!isSound(vertex)) broken.add(vertex)
   if (broken.size === 0) return
@@ -33,19 +34,29 @@ export function mendMesh({ geometry, userData }: Mesh): void {
 }
 
 /** How far out half of the vertices are at most, squared. */
-function usualReach(position: Attribute): number {
-  const step = Math.max(1, Math.floor(position.count / SAMPLES))
+function usualReach(count: number, reach: (vertex: number) => number): number {
+  const step = Math.max(1, Math.floor(count / SAMPLES))
   const reaches: number[] = []
-  for (let vertex = 0; vertex < position.count; vertex += step) {
-    const distance = reach(position, vertex)
+  for (let vertex = 0; vertex < count; vertex += step) {
+    const distance = reach(vertex)
     if (Number.isFinite(distance)) reaches.push(distance)
   }
-  return reaches.sort((a, b) => a - b)[Math.floor(reaches.length / 2)] ?? 0
+  return Float64Array.from(reaches).sort()[Math.floor(reaches.length / 2)] ?? 0
 }
 
-/** How far out a vertex is, squared: every one of her is asked before her first picture. */
-const reach = (position: Attribute, vertex: number): number =>
-  position.getX(vertex) ** 2 + position.getY(vertex) ** 2 + position.getZ(vertex) ** 2
+/**
+ * How far out each vertex is, squared. Every one of her is asked before her first picture: by their array where they
+ * lie there as they are.
+ */
+function reachOf(position: Attribute): (vertex: number) => number {
+  const { array, itemSize, normalized } = position
+  if (position instanceof BufferAttribute && !normalized)
+    return (vertex) => {
+      const at = vertex * itemSize
+      return array[at] ** 2 + array[at + 1] ** 2 + array[at + 2] ** 2
+    }
+  return (vertex) => position.getX(vertex) ** 2 + position.getY(vertex) ** 2 + position.getZ(vertex) ** 2
+}
 
 /** For each broken vertex a sound one of a triangle that it belongs to. */
 function neighboursOf(
