@@ -3,8 +3,8 @@
  * under her weight, what leaps or sinks, and shins that meet. Flips and kicks leap by right. It moves her body alone,
  * so all of them take seconds.
  *
- *   npx tsx test/moves.ts [CLIP...]   after `npm run characters`
- *   npx tsx test/moves.ts stances     the same for every change from one stance to another
+ *   npx tsx test/moves.ts [STANCE] [CLIP...]   after `npm run characters`; out of that stance and back
+ *   npx tsx test/moves.ts stances              the same for every change from one stance to another
  */
 import { readFile } from 'node:fs/promises'
 import { faultsOf } from './fixtures/move-faults'
@@ -30,8 +30,12 @@ if (asked[0] === 'stances') {
       new Response(new Uint8Array(await readFile(`character/sarah/runtime/motions${new URL(url).pathname}`))),
   })
   await sarah.motion.load(`${home}library.json`)
+  const stance = poses.has(asked[0] ?? '') ? asked.shift()! : 'natural'
   const clips = asked.length ? asked : [...sarah.motion.clips.keys()]
-  for (const clip of clips) report(clip, await sarah.record({ clip }))
+  for (const clip of clips) {
+    await sarah.record({ stance })
+    report(clip, await sarah.record({ clip }))
+  }
 }
 
 function report(title: string, moments: readonly Moment[]): void {

@@ -367,6 +367,7 @@ describe('playing', () => {
       onTheWay: () => steps,
       sits: () => false,
       stands: () => false,
+      isAt: () => true,
       turnRate: () => 1,
     }
     await motion.play('a')

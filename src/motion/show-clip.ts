@@ -235,7 +235,7 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
   const ms = now - start
   const upright = player.straightened(clip, pose, position)
   if (clip.forwardSpeed > 0 && ms < BLEND.in) action.swing ??= liftedFoot(player, upright)
-  const walkIn = action.swing && ms < BLEND.in ? { swing: action.swing, ms } : null
+  const walkIn = action.swing && ms < BLEND.in ? { swing: action.swing, ms, pace: clip.forwardSpeed } : null
   const span = action.span ?? BLEND.in
   const share = smoothstep(ms / span) * weight
   if (action.goal && action.way) return { pose: action.way(share), goal: action.goal, walkIn }

@@ -120,8 +120,9 @@ function approach(
   })
   const footing = footingFor(player.options)
   const steps = footing?.stepsTime(current, first) ?? 0
-  const walks = clip.forwardSpeed > 0
-  if (footing && (!footing.stands(current) || footing.sits(first) || (steps >= ONE_STEP && !walks))) {
+  // A walk takes her first step itself, unless she stands elsewhere or is turned.
+  const goes = clip.forwardSpeed > 0 && footing?.isAt(current, first)
+  if (footing && (!footing.stands(current) || footing.sits(first) || (steps >= ONE_STEP && !goes))) {
     // Her feet find their places while she gets there, before the clip moves them on.
     const target = kept(player.straightened(clip, overlay(first, fingers), seconds * clip.fps))
     const rigs = [avatar, ...avatar.secondaryBoneRigs]

@@ -342,6 +342,7 @@ function footing(some: Partial<FeetOnStage>): FeetOnStage {
     onTheWay: () => false,
     sits: () => false,
     stands: () => true,
+    isAt: () => true,
     turnRate: () => 1.6,
     stepsTime: () => 0,
     stops: () => null,

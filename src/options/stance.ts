@@ -41,7 +41,7 @@ export interface ShowOptions {
 /** Her feet on the stage, as the options library uses them. Without one, every frame is shown with its own legs. */
 export type FeetOnStage = Pick<
   Footing,
-  'facing' | 'apply' | 'stepsTime' | 'stops' | 'busy' | 'onTheWay' | 'sits' | 'stands' | 'turnRate'
+  'facing' | 'apply' | 'stepsTime' | 'stops' | 'busy' | 'onTheWay' | 'sits' | 'stands' | 'isAt' | 'turnRate'
 >
 
 /** The blend she is in from one stance to another. */

@@ -34,7 +34,7 @@ import { drawCarried, drawFollow, drawStep, joinInAir, stepCount, stepSeconds } 
 import { endPlan, flies, isFar, moving, stepFeet } from './step-feet'
 import { type Blend, type Stops, stopsBetween } from './stops'
 import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
-import { liftFirstStep } from './walk-in'
+import { liftFirstStep, type Stride, standOnStride } from './walk-in'
 
 /** In which part of a change's time each foot is on its way (0 to 1), and how high it is lifted when that matters (metres). */
 export type Lifts = Sides<{ readonly from: number; readonly to: number; readonly lift?: number }>
@@ -59,10 +59,11 @@ export interface FootingGoal {
   readonly ground?: boolean
 }
 
-/** A walk that is fading in: the foot its first step lifts, and for how long it has been fading (ms). */
+/** A walk that is fading in: the foot its first step lifts, for how long it has been fading (ms), and its speed (m/s). */
 export interface WalkIn {
   readonly swing: Side
   readonly ms: number
+  readonly pace: number
 }
 
 /** What the footing is told about each frame. */
@@ -117,6 +118,8 @@ const SPIN_EASE = 0.08
 const SPEED_TOLD = 0.1
 /** A foot tilted further than this is on its way or on its tips, radians. */
 const TIPPED = 0.7
+/** Hip joints further apart than this have moved on, metres, scaled. */
+const ELSEWHERE = 0.1
 /** So far an ankle stays from its hip on a step, metres, scaled. */
 const FOLDED = 0.16
 /** A handed-back pelvis may still be lowered by this, metres, scaled. */
@@ -160,6 +163,8 @@ export class Footing {
   steps = 0
   /** Where the first foot that a walk lifts stood when the walk began. */
   walkFloor: FootReading | null = null
+  /** The other foot, until it has joined the walk. */
+  stride: Stride | null = null
 
   /** Seconds. */
   private t: number | null = null
@@ -211,7 +216,9 @@ export class Footing {
       this.letPass()
       this.passedId = options.goal?.id ?? null
       const { walkIn, mode } = options
-      if (walkIn && mode === 'walk') liftFirstStep(this, walkIn)
+      if (mode !== 'walk') return
+      standOnStride(this, walkIn, t, dt)
+      if (walkIn) liftFirstStep(this, walkIn)
       return
     }
     this.passedId = null
@@ -275,6 +282,12 @@ export class Footing {
   /** Whether she doesn't stand in a pose: she sits, kneels or lies. */
   sits(frames: Frames): boolean {
     return isLow(this.natural, this.read(frames).pelvis)
+  }
+
+  /** Whether her hips are in the same place in both poses, and turned alike. */
+  isAt(a: Frames, b: Frames): boolean {
+    const [from, to] = [this.read(a).hips, this.read(b).hips]
+    return SIDES.every((side) => flat(from[side], to[side]) < ELSEWHERE * this.unit)
   }
 
   /** Whether she stands in a pose with both feet down. In the middle of a step, a kick or getting up she doesn't. */
