@@ -29,7 +29,7 @@ export const PASSING = Object.freeze({
   leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), raise: 40, plane: 10, elbow: 30 },
   /** On one knee, while the other leg comes through before her. */
   through: { lean: 8, bend: 10, l: [90, 140, 20], r: [2, 88, -45], raise: 18, plane: 40, elbow: 25 },
-  oneKnee: { lean: 14, bend: 16, l: [106, 104, 12], r: [10, 97, 20], raise: 25, plane: 20, elbow: 35 },
+  oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 97, 20], raise: 25, plane: 20, elbow: 35 },
   /** Beside her heels on the floor, both knees to her left. */
   besideHeels: {
     lean: -8,

@@ -23,6 +23,8 @@ export class Route {
   /** When she would be at each station (ms). */
   private readonly times: readonly number[]
   private readonly feet: readonly Vector3[]
+  /** How high her feet are over the floor at each station: in a jump she is in the air. */
+  private readonly heights: readonly number[]
   /** From what would bear her at either end to where she is there. */
   private readonly off: readonly [Vector3, Vector3]
 
@@ -37,6 +39,10 @@ export class Route {
     })
     this.duration = this.times[stations.length - 1]
     this.feet = stations.map(({ angles }) => this.feetIn(angles, new Vector3()))
+    this.heights = stations.map(({ angles }) => {
+      posed.set(angles)
+      return posed.lowestBearing('legs') - posed.volumes.body.floor
+    })
     this.off = [this.offAt(0), this.offAt(1)]
   }
 
@@ -70,13 +76,17 @@ export class Route {
   private land(angles: JointAngles, e: number): void {
     const [onFeet, onKnee] = [this.share(e, 'feet'), this.share(e, 'knee')]
     const [onThighs, onSeat] = [this.share(e, 'thighs'), this.share(e, 'seat')]
-    if (!onFeet && !onKnee && !onThighs && !onSeat) return
+    // Between two poses that she only stands in her feet see to it themselves.
+    if (this.stations.length === 2 && !onFeet && !onKnee && !onThighs && !onSeat) return
+    const standing = this.share(e, null)
     const { posed } = this
     const { U, floor } = posed.volumes.body
     const off = this.between(e, (i) => this.feet[i], mix)
       .sub(this.feetIn(angles, now))
       .multiplyScalar(onFeet)
+    const height = standing && this.between(e, (i) => this.heights[i], lerp)
     const rise =
+      standing * (floor + height - posed.lowestBearing('legs')) +
       (onFeet + onKnee) * (floor - posed.lowestBearing('legs')) +
       onThighs * (floor - posed.lowestBearing('thighs')) +
       onSeat * (floor - posed.lowestBearing('seat'))
@@ -124,4 +134,5 @@ export class Route {
 
 const now = new Vector3()
 const root = new Vector3()
+const lerp = (a: number, b: number, t: number): number => a + (b - a) * t
 const mix = (a: Vector3, b: Vector3, t: number): Vector3 => a.clone().lerp(b, t)
