@@ -22,10 +22,11 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     ],
   },
   browInnerUp: {
+    wornAt: 0.8,
     brow: [
-      [-1, 9.5, 0.6],
+      [-1, 10.5, 0.6],
       [0, 3, 0.2],
-      [0, -1, 0],
+      [0, -3, 0],
     ],
   },
   browOuterUpLeft: {
@@ -68,10 +69,10 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     pushes: [{ at: [28, -50], reach: [4, 6], move: [0, 0, -2.2] }],
   },
   mouthStretchLeft: { lips: lips([5.4, -1.2, -3.4], [0, 0, -0.8], [0, -0.5, -0.8]) },
-  jawOpen: { jaw: 19, lips: lips([-3, -2.6, -4], [0, 0.8, 0.2], [0, -0.4, -0.4], 2) },
+  jawOpen: { jaw: 19, lips: lips([-3, -2.6, -4], [0, -1.2, 0.2], [0, -0.4, -0.4], 2) },
   mouthClose: { lips: lips([0, 0, 0], [0, -0.5, -0.5], [0, 0.6, -0.5]) },
   mouthFunnel: { jaw: 3, lips: lips([-7.4, -1, 4], [0, 2, 6], [0, -2.4, 6]) },
-  mouthPucker: { lips: lips([-9, -0.5, 4.4], [0, 0.1, 6.6], [0, -0.1, 6.4]) },
+  mouthPucker: { wornAt: 0.85, lips: lips([-9, -0.5, 4.4], [0, 0.1, 6.6], [0, -0.1, 6.4]) },
   mouthRollLower: { roll: [0, 0.9], lips: lips([0, 0, 0], [0, 0.5, 0.2], [0, 0.7, -0.8]) },
   tongueOut: { jaw: 10, tongue: [0, 7, 36], lips: lips([-1, -0.8, 0], [0, 0.8, 0.4], [0, -0.6, 0.8]) },
 

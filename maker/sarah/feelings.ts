@@ -58,8 +58,9 @@ export const FEELINGS = {
   },
   'Mth.Op-2': {
     wornAt: 0.3,
-    jaw: 6.2,
-    lips: lips([-1.5, -0.6, -1.4], [0, 0.3, 0.6], [0, -0.2, 0.5], 1.5),
+    jaw: 7.4,
+    // Over the teeth: a mouth that gapes and shows them all is clenched.
+    lips: lips([-2.2, -0.6, -1.4], [0, -1.2, 0.8], [0, -0.2, 0.8], 1.5),
   },
 
   'Brow.sad.up': {

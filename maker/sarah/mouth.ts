@@ -14,7 +14,7 @@ export const MOUTH: MouthParts = {
     widths: [5.6, 6, 6.8, 8],
     heights: [8.8, 8.8, 9.2, 8.8],
     arch: [22.5, 21, 76.6],
-    edge: -54.4,
+    edge: -55.2,
   },
-  tongue: { centre: [0, -58, 46], radii: [19, 9, 26] },
+  tongue: { centre: [0, -59.5, 46], radii: [19, 9, 26] },
 }
