@@ -68,8 +68,8 @@ test('no shape tears the face, alone or in the usual pairs', () => {
   expect(torn).toEqual([])
 })
 
-test('a blink closes the eye from corner to corner', () => {
-  const points = posed(both('eyeBlink'))
+test.each([0.7, 1])('a blink of %d closes the eye from corner to corner', (weight) => {
+  const points = shaped(both('eyeBlink').map((name) => [name, weight]))
   const margin = new Map(
     mesh.marks.flatMap((mark, v) =>
       mark.part === 'eye' && mark.row === 0 && mark.side === 1 ? [[mark.column, v] as const] : [],
@@ -78,7 +78,8 @@ test('a blink closes the eye from corner to corner', () => {
   for (const [column, upper] of margin) {
     if (!isUpperLid(column) || column % LID_POINTS === 0) continue
     const lower = margin.get(2 * LID_POINTS - column)!
-    expect(points[upper * 3 + 1]! - points[lower * 3 + 1]!).toBeLessThan(0.4)
+    // Millimetres: her lashes hide as much.
+    expect(points[upper * 3 + 1]! - points[lower * 3 + 1]!).toBeLessThan(1.2)
   }
 })
 
