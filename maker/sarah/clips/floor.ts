@@ -146,7 +146,8 @@ export const up = (at: number): Beats => [
     },
   ],
   [at + 0.6, { footL: { y: 5 }, footR: { y: 5 } }],
-  [at + 0.75, ON_BOTH_KNEES],
+  // The foot that goes ahead doesn't set down its toes before.
+  [at + 0.75, { ...ON_BOTH_KNEES, footL: { ...TUCKED, y: 2 } }],
   [at + 0.75, { handR: mirrored(OVER_KNEE) }],
   [at + 0.95, { handL: OVER_KNEE }],
   [at + 2, { handR: null }],
