@@ -144,6 +144,8 @@ export class AvatarPoseDirector {
       { ...held, description, source, automatic: false },
       now,
     )
+    // A clip that began while the pose was made would play on over it, and then let her leap into it.
+    this.avatar.motion?.stop({ immediate: true, now })
   }
 
   /** A hand that the pose before closed opens again for one that says nothing of it. */
