@@ -118,10 +118,12 @@ function approach(
     farthest = Math.max(farthest, halfTurns)
     span = Math.max(span, halfTurns * (nodes.has(node.parent) ? BLEND.limbHalfTurn : BLEND.halfTurn))
   })
+  const wait = span * clamp(4 * farthest - 2, 0, 1)
   const footing = footingFor(player.options)
   const steps = footing?.stepsTime(current, first) ?? 0
-  // A walk takes her first step itself, unless she stands elsewhere or is turned.
-  const goes = clip.forwardSpeed > 0 && footing?.isAt(current, first)
+  // A walk takes her first step itself, unless she stands elsewhere, is turned, or the clip waits for her arms: the
+  // floor would pass under a foot that stands.
+  const goes = clip.forwardSpeed > 0 && wait === 0 && footing?.isAt(current, first)
   if (footing && (!footing.stands(current) || footing.sits(first) || (steps >= ONE_STEP && !goes))) {
     // Her feet find their places while she gets there, before the clip moves them on.
     const target = kept(player.straightened(clip, overlay(first, fingers), seconds * clip.fps))
@@ -131,7 +133,7 @@ function approach(
     const goal = { id: {}, target, from: current, start, duration: span, lifts, drawn: true }
     return { span, wait: span, goal, way: sample }
   }
-  return { span, wait: span * clamp(4 * farthest - 2, 0, 1), goal: null, way: null }
+  return { span, wait, goal: null, way: null }
 }
 
 const chosen = (value: string | undefined) => value !== undefined && value !== '' && value !== 'none'
