@@ -14,9 +14,9 @@ const SILENT = 0.001
 
 /** Where she is between the artist's frames and the layer's. Page time in ms. */
 export interface Fade {
-  /** As the layer last showed her; null before it ever did. */
+  /** As the layer last showed her, and when; null before it ever did. */
   readonly shown: BonePoses
-  hasShown: boolean
+  shownAt: number | null
   /** Since when the layer leaves her; null while it has her and once it is gone. */
   leavingSince: number | null
   /** The way back in: since when, for how long, and how much of the layer still showed then. */
@@ -38,7 +38,8 @@ export function gate(hands: AvatarHands, now: number): boolean {
     handsLeaveAlone({ authored: authoredShowing(avatar), quiet, gestures: asked }) ||
     talk?.untouched(now) === true
   if (leave && !hands.leave) {
-    fade.leavingSince = fade.hasShown ? now : null
+    // Counted from then: after a long frame her body may be on the floor, and arms from before it still standing.
+    fade.leavingSince = fade.shownAt
     fade.taking = null
   }
   if (!leave && hands.leave) {

@@ -69,7 +69,11 @@ function layered(slots: Partial<Avatar3D> = {}) {
       ),
     )
   const snapshot = () => bones.map(({ node }) => ({ m: node.matrix.clone() })) as unknown as typeof current
-  return { avatar, hands, motion, frame, farthest, snapshot }
+  /** The page draws nothing for so many ms. */
+  const pause = (ms: number) => {
+    now += ms
+  }
+  return { avatar, hands, motion, frame, pause, farthest, snapshot }
 }
 
 describe('the hand layer', () => {
@@ -92,6 +96,16 @@ describe('the hand layer', () => {
     expect(Math.min(...steps)).toBeGreaterThanOrEqual(0)
     expect(Math.max(...steps)).toBeLessThan(left[0] / 5)
     expect(left[21]).toBe(0)
+  })
+
+  it('brings no arms from before a pause into a stance', () => {
+    const { motion, frame, pause, farthest } = layered()
+    motion.active = PLAYING
+    for (let i = 0; i < 60; i++) frame()
+    motion.active = null
+    pause(1000)
+    frame()
+    expect(farthest()).toBe(0)
   })
 
   it('adds nothing to what it wrote before', () => {

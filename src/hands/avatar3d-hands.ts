@@ -97,7 +97,7 @@ export class AvatarHands {
     this.touched = touchedBones(avatar, this.hands)
     this.fade = {
       shown: new BonePoses(this.touched),
-      hasShown: false,
+      shownAt: null,
       leavingSince: null,
       taking: null,
       body: new BonePoses(this.touched),
@@ -185,7 +185,7 @@ export class AvatarHands {
     for (const arm of arms) spreadTwist(arm)
     this.armJoints?.update()
     this.fade.shown.take()
-    this.fade.hasShown = true
+    this.fade.shownAt = now
   }
 
   private guardArm(arm: Arm): void {
