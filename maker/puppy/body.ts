@@ -10,6 +10,7 @@ import { eyePieces } from './eyes'
 import { withFeelings } from './feelings'
 import { COLLAR, GROWTH } from './forms'
 import { type Furry, furOf, paintCoat, skinOf } from './fur'
+import { gift } from './gift'
 import { library } from './library'
 import { mouthPieces } from './mouth'
 import { STANCE } from './puppet'
@@ -29,6 +30,7 @@ export const make: MakePart = async (progress) => {
     ...eyePieces(),
     ...mouthPieces(),
     ...(await trimmingPieces(skin)),
+    gift(),
   ]
   progress('packing')
   const model = { joints: SKELETON, pieces: pieces.map(grown), extras: { pellitonAvatar: library() } }

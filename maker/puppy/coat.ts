@@ -20,6 +20,7 @@ export const PALETTE = {
   tooth: linear('#FFF8EA'),
   pad: linear('#E08F8A'),
   freckle: linear('#A87A5E'),
+  gift: linear('#E8304C'),
   collar: linear('#17959A'),
   medal: linear('#F5B83D'),
 } as const

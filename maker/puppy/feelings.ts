@@ -1,5 +1,6 @@
 import type { ExpressionChoice } from '../../src/options/character-library'
 import type { ShapeOffsets } from '../gltf/model'
+import { GIFT_SHOWN } from './gift'
 
 type Mixture = Readonly<Record<string, number>>
 
@@ -50,9 +51,10 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   [
     'Mth.BitLi-1',
     {
-      mouthSmileLeft: 1.8,
+      mouthSmileLeft: 1.3,
       mouthSmileRight: -0.7,
-      eyeBlinkLeft: 1.25,
+      // No more than heavy: what the lid does here, a blink adds to, down her cheek.
+      eyeBlinkLeft: 0.45,
       earFlickRight: 0.7,
       ...glance({ left: 1.4, up: -0.3 }),
     },
@@ -73,8 +75,8 @@ const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['noseSneerLeft', { tongueOut: 0.8 }],
   ['noseSneerRight', { tongueOut: 0.8 }],
   ['browOuterUpLeft', { earFlickLeft: 0.8, eyeWideLeft: 0.6 }],
-  ['browDownLeft', { browDownLeft: 0.5, eyeBlinkLeft: 0.4 }],
-  ['browDownRight', { browDownRight: 0.5, eyeBlinkRight: 0.4 }],
+  ['browDownLeft', { browDownLeft: 0.4, eyeSquintLeft: 0.8 }],
+  ['browDownRight', { browDownRight: 0.4, eyeSquintRight: 0.8 }],
   ['mouthFrownLeft', { mouthFrownLeft: 0.6 }],
   ['mouthFrownRight', { mouthFrownRight: 0.6 }],
 ])
@@ -92,7 +94,8 @@ const face = (id: string, label: string, weights: Mixture): ExpressionChoice => 
  * her own only when one of them names it.
  */
 export const FACES: readonly ExpressionChoice[] = [
-  face('tender', 'Tender', { 'Mth.Sml.Cls.2': 0.6, 'Eye.happy': 0.3, 'Brow.sad.up': 0.15 }),
+  // Its gift stays where it is: named here, a clip can bring it out.
+  face('tender', 'Tender', { 'Mth.Sml.Cls.2': 0.6, 'Eye.happy': 0.3, 'Brow.sad.up': 0.15, [GIFT_SHOWN]: 0 }),
   face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3, tailWag: 0.7 }),
   face('laughing', 'Laughing', { 'Mth.Sml.Op3': 0.8, 'Eye.happy': 0.3 }),
   face('smug', 'Smug', { 'Mth.Sml.Cls.1': 0.6, 'Eye.low.lid': 0.4, 'Brow.up': 0.3, bodyWeight: 0.8 }),

@@ -329,23 +329,23 @@ export const YMCA: Clip = {
   },
 }
 
-/** In the saddle, her wrists crossed on the reins. */
+/** In the saddle: knees apart, her wrists crossed on the reins. */
 const REINS: PuppyPose = {
-  foreL: paw(-7, -2, -1, 70),
-  foreR: paw(7, -2, 2, 70),
-  hindL: { x: 3, turn: 22 },
-  hindR: { x: -3, turn: -22 },
-  body: { y: -3 },
+  foreL: paw(-11, 0, -3, 50),
+  foreR: paw(11, -3, 0, 50),
+  hindL: { x: 3, turn: 30 },
+  hindR: { x: -3, turn: -30 },
+  body: { y: -2.4 },
 }
-/** The forepaw on the far side swings the rope: the near one would hide her face. */
+/** One paw keeps the reins, the other swings the rope; her head makes room for it. */
 const LASSO: PuppyPose = {
-  foreR: paw(-8, 3, 17, 0, 34),
-  spine: { turn: 14 },
-  head: { pitch: -7, tilt: -20 },
+  foreR: paw(-14, 3, 18, 0, 30),
+  spine: { turn: 14, tilt: -6 },
+  head: { pitch: -10, tilt: -20 },
 }
 
 /** From one hind leg to the other, seconds. */
-const GALLOP = 0.5
+const GALLOP = 0.343
 
 export const GANGNAM: Clip = {
   id: 'gangnam-groove',
@@ -355,31 +355,34 @@ export const GANGNAM: Clip = {
   face: PARTY,
   motion: {
     seconds: 6,
-    // Half from the side: from ahead nobody sees that her forelegs reach out to a horse.
-    ...across(-15, 1.9, [0.1, 0.6], [5.4, 5.9], 8.2),
+    ...across(20, 3.2, [0.1, 0.6], [5.4, 5.9], 9.5),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.7, upright(REINS, { head: { pitch: -3 } })],
-      [3.1, upright(REINS, { head: { pitch: -3, tilt: 0 } })],
-      [3.4, upright(REINS, LASSO)],
+      [2.8, upright(REINS, { head: { pitch: -3, tilt: 0 } })],
+      [3.2, upright(REINS, LASSO)],
       [5.1, upright(REINS, LASSO)],
       [5.55, LANDED],
     ],
     layers: [
-      during(bounce(GALLOP, 3.4), 0.6, 5.2),
-      during(swing('foreL', 'z', 2.4, 1 / GALLOP), 0.7, 5.1),
-      during(swing('foreR', 'z', 2.4, 1 / GALLOP), 0.7, 3.2),
-      during(swing('foreR', 'x', 2.5, 1 / GALLOP), 3.3, 5.1),
-      during(swing('foreR', 'y', 3.5, 1 / GALLOP, 0.25), 3.3, 5.1),
-      during(swing('body', 'pitch', 7, 1 / GALLOP), 0.6, 5.2),
       during(
         (time) => {
-          const hop = Math.sin((Math.PI * time) / GALLOP)
-          return { hindL: { y: 5 * Math.max(0, hop) }, hindR: { y: 5 * Math.max(0, -hop) } }
+          const hop = Math.sin(Math.PI * (time / GALLOP - 0.25))
+          const side = 1.4 * hop
+          return {
+            body: { y: 2.4 * Math.abs(hop), x: -side, lean: 4 * hop },
+            hindL: { y: 6.5 * Math.max(0, hop), x: 3 * Math.max(0, hop) },
+            hindR: { y: 6.5 * Math.max(0, -hop), x: -3 * Math.max(0, -hop) },
+          }
         },
         0.75,
         5.1,
       ),
+      during(swing('foreL', 'z', 2, 1 / GALLOP), 0.7, 5.1),
+      during(swing('foreR', 'z', 2, 1 / GALLOP), 0.7, 3),
+      // Round and round over her head.
+      during(swing('foreR', 'x', 3, 1.25 / GALLOP), 3.1, 5.1),
+      during(swing('foreR', 'y', 4, 1.25 / GALLOP, 0.25), 3.1, 5.1),
       during(wag(2.3, 24, 0), 0.5, 5.6),
     ],
   },
@@ -422,25 +425,14 @@ export const DISCO: Clip = {
   },
 }
 
-/** Upright and stiff, feet turned out; forelegs down along her sides, paws bent out as if they lay on the air. */
-const WADDLES: PuppyPose = upright(bothPaws({ ...paw(3.5, 9, -11, 0, 90), turn: 90 }), {
-  body: { y: -2.4, pitch: -72 },
+/** Upright and stiff on turned-out feet, her forelegs held off her sides, the paws bent out as if they lay on the air. */
+const WADDLES: PuppyPose = upright(bothPaws({ ...paw(4.5, 8, -8.5, 0, 100), turn: 90 }), {
+  body: { y: -0.9, pitch: -78 },
   neck: { pitch: 0 },
-  head: { pitch: -4, turn: 0 },
-  hindL: { x: 3, y: 0, z: 0, turn: 30, carry: 0, pitch: 0 },
-  hindR: { x: -3, y: 0, z: 0, turn: -30, carry: 0, pitch: 0 },
+  head: { pitch: -2, turn: 0 },
+  hindL: { x: 0.6, turn: 34 },
+  hindR: { x: -0.6, turn: -34 },
   ears: { tilt: -8 },
-})
-
-/** On her belly as over ice, all four behind her. */
-const SLIDES: PuppyPose = posed(WADDLES, bothPaws({ ...paw(6, 6, -9, 80, 0), turn: 20 }), {
-  body: { y: -12, pitch: -4, z: 2 },
-  spine: { pitch: -6 },
-  neck: { pitch: -10 },
-  head: { pitch: -8 },
-  hindL: { carry: 1, x: 2, y: 4, z: -10, pitch: 100, turn: 0 },
-  hindR: { carry: 1, x: -2, y: 4, z: -10, pitch: 100, turn: 0 },
-  tail: { pitch: 10 },
 })
 
 /** Two steps of the waddle, seconds. */
@@ -453,41 +445,28 @@ export const PENGUIN: Clip = {
   aliases: ['penguin', 'waddle', 'penguin dance', '企鹅舞', '企鹅走路'],
   face: { smile: 0.8, channels: { jawOpen: 0.2 } },
   motion: {
-    seconds: 6.4,
-    lies: true,
+    seconds: 5.6,
     gait: {
       period: WADDLE,
-      stance: 0.58,
-      lift: 2.2,
+      stance: 0.5,
+      lift: 1.6,
       flick: 0,
       marks: true,
       from: 0.05,
-      to: 6.3,
+      to: 5.5,
       lands: { hindL: 0.71, hindR: 0.21, foreL: 0.26, foreR: 0.76 },
     },
-    // Facing the viewer, then off to the side with a slide across the picture, and home.
-    path: (time) => {
-      const out = ramp(time, 0.1, 0.7) * (1 - ramp(time, 5.4, 6.2))
-      const aside = ramp(time, 2.9, 3.6)
-      const slid = ramp(time, 3.5, 5)
-      return {
-        x: (4.9 - 2.8 * aside - 3 * slid) * out,
-        z: (8 - 8 * aside + 10 * slid) * out,
-        turn: (25 - 43 * aside) * out,
-      }
-    },
+    path: toViewer([0.1, 0.6], [4.9, 5.4]).path,
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
-      [0.7, WADDLES],
-      [3.3, WADDLES],
-      [3.75, SLIDES],
-      [5, SLIDES],
-      [5.6, posed(released(SLIDES), LANDED)],
+      [0.62, WADDLES],
+      [4.9, WADDLES],
+      [5.2, LANDED],
     ],
     layers: [
       // All of her in one piece, head and all: hips that swing below a level head would dance.
-      during(swing('body', 'lean', 8, 1 / WADDLE, 0.25), 0.5, 3.5),
-      during(swing('head', 'tilt', 9, 1 / WADDLE, 0.25), 0.5, 3.5),
+      during(swing('body', 'lean', 10, 1 / WADDLE, 0.25), 0.5, 5.1),
+      during(swing('head', 'tilt', 11, 1 / WADDLE, 0.25), 0.5, 5.1),
     ],
   },
 }

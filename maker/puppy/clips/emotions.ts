@@ -105,14 +105,12 @@ export const CHEER: Clip = {
   },
 }
 
-/** One paw thrown up beside her ear and the other down at her side, her head out of the way. */
-const PAW_UP: PuppyPose = posed(UPRIGHT, {
-  spine: { turn: 16 },
-  foreR: paw(-15, 4, 15, 0, 40),
-  foreL: paw(3, 7, -6, 90),
-  hindL: { y: 0, pitch: 0 },
-  hindR: { y: 0, pitch: 0 },
-  head: { pitch: -10, tilt: -20 },
+/** One paw thrown up and the other down at her side, her head back and out of the way. */
+const PAW_UP: PuppyPose = posed(HOORAY, {
+  spine: { turn: 8, tilt: -6 },
+  foreR: paw(-9, 4, 17, 0, 30),
+  foreL: paw(4, 8, -8, 90),
+  head: { tilt: -14 },
 })
 
 export const ONE_PAW_UP: Clip = {
@@ -123,8 +121,8 @@ export const ONE_PAW_UP: Clip = {
   face: { smile: 1, channels: { jawOpen: 0.6, tongueOut: 0.3 } },
   motion: {
     seconds: 3.2,
-    // Her head leans out to her left: she stands as far to her right.
-    ...across(25, 2, [0.1, 0.5], [2.6, 3.1], 9.5),
+    // Past the viewer: held up to him, a paw wants to be slapped.
+    ...across(-15, 2, [0.1, 0.5], [2.6, 3.1], 8.2),
     poses: [
       [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
       [0.55, PAW_UP],

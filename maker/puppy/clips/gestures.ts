@@ -1,7 +1,8 @@
 import type { Clip } from '../../motion/library'
-import { type Layer, posed, released } from '../../motion/pose'
-import { across, breath, during, swing, wag } from './moves'
-import { type PuppyPose, paw, SIT, UPRIGHT } from './poses'
+import { type Layer, mirror, posed, released } from '../../motion/pose'
+import { GIFT_SHOWN } from '../gift'
+import { across, breath, during, swing, toViewer, wag } from './moves'
+import { BEG, bothPaws, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
@@ -112,32 +113,22 @@ export const HEAD_TILT: Clip = {
   },
 }
 
-/** No idea, said as a dog says it: sitting, her head far on one side under a single raised ear. */
-const DUNNO: PuppyPose = posed(SIT, {
-  body: { pitch: -31, swell: 0 },
-  spine: { tilt: 6 },
-  neck: { tilt: 4, pitch: 0 },
-  head: { tilt: 32, pitch: 1, turn: 0 },
-  foreL: { pitch: 0 },
-  foreR: { pitch: 0 },
-  earL: { tilt: 36 },
+/** A forepaw held out to her left with its pads up, as if it were empty. */
+const empty = (x: number, y: number, z: number) => ({ ...paw(x, y, z, 0, -70), turn: 90 })
+
+/** On her haunches, her paws just off her belly. */
+const WONDERS: PuppyPose = posed(BEG, bothPaws(empty(3, 5, -3)), {
+  neck: { pitch: 0 },
+  head: { tilt: 0, pitch: -4, turn: 0 },
+  ears: { tilt: 0 },
 })
 
-/** Does somebody over there know? */
-const ASKS_AROUND: PuppyPose = posed(DUNNO, {
-  spine: { tilt: 0 },
-  neck: { tilt: 0 },
-  head: { tilt: 14, pitch: -8, turn: -46 },
-})
-
-/** Her shoulders come up on straight forelegs, and her head sinks between them. */
-const SHRUGS: PuppyPose = posed(DUNNO, {
-  body: { y: -4.2, pitch: -41, swell: 10 },
-  spine: { tilt: 0 },
-  foreL: { pitch: 40 },
-  foreR: { pitch: 40 },
-  neck: { pitch: 60 },
-  head: { pitch: 3 },
+/** No idea: paws out and up, her head sunk between them and on one side. */
+const DUNNO: PuppyPose = posed(WONDERS, bothPaws(empty(4.5, 4, 6)), {
+  body: { y: -6.4 },
+  neck: { pitch: 16 },
+  head: { tilt: 20, pitch: -2 },
+  ears: { tilt: 18 },
 })
 
 export const PUZZLED: Clip = {
@@ -148,7 +139,6 @@ export const PUZZLED: Clip = {
   face: {
     channels: {
       browInnerUp: 0.8,
-      browOuterUpLeft: 0.9,
       mouthPucker: 1,
       mouthPressLeft: 0.3,
       mouthPressRight: 0.3,
@@ -157,53 +147,45 @@ export const PUZZLED: Clip = {
     },
   },
   motion: {
-    seconds: 4.4,
-    ...across(24, 1, [0, 0.4], [3.8, 4.3]),
+    seconds: 4.2,
+    ...toViewer([0.1, 0.45], [3.6, 4.1]),
     poses: [
-      [0.15, { body: { y: 0.3, z: 0 }, head: { pitch: 4 } }],
-      [0.6, DUNNO],
-      [0.95, DUNNO],
-      [1.2, ASKS_AROUND],
-      [1.55, ASKS_AROUND],
-      [1.85, DUNNO],
-      [2.15, posed(DUNNO, { body: { y: -7.4 } })],
-      [2.45, SHRUGS],
-      [2.95, SHRUGS],
-      [3.2, posed(DUNNO, { body: { y: -7.4 } })],
-      [3.5, DUNNO],
-      [
-        3.95,
-        posed(SIT, released({ spine: DUNNO.spine, neck: DUNNO.neck, head: DUNNO.head, earL: DUNNO.earL })),
-      ],
+      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
+      [0.45, WONDERS],
+      [0.65, DUNNO],
+      [1.35, DUNNO],
+      [1.55, WONDERS],
+      [1.75, mirror(DUNNO)],
+      [2.45, mirror(DUNNO)],
+      [2.65, WONDERS],
+      [2.85, DUNNO],
+      [3.2, DUNNO],
+      [3.65, posed(released(DUNNO), { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 4 } })],
     ],
   },
 }
 
-/** Sitting with her weight on one forepaw, so that the other is free to talk along. */
-const TALKS: PuppyPose = posed(SIT, { head: { pitch: -4 }, foreL: { y: 0, z: 0 }, foreR: { y: 0, z: 0 } })
+/** On her haunches, face to face, both paws free to talk along. */
+const TALKS: PuppyPose = posed(BEG, bothPaws(empty(2, 1, 1)), {
+  spine: { turn: 0, tilt: 0 },
+  head: { pitch: -4, tilt: 0, turn: 0 },
+})
 
-/** What she says with one paw, held out low, and her head; `side` 1 is her left. */
+/** What she says with her head and both paws, one of them above the other; `side` 1 is her left. */
 const word = (time: number, side: 1 | -1): (readonly [number, PuppyPose])[] => {
-  const [free, firm] = side > 0 ? (['foreL', 'foreR'] as const) : (['foreR', 'foreL'] as const)
+  const [upper, lower] = [empty(3, -2, 4), empty(0, -1, 0)]
+  const told = posed<PuppyPose>(TALKS, bothPaws(upper), mirror<PuppyPose>({ foreL: lower }), {
+    head: { pitch: -8, tilt: -10, turn: 14 },
+    spine: { turn: 8, tilt: -6 },
+  })
   return [
-    [time - 0.22, { head: { pitch: 5 }, ears: { tilt: 0 } }],
-    [
-      time,
-      {
-        body: { x: -1.6 * side },
-        spine: { tilt: -7 * side },
-        head: { pitch: -12, tilt: -12 * side, turn: 6 * side },
-        [free]: { x: 6 * side, y: 8, z: 8, pitch: -50 },
-        [firm]: { x: 0, y: 0, z: 0, pitch: 0 },
-        ears: { tilt: 12 },
-      },
-    ],
-    [time + 0.16, { [free]: { x: 6 * side, y: 7, z: 8, pitch: -50 } }],
+    [time - 0.3, TALKS],
+    [time, side > 0 ? told : mirror(told)],
   ]
 }
 
 /** Her mouth, from shut to wide open, more often than her paws move. */
-const syllables: Layer = (time) => ({ jaw: { pitch: 17 * (1 - Math.cos(2 * Math.PI * 2.5 * time)) } })
+const syllables: Layer = (time) => ({ jaw: { pitch: 17 * (1 - Math.cos(2 * Math.PI * 2.1 * time)) } })
 
 export const CHATTER: Clip = {
   id: 'talk-with-hands-open',
@@ -213,24 +195,15 @@ export const CHATTER: Clip = {
   face: { smile: 0.4, channels: { jawOpen: 0.1 } },
   motion: {
     seconds: 4.2,
+    ...across(12, 3, [0.1, 0.45], [3.6, 4.1], 9),
     poses: [
-      [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
-      [0.36, TALKS],
-      ...word(0.66, -1),
-      ...word(1.26, 1),
-      ...word(1.86, -1),
-      ...word(2.46, 1),
-      ...word(3.06, -1),
-      [
-        3.6,
-        posed(TALKS, {
-          body: { x: 0 },
-          spine: { tilt: 0 },
-          head: { pitch: 2, tilt: 0, turn: 0 },
-          foreR: { x: 0, pitch: 0 },
-          ears: { tilt: 0 },
-        }),
-      ],
+      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
+      ...word(0.6, -1),
+      ...word(1.2, 1),
+      ...word(1.8, -1),
+      ...word(2.4, 1),
+      ...word(3, -1),
+      [3.65, posed(released(TALKS), { body: { y: -1.2, pitch: 3, z: 0 } })],
     ],
     layers: [during(syllables, 0.4, 3.5, 0.1), during(wag(2.6, 24, 1), 0.5, 3.8)],
   },
@@ -287,24 +260,20 @@ export const POINT: Clip = {
   },
 }
 
-/** Her back to the viewer and her face over her shoulder: the heart below her tail is for whoever sees it. */
-const SHOWN: PuppyPose = {
-  body: { pitch: 20, y: 0.9 },
-  spine: { turn: 50, pitch: 4 },
-  neck: { turn: 14 },
-  head: { turn: 136, pitch: -2, tilt: 6 },
-  // Out of the heart's way.
-  tail: { pitch: 14, tilt: 50 },
-  ears: { tilt: 6 },
-}
+/** On her haunches, a heart between her forepaws. */
+const GIVES: PuppyPose = posed(BEG, bothPaws(paw(4.5, 0, 0.5, 0, -70)), {
+  neck: { pitch: -6 },
+  head: { pitch: -8, tilt: 10 },
+  ears: { tilt: 4 },
+})
 
-/** Two bumps of her hips, as a heart beats. */
+/** Two beats of it, one after the other. */
 const heartbeat = (time: number): (readonly [number, PuppyPose])[] => [
-  [time - 0.14, { body: { z: 0, y: 0.4, swell: 0 } }],
-  [time, { body: { z: -3.4, y: 1.6, swell: 16 }, ears: { tilt: 16 } }],
-  [time + 0.16, { body: { z: -0.8, y: 0.4, swell: 0 } }],
-  [time + 0.3, { body: { z: -3, y: 1.4, swell: 12 } }],
-  [time + 0.5, { body: { z: 0, y: 0.4, swell: 0 }, ears: { tilt: 4 } }],
+  [time - 0.14, { body: { swell: 0 } }],
+  [time, { body: { swell: 14 }, ears: { tilt: 14 } }],
+  [time + 0.16, { body: { swell: 3 } }],
+  [time + 0.3, { body: { swell: 12 } }],
+  [time + 0.5, { body: { swell: 0 }, ears: { tilt: 4 } }],
 ]
 
 export const BIG_HEART: Clip = {
@@ -312,21 +281,23 @@ export const BIG_HEART: Clip = {
   label: 'Big heart',
   category: 'Gestures',
   aliases: ['make a heart', 'big heart', '比心', '比个心', '比个大心'],
-  face: { smile: 1 },
+  face: { smile: 1, channels: { [GIFT_SHOWN]: 1 } },
   reactions: ['affection'],
   motion: {
-    seconds: 5,
-    ...across(-149, 0, [0.05, 0.7], [4.25, 4.9]),
+    seconds: 4.6,
+    ...toViewer([0.1, 0.4], [4.1, 4.5]),
     poses: [
-      [0.2, { head: { turn: 20 } }],
-      [0.95, SHOWN],
-      ...heartbeat(1.4),
-      ...heartbeat(2.3),
-      ...heartbeat(3.2),
-      [4, SHOWN],
-      [4.6, released(SHOWN)],
+      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
+      [0.42, GIVES],
+      ...heartbeat(1),
+      ...heartbeat(1.9),
+      ...heartbeat(2.8),
+      [2, GIVES],
+      [2.5, posed(GIVES, { head: { tilt: -10 } })],
+      [4.05, posed(GIVES, { head: { tilt: -10 } })],
+      [4.35, posed(released(GIVES), { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 4 } })],
     ],
-    layers: [during(breath(2, 2), 0, 5)],
+    layers: [during(wag(2.5, 24, 1), 0.6, 4.1)],
   },
 }
 
@@ -431,14 +402,19 @@ export const THANKS: Clip = {
 }
 
 /** On one hip, her head bent down to the hind paw that comes up behind her ear. */
-const ITCHES: PuppyPose = posed(SIT, {
-  body: { tilt: 24, pitch: -43, y: -6, x: -1 },
-  spine: { turn: -9, tilt: -16, pitch: 36 },
-  neck: { pitch: 61, tilt: -21, turn: -10 },
-  head: { tilt: -34, turn: 17, pitch: 3 },
-  hindL: { x: 16, y: 19.5, z: 17, turn: 0, pitch: -80, swivel: 0 },
-  earL: { tilt: 105 },
+const ITCHES: PuppyPose = posed(BEG, {
+  body: { pitch: -66, y: -7, x: -3, lean: 14 },
+  spine: { turn: 46 },
+  neck: { tilt: -34, pitch: 16 },
+  head: { tilt: -42, turn: -20, pitch: 0 },
+  foreL: paw(-4, 5, -6, 70),
+  foreR: paw(1, 5, -6, 70),
+  hindL: { carry: 1, x: 19, y: 1, z: 17, turn: 0, pitch: -10, swivel: 0 },
+  earL: { tilt: 34 },
 })
+
+/** How often the paw goes, hertz. */
+const SCRATCHES = 5.4
 
 export const SCRATCH: Clip = {
   id: 'confused-scratch',
@@ -448,29 +424,27 @@ export const SCRATCH: Clip = {
   face: { surprise: 0.2, channels: { mouthPucker: 0.35, mouthFrownLeft: 0.3 } },
   motion: {
     seconds: 4.2,
-    ...across(-55, 0, [0, 0.5], [3.6, 4.1]),
+    ...across(15, 2, [0.1, 0.45], [3.6, 4.1], 6),
     poses: [
-      [0.15, { body: { y: 0.3, z: 0 }, head: { pitch: 4 } }],
-      [0.5, posed(SIT, { head: { pitch: 2, tilt: 0, turn: 0 } })],
-      // Past her belly: straight up from the floor the leg would stick out of her flank.
-      [0.68, { hindL: { x: 3, y: 2, z: 8 } }],
-      [1, ITCHES],
-      [3.05, ITCHES],
-      [3.3, { hindL: { x: 3, y: 2, z: 8 } }],
+      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 4 } }],
+      [0.45, posed(BEG, { hindL: { carry: 0 } })],
+      [0.7, ITCHES],
+      [3.4, ITCHES],
       [
-        3.5,
-        posed(
-          SIT,
-          released({ spine: ITCHES.spine, neck: ITCHES.neck, head: ITCHES.head, earL: ITCHES.earL }),
-          { body: { tilt: 0, x: 0 } },
-        ),
+        3.6,
+        posed(BEG, released({ spine: ITCHES.spine, neck: ITCHES.neck, earL: ITCHES.earL }), {
+          body: { x: 0, lean: 0 },
+          head: { tilt: 0 },
+          hindL: { carry: 0, y: 0 },
+        }),
       ],
+      [3.9, posed(released(ITCHES), { body: { y: -1.2, pitch: 3, z: 0 } })],
     ],
     layers: [
-      during(swing('hindL', 'y', 2.4, 6), 1, 3.05),
-      during(swing('hindL', 'z', 1.5, 6, 0.25), 1, 3.05),
-      during(swing('head', 'tilt', 3, 6, 0.3), 1, 3.05),
-      during(swing('earL', 'tilt', 24, 6, 0.2), 1, 3.05),
+      during(swing('hindL', 'z', 4, SCRATCHES), 0.8, 3.3),
+      during(swing('hindL', 'x', 1.5, SCRATCHES, 0.25), 0.8, 3.3),
+      during(swing('head', 'tilt', 4, SCRATCHES, 0.3), 0.8, 3.3),
+      during(swing('earL', 'tilt', 24, SCRATCHES, 0.2), 0.8, 3.3),
     ],
   },
 }

@@ -156,9 +156,9 @@ const SUNK = -14
 
 /** On her back, so that her face looks out over her belly. */
 const BELLY_UP: PuppyPose = {
-  body: { y: SUNK, tilt: 180, pitch: -25 },
-  spine: { pitch: 10 },
-  head: { follow: 1, pitch: 74, tilt: 0, turn: -24 },
+  body: { y: SUNK, tilt: 180, pitch: -4 },
+  spine: { pitch: 44 },
+  head: { follow: 1, pitch: 56, tilt: 0, turn: -24 },
   foreL: paw(4.5, 6, -5, 75, -10),
   foreR: paw(-4.5, 6, -5, 75, 10),
   hindL: { carry: 1, x: 3.5, y: 1.5, z: 1, pitch: 30 },
