@@ -1,7 +1,7 @@
 import { type Matrix4, Vector3 } from 'three'
 import { modelMatrices } from './authored-pose'
 import { type BoneRecord, type Frames, OwnFrame } from './frames'
-import type { PoseSkeleton } from './pose-skeleton'
+import type { JointTurns, PoseSkeleton } from './pose-skeleton'
 
 /** A bone that hangs from no other, and the way into the space of its frames. */
 interface Root {
@@ -21,6 +21,8 @@ const UP = Object.freeze(new Vector3(0, 1, 0))
 export class FloorKeeper {
   /** The skeleton, when it knows where a body touches the floor; else her joints have to do. */
   private readonly body: PoseSkeleton | null
+  /** How her joints are turned in the pose that is measured. */
+  private readonly turns: JointTurns | undefined
 
   constructor(
     private readonly bones: readonly BoneRecord[],
@@ -28,6 +30,7 @@ export class FloorKeeper {
     skeleton: PoseSkeleton | null,
   ) {
     this.body = skeleton?.complete && !skeleton.nestedBody ? skeleton : null
+    this.turns = this.body?.noTurns()
   }
 
   /** The frames moved up or down until their lowest point is at this height. */
@@ -44,7 +47,7 @@ export class FloorKeeper {
   /** The height of her lowest point. A smooth minimum, so that it doesn't jump when her weight goes from a foot to a knee. */
   lowest(frames: Frames): number {
     const heights = this.body
-      ? this.body.heights(this.body.read(frames))
+      ? this.body.turnedHeights(this.body.readTurns(frames, this.turns))
       : modelMatrices(this.bones, frames).map(({ elements }) => elements[13])
     const least = Math.min(...heights)
     return least - BEARING * Math.log(heights.reduce((sum, h) => sum + Math.exp((least - h) / BEARING), 0))

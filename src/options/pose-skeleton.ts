@@ -90,6 +90,8 @@ const SUNK = 0.004
 
 const IDENTITY = Object.freeze([0, 0, 0, 1]) as Rotation
 
+const touching = new Vector3()
+
 /**
  * The jointed body over a rig whose export left pelvis, spine, head and limbs as siblings.
  * Immutable. Positions and turns are in the space of the rest frames it was built on: the
@@ -274,10 +276,15 @@ export class PoseSkeleton {
 
   /** The height along `up` of every contact's lowest point, in the contacts' order. */
   heights(pose: JointedPose): number[] {
-    const solved = this.solve(pose)
+    return this.turnedHeights(this.turnsOf(pose))
+  }
+
+  /** The same for a layer that asks in every frame. */
+  turnedHeights(pose: JointTurns): number[] {
+    const solved = this.solveInto(this.placing, pose)
     return this.contacts.map(({ seg, point, radius }) => {
-      const { q, pivot } = solved.get(seg.name)!
-      return point.clone().sub(seg.pivot).applyQuaternion(q).add(pivot).dot(this.up) - radius
+      const { q, pivot } = solved[this.segments.indexOf(seg)]
+      return touching.copy(point).sub(seg.pivot).applyQuaternion(q).add(pivot).dot(this.up) - radius
     })
   }
 

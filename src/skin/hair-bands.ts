@@ -65,7 +65,8 @@ export function restSide(bands: readonly HairBand[], at: Vector3): number {
 
 /** How far a point of the resting model has to go forwards (or, below 0, back) to be on its side again. Metres. */
 export function hairShift(bands: readonly HairBand[], at: Vector3, side: number): number {
-  const [bottom, top] = [bands[0].x, bands[BANDS - 1].x]
+  const bottom = bands[0].x
+  const top = bands[BANDS - 1].x
   if (side === 0 || at.y < bottom || at.y > top) return 0
   bandAt(bands, at.y, band)
   if (Math.abs(at.x) >= band.y) return 0
@@ -84,6 +85,7 @@ function depthAt({ y: half, z: middle, w: depth }: HairBand, { x, z }: Vector3, 
 function bandAt(bands: readonly HairBand[], y: number, out: HairBand): HairBand {
   let i = 0
   while (i < BANDS - 2 && y > bands[i + 1].x) i++
-  const [below, above] = [bands[i], bands[i + 1]]
+  const below = bands[i]
+  const above = bands[i + 1]
   return out.lerpVectors(below, above, (y - below.x) / Math.max(1e-5, above.x - below.x))
 }

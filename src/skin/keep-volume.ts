@@ -29,7 +29,14 @@ export function keepVolume(
     }
     if (!isRigid) continue
     const h = indices[heaviest] * SIZE
-    let [x, y, z, w, dx, dy, dz, dw] = [0, 0, 0, 0, 0, 0, 0, 0]
+    let x = 0
+    let y = 0
+    let z = 0
+    let w = 0
+    let dx = 0
+    let dy = 0
+    let dz = 0
+    let dw = 0
     for (let slot = first; slot < first + 4; slot++) {
       if (weights[slot] === 0) continue
       const m = indices[slot] * SIZE
@@ -57,7 +64,9 @@ export function keepVolume(
     dy *= scale
     dz *= scale
     dw *= scale
-    const [px, py, pz] = [atRest[at], atRest[at + 1], atRest[at + 2]]
+    const px = atRest[at]
+    const py = atRest[at + 1]
+    const pz = atRest[at + 2]
     // Twice the cross product of the rotation's axis with the place turns it about that axis.
     const tx = 2 * (y * pz - z * py)
     const ty = 2 * (z * px - x * pz)

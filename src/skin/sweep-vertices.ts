@@ -184,11 +184,16 @@ function readBones({ skeleton, bindMatrix }: SkinnedMesh, cache: SweepCache): vo
   }
 }
 
+/** In plain numbers: a row of them would be an object for every vertex until the browser has compiled this for speed. */
 function skin(count: number, { indices, weights, bones: e }: Required<SweepCache>, out: Float32Array): void {
   for (let vertex = 0; vertex < count; vertex++) {
     const at = vertex * 3
-    const [px, py, pz] = [out[at], out[at + 1], out[at + 2]]
-    let [x, y, z] = [0, 0, 0]
+    const px = out[at]
+    const py = out[at + 1]
+    const pz = out[at + 2]
+    let x = 0
+    let y = 0
+    let z = 0
     for (let slot = vertex * 4; slot < vertex * 4 + 4; slot++) {
       const weight = weights[slot]
       if (weight === 0) continue

@@ -116,9 +116,13 @@ const feltFace = (expression?: FrameExpression): Pick<FrameExpression, 'channels
 })
 
 function write({ drivenMorphs, channels }: Avatar3D): void {
-  for (const [{ morphTargetInfluences: influences }, indices] of drivenMorphs) {
-    if (influences) for (const index of indices) influences[index] = 0
-  }
+  // Without iterators, which leave an object behind for each of the hundreds of shapes.
+  drivenMorphs.forEach((indices, { morphTargetInfluences: influences }) => {
+    if (influences)
+      indices.forEach((index) => {
+        influences[index] = 0
+      })
+  })
   for (const [channel, value] of weights) {
     for (const { mesh, index } of channels.get(channel) ?? []) {
       const influences = mesh.morphTargetInfluences

@@ -251,11 +251,11 @@ const nothing = (): Extent => ({
   y: { min: Number.POSITIVE_INFINITY, max: Number.NEGATIVE_INFINITY },
 })
 
-function include({ x: wide, y: high }: Extent, at: { readonly x: number; readonly y: number }): void {
-  wide.min = Math.min(wide.min, at.x)
-  wide.max = Math.max(wide.max, at.x)
-  high.min = Math.min(high.min, at.y)
-  high.max = Math.max(high.max, at.y)
+function include({ x: wide, y: high }: Extent, { x, y }: { readonly x: number; readonly y: number }): void {
+  wide.min = Math.min(wide.min, x)
+  wide.max = Math.max(wide.max, x)
+  high.min = Math.min(high.min, y)
+  high.max = Math.max(high.max, y)
 }
 
 function extentOf(points: ScreenPoints): Extent {
