@@ -91,7 +91,7 @@
         window.simulation.callbacks += due.length
         for (const callback of due) callback(now)
         drawn?.()
-        if (now - breathed < 50) continue
+        if (now - breathed < 50 && loading === 0) continue
         breathed = now
         await breathe()
       }
