@@ -1,5 +1,6 @@
 import { MeshoptDecoder } from 'meshoptimizer'
 import {
+  Box3,
   Color,
   DirectionalLight,
   GridHelper,
@@ -13,6 +14,7 @@ import {
 } from 'three'
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import type { CharacterLibrary } from '../src/options/character-library'
+import { FloorShade } from '../src/renderer/rig/floor-shade'
 import { createKtx2Loader } from '../src/renderer/textures/ktx2'
 
 /** What `strip.ts` asks for. */
@@ -56,6 +58,7 @@ const floor = new GridHelper(4, 40, '#8fa3ab', '#b7c7cc')
 scene.add(sun, floor)
 const nodes = new Map<string, Object3D>()
 const faces: SkinnedMesh[] = []
+let shade: FloorShade | null = null
 
 window.openModel = async (url) => {
   const { scene: model, parser } = await new GLTFLoader()
@@ -69,6 +72,7 @@ window.openModel = async (url) => {
   })
   for (const name of unworn(parser.json.extras?.pellitonAvatar)) nodes.get(name)!.visible = false
   scene.add(model)
+  shade = FloorShade.of({ model, bounds: new Box3().setFromObject(model) })
 }
 
 /** The nodes of clothes she doesn't usually wear, and of all that she could carry. */
@@ -127,6 +131,7 @@ function pose(clip: StripOrder['clip'], time: number): void {
     node.matrix.set(a, b, c, x, d, e, f, y, g, h, j, z, 0, 0, 0, 1)
   })
   scene.updateMatrixWorld(true)
+  shade?.follow()
 }
 
 function camera(view: number, height: number, width: number): PerspectiveCamera {
