@@ -1,4 +1,4 @@
-import { mountCompanionControls } from '../../src/companion/companion-controls'
+import { type CompanionAction, mountCompanionControls } from '../../src/companion/companion-controls'
 import { ArtistWatch } from '../../src/options/artist-gate'
 import type { Avatar3DOptions } from '../../src/options/avatar3d-options'
 import { REFRESH } from '../../src/options/panel-elements'
@@ -26,6 +26,9 @@ part('characters').append(
   }),
 )
 
+/** What asks her to sit. Her clip of it has her up again at its end, where a pose lasts. */
+const SITS = /^(?:clip:)?sit\b/
+
 /** Her moves, from the panel or in words. */
 function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | null): void {
   const { walks, avatar } = her
@@ -35,10 +38,18 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     return said
   }
   const rig = { motion, options, companion: walks.companion }
-  mountCompanionControls(part('companion'), rig, null, (...choice) => {
+  const strike = async (words: string) => {
+    const pose = await wardrobe?.strike(words)
+    if (pose) walks.companion.command('')
+    return pose
+  }
+  const act: CompanionAction = async (action, options) => {
+    const pose = action === 'sit' && (await strike(action))
+    if (pose) return pose
     posing?.release()
-    return shown(walks.act(...choice))
-  })
+    return walks.act(action, options)
+  }
+  mountCompanionControls(part('companion'), rig, null, (...choice) => shown(act(...choice)))
   const tell = part<HTMLFormElement>('tell')
   tell.hidden = false
   tell.addEventListener('submit', async (event) => {
@@ -48,12 +59,11 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     field.value = ''
     const move = async () => {
       const action = walks.asked(line)
-      const pose = action ? null : await wardrobe?.strike(line)
+      const pose = !action || SITS.test(action) ? await strike(line) : null
       if (pose) return pose
       // A line that she doesn't understand leaves her in her pose.
       if (!action) throw new Error('She can walk, wave, dance and more. Try “come closer”.')
-      posing?.release()
-      return walks.act(action)
+      return act(action)
     }
     const said = (async () => posing?.tell(line) ?? move())()
     part('status').textContent = await shown(said).catch((error: unknown) => {

@@ -118,15 +118,28 @@ describe('a call', () => {
     expect(calls('speech.heard', 'feed.text', 'segments.update', 'segments.reset', 'speech.reset')).toEqual([
       ['segments.update', '1:r1', 'how are'],
       ['segments.update', '1:r1', 'how are you'],
-      ['speech.heard', '2', 'Fine', 900, 1200],
-      ['feed.text', '2:0', 'Fine, thank'],
-      ['feed.text', '2:0', 'Fine, thanks'],
-      ['feed.text', '2:1', 'Good, thanks'],
+      ['speech.heard', '1', 'Fine', 900, 1200],
+      ['feed.text', '1:0', 'Fine, thank'],
+      ['feed.text', '1:0', 'Fine, thanks'],
+      ['feed.text', '1:1', 'Good, thanks'],
       ['speech.reset'],
       ['segments.reset'],
-      ['feed.text', '3:0', 'Hello'],
+      ['feed.text', '1:0', 'Hello'],
       ['segments.update', '2:r1', 'how are you'],
     ])
+  })
+
+  it('counts a reply as a later turn, but no greeting: she keeps the pose that she was given before the call', () => {
+    for (const id of ['r1', 'r2']) {
+      const before = page.call.saidTurn
+      page.call.start()
+      says('assistant', 'a1', 'Hi!')
+      expect(page.call.saidTurn).toBe(before)
+      says('user', id, 'how are you')
+      says('assistant', 'a2', 'Fine')
+      expect(page.call.saidTurn).toBeGreaterThan(before)
+      page.call.end()
+    }
   })
 
   it('steps her back once for a row that stopped growing, whoever else reads it', () => {

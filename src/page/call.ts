@@ -19,7 +19,7 @@ export class Call {
   on = false
   /** A task that the call handed off is under way. */
   working = false
-  /** Rises with every new line of the user and with every call. Her words are told apart by it. */
+  /** Rises with every new line of the user, and only then: what she says first in a call answers none. */
   turn = 0
   /** The latest segment of the user's words that settled. */
   lastHeard: Pick<UserSegment, 'id' | 'text'> | null = null
@@ -56,7 +56,6 @@ export class Call {
   start(): void {
     this.on = true
     this.calls++
-    this.turn++
     this.forget()
     attempt(() => this.page.instinct?.start())
     attempt(() => this.page.avatar?.talkLayer?.preload())
@@ -87,7 +86,7 @@ export class Call {
     if (row.role === 'assistant' && typeof row.text === 'string') this.hearHer(row)
   }
 
-  /** The turn that she last spoke in, 0 before her first words. */
+  /** The turn that her latest words belong to; between calls, the one that her next words will. */
   get saidTurn(): number {
     return this.said.turn
   }
@@ -122,7 +121,7 @@ export class Call {
   private forget(): void {
     this.working = false
     this.steps.forget()
-    this.said = { turn: 0, text: '', rewrites: 0 }
+    this.said = { turn: this.turn, text: '', rewrites: 0 }
     this.chat = { user: '', assistant: '' }
     this.lastHeard = null
   }
