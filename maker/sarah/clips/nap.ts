@@ -5,14 +5,14 @@ import { alive } from './life'
 
 /** On her right side, knees drawn up, both hands under her cheek, her face to the viewer. */
 const ASLEEP: Beat = {
-  body: { x: 3, y: -77.5, z: -72, pitch: 0, turn: 45, tilt: 82 },
+  body: { x: 5.5, y: -77.5, z: -72, pitch: 0, turn: 45, tilt: 82 },
   spine: { pitch: 9, tilt: -2, turn: 0 },
   head: { pitch: -27, tilt: 8, turn: 0, follow: 0.7 },
-  footL: { ...DRAWN_UP, x: -5, low: 0.64 },
-  footR: { ...DRAWN_UP, x: 7, y: 55, z: 15, low: 0.66 },
+  footL: { ...DRAWN_UP, x: -5, y: 74, low: 0.78 },
+  footR: { ...DRAWN_UP, x: 7, y: 71, z: 15, low: 0.66 },
   handL: {
     on: 'stage',
-    at: [-0.11, 0.05, -0.09],
+    at: [-0.085, 0.05, -0.09],
     bend: [1, 0.3, 0.3],
     facing: [
       [-0.9, -0.05, 0.1],
@@ -21,7 +21,7 @@ const ASLEEP: Beat = {
   },
   handR: {
     on: 'stage',
-    at: [-0.255, 0.05, -0.17],
+    at: [-0.23, 0.05, -0.17],
     bend: [0.6, 0, 0.8],
     facing: [
       [-0.5, 0.16, -0.85],
@@ -33,7 +33,7 @@ const ASLEEP: Beat = {
 /** The hand under her cheek turns over its edge on its way to the floor, or it would go through it. */
 const TURNS_OVER: HandTo = {
   on: 'stage',
-  at: [-0.3, 0.075, -0.19],
+  at: [-0.275, 0.075, -0.19],
   bend: [0.45, 0.35, 0.2],
   facing: [
     [-0.97, 0.12, 0],
@@ -62,7 +62,7 @@ const SINKING: Beat = {
 const LEANING: Beat = {
   body: { x: 9, y: -78, z: -54, pitch: 4, turn: 6, tilt: 26 },
   spine: { pitch: 8, tilt: -8, turn: 0 },
-  head: { pitch: 6, tilt: -6, follow: 0.2 },
+  head: { pitch: 26, tilt: -6, follow: 0.2 },
   footL: BESIDE.footL,
   footR: BESIDE.footR,
 }
@@ -79,6 +79,18 @@ const stretched = (side: 1 | -1): HandTo => ({
   ],
 })
 
+/**
+ * She looks at the floor where she is going, all the way down: her lids are shut by then, and so they are no more than
+ * lowered.
+ */
+const DOWNCAST = 42 // degrees
+
+const downcast = (beats: ReturnType<typeof down>): ReturnType<typeof down> =>
+  beats.map(([time, beat]) => [
+    time,
+    beat.head ? { ...beat, head: { ...beat.head, pitch: DOWNCAST, turn: 0 } } : beat,
+  ])
+
 /** Getting up with both arms in the air. */
 const onlyLegs = (beats: ReturnType<typeof up>): ReturnType<typeof up> =>
   beats.map(([time, { handL: _left, handR: _right, ...rest }]) => [time, rest])
@@ -94,9 +106,9 @@ export const NAP: ClipOf<Act> = {
     seconds: 38,
     fps: 20,
     beats: [
-      [0.5, { spine: { pitch: 7 }, head: { pitch: 17, tilt: 4 }, body: { y: -2 } }],
-      ...down(0.4),
-      [3.5, { ...ON_HEELS, handR: PROPPED, head: { pitch: 12, tilt: -3, turn: 0, follow: 0 } }],
+      [0.5, { spine: { pitch: 7 }, head: { pitch: DOWNCAST, tilt: 4 }, body: { y: -2 } }],
+      ...downcast(down(0.4)),
+      [3.5, { ...ON_HEELS, handR: PROPPED, head: { pitch: DOWNCAST, tilt: -3, turn: 0, follow: 0 } }],
       [3.6, { handL: onThigh(1) }],
       [4.3, { ...LEANING, handR: PROPPED, handL: IN_FRONT }],
       [4.85, SINKING],
@@ -109,7 +121,7 @@ export const NAP: ClipOf<Act> = {
         {
           head: { pitch: -35, tilt: 3 },
           spine: { pitch: 3 },
-          footR: { ...DRAWN_UP, x: 7, y: 44, z: 17, low: 0.66 },
+          footR: { ...DRAWN_UP, x: 7, y: 65, z: 17, low: 0.66 },
         },
       ],
       [19.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
@@ -121,7 +133,7 @@ export const NAP: ClipOf<Act> = {
         { ...SINKING, handR: { ...SINKING.handR!, at: [-0.34, 0.15, -0.22], bend: [-0.66, 0.56, 0.5] } },
       ],
       [30.4, { ...LEANING, handR: PROPPED }],
-      [31.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 8, tilt: 0, follow: 0 } }],
+      [31.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 30, tilt: 0, follow: 0 } }],
       // One long stretch, from her heels up to her toes.
       [31.5, { handL: onThigh(1, 0.05) }],
       [32.3, { handL: raised(1), handR: raised(-1) }],
