@@ -119,9 +119,8 @@ export const NAP: ClipOf<Act> = {
       [
         18.3,
         {
-          head: { pitch: -35, tilt: 3 },
-          spine: { pitch: 3 },
-          footR: { ...DRAWN_UP, x: 7, y: 65, z: 17, low: 0.66 },
+          head: { pitch: -31, tilt: 5 },
+          spine: { pitch: 8 },
         },
       ],
       [19.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
