@@ -62,7 +62,11 @@ export function anatomicalPath(
     target,
     blend,
     duration: Math.max(PACE.least, route.duration),
-    onFeet: route.onFeet.map(([start, end]) => [easedAt(start), easedAt(end)]),
+    onFeet: route.onFeet.map(([start, end, stop]) => [
+      easedAt(start),
+      easedAt(end),
+      stop && body.frames(stop, from),
+    ]),
     sample: (t) => blend(smoothstep(t)),
   }
 }

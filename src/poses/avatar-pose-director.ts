@@ -300,12 +300,13 @@ function stepsOf(
   start: number,
   duration: number,
 ): FootingGoal[] {
-  return onFeet.map(([begin, end]) => ({
+  return onFeet.map(([begin, end, stop], i) => ({
     id: {},
-    from: begin === 0 ? from : sample(begin),
-    target: end === 1 ? target : sample(end),
+    from: begin === 0 ? from : (onFeet[i - 1]?.[2] ?? sample(begin)),
+    target: end === 1 ? target : (stop ?? sample(end)),
     start: start + begin * duration,
     duration: (end - begin) * duration,
     drawn: true,
+    passing: Boolean(stop) && end < 1,
   }))
 }

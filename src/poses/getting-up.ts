@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { type Bearing, bearingOf, isOnBothFeet } from './bearing'
-import { angleDistance, type JointAngles } from './joint-angles'
+import { angleDistance, DEG, type JointAngles } from './joint-angles'
 import { PASSING, type PassingPose, passing, upright } from './passing-poses'
 import type { PosedBody } from './posed-body'
 import { Route, type Station } from './route'
@@ -44,7 +44,7 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
   if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
   if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
   if (a === 'seat' && b === 'knees') return backwards(offHerKnees(posed, to, from))
-  const up = gettingUp(posed, from, a, to)
+  const up = a === 'knee' ? [end(from), end(overFrontFoot(posed, from, to))] : gettingUp(posed, from, a, to)
   const down = gettingUp(posed, to, b, from)
   const between = meet(posed, up, down)
   return [...up.slice(0, -1), { ...up[up.length - 1], bears: between }, ...backwards(down)]
@@ -83,6 +83,27 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
   else if (on !== 'stance' && (Math.abs(next.body.turn - turn) > MOST_TURN || !isOnBothFeet(posed, next)))
     stops.push(end(upright(turn, next)))
   return stops
+}
+
+/**
+ * Where she first stands up from one knee. The foot before her bears her, so it stays in its place, and the other one
+ * comes beside it.
+ */
+function overFrontFoot(posed: PosedBody, kneeling: JointAngles, next: JointAngles): JointAngles {
+  const { U, floor } = posed.volumes.body
+  posed.set(kneeling)
+  const { a, b } = posed.capsule(`foot.${posed.kneeHeight('l') > posed.kneeHeight('r') ? 'l' : 'r'}`)
+  const place = b.clone()
+  const ahead = b.clone().sub(a).projectOnPlane(U)
+  const { turn } = kneeling.body
+  posed.set(upright(turn, next))
+  const now = b.clone().sub(a).projectOnPlane(U)
+  const further = Math.atan2(now.clone().cross(ahead).dot(U), now.dot(ahead)) / DEG
+  const standing = upright(turn + further, next)
+  posed.set(standing)
+  const off = place.sub(b)
+  off.addScaledVector(U, floor - posed.lowestBearing('legs') - off.dot(U))
+  return { ...standing, root: off.add(new Vector3(...standing.root)).toArray() }
 }
 
 /** From both knees to the floor beside her heels, up with her knees before her, and on from there. */

@@ -58,8 +58,11 @@ export interface PosePath {
   readonly duration: number
   /** The pose at a part of the time, 0 to 1. */
   readonly sample: (t: number) => Frames
-  /** The parts of the time in which she stands and her feet step along, 0 to 1; all of it when absent. */
-  readonly onFeet?: readonly (readonly [from: number, to: number])[]
+  /**
+   * The parts of the time in which she stands and her feet step along, 0 to 1; all of it when absent. Her feet step to
+   * what is shown at the end of a part, or to a stop of their own.
+   */
+  readonly onFeet?: readonly (readonly [from: number, to: number, stop?: Frames | null])[]
 }
 
 /** The way that she is on. */

@@ -46,12 +46,17 @@ export class Route {
     this.off = [this.offAt(0), this.offAt(1)]
   }
 
-  /** The parts of the way in which she stands, and may step. */
-  get onFeet(): (readonly [from: number, to: number])[] {
+  /**
+   * The parts of the way in which she stands, and may step, each with the pose at its end if she still stands there.
+   * She cuts that corner, and her feet mustn't: they would begin the next part's steps.
+   */
+  get onFeet(): (readonly [from: number, to: number, stop: JointAngles | null])[] {
     const { stations, times, duration } = this
-    return stations.flatMap(({ bears }, i) =>
-      bears || i === stations.length - 1 ? [] : [[times[i] / duration, times[i + 1] / duration] as const],
-    )
+    return stations.slice(0, -1).flatMap(({ bears }, i) => {
+      const next = stations[i + 1]
+      const part = [times[i] / duration, times[i + 1] / duration, next.bears ? null : next.angles] as const
+      return bears ? [] : [part]
+    })
   }
 
   /** Her joints on the way. */
@@ -76,8 +81,8 @@ export class Route {
   private land(angles: JointAngles, e: number): void {
     const [onFeet, onKnee] = [this.share(e, 'feet'), this.share(e, 'knee')]
     const [onThighs, onSeat] = [this.share(e, 'thighs'), this.share(e, 'seat')]
-    // Between two poses that she only stands in her feet see to it themselves.
-    if (this.stations.length === 2 && !onFeet && !onKnee && !onThighs && !onSeat) return
+    // On a way that she may step on all along her feet see to it themselves.
+    if (this.stations.every(({ bears }) => !bears)) return
     const standing = this.share(e, null)
     const { posed } = this
     const { U, floor } = posed.volumes.body

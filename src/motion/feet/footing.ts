@@ -55,6 +55,8 @@ export interface FootingGoal {
   readonly u?: number
   /** `from` is what the footing itself drew. */
   readonly drawn?: boolean
+  /** She goes on from the target without a halt, and is never quite in it: a foot that is there already stays put. */
+  readonly passing?: boolean
   /** The change is between standing poses, which are set on her floor. */
   readonly ground?: boolean
 }

@@ -81,6 +81,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
         ? [stepIn(move, goal.lifts[side], start, dur)]
         : stepsOf(move, unit, mostSteps(footing, move.foot, first), start + dur * wait)
     else if (move.foot.hold.mode === 'step') move.foot.hold = { ...move.foot.hold, mark: move.to }
+    else if (goal.passing) repin(move.foot, move.from)
     // A clip that floats plays on: its feet are handed over once she is in it.
     else if (!float) carried.add(side)
   }
