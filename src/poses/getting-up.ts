@@ -42,9 +42,10 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
   const [a, b] = [from, to].map((angles) => bearingOf(posed, angles))
   const on = sameGround(a, b)
   if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
+  if (a === 'knee' && b === 'stance') return [end(from), end(overFrontFoot(posed, from, to)), end(to)]
   if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
   if (a === 'seat' && b === 'knees') return backwards(offHerKnees(posed, to, from))
-  const up = a === 'knee' ? [end(from), end(overFrontFoot(posed, from, to))] : gettingUp(posed, from, a, to)
+  const up = gettingUp(posed, from, a, to)
   const down = gettingUp(posed, to, b, from)
   const between = meet(posed, up, down)
   return [...up.slice(0, -1), { ...up[up.length - 1], bears: between }, ...backwards(down)]

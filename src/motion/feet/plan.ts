@@ -71,7 +71,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const air = new Set<Side>()
   const steps: Record<Side, QueuedStep[]> = { l: [], r: [] }
   const [start, dur] = [goal.start / 1000, goal.duration / 1000]
-  const wait = first ? kneesFirst(first, last, unit) : 0
+  const wait = goal.passing ? RISES_FIRST : first ? kneesFirst(first, last, unit) : 0
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
   for (const side of SIDES) {
     const move = moves[side]
@@ -79,7 +79,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     else if (move.length > FOOTING.SETTLE * unit)
       steps[side] = goal.lifts
         ? [stepIn(move, goal.lifts[side], start, dur)]
-        : stepsOf(move, unit, mostSteps(footing, move.foot, first), start + dur * wait)
+        : stepsOf(move, unit, goal.passing ? 1 : mostSteps(footing, move.foot, first), start + dur * wait)
     else if (move.foot.hold.mode === 'step') move.foot.hold = { ...move.foot.hold, mark: move.to }
     else if (goal.passing) repin(move.foot, move.from)
     // A clip that floats plays on: its feet are handed over once she is in it.
@@ -124,6 +124,9 @@ const HEELS = Object.freeze({
   /** and kneels once her hips are so high. */
   kneeling: 0.45,
 })
+
+/** The share of a change's time in which she rises from one knee before the foot behind her comes up, in one step. */
+const RISES_FIRST = 0.3
 
 /** The share of a change's time in which she gets from her heels onto her knees: under low hips no foot can be set up. */
 function kneesFirst(first: PoseReading, last: PoseReading, unit: number): number {
