@@ -5,7 +5,16 @@ import { FEELINGS } from './feelings'
 /** Everything her face can do. */
 export const FACE: Readonly<Record<string, FaceMove>> = {
   eyeBlinkLeft: { lids: { closed: 1 } },
-  eyeWideLeft: { lids: { upper: 14.4, lower: 10.8 } },
+  // The brows go up with the lids: with her inner brows alone raised, a surprise would look worried.
+  eyeWideLeft: {
+    wornAt: 0.6,
+    lids: { upper: 14.4, lower: 10.8 },
+    brow: [
+      [0, 1, 0],
+      [0, 6, 0],
+      [0, 8, 0],
+    ],
+  },
   eyeSquintLeft: {
     lids: { upper: 7.6, lower: 2 },
     pushes: [{ at: [38, -15], reach: [14, 7], move: [0, 3.2, 2] }],
@@ -15,10 +24,11 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   eyeLookInLeft: { pushes: [{ at: [22, -3], reach: [9, 9], move: [0, 0, 0.5] }] },
   eyeLookOutLeft: { pushes: [{ at: [48, -3], reach: [9, 9], move: [0, 0, 0.5] }] },
   browDownLeft: {
+    wornAt: 0.6,
     brow: [
-      [-4, -10.5, 2.6],
-      [-1, -6.5, 1.6],
-      [0, -2, 0.4],
+      [-4, -10.5, 2.8],
+      [-0.8, -5, 1.4],
+      [0.4, 2.5, 0],
     ],
   },
   browInnerUp: {

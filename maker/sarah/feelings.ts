@@ -97,7 +97,7 @@ export const FEELINGS = {
   },
   'Brow.frown': {
     wornAt: 0.55,
-    with: { browDownRight: 0.65, browOuterUpLeft: 0.3, mouthSmileRight: 0.5, mouthFrownLeft: 0.35 },
+    with: { browDownRight: 0.4, browOuterUpLeft: 0.3, mouthSmileRight: 0.5, mouthFrownLeft: 0.35 },
     brow: [
       [-5, -1, 2.6],
       [-1, -1.4, 0],
@@ -122,7 +122,13 @@ export const FEELINGS = {
   'Eye.low.lid': { wornAt: 0.4, lids: { upper: 3.9, lower: 9 } },
   'Eye.angry': {
     wornAt: 0.5,
-    lids: { upper: 7.6, lower: 6, slant: 2.2 },
+    lids: { upper: 8.8, lower: 6, slant: 2.8 },
+    // Narrow lids under a calm brow are drowsy.
+    brow: [
+      [-2.4, -6, 1.8],
+      [-0.4, -3, 0.8],
+      [0, 1.5, 0],
+    ],
     pushes: [{ at: [38, -16], reach: [14, 7], move: [0, 1.6, 1] }],
   },
 } as const satisfies Readonly<Record<string, FaceMove>>
