@@ -46,8 +46,7 @@ export class PoseProblem {
   /** Her height over the one that poses are told for. */
   readonly scale: number
   private readonly posed: PosedBody
-  /** Where she stands at rest: between her ankles, and below her weight. */
-  private readonly restAnkles: Vector3
+  /** Where her weight is at rest. */
   private readonly restWeight: Vector3
 
   constructor(
@@ -58,7 +57,6 @@ export class PoseProblem {
     const rest = body.fk(body.read(body.joints.map((joint) => parts(joint.rest))))
     if (!volumes.calibrated) volumes.calibrate(rest)
     this.restWeight = volumes.centerOfMass(volumes.pose(rest))
-    this.restAnkles = body.rest.l.ankle.clone().lerp(body.rest.r.ankle, 0.5)
     this.posed = new PosedBody(volumes)
   }
 
@@ -136,10 +134,11 @@ export class PoseProblem {
     const { posed, body, volumes } = this
     posed.set(angles)
     const feet = onGround.filter(({ part, contact }) => part === 'foot' && contact.on === 'floor')
-    const shift = feet.length ? this.restAnkles.clone() : this.restWeight.clone()
-    if (feet.length) {
-      for (const { side } of feet) shift.addScaledVector(posed.pose.at.get(`foot.${side}`)!, -1 / feet.length)
-    } else shift.sub(volumes.centerOfMass(posed.capsules))
+    const shift = new Vector3()
+    // On one foot she stays over that foot: under her middle it would have to go through the other one's place.
+    for (const { side } of feet) shift.add(body.rest[side].ankle).sub(posed.pose.at.get(`foot.${side}`)!)
+    if (feet.length) shift.divideScalar(feet.length)
+    else shift.copy(this.restWeight).sub(volumes.centerOfMass(posed.capsules))
     shift.addScaledVector(body.U, -shift.dot(body.U))
     const rise = floor + (airborne ?? 0) - posed.lowest()
     // With nothing to stand on she is lifted out of the floor, but never lowered onto it.

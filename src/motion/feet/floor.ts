@@ -74,7 +74,8 @@ function takeFeet(footing: Footing, { goal, key, mode }: FootingOptions, t: numb
   const { draft, natural, legs } = footing
   const { world } = draft
   footing.keyChanged = footing.key !== key
-  const changes = mode === 'stand' && !isFresh(footing, goal) && (goal !== null || !footing.keyChanged)
+  const begins = isFresh(footing, goal) && !footing.plan?.passing
+  const changes = mode === 'stand' && !begins && (goal !== null || !footing.keyChanged)
   const planned = changes ? footing.plan?.ground : null
   footing.key = key
   for (const side of SIDES) {

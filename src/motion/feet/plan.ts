@@ -39,6 +39,8 @@ export interface StepPlan {
   /** Seconds. */
   readonly start: number
   readonly dur: number
+  /** She goes on from its target without a halt, and so without a frame that has her feet as they are drawn. */
+  readonly passing: boolean
   /** She goes over other poses, which bring her hips down in time by themselves. */
   readonly overStops: boolean
   readonly ground: PlanFloor | null
@@ -98,6 +100,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     ends: first && { first, last },
     start,
     dur,
+    passing: Boolean(goal.passing),
     overStops: Boolean(goal.lifts),
     ground: first && change && planFloor(footing, change, first, last, counts, air, t),
     over: false,
