@@ -68,6 +68,8 @@ export interface MotionAction {
   readonly start: number
   /** Page time from which the clip runs on from `seconds`, ms. */
   clockAt: number
+  /** Page time at which a clip that waited begins to gather pace, ms; null once it has it. */
+  setsOff: number | null
   /** Clip time at `clockAt`. */
   seconds: number
   /** Clip seconds a page second, 0 to 3. */
@@ -321,6 +323,7 @@ export class Avatar3DMotion {
   private setClock(action: MotionAction, now: number): void {
     action.seconds = clockOf(action, now)
     action.clockAt = Math.max(now, action.clockAt)
+    action.setsOff = null
   }
 
   private release(now: number, immediate: boolean): void {

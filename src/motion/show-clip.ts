@@ -22,6 +22,8 @@ export const BLEND = Object.freeze({
   /** Half a turn of a limb on her body. */
   limbHalfTurn: 700,
   untouched: 500,
+  /** A clip that waited on its first pose takes so long to its full pace. */
+  pace: 350,
   /** From one talking clip to the next. */
   talkJoin: 550,
   /** From her stance into the first talking clip. */
@@ -50,6 +52,7 @@ interface Moment {
 export function showClip(player: Avatar3DMotion, action: MotionAction, now: number): boolean {
   const { options } = player
   if (action.goal && !action.untouched) awaitSteps(player, action, now)
+  if (action.setsOff !== null) gatherPace(action, action.setsOff, now)
   const length = clipSeconds(action.clip)
   const end = action.arm?.to ?? length
   const elapsed = player.elapsed(now)
@@ -81,8 +84,16 @@ export function showClip(player: Avatar3DMotion, action: MotionAction, now: numb
 function awaitSteps({ options }: Avatar3DMotion, action: MotionAction, now: number): void {
   const late = now - action.start - (action.span ?? BLEND.in)
   if (late < 0) return
-  if (late < LATE_STEPS && footingFor(options)?.onTheWay()) action.clockAt = now
+  if (late < LATE_STEPS && footingFor(options)?.onTheWay()) action.clockAt = action.setsOff = now
   else action.goal = null
+}
+
+/** Lets a clip that waited set off from a standstill: all at once, her legs would lag behind its first steps. */
+function gatherPace(action: MotionAction, setsOff: number, now: number): void {
+  const since = now - setsOff
+  if (since <= 0) return
+  action.clockAt = since < BLEND.pace ? now - since ** 2 / (2 * BLEND.pace) : setsOff + BLEND.pace / 2
+  if (since >= BLEND.pace) action.setsOff = null
 }
 
 function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, elapsed: number): Moment {

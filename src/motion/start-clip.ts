@@ -68,6 +68,7 @@ export function makeAction(
     reverse,
     start,
     clockAt: start + wait,
+    setsOff: wait > 0 ? start + wait : null,
     seconds: arm?.from ?? offset,
     rate: 1,
     until,

@@ -5,6 +5,12 @@ import { type Act, type HandTo, mirrored } from '../../person/acting/act'
 import { type HandShape, SHAPES } from '../hands'
 import { alive } from './life'
 
+/** Between fewer keyframes a foot that bears her weight would slide by 3 mm. */
+const FPS = 60
+
+/** So early, as a share of a lap, a foot begins to rise before it swings ahead: its toes would drag. */
+const LIFTS = 0.03
+
 /** One lap is two steps; the left heel lands at its start. */
 interface Walk {
   readonly lap: number // seconds
@@ -40,7 +46,7 @@ function stepOf({ lap, speed, stance, lands }: Walk) {
     ]),
     y: over([
       [0, 0],
-      [stance, 0],
+      [stance - LIFTS, 0],
       [0.7, 4.5],
       [0.86, 2.2],
       [0.97, 0.6],
@@ -119,6 +125,7 @@ const from =
 /** Two laps of it, so that she breathes once. */
 const walks = (walk: Walk): Act => ({
   seconds: 2 * walk.lap,
+  fps: FPS,
   loop: true,
   speed: walk.speed,
   layers: [
@@ -170,7 +177,7 @@ const STRIDE = (() => {
     ]),
     y: over([
       [0, 0],
-      [RUN.stance, 0],
+      [RUN.stance - LIFTS, 0],
       [0.55, 36],
       [0.8, 15],
       [0.96, 1],
@@ -255,6 +262,7 @@ export const RUNNING: ClipOf<Act> = {
   face: { smile: 0.6 },
   motion: {
     seconds: 2 * RUN.lap,
+    fps: FPS,
     loop: true,
     speed: RUN.speed,
     beats: [0, 1].flatMap((lap) => [
