@@ -355,7 +355,7 @@ describe('playing', () => {
     }
   })
 
-  it('waits on its first pose for her last steps out of a seat, though not for ever', async () => {
+  it('waits on its first pose for her last steps out of a seat, though not for ever, and sets off gently', async () => {
     const { motion, options } = await player([clip('a', {}, [0, 0, 0, 0])])
     let steps = true
     options.footing = {
@@ -376,7 +376,9 @@ describe('playing', () => {
     expect(motion.elapsed(span! + 400)).toBe(0)
     steps = false
     motion.update(span! + 500)
-    expect(motion.elapsed(span! + 500)).toBeCloseTo(0.1)
+    expect(motion.elapsed(span! + 500)).toBeCloseTo(0.014)
+    motion.update(span! + 900)
+    expect(motion.elapsed(span! + 1000)).toBeCloseTo(0.425)
 
     steps = true
     await motion.play('a')

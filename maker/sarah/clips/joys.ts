@@ -69,7 +69,8 @@ export const HAPPY_JUMP: ClipOf<Act> = {
   face: { smile: 1, channels: { jawOpen: 0.25, mouthSmileLeft: 0.4, mouthSmileRight: 0.4 } },
   motion: {
     seconds: 3,
-    fps: FPS,
+    // Between fewer keyframes her toes go through the floor as she lands.
+    fps: 2 * FPS,
     beats: [
       [
         0.42,

@@ -32,6 +32,8 @@ interface FootRise {
   done: number
   /** It has no step of its own and is off the floor at one end. */
   readonly free: boolean
+  /** It steps out of the other one's way, as flat as it stood, before it is held up. */
+  readonly aside: boolean
 }
 
 /** The floor under a plan of steps. */
@@ -82,7 +84,7 @@ function takeFeet(footing: Footing, { goal, key, mode }: FootingOptions, t: numb
     const foot = footing.feet[side]
     const rise = planned?.feet[side]
     const share = rise ? shareOf(footing, foot, rise, goal, t) : 0
-    const turned = rise !== undefined && !rise.free
+    const turned = rise !== undefined && (!rise.free || (rise.aside && share < 1))
     const taken = turned !== foot.turned
     foot.turned = turned
     if (rise && turned) {
@@ -122,14 +124,15 @@ function measureChange(footing: Footing, goal: FootingGoal, shown: boolean): Flo
 export const isFresh = ({ planId }: Footing, goal: FootingGoal | null): boolean =>
   goal !== null && goal.id !== planId
 
-/** How far one foot has come in a plan's change, 0 to 1: by its steps, else with the blend. */
+/** How far one foot has come in a plan's change, 0 to 1: by its steps, else with the blend; one that waits, once it rises. */
 function shareOf(
   { planId }: Footing,
   { hold }: FootState,
-  { steps, done, begun }: FootRise,
+  { aside, steps, done, begun }: FootRise,
   goal: FootingGoal | null,
   t: number,
 ): number {
+  if (aside) return hold.mode === 'follow' ? smoothstep((t - hold.t0) / FOOTING.FOLLOW) : 0
   // Her last steps may land after the change is over.
   if (!steps) return goal && goal.id === planId ? progress(goal, t) : 1
   const gone = hold.mode === 'step' ? travel(hold, t) : 0
@@ -148,11 +151,11 @@ const ankle = new Vector3()
 function turnSole(
   world: readonly Matrix4[],
   { foot }: Leg,
-  { sole: { from, to } }: FootRise,
+  { sole: { from, to }, aside }: FootRise,
   share: number,
 ): void {
   turnOf(world[foot[0]], sole)
-  turn.slerpQuaternions(from, to, share).multiply(sole.invert())
+  turn.slerpQuaternions(from, aside ? sole : to, share).multiply(sole.invert())
   ankle.setFromMatrixPosition(world[foot[0]])
   moveAbout(ankle, ankle, move.makeRotationFromQuaternion(turn))
   for (const i of foot) world[i].premultiply(move)
@@ -171,7 +174,7 @@ function missing(
   const onto = ({ heel, ball, edge }: FootHeights) =>
     Math.max(heel - over.heel, ball - over.ball, edge - over.edge)
   // Off the floor the blend has it; it is only kept out of the floor.
-  if (free) return hold.mode === 'pin' ? onto(from) : Math.max(0, onto(FLAT))
+  if (free) return hold.mode === 'pin' || hold.mode === 'step' ? onto(from) : Math.max(0, onto(FLAT))
   return onto({
     heel: from.heel + (to.heel - from.heel) * share,
     ball: from.ball + (to.ball - from.ball) * share,
@@ -198,7 +201,8 @@ export function planFloor(
     const { hold } = now[side]
     const begun = hold.mode === 'step' ? travel(hold, t) : 0
     const steps = planned[side] + (hold.mode === 'step' ? 1 - begun : 0)
-    const free = !steps && (air.has(side) || from.heel > FOOTING.CONTACT * unit)
+    const aside = air.has(side) && planned[side] > 0
+    const free = aside || (!steps && (air.has(side) || from.heel > FOOTING.CONTACT * unit))
     return {
       from,
       to,
@@ -208,6 +212,7 @@ export function planFloor(
       steps,
       done: 0,
       free,
+      aside,
     }
   })
   return { change, feet }

@@ -254,10 +254,19 @@ export class Footing {
     })
   }
 
-  /** A change of pose has steps that are still to land. */
+  /** A change of pose has steps that are still to land, or a foot that is still to come up. */
   onTheWay(): boolean {
-    if (!this.plan) return false
-    return this.plan.queue.length > 0 || SIDES.some((side) => this.feet[side].hold.mode === 'step')
+    const { plan, feet, t } = this
+    if (!plan) return false
+    return (
+      plan.queue.length > 0 ||
+      SIDES.some((side) => {
+        const { hold } = feet[side]
+        if (hold.mode === 'step') return true
+        const rises = hold.mode === 'pin' || (hold.mode === 'follow' && t! - hold.t0 < FOOTING.FOLLOW)
+        return plan.air.has(side) && rises
+      })
+    )
   }
 
   /**

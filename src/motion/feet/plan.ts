@@ -1,13 +1,14 @@
 import { Vector3 } from 'three'
+import { wrapAngle } from '../../options/angles'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { type PlanFloor, planFloor, stepHeight } from './floor'
-import { between, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
+import { between, carry, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing, FootingGoal, Lifts } from './footing'
-import { footFloor, type PoseReading, perSide } from './measures'
+import { footFloor, other, type PoseReading, perSide } from './measures'
 import { pinCarried, repin, standing, takeHeading } from './pins'
 import { follow, stepCount } from './step'
-import { inOrder } from './step-order'
+import { inOrder, isBeyond, passes } from './step-order'
 import { FOOTING } from './tuning'
 
 /** A step still to be taken. */
@@ -90,10 +91,12 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   for (const side of air) cutShort(footing, feet[side], t)
 
   const from = perSide((side) => moves[side].from)
+  for (const side of air)
+    if (!goal.lifts) steps[side] = outOfTheWay(moves[side], steps[other(side)], from, unit)
   const counts = perSide((side) => steps[side].length)
   const change = footing.change?.id === goal.id ? footing.change.floor : null
   return {
-    queue: order(footing, steps, from).toSorted((a, b) => a.notBefore - b.notBefore),
+    queue: order(footing, steps, from, marks).toSorted((a, b) => a.notBefore - b.notBefore),
     carried,
     air,
     marks,
@@ -107,17 +110,42 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   }
 }
 
-/** The steps by turns. A foot in the air comes down first: no other can leave the floor before it. */
+/** The step of a foot that will be held up, but stands where the other one has to get past. */
+function outOfTheWay(
+  { foot: { side, hold }, to, length }: Move,
+  others: readonly QueuedStep[],
+  from: Sides<Spot>,
+  unit: number,
+): QueuedStep[] {
+  const last = others.at(-1)
+  if (!last || hold.mode !== 'pin' || passes(from[other(side)], last.to, from[side], unit)) return []
+  return [{ side, length, to, mark: null, notBefore: last.notBefore }]
+}
+
+/**
+ * The steps by turns. A foot in the air comes down first: no other can leave the floor before it. Where it would
+ * come down beyond the foot that stands, it lands on its own side instead and takes one more step.
+ */
 function order(
   { feet, unit }: Footing,
   steps: Readonly<Record<Side, QueuedStep[]>>,
   from: Sides<Spot>,
+  marks: Sides<Spot>,
 ): QueuedStep[] {
   const isUp = ({ hold, up }: FootState) => hold.mode === 'follow' || up > FOOTING.CONTACT * unit
   const up = SIDES.find((side) => isUp(feet[side]) && steps[side].length)
   if (!up) return [...inOrder(steps, from, unit)]
+  const stands = other(up)
   const [down, ...later] = steps[up]
-  return [down, ...inOrder({ ...steps, [up]: later }, { ...from, [up]: down.to }, unit)]
+  const told = down.dur !== undefined
+  if (told || !steps[stands].length || !isBeyond(up, down.to, from[stands]))
+    return [down, ...inOrder({ ...steps, [up]: later }, { ...from, [up]: down.to }, unit)]
+  const { yaw } = marks[up]
+  const turn = wrapAngle(from[stands].yaw - marks[stands].yaw)
+  const beside = { ...carry(marks[stands], marks[up], from[stands]), yaw: yaw + turn }
+  const landing = { ...down, to: beside, mark: null, length: flat(from[up], beside) }
+  const rest = { ...steps, [up]: [{ ...down, length: flat(beside, down.to) }, ...later] }
+  return [landing, ...inOrder(rest, { ...from, [up]: beside }, unit)]
 }
 
 /** Metres, scaled. */

@@ -150,9 +150,11 @@ type Drift = ReturnType<typeof drift>
 function leaveWithSource(footing: Footing, foot: FootState, { pin }: Planted, t: number): void {
   const { mode } = footing.feet[other(foot.side)].hold
   const stays = mode === 'pin' || (footing.release && mode === 'carried')
-  if (!stays && !flies(footing)) return
+  const jumps = flies(footing)
+  if (!stays && !jumps) return
   // A source that lifted it while a change of pose still kept it down is far above.
-  follow(foot, ankleFor(foot, pin), t, foot.up > LEFT_BEHIND * footing.unit ? { drop: foot.up } : {})
+  const behind = !jumps && foot.up > LEFT_BEHIND * footing.unit
+  follow(foot, ankleFor(foot, pin), t, behind ? { drop: foot.up } : {})
 }
 
 /** Whether the source is in the air with both feet. */

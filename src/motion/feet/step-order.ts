@@ -14,6 +14,8 @@ const SOLE = Object.freeze({
   points: [-0.04, 0.03, 0.1, 0.16],
   /** The middles of two feet that touch are this far apart. */
   width: 0.09,
+  /** Nearer than this one has stepped on the other. */
+  past: 0.045,
 })
 /** Where a foot is looked at on its way, as shares. */
 const ON_THE_WAY = [0.25, 0.5, 0.75, 1]
@@ -61,6 +63,16 @@ function roomIn(steps: readonly Step[], from: Sides<Spot>, unit: number): number
     at[side] = to
   }
   return least
+}
+
+/** Whether a foot gets past one that stands without its leg going through the other. */
+export const passes = (from: Spot, to: Spot, standing: Spot, unit: number): boolean =>
+  roomOf(from, to, standing, unit) > SOLE.past * unit
+
+/** Whether a place for one foot lies beyond the other one, where her legs would cross. */
+export function isBeyond(side: Side, { x, z }: Spot, standing: Spot): boolean {
+  const left = (x - standing.x) * Math.cos(standing.yaw) - (z - standing.z) * Math.sin(standing.yaw)
+  return side === 'l' ? left < 0 : left > 0
 }
 
 /** How near a foot comes on its way to one that stands, metres. */
