@@ -1,7 +1,10 @@
 import { Matrix4, Quaternion, type Vector3 } from 'three'
 
-/** How far a limb may be pulled longer than it is before its end falls short of the target. */
-const STRETCH = 1.28
+/**
+ * How far a limb may be pulled longer than it is before its end falls short of the target. Drawn figures do it all the
+ * time: a paw that ends at the chin isn't seen to be up.
+ */
+const STRETCH = 2
 
 /**
  * How early a limb that straightens slows its middle joint, as a share of its length squared. A true hinge would

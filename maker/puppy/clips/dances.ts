@@ -1,7 +1,9 @@
+import { MathUtils } from 'three'
 import { mod, ramp } from '../../motion/curve'
 import type { Clip, Face } from '../../motion/library'
 import { type KeyPose, mirror, posed, released } from '../../motion/pose'
-import type { Part } from '../puppet'
+import type { Path } from '../../motion/strides'
+import { type Part, STANCE } from '../puppet'
 import { across, aside, bounce, during, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
 
@@ -229,7 +231,7 @@ export const BOOTY_SHAKE: Clip = {
 }
 
 /** Both paws wide open beside her face, pads to the viewer; she leans to one side and the other. */
-const SPARKLE = upright(bothPaws(paw(13, 4, 9, -10, -35)), {
+const SPARKLE = upright(bothPaws(paw(9.5, 5, 7.5, -8, -38)), {
   hindL: { x: 1.6, turn: 12 },
   hindR: { x: -1.6, turn: -12 },
   body: { x: 0.8, y: -2, lean: -3 },
@@ -264,7 +266,7 @@ export const JAZZ_HANDS: Clip = {
 const LETTERS: readonly PuppyPose[] = [
   // Y
   {
-    ...bothPaws(paw(10, 4, 12, -8, -30)),
+    ...bothPaws(paw(10, 7, 18, -4, -24)),
     ears: { tilt: 130 },
     head: { pitch: -4, tilt: 0, turn: 0 },
     spine: { tilt: 0 },
@@ -290,7 +292,7 @@ const LETTERS: readonly PuppyPose[] = [
   },
   // A: her paws meet, and she looks up past them
   {
-    ...bothPaws(paw(-4, 0, 16, -10, 10)),
+    ...bothPaws(paw(-4, 0, 9, -10, 10)),
     ears: { tilt: 0 },
     neck: { pitch: -14 },
     head: { pitch: -33, tilt: 0, turn: 0 },
@@ -339,7 +341,7 @@ const REINS: PuppyPose = {
 }
 /** One paw keeps the reins, the other swings the rope; her head makes room for it. */
 const LASSO: PuppyPose = {
-  foreR: paw(-14, 3, 18, 0, 30),
+  foreR: paw(-8, 6, 22, 0, 10),
   spine: { turn: 14, tilt: -6 },
   head: { pitch: -10, tilt: -20 },
 }
@@ -390,7 +392,7 @@ export const GANGNAM: Clip = {
 
 /** Saturday night: one paw points to the stars, the other is on the hip that is pushed out. */
 const POINTS_UP: PuppyPose = upright({
-  foreR: { ...paw(-12, 5, 15, 0, 150), turn: -45 },
+  foreR: { ...paw(-10, 5, 15.5, 0, 150), turn: -45 },
   foreL: paw(3, 8, -7, 90),
   body: { x: -2, y: -1.2 },
   spine: { turn: 0 },
@@ -426,17 +428,31 @@ export const DISCO: Clip = {
 }
 
 /** Upright and stiff on turned-out feet, her forelegs held off her sides, the paws bent out as if they lay on the air. */
-const WADDLES: PuppyPose = upright(bothPaws({ ...paw(4.5, 8, -8.5, 0, 100), turn: 90 }), {
-  body: { y: -0.9, pitch: -78 },
+const WADDLES: PuppyPose = upright(bothPaws({ ...paw(7, 8, -8, 0, 100), turn: 90 }), {
+  body: { y: -4.4, pitch: -84 },
   neck: { pitch: 0 },
-  head: { pitch: -2, turn: 0 },
-  hindL: { x: 0.6, turn: 34 },
-  hindR: { x: -0.6, turn: -34 },
+  head: { pitch: -8, turn: 0 },
+  hindL: { x: -0.6, turn: 38 },
+  hindR: { x: 0.6, turn: -38 },
   ears: { tilt: -8 },
 })
 
 /** Two steps of the waddle, seconds. */
 const WADDLE = 1.6 / 3
+
+/** Across the picture and back, half from the side: rocking on the spot she would be dancing. */
+const waddlingAbout: Path = (time) => {
+  const up = ramp(time, 0.1, 0.6) - ramp(time, 5.7, 6.2)
+  const along = -3.5 * ramp(time, 0.5, 1.9) + 6.5 * ramp(time, 2.2, 4.3) - 3 * ramp(time, 4.6, 5.8)
+  const turn = -8 * up + 72 * (ramp(time, 1.8, 2.4) - ramp(time, 4.3, 4.9))
+  const [picture, facing] = [STANCE, turn].map(MathUtils.degToRad)
+  // Her hind paws, on which she turns, are behind her own spot.
+  return {
+    x: along * Math.cos(picture) + 9.5 * up * Math.sin(facing),
+    z: along * Math.sin(picture) + 9.5 * up * Math.cos(facing),
+    turn,
+  }
+}
 
 export const PENGUIN: Clip = {
   id: 'penguin-walk',
@@ -445,7 +461,7 @@ export const PENGUIN: Clip = {
   aliases: ['penguin', 'waddle', 'penguin dance', '企鹅舞', '企鹅走路'],
   face: { smile: 0.8, channels: { jawOpen: 0.2 } },
   motion: {
-    seconds: 5.6,
+    seconds: 6.4,
     gait: {
       period: WADDLE,
       stance: 0.5,
@@ -453,20 +469,20 @@ export const PENGUIN: Clip = {
       flick: 0,
       marks: true,
       from: 0.05,
-      to: 5.5,
+      to: 6.3,
       lands: { hindL: 0.71, hindR: 0.21, foreL: 0.26, foreR: 0.76 },
     },
-    path: toViewer([0.1, 0.6], [4.9, 5.4]).path,
+    path: waddlingAbout,
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.62, WADDLES],
-      [4.9, WADDLES],
-      [5.2, LANDED],
+      [5.7, WADDLES],
+      [6, LANDED],
     ],
     layers: [
       // All of her in one piece, head and all: hips that swing below a level head would dance.
-      during(swing('body', 'lean', 10, 1 / WADDLE, 0.25), 0.5, 5.1),
-      during(swing('head', 'tilt', 11, 1 / WADDLE, 0.25), 0.5, 5.1),
+      during(swing('body', 'lean', 10, 1 / WADDLE, 0.25), 0.5, 5.9),
+      during(swing('head', 'tilt', 11, 1 / WADDLE, 0.25), 0.5, 5.9),
     ],
   },
 }

@@ -1,6 +1,6 @@
 import type { Clip } from '../../motion/library'
-import { posed, released } from '../../motion/pose'
-import { across, aside, during, jump, swing, toViewer, wag } from './moves'
+import { mirror, posed, released } from '../../motion/pose'
+import { aside, during, jump, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
 
 export const HAPPY_JUMP: Clip = {
@@ -61,7 +61,7 @@ const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] =>
       hindL: { y: 10, x: 4, pitch: 30 },
       hindR: { y: 10, x: -4, pitch: 30 },
       head: { pitch: -14 },
-      ears: { tilt: 26 },
+      ears: { tilt: 14 },
     },
   ],
   [time + 0.2, { hindL: held.hindL, hindR: held.hindR }],
@@ -69,7 +69,7 @@ const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] =>
 ]
 
 /** Both paws thrown up; her head is back, or it would be higher than they reach. */
-const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(10.5, 4, 11.5, -8, -30)), {
+const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(10, 7, 18, -4, -20)), {
   spine: { pitch: -10 },
   neck: { pitch: -14 },
   head: { pitch: -14, tilt: 0 },
@@ -105,12 +105,14 @@ export const CHEER: Clip = {
   },
 }
 
-/** One paw thrown up and the other down at her side, her head back and out of the way. */
+/** One paw straight up beside her head, which makes room for it; the other down at her side. */
 const PAW_UP: PuppyPose = posed(HOORAY, {
-  spine: { turn: 8, tilt: -6 },
-  foreR: paw(-9, 4, 17, 0, 30),
-  foreL: paw(4, 8, -8, 90),
-  head: { tilt: -14 },
+  body: { lean: -8, x: -7 },
+  spine: { tilt: -12, pitch: -4 },
+  foreR: paw(-7, 8, 21, -4, -6),
+  foreL: paw(5, 8, -6, 80),
+  neck: { pitch: -6 },
+  head: { tilt: -20, pitch: -8 },
 })
 
 export const ONE_PAW_UP: Clip = {
@@ -120,17 +122,17 @@ export const ONE_PAW_UP: Clip = {
   aliases: ['paw up', 'paws up', 'thumbs up', 'thumb up', '点赞', '加油'],
   face: { smile: 1, channels: { jawOpen: 0.6, tongueOut: 0.3 } },
   motion: {
-    seconds: 3.2,
-    // Past the viewer: held up to him, a paw wants to be slapped.
-    ...across(-15, 2, [0.1, 0.5], [2.6, 3.1], 8.2),
+    seconds: 3.4,
+    ...toViewer([0.1, 0.5], [2.8, 3.3]),
     poses: [
       [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
       [0.55, PAW_UP],
+      // Hip, hip, hooray.
       ...hop(PAW_UP, 0.95),
-      ...hop(PAW_UP, 1.6),
-      ...hop(PAW_UP, 2.25),
+      ...hop(PAW_UP, 1.92),
+      ...hop(PAW_UP, 2.42),
       [
-        2.9,
+        2.95,
         posed(released(PAW_UP), {
           body: { y: -1.4, pitch: 3 },
           head: { pitch: 4, tilt: 0 },
@@ -145,28 +147,38 @@ export const ONE_PAW_UP: Clip = {
 /** Its toes curled into a fist, seen from the side: from ahead it would be an open paw. */
 const fist = (x: number, y: number, z: number) => ({ ...paw(x, y, z, 0, 34), turn: 90, toes: 100 })
 
-/** The far fist thrust up before her face, where nothing hides it; the other at her hip. */
+/** One fist thrust up past her ear; the other at her hip. */
 const FIST_UP: PuppyPose = posed(UPRIGHT, {
-  body: { y: -0.4, pitch: -72 },
-  spine: { turn: 14, pitch: -8 },
-  foreR: fist(-8, 3, 17),
-  foreL: { ...paw(3, 10, -5, 60), toes: 100 },
-  head: { pitch: -12, tilt: -18, turn: 8 },
-  ears: { tilt: 20 },
+  body: { lean: -6, x: -5.5, y: 0, pitch: -72 },
+  spine: { turn: 10, tilt: -10, pitch: -8 },
+  foreR: fist(-7, 8, 19),
+  foreL: { ...paw(4, 9, -6, 70), toes: 100 },
+  head: { pitch: -14, tilt: -16, turn: 6 },
+  ears: { tilt: 8 },
 })
 
-/** Yes! Down to her belly, and all of her goes with it. */
-const PULLED_DOWN: PuppyPose = posed(FIST_UP, {
-  body: { y: -5, pitch: -56 },
-  spine: { turn: -4, pitch: 16 },
-  foreR: fist(1, 4, -1),
-  foreL: { ...paw(3, 12, -3, 20), toes: 100 },
-  head: { pitch: 10, tilt: 6, turn: 16 },
-  ears: { tilt: 0 },
-})
+/** Yes! Pulled down to her chest, where the other meets it, and all of her goes along. */
+const PULLED_DOWN: PuppyPose = posed(
+  FIST_UP,
+  bothPaws(mirror<PuppyPose>({ foreR: fist(-4.5, 3, 5) }).foreL!),
+  {
+    body: { lean: 0, x: 0, y: -5, pitch: -64 },
+    spine: { turn: 0, tilt: 0, pitch: 10 },
+    hindL: { x: 2.5, turn: 18 },
+    hindR: { x: -2.5, turn: -18 },
+    head: { pitch: 8, tilt: 8, turn: 0 },
+    ears: { tilt: 0 },
+  },
+)
 
-/** From one thrust to the next, seconds. */
-const PUMP = 16 / 15
+/** Off the floor with a fist up, and its pull as she lands. */
+const pump = (time: number): (readonly [number, PuppyPose])[] => [
+  [time - 0.2, { hindL: { y: 0 }, hindR: { y: 0 } }],
+  [time, posed(FIST_UP, { body: { y: 8 }, hindL: { y: 8, pitch: 25 }, hindR: { y: 8, pitch: 25 } })],
+  [time + 0.2, posed(FIST_UP, { hindL: { y: 0, pitch: 0 }, hindR: { y: 0, pitch: 0 } })],
+  [time + 0.34, PULLED_DOWN],
+  [time + 0.74, PULLED_DOWN],
+]
 
 export const PAW_PUMP: Clip = {
   id: 'victory-fist-pump',
@@ -175,29 +187,21 @@ export const PAW_PUMP: Clip = {
   aliases: ['paw pump', 'victory pump', 'victory', '胜利', '赢了'],
   face: { smile: 1, channels: { jawOpen: 0.6, browDownLeft: 0.15, browDownRight: 0.15 } },
   motion: {
-    seconds: 3.5 * PUMP,
-    ...across(-15, 0.4, [0.1, 0.5], [3.2, 3.7], 8.2),
+    seconds: 3.6,
+    ...toViewer([0.1, 0.5], [3, 3.5]),
     poses: [
       [
         0.25,
         {
-          body: { y: -3, pitch: 5, z: 0 },
-          head: { pitch: 8 },
+          body: { y: -4.4, pitch: 5, z: 0 },
+          head: { pitch: 9 },
           foreR: { tilt: 0, turn: 0, toes: 0 },
           foreL: { toes: 0 },
         },
       ],
-      ...[0, 1, 2].flatMap((thrust): (readonly [number, PuppyPose])[] => {
-        const time = (thrust + 0.5) * PUMP
-        return [
-          [time - 0.04, FIST_UP],
-          [time + 0.24, FIST_UP],
-          [time + 0.46, PULLED_DOWN],
-          [time + 0.8, PULLED_DOWN],
-        ]
-      }),
-      [3.5, posed(released(FIST_UP), { body: { y: -1.6, pitch: 3 }, head: { pitch: 3 }, ears: { tilt: 0 } })],
+      ...[0.52, 1.55, 2.58].flatMap(pump),
+      [3.3, posed(released(FIST_UP), { body: { y: -1.6, pitch: 3 }, head: { pitch: 3 }, ears: { tilt: 0 } })],
     ],
-    layers: [during(wag(3, 28, 0), 0.5, 3.5)],
+    layers: [during(wag(3, 28, 0), 0.5, 3.4)],
   },
 }

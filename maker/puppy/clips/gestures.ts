@@ -9,7 +9,7 @@ const RAISED: PuppyPose = posed(SIT, {
   body: { x: 2 },
   spine: { tilt: 13, turn: 5 },
   head: { tilt: 12, turn: -3, pitch: -5 },
-  foreR: { x: -10, y: 19.5, z: 3.6, pitch: -82, tilt: 0 },
+  foreR: { x: -10, y: 22.5, z: 3.6, pitch: -82, tilt: 0 },
 })
 
 export const WAVE: Clip = {
@@ -209,28 +209,20 @@ export const CHATTER: Clip = {
   },
 }
 
-/** Leaning over one paw: the floor before her is where her point is made. */
-const ARGUES: PuppyPose = posed(SIT, {
-  body: { x: 2, pitch: -32 },
-  spine: { tilt: 7 },
-  foreR: { x: -6, y: 0.2, z: 7 },
+/** One open paw says it, the other lies on her belly. */
+const argues = (open: PuppyPose['foreL'] & object): PuppyPose =>
+  posed(BEG, mirror<PuppyPose>({ foreL: open }), {
+    foreL: paw(-3, 6, -3, 70),
+    spine: { turn: 8, tilt: -5 },
+    head: { pitch: -4, tilt: 0, turn: 0 },
+    ears: { tilt: 0 },
+  })
+const OFFERS_IT: PuppyPose = posed(argues(empty(3, -2, 0)), { head: { pitch: 4, tilt: 10, turn: -8 } })
+/** Up to the word that matters. */
+const STRESSES: PuppyPose = posed(argues(empty(8, 1, 11)), {
+  head: { pitch: -8, tilt: -12 },
+  ears: { tilt: 12 },
 })
-
-/** The paw goes up, and comes down on the floor with the word that matters. */
-const tap = (time: number, tilt: number): (readonly [number, PuppyPose])[] => [
-  [
-    time - 0.3,
-    {
-      jaw: { pitch: 4 },
-      head: { pitch: -10, tilt: tilt / 2 },
-      foreR: { x: -9, y: 13, z: 8, pitch: -55 },
-      ears: { tilt: 6 },
-    },
-  ],
-  [time, { jaw: { pitch: 36 }, head: { pitch: 0, tilt }, foreR: { x: -6, y: 0.2, z: 7, pitch: 0 } }],
-  [time + 0.03, { ears: { tilt: 22 } }],
-  [time + 0.24, { jaw: { pitch: 32 }, foreR: { x: -6, y: 0.2, z: 7, pitch: 0 } }],
-]
 
 export const POINT: Clip = {
   id: 'talk-with-right-hand-open',
@@ -240,23 +232,15 @@ export const POINT: Clip = {
   face: { smile: 0.2, channels: { jawOpen: 0.1 } },
   motion: {
     seconds: 4.2,
-    ...across(12, 1, [0, 0.4], [3.7, 4.1]),
+    ...toViewer([0.1, 0.45], [3.6, 4.1]),
     poses: [
-      [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
-      [0.42, ARGUES],
-      ...[0.9, 1.7, 2.5, 3.3].flatMap((time, i) => tap(time, i % 2 ? -9 : 9)),
-      [
-        3.75,
-        posed(SIT, {
-          body: { x: 0 },
-          spine: { tilt: 0 },
-          head: { pitch: 0, tilt: 0 },
-          jaw: { pitch: 0 },
-          foreR: released(ARGUES).foreR,
-        }),
-      ],
+      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
+      [0.5, STRESSES],
+      ...[0.7, 1.9, 3.1].map((time) => [time, STRESSES] as const),
+      ...[1.1, 1.35, 2.3, 2.55].map((time) => [time, OFFERS_IT] as const),
+      [3.65, posed(released(STRESSES), { body: { y: -1.2, pitch: 3, z: 0 } })],
     ],
-    layers: [during(wag(2.6, 20, 1), 0.5, 3.8)],
+    layers: [during(syllables, 0.4, 3.5, 0.1), during(wag(2.6, 20, 1), 0.5, 3.8)],
   },
 }
 
@@ -361,10 +345,10 @@ export const SHAKE_HEAD: Clip = {
   },
 }
 
-/** As on a stage: up on her hind legs, one paw on her heart, the other behind her. */
+/** As on a stage: up on her hind legs, the paw that is seen on her heart, the other at her side. */
 const STANDS_UP: PuppyPose = posed(UPRIGHT, {
-  foreR: paw(7, 6, -3, 50, 30),
-  foreL: paw(4, 12, -7, 90, 50),
+  foreL: paw(-7, 5, -3, 50, -30),
+  foreR: paw(-2, 8, -7, 85),
   head: { pitch: -6 },
 })
 /** Bent from the hips, which go back so that she keeps her balance, and her head last. */
@@ -401,16 +385,14 @@ export const THANKS: Clip = {
   },
 }
 
-/** On one hip, her head bent down to the hind paw that comes up behind her ear. */
-const ITCHES: PuppyPose = posed(BEG, {
-  body: { pitch: -66, y: -7, x: -3, lean: 14 },
-  spine: { turn: 46 },
-  neck: { tilt: -34, pitch: 16 },
-  head: { tilt: -42, turn: -20, pitch: 0 },
-  foreL: paw(-4, 5, -6, 70),
-  foreR: paw(1, 5, -6, 70),
-  hindL: { carry: 1, x: 19, y: 1, z: 17, turn: 0, pitch: -10, swivel: 0 },
-  earL: { tilt: 34 },
+/** Seated on one hip, her head bent down to the hind paw that comes up behind her ear. */
+const ITCHES: PuppyPose = posed(SIT, {
+  body: { lean: 8, x: -1 },
+  spine: { tilt: -10, turn: 10 },
+  neck: { tilt: -24, pitch: 4 },
+  head: { tilt: -28, turn: 8, pitch: 2 },
+  hindL: { carry: 0, x: 12, y: 21, z: 14, turn: 0, pitch: -60, swivel: 0 },
+  earL: { tilt: 70 },
 })
 
 /** How often the paw goes, hertz. */
@@ -421,24 +403,16 @@ export const SCRATCH: Clip = {
   label: 'Scratch head',
   category: 'Gestures',
   aliases: ['scratch head', 'scratch your head', '挠头', '挠挠头'],
-  face: { surprise: 0.2, channels: { mouthPucker: 0.35, mouthFrownLeft: 0.3 } },
+  face: { smile: 0.3, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1, jawOpen: 0.15 } },
   motion: {
     seconds: 4.2,
-    ...across(15, 2, [0.1, 0.45], [3.6, 4.1], 6),
+    ...across(-48, 0, [0, 0.4], [3.7, 4.1]),
     poses: [
-      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 4 } }],
-      [0.45, posed(BEG, { hindL: { carry: 0 } })],
+      [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
+      [0.45, posed(released(ITCHES), SIT)],
       [0.7, ITCHES],
-      [3.4, ITCHES],
-      [
-        3.6,
-        posed(BEG, released({ spine: ITCHES.spine, neck: ITCHES.neck, earL: ITCHES.earL }), {
-          body: { x: 0, lean: 0 },
-          head: { tilt: 0 },
-          hindL: { carry: 0, y: 0 },
-        }),
-      ],
-      [3.9, posed(released(ITCHES), { body: { y: -1.2, pitch: 3, z: 0 } })],
+      [3.35, ITCHES],
+      [3.6, posed(released(ITCHES), SIT)],
     ],
     layers: [
       during(swing('hindL', 'z', 4, SCRATCHES), 0.8, 3.3),
