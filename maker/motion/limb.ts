@@ -1,12 +1,6 @@
 import { Matrix4, Quaternion, type Vector3 } from 'three'
 
 /**
- * How far a limb may be pulled longer than it is before its end falls short of the target. Drawn figures do it all the
- * time: a paw that ends at the chin isn't seen to be up.
- */
-const STRETCH = 2
-
-/**
  * How early a limb that straightens slows its middle joint, as a share of its length squared. A true hinge would
  * snap into its last degrees; here the bones give by a few millimetres instead.
  */
@@ -56,6 +50,7 @@ export interface LimbPose {
  * @param root where the limb hangs from, model space
  * @param carrier the turn from rest of the body part that carries it
  * @param swivel turns the middle joint about the line from root to end, radians
+ * @param stretch how many times its length the limb may be pulled to before its end falls short of the target
  */
 export function foldLimb(
   bones: LimbBones,
@@ -63,12 +58,13 @@ export function foldLimb(
   target: Vector3,
   carrier: Quaternion,
   swivel: number,
+  stretch: number,
 ): LimbPose {
   const a = bones.upper.length()
   const b = bones.lower.length()
   const rest = bones.upper.clone().add(bones.lower).normalize()
   const reach = target.clone().sub(root)
-  const distance = Math.max(Math.abs(a - b) + 1e-4, Math.min(reach.length(), (a + b) * STRETCH))
+  const distance = Math.max(Math.abs(a - b) + 1e-4, Math.min(reach.length(), (a + b) * stretch))
   const along = reach.normalize()
 
   // The bend is carried along with the swing, so an elbow that points back under her points down ahead of her.

@@ -111,6 +111,12 @@ const CM = 0.01
 /** An end lower than this stands (metres). */
 const STANDS = 0.0015
 
+/**
+ * How many times its length a limb may be pulled to, while its end stands and while it is free. Drawn figures do it all
+ * the time: a short paw that can't get past the chin isn't seen to be up.
+ */
+const STRETCH = { standing: 1.28, free: 2 }
+
 /** How much farther than the ball the toes reach ahead. */
 const TOES = new Vector3(1, 1, 1.6)
 
@@ -228,7 +234,9 @@ export class PuppetRig implements Figure {
     const aim = this.aim(posture, limb, values, footing)
     const carrier = posture.turn[limb.carrier]
     const swivel = -MathUtils.degToRad(value('swivel'))
-    const fold = foldLimb(limb.bones, posture.at[root], aim.at, carrier, swivel)
+    const flat = (1 - value('carry')) * (1 - ramp(aim.height, 0, 0.035))
+    const stretch = MathUtils.lerp(STRETCH.free, STRETCH.standing, flat)
+    const fold = foldLimb(limb.bones, posture.at[root], aim.at, carrier, swivel, stretch)
     posture.turn[root].copy(fold.upper)
     posture.at[middle].copy(fold.middle)
     posture.turn[middle].copy(fold.lower)
@@ -237,7 +245,6 @@ export class PuppetRig implements Figure {
 
     hang(this, posture, ball)
     const heelUp = Math.max(0, value('pitch') + footing.pitch)
-    const flat = (1 - value('carry')) * (1 - ramp(aim.height, 0, 0.035))
     posture.turn[ball].multiply(turned(-heelUp * flat + value('toes'), 0, 0))
     const stands = value('carry') < 0.01 && aim.height < STANDS
     posture.standing[limb.name] = stands ? fold.end.clone().sub(aim.roll) : null

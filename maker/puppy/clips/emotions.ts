@@ -107,7 +107,7 @@ export const CHEER: Clip = {
 
 /** One paw straight up beside her head, which makes room for it; the other down at her side. */
 const PAW_UP: PuppyPose = posed(HOORAY, {
-  body: { lean: -8, x: -7 },
+  body: { lean: -7, x: -6, y: -2.4 },
   spine: { tilt: -12, pitch: -4 },
   foreR: paw(-7, 8, 21, -4, -6),
   foreL: paw(5, 8, -6, 80),

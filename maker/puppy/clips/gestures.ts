@@ -9,7 +9,7 @@ const RAISED: PuppyPose = posed(SIT, {
   body: { x: 2 },
   spine: { tilt: 13, turn: 5 },
   head: { tilt: 12, turn: -3, pitch: -5 },
-  foreR: { x: -10, y: 22.5, z: 3.6, pitch: -82, tilt: 0 },
+  foreR: { x: -11, y: 28, z: 3.6, pitch: -82, tilt: 0 },
 })
 
 export const WAVE: Clip = {
@@ -392,7 +392,7 @@ const ITCHES: PuppyPose = posed(SIT, {
   neck: { tilt: -24, pitch: 4 },
   head: { tilt: -28, turn: 8, pitch: 2 },
   hindL: { carry: 0, x: 12, y: 21, z: 14, turn: 0, pitch: -60, swivel: 0 },
-  earL: { tilt: 70 },
+  earL: { tilt: 95 },
 })
 
 /** How often the paw goes, hertz. */
