@@ -7,8 +7,11 @@ import type { FootState } from './foot-state'
 import type { Footing, FootingGoal, FootingOptions } from './footing'
 import { moveAbout } from './leg-solver'
 import { type FootHeights, floorOf, overNatural, type PoseReading, perSide, turnOf } from './measures'
-import { travel } from './step'
+import { elapsed, travel } from './step'
 import { FOOTING, SAME } from './tuning'
+
+/** The share of a step's time in which toes that she knelt on come off the floor. */
+const TOES_FREE = 0.25
 
 /** The floor under a change of pose. Heights in metres over Natural's floor. */
 export interface FloorChange {
@@ -93,7 +96,7 @@ function takeFeet(footing: Footing, { goal, key, mode }: FootingOptions, t: numb
     }
     const read = footOf(world, legs[side])
     const reading = rise && turned ? { ...read, yaw: headingAt(rise, share) } : read
-    const by = rise ? missing(foot, rise, overNatural(natural, side, reading), share) : 0
+    const by = rise ? missing(foot, rise, overNatural(natural, side, reading), share, t) : 0
     takeReading(footing, foot, raisedFoot(reading, by), by)
     // Read in another way, it has not turned.
     if (taken) foot.prevSrc = { ...foot.prevSrc, yaw: reading.yaw }
@@ -170,6 +173,7 @@ function missing(
   { from, to, free }: FootRise,
   over: FootHeights,
   share: number,
+  t: number,
 ): number {
   const onto = ({ heel, ball, edge }: FootHeights) =>
     Math.max(heel - over.heel, ball - over.ball, edge - over.edge)
@@ -178,9 +182,13 @@ function missing(
   return onto({
     heel: from.heel + (to.heel - from.heel) * share,
     ball: from.ball + (to.ball - from.ball) * share,
-    edge: from.edge + (to.edge - from.edge) * share,
+    edge: from.edge + (to.edge - from.edge) * (from.edge < to.edge ? Math.max(share, freed(hold, t)) : share),
   })
 }
+
+/** How far a step has got the toes that she knelt on off the floor, 0 to 1: before it travels, or they would drag. */
+const freed = (hold: FootState['hold'], t: number): number =>
+  hold.mode === 'step' ? smoothstep(elapsed(hold, t) / TOES_FREE) : 0
 
 const FLAT: FootHeights = Object.freeze({ heel: 0, ball: 0, edge: 0 })
 
