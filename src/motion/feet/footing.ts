@@ -33,6 +33,7 @@ import { PoseDraft } from './pose-draft'
 import { drawCarried, drawFollow, drawStep, joinInAir, stepCount, stepSeconds } from './step'
 import { endPlan, flies, isFar, moving, stepFeet } from './step-feet'
 import { type Blend, type Stops, stopsBetween } from './stops'
+import { bendToes } from './toes'
 import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
 import { liftFirstStep, type Stride, standOnStride } from './walk-in'
 
@@ -205,6 +206,7 @@ export class Footing {
       inertia[side].apply(draft, dt, switched, bears(this.feet[side]))
     }
     offTheFloor(this, dt)
+    bendToes(this)
     return draft.frames(this.scratch.begin())
   }
 

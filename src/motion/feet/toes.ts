@@ -1,0 +1,61 @@
+import { MathUtils, Matrix4, Vector3 } from 'three'
+import { SIDES } from '../../renderer/rig/sides'
+import type { Leg } from './foot-reading'
+import type { Footing } from './footing'
+import type { PoseDraft } from './pose-draft'
+
+const TOES = Object.freeze({
+  /** So deep they may sink into the floor: shoes are soft. Metres. */
+  sunk: 0.003,
+  /** A lifted foot holds them so high, metres, scaled. */
+  clear: 0.01,
+  /** Radians. */
+  most: 1.4,
+  /** A foot on its tips or on its back has them straight: how far its sole faces down, from 0 to all of the above. */
+  faces: [0.1, 0.4] as const,
+})
+
+/** Bends toes that would go through the floor: in a pose whose joints end at the ankle, whoever is on tiptoe has them straight. */
+export function bendToes({ draft, legs, natural, unit }: Footing): void {
+  for (const side of SIDES) {
+    const { ball } = natural.feet[side]
+    if (ball) bend(draft, legs[side], ball.y, TOES.clear * unit)
+  }
+}
+
+const joint = new Vector3()
+const hinge = new Vector3()
+const point = new Vector3()
+const turn = new Matrix4()
+
+/** `stands`: how high the ball of a foot is that stands, metres. */
+function bend(draft: PoseDraft, leg: Leg, stands: number, clear: number): void {
+  const { world } = draft
+  const { ball, foot, edge, heading } = leg
+  if (ball === undefined || !heading) return
+  joint.setFromMatrixPosition(world[ball])
+  hinge.copy(heading.right).transformDirection(world[foot[0]])
+  // Up from the sole.
+  point.copy(heading.forward).transformDirection(world[foot[0]]).cross(hinge)
+  const free = TOES.most * MathUtils.smoothstep(point.y, ...TOES.faces)
+  if (free === 0) return
+  const least = MathUtils.clamp(joint.y - stands, 0, clear) - TOES.sunk
+  let most = 0
+  for (const { bone, at, height } of edge) {
+    if (bone !== ball) continue
+    point.copy(at).applyMatrix4(world[bone])
+    if (point.y - height >= least) continue
+    point.sub(joint)
+    const aside = hinge.y * hinge.dot(point)
+    const ahead = point.y - aside
+    const up = point.cross(hinge).y
+    const wanted = (least + height - joint.y - aside) / Math.hypot(ahead, up)
+    most = Math.max(most, Math.atan2(up, ahead) - Math.acos(MathUtils.clamp(wanted, -1, 1)))
+  }
+  if (most === 0) return
+  draft.touch(leg)
+  turn.makeRotationAxis(hinge, -Math.min(most, free))
+  point.copy(joint).applyMatrix4(turn)
+  turn.setPosition(joint.sub(point))
+  for (const i of foot) if (i !== foot[0]) world[i].premultiply(turn)
+}
