@@ -22,6 +22,22 @@ const weight: BodyShape = ([, y]) => {
   return [0.02 * share, -0.003 * share, 0]
 }
 
+/** Where her head sits on her neck, and how far it goes over from there, radians. */
+const NAPE: Vec3 = [0, 0.215, 0.035]
+const COCKED = { tilt: 0.15, turn: 0.08 } as const
+
+/** Her head goes over to her left and looks round a little. Its eyes go along: they are not yet turned then. */
+const cocked: BodyShape = ([x, y, z]) => {
+  // Her chin hangs lower than her nape.
+  const share = smoothstep(0.195, 0.24, y + 0.4 * Math.max(0, z - 0.085))
+  const [side, up, ahead] = [x - NAPE[0], y - NAPE[1], z - NAPE[2]]
+  return [
+    share * (COCKED.tilt * up + COCKED.turn * ahead),
+    share * -COCKED.tilt * side,
+    share * -COCKED.turn * side,
+  ]
+}
+
 /** How far up her tail a point lies: 0 at its root and on the rest of her, 1 at its tip. */
 const alongTail = ([, y, z]: Vec3): number => clamp((y - 0.185) / 0.115) * smoothstep(-0.125, -0.15, z)
 
@@ -38,6 +54,7 @@ const tail: BodyShape = (point) => {
 const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['bodyBreath', breath],
   ['bodyWeight', weight],
+  ['headTilt', cocked],
   ['tailWag', tail],
 ])
 

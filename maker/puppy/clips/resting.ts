@@ -83,6 +83,7 @@ export const SITTING: Clip = {
   motion: {
     // Long enough that she does what she was told, and not only shows it.
     seconds: 20,
+    fps: 20,
     ...across(-30, 0, [0, 0.4], [19.4, 19.9]),
     poses: [
       [0.25, { head: { pitch: 8 }, body: { y: 0.5, pitch: 3, z: 0 } }],
@@ -231,7 +232,7 @@ export const NAP: Clip = {
   face: { channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
   motion: {
     seconds: 42,
-    fps: 20,
+    fps: 15,
     lies: true,
     // Her hips slide round as she sinks, so that she lies across the picture.
     ...across(-34, 0, [0.9, 2.2], [40.5, 41.3]),
