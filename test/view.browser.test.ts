@@ -165,6 +165,42 @@ describe('the view', () => {
   })
 })
 
+it('shows all of her in a pose and on the way there, as large as that allows', async () => {
+  const seen = await stage.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    const look = () => {
+      const { left, right, top, bottom } = her.options!.visiblePoints(true, true).tight!
+      const { x, y, w, h } = her.currentView!
+      return {
+        left: (left - x) / w,
+        right: (right - x) / w,
+        top: (top - y) / h,
+        bottom: (bottom - y) / h,
+        size: her.width / w,
+      }
+    }
+    puppy.area(0, 0, 1, 1)
+    await simulation.run(1000)
+    const ways = []
+    for (const pose of ['cross-legged', 'star-jump']) {
+      await simulation.hold(puppy.pose(pose))
+      const way: ReturnType<typeof look>[] = []
+      await simulation.run(7000, () => way.push(look()))
+      ways.push(way)
+    }
+    return ways
+  })
+  for (const way of seen) {
+    for (const { left, right, top, bottom } of way) {
+      expect(Math.min(left, top)).toBeGreaterThan(-0.02)
+      expect(Math.max(right, bottom)).toBeLessThan(1.02)
+    }
+  }
+  const [sits, jumps] = seen.map((way) => way.at(-1)!)
+  expect(jumps!.right - jumps!.left).toBeGreaterThan(0.8)
+  expect(Math.min(...seen[0]!.map(({ size }) => size))).toBeGreaterThan(0.55 * sits!.size)
+})
+
 it('keeps a long animal near while it is turned, and puts it where it was afterwards', async () => {
   const puppy = await lab.stage({ width: 390, height: 560, before: await simulatedClock() })
   await puppy.until('ready')

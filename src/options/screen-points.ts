@@ -64,8 +64,10 @@ export function visiblePoints(
   // Her head still looks where it did a frame ago, at somebody beside her perhaps: that is no part of her pose.
   for (const [bone, unturned] of avatar.baseQuaternions) bone.quaternion.copy(unturned)
   const meshes: Mesh[] = []
+  // The shade under her reaches far beyond her when her feet are apart.
+  const shade = avatar.floorShade?.mesh
   avatar.model?.traverseVisible((node) => {
-    if (node instanceof Mesh && node.layers.test(avatar.camera.layers)) meshes.push(node)
+    if (node instanceof Mesh && node !== shade && node.layers.test(avatar.camera.layers)) meshes.push(node)
   })
   return meshPoints(avatar, meshes, ignoreFaceMorphs, tightOnly)
 }

@@ -56,6 +56,8 @@ export interface StanceTransition {
   readonly sample: (progress: number) => Frames
   /** What her feet step towards, one after the other; the target when absent. */
   readonly steps?: readonly FootingGoal[]
+  /** What she passes, evenly in time. */
+  readonly passes?: readonly Frames[]
   /** When each foot takes its step, on a way that says so. */
   readonly lifts: Lifts | null
   /** How far her pelvis turns (radians). */

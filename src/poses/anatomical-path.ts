@@ -18,6 +18,9 @@ import type { Route } from './route'
 /** How long she takes (ms): with the largest turn of a joint (degrees), within limits. */
 const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
 
+/** How often on her way it is told what she passes (ms). */
+const PASSES = 250
+
 /** Where a pose on her body leads: to angles, or to exactly the frames that she was in before. */
 export type Goal = ({ readonly angles: JointAngles } | { readonly frames: Frames }) & {
   readonly fingers?: HandCurls
@@ -57,11 +60,16 @@ export function anatomicalPath(
   void clear(route).then((bends) => way.take(bends))
   const at = (e: number) => curl(body.frames(way.at(e), from), e)
   const blend = onOneClock(at, from, target)
+  const duration = Math.max(PACE.least, route.duration)
+  const count = Math.round(duration / PASSES)
   return {
     from,
     target,
     blend,
-    duration: Math.max(PACE.least, route.duration),
+    duration,
+    passes: Array.from({ length: count - 1 }, (_, i) =>
+      body.frames(way.at(smoothstep((i + 1) / count)), from),
+    ),
     onFeet: route.onFeet.map(([start, end, stop]) => [
       easedAt(start),
       easedAt(end),

@@ -264,7 +264,7 @@ export class AvatarPoseDirector {
     const path = this.anatomicalPath({ frames: transition.target })
     const duration = Math.max(path.duration, transition.duration)
     const steps = stepsOf(path, transition.start, duration)
-    options.transition = { ...transition, sample: path.blend, duration, steps }
+    options.transition = { ...transition, sample: path.blend, passes: path.passes, duration, steps }
   }
 
   private pathBack(frames: Frames): PosePath {

@@ -58,6 +58,8 @@ export interface PosePath {
   readonly duration: number
   /** The pose at a part of the time, 0 to 1. */
   readonly sample: (t: number) => Frames
+  /** What she passes, evenly in time: the picture makes room for it. */
+  readonly passes?: readonly Frames[]
   /**
    * The parts of the time in which she stands and her feet step along, 0 to 1; all of it when absent. Her feet step to
    * what is shown at the end of a part, or to a stop of their own.

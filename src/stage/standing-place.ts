@@ -1,5 +1,9 @@
+import { smoothstep } from '../options/easing'
+import type { Frames } from '../options/frames'
 import { decay } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
+import { fitAbout } from '../renderer/view/content-fit'
+import { boxIn } from '../renderer/view/framing'
 import { WHOLE } from './crop'
 import { between, easeOut, isRect, type Rect } from './glide'
 import { areaView, readArea, sameArea } from './stage-area'
@@ -11,6 +15,9 @@ const FOLLOW = 12
 /** Logical pixels and pixels a second that nobody sees. */
 const SETTLED = Object.freeze({ distance: 0.25, speed: 4 })
 
+/** So long before she needs more room on a way the picture begins to make it, and so long it keeps some, ms. */
+const ROOM = 1500
+
 const SIDES = ['x', 'y', 'w', 'h'] as const
 
 /** What she is placed by: the view that fits all of her, and the box she fills in it. Logical pixels. */
@@ -21,6 +28,16 @@ interface Anchor {
   readonly height: number
   /** She stands in a part of the stage: with some air about her, which all of the stage doesn't ask for. */
   readonly inArea: boolean
+}
+
+/** A change of pose that takes its time. Page times in ms. */
+interface PoseChange {
+  readonly from: Frames
+  readonly target: Frames
+  /** What she passes, evenly in time. */
+  readonly passes?: readonly Frames[]
+  readonly start: number
+  readonly duration: number
 }
 
 interface StandingMeasure {
@@ -39,6 +56,8 @@ export class StandingPlace {
   private glide: { readonly from: Rect; readonly at: number } | null = null
   private standing: StandingMeasure | null = null
   private anchor: Anchor | null = null
+  /** The boxes she fills on her way to a pose, evenly in time, and what they were measured for. */
+  private way: { readonly key: readonly unknown[]; readonly boxes: readonly Rect[] } | null = null
   /** How far the picture still is from where she belongs, and how fast it comes, per side. */
   private readonly lag = SIDES.map((side) => ({ side, offset: 0, speed: 0 }))
   private lagAt = 0
@@ -87,16 +106,7 @@ export class StandingPlace {
 
   /** The view that shows her whole in her place. `fit` is the one that shows her whole on all of the stage. */
   place(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
-    const { width, height } = avatar
-    const { inArea, anchor: before } = this
-    const box = (inArea && this.standing?.box) || restBox(avatar)
-    this.anchor = { fit, box, width, height, inArea }
-    const target = this.placed(this.anchor, now)
-    if (before && !reduce && before.width === width && before.height === height) {
-      const last = this.placed(before, now)
-      for (const lag of this.lag) lag.offset += last[lag.side] - target[lag.side]
-    }
-    return this.lagged(target, now)
+    return this.placeBy(avatar, fit, this.standing?.box ?? restBox(avatar), now, reduce)
   }
 
   /** The same for a moving figure: she keeps the size she stood in. */
@@ -107,11 +117,41 @@ export class StandingPlace {
     return this.place(avatar, known ? anchor.fit : { x: 0, y: 0, w: width, h: height }, now, reduce)
   }
 
+  /** The view on her way to another pose. It makes room for what she passes, and for her there, in good time. */
+  along(avatar: Avatar3D, change: PoseChange, now: number, reduce: boolean): Rect {
+    const { width, height, orbit } = avatar
+    const key = [change.target, width, height, orbit]
+    if (!this.way?.key.every((value, index) => value === key[index])) {
+      const poses = [change.from, ...(change.passes ?? []), change.target]
+      this.way = { key, boxes: poses.map((frames) => boxIn(avatar, frames)) }
+    }
+    // Her steps, and how the way bends round her, are known only as they come.
+    const wanted = reachOn(this.way.boxes, change, now)
+    const reach = union(wanted, figureBox(avatar) ?? wanted)
+    const box = union(restBox(avatar), reach)
+    // Until she stands still there, and can be measured.
+    this.standing = { key: null, box, retry: 0 }
+    const ends = [reach, { x: reach.x + reach.w, y: reach.y + reach.h }]
+    return this.placeBy(avatar, fitAbout(avatar, ends), box, now, reduce)
+  }
+
   /** The picture comes to her place from this view, where it had followed her. */
   comeFrom(avatar: Avatar3D, shown: Rect, now: number, reduce: boolean): void {
     const kept = this.keep(avatar, now, reduce)
     if (reduce) return
     for (const lag of this.lag) lag.offset += shown[lag.side] - kept[lag.side]
+  }
+
+  private placeBy(avatar: Avatar3D, fit: Rect, box: Rect, now: number, reduce: boolean): Rect {
+    const { width, height } = avatar
+    const { inArea, anchor: before } = this
+    this.anchor = { fit, box: inArea ? box : restBox(avatar), width, height, inArea }
+    const target = this.placed(this.anchor, now)
+    if (before && !reduce && before.width === width && before.height === height) {
+      const last = this.placed(before, now)
+      for (const lag of this.lag) lag.offset += last[lag.side] - target[lag.side]
+    }
+    return this.lagged(target, now)
   }
 
   private get inArea(): boolean {
@@ -137,6 +177,16 @@ export class StandingPlace {
     }
     return shown
   }
+}
+
+/** The box to make room for at this moment of a way: where she has come to, and what she reaches for around it. */
+function reachOn(boxes: readonly Rect[], { start, duration }: PoseChange, now: number): Rect {
+  const last = boxes.length - 1
+  const usual = between(boxes[0], boxes[last], smoothstep((now - start) / duration))
+  return boxes.reduce((reach, box, index) => {
+    const away = Math.abs(now - start - (index / last) * duration)
+    return union(reach, between(usual, box, smoothstep(1 - away / ROOM)))
+  }, usual)
 }
 
 /** The box that frames her while she stands, in logical pixels. */

@@ -195,16 +195,18 @@ export class StageView {
   }
 
   /**
-   * A clip or a change of stance keeps the size she has at rest: the view only follows her, so that
-   * head and body stay on screen while a hand or a foot may leave it. Null when she is at rest.
+   * A clip keeps the size she has at rest: the view only follows her, so that head and body stay on screen while a
+   * hand or a foot may leave it. A way to another pose has room for all of her. Null when she is at rest.
    */
   private follow(avatar: Avatar3D, now: number): Rect | null {
-    const { width, height, motion, options } = avatar
+    const { width, height, motion, options, poseDirector } = avatar
     const reduce = this.host.reduce()
-    if (motion?.active == null && options?.transition == null) {
-      if (avatar.viewportFollow && this.followed) this.place.comeFrom(avatar, this.followed, now, reduce)
+    if (motion?.active == null) {
+      if (this.followed) this.place.comeFrom(avatar, this.followed, now, reduce)
+      this.followed = null
       avatar.viewportFollow = null
-      return null
+      const change = poseDirector?.transition ?? options?.transition
+      return change ? this.place.along(avatar, change, now, reduce) : null
     }
     const base = this.place.keep(avatar, now, reduce)
     const scale = width / base.w

@@ -32,7 +32,7 @@ export class FloorShade {
   private readonly at = new Vector3()
 
   private constructor(
-    private readonly mesh: Object3D,
+    readonly mesh: Object3D,
     private readonly limbs: readonly Limb[],
     private readonly height: number,
   ) {

@@ -43,8 +43,7 @@ export function contentView(avatar: Avatar3D, state: FrameState, now: number): V
 }
 
 function contentKey({ width, height, motion, options, poseDirector }: Avatar3D): string {
-  // Where she is on her way to is fitted anew once she is there: after lying she would stay small.
-  const pose = poseDirector?.transition ? 'moving' : (poseDirector?.held?.description ?? '')
+  const pose = poseDirector?.held?.description ?? ''
   return `${width}x${height} ${motion?.active?.id ?? 'rest'} ${pose} ${lookKey(options!.selection)}`
 }
 
@@ -59,7 +58,8 @@ function contentPoints(avatar: Avatar3D, stable: boolean): readonly ImagePoint[]
   return options.heldProp() ? [...corners, ...options.propPoints()] : corners
 }
 
-function fitAbout(avatar: Avatar3D, points: readonly ImagePoint[]): ImageRect {
+/** The whole image, or a wider rectangle of its shape that holds these points with some air. */
+export function fitAbout(avatar: Avatar3D, points: readonly ImagePoint[]): ImageRect {
   const pad = Math.max(AIR.least, AIR.share * avatar.height)
   let left = 0
   let top = 0

@@ -1,7 +1,9 @@
 import { type Mesh, type Object3D, Vector3 } from 'three'
+import { modelMatrices } from '../../options/authored-pose'
+import type { Frames } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
 import { forEachVertex } from '../rig/posed-vertices'
-import { boxCorner, framingBox, type ImagePoint } from './camera'
+import { boxCorner, framingBox, type ImagePoint, type ImageRect } from './camera'
 
 /** A box on the logical image in logical pixels: x, y, width, height. */
 export type PixelBox = readonly [x: number, y: number, w: number, h: number]
@@ -105,6 +107,32 @@ export function bodyPoints(avatar: Avatar3D): ImagePoint[] {
   const points = joints.map(({ node }) => avatar.project(point.setFromMatrixPosition(node.matrixWorld)))
   for (const end of [headProjection(avatar), crownProjection(avatar)]) if (end) points.push(end)
   return points
+}
+
+/** How far her body reaches around her joints, in parts of her head's radius. */
+const FLESH = 0.5
+
+/** The box on the image that she will fill in a pose that she isn't in yet. Told from her joints and her head. */
+export function boxIn(avatar: Avatar3D, frames: Frames): ImageRect {
+  const { bones, headReferencePoint } = avatar
+  const { matrixWorld } = avatar.model!
+  const joints = avatar.options!.bones
+  const places = modelMatrices(joints, frames)
+  const points = places.map((matrix) =>
+    avatar.project(point.setFromMatrixPosition(matrix).applyMatrix4(matrixWorld)),
+  )
+  const head = places[joints.findIndex(({ node }) => node === bones.head)]
+  const reach = headProjection(avatar)?.radius ?? 0
+  if (head && headReferencePoint) {
+    const { x, y } = avatar.project(
+      point.copy(headReferencePoint).applyMatrix4(head).applyMatrix4(matrixWorld),
+    )
+    points.push({ x, y: y - reach }, { x, y: y + reach })
+  }
+  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
+  const pad = FLESH * reach
+  const [left, top] = [Math.min(...xs) - pad, Math.min(...ys) - pad]
+  return { x: left, y: top, w: Math.max(...xs) + pad - left, h: Math.max(...ys) + pad - top }
 }
 
 /** Visits the meshes that show: a hidden node hides what is under it. */
