@@ -171,8 +171,8 @@ export const HEADBANG: Clip = {
         [
           beat * 0.4,
           {
-            head: { pitch: 34, tilt: side },
-            neck: { pitch: 32 },
+            head: { pitch: 48, tilt: side },
+            neck: { pitch: 36 },
             body: { y: -3.2, pitch: 10 },
             spine: { pitch: 8 },
           },
@@ -180,7 +180,7 @@ export const HEADBANG: Clip = {
         [
           beat * 0.4 + 0.22,
           {
-            head: { pitch: -24, tilt: side / 2 },
+            head: { pitch: -30, tilt: side / 2 },
             neck: { pitch: -20 },
             body: { y: -0.4, pitch: -5 },
             spine: { pitch: -6 },

@@ -69,7 +69,7 @@ const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] =>
 ]
 
 /** Both paws thrown up; her head is back, or it would be higher than they reach. */
-const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(10, 7, 18, -4, -20)), {
+const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(11.5, 7, 17.5, -4, -22)), {
   spine: { pitch: -10 },
   neck: { pitch: -14 },
   head: { pitch: -14, tilt: 0 },
@@ -177,7 +177,7 @@ const pump = (time: number): (readonly [number, PuppyPose])[] => [
   [time, posed(FIST_UP, { body: { y: 8 }, hindL: { y: 8, pitch: 25 }, hindR: { y: 8, pitch: 25 } })],
   [time + 0.2, posed(FIST_UP, { hindL: { y: 0, pitch: 0 }, hindR: { y: 0, pitch: 0 } })],
   [time + 0.34, PULLED_DOWN],
-  [time + 0.74, PULLED_DOWN],
+  [time + 0.6, PULLED_DOWN],
 ]
 
 export const PAW_PUMP: Clip = {
@@ -188,7 +188,7 @@ export const PAW_PUMP: Clip = {
   face: { smile: 1, channels: { jawOpen: 0.6, browDownLeft: 0.15, browDownRight: 0.15 } },
   motion: {
     seconds: 3.6,
-    ...toViewer([0.1, 0.5], [3, 3.5]),
+    ...toViewer([0.1, 0.5], [3.1, 3.5]),
     poses: [
       [
         0.25,

@@ -2,14 +2,14 @@ import type { Clip } from '../../motion/library'
 import { type Layer, mirror, posed, released } from '../../motion/pose'
 import { GIFT_SHOWN } from '../gift'
 import { across, breath, during, swing, toViewer, wag } from './moves'
-import { BEG, bothPaws, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
+import { BEG, bothPaws, HAUNCHES, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
   body: { x: 2 },
   spine: { tilt: 13, turn: 5 },
   head: { tilt: 12, turn: -3, pitch: -5 },
-  foreR: { x: -11, y: 28, z: 3.6, pitch: -82, tilt: 0 },
+  foreR: { x: -12.5, y: 27, z: 9, pitch: -82, tilt: 0 },
 })
 
 export const WAVE: Clip = {
@@ -150,8 +150,8 @@ export const PUZZLED: Clip = {
     seconds: 4.2,
     ...toViewer([0.1, 0.45], [3.6, 4.1]),
     poses: [
-      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
-      [0.45, WONDERS],
+      [0.26, HAUNCHES],
+      [0.5, WONDERS],
       [0.65, DUNNO],
       [1.35, DUNNO],
       [1.55, WONDERS],
@@ -160,7 +160,8 @@ export const PUZZLED: Clip = {
       [2.65, WONDERS],
       [2.85, DUNNO],
       [3.2, DUNNO],
-      [3.65, posed(released(DUNNO), { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 4 } })],
+      [3.5, HAUNCHES],
+      [3.85, posed(released(DUNNO), { body: { y: -0.6, pitch: 2, z: 0 } })],
     ],
   },
 }
@@ -197,13 +198,14 @@ export const CHATTER: Clip = {
     seconds: 4.2,
     ...across(12, 3, [0.1, 0.45], [3.6, 4.1], 9),
     poses: [
-      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
-      ...word(0.6, -1),
+      [0.26, HAUNCHES],
+      [0.55, TALKS],
       ...word(1.2, 1),
       ...word(1.8, -1),
       ...word(2.4, 1),
       ...word(3, -1),
-      [3.65, posed(released(TALKS), { body: { y: -1.2, pitch: 3, z: 0 } })],
+      [3.5, HAUNCHES],
+      [3.85, posed(released(TALKS), { body: { y: -0.6, pitch: 2, z: 0 } })],
     ],
     layers: [during(syllables, 0.4, 3.5, 0.1), during(wag(2.6, 24, 1), 0.5, 3.8)],
   },
@@ -234,11 +236,11 @@ export const POINT: Clip = {
     seconds: 4.2,
     ...toViewer([0.1, 0.45], [3.6, 4.1]),
     poses: [
-      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
-      [0.5, STRESSES],
-      ...[0.7, 1.9, 3.1].map((time) => [time, STRESSES] as const),
+      [0.26, HAUNCHES],
+      ...[0.58, 0.75, 1.9, 3.1].map((time) => [time, STRESSES] as const),
       ...[1.1, 1.35, 2.3, 2.55].map((time) => [time, OFFERS_IT] as const),
-      [3.65, posed(released(STRESSES), { body: { y: -1.2, pitch: 3, z: 0 } })],
+      [3.5, HAUNCHES],
+      [3.85, posed(released(STRESSES), { body: { y: -0.6, pitch: 2, z: 0 } })],
     ],
     layers: [during(syllables, 0.4, 3.5, 0.1), during(wag(2.6, 20, 1), 0.5, 3.8)],
   },

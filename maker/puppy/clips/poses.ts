@@ -1,4 +1,4 @@
-import { type KeyPose, mirror, posed } from '../../motion/pose'
+import { type KeyPose, mirror, posed, released } from '../../motion/pose'
 import type { Part } from '../puppet'
 
 export type PuppyPose = KeyPose<Part>
@@ -88,6 +88,14 @@ export const BEG: PuppyPose = posed(SIT, UPRIGHT, {
   body: { pitch: -60, y: -7.4, z: 1.4 },
   hindL: { x: 3.4, z: 6.5, turn: 20, swivel: 8 },
   hindR: { x: -3.4, z: 6.5, turn: -20, swivel: -8 },
+})
+
+/** The way up to it and down again: her rump finds the floor before her forepaws leave it, or she would hop. */
+export const HAUNCHES: PuppyPose = posed(released(BEG), SIT, {
+  hindL: BEG.hindL,
+  hindR: BEG.hindR,
+  head: { pitch: 6, tilt: 0, turn: 0 },
+  ears: { tilt: 0 },
 })
 
 /** Both forepaws alike: given for her left. */

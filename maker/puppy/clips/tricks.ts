@@ -2,7 +2,7 @@ import { ramp } from '../../motion/curve'
 import type { Clip } from '../../motion/library'
 import { type Layer, mirror, posed, released } from '../../motion/pose'
 import { across, during, SHUFFLE, swing, wag } from './moves'
-import { BEG, bothPaws, LIE, type PuppyPose, paw, SIT, STRETCHED } from './poses'
+import { BEG, bothPaws, HAUNCHES, LIE, type PuppyPose, paw, SIT, STRETCHED } from './poses'
 
 /** One paw held out low, for a hand to take. */
 const OFFERS: PuppyPose = posed(SIT, {
@@ -264,20 +264,14 @@ export const BEGGING: Clip = {
     seconds: 4,
     ...across(8, 1, [0.1, 0.5], [3.4, 3.9], 3),
     poses: [
-      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
+      [0.28, HAUNCHES],
       [0.6, posed(BEGS, { body: { y: -8 }, head: { pitch: 0, tilt: 0 } })],
       [0.95, posed(BEGS, { head: { tilt: 10 } })],
       [1.9, posed(BEGS, { head: { tilt: 12 } })],
       [2.2, posed(BEGS, { head: { tilt: -10 } })],
       [3.1, posed(BEGS, { head: { tilt: -12 } })],
-      [
-        3.5,
-        posed(released(BEGS), {
-          body: { y: -1.2, pitch: 3, z: 0 },
-          neck: { pitch: 0 },
-          head: { pitch: 4, tilt: 0 },
-        }),
-      ],
+      [3.4, HAUNCHES],
+      [3.75, posed(released(BEGS), { body: { y: -0.6, pitch: 2, z: 0 } })],
     ],
     layers: [
       // Please, please: only the wrists, or she would be clapping.
