@@ -274,28 +274,28 @@ const LETTERS: readonly PuppyPose[] = [
   },
   // M: ears and paws out, and their tips down
   {
-    ...bothPaws({ ...paw(6, 2, 11, 110), swivel: 90 }),
+    ...bothPaws({ ...paw(6, 2, 11, 110), swivel: 90, turn: 0 }),
     ears: { tilt: 68 },
     head: { pitch: -2, tilt: 0, turn: 0 },
     spine: { tilt: 0 },
     body: { lean: 0, x: 0, y: -3 },
   },
-  // C: bent to one side, open to the other
+  // C: both paws out to one side, one high, one low, and her back bent round between them
   {
-    foreR: paw(1, 1, 3, 10, 30),
-    foreL: paw(8, 2, 1, 0, -20),
-    ears: { tilt: 40 },
+    foreR: { ...paw(16, 1, -8, 0, 150), turn: 135 },
+    foreL: paw(15, 5, 17, -4, -50),
+    ears: { tilt: 8 },
     neck: { pitch: 0 },
-    head: { pitch: 0, tilt: -22, turn: 0 },
-    spine: { tilt: -19 },
-    body: { lean: -2, x: -4, y: -1 },
+    head: { pitch: 0, tilt: 8, turn: 0 },
+    spine: { tilt: -14 },
+    body: { lean: 0, x: -2.4, y: -1 },
   },
-  // A: her paws meet, and she looks up past them
+  // A: her ears meet over her crown, her paws are its bar
   {
-    ...bothPaws(paw(-4, 0, 9, -10, 10)),
-    ears: { tilt: 0 },
-    neck: { pitch: -14 },
-    head: { pitch: -33, tilt: 0, turn: 0 },
+    ...bothPaws({ ...paw(-3, 1, 3, 20, 10), turn: 0 }),
+    ears: { tilt: 235 },
+    neck: { pitch: 0 },
+    head: { pitch: 4, tilt: 0, turn: 0 },
     hindL: { x: 3, turn: 14 },
     hindR: { x: -3, turn: -14 },
     spine: { tilt: 0 },

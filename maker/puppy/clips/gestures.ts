@@ -336,8 +336,10 @@ export const SHAKE_HEAD: Clip = {
   face: { smile: 0.1, channels: { mouthPressLeft: 0.4, mouthPressRight: 0.4 } },
   motion: {
     seconds: 2.6,
+    // Face to face: shaken past the viewer it would go to one side only.
+    ...across(24, 1, [0, 0.4], [2.05, 2.5]),
     poses: [
-      ...[-44, 44, -44, 42, -36].map((turn, i): readonly [number, PuppyPose] => [
+      ...[-52, 52, -52, 50, -40].map((turn, i): readonly [number, PuppyPose] => [
         0.36 * (i + 1),
         { head: { turn, pitch: 7, tilt: turn / 7 }, spine: { turn: turn / 7 }, neck: { turn: turn / 5 } },
       ]),

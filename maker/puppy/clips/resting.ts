@@ -14,11 +14,11 @@ export const LOOK_AROUND: Clip = {
       [0.25, { head: { turn: 0, pitch: 2 }, ears: { tilt: 0 } }],
       [
         0.75,
-        { head: { turn: 38, pitch: -4, tilt: 4 }, spine: { turn: 6 }, body: { x: 0.7 }, ears: { tilt: 10 } },
+        { head: { turn: 62, pitch: -4, tilt: 4 }, spine: { turn: 12 }, body: { x: 0.7 }, ears: { tilt: 10 } },
       ],
       [
         1.5,
-        { head: { turn: 42, pitch: -6, tilt: 7 }, spine: { turn: 8 }, body: { x: 0.8 }, ears: { tilt: 8 } },
+        { head: { turn: 68, pitch: -6, tilt: 7 }, spine: { turn: 14 }, body: { x: 0.8 }, ears: { tilt: 8 } },
       ],
       [
         2.15,
