@@ -53,7 +53,7 @@ export const WAG_TAIL: Clip = {
 
 /** Off both hind legs, which fly apart, and down again with her forepaws as `held`. */
 const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] => [
-  [time - 0.22, posed(held, { body: { y: -4.6 }, head: { pitch: 2 }, ears: { tilt: 0 } })],
+  [time - 0.22, posed(held, { body: { y: -3.4 }, head: { pitch: 2 }, ears: { tilt: 0 } })],
   [
     time,
     {
@@ -65,7 +65,7 @@ const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] =>
     },
   ],
   [time + 0.2, { hindL: held.hindL, hindR: held.hindR }],
-  [time + 0.28, posed(held, { body: { y: -4 }, ears: { tilt: 0 } })],
+  [time + 0.28, posed(held, { body: { y: -3.2 }, ears: { tilt: 0 } })],
 ]
 
 /** Both paws thrown up; her head is back, or it would be higher than they reach. */
@@ -199,7 +199,10 @@ export const PAW_PUMP: Clip = {
           foreL: { toes: 0 },
         },
       ],
-      ...[0.52, 1.55, 2.58].flatMap(pump),
+      ...[0.52, 1.55].flatMap(pump),
+      // And there it stays.
+      [2.4, posed(FIST_UP, { ears: { tilt: 14 } })],
+      [3.1, FIST_UP],
       [3.3, posed(released(FIST_UP), { body: { y: -1.6, pitch: 3 }, head: { pitch: 3 }, ears: { tilt: 0 } })],
     ],
     layers: [during(wag(3, 28, 0), 0.5, 3.4)],
