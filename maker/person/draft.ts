@@ -106,6 +106,8 @@ export function mirrored({
 
 /** Movements too small to see, in metres, are left out: they would only cost space. */
 const UNSEEN = 1e-5
+/** So are turns of the shading that are too slight to see, radians. */
+const UNTURNED = 0.012
 
 function inMetres(shape: HeadShape, offsets: Offsets): Float64Array {
   return offsets.map((v) => (Math.abs((v * shape.scale) / 1000) < UNSEEN ? 0 : (v * shape.scale) / 1000))
@@ -116,5 +118,5 @@ function turnedNormals(mesh: Mesh, rest: Float64Array, offsets: Float64Array): F
     positions: mesh.positions.map((v, i) => v + offsets[i]!),
     triangles: mesh.triangles,
   })
-  return moved.map((v, i) => (Math.abs(v - rest[i]!) < 2e-3 ? 0 : v - rest[i]!))
+  return moved.map((v, i) => (Math.abs(v - rest[i]!) < UNTURNED ? 0 : v - rest[i]!))
 }

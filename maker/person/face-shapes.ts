@@ -19,6 +19,8 @@ export interface FaceMove {
   readonly with?: Readonly<Record<string, number>>
   /** Degrees the jaw opens. */
   readonly jaw?: number
+  /** How far the upper teeth come down, millimetres: at rest they stand so high that barely parted lips hide them. */
+  readonly teeth?: number
   /** Where a lip's point goes: its share of the way from the middle to the corner, and which lip. */
   readonly lips?: (share: number, upper: boolean) => Vec3
   /** How much of the upper and of the lower lip's red is rolled into the mouth, 0..1. */
@@ -120,6 +122,14 @@ export class FaceShapes {
       }
       return offsets
     }, points)
+  }
+
+  /** Offsets of the upper teeth, which come down to be seen. */
+  withTeeth(points: Float64Array): Map<string, Offsets> {
+    return this.#bothSides(
+      ({ teeth }) => (teeth ? points.map((_, i) => (i % 3 === 1 ? -teeth : 0)) : null),
+      points,
+    )
   }
 
   /** Offsets of loose points that lie on the skin, such as the hairs of a brow. */

@@ -25,7 +25,7 @@ export interface MouthParts {
 const TOOTH = { around: 8, along: 3 }
 /** What the back of the mouth fades into; linear light. */
 const DEPTH: Vec3 = [0.11, 0.024, 0.022]
-const TONGUE_TIP: Vec3 = [0.5, 0.105, 0.115]
+const TONGUE_TIP: Vec3 = [0.42, 0.085, 0.095]
 const GUM = { along: 12, around: 6 }
 const TONGUE = { around: 18, along: 13 }
 
@@ -43,10 +43,13 @@ export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
   const moved = shapes.withJaw(points, ([, , z]) =>
     smoothstep(parts.tongue.centre[2] - 24, parts.tongue.centre[2] + parts.tongue.radii[2], z),
   )
-  // The upper teeth stand still, and the lower ones don't follow the tongue.
-  for (const offsets of moved.values()) offsets.fill(0, 0, upperEnd)
-  const jaw = shapes.withJaw(points.subarray(upperEnd, lowerEnd))
-  for (const [name, offsets] of moved) offsets.set(jaw.get(name)!, upperEnd)
+  // The upper teeth don't hang from the jaw, and the lower ones don't follow the tongue.
+  const upper = shapes.withTeeth(points.subarray(0, upperEnd))
+  const lower = shapes.withJaw(points.subarray(upperEnd, lowerEnd))
+  for (const [name, offsets] of moved) {
+    offsets.set(upper.get(name) ?? new Float64Array(upperEnd))
+    offsets.set(lower.get(name)!, upperEnd)
+  }
   return { mesh: sheets.mesh, colours: sheets.colours, shapes: moved }
 }
 
@@ -101,7 +104,7 @@ function gum(sheets: Sheets, { upper, widths, arch, edge }: TeethRow): void {
     for (let k = 0; k < GUM.around; k++) {
       const round = (k / GUM.around) * 2 * Math.PI
       const out = Math.cos(round) * 2.6 - 0.6
-      const y = edge + (upper ? 12.5 : -10.5) + 4.5 * Math.sin(round) + rise(x, upper)
+      const y = edge + (upper ? 9.7 : -10.5) + 4.5 * Math.sin(round) + rise(x, upper)
       sheets.points.push(x - (slope[1] / size) * out, y, z + (slope[0] / size) * out)
       sheets.colours.push(0.5, 0.14, 0.13)
     }
@@ -112,7 +115,9 @@ function gum(sheets: Sheets, { upper, widths, arch, edge }: TeethRow): void {
 function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
   for (let j = 0; j <= TONGUE.along; j++)
     for (let k = 0; k < TONGUE.around; k++) {
-      const [lat, lon] = [(Math.PI * j) / TONGUE.along, (2 * Math.PI * k) / TONGUE.around]
+      // Closest at the tip: a first ring farther back would end it in a straight edge.
+      const lat = Math.PI * (j / TONGUE.along) ** 1.7
+      const lon = (2 * Math.PI * k) / TONGUE.around
       const ahead = Math.cos(lat)
       // Broad to the tip: it lies along the teeth, and is seen from the side.
       const wide = squared(Math.sin(lat), 0.5)
@@ -120,7 +125,12 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       let y = wide * squared(Math.sin(lon), 0.8) * radii[1]
       if (y > 0) y -= 1.8 * Math.exp((-x * x) / 12) * smoothstep(1, 0.2, Math.abs(ahead))
       sheets.points.push(centre[0] + x, centre[1] + y, centre[2] + radii[2] * ahead)
-      sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, smoothstep(0.75, -0.5, ahead)))
+      // Its sides lie in the shade of the teeth.
+      const shaded = Math.max(
+        smoothstep(0.75, -0.5, ahead),
+        0.5 * smoothstep(0.45, 1.1, Math.abs(x) / radii[0]),
+      )
+      sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, shaded))
     }
   sheets.sheet(TONGUE.along + 1, TONGUE.around, { closed: true, flip: true })
 }

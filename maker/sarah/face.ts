@@ -12,7 +12,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     brow: [
       [0, 1, 0],
       [0, 6, 0],
-      [0, 8, 0],
+      [0, 9, 0],
     ],
   },
   eyeSquintLeft: {
@@ -24,7 +24,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   eyeLookInLeft: { pushes: [{ at: [22, -3], reach: [9, 9], move: [0, 0, 0.5] }] },
   eyeLookOutLeft: { pushes: [{ at: [48, -3], reach: [9, 9], move: [0, 0, 0.5] }] },
   browDownLeft: {
-    wornAt: 0.6,
+    wornAt: 0.55,
     brow: [
       [-4, -10.5, 2.8],
       [-0.8, -5, 1.4],
@@ -32,7 +32,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     ],
   },
   browInnerUp: {
-    wornAt: 0.8,
+    wornAt: 0.65,
     brow: [
       [-1, 10.5, 0.6],
       [0, 3, 0.2],
@@ -51,7 +51,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     pushes: [{ at: [41, -22], reach: [15, 11], move: [0.4, 3.4, 2.6] }],
   },
   noseSneerLeft: {
-    lips: lips([0.4, 1.6, 0], [0, 3.6, 0.8], [0, 0, 0]),
+    lips: lips([0.4, 1.6, 0], [0, 3.6, 0.8], [0, 1.4, 0.2]),
     lids: { lower: 7 },
     pushes: [
       { at: [9, -31], reach: [7, 9], move: [1, 4.2, 0.8] },
@@ -62,6 +62,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     ],
   },
   mouthSmileLeft: {
+    wornAt: 0.7,
     lids: { lower: 8.2 },
     lips: lips([5.4, 5.4, -3.8], [0, -0.3, -0.5], [0, 0, -0.4], 1.8),
     pushes: cheek(0.85),
@@ -79,27 +80,52 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     pushes: [{ at: [28, -50], reach: [4, 6], move: [0, 0, -2.2] }],
   },
   mouthStretchLeft: { lips: lips([5.4, -1.2, -3.4], [0, 0, -0.8], [0, -0.5, -0.8]) },
-  jawOpen: { jaw: 19, lips: lips([-3, -2.6, -4], [0, -1.2, 0.2], [0, -0.4, -0.4], 2) },
+  jawOpen: { jaw: 21, tongue: [0, -8, -16], lips: lips([-11, -4.5, -1], [0, 3.6, 1.6], [0, -3.6, 1], 1.1) },
   mouthClose: { lips: lips([0, 0, 0], [0, -0.5, -0.5], [0, 0.6, -0.5]) },
   mouthFunnel: { jaw: 3, lips: lips([-7.4, -1, 4], [0, 2, 6], [0, -2.4, 6]) },
-  mouthPucker: { wornAt: 0.85, lips: lips([-9, -0.5, 4.4], [0, 0.1, 6.6], [0, -0.1, 6.4]) },
+  // Her looks and clips only ever hint at it, pondering: so it is pursed aside, under one raised brow.
+  mouthPucker: {
+    wornAt: 0.7,
+    with: {
+      browOuterUpLeft: 1.3,
+      eyeSquintRight: 1,
+      mouthStretchRight: 2,
+      mouthFrownLeft: 0.8,
+    },
+    lips: lips([-9, -0.5, 4.4], [0, 0.1, 6.6], [0, -0.1, 6.4]),
+  },
   mouthRollLower: { roll: [0, 0.9], lips: lips([0, 0, 0], [0, 0.5, 0.2], [0, 0.7, -0.8]) },
   tongueOut: { jaw: 10, tongue: [0, 7, 36], lips: lips([-1, -0.8, 0], [0, 0.8, 0.4], [0, -0.6, 0.8]) },
 
   ...FEELINGS,
 
   viseme_PP: { roll: [0.4, 0.4], lips: lips([-0.4, 0.2, -0.4], [0, -0.3, 0.2], [0, 0.4, 0.2]) },
-  viseme_FF: { jaw: 1.2, lips: lips([0.6, 0, -0.6], [0, 1.7, 0.8], [0, 1.9, -1.2]) },
-  viseme_TH: { jaw: 5, tongue: [0, 9, 17], lips: lips([0.8, -0.6, -0.6], [0, 0.9, 0.2], [0, -0.2, 0.2]) },
-  viseme_DD: { jaw: 5, tongue: [0, 9, 4], lips: lips([1, -0.6, -0.8], [0, 0.9, 0], [0, -0.4, 0]) },
+  viseme_FF: { jaw: 1.2, teeth: 2, lips: lips([0.6, 0, -0.6], [0, 1.7, 0.8], [0, 1.9, -1.2]) },
+  viseme_TH: {
+    jaw: 5,
+    teeth: 1,
+    tongue: [0, 9, 17],
+    lips: lips([0.8, -0.6, -0.6], [0, 0.9, 0.2], [0, -0.2, 0.2]),
+  },
+  viseme_DD: { jaw: 5, teeth: 1, tongue: [0, 9, 4], lips: lips([1, -0.6, -0.8], [0, 0.9, 0], [0, -0.4, 0]) },
   viseme_kk: { jaw: 7, tongue: [0, 3, -4], lips: lips([0, -0.8, 0], [0, 0.9, 0], [0, -0.3, 0]) },
-  viseme_CH: { jaw: 3.5, lips: lips([-4.6, -0.6, 3], [0, 2.1, 4.2], [0, -1.9, 4.4]) },
-  viseme_SS: { jaw: 2.4, lips: lips([3, 0, -2], [0, 1.2, -0.4], [0, -0.8, -0.4]) },
+  viseme_CH: { jaw: 3.5, teeth: 1.4, lips: lips([-4.6, -0.6, 3], [0, 2.1, 4.2], [0, -1.9, 4.4]) },
+  viseme_SS: { jaw: 2.4, teeth: 1.8, lips: lips([3, 0, -2], [0, 1.2, -0.4], [0, -0.8, -0.4]) },
   viseme_nn: { jaw: 4, tongue: [0, 9, 3], lips: lips([0.6, -0.4, -0.5], [0, 0.8, 0], [0, -0.3, 0]) },
   viseme_RR: { jaw: 4.5, tongue: [0, 3, -2], lips: lips([-4.2, -0.8, 2.4], [0, 1.3, 3.4], [0, -1, 3.4]) },
-  viseme_aa: { jaw: 14, lips: lips([-2.4, -2.6, -4], [0, 1.8, 0.3], [0, -0.4, -0.5], 2) },
-  viseme_E: { jaw: 7.5, lips: lips([3.2, 0.2, -2.4], [0, 1.5, -0.4], [0, -0.7, -0.4]) },
-  viseme_I: { jaw: 4.5, lips: lips([4.4, 1, -3], [0, 1.4, -0.5], [0, -0.8, -0.5]) },
-  viseme_O: { jaw: 9, lips: lips([-7, -2.6, 3.4], [0, 0.2, 5], [0, -0.8, 4.6]) },
+  viseme_aa: {
+    jaw: 14,
+    teeth: 1,
+    tongue: [0, 5, 2],
+    lips: lips([-2.4, -2.6, -4], [0, 1.8, 0.3], [0, -0.4, -0.5], 1.1),
+  },
+  viseme_E: {
+    jaw: 7.5,
+    teeth: 1.4,
+    tongue: [0, 3, 2],
+    lips: lips([3.2, 0.2, -2.4], [0, 1.5, -0.4], [0, -0.7, -0.4]),
+  },
+  viseme_I: { jaw: 4.5, teeth: 1.8, lips: lips([4.4, 1, -3], [0, 1.4, -0.5], [0, -0.8, -0.5]) },
+  viseme_O: { jaw: 9, tongue: [0, 2, 0], lips: lips([-7, -2.6, 3.4], [0, 0.2, 5], [0, -0.8, 4.6]) },
   viseme_U: { jaw: 3.4, lips: lips([-8.6, -1.4, 4.8], [0, -2.2, 7], [0, -0.4, 6.6]) },
 }

@@ -27,15 +27,17 @@ export const FEELINGS = {
   },
   'Mth.Sml.Grn-1': {
     wornAt: 0.6,
-    lids: { lower: 6.8 },
+    lids: { lower: 7.6 },
     jaw: 1.5,
-    lips: lips([6, 5.4, -4.6], [0, 2, -1], [0, -3.6, -0.8], 2.2, 0.8),
+    teeth: 2.4,
+    lips: lips([6, 5.4, -4.6], [0, 2.6, -1], [0, -2, -0.8], 2.2, 0.8),
     pushes: cheek(0.9),
   },
   'Mth.Sml.Op3': {
     wornAt: 0.32,
-    lids: { upper: 7.8, lower: 4.6 },
+    lids: { upper: 9.4 },
     jaw: 7,
+    teeth: 1.2,
     lips: lips([0.2, 1, -0.4], [0, 0.4, -0.4], [0, -1, -0.4], 2, 1),
     pushes: cheek(0.2),
   },
@@ -46,21 +48,24 @@ export const FEELINGS = {
   },
   'Mth.BitLi-1': {
     wornAt: 0.5,
-    with: { mouthSmileLeft: 0.6 },
-    roll: [0.1, 0.4],
-    lips: lips([0.6, 0.6, -1], [0, 3.4, 0.6], [0, 0.2, -1], 1.6, 1),
+    with: { mouthSmileLeft: 0.35 },
+    jaw: 0.5,
+    teeth: 3,
+    roll: [0, 0.5],
+    lips: lips([0.6, 0.6, -1], [0, 2.6, 0.6], [0, 1, -1.4], 1.6, 1),
   },
   'Mth.Sml.Tng.1': {
     wornAt: 0.6,
     jaw: 6,
-    tongue: [0, 7, 33],
+    tongue: [0, 9, 33],
     lips: lips([0.6, 1, -1], [0, -1.6, 0], [0, -0.6, 0.6], 2, 0.8),
   },
   'Mth.Op-2': {
     wornAt: 0.3,
-    jaw: 7.4,
-    // Over the teeth: a mouth that gapes and shows them all is clenched.
-    lips: lips([-2.2, -0.6, -1.4], [0, -1.2, 0.8], [0, -0.2, 0.8], 1.5),
+    jaw: 8.2,
+    // An oval over the teeth: a mouth that gapes and shows them all is clenched.
+    tongue: [0, -4, -8],
+    lips: lips([-4.6, -2.4, -0.2], [0, 0.7, 1.8], [0, -0.2, 1.6], 1.1),
   },
 
   'Brow.sad.up': {
@@ -74,9 +79,9 @@ export const FEELINGS = {
   'Brow.surprised': {
     wornAt: 0.75,
     brow: [
-      [0, 8, 0],
-      [0, 12, 0],
-      [0, 8, 0],
+      [0, 7, 0],
+      [0, 9.5, 0],
+      [0, 6.5, 0],
     ],
   },
   'Brow.up': {
@@ -107,7 +112,7 @@ export const FEELINGS = {
   'Brow.angry': {
     wornAt: 0.65,
     brow: [
-      [-4, -11, 3],
+      [-4, -9.6, 2.8],
       [-0.6, -4.5, 1.4],
       [0.6, 4, 0],
     ],
@@ -115,19 +120,19 @@ export const FEELINGS = {
 
   'Eye.happy': {
     wornAt: 0.35,
-    lids: { upper: 9.1, lower: 4.6 },
-    pushes: [{ at: [38, -16], reach: [14, 7], move: [0, 1.8, 1.4] }],
+    lids: { upper: 9.4, lower: 3.6 },
+    pushes: [{ at: [38, -18], reach: [15, 8], move: [0, 3, 2.4] }],
   },
   'Eye.shock': { wornAt: 0.7, lids: { upper: 14.8, lower: 11.4 } },
   'Eye.low.lid': { wornAt: 0.4, lids: { upper: 3.9, lower: 9 } },
   'Eye.angry': {
     wornAt: 0.5,
-    lids: { upper: 8.8, lower: 6, slant: 2.8 },
+    lids: { upper: 10, lower: 5.8, slant: 4 },
     // Narrow lids under a calm brow are drowsy.
     brow: [
-      [-2.4, -6, 1.8],
-      [-0.4, -3, 0.8],
-      [0, 1.5, 0],
+      [-3, -6.8, 2],
+      [-0.5, -4, 1],
+      [0, 2.5, 0],
     ],
     pushes: [{ at: [38, -16], reach: [14, 7], move: [0, 1.6, 1] }],
   },

@@ -5,9 +5,9 @@ export const MOUTH: MouthParts = {
   upper: {
     upper: true,
     widths: [8.6, 7, 7.6, 7, 7.5],
-    heights: [10.2, 9.6, 10, 9.2, 8.8],
+    heights: [7.6, 7.2, 7.6, 7.2, 7],
     arch: [27, 25, 80.8],
-    edge: -55.2,
+    edge: -52.4,
   },
   lower: {
     upper: false,
@@ -16,5 +16,5 @@ export const MOUTH: MouthParts = {
     arch: [22.5, 21, 76.6],
     edge: -55.2,
   },
-  tongue: { centre: [0, -59.5, 46], radii: [19, 9, 26] },
+  tongue: { centre: [0, -61, 46], radii: [19, 9, 26] },
 }

@@ -208,7 +208,7 @@ export const CONFUSED: ClipOf<Act> = {
   aliases: ['scratch head', 'scratch your head', 'confused', 'puzzled', '挠头', '挠挠头', '困惑'],
   face: {
     surprise: 0.15,
-    channels: { mouthPucker: 0.2, mouthFrownLeft: 0.25, browDownLeft: 0.3, browOuterUpRight: 0.5 },
+    channels: { mouthPucker: 0.2, mouthFrownLeft: 0.25, browDownRight: 0.3, browOuterUpLeft: 0.5 },
   },
   requiresFreeHands: true,
   motion: {

@@ -15,7 +15,7 @@ const SLY_SMILE: Readonly<Record<string, number>> = {
 }
 
 /** Movements too small to see, metres, are left out. */
-const UNSEEN = 5e-5
+const UNSEEN = 1e-4
 
 /** The expression as offsets of the model's own vertices, in the order in which they lie in the file. */
 export async function sculpted(made: Made): Promise<Uint8Array> {

@@ -24,9 +24,10 @@ const SCULPTS: Readonly<Record<string, FaceMove>> = {
       [0, 0.6, 0],
     ],
     jaw: 2.6,
+    teeth: 2.8,
     roll: [0.22, 0.1],
     tongue: [0, -4, -6],
-    lips: lips([8.6, 7.4, -6], [0, 1.5, -1.6], [0, -2.2, -1.2], 2.2, 0.8),
+    lips: lips([8.6, 7.4, -6], [0, 2, -1.6], [0, -1.6, -1.2], 2.2, 0.8),
     pushes: cheek(1.15),
   },
   portraitLaugh: {
@@ -37,6 +38,7 @@ const SCULPTS: Readonly<Record<string, FaceMove>> = {
       [0, 1, 0],
     ],
     jaw: 11,
+    teeth: 2.4,
     roll: [0.25, 0.1],
     tongue: [0, -3, -4],
     lips: lips([8.4, 8, -6], [0, 2, -1.6], [0, -0.6, -1], 2.2, 0.8),
@@ -45,9 +47,10 @@ const SCULPTS: Readonly<Record<string, FaceMove>> = {
   portraitGrin: {
     lids: { upper: 9, lower: 6 },
     jaw: 1.6,
+    teeth: 3.2,
     roll: [0.3, 0.16],
     tongue: [0, -6, -8],
-    lips: lips([10.4, 6.6, -7], [0, 2.6, -1.8], [0, -3.6, -1.2], 2.8, 1),
+    lips: lips([10.4, 6.6, -7], [0, 3, -1.8], [0, -2.8, -1.2], 2.8, 1),
     pushes: cheek(1.2),
   },
 }
