@@ -427,7 +427,7 @@ export const DISCO: Clip = {
   },
 }
 
-/** Upright and stiff on turned-out feet, her forelegs held off her sides, the paws bent out as if they lay on the air. */
+/** Low and stiff on turned-out feet, her forelegs off her sides, the paws bent out as if they lay on the air. */
 const WADDLES: PuppyPose = upright(bothPaws({ ...paw(7, 8, -8, 0, 100), turn: 90 }), {
   body: { y: -4.4, pitch: -84 },
   neck: { pitch: 0 },

@@ -157,19 +157,17 @@ const FIST_UP: PuppyPose = posed(UPRIGHT, {
   ears: { tilt: 8 },
 })
 
+const CLENCHED: PuppyPose = { foreR: fist(-4.5, 3, 5) }
+
 /** Yes! Pulled down to her chest, where the other meets it, and all of her goes along. */
-const PULLED_DOWN: PuppyPose = posed(
-  FIST_UP,
-  bothPaws(mirror<PuppyPose>({ foreR: fist(-4.5, 3, 5) }).foreL!),
-  {
-    body: { lean: 0, x: 0, y: -5, pitch: -64 },
-    spine: { turn: 0, tilt: 0, pitch: 10 },
-    hindL: { x: 2.5, turn: 18 },
-    hindR: { x: -2.5, turn: -18 },
-    head: { pitch: 8, tilt: 8, turn: 0 },
-    ears: { tilt: 0 },
-  },
-)
+const PULLED_DOWN: PuppyPose = posed(FIST_UP, CLENCHED, mirror(CLENCHED), {
+  body: { lean: 0, x: 0, y: -5, pitch: -64 },
+  spine: { turn: 0, tilt: 0, pitch: 10 },
+  hindL: { x: 2.5, turn: 18 },
+  hindR: { x: -2.5, turn: -18 },
+  head: { pitch: 8, tilt: 8, turn: 0 },
+  ears: { tilt: 0 },
+})
 
 /** Off the floor with a fist up, and its pull as she lands. */
 const pump = (time: number): (readonly [number, PuppyPose])[] => [

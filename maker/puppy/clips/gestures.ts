@@ -395,7 +395,7 @@ const ITCHES: PuppyPose = posed(SIT, {
   spine: { tilt: -10, turn: 10 },
   neck: { tilt: -24, pitch: 4 },
   head: { tilt: -28, turn: 8, pitch: 2 },
-  hindL: { carry: 0, x: 12, y: 21, z: 14, turn: 0, pitch: -60, swivel: 0 },
+  hindL: { x: 12, y: 21, z: 14, turn: 0, pitch: -60, swivel: 0 },
   earL: { tilt: 95 },
 })
 
