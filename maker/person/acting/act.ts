@@ -39,6 +39,8 @@ export interface Beat {
   readonly wristR?: Channels
   readonly footL?: Channels
   readonly footR?: Channels
+  readonly kneeL?: Channels
+  readonly kneeR?: Channels
   /** `null` lets the arm hang. */
   readonly handL?: HandTo | null
   readonly handR?: HandTo | null

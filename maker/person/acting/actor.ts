@@ -26,6 +26,8 @@ import { Trunk } from './trunk'
  * - `footL`, `footR`: place and turn on the stage; a positive `pitch` rolls it over its ball, a negative one over its
  *   heel, unless it is `free` (0 to 1) to turn about its ankle; `carry` (0 to 1) lets her pelvis take it along, `out`
  *   parts the knee from the other, `low` (0 to 1) lays it down, `kneel` (0 to 1) rests its knee on the floor.
+ * - `kneeL`, `kneeR`: moves the place on the floor where the knee rests when she kneels; as far as `aim` (0 to 1) says,
+ *   it points there even when it doesn't rest.
  */
 
 export interface ActorBody {

@@ -186,7 +186,7 @@ export class Legs {
   #kneel({ side, part, ankle }: Foot, value: Reader): Knee {
     const weight = value(part, 'kneel')
     const [x, z] = KNEELS
-    const at = new Vector3(side === 'l' ? x : -x, KNEE, z)
+    const at = new Vector3(side === 'l' ? x : -x, KNEE, z).add(shiftOf(value, `knee${side.toUpperCase()}`))
     if (weight === 0) return { side, at, weight }
     const shin = Math.sqrt(this.#lengths[side].shin ** 2 - (ankle.y - at.y) ** 2)
     const away = Math.hypot(ankle.x - at.x, ankle.z - at.z)
@@ -239,7 +239,7 @@ export class Legs {
       .add(new Vector3(0, 0.6 - value(part, 'low'), 0))
     const hip = this.#skeleton.solve(trunk).get(`thigh.${side}`)!.pivot
     const toKnee = knee.at.clone().sub(hip.clone().lerp(ankle, 0.5)).normalize()
-    bend.normalize().lerp(toKnee, knee.weight)
+    bend.normalize().lerp(toKnee, Math.max(knee.weight, value(`knee${side.toUpperCase()}`, 'aim')))
     const free = Math.max(carry, ramp(height, 0.3, 2.5))
     const share = eased(hip.distanceTo(ankle), whole(this.#lengths[side]))
     const at = hip.clone().lerp(ankle, 1 - free * (1 - share))

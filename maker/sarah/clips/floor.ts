@@ -76,7 +76,7 @@ export const ON_HEELS: Beat = {
 }
 
 /** A hand at rest on its thigh while she sits on her heels, or so many metres above it. */
-export const onThigh = (side: 1 | -1, above = 0): HandTo => ({
+const onThigh = (side: 1 | -1, above = 0): HandTo => ({
   on: 'stage',
   at: [side * 0.135, 0.272 + above, -0.41],
   bend: [side * 0.7, -0.4, -0.8],
@@ -90,7 +90,7 @@ const onBothThighs: Beat = { handL: onThigh(1, 0.03), handR: onThigh(-1, 0.03) }
 const OVER_THIGH: HandTo = { ...onThigh(1), at: [0.13, 0.46, -0.28] }
 
 /** Down in 2.9 seconds. */
-export const down = (at: number): Beats => [
+const down = (at: number): Beats => [
   [
     at + 0.3,
     { body: { x: 4, y: -4, tilt: 2, z: 0 }, head: { pitch: 12, turn: -8 }, footR: { z: 0, y: 0, pitch: 6 } },
@@ -133,7 +133,7 @@ export const down = (at: number): Beats => [
 ]
 
 /** And up in as much. */
-export const up = (at: number): Beats => [
+const up = (at: number): Beats => [
   [at, { ...ON_HEELS, head: { pitch: 2, turn: 0 } }],
   [
     at + 0.4,
@@ -187,7 +187,7 @@ export const up = (at: number): Beats => [
 ]
 
 /** Legs that her pelvis takes along, knees bent. */
-export const DRAWN_UP = {
+const DRAWN_UP = {
   carry: 1,
   free: 1,
   out: 0,
@@ -202,7 +202,7 @@ export const DRAWN_UP = {
 }
 
 /** The hand that she lets herself down on, and pushes herself up from. */
-export const PROPPED: HandTo = {
+const PROPPED: HandTo = {
   on: 'stage',
   at: [-0.32, 0.055, -0.32],
   bend: [-0.4, 0.2, -1],
@@ -213,7 +213,7 @@ export const PROPPED: HandTo = {
 }
 
 /** On one hip, both feet beside her, leaning on the hand of the other side. */
-export const BESIDE: Beat = {
+const BESIDE: Beat = {
   body: { x: 4, y: -77.5, z: -52, pitch: 0, turn: 10, tilt: 9 },
   spine: { pitch: 4, tilt: -9, turn: -10 },
   head: { pitch: -1, tilt: 6, turn: 0 },

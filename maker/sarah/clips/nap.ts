@@ -1,153 +1,255 @@
 import type { ClipOf } from '../../motion/library'
 import type { Act, Beat, HandTo } from '../../person/acting/act'
-import { BESIDE, DRAWN_UP, down, ON_HEELS, onThigh, PROPPED, up } from './floor'
 import { alive } from './life'
 
-/** On her right side, knees drawn up, both hands under her cheek, her face to the viewer. */
+/** Where her knees come down, ahead of her feet, which haven't moved. */
+const KNEES: Beat = { kneeL: { x: 0, y: 0, z: 72 }, kneeR: { x: 0, y: 0, z: 77.4 } }
+
+/** From here on her knees go there. */
+const AIMED: Beat = { kneeL: { aim: 1 }, kneeR: { aim: 1 } }
+
+/** Her toes bent under, the heel up. */
+const TUCKED = { x: 0, y: 0, z: 0, pitch: 78, turn: 0, tilt: 0, free: 0, kneel: 1 }
+
+/** Sunk down onto her heels. */
+const SUNK: Beat = {
+  body: { x: -1, y: -69, z: 19, pitch: 2, turn: 14, tilt: 0 },
+  spine: { pitch: 6, tilt: 0, turn: 0 },
+  footL: TUCKED,
+  footR: TUCKED,
+  ...KNEES,
+}
+
+/** Her feet are off the floor before they go elsewhere. */
+const LIFTED: Beat = { footL: { x: 0, y: 3, z: 0 }, footR: { x: 0, y: 3, z: 0 } }
+
+/** Her feet go out to the right from under her, her hips down to the left of them. */
+const ASIDE: Beat = {
+  body: { x: -5, y: -75, z: 14, pitch: 2, turn: 38, tilt: -24 },
+  spine: { pitch: 8, tilt: 8, turn: 0 },
+  footL: { x: -18, y: 8, z: 18, free: 1, pitch: 40, turn: -70, tilt: -50 },
+  footR: { x: -8, y: 14, z: 17, free: 1, pitch: 40, turn: -70, tilt: -50, kneel: 0 },
+  kneeR: { x: 6, y: 8, z: 72, aim: 1 },
+}
+
+/** On her left side, knees drawn up, both hands under her cheek, her face to the viewer. */
 const ASLEEP: Beat = {
-  body: { x: 5.5, y: -77.5, z: -72, pitch: 0, turn: 45, tilt: 82 },
-  spine: { pitch: 9, tilt: -2, turn: 0 },
-  head: { pitch: -27, tilt: 8, turn: 0, follow: 0.7 },
-  footL: { ...DRAWN_UP, x: -5, y: 74, low: 0.78 },
-  footR: { ...DRAWN_UP, x: 7, y: 71, z: 15, low: 0.66 },
+  body: { x: -17, y: -78.5, z: 13, pitch: 0, turn: 51, tilt: -87 },
+  spine: { pitch: 8, tilt: 4, turn: 0 },
+  head: { pitch: 20, tilt: -30, turn: 0, follow: 0.7 },
+  footL: { free: 1, x: -28, y: 1, z: 23, pitch: 6, turn: -135, tilt: -85 },
+  footR: { free: 1, x: -13, y: 8, z: 20, pitch: 6, turn: -135, tilt: -85 },
+  kneeR: { x: 13.5, y: 16, z: 70, aim: 1 },
   handL: {
     on: 'stage',
-    at: [-0.085, 0.05, -0.09],
-    bend: [1, 0.3, 0.3],
+    at: [0.24, 0.045, -0.06],
+    bend: [-1, 0, 0.6],
     facing: [
-      [-0.9, -0.05, 0.1],
-      [0, -1, 0],
+      [0.3, 0, -1],
+      [0, 1, 0],
     ],
   },
   handR: {
     on: 'stage',
-    at: [-0.23, 0.05, -0.17],
-    bend: [0.6, 0, 0.8],
+    at: [0.23, 0.09, -0.055],
+    bend: [0, 0.2, 1],
     facing: [
-      [-0.5, 0.16, -0.85],
-      [0, 1, 0.15],
+      [0.3, 0, -1],
+      [0, -1, 0],
     ],
   },
 }
 
-/** The hand under her cheek turns over its edge on its way to the floor, or it would go through it. */
+/** The hand that she lets herself down on, and pushes herself up from. */
+const PROPPED: HandTo = {
+  on: 'stage',
+  at: [0.25, 0.055, 0.04],
+  bend: [0.4, 0.3, -1],
+  facing: [
+    [0.55, -0.05, -0.8],
+    [0, -1, 0],
+  ],
+}
+
+/** It turns over its edge on its way under her cheek, or it would go through the floor. */
 const TURNS_OVER: HandTo = {
   on: 'stage',
-  at: [-0.275, 0.075, -0.19],
-  bend: [0.45, 0.35, 0.2],
+  at: [0.25, 0.08, 0],
+  bend: [-0.6, 0.3, -0.2],
   facing: [
-    [-0.97, 0.12, 0],
-    [0, 0.1, 1],
+    [0.4, 0.1, -0.9],
+    [-0.9, 0, -0.4],
+  ],
+}
+
+/** At rest while she sits on her heels. */
+const ON_THIGH: HandTo = {
+  on: 'stage',
+  at: [-0.1, 0.315, 0.36],
+  bend: [-0.7, -0.4, -0.8],
+  facing: [
+    [0.2, -0.3, 0.9],
+    [0, -0.95, -0.3],
   ],
 }
 
 /** On its way from her lap to the floor before her. */
 const IN_FRONT: HandTo = {
   on: 'stage',
-  at: [0.06, 0.42, -0.12],
-  bend: [1, 0.2, 0.2],
+  at: [0.1, 0.34, 0.27],
+  bend: [-1, 0, 0.2],
   facing: [
-    [-0.7, -0.4, 0.6],
+    [0.8, -0.3, -0.2],
     [0, -1, -0.2],
   ],
 }
 
-/** Down on her elbow, halfway. */
-const SINKING: Beat = {
-  footL: { ...DRAWN_UP, x: 16, y: 60, pitch: 105, low: 0.4 },
-  footR: { ...DRAWN_UP, x: 22, y: 58, pitch: 105, low: 0.4 },
-  handR: { ...PROPPED, at: [-0.34, 0.055, -0.22], bend: [0.3, 0.7, -0.5] },
-}
-
-const LEANING: Beat = {
-  body: { x: 9, y: -78, z: -54, pitch: 4, turn: 6, tilt: 26 },
-  spine: { pitch: 8, tilt: -8, turn: 0 },
-  head: { pitch: 26, tilt: -6, follow: 0.2 },
-  footL: BESIDE.footL,
-  footR: BESIDE.footR,
-}
-
-const raised = (side: 1 | -1): HandTo => ({ at: [side * 0.24, 1.3, 0.26], bend: [side * 0.8, -0.6, -0.6] })
-
-/** A good stretch, elbows out and back hollow. */
-const stretched = (side: 1 | -1): HandTo => ({
-  at: [side * 0.23, 1.64, -0.02],
-  bend: [side * 1, 0.75, -0.1],
+/** Before her mouth. */
+const YAWNING: HandTo = {
+  at: [-0.1, 1.385, 0.2],
+  bend: [-0.8, -1, 0],
   facing: [
-    [-side * 0.55, 0.1, -0.8],
-    [-side * 0.6, -0.4, 0.4],
+    [0.75, 0.65, -0.15],
+    [0.1, 0, -1],
   ],
-})
+}
 
-/**
- * She looks at the floor where she is going, all the way down: her lids are shut by then, and so they are no more than
- * lowered.
- */
-const DOWNCAST = 42 // degrees
+/** On the way up and down, before her. */
+const raised = (side: 1 | -1): HandTo => ({ at: [side * 0.24, 1.3, 0.26], bend: [side * 0.3, -1, -0.6] })
 
-const downcast = (beats: ReturnType<typeof down>): ReturnType<typeof down> =>
-  beats.map(([time, beat]) => [
-    time,
-    beat.head ? { ...beat, head: { ...beat.head, pitch: DOWNCAST, turn: 0 } } : beat,
-  ])
+/** Round her head, on the way behind it and back. */
+const PAST_HEAD: HandTo = {
+  at: [0.27, 1.58, 0.1],
+  bend: [0.45, -0.8, -0.7],
+  facing: [
+    [-0.3, 0.8, -0.4],
+    [-0.8, -0.3, -0.2],
+  ],
+}
 
-/** Getting up with both arms in the air. */
-const onlyLegs = (beats: ReturnType<typeof up>): ReturnType<typeof up> =>
-  beats.map(([time, { handL: _left, handR: _right, ...rest }]) => [time, rest])
+/** One arm reaches for the ceiling, the other lies behind her head. */
+const REACHING: Beat = {
+  handR: {
+    at: [-0.14, 1.9, 0.04],
+    bend: [-1, 0, -0.4],
+    facing: [
+      [0.25, 1, -0.15],
+      [0.5, 0.2, 1],
+    ],
+  },
+  handL: {
+    at: [0.27, 1.63, -0.155],
+    bend: [0.9, 0.9, 0],
+    facing: [
+      [-0.85, 0.1, -0.5],
+      [-0.6, -0.4, 0.5],
+    ],
+  },
+}
 
 export const NAP: ClipOf<Act> = {
   id: 'nap',
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', 'doze', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // The face is the same all through a clip: she nods off first, and stretches before she looks up again.
+  // The face is the same all through a clip, so she never takes a step in it: she sinks down where she stands, and
+  // gets up out of her stretch.
   face: { channels: { eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 } },
   motion: {
-    seconds: 38,
+    seconds: 36.6,
     fps: 20,
     beats: [
-      [0.5, { spine: { pitch: 7 }, head: { pitch: DOWNCAST, tilt: 4 }, body: { y: -2 } }],
-      ...downcast(down(0.4)),
-      [3.5, { ...ON_HEELS, handR: PROPPED, head: { pitch: DOWNCAST, tilt: -3, turn: 0, follow: 0 } }],
-      [3.6, { handL: onThigh(1) }],
-      [4.3, { ...LEANING, handR: PROPPED, handL: IN_FRONT }],
-      [4.85, SINKING],
-      [5.2, { handR: TURNS_OVER }],
-      [5.6, ASLEEP],
-      // She stirs once, and curls up closer.
-      [17.5, ASLEEP],
+      [0, KNEES],
+      [0.15, { handR: null }],
+      [0.85, { handR: YAWNING, chest: { pitch: -6 }, head: { pitch: -9, tilt: 4 }, spine: { pitch: -3 } }],
+      [1.5, { handR: YAWNING, chest: { pitch: -8 }, head: { pitch: -13, tilt: 5 }, spine: { pitch: -4 } }],
+      // Her head drops, her knees give way, and she sinks straight down.
       [
-        18.3,
+        2.1,
         {
-          head: { pitch: -31, tilt: 5 },
+          body: { y: -3, z: 0, pitch: 0 },
           spine: { pitch: 8 },
+          chest: { pitch: 0 },
+          head: { pitch: 22, tilt: 2 },
+          footL: { pitch: 3 },
+          footR: { pitch: 3 },
+          kneeL: { aim: 0 },
+          kneeR: { aim: 0 },
+          handR: null,
         },
       ],
-      [19.6, { ...ASLEEP, head: { pitch: -24, tilt: 10 }, spine: { pitch: 12 } }],
+      [
+        2.55,
+        { body: { x: 0, y: -30, z: 4, pitch: 3 }, footL: { pitch: 55 }, footR: { pitch: 55 }, ...AIMED },
+      ],
+      [2.8, { footL: { pitch: 78 }, footR: { pitch: 78 } }],
+      [2.95, { body: { x: 0, y: -55, z: 16, pitch: 3, turn: 12 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
+      [3.05, { footL: { kneel: 1 }, footR: { kneel: 1 }, handR: { ...ON_THIGH, at: [-0.14, 0.47, 0.34] } }],
+      [3.4, { ...SUNK, handL: PROPPED, handR: ON_THIGH }],
+      [3.85, { ...SUNK, handR: ON_THIGH }],
+      [3.95, LIFTED],
+      [4.2, { handR: { ...ON_THIGH, at: [-0.08, 0.38, 0.33] } }],
+      [4.6, { ...ASIDE, handL: PROPPED }],
+      [4.9, { handR: IN_FRONT }],
+      [5.2, { handL: TURNS_OVER }],
+      [5.7, ASLEEP],
+      // She stirs once, and curls up closer.
+      [17.5, ASLEEP],
+      [19, { head: { pitch: 26, tilt: -32 }, spine: { pitch: 12 } }],
       [29, ASLEEP],
-      [29.4, { handR: TURNS_OVER }],
-      // The hand comes down once the elbow is behind it.
+      [29.5, { handL: TURNS_OVER }],
+      [29.65, { handR: IN_FRONT }],
+      [30.1, { ...ASIDE, handL: PROPPED }],
+      [30.5, { handR: { ...ON_THIGH, at: [-0.06, 0.42, 0.33] } }],
+      [30.75, LIFTED],
+      [30.9, { ...SUNK, handL: PROPPED, handR: ON_THIGH, head: { pitch: 18, tilt: 0, follow: 0 } }],
+      // One long stretch, and up with it.
+      [31.5, { handL: raised(1), handR: raised(-1) }],
+      [31.9, { handL: PAST_HEAD }],
       [
-        29.8,
-        { ...SINKING, handR: { ...SINKING.handR!, at: [-0.34, 0.15, -0.22], bend: [-0.66, 0.56, 0.5] } },
+        32.2,
+        {
+          ...SUNK,
+          ...REACHING,
+          spine: { pitch: -4, tilt: 5 },
+          chest: { pitch: -6, tilt: 3 },
+          head: { pitch: -12, tilt: 8 },
+        },
       ],
-      [30.4, { ...LEANING, handR: PROPPED }],
-      [31.2, { ...ON_HEELS, handR: PROPPED, head: { pitch: 30, tilt: 0, follow: 0 } }],
-      // One long stretch, from her heels up to her toes.
-      [31.5, { handL: onThigh(1, 0.05) }],
-      [32.3, { handL: raised(1), handR: raised(-1) }],
-      [33, { handL: stretched(1), handR: stretched(-1) }],
       [
-        33.3,
-        { ...ON_HEELS, spine: { pitch: -7, tilt: 3 }, chest: { pitch: -5 }, head: { pitch: -14, tilt: 5 } },
+        33.6,
+        {
+          ...SUNK,
+          ...REACHING,
+          spine: { pitch: -7, tilt: 9 },
+          chest: { pitch: -8, tilt: 6 },
+          head: { pitch: -14, tilt: 10 },
+        },
       ],
-      ...onlyLegs(up(33.5)),
-      [36.2, { spine: { pitch: -9, tilt: -3 }, chest: { pitch: -6 }, head: { pitch: -15, tilt: -4 } }],
-      [36.5, { handL: stretched(1), handR: stretched(-1) }],
-      [36.9, { handL: raised(1), handR: raised(-1) }],
-      [37, { spine: { pitch: 0, tilt: 0 }, chest: { pitch: 0 }, head: { pitch: 0, tilt: 0 } }],
-      [37.5, { handL: null, handR: null }],
+      [33.8, { handL: PAST_HEAD }],
+      [34.3, { handL: raised(1), handR: raised(-1) }],
+      [
+        34.4,
+        { ...SUNK, spine: { pitch: 8, tilt: 0 }, chest: { pitch: 0, tilt: 0 }, head: { pitch: 4, tilt: 0 } },
+      ],
+      [34.6, { footL: { kneel: 1 }, footR: { kneel: 1 } }],
+      [34.7, { body: { x: 0, y: -55, z: 16, pitch: 6, turn: 12 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
+      [34.85, { footL: { pitch: 78 }, footR: { pitch: 78 } }],
+      [35.15, { body: { y: -30, z: 4, pitch: 8 }, footL: { pitch: 50 }, footR: { pitch: 50 }, ...AIMED }],
+      [35.6, KNEES],
+      [
+        35.7,
+        {
+          footL: { pitch: 0 },
+          footR: { pitch: 0 },
+          kneeL: { aim: 0 },
+          kneeR: { aim: 0 },
+          handL: null,
+          handR: null,
+        },
+      ],
+      [36.1, { body: { x: 0, y: 0, z: 0, pitch: 0, turn: 0 }, spine: { pitch: 0 }, head: { pitch: 0 } }],
     ],
-    layers: [alive({ seconds: 38, breaths: 9, depth: 1.5 })],
+    layers: [alive({ seconds: 36.6, breaths: 9, depth: 1.5 })],
   },
 }

@@ -1,11 +1,11 @@
-import type { Matrix4, Vector3 } from 'three'
+import { Matrix4, type Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
 import { type Frames, LASTING } from '../../options/frames'
 import { STEP_ROOM } from '../../options/way'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { between, footOf } from './foot-reading'
 import type { Footing, Lifts } from './footing'
-import { forwardOf, worldOf } from './leg-solver'
+import { forwardOf, moveAbout, worldOf } from './leg-solver'
 import { isLow, other, perSide } from './measures'
 import { leftOf, type Placing, placeOf, putOnLegs } from './put-on-legs'
 
@@ -37,8 +37,13 @@ const BODY = Object.freeze({
   behindOther: 0.08,
   /** A foot that steps over the other leg is lifted so high. */
   over: 0.18,
-  /** How high her hip joints are when she sits on the floor. */
+  /** How high her hip joints are when she sits on the floor, and on her heels. */
   seat: 0.13,
+  heels: 0.3,
+  /** One hip joint so much higher than the other: she lies on her side. */
+  onSide: 0.1,
+  /** How high her ankles are over toes that are bent under. */
+  tucked: 0.13,
 })
 
 /** Radians. */
@@ -48,6 +53,8 @@ const LEAN = Object.freeze({
   /** Ahead, getting up over one foot, or out of a seat. */
   onOneKnee: 0.14,
   squat: 0.6,
+  /** So far a foot is turned over its toes behind a knee. */
+  tucked: 1.3,
   /** Beside her heels her hips are so far round her knees, and her left shin to the other side. */
   hips: 0.6,
   shin: 0.45,
@@ -55,6 +62,8 @@ const LEAN = Object.freeze({
 
 /** How long she takes, ms. */
 const LASTS = Object.freeze({
+  /** From her side onto her heels. */
+  gather: 1300,
   /** Up onto both knees: at least, and for each metre that her hips rise. */
   kneel: 250,
   rise: 1300,
@@ -110,7 +119,8 @@ function wayUp(footing: Footing, a: Pose, b: Pose, blend: Blend): Stops | null {
     if (b.on === 'knees') return onKnees(footing, a, b)
     return b.on === 'seat' ? besideHeels(footing, a, b, blend) : overOneKnee(footing, a, b, blend)
   }
-  return a.on === 'seat' && b.on === 'feet' ? overFeet(footing, a, b, blend) : null
+  if (a.on !== 'seat' || b.on !== 'feet') return null
+  return liesOnSide(footing, a) ? overHeels(footing, a, b, blend) : overFeet(footing, a, b, blend)
 }
 
 function backwards({ poses, lasts, steps, settle }: Stops): Stops {
@@ -183,6 +193,49 @@ function overOneKnee(footing: Footing, low: Pose, high: Pose, blend: Blend): Sto
     ],
     lasts: [LASTS.kneel + LASTS.rise * Math.max(0, hips.y - low.hips), LASTS.onOneKnee, LASTS.stand],
     steps: { l: UP[stays === 'l' ? 1 : 0], r: UP[stays === 'l' ? 0 : 1] },
+    settle: null,
+  }
+}
+
+function liesOnSide({ legs, unit }: Footing, { world }: Pose): boolean {
+  const [left, right] = SIDES.map((side) => placeOf(world[legs[side].thigh[0]]).y)
+  return Math.abs(left - right) > BODY.onSide * unit
+}
+
+/** Up from her side: she gathers herself onto her heels, over the place where her knees lie, and gets up from there. */
+function overHeels(footing: Footing, low: Pose, high: Pose, blend: Blend): Stops {
+  const { natural, unit } = footing
+  const { forward } = high
+  const left = leftOf(forward)
+  const aside = perSide((side) => ((side === 'l' ? 1 : -1) * widthOf(footing, high)) / 2)
+  // The knee she lies on stays.
+  const under = low.knees.l.y < low.knees.r.y ? 'l' : 'r'
+  const between = low.knees[under].clone().addScaledVector(left, -aside[under])
+  const like = high.world.map((matrix) => matrix.clone())
+  const legs = perSide((side) => {
+    const ankle = placeOf(high.world[footing.legs[side].foot[0]])
+    const over = new Matrix4().makeRotationAxis(left, LEAN.tucked)
+    moveAbout(ankle, ankle, over)
+    for (const i of footing.legs[side].foot) like[i].premultiply(over)
+    const knee = between.clone().addScaledVector(left, aside[side]).setY(0)
+    const behind = knee
+      .clone()
+      .addScaledVector(forward, -natural.legs[side][1])
+      .setY(BODY.tucked * unit)
+    return { ankle: behind, knee, like }
+  })
+  const height = BODY.heels * unit
+  const hips = between
+    .clone()
+    .addScaledVector(forward, -Math.sqrt(natural.legs.l[0] ** 2 - height ** 2))
+    .setY(height)
+  const onHeels = putOnLegs(footing, high.frames, { hips, forward, aside: 0, ahead: LEAN.onOneKnee, legs })
+  const { poses, lasts, steps } = overOneKnee(footing, poseOf(footing, onHeels), high, blend)
+  const later = ({ from, to }: Lifts[Side]) => ({ from: from + 1, to: to + 1 })
+  return {
+    poses: [onHeels, ...poses],
+    lasts: [LASTS.gather, ...lasts],
+    steps: steps && { l: later(steps.l), r: later(steps.r) },
     settle: null,
   }
 }
