@@ -228,3 +228,24 @@ it('keeps a long animal near while it is turned, and puts it where it was afterw
     expect(seen.after.view![side]).toBeCloseTo(seen.before.view![side], 0)
   await puppy.close()
 })
+
+it('keeps her size in a trick that begins while she is on her way back from another', async () => {
+  const puppy = await lab.stage({ width: 390, height: 844, before: await simulatedClock() })
+  await puppy.until('ready')
+  const widths = await puppy.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    puppy.visible(true)
+    await simulation.run(2000)
+    const seen = [her.currentView!.w]
+    for (const clip of ['listening-gesture', 'finger-wag-no']) {
+      puppy.play(clip)
+      await simulation.run(1500)
+      seen.push(her.currentView!.w)
+      puppy.stop()
+      await simulation.run(300)
+    }
+    return seen
+  })
+  for (const width of widths) expect(width).toBeCloseTo(widths[0]!, 0)
+  await puppy.close()
+})

@@ -56,6 +56,8 @@ export class StandingPlace {
   private glide: { readonly from: Rect; readonly at: number } | null = null
   private standing: StandingMeasure | null = null
   private anchor: Anchor | null = null
+  /** The view that fitted all of her when she last stood still: on her way to a pose there is room for more. */
+  private stood: Pick<Anchor, 'fit' | 'width' | 'height'> | null = null
   /** The boxes she fills on her way to a pose, evenly in time, and what they were measured for. */
   private way: { readonly key: readonly unknown[]; readonly boxes: readonly Rect[] } | null = null
   /** How far the picture still is from where she belongs, and how fast it comes, per side. */
@@ -106,15 +108,16 @@ export class StandingPlace {
 
   /** The view that shows her whole in her place. `fit` is the one that shows her whole on all of the stage. */
   place(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
+    this.stood = { fit, width: avatar.width, height: avatar.height }
     return this.placeBy(avatar, fit, this.standing?.box ?? restBox(avatar), now, reduce)
   }
 
   /** The same for a moving figure: she keeps the size she stood in. */
   keep(avatar: Avatar3D, now: number, reduce: boolean): Rect {
     const { width, height } = avatar
-    const { anchor } = this
-    const known = anchor?.width === width && anchor.height === height
-    return this.place(avatar, known ? anchor.fit : { x: 0, y: 0, w: width, h: height }, now, reduce)
+    const { stood } = this
+    const known = stood?.width === width && stood.height === height
+    return this.place(avatar, known ? stood.fit : { x: 0, y: 0, w: width, h: height }, now, reduce)
   }
 
   /** The view on her way to another pose. It makes room for what she passes, and for her there, in good time. */
