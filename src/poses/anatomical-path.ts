@@ -70,11 +70,12 @@ export function anatomicalPath(
     passes: Array.from({ length: count - 1 }, (_, i) =>
       body.frames(way.at(smoothstep((i + 1) / count)), from),
     ),
-    onFeet: route.onFeet.map(([start, end, stop]) => [
-      easedAt(start),
-      easedAt(end),
-      stop && body.frames(stop, from),
-    ]),
+    parts: route.parts.map(({ from: begin, to: end, stop, stands }) => ({
+      from: easedAt(begin),
+      to: easedAt(end),
+      stop: end === 1 ? target : body.frames(stop, from),
+      stands,
+    })),
     sample: (t) => blend(smoothstep(t)),
   }
 }

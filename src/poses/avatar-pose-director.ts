@@ -294,19 +294,20 @@ export class AvatarPoseDirector {
   }
 }
 
+/** When each foot takes its one step while something else bears her, in parts of that time. */
+const BY_TURNS = Object.freeze({ l: { from: 0.05, to: 0.5 }, r: { from: 0.5, to: 0.95 } })
+
 /** What her feet step towards on a way. */
-function stepsOf(
-  { from, target, sample, onFeet = [[0, 1]] }: PosePath,
-  start: number,
-  duration: number,
-): FootingGoal[] {
-  return onFeet.map(([begin, end, stop], i) => ({
+function stepsOf({ from, target, parts }: PosePath, start: number, duration: number): FootingGoal[] {
+  const whole = { from: 0, to: 1, stop: target, stands: true }
+  return (parts ?? [whole]).map(({ from: begin, to: end, stop, stands }, i) => ({
     id: {},
-    from: begin === 0 ? from : (onFeet[i - 1]?.[2] ?? sample(begin)),
-    target: end === 1 ? target : (stop ?? sample(end)),
+    from: parts?.[i - 1]?.stop ?? from,
+    target: stop,
     start: start + begin * duration,
     duration: (end - begin) * duration,
-    drawn: true,
-    passing: Boolean(stop) && end < 1,
+    lifts: stands ? null : BY_TURNS,
+    drawn: i === 0,
+    passing: end < 1,
   }))
 }

@@ -70,13 +70,13 @@ it.each(['cross-legged', 'lie-back', 'side-propped'])(
 
 it('stands up from one knee where her front foot is', () => {
   const proposal = solve('proposal')
-  const [[, , stop]] = routeBetween(posed, proposal, solve('shy'), () => 1000).onFeet
-  const [before, after] = [proposal, stop!].map((angles) => {
+  const [{ stop }] = routeBetween(posed, proposal, solve('shy'), () => 1000).parts
+  const [before, after] = [proposal, stop].map((angles) => {
     posed.set(angles)
     return posed.capsule('foot.l').b.clone().projectOnPlane(body.U)
   })
   expect(after.distanceTo(before)).toBeLessThan(0.01)
-  expect(bearingOf(posed, stop!)).toBe('stance')
+  expect(bearingOf(posed, stop)).toBe('stance')
 })
 
 it('leaves the ends of a way where they are, whatever bears her there', () => {

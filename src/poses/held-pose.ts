@@ -49,6 +49,15 @@ export interface Place {
   readonly head: HeadTurn
 }
 
+/** A part of a way, in shares of its time (0 to 1). */
+export interface PathPart {
+  readonly from: number
+  readonly to: number
+  /** The pose that it ends in, by which her feet are set down. */
+  readonly stop: Frames
+  readonly stands: boolean
+}
+
 /** A way from one pose to another. */
 export interface PosePath {
   readonly from: Frames
@@ -60,11 +69,8 @@ export interface PosePath {
   readonly sample: (t: number) => Frames
   /** What she passes, evenly in time: the picture makes room for it. */
   readonly passes?: readonly Frames[]
-  /**
-   * The parts of the time in which she stands and her feet step along, 0 to 1; all of it when absent. Her feet step to
-   * what is shown at the end of a part, or to a stop of their own.
-   */
-  readonly onFeet?: readonly (readonly [from: number, to: number, stop?: Frames | null])[]
+  /** What her feet step along with, one after the other; the whole way when absent. */
+  readonly parts?: readonly PathPart[]
 }
 
 /** The way that she is on. */

@@ -13,6 +13,16 @@ export interface Station {
   readonly bears: 'feet' | 'knee' | 'thighs' | 'seat' | null
 }
 
+/** From one station to the next, in parts of the whole way (0 to 1). */
+export interface RoutePart {
+  readonly from: number
+  readonly to: number
+  /** Where it ends. */
+  readonly stop: JointAngles
+  /** She stands, and her feet see to their steps themselves; else each takes one. */
+  readonly stands: boolean
+}
+
 /** From this part of the shorter leg before a station she turns towards the next one. */
 const CORNER = 0.45
 
@@ -47,15 +57,15 @@ export class Route {
   }
 
   /**
-   * The parts of the way in which she stands, and may step, each with the pose at its end if she still stands there.
-   * She cuts that corner, and her feet mustn't: they would begin the next part's steps.
+   * The parts of the way, each with the pose at its end. She cuts that corner, and her feet mustn't: they would begin
+   * the next part's steps.
    */
-  get onFeet(): (readonly [from: number, to: number, stop: JointAngles | null])[] {
+  get parts(): RoutePart[] {
     const { stations, times, duration } = this
     return stations.slice(0, -1).flatMap(({ bears }, i) => {
-      const next = stations[i + 1]
-      const part = [times[i] / duration, times[i + 1] / duration, next.bears ? null : next.angles] as const
-      return bears ? [] : [part]
+      if (bears === 'thighs') return []
+      const stop = stations[i + 1].angles
+      return { from: times[i] / duration, to: times[i + 1] / duration, stop, stands: !bears }
     })
   }
 

@@ -125,6 +125,8 @@ const TIPPED = 0.7
 const ELSEWHERE = 0.1
 /** So far an ankle stays from its hip on a step, metres, scaled. */
 const FOLDED = 0.16
+/** A step begins and ends on the floor: so low it may not slide yet, metres. */
+const TOUCHES = 0.004
 /** A handed-back pelvis may still be lowered by this, metres, scaled. */
 const LEVEL = 0.001
 
@@ -201,9 +203,10 @@ export class Footing {
     this.place(t, dt, options)
     const untold = dt === 0 || dt > SPEED_TOLD || options.mode === 'free'
     const switched = this.keyChanged || this.planId !== planId
+    const stands = !isLow(this.natural, this.hips.elements[13])
     for (const side of SIDES) {
       if (untold) inertia[side].reset()
-      inertia[side].apply(draft, dt, switched, bears(this.feet[side]))
+      inertia[side].apply(draft, dt, switched, bears(this.feet[side]), stands)
     }
     offTheFloor(this, dt)
     bendToes(this)
@@ -410,7 +413,7 @@ export class Footing {
     if (!first) return false
     const [fromLow, toLow] = [isLow(natural, first.pelvis), isLow(natural, last.pelvis)]
     // A lifted foot would press its knee into the floor.
-    if (fromLow && toLow) return !goal.ground
+    if (fromLow && toLow) return !goal.ground && !goal.lifts
     const aloft = ({ feet }: PoseReading) =>
       SIDES.every((side) => footFloor(natural, side, feet[side]) > FOOTING.CONTACT * unit)
     return !fromLow && !toLow && (aloft(first) || aloft(last))
@@ -488,7 +491,10 @@ function draw(foot: FootState, t: number): Ankle {
 }
 
 /** Whether she stands on a foot, so that it may not slide. */
-const bears = ({ hold }: FootState): boolean => hold.mode === 'pin' || hold.mode === 'carried'
+const bears = ({ hold, drawn, src, above }: FootState): boolean =>
+  hold.mode === 'pin' ||
+  hold.mode === 'carried' ||
+  (hold.mode === 'step' && drawn !== null && drawn.y - src.y + above < TOUCHES)
 
 /** Whether the source's own leg serves: the foot is drawn where the source had it before it was set on the floor. */
 function isDrawnAsGiven({ src, dy, turned, drawn }: FootState): boolean {

@@ -55,6 +55,10 @@ export class LegInertia {
   private readonly segments: readonly Segment[]
   /** From the ankle's place to where it is shown, metres. */
   private readonly off = new Vector3()
+  /** Where the ankle was last shown. */
+  private readonly at = new Vector3()
+  /** What a foot that has just left the floor still lags behind its leg's swing, metres. */
+  private readonly lag = new Vector3()
 
   constructor(private readonly leg: Leg) {
     const { thigh, shin, foot } = leg
@@ -65,6 +69,7 @@ export class LegInertia {
   reset(): void {
     for (const { inertia } of this.segments) inertia.reset()
     this.off.set(0, 0, 0)
+    this.lag.set(0, 0, 0)
   }
 
   /** Whether it still settles. */
@@ -77,29 +82,39 @@ export class LegInertia {
     for (const { whole, source } of this.segments) turnOf(world[whole], source)
   }
 
-  /** Takes a pose `dt` seconds after the last one. `planted`: the foot bears her. */
-  apply(draft: PoseDraft, dt: number, switched: boolean, planted: boolean): void {
-    const { leg, off, segments } = this
+  /** Takes a pose `dt` seconds after the last one. `planted`: the foot bears her; `stands`: on her feet alone. */
+  apply(draft: PoseDraft, dt: number, switched: boolean, planted: boolean, stands: boolean): void {
+    const { leg, off, lag, segments } = this
     const { world } = draft
     const leaps = switched || this.leaps(world, dt)
     for (const { whole, inertia, offset } of segments) {
       turnOf(world[whole], turn)
       offset.copy(inertia.step(turn, dt, leaps, SETTLING)).multiply(turn.invert())
     }
-    if (!planted && !segments.some(isActive)) off.set(0, 0, 0)
-    if (!this.moving()) return
-    draft.touch(leg)
     ankle.setFromMatrixPosition(world[leg.foot[0]])
+    if (!this.moving()) {
+      this.at.copy(ankle)
+      lag.set(0, 0, 0)
+      return
+    }
+    draft.touch(leg)
     const lowest = Math.min(0, lowestEdge(world, leg))
-    swing(world, segments)
+    if (segments.some(isActive)) swing(world, segments)
     shown.setFromMatrixPosition(world[leg.foot[0]]).sub(ankle)
     const sunk = Math.max(0, lowest - lowestEdge(world, leg))
     const away = Math.hypot(shown.x, shown.z)
     // The last bit that a planted foot is off, it makes up unseen.
-    if (planted && !leaps)
-      off.clampLength(0, Math.max(0, Math.min(off.length() - UNSEEN.pace * dt, Math.max(away, UNSEEN.from))))
-    else off.copy(shown).setY(0)
-    solveLeg(world, leg, ankle.add(off).setY(ankle.y + shown.y + sunk), kneeSide(world, leg) ?? AHEAD)
+    const unseen = UNSEEN.pace * dt
+    if (!planted) {
+      lag.clampLength(0, leaps ? 0 : Math.max(0, lag.length() - unseen))
+      off.copy(shown).setY(0).add(lag)
+    } else {
+      if (leaps) off.copy(stands ? this.at.sub(ankle) : shown).setY(0)
+      else off.clampLength(0, Math.max(0, Math.min(off.length() - unseen, Math.max(away, UNSEEN.from))))
+      lag.subVectors(off, shown).setY(0)
+    }
+    ankle.add(off).setY(ankle.y + shown.y + sunk)
+    this.at.copy(solveLeg(world, leg, ankle, kneeSide(world, leg) ?? AHEAD))
   }
 
   /** Whether placing her feet threw the leg out of its way. */

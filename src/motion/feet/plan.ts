@@ -3,11 +3,11 @@ import { wrapAngle } from '../../options/angles'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { type PlanFloor, planFloor, stepHeight } from './floor'
 import { between, carry, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
-import type { FootState } from './foot-state'
+import type { FootState, Stepping } from './foot-state'
 import type { Footing, FootingGoal, Lifts } from './footing'
 import { footFloor, other, type PoseReading, perSide } from './measures'
 import { pinCarried, repin, standing, takeHeading } from './pins'
-import { follow, stepCount } from './step'
+import { follow, stepCount, travel } from './step'
 import { inOrder, isBeyond, passes } from './step-order'
 import { FOOTING } from './tuning'
 
@@ -83,10 +83,15 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
       steps[side] = goal.lifts
         ? [stepIn(move, goal.lifts[side], start, dur)]
         : stepsOf(move, unit, goal.passing ? 1 : mostSteps(footing, move.foot, first), start + dur * wait)
-    else if (move.foot.hold.mode === 'step') move.foot.hold = { ...move.foot.hold, mark: move.to }
-    else if (goal.passing) repin(move.foot, move.from)
+    else if (goal.passing) stay(move)
+    else if (move.foot.hold.mode === 'step') {
+      if (!aimAt(move.foot, move.foot.hold, move.to, t)) steps[side] = stepsOf(move, unit, 1, t)
+    }
     // A clip that floats plays on: its feet are handed over once she is in it.
-    else if (!float) carried.add(side)
+    else if (!float) {
+      if (flat(move.from, move.foot.src) <= FOOTING.SETTLE * unit) carried.add(side)
+      else steps[side] = stepsOf(move, unit, 1, start)
+    }
   }
   for (const side of air) cutShort(footing, feet[side], t)
 
@@ -173,6 +178,19 @@ function kneesFirst(first: PoseReading, last: PoseReading, unit: number): number
 }
 
 const ankle = new Vector3()
+
+/** A foot that is all but there already stays, or lands where it was going. */
+function stay({ foot, from }: Move): void {
+  if (foot.hold.mode !== 'step') repin(foot, from)
+}
+
+/** Lets a step land on a mark close to where it was going. False when it is too far gone: its foot would slide there. */
+function aimAt(foot: FootState, step: Stepping, mark: FootReading, t: number): boolean {
+  const gone = travel(step, t)
+  if (gone > 0.5) return false
+  foot.hold = { ...step, from: between(mark, standing(foot), 1 / (1 - gone)), pin: null, mark }
+  return true
+}
 
 function moveOf(foot: FootState, mark: FootReading): Move {
   const { hold } = foot

@@ -10,9 +10,9 @@ const TOES = Object.freeze({
   /** A lifted foot holds them so high, metres, scaled. */
   clear: 0.01,
   /** Radians. */
-  most: 1.4,
-  /** A foot on its tips or on its back has them straight: how far its sole faces down, from 0 to all of the above. */
-  faces: [0.1, 0.4] as const,
+  most: 1.5,
+  /** A foot on its tips or on its back has them straight: how far its sole faces down, from none to all of the above. */
+  faces: [-0.6, -0.25] as const,
 })
 
 /** Bends toes that would go through the floor: in a pose whose joints end at the ankle, whoever is on tiptoe has them straight. */
@@ -50,7 +50,8 @@ function bend(draft: PoseDraft, leg: Leg, stands: number, clear: number): void {
     const ahead = point.y - aside
     const up = point.cross(hinge).y
     const wanted = (least + height - joint.y - aside) / Math.hypot(ahead, up)
-    most = Math.max(most, Math.atan2(up, ahead) - Math.acos(MathUtils.clamp(wanted, -1, 1)))
+    const bent = Math.atan2(up, ahead) - Math.acos(MathUtils.clamp(wanted, -1, 1))
+    most = Math.max(most, MathUtils.euclideanModulo(bent, 2 * Math.PI))
   }
   if (most === 0) return
   draft.touch(leg)
