@@ -42,10 +42,12 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
   const [a, b] = [from, to].map((angles) => bearingOf(posed, angles))
   const on = sameGround(a, b)
   if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
-  if (a === 'knee' && b === 'stance') return [end(from), end(overFrontFoot(posed, from, to)), end(to)]
+  if (a === 'knee')
+    return [end(from), end(overFrontFoot(posed, from, to)), ...backwards(gettingUp(posed, to, b, from))]
   if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
   if (a === 'seat' && b === 'knees') return backwards(offHerKnees(posed, to, from))
   const up = gettingUp(posed, from, a, to)
+  if (b === 'knee' && a !== 'stance') return [...up, end(overFrontFoot(posed, to, from)), end(to)]
   const down = gettingUp(posed, to, b, from)
   const between = meet(posed, up, down)
   return [...up.slice(0, -1), { ...up[up.length - 1], bears: between }, ...backwards(down)]

@@ -411,7 +411,7 @@ export class Footing {
     const { natural, unit } = this
     const { first, last } = this.ends(goal)
     if (!first) return false
-    const [fromLow, toLow] = [isLow(natural, first.pelvis), isLow(natural, last.pelvis)]
+    const [fromLow, toLow] = [first, last].map(({ pelvis }) => isLow(natural, pelvis, FOOTING.CROUCH))
     // A lifted foot would press its knee into the floor.
     if (fromLow && toLow) return !goal.ground && !goal.lifts
     const aloft = ({ feet }: PoseReading) =>

@@ -5,7 +5,7 @@ import { type PlanFloor, planFloor, stepHeight } from './floor'
 import { between, carry, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
 import type { FootState, Stepping } from './foot-state'
 import type { Footing, FootingGoal, Lifts } from './footing'
-import { footFloor, other, type PoseReading, perSide } from './measures'
+import { footFloor, isLow, other, type PoseReading, perSide } from './measures'
 import { pinCarried, repin, standing, takeHeading } from './pins'
 import { follow, stepCount, travel } from './step'
 import { inOrder, isBeyond, passes } from './step-order'
@@ -74,15 +74,19 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const air = new Set<Side>()
   const steps: Record<Side, QueuedStep[]> = { l: [], r: [] }
   const [start, dur] = [goal.start / 1000, goal.duration / 1000]
-  const wait = goal.passing ? RISES_FIRST : first ? kneesFirst(first, last, unit) : 0
+  const [wasLow, getsLow] = [first, last].map((pose) => pose !== null && isLow(footing.natural, pose.pelvis))
+  const rises = goal.passing && wasLow
+  const wait = rises ? RISES_FIRST : first ? kneesFirst(first, last, unit) : 0
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
+  // Between her feet and a knee there is time for one step: later on the knee is on the floor, and would go along.
+  const mostOf = (foot: FootState) => (rises || (!wasLow && getsLow) ? 1 : mostSteps(footing, foot, first))
   for (const side of SIDES) {
     const move = moves[side]
     if (footFloor(footing.natural, side, move.to) - base > FOOTING.CONTACT * unit) air.add(side)
     else if (move.length > FOOTING.SETTLE * unit)
       steps[side] = goal.lifts
         ? [stepIn(move, goal.lifts[side], start, dur)]
-        : stepsOf(move, unit, goal.passing ? 1 : mostSteps(footing, move.foot, first), start + dur * wait)
+        : stepsOf(move, unit, mostOf(move.foot), start + dur * wait)
     else if (goal.passing) stay(move)
     else if (move.foot.hold.mode === 'step') {
       if (!aimAt(move.foot, move.foot.hold, move.to, t)) steps[side] = stepsOf(move, unit, 1, t)
