@@ -14,3 +14,14 @@ it.each([
   const faults = faultsOf(sarah.options.bones, await sarah.record({ pose: to }))
   for (const what of ['leaps', 'sinks', 'shins too near'] as const) expect(faults.get(what)).toBeUndefined()
 })
+
+it.each([
+  ['proposal', 'wave'],
+  ['proposal', 'chair'],
+  ['chair', 'proposal'],
+])('steps on its way from "%s" to "%s", and slides neither a foot nor a knee', async (from, to) => {
+  const sarah = new MovingSarah()
+  await sarah.record({ pose: from })
+  const faults = faultsOf(sarah.options.bones, await sarah.record({ pose: to }))
+  for (const what of ['foot slides', 'knee slides'] as const) expect(faults.get(what)).toBeUndefined()
+})

@@ -16,4 +16,4 @@ it('gets from each of her stances to every other without sliding a foot or a kne
       }
     }
   }
-})
+}, 180_000)

@@ -10,7 +10,7 @@ const TOES = Object.freeze({
   /** A lifted foot holds them so high, metres, scaled. */
   clear: 0.01,
   /** Radians. */
-  most: 1.5,
+  most: 1.8,
   /** A foot on its tips or on its back has them straight: how far its sole faces down, from none to all of the above. */
   faces: [-0.6, -0.25] as const,
 })
