@@ -52,6 +52,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
   mountCompanionControls(part('companion'), rig, null, (...choice) => shown(act(...choice)))
   const tell = part<HTMLFormElement>('tell')
   tell.hidden = false
+  let told = 0
   tell.addEventListener('submit', async (event) => {
     event.preventDefault()
     const field = tell.querySelector('input')!
@@ -65,12 +66,20 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       if (!action) throw new Error('She can walk, wave, dance and more. Try “come closer”.')
       return act(action)
     }
-    const said = (async () => posing?.tell(line) ?? move())()
-    part('status').textContent = await shown(said).catch((error: unknown) => {
+    const said = (async () => {
+      const answer = posing?.tell(line)
+      if (!answer) return move()
+      wardrobe?.leavePose()
+      return answer
+    })()
+    const turn = ++told
+    const answer = await shown(said).catch((error: unknown) => {
       // She can't do it, but she has heard it.
       posing?.hear(line)
       return messageOf(error)
     })
+    // A pose may take its time, and she was told something else meanwhile.
+    if (turn === told) part('status').textContent = answer
     dispatchEvent(new Event(REFRESH))
   })
 }

@@ -48,9 +48,14 @@ export class PoseShelf {
     }
   }
 
+  /** Forgets the pose that is being made or tried on; she stays as she is. */
+  leave(): void {
+    this.studio.release()
+  }
+
   /** Something else decides now how she stands. */
   release(): void {
-    this.studio.release()
+    this.leave()
     this.her.avatar.poseDirector?.release()
   }
 

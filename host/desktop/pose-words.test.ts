@@ -32,6 +32,8 @@ it.each([
   ['make a fist with your right hand', { rightHand: 'fist' }],
   ['give me a thumbs up', { rightArm: 'offer', rightHand: 'thumbsup' }],
   ['put your left hand on your hip', { leftArm: 'hip' }],
+  ['raise your right hand', { rightArm: 'wave' }],
+  ['put your hands down', { leftArm: 'relaxed', rightArm: 'relaxed' }],
   ['arms to the sides', { leftArm: 'side', rightArm: 'side' }],
   ['make a peace sign', null],
   ['come closer', null],

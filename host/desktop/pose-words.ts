@@ -27,14 +27,14 @@ const SPOTS: Words<string> = [
   [/\b(on|to) (your |her )?chin\b/, 'chin'],
   // Upright she doesn't reach down to her knees: her hands would hang in the air above them.
   [/\b(on|to) (your |her )?(thighs?|legs?|lap|knees?)\b/, 'sameThigh'],
-  [/\b(on|to) (your |her )?back\b/, 'lowerBack'],
+  [/\b(on|to|behind) (your |her )?back\b/, 'lowerBack'],
 ]
 
 const AUTHORED_SHAPES: Words<HandShape> = [
   [/\bfists?\b/, 'fist'],
   [/\bpeace\b|\bvictory sign\b/, 'peace'],
   [/\bthumbs?[- ]up\b/, 'thumbsup'],
-  [/\bpoint\b.*\bfinger\b/, 'point'],
+  [/\bpoint\b.*\b(finger|at me)\b/, 'point'],
 ]
 
 /** Where the arm goes that shows a sign. */
@@ -84,11 +84,14 @@ const STANCES: Words<string> = [
 ]
 
 const ARMS: Words<ArmPlace> = [
-  [/\barms?\b.*\b(to the sides?|sideways|wide)\b/, 'side'],
+  [/\barms?\b.*\b(to the sides?|sideways|wide)\b|\bspread (your |her )?arms\b/, 'side'],
   [/\b(reach|stretch)\b.*\bup\b|\barms? in the air\b/, 'reach'],
   [/\b(stretch|hold)\b.*\barms?\b.*\b(out|forwards?)\b/, 'forward'],
-  [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop)\b.*\barms?\b/, 'relaxed'],
-  [/\braise (your |her )?(left |right |both )?arms?$/, 'diagonal'],
+  [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop|uncross|unfold)\b.*\barms?\b/, 'relaxed'],
+  [/\b(put|take|bring) (your |her )?(left |right |both )?(arms?|hands?) (back )?down[.!]?$/, 'relaxed'],
+  [/\blower (your |her )?(left |right |both )?(arms?|hands?)[.!]?$/, 'relaxed'],
+  [/\b(raise|lift) (your |her )?(left |right |both )?arms?[.!]?$/, 'diagonal'],
+  [/\b(raise|lift|put up) (your |her )?(left |right |both )?hands?[.!]?$/, 'wave'],
   [/\bhands? in (your |her )?lap\b/, 'lap'],
   [/\bhands? (on|to) (your |her |the )?hips?\b/, 'hip'],
   [/\bhands? behind (your |her )?head\b/, 'head'],
@@ -237,7 +240,7 @@ function readClause(line: string): PoseEdit[] {
   const shape = find(SHAPES, line)
   if (shape) return [{ part: hands, action: 'fingers', spot: shape }]
   if (spot && /\b(hand|arm)s?\b/.test(line)) return [{ part: hands, action: 'place', spot }]
-  if (/\btip ?toes?\b/.test(line)) return [{ part: feet, action: 'tiptoe' }]
+  if (/\btip ?toes?\b|\bon (your |her )?toes\b/.test(line)) return [{ part: feet, action: 'tiptoe' }]
   if (/\b(crouch|squat|bend your knees|get lower)\b/.test(line))
     return [{ part: 'body', action: 'lower', amount }]
   if (limb) {

@@ -24,6 +24,7 @@ const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName
 ])
 
 const UNDO = /^(please )?(undo|go back|take (it|that) back)\b/i
+const AHEAD = /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)[.!]?$/i
 const REST = /^(please )?(relax|at ease|rest|let go)[.!]?$/i
 
 /** Changes the pose she is in as the user asks in words. */
@@ -74,6 +75,11 @@ export class Posing {
   private change(line: string): string | null {
     const { made } = this
     if (this.goOn(line)) return 'Like this?'
+    if (AHEAD.test(line)) {
+      this.poses.lookAhead(line)
+      this.last = null
+      return 'Like this?'
+    }
     const decision = poseDecision(line, made.catalogue, made.handShapes)
     // Only a stance can be deepened by itself.
     if (decision && !(decision.intensity && made.spec.body.kind !== 'stance')) {

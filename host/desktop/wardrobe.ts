@@ -151,6 +151,13 @@ export class Wardrobe implements PanelHost {
     return this.message || 'Like this?'
   }
 
+  /** Words changed her pose: one that is still being made would undo that. */
+  leavePose(): void {
+    this.shelf.leave()
+    this.message = ''
+    this.changed()
+  }
+
   private async wear(look: Parameters<LookPreview['wear']>[0] | undefined): Promise<void> {
     if (look) await this.looksOn.wear(look, { label: look.name ?? '' })
   }

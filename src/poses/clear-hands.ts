@@ -1,12 +1,12 @@
 import type { Vector3 } from 'three'
-import { SIDES, type Side } from '../renderer/rig/sides'
+import { SIDES, type Side, type Sides } from '../renderer/rig/sides'
 import type { BodySurface, SurfaceHit } from './body-surface'
 import { DEG } from './joint-angles'
 import { carryHand, moveHand, swivelArm, turnHand } from './limb-moves'
 import type { EditablePose } from './turned-pose'
 
 /** The air that stays between her and her hands (metres). */
-const MARGIN = 0.003
+export const MARGIN = 0.003
 const STEPS = 70
 const PULLS = 90
 
@@ -24,14 +24,24 @@ interface Step {
   readonly cost: number
 }
 
-/** The pose with hands and forearms out of her skin and clothes, and which sides had to give way. */
-export function clearHands(surface: BodySurface, given: EditablePose): { pose: EditablePose; moved: Side[] } {
+/** A pressed hand may come so much deeper before it gives way (metres). */
+const GIVES = 0.004
+
+/**
+ * The pose with hands and forearms out of her skin and clothes, and which sides had to give way.
+ * @param pressed How deep each of them may stay (metres).
+ */
+export function clearHands(
+  surface: BodySurface,
+  given: EditablePose,
+  pressed: Sides<number> = { l: 0, r: 0 },
+): { pose: EditablePose; moved: Side[] } {
   let pose = given
   const moved: Side[] = []
   for (const side of SIDES) {
     const worst = (at: EditablePose) => surface.worst(at, side, MARGIN)
     let hit = worst(pose)
-    if (!hit) continue
+    if (!hit || (pressed[side] && hit.depth < pressed[side] + GIVES)) continue
     moved.push(side)
     const taken: Record<Kind, number> = { tilt: 0, swivel: 0, away: 0 }
     for (let step = 0; hit && step < STEPS; step++) {

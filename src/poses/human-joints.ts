@@ -45,10 +45,14 @@ export interface AnatomyFix {
 
 type Note = (what: string, radians: number) => void
 
-/** The nearest pose that a human body can take, and what had to be changed for it. */
+/**
+ * The nearest pose that a human body can take, and what had to be changed for it.
+ * @param kept Arms that stay as they are.
+ */
 export function humanJoints(
   skeleton: PoseSkeleton,
   pose: EditablePose,
+  kept: readonly Side[] = [],
 ): { pose: EditablePose; fixed: AnatomyFix[] } {
   const fixed: AnatomyFix[] = []
   const note: Note = (what, radians) => {
@@ -57,7 +61,9 @@ export function humanJoints(
   const turned = new TurnedPose(skeleton, pose)
   holdTrunk(turned, note)
   for (const side of SIDES) {
-    for (const limb of [armOf(side), legOf(side)]) holdLimb(turned, side, limb, note)
+    holdLimb(turned, side, legOf(side), note)
+    if (kept.includes(side)) continue
+    holdLimb(turned, side, armOf(side), note)
     raiseGirdle(turned, side)
     holdWrist(turned, side, note)
   }

@@ -125,9 +125,19 @@ it('takes a hand out of her belly and a foot out of the floor', () => {
     { part: 'rightHand', action: 'move', direction: 'back', amount: 'lot' },
   ])
   expect(surface.worst(pressed.pose, 'r', 0)).not.toBeNull()
-  const settled = settleJointed(surface, pressed.pose)
+  const settled = settleJointed(surface, pressed.pose, null)
   for (const side of SIDES) expect(surface.worst(settled, side, 0)).toBeNull()
   expect(skeleton.sunk(settled)).toEqual([])
+})
+
+it('leaves an arm alone that nobody asked to move, however her artist turned and pressed it', () => {
+  const { pose: onBelly } = edited([{ part: 'leftHand', action: 'place', spot: 'belly' }])
+  const elbow = rotations({ 'forearm.l': ['x', 25] })
+  const authored = { ...onBelly, contacts: {}, rotations: { ...onBelly.rotations, ...elbow } }
+  expect(settleJointed(surface, authored, null).rotations['forearm.l']).not.toEqual(elbow['forearm.l'])
+  const { pose } = edited([{ part: 'rightHand', action: 'move', direction: 'up' }], authored)
+  const settled = settleJointed(surface, pose, authored)
+  expect(joint(settled, 'hand.l').distanceTo(joint(authored, 'hand.l'))).toBeLessThan(0.01)
 })
 
 const CROUCHED_ON_TOES = [
@@ -137,8 +147,8 @@ const CROUCHED_ON_TOES = [
 
 it('stays as high on her toes as she rose, whatever is changed after that', () => {
   const heights = [1, 2, 3].reduce(
-    (poses) => [...poses, settleJointed(surface, poses[poses.length - 1])],
-    [settleJointed(surface, edited(CROUCHED_ON_TOES).pose)],
+    (poses) => [...poses, settleJointed(surface, poses[poses.length - 1], null)],
+    [settleJointed(surface, edited(CROUCHED_ON_TOES).pose, null)],
   )
   const [first, ...others] = heights.map((pose) => joint(pose, 'thigh.l').y)
   for (const height of others) expect(height).toBeCloseTo(first, 2)

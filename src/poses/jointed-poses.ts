@@ -39,7 +39,7 @@ export class JointedPoses {
     const { now = performance.now(), head = HEAD_AHEAD, automatic = false, finish } = options
     const { skeleton, director } = this
     if (!skeleton.complete) throw new Error('This avatar does not have a full jointed body.')
-    const settled = settleJointed(this.surface, pose)
+    const settled = settleJointed(this.surface, pose, this.current())
     const { support, fingers } = settled
     const made = skeleton.frames(settled, this.avatar.options!.current)
     const frames = finish ? finish(made, settled) : made
@@ -52,6 +52,13 @@ export class JointedPoses {
     const { pose, notes } = applyEdits(this.skeleton, this.current(), edits, { surface: this.surface })
     if (notes.length < edits.length) this.hold(pose, description)
     return notes
+  }
+
+  /** Turns her head back to straight ahead; the rest of her stays. */
+  lookAhead(description: string): void {
+    const pose = this.current()
+    const { neck, head } = this.natural.rotations
+    this.hold({ ...pose, rotations: { ...pose.rotations, neck, head } }, description)
   }
 
   /** Her natural stance. */
