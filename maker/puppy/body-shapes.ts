@@ -51,7 +51,7 @@ const tail: BodyShape = (point) => {
  * Shapes that keep her body alive where no clip moves it, played like those of her face. Whatever she is made of or
  * wears goes along.
  */
-const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
+export const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['bodyBreath', breath],
   ['bodyWeight', weight],
   ['headTilt', cocked],

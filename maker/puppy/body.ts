@@ -5,7 +5,7 @@ import { merged } from '../gltf/merge'
 import { type Look, modelFiles, type Piece } from '../gltf/model'
 import { excerpt, trianglesWhere } from '../mesh/mesh'
 import type { MadeFile, MakePart } from '../recipe'
-import { withBody } from './body-shapes'
+import { BODY_SHAPES, withBody } from './body-shapes'
 import { eyePieces } from './eyes'
 import { withFeelings } from './feelings'
 import { COLLAR, GROWTH } from './forms'
@@ -91,8 +91,11 @@ const everywhere = () => true
 const inFront = ([, , z]: Vec3) => z > -0.03
 const onMuzzle = ([, y, z]: Vec3) => z > 0.13 && y < 0.27
 
-/** Face shapes are rounded to these steps (metres, shares), so that they pack well. Fur hides more than skin. */
-const SHAPE_STEP = { skin: 2 ** -13, fur: 2 ** -12, shading: 2 ** -6 }
+/**
+ * Shapes are rounded to these steps (metres, shares), so that they pack well. Fur hides more than skin, and what moves
+ * all of her hides most.
+ */
+const SHAPE_STEP = { skin: 2 ** -13, fur: 2 ** -12, body: 2 ** -11, shading: 2 ** -6 }
 
 /** From the sculptor's metres to her true size, and with a face for everything she feels. */
 function grown(piece: Piece): Piece {
@@ -107,7 +110,7 @@ function grown(piece: Piece): Piece {
         surface.weights &&
         new Map(
           [...withFeelings(withBody(surface))].flatMap(([name, shape]) => {
-            const positions = rounded(grow(shape.positions), step)
+            const positions = rounded(grow(shape.positions), BODY_SHAPES.has(name) ? SHAPE_STEP.body : step)
             const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading)
             return positions.some((v) => v) ? [[name, { positions, normals }] as const] : []
           }),
