@@ -1,10 +1,12 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
+import { ramp } from './curve'
 import { type Figure, hang, type Posture, type Sway } from './puppet'
 
 const GRAVITY = 9.81
 /** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
 const LIES = 0.033
 
+const UP = new Vector3(0, 1, 0)
 const STILL = new Quaternion()
 
 interface Link {
@@ -58,7 +60,7 @@ export class Trailing {
       posed.copy(posture.turn[parent]).multiply(bend)
       const at = posture.at[joint]
       const wanted = link.bone.clone().applyQuaternion(posed)
-      this.swing(link, at, wanted, posture.turn[parent], dt)
+      this.swing(link, at, wanted, posture.turn[parent], dt, this.freed(link, posture))
 
       const away = turnBetween(wanted, link.tip.clone().sub(at))
       const limit = MathUtils.degToRad(sway.limit)
@@ -72,7 +74,21 @@ export class Trailing {
     this.posed.clear()
   }
 
-  private swing(link: Link, at: Vector3, wanted: Vector3, carrier: Quaternion, dt: number): void {
+  /** How much of its weight pulls a link off what it lies on, 0..1. */
+  private freed({ sway: { slips } }: Link, { turn }: Posture): number {
+    if (!slips) return 1
+    const lean = UP.clone().applyQuaternion(turn[this.rig.find(slips.joint)]).angleTo(UP)
+    return ramp(MathUtils.radToDeg(lean), slips.from, slips.to)
+  }
+
+  private swing(
+    link: Link,
+    at: Vector3,
+    wanted: Vector3,
+    carrier: Quaternion,
+    dt: number,
+    freed: number,
+  ): void {
     const { rate, damping, weight, off } = link.sway
     const goal = at.clone().add(wanted)
     if (!link.started) {
@@ -87,7 +103,7 @@ export class Trailing {
       .clone()
       .sub(link.tip)
       .multiplyScalar(pull)
-      .addScaledVector(hang, GRAVITY * weight)
+      .addScaledVector(hang, GRAVITY * weight * freed)
     force.addScaledVector(link.speed, -2 * damping * 2 * Math.PI * rate)
     link.speed.addScaledVector(force, dt)
     const old = link.tip.clone()

@@ -36,9 +36,27 @@ export interface HairStrand {
   readonly ahead: readonly [from: number, to: number]
 }
 
+/** Hair that lies on her shoulders and falls past her neck when she bows. */
+export interface HairFall {
+  /** One for the locks that grow farthest ahead, one for those at the back, for both sides: what lies between takes of both. */
+  readonly joints: readonly [front: FallingFrom, back: FallingFrom]
+  /** From how far beside her middle it falls, and from where on it does so freely. Metres. */
+  readonly beside: readonly [from: number, to: number]
+  /** How much of the fall hair right behind her neck takes part in, 0..1: enough to lie down on her back. */
+  readonly middle: number
+  /** From where down her head hands it over, and from where on the joint has it alone. */
+  readonly heights: readonly [from: number, to: number]
+}
+
+interface FallingFrom {
+  readonly joint: string
+  readonly ahead: number
+}
+
 export interface HairStyle {
   readonly sheets: readonly HairSheet[]
   readonly strands: readonly HairStrand[]
+  readonly fall?: HairFall
   readonly colours: HairColours
   /** How far a lock swings from side to side, millimetres, and how often over its length. */
   readonly wave: number

@@ -149,7 +149,7 @@ function hairDrafts(
   const { mass, strands } = hair(style, solid)
   const bytes = png(strandPicture(style.colours, 256, 512))
   const picture: TextureFile = { path: 'textures/hair.png', type: 'image/png', bytes }
-  const weights = (mesh: Mesh) => strongestFour(hairWeights(mesh, joints, style.strands), joints.length)
+  const weights = (mesh: Mesh) => strongestFour(hairWeights(mesh, joints, style), joints.length)
   const draft = (name: string, look: Look, part: HairPart): Draft => ({
     ...headDraft(name, look, shape, part, weights),
     normals: part.normals,

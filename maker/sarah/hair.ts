@@ -1,7 +1,7 @@
 import type { Vec3 } from '../forms/vec3'
 import { linear } from '../gltf/png'
 import type { HairStyle } from '../person/hair'
-import { HAIR_STRANDS } from './strands'
+import { HAIR_FALL, HAIR_STRANDS } from './strands'
 
 /** From her forehead back to the nape, each from the parting down; head millimetres. Both sides begin beyond it, under the other one's hair. */
 const RIGHT: Vec3[][] = [
@@ -198,6 +198,7 @@ export const HAIR_STYLE: HairStyle = {
   wave: 13,
   waves: 1.9,
   strands: HAIR_STRANDS,
+  fall: HAIR_FALL,
   sheets: [
     {
       guides: RIGHT,

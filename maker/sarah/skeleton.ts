@@ -99,7 +99,7 @@ export const LANDMARKS: Landmarks = {
   ],
 }
 
-/** Her 80 bones in node order: 44 body bones, then fingers, toes and eyes, and strands of hair. */
+/** Her 82 bones in node order: 44 body bones, then fingers, toes and eyes, and strands of hair. */
 export const SKELETON: readonly Joint[] = [...personSkeleton(LANDMARKS), ...STRAND_JOINTS]
 
 /** The bones that poses control: all but the eyes. */

@@ -1,10 +1,10 @@
 import type { Chain, Sway } from '../motion/puppet'
-import type { HairStrand } from '../person/hair'
+import type { HairFall, HairStrand } from '../person/hair'
 import type { Joint } from '../rig/skeleton'
 
 /*
- * The hair before her ears has joints of its own, so that it hangs down when she leans. On her right it is long and
- * lies on her chest; on her left a few short locks lie on her cheek.
+ * Her hair has joints of its own, so that it hangs down when she leans. Before her right ear it is long and lies on
+ * her chest; before the left one a few short locks lie on her cheek. What lies on her shoulders falls past her neck.
  */
 
 /** Soft, and slow for its length: it swings a little late and comes to rest soon. */
@@ -21,12 +21,42 @@ const SHORT: Chain = {
   sway: { ...SWAY, off: [1, 0, 0] },
 }
 
-export const STRANDS = { long: LONG, short: SHORT }
+/** Beside her ears, and farther back: between the two each lock falls from its own root. */
+const FALLS = [
+  { joint: 'strand_01.x', ahead: -0.02 },
+  { joint: 'strand_02.x', ahead: -0.1 },
+] as const
+const ROOT = 1.535
+
+/** Its tip is farther back than its root, so that in a bow it comes to hang before her shoulder. */
+const falling = ({ joint, ahead }: (typeof FALLS)[number]): Chain => ({
+  joints: [joint],
+  tip: [0, ROOT - 0.15, ahead - 0.05],
+  // Stiff enough to lie behind her again as soon as she stands.
+  sway: {
+    rate: 1.4,
+    damping: 1,
+    weight: 4,
+    limit: 130,
+    off: [0, 0, 1],
+    slips: { joint: 'head.x', from: 18, to: 38 },
+  },
+})
+
+export const STRANDS = { long: LONG, short: SHORT, beside: falling(FALLS[0]), behind: falling(FALLS[1]) }
 
 /** Where they turn. Her head may turn by itself above the long one, which stays on her chest. */
 export const STRAND_JOINTS: readonly Joint[] = [
   { name: 'strand.r', parent: 'spine_05.x', at: [-0.088, 1.53, 0.048], turn: [0, 0, 0, 1] },
   { name: 'strand.l', parent: 'head.x', at: [0.085, 1.558, 0.045], turn: [0, 0, 0, 1] },
+  ...FALLS.map(
+    ({ joint, ahead }): Joint => ({
+      name: joint,
+      parent: 'spine_05.x',
+      at: [0, ROOT, ahead],
+      turn: [0, 0, 0, 1],
+    }),
+  ),
 ]
 
 /** What of her hair they carry. */
@@ -34,3 +64,10 @@ export const HAIR_STRANDS: readonly HairStrand[] = [
   { joint: 'strand.r', side: -1, heights: [1.515, 1.42], ahead: [-0.02, 0.021] },
   { joint: 'strand.l', side: 1, heights: [1.575, 1.51], ahead: [0.012, 0.028] },
 ]
+
+export const HAIR_FALL: HairFall = {
+  joints: FALLS,
+  beside: [0.03, 0.06],
+  middle: 0.1,
+  heights: [1.54, 1.47],
+}

@@ -10,7 +10,6 @@ import { worldTurn } from './turns'
 const SOFT = Object.freeze({
   /** The soft guard begins this far out, so that the hard one seldom has to act. */
   ahead: 0.025,
-  room: 0.003,
   /** Shorter moves aren't made. */
   least: 0.0003,
 })
@@ -31,7 +30,10 @@ const out = new Vector3()
 const way = new Vector3()
 const goal = new Vector3()
 
-/** Eases a hand out of her trunk before it touches. */
+/**
+ * Eases a hand out of her trunk. It grows from nothing, so that a hand which is laid on her stays there: pushed as far
+ * as the guard reaches, hands hovered over her hips.
+ */
 export function torsoGuard(hands: AvatarHands, torso: TorsoShape, arm: Arm): void {
   const { matrixWorld } = hands.avatar.model!
   let deepest = 0
@@ -41,7 +43,7 @@ export function torsoGuard(hands: AvatarHands, torso: TorsoShape, arm: Arm): voi
     deepest = depth
     push.copy(way)
   }
-  if (deepest) inModel(push.multiplyScalar(deepest + SOFT.room), hands)
+  if (deepest) inModel(push.multiplyScalar(softPush(deepest)), hands)
   else push.set(0, 0, 0)
   const [x, y, z] = arm.memory.push
   push.set(x.step(push.x, hands.step), y.step(push.y, hands.step), z.step(push.z, hands.step))
@@ -50,6 +52,9 @@ export function torsoGuard(hands: AvatarHands, torso: TorsoShape, arm: Arm): voi
   push.transformDirection(matrixWorld).multiplyScalar(length)
   reach(arm, push)
 }
+
+const softPush = (depth: number): number =>
+  depth < 2 * SOFT.ahead ? depth ** 2 / (4 * SOFT.ahead) : depth - SOFT.ahead
 
 /** A displacement of the world along the model's own axes, so that a push turns with her. */
 function inModel(v: Vector3, { avatar }: AvatarHands): Vector3 {

@@ -16,7 +16,7 @@ import { Avatar3DOptions } from './avatar3d-options'
 import type { AuthoredPose, CharacterLibrary } from './character-library'
 import { type Frames, parts, sameFrames } from './frames'
 import { PoseSkeleton } from './pose-skeleton'
-import type { FeetOnStage } from './stance'
+import { type FeetOnStage, stanceFrames } from './stance'
 
 const HANGING: Turns = { 'upperArm.l': ['z', -28], 'upperArm.r': ['z', 28] }
 const NODES = ['shirt', 'trousers', 'dress', 'coat', 'rifle', 'bag', 'earrings']
@@ -164,6 +164,26 @@ describe('a look', () => {
     })
     for (const expressionStrength of ['', null, 'much', true])
       expect(options.clean({ expressionStrength })).toEqual({})
+  })
+
+  it('gives each hand its own shape, also where a pose for one was authored with the other at rest', () => {
+    const still = new Matrix4().toArray()
+    const bent = new Matrix4().makeRotationZ(1).transpose().toArray()
+    const rows = (flat: number[]) => [0, 4, 8, 12].map((row) => flat.slice(row, row + 4))
+    const fist = (group: 'leftHand' | 'rightHand'): AuthoredPose => ({
+      id: group,
+      group,
+      deltas: {
+        'index1.l': rows(group === 'leftHand' ? bent : still),
+        'index1.r': rows(group === 'rightHand' ? bent : still),
+      },
+    })
+    create({ ...LIBRARY, poses: [...LIBRARY.poses, fist('leftHand'), fist('rightHand')] })
+    const frames = stanceFrames(options, { leftHand: 'leftHand', rightHand: 'rightHand' })
+    for (const name of ['index1.l', 'index1.r']) {
+      const i = skeleton.index.get(name)!
+      expect(frames[i].q.angleTo(rest[i].q), name).toBeGreaterThan(0.9)
+    }
   })
 
   it('offers neither blocked poses nor retired props', () => {

@@ -11,13 +11,16 @@ const RAISED = 0.08
 
 /**
  * Lays the fingers that a hand pose authors over a target, in place. The arm it was authored with
- * never replaces the body's.
+ * never replaces the body's, nor does the hand that it isn't for: most are authored with the whole rig at rest.
  */
 export function applyHandLayer(options: Avatar3DOptions, target: Frame[], pose: AuthoredPose): void {
   const frames = options.targetFor(pose)
   const rigs = [options.avatar, ...options.avatar.secondaryBoneRigs]
   const fingers = new Set<Object3D>(
-    rigs.flatMap(({ boneGroups }) => [...boneGroups.finger.l, ...boneGroups.finger.r]),
+    rigs.flatMap(({ boneGroups: { finger } }) => [
+      ...(pose.group === 'rightHand' ? [] : finger.l),
+      ...(pose.group === 'leftHand' ? [] : finger.r),
+    ]),
   )
   options.bones.forEach(({ node, name }, i) => {
     if (fingers.has(node) && Object.hasOwn(pose.deltas, name)) target[i] = copy(frames[i])

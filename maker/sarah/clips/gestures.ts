@@ -85,8 +85,11 @@ export const jabs = hand(SHAPES.point, [-0.12, 0.2, 1], [-0.45, -0.85, 0.1], [0.
 export const holds = hand(SPREAD, [-0.25, 0.35, 0.9], [-0.95, 0.1, 0.25])
 export const grasps = hand(SHAPES.fist, [-0.3, 0.45, 0.85], [-0.85, -0.1, -0.4])
 
-/** Her hands before her, one over the other, until there is something to say. */
-export const waiting = { left: ready(0.11, 1.11, 0.235), right: ready(0.11, 1.135, 0.265) }
+/** Her hands before her, the right one laid in the left, until there is something to say. */
+const LOW: Vec3 = [0.75, -0.6, -0.6]
+const carries = hand(LOOSE, [-0.95, -0.12, 0.3], [0.12, 0.8, -0.55], LOW)
+const lies = hand(LOOSE, [-0.93, -0.16, 0.3], [0, -0.85, -0.5], LOW)
+export const waiting = { left: carries(0.07, 1.03, 0.215), right: lies(0.062, 1.065, 0.227) }
 export const oneWaits = { left: null, right: ready(0.13, 1.13, 0.24) }
 
 const held = (at: Vec3, bend: Vec3, along: Vec3, palm: Vec3): Gesture => ({

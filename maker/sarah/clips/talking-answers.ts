@@ -146,14 +146,14 @@ export const LISTENING: ClipOf<Act> = {
   ),
 }
 
-/** The raised finger swings from side to side, and her head with it. */
+/** The finger, raised beside her where it stands out, swings from side to side, and her head with it. */
 const wagging =
   (spans: readonly (readonly [from: number, to: number])[]): Layer =>
   (time) => {
     const on = spans.reduce((sum, [a, b]) => sum + ramp(time, a, a + 0.25) * (1 - ramp(time, b - 0.25, b)), 0)
     const swing = (late: number) => on * Math.sin((2 * Math.PI * (time - late)) / 0.48)
     return {
-      wristR: { side: 21 * swing(0) },
+      wristR: { side: 25 * swing(0) },
       armR: { twist: 5 * swing(-0.04) },
       head: { turn: 7 * on * Math.sin((2 * Math.PI * time) / 0.96) },
     }
@@ -171,15 +171,15 @@ export const FINGER_WAG: ClipOf<Act> = {
       [
         0.6,
         {
-          right: g.raises(0.24, 1.31, 0.25),
+          right: g.raises(0.33, 1.38, 0.2),
           body: { x: 4, tilt: 4 },
           spine: { tilt: -5, pitch: 3 },
           head: { tilt: 4, pitch: 3 },
         },
       ],
-      [1.25, { right: g.raises(0.17, 1.28, 0.3), hit: 0.7 }],
-      [1.85, { right: g.raises(0.28, 1.29, 0.28), hit: 0.6 }],
-      [2.45, { right: g.raises(0.18, 1.27, 0.31), hit: 0.7 }],
+      [1.25, { right: g.raises(0.29, 1.36, 0.24), hit: 0.7 }],
+      [1.85, { right: g.raises(0.34, 1.37, 0.21), hit: 0.6 }],
+      [2.45, { right: g.raises(0.3, 1.35, 0.24), hit: 0.7 }],
       // "I told you."
       [
         3.15,
@@ -194,7 +194,7 @@ export const FINGER_WAG: ClipOf<Act> = {
       [
         3.8,
         {
-          right: g.raises(0.25, 1.3, 0.25),
+          right: g.raises(0.33, 1.36, 0.21),
           hit: 0.4,
           spine: { pitch: 1, turn: 0 },
           head: { pitch: -3, tilt: 5 },
@@ -209,13 +209,13 @@ export const FINGER_WAG: ClipOf<Act> = {
       [
         5.8,
         {
-          right: g.raises(0.22, 1.3, 0.27),
+          right: g.raises(0.32, 1.37, 0.21),
           hit: 0.4,
           spine: { turn: 0, pitch: 3 },
           head: { turn: 0, tilt: 5, pitch: 2 },
         },
       ],
-      [6.45, { right: g.raises(0.3, 1.22, 0.3), hit: 0.7, left: g.hip }],
+      [6.45, { right: g.raises(0.34, 1.33, 0.22), hit: 0.7, left: g.hip }],
       [
         7.4,
         {

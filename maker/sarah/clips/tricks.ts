@@ -1,3 +1,4 @@
+import { ramp } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
 import type { Layer, PoseValue } from '../../motion/pose'
 import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
@@ -191,15 +192,29 @@ export const VICTORY_CHEER: ClipOf<Act> = {
   },
 }
 
-/** Above and behind her ear. */
+/** Up on the side of her head, the elbow high beside it: at her temple it would be a salute. */
 const SCRATCHES: HandTo = {
-  at: [0.23, 1.575, -0.032],
-  bend: [1, -0.1, 0.25],
+  at: [0.243, 1.638, -0.02],
+  bend: [1, 0.1, 0.1],
   facing: [
-    [-0.6, 0.78, -0.12],
-    [-0.75, -0.6, 0.1],
+    [-0.8, 0.6, -0.05],
+    [-0.6, -0.8, 0],
   ],
 }
+/** Curled over her hair, so that the tips scratch. */
+const CLAW = {
+  ...g.LOOSE,
+  index: [18, 32, 22],
+  middle: [20, 32, 22],
+  ring: [22, 34, 24],
+  pinky: [24, 36, 24],
+}
+/** When she scratches, seconds: what is this? She looks at it from the other side, and scratches on. */
+const SCRATCHING = [
+  [0.95, 1.85],
+  [2.1, 2.85],
+] as const
+const STROKE = 0.24
 
 export const CONFUSED: ClipOf<Act> = {
   id: 'confused-scratch',
@@ -214,33 +229,36 @@ export const CONFUSED: ClipOf<Act> = {
   motion: {
     seconds: 4.4,
     beats: [
-      [0.35, { head: { tilt: 5, turn: 4, pitch: 2 }, body: { x: 2 } }],
-      [0.5, { handR: mirrored({ at: [0.33, 1.33, 0.22], bend: [0.8, -1, -0.1] }) }],
+      [0.35, { head: { tilt: -5, turn: 4, pitch: 3 }, body: { x: 2 } }],
+      [0.52, { handR: mirrored({ at: [0.36, 1.36, 0.2], bend: [0.9, -0.8, 0] }) }],
       [
         0.95,
         {
           handR: mirrored(SCRATCHES),
-          fingersR: { ...g.LOOSE, index: [22, 26, 14], middle: [24, 28, 14], ring: [26, 30, 14] },
-          head: { tilt: 6, turn: 6, pitch: -6 },
+          fingersR: CLAW,
+          head: { tilt: 10, turn: 5, pitch: 5 },
           body: { x: 4.5, tilt: 4, turn: 3 },
-          spine: { tilt: -6, pitch: -1 },
+          spine: { tilt: -6, pitch: 1 },
+          shoulderL: { up: 3 },
         },
       ],
-      [1.8, { head: { tilt: 7, turn: 9, pitch: -8 } }],
-      [2.4, { head: { tilt: 4, turn: -6, pitch: -7 } }],
+      [1.85, { head: { tilt: 11, turn: 7, pitch: 4 } }],
+      [2.2, { head: { tilt: 6, turn: -7, pitch: 3 } }],
       [
-        2.7,
+        2.85,
         {
           handR: mirrored(SCRATCHES),
-          head: { tilt: 4, turn: -8, pitch: -6 },
+          fingersR: CLAW,
+          head: { tilt: 8, turn: -7, pitch: 4 },
           body: { x: 4.5, tilt: 4, turn: 3 },
-          spine: { tilt: -6, pitch: -1 },
+          spine: { tilt: -6, pitch: 1 },
+          shoulderL: { up: 3 },
         },
       ],
       // No idea.
-      [3.05, { handR: mirrored({ at: [0.36, 1.3, 0.24], bend: [0.8, -1, -0.1] }) }],
+      [3.15, { handR: mirrored({ at: [0.4, 1.34, 0.22], bend: [0.8, -1, -0.1] }) }],
       [
-        3.4,
+        3.45,
         {
           handR: mirrored(g.gives(0.31, 1.14, 0.23).to),
           fingersR: { ...SHAPES.flat, parted: 6 },
@@ -256,17 +274,16 @@ export const CONFUSED: ClipOf<Act> = {
     layers: [
       alive({ seconds: 4.4, breaths: 1 }),
       (time) => {
-        const on = Math.max(0, Math.min(1, (time - 0.95) / 0.2, (2.7 - time) / 0.2))
-        const scratch = on * Math.sin((2 * Math.PI * time) / 0.24)
+        const on = SCRATCHING.reduce(
+          (sum, [from, to]) => sum + ramp(time, from, from + 0.15) * (1 - ramp(time, to - 0.15, to)),
+          0,
+        )
+        const stroke = on * Math.sin((2 * Math.PI * time) / STROKE)
+        const curl = 11 * (stroke - 0.7 * on)
         return {
-          fingersR: {
-            index0: 9 * scratch,
-            middle0: 10 * scratch,
-            ring0: 9 * scratch,
-            index1: 8 * scratch,
-            middle1: 8 * scratch,
-          },
-          wristR: { bend: 3 * scratch },
+          fingersR: { index0: curl, middle0: curl, ring0: curl, index1: curl, middle1: curl, ring1: curl },
+          wristR: { bend: 5 * stroke },
+          armR: { tilt: 1.5 * stroke },
         }
       },
     ],
