@@ -19,12 +19,15 @@ export async function withViewer(viewing: Viewing, use: (page: Page) => Promise<
   try {
     const page = await browser.newPage()
     page.on('pageerror', (error) => console.error(error.message))
-    const content = await bundled(viewing.script)
+    const [{ code: content }, ...rest] = await bundled(viewing.script)
+    const workers = new Map(rest.map(({ fileName, code }) => [`/${fileName}`, code]))
     await page.route('**/*', async (route) => {
       const path = decodeURIComponent(new URL(route.request().url()).pathname)
       if (path === '/')
         return route.fulfill({ contentType: 'text/html', body: '<link rel="icon" href="data:,">' })
       if (path.includes('..')) return route.abort()
+      const worker = workers.get(path)
+      if (worker) return route.fulfill({ contentType: 'text/javascript', body: worker })
       // Compressed textures are decoded by a worker that is built with the stage page.
       const file = path.startsWith('/page/') ? join('dist', path) : join(viewing.character, path)
       const contentType = path.endsWith('.js') ? 'text/javascript' : undefined
@@ -42,7 +45,8 @@ export async function withViewer(viewing: Viewing, use: (page: Page) => Promise<
 /** The bytes of a picture that a page gives as a data address. */
 export const pictureBytes = (address: string): Buffer => Buffer.from(address.split(',')[1], 'base64')
 
-async function bundled(script: string): Promise<string> {
+/** The script, and the workers that it starts. */
+async function bundled(script: string): Promise<[Script, ...Script[]]> {
   const built = await build({
     configFile: false,
     logLevel: 'error',
@@ -54,5 +58,15 @@ async function bundled(script: string): Promise<string> {
     },
   })
   const [bundle] = built as Rolldown.RolldownOutput[]
-  return bundle.output[0].code
+  const [main, ...rest] = bundle.output
+  const workers = rest.map((file) => ({
+    fileName: file.fileName,
+    code: file.type === 'chunk' ? file.code : String(file.source),
+  }))
+  return [main, ...workers]
+}
+
+interface Script {
+  readonly fileName: string
+  readonly code: string
 }

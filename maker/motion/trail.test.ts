@@ -1,23 +1,25 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import type { Baked } from './bake'
-import { figureOf, type Posture } from './puppet'
+import { figureOf, type Posture, type Sway } from './puppet'
 import { settled, trail } from './trail'
 
-/** A lock that lies on the front of a chest. */
-const FIGURE = figureOf(
-  [
-    { name: 'chest', parent: null, at: [0, 1, 0] },
-    { name: 'lock', parent: 'chest', at: [0, 1.4, 0.1] },
-  ],
-  {
-    lock: {
-      joints: ['lock'],
-      tip: [0, 1.2, 0.1],
-      sway: { rate: 0.5, damping: 1.3, weight: 1, limit: 130, off: [0, 0, 1] },
+/** A lock that lies on a chest. */
+const figure = (more: Partial<Sway> = {}) =>
+  figureOf(
+    [
+      { name: 'chest', parent: null, at: [0, 1, 0] },
+      { name: 'lock', parent: 'chest', at: [0, 1.4, 0.1] },
+    ],
+    {
+      lock: {
+        joints: ['lock'],
+        tip: [0, 1.2, 0.1],
+        sway: { rate: 0.5, damping: 1.3, weight: 1, limit: 130, off: [0, 0, 1], ...more },
+      },
     },
-  },
-)
+  )
+const FIGURE = figure()
 
 /** Bent forwards by so many degrees. */
 const bent = (degrees: number): Posture => {
@@ -46,4 +48,10 @@ test('it comes late when she bows, and hangs still before she begins', () => {
   expect(shown).toHaveLength(frames.length)
   const [late, settledIn] = [offPlumb(shown[3]!), offPlumb(settled(FIGURE, bent(60)))]
   expect(late).toBeGreaterThan(settledIn + 10)
+})
+
+test('on a shoulder it lies until she leans far enough for it to slip', () => {
+  const caught = figure({ slips: { joint: 'chest', from: 20, to: 40 } })
+  expect(offPlumb(settled(caught, bent(18)))).toBeCloseTo(18, 0)
+  expect(offPlumb(settled(caught, bent(60)))).toBeLessThan(14)
 })

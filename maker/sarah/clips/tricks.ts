@@ -194,7 +194,7 @@ export const VICTORY_CHEER: ClipOf<Act> = {
 
 /** Up on the side of her head, the elbow high beside it: at her temple it would be a salute. */
 const SCRATCHES: HandTo = {
-  at: [0.243, 1.638, -0.02],
+  at: [0.245, 1.641, -0.02],
   bend: [1, 0.1, 0.1],
   facing: [
     [-0.8, 0.6, -0.05],
