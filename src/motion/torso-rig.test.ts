@@ -10,7 +10,7 @@ const WORN: readonly Joint[] = [
     ...joint,
     name: `suit:${joint.name}`,
   })),
-  { name: 'strand_01.x', parent: null, at: [0, 1.6, -0.1] },
+  { name: 'braid_01.x', parent: null, at: [0, 1.6, -0.1] },
   { name: 'shoulder_armor.l', parent: null, at: [0.2, 1.4, 0] },
 ]
 
@@ -29,7 +29,7 @@ it('finds her trunk, with what hangs beside it', () => {
   expect(named(rig.chain)).toEqual(['spine_01.x', 'spine_02.x', 'neck.x', 'subneck_twist_1.x', 'head.x'])
   const carrier = (name: string) => names[rig.anchor.get(names.indexOf(name)) ?? -1]
   expect(carrier('c_spine_02_bend.x')).toBe('spine_02.x')
-  expect(carrier('strand_01.x')).toBe('head.x')
+  expect(carrier('braid_01.x')).toBe('head.x')
   expect(carrier('c_thigh_twist.l')).toBeUndefined()
 })
 
