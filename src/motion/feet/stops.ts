@@ -202,43 +202,40 @@ function liesOnSide({ legs, unit }: Footing, { world }: Pose): boolean {
   return Math.abs(left - right) > BODY.onSide * unit
 }
 
-/** Up from her side: she gathers herself onto her heels, over the place where her knees lie, and gets up from there. */
+/** Up from her side: she gathers herself onto her heels, over her shins where they lie, and gets up from there. */
 function overHeels(footing: Footing, low: Pose, high: Pose, blend: Blend): Stops {
   const { natural, unit } = footing
-  const { forward } = high
+  const forward = middle(low.knees).sub(middle(low.ankles)).setY(0).normalize()
   const left = leftOf(forward)
+  const turned = Math.atan2(forward.x, forward.z) - Math.atan2(high.forward.x, high.forward.z)
   const aside = perSide((side) => ((side === 'l' ? 1 : -1) * widthOf(footing, high)) / 2)
   // The knee she lies on stays.
   const under = low.knees.l.y < low.knees.r.y ? 'l' : 'r'
   const between = low.knees[under].clone().addScaledVector(left, -aside[under])
-  const like = high.world.map((matrix) => matrix.clone())
+  const like = [...high.world]
   const legs = perSide((side) => {
-    const ankle = placeOf(high.world[footing.legs[side].foot[0]])
-    const over = new Matrix4().makeRotationAxis(left, LEAN.tucked)
-    moveAbout(ankle, ankle, over)
-    for (const i of footing.legs[side].foot) like[i].premultiply(over)
+    const over = new Matrix4().makeRotationAxis(left, LEAN.tucked).multiply(turn.makeRotationY(turned))
+    moveAbout(high.ankles[side], high.ankles[side], over)
+    for (const i of footing.legs[side].foot) like[i] = high.world[i].clone().premultiply(over)
     const knee = between.clone().addScaledVector(left, aside[side]).setY(0)
-    const behind = knee
-      .clone()
-      .addScaledVector(forward, -natural.legs[side][1])
-      .setY(BODY.tucked * unit)
-    return { ankle: behind, knee, like }
+    return { ankle: low.ankles[side].clone().setY(BODY.tucked * unit), knee, like }
   })
   const height = BODY.heels * unit
-  const hips = between
-    .clone()
-    .addScaledVector(forward, -Math.sqrt(natural.legs.l[0] ** 2 - height ** 2))
-    .setY(height)
-  const onHeels = putOnLegs(footing, high.frames, { hips, forward, aside: 0, ahead: LEAN.onOneKnee, legs })
-  const { poses, lasts, steps } = overOneKnee(footing, poseOf(footing, onHeels), high, blend)
+  const behind = Math.sqrt(natural.legs[under][0] ** 2 - height ** 2)
+  const hips = between.clone().addScaledVector(forward, -behind).setY(height)
+  const placing: Placing = { hips, forward, aside: 0, ahead: LEAN.onOneKnee, legs }
+  const onHeels = poseOf(footing, putOnLegs(footing, high.frames, placing))
+  const { poses, lasts, steps } = overOneKnee(footing, onHeels, high, blend)
   const later = ({ from, to }: Lifts[Side]) => ({ from: from + 1, to: to + 1 })
   return {
-    poses: [onHeels, ...poses],
+    poses: [onHeels.frames, ...poses],
     lasts: [LASTS.gather, ...lasts],
     steps: steps && { l: later(steps.l), r: later(steps.r) },
     settle: null,
   }
 }
+
+const turn = new Matrix4()
 
 /** Up from a seat on the floor: her head comes over her feet before her hips leave it. */
 function overFeet(footing: Footing, low: Pose, high: Pose, blend: Blend): Stops {
