@@ -106,6 +106,9 @@ const down = (at: number): Beats => [
       spine: { pitch: 6 },
     },
   ],
+  // Each knee comes down on its place.
+  [at + 0.8, { kneeR: { aim: 0 } }],
+  [at + 1.15, { kneeR: { aim: 1 } }],
   [at + 1.2, { footR: { kneel: 0 } }],
   [at + 1.55, ON_ONE_KNEE],
   [at + 0.6, { handL: null }],
@@ -179,27 +182,13 @@ const up = (at: number): Beats => [
       footR: { ...alike({ z: -72.8 }), y: 0, pitch: 50 },
     },
   ],
-  [at + 1.8, { footR: { kneel: 0 } }],
+  [at + 1.8, { footR: { kneel: 0 }, kneeR: { aim: 1 } }],
+  [at + 2.1, { kneeR: { aim: 0 } }],
   [at + 2.2, { footR: { z: -72, y: 6 } }],
   [at + 2.35, { footR: { z: -40, y: 11, pitch: 32 } }],
   [at + 2.65, { footR: { x: 0, z: 0, y: 0, pitch: 0, free: 0, toes: 0, turn: 0 } }],
   [at + 3, { body: { x: 0, y: 0, z: 0, pitch: 0, tilt: 0 }, spine: { pitch: 0 }, head: { pitch: 0 } }],
 ]
-
-/** Legs that her pelvis takes along, knees bent. */
-const DRAWN_UP = {
-  carry: 1,
-  free: 1,
-  out: 0,
-  low: 0,
-  x: 0,
-  y: 60,
-  z: 12,
-  pitch: 50,
-  turn: 0,
-  toes: 0,
-  kneel: 0,
-}
 
 /** The hand that she lets herself down on, and pushes herself up from. */
 const PROPPED: HandTo = {
@@ -214,11 +203,11 @@ const PROPPED: HandTo = {
 
 /** On one hip, both feet beside her, leaning on the hand of the other side. */
 const BESIDE: Beat = {
-  body: { x: 4, y: -77.5, z: -52, pitch: 0, turn: 10, tilt: 9 },
-  spine: { pitch: 4, tilt: -9, turn: -10 },
+  body: { x: -9, y: -77.5, z: -56, pitch: 0, turn: -6, tilt: 9 },
+  spine: { pitch: 4, tilt: -9, turn: 6 },
   head: { pitch: -1, tilt: 6, turn: 0 },
-  footL: { ...DRAWN_UP, x: 26, y: 65, z: 12, pitch: 165, out: -14, low: 0.62 },
-  footR: { ...DRAWN_UP, x: 32, y: 65, z: 4, pitch: 165, out: 14, low: 0.62 },
+  footL: { ...LAID, x: 27, z: -48, turn: -37 },
+  footR: { ...LAID, x: 25, z: -56, turn: -32 },
   handR: PROPPED,
   handL: {
     on: 'stage',
@@ -243,8 +232,8 @@ export const SITTING: ClipOf<Act> = {
       ...down(0),
       [3.1, onBothThighs],
       [3.5, ON_HEELS],
-      [3.5, { handL: onThigh(1, 0.03), handR: onThigh(-1) }],
-      [3.9, { handR: onThigh(-1) }],
+      [3.5, { handL: onThigh(1, 0.03), handR: onThigh(-1, 0.03) }],
+      [3.9, { handR: onThigh(-1, 0.01) }],
       [4.1, { handL: OVER_THIGH }],
       [4.6, BESIDE],
       [5.4, { head: { pitch: -1, turn: 14, tilt: 7 }, spine: { turn: -6 } }],
