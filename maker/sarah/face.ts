@@ -99,7 +99,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
 
   ...FEELINGS,
 
-  viseme_PP: { roll: [0.4, 0.4], lips: lips([-0.4, 0.2, -0.4], [0, -0.3, 0.2], [0, 0.4, 0.2]) },
+  viseme_PP: { roll: [0.4, 0.4], lips: lips([-0.4, 0.2, -0.4], [0, -0.5, 0.2], [0, 1, 0.1]) },
   viseme_FF: { jaw: 1.2, teeth: 2, lips: lips([0.6, 0, -0.6], [0, 1.7, 0.8], [0, 1.9, -1.2]) },
   viseme_TH: {
     jaw: 5,

@@ -31,7 +31,7 @@ const SCULPTS: Readonly<Record<string, FaceMove>> = {
     pushes: cheek(1.15),
   },
   portraitLaugh: {
-    lids: { upper: 7, lower: 5.2 },
+    lids: { upper: 8.4, lower: 6.4 },
     brow: [
       [0, 4, 0],
       [0, 3, 0],
