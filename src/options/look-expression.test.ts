@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-expression'
+import { EXPRESSION_CHOICES, idleBesideLook, strengthOf, wearExpression } from './look-expression'
 
 const preset = (id: string) => EXPRESSION_CHOICES.find((choice) => choice.id === id)
 const NOTHING = { channels: {}, presence: 0 }
@@ -32,4 +32,11 @@ it('shuts the winking eye at the usual strength, and leaves the smile as strong 
   expect(wink.mouthSmileLeft).toBeCloseTo(0.4 * 0.7)
   expect(worn('wink-left', { strength: 1 }).eyeBlinkLeft).toBe(1)
   expect(worn('wink-left', { strength: 0 }).eyeBlinkLeft).toBe(0)
+})
+
+it('keeps idle smiles off the face of a look, and lets her breathe', () => {
+  const gesture = { mouthSmileLeft: 0.4, bodyBreath: 0.9 }
+  expect(idleBesideLook(gesture, 'sad')).toEqual({ bodyBreath: 0.9 })
+  expect(idleBesideLook(gesture, 'neutral')).toEqual(gesture)
+  expect(idleBesideLook(gesture, undefined)).toEqual(gesture)
 })

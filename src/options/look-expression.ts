@@ -1,3 +1,4 @@
+import type { ChannelWeights } from '../renderer/face/face-channels'
 import type { FeltExpression } from '../renderer/slots'
 import type { ExpressionChoice } from './character-library'
 import { besideSpeech } from './speech-presence'
@@ -119,6 +120,15 @@ export function wearExpression(
     const value = amount * worn * (ofMouth ? besideSpeech(speech, SPOKEN) : 1) * open
     weights.set(channel, Math.max(weights.get(channel) ?? 0, value))
   }
+}
+
+/**
+ * What is left of an idle gesture beside the look with this expression: one that smiled would take the sorrow out
+ * of a sad look. She goes on breathing, panting and tilting her head.
+ */
+export function idleBesideLook(gesture: ChannelWeights, expression = 'neutral'): ChannelWeights {
+  if (expression === 'neutral') return gesture
+  return Object.fromEntries(Object.entries(gesture).filter(([channel]) => !MOOD_CHANNELS.includes(channel)))
 }
 
 /** Into 0 to 1; what is no number counts as 0. */

@@ -1,3 +1,4 @@
+import { idleBesideLook } from '../options/look-expression'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { parseIdleFace } from '../renderer/face/idle-face'
 import type { FrameState, WorldPoint } from '../renderer/frame-state'
@@ -113,7 +114,8 @@ function idleFace(page: Page, avatar: Avatar3D, now: number, quiet: boolean) {
     page.idleFaceBlock = block
     page.idleFace.configure(parseIdleFace(block), now)
   }
-  return page.idleFace.frame(now, { quiet }).channels
+  const { channels } = page.idleFace.frame(now, { quiet })
+  return idleBesideLook(channels, avatar.options?.selection.expression)
 }
 
 /** She looks at whoever watches or, while they write, down at the message below her. */
