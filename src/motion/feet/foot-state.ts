@@ -35,6 +35,8 @@ export interface Following extends Left {
   k: number
   /** When it was first clear of the floor. */
   upAt: number | null
+  /** When it had risen so far that it began to join its source. */
+  joinsAt: number | null
   /** The least time it takes to join a source that is far away, seconds. */
   readonly least: number
   /**

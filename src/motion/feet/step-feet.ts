@@ -74,10 +74,11 @@ function advanceFollow(footing: Footing, foot: FootState, swing: Following, t: n
   const { unit } = footing
   const height = foot.up - unspent(swing, t)
   if (height > CLEAR.off * unit) swing.upAt ??= t
+  if (height > CLEAR.joins * unit) swing.joinsAt ??= t
   // Nothing slides over the floor while the foot still touches it.
   const risen = smoothstep((height - CLEAR.joins * unit) / (CLEAR.joined * unit))
   const inTime = swing.upAt === null ? 0 : smoothstep((t - swing.upAt) / FOOTING.FOLLOW)
-  const most = swing.least > 0 ? smoothstep((t - (swing.upAt ?? t)) / swing.least) : 1
+  const most = swing.least > 0 ? smoothstep((t - (swing.joinsAt ?? t)) / swing.least) : 1
   swing.k = Math.max(swing.k, Math.min(most, Math.max(risen, inTime)))
   if (!foot.on || t - swing.t0 <= SHORTEST_SWING) return
   const ankle = drawFollow(foot, swing, t)

@@ -66,6 +66,7 @@ export function follow(foot: FootState, from: Spot, t: number, joined: Partial<F
     t0: t,
     k: 0,
     upAt: null,
+    joinsAt: null,
     least,
     drop: null,
     ...joined,
