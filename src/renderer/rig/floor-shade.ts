@@ -1,5 +1,5 @@
 import { type Bone, Matrix4, type Object3D, Vector3 } from 'three'
-import { smoothstep } from '../../options/easing'
+import { clamp, smoothstep } from '../../options/easing'
 import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
 
@@ -8,8 +8,11 @@ const NAME = 'floor_shade'
 /** Between these shares of her height a joint stops counting as on the floor. */
 const LOW = 0.07
 const HIGH = 0.2
-/** The shade grows with what she lays on the floor, and shrinks no further than this. */
-const SMALLEST = 0.3
+/**
+ * The shade grows with what she lays on the floor, within these limits: with her feet wide apart in a jump it would fill
+ * the picture from side to side.
+ */
+const GROWTH = Object.freeze({ least: 0.3, most: 4 })
 
 interface Limb {
   readonly joint: Bone
@@ -90,4 +93,5 @@ export class FloorShade {
   }
 }
 
-const growth = (reach: number, rest: number): number => Math.max(SMALLEST, rest > 0 ? reach / rest : 1)
+const growth = (reach: number, rest: number): number =>
+  clamp(rest > 0 ? reach / rest : 1, GROWTH.least, GROWTH.most)
