@@ -62,8 +62,9 @@ function blendStance(options: Avatar3DOptions, blend: StanceTransition, now: num
   const t = reduce ? 1 : Math.min(1, Math.max(0, (now - start) / duration))
   const u = t * t * (3 - 2 * t)
   const goal = { id: blend, target, from, start, duration, u, lifts, drawn: true }
-  const how = blend.steps && t < 1 ? stepping(blend.steps, now) : { goal }
-  show(options, t === 1 ? target : blend.sample(u), now, how)
+  // Where guided steps have ended, her feet only finish the last one.
+  const stepped = t === 1 ? {} : blend.steps && stepping(blend.steps, now)
+  show(options, t === 1 ? target : blend.sample(u), now, blend.steps ? stepped : { goal })
   if (fromBounds && targetBounds) {
     avatar.bounds.min.lerpVectors(fromBounds.min, targetBounds.min, u)
     avatar.bounds.max.lerpVectors(fromBounds.max, targetBounds.max, u)

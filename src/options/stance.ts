@@ -102,6 +102,8 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   const footing = footingFor(options)
   const rigs = [avatar, ...avatar.secondaryBoneRigs]
   const way = wayBetween(bones, rigs, footing, from, target)
+  // Out of a made pose: whoever chooses a stance lets go of the pose first, and that way has only begun.
+  const guided = options.transition?.steps && !footing?.stands(from)
   const blend = footing ? way : { ...way, ...keptOnFloor(bones, way) }
   const authored = idle || avatar.handLayer?.leave === true
   options.transition = {
@@ -115,6 +117,7 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
     // Her standing bounds serve every stance: measuring a pose would skin every vertex of her.
     targetBounds: options.restBounds?.clone() ?? null,
   }
+  if (guided) avatar.poseDirector?.guide()
   if (!authored) avatar.inertia?.mark('synchronized')
   options.drawn = from
   options.write(from)

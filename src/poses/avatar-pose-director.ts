@@ -257,7 +257,7 @@ export class AvatarPoseDirector {
   }
 
   /** Takes her to her own stance round herself and over the floor, as she came. */
-  private guide(): void {
+  guide(): void {
     const { options } = this
     const { transition } = options
     if (!transition || !this.anatomy.problem) return

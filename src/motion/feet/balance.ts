@@ -1,5 +1,5 @@
 import { type Matrix4, Vector3 } from 'three'
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { Footing } from './footing'
 import { forwardOf } from './leg-solver'
 import { isLow, other } from './measures'
@@ -16,9 +16,9 @@ const BALANCE = Object.freeze({
   back: 1e-5,
 })
 
-/** How far her body is off its source, over the floor. */
+/** How far her body is off its source. */
 export interface Balance {
-  /** Metres. */
+  /** Metres. Upwards only what is left of a lowered pelvis when the source took her legs. */
   readonly off: Vector3
   /** m/s */
   readonly speed: Vector3
@@ -27,23 +27,27 @@ export interface Balance {
 const aim = new Vector3()
 const push = new Vector3()
 
-/** Moves her weight one frame on, and her body there. True while it is off its source. `dt` in seconds. */
-export function shiftWeight(footing: Footing, dt: number): boolean {
+/** Moves her weight one frame on, and her body there. True while it is off its source. `t` and `dt` in seconds. */
+export function shiftWeight(footing: Footing, t: number, dt: number): boolean {
   const { off, speed } = footing.balance
-  aimOf(footing, footing.draft.world)
+  const side = SIDES.find((side) => footing.feet[side].hold.mode === 'step')
+  aimOf(footing, footing.draft.world, side)
+  const hold = side && footing.feet[side].hold
+  // Her weight leaves with her foot, however long she stood still before.
+  const time = hold?.mode === 'step' ? Math.min(dt, t - hold.t0) : dt
   const w = BALANCE.pace
   // Exact for a critically damped spring, whatever the frame rate.
-  const decay = Math.exp(-w * dt)
+  const decay = Math.exp(-w * time)
   off.sub(aim)
   push.copy(speed).addScaledVector(off, w)
-  off.addScaledVector(push, dt).multiplyScalar(decay)
-  speed.addScaledVector(push, -w * dt).multiplyScalar(decay)
+  off.addScaledVector(push, time).multiplyScalar(decay)
+  speed.addScaledVector(push, -w * time).multiplyScalar(decay)
   off.add(aim)
   if (aim.lengthSq() === 0 && off.length() < BALANCE.back && speed.length() < BALANCE.back) {
     rest(footing)
     return false
   }
-  footing.draft.move(off.x, 0, off.z)
+  footing.draft.move(off.x, off.y, off.z)
   return true
 }
 
@@ -54,10 +58,13 @@ export function rest({ balance }: Footing): void {
 }
 
 /** Sets `aim` to where her weight belongs: nowhere else, unless one foot takes a planned step and the other bears her. */
-function aimOf({ feet, legs, natural, rig, unit }: Footing, world: readonly Matrix4[]): void {
+function aimOf(
+  { feet, legs, natural, rig, unit }: Footing,
+  world: readonly Matrix4[],
+  stepping: Side | undefined,
+): void {
   aim.set(0, 0, 0)
   const hips = world[rig.hips].elements
-  const stepping = SIDES.find((side) => feet[side].hold.mode === 'step')
   if (!stepping || isLow(natural, hips[13])) return
   const { hold, drawn } = feet[other(stepping)]
   if (!drawn || (hold.mode !== 'pin' && hold.mode !== 'carried')) return

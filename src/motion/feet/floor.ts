@@ -6,7 +6,7 @@ import { between, footOf, type Leg, raisedFoot, type Spot } from './foot-reading
 import type { FootState } from './foot-state'
 import type { Footing, FootingGoal, FootingOptions } from './footing'
 import { moveAbout } from './leg-solver'
-import { type FootHeights, floorOf, overNatural, type PoseReading, perSide, turnOf } from './measures'
+import { type FootHeights, floorOf, overNatural, type PoseReading, perSide, tilt, turnOf } from './measures'
 import { elapsed, travel } from './step'
 import { FOOTING, SAME } from './tuning'
 
@@ -26,6 +26,8 @@ interface FootRise {
   readonly to: FootHeights
   /** How it is turned at both ends. */
   readonly sole: { readonly from: Quaternion; readonly to: Quaternion }
+  /** The end of its way at which it lies on its back, if only one does. */
+  readonly lies: 'from' | 'to' | null
   /** Where it points at both ends. */
   readonly heading: { readonly from: Spot; readonly to: Spot }
   /** How far the step had come that it was taking when the change began, 0 to 1. */
@@ -142,6 +144,11 @@ function shareOf(
   return Math.min(1, (done + gone - begun) / steps)
 }
 
+/** A foot tilted further than this lies on its back or its side, radians. */
+const LIES = 1.2
+/** On its way to where it lies a foot stays as it stood for so much of it. */
+const FLAT_UNTIL = 0.3
+
 const sole = new Quaternion()
 const turn = new Quaternion()
 const move = new Matrix4()
@@ -154,14 +161,23 @@ const ankle = new Vector3()
 function turnSole(
   world: readonly Matrix4[],
   { foot }: Leg,
-  { sole: { from, to }, aside }: FootRise,
+  { sole: { from, to }, lies, aside }: FootRise,
   share: number,
 ): void {
   turnOf(world[foot[0]], sole)
-  turn.slerpQuaternions(from, aside ? sole : to, share).multiply(sole.invert())
+  turn.slerpQuaternions(from, aside ? sole : to, rolled(share, lies)).multiply(sole.invert())
   ankle.setFromMatrixPosition(world[foot[0]])
   moveAbout(ankle, ankle, move.makeRotationFromQuaternion(turn))
   for (const i of foot) world[i].premultiply(move)
+}
+
+/**
+ * How far a foot has rolled over. It does so beside where it lies: on its tips under her hips it would fold her leg up,
+ * and throw her knee.
+ */
+function rolled(share: number, lies: FootRise['lies']): number {
+  if (lies === 'to') return clamped((share - FLAT_UNTIL) / (1 - FLAT_UNTIL))
+  return lies === 'from' ? clamped(share / (1 - FLAT_UNTIL)) : share
 }
 
 /** A foot that rolls over on its way has no heading of its own then: it goes from one end's to the other's. */
@@ -203,6 +219,7 @@ export function planFloor(
   t: number,
 ): PlanFloor {
   const feet = perSide((side) => {
+    const lies = ({ soles }: PoseReading) => tilt(soles[side], natural.soles[side]) > LIES
     const start = raisedFoot(first.feet[side], -stepHeight(now[side]))
     const from = restingOn(overNatural(natural, side, start), change.from)
     const to = restingOn(overNatural(natural, side, last.feet[side]), change.to)
@@ -215,6 +232,7 @@ export function planFloor(
       from,
       to,
       sole: { from: first.soles[side], to: last.soles[side] },
+      lies: aside ? null : lyingEnd(lies(first), lies(last)),
       heading: { from: first.feet[side], to: last.feet[side] },
       begun,
       steps,
@@ -225,6 +243,8 @@ export function planFloor(
   })
   return { change, feet }
 }
+
+const lyingEnd = (from: boolean, to: boolean): FootRise['lies'] => (from === to ? null : from ? 'from' : 'to')
 
 /** How high a step had a foot one frame ago, metres. Its landing takes that back, not the change. */
 export const stepHeight = ({ hold, drawn, prevSrc }: FootState): number =>

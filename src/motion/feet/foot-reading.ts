@@ -39,8 +39,10 @@ interface EdgePoint {
   readonly height: number
 }
 
-/** A leg that knows where its foot points and how far its sole goes. */
+/** A leg that knows how its knee bends, where its foot points and how far its sole goes. */
 export interface Leg extends LegBones {
+  /** Where its knee bends to, in the space of the thigh's last bone. */
+  readonly ahead: Vector3
   readonly heading: HeadingAxes | null
   /** Where it may touch the floor besides its heel and ball. None for a foot without a ball. */
   readonly edge: readonly EdgePoint[]

@@ -219,10 +219,15 @@ export class Footing {
     readContact(this, options, dt)
     this.turn(options, dt)
     this.release = this.releases(options)
+    const takesOver = this.takesOver(options.goal)
+    if (takesOver) rest(this)
     if (this.passes(options)) {
+      if (takesOver) this.lowering.x = 0
       this.letPass()
       this.passedId = options.goal?.id ?? null
       const { walkIn, mode } = options
+      if (mode === 'free' || walkIn) rest(this)
+      else if (this.balance.off.lengthSq() > 0 && shiftWeight(this, t, dt)) poseLegs(this, SIDES)
       if (mode !== 'walk') return
       standOnStride(this, walkIn, t, dt)
       if (walkIn) liftFirstStep(this, walkIn)
@@ -236,7 +241,7 @@ export class Footing {
     this.followGoal(options, t)
     stepFeet(this, t)
     for (const side of SIDES) this.feet[side].drawn = this.draw(this.feet[side], t)
-    const shifted = shiftWeight(this, dt)
+    const shifted = shiftWeight(this, t, dt)
     lowerPelvis(this, t, dt)
     const { x: low } = this.lowering
     if (low > 0) this.draft.move(0, -low, 0)
@@ -246,9 +251,9 @@ export class Footing {
   /** Something of her feet still changes while the source stands still. */
   busy(): boolean {
     if (SIDES.some((side) => this.inertia[side].moving()) || this.rise.x !== this.rise.want) return true
+    if (this.balance.off.lengthSq() > 0) return true
     if (this.free) return false
     const { x, v, want } = this.lowering
-    if (this.balance.off.lengthSq() > 0) return true
     if (this.plan || Math.abs(x - want) > 1e-6 || Math.abs(v) > 1e-6) return true
     return SIDES.some((side) => {
       const foot = this.feet[side]
@@ -390,6 +395,12 @@ export class Footing {
     this.facing = facing ?? null
   }
 
+  /** Whether something else moves her from here on. It starts from what was drawn, with her weight where it was. */
+  private takesOver(goal: FootingGoal | null): boolean {
+    if (this.keyChanged) return true
+    return isFresh(this, goal) && goal?.drawn === true && goal.id !== this.passedId
+  }
+
   /** Whether the source is shown as it is: a walk, a jump, or a source that has got her legs back. */
   private passes({ mode, goal }: FootingOptions): boolean {
     if (mode !== 'stand' || (goal?.drawn && this.needsNoFeet(goal))) return true
@@ -439,7 +450,7 @@ export class Footing {
 
   private letPass(): void {
     this.free = true
-    rest(this)
+    this.balance.off.y -= this.lowering.x
     Object.assign(this.lowering, { x: 0, v: 0, want: 0 })
     this.plan = null
     this.planId = null
@@ -466,8 +477,6 @@ export class Footing {
   }
 
   private followGoal({ goal, float }: FootingOptions, t: number): void {
-    // What took over starts from what was drawn, with her weight where it was.
-    if (this.keyChanged || (isFresh(this, goal) && goal?.drawn)) rest(this)
     if (isFresh(this, goal)) this.plan = makePlan(this, goal!, float, t)
     else if (!goal && this.plan) {
       this.plan.over = true

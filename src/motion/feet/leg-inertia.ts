@@ -1,7 +1,8 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { JointInertia, type Tuning } from '../../hands/joint-inertia'
 import { type Leg, lowestEdge } from './foot-reading'
-import { kneeSide, moveAbout, solveLeg } from './leg-solver'
+import { moveAbout, solveLeg } from './leg-solver'
+import { bendOf } from './legs'
 import { turnOf } from './measures'
 import type { PoseDraft } from './pose-draft'
 
@@ -19,8 +20,6 @@ const LEAP = Object.freeze({
 })
 /** How a planted foot still gets to its place: from so near on (metres) no faster than this (m/s). */
 const UNSEEN = Object.freeze({ from: 0.04, pace: 0.12 })
-/** Where a straight leg bends. */
-const AHEAD = Object.freeze(new Vector3(0, 0, 1))
 
 /** Thigh, shin or foot. */
 interface Segment {
@@ -114,7 +113,7 @@ export class LegInertia {
       lag.subVectors(off, shown).setY(0)
     }
     ankle.add(off).setY(ankle.y + shown.y + sunk)
-    this.at.copy(solveLeg(world, leg, ankle, kneeSide(world, leg) ?? AHEAD))
+    this.at.copy(solveLeg(world, leg, ankle, bendOf(world, leg)))
   }
 
   /** Whether placing her feet threw the leg out of its way. */

@@ -3,7 +3,7 @@ import type { Frames } from '../../options/frames'
 import type { Side, Sides } from '../../renderer/rig/sides'
 import type { LegBones, TorsoRig } from '../torso-rig'
 import { type FootReading, flat, footOf, headingAxes, type Leg, soleEdge } from './foot-reading'
-import { type LegLengths, worldOf } from './leg-solver'
+import { forwardOf, type LegLengths, worldOf } from './leg-solver'
 import { FOOTING } from './tuning'
 
 export const other = (side: Side): Side => (side === 'l' ? 'r' : 'l')
@@ -35,8 +35,10 @@ export interface Natural {
 /** Measures her in her natural stance, in which both feet stand flat. */
 export function measure(rig: WalkingRig, stance: Frames): { legs: Sides<Leg>; natural: Natural } {
   const world = worldOf(rig, stance)
+  const forward = forwardOf(world, rig.legs)
   const legs = perSide((side) => ({
     ...rig.legs[side],
+    ahead: forward.clone().transformDirection(world[rig.legs[side].thigh.at(-1)!].clone().invert()),
     heading: headingAxes(world, rig.legs[side]),
     edge: soleEdge(world, rig.legs[side]),
   }))

@@ -1,6 +1,6 @@
-import { Matrix4, type Vector3 } from 'three'
+import { Matrix4, Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
-import { type Frames, LASTING } from '../../options/frames'
+import { type Frames, PoseScratch } from '../../options/frames'
 import { STEP_ROOM } from '../../options/way'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { between, footOf } from './foot-reading'
@@ -8,6 +8,7 @@ import type { Footing, Lifts } from './footing'
 import { forwardOf, moveAbout, worldOf } from './leg-solver'
 import { isLow, other, perSide } from './measures'
 import { leftOf, type Placing, placeOf, putOnLegs } from './put-on-legs'
+import { FOOTING } from './tuning'
 
 /** Blends two poses: the caller knows her rig. */
 export type Blend = (from: Frames, to: Frames, share: number) => Frames
@@ -35,6 +36,9 @@ const BODY = Object.freeze({
   squat: 0.42,
   /** A foot so much farther back than the other is the first to kneel on. */
   behindOther: 0.08,
+  /** A foot that comes through under her is lifted so high, and passes so far behind her hips. */
+  clear: 0.03,
+  trails: 0.15,
   /** A foot that steps over the other leg is lifted so high. */
   over: 0.18,
   /** How high her hip joints are when she sits on the floor, and on her heels. */
@@ -65,21 +69,22 @@ const LASTS = Object.freeze({
   /** From her side onto her heels. */
   gather: 1300,
   /** Up onto both knees: at least, and for each metre that her hips rise. */
-  kneel: 250,
+  kneel: 400,
   rise: 1300,
-  /** From there onto one, and from that onto her feet. */
-  onOneKnee: 1050,
-  stand: 1000,
+  /** From there until a foot has come through under her, until it stands before her, and from that onto her feet. */
+  through: 650,
+  onOneKnee: 900,
+  stand: 1200,
   /** From one way of kneeling to another. */
   knees: 900,
   /** From her knees to the floor beside her heels, and on into a seat. */
-  aside: 1150,
-  seat: 1250,
+  aside: 1400,
+  seat: 1600,
 })
 /** Between which of those poses her feet are on their way: up from her knees, first one and then the other, */
 const UP = Object.freeze([
-  { from: 1.1, to: 1.9 },
-  { from: 2.2, to: 2.9 },
+  { from: 1.3, to: 2.95 },
+  { from: 3.2, to: 3.9 },
 ] as const)
 /** from one way of kneeling to another, */
 const SHUFFLE = Object.freeze({ l: { from: 0, to: 0.5 }, r: { from: 0.5, to: 1 } })
@@ -149,30 +154,46 @@ function poseOf({ legs, natural, rig, unit }: Footing, frames: Frames): Pose {
 
 /** From one way of kneeling to another: her knees stay where they are. */
 function onKnees(footing: Footing, a: Pose, b: Pose): Stops {
-  const [from, to] = [middle(a.knees), middle(b.knees)]
+  const [from, to, place] = [middle(a.knees), middle(b.knees), new Vector3()]
+  const keep = kneeKeeper(footing)
   return {
     poses: [],
     lasts: [Math.max(LASTS.knees, 2 * footing.stepsTime(a.frames, b.frames))],
     steps: SHUFFLE,
-    settle: (frames, e) => kneesAt(footing, frames, from.clone().lerp(to, e), 1),
+    settle: (frames, e) => keep(frames, place.lerpVectors(from, to, e), 1),
   }
 }
 
-/** Moves a pose so that her knees come to a place, or part of the way there. */
-function kneesAt({ rig, legs }: Footing, frames: Frames, place: Vector3, share: number): Frames {
-  const world = worldOf(rig, frames)
-  const by = place.clone().sub(middle(perSide((side) => placeOf(world[legs[side].shin[0]]))))
-  by.multiplyScalar(share)
-  return frames.map((frame, i) => (rig.par[i] < 0 ? LASTING.next().setMoved(frame, by) : frame))
+/**
+ * Moves poses so that a knee, or the middle between both, comes to a place, or part of the way there. Each pose is good
+ * until the next one.
+ */
+function kneeKeeper(
+  { rig, legs }: Footing,
+  sides = SIDES,
+): (frames: Frames, place: Vector3, share: number) => Frames {
+  const scratch = new PoseScratch()
+  const world: Matrix4[] = []
+  const [knee, by] = [new Vector3(), new Vector3()]
+  return (frames, place, share) => {
+    worldOf(rig, frames, world)
+    by.copy(place)
+    for (const side of sides)
+      by.addScaledVector(knee.setFromMatrixPosition(world[legs[side].shin[0]]), -1 / sides.length)
+    by.multiplyScalar(share)
+    scratch.begin()
+    return frames.map((frame, i) => (rig.par[i] < 0 ? scratch.next().setMoved(frame, by) : frame))
+  }
 }
 
 /** From her knees onto one of them, and up over the other foot. */
 function overOneKnee(footing: Footing, low: Pose, high: Pose, blend: Blend): Stops {
   const { natural, unit } = footing
   const { forward, knees, world } = low
-  // The knee whose foot has the shorter way back stays down: her shins would cross.
+  // A foot in the air goes straight to where it kneels. Else the one with the shorter way back: her shins would cross.
+  const up = (side: Side) => high.ankles[side].y - high.ankles[other(side)].y > FOOTING.CONTACT * unit
   const back = (side: Side) => -high.ankles[side].dot(forward)
-  const stays = back('l') > back('r') + BODY.behindOther * unit ? 'l' : 'r'
+  const stays = up('l') || (!up('r') && back('l') > back('r') + BODY.behindOther * unit) ? 'l' : 'r'
   const steps = other(stays)
   const sign = stays === 'r' ? 1 : -1
 
@@ -185,15 +206,32 @@ function overOneKnee(footing: Footing, low: Pose, high: Pose, blend: Blend): Sto
   const leaning = hips.clone().setY(hips.y + wide * Math.sin(LEAN.aside))
   const onBoth: Placing = { hips: leaning, forward, aside: sign * LEAN.aside, ahead: 0, legs: lying }
   const foot = { ankle: high.ankles[steps], knee: null, like: high.world }
+  const under = leaning
+    .clone()
+    .addScaledVector(leftOf(forward), sign * wide)
+    .addScaledVector(forward, -BODY.trails * unit)
+    .setY(foot.ankle.y + BODY.clear * unit)
+  const through: Placing = { ...onBoth, legs: { ...lying, [steps]: { ...foot, ankle: under } } }
   const onOne: Placing = { hips, forward, aside: 0, ahead: LEAN.onOneKnee, legs: { ...lying, [steps]: foot } }
+  const lasts = [
+    LASTS.kneel + LASTS.rise * Math.max(0, hips.y - low.hips),
+    LASTS.through,
+    LASTS.onOneKnee,
+    LASTS.stand,
+  ]
+  const duration = lasts.reduce((sum, ms) => sum + ms)
+  const upright = lasts[0] / duration
+  const keep = kneeKeeper(footing, [stays])
   return {
     poses: [
       putOnLegs(footing, blend(low.frames, high.frames, 0.3), onBoth),
+      putOnLegs(footing, blend(low.frames, high.frames, 0.45), through),
       putOnLegs(footing, blend(low.frames, high.frames, 0.6), onOne),
     ],
-    lasts: [LASTS.kneel + LASTS.rise * Math.max(0, hips.y - low.hips), LASTS.onOneKnee, LASTS.stand],
+    lasts,
     steps: { l: UP[stays === 'l' ? 1 : 0], r: UP[stays === 'l' ? 0 : 1] },
-    settle: null,
+    settle: (frames, e) =>
+      keep(frames, knees[stays], 1 - smoothstep((e - upright) / (LASTS.through / duration))),
   }
 }
 
@@ -278,14 +316,14 @@ function besideHeels(footing: Footing, low: Pose, seat: Pose, blend: Blend): Sto
     return { ankle: from(knee, shin, side === 'l' ? LEAN.shin : 0, y), knee, like: world }
   })
   const hips = from(knees.r, thigh, -LEAN.hips, height).addScaledVector(left, widthOf(footing, low) / 2)
+  const [keep, place] = [kneeKeeper(footing), middle(knees)]
   const beside: Placing = { hips, forward, aside: LEAN.aside, ahead: 0, legs: folded }
   return {
     poses: [putOnLegs(footing, blend(low.frames, seat.frames, 0.5), beside)],
     lasts: [LASTS.aside, LASTS.seat],
     // Her right foot goes over the other shin.
     steps: { ...SEATED, r: { ...SEATED.r, lift: BODY.over * unit } },
-    settle: (frames, e) =>
-      kneesAt(footing, frames, middle(knees), 1 - smoothstep((e - SETTLED) / (1 - SETTLED))),
+    settle: (frames, e) => keep(frames, place, 1 - smoothstep((e - SETTLED) / (1 - SETTLED))),
   }
 }
 
