@@ -64,9 +64,10 @@ it('poses her as she is told: on a seat that shows, and with one arm a little hi
   const tell = async (line: string) => {
     await page.getByLabel('Tell her what to do').fill(line)
     await page.keyboard.press('Enter')
-    await page.waitForFunction(
-      () => window.character.poseDirector!.held && !window.character.poseDirector!.transition,
-    )
+    await page.waitForFunction(() => {
+      const { poseDirector, options } = window.character
+      return poseDirector!.held && !poseDirector!.transition && !options!.footing!.busy()
+    })
     return page.evaluate(() => {
       const { model, options } = window.character
       const heightOf = (bone: string) =>
