@@ -45,14 +45,17 @@ const falling = ({ joint, ahead }: (typeof FALLS)[number]): Chain => ({
 
 export const STRANDS = { long: LONG, short: SHORT, beside: falling(FALLS[0]), behind: falling(FALLS[1]) }
 
-/** Where they turn. Her head may turn by itself above the long one, which stays on her chest. */
+/**
+ * Where they turn. Her head may turn by itself above the long one, which stays on her chest. What lies behind goes half
+ * of the way with her head: on her chest it came off in tufts when she raised her head on all fours.
+ */
 export const STRAND_JOINTS: readonly Joint[] = [
   { name: 'strand.r', parent: 'spine_05.x', at: [-0.088, 1.53, 0.048], turn: [0, 0, 0, 1] },
   { name: 'strand.l', parent: 'head.x', at: [0.085, 1.558, 0.045], turn: [0, 0, 0, 1] },
   ...FALLS.map(
     ({ joint, ahead }): Joint => ({
       name: joint,
-      parent: 'spine_05.x',
+      parent: 'subneck_twist_1.x',
       at: [0, ROOT, ahead],
       turn: [0, 0, 0, 1],
     }),
@@ -69,5 +72,5 @@ export const HAIR_FALL: HairFall = {
   joints: FALLS,
   beside: [0.03, 0.06],
   middle: 0.1,
-  heights: [1.54, 1.47],
+  heights: [1.545, 1.43],
 }

@@ -177,9 +177,10 @@ export const FINGER_WAG: ClipOf<Act> = {
           head: { tilt: 4, pitch: 3 },
         },
       ],
-      [1.25, { right: g.raises(0.29, 1.36, 0.24), hit: 0.7 }],
-      [1.85, { right: g.raises(0.34, 1.37, 0.21), hit: 0.6 }],
-      [2.45, { right: g.raises(0.3, 1.35, 0.24), hit: 0.7 }],
+      // The hand stays up: fingers loosen whenever it travels.
+      [1.25, { hit: 0.7 }],
+      [1.85, { hit: 0.6 }],
+      [2.45, { hit: 0.7 }],
       // "I told you."
       [
         3.15,
@@ -215,7 +216,7 @@ export const FINGER_WAG: ClipOf<Act> = {
           head: { turn: 0, tilt: 5, pitch: 2 },
         },
       ],
-      [6.45, { right: g.raises(0.34, 1.33, 0.22), hit: 0.7, left: g.hip }],
+      [6.45, { hit: 0.7, left: g.hip }],
       [
         7.4,
         {
