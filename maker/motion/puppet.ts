@@ -56,7 +56,7 @@ export interface Sway {
   readonly limit: number
   /** Where what it lies on at rest faces: it can be lifted off that way, and not pushed in. A direction at rest. */
   readonly off?: Vec3
-  /** It lies there until this joint leans over so far, and hangs freely from the second angle on. Degrees. */
+  /** It lies there until this joint leans over that way so far, and hangs freely from the second angle on. Degrees. */
   readonly slips?: { readonly joint: string; readonly from: number; readonly to: number }
 }
 

@@ -6,7 +6,6 @@ const GRAVITY = 9.81
 /** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
 const LIES = 0.033
 
-const UP = new Vector3(0, 1, 0)
 const STILL = new Quaternion()
 
 interface Link {
@@ -74,10 +73,11 @@ export class Trailing {
     this.posed.clear()
   }
 
-  /** How much of its weight pulls a link off what it lies on, 0..1. */
-  private freed({ sway: { slips } }: Link, { turn }: Posture): number {
-    if (!slips) return 1
-    const lean = UP.clone().applyQuaternion(turn[this.rig.find(slips.joint)]).angleTo(UP)
+  /** How much of its weight pulls a link off what it lies on, 0..1. Only that way: on her side hair stays put. */
+  private freed({ sway: { slips, off } }: Link, { turn }: Posture): number {
+    if (!slips || !off) return 1
+    const over = new Vector3(...off).normalize().applyQuaternion(turn[this.rig.find(slips.joint)])
+    const lean = Math.asin(MathUtils.clamp(-over.y, -1, 1))
     return ramp(MathUtils.radToDeg(lean), slips.from, slips.to)
   }
 
