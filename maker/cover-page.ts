@@ -155,7 +155,7 @@ const isPainted = (data: Uint8ClampedArray, i: number): boolean =>
 
 const HEADS = /^(Hed|Ac)_/
 /** Skirts and coats. */
-const HANGING = CLEARANCE.garments
+const HANGING = CLEARANCE.hanging!.sheets.map(({ garment }) => garment)
 
 /** All of her that shows, but for her head. */
 function worn(): SkinnedMesh[] {

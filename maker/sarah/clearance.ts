@@ -1,21 +1,82 @@
-import type { ClearanceConfig } from '../../src/skin/clearance-config'
+import type { ClearanceCapsule, ClearanceConfig } from '../../src/skin/clearance-config'
 
 /** Skirts go with her skin above the second height and hang free below the first. Metres. */
 export const SKIRT_TOP = [0.86, 0.935] as const
 
-const legBones = (side: string) =>
-  ['thigh_twist', 'thigh_twist_2', 'thigh_stretch', 'leg_stretch', 'leg_twist_2', 'leg_twist'].map(
-    (name) => `c_${name}.${side}`,
+/** An end of a rounded cone: its bone without the side, its place on her left, its radius. */
+type End = readonly [bone: string, x: number, y: number, z: number, radius: number]
+
+/** Her limbs as cloth meets them. */
+const LIMBS: readonly (readonly [End, End])[] = [
+  [
+    ['foot', 0.066, 0.042, -0.03, 0.042],
+    ['foot', 0.078, 0.03, 0.15, 0.034],
+  ],
+  [
+    ['c_leg_twist_2', 0.074, 0.35, -0.008, 0.053],
+    ['foot', 0.066, 0.1, -0.015, 0.042],
+  ],
+  [
+    ['c_leg_stretch', 0.076, 0.5, 0.009, 0.053],
+    ['c_leg_twist_2', 0.074, 0.35, -0.008, 0.053],
+  ],
+  // A bent knee stands out where thigh and shin meet.
+  [
+    ['c_thigh_stretch', 0.077, 0.495, 0.018, 0.066],
+    ['c_leg_stretch', 0.077, 0.515, 0.018, 0.066],
+  ],
+  [
+    ['c_thigh_stretch', 0.084, 0.66, 0.014, 0.063],
+    ['c_thigh_stretch', 0.077, 0.51, 0.011, 0.055],
+  ],
+  [
+    ['c_thigh_twist', 0.09, 0.82, 0.01, 0.08],
+    ['c_thigh_stretch', 0.084, 0.66, 0.014, 0.063],
+  ],
+  [
+    ['c_thigh_twist', 0.088, 0.93, 0.004, 0.081],
+    ['c_thigh_twist', 0.09, 0.82, 0.01, 0.08],
+  ],
+  // Her seat goes with her thighs when she folds them.
+  [
+    ['c_thigh_twist', 0.088, 0.875, -0.03, 0.078],
+    ['c_thigh_twist', 0.088, 0.83, -0.005, 0.077],
+  ],
+]
+
+const SIDES = [
+  ['l', 1],
+  ['r', -1],
+] as const
+
+const pairs = (ends: typeof LIMBS) =>
+  ends.flatMap(([[boneA, ax, ay, az, radiusA], [boneB, bx, by, bz, radiusB]]) =>
+    SIDES.map(
+      ([side, sign]): ClearanceCapsule => ({
+        boneA: `${boneA}.${side}`,
+        boneB: `${boneB}.${side}`,
+        a: [sign * ax, ay, az],
+        b: [sign * bx, by, bz],
+        radiusA,
+        radiusB,
+      }),
+    ),
   )
+
+/** From one side of her hips to the other. */
+const across = (x: number, y: number, z: number, radius: number): ClearanceCapsule => ({
+  boneA: 'root.x',
+  boneB: 'root.x',
+  a: [-x, y, z],
+  b: [x, y, z],
+  radiusA: radius,
+  radiusB: radius,
+})
 
 /** What keeps her skirt and her coat over her thighs, and her hands off them. Metres. */
 export const CLEARANCE: ClearanceConfig = {
-  garments: ['Fem-A_Whl_Ac_VDress', 'Fem-A_Top_Ac_ChnCt'],
+  garments: [],
   capsules: [],
-  soles: [
-    { bone: 'foot.l', heel: [0.066, 0, -0.05], toe: [0.08, 0, 0.17] },
-    { bone: 'foot.r', heel: [-0.066, 0, -0.05], toe: [-0.08, 0, 0.17] },
-  ],
   // As wide as the coat: a hand at her side rests just outside it.
   handEnvelope: {
     bone: 'root.x',
@@ -25,20 +86,31 @@ export const CLEARANCE: ClearanceConfig = {
     radiusTop: [0.178, 0.15],
     centerXZ: [0, -0.02],
   },
-  legs: {
-    body: 'Base_Body',
+  hanging: {
+    sheets: [
+      { garment: 'Fem-A_Whl_Ac_VDress', top: 0.95, hem: 0.35, open: 0, held: 1.5, pressed: 0.25, bent: 0.06 },
+      {
+        garment: 'Fem-A_Top_Ac_ChnCt',
+        top: 0.98,
+        hem: 0.6,
+        open: 0.28,
+        held: 0.1,
+        pressed: 0.35,
+        bent: 0.15,
+      },
+    ],
     pelvis: 'root.x',
-    hip: { l: 'c_thigh_twist.l', r: 'c_thigh_twist.r' },
-    knee: { l: 'c_leg_stretch.l', r: 'c_leg_stretch.r' },
-    bones: { l: legBones('l'), r: legBones('r') },
-    // From just below the hip joint on: what a folded thigh has behind it would push the cloth over her seat down into slits.
-    range: [0.05, 1.3],
-    rows: 32,
-    columns: 48,
-    margin: [0.018, 0.028],
-    layer: 0.03,
-    hangs: [0.78, 0.92],
-    // Over the height where they come to hang free: her thighs push some of what goes with her skin too.
-    blend: [0.88, 0.96],
+    thighs: {
+      l: ['c_thigh_twist.l', 'c_leg_stretch.l'],
+      r: ['c_thigh_twist.r', 'c_leg_stretch.r'],
+    },
+    hands: pairs([
+      [
+        ['hand', 0.516, 0.937, 0.02, 0.075],
+        ['middle3', 0.591, 0.803, 0.06, 0.075],
+      ],
+    ]),
+    // Her seat and her belly, and then her limbs.
+    body: [across(0.072, 0.905, -0.038, 0.084), across(0.06, 0.97, -0.005, 0.088), ...pairs(LIMBS)],
   },
 }

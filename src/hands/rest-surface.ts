@@ -93,12 +93,12 @@ export class RestSurface {
     const { avatar, options } = this
     const { bones, idle, current } = options
     options.write(idle)
-    avatar.clearance?.update()
+    avatar.clearance?.stand()
     const carrier = bones.find(({ name }) => name === CARRIER)!
     const toRest = new Matrix4().copy(carrier.node.matrixWorld).invert().premultiply(carrier.world)
     for (const mesh of meshes) this.measured.set(mesh.geometry, hullOf(mesh, grid, toRest))
     options.write(current)
-    avatar.clearance?.update()
+    avatar.clearance?.stand()
   }
 }
 

@@ -94,8 +94,8 @@ export function render(
   avatar.floorShade?.follow()
   lap(avatar, 'face')
 
-  avatar.clearance?.update()
-  avatar.hairContact?.update()
+  avatar.clearance?.update(now)
+  avatar.hairContact?.update(now)
   avatar.appearance?.portrait?.beforeRender()
   avatar.volumeSkin?.beforeRender()
   avatar.hipCorrective?.beforeRender()

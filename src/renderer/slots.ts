@@ -56,13 +56,15 @@ export interface AvatarClearance extends Disposable {
   readonly hipEnvelope: HipEnvelope | null
   /** Pushes each hand out of her hips by solving its arm again. */
   hands(now: number): void
-  /** Brings capsules, legs and floor up to the current pose. */
-  update(): void
+  /** Brings capsules, legs, floor and hanging cloth up to the current pose, and lets the cloth swing on. */
+  update(now: number): void
+  /** The same for a look at her in another pose, in which she stands: no time passes, and cloth hangs as it was cut. */
+  stand(): void
 }
 
 /** Rigid hair kept on its side of the torso. */
 export interface AvatarHairClearance extends Disposable {
-  update(): void
+  update(now: number): void
 }
 
 /** Hair chains that hang outside the head and follow its procedural turn. */

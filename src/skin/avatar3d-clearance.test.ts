@@ -42,7 +42,7 @@ function skirted(vertices: readonly (readonly number[])[], config: Partial<Clear
   /** Where the skirt's vertices are drawn, in the model's space. */
   const drawn = () => {
     model.updateMatrixWorld(true)
-    layer.update()
+    layer.update(0)
     const { count } = skirt.geometry.attributes.position
     return Array.from({ length: count }, (_, i) => skirt.getVertexPosition(i, new Vector3()))
   }
@@ -106,18 +106,6 @@ it('lays cloth on the floor, spread outward', () => {
 it('lays a coat on the floor over the dress', () => {
   const { drawn } = skirted([[0, -0.1, 0]], { floor: true, garments: ['dress', 'skirt'] })
   expect(drawn()[0].y).toBeGreaterThan(0.01)
-})
-
-it('lays a skirt over a shoe on which she sits, not over one on which she stands', () => {
-  const soles = [{ bone: 'thigh', heel: [0, 0, -0.1], toe: [0, 0, 0.1] }] as const
-  const { thigh, drawn } = skirted([[0, 0.05, 0], [0.4, 0.05, 0]], { floor: true, capsules: [], soles }) // biome-ignore format: a row
-  expect(drawn().map(({ y }) => y)).toEqual([expect.closeTo(0.05, 6), expect.closeTo(0.05, 6)])
-  // Its sole faces up, 10 cm over the floor.
-  thigh.rotation.x = Math.PI
-  thigh.position.y = -0.9
-  const [over, beside] = drawn()
-  expect(over.y).toBeGreaterThan(0.1)
-  expect(beside.y).toBeCloseTo(0.05, 6)
 })
 
 it('leaves out a capsule whose bone she lacks, and says so', () => {

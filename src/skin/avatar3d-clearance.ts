@@ -7,8 +7,8 @@ import { type ClearanceConfig, soundClearance } from './clearance-config'
 import { clearanceHook } from './clearance-shader'
 import { ClothCapsules } from './cloth-capsules'
 import { CLOTH_FLOOR, clothFloor, clothOnFloor } from './cloth-floor'
-import { ClothSoles } from './cloth-soles'
 import { deformMesh, hookSurface } from './deform-mesh'
+import { HangingClothes } from './hanging-clothes'
 import { LINING_HOOK } from './lining-shader'
 import type { MaterialHook } from './material-hooks'
 import { shiftPlaces } from './sweep-vertices'
@@ -47,10 +47,10 @@ const way = new Vector4()
 export class AvatarClearance implements Clearance {
   private readonly garments: readonly Garment[]
   private readonly contact: ClothCapsules | ThighContact
-  private readonly soles: ClothSoles | null
   /** From the world to the model's space and back. */
   private readonly toModel = new Matrix4()
   private readonly fromModel = new Matrix4()
+  private readonly hanging: HangingClothes | null
   private readonly hipGuard: HandsOffHips | null
 
   /** To be made while she stands as she was loaded: the configuration's points are where they lie then. */
@@ -68,13 +68,17 @@ export class AvatarClearance implements Clearance {
       (name) => bones.has(name),
       (what) => console.warn('3D clearance, left out:', what),
     )
-    const { garments, handEnvelope } = sound
+    const { garments, handEnvelope, hanging } = sound
     this.contact = thighContact(model, bones, sound) ?? new ClothCapsules(sound, bones, this.fromModel)
     const ground = sound.floor ? clothFloor(model, garments) : null
-    this.soles = ground && new ClothSoles(sound.soles ?? [], bones, this.fromModel, ground.y)
     this.garments = skinnedMeshes(model, garments).map((mesh) =>
       this.bind(mesh, garments.indexOf(nameOf(mesh)), ground?.y),
     )
+    const meshesOf = (garment: string) => skinnedMeshes(model, [garment])
+    this.hanging =
+      hanging && ground
+        ? new HangingClothes(hanging, meshesOf, bones, this.toModel, this.fromModel, ground.y)
+        : null
     this.hipGuard = handEnvelope
       ? new HandsOffHips(avatar, handEnvelope, bones.get(handEnvelope.bone)!)
       : null
@@ -90,14 +94,24 @@ export class AvatarClearance implements Clearance {
     this.hipGuard?.guard(now)
   }
 
-  update(): void {
+  update(now: number): void {
     if (!this.isWorn) return
+    this.follow()
+    this.hanging?.update(now)
+  }
+
+  stand(): void {
+    if (!this.isWorn) return
+    this.follow()
+    this.hanging?.letStill()
+  }
+
+  private follow(): void {
     const { model, bones } = this.avatar
     model!.updateWorldMatrix(true, true)
     this.fromModel.copy(model!.matrixWorld)
     this.toModel.copy(model!.matrixWorld).invert()
     this.contact.update(this.toModel)
-    this.soles?.update(this.toModel)
     const middle =
       bones.hips && point.setFromMatrixPosition(bones.hips.matrixWorld).applyMatrix4(this.toModel)
     for (const { floor } of this.garments)
@@ -109,10 +123,11 @@ export class AvatarClearance implements Clearance {
   }
 
   private get isWorn(): boolean {
-    return this.garments.some(({ mesh }) => mesh.visible)
+    return this.garments.some(({ mesh }) => mesh.visible) || this.hanging?.isWorn === true
   }
 
   dispose(): void {
+    this.hanging?.dispose()
     for (const { mesh } of this.garments) mesh.customDepthMaterial?.dispose()
     if (this.contact instanceof ThighContact) this.contact.profile.dispose()
   }
@@ -124,9 +139,9 @@ export class AvatarClearance implements Clearance {
 
   /** Whoever asks for the mesh's vertices gets them as they are drawn. */
   private bind(mesh: SkinnedMesh, layer: number, ground: number | undefined): Garment {
-    const { toModel, fromModel, contact, soles } = this
+    const { toModel, fromModel, contact } = this
     const floor = ground === undefined ? null : new Vector4(0, ground + layer * CLOTH_FLOOR.layer, 0, 0)
-    const hook = clearanceHook({ toModel, fromModel, floor, soles, contact })
+    const hook = clearanceHook({ toModel, fromModel, floor, contact })
     // At once: programs are compiled before her first frame.
     this.hook({ mesh, hook })
     shiftPlaces(mesh, (index, place) => {
@@ -135,7 +150,7 @@ export class AvatarClearance implements Clearance {
       place.applyMatrix4(mesh.matrixWorld).applyMatrix4(this.toModel)
       if (ways) way.fromBufferAttribute(ways, index)
       this.contact.touch(place, allowance.fromBufferAttribute(rest, index), way)
-      if (floor) clothOnFloor(place, floor, soles)
+      if (floor) clothOnFloor(place, floor)
       return place.applyMatrix4(this.fromModel).applyMatrix4(mesh.bindMatrixInverse)
     })
     return {
@@ -148,14 +163,14 @@ export class AvatarClearance implements Clearance {
   }
 
   /** Measures how a garment's vertices lie at rest, once it has come. */
-  private prepareGeometry({ mesh: { geometry }, restToModel, layer }: Garment): void {
+  private prepareGeometry({ mesh: { geometry }, restToModel }: Garment): void {
     const { position, normal: normals } = geometry.attributes
     if (!position || geometry.hasAttribute(ALLOWANCE)) return
     const [rest, ways] = [0, 1].map(() => new BufferAttribute(new Float32Array(position.count * 4), 4))
     for (let i = 0; i < position.count; i++) {
       point.fromBufferAttribute(position, i).applyMatrix4(restToModel)
       if (normals) normal.fromBufferAttribute(normals, i).transformDirection(restToModel)
-      this.contact.measure(point, normal, layer, allowance, way)
+      this.contact.measure(point, normal, allowance, way)
       rest.setXYZW(i, ...allowance.toArray())
       ways.setXYZW(i, ...way.toArray())
     }
@@ -167,11 +182,11 @@ export class AvatarClearance implements Clearance {
 function thighContact(
   model: Object3D,
   bones: ReadonlyMap<string, Object3D>,
-  { legs, garments }: ClearanceConfig,
+  { legs }: ClearanceConfig,
 ): ThighContact | null {
   const pelvis = legs && bones.get(legs.pelvis)
   const profile = pelvis && measureThighs(model, bones, legs)
-  return profile ? new ThighContact(profile, legs, pelvis, model.matrixWorld, garments.length) : null
+  return profile ? new ThighContact(profile, legs, pelvis, model.matrixWorld) : null
 }
 
 function bonesByName(model: Object3D): ReadonlyMap<string, Object3D> {

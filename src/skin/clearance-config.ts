@@ -13,14 +13,6 @@ export interface ClearanceCapsule {
   readonly radiusB: number
 }
 
-/** The underside of a shoe, which her skirt lies on when she sits on her heels. Metres, in the scene as she is loaded. */
-export interface ClearanceSole {
-  /** What carries it. */
-  readonly bone: string
-  readonly heel: Point
-  readonly toe: Point
-}
-
 /**
  * An upright elliptic cylinder about her hips that her hands stay out of. Metres, in the scene as she is loaded;
  * pairs are across and front to back.
@@ -55,17 +47,38 @@ export interface LegSpec {
   readonly columns: number
   /** The most that cloth keeps off her skin. */
   readonly margin: readonly [lining: number, outside: number]
-  /** How much more each garment of the list keeps off than the one before it, so that a coat stays over a dress. Default 0. */
-  readonly layer?: number
   /** The least width over which cloth beside a swinging thigh is drawn along. Default 0.04. */
   readonly drag?: number
-  /**
-   * Heights below which the skirt falls by its weight when she bends, as far as her thighs let it, and above which
-   * it stays with her seat. Without them it stands off her pelvis.
-   */
-  readonly hangs?: readonly [low: number, high: number]
   /** Heights between which the correction fades out: all of it below the first, none above the second. */
   readonly blend: readonly [low: number, high: number]
+}
+
+/** How one garment hangs. Heights are metres. */
+export interface SheetSpec {
+  readonly garment: string
+  /** It goes with her skin above this height. */
+  readonly top: number
+  readonly hem: number
+  /** Half of its open front, radians about her middle. 0 is closed. */
+  readonly open: number
+  /** Over her folded legs it is held where it lay on them, this many times as firmly as it keeps its cut while she stands. */
+  readonly held: number
+  /** How much of what it is pressed together or bent comes back in a step, 0 to 1. */
+  readonly pressed: number
+  readonly bent: number
+}
+
+/** Garments that swing and fall by their weight. Bones and meshes go by their authored names. */
+export interface HangingSpec {
+  /** From the innermost out. */
+  readonly sheets: readonly SheetSpec[]
+  readonly pelvis: string
+  /** The joints of each leg. */
+  readonly thighs: Readonly<Sides<readonly [hip: string, knee: string]>>
+  /** What presses them flat on her, such as a hand in her lap: all that lies within. */
+  readonly hands: readonly ClearanceCapsule[]
+  /** What they lie on. */
+  readonly body: readonly ClearanceCapsule[]
 }
 
 /** What garments or rigid hair are kept out of. Bones and meshes go by their authored names. */
@@ -79,45 +92,49 @@ export interface ClearanceConfig {
   readonly handEnvelope?: HandEnvelope
   /** Lays a skirt over her thighs, in place of the capsules where these can be measured. */
   readonly legs?: LegSpec
+  /** What hangs free of her: not to be named among the garments. */
+  readonly hanging?: HangingSpec
   /** Lays fabric that would go through the floor onto it. */
   readonly floor?: boolean
-  /** Up to two. Only with a floor. */
-  readonly soles?: readonly ClearanceSole[]
 }
 
 const MOST_CAPSULES = 3
-export const MOST_SOLES = 2
 
 /**
  * A character file's configuration without what can't be used: one misspelt bone must not cost her clothes, let
  * alone the whole character. `warn` hears of each part that is left out.
  */
 export function soundClearance(
-  { garments, capsules, handEnvelope, legs, soles, ...rest }: ClearanceConfig,
+  { garments, capsules, handEnvelope, legs, hanging, ...rest }: ClearanceConfig,
   hasBone: (name: string) => boolean,
   warn: (what: string) => void,
 ): ClearanceConfig {
   const isBone = (name: unknown): boolean => typeof name === 'string' && hasBone(name)
-  const sound = listOf(capsules).filter((capsule, i) => {
-    const isSound = isCapsule(capsule) && isBone(capsule.boneA) && isBone(capsule.boneB)
-    if (!isSound) warn(`capsules[${i}]`)
-    return isSound
-  })
+  const soundOf = (all: readonly ClearanceCapsule[], what: string) =>
+    listOf(all).filter((capsule, i) => {
+      const isSound = isCapsule(capsule) && isBone(capsule.boneA) && isBone(capsule.boneB)
+      if (!isSound) warn(`${what}[${i}]`)
+      return isSound
+    })
   const hasEnvelope = isEnvelope(handEnvelope) && isBone(handEnvelope?.bone)
   if (handEnvelope && !hasEnvelope) warn('handEnvelope')
   const hasLegs = isLegSpec(legs)
   if (legs && !hasLegs) warn('legs')
-  const soundSoles = listOf(soles ?? []).filter((sole, i) => {
-    const isSound = isRecord(sole) && isNumbers(sole.heel, 3) && isNumbers(sole.toe, 3) && isBone(sole.bone)
-    if (!isSound) warn(`soles[${i}]`)
-    return isSound
-  })
+  const hangs =
+    isHangingSpec(hanging) && [hanging.pelvis, ...hanging.thighs.l, ...hanging.thighs.r].every(isBone)
+  if (hanging && !hangs) warn('hanging')
   return {
     ...rest,
-    soles: soundSoles.slice(0, MOST_SOLES),
     legs: hasLegs ? legs : undefined,
     garments: listOf(garments),
-    capsules: sound.slice(0, MOST_CAPSULES),
+    capsules: soundOf(capsules, 'capsules').slice(0, MOST_CAPSULES),
+    hanging: hangs
+      ? {
+          ...hanging,
+          hands: soundOf(hanging.hands, 'hanging.hands'),
+          body: soundOf(hanging.body, 'hanging.body'),
+        }
+      : undefined,
     handEnvelope: hasEnvelope ? handEnvelope : undefined,
   }
 }
@@ -138,6 +155,16 @@ const isEnvelope = (value: unknown): boolean =>
   isNumbers([value.bottom, value.top], 2) &&
   Number(value.top) > Number(value.bottom) &&
   [value.radiusBottom, value.radiusTop, value.centerXZ].every((pair) => isNumbers(pair, 2))
+
+const isHangingSpec = (value: unknown): value is HangingSpec =>
+  isRecord(value) &&
+  isRecord(value.thighs) &&
+  [value.sheets, value.body, value.hands, value.thighs.l, value.thighs.r].every(Array.isArray) &&
+  (value.sheets as unknown[]).every(
+    (sheet) =>
+      isRecord(sheet) &&
+      isNumbers([sheet.top, sheet.hem, sheet.open, sheet.held, sheet.pressed, sheet.bent], 6),
+  )
 
 const isLegSpec = (value: unknown): boolean =>
   isRecord(value) &&

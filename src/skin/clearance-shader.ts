@@ -1,6 +1,5 @@
 import type { IUniform, Matrix4, Vector4 } from 'three'
 import type { ClothCapsules } from './cloth-capsules'
-import { type ClothSoles, SLOPE } from './cloth-soles'
 import type { MaterialHook } from './material-hooks'
 import { ThighContact } from './thigh-contact'
 import { THIGHS, thighUniforms } from './thigh-shader'
@@ -28,30 +27,16 @@ vec3 avatarClothTouch( const in vec3 from, const in vec3 vertex ) {
   return mix( point, from, avatarClothAllowance.w );
 }`
 
-/** The sums of `ClothSoles.heightAt` and `clothOnFloor`. */
+/** The sums of `clothOnFloor`. */
 const FLOOR = `
 uniform vec4 avatarClothFloor;
-uniform vec3 avatarClothSoles[ 4 ];
-float avatarClothGround( const in vec2 place ) {
-  float highest = 0.0;
-  for ( int i = 0; i < 4; i += 2 ) {
-    vec3 heel = avatarClothSoles[ i ];
-    vec3 foot = avatarClothSoles[ i + 1 ] - heel;
-    vec2 way = place - heel.xz;
-    float along = clamp( dot( way, foot.xz ) / max( dot( foot.xz, foot.xz ), 0.000001 ), 0.0, 1.0 );
-    float slope = 1.0 - smoothstep( ${SLOPE[0]}, ${SLOPE[1]}, length( way - along * foot.xz ) );
-    highest = max( highest, ( heel.y + foot.y * along ) * slope );
-  }
-  return avatarClothFloor.y + highest;
-}
 vec3 avatarClothLay( const in vec3 point ) {
-  float depth = avatarClothGround( point.xz ) - point.y;
+  float depth = avatarClothFloor.y - point.y;
   if ( depth <= 0.0 ) return point;
   vec2 way = point.xz - avatarClothFloor.xz;
   float reach = length( way );
   way *= reach > 0.000001 ? depth * avatarClothFloor.w / reach : 0.0;
-  vec2 place = point.xz + way;
-  return vec3( place.x, avatarClothGround( place ), place.y );
+  return vec3( point.x + way.x, avatarClothFloor.y, point.z + way.y );
 }`
 
 /** Cloth that was moved faces as it lies there: its neighbours are moved too, this far off (metres). */
@@ -60,7 +45,7 @@ const FACE = `
     mat3 toView = mat3( viewMatrix ) * mat3( avatarClothFromModel );
     mat3 turn = mat3( avatarClothToModel ) * mat3( modelMatrix );
     if ( distance( cloth, avatarClothFree ) < 0.001 ) {
-      vNormal = normalize( toView * avatarClothHung( turn * objectNormal ) );
+      vNormal = normalize( toView * turn * objectNormal );
     } else {
       vec3 outwards = normalize( turn * objectNormal );
       #ifdef USE_TANGENT
@@ -87,19 +72,11 @@ export interface ClearanceUniforms {
   readonly toModel: Matrix4
   readonly fromModel: Matrix4
   readonly floor: Vector4 | null
-  /** Given with a floor. */
-  readonly soles: ClothSoles | null
   readonly contact: ClothCapsules | ThighContact
 }
 
 /** Keeps cloth out of her body and off the floor, after all that moves skin. */
-export function clearanceHook({
-  toModel,
-  fromModel,
-  floor,
-  soles,
-  contact,
-}: ClearanceUniforms): MaterialHook {
+export function clearanceHook({ toModel, fromModel, floor, contact }: ClearanceUniforms): MaterialHook {
   const hasThighs = contact instanceof ThighContact
   const uniforms: Record<string, IUniform> = {
     avatarClothToModel: { value: toModel },
@@ -107,11 +84,10 @@ export function clearanceHook({
     ...(hasThighs ? thighUniforms(contact) : capsuleUniforms(contact)),
   }
   if (floor) uniforms.avatarClothFloor = { value: floor }
-  if (soles) uniforms.avatarClothSoles = { value: soles.ends }
   const touched = 'avatarClothTouch( point, vertex )'
   return {
     name: 'Cloth contact',
-    key: `${hasThighs ? 'cloth-legs-v5' : 'cloth-contact-v2'}${floor ? '-floor-v2' : ''}`,
+    key: `${hasThighs ? 'cloth-legs-v6' : 'cloth-contact-v2'}${floor ? '-floor-v1' : ''}`,
     uniforms,
     vertex: [
       [

@@ -57,7 +57,7 @@ export class ClothCapsules {
   }
 
   /** How deep a point of the resting model lies in each, and in w the share of its correction that is held back. */
-  measure(point: Vector3, _normal: Vector3, _layer: number, allowance: Vector4): void {
+  measure(point: Vector3, _normal: Vector3, allowance: Vector4): void {
     const depths = this.capsules.map(({ rest }) => Math.max(0, radiusAt(point, ...rest) - out.length()))
     const held = smoothstep((point.y - this.hips + FADE.below) / (FADE.above + FADE.below))
     allowance.set(depths[0] ?? 0, depths[1] ?? 0, depths[2] ?? 0, this.isWhole ? 0 : held)

@@ -1,6 +1,5 @@
 import { Matrix4, type Object3D, SkinnedMesh, Vector3, type Vector4 } from 'three'
 import { nameOf } from '../options/frames'
-import type { ClothSoles } from './cloth-soles'
 
 export const CLOTH_FLOOR = Object.freeze({
   /** How far fabric is moved outward from her middle for each metre that it reached below the floor. */
@@ -37,12 +36,11 @@ export function clothFloor(
 }
 
 /**
- * Lays a point that went below the floor, or into a foot that rests on it sole up, on top, spread outward from her
- * middle.
+ * Lays a point that went below the floor on top, spread outward from her middle.
  * @param floor Her middle's x and z, the floor's height in y, the spread in w; the model's space, like the point.
  */
-export function clothOnFloor(point: Vector3, floor: Vector4, soles?: ClothSoles | null): Vector3 {
-  const depth = floor.y + (soles?.heightAt(point.x, point.z) ?? 0) - point.y
+export function clothOnFloor(point: Vector3, floor: Vector4): Vector3 {
+  const depth = floor.y - point.y
   if (depth <= 0) return point
   const [x, z] = [point.x - floor.x, point.z - floor.z]
   const length = Math.hypot(x, z)
@@ -50,6 +48,6 @@ export function clothOnFloor(point: Vector3, floor: Vector4, soles?: ClothSoles 
     point.x += (x * depth * floor.w) / length
     point.z += (z * depth * floor.w) / length
   }
-  point.y = floor.y + (soles?.heightAt(point.x, point.z) ?? 0)
+  point.y = floor.y
   return point
 }

@@ -1,7 +1,6 @@
 import type { IUniform, Texture } from 'three'
 import { KEPT } from './body-mask'
 import type { ClothCover } from './cloth-covers'
-import { LINING } from './lining-shader'
 import type { MaterialHook } from './material-hooks'
 
 const COMMON = '#include <common>'
@@ -50,7 +49,7 @@ export function clothOcclusionHook(
   const varyings = 'varying vec3 avatarHideRest;\nvarying vec4 avatarHideAt;'
   return {
     name: 'Cloth occlusion',
-    key: `cloth-occlusion-v5:${from}`,
+    key: `cloth-occlusion-v6:${from}`,
     uniforms: { avatarClothMaskOn: on, avatarClothMask: mask, avatarClothReach: depth },
     vertex: [
       [COMMON, `${COMMON}\n${varyings}`],
@@ -75,8 +74,7 @@ uniform sampler2D avatarClothMask;`,
         `${CLIPPING}
 float avatarClothAhead = avatarClothMaskOn ? texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r : 0.0;
 float avatarClothGap = abs( avatarClothAhead ) - avatarHideAt.z;
-// The lining is drawn farther back than it is: what lies just behind it, even a hand outside the coat, would show.
-if ( avatarClothAhead < 0.0 && avatarClothGap > ${number(-LINING)} && avatarClothGap < ${number(CREASE)} ) discard;
+if ( avatarClothAhead < 0.0 && avatarClothGap > 0.0 && avatarClothGap < ${number(CREASE)} ) discard;
 bool avatarMayHide = avatarClothMaskOn && gl_FrontFacing && abs( avatarHideRest.x ) < ${number(halfWidth)}
   && avatarHideRest.y > ${number(from)} && avatarHideRest.y < ${number(to)};
 #ifdef AVATAR_KEEPS_HANDS

@@ -13,7 +13,7 @@ it.each([0, 2])('keeps stiff hair out of a torso that bends into it, turned by %
   const layer = new AvatarClearance({ ...noRig(), ...her, options: null }, hairClearance(her)!)
   const drawn = () => {
     her.model.updateMatrixWorld(true)
-    layer.update()
+    layer.update(0)
     return her.drawn()
   }
   expect(drawn()[0].distanceTo(behind)).toBeLessThan(1e-6)

@@ -81,12 +81,12 @@ function legs(spec: LegSpec = SPEC) {
   model.add(mesh)
   mesh.bind(new Skeleton([...bones.values()]))
   const profile = measureThighs(model, bones, spec)!
-  const contact = new ThighContact(profile, spec, pelvis, model.matrixWorld, 1)
+  const contact = new ThighContact(profile, spec, pelvis, model.matrixWorld)
   const [allowance, way] = [new Vector4(), new Vector4()]
   /** Where a point of the skirt goes that her pelvis alone carries. */
   const lay = (x: number, y: number, z: number): Vector3 => {
     const point = new Vector3(x, y, z)
-    contact.measure(point, new Vector3(x, 0, z), 0, allowance, way)
+    contact.measure(point, new Vector3(x, 0, z), allowance, way)
     model.updateMatrixWorld(true)
     contact.update(new Matrix4())
     const carried = pelvis.matrixWorld.clone().multiply(new Matrix4().makeTranslation(0, -HIP, 0))
@@ -115,58 +115,17 @@ it('leaves a skirt alone at rest, and lays it over thighs that she lifts', () =>
   expect(lay(...side).y).toBeLessThan(HIP)
 })
 
-it('lets the skirt fall beside thighs that lift it, instead of standing out as a fan', () => {
-  const { bones, lay } = legs({ ...SPEC, hangs: [0.9, 0.92] })
-  for (const name of ['hip.l', 'hip.r']) bones.get(name)!.rotation.x = -Math.PI / 2
-  for (const side of [1, -1]) {
-    const { x, y } = lay(0.143 * side, 0.5, 0.164)
-    expect(side * x).toBeGreaterThan(0.1 + THICK)
-    expect(side * x).toBeLessThan(0.1 + THICK + 0.05)
-    expect(y).toBeLessThan(HIP - THICK)
-  }
-})
-
-it('drops what reaches past her bent knees over them, and no farther than onto her shins', () => {
-  const { bones, lay } = legs({ ...SPEC, range: [-0.15, 1.5], hangs: [0.9, 0.92] })
-  const hem = [0.01, 0.4, 0.14] as const
-  const bend = (hip: number, knee: number) => {
-    for (const side of ['l', 'r']) {
-      bones.get(`hip.${side}`)!.rotation.x = -hip
-      bones.get(`knee.${side}`)!.rotation.x = knee
-    }
-    return lay(...hem)
-  }
-  const seated = bend(Math.PI / 2, Math.PI / 2)
-  expect(seated.y).toBeLessThan(HIP)
-  expect(seated.z).toBeGreaterThan(LENGTH + THICK / 2)
-  // With her legs stretched ahead it lies on along them.
-  expect(bend(Math.PI / 2, 0).y).toBeGreaterThan(HIP + THICK / 2)
-})
-
-it.each([undefined, [0.9, 0.92] as const])(
-  'varies smoothly round the skirt, so that no column tears',
-  (hangs) => {
-    const { bones, lay } = legs({ ...SPEC, hangs })
-    bones.get('hip.l')!.rotation.x = -1.2
-    const steps = 360
-    const ring = Array.from({ length: steps + 1 }, (_, i) => {
-      const turn = (2 * Math.PI * i) / steps
-      return lay(0.22 * Math.sin(turn), 0.6, 0.17 * Math.cos(turn))
-    })
-    const widest = Math.max(...ring.slice(1).map((point, i) => point.distanceTo(ring[i])))
-    // Steepest where it falls beside a thigh; a torn column would lie as far off as her thigh is long.
-    expect(widest).toBeLessThan(0.05)
-  },
-)
-
-it.each([
-  ['falls by its weight when she bends', [0.8, 0.9], 0],
-  ['stands off her pelvis', undefined, 0.2],
-] as const)('a skirt %s', (_, hangs, away) => {
-  const { bones, pelvis, lay } = legs({ ...SPEC, hangs })
-  pelvis.rotation.x = Math.PI / 3
-  for (const name of ['hip.l', 'hip.r']) bones.get(name)!.rotation.x = -Math.PI / 3
-  expect(-lay(0, 0.6, -0.17).z - 0.17).toBeCloseTo(away, 0)
+it('varies smoothly round the skirt, so that no column tears', () => {
+  const { bones, lay } = legs()
+  bones.get('hip.l')!.rotation.x = -1.2
+  const steps = 360
+  const ring = Array.from({ length: steps + 1 }, (_, i) => {
+    const turn = (2 * Math.PI * i) / steps
+    return lay(0.22 * Math.sin(turn), 0.6, 0.17 * Math.cos(turn))
+  })
+  const widest = Math.max(...ring.slice(1).map((point, i) => point.distanceTo(ring[i])))
+  // Steepest where it falls beside a thigh; a torn column would lie as far off as her thigh is long.
+  expect(widest).toBeLessThan(0.05)
 })
 
 it('measures nothing on a body without these bones', () => {

@@ -1,7 +1,6 @@
 import { Matrix3, Matrix4, type Object3D, Quaternion, Vector3, Vector4 } from 'three'
 import { clamp, smoothstep } from '../options/easing'
 import type { LegSpec } from './clearance-config'
-import { KneeDrape } from './knee-drape'
 import { RestCarrier } from './rest-carrier'
 import type { ThighProfile } from './thigh-profile'
 
@@ -18,11 +17,6 @@ export const SLACK = 0.0002
 /** What is farther than this from both thighs at rest is no skirt but the end of a sleeve, metres. */
 const FARTHEST = 0.3
 const PASSES = 2
-/**
- * Cloth that a thigh has lifted by `lift` metres falls off its side: so much of what stands out beside it. From
- * `above` to `from` on the thigh's length, where 0 is the hip joint, that comes in.
- */
-export const FALL = Object.freeze({ lift: 0.15, share: 0.85, above: 0, from: 0.25 })
 /** Cloth that is outside and gets farther out over this much of its way needs no search, metres. */
 export const AHEAD = 0.005
 /** A gap that no sample has, metres. */
@@ -36,7 +30,6 @@ interface MovingThigh {
   readonly to: Matrix4
   /** Takes a way out of the resting thigh's space to the thigh's space now. */
   readonly turn: Matrix3
-  readonly knee: KneeDrape
 }
 
 const q = new Vector3()
@@ -48,7 +41,6 @@ const now = new Vector3()
 const swing = new Quaternion()
 const pelvisTurn = new Matrix4()
 const turned = new Matrix4()
-const down = new Vector3()
 const line = new Vector4()
 const exit = { at: 0, share: 0 }
 
@@ -62,9 +54,6 @@ export class ThighContact {
   /** How far on either side of a thigh's line its far side is looked for, metres. */
   readonly reach: number
   readonly drag: number
-  /** Turns the skirt about the middle of her hips, from where her pelvis would hold it to where it hangs. */
-  readonly hang = new Vector4(0, 0, 0, 1)
-  readonly hips = new Vector3()
   /** From the model's space to where her pelvis had it at rest. */
   readonly toRest = new Matrix4()
   /** The line between her resting thighs: x and z at height 0, and how they change with the height. */
@@ -76,18 +65,16 @@ export class ThighContact {
     readonly spec: LegSpec,
     pelvis: Object3D,
     fromModel: Matrix4,
-    layers: number,
   ) {
-    const moving = ({ hip, knee, frame, length }: ThighProfile['thighs'][0]): MovingThigh => ({
+    const moving = ({ hip, frame }: ThighProfile['thighs'][0]): MovingThigh => ({
       carrier: new RestCarrier(hip, fromModel),
       from: frame.clone().invert(),
       to: frame.clone(),
       turn: new Matrix3(),
-      knee: new KneeDrape(knee, fromModel, frame, length),
     })
     this.thighs = [moving(profile.thighs[0]), moving(profile.thighs[1])]
     this.pelvis = new RestCarrier(pelvis, fromModel)
-    this.reach = profile.widest + Math.max(...spec.margin) + layers * (spec.layer ?? 0) + 0.005
+    this.reach = profile.widest + Math.max(...spec.margin) + 0.005
     this.drag = spec.drag ?? DRAG
     for (const { frame } of profile.thighs) {
       const [, , , , , , , , ux, uy, uz, , hx, hy, hz] = frame.elements
@@ -104,9 +91,7 @@ export class ThighContact {
       thigh.carrier.update(toModel)
       thigh.to.multiplyMatrices(thigh.carrier.matrix, this.profile.thighs[leg].frame)
       thigh.from.copy(thigh.to).invert()
-      thigh.knee.update(toModel, thigh.to, thigh.from)
     }
-    if (this.spec.hangs) this.letHang()
     this.thighs.forEach(({ from, to, turn }, leg) => {
       const { frame } = this.profile.thighs[leg]
       // With the pelvis and the thigh's swing, but not with its twist: cloth behind a thigh goes back all the same.
@@ -117,29 +102,14 @@ export class ThighContact {
     })
   }
 
-  /** Down, but no farther from her pelvis than towards her thighs: lying on her back, she keeps it on her legs. */
-  private letHang(): void {
-    const [left, right] = this.thighs
-    this.hips.setFromMatrixPosition(left.to).add(now.setFromMatrixPosition(right.to)).multiplyScalar(0.5)
-    was.set(0, -1, 0).transformDirection(pelvisTurn)
-    now.setFromMatrixColumn(left.to, 2).add(side.setFromMatrixColumn(right.to, 2)).normalize()
-    const most = was.angleTo(now)
-    now.addScaledVector(was, -now.dot(was)).normalize()
-    const angle = clamp(Math.atan2(-now.y, -was.y), 0, most)
-    swing.setFromAxisAngle(side.crossVectors(was, now).normalize(), angle)
-    this.hang.copy(swing)
-    pelvisTurn.premultiply(turned.makeRotationFromQuaternion(swing))
-  }
-
   /**
-   * What a vertex of the resting model has. `allowance` takes its clearance over each thigh, in z how much it hangs
-   * and in w the share of its correction that is held back; `out` takes the angle of its way across each thigh and
+   * What a vertex of the resting model has. `allowance` takes its clearance over each thigh, and
+   * in w the share of its correction that is held back; `out` takes the angle of its way across each thigh and
    * how far each would move it at rest.
    */
-  measure(point: Vector3, normal: Vector3, layer: number, allowance: Vector4, out: Vector4): void {
-    const { blend, hangs } = this.spec
-    const above = ([low, high]: readonly [number, number]) => smoothstep((point.y - low) / (high - low))
-    allowance.set(0, 0, hangs ? 1 - above(hangs) : 0, above(blend))
+  measure(point: Vector3, normal: Vector3, allowance: Vector4, out: Vector4): void {
+    const [low, high] = this.spec.blend
+    allowance.set(0, 0, 0, smoothstep((point.y - low) / (high - low)))
     let nearest = Number.POSITIVE_INFINITY
     // Straight out from the middle between her thighs.
     const { x, y, z, w } = this.middle
@@ -149,7 +119,7 @@ export class ThighContact {
       q.copy(point).applyMatrix4(turned.copy(frame).invert())
       nearest = Math.min(nearest, Math.hypot(q.x, q.y))
       const angle = Math.atan2(dotColumn(now, frame, 1), dotColumn(now, frame, 0))
-      const clearance = this.clearance(leg, q, length, normal, frame, layer)
+      const clearance = this.clearance(leg, q, length, normal, frame)
       way.set(Math.cos(angle), Math.sin(angle), 0)
       was.copy(q)
       allowance.setComponent(leg, clearance)
@@ -162,11 +132,6 @@ export class ThighContact {
   /** Moves a point of the model's space past her thighs, as the shader does. */
   touch(point: Vector3, allowance: Vector4, out: Vector4): Vector3 {
     if (allowance.w >= 1) return point
-    if (this.spec.hangs)
-      point
-        .sub(this.hips)
-        .applyQuaternion(share(this.hang, allowance.z, swing))
-        .add(this.hips)
     before.copy(point)
     for (let pass = 0; pass < PASSES; pass++) {
       for (let leg = 0; leg < 2; leg++) {
@@ -180,62 +145,22 @@ export class ThighContact {
         if (moved) point.copy(q).applyMatrix4(to)
       }
     }
-    if (this.spec.hangs) {
-      for (let leg = 0; leg < 2; leg++) this.fall(leg, point, before, out.getComponent(leg), allowance)
-      this.drape(point, out)
-    }
     return point.lerp(before, allowance.w)
   }
 
-  /** Lets a point that a thigh lifted from `free` fall down its outer side: else a skirt stands about it as a fan. */
-  private fall(leg: number, point: Vector3, free: Vector3, angle: number, allowance: Vector4): void {
-    const lifted = smoothstep((point.y - free.y) / FALL.lift)
-    // A way of a quarter turn leads straight to her right.
-    const outer = leg ? 1 : -1
-    const share = lifted * smoothstep(2 * outer * Math.sin(angle))
-    if (share <= 0) return
-    const { from, to, turn } = this.thighs[leg]
-    const { length } = this.profile.thighs[leg]
-    q.copy(point).applyMatrix4(from)
-    const { elements: e } = from
-    down.set(-e[4], -e[5], -e[6])
-    way.set(0, outer, 0).applyMatrix3(turn)
-    side.set(-down.y, down.x, 0)
-    if (side.lengthSq() < 1e-4) return
-    side.normalize().multiplyScalar(side.dot(way) < 0 ? -1 : 1)
-    const t = q.z / length
-    const skin = this.profile.radius(leg, clamp(t, 0, 1), Math.atan2(side.y, side.x))
-    const stands = Math.max(0, q.dot(side) - skin - allowance.getComponent(leg))
-    const falls = stands * share * FALL.share * smoothstep((t - FALL.above) / (FALL.from - FALL.above))
-    point.copy(q.addScaledVector(side, -falls).addScaledVector(down, falls)).applyMatrix4(to)
-  }
-
-  /** Over both knees, by how much a point's way out leads to the side of each. */
-  private drape(point: Vector3, out: Vector4): void {
-    way.set(0, 0, 0)
-    for (let leg = 0; leg < 2; leg++) {
-      const { from, to, knee } = this.thighs[leg]
-      const part = smoothstep(0.5 + (leg ? 1 : -1) * Math.sin(out.getComponent(leg)))
-      q.copy(point).applyMatrix4(from)
-      way.addScaledVector(knee.drape(q).applyMatrix4(to).sub(point), part)
-    }
-    point.add(way)
-  }
-
-  /** What it keeps off the skin: as much as at rest, at most its layer's margin. */
+  /** What it keeps off the skin: as much as at rest, at most its margin. */
   private clearance(
     leg: number,
     { x, y, z }: Vector3,
     length: number,
     normal: Vector3,
     frame: Matrix4,
-    layer: number,
   ): number {
     const { margin, range } = this.spec
     const off = Math.hypot(x, y)
     const t = z / length
     const facing = x * dotColumn(normal, frame, 0) + y * dotColumn(normal, frame, 1)
-    const most = (off > 1e-6 && facing < 0 ? margin[0] : margin[1]) + layer * (this.spec.layer ?? 0)
+    const most = off > 1e-6 && facing < 0 ? margin[0] : margin[1]
     const isBeside = off > 1e-6 && t > range[0] && t < range[1]
     const skin = isBeside ? this.profile.radius(leg, t, Math.atan2(y, x)) : 0
     return skin > 0 ? Math.min(off - skin, most) : most
@@ -332,7 +257,3 @@ const isPast = (gap: Gap, along: number): boolean => {
 
 const dotColumn = ({ x, y, z }: Vector3, { elements: e }: Matrix4, column: number): number =>
   x * e[column * 4] + y * e[column * 4 + 1] + z * e[column * 4 + 2]
-
-/** A part of a turn, as the shader takes it. */
-const share = ({ x, y, z, w }: Vector4, part: number, out: Quaternion): Quaternion =>
-  out.set(x * part, y * part, z * part, 1 + (w - 1) * part).normalize()

@@ -1,6 +1,5 @@
 import type { IUniform } from 'three'
-import { KNEE, SWELL } from './knee-drape'
-import { AHEAD, FALL, NEAR, SEARCH, SLACK, TAPER, type ThighContact } from './thigh-contact'
+import { AHEAD, NEAR, SEARCH, SLACK, TAPER, type ThighContact } from './thigh-contact'
 
 const float = (value: number): string => value.toFixed(6)
 
@@ -108,14 +107,8 @@ vec3 avatarLegStep( const in int leg, const in vec3 from, const in vec2 way, con
   }
   return vec3( beside * side + along * way, z );
 }
-uniform vec4 avatarClothHang;
-uniform vec3 avatarClothHips;
 uniform mat4 avatarClothRest;
 uniform vec4 avatarClothMiddle;
-vec3 avatarClothHung( const in vec3 v ) {
-  vec4 turn = normalize( mix( vec4( 0.0, 0.0, 0.0, 1.0 ), avatarClothHang, avatarClothAllowance.z ) );
-  return v + 2.0 * cross( turn.xyz, cross( turn.xyz, v ) + turn.w * v );
-}
 // How far the way out of one point is turned against another's.
 float avatarClothBeside( const in vec3 of, const in vec3 against ) {
   vec3 a = ( avatarClothRest * vec4( against, 1.0 ) ).xyz;
@@ -124,46 +117,12 @@ float avatarClothBeside( const in vec3 of, const in vec3 against ) {
   vec2 to = b.xz - avatarClothMiddle.xy - avatarClothMiddle.zw * b.y;
   return atan( from.x * to.y - from.y * to.x, dot( from, to ) );
 }
-uniform float avatarClothFalls;
-vec3 avatarClothFall( const in int leg, const in vec3 point, const in vec3 free, const in float angle ) {
-  float outer = leg == 0 ? - 1.0 : 1.0;
-  float share = smoothstep( 0.0, ${float(FALL.lift)}, point.y - free.y ) * smoothstep( 0.0, 0.5, outer * sin( angle ) );
-  if ( share <= 0.0 ) return point;
-  vec3 local = ( avatarLegFrom[ leg ] * vec4( point, 1.0 ) ).xyz;
-  vec3 down = - avatarLegFrom[ leg ][ 1 ].xyz;
-  vec2 side = vec2( - down.y, down.x );
-  if ( dot( side, side ) < 0.0001 ) return point;
-  side = normalize( side ) * ( dot( side, ( avatarLegTurn[ leg ] * vec3( 0.0, outer, 0.0 ) ).xy ) < 0.0 ? - 1.0 : 1.0 );
-  float t = local.z / avatarLegLength[ leg ];
-  float skin = avatarLegRadius( leg, clamp( t, 0.0, 1.0 ), atan( side.y, side.x ) );
-  float stands = max( 0.0, dot( local.xy, side ) - skin - avatarClothAllowance[ leg ] );
-  float falls = stands * share * ${float(FALL.share)} * smoothstep( ${float(FALL.above)}, ${float(FALL.from)}, t );
-  return ( avatarLegTo[ leg ] * vec4( local + falls * ( down - vec3( side, 0.0 ) ), 1.0 ) ).xyz;
-}
-uniform vec3 avatarClothKnees[ 2 ];
-vec3 avatarClothDrape( const in int leg, const in vec3 point ) {
-  vec3 local = ( avatarLegFrom[ leg ] * vec4( point, 1.0 ) ).xyz;
-  vec2 cap = avatarClothKnees[ leg ].xy;
-  float ahead = dot( local.xy, cap );
-  float past = local.z - avatarLegLength[ leg ];
-  float over = smoothstep( ${float(-KNEE.above)}, ${float(KNEE.over - KNEE.above)}, past );
-  float angle = avatarClothKnees[ leg ].z * over * smoothstep( ${float(-KNEE.behind)}, ${float(KNEE.ahead)}, ahead );
-  if ( angle <= 0.0 ) return point;
-  float c = cos( angle );
-  float s = sin( angle );
-  float lever = max( 0.0, ahead );
-  float swollen = lever * ( 1.0 + ${float(SWELL)} * angle * ( 1.0 - over ) );
-  vec3 moved = vec3( ( swollen * c - past * s - lever ) * cap, swollen * s + past * c - past );
-  return point + mat3( avatarLegTo[ leg ] ) * moved;
-}
 // Where the last point would hang if nothing were in its way.
 vec3 avatarClothFree;
 vec3 avatarClothTouch( const in vec3 skinned, const in vec3 vertex ) {
   avatarClothFree = skinned;
   if ( avatarClothAllowance.w >= 1.0 ) return skinned;
-  vec3 from = avatarClothHips + avatarClothHung( skinned - avatarClothHips );
-  avatarClothFree = from;
-  vec3 point = from;
+  vec3 point = skinned;
   float beside = skinned == vertex ? 0.0 : avatarClothBeside( skinned, vertex );
   for ( int i = 0; i < 4; i ++ ) {
     int leg = i % 2;
@@ -175,18 +134,10 @@ vec3 avatarClothTouch( const in vec3 skinned, const in vec3 vertex ) {
     vec3 laid = avatarLegStep( leg, local, way / size, avatarClothAllowance[ leg ], avatarClothWay[ leg + 2 ] );
     point = ( avatarLegTo[ leg ] * vec4( laid, 1.0 ) ).xyz;
   }
-  if ( avatarClothFalls > 0.0 ) {
-    for ( int leg = 0; leg < 2; leg ++ ) point = avatarClothFall( leg, point, from, avatarClothWay[ leg ] + beside );
-    float left = smoothstep( 0.0, 1.0, 0.5 - sin( avatarClothWay[ 0 ] + beside ) );
-    float right = smoothstep( 0.0, 1.0, 0.5 + sin( avatarClothWay[ 1 ] + beside ) );
-    point += left * ( avatarClothDrape( 0, point ) - point ) + right * ( avatarClothDrape( 1, point ) - point );
-  }
-  return mix( point, from, avatarClothAllowance.w );
+  return mix( point, skinned, avatarClothAllowance.w );
 }`
 
 export function thighUniforms({
-  hang,
-  hips,
   toRest,
   middle,
   thighs,
@@ -200,11 +151,7 @@ export function thighUniforms({
     avatarLegProfile: { value: profile.texture },
     avatarLegFrom: { value: thighs.map(({ from }) => from) },
     avatarLegTo: { value: thighs.map(({ to }) => to) },
-    avatarClothKnees: { value: thighs.map(({ knee }) => knee.bend) },
     avatarLegTurn: { value: thighs.map(({ turn }) => turn) },
-    avatarClothFalls: { value: spec.hangs ? 1 : 0 },
-    avatarClothHang: { value: hang },
-    avatarClothHips: { value: hips },
     avatarClothRest: { value: toRest },
     avatarClothMiddle: { value: middle },
     avatarLegShape: { value: [spec.rows, spec.columns, ...spec.range] },

@@ -168,9 +168,9 @@ function pose({ scene }: Avatar3D, { skeleton }: SkinnedMesh): void {
 
 function agreementOf(avatar: Avatar3D, meshes: readonly SkinnedMesh[]): Record<string, Agreement> {
   pose(avatar, meshes[0])
-  avatar.clearance!.update()
+  avatar.clearance!.update(performance.now())
   for (const layer of [avatar.volumeSkin!, avatar.hipCorrective!, avatar.armShape!]) layer.beforeRender()
-  avatar.hairContact!.update()
+  avatar.hairContact!.update(performance.now())
   return Object.fromEntries(meshes.map((mesh) => [mesh.name, compare(avatar.renderer, mesh)]))
 }
 

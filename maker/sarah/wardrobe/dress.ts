@@ -12,11 +12,12 @@ import { bell, downArm, drape, neckline, shortSleeve, shoulderRoom, yoke } from 
 
 /** Where the skirt is gathered under the belt, metres. */
 const WAIST = 1.107
-const HEM = 0.42
+const HEM = 0.35
 
 /** Slim enough at the sides for the coat, and wider again below its hem. */
 const SKIRT = drape(
   [
+    [0.32, 0.247],
     [0.39, 0.24],
     [0.46, 0.232],
     [0.52, 0.225],
@@ -30,6 +31,7 @@ const SKIRT = drape(
     [1.15, 0.1245],
   ],
   [
+    [0.32, 0.174],
     [0.39, 0.17],
     [0.46, 0.168],
     [0.52, 0.166],
@@ -42,6 +44,7 @@ const SKIRT = drape(
     [1.15, 0.082],
   ],
   [
+    [0.32, -0.197],
     [0.39, -0.193],
     [0.46, -0.19],
     [0.52, -0.188],
@@ -74,7 +77,7 @@ export function dress(body: BodyField): Garment {
   return {
     field,
     box: [
-      [-0.36, 0.37, -0.24],
+      [-0.36, 0.3, -0.24],
       [0.36, 1.5, 0.22],
     ],
     cell: 0.0125,

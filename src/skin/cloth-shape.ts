@@ -1,0 +1,108 @@
+import { type Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { smoothstep } from '../options/easing'
+import type { HangingSpec } from './clearance-config'
+import { RestCarrier } from './rest-carrier'
+
+export const SHAPE = Object.freeze({
+  /** Cloth keeps its cut while her thighs and her back lead this steeply down (sines), and not at all below the first. */
+  upright: [0.55, 0.85],
+  /** Heights at rest: below the first it falls over her knees, above the second it lies on her thighs. Metres. */
+  knee: [0.46, 0.56],
+  /** From the first height at rest her pelvis carries it, from the second her thighs. Metres. */
+  hip: [0.95, 0.83],
+  /** Half as far apart lie what goes with her left thigh and what goes with her right, metres. */
+  between: 0.07,
+  /** So much of its hold it keeps there: it hangs down between her knees. */
+  loose: 0.1,
+  /** Behind her it isn't held; from so far behind her middle to so far before it that comes in. Metres. */
+  ahead: 0.05,
+})
+
+interface Thigh {
+  readonly hip: Object3D
+  readonly knee: Object3D
+  /** Where it leads at rest. */
+  readonly rest: Vector3
+  /** Its joint now, in the model's space, and how it has swung from where her pelvis would hold it. */
+  readonly joint: Vector3
+  readonly swing: Quaternion
+}
+
+const point = new Vector3()
+const left = new Vector3()
+const right = new Vector3()
+const was = new Vector3()
+const now = new Vector3()
+
+/** Where hanging cloth would be by its cut: under her pelvis while she stands, over her thighs when she folds them. */
+export class ClothShape {
+  private readonly pelvis: RestCarrier
+  private readonly thighs: readonly Thigh[]
+  private upright = 1
+
+  /** @param fromModel From the model's space to the world, as she is loaded. */
+  constructor({ pelvis, thighs }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
+    const toModel = fromModel.clone().invert()
+    this.pelvis = new RestCarrier(bones.get(pelvis)!, fromModel)
+    this.thighs = [thighs.l, thighs.r].map(([hipName, kneeName]) => {
+      const [hip, knee] = [bones.get(hipName)!, bones.get(kneeName)!]
+      const rest = lineOf(hip, knee, toModel, new Vector3())
+      return { hip, knee, rest, joint: new Vector3(), swing: new Quaternion() }
+    })
+  }
+
+  update(toModel: Matrix4): void {
+    this.pelvis.update(toModel)
+    const { matrix } = this.pelvis
+    let steepest = matrix.elements[5]
+    for (const { hip, knee, rest, joint, swing } of this.thighs) {
+      joint.setFromMatrixPosition(hip.matrixWorld).applyMatrix4(toModel)
+      lineOf(hip, knee, toModel, now)
+      swing.setFromUnitVectors(was.copy(rest).transformDirection(matrix), now)
+      steepest = Math.min(steepest, -now.y)
+    }
+    const [low, high] = SHAPE.upright
+    this.upright = smoothstep((steepest - low) / (high - low))
+  }
+
+  /**
+   * Writes where each joint of a sheet would be, in the model's space, and how firmly it is held there, 0 for not at
+   * all. Four numbers each.
+   */
+  write(rest: Float32Array, held: number, out: Float32Array): void {
+    const { upright } = this
+    for (let at = 0; at < rest.length; at += 4) {
+      const x = rest[at]
+      const y = rest[at + 1]
+      const z = rest[at + 2]
+      point.set(x, y, z).applyMatrix4(this.pelvis.matrix)
+      let lies = 0
+      if (upright < 1) {
+        const onLeft = smoothstep(0.5 + x / (2 * SHAPE.between))
+        this.onThigh(0, left)
+        this.onThigh(1, right).lerp(left, onLeft)
+        const [top, bottom] = SHAPE.hip
+        point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
+        const [low, high] = SHAPE.knee
+        const beside = SHAPE.loose + (1 - SHAPE.loose) * (2 * onLeft - 1) ** 2
+        lies = smoothstep((y - low) / (high - low)) * smoothstep(0.5 + z / (2 * SHAPE.ahead)) * beside
+      }
+      out[at] = point.x
+      out[at + 1] = point.y
+      out[at + 2] = point.z
+      out[at + 3] = upright + (1 - upright) * lies * held
+    }
+  }
+
+  /** Takes the point that her pelvis would carry along with a thigh, but not with its twist. */
+  private onThigh(side: 0 | 1, out: Vector3): Vector3 {
+    const { joint, swing } = this.thighs[side]
+    return out.copy(point).sub(joint).applyQuaternion(swing).add(joint)
+  }
+}
+
+const lineOf = (hip: Object3D, knee: Object3D, toModel: Matrix4, line: Vector3): Vector3 =>
+  line
+    .setFromMatrixPosition(knee.matrixWorld)
+    .sub(point.setFromMatrixPosition(hip.matrixWorld))
+    .transformDirection(toModel)

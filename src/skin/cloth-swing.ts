@@ -1,0 +1,314 @@
+import { CAPSULE, type ClothBody } from './cloth-body'
+import { type ClothSheet, nearest } from './cloth-sheet'
+
+/** How cloth behaves. Lengths are metres, times seconds; shares are of one step. */
+export const CLOTH = Object.freeze({
+  gravity: 9.8,
+  /** Standing, it keeps the shape it was cut in, as on a spring of this frequency (radians a second). */
+  shape: 16,
+  /** Of its speed the air takes so much in a second. */
+  drag: 5,
+  /** Of what it is stretched down and round her so much comes back: jersey gives. */
+  stretched: 0.95,
+  gives: 0.15,
+  /** It is never longer than its own length by more than this share: her knees would come through. */
+  most: 0.25,
+  sheared: 0.14,
+  rounds: 3,
+  /** So much of its sliding over her, and over the floor, is held up. */
+  grip: 0.35,
+  floorGrip: 0.6,
+  /** A joint is on the far side of a limb when it is turned this far (cosine) from where it lay about it as she stood. */
+  farSide: -0.35,
+  /** How far it keeps off her under her hands. */
+  pressedOff: -0.004,
+  /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
+  over: 0.011,
+  lost: 0.12,
+})
+
+/** Two joints that keep their distance. */
+interface Threads {
+  readonly ends: Uint16Array
+  readonly lengths: Float32Array
+  readonly stretched: number
+  readonly pressed: number
+}
+
+/** One garment's cloth, which swings, falls and lies on her from step to step. Nothing here allocates. */
+export class ClothSwing {
+  /** Where its own cut and her skin want each joint, and in the fourth number how firmly. */
+  readonly goal: Float32Array
+  /** How far each joint keeps off her body in this step, metres. */
+  private readonly offs: Float32Array
+  /** The speed of each joint: four numbers, like its place. */
+  private readonly speeds: Float32Array
+  private readonly before: Float32Array
+  private readonly threads: readonly Threads[]
+  /** The first joint that hangs; those before it go with her. */
+  private readonly first: number
+  private under: ClothSheet | null = null
+  private near: Uint16Array = new Uint16Array()
+
+  /** @param held Rows that go with her. @param off How far it keeps off her body, metres. */
+  constructor(
+    readonly sheet: ClothSheet,
+    held: number,
+    private readonly off: number,
+  ) {
+    this.goal = sheet.rest.slice()
+    this.offs = new Float32Array(sheet.joints.length / 4)
+    this.speeds = new Float32Array(sheet.joints.length)
+    this.before = new Float32Array(sheet.joints.length)
+    this.first = held * sheet.columns
+    const { stretched, gives, sheared } = CLOTH
+    const { pressed, bent } = sheet.spec
+    this.threads = [
+      this.weave([[1, 0]], gives, pressed), // biome-ignore format: pairs
+      this.weave([[0, 1]], stretched, pressed), // biome-ignore format: pairs
+      this.weave([[1, 1], [-1, 1]], sheared, sheared * pressed), // biome-ignore format: pairs
+      this.weave([[0, 2], [2, 0]], bent, bent), // biome-ignore format: pairs
+    ]
+  }
+
+  /** From how it was cut. */
+  startOver(): void {
+    this.sheet.joints.set(this.sheet.rest)
+    this.speeds.fill(0)
+  }
+
+  /**
+   * One step of so many seconds.
+   * @param share So much of their way to where they are wanted the held rows go.
+   * @param under The garment that it lies over.
+   */
+  step(seconds: number, share: number, body: ClothBody, floor: number, under: ClothSheet | null): void {
+    const { speeds, before, goal, sheet } = this
+    const { joints } = sheet
+    const free = 4 * this.first
+    if (under && under !== this.under) this.near = this.nearestOf(under)
+    this.under = under
+    for (let i = 0; i < free; i++) joints[i] += (goal[i] - joints[i]) * share
+    const keep = Math.exp(-CLOTH.drag * seconds)
+    for (let at = free; at < joints.length; at += 4) {
+      const firm = goal[at + 3]
+      const spring = firm * CLOTH.shape * CLOTH.shape * seconds
+      for (let i = at; i < at + 3; i++) {
+        before[i] = joints[i]
+        speeds[i] = (speeds[i] + spring * (goal[i] - joints[i])) * keep
+        joints[i] += speeds[i] * seconds
+      }
+      joints[at + 1] -= Math.max(0, 1 - firm) * CLOTH.gravity * seconds * seconds
+    }
+    this.press(body)
+    for (let round = 0; round < CLOTH.rounds; round++) {
+      for (let i = 0; i < this.threads.length; i++) this.pull(this.threads[i])
+      this.leave(body)
+      if (under) this.cover(under)
+    }
+    this.land(floor)
+    for (let i = 4 * this.first; i < joints.length; i++) speeds[i] = (joints[i] - before[i]) / seconds
+  }
+
+  /** Out of the garment under it, by the joints of that one's that it lies nearest to. */
+  private cover({ joints: inner, columns, rows, isClosed }: ClothSheet): void {
+    const { joints } = this.sheet
+    const { near } = this
+    for (let i = this.first, at = 4 * this.first; at < joints.length; i++, at += 4) {
+      const x = joints[at]
+      const y = joints[at + 1]
+      const z = joints[at + 2]
+      let best = near[i]
+      let least = Number.POSITIVE_INFINITY
+      const row = Math.floor(best / columns)
+      const column = best % columns
+      for (let r = Math.max(0, row - 1); r <= Math.min(rows - 1, row + 1); r++) {
+        for (let k = column - 1; k <= column + 1; k++) {
+          const c = isClosed ? (k + columns) % columns : Math.min(columns - 1, Math.max(0, k))
+          const j = r * columns + c
+          const ox = inner[4 * j] - x
+          const oy = inner[4 * j + 1] - y
+          const oz = inner[4 * j + 2] - z
+          const off = ox * ox + oy * oy + oz * oz
+          if (off >= least) continue
+          least = off
+          best = j
+        }
+      }
+      near[i] = best
+      const r = Math.floor(best / columns)
+      const c = best % columns
+      const left = 4 * (r * columns + (isClosed ? (c + 1) % columns : Math.min(columns - 1, c + 1)))
+      const right = 4 * (r * columns + (isClosed ? (c + columns - 1) % columns : Math.max(0, c - 1)))
+      const above = 4 * (Math.max(0, r - 1) * columns + c)
+      const below = 4 * (Math.min(rows - 1, r + 1) * columns + c)
+      const ax = inner[left] - inner[right]
+      const ay = inner[left + 1] - inner[right + 1]
+      const az = inner[left + 2] - inner[right + 2]
+      const bx = inner[above] - inner[below]
+      const by = inner[above + 1] - inner[below + 1]
+      const bz = inner[above + 2] - inner[below + 2]
+      const nx = ay * bz - az * by
+      const ny = az * bx - ax * bz
+      const nz = ax * by - ay * bx
+      const size = Math.sqrt(nx * nx + ny * ny + nz * nz)
+      if (size < 1e-9) continue
+      const out =
+        ((x - inner[4 * best]) * nx + (y - inner[4 * best + 1]) * ny + (z - inner[4 * best + 2]) * nz) / size
+      if (out >= CLOTH.over || out < -CLOTH.lost || least > CLOTH.lost * CLOTH.lost) continue
+      const push = (CLOTH.over - out) / size
+      joints[at] += push * nx
+      joints[at + 1] += push * ny
+      joints[at + 2] += push * nz
+    }
+  }
+
+  /** Which joint of the garment under it each lies nearest to. */
+  private nearestOf({ rest }: ClothSheet): Uint16Array {
+    const own = this.sheet.rest
+    return Uint16Array.from({ length: own.length / 4 }, (_, joint) => nearest(own, 4 * joint, rest, 4))
+  }
+
+  private weave(ways: readonly (readonly [number, number])[], stretched: number, pressed: number): Threads {
+    const { rows, columns, isClosed, rest } = this.sheet
+    const ends: number[] = []
+    for (const [across, down] of ways) {
+      for (let row = 0; row + down < rows; row++) {
+        for (let column = 0; column < columns; column++) {
+          const other = column + across
+          if (!isClosed && (other < 0 || other >= columns)) continue
+          const [a, b] = [row * columns + column, (row + down) * columns + ((other + columns) % columns)]
+          if (b >= this.first || a >= this.first) ends.push(a, b)
+        }
+      }
+    }
+    const lengths = Float32Array.from({ length: ends.length / 2 }, (_, i) => {
+      const [a, b] = [4 * ends[2 * i], 4 * ends[2 * i + 1]]
+      return Math.hypot(rest[a] - rest[b], rest[a + 1] - rest[b + 1], rest[a + 2] - rest[b + 2])
+    })
+    return { ends: Uint16Array.from(ends), lengths, stretched, pressed }
+  }
+
+  private pull({ ends, lengths, stretched, pressed }: Threads): void {
+    const { joints } = this.sheet
+    const { first } = this
+    for (let i = 0; i < lengths.length; i++) {
+      const one = ends[2 * i]
+      const other = ends[2 * i + 1]
+      const a = 4 * one
+      const b = 4 * other
+      const x = joints[b] - joints[a]
+      const y = joints[b + 1] - joints[a + 1]
+      const z = joints[b + 2] - joints[a + 2]
+      const length = Math.sqrt(x * x + y * y + z * z)
+      if (length < 1e-6) continue
+      const over = length - lengths[i]
+      const torn = Math.max(0, over - CLOTH.most * lengths[i])
+      const pull = ((over > 0 ? stretched : pressed) * (over - torn) + CLOTH.stretched * torn) / length
+      const shareA = one < first ? 0 : other < first ? pull : pull / 2
+      const shareB = other < first ? 0 : one < first ? pull : pull / 2
+      joints[a] += shareA * x
+      joints[a + 1] += shareA * y
+      joints[a + 2] += shareA * z
+      joints[b] -= shareB * x
+      joints[b + 1] -= shareB * y
+      joints[b + 2] -= shareB * z
+    }
+  }
+
+  /** Under her hands it lies close. */
+  private press({ now, firm }: ClothBody): void {
+    const { joints } = this.sheet
+    this.offs.fill(this.off)
+    for (let c = 0; c < firm; c += CAPSULE) {
+      const ax = now[c]
+      const ay = now[c + 1]
+      const az = now[c + 2]
+      const dx = now[c + 4] - ax
+      const dy = now[c + 5] - ay
+      const dz = now[c + 6] - az
+      const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
+      const reach = now[c + 3] * now[c + 3]
+      for (let at = 4 * this.first; at < joints.length; at += 4) {
+        const x = joints[at] - ax
+        const y = joints[at + 1] - ay
+        const z = joints[at + 2] - az
+        const along = Math.min(1, Math.max(0, (x * dx + y * dy + z * dz) / size))
+        const square = (x - along * dx) ** 2 + (y - along * dy) ** 2 + (z - along * dz) ** 2
+        if (square < reach) this.offs[at >> 2] = CLOTH.pressedOff
+      }
+    }
+  }
+
+  /** Out of her body, which takes it along. */
+  private leave({ now, moved, firm, rest, turns }: ClothBody): void {
+    const { offs, before } = this
+    const { joints, rest: own } = this.sheet
+    for (let c = firm; c < now.length; c += CAPSULE) {
+      const ax = now[c]
+      const ay = now[c + 1]
+      const az = now[c + 2]
+      const dx = now[c + 4] - ax
+      const dy = now[c + 5] - ay
+      const dz = now[c + 6] - az
+      const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
+      const thick = now[c + 3]
+      const thicker = now[c + 7] - now[c + 3]
+      for (let at = 4 * this.first; at < joints.length; at += 4) {
+        const px = joints[at] - ax
+        const py = joints[at + 1] - ay
+        const pz = joints[at + 2] - az
+        const along = Math.min(1, Math.max(0, (px * dx + py * dy + pz * dz) / size))
+        const x = px - along * dx
+        const y = py - along * dy
+        const z = pz - along * dz
+        const radius = thick + along * thicker + offs[at >> 2]
+        const square = x * x + y * y + z * z
+        if (square >= radius * radius || square < 1e-10) continue
+        // What came to the far side of a limb goes back at once: else she would stand up out of her skirt. Round its
+        // ends, as over a bent knee, there is no such side.
+        const ox = own[at] - rest[c] - along * (rest[c + 4] - rest[c])
+        const oz = own[at + 2] - rest[c + 2] - along * (rest[c + 6] - rest[c + 2])
+        const t = (c / CAPSULE) * 9
+        const bx = turns[t] * ox + turns[t + 6] * oz
+        const by = turns[t + 1] * ox + turns[t + 7] * oz
+        const bz = turns[t + 2] * ox + turns[t + 8] * oz
+        const off = Math.sqrt(ox * ox + oz * oz)
+        if (along > 0 && along < 1 && x * bx + y * by + z * bz < CLOTH.farSide * off * Math.sqrt(square)) {
+          const there = radius / off
+          joints[at] += there * bx - x
+          joints[at + 1] += there * by - y
+          joints[at + 2] += there * bz - z
+          before[at] += there * bx - x
+          before[at + 1] += there * by - y
+          before[at + 2] += there * bz - z
+          continue
+        }
+        const length = Math.sqrt(square)
+        const push = radius / length - 1
+        joints[at] += push * x
+        joints[at + 1] += push * y
+        joints[at + 2] += push * z
+        // How it slid over her since the step began, without what leads off her.
+        const sx = joints[at] - before[at] - (moved[c] + along * (moved[c + 4] - moved[c]))
+        const sy = joints[at + 1] - before[at + 1] - (moved[c + 1] + along * (moved[c + 5] - moved[c + 1]))
+        const sz = joints[at + 2] - before[at + 2] - (moved[c + 2] + along * (moved[c + 6] - moved[c + 2]))
+        const leads = (sx * x + sy * y + sz * z) / square
+        joints[at] -= CLOTH.grip * (sx - leads * x)
+        joints[at + 1] -= CLOTH.grip * (sy - leads * y)
+        joints[at + 2] -= CLOTH.grip * (sz - leads * z)
+      }
+    }
+  }
+
+  private land(floor: number): void {
+    const { before } = this
+    const { joints } = this.sheet
+    for (let at = 4 * this.first; at < joints.length; at += 4) {
+      if (joints[at + 1] >= floor) continue
+      joints[at + 1] = floor
+      joints[at] -= CLOTH.floorGrip * (joints[at] - before[at])
+      joints[at + 2] -= CLOTH.floorGrip * (joints[at + 2] - before[at + 2])
+    }
+  }
+}

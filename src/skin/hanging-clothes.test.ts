@@ -1,0 +1,117 @@
+import {
+  Bone,
+  CylinderGeometry,
+  Float32BufferAttribute,
+  Group,
+  Matrix4,
+  Skeleton,
+  SkinnedMesh,
+  Vector3,
+} from 'three'
+import { expect, it } from 'vitest'
+import type { ClearanceCapsule, HangingSpec } from './clearance-config'
+import { HangingClothes } from './hanging-clothes'
+
+const HIP = 0.94
+const KNEE = 0.5
+const THICK = 0.07
+const [TOP, HEM] = [0.95, 0.4]
+
+const limb = (side: 'l' | 'r', x: number): ClearanceCapsule => ({
+  boneA: `hip.${side}`,
+  boneB: `hip.${side}`,
+  a: [x, HIP, 0],
+  b: [x, KNEE, 0],
+  radiusA: THICK,
+  radiusB: THICK,
+})
+
+const SPEC: HangingSpec = {
+  sheets: [{ garment: 'skirt', top: TOP, hem: HEM, open: 0, held: 1.5, pressed: 0.25, bent: 0.06 }],
+  pelvis: 'pelvis',
+  thighs: { l: ['hip.l', 'knee.l'], r: ['hip.r', 'knee.r'] },
+  hands: [],
+  body: [limb('l', 0.09), limb('r', -0.09)],
+}
+
+/** Two thighs in a round skirt that her pelvis carries, on a clock of its own. */
+function skirted() {
+  const model = new Group()
+  const bones = new Map<string, Bone>()
+  const bone = (name: string, parent: Group | Bone, x: number, y: number) => {
+    const made = Object.assign(new Bone(), { name })
+    made.position.set(x, y, 0)
+    parent.add(made)
+    bones.set(name, made)
+    return made
+  }
+  const pelvis = bone('pelvis', model, 0, HIP)
+  for (const [side, x] of [['l', 0.09], ['r', -0.09]] as const) // biome-ignore format: a row
+    bone(`knee.${side}`, bone(`hip.${side}`, pelvis, x, 0), 0, KNEE - HIP)
+  const cloth = new CylinderGeometry(0.19, 0.22, TOP + 0.05 - HEM, 40, 14, true)
+  cloth.translate(0, (TOP + 0.05 + HEM) / 2, 0)
+  const { count } = cloth.attributes.position
+  const first = (value: number) => Array.from({ length: count * 4 }, (_, i) => (i % 4 ? 0 : value))
+  cloth.setAttribute('skinIndex', new Float32BufferAttribute(first(0), 4))
+  cloth.setAttribute('skinWeight', new Float32BufferAttribute(first(1), 4))
+  const skirt = Object.assign(new SkinnedMesh(cloth), { name: 'skirt' })
+  model.add(skirt)
+  model.updateMatrixWorld(true)
+  skirt.bind(new Skeleton([...bones.values()]))
+  const clothes = new HangingClothes(SPEC, () => [skirt], bones, new Matrix4(), new Matrix4(), 0)
+  let now = 0
+  const pass = (seconds: number) => {
+    model.updateMatrixWorld(true)
+    for (const end = now + seconds * 1000; now < end; now += 1000 / 60) clothes.update(now)
+    return Array.from({ length: count }, (_, i) => skirt.getVertexPosition(i, new Vector3()))
+  }
+  /** Over so many seconds. */
+  const fold = (to: number, seconds = 0.5) => {
+    const hips = [bones.get('hip.l')!, bones.get('hip.r')!]
+    const from = hips[0].rotation.x
+    for (let i = 1; i <= 30; i++) {
+      for (const hip of hips) hip.rotation.x = from + ((to - from) * i) / 30
+      pass(seconds / 30)
+    }
+  }
+  return { skirt, pass, fold }
+}
+
+const farthest = (places: readonly Vector3[], cut: SkinnedMesh): number =>
+  Math.max(
+    ...places.map((at, i) =>
+      at.distanceTo(new Vector3().fromBufferAttribute(cut.geometry.attributes.position, i)),
+    ),
+  )
+
+it('hangs as it was cut while she stands', () => {
+  const { skirt, pass } = skirted()
+  expect(farthest(pass(1), skirt)).toBeLessThan(0.003)
+})
+
+it('lies over her thighs when she sits, falls beside them, and hangs as before when she has stood up', () => {
+  const { skirt, pass, fold } = skirted()
+  pass(0.2)
+  fold(-Math.PI / 2)
+  const seated = pass(3)
+  const over = seated.filter(({ y, z }) => y > HIP && z > 0.24 && z < 0.38)
+  for (const { x, y } of over) {
+    const off = Math.hypot(Math.abs(x) - 0.09, y - HIP)
+    // Between its joints it may sink in a little: it keeps off by so much at them.
+    expect(off).toBeGreaterThan(THICK - 0.012)
+  }
+  expect(over.some(({ y }) => y > HIP + THICK)).toBe(true)
+  expect(Math.min(...seated.map(({ y }) => y))).toBeLessThan(HIP - 0.3)
+  fold(0)
+  expect(farthest(pass(3), skirt)).toBeLessThan(0.02)
+})
+
+it('lies over her thighs at once when she puts it on seated', () => {
+  const { skirt, pass, fold } = skirted()
+  skirt.visible = false
+  fold(-Math.PI / 2)
+  skirt.visible = true
+  const front = pass(1).filter((_, i) => skirt.geometry.attributes.position.getZ(i) > 0.18)
+  expect(Math.min(...front.map(({ z }) => z))).toBeGreaterThan(0)
+  expect(Math.max(...front.map(({ y }) => y))).toBeGreaterThan(HIP + THICK)
+})

@@ -1,0 +1,86 @@
+import type { Matrix4, Object3D, SkinnedMesh } from 'three'
+import { clamp } from '../options/easing'
+import type { HangingSpec } from './clearance-config'
+import { ClothBody } from './cloth-body'
+import { ClothShape } from './cloth-shape'
+import type { ClothSheet } from './cloth-sheet'
+import { HangingGarment } from './hanging-garment'
+
+const STEPS = Object.freeze({
+  /** The longest step (seconds), and the farthest that any part of her goes in one (metres): farther, and it passes through cloth. */
+  seconds: 1 / 110,
+  metres: 0.015,
+  /** More would hold up the frame: a leap from one pose into another takes them all. */
+  most: 60,
+  /** What a frame takes longer than this is no time in which cloth falls, seconds. */
+  pause: 0.1,
+})
+/** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
+const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
+
+/** Skirts and coats that swing as she moves, lie over her when she sits, and spread on the floor. */
+export class HangingClothes {
+  private readonly garments: readonly HangingGarment[]
+  private readonly body: ClothBody
+  private readonly shape: ClothShape
+  private last = Number.NaN
+
+  /**
+   * @param meshesOf A garment's meshes, by its name.
+   * @param toModel From the world to the model's space, kept up to date; and `fromModel` back.
+   * @param ground The floor's height in the model's space.
+   */
+  constructor(
+    spec: HangingSpec,
+    meshesOf: (garment: string) => readonly SkinnedMesh[],
+    bones: ReadonlyMap<string, Object3D>,
+    private readonly toModel: Matrix4,
+    fromModel: Matrix4,
+    ground: number,
+  ) {
+    this.body = new ClothBody(spec, bones, fromModel)
+    this.shape = new ClothShape(spec, bones, fromModel)
+    this.garments = spec.sheets.map((sheet, layer) => {
+      const floor = ground + OFF.floor + layer * OFF.floorLayer
+      const off = OFF.body + layer * OFF.bodyLayer
+      return new HangingGarment(meshesOf(sheet.garment), sheet, toModel, fromModel, floor, off)
+    })
+  }
+
+  get isWorn(): boolean {
+    return this.garments.some(({ isWorn }) => isWorn)
+  }
+
+  /** @param now Milliseconds. World matrices are up to date. */
+  update(now: number): void {
+    const seconds = clamp((now - this.last) / 1000 || 0, 0, STEPS.pause)
+    this.last = now
+    this.shape.update(this.toModel)
+    for (const garment of this.garments) garment.prepare(this.shape)
+    if (this.garments.some(({ isFresh }) => isFresh)) {
+      this.body.startOver()
+      for (const garment of this.garments) garment.startOver()
+    }
+    const way = this.body.follow(this.toModel)
+    const steps = clamp(Math.ceil(Math.max(seconds / STEPS.seconds, way / STEPS.metres)), 1, STEPS.most)
+    for (let i = 0; i < steps; i++) {
+      this.body.go((i + 1) / steps)
+      let under: ClothSheet | null = null
+      for (const garment of this.garments) {
+        if (!garment.isWorn) continue
+        garment.step(Math.max(seconds / steps, STEPS.seconds / 2), 1 / (steps - i), this.body, under)
+        under = garment.sheet
+      }
+    }
+    for (const garment of this.garments) garment.draw()
+  }
+
+  /** Until the next update its vertices are asked for where her bones alone put them: as cut, if she stands. */
+  letStill(): void {
+    for (const garment of this.garments) garment.letStill()
+  }
+
+  dispose(): void {
+    for (const garment of this.garments) garment.dispose()
+  }
+}

@@ -1,0 +1,192 @@
+import { BufferAttribute, Matrix4, Quaternion, type SkinnedMesh, Vector3, Vector4 } from 'three'
+import { smoothstep } from '../options/easing'
+import type { SheetSpec } from './clearance-config'
+import type { ClothBody } from './cloth-body'
+import type { ClothShape } from './cloth-shape'
+import { ClothSheet, FARTHEST, nearest } from './cloth-sheet'
+import { ClothSwing } from './cloth-swing'
+import { deformMesh, hookSurface } from './deform-mesh'
+import { type SheetUniforms, sheetHook } from './hanging-shader'
+import { LINING_HOOK } from './lining-shader'
+import type { MaterialHook } from './material-hooks'
+import { shiftPlaces } from './sweep-vertices'
+
+const LAYER = 'cloth-contact'
+const LINING_LAYER = 'cloth-lining'
+/** The vertex attributes that tell where beside the sheet a vertex lies, and how to turn what it faces. */
+const PLACE = 'avatarClothPlace'
+const OFFSET = 'avatarClothOffset'
+const FACING = 'avatarClothFacing'
+
+/** Rows of the sheet that go with her skin. */
+const HELD = 2
+/** From the sheet's top on so far down a vertex comes to go with the sheet, metres. */
+const FADE = 0.05
+
+/** A vertex of one of its meshes. */
+interface Holder {
+  readonly mesh: SkinnedMesh
+  readonly vertex: number
+}
+
+const point = new Vector3()
+const place = new Vector4()
+const frame = new Matrix4()
+const turn = new Quaternion()
+
+/** One skirt or coat whose lower part hangs free. */
+export class HangingGarment {
+  private readonly uniforms: SheetUniforms
+  private readonly hook: MaterialHook
+  private cloth: ClothSwing | null = null
+  /** Whose skin carries each joint of the held rows. */
+  private holders: readonly Holder[] = []
+  private wasWorn = false
+  /** As cut: its vertices are asked for where her bones alone put them. */
+  private isStill = false
+
+  /**
+   * @param toModel From the world to the model's space, kept up to date; and `fromModel` back.
+   * @param floor The height it comes to lie at, in the model's space, and `off` how far from her body; metres.
+   */
+  constructor(
+    private readonly meshes: readonly SkinnedMesh[],
+    private readonly spec: SheetSpec,
+    private readonly toModel: Matrix4,
+    private readonly fromModel: Matrix4,
+    private readonly floor: number,
+    private readonly off: number,
+  ) {
+    this.uniforms = {
+      avatarClothSheet: { value: null },
+      avatarClothClosed: { value: spec.open === 0 },
+      avatarClothFloor: { value: floor },
+      avatarClothFromModel: { value: fromModel },
+    }
+    this.hook = sheetHook(this.uniforms)
+    for (const mesh of meshes) {
+      // At once: programs are compiled before her first frame.
+      this.bind(mesh)
+      shiftPlaces(mesh, (index, at) => this.placeOf(mesh, index, at))
+    }
+  }
+
+  get isWorn(): boolean {
+    return this.meshes.some(({ visible }) => visible)
+  }
+
+  /** Has been put on since the last frame. */
+  get isFresh(): boolean {
+    return this.cloth !== null && this.isWorn && !this.wasWorn
+  }
+
+  /** Null until its geometry has come. */
+  get sheet(): ClothSheet | null {
+    return this.cloth?.sheet ?? null
+  }
+
+  /** Before the steps of a frame: finds out where her skin and its own cut have it now. */
+  prepare(shape: ClothShape): void {
+    this.isStill = false
+    if (!this.isWorn) return
+    this.cloth ??= this.cut()
+    if (!this.cloth) return
+    const { sheet, goal } = this.cloth
+    for (const mesh of this.meshes) {
+      this.measure(mesh, sheet)
+      this.bind(mesh)
+    }
+    shape.write(sheet.rest, this.spec.held, goal)
+    for (let i = 0; i < this.holders.length; i++) {
+      const { mesh, vertex } = this.holders[i]
+      point.fromArray(sheet.rest, 4 * i)
+      mesh.applyBoneTransform(vertex, point)
+      point
+        .applyMatrix4(mesh.matrixWorld)
+        .applyMatrix4(this.toModel)
+        .toArray(goal, 4 * i)
+    }
+  }
+
+  startOver(): void {
+    this.cloth?.startOver()
+  }
+
+  /** @param share How much of what is left of the frame's way this step goes. */
+  step(seconds: number, share: number, body: ClothBody, under: ClothSheet | null): void {
+    this.wasWorn = true
+    this.cloth?.step(seconds, share, body, this.floor, under)
+  }
+
+  /** After the steps of a frame. */
+  draw(): void {
+    if (this.isWorn) this.sheet?.update()
+  }
+
+  letStill(): void {
+    this.isStill = true
+  }
+
+  dispose(): void {
+    for (const { customDepthMaterial } of this.meshes) customDepthMaterial?.dispose()
+    this.sheet?.texture.dispose()
+  }
+
+  private bind(mesh: SkinnedMesh): void {
+    deformMesh(mesh, LAYER, this.hook)
+    hookSurface(mesh, LINING_LAYER, LINING_HOOK)
+  }
+
+  private cut(): ClothSwing | null {
+    const holders: Holder[] = []
+    const vertices: number[] = []
+    for (const mesh of this.meshes) {
+      const { position } = mesh.geometry.attributes
+      for (let vertex = 0; vertex < (position?.count ?? 0); vertex++) {
+        point.fromBufferAttribute(position, vertex)
+        if (Math.hypot(point.x, point.z) > FARTHEST) continue
+        vertices.push(point.x, point.y, point.z)
+        holders.push({ mesh, vertex })
+      }
+    }
+    if (!holders.length) return null
+    const sheet = new ClothSheet(this.spec, vertices)
+    this.uniforms.avatarClothSheet.value = sheet.texture
+    this.holders = Array.from(
+      { length: HELD * sheet.columns },
+      (_, joint) => holders[nearest(sheet.rest, 4 * joint, vertices, 3)],
+    )
+    return new ClothSwing(sheet, HELD, this.off)
+  }
+
+  /** Notes where beside the sheet each vertex lies at rest. */
+  private measure({ geometry }: SkinnedMesh, sheet: ClothSheet): void {
+    const { position } = geometry.attributes
+    if (!position || geometry.hasAttribute(PLACE)) return
+    const [places, facings] = [0, 1].map(() => new BufferAttribute(new Float32Array(position.count * 4), 4))
+    const offsets = new BufferAttribute(new Float32Array(position.count * 3), 3)
+    for (let i = 0; i < position.count; i++) {
+      point.fromBufferAttribute(position, i)
+      sheet.find(point, place)
+      const stays = smoothstep((point.y - this.spec.top + FADE) / FADE)
+      places.setXYZW(i, place.x, place.y, 0, Math.hypot(point.x, point.z) > FARTHEST ? 1 : stays)
+      turn.setFromRotationMatrix(sheet.frameAt(place, frame, 'rest')).invert()
+      facings.setXYZW(i, turn.x, turn.y, turn.z, turn.w)
+      point.applyMatrix4(frame.invert())
+      offsets.setXYZ(i, point.x, point.y, point.z)
+    }
+    geometry.setAttribute(PLACE, places).setAttribute(OFFSET, offsets).setAttribute(FACING, facings)
+  }
+
+  /** Where a vertex is drawn that her bones put at `at`, in the mesh's space: the sum of the shader. */
+  private placeOf({ geometry, bindMatrixInverse }: SkinnedMesh, index: number, at: Vector3): Vector3 {
+    const { [PLACE]: places, [OFFSET]: offsets } = geometry.attributes as Record<string, BufferAttribute>
+    const { sheet, isStill } = this
+    if (!places || !sheet || isStill) return at
+    place.fromBufferAttribute(places, index)
+    if (place.w >= 1) return at
+    point.fromBufferAttribute(offsets, index).applyMatrix4(sheet.frameAt(place, frame))
+    point.y = Math.max(point.y, this.floor)
+    return at.lerp(point.applyMatrix4(this.fromModel).applyMatrix4(bindMatrixInverse), 1 - place.w)
+  }
+}
