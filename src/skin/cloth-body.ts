@@ -1,4 +1,4 @@
-import { type Matrix4, type Object3D, Vector3 } from 'three'
+import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { HangingSpec } from './clearance-config'
 import { RestCarrier } from './rest-carrier'
 
@@ -6,6 +6,10 @@ import { RestCarrier } from './rest-carrier'
 export const CAPSULE = 8
 
 const end = new Vector3()
+const was = new Vector3()
+const now = new Vector3()
+const swing = new Quaternion()
+const turned = new Matrix4()
 
 /** Her body as hanging cloth meets it: capsules that go evenly from where one frame had them to the next. */
 export class ClothBody {
@@ -15,16 +19,22 @@ export class ClothBody {
   readonly moved: Float32Array
   /** Where in both what cloth lies on begins: the capsules before press it flat. */
   readonly firm: number
+  private readonly pelvis: RestCarrier
   private readonly from: Float32Array
   /** Where they are at rest. */
   readonly rest: Float32Array
-  /** How the bone at the start of each has turned since: nine numbers, column by column. */
+  /** How what lay about each has turned since: nine numbers, column by column. */
   readonly turns: Float32Array
   private readonly to: Float32Array
   private readonly ends: readonly { readonly carrier: RestCarrier; readonly rest: Vector3 }[]
 
   /** @param fromModel From the model's space to the world, as she is loaded. */
-  constructor({ hands, body }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
+  constructor(
+    { hands, body, pelvis }: HangingSpec,
+    bones: ReadonlyMap<string, Object3D>,
+    fromModel: Matrix4,
+  ) {
+    this.pelvis = new RestCarrier(bones.get(pelvis)!, fromModel)
     const capsules = [...hands, ...body]
     this.firm = CAPSULE * hands.length
     const toModel = fromModel.clone().invert()
@@ -58,10 +68,6 @@ export class ClothBody {
     for (let i = 0; i < this.ends.length; i++) {
       const { carrier, rest } = this.ends[i]
       carrier.update(toModel)
-      if (i % 2 === 0) {
-        const { elements } = carrier.matrix
-        for (let k = 0; k < 9; k++) this.turns[(i / 2) * 9 + k] = elements[4 * Math.floor(k / 3) + (k % 3)]
-      }
       const { x, y, z } = end.copy(rest).applyMatrix4(carrier.matrix)
       const at = 4 * i
       this.to[at] = x
@@ -72,7 +78,22 @@ export class ClothBody {
         Math.hypot(x - this.from[at], y - this.from[at + 1], z - this.from[at + 2]),
       )
     }
+    this.turn(toModel)
     return farthest
+  }
+
+  /** With her pelvis and a limb's swing, but not with its twist: a skirt doesn't go round with a turned leg. */
+  private turn(toModel: Matrix4): void {
+    this.pelvis.update(toModel)
+    const { rest, to, turns } = this
+    for (let c = 0, t = 0; c < to.length; c += CAPSULE, t += 9) {
+      was.set(rest[c + 4] - rest[c], rest[c + 5] - rest[c + 1], rest[c + 6] - rest[c + 2])
+      was.transformDirection(this.pelvis.matrix)
+      now.set(to[c + 4] - to[c], to[c + 5] - to[c + 1], to[c + 6] - to[c + 2]).normalize()
+      turned.makeRotationFromQuaternion(swing.setFromUnitVectors(was, now)).multiply(this.pelvis.matrix)
+      const { elements } = turned
+      for (let k = 0; k < 9; k++) turns[t + k] = elements[4 * Math.floor(k / 3) + (k % 3)]
+    }
   }
 
   /** Takes it so much of that way, 0 to 1. */

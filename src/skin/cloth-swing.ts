@@ -21,7 +21,7 @@ export const CLOTH = Object.freeze({
   /** A joint is on the far side of a limb when it is turned this far (cosine) from where it lay about it as she stood. */
   farSide: -0.35,
   /** How far it keeps off her under her hands. */
-  pressedOff: -0.004,
+  pressedOff: 0.004,
   /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
   over: 0.011,
   lost: 0.12,
