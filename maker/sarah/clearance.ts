@@ -104,12 +104,6 @@ export const CLEARANCE: ClearanceConfig = {
       l: ['c_thigh_twist.l', 'c_leg_stretch.l'],
       r: ['c_thigh_twist.r', 'c_leg_stretch.r'],
     },
-    hands: pairs([
-      [
-        ['hand', 0.516, 0.937, 0.02, 0.075],
-        ['middle3', 0.591, 0.803, 0.06, 0.075],
-      ],
-    ]),
     // Her seat and her belly, and then her limbs.
     body: [across(0.072, 0.905, -0.038, 0.084), across(0.06, 0.97, -0.005, 0.088), ...pairs(LIMBS)],
   },

@@ -75,8 +75,6 @@ export interface HangingSpec {
   readonly pelvis: string
   /** The joints of each leg. */
   readonly thighs: Readonly<Sides<readonly [hip: string, knee: string]>>
-  /** What presses them flat on her, such as a hand in her lap: all that lies within. */
-  readonly hands: readonly ClearanceCapsule[]
   /** What they lie on. */
   readonly body: readonly ClearanceCapsule[]
 }
@@ -131,7 +129,6 @@ export function soundClearance(
     hanging: hangs
       ? {
           ...hanging,
-          hands: soundOf(hanging.hands, 'hanging.hands'),
           body: soundOf(hanging.body, 'hanging.body'),
         }
       : undefined,
@@ -159,7 +156,7 @@ const isEnvelope = (value: unknown): boolean =>
 const isHangingSpec = (value: unknown): value is HangingSpec =>
   isRecord(value) &&
   isRecord(value.thighs) &&
-  [value.sheets, value.body, value.hands, value.thighs.l, value.thighs.r].every(Array.isArray) &&
+  [value.sheets, value.body, value.thighs.l, value.thighs.r].every(Array.isArray) &&
   (value.sheets as unknown[]).every(
     (sheet) =>
       isRecord(sheet) &&

@@ -17,8 +17,6 @@ export class ClothBody {
   readonly now: Float32Array
   /** How far their ends went in the last step, in the same order. */
   readonly moved: Float32Array
-  /** Where in both what cloth lies on begins: the capsules before press it flat. */
-  readonly firm: number
   private readonly pelvis: RestCarrier
   private readonly from: Float32Array
   /** Where they are at rest. */
@@ -29,22 +27,16 @@ export class ClothBody {
   private readonly ends: readonly { readonly carrier: RestCarrier; readonly rest: Vector3 }[]
 
   /** @param fromModel From the model's space to the world, as she is loaded. */
-  constructor(
-    { hands, body, pelvis }: HangingSpec,
-    bones: ReadonlyMap<string, Object3D>,
-    fromModel: Matrix4,
-  ) {
+  constructor({ body, pelvis }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
     this.pelvis = new RestCarrier(bones.get(pelvis)!, fromModel)
-    const capsules = [...hands, ...body]
-    this.firm = CAPSULE * hands.length
     const toModel = fromModel.clone().invert()
-    this.ends = capsules.flatMap(({ boneA, boneB, a, b }) =>
+    this.ends = body.flatMap(({ boneA, boneB, a, b }) =>
       [[boneA, a] as const, [boneB, b] as const].map(([bone, point]) => ({
         carrier: new RestCarrier(bones.get(bone)!, fromModel),
         rest: new Vector3(...point).applyMatrix4(toModel),
       })),
     )
-    const radii = capsules.flatMap(({ radiusA, radiusB }) => [radiusA, radiusB])
+    const radii = body.flatMap(({ radiusA, radiusB }) => [radiusA, radiusB])
     this.to = Float32Array.from({ length: radii.length * 4 }, (_, i) => radii[i >> 2])
     this.ends.forEach(({ rest }, i) => {
       rest.toArray(this.to, 4 * i)

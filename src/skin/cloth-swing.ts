@@ -20,8 +20,6 @@ export const CLOTH = Object.freeze({
   floorGrip: 0.6,
   /** A joint is on the far side of a limb when it is turned this far (cosine) from where it lay about it as she stood. */
   farSide: -0.35,
-  /** How far it keeps off her under her hands. */
-  pressedOff: 0.004,
   /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
   over: 0.011,
   lost: 0.12,
@@ -39,8 +37,6 @@ interface Threads {
 export class ClothSwing {
   /** Where its own cut and her skin want each joint, and in the fourth number how firmly. */
   readonly goal: Float32Array
-  /** How far each joint keeps off her body in this step, metres. */
-  private readonly offs: Float32Array
   /** The speed of each joint: four numbers, like its place. */
   private readonly speeds: Float32Array
   private readonly before: Float32Array
@@ -57,7 +53,6 @@ export class ClothSwing {
     private readonly off: number,
   ) {
     this.goal = sheet.rest.slice()
-    this.offs = new Float32Array(sheet.joints.length / 4)
     this.speeds = new Float32Array(sheet.joints.length)
     this.before = new Float32Array(sheet.joints.length)
     this.first = held * sheet.columns
@@ -100,7 +95,6 @@ export class ClothSwing {
       }
       joints[at + 1] -= Math.max(0, 1 - firm) * CLOTH.gravity * seconds * seconds
     }
-    this.press(body)
     for (let round = 0; round < CLOTH.rounds; round++) {
       for (let i = 0; i < this.threads.length; i++) this.pull(this.threads[i])
       this.leave(body)
@@ -216,35 +210,11 @@ export class ClothSwing {
     }
   }
 
-  /** Under her hands it lies close. */
-  private press({ now, firm }: ClothBody): void {
-    const { joints } = this.sheet
-    this.offs.fill(this.off)
-    for (let c = 0; c < firm; c += CAPSULE) {
-      const ax = now[c]
-      const ay = now[c + 1]
-      const az = now[c + 2]
-      const dx = now[c + 4] - ax
-      const dy = now[c + 5] - ay
-      const dz = now[c + 6] - az
-      const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
-      const reach = now[c + 3] * now[c + 3]
-      for (let at = 4 * this.first; at < joints.length; at += 4) {
-        const x = joints[at] - ax
-        const y = joints[at + 1] - ay
-        const z = joints[at + 2] - az
-        const along = Math.min(1, Math.max(0, (x * dx + y * dy + z * dz) / size))
-        const square = (x - along * dx) ** 2 + (y - along * dy) ** 2 + (z - along * dz) ** 2
-        if (square < reach) this.offs[at >> 2] = CLOTH.pressedOff
-      }
-    }
-  }
-
   /** Out of her body, which takes it along. */
-  private leave({ now, moved, firm, rest, turns }: ClothBody): void {
-    const { offs, before } = this
+  private leave({ now, moved, rest, turns }: ClothBody): void {
+    const { off, before } = this
     const { joints, rest: own } = this.sheet
-    for (let c = firm; c < now.length; c += CAPSULE) {
+    for (let c = 0; c < now.length; c += CAPSULE) {
       const ax = now[c]
       const ay = now[c + 1]
       const az = now[c + 2]
@@ -252,7 +222,7 @@ export class ClothSwing {
       const dy = now[c + 5] - ay
       const dz = now[c + 6] - az
       const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
-      const thick = now[c + 3]
+      const thick = now[c + 3] + off
       const thicker = now[c + 7] - now[c + 3]
       for (let at = 4 * this.first; at < joints.length; at += 4) {
         const px = joints[at] - ax
@@ -262,7 +232,7 @@ export class ClothSwing {
         const x = px - along * dx
         const y = py - along * dy
         const z = pz - along * dz
-        const radius = thick + along * thicker + offs[at >> 2]
+        const radius = thick + along * thicker
         const square = x * x + y * y + z * z
         if (square >= radius * radius || square < 1e-10) continue
         // What came to the far side of a limb goes back at once: else she would stand up out of her skirt. Round its
@@ -273,9 +243,9 @@ export class ClothSwing {
         const bx = turns[t] * ox + turns[t + 6] * oz
         const by = turns[t + 1] * ox + turns[t + 7] * oz
         const bz = turns[t + 2] * ox + turns[t + 8] * oz
-        const off = Math.sqrt(ox * ox + oz * oz)
-        if (along > 0 && along < 1 && x * bx + y * by + z * bz < CLOTH.farSide * off * Math.sqrt(square)) {
-          const there = radius / off
+        const away = Math.sqrt(ox * ox + oz * oz)
+        if (along > 0 && along < 1 && x * bx + y * by + z * bz < CLOTH.farSide * away * Math.sqrt(square)) {
+          const there = radius / away
           joints[at] += there * bx - x
           joints[at + 1] += there * by - y
           joints[at + 2] += there * bz - z

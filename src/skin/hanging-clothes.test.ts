@@ -30,7 +30,6 @@ const SPEC: HangingSpec = {
   sheets: [{ garment: 'skirt', top: TOP, hem: HEM, open: 0, held: 1.5, pressed: 0.25, bent: 0.06 }],
   pelvis: 'pelvis',
   thighs: { l: ['hip.l', 'knee.l'], r: ['hip.r', 'knee.r'] },
-  hands: [],
   body: [limb('l', 0.09), limb('r', -0.09)],
 }
 
