@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { type Bearing, bearingOf, isOnBothFeet } from './bearing'
+import { type Bearing, bearingOf, isOnBothFeet, isOnHeels } from './bearing'
 import { angleDistance, DEG, type JointAngles } from './joint-angles'
 import { PASSING, type PassingPose, passing, upright } from './passing-poses'
 import type { PosedBody } from './posed-body'
@@ -78,6 +78,8 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
   }
   if (on === 'seat' || on === 'chair' || on === 'squat') pass('feet', PASSING.leaning)
   if (on === 'knees') {
+    // Under hips that rest on her heels a foot that steps would throw its knee up.
+    if (isOnHeels(posed, low)) pass('knee', PASSING.kneeling)
     pass('knee', PASSING.through)
     pass('knee', PASSING.oneKnee)
   }

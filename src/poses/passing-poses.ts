@@ -27,6 +27,8 @@ export const PASSING = Object.freeze({
   squat: { lean: 20, bend: 45, ...both([118, 138, 30]), raise: 75, plane: 10, elbow: 25 },
   /** Half-way up, or just off a chair: her head over her toes. */
   leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), raise: 40, plane: 10, elbow: 30 },
+  /** Up on both knees. */
+  kneeling: { lean: 8, bend: 10, ...both([2, 100, -45]), raise: 14, plane: 20, elbow: 20 },
   /** On one knee, while the other leg comes through before her. */
   through: { lean: 8, bend: 10, l: [90, 140, 20], r: [2, 88, -45], raise: 18, plane: 40, elbow: 25 },
   oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 97, 20], raise: 25, plane: 20, elbow: 35 },
