@@ -1,7 +1,6 @@
 import { Vector3 } from 'three'
 import { clamp } from '../options/easing'
 import { SIDES } from '../renderer/rig/sides'
-import { isOnBothFeet } from './bearing'
 import { type JointAngles, lerpAngles } from './joint-angles'
 import type { PosedBody } from './posed-body'
 
@@ -64,9 +63,8 @@ export class Route {
   get parts(): RoutePart[] {
     const { stations, times, duration } = this
     return stations.slice(0, -1).flatMap(({ bears }, i) => {
-      const ends = [stations[i], stations[i + 1]]
-      const lies = bears === 'seat' && !ends.every(({ angles }) => isOnBothFeet(this.posed, angles))
-      if (lies || bears === 'thighs') return []
+      // Legs that bear nothing move as the way has them: told to step, they flew.
+      if (bears === 'seat' || bears === 'thighs') return []
       const stop = stations[i + 1].angles
       return { from: times[i] / duration, to: times[i + 1] / duration, stop, stands: !bears }
     })
