@@ -95,19 +95,22 @@ function play(ms: number, source: (ms: number) => [Frames, FootingOptions], fps 
 }
 
 /** Takes her from one of her own poses to another as her stance changes do, and lets her settle. */
-function change(from: Frames, target: Frames, fps = 60, cut = Infinity): Shot[] {
+function change(from: Frames, target: Frames, fps = 60, cut = Infinity, options = OWN): Shot[] {
   const { duration, lifts, sample } = wayBetween(bones, [avatar], footing, from, target)
   const id = {}
   const start = now
   return play(
     Math.min(cut, duration + 1500),
     (ms) => {
-      if (ms > duration + 1000 / fps) return [target, OWN]
+      if (ms > duration + 1000 / fps) return [target, options]
       const t = Math.min(1, ms / duration)
       const u = smoothstep(t)
       return [
         sample(t === 1 ? 1 : u),
-        { ...OWN, goal: { id, from, target, start, duration, u, lifts, drawn: true, ground: true } },
+        {
+          ...options,
+          goal: { id, from, target, start, duration, u, lifts, drawn: true, ground: options.ground },
+        },
       ]
     },
     fps,
@@ -204,16 +207,23 @@ describe('a change of stance', () => {
     expect(steps[1].state.plan).toBe(true)
   })
 
-  it('lowers her pelvis slowly for a leg that is too short, and never raises it during a step', () => {
-    const wide = standing({ l: [0.4, 0, 0] })
-    const shots = change(natural, wide)
-    let before = shots[0].state
-    for (const { state } of shots) {
-      expect(state.lowering - before.lowering).toBeLessThan(0.0551 / 60)
-      if (state.feet.l.moving) expect(state.lowering).toBeGreaterThanOrEqual(before.lowering)
-      before = state
-    }
-  })
+  it.each([
+    ['in her own pose', OWN, 0.055],
+    ['in a clip', CLIP, 0.025],
+  ])(
+    'lowers her pelvis slowly for a leg too short %s, and never raises it during a step',
+    (_, options, most) => {
+      const wide = standing({ l: [0.4, 0, 0] })
+      const shots = change(natural, wide, 60, Infinity, options)
+      expect(Math.max(...shots.map(({ state }) => state.lowering))).toBeGreaterThan(0.005)
+      let before = shots[0].state
+      for (const { state } of shots) {
+        expect(state.lowering - before.lowering).toBeLessThan((most + 1e-4) / 60)
+        if (state.feet.l.moving) expect(state.lowering).toBeGreaterThanOrEqual(before.lowering)
+        before = state
+      }
+    },
+  )
 })
 
 const kneeling = bodyFrames(
@@ -366,6 +376,15 @@ describe('a clip', () => {
     const shots = play(700, (ms) => [lifted(natural, 0.2 * Math.sin((Math.PI * ms) / 700)), CLIP])
     expect(shots[20].state.free).toBe(true)
     expect(shots.at(-1)!.state.free).toBe(false)
+  })
+
+  it('forgets the foot she stood on when a walk is cut short', () => {
+    const walkIn = { swing: 'l', ms: 50, pace: 1 } as const
+    play(50, () => [natural, { ...CLIP, mode: 'walk', walkIn }])
+    const elsewhere = standing({ l: [0.3, 0, 0], r: [0.3, 0, 0] })
+    const next = { ...CLIP, key: 'clip:y:0' }
+    play(3000, () => [elsewhere, next])
+    expect(footing.apply(elsewhere, now + 16, { ...next, mode: 'walk' })).toBe(elsewhere)
   })
 
   it('gets her legs back once her feet have stepped to it', () => {

@@ -215,6 +215,8 @@ export class Footing {
 
   /** Puts her feet where they belong in this frame. `t` and `dt` in seconds. */
   private place(t: number, dt: number, options: FootingOptions): void {
+    // A walk that was cut short leaves nothing to the next one.
+    if (options.mode !== 'walk') this.stride = null
     setOnFloor(this, options, t)
     readContact(this, options, dt)
     this.turn(options, dt)

@@ -71,7 +71,7 @@ export function lowerPelvis(footing: Footing, t: number, dt: number): void {
   lowering.want = Math.max(soft, hard)
 
   const before = lowering.x
-  if (dt > 0) spring(lowering, soft, dt, (plan?.ground ? FOOTING.RATE_CHANGE : FOOTING.RATE) * unit)
+  if (dt > 0) spring(lowering, soft, dt, (plan?.own ? FOOTING.RATE_CHANGE : FOOTING.RATE) * unit)
   else Object.assign(lowering, { x: hard, v: 0 })
   // She never rises during a step.
   if (dt > 0 && lowering.x < before && SIDES.some((side) => moving(feet[side], unit))) stay(lowering, before)
@@ -130,8 +130,7 @@ function drop(from: Vector3, x: number, y: number, z: number, reach: number, mos
 /** What a step will ask for when it lands. She is down for it in time, not when the foot is there. */
 function landingNeed(footing: Footing, foot: FootState, step: Stepping, reach: Reach, t: number): number {
   const { unit } = footing
-  const to = step.mark ?? goalOf(foot, step)
-  const [x, z] = [to.x, to.z]
+  const { x, z } = goalOf(foot, step)
   const most = FOOTING.MAX_LOWER * unit
   const phase = smoothstep(elapsed(step, t) / DOWN_BY)
   const { plan } = step

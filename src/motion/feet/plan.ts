@@ -45,6 +45,8 @@ export interface StepPlan {
   /** She goes over other poses, which bring her hips down in time by themselves. */
   readonly overStops: boolean
   readonly ground: PlanFloor | null
+  /** It leads from one of her own standing poses to another. */
+  readonly own: boolean
   /** The change itself is done; her last steps may still be landing. */
   over: boolean
 }
@@ -115,6 +117,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     passing: Boolean(goal.passing),
     overStops: Boolean(goal.lifts),
     ground: first && change && planFloor(footing, change, first, last, counts, air, t),
+    own: goal.ground === true,
     over: false,
   }
 }
