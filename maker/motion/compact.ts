@@ -12,13 +12,18 @@ import {
   writeRotation,
 } from '../../src/motion/motion-codec'
 
-/** How finely a clip is written: a bone turns by at most 0.004° and moves by at most 0.01 mm. */
-const STEP = { quat: 2 ** -15, place: 2e-5 }
 /**
- * What changes by less than this all through a clip is written once: 0.02°, and 0.08 mm. A bone's place on the bone
+ * How finely a clip is written: a bone turns by at most 0.03° and moves by at most 0.03 mm, a fraction of a pixel in a
+ * portrait. Steps an eighth as long made her clips half as heavy again, mostly with noise.
+ */
+const STEP = { quat: 2 ** -12, place: 5e-5 }
+/** Bits more for the turn of a bone that others are written relative to: its error grows along them. */
+const CARRIER_BITS = 1
+/**
+ * What changes by less than this all through a clip is written once: 0.02°, and 0.12 mm. A bone's place on the bone
  * that carries it comes out of rounded matrices, so it is never still to the last digit.
  */
-const STILL = { quat: 1.5e-4, place: 8e-5 }
+const STILL = { quat: 1.5e-4, place: 1.2e-4 }
 /** The rebuilt quaternion component must stay this large, or its error would grow. */
 const SAFE_DROP = 0.4
 /** How far a rotation's rows may be from unit length and square to each other. */
@@ -32,14 +37,17 @@ const SAMPLES = 12
  */
 export function encodeMotionClip(pack: ClipPack): Uint8Array<ArrayBuffer> {
   const { bones, frames } = pack
-  const rotations = new PlaneWriter(STEP.quat, STILL.quat)
-  const translations = new PlaneWriter(STEP.place, STILL.place)
+  const rotations = new PlaneWriter(STILL.quat)
+  const translations = new PlaneWriter(STILL.place)
   const escapes: number[] = []
   const references: number[] = []
   /** The clip as it will be read: a relative bone makes up for the errors of what carries it. */
   const read = new Float32Array(frames.length * bones.length * 12)
+  const carriers = bones.map((_, b) => carrierOf(frames, b))
+  const turnBits = bones.map((_, b) => (carriers.includes(b) ? CARRIER_BITS : 0))
   const flags = bones.map((name, b) => {
-    const carrier = carrierOf(frames, b)
+    const carrier = carriers[b]!
+    const turnStep = STEP.quat / 2 ** turnBits[b]!
     const own = frames.map((frame, f) => {
       const matrix = frame.slice(b * 12, b * 12 + 12)
       if (carrier < 0) return matrix
@@ -50,12 +58,11 @@ export function encodeMotionClip(pack: ClipPack): Uint8Array<ArrayBuffer> {
     const drop = steadyComponent(quats)
     const places = own.flatMap((matrix) => [matrix[3]!, matrix[7]!, matrix[11]!])
     if (!places.every((value) => Math.abs(value) < CMO_LIMITS.value)) throw unfit(name, 'lies out of range')
-    const turns = rotations.track(drop < 0 ? quats : withoutComponent(quats, drop), drop < 0 ? 4 : 3, escapes)
-    const moves = translations.track(places, 3, escapes)
+    const stored = drop < 0 ? quats : withoutComponent(quats, drop)
+    const turns = rotations.track(stored, drop < 0 ? 4 : 3, turnStep, escapes)
+    const moves = translations.track(places, 3, STEP.place, escapes)
     const readTurns =
-      drop < 0
-        ? turns.map((value) => value * STEP.quat)
-        : expandQuats(turns, turns.length / 3, drop, STEP.quat)
+      drop < 0 ? turns.map((value) => value * turnStep) : expandQuats(turns, turns.length / 3, drop, turnStep)
     const readMoves = moves.map((value) => value * STEP.place)
     fillBone(read, bones.length, frames.length, b, sign, readTurns, readMoves, carrier)
     if (carrier >= 0) pushVarint(references, carrier)
@@ -78,7 +85,6 @@ export function encodeMotionClip(pack: ClipPack): Uint8Array<ArrayBuffer> {
       clip: { ...pack, frames: null },
     }),
   )
-  const precisions = bones.map(() => 0)
   const length = new Uint8Array(4)
   new DataView(length.buffer).setUint32(0, header.length, true)
   const parts = [
@@ -86,7 +92,7 @@ export function encodeMotionClip(pack: ClipPack): Uint8Array<ArrayBuffer> {
     length,
     header,
     flags,
-    precisions,
+    turnBits.map((bits) => bits << 4),
     references,
     ...rotations.planes(),
     ...translations.planes(),
@@ -150,15 +156,12 @@ class PlaneWriter {
   private readonly low: number[] = []
   private readonly high: number[] = []
 
-  constructor(
-    private readonly step: number,
-    private readonly still: number,
-  ) {}
+  constructor(private readonly still: number) {}
 
   /** Writes one track and gives its whole numbers: those of a single keyframe when it keeps still. */
-  track(values: readonly number[], components: number, escapes: number[]): Float64Array {
+  track(values: readonly number[], components: number, step: number, escapes: number[]): Float64Array {
     const whole = Float64Array.from(this.stillness(values, components) ?? values, (value) =>
-      Math.round(value / this.step),
+      Math.round(value / step),
     )
     for (let c = 0; c < components; c++) {
       let before = 0

@@ -76,7 +76,7 @@ describe('compact clips', () => {
     const error = clip.frames.flatMap((frame, f) =>
       Array.from(frame, (v, k) => Math.abs(v - pack.frames[f][k])),
     )
-    expect(Math.max(...error)).toBeLessThan(1.5e-4)
+    expect(Math.max(...error)).toBeLessThan(5e-4)
     expect(Object.keys(clip)).toEqual(Object.keys(pack))
     expect({ ...clip, frames: [] }).toEqual({ ...pack, frames: [] })
     const json = JSON.stringify(pack, (_, v) => (typeof v === 'number' ? Math.round(v * 1e5) / 1e5 : v))

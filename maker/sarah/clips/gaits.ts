@@ -5,7 +5,7 @@ import { type Act, type HandTo, mirrored } from '../../person/acting/act'
 import { type HandShape, SHAPES } from '../hands'
 import { alive } from './life'
 
-/** Between fewer keyframes a foot that bears her weight would slide by 3 mm; a run needs twice as many. */
+/** Between fewer keyframes a foot that bears her weight would slide by 3 mm; a run needs a quarter more. */
 const FPS = 60
 
 /** So early, as a share of a lap, a foot begins to rise before it swings ahead: its toes would drag. */
@@ -262,7 +262,7 @@ export const RUNNING: ClipOf<Act> = {
   face: { smile: 0.6 },
   motion: {
     seconds: 2 * RUN.lap,
-    fps: 2 * FPS,
+    fps: 1.25 * FPS,
     loop: true,
     speed: RUN.speed,
     beats: [0, 1].flatMap((lap) => [
