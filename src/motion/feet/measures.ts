@@ -71,14 +71,11 @@ export function lengthsOf(world: readonly Matrix4[], { thigh, shin, foot }: LegB
   return [hip.distanceTo(knee), knee.distanceTo(ankle)]
 }
 
-/** Heights of a foot's heel and ball over where each of them stands, metres. */
-export interface SoleHeights {
+/** Heights of a foot's parts over where each of them stands, metres. */
+export interface FootHeights {
   readonly heel: number
   readonly ball: number
-}
-
-/** The same with the edge of its sole, which goes deepest when a foot points down or lies on its side. */
-export interface FootHeights extends SoleHeights {
+  /** The edge of its sole goes deepest when a foot points down or lies on its side. */
   readonly edge: number
 }
 
