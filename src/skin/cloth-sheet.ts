@@ -50,7 +50,7 @@ export class ClothSheet {
     for (let i = 0; i < vertices.length; i += 3) {
       const [x, y, z] = [vertices[i], vertices[i + 1], vertices[i + 2]]
       const off = Math.hypot(x, z)
-      if (y < top + 2 * BLUR && true) own.push(angleOf(x, z), y, off)
+      if (y < top + 2 * BLUR) own.push(angleOf(x, z), y, off)
     }
     this.isClosed = open === 0
     this.rows = Math.round((top - hem) / SPACING) + 1

@@ -23,6 +23,8 @@ export const CLOTH = Object.freeze({
   /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
   over: 0.011,
   lost: 0.12,
+  /** In one step a joint meets only the limbs that it is within so far of, to each side, as the step begins. */
+  reach: 0.03,
 })
 
 /** Two joints that keep their distance. */
@@ -40,11 +42,16 @@ export class ClothSwing {
   /** The speed of each joint: four numbers, like its place. */
   private readonly speeds: Float32Array
   private readonly before: Float32Array
+  /** How far from its goal each joint lay after the last frame. */
+  private readonly beside: Float32Array
   private readonly threads: readonly Threads[]
   /** The first joint that hangs; those before it go with her. */
   private readonly first: number
   private under: ClothSheet | null = null
   private near: Uint16Array = new Uint16Array()
+  /** Which joints may meet a limb in this step, by their places among the numbers; limb by limb, up to these ends. */
+  private meets = new Uint16Array()
+  private meetEnds = new Uint16Array()
 
   /** @param held Rows that go with her. @param off How far it keeps off her body, metres. */
   constructor(
@@ -55,6 +62,7 @@ export class ClothSwing {
     this.goal = sheet.rest.slice()
     this.speeds = new Float32Array(sheet.joints.length)
     this.before = new Float32Array(sheet.joints.length)
+    this.beside = new Float32Array(sheet.joints.length)
     this.first = held * sheet.columns
     const { stretched, gives, sheared } = CLOTH
     const { pressed, bent } = sheet.spec
@@ -70,6 +78,28 @@ export class ClothSwing {
   startOver(): void {
     this.sheet.joints.set(this.sheet.rest)
     this.speeds.fill(0)
+  }
+
+  /** After a frame's steps; answers how far the farthest joint has gone beside its goal in that frame, metres. */
+  settle(): number {
+    const { beside, goal } = this
+    const { joints } = this.sheet
+    let farthest = 0
+    for (let i = 0; i < joints.length; i++) {
+      if (i % 4 === 3) continue
+      const off = joints[i] - goal[i]
+      farthest = Math.max(farthest, Math.abs(off - beside[i]))
+      beside[i] = off
+    }
+    return farthest
+  }
+
+  /** Instead of a frame's steps: all of it goes along with its goals. */
+  rest(): void {
+    const { beside, goal, speeds } = this
+    const { joints } = this.sheet
+    for (let i = 0; i < joints.length; i++) if (i % 4 !== 3) joints[i] = goal[i] + beside[i]
+    speeds.fill(0)
   }
 
   /**
@@ -95,6 +125,7 @@ export class ClothSwing {
       }
       joints[at + 1] -= Math.max(0, 1 - firm) * CLOTH.gravity * seconds * seconds
     }
+    this.approach(body)
     for (let round = 0; round < CLOTH.rounds; round++) {
       for (let i = 0; i < this.threads.length; i++) this.pull(this.threads[i])
       this.leave(body)
@@ -210,11 +241,41 @@ export class ClothSwing {
     }
   }
 
+  /** Finds out which joints are near which limb: most are near one or none. */
+  private approach({ now }: ClothBody): void {
+    const { joints } = this.sheet
+    const limbs = now.length / CAPSULE
+    if (this.meetEnds.length !== limbs) {
+      this.meetEnds = new Uint16Array(limbs)
+      this.meets = new Uint16Array((limbs * joints.length) / 4)
+    }
+    const { meets, meetEnds } = this
+    let found = 0
+    for (let limb = 0, c = 0; limb < limbs; limb++, c += CAPSULE) {
+      const far = Math.max(now[c + 3], now[c + 7]) + this.off + CLOTH.reach
+      const left = Math.min(now[c], now[c + 4]) - far
+      const right = Math.max(now[c], now[c + 4]) + far
+      const low = Math.min(now[c + 1], now[c + 5]) - far
+      const high = Math.max(now[c + 1], now[c + 5]) + far
+      const back = Math.min(now[c + 2], now[c + 6]) - far
+      const front = Math.max(now[c + 2], now[c + 6]) + far
+      for (let at = 4 * this.first; at < joints.length; at += 4) {
+        const y = joints[at + 1]
+        if (y < low || y > high) continue
+        const x = joints[at]
+        if (x < left || x > right) continue
+        const z = joints[at + 2]
+        if (z >= back && z <= front) meets[found++] = at
+      }
+      meetEnds[limb] = found
+    }
+  }
+
   /** Out of her body, which takes it along. */
   private leave({ now, moved, rest, turns }: ClothBody): void {
-    const { off, before } = this
+    const { off, before, meets, meetEnds } = this
     const { joints, rest: own } = this.sheet
-    for (let c = 0; c < now.length; c += CAPSULE) {
+    for (let c = 0, limb = 0, next = 0; c < now.length; c += CAPSULE, limb++) {
       const ax = now[c]
       const ay = now[c + 1]
       const az = now[c + 2]
@@ -224,7 +285,8 @@ export class ClothSwing {
       const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
       const thick = now[c + 3] + off
       const thicker = now[c + 7] - now[c + 3]
-      for (let at = 4 * this.first; at < joints.length; at += 4) {
+      for (const end = meetEnds[limb]; next < end; next++) {
+        const at = meets[next]
         const px = joints[at] - ax
         const py = joints[at + 1] - ay
         const pz = joints[at + 2] - az

@@ -90,7 +90,8 @@ it('hangs as it was cut while she stands', () => {
 
 it('lies over her thighs when she sits, falls beside them, and hangs as before when she has stood up', () => {
   const { skirt, pass, fold } = skirted()
-  pass(0.2)
+  // Long enough to fall asleep.
+  pass(1)
   fold(-Math.PI / 2)
   const seated = pass(3)
   const over = seated.filter(({ y, z }) => y > HIP && z > 0.24 && z < 0.38)

@@ -15,6 +15,11 @@ const STEPS = Object.freeze({
   /** What a frame takes longer than this is no time in which cloth falls, seconds. */
   pause: 0.1,
 })
+/**
+ * What hangs still sleeps: it goes along with her and isn't worked out. It falls asleep when for some frames none of it
+ * has swung faster than this (metres a second), and wakes when any part of her goes so far in a frame, or in all, metres.
+ */
+const SLEEP = Object.freeze({ frames: 12, swing: 0.012, leap: 0.002, way: 0.012 })
 /** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
 const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
 
@@ -24,6 +29,9 @@ export class HangingClothes {
   private readonly body: ClothBody
   private readonly shape: ClothShape
   private last = Number.NaN
+  /** For so many frames it has hung still, and so far she has gone since it fell asleep. */
+  private stillFrames = 0
+  private wayAsleep = 0
 
   /**
    * @param meshesOf A garment's meshes, by its name.
@@ -60,8 +68,14 @@ export class HangingClothes {
     if (this.garments.some(({ isFresh }) => isFresh)) {
       this.body.startOver()
       for (const garment of this.garments) garment.startOver()
+      this.stillFrames = 0
     }
     const way = this.body.follow(this.toModel)
+    if (this.sleeps(way)) {
+      this.body.go(1)
+      for (const garment of this.garments) garment.rest()
+      return
+    }
     const steps = clamp(Math.ceil(Math.max(seconds / STEPS.seconds, way / STEPS.metres)), 1, STEPS.most)
     for (let i = 0; i < steps; i++) {
       this.body.go((i + 1) / steps)
@@ -72,7 +86,19 @@ export class HangingClothes {
         under = garment.sheet
       }
     }
-    for (const garment of this.garments) garment.draw()
+    let swing = 0
+    for (const garment of this.garments) swing = Math.max(swing, garment.settle())
+    this.stillFrames = swing <= SLEEP.swing * seconds ? this.stillFrames + 1 : 0
+  }
+
+  /** @param way How far she has gone in this frame, metres. */
+  private sleeps(way: number): boolean {
+    if (this.stillFrames < SLEEP.frames) return false
+    this.wayAsleep += way
+    if (way < SLEEP.leap && this.wayAsleep < SLEEP.way) return true
+    this.stillFrames = 0
+    this.wayAsleep = 0
+    return false
   }
 
   /** Until the next update its vertices are asked for where her bones alone put them: as cut, if she stands. */

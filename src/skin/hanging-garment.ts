@@ -118,9 +118,18 @@ export class HangingGarment {
     this.cloth?.step(seconds, share, body, this.floor, under)
   }
 
-  /** After the steps of a frame. */
-  draw(): void {
-    if (this.isWorn) this.sheet?.update()
+  /** After the steps of a frame; answers how far any of it has swung in it, metres. */
+  settle(): number {
+    if (!this.isWorn || !this.cloth) return 0
+    this.cloth.sheet.update()
+    return this.cloth.settle()
+  }
+
+  /** Instead of a frame's steps: goes along with her as it hangs. */
+  rest(): void {
+    if (!this.isWorn || !this.cloth) return
+    this.cloth.rest()
+    this.cloth.sheet.update()
   }
 
   letStill(): void {
