@@ -7,7 +7,11 @@ import { PoseSkeleton } from '../options/pose-skeleton'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
 import { AvatarPoseDirector } from './avatar-pose-director'
+import { generationState } from './generated-poses'
 import { angleDistance, type JointAngles, zeroAngles } from './joint-angles'
+import { JointedPoses } from './jointed-poses'
+import { AS_SHE_IS } from './made-pose'
+import { MadePoses } from './made-poses'
 import { FINGER_SHAPES } from './pose-edit'
 
 const bones = posedBones(boneModel())
@@ -125,6 +129,44 @@ describe('a held pose', () => {
     director.clear(7000)
     live(7000, 3000)
     expect(isAt(options.idle)).toBe(true)
+  })
+
+  it('is left all the way, also when she is let go once more on it', () => {
+    director.setAnatomical(raised('l'), { now: 0 })
+    live(0, 3000)
+    director.clear(3000)
+    live(3000, 500)
+    director.clear(3500)
+    live(3500, 3000)
+    expect(isAt(options.idle)).toBe(true)
+  })
+
+  it('stays as far as she came when its way breaks off, and nothing is worked out from there', () => {
+    const poses = new JointedPoses(avatar, director)
+    director.setAnatomical(raised('l'), { now: 0 })
+    live(0, 400)
+    const reached = director.frames!
+    const broken = () => {
+      throw new Error('No way on.')
+    }
+    director.transition = { ...director.transition!, sample: broken }
+    live(400, 1000)
+    expect([director.held?.body, director.transition]).toEqual(['anatomical', null])
+    expect(isAt(reached)).toBe(true)
+    expect(() => generationState(poses, AS_SHE_IS)).toThrow('stopped before completion')
+    director.clear(2000)
+    expect(() => generationState(poses, AS_SHE_IS)).not.toThrow()
+  })
+
+  it('that she takes by herself leaves her in the pose that was chosen for her', () => {
+    options.select({ body: 'bow' }, 0)
+    live(0, 3000)
+    const spine = () => skeleton.solve(skeleton.read(options.current)).get('spine5')!.q.clone()
+    const before = spine()
+    expect(new MadePoses(new JointedPoses(avatar, director)).react('attentive', 3000)).toBe(true)
+    live(3000, 3000)
+    expect(spine().angleTo(before)).toBeLessThan(0.02)
+    expect(director.head.roll).toBeCloseTo(-0.065)
   })
 
   it('has her head, unless a clip is on its way', () => {

@@ -169,7 +169,8 @@ export class AvatarPoseDirector {
   clear(now = performance.now()): void {
     const { base } = this
     if (base) this.go(this.pathBack(base.frames), base.head, now)
-    else this.stop()
+    // Without one she is on her way back already: stopped there, she would stay half-way.
+    else if (!this.transition) this.stop()
     this.curled = {}
     this.held = null
     this.base = null

@@ -22,8 +22,16 @@ export interface GenerationState {
 /** How far a hand may be moved out of her without a word, metres; one that hangs lower than so many arms further. */
 const GIVES_WAY = Object.freeze({ most: 0.025, hanging: 0.065, low: -0.8 })
 
-/** Her proportions, and the pose in words that she is in as numbers. */
+/**
+ * Her proportions, and the pose in words that she is in as numbers. Throws, in words for the user, while she is
+ * stuck on the way to one.
+ */
 export function generationState(poses: JointedPoses, { body }: MadePoseSpec): GenerationState {
+  if (poses.director.held && poses.director.lastError) {
+    throw new Error(
+      'The previous transition stopped before completion. Return to your resting pose before generating another adjustment.',
+    )
+  }
   const { skeleton, surface, natural, avatar } = poses
   const clear = clearHands(surface, natural).pose
   const numbers = numbersOf(body)

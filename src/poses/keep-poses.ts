@@ -108,7 +108,8 @@ export async function removePose(studio: PoseStudio, id: string): Promise<boolea
     studio.emit({ message: error || 'Not deleted.' })
     return false
   }
-  const worn = studio.state.current === id
+  // Also under a preview: she comes back to it from there.
+  const worn = studio.held?.id === id
   if (worn) {
     studio.held = null
     studio.host.remember?.(null)

@@ -90,8 +90,12 @@ export class MadePoses {
       if (held) director.clear(now)
       return false
     }
+    const { body } = this.spec
+    const posture = POSTURES[name]
+    // Whoever sits goes on sitting, and answers with her head and her arms.
+    const spec = body.kind === 'keep' ? { ...posture, body } : posture
     try {
-      this.set(POSTURES[name], name, { now, automatic: true })
+      this.set(spec, name, { now, automatic: true })
     } catch {
       return false // A posture that nobody asked for isn't worth a word.
     }

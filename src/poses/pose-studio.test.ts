@@ -152,6 +152,14 @@ describe('one of My Poses', () => {
     expect([held(), studio.held, studio.state.mine, studio.state.current]).toEqual(['Hello', null, [], null])
     expect([await studio.apply('p0'), messages.at(-1)]).toEqual([false, 'That pose is gone.'])
   })
+
+  it('can go while another one is tried over it', async () => {
+    await studio.apply('p0')
+    await studio.pose(tree.solve)
+    await studio.remove('p0')
+    studio.discard()
+    expect([held(), studio.held, studio.state.current]).toEqual(['Hello', null, null])
+  })
 })
 
 describe('a pose from words', () => {
