@@ -158,14 +158,14 @@ describe('a held pose', () => {
     expect(() => generationState(poses, AS_SHE_IS)).not.toThrow()
   })
 
-  it('that she takes by herself leaves her in the pose that was chosen for her', () => {
+  it('that she takes by herself leaves her the one that was chosen for her, also on the way there', () => {
+    const bent = skeleton.solve(skeleton.read(options.targetFor(bow))).get('spine5')!.q
     options.select({ body: 'bow' }, 0)
-    live(0, 3000)
-    const spine = () => skeleton.solve(skeleton.read(options.current)).get('spine5')!.q.clone()
-    const before = spine()
-    expect(new MadePoses(new JointedPoses(avatar, director)).react('attentive', 3000)).toBe(true)
-    live(3000, 3000)
-    expect(spine().angleTo(before)).toBeLessThan(0.02)
+    live(0, 200)
+    expect(new MadePoses(new JointedPoses(avatar, director)).react('attentive', 200)).toBe(true)
+    live(200, 3000)
+    const spine = skeleton.solve(skeleton.read(options.current)).get('spine5')!.q
+    expect(spine.angleTo(bent)).toBeLessThan(0.02)
     expect(director.head.roll).toBeCloseTo(-0.065)
   })
 

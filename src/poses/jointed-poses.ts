@@ -27,11 +27,12 @@ export class JointedPoses {
     readonly director: AvatarPoseDirector,
   ) {}
 
-  /** The pose she holds or is on her way to, or the one she is in. */
+  /** The pose she holds or is on her way to, or her stance: never the middle of a move. */
   current(): EditablePose {
     const { held, transition } = this.director
     if (held?.body === 'jointed') return held.pose
-    return this.skeleton.read(transition?.target ?? this.avatar.options!.current)
+    const options = this.avatar.options!
+    return this.skeleton.read(transition?.target ?? (held ? options.current : options.stance()))
   }
 
   /** Makes a pose human, clears it of her own body and holds it. Throws for a rig without a whole body. */
