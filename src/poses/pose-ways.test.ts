@@ -25,3 +25,13 @@ it.each([
   const faults = faultsOf(sarah.options.bones, await sarah.record({ pose: to }))
   for (const what of ['foot slides', 'knee slides'] as const) expect(faults.get(what)).toBeUndefined()
 })
+
+it.each([
+  ['Ps004.sit', 'hands-on-hips'],
+  ['Ps008.kneel', 'legs-out-lean-back'],
+])('gets from her stance "%s" into the pose "%s" without a leap', async (stance, pose) => {
+  const sarah = new MovingSarah()
+  await sarah.record({ stance })
+  const faults = faultsOf(sarah.options.bones, await sarah.record({ pose }))
+  for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
+})
