@@ -28,6 +28,12 @@ export function isOnHeels(posed: PosedBody, angles: JointAngles): boolean {
   return hipHeight(posed) < HIPS.heels
 }
 
+/** Whether no part of her is on the floor. */
+export function isInTheAir(posed: PosedBody, angles: JointAngles): boolean {
+  posed.set(angles)
+  return !isDown(posed, posed.lowest())
+}
+
 /** Whether both her feet are on the floor. */
 export function isOnBothFeet(posed: PosedBody, angles: JointAngles): boolean {
   posed.set(angles)

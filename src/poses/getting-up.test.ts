@@ -110,3 +110,24 @@ it('gets up over a knee when she sits on her heels', () => {
     .toArray()
   expect(bearingOf(posed, heels)).toBe('knees')
 })
+
+it.each(['arms-crossed', 'cross-legged'])(
+  'crouches and springs off both feet from "%s" into the air',
+  (id) => {
+    const jump = solve('star-jump')
+    const route = routeBetween(posed, solve(id), jump, () => 1000)
+    let [takeOff, crouched] = [0, Number.POSITIVE_INFINITY]
+    for (let e = 1; e >= 0.5; e -= 0.01) {
+      const angles = route.at(e)
+      route.settle(angles, e)
+      posed.set(angles)
+      const feet = SIDES.map((side) => posed.lowestOf(posed.capsule(`foot.${side}`)) - body.floor)
+      expect(Math.abs(feet[0] - feet[1])).toBeLessThan(FOOT_DOWN)
+      const hips = posed.pose.at.get('thigh.l')!.dot(body.U) - body.floor
+      if (Math.max(...feet) > FOOT_DOWN) takeOff = hips
+      else if (hips < crouched) crouched = hips
+      else break
+    }
+    expect(takeOff - crouched).toBeGreaterThan(0.08)
+  },
+)

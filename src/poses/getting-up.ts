@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { type Bearing, bearingOf, isOnBothFeet, isOnHeels } from './bearing'
+import { type Bearing, bearingOf, isInTheAir, isOnBothFeet, isOnHeels } from './bearing'
 import { angleDistance, DEG, type JointAngles } from './joint-angles'
 import { PASSING, type PassingPose, passing, upright } from './passing-poses'
 import type { PosedBody } from './posed-body'
@@ -14,11 +14,14 @@ const NEAR = 0.1
 /** How fast she goes from one passing pose to the next: ms, and ms for each degree of the joint that turns farthest. */
 const PACE = Object.freeze({ base: 260, perDegree: 4.6 })
 
+/** A jump: until her legs are straight, and from there on (ms). */
+const JUMP = Object.freeze({ push: 400, flight: 560 })
+
 /** How long she takes from one pose to another when she stands (ms). */
 export type TimeOf = (from: JointAngles, to: JointAngles) => number
 
 /** A pose, and what bears her on the way to the next one. */
-type Stop = Pick<Station, 'angles' | 'bears'>
+type Stop = Pick<Station, 'angles' | 'bears'> & Partial<Pick<Station, 'lasts'>>
 
 /**
  * The way from one pose to another. Down to the floor, up from it and from one seat there to another it leads over
@@ -26,19 +29,20 @@ type Stop = Pick<Station, 'angles' | 'bears'>
  */
 export function routeBetween(posed: PosedBody, from: JointAngles, to: JointAngles, timeOf: TimeOf): Route {
   const stops = stopsBetween(posed, from, to)
-  const stations = stops.map(({ angles, bears }, i) => {
+  const stations = stops.map(({ angles, bears, lasts: given }, i) => {
     const next = stops[i + 1]?.angles
     if (!next) return { angles, bears, lasts: 0 }
     const lasts =
       bears && stops.length > 2
         ? PACE.base + PACE.perDegree * angleDistance(angles, next)
         : timeOf(angles, next)
-    return { angles, bears, lasts }
+    return { angles, bears, lasts: given ?? lasts }
   })
   return new Route(stations, posed)
 }
 
 function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  if (isInTheAir(posed, to) && !isInTheAir(posed, from)) return jump(posed, from, to)
   const [a, b] = [from, to].map((angles) => bearingOf(posed, angles))
   const on = sameGround(a, b)
   if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
@@ -60,6 +64,19 @@ function sameGround(a: Bearing, b: Bearing): Station['bears'] | undefined {
   if (a.startsWith('knee') && b.startsWith('knee')) return 'knee'
   if (a !== b) return undefined
   return a === 'seat' ? 'seat' : null
+}
+
+/** Off the floor: she crouches where she is to be in the air, and springs up from there. */
+function jump(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const { turn } = to.body
+  const crouch = placed(posed, passing(PASSING.crouch, turn), to, 'feet')
+  const stretched = placed(posed, upright(turn, to), crouch, 'feet')
+  return [
+    ...stopsBetween(posed, from, crouch).slice(0, -1),
+    { angles: crouch, bears: 'feet', lasts: JUMP.push },
+    { angles: stretched, bears: 'air', lasts: JUMP.flight },
+    end(to),
+  ]
 }
 
 /** From a pose on the floor onto her feet; a pose that she stands in is there already. */

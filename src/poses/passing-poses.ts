@@ -27,6 +27,8 @@ export const PASSING = Object.freeze({
   squat: { lean: 20, bend: 45, ...both([118, 138, 30]), raise: 75, plane: 10, elbow: 25 },
   /** Half-way up, or just off a chair: her head over her toes. */
   leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), raise: 40, plane: 10, elbow: 30 },
+  /** About to jump. */
+  crouch: { lean: 22, bend: 14, ...both([62, 74, 30]), raise: 30, plane: 90, elbow: 15 },
   /** Up on both knees. */
   kneeling: { lean: 8, bend: 10, ...both([2, 100, -45]), raise: 14, plane: 20, elbow: 20 },
   /** On one knee, while the other leg comes through before her. */

@@ -10,7 +10,7 @@ export interface Station {
   /** How long it takes to the next one (ms). */
   readonly lasts: number
   /** What bears her meanwhile. Her feet then stay where they are. Null: she stands, and may step. */
-  readonly bears: 'feet' | 'knee' | 'thighs' | 'seat' | null
+  readonly bears: 'feet' | 'knee' | 'thighs' | 'seat' | 'air' | null
 }
 
 /** From one station to the next, in parts of the whole way (0 to 1). */
@@ -64,7 +64,7 @@ export class Route {
     const { stations, times, duration } = this
     return stations.slice(0, -1).flatMap(({ bears }, i) => {
       // Legs that bear nothing move as the way has them: told to step, they flew.
-      if (bears === 'seat' || bears === 'thighs') return []
+      if (bears === 'seat' || bears === 'thighs' || bears === 'air') return []
       const stop = stations[i + 1].angles
       return { from: times[i] / duration, to: times[i + 1] / duration, stop, stands: !bears }
     })
@@ -94,7 +94,7 @@ export class Route {
     const [onThighs, onSeat] = [this.share(e, 'thighs'), this.share(e, 'seat')]
     // On a way that she may step on all along her feet see to it themselves.
     if (this.stations.every(({ bears }) => !bears)) return
-    const standing = this.share(e, null)
+    const standing = this.share(e, null) + this.share(e, 'air')
     const { posed } = this
     const { U, floor } = posed.volumes.body
     const off = this.between(e, (i) => this.feet[i], mix)
