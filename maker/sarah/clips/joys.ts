@@ -1,7 +1,7 @@
 import type { ClipOf } from '../../motion/library'
 import type { PoseValue } from '../../motion/pose'
 import type { Act, Beat, HandTo } from '../../person/acting/act'
-import { type HandShape, SHAPES } from '../hands'
+import { SHAPES } from '../hands'
 import { alive } from './life'
 
 const GRAVITY = 981 // cm/s²
@@ -221,34 +221,18 @@ export const FIST_PUMP: ClipOf<Act> = {
   },
 }
 
-const overhead = (side: 1 | -1): HandTo => ({
-  at: [side * 0.109, 1.85, 0.06],
-  bend: [side * 1, 0.1, 0.15],
+/** Half of a heart before her chest; the other half is the other hand's. */
+const heartHalf = (side: 1 | -1): HandTo => ({
+  at: [side * 0.1, 1.17, 0.27],
+  bend: [side, -0.9, 0],
   facing: [
-    [-side * 0.96, -0.28, 0],
-    [side * 0.28, -0.96, 0],
+    [-side * 0.56, 0.83, 0.06],
+    [-side * 0.83, -0.56, 0],
   ],
 })
-/** Swaying draws her arms apart: fingers that are to stay together need to be led. */
-const closer = (side: 1 | -1): HandTo => ({ ...overhead(side), at: [side * 0.103, 1.85, 0.06] })
-const atSides = (side: 1 | -1): HandTo => ({
-  at: [side * 0.4, 1.4, 0.2],
-  bend: [side * 0.2, -1, -0.5],
-  facing: [
-    [side * 0.85, 0.5, 0.1],
-    [-side * 0.3, 0.5, 0.8],
-  ],
-})
-/** Bent down at the knuckles until their backs lie against the other hand's: the notch of the heart. */
-const NOTCH = {
-  index: [52, 12, 4],
-  middle: [52, 12, 4],
-  ring: [52, 12, 4],
-  pinky: [54, 12, 4],
-  thumb: [12, 6, 8],
-  parted: -2,
-} satisfies HandShape
-const NOTCHED: Beat = { fingersL: NOTCH, fingersR: NOTCH }
+/** Where her fingers take their shape, before they can catch in each other. */
+const apart = (side: 1 | -1): HandTo => ({ ...heartHalf(side), at: [side * 0.15, 1.13, 0.27] })
+const CURVED: Beat = { fingersL: SHAPES.halfHeart, fingersR: SHAPES.halfHeart }
 
 export const HEART: ClipOf<Act> = {
   id: 'heart-gesture',
@@ -264,17 +248,17 @@ export const HEART: ClipOf<Act> = {
   motion: {
     seconds: 4,
     beats: [
-      [0.3, { body: { y: -3 }, spine: { pitch: 5 }, head: { pitch: 5 } }],
-      [0.62, bothTo(atSides)],
+      [0.25, { body: { y: -1 }, spine: { pitch: 4 }, head: { pitch: 5 } }],
+      [0.7, { ...bothTo(apart), ...CURVED }],
       [
         1.05,
-        { ...bothTo(overhead), ...NOTCHED, body: { y: -6, x: 0 }, spine: { pitch: -3 }, head: { pitch: -2 } },
+        { ...bothTo(heartHalf), ...CURVED, body: { y: 0, x: 0 }, spine: { pitch: 0 }, head: { pitch: 0 } },
       ],
-      [1.55, { body: { x: 4, y: -8, tilt: 4 }, spine: { tilt: 6 }, head: { tilt: 9 } }],
-      [2.15, { body: { x: -5, y: -8, tilt: -4 }, spine: { tilt: -6 }, head: { tilt: -9 } }],
-      [2.75, { body: { x: 1, y: -6, tilt: 1 }, spine: { tilt: 1 }, head: { tilt: 5 } }],
-      [2.85, { ...bothTo(closer), ...NOTCHED }],
-      [3.25, bothTo(atSides)],
+      [1.55, { body: { x: 2, tilt: 2 }, spine: { tilt: 4 }, head: { tilt: 8 } }],
+      [2.15, { body: { x: -2, tilt: -2 }, spine: { tilt: -4 }, head: { tilt: -8 } }],
+      [2.75, { body: { x: 0, tilt: 0 }, spine: { tilt: 0 }, head: { tilt: 5 } }],
+      [2.85, { ...bothTo(heartHalf), ...CURVED }],
+      [3.15, { ...bothTo(apart), ...CURVED }],
       [3.8, { handL: null, handR: null, fingersL: null, fingersR: null }],
     ],
     layers: [alive({ seconds: 4, breaths: 1 })],
