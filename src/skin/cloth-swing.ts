@@ -20,9 +20,15 @@ export const CLOTH = Object.freeze({
   floorGrip: 0.6,
   /** A joint is on the far side of a limb when it is turned this far (cosine) from where it lay about it as she stood. */
   farSide: -0.35,
+  /** Only a limb that leads down so far as she stands has sides, metres: her seat, her feet and her kneecaps have none. */
+  sided: 0.1,
+  /** Nor has one that goes less far than this in a step, metres: cloth between two still thighs would be thrown to and fro. */
+  still: 0.0001,
   /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
   over: 0.011,
   lost: 0.12,
+  /** It comes out of that by so much at a time at most: where the garment under it is folded, it would leap to and fro. */
+  lift: 0.004,
   /** In one step a joint meets only the limbs that it is within so far of, to each side, as the step begins. */
   reach: 0.03,
 })
@@ -181,7 +187,7 @@ export class ClothSwing {
       const out =
         ((x - inner[4 * best]) * nx + (y - inner[4 * best + 1]) * ny + (z - inner[4 * best + 2]) * nz) / size
       if (out >= CLOTH.over || out < -CLOTH.lost || least > CLOTH.lost * CLOTH.lost) continue
-      const push = (CLOTH.over - out) / size
+      const push = Math.min(CLOTH.lift, CLOTH.over - out) / size
       joints[at] += push * nx
       joints[at + 1] += push * ny
       joints[at + 2] += push * nz
@@ -285,6 +291,14 @@ export class ClothSwing {
       const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
       const thick = now[c + 3] + off
       const thicker = now[c + 7] - now[c + 3]
+      const went =
+        Math.abs(moved[c]) +
+        Math.abs(moved[c + 1]) +
+        Math.abs(moved[c + 2]) +
+        Math.abs(moved[c + 4]) +
+        Math.abs(moved[c + 5]) +
+        Math.abs(moved[c + 6])
+      const hasSides = went > CLOTH.still && rest[c + 1] - rest[c + 5] > CLOTH.sided
       for (const end = meetEnds[limb]; next < end; next++) {
         const at = meets[next]
         const px = joints[at] - ax
@@ -306,7 +320,8 @@ export class ClothSwing {
         const by = turns[t + 1] * ox + turns[t + 7] * oz
         const bz = turns[t + 2] * ox + turns[t + 8] * oz
         const away = Math.sqrt(ox * ox + oz * oz)
-        if (along > 0 && along < 1 && x * bx + y * by + z * bz < CLOTH.farSide * away * Math.sqrt(square)) {
+        const isAcross = x * bx + y * by + z * bz < CLOTH.farSide * away * Math.sqrt(square)
+        if (hasSides && along > 0 && along < 1 && isAcross) {
           const there = radius / away
           joints[at] += there * bx - x
           joints[at + 1] += there * by - y

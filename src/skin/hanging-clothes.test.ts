@@ -102,6 +102,8 @@ it('lies over her thighs when she sits, falls beside them, and hangs as before w
   }
   expect(over.some(({ y }) => y > HIP + THICK)).toBe(true)
   expect(Math.min(...seated.map(({ y }) => y))).toBeLessThan(HIP - 0.3)
+  const later = pass(0.5)
+  expect(Math.max(...seated.map((at, i) => at.distanceTo(later[i]!)))).toBeLessThan(0.001)
   fold(0)
   expect(farthest(pass(3), skirt)).toBeLessThan(0.02)
 })

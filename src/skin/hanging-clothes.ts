@@ -16,10 +16,11 @@ const STEPS = Object.freeze({
   pause: 0.1,
 })
 /**
- * What hangs still sleeps: it goes along with her and isn't worked out. It falls asleep when for some frames none of it
- * has swung faster than this (metres a second), and wakes when any part of her goes so far in a frame, or in all, metres.
+ * Cloth sleeps once it has lain so long (seconds) on her while she kept still, and so many times sooner if it hangs
+ * still too: then it goes along with her and isn't worked out. Still is slower than so much, metres a second. It wakes
+ * when any part of her goes so far in a frame, or in all, metres.
  */
-const SLEEP = Object.freeze({ frames: 12, swing: 0.012, leap: 0.002, way: 0.012 })
+const SLEEP = Object.freeze({ after: 2, sooner: 10, still: 0.02, swing: 0.012, leap: 0.002, way: 0.012 })
 /** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
 const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
 
@@ -29,8 +30,8 @@ export class HangingClothes {
   private readonly body: ClothBody
   private readonly shape: ClothShape
   private last = Number.NaN
-  /** For so many frames it has hung still, and so far she has gone since it fell asleep. */
-  private stillFrames = 0
+  /** How long it has lain, seconds, and how far she has gone since it fell asleep. */
+  private lain = 0
   private wayAsleep = 0
 
   /**
@@ -68,7 +69,7 @@ export class HangingClothes {
     if (this.garments.some(({ isFresh }) => isFresh)) {
       this.body.startOver()
       for (const garment of this.garments) garment.startOver()
-      this.stillFrames = 0
+      this.lain = 0
     }
     const way = this.body.follow(this.toModel)
     if (this.sleeps(way)) {
@@ -88,16 +89,17 @@ export class HangingClothes {
     }
     let swing = 0
     for (const garment of this.garments) swing = Math.max(swing, garment.settle())
-    this.stillFrames = swing <= SLEEP.swing * seconds ? this.stillFrames + 1 : 0
+    const pace = swing <= SLEEP.swing * seconds ? SLEEP.sooner : 1
+    this.lain = way <= SLEEP.still * seconds ? this.lain + pace * seconds : 0
+    this.wayAsleep = 0
   }
 
   /** @param way How far she has gone in this frame, metres. */
   private sleeps(way: number): boolean {
-    if (this.stillFrames < SLEEP.frames) return false
+    if (this.lain < SLEEP.after) return false
     this.wayAsleep += way
     if (way < SLEEP.leap && this.wayAsleep < SLEEP.way) return true
-    this.stillFrames = 0
-    this.wayAsleep = 0
+    this.lain = 0
     return false
   }
 
