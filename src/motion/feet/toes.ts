@@ -13,6 +13,8 @@ const TOES = Object.freeze({
   most: 1.8,
   /** A foot on its tips or on its back has them straight: how far its sole faces down, from none to all of the above. */
   faces: [-0.6, -0.25] as const,
+  /** One that lies on its side has them straight too, as when she sits cross-legged: how far its hinge leaves the level. */
+  lies: [0.3, 0.6] as const,
 })
 
 /** Bends toes that would go through the floor: in a pose whose joints end at the ankle, whoever is on tiptoe has them straight. */
@@ -28,8 +30,8 @@ const hinge = new Vector3()
 const point = new Vector3()
 const turn = new Matrix4()
 
-/** `stands`: how high the ball of a foot is that stands, metres. */
-function bend(draft: PoseDraft, leg: Leg, stands: number, clear: number): void {
+/** `standing`: how high the ball of a foot is that stands, metres. */
+function bend(draft: PoseDraft, leg: Leg, standing: number, clear: number): void {
   const { world } = draft
   const { ball, foot, edge, heading } = leg
   if (ball === undefined || !heading) return
@@ -37,9 +39,10 @@ function bend(draft: PoseDraft, leg: Leg, stands: number, clear: number): void {
   hinge.copy(heading.right).transformDirection(world[foot[0]])
   // Up from the sole.
   point.copy(heading.forward).transformDirection(world[foot[0]]).cross(hinge)
-  const free = TOES.most * MathUtils.smoothstep(point.y, ...TOES.faces)
+  const stands = 1 - MathUtils.smoothstep(Math.abs(hinge.y), ...TOES.lies)
+  const free = TOES.most * stands * MathUtils.smoothstep(point.y, ...TOES.faces)
   if (free === 0) return
-  const least = MathUtils.clamp(joint.y - stands, 0, clear) - TOES.sunk
+  const least = MathUtils.clamp(joint.y - standing, 0, clear) - TOES.sunk
   let most = 0
   for (const { bone, at, height } of edge) {
     if (bone !== ball) continue
