@@ -33,9 +33,9 @@ const UNDER_HAIR = 'Fem-A_Top_Ac_Tshtt'
 
 /** Under both feet, and darker under each, where she usually stands. */
 const ON_FLOOR: readonly ShadePatch[] = [
-  { at: [-0.01, 0.03], radii: [0.25, 0.15], dark: 0.3 },
-  { at: [0.08, 0.03], radii: [0.07, 0.14], dark: 0.34 },
-  { at: [-0.11, 0.07], radii: [0.07, 0.14], dark: 0.34 },
+  { at: [-0.01, 0.046], radii: [0.25, 0.23], dark: 0.34 },
+  { at: [0.105, 0.04], radii: [0.1, 0.19], dark: 0.45 },
+  { at: [-0.125, 0.086], radii: [0.1, 0.19], dark: 0.45 },
 ]
 
 const CLOTH_SHADE: Vec3 = [0.9, 0.95, 0.95]
