@@ -190,13 +190,13 @@ it('shows all of her in a pose and on the way there, as large as that allows', a
     }
     return ways
   })
-  // As she springs up with her arms wide, a hand may be ahead of the picture for a moment.
-  const ahead = 0.05
+  // On the way a hand that swings may be ahead of the picture for a moment; in the pose all of her is in it.
+  const most = { onTheWay: 0.1, inThePose: 0.02 }
   for (const way of seen) {
-    for (const { left, right, top, bottom } of way) {
-      expect(Math.min(left, top)).toBeGreaterThan(-ahead)
-      expect(Math.max(right, bottom)).toBeLessThan(1 + ahead)
-    }
+    way.forEach(({ left, right, top, bottom }, frame) => {
+      const beyond = frame < way.length - 1 ? most.onTheWay : most.inThePose
+      expect(Math.max(-left, -top, right - 1, bottom - 1)).toBeLessThan(beyond)
+    })
   }
   const [sits, jumps] = seen.map((way) => way.at(-1)!)
   expect(jumps!.right - jumps!.left).toBeGreaterThan(0.8)
