@@ -117,6 +117,8 @@ export class PoseSkeleton {
   /** The floor's height along `up`. */
   readonly ground: number = 0
   readonly contacts: readonly Contact[] = []
+  /** By contact: the place of its segment. */
+  private readonly touched: readonly number[] = []
 
   /** Per bone, the bone that is its node's direct parent, or -1. */
   private readonly parents: readonly number[]
@@ -171,6 +173,7 @@ export class PoseSkeleton {
     this.measureBody()
     this.ground = Math.min(...this.solePoints().map((point) => point.dot(this.up)))
     this.contacts = this.bodyContacts()
+    this.touched = this.contacts.map(({ seg }) => this.segments.indexOf(seg))
   }
 
   /** Where a pose has every segment. */
@@ -282,8 +285,8 @@ export class PoseSkeleton {
   /** The same for a layer that asks in every frame. */
   turnedHeights(pose: JointTurns): number[] {
     const solved = this.solveInto(this.placing, pose)
-    return this.contacts.map(({ seg, point, radius }) => {
-      const { q, pivot } = solved[this.segments.indexOf(seg)]
+    return this.contacts.map(({ seg, point, radius }, i) => {
+      const { q, pivot } = solved[this.touched[i]]
       return touching.copy(point).sub(seg.pivot).applyQuaternion(q).add(pivot).dot(this.up) - radius
     })
   }
