@@ -14,7 +14,7 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
     { heard: 'sad', said: 'sad', reaction: 'none', reply: 'I’m so sorry. Tell me about it, if you like.' },
   ],
   [
-    /\b(?:sick|hurts?|worried|scared|lonely|failed|fired|bad news|(?:bad|hard) day|sounds hard|here for you)\b/i,
+    /\b(?:sad|unhappy|crying|exhausted|sick|hurts?|worried|scared|lonely|failed|fired|bad news|(?:bad|hard) day|sounds hard|here for you)\b/i,
     {
       heard: 'concern',
       said: 'concern',
@@ -25,6 +25,15 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
   [
     /\b(?:unfair|stole|stolen|cheated)\b/i,
     { heard: 'angry', said: 'stern', reaction: 'none', reply: 'That wasn’t right of them.' },
+  ],
+  [
+    /\b(?:tell|know|got) .*\bjokes?\b/i,
+    {
+      heard: 'smile',
+      said: 'laugh',
+      reaction: 'amusement',
+      reply: 'Why did the teddy bear say no to dessert? It was already stuffed! Hahaha!',
+    },
   ],
   [
     /\b(?:ha(?:ha)+|funny|hilarious|joke)\b/i,
@@ -42,6 +51,10 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
   [
     /\b(?:you look|you're looking|you’re looking) (?:\w+ )?(?:amazing|great|good|beautiful|gorgeous|lovely|stunning|cute|pretty|nice)\b|好看|漂亮/i,
     { heard: 'beam', said: 'affection', reaction: 'gratitude', reply: 'Aw, thank you! You’re sweet.' },
+  ],
+  [
+    /\b(?:good (?:girl|boy|dog|puppy)|well done|you(?:'re| are|’re) (?:so )?(?:sweet|cute|adorable|amazing|the best))\b/i,
+    { heard: 'beam', said: 'affection', reaction: 'gratitude', reply: 'Aw! That makes me so happy.' },
   ],
   [
     /\b(?:thanks|thank you)\b/i,

@@ -45,6 +45,13 @@ const ANSWERS: readonly (readonly [RegExp, string])[] = [
   ],
 ]
 
+/** What people call a motion that her menus name otherwise. */
+const MEANT: ReadonlyMap<string, string> = new Map([
+  ['sleep', 'nap'],
+  ['bed', 'nap'],
+  ['spin', 'chase'],
+])
+
 const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!']
 
 /**
@@ -59,7 +66,8 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
   if (feeling) return { say: feeling.reply }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
   const rises = asksToStand(line)
-  const asked = new Set(wordsOf(rises ? line.replace(UP, '') : line))
+  const words = wordsOf(rises ? line.replace(UP, '') : line)
+  const asked = new Set(words.flatMap((word) => [word, MEANT.get(word) ?? word]))
   const greets = ['hi', 'hello', 'hey'].some((word) => asked.has(word))
   const clip = menu && best(asked, menu.clips, ({ category }) => category)
   if (clip && inCall) return { say: `Sure! I’ll show you “${clip.label}”.` }
