@@ -1,7 +1,9 @@
 import type { PlanKind } from '../../src/body/body-plan'
 import { rulesPlan } from '../../src/body/rules-plan'
+import { asksToStand } from '../../src/companion/asked-motion'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { wishOf } from '../wishes'
+import { clipIn } from './replies'
 
 /** A call of the agent's body tool. */
 export interface BodyRequest {
@@ -45,6 +47,8 @@ export function bodyRequest(
   })
   // "Let's split the bill" speaks of no pose.
   const isGuess = plan?.kind === 'pose' && !plan.explicit && !plan.another
+  // "Stand up and bow" asks for a motion, not for a pose that is both.
+  if (plan?.made === 'combo' && asksToStand(line) && menu && clipIn(line, menu)) return null
   const kind = plan && !isGuess ? plan.kind : wishOf(line)?.wants
   const action = ACTIONS[kind ?? '']
   return action ? { action, prompt: line } : null

@@ -65,15 +65,13 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
   const feeling = feelingOf(line)
   if (feeling) return { say: feeling.reply }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
-  const rises = asksToStand(line)
-  const words = wordsOf(rises ? line.replace(UP, '') : line)
-  const asked = new Set(words.flatMap((word) => [word, MEANT.get(word) ?? word]))
+  const asked = askedIn(line)
   const greets = ['hi', 'hello', 'hey'].some((word) => asked.has(word))
-  const clip = menu && best(asked, menu.clips, ({ category }) => category)
+  const clip = menu && clipIn(line, menu)
   if (clip && inCall) return { say: `Sure! I’ll show you “${clip.label}”.` }
   if (clip) {
     const motion = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
-    const commands = [...(rises ? gettingUp(menu) : []), motion]
+    const commands = [...(asksToStand(line) ? gettingUp(menu) : []), motion]
     return { say: greets ? `Hi! I’m ${name}.` : pick(DOING), commands }
   }
   const answer = ANSWERS.find(([words]) => words.test(line))
@@ -84,6 +82,16 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
   const ideas: readonly MenuEntry[] = (menu?.clips.length ? menu.clips : menu?.poses) ?? []
   if (ideas.length === 0) return { say: 'I’m listening.' }
   return { say: `I’m all ears. Ask me for “${pick(ideas).label}”, if you like.` }
+}
+
+/** The one of her motions that a line asks for. */
+export const clipIn = (line: string, { clips }: MenuCatalogue): MenuEntry | null =>
+  best(askedIn(line), clips, ({ category }) => category)
+
+/** What a line speaks of, and what her menus may call it. To rise first is no part of it. */
+function askedIn(line: string): Set<string> {
+  const words = wordsOf(asksToStand(line) ? line.replace(UP, '') : line)
+  return new Set(words.flatMap((word) => [word, MEANT.get(word) ?? word]))
 }
 
 const DOWN = /sit|lie|lying|kneel|crawl/i
