@@ -70,9 +70,10 @@ export function anatomicalPath(
     passes: Array.from({ length: count - 1 }, (_, i) =>
       body.frames(way.at(smoothstep((i + 1) / count)), from),
     ),
-    parts: route.parts.map(({ from: begin, to: end, stop, stands }) => ({
+    parts: route.parts.map(({ from: begin, to: end, start, stop, stands }) => ({
       from: easedAt(begin),
       to: easedAt(end),
+      start: begin === 0 ? from : body.frames(start, from),
       stop: end === 1 ? target : body.frames(stop, from),
       stands,
     })),

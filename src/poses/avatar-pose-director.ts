@@ -300,10 +300,10 @@ const BY_TURNS = Object.freeze({ l: { from: 0.05, to: 0.5 }, r: { from: 0.5, to:
 
 /** What her feet step towards on a way. */
 function stepsOf({ from, target, parts }: PosePath, start: number, duration: number): FootingGoal[] {
-  const whole = { from: 0, to: 1, stop: target, stands: true }
-  return (parts ?? [whole]).map(({ from: begin, to: end, stop, stands }, i) => ({
+  const whole = { from: 0, to: 1, start: from, stop: target, stands: true }
+  return (parts ?? [whole]).map(({ from: begin, to: end, start: first, stop, stands }, i) => ({
     id: {},
-    from: parts?.[i - 1]?.stop ?? from,
+    from: first,
     target: stop,
     start: start + begin * duration,
     duration: (end - begin) * duration,

@@ -97,6 +97,7 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
   if (on === 'knees') {
     // Under hips that rest on her heels a foot that steps would throw its knee up.
     if (isOnHeels(posed, low)) pass('knee', PASSING.kneeling)
+    pass('knee', PASSING.drawnUnder)
     pass('knee', PASSING.through)
     pass('knee', PASSING.oneKnee)
   }

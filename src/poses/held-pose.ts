@@ -53,6 +53,7 @@ export interface Place {
 export interface PathPart {
   readonly from: number
   readonly to: number
+  readonly start: Frames
   /** The pose that it ends in, by which her feet are set down. */
   readonly stop: Frames
   readonly stands: boolean

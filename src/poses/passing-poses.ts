@@ -31,6 +31,8 @@ export const PASSING = Object.freeze({
   crouch: { lean: 22, bend: 14, ...both([62, 74, 30]), raise: 30, plane: 90, elbow: 15 },
   /** Up on both knees. */
   kneeling: { lean: 8, bend: 10, ...both([2, 100, -45]), raise: 14, plane: 20, elbow: 20 },
+  /** On one knee, the other one drawn up: its foot goes under her, not through the floor. */
+  drawnUnder: { lean: 10, bend: 10, l: [48, 142, 15], r: [2, 94, -45], raise: 16, plane: 30, elbow: 22 },
   /** On one knee, while the other leg comes through before her. */
   through: { lean: 8, bend: 10, l: [90, 140, 20], r: [2, 88, -45], raise: 18, plane: 40, elbow: 25 },
   oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 97, 20], raise: 25, plane: 20, elbow: 35 },

@@ -17,7 +17,8 @@ export interface Station {
 export interface RoutePart {
   readonly from: number
   readonly to: number
-  /** Where it ends. */
+  /** Where it begins and ends. */
+  readonly start: JointAngles
   readonly stop: JointAngles
   /** She stands, and her feet see to their steps themselves; else each takes one. */
   readonly stands: boolean
@@ -62,12 +63,19 @@ export class Route {
    */
   get parts(): RoutePart[] {
     const { stations, times, duration } = this
-    return stations.slice(0, -1).flatMap(({ bears }, i) => {
-      // Legs that bear nothing move as the way has them: told to step, they flew.
-      if (bears === 'seat' || bears === 'thighs' || bears === 'air') return []
+    return stations.slice(0, -1).flatMap(({ bears, angles: start }, i) => {
+      if (areFree(bears)) return []
       const stop = stations[i + 1].angles
-      return { from: times[i] / duration, to: times[i + 1] / duration, stop, stands: !bears }
+      // Feet that come down by themselves are in their places once she has turned the corner.
+      const begin = times[i] + (i && areFree(stations[i - 1].bears) ? this.radius(i) : 0)
+      return { from: begin / duration, to: times[i + 1] / duration, start, stop, stands: !bears }
     })
+  }
+
+  /** How long before and after a station she turns from one leg into the next (ms). */
+  private radius(station: number): number {
+    const { times } = this
+    return CORNER * Math.min(times[station] - times[station - 1], times[station + 1] - times[station])
   }
 
   /** Her joints on the way. */
@@ -141,12 +149,15 @@ export class Route {
     const time = e * this.duration
     for (let leg = 0; leg < times.length - 2; leg++) {
       const end = times[leg + 1]
-      const radius = CORNER * Math.min(end - times[leg], times[leg + 2] - end)
+      const radius = this.radius(leg + 1)
       if (time < end + radius) return { leg, turn: Math.max(0, (time - end + radius) / (2 * radius)), radius }
     }
     return { leg: times.length - 2, turn: 0, radius: 0 }
   }
 }
+
+/** Legs that bear nothing move as the way has them: told to step, they flew. */
+const areFree = (bears: Station['bears']): boolean => bears !== null && bears !== 'feet'
 
 const now = new Vector3()
 const root = new Vector3()

@@ -81,11 +81,12 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const wait = rises ? RISES_FIRST : first ? kneesFirst(first, last, unit) : 0
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
   // Between her feet and a knee there is time for one step: later on the knee is on the floor, and would go along.
+  const least = (goal.passing && goal.lifts ? SHUFFLE : FOOTING.SETTLE) * unit
   const mostOf = (foot: FootState) => (rises || (!wasLow && getsLow) ? 1 : mostSteps(footing, foot, first))
   for (const side of SIDES) {
     const move = moves[side]
     if (footFloor(footing.natural, side, move.to) - base > FOOTING.CONTACT * unit) air.add(side)
-    else if (move.length > FOOTING.SETTLE * unit)
+    else if (move.length > least)
       steps[side] = goal.lifts
         ? [stepIn(move, goal.lifts[side], start, dur)]
         : stepsOf(move, unit, mostOf(move.foot), start + dur * wait)
@@ -159,6 +160,9 @@ function order(
   const rest = { ...steps, [up]: [{ ...down, length: flat(beside, down.to) }, ...later] }
   return [landing, ...inOrder(rest, { ...from, [up]: beside }, unit)]
 }
+
+/** So far a foot may be from where a pose has it that she only passes getting up: nobody shuffles there. Metres, scaled. */
+const SHUFFLE = 0.09
 
 /** Metres, scaled. */
 const HEELS = Object.freeze({
