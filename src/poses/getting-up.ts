@@ -14,8 +14,8 @@ const NEAR = 0.1
 /** How fast she goes from one passing pose to the next: ms, and ms for each degree of the joint that turns farthest. */
 const PACE = Object.freeze({ base: 260, perDegree: 4.6 })
 
-/** A jump: until her legs are straight, and from there on (ms). */
-const JUMP = Object.freeze({ push: 400, flight: 560 })
+/** A jump: until her legs are straight, and from there on; down again until her feet are on the floor, and until her knees have given (ms). */
+const JUMP = Object.freeze({ push: 400, flight: 560, fall: 330, give: 280 })
 
 /** How long she takes from one pose to another when she stands (ms). */
 export type TimeOf = (from: JointAngles, to: JointAngles) => number
@@ -42,7 +42,9 @@ export function routeBetween(posed: PosedBody, from: JointAngles, to: JointAngle
 }
 
 function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
-  if (isInTheAir(posed, to) && !isInTheAir(posed, from)) return jump(posed, from, to)
+  const [wasUp, getsUp] = [from, to].map((angles) => isInTheAir(posed, angles))
+  if (getsUp && !wasUp) return jump(posed, from, to)
+  if (wasUp && !getsUp) return landing(posed, from, to)
   const [a, b] = [from, to].map((angles) => bearingOf(posed, angles))
   const on = sameGround(a, b)
   if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
@@ -76,6 +78,18 @@ function jump(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
     { angles: crouch, bears: 'feet', lasts: JUMP.push },
     { angles: stretched, bears: 'air', lasts: JUMP.flight },
     end(to),
+  ]
+}
+
+/** Out of the air onto both feet: her knees give, and she goes on from there. */
+function landing(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const { turn } = from.body
+  const landed = placed(posed, upright(turn, from), from, 'feet')
+  const crouch = placed(posed, passing(PASSING.crouch, turn), landed, 'feet')
+  return [
+    { angles: from, bears: 'air', lasts: JUMP.fall },
+    { angles: landed, bears: 'feet', lasts: JUMP.give },
+    ...stopsBetween(posed, crouch, to),
   ]
 }
 

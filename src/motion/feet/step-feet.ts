@@ -154,8 +154,8 @@ function leaveWithSource(footing: Footing, foot: FootState, { pin }: Planted, t:
   const jumps = flies(footing)
   if (!stays && !jumps) return
   // A source that lifted it while a change of pose still kept it down is far above.
-  const behind = !jumps && foot.up > LEFT_BEHIND * footing.unit
-  follow(foot, ankleFor(foot, pin), t, behind ? { drop: foot.up } : {})
+  const drop = jumps || !foot.drawn ? 0 : foot.src.y - foot.drawn.y
+  follow(foot, ankleFor(foot, pin), t, drop > LEFT_BEHIND * footing.unit ? { drop } : {})
 }
 
 /** Whether the source is in the air with both feet. */
