@@ -46,6 +46,8 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
   if (getsUp && !wasUp) return jump(posed, from, to)
   if (wasUp && !getsUp) return landing(posed, from, to)
   const [a, b] = [from, to].map((angles) => bearingOf(posed, angles))
+  if (a === 'knee' && b === 'knees') return ontoBothKnees(posed, from, to)
+  if (a === 'knees' && b === 'knee') return backwards(ontoBothKnees(posed, to, from))
   const on = sameGround(a, b)
   if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
   if (a === 'knee')
@@ -63,8 +65,8 @@ const end = (angles: JointAngles): Stop => ({ angles, bears: null })
 
 /** What bears her all the way between two poses that need none in between; undefined when they do. */
 function sameGround(a: Bearing, b: Bearing): Station['bears'] | undefined {
-  if (a.startsWith('knee') && b.startsWith('knee')) return 'knee'
   if (a !== b) return undefined
+  if (a.startsWith('knee')) return 'knee'
   return a === 'seat' ? 'seat' : null
 }
 
@@ -141,6 +143,17 @@ function overFrontFoot(posed: PosedBody, kneeling: JointAngles, next: JointAngle
   const off = place.sub(b)
   off.addScaledVector(U, floor - posed.lowestBearing('legs') - off.dot(U))
   return { ...standing, root: off.add(new Vector3(...standing.root)).toArray() }
+}
+
+/** From one knee onto both: the foot before her goes back under her. */
+function ontoBothKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const stops: Stop[] = [{ angles: from, bears: 'knee' }]
+  const under = [PASSING.through, PASSING.drawnUnder, ...(isOnHeels(posed, to) ? [PASSING.kneeling] : [])]
+  for (const pose of under) {
+    const before = stops[stops.length - 1].angles
+    stops.push({ angles: placed(posed, passing(pose, from.body.turn), before, 'knee'), bears: 'knee' })
+  }
+  return [...stops, end(to)]
 }
 
 /** From both knees to the floor beside her heels, up with her knees before her, and on from there. */
