@@ -65,10 +65,11 @@ export class Route {
     const { stations, times, duration } = this
     return stations.slice(0, -1).flatMap(({ bears, angles: start }, i) => {
       if (areFree(bears)) return []
-      const stop = stations[i + 1].angles
-      // Feet that come down by themselves are in their places once she has turned the corner.
+      const { angles: stop, bears: next } = stations[i + 1]
+      // Feet that come down or leave by themselves are in their places only beyond the corner that she turns there.
       const begin = times[i] + (i && areFree(stations[i - 1].bears) ? this.radius(i) : 0)
-      return { from: begin / duration, to: times[i + 1] / duration, start, stop, stands: !bears }
+      const finish = times[i + 1] - (areFree(next) ? this.radius(i + 1) : 0)
+      return { from: begin / duration, to: finish / duration, start, stop, stands: !bears }
     })
   }
 

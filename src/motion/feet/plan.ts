@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { MathUtils, Vector3 } from 'three'
 import { wrapAngle } from '../../options/angles'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { type PlanFloor, planFloor, stepHeight } from './floor'
@@ -7,7 +7,7 @@ import type { FootState, Stepping } from './foot-state'
 import type { Footing, FootingGoal, Lifts } from './footing'
 import { footFloor, isLow, other, type PoseReading, perSide } from './measures'
 import { pinCarried, repin, standing, takeHeading } from './pins'
-import { follow, stepCount, travel } from './step'
+import { follow, stepCount, stepSeconds, travel } from './step'
 import { inOrder, isBeyond, passes } from './step-order'
 import { FOOTING } from './tuning'
 
@@ -40,6 +40,8 @@ export interface StepPlan {
   /** Seconds. */
   readonly start: number
   readonly dur: number
+  /** How much longer than usual its steps take: her feet don't hurry ahead of her body. */
+  readonly ease: number
   /** She goes on from its target without a halt, and so without a frame that has her feet as they are drawn. */
   readonly passing: boolean
   /** She goes over other poses, which bring her hips down in time by themselves. */
@@ -78,11 +80,19 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const [start, dur] = [goal.start / 1000, goal.duration / 1000]
   const [wasLow, getsLow] = [first, last].map((pose) => pose !== null && isLow(footing.natural, pose.pelvis))
   const rises = goal.passing && wasLow
-  const wait = rises ? RISES_FIRST : first ? kneesFirst(first, last, unit) : 0
+  const sinks = !wasLow && getsLow
+  const wait =
+    rises || sinks
+      ? HIPS_FIRST.knee
+      : goal.passing
+        ? HIPS_FIRST.passing
+        : first
+          ? kneesFirst(first, last, unit)
+          : 0
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
   // Between her feet and a knee there is time for one step: later on the knee is on the floor, and would go along.
   const least = (goal.passing && goal.lifts ? SHUFFLE : FOOTING.SETTLE) * unit
-  const mostOf = (foot: FootState) => (rises || (!wasLow && getsLow) ? 1 : mostSteps(footing, foot, first))
+  const mostOf = (foot: FootState) => (rises || sinks ? 1 : mostSteps(footing, foot, first))
   for (const side of SIDES) {
     const move = moves[side]
     if (footFloor(footing.natural, side, move.to) - base > FOOTING.CONTACT * unit) air.add(side)
@@ -107,20 +117,31 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     if (!goal.lifts) steps[side] = outOfTheWay(moves[side], steps[other(side)], from, unit)
   const counts = perSide((side) => steps[side].length)
   const change = footing.change?.id === goal.id ? footing.change.floor : null
+  const queue = order(footing, steps, from, marks).toSorted((a, b) => a.notBefore - b.notBefore)
   return {
-    queue: order(footing, steps, from, marks).toSorted((a, b) => a.notBefore - b.notBefore),
+    queue,
     carried,
     air,
     marks,
     ends: first && { first, last },
     start,
     dur,
+    ease: easeOf(queue, start + dur - Math.max(t, queue[0]?.notBefore), unit),
     passing: Boolean(goal.passing),
     overStops: Boolean(goal.lifts),
     ground: first && change && planFloor(footing, change, first, last, counts, air, t),
     own: goal.ground === true,
     over: false,
   }
+}
+
+/** Steps take up to so much longer in a change that has time for it, and fill so much of it. */
+const EASE = Object.freeze({ most: 1.6, share: 0.75 })
+
+/** @param left How long the change still takes (seconds). */
+function easeOf(queue: readonly QueuedStep[], left: number, unit: number): number {
+  const usual = queue.reduce((sum, { length }) => sum + stepSeconds(length, unit), 0)
+  return usual && MathUtils.clamp((EASE.share * left) / usual, 1, EASE.most)
 }
 
 /** The step of a foot that will be held up, but stands where the other one has to get past. */
@@ -172,8 +193,16 @@ const HEELS = Object.freeze({
   kneeling: 0.45,
 })
 
-/** The share of a change's time in which she rises from one knee before the foot behind her comes up, in one step. */
-const RISES_FIRST = 0.3
+/** The share of a change's time in which her hips go ahead of her feet. */
+const HIPS_FIRST = Object.freeze({
+  /**
+   * Up from one knee the foot behind her comes in one step after that; on the way down to it a long step wouldn't reach
+   * the floor under hips that are still up.
+   */
+  knee: 0.3,
+  /** On to a pose that she only passes: whoever sets out leans ahead first. */
+  passing: 0.15,
+})
 
 /** The share of a change's time in which she gets from her heels onto her knees: under low hips no foot can be set up. */
 function kneesFirst(first: PoseReading, last: PoseReading, unit: number): number {

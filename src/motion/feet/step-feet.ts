@@ -213,7 +213,7 @@ function startStep(
     mark = null,
     plan = null,
     onStage = false,
-    dur = stepSeconds(Math.hypot(length, foot.above), unit),
+    dur = stepSeconds(Math.hypot(length, foot.above), unit) * (plan?.ease ?? 1),
     lift = stepLift(length, unit),
   }: Partial<Stepping>,
 ): void {
