@@ -69,6 +69,14 @@ it('follows her head into the part of the screen that is free, and goes back wit
   expect(settle(400, 6000)).toBe(view)
 })
 
+it('has her in a new view from its first frame on, and as high as if she stood', () => {
+  const view = rect(0, 0, 1000, 2000)
+  const free = rect(0, 0, 500, 1000)
+  const seated = { left: 250, right: 350, top: 1500, bottom: 1600 }
+  const shown = new HeadFollow().keepHeadIn(view, seated, 500, free, 0, { x: 200, y: -1300 })
+  expect([shown.x, shown.y]).toEqual([-200, 1300])
+})
+
 describe('a zoom', () => {
   it('keeps the point between the fingers, and stops at its limits', () => {
     const closer = zoomCrop(WHOLE, 2, 0.25, 0.75)

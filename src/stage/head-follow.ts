@@ -17,15 +17,23 @@ export interface HeadBox {
   readonly bottom: number
 }
 
+/** A way on the image, in logical pixels. */
+export interface Shift {
+  readonly x: number
+  readonly y: number
+}
+
 interface Axis {
   readonly at: number
   readonly speed: number
 }
 
+/** She is where she stands. */
+export const AT_HOME: Shift = Object.freeze({ x: 0, y: 0 })
 const REST: Axis = Object.freeze({ at: 0, speed: 0 })
 
 /**
- * Brings a view after her head when a move takes it out: she sits down, lies, or jumps past the top.
+ * Brings a view after her where she isn't in it any more: she sits or lies, or jumps past the top.
  * Once she is up again the view goes back.
  */
 export class HeadFollow {
@@ -34,26 +42,42 @@ export class HeadFollow {
   private x = REST
   private y = REST
   private since: number | null = null
+  /** Another view begins: it is where she is from the start. */
+  private fresh = true
 
-  /** Back on her box at once. */
+  /** The next view owes nothing to the one before. */
   reset(): void {
     this.easing = false
     this.x = REST
     this.y = REST
     this.since = null
+    this.fresh = true
   }
 
   /**
    * `view` is the part of the picture that a screen of this width shows, `free` the part of the screen
-   * in pixels that nothing else covers. Time in ms.
+   * in pixels that nothing else covers, `home` the way back to where the view expects her. Time in ms.
    */
-  keepHeadIn(view: Rect, head: HeadBox | null, width: number, free: Rect, now: number): Rect {
+  keepHeadIn(
+    view: Rect,
+    head: HeadBox | null,
+    width: number,
+    free: Rect,
+    now: number,
+    home: Shift = AT_HOME,
+  ): Rect {
     const k = width / view.w
     const air = Math.max(AIR.least, AIR.share * free.h)
-    const keep = (from: number, to: number, low: number, high: number) =>
-      pushIn(from * k, to * k, low + air, high - air)
-    const across = head ? keep(head.left - view.x, head.right - view.x, free.x, free.x + free.w) : 0
-    const down = head ? keep(head.top - view.y, head.bottom - view.y, free.y, free.y + free.h) : 0
+    /** How far the screen goes after her along one side: home, and then as far as her head needs it. */
+    const keep = (way: number, from: number, to: number, low: number, high: number) =>
+      way * k + pushIn((from + way) * k, (to + way) * k, low + air, high - air)
+    const across = head ? keep(home.x, head.left - view.x, head.right - view.x, free.x, free.x + free.w) : 0
+    const down = head ? keep(home.y, head.top - view.y, head.bottom - view.y, free.y, free.y + free.h) : 0
+    if (this.fresh) {
+      this.x = { at: across, speed: 0 }
+      this.y = { at: down, speed: 0 }
+      this.fresh = false
+    }
     if (this.since === null && across === 0 && down === 0) return view
     const seconds = Math.min(LONGEST_STEP, Math.max(0, (now - (this.since ?? now)) / 1000))
     this.x = towards(this.x, across, seconds)

@@ -3,7 +3,7 @@ import type { ViewRect } from '../renderer/view/camera'
 import { closeUp } from './close-up'
 import { WHOLE } from './crop'
 import type { Rect } from './glide'
-import { type HeadBox, HeadFollow } from './head-follow'
+import { AT_HOME, type HeadBox, HeadFollow, type Shift } from './head-follow'
 import { HeldView } from './held-view'
 import { AREA_GLIDE, StandingPlace } from './standing-place'
 import { bustInArea, bustView } from './waist-up'
@@ -16,6 +16,10 @@ const FLOOR_FADE = 28
 const TEXTURE_HEIGHT = Object.freeze({ whole: 1200, most: 2048 })
 /** A close-up shows at most this part of what was on screen: a puppy's head is nearly as wide as all of her. */
 const CLOSE = 0.66
+/** From her head to her chest, in parts of the way from her crown to her head. */
+const CHEST = 1.6
+/** The waist-up card stays for smaller moves from where she stands or went, in parts of her head's radius. */
+const STAYS = Object.freeze({ home: 1, away: 0.4 })
 /** A face so far from the middle of its place is followed, in parts of the stage. */
 const STRAYED = 0.1
 
@@ -51,6 +55,8 @@ export class StageView {
   private followed: Rect | null = null
   /** The picture was last searched for her after this touch, in this pose. */
   private searched: readonly unknown[] = []
+  /** Where the waist-up card went after her. */
+  private away = AT_HOME
   /** The view shows her face, and no finger has moved it since. */
   private onFace = false
 
@@ -231,7 +237,35 @@ export class StageView {
     const top = area.y * height
     const bottom = Math.min(top + box.height, height * (1 - this.fadeShare))
     const free = { x: area.x * width, y: top, w: box.width, h: bottom - top }
-    return this.headFollow.keepHeadIn(bustInArea(view, area), headBox(avatar), width, free, now)
+    return this.headFollow.keepHeadIn(
+      bustInArea(view, area),
+      headBox(avatar),
+      width,
+      free,
+      now,
+      this.wayHome(avatar),
+    )
+  }
+
+  /**
+   * How far she is from where she stands: a card for somebody upright goes after whoever sits or lies. It stays for
+   * small moves, and in a clip, which soon brings her back.
+   */
+  private wayHome(avatar: Avatar3D): Shift {
+    const head = avatar.headProjection()
+    const crown = avatar.crownProjection()
+    const { faceBounds } = avatar.layout()
+    if (!head || !crown || !faceBounds || avatar.motion?.active) return AT_HOME
+    const [left, top, w, h] = faceBounds
+    // Her chest is the middle of the card, and lies on from her crown through her head.
+    const reach = Math.hypot(head.x - crown.x, head.y - crown.y)
+    const x = left + w / 2 - head.x - CHEST * (head.x - crown.x)
+    const y = top + h / 2 - head.y + CHEST * (reach - (head.y - crown.y))
+    const near = ({ x: fromX, y: fromY }: Shift, most: number) =>
+      Math.hypot(x - fromX, y - fromY) < most * head.radius
+    if (near(AT_HOME, STAYS.home)) this.away = AT_HOME
+    else if (!near(this.away, STAYS.away)) this.away = { x, y }
+    return this.away
   }
 
   private get fadeShare(): number {
