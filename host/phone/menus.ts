@@ -124,6 +124,11 @@ function poses(
       if (prop) emptyHands()
       stage.call(member, ...pose)
     }
+  /** She puts on no kept pose while another one is being made: the last tap ends that. */
+  const takeKept = (id: string) => () => {
+    if (made?.busy) stage.call('letGo')
+    take('applyPose', id)()
+  }
   const usual = { id: '', label: 'Her usual', glyph: 'stand' }
   const sections: Section[] = [
     {
@@ -155,7 +160,7 @@ function poses(
     label: name,
     figure: { pose: id, glyph },
     chosen: made.current === id,
-    choose: take('applyPose', id),
+    choose: takeKept(id),
   }))
   const held: Choice[] = []
   if (made.canSave) {

@@ -47,8 +47,10 @@ export async function applyPose(studio: PoseStudio, id: string): Promise<boolean
   const { director, host, state } = studio
   if (!director || state.busy || !studio.supported()) return false
   const stillWanted = studio.begin()
-  const { pose: found, error } = await host.store.get(id, host.slug())
+  studio.fetching = true
+  const [{ pose: found, error }] = await Promise.all([host.store.get(id, host.slug()), director.measure()])
   if (!stillWanted()) return false
+  studio.fetching = false
   const pose = readMyPose(found)
   if (!pose) {
     studio.emit({ message: error || 'That pose is gone.' })
@@ -80,7 +82,6 @@ export async function applyPose(studio: PoseStudio, id: string): Promise<boolean
 
 async function fitted(studio: PoseStudio, { id, name, spec, solved }: MyPose) {
   const { host, signal } = studio
-  await studio.director!.measure()
   const rig = studio.signature()
   if (solved?.rig === rig) return { angles: solved.angles, report: null }
   studio.emit({ busy: true, message: `Fitting “${name}” to this body…` })

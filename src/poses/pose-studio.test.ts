@@ -146,6 +146,14 @@ describe('one of My Poses', () => {
     expect([held(), studio.held?.id]).toEqual(['Hello', 'p0'])
   })
 
+  it('leaves her to what took her while the store looked for it', async () => {
+    const applied = studio.apply('p0')
+    studio.release()
+    expect([await applied, held(), studio.state.busy]).toEqual([false, null, false])
+    const late = studio.apply('p0')
+    expect([await studio.apply('p0'), await late, held()]).toEqual([true, false, 'Hello'])
+  })
+
   it('can go while she holds it', async () => {
     await studio.apply('p0')
     expect(await studio.remove('p0')).toBe(true)

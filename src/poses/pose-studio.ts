@@ -120,6 +120,8 @@ export class PoseStudio {
   serial = 0
   /** The store is keeping a pose. */
   saving = false
+  /** One of My Poses comes from the store, which may be slow: whatever takes her meanwhile keeps her. */
+  fetching = false
   private newest = new AbortController()
 
   constructor(readonly host: PoseStudioOptions) {}
@@ -213,7 +215,7 @@ export class PoseStudio {
 
   /** Something else took her over, and moves her itself. */
   release(): void {
-    if (this.state.busy) this.overtake()
+    if (this.state.busy || this.fetching) this.overtake()
     this.drop()
     this.emit({ busy: false, current: null })
   }
@@ -291,6 +293,7 @@ export class PoseStudio {
 
   private overtake(): void {
     this.serial++
+    this.fetching = false
     this.newest.abort()
     this.newest = new AbortController()
   }
