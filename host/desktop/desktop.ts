@@ -46,7 +46,8 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
   const act: CompanionAction = async (action, options) => {
     const pose = action === 'sit' && (await strike(action))
     if (pose) return pose
-    posing?.release()
+    // Staying is no move: she keeps her pose.
+    if (action !== 'stay') posing?.release()
     return walks.act(action, options)
   }
   mountCompanionControls(part('companion'), rig, null, (...choice) => shown(act(...choice)))

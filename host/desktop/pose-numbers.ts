@@ -8,7 +8,7 @@ const STEP = Object.freeze({
   feet: 0.07,
   knees: 0.15,
   hips: 0.06,
-  lean: 8,
+  lean: 12,
   turn: 14,
   elbows: 0.2,
   apart: 0.18,
@@ -93,10 +93,12 @@ const WISHES: readonly (readonly [RegExp, Change])[] = [
   [/\blean\b.*\bright\b/, torso(0, 0, STEP.lean)],
   [/\bturn\b.*\b(body|chest|shoulders)\b.*\bleft\b/, torso(0, STEP.turn, 0)],
   [/\bturn\b.*\b(body|chest|shoulders)\b.*\bright\b/, torso(0, -STEP.turn, 0)],
+  [/^turn (a (little|bit) )?(to (the |your )?)?left\b/, torso(0, 2 * STEP.turn, 0)],
+  [/^turn (a (little|bit) )?(to (the |your )?)?right\b/, torso(0, -2 * STEP.turn, 0)],
   [/\b(hips|weight)\b.*\bleft\b/, hips(1, 0, 0)],
   [/\b(hips|weight)\b.*\bright\b/, hips(-1, 0, 0)],
-  [/\b(sit|stand|get|go)\b.*\blower\b|\bbend your knees\b/, hips(0, -1, 0)],
-  [/\b(sit|stand|get)\b.*\bhigher\b/, hips(0, 1, 0)],
+  [/\b(sit|stand|get|go|bend)\b.*\blower\b|\bbend your knees\b/, hips(0, -1, 0)],
+  [/\b(sit|stand|get|bend)\b.*\bhigher\b/, hips(0, 1, 0)],
 ]
 
 /** How to carry out what a line wishes of her pose in numbers, so many times; null for a line that wishes nothing of them. */
@@ -104,10 +106,9 @@ export function numbersWish(
   line: string,
   times = timesIn(line),
 ): ((state: GenerationState) => GeneratedGeometry) | null {
-  const wish = WISHES.find(([pattern]) => pattern.test(line.toLowerCase()))
+  const wish = WISHES.find(([pattern]) => pattern.test(line))
   return wish ? ({ current, measurements }) => wish[1](current, times, measurements) : null
 }
 
 /** How far a line wants something to go: 1 unless it says so. */
-export const timesIn = (line: string): number =>
-  AMOUNTS.find(([pattern]) => pattern.test(line.toLowerCase()))?.[1] ?? 1
+export const timesIn = (line: string): number => AMOUNTS.find(([pattern]) => pattern.test(line))?.[1] ?? 1

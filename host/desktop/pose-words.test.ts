@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { BODY_STANCES } from '../../src/poses/body-stances'
-import { furtherEdits, poseDecision, poseEdits } from './pose-words'
+import { furtherEdits, type Posture, poseDecision, poseEdits, wishesIn } from './pose-words'
 
 it.each([
-  ['Raise your left arm a little', [{ part: 'leftHand', action: 'move', direction: 'up', amount: 'little' }]],
+  ['raise your left arm a little', [{ part: 'leftHand', action: 'move', direction: 'up', amount: 'little' }]],
   ['put both hands on your hips', [{ part: 'bothHands', action: 'place', spot: 'hips' }]],
   ['cross your arms', [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]],
   ['tilt your head to the right', [{ part: 'head', action: 'turn', direction: 'tiltRight' }]],
@@ -13,10 +13,29 @@ it.each([
     [{ part: 'leftFoot', action: 'move', direction: 'back', amount: 'little' }],
   ],
   ['knees further apart', [{ part: 'bothFeet', action: 'move', direction: 'out' }]],
+  ['feet together', [{ part: 'bothFeet', action: 'move', direction: 'in', amount: 'little' }]],
+  ['lift your leg', [{ part: 'rightFoot', action: 'move', direction: 'up' }]],
+  ['stand on your left leg', [{ part: 'rightFoot', action: 'move', direction: 'up' }]],
+  ['touch your chin', [{ part: 'rightHand', action: 'place', spot: 'chin' }]],
+  ['cover your eyes', [{ part: 'bothHands', action: 'place', spot: 'eyes' }]],
+  ['touch your left shoulder', [{ part: 'rightHand', action: 'place', spot: 'otherShoulder' }]],
+  ['put your left hand on your right knee', [{ part: 'leftHand', action: 'place', spot: 'otherThigh' }]],
+  ['turn left', [{ part: 'torso', action: 'turn', direction: 'left', amount: 'lot' }]],
   ['come closer', []],
   ['wave at me', []],
 ])('reads "%s"', (line, edits) => {
   expect(JSON.parse(JSON.stringify(poseEdits(line)))).toEqual(edits)
+})
+
+it.each([
+  ['Could you raise both arms and look up, please?', ['raise both arms', 'look up']],
+  [
+    'Put your hands on your hips, then lift your left and right foot.',
+    ['put your hands on your hips', 'lift your left and right foot'],
+  ],
+  ['No, a bit lower', ['a bit lower']],
+])('finds the wishes in "%s"', (line, wishes) => {
+  expect(wishesIn(line)).toEqual(wishes)
 })
 
 const catalogue = [...BODY_STANCES.keys()].map((id) => ({
@@ -25,8 +44,10 @@ const catalogue = [...BODY_STANCES.keys()].map((id) => ({
   description: '',
 }))
 
+const standing = { stands: true, hands: { left: -0.3, right: -0.3 } }
+
 it.each([
-  ['Take a seat', { body: 'seated' }],
+  ['take a seat', { body: 'seated' }],
   ['cross your right ankle over', { body: 'cross_right' }],
   ['a bit deeper', { intensity: 'more' }],
   ['make a fist with your right hand', { rightHand: 'fist' }],
@@ -35,16 +56,27 @@ it.each([
   ['raise your right hand', { rightArm: 'wave' }],
   ['put your hands down', { leftArm: 'relaxed', rightArm: 'relaxed' }],
   ['arms to the sides', { leftArm: 'side', rightArm: 'side' }],
+  ['raise your arm a lot', { rightArm: 'reach' }],
+  ['hands up', { leftArm: 'wave', rightArm: 'wave' }],
+  ['bend your left elbow', { leftArm: 'open' }],
+  ['uncross your legs', { body: 'natural' }],
   ['make a peace sign', null],
-  ['come closer', null],
   ['raise your left arm a little', null],
+  ['come closer', null],
 ])('decides on "%s"', (line, decision) => {
-  expect(poseDecision(line, catalogue, ['fist', 'thumbsup'])).toEqual(decision)
+  expect(poseDecision(line, catalogue, ['fist', 'thumbsup'], standing)).toEqual(decision)
+})
+
+it('lifts a raised arm further in small steps, and gets nobody up to cross her legs', () => {
+  const decide = (line: string, posture: Posture) => poseDecision(line, catalogue, [], posture)
+  expect(decide('raise your left arm', { stands: true, hands: { left: 1.7, right: 0 } })).toBeNull()
+  expect(decide('cross your legs', standing)).toEqual({ body: 'cross_left' })
+  expect(decide('cross your legs', { ...standing, stands: false })).toBeNull()
 })
 
 it.each([
   ['raise your left arm a little', 'a bit more', { direction: 'up', amount: 'little' }],
-  ['raise your left arm a little', 'and a lot more please', { direction: 'up', amount: 'lot' }],
+  ['raise your left arm a little', 'and a lot more', { direction: 'up', amount: 'lot' }],
   ['raise your left arm', 'too high', { direction: 'down' }],
   ['raise your left arm', 'a little lower', { direction: 'down', amount: 'little' }],
   ['raise your left arm a little', 'lower it again', { direction: 'down', amount: 'little' }],

@@ -1,16 +1,26 @@
 import { type LookSelection, samePose } from '../../src/options/look-selection'
+import type { JointedPose } from '../../src/options/pose-skeleton'
 import { AvatarPoseDirector } from '../../src/poses/avatar-pose-director'
 import type { PostureName } from '../../src/poses/body-language'
 import { fitGenerated, generationState, inNumbers } from '../../src/poses/generated-poses'
 import type { PoseSnapshot } from '../../src/poses/held-pose'
 import { JointedPoses } from '../../src/poses/jointed-poses'
 import { MadePoses } from '../../src/poses/made-poses'
-import type { PoseEdit } from '../../src/poses/word-edits'
+import { describeJointed, type HandPlace, type PoseEdit } from '../../src/poses/word-edits'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { localExpressionForText } from '../../src/renderer/face/face-from-text'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import { numbersWish, timesIn } from './pose-numbers'
-import { furtherEdits, moreOrLess, poseDecision, poseEdits, stepsOf } from './pose-words'
+import {
+  furtherEdits,
+  moreOrLess,
+  type Posture,
+  poseDecision,
+  poseEdits,
+  saysWhere,
+  stepsOf,
+  wishesIn,
+} from './pose-words'
 
 const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName, PostureName>([
   ['sad', 'empathy'],
@@ -23,9 +33,15 @@ const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName
   ['laugh', 'open'],
 ])
 
-const UNDO = /^(please )?(undo|go back|take (it|that) back)\b/i
-const AHEAD = /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)[.!]?$/i
-const REST = /^(please )?(relax|at ease|rest|let go)[.!]?$/i
+const UNDO = /^(undo|go back|take (it|that) back)\b/
+const AHEAD = /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)$/
+const REST = /^(relax|at ease|rest|let go)$/
+const HOLD = /^(hold|keep) (it|that|this|still)\b|^(stay (like|in) (that|this)|freeze|don't move)\b/
+
+/** Hips higher than this stand (shares of their height when she stands by nature). */
+const STANDS = 0.8
+/** Where a hand counts as that lies on her: it can be raised, but not by a little. */
+const RESTING = 0.6
 
 /** Changes the pose she is in as the user asks in words. */
 export class Posing {
@@ -48,9 +64,11 @@ export class Posing {
   }
 
   /** Does what a line asks of her pose, and says so; null when it asks for something else. Throws when she can't. */
-  tell(line: string): string | null {
+  tell(said: string): string | null {
     const { director, before } = this
-    if (!director.posable) return null
+    const wishes = wishesIn(said)
+    if (!director.posable || !wishes.length) return null
+    const [line] = wishes
     if (UNDO.test(line)) return this.undo()
     if (REST.test(line) && director.held) {
       before.push(director.snapshot())
@@ -58,10 +76,22 @@ export class Posing {
       director.clear()
       return 'Resting.'
     }
+    if (HOLD.test(line) && director.held) return 'She stays like this.'
     const now = director.snapshot()
-    const answer = this.change(line)
-    if (answer) before.push(now)
-    return answer
+    if (!this.changeAll(wishes, now)) return null
+    before.push(now)
+    return 'Like this?'
+  }
+
+  /** All of a line or nothing of it: what she doesn't know may be for somebody else to do. */
+  private changeAll(wishes: readonly string[], from: PoseSnapshot): boolean {
+    let done = false
+    try {
+      done = wishes.every((wish) => this.change(wish))
+      return done
+    } finally {
+      if (!done && this.director.held !== from.held) this.director.restore(from)
+    }
   }
 
   private undo(): string | null {
@@ -72,29 +102,43 @@ export class Posing {
     return 'Back to how she was.'
   }
 
-  private change(line: string): string | null {
+  /** False for a wish that asks for something else. */
+  private change(line: string): boolean {
     const { made } = this
-    if (this.goOn(line)) return 'Like this?'
+    if (this.goOn(line)) return true
     if (AHEAD.test(line)) {
       this.poses.lookAhead(line)
       this.last = null
-      return 'Like this?'
+      return true
     }
-    const decision = poseDecision(line, made.catalogue, made.handShapes)
+    const decision = poseDecision(line, made.catalogue, made.handShapes, this.posture)
     // Only a stance can be deepened by itself.
     if (decision && !(decision.intensity && made.spec.body.kind !== 'stance')) {
       made.adjust(decision, line)
       this.last = { edits: stepsOf(decision) }
-      return 'Like this?'
+      return true
     }
     if (this.changeNumbers(line)) {
       this.last = { line }
-      return 'Like this?'
+      return true
     }
     const edits = poseEdits(line)
-    if (!edits.length) return null
-    this.edit(edits, line)
-    return 'Like this?'
+    if (edits.length) this.edit(edits, line)
+    return edits.length > 0
+  }
+
+  private get posture(): Posture {
+    const { poses } = this
+    const { skeleton } = poses
+    const pose = poses.current()
+    const hips = (at: JointedPose) =>
+      skeleton.solve(skeleton.grounded(at)).get('pelvis')!.pivot.dot(skeleton.up) - skeleton.ground
+    const { leftHand, rightHand } = describeJointed(skeleton, pose)
+    const height = (hand: HandPlace) => ('free' in hand ? hand.height : RESTING)
+    return {
+      stands: hips(pose) > STANDS * hips(poses.natural),
+      hands: { left: height(leftHand), right: height(rightHand) },
+    }
   }
 
   /** Does more or less of the last wish; false for a line that asks for something by itself. */
@@ -103,7 +147,9 @@ export class Posing {
     if (!last) return false
     if ('line' in last) {
       const wish = moreOrLess(line)
-      return wish !== undefined && this.changeNumbers(last.line, timesIn(line) * (wish === 'more' ? 1 : -1))
+      if (wish) return this.changeNumbers(last.line, timesIn(line) * (wish === 'more' ? 1 : -1))
+      // "Lower" after "bend your knees", "back" after "lean forward".
+      return saysWhere(line) && this.changeNumbers(`${last.line.split(' ')[0]} ${line}`)
     }
     const edits = furtherEdits(last.edits, line)
     if (edits.length) this.edit(edits, line)

@@ -1,6 +1,6 @@
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { poseBlocked } from '../options/hand-behind-back'
-import { SIDES, type Side } from '../renderer/rig/sides'
+import { SIDES, type Side, sideOf } from '../renderer/rig/sides'
 import { type ArmKind, armLength, placeArm } from './arm-kinds'
 import { alongHer, type BodyNumbers, placeBody } from './body-numbers'
 import { stanceNumbers } from './body-stances'
@@ -28,6 +28,8 @@ const ON_HER: ReadonlyMap<ArmPlace, string> = new Map([
   ['lap', 'sameThigh'],
   ['waist', 'waist'],
 ])
+
+const ARM = /^(clavicle|upperArm|forearm|hand)/
 
 /** A hand that nothing is asked of: nearly open. */
 const LOOSE: FingerCurls = [0.15, 0.08, 0.13, 0.18, 0.22]
@@ -63,12 +65,20 @@ function bodyIn({ options, surface: { skeleton }, natural, current }: Builder, b
   }
 }
 
+/** An arm hangs best as it does by nature, which is how a segment without a turn is. */
+function hanging(pose: EditablePose, side: Side): EditablePose {
+  const others = Object.entries(pose.rotations).filter(([name]) => !ARM.test(name) || sideOf(name) !== side)
+  const { [side]: _, ...contacts } = pose.contacts ?? {}
+  return { ...pose, rotations: Object.fromEntries(others), contacts }
+}
+
 function putArm(surface: BodySurface, given: EditablePose, side: Side, arm: MadeArm): EditablePose {
   const { skeleton } = surface
   const { place, hand, offset } = arm
   const spot = ON_HER.get(place)
   let pose = given
   if (spot) pose = placeHandOnBody(skeleton, pose, side, spot, surface)
+  else if (place === 'relaxed') pose = hanging(pose, side)
   else if (place !== 'keep') pose = placeArm(skeleton, pose, side, place as ArmKind, hand === 'thumbsup')
   if (offset.some((way) => way !== 0)) {
     const [out, up, ahead] = offset

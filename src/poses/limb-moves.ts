@@ -132,12 +132,21 @@ export function lowerBody(skeleton: PoseSkeleton, pose: EditablePose, drop: numb
     const length = hip.distanceTo(knee) + knee.distanceTo(foot)
     return Math.max(0, STANDS * length - solved.get(`thigh.${side}`)!.pivot.distanceTo(ankle(side)))
   })
-  const by = skeleton.up.clone().multiplyScalar(-Math.max(drop, -Math.min(...slack)))
-  const root = new Vector3(...pose.root).add(by).toArray()
-  let lowered: EditablePose = { ...pose, root }
-  for (const side of SIDES) {
-    const now = skeleton.solve(lowered).get(`foot.${side}`)!.pivot
-    lowered = moveFoot(skeleton, lowered, side, ankle(side).clone().sub(now))
+  return carryHips(skeleton, pose, skeleton.up.clone().multiplyScalar(-Math.max(drop, -Math.min(...slack))))
+}
+
+/** Carries her hips, and her with them; these feet stay where they are as far as her legs reach. */
+export function carryHips(
+  skeleton: PoseSkeleton,
+  pose: EditablePose,
+  by: Vector3,
+  planted: readonly Side[] = SIDES,
+): EditablePose {
+  const places = skeleton.solve(pose)
+  let carried: EditablePose = { ...pose, root: new Vector3(...pose.root).add(by).toArray() }
+  for (const side of planted) {
+    const now = skeleton.solve(carried).get(`foot.${side}`)!.pivot
+    carried = moveFoot(skeleton, carried, side, places.get(`foot.${side}`)!.pivot.clone().sub(now))
   }
-  return lowered
+  return carried
 }

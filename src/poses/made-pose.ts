@@ -7,7 +7,7 @@ import { HEAD_AHEAD, type HeadTurn } from './held-pose'
 import { DEG } from './joint-angles'
 
 /** Where an arm can be told to go: somewhere by itself, or onto her. */
-export type ArmPlace = 'keep' | ArmKind | 'head' | 'hip' | 'lap' | 'waist'
+export type ArmPlace = 'keep' | 'relaxed' | ArmKind | 'head' | 'hip' | 'lap' | 'waist'
 
 /** Hands that her artist made for her, by the words they are found by. */
 export const HAND_SHAPES = Object.freeze({

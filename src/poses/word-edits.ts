@@ -8,6 +8,7 @@ import { DEG } from './joint-angles'
 import { lowerBody, moveFoot, moveHand, tiptoe, turnFoot } from './limb-moves'
 import { placeHandOnBody, placeHandOnTrunk } from './place-hand'
 import { fingerCurls } from './pose-edit'
+import { balance, freeFoot } from './standing-feet'
 import { about, type EditablePose, type HandContact, sign } from './turned-pose'
 
 /** One small change to a pose, in words. Sides are hers; what isn't known is told back as a note. */
@@ -152,16 +153,16 @@ function editFoot(skeleton: PoseSkeleton, pose: EditablePose, side: Side, edit: 
   const { action, direction = '', part } = edit
   const { way, angle } = amountOf(edit)
   const { [side]: mark, ...others } = pose.feet ?? {}
-  const marked = (at: EditablePose, next = mark): EditablePose => ({
-    ...at,
-    feet: next ? { ...others, [side]: next } : others,
-  })
   if (action === 'move') {
     const to = wayOf(skeleton, side, direction)
     if (!to) return `direction ${direction}`
-    const moved = moveFoot(skeleton, pose, side, to.multiplyScalar(way * FURTHER.foot))
-    if (direction === 'up') return marked(moved, 'lifted')
-    return direction === 'down' && mark === 'lifted' ? { ...moved, feet: others } : moved
+    const by = to.multiplyScalar(way * FURTHER.foot)
+    if (direction === 'up') {
+      const lifted = moveFoot(skeleton, freeFoot(skeleton, pose, side), side, by)
+      return balance(skeleton, { ...lifted, feet: { ...lifted.feet, [side]: 'lifted' } })
+    }
+    const moved = moveFoot(skeleton, pose, side, by)
+    return direction === 'down' && mark === 'lifted' ? balance(skeleton, { ...moved, feet: others }) : moved
   }
   if (action === 'turn') {
     if (direction !== 'out' && direction !== 'in') return `direction ${direction}`

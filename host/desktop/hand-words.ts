@@ -1,0 +1,88 @@
+import type { PoseEdit } from '../../src/poses/word-edits'
+
+/** Where a hand can be told to go on her, by the words for it. */
+interface Place {
+  readonly words: string
+  readonly spot: string
+  /** The same place on the side that isn't the hand's. */
+  readonly across?: string
+}
+
+const PLACES: readonly Place[] = [
+  { words: 'back of (?:your |the )?(?:head|neck)', spot: 'backOfHead' },
+  { words: 'hips?', spot: 'hips' },
+  { words: 'waist|sides?', spot: 'waist' },
+  { words: 'ribs', spot: 'ribs' },
+  { words: 'belly|tummy|stomach', spot: 'belly' },
+  { words: 'heart', spot: 'heart' },
+  { words: 'chest', spot: 'chest' },
+  { words: 'head|hair', spot: 'headTop' },
+  { words: 'forehead', spot: 'forehead' },
+  { words: 'face', spot: 'face' },
+  { words: 'eyes?', spot: 'eyes' },
+  { words: 'mouth|lips', spot: 'mouth' },
+  { words: 'cheeks?|ears?', spot: 'cheek' },
+  { words: 'chin', spot: 'chin' },
+  { words: 'neck|throat', spot: 'neck' },
+  // Upright she doesn't reach down to her knees: her hands would hang in the air above them.
+  { words: 'thighs?|legs?|lap|knees?', spot: 'sameThigh', across: 'otherThigh' },
+  { words: 'shoulders?', spot: 'otherShoulder' },
+  { words: 'elbows?', spot: 'otherElbow' },
+  { words: '(?:upper )?arms?', spot: 'otherUpperArm' },
+  { words: 'forearms?|wrists?', spot: 'otherForearm' },
+  { words: 'back', spot: 'lowerBack' },
+]
+const READ = PLACES.map((place) => ({
+  ...place,
+  said: new RegExp(
+    `\\b(on|onto|to|over|behind|against|touch|cover|rub)(?: both)?(?: your| her| the)?(?: (left|right|other))? (${place.words})\\b`,
+  ),
+}))
+const TOUCHES = /^(touch|cover|rub)$/
+/** She has two of these, and as many hands. */
+const PAIRS = /^(hips|sides|eyes|cheeks|ears|thighs|legs|knees|shoulders|elbows|arms)$/
+
+const FOLDS = /\b(fold|cross)\w* (your |her )?arms\b|\barms (folded|crossed)\b/
+/** A whole palm would cover it: one finger is enough, from a hand below. */
+const NOSE = /\b(touch|on|to) (your |her )?nose\b/
+
+type Hands = 'leftHand' | 'rightHand' | 'bothHands'
+
+/** The hands or arms that a line is about. Without a word on which, one of them is her right one. */
+export function handsIn(line: string): Hands {
+  const [, side] = /\b(left|right) (?:hand|arm|palm|finger|fist|elbow|thumb)/.exec(line) ?? []
+  if (side) return side === 'left' ? 'leftHand' : 'rightHand'
+  return /\b(hand|arm|palm|fist|elbow)\b/.test(line) ? 'rightHand' : 'bothHands'
+}
+
+/** Reads where a line puts her hands, such as "touch your nose". Empty when it names no place on her. */
+export function handPlaces(line: string): PoseEdit[] {
+  if (FOLDS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]
+  if (NOSE.test(line)) {
+    const part = handsIn(line) === 'leftHand' ? 'leftHand' : 'rightHand'
+    return [
+      { part, action: 'place', spot: 'face' },
+      { part, action: 'move', direction: 'down' },
+      { part, action: 'fingers', spot: 'point' },
+    ]
+  }
+  for (const { said, spot, across } of READ) {
+    const [found, way = '', side, name = ''] = said.exec(line) ?? []
+    if (!found) continue
+    const rest = line.replace(found, '')
+    const told = /\b(hand|arm|palm|finger)s?\b/.test(rest)
+    if (!told && !TOUCHES.test(way)) continue
+    const part = told ? handsIn(rest) : nearestTo(side, name, spot)
+    const crosses = side === 'other' || (side && told && part !== `${side}Hand`)
+    const behind = way === 'behind' && spot === 'headTop' ? 'backOfHead' : spot
+    return [{ part, action: 'place', spot: (crosses && across) || behind }]
+  }
+  return []
+}
+
+/** The hand that touches something of hers when none is named. An arm is touched from the other side. */
+function nearestTo(side: string | undefined, name: string, spot: string): Hands {
+  if (PAIRS.test(name)) return 'bothHands'
+  const far = spot.startsWith('other') ? 'right' : 'left'
+  return side === far ? 'leftHand' : 'rightHand'
+}

@@ -1,0 +1,36 @@
+import type { JointedPose, PoseSkeleton } from '../options/pose-skeleton'
+import { SIDES, type Side, sideOf } from '../renderer/rig/sides'
+import { carryHips } from './limb-moves'
+import type { EditablePose } from './turned-pose'
+
+/** What is nearer to the floor than this bears her (metres). */
+const DOWN = 0.03
+const BELOW = /^(pelvis|thigh|shin|foot)/
+
+/** The feet that she stands on; none while anything else of her is on the floor. */
+export function standingFeet(skeleton: PoseSkeleton, pose: JointedPose): Side[] {
+  const heights = skeleton.heights(skeleton.grounded(pose))
+  const down = skeleton.contacts.filter((_, i) => heights[i] < skeleton.ground + DOWN)
+  if (down.some(({ seg }) => !seg.name.startsWith('foot'))) return []
+  return SIDES.filter((side) => down.some(({ seg }) => sideOf(seg.name) === side))
+}
+
+/** The pose with this foot free to go up: whoever stands on it alone puts both feet down first. */
+export function freeFoot(skeleton: PoseSkeleton, pose: EditablePose, side: Side): EditablePose {
+  const [one, other] = standingFeet(skeleton, pose)
+  if (one !== side || other) return pose
+  // What has no turn is as by nature.
+  const above = Object.entries(pose.rotations).filter(([name]) => !BELOW.test(name))
+  return { ...pose, root: [0, 0, 0], rotations: Object.fromEntries(above), feet: {} }
+}
+
+/** Brings her hips over what she stands on. */
+export function balance(skeleton: PoseSkeleton, pose: EditablePose): EditablePose {
+  const feet = standingFeet(skeleton, pose)
+  if (!feet.length) return pose
+  const solved = skeleton.solve(pose)
+  const across = (name: string) => solved.get(name)!.pivot.dot(skeleton.left)
+  const middle = feet.reduce((sum, side) => sum + across(`foot.${side}`), 0) / feet.length
+  const by = skeleton.left.clone().multiplyScalar(middle - across('pelvis'))
+  return carryHips(skeleton, pose, by, feet)
+}
