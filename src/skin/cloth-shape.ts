@@ -10,6 +10,10 @@ export const SHAPE = Object.freeze({
   knee: [0.46, 0.56],
   /** From the first height at rest her pelvis carries it, from the second her thighs. Metres. */
   hip: [0.95, 0.83],
+  /** About her hips it fits: below the first height at rest it hangs free, metres. */
+  fitted: [0.8, 0.92],
+  /** So many times as firmly as it keeps its cut while she stands. */
+  fits: 20,
   /** Half as far apart lie what goes with her left thigh and what goes with her right, metres. */
   between: 0.07,
   /** So much of its hold it keeps there: it hangs down between her knees. */
@@ -90,7 +94,9 @@ export class ClothShape {
       out[at] = point.x
       out[at + 1] = point.y
       out[at + 2] = point.z
-      out[at + 3] = upright + (1 - upright) * lies * held
+      const [free, fitted] = SHAPE.fitted
+      out[at + 3] =
+        upright + (1 - upright) * lies * held + SHAPE.fits * smoothstep((y - free) / (fitted - free))
     }
   }
 

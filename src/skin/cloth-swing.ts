@@ -8,22 +8,36 @@ export const CLOTH = Object.freeze({
   shape: 16,
   /** Of its speed the air takes so much in a second. */
   drag: 5,
+  /** So much of its speed each part takes on from those about it: it doesn't tremble. */
+  rubs: 0.3,
+  /** No part of it goes faster than this, metres a second: what a limb has caught would fly off. */
+  fastest: 5,
   /** Of what it is stretched down and round her so much comes back: jersey gives. */
   stretched: 0.95,
   gives: 0.15,
-  /** It is never longer than its own length by more than this share: her knees would come through. */
-  most: 0.25,
   sheared: 0.14,
+  /** It is never longer than its own length by more than these shares, down and round her. Round her its folds open. */
+  longest: 0.1,
+  widest: 0.35,
+  /** Round her that takes so many rounds. */
   rounds: 3,
   /** So much of its sliding over her, and over the floor, is held up. */
-  grip: 0.35,
-  floorGrip: 0.6,
+  grip: 0.2,
+  floorGrip: 0.3,
+  /** It may go so far into the floor beneath her, where it is drawn flat: else she would press it out to her sides. */
+  under: 0.02,
+  /** Once it is free so much of that is left after a step: at once, it would hop. */
+  rises: 0.99,
+  /** One that is held gives way to others so many times less. */
+  heavy: 10,
   /** A joint is on the far side of a limb when it is turned this far (cosine) from where it lay about it as she stood. */
-  farSide: -0.35,
+  farSide: -0.1,
+  /** It comes back through the limb at this speed, metres a second. */
+  back: 4,
   /** Only a limb that leads down so far as she stands has sides, metres: her seat, her feet and her kneecaps have none. */
   sided: 0.1,
-  /** Nor has one that goes less far than this in a step, metres: cloth between two still thighs would be thrown to and fro. */
-  still: 0.0001,
+  /** Nor has one that goes slower than this, metres a second: cloth between two still thighs would be thrown to and fro. */
+  still: 0.012,
   /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
   over: 0.011,
   lost: 0.12,
@@ -47,12 +61,16 @@ export class ClothSwing {
   readonly goal: Float32Array
   /** The speed of each joint: four numbers, like its place. */
   private readonly speeds: Float32Array
+  /** Where each was before the step, and in the fourth number how far it may go into the floor. */
   private readonly before: Float32Array
+  /** How easily each joint gives way to another that pulls at it: not at all those that go with her. */
+  private readonly ease: Float32Array
   /** How far from its goal each joint lay after the last frame. */
   private readonly beside: Float32Array
   private readonly threads: readonly Threads[]
   /** The first joint that hangs; those before it go with her. */
   private readonly first: number
+  private isOdd = false
   private under: ClothSheet | null = null
   private near: Uint16Array = new Uint16Array()
   /** Which joints may meet a limb in this step, by their places among the numbers; limb by limb, up to these ends. */
@@ -69,6 +87,7 @@ export class ClothSwing {
     this.speeds = new Float32Array(sheet.joints.length)
     this.before = new Float32Array(sheet.joints.length)
     this.beside = new Float32Array(sheet.joints.length)
+    this.ease = new Float32Array(sheet.joints.length / 4)
     this.first = held * sheet.columns
     const { stretched, gives, sheared } = CLOTH
     const { pressed, bent } = sheet.spec
@@ -114,37 +133,79 @@ export class ClothSwing {
    * @param under The garment that it lies over.
    */
   step(seconds: number, share: number, body: ClothBody, floor: number, under: ClothSheet | null): void {
-    const { speeds, before, goal, sheet } = this
-    const { joints } = sheet
-    const free = 4 * this.first
     if (under && under !== this.under) this.near = this.nearestOf(under)
     this.under = under
-    for (let i = 0; i < free; i++) joints[i] += (goal[i] - joints[i]) * share
+    this.carry(seconds, share)
+    this.fall(seconds)
+    // Nothing comes so near so soon that every other step wouldn't do.
+    this.isOdd = !this.isOdd
+    if (this.isOdd) this.approach(body)
+    for (let i = 0; i < this.threads.length; i++) this.pull(this.threads[i])
+    this.leave(body, seconds)
+    if (under) this.cover(under)
+    this.land(floor)
+    // Last of all, so that nothing can stretch it: rather a limb comes through for a moment.
+    const [round, down] = this.threads
+    for (let i = 0; i < CLOTH.rounds; i++) this.hold(round, CLOTH.widest)
+    this.hold(down, CLOTH.longest)
+    this.measure(seconds)
+  }
+
+  /** Takes the held rows along. */
+  private carry(seconds: number, share: number): void {
+    const { goal, speeds } = this
+    const { joints } = this.sheet
+    for (let i = 0; i < 4 * this.first; i++) {
+      const way = (goal[i] - joints[i]) * share
+      joints[i] += way
+      speeds[i] = way / seconds
+    }
+  }
+
+  /** Lets all others go on as they went, and fall. */
+  private fall(seconds: number): void {
+    const { speeds, before, goal, ease } = this
+    const { joints, columns } = this.sheet
+    const row = 4 * columns
     const keep = Math.exp(-CLOTH.drag * seconds)
-    for (let at = free; at < joints.length; at += 4) {
+    for (let at = 4 * this.first; at < joints.length; at += 4) {
       const firm = goal[at + 3]
+      ease[at >> 2] = 1 / (1 + CLOTH.heavy * firm)
       const spring = firm * CLOTH.shape * CLOTH.shape * seconds
+      // The first and the last of a row lean on each other, a row apart: that does no harm.
+      const below = at + row < joints.length ? row : 0
+      const next = at + 4 < joints.length ? 4 : 0
       for (let i = at; i < at + 3; i++) {
+        const about = (speeds[i - 4] + speeds[i + next] + speeds[i - row] + speeds[i + below]) / 4
         before[i] = joints[i]
+        speeds[i] += CLOTH.rubs * (about - speeds[i])
         speeds[i] = (speeds[i] + spring * (goal[i] - joints[i])) * keep
         joints[i] += speeds[i] * seconds
       }
       joints[at + 1] -= Math.max(0, 1 - firm) * CLOTH.gravity * seconds * seconds
+      before[at + 3] *= CLOTH.rises
     }
-    this.approach(body)
-    for (let round = 0; round < CLOTH.rounds; round++) {
-      for (let i = 0; i < this.threads.length; i++) this.pull(this.threads[i])
-      this.leave(body)
-      if (under) this.cover(under)
+  }
+
+  /** How fast each has gone in the step. */
+  private measure(seconds: number): void {
+    const { speeds, before } = this
+    const { joints } = this.sheet
+    for (let at = 4 * this.first; at < joints.length; at += 4) {
+      const x = (joints[at] - before[at]) / seconds
+      const y = (joints[at + 1] - before[at + 1]) / seconds
+      const z = (joints[at + 2] - before[at + 2]) / seconds
+      const calm = Math.min(1, CLOTH.fastest / Math.sqrt(x * x + y * y + z * z + 1e-9))
+      speeds[at] = calm * x
+      speeds[at + 1] = calm * y
+      speeds[at + 2] = calm * z
     }
-    this.land(floor)
-    for (let i = 4 * this.first; i < joints.length; i++) speeds[i] = (joints[i] - before[i]) / seconds
   }
 
   /** Out of the garment under it, by the joints of that one's that it lies nearest to. */
   private cover({ joints: inner, columns, rows, isClosed }: ClothSheet): void {
     const { joints } = this.sheet
-    const { near } = this
+    const { near, before } = this
     for (let i = this.first, at = 4 * this.first; at < joints.length; i++, at += 4) {
       const x = joints[at]
       const y = joints[at + 1]
@@ -191,6 +252,9 @@ export class ClothSwing {
       joints[at] += push * nx
       joints[at + 1] += push * ny
       joints[at + 2] += push * nz
+      before[at] += push * nx
+      before[at + 1] += push * ny
+      before[at + 2] += push * nz
     }
   }
 
@@ -222,7 +286,7 @@ export class ClothSwing {
 
   private pull({ ends, lengths, stretched, pressed }: Threads): void {
     const { joints } = this.sheet
-    const { first } = this
+    const { ease } = this
     for (let i = 0; i < lengths.length; i++) {
       const one = ends[2 * i]
       const other = ends[2 * i + 1]
@@ -234,10 +298,37 @@ export class ClothSwing {
       const length = Math.sqrt(x * x + y * y + z * z)
       if (length < 1e-6) continue
       const over = length - lengths[i]
-      const torn = Math.max(0, over - CLOTH.most * lengths[i])
-      const pull = ((over > 0 ? stretched : pressed) * (over - torn) + CLOTH.stretched * torn) / length
-      const shareA = one < first ? 0 : other < first ? pull : pull / 2
-      const shareB = other < first ? 0 : one < first ? pull : pull / 2
+      const pull = ((over > 0 ? stretched : pressed) * over) / length
+      const shareA = (pull * ease[one]) / (ease[one] + ease[other])
+      const shareB = pull - shareA
+      joints[a] += shareA * x
+      joints[a + 1] += shareA * y
+      joints[a + 2] += shareA * z
+      joints[b] -= shareB * x
+      joints[b + 1] -= shareB * y
+      joints[b + 2] -= shareB * z
+    }
+  }
+
+  /** Lets no thread be longer than its own length by more than a share of it, from the top down. */
+  private hold({ ends, lengths }: Threads, most: number): void {
+    const { joints, columns } = this.sheet
+    const { ease } = this
+    for (let i = 0; i < lengths.length; i++) {
+      const one = ends[2 * i]
+      const other = ends[2 * i + 1]
+      const a = 4 * one
+      const b = 4 * other
+      const x = joints[b] - joints[a]
+      const y = joints[b + 1] - joints[a + 1]
+      const z = joints[b + 2] - joints[a + 2]
+      const limit = (1 + most) * lengths[i]
+      const square = x * x + y * y + z * z
+      if (square <= limit * limit) continue
+      const back = 1 - limit / Math.sqrt(square)
+      const isBelow = other - one >= columns
+      const shareA = isBelow || !ease[one] ? 0 : ease[other] ? back / 2 : back
+      const shareB = back - shareA
       joints[a] += shareA * x
       joints[a + 1] += shareA * y
       joints[a + 2] += shareA * z
@@ -278,7 +369,7 @@ export class ClothSwing {
   }
 
   /** Out of her body, which takes it along. */
-  private leave({ now, moved, rest, turns }: ClothBody): void {
+  private leave({ now, moved, rest, turns }: ClothBody, seconds: number): void {
     const { off, before, meets, meetEnds } = this
     const { joints, rest: own } = this.sheet
     for (let c = 0, limb = 0, next = 0; c < now.length; c += CAPSULE, limb++) {
@@ -298,7 +389,7 @@ export class ClothSwing {
         Math.abs(moved[c + 4]) +
         Math.abs(moved[c + 5]) +
         Math.abs(moved[c + 6])
-      const hasSides = went > CLOTH.still && rest[c + 1] - rest[c + 5] > CLOTH.sided
+      const hasSides = went > CLOTH.still * seconds && rest[c + 1] - rest[c + 5] > CLOTH.sided
       for (const end = meetEnds[limb]; next < end; next++) {
         const at = meets[next]
         const px = joints[at] - ax
@@ -310,6 +401,7 @@ export class ClothSwing {
         const z = pz - along * dz
         const radius = thick + along * thicker
         const square = x * x + y * y + z * z
+        if (y < 0 && square < (radius + CLOTH.under) ** 2) before[at + 3] = CLOTH.under
         if (square >= radius * radius || square < 1e-10) continue
         // What came to the far side of a limb goes back at once: else she would stand up out of her skirt. Round its
         // ends, as over a bent knee, there is no such side.
@@ -322,13 +414,10 @@ export class ClothSwing {
         const away = Math.sqrt(ox * ox + oz * oz)
         const isAcross = x * bx + y * by + z * bz < CLOTH.farSide * away * Math.sqrt(square)
         if (hasSides && along > 0 && along < 1 && isAcross) {
-          const there = radius / away
-          joints[at] += there * bx - x
-          joints[at + 1] += there * by - y
-          joints[at + 2] += there * bz - z
-          before[at] += there * bx - x
-          before[at + 1] += there * by - y
-          before[at + 2] += there * bz - z
+          const there = (CLOTH.back * seconds) / away
+          joints[at] += there * bx
+          joints[at + 1] += there * by
+          joints[at + 2] += there * bz
           continue
         }
         const length = Math.sqrt(square)
@@ -344,6 +433,11 @@ export class ClothSwing {
         joints[at] -= CLOTH.grip * (sx - leads * x)
         joints[at + 1] -= CLOTH.grip * (sy - leads * y)
         joints[at + 2] -= CLOTH.grip * (sz - leads * z)
+        // It doesn't spring off her.
+        if (leads <= 0) continue
+        before[at] += leads * x
+        before[at + 1] += leads * y
+        before[at + 2] += leads * z
       }
     }
   }
@@ -352,8 +446,11 @@ export class ClothSwing {
     const { before } = this
     const { joints } = this.sheet
     for (let at = 4 * this.first; at < joints.length; at += 4) {
-      if (joints[at + 1] >= floor) continue
-      joints[at + 1] = floor
+      const lowest = floor - before[at + 3]
+      if (joints[at + 1] >= lowest) continue
+      // It doesn't spring off the floor.
+      joints[at + 1] = lowest
+      before[at + 1] = lowest
       joints[at] -= CLOTH.floorGrip * (joints[at] - before[at])
       joints[at + 2] -= CLOTH.floorGrip * (joints[at + 2] - before[at + 2])
     }

@@ -73,7 +73,24 @@ function skirted() {
       pass(seconds / 30)
     }
   }
-  return { skirt, pass, fold }
+  /** Swings her legs to angles of their own, forward and out, in so many seconds; `seen` is told of each frame. */
+  const kick = (
+    angles: readonly (readonly [number, number])[],
+    seconds: number,
+    seen: (at: Vector3[]) => void,
+  ) => {
+    const hips = [bones.get('hip.l')!, bones.get('hip.r')!]
+    const from = hips.map(({ rotation }) => [rotation.x, rotation.z])
+    const frames = Math.round(60 * seconds)
+    for (let i = 1; i <= frames; i++) {
+      hips.forEach(({ rotation }, side) => {
+        rotation.x = from[side][0] + ((angles[side][0] - from[side][0]) * i) / frames
+        rotation.z = from[side][1] + ((angles[side][1] - from[side][1]) * i) / frames
+      })
+      seen(pass(1 / 61))
+    }
+  }
+  return { skirt, pass, fold, kick }
 }
 
 const farthest = (places: readonly Vector3[], cut: SkinnedMesh): number =>
@@ -116,4 +133,31 @@ it('lies over her thighs at once when she puts it on seated', () => {
   const front = pass(1).filter((_, i) => skirt.geometry.attributes.position.getZ(i) > 0.18)
   expect(Math.min(...front.map(({ z }) => z))).toBeGreaterThan(0)
   expect(Math.max(...front.map(({ y }) => y))).toBeGreaterThan(HIP + THICK)
+})
+
+it('is never stretched by more than its folds give, however wildly she kicks', () => {
+  const { skirt, kick } = skirted()
+  const { position } = skirt.geometry.attributes
+  // Rows of 41, of which the first is held.
+  const edges = Array.from({ length: position.count - 41 }, (_, i) => [i, i + 41] as const).filter(
+    ([i]) => i > 41,
+  )
+  const cut = edges.map(([a, b]) =>
+    new Vector3().fromBufferAttribute(position, a).distanceTo(new Vector3().fromBufferAttribute(position, b)),
+  )
+  let seed = 3
+  const random = () => {
+    seed = (seed * 16_807) % 2_147_483_647
+    return seed / 2_147_483_647
+  }
+  let longest = 0
+  for (let i = 0; i < 30; i++) {
+    const angles = [1, -1].map((out) => [0.5 - 2.4 * random(), out * random()] as const)
+    kick(angles, 0.2 + 0.3 * random(), (at) => {
+      edges.forEach(([a, b], k) => {
+        longest = Math.max(longest, at[a].distanceTo(at[b]) / cut[k])
+      })
+    })
+  }
+  expect(longest).toBeLessThan(1.3)
 })

@@ -8,13 +8,18 @@ import { HangingGarment } from './hanging-garment'
 
 const STEPS = Object.freeze({
   /** The longest step (seconds), and the farthest that any part of her goes in one (metres): farther, and it passes through cloth. */
-  seconds: 1 / 110,
-  metres: 0.015,
-  /** More would hold up the frame: a leap from one pose into another takes them all. */
-  most: 60,
+  seconds: 1 / 235,
+  metres: 0.008,
+  /** More would hold up the frame. */
+  most: 50,
   /** What a frame takes longer than this is no time in which cloth falls, seconds. */
   pause: 0.1,
 })
+/**
+ * When she has gone so far within a frame (metres), no cloth could have followed: it is laid on her anew, unseen, in so
+ * many steps. In the first half of them she takes up her pose. So are clothes that she has only now put on.
+ */
+const ANEW = Object.freeze({ leap: 0.5, steps: 240 })
 /**
  * Cloth sleeps once it has lain so long (seconds) on her while she kept still, and so many times sooner if it hangs
  * still too: then it goes along with her and isn't worked out. Still is slower than so much, metres a second. It wakes
@@ -66,32 +71,48 @@ export class HangingClothes {
     this.last = now
     this.shape.update(this.toModel)
     for (const garment of this.garments) garment.prepare(this.shape)
-    if (this.garments.some(({ isFresh }) => isFresh)) {
-      this.body.startOver()
-      for (const garment of this.garments) garment.startOver()
-      this.lain = 0
-    }
     const way = this.body.follow(this.toModel)
-    if (this.sleeps(way)) {
+    if (way > ANEW.leap || this.garments.some(({ isFresh }) => isFresh)) this.layAnew()
+    else if (this.sleeps(way)) {
       this.body.go(1)
       for (const garment of this.garments) garment.rest()
-      return
-    }
+    } else this.swing(seconds, way)
+  }
+
+  private swing(seconds: number, way: number): void {
     const steps = clamp(Math.ceil(Math.max(seconds / STEPS.seconds, way / STEPS.metres)), 1, STEPS.most)
-    for (let i = 0; i < steps; i++) {
-      this.body.go((i + 1) / steps)
-      let under: ClothSheet | null = null
-      for (const garment of this.garments) {
-        if (!garment.isWorn) continue
-        garment.step(Math.max(seconds / steps, STEPS.seconds / 2), 1 / (steps - i), this.body, under)
-        under = garment.sheet
-      }
-    }
+    for (let i = 0; i < steps; i++) this.step((i + 1) / steps, 1 / (steps - i), seconds / steps)
     let swing = 0
     for (const garment of this.garments) swing = Math.max(swing, garment.settle())
     const pace = swing <= SLEEP.swing * seconds ? SLEEP.sooner : 1
     this.lain = way <= SLEEP.still * seconds ? this.lain + pace * seconds : 0
     this.wayAsleep = 0
+  }
+
+  private layAnew(): void {
+    this.body.startOver()
+    this.body.follow(this.toModel)
+    for (const garment of this.garments) garment.startOver()
+    const half = ANEW.steps / 2
+    for (let i = 0; i < ANEW.steps; i++)
+      this.step(Math.min(1, (i + 1) / half), 1 / Math.max(1, half - i), STEPS.seconds)
+    for (const garment of this.garments) garment.settle()
+    this.lain = 0
+    this.wayAsleep = 0
+  }
+
+  /**
+   * @param share How much of her way since the last frame she has gone then.
+   * @param shareLeft How much this step goes of what was left of it.
+   */
+  private step(share: number, shareLeft: number, seconds: number): void {
+    this.body.go(share)
+    let under: ClothSheet | null = null
+    for (const garment of this.garments) {
+      if (!garment.isWorn) continue
+      garment.step(Math.max(seconds, STEPS.seconds / 2), shareLeft, this.body, under)
+      under = garment.sheet
+    }
   }
 
   /** @param way How far she has gone in this frame, metres. */
