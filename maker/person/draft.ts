@@ -19,21 +19,27 @@ export interface Draft {
   readonly weights: SkinWeights
 }
 
-/** A part of the head in the model's space (metres). `bent` shapes also carry the change of their normals. */
+/**
+ * A part of the head in the model's space (metres). Given the weight at which each shape is `worn`, shapes also carry
+ * the change of their normals: as it is there, for beyond it skin may lie in folds.
+ */
 export function headDraft(
   name: string,
   look: Look,
   shape: HeadShape,
   part: HeadPart,
   weights: (mesh: Mesh) => SkinWeights,
-  bent = false,
+  worn?: (shape: string) => number,
 ): Draft {
   const mesh = { positions: toModel(shape, part.mesh.positions.slice()), triangles: part.mesh.triangles }
   const normals = smoothNormals(mesh)
   const shapes = new Map<string, ShapeOffsets>()
   for (const [key, offsets] of part.shapes ?? []) {
     const positions = inMetres(shape, offsets)
-    shapes.set(key, bent ? { positions, normals: turnedNormals(mesh, normals, positions) } : { positions })
+    shapes.set(
+      key,
+      worn ? { positions, normals: turnedNormals(mesh, normals, positions, worn(key)) } : { positions },
+    )
   }
   const { uvs, colours } = part
   return {
@@ -113,10 +119,10 @@ function inMetres(shape: HeadShape, offsets: Offsets): Float64Array {
   return offsets.map((v) => (Math.abs((v * shape.scale) / 1000) < UNSEEN ? 0 : (v * shape.scale) / 1000))
 }
 
-function turnedNormals(mesh: Mesh, rest: Float64Array, offsets: Float64Array): Float64Array {
+function turnedNormals(mesh: Mesh, rest: Float64Array, offsets: Float64Array, worn: number): Float64Array {
   const moved = smoothNormals({
-    positions: mesh.positions.map((v, i) => v + offsets[i]!),
+    positions: mesh.positions.map((v, i) => v + worn * offsets[i]!),
     triangles: mesh.triangles,
   })
-  return moved.map((v, i) => (Math.abs(v - rest[i]!) < UNTURNED ? 0 : v - rest[i]!))
+  return moved.map((v, i) => (Math.abs(v - rest[i]!) < UNTURNED ? 0 : (v - rest[i]!) / worn))
 }

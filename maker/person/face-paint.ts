@@ -1,7 +1,7 @@
 import { clamp, knots, mix, smoothstep } from '../forms/curve'
 import { hash, noise } from '../forms/noise'
 import type { Vec3 } from '../forms/vec3'
-import type { Picture } from '../gltf/png'
+import { type Picture, png } from '../gltf/png'
 import { paintMesh, spreadPaint } from '../mesh/bake'
 import { trianglesWhere } from '../mesh/mesh'
 import { EYE_ROWS, isUpperLid, isUpperLip, lidShare, MOUTH_ROWS, POCKET_ROWS } from './face-rings'
@@ -133,6 +133,12 @@ export function paintFace(
   return { width: size, height: size, pixels }
 }
 
+/** Her painted skin as a file. Its red and blue go in steps of two, which nobody sees: it packs a tenth smaller. */
+export function skinFile(picture: Picture): Uint8Array {
+  const pixels = picture.pixels.map((value, i) => (i % 4 === 0 || i % 4 === 2 ? value & ~1 : value))
+  return png({ ...picture, pixels }, true)
+}
+
 /** Pixels that colour is carried on beyond the skin's map, so that smaller copies don't bleed. */
 const MARGIN = 12
 
@@ -236,9 +242,12 @@ class FacePaint {
     const share = (x - this.#brow.from) / (this.#brow.to - this.#brow.from)
     if (share < -0.1 || share > 1.1 || y < 10 || y > 40) return
     const t = clamp(share)
-    const away = Math.abs(y - this.#browHeight(t) - 0.2) / (this.#browThickness(t) * 0.62)
-    const ends = smoothstep(-0.08, 0.12, share) * smoothstep(1.06, 0.9, share)
-    this.#lay(this.#palette.brow, 0.88 * smoothstep(1.3, 0.4, away) * ends)
+    const off = y - this.#browHeight(t) - 0.2
+    const strand = browStrand(x - this.#brow.from, off)
+    // Its border is where hairs end, each at its own place.
+    const away = Math.abs(off) / (this.#browThickness(t) * 0.62) + 0.4 * (0.5 - strand)
+    const ends = smoothstep(-0.1, 0.14, share + 0.1 * (strand - 0.5)) * smoothstep(1.06, 0.9, share)
+    this.#lay(this.#palette.brow, (0.62 + 0.33 * strand) * smoothstep(1.25, 0.55, away) * ends)
   }
 
   #lids(away: number, share: number, upper: boolean): void {
@@ -289,6 +298,14 @@ function freckles(x: number, y: number): number {
   return strongest
 }
 
+/** How much of a brow's hair covers a place, 0..1; millimetres along the brow and off its middle. */
+function browStrand(along: number, off: number): number {
+  return smoothstep(0.3, 0.7, noise((off - BROW_RISE * along) * 1.7, along * 0.25, 9))
+}
+
+/** How steeply a brow's painted hairs rise outwards. */
+const BROW_RISE = 0.4
+
 /** Where hair grows: behind a line from the forehead down past the temples to the nape. */
 function scalp(x: number, y: number, z: number): number {
   const line =
@@ -298,6 +315,9 @@ function scalp(x: number, y: number, z: number): number {
   const nape = smoothstep(-38, -54, z) * smoothstep(-75, -60, y)
   return 0.95 * Math.max(smoothstep(line - 1, line + 13, y + strand), nape)
 }
+
+/** Half the width of a brow's hair in its middle, millimetres. */
+const BROW_HAIR = 0.2
 
 /** The brows' single hairs, lying on the skin; their colours only shade the look's own. */
 export function browHairs(
@@ -321,19 +341,19 @@ export function browHairs(
       const turn = slope + rise + converge + (hash(i, 2, 5) - 0.5) * 0.25
       const size = mix(4, 6, smoothstep(0, 0.3, share)) * mix(1, 0.32, share) * (0.8 + 0.4 * hash(i, 3, 5))
       const shade = 0.85 + 0.4 * hash(i, 4, 5)
-      for (const [t, half] of [
-        [0, 0.25],
-        [0.5, 0.4],
-        [1, 0.04],
+      // Pointed at both ends: as even strokes they are a pattern of tiles.
+      for (const [t, edge] of [
+        [0, 0],
+        [0.45, BROW_HAIR],
+        [0.45, -BROW_HAIR],
+        [1, 0],
       ] as const) {
         const [px, py] = [x + Math.cos(turn) * size * t, y + Math.sin(turn) * size * t - 0.4 * t * t]
-        const z = skinAt(px, py) + 0.2 + 0.35 * Math.sin(Math.PI * t)
-        for (const edge of [half, -half]) {
-          sheets.points.push(side * (px + Math.sin(turn) * edge), py - Math.cos(turn) * edge, z)
-          sheets.colours.push(shade, shade, shade)
-        }
+        const z = skinAt(px, py) + 0.15 + 0.35 * Math.sin(Math.PI * t)
+        sheets.points.push(side * (px + Math.sin(turn) * edge), py - Math.cos(turn) * edge, z)
+        sheets.colours.push(shade, shade, shade)
       }
-      sheets.sheet(3, 2, { flip: side < 0 })
+      sheets.sheet(2, 2, { flip: side < 0 })
     }
   return { mesh: sheets.mesh, colours: sheets.colours }
 }

@@ -51,8 +51,11 @@ const ROLLED_IN = 1.6
 const MIDDLE = { mouth: 7, brows: 13 }
 /** How far the tongue's middle rises for each millimetre that its tip comes out. */
 const TONGUE_ARCH = 0.16
-/** What is left of the tip's width when it comes out by its whole `reach` (millimetres): a tongue stretches. */
-const TONGUE_TIP = { width: 0.62, reach: 36 }
+/**
+ * What is left of a tongue's width when it comes out by its whole `reach` (millimetres): it stretches, all but its
+ * root. Were only the tip slim, the rest would show beside it in the corners of the mouth.
+ */
+const TONGUE_OUT = { width: 0.6, reach: 36, root: 0.3 }
 /**
  * The brow's ends and height, how far above it the skin comes along, and where below it the skin stays: at the
  * lid, and at the root of the nose. Millimetres.
@@ -109,9 +112,9 @@ export class FaceShapes {
         const share = tongue(point)
         // It comes out over the lower lip, not through it.
         const over = TONGUE_ARCH * Math.max(0, way[2]) * 4 * share * (1 - share)
-        const stretched = share * clamp(way[2] / TONGUE_TIP.reach)
+        const stretched = smoothstep(0, TONGUE_OUT.root, share) * clamp(way[2] / TONGUE_OUT.reach)
         const out: Vec3 = [
-          point[0] * mix(1, TONGUE_TIP.width, stretched),
+          point[0] * mix(1, TONGUE_OUT.width, stretched),
           point[1] + way[1] * share ** 2 + over,
           point[2] + way[2] * share,
         ]

@@ -7,7 +7,7 @@ import type { SkinWeights } from '../rig/weights'
 import { type Draft, headDraft, rigid } from './draft'
 import { cornea, type EyePaint, eyeball, glints, irisPicture, lashes, lidShade } from './eyes'
 import { halved } from './fabric'
-import { type BrowShape, browHairs, type FacePalette, headUvs, paintFace } from './face-paint'
+import { type BrowShape, browHairs, type FacePalette, headUvs, paintFace, skinFile } from './face-paint'
 import { type FaceMove, FaceShapes } from './face-shapes'
 import type { HeadField } from './head-field'
 import { type HeadMark, type HeadMesh, headMesh } from './head-mesh'
@@ -60,6 +60,7 @@ export function buildHead(
   }
   const brows = browHairs(recipe.brow, BROW_HAIRS, head.frontAt)
 
+  const wornAt = (name: string) => recipe.moves[name.replace(/Right$/, 'Left')]?.wornAt ?? 1
   const bone = (name: string) => joints.findIndex((joint) => joint.name === name)
   const skull = bone('head.x')
   const eyes = ([1, -1] as const).flatMap((side) => {
@@ -89,7 +90,7 @@ export function buildHead(
   )
   const lining = partOf({ mesh, colours: byRow(mesh, LINING), shapes: skin }, trianglesWhere(mesh, inMouth))
   return [
-    headDraft('Hed_Face', look.skin, shape, face, skinWeights, true),
+    headDraft('Hed_Face', look.skin, shape, face, skinWeights, wornAt),
     ...eyes,
     still('Hed_Eye_Shade', looks.shade, lidShade(head, mesh.rings, shapes)),
     still('Hed_Lash', looks.lash, lashes(head, mesh.rings, shapes)),
@@ -105,7 +106,7 @@ function inSizes(name: string, largest: Picture): TextureFile {
   const variants = sizes.map((picture) => ({
     size: picture.width,
     uri: `${name}-${picture.width}.png`,
-    bytes: png(picture, true),
+    bytes: skinFile(picture),
   }))
   return { path: variants[0]!.uri, type: 'image/png', variants }
 }
@@ -139,4 +140,4 @@ const LINING: readonly Vec3[] = [
 
 const SMALLEST_SKIN = 512 // pixels a side
 const IRIS_SIZE = 512 // pixels a side
-const BROW_HAIRS = 46 // on each side
+const BROW_HAIRS = 69 // on each side

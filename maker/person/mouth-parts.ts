@@ -127,7 +127,7 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       sheets.points.push(centre[0] + x, centre[1] + y, centre[2] + radii[2] * ahead)
       // Its sides lie in the shade of the teeth.
       const shaded = Math.max(
-        smoothstep(0.75, -0.5, ahead),
+        smoothstep(0.8, -0.15, ahead),
         0.5 * smoothstep(0.45, 1.1, Math.abs(x) / radii[0]),
       )
       sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, shaded))

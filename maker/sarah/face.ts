@@ -15,9 +15,11 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
       [0, 9, 0],
     ],
   },
+  // A happy look only hints at it: its lower lid must rise enough to be seen from there on.
   eyeSquintLeft: {
-    lids: { upper: 7.6, lower: 2 },
-    pushes: [{ at: [38, -15], reach: [14, 7], move: [0, 3.2, 2] }],
+    wornAt: 0.6,
+    lids: { upper: 8.4, lower: 2 },
+    pushes: [{ at: [38, -16], reach: [15, 8], move: [0, 5, 3.4] }],
   },
   eyeLookUpLeft: { lids: { upper: 11.6, lower: 8.9 } },
   eyeLookDownLeft: { lids: { upper: 7.6, lower: 9.8 } },
@@ -47,6 +49,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     ],
   },
   cheekSquintLeft: {
+    wornAt: 0.55,
     lids: { lower: 6 },
     pushes: [{ at: [41, -22], reach: [15, 11], move: [0.4, 3.4, 2.6] }],
   },
@@ -62,10 +65,10 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     ],
   },
   mouthSmileLeft: {
-    wornAt: 0.7,
+    wornAt: 0.56,
     lids: { lower: 8.2 },
-    lips: lips([5.4, 5.4, -3.8], [0, -0.3, -0.5], [0, 0, -0.4], 1.8),
-    pushes: cheek(0.85),
+    lips: lips([5.8, 6.2, -4.4], [0, -0.3, -0.5], [0, 0, -0.4], 1.8),
+    pushes: cheek(1.1),
   },
   mouthFrownLeft: {
     lips: lips([1.4, -11, -2], [0, 1.8, 0.3], [0, 2.8, 1.4], 1.9),
@@ -80,19 +83,19 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     pushes: [{ at: [28, -50], reach: [4, 6], move: [0, 0, -2.2] }],
   },
   mouthStretchLeft: { lips: lips([5.4, -1.2, -3.4], [0, 0, -0.8], [0, -0.5, -0.8]) },
-  jawOpen: { jaw: 21, tongue: [0, -8, -16], lips: lips([-11, -4.5, -1], [0, 3.6, 1.6], [0, -3.6, 1], 1.1) },
+  jawOpen: { jaw: 21, tongue: [0, -8, -16], lips: lips([-11, -4, -1], [0, 3.4, 1.6], [0, -3.4, 1], 1.1) },
   mouthClose: { lips: lips([0, 0, 0], [0, -0.5, -0.5], [0, 0.6, -0.5]) },
   mouthFunnel: { jaw: 3, lips: lips([-7.4, -1, 4], [0, 2, 6], [0, -2.4, 6]) },
   // Her looks and clips only ever hint at it, pondering: so it is pursed aside, under one raised brow.
   mouthPucker: {
-    wornAt: 0.7,
+    wornAt: 0.42,
     with: {
-      browOuterUpLeft: 1.3,
-      eyeSquintRight: 1,
-      mouthStretchRight: 2,
-      mouthFrownLeft: 0.8,
+      browOuterUpLeft: 0.75,
+      eyeSquintRight: 0.45,
+      mouthStretchRight: 1.6,
+      mouthFrownLeft: 0.7,
     },
-    lips: lips([-9, -0.5, 4.4], [0, 0.1, 6.6], [0, -0.1, 6.4]),
+    lips: lips([-5.5, -0.5, 2.6], [0, 0.1, 4], [0, -0.1, 3.8]),
   },
   mouthRollLower: { roll: [0, 0.9], lips: lips([0, 0, 0], [0, 0.5, 0.2], [0, 0.7, -0.8]) },
   tongueOut: { jaw: 10, tongue: [0, 7, 36], lips: lips([-1, -0.8, 0], [0, 0.8, 0.4], [0, -0.6, 0.8]) },

@@ -27,11 +27,11 @@ export const FEELINGS = {
   },
   'Mth.Sml.Grn-1': {
     wornAt: 0.6,
-    lids: { lower: 7.6 },
+    lids: { lower: 7 },
     jaw: 1.5,
     teeth: 2.4,
-    lips: lips([6, 5.4, -4.6], [0, 2.6, -1], [0, -2, -0.8], 2.2, 0.8),
-    pushes: cheek(0.9),
+    lips: lips([3.8, 3.4, -3], [0, 2.6, -1], [0, -2, -0.8], 2.2, 0.8),
+    pushes: cheek(1.15),
   },
   'Mth.Sml.Op3': {
     wornAt: 0.32,
@@ -48,17 +48,17 @@ export const FEELINGS = {
   },
   'Mth.BitLi-1': {
     wornAt: 0.5,
-    with: { mouthSmileLeft: 0.35 },
-    jaw: 0.5,
-    teeth: 3,
-    roll: [0, 0.5],
-    lips: lips([0.6, 0.6, -1], [0, 2.6, 0.6], [0, 1, -1.4], 1.6, 1),
+    with: { mouthSmileLeft: 0.5 },
+    teeth: 4.2,
+    roll: [0, 0.3],
+    // Parted in the middle alone, over two teeth that hold her lip: any wider, it is a nervous grin.
+    lips: lips([-1, 0, 0], [0, 2.6, 0.8], [0, 0.4, -3], 1.6, 2.6),
   },
   'Mth.Sml.Tng.1': {
     wornAt: 0.6,
     jaw: 6,
     tongue: [0, 9, 33],
-    lips: lips([0.6, 1, -1], [0, -1.6, 0], [0, -0.6, 0.6], 2, 0.8),
+    lips: lips([0.6, 1, -1], [0, -1.6, 0], [0, -0.6, 0.6], 2, 1.4),
   },
   'Mth.Op-2': {
     wornAt: 0.3,
@@ -120,7 +120,7 @@ export const FEELINGS = {
 
   'Eye.happy': {
     wornAt: 0.35,
-    lids: { upper: 9.4, lower: 3.6 },
+    lids: { upper: 9.4, lower: 5.2 },
     pushes: [{ at: [38, -18], reach: [15, 8], move: [0, 3, 2.4] }],
   },
   'Eye.shock': { wornAt: 0.7, lids: { upper: 14.8, lower: 11.4 } },
@@ -164,10 +164,21 @@ const LABELS: Readonly<Record<Feeling, string>> = {
 /** How strongly a look wears its expression unless its slider says otherwise. */
 const USUAL_STRENGTH = 0.7
 
-/** What her body does with a feeling: she draws in a breath, tilts her head, or leans on the other leg and wonders. */
-const BODY: Partial<Record<Feeling, Readonly<Record<string, number>>>> = {
-  'Mth.Sml.Cls.2': { headTilt: 0.7 },
-  'Mth.Puc-1': { headTurn: 0.8 },
+const SMILING = { mouthSmileLeft: 0.45, mouthSmileRight: 0.45 }
+
+/**
+ * What goes with a feature when a look wears it: a mouth that laughs under eyes that don't is a mask. Her body has its
+ * part too: she draws in a breath, tilts her head, or leans on the other leg and wonders.
+ */
+const BESIDE: Partial<Record<Feeling, Readonly<Record<string, number>>>> = {
+  'Mth.Sml.Cls.1': { 'Eye.happy': 0.2 },
+  'Mth.Sml.Cls.2': { 'Brow.sad.up': 0.3, headTilt: 0.7 },
+  'Mth.Sml.Grn-1': { ...SMILING, 'Eye.happy': 0.3, 'Brow.up': 0.25 },
+  'Mth.Sml.Op3': { ...SMILING, 'Mth.Sml.Grn-1': 0.6, 'Eye.happy': 0.5 },
+  'Mth.Puc-1': { 'Brow.sad.up': 0.6, headTurn: 0.8 },
+  'Mth.BitLi-1': { 'Eye.low.lid': 0.25, browOuterUpLeft: 0.45, headTilt: 0.5 },
+  'Mth.Sml.Tng.1': { 'Eye.happy': 0.4, 'Brow.up': 0.4 },
+  'Mth.Op-2': { 'Brow.surprised': 0.5, eyeWideLeft: 0.3, eyeWideRight: 0.3 },
   'Brow.surprised': { bodyBreath: 0.7, fingersLeft: 1, fingersRight: 1 },
   'Brow.frown': { bodyWeight: 0.8 },
 }
@@ -179,6 +190,6 @@ const BODY: Partial<Record<Feeling, Readonly<Record<string, number>>>> = {
 export const EXPRESSIONS: readonly ExpressionChoice[] = (Object.keys(FEELINGS) as Feeling[]).map((shape) => ({
   id: LABELS[shape].toLowerCase().replace(' ', '-'),
   label: LABELS[shape],
-  weights: { [shape]: Math.min(1, FEELINGS[shape].wornAt / USUAL_STRENGTH), ...BODY[shape] },
+  weights: { [shape]: Math.min(1, FEELINGS[shape].wornAt / USUAL_STRENGTH), ...BESIDE[shape] },
   ...(shape.startsWith('Mth') ? { region: 'mouth' } : shape.startsWith('Eye') ? { region: 'eyes' } : {}),
 }))

@@ -1,9 +1,9 @@
 import { mix3, type Vec3 } from '../../forms/vec3'
 import { ktx2 } from '../../gltf/ktx2'
-import { linear, type Picture, png } from '../../gltf/png'
+import { linear, type Picture } from '../../gltf/png'
 import { bodyField } from '../../person/body-field'
 import { irisPicture } from '../../person/eyes'
-import { type FacePalette, headUvs, paintFace } from '../../person/face-paint'
+import { type FacePalette, headUvs, paintFace, skinFile } from '../../person/face-paint'
 import { type HairColours, strandPicture } from '../../person/hair'
 import { headField } from '../../person/head-field'
 import { headMesh } from '../../person/head-mesh'
@@ -71,7 +71,7 @@ export const make: MakePart = async (progress) => {
     const palette = { ...FACE_PALETTE, ...(i < 3 ? {} : DARK), ...makeUp }
     const face = paintFace(head, mesh, uvs, palette, BROW, FACE_SIZE)
     // Compressed as textures are, so smooth a skin would show blocks.
-    files.push({ path: `${PACK.folder}/${itemId(SKIN.slot, SKIN.first + i)}.png`, bytes: png(face, true) })
+    files.push({ path: `${PACK.folder}/${itemId(SKIN.slot, SKIN.first + i)}.png`, bytes: skinFile(face) })
   }
 
   progress('colouring eyes and hair')

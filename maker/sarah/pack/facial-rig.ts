@@ -17,7 +17,7 @@ import { FACIAL_RIG, PACK } from './place'
 /** Whole expressions, each sculpted for this face at full strength, lids and brows and all. */
 const SCULPTS: Readonly<Record<string, FaceMove>> = {
   portraitSmile: {
-    lids: { upper: 9.8, lower: 7.2 },
+    lids: { upper: 9.6, lower: 5.8 },
     brow: [
       [0, 1.6, 0],
       [0, 1.8, 0],
@@ -31,7 +31,7 @@ const SCULPTS: Readonly<Record<string, FaceMove>> = {
     pushes: cheek(1.15),
   },
   portraitLaugh: {
-    lids: { upper: 8.4, lower: 6.4 },
+    lids: { upper: 8.2, lower: 3.6 },
     brow: [
       [0, 4, 0],
       [0, 3, 0],
@@ -45,7 +45,7 @@ const SCULPTS: Readonly<Record<string, FaceMove>> = {
     pushes: cheek(1.35),
   },
   portraitGrin: {
-    lids: { upper: 9, lower: 6 },
+    lids: { upper: 8.8, lower: 4.6 },
     jaw: 1.6,
     teeth: 3.2,
     roll: [0.3, 0.16],
