@@ -96,22 +96,24 @@ export const NOD: ClipOf<Act> = {
 
 /** As she bends, her hands go down her thighs and rest there. Her right leg stands a little aside. */
 const ON_THIGHS: Beat = {
+  fingersL: SHAPES.resting,
+  fingersR: SHAPES.resting,
   handL: {
     on: 'stage',
-    at: [0.112, 0.775, 0.08],
+    at: [0.167, 0.779, 0.071],
     bend: [1, 0.1, -0.5],
     facing: [
-      [-0.02, -0.96, 0.27],
-      [-0.15, -0.25, -0.95],
+      [-0.4, -0.9, 0.2],
+      [-0.04, -0.18, -0.98],
     ],
   },
   handR: {
     on: 'stage',
-    at: [-0.112, 0.776, 0.07],
+    at: [-0.119, 0.775, 0.07],
     bend: [-1, 0.1, -0.5],
     facing: [
-      [0.02, -0.96, 0.27],
-      [0.15, -0.25, -0.95],
+      [0.26, -0.93, 0.25],
+      [0.1, -0.22, -0.97],
     ],
   },
 }
@@ -133,7 +135,7 @@ export const BOW: ClipOf<Act> = {
     beats: [
       [0.3, { body: { y: 0, pitch: -1 }, spine: { pitch: -3 }, head: { pitch: -4 } }],
       [0.5, { handL: null, handR: null }],
-      [1.3, { ...ON_THIGHS, fingersL: SHAPES.resting, fingersR: SHAPES.resting }],
+      [1.3, ON_THIGHS],
       [2.1, ON_THIGHS],
       [2.95, { handL: null, handR: null, fingersL: null, fingersR: null }],
       [1.45, { body: { z: -6, pitch: 23, y: -1 }, spine: { pitch: 25 }, head: { pitch: 14, follow: 0.5 } }],

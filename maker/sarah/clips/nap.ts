@@ -1,5 +1,5 @@
 import type { ClipOf } from '../../motion/library'
-import type { Act, Beat, HandTo } from '../../person/acting/act'
+import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
 import { alive } from './life'
 
 /** Where her knees come down, ahead of her feet, which haven't moved. */
@@ -34,27 +34,27 @@ const ASIDE: Beat = {
 
 /** On her left side, knees drawn up, both hands under her cheek, her face to the viewer. */
 const ASLEEP: Beat = {
-  body: { x: -17, y: -78.5, z: 13, pitch: 0, turn: 51, tilt: -87 },
-  spine: { pitch: 8, tilt: 4, turn: 0 },
+  body: { x: -17, y: -78.5, z: 13, pitch: 0, turn: 72, tilt: -87 },
+  spine: { pitch: 56, tilt: 4, turn: 0 },
   head: { pitch: 20, tilt: -30, turn: 0, follow: 0.7 },
   footL: { free: 1, x: -28, y: 1, z: 23, pitch: 6, turn: -135, tilt: -85 },
   footR: { free: 1, x: -13, y: 8, z: 20, pitch: 6, turn: -135, tilt: -85 },
-  kneeR: { x: 13.5, y: 16, z: 70, aim: 1 },
+  kneeR: { x: 24, y: 14, z: 62, aim: 1 },
   handL: {
     on: 'stage',
-    at: [0.24, 0.045, -0.06],
+    at: [0.2, 0.045, 0],
     bend: [-1, 0, 0.6],
     facing: [
-      [0.3, 0, -1],
+      [0.72, 0, -0.69],
       [0, 1, 0],
     ],
   },
   handR: {
     on: 'stage',
-    at: [0.23, 0.09, -0.055],
+    at: [0.19, 0.09, 0.005],
     bend: [0, 0.2, 1],
     facing: [
-      [0.3, 0, -1],
+      [0.72, 0, -0.69],
       [0, -1, 0],
     ],
   },
@@ -127,24 +127,40 @@ const PAST_HEAD: HandTo = {
   ],
 }
 
+const BEHIND_HEAD: HandTo = {
+  at: [0.27, 1.63, -0.155],
+  bend: [0.9, 0.9, 0],
+  facing: [
+    [-0.85, 0.1, -0.5],
+    [-0.6, -0.4, 0.5],
+  ],
+}
+
 /** One arm reaches for the ceiling, the other lies behind her head. */
 const REACHING: Beat = {
   handR: {
     at: [-0.14, 1.9, 0.04],
-    bend: [-1, 0, -0.4],
+    bend: [-0.5, 0, 1],
     facing: [
       [0.25, 1, -0.15],
       [0.5, 0.2, 1],
     ],
   },
-  handL: {
-    at: [0.27, 1.63, -0.155],
-    bend: [0.9, 0.9, 0],
-    facing: [
-      [-0.85, 0.1, -0.5],
-      [-0.6, -0.4, 0.5],
-    ],
-  },
+  handL: BEHIND_HEAD,
+}
+
+/** The other arm joins it there while she gets up: a hand over her head would leave the picture. */
+const ELBOWS_IN: HandTo = { ...BEHIND_HEAD, bend: [0.65, 1, 0.35] }
+const HANDS_BEHIND_HEAD: Beat = { handL: ELBOWS_IN, handR: mirrored(ELBOWS_IN) }
+
+/** On their way down again, or they would swing out of the picture. */
+const ELBOWS_AHEAD: HandTo = {
+  at: [0.24, 1.56, 0.08],
+  bend: [0.45, -0.3, 1],
+  facing: [
+    [-0.3, 0.9, -0.3],
+    [-0.8, -0.3, 0.2],
+  ],
 }
 
 export const NAP: ClipOf<Act> = {
@@ -195,7 +211,7 @@ export const NAP: ClipOf<Act> = {
       [5.7, ASLEEP],
       // She stirs once, and curls up closer.
       [17.5, ASLEEP],
-      [19, { head: { pitch: 26, tilt: -32 }, spine: { pitch: 12 } }],
+      [19, { head: { pitch: 26, tilt: -32 }, spine: { pitch: 60 } }],
       [29, ASLEEP],
       [29.5, { handL: TURNS_OVER }],
       [29.65, { handR: IN_FRONT }],
@@ -203,7 +219,7 @@ export const NAP: ClipOf<Act> = {
       [30.5, { handR: { ...ON_THIGH, at: [-0.06, 0.42, 0.33] } }],
       [30.75, LIFTED],
       [30.9, { ...SUNK, handL: PROPPED, handR: ON_THIGH, head: { pitch: 18, tilt: 0, follow: 0 } }],
-      // One long stretch, and up with it.
+      // One long stretch, from her heels up onto her toes: her eyes are shut until it ends.
       [31.5, { handL: raised(1), handR: raised(-1) }],
       [31.9, { handL: PAST_HEAD }],
       [
@@ -217,7 +233,7 @@ export const NAP: ClipOf<Act> = {
         },
       ],
       [
-        33.6,
+        33.1,
         {
           ...SUNK,
           ...REACHING,
@@ -226,29 +242,56 @@ export const NAP: ClipOf<Act> = {
           head: { pitch: -14, tilt: 10 },
         },
       ],
-      [33.8, { handL: PAST_HEAD }],
-      [34.3, { handL: raised(1), handR: raised(-1) }],
+      [33.55, { handR: mirrored(ELBOWS_AHEAD) }],
       [
-        34.4,
-        { ...SUNK, spine: { pitch: 8, tilt: 0 }, chest: { pitch: 0, tilt: 0 }, head: { pitch: 4, tilt: 0 } },
+        33.7,
+        { ...SUNK, spine: { pitch: 6, tilt: 0 }, chest: { pitch: -2, tilt: 0 }, head: { pitch: 0, tilt: 0 } },
       ],
-      [34.6, { footL: { kneel: 1 }, footR: { kneel: 1 } }],
-      [34.7, { body: { x: 0, y: -55, z: 16, pitch: 6, turn: 12 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
-      [34.85, { footL: { pitch: 78 }, footR: { pitch: 78 } }],
-      [35.15, { body: { y: -30, z: 4, pitch: 8 }, footL: { pitch: 60 }, footR: { pitch: 60 }, ...AIMED }],
-      [35.6, KNEES],
+      [33.9, { footL: { kneel: 1 }, footR: { kneel: 1 }, ...HANDS_BEHIND_HEAD }],
+      [34, { body: { x: 0, y: -55, z: 16, pitch: 6, turn: 12 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
+      [34.15, { footL: { pitch: 78 }, footR: { pitch: 78 } }],
+      [34.45, { body: { y: -30, z: 4, pitch: 8 }, footL: { pitch: 60 }, footR: { pitch: 60 }, ...AIMED }],
+      [34.9, KNEES],
+      [35, { footL: { pitch: 12 }, footR: { pitch: 12 }, kneeL: { aim: 0 }, kneeR: { aim: 0 } }],
+      [
+        35.35,
+        {
+          ...HANDS_BEHIND_HEAD,
+          body: { x: 0, y: 1, z: 0, pitch: -2, turn: 0 },
+          spine: { pitch: -5, tilt: -3 },
+          chest: { pitch: -8, tilt: -3 },
+          head: { pitch: -10, tilt: -6 },
+          footL: { pitch: 14 },
+          footR: { pitch: 14 },
+        },
+      ],
       [
         35.7,
         {
-          footL: { pitch: 0 },
-          footR: { pitch: 0 },
-          kneeL: { aim: 0 },
-          kneeR: { aim: 0 },
-          handL: null,
-          handR: null,
+          ...HANDS_BEHIND_HEAD,
+          spine: { pitch: -6, tilt: -5 },
+          chest: { pitch: -9, tilt: -4 },
+          head: { pitch: -12, tilt: -8 },
+          footL: { pitch: 14 },
+          footR: { pitch: 14 },
         },
       ],
-      [36.1, { body: { x: 0, y: 0, z: 0, pitch: 0, turn: 0 }, spine: { pitch: 0 }, head: { pitch: 0 } }],
+      [
+        35.95,
+        { handL: ELBOWS_AHEAD, handR: mirrored(ELBOWS_AHEAD), footL: { pitch: 0 }, footR: { pitch: 0 } },
+      ],
+      [
+        36.2,
+        {
+          handL: raised(1),
+          handR: raised(-1),
+          body: { y: 0, pitch: 0 },
+          spine: { pitch: 0, tilt: 0 },
+          chest: { pitch: 0, tilt: 0 },
+          head: { pitch: 0, tilt: 0 },
+        },
+      ],
+      [36.6, { handL: null, handR: null }],
     ],
     layers: [alive({ seconds: 36.6, breaths: 9, depth: 1.5 })],
   },

@@ -1,13 +1,15 @@
-import { Bone, Box3, Group, Mesh, Vector3 } from 'three'
+import { Bone, Box3, Group, Mesh, PlaneGeometry, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { FloorShade } from './floor-shade'
 
+const FLAT = new PlaneGeometry(0.4, 0.4).rotateX(-Math.PI / 2)
+
 it('lies under her feet while she stands, and under all of her when she lies down', () => {
-  const [model, shade, body, left, right] = [new Group(), new Mesh(), new Bone(), new Bone(), new Bone()]
+  const [model, shade, body, left, right] = [new Group(), new Mesh(FLAT), new Bone(), new Bone(), new Bone()]
   shade.name = 'floor_shade'
   body.position.set(0, 1, 0)
-  left.position.set(0.1, -1, 0)
-  right.position.set(-0.1, -1, 0)
+  left.position.set(0.1, -1, 0.02)
+  right.position.set(-0.1, -1, -0.02)
   model.add(shade, body.add(left, right))
   model.updateMatrixWorld()
   const bounds = new Box3(new Vector3(-0.2, 0, -0.1), new Vector3(0.2, 1.6, 0.1))
@@ -21,6 +23,14 @@ it('lies under her feet while she stands, and under all of her when she lies dow
 
   body.position.x = 0.5
   expect(edges()).toEqual([expect.closeTo(0.7), expect.closeTo(0.3)])
+
+  // In a long step it keeps its margin about her feet.
+  left.position.z = 0.3
+  right.position.z = -0.3
+  edges()
+  const ahead = new Vector3(0, 0, 0.2).applyMatrix4(shade.matrixWorld).z
+  expect(ahead).toBeGreaterThan(0.4)
+  expect(ahead).toBeLessThan(0.6)
 
   // Her head is to her right now, her feet to her left.
   body.position.set(-0.5, 0.05, 0)

@@ -1,5 +1,5 @@
-import { type Bone, Matrix4, type Object3D, Vector3 } from 'three'
-import { clamp, smoothstep } from '../../options/easing'
+import { type Bone, Box3, type BufferAttribute, Matrix4, type Mesh, Vector3 } from 'three'
+import { smoothstep } from '../../options/easing'
 import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
 
@@ -9,10 +9,10 @@ const NAME = 'floor_shade'
 const LOW = 0.07
 const HIGH = 0.2
 /**
- * The shade grows with what she lays on the floor, within these limits: with her feet wide apart in a jump it would fill
- * the picture from side to side.
+ * How far the shade's edge moves out as what lies on the floor reaches farther, and the least share of its size. It
+ * keeps its margin: grown in proportion it was a dark streak across the picture under a step.
  */
-const GROWTH = Object.freeze({ least: 0.3, most: 4 })
+const GROWTH = Object.freeze({ out: 1.4, least: 0.3 })
 
 interface Limb {
   readonly joint: Bone
@@ -31,27 +31,35 @@ export class FloorShade {
   private readonly rest: Footprint
   private readonly now: Footprint = { middle: new Vector3(), reach: new Vector3() }
   private readonly authored: Matrix4
+  /** From the shade's middle to its edges, metres. */
+  private readonly half = new Vector3()
   private readonly toFloor = new Matrix4()
   private readonly at = new Vector3()
 
   private constructor(
-    readonly mesh: Object3D,
+    readonly mesh: Mesh,
     private readonly limbs: readonly Limb[],
     private readonly height: number,
   ) {
     mesh.updateMatrix()
     this.authored = mesh.matrix.clone()
     mesh.matrixAutoUpdate = false
+    const { position } = mesh.geometry.attributes
+    new Box3()
+      .setFromBufferAttribute(position as BufferAttribute)
+      .applyMatrix4(mesh.matrix)
+      .getSize(this.half)
+    this.half.multiplyScalar(0.5)
     this.measure(this.now)
     this.rest = { middle: this.now.middle.clone(), reach: this.now.reach.clone() }
   }
 
   /** For a character in the stance that her shade was made for; null when she has none. */
   static of({ model, bounds }: Pick<Avatar3D, 'model' | 'bounds'>): FloorShade | null {
-    let mesh: Object3D | null = null
+    let mesh: Mesh | null = null
     const limbs: Limb[] = []
     model?.traverse((node) => {
-      if (nameOf(node) === NAME) mesh = node
+      if (nameOf(node) === NAME) mesh = node as Mesh
       if ((node as Bone).isBone) limbs.push({ joint: node as Bone, length: node.position.length() })
     })
     return mesh && new FloorShade(mesh, limbs, bounds.max.y - bounds.min.y)
@@ -59,9 +67,9 @@ export class FloorShade {
 
   /** Lays the shade under her as her joints stand now. */
   follow(): void {
-    const { mesh, rest, now, at } = this
+    const { mesh, rest, now, half, at } = this
     if (!this.measure(now)) return
-    at.set(growth(now.reach.x, rest.reach.x), 1, growth(now.reach.z, rest.reach.z))
+    at.set(grown(half.x, now.reach.x - rest.reach.x), 1, grown(half.z, now.reach.z - rest.reach.z))
     mesh.matrix.makeScale(at.x, at.y, at.z)
     mesh.matrix.setPosition(now.middle.x - at.x * rest.middle.x, 0, now.middle.z - at.z * rest.middle.z)
     mesh.matrix.multiply(this.authored)
@@ -93,5 +101,5 @@ export class FloorShade {
   }
 }
 
-const growth = (reach: number, rest: number): number =>
-  clamp(rest > 0 ? reach / rest : 1, GROWTH.least, GROWTH.most)
+const grown = (half: number, farther: number): number =>
+  Math.max(GROWTH.least, 1 + (GROWTH.out * farther) / half)
