@@ -48,6 +48,22 @@ describe('a person who acts', () => {
     expect(beside(3)).toBeCloseTo(beside(0), 3)
   })
 
+  it('opens her arms to the viewer where they would leave the picture of a phone at its sides', () => {
+    const wide: HandTo = { at: [0.65, 1.25, 0.1], bend: [0.1, -0.7, -1] }
+    const tip = path(
+      {
+        seconds: 1.4,
+        beats: [
+          [0.5, { handL: wide }],
+          [1, { handL: wide }],
+        ],
+      },
+      'middle3.l',
+    )
+    expect(Math.max(...tip.map(({ x }) => x))).toBeLessThan(0.48)
+    expect(tip[22]!.z).toBeGreaterThan(0.3)
+  })
+
   it('holds on to a place on the stage while her body moves, and lets go of it', () => {
     const place: HandTo = { on: 'stage', at: [0.25, 1.05, 0.25], bend: [0.6, -0.4, -1] }
     const act: Act = {

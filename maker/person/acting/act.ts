@@ -7,6 +7,7 @@ import type { Actor } from './actor'
 import type { Grip, Held } from './arm'
 import { weightOver } from './balance'
 import { type Fingers, fingerChannels } from './fingers'
+import { armsInPicture } from './in-picture'
 import { SIDES } from './readings'
 
 /** Where a hand goes: a place that goes along with her chest, or one that it holds on to: on the stage, or on her hips. */
@@ -106,8 +107,9 @@ export function perform(actor: Actor, act: Act): Baked {
   }
   const posed = play(layers)
   // Her steps on the spot are a gait's, in which the floor moves.
-  const frames = act.speed ? posed : play([...layers, weightOver(actor, posed, fps, loop)])
-  return { fps, frames }
+  if (act.speed) return { fps, frames: posed }
+  const balanced = [...layers, weightOver(actor, posed, fps, loop)]
+  return { fps, frames: play([...balanced, armsInPicture(actor, play(balanced), fps, loop)]) }
 }
 
 function bodyPart({ handL, handR, fingersL, fingersR, ...rest }: Beat): KeyPose {

@@ -40,7 +40,7 @@ const behind = (side: 1 | -1): HandTo => ({
 })
 
 const upHigh = (side: 1 | -1): HandTo => ({
-  at: [side * 0.34, 1.55, 0.1],
+  at: [side * 0.31, 1.45, 0.14],
   bend: [side * 1, -0.8, 0],
   facing: [
     [side * 0.35, 1, 0.05],
@@ -111,7 +111,7 @@ const DRAWN: HandTo = {
   ],
 }
 const PUNCH: HandTo = {
-  at: [-0.27, 1.69, 0.16],
+  at: [-0.26, 1.645, 0.18],
   bend: [-1, 0, 0.3],
   facing: [
     [0, 1, 0.05],

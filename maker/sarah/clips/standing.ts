@@ -4,7 +4,7 @@ import { alive } from './life'
 
 const ON_HIP: HandTo = {
   at: [-0.25, 1.02, -0.03],
-  bend: [-1, 0.1, -0.75],
+  bend: [-0.8, 0, -1],
   facing: [
     [0.36, -0.5, 0.78],
     [0.9, -0.1, -0.42],

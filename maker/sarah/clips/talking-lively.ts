@@ -468,18 +468,18 @@ export const PROCLAIM: ClipOf<Act> = {
       [
         2.25,
         {
-          right: g.shows(0.56, 1.38, 0.1),
+          right: g.shows(0.47, 1.38, 0.2),
           hit: 0.8,
           spine: { turn: -16, pitch: -7 },
           body: { x: -5, tilt: -4, turn: -6 },
           head: { turn: -18, pitch: -7, tilt: 5 },
         },
       ],
-      [3.1, { right: g.shows(0.52, 1.32, 0.15), left: g.ready(0.16, 1.12, 0.22), hit: 0.7 }],
+      [3.1, { right: g.shows(0.44, 1.32, 0.23), left: g.ready(0.16, 1.12, 0.22), hit: 0.7 }],
       [
         3.8,
         {
-          left: g.shows(0.55, 1.33, 0.12),
+          left: g.shows(0.47, 1.33, 0.2),
           right: g.ready(0.15, 1.15, 0.25),
           hit: 0.8,
           spine: { turn: 15 },

@@ -33,7 +33,7 @@ const swaying: Layer = (time) => {
 
 const HIGH: HandTo = {
   at: [0.3, 1.47, 0.2],
-  bend: [0.8, -1, -0.1],
+  bend: [0.45, -1, -0.1],
   facing: [
     [-0.15, 1, 0.25],
     [-0.5, 0, 0.85],
@@ -56,7 +56,7 @@ const swayingHands = (): Beats =>
   Array.from({ length: SWAY.beats }, (_, i) => {
     const left = i % 2 === 0
     const late = i >= SWAY.beats / 2
-    const [out, over] = late ? [above(0.4, 1.58), above(0.17, 1.74)] : [HIGH, LOW]
+    const [out, over] = late ? [above(0.34, 1.51), above(0.17, 1.65)] : [HIGH, LOW]
     const fingers = (up: boolean) => (up || late ? OPEN : SHAPES.relaxed)
     return [
       (i + 0.5) * SWAY.beat,
@@ -84,14 +84,14 @@ export const JOYFUL_SWAY: ClipOf<Act> = {
 }
 
 const VICTORY: HandTo = {
-  at: [0.36, 1.79, 0.06],
-  bend: [1, -0.4, 0.1],
+  at: [0.28, 1.66, 0.11],
+  bend: [1, -0.4, 0.5],
   facing: [
     [0.35, 1, 0.05],
     [-0.4, 0.1, 1],
   ],
 }
-const PUMPED: HandTo = { ...VICTORY, at: [0.33, 1.6, 0.13] }
+const PUMPED: HandTo = { ...VICTORY, at: [0.28, 1.53, 0.17] }
 
 export const VICTORY_CHEER: ClipOf<Act> = {
   id: 'victory-cheer',
@@ -139,7 +139,7 @@ export const VICTORY_CHEER: ClipOf<Act> = {
       [
         1.45,
         {
-          ...both({ ...VICTORY, at: [0.3, 1.81, 0.05] }, VICTORY),
+          ...both({ ...VICTORY, at: [0.25, 1.68, 0.1] }, VICTORY),
           body: { y: -1, x: -6 },
           spine: { pitch: -12, tilt: 8 },
           head: { pitch: -15, tilt: -9 },
@@ -159,7 +159,7 @@ export const VICTORY_CHEER: ClipOf<Act> = {
       [
         2.1,
         {
-          ...both(VICTORY, { ...VICTORY, at: [0.3, 1.81, 0.05] }),
+          ...both(VICTORY, { ...VICTORY, at: [0.25, 1.68, 0.1] }),
           body: { y: -1, x: 6 },
           spine: { pitch: -12, tilt: -8 },
           head: { pitch: -15, tilt: 9 },
@@ -310,7 +310,7 @@ const REACHES_UP: HandTo = {
   ],
 }
 /** At her shins while she is tucked in. */
-const TUCKED: HandTo = { at: [0.24, 1.0, 0.38], bend: [1, 0, -0.4] }
+const TUCKED: HandTo = { at: [0.265, 1.0, 0.39], bend: [1, 0, -0.4] }
 
 export const BACKFLIP: ClipOf<Act> = {
   id: 'backflip',
@@ -381,7 +381,7 @@ export const BACKFLIP: ClipOf<Act> = {
         LANDS + 0.62,
         {
           ...both({
-            at: [0.44, 1.62, 0.08],
+            at: [0.38, 1.5, 0.14],
             bend: [1, -0.7, 0],
             facing: [
               [0.6, 0.9, 0.1],
@@ -399,7 +399,7 @@ export const BACKFLIP: ClipOf<Act> = {
         LANDS + 0.9,
         {
           ...both({
-            at: [0.43, 1.6, 0.1],
+            at: [0.37, 1.48, 0.16],
             bend: [1, -0.7, 0],
             facing: [
               [0.6, 0.9, 0.1],
