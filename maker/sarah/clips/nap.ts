@@ -39,7 +39,7 @@ const ASLEEP: Beat = {
   head: { pitch: 20, tilt: -30, turn: 0, follow: 0.7 },
   footL: { free: 1, x: -28, y: 1, z: 23, pitch: 6, turn: -135, tilt: -85 },
   footR: { free: 1, x: -13, y: 8, z: 20, pitch: 6, turn: -135, tilt: -85 },
-  kneeR: { x: 24, y: 14, z: 62, aim: 1 },
+  kneeR: { x: 21, y: 17, z: 64, aim: 1 },
   handL: {
     on: 'stage',
     at: [0.2, 0.045, 0],
