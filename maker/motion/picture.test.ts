@@ -17,7 +17,7 @@ const STICK: Puppet = {
   chains: {},
 }
 const FLESH = [{ joint: 'head', at: [0, 0.9, 0], radius: 0.1 }] as const
-const PICTURE = { from: 90, width: 1, distance: 5 }
+const PICTURE = { from: 90, edges: [-0.5, 0.5], distance: 5 } as const
 
 // Seen from her left, what is ahead of her is at the side of the picture.
 test.each([

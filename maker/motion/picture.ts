@@ -7,8 +7,8 @@ import type { Figure } from './puppet'
 export interface Picture {
   /** Where it is taken from, degrees to her left. */
   readonly from: number
-  /** How much of the stage is seen from side to side where she stands, and from how far, metres. */
-  readonly width: number
+  /** The picture's left and right edge, from the spot that she stands on, and how far away it is taken. Metres. */
+  readonly edges: readonly [left: number, right: number]
   readonly distance: number
 }
 
@@ -21,7 +21,7 @@ export function cutOff(
   figure: Figure,
   { frames }: Baked,
   flesh: readonly Flesh[],
-  { from, width, distance }: Picture,
+  { from, edges: [left, right], distance }: Picture,
 ): string[] {
   const trails = trailing(figure)
   const balls = fleshOf(figure, flesh)
@@ -32,14 +32,13 @@ export function cutOff(
   frames.forEach((posture, frame) => {
     for (const ball of balls) {
       const { x, z } = place(ball, posture, middle).applyAxisAngle(up, angle)
-      const metres =
-        ((Math.abs(x) + ball.radius) * distance) / (distance - z) -
-        width / 2 +
-        (trails.has(ball.joint) ? 0 : MARGIN)
+      const larger = distance / (distance - z)
+      const beyond = Math.max(left - (x - ball.radius) * larger, (x + ball.radius) * larger - right)
+      const metres = beyond + (trails.has(ball.joint) ? 0 : MARGIN)
       if (metres > worst.metres) worst = { metres, joint: ball.joint, frame }
     }
   })
   if (worst.metres <= 0) return []
-  const beyond = `${(worst.metres * 100).toFixed(1)} cm`
-  return [`${id}: ${worst.joint} is ${beyond} too near the picture's edge, keyframe ${worst.frame}`]
+  const far = `${(worst.metres * 100).toFixed(1)} cm`
+  return [`${id}: ${worst.joint} is ${far} too near the picture's edge, keyframe ${worst.frame}`]
 }

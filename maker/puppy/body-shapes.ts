@@ -24,19 +24,24 @@ const weight: BodyShape = ([, y]) => {
 
 /** Where her head sits on her neck, and how far it goes over from there, radians. */
 const NAPE: Vec3 = [0, 0.215, 0.035]
-const COCKED = { tilt: 0.15, turn: 0.08 } as const
+const COCKED = { tilt: 0.18, turn: 0.09 } as const
 
-/** Her head goes over to her left and looks round a little. Its eyes go along: they are not yet turned then. */
-const cocked: BodyShape = ([x, y, z]) => {
-  // Her chin hangs lower than her nape.
-  const share = smoothstep(0.195, 0.24, y + 0.4 * Math.max(0, z - 0.085))
-  const [side, up, ahead] = [x - NAPE[0], y - NAPE[1], z - NAPE[2]]
-  return [
-    share * (COCKED.tilt * up + COCKED.turn * ahead),
-    share * -COCKED.tilt * side,
-    share * -COCKED.turn * side,
-  ]
-}
+/**
+ * Her head goes over to her left (side 1) or right and looks round a little. Its eyes go along: they are not yet turned
+ * then.
+ */
+const cocked =
+  (side: 1 | -1): BodyShape =>
+  ([x, y, z]) => {
+    // Her chin hangs lower than her nape.
+    const share = side * smoothstep(0.195, 0.24, y + 0.4 * Math.max(0, z - 0.085))
+    const [aside, up, ahead] = [x - NAPE[0], y - NAPE[1], z - NAPE[2]]
+    return [
+      share * (COCKED.tilt * up + COCKED.turn * ahead),
+      share * -COCKED.tilt * aside,
+      share * -COCKED.turn * aside,
+    ]
+  }
 
 /** How far up her tail a point lies: 0 at its root and on the rest of her, 1 at its tip. */
 const alongTail = ([, y, z]: Vec3): number => clamp((y - 0.185) / 0.115) * smoothstep(-0.125, -0.15, z)
@@ -54,7 +59,8 @@ const tail: BodyShape = (point) => {
 export const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['bodyBreath', breath],
   ['bodyWeight', weight],
-  ['headTilt', cocked],
+  ['headTiltLeft', cocked(1)],
+  ['headTiltRight', cocked(-1)],
   ['tailWag', tail],
 ])
 

@@ -95,7 +95,7 @@ const onMuzzle = ([, y, z]: Vec3) => z > 0.13 && y < 0.27
  * Shapes are rounded to these steps (metres, shares), so that they pack well. Fur hides more than skin, and what moves
  * all of her hides most.
  */
-const SHAPE_STEP = { skin: 2 ** -13, fur: 2 ** -12, body: 2 ** -11, shading: 2 ** -6 }
+const SHAPE_STEP = { skin: 2 ** -13, fur: 2 ** -11, body: 2 ** -11, shading: 2 ** -6 }
 
 /** From the sculptor's metres to her true size, and with a face for everything she feels. */
 function grown(piece: Piece): Piece {

@@ -115,7 +115,7 @@ export const FACES: readonly ExpressionChoice[] = [
     earFlickLeft: 0.4,
     earFlickRight: 0.4,
   }),
-  face('pensive', 'Pensive', { 'Brow.frown': 0.7, earFlickLeft: 0.6, headTilt: 0.9 }),
+  face('pensive', 'Pensive', { 'Brow.frown': 0.7, earFlickLeft: 0.6, headTiltLeft: 0.9 }),
   face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3, ...both('mouthFrown', 0.45) }),
   face('furious', 'Furious', { 'Brow.angry': 0.9, 'Eye.angry': 0.6, bodyBreath: 0.9 }),
 ]

@@ -3,22 +3,23 @@ const both = (name: string, weight: number) => ({ [`${name}Left`]: weight, [`${n
 /**
  * What she does when nobody asks: the seconds between two of them, and each one's length and peak weights.
  * Her ears, her breath and her tail go along, since most of her time is spent like this. They are long and the
- * breaks short, so that a new face comes every 5 to 10 s and she hardly ever stands like a statue between two.
+ * breaks short, so that she hardly ever stands like a statue between two. Her head goes over to one side in every other,
+ * and to the other side in the rest.
  */
 export const IDLE_FACE = {
-  every: [1.5, 4.5],
+  every: [1, 3],
   gestures: [
     {
       id: 'pant',
       weight: 3,
-      seconds: 6,
+      seconds: 7,
       channels: {
         jawOpen: 0.3,
         tongueOut: 0.6,
         ...both('mouthSmile', 0.2),
         bodyBreath: 0.8,
         bodyWeight: 0.6,
-        headTilt: 0.5,
+        headTiltLeft: 0.7,
         tailWag: 0.8,
       },
       attack: 0.6,
@@ -30,7 +31,7 @@ export const IDLE_FACE = {
       weight: 2,
       seconds: 3.2,
       // Twice round her lips.
-      channels: { tongueOut: 1, jawOpen: 0.16, earFlickRight: 0.45, bodyWeight: 0.9, headTilt: 0.7 },
+      channels: { tongueOut: 1, jawOpen: 0.16, earFlickRight: 0.45, bodyWeight: 0.9, headTiltRight: 0.8 },
       attack: 0.6,
       release: 0.6,
       pulse: { hz: 0.95, depth: 1, channels: ['tongueOut', 'jawOpen', 'earFlickRight'] },
@@ -45,7 +46,7 @@ export const IDLE_FACE = {
         browInnerUp: 0.3,
         bodyBreath: 1,
         bodyWeight: 0.7,
-        headTilt: 0.8,
+        headTiltLeft: 0.8,
       },
       attack: 1.1,
       release: 0.9,
@@ -53,14 +54,14 @@ export const IDLE_FACE = {
     {
       id: 'grin',
       weight: 2,
-      seconds: 5,
+      seconds: 6,
       channels: {
         ...both('mouthSmile', 0.8),
         ...both('cheekSquint', 0.4),
         jawOpen: 0.1,
         tailWag: 1,
         bodyWeight: 0.8,
-        headTilt: 1,
+        headTiltRight: 1,
       },
       attack: 0.5,
       release: 0.6,
@@ -76,7 +77,7 @@ export const IDLE_FACE = {
         ...both('mouthSmile', 0.1),
         bodyBreath: 1,
         bodyWeight: 1,
-        headTilt: 1,
+        headTiltLeft: 1,
         tailWag: 0.7,
       },
       attack: 1,
@@ -86,14 +87,14 @@ export const IDLE_FACE = {
     {
       id: 'sniff',
       weight: 2,
-      seconds: 3,
+      seconds: 4,
       channels: {
         ...both('noseSneer', 0.12),
         mouthPucker: 0.35,
         earFlickLeft: 0.5,
         bodyBreath: 0.4,
         bodyWeight: 0.5,
-        headTilt: 0.6,
+        headTiltRight: 0.8,
       },
       pulse: {
         hz: 5,

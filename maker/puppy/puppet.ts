@@ -29,8 +29,11 @@ const ear = (side: 'l' | 'r', tip: Vec3): Chain => ({
 /** How she stands to the viewer, degrees to her left: from straight ahead her head hides all the rest of her. */
 export const STANCE = -28
 
-/** A phone's stage as the page frames her in it: the shortest phones come closest. */
-export const PICTURE: Picture = { from: -STANCE, width: 0.53, distance: 2.03 }
+/**
+ * A phone's stage as the page frames her in it: the shortest phones come closest. Her nose is farther from her spot than
+ * her tail, and all of her is in the middle.
+ */
+export const PICTURE: Picture = { from: -STANCE, edges: [-0.267, 0.219], distance: 2.03 }
 
 /** What key poses can speak of. `ears` bends both ears alike: a positive `tilt` lifts them. */
 export type Part =

@@ -35,31 +35,32 @@ const LANDED = posed(released(UPRIGHT), {
   ears: { tilt: 0 },
 })
 
-/** Forepaws thrown up from the floor, and down with a bump. */
-const popped = (time: number, side: 1 | -1): Keys => [
-  [time - 0.4, { body: { pitch: 0, y: 0 }, foreL: { y: 0, x: 0 }, foreR: { y: 0, x: 0 } }],
-  [time - 0.2, { body: { pitch: 4, y: -1.6 }, foreL: { y: 0 }, foreR: { y: 0 }, ears: { tilt: 0 } }],
-  [
-    time,
-    {
-      body: { pitch: -30, y: 0.5 },
-      foreL: { y: 12, x: 2.5, pitch: -10 },
-      foreR: { y: 12, x: -2.5, pitch: -10 },
-      head: { pitch: -15, turn: 7 * side },
-      ears: { tilt: 16 },
-    },
-  ],
-  [
-    time + 0.2,
-    {
-      body: { pitch: 5, y: -1.5 },
-      foreL: { y: 0, x: 0, pitch: 0 },
-      foreR: { y: 0, x: 0, pitch: 0 },
-      head: { pitch: 7, turn: 0 },
-      ears: { tilt: 0 },
-    },
-  ],
-  [time + 0.4, { body: { pitch: 0, y: 0 }, head: { pitch: -4 } }],
+/** One forepaw high, her rump out to the other side, and her head after it. */
+const PRANCES: PuppyPose = {
+  body: { x: -2.2, y: -0.4, pitch: -6, tilt: -7, turn: 12 },
+  spine: { turn: -16, tilt: -6 },
+  foreL: { x: 1.5, y: 10, z: 5, pitch: 24 },
+  foreR: { x: 0, y: 0, z: 0, pitch: 0 },
+  head: { tilt: 17, pitch: -8, turn: 8 },
+  ears: { tilt: 6 },
+}
+/** Both forepaws thrown up, and her ears with them. */
+const POPS: PuppyPose = {
+  body: { x: 0, y: 2, pitch: -34, tilt: 0, turn: 0 },
+  spine: { turn: 0, tilt: 0 },
+  foreL: { x: 3, y: 14, z: 4, pitch: -6 },
+  foreR: { x: -3, y: 14, z: 4, pitch: -6 },
+  head: { tilt: 0, pitch: -14, turn: 0 },
+  ears: { tilt: 16 },
+}
+/** Between two beats, with all her paws on the floor. */
+const DIPS: PuppyPose = posed(released(POPS), { body: { y: -3, pitch: 3 }, head: { pitch: 7 } })
+
+/** Up on the beat (seconds), and down before the next one. */
+const onBeat = (time: number, pose: PuppyPose): Keys => [
+  [time, pose],
+  [time + 0.12, pose],
+  [time + 0.27, DIPS],
 ]
 
 export const HAPPY_DANCE: Clip = {
@@ -71,29 +72,11 @@ export const HAPPY_DANCE: Clip = {
   motion: {
     seconds: 3.2,
     loop: true,
-    gait: {
-      period: 0.4,
-      stance: 0.5,
-      // Her hind legs are short: lifted higher they would fold inside out.
-      lift: 3,
-      flick: 26,
-      marks: true,
-      lands: { foreL: 0, hindR: 0.02, foreR: 0.5, hindL: 0.52 },
-    },
-    // Three steps to a side, and up with her paws on the fourth.
-    path: (time) => ({
-      x: -4.5 * Math.cos((2 * Math.PI * time) / 3.2),
-      z: 0,
-      turn: 17 + 6 * Math.sin((2 * Math.PI * time) / 3.2),
-    }),
-    poses: [...popped(1.4, 1), ...popped(3, -1)],
-    layers: [
-      bounce(0.4, 1.5),
-      swing('body', 'tilt', 9, 1.25, 0.62),
-      swing('spine', 'tilt', 10, 1.25, 0.12),
-      swing('head', 'tilt', 15, 1.25, 0.18),
-      wag(2.5, 40, 6),
-    ],
+    path: () => ({ x: -2.8, z: 0, turn: 14 }),
+    poses: [PRANCES, other(PRANCES), PRANCES, POPS, other(PRANCES), PRANCES, other(PRANCES), POPS].flatMap(
+      (pose, i) => onBeat(0.4 * i, pose),
+    ),
+    layers: [wag(2.5, 44, 3)],
   },
 }
 
@@ -117,7 +100,7 @@ const CROUCHES: PuppyPose = {
 }
 
 /** When she is on her back (seconds), how often she goes round there, and her middle ahead of her spot (cm). */
-const SPIN = { lap: 4.8, from: 0.75, to: 3.3, turns: 2, middle: -2 }
+const SPIN = { lap: 4.8, from: 0.75, to: 3.3, turns: 2, middle: -4.5 }
 
 export const HIP_HOP: Clip = {
   id: 'hip-hop-dance',
@@ -133,7 +116,7 @@ export const HIP_HOP: Clip = {
       const turn = 360 * SPIN.turns * ramp(mod(time, SPIN.lap), SPIN.from, SPIN.to)
       const angle = (turn * Math.PI) / 180
       // Her head swings out to her left as she comes down: she makes room for it.
-      const aside = 2.7 * Math.sin(Math.PI * ramp(mod(time, SPIN.lap), SPIN.from, 4.2))
+      const aside = 3.6 + 5 * Math.sin(Math.PI * ramp(mod(time, SPIN.lap), SPIN.from, 4.2))
       return {
         x: -SPIN.middle * Math.sin(angle) - aside,
         z: SPIN.middle * (1 - Math.cos(angle)),
@@ -231,7 +214,7 @@ export const BOOTY_SHAKE: Clip = {
 }
 
 /** Both paws wide open beside her face, pads to the viewer; she leans to one side and the other. */
-const SPARKLE = upright(bothPaws(paw(9.5, 5, 7.5, -8, -38)), {
+const SPARKLE = upright(bothPaws(paw(8, 5, 8, -8, -38)), {
   hindL: { x: 1.6, turn: 12 },
   hindR: { x: -1.6, turn: -12 },
   body: { x: 0.8, y: -2, lean: -3 },
@@ -312,7 +295,7 @@ export const YMCA: Clip = {
   motion: {
     seconds: 6,
     // Farther back than her other dances: her ears reach out.
-    ...across(25, -2.7, [0.1, 0.6], [5.1, 5.7], -3),
+    ...across(25, -8, [0.1, 0.6], [5.1, 5.7], -10),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(
@@ -357,7 +340,7 @@ export const GANGNAM: Clip = {
   face: PARTY,
   motion: {
     seconds: 6,
-    ...across(20, 3.2, [0.1, 0.6], [5.4, 5.9], 9.5),
+    ...across(20, -5.6, [0.1, 0.6], [5.4, 5.9], -1),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.7, upright(REINS, { head: { pitch: -3 } })],
@@ -417,7 +400,7 @@ export const DISCO: Clip = {
   face: PARTY,
   motion: {
     seconds: 4.9,
-    ...toViewer([0.1, 0.6], [4.1, 4.7]),
+    ...across(25, 1, [0.1, 0.6], [4.1, 4.7], 3),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 }, foreR: { tilt: 0, turn: 0 } }],
       ...onBeats(0.7, [POINTS_UP, POINTS_DOWN, POINTS_UP, POINTS_DOWN, POINTS_UP], 0.66, 0.55),
@@ -443,13 +426,13 @@ const WADDLE = 1.6 / 3
 /** Across the picture and back, half from the side: rocking on the spot she would be dancing. */
 const waddlingAbout: Path = (time) => {
   const up = ramp(time, 0.1, 0.6) - ramp(time, 5.7, 6.2)
-  const along = -3.5 * ramp(time, 0.5, 1.9) + 6.5 * ramp(time, 2.2, 4.3) - 3 * ramp(time, 4.6, 5.8)
+  const along = -4 * ramp(time, 0.5, 1.9) + 4.2 * ramp(time, 2.2, 4.3) - 0.2 * ramp(time, 4.6, 5.8)
   const turn = -8 * up + 72 * (ramp(time, 1.8, 2.4) - ramp(time, 4.3, 4.9))
   const [picture, facing] = [STANCE, turn].map(MathUtils.degToRad)
   // Her hind paws, on which she turns, are behind her own spot.
   return {
-    x: along * Math.cos(picture) + 9.5 * up * Math.sin(facing),
-    z: along * Math.sin(picture) + 9.5 * up * Math.cos(facing),
+    x: along * Math.cos(picture) + 9.5 * up * Math.sin(facing) - 4.1 * up,
+    z: along * Math.sin(picture) + 9.5 * up * Math.cos(facing) - 6 * up,
     turn,
   }
 }

@@ -105,15 +105,35 @@ export const CHEER: Clip = {
   },
 }
 
-/** One paw straight up beside her head, which makes room for it; the other down at her side. */
-const PAW_UP: PuppyPose = posed(HOORAY, {
-  body: { lean: -7, x: -6, y: -2.4 },
-  spine: { tilt: -12, pitch: -4 },
-  foreR: paw(-7, 8, 21, -4, -6),
-  foreL: paw(5, 8, -6, 80),
-  neck: { pitch: -6 },
-  head: { tilt: -20, pitch: -8 },
+/** One paw thrown up as far as it goes, and she looks after it; the other flies back. */
+const PAW_UP: PuppyPose = posed(UPRIGHT, {
+  body: { lean: -8, x: -5.4, y: -1.2, pitch: -72 },
+  spine: { tilt: -12, pitch: -10 },
+  foreR: paw(-6, 8, 22, -4, -6),
+  foreL: paw(8, 8, -5, 80),
+  neck: { pitch: -14 },
+  head: { tilt: -16, pitch: -24, turn: -8 },
+  ears: { tilt: 10 },
 })
+
+/** Down on her haunches with the paw behind her, for the next one. */
+const SWINGS_UP: PuppyPose = posed(UPRIGHT, {
+  body: { lean: 0, x: 0, y: -5.5, pitch: -56 },
+  spine: { tilt: 4, pitch: 6 },
+  foreR: paw(-5, 8, -7, 85),
+  foreL: paw(3, 3, 0, 60),
+  neck: { pitch: 0 },
+  head: { tilt: 6, pitch: 6, turn: 0 },
+  ears: { tilt: 0 },
+})
+
+/** Hooray! Off both hind legs, which hang behind. */
+const leap = (time: number): (readonly [number, PuppyPose])[] => [
+  [time - 0.36, posed(SWINGS_UP, { hindL: { y: 0, pitch: 0 }, hindR: { y: 0, pitch: 0 } })],
+  [time - 0.16, { hindL: { y: 0 }, hindR: { y: 0 } }],
+  [time, posed(PAW_UP, { body: { y: 9 }, hindL: { y: 8, pitch: 40 }, hindR: { y: 10, x: -3, pitch: 40 } })],
+  [time + 0.18, posed(PAW_UP, { hindL: { y: 0, pitch: 0 }, hindR: { y: 0, pitch: 0 } })],
+]
 
 export const ONE_PAW_UP: Clip = {
   id: 'cheer-with-one-hand-up',
@@ -126,13 +146,13 @@ export const ONE_PAW_UP: Clip = {
     ...toViewer([0.1, 0.5], [2.8, 3.3]),
     poses: [
       [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
-      [0.55, PAW_UP],
-      // Hip, hip, hooray.
-      ...hop(PAW_UP, 0.95),
-      ...hop(PAW_UP, 1.92),
-      ...hop(PAW_UP, 2.42),
+      ...leap(0.97),
+      ...leap(1.94),
+      // And there it stays.
+      [2.3, PAW_UP],
+      [2.7, posed(PAW_UP, { ears: { tilt: 2 } })],
       [
-        2.95,
+        2.98,
         posed(released(PAW_UP), {
           body: { y: -1.4, pitch: 3 },
           head: { pitch: 4, tilt: 0 },
@@ -149,7 +169,7 @@ const fist = (x: number, y: number, z: number) => ({ ...paw(x, y, z, 0, 34), tur
 
 /** One fist thrust up past her ear; the other at her hip. */
 const FIST_UP: PuppyPose = posed(UPRIGHT, {
-  body: { lean: -6, x: -5.5, y: 0, pitch: -72 },
+  body: { lean: -6, x: -6, y: 0, pitch: -72 },
   spine: { turn: 10, tilt: -10, pitch: -8 },
   foreR: fist(-7, 8, 19),
   foreL: { ...paw(4, 9, -6, 70), toes: 100 },

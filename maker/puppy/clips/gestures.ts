@@ -2,7 +2,7 @@ import type { Clip } from '../../motion/library'
 import { type Layer, mirror, posed, released } from '../../motion/pose'
 import { GIFT_SHOWN } from '../gift'
 import { across, breath, during, swing, toViewer, wag } from './moves'
-import { BEG, bothPaws, HAUNCHES, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
+import { BEG, bothPaws, HAUNCHES, type PuppyPose, paw, SIT } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
@@ -185,8 +185,11 @@ const word = (time: number, side: 1 | -1): (readonly [number, PuppyPose])[] => {
   ]
 }
 
-/** Her mouth, from shut to wide open, more often than her paws move. */
-const syllables: Layer = (time) => ({ jaw: { pitch: 17 * (1 - Math.cos(2 * Math.PI * 2.1 * time)) } })
+/** Her mouth, from shut to wide open, more often than her paws move; her nose goes up with each word. */
+const syllables: Layer = (time) => {
+  const open = 0.5 - 0.5 * Math.cos(2 * Math.PI * 2.5 * time)
+  return { jaw: { pitch: 44 * open }, head: { pitch: -9 * open }, ears: { tilt: 6 * open } }
+}
 
 export const CHATTER: Clip = {
   id: 'talk-with-hands-open',
@@ -196,7 +199,7 @@ export const CHATTER: Clip = {
   face: { smile: 0.4, channels: { jawOpen: 0.1 } },
   motion: {
     seconds: 4.2,
-    ...across(12, 3, [0.1, 0.45], [3.6, 4.1], 9),
+    ...across(12, -1.4, [0.1, 0.45], [3.6, 4.1], 3),
     poses: [
       [0.26, HAUNCHES],
       [0.55, TALKS],
@@ -221,7 +224,7 @@ const argues = (open: PuppyPose['foreL'] & object): PuppyPose =>
   })
 const OFFERS_IT: PuppyPose = posed(argues(empty(3, -2, 0)), { head: { pitch: 4, tilt: 10, turn: -8 } })
 /** Up to the word that matters. */
-const STRESSES: PuppyPose = posed(argues(empty(8, 1, 11)), {
+const STRESSES: PuppyPose = posed(argues(empty(7, 1, 8)), {
   head: { pitch: -8, tilt: -12 },
   ears: { tilt: 12 },
 })
@@ -349,21 +352,17 @@ export const SHAKE_HEAD: Clip = {
   },
 }
 
-/** As on a stage: up on her hind legs, the paw that is seen on her heart, the other at her side. */
-const STANDS_UP: PuppyPose = posed(UPRIGHT, {
-  foreL: paw(-7, 5, -3, 50, -30),
-  foreR: paw(-2, 8, -7, 85),
-  head: { pitch: -6 },
-})
-/** Bent from the hips, which go back so that she keeps her balance, and her head last. */
-const BOWED: PuppyPose = posed(STANDS_UP, {
-  body: { pitch: -48, y: -2, z: -1 },
-  spine: { pitch: 34 },
-  neck: { pitch: 34 },
-  head: { pitch: 52 },
+/** One foreleg folded under her, the other stretched out ahead. Her chest goes down and her face stays with the viewer. */
+const BOWED: PuppyPose = {
+  body: { pitch: 32, y: 1.4, z: -1.5, tilt: -4 },
+  spine: { pitch: 9, turn: -6 },
+  foreL: { x: 0.6, z: -1.5, y: 0.4, pitch: 62 },
+  foreR: { x: -0.6, z: 9.5 },
+  neck: { pitch: -6 },
+  head: { pitch: -8, turn: 18, tilt: 6 },
   ears: { tilt: 4 },
-  tail: { pitch: 20 },
-})
+  tail: { pitch: -10 },
+}
 
 export const THANKS: Clip = {
   id: 'formal-bow',
@@ -373,19 +372,21 @@ export const THANKS: Clip = {
   face: { smile: 0.8, channels: { mouthSmileLeft: 0.5, mouthSmileRight: 0.5 } },
   reactions: ['gratitude'],
   motion: {
-    seconds: 3.8,
-    ...across(-20, 0.4, [0.1, 0.5], [3.2, 3.7], 9.5),
+    seconds: 4.2,
+    ...across(-30, 0, [0, 0.4], [3.6, 4.1]),
     poses: [
-      [0.2, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
-      [0.55, STANDS_UP],
-      [0.85, STANDS_UP],
-      [1.35, BOWED],
-      [2.3, BOWED],
-      [2.75, posed(STANDS_UP, { neck: { pitch: 0 }, spine: { pitch: -3 }, ears: { tilt: 8 } })],
-      [3.1, STANDS_UP],
-      [3.5, posed(released(BOWED), { body: { y: -1.6, pitch: 3 }, head: { pitch: 4 } })],
+      // Tall first: there is farther to go.
+      [0.45, { body: { y: 0.8, pitch: -6, z: 0 }, neck: { pitch: -8 }, head: { pitch: -8, turn: 12 } }],
+      [0.7, { foreR: { z: 0 }, foreL: { z: 0, y: 0, pitch: 0 } }],
+      [1.25, BOWED],
+      // And her head last, with a nod that says it.
+      [1.75, posed(BOWED, { head: { pitch: 20, tilt: 0 }, neck: { pitch: 8 }, ears: { tilt: 0 } })],
+      [2.2, posed(BOWED, { head: { pitch: 20, tilt: 0 }, neck: { pitch: 8 } })],
+      [2.7, posed(BOWED, { ears: { tilt: 10 } })],
+      [3, BOWED],
+      [3.6, posed(released(BOWED), { body: { y: 0.6, pitch: -4 }, head: { pitch: -6, turn: 8 } })],
     ],
-    layers: [during(wag(2.4, 18, 0), 2.5, 3.7)],
+    layers: [during(wag(1.6, 22, 2), 1.2, 3.9)],
   },
 }
 

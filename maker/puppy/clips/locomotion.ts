@@ -57,8 +57,9 @@ export const RUNNING: Clip = {
     fps: 40,
     loop: true,
     speed: RUN.speed,
-    heading: -44,
-    path: () => ({ x: -1.5, z: 0, turn: 0 }),
+    // Seen quite from the side, her tail would leave the picture.
+    heading: -32,
+    path: () => ({ x: -2.8, z: -2, turn: 0 }),
     gait: {
       period: RUN.period,
       stance: 0.32,
@@ -67,7 +68,7 @@ export const RUNNING: Clip = {
       lands: { hindL: 0, hindR: 0.1, foreL: 0.48, foreR: 0.58 },
     },
     layers: [
-      () => ({ body: { y: 0.6 }, head: { pitch: 2 }, neck: { pitch: 8 }, tail: { pitch: -18 } }),
+      () => ({ body: { y: 0.6 }, head: { pitch: 2 }, neck: { pitch: 8 }, tail: { pitch: -4 } }),
       // Nose up as the hind legs drive, down as the forelegs catch her; in between she flies and gathers.
       swing('body', 'pitch', 15, perStride(RUN), 0.45),
       swing('body', 'y', 2.6, perStride(RUN, 2), 0.05),

@@ -93,7 +93,7 @@ export function aside(
  * that she stands in.
  */
 export const toViewer = (there: readonly [number, number], back: readonly [number, number]) =>
-  across(25, 4.9, there, back, 9.5)
+  across(25, -2.5, there, back, 2)
 
 /** Small quick steps, low and flat: in a crouch her short hind legs would fold inside out. */
 export const SHUFFLE: Gait = {

@@ -235,7 +235,7 @@ export const NAP: Clip = {
     fps: 15,
     lies: true,
     // Her hips slide round as she sinks, so that she lies across the picture.
-    ...across(-34, 0, [0.9, 2.2], [40.5, 41.3]),
+    ...across(-34, -3.4, [0.9, 2.2], [40.5, 41.3]),
     poses: [
       // Her head sinks, comes up once more, and then she goes down where she stands.
       [0.6, { head: { pitch: 20 }, neck: { pitch: 18 }, body: { y: -1 } }],

@@ -46,7 +46,7 @@ export const GIVE_PAW: Clip = {
 }
 
 /** Seconds, and the spot ahead of her own (cm) that she spins about: the middle between nose and tail. */
-const CHASE = { from: 0.3, to: 3.4, turns: 3, middle: 2 }
+const CHASE = { from: 0.3, to: 3.4, turns: 3, middle: 1 }
 
 /** Sets off and stops within a fifth of the chase, and keeps an even pace between. */
 const chased = (time: number) => {
@@ -60,7 +60,7 @@ const chased = (time: number) => {
 
 const CURLED_AFTER_IT: PuppyPose = {
   head: { turn: 96, pitch: 12, tilt: 8 },
-  spine: { turn: 56 },
+  spine: { turn: 50 },
   body: { y: -1, tilt: -6 },
   tail: { turn: -62, pitch: 14 },
 }
@@ -85,7 +85,15 @@ export const CHASE_TAIL: Clip = {
     path: (time) => {
       const turn = 360 * CHASE.turns * chased(time)
       const angle = (turn * Math.PI) / 180
-      return { x: -CHASE.middle * Math.sin(angle), z: CHASE.middle * (1 - Math.cos(angle)), turn }
+      // Back from the viewer, and to her right before her head swings out to her left.
+      const back = ramp(time, CHASE.from, 0.7) - ramp(time, 2.9, CHASE.to)
+      const aside =
+        1.2 * ramp(time, 0.8, 1.3) - 7 * ramp(time, CHASE.from, 0.6) + 5.8 * ramp(time, 2.9, CHASE.to)
+      return {
+        x: aside - CHASE.middle * Math.sin(angle),
+        z: CHASE.middle * (1 - Math.cos(angle)) - 7 * back,
+        turn,
+      }
     },
     poses: [
       // There it is!
@@ -121,7 +129,7 @@ export const PLAY_BOW: Clip = {
   face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.5 } },
   motion: {
     seconds: 4.4,
-    ...across(-52, 0, [0, 0.5], [3.7, 4.3]),
+    ...across(-49, -3.1, [0, 0.5], [3.7, 4.3]),
     poses: [
       [0.2, { body: { y: 0.4, z: 0 }, head: { pitch: -4 } }],
       [0.45, { body: { y: -0.8, pitch: -8, z: -0.6 }, head: { turn: 14, pitch: -10 }, ears: { tilt: 10 } }],
@@ -178,7 +186,7 @@ const ON_HER_SIDE: PuppyPose = {
   foreR: paw(6, 6, 1, 40),
   hindL: { carry: 1, x: 4, y: 3, z: 2, pitch: 20 },
   hindR: { carry: 1, x: 6, y: 6, z: 2, pitch: 20 },
-  tail: { pitch: -10 },
+  tail: { pitch: 30 },
 }
 
 /** On her belly with her paws below her. */
@@ -192,8 +200,8 @@ const rollingRound = (time: number) => {
   const there = ramp(time, 0, 0.7) - ramp(time, 5.3, 6.2)
   return {
     // Away from the viewer: her tail comes out towards him.
-    x: -1.4 * there - 2 * ramp(time, 2.2, 3.7) + 2 * ramp(time, 5.3, 6.2),
-    z: -4.4 * there,
+    x: -5.3 * there - 3.8 * ramp(time, 2.2, 3.7) + 3.8 * ramp(time, 5.3, 6.2),
+    z: -9.5 * there,
     turn: -118 * ramp(time, 0, 0.7) - 68 * ramp(time, 2.2, 3.7) - 174 * ramp(time, 5.3, 6.2),
   }
 }
@@ -282,18 +290,22 @@ export const BEGGING: Clip = {
   },
 }
 
+/** How often she goes over from one side to the other and back, hertz. */
+const SHAKES = 35 / 6
+
 /** Shaken from side to side, one part of her after the other. */
 const shake = (part: string, degrees: number, from: number, to: number) =>
-  during(swing(part, 'tilt', degrees, 6.5, from * 1.2), from, to, 0.3)
+  during(swing(part, 'tilt', degrees, SHAKES, from * 1.2), from, to, 0.3)
 
+/** Low and wide, or it would throw her over. */
 const BRACED: PuppyPose = {
-  head: { pitch: 9 },
-  neck: { pitch: 12 },
-  body: { y: -1.6, pitch: 2 },
-  foreL: { x: 1.2 },
-  foreR: { x: -1.2 },
-  hindL: { x: 1.2 },
-  hindR: { x: -1.2 },
+  head: { pitch: 4 },
+  neck: { pitch: 8 },
+  body: { x: 0.6, y: -2, pitch: 2 },
+  foreL: { x: 2 },
+  foreR: { x: -2 },
+  hindL: { x: 1.8 },
+  hindR: { x: -1.8 },
 }
 
 export const SHAKE_OFF: Clip = {
@@ -304,20 +316,20 @@ export const SHAKE_OFF: Clip = {
   face: { smile: 0.4, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
   motion: {
     seconds: 3,
-    fps: 60,
-    ...across(-26, 0.5, [0, 0.35], [2.5, 2.9]),
+    // Six to a shake: each is seen at its widest.
+    fps: 35,
     poses: [
       [0.25, BRACED],
       [2.2, BRACED],
       [2.6, posed(released(BRACED), { head: { pitch: -5 }, ears: { tilt: 5 } })],
     ],
     layers: [
-      shake('head', 44, 0.2, 1.75),
-      shake('spine', 34, 0.4, 2.05),
-      shake('body', 18, 0.65, 2.3),
-      during(swing('earL', 'tilt', 30, 6.5, 0.45), 0.3, 1.9, 0.3),
-      during(swing('earR', 'tilt', 30, 6.5, 0.45), 0.3, 1.9, 0.3),
-      during(swing('tail', 'turn', 50, 6.5, 1.2), 1, 2.5, 0.3),
+      shake('head', 54, 0.2, 2.05),
+      shake('spine', 34, 0.4, 2.2),
+      shake('body', 18, 0.65, 2.4),
+      // Her ears fly.
+      during(() => ({ ears: { tilt: 20 } }), 0.25, 2.05, 0.25),
+      during(swing('tail', 'turn', 50, SHAKES, 1.2), 1, 2.5, 0.3),
     ],
   },
 }
@@ -359,7 +371,7 @@ export const BACKFLIP: Clip = {
   motion: {
     seconds: 2.8,
     // From the side she is seen to go round.
-    ...across(-24, -2.6, [0, 0.45], [2.2, 2.7], -5),
+    ...across(-6, -6.5, [0, 0.45], [2.2, 2.7], -9),
     poses: [
       [0.2, { body: { y: 0.4 }, head: { pitch: -5 }, ears: { tilt: 6 } }],
       [0.5, { body: { y: -5.2 }, head: { pitch: 9 }, ears: { tilt: 0 } }],
