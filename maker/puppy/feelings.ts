@@ -98,7 +98,13 @@ export const FACES: readonly ExpressionChoice[] = [
   face('tender', 'Tender', { 'Mth.Sml.Cls.2': 0.6, 'Eye.happy': 0.3, 'Brow.sad.up': 0.15, [GIFT_SHOWN]: 0 }),
   face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3, tailWag: 0.7 }),
   face('laughing', 'Laughing', { 'Mth.Sml.Op3': 0.8, 'Eye.happy': 0.3 }),
-  face('smug', 'Smug', { 'Mth.Sml.Cls.1': 0.6, 'Eye.low.lid': 0.4, 'Brow.up': 0.3, bodyWeight: 0.8 }),
+  face('smug', 'Smug', {
+    'Mth.Sml.Cls.1': 0.6,
+    'Eye.low.lid': 0.4,
+    'Brow.up': 0.3,
+    bodyWeight: 0.8,
+    headTiltRight: 0.7,
+  }),
   // Winks with her plain lid: what a mixture shuts would be shut once more by a blink, far down her cheek.
   face('coy', 'Coy', {
     eyeBlinkLeft: 1,

@@ -7,7 +7,7 @@ const both = (name: string, weight: number) => ({ [`${name}Left`]: weight, [`${n
  * and to the other side in the rest.
  */
 export const IDLE_FACE = {
-  every: [1, 3],
+  every: [1, 2.5],
   gestures: [
     {
       id: 'pant',
@@ -87,14 +87,14 @@ export const IDLE_FACE = {
     {
       id: 'sniff',
       weight: 2,
-      seconds: 4,
+      seconds: 3,
       channels: {
         ...both('noseSneer', 0.12),
         mouthPucker: 0.35,
-        earFlickLeft: 0.5,
+        earFlickLeft: 0.4,
         bodyBreath: 0.4,
         bodyWeight: 0.5,
-        headTiltRight: 0.8,
+        headTiltRight: 1,
       },
       pulse: {
         hz: 5,
