@@ -1,5 +1,5 @@
 import { bell, clamp, smoothstep } from '../forms/curve'
-import { distance, type Vec3 } from '../forms/vec3'
+import { distance, sub, type Vec3 } from '../forms/vec3'
 import type { ShapeOffsets, Surface } from '../gltf/model'
 import { eachPoint } from '../mesh/mesh'
 
@@ -22,20 +22,19 @@ const weight: BodyShape = ([, y]) => {
   return [0.02 * share, -0.003 * share, 0]
 }
 
-/** Where her head sits on her neck, and how far it goes over from there, radians. */
-const NAPE: Vec3 = [0, 0.215, 0.035]
-const COCKED = { tilt: 0.18, turn: 0.09 } as const
+/** What her head goes round as she cocks it, and how far, radians. */
+const COCKED = { about: [0, 0.29, 0.115], tilt: 0.19, turn: 0.06 } as const
 
 /**
- * Her head goes over to her left (side 1) or right and looks round a little. Its eyes go along: they are not yet turned
- * then.
+ * Her head goes over to her left (side 1) or right and looks round a little. Its eyes go along, but a shape is turned
+ * with the eye that it moves: a glance would carry them out of their lids if they lay farther from its middle.
  */
 const cocked =
   (side: 1 | -1): BodyShape =>
   ([x, y, z]) => {
-    // Her chin hangs lower than her nape.
-    const share = side * smoothstep(0.195, 0.24, y + 0.4 * Math.max(0, z - 0.085))
-    const [aside, up, ahead] = [x - NAPE[0], y - NAPE[1], z - NAPE[2]]
+    // Her collar stays where it is. Her chin hangs lower than her nape.
+    const share = side * smoothstep(0.207, 0.262, y + 0.4 * Math.max(0, z - 0.085))
+    const [aside, up, ahead] = sub([x, y, z], COCKED.about)
     return [
       share * (COCKED.tilt * up + COCKED.turn * ahead),
       share * -COCKED.tilt * aside,
@@ -64,13 +63,19 @@ export const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['tailWag', tail],
 ])
 
-/** A surface's shapes, with its share in those of her body. Their shading stays: they hardly turn her skin. */
+/** A surface's shapes, with its share in those of her body on top of what it has of them. Their shading stays: they hardly turn her skin. */
 export function withBody({ mesh, shapes = new Map() }: Surface): Map<string, ShapeOffsets> {
   const shaded = [...shapes.values()].some(({ normals }) => normals)
   const all = new Map(shapes)
   for (const [name, shape] of BODY_SHAPES) {
     const positions = new Float64Array(mesh.positions.length)
-    eachPoint(mesh, (point, i) => positions.set(shape(point), i * 3))
+    const own = shapes.get(name)?.positions
+    eachPoint(mesh, (point, i) =>
+      positions.set(
+        shape(point).map((v, axis) => v + (own?.[i * 3 + axis] ?? 0)),
+        i * 3,
+      ),
+    )
     all.set(name, { positions, normals: shaded ? new Float64Array(positions.length) : undefined })
   }
   return all

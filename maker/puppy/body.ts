@@ -95,12 +95,16 @@ const onMuzzle = ([, y, z]: Vec3) => z > 0.13 && y < 0.27
  * Shapes are rounded to these steps (metres, shares), so that they pack well. Fur hides more than skin, and what moves
  * all of her hides most.
  */
-const SHAPE_STEP = { skin: 2 ** -13, fur: 2 ** -11, body: 2 ** -11, shading: 2 ** -6 }
+const SHAPE_STEP = { skin: 2 ** -13, fur: 2 ** -11, body: 2 ** -11, eyes: 2 ** -14, shading: 2 ** -6 }
+
+/** They lie so close over each other that coarse steps would push one through the other. */
+const EYE_PIECES: readonly string[] = ['eyeballs', 'catchlights']
 
 /** From the sculptor's metres to her true size, and with a face for everything she feels. */
 function grown(piece: Piece): Piece {
   const grow = (values: ArrayLike<number>) => Float64Array.from(values, (v) => v * GROWTH)
   const step = piece.layered ? SHAPE_STEP.fur : SHAPE_STEP.skin
+  const bodyStep = EYE_PIECES.includes(piece.name) ? SHAPE_STEP.eyes : SHAPE_STEP.body
   return {
     ...piece,
     surfaces: piece.surfaces.map((surface) => ({
@@ -110,7 +114,7 @@ function grown(piece: Piece): Piece {
         surface.weights &&
         new Map(
           [...withFeelings(withBody(surface))].flatMap(([name, shape]) => {
-            const positions = rounded(grow(shape.positions), BODY_SHAPES.has(name) ? SHAPE_STEP.body : step)
+            const positions = rounded(grow(shape.positions), BODY_SHAPES.has(name) ? bodyStep : step)
             const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading)
             return positions.some((v) => v) ? [[name, { positions, normals }] as const] : []
           }),

@@ -164,9 +164,10 @@ function catchlights(side: 1 | -1): EyePart[] {
       cap.places.flatMap(([, v]) => [1, 1, 1, strength * GLEAM[Math.round(v * 3)][1]]),
     )
     const shapes = givingWay(cap, side)
-    // Eyes that open wide bulge a little, and the lights must stay before them.
+    // Eyes that open wide bulge a little, in a cocked head they lean out of it, and the lights must stay before them.
     const ahead = offsetsOf(cap, (p) => scale(sub(p, centre(side)), 0.035))
-    for (const shape of [side > 0 ? 'eyeWideLeft' : 'eyeWideRight', 'Brow.up']) shapes.set(shape, ahead)
+    const out = [side > 0 ? 'eyeWideLeft' : 'eyeWideRight', 'Brow.up', 'headTiltLeft', 'headTiltRight']
+    for (const shape of out) shapes.set(shape, ahead)
     return { loft: cap, colours, shapes }
   })
 }
