@@ -59,7 +59,7 @@ export const RUNNING: Clip = {
     speed: RUN.speed,
     // Seen quite from the side, her tail would leave the picture.
     heading: -32,
-    path: () => ({ x: -2.8, z: -2, turn: 0 }),
+    path: () => ({ x: -3.6, z: -2, turn: 0 }),
     gait: {
       period: RUN.period,
       stance: 0.32,

@@ -301,7 +301,7 @@ const shake = (part: string, degrees: number, from: number, to: number) =>
 const BRACED: PuppyPose = {
   head: { pitch: 4 },
   neck: { pitch: 8 },
-  body: { x: 0.6, y: -2, pitch: 2 },
+  body: { x: 0.2, y: -2, pitch: 2 },
   foreL: { x: 2 },
   foreR: { x: -2 },
   hindL: { x: 1.8 },
@@ -324,11 +324,11 @@ export const SHAKE_OFF: Clip = {
       [2.6, posed(released(BRACED), { head: { pitch: -5 }, ears: { tilt: 5 } })],
     ],
     layers: [
-      shake('head', 54, 0.2, 2.05),
+      shake('head', 50, 0.2, 2.05),
       shake('spine', 34, 0.4, 2.2),
       shake('body', 18, 0.65, 2.4),
       // Her ears fly.
-      during(() => ({ ears: { tilt: 20 } }), 0.25, 2.05, 0.25),
+      during(() => ({ ears: { tilt: 12 } }), 0.25, 2.05, 0.25),
       during(swing('tail', 'turn', 50, SHAKES, 1.2), 1, 2.5, 0.3),
     ],
   },
