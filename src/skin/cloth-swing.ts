@@ -18,7 +18,7 @@ export const CLOTH = Object.freeze({
   sheared: 0.14,
   /** It is never longer than its own length by more than these shares, down and round her. Round her its folds open. */
   longest: 0.1,
-  widest: 0.35,
+  widest: 0.6,
   /** Round her that takes so many rounds. */
   rounds: 3,
   /** So much of its sliding over her, and over the floor, is held up. */
