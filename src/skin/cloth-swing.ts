@@ -39,7 +39,7 @@ export const CLOTH = Object.freeze({
   /** Nor has one that goes slower than this, metres a second: cloth between two still thighs would be thrown to and fro. */
   still: 0.012,
   /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
-  over: 0.011,
+  over: 0.015,
   lost: 0.12,
   /** It comes out of that by so much at a time at most: where the garment under it is folded, it would leap to and fro. */
   lift: 0.004,
