@@ -56,6 +56,8 @@ export interface Sway {
   readonly limit: number
   /** Where what it lies on at rest faces: it can be lifted off that way, and not pushed in. A direction at rest. */
   readonly off?: Vec3
+  /** How far it turns about its own length on the way from where it lies to hanging free, to her left. Degrees. */
+  readonly opens?: number
   /** It lies there until this joint leans over that way so far, and hangs freely from the second angle on. Degrees. */
   readonly slips?: { readonly joint: string; readonly from: number; readonly to: number }
 }

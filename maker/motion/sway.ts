@@ -6,6 +6,9 @@ const GRAVITY = 9.81
 /** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
 const LIES = 0.033
 
+/** What has swung so far hangs free, radians. */
+const HANGS = 1.1
+
 const STILL = new Quaternion()
 
 interface Link {
@@ -67,6 +70,7 @@ export class Trailing {
       // Softly held back near the limit, so that it never stops dead.
       const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
       const swung = STILL.clone().slerp(away, allowed * (1 - hold))
+      if (sway.opens) posed.premultiply(opened(wanted, sway.opens, swung.angleTo(STILL)))
       const end = wanted.clone().applyQuaternion(swung)
       posed.premultiply(at.y + end.y < LIES ? turnBetween(wanted, laid(end, at.y)) : swung)
     }
@@ -125,6 +129,12 @@ export class Trailing {
 function heldOff(bone: Vector3, posed: Vector3, off: Vector3): void {
   const depth = posed.dot(off) - bone.dot(off)
   if (depth > 0) bone.addScaledVector(off, depth).setLength(posed.length())
+}
+
+/** A turn about a bone that has swung off what it lay on by so much, radians. */
+function opened(bone: Vector3, degrees: number, off: number): Quaternion {
+  const share = ramp(off, 0, HANGS)
+  return new Quaternion().setFromAxisAngle(bone.clone().normalize(), MathUtils.degToRad(degrees * share))
 }
 
 function turnBetween(from: Vector3, to: Vector3): Quaternion {

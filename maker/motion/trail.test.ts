@@ -55,3 +55,13 @@ test('on a shoulder it lies until she leans far enough for it to slip', () => {
   expect(offPlumb(settled(caught, bent(18)))).toBeCloseTo(18, 0)
   expect(offPlumb(settled(caught, bent(60)))).toBeLessThan(14)
 })
+
+test('like a curtain, a lock turns outwards on its way off her neck', () => {
+  const curtain = figure({ opens: 60 })
+  const opened = (lean: number) => {
+    const { turn } = settled(curtain, bent(lean))
+    return MathUtils.radToDeg(Math.asin(new Vector3(1, 0, 0).applyQuaternion(turn[1]!).z))
+  }
+  expect(opened(0)).toBeCloseTo(0, 0)
+  expect(opened(80)).toBeGreaterThan(50)
+})

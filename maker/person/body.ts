@@ -1,4 +1,4 @@
-import { clamp, mix, smoothstep } from '../forms/curve'
+import { clamp, smoothstep } from '../forms/curve'
 import type { Field } from '../forms/field'
 import { pointAt, type Vec3 } from '../forms/vec3'
 import { adaptiveNet } from '../mesh/adaptive-net'
@@ -8,7 +8,7 @@ import { heatWeights } from '../rig/heat-weights'
 import type { Joint } from '../rig/skeleton'
 import { bodyCores } from './body-cores'
 import type { BodyShape } from './body-field'
-import type { HairFall, HairStyle } from './hair'
+import type { HairStyle } from './hair'
 import { toHand } from './hand-joints'
 import type { HeadField } from './head-field'
 import { belowNeckLine } from './head-mesh'
@@ -139,37 +139,24 @@ export function headWeights(mesh: Mesh, joints: readonly Joint[]): Float32Array 
   return weighed(mesh, joints, neckShares(joints))
 }
 
-/** Weights for hair: it turns with the head, and what reaches the shoulders rather stays with them, or hangs. */
+/** Weights for hair whose locks lie at the points of `cores`: it turns with the head, and hangs from joints of its own. */
 export function hairWeights(
-  mesh: Mesh,
+  cores: Mesh,
   joints: readonly Joint[],
-  { strands, fall }: Pick<HairStyle, 'strands' | 'fall'>,
+  { strands, falls }: Pick<HairStyle, 'strands' | 'falls'>,
 ): Float32Array {
-  const [, skull] = placeOf(joints, 'head.x')
-  return weighed(mesh, joints, ([x, y, z]) => {
-    const resting = 0.75 * smoothstep(skull - 0.007, skull - 0.122, y)
+  return weighed(cores, joints, ([x, y, z]) => {
     const strand = strands.find(({ side }) => x * side > 0)
+    const fall = falls.find(({ side }) => x * side > 0)
     const loose = strand ? smoothstep(...strand.ahead, z) : 0
     const hanging = strand ? loose * smoothstep(...strand.heights, y) : 0
-    const aside = fall ? (1 - loose) * mix(fall.middle, 1, smoothstep(...fall.beside, Math.abs(x))) : 0
-    const falling = fall ? aside * smoothstep(...fall.heights, y) : 0
-    const lying = (1 - loose - aside) * resting
+    const falling = fall ? (1 - loose) * smoothstep(...fall.heights, y) : 0
     return [
-      ['head.x', 1 - hanging - falling - lying],
-      ['spine_05.x', lying],
-      ...(fall ? fallShares(fall, z).map(([joint, share]) => [joint, falling * share] as const) : []),
+      ['head.x', 1 - hanging - falling],
+      ...(fall ? [[fall.joint, falling] as const] : []),
       ...(strand ? [[strand.joint, hanging] as const] : []),
     ]
   })
-}
-
-/** Between two joints that turn alike a lock turns about a place between them. */
-function fallShares({ joints: [front, back] }: HairFall, z: number): [joint: string, share: number][] {
-  const share = clamp((z - back.ahead) / (front.ahead - back.ahead))
-  return [
-    [front.joint, share],
-    [back.joint, 1 - share],
-  ]
 }
 
 function weighed(mesh: Mesh, joints: readonly Joint[], shares: Shares): Float32Array {

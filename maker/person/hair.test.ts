@@ -22,6 +22,7 @@ test.each([1, -1] as const)('hair faces outwards on side %i, or lamps would blea
   const style = {
     sheets,
     strands: [],
+    falls: [],
     colours: [
       [0, 0, 0],
       [0, 0, 0],
@@ -30,17 +31,16 @@ test.each([1, -1] as const)('hair faces outwards on side %i, or lamps would blea
     wave: 4,
     waves: 2,
   } as const
-  const { mass, strands } = hair(style, (x, y, z) => Math.hypot(x, y, z) - RADIUS)
-  for (const { mesh, normals } of [mass, strands]) {
-    let inwards = 0
-    for (let t = 0; t < mesh.triangles.length; t += 3) {
-      const [a, b, c] = [0, 1, 2].map((k) => pointAt(mesh.positions, mesh.triangles[t + k]!)) as [
-        Vec3,
-        Vec3,
-        Vec3,
-      ]
-      if (dot(cross(sub(b, a), sub(c, a)), pointAt(normals, mesh.triangles[t]!)) < 0) inwards++
-    }
-    expect(inwards / (mesh.triangles.length / 3)).toBeLessThan(0.02)
+  const { mass } = hair(style, (x, y, z) => Math.hypot(x, y, z) - RADIUS)
+  const { mesh, normals } = mass
+  let inwards = 0
+  for (let t = 0; t < mesh.triangles.length; t += 3) {
+    const [a, b, c] = [0, 1, 2].map((k) => pointAt(mesh.positions, mesh.triangles[t + k]!)) as [
+      Vec3,
+      Vec3,
+      Vec3,
+    ]
+    if (dot(cross(sub(b, a), sub(c, a)), pointAt(normals, mesh.triangles[t]!)) < 0) inwards++
   }
+  expect(inwards / (mesh.triangles.length / 3)).toBeLessThan(0.02)
 })

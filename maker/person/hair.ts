@@ -36,27 +36,19 @@ export interface HairStrand {
   readonly ahead: readonly [from: number, to: number]
 }
 
-/** Hair that lies on her shoulders and falls past her neck when she bows. */
+/** Hair that lies on her nape and shoulders, and falls past her neck when she bows. */
 export interface HairFall {
-  /** One for the locks that grow farthest ahead, one for those at the back, for both sides: what lies between takes of both. */
-  readonly joints: readonly [front: FallingFrom, back: FallingFrom]
-  /** From how far beside her middle it falls, and from where on it does so freely. Metres. */
-  readonly beside: readonly [from: number, to: number]
-  /** How much of the fall hair right behind her neck takes part in, 0..1: enough to lie down on her back. */
-  readonly middle: number
+  readonly joint: string
+  /** On her left or her right. */
+  readonly side: 1 | -1
   /** From where down her head hands it over, and from where on the joint has it alone. */
   readonly heights: readonly [from: number, to: number]
-}
-
-interface FallingFrom {
-  readonly joint: string
-  readonly ahead: number
 }
 
 export interface HairStyle {
   readonly sheets: readonly HairSheet[]
   readonly strands: readonly HairStrand[]
-  readonly fall?: HairFall
+  readonly falls: readonly HairFall[]
   readonly colours: HairColours
   /** How far a lock swings from side to side, millimetres, and how often over its length. */
   readonly wave: number
@@ -78,21 +70,44 @@ interface Lock {
   /** Tilted about its length, radians, so that each covers its neighbour's edge. */
   readonly tilt: number
   readonly pointed: boolean
-  /** No thinner than this where it is thickest, millimetres. */
-  readonly least?: number
   /** Points around its upper side, from edge to edge, and along its length. */
   readonly columns: number
   readonly steps: number
 }
 
-/** Strands along the front edge of a sheet. */
-const FRINGE = 16
+/** A ribbon of fine single hairs, from their roots to their ends. */
+interface Wisp {
+  readonly steps: number
+  /** Which hairs of the picture it shows, 0..1. */
+  readonly chance: number
+  /** Where its two edges run: on the sheet, how far off it and at least off her skin (millimetres), and how much of it shows. */
+  readonly edges: readonly [WispEdge, WispEdge]
+  readonly light: number
+}
+
+type WispEdge = (share: number) => {
+  readonly at: number
+  readonly t: number
+  readonly lift: number
+  readonly clear: number
+  readonly dense: number
+}
+
+/** Tufts along the front edge of a sheet. */
+const HAIRLINE = 34
+/** Wisps that stand off a sheet. */
+const FLYAWAYS = 12
+/** A lock at her nape belongs to its side by at least so much, millimetres. */
+const ASIDE = 15
 /** How round her head is under the parting, millimetres. */
 const CROWN = 80
 const UNDER = { across: 11, along: 13 }
 
-/** Hair as a part of the head, with the light that it turns to instead of its own folds. */
-export type HairPart = HeadPart & { readonly normals: Float64Array }
+/**
+ * Hair as a part of the head, with the light that it turns to instead of its own folds. `cores` says what carries each
+ * vertex: the middle of its lock, which moves as one, on the side of the parting that it grows on. Head millimetres.
+ */
+export type HairPart = HeadPart & { readonly normals: Float64Array; readonly cores: Float64Array }
 
 /**
  * All of her hair: the mass, and the strands that lie loose on it, which fade out to their edges and ends.
@@ -111,7 +126,7 @@ export function hair(
       brush.lock(sheet, {
         at: clamp(at + (random(i, 0) - 0.5) * 0.3 * (i && i < sheet.locks - 1 ? 1 / sheet.locks : 0)),
         from: 0,
-        to: length(at) * (0.9 + 0.1 * random(i, 1)),
+        to: length(at) * (0.93 + 0.07 * random(i, 1)),
         width: (1.9 + 0.5 * random(i, 2)) / sheet.locks,
         thick: 9 + 4 * random(i, 3),
         // Roots lie flat, or they would stand up along the parting.
@@ -122,49 +137,38 @@ export function hair(
         tilt: 0.2,
         pointed: false,
         columns: 5,
-        steps: 19,
+        steps: 21,
       })
     }
-    // Finer ones between the locks' ends, or they would hang down like strips of paper.
-    const finer = sheet.locks
-    for (let i = 0; i < finer; i++) {
-      const at = clamp((i + 0.1 + 0.8 * random(i, 12)) / finer, 0.01, 0.99)
-      brush.lock(sheet, {
-        at,
-        from: 0.5 + 0.2 * random(i, 13),
-        to: Math.min(1, length(at) * (0.94 + 0.12 * random(i, 14))),
-        width: (1.1 + 0.6 * random(i, 15)) / finer,
-        thick: 5,
-        lift: () => 3 * random(i, 16),
-        swing: style.wave * sheet.wave,
-        phase: at * 3 + (random(i, 17) - 0.5) * 0.7,
-        tone: 0.94 + 0.18 * random(i, 18),
-        tilt: 0,
-        pointed: true,
-        columns: 3,
-        steps: 6,
+    for (let i = 0; sheet.locks && i < HAIRLINE; i++) {
+      // They grow out of her forehead and run under the first lock: hair doesn't begin along a line.
+      const root = 0.002 + (0.42 * (i + random(i, 12))) / HAIRLINE
+      const out = -0.03 - 0.04 * random(i, 13)
+      const run = 0.07 + 0.1 * random(i, 14)
+      const edge = (width: number) => (share: number) => ({
+        at: mix(out, 0.045, share ** 1.3),
+        t: Math.max(0, root + run * share + width),
+        lift: -4,
+        clear: 0.7 + 1.5 * share,
+        dense: smoothstep(0, 0.35, share),
       })
+      const light = 0.82 + 0.12 * random(i, 15)
+      brush.wisp(sheet, { steps: 4, chance: random(i, 16), edges: [edge(-0.045), edge(0.045)], light })
     }
-    // Fine ones before the front edge, some longer than others: hair doesn't begin along a line.
-    const fringe = sheet.locks ? FRINGE : 0
-    for (let i = 0; i < fringe; i++) {
-      const from = 0.03 + (0.4 * (i + random(i, 20))) / fringe
-      brush.lock(sheet, {
-        at: -0.02 - 0.05 * random(i, 21),
-        from,
-        to: from + 0.12 + 0.12 * random(i, 22),
-        width: 0,
-        thick: 1.2,
-        lift: () => -1,
-        swing: 0,
-        phase: 0,
-        tone: 0.95 + 0.2 * random(i, 23),
-        tilt: 0,
-        pointed: true,
-        least: 1.6 + 1.2 * random(i, 24),
-        columns: 3,
-        steps: 5,
+    for (let i = 0; sheet.locks && i < FLYAWAYS; i++) {
+      // On edge, so that they show where they stand out against what is behind her.
+      const at = (i + random(i, 17)) / FLYAWAYS
+      const root = 0.04 + 0.25 * random(i, 18)
+      const run = 0.22 + 0.2 * random(i, 19)
+      const height = 4 + 7 * random(i, 20)
+      const edge = (stands: number) => (share: number) => ({
+        at: clamp(at + 0.04 * (random(i, 22) - 0.5) * share),
+        t: root + run * share,
+        lift: mix(1, height * stands, Math.sin(Math.PI * share ** 0.7)),
+        clear: 2,
+        dense: 0.8 * smoothstep(0, 0.2, share),
       })
+      brush.wisp(sheet, { steps: 11, chance: random(i, 21), edges: [edge(0.4), edge(1)], light: 0.75 })
     }
     for (let i = 0; i < sheet.strands; i++) {
       const at = clamp((i + 0.2 + 0.6 * random(i, 7)) / sheet.strands, 0.02, 0.98)
@@ -189,11 +193,30 @@ export function hair(
   return brush.parts()
 }
 
+class Growing {
+  readonly sheets = new Sheets()
+  readonly #normals: number[] = []
+  readonly #cores: number[] = []
+
+  /** A vertex of a lock whose middle is at `core`. */
+  add({ side }: HairSheet, core: Vec3, point: Vec3, normal: Vec3): void {
+    this.sheets.points.push(...point)
+    this.#normals.push(...normal)
+    this.#cores.push(side * Math.max(ASIDE, side * core[0]), core[1], core[2])
+  }
+
+  part(): HairPart {
+    const { mesh, uvs, colours } = this.sheets
+    const [normals, cores] = [this.#normals, this.#cores].map((list) => Float64Array.from(list))
+    return { mesh, uvs, colours, normals: normals!, cores: cores! }
+  }
+}
+
 class Brush {
   readonly #style: HairStyle
   readonly #solid: Field
-  readonly #mass = { sheets: new Sheets(), normals: [] as number[] }
-  readonly #loose = { sheets: new Sheets(), normals: [] as number[] }
+  readonly #mass = new Growing()
+  readonly #loose = new Growing()
 
   constructor(style: HairStyle, solid: Field) {
     this.#style = style
@@ -201,26 +224,21 @@ class Brush {
   }
 
   parts() {
-    const [mass, strands] = [this.#mass, this.#loose].map(({ sheets, normals }): HairPart => {
-      const { mesh, uvs, colours } = sheets
-      return { mesh, uvs, colours, normals: Float64Array.from(normals) }
-    })
-    return { mass: mass!, strands: strands! }
+    return { mass: this.#mass.part(), strands: this.#loose.part() }
   }
 
   /** The dark layer below the locks, through which no scalp or daylight shows. */
   under(sheet: HairSheet, length: (at: number) => number): void {
-    const { sheets, normals } = this.#mass
+    const { sheets } = this.#mass
     for (let i = 0; i < UNDER.across; i++) {
       const at = i / (UNDER.across - 1)
       for (let j = 0; j < UNDER.along; j++) {
         const down = (j / (UNDER.along - 1)) ** 1.2
         const t = down * length(at) * mix(0.66, 0.86, smoothstep(0, 0.25, at))
         const { point, normal } = this.#place(sheet, at, t, mix(-2.5, -11, smoothstep(0.4, 0.65, t)))
-        sheets.points.push(...point)
-        normals.push(...normal)
+        this.#mass.add(sheet, point, point, normal)
         // To and fro over the picture: spread over the whole sheet, single hairs would be as broad as locks.
-        sheets.uvs.push(i % 2 ? 0.95 : 0.05, t)
+        sheets.uvs.push(i % 2 ? 0.45 : 0.3, down * 0.93 * WISPS)
         // It shows along the front edge, where it is lit.
         const light = mix(0.78, 0.5, smoothstep(0.05, 0.25, at)) / BRIGHTEST
         sheets.colours.push(light, light, light)
@@ -229,9 +247,28 @@ class Brush {
     sheets.sheet(UNDER.across, UNDER.along, { flip: sheet.side < 0 })
   }
 
+  /** Single hairs side by side, thinning out towards both ends. */
+  wisp(sheet: HairSheet, { steps, chance, edges, light }: Wisp): void {
+    const { sheets } = this.#loose
+    for (let i = 0; i < steps; i++) {
+      const share = i / (steps - 1)
+      for (const [k, edge] of edges.entries()) {
+        const { at, t, lift, clear, dense } = edge(share)
+        const { point, normal } = this.#place(sheet, at, t, lift, 0, clear)
+        this.#loose.add(sheet, point, point, normal)
+        sheets.uvs.push(chance + k * 0.1, mix(WISPS + GAP, 1, share))
+        const shade = light / BRIGHTEST
+        sheets.colours.push(shade, shade, shade, dense)
+      }
+    }
+    // Seen from either side.
+    for (const flip of [true, false]) sheets.sheet(steps, 2, { flip })
+  }
+
   lock(sheet: HairSheet, lock: Lock): void {
     const { steps } = lock
-    const { sheets, normals } = lock.pointed ? this.#loose : this.#mass
+    const growing = lock.pointed ? this.#loose : this.#mass
+    const { sheets } = growing
     const line = Array.from({ length: steps + 1 }, (_, i) => {
       // Closer together over the crown, where the hair turns most.
       const t = mix(lock.from, lock.to, (i / steps) ** 1.12)
@@ -272,20 +309,24 @@ class Brush {
 
       // Loose locks end in points, some early and slender, some late; the others were cut and close the hem.
       const taper = lock.pointed ? mix(0.45, 0.75, (chance * 7) % 1) : mix(0.5, 0.7, (chance * 7) % 1)
-      const tip = 1 - (lock.pointed ? 1 : 0.96) * clamp((share - taper) / (1 - taper)) ** 2
+      const tip = 1 - (lock.pointed ? 0.7 : 0.45) * clamp((share - taper) / (1 - taper)) ** 2
       const root = lock.pointed ? smoothstep(0, 0.25, share) : 0.85 + 0.15 * smoothstep(0, 0.1, share)
-      const width = clamp(apart * lock.width, lock.least ?? 4, 30) * mix(0.12, 1, root) * mix(0.05, 1, tip)
+      const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.05, 1, tip)
       const thick =
-        lock.thick * Math.min(1, width / 14) * mix(0.06, 1, smoothstep(0.06, 0.4, share)) * mix(0.1, 1, tip)
+        lock.thick * Math.min(1, width / 14) * mix(0.06, 1, smoothstep(0.06, 0.6, share)) * mix(0.1, 1, tip)
       // Over the crown it follows her head: flat, its edges would stand up and notch her outline.
       const round = (width ** 2 / (8 * CROWN)) * smoothstep(0.45, 0.2, t)
       for (let k = 0; k < lock.columns; k++) {
         const turn = (k / (lock.columns - 1)) * Math.PI
         const [x, y] = [-Math.cos(turn), Math.sin(turn)]
         const bend = (y * 0.5 - x * x * 0.35) * thick - round * x * x
-        sheets.points.push(...add(add(point, wide, (x * width) / 2), high, bend))
-        normals.push(...normalize(add(add(scale(normal, smooth), wide, x * 0.45), high, 0.15 + 0.5 * y)))
-        sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), t)
+        growing.add(
+          sheet,
+          point,
+          add(add(point, wide, (x * width) / 2), high, bend),
+          normalize(add(add(scale(normal, smooth), wide, x * 0.45), high, 0.15 + 0.5 * y)),
+        )
+        sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), (t / lock.to) * WISPS)
         const light = (lock.tone * mix(0.82, 1.03, y) * mix(0.8, 1, smoothstep(0, 0.12, t))) / BRIGHTEST
         sheets.colours.push(light, light, light)
         if (lock.pointed) sheets.colours.push(y * smoothstep(0, 0.16, share) * smoothstep(1, 0.6, share))
@@ -295,7 +336,7 @@ class Brush {
   }
 
   /** A place on the sheet, `lift` above it and `aside` along it, pushed out of whatever it would sink into. */
-  #place(sheet: HairSheet, at: number, t: number, lift: number, aside = 0) {
+  #place(sheet: HairSheet, at: number, t: number, lift: number, aside = 0, least?: number) {
     const here = this.#on(sheet, at, t)
     const [left, right] = [at < 0 ? at - 0.02 : Math.max(0, at - 0.02), Math.min(1, at + 0.02)]
     const span = sub(this.#on(sheet, right, t), this.#on(sheet, left, t))
@@ -307,7 +348,7 @@ class Brush {
     const across = normalize(cross(normalize(along), normal))
     let point = add(add(here, normal, lift), across, aside)
     // Along the parting the roots come out of the skin: lying on it, they would end in steps.
-    const clearance = mix(-1.5, 2 + Math.max(0, lift), smoothstep(0, 0.035, t))
+    const clearance = least ?? mix(-1.5, 2 + Math.max(0, lift), smoothstep(0, 0.035, t))
     for (let round = 0; round < 3; round++) {
       const depth = clearance - this.#solid(...point)
       if (depth > 0) point = add(point, normalize(gradient(this.#solid, ...point, 0.8)), depth)
@@ -338,24 +379,47 @@ const BRIGHTEST = 1.2
 /** How far down a lock turns into the light from above and shines, by share of its length. */
 const SHEEN = 0.24
 
-/** Single hairs as light and dark streaks, from root to tip. */
-export function strandPicture([root, middle, tip]: HairColours, width: number, height: number): Picture {
-  const pixels = new Uint8Array(width * height * 4)
-  const colours = Array.from({ length: height }, (_, y) => {
-    const t = (y + 0.5) / height
-    const sheen = 1 + 0.3 * bell(t - SHEEN, 0.07)
-    const colour =
-      t < 0.5 ? mix3(root, middle, smoothstep(0, 0.45, t)) : mix3(middle, tip, smoothstep(0.45, 1, t))
-    return colour.map((v) => toSrgb(Math.min(1, v * BRIGHTEST * sheen)))
-  })
-  for (let x = 0; x < width; x++) {
+/** Pixels a side. */
+export const STRANDS_SIZE = 256
+
+/** Where the picture's lengths end and its single hairs begin, from the top. */
+export const WISPS = 0.875
+/** Between the two nothing is drawn: smaller sizes of the picture would mix them. */
+const GAP = 0.015
+/** Hairs that end together in a point, pixels, and how much of the length their ends take up. */
+const TUFT = 17
+const ENDS = 0.17
+
+/**
+ * Single hairs as light and dark streaks, from root to tip, where they end in tufts. Below lies a row of short fine
+ * hairs with gaps between them, for what lies loose.
+ */
+export function strandPicture([root, middle, tip]: HairColours, size: number): Picture {
+  const pixels = new Uint8Array(size * size * 4)
+  const scale = size / STRANDS_SIZE
+  const hairColour = (t: number): Vec3 =>
+    t < 0.5 ? mix3(root, middle, smoothstep(0, 0.45, t)) : mix3(middle, tip, smoothstep(0.45, 1, t))
+  for (let x = 0; x < size; x++) {
     const fine = hash(x, 0, 77)
     const coarse = hash(Math.floor(x / 5), 1, 77)
     const lock =
-      0.5 + 0.5 * Math.sin((x / width) * 2 * Math.PI * 9 + 3 * Math.sin((x / width) * 2 * Math.PI * 2))
+      0.5 + 0.5 * Math.sin((x / size) * 2 * Math.PI * 9 + 3 * Math.sin((x / size) * 2 * Math.PI * 2))
     const light = 0.72 + 0.28 * (0.3 * fine + 0.35 * coarse + 0.35 * lock)
-    for (let y = 0; y < height; y++)
-      pixels.set([...colours[y]!.map((v) => Math.round(v * light)), 255], (y * width + x) * 4)
+    const tuft = x / scale / TUFT
+    const off = Math.abs((tuft % 1) * 2 - 1)
+    const end = 1 - ENDS * (0.25 * hash(Math.floor(tuft), 2, 77) + 0.6 * off ** 1.3 + 0.15 * fine)
+    const stray = hash(x, 3, 77) > 0.6 ? 0.4 + 0.6 * hash(x, 4, 77) : 0
+    for (let y = 0; y < size; y++) {
+      const v = (y + 0.5) / size
+      const long = v < WISPS
+      const t = long ? v / WISPS : 0.35 * ((v - WISPS) / (1 - WISPS))
+      const sheen = long ? 1 + 0.3 * bell(t - SHEEN - 0.03 * (coarse - 0.5), 0.07) : 1
+      const cover = long
+        ? clamp(0.5 + (end - t) * 30) * smoothstep(WISPS, WISPS - GAP, v)
+        : stray * smoothstep(WISPS, WISPS + GAP, v) * smoothstep(1, 0.94, v)
+      const colour = hairColour(t).map((c) => toSrgb(Math.min(1, c * BRIGHTEST * sheen)) * light)
+      pixels.set([...colour.map(Math.round), Math.round(255 * cover)], (y * size + x) * 4)
+    }
   }
-  return { width, height, pixels }
+  return { width: size, height: size, pixels }
 }

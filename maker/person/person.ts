@@ -11,9 +11,9 @@ import { type BodyField, type BodyShape, bodyField } from './body-field'
 import { type Draft, grouped, headDraft, joinDrafts, mirrored, rigid } from './draft'
 import { type EarShape, ear } from './ear'
 import { PLAIN_SKIN_UV } from './face-paint'
-import { type HairPart, type HairStyle, hair, strandPicture } from './hair'
+import { type HairPart, type HairStyle, hair, STRANDS_SIZE, strandPicture } from './hair'
 import { buildHead, type HeadLooks, type HeadRecipe } from './head'
-import { type HeadField, type HeadShape, headField } from './head-field'
+import { type HeadField, type HeadShape, headField, toModel } from './head-field'
 import { nails } from './nails'
 import { type ShadeOptions, Surroundings, shaded } from './shade'
 
@@ -147,13 +147,13 @@ function hairDrafts(
     return y < NECK ? Math.min(skin, worn(x * k + ox, y * k + oy, z * k + oz) / k) : skin
   }
   const { mass, strands } = hair(style, solid)
-  const bytes = png(strandPicture(style.colours, 256, 512))
+  const bytes = png(strandPicture(style.colours, STRANDS_SIZE))
   const picture: TextureFile = { path: 'textures/hair.png', type: 'image/png', bytes }
-  const weights = (mesh: Mesh) => strongestFour(hairWeights(mesh, joints, style), joints.length)
-  const draft = (name: string, look: Look, part: HairPart): Draft => ({
-    ...headDraft(name, look, shape, part, weights),
-    normals: part.normals,
-  })
+  const draft = (name: string, look: Look, part: HairPart): Draft => {
+    const cores = { positions: toModel(shape, part.cores.slice()), triangles: part.mesh.triangles }
+    const weights = () => strongestFour(hairWeights(cores, joints, style), joints.length)
+    return { ...headDraft(name, look, shape, part, weights), normals: part.normals }
+  }
   return [
     draft('Hed_Hair', looks.hair(picture), mass),
     draft('Hed_Hair_Strands', looks.strands(picture), strands),

@@ -1,7 +1,7 @@
 import type { Vec3 } from '../forms/vec3'
 import { linear } from '../gltf/png'
 import type { HairStyle } from '../person/hair'
-import { HAIR_FALL, HAIR_STRANDS } from './strands'
+import { HAIR_FALLS, HAIR_STRANDS } from './strands'
 
 /** From her forehead back to the nape, each from the parting down; head millimetres. Both sides begin beyond it, under the other one's hair. */
 const RIGHT: Vec3[][] = [
@@ -198,17 +198,17 @@ export const HAIR_STYLE: HairStyle = {
   wave: 13,
   waves: 1.9,
   strands: HAIR_STRANDS,
-  fall: HAIR_FALL,
+  falls: HAIR_FALLS,
   sheets: [
     {
       guides: RIGHT,
       side: -1,
-      lengths: [0.99, 0.95, 0.77, 0.9, 0.95, 0.96, 0.96],
+      lengths: [0.99, 0.95, 0.79, 0.9, 0.94, 0.94, 0.94],
       locks: 21,
       strands: 10,
       wave: 1,
     },
-    { guides: LEFT, side: 1, lengths: [0.93, 0.94, 0.95, 0.96, 0.96], locks: 20, strands: 9, wave: 1 },
+    { guides: LEFT, side: 1, lengths: [0.93, 0.94, 0.94, 0.94, 0.94], locks: 20, strands: 9, wave: 1 },
     { guides: FRONT, side: 1, lengths: [0.82, 0.95, 1], locks: 0, strands: 5, wave: 0.3 },
   ],
 }

@@ -106,11 +106,13 @@ export function hairLook(picture: TextureFile): Look {
   return {
     name: 'Hed_Hair_M',
     picture,
-    roughness: 0.52,
+    roughness: 0.6,
     bothSides: true,
+    // Her locks end where the picture's hairs do.
+    cutoff: 0.5,
     extras: { avatarPortrait: 'hair', avatarPortraitProfile: 'painted' },
     finish(material, document) {
-      specular(0.42, [1, 0.74, 0.56])(material, document)
+      specular(0.36, [1, 0.74, 0.56])(material, document)
       // Going on with its first row, the picture would lay the light of the tips over the roots.
       material.getBaseColorTextureInfo()!.setWrapT(TextureInfo.WrapMode.CLAMP_TO_EDGE)
     },
@@ -125,6 +127,7 @@ export function strandsLook(picture: TextureFile): Look {
   const look = hairLook(picture)
   return {
     ...look,
+    cutoff: undefined,
     bothSides: false,
     extras: { avatarPortrait: 'lash', avatarPortraitProfile: 'painted' },
     finish(material, document) {

@@ -21,29 +21,27 @@ const SHORT: Chain = {
   sway: { ...SWAY, off: [1, 0, 0] },
 }
 
-/** Beside her ears, and farther back: between the two each lock falls from its own root. */
-const FALLS = [
-  { joint: 'strand_01.x', ahead: -0.02 },
-  { joint: 'strand_02.x', ahead: -0.1 },
-] as const
-const ROOT = 1.535
+/** Behind her ears: from there what lies on her neck parts to both sides of it. */
+const BEHIND = { beside: 0.078, height: 1.585, ahead: -0.06 }
+const sideOf = (side: 1 | -1) => (side > 0 ? 'l' : 'r')
 
-/** Its tip is farther back than its root, so that in a bow it comes to hang before her shoulder. */
-const falling = ({ joint, ahead }: (typeof FALLS)[number]): Chain => ({
-  joints: [joint],
-  tip: [0, ROOT - 0.15, ahead - 0.05],
+const falling = (side: 1 | -1): Chain => ({
+  joints: [`strand_01.${sideOf(side)}`],
+  tip: [side * (BEHIND.beside - 0.012), BEHIND.height - 0.185, BEHIND.ahead - 0.04],
   // Stiff enough to lie behind her again as soon as she stands.
   sway: {
     rate: 1.4,
     damping: 1,
-    weight: 4,
+    weight: 16,
     limit: 130,
     off: [0, 0, 1],
+    // Like a curtain: hanging straight down it would go through her neck.
+    opens: side * 65,
     slips: { joint: 'head.x', from: 18, to: 38 },
   },
 })
 
-export const STRANDS = { long: LONG, short: SHORT, beside: falling(FALLS[0]), behind: falling(FALLS[1]) }
+export const STRANDS = { long: LONG, short: SHORT, left: falling(1), right: falling(-1) }
 
 /**
  * Where they turn. Her head may turn by itself above the long one, which stays on her chest. What lies behind goes half
@@ -52,11 +50,11 @@ export const STRANDS = { long: LONG, short: SHORT, beside: falling(FALLS[0]), be
 export const STRAND_JOINTS: readonly Joint[] = [
   { name: 'strand.r', parent: 'spine_05.x', at: [-0.088, 1.53, 0.048], turn: [0, 0, 0, 1] },
   { name: 'strand.l', parent: 'head.x', at: [0.085, 1.558, 0.045], turn: [0, 0, 0, 1] },
-  ...FALLS.map(
-    ({ joint, ahead }): Joint => ({
-      name: joint,
+  ...([1, -1] as const).map(
+    (side): Joint => ({
+      name: `strand_01.${sideOf(side)}`,
       parent: 'subneck_twist_1.x',
-      at: [0, ROOT, ahead],
+      at: [side * BEHIND.beside, BEHIND.height, BEHIND.ahead],
       turn: [0, 0, 0, 1],
     }),
   ),
@@ -68,9 +66,8 @@ export const HAIR_STRANDS: readonly HairStrand[] = [
   { joint: 'strand.l', side: 1, heights: [1.575, 1.51], ahead: [0.012, 0.028] },
 ]
 
-export const HAIR_FALL: HairFall = {
-  joints: FALLS,
-  beside: [0.03, 0.06],
-  middle: 0.1,
-  heights: [1.545, 1.43],
-}
+export const HAIR_FALLS: readonly HairFall[] = ([1, -1] as const).map((side) => ({
+  joint: `strand_01.${sideOf(side)}`,
+  side,
+  heights: [1.55, 1.44],
+}))

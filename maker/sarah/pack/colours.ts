@@ -4,7 +4,7 @@ import { linear, type Picture } from '../../gltf/png'
 import { bodyField } from '../../person/body-field'
 import { irisPicture } from '../../person/eyes'
 import { type FacePalette, headUvs, paintFace, skinFile } from '../../person/face-paint'
-import { type HairColours, strandPicture } from '../../person/hair'
+import { type HairColours, STRANDS_SIZE, strandPicture } from '../../person/hair'
 import { headField } from '../../person/head-field'
 import { headMesh } from '../../person/head-mesh'
 import type { MadeFile, MakePart } from '../../recipe'
@@ -81,7 +81,7 @@ export const make: MakePart = async (progress) => {
     await add(itemId(EYES.slot, EYES.first + i), irisPicture(HEAD.eye, colours, IRIS_SIZE))
   }
   for (const [i, mane] of MANES.entries())
-    await add(itemId(HAIR.slot, HAIR.first + i), strandPicture(maneColours(mane), 256, 512))
+    await add(itemId(HAIR.slot, HAIR.first + i), strandPicture(maneColours(mane), STRANDS_SIZE))
   return files
 }
 

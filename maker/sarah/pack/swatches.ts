@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import type { Swatch } from '../../../src/looks/look-swatches'
 import type { Picture } from '../../gltf/png'
-import { strandPicture } from '../../person/hair'
+import { strandPicture, WISPS } from '../../person/hair'
 import { IRISES, MANES, maneColours } from './colours'
 import { EYES, HAIR, itemId, PLAIN, PRINTS, SKIN, type Slot } from './items'
 import { PACK } from './place'
@@ -33,7 +33,7 @@ export function swatches(): Record<string, Swatch> {
     ),
     ...named(
       HAIR,
-      MANES.map((mane) => ({ hex: meanColour(strandPicture(maneColours(mane), 64, 128)) })),
+      MANES.map((mane) => ({ hex: meanColour(lengths(strandPicture(maneColours(mane), 64))) })),
     ),
     ...PLAIN.flatMap((garment) =>
       named(
@@ -45,6 +45,12 @@ export function swatches(): Record<string, Swatch> {
       ),
     ),
   ])
+}
+
+/** Hair without the single ones below it. */
+function lengths({ width, height, pixels }: Picture): Picture {
+  const rows = height * WISPS
+  return { width, height: rows, pixels: pixels.subarray(0, width * rows * 4) }
 }
 
 function meanColour({ pixels }: Picture): string {
