@@ -27,6 +27,19 @@ it.each(['puppy', 'sarah'])(
           }
           return most
         }
+        /** Lets her move until the clip plays: in the middle of a jump she lands first. */
+        const begin = async (id: string) => {
+          let plays = false
+          void motion!.play(id, { now }).then(() => {
+            plays = true
+          })
+          let most = 0
+          while (!plays) {
+            most = Math.max(most, liveliest(1 / 60))
+            await null
+          }
+          return most
+        }
         const own = new Map<string, number>()
         for (const id of ids) {
           await motion!.play(id, { now })
@@ -39,10 +52,10 @@ it.each(['puppy', 'sarah'])(
         for (const [k, first] of ids.entries()) {
           for (const step of [1, 7, 18]) {
             const second = ids[(k + step) % ids.length]
-            await motion!.play(first, { now })
+            await begin(first)
             liveliest(0.4 + (k % 5) * 0.3)
-            await motion!.play(second, { now })
-            const times = liveliest(1) / Math.max(own.get(first)!, own.get(second)!)
+            const most = Math.max(await begin(second), liveliest(1))
+            const times = most / Math.max(own.get(first)!, own.get(second)!)
             if (times > 2) found.push(`${first} to ${second}: ${times.toFixed(1)} times as fast as either`)
           }
         }

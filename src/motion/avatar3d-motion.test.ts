@@ -5,6 +5,7 @@ import { modelMatrices } from '../options/authored-pose'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import { smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
+import type { FeetOnStage } from '../options/stance'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { Avatar3DMotion } from './avatar3d-motion'
 import type { ClipPack } from './clip'
@@ -41,6 +42,21 @@ function moving(id: string, change: Partial<ClipPack>, turns: ((seconds: number)
 /** How far each bone is turned about x, whole degrees. */
 function turns(pose: Frames): number[] {
   return pose.map(({ q }) => Math.round((2 * Math.atan2(q.x, q.w) * 180) / Math.PI) + 0)
+}
+
+/** Feet that are always where they belong. */
+const standing: FeetOnStage = {
+  facing: null,
+  apply: (frames) => frames,
+  stepsTime: () => 0,
+  stops: () => null,
+  busy: () => false,
+  onTheWay: () => false,
+  sits: () => false,
+  stands: () => true,
+  isAt: () => true,
+  leaps: () => false,
+  turnRate: () => 1,
 }
 
 /** The files that the page's host serves, by name. */
@@ -359,16 +375,11 @@ describe('playing', () => {
     const { motion, options } = await player([clip('a', {}, [0, 0, 0, 0])])
     let steps = true
     options.footing = {
-      facing: null,
-      apply: (frames) => frames,
+      ...standing,
       stepsTime: () => 500,
-      stops: () => null,
       busy: () => steps,
       onTheWay: () => steps,
-      sits: () => false,
       stands: () => false,
-      isAt: () => true,
-      turnRate: () => 1,
     }
     await motion.play('a')
     const { span } = motion.active!
@@ -384,6 +395,33 @@ describe('playing', () => {
     await motion.play('a')
     motion.update(2000)
     expect(motion.elapsed(2000)).toBeGreaterThan(0)
+  })
+
+  it('leaves a jump only on her feet, whatever else is wanted of her', async () => {
+    const { motion, options } = await player([clip('jump'), clip('a')])
+    let jumps = false
+    options.footing = { ...standing, leaps: () => jumps }
+    await motion.play('jump')
+    motion.update(100)
+    jumps = true
+    motion.stop({ now: 200 })
+    const next = motion.play('a', { loop: true })
+    await Promise.resolve()
+    motion.update(300)
+    expect(motion.active?.id).toBe('jump')
+    jumps = false
+    motion.update(400)
+    expect(options.transition).not.toBeNull()
+    await next
+    expect(motion.active?.id).toBe('a')
+
+    // One that never comes down can't keep her.
+    jumps = true
+    motion.stop({ now: 1000 })
+    motion.update(2100)
+    expect(motion.active).not.toBeNull()
+    motion.update(2300)
+    expect(motion.active).toBeNull()
   })
 
   it('greets with one arm over the stance she is in', async () => {

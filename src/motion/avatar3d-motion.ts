@@ -14,6 +14,7 @@ import type { FootingGoal } from './feet/footing'
 import { KickFeet } from './feet/kick-feet'
 import { walks } from './feet/measures'
 import { loadLibrary, prepare } from './load-clips'
+import { isMidway } from './midway'
 import type { ClipEntry } from './motion-library'
 import { clockOf, showClip } from './show-clip'
 import type { MotionLayers, RestHook } from './slots'
@@ -109,6 +110,10 @@ export interface MotionAction {
   readonly way: ((e: number) => Frames) | null
   /** The foot that a walk's first step lifts. */
   swing: Side | null
+  /** Since when something else waits for her to be on her feet, page time in ms; null while nothing does. */
+  wantedAt: number | null
+  /** It was stopped in the middle of a jump or a kick, and ends once she is on her feet. */
+  ends: boolean
 }
 
 /** A clip's face for one moment: moods and face channels, 0 to 1. Empty when nothing plays. */
@@ -156,6 +161,8 @@ export class Avatar3DMotion {
   /** What the clip's poses are made in, anew in every frame. */
   readonly scratch = new PoseScratch()
 
+  /** Who waits until she is on her feet. */
+  private readonly landing: ((now: number) => void)[] = []
   private torsoMap: TorsoRig | null | undefined
   private triples: ArmTriple[] | null = null
   private talkingTorso: TalkingTorso | null = null
@@ -199,9 +206,10 @@ export class Avatar3DMotion {
     this.pending = own
     try {
       const clip = await this.prepare(id)
-      if (own !== this.generation) return false
       // The clip begins when it is there: loading takes nothing off its start.
-      const start = (options.now ?? asked) + this.clock() - asked
+      let start = (options.now ?? asked) + this.clock() - asked
+      if (own === this.generation) start = await this.landed(start)
+      if (own !== this.generation) return false
       const action = makeAction(this, this.clips.get(id)!, clip, options, start)
       if (!action) return false
       this.options.transition = null
@@ -213,11 +221,32 @@ export class Avatar3DMotion {
     }
   }
 
-  /** Ends the clip and whatever is still loading. She returns to her stance, or stays in the frames she is in. */
+  /**
+   * Ends the clip and whatever is still loading. She returns to her stance, once she is on her feet, or stays in the
+   * frames she is in.
+   */
   stop({ immediate = false, now = this.clock() }: { immediate?: boolean; now?: number } = {}): void {
     this.generation++
     this.pending = null
-    if (this.active) this.release(now, immediate)
+    const { active } = this
+    if (!active) return
+    if (immediate || !this.isMidway(now)) this.release(now, immediate)
+    else {
+      active.ends = true
+      active.wantedAt ??= now
+    }
+  }
+
+  /** Whether she is in the middle of a jump or a kick, and something else must wait. */
+  isMidway(now: number): boolean {
+    return isMidway(this, now)
+  }
+
+  /** Waits until something else can take her, not in the middle of a jump or a kick. Answers when that is, page time in ms. */
+  async landed(now = this.clock()): Promise<number> {
+    if (!this.active || !this.isMidway(now)) return now
+    this.active.wantedAt ??= now
+    return new Promise((land) => this.landing.push(land))
   }
 
   /** A clip came to its end. One that is still loading will follow it. */
@@ -229,6 +258,7 @@ export class Avatar3DMotion {
   /** Shows the playing clip's frame. False when something else must move her body. */
   update(now: number, reduce = false): boolean {
     if (reduce && (this.active || this.pending !== null)) this.stop({ now })
+    if (this.active?.wantedAt != null && !this.isMidway(now)) this.land(this.active, now)
     return this.active ? showClip(this, this.active, now) : false
   }
 
@@ -324,6 +354,12 @@ export class Avatar3DMotion {
     action.seconds = clockOf(action, now)
     action.clockAt = Math.max(now, action.clockAt)
     action.setsOff = null
+  }
+
+  private land(action: MotionAction, now: number): void {
+    action.wantedAt = null
+    for (const go of this.landing.splice(0)) go(now)
+    if (action.ends) this.release(now, false)
   }
 
   private release(now: number, immediate: boolean): void {

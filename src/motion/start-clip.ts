@@ -93,6 +93,8 @@ export function makeAction(
     goal,
     way,
     swing: null,
+    wantedAt: null,
+    ends: false,
   }
 }
 

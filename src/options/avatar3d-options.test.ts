@@ -274,10 +274,8 @@ describe('her stance', () => {
 
   it('gives her feet the time they need, and the walk its own legs', () => {
     const modes: FootingOptions['mode'][] = []
-    const walking = { id: 'walk' }
-    create(LIBRARY, {
-      motion: { active: walking, pending: null, clips: new Map(), update: () => false, stop() {} } as never,
-    })
+    const motion = { active: null, pending: null, clips: new Map(), isMidway: () => false, stop() {} }
+    create(LIBRARY, { motion: motion as never })
     options.footing = footing({
       stepsTime: () => 1000,
       apply(frames, _now, { mode }) {
@@ -363,6 +361,7 @@ function footing(some: Partial<FeetOnStage>): FeetOnStage {
     sits: () => false,
     stands: () => true,
     isAt: () => true,
+    leaps: () => false,
     turnRate: () => 1.6,
     stepsTime: () => 0,
     stops: () => null,

@@ -41,7 +41,17 @@ export interface ShowOptions {
 /** Her feet on the stage, as the options library uses them. Without one, every frame is shown with its own legs. */
 export type FeetOnStage = Pick<
   Footing,
-  'facing' | 'apply' | 'stepsTime' | 'stops' | 'busy' | 'onTheWay' | 'sits' | 'stands' | 'isAt' | 'turnRate'
+  | 'facing'
+  | 'apply'
+  | 'stepsTime'
+  | 'stops'
+  | 'busy'
+  | 'onTheWay'
+  | 'sits'
+  | 'stands'
+  | 'isAt'
+  | 'leaps'
+  | 'turnRate'
 >
 
 /** The blend she is in from one stance to another. */
@@ -80,9 +90,10 @@ export function stepping(steps: readonly FootingGoal[], now: number): Pick<ShowO
   return { goal: { ...goal, u: smoothstep((now - goal.start) / goal.duration) } }
 }
 
-/** Ends a clip at once, and starts the change to a look's stance. */
+/** Ends a clip, and starts the change to a look's stance: at once, unless the clip has her in the middle of a jump. */
 export function applyPose(options: Avatar3DOptions, next: LookSelection, now: number, idle = false): void {
-  options.avatar.motion?.stop({ immediate: true, now })
+  const { motion } = options.avatar
+  motion?.stop({ immediate: !motion.isMidway(now), now })
   startStance(options, next, now, idle)
 }
 
@@ -93,6 +104,8 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   applyVisibility(options, next)
   // While her body is the director's, a blend of her own would never be shown, nor end.
   if (avatar.poseDirector?.held || avatar.poseDirector?.transition) return
+  // She goes there when it ends.
+  if (avatar.motion?.active) return
   const target = stanceFrames(options, next)
   if (isThere(options, target)) {
     options.write(options.drawn)

@@ -295,10 +295,7 @@ export class AvatarPoseDirector {
   }
 }
 
-/** When each foot takes its one step while something else bears her, in parts of that time. */
-const BY_TURNS = Object.freeze({ l: { from: 0.05, to: 0.5 }, r: { from: 0.5, to: 0.95 } })
-
-/** What her feet step towards on a way. */
+/** What her feet step towards on a way. While something else bears her each takes one step. */
 function stepsOf({ from, target, parts }: PosePath, start: number, duration: number): FootingGoal[] {
   const whole = { from: 0, to: 1, start: from, stop: target, stands: true }
   return (parts ?? [whole]).map(({ from: begin, to: end, start: first, stop, stands }, i) => ({
@@ -307,7 +304,7 @@ function stepsOf({ from, target, parts }: PosePath, start: number, duration: num
     target: stop,
     start: start + begin * duration,
     duration: (end - begin) * duration,
-    lifts: stands ? null : BY_TURNS,
+    lifts: stands ? null : 'by turns',
     drawn: i === 0,
     passing: end < 1,
   }))

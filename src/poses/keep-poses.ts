@@ -59,6 +59,7 @@ export async function applyPose(studio: PoseStudio, id: string): Promise<boolean
   if (!studio.prepare()) return false
   try {
     const made = await fitted(studio, pose)
+    await host.getAvatar()?.motion?.landed()
     if (!stillWanted()) return false
     studio.session = null
     studio.preview = null

@@ -361,6 +361,7 @@ export class PoseStudio {
     this.emit({ busy: true, prompt: how.prompt, message })
     try {
       const made = await make(stillWanted, director)
+      await this.host.getAvatar()?.motion?.landed()
       return made !== null && stillWanted() && this.show(made, { ...how, started })
     } catch (error) {
       return stillWanted() && this.fail(error)

@@ -8,6 +8,7 @@ import { readContact } from './contact'
 import { type FloorChange, isFresh, setOnFloor } from './floor'
 import { type Ankle, type FloorPoint, type FootReading, flat, type Leg } from './foot-reading'
 import { type FootHold, type FootState, newFoot, type Pin, type Sole } from './foot-state'
+import { KneeTurn } from './knee-turn'
 import { LegInertia } from './leg-inertia'
 import { worldOf } from './leg-solver'
 import { poseLegs } from './legs'
@@ -50,8 +51,8 @@ export interface FootingGoal {
   readonly start: number
   /** ms */
   readonly duration: number
-  /** When each foot takes its one step; else they see to it themselves. */
-  readonly lifts?: Lifts | null
+  /** When each foot takes its one step, or that they share the time between them; else they see to it themselves. */
+  readonly lifts?: Lifts | 'by turns' | null
   /** The blend's eased progress, 0 to 1. */
   readonly u?: number
   /** `from` is what the footing itself drew. */
@@ -127,6 +128,8 @@ const ELSEWHERE = 0.1
 const FOLDED = 0.16
 /** A step begins and ends on the floor: so low it may not slide yet, metres. */
 const TOUCHES = 0.004
+/** The foot of a source that is faster is still on its way, m/s, scaled. */
+const LEAPS = 0.5
 /** A handed-back pelvis may still be lowered by this, metres, scaled. */
 const LEVEL = 0.001
 
@@ -174,6 +177,7 @@ export class Footing {
   /** Seconds. */
   private t: number | null = null
   private readonly inertia: Sides<LegInertia>
+  private readonly knees: Sides<KneeTurn>
   /** The change of pose that is shown as it is. */
   private passedId: object | null = null
   private measured: ({ readonly id: object } & GoalEnds) | null = null
@@ -187,6 +191,7 @@ export class Footing {
     this.draft = new PoseDraft(rig)
     this.legs = legs
     this.inertia = perSide((side) => new LegInertia(legs[side]))
+    this.knees = perSide((side) => new KneeTurn(legs[side]))
     this.natural = natural
     this.unit = unitOf(natural)
     this.feet = perSide((side) => newFoot(side, legs[side]))
@@ -197,7 +202,7 @@ export class Footing {
     const t = now / 1000
     const dt = this.t === null ? 0 : MathUtils.clamp(t - this.t, 0, FOOTING_MAX_DT)
     this.t = t
-    const { draft, inertia, planId } = this
+    const { draft, inertia, knees, planId } = this
     draft.take(source)
     for (const side of SIDES) inertia[side].read(draft)
     this.place(t, dt, options)
@@ -207,6 +212,8 @@ export class Footing {
     for (const side of SIDES) {
       if (untold) inertia[side].reset()
       inertia[side].apply(draft, dt, switched, bears(this.feet[side]), stands)
+      if (untold) knees[side].reset()
+      knees[side].apply(draft, dt)
     }
     offTheFloor(this, dt)
     bendToes(this)
@@ -252,7 +259,8 @@ export class Footing {
 
   /** Something of her feet still changes while the source stands still. */
   busy(): boolean {
-    if (SIDES.some((side) => this.inertia[side].moving()) || this.rise.x !== this.rise.want) return true
+    if (SIDES.some((side) => this.inertia[side].moving() || this.knees[side].behind)) return true
+    if (this.rise.x !== this.rise.want) return true
     if (this.balance.off.lengthSq() > 0) return true
     if (this.free) return false
     const { x, v, want } = this.lowering
@@ -322,6 +330,12 @@ export class Footing {
         footFloor(this.natural, side, feet[side]) < FOOTING.CONTACT * this.unit &&
         tilt(soles[side], this.natural.soles[side]) < TIPPED,
     )
+  }
+
+  /** Whether the source is in the middle of a jump or a kick: she isn't on both feet, nor on the floor. */
+  leaps(): boolean {
+    if (isLow(this.natural, this.hips.elements[13], FOOTING.CROUCH)) return false
+    return SIDES.some((side) => !this.feet[side].on || this.feet[side].speed > LEAPS * this.unit)
   }
 
   /** How fast she may turn on the spot (rad/s). A wide stance takes longer steps round. */

@@ -54,7 +54,8 @@ export class LegInertia {
   private readonly segments: readonly Segment[]
   /** From the ankle's place to where it is shown, metres. */
   private readonly off = new Vector3()
-  /** Where the ankle was last shown. */
+  /** Where the ankle was last given, and where it was shown. */
+  private readonly given = new Vector3()
   private readonly at = new Vector3()
   /** What a foot that has just left the floor still lags behind its leg's swing, metres. */
   private readonly lag = new Vector3()
@@ -85,12 +86,13 @@ export class LegInertia {
   apply(draft: PoseDraft, dt: number, switched: boolean, planted: boolean, stands: boolean): void {
     const { leg, off, lag, segments } = this
     const { world } = draft
-    const leaps = switched || this.leaps(world, dt)
+    ankle.setFromMatrixPosition(world[leg.foot[0]])
+    const leaps = switched || this.isTakenOver() || this.leaps(world, dt)
+    this.given.copy(ankle)
     for (const { whole, inertia, offset } of segments) {
       turnOf(world[whole], turn)
       offset.copy(inertia.step(turn, dt, leaps, SETTLING)).multiply(turn.invert())
     }
-    ankle.setFromMatrixPosition(world[leg.foot[0]])
     if (!this.moving()) {
       this.at.copy(ankle)
       lag.set(0, 0, 0)
@@ -105,7 +107,7 @@ export class LegInertia {
     // The last bit that a planted foot is off, it makes up unseen.
     const unseen = UNSEEN.pace * dt
     if (!planted) {
-      lag.clampLength(0, leaps ? 0 : Math.max(0, lag.length() - unseen))
+      lag.clampLength(0, Math.max(0, lag.length() - unseen))
       off.copy(shown).setY(0).add(lag)
     } else {
       if (leaps) off.copy(stands ? this.at.sub(ankle) : shown).setY(0)
@@ -114,6 +116,11 @@ export class LegInertia {
     }
     ankle.add(off).setY(ankle.y + shown.y + sunk)
     this.at.copy(solveLeg(world, leg, ankle, bendOf(world, leg)))
+  }
+
+  /** Whether the pose begins where the leg was shown: what it settles by is in it already, and would count twice. */
+  private isTakenOver(): boolean {
+    return this.moving() && ankle.distanceTo(this.at) < ankle.distanceTo(this.given)
   }
 
   /** Whether placing her feet threw the leg out of its way. */

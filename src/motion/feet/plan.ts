@@ -93,12 +93,13 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   // Between her feet and a knee there is time for one step: later on the knee is on the floor, and would go along.
   const least = (goal.passing && goal.lifts ? SHUFFLE : FOOTING.SETTLE) * unit
   const mostOf = (foot: FootState) => (rises || sinks ? 1 : mostSteps(footing, foot, first))
+  const lifts = goal.lifts === 'by turns' ? byTurns(moves, least) : goal.lifts
   for (const side of SIDES) {
     const move = moves[side]
     if (footFloor(footing.natural, side, move.to) - base > FOOTING.CONTACT * unit) air.add(side)
     else if (move.length > least)
-      steps[side] = goal.lifts
-        ? [stepIn(move, goal.lifts[side], start, dur)]
+      steps[side] = lifts
+        ? [stepIn(move, lifts[side], start, dur)]
         : stepsOf(move, unit, mostOf(move.foot), start + dur * wait)
     else if (goal.passing) stay(move)
     else if (move.foot.hold.mode === 'step') {
@@ -250,6 +251,20 @@ function mostSteps({ natural, unit }: Footing, foot: FootState, first: PoseReadi
   if (first.pelvis < SEATED * unit) return 2
   const height = footFloor(natural, foot.side, first.feet[foot.side]) - stepHeight(foot)
   return height > FOOTING.CONTACT * unit ? 1 : Number.POSITIVE_INFINITY
+}
+
+/** The part of a change's time in which feet step that take turns. */
+const TURNS = Object.freeze({ from: 0.05, to: 0.95 })
+/** No foot has less of it than this share. */
+const LEAST_TURN = 0.35
+
+/** Gives each foot its part of the time, her left one first: more for the longer step, all of it to a foot that steps alone. */
+function byTurns({ l, r }: Sides<Move>, least: number): Lifts {
+  const [left, right] = [l, r].map(({ length }) => (length > least ? length : 0))
+  if (!left || !right) return { l: TURNS, r: TURNS }
+  const share = MathUtils.clamp(left / (left + right), LEAST_TURN, 1 - LEAST_TURN)
+  const middle = MathUtils.lerp(TURNS.from, TURNS.to, share)
+  return { l: { ...TURNS, to: middle }, r: { ...TURNS, from: middle } }
 }
 
 /** The one step of a foot whose time is told. */
