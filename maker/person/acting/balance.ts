@@ -2,6 +2,7 @@ import { Line3, Vector3 } from 'three'
 import type { Layer } from '../../motion/pose'
 import type { Posture } from '../../motion/puppet'
 import type { Actor } from './actor'
+import { curveOf, mod } from './per-frame'
 import { SIDES } from './readings'
 
 /** What her parts weigh, as shares of a side where there are two, each at a joint near its middle. */
@@ -42,19 +43,11 @@ export function weightOver(actor: Actor, postures: readonly Posture[], fps: numb
     return missed(actor, posture, push.setY(0))
   })
   const stiff = (at(0).y / GRAVITY) * fps ** 2
-  const [x, z] = (['x', 'z'] as const).map((axis) =>
-    followed(
-      missing.map((miss) => 100 * miss[axis]),
-      stiff,
-      loop,
-    ),
-  )
-  const value = (values: readonly number[], time: number) => {
-    const place = loop ? mod(time * fps, values.length - 1) : clamp(time * fps, values.length - 1)
-    const i = Math.min(values.length - 2, Math.floor(place))
-    return values[i]! + (values[i + 1]! - values[i]!) * (place - i)
-  }
-  return (time) => ({ body: { x: value(x!, time), z: value(z!, time) } })
+  const [x, z] = (['x', 'z'] as const).map((axis) => {
+    const wanted = missing.map((miss) => 100 * miss[axis])
+    return curveOf(followed(wanted, stiff, loop), fps, loop)
+  })
+  return (time) => ({ body: { x: x!(time), z: z!(time) } })
 }
 
 function centreOf(actor: Actor, { at }: Posture): Vector3 {
@@ -112,4 +105,3 @@ function followed(wanted: readonly number[], stiff: number, loop: boolean): numb
 }
 
 const clamp = (value: number, most: number): number => Math.min(most, Math.max(0, value))
-const mod = (value: number, by: number): number => ((value % by) + by) % by

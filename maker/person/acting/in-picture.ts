@@ -2,13 +2,15 @@ import { Vector3 } from 'three'
 import type { Layer } from '../../motion/pose'
 import type { Posture } from '../../motion/puppet'
 import type { Actor } from './actor'
-import { SIDES, type Side } from './readings'
+import { curveOf, mod } from './per-frame'
+import { rad, SIDES, type Side } from './readings'
 
 /**
- * A phone held upright, the narrowest picture that she is shown in: how far to her right and left one sees where she
- * stands, and from how far; metres. In her natural stance she is a little beside the middle of the stage.
+ * A phone held upright, the narrowest picture that she is shown in: where its middle is in her natural stance, how far
+ * one sees to either side of it where she stands, and from how far; metres. It follows her a little way to the side
+ * that she reaches out to.
  */
-const PHONE = { right: -0.42, left: 0.48, distance: 5 } as const
+const PHONE = { middle: 0.03, half: 0.45, follows: 0.07, distance: 5 } as const
 /** The outermost points of an arm, and how thick it is there, metres. */
 const ARM: readonly (readonly [joint: string, radius: number])[] = [
   ['c_forearm_stretch', 0.04],
@@ -21,28 +23,18 @@ const ARM: readonly (readonly [joint: string, radius: number])[] = [
 const UPRIGHT = 0.3
 /** How far an arm is turned ahead at most, degrees. */
 const MOST = 50
+/** A degree is worth so much of the arm in the picture, metres. */
+const WORTH = 0.0015
 /** It is on its way so long before and after, seconds. */
 const EASES = 0.15
 
 /** Brings arms that would leave the picture at its sides ahead of her: she opens them to the viewer. */
 export function armsInPicture(actor: Actor, postures: readonly Posture[], fps: number, loop: boolean): Layer {
-  const wide = Math.round(EASES * fps)
-  const [left, right] = SIDES.map((side) =>
-    eased(
-      postures.map((posture) => needed(actor, posture, side)),
-      wide,
-      loop,
-    ),
-  )
-  const at = (values: readonly number[], time: number) => {
-    const place = Math.min(
-      values.length - 1,
-      Math.max(0, loop ? mod(time * fps, values.length - 1) : time * fps),
-    )
-    const i = Math.min(values.length - 2, Math.floor(place))
-    return values[i]! + (values[i + 1]! - values[i]!) * (place - i)
-  }
-  return (time) => ({ armL: { turn: -at(left!, time) }, armR: { turn: at(right!, time) } })
+  const [left, right] = SIDES.map((side) => {
+    const wanted = postures.map((posture) => needed(actor, posture, side))
+    return curveOf(eased(wanted, Math.round(EASES * fps), loop), fps, loop)
+  })
+  return (time) => ({ armL: { turn: -left!(time) }, armR: { turn: right!(time) } })
 }
 
 /** The least turn about the shoulder that brings the arm into the picture, degrees. */
@@ -50,27 +42,29 @@ function needed(actor: Actor, { at }: Posture, side: Side): number {
   const shoulder = at[actor.find(`c_arm_twist.${side}`)]!
   // Bowed, or head over heels, she would turn it into herself.
   if (shoulder.y - at[actor.find('root.x')]!.y < UPRIGHT) return 0
+  /** How far out to that side a point is seen. */
+  const seen = ({ x, z }: Vector3, radius: number, out: number) =>
+    ((out * x + radius) * PHONE.distance) / (PHONE.distance - z)
+  const [left, right] = SIDES.map((of, i) =>
+    Math.max(...ARM.map(([joint, radius]) => seen(at[actor.find(`${joint}.${of}`)]!, radius, 1 - 2 * i))),
+  )
+  const follows = clamp((left! - right!) / 2 - PHONE.middle, PHONE.follows)
   const sign = side === 'l' ? 1 : -1
-  const edge = side === 'l' ? PHONE.left : -PHONE.right
-  const points = ARM.map(([joint, radius]) => ({
-    from: at[actor.find(`${joint}.${side}`)]!.clone().sub(shoulder),
-    radius,
-  }))
+  const edge = PHONE.half + sign * (PHONE.middle + follows)
+
   const place = new Vector3()
-  const beyond = ({ from, radius }: (typeof points)[number], degrees: number) => {
-    const { x, z } = place
-      .copy(from)
-      .applyAxisAngle(UP, (-sign * degrees * Math.PI) / 180)
-      .add(shoulder)
-    return ((sign * x + radius) * PHONE.distance) / (PHONE.distance - z) - edge
+  const beyond = ([joint, radius]: (typeof ARM)[number], degrees: number) => {
+    place.copy(at[actor.find(`${joint}.${side}`)]!).sub(shoulder)
+    return seen(place.applyAxisAngle(UP, -sign * rad(degrees)).add(shoulder), radius, sign) - edge
   }
   // An elbow behind her would first go farther out, and take a hand off her hip.
-  const [elbow, ...hand] = points
-  if (elbow!.from.z < 0 && hand.every((point) => beyond(point, 0) <= 0)) return 0
-  const farthest = (degrees: number) => Math.max(...points.map((point) => beyond(point, degrees)))
+  const [elbow, ...hand] = ARM
+  const isBehind = at[actor.find(`${elbow![0]}.${side}`)]!.z < shoulder.z
+  if (isBehind && hand.every((point) => beyond(point, 0) <= 0)) return 0
+  const cost = (degrees: number) =>
+    Math.max(0, ...ARM.map((point) => beyond(point, degrees))) + WORTH * degrees
   let best = 0
-  for (let degrees = 0; degrees <= MOST && farthest(best) > 0; degrees++)
-    if (farthest(degrees) < farthest(best)) best = degrees
+  for (let degrees = 1; degrees <= MOST; degrees++) if (cost(degrees) < cost(best)) best = degrees
   return best
 }
 
@@ -96,4 +90,4 @@ function eased(wanted: readonly number[], wide: number, loop: boolean): number[]
   })
 }
 
-const mod = (value: number, by: number): number => ((value % by) + by) % by
+const clamp = (value: number, most: number): number => Math.min(most, Math.max(-most, value))

@@ -8,8 +8,8 @@ const BEAMING = { mouthSmileLeft: 0.35, mouthSmileRight: 0.35 }
 
 /** Beside her face, the palm to whom she greets. */
 const RAISED: HandTo = {
-  at: [-0.31, 1.5, 0.13],
-  bend: [-0.9, -1, -0.1],
+  at: [-0.285, 1.5, 0.13],
+  bend: [-0.5, -1, -0.1],
   facing: [
     [-0.1, 1, 0.06],
     [0.05, 0, 1],

@@ -94,8 +94,8 @@ export const LISTENING: ClipOf<Act> = {
         {
           right: g.ready(0.08, 1.08, 0.245),
           head: { pitch: 2, tilt: 4, turn: 6 },
-          body: { x: 3, tilt: 3 },
-          spine: { tilt: -3 },
+          body: { x: 1.2, tilt: 2.4 },
+          spine: { tilt: -2 },
         },
       ],
       // "That must have been hard."
@@ -116,7 +116,7 @@ export const LISTENING: ClipOf<Act> = {
           left: g.offers(0.2, 1.1, 0.28),
           hit: 0.7,
           spine: { turn: 5, pitch: 4 },
-          body: { x: -2, tilt: -2 },
+          body: { x: -1, tilt: -1.6 },
           head: { tilt: 4, turn: 3 },
         },
       ],
