@@ -111,7 +111,7 @@ const DRAWN: HandTo = {
   ],
 }
 const PUNCH: HandTo = {
-  at: [-0.26, 1.645, 0.18],
+  at: [-0.26, 1.61, 0.19],
   bend: [-1, 0, 0.3],
   facing: [
     [0, 1, 0.05],

@@ -97,8 +97,8 @@ const step = (part: 'footL' | 'footR', at: number, from: number, to: number): Be
 
 const AWAY: Beat = {
   body: { turn: 120, y: 0 },
-  spine: { turn: -18 },
-  head: { turn: 52, tilt: 6, pitch: -2 },
+  spine: { turn: -24 },
+  head: { turn: -2, tilt: 7, pitch: -1 },
 }
 
 /** She turns away and looks back over her shoulder, and stays like that. */
@@ -117,9 +117,9 @@ export const LOOK_BACK: ClipOf<Act> = {
       ...step('footR', 1.05, 0, 96),
       [1.05, { body: { turn: 82, x: 0 }, head: { turn: 92 } }],
       ...step('footL', 1.5, 60, 120),
-      [1.5, { body: { turn: 112, y: -0.5 }, spine: { turn: 0 }, head: { turn: 100 } }],
+      [1.5, { body: { turn: 112, y: -0.5 }, spine: { turn: 0 }, head: { turn: 84 } }],
       ...step('footR', 1.9, 96, 120),
-      [1.95, { body: { turn: 120, y: 0 }, spine: { turn: -12 }, head: { turn: 74, tilt: 4, pitch: 0 } }],
+      [1.95, { body: { turn: 120, y: 0 }, spine: { turn: -16 }, head: { turn: 36, tilt: 4, pitch: 0 } }],
       // Said at the very end, or she would be on her way back by then.
       [3, { ...AWAY, ...stands('footL', 120), ...stands('footR', 120) }],
     ],
