@@ -1,6 +1,6 @@
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { onOneClock } from '../options/avatar3d-pose-transition'
-import { easedAt, smoothstep } from '../options/easing'
+import { easedAt, unit } from '../options/easing'
 import type { Frames } from '../options/frames'
 import { footingFor } from '../options/stance'
 import { STEP_ROOM } from '../options/way'
@@ -10,6 +10,7 @@ import { generatedFingers } from './generated-fingers'
 import { routeBetween } from './getting-up'
 import type { PosePath } from './held-pose'
 import { angleDistance, type JointAngles } from './joint-angles'
+import { STRAIGHT, steadyPace } from './pace'
 import type { BodyVolumes } from './pose-collide'
 import { FINGER_SHAPES, type FingerCurls, type HandCurls } from './pose-edit'
 import { PosedBody } from './posed-body'
@@ -61,23 +62,25 @@ export function anatomicalPath(
   const at = (e: number) => curl(body.frames(way.at(e), from), e)
   const blend = onOneClock(at, from, target)
   const duration = Math.max(PACE.least, route.duration)
+  const pace = route.stations.length > 2 ? steadyPace(duration) : STRAIGHT
+  const sample = (t: number) => blend(pace.at(unit(t)))
   const count = Math.round(duration / PASSES)
   return {
     from,
     target,
-    blend,
+    blend: (e) => sample(easedAt(e)),
     duration,
     passes: Array.from({ length: count - 1 }, (_, i) =>
-      body.frames(way.at(smoothstep((i + 1) / count)), from),
+      body.frames(way.at(pace.at((i + 1) / count)), from),
     ),
     parts: route.parts.map(({ from: begin, to: end, start, stop, stands }) => ({
-      from: easedAt(begin),
-      to: easedAt(end),
+      from: pace.when(begin),
+      to: pace.when(end),
       start: begin === 0 ? from : body.frames(start, from),
       stop: end === 1 ? target : body.frames(stop, from),
       stands,
     })),
-    sample: (t) => blend(smoothstep(t)),
+    sample,
   }
 }
 

@@ -11,8 +11,14 @@ const MOST_TURN = 45
 /** Feet this near to each other's place may slide there under a squat (heights of the body). */
 const NEAR = 0.1
 
-/** How fast she goes from one passing pose to the next: ms, and ms for each degree of the joint that turns farthest. */
-const PACE = Object.freeze({ base: 260, perDegree: 4.6 })
+/**
+ * How fast she goes from one passing pose to the next: ms, and ms for each degree of the joint that turns farthest.
+ * Over the floor she takes her time, and gets up with a swing.
+ */
+const PACE = Object.freeze({
+  onSeat: { base: 380, perDegree: 5.6 },
+  onLegs: { base: 230, perDegree: 4.1 },
+})
 
 /** A jump: until her legs are straight, and from there on; down again until her feet are on the floor, and until her knees have given (ms). */
 const JUMP = Object.freeze({ push: 400, flight: 560, fall: 330, give: 280 })
@@ -32,10 +38,9 @@ export function routeBetween(posed: PosedBody, from: JointAngles, to: JointAngle
   const stations = stops.map(({ angles, bears, lasts: given }, i) => {
     const next = stops[i + 1]?.angles
     if (!next) return { angles, bears, lasts: 0 }
+    const { base, perDegree } = PACE[bears === 'seat' || bears === 'thighs' ? 'onSeat' : 'onLegs']
     const lasts =
-      bears && stops.length > 2
-        ? PACE.base + PACE.perDegree * angleDistance(angles, next)
-        : timeOf(angles, next)
+      bears && stops.length > 2 ? base + perDegree * angleDistance(angles, next) : timeOf(angles, next)
     return { angles, bears, lasts: given ?? lasts }
   })
   return new Route(stations, posed)

@@ -20,10 +20,11 @@ const FALL = 1 / 4
  * Finds which of the source's feet stand on the floor, and on what. `dt` is in seconds. A source that
  * floats moves up and down as a whole, so its feet are measured against the lower one.
  */
-export function readContact(footing: Footing, { float, ground }: FootingOptions, dt: number): void {
+export function readContact(footing: Footing, { float, key }: FootingOptions, dt: number): void {
   const { feet, natural } = footing
+  // Only a clip may have a floor of its own.
   const over = perSide((side) =>
-    float || ground ? overNatural(natural, side, feet[side].src) : overLowest(feet[side]),
+    float || !key.startsWith('clip:') ? overNatural(natural, side, feet[side].src) : overLowest(feet[side]),
   )
   const lowest = perSide((side) => {
     const { heel, ball, edge } = overNatural(natural, side, feet[side].src)
