@@ -24,9 +24,9 @@ export const PASSING = Object.freeze({
   drawnUp: { lean: -28, bend: 26, ...both([116, 120, -24]), raise: 34, plane: 168, elbow: 14 },
   /** Her hands have given her a push: her weight comes over her feet. */
   push: { lean: -12, bend: 50, ...both([119, 130, 0]), raise: 10, plane: 160, elbow: 10 },
-  squat: { lean: 20, bend: 45, ...both([118, 138, 30]), raise: 75, plane: 10, elbow: 25 },
+  squat: { lean: 20, bend: 45, ...both([118, 138, 30]), raise: 112, plane: 10, elbow: 25 },
   /** Half-way up, or just off a chair: her head over her toes. */
-  leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), raise: 40, plane: 10, elbow: 30 },
+  leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), raise: 95, plane: 10, elbow: 30 },
   /** About to jump. */
   crouch: { lean: 22, bend: 14, ...both([62, 74, 30]), raise: 30, plane: 90, elbow: 15 },
   /** Up on both knees. */
