@@ -70,9 +70,7 @@ export function anatomicalPath(
     target,
     blend: (e) => sample(easedAt(e)),
     duration,
-    passes: Array.from({ length: count - 1 }, (_, i) =>
-      body.frames(way.at(pace.at((i + 1) / count)), from),
-    ),
+    passes: Array.from({ length: count - 1 }, (_, i) => body.frames(way.at(pace.at((i + 1) / count)), from)),
     parts: route.parts.map(({ from: begin, to: end, start, stop, stands }) => ({
       from: pace.when(begin),
       to: pace.when(end),

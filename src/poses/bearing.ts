@@ -5,8 +5,8 @@ import type { PosedBody } from './posed-body'
 /** What has her weight in a pose. On a chair and in a squat her feet are under her. */
 export type Bearing = 'stance' | 'chair' | 'squat' | 'knees' | 'knee' | 'seat'
 
-/** Heights of her hips as shares of the one when she stands: lower ones don't stand, are on no chair, and on her heels when she kneels. */
-const HIPS = Object.freeze({ stance: 0.65, chair: 0.5, heels: 0.4 })
+/** Heights of her hips as shares of the one when she stands: lower ones don't stand, and are on no chair. */
+const HIPS = Object.freeze({ stance: 0.65, chair: 0.5 })
 
 /** A part this near to the floor bears her (heights of the body). */
 const DOWN = 0.047
@@ -20,12 +20,6 @@ export function bearingOf(posed: PosedBody, angles: JointAngles): Bearing {
   const knees = SIDES.filter((side) => isDown(posed, posed.kneeHeight(side))).length
   if (knees) return knees === 2 ? 'knees' : 'knee'
   return hips > HIPS.chair ? 'chair' : 'squat'
-}
-
-/** Whether her hips are as low as on her heels, when she kneels. */
-export function isOnHeels(posed: PosedBody, angles: JointAngles): boolean {
-  posed.set(angles)
-  return hipHeight(posed) < HIPS.heels
 }
 
 /** Whether no part of her is on the floor. */

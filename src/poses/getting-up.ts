@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { type Bearing, bearingOf, isInTheAir, isOnBothFeet, isOnHeels } from './bearing'
+import { type Bearing, bearingOf, isInTheAir, isOnBothFeet } from './bearing'
 import { angleDistance, DEG, type JointAngles } from './joint-angles'
 import { PASSING, type PassingPose, passing, upright } from './passing-poses'
 import type { PosedBody } from './posed-body'
@@ -116,8 +116,7 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
   }
   if (on === 'seat' || on === 'chair' || on === 'squat') pass('feet', PASSING.leaning)
   if (on === 'knees') {
-    // Under hips that rest on her heels a foot that steps would throw its knee up.
-    if (isOnHeels(posed, low)) pass('knee', PASSING.kneeling)
+    pass('knee', PASSING.kneeling)
     pass('knee', PASSING.drawnUnder)
     pass('knee', PASSING.through)
     pass('knee', PASSING.oneKnee)
@@ -153,8 +152,7 @@ function overFrontFoot(posed: PosedBody, kneeling: JointAngles, next: JointAngle
 /** From one knee onto both: the foot before her goes back under her. */
 function ontoBothKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const stops: Stop[] = [{ angles: from, bears: 'knee' }]
-  const under = [PASSING.through, PASSING.drawnUnder, ...(isOnHeels(posed, to) ? [PASSING.kneeling] : [])]
-  for (const pose of under) {
+  for (const pose of [PASSING.through, PASSING.drawnUnder, PASSING.kneeling]) {
     const before = stops[stops.length - 1].angles
     stops.push({ angles: placed(posed, passing(pose, from.body.turn), before, 'knee'), bears: 'knee' })
   }

@@ -9,6 +9,8 @@ type Leg = readonly [hip: number, knee: number, ankle: number, out?: number, rot
 export interface PassingPose {
   readonly lean: number
   readonly bend: number
+  /** To her left. */
+  readonly tilt?: number
   readonly l: Leg
   readonly r: Leg
   readonly raise: number
@@ -29,12 +31,39 @@ export const PASSING = Object.freeze({
   leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), raise: 95, plane: 10, elbow: 30 },
   /** About to jump. */
   crouch: { lean: 22, bend: 14, ...both([62, 74, 30]), raise: 30, plane: 90, elbow: 15 },
-  /** Up on both knees. */
-  kneeling: { lean: 8, bend: 10, ...both([2, 100, -45]), raise: 14, plane: 20, elbow: 20 },
+  /** Up on both knees, her weight over one: the other would scrape over the floor. */
+  kneeling: {
+    lean: 8,
+    bend: 10,
+    tilt: -9,
+    l: [2, 100, -45],
+    r: [2, 100, -45, 17],
+    raise: 14,
+    plane: 20,
+    elbow: 20,
+  },
   /** On one knee, the other one drawn up: its foot goes under her, not through the floor. */
-  drawnUnder: { lean: 10, bend: 10, l: [48, 142, 15], r: [2, 94, -45], raise: 16, plane: 30, elbow: 22 },
+  drawnUnder: {
+    lean: 10,
+    bend: 10,
+    tilt: -8,
+    l: [54, 146, 22],
+    r: [2, 94, -45, 16],
+    raise: 16,
+    plane: 30,
+    elbow: 22,
+  },
   /** On one knee, while the other leg comes through before her. */
-  through: { lean: 8, bend: 10, l: [90, 140, 20], r: [2, 88, -45], raise: 18, plane: 40, elbow: 25 },
+  through: {
+    lean: 8,
+    bend: 10,
+    tilt: -4,
+    l: [108, 140, 25],
+    r: [2, 88, -45, 12],
+    raise: 18,
+    plane: 40,
+    elbow: 25,
+  },
   oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 97, 20], raise: 25, plane: 20, elbow: 35 },
   /** Beside her heels on the floor, both knees to her left. */
   besideHeels: {
@@ -52,11 +81,11 @@ const USUAL = { out: 8, rotation: 4 }
 
 /** Her joints in a pose that she passes, turned with her body. */
 export function passing(
-  { lean, bend, raise, plane, elbow, ...legs }: PassingPose,
+  { lean, bend, tilt = 0, raise, plane, elbow, ...legs }: PassingPose,
   turn: number,
 ): JointAngles {
   const angles = relaxedAngles(zeroAngles)
-  angles.body = { turn, lean, tilt: 0 }
+  angles.body = { turn, lean, tilt }
   angles.spine.flex = bend
   angles.neck.flex = -bend / 2
   for (const side of SIDES) {

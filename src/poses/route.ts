@@ -67,8 +67,8 @@ export class Route {
       if (areFree(bears)) return []
       const { angles: stop, bears: next } = stations[i + 1]
       // Feet that come down or leave by themselves are in their places only beyond the corner that she turns there.
-      const begin = times[i] + (i && areFree(stations[i - 1].bears) ? this.radius(i) : 0)
-      const finish = times[i + 1] - (areFree(next) ? this.radius(i + 1) : 0)
+      const begin = times[i] + (i && rests(stations[i - 1].bears) ? this.radius(i) : 0)
+      const finish = times[i + 1] - (rests(next) ? this.radius(i + 1) : 0)
       return { from: begin / duration, to: finish / duration, start, stop, stands: !bears }
     })
   }
@@ -156,6 +156,9 @@ export class Route {
     return { leg: times.length - 2, turn: 0, radius: 0 }
   }
 }
+
+/** She is off both legs. */
+const rests = (bears: Station['bears']): boolean => areFree(bears) && bears !== 'knee'
 
 /** Legs that bear nothing move as the way has them: told to step, they flew. */
 const areFree = (bears: Station['bears']): boolean => bears !== null && bears !== 'feet'

@@ -81,18 +81,12 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const [wasLow, getsLow] = [first, last].map((pose) => pose !== null && isLow(footing.natural, pose.pelvis))
   const rises = goal.passing && wasLow
   const sinks = !wasLow && getsLow
-  const wait =
-    rises || sinks
-      ? HIPS_FIRST.knee
-      : goal.passing
-        ? HIPS_FIRST.passing
-        : first
-          ? kneesFirst(first, last, unit)
-          : 0
+  const onKnee = rises || sinks
+  const wait = onKnee ? HIPS_FIRST : first ? kneesFirst(first, last, unit) : 0
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
   // Between her feet and a knee there is time for one step: later on the knee is on the floor, and would go along.
   const least = (goal.passing && goal.lifts ? SHUFFLE : FOOTING.SETTLE) * unit
-  const mostOf = (foot: FootState) => (rises || sinks ? 1 : mostSteps(footing, foot, first))
+  const mostOf = (foot: FootState) => (onKnee || goal.passing ? 1 : mostSteps(footing, foot, first))
   const lifts = goal.lifts === 'by turns' ? byTurns(moves, least) : goal.lifts
   for (const side of SIDES) {
     const move = moves[side]
@@ -101,7 +95,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
       steps[side] = lifts
         ? [stepIn(move, lifts[side], start, dur)]
         : stepsOf(move, unit, mostOf(move.foot), start + dur * wait)
-    else if (goal.passing) stay(move)
+    else if (goal.passing || goal.drawn === false) stay(move)
     else if (move.foot.hold.mode === 'step') {
       if (!aimAt(move.foot, move.foot.hold, move.to, t)) steps[side] = stepsOf(move, unit, 1, t)
     }
@@ -194,16 +188,11 @@ const HEELS = Object.freeze({
   kneeling: 0.45,
 })
 
-/** The share of a change's time in which her hips go ahead of her feet. */
-const HIPS_FIRST = Object.freeze({
-  /**
-   * Up from one knee the foot behind her comes in one step after that; on the way down to it a long step wouldn't reach
-   * the floor under hips that are still up.
-   */
-  knee: 0.3,
-  /** On to a pose that she only passes: whoever sets out leans ahead first. */
-  passing: 0.15,
-})
+/**
+ * The share of a change's time in which her hips go ahead of her feet. Up from one knee the foot behind her comes in one
+ * step after that; on the way down to it a long step wouldn't reach the floor under hips that are still up.
+ */
+const HIPS_FIRST = 0.3
 
 /** The share of a change's time in which she gets from her heels onto her knees: under low hips no foot can be set up. */
 function kneesFirst(first: PoseReading, last: PoseReading, unit: number): number {
