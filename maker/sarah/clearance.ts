@@ -88,7 +88,7 @@ export const CLEARANCE: ClearanceConfig = {
   },
   hanging: {
     sheets: [
-      { garment: 'Fem-A_Whl_Ac_VDress', top: 0.95, hem: 0.35, open: 0, held: 1.5, pressed: 0.25, bent: 0.06 },
+      { garment: 'Fem-A_Whl_Ac_VDress', top: 0.95, hem: 0.35, open: 0, held: 2.5, pressed: 0.25, bent: 0.06 },
       {
         garment: 'Fem-A_Top_Ac_ChnCt',
         top: 0.98,

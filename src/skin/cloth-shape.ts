@@ -7,7 +7,7 @@ export const SHAPE = Object.freeze({
   /** Cloth keeps its cut while her thighs and her back lead this steeply down (sines), and not at all below the first. */
   upright: [0.55, 0.85],
   /** Heights at rest: below the first it falls over her knees, above the second it lies on her thighs. Metres. */
-  knee: [0.46, 0.56],
+  knee: [0.44, 0.54],
   /** From the first height at rest her pelvis carries it, from the second her thighs. Metres. */
   hip: [0.95, 0.83],
   /** About her hips it fits: below the first height at rest it hangs free, metres. */
