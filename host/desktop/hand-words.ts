@@ -43,8 +43,13 @@ const TOUCHES = /^(touch|cover|rub)$/
 const PAIRS = /^(hips|sides|eyes|cheeks|ears|thighs|legs|knees|shoulders|elbows|arms)$/
 
 const FOLDS = /\b(fold|cross)\w* (your |her )?arms\b|\barms (folded|crossed)\b/
-/** A whole palm would cover it: one finger is enough, from a hand below. */
-const NOSE = /\b(touch|on|to) (your |her )?nose\b/
+/** A whole palm would cover her face: a fingertip is enough, from a hand below. */
+const TIPPED = /\b(?:touch|on|to) (?:your |her )?(nose|chin|lips)\b/
+const TIPPED_SPOTS: ReadonlyMap<string, string> = new Map([
+  ['nose', 'face'],
+  ['chin', 'chin'],
+  ['lips', 'mouth'],
+])
 
 type Hands = 'leftHand' | 'rightHand' | 'bothHands'
 
@@ -58,10 +63,11 @@ export function handsIn(line: string): Hands {
 /** Reads where a line puts her hands, such as "touch your nose". Empty when it names no place on her. */
 export function handPlaces(line: string): PoseEdit[] {
   if (FOLDS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]
-  if (NOSE.test(line)) {
+  const tipped = TIPPED_SPOTS.get(TIPPED.exec(line)?.[1] ?? '')
+  if (tipped) {
     const part = handsIn(line) === 'leftHand' ? 'leftHand' : 'rightHand'
     return [
-      { part, action: 'place', spot: 'face' },
+      { part, action: 'place', spot: tipped },
       { part, action: 'move', direction: 'down' },
       { part, action: 'fingers', spot: 'point' },
     ]

@@ -86,7 +86,7 @@ const WISHES: readonly (readonly [RegExp, Change])[] = [
   [/\belbows\b.*\b(out|apart|wide)\b/, elbows(1, 0)],
   [/\belbows\b.*\b(in|closer|together)\b/, elbows(-1, 0)],
   [/\b(feet|legs|knees)\b.*\b(further apart|apart|wider)\b|\bwider stance\b/, feet(1)],
-  [/\b(feet|legs|knees)\b.*\b(closer|together|narrower)\b|\bnarrower stance\b/, feet(-1)],
+  [/\b(feet|legs|knees)\b.*\b(closer|narrower)\b|\bnarrower stance\b/, feet(-1)],
   [/\blean\b.*\bback(wards?)?\b/, torso(-STEP.lean, 0, 0)],
   [/\blean\b.*\b(forwards?|towards me)\b/, torso(STEP.lean, 0, 0)],
   [/\blean\b.*\bleft\b/, torso(0, 0, -STEP.lean)],
@@ -97,8 +97,11 @@ const WISHES: readonly (readonly [RegExp, Change])[] = [
   [/^turn (a (little|bit) )?(to (the |your )?)?right\b/, torso(0, -2 * STEP.turn, 0)],
   [/\b(hips|weight)\b.*\bleft\b/, hips(1, 0, 0)],
   [/\b(hips|weight)\b.*\bright\b/, hips(-1, 0, 0)],
-  [/\b(sit|stand|get|go|bend)\b.*\blower\b|\bbend your knees\b/, hips(0, -1, 0)],
-  [/\b(sit|stand|get|bend)\b.*\bhigher\b/, hips(0, 1, 0)],
+  [/\b(sit|stand|get|go|bend|squat|lunge)\b.*\blower\b|\bbend your knees\b/, hips(0, -1, 0)],
+  [
+    /\b(sit|stand|get|bend|squat|lunge)\b.*\bhigher\b|^(bend|squat|lunge) (a (bit|little) )?up\b/,
+    hips(0, 1, 0),
+  ],
 ]
 
 /** How to carry out what a line wishes of her pose in numbers, so many times; null for a line that wishes nothing of them. */

@@ -2,6 +2,8 @@ import { expect, it } from 'vitest'
 import { BODY_STANCES } from '../../src/poses/body-stances'
 import { furtherEdits, type Posture, poseDecision, poseEdits, wishesIn } from './pose-words'
 
+const standing = { stands: true, apart: 0.24, hands: { left: -0.3, right: -0.3 } }
+
 it.each([
   ['raise your left arm a little', [{ part: 'leftHand', action: 'move', direction: 'up', amount: 'little' }]],
   ['put both hands on your hips', [{ part: 'bothHands', action: 'place', spot: 'hips' }]],
@@ -15,8 +17,11 @@ it.each([
   ['knees further apart', [{ part: 'bothFeet', action: 'move', direction: 'out' }]],
   ['feet together', [{ part: 'bothFeet', action: 'move', direction: 'in', amount: 'little' }]],
   ['lift your leg', [{ part: 'rightFoot', action: 'move', direction: 'up' }]],
+  ['put your left foot down', [{ part: 'leftFoot', action: 'flat' }]],
+  ['turn your feet out', [{ part: 'bothFeet', action: 'turn', direction: 'out' }]],
+  ['get down on one knee', []],
   ['stand on your left leg', [{ part: 'rightFoot', action: 'move', direction: 'up' }]],
-  ['touch your chin', [{ part: 'rightHand', action: 'place', spot: 'chin' }]],
+  ['touch your forehead', [{ part: 'rightHand', action: 'place', spot: 'forehead' }]],
   ['cover your eyes', [{ part: 'bothHands', action: 'place', spot: 'eyes' }]],
   ['touch your left shoulder', [{ part: 'rightHand', action: 'place', spot: 'otherShoulder' }]],
   ['put your left hand on your right knee', [{ part: 'leftHand', action: 'place', spot: 'otherThigh' }]],
@@ -24,7 +29,7 @@ it.each([
   ['come closer', []],
   ['wave at me', []],
 ])('reads "%s"', (line, edits) => {
-  expect(JSON.parse(JSON.stringify(poseEdits(line)))).toEqual(edits)
+  expect(JSON.parse(JSON.stringify(poseEdits(line, standing)))).toEqual(edits)
 })
 
 it.each([
@@ -43,8 +48,6 @@ const catalogue = [...BODY_STANCES.keys()].map((id) => ({
   body: { kind: 'stance', id, amount: 0 } as const,
   description: '',
 }))
-
-const standing = { stands: true, hands: { left: -0.3, right: -0.3 } }
 
 it.each([
   ['take a seat', { body: 'seated' }],
@@ -69,7 +72,7 @@ it.each([
 
 it('lifts a raised arm further in small steps, and gets nobody up to cross her legs', () => {
   const decide = (line: string, posture: Posture) => poseDecision(line, catalogue, [], posture)
-  expect(decide('raise your left arm', { stands: true, hands: { left: 1.7, right: 0 } })).toBeNull()
+  expect(decide('raise your left arm', { ...standing, hands: { left: 1.7, right: 0 } })).toBeNull()
   expect(decide('cross your legs', standing)).toEqual({ body: 'cross_left' })
   expect(decide('cross your legs', { ...standing, stands: false })).toBeNull()
 })
@@ -92,7 +95,7 @@ it.each([
   ['relax your fingers', 'more', null],
   ['raise your left arm', 'tell me more', null],
 ])('after "%s" reads "%s"', (before, line, change) => {
-  const edits = poseEdits(before)
+  const edits = poseEdits(before, standing)
   const expected = change ? [{ ...edits[0], ...change }] : []
   expect(furtherEdits(edits, line)).toEqual(expected)
 })

@@ -73,7 +73,7 @@ const STANCES: Words<string> = [
   [/\blunge\b.*\bright\b|\bright\b.*\blunge\b/, 'lunge_right'],
   [/\blunge\b/, 'lunge_left'],
   [/\bsquat\b/, 'squat'],
-  [/\bstand (normally|naturally|relaxed)\b/, 'natural'],
+  [/\bstand (normally|naturally|relaxed|up straight|straight)\b|^straighten up\b/, 'natural'],
 ]
 
 /** Crossed legs are told of whoever stands: someone who sits would have to get up for them. */
@@ -157,6 +157,14 @@ const ONWARDS: Readonly<Partial<Record<ArmPlace, string>>> = {
 /** Whether a line asks for more or less of what was asked before it. */
 export const moreOrLess = (line: string): 'more' | 'less' | undefined => find(INTENSITIES, line)
 
+/** "Put it down", said of a limb that was moved before, with its name. */
+export function named(line: string, [before]: readonly PoseEdit[]): string {
+  const [, side, limb] = /^(left|right|both)(Hand|Foot|Feet)/.exec(before?.part ?? '') ?? []
+  if (!limb || !/^put (it|them) (back )?down$/.test(line)) return line
+  const [one, two] = limb === 'Hand' ? ['arm', 'arms'] : ['foot', 'feet']
+  return side === 'both' ? `put your ${two} down` : `put your ${side} ${one} down`
+}
+
 /** Whether a line says only where to: "a bit higher". */
 export const saysWhere = (line: string): boolean => WHERE.test(line)
 
@@ -208,6 +216,8 @@ export function furtherEdits(before: readonly PoseEdit[], line: string): PoseEdi
 /** How she is when a line is read: some of them ask for something else of whoever sits, or has a hand up. */
 export interface Posture {
   readonly stands: boolean
+  /** Between her feet, metres. */
+  readonly apart: number
   /** The height of a free hand, from 0 at her hips to 1 at her shoulders. */
   readonly hands: Readonly<Record<'left' | 'right', number>>
 }
@@ -249,12 +259,14 @@ export function poseDecision(
 }
 
 /** Reads a wish about the pose she is in, such as "raise your left arm a little". Empty when it is none. */
-export function poseEdits(line: string): PoseEdit[] {
+export function poseEdits(line: string, { apart }: Pick<Posture, 'apart'>): PoseEdit[] {
   const amount = find(AMOUNTS, line)
   const shape = find(SHAPES, line)
   if (shape) return [{ part: handsIn(line), action: 'fingers', spot: shape }]
   const places = handPlaces(line)
   if (places.length) return places
+  // Down on them, not with them: that is a whole pose.
+  if (/\bon (one|a|both|your) knees?\b/.test(line)) return []
   const feet = feetIn(line)
   if (/\btip ?toes?\b|\b(on|point) (your |her )?toes\b/.test(line)) return [{ part: feet, action: 'tiptoe' }]
   if (/\b(crouch|squat|bend your knees|get lower)\b/.test(line))
@@ -270,19 +282,31 @@ export function poseEdits(line: string): PoseEdit[] {
     if (!direction) return []
     const isArm = /hand|arm/.test(limb)
     if (isArm) return [{ part: handsIn(line), action: 'move', direction, amount }]
-    // Feet that come together don't pass each other.
-    const far = /\btogether\b/.test(line) ? 'little' : amount
-    return [{ part: feet, action: 'move', direction, amount: far }]
+    if (/^put\b.*\bdown$/.test(line)) return [{ part: feet, action: 'flat' }]
+    if (/^turn\b/.test(line)) return [{ part: feet, action: 'turn', direction, amount }]
+    const step: PoseEdit = { part: feet, action: 'move', direction, amount }
+    if (!/\btogether\b/.test(line)) return [step]
+    // As many small ones as they need, for they mustn't pass each other.
+    const steps = Math.max(0, Math.round((apart - TOGETHER.apart) / TOGETHER.step))
+    return Array.from({ length: steps }, () => ({ ...step, amount: 'little' }))
   }
   if (/\b(torso|shoulders|chest|lean|twist)\b/.test(line) && turn)
     return [{ part: 'torso', action: 'turn', direction: turn, amount }]
   // Whoever bends or turns does it as far as she can.
   if (/^(bend|turn\b(?!.*\b(around|on|off|up|down)))\b/.test(line) && turn)
-    return [{ part: 'torso', action: 'turn', direction: turn, amount: amount ?? 'lot' }]
-  return /\b(stand (taller|straight)|rise)\b/.test(line)
-    ? [{ part: 'body', action: 'raise', amount: 'lot' }]
-    : []
+    return [
+      {
+        part: 'torso',
+        action: 'turn',
+        direction: turn,
+        amount: amount ?? (turn.startsWith('tilt') ? 'some' : 'lot'),
+      },
+    ]
+  return /\b(stand taller|rise)\b/.test(line) ? [{ part: 'body', action: 'raise', amount: 'lot' }] : []
 }
+
+/** Feet that stand side by side, and how much nearer a small step of both brings them (metres). */
+const TOGETHER = Object.freeze({ apart: 0.1, step: 0.144 })
 
 /** The feet or legs that a line is about. Without a word on which, one of them is her right one. */
 function feetIn(line: string): 'leftFoot' | 'rightFoot' | 'bothFeet' {

@@ -1,11 +1,11 @@
 import { type LookSelection, samePose } from '../../src/options/look-selection'
-import type { JointedPose } from '../../src/options/pose-skeleton'
 import { AvatarPoseDirector } from '../../src/poses/avatar-pose-director'
 import type { PostureName } from '../../src/poses/body-language'
 import { fitGenerated, generationState, inNumbers } from '../../src/poses/generated-poses'
 import type { PoseSnapshot } from '../../src/poses/held-pose'
 import { JointedPoses } from '../../src/poses/jointed-poses'
 import { MadePoses } from '../../src/poses/made-poses'
+import { apart, hipHeight } from '../../src/poses/standing-feet'
 import { describeJointed, type HandPlace, type PoseEdit } from '../../src/poses/word-edits'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { localExpressionForText } from '../../src/renderer/face/face-from-text'
@@ -14,6 +14,7 @@ import { numbersWish, timesIn } from './pose-numbers'
 import {
   furtherEdits,
   moreOrLess,
+  named,
   type Posture,
   poseDecision,
   poseEdits,
@@ -103,26 +104,29 @@ export class Posing {
   }
 
   /** False for a wish that asks for something else. */
-  private change(line: string): boolean {
-    const { made } = this
+  private change(said: string): boolean {
+    const { made, last, posture } = this
+    const line = last && 'edits' in last ? named(said, last.edits) : said
     if (this.goOn(line)) return true
     if (AHEAD.test(line)) {
       this.poses.lookAhead(line)
       this.last = null
       return true
     }
-    const decision = poseDecision(line, made.catalogue, made.handShapes, this.posture)
+    const decision = poseDecision(line, made.catalogue, made.handShapes, posture)
     // Only a stance can be deepened by itself.
     if (decision && !(decision.intensity && made.spec.body.kind !== 'stance')) {
       made.adjust(decision, line)
-      this.last = { edits: stepsOf(decision) }
+      const edits = stepsOf(decision)
+      // A stance goes on in numbers.
+      this.last = edits.length ? { edits } : { line }
       return true
     }
     if (this.changeNumbers(line)) {
       this.last = { line }
       return true
     }
-    const edits = poseEdits(line)
+    const edits = poseEdits(line, posture)
     if (edits.length) this.edit(edits, line)
     return edits.length > 0
   }
@@ -131,12 +135,11 @@ export class Posing {
     const { poses } = this
     const { skeleton } = poses
     const pose = poses.current()
-    const hips = (at: JointedPose) =>
-      skeleton.solve(skeleton.grounded(at)).get('pelvis')!.pivot.dot(skeleton.up) - skeleton.ground
     const { leftHand, rightHand } = describeJointed(skeleton, pose)
     const height = (hand: HandPlace) => ('free' in hand ? hand.height : RESTING)
     return {
-      stands: hips(pose) > STANDS * hips(poses.natural),
+      stands: hipHeight(skeleton, pose) > STANDS,
+      apart: apart(skeleton, pose),
       hands: { left: height(leftHand), right: height(rightHand) },
     }
   }

@@ -45,6 +45,14 @@ export class BodySurface {
     this.fingers = { l: fingerProbes(skeleton, 'l'), r: fingerProbes(skeleton, 'r') }
   }
 
+  /**
+   * How far from a segment's joint a place on its skin is, told as a share of the skin's length along the segment
+   * (metres). Null for one without skin of its own.
+   */
+  heightOn(segment: string, share: number): number | null {
+    return this.profiles.get(segment)?.heightAt(share) ?? null
+  }
+
   /** The deepest place in which a ball is inside her, leaving out some segments; null outside. */
   depth(
     solved: Solved,

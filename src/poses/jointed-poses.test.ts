@@ -9,6 +9,7 @@ import { BodySurface, SOLID } from './body-surface'
 import { humanJoints } from './human-joints'
 import { settleJointed } from './settle-jointed'
 import { SkinProfile } from './skin-profile'
+import { standingFeet } from './standing-feet'
 import { type EditablePose, squareTo } from './turned-pose'
 import { applyEdits, describeJointed, type PoseEdit } from './word-edits'
 
@@ -59,6 +60,19 @@ describe('a change in words', () => {
     expect(moved(pose, 'hand.l')[1]).toBeCloseTo(0.045, 3)
     for (const name of ['hand.r', 'head', 'foot.l'])
       expect(new Vector3(...moved(pose, name)).length()).toBeLessThan(1e-6)
+  })
+
+  it('has her over the other foot before one goes up, and on both when it comes down', () => {
+    const move = (part: string, direction: string) => ({ part, action: 'move', direction })
+    const { pose } = edited([move('leftFoot', 'up'), move('rightFoot', 'up')])
+    expect(standingFeet(skeleton, pose)).toEqual(['l'])
+    expect(
+      joint(pose, 'pelvis').distanceTo(joint(pose, 'foot.l').setY(joint(pose, 'pelvis').y)),
+    ).toBeLessThan(0.03)
+    expect(standingFeet(skeleton, edited([{ part: 'rightFoot', action: 'flat' }], pose).pose)).toEqual([
+      'l',
+      'r',
+    ])
   })
 
   it('lays both hands on her hips, where they stay as she turns and crouches', () => {

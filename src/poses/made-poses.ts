@@ -23,6 +23,9 @@ import { SeatBox } from './seat-box'
 import { takeHand } from './shape-hand'
 import { assertOffWall, seatUnder, type VirtualSeat, wallBehind } from './virtual-support'
 
+/** Hips within this of where they sat down are still on the seat (metres). */
+const ON_SEAT = 0.03
+
 /** Holds poses that are told in a few words or in numbers. */
 export class MadePoses {
   private made: {
@@ -105,7 +108,7 @@ export class MadePoses {
 
   /** Once a frame: shows what she sits on while she does. */
   follow(): void {
-    const seat = this.holding?.seat ?? null
+    const { seat } = this
     if (seat === this.boxed) return
     const { skeleton, avatar } = this.poses
     const space = skeleton.nestedBody
@@ -113,6 +116,15 @@ export class MadePoses {
       : avatar.options!.bones[skeleton.segments[0].primary].node.parent!
     this.box.show(space, skeleton, seat)
     this.boxed = seat
+  }
+
+  /** What she sits on: also after a small change to the pose, while her hips stay there. */
+  private get seat(): VirtualSeat | null {
+    const { made } = this
+    const { held } = this.poses.director
+    if (!made?.seat || made.held.body !== 'jointed' || held?.body !== 'jointed') return null
+    const [from, to] = [made.held.pose.root, held.pose.root]
+    return Math.hypot(...from.map((at, axis) => at - to[axis])) < ON_SEAT ? made.seat : null
   }
 
   private get holding() {

@@ -168,10 +168,12 @@ function layOnSegment(
   const next = segment.axis && skeleton.segments.find(({ parent }) => parent === segment)
   const length = segment.axis ? (next ? segment.pivot.distanceTo(next.pivot) : 0.25) : 0.2
   const line = (segment.axis ?? skeleton.up).clone().applyQuaternion(turn)
+  // Rigs have the joints of neck and head at different heights in her: her skin tells where her chin is.
+  const skin = segment.axis ? null : surface?.heightOn(name, spot.along)
   const point = turned
     .joint(name)
     .clone()
-    .addScaledVector(line, spot.along * length)
+    .addScaledVector(line, skin ?? spot.along * length)
   const normal = direction(spot.from)
   const along = squareTo(direction(spot.fingers), normal)
   if (along.length() < 1e-3) return null

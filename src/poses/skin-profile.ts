@@ -63,6 +63,11 @@ export class SkinProfile {
     return { depth, out: out.applyQuaternion(turn) }
   }
 
+  /** The height along the axis so far up her skin, from 0 at its lower end to 1 at its upper one. */
+  heightAt(share: number): number {
+    return this.lo + share * (this.hi - this.lo)
+  }
+
   /** Where a point is in bins, and across the axis (metres). */
   private place(point: Vector3) {
     const x = point.dot(this.side)

@@ -5,17 +5,29 @@ import type { EditablePose } from './turned-pose'
 
 /** What is nearer to the floor than this bears her (metres). */
 const DOWN = 0.03
+/** Hips lower than this share of their height at rest sit, on whatever it is. */
+const STANDS = 0.65
 const BELOW = /^(pelvis|thigh|shin|foot)/
 
-/** The feet that she stands on; none while anything else of her is on the floor. */
+/** How high her hips are over the floor, by how high they are at rest. */
+export function hipHeight(skeleton: PoseSkeleton, pose: JointedPose): number {
+  const { up, ground, byName } = skeleton
+  const now = skeleton.solve(skeleton.grounded(pose)).get('pelvis')!.pivot.dot(up)
+  return (now - ground) / (byName.get('pelvis')!.pivot.dot(up) - ground)
+}
+
+/** The feet that she stands on; none while she sits, kneels or lies. */
 export function standingFeet(skeleton: PoseSkeleton, pose: JointedPose): Side[] {
+  if (hipHeight(skeleton, pose) < STANDS) return []
   const heights = skeleton.heights(skeleton.grounded(pose))
   const down = skeleton.contacts.filter((_, i) => heights[i] < skeleton.ground + DOWN)
   if (down.some(({ seg }) => !seg.name.startsWith('foot'))) return []
   return SIDES.filter((side) => down.some(({ seg }) => sideOf(seg.name) === side))
 }
 
-/** The pose with this foot free to go up: whoever stands on it alone puts both feet down first. */
+/**
+ * The pose with this foot free to go up: whoever stands on it alone puts both feet down first, as they stand by nature.
+ */
 export function freeFoot(skeleton: PoseSkeleton, pose: EditablePose, side: Side): EditablePose {
   const [one, other] = standingFeet(skeleton, pose)
   if (one !== side || other) return pose
@@ -33,4 +45,11 @@ export function balance(skeleton: PoseSkeleton, pose: EditablePose): EditablePos
   const middle = feet.reduce((sum, side) => sum + across(`foot.${side}`), 0) / feet.length
   const by = skeleton.left.clone().multiplyScalar(middle - across('pelvis'))
   return carryHips(skeleton, pose, by, feet)
+}
+
+/** How far her feet are apart, from side to side (metres). */
+export function apart(skeleton: PoseSkeleton, pose: JointedPose): number {
+  const solved = skeleton.solve(pose)
+  const [left, right] = SIDES.map((side) => solved.get(`foot.${side}`)!.pivot.dot(skeleton.left))
+  return left - right
 }

@@ -169,7 +169,9 @@ function editFoot(skeleton: PoseSkeleton, pose: EditablePose, side: Side, edit: 
     return turnFoot(skeleton, pose, side, (direction === 'out' ? 1 : -1) * angle * DEG)
   }
   if (action === 'tiptoe') return tiptoe(skeleton, pose, side)
-  return action === 'flat' ? { ...pose, feet: others } : `${action || '?'} ${part}`
+  if (action !== 'flat') return `${action || '?'} ${part}`
+  // A foot in the air comes down beside the one that bears her.
+  return freeFoot(skeleton, { ...pose, feet: others }, side === 'l' ? 'r' : 'l')
 }
 
 /** A hand that rests on her trunk slides over it; any other one is carried. */
