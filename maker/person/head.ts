@@ -12,6 +12,7 @@ import { type FaceMove, FaceShapes } from './face-shapes'
 import type { HeadField } from './head-field'
 import { type HeadMark, type HeadMesh, headMesh } from './head-mesh'
 import { type HeadPart, joinedParts, partOf } from './head-part'
+import { withEyes } from './lid-follow'
 import { type MouthParts, mouthParts } from './mouth-parts'
 
 export interface HeadRecipe {
@@ -62,9 +63,10 @@ export function buildHead(
 
   const wornAt = (name: string) => recipe.moves[name.replace(/Right$/, 'Left')]?.wornAt ?? 1
   const bone = (name: string) => joints.findIndex((joint) => joint.name === name)
-  const skull = bone('head.x')
+  const bones = { skull: bone('head.x'), left: bone('c_eye.l'), right: bone('c_eye.r') }
+  const { skull } = bones
   const eyes = ([1, -1] as const).flatMap((side) => {
-    const [end, eye] = side === 1 ? ['L', bone('c_eye.l')] : ['R', bone('c_eye.r')]
+    const [end, eye] = side === 1 ? ['L', bones.left] : ['R', bones.right]
     return [
       headDraft(`Hed_Eye_${end}`, look.iris, shape, eyeball(shape.eye, side, shapes), rigid([[eye, 1]])),
       headDraft(`Hed_Cornea_${end}`, looks.cornea, shape, cornea(shape.eye, side, shapes), rigid([[eye, 1]])),
@@ -83,6 +85,10 @@ export function buildHead(
   })
   const still = (name: string, its: Look, part: HeadPart) =>
     headDraft(name, its, shape, part, rigid([[skull, 1]]))
+  const onLids = (part: HeadPart, weights: (mesh: Mesh) => SkinWeights) => (mesh: Mesh) =>
+    withEyes(weights(mesh), part.mesh, shape.eye, bones)
+  const lid = (name: string, its: Look, part: HeadPart) =>
+    headDraft(name, its, shape, part, onLids(part, rigid([[skull, 1]])))
   const inMouth = (...corners: number[]) => corners.every((v) => isLining(mesh.marks[v]!))
   const face = partOf(
     { mesh, uvs: [...uvs], colours: byRow(mesh, LIP_SHADE), shapes: skin },
@@ -90,10 +96,10 @@ export function buildHead(
   )
   const lining = partOf({ mesh, colours: byRow(mesh, LINING), shapes: skin }, trianglesWhere(mesh, inMouth))
   return [
-    headDraft('Hed_Face', look.skin, shape, face, skinWeights, wornAt),
+    headDraft('Hed_Face', look.skin, shape, face, onLids(face, skinWeights), wornAt),
     ...eyes,
-    still('Hed_Eye_Shade', looks.shade, lidShade(head, mesh.rings, shapes)),
-    still('Hed_Lash', looks.lash, lashes(head, mesh.rings, shapes)),
+    lid('Hed_Eye_Shade', looks.shade, lidShade(head, mesh.rings, shapes)),
+    lid('Hed_Lash', looks.lash, lashes(head, mesh.rings, shapes)),
     still('Hed_Brow', looks.brow, { ...brows, shapes: shapes.onSkin(brows.mesh.positions, skin) }),
     still('Hed_Teeth_Tongue', looks.teeth, joinedParts(mouthParts(recipe.mouth, shapes), lining)),
   ]
