@@ -16,10 +16,13 @@ export function lips(corner: Vec3, upper: Vec3, lower: Vec3, late = 1.6, point =
   }
 }
 
-/** A smile lifts the cheek towards the eye and folds it softly from the nose to the corner of the mouth. */
+/**
+ * A smile lifts the cheek towards the eye and folds it softly from the nose to the corner of the mouth. A broad one is
+ * several shapes in one, whose cheeks add up: any rounder, the far one stands out of her face as a ball.
+ */
 export const cheek = (by: number) =>
   [
-    { at: [40, -25], reach: [15, 11], move: [1 * by, 4.6 * by, 4.8 * by] },
+    { at: [40, -25], reach: [17, 13], move: [1 * by, 4.2 * by, 3.2 * by] },
     { at: [21, -37], reach: [5, 8], move: [0.4 * by, 0.6 * by, -1.7 * by] },
     { at: [30, -46], reach: [7, 10], move: [0.8 * by, 0.8 * by, -1.5 * by] },
   ] as const satisfies readonly Push[]

@@ -51,7 +51,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   cheekSquintLeft: {
     wornAt: 0.55,
     lids: { lower: 6 },
-    pushes: [{ at: [41, -22], reach: [15, 11], move: [0.4, 3.4, 2.6] }],
+    pushes: [{ at: [41, -22], reach: [15, 11], move: [0.4, 3.4, 1.8] }],
   },
   noseSneerLeft: {
     lips: lips([0.4, 1.6, 0], [0, 3.6, 0.8], [0, 1.4, 0.2]),
@@ -91,8 +91,9 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     wornAt: 0.42,
     with: {
       browOuterUpLeft: 0.75,
-      eyeSquintRight: 0.45,
-      mouthStretchRight: 1.6,
+      browDownRight: 0.5,
+      eyeSquintRight: 0.8,
+      mouthStretchRight: 1.8,
       mouthFrownLeft: 0.7,
     },
     lips: lips([-5.5, -0.5, 2.6], [0, 0.1, 4], [0, -0.1, 3.8]),

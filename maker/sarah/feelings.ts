@@ -31,7 +31,7 @@ export const FEELINGS = {
     jaw: 1.5,
     teeth: 2.4,
     lips: lips([3.8, 3.4, -3], [0, 2.6, -1], [0, -2, -0.8], 2.2, 0.8),
-    pushes: cheek(1.15),
+    pushes: cheek(0.8),
   },
   'Mth.Sml.Op3': {
     wornAt: 0.32,
@@ -121,7 +121,7 @@ export const FEELINGS = {
   'Eye.happy': {
     wornAt: 0.35,
     lids: { upper: 9.4, lower: 5.2 },
-    pushes: [{ at: [38, -18], reach: [15, 8], move: [0, 3, 2.4] }],
+    pushes: [{ at: [38, -18], reach: [15, 8], move: [0, 2.4, 1.6] }],
   },
   'Eye.shock': { wornAt: 0.7, lids: { upper: 14.8, lower: 11.4 } },
   'Eye.low.lid': { wornAt: 0.4, lids: { upper: 3.9, lower: 9 } },
@@ -179,7 +179,7 @@ const BESIDE: Partial<Record<Feeling, Readonly<Record<string, number>>>> = {
   'Mth.BitLi-1': { 'Eye.low.lid': 0.25, browOuterUpLeft: 0.45, headTilt: 0.5 },
   'Mth.Sml.Tng.1': { 'Eye.happy': 0.4, 'Brow.up': 0.4 },
   'Mth.Op-2': { 'Brow.surprised': 0.5, eyeWideLeft: 0.3, eyeWideRight: 0.3 },
-  'Brow.surprised': { bodyBreath: 0.7, fingersLeft: 1, fingersRight: 1 },
+  'Brow.surprised': { eyeWideLeft: 0.4, eyeWideRight: 0.4, bodyBreath: 0.7, fingersLeft: 1, fingersRight: 1 },
   'Brow.frown': { bodyWeight: 0.8 },
 }
 
