@@ -396,8 +396,8 @@ const ITCHES: PuppyPose = posed(SIT, {
   spine: { tilt: -10, turn: 10 },
   neck: { tilt: -24, pitch: 4 },
   head: { tilt: -28, turn: 16, pitch: 0 },
-  hindL: { x: 10.8, y: 22.5, z: 14, turn: 0, pitch: -60, swivel: 0 },
-  earL: { tilt: 62 },
+  hindL: { x: 13, y: 22, z: 11, turn: 0, pitch: -60, swivel: 0 },
+  earL: { tilt: 48 },
 })
 
 /** How often the paw goes, hertz. */
@@ -411,7 +411,7 @@ export const SCRATCH: Clip = {
   face: { smile: 0.3, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1, jawOpen: 0.15 } },
   motion: {
     seconds: 4.2,
-    ...across(-14, -7, [0, 0.4], [3.7, 4.1]),
+    ...across(-14, -7.5, [0, 0.4], [3.7, 4.1]),
     poses: [
       [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
       [0.45, posed(released(ITCHES), SIT)],
