@@ -49,7 +49,7 @@ const FINE: HandShape = {
   parted: 3,
 }
 
-const ELBOW: Vec3 = [0.12, -0.7, -1]
+const ELBOW: Vec3 = [0.42, -0.7, -0.9]
 
 const hand =
   (fingers: HandShape, along: Vec3, palm: Vec3, bend: Vec3 = ELBOW): Say =>
