@@ -96,7 +96,7 @@ type WispEdge = (share: number) => {
 /** Tufts along the front edge of a sheet. */
 const HAIRLINE = 34
 /** Wisps that stand off a sheet. */
-const FLYAWAYS = 12
+const FLYAWAYS = 14
 /** A lock at her nape belongs to its side by at least so much, millimetres. */
 const ASIDE = 15
 /** How round her head is under the parting, millimetres. */
@@ -159,16 +159,16 @@ export function hair(
       // On edge, so that they show where they stand out against what is behind her.
       const at = (i + random(i, 17)) / FLYAWAYS
       const root = 0.04 + 0.25 * random(i, 18)
-      const run = 0.22 + 0.2 * random(i, 19)
-      const height = 4 + 7 * random(i, 20)
+      const run = 0.14 + 0.18 * random(i, 19)
+      const height = 3 + 6 * random(i, 20)
       const edge = (stands: number) => (share: number) => ({
         at: clamp(at + 0.04 * (random(i, 22) - 0.5) * share),
         t: root + run * share,
         lift: mix(1, height * stands, Math.sin(Math.PI * share ** 0.7)),
         clear: 2,
-        dense: 0.8 * smoothstep(0, 0.2, share),
+        dense: 0.7 * smoothstep(0, 0.25, share) * smoothstep(1, 0.5, share),
       })
-      brush.wisp(sheet, { steps: 11, chance: random(i, 21), edges: [edge(0.4), edge(1)], light: 0.75 })
+      brush.wisp(sheet, { steps: 9, chance: random(i, 21), edges: [edge(0.4), edge(1)], light: 0.75 })
     }
     for (let i = 0; i < sheet.strands; i++) {
       const at = clamp((i + 0.2 + 0.6 * random(i, 7)) / sheet.strands, 0.02, 0.98)
@@ -234,11 +234,11 @@ class Brush {
       const at = i / (UNDER.across - 1)
       for (let j = 0; j < UNDER.along; j++) {
         const down = (j / (UNDER.along - 1)) ** 1.2
-        const t = down * length(at) * mix(0.66, 0.86, smoothstep(0, 0.25, at))
+        const t = down * length(at) * mix(0.66, 0.81, smoothstep(0, 0.25, at))
         const { point, normal } = this.#place(sheet, at, t, mix(-2.5, -11, smoothstep(0.4, 0.65, t)))
         this.#mass.add(sheet, point, point, normal)
         // To and fro over the picture: spread over the whole sheet, single hairs would be as broad as locks.
-        sheets.uvs.push(i % 2 ? 0.45 : 0.3, down * 0.93 * WISPS)
+        sheets.uvs.push(i % 2 ? 0.45 : 0.3, down * 0.93 * LENGTHS)
         // It shows along the front edge, where it is lit.
         const light = mix(0.78, 0.5, smoothstep(0.05, 0.25, at)) / BRIGHTEST
         sheets.colours.push(light, light, light)
@@ -256,7 +256,7 @@ class Brush {
         const { at, t, lift, clear, dense } = edge(share)
         const { point, normal } = this.#place(sheet, at, t, lift, 0, clear)
         this.#loose.add(sheet, point, point, normal)
-        sheets.uvs.push(chance + k * 0.1, mix(WISPS + GAP, 1, share))
+        sheets.uvs.push(chance + k * 0.1, mix(WISPS, 1, share))
         const shade = light / BRIGHTEST
         sheets.colours.push(shade, shade, shade, dense)
       }
@@ -326,7 +326,7 @@ class Brush {
           add(add(point, wide, (x * width) / 2), high, bend),
           normalize(add(add(scale(normal, smooth), wide, x * 0.45), high, 0.15 + 0.5 * y)),
         )
-        sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), (t / lock.to) * WISPS)
+        sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), (t / lock.to) * LENGTHS)
         const light = (lock.tone * mix(0.82, 1.03, y) * mix(0.8, 1, smoothstep(0, 0.12, t))) / BRIGHTEST
         sheets.colours.push(light, light, light)
         if (lock.pointed) sheets.colours.push(y * smoothstep(0, 0.16, share) * smoothstep(1, 0.6, share))
@@ -382,10 +382,12 @@ const SHEEN = 0.24
 /** Pixels a side. */
 export const STRANDS_SIZE = 256
 
-/** Where the picture's lengths end and its single hairs begin, from the top. */
-export const WISPS = 0.875
-/** Between the two nothing is drawn: smaller sizes of the picture would mix them. */
-const GAP = 0.015
+/**
+ * Where the picture's lengths end and its single hairs begin, from the top. Nothing is drawn between the two, or its
+ * smaller sizes would mix them.
+ */
+export const LENGTHS = 0.8
+const WISPS = 0.9
 /** Hairs that end together in a point, pixels, and how much of the length their ends take up. */
 const TUFT = 17
 const ENDS = 0.17
@@ -407,16 +409,15 @@ export function strandPicture([root, middle, tip]: HairColours, size: number): P
     const light = 0.72 + 0.28 * (0.3 * fine + 0.35 * coarse + 0.35 * lock)
     const tuft = x / scale / TUFT
     const off = Math.abs((tuft % 1) * 2 - 1)
-    const end = 1 - ENDS * (0.25 * hash(Math.floor(tuft), 2, 77) + 0.6 * off ** 1.3 + 0.15 * fine)
+    const end = 0.98 - ENDS * (0.25 * hash(Math.floor(tuft), 2, 77) + 0.6 * off ** 1.3 + 0.15 * fine)
     const stray = hash(x, 3, 77) > 0.6 ? 0.4 + 0.6 * hash(x, 4, 77) : 0
     for (let y = 0; y < size; y++) {
       const v = (y + 0.5) / size
-      const long = v < WISPS
-      const t = long ? v / WISPS : 0.35 * ((v - WISPS) / (1 - WISPS))
-      const sheen = long ? 1 + 0.3 * bell(t - SHEEN - 0.03 * (coarse - 0.5), 0.07) : 1
-      const cover = long
-        ? clamp(0.5 + (end - t) * 30) * smoothstep(WISPS, WISPS - GAP, v)
-        : stray * smoothstep(WISPS, WISPS + GAP, v) * smoothstep(1, 0.94, v)
+      const wisp = (v - WISPS) / (1 - WISPS)
+      const t = wisp < 0 ? v / LENGTHS : 0.35 * wisp
+      const sheen = wisp < 0 ? 1 + 0.3 * bell(t - SHEEN - 0.03 * (coarse - 0.5), 0.07) : 1
+      const cover =
+        wisp < 0 ? clamp(0.5 + (end - t) * 30) : stray * smoothstep(0, 0.15, wisp) * smoothstep(1, 0.5, wisp)
       const colour = hairColour(t).map((c) => toSrgb(Math.min(1, c * BRIGHTEST * sheen)) * light)
       pixels.set([...colour.map(Math.round), Math.round(255 * cover)], (y * size + x) * 4)
     }

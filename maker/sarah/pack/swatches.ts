@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import type { Swatch } from '../../../src/looks/look-swatches'
 import type { Picture } from '../../gltf/png'
-import { strandPicture, WISPS } from '../../person/hair'
+import { LENGTHS, strandPicture } from '../../person/hair'
 import { IRISES, MANES, maneColours } from './colours'
 import { EYES, HAIR, itemId, PLAIN, PRINTS, SKIN, type Slot } from './items'
 import { PACK } from './place'
@@ -49,7 +49,7 @@ export function swatches(): Record<string, Swatch> {
 
 /** Hair without the single ones below it. */
 function lengths({ width, height, pixels }: Picture): Picture {
-  const rows = height * WISPS
+  const rows = Math.floor(height * LENGTHS)
   return { width, height: rows, pixels: pixels.subarray(0, width * rows * 4) }
 }
 
