@@ -69,7 +69,7 @@ export class HangingClothes {
   update(now: number): void {
     const seconds = clamp((now - this.last) / 1000 || 0, 0, STEPS.pause)
     this.last = now
-    this.shape.update(this.toModel)
+    this.shape.update(this.toModel, seconds)
     for (const garment of this.garments) garment.prepare(this.shape)
     const way = this.body.follow(this.toModel)
     if (way > ANEW.leap || this.garments.some(({ isFresh }) => isFresh)) this.layAnew()
@@ -92,7 +92,11 @@ export class HangingClothes {
   private layAnew(): void {
     this.body.startOver()
     this.body.follow(this.toModel)
-    for (const garment of this.garments) garment.startOver()
+    this.shape.startOver()
+    for (const garment of this.garments) {
+      garment.prepare(this.shape)
+      garment.startOver()
+    }
     const half = ANEW.steps / 2
     for (let i = 0; i < ANEW.steps; i++)
       this.step(Math.min(1, (i + 1) / half), 1 / Math.max(1, half - i), STEPS.seconds)
@@ -117,7 +121,8 @@ export class HangingClothes {
 
   /** @param way How far she has gone in this frame, metres. */
   private sleeps(way: number): boolean {
-    if (this.lain < SLEEP.after) return false
+    // Asleep it would be taken through her thighs as it settles.
+    if (this.lain < SLEEP.after || !this.shape.isSettled) return false
     this.wayAsleep += way
     if (way < SLEEP.leap && this.wayAsleep < SLEEP.way) return true
     this.lain = 0
