@@ -185,10 +185,13 @@ const word = (time: number, side: 1 | -1): (readonly [number, PuppyPose])[] => {
   ]
 }
 
-/** Her mouth, from shut to wide open, more often than her paws move; her nose goes up with each word. */
+/**
+ * Her mouth opens wide and half shuts, more often than her paws move; her nose goes up with each word. Half of it is
+ * her face's, which brings the tongue: the jaw's joint alone shows an empty mouth.
+ */
 const syllables: Layer = (time) => {
   const open = 0.5 - 0.5 * Math.cos(2 * Math.PI * 2.5 * time)
-  return { jaw: { pitch: 44 * open }, head: { pitch: -9 * open }, ears: { tilt: 6 * open } }
+  return { jaw: { pitch: 23 * open - 4 }, head: { pitch: -9 * open }, ears: { tilt: 6 * open } }
 }
 
 export const CHATTER: Clip = {
@@ -196,7 +199,7 @@ export const CHATTER: Clip = {
   label: 'Chatter',
   category: 'Gestures',
   aliases: ['talk', 'chat', '说话'],
-  face: { smile: 0.4, channels: { jawOpen: 0.1 } },
+  face: { smile: 0.4, channels: { jawOpen: 0.5 } },
   motion: {
     seconds: 4.2,
     ...across(12, -1.4, [0.1, 0.45], [3.6, 4.1], 3),
@@ -234,7 +237,7 @@ export const POINT: Clip = {
   label: 'Make a point',
   category: 'Gestures',
   aliases: ['make a point', '讲道理'],
-  face: { smile: 0.2, channels: { jawOpen: 0.1 } },
+  face: { smile: 0.2, channels: { jawOpen: 0.5 } },
   motion: {
     seconds: 4.2,
     ...toViewer([0.1, 0.45], [3.6, 4.1]),
