@@ -131,3 +131,14 @@ it.each(['arms-crossed', 'cross-legged'])(
     expect(takeOff - crouched).toBeGreaterThan(0.08)
   },
 )
+
+it('lands out of the air with knees that give, and stands up from there', () => {
+  const route = routeBetween(posed, solve('star-jump'), solve('arms-crossed'), () => 1000)
+  const hips = Array.from({ length: 101 }, (_, i) => {
+    const angles = route.at(i / 100)
+    route.settle(angles, i / 100)
+    posed.set(angles)
+    return posed.pose.at.get('thigh.l')!.dot(body.U)
+  })
+  expect(hips.at(-1)! - Math.min(...hips)).toBeGreaterThan(0.08)
+})

@@ -1,6 +1,10 @@
+import type { Matrix4 } from 'three'
 import { expect, it } from 'vitest'
 import { faultsOf } from '../../test/fixtures/move-faults'
 import { MovingSarah } from '../../test/fixtures/moving-sarah'
+
+/** Her hips are so far below where she stands when she sits on the floor, metres. */
+const SEATED = -0.7
 
 it.each([
   // From one leg onto the other.
@@ -35,3 +39,20 @@ it.each([
   const faults = faultsOf(sarah.options.bones, await sarah.record({ pose }))
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })
+
+it.each(['cross-legged', 'side-propped', 'legs-out-lean-back'])(
+  'has a foot on the floor all the way up from "%s"',
+  async (pose) => {
+    const sarah = new MovingSarah()
+    await sarah.record({ pose })
+    const { bones } = sarah.options
+    const height = (name: string, { elements }: Matrix4) =>
+      elements[13] - bones.find((bone) => bone.name === name)!.world.elements[13]
+    for (const moment of await sarah.record({ pose: 'wave' })) {
+      const [hips, ...feet] = ['root.x', 'foot.l', 'foot.r'].map((name) =>
+        height(name, moment.bones[bones.findIndex((bone) => bone.name === name)]),
+      )
+      if (hips > SEATED) expect(Math.min(...feet)).toBeLessThan(0.04)
+    }
+  },
+)

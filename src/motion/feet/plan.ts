@@ -85,7 +85,8 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const wait = onKnee ? HIPS_FIRST : first ? kneesFirst(first, last, unit) : 0
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
   // Between her feet and a knee there is time for one step: later on the knee is on the floor, and would go along.
-  const least = (goal.passing && goal.lifts ? SHUFFLE : FOOTING.SETTLE) * unit
+  const shuffle = dur < BRIEF ? Number.POSITIVE_INFINITY : SHUFFLE
+  const least = (goal.passing && goal.lifts ? shuffle : FOOTING.SETTLE) * unit
   const mostOf = (foot: FootState) => (onKnee || goal.passing ? 1 : mostSteps(footing, foot, first))
   const lifts = goal.lifts === 'by turns' ? byTurns(moves, least) : goal.lifts
   for (const side of SIDES) {
@@ -179,6 +180,8 @@ function order(
 
 /** So far a foot may be from where a pose has it that she only passes getting up: nobody shuffles there. Metres, scaled. */
 const SHUFFLE = 0.09
+/** Nor is there time for a step in less than this, seconds. */
+const BRIEF = 0.25
 
 /** Metres, scaled. */
 const HEELS = Object.freeze({
