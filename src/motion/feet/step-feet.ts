@@ -26,6 +26,8 @@ const LEFT_BEHIND = 0.04
 const SHORTEST_SWING = 0.06
 /** A following foot whose source is slower than this stands still: m/s, scaled. */
 const STILL = 0.03
+/** A foot that comes down from a height takes so much more time for it than for a way over the floor: it would stamp. */
+const LOWERED = 1.5
 /** Eased turning from which she steps round on the spot, rad/s. */
 const TURNING = 0.3
 /** While she turns, a leg that would lower her pelvis by this takes its step: metres, scaled. */
@@ -213,7 +215,7 @@ function startStep(
     mark = null,
     plan = null,
     onStage = false,
-    dur = stepSeconds(Math.hypot(length, foot.above), unit) * (plan?.ease ?? 1),
+    dur = stepSeconds(Math.hypot(length, LOWERED * foot.above), unit) * (plan?.ease ?? 1),
     lift = stepLift(length, unit),
   }: Partial<Stepping>,
 ): void {
