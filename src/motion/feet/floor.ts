@@ -96,6 +96,7 @@ function takeFeet(footing: Footing, { goal, key, mode }: FootingOptions, t: numb
       draft.touch(legs[side])
       turnSole(world, legs[side], rise, share)
     }
+    turnOf(world[legs[side].foot[0]], foot.sole)
     const read = footOf(world, legs[side])
     const reading = rise && turned ? { ...read, yaw: headingAt(rise, share) } : read
     const by = rise ? missing(foot, rise, overNatural(natural, side, reading), share, t) : 0
@@ -210,7 +211,7 @@ const FLAT: FootHeights = Object.freeze({ heel: 0, ball: 0, edge: 0 })
 
 /** The floor under a plan that has so many steps for each foot and lets the target hold some up. `t` in seconds. */
 export function planFloor(
-  { natural, unit, feet: now }: Footing,
+  { natural, unit, feet: now, plan }: Footing,
   change: FloorChange,
   first: PoseReading,
   last: PoseReading,
@@ -219,11 +220,14 @@ export function planFloor(
   t: number,
 ): PlanFloor {
   const feet = perSide((side) => {
-    const lies = ({ soles }: PoseReading) => tilt(soles[side], natural.soles[side]) > LIES
-    const start = raisedFoot(first.feet[side], -stepHeight(now[side]))
+    const lies = (sole: Quaternion) => tilt(sole, natural.soles[side]) > LIES
+    const { hold, src } = now[side]
+    // A step towards a pose that she only passed goes on from where it is.
+    const late = hold.mode === 'step' && plan?.passing === true
+    const start = late ? src : raisedFoot(first.feet[side], -stepHeight(now[side]))
+    const sole = late ? now[side].sole.clone() : first.soles[side]
     const from = restingOn(overNatural(natural, side, start), change.from)
     const to = restingOn(overNatural(natural, side, last.feet[side]), change.to)
-    const { hold } = now[side]
     const begun = hold.mode === 'step' ? travel(hold, t) : 0
     const steps = planned[side] + (hold.mode === 'step' ? 1 - begun : 0)
     const aside = air.has(side) && planned[side] > 0
@@ -231,9 +235,9 @@ export function planFloor(
     return {
       from,
       to,
-      sole: { from: first.soles[side], to: last.soles[side] },
-      lies: aside ? null : lyingEnd(lies(first), lies(last)),
-      heading: { from: first.feet[side], to: last.feet[side] },
+      sole: { from: sole, to: last.soles[side] },
+      lies: aside ? null : lyingEnd(lies(sole), lies(last.soles[side])),
+      heading: { from: start, to: last.feet[side] },
       begun,
       steps,
       done: 0,

@@ -1,3 +1,4 @@
+import { Quaternion } from 'three'
 import type { Side } from '../../renderer/rig/sides'
 import type { Ankle, FootReading, Leg, Spot } from './foot-reading'
 import type { StepPlan } from './plan'
@@ -97,6 +98,8 @@ export interface FootState {
   speed: number
   src: FootReading
   prevSrc: FootReading
+  /** How the source's foot is turned. */
+  readonly sole: Quaternion
   /** Since when the source stands away from the pin. */
   creep: number | null
   drawn: Ankle | null
@@ -128,6 +131,7 @@ export function newFoot(side: Side, leg: Leg): FootState {
     speed: 0,
     src: NOWHERE,
     prevSrc: NOWHERE,
+    sole: new Quaternion(),
     creep: null,
     drawn: null,
     turned: false,

@@ -215,7 +215,7 @@ describe('a change of stance', () => {
     (_, options, most) => {
       const wide = standing({ l: [0.4, 0, 0] })
       const shots = change(natural, wide, 60, Infinity, options)
-      expect(Math.max(...shots.map(({ state }) => state.lowering))).toBeGreaterThan(0.005)
+      expect(Math.max(...shots.map(({ state }) => state.lowering))).toBeGreaterThan(0.003)
       let before = shots[0].state
       for (const { state } of shots) {
         expect(state.lowering - before.lowering).toBeLessThan((most + 1e-4) / 60)

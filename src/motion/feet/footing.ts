@@ -6,7 +6,7 @@ import type { TorsoRig } from '../torso-rig'
 import { type Balance, rest, shiftWeight } from './balance'
 import { readContact } from './contact'
 import { type FloorChange, isFresh, setOnFloor } from './floor'
-import { type Ankle, type FloorPoint, type FootReading, flat, type Leg } from './foot-reading'
+import { type Ankle, arc, type FloorPoint, type FootReading, flat, type Leg } from './foot-reading'
 import { type FootHold, type FootState, newFoot, type Pin, type Sole } from './foot-state'
 import { KneeTurn } from './knee-turn'
 import { LegInertia } from './leg-inertia'
@@ -31,7 +31,7 @@ import { type Lowering, lowerPelvis } from './pelvis'
 import { ankleFor, at, drift, repin, roll, standing, swivel, turnStage } from './pins'
 import { makePlan, type StepPlan } from './plan'
 import { PoseDraft } from './pose-draft'
-import { drawCarried, drawFollow, drawStep, joinInAir, stepCount, stepSeconds } from './step'
+import { drawCarried, drawFollow, drawStep, elapsed, joinInAir, stepCount, stepSeconds } from './step'
 import { endPlan, flies, isFar, moving, stepFeet } from './step-feet'
 import { type Blend, type Stops, stopsBetween } from './stops'
 import { bendToes } from './toes'
@@ -130,6 +130,10 @@ const FOLDED = 0.16
 const TOUCHES = 0.004
 /** The foot of a source that is faster is still on its way, m/s, scaled. */
 const LEAPS = 0.5
+/** By this share of its length a leg stays bent in the middle of a step: a knee that snaps straight leaps. */
+const SOFT = 0.03
+/** A step that her leg can't reach is raised by so much at most (metres, scaled), and else drawn near. */
+const RAISED = 0.15
 /** A handed-back pelvis may still be lowered by this, metres, scaled. */
 const LEVEL = 0.001
 
@@ -389,15 +393,29 @@ export class Footing {
     return this.draft.world[this.rig.hips]
   }
 
-  /** Where a foot is drawn. A step goes no nearer under low hips than they leave room for a folded leg. */
+  /** Where a foot is drawn. */
   private draw(foot: FootState, t: number): Ankle {
     const drawn = draw(foot, t)
-    const { elements: hip } = this.draft.world[foot.leg.thigh[0]]
+    return foot.hold.mode === 'step' ? this.inReach(foot, drawn, arc(elapsed(foot.hold, t))) : drawn
+  }
+
+  /** A step keeps its leg bent in the air, and goes no nearer under low hips than they leave room for a folded leg. */
+  private inReach({ leg, side, src, dy }: FootState, drawn: Ankle, up: number): Ankle {
+    const { elements: hip } = this.draft.world[leg.thigh[0]]
+    const [dx, dz] = [drawn.x - hip[12], drawn.z - hip[14]]
+    const beside = Math.hypot(dx, dz)
+    const [thigh, shin] = this.natural.legs[side]
+    const longest = (thigh + shin) * (1 - SOFT * up)
+    const lowest = hip[13] - Math.sqrt(Math.max(0, longest ** 2 - beside ** 2))
+    if (drawn.y < lowest) {
+      const y = Math.min(lowest, drawn.y + RAISED * this.unit)
+      const near = Math.sqrt(Math.max(0, longest ** 2 - (hip[13] - y) ** 2))
+      const share = Math.min(1, near / beside)
+      return { ...drawn, x: hip[12] + dx * share, y, z: hip[14] + dz * share }
+    }
     const folded = FOLDED * this.unit
-    const beside = Math.hypot(drawn.x - hip[12], drawn.z - hip[14])
-    if (foot.hold.mode !== 'step' || beside >= folded) return drawn
-    const room = Math.max(foot.src.y - foot.dy, hip[13] - Math.sqrt(folded ** 2 - beside ** 2))
-    return drawn.y > room ? { ...drawn, y: room } : drawn
+    const room = hip[13] + (beside < folded ? -Math.sqrt(folded ** 2 - beside ** 2) : 2 * (beside - folded))
+    return { ...drawn, y: Math.min(drawn.y, Math.max(Math.min(src.y - dy, this.natural.ankle), room)) }
   }
 
   /** Turns her pins with the stage, so that they keep their spots while the stage turns her. */

@@ -5,6 +5,8 @@ import type { PoseDraft } from './pose-draft'
 
 /** A knee turns about the line between hip and ankle no faster, m/s. */
 const FASTEST = 2.4
+/** With its ankle this near to the hip a folded leg has no such line, metres. */
+const FOLDED = 0.2
 
 const hip = new Vector3()
 const ankle = new Vector3()
@@ -21,6 +23,8 @@ export class KneeTurn {
   /** From the hip to the ankle and from that line to the knee, as last shown; unit vectors. */
   private readonly along = new Vector3()
   private readonly side = new Vector3()
+  /** From the hip to the knee, metres. */
+  private readonly thigh = new Vector3()
   private known = false
   /** It hasn't got to its side yet. */
   behind = false
@@ -42,8 +46,9 @@ export class KneeTurn {
       return
     }
     if (this.known) {
-      // Where the knee would be had the leg only swung.
-      this.side.applyQuaternion(arc.setFromUnitVectors(this.along, along))
+      // Where the knee would be had the leg only swung, or had it stayed.
+      if (hip.distanceTo(ankle) > FOLDED) this.side.applyQuaternion(arc.setFromUnitVectors(this.along, along))
+      else this.side.copy(this.thigh).projectOnPlane(along).normalize()
       const most = (FASTEST * dt) / bent
       const angle = this.side.angleTo(side)
       if (angle > most) {
@@ -58,6 +63,7 @@ export class KneeTurn {
     this.known = true
     this.along.copy(along)
     this.side.copy(side)
+    this.thigh.setFromMatrixPosition(world[leg.shin[0]]).sub(hip)
   }
 }
 

@@ -3,7 +3,7 @@ import { smoothstep } from '../../options/easing'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { FootState, Stepping } from './foot-state'
 import type { Footing } from './footing'
-import { isLow, lengthsOf, type PoseReading } from './measures'
+import { lengthsOf, type PoseReading } from './measures'
 import { elapsed, goalOf } from './step'
 import { moving } from './step-feet'
 import { FOOTING } from './tuning'
@@ -18,8 +18,11 @@ export interface Lowering {
   want: number
 }
 
-/** Hips lower than this share of their height when she stands lie on the floor, or on her heels. */
-const DOWN = 0.35
+/**
+ * Of the height of her hips when she stands: under the first share they lie on the floor or on her heels, from the
+ * second on they can come down.
+ */
+const DOWN = Object.freeze({ none: 0.35, all: 0.45 })
 
 /** No leg gets longer than this share of its length. */
 const LONGEST = 0.9999
@@ -48,10 +51,11 @@ const hip = new Vector3()
 export function lowerPelvis(footing: Footing, t: number, dt: number): void {
   const { feet, lowering, unit, plan } = footing
   const { world } = footing.draft
-  // On the floor she has nowhere to go.
-  const low = isLow(footing.natural, world[footing.rig.hips].elements[13], DOWN)
   const lowest = FOOTING.MAX_LOWER * unit
-  const most = low ? 0 : lowest
+  // On the floor she has nowhere to go.
+  const { hip: stands, ankle: floor } = footing.natural
+  const height = (world[footing.rig.hips].elements[13] - floor) / (stands - floor)
+  const most = lowest * smoothstep((height - DOWN.none) / (DOWN.all - DOWN.none))
   let soft = 0
   let hard = 0
   const missing = { l: 0, r: 0 }
