@@ -6,6 +6,8 @@ const GRAVITY = 9.81
 /** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
 const LIES = 0.033
 
+/** How much of its swing is left to what lies on something that it hasn't slipped off: hair would swing through her neck. */
+const CAUGHT = 0.1
 /** What has swung so far hangs free, radians. */
 const HANGS = 1.1
 
@@ -62,14 +64,15 @@ export class Trailing {
       posed.copy(posture.turn[parent]).multiply(bend)
       const at = posture.at[joint]
       const wanted = link.bone.clone().applyQuaternion(posed)
-      this.swing(link, at, wanted, posture.turn[parent], dt, this.freed(link, posture))
+      const freed = this.freed(link, posture)
+      this.swing(link, at, wanted, posture.turn[parent], dt, freed)
 
       const away = turnBetween(wanted, link.tip.clone().sub(at))
       const limit = MathUtils.degToRad(sway.limit)
       const angle = away.angleTo(STILL)
       // Softly held back near the limit, so that it never stops dead.
       const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
-      const swung = STILL.clone().slerp(away, allowed * (1 - hold))
+      const swung = STILL.clone().slerp(away, allowed * (1 - hold) * MathUtils.lerp(CAUGHT, 1, freed))
       if (sway.opens) posed.premultiply(opened(wanted, sway.opens, swung.angleTo(STILL)))
       const end = wanted.clone().applyQuaternion(swung)
       posed.premultiply(at.y + end.y < LIES ? turnBetween(wanted, laid(end, at.y)) : swung)

@@ -22,12 +22,13 @@ const SHORT: Chain = {
 }
 
 /** Behind her ears: from there what lies on her neck parts to both sides of it. */
-const BEHIND = { beside: 0.078, height: 1.585, ahead: -0.06 }
+const BEHIND = { beside: 0.078, height: 1.6, ahead: -0.06 }
 const sideOf = (side: 1 | -1) => (side > 0 ? 'l' : 'r')
 
+/** Its tip is farther back than its hair is, so that in a bow it comes to hang before her shoulder and not in it. */
 const falling = (side: 1 | -1): Chain => ({
   joints: [`strand_01.${sideOf(side)}`],
-  tip: [side * (BEHIND.beside - 0.012), BEHIND.height - 0.185, BEHIND.ahead - 0.04],
+  tip: [side * (BEHIND.beside - 0.012), BEHIND.height - 0.185, BEHIND.ahead - 0.06],
   // Stiff enough to lie behind her again as soon as she stands.
   sway: {
     rate: 1.4,
@@ -37,7 +38,7 @@ const falling = (side: 1 | -1): Chain => ({
     off: [0, 0, 1],
     // Like a curtain: hanging straight down it would go through her neck.
     opens: side * 65,
-    slips: { joint: 'head.x', from: 18, to: 38 },
+    slips: { joint: 'head.x', from: 32, to: 36 },
   },
 })
 
