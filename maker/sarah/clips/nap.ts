@@ -35,26 +35,26 @@ const ASIDE: Beat = {
 /** On her left side, knees drawn up, both hands under her cheek, her face to the viewer. */
 const ASLEEP: Beat = {
   body: { x: -17, y: -78.5, z: 13, pitch: 0, turn: 72, tilt: -87 },
-  spine: { pitch: 56, tilt: 4, turn: 0 },
-  head: { pitch: 20, tilt: -30, turn: 0, follow: 0.7 },
+  spine: { pitch: 61, tilt: 4, turn: 0 },
+  head: { pitch: 25, tilt: -31, turn: 0, follow: 0.7 },
   footL: { free: 1, x: -28, y: 1, z: 23, pitch: 6, turn: -135, tilt: -85 },
   footR: { free: 1, x: -13, y: 8, z: 20, pitch: 6, turn: -135, tilt: -85 },
   kneeR: { x: 21, y: 17, z: 64, aim: 1 },
   handL: {
     on: 'stage',
-    at: [0.2, 0.045, 0],
+    at: [0.208, 0.04, 0.037],
     bend: [-1, 0, 0.6],
     facing: [
-      [0.72, 0, -0.69],
+      [0.85, 0, -0.52],
       [0, 1, 0],
     ],
   },
   handR: {
     on: 'stage',
-    at: [0.19, 0.09, 0.005],
+    at: [0.205, 0.085, 0.04],
     bend: [0, 0.2, 1],
     facing: [
-      [0.72, 0, -0.69],
+      [0.85, 0, -0.52],
       [0, -1, 0],
     ],
   },
@@ -211,7 +211,7 @@ export const NAP: ClipOf<Act> = {
       [5.7, ASLEEP],
       // She stirs once, and curls up closer.
       [17.5, ASLEEP],
-      [19, { head: { pitch: 26, tilt: -32 }, spine: { pitch: 60 } }],
+      [19, { head: { pitch: 29, tilt: -33 }, spine: { pitch: 63 } }],
       [29, ASLEEP],
       [29.5, { handL: TURNS_OVER }],
       [29.65, { handR: IN_FRONT }],
