@@ -87,7 +87,7 @@ export function glints(eye: EyeShape, side: 1 | -1, shapes: FaceShapes): HeadPar
           const turn = (k / GLINT_COLUMNS) * 2 * Math.PI
           const x = at[0] + Math.cos(turn) * size[0] * share
           const y = at[1] + Math.sin(turn) * size[1] * share
-          const z = corneaHeight(eye, Math.hypot(x, y)) + GLINT_LIFT - GLINT_SINK * Math.max(0, shut)
+          const z = corneaHeight(eye, Math.hypot(x, y)) + GLINT_LIFT - GLINT_SINK * Math.max(0, shut - GLINT_SINK_FROM)
           sheets.points.push(side * eye.centre[0] + x, eye.centre[1] + y, eye.centre[2] + z)
           sheets.colours.push(...colour)
         }
@@ -104,7 +104,9 @@ export function glints(eye: EyeShape, side: 1 | -1, shapes: FaceShapes): HeadPar
 const GLINT_COLUMNS = 14
 /** Off the cornea, millimetres: above the lids' shadow, which would dim them, and below the lids. */
 const GLINT_LIFT = 0.22
-const GLINT_SINK = 2.4
+const GLINT_SINK = 2.8
+/** How far a lid comes down before they sink: laughing eyes keep their lights, which would show in patches. */
+const GLINT_SINK_FROM = 0.12
 /** On the same side of both eyes, as one window would throw them. */
 const GLINTS = [
   { at: [-3.7, 3.9], size: [2.5, 2.8], colour: [1, 1, 1] },
