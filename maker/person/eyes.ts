@@ -87,7 +87,10 @@ export function glints(eye: EyeShape, side: 1 | -1, shapes: FaceShapes): HeadPar
           const turn = (k / GLINT_COLUMNS) * 2 * Math.PI
           const x = at[0] + Math.cos(turn) * size[0] * share
           const y = at[1] + Math.sin(turn) * size[1] * share
-          const z = corneaHeight(eye, Math.hypot(x, y)) + GLINT_LIFT - GLINT_SINK * Math.max(0, shut - GLINT_SINK_FROM)
+          const z =
+            corneaHeight(eye, Math.hypot(x, y)) +
+            GLINT_LIFT -
+            GLINT_SINK * Math.max(0, shut - GLINT_SINK_FROM)
           sheets.points.push(side * eye.centre[0] + x, eye.centre[1] + y, eye.centre[2] + z)
           sheets.colours.push(...colour)
         }

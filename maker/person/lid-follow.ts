@@ -5,9 +5,9 @@ import type { EyeShape } from './head-field'
 
 /**
  * How much of its ball's turn a lid makes in its middle: lids that stay where they are while she looks down leave a
- * doll's white over her irises.
+ * doll's white over her irises. With much more, her lashes sink into her cheeks when she blinks down there.
  */
-const LIDS = { upper: 0.6, lower: 0.3 }
+const LIDS = { upper: 0.55, lower: 0.3 }
 /** How far from a lid's margin the skin still comes along, millimetres. */
 const REACH = 11
 /** Shares go in so many steps, or they would weigh more than they show. */
