@@ -73,7 +73,7 @@ export class Trailing {
       // Softly held back near the limit, so that it never stops dead.
       const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
       const swung = STILL.clone().slerp(away, allowed * (1 - hold) * MathUtils.lerp(CAUGHT, 1, freed))
-      if (sway.opens) posed.premultiply(opened(wanted, sway.opens, swung.angleTo(STILL)))
+      if (sway.opens) posed.premultiply(opened(posed, sway.opens, swung.angleTo(STILL)))
       const end = wanted.clone().applyQuaternion(swung)
       posed.premultiply(at.y + end.y < LIES ? turnBetween(wanted, laid(end, at.y)) : swung)
     }
@@ -134,10 +134,10 @@ function heldOff(bone: Vector3, posed: Vector3, off: Vector3): void {
   if (depth > 0) bone.addScaledVector(off, depth).setLength(posed.length())
 }
 
-/** A turn about a bone that has swung off what it lay on by so much, radians. */
-function opened(bone: Vector3, degrees: number, off: number): Quaternion {
-  const share = ramp(off, 0, HANGS)
-  return new Quaternion().setFromAxisAngle(bone.clone().normalize(), MathUtils.degToRad(degrees * share))
+/** A turn about what hangs down at rest, once it has swung off what it lay on by so much, radians. */
+function opened(posed: Quaternion, degrees: number, off: number): Quaternion {
+  const axis = new Vector3(0, -1, 0).applyQuaternion(posed)
+  return new Quaternion().setFromAxisAngle(axis, MathUtils.degToRad(degrees * ramp(off, 0, HANGS)))
 }
 
 function turnBetween(from: Vector3, to: Vector3): Quaternion {

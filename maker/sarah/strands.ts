@@ -28,7 +28,7 @@ const sideOf = (side: 1 | -1) => (side > 0 ? 'l' : 'r')
 /** Its tip is farther back than its hair is, so that in a bow it comes to hang before her shoulder and not in it. */
 const falling = (side: 1 | -1): Chain => ({
   joints: [`strand_01.${sideOf(side)}`],
-  tip: [side * (BEHIND.beside - 0.012), BEHIND.height - 0.185, BEHIND.ahead - 0.06],
+  tip: [side * (BEHIND.beside - 0.012), BEHIND.height - 0.185, BEHIND.ahead - 0.09],
   // Stiff enough to lie behind her again as soon as she stands.
   sway: {
     rate: 1.4,
