@@ -27,30 +27,32 @@ export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(
 
 /** Longer answers, so that a call shows how she talks. The first that fits is said. */
 const ANSWERS: readonly (readonly [RegExp, string])[] = [
-  [
-    /\b(plans?|steps|today|tomorrow)\b/i,
-    'Here is my plan. First, drink a glass of water. Second, take a walk in the sun. Third, call somebody you like.',
-  ],
+  [/\b(good ?night|sleep well|bye|see you)\b/i, 'Sleep well! I’ll be here when you wake up.'],
   [
     /\bhow (are|do) you\b/i,
     'I’m very well, thank you! The light is lovely here today. And you, how was your day?',
   ],
   [
-    /\b(tell|story|about|talk)\b/i,
-    'There is a little place by the sea that I love. In the morning everything is quiet, and then the boats come home, one after another. Have you ever seen that?',
-  ],
-  [
     /\b(why|think|opinion|should)\b/i,
     'Honestly, I think it is simpler than it looks. It takes a little time, yes, but you never have to do it alone.',
+  ],
+  [
+    /\b(plans?|steps|today|tomorrow)\b/i,
+    'Here is my plan. First, drink a glass of water. Second, take a walk in the sun. Third, call somebody you like.',
+  ],
+  [
+    /\b(tell|story|about|talk)\b/i,
+    'There is a little place by the sea that I love. In the morning everything is quiet, and then the boats come home, one after another. Have you ever seen that?',
   ],
 ]
 
 /** What people call a motion that her menus name otherwise. */
-const MEANT: ReadonlyMap<string, string> = new Map([
-  ['sleep', 'nap'],
-  ['bed', 'nap'],
-  ['spin', 'chase'],
-])
+const MEANT: readonly (readonly [RegExp, string])[] = [
+  [/\bshake (?:my )?hands?\b/i, 'give'],
+  [/\bhigh five\b/i, 'paw up'],
+  [/\b(?:sleep|bed)\b(?! well)/i, 'nap'],
+  [/\bspin\b/i, 'chase tail'],
+]
 
 const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!']
 
@@ -88,10 +90,10 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
 export const clipIn = (line: string, { clips }: MenuCatalogue): MenuEntry | null =>
   best(askedIn(line), clips, ({ category }) => category)
 
-/** What a line speaks of, and what her menus may call it. To rise first is no part of it. */
+/** What a line speaks of, as her menus call it. To rise first is no part of it. */
 function askedIn(line: string): Set<string> {
-  const words = wordsOf(asksToStand(line) ? line.replace(UP, '') : line)
-  return new Set(words.flatMap((word) => [word, MEANT.get(word) ?? word]))
+  const asks = asksToStand(line) ? line.replace(UP, '') : line
+  return new Set(wordsOf(MEANT.reduce((text, [words, name]) => text.replace(words, name), asks)))
 }
 
 const DOWN = /sit|lie|lying|kneel|crawl/i
