@@ -1,4 +1,3 @@
-import { KHRMaterialsSheen } from '@gltf-transform/extensions'
 import type { Look, TextureFile } from '../../gltf/model'
 import { linear, png, srgb } from '../../gltf/png'
 import { specular } from '../looks'
@@ -11,27 +10,20 @@ function streamed(name: string, type: Fabric['type']): TextureFile {
 }
 
 /**
- * How strongly the fibres of soft cloth shine along its outline, linear light. With twice as much, cloth on her lap
- * and on the floor, which is seen along its surface, looked pale and half transparent.
+ * How much of the light soft cloth mirrors. It has no sheen on top: that is white whatever the cloth's colour, and lay
+ * like a clouded pane on her lap and on the floor, which are seen along their surface.
  */
-const SOFT = 0.07
+const SOFT = 0.14
 
 /** Cloth whose colour is in its picture alone, so that another picture gives it another colour. */
 export function fabricLook(name: string, fabric: Fabric): Look {
-  const { fuzz = SOFT } = fabric
   return {
     name,
     picture: streamed(fabric.file, fabric.type),
     relief: fabric.relief ? { path: reliefOf(fabric), type: 'image/ktx2' } : undefined,
     roughness: 0.88,
     bothSides: true,
-    finish: (material, document) => {
-      specular(2 * fuzz)(material, document)
-      // Fibres that stand off the cloth catch the light along its outline.
-      const sheen = document.createExtension(KHRMaterialsSheen).createSheen()
-      sheen.setSheenColorFactor([fuzz, fuzz, 1.07 * fuzz]).setSheenRoughnessFactor(0.45)
-      material.setExtension('KHR_materials_sheen', sheen)
-    },
+    finish: specular(fabric.gloss ?? SOFT),
   }
 }
 

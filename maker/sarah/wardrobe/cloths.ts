@@ -37,8 +37,8 @@ export interface Fabric {
   readonly type: 'image/png' | 'image/ktx2'
   /** How many times steeper than it lies its relief looks, when it has one of its own. */
   readonly relief?: number
-  /** How strongly its fibres catch the light; hard-spun cloth has few that stand off. */
-  readonly fuzz?: number
+  /** How much of the light it mirrors, unless as much as soft cloth does. */
+  readonly gloss?: number
 }
 
 type ClothPaint = (place: ClothPlace) => ReturnType<Weave>
@@ -211,7 +211,7 @@ export const FABRICS = {
     second: srgb('#c08a4a'),
     type: 'image/ktx2',
     relief: 1.8,
-    fuzz: 0.04,
+    gloss: 0.08,
   },
   coat: {
     file: 'wool',
