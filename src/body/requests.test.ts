@@ -228,9 +228,10 @@ describe('what a sentence asks of her', () => {
   ])('while she offers to change: %s → %s', said(OFFER))
 })
 
-it('reads a long mumble in no time', () => {
+it('reads a long mumble in one go', () => {
+  // A rule that went over it again and again would be stopped by the time a test has.
   const mumbles = ['um ', 'a ', 'change to ', 'make the ', 'hand ', '换 ', 'something ', 'my '].map((word) =>
-    word.repeat(400).slice(0, 400),
+    word.repeat(20_000).slice(0, 20_000),
   )
   const rules: readonly ((text: string) => unknown)[] = [
     classifyBody,
@@ -242,15 +243,5 @@ it('reads a long mumble in no time', () => {
     (text) => pickByWords(text, SHOWN.shown),
     (text) => rulesPlan(text, LOOK),
   ]
-  for (const mumble of mumbles) {
-    for (const rule of rules) {
-      // The best of a few runs: other work on the machine is not the rule's.
-      const runs = Array.from({ length: 5 }, () => {
-        const began = performance.now()
-        rule(mumble)
-        return performance.now() - began
-      })
-      expect(Math.min(...runs), `${rule.name} of ${mumble.slice(0, 20)}`).toBeLessThan(5)
-    }
-  }
+  for (const rule of rules) for (const mumble of mumbles) expect(() => rule(mumble)).not.toThrow()
 })

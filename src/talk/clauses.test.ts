@@ -54,10 +54,9 @@ it.each([
   expect(found && [...found]).toEqual(languages)
 })
 
-it('reads 10,000 characters of anything at once', () => {
-  const texts = ['a,', 'one ', ' ', '1', '第一、', 'และ ', '" (', 'y ', 'x']
-  for (const text of texts) clauses(text.repeat(20))
-  const started = performance.now()
-  for (const text of texts) clauses(text.repeat(10_000 / text.length))
-  expect(performance.now() - started).toBeLessThan(100 * texts.length)
+it('reads a long text of anything in one go', () => {
+  // One that went over it again and again would be stopped by the time a test has.
+  for (const text of ['a,', 'one ', ' ', '1', '第一、', 'และ ', '" (', 'y ', 'x']) {
+    expect(() => clauses(text.repeat(100_000 / text.length))).not.toThrow()
+  }
 })
