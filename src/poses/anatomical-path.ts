@@ -7,7 +7,7 @@ import { STEP_ROOM } from '../options/way'
 import { SIDES } from '../renderer/rig/sides'
 import { type Bends, BentWay } from './bent-way'
 import { generatedFingers } from './generated-fingers'
-import { routeBetween } from './getting-up'
+import { overItsKnees, routeBetween } from './getting-up'
 import type { PosePath } from './held-pose'
 import { angleDistance, type JointAngles } from './joint-angles'
 import { STRAIGHT, steadyPace } from './pace'
@@ -47,7 +47,8 @@ export function anatomicalPath(
   const { body } = volumes
   const from = options.current
   const angles = body.read(from)
-  const to = 'angles' in goal ? goal.angles : body.read(goal.frames)
+  const posed = new PosedBody(volumes)
+  const to = 'angles' in goal ? overItsKnees(posed, goal.angles, angles) : body.read(goal.frames)
   const curl = fingerBlend(options, curled, goal.fingers ?? {})
   const target = curl('angles' in goal ? body.frames(to, from) : goal.frames, 1)
   const footing = footingFor(options)
@@ -56,7 +57,7 @@ export function anatomicalPath(
       PACE.base + PACE.perDegree * angleDistance(a, b),
       STEP_ROOM * (footing?.stepsTime(body.frames(a, from), body.frames(b, from)) ?? 0),
     )
-  const route = routeBetween(new PosedBody(volumes), angles, to, time)
+  const route = routeBetween(posed, angles, to, time)
   const way = new BentWay(route)
   void clear(route).then((bends) => way.take(bends))
   const at = (e: number) => curl(body.frames(way.at(e), from), e)

@@ -1,4 +1,5 @@
-import { SIDES } from '../renderer/rig/sides'
+import type { Vector3 } from 'three'
+import { SIDES, type Sides } from '../renderer/rig/sides'
 import type { JointAngles } from './joint-angles'
 import type { PosedBody } from './posed-body'
 
@@ -20,6 +21,13 @@ export function bearingOf(posed: PosedBody, angles: JointAngles): Bearing {
   const knees = SIDES.filter((side) => isDown(posed, posed.kneeHeight(side))).length
   if (knees) return knees === 2 ? 'knees' : 'knee'
   return hips > HIPS.chair ? 'chair' : 'squat'
+}
+
+/** Where the knees are that she kneels on. */
+export function kneesUnder(posed: PosedBody, angles: JointAngles): Partial<Sides<Vector3>> {
+  if (!bearingOf(posed, angles).startsWith('knee')) return {}
+  const down = SIDES.filter((side) => isDown(posed, posed.kneeHeight(side)))
+  return Object.fromEntries(down.map((side) => [side, posed.knee(side).clone()]))
 }
 
 /** Whether no part of her is on the floor. */

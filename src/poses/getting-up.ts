@@ -1,5 +1,6 @@
 import { Vector3 } from 'three'
-import { type Bearing, bearingOf, isInTheAir, isOnBothFeet } from './bearing'
+import { SIDES } from '../renderer/rig/sides'
+import { type Bearing, bearingOf, isInTheAir, isOnBothFeet, kneesUnder } from './bearing'
 import { angleDistance, DEG, type JointAngles } from './joint-angles'
 import { PASSING, type PassingPose, passing, upright } from './passing-poses'
 import type { PosedBody } from './posed-body'
@@ -44,6 +45,17 @@ export function routeBetween(posed: PosedBody, from: JointAngles, to: JointAngle
     return { angles, bears, lasts: given ?? lasts }
   })
   return new Route(stations, posed)
+}
+
+/** A pose moved over the floor so that the knees that bear her both before and in it stay where they are. */
+export function overItsKnees(posed: PosedBody, angles: JointAngles, before: JointAngles): JointAngles {
+  const were = kneesUnder(posed, before)
+  const are = kneesUnder(posed, angles)
+  const sides = SIDES.filter((side) => were[side] && are[side])
+  const off = new Vector3()
+  for (const side of sides) off.add(were[side]!).sub(are[side]!)
+  off.divideScalar(sides.length || 1).projectOnPlane(posed.volumes.body.U)
+  return { ...angles, root: off.add(new Vector3(...angles.root)).toArray() }
 }
 
 function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {

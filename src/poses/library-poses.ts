@@ -366,13 +366,21 @@ export const LIBRARY_POSES: readonly (readonly [
       body: { turn: 100 },
       spine: { twist: -42 },
       head: { turn: -70, tilt: 5 },
-      ...both({
+      // Stopped as she walks off: one foot ahead.
+      left: {
         shoulder: { raise: 46, dir: 130, rotation: -47 },
         elbow: 98,
         forearm: -29,
-        hip: { flexion: 2, abduction: 7, rotation: 6 },
+        hip: { flexion: 10, abduction: 7, rotation: 6 },
+        knee: 6,
+      },
+      right: {
+        shoulder: { raise: 46, dir: 130, rotation: -47 },
+        elbow: 98,
+        forearm: -29,
+        hip: { flexion: -10, abduction: 7, rotation: 6 },
         knee: 4,
-      }),
+      },
       contacts: [
         { part: 'left_hand', on: 'left_hip' },
         { part: 'right_hand', on: 'right_hip' },

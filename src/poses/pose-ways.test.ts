@@ -23,7 +23,9 @@ it.each([
   ['proposal', 'wave'],
   ['proposal', 'chair'],
   ['chair', 'proposal'],
-])('steps on its way from "%s" to "%s", and slides neither a foot nor a knee', async (from, to) => {
+  // She sits back on her heels.
+  ['kneel', 'seiza'],
+])('slides neither a foot nor a knee on its way from "%s" to "%s"', async (from, to) => {
   const sarah = new MovingSarah()
   await sarah.record({ pose: from })
   const faults = faultsOf(sarah.options.bones, await sarah.record({ pose: to }))
