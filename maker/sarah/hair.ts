@@ -203,7 +203,7 @@ export const HAIR_STYLE: HairStyle = {
     {
       guides: RIGHT,
       side: -1,
-      lengths: [0.99, 0.95, 0.79, 0.9, 0.94, 0.94, 0.94],
+      lengths: [0.99, 0.95, 0.79, 0.9, 0.94, 0.93, 0.91],
       locks: 21,
       strands: 10,
       wave: 1,
