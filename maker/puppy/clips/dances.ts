@@ -316,10 +316,10 @@ export const YMCA: Clip = {
 
 /** In the saddle: knees apart, her wrists crossed on the reins. */
 const REINS: PuppyPose = {
-  foreL: paw(-11, 0, -3, 50),
-  foreR: paw(11, -3, 0, 50),
-  hindL: { x: 3, turn: 30 },
-  hindR: { x: -3, turn: -30 },
+  foreL: paw(-11, 0, 1, 30),
+  foreR: paw(11, -3, 4, 30),
+  hindL: { x: 1.6, turn: 24 },
+  hindR: { x: -1.6, turn: -24 },
   body: { y: -2.4 },
 }
 /** One paw keeps the reins, the other swings the rope; her head makes room for it. */
@@ -356,8 +356,9 @@ export const GANGNAM: Clip = {
           const side = 1.4 * hop
           return {
             body: { y: 2.4 * Math.abs(hop), x: -side, lean: 4 * hop },
-            hindL: { y: 6.5 * Math.max(0, hop), x: 3 * Math.max(0, hop) },
-            hindR: { y: 6.5 * Math.max(0, -hop), x: -3 * Math.max(0, -hop) },
+            // Hooves that come straight up: kicked out to the side they would dance another dance.
+            hindL: { y: 4.5 * Math.max(0, hop) },
+            hindR: { y: 4.5 * Math.max(0, -hop) },
           }
         },
         0.75,

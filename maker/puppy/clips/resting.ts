@@ -112,12 +112,23 @@ export const SITTING: Clip = {
   },
 }
 
-/** Flat on the floor on one hip, forepaws ahead. */
+/** Flat on one hip, hind legs beside her, forelegs stretched ahead, tail on the floor round her hip. */
 const FLAT: PuppyPose = posed(LIE, {
-  body: { y: -8, tilt: -7 },
-  spine: { tilt: 5 },
+  body: { y: -8, z: 0, pitch: 0, tilt: -7 },
+  spine: { pitch: 14, tilt: 5 },
+  foreL: { x: 0.5, z: 7 },
+  foreR: { x: -0.5, z: 7 },
   hindL: { x: 3, z: 5, turn: 24, swivel: 45 },
   hindR: { x: 0.5, z: 6, turn: 14, swivel: 10 },
+  tail: { turn: -60, pitch: -130, tilt: -150 },
+})
+/** Halfway there her tail goes by her side: straight back it would reach out of the picture. */
+const TAIL_ROUND: PuppyPose = { tail: { turn: -60, pitch: 0, tilt: -80 } }
+/** Chin on her paws. A head that went on looking about would be sniffing for something. */
+const SETTLED: PuppyPose = posed(FLAT, {
+  neck: { pitch: 80 },
+  head: { pitch: 8, turn: 14, tilt: -6 },
+  ears: { tilt: 0 },
 })
 
 export const LYING: Clip = {
@@ -127,44 +138,30 @@ export const LYING: Clip = {
   aliases: ['lie', 'lay down', '趴', '趴下', '趴着', '趴一下', '趴一会', '卧倒'],
   face: { smile: 0.4 },
   motion: {
-    seconds: 8,
+    seconds: 14,
+    fps: 20,
     lies: true,
-    ...across(-50, 0, [0, 0.55], [7.1, 7.7]),
+    ...across(-50, 0, [0, 0.55], [13.1, 13.7]),
     poses: [
       [0.25, { head: { pitch: 8 }, body: { y: 0.3, pitch: 0, tilt: 0 } }],
-      // Elbows first, then the rest of her drops.
+      // Her bottom first, then her elbows: with her rump in the air she would be stalking.
+      [0.75, posed(SIT, TAIL_ROUND, { head: { pitch: 6 } })],
+      [1.3, posed(FLAT, { head: { pitch: 6, turn: 4, tilt: 0 }, neck: { pitch: 0 } })],
+      [2.1, SETTLED],
+      [12.2, SETTLED],
+      [12.6, posed(FLAT, { head: { pitch: -6, turn: 6, tilt: 0 }, neck: { pitch: 0 } })],
       [
-        0.8,
-        {
-          body: { pitch: 24, y: -1, z: 0 },
-          head: { turn: 14, pitch: 10 },
-          foreL: { x: 0.5, z: 6 },
-          foreR: { x: -0.5, z: 6 },
-          hindL: { x: 0, z: 0, turn: 0, swivel: 0 },
-          hindR: { x: 0, z: 0, turn: 0, swivel: 0 },
-        },
-      ],
-      [1.25, posed(FLAT, { head: { pitch: 10, turn: 16 }, spine: { tilt: 0 } })],
-      [1.5, posed(FLAT, { head: { pitch: -3, tilt: 0 }, neck: { pitch: 0 } })],
-      [2.2, { head: { turn: 14, tilt: -7 }, ears: { tilt: 0 } }],
-      [2.6, { head: { pitch: -5, turn: -8, tilt: 5 }, ears: { tilt: 12 } }],
-      [3.2, { head: { pitch: -4, turn: -6, tilt: 6 }, neck: { pitch: 0 }, ears: { tilt: 6 } }],
-      // Chin down on her paws with a sigh, and a look up from there.
-      [4, { head: { pitch: 14, turn: 8, tilt: -4 }, neck: { pitch: 66 }, ears: { tilt: 0 } }],
-      [6, { head: { pitch: 12, turn: 12, tilt: -10 }, neck: { pitch: 66 } }],
-      [6.4, posed(FLAT, { head: { pitch: -6, turn: 10, tilt: 0 }, neck: { pitch: 0 } })],
-      [
-        6.8,
-        {
+        12.9,
+        posed(TAIL_ROUND, {
           body: { pitch: -12, y: -4, z: 0, tilt: 0 },
-          spine: { tilt: 0 },
+          spine: { pitch: 0, tilt: 0 },
           hindL: { x: 1.5, z: 4, swivel: 20 },
           hindR: { x: -1, z: 4, swivel: -10 },
-        },
+        }),
       ],
-      [7.3, posed(released(FLAT), { body: { y: 0.3, pitch: 2 }, head: { pitch: -2, turn: 0 } })],
+      [13.4, posed(released(FLAT), { body: { y: 0.3, pitch: 2 }, head: { pitch: -2, turn: 0 } })],
     ],
-    layers: [breath(2, 4), during(wag(1.5, 24, 0.6), 1.4, 6.8, 0.6)],
+    layers: [breath(3.4, 4)],
   },
 }
 
