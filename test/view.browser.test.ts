@@ -22,7 +22,7 @@ afterAll(() => lab?.close())
 const PARTS = [
   ['spine_01.x', 'spine_03.x', 'belly', 'back'],
   ['spine_05.x', 'neck.x', 'chest', 'chest'],
-  ['head.x', 'head.x', 'head', 'head'],
+  ['head.x', 'c_eye.l', 'head', 'head'],
   ['c_thigh_twist.l', 'c_leg_stretch.l', 'thigh l', 'thigh l'],
   ['c_leg_stretch.r', 'foot.r', 'calf r', 'calf r'],
   ['foot.l', 'toes_01.l', 'foot l', 'foot l'],
