@@ -177,6 +177,15 @@ describe('a change of stance', () => {
     expect(footing.busy()).toBe(false)
   })
 
+  it('takes no step that the next change calls back before its foot has left the spot', () => {
+    const begun = change(natural, standing({ l: [0.25, 0, 0] }), 60, 30)
+    expect(begun.at(-1)!.state.feet.l.mode).toBe('step')
+    const shots = change(begun.at(-1)!.drawn, natural)
+    const from = footing.read(natural).feet.l
+    for (const { pose } of shots) expect(Math.abs(pose.feet.l.x - from.x)).toBeLessThan(0.005)
+    expect(shots.at(-1)!.state.steps).toBe(0)
+  })
+
   it('goes to her right with her right foot, though the left one has farther to go', () => {
     const aside = standing({ l: [0.27, 0, 0], r: [0.25, 0, 0] })
     footing = makeFooting(rig, natural)!

@@ -68,6 +68,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   for (const side of SIDES) {
     pinCarried(feet[side])
     takeHeading(feet[side])
+    callBack(feet[side], t)
   }
   // What she is drawn in already has her pelvis lowered.
   if (goal.drawn) footing.lowering.x = footing.lowering.v = 0
@@ -211,6 +212,16 @@ function kneesFirst(first: PoseReading, last: PoseReading, unit: number): number
 }
 
 const ankle = new Vector3()
+
+/** A change that lasted no longer was only on the way to the next one, seconds. */
+const REPLACED = 0.1
+
+/** Takes back the step of a change that was replaced at once, while its foot is on its spot: low hips would be dragged after it. */
+function callBack(foot: FootState, t: number): void {
+  const { hold } = foot
+  if (hold.mode !== 'step' || !hold.plan || t - hold.plan.start > REPLACED) return
+  if (travel(hold, t) === 0) repin(foot, standing(foot))
+}
 
 /** A foot that is all but there already stays, or lands where it was going. */
 function stay({ foot, from }: Move): void {
