@@ -15,6 +15,7 @@ import type { BodyVolumes } from './pose-collide'
 import { FINGER_SHAPES, type FingerCurls, type HandCurls } from './pose-edit'
 import { PosedBody } from './posed-body'
 import type { Route } from './route'
+import { withStraightToes } from './straight-toes'
 
 /** How long she takes (ms): with the largest turn of a joint (degrees), within limits. */
 const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
@@ -46,21 +47,22 @@ export function anatomicalPath(
 ): AnatomicalPath {
   const { body } = volumes
   const from = options.current
+  const template = withStraightToes(options.bones, from)
   const angles = body.read(from)
   const posed = new PosedBody(volumes)
   const to = 'angles' in goal ? overItsKnees(posed, goal.angles, angles) : body.read(goal.frames)
   const curl = fingerBlend(options, curled, goal.fingers ?? {})
-  const target = curl('angles' in goal ? body.frames(to, from) : goal.frames, 1)
+  const target = curl('angles' in goal ? body.frames(to, template) : goal.frames, 1)
   const footing = footingFor(options)
   const time = (a: JointAngles, b: JointAngles) =>
     Math.max(
       PACE.base + PACE.perDegree * angleDistance(a, b),
-      STEP_ROOM * (footing?.stepsTime(body.frames(a, from), body.frames(b, from)) ?? 0),
+      STEP_ROOM * (footing?.stepsTime(body.frames(a, template), body.frames(b, template)) ?? 0),
     )
   const route = routeBetween(posed, angles, to, time)
   const way = new BentWay(route)
   void clear(route).then((bends) => way.take(bends))
-  const at = (e: number) => curl(body.frames(way.at(e), from), e)
+  const at = (e: number) => curl(body.frames(way.at(e), template), e)
   const blend = onOneClock(at, from, target)
   const duration = Math.max(PACE.least, route.duration)
   const pace = route.stations.length > 2 ? steadyPace(duration) : STRAIGHT
@@ -71,12 +73,14 @@ export function anatomicalPath(
     target,
     blend: (e) => sample(easedAt(e)),
     duration,
-    passes: Array.from({ length: count - 1 }, (_, i) => body.frames(way.at(pace.at((i + 1) / count)), from)),
+    passes: Array.from({ length: count - 1 }, (_, i) =>
+      body.frames(way.at(pace.at((i + 1) / count)), template),
+    ),
     parts: route.parts.map(({ from: begin, to: end, start, stop, stands }) => ({
       from: pace.when(begin),
       to: pace.when(end),
-      start: begin === 0 ? from : body.frames(start, from),
-      stop: end === 1 ? target : body.frames(stop, from),
+      start: begin === 0 ? from : body.frames(start, template),
+      stop: end === 1 ? target : body.frames(stop, template),
       stands,
     })),
     sample,

@@ -116,6 +116,21 @@ describe('a held pose', () => {
     expect(isAt(options.targetFor(bow))).toBe(true)
   })
 
+  it.each([
+    ['made', () => director.setAnatomical(raised('l'), { now: 0 })],
+    [
+      'told in words',
+      () => new JointedPoses(avatar, director).hold(skeleton.read(rest), 'Straight', { now: 0 }),
+    ],
+  ])('straightens toes that a clip had bent when it is %s', (_, hold) => {
+    const toes = bones.findIndex(({ name }) => name === 'toes_01.l')
+    const bent = parts(rest[toes].m.clone().multiply(new Matrix4().makeRotationX(-1.3)))
+    options.show(rest.with(toes, bent), 0, { key: 'clip:sit:0' })
+    hold()
+    live(0, 3000)
+    expect(options.current[toes].q.angleTo(rest[toes].q)).toBeLessThan(0.01)
+  })
+
   it('comes back after a preview over it is dropped', () => {
     director.setAnatomical(raised('l'), { now: 0, description: 'Up' })
     live(0, 3000)

@@ -6,6 +6,7 @@ import type { BodySurface } from './body-surface'
 import { HEAD_AHEAD, type HeadTurn } from './held-pose'
 import { measureSurface } from './measure-surface'
 import { settleJointed } from './settle-jointed'
+import { withStraightToes } from './straight-toes'
 import type { EditablePose } from './turned-pose'
 import { applyEdits, type PoseEdit } from './word-edits'
 
@@ -42,7 +43,8 @@ export class JointedPoses {
     if (!skeleton.complete) throw new Error('This avatar does not have a full jointed body.')
     const settled = settleJointed(this.surface, pose, this.current())
     const { support, fingers } = settled
-    const made = skeleton.frames(settled, this.avatar.options!.current)
+    const { bones, current } = this.avatar.options!
+    const made = skeleton.frames(settled, withStraightToes(bones, current))
     const frames = finish ? finish(made, settled) : made
     const held = { body: 'jointed', pose: settled, support, description } as const
     director.hold({ frames, fingers }, { ...held, source: 'words', automatic }, now, head)
