@@ -39,3 +39,34 @@ it('lies under her feet while she stands, and under all of her when she lies dow
   expect(far).toBeGreaterThan(0.5)
   expect(near).toBeLessThan(-0.5)
 })
+
+it('reaches from her hand to her feet when she sits propped on it, though all her joints hang from one node', () => {
+  const [model, shade] = [new Group(), new Mesh(FLAT)]
+  shade.name = 'floor_shade'
+  const [hip, hand, left, right] = [
+    [0, 0.9, 0],
+    [-0.3, 0.9, 0],
+    [0.1, 0.05, 0],
+    [-0.1, 0.05, 0],
+  ].map(([x, y, z]) => {
+    const bone = new Bone()
+    bone.position.set(x!, y!, z!)
+    model.add(bone)
+    return bone
+  }) as [Bone, Bone, Bone, Bone]
+  model.add(shade)
+  model.updateMatrixWorld()
+  const bounds = new Box3(new Vector3(-0.2, 0, -0.1), new Vector3(0.2, 1.6, 0.1))
+  const floor = FloorShade.of({ model, bounds })!
+
+  hip.position.set(0, 0.1, 0)
+  hand.position.set(-0.4, 0.02, 0)
+  left.position.set(0.8, 0.05, 0)
+  right.position.set(0.7, 0.05, 0)
+  model.updateMatrixWorld()
+  floor.follow()
+  const { min, max } = new Box3().setFromObject(shade)
+  expect(min.x).toBeLessThan(-0.4)
+  expect(max.x).toBeGreaterThan(0.8)
+  expect((min.x + max.x) / 2).toBeCloseTo(0.2)
+})

@@ -12,12 +12,14 @@ const HIGH = 0.2
  * How far the shade's edge moves out as what lies on the floor reaches farther, and the least share of its size. It
  * keeps its margin: grown in proportion it was a dark streak across the picture under a step.
  */
-const GROWTH = Object.freeze({ out: 1.4, least: 0.3 })
+const GROWTH = Object.freeze({ out: 1.2, least: 0.3 })
 
 interface Limb {
   readonly joint: Bone
-  /** Metres from the joint before it: a finger's joints weigh less than a shin's. */
-  readonly length: number
+  /** In the space that holds the shade. */
+  readonly at: Vector3
+  /** 1 on the floor, 0 well above it. */
+  near: number
 }
 
 /** Where she lies on the floor, in the space that holds the shade: the middle, and how far she reaches from it sideways and lengthways. */
@@ -34,7 +36,10 @@ export class FloorShade {
   /** From the shade's middle to its edges, metres. */
   private readonly half = new Vector3()
   private readonly toFloor = new Matrix4()
-  private readonly at = new Vector3()
+  private readonly scale = new Vector3()
+  /** How far she reaches either way from the mean of what is near the floor. */
+  private readonly least = new Vector3()
+  private readonly most = new Vector3()
 
   private constructor(
     readonly mesh: Mesh,
@@ -60,43 +65,48 @@ export class FloorShade {
     const limbs: Limb[] = []
     model?.traverse((node) => {
       if (nameOf(node) === NAME) mesh = node as Mesh
-      if ((node as Bone).isBone) limbs.push({ joint: node as Bone, length: node.position.length() })
+      if ((node as Bone).isBone) limbs.push({ joint: node as Bone, at: new Vector3(), near: 0 })
     })
     return mesh && new FloorShade(mesh, limbs, bounds.max.y - bounds.min.y)
   }
 
   /** Lays the shade under her as her joints stand now. */
   follow(): void {
-    const { mesh, rest, now, half, at } = this
+    const { mesh, rest, now, half, scale } = this
     if (!this.measure(now)) return
-    at.set(grown(half.x, now.reach.x - rest.reach.x), 1, grown(half.z, now.reach.z - rest.reach.z))
-    mesh.matrix.makeScale(at.x, at.y, at.z)
-    mesh.matrix.setPosition(now.middle.x - at.x * rest.middle.x, 0, now.middle.z - at.z * rest.middle.z)
+    scale.set(grown(half.x, now.reach.x - rest.reach.x), 1, grown(half.z, now.reach.z - rest.reach.z))
+    mesh.matrix.makeScale(scale.x, scale.y, scale.z)
+    mesh.matrix.setPosition(now.middle.x - scale.x * rest.middle.x, 0, now.middle.z - scale.z * rest.middle.z)
     mesh.matrix.multiply(this.authored)
     mesh.updateMatrixWorld(true)
   }
 
   /** False while nothing of her is near the floor. */
   private measure({ middle, reach }: Footprint): boolean {
-    const { limbs, at, height, toFloor } = this
+    const { limbs, height, toFloor, least, most } = this
     toFloor.copy(this.mesh.parent!.matrixWorld).invert()
     let sum = 0
     middle.setScalar(0)
-    reach.setScalar(0)
-    for (const { joint, length } of limbs) {
-      at.setFromMatrixPosition(joint.matrixWorld)
-      const weight = length * (1 - smoothstep((at.y / height - LOW) / (HIGH - LOW)))
-      if (weight <= 0) continue
-      at.applyMatrix4(toFloor)
-      sum += weight
-      middle.addScaledVector(at, weight)
-      reach.addScaledVector(at.multiply(at), weight)
+    for (const limb of limbs) {
+      const at = limb.at.setFromMatrixPosition(limb.joint.matrixWorld)
+      limb.near = 1 - smoothstep((at.y / height - LOW) / (HIGH - LOW))
+      if (limb.near <= 0) continue
+      middle.addScaledVector(at.applyMatrix4(toFloor), limb.near)
+      sum += limb.near
     }
     if (sum <= 0) return false
     middle.divideScalar(sum)
-    reach.divideScalar(sum)
-    reach.x = Math.sqrt(Math.max(0, reach.x - middle.x ** 2))
-    reach.z = Math.sqrt(Math.max(0, reach.z - middle.z ** 2))
+    least.setScalar(0)
+    most.setScalar(0)
+    for (const { at, near } of limbs) {
+      if (near <= 0) continue
+      // What rises draws in to the middle, so that the shade never jumps as it leaves the floor.
+      at.sub(middle).multiplyScalar(near)
+      least.min(at)
+      most.max(at)
+    }
+    middle.addScaledVector(least, 0.5).addScaledVector(most, 0.5)
+    reach.subVectors(most, least).multiplyScalar(0.5)
     return true
   }
 }
