@@ -1,6 +1,7 @@
 import type { Accessory, MaskBox, Outfit, Prop } from '../../../src/options/character-library'
 import { SKIN_NAME } from '../looks'
 import { SHORTS } from './dress'
+import { LEG_LINE } from './swimwear'
 
 /** The skin under trousers, which the page leaves out. No higher: bending, she would be seen to be hollow. */
 const UNDER_TROUSERS: MaskBox = { min: [-0.24, 0.26, -0.3], max: [0.24, 1.03, 0.3] }
@@ -20,6 +21,14 @@ const DRESS_UNDER_COAT: readonly MaskBox[] = [
 
 /** What the dress and the shorts in it cover in any pose. */
 const UNDER_DRESS: readonly MaskBox[] = [{ min: [-0.21, SHORTS.hem + 0.03, -0.3], max: [0.21, 1.265, 0.3] }]
+
+/** What the swimwear's bottoms cover, a little within their edges: between legs wide apart her skin came through them. */
+const UNDER_BRIEF: readonly MaskBox[] = [0.014, 0.026, 0.036, 0.046, 0.058, 0.072, 0.086, 0.11].map(
+  (out) => ({
+    min: [-out, LEG_LINE(out) + 0.007, -0.3],
+    max: [out, 0.952, 0.3],
+  }),
+)
 
 const TROUSERS = ['Fem-A_Bot_Ac_ChnPnts_1', 'Fem-A_Bot_Ac_ChnPnts_2']
 
@@ -51,6 +60,7 @@ export const OUTFITS: readonly Outfit[] = [
     id: 'swimwear',
     label: 'Swimwear',
     nodes: ['Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Bot_Ac_BknBrzl_2'],
+    bodyMasks: { [SKIN_NAME]: UNDER_BRIEF },
   },
 ]
 

@@ -9,7 +9,7 @@ import { cord, laid, traced } from '../../person/trims'
 import { both } from './shoes'
 
 /** Where the cloth ends above the leg, by distance from the middle: straight across between the legs, then up. */
-const LEG_LINE = knots([
+export const LEG_LINE = knots([
   [0, 0.83],
   [0.026, 0.838],
   [0.045, 0.868],
