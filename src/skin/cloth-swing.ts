@@ -249,12 +249,8 @@ export class ClothSwing {
         ((x - inner[4 * best]) * nx + (y - inner[4 * best + 1]) * ny + (z - inner[4 * best + 2]) * nz) / size
       if (out >= CLOTH.over || out < -CLOTH.lost || least > CLOTH.lost * CLOTH.lost) continue
       const push = Math.min(CLOTH.lift, CLOTH.over - out) / size
-      joints[at] += push * nx
-      joints[at + 1] += push * ny
-      joints[at + 2] += push * nz
-      before[at] += push * nx
-      before[at + 1] += push * ny
-      before[at + 2] += push * nz
+      shift(joints, at, push, nx, ny, nz)
+      shift(before, at, push, nx, ny, nz)
     }
   }
 
@@ -301,12 +297,8 @@ export class ClothSwing {
       const pull = ((over > 0 ? stretched : pressed) * over) / length
       const shareA = (pull * ease[one]) / (ease[one] + ease[other])
       const shareB = pull - shareA
-      joints[a] += shareA * x
-      joints[a + 1] += shareA * y
-      joints[a + 2] += shareA * z
-      joints[b] -= shareB * x
-      joints[b + 1] -= shareB * y
-      joints[b + 2] -= shareB * z
+      shift(joints, a, shareA, x, y, z)
+      shift(joints, b, -shareB, x, y, z)
     }
   }
 
@@ -329,12 +321,8 @@ export class ClothSwing {
       const isBelow = other - one >= columns
       const shareA = isBelow || !ease[one] ? 0 : ease[other] ? back / 2 : back
       const shareB = back - shareA
-      joints[a] += shareA * x
-      joints[a + 1] += shareA * y
-      joints[a + 2] += shareA * z
-      joints[b] -= shareB * x
-      joints[b + 1] -= shareB * y
-      joints[b + 2] -= shareB * z
+      shift(joints, a, shareA, x, y, z)
+      shift(joints, b, -shareB, x, y, z)
     }
   }
 
@@ -415,16 +403,12 @@ export class ClothSwing {
         const isAcross = x * bx + y * by + z * bz < CLOTH.farSide * away * Math.sqrt(square)
         if (hasSides && along > 0 && along < 1 && isAcross) {
           const there = (CLOTH.back * seconds) / away
-          joints[at] += there * bx
-          joints[at + 1] += there * by
-          joints[at + 2] += there * bz
+          shift(joints, at, there, bx, by, bz)
           continue
         }
         const length = Math.sqrt(square)
         const push = radius / length - 1
-        joints[at] += push * x
-        joints[at + 1] += push * y
-        joints[at + 2] += push * z
+        shift(joints, at, push, x, y, z)
         // How it slid over her since the step began, without what leads off her.
         const sx = joints[at] - before[at] - (moved[c] + along * (moved[c + 4] - moved[c]))
         const sy = joints[at + 1] - before[at + 1] - (moved[c + 1] + along * (moved[c + 5] - moved[c + 1]))
@@ -435,9 +419,7 @@ export class ClothSwing {
         joints[at + 2] -= CLOTH.grip * (sz - leads * z)
         // It doesn't spring off her.
         if (leads <= 0) continue
-        before[at] += leads * x
-        before[at + 1] += leads * y
-        before[at + 2] += leads * z
+        shift(before, at, leads, x, y, z)
       }
     }
   }
@@ -455,4 +437,11 @@ export class ClothSwing {
       joints[at + 2] -= CLOTH.floorGrip * (joints[at + 2] - before[at + 2])
     }
   }
+}
+
+/** Moves a joint by a share of a way. */
+function shift(joints: Float32Array, at: number, share: number, x: number, y: number, z: number): void {
+  joints[at] += share * x
+  joints[at + 1] += share * y
+  joints[at + 2] += share * z
 }
