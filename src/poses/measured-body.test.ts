@@ -12,6 +12,7 @@ import { bodyAvatar, boneModel, posedBones } from '../../test/fixtures/body'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { bodyOf } from './measured-body'
 import type { PoseBody } from './pose-body'
+import { skinAtSpots } from './skin-at-spots'
 
 /** What a mesh covers: the bone that carries it, the place it stands around, how thick and how tall it is (metres). */
 type Cover = readonly [bone: string, at: readonly [x: number, y: number, z: number], r: number, tall: number]
@@ -99,4 +100,17 @@ it('takes a skirt for no part of her hips, and finds the cloth that a hand on th
   // A hand comes to a hip slightly from above.
   const out = Math.max(a.x, b.x) + plain.skin.get('hip.l')! / Math.hypot(1, 0.35)
   expect(out).toBeCloseTo(0.13, 2)
+})
+
+it('lays a hand on her trousers, which have few points beside the skin below them', () => {
+  const tube = (r: number, count: number) =>
+    Array.from({ length: count }, (_, i) => {
+      const turn = i * 2.4
+      return new Vector3(0.0825 + r * Math.cos(turn), 0.5 + 0.45 * (i / count), 0.005 + r * Math.sin(turn))
+    })
+  const layers = [tube(0.08, 9000), tube(0.1, 500)].map((points) => new Map([['thigh.l', points]]))
+  const spots = skinAtSpots(dressed([]), layers)
+  let found = spots.next()
+  while (!found.done) found = spots.next()
+  expect(found.value.get('thigh.l')).toBeCloseTo(0.1, 2)
 })

@@ -77,7 +77,8 @@ export function jointsOf({ model, options }: Avatar3D): BodyJoint[] {
 }
 
 function* measured(avatar: Avatar3D, plain: PoseBody): Generator<void, PoseBody | null> {
-  const points = yield* samplePoints(avatar, plain)
+  const layers = yield* samplePoints(avatar, plain)
+  const points = together(layers)
   const feet = [...(points.get('foot.l') ?? []), ...(points.get('foot.r') ?? [])]
   const head = points.get('head') ?? []
   if (Math.min(feet.length, head.length) < FEWEST_ENDS) return null
@@ -87,19 +88,21 @@ function* measured(avatar: Avatar3D, plain: PoseBody): Generator<void, PoseBody 
   const headTop = neck.clone().addScaledVector(U, percentile(heights(head), CROWN) - neck.dot(U))
   const body = new PoseBody(joints, { floor: percentile(heights(feet), SOLE), headTop })
   body.capsules = yield* fitCapsules(body, points)
-  body.skin = yield* skinAtSpots(body, points)
+  body.skin = yield* skinAtSpots(body, layers)
   return body
 }
 
-/** Points of her skin and clothes at rest, by the segment that carries them. */
-function* samplePoints({ model, options }: Avatar3D, body: PoseBody): Generator<void, BodyPoints> {
+/** Points at rest, by the segment that carries them, of each of her meshes. */
+function* samplePoints({ model, options }: Avatar3D, body: PoseBody): Generator<void, BodyPoints[]> {
   const meshes = bodyMeshes(model!)
   const vertices = meshes.reduce((sum, mesh) => sum + mesh.geometry.getAttribute('position').count, 0)
   const stride = Math.max(1, Math.ceil(vertices / BUDGET))
   const rest = new BoneRest(model!, options!.bones)
   const segmentOf = segmentFinder(body, options!.bones)
-  const points = new Map<string, Vector3[]>()
+  const layers: BodyPoints[] = []
   for (const mesh of meshes) {
+    const points = new Map<string, Vector3[]>()
+    layers.push(points)
     const segments = mesh.skeleton.bones.map(segmentOf)
     const { skinIndex, skinWeight } = mesh.geometry.attributes
     yield* eachRestVertex(mesh, rest, stride, (at, i) => {
@@ -114,7 +117,12 @@ function* samplePoints({ model, options }: Avatar3D, body: PoseBody): Generator<
           .push(at.clone())
     })
   }
-  return points
+  return layers
+}
+
+function together(layers: readonly BodyPoints[]): BodyPoints {
+  const segments = new Set(layers.flatMap((points) => [...points.keys()]))
+  return new Map([...segments].map((name) => [name, layers.flatMap((points) => points.get(name) ?? [])]))
 }
 
 /** The visible meshes that are of her volume. */
