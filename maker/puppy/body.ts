@@ -10,9 +10,9 @@ import { eyePieces } from './eyes'
 import { withFeelings } from './feelings'
 import { COLLAR, GROWTH } from './forms'
 import { type Furry, furOf, paintCoat, skinOf } from './fur'
-import { gift } from './gift'
 import { library } from './library'
 import { mouthPieces } from './mouth'
+import { props } from './props'
 import { STANCE } from './puppet'
 import { bodySheet, earSheets, faceSheet, lidSheets } from './sheets'
 import { SKELETON } from './skeleton'
@@ -30,7 +30,7 @@ export const make: MakePart = async (progress) => {
     ...eyePieces(),
     ...mouthPieces(),
     ...(await trimmingPieces(skin)),
-    gift(),
+    props(),
   ]
   progress('packing')
   const model = { joints: SKELETON, pieces: pieces.map(grown), extras: { pellitonAvatar: library() } }

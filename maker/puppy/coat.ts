@@ -21,6 +21,8 @@ export const PALETTE = {
   pad: linear('#E08F8A'),
   freckle: linear('#A87A5E'),
   gift: linear('#E8304C'),
+  shades: linear('#1B1A22'),
+  tint: linear('#4A5A78'),
   collar: linear('#17959A'),
   medal: linear('#F5B83D'),
 } as const

@@ -1,6 +1,6 @@
 import type { ExpressionChoice } from '../../src/options/character-library'
 import type { ShapeOffsets } from '../gltf/model'
-import { GIFT_SHOWN } from './gift'
+import { PROPS } from './props'
 
 type Mixture = Readonly<Record<string, number>>
 
@@ -94,8 +94,13 @@ const face = (id: string, label: string, weights: Mixture): ExpressionChoice => 
  * her own only when one of them names it.
  */
 export const FACES: readonly ExpressionChoice[] = [
-  // Its gift stays where it is: named here, a clip can bring it out.
-  face('tender', 'Tender', { 'Mth.Sml.Cls.2': 0.6, 'Eye.happy': 0.3, 'Brow.sad.up': 0.15, [GIFT_SHOWN]: 0 }),
+  face('tender', 'Tender', {
+    'Mth.Sml.Cls.2': 0.6,
+    'Eye.happy': 0.3,
+    'Brow.sad.up': 0.15,
+    // They stay where they are: named here, a clip can bring them out.
+    ...Object.fromEntries(Object.values(PROPS).map((prop) => [prop, 0])),
+  }),
   face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3, tailWag: 0.7 }),
   face('laughing', 'Laughing', { 'Mth.Sml.Op3': 0.8, 'Eye.happy': 0.3 }),
   face('smug', 'Smug', {

@@ -130,7 +130,7 @@ function nose(): Promise<Mesh> {
         carve: true,
       },
     ],
-    1500,
+    1300,
     at(-0.027, -0.02, -0.016),
     at(0.027, 0.02, 0.022),
   )
@@ -182,7 +182,7 @@ function pads(): Pad[] {
   )
 }
 
-const STRAP = { around: 48, along: 9, closed: true }
+const STRAP = { around: 44, along: 8, closed: true }
 
 /** The neck's surface seen from inside the collar, at an angle around it. */
 function neckAt(angle: number): { out: Vec3; reach: number } {
@@ -258,7 +258,7 @@ async function medal(): Promise<Mesh[]> {
         carve: true,
       })),
     ],
-    900,
+    750,
     add(ring, [-0.02, -0.038, -0.006]),
     add(ring, [0.02, 0.002, 0.02]),
   )

@@ -3,6 +3,7 @@ import { mod, ramp } from '../../motion/curve'
 import type { Clip, Face } from '../../motion/library'
 import { type KeyPose, mirror, posed, released } from '../../motion/pose'
 import type { Path } from '../../motion/strides'
+import { PROPS } from '../props'
 import { type Part, STANCE } from '../puppet'
 import { across, aside, bounce, during, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
@@ -228,7 +229,7 @@ export const JAZZ_HANDS: Clip = {
   label: 'Jazz hands',
   category: 'Dance',
   aliases: ['jazz hands', 'jazz dance', '爵士舞'],
-  face: PARTY,
+  face: { ...PARTY, channels: { ...PARTY.channels, [PROPS.hat]: 1 } },
   motion: {
     seconds: 4.8,
     ...toViewer([0.1, 0.5], [4.1, 4.7]),
@@ -337,7 +338,7 @@ export const GANGNAM: Clip = {
   label: 'Gangnam style',
   category: 'Dance',
   aliases: ['gangnam', 'gangnam style', 'horse dance', '江南style', '骑马舞'],
-  face: PARTY,
+  face: { ...PARTY, channels: { ...PARTY.channels, [PROPS.shades]: 1 } },
   motion: {
     seconds: 6,
     ...across(20, -5.6, [0.1, 0.6], [5.4, 5.9], -1),
@@ -412,7 +413,7 @@ export const DISCO: Clip = {
 }
 
 /** Low and stiff on turned-out feet, her forelegs off her sides, the paws bent out as if they lay on the air. */
-const WADDLES: PuppyPose = upright(bothPaws({ ...paw(7, 8, -8, 0, 100), turn: 90 }), {
+const WADDLES: PuppyPose = upright(bothPaws({ ...paw(6, 8, -8, 0, 115), turn: 90 }), {
   body: { y: -4.4, pitch: -84 },
   neck: { pitch: 0 },
   head: { pitch: -8, turn: 0 },
@@ -422,19 +423,18 @@ const WADDLES: PuppyPose = upright(bothPaws({ ...paw(7, 8, -8, 0, 100), turn: 90
 })
 
 /** Two steps of the waddle, seconds. */
-const WADDLE = 1.6 / 3
+const WADDLE = 0.61
 
-/** Across the picture and back, half from the side: rocking on the spot she would be dancing. */
-const waddlingAbout: Path = (time) => {
+const TO_VIEWER = MathUtils.degToRad(STANCE)
+
+/** Far from the viewer and up to him, face to face: from the side, or turning about, she would be dancing the twist. */
+const waddlingUp: Path = (time) => {
   const up = ramp(time, 0.1, 0.6) - ramp(time, 5.7, 6.2)
-  const along = -4 * ramp(time, 0.5, 1.9) + 4.2 * ramp(time, 2.2, 4.3) - 0.2 * ramp(time, 4.6, 5.8)
-  const turn = -8 * up + 72 * (ramp(time, 1.8, 2.4) - ramp(time, 4.3, 4.9))
-  const [picture, facing] = [STANCE, turn].map(MathUtils.degToRad)
-  // Her hind paws, on which she turns, are behind her own spot.
+  const near = 16 * (ramp(time, 1.6, 5.4) - ramp(time, 0.1, 1.6))
   return {
-    x: along * Math.cos(picture) + 9.5 * up * Math.sin(facing) - 4.1 * up,
-    z: along * Math.sin(picture) + 9.5 * up * Math.cos(facing) - 6 * up,
-    turn,
+    x: -2 * up - near * Math.sin(TO_VIEWER),
+    z: 2 * up + near * Math.cos(TO_VIEWER),
+    turn: -STANCE * up,
   }
 }
 
@@ -449,14 +449,14 @@ export const PENGUIN: Clip = {
     gait: {
       period: WADDLE,
       stance: 0.5,
-      lift: 1.6,
+      lift: 2.4,
       flick: 0,
       marks: true,
       from: 0.05,
       to: 6.3,
       lands: { hindL: 0.71, hindR: 0.21, foreL: 0.26, foreR: 0.76 },
     },
-    path: waddlingAbout,
+    path: waddlingUp,
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.62, WADDLES],
@@ -465,8 +465,8 @@ export const PENGUIN: Clip = {
     ],
     layers: [
       // All of her in one piece, head and all: hips that swing below a level head would dance.
-      during(swing('body', 'lean', 10, 1 / WADDLE, 0.25), 0.5, 5.9),
-      during(swing('head', 'tilt', 11, 1 / WADDLE, 0.25), 0.5, 5.9),
+      during(swing('body', 'lean', 13, 1 / WADDLE, 0.25), 0.5, 5.9),
+      during(swing('head', 'tilt', 14, 1 / WADDLE, 0.25), 0.5, 5.9),
     ],
   },
 }

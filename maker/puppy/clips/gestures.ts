@@ -1,6 +1,6 @@
 import type { Clip } from '../../motion/library'
 import { type Layer, mirror, posed, released } from '../../motion/pose'
-import { GIFT_SHOWN } from '../gift'
+import { PROPS } from '../props'
 import { across, breath, during, swing, toViewer, wag } from './moves'
 import { BEG, bothPaws, HAUNCHES, type PuppyPose, paw, SIT } from './poses'
 
@@ -217,10 +217,10 @@ export const CHATTER: Clip = {
   },
 }
 
-/** One open paw says it, the other lies on her belly. */
+/** One open paw says it, the other hangs: on her belly it would strum a guitar. */
 const argues = (open: PuppyPose['foreL'] & object): PuppyPose =>
   posed(BEG, mirror<PuppyPose>({ foreL: open }), {
-    foreL: paw(-3, 6, -3, 70),
+    foreL: paw(2, 5, -7, 85),
     spine: { turn: 8, tilt: -5 },
     head: { pitch: -4, tilt: 0, turn: 0 },
     ears: { tilt: 0 },
@@ -273,7 +273,7 @@ export const BIG_HEART: Clip = {
   label: 'Big heart',
   category: 'Gestures',
   aliases: ['make a heart', 'big heart', '比心', '比个心', '比个大心'],
-  face: { smile: 1, channels: { [GIFT_SHOWN]: 1 } },
+  face: { smile: 1, channels: { [PROPS.gift]: 1 } },
   reactions: ['affection'],
   motion: {
     seconds: 4.6,

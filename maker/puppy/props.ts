@@ -1,0 +1,149 @@
+import { mix3, type Vec3 } from '../forms/vec3'
+import { merged } from '../gltf/merge'
+import type { Look, Piece, Surface } from '../gltf/model'
+import { type Loft, loft } from '../mesh/loft'
+import { smoothNormals } from '../mesh/mesh'
+import { PALETTE } from './coat'
+import { EYE, EYE_AHEAD } from './forms'
+import { carried } from './skin'
+
+/** Face channels that bring out what a clip needs: 0 hides it inside her, at 1 it is where she holds or wears it. */
+export const PROPS = { gift: 'giftShown', shades: 'shadesShown', hat: 'hatShown' } as const
+
+/** Whatever she can bring out, as one mesh: what is hidden costs no draw call of its own. */
+export function props(): Piece {
+  return { name: 'props', surfaces: [merged([gift(), ...shades(), hat()])] }
+}
+
+const LOOK: Look = { name: 'prop', roughness: 0.4 }
+
+type Colour = (u: number, v: number) => Vec3
+
+/** What it shrinks to, and in the middle of which part of her, while nobody sees it. */
+const HIDDEN = {
+  size: 0.1,
+  within: { 'spine_02.x': [0, 0.15, -0.01], 'head.x': [0, 0.33, 0.06] } satisfies Record<string, Vec3>,
+}
+
+function broughtOut(
+  { mesh, places }: Loft,
+  channel: string,
+  carrier: keyof typeof HIDDEN.within,
+  colour: Colour,
+): Surface {
+  const middle = HIDDEN.within[carrier]
+  const hidden = mesh.positions.map((v, i) => middle[i % 3] + HIDDEN.size * (v - middle[i % 3]))
+  return {
+    look: LOOK,
+    mesh: { positions: hidden, triangles: mesh.triangles },
+    normals: smoothNormals(mesh),
+    colours: places.flatMap(([u, v]) => [...colour(u, v)]),
+    weights: carried(places.length, () => ({ [carrier]: 1 })),
+    shapes: new Map([[channel, { positions: mesh.positions.map((v, i) => v - hidden[i]) }]]),
+  }
+}
+
+/** Metres at rest, where up and ahead of her reared body are ahead and down. */
+const GIFT = { middle: [0, 0.036, 0.032], width: 0.074, height: 0.068, depth: 0.022 } as const
+
+/** A plump heart that she can give away. No pose of a dog's short forelegs is read as one. */
+function gift(): Surface {
+  /** Round the outline and from its front to its back. */
+  const heart = (u: number, v: number): Vec3 => {
+    const [round, over] = [2 * Math.PI * u, Math.PI * v]
+    const across = Math.sin(round) ** 3
+    const up =
+      (13 * Math.cos(round) - 5 * Math.cos(2 * round) - 2 * Math.cos(3 * round) - Math.cos(4 * round)) / 15
+    const wide = Math.sin(over) ** 0.8
+    const [x, y, z] = GIFT.middle
+    return [x + GIFT.width * across * wide, y - GIFT.depth * Math.cos(over), z + GIFT.height * up * wide]
+  }
+  const mesh = loft(heart, { around: 24, along: 6, closed: true })
+  return broughtOut(mesh, PROPS.gift, 'spine_02.x', () => PALETTE.gift)
+}
+
+/** Metres; `off` is from the eye's middle to the lens. */
+const SHADES = { width: 0.043, height: 0.034, thick: 0.003, off: 0.046, bent: 5, drop: 0.003 } as const
+
+/** Sunglasses, wide enough for her eyes. */
+function shades(): Surface[] {
+  const [x, y, z] = EYE.centre.map((v, k) => v + SHADES.off * EYE_AHEAD[k]) as unknown as Vec3
+  const { sin, cos, sign, abs, PI } = Math
+  const [out, ahead] = [cos(EYE.outward), sin(EYE.outward)]
+  const lens =
+    (side: 1 | -1) =>
+    (u: number, v: number): Vec3 => {
+      const [round, over] = [2 * PI * u, PI * v]
+      const rim = sin(over) ** 0.4
+      // A flat brow and a round cheek.
+      const up = SHADES.height * rim * sin(round) * (sin(round) > 0 ? 0.8 : 1)
+      const across = SHADES.width * rim * sign(cos(round)) * abs(cos(round)) ** 0.8
+      const deep = SHADES.thick * cos(over) - SHADES.bent * (across ** 2 + up ** 2)
+      return [side * (x + out * across + ahead * deep), y - SHADES.drop + up, z - ahead * across + out * deep]
+    }
+  const rod = (from: Vec3, to: Vec3, thick: number) =>
+    loft(
+      (u, v) => {
+        const [round, r] = [2 * PI * u, thick * sin(PI * v) ** 0.3]
+        const at = from.map((a, k) => a + (to[k] - a) * v) as unknown as Vec3
+        return from[2] === to[2]
+          ? [at[0], at[1] + r * cos(round), at[2] + r * sin(round)]
+          : [at[0] + r * cos(round), at[1] + r * sin(round), at[2]]
+      },
+      { around: 5, along: 3, closed: true },
+    )
+  const top = y + SHADES.height * 0.4
+  const hinge = [x + out * SHADES.width * 0.94, top, z - ahead * SHADES.width - 0.006] as const
+  const inner = [x - out * SHADES.width * 0.8, top - 0.004, z + ahead * SHADES.width - 0.007] as const
+  const sides = [1, -1] as const
+  const rims = [
+    rod([-inner[0], inner[1], inner[2]], inner, 0.0035),
+    ...sides.map((side) =>
+      rod([side * hinge[0], hinge[1], hinge[2]], [side * 0.112, top + 0.008, 0.075], 0.0035),
+    ),
+  ]
+  return [
+    ...sides.map((side) =>
+      broughtOut(
+        loft(lens(side), { around: 18, along: 5, closed: true }),
+        PROPS.shades,
+        'head.x',
+        // Lighter towards her cheeks, inside a dark rim.
+        (u, v) => mix3(PALETTE.shades, PALETTE.tint, v < 0.3 ? 0.5 - 0.5 * sin(2 * PI * u) : 0),
+      ),
+    ),
+    ...rims.map((rim) => broughtOut(rim, PROPS.shades, 'head.x', () => PALETTE.shades)),
+  ]
+}
+
+/** A top hat's outline from its middle below to its middle above: radius and height, metres. */
+const HAT_OUTLINE = [
+  [0, 0],
+  [0.058, 0.001],
+  [0.061, 0.004],
+  [0.057, 0.006],
+  [0.036, 0.006],
+  [0.035, 0.018],
+  [0.035, 0.0185],
+  [0.038, 0.056],
+  [0.036, 0.059],
+  [0, 0.059],
+] as const
+/** Where it sits, and how far it is tipped over her brow and to her left. Metres, radians. */
+const HAT = { at: [0.022, 0.418, 0.066], over: 0.1, aside: 0.22 } as const
+
+function hat(): Surface {
+  const rings = HAT_OUTLINE.length - 1
+  const felt = (u: number, v: number): Vec3 => {
+    const [radius, height] = HAT_OUTLINE[Math.round(v * rings)]
+    const [x, z] = [radius * Math.cos(2 * Math.PI * u), radius * Math.sin(2 * Math.PI * u)]
+    return [
+      HAT.at[0] + x + HAT.aside * height,
+      HAT.at[1] + height - HAT.aside * x - HAT.over * z,
+      HAT.at[2] + z + HAT.over * height,
+    ]
+  }
+  const band = (_: number, v: number) =>
+    [4, 5].includes(Math.round(v * rings)) ? PALETTE.collar : PALETTE.shades
+  return broughtOut(loft(felt, { around: 18, along: rings, closed: true }), PROPS.hat, 'head.x', band)
+}
