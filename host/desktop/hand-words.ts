@@ -24,8 +24,8 @@ const PLACES: readonly Place[] = [
   { words: 'cheeks?|ears?', spot: 'cheek' },
   { words: 'chin', spot: 'chin' },
   { words: 'neck|throat', spot: 'neck' },
-  // Upright she doesn't reach down to her knees: her hands would hang in the air above them.
-  { words: 'thighs?|legs?|lap|knees?', spot: 'sameThigh', across: 'otherThigh' },
+  { words: 'knees?', spot: 'sameKnee', across: 'otherKnee' },
+  { words: 'thighs?|legs?|lap', spot: 'sameThigh', across: 'otherThigh' },
   { words: 'shoulders?', spot: 'otherShoulder' },
   { words: 'elbows?', spot: 'otherElbow' },
   { words: '(?:upper )?arms?', spot: 'otherUpperArm' },
@@ -61,7 +61,7 @@ export function handsIn(line: string): Hands {
 }
 
 /** Reads where a line puts her hands, such as "touch your nose". Empty when it names no place on her. */
-export function handPlaces(line: string): PoseEdit[] {
+export function handPlaces(line: string, stands: boolean): PoseEdit[] {
   if (FOLDS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]
   const tipped = TIPPED_SPOTS.get(TIPPED.exec(line)?.[1] ?? '')
   if (tipped) {
@@ -81,7 +81,9 @@ export function handPlaces(line: string): PoseEdit[] {
     const part = told ? handsIn(rest) : nearestTo(side, name, spot)
     const crosses = side === 'other' || (side && told && part !== `${side}Hand`)
     const behind = way === 'behind' && spot === 'headTop' ? 'backOfHead' : spot
-    return [{ part, action: 'place', spot: (crosses && across) || behind }]
+    const place = (crosses && across) || behind
+    // Upright she doesn't reach down to her knees: she bends for them, with all of her.
+    return stands && place.endsWith('Knee') ? [] : [{ part, action: 'place', spot: place }]
   }
   return []
 }

@@ -1,7 +1,9 @@
 import type { FootPlace, Triple } from '../../src/poses/body-numbers'
+import { stanceNumbers } from '../../src/poses/body-stances'
 import type { ArmNumbers, GeneratedGeometry } from '../../src/poses/generated-geometry'
 import type { GenerationState } from '../../src/poses/generated-poses'
 import type { ArmMeasures, BodyMeasures } from '../../src/poses/generation-state'
+import { DEG } from '../../src/poses/joint-angles'
 
 /** How far one wish goes: lengths of her leg or of an arm, and degrees. */
 const STEP = Object.freeze({
@@ -19,6 +21,12 @@ const AMOUNTS = [
   [/\b(little|bit|slightly|touch|tad)\b/, 0.5],
   [/\b(lot|much|far|way)\b/, 2],
 ] as const
+
+/** Degrees, lengths of her leg, and of an arm that counts as hanging. */
+const BEND = Object.freeze({ angle: 50, back: 0.12, hangs: -0.8 })
+
+/** Where crossed feet are before a seat, in lengths of her leg. */
+const CROSSED = { front: [-0.06, 0, 0.62], behind: [0.06, 0, 0.34] } as const
 
 type Change = (geometry: GeneratedGeometry, amount: number, measures: BodyMeasures) => GeneratedGeometry
 
@@ -78,6 +86,53 @@ const handsBefore =
     }
   }
 
+/** Her hips bend, and she keeps her balance over them; arms that hung go on hanging. */
+const over: Change = (geometry, amount) => {
+  const angle = BEND.angle * amount
+  const hang = (arm: ArmNumbers): ArmNumbers => {
+    if (arm.wrist[1] > BEND.hangs) return arm
+    const plumb = ([x, y, z]: Triple): Triple => {
+      const [cos, sin] = [Math.cos(angle * DEG), Math.sin(angle * DEG)]
+      return [x, y * cos + z * sin, z * cos - y * sin]
+    }
+    return {
+      ...arm,
+      wrist: plumb(arm.wrist),
+      elbow: plumb(arm.elbow),
+      fingers: plumb(arm.fingers),
+      palm: plumb(arm.palm),
+    }
+  }
+  return {
+    ...geometry,
+    pelvis: plus(geometry.pelvis, [0, 0, -BEND.back * amount]),
+    torso: plus(geometry.torso, [angle, 0, 0]),
+    leftArm: hang(geometry.leftArm),
+    rightArm: hang(geometry.rightArm),
+  }
+}
+
+/** Ankles one before the other, for whoever sits. */
+const crossAnkles: Change = (geometry) => {
+  const { leftFoot, rightFoot } = geometry
+  const foot = (at: FootPlace, place: Triple): FootPlace => ({ ...at, position: place, kneeOut: 0.3 })
+  return {
+    ...geometry,
+    leftFoot: foot(leftFoot, CROSSED.front),
+    rightFoot: foot(rightFoot, CROSSED.behind),
+  }
+}
+
+const uncrossAnkles: Change = (geometry) => {
+  const { leftFoot, rightFoot } = stanceNumbers('seated')
+  return { ...geometry, leftFoot, rightFoot }
+}
+
+const faceAhead: Change = ({ torso: [pitch, , roll], ...geometry }) => ({
+  ...geometry,
+  torso: [pitch, 0, roll],
+})
+
 /** Wishes about how she stands or sits that are a matter of more or less. */
 const WISHES: readonly (readonly [RegExp, Change])[] = [
   [/\bhands?\b.*\b(in front of|before)\b.*\bchest\b/, handsBefore('chestFront')],
@@ -85,8 +140,13 @@ const WISHES: readonly (readonly [RegExp, Change])[] = [
   [/\belbows\b.*\bback\b/, elbows(0, -1)],
   [/\belbows\b.*\b(out|apart|wide)\b/, elbows(1, 0)],
   [/\belbows\b.*\b(in|closer|together)\b/, elbows(-1, 0)],
+  [/\buncross\w*\b.*\b(ankles?|feet|legs?)\b/, uncrossAnkles],
+  [/\bcross\w*\b.*\b(ankles?|feet|legs?)\b/, crossAnkles],
+  [/\b(spread|open)\b.*\b(feet|legs|knees)\b/, feet(2)],
   [/\b(feet|legs|knees)\b.*\b(further apart|apart|wider)\b|\bwider stance\b/, feet(1)],
   [/\b(feet|legs|knees)\b.*\b(closer|narrower)\b|\bnarrower stance\b/, feet(-1)],
+  [/^bend (over|down|forwards?)\b/, over],
+  [/^(face|turn (back )?to(wards)?) me\b/, faceAhead],
   [/\blean\b.*\bback(wards?)?\b/, torso(-STEP.lean, 0, 0)],
   [/\blean\b.*\b(forwards?|towards me)\b/, torso(STEP.lean, 0, 0)],
   [/\blean\b.*\bleft\b/, torso(0, 0, -STEP.lean)],

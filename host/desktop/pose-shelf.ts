@@ -1,6 +1,7 @@
 import { createMyPosesStore, type PoseStoreReply } from '../../src/poses/my-poses-store'
 import { POSE_LIBRARY, poseById } from '../../src/poses/pose-library'
 import { PoseStudio } from '../../src/poses/pose-studio'
+import { solverForm, type WrittenPoseSpec } from '../../src/poses/written-pose'
 import type { HerWindow } from './her-window'
 
 const ACTIONS = /^(body-pose:library|my-pose:apply|my-pose:remove|my-pose:save|body-pose:release)(?::(.*))?$/s
@@ -13,9 +14,11 @@ export class PoseShelf {
     private readonly her: HerWindow,
     slug: string,
     ask: (call: object) => Promise<object>,
-    changed: (message: string) => void,
+    /** Hears what there is to say, or null when that is said already. */
+    changed: (news: string | null) => void,
   ) {
     const { avatar } = her
+    let told = ''
     this.studio = new PoseStudio({
       getAvatar: () => avatar,
       slug: () => slug,
@@ -23,7 +26,8 @@ export class PoseShelf {
       compose: async () => ({ ok: false, error: 'Nobody here writes poses from words.' }),
       prepare: () => avatar.motion?.stop({ immediate: true }),
       changed: ({ message }) => {
-        changed(message)
+        changed(message === told ? null : message)
+        told = message
         her.repaint()
       },
     })
@@ -57,6 +61,11 @@ export class PoseShelf {
   release(): void {
     this.leave()
     this.her.avatar.poseDirector?.release()
+  }
+
+  /** Puts her into a pose that was written for a line. */
+  async take(pose: WrittenPoseSpec, line: string): Promise<void> {
+    await this.studio.pose(solverForm(pose), { raw: pose, prompt: line, source: 'Words' })
   }
 
   /** Carries out an action of the panel; false for one that isn't about made poses. */

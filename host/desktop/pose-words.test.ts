@@ -1,11 +1,19 @@
 import { expect, it } from 'vitest'
 import { BODY_STANCES } from '../../src/poses/body-stances'
-import { furtherEdits, type Posture, poseDecision, poseEdits, wishesIn } from './pose-words'
+import { furtherEdits, inFull } from './follow-ups'
+import { type Posture, poseDecision, poseEdits, wishesIn } from './pose-words'
 
-const standing = { stands: true, apart: 0.24, hands: { left: -0.3, right: -0.3 } }
+const standing = { stands: true, low: false, leans: false, apart: 0.24, hands: { left: -0.3, right: -0.3 } }
 
 it.each([
-  ['raise your left arm a little', [{ part: 'leftHand', action: 'move', direction: 'up', amount: 'little' }]],
+  ['move your left arm up a little', [{ part: 'leftHand', action: 'move', direction: 'up', amount: 'some' }]],
+  [
+    'move your right hand to the left a bit',
+    [{ part: 'rightHand', action: 'move', direction: 'in', amount: 'some' }],
+  ],
+  ['lower your heels', [{ part: 'bothFeet', action: 'flat' }]],
+  ['look over there', []],
+  ['turn your back to me', []],
   ['put both hands on your hips', [{ part: 'bothHands', action: 'place', spot: 'hips' }]],
   ['cross your arms', [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]],
   ['tilt your head to the right', [{ part: 'head', action: 'turn', direction: 'tiltRight' }]],
@@ -24,7 +32,8 @@ it.each([
   ['touch your forehead', [{ part: 'rightHand', action: 'place', spot: 'forehead' }]],
   ['cover your eyes', [{ part: 'bothHands', action: 'place', spot: 'eyes' }]],
   ['touch your left shoulder', [{ part: 'rightHand', action: 'place', spot: 'otherShoulder' }]],
-  ['put your left hand on your right knee', [{ part: 'leftHand', action: 'place', spot: 'otherThigh' }]],
+  ['put your left hand on your right thigh', [{ part: 'leftHand', action: 'place', spot: 'otherThigh' }]],
+  ['put your hands on your knees', []],
   ['turn left', [{ part: 'torso', action: 'turn', direction: 'left', amount: 'lot' }]],
   ['come closer', []],
   ['wave at me', []],
@@ -64,38 +73,65 @@ it.each([
   ['bend your left elbow', { leftArm: 'open' }],
   ['uncross your legs', { body: 'natural' }],
   ['make a peace sign', null],
-  ['raise your left arm a little', null],
+  ['raise your left arm a little', { leftArm: 'low' }],
+  ['take your right hand away', { rightArm: 'relaxed' }],
+  ['hold out your hand', { rightArm: 'offer' }],
   ['come closer', null],
 ])('decides on "%s"', (line, decision) => {
   expect(poseDecision(line, catalogue, ['fist', 'thumbsup'], standing)).toEqual(decision)
 })
 
-it('lifts a raised arm further in small steps, and gets nobody up to cross her legs', () => {
+it('lifts a raised arm further in small steps, and heeds how she sits or leans', () => {
   const decide = (line: string, posture: Posture) => poseDecision(line, catalogue, [], posture)
   expect(decide('raise your left arm', { ...standing, hands: { left: 1.7, right: 0 } })).toBeNull()
   expect(decide('cross your legs', standing)).toEqual({ body: 'cross_left' })
-  expect(decide('cross your legs', { ...standing, stands: false })).toBeNull()
+  expect(decide('cross your legs', { ...standing, leans: true })).toEqual({ body: 'wall_cross_left' })
+  expect(decide('spread your legs', { ...standing, stands: false })).toBeNull()
+  expect(decide('put your right hand down', { ...standing, low: true })).toEqual({ rightArm: 'lap' })
 })
 
 it.each([
-  ['raise your left arm a little', 'a bit more', { direction: 'up', amount: 'little' }],
-  ['raise your left arm a little', 'and a lot more', { direction: 'up', amount: 'lot' }],
+  ['raise your left arm', 'a bit more', { direction: 'up', amount: 'some' }],
+  ['raise your left arm', 'up a bit', { direction: 'up', amount: 'some' }],
+  ['raise your left arm', 'and a lot more', { direction: 'up', amount: 'lot' }],
   ['raise your left arm', 'too high', { direction: 'down' }],
-  ['raise your left arm', 'a little lower', { direction: 'down', amount: 'little' }],
-  ['raise your left arm a little', 'lower it again', { direction: 'down', amount: 'little' }],
+  ['raise your left arm', 'a little lower', { direction: 'down', amount: 'some' }],
+  ['raise your left arm', 'to the right', { direction: 'in' }],
+  ['stand on tiptoe', 'come down', { action: 'flat' }],
   ['turn your head left', 'less', { direction: 'right' }],
   ['crouch', 'a bit less', { action: 'raise', amount: 'little' }],
   ['crouch', 'lower', { action: 'lower' }],
   [
     'put both hands on your hips',
     'a bit more',
-    { part: 'torso', action: 'turn', direction: 'up', amount: 'little', spot: undefined },
+    { part: 'torso', action: 'turn', direction: 'up', amount: 'some', spot: undefined },
   ],
-  ['put both hands on your hips', 'higher', { action: 'move', direction: 'up', spot: undefined }],
+  [
+    'put both hands on your hips',
+    'higher',
+    { action: 'move', direction: 'up', amount: 'lot', spot: undefined },
+  ],
   ['relax your fingers', 'more', null],
   ['raise your left arm', 'tell me more', null],
 ])('after "%s" reads "%s"', (before, line, change) => {
   const edits = poseEdits(before, standing)
   const expected = change ? [{ ...edits[0], ...change }] : []
   expect(furtherEdits(edits, line)).toEqual(expected)
+})
+
+it.each([
+  ['raise your left arm', 'the other one too', 'raise your right arm'],
+  [
+    'touch your left shoulder with your right hand',
+    'now the other',
+    'touch your right shoulder with your left hand',
+  ],
+  ['make a fist', 'with your other hand', 'make a left fist'],
+  ['touch your nose', 'let go of your nose', 'put your right hand down'],
+  ['lift your left foot', 'put it down', 'put your left foot down'],
+  ['uncross your legs', 'cross them', 'cross your legs'],
+  ['make a fist', 'open it', 'open your right hand'],
+  ['squat', 'hold it', 'hold it'],
+])('after "%s" takes "%s" as "%s"', (before, line, full) => {
+  expect(inFull(line, { line: before, edits: poseEdits(before, standing) })).toBe(full)
 })

@@ -1,17 +1,10 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
+import { BODY_STANCES } from '../../src/poses/body-stances'
 import type { ArmPlace, CatalogueEntry, HandShape, PoseDecision } from '../../src/poses/made-pose'
 import type { PoseEdit } from '../../src/poses/word-edits'
+import { moreOrLess } from './follow-ups'
 import { handPlaces, handsIn } from './hand-words'
-
-type Words<T> = readonly (readonly [RegExp, T])[]
-
-const find = <T>(words: Words<T>, line: string): T | undefined =>
-  words.find(([pattern]) => pattern.test(line))?.[1]
-
-const AMOUNTS: Words<string> = [
-  [/\b(little|bit|slightly|touch|tad)\b/, 'little'],
-  [/\b(lot|much|far|high|way)\b/, 'lot'],
-]
+import { AMOUNTS, amountOf, find, TURNS, type Words, wayOf } from './line-words'
 
 const AUTHORED_SHAPES: Words<HandShape> = [
   [/\bfists?\b/, 'fist'],
@@ -38,53 +31,46 @@ const SHOWN: Readonly<Partial<Record<HandShape, ArmPlace>>> = {
 const SHAPES: Words<string> = [
   // For hands that her artist made no such shape for.
   ...AUTHORED_SHAPES.map(([words, shape]) => [words, shape === 'thumbsup' ? 'thumbsUp' : shape] as const),
-  [/\bopen (your |her )?(left |right )?hands?\b|\bspread (your |her )?fingers\b/, 'open'],
+  [/\bopen (your |her )?(left |right )?(hands?|fists?)\b|\bspread (your |her )?fingers\b/, 'open'],
   [/\brelax (your |her )?(left |right )?(hands?|fingers)\b/, 'relaxed'],
 ]
 
-const WAYS: Words<string> = [
-  [/\b(raise|lift|higher|up|bend)\b/, 'up'],
-  [/\b(lower|drop|down)\b/, 'down'],
-  [/\b(forwards?|front|ahead)\b/, 'forward'],
-  [/\b(back|backwards?)\b/, 'back'],
-  [/\b(out|outwards?|wider|apart|away)\b/, 'out'],
-  [/\b(in(?! (the|front|your))|inwards?|closer|together)\b/, 'in'],
-]
-
-const TURNS: Words<string> = [
-  [/\b(tilt|lean|bend)\b.*\bleft\b/, 'tiltLeft'],
-  [/\b(lean|bend)\b.*\bright\b/, 'tiltRight'],
-  [/\btilt\b(?!.*\b(back|forward|up|down))/, 'tiltRight'],
-  [/\bleft\b/, 'left'],
-  [/\bright\b/, 'right'],
-  [/\b(raise|lift|higher|up|back|backwards?|sky|ceiling)\b/, 'up'],
-  [/\b(lower|drop|down|forwards?|over|floor|ground|feet|toes)\b/, 'down'],
-]
-
-const STANCES: Words<string> = [
-  [/\b(lean|stand)\b.*\bwall\b/, 'wall'],
-  [/\bsit\b.*\b(chair|stool|seat)\b|\btake a seat\b/, 'seated'],
-  [/\b(feet|legs) wide apart\b|\bspread (your |her )?(feet|legs)\b/, 'wide'],
+/** What is said of the legs of somebody who stands: nobody gets up to spread them. */
+const LEGS: Words<string> = [
+  [/\b(feet|legs) (wide )?apart\b|\b(spread|open) (your |her )?(feet|legs)\b/, 'wide'],
   [/\buncross\w* (your |her )?(ankles?|feet|legs?)\b/, 'natural'],
   [/\bweight\b.*\bleft\b/, 'weight_left'],
   [/\bweight\b.*\bright\b/, 'weight_right'],
   [/\bcross\w* (your |her )?right (ankle|foot|leg)\b/, 'cross_right'],
   [/\bcross\w* (your |her )?(left )?(ankles?|feet|legs?)\b/, 'cross_left'],
+]
+
+const STANCES: Words<string> = [
+  [/\b(lean|stand)\b.*\bwall\b/, 'wall'],
+  [/\bsit\b.*\b(chair|stool|seat)\b|\btake a seat\b/, 'seated'],
   [/\blunge\b.*\bright\b|\bright\b.*\blunge\b/, 'lunge_right'],
   [/\blunge\b/, 'lunge_left'],
   [/\bsquat\b/, 'squat'],
   [/\bstand (normally|naturally|relaxed|up straight|straight)\b|^straighten up\b/, 'natural'],
 ]
 
-/** Crossed legs are told of whoever stands: someone who sits would have to get up for them. */
-const CROSSES = /cross/
-
 const ARMS: Words<ArmPlace> = [
   [/\barms?\b.*\b(to the sides?|sideways|wide|apart)\b|\b(spread|open) (your |her )?arms\b/, 'side'],
-  [/^(put |hold |stretch )?(your |both )*arms out$/, 'side'],
+  [
+    /^((put|hold|stretch|extend) (out )?)?(your |both )*arms out$|^(stretch|extend) (out )?(your |both )*arms$/,
+    'side',
+  ],
   [/\b(reach|stretch)\b.*\b(up|sky|ceiling)\b|\barms? (straight )?(up|in the air)\b/, 'reach'],
-  [/\bhands? (up|in the air)$/, 'wave'],
-  [/\b(stretch|hold)\b.*\barms?\b.*\b(out|forwards?)\b/, 'forward'],
+  [/\bhands? (up|in the air)$|^wave\b.*\bleft (hand|arm)$/, 'wave'],
+  [
+    /\b(stretch|hold|extend|put)\b.*\barms?\b.*\b(out|forwards?)\b|^(stretch|extend|hold) (out )?.*\barm$/,
+    'forward',
+  ],
+  [/^(hold|put|reach|stretch) (?=.*\bout\b).*\bhands?( out)?$|^give me your .*hand$/, 'offer'],
+  [
+    /\b(take|get|move|remove|pull) (your |both )*(left |right )?hands? (away|off|from)\b|^hands? off\b/,
+    'relaxed',
+  ],
   [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop|uncross|unfold|straighten)\b.*\b(arm|elbow)s?\b/, 'relaxed'],
   [/^(?!.*\braise)(?=.*\bbend\b).*\b(arm|elbow)s?\b/, 'open'],
   [/\b(put|take|bring) (your |her )?(left |right |both )?(arms?|hands?) (back )?down$/, 'relaxed'],
@@ -96,8 +82,9 @@ const ARMS: Words<ArmPlace> = [
 
 const RAISES = /\b(?:raise|lift|put up) (?:your |her )?(?:left |right |both )?(arm|hand)s?\b/
 
-/** How high an arm is that was raised so far: 0 at her hips and 1 at her shoulders. A little goes in small steps. */
+/** How high an arm is that was raised so far: 0 at her hips and 1 at her shoulders. */
 const RAISED: ReadonlyMap<string, readonly [place: ArmPlace, height: number]> = new Map([
+  ['little', ['low', 0.1]],
   ['hand', ['wave', 1.4]],
   ['arm', ['diagonal', 1.7]],
   ['lot', ['reach', 2]],
@@ -111,111 +98,13 @@ function raised(line: string, height: number): ArmPlace | undefined {
   return level && height < level - NEAR ? place : undefined
 }
 
-const TOO = /\b(not so|too) (much|deep|far|high|low)\b/
-
-const INTENSITIES: Words<'more' | 'less'> = [
-  [
-    /^((and|now|yes|ok|okay|no),? )*(just |still |even )?((a )?(little|tiny|bit|touch|tad|lot|much)( bit)? )*(more|deeper|further|again)( like that)?$/,
-    'more',
-  ],
-  [/^((and|now|yes|ok|okay|no),? )*((a )?(little|bit|touch|tad|lot|much)( bit)? )*less( of that)?$/, 'less'],
-  [TOO, 'less'],
-]
-
-/** Only where to, and nothing of what: "a bit higher". */
-const WHERE =
-  /^((and|now|yes|ok|okay|no),? )*(just |still |even )?((a )?(little|bit|touch|tad|lot|much)( bit)? )*(further )?(higher|lower|up|down|forwards?|back|backwards?|out|outwards?|in|inwards?|(to the )?(left|right))$/
-
-/** What was moved before, by no name of its own: "lower it again". */
-const IT = /^((raise|lift|lower|drop) (it|them)|(put|move|turn) (it|them) (up|down|forwards?|back|out|in))\b/
-
-const OPPOSITES: ReadonlyMap<string, string> = new Map(
-  [
-    ['up', 'down'],
-    ['forward', 'back'],
-    ['out', 'in'],
-    ['left', 'right'],
-    ['tiltLeft', 'tiltRight'],
-    ['lower', 'raise'],
-  ].flatMap(([a, b]) => [
-    [a, b],
-    [b, a],
-  ]),
-)
-
-/** The way further on for an arm that was told where to go. */
-const ONWARDS: Readonly<Partial<Record<ArmPlace, string>>> = {
-  forward: 'forward',
-  offer: 'forward',
-  side: 'out',
-  reach: 'up',
-  diagonal: 'up',
-  wave: 'up',
-  relaxed: 'down',
-}
-
-/** Whether a line asks for more or less of what was asked before it. */
-export const moreOrLess = (line: string): 'more' | 'less' | undefined => find(INTENSITIES, line)
-
-/** "Put it down", said of a limb that was moved before, with its name. */
-export function named(line: string, [before]: readonly PoseEdit[]): string {
-  const [, side, limb] = /^(left|right|both)(Hand|Foot|Feet)/.exec(before?.part ?? '') ?? []
-  if (!limb || !/^put (it|them) (back )?down$/.test(line)) return line
-  const [one, two] = limb === 'Hand' ? ['arm', 'arms'] : ['foot', 'feet']
-  return side === 'both' ? `put your ${two} down` : `put your ${side} ${one} down`
-}
-
-/** Whether a line says only where to: "a bit higher". */
-export const saysWhere = (line: string): boolean => WHERE.test(line)
-
-/** What a decision about her arms would be in small steps, to go on from. */
-export function stepsOf({ leftArm, rightArm }: PoseDecision): PoseEdit[] {
-  const steps =
-    leftArm === rightArm
-      ? ([['bothHands', leftArm]] as const)
-      : ([
-          ['leftHand', leftArm],
-          ['rightHand', rightArm],
-        ] as const)
-  return steps.flatMap(([part, place]): PoseEdit[] => {
-    if (!place || place === 'keep') return []
-    const direction = ONWARDS[place]
-    return [direction ? { part, action: 'move', direction } : { part, action: 'place' }]
-  })
-}
-
-/**
- * The next steps after some, for a line that says no more than "a bit more", "less" or "higher". Empty for any other
- * line, and after steps that have no more or less.
- */
-export function furtherEdits(before: readonly PoseEdit[], line: string): PoseEdit[] {
-  const wish = moreOrLess(line)
-  const where = WHERE.test(line) || IT.test(line) ? line : null
-  if (!wish && !where) return []
-  const said = TOO.test(line) ? undefined : find(AMOUNTS, line)
-  return before.flatMap((edit): PoseEdit[] => {
-    const { action = '', direction = '' } = edit
-    const amount = said ?? edit.amount
-    if (action === 'lower' || action === 'raise') {
-      const turned = where ? find(WAYS, line) === (action === 'lower' ? 'up' : 'down') : wish === 'less'
-      return [{ ...edit, amount, action: turned ? OPPOSITES.get(action) : action }]
-    }
-    if (action === 'place') {
-      if (where) return [{ part: edit.part, action: 'move', direction: find(WAYS, line), amount }]
-      // Hands that lie on her can't lie there more: her chest opens to them.
-      return [{ part: 'torso', action: 'turn', direction: wish === 'less' ? 'down' : 'up', amount }]
-    }
-    if (action !== 'move' && action !== 'turn') return []
-    const onwards = where && find(action === 'turn' ? TURNS : WAYS, line)
-    return [
-      { ...edit, amount, direction: onwards ?? (wish === 'less' ? OPPOSITES.get(direction) : direction) },
-    ]
-  })
-}
-
 /** How she is when a line is read: some of them ask for something else of whoever sits, or has a hand up. */
 export interface Posture {
   readonly stands: boolean
+  /** She sits so low that a hanging hand would be in the floor. */
+  readonly low: boolean
+  /** She leans against a wall. */
+  readonly leans: boolean
   /** Between her feet, metres. */
   readonly apart: number
   /** The height of a free hand, from 0 at her hips to 1 at her shoulders. */
@@ -227,9 +116,11 @@ export function poseDecision(
   line: string,
   catalogue: readonly CatalogueEntry[],
   handShapes: readonly HandShape[],
-  { stands, hands }: Posture,
+  { stands, low, leans, hands }: Posture,
 ): PoseDecision | null {
-  const stance = stands || !CROSSES.test(line) ? find(STANCES, line) : undefined
+  const legs = stands ? find(LEGS, line) : undefined
+  const stance =
+    find(STANCES, line) ?? (legs && leans && BODY_STANCES.has(`wall_${legs}`) ? `wall_${legs}` : legs)
   const entry = catalogue.findLast(({ body, description }) => {
     if (body.kind === 'stance') return body.id === stance
     // Her own poses go by their names, such as "Standing 4".
@@ -247,7 +138,8 @@ export function poseDecision(
   if (hand === 'point' && (part === 'leftHand' ? /\bright\b/ : /\bleft\b/).test(where)) return null
   const [left, right] = [part !== 'rightHand', part !== 'leftHand']
   const height = Math.max(left ? hands.left : -1, right ? hands.right : -1)
-  const arm = find(ARMS, line) ?? shown ?? raised(line, height)
+  const place = find(ARMS, line) ?? shown ?? raised(line, height)
+  const arm = place === 'relaxed' && low ? 'lap' : place
   const intensity = moreOrLess(line)
   if (!entry && !arm && !hand && !intensity) return null
   return {
@@ -259,35 +151,43 @@ export function poseDecision(
 }
 
 /** Reads a wish about the pose she is in, such as "raise your left arm a little". Empty when it is none. */
-export function poseEdits(line: string, { apart }: Pick<Posture, 'apart'>): PoseEdit[] {
+export function poseEdits(line: string, { apart, stands }: Pick<Posture, 'apart' | 'stands'>): PoseEdit[] {
   const amount = find(AMOUNTS, line)
   const shape = find(SHAPES, line)
   if (shape) return [{ part: handsIn(line), action: 'fingers', spot: shape }]
-  const places = handPlaces(line)
+  const places = handPlaces(line, stands)
   if (places.length) return places
   // Down on them, not with them: that is a whole pose.
   if (/\bon (one|a|both|your) knees?\b/.test(line)) return []
   const feet = feetIn(line)
-  if (/\btip ?toes?\b|\b(on|point) (your |her )?toes\b/.test(line)) return [{ part: feet, action: 'tiptoe' }]
+  if (/\btip ?toes?\b|^(?!.*\bhands?\b).*\b(on|point) (your |her )?toes\b/.test(line))
+    return [{ part: feet, action: 'tiptoe' }]
+  if (FLAT.test(line)) return [{ part: feet, action: 'flat' }]
   if (/\b(crouch|squat|bend your knees|get lower)\b/.test(line))
     return [{ part: 'body', action: 'lower', amount }]
-  if (/\b(stand|balance) on (your |her )?(left|right) (leg|foot)\b/.test(line))
+  if (stands && /\b(stand|balance) on (your |her )?(left|right) (leg|foot)\b/.test(line))
     return [{ part: feet === 'leftFoot' ? 'rightFoot' : 'leftFoot', action: 'move', direction: 'up' }]
   const turn = find(TURNS, line)
   if (/\b(head|look|nod|chin)\b/.test(line) && turn)
-    return [{ part: 'head', action: 'turn', direction: turn, amount }]
+    return [
+      {
+        part: 'head',
+        action: 'turn',
+        direction: turn,
+        amount: turn.startsWith('tilt') ? amount : amountOf(line, 'head'),
+      },
+    ]
   const limb = /\b(hand|arm|foot|feet|leg|knee|toe|heel)s?\b/.exec(line)?.[1]
   if (limb) {
-    const direction = find(WAYS, line)
+    const part = /hand|arm/.test(limb) ? handsIn(line) : feet
+    const direction = wayOf(line, part)
     if (!direction) return []
-    const isArm = /hand|arm/.test(limb)
-    if (isArm) return [{ part: handsIn(line), action: 'move', direction, amount }]
-    if (/^put\b.*\bdown$/.test(line)) return [{ part: feet, action: 'flat' }]
+    if (part !== feet) return [{ part, action: 'move', direction, amount: amountOf(line, part) }]
     if (/^turn\b/.test(line)) return [{ part: feet, action: 'turn', direction, amount }]
     const step: PoseEdit = { part: feet, action: 'move', direction, amount }
     if (!/\btogether\b/.test(line)) return [step]
     // As many small ones as they need, for they mustn't pass each other.
-    const steps = Math.max(0, Math.round((apart - TOGETHER.apart) / TOGETHER.step))
+    const steps = Math.max(1, Math.round((apart - TOGETHER.apart) / TOGETHER.step))
     return Array.from({ length: steps }, () => ({ ...step, amount: 'little' }))
   }
   if (/\b(torso|shoulders|chest|lean|twist)\b/.test(line) && turn)
@@ -305,6 +205,10 @@ export function poseEdits(line: string, { apart }: Pick<Posture, 'apart'>): Pose
   return /\b(stand taller|rise)\b/.test(line) ? [{ part: 'body', action: 'raise', amount: 'lot' }] : []
 }
 
+/** Feet or heels that go down to the floor. */
+const FLAT =
+  /^(put|lower|drop) (your |both )*(left |right )?(foot|feet|legs?|heels?)( (back )?down)?$|\b(foot|feet|heels?) ((flat|back|down) )*(on|to) the (floor|ground)$/
+
 /** Feet that stand side by side, and how much nearer a small step of both brings them (metres). */
 const TOGETHER = Object.freeze({ apart: 0.1, step: 0.144 })
 
@@ -320,9 +224,12 @@ const NEXT =
   /[,;.] ?(?:and |then )*|\b(?:and )?then\b|\band (?=(?:raise|lift|lower|put|look|turn|lean|bend|tilt|point|touch|cross|stretch|make|cover|stand)\b)/
 const FILLER = /^(|yes|no|ok|okay|now|and|good|great|nice)$/
 
+/** Said after a wish, it changes nothing of it. */
+const AFTER = /(?<=\w) (?:again|now|for me|for a (?:moment|second|minute))$/
+
 /** What a line asks for, one by one and without politeness: "Raise your left arm and look up, please" has two. */
 export const wishesIn = (line: string): string[] =>
   normalizeRequest(line)
     .split(NEXT)
-    .map((wish) => normalizeRequest(wish).replace(/^now /, ''))
+    .map((wish) => normalizeRequest(wish).replace(/^now /, '').replace(AFTER, ''))
     .filter((wish) => !FILLER.test(wish))

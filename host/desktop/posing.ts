@@ -2,7 +2,7 @@ import { type LookSelection, samePose } from '../../src/options/look-selection'
 import { AvatarPoseDirector } from '../../src/poses/avatar-pose-director'
 import type { PostureName } from '../../src/poses/body-language'
 import { fitGenerated, generationState, inNumbers } from '../../src/poses/generated-poses'
-import type { PoseSnapshot } from '../../src/poses/held-pose'
+import type { HeldPose, PoseSnapshot } from '../../src/poses/held-pose'
 import { JointedPoses } from '../../src/poses/jointed-poses'
 import { MadePoses } from '../../src/poses/made-poses'
 import { apart, hipHeight } from '../../src/poses/standing-feet'
@@ -10,18 +10,9 @@ import { describeJointed, type HandPlace, type PoseEdit } from '../../src/poses/
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { localExpressionForText } from '../../src/renderer/face/face-from-text'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
+import { furtherEdits, inFull, type LastWish, moreOrLess, saysWhere, stepsOf } from './follow-ups'
 import { numbersWish, timesIn } from './pose-numbers'
-import {
-  furtherEdits,
-  moreOrLess,
-  named,
-  type Posture,
-  poseDecision,
-  poseEdits,
-  saysWhere,
-  stepsOf,
-  wishesIn,
-} from './pose-words'
+import { type Posture, poseDecision, poseEdits, wishesIn } from './pose-words'
 
 const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName, PostureName>([
   ['sad', 'empathy'],
@@ -35,12 +26,15 @@ const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName
 ])
 
 const UNDO = /^(undo|go back|take (it|that) back)\b/
-const AHEAD = /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)$/
+const AHEAD =
+  /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)$|^(face|turn (back )?to(wards)?) me$/
 const REST = /^(relax|at ease|rest|let go)$/
 const HOLD = /^(hold|keep) (it|that|this|still)\b|^(stay (like|in) (that|this)|freeze|don't move)\b/
 
 /** Hips higher than this stand (shares of their height when she stands by nature). */
 const STANDS = 0.8
+/** Hips lower than this have the floor within reach of a hanging hand. */
+const LOW = 0.4
 /** Where a hand counts as that lies on her: it can be raised, but not by a little. */
 const RESTING = 0.6
 
@@ -52,8 +46,9 @@ export class Posing {
   private seen: LookSelection = {}
   /** How she was before each wish, the last one at the end. */
   private readonly before: PoseSnapshot[] = []
-  /** The last wish, for "a bit more" after it: in small steps, or as it was said when numbers tell it. */
-  private last: { readonly edits: readonly PoseEdit[] } | { readonly line: string } | null = null
+  private last: LastWish | null = null
+  /** What she held after it. In anything else, "a bit more" says nothing. */
+  private since: HeldPose | null = null
 
   /** Throws for a character without a library of poses. */
   constructor(private readonly avatar: Avatar3D) {
@@ -70,18 +65,33 @@ export class Posing {
     const wishes = wishesIn(said)
     if (!director.posable || !wishes.length) return null
     const [line] = wishes
+    if (director.held !== this.since) this.last = null
     if (UNDO.test(line)) return this.undo()
     if (REST.test(line) && director.held) {
-      before.push(director.snapshot())
-      this.last = null
-      director.clear()
+      this.rest()
       return 'Resting.'
     }
     if (HOLD.test(line) && director.held) return 'She stays like this.'
     const now = director.snapshot()
     if (!this.changeAll(wishes, now)) return null
+    this.since = director.held
     before.push(now)
     return 'Like this?'
+  }
+
+  /** Back to her own stance; but whoever stands stays on her feet for it. */
+  private rest(): void {
+    const { director, poses, before } = this
+    const options = this.avatar.options!
+    this.last = null
+    const own = poses.skeleton.read(options.stance())
+    if (this.posture.stands && hipHeight(poses.skeleton, own) < STANDS) {
+      options.select({ ...options.selection, body: options.data.naturalPose })
+      this.follow()
+    } else {
+      before.push(director.snapshot())
+      director.clear()
+    }
   }
 
   /** All of a line or nothing of it: what she doesn't know may be for somebody else to do. */
@@ -106,10 +116,10 @@ export class Posing {
   /** False for a wish that asks for something else. */
   private change(said: string): boolean {
     const { made, last, posture } = this
-    const line = last && 'edits' in last ? named(said, last.edits) : said
+    const line = last ? inFull(said, last) : said
     if (this.goOn(line)) return true
     if (AHEAD.test(line)) {
-      this.poses.lookAhead(line)
+      if (!this.changeNumbers(line)) this.poses.lookAhead(line)
       this.last = null
       return true
     }
@@ -117,13 +127,11 @@ export class Posing {
     // Only a stance can be deepened by itself.
     if (decision && !(decision.intensity && made.spec.body.kind !== 'stance')) {
       made.adjust(decision, line)
-      const edits = stepsOf(decision)
-      // A stance goes on in numbers.
-      this.last = edits.length ? { edits } : { line }
+      this.last = { line, edits: stepsOf(decision) }
       return true
     }
     if (this.changeNumbers(line)) {
-      this.last = { line }
+      this.last = { line, edits: [] }
       return true
     }
     const edits = poseEdits(line, posture)
@@ -137,8 +145,12 @@ export class Posing {
     const pose = poses.current()
     const { leftHand, rightHand } = describeJointed(skeleton, pose)
     const height = (hand: HandPlace) => ('free' in hand ? hand.height : RESTING)
+    const hips = hipHeight(skeleton, pose)
+    const { body } = this.made.spec
     return {
-      stands: hipHeight(skeleton, pose) > STANDS,
+      stands: hips > STANDS,
+      low: hips < LOW,
+      leans: body.kind === 'stance' && body.id.startsWith('wall'),
       apart: apart(skeleton, pose),
       hands: { left: height(leftHand), right: height(rightHand) },
     }
@@ -148,21 +160,22 @@ export class Posing {
   private goOn(line: string): boolean {
     const { last } = this
     if (!last) return false
-    if ('line' in last) {
+    // A stance goes on in numbers.
+    if (!last.edits.length) {
       const wish = moreOrLess(line)
       if (wish) return this.changeNumbers(last.line, timesIn(line) * (wish === 'more' ? 1 : -1))
       // "Lower" after "bend your knees", "back" after "lean forward".
       return saysWhere(line) && this.changeNumbers(`${last.line.split(' ')[0]} ${line}`)
     }
     const edits = furtherEdits(last.edits, line)
-    if (edits.length) this.edit(edits, line)
+    if (edits.length) this.edit(edits, last.line)
     return edits.length > 0
   }
 
   private edit(edits: readonly PoseEdit[], line: string): void {
     const notes = this.poses.edit(edits, line)
     if (notes.length === edits.length) throw new Error('She can’t do that.')
-    this.last = { edits }
+    this.last = { line, edits }
   }
 
   /** More or less of how she stands or sits, while numbers tell that; other poses are changed piece by piece. */

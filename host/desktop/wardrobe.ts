@@ -12,6 +12,7 @@ import { prepareLook } from '../../src/page/try-on-load'
 import { POSE_LIBRARY } from '../../src/poses/pose-library'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { PanelHost } from '../../src/stage/avatar-panel'
+import { bendingPose } from './bending-poses'
 import type { HerWindow } from './her-window'
 import { PoseShelf } from './pose-shelf'
 
@@ -38,7 +39,12 @@ export class Wardrobe implements PanelHost {
       this.message = message
       changed()
     }
-    this.shelf = new PoseShelf(her, slug, (call) => this.store(call), say)
+    this.shelf = new PoseShelf(
+      her,
+      slug,
+      (call) => this.store(call),
+      (news) => say(news ?? this.message),
+    )
     this.looksOn = new LookPreview({
       getAvatar: () => her.avatar,
       getSlug: () => slug,
@@ -130,6 +136,11 @@ export class Wardrobe implements PanelHost {
 
   /** Takes the pose that a line asks for, of those that she has. Null when it asks for none of them. */
   async strike(line: string): Promise<string | null> {
+    const bent = this.poses() && bendingPose(line)
+    if (bent) {
+      await this.shelf.take(bent, line)
+      return this.message
+    }
     const { motion } = this.her.avatar
     const made = this.poses()
     const plan = rulesPlan(line, {

@@ -69,7 +69,13 @@ export const CONCEPTS: readonly Concept[] = [
     '举起?(?:双手|两只手|手臂|胳膊)|双手(?:举高|向上)|伸懒腰',
   ),
   concept('hug-knees', 'hugging her knees', '抱膝', `hug(?:ging)? ${HER}knees`, '抱着?双?膝盖?'),
-  concept('cross-legged', 'cross-legged', '盘腿', 'cross[- ]?legged|indian[- ]style', '盘着?腿'),
+  concept(
+    'cross-legged',
+    'cross-legged',
+    '盘腿',
+    `cross[- ]?legged|indian[- ]style|cross ${HER}legs`,
+    '盘着?腿',
+  ),
   concept(
     'lean-back',
     'leaning back',

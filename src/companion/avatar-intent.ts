@@ -117,7 +117,10 @@ const COMMANDS: readonly (readonly [action: string, asked: RegExp])[] = [
   ['come', whole('come here|come to me|walk here|walk to (?:me|my cursor|the cursor)', '过来')],
   [
     'wave',
-    whole('wave(?: (?:to me|hello))?|say (?:hi|hello)', '挥(?:个|一?下)?手|打[个声]?招呼|说你好|问个好'),
+    whole(
+      'wave(?: (?:(?:to|at) me|hello))?(?: with your (?:right )?hand)?|say (?:hi|hello)',
+      '挥(?:个|一?下)?手|打[个声]?招呼|说你好|问个好',
+    ),
   ],
   [
     'heart',

@@ -44,7 +44,9 @@ export class MadePoses {
   get spec(): MadePoseSpec {
     const { director, avatar } = this.poses
     if (this.holding) return this.holding.spec
-    return director.held || isChosen(avatar.options!.selection.body) ? AS_SHE_IS : NATURAL
+    const { selection, data } = avatar.options!
+    const isNatural = !isChosen(selection.body) || selection.body === data.naturalPose
+    return !director.held && isNatural ? NATURAL : AS_SHE_IS
   }
 
   /** The bodies that a decision may name. */

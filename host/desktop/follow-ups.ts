@@ -1,0 +1,152 @@
+import type { ArmPlace, PoseDecision } from '../../src/poses/made-pose'
+import type { PoseEdit } from '../../src/poses/word-edits'
+import { AMOUNTS, amountOf, find, TURNS, type Words, wayOf } from './line-words'
+
+/** What was asked of her pose last, for the line after it. */
+export interface LastWish {
+  readonly line: string
+  /** In small steps; none when numbers or a stance tell it. */
+  readonly edits: readonly PoseEdit[]
+}
+
+const SAID_FIRST = '(?:(?:and|now|yes|no|ok|okay|just|still|even),? )*'
+const HOW_MUCH = '(?:(?:a )?(?:(?:tiny|little) )?(?:little|bit|touch|tad|lot)|much|slightly)'
+
+/** Only how much: "a bit more". */
+const MORE = new RegExp(`^${SAID_FIRST}(?:${HOW_MUCH} )*(?:more|deeper|further|again)(?: like that)?$`)
+const LESS = new RegExp(`^${SAID_FIRST}(?:${HOW_MUCH} )*less(?: of that)?$`)
+const TOO = /\b(not so|too) (much|deep|far|high|low)\b/
+const INTENSITIES: Words<'more' | 'less'> = [
+  [MORE, 'more'],
+  [LESS, 'less'],
+  [TOO, 'less'],
+]
+
+/** Only where to, and nothing of what: "a bit higher", "up a bit". */
+const WHERE = new RegExp(
+  `^${SAID_FIRST}(?:${HOW_MUCH} )*(?:further )?(?:${[
+    'higher|lower|(?:come )?(?:up|down)|forwards?|back|backwards?|out|outwards?|wider|apart|in|inwards?|together',
+    '(?:to (?:the|your) )?(?:left|right)|to the side',
+  ].join('|')})(?: (?:${HOW_MUCH}|more|further))*$`,
+)
+
+const OPPOSITES: ReadonlyMap<string, string> = new Map(
+  [
+    ['up', 'down'],
+    ['forward', 'back'],
+    ['out', 'in'],
+    ['left', 'right'],
+    ['tiltLeft', 'tiltRight'],
+    ['lower', 'raise'],
+  ].flatMap(([a, b]) => [
+    [a, b],
+    [b, a],
+  ]),
+)
+
+/** The way further on for an arm that was told where to go. */
+const ONWARDS: Readonly<Partial<Record<ArmPlace, string>>> = {
+  forward: 'forward',
+  offer: 'forward',
+  side: 'out',
+  low: 'up',
+  reach: 'up',
+  diagonal: 'up',
+  wave: 'up',
+  relaxed: 'down',
+}
+
+/** Whether a line asks for more or less of what was asked before it. */
+export const moreOrLess = (line: string): 'more' | 'less' | undefined => find(INTENSITIES, line)
+
+/** Whether a line says only where to: "a bit higher". */
+export const saysWhere = (line: string): boolean => WHERE.test(line)
+
+const PART_NAMES: ReadonlyMap<string, string> = new Map([
+  ['leftHand', 'left hand'],
+  ['rightHand', 'right hand'],
+  ['bothHands', 'hands'],
+  ['leftFoot', 'left foot'],
+  ['rightFoot', 'right foot'],
+  ['bothFeet', 'feet'],
+  ['head', 'head'],
+])
+const LIMB =
+  /\b(?:(?:left|right|both) )?(?:hands?|arms?|elbows?|fists?|fingers|foot|feet|legs?|knees?|heels|ankles?|head|chin)\b/
+const IT =
+  /^(put|take|bring|lift|raise|lower|drop|move|turn|tilt|open|close|straighten|stretch|bend|relax|cross|uncross) (it|them)\b/
+const LETS_GO = /^let go of\b/
+const OTHER =
+  /^(?:(?:and|now|then|do|the|same|with|your|use) )*(other|left|right)(?: (?:one|hand|arm|foot|leg|side|way))?(?: (?:too|as well|instead))*$/
+
+/** A line with what it takes from the one before it: "put it down", "now the other one". */
+export function inFull(line: string, last: LastWish): string {
+  const [, side] = OTHER.exec(line) ?? []
+  if (side) return otherSide(last.line, side)
+  const limb = PART_NAMES.get(last.edits[0]?.part ?? '') ?? LIMB.exec(last.line)?.[0]
+  if (!limb) return line
+  if (LETS_GO.test(line)) return /hand/.test(limb) ? `put your ${limb} down` : line
+  return line.replace(IT, (_, verb, one) => `${verb} your ${one === 'it' ? limb : both(limb)}`)
+}
+
+/** Both of a limb: two that were moved one after the other are "them". */
+const both = (limb: string): string =>
+  limb
+    .replace(/^(left|right) /, '')
+    .replace(/^foot$/, 'feet')
+    .replace(/^(hand|arm|elbow|fist|leg|knee)$/, '$1s')
+
+/** The same wish for the other side of her, or for the one named. */
+function otherSide(line: string, side: string): string {
+  const [said] = /\b(?:left|right)\b/.exec(line) ?? []
+  if (said) return said === side ? line : line.replace(/\b(left|right)\b/g, (word) => OPPOSITES.get(word)!)
+  // Without a word on it she used her right one.
+  if (side === 'right') return line
+  const limb = /\b(?:hand|arm|elbow|fist|foot|leg|knee)\b/
+  return limb.test(line) ? line.replace(limb, 'left $&') : `${line} with your left hand`
+}
+
+/** What a decision about her arms would be in small steps, to go on from. */
+export function stepsOf({ leftArm, rightArm }: PoseDecision): PoseEdit[] {
+  const steps =
+    leftArm === rightArm
+      ? ([['bothHands', leftArm]] as const)
+      : ([
+          ['leftHand', leftArm],
+          ['rightHand', rightArm],
+        ] as const)
+  return steps.flatMap(([part, place]): PoseEdit[] => {
+    if (!place || place === 'keep') return []
+    const direction = ONWARDS[place]
+    return [direction ? { part, action: 'move', direction } : { part, action: 'place' }]
+  })
+}
+
+/**
+ * The next steps after some, for a line that says no more than "a bit more", "less" or "higher". Empty for any other
+ * line, and after steps that have no more or less.
+ */
+export function furtherEdits(before: readonly PoseEdit[], line: string): PoseEdit[] {
+  const wish = moreOrLess(line)
+  const where = WHERE.test(line) ? line : null
+  if (!wish && !where) return []
+  const isSized = !TOO.test(line) && find(AMOUNTS, line) !== undefined
+  return before.flatMap((edit): PoseEdit[] => {
+    const { action = '', direction = '' } = edit
+    const amount = isSized ? amountOf(line, edit.part) : (edit.amount ?? amountOf('', edit.part))
+    const way = where ? wayOf(line, edit.part) : undefined
+    if (action === 'lower' || action === 'raise') {
+      const turned = where ? way === (action === 'lower' ? 'up' : 'down') : wish === 'less'
+      return [{ ...edit, amount, action: turned ? OPPOSITES.get(action) : action }]
+    }
+    if (action === 'tiptoe') return way === 'down' ? [{ ...edit, action: 'flat' }] : []
+    if (action === 'place') {
+      if (where) return [{ part: edit.part, action: 'move', direction: way, amount }]
+      // Hands that lie on her can't lie there more: her chest opens to them.
+      return [{ part: 'torso', action: 'turn', direction: wish === 'less' ? 'down' : 'up', amount }]
+    }
+    if (action !== 'move' && action !== 'turn') return []
+    if (where) return [{ ...edit, amount, direction: action === 'turn' ? find(TURNS, line) : way }]
+    return [{ ...edit, amount, direction: wish === 'less' ? OPPOSITES.get(direction) : direction }]
+  })
+}
