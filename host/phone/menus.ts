@@ -24,7 +24,7 @@ export interface Section {
   readonly choices: readonly Choice[]
   /** Stays in sight while the rest of the menu scrolls. */
   readonly pinned?: true
-  /** What there is to say where there is nothing to choose. */
+  /** What there is to say before the choices, or in their place. */
   readonly note?: string
 }
 
@@ -133,6 +133,7 @@ function poses(
   const sections: Section[] = [
     {
       title: 'Her own',
+      note: made ? undefined : 'This character can’t be posed in new ways.',
       choices: (own.length > 0 ? [usual, ...own] : []).map(({ id, label, glyph }) => ({
         label,
         figure: { pose: id || `${slug}-usual`, glyph },
@@ -141,11 +142,7 @@ function poses(
       })),
     },
   ]
-  if (!made)
-    return [
-      ...sections,
-      { title: 'More poses', choices: [], note: 'This character can’t be posed in new ways.' },
-    ]
+  if (!made) return sections
   const library = made.sections.map((title) => ({
     title,
     choices: made.library

@@ -69,7 +69,7 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
   const asked = askedIn(line)
   const greets = ['hi', 'hello', 'hey'].some((word) => asked.has(word))
-  const clip = menu && clipIn(line, menu)
+  const clip = menu && clipAsked(asked, menu)
   if (clip && inCall) return { say: `Sure! I’ll show you “${clip.label}”.` }
   if (clip) {
     const motion = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
@@ -87,8 +87,10 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
 }
 
 /** The one of her motions that a line asks for. */
-export const clipIn = (line: string, { clips }: MenuCatalogue): MenuEntry | null =>
-  best(askedIn(line), clips, ({ category }) => category)
+export const clipIn = (line: string, menu: MenuCatalogue): MenuEntry | null => clipAsked(askedIn(line), menu)
+
+const clipAsked = (asked: ReadonlySet<string>, { clips }: MenuCatalogue): MenuEntry | null =>
+  best(asked, clips, ({ category }) => category)
 
 /** What a line speaks of, as her menus call it. To rise first is no part of it. */
 function askedIn(line: string): Set<string> {

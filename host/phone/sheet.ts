@@ -65,17 +65,12 @@ export class Sheet {
   }
 
   private draw({ title, choices, note, pinned }: Section): HTMLElement[] {
-    const heading = document.createElement('h3')
-    heading.textContent = title
-    if (note) {
-      const line = document.createElement('p')
-      line.textContent = note
-      return [heading, line]
-    }
+    const head = [text('h3', title), ...(note ? [text('p', note)] : [])]
+    if (choices.length === 0) return head
     const list = document.createElement('div')
     list.className = choices.some(({ figure, picture }) => figure || picture) ? 'choices cards' : 'choices'
     list.append(...choices.map((choice) => this.button(choice)))
-    if (!pinned) return [heading, list]
+    if (!pinned) return [...head, list]
     list.classList.add('pinned')
     list.ariaLabel = title
     return [list]
@@ -105,4 +100,10 @@ export class Sheet {
     })
     return button
   }
+}
+
+function text(tag: 'h3' | 'p', content: string): HTMLElement {
+  const element = document.createElement(tag)
+  element.textContent = content
+  return element
 }

@@ -7,6 +7,7 @@ import { choiceLine } from './choice-line'
 import { presetFromKey, presetOptions } from './own-poses'
 import { planKey } from './plan-key'
 import { choosePose, type LastPose, type PoseChoice } from './pose-choice'
+import { rulesPlan } from './rules-plan'
 
 const PRESETS = [
   { id: 'Ps001.sit', label: 'Sitting · 1' },
@@ -70,6 +71,12 @@ it('makes a new pose when the only one of My Poses that fits is on her', () => {
     made: 'only',
     only: 'Lazy Sunday',
   })
+})
+
+it('takes one of My Poses by its name alone', () => {
+  const context = { clips: [{ id: 'lazy-sunday' }], poseChoices: { mine: SITS } }
+  expect(rulesPlan('do my lazy Sunday', context)).toMatchObject({ kind: 'pose', mine: 'm1' })
+  expect(rulesPlan('my Sunday was lazy and long', context)).toBeNull()
 })
 
 it('offers the decision service her own poses, without weapons and blocked ones', () => {

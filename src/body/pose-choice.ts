@@ -78,7 +78,7 @@ export function choosePose(
   const { found, rest } = readConcepts(sentence)
   const create = CREATE.test(sentence)
   const another = choices.another === true || (AGAIN.test(sentence) && !create)
-  const mine = MINE.test(sentence)
+  const mine = MINE.test(sentence) || namesMine(sentence, choices.mine)
   if (another && found.length === 0 && last?.ref === 'made' && !mine) return null
 
   const concepts = found.length === 0 && another ? (last?.concepts ?? []) : found
@@ -99,6 +99,12 @@ export function choosePose(
   }
   if (DETAIL.test(rest)) return null
   return { ...asked, ...byConcepts(choices, kept, wish, mine) }
+}
+
+/** Whether a sentence asks for one of My Poses by its name alone: "do my victory". */
+export function namesMine(sentence: string, mine: readonly MyPoseEntry[] = []): boolean {
+  const words = content(sentence).join()
+  return words !== '' && /\bmy\b/i.test(sentence) && mine.some(({ name }) => content(name).join() === words)
 }
 
 type Answer = Omit<PoseChoice, 'concepts' | 'another'>

@@ -22,7 +22,7 @@ import {
   TAKE_OFF,
   TO_COLOUR,
 } from './plan-phrases'
-import { choosePose, type PoseChoices } from './pose-choice'
+import { choosePose, namesMine, type PoseChoices } from './pose-choice'
 import { ABOUT_ME } from './pose-words'
 import { langOf, promptOf, sentenceOf } from './sentence'
 import { ordinalOf, PICKS_ONE, pickByWords, type ShownLook } from './show-picks'
@@ -69,6 +69,10 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
   }
   const asked = command(sentence)
   if (asked) return { ...said, ...asked }
+  const { poseChoices } = context
+  if (namesMine(sentence, poseChoices?.mine)) {
+    return { ...said, kind: 'pose', ...choosePose(sentence, poseChoices) }
+  }
   const intent = classifyBody(sentence, context)
   if (!intent || (intent.kind === 'pose' && isAboutThemselves(sentence))) return null
   return { ...said, ...intent, ...certainty(sentence, intent, context) }

@@ -127,7 +127,7 @@ export function wearExpression(
  * of a sad look. She goes on breathing, panting and tilting her head.
  */
 export function idleBesideLook(gesture: ChannelWeights, expression = 'neutral'): ChannelWeights {
-  if (expression === 'neutral') return gesture
+  if (expression === 'neutral' || !MOOD_CHANNELS.some((channel) => channel in gesture)) return gesture
   return Object.fromEntries(Object.entries(gesture).filter(([channel]) => !MOOD_CHANNELS.includes(channel)))
 }
 
