@@ -1,4 +1,4 @@
-import { mix3, type Vec3 } from '../forms/vec3'
+import { add, cross, mix3, normalize, type Vec3 } from '../forms/vec3'
 import { merged } from '../gltf/merge'
 import type { Look, Piece, Surface } from '../gltf/model'
 import { type Loft, loft } from '../mesh/loft'
@@ -8,11 +8,16 @@ import { EYE, EYE_AHEAD } from './forms'
 import { carried } from './skin'
 
 /** Face channels that bring out what a clip needs: 0 hides it inside her, at 1 it is where she holds or wears it. */
-export const PROPS = { gift: 'giftShown', shades: 'shadesShown', hat: 'hatShown' } as const
+export const PROPS = {
+  gift: 'giftShown',
+  shades: 'shadesShown',
+  hat: 'hatShown',
+  pompom: 'pompomShown',
+} as const
 
 /** Whatever she can bring out, as one mesh: what is hidden costs no draw call of its own. */
 export function props(): Piece {
-  return { name: 'props', surfaces: [merged([gift(), ...shades(), hat()])] }
+  return { name: 'props', surfaces: [merged([gift(), ...shades(), hat(), pompom()])] }
 }
 
 const LOOK: Look = { name: 'prop', roughness: 0.4 }
@@ -22,7 +27,11 @@ type Colour = (u: number, v: number) => Vec3
 /** What it shrinks to, and in the middle of which part of her, while nobody sees it. */
 const HIDDEN = {
   size: 0.1,
-  within: { 'spine_02.x': [0, 0.15, -0.01], 'head.x': [0, 0.33, 0.06] } satisfies Record<string, Vec3>,
+  within: {
+    'spine_02.x': [0, 0.15, -0.01],
+    'head.x': [0, 0.33, 0.06],
+    'fore_paw.r': [-0.055, 0.022, 0.03],
+  } satisfies Record<string, Vec3>,
 }
 
 function broughtOut(
@@ -146,4 +155,34 @@ function hat(): Surface {
   const band = (_: number, v: number) =>
     [4, 5].includes(Math.round(v * rings)) ? PALETTE.collar : PALETTE.shades
   return broughtOut(loft(felt, { around: 18, along: rings, closed: true }), PROPS.hat, 'head.x', band)
+}
+
+/** Metres at rest; it covers her toes. */
+const POMPOM = { middle: [-0.057, 0.02, 0.082], reach: 0.07, thick: 0.01, strands: 54 } as const
+
+/** What she cheers with: a bare paw thrown up asks for a high five. */
+function pompom(): Surface {
+  const { strands, middle, reach, thick } = POMPOM
+  const positions: number[] = []
+  const triangles: number[] = []
+  const places: [number, number][] = []
+  for (let i = 0; i < strands; i++) {
+    // Evenly all round, each a little longer or shorter than the next.
+    const [up, round] = [1 - (2 * i + 1) / strands, i * Math.PI * (3 - Math.sqrt(5))]
+    const level = Math.sqrt(1 - up * up)
+    const out: Vec3 = [level * Math.cos(round), level * Math.sin(round), up]
+    const aside = normalize(cross(out, [0.3, 1, 0.2]))
+    const across = cross(out, aside)
+    const root = add(middle, out, reach * 0.3)
+    for (const turn of [0, 2.1, 4.2])
+      positions.push(...add(add(root, aside, thick * Math.cos(turn)), across, thick * Math.sin(turn)))
+    positions.push(...add(middle, out, reach * (1 - 0.1 * (i % 3))))
+    const base = i * 4
+    triangles.push(base, base + 1, base + 3, base + 1, base + 2, base + 3, base + 2, base, base + 3)
+    places.push([i, 0], [i, 0], [i, 0], [i, 1])
+  }
+  const mesh = { positions: Float64Array.from(positions), triangles: Uint32Array.from(triangles) }
+  return broughtOut({ mesh, places }, PROPS.pompom, 'fore_paw.r', (strand) =>
+    strand % 2 ? PALETTE.medal : PALETTE.collar,
+  )
 }

@@ -1,5 +1,6 @@
 import type { Clip } from '../../motion/library'
 import { mirror, posed, released } from '../../motion/pose'
+import { PROPS } from '../props'
 import { aside, during, jump, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
 
@@ -140,7 +141,7 @@ export const ONE_PAW_UP: Clip = {
   label: 'Paw up',
   category: 'Emotions',
   aliases: ['paw up', 'paws up', 'thumbs up', 'thumb up', '点赞', '加油'],
-  face: { smile: 1, channels: { jawOpen: 0.6, tongueOut: 0.3 } },
+  face: { smile: 1, channels: { jawOpen: 0.6, tongueOut: 0.3, [PROPS.pompom]: 1 } },
   motion: {
     seconds: 3.4,
     ...toViewer([0.1, 0.5], [2.8, 3.3]),
