@@ -1,5 +1,4 @@
 import { smoothstep } from '../forms/curve'
-import { merged } from './merge'
 import type { Look, Piece, Surface } from './model'
 
 /** A round patch of shade on the floor. */
@@ -25,12 +24,12 @@ const SHADE: Look = {
 }
 
 /**
- * The soft shade where she touches the floor. It hangs from no bone: the page keeps it under what of her is low.
- * Put it first among her pieces: what is see-through is drawn in their order. Patches that reach farther
- * than she does herself would make the page take her for larger, and stand her elsewhere.
+ * The soft shade where she touches the floor. It hangs from no bone: the page lays as dark and soft a shade under
+ * whatever of her is low. Put it first among her pieces: what is see-through is drawn in their order. A patch that
+ * reaches farther than she does herself would make the page take her for larger, and stand her elsewhere.
  */
-export function contactShadow(patches: readonly ShadePatch[]): Piece {
-  return { name: 'floor_shade', surfaces: [merged(patches.map(disc))] }
+export function contactShadow(patch: ShadePatch): Piece {
+  return { name: 'floor_shade', surfaces: [disc(patch)] }
 }
 
 function disc({ at: [x, z], radii, dark }: ShadePatch): Surface {

@@ -37,12 +37,8 @@ export const make: MakePart = async (progress) => {
   return [manifest(), ...(await modelFiles(model))]
 }
 
-/** Under her trunk, and darker where her paws press on the floor. */
-const SHADE: readonly ShadePatch[] = [
-  { at: [0, -0.02], radii: [0.15, 0.19], dark: 0.42 },
-  { at: [0, 0.044], radii: [0.115, 0.06], dark: 0.36 },
-  { at: [0, -0.1], radii: [0.115, 0.06], dark: 0.36 },
-]
+/** Under her trunk and round her paws: the page lays as much under whatever of her is on the floor. */
+const SHADE: ShadePatch = { at: [0, -0.02], radii: [0.15, 0.19], dark: 0.5 }
 
 function manifest(): MadeFile {
   const fields = { name: 'Puppy', renderer: '3d', model: 'model.gltf', pose: 'rest', yaw: STANCE }

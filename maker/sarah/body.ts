@@ -31,12 +31,8 @@ const SARAH: PersonRecipe = {
 /** What her hair rests on, and what shades it. */
 const UNDER_HAIR = 'Fem-A_Top_Ac_Tshtt'
 
-/** Under both feet, and darker under each, where she usually stands. */
-const ON_FLOOR: readonly ShadePatch[] = [
-  { at: [-0.01, 0.046], radii: [0.25, 0.23], dark: 0.34 },
-  { at: [0.105, 0.04], radii: [0.1, 0.19], dark: 0.45 },
-  { at: [-0.125, 0.086], radii: [0.1, 0.19], dark: 0.45 },
-]
+/** Round both feet, where she usually stands: the page lays as much under whatever of her is on the floor. */
+const ON_FLOOR: ShadePatch = { at: [-0.01, 0.046], radii: [0.25, 0.23], dark: 0.56 }
 
 const CLOTH_SHADE: Vec3 = [0.9, 0.95, 0.95]
 const ON_CLOTH: ShadeOptions = { reach: 0.14, lift: 0.0035 }

@@ -1,4 +1,5 @@
 import type { FootingGoal } from '../motion/feet/footing'
+import { walks } from '../motion/feet/measures'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { IDLE_PAUSE } from '../options/body-step'
 import { smoothstep } from '../options/easing'
@@ -8,6 +9,7 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
 import { type AnatomicalPath, anatomicalPath, type Goal } from './anatomical-path'
 import { POSTURE_LASTS } from './body-language'
+import { HeldLife } from './held-life'
 import {
   HEAD_AHEAD,
   type HeadTurn,
@@ -22,6 +24,7 @@ import { bodyInPieces, bodyOf, jointsOf } from './measured-body'
 import { plannedPath } from './planned-path'
 import { PoseBody } from './pose-body'
 import { FINGER_SHAPES, type HandCurls } from './pose-edit'
+import { holdsOf } from './pose-holds'
 import { PoseProblem, type SolvedPose } from './pose-solve'
 import type { PoseSpec } from './pose-spec'
 import { RestingHands } from './resting-hands'
@@ -64,6 +67,7 @@ export class AvatarPoseDirector {
   /** Her body for an outfit that is being measured. */
   private measuring: { readonly outfit: string; readonly body: Promise<PoseBody> } | null = null
   private whole: boolean | null = null
+  private life: HeldLife | null = null
 
   /** Throws for a character without a library of poses. */
   constructor(private readonly avatar: Avatar3D) {
@@ -81,7 +85,7 @@ export class AvatarPoseDirector {
       return true
     }
     this.frames ??= options.current
-    options.show(this.frames, now, {
+    options.show(reduce ? this.frames : this.alive(this.frames, now), now, {
       key: 'director',
       ...(this.transition && stepping(this.transition.steps, now)),
       place: transition !== null && reduce,
@@ -89,6 +93,19 @@ export class AvatarPoseDirector {
     options.nextPlaybackAt = now + IDLE_PAUSE
     this.avatar.layoutCache = null
     return true
+  }
+
+  /** A pose that she holds, as she is in it at this moment. On her way she moves by herself. */
+  private alive(pose: Frames, now: number): Frames {
+    const { held, transition, measured, avatar } = this
+    if (transition || held?.body !== 'anatomical') return pose
+    if (this.life?.pose !== pose) {
+      const rig = avatar.motion?.torsoRig()
+      const volumes = measured?.problem?.volumes
+      if (!rig || !walks(rig) || rig.reaches.length < 2 || !volumes) return pose
+      this.life = new HeldLife(rig, pose, holdsOf(held.spec ?? {}, volumes), now)
+    }
+    return this.life.at(now)
   }
 
   /** Takes the frame of the way for this moment. False when there is none: then the way ends here. */
@@ -254,7 +271,7 @@ export class AvatarPoseDirector {
     const { transition, held, options, head } = this
     if (transition) return { frames: transition.target, head: transition.headTo }
     // A clip that was just stopped left her in the middle of a move: nobody wants her back there.
-    return { frames: held ? options.current : options.stance(), head }
+    return { frames: held ? (this.frames ?? options.current) : options.stance(), head }
   }
 
   /** Takes her to her own stance round herself and over the floor, as she came. */

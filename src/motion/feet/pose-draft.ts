@@ -34,6 +34,16 @@ export class PoseDraft {
     for (const i of foot) this.keep(i)
   }
 
+  /** The same for a single bone. Answers its matrix. */
+  keep(i: number): Matrix4 {
+    const matrix = this.world[i]
+    if (this.touched[i]) return matrix
+    this.touched[i] = true
+    this.old[i] ??= new Matrix4()
+    this.old[i].copy(matrix)
+    return matrix
+  }
+
   /** Moves all of her, metres. */
   move(x: number, y: number, z: number): void {
     this.moved.x += x
@@ -62,13 +72,6 @@ export class PoseDraft {
       else if (whole) posed[i] = made.next().setMoved(source[i], moved)
     }
     return posed
-  }
-
-  private keep(i: number): void {
-    if (this.touched[i]) return
-    this.touched[i] = true
-    this.old[i] ??= new Matrix4()
-    this.old[i].copy(this.world[i])
   }
 
   /** Armour over her leg moves exactly as the leg does. */

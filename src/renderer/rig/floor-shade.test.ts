@@ -1,72 +1,74 @@
-import { Bone, Box3, Group, Mesh, PlaneGeometry, Vector3 } from 'three'
+import { Bone, Box3, BufferAttribute, Group, Mesh, PlaneGeometry, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { FloorShade } from './floor-shade'
 
-const FLAT = new PlaneGeometry(0.4, 0.4).rotateX(-Math.PI / 2)
+const DARK = 0.5
+const HEIGHT = 1.6
 
-it('lies under her feet while she stands, and under all of her when she lies down', () => {
-  const [model, shade, body, left, right] = [new Group(), new Mesh(FLAT), new Bone(), new Bone(), new Bone()]
+/** A figure whose joints all hang from one node, with shade round its feet. */
+function figure(joints: Record<string, readonly [x: number, y: number, z: number]>) {
+  const model = new Group()
+  const patch = new PlaneGeometry(0.5, 0.4).rotateX(-Math.PI / 2)
+  patch.setAttribute('color', new BufferAttribute(new Float32Array(16).fill(DARK), 4))
+  const shade = new Mesh(patch)
   shade.name = 'floor_shade'
-  body.position.set(0, 1, 0)
-  left.position.set(0.1, -1, 0.02)
-  right.position.set(-0.1, -1, -0.02)
-  model.add(shade, body.add(left, right))
-  model.updateMatrixWorld()
-  const bounds = new Box3(new Vector3(-0.2, 0, -0.1), new Vector3(0.2, 1.6, 0.1))
-  const floor = FloorShade.of({ model, bounds })!
-  const edges = () => {
+  model.add(shade)
+  const bones = new Map<string, Bone>()
+  const move = (to: typeof joints) => {
+    for (const [name, at] of Object.entries(to)) bones.get(name)!.position.set(...at)
     model.updateMatrixWorld()
-    floor.follow()
-    return [0.2, -0.2].map((x) => new Vector3(x, 0, 0).applyMatrix4(shade.matrixWorld).x)
   }
-  expect(edges()).toEqual([expect.closeTo(0.2), expect.closeTo(-0.2)])
+  for (const name in joints) {
+    const bone = new Bone()
+    bones.set(name, bone)
+    model.add(bone)
+  }
+  move(joints)
+  const floor = FloorShade.of({ model, bounds: new Box3(new Vector3(), new Vector3(0, HEIGHT, 0)) })!
+  const point = new Vector3()
+  /** How dark the floor is about a place, 0 to 1. */
+  const darkAt = (x: number, z: number) => {
+    floor.follow()
+    const { position, color } = shade.geometry.attributes
+    let [dark, nearest] = [0, 0.05]
+    for (let i = 0; shade.visible && i < position!.count; i++) {
+      point.fromBufferAttribute(position as BufferAttribute, i).applyMatrix4(shade.matrixWorld)
+      const off = Math.hypot(point.x - x, point.z - z)
+      if (off < nearest) [dark, nearest] = [color!.getW(i), off]
+    }
+    return dark
+  }
+  return { move, darkAt }
+}
 
-  body.position.x = 0.5
-  expect(edges()).toEqual([expect.closeTo(0.7), expect.closeTo(0.3)])
+it('lies under whatever is on the floor: her feet, a hand that props her, all of her when she lies askew', () => {
+  const { move, darkAt } = figure({
+    head: [0, 1.5, 0],
+    hips: [0, 0.9, 0],
+    hand: [-0.3, 0.8, 0],
+    left: [0.1, 0.05, 0],
+    right: [-0.1, 0.05, 0],
+  })
+  expect(darkAt(0.1, 0)).toBeGreaterThan(0.7 * DARK)
+  expect(darkAt(0.1, 0)).toBeLessThanOrEqual(DARK + 0.01)
+  expect(darkAt(0.28, 0)).toBeLessThan(0.05)
 
-  // In a long step it keeps its margin about her feet.
-  left.position.z = 0.3
-  right.position.z = -0.3
-  edges()
-  const ahead = new Vector3(0, 0, 0.2).applyMatrix4(shade.matrixWorld).z
-  expect(ahead).toBeGreaterThan(0.4)
-  expect(ahead).toBeLessThan(0.6)
+  move({ hips: [0, 0.1, 0], hand: [-0.5, 0.02, 0], left: [0.8, 0.05, 0], right: [0.7, 0.05, 0] })
+  for (const x of [-0.5, 0, 0.75]) expect(darkAt(x, 0)).toBeGreaterThan(0.7 * DARK)
+  expect(darkAt(0.35, 0)).toBeLessThan(0.05)
 
-  // Her head is to her right now, her feet to her left.
-  body.position.set(-0.5, 0.05, 0)
-  body.rotation.z = Math.PI / 2
-  const [far, near] = edges()
-  expect(far).toBeGreaterThan(0.5)
-  expect(near).toBeLessThan(-0.5)
+  move({ head: [0.6, 0.1, 0.6], hips: [0, 0.1, 0], left: [-0.6, 0.05, -0.6], right: [-0.5, 0.05, -0.6] })
+  for (const at of [0.6, 0, -0.6]) expect(darkAt(at, at)).toBeGreaterThan(0.7 * DARK)
+  for (const at of [0.6, -0.6]) expect(darkAt(at, -at)).toBe(0)
 })
 
-it('reaches from her hand to her feet when she sits propped on it, though all her joints hang from one node', () => {
-  const [model, shade] = [new Group(), new Mesh(FLAT)]
-  shade.name = 'floor_shade'
-  const [hip, hand, left, right] = [
-    [0, 0.9, 0],
-    [-0.3, 0.9, 0],
-    [0.1, 0.05, 0],
-    [-0.1, 0.05, 0],
-  ].map(([x, y, z]) => {
-    const bone = new Bone()
-    bone.position.set(x!, y!, z!)
-    model.add(bone)
-    return bone
-  }) as [Bone, Bone, Bone, Bone]
-  model.add(shade)
-  model.updateMatrixWorld()
-  const bounds = new Box3(new Vector3(-0.2, 0, -0.1), new Vector3(0.2, 1.6, 0.1))
-  const floor = FloorShade.of({ model, bounds })!
-
-  hip.position.set(0, 0.1, 0)
-  hand.position.set(-0.4, 0.02, 0)
-  left.position.set(0.8, 0.05, 0)
-  right.position.set(0.7, 0.05, 0)
-  model.updateMatrixWorld()
-  floor.follow()
-  const { min, max } = new Box3().setFromObject(shade)
-  expect(min.x).toBeLessThan(-0.4)
-  expect(max.x).toBeGreaterThan(0.8)
-  expect((min.x + max.x) / 2).toBeCloseTo(0.2)
+it('fades as she leaves the floor', () => {
+  const { move, darkAt } = figure({ head: [0, 1.5, 0], left: [0.1, 0.05, 0], right: [-0.1, 0.05, 0] })
+  const dark = [0.05, 0.2, 0.5].map((y) => {
+    move({ left: [0.1, y, 0], right: [-0.1, y, 0] })
+    return darkAt(0.1, 0)
+  })
+  expect(dark[1]).toBeLessThan(dark[0]!)
+  expect(dark[1]).toBeGreaterThan(0)
+  expect(dark[2]).toBe(0)
 })

@@ -1,115 +1,149 @@
-import { type Bone, Box3, type BufferAttribute, Matrix4, type Mesh, Vector3 } from 'three'
+import {
+  type Bone,
+  Box3,
+  type BufferAttribute,
+  Matrix4,
+  type Mesh,
+  PlaneGeometry,
+  Uint8BufferAttribute,
+  Vector3,
+} from 'three'
 import { smoothstep } from '../../options/easing'
 import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
 
 /** The mesh of soft shade that a model may bring for the floor under her feet. */
 const NAME = 'floor_shade'
-/** Between these shares of her height a joint stops counting as on the floor. */
-const LOW = 0.07
-const HIGH = 0.2
-/**
- * How far the shade's edge moves out as what lies on the floor reaches farther, and the least share of its size. It
- * keeps its margin: grown in proportion it was a dark streak across the picture under a step.
- */
-const GROWTH = Object.freeze({ out: 1.2, least: 0.3 })
+/** Below the first share of her height a joint rests on the floor, and from the second on it throws no shade. */
+const LOW = 0.06
+const HIGH = 0.22
+/** How much wider than on the floor the shade of a joint is that just doesn't throw any. */
+const SOFTENS = 1.6
+/** Of joints nearer to each other than this share of her height one is enough: her fingers would make a hand black. */
+const APART = 0.045
+/** The shade is worked out for so many points either way. */
+const POINTS = 33
+/** Nobody sees a shade that is off by less, as a share of its spread. */
+const STILL = 0.01
 
-interface Limb {
+/** A joint that throws shade. */
+interface Spot {
   readonly joint: Bone
-  /** In the space that holds the shade. */
+  /** In the space that holds the shade, metres. */
   readonly at: Vector3
-  /** 1 on the floor, 0 well above it. */
-  near: number
+  /** How much of the darkest shade it throws, 0 to 1, and how far that spreads, metres. */
+  dark: number
+  spread: number
+  /** Where it was when the shade was last worked out, and how dark. */
+  readonly drawn: Vector3
+  shown: number
 }
 
-/** Where she lies on the floor, in the space that holds the shade: the middle, and how far she reaches from it sideways and lengthways. */
-interface Footprint {
-  readonly middle: Vector3
-  readonly reach: Vector3
-}
-
-/** Keeps the shade on the floor under what of her is near it: her feet, or all of her when she lies down. */
+/**
+ * The soft shade on the floor, under all of her that touches or nears it. The model's own patch tells how dark it is
+ * and how far it spreads beyond her feet.
+ */
 export class FloorShade {
-  private readonly rest: Footprint
-  private readonly now: Footprint = { middle: new Vector3(), reach: new Vector3() }
-  private readonly authored: Matrix4
-  /** From the shade's middle to its edges, metres. */
-  private readonly half = new Vector3()
+  private readonly dark: number
+  private readonly spread: number
+  private readonly floor: number
   private readonly toFloor = new Matrix4()
-  private readonly scale = new Vector3()
-  /** How far she reaches either way from the mean of what is near the floor. */
   private readonly least = new Vector3()
   private readonly most = new Vector3()
+  private readonly shades = new Float32Array(POINTS * POINTS)
+  private readonly colours = new Uint8BufferAttribute(new Uint8Array(POINTS * POINTS * 4), 4, true)
 
   private constructor(
     readonly mesh: Mesh,
-    private readonly limbs: readonly Limb[],
+    private readonly spots: readonly Spot[],
     private readonly height: number,
   ) {
     mesh.updateMatrix()
-    this.authored = mesh.matrix.clone()
+    const position = mesh.geometry.getAttribute('position') as BufferAttribute
+    const colour = mesh.geometry.getAttribute('color')
+    const patch = new Box3().setFromBufferAttribute(position).applyMatrix4(mesh.matrix)
+    this.floor = patch.min.y
+    this.dark = Math.max(...Array.from({ length: colour.count }, (_, i) => colour.getW(i)))
+    this.spread = 0
+    this.look()
+    const { least, most } = this
+    const [right, left] = [patch.max.x - most.x, least.x - patch.min.x]
+    const [front, back] = [patch.max.z - most.z, least.z - patch.min.z]
+    this.spread = Math.min((right + left) / 2, (front + back) / 2)
+
+    mesh.geometry.dispose()
+    mesh.geometry = new PlaneGeometry(1, 1, POINTS - 1, POINTS - 1).rotateX(-Math.PI / 2)
+    mesh.geometry.setAttribute('color', this.colours)
     mesh.matrixAutoUpdate = false
-    const { position } = mesh.geometry.attributes
-    new Box3()
-      .setFromBufferAttribute(position as BufferAttribute)
-      .applyMatrix4(mesh.matrix)
-      .getSize(this.half)
-    this.half.multiplyScalar(0.5)
-    this.measure(this.now)
-    this.rest = { middle: this.now.middle.clone(), reach: this.now.reach.clone() }
   }
 
   /** For a character in the stance that her shade was made for; null when she has none. */
   static of({ model, bounds }: Pick<Avatar3D, 'model' | 'bounds'>): FloorShade | null {
     let mesh: Mesh | null = null
-    const limbs: Limb[] = []
+    const height = bounds.max.y - bounds.min.y
+    const spots: Spot[] = []
     model?.traverse((node) => {
       if (nameOf(node) === NAME) mesh = node as Mesh
-      if ((node as Bone).isBone) limbs.push({ joint: node as Bone, at: new Vector3(), near: 0 })
+      if (!(node as Bone).isBone) return
+      const at = new Vector3().setFromMatrixPosition(node.matrixWorld)
+      if (spots.some((other) => other.at.distanceTo(at) < APART * height)) return
+      spots.push({ joint: node as Bone, at, dark: 0, spread: 0, drawn: new Vector3(), shown: 0 })
     })
-    return mesh && new FloorShade(mesh, limbs, bounds.max.y - bounds.min.y)
+    return mesh && new FloorShade(mesh, spots, height)
   }
 
   /** Lays the shade under her as her joints stand now. */
   follow(): void {
-    const { mesh, rest, now, half, scale } = this
-    if (!this.measure(now)) return
-    scale.set(grown(half.x, now.reach.x - rest.reach.x), 1, grown(half.z, now.reach.z - rest.reach.z))
-    mesh.matrix.makeScale(scale.x, scale.y, scale.z)
-    mesh.matrix.setPosition(now.middle.x - scale.x * rest.middle.x, 0, now.middle.z - scale.z * rest.middle.z)
-    mesh.matrix.multiply(this.authored)
+    this.look()
+    const { mesh, spots, shades, colours, least, most, dark, spread } = this
+    const isStill = ({ at, drawn, dark: now, shown }: Spot) =>
+      Math.abs(now - shown) <= STILL && (now === 0 || at.distanceTo(drawn) <= STILL * spread)
+    if (spots.every(isStill)) return
+    const [wide, long] = [Math.max(0, most.x - least.x), Math.max(0, most.z - least.z)]
+    shades.fill(0)
+    for (const spot of spots) {
+      spot.drawn.copy(spot.at)
+      spot.shown = spot.dark
+      if (spot.dark > 0) this.shadeUnder(spot, wide / (POINTS - 1), long / (POINTS - 1))
+    }
+    for (let i = 0; i < shades.length; i++) colours.setW(i, dark * shades[i])
+    colours.needsUpdate = true
+    mesh.visible = wide > 0
+    if (!mesh.visible) return
+    mesh.matrix.makeScale(wide, 1, long).setPosition(least.x + wide / 2, this.floor, least.z + long / 2)
     mesh.updateMatrixWorld(true)
   }
 
-  /** False while nothing of her is near the floor. */
-  private measure({ middle, reach }: Footprint): boolean {
-    const { limbs, height, toFloor, least, most } = this
+  /** `dx` and `dz` are the metres from one point of the shade to the next. */
+  private shadeUnder({ at, dark, spread }: Spot, dx: number, dz: number): void {
+    const { shades, least } = this
+    const [x, z] = [at.x - least.x, at.z - least.z]
+    const last = Math.min(POINTS - 1, Math.floor((z + spread) / dz))
+    const right = Math.min(POINTS - 1, Math.floor((x + spread) / dx))
+    for (let row = Math.max(0, Math.ceil((z - spread) / dz)); row <= last; row++) {
+      for (let column = Math.max(0, Math.ceil((x - spread) / dx)); column <= right; column++) {
+        const off = ((column * dx - x) ** 2 + (row * dz - z) ** 2) / spread ** 2
+        const i = row * POINTS + column
+        if (off < 1) shades[i] += (1 - shades[i]) * dark * (1 - off) ** 2
+      }
+    }
+  }
+
+  /** Reads what of her is near the floor, and how far all of its shade reaches. */
+  private look(): void {
+    const { spots, height, toFloor, least, most } = this
     toFloor.copy(this.mesh.parent!.matrixWorld).invert()
-    let sum = 0
-    middle.setScalar(0)
-    for (const limb of limbs) {
-      const at = limb.at.setFromMatrixPosition(limb.joint.matrixWorld)
-      limb.near = 1 - smoothstep((at.y / height - LOW) / (HIGH - LOW))
-      if (limb.near <= 0) continue
-      middle.addScaledVector(at.applyMatrix4(toFloor), limb.near)
-      sum += limb.near
+    least.setScalar(Number.POSITIVE_INFINITY)
+    most.setScalar(Number.NEGATIVE_INFINITY)
+    for (const spot of spots) {
+      const at = spot.at.setFromMatrixPosition(spot.joint.matrixWorld)
+      const up = smoothstep((at.y / height - LOW) / (HIGH - LOW))
+      at.applyMatrix4(toFloor)
+      spot.dark = (1 - up) ** 2
+      spot.spread = this.spread * (1 + (SOFTENS - 1) * up)
+      if (spot.dark === 0) continue
+      least.set(Math.min(least.x, at.x - spot.spread), 0, Math.min(least.z, at.z - spot.spread))
+      most.set(Math.max(most.x, at.x + spot.spread), 0, Math.max(most.z, at.z + spot.spread))
     }
-    if (sum <= 0) return false
-    middle.divideScalar(sum)
-    least.setScalar(0)
-    most.setScalar(0)
-    for (const { at, near } of limbs) {
-      if (near <= 0) continue
-      // What rises draws in to the middle, so that the shade never jumps as it leaves the floor.
-      at.sub(middle).multiplyScalar(near)
-      least.min(at)
-      most.max(at)
-    }
-    middle.addScaledVector(least, 0.5).addScaledVector(most, 0.5)
-    reach.subVectors(most, least).multiplyScalar(0.5)
-    return true
   }
 }
-
-const grown = (half: number, farther: number): number =>
-  Math.max(GROWTH.least, 1 + (GROWTH.out * farther) / half)
