@@ -78,11 +78,12 @@ const IT =
 const LETS_GO = /^let go of\b/
 const OTHER =
   /^(?:(?:and|now|then|do|the|same|with|your|use) )*(other|left|right)(?: (?:one|hand|arm|foot|leg|side|way))?(?: (?:too|as well|instead))*$/
+const OF_LEGS = /\b(foot|feet|legs?|knees?)\b/
 
 /** A line with what it takes from the one before it: "put it down", "now the other one". */
 export function inFull(line: string, last: LastWish): string {
   const [, side] = OTHER.exec(line) ?? []
-  if (side) return otherSide(last.line, side)
+  if (side && (OF_LEGS.test(last.line) || !OF_LEGS.test(line))) return otherSide(last.line, side)
   const limb = PART_NAMES.get(last.edits[0]?.part ?? '') ?? LIMB.exec(last.line)?.[0]
   if (!limb) return line
   if (LETS_GO.test(line)) return /hand/.test(limb) ? `put your ${limb} down` : line

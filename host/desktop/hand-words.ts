@@ -63,6 +63,7 @@ export function handsIn(line: string): Hands {
 /** Reads where a line puts her hands, such as "touch your nose". Empty when it names no place on her. */
 export function handPlaces(line: string, stands: boolean): PoseEdit[] {
   if (FOLDS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]
+  if (/\bhands together\b/.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'belly' }]
   const tipped = TIPPED_SPOTS.get(TIPPED.exec(line)?.[1] ?? '')
   if (tipped) {
     const part = handsIn(line) === 'leftHand' ? 'leftHand' : 'rightHand'
@@ -82,8 +83,10 @@ export function handPlaces(line: string, stands: boolean): PoseEdit[] {
     const crosses = side === 'other' || (side && told && part !== `${side}Hand`)
     const behind = way === 'behind' && spot === 'headTop' ? 'backOfHead' : spot
     const place = (crosses && across) || behind
-    // Upright she doesn't reach down to her knees: she bends for them, with all of her.
-    return stands && place.endsWith('Knee') ? [] : [{ part, action: 'place', spot: place }]
+    const edit: PoseEdit = { part, action: 'place', spot: place }
+    if (!place.endsWith('Knee')) return [edit]
+    // She doesn't reach her knees upright: sitting she leans over to them, standing all of her bends.
+    return stands ? [] : [{ part: 'torso', action: 'turn', direction: 'down' }, edit]
   }
   return []
 }

@@ -48,6 +48,10 @@ it.each([
     ['put your hands on your hips', 'lift your left and right foot'],
   ],
   ['No, a bit lower', ['a bit lower']],
+  [
+    'put your left hand on your hip and your right hand on your head',
+    ['put your left hand on your hip', 'put your right hand on your head'],
+  ],
 ])('finds the wishes in "%s"', (line, wishes) => {
   expect(wishesIn(line)).toEqual(wishes)
 })

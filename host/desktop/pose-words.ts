@@ -73,7 +73,7 @@ const ARMS: Words<ArmPlace> = [
   ],
   [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop|uncross|unfold|straighten)\b.*\b(arm|elbow)s?\b/, 'relaxed'],
   [/^(?!.*\braise)(?=.*\bbend\b).*\b(arm|elbow)s?\b/, 'open'],
-  [/\b(put|take|bring) (your |her )?(left |right |both )?(arms?|hands?) (back )?down$/, 'relaxed'],
+  [/^((put|take|bring) )?(your |her )?(left |right |both )?(arms?|hands?) (back )?down$/, 'relaxed'],
   [/\blower (your |her )?(left |right |both )?(arms?|hands?)( all the way)?$/, 'relaxed'],
   [/\bhands? in (your |her )?lap\b/, 'lap'],
   [/\bhands? (on|to) (your |her |the )?hips?\b/, 'hip'],
@@ -221,15 +221,19 @@ function feetIn(line: string): 'leftFoot' | 'rightFoot' | 'bothFeet' {
 
 /** Between two wishes, but not within one: "both arms and legs". */
 const NEXT =
-  /[,;.] ?(?:and |then )*|\b(?:and )?then\b|\band (?=(?:raise|lift|lower|put|look|turn|lean|bend|tilt|point|touch|cross|stretch|make|cover|stand)\b)/
+  /[,;.] ?(?:and |then )*|\b(?:and )?then\b|\band (?=(?:raise|lift|lower|put|look|turn|lean|bend|tilt|point|touch|cross|stretch|make|cover|stand)\b|your (?:left|right)\b)/
 const FILLER = /^(|yes|no|ok|okay|now|and|good|great|nice)$/
 
 /** Said after a wish, it changes nothing of it. */
 const AFTER = /(?<=\w) (?:again|now|for me|for a (?:moment|second|minute))$/
 
 /** What a line asks for, one by one and without politeness: "Raise your left arm and look up, please" has two. */
-export const wishesIn = (line: string): string[] =>
-  normalizeRequest(line)
+export function wishesIn(line: string): string[] {
+  const wishes = normalizeRequest(line)
     .split(NEXT)
     .map((wish) => normalizeRequest(wish).replace(/^now /, '').replace(AFTER, ''))
     .filter((wish) => !FILLER.test(wish))
+  // "Put your left hand on your hip and your right hand on your head": the verb is said once.
+  const [verb] = (wishes[0] ?? '').split(' ')
+  return wishes.map((wish) => (wish.startsWith('your ') ? `${verb} ${wish}` : wish))
+}

@@ -181,7 +181,7 @@ export class Posing {
   /** More or less of how she stands or sits, while numbers tell that; other poses are changed piece by piece. */
   private changeNumbers(line: string, times?: number): boolean {
     const { poses, made } = this
-    const { spec } = made
+    const spec = made.numbered
     const wish = spec.body.kind !== 'keep' && numbersWish(line, times)
     if (!wish) return false
     const state = generationState(poses, spec)

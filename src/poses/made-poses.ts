@@ -15,6 +15,7 @@ import {
   type CatalogueEntry,
   HAND_SHAPES,
   type HandShape,
+  type MadeBody,
   type MadePoseSpec,
   NATURAL,
   type PoseDecision,
@@ -32,6 +33,8 @@ export class MadePoses {
     readonly held: HeldPose
     readonly spec: MadePoseSpec
     readonly seat: VirtualSeat | null
+    /** The stance or the numbers that she was seated by; the spec may keep them unsaid. */
+    readonly seated: MadeBody | null
   } | null = null
   private entries: readonly CatalogueEntry[] | null = null
   private calmUntil = 0
@@ -47,6 +50,12 @@ export class MadePoses {
     const { selection, data } = avatar.options!
     const isNatural = !isChosen(selection.body) || selection.body === data.naturalPose
     return !director.held && isNatural ? NATURAL : AS_SHE_IS
+  }
+
+  /** The same for changes in numbers: whoever changed in small steps on her seat still sits as she was told to. */
+  get numbered(): MadePoseSpec {
+    const { spec, seat, made } = this
+    return seat && made?.seated ? { ...spec, body: made.seated } : spec
   }
 
   /** The bodies that a decision may name. */
@@ -65,7 +74,9 @@ export class MadePoses {
   /** Puts her into a pose and holds it. Throws, in words for the user, for one that she can't take. */
   set(spec: MadePoseSpec, description: string, { now = performance.now(), automatic = false } = {}): void {
     const { poses } = this
-    let seat: VirtualSeat | null = null
+    const isKept = spec.body.kind === 'keep'
+    let seat = isKept ? this.seat : null
+    const seated = isKept ? (this.made?.seated ?? null) : spec.body
     poses.hold(buildMade(this.builder, spec), description, {
       now,
       automatic,
@@ -78,7 +89,7 @@ export class MadePoses {
         return shaped
       },
     })
-    this.made = { held: poses.director.held!, spec, seat }
+    this.made = { held: poses.director.held!, spec, seat, seated }
   }
 
   /** Changes the pose she is in by somebody's decision. */
