@@ -7,7 +7,7 @@ import { STEP_ROOM } from '../options/way'
 import { SIDES } from '../renderer/rig/sides'
 import { type Bends, BentWay } from './bent-way'
 import { generatedFingers } from './generated-fingers'
-import { overItsKnees, routeBetween } from './getting-up'
+import { routeBetween, whereSheIs } from './getting-up'
 import type { PosePath } from './held-pose'
 import { angleDistance, type JointAngles } from './joint-angles'
 import { STRAIGHT, steadyPace } from './pace'
@@ -50,7 +50,7 @@ export function anatomicalPath(
   const template = withStraightToes(options.bones, from)
   const angles = body.read(from)
   const posed = new PosedBody(volumes)
-  const to = 'angles' in goal ? overItsKnees(posed, goal.angles, angles) : body.read(goal.frames)
+  const to = 'angles' in goal ? whereSheIs(posed, goal.angles, angles) : body.read(goal.frames)
   const curl = fingerBlend(options, curled, goal.fingers ?? {})
   const target = curl('angles' in goal ? body.frames(to, template) : goal.frames, 1)
   const footing = footingFor(options)

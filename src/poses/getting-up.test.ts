@@ -68,6 +68,33 @@ it.each(['cross-legged', 'lie-back', 'side-propped'])(
   },
 )
 
+it.each([
+  ['seiza', 'cross-legged'],
+  ['lie-back', 'kneel'],
+  ['legs-out-lean-back', 'lie-back'],
+])('leans on a hand that stays where it is between "%s" and "%s"', (from, to) => {
+  const route = routeBetween(posed, solve(from), solve(to), () => 1000)
+  const { stations, duration } = route
+  let begins = 0
+  let leant = 0
+  stations.slice(0, -1).forEach(({ hands, lasts }, i) => {
+    const hold = hands?.l
+    const stays = hold && hold === stations[i + 1].hands?.l
+    for (let part = 0; stays && part <= 1; part += 0.1) {
+      const e = (begins + part * lasts) / duration
+      const angles = route.at(e)
+      route.settle(angles, e)
+      posed.set(angles)
+      const wrist = posed.pose.at.get('hand.l')!
+      expect(wrist.distanceTo(new Vector3(...hold.wrist))).toBeLessThan(0.04)
+      expect(posed.height(wrist) - body.floor).toBeLessThan(0.08)
+      leant++
+    }
+    begins += lasts
+  })
+  expect(leant).toBeGreaterThan(0)
+})
+
 it('stands up from one knee where her front foot is', () => {
   const proposal = solve('proposal')
   const [{ stop }] = routeBetween(posed, proposal, solve('shy'), () => 1000).parts

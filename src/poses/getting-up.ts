@@ -1,16 +1,38 @@
 import { Vector3 } from 'three'
-import { SIDES } from '../renderer/rig/sides'
+import { SIDES, type Sides } from '../renderer/rig/sides'
 import { type Bearing, bearingOf, isInTheAir, isOnBothFeet, kneesUnder } from './bearing'
-import { angleDistance, DEG, type JointAngles } from './joint-angles'
-import { PASSING, type PassingPose, passing, upright } from './passing-poses'
+import { turnAngle } from './body-turn'
+import { type HandHold, holdNow, holdUnder } from './hand-hold'
+import { angleDistance, DEG, type JointAngles, lerpAngles } from './joint-angles'
+import {
+  ON_HANDS,
+  overLegs,
+  PASSING,
+  type PassingPose,
+  type PassingTrunk,
+  passing,
+  upright,
+} from './passing-poses'
 import type { PosedBody } from './posed-body'
 import { Route, type Station } from './route'
 
 /** She turns by no more while she gets up from a knee (degrees). */
-const MOST_TURN = 45
+const MOST_TURN = 48
 
 /** Feet this near to each other's place may slide there under a squat (heights of the body). */
 const NEAR = 0.1
+
+/** Feet no farther apart can be squatted on (heights of the body). */
+const CLOSE = 0.25
+
+/** So far she turns to her right as she sits down beside what she knelt on (degrees). */
+const TURNS = Object.freeze({ besideHeels: 18, besideHeel: 8 })
+
+/** Her upper back is no higher when she lies (heights of the body). */
+const LYING = 0.1
+
+/** A hand on the floor stays in its place while the next pose has it no farther off (heights of the body). */
+const STAYS = 0.15
 
 /**
  * How fast she goes from one passing pose to the next: ms, and ms for each degree of the joint that turns farthest.
@@ -19,6 +41,8 @@ const NEAR = 0.1
 const PACE = Object.freeze({
   onSeat: { base: 380, perDegree: 5.6 },
   onLegs: { base: 230, perDegree: 4.1 },
+  /** At least, for each of her heights that her hips go up or down. */
+  perRise: 4200,
 })
 
 /** A jump: until her legs are straight, and from there on; down again until her feet are on the floor, and until her knees have given (ms). */
@@ -28,7 +52,7 @@ const JUMP = Object.freeze({ push: 400, flight: 560, fall: 330, give: 280 })
 export type TimeOf = (from: JointAngles, to: JointAngles) => number
 
 /** A pose, and what bears her on the way to the next one. */
-type Stop = Pick<Station, 'angles' | 'bears'> & Partial<Pick<Station, 'lasts'>>
+type Stop = Pick<Station, 'angles' | 'bears'> & Partial<Pick<Station, 'lasts'>> & Pick<PassingTrunk, 'hands'>
 
 /**
  * The way from one pose to another. Down to the floor, up from it and from one seat there to another it leads over
@@ -36,26 +60,95 @@ type Stop = Pick<Station, 'angles' | 'bears'> & Partial<Pick<Station, 'lasts'>>
  */
 export function routeBetween(posed: PosedBody, from: JointAngles, to: JointAngles, timeOf: TimeOf): Route {
   const stops = stopsBetween(posed, from, to)
+  const holds = holdsOn(posed, stops)
   const stations = stops.map(({ angles, bears, lasts: given }, i) => {
+    const hands = holds[i]
     const next = stops[i + 1]?.angles
-    if (!next) return { angles, bears, lasts: 0 }
-    const { base, perDegree } = PACE[bears === 'seat' || bears === 'thighs' ? 'onSeat' : 'onLegs']
+    if (!next) return { angles, bears, hands, lasts: 0 }
+    const isOnSeat = bears === 'seat' || bears === 'thighs'
+    const passes = i > 0 && i < stops.length - 2
+    const { base, perDegree } = PACE[passes && !isOnSeat ? 'onLegs' : 'onSeat']
     const lasts =
-      bears && stops.length > 2 ? base + perDegree * angleDistance(angles, next) : timeOf(angles, next)
-    return { angles, bears, lasts: given ?? lasts }
+      isOnSeat || (bears && stops.length > 2)
+        ? Math.max(base + perDegree * distance(posed, angles, next), PACE.perRise * rise(posed, angles, next))
+        : timeOf(angles, next)
+    return { angles, bears, hands, lasts: given ?? lasts }
   })
   return new Route(stations, posed)
 }
 
-/** A pose moved over the floor so that the knees that bear her both before and in it stay where they are. */
-export function overItsKnees(posed: PosedBody, angles: JointAngles, before: JointAngles): JointAngles {
-  const were = kneesUnder(posed, before)
-  const are = kneesUnder(posed, angles)
-  const sides = SIDES.filter((side) => were[side] && are[side])
+/** The largest change of a joint between two poses, or of how her body is turned (degrees). */
+const distance = ({ volumes: { body } }: PosedBody, a: JointAngles, b: JointAngles): number =>
+  Math.max(angleDistance({ ...a, body: b.body }, b), turnAngle(body, a.body, b.body))
+
+/** By how much her hips go up or down between two poses (heights of the body). */
+function rise(posed: PosedBody, ...ends: [JointAngles, JointAngles]): number {
+  const [from, to] = ends.map((angles) => {
+    posed.set(angles)
+    return posed.height(posed.capsule('pelvis').a)
+  })
+  return Math.abs(to - from) / posed.volumes.body.height
+}
+
+/**
+ * Where her hands are on the floor, pose by pose. One that stays near its place stays on it, also from the pose that
+ * she comes from and to the one that she ends in.
+ */
+function holdsOn(posed: PosedBody, stops: readonly Stop[]): Partial<Sides<HandHold>>[] {
+  const last = stops.length - 1
+  const holds = stops.map(({ angles, hands }, i) => {
+    posed.set(angles)
+    const here: Partial<Sides<HandHold>> = {}
+    for (const side of SIDES) {
+      const hold = hands?.includes(side) ? holdUnder(posed, side) : i % last === 0 && holdNow(posed, side)
+      if (hold) here[side] = hold
+    }
+    return here
+  })
+  for (const side of SIDES) {
+    const near = (a?: HandHold, b?: HandHold) => a && b && apart(a, b) < STAYS * posed.volumes.body.height
+    for (let i = 1; i < last; i++) {
+      const before = holds[i - 1][side]
+      if (near(before, holds[i][side])) holds[i][side] = before
+    }
+    const [first, leant, end] = [0, last - 1, last].map((i) => holds[i][side])
+    if (near(leant, end) && leant !== first)
+      for (const here of holds) if (here[side] === leant) here[side] = end
+    if (holds[last - 1][side] !== end) delete holds[last][side]
+    if (holds[1][side] !== first) delete holds[0][side]
+  }
+  return holds
+}
+
+const apart = (a: HandHold, b: HandHold): number =>
+  Math.hypot(...a.wrist.map((metres, axis) => metres - b.wrist[axis]))
+
+/**
+ * A pose moved over the floor to where she can take it: the knees that bear her both before and in it stay where they
+ * are, and so do her feet as she sits down on the floor, or gets up from it onto a chair.
+ */
+export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointAngles): JointAngles {
+  const [was, gets] = [before, angles].map((pose) => bearingOf(posed, pose))
   const off = new Vector3()
-  for (const side of sides) off.add(were[side]!).sub(are[side]!)
-  off.divideScalar(sides.length || 1).projectOnPlane(posed.volumes.body.U)
+  const fromFeet = isLow(was) || (was === 'stance' && isOnBothFeet(posed, before))
+  if ((fromFeet && gets === 'seat') || (was === 'seat' && isLow(gets))) {
+    off.add(feetUnder(posed, before, was)).sub(feetUnder(posed, angles, gets))
+  } else {
+    const [were, are] = [before, angles].map((pose) => kneesUnder(posed, pose))
+    const sides = SIDES.filter((side) => were[side] && are[side])
+    for (const side of sides) off.add(were[side]!).sub(are[side]!)
+    off.divideScalar(sides.length || 1)
+  }
+  off.projectOnPlane(posed.volumes.body.U)
   return { ...angles, root: off.add(new Vector3(...angles.root)).toArray() }
+}
+
+const isLow = (on: Bearing): boolean => on === 'chair' || on === 'squat'
+
+/** Where her feet are when she gets up from a pose. */
+function feetUnder(posed: PosedBody, angles: JointAngles, on: Bearing): Vector3 {
+  const stops = gettingUp(posed, angles, on, angles)
+  return spot(posed, stops[Math.max(0, stops.length - 2)].angles, 'feet')
 }
 
 function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
@@ -65,8 +158,11 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
   const [a, b] = [from, to].map((angles) => bearingOf(posed, angles))
   if (a === 'knee' && b === 'knees') return ontoBothKnees(posed, from, to)
   if (a === 'knees' && b === 'knee') return backwards(ontoBothKnees(posed, to, from))
+  if (a === 'seat' && b === 'seat') return onHerSeat(posed, from, to)
   const on = sameGround(a, b)
   if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
+  if (a === 'knee' && b === 'seat') return offOneKnee(posed, from, to)
+  if (a === 'seat' && b === 'knee') return backwards(offOneKnee(posed, to, from))
   if (a === 'knee')
     return [end(from), end(overFrontFoot(posed, from, to)), ...backwards(gettingUp(posed, to, b, from))]
   if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
@@ -116,11 +212,12 @@ function landing(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
 function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointAngles): Stop[] {
   const stops: Stop[] = [end(low)]
   const { turn } = low.body
-  const go = (bears: NonNullable<Station['bears']>, pose: JointAngles) => {
+  const go = (bears: NonNullable<Station['bears']>, pose: JointAngles, hands?: PassingTrunk['hands']) => {
     const before = stops.pop()!
-    stops.push({ ...before, bears }, end(placed(posed, pose, before.angles, bears)))
+    stops.push({ ...before, bears }, { ...end(placed(posed, pose, before.angles, bears)), hands })
   }
-  const pass = (bears: NonNullable<Station['bears']>, pose: PassingPose) => go(bears, passing(pose, turn))
+  const pass = (bears: NonNullable<Station['bears']>, pose: PassingPose) =>
+    go(bears, passing(pose, turn), pose.hands)
   if (on === 'seat') {
     pass('seat', PASSING.drawnUp)
     pass('feet', PASSING.push)
@@ -134,9 +231,12 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
     pass('knee', PASSING.oneKnee)
   }
   if (on === 'seat' || on === 'chair' || on === 'squat') go('feet', upright(turn, next))
-  // Nobody gets up from a knee onto one leg, or turns round on the way.
-  else if (on !== 'stance' && (Math.abs(next.body.turn - turn) > MOST_TURN || !isOnBothFeet(posed, next)))
-    stops.push(end(upright(turn, next)))
+  // Nobody gets up from a knee onto one leg, turns round on the way, or puts her other foot first.
+  else if (on !== 'stance') {
+    const turns = Math.abs(next.body.turn - turn) > MOST_TURN
+    if (turns || !isOnBothFeet(posed, next) || leadsWithRight(posed, next))
+      stops.push(end(upright(turn, next)))
+  }
   return stops
 }
 
@@ -171,35 +271,83 @@ function ontoBothKnees(posed: PosedBody, from: JointAngles, to: JointAngles): St
   return [...stops, end(to)]
 }
 
-/** From both knees to the floor beside her heels, up with her knees before her, and on from there. */
+/** From both knees to the floor beside her heels, and with her legs before her one after the other. */
 function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
-  const { turn } = from.body
-  const beside = placed(posed, passing(PASSING.besideHeels, turn), from, 'knee')
-  const drawnUp = placed(posed, passing(PASSING.drawnUp, turn), beside, 'seat')
-  return [
+  const beside = placed(posed, passing(PASSING.besideHeels, from.body.turn - TURNS.besideHeels), from, 'knee')
+  const stops: Stop[] = [
     { angles: from, bears: 'thighs' },
-    { angles: beside, bears: 'seat' },
-    { angles: drawnUp, bears: 'seat' },
-    end(to),
+    { angles: beside, bears: 'seat', hands: PASSING.besideHeels.hands },
   ]
+  if (lies(posed, to) === 'side') return [...stops, end(to)]
+  return [...stops, ...onHerSeat(posed, legsUp(posed, beside), to, PASSING.oneKneeUp.hands)]
 }
 
-/** Leaves out standing up between two ways that both come from a squat in the same place. Gives what bears her between them. */
+/** From one knee to the floor beside that heel. */
+function offOneKnee(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const beside = placed(posed, passing(PASSING.besideHeel, from.body.turn - TURNS.besideHeel), from, 'knee')
+  return [{ angles: from, bears: 'thighs' }, ...onHerSeat(posed, beside, to, PASSING.besideHeel.hands)]
+}
+
+const legsUp = (posed: PosedBody, before: JointAngles): JointAngles =>
+  placed(posed, passing(PASSING.oneKneeUp, before.body.turn), before, 'seat')
+
+/** From one seat on the floor to another. Onto her back or her side she lets herself down on her hands. */
+function onHerSeat(
+  posed: PosedBody,
+  from: JointAngles,
+  to: JointAngles,
+  hands?: PassingTrunk['hands'],
+): Stop[] {
+  const [was, gets] = [from, to].map((angles) => lies(posed, angles))
+  const start: Stop = { angles: from, bears: 'seat', hands }
+  const over = was && gets ? null : (was ?? gets)
+  if (!over) return [start, end(to)]
+  const legs = lerpAngles(from, to, 0.5)
+  const angles = overLegs(ON_HANDS[over], legs, legs.body.turn)
+  return [start, { angles, bears: 'seat', hands: hands ?? ON_HANDS[over].hands }, end(to)]
+}
+
+/** What she lies on; null when she sits. */
+function lies(posed: PosedBody, angles: JointAngles): 'back' | 'side' | null {
+  posed.set(angles)
+  if (posed.trunkHeights().upper - posed.volumes.body.floor > LYING * posed.volumes.body.height) return null
+  return Math.abs(angles.body.tilt) > 45 ? 'side' : 'back'
+}
+
+/**
+ * Leaves out standing straight between two ways that both come from a squat in the same place, or from a stance there.
+ * Gives what bears her between them.
+ */
 function meet(posed: PosedBody, up: Stop[], down: Stop[]): Station['bears'] {
-  const [a, b] = [up, down].map((stops) => stops[stops.length - 2])
-  if (a?.bears !== 'feet' || b?.bears !== 'feet') return null
+  const [a, b] = [up, down].map((stops) => stops[stops.length - 2] ?? stops[0])
+  const stands = ({ angles, bears }: Stop) => bears === 'feet' || (!bears && standsClose(posed, angles))
+  if (!stands(a) || !stands(b) || Math.abs(a.angles.body.turn - b.angles.body.turn) > MOST_TURN) return null
   const apart = spot(posed, a.angles, 'feet').distanceTo(spot(posed, b.angles, 'feet'))
   if (apart > NEAR * posed.volumes.body.height) return null
-  up.pop()
-  down.pop()
+  for (const stops of [up, down]) if (stops.length > 1) stops.pop()
   return 'feet'
+}
+
+/** Whether she stands on both feet, and can squat on them as they are. */
+function standsClose(posed: PosedBody, angles: JointAngles): boolean {
+  if (!isOnBothFeet(posed, angles)) return false
+  const [l, r] = SIDES.map((side) => posed.capsule(`foot.${side}`).b)
+  return l.distanceTo(r) < CLOSE * posed.volumes.body.height
+}
+
+/** Whether her right foot stands far before the left one. Kneeling, it is the other way round. */
+function leadsWithRight(posed: PosedBody, angles: JointAngles): boolean {
+  posed.set(angles)
+  const { F, height } = posed.volumes.body
+  const ahead = posed.capsule('foot.r').b.clone().sub(posed.capsule('foot.l').b)
+  return ahead.dot(posed.volumes.body.turned(posed.pose, 'pelvis', F)) > CLOSE * height
 }
 
 /** The same way the other way round. */
 const backwards = (stops: readonly Stop[]): Stop[] =>
   stops.map((_, i) => {
-    const { angles } = stops[stops.length - 1 - i]
-    return { angles, bears: stops[stops.length - 2 - i]?.bears ?? null }
+    const { angles, hands } = stops[stops.length - 1 - i]
+    return { angles, hands, bears: stops[stops.length - 2 - i]?.bears ?? null }
   })
 
 /** The pose on the floor, where the one before it is: what bears her stays in its place. */

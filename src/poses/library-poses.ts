@@ -61,9 +61,9 @@ export const LIBRARY_POSES: readonly (readonly [
       name: 'Seated, hands on knees',
       reply: 'Sitting nicely.',
       support: 'sit_chair',
-      body: { turn: 30, lean: 0 },
+      body: { turn: -20, lean: 0 },
       spine: { bend: 6 },
-      head: { turn: -20 },
+      head: { turn: 20 },
       ...both({
         shoulder: { raise: 30, dir: 5 },
         elbow: 35,
@@ -84,9 +84,9 @@ export const LIBRARY_POSES: readonly (readonly [
       name: 'Deep squat',
       reply: 'All the way down!',
       support: 'crouch',
-      body: { turn: 30, lean: 0 },
+      body: { turn: -20, lean: 0 },
       spine: { bend: 45 },
-      head: { nod: -35, turn: -15 },
+      head: { nod: -35, turn: 15 },
       ...both({
         shoulder: { raise: 120, dir: 5 },
         elbow: 5,
@@ -223,7 +223,7 @@ export const LIBRARY_POSES: readonly (readonly [
       name: 'Kneeling',
       reply: 'On my knees.',
       support: 'kneel',
-      body: { turn: 35 },
+      body: { turn: 25 },
       head: { turn: -20 },
       ...both({ hip: { flexion: 0 }, knee: 90 }),
     },
@@ -235,7 +235,7 @@ export const LIBRARY_POSES: readonly (readonly [
       name: 'Proposal',
       reply: 'Will you…?',
       support: 'kneel_one',
-      body: { turn: 35 },
+      body: { turn: 25 },
       head: { nod: -15, turn: -15 },
       left: {
         shoulder: { raise: 60, dir: -5 },
@@ -394,7 +394,7 @@ export const LIBRARY_POSES: readonly (readonly [
       name: 'Lying down',
       reply: 'Ahh, rest.',
       support: 'lie_back',
-      body: { turn: 65 },
+      body: { turn: -65 },
       left: { shoulder: { raise: 30, dir: 90 }, hip: { flexion: 45 }, knee: 90 },
       right: { shoulder: { raise: 35, dir: 90 }, elbow: 20, hip: { flexion: 0, abduction: 8 }, knee: 0 },
       contacts: [
@@ -439,9 +439,9 @@ export const LIBRARY_POSES: readonly (readonly [
       name: 'Hugging knees',
       reply: 'Just me and my knees.',
       support: 'sit_floor',
-      body: { turn: 25, tilt: 0 },
+      body: { turn: -25, tilt: 0 },
       spine: { bend: 30, side: 0, twist: 0 },
-      head: { nod: 5, turn: -15 },
+      head: { nod: 5, turn: 15 },
       ...both({
         shoulder: { raise: 55, dir: 5, rotation: -25 },
         elbow: 50,
@@ -545,8 +545,8 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Lunge',
       reply: 'Feel the burn.',
-      body: { turn: 50, lean: 0, tilt: 0 },
-      head: { turn: -25 },
+      body: { turn: -50, lean: 0, tilt: 0 },
+      head: { turn: 25 },
       left: { hip: { flexion: -25, abduction: 0, rotation: 0 }, knee: 25, foot: 'toes' },
       right: { hip: { flexion: 85, abduction: 0, rotation: 0 }, knee: 90 },
       contacts: [
@@ -562,8 +562,8 @@ export const LIBRARY_POSES: readonly (readonly [
       name: 'Leaning back',
       reply: 'Taking it easy.',
       support: 'sit_floor',
-      body: { turn: 45, lean: -30 },
-      head: { turn: -25 },
+      body: { turn: -45, lean: -30 },
+      head: { turn: 25 },
       ...both({ shoulder: { raise: 40, dir: 165 }, elbow: 5, hip: { flexion: 60, abduction: 6 }, knee: 5 }),
       contacts: [
         { part: 'seat', on: 'floor' },
@@ -579,7 +579,7 @@ export const LIBRARY_POSES: readonly (readonly [
       name: 'Sitting on heels',
       reply: 'Very proper.',
       support: 'kneel',
-      body: { turn: 30, lean: 0 },
+      body: { turn: 25, lean: 0 },
       head: { turn: -15 },
       ...both({
         shoulder: { raise: 25, dir: 10 },

@@ -1,6 +1,8 @@
 import { Vector3 } from 'three'
-import { clamp } from '../options/easing'
-import { SIDES } from '../renderer/rig/sides'
+import { clamp, smoothstep } from '../options/easing'
+import { SIDES, type Sides } from '../renderer/rig/sides'
+import { turnBetween } from './body-turn'
+import { type HandHold, hold } from './hand-hold'
 import { type JointAngles, lerpAngles } from './joint-angles'
 import type { PosedBody } from './posed-body'
 
@@ -11,6 +13,8 @@ export interface Station {
   readonly lasts: number
   /** What bears her meanwhile. Her feet then stay where they are. Null: she stands, and may step. */
   readonly bears: 'feet' | 'knee' | 'thighs' | 'seat' | 'air' | null
+  /** Her hands that are on the floor in this pose. */
+  readonly hands?: Partial<Sides<HandHold>>
 }
 
 /** From one station to the next, in parts of the whole way (0 to 1). */
@@ -26,6 +30,9 @@ export interface RoutePart {
 
 /** From this part of the shorter leg before a station she turns towards the next one. */
 const CORNER = 0.45
+
+/** The parts of the time between two poses in which a hand comes down that is on the floor in the second one. */
+const COMES_DOWN = Object.freeze({ from: 0, to: 0.9 })
 
 /** A way through several poses that stops at none but the last. Its parts are told from 0 to 1. */
 export class Route {
@@ -81,14 +88,42 @@ export class Route {
 
   /** Her joints on the way. */
   at(e: number): JointAngles {
-    return this.between(e, (i) => this.stations[i].angles, lerpAngles)
+    return this.between(e, (i) => this.stations[i].angles, this.mixed)
   }
+
+  /** The pose between two: she turns as a whole the shortest way, also from her back onto her side. */
+  private readonly mixed = (a: JointAngles, b: JointAngles, t: number): JointAngles => ({
+    ...lerpAngles(a, b, t),
+    body: turnBetween(this.posed.volumes.body, a.body, b.body, t),
+  })
 
   /** Puts a pose from a part of the way onto what bears her there, leaving both ends as they are. In place. */
   settle(angles: JointAngles, e: number): void {
     this.land(angles, e)
     const [from, to] = this.off
     angles.root = now.lerpVectors(from, to, e).add(root.fromArray(angles.root)).toArray()
+    this.lean(angles, e)
+  }
+
+  /** Keeps the hands on the floor that she leans on. */
+  private lean(angles: JointAngles, e: number): void {
+    const { stations, times, posed } = this
+    const time = e * this.duration
+    const next = Math.max(
+      1,
+      times.findIndex((at) => at >= time),
+    )
+    const part = (time - times[next - 1]) / (times[next] - times[next - 1])
+    const { from, to } = COMES_DOWN
+    const down = (near: number) => smoothstep((near - from) / (to - from))
+    for (const side of SIDES) {
+      const [before, after] = [stations[next - 1], stations[next]].map(({ hands }) => hands?.[side])
+      if (before && before === after) hold(posed, angles, side, before, 1)
+      else {
+        if (before) hold(posed, angles, side, before, down(1 - part))
+        if (after) hold(posed, angles, side, after, down(part))
+      }
+    }
   }
 
   private offAt(e: 0 | 1): Vector3 {
