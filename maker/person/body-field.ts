@@ -1,7 +1,7 @@
 import { clamp, knots, mix, smoothstep, tabled } from '../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../forms/field'
 import { capsule, ellipsoid, slice } from '../forms/solids'
-import { length, sub, type Vec3 } from '../forms/vec3'
+import { along, cross, dot, length, normalize, sub, type Vec3 } from '../forms/vec3'
 import { handField } from './hand-field'
 import type { Finger, HandFrame } from './hand-joints'
 import type { Landmarks } from './skeleton'
@@ -14,7 +14,18 @@ interface Solid {
   readonly blend: number
 }
 
-/** A body below the head: drawn silhouettes for the trunk, radii along the limbs. Metres, her left half. */
+/**
+ * A limb as seen from ahead and from the side: how far its skin lies from the line through its joints, metres. Told
+ * along it: 0 is the upper joint, 1 the knee or elbow, 2 the ankle or wrist.
+ */
+export interface LimbShape {
+  readonly outer: Knots
+  readonly inner: Knots
+  readonly front: Knots
+  readonly back: Knots
+}
+
+/** A body below the head: drawn silhouettes for the trunk and the limbs. Metres, her left half. */
 export interface BodyShape {
   readonly marks: Landmarks
   readonly trunk: {
@@ -30,11 +41,8 @@ export interface BodyShape {
   readonly navel: number
   /** Tendons, collar bones, neck: from, to, radius at each end, blend. */
   readonly cords: readonly (readonly [Vec3, Vec3, number, number, number])[]
-  /** Radius by share of the length. */
-  readonly thigh: Knots
-  readonly calf: Knots
-  readonly upperArm: Knots
-  readonly forearm: Knots
+  readonly leg: LimbShape
+  readonly arm: LimbShape
   readonly hand: HandFrame
   readonly fingers: readonly Finger[]
   readonly thumb: { readonly points: readonly Vec3[]; readonly radii: readonly number[] }
@@ -55,10 +63,8 @@ export function bodyField(shape: BodyShape): BodyField {
   const halfWidth = byHeight(shape.trunk.halfWidth)
   const front = byHeight(shape.trunk.front)
   const back = byHeight(shape.trunk.back)
-  const thigh = limb(marks.hip, marks.knee, shape.thigh, [0.006, 0, 0.008])
-  const calf = limb(marks.knee, marks.ankle, shape.calf, [0.003, 0, -0.013])
-  const upperArm = limb(marks.shoulder, marks.elbow, shape.upperArm, [0, 0, 0])
-  const forearm = limb(marks.elbow, marks.wrist, shape.forearm, [0, 0, 0])
+  const bareLeg = limb([marks.hip, marks.knee, marks.ankle], shape.leg)
+  const bareArm = limb([marks.shoulder, marks.elbow, marks.wrist], shape.arm)
   const hand = handField(shape)
 
   const trunk: Field = (x0, y, z) => {
@@ -82,8 +88,12 @@ export function bodyField(shape: BodyShape): BodyField {
   const [kx, ky, kz] = marks.knee
   const leg: Field = (x0, y, z) => {
     const x = Math.abs(x0)
-    const d = smoothMin(thigh(x, y, z), calf(x, y, z), 0.024)
-    return smoothMin(d, ellipsoid(x - kx, y - ky - 0.004, z - kz - 0.026, 0.03, 0.036, 0.024), 0.02)
+    // The kneecap.
+    return smoothMin(
+      bareLeg(x, y, z),
+      ellipsoid(x - kx, y - ky - 0.006, z - kz - 0.0295, 0.0225, 0.028, 0.02),
+      0.018,
+    )
   }
 
   const foot = footField(marks.ankle)
@@ -91,9 +101,12 @@ export function bodyField(shape: BodyShape): BodyField {
   const [ex, ey, ez] = marks.elbow
   const arm: Field = (x0, y, z) => {
     const x = Math.abs(x0)
-    const d = smoothMin(upperArm(x, y, z), forearm(x, y, z), 0.022)
     // The elbow's bone, behind the joint.
-    return smoothMin(d, ellipsoid(x - ex, y - ey - 0.004, z - ez + 0.0165, 0.014, 0.024, 0.0142), 0.02)
+    return smoothMin(
+      bareArm(x, y, z),
+      ellipsoid(x - ex, y - ey - 0.004, z - ez + 0.0165, 0.014, 0.024, 0.0142),
+      0.02,
+    )
   }
 
   const body: Field = (x0, y, z) => {
@@ -121,24 +134,40 @@ const byHeight = (points: Knots) => tabled(knots(points), 0.8, 1.5, 5e-4)
 
 const FAR = 1
 
-/** A limb of varying radius that bows by `bow` half-way down. */
-function limb(from: Vec3, to: Vec3, radii: Knots, bow: Vec3): Field {
-  const axis = sub(to, from)
-  const squared = length(axis) ** 2
-  const radius = tabled(knots(radii), 0, 1, 0.01)
+/** How softly a limb's line bends at its middle joint, as a share of half its length. */
+const SOFT_BEND = 0.15
+
+/** A nearly straight limb through three joints, round at its ends. */
+function limb([top, middle, end]: readonly [Vec3, Vec3, Vec3], shape: LimbShape): Field {
+  const line = sub(end, top)
+  const reach = length(line)
+  const down = normalize(line)
+  const front = normalize(along([0, 0, 1], down))
+  const outer = cross(front, down)
+  const half = dot(sub(middle, top), down)
+  const bow = along(sub(middle, top), down)
+  const [bowOut, bowAhead] = [dot(bow, outer), dot(bow, front)]
+  const [outside, inside, ahead, behind] = [shape.outer, shape.inner, shape.front, shape.back].map((side) =>
+    tabled(knots(side), 0, 2, 0.005),
+  ) as [Profile, Profile, Profile, Profile]
+  const cap = (t: number) => (outside(t) + inside(t) + ahead(t) + behind(t)) / 4
+  const [above, below] = [cap(0), cap(2)]
   return (x, y, z) => {
-    const [px, py, pz] = [x - from[0], y - from[1], z - from[2]]
-    const t = clamp((px * axis[0] + py * axis[1] + pz * axis[2]) / squared)
-    const b = Math.sin(Math.PI * t)
-    return (
-      Math.hypot(
-        px - axis[0] * t - bow[0] * b,
-        py - axis[1] * t - bow[1] * b,
-        pz - axis[2] * t - bow[2] * b,
-      ) - radius(t)
-    )
+    const [px, py, pz] = [x - top[0], y - top[1], z - top[2]]
+    const depth = px * down[0] + py * down[1] + pz * down[2]
+    const at = clamp(depth, 0, reach)
+    const t = at < half ? at / half : 1 + (at - half) / (reach - half)
+    const bent = 1 - (Math.hypot(t - 1, SOFT_BEND) - SOFT_BEND) / (Math.hypot(1, SOFT_BEND) - SOFT_BEND)
+    const a = px * outer[0] + py * outer[1] + pz * outer[2] - bowOut * bent
+    const b = px * front[0] + py * front[1] + pz * front[2] - bowAhead * bent
+    const [wide, deep] = [a > 0 ? outside(t) : inside(t), b > 0 ? ahead(t) : behind(t)]
+    const beyond = depth - at
+    const share = Math.hypot(a / wide, b / deep, beyond / (beyond < 0 ? above : below))
+    return share < 1e-6 ? -Math.min(wide, deep) : Math.hypot(a, b, beyond) * (1 - 1 / share)
   }
 }
+
+type Profile = (t: number) => number
 
 /** From the ankle, metres: out from the middle line, up from the floor, ahead. */
 const TOES: readonly (readonly [from: Vec3, to: Vec3, start: number, end: number])[] = [

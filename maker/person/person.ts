@@ -8,6 +8,7 @@ import { type Joint, rightName } from '../rig/skeleton'
 import { strongestFour } from '../rig/weights'
 import { type BodySkin, buildBody, hairWeights, headWeights } from './body'
 import { type BodyField, type BodyShape, bodyField } from './body-field'
+import { complexion } from './complexion'
 import { type Draft, grouped, headDraft, joinDrafts, mirrored, rigid } from './draft'
 import { type EarShape, ear } from './ear'
 import { PLAIN_SKIN_UV } from './face-paint'
@@ -79,7 +80,10 @@ export async function modelPerson(
   const [mane, strands] = hairDrafts(recipe, head, worn(fields))
   progress('modelling her body')
   const skin = await buildBody(fields.body, recipe.body, head, joints)
-  const body = plainSkin('Base_Body', face, skin, strongestFour(skin.weights, joints.length))
+  const body = {
+    ...plainSkin('Base_Body', face, skin, strongestFour(skin.weights, joints.length)),
+    colours: complexion(skin, fields.body, recipe.body.marks),
+  }
   const drafts = { face, features, ears, hair: mane, strands, body, nails: nailDrafts(recipe) }
   return { fields, skin, drafts }
 }

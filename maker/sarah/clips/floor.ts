@@ -233,7 +233,7 @@ export const SITTING: ClipOf<Act> = {
       [3.1, onBothThighs],
       [3.5, ON_HEELS],
       [3.5, { handL: onThigh(1, 0.03), handR: onThigh(-1, 0.03) }],
-      [3.9, { handR: onThigh(-1, 0.01) }],
+      [3.9, { handR: onThigh(-1, 0.017) }],
       [4.1, { handL: OVER_THIGH }],
       [4.6, BESIDE],
       [5.4, { head: { pitch: -1, turn: 14, tilt: 7 }, spine: { turn: -6 } }],

@@ -100,7 +100,7 @@ const ON_THIGHS: Beat = {
   fingersR: SHAPES.resting,
   handL: {
     on: 'stage',
-    at: [0.167, 0.779, 0.071],
+    at: [0.168, 0.78, 0.078],
     bend: [1, 0.1, -0.5],
     facing: [
       [-0.4, -0.9, 0.2],
@@ -109,7 +109,7 @@ const ON_THIGHS: Beat = {
   },
   handR: {
     on: 'stage',
-    at: [-0.119, 0.775, 0.07],
+    at: [-0.12, 0.776, 0.076],
     bend: [-1, 0.1, -0.5],
     facing: [
       [0.26, -0.93, 0.25],

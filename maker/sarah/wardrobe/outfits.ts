@@ -1,7 +1,7 @@
 import type { Accessory, MaskBox, Outfit, Prop } from '../../../src/options/character-library'
 import { SKIN_NAME } from '../looks'
 import { SHORTS } from './dress'
-import { LEG_LINE } from './swimwear'
+import { GUSSET, LEG_LINE } from './swimwear'
 
 /** The skin under trousers, which the page leaves out. No higher: bending, she would be seen to be hollow. */
 const UNDER_TROUSERS: MaskBox = { min: [-0.24, 0.26, -0.3], max: [0.24, 1.03, 0.3] }
@@ -25,7 +25,7 @@ const UNDER_DRESS: readonly MaskBox[] = [{ min: [-0.21, SHORTS.hem + 0.03, -0.3]
 /** What the swimwear's bottoms cover, a little within their edges: between legs wide apart her skin came through them. */
 const UNDER_BRIEF: readonly MaskBox[] = [0.014, 0.026, 0.036, 0.046, 0.058, 0.072, 0.086, 0.11].map(
   (out) => ({
-    min: [-out, LEG_LINE(out) + 0.007, -0.3],
+    min: [-out, Math.max(GUSSET + 0.005, LEG_LINE(out) + 0.007), -0.3],
     max: [out, 0.952, 0.3],
   }),
 )

@@ -8,11 +8,12 @@ import type { Cloth, Garment } from '../../person/garment'
 import { cord, laid, traced } from '../../person/trims'
 import { both } from './shoes'
 
-/** Where the cloth ends above the leg, by distance from the middle: straight across between the legs, then up. */
+/** Where the cloth ends above the leg, by distance from the middle: steeply up from between the legs. */
 export const LEG_LINE = knots([
-  [0, 0.83],
-  [0.026, 0.838],
-  [0.045, 0.868],
+  [0, 0.8],
+  [0.016, 0.826],
+  [0.03, 0.849],
+  [0.05, 0.874],
   [0.085, 0.905],
   [0.13, 0.928],
   [0.18, 0.938],
@@ -20,18 +21,22 @@ export const LEG_LINE = knots([
 
 /** Behind, it covers the seat. */
 const SEAT_LINE = knots([
-  [0, 0.83],
-  [0.026, 0.836],
-  [0.05, 0.852],
+  [0, 0.8],
+  [0.016, 0.826],
+  [0.03, 0.842],
+  [0.05, 0.853],
   [0.09, 0.872],
   [0.13, 0.908],
   [0.18, 0.938],
 ])
 
+/** Between her legs the cloth ends at this height, metres. */
+export const GUSSET = 0.831
+
 /** Bottoms that lie close on the hips. */
 export function brief(body: BodyField): Garment {
   const field: Field = (x, y, z) =>
-    smoothMax(smoothMin(body.trunk(x, y, z), body.leg(x, y, z), 0.046) - 0.003, 0.841 - y, 0.008)
+    smoothMax(smoothMin(body.trunk(x, y, z), body.leg(x, y, z), 0.046) - 0.003, GUSSET - y, 0.008)
   return {
     field,
     box: [
@@ -134,12 +139,16 @@ export function swimTop(body: BodyField): Garment {
 
 /** From the top's highest points over her shoulders to its back. */
 export function swimStraps({ trunk }: BodyField): Cloth {
+  // Told outside her: from within, the nearest skin may be on the wrong side of the shoulder.
   const over: readonly Vec3[] = [
-    [0.068, 1.306, 0.088],
-    [0.07, 1.36, 0.06],
-    [0.072, 1.41, -0.02],
-    [0.074, 1.36, -0.1],
-    [0.074, 1.25, -0.11],
+    [0.068, 1.306, 0.1],
+    [0.072, 1.37, 0.075],
+    [0.077, 1.425, 0.035],
+    [0.08, 1.46, -0.015],
+    [0.08, 1.455, -0.055],
+    [0.078, 1.4, -0.115],
+    [0.075, 1.32, -0.135],
+    [0.074, 1.25, -0.13],
   ]
   return both(
     cord(traced(trunk, over, 0.014, 0.0015), {
