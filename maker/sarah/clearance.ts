@@ -26,12 +26,12 @@ const LIMBS: readonly (readonly [End, End])[] = [
     ['c_leg_stretch', 0.077, 0.515, 0.018, 0.066],
   ],
   [
-    ['c_thigh_stretch', 0.084, 0.66, 0.014, 0.063],
+    ['c_thigh_stretch', 0.084, 0.66, 0.014, 0.067],
     ['c_thigh_stretch', 0.077, 0.51, 0.011, 0.055],
   ],
   [
     ['c_thigh_twist', 0.09, 0.82, 0.01, 0.08],
-    ['c_thigh_stretch', 0.084, 0.66, 0.014, 0.063],
+    ['c_thigh_stretch', 0.084, 0.66, 0.014, 0.067],
   ],
   [
     ['c_thigh_twist', 0.088, 0.93, 0.004, 0.081],
