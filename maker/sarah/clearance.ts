@@ -44,6 +44,18 @@ const LIMBS: readonly (readonly [End, End])[] = [
   ],
 ]
 
+/** Her forearms and hands as they press cloth onto her legs. A hand is flat: its palm lies on the cone's inner side. */
+const ARMS: typeof LIMBS = [
+  [
+    ['c_forearm_stretch', 0.353, 1.162, -0.024, 0.037],
+    ['hand', 0.516, 0.937, 0.02, 0.026],
+  ],
+  [
+    ['hand', 0.526, 0.944, 0.021, 0.026],
+    ['hand', 0.598, 0.836, 0.056, 0.024],
+  ],
+]
+
 const SIDES = [
   ['l', 1],
   ['r', -1],
@@ -88,7 +100,7 @@ export const CLEARANCE: ClearanceConfig = {
   },
   hanging: {
     sheets: [
-      { garment: 'Fem-A_Whl_Ac_VDress', top: 0.95, hem: 0.35, open: 0, held: 2.5, pressed: 0.25, bent: 0.06 },
+      { garment: 'Fem-A_Whl_Ac_VDress', top: 0.95, hem: 0.27, open: 0, held: 2.5, pressed: 0.25, bent: 0.06 },
       {
         garment: 'Fem-A_Top_Ac_ChnCt',
         top: 0.98,
@@ -100,11 +112,12 @@ export const CLEARANCE: ClearanceConfig = {
       },
     ],
     pelvis: 'root.x',
-    thighs: {
-      l: ['c_thigh_twist.l', 'c_leg_stretch.l'],
-      r: ['c_thigh_twist.r', 'c_leg_stretch.r'],
+    legs: {
+      l: ['c_thigh_twist.l', 'c_leg_stretch.l', 'foot.l'],
+      r: ['c_thigh_twist.r', 'c_leg_stretch.r', 'foot.r'],
     },
     // Her seat and her belly, and then her limbs.
     body: [across(0.072, 0.905, -0.038, 0.084), across(0.06, 0.97, -0.005, 0.088), ...pairs(LIMBS)],
+    arms: pairs(ARMS),
   },
 }

@@ -74,9 +74,11 @@ export interface HangingSpec {
   readonly sheets: readonly SheetSpec[]
   readonly pelvis: string
   /** The joints of each leg. */
-  readonly thighs: Readonly<Sides<readonly [hip: string, knee: string]>>
+  readonly legs: Readonly<Sides<readonly [hip: string, knee: string, ankle: string]>>
   /** What they lie on. */
   readonly body: readonly ClearanceCapsule[]
+  /** What lies on them: it presses them onto her legs. */
+  readonly arms: readonly ClearanceCapsule[]
 }
 
 /** What garments or rigid hair are kept out of. Bones and meshes go by their authored names. */
@@ -118,8 +120,7 @@ export function soundClearance(
   if (handEnvelope && !hasEnvelope) warn('handEnvelope')
   const hasLegs = isLegSpec(legs)
   if (legs && !hasLegs) warn('legs')
-  const hangs =
-    isHangingSpec(hanging) && [hanging.pelvis, ...hanging.thighs.l, ...hanging.thighs.r].every(isBone)
+  const hangs = isHangingSpec(hanging) && [hanging.pelvis, ...hanging.legs.l, ...hanging.legs.r].every(isBone)
   if (hanging && !hangs) warn('hanging')
   return {
     ...rest,
@@ -130,6 +131,7 @@ export function soundClearance(
       ? {
           ...hanging,
           body: soundOf(hanging.body, 'hanging.body'),
+          arms: soundOf(hanging.arms, 'hanging.arms'),
         }
       : undefined,
     handEnvelope: hasEnvelope ? handEnvelope : undefined,
@@ -155,8 +157,8 @@ const isEnvelope = (value: unknown): boolean =>
 
 const isHangingSpec = (value: unknown): value is HangingSpec =>
   isRecord(value) &&
-  isRecord(value.thighs) &&
-  [value.sheets, value.body, value.thighs.l, value.thighs.r].every(Array.isArray) &&
+  isRecord(value.legs) &&
+  [value.sheets, value.body, value.arms, value.legs.l, value.legs.r].every(Array.isArray) &&
   (value.sheets as unknown[]).every(
     (sheet) =>
       isRecord(sheet) &&

@@ -1,9 +1,17 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { clamp } from '../options/easing'
 import type { HangingSpec } from './clearance-config'
 import { RestCarrier } from './rest-carrier'
 
 /** Numbers a capsule: start and its radius, end and its radius. */
 export const CAPSULE = 8
+
+/** A limb that leads down so far at rest is part of a leg, metres. */
+const LEG = 0.1
+/** An arm that presses down more steeply than this (sine) lies on her lap. */
+const LAP = 0.5
+/** One farther from her legs than this has no cloth between them, metres. */
+const CLOSE = 0.15
 
 const end = new Vector3()
 const was = new Vector3()
@@ -13,6 +21,10 @@ const turned = new Matrix4()
 
 /** Her body as hanging cloth meets it: capsules that go evenly from where one frame had them to the next. */
 export class ClothBody {
+  /** Where among their numbers those of her arms begin, which lie on the cloth. */
+  readonly arms: number
+  /** Which way each arm presses it: three numbers, towards the leg that is nearest. All 0 if it doesn't. */
+  readonly inward: Float32Array
   /** Where they are now, `CAPSULE` numbers each in the model's space. */
   readonly now: Float32Array
   /** How far their ends went in the last step, in the same order. */
@@ -27,16 +39,19 @@ export class ClothBody {
   private readonly ends: readonly { readonly carrier: RestCarrier; readonly rest: Vector3 }[]
 
   /** @param fromModel From the model's space to the world, as she is loaded. */
-  constructor({ body, pelvis }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
+  constructor({ body, arms, pelvis }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
     this.pelvis = new RestCarrier(bones.get(pelvis)!, fromModel)
     const toModel = fromModel.clone().invert()
-    this.ends = body.flatMap(({ boneA, boneB, a, b }) =>
+    const limbs = [...body, ...arms]
+    this.arms = CAPSULE * body.length
+    this.inward = new Float32Array(3 * arms.length)
+    this.ends = limbs.flatMap(({ boneA, boneB, a, b }) =>
       [[boneA, a] as const, [boneB, b] as const].map(([bone, point]) => ({
         carrier: new RestCarrier(bones.get(bone)!, fromModel),
         rest: new Vector3(...point).applyMatrix4(toModel),
       })),
     )
-    const radii = body.flatMap(({ radiusA, radiusB }) => [radiusA, radiusB])
+    const radii = limbs.flatMap(({ radiusA, radiusB }) => [radiusA, radiusB])
     this.to = Float32Array.from({ length: radii.length * 4 }, (_, i) => radii[i >> 2])
     this.ends.forEach(({ rest }, i) => {
       rest.toArray(this.to, 4 * i)
@@ -71,7 +86,30 @@ export class ClothBody {
       )
     }
     this.turn(toModel)
+    for (let arm = this.arms, i = 0; arm < this.to.length; arm += CAPSULE, i += 3) this.press(arm, i)
     return farthest
+  }
+
+  /** Finds out which way an arm presses: square to itself, towards the limb whose surface its middle is nearest to. */
+  private press(arm: number, i: number): void {
+    const { to, rest, inward } = this
+    end.set(to[arm + 4] - to[arm], to[arm + 5] - to[arm + 1], to[arm + 6] - to[arm + 2])
+    was.fromArray(to, arm).addScaledVector(end, 0.5)
+    end.normalize()
+    let least = Number.POSITIVE_INFINITY
+    for (let c = 0; c < this.arms; c += CAPSULE) {
+      if (rest[c + 1] - rest[c + 5] < LEG) continue
+      const [x, y, z] = [to[c + 4] - to[c], to[c + 5] - to[c + 1], to[c + 6] - to[c + 2]]
+      const [ox, oy, oz] = [was.x - to[c], was.y - to[c + 1], was.z - to[c + 2]]
+      const along = clamp((ox * x + oy * y + oz * z) / Math.max(x * x + y * y + z * z, 1e-6), 0, 1)
+      now.set(along * x - ox, along * y - oy, along * z - oz)
+      const off = now.length() - to[c + 3] - along * (to[c + 7] - to[c + 3])
+      if (off >= least) continue
+      least = off
+      now.addScaledVector(end, -now.dot(end)).normalize().toArray(inward, i)
+    }
+    // On her lap its weight does that, and it would only be dragged along.
+    if (inward[i + 1] < -LAP || least > CLOSE) inward.fill(0, i, i + 3)
   }
 
   /** With her pelvis and a limb's swing, but not with its twist: a skirt doesn't go round with a turned leg. */

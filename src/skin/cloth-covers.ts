@@ -39,7 +39,7 @@ export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
       hidden: ['Top_Sara01A_M.001', 'Bot_Ac_BknBrzl', 'Whl_Ac_VDress', 'Bot_Ac_ChnPnts', 'Top_Ac_Tshtt'],
       halfWidth: 0.25,
       // Down to the hems: seated, her thighs and knees press against the skirt all along.
-      from: 0.42,
+      from: 0.3,
       to: 1.13,
     },
   ],

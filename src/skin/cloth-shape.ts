@@ -28,6 +28,8 @@ export const SHAPE = Object.freeze({
   between: 0.07,
   /** So much of its hold it keeps there: it hangs down between her knees. */
   loose: 0.1,
+  /** Where a thigh rises more steeply than the first of these (sines), and wholly from the second on, the knee is drawn up: cloth is pulled on over her shin. */
+  drawn: [0.2, 0.5],
   /** Behind her it isn't held; from so far behind her middle to so far before it that comes in. Metres. */
   ahead: 0.05,
 })
@@ -36,12 +38,18 @@ interface Thigh {
   /** How far cloth has settled on it, 0 to 1, and how near to it that lies now, as a share of how far it hung from it. */
   settled: number
   near: number
+  /** How far the knee is drawn up, 0 to 1. */
+  drawn: number
   readonly hip: Object3D
   readonly knee: Object3D
+  readonly ankle: Object3D
   /** Where it leads at rest. */
   readonly rest: Vector3
   /** And now. */
   readonly line: Vector3
+  /** Its knee now, in the model's space, and how it bends there. */
+  readonly bent: Vector3
+  readonly bend: Quaternion
   /** Its joint now, in the model's space, and how it has swung from where her pelvis would hold it. */
   readonly joint: Vector3
   readonly swing: Quaternion
@@ -51,27 +59,36 @@ const point = new Vector3()
 const left = new Vector3()
 const right = new Vector3()
 const was = new Vector3()
+const hung = new Vector3()
+const UP = new Vector3(0, 1, 0)
 
 /** Where hanging cloth would be by its cut: under her pelvis while she stands, over her thighs when she folds them. */
 export class ClothShape {
   private readonly pelvis: RestCarrier
   private readonly thighs: readonly Thigh[]
   private upright = 1
+  /** What it hangs from, in the model's space, and how that is turned to hang it plumb. */
+  private readonly waist = new Vector3()
+  private readonly plumb = new Quaternion()
 
   /** @param fromModel From the model's space to the world, as she is loaded. */
-  constructor({ pelvis, thighs }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
+  constructor({ pelvis, legs }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
     const toModel = fromModel.clone().invert()
     this.pelvis = new RestCarrier(bones.get(pelvis)!, fromModel)
-    this.thighs = [thighs.l, thighs.r].map(([hipName, kneeName]) => {
-      const [hip, knee] = [bones.get(hipName)!, bones.get(kneeName)!]
+    this.thighs = [legs.l, legs.r].map((names) => {
+      const [hip, knee, ankle] = names.map((name) => bones.get(name)!)
       const rest = lineOf(hip, knee, toModel, new Vector3())
       return {
         settled: 0,
         near: 1,
+        drawn: 0,
         hip,
         knee,
+        ankle,
         rest,
         line: new Vector3(),
+        bent: new Vector3(),
+        bend: new Quaternion(),
         joint: new Vector3(),
         swing: new Quaternion(),
       }
@@ -95,17 +112,23 @@ export class ClothShape {
     let steepest = matrix.elements[5]
     const [hanging, lying] = SHAPE.level
     for (const thigh of this.thighs) {
-      const { hip, knee, rest, line, joint, swing } = thigh
+      const { hip, knee, ankle, rest, line, joint, swing, bent, bend } = thigh
       joint.setFromMatrixPosition(hip.matrixWorld).applyMatrix4(toModel)
       was.copy(line)
       lineOf(hip, knee, toModel, line)
       const isCalm = line.distanceTo(was) <= SHAPE.calm * seconds
       thigh.settled = clamp(thigh.settled + ((isCalm ? 1 : -1) * seconds) / SHAPE.settles, 0, 1)
       swing.setFromUnitVectors(was.copy(rest).transformDirection(matrix), line)
+      bent.setFromMatrixPosition(knee.matrixWorld).applyMatrix4(toModel)
+      bend.setFromUnitVectors(line, lineOf(knee, ankle, toModel, was))
+      const [rises, drawn] = SHAPE.drawn
+      thigh.drawn = smoothstep((line.y - rises) / (drawn - rises))
       steepest = Math.min(steepest, -line.y)
       const lies = smoothstep((hanging + line.y) / (hanging - lying)) * smoothstep(thigh.settled)
       thigh.near = 1 - (1 - SHAPE.near) * lies
     }
+    this.waist.set(0, SHAPE.fitted[1], 0).applyMatrix4(matrix)
+    this.plumb.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
     const [low, high] = SHAPE.upright
     this.upright = smoothstep((steepest - low) / (high - low))
   }
@@ -115,7 +138,7 @@ export class ClothShape {
    * all. Four numbers each.
    */
   write(rest: Float32Array, held: number, out: Float32Array): void {
-    const { upright } = this
+    const { upright, waist, plumb } = this
     for (let at = 0; at < rest.length; at += 4) {
       const x = rest[at]
       const y = rest[at + 1]
@@ -124,17 +147,21 @@ export class ClothShape {
       const [free, fitted] = SHAPE.fitted
       const fits = smoothstep((y - free) / (fitted - free))
       let lies = 0
+      hung.copy(point).sub(waist).applyQuaternion(plumb).add(waist).lerp(point, fits)
       if (upright < 1) {
         const onLeft = smoothstep(0.5 + x / (2 * SHAPE.between))
         // What fits her hips has no way to go: nearer, it would be held within her, and take all below it along.
-        this.onThigh(0, 1 - fits, left)
-        this.onThigh(1, 1 - fits, right).lerp(left, onLeft)
+        const [low, high] = SHAPE.knee
+        const below = smoothstep((high - y) / (high - low))
+        this.onThigh(0, 1 - fits, below, left)
+        this.onThigh(1, 1 - fits, below, right).lerp(left, onLeft)
+        const drawn = this.thighs[0].drawn * onLeft + this.thighs[1].drawn * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
-        const [low, high] = SHAPE.knee
         const beside = SHAPE.loose + (1 - SHAPE.loose) * (2 * onLeft - 1) ** 2
-        lies = smoothstep((y - low) / (high - low)) * smoothstep(0.5 + z / (2 * SHAPE.ahead)) * beside
+        lies = (1 - below * (1 - drawn)) * smoothstep(0.5 + z / (2 * SHAPE.ahead)) * beside
       }
+      point.lerp(hung, upright)
       out[at] = point.x
       out[at + 1] = point.y
       out[at + 2] = point.z
@@ -145,16 +172,19 @@ export class ClothShape {
   /**
    * Takes the point that her pelvis would carry along with a thigh, but not with its twist.
    * @param lies How much of what has settled there applies to it, 0 to 1.
+   * @param below How much it goes with the shin if the knee is drawn up, 0 to 1.
    */
-  private onThigh(side: 0 | 1, lies: number, out: Vector3): Vector3 {
-    const { line, joint, swing } = this.thighs[side]
+  private onThigh(side: 0 | 1, lies: number, below: number, out: Vector3): Vector3 {
+    const { line, joint, swing, drawn, bent, bend } = this.thighs[side]
     const near = 1 - (1 - this.thighs[side].near) * lies
     out.copy(point).sub(joint).applyQuaternion(swing)
     const along = out.dot(line)
-    return out
+    out
       .multiplyScalar(near)
       .addScaledVector(line, (1 - near) * along)
       .add(joint)
+    if (!below || !drawn) return out
+    return out.lerp(was.copy(out).sub(bent).applyQuaternion(bend).add(bent), below * drawn)
   }
 }
 

@@ -3,7 +3,7 @@ import { clamp } from '../options/easing'
 import type { SheetSpec } from './clearance-config'
 
 /** How far apart its joints lie, metres: half as far shows no more, and takes four times as long. */
-const SPACING = 0.036
+const SPACING = 0.039
 /** A joint lies in the middle of the garment's vertices within about so much, metres: folds stay out of the sheet. */
 const BLUR = 0.024
 /** Vertices farther above or below it than this don't count, metres. */

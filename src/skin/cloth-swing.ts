@@ -6,19 +6,21 @@ export const CLOTH = Object.freeze({
   gravity: 9.8,
   /** Standing, it keeps the shape it was cut in, as on a spring of this frequency (radians a second). */
   shape: 16,
-  /** Of its speed the air takes so much in a second. */
-  drag: 5,
+  /** Each part goes so much of the way that what lies above it is off its cut: below a knee that pushes it out it hangs straight. */
+  follows: 0.8,
+  /** Of its speed beside hers the air takes so much in a second: still air would hold its hem back as she dances. */
+  drag: 9,
   /** So much of its speed each part takes on from those about it: it doesn't tremble. */
   rubs: 0.3,
   /** No part of it goes faster than this, metres a second: what a limb has caught would fly off. */
   fastest: 5,
   /** Of what it is stretched down and round her so much comes back: jersey gives. */
   stretched: 0.95,
-  gives: 0.15,
+  gives: 0.45,
   sheared: 0.14,
   /** It is never longer than its own length by more than these shares, down and round her. Round her its folds open. */
   longest: 0.1,
-  widest: 0.6,
+  widest: 0.2,
   /** Round her that takes so many rounds. */
   rounds: 3,
   /** So much of its sliding over her, and over the floor, is held up. */
@@ -76,6 +78,8 @@ export class ClothSwing {
   /** Which joints may meet a limb in this step, by their places among the numbers; limb by limb, up to these ends. */
   private meets = new Uint16Array()
   private meetEnds = new Uint16Array()
+  /** Whether her arms press on each in this step. */
+  private readonly isPressed: Uint8Array
 
   /** @param held Rows that go with her. @param off How far it keeps off her body, metres. */
   constructor(
@@ -88,6 +92,7 @@ export class ClothSwing {
     this.before = new Float32Array(sheet.joints.length)
     this.beside = new Float32Array(sheet.joints.length)
     this.ease = new Float32Array(sheet.joints.length / 4)
+    this.isPressed = new Uint8Array(sheet.joints.length / 4)
     this.first = held * sheet.columns
     const { stretched, gives, sheared } = CLOTH
     const { pressed, bent } = sheet.spec
@@ -141,6 +146,7 @@ export class ClothSwing {
     this.isOdd = !this.isOdd
     if (this.isOdd) this.approach(body)
     for (let i = 0; i < this.threads.length; i++) this.pull(this.threads[i])
+    this.yield(body, seconds)
     this.leave(body, seconds)
     if (under) this.cover(under)
     this.land(floor)
@@ -167,10 +173,12 @@ export class ClothSwing {
     const { speeds, before, goal, ease } = this
     const { joints, columns } = this.sheet
     const row = 4 * columns
+    const top = 4 * this.first - row
     const keep = Math.exp(-CLOTH.drag * seconds)
     for (let at = 4 * this.first; at < joints.length; at += 4) {
       const firm = goal[at + 3]
       ease[at >> 2] = 1 / (1 + CLOTH.heavy * firm)
+      const held = at % row
       const spring = firm * CLOTH.shape * CLOTH.shape * seconds
       // The first and the last of a row lean on each other, a row apart: that does no harm.
       const below = at + row < joints.length ? row : 0
@@ -179,7 +187,9 @@ export class ClothSwing {
         const about = (speeds[i - 4] + speeds[i + next] + speeds[i - row] + speeds[i + below]) / 4
         before[i] = joints[i]
         speeds[i] += CLOTH.rubs * (about - speeds[i])
-        speeds[i] = (speeds[i] + spring * (goal[i] - joints[i])) * keep
+        const hangs = CLOTH.follows * (joints[i - row] - goal[i - row])
+        const hers = speeds[top + held + i - at]
+        speeds[i] = hers + (speeds[i] - hers + spring * (goal[i] + hangs - joints[i])) * keep
         joints[i] += speeds[i] * seconds
       }
       joints[at + 1] -= Math.max(0, 1 - firm) * CLOTH.gravity * seconds * seconds
@@ -327,7 +337,7 @@ export class ClothSwing {
   }
 
   /** Finds out which joints are near which limb: most are near one or none. */
-  private approach({ now }: ClothBody): void {
+  private approach({ now, arms, inward }: ClothBody): void {
     const { joints } = this.sheet
     const limbs = now.length / CAPSULE
     if (this.meetEnds.length !== limbs) {
@@ -337,6 +347,9 @@ export class ClothSwing {
     const { meets, meetEnds } = this
     let found = 0
     for (let limb = 0, c = 0; limb < limbs; limb++, c += CAPSULE) {
+      meetEnds[limb] = found
+      const arm = (3 * (c - arms)) / CAPSULE
+      if (c >= arms && !inward[arm] && !inward[arm + 1] && !inward[arm + 2]) continue
       const far = Math.max(now[c + 3], now[c + 7]) + this.off + CLOTH.reach
       const left = Math.min(now[c], now[c + 4]) - far
       const right = Math.max(now[c], now[c + 4]) + far
@@ -357,10 +370,10 @@ export class ClothSwing {
   }
 
   /** Out of her body, which takes it along. */
-  private leave({ now, moved, rest, turns }: ClothBody, seconds: number): void {
-    const { off, before, meets, meetEnds } = this
+  private leave({ now, moved, rest, turns, arms }: ClothBody, seconds: number): void {
+    const { off, before, meets, meetEnds, isPressed } = this
     const { joints, rest: own } = this.sheet
-    for (let c = 0, limb = 0, next = 0; c < now.length; c += CAPSULE, limb++) {
+    for (let c = 0, limb = 0, next = 0; c < arms; c += CAPSULE, limb++) {
       const ax = now[c]
       const ay = now[c + 1]
       const az = now[c + 2]
@@ -387,7 +400,7 @@ export class ClothSwing {
         const x = px - along * dx
         const y = py - along * dy
         const z = pz - along * dz
-        const radius = thick + along * thicker
+        const radius = thick + along * thicker - (isPressed[at >> 2] ? off : 0)
         const square = x * x + y * y + z * z
         if (y < 0 && square < (radius + CLOTH.under) ** 2) before[at + 3] = CLOTH.under
         if (square >= radius * radius || square < 1e-10) continue
@@ -420,6 +433,40 @@ export class ClothSwing {
         // It doesn't spring off her.
         if (leads <= 0) continue
         shift(before, at, leads, x, y, z)
+      }
+    }
+  }
+
+  /** To her arms, which press it onto her legs: it never comes to lie over them. */
+  private yield({ now, arms, inward }: ClothBody, seconds: number): void {
+    const { before, meets, meetEnds, isPressed } = this
+    const { joints } = this.sheet
+    isPressed.fill(0)
+    let limb = arms / CAPSULE
+    let next = limb ? meetEnds[limb - 1] : 0
+    for (let c = arms, n = 0; c < now.length; c += CAPSULE, limb++, n += 3) {
+      const dx = now[c + 4] - now[c]
+      const dy = now[c + 5] - now[c + 1]
+      const dz = now[c + 6] - now[c + 2]
+      const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
+      for (const end = meetEnds[limb]; next < end; next++) {
+        const at = meets[next]
+        const px = joints[at] - now[c]
+        const py = joints[at + 1] - now[c + 1]
+        const pz = joints[at + 2] - now[c + 2]
+        const along = Math.min(1, Math.max(0, (px * dx + py * dy + pz * dz) / size))
+        const x = px - along * dx
+        const y = py - along * dy
+        const z = pz - along * dz
+        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3])
+        const inside = x * inward[n] + y * inward[n + 1] + z * inward[n + 2]
+        const beside = x * x + y * y + z * z - inside * inside
+        if (beside >= radius * radius) continue
+        isPressed[at >> 2] = 1
+        const push = Math.min(CLOTH.back * seconds, Math.sqrt(radius * radius - beside) - inside)
+        if (push <= 0) continue
+        shift(joints, at, push, inward[n], inward[n + 1], inward[n + 2])
+        shift(before, at, push, inward[n], inward[n + 1], inward[n + 2])
       }
     }
   }

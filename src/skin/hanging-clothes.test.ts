@@ -29,8 +29,9 @@ const limb = (side: 'l' | 'r', x: number): ClearanceCapsule => ({
 const SPEC: HangingSpec = {
   sheets: [{ garment: 'skirt', top: TOP, hem: HEM, open: 0, held: 1.5, pressed: 0.25, bent: 0.06 }],
   pelvis: 'pelvis',
-  thighs: { l: ['hip.l', 'knee.l'], r: ['hip.r', 'knee.r'] },
+  legs: { l: ['hip.l', 'knee.l', 'ankle.l'], r: ['hip.r', 'knee.r', 'ankle.r'] },
   body: [limb('l', 0.09), limb('r', -0.09)],
+  arms: [],
 }
 
 /** Two thighs in a round skirt that her pelvis carries, on a clock of its own. */
@@ -46,7 +47,7 @@ function skirted() {
   }
   const pelvis = bone('pelvis', model, 0, HIP)
   for (const [side, x] of [['l', 0.09], ['r', -0.09]] as const) // biome-ignore format: a row
-    bone(`knee.${side}`, bone(`hip.${side}`, pelvis, x, 0), 0, KNEE - HIP)
+    bone(`ankle.${side}`, bone(`knee.${side}`, bone(`hip.${side}`, pelvis, x, 0), 0, KNEE - HIP), 0, -KNEE)
   const cloth = new CylinderGeometry(0.19, 0.22, TOP + 0.05 - HEM, 40, 14, true)
   cloth.translate(0, (TOP + 0.05 + HEM) / 2, 0)
   const { count } = cloth.attributes.position

@@ -12,11 +12,12 @@ import { bell, downArm, drape, neckline, shortSleeve, shoulderRoom, yoke } from 
 
 /** Where the skirt is gathered under the belt, metres. */
 const WAIST = 1.107
-const HEM = 0.35
+const HEM = 0.27
 
 /** Slim enough at the sides for the coat, and wider again below its hem. */
 const SKIRT = drape(
   [
+    [0.24, 0.259],
     [0.32, 0.247],
     [0.39, 0.24],
     [0.46, 0.232],
@@ -31,6 +32,7 @@ const SKIRT = drape(
     [1.15, 0.1245],
   ],
   [
+    [0.24, 0.181],
     [0.32, 0.174],
     [0.39, 0.17],
     [0.46, 0.168],
@@ -44,6 +46,7 @@ const SKIRT = drape(
     [1.15, 0.082],
   ],
   [
+    [0.24, -0.204],
     [0.32, -0.197],
     [0.39, -0.193],
     [0.46, -0.19],
@@ -59,7 +62,7 @@ const SKIRT = drape(
   2.05,
 )
 
-/** A dress of soft jersey: a close top with a V neck, a belted waist, a skirt in folds to below the knee: it still lies over her knees when she sits. */
+/** A dress of soft jersey: a close top with a V neck, a belted waist, a skirt in folds to the calf: pulled over drawn-up knees it still covers her shins. */
 export function dress(body: BodyField): Garment {
   const [arms, over] = [shortSleeve(body.arm, 0.1), yoke(0.0055)]
   const field: Field = (x0, y, z) => {
@@ -77,7 +80,7 @@ export function dress(body: BodyField): Garment {
   return {
     field,
     box: [
-      [-0.36, 0.3, -0.24],
+      [-0.36, 0.22, -0.24],
       [0.36, 1.5, 0.22],
     ],
     cell: 0.0125,
