@@ -25,7 +25,7 @@ const INTENSITIES: Words<'more' | 'less'> = [
 /** Only where to, and nothing of what: "a bit higher", "up a bit". */
 const WHERE = new RegExp(
   `^${SAID_FIRST}(?:${HOW_MUCH} )*(?:further )?(?:${[
-    'higher|lower|(?:come )?(?:up|down)|forwards?|back|backwards?|out|outwards?|wider|apart|in|inwards?|together',
+    'higher|lower|(?:come )?(?:up|down)|forwards?|back|backwards?|out|outwards?|wider|apart|in|inwards?|(?:closer )?together',
     '(?:to (?:the|your) )?(?:left|right)|to the side',
   ].join('|')})(?: (?:${HOW_MUCH}|more|further))*$`,
 )

@@ -44,7 +44,7 @@ const PAIRS = /^(hips|sides|eyes|cheeks|ears|thighs|legs|knees|shoulders|elbows|
 
 const FOLDS = /\b(fold|cross)\w* (your |her )?arms\b|\barms (folded|crossed)\b/
 /** A whole palm would cover her face: a fingertip is enough, from a hand below. */
-const TIPPED = /\b(?:touch|on|to) (?:your |her )?(nose|chin|lips)\b/
+const TIPPED = /\b(?:touch|on|to|point at) (?:your |her )?(nose|chin|lips)\b/
 const TIPPED_SPOTS: ReadonlyMap<string, string> = new Map([
   ['nose', 'face'],
   ['chin', 'chin'],

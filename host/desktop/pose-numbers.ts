@@ -143,8 +143,8 @@ const WISHES: readonly (readonly [RegExp, Change])[] = [
   [/\buncross\w*\b.*\b(ankles?|feet|legs?)\b/, uncrossAnkles],
   [/\bcross\w*\b.*\b(ankles?|feet|legs?)\b/, crossAnkles],
   [/\b(spread|open)\b.*\b(feet|legs|knees)\b/, feet(2)],
-  [/\b(feet|legs|knees)\b.*\b(further apart|apart|wider)\b|\bwider stance\b/, feet(1)],
-  [/\b(feet|legs|knees)\b.*\b(closer|narrower)\b|\bnarrower stance\b/, feet(-1)],
+  [/\b(feet|legs|knees|stand|squat|spread)\b.*\b(further apart|apart|wider)\b|\bwider stance\b/, feet(1)],
+  [/\b(feet|legs|knees|stand|squat|spread)\b.*\b(closer|narrower)\b|\bnarrower stance\b/, feet(-1)],
   [/^bend (over|down|forwards?)\b/, over],
   [/^(face|turn (back )?to(wards)?) me\b/, faceAhead],
   [/\blean\b.*\bback(wards?)?\b/, torso(-STEP.lean, 0, 0)],
@@ -159,7 +159,7 @@ const WISHES: readonly (readonly [RegExp, Change])[] = [
   [/\b(hips|weight)\b.*\bright\b/, hips(-1, 0, 0)],
   [/\b(sit|stand|get|go|bend|squat|lunge)\b.*\blower\b|\bbend your knees\b/, hips(0, -1, 0)],
   [
-    /\b(sit|stand|get|bend|squat|lunge)\b.*\bhigher\b|^(bend|squat|lunge) (a (bit|little) )?up\b/,
+    /\b(sit|stand|get|bend|squat|lunge)\b.*\bhigher\b|^(go|bend|squat|lunge) (a (bit|little) )?up\b/,
     hips(0, 1, 0),
   ],
 ]

@@ -48,6 +48,7 @@ it.each([
     ['put your hands on your hips', 'lift your left and right foot'],
   ],
   ['No, a bit lower', ['a bit lower']],
+  ['Ok put them down now', ['put them down']],
   [
     'put your left hand on your hip and your right hand on your head',
     ['put your left hand on your hip', 'put your right hand on your head'],
@@ -80,6 +81,7 @@ it.each([
   ['raise your left arm a little', { leftArm: 'low' }],
   ['take your right hand away', { rightArm: 'relaxed' }],
   ['hold out your hand', { rightArm: 'offer' }],
+  ['arms out to the front', { leftArm: 'forward', rightArm: 'forward' }],
   ['come closer', null],
 ])('decides on "%s"', (line, decision) => {
   expect(poseDecision(line, catalogue, ['fist', 'thumbsup'], standing)).toEqual(decision)

@@ -10,7 +10,7 @@ const AUTHORED_SHAPES: Words<HandShape> = [
   [/\bfists?\b/, 'fist'],
   [/\bpeace\b|\bvictory sign\b/, 'peace'],
   [/\bthumbs?[- ]up\b/, 'thumbsup'],
-  [/^point\b(?!.*\b(toes|yourself)\b)/, 'point'],
+  [/^point\b(?!.*\b(toes|at your \w+|yourself)$)/, 'point'],
 ]
 
 /** Where she points, once the hand that does it is left out. */
@@ -59,6 +59,10 @@ const ARMS: Words<ArmPlace> = [
   [
     /^((put|hold|stretch|extend) (out )?)?(your |both )*arms out$|^(stretch|extend) (out )?(your |both )*arms$/,
     'side',
+  ],
+  [
+    /^((stretch|hold|put|raise) )?(your |both )*arms? (out )?(forwards?|ahead|(to|in) (the )?front( of you)?)$/,
+    'forward',
   ],
   [/\b(reach|stretch)\b.*\b(up|sky|ceiling)\b|\barms? (straight )?(up|in the air)\b/, 'reach'],
   [/\bhands? (up|in the air)$|^wave\b.*\bleft (hand|arm)$/, 'wave'],
@@ -224,14 +228,15 @@ const NEXT =
   /[,;.] ?(?:and |then )*|\b(?:and )?then\b|\band (?=(?:raise|lift|lower|put|look|turn|lean|bend|tilt|point|touch|cross|stretch|make|cover|stand)\b|your (?:left|right)\b)/
 const FILLER = /^(|yes|no|ok|okay|now|and|good|great|nice)$/
 
-/** Said after a wish, it changes nothing of it. */
+/** Said before or after a wish, these change nothing of it. */
+const BEFORE = /^(?:(?:ok|okay|now|and|so) )+(?=\w)/
 const AFTER = /(?<=\w) (?:again|now|for me|for a (?:moment|second|minute))$/
 
 /** What a line asks for, one by one and without politeness: "Raise your left arm and look up, please" has two. */
 export function wishesIn(line: string): string[] {
   const wishes = normalizeRequest(line)
     .split(NEXT)
-    .map((wish) => normalizeRequest(wish).replace(/^now /, '').replace(AFTER, ''))
+    .map((wish) => normalizeRequest(wish).replace(BEFORE, '').replace(AFTER, ''))
     .filter((wish) => !FILLER.test(wish))
   // "Put your left hand on your hip and your right hand on your head": the verb is said once.
   const [verb] = (wishes[0] ?? '').split(' ')

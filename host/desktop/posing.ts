@@ -27,7 +27,7 @@ const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName
 
 const UNDO = /^(undo|go back|take (it|that) back)\b/
 const AHEAD =
-  /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)$|^(face|turn (back )?to(wards)?) me$/
+  /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)$|^(face|turn (back )?to(wards)?) me$|^(back )?to the middle$/
 const REST = /^(relax|at ease|rest|let go)$/
 const HOLD = /^(hold|keep) (it|that|this|still)\b|^(stay (like|in) (that|this)|freeze|don't move)\b/
 
