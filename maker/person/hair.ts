@@ -55,31 +55,38 @@ export interface HairStyle {
   readonly waves: number
 }
 
+/** A lock of the mass: a strip of the sheet that is joined to its neighbours until it hangs free and ends in a point. */
 interface Lock {
+  /** Between which lines down the sheet it grows, 0..1. */
+  readonly between: readonly [number, number]
+  /** Where on its way from the parting it begins, hangs free and ends. */
+  readonly way: readonly [from: number, free: number, to: number]
+  /** How far off the sheet its two edges and its middle lie, millimetres. */
+  readonly lift: (t: number) => readonly [number, number, number]
+  /** How far its tip turns aside, millimetres. */
+  readonly aside: number
+  readonly tone: number
+  readonly columns: number
+  /** Steps until it hangs free, and from there. */
+  readonly steps: readonly [number, number]
+}
+
+/** A thin lock that lies loose on top and fades out to its edges and ends. */
+interface Strand {
   /** Its place across the sheet, 0..1. */
   readonly at: number
   readonly from: number
   readonly to: number
-  /** Millimetres. */
+  /** Of the sheet's width. */
   readonly width: number
-  readonly thick: number
   readonly lift: (t: number) => number
-  readonly swing: number
   readonly phase: number
   readonly tone: number
-  /** Tilted about its length, radians, so that each covers its neighbour's edge. */
-  readonly tilt: number
-  readonly pointed: boolean
-  /** Points around its upper side, from edge to edge, and along its length. */
-  readonly columns: number
-  readonly steps: number
 }
 
 /** A ribbon of fine single hairs, from their roots to their ends. */
 interface Wisp {
   readonly steps: number
-  /** Which hairs of the picture it shows, 0..1. */
-  readonly chance: number
   /** Where its two edges run: on the sheet, how far off it and at least off her skin (millimetres), and how much of it shows. */
   readonly edges: readonly [WispEdge, WispEdge]
   readonly light: number
@@ -91,17 +98,33 @@ type WispEdge = (share: number) => {
   readonly lift: number
   readonly clear: number
   readonly dense: number
+  /** The place in the picture, 0..1. */
+  readonly uv: readonly [number, number]
 }
 
-/** Tufts along the front edge of a sheet. */
-const HAIRLINE = 34
-/** Wisps that stand off a sheet. */
-const FLYAWAYS = 14
+/**
+ * Fine hairs along the front edge of a sheet, row over row: how far out they begin and how far they sweep
+ * back. The first is the shade of all that are too fine to see.
+ */
+const HAIRLINE = [
+  { out: -0.03, sweep: 0 },
+  { out: -0.045, sweep: 0.3 },
+  { out: -0.025, sweep: 0.4 },
+  { out: -0.01, sweep: 0.5 },
+] as const
 /** A lock at her nape belongs to its side by at least so much, millimetres. */
 const ASIDE = 15
-/** How round her head is under the parting, millimetres. */
-const CROWN = 80
-const UNDER = { across: 11, along: 13 }
+/** Where locks begin to hang free of each other, by share of the way from the parting to the tips. */
+const FREE = 0.6
+/** What her locks lie on fills the gaps between them, and shows as their inside below her chin. */
+const LAYERS = [
+  { inner: true, count: 0.7 },
+  { inner: false, count: 0.8 },
+] as const
+/** How many pictures of single hairs lie side by side across a sheet. */
+const STREAKS = 2.8
+/** A loose strand: steps along its length, and millimetres. */
+const STRAND = { steps: 18, thick: 4 }
 
 /**
  * Hair as a part of the head, with the light that it turns to instead of its own folds. `cores` says what carries each
@@ -120,73 +143,63 @@ export function hair(
   style.sheets.forEach((sheet, s) => {
     const random = (i: number, k: number) => hash(i, k, s + 40)
     const length = (at: number) => curveThrough(sheet.lengths, at)
-    if (sheet.locks) brush.under(sheet, length)
-    for (let i = 0; i < sheet.locks; i++) {
-      const at = i / Math.max(1, sheet.locks - 1)
-      brush.lock(sheet, {
-        at: clamp(at + (random(i, 0) - 0.5) * 0.3 * (i && i < sheet.locks - 1 ? 1 / sheet.locks : 0)),
-        from: 0,
-        to: length(at) * (0.93 + 0.07 * random(i, 1)),
-        width: (1.9 + 0.5 * random(i, 2)) / sheet.locks,
-        thick: 9 + 4 * random(i, 3),
-        // Roots lie flat, or they would stand up along the parting.
-        lift: (t) => 1.5 * smoothstep(0, 0.08, t) + 2 * random(i, 4) * smoothstep(0.15, 0.45, t),
-        swing: style.wave * sheet.wave,
-        phase: at * 3 + (random(i, 5) - 0.5) * 0.5,
-        tone: 0.95 + 0.1 * random(i, 6),
-        tilt: 0.2,
-        pointed: false,
-        columns: 5,
-        steps: 21,
-      })
+    for (const { inner, count } of LAYERS) {
+      const locks = Math.round(sheet.locks * count)
+      const key = inner ? 30 : 0
+      // Locks of all widths: even ones would look like a ridged shell.
+      const line = (i: number) =>
+        i === 0 ? (inner ? 0.06 : 0) : i === locks ? 1 : (i + (random(i, key) - 0.5) * 0.7) / locks
+      for (let i = 0; i < locks; i++) {
+        const between = [line(i), line(i + 1)] as const
+        const end = length((between[0] + between[1]) / 2) * (0.9 + 0.1 * random(i, key + 1))
+        // The last one is shared with the other side's hair.
+        const edge = (k: number) => (inner ? 0 : k === locks ? 1 : 2 * random(k, key + 2))
+        brush.lock(sheet, {
+          between,
+          way: inner
+            ? [mix(0.54, 0.36, smoothstep(0.1, 0.35, between[0])), end - 0.22, end - 0.03]
+            : [0, FREE, end],
+          lift: (t) => {
+            const loose = smoothstep(0.12, 0.6, t)
+            const deep = inner ? mix(-2, -5, loose) : 3.5 * loose
+            const arched = loose * (2.5 + 2 * random(i, key + 3))
+            // The foremost rolls inwards to her face.
+            const roll = i === 0 && !inner ? mix(0, -11, smoothstep(0.3, 0.55, t)) : edge(i) * loose
+            return [deep + roll, deep + edge(i + 1) * loose, deep + arched]
+          },
+          aside: 12 * (random(i, key + 4) - 0.5),
+          tone: (inner ? 0.72 : 0.95) + 0.1 * random(i, key + 5),
+          columns: inner ? 3 : 5,
+          steps: inner ? [3, 8] : [18, 9],
+        })
+      }
     }
-    for (let i = 0; sheet.locks && i < HAIRLINE; i++) {
-      // They grow out of her forehead and run under the first lock: hair doesn't begin along a line.
-      const root = 0.002 + (0.42 * (i + random(i, 12))) / HAIRLINE
-      const out = -0.03 - 0.04 * random(i, 13)
-      const run = 0.07 + 0.1 * random(i, 14)
-      const edge = (width: number) => (share: number) => ({
-        at: mix(out, 0.045, share ** 1.3),
-        t: Math.max(0, root + run * share + width),
+    for (let i = 0; sheet.locks && i < HAIRLINE.length; i++) {
+      // Hair doesn't begin along a line: fine hairs grow out of her forehead and sweep back into the first lock.
+      const { out, sweep } = HAIRLINE[i]!
+      const edge = (at: number, dense: number, back: number) => (share: number) => ({
+        at,
+        t: 0.46 * share,
         lift: -4,
-        clear: 0.7 + 1.5 * share,
-        dense: smoothstep(0, 0.35, share),
+        clear: 0.4 + 3 * dense + 0.2 * i,
+        dense: dense * smoothstep(0, 0.15, share) * smoothstep(1, 0.85, share),
+        uv: [0.5 + 0.5 * share - back, sweep ? mix(WISPS, 1, 0.5 * dense) : 0.1] as const,
       })
-      const light = 0.82 + 0.12 * random(i, 15)
-      brush.wisp(sheet, { steps: 4, chance: random(i, 16), edges: [edge(-0.045), edge(0.045)], light })
+      brush.wisp(sheet, { steps: 14, edges: [edge(out, 0, 0), edge(0.015, 1, sweep)], light: 1.05 })
     }
-    for (let i = 0; sheet.locks && i < FLYAWAYS; i++) {
-      // On edge, so that they show where they stand out against what is behind her.
-      const at = (i + random(i, 17)) / FLYAWAYS
-      const root = 0.04 + 0.25 * random(i, 18)
-      const run = 0.14 + 0.18 * random(i, 19)
-      const height = 3 + 6 * random(i, 20)
-      const edge = (stands: number) => (share: number) => ({
-        at: clamp(at + 0.04 * (random(i, 22) - 0.5) * share),
-        t: root + run * share,
-        lift: mix(1, height * stands, Math.sin(Math.PI * share ** 0.7)),
-        clear: 2,
-        dense: 0.7 * smoothstep(0, 0.25, share) * smoothstep(1, 0.5, share),
-      })
-      brush.wisp(sheet, { steps: 9, chance: random(i, 21), edges: [edge(0.4), edge(1)], light: 0.75 })
-    }
+    // They lie on locks or, before her ear, on her skin.
+    const under = sheet.locks ? 4.5 : 0
     for (let i = 0; i < sheet.strands; i++) {
       const at = clamp((i + 0.2 + 0.6 * random(i, 7)) / sheet.strands, 0.02, 0.98)
       const start = 0.06 + 0.28 * random(i, 8)
-      brush.lock(sheet, {
+      brush.strand(sheet, {
         at,
         from: start,
         to: length(at) * (0.88 + 0.16 * random(i, 9)),
         width: 0.55 / sheet.strands,
-        thick: 4,
-        lift: (t) => mix(-2, 8, smoothstep(start, start + 0.25, t)),
-        swing: style.wave * sheet.wave * 1.15,
+        lift: (t) => mix(-2, 2 + under * smoothstep(0.12, 0.6, t), smoothstep(start, start + 0.25, t)),
         phase: at * 3 + (random(i, 10) - 0.5) * 1.2,
         tone: 1.06 + 0.1 * random(i, 11),
-        tilt: 0,
-        pointed: true,
-        columns: 3,
-        steps: 12,
       })
     }
   })
@@ -227,36 +240,16 @@ class Brush {
     return { mass: this.#mass.part(), strands: this.#loose.part() }
   }
 
-  /** The dark layer below the locks, through which no scalp or daylight shows. */
-  under(sheet: HairSheet, length: (at: number) => number): void {
-    const { sheets } = this.#mass
-    for (let i = 0; i < UNDER.across; i++) {
-      const at = i / (UNDER.across - 1)
-      for (let j = 0; j < UNDER.along; j++) {
-        const down = (j / (UNDER.along - 1)) ** 1.2
-        const t = down * length(at) * mix(0.66, 0.81, smoothstep(0, 0.25, at))
-        const { point, normal } = this.#place(sheet, at, t, mix(-2.5, -11, smoothstep(0.4, 0.65, t)))
-        this.#mass.add(sheet, point, point, normal)
-        // To and fro over the picture: spread over the whole sheet, single hairs would be as broad as locks.
-        sheets.uvs.push(i % 2 ? 0.45 : 0.3, down * 0.93 * LENGTHS)
-        // It shows along the front edge, where it is lit.
-        const light = mix(0.78, 0.5, smoothstep(0.05, 0.25, at)) / BRIGHTEST
-        sheets.colours.push(light, light, light)
-      }
-    }
-    sheets.sheet(UNDER.across, UNDER.along, { flip: sheet.side < 0 })
-  }
-
   /** Single hairs side by side, thinning out towards both ends. */
-  wisp(sheet: HairSheet, { steps, chance, edges, light }: Wisp): void {
+  wisp(sheet: HairSheet, { steps, edges, light }: Wisp): void {
     const { sheets } = this.#loose
     for (let i = 0; i < steps; i++) {
       const share = i / (steps - 1)
-      for (const [k, edge] of edges.entries()) {
-        const { at, t, lift, clear, dense } = edge(share)
-        const { point, normal } = this.#place(sheet, at, t, lift, 0, clear)
+      for (const edge of edges) {
+        const { at, t, lift, clear, dense, uv } = edge(share)
+        const { point, normal } = this.#place(sheet, at, t, lift, 0, clear, 1)
         this.#loose.add(sheet, point, point, normal)
-        sheets.uvs.push(chance + k * 0.1, mix(WISPS, 1, share))
+        sheets.uvs.push(...uv)
         const shade = light / BRIGHTEST
         sheets.colours.push(shade, shade, shade, dense)
       }
@@ -265,25 +258,88 @@ class Brush {
     for (const flip of [true, false]) sheets.sheet(steps, 2, { flip })
   }
 
-  lock(sheet: HairSheet, lock: Lock): void {
-    const { steps } = lock
-    const growing = lock.pointed ? this.#loose : this.#mass
-    const { sheets } = growing
-    const line = Array.from({ length: steps + 1 }, (_, i) => {
-      // Closer together over the crown, where the hair turns most.
-      const t = mix(lock.from, lock.to, (i / steps) ** 1.12)
-      const turn = lock.phase + t * this.#style.waves * 2 * Math.PI
-      const loose = smoothstep(0.36, 0.62, t) * lock.swing
-      const place = this.#place(
-        sheet,
-        lock.at,
-        t,
-        lock.lift(t) + Math.cos(turn) * 0.8 * loose,
-        Math.sin(turn) * loose,
-      )
-      return { ...place, t }
+  lock(sheet: HairSheet, { between, way, lift, aside, tone, columns, steps }: Lock): void {
+    const [start, free, end] = way
+    const [joined, loose] = steps
+    const { sheets } = this.#mass
+    const middle = (between[0] + between[1]) / 2
+    const rows = Array.from({ length: joined + loose + 1 }, (_, i) => {
+      // Neighbours step alike while they are joined: else there would be cracks between them.
+      const share = 1 - (1 - clamp((i - joined) / loose)) ** 1.4
+      const t = i < joined ? mix(start, free, growing(i / joined)) : mix(free, end, share)
+      // A little wider than its place, or light would come through between neighbours.
+      const wide = 1.04 * (1 - share ** 3) ** 0.7
+      const [first, last, high] = lift(t)
+      const swing = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
+      return Array.from({ length: columns }, (_, k) => {
+        const x = (2 * k) / (columns - 1) - 1
+        const at = mix(middle, between[x < 0 ? 0 : 1], Math.abs(x) * wide)
+        const turn = at * 3 + t * this.#style.waves * 2 * Math.PI
+        const up = mix(x < 0 ? first : last, high, 1 - x * x)
+        const place = this.#place(
+          sheet,
+          at,
+          t,
+          mix(high, up, Math.min(1, wide)) + Math.cos(turn) * 0.06 * swing,
+          Math.sin(turn) * swing + aside * share * share,
+          // Along her face it comes out of the skin.
+          between[0] === 0 && k === 0 ? mix(-1, 1, smoothstep(0.35, 0.5, t)) : undefined,
+          between[0] === 0 ? smoothstep(0.45, 0.3, t) * (1 - k / (columns - 1)) : 0,
+        )
+        return { ...place, at, t, x, rise: high - (x < 0 ? first : last) }
+      })
     })
     // Twice, or it would show where a shoulder pushed it aside.
+    for (let round = 0; round < 2; round++) {
+      const points = rows.map((row) => row.map(({ point }) => point))
+      for (let i = 1; i < rows.length - 1; i++)
+        for (const [k, column] of rows[i]!.entries())
+          column.point = mix3(points[i]![k]!, mix3(points[i - 1]![k]!, points[i + 1]![k]!, 0.5), 0.5)
+    }
+    // A tip goes on the way its lock came, wherever a shoulder pushed it.
+    const core = (columns - 1) / 2
+    const [upper, lower] = [rows.at(-5)![core]!, rows.at(-3)![core]!]
+    const onwards = scale(sub(lower.point, upper.point), 1 / (lower.t - upper.t))
+    for (const row of rows.slice(-2)) {
+      const off = sub(add(lower.point, onwards, row[core]!.t - lower.t), row[core]!.point)
+      for (const place of row) place.point = add(place.point, off)
+    }
+    const spine = rows.map((row) => row[core]!.point)
+    // What hangs free goes one way: of a lock that turns aside, the tip alone would stay on her chest.
+    const ahead = spine[joined + Math.round(loose / 2)]![2]
+    for (const [i, row] of rows.entries()) {
+      const carried: Vec3 = [spine[i]![0], spine[i]![1], mix(spine[i]![2], ahead, clamp(i / joined))]
+      for (const { point, normal, across, apart, at, t, x, rise } of row) {
+        const half = (apart * (between[1] - between[0])) / 2
+        const slope = (-sheet.side * 1.2 * x * rise * smoothstep(0.05, 0.5, t)) / half
+        this.#mass.add(sheet, carried, point, normalize(add(normal, across, slope)))
+        sheets.uvs.push(toAndFro(at * STREAKS), (t / end) * SOLID)
+        const groove = mix(1, 0.8, x * x * smoothstep(0.05, 0.5, t))
+        const aged = mix(1, 1.12, smoothstep(0.5, 1, t / end))
+        const light =
+          (mix(1, tone, smoothstep(start, start + 0.3, t)) *
+            aged *
+            groove *
+            mix(0.8, 1, smoothstep(0, 0.12, t))) /
+          BRIGHTEST
+        sheets.colours.push(light, light, light)
+      }
+    }
+    sheets.sheet(rows.length, columns, { flip: sheet.side > 0 })
+  }
+
+  strand(sheet: HairSheet, strand: Strand): void {
+    const { sheets } = this.#loose
+    const line = Array.from({ length: STRAND.steps + 1 }, (_, i) => {
+      // Closer together over the crown, where the hair turns most.
+      const t = mix(strand.from, strand.to, (i / STRAND.steps) ** 1.12)
+      const turn = strand.phase + t * this.#style.waves * 2 * Math.PI
+      const loose = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave * 1.15
+      const up = strand.lift(t) + Math.cos(turn) * 0.06 * loose
+      return { ...this.#place(sheet, strand.at, t, up, Math.sin(turn) * loose), t }
+    })
+    // Twice, or it would show where a shoulder pushed it aside.
+    const { steps } = STRAND
     for (let round = 0; round < 2; round++) {
       const points = line.map(({ point }) => point)
       for (let i = 1; i < steps; i++)
@@ -292,53 +348,45 @@ class Brush {
     // A tip goes on the way its lock came, wherever a shoulder pushed it.
     const [before, last] = [line[steps - 2]!.point, line[steps - 1]!.point]
     line[steps]!.point = mix3(line[steps]!.point, add(last, sub(last, before)), 0.7)
-    const chance = hash(Math.round(lock.at * 1e4), Math.round(lock.thick * 100), 3)
+    const chance = hash(Math.round(strand.at * 1e4), 400, 3)
     line.forEach(({ point, normal, across, apart, t }, i) => {
       const share = (i / steps) ** 1.12
       const way = normalize(sub(line[Math.min(steps, i + 1)]!.point, line[Math.max(0, i - 1)]!.point))
       const up = normalize(add(normal, way, -dot(normal, way)))
       const side = normalize(cross(way, up))
-      const flip = dot(side, across) < 0 ? -1 : 1
-      // Where locks leave the parting they lie flat, or the crown would be notched.
-      const tilt = lock.tilt * smoothstep(0.1, 0.45, t)
-      const [ct, st] = [Math.cos(tilt), Math.sin(tilt)]
+      const wide = scale(side, dot(side, across) < 0 ? -1 : 1)
       // Over the crown they shine as one.
       const smooth = mix(2.4, 0.55, smoothstep(0.1, 0.4, t))
-      const wide = add(scale(side, flip * ct), up, -st)
-      const high = add(scale(up, ct), side, flip * st)
-
-      // Loose locks end in points, some early and slender, some late; the others were cut and close the hem.
-      const taper = lock.pointed ? mix(0.45, 0.75, (chance * 7) % 1) : mix(0.5, 0.7, (chance * 7) % 1)
-      const tip = 1 - (lock.pointed ? 0.7 : 0.45) * clamp((share - taper) / (1 - taper)) ** 2
-      const root = lock.pointed ? smoothstep(0, 0.25, share) : 0.85 + 0.15 * smoothstep(0, 0.1, share)
-      const width = clamp(apart * lock.width, 4, 30) * mix(0.12, 1, root) * mix(0.05, 1, tip)
+      // They end in points, some early and slender, some late.
+      const taper = mix(0.45, 0.75, (chance * 7) % 1)
+      const tip = 1 - clamp((share - taper) / (1 - taper)) ** 2
+      const width =
+        clamp(apart * strand.width, 4, 30) * mix(0.12, 1, smoothstep(0, 0.25, share)) * mix(0.05, 1, tip)
       const thick =
-        lock.thick * Math.min(1, width / 14) * mix(0.06, 1, smoothstep(0.06, 0.6, share)) * mix(0.1, 1, tip)
-      // Over the crown it follows her head: flat, its edges would stand up and notch her outline.
-      const round = (width ** 2 / (8 * CROWN)) * smoothstep(0.45, 0.2, t)
-      for (let k = 0; k < lock.columns; k++) {
-        const turn = (k / (lock.columns - 1)) * Math.PI
-        const [x, y] = [-Math.cos(turn), Math.sin(turn)]
-        const bend = (y * 0.5 - x * x * 0.35) * thick - round * x * x
-        growing.add(
+        STRAND.thick * Math.min(1, width / 14) * mix(0.06, 1, smoothstep(0.06, 0.6, share)) * mix(0.1, 1, tip)
+      for (const x of [-1, 0, 1]) {
+        const y = 1 - Math.abs(x)
+        this.#loose.add(
           sheet,
           point,
-          add(add(point, wide, (x * width) / 2), high, bend),
-          normalize(add(add(scale(normal, smooth), wide, x * 0.45), high, 0.15 + 0.5 * y)),
+          add(add(point, wide, (x * width) / 2), up, (y * 0.5 - x * x * 0.35) * thick),
+          normalize(add(add(scale(normal, smooth), wide, x * 0.45), up, 0.15 + 0.5 * y)),
         )
-        sheets.uvs.push(chance + (width / 90) * (k / (lock.columns - 1)), (t / lock.to) * LENGTHS)
-        const light = (lock.tone * mix(0.82, 1.03, y) * mix(0.8, 1, smoothstep(0, 0.12, t))) / BRIGHTEST
-        sheets.colours.push(light, light, light)
-        if (lock.pointed) sheets.colours.push(y * smoothstep(0, 0.16, share) * smoothstep(1, 0.6, share))
+        sheets.uvs.push(0.7 * chance + (width / 100) * ((x + 1) / 2), (t / strand.to) * LENGTHS)
+        const light = (strand.tone * mix(0.82, 1.03, y) * mix(0.8, 1, smoothstep(0, 0.12, t))) / BRIGHTEST
+        sheets.colours.push(light, light, light, y * smoothstep(0, 0.16, share) * smoothstep(1, 0.85, share))
       }
     })
-    sheets.sheet(steps + 1, lock.columns)
+    sheets.sheet(steps + 1, 3)
   }
 
-  /** A place on the sheet, `lift` above it and `aside` along it, pushed out of whatever it would sink into. */
-  #place(sheet: HairSheet, at: number, t: number, lift: number, aside = 0, least?: number) {
+  /**
+   * A place on the sheet, `lift` above it and `aside` along it, pushed out of whatever it would sink into. `least` is how
+   * far off her it stays, and `snug` how much of what is farther it comes down to that, 0..1.
+   */
+  #place(sheet: HairSheet, at: number, t: number, lift: number, aside = 0, least?: number, snug = 0) {
     const here = this.#on(sheet, at, t)
-    const [left, right] = [at < 0 ? at - 0.02 : Math.max(0, at - 0.02), Math.min(1, at + 0.02)]
+    const [left, right] = [at < 0 ? at - 0.02 : Math.max(0, at - 0.02), Math.min(Math.max(1, at), at + 0.02)]
     const span = sub(this.#on(sheet, right, t), this.#on(sheet, left, t))
     const along = sub(this.#on(sheet, at, Math.min(1, t + 0.01)), this.#on(sheet, at, Math.max(0, t - 0.01)))
     let normal = normalize(cross(span, along))
@@ -353,12 +401,14 @@ class Brush {
       const depth = clearance - this.#solid(...point)
       if (depth > 0) point = add(point, normalize(gradient(this.#solid, ...point, 0.8)), depth)
     }
+    if (snug > 0) point = add(point, fromHead, snug * Math.min(0, clearance - this.#solid(...point)))
     return { point, normal, across, apart: distance(span, [0, 0, 0]) / (right - left) }
   }
 
-  /** A point of the sheet; below 0 it goes on beyond its front edge. */
+  /** A point of the sheet; below 0 and above 1 it goes on beyond its edges. */
   #on(sheet: HairSheet, at: number, t: number): Vec3 {
-    if (at < 0) return sub(scale(this.#on(sheet, 0, t), 2), this.#on(sheet, -at, t))
+    const edge = clamp(at)
+    if (at !== edge) return sub(scale(this.#on(sheet, edge, t), 2), this.#on(sheet, 2 * edge - at, t))
     const along = (axis: 0 | 1 | 2) =>
       curveThrough(
         sheet.guides.map((guide) =>
@@ -372,6 +422,12 @@ class Brush {
     return [along(0), along(1), along(2)]
   }
 }
+
+/** Lays a picture across a sheet, again and again and without a seam: what is packed can't point beyond its edges. */
+const toAndFro = (across: number) => 1 - Math.abs((across % 2) - 1)
+
+/** Steps of 0..1 that grow: over her crown, where the hair turns most, they are half as long as below. */
+const growing = (share: number) => mix(share, share ** 4, 0.2)
 
 /** The lightest lock against the picture's own colours. Vertex colours end at 1, so the picture is that much lighter. */
 const BRIGHTEST = 1.2
@@ -390,7 +446,9 @@ export const LENGTHS = 0.8
 const WISPS = 0.9
 /** Hairs that end together in a point, pixels, and how much of the length their ends take up. */
 const TUFT = 17
-const ENDS = 0.17
+const ENDS = 0.1
+/** Down to there the picture has no gaps. What has a shape of its own shows no more of it. */
+const SOLID = (0.96 - ENDS) * LENGTHS
 
 /**
  * Single hairs as light and dark streaks, from root to tip, where they end in tufts. Below lies a row of short fine

@@ -26,8 +26,9 @@ const TOOTH = { around: 8, along: 3 }
 /** What the back of the mouth fades into; linear light. */
 const DEPTH: Vec3 = [0.11, 0.024, 0.022]
 const TONGUE_TIP: Vec3 = [0.42, 0.085, 0.095]
+const GUMS: Vec3 = [0.5, 0.14, 0.13]
 const GUM = { along: 12, around: 6 }
-const TONGUE = { around: 18, along: 13 }
+const TONGUE = { around: 24, along: 15 }
 
 /** Teeth, gums and tongue as one part: it opens with the jaw, and the tongue comes out. */
 export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
@@ -103,10 +104,12 @@ function gum(sheets: Sheets, { upper, widths, arch, edge }: TeethRow): void {
     const size = Math.hypot(...slope)
     for (let k = 0; k < GUM.around; k++) {
       const round = (k / GUM.around) * 2 * Math.PI
-      const out = Math.cos(round) * 2.6 - 0.6
-      const y = edge + (upper ? 9.7 : -10.5) + 4.5 * Math.sin(round) + rise(x, upper)
+      // It thins out behind the last tooth and lies in the dark there: in a laugh it would end as a pink block.
+      const behind = smoothstep(0.6, 0.95, Math.abs(x) / arch[0])
+      const out = Math.cos(round) * 2.6 * (1 - behind) - 0.6
+      const y = edge + (upper ? 9.7 : -10.5) + 4.5 * mix(1, 0.2, behind) * Math.sin(round) + rise(x, upper)
       sheets.points.push(x - (slope[1] / size) * out, y, z + (slope[0] / size) * out)
-      sheets.colours.push(0.5, 0.14, 0.13)
+      sheets.colours.push(...mix3(GUMS, DEPTH, smoothstep(0.4, 0.85, Math.abs(x) / arch[0])))
     }
   }
   sheets.sheet(GUM.along + 1, GUM.around, { closed: true, flip: true })
@@ -128,7 +131,7 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       // Its sides lie in the shade of the teeth.
       const shaded = Math.max(
         smoothstep(0.8, -0.15, ahead),
-        0.5 * smoothstep(0.45, 1.1, Math.abs(x) / radii[0]),
+        0.75 * smoothstep(0.3, 1.05, Math.abs(x) / radii[0]),
       )
       sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, shaded))
     }

@@ -108,8 +108,6 @@ export function hairLook(picture: TextureFile): Look {
     picture,
     roughness: 0.6,
     bothSides: true,
-    // Her locks end where the picture's hairs do.
-    cutoff: 0.5,
     extras: { avatarPortrait: 'hair', avatarPortraitProfile: 'painted' },
     finish(material, document) {
       specular(0.36, [1, 0.74, 0.56])(material, document)
@@ -127,7 +125,6 @@ export function strandsLook(picture: TextureFile): Look {
   const look = hairLook(picture)
   return {
     ...look,
-    cutoff: undefined,
     bothSides: false,
     extras: { avatarPortrait: 'lash', avatarPortraitProfile: 'painted' },
     finish(material, document) {
