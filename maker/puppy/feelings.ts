@@ -26,7 +26,8 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['Eye.low.lid', both('eyeLookDown', 1.8)],
   ['Eye.angry', both('eyeSquint', 0.4)],
   ['Eye.shock', both('eyeWide', 1.1)],
-  ['Brow.up', { ...both('browOuterUp', 1.4), ...both('eyeWide', 0.3) }],
+  // Pride has it beside heavy lids, and would doze off without pricked ears and a share of its lids.
+  ['Brow.up', { ...both('browOuterUp', 1.4), ...both('earFlick', 1.3), 'Eye.low.lid': -0.5 }],
   ['Brow.surprised', { browInnerUp: 0.7, ...both('browOuterUp', 1.3), ...both('eyeWide', 0.1) }],
   ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2) }],
   ['Brow.low', { ...both('browDown', 1.1), ...both('eyeLookUp', 0.7) }],
@@ -37,8 +38,8 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   [
     'Brow.angry',
     {
-      ...both('browDown', 1.2),
-      ...both('mouthFrown', 0.7),
+      ...both('browDown', 1.45),
+      ...both('mouthFrown', 0.45),
       ...both('noseSneer', 0.8),
       ...both('eyeWide', 0.5),
     },
@@ -74,11 +75,11 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
 const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['noseSneerLeft', { tongueOut: 0.8 }],
   ['noseSneerRight', { tongueOut: 0.8 }],
-  ['browOuterUpLeft', { earFlickLeft: 0.8, eyeWideLeft: 0.6 }],
-  ['browDownLeft', { browDownLeft: 0.4, eyeSquintLeft: 0.8 }],
-  ['browDownRight', { browDownRight: 0.4, eyeSquintRight: 0.8 }],
-  ['mouthFrownLeft', { mouthFrownLeft: 0.6 }],
-  ['mouthFrownRight', { mouthFrownRight: 0.6 }],
+  ['browOuterUpLeft', { earFlickLeft: 1.6, eyeWideLeft: 0.6 }],
+  ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7 }],
+  ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7 }],
+  ['mouthFrownLeft', { mouthFrownLeft: 0.75 }],
+  ['mouthFrownRight', { mouthFrownRight: 0.75 }],
 ])
 
 /** A face that a look may give her. */
@@ -127,7 +128,7 @@ export const FACES: readonly ExpressionChoice[] = [
     earFlickRight: 0.4,
   }),
   face('pensive', 'Pensive', { 'Brow.frown': 0.7, earFlickLeft: 0.6, headTiltLeft: 0.9 }),
-  face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3, ...both('mouthFrown', 0.45) }),
+  face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3, ...both('mouthPress', 0.8) }),
   face('furious', 'Furious', { 'Brow.angry': 0.9, 'Eye.angry': 0.6, bodyBreath: 0.9 }),
 ]
 

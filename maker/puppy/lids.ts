@@ -30,7 +30,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['eyeLookDown', { upper: 33, lower: -48 }],
   ['cheekSquint', { upper: 43, lower: -14 }],
   ['mouthSmile', { upper: 45, lower: -35 }],
-  ['mouthFrown', { upper: 33, lower: -42, sad: 8 }],
+  ['mouthFrown', { upper: 22, lower: -42, sad: 20 }],
   ['browOuterUp', { upper: 52, lower: -44, out: 0.07 }],
   ['browDown', { upper: 34, lower: -38, sad: -21 }],
   ['noseSneer', { upper: 35, lower: -20, sad: -8 }],

@@ -122,13 +122,17 @@ export function wearExpression(
   }
 }
 
+/** What else a chosen face has to itself between two blinks: sorrow that pants looks glad. */
+const MOUTH_AND_LIDS = /^(mouth|jaw|tongue|eyeBlink)/
+
 /**
- * What is left of an idle gesture beside the look with this expression: one that smiled would take the sorrow out
- * of a sad look. She goes on breathing, panting and tilting her head.
+ * What is left of an idle gesture beside the look with this expression: its face stays as it was chosen, and she goes
+ * on breathing and tilting her head.
  */
 export function idleBesideLook(gesture: ChannelWeights, expression = 'neutral'): ChannelWeights {
-  if (expression === 'neutral' || !MOOD_CHANNELS.some((channel) => channel in gesture)) return gesture
-  return Object.fromEntries(Object.entries(gesture).filter(([channel]) => !MOOD_CHANNELS.includes(channel)))
+  if (expression === 'neutral') return gesture
+  const ofFace = (channel: string) => MOOD_CHANNELS.includes(channel) || MOUTH_AND_LIDS.test(channel)
+  return Object.fromEntries(Object.entries(gesture).filter(([channel]) => !ofFace(channel)))
 }
 
 /** Into 0 to 1; what is no number counts as 0. */

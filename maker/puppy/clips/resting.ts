@@ -225,30 +225,29 @@ export const NAP: Clip = {
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // Her eyes are shut from first to last: nothing she does here needs them.
+  // Shut from her first moment to her last: she drops where she stands, and gets up out of a yawn.
   face: { channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
   motion: {
     seconds: 42,
     fps: 15,
     lies: true,
-    // Her hips slide round as she sinks, so that she lies across the picture.
-    ...across(-34, -3.4, [0.9, 2.2], [40.5, 41.3]),
+    // Her hips slide round, so that she lies across the picture.
+    ...across(-34, -3.4, [0, 0.5], [36.8, 38.2]),
     poses: [
-      // Her head sinks, comes up once more, and then she goes down where she stands.
-      [0.6, { head: { pitch: 20 }, neck: { pitch: 18 }, body: { y: -1 } }],
-      [1, { head: { pitch: 10 }, neck: { pitch: 8 }, body: { y: -0.6 } }],
-      [1.5, { head: { pitch: 22 }, neck: { pitch: 24 }, body: { y: -3 }, spine: { turn: 0 } }],
       [
-        2.3,
+        0.45,
         posed(LIE, {
           body: { y: -8, tilt: 0 },
-          head: { pitch: 12, turn: 14, tilt: 0 },
-          neck: { pitch: 40 },
-          spine: { turn: 8, pitch: 0 },
+          head: { pitch: 16, turn: 8, tilt: 0 },
+          neck: { pitch: 46 },
+          spine: { turn: 4, pitch: 0 },
           tail: { turn: 0, pitch: 0, tilt: 0 },
         }),
       ],
-      [3.8, CURLED],
+      // Her chin bounces once.
+      [0.7, { head: { pitch: 6 }, neck: { pitch: 34 } }],
+      [1, { head: { pitch: 12 }, neck: { pitch: 50 } }],
+      [2.4, CURLED],
       [36.4, CURLED],
       // Up on her hind legs first: a long stretch and a yawn take her out of it.
       [
@@ -271,9 +270,11 @@ export const NAP: Clip = {
           tail: { turn: 0, tilt: 0 },
         }),
       ],
-      [40.3, posed(STRETCHED, { body: { pitch: 42 }, head: { pitch: -26, tilt: 6 } })],
-      [41, { body: { pitch: -6, y: 0.6, z: 1 }, head: { pitch: -12, tilt: 0 }, neck: { pitch: -8 } }],
-      [41.6, posed(released(STRETCHED), { neck: { pitch: 0 } })],
+      [39, { jaw: { pitch: 0 } }],
+      [39.8, { jaw: { pitch: 24 } }],
+      [41.1, { jaw: { pitch: 26 } }],
+      [41.5, posed(STRETCHED, { body: { pitch: 42 }, head: { pitch: -26, tilt: 6 } })],
+      [41.55, { jaw: { pitch: 0 } }],
     ],
     layers: [
       breath(4.2, 5),
