@@ -16,11 +16,11 @@ export const CLOTH = Object.freeze({
   fastest: 5,
   /** Of what it is stretched down and round her so much comes back: jersey gives. */
   stretched: 0.95,
-  gives: 0.45,
+  gives: 0.15,
   sheared: 0.14,
   /** It is never longer than its own length by more than these shares, down and round her. Round her its folds open. */
   longest: 0.1,
-  widest: 0.2,
+  widest: 0.6,
   /** Round her that takes so many rounds. */
   rounds: 3,
   /** So much of its sliding over her, and over the floor, is held up. */
