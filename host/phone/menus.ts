@@ -24,7 +24,7 @@ export interface Section {
   readonly choices: readonly Choice[]
   /** Stays in sight while the rest of the menu scrolls. */
   readonly pinned?: true
-  /** What there is to say before the choices, or in their place. */
+  /** What there is to say before the choices. */
   readonly note?: string
 }
 

@@ -65,8 +65,7 @@ export class Sheet {
   }
 
   private draw({ title, choices, note, pinned }: Section): HTMLElement[] {
-    const head = [text('h3', title), ...(note ? [text('p', note)] : [])]
-    if (choices.length === 0) return head
+    const head = [...(note ? [text('p', note)] : []), text('h3', title)]
     const list = document.createElement('div')
     list.className = choices.some(({ figure, picture }) => figure || picture) ? 'choices cards' : 'choices'
     list.append(...choices.map((choice) => this.button(choice)))

@@ -23,8 +23,7 @@ export interface InstinctOptions {
   readonly decide: AskInstinct
   /** Null before she is here. */
   avatar(): InstinctRig | null
-  /** Moves her, in answer to a turn of the user's. */
-  /** `upright`: she was asked to get up for it. */
+  /** Moves her, in answer to a turn of the user's. `upright`: she was asked to get up for it. */
   perform(action: RigAction, about: { readonly turn: string; readonly upright: boolean }): unknown
   /** Somebody sees her, so she may act. */
   visible(): boolean

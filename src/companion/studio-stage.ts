@@ -1,3 +1,4 @@
+import { clamp, smoothstep, unit } from '../options/easing'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ImagePoint } from '../renderer/view/camera'
 import type { LayoutBoxes, PixelBox } from '../renderer/view/framing'
@@ -21,12 +22,11 @@ const HEADROOM = Object.freeze({ most: 24, share: 0.025 }) // pixels, and of the
 /** Drawn taller than this share of the surface, she is framed towards her face; wholly so at `face`. */
 const WHOLE = Object.freeze({ from: 0.9, face: 2 })
 
-const clamp = (value: number, least = 0, most = 1): number => Math.min(most, Math.max(least, value || 0))
 const mix = (a: number, b: number, t: number): number => a + (b - a) * t
 
 /** A place as a share of what is left between two margins. */
 const fraction = (value: number, start: number, length: number, margin: number): number =>
-  clamp((value - start - margin) / Math.max(1, length - 2 * margin))
+  unit((value - start - margin) / Math.max(1, length - 2 * margin))
 
 /** What the stage reads of a character to know her size and the floor she is drawn on. */
 export type StagedAvatar = Pick<
@@ -117,8 +117,7 @@ export class AvatarStudioStage {
   /** The box she is framed by at a scale: all of her, or her face when she is too tall for the surface. */
   framing(scale: number, { width, height }: SurfaceRect): { point: ImagePoint; mx: number; my: number } {
     const tall = (this.bounds[3] * scale) / height
-    const t = clamp((tall - WHOLE.from) / (WHOLE.face - WHOLE.from))
-    const u = t * t * (3 - 2 * t)
+    const u = smoothstep((tall - WHOLE.from) / (WHOLE.face - WHOLE.from))
     const [x, y, w, h] = this.bounds.map((side, index) => mix(side, this.face[index], u))
     return {
       point: { x: x + w / 2, y: y + h / 2 },
@@ -168,7 +167,7 @@ export class AvatarStudioStage {
   placeAt(floor: { readonly x: number; readonly z: number }, surface: SurfaceRect): StagePlace {
     const distance = clamp(1 - floor.z / this.cameraDistance, 1 / this.nearScale, 3)
     return {
-      x: clamp(floor.x / (this.floorWidth(surface) * distance) + 0.5),
+      x: unit(floor.x / (this.floorWidth(surface) * distance) + 0.5),
       y: depthForScale(1 / distance, this.nearScale),
     }
   }
@@ -186,8 +185,8 @@ export class AvatarStudioStage {
     const probe = (place: StagePlace) => footAt(this.project(surface, place))
     const place = solve(probe, held, { x: this.x, y: this.y })
     if (!place) return false
-    this.x = clamp(place.x)
-    this.y = clamp(place.y)
+    this.x = unit(place.x)
+    this.y = unit(place.y)
     return true
   }
 

@@ -1,4 +1,5 @@
 import { MathUtils, type Quaternion, Vector3 } from 'three'
+import { smoothstep } from '../options/easing'
 import type { Side } from '../renderer/rig/sides'
 import type { HandModel } from './hand-anatomy'
 import type { Range } from './joint-angles'
@@ -69,7 +70,7 @@ export function forearmTurn(hand: HandModel, arm: ArmPose, out: ForearmReading):
   makeUnit(thumb)
   squareTo(back, axis)
   const weight = ramp(out.flex, BENT) * ramp(aside, ASIDE)
-  out.weight = weight * weight * (3 - 2 * weight)
+  out.weight = smoothstep(weight)
   out.deg =
     supination(hand.side) *
     Math.atan2(cross.crossVectors(back, thumb).dot(axis), back.dot(thumb)) *
@@ -84,8 +85,7 @@ const ramp = (x: number, { from, over }: { from: number; over: number }): number
 export function forearmShown(deg: number, range: Range = FOREARM): number {
   const turn = wrapDegrees(deg)
   const kept = softLimit(turn, range[0], range[1], KNEE)
-  const u = MathUtils.clamp((Math.abs(turn) - FOLD[0]) / (FOLD[1] - FOLD[0]), 0, 1)
-  return kept * (1 - u * u * (3 - 2 * u))
+  return kept * (1 - smoothstep((Math.abs(turn) - FOLD[0]) / (FOLD[1] - FOLD[0])))
 }
 
 /**

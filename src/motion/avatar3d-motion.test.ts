@@ -1,11 +1,11 @@
 import { Bone, Box3, Group, Matrix4, Quaternion, Vector3 } from 'three'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { encodeMotionClip } from '../../maker/motion/compact'
+import { feetInPlace } from '../../test/fixtures/feet'
 import { modelMatrices } from '../options/authored-pose'
 import { Avatar3DOptions } from '../options/avatar3d-options'
 import { smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
-import type { FeetOnStage } from '../options/stance'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { Avatar3DMotion } from './avatar3d-motion'
 import type { ClipPack } from './clip'
@@ -42,21 +42,6 @@ function moving(id: string, change: Partial<ClipPack>, turns: ((seconds: number)
 /** How far each bone is turned about x, whole degrees. */
 function turns(pose: Frames): number[] {
   return pose.map(({ q }) => Math.round((2 * Math.atan2(q.x, q.w) * 180) / Math.PI) + 0)
-}
-
-/** Feet that are always where they belong. */
-const standing: FeetOnStage = {
-  facing: null,
-  apply: (frames) => frames,
-  stepsTime: () => 0,
-  stops: () => null,
-  busy: () => false,
-  onTheWay: () => false,
-  sits: () => false,
-  stands: () => true,
-  isAt: () => true,
-  leaps: () => false,
-  turnRate: () => 1,
 }
 
 /** The files that the page's host serves, by name. */
@@ -374,13 +359,12 @@ describe('playing', () => {
   it('waits on its first pose for her last steps out of a seat, though not for ever, and sets off gently', async () => {
     const { motion, options } = await player([clip('a', {}, [0, 0, 0, 0])])
     let steps = true
-    options.footing = {
-      ...standing,
+    options.footing = feetInPlace({
       stepsTime: () => 500,
       busy: () => steps,
       onTheWay: () => steps,
       stands: () => false,
-    }
+    })
     await motion.play('a')
     const { span } = motion.active!
     motion.update(span! + 400)
@@ -400,7 +384,7 @@ describe('playing', () => {
   it('leaves a jump only on her feet, whatever else is wanted of her', async () => {
     const { motion, options } = await player([clip('jump'), clip('a')])
     let jumps = false
-    options.footing = { ...standing, leaps: () => jumps }
+    options.footing = feetInPlace({ leaps: () => jumps })
     await motion.play('jump')
     motion.update(100)
     jumps = true

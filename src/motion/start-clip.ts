@@ -1,6 +1,8 @@
 import { Box3, type Object3D, Vector3 } from 'three'
+import { isChosen } from '../options/artist-gate'
 import { createPoseTransition, keptOnFloor, type PoseTransition } from '../options/avatar3d-pose-transition'
 import type { PoseGroup } from '../options/character-library'
+import { clamp } from '../options/easing'
 import { type Frame, type Frames, kept } from '../options/frames'
 import type { LookSelection } from '../options/look-selection'
 import { footingFor } from '../options/stance'
@@ -139,15 +141,13 @@ function approach(
   return { span, wait, goal: null, way: null }
 }
 
-const chosen = (value: string | undefined) => value !== undefined && value !== '' && value !== 'none'
-
 /** The fingers that hold something or keep a pose the user chose. */
 function heldFingers({ options }: Avatar3DMotion): (Frame | null)[] {
   const { prop, hands, leftHand, rightHand }: LookSelection = options.selection
-  const both = chosen(prop) || chosen(hands)
+  const both = isChosen(prop) || isChosen(hands)
   return options.bones.map(({ name }, i) => {
     const held =
-      both || (chosen(leftHand) && name.endsWith('.l')) || (chosen(rightHand) && name.endsWith('.r'))
+      both || (isChosen(leftHand) && name.endsWith('.l')) || (isChosen(rightHand) && name.endsWith('.r'))
     return held && isFinger(name) ? options.current[i] : null
   })
 }
@@ -214,5 +214,3 @@ function sweptBounds({ options }: Avatar3DMotion, clip: PreparedClip): Box3 | nu
   const box = new Box3(new Vector3(...min), new Vector3(...max)).applyMatrix4(model.matrixWorld)
   return options.restBounds ? box.union(options.restBounds) : box
 }
-
-const clamp = (value: number, least: number, greatest: number) => Math.min(greatest, Math.max(least, value))

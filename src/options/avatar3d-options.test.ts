@@ -9,14 +9,15 @@ import {
   restOf,
   type Turns,
 } from '../../test/fixtures/body'
+import { feetInPlace } from '../../test/fixtures/feet'
 import type { FootingOptions } from '../motion/feet/footing'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { ArtistWatch, authoredShowing } from './artist-gate'
 import { Avatar3DOptions } from './avatar3d-options'
 import type { AuthoredPose, CharacterLibrary } from './character-library'
-import { type Frames, parts, sameFrames } from './frames'
+import { parts, sameFrames } from './frames'
 import { PoseSkeleton } from './pose-skeleton'
-import { type FeetOnStage, stanceFrames } from './stance'
+import { stanceFrames } from './stance'
 
 const HANGING: Turns = { 'upperArm.l': ['z', -28], 'upperArm.r': ['z', 28] }
 const NODES = ['shirt', 'trousers', 'dress', 'coat', 'rifle', 'bag', 'earrings']
@@ -204,7 +205,7 @@ describe('a look', () => {
 
   it('starts no blend when only what she wears changed, even where her feet shifted what is drawn', () => {
     const moved = new Matrix4().makeTranslation(0.01, 0, 0)
-    options.footing = footing({
+    options.footing = feetInPlace({
       apply: (frames) => frames.map(({ m }) => parts(m.clone().premultiply(moved))),
     })
     options.show(options.idle, 0)
@@ -276,7 +277,7 @@ describe('her stance', () => {
     const modes: FootingOptions['mode'][] = []
     const motion = { active: null, pending: null, clips: new Map(), isMidway: () => false, stop() {} }
     create(LIBRARY, { motion: motion as never })
-    options.footing = footing({
+    options.footing = feetInPlace({
       stepsTime: () => 1000,
       apply(frames, _now, { mode }) {
         modes.push(mode)
@@ -352,20 +353,3 @@ it('takes a prop up and lets it go without a jump of her arms', () => {
   }
   expect(before.distanceTo(frame(3000))).toBe(0)
 })
-
-function footing(some: Partial<FeetOnStage>): FeetOnStage {
-  return {
-    facing: null,
-    busy: () => false,
-    onTheWay: () => false,
-    sits: () => false,
-    stands: () => true,
-    isAt: () => true,
-    leaps: () => false,
-    turnRate: () => 1.6,
-    stepsTime: () => 0,
-    stops: () => null,
-    apply: (frames: Frames) => frames,
-    ...some,
-  }
-}

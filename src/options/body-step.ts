@@ -1,4 +1,5 @@
 import type { Avatar3DOptions } from './avatar3d-options'
+import { smoothstep, unit } from './easing'
 import { heldProp } from './held-prop'
 import { withoutPose } from './look-selection'
 import { applyPose, type StanceTransition, show, stepping } from './stance'
@@ -59,8 +60,8 @@ function settleFeet(options: Avatar3DOptions, now: number): void {
 function blendStance(options: Avatar3DOptions, blend: StanceTransition, now: number, reduce: boolean): void {
   const { avatar } = options
   const { from, target, start, duration, lifts, fromBounds, targetBounds } = blend
-  const t = reduce ? 1 : Math.min(1, Math.max(0, (now - start) / duration))
-  const u = t * t * (3 - 2 * t)
+  const t = reduce ? 1 : unit((now - start) / duration)
+  const u = smoothstep(t)
   const goal = { id: blend, target, from, start, duration, u, lifts, drawn: true }
   // Where guided steps have ended, her feet only finish the last one.
   const stepped = t === 1 ? {} : blend.steps && stepping(blend.steps, now)

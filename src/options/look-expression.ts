@@ -1,6 +1,7 @@
 import type { ChannelWeights } from '../renderer/face/face-channels'
 import type { FeltExpression } from '../renderer/slots'
 import type { ExpressionChoice } from './character-library'
+import { unit } from './easing'
 import { besideSpeech } from './speech-presence'
 
 /** The expressions that every character may offer whose face can show them. */
@@ -92,7 +93,7 @@ export const blinkOf = (weights: ReadonlyMap<string, number>): number =>
 
 /** How strongly a look wants its expression, 0 to 1. */
 export const strengthOf = (asked: string | undefined): number =>
-  clamped(asked === undefined ? USUAL_STRENGTH : Number(asked))
+  unit(asked === undefined ? USUAL_STRENGTH : Number(asked))
 
 /**
  * Lays a look's expression over the moods in `weights`. What she feels is never erased and, the more
@@ -110,7 +111,7 @@ export function wearExpression(
     if (felt > 0) weights.set(channel, Math.min(1, felt))
     else weights.delete(channel)
   }
-  const shown = strength * (1 - clamped(presence))
+  const shown = strength * (1 - unit(presence))
   for (const [channel, amount] of Object.entries(preset?.weights ?? {})) {
     const ofMouth = preset?.region === 'mouth' || /^(mouth|jaw)/.test(channel)
     // Read anew for each: a wink's own lid counts for the channels after it.
@@ -134,6 +135,3 @@ export function idleBesideLook(gesture: ChannelWeights, expression = 'neutral'):
   const ofFace = (channel: string) => MOOD_CHANNELS.includes(channel) || MOUTH_AND_LIDS.test(channel)
   return Object.fromEntries(Object.entries(gesture).filter(([channel]) => !ofFace(channel)))
 }
-
-/** Into 0 to 1; what is no number counts as 0. */
-const clamped = (value: number): number => Math.min(1, Math.max(0, value || 0))

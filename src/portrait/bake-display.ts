@@ -1,4 +1,5 @@
 import { DataUtils } from 'three'
+import { unit } from '../options/easing'
 import { filmicDisplay, LOG2_DOMAIN, TABLE_SIDE } from './display-curve'
 import type { Channels, DisplayTransform } from './portrait-settings'
 
@@ -65,12 +66,12 @@ function developAgx(colour: Float64Array): void {
   mix(colour, INSET)
   for (let i = 0; i < 3; i++) {
     const place = (Math.log2(Math.max(colour[i], 1e-10)) - LOG2_DOMAIN[0]) / (LOG2_DOMAIN[1] - LOG2_DOMAIN[0])
-    colour[i] = CONTRAST.reduce((sum, coefficient) => sum * clamp(place) + coefficient, 0)
+    colour[i] = CONTRAST.reduce((sum, coefficient) => sum * unit(place) + coefficient, 0)
   }
   mix(colour, OUTSET)
   for (let i = 0; i < 3; i++) colour[i] = Math.max(0, colour[i]) ** 2.2
   mix(colour, NARROW)
-  for (let i = 0; i < 3; i++) colour[i] = encoded(clamp(colour[i]))
+  for (let i = 0; i < 3; i++) colour[i] = encoded(unit(colour[i]))
 }
 
 function mix(colour: Float64Array, [red, green, blue]: Matrix): void {
@@ -79,8 +80,6 @@ function mix(colour: Float64Array, [red, green, blue]: Matrix): void {
   colour[1] = green[0] * r + green[1] * g + green[2] * b
   colour[2] = blue[0] * r + blue[1] * g + blue[2] * b
 }
-
-const clamp = (value: number): number => Math.min(1, Math.max(0, value))
 
 /** Linear light as sRGB stores it. */
 const encoded = (value: number): number =>

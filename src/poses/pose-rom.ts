@@ -1,3 +1,4 @@
+import { clamp } from '../options/easing'
 import { SIDES } from '../renderer/rig/sides'
 import { cloneAngles, type JointAngles, type SideAngles } from './joint-angles'
 
@@ -58,12 +59,12 @@ export function maxRaise(joint: keyof typeof CONE, plane: number): number {
 
 /** A bent knee slackens the muscles behind the thigh, and the hip then folds further. */
 export function hipFlex(knee: number): Range {
-  return [ROM.hip.flex[0], 90 + 30 * held(knee / 60, 0, 1)]
+  return [ROM.hip.flex[0], 90 + 30 * clamp(knee / 60, 0, 1)]
 }
 
 /** A folded hip opens further to the side than a straight one. */
 export function hipAbd(flex: number): Range {
-  return [ROM.hip.abd[0], 45 + 20 * held(flex / 90, 0, 1)]
+  return [ROM.hip.abd[0], 45 + 20 * clamp(flex / 90, 0, 1)]
 }
 
 /**
@@ -75,7 +76,7 @@ export function clampToROM(asked: JointAngles): { angles: JointAngles; moved: Ra
   const moved: RangeMove[] = []
   const hold: Hold = (joint, axis, [lower, upper], label) => {
     const wanted = Number(joint[axis]) || 0
-    const value = held(wanted, lower, upper)
+    const value = clamp(wanted, lower, upper)
     joint[axis] = value
     const by = Math.abs(value - wanted)
     if (by > LISTED) moved.push({ joint: label, by: Number(by.toFixed(2)) })
@@ -148,5 +149,3 @@ function wrapPlane(plane: number): number {
   const wrapped = ((((plane + 180) % 360) + 360) % 360) - 180
   return wrapped === -180 ? 180 : wrapped
 }
-
-const held = (value: number, lower: number, upper: number): number => Math.min(upper, Math.max(lower, value))

@@ -1,3 +1,5 @@
+import { smoothstep } from '../options/easing'
+
 /** Red, green and blue. */
 export type Colour = readonly [number, number, number]
 
@@ -6,10 +8,7 @@ const WALL: Colour = [1, 0.99, 0.974]
 const FLOOR: Colour = [1, 0.986, 0.966]
 
 /** 0 at one edge, 1 at the other, level at both. */
-function smooth(from: number, to: number, value: number): number {
-  const t = Math.min(1, Math.max(0, (value - from) / (to - from)))
-  return t * t * (3 - 2 * t)
-}
+const smooth = (from: number, to: number, value: number): number => smoothstep((value - from) / (to - from))
 
 /**
  * How light the cove is. `u` runs from the bend where the floor meets the wall, in frame heights: negative

@@ -1,4 +1,5 @@
 import { Euler, MathUtils, type PerspectiveCamera, Quaternion, Vector3 } from 'three'
+import { smoothstep } from '../../options/easing'
 import type { Avatar3D } from '../avatar3d'
 import { boxCorner, type ImageRect, type Orbit, toImage, wholeLens } from './camera'
 import type { LayoutBoxes, PixelBox } from './framing'
@@ -151,7 +152,7 @@ export function approachFrame(
   if (!approach) return null
   if (options.reduce) stopCameraApproach(avatar, now)
   const t = approach.moving ? MathUtils.clamp((now - approach.started) / approach.duration, 0, 1) : 1
-  const u = t * t * (3 - 2 * t)
+  const u = smoothstep(t)
   const camera = between(approach.fromCamera, approach.targetCamera, u)
   camera.aspect = avatar.width / avatar.height // the window may have changed since the step began
   orbitAbout(camera, approach.focus, avatar.orbit, approach.baseOrbit)
