@@ -80,7 +80,7 @@ export class JointInertia {
 
     if (this.offset.lengthSq() + this.offsetSpeed.lengthSq() > FORGOTTEN) this.decayOffset(d, this.tuning)
     else this.forgetOffset()
-    if (jump) this.takeJump()
+    if (jump) this.takeJump(d)
     else this.follow()
     if (this.offset.length() > LIMITS.offset) {
       const scale = LIMITS.offset / this.offset.length()
@@ -118,8 +118,10 @@ export class JointInertia {
     }
   }
 
-  /** Goes on along the old path, and leaves the rest to the offset. */
-  private takeJump(): void {
+  /** Goes on along the old path, no faster than a switch hands over, and leaves the rest to the offset. */
+  private takeJump(d: number): void {
+    change.copy(this.speed).clampLength(0, LIMITS.handedOver).multiplyScalar(d)
+    fromRotvec(change, path).multiply(this.last)
     fromRotvec(this.offset, turn).multiply(path).multiply(path.copy(target).invert())
     rotvec(turn, this.offset)
     this.speedBefore.copy(this.speed)

@@ -32,16 +32,19 @@ const kneel = bodyFrames(
 const blend = (from: Frames, target: Frames) => createPoseTransition(bones, from, target, [avatar])
 const steps = Array.from({ length: 21 }, (_, i) => i / 20)
 
+/** From one joint to the next, metres. */
+function length(frames: Frames, from: string, to: string): number {
+  const matrices = modelMatrices(bones, frames)
+  const at = (name: string) => new Vector3().setFromMatrixPosition(matrices[skeleton.index.get(name)!])
+  return at(from).distanceTo(at(to))
+}
+
 describe('a blend between two poses', () => {
   it('keeps the length of a forearm that swings through 140 degrees', () => {
     const bent = bodyFrames(skeleton, rest, { ...HANGING, 'forearm.l': ['x', -140] })
-    const length = (frames: Frames) => {
-      const matrices = modelMatrices(bones, frames)
-      const at = (name: string) => new Vector3().setFromMatrixPosition(matrices[skeleton.index.get(name)!])
-      return at('c_forearm_stretch.l').distanceTo(at('hand.l'))
-    }
+    const forearm = (frames: Frames) => length(frames, 'c_forearm_stretch.l', 'hand.l')
     const { sample } = blend(stand, bent)
-    for (const t of steps) expect(Math.abs(length(sample(t)) - length(rest))).toBeLessThan(1e-4)
+    for (const t of steps) expect(Math.abs(forearm(sample(t)) - forearm(rest))).toBeLessThan(1e-4)
   })
 
   it('turns all of her the same way', () => {
@@ -114,7 +117,9 @@ describe('a blend between two poses', () => {
 
 it('lets a joint model that knows less drive a blend between exact frames', () => {
   const at = (e: number) => skeleton.frames(skeleton.read(e < 1 ? rest : sit), rest)
-  const at1 = onOneClock(at, stand, kneel)
+  const at1 = onOneClock(bones, at, stand, kneel)
   expect(sameFrames(at1(0), stand)).toBe(true)
   expect(sameFrames(at1(1), kneel)).toBe(true)
+  const shin = (frames: Frames) => length(frames, 'c_leg_stretch.l', 'foot.l')
+  for (const e of steps) expect(Math.abs(shin(at1(e)) - shin(rest)), `at ${e}`).toBeLessThan(1e-4)
 })

@@ -14,6 +14,7 @@ import {
 } from './frames'
 import { jointedBlend } from './jointed-blend'
 import { PoseSkeleton } from './pose-skeleton'
+import { wholeLimbs } from './whole-limbs'
 
 /** The pace of small changes of stance (ms). */
 const SHORTEST = 650
@@ -94,7 +95,13 @@ export function keptOnFloor(bones: readonly BoneRecord[], blend: PoseTransition)
  * What those have beyond the model is handed over on the joints' own clock, so no part of her leads.
  * @param at The model's frames at an eased fraction.
  */
-export function onOneClock(at: (e: number) => Frames, start: Frames, target: Frames): (e: number) => Frames {
+export function onOneClock(
+  bones: readonly BoneRecord[],
+  at: (e: number) => Frames,
+  start: Frames,
+  target: Frames,
+): (e: number) => Frames {
+  const { skeleton } = bodyOf(bones)
   const first = at(0)
   const last = at(1)
   const differences = first.map((frame, i) => {
@@ -102,11 +109,14 @@ export function onOneClock(at: (e: number) => Frames, start: Frames, target: Fra
     const after = difference(last[i], target[i])
     return (before || after) && { before: before ?? NONE, after: after ?? NONE }
   })
-  return (e) =>
-    at(e).map((frame, i) => {
+  return (e) => {
+    const frames = at(e).map((frame, i) => {
       const extra = differences[i]
       return extra ? parts(mix(extra.before, extra.after, e).premultiply(frame.m)) : frame
     })
+    // Handed over by itself, a foot leaves its shin.
+    return wholeLimbs(skeleton, start, target, e, frames)
+  }
 }
 
 const NONE = parts(new Matrix4())

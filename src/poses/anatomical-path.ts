@@ -63,7 +63,7 @@ export function anatomicalPath(
   const way = new BentWay(route)
   void clear(route).then((bends) => way.take(bends))
   const at = (e: number) => curl(body.frames(way.at(e), template), e)
-  const blend = onOneClock(at, from, target)
+  const blend = onOneClock(options.bones, at, from, target)
   const duration = Math.max(PACE.least, route.duration)
   const pace = route.stations.length > 2 ? steadyPace(duration) : STRAIGHT
   const sample = (t: number) => blend(pace.at(unit(t)))

@@ -349,6 +349,17 @@ it.each<[string, FootingOptions]>([
   expect(footing.busy()).toBe(false)
 })
 
+it('moves a leg no faster than a person does, wherever it is told to be', () => {
+  const kick = bodyFrames(skeleton, rest, { 'thigh.r': ['x', -80], 'shin.r': ['x', 20] })
+  const right = ({ drawn }: Shot) => worldOf(rig, drawn)[rig.legs.r.foot[0]].elements.slice(12, 15)
+  const shots = play(600, (ms) => [ms < 300 ? natural : kick, { ...OWN, mode: 'walk' }])
+  for (const [i, shot] of shots.slice(1).entries()) {
+    const [a, b] = [right(shots[i]), right(shot)]
+    expect(Math.hypot(...a.map((x, k) => x - b[k])), `at ${shot.ms}`).toBeLessThan(0.08)
+  }
+  expect(shots.at(-1)!.drawn).toBe(kick)
+})
+
 it('lays a hand and a foot on the floor that a blend has in it', () => {
   const sunk = lifted(bodyFrames(skeleton, rest, { 'thigh.l': ['x', -90] }, 'seat'), -0.06)
   const lowest = (frames: Frames) => Math.min(...worldOf(rig, frames).map(({ elements }) => elements[13]))

@@ -10,6 +10,7 @@ import { type Ankle, arc, type FloorPoint, type FootReading, flat, type Leg } fr
 import { type FootHold, type FootState, newFoot, type Pin, type Sole } from './foot-state'
 import { KneeTurn } from './knee-turn'
 import { LegInertia } from './leg-inertia'
+import { LegPace } from './leg-pace'
 import { worldOf } from './leg-solver'
 import { poseLegs } from './legs'
 import {
@@ -26,7 +27,7 @@ import {
   type WalkingRig,
   walks,
 } from './measures'
-import { offTheFloor } from './off-the-floor'
+import { offTheFloor, riseOver } from './off-the-floor'
 import { type Lowering, lowerPelvis } from './pelvis'
 import { ankleFor, at, drift, repin, roll, standing, swivel, turnStage } from './pins'
 import { makePlan, type StepPlan } from './plan'
@@ -182,6 +183,7 @@ export class Footing {
   private t: number | null = null
   private readonly inertia: Sides<LegInertia>
   private readonly knees: Sides<KneeTurn>
+  private readonly paces: Sides<LegPace>
   /** The change of pose that is shown as it is. */
   private passedId: object | null = null
   private measured: ({ readonly id: object } & GoalEnds) | null = null
@@ -196,6 +198,7 @@ export class Footing {
     this.legs = legs
     this.inertia = perSide((side) => new LegInertia(legs[side]))
     this.knees = perSide((side) => new KneeTurn(legs[side]))
+    this.paces = perSide((side) => new LegPace(legs[side]))
     this.natural = natural
     this.unit = unitOf(natural)
     this.feet = perSide((side) => newFoot(side, legs[side]))
@@ -206,21 +209,31 @@ export class Footing {
     const t = now / 1000
     const dt = this.t === null ? 0 : MathUtils.clamp(t - this.t, 0, FOOTING_MAX_DT)
     this.t = t
-    const { draft, inertia, knees, planId } = this
+    const { draft, inertia, knees, paces, planId } = this
     draft.take(source)
-    for (const side of SIDES) inertia[side].read(draft)
+    for (const side of SIDES) {
+      inertia[side].read(draft)
+      paces[side].read(draft)
+    }
     this.place(t, dt, options)
     const untold = dt === 0 || dt > SPEED_TOLD || options.mode === 'free'
     const switched = this.keyChanged || this.planId !== planId
     const stands = !isLow(this.natural, this.hips.elements[13])
+    const thrown = !this.keyChanged && options.key.startsWith('clip:')
     for (const side of SIDES) {
       if (untold) inertia[side].reset()
       inertia[side].apply(draft, dt, switched, bears(this.feet[side]), stands)
       if (untold) knees[side].reset()
       knees[side].apply(draft, dt)
     }
-    offTheFloor(this, dt)
+    riseOver(this, dt)
+    for (const side of SIDES) {
+      if (untold) paces[side].reset()
+      paces[side].apply(draft, this.legs[side], dt, thrown)
+    }
+    offTheFloor(this)
     bendToes(this)
+    for (const side of SIDES) paces[side].keep(draft)
     return draft.frames(this.scratch.begin())
   }
 
@@ -233,7 +246,10 @@ export class Footing {
     this.turn(options, dt)
     this.release = this.releases(options)
     const takesOver = this.takesOver(options.goal)
-    if (takesOver) rest(this)
+    if (takesOver) {
+      rest(this)
+      this.rise.x = 0
+    }
     if (this.passes(options)) {
       if (takesOver) this.lowering.x = 0
       this.letPass()
@@ -263,7 +279,10 @@ export class Footing {
 
   /** Something of her feet still changes while the source stands still. */
   busy(): boolean {
-    if (SIDES.some((side) => this.inertia[side].moving() || this.knees[side].behind)) return true
+    if (
+      SIDES.some((side) => this.inertia[side].moving() || this.knees[side].behind || this.paces[side].behind)
+    )
+      return true
     if (this.rise.x !== this.rise.want) return true
     if (this.balance.off.lengthSq() > 0) return true
     if (this.free) return false

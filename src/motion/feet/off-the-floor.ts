@@ -22,11 +22,8 @@ const AHEAD = Object.freeze(new Vector3(0, 0, 1))
 
 const end = new Vector3()
 
-/**
- * Keeps her out of the floor, whatever moves her: she rises over a knee or an elbow, and an arm or a leg bends
- * until its hand or foot lies on it. `dt` in seconds.
- */
-export function offTheFloor({ draft, legs, rig, rise, unit }: Footing, dt: number): void {
+/** Raises her over a knee or an elbow that would be in the floor. `dt` in seconds. */
+export function riseOver({ draft, legs, rig, rise, unit }: Footing, dt: number): void {
   const { world } = draft
   const under = ({ shin }: LimbBones, lowest: number) => lowest - world[shin[0]].elements[13]
   rise.want = Math.max(0, under(legs.l, LOWEST.knee * unit), under(legs.r, LOWEST.knee * unit))
@@ -34,8 +31,13 @@ export function offTheFloor({ draft, legs, rig, rise, unit }: Footing, dt: numbe
   const most = dt > 0 ? RISE * unit * dt : Number.POSITIVE_INFINITY
   rise.x = MathUtils.clamp(rise.want, rise.x - most, rise.x + most)
   if (rise.x > 0) draft.move(0, rise.x, 0)
+}
 
-  // Where that is too slow, the limb turns about its ends instead.
+/**
+ * Keeps her limbs out of the floor, whatever moves them: one whose knee or elbow is still in it turns about its ends,
+ * and it bends until its hand or foot lies on the floor.
+ */
+export function offTheFloor({ draft, legs, rig, unit }: Footing): void {
   turnUp(draft, legs.l, LOWEST.knee * unit)
   turnUp(draft, legs.r, LOWEST.knee * unit)
   for (const arm of rig.reaches) turnUp(draft, arm, LOWEST.elbow)
