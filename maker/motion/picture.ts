@@ -12,8 +12,8 @@ export interface Picture {
   readonly distance: number
 }
 
-/** What is left free at each side, metres. What trails, like the tip of an ear, may swing through it. */
-const MARGIN = 0.01
+/** What is left free at each side, metres. What trails, like the tip of an ear, may swing closer. */
+const MARGIN = { body: 0.01, trailing: 0.003 } as const
 
 /** Clips in which something of her is cut off at the side of the picture; each line names clip, part and keyframe. */
 export function cutOff(
@@ -34,7 +34,7 @@ export function cutOff(
       const { x, z } = place(ball, posture, middle).applyAxisAngle(up, angle)
       const larger = distance / (distance - z)
       const beyond = Math.max(left - (x - ball.radius) * larger, (x + ball.radius) * larger - right)
-      const metres = beyond + (trails.has(ball.joint) ? 0 : MARGIN)
+      const metres = beyond + (trails.has(ball.joint) ? MARGIN.trailing : MARGIN.body)
       if (metres > worst.metres) worst = { metres, joint: ball.joint, frame }
     }
   })

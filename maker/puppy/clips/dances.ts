@@ -73,7 +73,7 @@ export const HAPPY_DANCE: Clip = {
   motion: {
     seconds: 3.2,
     loop: true,
-    path: () => ({ x: -2.8, z: 0, turn: 14 }),
+    path: () => ({ x: -3.05, z: 0, turn: 14 }),
     poses: [PRANCES, other(PRANCES), PRANCES, POPS, other(PRANCES), PRANCES, other(PRANCES), POPS].flatMap(
       (pose, i) => onBeat(0.4 * i, pose),
     ),
@@ -296,7 +296,7 @@ export const YMCA: Clip = {
   motion: {
     seconds: 6,
     // Farther back than her other dances: her ears reach out.
-    ...across(25, -8, [0.1, 0.6], [5.1, 5.7], -10),
+    ...across(25, -10.1, [0.1, 0.6], [5.1, 5.7], -14),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(
@@ -341,7 +341,7 @@ export const GANGNAM: Clip = {
   face: { ...PARTY, channels: { ...PARTY.channels, [PROPS.shades]: 1 } },
   motion: {
     seconds: 6,
-    ...across(20, -5.6, [0.1, 0.6], [5.4, 5.9], -1),
+    ...across(20, -7.7, [0.1, 0.6], [5.4, 5.9], -5),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.7, upright(REINS, { head: { pitch: -3 } })],

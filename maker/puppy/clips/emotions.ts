@@ -1,7 +1,7 @@
 import type { Clip } from '../../motion/library'
 import { mirror, posed, released } from '../../motion/pose'
 import { PROPS } from '../props'
-import { aside, during, jump, swing, toViewer, wag } from './moves'
+import { across, aside, during, jump, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
 
 export const HAPPY_JUMP: Clip = {
@@ -144,7 +144,7 @@ export const ONE_PAW_UP: Clip = {
   face: { smile: 1, channels: { jawOpen: 0.6, tongueOut: 0.3, [PROPS.pompom]: 1 } },
   motion: {
     seconds: 3.4,
-    ...toViewer([0.1, 0.5], [2.8, 3.3]),
+    ...across(25, -5.2, [0.1, 0.5], [2.8, 3.3], -3),
     poses: [
       [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
       ...leap(0.97),
@@ -207,7 +207,7 @@ export const PAW_PUMP: Clip = {
   face: { smile: 1, channels: { jawOpen: 0.6, browDownLeft: 0.15, browDownRight: 0.15 } },
   motion: {
     seconds: 3.6,
-    ...toViewer([0.1, 0.5], [3.1, 3.5]),
+    ...across(25, -4.8, [0.1, 0.5], [3.1, 3.5], -2),
     poses: [
       [
         0.25,

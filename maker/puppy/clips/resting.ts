@@ -232,7 +232,7 @@ export const NAP: Clip = {
     fps: 15,
     lies: true,
     // Her hips slide round, so that she lies across the picture.
-    ...across(-34, -3.4, [0, 0.5], [36.8, 38.2]),
+    ...across(-34, -3.65, [0, 0.5], [36.8, 38.2]),
     poses: [
       [
         0.45,

@@ -90,8 +90,8 @@ export const CHASE_TAIL: Clip = {
       const aside =
         1.2 * ramp(time, 0.8, 1.3) - 7 * ramp(time, CHASE.from, 0.6) + 5.8 * ramp(time, 2.9, CHASE.to)
       return {
-        x: aside - CHASE.middle * Math.sin(angle),
-        z: CHASE.middle * (1 - Math.cos(angle)) - 7 * back,
+        x: aside - 2.1 * back - CHASE.middle * Math.sin(angle),
+        z: CHASE.middle * (1 - Math.cos(angle)) - 11 * back,
         turn,
       }
     },
@@ -129,7 +129,7 @@ export const PLAY_BOW: Clip = {
   face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.5 } },
   motion: {
     seconds: 4.4,
-    ...across(-49, -3.1, [0, 0.5], [3.7, 4.3]),
+    ...across(-47, -3.4, [0, 0.5], [3.7, 4.3]),
     poses: [
       [0.2, { body: { y: 0.4, z: 0 }, head: { pitch: -4 } }],
       [0.45, { body: { y: -0.8, pitch: -8, z: -0.6 }, head: { turn: 14, pitch: -10 }, ears: { tilt: 10 } }],
@@ -200,8 +200,8 @@ const rollingRound = (time: number) => {
   const there = ramp(time, 0, 0.7) - ramp(time, 5.3, 6.2)
   return {
     // Away from the viewer: her tail comes out towards him.
-    x: -5.3 * there - 3.8 * ramp(time, 2.2, 3.7) + 3.8 * ramp(time, 5.3, 6.2),
-    z: -9.5 * there,
+    x: -7.9 * there - 3.8 * ramp(time, 2.2, 3.7) + 3.8 * ramp(time, 5.3, 6.2),
+    z: -14 * there,
     turn: -118 * ramp(time, 0, 0.7) - 68 * ramp(time, 2.2, 3.7) - 174 * ramp(time, 5.3, 6.2),
   }
 }
@@ -371,7 +371,7 @@ export const BACKFLIP: Clip = {
   motion: {
     seconds: 2.8,
     // From the side she is seen to go round.
-    ...across(-6, -6.5, [0, 0.45], [2.2, 2.7], -9),
+    ...across(-6, -8.7, [0, 0.45], [2.2, 2.7], -13),
     poses: [
       [0.2, { body: { y: 0.4 }, head: { pitch: -5 }, ears: { tilt: 6 } }],
       [0.5, { body: { y: -5.2 }, head: { pitch: 9 }, ears: { tilt: 0 } }],
