@@ -1,7 +1,8 @@
-import type { Matrix4 } from 'three'
+import { type Matrix4, Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { faultsOf } from '../../test/fixtures/move-faults'
 import { MovingSarah } from '../../test/fixtures/moving-sarah'
+import { segmentDistance } from './segment-distance'
 
 /** Her hips are so far below where she stands when she sits on the floor, metres. */
 const SEATED = -0.7
@@ -58,3 +59,16 @@ it.each(['cross-legged', 'side-propped', 'legs-out-lean-back'])(
     }
   },
 )
+
+it('keeps a hand beside the thigh that steps past it', async () => {
+  const sarah = new MovingSarah()
+  await sarah.record({ pose: 'lunge' })
+  const { bones } = sarah.options
+  const names = ['hand.r', 'middle3.r', 'c_thigh_twist.r', 'c_leg_stretch.r']
+  const places = names.map((name) => bones.findIndex((bone) => bone.name === name))
+  const apart = (await sarah.record({ pose: 'bow' })).map((moment) => {
+    const [wrist, tip, hip, knee] = places.map((i) => new Vector3().setFromMatrixPosition(moment.bones[i]))
+    return segmentDistance(wrist, tip, hip, knee).d
+  })
+  expect(Math.min(...apart)).toBeGreaterThan(0.08)
+})

@@ -4,6 +4,7 @@ import { type Frames, PoseScratch } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { TorsoRig } from '../torso-rig'
 import { type Balance, rest, shiftWeight } from './balance'
+import { BesideThighs } from './beside-thighs'
 import { readContact } from './contact'
 import { type FloorChange, isFresh, setOnFloor } from './floor'
 import { type Ankle, arc, type FloorPoint, type FootReading, flat, type Leg } from './foot-reading'
@@ -184,6 +185,7 @@ export class Footing {
   private readonly inertia: Sides<LegInertia>
   private readonly knees: Sides<KneeTurn>
   private readonly paces: Sides<LegPace>
+  private readonly hands: BesideThighs
   /** The change of pose that is shown as it is. */
   private passedId: object | null = null
   private measured: ({ readonly id: object } & GoalEnds) | null = null
@@ -199,6 +201,7 @@ export class Footing {
     this.inertia = perSide((side) => new LegInertia(legs[side]))
     this.knees = perSide((side) => new KneeTurn(legs[side]))
     this.paces = perSide((side) => new LegPace(legs[side]))
+    this.hands = new BesideThighs(rig.reaches, [legs.l, legs.r])
     this.natural = natural
     this.unit = unitOf(natural)
     this.feet = perSide((side) => newFoot(side, legs[side]))
@@ -215,6 +218,7 @@ export class Footing {
       inertia[side].read(draft)
       paces[side].read(draft)
     }
+    this.hands.read(draft)
     this.place(t, dt, options)
     const untold = dt === 0 || dt > SPEED_TOLD || options.mode === 'free'
     const switched = this.keyChanged || this.planId !== planId
@@ -231,6 +235,7 @@ export class Footing {
       if (untold) paces[side].reset()
       paces[side].apply(draft, this.legs[side], dt, thrown)
     }
+    this.hands.apply(draft)
     offTheFloor(this)
     bendToes(this)
     for (const side of SIDES) paces[side].keep(draft)
