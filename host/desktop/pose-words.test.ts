@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest'
 import { BODY_STANCES } from '../../src/poses/body-stances'
 import { furtherEdits, inFull } from './follow-ups'
-import { type Posture, poseDecision, poseEdits, wishesIn } from './pose-words'
+import { type Posture, poseDecision } from './pose-words'
+import { poseEdits } from './step-words'
+import { wishesIn } from './wishes-in'
 
 const standing = { stands: true, low: false, leans: false, apart: 0.24, hands: { left: -0.3, right: -0.3 } }
 

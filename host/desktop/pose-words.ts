@@ -1,12 +1,11 @@
-import { normalizeRequest } from '../../src/companion/normalize-request'
 import { BODY_STANCES } from '../../src/poses/body-stances'
 import type { ArmPlace, CatalogueEntry, HandShape, PoseDecision } from '../../src/poses/made-pose'
-import type { PoseEdit } from '../../src/poses/word-edits'
 import { moreOrLess } from './follow-ups'
-import { handPlaces, handsIn } from './hand-words'
-import { AMOUNTS, amountOf, find, TURNS, type Words, wayOf } from './line-words'
+import { handsIn } from './hand-words'
+import { AMOUNTS, find, type Words } from './line-words'
 
-const AUTHORED_SHAPES: Words<HandShape> = [
+/** Signs of a hand, by the words for them. */
+export const SIGNS: Words<HandShape> = [
   [/\bfists?\b/, 'fist'],
   [/\bpeace\b|\bvictory sign\b/, 'peace'],
   [/\bthumbs?[- ]up\b/, 'thumbsup'],
@@ -27,13 +26,6 @@ const SHOWN: Readonly<Partial<Record<HandShape, ArmPlace>>> = {
   peace: 'wave',
   thumbsup: 'offer',
 }
-
-const SHAPES: Words<string> = [
-  // For hands that her artist made no such shape for.
-  ...AUTHORED_SHAPES.map(([words, shape]) => [words, shape === 'thumbsup' ? 'thumbsUp' : shape] as const),
-  [/\bopen (your |her )?(left |right )?(hands?|fists?)\b|\bspread (your |her )?fingers\b/, 'open'],
-  [/\brelax (your |her )?(left |right )?(hands?|fingers)\b/, 'relaxed'],
-]
 
 /** What is said of the legs of somebody who stands: nobody gets up to spread them. */
 const LEGS: Words<string> = [
@@ -131,7 +123,7 @@ export function poseDecision(
     const [name] = description.toLowerCase().split(';')
     return name.includes(' ') && line.includes(name)
   })
-  const sign = find(AUTHORED_SHAPES, line)
+  const sign = find(SIGNS, line)
   const hand = sign && handShapes.includes(sign) ? sign : undefined
   const where = line.replace(WITH, '')
   const shown = hand === 'point' ? find(POINTS, where) : hand && SHOWN[hand]
@@ -152,93 +144,4 @@ export function poseDecision(
     ...(left && { ...(arm && { leftArm: arm }), ...(hand && { leftHand: hand }) }),
     ...(right && { ...(arm && { rightArm: arm }), ...(hand && { rightHand: hand }) }),
   }
-}
-
-/** Reads a wish about the pose she is in, such as "raise your left arm a little". Empty when it is none. */
-export function poseEdits(line: string, { apart, stands }: Pick<Posture, 'apart' | 'stands'>): PoseEdit[] {
-  const amount = find(AMOUNTS, line)
-  const shape = find(SHAPES, line)
-  if (shape) return [{ part: handsIn(line), action: 'fingers', spot: shape }]
-  const places = handPlaces(line, stands)
-  if (places.length) return places
-  // Down on them, not with them: that is a whole pose.
-  if (/\bon (one|a|both|your) knees?\b/.test(line)) return []
-  const feet = feetIn(line)
-  if (/\btip ?toes?\b|^(?!.*\bhands?\b).*\b(on|point) (your |her )?toes\b/.test(line))
-    return [{ part: feet, action: 'tiptoe' }]
-  if (FLAT.test(line)) return [{ part: feet, action: 'flat' }]
-  if (/\b(crouch|squat|bend your knees|get lower)\b/.test(line))
-    return [{ part: 'body', action: 'lower', amount }]
-  if (stands && /\b(stand|balance) on (your |her )?(left|right) (leg|foot)\b/.test(line))
-    return [{ part: feet === 'leftFoot' ? 'rightFoot' : 'leftFoot', action: 'move', direction: 'up' }]
-  const turn = find(TURNS, line)
-  if (/\b(head|look|nod|chin)\b/.test(line) && turn)
-    return [
-      {
-        part: 'head',
-        action: 'turn',
-        direction: turn,
-        amount: turn.startsWith('tilt') ? amount : amountOf(line, 'head'),
-      },
-    ]
-  const limb = /\b(hand|arm|foot|feet|leg|knee|toe|heel)s?\b/.exec(line)?.[1]
-  if (limb) {
-    const part = /hand|arm/.test(limb) ? handsIn(line) : feet
-    const direction = wayOf(line, part)
-    if (!direction) return []
-    if (part !== feet) return [{ part, action: 'move', direction, amount: amountOf(line, part) }]
-    if (/^turn\b/.test(line)) return [{ part: feet, action: 'turn', direction, amount }]
-    const step: PoseEdit = { part: feet, action: 'move', direction, amount }
-    if (!/\btogether\b/.test(line)) return [step]
-    // As many small ones as they need, for they mustn't pass each other.
-    const steps = Math.max(1, Math.round((apart - TOGETHER.apart) / TOGETHER.step))
-    return Array.from({ length: steps }, () => ({ ...step, amount: 'little' }))
-  }
-  if (/\b(torso|shoulders|chest|lean|twist)\b/.test(line) && turn)
-    return [{ part: 'torso', action: 'turn', direction: turn, amount }]
-  // Whoever bends or turns does it as far as she can.
-  if (/^(bend|turn\b(?!.*\b(around|on|off|up|down)))\b/.test(line) && turn)
-    return [
-      {
-        part: 'torso',
-        action: 'turn',
-        direction: turn,
-        amount: amount ?? (turn.startsWith('tilt') ? 'some' : 'lot'),
-      },
-    ]
-  return /\b(stand taller|rise)\b/.test(line) ? [{ part: 'body', action: 'raise', amount: 'lot' }] : []
-}
-
-/** Feet or heels that go down to the floor. */
-const FLAT =
-  /^(put|lower|drop) (your |both )*(left |right )?(foot|feet|legs?|heels?)( (back )?down)?$|\b(foot|feet|heels?) ((flat|back|down) )*(on|to) the (floor|ground)$/
-
-/** Feet that stand side by side, and how much nearer a small step of both brings them (metres). */
-const TOGETHER = Object.freeze({ apart: 0.1, step: 0.144 })
-
-/** The feet or legs that a line is about. Without a word on which, one of them is her right one. */
-function feetIn(line: string): 'leftFoot' | 'rightFoot' | 'bothFeet' {
-  const [, side] = /\b(left|right) (?:foot|leg|knee|toe|heel|ankle)/.exec(line) ?? []
-  if (side) return side === 'left' ? 'leftFoot' : 'rightFoot'
-  return /\b(foot|leg|knee|heel)\b/.test(line) ? 'rightFoot' : 'bothFeet'
-}
-
-/** Between two wishes, but not within one: "both arms and legs". */
-const NEXT =
-  /[,;.] ?(?:and |then )*|\b(?:and )?then\b|\band (?=(?:raise|lift|lower|put|look|turn|lean|bend|tilt|point|touch|cross|stretch|make|cover|stand)\b|your (?:left|right)\b)/
-const FILLER = /^(|yes|no|ok|okay|now|and|good|great|nice)$/
-
-/** Said before or after a wish, these change nothing of it. */
-const BEFORE = /^(?:(?:ok|okay|now|and|so) )+(?=\w)/
-const AFTER = /(?<=\w) (?:again|now|for me|for a (?:moment|second|minute))$/
-
-/** What a line asks for, one by one and without politeness: "Raise your left arm and look up, please" has two. */
-export function wishesIn(line: string): string[] {
-  const wishes = normalizeRequest(line)
-    .split(NEXT)
-    .map((wish) => normalizeRequest(wish).replace(BEFORE, '').replace(AFTER, ''))
-    .filter((wish) => !FILLER.test(wish))
-  // "Put your left hand on your hip and your right hand on your head": the verb is said once.
-  const [verb] = (wishes[0] ?? '').split(' ')
-  return wishes.map((wish) => (wish.startsWith('your ') ? `${verb} ${wish}` : wish))
 }

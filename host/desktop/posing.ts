@@ -12,7 +12,9 @@ import { localExpressionForText } from '../../src/renderer/face/face-from-text'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import { furtherEdits, inFull, type LastWish, moreOrLess, saysWhere, stepsOf } from './follow-ups'
 import { numbersWish, timesIn } from './pose-numbers'
-import { type Posture, poseDecision, poseEdits, wishesIn } from './pose-words'
+import { type Posture, poseDecision } from './pose-words'
+import { poseEdits } from './step-words'
+import { wishesIn } from './wishes-in'
 
 const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName, PostureName>([
   ['sad', 'empathy'],
