@@ -151,7 +151,8 @@ function layOnSegment(
   surface: BodySurface | null,
 ): LaidHand | null {
   const { skeleton, solved } = turned
-  const name = spot.segment.replace('same', side).replace('other', side === 'l' ? 'r' : 'l')
+  const other = side === 'l' ? 'r' : 'l'
+  const name = spot.segment.replace('same', side).replace('other', other)
   const segment = skeleton.byName.get(name)
   if (!segment || !turned.segment(`hand.${side}`).across) return null
   const k = sign(side)
@@ -168,12 +169,12 @@ function layOnSegment(
   const next = segment.axis && skeleton.segments.find(({ parent }) => parent === segment)
   const length = segment.axis ? (next ? segment.pivot.distanceTo(next.pivot) : 0.25) : 0.2
   const line = (segment.axis ?? skeleton.up).clone().applyQuaternion(turn)
-  // Rigs have the joints of neck and head at different heights in her: her skin tells where her chin is.
+  const joint = turned.joint(name)
+  // Rigs have the joints of chest, neck and head at different heights in her: her other arm tells where her shoulder
+  // is, and her skin where her chin is.
+  const shoulder = name === 'spine5' ? turned.joint(`upperArm.${other}`).clone().sub(joint).dot(line) : null
   const skin = segment.axis ? null : surface?.heightOn(name, spot.along)
-  const point = turned
-    .joint(name)
-    .clone()
-    .addScaledVector(line, skin ?? spot.along * length)
+  const point = joint.clone().addScaledVector(line, shoulder ?? skin ?? spot.along * length)
   const normal = direction(spot.from)
   const along = squareTo(direction(spot.fingers), normal)
   if (along.length() < 1e-3) return null
