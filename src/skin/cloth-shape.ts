@@ -28,8 +28,12 @@ export const SHAPE = Object.freeze({
   between: 0.07,
   /** So much of its hold it keeps there: it hangs down between her knees. */
   loose: 0.1,
-  /** Where a thigh rises more steeply than the first of these (sines), and wholly from the second on, the knee is drawn up: cloth is pulled on over her shin. */
-  drawn: [0.2, 0.5],
+  /**
+   * The steeper a thigh rises and its shin falls between these (sines), the more a knee is drawn up: cloth is pulled on
+   * over the shin. Cross-legged it would be pulled off the knee.
+   */
+  rises: [0.2, 0.5],
+  falls: [0.6, 0.85],
   /** Behind her it isn't held; from so far behind her middle to so far before it that comes in. Metres. */
   ahead: 0.05,
 })
@@ -121,8 +125,7 @@ export class ClothShape {
       swing.setFromUnitVectors(was.copy(rest).transformDirection(matrix), line)
       bent.setFromMatrixPosition(knee.matrixWorld).applyMatrix4(toModel)
       bend.setFromUnitVectors(line, lineOf(knee, ankle, toModel, was))
-      const [rises, drawn] = SHAPE.drawn
-      thigh.drawn = smoothstep((line.y - rises) / (drawn - rises))
+      thigh.drawn = between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y)
       steepest = Math.min(steepest, -line.y)
       const lies = smoothstep((hanging + line.y) / (hanging - lying)) * smoothstep(thigh.settled)
       thigh.near = 1 - (1 - SHAPE.near) * lies
@@ -187,6 +190,9 @@ export class ClothShape {
     return out.lerp(was.copy(out).sub(bent).applyQuaternion(bend).add(bent), below * drawn)
   }
 }
+
+const between = ([low, high]: readonly number[], value: number): number =>
+  smoothstep((value - low) / (high - low))
 
 const lineOf = (hip: Object3D, knee: Object3D, toModel: Matrix4, line: Vector3): Vector3 =>
   line

@@ -24,7 +24,7 @@ export const CLOTH = Object.freeze({
   /** Round her that takes so many rounds. */
   rounds: 3,
   /** So much of its sliding over her, and over the floor, is held up. */
-  grip: 0.2,
+  grip: 0.4,
   floorGrip: 0.3,
   /** It may go so far into the floor beneath her, where it is drawn flat: else she would press it out to her sides. */
   under: 0.02,
