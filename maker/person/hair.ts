@@ -15,8 +15,8 @@ export interface HairSheet {
   readonly side: 1 | -1
   /** How much of its guides' length the hair has, across the sheet. */
   readonly lengths: readonly number[]
+  /** How many locks lie side by side; 0 for single strands that lie loose on what is below. */
   readonly locks: number
-  /** Thin locks that lie loose on top. */
   readonly strands: number
   /** How much of the style's wave it has. */
   readonly wave: number
@@ -71,40 +71,18 @@ interface Lock {
   readonly steps: readonly [number, number]
 }
 
-/** A thin lock that lies loose on top and fades out to its edges and ends. */
+/** A thin lock by itself, which fades out to its edges and ends. */
 interface Strand {
   /** Its place across the sheet, 0..1. */
   readonly at: number
   readonly from: number
   readonly to: number
-  /** Of the sheet's width. */
-  readonly width: number
-  readonly lift: (t: number) => number
-  readonly phase: number
   readonly tone: number
 }
 
-/** A ribbon of fine single hairs, from their roots to their ends. */
-interface Wisp {
-  readonly steps: number
-  /** Where its two edges run: on the sheet, how far off it and at least off her skin (millimetres), and how much of it shows. */
-  readonly edges: readonly [WispEdge, WispEdge]
-  readonly light: number
-}
-
-type WispEdge = (share: number) => {
-  readonly at: number
-  readonly t: number
-  readonly lift: number
-  readonly clear: number
-  readonly dense: number
-  /** The place in the picture, 0..1. */
-  readonly uv: readonly [number, number]
-}
-
 /**
- * Fine hairs along the front edge of a sheet, row over row: how far out they begin and how far they sweep
- * back. The first is the shade of all that are too fine to see.
+ * Fine hairs that grow out of her forehead before a sheet, row over row: how far out they begin, and how far they sweep
+ * back into its first lock, by share of the picture. The first is the shade of all that are too fine to see.
  */
 const HAIRLINE = [
   { out: -0.03, sweep: 0 },
@@ -112,19 +90,21 @@ const HAIRLINE = [
   { out: -0.025, sweep: 0.4 },
   { out: -0.01, sweep: 0.5 },
 ] as const
+/** How far down a sheet they go, and in how many steps. */
+const TEMPLE = { at: 0.46, steps: 14 }
 /** A lock at her nape belongs to its side by at least so much, millimetres. */
 const ASIDE = 15
 /** Where locks begin to hang free of each other, by share of the way from the parting to the tips. */
 const FREE = 0.6
 /** What her locks lie on fills the gaps between them, and shows as their inside below her chin. */
 const LAYERS = [
-  { inner: true, count: 0.7 },
-  { inner: false, count: 0.8 },
+  { inner: true, count: 0.88 },
+  { inner: false, count: 1 },
 ] as const
 /** How many pictures of single hairs lie side by side across a sheet. */
 const STREAKS = 2.8
 /** A loose strand: steps along its length, and millimetres. */
-const STRAND = { steps: 18, thick: 4 }
+const STRAND = { steps: 18, width: 10, thick: 4, lift: 2 }
 
 /**
  * Hair as a part of the head, with the light that it turns to instead of its own folds. `cores` says what carries each
@@ -148,7 +128,7 @@ export function hair(
       const key = inner ? 30 : 0
       // Locks of all widths: even ones would look like a ridged shell.
       const line = (i: number) =>
-        i === 0 ? (inner ? 0.06 : 0) : i === locks ? 1 : (i + (random(i, key) - 0.5) * 0.7) / locks
+        i === 0 ? (inner ? 0.04 : 0) : i === locks ? 1 : (i + (random(i, key) - 0.5) * 0.7) / locks
       for (let i = 0; i < locks; i++) {
         const between = [line(i), line(i + 1)] as const
         const end = length((between[0] + between[1]) / 2) * (0.9 + 0.1 * random(i, key + 1))
@@ -174,31 +154,13 @@ export function hair(
         })
       }
     }
-    for (let i = 0; sheet.locks && i < HAIRLINE.length; i++) {
-      // Hair doesn't begin along a line: fine hairs grow out of her forehead and sweep back into the first lock.
-      const { out, sweep } = HAIRLINE[i]!
-      const edge = (at: number, dense: number, back: number) => (share: number) => ({
-        at,
-        t: 0.46 * share,
-        lift: -4,
-        clear: 0.4 + 3 * dense + 0.2 * i,
-        dense: dense * smoothstep(0, 0.15, share) * smoothstep(1, 0.85, share),
-        uv: [0.5 + 0.5 * share - back, sweep ? mix(WISPS, 1, 0.5 * dense) : 0.1] as const,
-      })
-      brush.wisp(sheet, { steps: 14, edges: [edge(out, 0, 0), edge(0.015, 1, sweep)], light: 1.05 })
-    }
-    // They lie on locks or, before her ear, on her skin.
-    const under = sheet.locks ? 4.5 : 0
+    if (sheet.locks) brush.hairline(sheet)
     for (let i = 0; i < sheet.strands; i++) {
       const at = clamp((i + 0.2 + 0.6 * random(i, 7)) / sheet.strands, 0.02, 0.98)
-      const start = 0.06 + 0.28 * random(i, 8)
       brush.strand(sheet, {
         at,
-        from: start,
+        from: 0.06 + 0.28 * random(i, 8),
         to: length(at) * (0.88 + 0.16 * random(i, 9)),
-        width: 0.55 / sheet.strands,
-        lift: (t) => mix(-2, 2 + under * smoothstep(0.12, 0.6, t), smoothstep(start, start + 0.25, t)),
-        phase: at * 3 + (random(i, 10) - 0.5) * 1.2,
         tone: 1.06 + 0.1 * random(i, 11),
       })
     }
@@ -240,22 +202,26 @@ class Brush {
     return { mass: this.#mass.part(), strands: this.#loose.part() }
   }
 
-  /** Single hairs side by side, thinning out towards both ends. */
-  wisp(sheet: HairSheet, { steps, edges, light }: Wisp): void {
+  /** Hair doesn't begin along a line. */
+  hairline(sheet: HairSheet): void {
     const { sheets } = this.#loose
-    for (let i = 0; i < steps; i++) {
-      const share = i / (steps - 1)
-      for (const edge of edges) {
-        const { at, t, lift, clear, dense, uv } = edge(share)
-        const { point, normal } = this.#place(sheet, at, t, lift, 0, clear, 1)
-        this.#loose.add(sheet, point, point, normal)
-        sheets.uvs.push(...uv)
-        const shade = light / BRIGHTEST
-        sheets.colours.push(shade, shade, shade, dense)
+    for (const [i, { out, sweep }] of HAIRLINE.entries()) {
+      for (let j = 0; j < TEMPLE.steps; j++) {
+        const down = j / (TEMPLE.steps - 1)
+        const ends = smoothstep(0, 0.15, down) * smoothstep(1, 0.85, down)
+        for (const root of [true, false]) {
+          const at = root ? out : 0.015
+          const off = (root ? 0.4 : 3.4) + 0.2 * i
+          const { point, normal } = this.#place(sheet, at, TEMPLE.at * down, -4, 0, off, 1)
+          this.#loose.add(sheet, point, point, normal)
+          const hairs = root ? WISPS : mix(WISPS, 1, 0.5)
+          sheets.uvs.push(0.5 + 0.5 * down - (root ? 0 : sweep), sweep ? hairs : 0.1)
+          sheets.colours.push(FINE, FINE, FINE, root ? 0 : ends)
+        }
       }
+      // Seen from either side.
+      for (const flip of [true, false]) sheets.sheet(TEMPLE.steps, 2, { flip })
     }
-    // Seen from either side.
-    for (const flip of [true, false]) sheets.sheet(steps, 2, { flip })
   }
 
   lock(sheet: HairSheet, { between, way, lift, aside, tone, columns, steps }: Lock): void {
@@ -268,7 +234,7 @@ class Brush {
       const share = 1 - (1 - clamp((i - joined) / loose)) ** 1.4
       const t = i < joined ? mix(start, free, growing(i / joined)) : mix(free, end, share)
       // A little wider than its place, or light would come through between neighbours.
-      const wide = 1.04 * (1 - share ** 3) ** 0.7
+      const wide = 1.04 * (1 - share ** 2.8) ** 0.85
       const [first, last, high] = lift(t)
       const swing = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
       return Array.from({ length: columns }, (_, k) => {
@@ -289,13 +255,7 @@ class Brush {
         return { ...place, at, t, x, rise: high - (x < 0 ? first : last) }
       })
     })
-    // Twice, or it would show where a shoulder pushed it aside.
-    for (let round = 0; round < 2; round++) {
-      const points = rows.map((row) => row.map(({ point }) => point))
-      for (let i = 1; i < rows.length - 1; i++)
-        for (const [k, column] of rows[i]!.entries())
-          column.point = mix3(points[i]![k]!, mix3(points[i - 1]![k]!, points[i + 1]![k]!, 0.5), 0.5)
-    }
+    for (let k = 0; k < columns; k++) settle(rows.map((row) => row[k]!))
     // A tip goes on the way its lock came, wherever a shoulder pushed it.
     const core = (columns - 1) / 2
     const [upper, lower] = [rows.at(-5)![core]!, rows.at(-3)![core]!]
@@ -333,23 +293,18 @@ class Brush {
     const line = Array.from({ length: STRAND.steps + 1 }, (_, i) => {
       // Closer together over the crown, where the hair turns most.
       const t = mix(strand.from, strand.to, (i / STRAND.steps) ** 1.12)
-      const turn = strand.phase + t * this.#style.waves * 2 * Math.PI
-      const loose = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave * 1.15
-      const up = strand.lift(t) + Math.cos(turn) * 0.06 * loose
+      const turn = strand.at * 3 + t * this.#style.waves * 2 * Math.PI
+      const loose = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
+      const up = mix(-2, STRAND.lift, smoothstep(strand.from, strand.from + 0.25, t))
       return { ...this.#place(sheet, strand.at, t, up, Math.sin(turn) * loose), t }
     })
-    // Twice, or it would show where a shoulder pushed it aside.
+    settle(line)
     const { steps } = STRAND
-    for (let round = 0; round < 2; round++) {
-      const points = line.map(({ point }) => point)
-      for (let i = 1; i < steps; i++)
-        line[i]!.point = mix3(points[i]!, mix3(points[i - 1]!, points[i + 1]!, 0.5), 0.5)
-    }
     // A tip goes on the way its lock came, wherever a shoulder pushed it.
     const [before, last] = [line[steps - 2]!.point, line[steps - 1]!.point]
     line[steps]!.point = mix3(line[steps]!.point, add(last, sub(last, before)), 0.7)
     const chance = hash(Math.round(strand.at * 1e4), 400, 3)
-    line.forEach(({ point, normal, across, apart, t }, i) => {
+    line.forEach(({ point, normal, across, t }, i) => {
       const share = (i / steps) ** 1.12
       const way = normalize(sub(line[Math.min(steps, i + 1)]!.point, line[Math.max(0, i - 1)]!.point))
       const up = normalize(add(normal, way, -dot(normal, way)))
@@ -360,8 +315,7 @@ class Brush {
       // They end in points, some early and slender, some late.
       const taper = mix(0.45, 0.75, (chance * 7) % 1)
       const tip = 1 - clamp((share - taper) / (1 - taper)) ** 2
-      const width =
-        clamp(apart * strand.width, 4, 30) * mix(0.12, 1, smoothstep(0, 0.25, share)) * mix(0.05, 1, tip)
+      const width = STRAND.width * mix(0.12, 1, smoothstep(0, 0.25, share)) * mix(0.05, 1, tip)
       const thick =
         STRAND.thick * Math.min(1, width / 14) * mix(0.06, 1, smoothstep(0.06, 0.6, share)) * mix(0.1, 1, tip)
       for (const x of [-1, 0, 1]) {
@@ -423,14 +377,26 @@ class Brush {
   }
 }
 
+/** Smooths a way but for its ends: else it would show where a shoulder pushed it aside. */
+function settle(way: readonly { point: Vec3 }[]): void {
+  for (let round = 0; round < 2; round++) {
+    const points = way.map(({ point }) => point)
+    for (let i = 1; i < way.length - 1; i++)
+      way[i]!.point = mix3(points[i]!, mix3(points[i - 1]!, points[i + 1]!, 0.5), 0.5)
+  }
+}
+
 /** Lays a picture across a sheet, again and again and without a seam: what is packed can't point beyond its edges. */
 const toAndFro = (across: number) => 1 - Math.abs((across % 2) - 1)
 
-/** Steps of 0..1 that grow: over her crown, where the hair turns most, they are half as long as below. */
-const growing = (share: number) => mix(share, share ** 4, 0.2)
+/** Steps of 0..1 that grow: over her crown, where the hair turns most, they are shorter. */
+const growing = (share: number) => mix(share, share ** 4, 0.15)
 
 /** The lightest lock against the picture's own colours. Vertex colours end at 1, so the picture is that much lighter. */
 const BRIGHTEST = 1.2
+
+/** The light of the fine hairs on her forehead. */
+const FINE = 1.05 / BRIGHTEST
 
 /** How far down a lock turns into the light from above and shines, by share of its length. */
 const SHEEN = 0.24

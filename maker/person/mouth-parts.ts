@@ -126,7 +126,7 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       const wide = squared(Math.sin(lat), 0.5)
       const x = wide * squared(Math.cos(lon), 0.8) * radii[0]
       let y = wide * squared(Math.sin(lon), 0.8) * radii[1]
-      if (y > 0) y -= 1.8 * Math.exp((-x * x) / 12) * smoothstep(1, 0.2, Math.abs(ahead))
+      if (y > 0) y -= 1 * Math.exp((-x * x) / 16) * smoothstep(1, 0.2, Math.abs(ahead))
       sheets.points.push(centre[0] + x, centre[1] + y, centre[2] + radii[2] * ahead)
       // Its sides lie in the shade of the teeth.
       const shaded = Math.max(

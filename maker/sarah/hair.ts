@@ -204,11 +204,11 @@ export const HAIR_STYLE: HairStyle = {
       guides: RIGHT,
       side: -1,
       lengths: [0.99, 0.95, 0.79, 0.9, 0.94, 0.92, 0.86],
-      locks: 21,
+      locks: 17,
       strands: 0,
       wave: 1,
     },
-    { guides: LEFT, side: 1, lengths: [0.93, 0.94, 0.94, 0.94, 0.92, 0.86], locks: 20, strands: 0, wave: 1 },
+    { guides: LEFT, side: 1, lengths: [0.93, 0.94, 0.94, 0.94, 0.92, 0.86], locks: 16, strands: 0, wave: 1 },
     { guides: FRONT, side: 1, lengths: [0.82, 0.95, 1], locks: 0, strands: 4, wave: 0.3 },
   ],
 }
