@@ -72,9 +72,17 @@ function gift(): Surface {
 }
 
 /** Metres; `off` is from the eye's middle to the lens. */
-const SHADES = { width: 0.043, height: 0.034, thick: 0.003, off: 0.046, bent: 5, drop: 0.003 } as const
+const SHADES = {
+  width: 0.043,
+  height: 0.034,
+  thick: 0.003,
+  off: 0.046,
+  bent: 5,
+  drop: 0.003,
+  bridge: 0.0035,
+} as const
 
-/** Sunglasses, wide enough for her eyes. */
+/** Sunglasses, wide enough for her eyes. They sit on her nose: temples would run through the fur of her cheeks. */
 function shades(): Surface[] {
   const [x, y, z] = EYE.centre.map((v, k) => v + SHADES.off * EYE_AHEAD[k]) as unknown as Vec3
   const { sin, cos, sign, abs, PI } = Math
@@ -90,38 +98,24 @@ function shades(): Surface[] {
       const deep = SHADES.thick * cos(over) - SHADES.bent * (across ** 2 + up ** 2)
       return [side * (x + out * across + ahead * deep), y - SHADES.drop + up, z - ahead * across + out * deep]
     }
-  const rod = (from: Vec3, to: Vec3, thick: number) =>
-    loft(
-      (u, v) => {
-        const [round, r] = [2 * PI * u, thick * sin(PI * v) ** 0.3]
-        const at = from.map((a, k) => a + (to[k] - a) * v) as unknown as Vec3
-        return from[2] === to[2]
-          ? [at[0], at[1] + r * cos(round), at[2] + r * sin(round)]
-          : [at[0] + r * cos(round), at[1] + r * sin(round), at[2]]
-      },
-      { around: 5, along: 3, closed: true },
-    )
-  const top = y + SHADES.height * 0.4
-  const hinge = [x + out * SHADES.width * 0.94, top, z - ahead * SHADES.width - 0.006] as const
-  const inner = [x - out * SHADES.width * 0.8, top - 0.004, z + ahead * SHADES.width - 0.007] as const
-  const sides = [1, -1] as const
-  const rims = [
-    rod([-inner[0], inner[1], inner[2]], inner, 0.0035),
-    ...sides.map((side) =>
-      rod([side * hinge[0], hinge[1], hinge[2]], [side * 0.112, top + 0.008, 0.075], 0.0035),
-    ),
-  ]
+  const half = x - out * SHADES.width * 0.8
+  const bridge = (u: number, v: number): Vec3 => {
+    const [round, r] = [2 * PI * u, SHADES.bridge * sin(PI * v) ** 0.3]
+    return [
+      half * (2 * v - 1),
+      y + SHADES.height * 0.28 + r * cos(round),
+      z + ahead * SHADES.width - 0.007 + r * sin(round),
+    ]
+  }
+  const worn = (part: Loft, colour: Colour) => broughtOut(part, PROPS.shades, 'head.x', colour)
   return [
-    ...sides.map((side) =>
-      broughtOut(
-        loft(lens(side), { around: 18, along: 5, closed: true }),
-        PROPS.shades,
-        'head.x',
-        // Lighter towards her cheeks, inside a dark rim.
-        (u, v) => mix3(PALETTE.shades, PALETTE.tint, v < 0.3 ? 0.5 - 0.5 * sin(2 * PI * u) : 0),
+    ...([1, -1] as const).map((side) =>
+      // Lighter towards her cheeks, inside a dark rim.
+      worn(loft(lens(side), { around: 18, along: 5, closed: true }), (u, v) =>
+        mix3(PALETTE.shades, PALETTE.tint, v < 0.3 ? 0.5 - 0.5 * sin(2 * PI * u) : 0),
       ),
     ),
-    ...rims.map((rim) => broughtOut(rim, PROPS.shades, 'head.x', () => PALETTE.shades)),
+    worn(loft(bridge, { around: 5, along: 3, closed: true }), () => PALETTE.shades),
   ]
 }
 
