@@ -31,6 +31,8 @@ const UNDO = /^(undo|go back|take (it|that) back)\b/
 const AHEAD =
   /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)$|^(face|turn (back )?to(wards)?) me$|^(back )?to the middle$/
 const REST = /^(relax|at ease|rest|let go)$/
+/** Whoever sits gets up for these first. */
+const ON_HER_FEET = /^(stand|balance) (on|with)\b/
 const HOLD = /^(hold|keep) (it|that|this|still)\b|^(stay (like|in) (that|this)|freeze|don't move)\b/
 
 /** Hips higher than this stand (shares of their height when she stands by nature). */
@@ -117,6 +119,7 @@ export class Posing {
 
   /** False for a wish that asks for something else. */
   private change(said: string): boolean {
+    if (ON_HER_FEET.test(said) && !this.posture.stands) this.change('stand normally')
     const { made, last, posture } = this
     const line = last ? inFull(said, last) : said
     if (this.goOn(line)) return true
