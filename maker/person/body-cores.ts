@@ -28,8 +28,8 @@ export function bodyCores(joints: readonly Joint[], marks: Landmarks): Core[] {
     // The back of the pelvis and the seat.
     beside('root.x', [0.03, 0.01, -0.038], [hip, 0.025, -0.018]),
     beside('root.x', [0.03, -0.04, -0.058], [hip - 0.01, -0.02, -0.058], 0.02),
-    // The ribs.
-    beside('spine_05.x', [0.03, 0.01, 0.002], [0.085, 0.03, 0.002]),
+    // The ribs. The uppermost hold the armpit: a raised arm would draw the breast along, and what she wears there.
+    beside('spine_05.x', [0.03, 0.01, 0.002], [0.112, 0.025, 0.008], 0.036),
     beside('spine_04.x', [0.03, 0.025, 0.002], [0.07, 0.035, 0.042]),
     beside('spine_03.x', [0.03, 0.025, -0.004], [0.07, 0.025, 0.006]),
     {

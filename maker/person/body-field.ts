@@ -25,6 +25,8 @@ export interface LimbShape {
   readonly back: Knots
 }
 
+type Cord = readonly [from: Vec3, to: Vec3, start: number, end: number, blend: number]
+
 /** A body below the head: drawn silhouettes for the trunk and the limbs. Metres, her left half. */
 export interface BodyShape {
   readonly marks: Landmarks
@@ -39,8 +41,10 @@ export interface BodyShape {
   readonly solids: readonly Solid[]
   /** Its height. */
   readonly navel: number
-  /** Tendons, collar bones, neck: from, to, radius at each end, blend. */
-  readonly cords: readonly (readonly [Vec3, Vec3, number, number, number])[]
+  /** Tendons, collar bones, neck. */
+  readonly cords: readonly Cord[]
+  /** Flesh from breast, ribs and back to the upper arm. Not the trunk's, as cloth sees it: it hangs free there. */
+  readonly armpits: readonly Cord[]
   readonly leg: LimbShape
   readonly arm: LimbShape
   readonly hand: HandFrame
@@ -91,8 +95,8 @@ export function bodyField(shape: BodyShape): BodyField {
     // The kneecap.
     return smoothMin(
       bareLeg(x, y, z),
-      ellipsoid(x - kx, y - ky - 0.006, z - kz - 0.0295, 0.0225, 0.028, 0.02),
-      0.018,
+      ellipsoid(x - kx, y - ky - 0.006, z - kz - 0.031, 0.022, 0.028, 0.0195),
+      0.014,
     )
   }
 
@@ -112,6 +116,9 @@ export function bodyField(shape: BodyShape): BodyField {
   const body: Field = (x0, y, z) => {
     const x = Math.abs(x0)
     let d = y > 0.8 || x < 0.04 ? trunk(x, y, z) : FAR
+    if (x > 0.05 && y > 1.2)
+      for (const [from, to, start, end, blend] of shape.armpits)
+        d = smoothMin(d, capsule(x, y, z, from, to, start, end), blend)
     if (y < 1.08) {
       let below = y > 0.04 ? leg(x, y, z) : FAR
       if (y < 0.16) below = smoothMin(below, foot(x, y, z), 0.022)

@@ -10,9 +10,9 @@ type Flush = readonly [at: Vec3, reach: number, strength: number]
 
 /** What is left of red, green and blue where she is reddest, and at the bottom of a hollow. Linear light. */
 const RED: Vec3 = [0.98, 0.8, 0.78]
-const HOLLOW: Vec3 = [0.86, 0.74, 0.7]
+const HOLLOW: Vec3 = [0.9, 0.82, 0.785]
 /** How far about a place the skin is looked at to tell a hollow, and from which depth to which it darkens, metres. */
-const LOOK = { about: 0.016, flat: 0.0004, deep: -0.0045 } as const
+const LOOK = { about: 0.016, flat: 0.0008, deep: -0.0035 } as const
 /** Neither shows near the head, whose skin has a picture of its own. Metres below the neck's joint. */
 const NECK = { from: -0.008, to: 0.014 } as const
 

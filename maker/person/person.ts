@@ -59,8 +59,8 @@ const SHADES = {
 } as const satisfies Record<string, Vec3>
 
 const ON_SKIN: ShadeOptions = { reach: 0.14, lift: 0.0035 }
-/** The neck's skin begins beneath the head's. */
-const UNDER_HEAD: ShadeOptions = { reach: 0.14, lift: 0.006 }
+/** The neck's skin begins beneath the head's. Her armpits open as her arms hang. */
+const ON_BODY: ShadeOptions = { reach: 0.14, lift: 0.006, least: 0.45 }
 const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002 }
 
 /** Models a person. `worn` is what her hair falls over besides herself, given her body (model space, metres). */
@@ -100,12 +100,20 @@ export function shadePerson({ drafts }: Person, clothes: readonly Mesh[]) {
     darkened(face, bare, SHADES.skin, ON_SKIN),
     darkened(ears, bare, SHADES.skin, ON_SKIN),
     ...features,
-    darkened(body, bare, SHADES.skin, UNDER_HEAD),
+    coarse(darkened(body, bare, SHADES.skin, ON_BODY)),
     ...drafts.nails,
     darkened(mane, dressed, SHADES.hair, IN_HAIR),
     darkened(strands, dressed, SHADES.hair, IN_HAIR),
   ])
 }
+
+/** Skin is so bright that steps this small don't show, and its colours pack to a third. Linear light. */
+const COLOUR_STEP = 2 ** -7
+
+const coarse = (draft: Draft): Draft => ({
+  ...draft,
+  colours: Float32Array.from(draft.colours!, (v) => Math.round(v / COLOUR_STEP) * COLOUR_STEP),
+})
 
 /** A surface darkened where its surroundings keep the light away. */
 export function darkened(draft: Draft, world: Surroundings, tint: Vec3, options: ShadeOptions): Draft {

@@ -10,6 +10,8 @@ export interface ShadeOptions {
   readonly reach: number
   /** Where rays start off the surface, metres: more where layers lie close on each other. */
   readonly lift: number
+  /** What reaches even the deepest fold, 0..1: one that opens when she moves would show its dark. */
+  readonly least?: number
 }
 
 /** Directions over the half globe above a surface, more of them near its middle. */
@@ -38,7 +40,7 @@ export class Surroundings {
   }
 
   /** For each vertex how much of the sky it sees, 0..1, evened out over the surface. */
-  openness(mesh: Mesh, normals: ArrayLike<number>, { reach, lift }: ShadeOptions): Float32Array {
+  openness(mesh: Mesh, normals: ArrayLike<number>, { reach, lift, least = 0 }: ShadeOptions): Float32Array {
     const ray = new Ray()
     const open = Float32Array.from({ length: vertexCount(mesh) }, (_, v) => {
       const normal = normalize(pointAt(normals, v))
@@ -56,7 +58,7 @@ export class Surroundings {
         sum += light * (hit ? Math.min(1, (hit.distance / reach) ** 0.7) : 1)
         all += light
       }
-      return sum / all
+      return Math.max(least, sum / all)
     })
     return evened(mesh, open)
   }

@@ -17,7 +17,7 @@ export const FORK = 0.86
 const SPARE = 0.05 // metres
 
 const isArm = ([x, y, z]: Vec3) =>
-  Math.abs(x) > 0.15 && downArm(x, y, z) > 0.015 && y > 0.86 + (0.42 - Math.abs(x)) * 1.1
+  Math.abs(x) > 0.158 && downArm(x, y, z) > 0.015 && y > 0.86 + (0.42 - Math.abs(x)) * 1.1
 
 const sleeves = (left: number, top: number, length: number): ClothTube => ({
   name: 'sleeve',

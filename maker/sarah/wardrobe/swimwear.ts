@@ -36,14 +36,14 @@ export const GUSSET = 0.831
 /** Bottoms that lie close on the hips. */
 export function brief(body: BodyField): Garment {
   const field: Field = (x, y, z) =>
-    smoothMax(smoothMin(body.trunk(x, y, z), body.leg(x, y, z), 0.046) - 0.003, GUSSET - y, 0.008)
+    smoothMax(smoothMin(body.trunk(x, y, z), body.leg(x, y, z), 0.046) - 0.003, GUSSET - y, 0.018)
   return {
     field,
     box: [
       [-0.2, 0.82, -0.16],
       [0.2, 1, 0.13],
     ],
-    cell: 0.0085,
+    cell: 0.0065,
     edges: [
       { away: (x, y) => y - 0.962 - 0.15 * Math.abs(x) ** 1.4, finish: hem(0.006, 0.001), step: 1.8 },
       {
