@@ -261,13 +261,25 @@ const TURNS = Object.freeze({ from: 0.05, to: 0.95 })
 /** No foot has less of it than this share. */
 const LEAST_TURN = 0.35
 
-/** Gives each foot its part of the time, her left one first: more for the longer step, all of it to a foot that steps alone. */
+/** From here on the order of her feet matters to a turn, radians. */
+const ROUND = 0.35
+
+/**
+ * Gives each foot its part of the time, her left one first, or the outer one as she turns to her left: her shins would
+ * cross. More for the longer step, all of it to a foot that steps alone.
+ */
 function byTurns({ l, r }: Sides<Move>, least: number): Lifts {
   const [left, right] = [l, r].map(({ length }) => (length > least ? length : 0))
   if (!left || !right) return { l: TURNS, r: TURNS }
-  const share = MathUtils.clamp(left / (left + right), LEAST_TURN, 1 - LEAST_TURN)
+  const rightFirst = wrapAngle(l.to.yaw - l.from.yaw) > ROUND
+  const first = (rightFirst ? right : left) / (left + right)
+  const share = MathUtils.clamp(first, LEAST_TURN, 1 - LEAST_TURN)
   const middle = MathUtils.lerp(TURNS.from, TURNS.to, share)
-  return { l: { ...TURNS, to: middle }, r: { ...TURNS, from: middle } }
+  const [before, after] = [
+    { ...TURNS, to: middle },
+    { ...TURNS, from: middle },
+  ]
+  return rightFirst ? { l: after, r: before } : { l: before, r: after }
 }
 
 /** The one step of a foot whose time is told. */
