@@ -2,6 +2,7 @@ import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
 import { hash } from '../forms/noise'
 import { add, cross, mix3, normalize, scale, type Vec3 } from '../forms/vec3'
 import type { Picture } from '../gltf/png'
+import type { Mesh } from '../mesh/mesh'
 import { type FaceRings, LID_OVERLAP, type LidPose } from './face-rings'
 import type { FaceShapes } from './face-shapes'
 import type { EyeShape, HeadField } from './head-field'
@@ -182,6 +183,13 @@ export function lashes(head: HeadField, rings: FaceRings, shapes: FaceShapes): H
   }
   const { mesh, colours } = build({})
   return { mesh, colours, shapes: shapes.withLids((pose) => Float64Array.from(build(pose).points)) }
+}
+
+/** The fringe with each lash drawn in to its root: all of it goes with the lid that it grows on. */
+export function lashRoots(mesh: Mesh): Mesh {
+  const rows = LASHES.cover.lash.length
+  const rootOf = (i: number) => 3 * rows * Math.floor(i / (3 * rows)) + (i % 3)
+  return { ...mesh, positions: mesh.positions.map((_, i) => mesh.positions[rootOf(i)]!) }
 }
 
 /** One line of the fringe from the lid outwards: to a point, or to the gap before the next. */

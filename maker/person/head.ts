@@ -5,7 +5,7 @@ import { type Mesh, trianglesWhere } from '../mesh/mesh'
 import type { Joint } from '../rig/skeleton'
 import type { SkinWeights } from '../rig/weights'
 import { type Draft, headDraft, rigid } from './draft'
-import { cornea, type EyePaint, eyeball, glints, irisPicture, lashes, lidShade } from './eyes'
+import { cornea, type EyePaint, eyeball, glints, irisPicture, lashes, lashRoots, lidShade } from './eyes'
 import { halved } from './fabric'
 import { type BrowShape, browHairs, type FacePalette, headUvs, paintFace, skinFile } from './face-paint'
 import { type FaceMove, FaceShapes } from './face-shapes'
@@ -95,11 +95,14 @@ export function buildHead(
     trianglesWhere(mesh, (...corners) => !inMouth(...corners)),
   )
   const lining = partOf({ mesh, colours: byRow(mesh, LINING), shapes: skin }, trianglesWhere(mesh, inMouth))
+  const fringe = lashes(head, mesh.rings, shapes)
   return [
     headDraft('Hed_Face', look.skin, shape, face, onLids(face, skinWeights), wornAt),
     ...eyes,
     lid('Hed_Eye_Shade', looks.shade, lidShade(head, mesh.rings, shapes)),
-    lid('Hed_Lash', looks.lash, lashes(head, mesh.rings, shapes)),
+    headDraft('Hed_Lash', looks.lash, shape, fringe, () =>
+      withEyes(rigid([[skull, 1]])(fringe.mesh), lashRoots(fringe.mesh), shape.eye, bones),
+    ),
     still('Hed_Brow', looks.brow, { ...brows, shapes: shapes.onSkin(brows.mesh.positions, skin) }),
     still('Hed_Teeth_Tongue', looks.teeth, joinedParts(mouthParts(recipe.mouth, shapes), lining)),
   ]

@@ -2,7 +2,7 @@ import type { Flesh } from '../motion/flesh'
 import { Actor } from '../person/acting/actor'
 import type { Vec3 } from '../rig/skeleton'
 import { FACING, fingers, type HandShape, SHAPES } from './hands'
-import { poses } from './poses'
+import { ready } from './poses'
 import { POSED_BONES, SKELETON } from './skeleton'
 import { STRANDS } from './strands'
 
@@ -10,7 +10,7 @@ import { STRANDS } from './strands'
 export const ACTOR = new Actor({
   joints: SKELETON.filter((joint) => POSED_BONES.includes(joint.name)),
   facing: FACING,
-  natural: poses().find((pose) => pose.id === 'natural')!.deltas,
+  natural: ready(),
   relaxed: { under: [0, 0, 0], away: [0, 0, 0], ...SHAPES.relaxed },
   fingers: (side, shape) => fingers(side, shape as unknown as HandShape),
   trails: STRANDS,

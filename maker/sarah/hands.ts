@@ -41,6 +41,15 @@ export const SHAPES = {
     thumb: [12, 6, 8],
     parted: -2,
   },
+  /** The same with nothing to do: every finger falls in a little more. */
+  soft: {
+    index: [8, 16, 8],
+    middle: [13, 20, 11],
+    ring: [17, 23, 13],
+    pinky: [19, 25, 14],
+    thumb: [12, 8, 10],
+    parted: -2,
+  },
   flat: { ...alike([-11, -13, -7]), thumb: [8, 2, 0], parted: -2 },
   /** Laid on something soft: nearly straight, and a little over it at the tips. */
   resting: { ...alike([-6, -4, 0]), thumb: [10, 4, 2], parted: -2 },

@@ -35,8 +35,70 @@ const stands = (side: 'l' | 'r', x: number, z: number, out = 4): Reach => {
   }
 }
 
-/** Arms that hang by themselves, open 11° to 12°: elbows soft, hands straight down from them, thumbs turned in. */
+/** Arms that hang by themselves, open 10° to 11°: elbows bent as muscles leave them, hands before the thighs, thumbs turned in. */
 const HANGING: Stance['turns'] = {
+  'clavicle.l': [[AHEAD, -8]],
+  'clavicle.r': [[AHEAD, 8]],
+  'upperArm.l': [
+    [AHEAD, -20],
+    [ACROSS, 3],
+  ],
+  'upperArm.r': [
+    [AHEAD, 23],
+    [ACROSS, 5],
+  ],
+  'forearm.l': [
+    [HAND.along, 20],
+    [ACROSS, -17],
+    [AHEAD, -7],
+  ],
+  'forearm.r': [
+    [flipped(HAND.along), -24],
+    [ACROSS, -25],
+    [AHEAD, 9],
+  ],
+  'hand.l': [
+    [HAND.along, 14],
+    [AHEAD, -7],
+    [ACROSS, 4],
+  ],
+  'hand.r': [
+    [flipped(HAND.along), -14],
+    [AHEAD, 8],
+    [ACROSS, 7],
+  ],
+}
+
+/** She stands on her left leg: that hip is out and up, the shoulder above it sinks, the other knee is soft. */
+const NATURAL: Stance = {
+  root: [0.044, -0.015, 0],
+  turns: {
+    pelvis: [
+      [AHEAD, 5.6],
+      [UP, -6],
+    ],
+    spine2: [[AHEAD, -4.4]],
+    spine4: [
+      [AHEAD, -4.4],
+      [UP, 5],
+    ],
+    neck: [
+      [ACROSS, 1],
+      [AHEAD, 1],
+    ],
+    head: [
+      [AHEAD, 3.6],
+      [ACROSS, -1],
+      [UP, 1],
+    ],
+    ...HANGING,
+  },
+  reach: { 'foot.l': stands('l', 0.07, -0.016, 6), 'foot.r': stands('r', -0.1, 0.038, 16) },
+  ends: bothHands(SHAPES.soft),
+}
+
+/** Arms that are about to do something: open 11° to 12°, elbows soft, hands straight down from them, thumbs turned in. */
+const READY_ARMS: Stance['turns'] = {
   'clavicle.l': [[AHEAD, -8]],
   'clavicle.r': [[AHEAD, 8]],
   'upperArm.l': [[AHEAD, -19]],
@@ -63,8 +125,8 @@ const HANGING: Stance['turns'] = {
   ],
 }
 
-/** She stands on her left leg: that hip is out and up, the shoulder above it sinks, the other knee is soft. */
-const NATURAL: Stance = {
+/** She gathers herself to move: straighter than she stands at rest, on the same feet. Her clips begin and end in it. */
+const READY: Stance = {
   root: [0.031, -0.01, 0],
   turns: {
     pelvis: [
@@ -85,7 +147,7 @@ const NATURAL: Stance = {
       [ACROSS, -1],
       [UP, 1],
     ],
-    ...HANGING,
+    ...READY_ARMS,
   },
   reach: { 'foot.l': stands('l', 0.07, -0.016, 6), 'foot.r': stands('r', -0.1, 0.038, 16) },
   ends: bothHands(SHAPES.relaxed),
@@ -93,16 +155,16 @@ const NATURAL: Stance = {
 
 /** Her weight on the right leg, the left foot a small step ahead, her hip out to that side. */
 const ON_RIGHT_LEG: Stance = {
-  root: [-0.034, -0.012, 0],
+  root: [-0.045, -0.016, 0],
   turns: {
     pelvis: [
-      [AHEAD, -3.4],
-      [UP, 4],
+      [AHEAD, -5.6],
+      [UP, 6],
     ],
-    spine2: [[AHEAD, 2.4]],
+    spine2: [[AHEAD, 4.2]],
     spine4: [
-      [AHEAD, 2.6],
-      [UP, -3],
+      [AHEAD, 4.2],
+      [UP, -5],
     ],
     neck: [[AHEAD, -1]],
     head: [
@@ -112,21 +174,21 @@ const ON_RIGHT_LEG: Stance = {
     ...HANGING,
   },
   reach: { 'foot.r': stands('r', -0.072, -0.02, 8), 'foot.l': stands('l', 0.088, 0.065, 14) },
-  ends: bothHands(SHAPES.relaxed),
+  ends: bothHands(SHAPES.soft),
 }
 
 /** The same on the other leg, feet further apart. */
 const ON_LEFT_LEG: Stance = {
-  root: [0.038, -0.014, 0],
+  root: [0.047, -0.017, 0],
   turns: {
     pelvis: [
-      [AHEAD, 3.6],
-      [UP, -5],
+      [AHEAD, 5.6],
+      [UP, -6],
     ],
-    spine2: [[AHEAD, -2.6]],
+    spine2: [[AHEAD, -4.2]],
     spine4: [
-      [AHEAD, -2.4],
-      [UP, 4],
+      [AHEAD, -4.2],
+      [UP, 5],
     ],
     neck: [[AHEAD, 1]],
     head: [
@@ -136,7 +198,7 @@ const ON_LEFT_LEG: Stance = {
     ...HANGING,
   },
   reach: { 'foot.l': stands('l', 0.075, -0.015, 7), 'foot.r': stands('r', -0.11, 0.05, 18) },
-  ends: bothHands(SHAPES.relaxed),
+  ends: bothHands(SHAPES.soft),
 }
 
 /** A hand resting on the hip, fingers ahead. */
@@ -598,11 +660,16 @@ const HAND_SHAPES: readonly (readonly [id: string, label: string, shape: HandSha
   ['pose5', 'Thumbs up', SHAPES.thumbsUp],
 ]
 
+const JOINTS = SKELETON.filter((joint) => POSED_BONES.includes(joint.name))
+
+/** The stance that she moves from. */
+export const ready = (): AuthoredPose['deltas'] =>
+  hanging(figureOf(JOINTS, STRANDS), new Poser(JOINTS, FACING).deltas(READY))
+
 /** All that she can stand, sit or hold her hands in. */
 export function poses(): AuthoredPose[] {
-  const joints = SKELETON.filter((joint) => POSED_BONES.includes(joint.name))
-  const poser = new Poser(joints, FACING)
-  const figure = figureOf(joints, STRANDS)
+  const poser = new Poser(JOINTS, FACING)
+  const figure = figureOf(JOINTS, STRANDS)
   const hands = (id: string, label: string, group: AuthoredPose['group'], ends: Stance['ends']) => ({
     id,
     label,
