@@ -64,6 +64,7 @@ export function buildHead(
   const wornAt = (name: string) => recipe.moves[name.replace(/Right$/, 'Left')]?.wornAt ?? 1
   const bone = (name: string) => joints.findIndex((joint) => joint.name === name)
   const bones = { skull: bone('head.x'), left: bone('c_eye.l'), right: bone('c_eye.r') }
+  const lidBones = { ...bones, left: bone('c_eyelid.l'), right: bone('c_eyelid.r') }
   const { skull } = bones
   const eyes = ([1, -1] as const).flatMap((side) => {
     const [end, eye] = side === 1 ? ['L', bones.left] : ['R', bones.right]
@@ -86,7 +87,7 @@ export function buildHead(
   const still = (name: string, its: Look, part: HeadPart) =>
     headDraft(name, its, shape, part, rigid([[skull, 1]]))
   const onLids = (part: HeadPart, weights: (mesh: Mesh) => SkinWeights) => (mesh: Mesh) =>
-    withEyes(weights(mesh), part.mesh, shape.eye, bones)
+    withEyes(weights(mesh), part.mesh, shape.eye, lidBones)
   const lid = (name: string, its: Look, part: HeadPart) =>
     headDraft(name, its, shape, part, onLids(part, rigid([[skull, 1]])))
   const inMouth = (...corners: number[]) => corners.every((v) => isLining(mesh.marks[v]!))
@@ -101,7 +102,7 @@ export function buildHead(
     ...eyes,
     lid('Hed_Eye_Shade', looks.shade, lidShade(head, mesh.rings, shapes)),
     headDraft('Hed_Lash', looks.lash, shape, fringe, () =>
-      withEyes(rigid([[skull, 1]])(fringe.mesh), lashRoots(fringe.mesh), shape.eye, bones),
+      withEyes(rigid([[skull, 1]])(fringe.mesh), lashRoots(fringe.mesh), shape.eye, lidBones),
     ),
     still('Hed_Brow', looks.brow, { ...brows, shapes: shapes.onSkin(brows.mesh.positions, skin) }),
     still('Hed_Teeth_Tongue', looks.teeth, joinedParts(mouthParts(recipe.mouth, shapes), lining)),

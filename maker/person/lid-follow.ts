@@ -15,7 +15,7 @@ const STEPS = 64
 /** What lies farther back than this isn't round an eye, head millimetres. */
 const FRONT = 40
 
-/** The bones of what follows the eyes: the skull, her left eye and her right one. */
+/** The bones of what follows the eyes: the skull, her left lids and her right ones. */
 export interface EyeBones {
   readonly skull: number
   readonly left: number

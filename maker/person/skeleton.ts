@@ -73,7 +73,9 @@ export function personSkeleton(marks: Landmarks): Joint[] {
     }),
   )
   ends.push(bone('toes_01.l', 'foot.l', ball, toe, UP))
-  ends.push(bone('c_eye.l', 'head.x', eye, [eye[0], eye[1], eye[2] + 1], UP))
+  // The page turns an eye every way, and its lids up and down only.
+  for (const name of ['c_eye.l', 'c_eyelid.l'])
+    ends.push(bone(name, 'head.x', eye, [eye[0], eye[1], eye[2] + 1], UP))
   return [...trunk, ...bothSides(limbs), ...bothSides(ends)]
 }
 

@@ -157,8 +157,8 @@ const posed =
 function boneMoves(stance: Stance): ((point: Vec3) => Vector3)[] {
   const deltas = POSER.deltas(stance)
   return SKELETON.map(({ name, parent, at }) => {
-    const isEye = !POSED_BONES.includes(name)
-    const change = matrix(deltas[isEye ? parent! : name]!)
+    const isEye = /^c_eye\./.test(name)
+    const change = matrix(deltas[POSED_BONES.includes(name) ? name : parent!]!)
     return (point) => {
       const from = new Vector3(...(isEye ? at : point))
       return from.clone().applyMatrix4(change).sub(from)

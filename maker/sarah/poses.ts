@@ -40,7 +40,7 @@ const HANGING: Stance['turns'] = {
   'clavicle.l': [[AHEAD, -8]],
   'clavicle.r': [[AHEAD, 8]],
   'upperArm.l': [
-    [AHEAD, -20],
+    [AHEAD, -22],
     [ACROSS, 3],
   ],
   'upperArm.r': [
@@ -71,15 +71,15 @@ const HANGING: Stance['turns'] = {
 
 /** She stands on her left leg: that hip is out and up, the shoulder above it sinks, the other knee is soft. */
 const NATURAL: Stance = {
-  root: [0.044, -0.015, 0],
+  root: [0.052, -0.018, 0],
   turns: {
     pelvis: [
-      [AHEAD, 5.6],
+      [AHEAD, 7],
       [UP, -6],
     ],
-    spine2: [[AHEAD, -4.4]],
+    spine2: [[AHEAD, -5.4]],
     spine4: [
-      [AHEAD, -4.4],
+      [AHEAD, -5.6],
       [UP, 5],
     ],
     neck: [
@@ -87,7 +87,7 @@ const NATURAL: Stance = {
       [AHEAD, 1],
     ],
     head: [
-      [AHEAD, 3.6],
+      [AHEAD, 4.4],
       [ACROSS, -1],
       [UP, 1],
     ],

@@ -99,10 +99,10 @@ export const LANDMARKS: Landmarks = {
   ],
 }
 
-/** Her 82 bones in node order: 44 body bones, then fingers, toes and eyes, and strands of hair. */
+/** Her 84 bones in node order: 44 body bones, then fingers, toes, eyes and lids, and strands of hair. */
 export const SKELETON: readonly Joint[] = [...personSkeleton(LANDMARKS), ...STRAND_JOINTS]
 
-/** The bones that poses control: all but the eyes. */
+/** The bones that poses control: all but the eyes and their lids. */
 export const POSED_BONES = SKELETON.filter((bone) => !bone.name.startsWith('c_eye')).map((bone) => bone.name)
 
 function along(from: Vec3, direction: Vec3, distance: number): Vec3 {

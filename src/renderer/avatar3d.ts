@@ -182,6 +182,8 @@ export class Avatar3D {
   crownReferencePoint: Vector3 | null = null
   /** Her front in each eye bone's own space. */
   readonly eyeForward = new Map<Object3D, Vector3>()
+  /** The joint of its lids, for each eye bone of a face that has them. */
+  readonly eyelids = new Map<Object3D, Object3D>()
 
   // How she is framed.
   orbit: camera.Orbit = { yaw: 0, pitch: 0 }

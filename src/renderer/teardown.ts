@@ -62,6 +62,7 @@ function forget(avatar: Avatar3D): void {
   avatar.baseQuaternions.clear()
   avatar.channels.clear()
   avatar.eyeForward.clear()
+  avatar.eyelids.clear()
   avatar.morphMeshes = []
   avatar.drivenMorphs.clear()
 }

@@ -47,6 +47,7 @@ function faced(morphs: readonly string[] = ARKIT, parts: Partial<Avatar3D> = {})
     attention: new NaturalAttention(() => 0.5),
     headCenter: new Vector3(0, 1.6, 0.02),
     eyeForward: new Map(),
+    eyelids: new Map(),
     camera: new PerspectiveCamera(),
     ...parts,
   })
@@ -100,6 +101,18 @@ describe('eye contact', () => {
     run({ audienceContact: true }, 50)
     expect(facing(avatar, 'eye')).toBeGreaterThan(0.4)
     expect(facing(avatar, 'head')).toBeLessThan(0.2)
+  })
+
+  it('takes her lids up and down with her eyes, and never aside', () => {
+    const { avatar, run } = faced()
+    const eye = avatar.bones.eye.l!
+    const lids = avatar.eyelids.get(eye)!
+    const turned = () => lids.quaternion.angleTo(avatar.baseQuaternions.get(eye)!)
+    stand(avatar, 0.9)
+    run({ audienceContact: true }, 50)
+    expect(turned()).toBeLessThan(0.05)
+    run({ lookTarget: { x: 0, y: 0.6, z: 1.5 } }, 50)
+    expect(turned()).toBeGreaterThan(0.25)
   })
 
   it('never twists her neck or eyes for someone behind her', () => {

@@ -8,6 +8,7 @@ import {
   SkinnedMesh,
   Vector3,
 } from 'three'
+import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
 import { forEachVisibleMesh } from '../view/framing'
 import { herRotation } from './facing'
@@ -107,7 +108,7 @@ function middleOf(nodes: readonly Object3D[]): Vector3 {
 
 /** Keeps the head's middle and her front in the spaces of the bones that carry them. */
 export function rememberFront(avatar: Avatar3D): void {
-  const { bones, headCenter, eyeForward } = avatar
+  const { bones, headCenter, eyeForward, eyelids } = avatar
   const front = new Vector3(0, 0, 1).applyQuaternion(herRotation(avatar, new Quaternion()))
   const inSpaceOf = (bone: Object3D): Vector3 =>
     front.clone().applyQuaternion(bone.getWorldQuaternion(new Quaternion()).invert())
@@ -115,5 +116,10 @@ export function rememberFront(avatar: Avatar3D): void {
     avatar.headForward = inSpaceOf(bones.head)
     if (headCenter) avatar.headReferencePoint = bones.head.worldToLocal(headCenter.clone())
   }
-  for (const eye of [bones.eye.l, bones.eye.r]) if (eye) eyeForward.set(eye, inSpaceOf(eye))
+  for (const eye of [bones.eye.l, bones.eye.r]) {
+    if (!eye) continue
+    eyeForward.set(eye, inSpaceOf(eye))
+    const lids = eye.parent?.children.find((node) => nameOf(node) === nameOf(eye).replace('eye', 'eyelid'))
+    if (lids && lids !== eye) eyelids.set(eye, lids)
+  }
 }
