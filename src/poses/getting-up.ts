@@ -39,7 +39,7 @@ const STAYS = 0.15
  * Over the floor she takes her time, and gets up with a swing.
  */
 const PACE = Object.freeze({
-  onSeat: { base: 380, perDegree: 5.6 },
+  onSeat: { base: 450, perDegree: 6.6 },
   onLegs: { base: 230, perDegree: 4.1 },
   /** At least, for each of her heights that her hips go up or down. */
   perRise: 4200,
