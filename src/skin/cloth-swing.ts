@@ -6,8 +6,11 @@ export const CLOTH = Object.freeze({
   gravity: 9.8,
   /** Standing, it keeps the shape it was cut in, as on a spring of this frequency (radians a second). */
   shape: 16,
-  /** Each part goes so much of the way that what lies above it is off its cut: below a knee that pushes it out it hangs straight. */
-  follows: 0.8,
+  /**
+   * Each part goes so much of the way to her side that what lies above it is off its cut: below a knee that pushes it out
+   * it hangs straight. Not up: what has rucked up falls at once.
+   */
+  follows: 0.5,
   /** Of its speed beside hers the air takes so much in a second: still air would hold its hem back as she dances. */
   drag: 9,
   /** So much of its speed each part takes on from those about it: it doesn't tremble. */
@@ -187,7 +190,7 @@ export class ClothSwing {
         const about = (speeds[i - 4] + speeds[i + next] + speeds[i - row] + speeds[i + below]) / 4
         before[i] = joints[i]
         speeds[i] += CLOTH.rubs * (about - speeds[i])
-        const hangs = CLOTH.follows * (joints[i - row] - goal[i - row])
+        const hangs = i === at + 1 ? 0 : CLOTH.follows * (joints[i - row] - goal[i - row])
         const hers = speeds[top + held + i - at]
         speeds[i] = hers + (speeds[i] - hers + spring * (goal[i] + hangs - joints[i])) * keep
         joints[i] += speeds[i] * seconds
