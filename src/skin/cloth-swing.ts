@@ -44,10 +44,10 @@ export const CLOTH = Object.freeze({
   /** Nor has one that goes slower than this, metres a second: cloth between two still thighs would be thrown to and fro. */
   still: 0.012,
   /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
-  over: 0.015,
+  over: 0.02,
   lost: 0.12,
   /** It comes out of that by so much at a time at most: where the garment under it is folded, it would leap to and fro. */
-  lift: 0.004,
+  lift: 0.008,
   /** In one step a joint meets only the limbs that it is within so far of, to each side, as the step begins. */
   reach: 0.03,
 })
