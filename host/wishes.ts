@@ -27,6 +27,9 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
     /\b(?:make yourself (?:comfortable|at home)|take a load off|have a rest|relax a (?:bit|little))\b|歇一会|歇会儿|放松一下/i,
     { wants: 'pose', pose: 'cross-legged' },
   ],
+  [/\bhug your knees\b/i, { wants: 'pose', pose: 'hug-knees' }],
+  [/\blook (?:back )?over your shoulder\b/i, { wants: 'pose', pose: 'over-shoulder' }],
+  [/\blean back\b/i, { wants: 'pose', pose: 'legs-out-lean-back' }],
   [
     /\b(?:too (?:serious|formal|stiff|dressed up)|loosen up|overdressed)\b|太正式/i,
     { wants: 'restyle', direction: 'less_formal' },

@@ -11,7 +11,7 @@ const MIDDLE = ['belly', 'chest', 'heart', 'chin', 'backOfHead']
 const SIDED = ['hip', 'waist', 'cheek', 'ear', 'shoulder', 'thigh', 'knee', 'shin']
 
 /** Points this near to the line out of her count (metres), farther ones where there are too few: trousers are coarse. */
-const NEAR = [0.015, 0.025, 0.035]
+const NEAR = [0.015, 0.025, 0.035, 0.05]
 /** The hollow of a hand touches nothing: its heel and its knuckles do. */
 const NEAR_PALM = [0.035]
 /** Points more radii of the rod away are none of hers. */
