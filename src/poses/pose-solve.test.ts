@@ -78,6 +78,23 @@ describe('a solve', () => {
     }
   })
 
+  it('rests a fist on its knuckles, not on the fingertips of an open hand', () => {
+    const { body } = sarah
+    const pose = body.fk(sarah.solve(poseById('superhero-landing')!.solve).angles)
+    const knuckle = body.worldRestOf(body.joints.findIndex(({ name }) => name === 'middle1.r'))
+    expect(body.carried(pose, 'hand.r', knuckle).y - body.floor).toBeLessThan(0.03)
+  })
+
+  it('lets her squat down until her hips are far below her knees, on flat feet', () => {
+    const posed = new PosedBody(sarah.volumes)
+    posed.set(sarah.solve(poseById('deep-squat')!.solve).angles)
+    for (const side of SIDES) {
+      const [hip, knee] = ['thigh', 'shin'].map((part) => posed.pose.at.get(`${part}.${side}`)!)
+      expect(knee.y - hip.y).toBeGreaterThan(0.18)
+      expect(posed.sole(side).heel - sarah.body.floor).toBeCloseTo(0, 2)
+    }
+  })
+
   it('leaves a relaxed body as it hangs: knees straight, arms at her sides', () => {
     const { l } = sarah.solve({}).angles
     expect(l.knee.flex).toBeLessThan(3)

@@ -1,5 +1,6 @@
 import { Vector3 } from 'three'
 import { parts } from '../options/frames'
+import { SIDES } from '../renderer/rig/sides'
 import { cloneAngles, type JointAngles, zeroAngles } from './joint-angles'
 import { type LeastSquares, minimize } from './least-squares'
 import type { PoseBody } from './pose-body'
@@ -75,6 +76,7 @@ export class PoseProblem {
   /** The same in pieces, for callers that may stop it half-way. */
   *solving(spec: PoseSpec): Generator<void, SolvedPose> {
     const task = setup(spec, this.volumes, this.scale)
+    this.posed.closeHands(SIDES.filter((side) => spec.fingers?.[side] === 'fist'))
     const residuals = new PoseResiduals(task, this.posed, this.scale)
     let best = yield* this.run(task, residuals, { start: task.prior, hold: true })
     let tries = 1

@@ -48,6 +48,8 @@ const HOLD = {
 }
 /** Sitting, crouching and kneeling, she leans as her balance needs. */
 const SEATED_LEAN = 1.1
+/** A squat is as deep as its knees are told to fold: her weight folds them past what is comfortable. */
+const SQUATTING_KNEE = 9
 
 /** What a spec asks of a body. `scale` is her height over 1.7 m. Throws for contacts that make no sense. */
 export function setup(spec: PoseSpec, volumes: BodyVolumes, scale: number): PoseTask {
@@ -113,13 +115,19 @@ function askedClavicle({ angles }: PoseSpec, side: 'l' | 'r'): SideAngles['clavi
 
 const isSeated = (support: string): boolean => /^(sit_|crouch|kneel)/.test(support)
 
-function weightOf({ part, joint, axis }: Parameter, { angles = {} }: PoseSpec, seated: boolean): number {
+function weightOf(
+  { part, joint, axis }: Parameter,
+  { angles = {}, support }: PoseSpec,
+  seated: boolean,
+): number {
   if (part === 'root') return HOLD.root
   if (!joint) {
     const hold = part === 'body' ? HOLD[axis as 'turn' | 'lean' | 'tilt'] : HOLD[part as 'spine' | 'neck']
     if (isGiven(angles[part as 'body'], axis)) return hold.asked
     return seated && axis === 'lean' ? SEATED_LEAN : hold.free
   }
+  if (joint === 'knee' && support === 'crouch' && isGiven(angles[part as 'l']?.knee, axis))
+    return SQUATTING_KNEE
   const hold = joint === 'hip' || joint === 'knee' ? HOLD.leg : HOLD.other
   const names = axis === 'u' || axis === 'v' ? ['raise', 'plane'] : [axis]
   return names.some((name) => isGiven(angles[part as 'l']?.[joint], name)) ? hold.asked : hold.free

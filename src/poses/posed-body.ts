@@ -13,6 +13,9 @@ export const SEAT_THIGH = 0.6
 /** How far below the elbow the forearm may rest for the elbow to count as down (metres). */
 const FOREARM_REST = 0.001
 
+/** A hand's rod runs to the fingertips; this much of it reaches to the knuckles of a fist. */
+const KNUCKLES = 0.37
+
 /**
  * Her volume in one pose after another, asked for the places that touch the ground or herself. Heights
  * are along her up axis, in the model's space (metres). What it gives is valid until the next pose.
@@ -25,6 +28,8 @@ export class PosedBody {
   private readonly upper: readonly BodyCapsule[]
   private readonly bearing: Readonly<Record<'legs' | 'thighs' | 'seat', readonly BodyCapsule[]>>
   private readonly up: Vector3
+  /** The hands that are closed. */
+  private fists: readonly BodyCapsule[] = []
 
   constructor(readonly volumes: BodyVolumes) {
     const { body } = volumes
@@ -42,6 +47,11 @@ export class PosedBody {
   set(angles: JointAngles): void {
     this.volumes.body.fk(angles, this.pose)
     this.volumes.pose(this.pose, this.capsules)
+  }
+
+  /** Closes these hands and opens the others, for all that asks how low she is. */
+  closeHands(sides: readonly Side[]): void {
+    this.fists = sides.map((side) => this.capsule(`hand.${side}`))
   }
 
   /** The capsule of a segment that she has. */
@@ -71,7 +81,9 @@ export class PosedBody {
   }
 
   lowestOf(capsule: BodyCapsule): number {
-    return lowest(capsule, this.up)
+    if (!this.fists.includes(capsule)) return lowest(capsule, this.up)
+    const { a, b, r } = capsule
+    return Math.min(this.height(a), this.height(scratch.lerpVectors(a, b, KNUCKLES))) - r
   }
 
   /** A spot's place and its way out of her. */
