@@ -2,6 +2,7 @@ import { bell, clamp, smoothstep } from '../forms/curve'
 import { distance, sub, type Vec3 } from '../forms/vec3'
 import type { ShapeOffsets, Surface } from '../gltf/model'
 import { eachPoint } from '../mesh/mesh'
+import { EYE } from './forms'
 
 /** How far a point of her resting body moves at full weight, metres. */
 type BodyShape = (point: Vec3) => Vec3
@@ -22,12 +23,12 @@ const weight: BodyShape = ([, y]) => {
   return [0.02 * share, -0.003 * share, 0]
 }
 
-/** What her head goes round as she cocks it, and how far, radians. */
-const COCKED = { about: [0, 0.29, 0.115], tilt: 0.19, turn: 0.06 } as const
+/** What her head goes round as she cocks it, between her eyes, and how far, radians. */
+const COCKED = { about: [0, EYE.centre[1], EYE.centre[2]], tilt: 0.19, turn: 0.03 } as const
 
 /**
  * Her head goes over to her left (side 1) or right and looks round a little. Its eyes go along, but a shape is turned
- * with the eye that it moves: a glance would carry them out of their lids if they lay farther from its middle.
+ * with the eye that it moves: a glance aside would carry them out of their lids if it took them aside or ahead.
  */
 const cocked =
   (side: 1 | -1): BodyShape =>

@@ -166,7 +166,8 @@ function lidEdge(upper: boolean, across: number, pose: LidPose): number {
   const t = clamp(Math.abs(across) / CORNERS)
   const almond = clamp(1 - t * t) ** 0.52
   const overlap = upper ? 3 * DEGREE * smoothstep(CORNERS, CORNERS * 1.12, Math.abs(across)) : 0
-  const slant = upper ? (pose.sad ?? 0) * Math.sin(across) : 0
+  // Less towards the corners: there a sad lid would cross the lower one and hang over her cheek.
+  const slant = upper ? (pose.sad ?? 0) * Math.sin(across) * (1 - 0.5 * smoothstep(0.65, 1, t)) : 0
   return -DROOP * Math.sin(across) - overlap + ((upper ? pose.upper : pose.lower) - slant) * DEGREE * almond
 }
 
@@ -193,11 +194,17 @@ export function flattening(shape: string, across: number, up: number): number {
 const COLUMNS = 16
 const LOWEST = 110 // degrees
 const ANGLE_STEP = 4
+/**
+ * How far from the eye's centre the inside of a lid must stay, eye radii. A shut one moves farthest; more than lids have
+ * at rest would dent the ball in every smile, through the lights on it.
+ */
+const CLEAR = { shut: 1.015, open: 1.005 } as const
 const flatteningTable = new Map<string, number[]>()
 
 /** The flattening from far below to far above, in one upright cut through the eye. */
 function flatteningAlong(across: number, closed: LidPose): number[] {
   const needed: number[] = new Array((2 * LOWEST) / ANGLE_STEP + 1).fill(0)
+  const clear = closed.shut ? CLEAR.shut : CLEAR.open
   for (const upper of [true, false])
     for (let weight = 0.1; weight <= 1; weight += 0.05) {
       const rows = ROWS.map((_, row) => {
@@ -211,7 +218,7 @@ function flatteningAlong(across: number, closed: LidPose): number[] {
           const [ahead, above] = [mix(rows[i][0], end[0], t), mix(rows[i][1], end[1], t)]
           const step = Math.round((Math.atan2(above, ahead) / DEGREE + LOWEST) / ANGLE_STEP)
           if (step < 0 || step >= needed.length) continue
-          needed[step] = Math.max(needed[step], (1.015 - Math.hypot(ahead, above)) / weight)
+          needed[step] = Math.max(needed[step], (clear - Math.hypot(ahead, above)) / weight)
         }
       })
     }

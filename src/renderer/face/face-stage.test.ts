@@ -242,6 +242,18 @@ it('shuts the eyes in a blink however she holds her lids', () => {
   expect(feel(1)).toEqual([1, 0, 0.5])
 })
 
+it('keeps a smile out of shut lids that are a mesh of their own, but not the tilt of her head', () => {
+  const { avatar, run, weight } = faced(['eyeBlinkLeft', 'mouthSmileLeft', 'headTiltLeft'], {
+    authoredExpressions: [{ id: 'own', weights: { headTiltLeft: 1 } }],
+  })
+  avatar.morphMeshes[0]!.name = 'eyelids'
+  const expression = { smile: 1, sad: 0, surprise: 0, anger: 0, channels: { headTiltLeft: 0.5 }, presence: 1 }
+  run({ blink: { l: 0, r: 0 }, expression }, 20)
+  expect(weight('mouthSmileLeft')).toBe(0.5)
+  run({ blink: { l: 1, r: 1 }, expression }, 20)
+  expect([weight('mouthSmileLeft'), weight('headTiltLeft')]).toEqual([0, 0.5])
+})
+
 it("ignores an unusable list of a character's own spellings", () => {
   const { avatar } = faced(['JAWOPEN', 'mund'], { authoredChannels: { jawOpen: Array(17).fill('mund') } })
   expect(avatar.channels.get('jawOpen')?.[0]?.index).toBe(0)

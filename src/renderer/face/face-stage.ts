@@ -21,6 +21,13 @@ const LARGE = 1600
 const LIDS = /^eyes?[. ]|^eye(?:wide|squint)/i
 const LIPS = /^(?:mth|mouth|smile|jaw|tongue)/i
 
+/**
+ * Lids that are a mesh of their own give way to a blink whatever the rest of her face does: the smile that lifts the
+ * lower one would push it through the line of a shut eye. What moves her whole head still takes them along.
+ */
+const LID_MESH = 'eyelids'
+const MOVES_LIDS = /^(?:eye(?!blink)|brow|cheek|nose|mouth|mth)/i
+
 const weights: FaceWeights = new Map()
 const audience = new Vector3()
 const watched = new Vector3()
@@ -123,10 +130,13 @@ function write({ drivenMorphs, channels }: Avatar3D): void {
         influences[index] = 0
       })
   })
+  const open = 1 - blinkOf(weights)
   for (const [channel, value] of weights) {
     for (const { mesh, index } of channels.get(channel) ?? []) {
       const influences = mesh.morphTargetInfluences
-      if (influences) influences[index] = Math.max(influences[index] ?? 0, value)
+      if (!influences) continue
+      const shown = mesh.name === LID_MESH && MOVES_LIDS.test(channel) ? value * open : value
+      influences[index] = Math.max(influences[index] ?? 0, shown)
     }
   }
 }
