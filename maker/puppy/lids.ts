@@ -167,7 +167,7 @@ function lidEdge(upper: boolean, across: number, pose: LidPose): number {
   const almond = clamp(1 - t * t) ** 0.52
   const overlap = upper ? 3 * DEGREE * smoothstep(CORNERS, CORNERS * 1.12, Math.abs(across)) : 0
   // Less towards the corners: there a sad lid would cross the lower one and hang over her cheek.
-  const slant = upper ? (pose.sad ?? 0) * Math.sin(across) * (1 - 0.5 * smoothstep(0.65, 1, t)) : 0
+  const slant = upper ? (pose.sad ?? 0) * Math.sin(across) * (1 - 0.6 * smoothstep(0.5, 1, t)) : 0
   return -DROOP * Math.sin(across) - overlap + ((upper ? pose.upper : pose.lower) - slant) * DEGREE * almond
 }
 
