@@ -17,6 +17,8 @@ interface LidPose {
   readonly sad?: number
   /** How much farther from the eyeball it stands, in eye radii: drawn back as it opens, it would blink into the eye. */
   readonly out?: number
+  /** How much it bulges on its way there, in place of `SWELL`: below 0 where others take it farther the same way. */
+  readonly swell?: number
 }
 
 const OPEN: LidPose = { upper: 45, lower: -43 }
@@ -30,11 +32,11 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['eyeLookDown', { upper: 33, lower: -48 }],
   ['cheekSquint', { upper: 43, lower: -14 }],
   ['mouthSmile', { upper: 45, lower: -35 }],
-  ['mouthFrown', { upper: 22, lower: -42, sad: 20 }],
+  ['mouthFrown', { upper: 22, lower: -42, sad: 20, swell: -1 }],
   ['browOuterUp', { upper: 52, lower: -44, out: 0.07 }],
   ['browDown', { upper: 34, lower: -38, sad: -21 }],
   ['noseSneer', { upper: 35, lower: -20, sad: -8 }],
-  ['browInnerUp', { together: true, upper: 41, lower: -43, sad: 32 }],
+  ['browInnerUp', { together: true, upper: 41, lower: -43, sad: 32, swell: -1 }],
   ['Eye.low.lid', { together: true, upper: -24, lower: -37 }],
   ['Eye.happy', { together: true, upper: 36, lower: -29 }],
 ])
@@ -138,7 +140,7 @@ function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { u
   const lies = pose.shut ? pose.shut * shutLies(upper, across, row, up) : 0
   // On the straight way there a lid would cut into the ball: it bulges as much as it takes half-way.
   const way = pose.shut ? 0 : up - lidAngle(upper, across, row, OPEN)
-  const swell = SWELL * (1 - Math.cos(way / 2)) + (pose.out ?? 0)
+  const swell = (pose.swell ?? SWELL) * (1 - Math.cos(way / 2)) + (pose.out ?? 0)
   return { up, radii: mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 + lies + swell) }
 }
 
