@@ -34,7 +34,7 @@ it('keeps her skin, and compiles nothing more, however often her lighting change
   })
 })
 
-it('hides skin just before a coat that is worn, but no hand', async () => {
+it('hides what comes through the clothes over it, but no hand', async () => {
   const script = resolve('test/browser/cloth-probe.ts')
   await withViewer({ character: 'character/sarah', script, ready: 'showPatches' }, async (page) => {
     const shown = (coat: 'worn' | 'seen from within' | 'off') =>
@@ -42,5 +42,6 @@ it('hides skin just before a coat that is worn, but no hand', async () => {
     expect(await shown('worn')).toEqual(['well before it', 'a raised hand'])
     expect(await shown('seen from within')).toEqual(['just before it', 'well before it', 'a raised hand'])
     expect(await shown('off')).toHaveLength(4)
+    expect(await page.evaluate(() => window.showLayers())).toEqual(['skirt', 'coat'])
   })
 })

@@ -19,7 +19,7 @@ import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { DrawLayer } from '../renderer/slots'
 import { CLOTH_COVERS, type ClothCover, UNDERLAYER_DEPTH } from './cloth-covers'
-import { CLOTH_DEPTH, clothOcclusionHook } from './cloth-occlusion-shader'
+import { clothDepthHook, clothOcclusionHook } from './cloth-occlusion-shader'
 import { followHooks, setHook } from './material-hooks'
 import { materialsOf } from './materials-of'
 
@@ -54,7 +54,7 @@ const ONE_PIXEL = new Vector2(1, 1)
 const size = new Vector2()
 const clearColour = new Color()
 // Of the pass that is being drawn: emptied after it.
-const worn: Mesh[] = []
+const worn: Cover[] = []
 const own: Mesh['material'][] = []
 const hidden: Object3D[] = []
 
@@ -101,7 +101,7 @@ export class AvatarClothOcclusion implements DrawLayer {
     this.target.setSize(size.x, size.y)
     // A dress, which a coat hides, reads the mask in the very pass that draws it.
     this.texture.value = null
-    this.drawMask(this.target, outermost)
+    this.drawMask(this.target)
     this.texture.value = this.target.texture
     for (let i = outermost + 1; i < this.enabled.length; i++) this.enabled[i].value = true
   }
@@ -121,34 +121,38 @@ export class AvatarClothOcclusion implements DrawLayer {
       this.garments.push({ mesh: node as Mesh, depth: cover.garments.get(name)!, place: own })
     // Under a coat a dress is hidden down to its hem, which lies on her shoes when she sits on her heels.
     const area = own < 0 ? cover : { ...cover, from: 0 }
-    const enabled = own < 0 ? this.enabled.at(-1)! : this.enabled[own]
+    const over = own < 0 ? cover.garments.size : own
     for (const material of materials) {
       if (!cover.hidden.includes(material.name)) continue
       const depth = isUnderlayer ? { value: UNDERLAYER_DEPTH } : this.depth
-      setHook(material, 'cloth-occlusion', clothOcclusionHook(area, depth, enabled, this.texture))
+      setHook(
+        material,
+        'cloth-occlusion',
+        clothOcclusionHook(area, over, depth, this.enabled[over], this.texture),
+      )
     }
   }
 
   /** Lights and surroundings stay as they are: with others, every material would be looked up anew in each frame. */
-  private drawMask(target: WebGLRenderTarget, outermost: number): void {
+  private drawMask(target: WebGLRenderTarget): void {
     const { scene, camera, renderer } = this.avatar
     const { background } = scene
     const before = renderer.getRenderTarget()
     const shadows = renderer.shadowMap.enabled
     const alpha = renderer.getClearAlpha()
     renderer.getClearColor(clearColour)
-    for (const { mesh, place } of this.garments) {
-      if (place !== outermost || !isDrawn(mesh)) continue
-      worn.push(mesh)
-      own.push(mesh.material)
+    for (const cover of this.garments) {
+      if (!isDrawn(cover.mesh)) continue
+      worn.push(cover)
+      own.push(cover.mesh.material)
     }
     scene.traverse(hideMesh)
     try {
-      for (const mesh of worn) {
+      for (const { mesh, place } of worn) {
         mesh.visible = true
         mesh.material = Array.isArray(mesh.material)
-          ? mesh.material.map((material) => this.maskMaterial(material))
-          : this.maskMaterial(mesh.material)
+          ? mesh.material.map((material) => this.maskMaterial(material, place))
+          : this.maskMaterial(mesh.material, place)
       }
       scene.background = null
       renderer.shadowMap.enabled = false
@@ -156,7 +160,7 @@ export class AvatarClothOcclusion implements DrawLayer {
       renderer.setRenderTarget(target)
       renderer.render(scene, camera)
     } finally {
-      worn.forEach((mesh, i) => {
+      worn.forEach(({ mesh }, i) => {
         mesh.material = own[i]
       })
       for (const mesh of hidden) mesh.visible = true
@@ -169,11 +173,11 @@ export class AvatarClothOcclusion implements DrawLayer {
   }
 
   /** A copy of a garment's material that draws its depth, deformed and cut out alike. */
-  private maskMaterial(source: Material): Material {
+  private maskMaterial(source: Material, place: number): Material {
     let copy = this.copies.get(source)
     if (!copy) {
       copy = { material: source.clone(), version: -1 }
-      followHooks(copy.material, source, CLOTH_DEPTH)
+      followHooks(copy.material, source, clothDepthHook(place))
       this.copies.set(source, copy)
     }
     const { material } = copy

@@ -8,25 +8,42 @@ const PROJECTION = '#include <project_vertex>'
 const CLIPPING = '#include <clipping_planes_fragment>'
 const LAST = '#include <dithering_fragment>'
 
+/** For each garment over it, cloth is noted so much farther away: this tells whose it is. Beyond all that is seen, metres. */
+const LAYER = 64
+
+/** A garment wins over the next one under it where that pokes through it by less than this. No cloth's depth is more. Metres. */
+const BEHIND = 0.035
+
 /**
  * Draws how far the cloth is from the camera, metres along its view, in place of how it looks. Its lining is below 0:
  * what is seen before it is seen from under the skirt, and belongs there.
+ * @param place 0 is the outermost garment.
  */
-export const CLOTH_DEPTH: MaterialHook = Object.freeze({
-  name: 'Cloth depth',
-  key: 'cloth-depth-v3',
-  vertex: [
-    [COMMON, `${COMMON}\nvarying float avatarClothDepth;`],
-    [PROJECTION, `${PROJECTION}\navatarClothDepth = - mvPosition.z;`],
-  ],
-  fragment: [
-    [COMMON, `${COMMON}\nvarying float avatarClothDepth;`],
-    [
-      LAST,
-      `${LAST}\ngl_FragColor = vec4( gl_FrontFacing ? avatarClothDepth : - avatarClothDepth, 0.0, 0.0, 1.0 );`,
+export function clothDepthHook(place: number): MaterialHook {
+  return {
+    name: 'Cloth depth',
+    key: `cloth-depth-v4:${place}`,
+    vertex: [
+      [COMMON, `${COMMON}\nvarying float avatarClothDepth;`],
+      [
+        PROJECTION,
+        `${PROJECTION}
+avatarClothDepth = - mvPosition.z;
+vec4 avatarClothBehind = projectionMatrix * ( mvPosition - vec4( 0.0, 0.0, ${number(place * BEHIND)}, 0.0 ) );
+gl_Position.z = avatarClothBehind.z * gl_Position.w / avatarClothBehind.w;`,
+      ],
     ],
-  ],
-} satisfies MaterialHook)
+    fragment: [
+      [COMMON, `${COMMON}\nvarying float avatarClothDepth;`],
+      [
+        LAST,
+        `${LAST}
+float avatarClothNoted = avatarClothDepth + ${number(place * LAYER)};
+gl_FragColor = vec4( gl_FrontFacing ? avatarClothNoted : - avatarClothNoted, 0.0, 0.0, 1.0 );`,
+      ],
+    ],
+  }
+}
 
 /** What touches the cloth from behind goes too: where they cross, a dotted line of skin stayed. Metres. */
 const TOUCH = 0.004
@@ -39,9 +56,11 @@ const number = (value: number): string => value.toFixed(5)
 /**
  * Leaves out what lies less than `depth.value` metres before the cloth at the same point of the picture, so that the
  * cloth shows. Her hands are spared, and so is what is before the lining of a skirt. Where there is no cloth the mask is 0, which is before everything.
+ * @param over How many garments can lie over it.
  */
 export function clothOcclusionHook(
   { halfWidth, from, to }: ClothCover,
+  over: number,
   depth: IUniform<number>,
   on: IUniform<boolean>,
   mask: IUniform<Texture | null>,
@@ -49,7 +68,7 @@ export function clothOcclusionHook(
   const varyings = 'varying vec3 avatarHideRest;\nvarying vec4 avatarHideAt;'
   return {
     name: 'Cloth occlusion',
-    key: `cloth-occlusion-v6:${from}`,
+    key: `cloth-occlusion-v7:${from}:${over}`,
     uniforms: { avatarClothMaskOn: on, avatarClothMask: mask, avatarClothReach: depth },
     vertex: [
       [COMMON, `${COMMON}\n${varyings}`],
@@ -73,7 +92,8 @@ uniform sampler2D avatarClothMask;`,
         CLIPPING,
         `${CLIPPING}
 float avatarClothAhead = avatarClothMaskOn ? texture2D( avatarClothMask, 0.5 + 0.5 * avatarHideAt.xy / avatarHideAt.w ).r : 0.0;
-float avatarClothGap = abs( avatarClothAhead ) - avatarHideAt.z;
+if ( abs( avatarClothAhead ) > ${number(over * LAYER)} ) avatarClothAhead = 0.0;
+float avatarClothGap = mod( abs( avatarClothAhead ), ${number(LAYER)} ) - avatarHideAt.z;
 if ( avatarClothAhead < 0.0 && avatarClothGap > 0.0 && avatarClothGap < ${number(CREASE)} ) discard;
 bool avatarMayHide = avatarClothMaskOn && gl_FrontFacing && abs( avatarHideRest.x ) < ${number(halfWidth)}
   && avatarHideRest.y > ${number(from)} && avatarHideRest.y < ${number(to)};

@@ -13,10 +13,13 @@ declare global {
   interface Window {
     /** Which of the patches of skin before and behind a coat show, by name. */
     showPatches(coat: 'worn' | 'seen from within' | 'off'): string[]
+    /** What shows where a knee comes through her skirt, and where the skirt comes through the coat over it. */
+    showLayers(): string[]
   }
 }
 
 const CHEST = 1.2 // metres
+const HIP = 1 // metres
 const EDGE = 200 // pixels
 
 /** Skin about a point of the rest pose, moved from there by the pose; metres. */
@@ -28,11 +31,7 @@ const PATCHES = Object.freeze({
 })
 
 window.showPatches = (wear) => {
-  const renderer = new WebGLRenderer({ preserveDrawingBuffer: true })
-  renderer.setSize(EDGE, EDGE)
   const scene = new Scene()
-  const camera = new PerspectiveCamera(20, 1, 0.1, 10)
-  camera.position.set(0, CHEST, 2)
   const coat = new Mesh(
     new PlaneGeometry(0.5, 0.5),
     new MeshBasicMaterial({ color: 'blue', side: DoubleSide }),
@@ -48,14 +47,35 @@ window.showPatches = (wear) => {
     patch.position.set(x - rest, 0, z)
     scene.add(patch)
   }
-  const avatar = {
-    characterId: 'hugh',
-    model: scene,
-    scene,
-    camera,
-    renderer,
-    renderProfile: { clothPass: 0.5 },
+  const colourAt = draw('hugh', scene)
+  const shows = ({ x }: { x: number }) => colourAt(x)[0] > 200
+  return Object.entries(PATCHES).flatMap(([name, patch]) => (shows(patch) ? [name] : []))
+}
+
+window.showLayers = () => {
+  const scene = new Scene()
+  const add = (mesh: string, material: string, color: string, x: number, z: number) => {
+    const cloth = Object.assign(new MeshBasicMaterial({ color, side: DoubleSide }), { name: material })
+    const patch = new Mesh(new PlaneGeometry(0.2, 0.2).translate(x, HIP, 0), cloth)
+    patch.name = mesh
+    patch.position.set(0, CHEST - HIP, z)
+    scene.add(patch)
   }
+  const [knee, hip] = [-0.12, 0.12]
+  for (const x of [knee, hip]) add('Fem-A_Whl_Ac_VDress', 'Whl_Ac_VDress', 'lime', x, 0)
+  add('Base_Body', 'Top_Sara01A_M.001', 'red', knee, 0.01)
+  add('Fem-A_Top_Ac_ChnCt', 'Top_Ac_ChnCt', 'blue', hip, -0.01)
+  const colourAt = draw('sarah', scene)
+  return [knee, hip].map((x) => ['skin', 'skirt', 'coat'][colourAt(x).findIndex((part) => part > 200)])
+}
+
+/** Draws a character's patches; answers what reads the colour so far from the middle, metres. */
+function draw(characterId: string, scene: Scene): (x: number) => Uint8Array {
+  const renderer = new WebGLRenderer({ preserveDrawingBuffer: true })
+  renderer.setSize(EDGE, EDGE)
+  const camera = new PerspectiveCamera(20, 1, 0.1, 10)
+  camera.position.set(0, CHEST, 2)
+  const avatar = { characterId, model: scene, scene, camera, renderer, renderProfile: { clothPass: 0.5 } }
   const layer = new AvatarClothOcclusion(avatar)
   // A second frame finds everything as the first one left it.
   for (let frame = 0; frame < 2; frame++) {
@@ -63,11 +83,10 @@ window.showPatches = (wear) => {
     renderer.render(scene, camera)
   }
   const gl = renderer.getContext()
-  const pixel = new Uint8Array(4)
-  const shows = ({ x }: { x: number }) => {
+  return (x) => {
+    const pixel = new Uint8Array(4)
     const across = EDGE * (0.5 + x / (4 * Math.tan((10 * Math.PI) / 180)))
     gl.readPixels(Math.round(across), EDGE / 2, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
-    return pixel[0] > 200
+    return pixel
   }
-  return Object.entries(PATCHES).flatMap(([name, patch]) => (shows(patch) ? [name] : []))
 }

@@ -14,8 +14,8 @@ const UNDER_COAT: readonly MaskBox[] = [
 
 /** The dress under the coat. The coat's hem and its open front may swing back and show the rest. */
 const DRESS_UNDER_COAT: readonly MaskBox[] = [
-  { min: [0.1, 0.72, -0.3], max: [0.6, 1.5, 0.3] },
-  { min: [-0.6, 0.72, -0.3], max: [-0.1, 1.5, 0.3] },
+  { min: [0.1, 0.9, -0.3], max: [0.6, 1.5, 0.3] },
+  { min: [-0.6, 0.9, -0.3], max: [-0.1, 1.5, 0.3] },
   { min: [-0.1, 0.72, -0.3], max: [0.1, 1.36, 0] },
 ]
 
