@@ -79,10 +79,13 @@ it('poses her as she is told: on a seat that shows, and with one arm a little hi
   const sitting = await tell('take a seat')
   expect(sitting.seat! - sitting.hips).toBeCloseTo(-0.15, 1)
   const raised = await tell('raise your left arm a little')
-  expect(raised.hand - sitting.hand).toBeCloseTo(0.045, 1)
+  // Far enough to be seen, and no wave yet.
+  const way = raised.hand - sitting.hand
+  expect(way).toBeGreaterThan(0.1)
+  expect(way).toBeLessThan(0.22)
   expect(raised.hips).toBeCloseTo(sitting.hips, 2)
   const further = await tell('a bit more')
-  expect(further.hand - raised.hand).toBeCloseTo(0.045, 1)
+  expect(Math.abs(further.hand - raised.hand - way)).toBeLessThan(0.05)
   await tell('undo')
   const back = await tell('undo')
   expect(back.hand).toBeCloseTo(sitting.hand, 2)

@@ -32,7 +32,7 @@ const BENDS: readonly Bend[] = [
 const READ = BENDS.map((bend) => ({
   ...bend,
   asked: new RegExp(
-    `^(?:touch|grab|hold|reach(?: down)?(?: for| to)|.*\\bhands?(?: down)? (?:on|to)) (?:both )?(?:your |the )?(?:(left|right) )?(?:${bend.said})$`,
+    `^(?:touch|grab|hold|reach(?: down)?(?: for| to)|.*\\bhands?(?: down)? (?:on|to)) (?:both )?(?:your |the )?(?:(left|right) )?(?:${bend.said})(?: with (?:your |the )?(?:left |right |both )?hands?)?$`,
   ),
 }))
 

@@ -78,6 +78,7 @@ const IT =
 const LETS_GO = /^let go of\b/
 const OTHER =
   /^(?:(?:and|now|then|do|the|same|with|your|use) )*(other|left|right)(?: (?:one|hand|arm|foot|leg|side|way))?(?: (?:too|as well|instead))*$/
+const IN_PLACE = /\b(with|use|instead)\b(?!.*\b(too|as well)$)/
 const OF_LEGS = /\b(foot|feet|legs?|knees?)\b/
 
 /** A line with what it takes from the one before it: "put it down", "now the other one". */
@@ -89,6 +90,9 @@ export function inFull(line: string, last: LastWish): string {
   if (LETS_GO.test(line)) return /hand/.test(limb) ? `put your ${limb} down` : line
   return line.replace(IT, (_, verb, one) => `${verb} your ${one === 'it' ? limb : both(limb)}`)
 }
+
+/** Whether a line wants the last wish from another hand in place of the first: "now with the other hand". */
+export const wantsInstead = (line: string): boolean => OTHER.test(line) && IN_PLACE.test(line)
 
 /** Both of a limb: two that were moved one after the other are "them". */
 const both = (limb: string): string =>
@@ -124,15 +128,17 @@ export function stepsOf({ leftArm, rightArm }: PoseDecision): PoseEdit[] {
 }
 
 /**
- * The next steps after some, for a line that says no more than "a bit more", "less" or "higher". Empty for any other
+ * The next steps after a wish, for a line that says no more than "a bit more", "less" or "higher". Empty for any other
  * line, and after steps that have no more or less.
  */
-export function furtherEdits(before: readonly PoseEdit[], line: string): PoseEdit[] {
+export function furtherEdits(last: LastWish, line: string): PoseEdit[] {
   const wish = moreOrLess(line)
   const where = WHERE.test(line) ? line : null
   if (!wish && !where) return []
-  const isSized = !TOO.test(line) && find(AMOUNTS, line) !== undefined
-  return before.flatMap((edit): PoseEdit[] => {
+  const size = find(AMOUNTS, line)
+  // "A bit more" of what went a bit goes as far again.
+  const isSized = !TOO.test(line) && size !== undefined && size !== find(AMOUNTS, last.line)
+  return last.edits.flatMap((edit): PoseEdit[] => {
     const { action = '', direction = '' } = edit
     const amount = isSized ? amountOf(line, edit.part) : (edit.amount ?? amountOf('', edit.part))
     const way = where ? wayOf(line, edit.part) : undefined

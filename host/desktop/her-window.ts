@@ -83,6 +83,7 @@ export class HerWindow {
     this.walks = new StageWalks(avatar, {
       fit: () => this.fit ?? this.wholeFit(),
       surface: () => this.surface(),
+      reduce: () => this.reduce.matches,
     })
     this.camera = new FaceCamera(avatar)
     this.loop = new FrameLoop(DISPLAY, this.frames(), 0)

@@ -5,7 +5,7 @@ export const find = <T>(words: Words<T>, line: string): T | undefined =>
   words.find(([pattern]) => pattern.test(line))?.[1]
 
 export const AMOUNTS: Words<string> = [
-  [/\b(little|bit|slightly|touch|tad)\b/, 'little'],
+  [/\b(little|bit|slightly|a touch|tad)\b/, 'little'],
   [/\b(lot|much|far|high|way)\b/, 'lot'],
 ]
 
@@ -42,5 +42,5 @@ export const TURNS: Words<string> = [
   [/\bleft\b/, 'left'],
   [/\bright\b/, 'right'],
   [/\b(raise|lift|higher|up|(?<!your )back|backwards?|sky|ceiling)\b/, 'up'],
-  [/\b(lower|drop|down|forwards?|over(?! there)|floor|ground|feet|toes)\b/, 'down'],
+  [/\b(lower|drop|down|forwards?|over(?! (there|your|the)\b)|floor|ground|feet|toes)\b/, 'down'],
 ]

@@ -18,7 +18,7 @@ const STEP = Object.freeze({
 })
 
 const AMOUNTS = [
-  [/\b(little|bit|slightly|touch|tad)\b/, 0.5],
+  [/\b(little|bit|slightly|a touch|tad)\b/, 0.5],
   [/\b(lot|much|far|way)\b/, 2],
 ] as const
 

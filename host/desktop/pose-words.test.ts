@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { BODY_STANCES } from '../../src/poses/body-stances'
-import { furtherEdits, inFull } from './follow-ups'
+import { furtherEdits, inFull, wantsInstead } from './follow-ups'
 import { type Posture, poseDecision } from './pose-words'
 import { poseEdits } from './step-words'
 import { wishesIn } from './wishes-in'
@@ -16,6 +16,8 @@ it.each([
   ['lower your heels', [{ part: 'bothFeet', action: 'flat' }]],
   ['look over there', []],
   ['turn your back to me', []],
+  ['look over your shoulder', []],
+  ['straighten your right arm', [{ part: 'rightHand', action: 'straighten' }]],
   ['put both hands on your hips', [{ part: 'bothHands', action: 'place', spot: 'hips' }]],
   ['cross your arms', [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]],
   ['tilt your head to the right', [{ part: 'head', action: 'turn', direction: 'tiltRight' }]],
@@ -100,6 +102,7 @@ it('lifts a raised arm further in small steps, and heeds how she sits or leans',
 
 it.each([
   ['raise your left arm', 'a bit more', { direction: 'up', amount: 'some' }],
+  ['raise your left arm a little', 'a bit more', { direction: 'up', amount: 'some' }],
   ['raise your left arm', 'up a bit', { direction: 'up', amount: 'some' }],
   ['raise your left arm', 'and a lot more', { direction: 'up', amount: 'lot' }],
   ['raise your left arm', 'too high', { direction: 'down' }],
@@ -124,7 +127,7 @@ it.each([
 ])('after "%s" reads "%s"', (before, line, change) => {
   const edits = poseEdits(before, standing)
   const expected = change ? [{ ...edits[0], ...change }] : []
-  expect(furtherEdits(edits, line)).toEqual(expected)
+  expect(furtherEdits({ line: before, edits }, line)).toEqual(expected)
 })
 
 it.each([
@@ -142,4 +145,14 @@ it.each([
   ['squat', 'hold it', 'hold it'],
 ])('after "%s" takes "%s" as "%s"', (before, line, full) => {
   expect(inFull(line, { line: before, edits: poseEdits(before, standing) })).toBe(full)
+})
+
+it('knows the other hand in place of the first from the other one as well', () => {
+  const lines = [
+    'now with the other hand',
+    'the other one instead',
+    'the other one too',
+    'with your left hand too',
+  ]
+  expect(lines.map(wantsInstead)).toEqual([true, true, false, false])
 })

@@ -67,7 +67,7 @@ const ARMS: Words<ArmPlace> = [
     /\b(take|get|move|remove|pull) (your |both )*(left |right )?hands? (away|off|from)\b|^hands? off\b/,
     'relaxed',
   ],
-  [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop|uncross|unfold|straighten)\b.*\b(arm|elbow)s?\b/, 'relaxed'],
+  [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop|uncross|unfold)\b.*\b(arm|elbow)s?\b/, 'relaxed'],
   [/^(?!.*\braise)(?=.*\bbend\b).*\b(arm|elbow)s?\b/, 'open'],
   [/^((put|take|bring) )?(your |her )?(left |right |both )?(arms?|hands?) (back )?down$/, 'relaxed'],
   [/\blower (your |her )?(left |right |both )?(arms?|hands?)( all the way)?$/, 'relaxed'],

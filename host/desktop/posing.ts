@@ -4,15 +4,24 @@ import type { PostureName } from '../../src/poses/body-language'
 import { fitGenerated, generationState, inNumbers } from '../../src/poses/generated-poses'
 import type { HeldPose, PoseSnapshot } from '../../src/poses/held-pose'
 import { JointedPoses } from '../../src/poses/jointed-poses'
-import { MadePoses } from '../../src/poses/made-poses'
+import { type MadePose, MadePoses } from '../../src/poses/made-poses'
 import { apart, hipHeight } from '../../src/poses/standing-feet'
 import { describeJointed, type HandPlace, type PoseEdit } from '../../src/poses/word-edits'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import { localExpressionForText } from '../../src/renderer/face/face-from-text'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
-import { furtherEdits, inFull, type LastWish, moreOrLess, saysWhere, stepsOf } from './follow-ups'
+import {
+  furtherEdits,
+  inFull,
+  type LastWish,
+  moreOrLess,
+  saysWhere,
+  stepsOf,
+  wantsInstead,
+} from './follow-ups'
 import { numbersWish, timesIn } from './pose-numbers'
 import { type Posture, poseDecision } from './pose-words'
+import type { StageWalks } from './stage-walks'
 import { poseEdits } from './step-words'
 import { wishesIn } from './wishes-in'
 
@@ -30,7 +39,10 @@ const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName
 const UNDO = /^(undo|go back|take (it|that) back)\b/
 const AHEAD =
   /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)$|^(face|turn (back )?to(wards)?) me$|^(back )?to the middle$/
+const AROUND = /^turn (all the way )?(a?round|away)\b|^(turn|show me) your back\b/
+const TO_VIEWER = /^(face|look at|turn (back )?to(wards)?) me$|^turn back$/
 const REST = /^(relax|at ease|rest|let go)$/
+const RESET = /^reset\b|^back to normal$/
 /** Whoever sits gets up for these first. */
 const ON_HER_FEET = /^(stand|balance) (on|with)\b/
 const HOLD = /^(hold|keep) (it|that|this|still)\b|^(stay (like|in) (that|this)|freeze|don't move)\b/
@@ -42,6 +54,14 @@ const LOW = 0.4
 /** Where a hand counts as that lies on her: it can be raised, but not by a little. */
 const RESTING = 0.6
 
+/** A moment to go back to. */
+interface Moment {
+  readonly pose: PoseSnapshot
+  readonly made: MadePose | null
+  /** Where she faced on the stage, radians; null when the wish after it left that to the user. */
+  readonly facing: number | null
+}
+
 /** Changes the pose she is in as the user asks in words. */
 export class Posing {
   private readonly director: AvatarPoseDirector
@@ -49,13 +69,18 @@ export class Posing {
   private readonly made: MadePoses
   private seen: LookSelection = {}
   /** How she was before each wish, the last one at the end. */
-  private readonly before: PoseSnapshot[] = []
+  private readonly before: Moment[] = []
   private last: LastWish | null = null
+  /** How she was before it. */
+  private start: Moment | null = null
   /** What she held after it. In anything else, "a bit more" says nothing. */
   private since: HeldPose | null = null
 
   /** Throws for a character without a library of poses. */
-  constructor(private readonly avatar: Avatar3D) {
+  constructor(
+    private readonly avatar: Avatar3D,
+    private readonly stage: Pick<StageWalks, 'facing'>,
+  ) {
     this.director = new AvatarPoseDirector(avatar)
     this.poses = new JointedPoses(avatar, this.director)
     this.made = new MadePoses(this.poses)
@@ -71,58 +96,87 @@ export class Posing {
     const [line] = wishes
     if (director.held !== this.since) this.last = null
     if (UNDO.test(line)) return this.undo()
+    if (RESET.test(line)) {
+      this.reset()
+      return 'Resting.'
+    }
     if (REST.test(line) && director.held) {
       this.rest()
       return 'Resting.'
     }
     if (HOLD.test(line) && director.held) return 'She stays like this.'
-    const now = director.snapshot()
+    const now = this.moment
     if (!this.changeAll(wishes, now)) return null
     this.since = director.held
-    before.push(now)
+    before.push(this.stage.facing === now.facing ? { ...now, facing: null } : now)
     return 'Like this?'
   }
 
   /** Back to her own stance; but whoever stands stays on her feet for it. */
   private rest(): void {
-    const { director, poses, before } = this
-    const options = this.avatar.options!
+    const { director, before, posture } = this
     this.last = null
-    const own = poses.skeleton.read(options.stance())
-    if (this.posture.stands && hipHeight(poses.skeleton, own) < STANDS) {
-      options.select({ ...options.selection, body: options.data.naturalPose })
-      this.follow()
-    } else {
-      before.push(director.snapshot())
-      director.clear()
-    }
+    if (posture.stands && this.getUp()) return
+    before.push(this.moment)
+    director.clear()
+  }
+
+  /** On her feet, facing the viewer, whatever she was told and chosen before. */
+  private reset(): void {
+    if (!this.getUp() && this.director.held) this.rest()
+    this.last = null
+    this.stage.facing = 0
+  }
+
+  /** Out of a stance of her own that isn't on her feet; false when she has none. */
+  private getUp(): boolean {
+    const { skeleton } = this.poses
+    const options = this.avatar.options!
+    if (hipHeight(skeleton, skeleton.read(options.stance())) >= STANDS) return false
+    options.select({ ...options.selection, body: options.data.naturalPose })
+    this.follow()
+    return true
   }
 
   /** All of a line or nothing of it: what she doesn't know may be for somebody else to do. */
-  private changeAll(wishes: readonly string[], from: PoseSnapshot): boolean {
+  private changeAll(wishes: readonly string[], from: Moment): boolean {
     let done = false
     try {
       done = wishes.every((wish) => this.change(wish))
       return done
     } finally {
-      if (!done && this.director.held !== from.held) this.director.restore(from)
+      if (!done) this.goBack(from)
     }
+  }
+
+  private get moment(): Moment {
+    return { pose: this.director.snapshot(), made: this.made.made, facing: this.stage.facing }
+  }
+
+  private goBack({ pose, made, facing }: Moment): void {
+    if (this.director.held !== pose.held) this.director.restore(pose)
+    this.made.made = made
+    if (facing !== null) this.stage.facing = facing
   }
 
   private undo(): string | null {
     const last = this.before.pop()
     if (!last) return null
     this.last = null
-    this.director.restore(last)
+    this.goBack(last)
     return 'Back to how she was.'
   }
 
   /** False for a wish that asks for something else. */
   private change(said: string): boolean {
     if (ON_HER_FEET.test(said) && !this.posture.stands) this.change('stand normally')
-    const { made, last, posture } = this
+    const { made, last } = this
     const line = last ? inFull(said, last) : said
     if (this.goOn(line)) return true
+    if (this.start && last && wantsInstead(said)) this.goBack(this.start)
+    this.start = this.moment
+    if (this.turn(line)) return true
+    const { posture } = this
     if (AHEAD.test(line)) {
       if (!this.changeNumbers(line)) this.poses.lookAhead(line)
       this.last = null
@@ -142,6 +196,17 @@ export class Posing {
     const edits = poseEdits(line, posture)
     if (edits.length) this.edit(edits, line)
     return edits.length > 0
+  }
+
+  /** Turns her back to the viewer, or her face again; false for a line that asks for neither. */
+  private turn(line: string): boolean {
+    const { stage } = this
+    const isAway = Math.cos(stage.facing) < 0
+    if (!AROUND.test(line) && !(isAway && TO_VIEWER.test(line))) return false
+    if (!this.posture.stands) this.change('stand normally')
+    stage.facing = isAway && !/\byour back\b/.test(line) ? 0 : Math.PI
+    this.last = null
+    return true
   }
 
   private get posture(): Posture {
@@ -172,7 +237,7 @@ export class Posing {
       // "Lower" after "bend your knees", "back" after "lean forward".
       return saysWhere(line) && this.changeNumbers(`${last.line.split(' ')[0]} ${line}`)
     }
-    const edits = furtherEdits(last.edits, line)
+    const edits = furtherEdits(last, line)
     if (edits.length) this.edit(edits, last.line)
     return edits.length > 0
   }

@@ -1,6 +1,7 @@
 import { askedMotion, asksToStand } from '../../src/companion/asked-motion'
 import { isSpatialAction } from '../../src/companion/avatar-intent'
 import { CompanionController } from '../../src/companion/avatar3d-companion'
+import { angleBetween } from '../../src/companion/heading'
 import { Performances } from '../../src/companion/performances'
 import { actionFor, type RigAction } from '../../src/companion/rig-action'
 import { walking } from '../../src/companion/step-back'
@@ -11,7 +12,7 @@ import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { ImagePoint } from '../../src/renderer/view/camera'
 import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-follow'
 
-const TURNED = 0.01 // radians that still count as facing the viewer
+const TURNED = 0.01 // radians that still count as facing the right way
 /** Four legs have no turning steps of their own: the walk clip turns them, this fast. */
 const TURNING_PACE = 0.6
 
@@ -23,6 +24,8 @@ export interface Shown {
   /** How her image lies on the stage now. */
   fit(): SurfaceFit | null
   surface(): SurfaceRect
+  /** The user wants no movement. */
+  reduce(): boolean
 }
 
 /** Moves her about the desktop's stage, and does what its panel asks of her body. */
@@ -44,7 +47,21 @@ export class StageWalks {
 
   /** She needs frames. */
   get busy(): boolean {
-    return this.hasGoal || Math.abs(this.stage?.facingYaw ?? 0) > TURNED
+    const { stage } = this
+    return this.hasGoal || (stage !== null && angleBetween(stage.facingYaw, stage.facing) > TURNED)
+  }
+
+  /** Where she faces while she goes nowhere, radians: 0 is the viewer. She turns there in steps. */
+  get facing(): number {
+    return this.stage?.facing ?? this.avatar.orbit.yaw
+  }
+
+  set facing(yaw: number) {
+    if (yaw === this.facing) return
+    this.companion.command('')
+    this.stage ??= this.enter(this.shown.surface())
+    this.stage.facing = yaw
+    if (this.shown.reduce()) this.stage.facingYaw = yaw
   }
 
   private get hasGoal(): boolean {
@@ -67,6 +84,7 @@ export class StageWalks {
     if (action !== 'stay') {
       const surface = this.shown.surface()
       this.stage ??= this.enter(surface)
+      this.stage.facing = 0
       const destination = this.stage.destination(action, surface)
       companion.command(action)
       companion.destination = destination
@@ -106,8 +124,10 @@ export class StageWalks {
       reduce,
       strideSpeed: walks ? clip.clip.forwardSpeed : 0,
     })
+    // Turned at once, she has her feet with her.
+    const placed = reduce && angleBetween(avatar.orbit.yaw, step.yaw) > TURNED
     avatar.setOrbit({ yaw: step.yaw, pitch: avatar.orbit.pitch })
-    if (avatar.options) avatar.options.feet = { mode: 'stand', facing: step.yaw }
+    if (avatar.options) avatar.options.feet = { mode: placed ? 'free' : 'stand', facing: step.yaw }
     // A frame drawn twice has no step in it, and would end her walk.
     if (!again) this.pace(step)
     return stage.project(surface)
@@ -122,7 +142,9 @@ export class StageWalks {
   /** The user has turned her. */
   turned(): void {
     this.companion.pause(performance.now())
-    if (this.stage) this.stage.facingYaw = this.avatar.orbit.yaw
+    if (!this.stage) return
+    this.stage.facingYaw = this.avatar.orbit.yaw
+    this.stage.facing = 0
   }
 
   /** She is her window's again. */

@@ -36,6 +36,10 @@ const placedHands: Reading = (line, { stands }) => {
 /** Down on them, not with them: that is a whole pose. */
 const onKnees: Reading = (line) => (/\bon (one|a|both|your) knees?\b/.test(line) ? [] : null)
 
+/** An arm stays where it points: only its elbow straightens. */
+const straightArms: Reading = (line) =>
+  /^straighten\b.*\b(arm|elbow)s?\b/.test(line) ? [{ part: handsIn(line), action: 'straighten' }] : null
+
 const standing: Reading = (line, { stands }) => {
   const feet = feetIn(line)
   if (TIPTOE.test(line)) return [{ part: feet, action: 'tiptoe' }]
@@ -87,7 +91,17 @@ const torso: Reading = (line) => {
 }
 
 /** The first that knows a line reads it. */
-const READINGS: readonly Reading[] = [fingers, placedHands, onKnees, standing, head, hands, feet, torso]
+const READINGS: readonly Reading[] = [
+  fingers,
+  placedHands,
+  onKnees,
+  straightArms,
+  standing,
+  head,
+  hands,
+  feet,
+  torso,
+]
 
 /** Up on her toes; a hand on them is something else. */
 const TIPTOE = /\btip ?toes?\b|^(?!.*\bhands?\b).*\b(on|point) (your |her )?toes\b/

@@ -53,6 +53,7 @@ const NAMED_POSITION = phrases(
   oneOf(
     'cross-legged|(?:legs?|arms?) crossed|arms folded|hands on (?:(?:your|her) )?hips',
     'superhero landing|yoga|tree pose|warrior (?:one|two|three|pose)|thinker|thinking pose|model pose',
+    '(?:chin|head) (?:on|in) (?:(?:your|her) )?hands?|look(?:ing)? over (?:your|her) shoulder',
     'hands? up|turn around|show me your back|(?:make|do|show me) an? heart|heart (?:shape|sign|pose)',
     'like a (?:model|statue|superhero|ballerina|dancer frozen)',
   ),

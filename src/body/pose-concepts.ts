@@ -55,7 +55,7 @@ export const CONCEPTS: readonly Concept[] = [
     'chin',
     'thinking',
     '思考',
-    `hands? (?:on|to|under) ${THE}chin|thinker|thinking|ponder(?:ing)?`,
+    `hands? (?:on|to|under) ${THE}chin|(?:chin|head) (?:on|in) ${HER}hands?|thinker|thinking|ponder(?:ing)?`,
     '托着?(?:腮|下巴)|思考',
   ),
   concept(

@@ -156,6 +156,8 @@ describe('what a sentence asks of her', () => {
     ['strike a pose!!', 'pose hands-on-hips'],
     ['do a plank', 'pose'],
     ['turn around', 'pose over-shoulder'],
+    ['look over your shoulder', 'pose over-shoulder'],
+    ['put your chin on your hand', 'pose hand-to-chin'],
     ['lets sit and talk', 'pose Sitting 1'],
     ['i’m going to lie down', ''],
     ['stand up for yourself', ''],

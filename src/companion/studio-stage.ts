@@ -44,6 +44,8 @@ export class AvatarStudioStage {
   y = 0.5
   /** Turned to her left of the screen, radians. */
   facingYaw = 0
+  /** Where she turns to while she goes nowhere; 0 is the viewer. */
+  facing = 0
   /** How much of her stride she travels with, 0..1: she sets off and stops gently. */
   travelGain = 0
   /** Radians a second that her turning steps carry her round on the spot; null goes by the usual rate. */

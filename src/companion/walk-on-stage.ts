@@ -84,7 +84,7 @@ export function stepStage(
   const whole = travel(placeAfter(1))
   const { groundDepth, pixelsPerUnit } = stage.projection
   const goes = walk.walking && Math.hypot(whole.x, whole.y) > STILL
-  const goal = goes ? Math.atan2(-whole.x, whole.y / groundDepth) : 0
+  const goal = goes ? Math.atan2(-whole.x, whole.y / groundDepth) : stage.facing
   if (!held) {
     const rate = stage.travelGain > 0.5 ? TURN.walk : (stage.spotTurn ?? TURN.spot)
     stage.facingYaw = turnTowards(stage.facingYaw, goal, rate * dt)

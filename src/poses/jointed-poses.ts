@@ -44,7 +44,9 @@ export class JointedPoses {
     const settled = settleJointed(this.surface, pose, this.current())
     const { support, fingers } = settled
     const { bones, current } = this.avatar.options!
-    const made = skeleton.frames(settled, withStraightToes(bones, current))
+    // Fingers that no pose tells are those of the one she is on her way to, like the rest of her.
+    const from = director.transition?.target ?? current
+    const made = skeleton.frames(settled, withStraightToes(bones, from))
     const frames = finish ? finish(made, settled) : made
     const held = { body: 'jointed', pose: settled, support, description } as const
     director.hold({ frames, fingers }, { ...held, source: 'words', automatic }, now, head)

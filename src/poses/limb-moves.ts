@@ -8,6 +8,8 @@ import { about, type EditablePose, sign, squareTo, TurnedPose } from './turned-p
 const TIPTOE = 0.6
 /** She rises until her legs are this near to their full length. */
 const STANDS = 0.995
+/** Further than any arm is long (metres). */
+const OUT_OF_REACH = 2
 
 /** Carries a wrist by an offset; the hand faces as before, and lets go of what it rested on. */
 export function moveHand(skeleton: PoseSkeleton, pose: EditablePose, side: Side, by: Vector3): EditablePose {
@@ -29,6 +31,18 @@ function carried(skeleton: PoseSkeleton, pose: EditablePose, side: Side, by: Vec
   const line = wrist.clone().sub(shoulder).normalize()
   reach(turned, side, arm, wrist.clone().add(by), squareTo(elbow.clone().sub(shoulder), line))
   return turned
+}
+
+/** Straightens an arm the way it points: its hand goes out as far as it reaches, and lets go of what it rested on. */
+export function straightenArm(skeleton: PoseSkeleton, pose: EditablePose, side: Side): EditablePose {
+  const solved = skeleton.solve(pose)
+  const { upper, end } = armOf(side)
+  const way = solved.get(end)!.pivot.clone().sub(solved.get(upper)!.pivot)
+  // One that lay across her would go through the other arm.
+  const out = skeleton.left.clone().multiplyScalar(sign(side))
+  way.addScaledVector(out, Math.max(0, -way.dot(out)))
+  const { [side]: _, ...contacts } = pose.contacts ?? {}
+  return { ...carryHand(skeleton, pose, side, way.setLength(OUT_OF_REACH)), contacts }
 }
 
 /** Swings an elbow about the line from shoulder to wrist; the hand stays. */

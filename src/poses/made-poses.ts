@@ -27,15 +27,19 @@ import { assertOffWall, seatUnder, type VirtualSeat, wallBehind } from './virtua
 /** Hips within this of where they sat down are still on the seat (metres). */
 const ON_SEAT = 0.03
 
+/** A pose that she was put into by words or numbers. */
+export interface MadePose {
+  readonly held: HeldPose
+  readonly spec: MadePoseSpec
+  readonly seat: VirtualSeat | null
+  /** The stance or the numbers that she was seated by; the spec may keep them unsaid. */
+  readonly seated: MadeBody | null
+}
+
 /** Holds poses that are told in a few words or in numbers. */
 export class MadePoses {
-  private made: {
-    readonly held: HeldPose
-    readonly spec: MadePoseSpec
-    readonly seat: VirtualSeat | null
-    /** The stance or the numbers that she was seated by; the spec may keep them unsaid. */
-    readonly seated: MadeBody | null
-  } | null = null
+  /** The last one. Whoever takes her back to how she was before it gives the one of then back too. */
+  made: MadePose | null = null
   private entries: readonly CatalogueEntry[] | null = null
   private calmUntil = 0
   private readonly box = new SeatBox()

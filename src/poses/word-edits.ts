@@ -5,7 +5,7 @@ import { SIDES, type Side } from '../renderer/rig/sides'
 import type { BodySurface } from './body-surface'
 import { BODY_SPOTS, FOLDED_ARMS, TRUNK_SPOTS } from './hand-places'
 import { DEG } from './joint-angles'
-import { lowerBody, moveFoot, moveHand, tiptoe, turnFoot } from './limb-moves'
+import { lowerBody, moveFoot, moveHand, straightenArm, tiptoe, turnFoot } from './limb-moves'
 import { placeHandOnBody, placeHandOnTrunk } from './place-hand'
 import { fingerCurls } from './pose-edit'
 import { balance, freeFoot } from './standing-feet'
@@ -15,7 +15,7 @@ import { about, type EditablePose, type HandContact, sign } from './turned-pose'
 export interface PoseEdit {
   /** "leftHand", "bothFeet", "head", "torso" or "body". */
   readonly part?: string
-  /** "place", "move", "turn", "tiptoe", "flat", "fingers", "lower" or "raise". */
+  /** "place", "move", "straighten", "turn", "tiptoe", "flat", "fingers", "lower" or "raise". */
   readonly action?: string
   /** A place for a hand, or a finger shape. */
   readonly spot?: string
@@ -110,6 +110,8 @@ function applyEdit(editor: Editor, pose: EditablePose, edit: PoseEdit): Edited {
     return each(hands, pose, (at, side) => placeHandOnBody(skeleton, at, side, spot, surface))
   if (feet) return each(feet, pose, (at, side) => editFoot(skeleton, at, side, edit))
   if (action === 'move' && hands) return each(hands, pose, (at, side) => nudgeHand(editor, at, side, edit))
+  if (action === 'straighten' && hands)
+    return each(hands, pose, (at, side) => straightenArm(skeleton, at, side))
   if (action === 'fingers' && hands) return shapeFingers(pose, hands, edit)
   if (part === 'body' && (action === 'lower' || action === 'raise')) {
     const drop = amountOf(edit).way * FURTHER.body * (action === 'lower' ? 1 : -1)
