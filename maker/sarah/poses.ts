@@ -35,10 +35,25 @@ const stands = (side: 'l' | 'r', x: number, z: number, out = 4): Reach => {
   }
 }
 
-/** Arms that hang by themselves, open 10° to 11°: elbows bent as muscles leave them, hands before the thighs, thumbs turned in. */
-const HANGING: Stance['turns'] = {
+/** Shoulders and hands of arms that hang. */
+const LOOSE: Stance['turns'] = {
   'clavicle.l': [[AHEAD, -8]],
   'clavicle.r': [[AHEAD, 8]],
+  'hand.l': [
+    [HAND.along, 14],
+    [AHEAD, -7],
+    [ACROSS, 4],
+  ],
+  'hand.r': [
+    [flipped(HAND.along), -14],
+    [AHEAD, 8],
+    [ACROSS, 7],
+  ],
+}
+
+/** Arms that hang by themselves, open 10° to 11°: elbows bent as muscles leave them, hands before the thighs, thumbs turned in. */
+const HANGING: Stance['turns'] = {
+  ...LOOSE,
   'upperArm.l': [
     [AHEAD, -22],
     [ACROSS, 3],
@@ -56,16 +71,6 @@ const HANGING: Stance['turns'] = {
     [flipped(HAND.along), -24],
     [ACROSS, -25],
     [AHEAD, 9],
-  ],
-  'hand.l': [
-    [HAND.along, 14],
-    [AHEAD, -7],
-    [ACROSS, 4],
-  ],
-  'hand.r': [
-    [flipped(HAND.along), -14],
-    [AHEAD, 8],
-    [ACROSS, 7],
   ],
 }
 
@@ -99,8 +104,7 @@ const NATURAL: Stance = {
 
 /** Arms that are about to do something: open 11° to 12°, elbows soft, hands straight down from them, thumbs turned in. */
 const READY_ARMS: Stance['turns'] = {
-  'clavicle.l': [[AHEAD, -8]],
-  'clavicle.r': [[AHEAD, 8]],
+  ...LOOSE,
   'upperArm.l': [[AHEAD, -19]],
   'upperArm.r': [[AHEAD, 22.4]],
   'forearm.l': [
@@ -112,16 +116,6 @@ const READY_ARMS: Stance['turns'] = {
     [flipped(HAND.along), -16],
     [ACROSS, -14],
     [AHEAD, 5],
-  ],
-  'hand.l': [
-    [HAND.along, 14],
-    [AHEAD, -7],
-    [ACROSS, 4],
-  ],
-  'hand.r': [
-    [flipped(HAND.along), -14],
-    [AHEAD, 8],
-    [ACROSS, 7],
   ],
 }
 
