@@ -133,6 +133,42 @@ describe('the view', () => {
     expect(faces.seated.y).toBeCloseTo(faces.lower.y, 1)
   })
 
+  it('stays close on her face while she gets up from the floor, lies down and sits', async () => {
+    const ways = await stage.page.evaluate(async () => {
+      const { puppy, simulation, character: her } = window
+      const least: Record<string, number> = {}
+      /** How much of the screen stays free about her head, at the worst moment. */
+      const watch = async (name: string, ms: number) => {
+        least[name] = 1
+        await simulation.run(ms, () => {
+          const { x, y, w, h } = her.currentView!
+          const head = her.headProjection()!
+          const { radius } = head
+          const aside = Math.min(head.x - radius - x, x + w - head.x - radius) / w
+          const below = Math.min(head.y - radius - y, y + h - head.y - radius) / h
+          least[name] = Math.min(least[name]!, aside, below)
+        })
+      }
+      puppy.play('nap')
+      await simulation.run(8000)
+      puppy.closeup()
+      await simulation.run(400)
+      await watch('wakes', 32_000)
+      puppy.play('nap')
+      await watch('lies down', 8000)
+      puppy.stop()
+      await simulation.run(1000)
+      puppy.look('body', 'Ps004.sit')
+      await watch('sits', 4000)
+      puppy.look('body', '')
+      await watch('stands up', 4000)
+      puppy.resetView()
+      await simulation.run(1000)
+      return least
+    })
+    for (const [way, room] of Object.entries(ways)) expect(room, way).toBeGreaterThan(0.05)
+  })
+
   it('never jumps: not when she moves, sits or dances, nor when her part of the stage changes', async () => {
     const steps = await stage.page.evaluate(async () => {
       const { puppy, simulation, character: her } = window

@@ -1,5 +1,5 @@
 import { clamp } from '../options/easing'
-import type { Rect } from './glide'
+import { between, type Rect } from './glide'
 
 /** The closest zoom: a crop is never narrower than this part of its frame. */
 export const MAX_ZOOM = 8
@@ -9,6 +9,8 @@ const FULL = 0.999
 const EMPTY = 0.5
 /** How far from its edges a crop shows what it was brought back to, in parts of its size. */
 const WELL_IN = 0.3
+/** A crop so far from the wanted one, in parts of the screen, goes there at this rate a second. */
+const SLACK = Object.freeze({ distance: 0.1, rate: 15 })
 
 export const WHOLE: Rect = Object.freeze({ x: 0, y: 0, w: 1, h: 1 })
 
@@ -44,6 +46,15 @@ export function keepCrop(crop: Rect): Rect | null {
 function keepSide(start: number, size: number): number {
   const over = size * Math.min(EMPTY, 1 - size)
   return clamp(start, -over, 1 - size + over)
+}
+
+/**
+ * The crop so many seconds later on its way to the wanted one of its size. The pull grows with the fourth power of
+ * the distance: a nod hardly moves the picture, and nobody who stands up gets out of it.
+ */
+export function goAfter(crop: Rect, wanted: Rect, seconds: number): Rect {
+  const away = Math.hypot((wanted.x - crop.x) / crop.w, (wanted.y - crop.y) / crop.h) / SLACK.distance
+  return between(crop, wanted, 1 - (1 + 4 * SLACK.rate * seconds * away ** 4) ** -0.25)
 }
 
 /** A point of the frame, in fractions of it. */

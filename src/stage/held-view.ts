@@ -1,7 +1,7 @@
 import { wrapAngle } from '../options/angles'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ImagePoint, Orbit } from '../renderer/view/camera'
-import { findFigure, keepCrop, MAX_ZOOM, panCrop, WHOLE, zoomCrop } from './crop'
+import { findFigure, goAfter, keepCrop, MAX_ZOOM, panCrop, WHOLE, zoomCrop } from './crop'
 import { between, easeOut, fractionsOf, inside, isRect, type Rect } from './glide'
 
 const GLIDE = 320 // ms
@@ -24,6 +24,8 @@ export class HeldView {
   private glide: { readonly from: Rect; readonly to: Rect; readonly at: number } | null = null
   /** A glide to where she shows whole, which is known only frame by frame, and perhaps to her front. */
   private wayBack: { from: Rect | null; turn: Orbit | null; readonly at: number } | null = null
+  /** When the view last went after what it shows, ms. */
+  private followedAt = 0
 
   constructor(
     private readonly avatar: Avatar3D,
@@ -122,10 +124,21 @@ export class HeldView {
     const wanted = fractionsOf(this.base!, part)
     const w = Math.min(widest, Math.max(1 / MAX_ZOOM, wanted.w / area.w))
     const h = ((wanted.h / area.h) * w * area.w) / wanted.w
-    const x = wanted.x + wanted.w / 2 - w * (area.x + area.w / 2)
-    const y = wanted.y + wanted.h / 2 - h * (area.y + area.h / 2)
-    this.glideTo({ x, y, w, h }, now)
+    this.glideTo(centreOn(wanted, area, w, h), now)
+    this.followedAt = now
     return true
+  }
+
+  /** Stays with a part that was approached and now moves. Once a frame. */
+  follow(part: Rect, area: Rect, now: number): void {
+    this.followImage()
+    if (!this.zoomed || !isRect(part)) return
+    const crop = this.glide?.to ?? this.crop!
+    const wanted = centreOn(fractionsOf(this.base!, part), area, crop.w, crop.h)
+    const next = goAfter(crop, wanted, Math.max(0, now - this.followedAt) / 1000)
+    this.followedAt = now
+    if (this.glide) this.glide = { ...this.glide, to: next }
+    else this.crop = next
   }
 
   /** Another area of the screen is free for her: what was in the middle of the old one goes along. */
@@ -225,6 +238,14 @@ export class HeldView {
     if (this.wayBack) this.wayBack.from = this.shown()
   }
 }
+
+/** The crop of this size that has the middle of a part in the middle of this area of the screen. */
+const centreOn = (part: Rect, area: Rect, w: number, h: number): Rect => ({
+  x: part.x + part.w / 2 - w * (area.x + area.w / 2),
+  y: part.y + part.h / 2 - h * (area.y + area.h / 2),
+  w,
+  h,
+})
 
 /** Yaw within a half turn either way, and never quite over her head. */
 const orbitView = ({ yaw, pitch }: Orbit): Orbit => ({

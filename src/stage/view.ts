@@ -20,8 +20,6 @@ const CLOSE = 0.66
 const CHEST = 1.6
 /** The waist-up card stays for smaller moves from where she stands or went, in parts of her head's radius. */
 const STAYS = Object.freeze({ home: 1, away: 0.4 })
-/** A face so far from the middle of its place is followed, in parts of the stage. */
-const STRAYED = 0.1
 
 export interface ViewHost {
   now(): number
@@ -85,6 +83,10 @@ export class StageView {
     const { avatar, held } = this
     if (!avatar || !held) return null
     if (!moving && now >= this.touchedUntil) this.search(avatar, held, now)
+    if (this.onFace && held.zoomed) {
+      const [face, area] = this.closeUp(avatar)
+      held.follow(face, area, now)
+    }
     const part = held.part(now)
     const bust = part ? null : this.bustView(avatar, now)
     if (part || bust) avatar.viewportFollow = null
@@ -152,7 +154,7 @@ export class StageView {
       this.reset(false)
       return false
     }
-    if (!this.approachFace(avatar, held)) return false
+    if (!held.approach(...this.closeUp(avatar), this.host.now())) return false
     this.onFace = true
     this.touched()
     return true
@@ -178,12 +180,13 @@ export class StageView {
     this.host.repaint()
   }
 
-  private approachFace(avatar: Avatar3D, held: HeldView): boolean {
+  /** Her face with room for her hair, where on the screen it belongs, and how much of that it may show. */
+  private closeUp(avatar: Avatar3D): [part: Rect, area: Rect, widest: number] {
     const face = avatar.faceBox()
     const area = this.place.area ?? WHOLE
     const room = { width: area.w * avatar.width, height: area.h * avatar.height }
     const part = closeUp(face ?? avatar.layout().bounds, avatar.crownProjection(), room)
-    return held.approach(part, area, face ? CLOSE : 1, this.host.now())
+    return [part, area, face ? CLOSE : 1]
   }
 
   private touched(): void {
@@ -272,25 +275,13 @@ export class StageView {
     return Math.min(1, FLOOR_FADE / Math.max(1, this.host.windowHeight()))
   }
 
-  /** She is never lost: a pan beside her, or a pose that takes her out of a close-up, brings the view after her. */
+  /** She is never lost: a pan beside her, or a pose that takes her out of a held view, brings it after her. */
   private search(avatar: Avatar3D, held: HeldView, now: number): void {
     if (!held.zoomed) return
     const where = [this.touchedUntil, avatar.options?.selection, avatar.poseDirector?.held]
     if (where.every((value, index) => value === this.searched[index])) return
     this.searched = where
-    const follows = this.onFace && this.faceStrayed(avatar) && this.approachFace(avatar, held)
-    if (follows || held.find(now)) this.host.repaint()
-  }
-
-  /** She moved when the view came to her face, or took another pose since. */
-  private faceStrayed(avatar: Avatar3D): boolean {
-    const { currentView: view } = avatar
-    const head = avatar.headProjection()
-    if (!view || !head) return false
-    const { x, y, w, h } = this.place.area ?? WHOLE
-    const aside = (head.x - view.x) / view.w - x - w / 2
-    const below = (head.y - view.y) / view.h - y - h / 2
-    return Math.hypot(aside, below) > STRAYED
+    if (held.find(now)) this.host.repaint()
   }
 
   /** Drawn at the canvas's full size, however small the part. */
