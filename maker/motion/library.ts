@@ -30,6 +30,8 @@ export interface Face {
   readonly surprise?: number
   readonly anger?: number
   readonly channels?: Readonly<Record<string, number>>
+  /** The seconds of the clip in which the channels show; all of it unless told. */
+  readonly spans?: readonly { readonly from: number; readonly to: number }[]
 }
 
 /** What a motion library is made of, whoever moves. */

@@ -543,4 +543,16 @@ describe('playing', () => {
     const face = motion.expression(600, false, true).channels!
     expect([Object.keys(face).length, new Set(Object.values(face))]).toEqual([24, new Set([0.25])])
   })
+
+  it('shuts her eyes in a clip only while it says so', async () => {
+    const spans = [
+      { from: 1, to: 3 },
+      { from: 4, to: 6 },
+    ]
+    const expression = { channels: { eyeBlinkLeft: 1 }, spans }
+    const { motion } = await player([clip('a', {}, Array(8).fill(0))], [{ id: 'a', expression }])
+    await motion.play('a')
+    const lids = [900, 2000, 3500, 5000, 6100].map((now) => motion.expression(now).channels!.eyeBlinkLeft)
+    expect(lids).toEqual([0, 1, 0, 1, 0])
+  })
 })

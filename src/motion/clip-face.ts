@@ -29,10 +29,11 @@ export function faceOf(
     surprise: mood(face?.surprise),
     anger: mood(face?.anger),
   }
+  const shown = besideSpeech(speech, WHILE_SPEAKING) * within(face?.spans, seconds)
   const channels = Object.entries(face?.channels ?? {})
     .filter(([, value]) => amount(value) > 0)
     .slice(0, MOST_CHANNELS)
-    .map(([name, value]) => [name, mood(value) * besideSpeech(speech, WHILE_SPEAKING)])
+    .map(([name, value]) => [name, mood(value) * shown])
   return channels.length ? { ...expression, channels: Object.fromEntries(channels) } : expression
 }
 
@@ -40,6 +41,15 @@ function presence({ arm, clip, loop }: MotionAction, seconds: number): number {
   if (arm) return armWeight(arm, seconds)
   const out = loop ? 1 : smoothstep((clipSeconds(clip) - seconds) / FACE.out)
   return smoothstep(seconds / FACE.in) * out
+}
+
+/** How much shows of channels that a clip wears for parts of it only. */
+function within(spans: ClipFace['spans'], seconds: number): number {
+  if (!Array.isArray(spans)) return 1
+  let most = 0
+  for (const { from, to } of spans)
+    most = Math.max(most, smoothstep((seconds - from) / FACE.in) * smoothstep((to - seconds) / FACE.out))
+  return most
 }
 
 /** A weight from the library file: 0 to 1, and 0 for what is no number. */

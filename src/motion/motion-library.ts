@@ -9,6 +9,8 @@ export interface ClipFace {
   surprise?: number
   anger?: number
   channels?: Record<string, number>
+  /** When the channels show, clip seconds; all through the clip unless told. */
+  spans?: readonly { readonly from: number; readonly to: number }[]
 }
 
 /** One clip as the library file lists it. */

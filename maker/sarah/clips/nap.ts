@@ -1,5 +1,6 @@
 import type { ClipOf } from '../../motion/library'
 import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
+import { SHAPES } from '../hands'
 import { alive } from './life'
 
 /** Where her knees come down, ahead of her feet, which haven't moved. */
@@ -32,26 +33,34 @@ const ASIDE: Beat = {
   kneeR: { x: 6, y: 8, z: 72, aim: 1 },
 }
 
-/** On her left side, knees drawn up, both hands under her cheek, her face to the viewer. */
+/** She turns and curls up before she is down, or her head would leave a phone's picture on its way. */
+const TIPPING: Beat = {
+  body: { x: -12, y: -75, turn: 78, tilt: -66 },
+  spine: { pitch: 42, tilt: 6 },
+  head: { pitch: 19, tilt: -15 },
+}
+
+/** On her left side, knees drawn up, a hand under her head, the other on that arm, her face to the viewer. */
 const ASLEEP: Beat = {
-  body: { x: -17, y: -78.5, z: 13, pitch: 0, turn: 72, tilt: -87 },
+  body: { x: -20, y: -77.5, z: 13, pitch: 0, turn: 72, tilt: -88.5 },
   spine: { pitch: 61, tilt: 4, turn: 0 },
   head: { pitch: 25, tilt: -31, turn: 0, follow: 0.7 },
-  footL: { free: 1, x: -28, y: 1, z: 23, pitch: 6, turn: -135, tilt: -85 },
+  footL: { free: 1, x: -28, y: 0, z: 23, pitch: 6, turn: -135, tilt: -85 },
   footR: { free: 1, x: -13, y: 8, z: 20, pitch: 6, turn: -135, tilt: -85 },
   kneeR: { x: 21, y: 17, z: 64, aim: 1 },
+  fingersL: SHAPES.resting,
   handL: {
     on: 'stage',
-    at: [0.208, 0.04, 0.037],
-    bend: [-1, 0, 0.6],
+    at: [0.277, 0.03, 0],
+    bend: [-0.5, 0, 0.85],
     facing: [
-      [0.85, 0, -0.52],
+      [0.5, 0, -0.85],
       [0, 1, 0],
     ],
   },
   handR: {
     on: 'stage',
-    at: [0.205, 0.085, 0.04],
+    at: [0.15, 0.1, 0.1],
     bend: [0, 0.2, 1],
     facing: [
       [0.85, 0, -0.52],
@@ -168,9 +177,14 @@ export const NAP: ClipOf<Act> = {
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', 'doze', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // The face is the same all through a clip, so she never takes a step in it: she sinks down where she stands, and
-  // gets up out of her stretch.
-  face: { channels: { eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 } },
+  // Her eyes are shut in the yawn, and from when her head comes to rest until she gets up.
+  face: {
+    channels: { eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 },
+    spans: [
+      { from: 0.6, to: 2 },
+      { from: 5.4, to: 29.5 },
+    ],
+  },
   motion: {
     seconds: 36.6,
     fps: 20,
@@ -207,19 +221,21 @@ export const NAP: ClipOf<Act> = {
       [4.2, { handR: { ...ON_THIGH, at: [-0.08, 0.38, 0.33] } }],
       [4.6, { ...ASIDE, handL: PROPPED }],
       [4.9, { handR: IN_FRONT }],
-      [5.2, { handL: TURNS_OVER }],
+      [5.1, TIPPING],
+      [5.2, { handL: TURNS_OVER, fingersL: null }],
       [5.7, ASLEEP],
       // She stirs once, and curls up closer.
       [17.5, ASLEEP],
       [19, { head: { pitch: 29, tilt: -33 }, spine: { pitch: 63 } }],
       [29, ASLEEP],
-      [29.5, { handL: TURNS_OVER }],
+      [29.5, { handL: TURNS_OVER, fingersL: null }],
+      [29.6, TIPPING],
       [29.65, { handR: IN_FRONT }],
       [30.1, { ...ASIDE, handL: PROPPED }],
       [30.5, { handR: { ...ON_THIGH, at: [-0.06, 0.42, 0.33] } }],
       [30.75, LIFTED],
       [30.9, { ...SUNK, handL: PROPPED, handR: ON_THIGH, head: { pitch: 18, tilt: 0, follow: 0 } }],
-      // One long stretch, from her heels up onto her toes: her eyes are shut until it ends.
+      // One long stretch, from her heels up onto her toes.
       [31.5, { handL: raised(1), handR: raised(-1) }],
       [31.9, { handL: PAST_HEAD }],
       [
