@@ -1,3 +1,4 @@
+import { Vector3 } from 'three'
 import { Spring } from '../options/talk-smooth'
 import type { ForearmFollow } from './forearm-turn'
 
@@ -22,6 +23,8 @@ export interface ArmMemory {
   readonly shown: ForearmGuard
   /** How far the wrist is moved out of her trunk, along the model's axes, metres. */
   readonly push: readonly Spring[]
+  /** How far the guards moved the wrist in the last frame, in the world, metres. */
+  readonly moved: Vector3
 }
 
 /** How fast a hand leaves her trunk, radians a second. */
@@ -35,6 +38,7 @@ export const newMemory = (): ArmMemory => ({
     spring.reset(0)
     return spring
   }),
+  moved: new Vector3(),
 })
 
 const newForearmGuard = (): ForearmGuard => ({ before: null, wanted: null, made: 0, off: 0, speed: 0 })

@@ -16,7 +16,9 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import type { Arm } from './arm'
 import { AvatarHands } from './avatar3d-hands'
 import { AvatarInertia } from './avatar3d-inertia'
+import { paceGuards } from './guard-pace'
 import { measureJoint } from './joint-angles'
+import { moveWrist } from './move-wrist'
 import { spreadTwist } from './spread-twist'
 import { turnGroup } from './turn-group'
 import { worldPlace, worldTurn } from './turns'
@@ -165,6 +167,22 @@ describe('a gesture that would go wrong', () => {
     }
     expect(inside).toBeLessThan(0.0035)
     expect(fastest).toBeLessThan(0.02)
+  })
+
+  it('is taken out of her trunk no faster than a hand moves, wherever the nearest way out lies', () => {
+    const [arm] = layered().hands.arms
+    const body = worldPlace(arm.wrist, new Vector3())
+    const out = new Vector3(0.02, 0.15, 0.2).add(body)
+    const shown = [body]
+    for (let i = 0; i < 12; i++) {
+      // In every frame the body has the arm where it was, and the guards move it at once.
+      moveWrist(arm, out)
+      paceGuards(arm, body, worldPlace(arm.wrist, new Vector3()), 1 / 60)
+      shown.push(worldPlace(arm.wrist, new Vector3()))
+      expect(shown[i + 1].distanceTo(shown[i])).toBeLessThan(0.04)
+      moveWrist(arm, body)
+    }
+    expect(shown.at(-1)!.distanceTo(out)).toBeLessThan(0.01)
   })
 
   it('of Voza’s talking clips never goes behind his shoulders', () => {

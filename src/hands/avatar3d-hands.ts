@@ -1,7 +1,8 @@
+import { Vector3 } from 'three'
 import { Spring } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { Side, Sides } from '../renderer/rig/sides'
-import { type Arm, readArm } from './arm'
+import { type Arm, newPose, poseOf, readArm } from './arm'
 import { calmWrist, forearmGuard, shoulderGuard, wristGuard } from './arm-guards'
 import { newMemory } from './arm-memory'
 import { type Fade, fadeIn, fadeOut, gate, isFading } from './artist-fade'
@@ -15,6 +16,7 @@ import {
   newFingers,
   relaxFingers,
 } from './fingers'
+import { paceGuards } from './guard-pace'
 import { type HandModel, handsOf } from './hand-anatomy'
 import type { HandRequest } from './hand-shapes'
 import { choosesHand } from './hand-source'
@@ -38,6 +40,9 @@ import {
 const EASE = Object.freeze({ talk: 5, idle: 4 })
 /** The first step of a clock, and the shortest and longest that count, seconds. */
 const STEP = Object.freeze({ first: 1 / 60, least: 0.001, most: 0.1 })
+
+const pose = newPose()
+const before = new Vector3()
 
 /**
  * Gives her human hands over whatever moves her body: fingers, wrists and forearms within what a person can do,
@@ -190,12 +195,14 @@ export class AvatarHands {
 
   private guardArm(arm: Arm): void {
     const { torso } = this
+    before.copy(poseOf(arm, pose).wrist)
     if (torso) torsoGuard(this, torso, arm)
     // A wrist bent far also turns the side that the forearm's turn is read from.
     wristGuard(this, arm)
     forearmGuard(this, arm, arm.memory.shown)
     shoulderGuard(this, arm)
     if (torso) torsoHard(torso, arm)
+    paceGuards(arm, before, poseOf(arm, pose).wrist, this.step)
   }
 
   /** Both arms hold something as the artist laid them round it: one guarded by itself would slip off. */
