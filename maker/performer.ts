@@ -5,7 +5,7 @@ import { POSE_LIBRARY, poseById } from '../src/poses/pose-library'
 import { Avatar3D } from '../src/renderer/avatar3d'
 import type { FrameState } from '../src/renderer/frame-state'
 import { LAYERS } from '../src/renderer/layers'
-import { GESTURE_IDS, type GestureId } from '../src/talk/meaning-gestures'
+import { GESTURE_IDS, type GestureId } from '../src/talk/gestures/meaning-gestures'
 
 /** Something she does, and how long it takes, seconds: a stance, a pose that is solved on her body, a clip, or a gesture while she speaks. */
 export interface Doing {

@@ -1,4 +1,4 @@
-import { GESTURES } from '../talk/meaning-gestures'
+import { GESTURES } from '../talk/gestures/meaning-gestures'
 import { list, text } from './clean-input'
 import {
   type Answers,

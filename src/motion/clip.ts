@@ -1,6 +1,6 @@
 import { type FrameSource, type Frames, PoseScratch } from '../options/frames'
 import type { Side } from '../renderer/rig/sides'
-import type { PostureCorrection } from '../talk/talk-posture'
+import type { PostureCorrection } from '../talk/clips/talk-posture'
 
 /** A corner of a box in the model's space, metres. */
 export type Corner = readonly [x: number, y: number, z: number]

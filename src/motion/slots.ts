@@ -1,6 +1,6 @@
 import type { Frames } from '../options/frames'
 import type { Side } from '../renderer/rig/sides'
-import type * as posture from '../talk/talk-posture'
+import type * as posture from '../talk/clips/talk-posture'
 import type { ClipRetargeting, PreparedClip } from './clip'
 
 /** The layers that refine what the clip player shows. Without one of them the frames pass as they are. */

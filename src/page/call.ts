@@ -1,6 +1,6 @@
 import type { CaptionRow } from '../companion/caption-row'
-import type { HerSpeech } from '../talk/her-speech'
-import type { TranscriptSegments, UserSegment } from '../talk/transcript-segments'
+import type { HerSpeech } from '../talk/words/her-speech'
+import type { TranscriptSegments, UserSegment } from '../talk/words/transcript-segments'
 import { messageOf, post } from './bridge'
 import type { Page } from './page'
 import { callTime, StepReader } from './step-reader'

@@ -8,10 +8,10 @@ import { AvatarPoseDirector } from '../poses/avatar-pose-director'
 import { POSE_LIBRARY, type PoseLibrary, poseById } from '../poses/pose-library'
 import { PoseStudio, type PoseStudioOptions } from '../poses/pose-studio'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { HerSpeech, type HerSpeechOptions } from '../talk/her-speech'
-import { TalkFeed, type TalkFeedOptions } from '../talk/talk-feed'
-import { type SegmentCallbacks, TranscriptSegments } from '../talk/transcript-segments'
 import { TurnBreaks } from '../talk/turn-breaks'
+import { HerSpeech, type HerSpeechOptions } from '../talk/words/her-speech'
+import { TalkFeed, type TalkFeedOptions } from '../talk/words/talk-feed'
+import { type SegmentCallbacks, TranscriptSegments } from '../talk/words/transcript-segments'
 
 /** Everything from other rooms that the page brings together: sets of rules, and makers that run once. */
 export interface Collaborators {

@@ -6,7 +6,7 @@ import { Avatar3DMotion } from '../motion/avatar3d-motion'
 import { ClipHands } from '../motion/clip-hands'
 import { AvatarArmJoints } from '../skin/avatar3d-arm-joints'
 import { AvatarTalk } from '../talk/avatar-talk'
-import * as posture from '../talk/talk-posture'
+import * as posture from '../talk/clips/talk-posture'
 import type { LayerMakers } from './layer-makers'
 
 /**

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest'
 import type { SpeechPacket } from '../renderer/speech/lip-sync'
-import type { TalkFeed } from '../talk/talk-feed'
+import type { TalkFeed } from '../talk/words/talk-feed'
 import { ReplyVoice } from './reply-voice'
 
 let time: number // ms

@@ -1,6 +1,6 @@
 import type { VoiceSignal } from '../renderer/frame-state'
 import type { NativeSpeechPlayback, SpeechPacket } from '../renderer/speech/lip-sync'
-import type { TalkFeed } from '../talk/talk-feed'
+import type { TalkFeed } from '../talk/words/talk-feed'
 import { SILENT } from './moods'
 
 const RATE = 24_000 // samples a second, as the app sends them

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { type ClipFeatures, clipFeatures } from '../../../src/talk/clip-features'
-import { clipSegments } from '../../../src/talk/clip-phrases'
+import { type ClipFeatures, clipFeatures } from '../../../src/talk/clips/clip-features'
+import { clipSegments } from '../../../src/talk/clips/clip-phrases'
 import { DEFAULT_MOTIONS, MOTION_IDS } from '../../../src/talk/talk-motions'
 import { clipFile } from '../../motion/pack'
 import { perform } from '../../person/acting/act'

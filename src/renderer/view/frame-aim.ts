@@ -1,4 +1,4 @@
-import type { TalkOutput } from '../../talk/talking-trunk'
+import type { TalkOutput } from '../../talk/gestures/talking-trunk'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
 
