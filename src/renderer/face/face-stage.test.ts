@@ -1,4 +1,15 @@
-import { type Mesh, PerspectiveCamera, Quaternion, Vector3 } from 'three'
+import {
+  type Bone,
+  BufferGeometry,
+  Float32BufferAttribute,
+  Matrix4,
+  type Mesh,
+  PerspectiveCamera,
+  Quaternion,
+  Skeleton,
+  SkinnedMesh,
+  Vector3,
+} from 'three'
 import { describe, expect, it } from 'vitest'
 import { bodyAvatar, boneModel } from '../../../test/fixtures/body'
 import type { Avatar3D } from '../avatar3d'
@@ -113,6 +124,33 @@ describe('eye contact', () => {
     expect(turned()).toBeLessThan(0.05)
     run({ lookTarget: { x: 0, y: 0.6, z: 1.5 } }, 50)
     expect(turned()).toBeGreaterThan(0.25)
+  })
+
+  it('stays in its socket where a shape tilts her head', () => {
+    const { avatar, run } = faced()
+    const eye = avatar.bones.eye.l!
+    const place = eye.getWorldPosition(new Vector3())
+    const vertex = (...numbers: number[]) => new Float32BufferAttribute(numbers, numbers.length)
+    const ball = new SkinnedMesh(new BufferGeometry())
+    ball.geometry.setAttribute('position', vertex(...place.toArray()))
+    ball.geometry.setAttribute('skinIndex', vertex(0, 0, 0, 0))
+    ball.geometry.setAttribute('skinWeight', vertex(1, 0, 0, 0))
+    ball.geometry.morphAttributes.position = [vertex(0.013, 0, 0)]
+    ball.geometry.morphTargetsRelative = true
+    ball.updateMorphTargets()
+    ball.morphTargetInfluences = [1]
+    ball.bind(new Skeleton([eye as Bone]), new Matrix4())
+    avatar.morphMeshes.push(ball)
+    stand(avatar, 0.6)
+    run({ audienceContact: true }, 20)
+    avatar.model!.updateMatrixWorld(true)
+    const socket = avatar.bones.head!.localToWorld(
+      place
+        .clone()
+        .setX(place.x + 0.013)
+        .sub(avatar.bones.head!.getWorldPosition(new Vector3())),
+    )
+    expect(ball.getVertexPosition(0, new Vector3()).distanceTo(socket)).toBeLessThan(0.001)
   })
 
   it('never twists her neck or eyes for someone behind her', () => {

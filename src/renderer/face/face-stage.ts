@@ -8,6 +8,7 @@ import { type FaceWeights, setChannel } from './face-channels'
 import { addBrow, addMood } from './face-moods'
 import { moveMouth } from './mouth'
 import { type EyeGaze, poseHead } from './pose-head'
+import { seatEyes } from './seat-eyes'
 
 const FIRST_STEP = 16 // ms
 const LONGEST_STEP = 120 // ms
@@ -58,6 +59,7 @@ export function faceStage(avatar: Avatar3D, now: number, asked: FrameState, view
   addMood(weights, state.expression)
   addFeelings(avatar, now, state)
   write(avatar)
+  seatEyes(avatar)
 }
 
 /** Whom she looks at. A viewer's eyes are at the height of her own: the camera of a full figure is below her face. */
