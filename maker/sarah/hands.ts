@@ -1,7 +1,9 @@
 import type { Vec3 } from '../forms/vec3'
+import { bar, closedRound, type HeldThing } from '../person/grasp'
 import type { Turn } from '../person/posing'
 import type { Facing } from '../person/reach'
-import { HAND } from './skeleton'
+import { FINGERS, HAND } from './skeleton'
+import { FORE_END, GRIP } from './wardrobe/things'
 
 type Bend = readonly [number, number, number]
 
@@ -30,6 +32,12 @@ const FOLDED = {
   ring: [77, 109, 70],
   pinky: [76, 106, 68],
 } as const satisfies Record<string, Bend>
+
+/** The fingers laid round what the hand holds. */
+function closed(held: HeldThing): Pick<HandShape, 'index' | 'middle' | 'ring' | 'pinky'> {
+  const [index, middle, ring, pinky] = FINGERS.map((finger) => closedRound(finger, held))
+  return { index: index!, middle: middle!, ring: ring!, pinky: pinky! }
+}
 
 export const SHAPES = {
   /** Hardly bent at the index finger, more with each one after it. */
@@ -72,23 +80,22 @@ export const SHAPES = {
     away: [16, 15, 9],
   },
   thumbsUp: { ...FOLDED, thumb: [-32, -10, -14] },
-  /** Round a grip, the index finger along the trigger. */
+  /** Round a grip, the index finger straight beside the trigger. */
   grip: {
-    index: [28, 30, 18],
-    middle: [52, 62, 34],
-    ring: [54, 62, 34],
-    pinky: [56, 60, 32],
-    thumb: [8, 12, 20],
-    under: [46, 8, 0],
+    ...closed(bar(GRIP)),
+    index: [2, 2, 2],
+    thumb: [9, 15, 11],
+    under: [41, 5, -1],
+    away: [27, -6, -18],
+    parted: -2,
   },
   /** Round something broad that lies in the palm: fingers up on one side of it, the thumb on the other. */
   cradle: {
-    index: [68, 14, 34],
-    middle: [66, 18, 36],
-    ring: [68, 16, 36],
-    pinky: [72, 18, 32],
-    thumb: [-10, 0, 4],
-    away: [46, 28, 12],
+    ...closed(bar(FORE_END)),
+    thumb: [10, -3, -6],
+    under: [4, 6, -1],
+    away: [35, 17, 0],
+    parted: -4,
   },
   /** Half of a heart: fingertips turned down to meet the other hand's, the thumb straight. */
   halfHeart: {

@@ -1,13 +1,14 @@
 import type { AuthoredPose } from '../../src/options/character-library'
 import { add, cross, dot, normalize, scale, type Vec3 } from '../forms/vec3'
 import { figureOf } from '../motion/puppet'
+import type { Bar } from '../person/grasp'
 import { hanging } from '../person/hanging'
 import { Poser, type Stance } from '../person/posing'
 import type { Reach } from '../person/reach'
 import { bothHands, FACING, fingers, flipped, type HandShape, SHAPES } from './hands'
 import { HAND, POSED_BONES, SKELETON } from './skeleton'
 import { STRANDS } from './strands'
-import { FORE_END, GRIP } from './wardrobe/things'
+import { FORE_END, GRIP, RIFLE } from './wardrobe/things'
 
 /*
  * Her poses, said as an animator would: pelvis and spine by turns, hands and feet by their places. Metres and
@@ -240,30 +241,36 @@ const heelUnder = (side: 'l' | 'r', apart: number, back: number): Reach => {
   }
 }
 
-/** Her right hand on a rifle that lies across her, its muzzle down to her left. */
-const HOLDS_GRIP = {
-  at: [-0.15, 1.07, 0.17],
-  bend: [-1, -0.3, -0.6],
-  facing: [
-    [0.8, -0.42, 0.42],
-    [0.35, -0.2, -0.9],
-  ],
-} as const satisfies Reach
+/** A rifle at her right shoulder, its muzzle down to her left. */
+const SHOULDERED = {
+  butt: [-0.14, 1.325, 0.085],
+  pointing: [0.66, -0.6, 0.46],
+} as const satisfies Record<string, Vec3>
 
-/** The other hand under the fore-end: the palm carries it, the fingers come up on its far side. */
-function underForeEnd({ at, facing: [pointing, palm] }: typeof HOLDS_GRIP): Reach {
+/** Both hands on a rifle: one round its grip, the other under the fore-end with the fingers up on the far side. */
+function onRifle({ butt, pointing }: typeof SHOULDERED): Stance['reach'] {
   const ahead = normalize(pointing)
-  const far = normalize(scale(add(palm, ahead, -dot(palm, ahead)), -1))
-  const up = cross(far, ahead)
-  const [along, back, thumb] = GRIP.map((v) => v / 1000) as [number, number, number]
-  let place: Vec3 = add(add(add(at, ahead, along + FORE_END.ahead), far, back), up, thumb + FORE_END.up)
-  const fingers = normalize(add(far, ahead, -0.3))
-  place = add(add(place, up, -FORE_END.half - PALM.thick), fingers, -PALM.middle)
-  return { at: place, bend: [1, -0.6, -0.3], facing: [fingers, up] }
+  const up = normalize(add(UP, ahead, -dot(UP, ahead)))
+  const right = cross(ahead, up)
+  const grip = add(add(butt, ahead, -RIFLE.butt[0]), up, -RIFLE.butt[1])
+  const foreEnd = add(add(grip, ahead, RIFLE.foreEnd[0]), up, RIFLE.foreEnd[1])
+  /** The wrist of a hand in which the bar lies there. */
+  const wrist = (middle: Vec3, { at: [along, back, thumb] }: Bar, axes: readonly [Vec3, Vec3, Vec3]) =>
+    add(add(add(middle, axes[0], -along / 1000), axes[1], -back / 1000), axes[2], -thumb / 1000)
+  const fingers = normalize(add(right, ahead, FORE_END.slant))
+  return {
+    'hand.r': {
+      at: wrist(grip, GRIP, [ahead, right, up]),
+      bend: [-1, -0.3, -0.4],
+      facing: [ahead, scale(right, -1)],
+    },
+    'hand.l': {
+      at: wrist(foreEnd, FORE_END, [fingers, scale(up, -1), ahead]),
+      bend: [0.6, -1, -0.3],
+      facing: [fingers, up],
+    },
+  }
 }
-
-/** From the wrist to the palm's middle, and from there to its skin; metres. */
-const PALM = { middle: 0.068, thick: 0.014 }
 
 /**
  * Where a pose on her knees stands: all have them on one spot, so that she gets from one to the other without sliding. It
@@ -635,12 +642,7 @@ const BODY: readonly Named[] = [
     'Holding a rifle',
     {
       ...ON_RIGHT_LEG,
-      // Held low across her, its muzzle down to her left.
-      reach: {
-        ...ON_RIGHT_LEG.reach,
-        'hand.r': HOLDS_GRIP,
-        'hand.l': underForeEnd(HOLDS_GRIP),
-      },
+      reach: { ...ON_RIGHT_LEG.reach, ...onRifle(SHOULDERED) },
       ends: { ...fingers('r', SHAPES.grip), ...fingers('l', SHAPES.cradle) },
     },
   ],

@@ -2,6 +2,7 @@ import { add, type Vec3 } from '../../forms/vec3'
 import { joinMeshes, turned } from '../../mesh/cut'
 import { type Mesh, smoothNormals } from '../../mesh/mesh'
 import type { Cloth } from '../../person/garment'
+import type { Bar } from '../../person/grasp'
 import { fromHand } from '../../person/hand-joints'
 import { block, cord } from '../../person/trims'
 import { HEAD } from '../shape'
@@ -26,16 +27,18 @@ export function earrings(): Cloth {
   return both(joinMeshes([cord(ring, { radius: () => 0.0009, sides: 5, closed: true }), drop]))
 }
 
-/** In the right hand's frame, metres: ahead along the fingers, up towards the thumb, out of the hand's back. */
-export const GRIP: Vec3 = [72, -26, -4] // millimetres in the hand
+/** A rifle's grip as it lies in the right hand. */
+export const GRIP: Bar = { at: [72, -26, -4], half: [15.5, 15.5], round: 15.5, slant: 0.32 }
+/** Its fore-end as it lies in the left palm. */
+export const FORE_END: Bar = { at: [68, -36, 0], half: [21, 22], round: 7, slant: 0.45 }
 
-/** Where her other hand holds it: how far ahead of the grip and above it the fore-end's middle lies, and half its height; metres. */
-export const FORE_END = { ahead: 0.3, up: 0.057, half: 0.022 }
+/** Where the fore-end's middle and the butt are: how far ahead of the grip's middle and above it, metres. */
+export const RIFLE = { foreEnd: [0.3, 0.067], butt: [-0.252, 0.035] } as const
 
 /** A short rifle, lying in her right hand at rest as it does when she holds it. */
 export function rifle(): Cloth {
   const { along, thumb, back } = HAND
-  const grip = fromHand(HAND, GRIP)
+  const grip = fromHand(HAND, GRIP.at)
   const at = (ahead: number, up: number, side = 0): Vec3 =>
     add(add(add(grip, along, ahead), thumb, up), back, side)
   const box = (ahead: number, up: number, half: Vec3, round = 0.004) =>
@@ -43,17 +46,22 @@ export function rifle(): Cloth {
   const tube = (from: Vec3, to: Vec3, radius: number, sides = 9) =>
     cord([from, to], { radius: () => radius, sides })
   const left: Mesh[] = [
-    box(0.06, 0.055, [0.028, 0.018, 0.13], 0.006), // receiver
-    box(FORE_END.ahead, FORE_END.up, [FORE_END.half, 0.02, 0.115], 0.007), // fore-end
-    tube(at(0.38, 0.062), at(0.55, 0.062), 0.0085),
-    tube(at(0.53, 0.062), at(0.58, 0.062), 0.0125),
-    box(-0.15, 0.05, [0.014, 0.012, 0.09]), // stock
-    box(-0.235, 0.03, [0.05, 0.014, 0.013], 0.005),
-    cord([at(0.012, 0.035), at(0, 0), at(-0.018, -0.05)], { radius: () => 0.0155, sides: 8 }), // grip
-    cord([at(0.095, 0.03), at(0.105, -0.04), at(0.125, -0.095)], { radius: () => 0.0165, sides: 6 }), // magazine
-    box(0.08, 0.094, [0.007, 0.008, 0.12], 0.002), // rail
-    tube(at(0.02, 0.118), at(0.14, 0.118), 0.016, 10), // scope
-    box(0.08, 0.104, [0.006, 0.007, 0.02], 0.002),
+    box(0.06, 0.065, [0.026, 0.017, 0.13], 0.006), // receiver
+    box(...RIFLE.foreEnd, [0.022, 0.019, 0.115], 0.007), // fore-end
+    tube(at(0.38, 0.072), at(0.55, 0.072), 0.0085),
+    tube(at(0.53, 0.072), at(0.58, 0.072), 0.0125),
+    box(-0.15, 0.062, [0.014, 0.012, 0.09]), // stock
+    box(RIFLE.butt[0] + 0.013, RIFLE.butt[1], [0.055, 0.015, 0.013], 0.005),
+    cord([at(0.012, 0.045), at(0, 0), at(-0.018, -0.05)], { radius: () => 0.0155, sides: 8 }), // grip
+    cord([at(0.02, 0.036), at(0.034, 0.012), at(0.068, 0.012), at(0.084, 0.036)], {
+      radius: () => 0.0032,
+      sides: 5,
+    }), // trigger guard
+    cord([at(0.045, 0.042), at(0.043, 0.03), at(0.049, 0.018)], { radius: () => 0.0028, sides: 5 }), // trigger
+    cord([at(0.105, 0.04), at(0.115, -0.03), at(0.135, -0.085)], { radius: () => 0.0165, sides: 6 }), // magazine
+    box(0.08, 0.102, [0.007, 0.008, 0.12], 0.002), // rail
+    tube(at(0.02, 0.126), at(0.14, 0.126), 0.016, 10), // scope
+    box(0.08, 0.112, [0.006, 0.007, 0.02], 0.002),
   ]
   const mesh = joinMeshes(left)
   const right = turned({
