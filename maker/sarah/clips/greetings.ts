@@ -148,3 +148,47 @@ export const BOW: ClipOf<Act> = {
     layers: [alive({ seconds: 3.5, breaths: 1 })],
   },
 }
+
+/** Her hands before her chest, the fingers up and ahead; so far from the middle. */
+const palm =
+  (apart: number) =>
+  (side: 1 | -1): HandTo => ({
+    at: [side * apart, 1.2, 0.27],
+    bend: [side, -0.9, -0.1],
+    facing: [
+      [-side * 0.06, 0.86, 0.5],
+      [-side, 0, 0],
+    ],
+  })
+const hands = (apart: number): Beat => ({ handL: palm(apart)(1), handR: palm(apart)(-1) })
+const FLAT: Beat = { fingersL: SHAPES.flat, fingersR: SHAPES.flat }
+
+const CLAPS = { first: 0.62, each: 0.3, count: 7 }
+
+export const CLAP: ClipOf<Act> = {
+  id: 'clap',
+  label: 'Clap hands',
+  category: 'Gestures',
+  aliases: ['clap', 'clap your hands', 'applaud', 'give a clap', '鼓掌', '拍手', '拍拍手'],
+  face: { smile: 0.9, channels: BEAMING },
+  requiresFreeHands: true,
+  motion: {
+    seconds: 3.4,
+    beats: [
+      [0.16, { body: { y: -1.4 }, spine: { pitch: 3 }, head: { pitch: 3 } }],
+      ...Array.from({ length: CLAPS.count }, (_, i) => CLAPS.first + i * CLAPS.each).flatMap(
+        (at) =>
+          [
+            [at - 0.14, { ...hands(0.12), ...FLAT }],
+            [at, { ...hands(0.022), ...FLAT }],
+          ] as const,
+      ),
+      [0.6, { body: { y: 0, x: 1 }, spine: { pitch: -1, tilt: 3 }, head: { pitch: -2, tilt: 6 } }],
+      [1.5, { body: { x: -1 }, spine: { tilt: -2 }, head: { pitch: 0, tilt: -5 } }],
+      [2.4, { body: { x: 0.6 }, spine: { tilt: 2 }, head: { pitch: -1, tilt: 5 } }],
+      [2.62, hands(0.13)],
+      [3.2, { handL: null, handR: null, fingersL: null, fingersR: null }],
+    ],
+    layers: [alive({ seconds: 3.4, breaths: 1 })],
+  },
+}

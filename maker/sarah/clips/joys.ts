@@ -139,7 +139,7 @@ export const FIST_PUMP: ClipOf<Act> = {
   id: 'victory-fist-pump',
   label: 'Fist pump',
   category: 'Emotions',
-  aliases: ['fist pump', 'victory pump', 'victory', 'yes', '胜利', '赢了', '挥拳'],
+  aliases: ['fist pump', 'victory pump', 'victory', '胜利', '赢了', '挥拳'],
   face: { smile: 1, channels: { jawOpen: 0.3, mouthSmileLeft: 0.3, mouthSmileRight: 0.3 } },
   motion: {
     seconds: 2.9,

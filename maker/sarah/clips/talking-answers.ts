@@ -9,7 +9,7 @@ export const AGREE: ClipOf<Act> = {
   id: 'agree-gesture',
   label: 'Agree',
   category: 'Talking',
-  aliases: ['agree', 'exactly', 'i agree', '同意', '赞成', '没错'],
+  aliases: ['agree', 'agree with me', '同意', '赞成'],
   face: { smile: 0.7 },
   motion: speech(
     g.waiting,
@@ -250,7 +250,7 @@ export const SHRUG: ClipOf<Act> = {
   id: 'shrug',
   label: 'Shrug',
   category: 'Gestures',
-  aliases: ['shrug', 'who knows', 'i don’t know', 'maybe', '耸肩', '不知道', '谁知道'],
+  aliases: ['shrug', 'shrug your shoulders', '耸肩', '耸耸肩'],
   face: {
     smile: 0.15,
     channels: {

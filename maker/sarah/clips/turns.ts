@@ -106,7 +106,7 @@ export const LOOK_BACK: ClipOf<Act> = {
   id: 'look-over-shoulder',
   label: 'Look over the shoulder',
   category: 'Poses',
-  aliases: ['look over your shoulder', 'show me your back', 'turn your back', '回头看', '转过身去'],
+  aliases: ['look over your shoulder', 'look back', '回头看'],
   face: { smile: 0.6 },
   motion: {
     seconds: 3,
@@ -124,5 +124,62 @@ export const LOOK_BACK: ClipOf<Act> = {
       [3, { ...AWAY, ...stands('footL', 120), ...stands('footR', 120) }],
     ],
     layers: [alive({ seconds: 3, breaths: 1 })],
+  },
+}
+
+/** Her feet take turns: the left one always leads, and the right one comes after it. */
+const ROUND: readonly (readonly [part: 'footL' | 'footR', at: number, from: number, to: number])[] = [
+  ['footL', 0.54, 0, 62],
+  ['footR', 0.94, 0, 104],
+  ['footL', 1.34, 62, 166],
+  ['footR', 1.74, 104, 180],
+  ['footL', 2.08, 166, 180],
+  ['footL', 3.04, 180, 242],
+  ['footR', 3.44, 180, 284],
+  ['footL', 3.84, 242, 346],
+  ['footR', 4.24, 284, 360],
+  ['footL', 4.58, 346, 360],
+]
+
+/** Her head goes all the way with her, and so far ahead. */
+const faces = (turn: number, ahead = 0): Beat => ({ body: { turn }, head: { turn: ahead, follow: 0.7 } })
+
+/** She shows herself from all sides, and her back for a moment. */
+export const TURN_ROUND: ClipOf<Act> = {
+  id: 'turn-around',
+  label: 'Turn around',
+  category: 'Poses',
+  aliases: [
+    'spin',
+    'spin around',
+    'twirl',
+    'turn around',
+    'show me your back',
+    '转圈',
+    '转个圈',
+    '转身',
+    '转过身去',
+  ],
+  face: { smile: 0.7 },
+  motion: {
+    seconds: 5,
+    beats: [
+      ...ROUND.flatMap(([part, at, from, to]) => step(part, at, from, to)),
+      [0.12, faces(0)],
+      [0.54, faces(34, 26)],
+      [0.94, faces(80, 32)],
+      [1.34, faces(132, 24)],
+      [1.8, faces(172, 6)],
+      [2.1, faces(180)],
+      [2.6, faces(180, 8)],
+      [3.04, faces(214, 32)],
+      [3.44, faces(260, 48)],
+      [3.84, faces(312, 40)],
+      [4.3, faces(352, 8)],
+      [4.6, faces(360)],
+      // Said at the very end, or she would wind back by then.
+      [5, { ...faces(360), ...stands('footL', 360), ...stands('footR', 360) }],
+    ],
+    layers: [alive({ seconds: 5, breaths: 1 })],
   },
 }
