@@ -25,6 +25,9 @@ export async function decide(kind: string, body: QuestionBody, pace: ServicePace
   return { state: 'ready', answers: SCRIPTS.get(kind)?.(body.questions, said) ?? {} }
 }
 
+/** The question tells what she tries on or holds. */
+const SHOWS = /\bshe is (?:trying on|holding)\b/i
+
 /** What is answered to each kind of question. One that is missing here is left to her own rules. */
 const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
   ['warm', () => ({ greeting: { noul: 0.9 } })],
@@ -66,7 +69,7 @@ const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
     'body',
     ({ wants, look_style, restyle, act, pose }, said) => {
       const line = said('user_is_saying')
-      const wish = wishOf(line)
+      const wish = wishOf(line, SHOWS.test(said('situation')))
       const slot = (question: Question, option = 'none') => choose(question, { [option]: 0.9 })
       return {
         wants: slot(wants, wish?.wants ?? 'chat'),

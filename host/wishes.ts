@@ -1,4 +1,9 @@
+import { MOTION } from '../src/body/body-phrases'
+import { choosePose } from '../src/body/pose-choice'
+import { isClose, readConcepts } from '../src/body/pose-concepts'
+import { content } from '../src/body/pose-words'
 import type { BodyDecision } from '../src/body/styling-decisions'
+import { normalizeRequest } from '../src/companion/normalize-request'
 
 /** What a line hints at without saying it. */
 export type Wish = Pick<BodyDecision, 'wants'> &
@@ -27,8 +32,6 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
     /\b(?:make yourself (?:comfortable|at home)|take a load off|have a rest|relax a (?:bit|little))\b|歇一会|歇会儿|放松一下/i,
     { wants: 'pose', pose: 'cross-legged' },
   ],
-  [/\bhug your knees\b/i, { wants: 'pose', pose: 'hug-knees' }],
-  [/\blook (?:back )?over your shoulder\b/i, { wants: 'pose', pose: 'over-shoulder' }],
   [/\blean back\b/i, { wants: 'pose', pose: 'legs-out-lean-back' }],
   [
     /\b(?:too (?:serious|formal|stiff|dressed up)|loosen up|overdressed)\b|太正式/i,
@@ -45,7 +48,7 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
     { wants: 'restyle', direction: 'warmer' },
   ],
   [
-    /\b(?:i want a (?:picture|photo)|photo of you|picture of you|selfie)\b|给我看看照片|自拍/i,
+    /\b(?:(?:i want|send me|show me|give me) an? (?:picture|photo|pic)|photo of you|picture of you|selfie)\b|给我看看照片|自拍/i,
     { wants: 'photo' },
   ],
   [/\b(?:there's a (?:ghost|spider|monster)|boo!|behind you!)|有鬼|蜘蛛/i, { wants: 'act', act: 'scared' }],
@@ -63,10 +66,50 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
   ],
 ]
 
-/** Reads a line as a person would who knows what she can do. Null when it is talk. */
-export function wishOf(line: string): Wish | null {
+const RELAXES =
+  /^(?:(?:thanks|thank you|ok|okay|great|perfect|good|now|you can|just|that's (?:enough|it)),? )*(?:relax|at ease|rest|let go|stop posing|stand normally)(?: now| again)?$/
+const DISLIKES =
+  /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing/
+
+/** Whether a line ends whatever pose she is in. */
+export const asksToRelax = (line: string): boolean => RELAXES.test(normalizeRequest(line))
+
+const ASKS = /^(?:what|who|why|how|where|when|which|is|are|do you|did)\b|[?？]\s*$/i
+const ORDER =
+  /^(?:(?:do|make|strike|try|show me|give me|look|be|(?:act|pose) like|pretend(?: to be| you're| you are)?) )?(?:(?:an?|the|your|some) )?/
+
+/** The pose whose name is a whole order: "point at me", "do a star jump". A move of that name isn't one. */
+function poseNamed(request: string): string | undefined {
+  const order = request.replace(ORDER, '')
+  const { found, rest } = readConcepts(order)
+  const isWhole = found.some(isClose) && content(rest).length === 0
+  return isWhole && content(order.replace(MOTION, '')).length > 0 ? choosePose(order)?.library : undefined
+}
+
+/** "Put on a cute dress" orders a dress, where "cute dress!" praises one. */
+const FLATTERY = new RegExp(
+  [
+    '(?<=^(?:(?:please|now|ok|okay|can you|could you|would you),? )*',
+    '(?:wear|put on|try on|change into|do|strike|make|show me|give me)\\b.{0,20}) ',
+    '(?:cute|nice|pretty|lovely|great|beautiful)(?= (?:look|outfit|dress|pose)\\b)',
+  ].join(''),
+  'i',
+)
+
+/** A line as it is put to her page, which takes praise for no order. */
+export const withoutFlattery = (line: string): string => line.replace(FLATTERY, '')
+
+/**
+ * Reads a line as a person would who knows what she can do, and whether she shows a new look or pose. Null when it
+ * is talk.
+ */
+export function wishOf(line: string, shows = false): Wish | null {
+  const request = normalizeRequest(line)
+  if (shows && (RELAXES.test(request) || DISLIKES.test(request))) return { wants: 'back' }
   const hint = HINTS.find(([words]) => words.test(line))
   if (hint) return hint[1]
+  const pose = ASKS.test(line) ? undefined : poseNamed(request)
+  if (pose) return { wants: 'pose', pose }
   if (CHAT.test(line) || !FOR_HER.test(line.replaceAll('’', "'"))) return null
   const moment = MOMENTS.find(([, words]) => words.test(line))
   return moment ? { wants: 'look', style: moment[0] } : null

@@ -1,9 +1,10 @@
 import type { PlanKind } from '../../src/body/body-plan'
 import { rulesPlan } from '../../src/body/rules-plan'
 import { asksToStand } from '../../src/companion/asked-motion'
+import { poseById } from '../../src/poses/pose-library'
 import type { MenuCatalogue } from '../../src/stage/menus'
-import { wishOf } from '../wishes'
-import { clipIn } from './replies'
+import { asksToRelax, type Wish, wishOf, withoutFlattery } from '../wishes'
+import { asksToHold, clipIn, clipNamed } from './replies'
 
 /** A call of the agent's body tool. */
 export interface BodyRequest {
@@ -26,22 +27,33 @@ const ACTIONS: Readonly<Partial<Record<string, BodyRequest['action']>>> = {
   photo: 'photo',
 }
 
+const ABOUT_CLOTHES: ReadonlySet<string> = new Set(['look', 'restyle', 'show', 'suggest'])
+
 /**
  * Stands in for the agent's understanding of a typed line: whether it is one for the body tool. `last` is what the
  * tool did last: after a show she waits for a pick, after a suggestion for a yes or a no.
  */
 export function bodyRequest(
-  line: string,
+  said: string,
   menu: MenuCatalogue | null,
   last: PlanKind | null,
 ): BodyRequest | null {
+  // To her page "freeze" is a pose of that name.
+  if (asksToHold(said) || asksToRelax(said)) return null
+  const line = withoutFlattery(said)
   const { looks, poses } = menu?.studio ?? {}
   const posed = last === 'pose' || last === 'act'
+  const preview = looks?.previewing && !posed ? 'look' : posed || poses?.canSave ? 'pose' : null
   const plan = rulesPlan(line, {
     clips: menu?.clips,
-    preview: looks?.previewing && !posed ? 'look' : posed || poses?.canSave ? 'pose' : null,
+    preview,
     holding: poses?.holding,
-    poseChoices: { presets: menu?.poses, mine: poses?.mine, current: menu?.current.pose },
+    poseChoices: {
+      presets: menu?.poses,
+      mine: poses?.mine,
+      current: menu?.current.pose,
+      ...(!poses && { library: [] }),
+    },
     showing: last === 'show' ? 'show' : null,
     offering: last === 'suggest',
   })
@@ -49,7 +61,23 @@ export function bodyRequest(
   const isGuess = plan?.kind === 'pose' && !plan.explicit && !plan.another
   // "Stand up and bow" asks for a motion, not for a pose that is both.
   if (plan?.made === 'combo' && asksToStand(line) && menu && clipIn(line, menu)) return null
-  const kind = plan && !isGuess ? plan.kind : wishOf(line)?.wants
-  const action = ACTIONS[kind ?? '']
-  return action ? { action, prompt: line } : null
+  if (plan && ABOUT_CLOTHES.has(plan.kind) && menu?.outfits.length === 0) return null
+  if (plan && !isGuess && plan.kind !== 'motion') return request(plan.kind, line)
+  const wish = wishOf(line, preview !== null)
+  // A star jump is a pose, a jump isn't.
+  if (!wish || (plan?.kind === 'motion' && wish.wants !== 'pose') || (wish.pose && !poses)) return null
+  if (wish.wants === 'pose' && menu && clipNamed(line, menu)) return null
+  return request(wish.wants, inToolWords(wish, line))
+}
+
+function request(kind: string, prompt: string): BodyRequest | null {
+  const action = ACTIONS[kind]
+  return action ? { action, prompt } : null
+}
+
+/** What was only hinted at, as the tool knows it. */
+function inToolWords({ wants, pose }: Wish, line: string): string {
+  if (wants === 'back') return 'go back'
+  const name = poseById(pose ?? '')?.spec.name
+  return name ? `${name} pose` : line
 }

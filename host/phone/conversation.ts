@@ -4,9 +4,11 @@ import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { CommandResult } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
+import { spelledOut } from '../spelling'
 import { bodyRequest } from './body-requests'
 import type { Caption } from './captions'
 import { inHerWords } from './her-words'
+import { type Before, inContext } from './in-context'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
 import { asksBack, replyTo, taskOf } from './replies'
@@ -29,6 +31,7 @@ export class Conversation {
   private stages = 0
   /** What she did last that was asked of her in the chat. */
   private lastDone: PlanKind | null = null
+  private before: Before = { order: '', answer: '' }
   /** Ends with the last line that she has begun or is yet to say. */
   private spoken: Promise<void> = Promise.resolve()
   /** Lines of the user's. Each takes the word from her. */
@@ -67,17 +70,19 @@ export class Conversation {
 
   /** The line as far as it is written: a call hears it word by word. */
   writing(line: string): void {
-    if (/\s$/.test(line)) this.call?.hearYou(line.trim())
+    if (/\s$/.test(line)) this.call?.hearYou(spelledOut(line))
   }
 
   /** A whole line of the user's. Her page may answer it; otherwise the phone's own agent does. */
-  async answer(line: string): Promise<void> {
-    const { stage, lines, call } = this
+  async answer(typed: string): Promise<void> {
+    const { stage, lines, call, before } = this
     this.interrupt()
     const { turn } = this
-    call?.hearYou(line)
+    const said = spelledOut(typed)
+    call?.hearYou(said)
     const rowId = call?.endYours()
-    if (!rowId) lines.add('yours', line)
+    if (!rowId) lines.add('yours', typed)
+    const line = inContext(said, before)
     stage.call('feel', line, 'user')
     this.begin(taskOf(line))
     const taken = rowId
@@ -85,11 +90,17 @@ export class Conversation {
       : await this.useBodyTool(line)
     // What she was to say meanwhile comes first.
     if (rowId) await new Promise((done) => setTimeout(done, NOTICES_COME))
-    if (taken) return this.say(inHerWords(taken))
+    if (taken) {
+      this.before = { order: line, answer: inHerWords(taken) }
+      return this.say(this.before.answer)
+    }
     await new Promise((done) => setTimeout(done, THINKS))
     if (asksBack(line)) return this.stepBack(line)
-    const { say, commands = [] } = replyTo(line, this.name, this.menus(), this.calling)
+    const { say, commands = [], face, rests } = replyTo(line, this.name, this.menus(), this.calling)
+    this.before = { order: commands.length > 0 || face ? line : before.order, answer: say }
     void this.say(say)
+    if (face) stage.call('express', face)
+    if (rests) stage.call('letGo')
     try {
       for (const command of commands) await stage.call<Promise<CommandResult>>('agentCommand', command)
     } catch (error) {

@@ -1,7 +1,14 @@
-import { asksToStand } from '../../src/companion/asked-motion'
+import { classifyBody } from '../../src/body/body-intent'
+import { MOTION } from '../../src/body/body-phrases'
+import { consentOf } from '../../src/body/consent'
+import { DETAIL } from '../../src/body/pose-words'
+import { askedMotion, asksToStand } from '../../src/companion/asked-motion'
+import { normalizeRequest } from '../../src/companion/normalize-request'
+import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { feelingOf } from '../feelings'
+import { asksToRelax } from '../wishes'
 import { saidOf, wordsOf } from '../words'
 
 /** What she answers to a line, and what she does with it. */
@@ -9,18 +16,28 @@ export interface Reply {
   readonly say: string
   /** One after the other. */
   readonly commands?: readonly AvatarCommand[]
+  readonly face?: ExpressionName
+  /** She leaves the pose that she is in. */
+  readonly rests?: true
 }
 
+const HOLD =
+  /\b(?:hold|stay|stand|keep) (?:it|still|like (?:this|that))\b|^stay\W*$|\bfreeze\b|\bdon't move\b/i
 const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
-  [/\b(come|closer)\b/i, { action: 'walk', walk: 'closer' }, 'Here I am.'],
+  [/\b(come|closer|zoom in|close-?up)\b/i, { action: 'walk', walk: 'closer' }, 'Here I am.'],
+  [HOLD, { action: 'stop' }, 'I won’t move.'],
   [/\b(stop|enough)\b/i, { action: 'stop' }, 'All right.'],
+  [/\bwake up\b/i, { action: 'stop' }, 'I’m awake!'],
 ]
 
 const UP = /\b(?:stand|get) up\b/i
 
+/** Whether a line asks her to stay as she is. */
+export const asksToHold = (line: string): boolean => HOLD.test(line)
+
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(.+)/is
-const BACK = /\b(?:step|go|move) back\b|往后|后退|退后/i
+const BACK = /\b(?:step|go|move) back\b|\bzoom out\b|\ball of you\b|往后|后退|退后/i
 
 /** Whether a line asks her to step back. */
 export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(line)
@@ -29,7 +46,7 @@ export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(
 const ANSWERS: readonly (readonly [RegExp, string])[] = [
   [/\b(good ?night|sleep well|bye|see you)\b/i, 'Sleep well! I’ll be here when you wake up.'],
   [
-    /\bhow (are|do) you\b/i,
+    /\bhow (are|do) you\b|\bhow (was|is) your\b|\bhow's it going\b|\bwhat's up\b/i,
     'I’m very well, thank you! The light is lovely here today. And you, how was your day?',
   ],
   [
@@ -51,7 +68,31 @@ const MEANT: readonly (readonly [RegExp, string])[] = [
   [/\bshake (?:my )?hands?\b/i, 'give'],
   [/\bhigh five\b/i, 'paw up'],
   [/\b(?:sleep|bed)\b(?! well)/i, 'nap'],
-  [/\bspin\b/i, 'chase tail'],
+  [
+    /\b(?:turn (?:a?round|away)|(?:show me|turn) your back|the back of|from behind)\b/i,
+    'turn around, chase tail',
+  ],
+  [/\b(?:spin|twirl)\b/i, 'turn around, chase tail'],
+  [/\bplay dead\b/i, 'roll over'],
+  [/\b(?:speak|bark)\b/i, 'chatter'],
+]
+
+/** Asked for a face: "look angry", "blow me a kiss". */
+const makesFace = (words: string): RegExp =>
+  new RegExp(
+    `^(?:(?:look|be|act|make|pull|do|show|give|blow|stick(?: out)?)(?: me)?(?: (?:an?|your|some))? )?(?:${words})`,
+  )
+const FACES: readonly (readonly [RegExp, ExpressionName])[] = [
+  [makesFace('wink'), 'playful'],
+  [makesFace('kiss|pout'), 'pout'],
+  [makesFace('tongue|silly|funny face'), 'silly'],
+  [makesFace('(?:big )?laugh'), 'laugh'],
+  [makesFace('(?:big )?smile|happy'), 'beam'],
+  [makesFace('angry|mad|grumpy'), 'angry'],
+  [makesFace('sad'), 'sad'],
+  [makesFace('serious|strict'), 'stern'],
+  [makesFace('disgusted'), 'disgust'],
+  [makesFace('flirt|cute|sexy'), 'flirty'],
 ]
 
 const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!']
@@ -64,13 +105,21 @@ const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!
 export function replyTo(line: string, name: string, menu: MenuCatalogue | null, inCall: boolean): Reply {
   const said = SAY.exec(line)
   if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
+  if (asksToRelax(line)) return { say: 'Ah, that’s better.', rests: true }
+  const consent = consentOf(line)
+  if (consent) return { say: consent === 'yes' ? 'Great!' : 'All right!' }
   const feeling = feelingOf(line)
   if (feeling) return { say: feeling.reply }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
-  const asked = askedIn(line)
-  const greets = ['hi', 'hello', 'hey'].some((word) => asked.has(word))
-  const clip = menu && clipAsked(asked, menu)
+  const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)
+  if (menu?.outfits.length === 0 && classifyBody(line)?.kind === 'look')
+    return { say: 'I have nothing but my fur to wear. It goes with everything!' }
+  const request = normalizeRequest(line)
+  const face = FACES.find(([words]) => words.test(request))
+  if (face) return { say: 'Like this?', face: face[1] }
+  const clip = menu && isOrder && clipIn(line, menu)
   if (clip && inCall) return { say: `Sure! I’ll show you “${clip.label}”.` }
+  const greets = GREETING.test(line)
   if (clip) {
     const motion = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
     const commands = [...(asksToStand(line) ? gettingUp(menu) : []), motion]
@@ -78,19 +127,35 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
   }
   const answer = ANSWERS.find(([words]) => words.test(line))
   if (answer) return { say: answer[1] }
-  const pose = menu && best(asked, menu.poses)
+  const pose = menu && isOrder && best(askedIn(line), menu.poses)
   if (pose) return { say: 'Like this?', commands: [{ action: 'pose', id: pose.id }] }
   if (greets) return { say: `Hi! I’m ${name}.` }
-  const ideas: readonly MenuEntry[] = (menu?.clips.length ? menu.clips : menu?.poses) ?? []
+  const moves = menu?.clips.filter(({ category }) => !OWN_ACCORD.test(category)) ?? []
+  const ideas: readonly MenuEntry[] = moves.length ? moves : (menu?.poses ?? [])
   if (ideas.length === 0) return { say: 'I’m listening.' }
-  return { say: `I’m all ears. Ask me for “${pick(ideas).label}”, if you like.` }
+  const heard = isOrder && MOTION.test(line) ? 'I don’t know how to do that yet.' : 'I’m all ears.'
+  return { say: `${heard} Ask me for “${pick(ideas).label}”, if you like.` }
 }
 
-/** The one of her motions that a line asks for. */
-export const clipIn = (line: string, menu: MenuCatalogue): MenuEntry | null => clipAsked(askedIn(line), menu)
+/** Lines that tell or ask something. With a "you" in it, one may still want something of her. */
+const TELLS =
+  /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about))\b/i
+const GREETING = /^(?:hi|hello|hey|good (?:morning|evening|afternoon))\b/i
 
-const clipAsked = (asked: ReadonlySet<string>, { clips }: MenuCatalogue): MenuEntry | null =>
-  best(asked, clips, ({ category }) => category)
+/** She does these by herself: a "stand" or a "look" asks for none of them. */
+const OWN_ACCORD = /^(?:talking|idle)$/i
+
+/** The one of her motions that a line asks for. */
+export const clipIn = (line: string, menu: MenuCatalogue): MenuEntry | null => {
+  const orderly = menu.clips.filter(({ category }) => !OWN_ACCORD.test(category))
+  return clipNamed(line, menu) ?? best(askedIn(line), orderly, ({ category }) => category)
+}
+
+/** The motion that a line asks for by its name, and nothing else. */
+export function clipNamed(line: string, { clips }: MenuCatalogue): MenuEntry | undefined {
+  const asked = askedMotion(line, new Map(clips.map((clip) => [clip.id, clip])))
+  return clips.find(({ id }) => `clip:${id}` === asked)
+}
 
 /** What a line speaks of, as her menus call it. To rise first is no part of it. */
 function askedIn(line: string): Set<string> {
@@ -113,15 +178,17 @@ export function taskOf(line: string): 'think' | 'search' | 'create' {
   return /\b(write|draw|make|invent|compose)\b/i.test(line) ? 'create' : 'think'
 }
 
-/** The entry whose label shares most with the words; else one of a category that they name. */
+/** The entry whose label shares most with the words, and half of it at least; else one of a category that they name. */
 function best<Entry extends MenuEntry>(
   asked: ReadonlySet<string>,
   entries: readonly Entry[],
   categoryOf: (entry: Entry) => string = () => '',
 ): Entry | null {
-  const share = ({ label }: Entry) => saidOf(label, asked)
+  // "The other hand" asks for no hand heart.
+  const names = ({ label }: Entry) => wordsOf(label).some((word) => asked.has(word) && !DETAIL.test(word))
+  const share = (entry: Entry) => (names(entry) ? saidOf(entry.label, asked) : 0)
   const most = Math.max(0, ...entries.map(share))
-  const found = most > 0 ? entries.filter((entry) => share(entry) === most) : []
+  const found = most >= 0.5 ? entries.filter((entry) => share(entry) === most) : []
   const related = entries.filter((entry) => wordsOf(categoryOf(entry)).some((word) => asked.has(word)))
   return pick(most < 1 && related.length > 0 ? related : found) ?? null
 }

@@ -15,7 +15,7 @@ const COUNTED =
 const POSTURE = phrases(
   oneOf(
     'sit(?! (?:tight|well)\\b)|sitting|kneel|kneeling|crouch|crouching|squat|squatting',
-    'lie|lying|lay down|lean|leaning|lunge|bow down|curtsy|salute|plank|handstand|headstand|bridge|splits?',
+    'lie|lying|lay (?:down|on (?:the|your))|lean|leaning|lunge|bow down|curtsy|salute|plank|handstand|headstand|bridge|splits?',
     'stand on (?:one|your) (?:leg|foot|toes|tiptoes?)|on one knees?|on your knees?',
     'tiptoes?|crawl|crawls|crawling|on all fours',
     'stand up(?! (?:for|to|comedy)\\b)',
@@ -54,10 +54,11 @@ const NAMED_POSITION = phrases(
     'cross-legged|(?:legs?|arms?) crossed|arms folded|hands on (?:(?:your|her) )?hips',
     'superhero landing|yoga|tree pose|warrior (?:one|two|three|pose)|thinker|thinking pose|model pose',
     '(?:chin|head) (?:on|in) (?:(?:your|her) )?hands?|look(?:ing)? over (?:your|her) shoulder',
-    'hands? up|turn around|show me your back|(?:make|do|show me) an? heart|heart (?:shape|sign|pose)',
+    'hands? up|(?:make|do|show me) an? heart|heart (?:shape|sign|pose)',
+    'propos(?:e|ing) to (?:me|us)|point(?:ing)? (?:at|to) (?:me|us|the camera|the viewer)',
     'like a (?:model|statue|superhero|ballerina|dancer frozen)',
   ),
-  '比个?心|转过去|转个?身',
+  '比个?心',
 )
 
 const STILL_POSITION = [POSTURE, HANDS_PLACED, LIMBS_MOVED, NAMED_POSITION]

@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest'
+import type { MenuCatalogue } from '../../src/stage/menus'
+import { spelledOut } from '../spelling'
+import { bodyRequest } from './body-requests'
+import { inContext } from './in-context'
+import { replyTo } from './replies'
+
+const clip = (id: string, label: string, category = 'Gestures') => ({ id, label, category })
+const CLIPS = [
+  clip('talk-with-right-hand-open', 'Talk with one hand', 'Talking'),
+  clip('happy-jump-female', 'Happy jump'),
+  clip('heart-gesture', 'Hand heart'),
+  clip('formal-bow', 'Thank-you bow'),
+  clip('turn-around', 'Turn around'),
+]
+const menu = {
+  clips: CLIPS,
+  poses: [],
+  outfits: [{ id: 'dress', label: 'Dress' }],
+  current: { pose: '' },
+  studio: { looks: { previewing: false }, poses: { mine: [], canSave: false } },
+} as unknown as MenuCatalogue
+
+/** What the phone does for a typed line: the body tool's words, her move or face, or nothing. */
+function does(typed: string, last: 'pose' | null = null): string {
+  const line = spelledOut(typed)
+  const request = bodyRequest(line, menu, last)
+  if (request) return `${request.action}: ${request.prompt}`
+  const { commands = [], face, rests } = replyTo(line, 'Sarah', menu, false)
+  if (rests) return 'rests'
+  return face ?? commands.map(({ action, id, walk }) => id ?? walk ?? action).join()
+}
+
+it.each([
+  ['do a star jump!!', 'body-pose: Star jump pose'],
+  ['jump pls', 'happy-jump-female'],
+  ['Propose to me 💍', 'body-pose: Propose to me'],
+  ['bow', 'formal-bow'],
+  ['turn aroudn', 'turn-around'],
+  ['put on a cute dress', 'look: put on a dress'],
+  ['now with the other hand', ''],
+  ['i jumped out of bed', ''],
+  ['point taken', ''],
+  ['wink at me', 'playful'],
+  ['freeze', 'stop'],
+  ['thx, relax', 'rests'],
+])('hears "%s" in the chat as "%s"', (typed, done) => {
+  expect(does(typed)).toBe(done)
+})
+
+it('takes a pose back that is not liked, and has no clothes for who wears none', () => {
+  expect(does('i dont like it', 'pose')).toBe('look: go back')
+  const puppy = { ...menu, outfits: [] }
+  expect(bodyRequest('put on a dress', puppy, null)).toBeNull()
+  expect(replyTo('put on a dress', 'Puppy', puppy, false).say).toContain('fur')
+})
+
+it('spells out what is typed in a hurry, and leaves other words alone', () => {
+  expect(spelledOut('heyyy, rasie ur lfet arm a lil pls 🙂')).toBe('hey, raise your left arm a little please')
+  expect(spelledOut('ur so funny, fill in the form at 5:00')).toBe(
+    "you're so funny, fill in the form at 5:00",
+  )
+})
+
+it('takes "again" and "yes" from what went before', () => {
+  const before = { order: 'dance', answer: 'Here I am: shy. Want me to save it to My Poses?' }
+  const lines = ['do it again', 'yes please', 'dance again', 'no']
+  expect(lines.map((line) => inContext(line, before))).toEqual(['dance', 'save it', 'dance again', 'no'])
+})
