@@ -44,7 +44,8 @@ export function bendingPose(said: string): WrittenPoseSpec | null {
     if (!match) continue
     const [place, side] = match
     const told = handsIn(place)
-    const hands = told === 'bothHands' && side ? `${side}Hand` : told
+    const one = side ?? (/\b(?:knee|shin|toe|foot|ankle)\b/.test(place) ? 'right' : null)
+    const hands = told === 'bothHands' && one ? `${one}Hand` : told
     const limbs: WrittenSide = {
       shoulder: { raise: arms, dir: 5 },
       elbow: 10,

@@ -6,6 +6,7 @@ import type { ProposedLook } from '../../src/page/address'
 import { messageOf } from '../../src/page/bridge'
 import { usualLook } from '../../src/page/usual-look'
 import { CHARACTERS, nameOf } from '../phone/characters'
+import { spelledOut } from '../spelling'
 import { HerWindow } from './her-window'
 import { LooksPanel } from './looks-panel'
 import { Posing } from './posing'
@@ -39,8 +40,11 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
   }
   const rig = { motion, options, companion: walks.companion }
   const strike = async (words: string) => {
+    const from = posing?.moment
     const pose = await wardrobe?.strike(words)
-    if (pose) walks.companion.command('')
+    if (!pose) return null
+    walks.companion.command('')
+    if (from) posing?.took(words, from)
     return pose
   }
   const act: CompanionAction = async (action, options) => {
@@ -57,11 +61,11 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
   tell.addEventListener('submit', async (event) => {
     event.preventDefault()
     const field = tell.querySelector('input')!
-    const line = field.value
+    const line = spelledOut(field.value)
     field.value = ''
     const move = async () => {
       const action = walks.asked(line)
-      const pose = !action || SITS.test(action) ? await strike(line) : null
+      const pose = !action || SITS.test(action) ? await strike(posing?.inFull(line) ?? line) : null
       if (pose) return pose
       // A line that she doesn't understand leaves her in her pose.
       if (!action) throw new Error('She can walk, wave, dance and more. Try “come closer”.')

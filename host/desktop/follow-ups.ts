@@ -9,13 +9,16 @@ export interface LastWish {
   readonly edits: readonly PoseEdit[]
 }
 
-const SAID_FIRST = '(?:(?:and|now|yes|no|ok|okay|just|still|even),? )*'
+const SAID_FIRST = "(?:(?:and|now|yes|no|ok|okay|just|still|even|that's|it's),? )*"
 const HOW_MUCH = '(?:(?:a )?(?:(?:tiny|little) )?(?:little|bit|touch|tad|lot)|much|slightly)'
 
 /** Only how much: "a bit more". */
 const MORE = new RegExp(`^${SAID_FIRST}(?:${HOW_MUCH} )*(?:more|deeper|further|again)(?: like that)?$`)
 const LESS = new RegExp(`^${SAID_FIRST}(?:${HOW_MUCH} )*less(?: of that)?$`)
-const TOO = /\b(not so|too) (much|deep|far|high|low)\b/
+const TOO = /\b(not so|not that|too) (much|deep|far)\b/
+/** What is wrong with how high something is says where it is to go. */
+const TOO_HIGH = /\b(too|not (quite )?(so|that)) high$|\bnot low enough$/
+const TOO_LOW = /\b(too|not (quite )?(so|that)) low$|\bnot high enough$/
 const INTENSITIES: Words<'more' | 'less'> = [
   [MORE, 'more'],
   [LESS, 'less'],
@@ -78,12 +81,19 @@ const IT =
 const LETS_GO = /^let go of\b/
 const OTHER =
   /^(?:(?:and|now|then|do|the|same|with|your|use) )*(other|left|right)(?: (?:one|hand|arm|foot|leg|side|way))?(?: (?:too|as well|instead))*$/
+const OTHER_HAND = /\b(other|left|right) hand\b/
 const IN_PLACE = /\b(with|use|instead)\b(?!.*\b(too|as well)$)/
+/** A hand goes there that nobody named: the one of that side. */
+const ON_LEG = /^(?:touch|grab|hold|reach)\b.* (left|right) (?:knee|shin|ankle|foot)$/
 const OF_LEGS = /\b(foot|feet|legs?|knees?)\b/
 
-/** A line with what it takes from the one before it: "put it down", "now the other one". */
-export function inFull(line: string, last: LastWish): string {
+/** A line with what it takes from the one before it: "put it down", "now the other one", "not that high". */
+export function inFull(said: string, last: LastWish): string {
+  const line = said.replace(TOO_HIGH, 'lower').replace(TOO_LOW, 'higher')
   const [, side] = OTHER.exec(line) ?? []
+  // The knee that was touched stays the one to touch.
+  const [, knee] = ON_LEG.exec(last.line) ?? []
+  if (knee && OTHER_HAND.test(line)) return `${last.line} with your ${OPPOSITES.get(knee)} hand`
   if (side && (OF_LEGS.test(last.line) || !OF_LEGS.test(line))) return otherSide(last.line, side)
   const limb = PART_NAMES.get(last.edits[0]?.part ?? '') ?? LIMB.exec(last.line)?.[0]
   if (!limb) return line

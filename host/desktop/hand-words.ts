@@ -43,6 +43,7 @@ const TOUCHES = /^(touch|cover|rub)$/
 const PAIRS = /^(hips|sides|eyes|cheeks|ears|thighs|legs|knees|shoulders|elbows|arms)$/
 
 const FOLDS = /\b(fold|cross)\w* (your |her )?arms\b|\barms (folded|crossed)\b/
+const HUGS = /\bhug yourself\b|\barms around yourself\b/
 /** A whole palm would cover her face: a fingertip is enough, from a hand below. */
 const TIPPED = /\b(?:touch|on|to|point at) (?:your |her )?(nose|chin|lips)\b/
 const TIPPED_SPOTS: ReadonlyMap<string, string> = new Map([
@@ -63,6 +64,7 @@ export function handsIn(line: string): Hands {
 /** Reads where a line puts her hands, such as "touch your nose". Empty when it names no place on her. */
 export function handPlaces(line: string, stands: boolean): PoseEdit[] {
   if (FOLDS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]
+  if (HUGS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'otherUpperArm' }]
   if (/\bhands together\b/.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'belly' }]
   const tipped = TIPPED_SPOTS.get(TIPPED.exec(line)?.[1] ?? '')
   if (tipped) {

@@ -41,6 +41,8 @@ it.each([
   ['turn left', [{ part: 'torso', action: 'turn', direction: 'left', amount: 'lot' }]],
   ['come closer', []],
   ['wave at me', []],
+  ['hug yourself', [{ part: 'bothHands', action: 'place', spot: 'otherUpperArm' }]],
+  ['arch your back', [{ part: 'torso', action: 'turn', direction: 'up', amount: 'lot' }]],
 ])('reads "%s"', (line, edits) => {
   expect(JSON.parse(JSON.stringify(poseEdits(line, standing)))).toEqual(edits)
 })
@@ -86,6 +88,8 @@ it.each([
   ['take your right hand away', { rightArm: 'relaxed' }],
   ['hold out your hand', { rightArm: 'offer' }],
   ['arms out to the front', { leftArm: 'forward', rightArm: 'forward' }],
+  ['show me your palms', { leftArm: 'wave', rightArm: 'wave' }],
+  ['have a good stretch', { leftArm: 'reach', rightArm: 'reach' }],
   ['come closer', null],
 ])('decides on "%s"', (line, decision) => {
   expect(poseDecision(line, catalogue, ['fist', 'thumbsup'], standing)).toEqual(decision)
@@ -105,7 +109,6 @@ it.each([
   ['raise your left arm a little', 'a bit more', { direction: 'up', amount: 'some' }],
   ['raise your left arm', 'up a bit', { direction: 'up', amount: 'some' }],
   ['raise your left arm', 'and a lot more', { direction: 'up', amount: 'lot' }],
-  ['raise your left arm', 'too high', { direction: 'down' }],
   ['raise your left arm', 'a little lower', { direction: 'down', amount: 'some' }],
   ['raise your left arm', 'to the right', { direction: 'in' }],
   ['stand on tiptoe', 'come down', { action: 'flat' }],
@@ -143,6 +146,9 @@ it.each([
   ['uncross your legs', 'cross them', 'cross your legs'],
   ['make a fist', 'open it', 'open your right hand'],
   ['squat', 'hold it', 'hold it'],
+  ['raise your left arm', 'not that high', 'lower'],
+  ['lower your arms', "that's a bit too low", "that's a bit higher"],
+  ['touch your left knee', 'now the other hand', 'touch your left knee with your right hand'],
 ])('after "%s" takes "%s" as "%s"', (before, line, full) => {
   expect(inFull(line, { line: before, edits: poseEdits(before, standing) })).toBe(full)
 })

@@ -47,6 +47,9 @@ const STANCES: Words<string> = [
 ]
 
 const ARMS: Words<ArmPlace> = [
+  [/^(have |take |do )?(a )?(good |big |long |little )?stretch$/, 'reach'],
+  [/^(turn )?(your )?((left|right) )?palms? (facing )?up(wards)?$/, 'offer'],
+  [/\bshow\b.*\b(palms?|hands?)\b|\bpalms? (out|forwards?|(to|towards) me)\b/, 'wave'],
   [/\barms?\b.*\b(to the sides?|sideways|wide|apart)\b|\b(spread|open) (your |her )?arms\b/, 'side'],
   [
     /^((put|hold|stretch|extend) (out )?)?(your |both )*arms out$|^(stretch|extend) (out )?(your |both )*arms$/,

@@ -55,7 +55,7 @@ const LOW = 0.4
 const RESTING = 0.6
 
 /** A moment to go back to. */
-interface Moment {
+export interface Moment {
   readonly pose: PoseSnapshot
   readonly made: MadePose | null
   /** Where she faced on the stage, radians; null when the wish after it left that to the user. */
@@ -112,6 +112,19 @@ export class Posing {
     return 'Like this?'
   }
 
+  /** A line with what it takes from the one before it, for whoever else may carry it out. */
+  inFull(said: string): string {
+    const [line, ...more] = wishesIn(said)
+    return this.last && line && !more.length ? inFull(line, this.last) : said
+  }
+
+  /** Whoever else put her into a pose for a line was told of `from`, how she was before. */
+  took(line: string, from: Moment): void {
+    this.before.push(from)
+    this.last = { line: wishesIn(line)[0] ?? line, edits: [] }
+    this.since = this.director.held
+  }
+
   /** Back to her own stance; but whoever stands stays on her feet for it. */
   private rest(): void {
     const { director, before, posture } = this
@@ -149,7 +162,8 @@ export class Posing {
     }
   }
 
-  private get moment(): Moment {
+  /** How she is now, to go back to. */
+  get moment(): Moment {
     return { pose: this.director.snapshot(), made: this.made.made, facing: this.stage.facing }
   }
 

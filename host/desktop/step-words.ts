@@ -85,7 +85,7 @@ const torso: Reading = (line) => {
   const amount = find(AMOUNTS, line)
   const turn = { part: 'torso', action: 'turn', direction }
   if (/\b(torso|shoulders|chest|lean|twist)\b/.test(line)) return [{ ...turn, amount }]
-  if (!/^(bend|turn\b(?!.*\b(around|on|off|up|down)))\b/.test(line)) return null
+  if (!/^(arch|slouch|hunch|bend|turn\b(?!.*\b(around|on|off|up|down)))\b/.test(line)) return null
   // Whoever bends or turns does it as far as she can.
   return [{ ...turn, amount: amount ?? (direction.startsWith('tilt') ? 'some' : 'lot') }]
 }
