@@ -19,6 +19,9 @@ const THINKS = 1200 // ms before she answers
 /** What her page told the phone meanwhile is still on its way when its answer is here. */
 const NOTICES_COME = 50 // ms
 
+/** Her answer offers the same. */
+const OFFER = / *Save it to My Poses, or say what to change\.$/
+
 /** What she is busy with for a reply, by the names of her moods. */
 export type Doing = 'think' | 'search' | 'create' | 'talk'
 
@@ -38,6 +41,8 @@ export class Conversation {
   private turn = 0
   /** Her page gives her answer to the agent, and shows it to the user as well. */
   private answering = ''
+  /** Her page is carrying out a line, and will have an answer to it. */
+  private obeying = false
 
   constructor(
     private readonly stage: StageLink,
@@ -85,11 +90,13 @@ export class Conversation {
     const line = inContext(said, before)
     stage.call('feel', line, 'user')
     this.begin(taskOf(line))
+    this.obeying = true
     const taken = rowId
       ? await stage.call<Promise<HandOffAnswer | null>>('handOff', { text: line, rowId })
       : await this.useBodyTool(line)
     // What she was to say meanwhile comes first.
     if (rowId) await new Promise((done) => setTimeout(done, NOTICES_COME))
+    this.obeying = false
     if (taken) {
       this.before = { order: line, answer: inHerWords(taken) }
       return this.say(this.before.answer)
@@ -116,9 +123,10 @@ export class Conversation {
     return this.say(stepLine((await done) ?? false, line))
   }
 
-  /** Whether a notice says what she is about to say herself. */
-  isHers(notice: string): boolean {
-    return notice === this.answering
+  /** What a notice tells besides what she is about to say herself. */
+  besidesHers(notice: string): string {
+    if (notice === this.answering) return ''
+    return this.obeying ? notice.replace(OFFER, '') : notice
   }
 
   /** Hands a typed line to the agent's body tool. Null when it asks nothing of her looks or poses. */

@@ -175,7 +175,7 @@ function hear(message: StageMessage): void {
       lines.add('trouble', String(message.message))
       break
     case 'notice':
-      if (message.user && !conversation.isHers(String(message.message))) tell(String(message.message))
+      if (message.user) tell(conversation.besidesHers(String(message.message)))
       break
     case 'photo':
       lines.addPhoto(`/photos/${message.id}.png`)
@@ -209,6 +209,7 @@ function hear(message: StageMessage): void {
 
 /** What is still under way is shown while it is; anything else stays in the chat. */
 function tell(message: string): void {
+  if (!message) return
   if (!isUnderWay(message)) lines.add('note', message)
   sheet.tell(message)
 }

@@ -64,6 +64,11 @@ it('spells out what is typed in a hurry, and leaves other words alone', () => {
 
 it('takes "again" and "yes" from what went before', () => {
   const before = { order: 'dance', answer: 'Here I am: shy. Want me to save it to My Poses?' }
-  const lines = ['do it again', 'yes please', 'dance again', 'no']
-  expect(lines.map((line) => inContext(line, before))).toEqual(['dance', 'save it', 'dance again', 'no'])
+  const said = (line: string) => inContext(line, before)
+  expect(['do it again', 'yes please', 'another pose'].map(said)).toEqual([
+    'dance',
+    'save it',
+    'strike a pose',
+  ])
+  expect(['dance again', 'no'].map(said)).toEqual(['dance again', 'no'])
 })
