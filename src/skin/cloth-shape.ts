@@ -34,16 +34,32 @@ export const SHAPE = Object.freeze({
    */
   rises: [0.2, 0.5],
   falls: [0.6, 0.85],
-  /** Behind her it isn't held; from so far behind her middle to so far before it that comes in. Metres. */
+  /**
+   * Behind her it is held only while she sits: she has drawn it in under her. From so far behind her middle to so far
+   * before it that changes, metres.
+   */
   ahead: 0.05,
+  /** She sits while both thighs lead down less steeply than between these (sines). */
+  seated: [0.75, 0.5],
+  /**
+   * And her shins fall more steeply than between these (sines), or her legs are stretched: folded back under her they
+   * would be bared.
+   */
+  beneath: [0.25, 0.55],
+  /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
+  stretched: [0.2, 0.6],
+  /** Her folded hip leaves over cloth before her and takes some behind: so much of that goes on along her thighs. */
+  slips: 0.7,
 })
 
 interface Thigh {
   /** How far cloth has settled on it, 0 to 1, and how near to it that lies now, as a share of how far it hung from it. */
   settled: number
   near: number
-  /** How far the knee is drawn up, 0 to 1. */
-  drawn: number
+  /** How far its cloth goes on along the shin, 0 to 1: if the knee is drawn up or the leg is stretched. */
+  onShin: number
+  /** How far it is folded from where her pelvis would hold it, radians. */
+  folded: number
   readonly hip: Object3D
   readonly knee: Object3D
   readonly ankle: Object3D
@@ -65,12 +81,16 @@ const right = new Vector3()
 const was = new Vector3()
 const hung = new Vector3()
 const UP = new Vector3(0, 1, 0)
+const UNTURNED = new Quaternion()
 
 /** Where hanging cloth would be by its cut: under her pelvis while she stands, over her thighs when she folds them. */
 export class ClothShape {
+  /** How far she stands, 0 to 1. */
+  upright = 1
   private readonly pelvis: RestCarrier
   private readonly thighs: readonly Thigh[]
-  private upright = 1
+  /** How far she sits, 0 to 1. */
+  private seated = 0
   /** What it hangs from, in the model's space, and how that is turned to hang it plumb. */
   private readonly waist = new Vector3()
   private readonly plumb = new Quaternion()
@@ -85,7 +105,8 @@ export class ClothShape {
       return {
         settled: 0,
         near: 1,
-        drawn: 0,
+        onShin: 0,
+        folded: 0,
         hip,
         knee,
         ankle,
@@ -115,6 +136,7 @@ export class ClothShape {
     const { matrix } = this.pelvis
     let steepest = matrix.elements[5]
     const [hanging, lying] = SHAPE.level
+    let seated = 1
     for (const thigh of this.thighs) {
       const { hip, knee, ankle, rest, line, joint, swing, bent, bend } = thigh
       joint.setFromMatrixPosition(hip.matrixWorld).applyMatrix4(toModel)
@@ -124,14 +146,19 @@ export class ClothShape {
       thigh.settled = clamp(thigh.settled + ((isCalm ? 1 : -1) * seconds) / SHAPE.settles, 0, 1)
       swing.setFromUnitVectors(was.copy(rest).transformDirection(matrix), line)
       bent.setFromMatrixPosition(knee.matrixWorld).applyMatrix4(toModel)
+      thigh.folded = swing.angleTo(UNTURNED)
       bend.setFromUnitVectors(line, lineOf(knee, ankle, toModel, was))
-      thigh.drawn = between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y)
+      const stretched = between(SHAPE.stretched, was.dot(line))
+      thigh.onShin = Math.max(stretched, between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y))
+      const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
+      seated = Math.min(seated, isBeneath * between(SHAPE.seated, -line.y))
       steepest = Math.min(steepest, -line.y)
       const lies = smoothstep((hanging + line.y) / (hanging - lying)) * smoothstep(thigh.settled)
       thigh.near = 1 - (1 - SHAPE.near) * lies
     }
     this.waist.set(0, SHAPE.fitted[1], 0).applyMatrix4(matrix)
     this.plumb.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
+    this.seated = seated
     const [low, high] = SHAPE.upright
     this.upright = smoothstep((steepest - low) / (high - low))
   }
@@ -156,13 +183,14 @@ export class ClothShape {
         // What fits her hips has no way to go: nearer, it would be held within her, and take all below it along.
         const [low, high] = SHAPE.knee
         const below = smoothstep((high - y) / (high - low))
-        this.onThigh(0, 1 - fits, below, left)
-        this.onThigh(1, 1 - fits, below, right).lerp(left, onLeft)
-        const drawn = this.thighs[0].drawn * onLeft + this.thighs[1].drawn * (1 - onLeft)
+        this.onThigh(0, 1 - fits, below, z, left)
+        this.onThigh(1, 1 - fits, below, z, right).lerp(left, onLeft)
+        const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
         const beside = SHAPE.loose + (1 - SHAPE.loose) * (2 * onLeft - 1) ** 2
-        lies = (1 - below * (1 - drawn)) * smoothstep(0.5 + z / (2 * SHAPE.ahead)) * beside
+        const ahead = smoothstep(0.5 + z / (2 * SHAPE.ahead))
+        lies = (1 - below * (1 - onShin)) * (ahead + (1 - ahead) * this.seated) * beside
       }
       point.lerp(hung, upright)
       out[at] = point.x
@@ -175,19 +203,20 @@ export class ClothShape {
   /**
    * Takes the point that her pelvis would carry along with a thigh, but not with its twist.
    * @param lies How much of what has settled there applies to it, 0 to 1.
-   * @param below How much it goes with the shin if the knee is drawn up, 0 to 1.
+   * @param below How much it goes with the shin where that carries cloth, 0 to 1.
+   * @param ahead How far before her middle it lies at rest, metres.
    */
-  private onThigh(side: 0 | 1, lies: number, below: number, out: Vector3): Vector3 {
-    const { line, joint, swing, drawn, bent, bend } = this.thighs[side]
+  private onThigh(side: 0 | 1, lies: number, below: number, ahead: number, out: Vector3): Vector3 {
+    const { line, joint, swing, onShin, folded, bent, bend } = this.thighs[side]
     const near = 1 - (1 - this.thighs[side].near) * lies
     out.copy(point).sub(joint).applyQuaternion(swing)
     const along = out.dot(line)
     out
       .multiplyScalar(near)
-      .addScaledVector(line, (1 - near) * along)
+      .addScaledVector(line, (1 - near) * along + lies * SHAPE.slips * folded * ahead)
       .add(joint)
-    if (!below || !drawn) return out
-    return out.lerp(was.copy(out).sub(bent).applyQuaternion(bend).add(bent), below * drawn)
+    if (!below || !onShin) return out
+    return out.lerp(was.copy(out).sub(bent).applyQuaternion(bend).add(bent), below * onShin)
   }
 }
 

@@ -1,4 +1,5 @@
 import { CAPSULE, type ClothBody } from './cloth-body'
+import type { ClothShape } from './cloth-shape'
 import { type ClothSheet, nearest } from './cloth-sheet'
 
 /** How cloth behaves. Lengths are metres, times seconds; shares are of one step. */
@@ -7,10 +8,10 @@ export const CLOTH = Object.freeze({
   /** Standing, it keeps the shape it was cut in, as on a spring of this frequency (radians a second). */
   shape: 16,
   /**
-   * Each part goes so much of the way to her side that what lies above it is off its cut: below a knee that pushes it out
-   * it hangs straight. Not up: what has rucked up falls at once.
+   * While she stands each part goes so much of the way to her side that what lies above it is off its cut: below a knee
+   * that pushes it out it hangs straight. Not up: what has rucked up falls at once.
    */
-  follows: 0.5,
+  follows: 0.92,
   /** Of its speed beside hers the air takes so much in a second: still air would hold its hem back as she dances. */
   drag: 9,
   /** So much of its speed each part takes on from those about it: it doesn't tremble. */
@@ -84,11 +85,16 @@ export class ClothSwing {
   /** Whether her arms press on each in this step. */
   private readonly isPressed: Uint8Array
 
-  /** @param held Rows that go with her. @param off How far it keeps off her body, metres. */
+  /**
+   * @param held Rows that go with her.
+   * @param off How far it keeps off her body, metres.
+   * @param shape Tells how far she stands.
+   */
   constructor(
     readonly sheet: ClothSheet,
     held: number,
     private readonly off: number,
+    private readonly shape: Pick<ClothShape, 'upright'>,
   ) {
     this.goal = sheet.rest.slice()
     this.speeds = new Float32Array(sheet.joints.length)
@@ -178,6 +184,7 @@ export class ClothSwing {
     const row = 4 * columns
     const top = 4 * this.first - row
     const keep = Math.exp(-CLOTH.drag * seconds)
+    const follows = CLOTH.follows * this.shape.upright
     for (let at = 4 * this.first; at < joints.length; at += 4) {
       const firm = goal[at + 3]
       ease[at >> 2] = 1 / (1 + CLOTH.heavy * firm)
@@ -190,7 +197,7 @@ export class ClothSwing {
         const about = (speeds[i - 4] + speeds[i + next] + speeds[i - row] + speeds[i + below]) / 4
         before[i] = joints[i]
         speeds[i] += CLOTH.rubs * (about - speeds[i])
-        const hangs = i === at + 1 ? 0 : CLOTH.follows * (joints[i - row] - goal[i - row])
+        const hangs = i === at + 1 ? 0 : follows * (joints[i - row] - goal[i - row])
         const hers = speeds[top + held + i - at]
         speeds[i] = hers + (speeds[i] - hers + spring * (goal[i] + hangs - joints[i])) * keep
         joints[i] += speeds[i] * seconds

@@ -106,7 +106,7 @@ it('hangs as it was cut while she stands', () => {
   expect(farthest(pass(1), skirt)).toBeLessThan(0.003)
 })
 
-it('lies over her thighs when she sits, falls beside them, and hangs as before when she has stood up', () => {
+it('lies over her thighs when she sits, is drawn in under them, and hangs as before when she has stood up', () => {
   const { skirt, pass, fold } = skirted()
   // Long enough to fall asleep.
   pass(1)
@@ -119,7 +119,7 @@ it('lies over her thighs when she sits, falls beside them, and hangs as before w
     expect(off).toBeGreaterThan(THICK - 0.012)
   }
   expect(over.some(({ y }) => y > HIP + THICK)).toBe(true)
-  expect(Math.min(...seated.map(({ y }) => y))).toBeLessThan(HIP - 0.3)
+  expect(Math.min(...seated.map(({ y }) => y))).toBeGreaterThan(HIP - 0.3)
   const later = pass(0.5)
   expect(Math.max(...seated.map((at, i) => at.distanceTo(later[i]!)))).toBeLessThan(0.001)
   fold(0)

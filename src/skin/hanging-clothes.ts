@@ -11,9 +11,12 @@ const STEPS = Object.freeze({
   seconds: 1 / 235,
   metres: 0.008,
   /** More would hold up the frame. */
-  most: 50,
-  /** What a frame takes longer than this is no time in which cloth falls, seconds. */
-  pause: 0.1,
+  most: 60,
+  /**
+   * What a frame takes longer than this is no time in which cloth falls, seconds. With less, cloth falls in slow motion
+   * where pictures are slow, and her knees come through it.
+   */
+  pause: 0.25,
 })
 /**
  * When she has gone so far within a frame (metres), no cloth could have followed: it is laid on her anew, unseen, in so

@@ -89,7 +89,7 @@ export class HangingGarment {
   prepare(shape: ClothShape): void {
     this.isStill = false
     if (!this.isWorn) return
-    this.cloth ??= this.cut()
+    this.cloth ??= this.cut(shape)
     if (!this.cloth) return
     const { sheet, goal } = this.cloth
     for (const mesh of this.meshes) {
@@ -146,7 +146,7 @@ export class HangingGarment {
     hookSurface(mesh, LINING_LAYER, LINING_HOOK)
   }
 
-  private cut(): ClothSwing | null {
+  private cut(shape: ClothShape): ClothSwing | null {
     const holders: Holder[] = []
     const vertices: number[] = []
     for (const mesh of this.meshes) {
@@ -165,7 +165,7 @@ export class HangingGarment {
       { length: HELD * sheet.columns },
       (_, joint) => holders[nearest(sheet.rest, 4 * joint, vertices, 3)],
     )
-    return new ClothSwing(sheet, HELD, this.off)
+    return new ClothSwing(sheet, HELD, this.off, shape)
   }
 
   /** Notes where beside the sheet each vertex lies at rest. */
