@@ -1,6 +1,6 @@
 import type { Document, Material } from '@gltf-transform/core'
 import { KHRMaterialsSpecular } from '@gltf-transform/extensions'
-import { bell, smoothstep } from '../forms/curve'
+import { bell, mix, smoothstep } from '../forms/curve'
 import { noise } from '../forms/noise'
 import { add, dot, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
 import { merged } from '../gltf/merge'
@@ -80,7 +80,7 @@ function eyeball(side: 1 | -1): EyePart {
   const uvs = Float32Array.from(
     ball.places.flatMap(([u, v]) => {
       const [turn, far] = [u * 2 * Math.PI, Math.min(0.5, v * 0.62)]
-      return [0.5 + Math.cos(turn) * far, 0.5 - Math.sin(turn) * far]
+      return [0.5 + side * Math.cos(turn) * far, 0.5 - Math.sin(turn) * far]
     }),
   )
   const startled = (p: Vec3) => shrunk(sub(p, centre(side)), ahead)
@@ -123,10 +123,23 @@ const yawed = ([x, y, z]: Vec3, angle: number): Vec3 => [
   z * Math.cos(angle) - x * Math.sin(angle),
 ]
 
-/** The two lights in each eye: direction from the eye's centre (the same for both eyes), radius on the ball, strength. */
-const LIGHTS: readonly { readonly towards: Vec3; readonly size: number; readonly strength: number }[] = [
-  { towards: normalize([-0.3, 0.37, 0.88]), size: 0.235, strength: 1 },
-  { towards: normalize([0.27, -0.33, 0.9]), size: 0.12, strength: 0.82 },
+interface Light {
+  /** From the eye's centre, the same for both eyes. */
+  readonly towards: Vec3
+  /** How far it goes round the eye on whose outer side it lies, radians. */
+  readonly round: number
+  /** Radius on the ball, radians. */
+  readonly size: number
+  readonly strength: number
+}
+
+/** They follow the socket's own direction part of the way, so that neither eye loses them behind a lid. */
+const LIGHTS_OUT = EYE.outward * 0.4
+
+/** Seen from the side, one eye keeps the first, the other one the second. */
+const LIGHTS: readonly Light[] = [
+  { towards: normalize([-0.3, 0.37, 0.88]), round: LIGHTS_OUT, size: 0.235, strength: 1 },
+  { towards: normalize([0.27, -0.33, 0.9]), round: 0.5, size: 0.135, strength: 0.82 },
 ]
 /** How far out a light's rings lie, as a share of its radius, and how much of it shows there: its edge is soft. */
 const GLEAM = [
@@ -136,16 +149,13 @@ const GLEAM = [
   [1.08, 0],
 ] as const
 
-/** They follow the socket's own direction part of the way, so that neither eye loses them behind a lid. */
-const LIGHTS_OUT = EYE.outward * 0.4
-
 /**
  * The catchlights: small caps that float just over the eyeball and stay where they are when the eye turns, as a
  * reflection does. Real reflections come and go with the light; these never leave her.
  */
 function catchlights(side: 1 | -1): EyePart[] {
-  return LIGHTS.map(({ towards: fromFront, size, strength }) => {
-    const towards = yawed(fromFront, LIGHTS_OUT * side)
+  return LIGHTS.map(({ towards: from, round, size, strength }) => {
+    const towards = yawed(from, side * (from[0] * side > 0 ? round : LIGHTS_OUT))
     const right = normalize([towards[2], 0, -towards[0]])
     const above: Vec3 = [
       towards[1] * right[2] - towards[2] * right[1],
@@ -210,8 +220,11 @@ const EYE_COLOURS = {
 /** Radii in the picture, as shares of its width. */
 const IRIS = 0.365
 const PUPIL = 0.214
-/** Where the white begins: just behind the lids, so that it only shows when she looks aside. */
-const WHITE = 0.4
+/**
+ * Where the white begins: just behind the lids, so that it only shows when she looks aside; and in the outer corner,
+ * where it tells from the side which way she looks.
+ */
+const WHITE = { far: 0.4, corner: 0.318 } as const
 
 /** Dark amber that lights up below, as light falls through a wet eye; the white only shows at its far rim. */
 function eyePicture(size: number): Picture {
@@ -224,13 +237,14 @@ function eyePicture(size: number): Picture {
   return { width: size, height: size, pixels }
 }
 
-/** The eye's paint at a place from its middle: x to the right, y down. */
+/** The eye's paint at a place from its middle: x to her own side, y down. */
 function eyeColour(x: number, y: number): Vec3 {
   const { top, bottom, glow, ring, pupil, white, whiteFar } = EYE_COLOURS
   const far = Math.hypot(x, y)
   const turn = Math.atan2(x, y) // 0 straight down
   const rays = noise(turn * 9 + 40, far * 6, 3) * 0.6 + noise(turn * 26 + 90, far * 9, 5) * 0.4
-  const crescent = bell(turn, 0.95) * bell(far - 0.3, 0.06)
+  const crescent = Math.max(bell(turn, 0.95), 0.8 * bell(turn - Math.PI / 2, 0.7)) * bell(far - 0.27, 0.06)
+  const rim = mix(WHITE.far, WHITE.corner, bell(turn - Math.PI / 2, 0.35))
   let colour = mix3(top, bottom, smoothstep(-0.3, 0.3, y))
   colour = mix3(colour, glow, 0.85 * crescent * (0.55 + 0.9 * (rays - 0.3)))
   colour = scale(colour, 0.5 + 1 * rays)
@@ -238,7 +252,7 @@ function eyeColour(x: number, y: number): Vec3 {
   colour = mix3(
     colour,
     mix3(white, whiteFar, smoothstep(0.38, 0.5, far)),
-    smoothstep(WHITE * 0.98, WHITE * 1.02, far),
+    smoothstep(rim * 0.98, rim * 1.02, far),
   )
   return mix3(pupil, colour, smoothstep(PUPIL * 0.93, PUPIL * 1.1, far))
 }

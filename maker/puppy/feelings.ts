@@ -55,7 +55,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
       mouthSmileLeft: 1.3,
       mouthSmileRight: -0.7,
       // No more than heavy: what the lid does here, a blink adds to, down her cheek.
-      eyeBlinkLeft: 0.45,
+      eyeBlinkLeft: 0.39,
       earFlickRight: 0.7,
       ...glance({ left: 1.4, up: -0.3 }),
     },
