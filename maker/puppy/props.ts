@@ -112,7 +112,7 @@ function shades(): Surface[] {
     ...([1, -1] as const).map((side) =>
       // Lighter towards her cheeks, inside a dark rim.
       worn(loft(lens(side), { around: 18, along: 5, closed: true }), (u, v) =>
-        mix3(PALETTE.shades, PALETTE.tint, v < 0.3 ? 0.5 - 0.5 * sin(2 * PI * u) : 0),
+        mix3(PALETTE.shades, PALETTE.tint, v < 0.3 ? 0.5 - 0.5 * sin(2 * PI * u) * sin(PI * v) ** 0.4 : 0),
       ),
     ),
     worn(loft(bridge, { around: 5, along: 3, closed: true }), () => PALETTE.shades),
