@@ -24,6 +24,8 @@ export interface Puppet {
   readonly spine: readonly string[]
   readonly neck: string
   readonly head: string
+  /** What lies loosely on her slides down as she rears up: joints, and how much of her rising they leave out. */
+  readonly level?: Readonly<Record<string, number>>
   readonly limbs: Readonly<Record<string, Limb>>
   readonly chains: Readonly<Record<string, Chain>>
 }
@@ -181,6 +183,7 @@ export class PuppetRig implements Figure {
     const neck = this.find(puppet.neck)
     const head = this.find(puppet.head)
     const bends = this.chainBends(values)
+    const level = new Map(Object.entries(puppet.level ?? {}).map(([name, share]) => [this.find(name), share]))
     puppet.joints.forEach((_, i) => {
       if (i === root || this.limbJoints.has(i)) return
       const parent = this.parent[i]
@@ -192,6 +195,7 @@ export class PuppetRig implements Figure {
         turn.slerp(this.headTurn(values, facing, turn), 0.45).multiply(bend(values, 'neck', 1))
       } else if (i === head) turn.copy(this.headTurn(values, facing, posture.turn[this.parent[neck]]))
       else if (bends.has(i)) turn.multiply(bends.get(i)!)
+      else if (level.has(i)) turn.multiply(turned(level.get(i)! * risen(turn), 0, 0))
     })
     for (const i of spine) posture.swell[i] = 1 + value('body', 'swell') / 100
     for (const limb of this.limbs) this.poseLimb(posture, limb, values, footings.get(limb.name))
@@ -296,6 +300,12 @@ export class PuppetRig implements Figure {
 function turned(pitch: number, turn: number, tilt: number): Quaternion {
   const { degToRad } = MathUtils
   return new Quaternion().setFromEuler(new Euler(degToRad(pitch), degToRad(turn), degToRad(tilt), 'YXZ'))
+}
+
+/** How far what is turned so looks up, degrees; 0 when it looks down. */
+function risen(turn: Quaternion): number {
+  const { y } = new Vector3(0, 0, 1).applyQuaternion(turn)
+  return MathUtils.radToDeg(Math.asin(MathUtils.clamp(y, 0, 1)))
 }
 
 function bend(values: Values, part: string, share: number, side = 1): Quaternion {

@@ -43,13 +43,18 @@ const cocked =
     ]
   }
 
+/** How high it starts (metres), and how far it swings (radians). */
+const TAIL = { root: 0.175, swing: 0.6 } as const
+
 /** How far up her tail a point lies: 0 at its root and on the rest of her, 1 at its tip. */
 const alongTail = ([, y, z]: Vec3): number => clamp((y - 0.185) / 0.115) * smoothstep(-0.125, -0.15, z)
 
-/** Her tail swings out to her left, where her body doesn't hide it. */
+/** Her tail swings out still farther to her left, where her body doesn't hide it. */
 const tail: BodyShape = (point) => {
-  const share = alongTail(point)
-  return [0.085 * share ** 1.4, -0.03 * share ** 2.4, 0]
+  const [x, y] = [point[0], point[1] - TAIL.root]
+  const angle = TAIL.swing * alongTail(point)
+  const [c, s] = [Math.cos(angle), Math.sin(angle)]
+  return [x * c + y * s - x, y * c - x * s - y, 0]
 }
 
 /**

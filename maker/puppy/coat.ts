@@ -48,7 +48,7 @@ const FACE_PATCHES: readonly Patch[] = [
 const CHEST: Patch = [[0, 0.15, 0.09], [0.046, 0.08, 0.06], 0]
 const BELLY: Patch = [[0, 0.07, -0.005], [0.045, 0.03, 0.095], 0.02]
 /** The heart under her tail, low enough that its notch shows: its middle and its half width and height, metres. */
-const HEART = { y: 0.106, width: 0.05, height: 0.033 }
+const HEART = { y: 0.115, width: 0.047, height: 0.03 }
 
 /** How far inside the heart a point on her rump lies, in metres. */
 function insideHeart([x, y]: Vec3): number {
@@ -67,7 +67,7 @@ export function creamDepth(point: Vec3, carriers: Carriers): number {
   if (z < -0.1 && y < 0.175) body = Math.max(body, insideHeart(point))
   if (carriers.foreFeet > 0.4) body = Math.max(body, 0.043 - y + ragged(x, z, 3))
   if (carriers.hindFeet > 0.4) body = Math.max(body, 0.038 - y + ragged(x, z, 7))
-  if (carriers.tailTip > 0.3) body = Math.max(body, y - 0.262 + (z + 0.17) * 0.2)
+  if (carriers.tailTip > 0.3) body = Math.max(body, y - 0.258)
   return smoothMax(face, body, 0.015) + 0.006 * (noise(x * 90, y * 90, z * 90) - 0.5)
 }
 
@@ -85,7 +85,7 @@ function insidePatch(point: Vec3, [centre, radii]: Patch): number {
 }
 
 /** A darker saddle over her back, so that she is somebody from behind too. */
-const SADDLE: Patch = [[0, 0.205, -0.062], [0.082, 0.066, 0.09], 0]
+const SADDLE: Patch = [[0, 0.2, -0.076], [0.082, 0.062, 0.078], 0]
 
 /** How wide the saddle's colour runs round the heart, metres: cream on honey isn't seen from afar. */
 const HEART_RIM = 0.009

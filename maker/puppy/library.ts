@@ -13,7 +13,7 @@ const STANCES: readonly BodyPose[] = [
   [
     'stand-right',
     'Standing relaxed',
-    posed(mirror(AT_EASE), { head: { pitch: 3 }, tail: { pitch: 14, tilt: -12 } }),
+    posed(mirror(AT_EASE), { head: { pitch: 3 }, tail: { pitch: 12, tilt: 14 } }),
   ],
   ['stand-alert', 'Standing alert', ALERT],
   ['stand-curious', 'Standing curious', CURIOUS],

@@ -33,14 +33,10 @@ export function mouthPieces(): Piece[] {
   })
   const onHead = () => ({ 'head.x': 1 })
   const onJaw = (share: number) => ({ 'jaw.x': share, 'head.x': 1 - share })
-  const onTongue = ([, , z]: Vec3) => {
-    const tip = smoothstep(0.168, 0.19, z)
-    return { 'tongue_01.x': 1 - tip, 'tongue_02.x': tip }
-  }
   const moving = [
     surface(moist, joined([lip(1), cleft(), ...teeth(), ...freckles()]), onHead),
     surface(moist, lip(-1), (point) => onJaw(jawShare(point, -1))),
-    surface(moist, tongue(), onTongue),
+    surface(moist, tongue(), () => ({ 'tongue.x': 1 })),
   ]
   return [
     { name: 'puppy_mouth', surfaces: [merged(moving)] },

@@ -16,16 +16,16 @@ export const SKELETON: readonly Joint[] = [
   { name: 'head.x', parent: 'neck.x', at: [0, 0.25, 0.047] },
 
   { name: 'jaw.x', parent: 'head.x', at: [0, 0.2626, 0.1691] },
-  { name: 'tongue_01.x', parent: 'jaw.x', at: [0, 0.252, 0.166] },
-  { name: 'tongue_02.x', parent: 'tongue_01.x', at: [0, 0.2505, 0.187] },
+  { name: 'tongue.x', parent: 'jaw.x', at: [0, 0.252, 0.166] },
   ...bothSides([
     { name: 'c_eye.l', parent: 'head.x', at: [0.0572, 0.3145, 0.1411] },
     { name: 'ear_01.l', parent: 'head.x', at: [0.102, 0.387, 0.054] },
     { name: 'ear_02.l', parent: 'ear_01.l', at: [0.14, 0.355, 0.0655] },
   ]),
 
-  // The medal on her collar, hung from its ring.
-  { name: 'medal.x', parent: 'neck.x', at: [0, 0.1711, 0.0982] },
+  // In the middle of her chest: the front of her collar slides round it. The medal hangs from its ring.
+  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.15, 0.012] },
+  { name: 'medal.x', parent: 'collar.x', at: [0, 0.1711, 0.0982] },
 
   // Foreleg: shoulder, elbow, wrist, and the ball of the paw that the toes bend at.
   ...bothSides([
@@ -44,8 +44,8 @@ export const SKELETON: readonly Joint[] = [
   ]),
 
   { name: 'c_tail_01.x', parent: 'root.x', at: [0, 0.175, -0.149] },
-  { name: 'c_tail_02.x', parent: 'c_tail_01.x', at: [0, 0.216, -0.185] },
-  { name: 'c_tail_03.x', parent: 'c_tail_02.x', at: [0, 0.262, -0.191] },
+  { name: 'c_tail_02.x', parent: 'c_tail_01.x', at: [0.019, 0.211, -0.189] },
+  { name: 'c_tail_03.x', parent: 'c_tail_02.x', at: [0.054, 0.25, -0.208] },
 ]
 
 /** Joints that the page turns itself; clips and poses leave them alone. */

@@ -1,3 +1,4 @@
+import { mix, smoothstep } from '../forms/curve'
 import { type Form, type FormGroup, rayToSurface, sculpt } from '../forms/field'
 import { add, cross, distance, pointAt, scale, type Vec3 } from '../forms/vec3'
 import { merged } from '../gltf/merge'
@@ -51,12 +52,11 @@ export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
     const rows = Float32Array.from({ length: vertexCount(mesh) * row.length }, (_, i) => row[i % row.length])
     return solidSurface(cushion, mesh, strongestFour(rows, BONES.length))
   })
-  // The collar's front rides between neck and chest, and so must what hangs from it.
   const pendant = (await medal()).map((mesh) => {
     return solidSurface(
       gold,
       mesh,
-      carried(vertexCount(mesh), () => ({ 'medal.x': 0.6, 'spine_02.x': 0.4 })),
+      carried(vertexCount(mesh), () => ({ 'medal.x': 0.6, 'collar.x': 0.4 })),
     )
   })
   return [
@@ -73,10 +73,14 @@ function strapWeights(rows: Float32Array): SkinWeights {
   const even = rows.map((_, i) => {
     const [column, bone] = [Math.floor(i / size) % STRAP.around, i % size]
     const beside = [-2, -1, 0, 1, 2].map((k) => (column + k + STRAP.around) % STRAP.around)
-    return beside.reduce((sum, other) => sum + rows[other * size + bone], 0) / beside.length
+    const neck = beside.reduce((sum, other) => sum + rows[other * size + bone], 0) / beside.length
+    return mix(neck, Number(BONES[bone] === 'collar.x'), looseness((column / STRAP.around) * 2 * Math.PI))
   })
   return strongestFour(even, size)
 }
+
+/** How loosely the strap lies at an angle around it: 0 at her nape, 1 in front, where it slides. */
+const looseness = (angle: number): number => smoothstep(-0.3, 0.75, neckAt(angle).out[2])
 
 /** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
 async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {
@@ -153,13 +157,13 @@ interface Pad {
   readonly mesh: Mesh
 }
 
-/** Soft cushions under all four paws; they show when she lifts one. */
+/** Soft cushions under all four paws; they show when she lifts one, and lie flat enough not to show when she stands. */
 function pads(): Pad[] {
   const left = PADS.flatMap(({ paw: [x, z], size }) => [
-    { centre: [x, 0.0036, z - 0.002 * size] as Vec3, radii: [0.013 * size, 0.0034, 0.011 * size] as Vec3 },
+    { centre: [x, 0.0027, z - 0.002 * size] as Vec3, radii: [0.0135 * size, 0.0018, 0.0115 * size] as Vec3 },
     ...TOE_PADS.map(([dx, dz]) => ({
-      centre: [x + dx * size, 0.0034, z + dz * size] as Vec3,
-      radii: [0.0055 * size, 0.0029, 0.0068 * size] as Vec3,
+      centre: [x + dx * size, 0.0027, z + dz * size] as Vec3,
+      radii: [0.0057 * size, 0.0018, 0.007 * size] as Vec3,
     })),
   ])
   return left.flatMap(({ centre, radii }) =>
@@ -175,7 +179,7 @@ function pads(): Pad[] {
             radii[2] * flat * Math.sin(turn),
           ])
         },
-        { around: 8, along: 3, closed: true },
+        { around: 10, along: 3, closed: true },
       )
       return { centre: middle, mesh: ball.mesh }
     }),

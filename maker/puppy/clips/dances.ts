@@ -6,7 +6,7 @@ import type { Path } from '../../motion/strides'
 import { PROPS } from '../props'
 import { type Part, STANCE } from '../puppet'
 import { across, aside, bounce, during, swing, toViewer, wag } from './moves'
-import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
+import { bothPaws, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
 
 const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.5 } }
 
@@ -91,7 +91,7 @@ const SPINS: PuppyPose = {
   hindR: { carry: 1, x: -5, y: -1, z: 3, pitch: 20 },
   head: { follow: 1, pitch: 8 },
   ears: { tilt: -35 },
-  tail: { pitch: 40 },
+  tail: { pitch: 40, tilt: STRAIGHT_TAIL },
 }
 const CROUCHES: PuppyPose = {
   body: { y: -6, pitch: 0 },
@@ -178,7 +178,7 @@ export const HEADBANG: Clip = {
         foreR: { x: -1.6, z: 1 },
         hindL: { x: 1 },
         hindR: { x: -1 },
-        tail: { pitch: -8 },
+        tail: { pitch: -8, tilt: STRAIGHT_TAIL },
       }),
       swing('tail', 'turn', 28, 2.5),
       swing('body', 'tilt', 3, 1.25),
@@ -193,7 +193,7 @@ const BOOTY_SHOWN = aside({ lap: 4.8, turn: -150, x: 2.5, round: 0.8 }, [
     spine: { pitch: 8, turn: 30 },
     foreL: { z: 4 },
     foreR: { z: 4 },
-    tail: { pitch: 4 },
+    tail: { pitch: 4, tilt: STRAIGHT_TAIL },
   }),
   swing('head', 'tilt', 10, 1 / 2.4),
   swing('body', 'x', 3, 2.5),
@@ -210,7 +210,7 @@ export const BOOTY_SHAKE: Clip = {
   face: PARTY,
   motion: {
     ...BOOTY_SHOWN,
-    layers: [...BOOTY_SHOWN.layers, swing('tail', 'turn', 50, 2.5, 0.3), bounce(0.4, 1.4)],
+    layers: [...BOOTY_SHOWN.layers, swing('tail', 'turn', 44, 2.5, 0.3), bounce(0.4, 1.4)],
   },
 }
 

@@ -2,7 +2,7 @@ import type { Clip } from '../../motion/library'
 import { mirror, posed, released } from '../../motion/pose'
 import { PROPS } from '../props'
 import { across, aside, during, jump, swing, toViewer, wag } from './moves'
-import { bothPaws, type PuppyPose, paw, UPRIGHT } from './poses'
+import { bothPaws, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
 
 export const HAPPY_JUMP: Clip = {
   id: 'happy-jump-female',
@@ -16,7 +16,7 @@ export const HAPPY_JUMP: Clip = {
       ...jump({ at: 0.32, air: 0.42, height: 12 }),
       ...jump({ at: 1.06, air: 0.46, height: 15 }),
       ...jump({ at: 1.84, air: 0.46, height: 15 }),
-      [0.2, { head: { pitch: 5 } }],
+      [0.2, { head: { pitch: 5 }, tail: { tilt: STRAIGHT_TAIL / 2 } }],
       [0.53, { head: { pitch: -9, tilt: 9 } }],
       [0.92, { head: { pitch: 7, tilt: 0 } }],
       [1.29, { head: { pitch: -13, tilt: -10 } }],
@@ -47,7 +47,7 @@ export const WAG_TAIL: Clip = {
       swing('body', 'x', 1.3, 2.5, 0.05),
       swing('body', 'tilt', 4, 2.5, 0.1),
       swing('body', 'y', 0.4, 5),
-      () => ({ tail: { pitch: 6 }, body: { y: -0.7 } }),
+      () => ({ tail: { pitch: 6, tilt: STRAIGHT_TAIL }, body: { y: -0.7 } }),
     ],
   },
 }

@@ -2,7 +2,7 @@ import type { Clip } from '../../motion/library'
 import { type Layer, mirror, posed, released } from '../../motion/pose'
 import { PROPS } from '../props'
 import { across, breath, during, swing, toViewer, wag } from './moves'
-import { BEG, bothPaws, HAUNCHES, type PuppyPose, paw, SIT } from './poses'
+import { BEG, bothPaws, HAUNCHES, type PuppyPose, paw, SIT, STRAIGHT_TAIL } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
@@ -364,7 +364,7 @@ const BOWED: PuppyPose = {
   neck: { pitch: -6 },
   head: { pitch: -8, turn: 18, tilt: 6 },
   ears: { tilt: 4 },
-  tail: { pitch: -10 },
+  tail: { pitch: -10, tilt: STRAIGHT_TAIL },
 }
 
 export const THANKS: Clip = {

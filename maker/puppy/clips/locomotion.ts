@@ -1,5 +1,6 @@
 import type { Clip } from '../../motion/library'
 import { swing } from './moves'
+import { STRAIGHT_TAIL } from './poses'
 
 const WALK = { period: 0.6, speed: 0.21 }
 const RUN = { period: 0.4, speed: 0.7 }
@@ -30,7 +31,7 @@ export const WALKING: Clip = {
       [1.8, { head: { turn: -10 } }],
     ],
     layers: [
-      () => ({ body: { y: -1 }, head: { pitch: -4 }, tail: { pitch: -6 } }),
+      () => ({ body: { y: -1 }, head: { pitch: -4 }, tail: { pitch: -6, tilt: STRAIGHT_TAIL } }),
       swing('body', 'y', 0.7, perStride(WALK, 2), 0.1),
       // Over the forepaw that bears her; her hips roll the other way, and her head is the last to come.
       swing('body', 'x', 1.2, perStride(WALK), 0.05),
@@ -68,7 +69,12 @@ export const RUNNING: Clip = {
       lands: { hindL: 0, hindR: 0.1, foreL: 0.48, foreR: 0.58 },
     },
     layers: [
-      () => ({ body: { y: 0.6 }, head: { pitch: 2 }, neck: { pitch: 8 }, tail: { pitch: -4 } }),
+      () => ({
+        body: { y: 0.6 },
+        head: { pitch: 2 },
+        neck: { pitch: 8 },
+        tail: { pitch: -4, tilt: STRAIGHT_TAIL },
+      }),
       // Nose up as the hind legs drive, down as the forelegs catch her; in between she flies and gathers.
       swing('body', 'pitch', 15, perStride(RUN), 0.45),
       swing('body', 'y', 2.6, perStride(RUN, 2), 0.05),

@@ -3,13 +3,16 @@ import type { Part } from '../puppet'
 
 export type PuppyPose = KeyPose<Part>
 
+/** What brings her tail to the middle, where it has room to wag, degrees: at rest she carries it to her left. */
+export const STRAIGHT_TAIL = 46
+
 /** Her weight on her left side, the other hip loose. */
 export const AT_EASE: PuppyPose = {
   body: { x: 1.5, y: -0.5, tilt: -5, turn: 3 },
   spine: { tilt: 4, turn: -6 },
   head: { tilt: -6, turn: 4, pitch: 2 },
   hindR: { z: 1.6, x: -0.4, turn: -6 },
-  tail: { tilt: -42, pitch: 8 },
+  tail: { tilt: -10, pitch: 8 },
 }
 
 /** Somebody is coming: up on her toes, ears and tail high. */
@@ -19,7 +22,7 @@ export const ALERT: PuppyPose = {
   head: { pitch: -5 },
   foreL: { z: 1.4 },
   ears: { tilt: 22 },
-  tail: { pitch: -14, tilt: -14 },
+  tail: { pitch: -14, tilt: 8 },
 }
 
 export const CURIOUS: PuppyPose = {
@@ -28,7 +31,7 @@ export const CURIOUS: PuppyPose = {
   neck: { pitch: 8 },
   head: { tilt: 15, pitch: 2 },
   earL: { tilt: 34 },
-  tail: { tilt: -30, pitch: -6 },
+  tail: { tilt: -4, pitch: -6 },
 }
 
 /** On her haunches, forepaws where they stood, knees out. */
@@ -37,7 +40,7 @@ export const SIT: PuppyPose = {
   spine: { pitch: -4 },
   hindL: { x: 1.5, z: 2.5, turn: 18, swivel: 35 },
   hindR: { x: -1.5, z: 2.5, turn: -18, swivel: -35 },
-  tail: { pitch: 30 },
+  tail: { pitch: 30, tilt: STRAIGHT_TAIL },
 }
 
 /** On her belly, forepaws stretched ahead. */
@@ -56,7 +59,7 @@ export const STRETCHED: PuppyPose = {
   foreL: { x: 1, z: 8 },
   foreR: { x: -1, z: 8 },
   head: { pitch: -14 },
-  tail: { pitch: -22 },
+  tail: { pitch: -22, tilt: STRAIGHT_TAIL },
 }
 
 /**
@@ -80,7 +83,7 @@ export const UPRIGHT: PuppyPose = {
   foreR: paw(0, 2, -1, 48),
   hindL: { x: 1, turn: 8 },
   hindR: { x: -1, turn: -8 },
-  tail: { pitch: 36 },
+  tail: { pitch: 36, tilt: STRAIGHT_TAIL },
 }
 
 /** Upright on her haunches, forepaws hanging. Her hind paws are out ahead, or her thighs would lie round her like a tyre. */

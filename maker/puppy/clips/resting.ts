@@ -1,7 +1,7 @@
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
 import { across, breath, during, swing, wag } from './moves'
-import { LIE, type PuppyPose, SIT, STRETCHED } from './poses'
+import { LIE, type PuppyPose, SIT, STRAIGHT_TAIL, STRETCHED } from './poses'
 
 export const LOOK_AROUND: Clip = {
   id: 'short-breathe-and-look-around',
@@ -106,7 +106,14 @@ export const SITTING: Clip = {
       [16.5, { head: { tilt: -3, turn: 10, pitch: 0 }, ears: { tilt: 4 } }],
       [19, posed(SIT, { head: { pitch: 0, tilt: 0, turn: 8 } })],
       [19.25, { body: { pitch: -30, y: -6.4, z: 4 }, head: { pitch: 8 } }],
-      [19.7, posed(released(SIT), { body: { pitch: 3, y: 0.3, z: 0 }, head: { pitch: -3, turn: 0 } })],
+      [
+        19.7,
+        posed(released(SIT), {
+          body: { pitch: 3, y: 0.3, z: 0 },
+          head: { pitch: -3, turn: 0 },
+          tail: { tilt: STRAIGHT_TAIL },
+        }),
+      ],
     ],
     layers: [breath(2, 3), during(wag(2.4, 36, 1.2), 0.7, 19.3, 0.5)],
   },
@@ -120,10 +127,10 @@ const FLAT: PuppyPose = posed(LIE, {
   foreR: { x: -0.5, z: 7 },
   hindL: { x: 3, z: 5, turn: 24, swivel: 45 },
   hindR: { x: 0.5, z: 6, turn: 14, swivel: 10 },
-  tail: { turn: -60, pitch: -130, tilt: -150 },
+  tail: { turn: -60, pitch: -130, tilt: -125 },
 })
 /** Halfway there her tail goes by her side: straight back it would reach out of the picture. */
-const TAIL_ROUND: PuppyPose = { tail: { turn: -60, pitch: 0, tilt: -80 } }
+const TAIL_ROUND: PuppyPose = { tail: { turn: -60, pitch: 0, tilt: -55 } }
 /** Chin on her paws. A head that went on looking about would be sniffing for something. */
 const SETTLED: PuppyPose = posed(FLAT, {
   neck: { pitch: 80 },
@@ -188,7 +195,7 @@ export const STANDING_UP: Clip = {
           body: { pitch: -26, y: -6.4, z: 4.5 },
           head: { pitch: 13 },
           neck: { pitch: 8 },
-          tail: { pitch: 10 },
+          tail: { pitch: 10, tilt: STRAIGHT_TAIL },
         },
       ],
       // Up, and taller than she is.
@@ -198,12 +205,20 @@ export const STANDING_UP: Clip = {
           body: { pitch: -9, y: 1.4, z: 0 },
           head: { pitch: -15 },
           neck: { pitch: -14 },
-          tail: { pitch: -16 },
+          tail: { pitch: -16, tilt: STRAIGHT_TAIL },
           ears: { tilt: 20 },
         }),
       ],
       [2.3, { body: { pitch: -5, y: 0.4 }, head: { pitch: -7 }, neck: { pitch: -9 }, ears: { tilt: 2 } }],
-      [3.4, { body: { pitch: -5, y: 0.4 }, head: { pitch: -8 }, neck: { pitch: -9 }, tail: { pitch: -16 } }],
+      [
+        3.4,
+        {
+          body: { pitch: -5, y: 0.4 },
+          head: { pitch: -8 },
+          neck: { pitch: -9 },
+          tail: { pitch: -16, tilt: STRAIGHT_TAIL },
+        },
+      ],
     ],
     layers: [breath(2, 3), during(wag(3, 36, 3), 1.8, 3.9, 0.4)],
   },
@@ -217,7 +232,7 @@ const CURLED: PuppyPose = posed(LIE, {
   head: { turn: 44, pitch: 7, tilt: 15 },
   foreL: { x: 2, z: 4, turn: 14 },
   foreR: { x: 2.5, z: 5, turn: 14 },
-  tail: { turn: -60, pitch: -130, tilt: -150 },
+  tail: { turn: -60, pitch: -130, tilt: -125 },
 })
 
 export const NAP: Clip = {
@@ -259,7 +274,7 @@ export const NAP: Clip = {
           spine: { turn: 6, pitch: 0 },
           foreL: { turn: 0 },
           foreR: { turn: 0 },
-          tail: { turn: -15, pitch: -25, tilt: -20 },
+          tail: { turn: -15, pitch: -25, tilt: 0 },
         }),
       ],
       [

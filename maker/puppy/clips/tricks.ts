@@ -2,7 +2,7 @@ import { ramp } from '../../motion/curve'
 import type { Clip } from '../../motion/library'
 import { type Layer, mirror, posed, released } from '../../motion/pose'
 import { across, during, SHUFFLE, swing, wag } from './moves'
-import { BEG, bothPaws, HAUNCHES, LIE, type PuppyPose, paw, SIT, STRETCHED } from './poses'
+import { BEG, bothPaws, HAUNCHES, LIE, type PuppyPose, paw, SIT, STRAIGHT_TAIL, STRETCHED } from './poses'
 
 /** One paw held out low, for a hand to take. */
 const OFFERS: PuppyPose = posed(SIT, {
@@ -62,7 +62,7 @@ const CURLED_AFTER_IT: PuppyPose = {
   head: { turn: 96, pitch: 12, tilt: 8 },
   spine: { turn: 50 },
   body: { y: -1, tilt: -6 },
-  tail: { turn: -62, pitch: 14 },
+  tail: { turn: -62, pitch: 14, tilt: STRAIGHT_TAIL },
 }
 
 export const CHASE_TAIL: Clip = {
@@ -97,7 +97,10 @@ export const CHASE_TAIL: Clip = {
     },
     poses: [
       // There it is!
-      [0.25, { head: { turn: 42, pitch: 2 }, spine: { turn: 12 }, ears: { tilt: 14 }, tail: { turn: 0 } }],
+      [
+        0.25,
+        { head: { turn: 42, pitch: 2 }, spine: { turn: 12 }, ears: { tilt: 14 }, tail: { turn: 0, tilt: 0 } },
+      ],
       [0.6, CURLED_AFTER_IT],
       [3.1, CURLED_AFTER_IT],
       // Dizzy.
@@ -107,7 +110,7 @@ export const CHASE_TAIL: Clip = {
           head: { turn: -12, pitch: 4, tilt: -17 },
           spine: { turn: 0 },
           body: { y: -1.2, tilt: 5, x: -1.6 },
-          tail: { turn: 0, pitch: 0 },
+          tail: { turn: 0, pitch: 0, tilt: 0 },
         },
       ],
       [3.8, { head: { turn: 10, tilt: 16 }, body: { y: -1, tilt: -5, x: 1.5 } }],
@@ -132,7 +135,15 @@ export const PLAY_BOW: Clip = {
     ...across(-47, -3.4, [0, 0.5], [3.7, 4.3]),
     poses: [
       [0.2, { body: { y: 0.4, z: 0 }, head: { pitch: -4 } }],
-      [0.45, { body: { y: -0.8, pitch: -8, z: -0.6 }, head: { turn: 14, pitch: -10 }, ears: { tilt: 10 } }],
+      [
+        0.45,
+        {
+          body: { y: -0.8, pitch: -8, z: -0.6 },
+          head: { turn: 14, pitch: -10 },
+          ears: { tilt: 10 },
+          tail: { tilt: 1.5 * STRAIGHT_TAIL },
+        },
+      ],
       // Down on her elbows with a slap.
       [
         0.75,
@@ -162,6 +173,9 @@ export const PLAY_BOW: Clip = {
 /** Sunk on purpose while she lies: the floor holds her up, and nothing of her can hover. */
 const SUNK = -14
 
+/** Her tail on the ground: it would reach out of the picture. */
+const TUCKED = { pitch: 90, tilt: 110 } as const
+
 /** On her back, so that her face looks out over her belly. */
 const BELLY_UP: PuppyPose = {
   body: { y: SUNK, tilt: 180, pitch: -4 },
@@ -171,7 +185,7 @@ const BELLY_UP: PuppyPose = {
   foreR: paw(-4.5, 6, -5, 75, 10),
   hindL: { carry: 1, x: 3.5, y: 1.5, z: 1, pitch: 30 },
   hindR: { carry: 1, x: -3.5, y: 1.5, z: 1, pitch: 30 },
-  tail: { pitch: -30 },
+  tail: TUCKED,
 }
 
 /**
@@ -186,7 +200,7 @@ const ON_HER_SIDE: PuppyPose = {
   foreR: paw(6, 6, 1, 40),
   hindL: { carry: 1, x: 4, y: 3, z: 2, pitch: 20 },
   hindR: { carry: 1, x: 6, y: 6, z: 2, pitch: 20 },
-  tail: { pitch: 30 },
+  tail: TUCKED,
 }
 
 /** On her belly with her paws below her. */
@@ -232,12 +246,13 @@ export const ROLL_OVER: Clip = {
       [2.05, BELLY_UP],
       [3.75, posed(BELLY_UP, { head: { turn: 24 } })],
       [4.02, { body: { pitch: -38 } }],
-      [4.2, posed(mirror(ON_HER_SIDE), { body: { tilt: 270 } })],
+      [4.2, posed(mirror(ON_HER_SIDE), { body: { tilt: 270 }, tail: TUCKED })],
       [
         4.55,
         posed(mirror(ON_HER_SIDE), {
           body: { tilt: 335, pitch: -6 },
           head: { pitch: 8, turn: -20, follow: 1 },
+          tail: TUCKED,
         }),
       ],
       [4.8, posed(FLOPPED, { body: { tilt: 360 }, head: { pitch: 4, turn: -40, follow: 1 } })],
@@ -250,7 +265,7 @@ export const ROLL_OVER: Clip = {
       during(swing('spine', 'turn', 14, 1.9, 0.2), 1.95, 3.8),
       during(swing('foreL', 'y', 2, 1.9, 0.1), 1.95, 3.8),
       during(swing('foreR', 'y', 2, 1.9, 0.6), 1.95, 3.8),
-      during(swing('tail', 'turn', 40, 2.5), 1.9, 6.3),
+      during(swing('tail', 'turn', 24, 2.5), 1.9, 6.3),
     ],
   },
 }
