@@ -60,6 +60,16 @@ it.each(['cross-legged', 'side-propped', 'legs-out-lean-back'])(
   },
 )
 
+it('straightens a knee gently as a long step lands', async () => {
+  const sarah = new MovingSarah()
+  await sarah.record({ pose: 'wave' })
+  const knee = sarah.options.bones.findIndex(({ name }) => name === 'c_leg_stretch.l')
+  const places = (await sarah.record({ pose: 'over-shoulder' })).map(({ bones }) =>
+    new Vector3().setFromMatrixPosition(bones[knee]),
+  )
+  expect(Math.max(...places.slice(1).map((place, i) => place.distanceTo(places[i])))).toBeLessThan(0.03)
+})
+
 it('keeps a hand beside the thigh that steps past it', async () => {
   const sarah = new MovingSarah()
   await sarah.record({ pose: 'lunge' })

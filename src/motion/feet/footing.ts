@@ -1,4 +1,5 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
+import { softLimit } from '../../hands/soft-limit'
 import { wrapAngle } from '../../options/angles'
 import { type Frames, PoseScratch } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
@@ -426,19 +427,22 @@ export class Footing {
   /** A step keeps its leg bent in the air, and goes no nearer under low hips than they leave room for a folded leg. */
   private inReach({ leg, side, src, dy }: FootState, drawn: Ankle, up: number): Ankle {
     const { elements: hip } = this.draft.world[leg.thigh[0]]
+    // Her pelvis is lowered only after this: by about as much as in the frame before.
+    const hipHeight = hip[13] - this.lowering.x
     const [dx, dz] = [drawn.x - hip[12], drawn.z - hip[14]]
     const beside = Math.hypot(dx, dz)
     const [thigh, shin] = this.natural.legs[side]
-    const longest = (thigh + shin) * (1 - SOFT * up)
-    const lowest = hip[13] - Math.sqrt(Math.max(0, longest ** 2 - beside ** 2))
+    const soft = SOFT * up * (thigh + shin)
+    const longest = softLimit(Math.hypot(beside, hipHeight - drawn.y), 0, thigh + shin - soft, soft)
+    const lowest = hipHeight - Math.sqrt(Math.max(0, longest ** 2 - beside ** 2))
     if (drawn.y < lowest) {
       const y = Math.min(lowest, drawn.y + RAISED * this.unit)
-      const near = Math.sqrt(Math.max(0, longest ** 2 - (hip[13] - y) ** 2))
+      const near = Math.sqrt(Math.max(0, longest ** 2 - (hipHeight - y) ** 2))
       const share = Math.min(1, near / beside)
       return { ...drawn, x: hip[12] + dx * share, y, z: hip[14] + dz * share }
     }
     const folded = FOLDED * this.unit
-    const room = hip[13] + (beside < folded ? -Math.sqrt(folded ** 2 - beside ** 2) : 2 * (beside - folded))
+    const room = hipHeight + (beside < folded ? -Math.sqrt(folded ** 2 - beside ** 2) : 2 * (beside - folded))
     return { ...drawn, y: Math.min(drawn.y, Math.max(Math.min(src.y - dy, this.natural.ankle), room)) }
   }
 
