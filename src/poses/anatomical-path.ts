@@ -9,7 +9,7 @@ import { type Bends, BentWay } from './bent-way'
 import { generatedFingers } from './generated-fingers'
 import { routeBetween, whereSheIs } from './getting-up'
 import type { PosePath } from './held-pose'
-import { angleDistance, type JointAngles } from './joint-angles'
+import type { JointAngles } from './joint-angles'
 import { STRAIGHT, steadyPace } from './pace'
 import type { BodyVolumes } from './pose-collide'
 import { FINGER_SHAPES, type FingerCurls, type HandCurls } from './pose-edit'
@@ -17,8 +17,8 @@ import { PosedBody } from './posed-body'
 import type { Route } from './route'
 import { withStraightToes } from './straight-toes'
 
-/** How long she takes (ms): with the largest turn of a joint (degrees), within limits. */
-const PACE = Object.freeze({ base: 500, perDegree: 9, least: 700, most: 2200 })
+/** No way is shorter (ms). */
+const LEAST = 700
 
 /** How often on her way it is told what she passes (ms). */
 const PASSES = 250
@@ -54,17 +54,14 @@ export function anatomicalPath(
   const curl = fingerBlend(options, curled, goal.fingers ?? {})
   const target = curl('angles' in goal ? body.frames(to, template) : goal.frames, 1)
   const footing = footingFor(options)
-  const time = (a: JointAngles, b: JointAngles) =>
-    Math.max(
-      PACE.base + PACE.perDegree * angleDistance(a, b),
-      STEP_ROOM * (footing?.stepsTime(body.frames(a, template), body.frames(b, template)) ?? 0),
-    )
-  const route = routeBetween(posed, angles, to, time)
+  const stepsTime = (a: JointAngles, b: JointAngles) =>
+    STEP_ROOM * (footing?.stepsTime(body.frames(a, template), body.frames(b, template)) ?? 0)
+  const route = routeBetween(posed, angles, to, stepsTime)
   const way = new BentWay(route)
   void clear(route).then((bends) => way.take(bends))
   const at = (e: number) => curl(body.frames(way.at(e), template), e)
   const blend = onOneClock(options.bones, at, from, target)
-  const duration = Math.max(PACE.least, route.duration)
+  const duration = Math.max(LEAST, route.duration)
   const pace = route.stations.length > 2 ? steadyPace(duration) : STRAIGHT
   const sample = (t: number) => blend(pace.at(unit(t)))
   const count = Math.round(duration / PASSES)

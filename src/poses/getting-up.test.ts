@@ -5,7 +5,7 @@ import { SIDES } from '../renderer/rig/sides'
 import { bearingOf } from './bearing'
 import { BodySupport } from './body-support'
 import { clearWay } from './clear-way'
-import { routeBetween } from './getting-up'
+import { routeBetween, whereSheIs } from './getting-up'
 import { zeroAngles } from './joint-angles'
 import { PoseBody } from './pose-body'
 import { poseById } from './pose-library'
@@ -93,6 +93,21 @@ it.each([
     begins += lasts
   })
   expect(leant).toBeGreaterThan(0)
+})
+
+it.each([
+  ['arms-crossed', 'cross-legged'],
+  ['arms-crossed', 'seiza'],
+  ['chair', 'kneel'],
+  ['deep-squat', 'proposal'],
+])('is as quick as a person between "%s" and "%s"', (a, b) => {
+  const before = solve(a)
+  const after = whereSheIs(posed, solve(b), before)
+  for (const [from, to] of [
+    [before, after],
+    [after, before],
+  ])
+    expect(routeBetween(posed, from, to, () => 1000).duration).toBeLessThan(3500)
 })
 
 it('stands up from one knee where her front foot is', () => {

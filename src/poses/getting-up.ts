@@ -1,5 +1,5 @@
 import { Vector3 } from 'three'
-import { SIDES, type Sides } from '../renderer/rig/sides'
+import { SIDES, type Side, type Sides } from '../renderer/rig/sides'
 import { type Bearing, bearingOf, isInTheAir, isOnBothFeet, kneesUnder } from './bearing'
 import { turnAngle } from './body-turn'
 import { type HandHold, holdNow, holdUnder } from './hand-hold'
@@ -39,17 +39,21 @@ const STAYS = 0.15
  * Over the floor she takes her time, and gets up with a swing.
  */
 const PACE = Object.freeze({
-  onSeat: { base: 450, perDegree: 6.6 },
-  onLegs: { base: 230, perDegree: 4.1 },
+  /** From one pose straight to the next. */
+  straight: { base: 500, perDegree: 9 },
+  onSeat: { base: 380, perDegree: 5.6 },
+  onLegs: { base: 170, perDegree: 3 },
   /** At least, for each of her heights that her hips go up or down. */
-  perRise: 4200,
+  perRise: 3000,
+  /** At most for her steps, where she goes on: each foot takes only one. */
+  steps: 1000,
 })
 
 /** A jump: until her legs are straight, and from there on; down again until her feet are on the floor, and until her knees have given (ms). */
 const JUMP = Object.freeze({ push: 400, flight: 560, fall: 330, give: 280 })
 
-/** How long she takes from one pose to another when she stands (ms). */
-export type TimeOf = (from: JointAngles, to: JointAngles) => number
+/** How long her steps take from one pose to another (ms). */
+export type StepsTime = (from: JointAngles, to: JointAngles) => number
 
 /** A pose, and what bears her on the way to the next one. */
 type Stop = Pick<Station, 'angles' | 'bears'> & Partial<Pick<Station, 'lasts'>> & Pick<PassingTrunk, 'hands'>
@@ -58,21 +62,31 @@ type Stop = Pick<Station, 'angles' | 'bears'> & Partial<Pick<Station, 'lasts'>> 
  * The way from one pose to another. Down to the floor, up from it and from one seat there to another it leads over
  * poses in which her weight is over what bears her: a foot is under her before it goes up.
  */
-export function routeBetween(posed: PosedBody, from: JointAngles, to: JointAngles, timeOf: TimeOf): Route {
+export function routeBetween(
+  posed: PosedBody,
+  from: JointAngles,
+  to: JointAngles,
+  stepsTime: StepsTime,
+): Route {
   const stops = stopsBetween(posed, from, to)
   const holds = holdsOn(posed, stops)
   const stations = stops.map(({ angles, bears, lasts: given }, i) => {
     const hands = holds[i]
     const next = stops[i + 1]?.angles
     if (!next) return { angles, bears, hands, lasts: 0 }
+    const turn = distance(posed, angles, next)
+    const paced = ({ base, perDegree }: (typeof PACE)['straight']) => base + perDegree * turn
     const isOnSeat = bears === 'seat' || bears === 'thighs'
     const passes = i > 0 && i < stops.length - 2
-    const { base, perDegree } = PACE[passes && !isOnSeat ? 'onLegs' : 'onSeat']
     const lasts =
-      isOnSeat || (bears && stops.length > 2)
-        ? Math.max(base + perDegree * distance(posed, angles, next), PACE.perRise * rise(posed, angles, next))
-        : timeOf(angles, next)
-    return { angles, bears, hands, lasts: given ?? lasts }
+      isOnSeat || stops.length > 2
+        ? Math.max(
+            paced(PACE[passes && !isOnSeat ? 'onLegs' : 'onSeat']),
+            PACE.perRise * rise(posed, angles, next),
+          )
+        : paced(PACE.straight)
+    const steps = bears ? 0 : Math.min(stepsTime(angles, next), i < stops.length - 2 ? PACE.steps : Infinity)
+    return { angles, bears, hands, lasts: given ?? Math.max(lasts, steps) }
   })
   return new Route(stations, posed)
 }
@@ -133,6 +147,12 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
   const fromFeet = isLow(was) || (was === 'stance' && isOnBothFeet(posed, before))
   if ((fromFeet && gets === 'seat') || (was === 'seat' && isLow(gets))) {
     off.add(feetUnder(posed, before, was)).sub(feetUnder(posed, angles, gets))
+  } else if (onKnees(gets) && (isLow(was) || (was === 'stance' && standsClose(posed, before)))) {
+    const { side, at } = frontFoot(posed, angles, gets)
+    off.add(ankle(posed, before, side)).sub(at)
+  } else if (onKnees(was) && isLow(gets)) {
+    const { side, at } = frontFoot(posed, before, was)
+    off.add(at).sub(ankle(posed, angles, side))
   } else {
     const [were, are] = [before, angles].map((pose) => kneesUnder(posed, pose))
     const sides = SIDES.filter((side) => were[side] && are[side])
@@ -144,6 +164,25 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
 }
 
 const isLow = (on: Bearing): boolean => on === 'chair' || on === 'squat'
+
+const onKnees = (on: Bearing): boolean => on === 'knee' || on === 'knees'
+
+function ankle(posed: PosedBody, angles: JointAngles, side: Side): Vector3 {
+  posed.set(angles)
+  return posed.pose.at.get(`foot.${side}`)!.clone()
+}
+
+/** The foot that she gets off her knees over, and where its ankle is then. */
+function frontFoot(posed: PosedBody, low: JointAngles, on: Bearing): { side: Side; at: Vector3 } {
+  const oneKnee = on === 'knees' ? overOneKnee(posed, low) : low
+  posed.set(oneKnee)
+  const side = posed.kneeHeight('l') > posed.kneeHeight('r') ? 'l' : 'r'
+  return { side, at: ankle(posed, oneKnee, side) }
+}
+
+/** On her right knee, where she kneels on both. */
+const overOneKnee = (posed: PosedBody, low: JointAngles): JointAngles =>
+  placed(posed, passing(PASSING.oneKnee, low.body.turn), low, 'knee')
 
 /** Where her feet are when she gets up from a pose. */
 function feetUnder(posed: PosedBody, angles: JointAngles, on: Bearing): Vector3 {
@@ -163,6 +202,8 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
   if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
   if (a === 'knee' && b === 'seat') return offOneKnee(posed, from, to)
   if (a === 'seat' && b === 'knee') return backwards(offOneKnee(posed, to, from))
+  if (isLow(a) && onKnees(b)) return ontoKnees(posed, from, to, b)
+  if (onKnees(a) && isLow(b)) return backwards(ontoKnees(posed, to, from, a))
   if (a === 'knee')
     return [end(from), end(overFrontFoot(posed, from, to)), ...backwards(gettingUp(posed, to, b, from))]
   if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
@@ -259,6 +300,13 @@ function overFrontFoot(posed: PosedBody, kneeling: JointAngles, next: JointAngle
   const off = place.sub(b)
   off.addScaledVector(U, floor - posed.lowestBearing('legs') - off.dot(U))
   return { ...standing, root: off.add(new Vector3(...standing.root)).toArray() }
+}
+
+/** From a chair or a squat onto a knee, or both: one foot stays, and the other one goes back. */
+function ontoKnees(posed: PosedBody, from: JointAngles, to: JointAngles, on: Bearing): Stop[] {
+  const leaning = placed(posed, passing(PASSING.leaning, from.body.turn), from, 'feet')
+  const down = on === 'knees' ? ontoBothKnees(posed, overOneKnee(posed, to), to) : [end(to)]
+  return [{ angles: from, bears: 'feet' }, end(leaning), ...down]
 }
 
 /** From one knee onto both: the foot before her goes back under her. */

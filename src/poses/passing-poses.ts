@@ -66,7 +66,7 @@ export const PASSING = Object.freeze({
     r: [2, 88, -45, 12],
     ...alike(18, 40, 25),
   },
-  oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 97, 20], ...alike(25, 20, 35) },
+  oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 90, -45], ...alike(25, 20, 35) },
   /** On the floor beside her heels, over one hand: her knees stay where she knelt on them. */
   besideHeels: {
     lean: 2,

@@ -88,7 +88,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   // Between her feet and a knee there is time for one step: later on the knee is on the floor, and would go along.
   const shuffle = dur < BRIEF ? Number.POSITIVE_INFINITY : SHUFFLE
   const least = (goal.passing && goal.lifts ? shuffle : FOOTING.SETTLE) * unit
-  const mostOf = (foot: FootState) => (onKnee || goal.passing ? 1 : mostSteps(footing, foot, first))
+  const mostOf = (foot: FootState) => (onKnee || goal.passing ? 1 : mostSteps(footing, foot, first, last))
   const lifts = goal.lifts === 'by turns' ? byTurns(moves, least) : goal.lifts
   for (const side of SIDES) {
     const move = moves[side]
@@ -249,9 +249,16 @@ const SEATED = 0.2
  * How many steps a foot may take in a change that begins with this pose. One in the air can't come down halfway to its
  * mark. Who sits on the floor draws her feet near before she rises over them, and then has one step left for each.
  */
-function mostSteps({ natural, unit }: Footing, foot: FootState, first: PoseReading | null): number {
+function mostSteps(
+  { natural, unit }: Footing,
+  foot: FootState,
+  first: PoseReading | null,
+  last: PoseReading,
+): number {
   if (!first) return Number.POSITIVE_INFINITY
   if (first.pelvis < SEATED * unit) return 2
+  // Off a chair onto a knee nobody stops half-way.
+  if ([first, last].every(({ pelvis }) => isLow(natural, pelvis))) return 1
   const height = footFloor(natural, foot.side, first.feet[foot.side]) - stepHeight(foot)
   return height > FOOTING.CONTACT * unit ? 1 : Number.POSITIVE_INFINITY
 }
