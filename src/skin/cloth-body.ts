@@ -1,6 +1,7 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import { clamp } from '../options/easing'
 import type { HangingSpec } from './clearance-config'
+import { limbSwing } from './limb-swing'
 import { RestCarrier } from './rest-carrier'
 
 /** Numbers a capsule: start and its radius, end and its radius. */
@@ -16,6 +17,7 @@ const CLOSE = 0.15
 const end = new Vector3()
 const was = new Vector3()
 const now = new Vector3()
+const across = new Vector3()
 const swing = new Quaternion()
 const turned = new Matrix4()
 
@@ -116,11 +118,12 @@ export class ClothBody {
   private turn(toModel: Matrix4): void {
     this.pelvis.update(toModel)
     const { rest, to, turns } = this
+    across.set(1, 0, 0).transformDirection(this.pelvis.matrix)
     for (let c = 0, t = 0; c < to.length; c += CAPSULE, t += 9) {
       was.set(rest[c + 4] - rest[c], rest[c + 5] - rest[c + 1], rest[c + 6] - rest[c + 2])
       was.transformDirection(this.pelvis.matrix)
       now.set(to[c + 4] - to[c], to[c + 5] - to[c + 1], to[c + 6] - to[c + 2]).normalize()
-      turned.makeRotationFromQuaternion(swing.setFromUnitVectors(was, now)).multiply(this.pelvis.matrix)
+      turned.makeRotationFromQuaternion(limbSwing(was, now, across, swing)).multiply(this.pelvis.matrix)
       const { elements } = turned
       for (let k = 0; k < 9; k++) turns[t + k] = elements[4 * Math.floor(k / 3) + (k % 3)]
     }

@@ -1,6 +1,7 @@
 import { type Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import { clamp, smoothstep } from '../options/easing'
 import type { HangingSpec } from './clearance-config'
+import { limbSwing } from './limb-swing'
 import { RestCarrier } from './rest-carrier'
 
 export const SHAPE = Object.freeze({
@@ -80,6 +81,7 @@ const left = new Vector3()
 const right = new Vector3()
 const was = new Vector3()
 const hung = new Vector3()
+const across = new Vector3()
 const UP = new Vector3(0, 1, 0)
 const UNTURNED = new Quaternion()
 
@@ -134,6 +136,7 @@ export class ClothShape {
   update(toModel: Matrix4, seconds: number): void {
     this.pelvis.update(toModel)
     const { matrix } = this.pelvis
+    across.set(1, 0, 0).transformDirection(matrix)
     let steepest = matrix.elements[5]
     const [hanging, lying] = SHAPE.level
     let seated = 1
@@ -144,10 +147,10 @@ export class ClothShape {
       lineOf(hip, knee, toModel, line)
       const isCalm = line.distanceTo(was) <= SHAPE.calm * seconds
       thigh.settled = clamp(thigh.settled + ((isCalm ? 1 : -1) * seconds) / SHAPE.settles, 0, 1)
-      swing.setFromUnitVectors(was.copy(rest).transformDirection(matrix), line)
+      limbSwing(was.copy(rest).transformDirection(matrix), line, across, swing)
       bent.setFromMatrixPosition(knee.matrixWorld).applyMatrix4(toModel)
       thigh.folded = swing.angleTo(UNTURNED)
-      bend.setFromUnitVectors(line, lineOf(knee, ankle, toModel, was))
+      limbSwing(line, lineOf(knee, ankle, toModel, was), across, bend)
       const stretched = between(SHAPE.stretched, was.dot(line))
       thigh.onShin = Math.max(stretched, between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y))
       const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))

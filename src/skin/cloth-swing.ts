@@ -22,8 +22,11 @@ export const CLOTH = Object.freeze({
   stretched: 0.95,
   gives: 0.15,
   sheared: 0.14,
-  /** It is never longer than its own length by more than these shares, down and round her. Round her its folds open. */
-  longest: 0.1,
+  /**
+   * It is never longer than its own length by more than these shares, down and round her. Round her its folds open; down
+   * it gives way for a moment as she draws up a knee: with less the knee came through, and bared her thighs.
+   */
+  longest: 0.35,
   widest: 0.6,
   /** Round her that takes so many rounds. */
   rounds: 3,

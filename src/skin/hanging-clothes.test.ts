@@ -160,5 +160,5 @@ it('is never stretched by more than its folds give, however wildly she kicks', (
       })
     })
   }
-  expect(longest).toBeLessThan(1.3)
+  expect(longest).toBeLessThan(1.5)
 })
