@@ -48,7 +48,7 @@ const FACE_PATCHES: readonly Patch[] = [
 const CHEST: Patch = [[0, 0.15, 0.09], [0.046, 0.08, 0.06], 0]
 const BELLY: Patch = [[0, 0.07, -0.005], [0.045, 0.03, 0.095], 0.02]
 /** The heart under her tail, low enough that its notch shows: its middle and its half width and height, metres. */
-const HEART = { y: 0.115, width: 0.047, height: 0.03 }
+const HEART = { y: 0.121, width: 0.042, height: 0.027 }
 
 /** How far inside the heart a point on her rump lies, in metres. */
 function insideHeart([x, y]: Vec3): number {
@@ -63,7 +63,7 @@ export function creamDepth(point: Vec3, carriers: Carriers): number {
   let face = -0.05
   for (const patch of FACE_PATCHES) face = smoothMax(face, insidePatch(point, patch), patch[2])
   let body = smoothMax(insidePatch(point, CHEST), insidePatch(point, BELLY), BELLY[2])
-  body -= 0.035 * smoothstep(0.25, 0.8, carriers.limbs)
+  body -= 0.035 * smoothstep(0.17, 0.68, carriers.limbs)
   if (z < -0.1 && y < 0.175) body = Math.max(body, insideHeart(point))
   if (carriers.foreFeet > 0.4) body = Math.max(body, 0.043 - y + ragged(x, z, 3))
   if (carriers.hindFeet > 0.4) body = Math.max(body, 0.038 - y + ragged(x, z, 7))

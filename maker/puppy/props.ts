@@ -125,7 +125,8 @@ const HAT_OUTLINE = [
   [0.058, 0.001],
   [0.061, 0.004],
   [0.057, 0.006],
-  [0.036, 0.006],
+  [0.0365, 0.006],
+  [0.036, 0.0062],
   [0.035, 0.018],
   [0.035, 0.0185],
   [0.038, 0.056],
@@ -147,7 +148,7 @@ function hat(): Surface {
     ]
   }
   const band = (_: number, v: number) =>
-    [4, 5].includes(Math.round(v * rings)) ? PALETTE.collar : PALETTE.shades
+    [5, 6].includes(Math.round(v * rings)) ? PALETTE.collar : PALETTE.shades
   return broughtOut(loft(felt, { around: 18, along: rings, closed: true }), PROPS.hat, 'head.x', band)
 }
 
