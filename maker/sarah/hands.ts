@@ -51,10 +51,10 @@ export const SHAPES = {
   },
   /** The same with nothing to do: every finger falls in a little more. */
   soft: {
-    index: [8, 16, 8],
-    middle: [13, 20, 11],
-    ring: [17, 23, 13],
-    pinky: [19, 25, 14],
+    index: [7, 14, 8],
+    middle: [10, 17, 10],
+    ring: [13, 19, 11],
+    pinky: [15, 21, 12],
     thumb: [12, 8, 10],
     parted: -2,
   },

@@ -38,54 +38,53 @@ const stands = (side: 'l' | 'r', x: number, z: number, out = 4): Reach => {
 
 /** Shoulders and hands of arms that hang. */
 const LOOSE: Stance['turns'] = {
-  'clavicle.l': [[AHEAD, -8]],
-  'clavicle.r': [[AHEAD, 8]],
+  'clavicle.l': [[AHEAD, -12]],
+  'clavicle.r': [[AHEAD, 12]],
   'hand.l': [
-    [HAND.along, 14],
-    [AHEAD, -7],
-    [ACROSS, 4],
+    [HAND.along, 10],
+    [AHEAD, 2],
   ],
   'hand.r': [
     [flipped(HAND.along), -14],
-    [AHEAD, 8],
-    [ACROSS, 7],
+    [AHEAD, -3],
   ],
 }
 
-/** Arms that hang by themselves, open 10° to 11°: elbows bent as muscles leave them, hands before the thighs, thumbs turned in. */
-const HANGING: Stance['turns'] = {
+/**
+ * Arms that hang by themselves: close, the elbows hardly bent, thumbs ahead and a little in. The hip she stands on is out
+ * and holds that arm off; the other hangs straight down.
+ */
+const hangingArms = (standsOn: 'l' | 'r'): Stance['turns'] => ({
   ...LOOSE,
   'upperArm.l': [
-    [AHEAD, -22],
+    [AHEAD, standsOn === 'l' ? -17 : -25],
     [ACROSS, 3],
   ],
   'upperArm.r': [
-    [AHEAD, 23],
-    [ACROSS, 5],
+    [AHEAD, standsOn === 'r' ? 17 : 25],
+    [ACROSS, -1],
   ],
   'forearm.l': [
-    [HAND.along, 20],
-    [ACROSS, -17],
-    [AHEAD, -7],
+    [HAND.along, 14],
+    [ACROSS, -11],
   ],
   'forearm.r': [
-    [flipped(HAND.along), -24],
-    [ACROSS, -25],
-    [AHEAD, 9],
+    [flipped(HAND.along), -20],
+    [ACROSS, -14],
   ],
-}
+})
 
 /** She stands on her left leg: that hip is out and up, the shoulder above it sinks, the other knee is soft. */
 const NATURAL: Stance = {
-  root: [0.052, -0.018, 0],
+  root: [0.046, -0.016, 0],
   turns: {
     pelvis: [
-      [AHEAD, 7],
+      [AHEAD, 6.4],
       [UP, -6],
     ],
-    spine2: [[AHEAD, -5.4]],
+    spine2: [[AHEAD, -5]],
     spine4: [
-      [AHEAD, -5.6],
+      [AHEAD, -5.2],
       [UP, 5],
     ],
     neck: [
@@ -97,17 +96,17 @@ const NATURAL: Stance = {
       [ACROSS, -1],
       [UP, 1],
     ],
-    ...HANGING,
+    ...hangingArms('l'),
   },
-  reach: { 'foot.l': stands('l', 0.07, -0.016, 6), 'foot.r': stands('r', -0.1, 0.038, 16) },
+  reach: { 'foot.l': stands('l', 0.066, -0.016, 6), 'foot.r': stands('r', -0.088, 0.038, 16) },
   ends: bothHands(SHAPES.soft),
 }
 
-/** Arms that are about to do something: open 11° to 12°, elbows soft, hands straight down from them, thumbs turned in. */
+/** Arms that are about to do something: a little further open, elbows soft, hands straight down from them, thumbs turned in. */
 const READY_ARMS: Stance['turns'] = {
   ...LOOSE,
-  'upperArm.l': [[AHEAD, -19]],
-  'upperArm.r': [[AHEAD, 22.4]],
+  'upperArm.l': [[AHEAD, -16.5]],
+  'upperArm.r': [[AHEAD, 22]],
   'forearm.l': [
     [HAND.along, 14],
     [ACROSS, -9],
@@ -144,7 +143,7 @@ const READY: Stance = {
     ],
     ...READY_ARMS,
   },
-  reach: { 'foot.l': stands('l', 0.07, -0.016, 6), 'foot.r': stands('r', -0.1, 0.038, 16) },
+  reach: { 'foot.l': stands('l', 0.066, -0.016, 6), 'foot.r': stands('r', -0.088, 0.038, 16) },
   ends: bothHands(SHAPES.relaxed),
 }
 
@@ -166,7 +165,7 @@ const ON_RIGHT_LEG: Stance = {
       [AHEAD, -3],
       [UP, 3],
     ],
-    ...HANGING,
+    ...hangingArms('r'),
   },
   reach: { 'foot.r': stands('r', -0.072, -0.02, 8), 'foot.l': stands('l', 0.088, 0.065, 14) },
   ends: bothHands(SHAPES.soft),
@@ -190,7 +189,7 @@ const ON_LEFT_LEG: Stance = {
       [AHEAD, 2.5],
       [UP, -2],
     ],
-    ...HANGING,
+    ...hangingArms('l'),
   },
   reach: { 'foot.l': stands('l', 0.075, -0.015, 7), 'foot.r': stands('r', -0.11, 0.05, 18) },
   ends: bothHands(SHAPES.soft),
@@ -541,7 +540,7 @@ const BODY: readonly Named[] = [
     'Kneeling, facing you',
     {
       root: [0, -0.452, 0],
-      turns: { pelvis: [[ACROSS, 2]], spine3: [[ACROSS, 3]], ...HANGING },
+      turns: { pelvis: [[ACROSS, 2]], spine3: [[ACROSS, 3]], ...hangingArms('l') },
       reach: {
         'foot.l': {
           at: [0.08, 0.062, -0.4],

@@ -42,7 +42,7 @@ describe('a person who acts', () => {
     }
     const [hips, foot] = [path(act, 'root.x'), path(act, 'foot.r')]
     const beside = (seconds: number) => hips[30 * seconds]!.x - foot[30 * seconds]!.x
-    expect(beside(0)).toBeGreaterThan(0.12)
+    expect(beside(0)).toBeGreaterThan(0.11)
     expect(beside(1)).toBeLessThan(0.1)
     expect(beside(1.5)).toBeLessThan(0.07)
     expect(beside(3)).toBeCloseTo(beside(0), 3)

@@ -171,21 +171,32 @@ const denim: ClothPaint = ({ tube, turn, up }) => {
   return { light: blue * mix(1, light, 0.5) * inFold(height, 0.003, 0.03) * seams * sewn, height }
 }
 
-/** How far the nearest edge of a back pocket is, metres. */
+/** How far the nearest edge of a pocket is, metres: two sewn on behind, two cut into the hips in front. */
 function pocket(turn: number, up: number, leg: boolean): number {
-  if (leg || Math.cos(turn) > 0) return 1
+  if (leg) return 1
+  if (Math.cos(turn) > 0)
+    return Math.abs(Math.hypot(0.262 - 0.155 * Math.abs(turn), (up - 1.045) * 0.86) - 0.124)
   const across = 0.155 * Math.abs(Math.abs(turn) - Math.PI)
   const [x, y] = [Math.abs(across - 0.078), up - 0.92]
   const inside = Math.max(x - 0.052 - 0.08 * y, y - 0.045, -y - 0.046 + 0.22 * x)
   return Math.abs(inside)
 }
 
-/** Rows of stitches along side seams, pockets and hems. */
+/** How far the seam that holds the fly is, metres: down beside the middle, and round to it. */
+function fly(turn: number, up: number, leg: boolean): number {
+  const across = 0.155 * turn
+  if (leg || Math.abs(across) > 0.06) return 1
+  const [x, y] = [across, 0.912 - up]
+  return y < 0 ? Math.abs(x - 0.03) : x < 0 ? 1 : Math.abs(Math.hypot(x, y) - 0.03)
+}
+
+/** Rows of stitches along side seams, pockets, fly and hems. */
 const stitches: Print = (x, y) => {
   const { tube, turn, up } = placeOn(BOTTOM, x, y)
   const leg = tube === 'leg'
   const row = Math.min(
     Math.abs(pocket(turn, up, leg) - 0.0032),
+    Math.abs(fly(turn, up, leg) - 0.002),
     leg ? Math.abs(0.064 * Math.abs(turn - Math.PI / 2) - 0.003) : 1,
     leg ? Math.abs(up - 0.101) : 1,
   )

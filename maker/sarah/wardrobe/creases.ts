@@ -57,36 +57,35 @@ const otherSide = (creases: readonly Crease[]): Crease[] =>
     width,
   ])
 
-const SHIRT_SIDE: readonly Crease[] = [
-  // From the armpit to the bust, before and behind.
-  ...pulled(0.212, 1.33, [-160, -140, -118], 0.052, 0.0034),
-  ...pulled(0.262, 1.32, [-20, -40, -64], 0.05, 0.003),
-  // Off the bust the cloth hangs.
-  [0.098, 1.17, 74, 0.07, 0.0034, 0.016],
-  [0.05, 1.12, 100, 0.062, 0.0028, 0.015],
-  // It gathers in the waist.
-  ...pulled(0.245, 1.092, [156, 177, 199], 0.058, 0.0042),
-  ...pulled(0.235, 1.078, [26, 4, -20], 0.058, 0.004),
-  // And is drawn over the hips.
-  [0.15, 1.0, 122, 0.046, 0.0036, 0.015],
-  [0.07, 0.985, 80, 0.04, 0.003, 0.014],
-  [0.36, 1.0, 66, 0.046, 0.0036, 0.015],
-]
+/** Few and long, each with a cause: arms draw them from the armpits, and the cloth folds over the hip she stands on. */
 export const SHIRT_CREASES: readonly Crease[] = [
-  ...SHIRT_SIDE,
-  ...otherSide(SHIRT_SIDE),
+  // From the left armpit under the bust, and over the shoulder blade.
+  [0.16, 1.27, -126, 0.062, 0.0046, 0.01],
+  [0.168, 1.318, -156, 0.032, 0.0032, 0.009],
+  [0.315, 1.268, -54, 0.056, 0.0038, 0.011],
+  // From the right one.
+  [-0.158, 1.262, -58, 0.066, -0.0046, 0.0105],
+  [-0.322, 1.275, -128, 0.05, -0.0036, 0.011],
+  // Over her left hip it is pushed together.
+  [0.188, 1.094, 166, 0.056, 0.0048, 0.0105],
+  [0.2, 1.062, 184, 0.042, 0.004, 0.0095],
+  [0.292, 1.088, 14, 0.05, 0.0042, 0.0105],
+  [0.285, 1.054, -4, 0.038, 0.0034, 0.0095],
+  // From there it is drawn across her.
+  [0.06, 1.045, 152, 0.072, 0.003, 0.013],
+  // On the other side it hangs, with one fold at the waist.
+  [-0.19, 1.082, 18, 0.05, -0.004, 0.011],
+  [-0.118, 1.14, 96, 0.062, -0.0028, 0.014],
   // Across the small of her back.
-  [0.425, 1.112, 16, 0.075, 0.0036, 0.015],
-  [0.515, 1.062, -13, 0.08, 0.0038, 0.016],
+  [0.425, 1.108, 16, 0.07, 0.0038, 0.013],
+  [0.525, 1.066, -13, 0.074, 0.0038, 0.014],
 ]
 
-/** From the armpit up over the sleeve. */
+/** From the armpit over the sleeve, and where it lies on the arm. */
 export const SLEEVE_CREASES: readonly Crease[] = [
-  ...pulled(-0.06, -0.09, [28, 52], 0.032, 0.0028),
-  ...pulled(0.2, -0.085, [152, 128], 0.032, 0.0028),
-  [0.02, -0.108, 12, 0.036, 0.0022],
-  [0.1, -0.05, -16, 0.036, 0.0024],
-  [0.13, -0.1, 14, 0.034, 0.0022],
+  [-0.035, -0.075, 34, 0.036, 0.003, 0.009],
+  [0.175, -0.072, 148, 0.036, 0.003, 0.009],
+  [0.07, -0.1, 10, 0.04, 0.0018, 0.011],
 ]
 
 /** From the fork over the hips, and under the seat. */
@@ -98,25 +97,25 @@ export const HIP_CREASES: readonly Crease[] = [
   [0, 0.93, 88, 0.03, 0.002],
 ]
 
-/** On a leg: from the fork, down the thigh, over the knee, behind it, and where it meets the shoe. */
+/** So deep that the trousers are shaped by them: behind the knee, and where the cloth breaks over the shoe. */
+export const LEG_BREAKS: readonly Crease[] = [
+  [0.185, 0.535, 12, 0.05, 0.0044, 0.013],
+  [0.205, 0.494, -10, 0.052, 0.0048, 0.013],
+  [-0.072, 0.515, 14, 0.036, 0.0036, 0.012],
+  [0.088, 0.498, 168, 0.034, -0.0034, 0.012],
+  [0.012, 0.178, 15, 0.058, 0.0058, 0.014],
+  [-0.012, 0.132, -11, 0.06, 0.0064, 0.014],
+  [0.2, 0.152, 12, 0.05, 0.005, 0.014],
+]
+
+/** On a leg besides: from the fork, and down the thigh and the shin. */
 export const LEG_CREASES: readonly Crease[] = [
-  ...pulled(-0.07, 0.825, [-6, -24, -46], 0.045, 0.0034),
-  [0.02, 0.72, -66, 0.07, 0.0024, 0.015],
-  [-0.035, 0.64, -74, 0.06, 0.0022, 0.014],
-  [0.09, 0.66, 80, 0.07, 0.0022, 0.015],
-  ...pulled(-0.075, 0.52, [32, 8, -16], 0.032, 0.003),
-  ...pulled(0.085, 0.515, [150, 176, 200], 0.032, 0.003),
-  [0.19, 0.545, 10, 0.05, 0.0036],
-  [0.2, 0.508, -9, 0.055, 0.004],
-  [0.185, 0.47, 8, 0.045, 0.0032],
-  [0.02, 0.36, 76, 0.05, 0.002, 0.014],
-  [0.1, 0.3, 102, 0.05, 0.002, 0.014],
-  [-0.02, 0.215, 14, 0.048, 0.003],
-  [0.03, 0.175, -12, 0.05, 0.0036],
-  [-0.02, 0.135, 8, 0.055, 0.0036],
-  [0.19, 0.19, -16, 0.05, 0.003],
-  [0.17, 0.145, 10, 0.055, 0.0034],
-  [0.1, 0.235, 24, 0.04, 0.0024],
+  ...LEG_BREAKS,
+  ...pulled(-0.07, 0.825, [-6, -30], 0.045, 0.0034),
+  [0.02, 0.72, -66, 0.07, 0.0022, 0.014],
+  [0.09, 0.64, 80, 0.07, 0.002, 0.014],
+  [0.03, 0.35, 78, 0.06, 0.002, 0.014],
+  [0.1, 0.225, 30, 0.036, 0.0024, 0.011],
 ]
 
 const BODICE_SIDE: readonly Crease[] = [

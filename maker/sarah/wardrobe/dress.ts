@@ -8,7 +8,7 @@ import type { BodyField } from '../../person/body-field'
 import type { Cloth, Garment } from '../../person/garment'
 import { cord, laid, traced } from '../../person/trims'
 import { bodiceFolds, skirtFolds } from './folds'
-import { bell, downArm, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
+import { armpitRoom, bell, cuff, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
 
 /** Where the skirt is gathered under the belt, metres. */
 const WAIST = 1.107
@@ -71,7 +71,7 @@ export function dress(body: BodyField): Garment {
       smoothMin(body.trunk(x, y, z), ellipsoid(x, y - 1.262, z - 0.05, 0.088, 0.052, 0.046), 0.03) - 0.0055
     d = smoothMin(d, over(x, y, z), 0.03)
     // Room to move under the arms.
-    d -= 0.004 * bell(y - 1.29, 0.05) * smoothstep(0.07, 0.125, x)
+    d -= 0.004 * bell(y - 1.29, 0.05) * smoothstep(0.07, 0.125, x) + armpitRoom(x, y)
     d = smoothMax(d, 1.085 - y, 0.014)
     if (y < 1.2) d = smoothMin(d, smoothMax(SKIRT(x, y, z) - skirtFolds(x0, y, z), y - 1.104, 0.006), 0.007)
     d = smoothMin(d, arms(x, y, z), 0.024)
@@ -87,7 +87,7 @@ export function dress(body: BodyField): Garment {
     edges: [
       { away: neckline([0.083, 0.08, 0.09], 1.45, 1.305), finish: hem(0.009, 0.001) },
       {
-        away: (x, y, z) => (Math.abs(x) > 0.185 && y > 1.15 ? downArm(x, y, z) - 0.1 : -0.05),
+        away: (x, y, z) => (Math.abs(x) > 0.185 && y > 1.15 ? sleeveEnd(x, y, z) : -0.05),
         finish: hem(0.013, 0.001),
       },
       { away: (_x, y) => HEM - y, finish: hem(0.016, 0.0008), step: 1.6 },
@@ -97,6 +97,8 @@ export function dress(body: BodyField): Garment {
     bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
 }
+
+const sleeveEnd = cuff(0.1)
 
 /** Her skin's box under the dress ends a little above their hem, where it can't be seen. Metres. */
 export const SHORTS = Object.freeze({ hem: 0.7, top: 1.04 })

@@ -1,7 +1,7 @@
 import { mix, smoothstep } from '../../forms/curve'
 import { fold, uneven } from '../../person/garment'
-import { type Crease, creased } from './creases'
-import { bell, downArm, roundArm } from './measures'
+import { type Crease, creased, LEG_BREAKS } from './creases'
+import { bell, downArm, roundArm, roundLeg } from './measures'
 
 /*
  * How her clothes fold: metres that the cloth stands out of its smooth form at a place on her. The cloth is shaped
@@ -15,8 +15,13 @@ export function shirtFolds(x0: number, y: number, z: number): number {
   // Places on a circle, so that what differs from fold to fold closes behind her.
   const [c, s] = [Math.cos(turn), Math.sin(turn)]
   const hanging = fold(turn * 6 + 0.9 + 1.5 * uneven(c * 1.2, y * 3, s * 1.2))
-  const deep = 0.0052 * smoothstep(1.13, 0.97, y) * (0.5 + 0.5 * uneven(c * 1.6, y * 2, s * 1.6 + 9))
+  const deep = 0.0036 * smoothstep(1.13, 0.97, y) * (0.5 + 0.5 * uneven(c * 1.6, y * 2, s * 1.6 + 9))
   return deep * hanging
+}
+
+/** Stiff cloth breaks behind the knee and over the shoe. */
+export function trouserFolds(x: number, y: number, z: number): number {
+  return y < 0.6 ? creased(LEG_BREAKS, roundLeg(x, z) * 0.064, y, 0.402) : 0
 }
 
 /** They open from the belt to the hem, none like the next. */

@@ -8,7 +8,7 @@ import { LANDMARKS } from '../skeleton'
 
 export type Knots = readonly (readonly [number, number])[]
 
-const { shoulder, elbow, wrist } = LANDMARKS
+const { shoulder, elbow, wrist, hip } = LANDMARKS
 const ARM = normalize(sub(elbow, shoulder))
 const FOREARM = normalize(sub(wrist, elbow))
 export const UPPER_ARM_LENGTH = length(sub(elbow, shoulder))
@@ -28,25 +28,45 @@ export const downForearm = (x: number, y: number, z: number) => dot(sub([Math.ab
 export const roundArm = (x: number, y: number, z: number) =>
   Math.atan2(z - shoulder[2], (y - shoulder[1]) * ARM[0] - (Math.abs(x) - shoulder[0]) * ARM[1])
 
-/** A short sleeve on the bare arm: never tighter than that, and gone a little below `end` metres down. */
+/** Where round the leg a point lies, radians; 0 is ahead of it, a quarter turn its outer side. */
+export const roundLeg = (x: number, z: number) => Math.atan2(Math.abs(x) - (hip[0] - 0.012), z)
+
+/** A short sleeve: it lies on the bare arm from above, hangs off it beneath, and is gone a little below `end` metres down. */
 export function shortSleeve(arm: Field, end: number): Field {
-  const cloth = sleeve(0.0305, 0.0445, end)
-  return (x, y, z) =>
-    smoothMin(cloth(x, y, z), smoothMax(arm(x, y, z) - 0.0045, downArm(x, y, z) - end - 0.03, 0.004), 0.006)
+  const cloth = sleeve(0.0295, 0.0435, end)
+  return (x0, y, z) => {
+    const x = Math.abs(x0)
+    const hung = SLACK * smoothstep(0, end, downArm(x, y, z))
+    const close = smoothMax(arm(x, y, z) - 0.0042, downArm(x, y, z) - end - 0.03, 0.004)
+    return smoothMin(cloth(x - ARM[1] * hung, y + ARM[0] * hung, z), close, 0.006)
+  }
 }
+
+/** How far a short sleeve's opening hangs below the arm's middle, metres. */
+const SLACK = 0.0045
+
+/** How far down her arm a short sleeve ends: from before she sees its opening as a curve round the arm. */
+export const cuff =
+  (end: number): Field =>
+  (x, y, z) =>
+    downArm(x, y, z) - end - 0.005 * Math.cos(2 * roundArm(x, y, z))
 
 /** The line from the neck to the shoulder, over which cloth lies smooth; `ease` metres above the skin. */
 export const yoke = (ease: number): Field => {
   const [from, to]: [Vec3, Vec3] = [
     [0.06, 1.392, -0.016],
-    [0.158, 1.37, -0.016],
+    [0.154, 1.367, -0.016],
   ]
-  return (x, y, z) => capsule(Math.abs(x), y, z, from, to, 0.031 + ease, 0.029 + ease)
+  return (x, y, z) => capsule(Math.abs(x), y, z, from, to, 0.031 + ease, 0.028 + ease)
 }
 
 /** Room over the joint of the shoulder, metres: where the arm comes forward it rises through close cloth. */
 export const shoulderRoom = (x: number, y: number): number =>
-  0.0065 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.372), 0.034)
+  0.003 * bell(Math.hypot(Math.abs(x) - 0.17, y - 1.372), 0.034)
+
+/** Room where the arm meets the chest, metres: as it hangs, skin bulges there. */
+export const armpitRoom = (x: number, y: number): number =>
+  0.004 * bell(Math.hypot(Math.abs(x) - 0.138, y - 1.338), 0.026)
 
 /** A place on a sleeve, near enough for shading: `turn` as a sleeve's tube of cloth has it. */
 export function onArm(down: number, turn: number, radius: number): Vec3 {

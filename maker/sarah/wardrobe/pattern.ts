@@ -1,13 +1,11 @@
 import type { Vec3 } from '../../forms/vec3'
 import type { ClothTube, Pattern } from '../../person/cloth-map'
-import { LANDMARKS } from '../skeleton'
-import { downArm, downForearm, roundArm, UPPER_ARM_LENGTH } from './measures'
+import { downArm, downForearm, roundArm, roundLeg, UPPER_ARM_LENGTH } from './measures'
 
 /*
  * How her clothes are cut. Sleeves and trouser legs share one place on the picture for both sides.
  */
 
-const { hip } = LANDMARKS
 const RADIUS = { trunk: 0.155, arm: 0.046, leg: 0.064 } // metres
 /** From a tube's open edge to its front, with room to spare beyond the edge. */
 const TO_FRONT = { trunk: 0.284, arm: 0.09, leg: 0.122 } // metres
@@ -53,7 +51,7 @@ export const BOTTOM: Pattern = {
     {
       name: 'leg',
       holds: ([, y]) => y < FORK,
-      turn: ([x, , z]) => Math.atan2(Math.abs(x) - (hip[0] - 0.012), z),
+      turn: ([x, , z]) => roundLeg(x, z),
       up: ([, y]) => y,
       radius: RADIUS.leg,
       front: [0.02 + TO_FRONT.leg, 0],

@@ -5,13 +5,13 @@ import { hem } from '../../mesh/cut'
 import type { BodyField } from '../../person/body-field'
 import type { Garment } from '../../person/garment'
 import { shirtFolds } from './folds'
-import { bell, downArm, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
+import { armpitRoom, bell, cuff, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
 
 const DRAPE = drape(
   [
-    [0.93, 0.169],
+    [0.93, 0.166],
     [0.97, 0.162],
-    [1.02, 0.155],
+    [1.02, 0.154],
     [1.1, 0.1415],
     [1.18, 0.1365],
     [1.26, 0.139],
@@ -19,23 +19,24 @@ const DRAPE = drape(
     [1.36, 0.13],
   ],
   [
-    [0.93, 0.104],
-    [0.96, 0.103],
-    [1.02, 0.099],
-    [1.1, 0.096],
-    [1.18, 0.1],
+    [0.93, 0.102],
+    [0.96, 0.102],
+    [1.02, 0.1],
+    [1.1, 0.098],
+    [1.18, 0.101],
     [1.25, 0.107],
     [1.29, 0.1035],
     [1.33, 0.09],
     [1.36, 0.073],
   ],
+  // From the shoulder blades it falls to the seat, past the small of her back.
   [
-    [0.93, -0.135],
-    [0.96, -0.131],
-    [1.02, -0.107],
-    [1.1, -0.089],
-    [1.18, -0.098],
-    [1.26, -0.113],
+    [0.93, -0.13],
+    [0.96, -0.129],
+    [1.02, -0.118],
+    [1.1, -0.105],
+    [1.18, -0.106],
+    [1.26, -0.114],
     [1.33, -0.114],
     [1.36, -0.108],
   ],
@@ -54,7 +55,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     d = smoothMin(d, over(x, y, z), 0.03)
     // Room to turn the neck, and to move under the arms.
     d -= 0.003 * smoothstep(1.37, 1.42, y)
-    d -= 0.004 * bell(y - 1.3, 0.045) * smoothstep(0.08, 0.13, x)
+    d -= 0.004 * bell(y - 1.3, 0.045) * smoothstep(0.08, 0.13, x) + armpitRoom(x, y)
     if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
     // They end under the shirt: their share fades out before it is no longer asked for.
     if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.011 + 0.016 * smoothstep(1.05, 1.11, y), 0.01)
@@ -70,7 +71,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     edges: [
       { away: neckline([0.08, 0.074, 0.086], 1.446), finish: hem(0.014, 0.0014), step: 1 },
       {
-        away: (x, y, z) => (Math.abs(x) > 0.19 ? downArm(x, y, z) - 0.142 : -0.05),
+        away: (x, y, z) => (Math.abs(x) > 0.19 ? sleeveEnd(x, y, z) : -0.05),
         finish: hem(0.016, 0.0008),
         step: 1.3,
       },
@@ -80,6 +81,8 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
 }
+
+const sleeveEnd = cuff(0.142)
 
 /** Deeper in front and behind than at the sides. */
 function hemHeight(x: number, z: number): number {

@@ -7,6 +7,7 @@ import type { BodyField } from '../../person/body-field'
 import type { Cloth, Garment } from '../../person/garment'
 import { chain, traced } from '../../person/trims'
 import { LANDMARKS } from '../skeleton'
+import { trouserFolds } from './folds'
 import { bell } from './measures'
 import { FORK } from './pattern'
 
@@ -27,6 +28,7 @@ export function trousers(body: BodyField): Garment {
     // Wide at the ankles: a stretched foot's instep rises into the hem.
     let leg = Math.hypot(x - cx, z - cz) - radius - 0.007 * bell(y - 0.09, 0.035)
     leg = smoothMin(leg, body.leg(x, y, z) - (y < 0.3 ? 0.0065 : 0.004), 0.012)
+    leg -= trouserFolds(x, y, z)
     leg = smoothMax(smoothMax(leg, y - 0.985, 0.06), (0.003 - x) * 0.9, 0.009)
     return y > 0.76 ? smoothMin(body.trunk(x, y, z) - 0.005, leg, 0.04) : leg
   }
@@ -44,7 +46,7 @@ export function trousers(body: BodyField): Garment {
     triangles: 2500,
     // At the fork as well, where legs and hips lie apart on the cloth: wide triangles would reach beyond its picture.
     bends: (_x, y) =>
-      0.5 * bell(y - knee[1] + 0.01, 0.032) + 0.25 * bell(y - 0.2, 0.04) + 0.4 * bell(y - FORK, 0.02),
+      0.5 * bell(y - knee[1] + 0.01, 0.032) + 0.4 * bell(y - 0.155, 0.04) + 0.4 * bell(y - FORK, 0.02),
   }
 }
 
