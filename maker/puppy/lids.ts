@@ -25,7 +25,7 @@ const OPEN: LidPose = { upper: 45, lower: -43 }
 
 /** What the lids do in each face shape of their eye. */
 const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
-  ['eyeBlink', { upper: -35, lower: 2, shut: 1 }],
+  ['eyeBlink', { upper: -30, lower: 8, shut: 1 }],
   ['eyeSquint', { upper: 41, lower: -25 }],
   ['eyeWide', { upper: 53, lower: -48, out: 0.09 }],
   ['eyeLookUp', { upper: 51, lower: -40 }],
