@@ -27,6 +27,8 @@ export class ClothBody {
   readonly arms: number
   /** Which way each arm presses it: three numbers, towards the leg that is nearest. All 0 if it doesn't. */
   readonly inward: Float32Array
+  /** Clothes are being put on it: what lies on the far side of a limb goes to its own, though the limb is still. */
+  isFresh = false
   /** Where they are now, `CAPSULE` numbers each in the model's space. */
   readonly now: Float32Array
   /** How far their ends went in the last step, in the same order. */
@@ -63,11 +65,6 @@ export class ClothBody {
     this.now = this.to.slice()
     this.turns = new Float32Array((this.to.length / CAPSULE) * 9)
     this.moved = new Float32Array(this.to.length)
-  }
-
-  /** Has it come from where she was loaded, for clothes that have only now been put on. */
-  startOver(): void {
-    this.now.set(this.rest)
   }
 
   /** Notes where her bones have taken it; answers how far its farthest end has to go, metres. */

@@ -127,12 +127,7 @@ export class ClothShape {
     return this.thighs.every(({ settled }) => settled === 1)
   }
 
-  /** Has nothing settled on her yet: it first comes to lie over her thighs. */
-  startOver(): void {
-    for (const thigh of this.thighs) Object.assign(thigh, { settled: 0, near: 1 })
-  }
-
-  /** @param seconds Since the last time. */
+  /** @param seconds Since the last time. After endless ones all has settled on her. */
   update(toModel: Matrix4, seconds: number): void {
     this.pelvis.update(toModel)
     const { matrix } = this.pelvis

@@ -6,8 +6,9 @@ import type { SheetSpec } from './clearance-config'
 const SPACING = 0.039
 /** A joint lies in the middle of the garment's vertices within about so much, metres: folds stay out of the sheet. */
 const BLUR = 0.024
-/** Vertices farther above or below it than this don't count, metres. */
+/** Vertices farther above or below it than this don't count, metres, and those farther beside it only this little. */
 const NEAR = 3 * BLUR
+const FAR = 1e-12
 /** What is farther than this from her middle is a sleeve, metres. */
 export const FARTHEST = 0.3
 const TURN = 2 * Math.PI
@@ -61,9 +62,11 @@ export class ClothSheet {
     this.turn = (TURN - 2 * open) / spaces
     this.rest = new Float32Array(this.rows * this.columns * 4)
     for (let r = 0, at = 0; r < this.rows; r++) {
+      const y = top - r * this.rise
+      const beside = own.filter((_, i) => Math.abs(own[i - (i % 3) + 1] - y) <= NEAR)
       for (let c = 0; c < this.columns; c++, at += 4) {
-        const [angle, y] = [open + c * this.turn, top - r * this.rise]
-        const off = offAt(own, angle, y)
+        const angle = open + c * this.turn
+        const off = offAt(beside, angle, y)
         this.rest.set([off * Math.sin(angle), y, off * Math.cos(angle), 1], at)
       }
     }
@@ -168,15 +171,15 @@ export function nearest(to: ArrayLike<number>, at: number, points: ArrayLike<num
   return best
 }
 
-/** How far from her middle the vertices about a place lie. */
+/** How far from her middle the vertices about a place lie, given those about its height. */
 function offAt(vertices: readonly number[], angle: number, y: number): number {
   let [sum, weights] = [0, 0]
   for (let i = 0; i < vertices.length; i += 3) {
     const above = vertices[i + 1] - y
-    if (Math.abs(above) > NEAR) continue
     const turned = Math.abs(vertices[i] - angle)
     const beside = Math.min(turned, TURN - turned) * vertices[i + 2]
-    const weight = Math.exp(-(beside * beside + above * above) / (2 * BLUR * BLUR)) + 1e-12
+    const weight =
+      beside > NEAR ? FAR : FAR + Math.exp(-(beside * beside + above * above) / (2 * BLUR * BLUR))
     sum += weight * vertices[i + 2]
     weights += weight
   }

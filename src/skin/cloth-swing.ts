@@ -116,9 +116,9 @@ export class ClothSwing {
     ]
   }
 
-  /** From how it was cut. */
+  /** From where it is wanted. */
   startOver(): void {
-    this.sheet.joints.set(this.sheet.rest)
+    this.sheet.joints.set(this.goal)
     this.speeds.fill(0)
   }
 
@@ -383,7 +383,7 @@ export class ClothSwing {
   }
 
   /** Out of her body, which takes it along. */
-  private leave({ now, moved, rest, turns, arms }: ClothBody, seconds: number): void {
+  private leave({ now, moved, rest, turns, arms, isFresh }: ClothBody, seconds: number): void {
     const { off, before, meets, meetEnds, isPressed } = this
     const { joints, rest: own } = this.sheet
     for (let c = 0, limb = 0, next = 0; c < arms; c += CAPSULE, limb++) {
@@ -403,7 +403,7 @@ export class ClothSwing {
         Math.abs(moved[c + 4]) +
         Math.abs(moved[c + 5]) +
         Math.abs(moved[c + 6])
-      const hasSides = went > CLOTH.still * seconds && rest[c + 1] - rest[c + 5] > CLOTH.sided
+      const hasSides = (isFresh || went > CLOTH.still * seconds) && rest[c + 1] - rest[c + 5] > CLOTH.sided
       for (const end = meetEnds[limb]; next < end; next++) {
         const at = meets[next]
         const px = joints[at] - ax

@@ -19,10 +19,10 @@ const STEPS = Object.freeze({
   pause: 0.25,
 })
 /**
- * When she has gone so far within a frame (metres), no cloth could have followed: it is laid on her anew, unseen, in so
- * many steps. In the first half of them she takes up her pose. So are clothes that she has only now put on.
+ * When she has gone so far within a frame (metres), no cloth could have followed: it is laid on her anew. So are clothes
+ * that she has only now put on. In so many steps they come off her limbs; more would hold up the frame.
  */
-const ANEW = Object.freeze({ leap: 0.5, steps: 240 })
+const ANEW = Object.freeze({ leap: 0.5, steps: 24 })
 /**
  * Cloth sleeps once it has lain so long (seconds) on her while she kept still, and so many times sooner if it hangs
  * still too: then it goes along with her and isn't worked out. Still is slower than so much, metres a second. It wakes
@@ -92,17 +92,17 @@ export class HangingClothes {
     this.wayAsleep = 0
   }
 
+  /** From where its cut would have it about her as she holds herself now. */
   private layAnew(): void {
-    this.body.startOver()
-    this.body.follow(this.toModel)
-    this.shape.startOver()
+    this.shape.update(this.toModel, Number.POSITIVE_INFINITY)
+    this.body.go(1)
     for (const garment of this.garments) {
       garment.prepare(this.shape)
       garment.startOver()
     }
-    const half = ANEW.steps / 2
-    for (let i = 0; i < ANEW.steps; i++)
-      this.step(Math.min(1, (i + 1) / half), 1 / Math.max(1, half - i), STEPS.seconds)
+    this.body.isFresh = true
+    for (let i = 0; i < ANEW.steps; i++) this.step(1, 1, STEPS.seconds)
+    this.body.isFresh = false
     for (const garment of this.garments) garment.settle()
     this.lain = 0
     this.wayAsleep = 0
