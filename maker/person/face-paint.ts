@@ -312,8 +312,9 @@ function scalp(x: number, y: number, z: number): number {
     mix(77, 16, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
   // Single hairs run out into the skin.
   const strand = 12 * (noise(x * 1.7 + 3, y * 0.12, z * 1.3) - 0.5)
-  const nape = smoothstep(-38, -54, z) * smoothstep(-75, -60, y)
-  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y + strand), nape)
+  const nape = smoothstep(-38, -54, z) * smoothstep(-92, -70, y)
+  const behindEar = smoothstep(50, 62, x) * smoothstep(-14, -24, z) * smoothstep(-56, -42, y + strand)
+  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y + strand), nape, behindEar)
 }
 
 /** Half the width of a brow's hair in its middle, millimetres. */

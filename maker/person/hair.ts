@@ -104,7 +104,7 @@ const LAYERS = [
 /** How many pictures of single hairs lie side by side across a sheet. */
 const STREAKS = 2.8
 /** A loose strand: steps along its length, and millimetres. */
-const STRAND = { steps: 18, width: 10, thick: 4, lift: 2 }
+const STRAND = { steps: 14, width: 5.5, thick: 3, lift: 2 }
 
 /**
  * Hair as a part of the head, with the light that it turns to instead of its own folds. `cores` says what carries each
@@ -234,7 +234,7 @@ class Brush {
       const share = 1 - (1 - clamp((i - joined) / loose)) ** 1.4
       const t = i < joined ? mix(start, free, growing(i / joined)) : mix(free, end, share)
       // A little wider than its place, or light would come through between neighbours.
-      const wide = 1.04 * (1 - share ** 2.8) ** 0.85
+      const wide = 1.04 * (1 - share ** 4.5) ** 0.85
       const [first, last, high] = lift(t)
       const swing = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
       return Array.from({ length: columns }, (_, k) => {

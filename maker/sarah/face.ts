@@ -43,9 +43,9 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   },
   browOuterUpLeft: {
     brow: [
-      [0, 2, 0],
-      [0, 13, 0],
-      [0.6, 14, 0],
+      [0, 5, 0],
+      [0, 11.5, 0],
+      [0.6, 10.5, 0],
     ],
   },
   cheekSquintLeft: {

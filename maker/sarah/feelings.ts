@@ -102,7 +102,7 @@ export const FEELINGS = {
   },
   'Brow.frown': {
     wornAt: 0.55,
-    with: { browDownRight: 0.4, browOuterUpLeft: 0.3, mouthSmileRight: 0.5, mouthFrownLeft: 0.35 },
+    with: { browDownRight: 0.4, browOuterUpLeft: 0.3, mouthSmileRight: 0.4, mouthFrownLeft: 0.15 },
     brow: [
       [-5, -1, 2.6],
       [-1, -1.4, 0],

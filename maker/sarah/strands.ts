@@ -49,7 +49,7 @@ export const STRANDS = { long: LONG, short: SHORT, left: falling(1), right: fall
  * of the way with her head: on her chest it came off in tufts when she raised her head on all fours.
  */
 export const STRAND_JOINTS: readonly Joint[] = [
-  { name: 'strand.r', parent: 'spine_05.x', at: [-0.088, 1.53, 0.048], turn: [0, 0, 0, 1] },
+  { name: 'strand.r', parent: 'subneck_twist_1.x', at: [-0.088, 1.56, 0.048], turn: [0, 0, 0, 1] },
   { name: 'strand.l', parent: 'head.x', at: [0.085, 1.558, 0.045], turn: [0, 0, 0, 1] },
   ...([1, -1] as const).map(
     (side): Joint => ({
@@ -63,12 +63,12 @@ export const STRAND_JOINTS: readonly Joint[] = [
 
 /** What of her hair they carry. */
 export const HAIR_STRANDS: readonly HairStrand[] = [
-  { joint: 'strand.r', side: -1, heights: [1.515, 1.42], ahead: [-0.02, 0.021] },
+  { joint: 'strand.r', side: -1, heights: [1.57, 1.4], ahead: [-0.02, 0.021] },
   { joint: 'strand.l', side: 1, heights: [1.575, 1.51], ahead: [0.012, 0.028] },
 ]
 
 export const HAIR_FALLS: readonly HairFall[] = ([1, -1] as const).map((side) => ({
   joint: `strand_01.${sideOf(side)}`,
   side,
-  heights: [1.55, 1.44],
+  heights: [1.58, 1.4],
 }))
