@@ -26,11 +26,11 @@ type Colour = (u: number, v: number) => Vec3
 
 /** What it shrinks to, and in the middle of which part of her, while nobody sees it. */
 const HIDDEN = {
-  size: 0.1,
+  size: 0.04,
   within: {
     'spine_02.x': [0, 0.15, -0.01],
     'head.x': [0, 0.33, 0.06],
-    'fore_paw.r': [-0.055, 0.022, 0.03],
+    'fore_paw.r': [-0.055, 0.021, 0.04],
   } satisfies Record<string, Vec3>,
 }
 

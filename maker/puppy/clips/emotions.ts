@@ -54,7 +54,7 @@ export const WAG_TAIL: Clip = {
 
 /** Off both hind legs, which fly apart, and down again with her forepaws as `held`. */
 const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] => [
-  [time - 0.22, posed(held, { body: { y: -3.4 }, head: { pitch: 2 }, ears: { tilt: 0 } })],
+  [time - 0.22, posed(held, { body: { y: -3.4 }, head: { pitch: -8 }, ears: { tilt: 0 } })],
   [
     time,
     {
