@@ -65,8 +65,8 @@ export function creamDepth(point: Vec3, carriers: Carriers): number {
   let body = smoothMax(insidePatch(point, CHEST), insidePatch(point, BELLY), BELLY[2])
   body -= 0.035 * smoothstep(0.17, 0.68, carriers.limbs)
   if (z < -0.1 && y < 0.175) body = Math.max(body, insideHeart(point))
-  if (carriers.foreFeet > 0.4) body = Math.max(body, 0.043 - y + ragged(x, z, 3))
-  if (carriers.hindFeet > 0.4) body = Math.max(body, 0.038 - y + ragged(x, z, 7))
+  if (carriers.foreFeet > 0.1) body = Math.max(body, 0.043 - y + ragged(x, z, 3))
+  if (carriers.hindFeet > 0.1) body = Math.max(body, 0.038 - y + ragged(x, z, 7))
   if (carriers.tailTip > 0.3) body = Math.max(body, y - 0.258)
   return smoothMax(face, body, 0.015) + 0.006 * (noise(x * 90, y * 90, z * 90) - 0.5)
 }
