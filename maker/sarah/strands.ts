@@ -45,8 +45,8 @@ const falling = (side: 1 | -1): Chain => ({
 export const STRANDS = { long: LONG, short: SHORT, left: falling(1), right: falling(-1) }
 
 /**
- * Where they turn. Her head may turn by itself above the long one, which stays on her chest. What lies behind goes half
- * of the way with her head: on her chest it came off in tufts when she raised her head on all fours.
+ * Where they turn. What lies on her chest or behind her goes half of the way with her head: held by her chest, it flew
+ * out under her chin when she looked aside, and came off in tufts when she raised her head on all fours.
  */
 export const STRAND_JOINTS: readonly Joint[] = [
   { name: 'strand.r', parent: 'subneck_twist_1.x', at: [-0.088, 1.56, 0.048], turn: [0, 0, 0, 1] },
