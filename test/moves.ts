@@ -5,8 +5,10 @@
  *
  *   npx tsx test/moves.ts [STANCE] [CLIP...]   after `npm run characters`; out of that stance and back
  *   npx tsx test/moves.ts stances              the same for every change from one stance to another
+ *   npx tsx test/moves.ts poses [POSE...]      the same between poses of the library: all of them take an hour
  */
 import { readFile } from 'node:fs/promises'
+import { POSE_LIBRARY } from '../src/poses/pose-library'
 import { faultsOf } from './fixtures/move-faults'
 import { type Moment, MovingSarah } from './fixtures/moving-sarah'
 
@@ -14,14 +16,11 @@ const sarah = new MovingSarah()
 const { bones, poses } = sarah.options
 const asked = process.argv.slice(2)
 if (asked[0] === 'stances') {
-  const stances = [...poses.values()].filter(({ group }) => group === 'body').map(({ id }) => id)
-  for (const [i, one] of stances.entries()) {
-    await sarah.record({ stance: one })
-    for (const other of stances.slice(i + 1)) {
-      report(`${one} to ${other}`, await sarah.record({ stance: other }))
-      report(`${other} to ${one}`, await sarah.record({ stance: one }))
-    }
-  }
+  const stances = [...poses.values()].filter(({ group }) => group === 'body')
+  await eachWay(stances.map(({ id }) => ({ id, move: { stance: id } })))
+} else if (asked[0] === 'poses') {
+  const ids = asked.length > 1 ? asked.slice(1) : POSE_LIBRARY.map(({ id }) => id)
+  await eachWay(ids.map((id) => ({ id, move: { pose: id } })))
 } else {
   const home = 'http://sarah.test/'
   Object.assign(globalThis, {
@@ -35,6 +34,19 @@ if (asked[0] === 'stances') {
   for (const clip of clips) {
     await sarah.record({ stance })
     report(clip, await sarah.record({ clip }))
+  }
+}
+
+/** Goes from each of these to every other one and back. */
+async function eachWay(
+  ends: readonly { id: string; move: Parameters<MovingSarah['record']>[0] }[],
+): Promise<void> {
+  for (const [i, one] of ends.entries()) {
+    await sarah.record(one.move)
+    for (const other of ends.slice(i + 1)) {
+      report(`${one.id} to ${other.id}`, await sarah.record(other.move))
+      report(`${other.id} to ${one.id}`, await sarah.record(one.move))
+    }
   }
 }
 
