@@ -4,11 +4,12 @@ import type { BodyVolumes } from './pose-collide'
 import type { Route } from './route'
 import { type Depths, type DepthsAt, depthsOn, LIMB_BENDS } from './way-depths'
 
-/** Metres, summed over all that lies in each other; over the whole way from `clear` on. */
+/** Metres, summed over all that lies in each other. */
 const DEPTH = Object.freeze({
-  /** A way is clear, and a way is blocked. */
+  /** Less all along a way is clear. */
   clear: 0.004,
-  blocked: 0.05,
+  /** More at any place blocks it. */
+  blocked: 0.015,
 })
 
 /** How often a way is gone along at most. */
@@ -49,15 +50,23 @@ export function clearWay(volumes: BodyVolumes, route: Route): BentWay {
   for (const { bends, places } of TRIES) {
     const way = new BentWay(route)
     way.bend(PLACES / 2, bends)
-    const depth = clear(way, depthsAt, places)
+    clear(way, depthsAt, places)
+    const depth = deepest(way, depthsAt)
     if (!best || depth < best.depth) best = { way, depth }
     if (depth < DEPTH.blocked) break
   }
   return best!.way
 }
 
-/** Bends a way where parts of her meet. Gives how deep they still lie in each other, all along it (metres). */
-function clear(way: BentWay, depthsAt: DepthsAt, places: readonly number[]): number {
+/**
+ * How deep parts of her lie in each other where it is worst (metres). Summed all along, a foot deep in the floor for a
+ * moment counted for less than a thigh that she lies on.
+ */
+const deepest = (way: BentWay, depthsAt: DepthsAt): number =>
+  Math.max(...INWARDS.map((place) => depthsAt(way.around(place / PLACES)(), place).whole))
+
+/** Bends a way where parts of her meet. */
+function clear(way: BentWay, depthsAt: DepthsAt, places: readonly number[]): void {
   let sum = Number.POSITIVE_INFINITY
   for (let round = 0; round < ROUNDS && sum > DEPTH.clear; round++) {
     sum = 0
@@ -70,7 +79,6 @@ function clear(way: BentWay, depthsAt: DepthsAt, places: readonly number[]): num
       way.bend(place, apart(depths, joints))
     }
   }
-  return sum
 }
 
 /** The least bend that takes her parts out of each other, as far as the slope tells. */

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { clamp, smoothstep } from '../options/easing'
-import { SIDES, type Sides } from '../renderer/rig/sides'
+import { SIDES, type Side, type Sides } from '../renderer/rig/sides'
 import { turnBetween } from './body-turn'
 import { type HandHold, hold } from './hand-hold'
 import { type JointAngles, lerpAngles } from './joint-angles'
@@ -105,15 +105,24 @@ export class Route {
     this.lean(angles, e)
   }
 
+  /** Whether a hand is on the floor, or led there or back. */
+  leans(e: number, side: Side): boolean {
+    const next = this.stationAfter(e)
+    return [next - 1, next].some((i) => this.stations[i].hands?.[side])
+  }
+
+  private stationAfter(e: number): number {
+    return Math.max(
+      1,
+      this.times.findIndex((at) => at >= e * this.duration),
+    )
+  }
+
   /** Keeps the hands on the floor that she leans on. */
   private lean(angles: JointAngles, e: number): void {
     const { stations, times, posed } = this
-    const time = e * this.duration
-    const next = Math.max(
-      1,
-      times.findIndex((at) => at >= time),
-    )
-    const part = (time - times[next - 1]) / (times[next] - times[next - 1])
+    const next = this.stationAfter(e)
+    const part = (e * this.duration - times[next - 1]) / (times[next] - times[next - 1])
     const { from, to } = COMES_DOWN
     const down = (near: number) => smoothstep((near - from) / (to - from))
     for (const side of SIDES) {

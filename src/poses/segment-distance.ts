@@ -4,16 +4,21 @@ import { unit } from '../options/easing'
 /** A squared length below this is a point. */
 const POINT = 1e-12
 
-export interface Approach {
+const nearest = {
   /** The distance. */
-  d: number
+  d: 0,
   /** Where the nearest points lie along the first and the second segment, 0 to 1. */
-  s: number
-  t: number
+  s: 0,
+  t: 0,
 }
 
-/** How close the segment from `p1` to `q1` comes to the one from `p2` to `q2`. */
-export function segmentDistance(p1: Vector3, q1: Vector3, p2: Vector3, q2: Vector3): Approach {
+/** How close the segment from `p1` to `q1` comes to the one from `p2` to `q2`. Good until the next call. */
+export function segmentDistance(
+  p1: Vector3,
+  q1: Vector3,
+  p2: Vector3,
+  q2: Vector3,
+): Readonly<typeof nearest> {
   // Written out in numbers: the solver asks for every pair of her parts in every pose it tries.
   const x1 = q1.x - p1.x
   const y1 = q1.y - p1.y
@@ -50,5 +55,8 @@ export function segmentDistance(p1: Vector3, q1: Vector3, p2: Vector3, q2: Vecto
   const x = wx + s * x1 - t * x2
   const y = wy + s * y1 - t * y2
   const z = wz + s * z1 - t * z2
-  return { d: Math.sqrt(x * x + y * y + z * z), s, t }
+  nearest.d = Math.sqrt(x * x + y * y + z * z)
+  nearest.s = s
+  nearest.t = t
+  return nearest
 }

@@ -1,3 +1,4 @@
+import { SIDES } from '../renderer/rig/sides'
 import { BENDS, PLACES } from './bent-way'
 import { blankKinematics, fk } from './body-kinematics'
 import type { JointAngles } from './joint-angles'
@@ -69,6 +70,12 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   const stepping = stations.length > 2 ? ROOM.steppingDown : ROOM.stepping
   const all = pairs.map((_, k) => k)
   const limbOf = capsules.map(({ seg }) => limbNamed(seg))
+  const leans = (limb: number | null, place: number) =>
+    limb !== null && limb % 2 === 0 && route.leans(place / PLACES, SIDES[limb / 2])
+  // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
+  const aground = Array.from({ length: PLACES + 1 }, (_, place) =>
+    outer.filter((i) => !leans(limbOf[i], place)),
+  )
   const isArmOnLeg = pairs.map(({ i, j }) => {
     const [a, b] = [limbOf[i], limbOf[j]]
     return a !== null && b !== null && a % 2 !== b % 2
@@ -109,12 +116,12 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
       return depth
     }
     volumes.pose(body.fk(angles, pose), posed)
-    const whole = depthAmong(all, outer)
+    const whole = depthAmong(all, aground[place])
     if (whole < SLIGHT) return { whole: 0, limbs: [], depthOf: () => 0 }
     const ground = floor()
     const near = all.filter((k) => over(k) > -ROOM.near)
     const touching = near.filter((k) => over(k) > 0).flatMap((k) => [pairs[k].i, pairs[k].j])
-    const misplaced = ground === null ? [] : outer.filter((i) => off(i, ground) > 0)
+    const misplaced = ground === null ? [] : aground[place].filter((i) => off(i, ground) > 0)
     const taking = new Set([...touching, ...misplaced].map((i) => limbOf[i]))
     const nearTo = LIMBS.map((limb) =>
       near.filter((k) => limbOf[pairs[k].i] === limb || limbOf[pairs[k].j] === limb),
@@ -124,7 +131,7 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
       limbs: LIMBS.filter((limb) => taking.has(limb)),
       depthOf(limb, next) {
         volumes.pose(fk(parts[limb].segments, next, pose), posed, parts[limb].capsules)
-        return depthAmong(nearTo[limb], outer)
+        return depthAmong(nearTo[limb], aground[place])
       },
     }
   }

@@ -4,16 +4,10 @@ import type { LimbBones } from '../torso-rig'
 import { kneeSide, solveLeg } from './leg-solver'
 import type { PoseDraft } from './pose-draft'
 
-/** Metres. */
-const HAND = Object.freeze({
-  /** So far from the middle of a thigh it is beside it, whatever it wears. */
-  clear: 0.14,
-  /** So much nearer than the source has it nobody sees it. */
-  near: 0.015,
-})
-
-/** How firmly a hand that a thigh has run into keeps to the side on which the source has it. */
-const SIDE = 4
+/** So far from the middle of a thigh a hand is beside it, whatever it wears, metres. */
+const CLEAR = 0.14
+/** A thigh that is so near to where the source has it takes no hand along, metres. */
+const NEAR = 0.015
 
 /** A straight arm's elbow goes backwards. */
 const BEHIND = Object.freeze(new Vector3(0, 0, -1))
@@ -30,7 +24,8 @@ const wrist = new Vector3()
 const tip = new Vector3()
 const hip = new Vector3()
 const knee = new Vector3()
-const apart = new Vector3()
+/** How far a thigh is from where the source has it. */
+const step = new Vector3()
 
 /** Keeps her hands beside a thigh that steps elsewhere than the source has it: they were led round the source's own. */
 export class BesideThighs {
@@ -47,18 +42,21 @@ export class BesideThighs {
     for (const pair of this.pairs) this.measure(world, pair, pair.apart)
   }
 
-  /** Puts her hands beside her legs as they are now. */
+  /**
+   * Takes her hands along with her legs as they are now. How far depends on the source alone: pushed out of a thigh
+   * only once they are in it, they leapt to its other side.
+   */
   apply(draft: PoseDraft): void {
     const { world } = draft
     for (const pair of this.pairs) {
       const { arm } = pair
-      const source = pair.apart.length()
-      this.measure(world, pair, apart)
-      const off = Math.min(HAND.clear, source) - HAND.near - apart.length()
-      if (off <= 0) continue
-      apart.addScaledVector(pair.apart, (SIDE * off) / source).setLength(off)
+      this.measure(world, pair, step)
+      step.subVectors(pair.apart, step)
+      const far = step.length()
+      const along = Math.min(far, far + CLEAR - pair.apart.length()) - NEAR
+      if (along <= 0) continue
       draft.touch(arm)
-      solveLeg(world, arm, wrist.add(apart), kneeSide(world, arm) ?? BEHIND)
+      solveLeg(world, arm, wrist.add(step.setLength(along)), kneeSide(world, arm) ?? BEHIND)
     }
   }
 
