@@ -4,21 +4,16 @@ import { unit } from '../options/easing'
 /** A squared length below this is a point. */
 const POINT = 1e-12
 
-const nearest = {
+export interface Approach {
   /** The distance. */
-  d: 0,
+  d: number
   /** Where the nearest points lie along the first and the second segment, 0 to 1. */
-  s: 0,
-  t: 0,
+  s: number
+  t: number
 }
 
-/** How close the segment from `p1` to `q1` comes to the one from `p2` to `q2`. Good until the next call. */
-export function segmentDistance(
-  p1: Vector3,
-  q1: Vector3,
-  p2: Vector3,
-  q2: Vector3,
-): Readonly<typeof nearest> {
+/** How close the segment from `p1` to `q1` comes to the one from `p2` to `q2`. */
+export function segmentDistance(p1: Vector3, q1: Vector3, p2: Vector3, q2: Vector3): Approach {
   // Written out in numbers: the solver asks for every pair of her parts in every pose it tries.
   const x1 = q1.x - p1.x
   const y1 = q1.y - p1.y
@@ -55,8 +50,5 @@ export function segmentDistance(
   const x = wx + s * x1 - t * x2
   const y = wy + s * y1 - t * y2
   const z = wz + s * z1 - t * z2
-  nearest.d = Math.sqrt(x * x + y * y + z * z)
-  nearest.s = s
-  nearest.t = t
-  return nearest
+  return { d: Math.sqrt(x * x + y * y + z * z), s, t }
 }

@@ -1,31 +1,32 @@
-import { Vector3 } from 'three'
-import { segmentDistance } from '../../poses/segment-distance'
+import { Matrix4, Quaternion, Vector3 } from 'three'
+import { unit } from '../../options/easing'
 import type { LimbBones } from '../torso-rig'
-import { kneeSide, solveLeg } from './leg-solver'
+import { moveAbout } from './leg-solver'
 import type { PoseDraft } from './pose-draft'
 
-/** So far from the middle of a thigh a hand is beside it, whatever it wears, metres. */
-const CLEAR = 0.14
+/** So far from the middle of a thigh the middle of a hand is beside it, whatever it wears, metres. */
+const CLEAR = 0.17
 /** A thigh that is so near to where the source has it takes no hand along, metres. */
-const NEAR = 0.015
-
-/** A straight arm's elbow goes backwards. */
-const BEHIND = Object.freeze(new Vector3(0, 0, -1))
+const NEAR = 0.005
 
 /** A hand and a thigh. */
 interface Pair {
   readonly arm: LimbBones
   readonly leg: LimbBones
-  /** From the middle of the thigh to the hand in the source, metres. */
-  readonly apart: Vector3
+  /** From her shoulder to where the middle of the thigh is nearest to the hand in the source, metres. */
+  readonly at: Vector3
+  /** How far along the thigh that is, 0 to 1. */
+  share: number
+  /** How far they are apart there, metres. */
+  apart: number
 }
 
-const wrist = new Vector3()
-const tip = new Vector3()
+const hand = new Vector3()
 const hip = new Vector3()
-const knee = new Vector3()
-/** How far a thigh is from where the source has it. */
-const step = new Vector3()
+const thigh = new Vector3()
+const shoulder = new Vector3()
+const arc = new Quaternion()
+const move = new Matrix4()
 
 /** Keeps her hands beside a thigh that steps elsewhere than the source has it: they were led round the source's own. */
 export class BesideThighs {
@@ -34,46 +35,59 @@ export class BesideThighs {
   private readonly ends = new Map<LimbBones, number>()
 
   constructor(arms: readonly LimbBones[], legs: readonly LimbBones[]) {
-    this.pairs = arms.flatMap((arm) => legs.map((leg) => ({ arm, leg, apart: new Vector3() })))
+    this.pairs = arms.flatMap((arm) =>
+      legs.map((leg) => ({ arm, leg, at: new Vector3(), share: 0, apart: 0 })),
+    )
   }
 
   /** Takes a source as it is. */
   read({ world }: PoseDraft): void {
-    for (const pair of this.pairs) this.measure(world, pair, pair.apart)
+    for (const pair of this.pairs) {
+      const { arm, leg, at } = pair
+      if (!this.ends.has(arm)) this.ends.set(arm, endOf(world, arm))
+      hand.setFromMatrixPosition(world[arm.foot[0]])
+      hand.lerp(thigh.setFromMatrixPosition(world[this.ends.get(arm)!]), 0.5)
+      hip.setFromMatrixPosition(world[leg.thigh[0]])
+      thigh.setFromMatrixPosition(world[leg.shin[0]]).sub(hip)
+      pair.share = unit(at.subVectors(hand, hip).dot(thigh) / thigh.lengthSq())
+      pair.apart = at.copy(hip).addScaledVector(thigh, pair.share).distanceTo(hand)
+      at.sub(shoulder.setFromMatrixPosition(world[arm.thigh[0]]))
+    }
   }
 
   /**
    * Takes her hands along with her legs as they are now. How far depends on the source alone: pushed out of a thigh
-   * only once they are in it, they leapt to its other side.
+   * only once they are in it, they leapt to its other side. Her arms swing whole: a straight one that had to bend for
+   * it threw its elbow out.
    */
   apply(draft: PoseDraft): void {
     const { world } = draft
-    for (const pair of this.pairs) {
-      const { arm } = pair
-      this.measure(world, pair, step)
-      step.subVectors(pair.apart, step)
-      const far = step.length()
-      const along = Math.min(far, far + CLEAR - pair.apart.length()) - NEAR
+    for (const { arm, leg, at, share, apart } of this.pairs) {
+      shoulder.setFromMatrixPosition(world[arm.thigh[0]])
+      hip.setFromMatrixPosition(world[leg.thigh[0]])
+      thigh.setFromMatrixPosition(world[leg.shin[0]])
+      thigh.lerpVectors(hip, thigh, share).sub(shoulder).sub(at)
+      const far = thigh.length()
+      const along = Math.min(far, far + CLEAR - apart) - NEAR
       if (along <= 0) continue
       draft.touch(arm)
-      solveLeg(world, arm, wrist.add(step.setLength(along)), kneeSide(world, arm) ?? BEHIND)
+      hand.setFromMatrixPosition(world[arm.foot[0]]).sub(shoulder)
+      thigh.setLength(along).add(hand).normalize()
+      moveAbout(
+        shoulder,
+        shoulder,
+        move.makeRotationFromQuaternion(arc.setFromUnitVectors(hand.normalize(), thigh)),
+      )
+      for (const i of arm.thigh) world[i].premultiply(move)
+      for (const i of arm.shin) world[i].premultiply(move)
+      for (const i of arm.foot) world[i].premultiply(move)
     }
-  }
-
-  /** The shortest way from the middle of a thigh to a hand. Leaves the wrist's place in `wrist`. */
-  private measure(world: PoseDraft['world'], { arm, leg }: Pair, out: Vector3): void {
-    wrist.setFromMatrixPosition(world[arm.foot[0]])
-    if (!this.ends.has(arm)) this.ends.set(arm, endOf(world, arm))
-    tip.setFromMatrixPosition(world[this.ends.get(arm)!])
-    hip.setFromMatrixPosition(world[leg.thigh[0]])
-    knee.setFromMatrixPosition(world[leg.shin[0]])
-    const { s, t } = segmentDistance(wrist, tip, hip, knee)
-    out.lerpVectors(wrist, tip, s).sub(hip.lerp(knee, t))
   }
 }
 
 /** The bone of a hand that is farthest from its wrist. */
 function endOf(world: PoseDraft['world'], { foot }: LimbBones): number {
-  const far = (i: number) => wrist.distanceTo(tip.setFromMatrixPosition(world[i]))
+  const far = (i: number) => hand.distanceTo(thigh.setFromMatrixPosition(world[i]))
+  hand.setFromMatrixPosition(world[foot[0]])
   return foot.reduce((a, b) => (far(b) > far(a) ? b : a))
 }
