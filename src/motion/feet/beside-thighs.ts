@@ -8,6 +8,8 @@ import type { PoseDraft } from './pose-draft'
 const CLEAR = 0.17
 /** A thigh that is so near to where the source has it takes no hand along, metres. */
 const NEAR = 0.005
+/** An arm swings as if it were so long, metres: by a hand close to her shoulder it would fly about. */
+const ARM = 0.5
 
 /** A hand and a thigh. */
 interface Pair {
@@ -71,13 +73,10 @@ export class BesideThighs {
       const along = Math.min(far, far + CLEAR - apart) - NEAR
       if (along <= 0) continue
       draft.touch(arm)
-      hand.setFromMatrixPosition(world[arm.foot[0]]).sub(shoulder)
-      thigh.setLength(along).add(hand).normalize()
-      moveAbout(
-        shoulder,
-        shoulder,
-        move.makeRotationFromQuaternion(arc.setFromUnitVectors(hand.normalize(), thigh)),
-      )
+      hand.setFromMatrixPosition(world[arm.foot[0]]).sub(shoulder).normalize()
+      thigh.setLength(along).addScaledVector(hand, ARM).normalize()
+      move.makeRotationFromQuaternion(arc.setFromUnitVectors(hand, thigh))
+      moveAbout(shoulder, shoulder, move)
       for (const i of arm.thigh) world[i].premultiply(move)
       for (const i of arm.shin) world[i].premultiply(move)
       for (const i of arm.foot) world[i].premultiply(move)
