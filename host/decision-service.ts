@@ -25,9 +25,6 @@ export async function decide(kind: string, body: QuestionBody, pace: ServicePace
   return { state: 'ready', answers: SCRIPTS.get(kind)?.(body.questions, said) ?? {} }
 }
 
-/** The question tells what she tries on or holds. */
-const SHOWS = /\bshe is (?:trying on|holding)\b/i
-
 /** What is answered to each kind of question. One that is missing here is left to her own rules. */
 const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
   ['warm', () => ({ greeting: { noul: 0.9 } })],
@@ -69,7 +66,7 @@ const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
     'body',
     ({ wants, look_style, restyle, act, pose }, said) => {
       const line = said('user_is_saying')
-      const wish = wishOf(line, SHOWS.test(said('situation')))
+      const wish = wishOf(line)
       const slot = (question: Question, option = 'none') => choose(question, { [option]: 0.9 })
       return {
         wants: slot(wants, wish?.wants ?? 'chat'),

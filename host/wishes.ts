@@ -68,8 +68,6 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
 
 const RELAXES =
   /^(?:(?:thanks|thank you|ok|okay|great|perfect|good|now|you can|just|that's (?:enough|it)),? )*(?:relax|at ease|rest|let go|stop posing|stand normally)(?: now| again)?$/
-const DISLIKES =
-  /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing/
 
 /** Whether a line ends whatever pose she is in. */
 export const asksToRelax = (line: string): boolean => RELAXES.test(normalizeRequest(line))
@@ -99,13 +97,9 @@ const FLATTERY = new RegExp(
 /** A line as it is put to her page, which takes praise for no order. */
 export const withoutFlattery = (line: string): string => line.replace(FLATTERY, '')
 
-/**
- * Reads a line as a person would who knows what she can do, and whether she shows a new look or pose. Null when it
- * is talk.
- */
-export function wishOf(line: string, shows = false): Wish | null {
+/** Reads a line as a person would who knows what she can do. Null when it is talk. */
+export function wishOf(line: string): Wish | null {
   const request = normalizeRequest(line)
-  if (shows && (RELAXES.test(request) || DISLIKES.test(request))) return { wants: 'back' }
   const hint = HINTS.find(([words]) => words.test(line))
   if (hint) return hint[1]
   const pose = ASKS.test(line) ? undefined : poseNamed(request)

@@ -43,10 +43,9 @@ export function bodyRequest(
   const line = withoutFlattery(said)
   const { looks, poses } = menu?.studio ?? {}
   const posed = last === 'pose' || last === 'act'
-  const preview = looks?.previewing && !posed ? 'look' : posed || poses?.canSave ? 'pose' : null
   const plan = rulesPlan(line, {
     clips: menu?.clips,
-    preview,
+    preview: looks?.previewing && !posed ? 'look' : posed || poses?.canSave ? 'pose' : null,
     holding: poses?.holding,
     poseChoices: {
       presets: menu?.poses,
@@ -62,8 +61,9 @@ export function bodyRequest(
   // "Stand up and bow" asks for a motion, not for a pose that is both.
   if (plan?.made === 'combo' && asksToStand(line) && menu && clipIn(line, menu)) return null
   if (plan && ABOUT_CLOTHES.has(plan.kind) && menu?.outfits.length === 0) return null
+  if (plan?.kind === 'save' && plan.target === 'pose' && !poses?.canSave) return null
   if (plan && !isGuess && plan.kind !== 'motion') return request(plan.kind, line)
-  const wish = wishOf(line, preview !== null)
+  const wish = wishOf(line)
   // A star jump is a pose, a jump isn't.
   if (!wish || (plan?.kind === 'motion' && wish.wants !== 'pose') || (wish.pose && !poses)) return null
   if (wish.wants === 'pose' && menu && clipNamed(line, menu)) return null
@@ -76,8 +76,7 @@ function request(kind: string, prompt: string): BodyRequest | null {
 }
 
 /** What was only hinted at, as the tool knows it. */
-function inToolWords({ wants, pose }: Wish, line: string): string {
-  if (wants === 'back') return 'go back'
+function inToolWords({ pose }: Wish, line: string): string {
   const name = poseById(pose ?? '')?.spec.name
   return name ? `${name} pose` : line
 }

@@ -34,7 +34,7 @@ export class Conversation {
   private stages = 0
   /** What she did last that was asked of her in the chat. */
   private lastDone: PlanKind | null = null
-  private before: Before = { order: '', answer: '' }
+  private before: Omit<Before, 'shows'> = { order: '', answer: '' }
   /** Ends with the last line that she has begun or is yet to say. */
   private spoken: Promise<void> = Promise.resolve()
   /** Lines of the user's. Each takes the word from her. */
@@ -87,7 +87,8 @@ export class Conversation {
     call?.hearYou(said)
     const rowId = call?.endYours()
     if (!rowId) lines.add('yours', typed)
-    const line = inContext(said, before)
+    const { looks, poses } = this.menus()?.studio ?? {}
+    const line = inContext(said, { ...before, shows: looks?.previewing || poses?.canSave || false })
     stage.call('feel', line, 'user')
     this.begin(taskOf(line))
     this.obeying = true

@@ -7,6 +7,8 @@ export interface Before {
   readonly order: string
   /** What she said last. */
   readonly answer: string
+  /** She shows a look or a pose that nobody has kept yet. */
+  readonly shows: boolean
 }
 
 const REPEATS =
@@ -14,12 +16,17 @@ const REPEATS =
 /** Any other one, where her page looks for another of the same kind. */
 const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next) pose$/
+const DISLIKES =
+  /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing/
+const OTHER_SHOES = /^(?:wear |put on |try )?(?:some )?(?:other|different|new) (?:pair of )?shoes$/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
 
 /** A line as it is meant after those before it: "again" is the last order, and "yes" may be "save it". */
-export function inContext(line: string, { order, answer }: Before): string {
+export function inContext(line: string, { order, answer, shows }: Before): string {
   const request = normalizeRequest(line)
   if (order && REPEATS.test(request)) return order
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
+  if (shows && DISLIKES.test(request)) return 'change back'
+  if (OTHER_SHOES.test(request)) return 'this outfit but with other shoes'
   return OFFERS_TO_SAVE.test(answer) && consentOf(line) === 'yes' ? 'save it' : line
 }

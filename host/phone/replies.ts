@@ -63,6 +63,9 @@ const ANSWERS: readonly (readonly [RegExp, string])[] = [
   ],
 ]
 
+const SAVES_POSE = /\b(?:save|keep)\b.*\bpose\b/i
+const ASKS_WHAT = /\bwhat (?:else )?can you do\b|\bwhat do you do\b|^help\W*$/i
+
 /** What people call a motion that her menus name otherwise. */
 const MEANT: readonly (readonly [RegExp, string])[] = [
   [/\bshake (?:my )?hands?\b/i, 'give'],
@@ -117,6 +120,11 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
   const request = normalizeRequest(line)
   const face = FACES.find(([words]) => words.test(request))
   if (face) return { say: 'Like this?', face: face[1] }
+  if (SAVES_POSE.test(line)) return { say: 'There’s no new pose to keep right now.' }
+  if (ASKS_WHAT.test(line) && menu) {
+    const ideas = ideasIn(menu).slice(0, 3)
+    return { say: `Lots! Try “${ideas.map(({ label }) => label).join('”, “')}”, or look at my menus below.` }
+  }
   const clip = menu && isOrder && clipIn(line, menu)
   if (clip && inCall) return { say: `Sure! I’ll show you “${clip.label}”.` }
   const greets = GREETING.test(line)
@@ -130,8 +138,7 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
   const pose = menu && isOrder && best(askedIn(line), menu.poses)
   if (pose) return { say: 'Like this?', commands: [{ action: 'pose', id: pose.id }] }
   if (greets) return { say: `Hi! I’m ${name}.` }
-  const moves = menu?.clips.filter(({ category }) => !OWN_ACCORD.test(category)) ?? []
-  const ideas: readonly MenuEntry[] = moves.length ? moves : (menu?.poses ?? [])
+  const ideas = menu ? ideasIn(menu) : []
   if (ideas.length === 0) return { say: 'I’m listening.' }
   const heard = isOrder && MOTION.test(line) ? 'I don’t know how to do that yet.' : 'I’m all ears.'
   return { say: `${heard} Ask me for “${pick(ideas).label}”, if you like.` }
@@ -144,6 +151,12 @@ const GREETING = /^(?:hi|hello|hey|good (?:morning|evening|afternoon))\b/i
 
 /** She does these by herself: a "stand" or a "look" asks for none of them. */
 const OWN_ACCORD = /^(?:talking|idle)$/i
+
+/** What she may be asked for, in any order. */
+function ideasIn({ clips, poses }: MenuCatalogue): readonly MenuEntry[] {
+  const moves = clips.filter(({ category }) => !OWN_ACCORD.test(category))
+  return (moves.length > 0 ? moves : [...poses]).sort(() => Math.random() - 0.5)
+}
 
 /** The one of her motions that a line asks for. */
 export const clipIn = (line: string, menu: MenuCatalogue): MenuEntry | null => {

@@ -22,9 +22,9 @@ const menu = {
 } as unknown as MenuCatalogue
 
 /** What the phone does for a typed line: the body tool's words, her move or face, or nothing. */
-function does(typed: string, last: 'pose' | null = null): string {
+function does(typed: string): string {
   const line = spelledOut(typed)
-  const request = bodyRequest(line, menu, last)
+  const request = bodyRequest(line, menu, null)
   if (request) return `${request.action}: ${request.prompt}`
   const { commands = [], face, rests } = replyTo(line, 'Sarah', menu, false)
   if (rests) return 'rests'
@@ -48,8 +48,7 @@ it.each([
   expect(does(typed)).toBe(done)
 })
 
-it('takes a pose back that is not liked, and has no clothes for who wears none', () => {
-  expect(does('i dont like it', 'pose')).toBe('look: go back')
+it('has no clothes for who wears none', () => {
   const puppy = { ...menu, outfits: [] }
   expect(bodyRequest('put on a dress', puppy, null)).toBeNull()
   expect(replyTo('put on a dress', 'Puppy', puppy, false).say).toContain('fur')
@@ -62,8 +61,8 @@ it('spells out what is typed in a hurry, and leaves other words alone', () => {
   )
 })
 
-it('takes "again" and "yes" from what went before', () => {
-  const before = { order: 'dance', answer: 'Here I am: shy. Want me to save it to My Poses?' }
+it('takes a line for what it means after those before it', () => {
+  const before = { order: 'dance', answer: 'Here I am: shy. Want me to save it to My Poses?', shows: true }
   const said = (line: string) => inContext(line, before)
   expect(['do it again', 'yes please', 'another pose'].map(said)).toEqual([
     'dance',
