@@ -79,10 +79,14 @@ const LIMB =
 const IT =
   /^(put|take|bring|lift|raise|lower|drop|move|turn|tilt|open|close|straighten|stretch|bend|relax|cross|uncross) (it|them)\b/
 const LETS_GO = /^let go of\b/
+/** Where else a hand goes, and nothing of which: "now behind your head", "and the other on your hip". */
+const ELSEWHERE =
+  /^(?:(?:and|now|then|put) )*(?:(the |your )?other (?:one |hand )?)?((?:on|behind|over|under|against) (?:your|the) .+)$/
+const BOTH = /^(?:(?:and|now|with|use|do) )*(?:your )?both(?: hands| arms| of them)?$/
 const OTHER =
   /^(?:(?:and|now|then|do|the|same|with|your|use) )*(other|left|right)(?: (?:one|hand|arm|foot|leg|side|way))?(?: (?:too|as well|instead))*$/
 const OTHER_HAND = /\b(other|left|right) hand\b/
-const IN_PLACE = /\b(with|use|instead)\b(?!.*\b(too|as well)$)/
+const IN_PLACE = /\b(with|use|instead|way)\b(?!.*\b(too|as well)$)/
 /** A hand goes there that nobody named: the one of that side. */
 const ON_LEG = /^(?:touch|grab|hold|reach)\b.* (left|right) (?:knee|shin|ankle|foot)$/
 const OF_LEGS = /\b(foot|feet|legs?|knees?)\b/
@@ -91,11 +95,18 @@ const OF_LEGS = /\b(foot|feet|legs?|knees?)\b/
 export function inFull(said: string, last: LastWish): string {
   const line = said.replace(TOO_HIGH, 'lower').replace(TOO_LOW, 'higher')
   const [, side] = OTHER.exec(line) ?? []
+  const part = last.edits[0]?.part ?? ''
+  const [, other, place] = ELSEWHERE.exec(line) ?? []
+  if (place && /Hands?$/.test(part)) {
+    const hand = other ? (part === 'leftHand' ? 'rightHand' : 'leftHand') : part
+    return `put your ${PART_NAMES.get(hand)} ${place}`
+  }
+  if (BOTH.test(line)) return `${last.line.replace(/\b(left|right|one) /, '')} with both hands`
   // The knee that was touched stays the one to touch.
   const [, knee] = ON_LEG.exec(last.line) ?? []
   if (knee && OTHER_HAND.test(line)) return `${last.line} with your ${OPPOSITES.get(knee)} hand`
   if (side && (OF_LEGS.test(last.line) || !OF_LEGS.test(line))) return otherSide(last.line, side)
-  const limb = PART_NAMES.get(last.edits[0]?.part ?? '') ?? LIMB.exec(last.line)?.[0]
+  const limb = PART_NAMES.get(part) ?? LIMB.exec(last.line)?.[0]
   if (!limb) return line
   if (LETS_GO.test(line)) return /hand/.test(limb) ? `put your ${limb} down` : line
   return line.replace(IT, (_, verb, one) => `${verb} your ${one === 'it' ? limb : both(limb)}`)
@@ -117,6 +128,7 @@ function otherSide(line: string, side: string): string {
   if (said) return said === side ? line : line.replace(/\b(left|right)\b/g, (word) => OPPOSITES.get(word)!)
   // Without a word on it she used her right one.
   if (side === 'right') return line
+  if (/^(?:turn|tilt|lean|twist|look|bend)\b/.test(line)) return `${line} to the left`
   const limb = /\b(?:hand|arm|elbow|fist|foot|leg|knee)\b/
   return limb.test(line) ? line.replace(limb, 'left $&') : `${line} with your left hand`
 }

@@ -35,17 +35,17 @@ const PLACES: readonly Place[] = [
 const READ = PLACES.map((place) => ({
   ...place,
   said: new RegExp(
-    `\\b(on|onto|to|over|behind|against|touch|cover|rub)(?: both)?(?: your| her| the)?(?: (left|right|other))? (${place.words})\\b`,
+    `\\b(on|onto|to|over|behind|against|touch|cover|rub|pat|scratch|cup|stroke)(?: both)?(?: your| her| the)?(?: (left|right|other))? (${place.words})\\b`,
   ),
 }))
-const TOUCHES = /^(touch|cover|rub)$/
+const TOUCHES = /^(touch|cover|rub|pat|scratch|cup|stroke)$/
 /** She has two of these, and as many hands. */
 const PAIRS = /^(hips|sides|eyes|cheeks|ears|thighs|legs|knees|shoulders|elbows|arms)$/
 
 const FOLDS = /\b(fold|cross)\w* (your |her )?arms\b|\barms (folded|crossed)\b/
 const HUGS = /\bhug yourself\b|\barms around yourself\b/
 /** A whole palm would cover her face: a fingertip is enough, from a hand below. */
-const TIPPED = /\b(?:touch|on|to|point at) (?:your |her )?(nose|chin|lips)\b/
+const TIPPED = /\b(?:touch|scratch|on|to|point at) (?:your |her )?(nose|chin|lips)\b/
 const TIPPED_SPOTS: ReadonlyMap<string, string> = new Map([
   ['nose', 'face'],
   ['chin', 'chin'],
@@ -58,13 +58,15 @@ type Hands = 'leftHand' | 'rightHand' | 'bothHands'
 export function handsIn(line: string): Hands {
   const [, side] = /\b(left|right) (?:hand|arm|palm|finger|fist|elbow|thumb)/.exec(line) ?? []
   if (side) return side === 'left' ? 'leftHand' : 'rightHand'
-  return /\b(hand|arm|palm|fist|elbow)\b/.test(line) ? 'rightHand' : 'bothHands'
+  if (/\bboth (hands|arms)\b/.test(line)) return 'bothHands'
+  return /\b(hand|arm|palm|fist|elbow|five|shake hands)\b/.test(line) ? 'rightHand' : 'bothHands'
 }
 
 /** Reads where a line puts her hands, such as "touch your nose". Empty when it names no place on her. */
 export function handPlaces(line: string, stands: boolean): PoseEdit[] {
   if (FOLDS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]
   if (HUGS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'otherUpperArm' }]
+  if (/^salute\b/.test(line)) return [{ part: 'rightHand', action: 'place', spot: 'forehead' }]
   if (/\bhands together\b/.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'belly' }]
   const tipped = TIPPED_SPOTS.get(TIPPED.exec(line)?.[1] ?? '')
   if (tipped) {

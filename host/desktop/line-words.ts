@@ -41,6 +41,6 @@ export const TURNS: Words<string> = [
   [/\btilt\b(?!.*\b(back|forward|up|down))/, 'tiltRight'],
   [/\bleft\b/, 'left'],
   [/\bright\b/, 'right'],
-  [/\b(raise|lift|higher|up|arch|(?<!your )back|backwards?|sky|ceiling)\b/, 'up'],
+  [/\b(raise|lift|higher|up|arch|straighten|(?<!your )back|backwards?|sky|ceiling)\b/, 'up'],
   [/\b(slouch|hunch|lower|drop|down|forwards?|over(?! (there|your|the)\b)|floor|ground|feet|toes)\b/, 'down'],
 ]

@@ -147,6 +147,10 @@ it.each([
   ['make a fist', 'open it', 'open your right hand'],
   ['squat', 'hold it', 'hold it'],
   ['raise your left arm', 'not that high', 'lower'],
+  ['put both hands on your hips', 'now behind your head', 'put your hands behind your head'],
+  ['put your right hand on your hip', 'the other on your head', 'put your left hand on your head'],
+  ['make a fist', 'both hands', 'make a fist with both hands'],
+  ['tilt your head', 'the other way', 'tilt your head to the left'],
   ['lower your arms', "that's a bit too low", "that's a bit higher"],
   ['touch your left knee', 'now the other hand', 'touch your left knee with your right hand'],
 ])('after "%s" takes "%s" as "%s"', (before, line, full) => {

@@ -6,7 +6,7 @@ import { AMOUNTS, find, type Words } from './line-words'
 
 /** Signs of a hand, by the words for them. */
 export const SIGNS: Words<HandShape> = [
-  [/\bfists?\b/, 'fist'],
+  [/\bfists?\b|^flex\b/, 'fist'],
   [/\bpeace\b|\bvictory sign\b/, 'peace'],
   [/\bthumbs?[- ]up\b/, 'thumbsup'],
   [/^point\b(?!.*\b(toes|at your \w+|yourself)$)/, 'point'],
@@ -49,7 +49,11 @@ const STANCES: Words<string> = [
 const ARMS: Words<ArmPlace> = [
   [/^(have |take |do )?(a )?(good |big |long |little )?stretch$/, 'reach'],
   [/^(turn )?(your )?((left|right) )?palms? (facing )?up(wards)?$/, 'offer'],
-  [/\bshow\b.*\b(palms?|hands?)\b|\bpalms? (out|forwards?|(to|towards) me)\b/, 'wave'],
+  [
+    /\bshow\b.*\b(palms?|hands?)\b|\bpalms? (out|forwards?|(to|towards) me)\b|\bhigh[- ]five\b|^flex\b/,
+    'wave',
+  ],
+  [/^shake (my )?hands?\b/, 'offer'],
   [/\barms?\b.*\b(to the sides?|sideways|wide|apart)\b|\b(spread|open) (your |her )?arms\b/, 'side'],
   [
     /^((put|hold|stretch|extend) (out )?)?(your |both )*arms out$|^(stretch|extend) (out )?(your |both )*arms$/,
@@ -132,7 +136,12 @@ export function poseDecision(
   const shown = hand === 'point' ? find(POINTS, where) : hand && SHOWN[hand]
   const told = handsIn(line)
   // One hand is enough for a sign.
-  const part = !shown || told !== 'bothHands' ? told : /\bleft\b/.test(where) ? 'leftHand' : 'rightHand'
+  const part =
+    !shown || told !== 'bothHands' || /\bboth\b/.test(line)
+      ? told
+      : /\bleft\b/.test(where)
+        ? 'leftHand'
+        : 'rightHand'
   // She doesn't point across herself.
   if (hand === 'point' && (part === 'leftHand' ? /\bright\b/ : /\bleft\b/).test(where)) return null
   const [left, right] = [part !== 'rightHand', part !== 'leftHand']

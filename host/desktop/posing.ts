@@ -136,7 +136,9 @@ export class Posing {
 
   /** On her feet, facing the viewer, whatever she was told and chosen before. */
   private reset(): void {
+    const options = this.avatar.options!
     if (!this.getUp() && this.director.held) this.rest()
+    if (options.selection.body) options.select({ ...options.selection, body: options.data.naturalPose })
     this.last = null
     this.stage.facing = 0
   }

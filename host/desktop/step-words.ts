@@ -47,7 +47,8 @@ const standing: Reading = (line, { stands }) => {
   if (/\b(crouch|squat|bend your knees|get lower)\b/.test(line))
     return [{ part: 'body', action: 'lower', amount: find(AMOUNTS, line) }]
   if (/\b(stand taller|rise)\b/.test(line)) return [{ part: 'body', action: 'raise', amount: 'lot' }]
-  if (!stands || !/\b(stand|balance) on (your |her )?(left|right) (leg|foot)\b/.test(line)) return null
+  if (!stands || !/\b(stand|balance) on (your |her |one )?((left|right) )?(leg|foot)\b/.test(line))
+    return null
   return [{ part: feet === 'leftFoot' ? 'rightFoot' : 'leftFoot', action: 'move', direction: 'up' }]
 }
 
@@ -84,7 +85,8 @@ const torso: Reading = (line) => {
   if (!direction) return null
   const amount = find(AMOUNTS, line)
   const turn = { part: 'torso', action: 'turn', direction }
-  if (/\b(torso|shoulders|chest|lean|twist)\b/.test(line)) return [{ ...turn, amount }]
+  if (/\b(torso|shoulders|chest|lean|twist)\b|^straighten your back\b/.test(line))
+    return [{ ...turn, amount }]
   if (!/^(arch|slouch|hunch|bend|turn\b(?!.*\b(around|on|off|up|down)))\b/.test(line)) return null
   // Whoever bends or turns does it as far as she can.
   return [{ ...turn, amount: amount ?? (direction.startsWith('tilt') ? 'some' : 'lot') }]

@@ -1,3 +1,4 @@
+import type { LastPose } from '../../src/body/pose-choice'
 import { rulesPlan } from '../../src/body/rules-plan'
 import { lookCommand, stylingLabel } from '../../src/looks/look-command'
 import { LOOK_PARTS } from '../../src/looks/look-parts'
@@ -27,6 +28,8 @@ export class Wardrobe implements PanelHost {
   private readonly looksOn: LookPreview
   private readonly shelf: PoseShelf
   private mine: readonly SavedLook[] = []
+  /** The pose that she was last asked for in words. */
+  private last: LastPose | null = null
 
   constructor(
     private readonly her: HerWindow,
@@ -145,16 +148,24 @@ export class Wardrobe implements PanelHost {
     const made = this.poses()
     const plan = rulesPlan(line, {
       clips: [...(motion?.clips.values() ?? [])],
+      preview: this.last && 'pose',
       poseChoices: {
+        last: this.last,
         presets: this.catalogue()?.poses,
         mine: made?.mine,
         // Without joints to pose there is no library for her.
         library: made ? POSE_LIBRARY : [],
       },
     })
-    if (plan?.kind !== 'pose') return null
-    const { preset, library, mine } = plan
     this.message = ''
+    if (plan?.kind === 'save' && made?.canSave) {
+      await this.shelf.act('my-pose:save')
+      return this.message
+    }
+    if (plan?.kind !== 'pose') return null
+    const { preset, library, mine, concepts = [] } = plan
+    const ref = preset !== undefined ? `preset:${preset}` : library ? `library:${library}` : `mine:${mine}`
+    this.last = { concepts, ref }
     if (preset !== undefined) this.pose(preset)
     else if (library) await this.shelf.act(`body-pose:library:${library}`)
     else if (mine) await this.shelf.act(`my-pose:apply:${mine}`)

@@ -2,7 +2,7 @@ import { normalizeRequest } from '../../src/companion/normalize-request'
 
 /** Between two wishes, but not within one: "both arms and legs". */
 const NEXT =
-  /[,;.] ?(?:and |then )*|\b(?:and )?then\b|\band (?=(?:raise|lift|lower|put|look|turn|lean|bend|tilt|point|touch|cross|stretch|make|cover|stand)\b|your (?:left|right)\b)/
+  /[,;.] ?(?:and |then )*|\b(?:and )?then\b|\band (?=(?:raise|lift|lower|put|look|turn|lean|bend|tilt|point|touch|cross|stretch|make|cover|stand)\b|your (?:left|right)\b|the other\b)/
 const FILLER = /^(|yes|no|ok|okay|now|and|good|great|nice)$/
 
 /** Said before or after a wish, these change nothing of it. */
