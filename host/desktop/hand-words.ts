@@ -43,7 +43,6 @@ const TOUCHES = /^(touch|cover|rub|pat|scratch|cup|stroke)$/
 const PAIRS = /^(hips|sides|eyes|cheeks|ears|thighs|legs|knees|shoulders|elbows|arms)$/
 
 const FOLDS = /\b(fold|cross)\w* (your |her )?arms\b|\barms (folded|crossed)\b/
-const HUGS = /\bhug yourself\b|\barms around yourself\b/
 /** A whole palm would cover her face: a fingertip is enough, from a hand below. */
 const TIPPED = /\b(?:touch|scratch|on|to|point at) (?:your |her )?(nose|chin|lips)\b/
 const TIPPED_SPOTS: ReadonlyMap<string, string> = new Map([
@@ -65,7 +64,6 @@ export function handsIn(line: string): Hands {
 /** Reads where a line puts her hands, such as "touch your nose". Empty when it names no place on her. */
 export function handPlaces(line: string, stands: boolean): PoseEdit[] {
   if (FOLDS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]
-  if (HUGS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'otherUpperArm' }]
   if (/^salute\b/.test(line)) return [{ part: 'rightHand', action: 'place', spot: 'forehead' }]
   if (/\bhands together\b/.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'belly' }]
   const tipped = TIPPED_SPOTS.get(TIPPED.exec(line)?.[1] ?? '')
@@ -90,7 +88,19 @@ export function handPlaces(line: string, stands: boolean): PoseEdit[] {
     const edit: PoseEdit = { part, action: 'place', spot: place }
     if (!place.endsWith('Knee')) return [edit]
     // She doesn't reach her knees upright: sitting she leans over to them, standing all of her bends.
-    return stands ? [] : [{ part: 'torso', action: 'turn', direction: 'down' }, edit]
+    if (stands) return []
+    const lean: PoseEdit = {
+      part: 'torso',
+      action: 'turn',
+      direction: 'down',
+      amount: crosses ? 'lot' : 'some',
+    }
+    const turn: PoseEdit = {
+      part: 'torso',
+      action: 'turn',
+      direction: part === 'leftHand' ? 'right' : 'left',
+    }
+    return crosses ? [lean, turn, edit] : [lean, edit]
   }
   return []
 }

@@ -41,7 +41,6 @@ it.each([
   ['turn left', [{ part: 'torso', action: 'turn', direction: 'left', amount: 'lot' }]],
   ['come closer', []],
   ['wave at me', []],
-  ['hug yourself', [{ part: 'bothHands', action: 'place', spot: 'otherUpperArm' }]],
   ['arch your back', [{ part: 'torso', action: 'turn', direction: 'up', amount: 'lot' }]],
 ])('reads "%s"', (line, edits) => {
   expect(JSON.parse(JSON.stringify(poseEdits(line, standing)))).toEqual(edits)

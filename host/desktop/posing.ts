@@ -201,6 +201,7 @@ export class Posing {
     const decision = poseDecision(line, made.catalogue, made.handShapes, posture)
     // Only a stance can be deepened by itself.
     if (decision && !(decision.intensity && made.spec.body.kind !== 'stance')) {
+      if (!decision.body) this.standNaturally()
       made.adjust(decision, line)
       this.last = { line, edits: stepsOf(decision) }
       return true
@@ -258,7 +259,15 @@ export class Posing {
     return edits.length > 0
   }
 
+  /** Out of a stance that she took by herself: an arm that leans on the other one would be left in the air. */
+  private standNaturally(): void {
+    const { selection, data } = this.avatar.options!
+    const isHers = selection.body && selection.body !== data.naturalPose
+    if (!isHers && !this.director.held && this.posture.stands) this.poses.hold(this.poses.natural, 'natural')
+  }
+
   private edit(edits: readonly PoseEdit[], line: string): void {
+    this.standNaturally()
     const notes = this.poses.edit(edits, line)
     if (notes.length === edits.length) throw new Error('She can’t do that.')
     this.last = { line, edits }

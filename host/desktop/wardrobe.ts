@@ -13,9 +13,9 @@ import { prepareLook } from '../../src/page/try-on-load'
 import { POSE_LIBRARY } from '../../src/poses/pose-library'
 import type { Avatar3D } from '../../src/renderer/avatar3d'
 import type { PanelHost } from '../../src/stage/avatar-panel'
-import { bendingPose } from './bending-poses'
 import type { HerWindow } from './her-window'
 import { PoseShelf } from './pose-shelf'
+import { writtenPose } from './written-poses'
 
 const PICTURE = Object.freeze({ width: 96, height: 144 }) // pixels
 /** A picture with less in it shows nothing of her, or only her outline. */
@@ -139,9 +139,9 @@ export class Wardrobe implements PanelHost {
 
   /** Takes the pose that a line asks for, of those that she has. Null when it asks for none of them. */
   async strike(line: string): Promise<string | null> {
-    const bent = this.poses() && bendingPose(line)
-    if (bent) {
-      await this.shelf.take(bent, line)
+    const written = this.poses() && writtenPose(line)
+    if (written) {
+      await this.shelf.take(written, line)
       return this.message
     }
     const { motion } = this.her.avatar

@@ -18,7 +18,8 @@ const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next) pose$/
 const DISLIKES =
   /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing/
-const OTHER_SHOES = /^(?:wear |put on |try )?(?:some )?(?:other|different|new) (?:pair of )?shoes$/
+const OTHER_SHOES =
+  /^(?:wear |put on |try )?(?:some |a )?(?:other|another|different|new) (?:pair of )?shoes$|^change (?:your|the) shoes$/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
 
 /** A line as it is meant after those before it: "again" is the last order, and "yes" may be "save it". */
@@ -27,6 +28,9 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   if (order && REPEATS.test(request)) return order
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
   if (shows && DISLIKES.test(request)) return 'change back'
-  if (OTHER_SHOES.test(request)) return 'this outfit but with other shoes'
+  if (OTHER_SHOES.test(request)) {
+    // "Other" alone would give her another coat.
+    return `this outfit but with ${/\bsandals\b/.test(answer) ? 'heels' : 'sandals'}`
+  }
   return OFFERS_TO_SAVE.test(answer) && consentOf(line) === 'yes' ? 'save it' : line
 }

@@ -1,4 +1,5 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
+import { poseById } from '../../src/poses/pose-library'
 import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written-pose'
 import { handsIn } from './hand-words'
 
@@ -36,9 +37,24 @@ const READ = BENDS.map((bend) => ({
   ),
 }))
 
-/** The pose of a line that puts her hands on her knees or further down, as she stands. Null for any other line. */
-export function bendingPose(said: string): WrittenPoseSpec | null {
+const HUGS = /^(?:hug yourself|(?:wrap|put) your arms around yourself)$/
+/** Crossed arms hold her as well, once she bends over them. */
+const HUG: WrittenPoseSpec = {
+  ...poseById('arms-crossed')!.spec,
+  name: 'Hugging herself',
+  reply: 'Like this?',
+  spine: { bend: 12 },
+  head: { nod: 10, tilt: 12 },
+}
+
+/** The whole pose of a line that small steps don't lead to, as she stands. Null for any other line. */
+export function writtenPose(said: string): WrittenPoseSpec | null {
   const line = normalizeRequest(said)
+  return HUGS.test(line) ? HUG : bendingPose(line)
+}
+
+/** Puts her hands on her knees or further down. */
+function bendingPose(line: string): WrittenPoseSpec | null {
   for (const { asked, part, lean, spine, arms, hips, knees, nod } of READ) {
     const match = asked.exec(line)
     if (!match) continue
