@@ -27,7 +27,8 @@ async function weave(fabric: Fabric): Promise<MadeFile[]> {
     files.push({ path: fileOf(fabric.file, picture.width, fabric.type), bytes })
   }
   if (!fabric.relief) return files
-  const folds = await ktx2(relief(fabric.weave, RELIEF_SIZE, fabric.relief), { data: true, fine: true })
+  const size = fabric.reliefSize ?? RELIEF_SIZE
+  const folds = await ktx2(relief(fabric.weave, size, fabric.relief), { data: true, fine: true })
   files.push({ path: reliefOf(fabric), bytes: folds })
   return files
 }

@@ -37,6 +37,8 @@ export interface Fabric {
   readonly type: 'image/png' | 'image/ktx2'
   /** How many times steeper than it lies its relief looks, when it has one of its own. */
   readonly relief?: number
+  /** The relief's own size, pixels a side, where its folds are so wide that fewer do: it comes with her first picture. */
+  readonly reliefSize?: number
   /** How much of the light it mirrors, unless as much as soft cloth does. */
   readonly gloss?: number
 }
@@ -126,12 +128,12 @@ const melton: ClothPaint = ({ tube, turn, up }) => {
   const folds = coatFolds(...onTrunk(turn, up, 0.2, 0.15))
   const back = Math.abs(Math.sin(turn)) * 0.2 + (Math.cos(turn) > 0 ? 1 : 0)
   const seams = seam(fromSide(turn, 0.2)) * seam(back) * seam(welt(turn, up))
-  const { light } = creasesOf(COAT_CREASES, turn, up, 0.17)
-  return { light: inFold(folds, 0.005, 0.12) * seams * plain(light), height: SEWN * (seams - 1) }
+  const { light, height } = creasesOf(COAT_CREASES, turn, up, 0.17)
+  return { light: inFold(folds, 0.005, 0.14) * seams * plain(light), height: height + SEWN * (seams - 1) }
 }
 
 /** How deep a coat's seams would lie if they took all light, metres. */
-const SEWN = 0.006
+const SEWN = 0.003
 
 /** How far the nearest edge of a coat's slanting pocket is, metres. */
 function welt(turn: number, up: number): number {
@@ -229,12 +231,13 @@ export const FABRICS = {
     weave: laidOut(COAT, melton),
     colour: srgb('#c0a078'),
     type: 'image/ktx2',
-    relief: 1,
+    relief: 2.6,
+    reliefSize: 256,
   },
   dress: { file: 'crepe', weave: laidOut(DRESS, crepe), colour: srgb('#a94c43'), type: 'image/png' },
 } as const satisfies Record<string, Fabric>
 
-/** Folds are wide: a relief needs no other size, pixels a side. */
+/** Folds are wide: a relief needs no other size, pixels a side. Half of it shows a T-shirt without its finer ones. */
 export const RELIEF_SIZE = 512
 export const reliefOf = ({ file }: Fabric): string => `textures/${file}-relief.ktx2`
 

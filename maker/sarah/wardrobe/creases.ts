@@ -141,6 +141,12 @@ const COAT_SIDE: readonly Crease[] = [
   [0.13, 1.09, 12, 0.06, 0.0032, 0.016],
   [0.235, 1.065, -10, 0.065, 0.0036, 0.016],
   [0.36, 1.085, 9, 0.07, 0.0032, 0.016],
+  // Below it the wool falls in soft folds, none as long as the next.
+  [0.12, 0.8, 93, 0.13, 0.0042, 0.02],
+  [0.205, 0.76, 87, 0.16, 0.0052, 0.022],
+  [0.3, 0.84, 92, 0.15, 0.0046, 0.021],
+  [0.385, 0.75, 88, 0.15, 0.0054, 0.023],
+  [0.475, 0.82, 91, 0.17, 0.0048, 0.022],
 ]
 /** On the body of a coat. */
 export const COAT_CREASES: readonly Crease[] = [...COAT_SIDE, ...otherSide(COAT_SIDE)]
