@@ -1,7 +1,7 @@
 import type { Vec3 } from '../forms/vec3'
 import { bar, closedRound, type HeldThing } from '../person/grasp'
 import type { Turn } from '../person/posing'
-import type { Facing } from '../person/reach'
+import type { Facing, Reach } from '../person/reach'
 import { FINGERS, HAND } from './skeleton'
 import { FORE_END, GRIP } from './wardrobe/things'
 
@@ -97,17 +97,30 @@ export const SHAPES = {
     away: [35, 17, 0],
     parted: -4,
   },
-  /** Half of a heart: fingertips turned down to meet the other hand's, the thumb straight. */
+  /** Half of a heart: fingers over its top and down to meet the other hand's, the thumb down to its point. */
   halfHeart: {
-    index: [34, 50, 36],
-    middle: [35, 51, 37],
-    ring: [36, 52, 38],
-    pinky: [37, 53, 39],
-    thumb: [6, -4, -4],
-    away: [66, 4, -4],
+    index: [8, 60, 40],
+    middle: [5, 66, 44],
+    ring: [2, 59, 40],
+    pinky: [-3, 37, 25],
+    thumb: [23, 0, 0],
+    under: [-50, 0, 0],
+    away: [85, 6, 12],
     parted: -4,
   },
 } as const satisfies Record<string, HandShape>
+
+/** Half of a heart before her chest, her fingertips and thumb `apart` metres from the other hand's. */
+export function heartHalf(side: 1 | -1, apart = 0): Reach {
+  return {
+    at: [side * (0.106 + apart / 2), 1.27, 0.19],
+    bend: [side, -0.5, 0.1],
+    facing: [
+      [-side * 0.588, 0.81, 0],
+      [-side * 0.81, -0.588, 0],
+    ],
+  }
+}
 
 /** A hand's shape as turns of its finger bones. */
 export function fingers(side: 'l' | 'r', shape: HandShape): Record<string, readonly Turn[]> {

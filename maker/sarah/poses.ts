@@ -5,7 +5,7 @@ import type { Bar } from '../person/grasp'
 import { hanging } from '../person/hanging'
 import { Poser, type Stance } from '../person/posing'
 import type { Reach } from '../person/reach'
-import { bothHands, FACING, fingers, flipped, type HandShape, SHAPES } from './hands'
+import { bothHands, FACING, fingers, flipped, type HandShape, heartHalf, SHAPES } from './hands'
 import { HAND, POSED_BONES, SKELETON } from './skeleton'
 import { STRANDS } from './strands'
 import { FORE_END, GRIP, RIFLE } from './wardrobe/things'
@@ -513,25 +513,7 @@ const BODY: readonly Named[] = [
     'Heart',
     {
       ...ON_RIGHT_LEG,
-      reach: {
-        ...ON_RIGHT_LEG.reach,
-        'hand.l': {
-          at: [0.1, 1.17, 0.27],
-          bend: [1, -0.9, 0],
-          facing: [
-            [-0.56, 0.83, 0.06],
-            [-0.83, -0.56, 0],
-          ],
-        },
-        'hand.r': {
-          at: [-0.1, 1.17, 0.27],
-          bend: [-1, -0.9, 0],
-          facing: [
-            [0.56, 0.83, 0.06],
-            [0.83, -0.56, 0],
-          ],
-        },
-      },
+      reach: { ...ON_RIGHT_LEG.reach, 'hand.l': heartHalf(1), 'hand.r': heartHalf(-1) },
       ends: bothHands(SHAPES.halfHeart),
     },
   ],

@@ -1,7 +1,7 @@
 import type { ClipOf } from '../../motion/library'
 import type { PoseValue } from '../../motion/pose'
 import type { Act, Beat, HandTo } from '../../person/acting/act'
-import { SHAPES } from '../hands'
+import { heartHalf, SHAPES } from '../hands'
 import { alive } from './life'
 
 const GRAVITY = 981 // cm/s²
@@ -221,17 +221,8 @@ export const FIST_PUMP: ClipOf<Act> = {
   },
 }
 
-/** Half of a heart before her chest; the other half is the other hand's. */
-const heartHalf = (side: 1 | -1): HandTo => ({
-  at: [side * 0.1, 1.17, 0.235],
-  bend: [side, -0.9, 0.5],
-  facing: [
-    [-side * 0.56, 0.75, -0.35],
-    [-side * 0.83, -0.49, 0.26],
-  ],
-})
 /** Where her fingers take their shape, before they can catch in each other. */
-const apart = (side: 1 | -1): HandTo => ({ ...heartHalf(side), at: [side * 0.15, 1.13, 0.235] })
+const apart = (side: 1 | -1): HandTo => heartHalf(side, 0.1)
 const CURVED: Beat = { fingersL: SHAPES.halfHeart, fingersR: SHAPES.halfHeart }
 
 export const HEART: ClipOf<Act> = {
