@@ -1,3 +1,4 @@
+import { heldProp } from '../options/held-prop'
 import { isHeld } from '../options/look-selection'
 import { post, tellUser } from './bridge'
 import type { Page } from './page'
@@ -15,6 +16,8 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   if (kind === 'body') {
     page.moods.stopClip()
     for (const hands of ['hands', 'leftHand', 'rightHand']) delete next[hands]
+    // Her hands go where the new pose has them.
+    if (heldProp(options)) delete next.prop
   }
   // A combination of garments would still decide what she wears.
   if (kind === 'outfit') delete next.garments
@@ -37,6 +40,14 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   if (automatic) page.studios.tellMenus()
   else keepChoice(page)
   return true
+}
+
+/** Puts down what she holds in a pose of its own, before she does something that takes her hands. */
+export function freeHands(page: Page): void {
+  const options = page.avatar?.options
+  if (!options || !heldProp(options)) return
+  options.select(restingLook(options, { ...options.selection, prop: '' }, page.usualLook.body))
+  page.studios.tellMenus()
 }
 
 const isTryingOn = ({ studios }: Page): boolean => studios.looks?.session?.recipe != null

@@ -7,7 +7,7 @@ import { isRecord } from '../options/record'
 import { createMyPosesStore } from '../poses/my-poses-store'
 import type { PoseStudio } from '../poses/pose-studio'
 import { store, tellUser } from './bridge'
-import { keepForNextTime } from './choose'
+import { freeHands, keepForNextTime } from './choose'
 import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
 import { sleep } from './sleep'
@@ -59,6 +59,7 @@ export function makePoseStudio(page: Page): PoseStudio | null {
         page.moods.stir() // nobody dozes off in the middle of posing
         // She goes back to her stance while the pose is made: in mid-air she would hang there.
         page.moods.stopClip()
+        freeHands(page)
       },
       changed({ message }) {
         studios.notice('pose', message)

@@ -26,6 +26,7 @@ import { automaticAction, getUp } from './agent'
 import { createAskInstinct } from './ask-instinct'
 import { decisionService, messageOf, post, tellUser } from './bridge'
 import { Call } from './call'
+import { freeHands } from './choose'
 import type { Collaborators } from './collaborators'
 import { DISPLAY } from './display'
 import { DoubleTap } from './double-tap'
@@ -213,8 +214,9 @@ export class Page {
         const { body } = options?.selection ?? {}
         return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
       },
-      takeOver: () => {
+      takeOver: (id) => {
         if (this.avatar?.poseDirector?.held) this.studios.releasePose()
+        if (this.avatar?.motion?.clips.get(id)?.requiresFreeHands) freeHands(this)
       },
       gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer?.leadsArms === true,
       post,

@@ -106,6 +106,16 @@ describe('a choice from the menus', () => {
     expect(selection).toMatchObject({ prop: 'rifle', body: 'aim', hands: 'grip' })
   })
 
+  it('puts down for another stance what she holds, and keeps what hangs on her', () => {
+    page.studios.choose('prop', 'rifle')
+    page.studios.choose('body', 'sit')
+    expect(selection).toMatchObject({ body: 'sit' })
+    expect(selection).not.toHaveProperty('prop')
+    page.studios.choose('prop', 'bag')
+    page.studios.choose('body', 'stand')
+    expect(selection).toMatchObject({ body: 'stand', prop: 'bag' })
+  })
+
   it("gives the app her look to keep, without the phone's settings, unless she chose by herself", () => {
     page.studios.choose('lighting', 'soft')
     expect(posted.at(-1)).toMatchObject({

@@ -226,6 +226,7 @@ export const SITTING: ClipOf<Act> = {
   category: 'Poses',
   aliases: ['sit down', 'sit', 'take a seat', 'kneel', '坐下', '坐着', '坐好', '坐地上'],
   face: { smile: 0.5 },
+  requiresFreeHands: true,
   motion: {
     seconds: 14,
     beats: [

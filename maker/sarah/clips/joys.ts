@@ -141,6 +141,7 @@ export const FIST_PUMP: ClipOf<Act> = {
   category: 'Emotions',
   aliases: ['fist pump', 'victory pump', 'victory', '胜利', '赢了', '挥拳'],
   face: { smile: 1, channels: { jawOpen: 0.3, mouthSmileLeft: 0.3, mouthSmileRight: 0.3 } },
+  requiresFreeHands: true,
   motion: {
     seconds: 2.9,
     beats: [

@@ -185,6 +185,7 @@ export const NAP: ClipOf<Act> = {
       { from: 5.4, to: 29.5 },
     ],
   },
+  requiresFreeHands: true,
   motion: {
     seconds: 36.6,
     fps: 20,
