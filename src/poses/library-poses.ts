@@ -67,6 +67,7 @@ export const LIBRARY_POSES: readonly (readonly [
       ...both({
         shoulder: { raise: 30, dir: 5 },
         elbow: 35,
+        forearm: 70,
         hip: { flexion: 92, abduction: 3, rotation: 0 },
         knee: 95,
       }),
@@ -468,7 +469,6 @@ export const LIBRARY_POSES: readonly (readonly [
         shoulder: { raise: 90, dir: 90 },
         elbow: 0,
         forearm: 70,
-        hand: 'open',
         hip: { flexion: 50, abduction: 45, rotation: 45 },
         knee: 80,
       },
@@ -476,7 +476,6 @@ export const LIBRARY_POSES: readonly (readonly [
         shoulder: { raise: 90, dir: 90 },
         elbow: 0,
         forearm: 70,
-        hand: 'open',
         hip: { flexion: 0, abduction: 42 },
         knee: 0,
       },
@@ -584,6 +583,7 @@ export const LIBRARY_POSES: readonly (readonly [
       ...both({
         shoulder: { raise: 25, dir: 10 },
         elbow: 45,
+        forearm: 70,
         hip: { flexion: 72, abduction: 4, rotation: 0 },
         knee: 150,
         ankle: { flex: -60 },

@@ -28,6 +28,8 @@ export interface BodyTouch {
   readonly beside: number
   /** How far off her skin the part is held (metres). */
   readonly gap: number
+  /** The part lies flat there, as a palm on a thigh does. */
+  readonly flat: boolean
   /** The segment that both hang from: moving anything above it moves part and spot alike. */
   readonly root: BodySegment
 }
@@ -50,6 +52,9 @@ const BESIDE_ELBOW = 0.02
 
 /** What bears her when her feet are down without saying so. */
 const ON_FEET: readonly string[] = ['stand', 'crouch', 'lean_wall', 'sit_chair']
+
+/** Here a palm lies flat: one that leans digs its fingers in. A chin, cheeks and arms leave it no room to. */
+const LEG: readonly string[] = ['thigh', 'shin']
 
 const ARM: readonly string[] = ['upperArm', 'forearm']
 
@@ -115,12 +120,14 @@ export function findTouches(contacts: readonly PoseContact[], ground: Ground): T
     const spot = findSpot(ground.volumes, on)
     if (!touching || !spot) return { kind: 'free', contact }
     const { word } = splitSide(part)
+    const { kind } = spot.segment
     return {
       kind: 'body',
       contact,
-      part: ARM.includes(spot.segment.kind) ? roundly(touching, ground.volumes) : touching,
+      part: ARM.includes(kind) ? roundly(touching, ground.volumes) : touching,
       spot,
       beside: besideOf(contact, contacts, ground),
+      flat: word === 'hand' && LEG.includes(kind),
       gap: ground.scale * ((contact.gap ?? 0) + (word === 'hand' ? PALM_GAP : 0)),
       root: commonRoot(touching.segment, spot.segment, ground.volumes),
     }

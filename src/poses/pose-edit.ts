@@ -25,6 +25,11 @@ export const FINGER_SHAPES: Readonly<Record<string, FingerCurls>> = Object.freez
   cup: [0.35, 0.4, 0.42, 0.45, 0.5],
 })
 
+/** A hand that lies on her, fingers nearly straight: as they hang they would go through her clothes. */
+const RESTING: FingerCurls = [0.25, 0.2, 0.17, 0.13, 0.12]
+/** Where she is broad enough for a whole hand. */
+const BROAD = /^(thigh|knee|belly|heart)\b/
+
 /** The curls that a shape's name or five numbers stand for, or null for anything else. */
 export function fingerCurls(value: unknown): FingerCurls | null {
   if (typeof value === 'string') return Object.hasOwn(FINGER_SHAPES, value) ? FINGER_SHAPES[value] : null
@@ -33,8 +38,10 @@ export function fingerCurls(value: unknown): FingerCurls | null {
   return [thumb, index, middle, ring, pinky]
 }
 
-/** The curls of each hand that a pose gives a shape. */
-export function curlsOf({ fingers }: Pick<PoseSpec, 'fingers'>): HandCurls {
-  const [l, r] = [fingerCurls(fingers?.l), fingerCurls(fingers?.r)]
+/** The curls of each hand that a pose gives a shape, or lays on her. */
+export function curlsOf({ fingers, contacts = [] }: Pick<PoseSpec, 'fingers' | 'contacts'>): HandCurls {
+  const rests = (side: Side) =>
+    contacts.some(({ part, on, gap }) => part === `hand.${side}` && !gap && BROAD.test(on)) ? RESTING : null
+  const [l, r] = [fingerCurls(fingers?.l) ?? rests('l'), fingerCurls(fingers?.r) ?? rests('r')]
   return { ...(l && { l }), ...(r && { r }) }
 }

@@ -37,6 +37,8 @@ const HELD_OFF = 0.5
 const SLANT = { sole: 0.25, palm: 0.3, skin: 0.06 }
 /** How squarely a part faces the skin it lies on: minus the cosine between the two ways out. */
 const FACING = 0.55
+/** So far a part that lies flat may lean (radians). */
+const LEAN = 0.1
 
 /** Metres of a 1.7 m body. */
 const HEEL_RAISED = 0.035 // on her toes, at least
@@ -172,8 +174,10 @@ export class PoseResiduals {
     this.add(firm * (point.y - target.y))
     this.add(firm * (point.z - target.z))
     const { kind } = touch.part.segment
-    if (touches && (kind === 'hand' || kind === 'foot'))
-      this.add(firm * SLANT.skin * scale * Math.max(0, way.dot(wayOut) + FACING))
+    if (touches && (kind === 'hand' || kind === 'foot')) {
+      const off = touch.flat ? way.add(wayOut).length() - LEAN : way.dot(wayOut) + FACING
+      this.add(firm * SLANT.skin * scale * Math.max(0, off))
+    }
   }
 
   private heldSpot(touch: BodyTouch, point: Vector3, way: Vector3): void {
