@@ -22,6 +22,9 @@ const UP: Vec3 = [0, 1, 0]
 /** The height of an ankle over a flat sole. */
 const ANKLE = 0.072
 
+/** The height of a wrist whose palm lies on the floor. */
+const PALM_DOWN = 0.028
+
 /** A foot flat on the floor; the toes point `out` degrees outwards. */
 const stands = (side: 'l' | 'r', x: number, z: number, out = 4): Reach => {
   const sign = side === 'l' ? 1 : -1
@@ -384,23 +387,23 @@ const BODY: readonly Named[] = [
         'foot.l': heelUnder('l', 0.062, 0.12),
         'foot.r': heelUnder('r', 0.062, 0.12),
         'hand.l': {
-          at: [0.125, 0.24, 0.165],
+          at: [0.125, 0.222, 0.165],
           bend: [1, -0.1, -0.8],
           facing: [
-            [-0.3, -0.3, 0.9],
+            [-0.3, -0.45, 0.9],
             [0, -0.95, -0.3],
           ],
         },
         'hand.r': {
-          at: [-0.125, 0.24, 0.155],
+          at: [-0.125, 0.222, 0.155],
           bend: [-1, -0.1, -0.8],
           facing: [
-            [0.3, -0.3, 0.9],
+            [0.3, -0.45, 0.9],
             [0, -0.95, -0.3],
           ],
         },
       },
-      ends: bothHands(SHAPES.relaxed),
+      ends: bothHands(SHAPES.resting),
       stage: onKnees(0.314),
     },
   ],
@@ -448,7 +451,7 @@ const BODY: readonly Named[] = [
           ],
         },
         'hand.r': {
-          at: [-0.3, 0.06, -0.24],
+          at: [-0.275, PALM_DOWN, -0.225],
           bend: [-0.3, 0, -1],
           facing: [
             [-0.8, -0.08, -0.2],
@@ -456,7 +459,7 @@ const BODY: readonly Named[] = [
           ],
         },
         'hand.l': {
-          at: [0.1, 0.06, -0.5],
+          at: [0.085, PALM_DOWN, -0.465],
           bend: [0.6, 0, -1],
           facing: [
             [0.3, -0.08, -0.9],
@@ -464,7 +467,7 @@ const BODY: readonly Named[] = [
           ],
         },
       },
-      ends: { ...fingers('r', SHAPES.flat), ...fingers('l', SHAPES.flat) },
+      ends: bothHands(SHAPES.resting),
       stage: { at: [-0.16, 0, -0.4], turn: 40 },
     },
   ],
@@ -475,12 +478,12 @@ const BODY: readonly Named[] = [
       // On her heels, leaning ahead on both hands.
       root: [0, -0.715, -0.11],
       turns: {
-        pelvis: [[ACROSS, 24]],
-        spine2: [[ACROSS, 12]],
-        spine4: [[ACROSS, 12]],
-        neck: [[ACROSS, -16]],
+        pelvis: [[ACROSS, 30]],
+        spine2: [[ACROSS, 17]],
+        spine4: [[ACROSS, 17]],
+        neck: [[ACROSS, -22]],
         head: [
-          [ACROSS, -24],
+          [ACROSS, -32],
           [AHEAD, -5],
         ],
       },
@@ -488,23 +491,23 @@ const BODY: readonly Named[] = [
         'foot.l': heelUnder('l', 0.09, 0.145),
         'foot.r': heelUnder('r', 0.09, 0.145),
         'hand.l': {
-          at: [0.075, 0.058, 0.41],
+          at: [0.09, PALM_DOWN, 0.41],
           bend: [1, 0, -0.4],
           facing: [
-            [-0.1, -0.1, 1],
+            [-0.1, -0.04, 1],
             [0, -1, -0.1],
           ],
         },
         'hand.r': {
-          at: [-0.075, 0.058, 0.4],
+          at: [-0.09, PALM_DOWN, 0.4],
           bend: [-1, 0, -0.4],
           facing: [
-            [0.1, -0.1, 1],
+            [0.1, -0.04, 1],
             [0, -1, -0.1],
           ],
         },
       },
-      ends: bothHands(SHAPES.flat),
+      ends: bothHands(SHAPES.resting),
       stage: onKnees(0.287),
     },
   ],
@@ -569,23 +572,23 @@ const BODY: readonly Named[] = [
           ],
         },
         'hand.l': {
-          at: [0.18, 0.055, 0.3],
+          at: [0.18, PALM_DOWN, 0.3],
           bend: [0.4, 0, -1],
           facing: [
-            [0.05, -0.1, 1],
+            [0.05, -0.04, 1],
             [0, -1, -0.1],
           ],
         },
         'hand.r': {
-          at: [-0.17, 0.055, 0.2],
+          at: [-0.17, PALM_DOWN, 0.2],
           bend: [-0.4, 0, -1],
           facing: [
-            [-0.05, -0.1, 1],
+            [-0.05, -0.04, 1],
             [0, -1, -0.1],
           ],
         },
       },
-      ends: bothHands(SHAPES.flat),
+      ends: bothHands(SHAPES.resting),
       stage: onKnees(-0.154),
     },
   ],
