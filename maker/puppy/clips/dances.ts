@@ -348,6 +348,8 @@ export const GANGNAM: Clip = {
       [2.8, upright(REINS, { head: { pitch: -3, tilt: 0 } })],
       [3.2, upright(REINS, LASSO)],
       [5.1, upright(REINS, LASSO)],
+      // Both paws down first: the one that swung the lasso would throw a shadow of its own.
+      [5.4, { foreL: LANDED.foreL, foreR: LANDED.foreR }],
       [5.55, LANDED],
     ],
     layers: [
