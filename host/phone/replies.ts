@@ -106,25 +106,9 @@ const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!
  * what she says.
  */
 export function replyTo(line: string, name: string, menu: MenuCatalogue | null, inCall: boolean): Reply {
-  const said = SAY.exec(line)
-  if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
-  if (asksToRelax(line)) return { say: 'Ah, that’s better.', rests: true }
-  const consent = consentOf(line)
-  if (consent) return { say: consent === 'yes' ? 'Great!' : 'All right!' }
-  const feeling = feelingOf(line)
-  if (feeling) return { say: feeling.reply }
-  for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
+  const simple = simpleReply(line, menu)
+  if (simple) return simple
   const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)
-  if (menu?.outfits.length === 0 && classifyBody(line)?.kind === 'look')
-    return { say: 'I have nothing but my fur to wear. It goes with everything!' }
-  const request = normalizeRequest(line)
-  const face = FACES.find(([words]) => words.test(request))
-  if (face) return { say: 'Like this?', face: face[1] }
-  if (SAVES_POSE.test(line)) return { say: 'There’s no new pose to keep right now.' }
-  if (ASKS_WHAT.test(line) && menu) {
-    const ideas = ideasIn(menu).slice(0, 3)
-    return { say: `Lots! Try “${ideas.map(({ label }) => label).join('”, “')}”, or look at my menus below.` }
-  }
   const clip = menu && isOrder && clipIn(line, menu)
   if (clip && inCall) return { say: `Sure! I’ll show you “${clip.label}”.` }
   const greets = GREETING.test(line)
@@ -142,6 +126,27 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
   if (ideas.length === 0) return { say: 'I’m listening.' }
   const heard = isOrder && MOTION.test(line) ? 'I don’t know how to do that yet.' : 'I’m all ears.'
   return { say: `${heard} Ask me for “${pick(ideas).label}”, if you like.` }
+}
+
+/** To what needs none of her motions and poses: talk, a walk, a face. Null for anything else. */
+function simpleReply(line: string, menu: MenuCatalogue | null): Reply | null {
+  const said = SAY.exec(line)
+  if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
+  if (asksToRelax(line)) return { say: 'Ah, that’s better.', rests: true }
+  const consent = consentOf(line)
+  if (consent) return { say: consent === 'yes' ? 'Great!' : 'All right!' }
+  const feeling = feelingOf(line)
+  if (feeling) return { say: feeling.reply }
+  for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
+  if (menu?.outfits.length === 0 && classifyBody(line)?.kind === 'look')
+    return { say: 'I have nothing but my fur to wear. It goes with everything!' }
+  const request = normalizeRequest(line)
+  const face = FACES.find(([words]) => words.test(request))
+  if (face) return { say: 'Like this?', face: face[1] }
+  if (SAVES_POSE.test(line)) return { say: 'There’s no new pose to keep right now.' }
+  if (!menu || !ASKS_WHAT.test(line)) return null
+  const ideas = ideasIn(menu).slice(0, 3)
+  return { say: `Lots! Try “${ideas.map(({ label }) => label).join('”, “')}”, or look at my menus below.` }
 }
 
 /** Lines that tell or ask something. With a "you" in it, one may still want something of her. */
