@@ -10,7 +10,6 @@ import { readContact } from './contact'
 import { type FloorChange, isFresh, setOnFloor } from './floor'
 import { type Ankle, arc, type FloorPoint, type FootReading, flat, type Leg } from './foot-reading'
 import { type FootHold, type FootState, newFoot, type Pin, type Sole } from './foot-state'
-import { KneeTurn } from './knee-turn'
 import { LegInertia } from './leg-inertia'
 import { LegPace } from './leg-pace'
 import { worldOf } from './leg-solver'
@@ -184,7 +183,6 @@ export class Footing {
   /** Seconds. */
   private t: number | null = null
   private readonly inertia: Sides<LegInertia>
-  private readonly knees: Sides<KneeTurn>
   private readonly paces: Sides<LegPace>
   private readonly hands: BesideThighs
   /** The change of pose that is shown as it is. */
@@ -200,7 +198,6 @@ export class Footing {
     this.draft = new PoseDraft(rig)
     this.legs = legs
     this.inertia = perSide((side) => new LegInertia(legs[side]))
-    this.knees = perSide((side) => new KneeTurn(legs[side]))
     this.paces = perSide((side) => new LegPace(legs[side]))
     this.hands = new BesideThighs(rig.reaches, [legs.l, legs.r])
     this.natural = natural
@@ -213,7 +210,7 @@ export class Footing {
     const t = now / 1000
     const dt = this.t === null ? 0 : MathUtils.clamp(t - this.t, 0, FOOTING_MAX_DT)
     this.t = t
-    const { draft, inertia, knees, paces, planId } = this
+    const { draft, inertia, paces, planId } = this
     draft.take(source)
     for (const side of SIDES) {
       inertia[side].read(draft)
@@ -228,8 +225,6 @@ export class Footing {
     for (const side of SIDES) {
       if (untold) inertia[side].reset()
       inertia[side].apply(draft, dt, switched, bears(this.feet[side]), stands)
-      if (untold) knees[side].reset()
-      knees[side].apply(draft, dt)
     }
     riseOver(this, dt)
     for (const side of SIDES) {
@@ -285,10 +280,7 @@ export class Footing {
 
   /** Something of her feet still changes while the source stands still. */
   busy(): boolean {
-    if (
-      SIDES.some((side) => this.inertia[side].moving() || this.knees[side].behind || this.paces[side].behind)
-    )
-      return true
+    if (SIDES.some((side) => this.inertia[side].moving() || this.paces[side].behind)) return true
     if (this.rise.x !== this.rise.want) return true
     if (this.balance.off.lengthSq() > 0) return true
     if (this.free) return false
