@@ -8,7 +8,7 @@
  *   npx tsx test/moves.ts poses [POSE...]      the same between poses of the library: all of them take an hour
  */
 import { readFile } from 'node:fs/promises'
-import { POSE_LIBRARY } from '../src/poses/pose-library'
+import { POSE_LIBRARY } from '../src/poses/written/pose-library'
 import { faultsOf } from './fixtures/move-faults'
 import { type Moment, MovingSarah } from './fixtures/moving-sarah'
 

@@ -1,5 +1,5 @@
-import type { ArmPlace, PoseDecision } from '../../src/poses/made-pose'
-import type { PoseEdit } from '../../src/poses/word-edits'
+import type { ArmPlace, PoseDecision } from '../../src/poses/written/made-pose'
+import type { PoseEdit } from '../../src/poses/written/word-edits'
 import { AMOUNTS, amountOf, find, TURNS, type Words, wayOf } from './line-words'
 
 /** What was asked of her pose last, for the line after it. */

@@ -1,4 +1,4 @@
-import type { PoseEdit } from '../../src/poses/word-edits'
+import type { PoseEdit } from '../../src/poses/written/word-edits'
 
 /** Where a hand can be told to go on her, by the words for it. */
 interface Place {

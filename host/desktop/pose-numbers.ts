@@ -1,9 +1,9 @@
-import type { FootPlace, Triple } from '../../src/poses/body-numbers'
-import { stanceNumbers } from '../../src/poses/body-stances'
-import type { ArmNumbers, GeneratedGeometry } from '../../src/poses/generated-geometry'
-import type { GenerationState } from '../../src/poses/generated-poses'
-import type { ArmMeasures, BodyMeasures } from '../../src/poses/generation-state'
-import { DEG } from '../../src/poses/joint-angles'
+import type { FootPlace, Triple } from '../../src/poses/body/body-numbers'
+import { DEG } from '../../src/poses/body/joint-angles'
+import { stanceNumbers } from '../../src/poses/written/body-stances'
+import type { ArmNumbers, GeneratedGeometry } from '../../src/poses/written/generated-geometry'
+import type { GenerationState } from '../../src/poses/written/generated-poses'
+import type { ArmMeasures, BodyMeasures } from '../../src/poses/written/generation-state'
 
 /** How far one wish goes: lengths of her leg or of an arm, and degrees. */
 const STEP = Object.freeze({

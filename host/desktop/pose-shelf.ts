@@ -1,7 +1,7 @@
-import { createMyPosesStore, type PoseStoreReply } from '../../src/poses/my-poses-store'
-import { POSE_LIBRARY, poseById } from '../../src/poses/pose-library'
-import { PoseStudio } from '../../src/poses/pose-studio'
-import { solverForm, type WrittenPoseSpec } from '../../src/poses/written-pose'
+import { createMyPosesStore, type PoseStoreReply } from '../../src/poses/studio/my-poses-store'
+import { PoseStudio } from '../../src/poses/studio/pose-studio'
+import { POSE_LIBRARY, poseById } from '../../src/poses/written/pose-library'
+import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
 import type { HerWindow } from './her-window'
 
 const ACTIONS = /^(body-pose:library|my-pose:apply|my-pose:remove|my-pose:save|body-pose:release)(?::(.*))?$/s

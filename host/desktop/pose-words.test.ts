@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { BODY_STANCES } from '../../src/poses/body-stances'
+import { BODY_STANCES } from '../../src/poses/written/body-stances'
 import { furtherEdits, inFull, wantsInstead } from './follow-ups'
 import { type Posture, poseDecision } from './pose-words'
 import { poseEdits } from './step-words'

@@ -1,4 +1,4 @@
-import type { PoseEdit } from '../../src/poses/word-edits'
+import type { PoseEdit } from '../../src/poses/written/word-edits'
 import { handPlaces, handsIn } from './hand-words'
 import { AMOUNTS, amountOf, find, TURNS, type Words, wayOf } from './line-words'
 import { type Posture, SIGNS } from './pose-words'

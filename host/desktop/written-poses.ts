@@ -1,6 +1,6 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
-import { poseById } from '../../src/poses/pose-library'
-import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written-pose'
+import { poseById } from '../../src/poses/written/pose-library'
+import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
 import { handsIn } from './hand-words'
 
 /** How she bends down to a place that her hands don't reach upright (degrees). */

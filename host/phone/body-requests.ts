@@ -1,7 +1,7 @@
 import type { PlanKind } from '../../src/body/body-plan'
 import { rulesPlan } from '../../src/body/rules-plan'
 import { asksToStand } from '../../src/companion/asked-motion'
-import { poseById } from '../../src/poses/pose-library'
+import { poseById } from '../../src/poses/written/pose-library'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { asksToRelax, type Wish, wishOf, withoutFlattery } from '../wishes'
 import { asksToHold, clipIn, clipNamed } from './replies'

@@ -1,4 +1,4 @@
-import { poseById } from '../poses/pose-library'
+import { poseById } from '../poses/written/pose-library'
 import { ACT_POSE } from './acted-feelings'
 import { ACTS } from './acts'
 import type { AheadJob } from './ahead-job'

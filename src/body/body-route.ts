@@ -1,6 +1,6 @@
 import type { NamedClip } from '../companion/motion-names'
 import type { LookPreview } from '../looks/look-preview'
-import type { MyPoseEntry, PoseStudio } from '../poses/pose-studio'
+import type { MyPoseEntry, PoseStudio } from '../poses/studio/pose-studio'
 import { Ahead } from './ahead'
 import type { AheadJob } from './ahead-job'
 import { mayBeAboutHer } from './body-hint'

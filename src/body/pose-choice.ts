@@ -1,5 +1,5 @@
-import { POSE_LIBRARY, type PoseLibraryEntry } from '../poses/pose-library'
-import type { MyPoseEntry } from '../poses/pose-studio'
+import type { MyPoseEntry } from '../poses/studio/pose-studio'
+import { POSE_LIBRARY, type PoseLibraryEntry } from '../poses/written/pose-library'
 import { conceptsOfOwn, type OwnPose, saidName, usablePoses } from './own-poses'
 import { PHOTO_POSES } from './photo-poses'
 import { conceptsOf, conceptWords, isClose, LIBRARY_TAGS, readConcepts } from './pose-concepts'

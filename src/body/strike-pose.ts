@@ -1,5 +1,5 @@
-import { type PoseLibraryEntry, poseById } from '../poses/pose-library'
-import type { PoseVia } from '../poses/pose-studio'
+import type { PoseVia } from '../poses/studio/pose-studio'
+import { type PoseLibraryEntry, poseById } from '../poses/written/pose-library'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { choiceLine } from './choice-line'

@@ -1,5 +1,5 @@
 import { describeSelection } from '../looks/look-measure'
-import { poseById } from '../poses/pose-library'
+import { poseById } from '../poses/written/pose-library'
 import type { BodyPlan } from './body-plan'
 import { PHOTO_POSES } from './photo-poses'
 import { worded } from './sentence'

@@ -15,13 +15,13 @@ import { Avatar3DOptions } from '../options/avatar3d-options'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { Arm } from './arm'
 import { AvatarHands } from './avatar3d-hands'
-import { AvatarInertia } from './avatar3d-inertia'
-import { paceGuards } from './guard-pace'
-import { measureJoint } from './joint-angles'
+import { measureJoint } from './fingers/joint-angles'
+import { paceGuards } from './guards/guard-pace'
+import { AvatarInertia } from './inertia/avatar3d-inertia'
 import { moveWrist } from './move-wrist'
-import { spreadTwist } from './spread-twist'
 import { turnGroup } from './turn-group'
 import { worldPlace, worldTurn } from './turns'
+import { spreadTwist } from './wrists/spread-twist'
 
 /** A clip that plays, which has the layer at work. */
 const PLAYING = { id: 'wave', talk: false, clip: { animatesFingers: false } }

@@ -3,11 +3,8 @@ import { Spring } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { Side, Sides } from '../renderer/rig/sides'
 import { type Arm, newPose, poseOf, readArm } from './arm'
-import { calmWrist, forearmGuard, shoulderGuard, wristGuard } from './arm-guards'
-import { newMemory } from './arm-memory'
-import { type Fade, fadeIn, fadeOut, gate, isFading } from './artist-fade'
-import { BonePoses, restoreBones, type TouchedBone, touchedBones } from './bone-poses'
 import { boundSkins } from './bound-skin'
+import { BonePoses, restoreBones, type TouchedBone, touchedBones } from './fingers/bone-poses'
 import {
   type FingerState,
   fingersMove,
@@ -15,18 +12,20 @@ import {
   moveFingers,
   newFingers,
   relaxFingers,
-} from './fingers'
-import { paceGuards } from './guard-pace'
-import { type HandModel, handsOf } from './hand-anatomy'
-import type { HandRequest } from './hand-shapes'
-import { choosesHand } from './hand-source'
+} from './fingers/fingers'
+import { type HandModel, handsOf } from './fingers/hand-anatomy'
+import type { HandRequest } from './fingers/hand-shapes'
+import { choosesHand } from './fingers/hand-source'
+import { calmWrist, forearmGuard, shoulderGuard, wristGuard } from './guards/arm-guards'
+import { newMemory } from './guards/arm-memory'
+import { paceGuards } from './guards/guard-pace'
+import { torsoGuard, torsoHard } from './guards/torso-guards'
+import { torsoSamples } from './guards/torso-samples'
+import { TorsoShape } from './guards/torso-shape'
+import { type Fade, fadeIn, fadeOut, gate, isFading } from './inertia/artist-fade'
 import { type HandDebug, probeArm, twistNow } from './probe-arm'
-import { RestSurface } from './rest-surface'
-import { RestingArms } from './resting-arms'
-import { spreadTwist } from './spread-twist'
-import { torsoGuard, torsoHard } from './torso-guards'
-import { torsoSamples } from './torso-samples'
-import { TorsoShape } from './torso-shape'
+import { RestSurface } from './rest/rest-surface'
+import { RestingArms } from './rest/resting-arms'
 import {
   finalVozaWrist,
   lacksFingers,
@@ -35,6 +34,7 @@ import {
   standsWithoutFingers,
   talkClearance,
 } from './voza'
+import { spreadTwist } from './wrists/spread-twist'
 
 /** How fast the wrists' ranges ease from one to another, radians a second. */
 const EASE = Object.freeze({ talk: 5, idle: 4 })

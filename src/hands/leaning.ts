@@ -1,5 +1,5 @@
 import { MathUtils } from 'three'
-import type { HandModel } from './hand-anatomy'
+import type { HandModel } from './fingers/hand-anatomy'
 
 /** Height of the wrist over the floor, metres: a hand that lies flat, and one that is about to. */
 const WRIST = Object.freeze({ down: 0.08, near: 0.2 })

@@ -1,6 +1,6 @@
 import { type Arm, newPose, poseOf } from './arm'
-import { forearmTurn, newReading } from './forearm-turn'
-import { wristAngles } from './wrist'
+import { forearmTurn, newReading } from './wrists/forearm-turn'
+import { wristAngles } from './wrists/wrist'
 
 /** A test or a tool that watches her arms leaves a record here, and each step of the frame is noted in it. */
 export interface HandDebug {

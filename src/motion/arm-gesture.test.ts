@@ -1,7 +1,7 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { talker } from '../../test/fixtures/talker'
-import { supination } from '../hands/forearm-turn'
+import { supination } from '../hands/wrists/forearm-turn'
 import { type Frames, mix, parts } from '../options/frames'
 import { readForearm } from './arm-triples'
 import { blendHands } from './blend-hands'

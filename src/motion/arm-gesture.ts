@@ -1,5 +1,5 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
-import { supination } from '../hands/forearm-turn'
+import { supination } from '../hands/wrists/forearm-turn'
 import { type Frame, type Frames, parts } from '../options/frames'
 import type { Side } from '../renderer/rig/sides'
 import { readForearm } from './arm-triples'

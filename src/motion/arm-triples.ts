@@ -1,5 +1,5 @@
-import { type ForearmReading, forearmTurn, newReading } from '../hands/forearm-turn'
-import type { HandModel } from '../hands/hand-anatomy'
+import type { HandModel } from '../hands/fingers/hand-anatomy'
+import { type ForearmReading, forearmTurn, newReading } from '../hands/wrists/forearm-turn'
 import type { Frames } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 

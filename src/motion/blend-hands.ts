@@ -1,6 +1,6 @@
 import { MathUtils, Matrix4, Quaternion } from 'three'
-import { newReading, supination } from '../hands/forearm-turn'
 import { wrapDegrees } from '../hands/turns'
+import { newReading, supination } from '../hands/wrists/forearm-turn'
 import { type Frames, parts } from '../options/frames'
 import { type ArmTriple, readForearm } from './arm-triples'
 

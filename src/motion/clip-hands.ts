@@ -6,7 +6,7 @@ import {
   forearmShown,
   forearmTurn,
   newReading,
-} from '../hands/forearm-turn'
+} from '../hands/wrists/forearm-turn'
 import { type Frame, type Frames, parts } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { Sides } from '../renderer/rig/sides'

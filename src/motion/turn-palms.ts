@@ -1,8 +1,14 @@
 import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
-import { forearmCorrection, forearmShown, forearmTurn, newReading, supination } from '../hands/forearm-turn'
-import type { HandModel } from '../hands/hand-anatomy'
+import type { HandModel } from '../hands/fingers/hand-anatomy'
 import { rollAbout } from '../hands/turns'
-import type { TwistChain } from '../hands/twist-chains'
+import {
+  forearmCorrection,
+  forearmShown,
+  forearmTurn,
+  newReading,
+  supination,
+} from '../hands/wrists/forearm-turn'
+import type { TwistChain } from '../hands/wrists/twist-chains'
 import { type BoneRecord, type Frame, type Frames, parentSpace, parts } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { zeroAngles } from '../poses/joint-angles'
-import { createMyPosesStore } from '../poses/my-poses-store'
+import { zeroAngles } from '../poses/body/joint-angles'
+import { createMyPosesStore } from '../poses/studio/my-poses-store'
 import { post, store } from './bridge'
 
 const handlers = (messageHandlers: object) => vi.stubGlobal('webkit', { messageHandlers })

@@ -1,5 +1,5 @@
 import type { LookSelection } from '../options/look-selection'
-import type { PoseStoreCall, PoseStoreReply } from '../poses/my-poses-store'
+import type { PoseStoreCall, PoseStoreReply } from '../poses/studio/my-poses-store'
 import type { MenuCatalogue } from '../stage/menus'
 import type { MoodMessages } from '../stage/moods'
 

@@ -1,5 +1,5 @@
 import type { LookCatalogue } from '../looks/look-parts'
-import { MORE_POSES, POSE_GROUPS, poseGlyph } from '../poses/pose-menu'
+import { MORE_POSES, POSE_GROUPS, poseGlyph } from '../poses/studio/pose-menu'
 import { type LookEntry, type PoseMenu, type StudioMenu, short } from '../stage/menus'
 import { messageOf, post } from './bridge'
 import type { Page } from './page'

@@ -7,12 +7,12 @@ import { PoseSkeleton } from '../options/pose-skeleton'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
 import { AvatarPoseDirector } from './avatar-pose-director'
-import { generationState } from './generated-poses'
-import { angleDistance, type JointAngles, zeroAngles } from './joint-angles'
-import { JointedPoses } from './jointed-poses'
-import { AS_SHE_IS } from './made-pose'
-import { MadePoses } from './made-poses'
-import { FINGER_SHAPES } from './pose-edit'
+import { angleDistance, type JointAngles, zeroAngles } from './body/joint-angles'
+import { FINGER_SHAPES } from './body/pose-edit'
+import { generationState } from './written/generated-poses'
+import { JointedPoses } from './written/jointed-poses'
+import { AS_SHE_IS } from './written/made-pose'
+import { MadePoses } from './written/made-poses'
 
 const bones = posedBones(boneModel())
 const rest = bones.map((bone) => bone.rest)

@@ -7,8 +7,10 @@ import type { Frames } from '../options/frames'
 import { stepping } from '../options/stance'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
-import { type AnatomicalPath, anatomicalPath, type Goal } from './anatomical-path'
-import { POSTURE_LASTS } from './body-language'
+import { cloneAngles, type JointAngles } from './body/joint-angles'
+import { bodyInPieces, bodyOf, jointsOf } from './body/measured-body'
+import { PoseBody } from './body/pose-body'
+import { FINGER_SHAPES, type HandCurls } from './body/pose-edit'
 import { HeldLife } from './held-life'
 import {
   HEAD_AHEAD,
@@ -19,17 +21,15 @@ import {
   type PoseSnapshot,
   type RunningPath,
 } from './held-pose'
-import { cloneAngles, type JointAngles } from './joint-angles'
-import { bodyInPieces, bodyOf, jointsOf } from './measured-body'
-import { plannedPath } from './planned-path'
-import { PoseBody } from './pose-body'
-import { FINGER_SHAPES, type HandCurls } from './pose-edit'
-import { holdsOf } from './pose-holds'
-import { PoseProblem, type SolvedPose } from './pose-solve'
-import type { PoseSpec } from './pose-spec'
 import { RestingHands } from './resting-hands'
+import { holdsOf } from './solve/pose-holds'
+import { PoseProblem, type SolvedPose } from './solve/pose-solve'
+import type { PoseSpec } from './solve/pose-spec'
+import type { SolveReport } from './solve/solve-report'
 import { type Anatomy, clearAsync, solveSpec, solveSpecAsync } from './solve-pose'
-import type { SolveReport } from './solve-report'
+import { type AnatomicalPath, anatomicalPath, type Goal } from './ways/anatomical-path'
+import { plannedPath } from './ways/planned-path'
+import { POSTURE_LASTS } from './written/body-language'
 
 /** What is to be known of a pose that she holds. */
 export interface HoldOptions {

@@ -5,11 +5,11 @@ import { bodyAvatar, boneModel, posedBones } from '../../test/fixtures/body'
 import { worldOf } from '../motion/feet/leg-solver'
 import type { WalkingRig } from '../motion/feet/measures'
 import { mapTorso } from '../motion/torso-rig'
+import { PoseBody } from './body/pose-body'
 import { HeldLife } from './held-life'
-import { PoseBody } from './pose-body'
-import { holdsOf } from './pose-holds'
-import { poseById } from './pose-library'
-import { PoseProblem } from './pose-solve'
+import { holdsOf } from './solve/pose-holds'
+import { PoseProblem } from './solve/pose-solve'
+import { poseById } from './written/pose-library'
 
 const model = boneModel()
 const bones = posedBones(model)

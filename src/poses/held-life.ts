@@ -7,7 +7,7 @@ import type { LimbBones } from '../motion/torso-rig'
 import { smoothstep } from '../options/easing'
 import { type Frames, PoseScratch } from '../options/frames'
 import { SIDES, type Side, type Sides } from '../renderer/rig/sides'
-import type { Holds, Steadiness } from './pose-holds'
+import type { Holds, Steadiness } from './solve/pose-holds'
 
 interface Sway {
   /** How far her hips drift to either side, metres, and tilt as they do, degrees. */

@@ -1,10 +1,10 @@
 import type { FootingGoal } from '../motion/feet/footing'
 import type { Frames } from '../options/frames'
-import type { JointAngles } from './joint-angles'
-import type { HandCurls } from './pose-edit'
-import type { PoseSpec } from './pose-spec'
-import type { SolveReport } from './solve-report'
-import type { EditablePose } from './turned-pose'
+import type { JointAngles } from './body/joint-angles'
+import type { HandCurls } from './body/pose-edit'
+import type { EditablePose } from './body/turned-pose'
+import type { PoseSpec } from './solve/pose-spec'
+import type { SolveReport } from './solve/solve-report'
 
 /** How a pose has her head, added to what her neck does (radians). */
 export interface HeadTurn {

@@ -1,9 +1,9 @@
-import { clearWay } from './clear-way'
 import { bodyFromRecord, type PoseAnswer, type PoseRequest, type WorkerMessage } from './pose-messages'
-import { PoseProblem } from './pose-solve'
-import type { PoseSpec } from './pose-spec'
-import { PosedBody } from './posed-body'
-import { Route } from './route'
+import { PoseProblem } from './solve/pose-solve'
+import type { PoseSpec } from './solve/pose-spec'
+import { PosedBody } from './solve/posed-body'
+import { clearWay } from './ways/clear-way'
+import { Route } from './ways/route'
 
 /**
  * Answers requests on the last body it was sent. Poses are solved one after the other; what is dropped meanwhile

@@ -1,10 +1,10 @@
 import { Matrix4, Vector3 } from 'three'
-import type { Bends } from './bent-way'
-import type { JointAngles } from './joint-angles'
-import { PoseBody } from './pose-body'
-import type { PoseSpec } from './pose-spec'
-import type { Station } from './route'
-import type { SolveReport } from './solve-report'
+import type { JointAngles } from './body/joint-angles'
+import { PoseBody } from './body/pose-body'
+import type { PoseSpec } from './solve/pose-spec'
+import type { SolveReport } from './solve/solve-report'
+import type { Bends } from './ways/bent-way'
+import type { Station } from './ways/route'
 
 type Point = readonly [x: number, y: number, z: number]
 

@@ -1,15 +1,15 @@
 import { describe, expect, it } from 'vitest'
 import { flatRig } from '../../test/fixtures/anatomy'
-import { clearWay } from './clear-way'
-import { routeBetween } from './getting-up'
-import { zeroAngles } from './joint-angles'
+import { zeroAngles } from './body/joint-angles'
+import { PoseBody } from './body/pose-body'
 import { PoseAnswers } from './pose-answers'
-import { PoseBody } from './pose-body'
-import { poseById } from './pose-library'
 import type { PoseAnswer, PoseRequest, WorkerMessage } from './pose-messages'
-import { PoseProblem } from './pose-solve'
-import { PosedBody } from './posed-body'
+import { PoseProblem } from './solve/pose-solve'
+import { PosedBody } from './solve/posed-body'
 import { type Anatomy, PoseWorker, solveSpec } from './solve-pose'
+import { clearWay } from './ways/clear-way'
+import { routeBetween } from './ways/getting-up'
+import { poseById } from './written/pose-library'
 
 const body = new PoseBody(flatRig())
 const sarah: Anatomy = { id: 'dress', body, problem: new PoseProblem(body) }

@@ -1,10 +1,10 @@
-import type { Bends } from './bent-way'
-import { clearWay } from './clear-way'
-import type { PoseBody } from './pose-body'
+import type { PoseBody } from './body/pose-body'
 import { type PoseAnswer, type PoseRequest, type PoseTask, recordBody } from './pose-messages'
-import type { PoseProblem, SolvedPose } from './pose-solve'
-import type { PoseSpec } from './pose-spec'
-import type { Route } from './route'
+import type { PoseProblem, SolvedPose } from './solve/pose-solve'
+import type { PoseSpec } from './solve/pose-spec'
+import type { Bends } from './ways/bent-way'
+import { clearWay } from './ways/clear-way'
+import type { Route } from './ways/route'
 
 /** Her body for what she wears now. */
 export interface Anatomy {

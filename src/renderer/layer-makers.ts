@@ -1,6 +1,6 @@
 import type { Material, WebGLRenderer } from 'three'
 import type { AvatarHands } from '../hands/avatar3d-hands'
-import type { AvatarInertia } from '../hands/avatar3d-inertia'
+import type { AvatarInertia } from '../hands/inertia/avatar3d-inertia'
 import type { Avatar3DMotion } from '../motion/avatar3d-motion'
 import type { Avatar3DAppearance } from '../options/avatar3d-appearance'
 import type { Avatar3DOptions } from '../options/avatar3d-options'

@@ -1,5 +1,5 @@
 import { BufferAttribute, Matrix4, type Object3D, SkinnedMesh, Vector3, Vector4 } from 'three'
-import { HandsOffHips } from '../hands/hands-off-hips'
+import { HandsOffHips } from '../hands/rest/hands-off-hips'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarClearance as Clearance, HipEnvelope } from '../renderer/slots'

@@ -1,4 +1,4 @@
-import { MORE_POSES, POSE_GROUPS, poseGlyph } from '../poses/pose-menu'
+import { MORE_POSES, POSE_GROUPS, poseGlyph } from '../poses/studio/pose-menu'
 
 type Named = Readonly<{ id: unknown; name?: unknown; label?: unknown }>
 

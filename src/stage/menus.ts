@@ -1,6 +1,6 @@
 import { bodyPoses } from '../options/hand-behind-back'
 import type { LookSelection } from '../options/look-selection'
-import { poseGlyph } from '../poses/pose-menu'
+import { poseGlyph } from '../poses/studio/pose-menu'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { TalkMode } from '../talk/talk-modes'
 import type { TalkStyle } from '../talk/talk-motions'

@@ -1,4 +1,11 @@
-import { addCurl, blendShapes, ensureCurl, type Finger, SHAPES, shapeAngles } from '../hands/hand-shapes'
+import {
+  addCurl,
+  blendShapes,
+  ensureCurl,
+  type Finger,
+  SHAPES,
+  shapeAngles,
+} from '../hands/fingers/hand-shapes'
 import { unit } from '../options/easing'
 import { smoother } from '../options/talk-smooth'
 import { SIDES } from '../renderer/rig/sides'

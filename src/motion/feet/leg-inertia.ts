@@ -1,5 +1,5 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import { JointInertia, type Tuning } from '../../hands/joint-inertia'
+import { JointInertia, type Tuning } from '../../hands/inertia/joint-inertia'
 import { type Leg, lowestEdge } from './foot-reading'
 import { moveAbout, solveLeg } from './leg-solver'
 import { bendOf } from './legs'

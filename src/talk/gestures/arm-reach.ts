@@ -1,6 +1,6 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import type { Arm } from '../../hands/arm'
-import type { TorsoShape } from '../../hands/torso-shape'
+import type { TorsoShape } from '../../hands/guards/torso-shape'
 import { turnGroup } from '../../hands/turn-group'
 import { rollAbout, worldPlace, worldTurn } from '../../hands/turns'
 import { Spring } from '../../options/talk-smooth'

@@ -1,4 +1,4 @@
-import type { ShapeName } from '../../hands/hand-shapes'
+import type { ShapeName } from '../../hands/fingers/hand-shapes'
 import type { Languages } from '../lists/list-languages'
 import { listMarker } from '../lists/list-markers'
 

@@ -1,4 +1,4 @@
-import type { Finger, ShapeName } from '../../hands/hand-shapes'
+import type { Finger, ShapeName } from '../../hands/fingers/hand-shapes'
 import type { Side, Sides } from '../../renderer/rig/sides'
 import type { BeatStroke } from './beat-strokes'
 

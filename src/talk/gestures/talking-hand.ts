@@ -1,6 +1,6 @@
 import type { Arm } from '../../hands/arm'
-import { emptyShape, type ShapeAngles, type ShapeName } from '../../hands/hand-shapes'
-import { isCollarbone } from '../../hands/twist-chains'
+import { emptyShape, type ShapeAngles, type ShapeName } from '../../hands/fingers/hand-shapes'
+import { isCollarbone } from '../../hands/wrists/twist-chains'
 import { Spring } from '../../options/talk-smooth'
 import type { Side } from '../../renderer/rig/sides'
 import type { TalkHost } from '../avatar-talk'

@@ -1,0 +1,76 @@
+import { type Object3D, Quaternion, Vector3 } from 'three'
+import { type Frames, putInto } from '../../options/frames'
+import type { Avatar3D } from '../../renderer/avatar3d'
+import { SIDES } from '../../renderer/rig/sides'
+import { isCollarbone } from '../wrists/twist-chains'
+import type { HandModel } from './hand-anatomy'
+
+/** A bone that the hand layer may write, and its place in the bone list. */
+export interface TouchedBone {
+  readonly node: Object3D
+  readonly index: number
+}
+
+/** Every bone of her arms and hands that is under pose control, each once. */
+export function touchedBones(
+  { options, boneGroups }: Pick<Avatar3D, 'options' | 'boneGroups'>,
+  hands: readonly HandModel[],
+): TouchedBone[] {
+  const { upperArm, lowerArm, hand, finger } = boneGroups
+  const arms = new Set<Object3D>(
+    SIDES.flatMap((side) => [upperArm, lowerArm, hand, finger].flatMap((group) => group[side])),
+  )
+  for (const { joints } of hands) for (const { node } of joints) arms.add(node)
+  return (options?.bones ?? []).flatMap(({ node, name }, index) => {
+    const touched = arms.has(node) || SIDES.some((side) => isCollarbone(name, side))
+    return touched ? [{ node, index }] : []
+  })
+}
+
+/** Puts frames back on the touched bones. World matrices are for the caller to bring up. */
+export function restoreBones(touched: readonly TouchedBone[], frames: Frames): void {
+  for (const { node, index } of touched) {
+    const frame = frames[index]
+    if (!frame) continue
+    putInto(node, frame)
+    node.matrixAutoUpdate = false
+  }
+}
+
+/** How the touched bones stood at one moment, kept in place from frame to frame. */
+export class BonePoses {
+  private readonly turns: readonly Quaternion[]
+  private readonly places: readonly Vector3[]
+
+  constructor(private readonly touched: readonly TouchedBone[]) {
+    this.turns = touched.map(() => new Quaternion())
+    this.places = touched.map(() => new Vector3())
+  }
+
+  /** Takes the bones as they are now. */
+  take(): void {
+    this.touched.forEach(({ node }, i) => {
+      this.turns[i].copy(node.quaternion)
+      this.places[i].copy(node.position)
+    })
+  }
+
+  turnOf(i: number): Quaternion {
+    return this.turns[i]
+  }
+
+  placeOf(i: number): Vector3 {
+    return this.places[i]
+  }
+
+  /** Leaves the bones `k` of the way from here to where they are now, 0 to 1. */
+  mixInto(k: number): void {
+    this.touched.forEach(({ node }, i) => {
+      node.quaternion.slerp(this.turns[i], 1 - k)
+      node.position.lerp(this.places[i], 1 - k)
+      node.matrix.compose(node.position, node.quaternion, node.scale)
+      node.matrixAutoUpdate = false
+      node.matrixWorldNeedsUpdate = true
+    })
+  }
+}

@@ -1,0 +1,85 @@
+import { authoredShowing, handsLeaveAlone } from '../../options/artist-gate'
+import { smoother } from '../../options/talk-smooth'
+import type { AvatarHands } from '../avatar3d-hands'
+import type { BonePoses } from '../fingers/bone-poses'
+
+/** How long the layer takes to leave her to the artist's frames, and to take her again, ms. */
+const FADE = 350
+/** A count begins faster than that, so the layer takes her in a third of the time. */
+const COUNT_FADE = FADE / 3
+/** A fade that nobody steps any more stops holding the frame rate up after this, ms. */
+const STALLED = 2 * FADE
+/** She talks less than this: not at all. */
+const SILENT = 0.001
+
+/** Where she is between the artist's frames and the layer's. Page time in ms. */
+export interface Fade {
+  /** As the layer last showed her, and when; null before it ever did. */
+  readonly shown: BonePoses
+  shownAt: number | null
+  /** Since when the layer leaves her; null while it has her and once it is gone. */
+  leavingSince: number | null
+  /** The way back in: since when, for how long, and how much of the layer still showed then. */
+  taking: { readonly at: number; readonly ms: number; readonly from: number } | null
+  /** As the body wrote her in this frame; kept while the layer takes her. */
+  readonly body: BonePoses
+}
+
+/**
+ * Whether the layer leaves this frame alone: she stands as the artist posed her, quiet and with nothing asked
+ * of her hands, or a talking clip shows exactly as authored.
+ */
+export function gate(hands: AvatarHands, now: number): boolean {
+  const { avatar, fade, gestures } = hands
+  const talk = avatar.talkLayer
+  const quiet = hands.talking <= SILENT && (!talk || talk.busy() || talk.quiet(now))
+  const asked = gestures.l !== null || gestures.r !== null
+  const leave =
+    handsLeaveAlone({ authored: authoredShowing(avatar), quiet, gestures: asked }) ||
+    talk?.untouched(now) === true
+  if (leave && !hands.leave) {
+    // Counted from then: after a long frame her body may be on the floor, and arms from before it still standing.
+    fade.leavingSince = fade.shownAt
+    fade.taking = null
+  }
+  if (!leave && hands.leave) {
+    takeAgain(hands, now, talk?.style === 'clips' && talk.countUp(now / 1000) ? COUNT_FADE : FADE)
+  }
+  if (!leave) fade.leavingSince = null
+  hands.leave = leave
+  return leave
+}
+
+/** Begins again from the frame she shows, whatever the layer knew when it left her. */
+function takeAgain(hands: AvatarHands, now: number, ms: number): void {
+  const { fade } = hands
+  const from = fade.leavingSince === null ? 0 : 1 - smoother((now - fade.leavingSince) / FADE)
+  fade.taking = from < 1 ? { at: now, ms, from } : null
+  hands.forget()
+  hands.avatar.inertia?.seed()
+}
+
+/** Takes her from what the layer last showed to the artist's frame, and then leaves her alone. */
+export function fadeOut(hands: AvatarHands, now: number): void {
+  const { fade } = hands
+  if (fade.leavingSince === null) return
+  const k = smoother((now - fade.leavingSince) / FADE)
+  if (k < 1) hands.mixFrom(fade.shown, k)
+  else fade.leavingSince = null
+}
+
+/** Takes her from the body's frame to the layer's. */
+export function fadeIn(hands: AvatarHands, now: number): void {
+  const { fade } = hands
+  if (!fade.taking) return
+  const { at, ms, from } = fade.taking
+  const k = from + (1 - from) * smoother((now - at) / ms)
+  if (k < 1) hands.mixFrom(fade.body, k)
+  else fade.taking = null
+}
+
+/** Whether a fade runs. One that nobody steps any more doesn't count for ever. */
+export function isFading({ leavingSince, taking }: Fade, now: number): boolean {
+  const since = taking?.at ?? leavingSince
+  return since !== null && now - since < STALLED
+}

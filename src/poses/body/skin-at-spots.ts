@@ -1,0 +1,64 @@
+import { Vector3 } from 'three'
+import { parts } from '../../options/frames'
+import { SIDES } from '../../renderer/rig/sides'
+import { findSpot, findTouching } from './body-spots'
+import { type BodyPoints, percentile } from './fit-capsules'
+import type { PoseBody } from './pose-body'
+import { BodyVolumes, isTrunk } from './pose-collide'
+
+/** Where hands come to rest. */
+const MIDDLE = ['belly', 'chest', 'heart', 'chin', 'backOfHead']
+const SIDED = ['hip', 'waist', 'cheek', 'ear', 'shoulder', 'thigh', 'knee', 'shin']
+
+/** Points this near to the line out of her count (metres), farther ones where there are too few: trousers are coarse. */
+const NEAR = [0.015, 0.025, 0.035, 0.05]
+/** The hollow of a hand touches nothing: its heel and its knuckles do. */
+const NEAR_PALM = [0.035]
+/** Points more radii of the rod away are none of hers. */
+const FAR = 1.5
+/** The part of them that lies under her skin or clothes. */
+const UNDER = 0.9
+const FEWEST = 4
+
+/**
+ * How far out her skin or clothes are where a hand is to lie. A rod is as thick as she is on the whole, but a
+ * hand is flat and hips are no cylinder: by the rods alone a hand on her hip stays 4 cm off it. Pauses after each spot.
+ * @param layers Her skin and each of her clothes by itself: the outermost one counts, however few points it has.
+ */
+export function* skinAtSpots(
+  body: PoseBody,
+  layers: readonly BodyPoints[],
+): Generator<void, ReadonlyMap<string, number>> {
+  const volumes = new BodyVolumes(body)
+  const rest = body.fk(body.read(body.joints.map((joint) => parts(joint.rest))))
+  const trunk = body.segments.filter(isTrunk).map(({ name }) => name)
+  const names = [...MIDDLE, ...SIDES.flatMap((side) => [...SIDED, 'hand'].map((word) => `${word}.${side}`))]
+  const skin = new Map<string, number>()
+  for (const name of names) {
+    const spot = findSpot(volumes, name) ?? findTouching(volumes, name)
+    if (!spot) continue
+    yield
+    const { a, b, r } = volumes.capsules[spot.capsule]
+    const from = a.clone().lerp(b, spot.t)
+    const way = body.turned(rest, spot.segment, spot.normal)
+    const carriers = isTrunk(spot.segment) ? trunk : [spot.segment.name]
+    const widths = spot.segment.kind === 'hand' ? NEAR_PALM : NEAR
+    const depths = layers.map((points) => {
+      const own = carriers.flatMap((carrier) => points.get(carrier) ?? [])
+      for (const near of widths) {
+        const within = own.flatMap((point) => {
+          const depth = across.subVectors(point, from).dot(way)
+          const isNear = depth > 0 && depth < FAR * r && across.addScaledVector(way, -depth).length() < near
+          return isNear ? [depth] : []
+        })
+        if (within.length >= FEWEST) return percentile(within, UNDER)
+      }
+      return 0
+    })
+    const outermost = Math.max(...depths)
+    if (outermost > 0) skin.set(name, outermost)
+  }
+  return skin
+}
+
+const across = new Vector3()

@@ -1,0 +1,155 @@
+import { Vector3 } from 'three'
+import { SIDES, type Side } from '../../renderer/rig/sides'
+import type { BodyCapsule } from '../body/body-capsules'
+import { type BodyKinematics, blankKinematics } from '../body/body-kinematics'
+import type { BodySpot } from '../body/body-spots'
+import type { JointAngles } from '../body/joint-angles'
+import { type BodyVolumes, isOfArm, isTrunk, lowest } from '../body/pose-collide'
+import type { BodyTouch } from './pose-contacts'
+
+/** How far along a thigh she sits on it. */
+export const SEAT_THIGH = 0.6
+
+/** How far below the elbow the forearm may rest for the elbow to count as down (metres). */
+const FOREARM_REST = 0.001
+
+/** A hand's rod runs to the fingertips; this much of it reaches to the knuckles of a fist. */
+const KNUCKLES = 0.37
+
+/**
+ * Her volume in one pose after another, asked for the places that touch the ground or herself. Heights
+ * are along her up axis, in the model's space (metres). What it gives is valid until the next pose.
+ */
+export class PosedBody {
+  readonly pose: BodyKinematics
+  readonly capsules: readonly BodyCapsule[]
+  private readonly byName: ReadonlyMap<string, BodyCapsule>
+  /** The two highest spine segments and the head: what lies flat when she does. */
+  private readonly upper: readonly BodyCapsule[]
+  private readonly bearing: Readonly<Record<'legs' | 'thighs' | 'seat', readonly BodyCapsule[]>>
+  private readonly up: Vector3
+  /** The hands that are closed. */
+  private fists: readonly BodyCapsule[] = []
+
+  constructor(readonly volumes: BodyVolumes) {
+    const { body } = volumes
+    this.up = body.U
+    this.pose = blankKinematics(body.segments)
+    this.capsules = volumes.pose(this.pose)
+    this.byName = new Map(this.capsules.map((capsule) => [capsule.seg, capsule]))
+    const legs = this.capsules.filter(({ seg }) => !isOfArm(body.byName.get(seg)!))
+    const seat = legs.filter(({ seg }) => isTrunk(body.byName.get(seg)!))
+    const thighs = SIDES.flatMap((side) => this.byName.get(`thigh.${side}`) ?? [])
+    this.bearing = { legs, thighs: [...seat, ...thighs], seat }
+    this.upper = ['head', ...body.spineNames.slice(-2)].flatMap((name) => this.byName.get(name) ?? [])
+  }
+
+  set(angles: JointAngles): void {
+    this.volumes.body.fk(angles, this.pose)
+    this.volumes.pose(this.pose, this.capsules)
+  }
+
+  /** Closes these hands and opens the others, for all that asks how low she is. */
+  closeHands(sides: readonly Side[]): void {
+    this.fists = sides.map((side) => this.capsule(`hand.${side}`))
+  }
+
+  /** The capsule of a segment that she has. */
+  capsule(segment: string): BodyCapsule {
+    return this.byName.get(segment)!
+  }
+
+  height(point: Vector3): number {
+    return point.dot(this.up)
+  }
+
+  /** Her lowest point of all. */
+  lowest(): number {
+    let least = Number.POSITIVE_INFINITY
+    for (const capsule of this.capsules) least = Math.min(least, this.lowestOf(capsule))
+    return least
+  }
+
+  /**
+   * How low she is on her legs, her seat or, between her knees and a seat, on either. Her arms give way to
+   * the floor, and so do her feet where they don't bear her: she would rise on their tips.
+   */
+  lowestBearing(on: 'legs' | 'thighs' | 'seat'): number {
+    let least = Number.POSITIVE_INFINITY
+    for (const capsule of this.bearing[on]) least = Math.min(least, this.lowestOf(capsule))
+    return least
+  }
+
+  lowestOf(capsule: BodyCapsule): number {
+    if (!this.fists.includes(capsule)) return lowest(capsule, this.up)
+    const { a, b, r } = capsule
+    return Math.min(this.height(a), this.height(scratch.lerpVectors(a, b, KNUCKLES))) - r
+  }
+
+  /** A spot's place and its way out of her. */
+  spot({ segment, capsule, t, normal, depth }: BodySpot, point: Vector3, way: Vector3): void {
+    const { a, b } = this.capsules[capsule]
+    this.volumes.body.turned(this.pose, segment, normal, way)
+    point.lerpVectors(a, b, t).addScaledVector(way, depth)
+  }
+
+  /** Where a contact wants a part of her to be, on her skin, and the way out of her there. */
+  touched({ spot, beside }: BodyTouch, point: Vector3, way: Vector3): void {
+    const { body } = this.volumes
+    this.spot(spot, point, way)
+    if (beside) point.addScaledVector(body.turned(this.pose, spot.segment, body.L, scratch), beside)
+  }
+
+  /** The direction out of a foot's back, opposite to its sole. */
+  instep(side: Side, out: Vector3): Vector3 {
+    return this.volumes.body.turned(this.pose, `foot.${side}`, this.up, out)
+  }
+
+  /** How high heel and ball of a foot are when it stands on its whole sole. */
+  sole(side: Side): { heel: number; ball: number } {
+    const { a, b, r } = this.capsule(`foot.${side}`)
+    const down = r * this.instep(side, scratch).dot(this.up)
+    return { heel: this.height(a) - down, ball: this.height(b) - down }
+  }
+
+  /** What she sits on: hips and the upper part of her thighs. */
+  seatHeight(): number {
+    let least = this.lowestOf(this.capsule('pelvis'))
+    for (const side of SIDES) {
+      const { a, b, r } = this.capsule(`thigh.${side}`)
+      const end = this.height(scratch.lerpVectors(a, b, SEAT_THIGH))
+      least = Math.min(least, this.height(a) - r, end - r)
+    }
+    return least
+  }
+
+  kneeHeight(side: Side): number {
+    const thigh = this.capsule(`thigh.${side}`)
+    const shin = this.capsule(`shin.${side}`)
+    return Math.min(this.height(thigh.b) - thigh.r, this.height(shin.a) - shin.r)
+  }
+
+  /** The end of thigh or shin that she kneels on. */
+  knee(side: Side): Vector3 {
+    const thigh = this.capsule(`thigh.${side}`)
+    const shin = this.capsule(`shin.${side}`)
+    return this.height(thigh.b) - thigh.r < this.height(shin.a) - shin.r ? thigh.b : shin.a
+  }
+
+  /** Her hips and her upper back, when she lies. */
+  trunkHeights(): { pelvis: number; upper: number } {
+    const waist = this.capsule(this.volumes.body.spineNames[0])
+    let upper = Number.POSITIVE_INFINITY
+    for (const capsule of this.upper) upper = Math.min(upper, this.lowestOf(capsule))
+    return { pelvis: Math.min(this.lowestOf(this.capsule('pelvis')), this.lowestOf(waist)), upper }
+  }
+
+  /** An elbow that she leans on, or the forearm with it. */
+  elbowHeight(side: Side, elbow: BodySpot): number {
+    this.spot(elbow, scratch, way)
+    return Math.min(this.height(scratch), this.lowestOf(this.capsule(`forearm.${side}`)) + FOREARM_REST)
+  }
+}
+
+const scratch = new Vector3()
+const way = new Vector3()

@@ -1,0 +1,108 @@
+import type { Avatar3DOptions } from '../../options/avatar3d-options'
+import { onOneClock } from '../../options/avatar3d-pose-transition'
+import { easedAt, unit } from '../../options/easing'
+import type { Frames } from '../../options/frames'
+import { footingFor } from '../../options/stance'
+import { STEP_ROOM } from '../../options/way'
+import { SIDES } from '../../renderer/rig/sides'
+import { generatedFingers } from '../body/generated-fingers'
+import type { JointAngles } from '../body/joint-angles'
+import type { BodyVolumes } from '../body/pose-collide'
+import { FINGER_SHAPES, type FingerCurls, type HandCurls } from '../body/pose-edit'
+import { withStraightToes } from '../body/straight-toes'
+import type { PosePath } from '../held-pose'
+import { PosedBody } from '../solve/posed-body'
+import { type Bends, BentWay } from './bent-way'
+import { routeBetween, whereSheIs } from './getting-up'
+import { STRAIGHT, steadyPace } from './pace'
+import type { Route } from './route'
+
+/** No way is shorter (ms). */
+const LEAST = 700
+
+/** How often on her way it is told what she passes (ms). */
+const PASSES = 250
+
+/** Where a pose on her body leads: to angles, or to exactly the frames that she was in before. */
+export type Goal = ({ readonly angles: JointAngles } | { readonly frames: Frames }) & {
+  readonly fingers?: HandCurls
+}
+
+export interface AnatomicalPath extends PosePath {
+  /** The pose at an eased part of the way, 0 to 1. */
+  readonly blend: (e: number) => Frames
+}
+
+/**
+ * From what she shows now to a pose, each joint within its range. She sets out at once; how the way has to bend so
+ * that no part of her goes through another is known a little later.
+ * @param clear Finds the bends of a way.
+ */
+export function anatomicalPath(
+  options: Avatar3DOptions,
+  volumes: BodyVolumes,
+  goal: Goal,
+  curled: HandCurls,
+  clear: (route: Route) => Promise<readonly Bends[]>,
+): AnatomicalPath {
+  const { body } = volumes
+  const from = options.current
+  const template = withStraightToes(options.bones, from)
+  const angles = body.read(from)
+  const posed = new PosedBody(volumes)
+  const to = 'angles' in goal ? whereSheIs(posed, goal.angles, angles) : body.read(goal.frames)
+  const curl = fingerBlend(options, curled, goal.fingers ?? {})
+  const target = curl('angles' in goal ? body.frames(to, template) : goal.frames, 1)
+  const footing = footingFor(options)
+  const stepsTime = (a: JointAngles, b: JointAngles) =>
+    STEP_ROOM * (footing?.stepsTime(body.frames(a, template), body.frames(b, template)) ?? 0)
+  const route = routeBetween(posed, angles, to, stepsTime)
+  const way = new BentWay(route)
+  void clear(route).then((bends) => way.take(bends))
+  const at = (e: number) => curl(body.frames(way.at(e), template), e)
+  const blend = onOneClock(options.bones, at, from, target)
+  const duration = Math.max(LEAST, route.duration)
+  const pace = route.stations.length > 2 ? steadyPace(duration) : STRAIGHT
+  const sample = (t: number) => blend(pace.at(unit(t)))
+  const count = Math.round(duration / PASSES)
+  return {
+    from,
+    target,
+    blend: (e) => sample(easedAt(e)),
+    duration,
+    passes: Array.from({ length: count - 1 }, (_, i) =>
+      body.frames(way.at(pace.at((i + 1) / count)), template),
+    ),
+    parts: route.parts.map(({ from: begin, to: end, start, stop, stands }) => ({
+      from: pace.when(begin),
+      to: pace.when(end),
+      start: begin === 0 ? from : body.frames(start, template),
+      stop: end === 1 ? target : body.frames(stop, template),
+      stands,
+    })),
+    sample,
+  }
+}
+
+/** Curls the fingers of frames a part of the way from how they were to how a pose has them. */
+export function fingerBlend(
+  options: Avatar3DOptions,
+  from: HandCurls,
+  to: HandCurls,
+): (frames: Frames, e: number) => Frames {
+  return (frames, e) => {
+    let curled = frames
+    for (const side of SIDES) {
+      const wanted = to[side]
+      if (!wanted) continue
+      const start = from[side] ?? FINGER_SHAPES.relaxed
+      const curls = wanted.map((curl, i) => start[i] + (curl - start[i]) * e)
+      try {
+        curled = generatedFingers(options, curled, side, curls as unknown as FingerCurls)
+      } catch {
+        return curled // Her rig has no hands to go by: the fingers stay as they are.
+      }
+    }
+    return curled
+  }
+}

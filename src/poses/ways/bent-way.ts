@@ -1,0 +1,90 @@
+import { clamp, smoothstep } from '../../options/easing'
+import { SIDES } from '../../renderer/rig/sides'
+import { type JointAngles, type SideAngles, swungArm } from '../body/joint-angles'
+import { ROM } from '../body/pose-rom'
+import type { Route } from './route'
+
+/** How many places of a way are looked at and bent, its end included. */
+export const PLACES = 48
+
+/** The angles of both sides that may differ from the straight way. */
+export const BENDS = 16
+
+/** Degrees by angle, her left side first: see `bentSide` for the order. */
+export type Bends = Float64Array
+
+/**
+ * A way between two poses, like a band from one to the other: straight at first, and bent at one place after another.
+ * Its ends stay.
+ */
+export class BentWay {
+  /** By place. */
+  bends: readonly Bends[] = Array.from({ length: PLACES + 1 }, () => new Float64Array(BENDS))
+  private readonly here = new Float64Array(BENDS)
+  /** Where she was when she began to follow the bends; null when she is to begin. */
+  private since: number | null = 0
+
+  constructor(private readonly route: Route) {}
+
+  /** Bends a way that she is on already. She takes as long to get into the bends as she has gone without them. */
+  take(bends: readonly Bends[]): void {
+    this.bends = bends
+    this.since = null
+  }
+
+  /** The pose at a part of the way, 0 to 1. */
+  at(e: number): JointAngles {
+    this.since ??= e
+    const angles = this.around(e, this.since ? clamp(e / this.since - 1, 0, 1) : 1)()
+    this.route.settle(angles, e)
+    return angles
+  }
+
+  /**
+   * Her joints at a part of the way, or by so much further off the straight way. They don't say where she is.
+   * @param share How much of the bends there is.
+   */
+  around(e: number, share = 1): (further?: Bends) => JointAngles {
+    const { route, bends, here } = this
+    const i = Math.min(PLACES - 1, Math.floor(e * PLACES))
+    const part = e * PLACES - i
+    const straight = route.at(e)
+    return (further) => {
+      for (let k = 0; k < BENDS; k++) {
+        here[k] = share * (bends[i][k] + (bends[i + 1][k] - bends[i][k]) * part) + (further?.[k] ?? 0)
+      }
+      const [l, r] = SIDES.map((side, s) => bentSide(straight[side], here, (s * BENDS) / SIDES.length))
+      return { ...straight, l, r }
+    }
+  }
+
+  /** Bends it at one place, and less and less towards both ends. */
+  bend(place: number, by: Bends): void {
+    for (let i = 1; i < PLACES; i++) {
+      const share = smoothstep(i < place ? i / place : (PLACES - i) / (PLACES - place))
+      for (let k = 0; k < BENDS; k++) this.bends[i][k] += share * by[k]
+    }
+  }
+
+  /** Pulls it taut: what is a corner goes, and so does in time what no longer has to be bent. */
+  tighten(): void {
+    const { bends } = this
+    const before = bends.map((bend) => bend.slice())
+    for (let i = 1; i < PLACES; i++) {
+      for (let k = 0; k < BENDS; k++) bends[i][k] = (before[i - 1][k] + before[i + 1][k]) / 2
+    }
+  }
+}
+
+function bentSide(angles: SideAngles, bends: Bends, first: number): SideAngles {
+  const [forward, out, turn, elbow, flex, abd, rot, knee] = bends.subarray(first)
+  const { shoulder, hip } = angles
+  const arm = swungArm(shoulder, forward, out)
+  return {
+    ...angles,
+    shoulder: { ...arm, rot: arm.rot + turn },
+    elbow: { flex: clamp(angles.elbow.flex + elbow, ...ROM.elbow.flex) },
+    hip: { flex: hip.flex + flex, abd: hip.abd + abd, rot: hip.rot + rot },
+    knee: { flex: clamp(angles.knee.flex + knee, ...ROM.knee.flex) },
+  }
+}

@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest'
+import { flatRig } from '../../../test/fixtures/anatomy'
+import type { JointAngles } from '../body/joint-angles'
+import { PoseBody } from '../body/pose-body'
+import { PoseProblem } from '../solve/pose-solve'
+import { PosedBody } from '../solve/posed-body'
+import { poseById } from '../written/pose-library'
+import { clearWay } from './clear-way'
+import { routeBetween } from './getting-up'
+
+const problem = new PoseProblem(new PoseBody(flatRig()))
+const { volumes, body } = problem
+const posed = new PosedBody(volumes)
+
+/** How deep each two of her parts lie in each other (metres). */
+const inside = (angles: JointAngles) =>
+  new Map(volumes.penetrations(volumes.pose(body.fk(angles))).map(({ a, b, depth }) => [`${a} ${b}`, depth]))
+
+it('takes no part of her through another, also when arms and legs are crossed at both ends', () => {
+  const poses = ['arms-crossed', 'shy', 'hand-to-chin', 'cross-legged'].map(
+    (id) => problem.solve(poseById(id)!.solve).angles,
+  )
+  const ends = poses.map(inside)
+  const grazes = poses.flatMap((from, i) =>
+    poses.flatMap((to, j) => {
+      const way = clearWay(
+        volumes,
+        routeBetween(posed, from, to, () => 1000),
+      )
+      return Array.from({ length: 100 }, (_, k) => [...inside(way.at(k / 100))]).flatMap((pairs) =>
+        pairs
+          .map(([pair, depth]) => depth - Math.max(ends[i].get(pair) ?? 0, ends[j].get(pair) ?? 0))
+          .filter((depth) => depth > 0.02),
+      )
+    }),
+  )
+  expect(grazes).toEqual([])
+})

@@ -1,0 +1,186 @@
+import { Vector3 } from 'three'
+import { expect, it } from 'vitest'
+import { flatRig } from '../../../test/fixtures/anatomy'
+import { SIDES } from '../../renderer/rig/sides'
+import { zeroAngles } from '../body/joint-angles'
+import { PoseBody } from '../body/pose-body'
+import { bearingOf } from '../solve/bearing'
+import { BodySupport } from '../solve/body-support'
+import { PoseProblem } from '../solve/pose-solve'
+import { PosedBody } from '../solve/posed-body'
+import { poseById } from '../written/pose-library'
+import { clearWay } from './clear-way'
+import { routeBetween, whereSheIs } from './getting-up'
+
+const problem = new PoseProblem(new PoseBody(flatRig()))
+const { body, volumes, scale } = problem
+const posed = new PosedBody(volumes)
+const support = new BodySupport(posed, body.floor, scale)
+const solve = (id: string) => problem.solve(poseById(id)!.solve).angles
+
+const FOOT_DOWN = 0.04 // metres
+/** From this height of her hips on she has no hand on the floor. Metres over it. */
+const OFF_THE_FLOOR = 0.4
+
+/** How far outside her feet her weight lies while her hips are up, and where she stands up (metres). */
+function worst(from: string, to: string): number {
+  const route = routeBetween(posed, solve(from), solve(to), () => 1000)
+  let most = Number.NEGATIVE_INFINITY
+  for (let e = 0; e <= 1; e += 0.01) {
+    const angles = route.at(e)
+    route.settle(angles, e)
+    posed.set(angles)
+    if (posed.pose.at.get('thigh.l')!.dot(body.U) - body.floor < OFF_THE_FLOOR) continue
+    const feet = SIDES.filter(
+      (side) => posed.lowestOf(posed.capsule(`foot.${side}`)) < body.floor + FOOT_DOWN,
+    )
+    const touches = feet.map((side) => ({ kind: 'ground', part: 'foot', side, contact: {} }) as never)
+    most = Math.max(most, support.judged(touches))
+  }
+  return most
+}
+
+it.each(['cross-legged', 'hug-knees', 'legs-out-lean-back', 'lie-back', 'side-propped', 'deep-squat'])(
+  'has her feet under her weight when she gets up from "%s", and until she is down again',
+  (low) => {
+    expect(worst(low, 'arms-crossed')).toBeLessThan(0.06)
+    expect(worst('wave', low)).toBeLessThan(0.06)
+  },
+)
+
+it.each(['cross-legged', 'lie-back', 'side-propped'])(
+  'keeps her seat or a knee on the floor between "%s" and kneeling, and her feet out of it',
+  (low) => {
+    for (const [from, to] of [
+      [low, 'kneel'],
+      ['kneel', low],
+    ]) {
+      const way = clearWay(
+        volumes,
+        routeBetween(posed, solve(from), solve(to), () => 1000),
+      )
+      for (let e = 0; e <= 1; e += 0.02) {
+        posed.set(way.at(e))
+        expect(posed.lowestBearing('thighs') - body.floor).toBeLessThan(0.02)
+        expect(posed.lowestBearing('legs') - body.floor).toBeGreaterThan(-0.03)
+      }
+    }
+  },
+)
+
+it.each([
+  ['seiza', 'cross-legged'],
+  ['lie-back', 'kneel'],
+  ['legs-out-lean-back', 'lie-back'],
+])('leans on a hand that stays where it is between "%s" and "%s"', (from, to) => {
+  const route = routeBetween(posed, solve(from), solve(to), () => 1000)
+  const { stations, duration } = route
+  let begins = 0
+  let leant = 0
+  stations.slice(0, -1).forEach(({ hands, lasts }, i) => {
+    const hold = hands?.l
+    const stays = hold && hold === stations[i + 1].hands?.l
+    for (let part = 0; stays && part <= 1; part += 0.1) {
+      const e = (begins + part * lasts) / duration
+      const angles = route.at(e)
+      route.settle(angles, e)
+      posed.set(angles)
+      const wrist = posed.pose.at.get('hand.l')!
+      expect(wrist.distanceTo(new Vector3(...hold.wrist))).toBeLessThan(0.04)
+      expect(posed.height(wrist) - body.floor).toBeLessThan(0.08)
+      leant++
+    }
+    begins += lasts
+  })
+  expect(leant).toBeGreaterThan(0)
+})
+
+it.each([
+  ['arms-crossed', 'cross-legged'],
+  ['arms-crossed', 'seiza'],
+  ['chair', 'kneel'],
+  ['deep-squat', 'proposal'],
+])('is as quick as a person between "%s" and "%s"', (a, b) => {
+  const before = solve(a)
+  const after = whereSheIs(posed, solve(b), before)
+  for (const [from, to] of [
+    [before, after],
+    [after, before],
+  ])
+    expect(routeBetween(posed, from, to, () => 1000).duration).toBeLessThan(3500)
+})
+
+it('stands up from one knee where her front foot is', () => {
+  const proposal = solve('proposal')
+  const [{ stop }] = routeBetween(posed, proposal, solve('shy'), () => 1000).parts
+  const [before, after] = [proposal, stop].map((angles) => {
+    posed.set(angles)
+    return posed.capsule('foot.l').b.clone().projectOnPlane(body.U)
+  })
+  expect(after.distanceTo(before)).toBeLessThan(0.01)
+  expect(bearingOf(posed, stop)).toBe('stance')
+})
+
+it('leaves the ends of a way where they are, whatever bears her there', () => {
+  const seat = solve('cross-legged')
+  const above = {
+    ...seat,
+    root: body.U.clone()
+      .multiplyScalar(0.1)
+      .add(new Vector3(...seat.root))
+      .toArray(),
+  }
+  const route = routeBetween(posed, above, solve('wave'), () => 1000)
+  const start = route.at(0)
+  route.settle(start, 0)
+  start.root.forEach((metres, axis) => {
+    expect(metres).toBeCloseTo(above.root[axis], 6)
+  })
+})
+
+it('gets up over a knee when she sits on her heels', () => {
+  const heels = zeroAngles()
+  for (const side of SIDES)
+    Object.assign(heels[side], {
+      hip: { flex: 66, abd: 0, rot: 0 },
+      knee: { flex: 155 },
+      ankle: { abd: 0, dorsi: -50, inv: 0 },
+    })
+  posed.set(heels)
+  heels.root = body.U.clone()
+    .multiplyScalar(body.floor - posed.lowestBearing('legs'))
+    .toArray()
+  expect(bearingOf(posed, heels)).toBe('knees')
+})
+
+it.each(['arms-crossed', 'cross-legged'])(
+  'crouches and springs off both feet from "%s" into the air',
+  (id) => {
+    const jump = solve('star-jump')
+    const route = routeBetween(posed, solve(id), jump, () => 1000)
+    let [takeOff, crouched] = [0, Number.POSITIVE_INFINITY]
+    for (let e = 1; e >= 0.5; e -= 0.01) {
+      const angles = route.at(e)
+      route.settle(angles, e)
+      posed.set(angles)
+      const feet = SIDES.map((side) => posed.lowestOf(posed.capsule(`foot.${side}`)) - body.floor)
+      expect(Math.abs(feet[0] - feet[1])).toBeLessThan(FOOT_DOWN)
+      const hips = posed.pose.at.get('thigh.l')!.dot(body.U) - body.floor
+      if (Math.max(...feet) > FOOT_DOWN) takeOff = hips
+      else if (hips < crouched) crouched = hips
+      else break
+    }
+    expect(takeOff - crouched).toBeGreaterThan(0.08)
+  },
+)
+
+it('lands out of the air with knees that give, and stands up from there', () => {
+  const route = routeBetween(posed, solve('star-jump'), solve('arms-crossed'), () => 1000)
+  const hips = Array.from({ length: 101 }, (_, i) => {
+    const angles = route.at(i / 100)
+    route.settle(angles, i / 100)
+    posed.set(angles)
+    return posed.pose.at.get('thigh.l')!.dot(body.U)
+  })
+  expect(hips.at(-1)! - Math.min(...hips)).toBeGreaterThan(0.08)
+})

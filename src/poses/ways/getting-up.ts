@@ -1,0 +1,420 @@
+import { Vector3 } from 'three'
+import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { turnAngle } from '../body/body-turn'
+import { angleDistance, DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
+import { type Bearing, bearingOf, isInTheAir, isOnBothFeet, kneesUnder } from '../solve/bearing'
+import type { PosedBody } from '../solve/posed-body'
+import { type HandHold, holdNow, holdUnder } from './hand-hold'
+import {
+  ON_HANDS,
+  overLegs,
+  PASSING,
+  type PassingPose,
+  type PassingTrunk,
+  passing,
+  upright,
+} from './passing-poses'
+import { Route, type Station } from './route'
+
+/** She turns by no more while she gets up from a knee (degrees). */
+const MOST_TURN = 48
+
+/** Feet this near to each other's place may slide there under a squat (heights of the body). */
+const NEAR = 0.1
+
+/** Feet no farther apart can be squatted on (heights of the body). */
+const CLOSE = 0.25
+
+/** So far she turns to her right as she sits down beside what she knelt on (degrees). */
+const TURNS = Object.freeze({ besideHeels: 18, besideHeel: 8 })
+
+/** Her upper back is no higher when she lies (heights of the body). */
+const LYING = 0.1
+
+/** A hand on the floor stays in its place while the next pose has it no farther off (heights of the body). */
+const STAYS = 0.15
+
+/**
+ * How fast she goes from one passing pose to the next: ms, and ms for each degree of the joint that turns farthest.
+ * Over the floor she takes her time, and gets up with a swing.
+ */
+const PACE = Object.freeze({
+  /** From one pose straight to the next. */
+  straight: { base: 500, perDegree: 9 },
+  onSeat: { base: 380, perDegree: 5.6 },
+  onLegs: { base: 170, perDegree: 3 },
+  /** At least, for each of her heights that her hips go up or down. */
+  perRise: 3000,
+  /** At most for her steps, where she goes on: each foot takes only one. */
+  steps: 1000,
+})
+
+/** A jump: until her legs are straight, and from there on; down again until her feet are on the floor, and until her knees have given (ms). */
+const JUMP = Object.freeze({ push: 400, flight: 560, fall: 330, give: 280 })
+
+/** How long her steps take from one pose to another (ms). */
+export type StepsTime = (from: JointAngles, to: JointAngles) => number
+
+/** A pose, and what bears her on the way to the next one. */
+type Stop = Pick<Station, 'angles' | 'bears'> & Partial<Pick<Station, 'lasts'>> & Pick<PassingTrunk, 'hands'>
+
+/**
+ * The way from one pose to another. Down to the floor, up from it and from one seat there to another it leads over
+ * poses in which her weight is over what bears her: a foot is under her before it goes up.
+ */
+export function routeBetween(
+  posed: PosedBody,
+  from: JointAngles,
+  to: JointAngles,
+  stepsTime: StepsTime,
+): Route {
+  const stops = stopsBetween(posed, from, to)
+  const holds = holdsOn(posed, stops)
+  const stations = stops.map(({ angles, bears, lasts: given }, i) => {
+    const hands = holds[i]
+    const next = stops[i + 1]?.angles
+    if (!next) return { angles, bears, hands, lasts: 0 }
+    const turn = distance(posed, angles, next)
+    const paced = ({ base, perDegree }: (typeof PACE)['straight']) => base + perDegree * turn
+    const isOnSeat = bears === 'seat' || bears === 'thighs'
+    const passes = i > 0 && i < stops.length - 2
+    const lasts =
+      isOnSeat || stops.length > 2
+        ? Math.max(
+            paced(PACE[passes && !isOnSeat ? 'onLegs' : 'onSeat']),
+            PACE.perRise * rise(posed, angles, next),
+          )
+        : paced(PACE.straight)
+    const steps = bears ? 0 : Math.min(stepsTime(angles, next), i < stops.length - 2 ? PACE.steps : Infinity)
+    return { angles, bears, hands, lasts: given ?? Math.max(lasts, steps) }
+  })
+  return new Route(stations, posed)
+}
+
+/** The largest change of a joint between two poses, or of how her body is turned (degrees). */
+const distance = ({ volumes: { body } }: PosedBody, a: JointAngles, b: JointAngles): number =>
+  Math.max(angleDistance({ ...a, body: b.body }, b), turnAngle(body, a.body, b.body))
+
+/** By how much her hips go up or down between two poses (heights of the body). */
+function rise(posed: PosedBody, ...ends: [JointAngles, JointAngles]): number {
+  const [from, to] = ends.map((angles) => {
+    posed.set(angles)
+    return posed.height(posed.capsule('pelvis').a)
+  })
+  return Math.abs(to - from) / posed.volumes.body.height
+}
+
+/**
+ * Where her hands are on the floor, pose by pose. One that stays near its place stays on it, also from the pose that
+ * she comes from and to the one that she ends in.
+ */
+function holdsOn(posed: PosedBody, stops: readonly Stop[]): Partial<Sides<HandHold>>[] {
+  const last = stops.length - 1
+  const holds = stops.map(({ angles, hands }, i) => {
+    posed.set(angles)
+    const here: Partial<Sides<HandHold>> = {}
+    for (const side of SIDES) {
+      const hold = hands?.includes(side) ? holdUnder(posed, side) : i % last === 0 && holdNow(posed, side)
+      if (hold) here[side] = hold
+    }
+    return here
+  })
+  for (const side of SIDES) {
+    const near = (a?: HandHold, b?: HandHold) => a && b && apart(a, b) < STAYS * posed.volumes.body.height
+    for (let i = 1; i < last; i++) {
+      const before = holds[i - 1][side]
+      if (near(before, holds[i][side])) holds[i][side] = before
+    }
+    const [first, leant, end] = [0, last - 1, last].map((i) => holds[i][side])
+    if (near(leant, end) && leant !== first)
+      for (const here of holds) if (here[side] === leant) here[side] = end
+    if (holds[last - 1][side] !== end) delete holds[last][side]
+    if (holds[1][side] !== first) delete holds[0][side]
+  }
+  return holds
+}
+
+const apart = (a: HandHold, b: HandHold): number =>
+  Math.hypot(...a.wrist.map((metres, axis) => metres - b.wrist[axis]))
+
+/**
+ * A pose moved over the floor to where she can take it: the knees that bear her both before and in it stay where they
+ * are, and so do her feet as she sits down on the floor, or gets up from it onto a chair.
+ */
+export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointAngles): JointAngles {
+  const [was, gets] = [before, angles].map((pose) => bearingOf(posed, pose))
+  const off = new Vector3()
+  const fromFeet = isLow(was) || (was === 'stance' && isOnBothFeet(posed, before))
+  if ((fromFeet && gets === 'seat') || (was === 'seat' && isLow(gets))) {
+    off.add(feetUnder(posed, before, was)).sub(feetUnder(posed, angles, gets))
+  } else if (onKnees(gets) && (isLow(was) || (was === 'stance' && standsClose(posed, before)))) {
+    const { side, at } = frontFoot(posed, angles, gets)
+    off.add(ankle(posed, before, side)).sub(at)
+  } else if (onKnees(was) && isLow(gets)) {
+    const { side, at } = frontFoot(posed, before, was)
+    off.add(at).sub(ankle(posed, angles, side))
+  } else {
+    const [were, are] = [before, angles].map((pose) => kneesUnder(posed, pose))
+    const sides = SIDES.filter((side) => were[side] && are[side])
+    for (const side of sides) off.add(were[side]!).sub(are[side]!)
+    off.divideScalar(sides.length || 1)
+  }
+  off.projectOnPlane(posed.volumes.body.U)
+  return { ...angles, root: off.add(new Vector3(...angles.root)).toArray() }
+}
+
+const isLow = (on: Bearing): boolean => on === 'chair' || on === 'squat'
+
+const onKnees = (on: Bearing): boolean => on === 'knee' || on === 'knees'
+
+function ankle(posed: PosedBody, angles: JointAngles, side: Side): Vector3 {
+  posed.set(angles)
+  return posed.pose.at.get(`foot.${side}`)!.clone()
+}
+
+/** The foot that she gets off her knees over, and where its ankle is then. */
+function frontFoot(posed: PosedBody, low: JointAngles, on: Bearing): { side: Side; at: Vector3 } {
+  const oneKnee = on === 'knees' ? overOneKnee(posed, low) : low
+  posed.set(oneKnee)
+  const side = posed.kneeHeight('l') > posed.kneeHeight('r') ? 'l' : 'r'
+  return { side, at: ankle(posed, oneKnee, side) }
+}
+
+/** On her right knee, where she kneels on both. */
+const overOneKnee = (posed: PosedBody, low: JointAngles): JointAngles =>
+  placed(posed, passing(PASSING.oneKnee, low.body.turn), low, 'knee')
+
+/** Where her feet are when she gets up from a pose. */
+function feetUnder(posed: PosedBody, angles: JointAngles, on: Bearing): Vector3 {
+  const stops = gettingUp(posed, angles, on, angles)
+  return spot(posed, stops[Math.max(0, stops.length - 2)].angles, 'feet')
+}
+
+function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const [wasUp, getsUp] = [from, to].map((angles) => isInTheAir(posed, angles))
+  if (getsUp && !wasUp) return jump(posed, from, to)
+  if (wasUp && !getsUp) return landing(posed, from, to)
+  const [a, b] = [from, to].map((angles) => bearingOf(posed, angles))
+  if (a === 'knee' && b === 'knees') return ontoBothKnees(posed, from, to)
+  if (a === 'knees' && b === 'knee') return backwards(ontoBothKnees(posed, to, from))
+  if (a === 'seat' && b === 'seat') return onHerSeat(posed, from, to)
+  const on = sameGround(a, b)
+  if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
+  if (a === 'knee' && b === 'seat') return offOneKnee(posed, from, to)
+  if (a === 'seat' && b === 'knee') return backwards(offOneKnee(posed, to, from))
+  if (isLow(a) && onKnees(b)) return ontoKnees(posed, from, to, b)
+  if (onKnees(a) && isLow(b)) return backwards(ontoKnees(posed, to, from, a))
+  if (a === 'knee')
+    return [end(from), end(overFrontFoot(posed, from, to)), ...backwards(gettingUp(posed, to, b, from))]
+  if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
+  if (a === 'seat' && b === 'knees') return backwards(offHerKnees(posed, to, from))
+  const up = gettingUp(posed, from, a, to)
+  if (b === 'knee' && a !== 'stance') return [...up, end(overFrontFoot(posed, to, from)), end(to)]
+  const down = gettingUp(posed, to, b, from)
+  const between = meet(posed, up, down)
+  return [...up.slice(0, -1), { ...up[up.length - 1], bears: between }, ...backwards(down)]
+}
+
+const end = (angles: JointAngles): Stop => ({ angles, bears: null })
+
+/** What bears her all the way between two poses that need none in between; undefined when they do. */
+function sameGround(a: Bearing, b: Bearing): Station['bears'] | undefined {
+  if (a !== b) return undefined
+  if (a.startsWith('knee')) return 'knee'
+  return a === 'seat' ? 'seat' : null
+}
+
+/** Off the floor: she crouches where she is to be in the air, and springs up from there. */
+function jump(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const { turn } = to.body
+  const crouch = placed(posed, passing(PASSING.crouch, turn), to, 'feet')
+  const stretched = placed(posed, upright(turn, to), crouch, 'feet')
+  return [
+    ...stopsBetween(posed, from, crouch).slice(0, -1),
+    { angles: crouch, bears: 'feet', lasts: JUMP.push },
+    { angles: stretched, bears: 'air', lasts: JUMP.flight },
+    end(to),
+  ]
+}
+
+/** Out of the air onto both feet: her knees give, and she goes on from there. */
+function landing(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const { turn } = from.body
+  const landed = placed(posed, upright(turn, from), from, 'feet')
+  const crouch = placed(posed, passing(PASSING.crouch, turn), landed, 'feet')
+  return [
+    { angles: from, bears: 'air', lasts: JUMP.fall },
+    { angles: landed, bears: 'feet', lasts: JUMP.give },
+    ...stopsBetween(posed, crouch, to),
+  ]
+}
+
+/** From a pose on the floor onto her feet; a pose that she stands in is there already. */
+function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointAngles): Stop[] {
+  const stops: Stop[] = [end(low)]
+  const { turn } = low.body
+  const go = (bears: NonNullable<Station['bears']>, pose: JointAngles, hands?: PassingTrunk['hands']) => {
+    const before = stops.pop()!
+    stops.push({ ...before, bears }, { ...end(placed(posed, pose, before.angles, bears)), hands })
+  }
+  const pass = (bears: NonNullable<Station['bears']>, pose: PassingPose) =>
+    go(bears, passing(pose, turn), pose.hands)
+  if (on === 'seat') {
+    pass('seat', PASSING.drawnUp)
+    pass('feet', PASSING.push)
+    pass('feet', PASSING.squat)
+  }
+  if (on === 'seat' || on === 'chair' || on === 'squat') pass('feet', PASSING.leaning)
+  if (on === 'knees') {
+    pass('knee', PASSING.kneeling)
+    pass('knee', PASSING.drawnUnder)
+    pass('knee', PASSING.through)
+    pass('knee', PASSING.oneKnee)
+  }
+  if (on === 'seat' || on === 'chair' || on === 'squat') go('feet', upright(turn, next))
+  // Nobody gets up from a knee onto one leg, turns round on the way, or puts her other foot first.
+  else if (on !== 'stance') {
+    const turns = Math.abs(next.body.turn - turn) > MOST_TURN
+    if (turns || !isOnBothFeet(posed, next) || leadsWithRight(posed, next))
+      stops.push(end(upright(turn, next)))
+  }
+  return stops
+}
+
+/**
+ * Where she first stands up from one knee. The foot before her bears her, so it stays in its place, and the other one
+ * comes beside it.
+ */
+function overFrontFoot(posed: PosedBody, kneeling: JointAngles, next: JointAngles): JointAngles {
+  const { U, floor } = posed.volumes.body
+  posed.set(kneeling)
+  const { a, b } = posed.capsule(`foot.${posed.kneeHeight('l') > posed.kneeHeight('r') ? 'l' : 'r'}`)
+  const place = b.clone()
+  const ahead = b.clone().sub(a).projectOnPlane(U)
+  const { turn } = kneeling.body
+  posed.set(upright(turn, next))
+  const now = b.clone().sub(a).projectOnPlane(U)
+  const further = Math.atan2(now.clone().cross(ahead).dot(U), now.dot(ahead)) / DEG
+  const standing = upright(turn + further, next)
+  posed.set(standing)
+  const off = place.sub(b)
+  off.addScaledVector(U, floor - posed.lowestBearing('legs') - off.dot(U))
+  return { ...standing, root: off.add(new Vector3(...standing.root)).toArray() }
+}
+
+/** From a chair or a squat onto a knee, or both: one foot stays, and the other one goes back. */
+function ontoKnees(posed: PosedBody, from: JointAngles, to: JointAngles, on: Bearing): Stop[] {
+  const leaning = placed(posed, passing(PASSING.leaning, from.body.turn), from, 'feet')
+  const down = on === 'knees' ? ontoBothKnees(posed, overOneKnee(posed, to), to) : [end(to)]
+  return [{ angles: from, bears: 'feet' }, end(leaning), ...down]
+}
+
+/** From one knee onto both: the foot before her goes back under her. */
+function ontoBothKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const stops: Stop[] = [{ angles: from, bears: 'knee' }]
+  for (const pose of [PASSING.through, PASSING.drawnUnder, PASSING.kneeling]) {
+    const before = stops[stops.length - 1].angles
+    stops.push({ angles: placed(posed, passing(pose, from.body.turn), before, 'knee'), bears: 'knee' })
+  }
+  return [...stops, end(to)]
+}
+
+/** From both knees to the floor beside her heels, and with her legs before her one after the other. */
+function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const beside = placed(posed, passing(PASSING.besideHeels, from.body.turn - TURNS.besideHeels), from, 'knee')
+  const stops: Stop[] = [
+    { angles: from, bears: 'thighs' },
+    { angles: beside, bears: 'seat', hands: PASSING.besideHeels.hands },
+  ]
+  if (lies(posed, to) === 'side') return [...stops, end(to)]
+  return [...stops, ...onHerSeat(posed, legsUp(posed, beside), to, PASSING.oneKneeUp.hands)]
+}
+
+/** From one knee to the floor beside that heel. */
+function offOneKnee(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const beside = placed(posed, passing(PASSING.besideHeel, from.body.turn - TURNS.besideHeel), from, 'knee')
+  return [{ angles: from, bears: 'thighs' }, ...onHerSeat(posed, beside, to, PASSING.besideHeel.hands)]
+}
+
+const legsUp = (posed: PosedBody, before: JointAngles): JointAngles =>
+  placed(posed, passing(PASSING.oneKneeUp, before.body.turn), before, 'seat')
+
+/** From one seat on the floor to another. Onto her back or her side she lets herself down on her hands. */
+function onHerSeat(
+  posed: PosedBody,
+  from: JointAngles,
+  to: JointAngles,
+  hands?: PassingTrunk['hands'],
+): Stop[] {
+  const [was, gets] = [from, to].map((angles) => lies(posed, angles))
+  const start: Stop = { angles: from, bears: 'seat', hands }
+  const over = was && gets ? null : (was ?? gets)
+  if (!over) return [start, end(to)]
+  const legs = lerpAngles(from, to, 0.5)
+  const angles = overLegs(ON_HANDS[over], legs, legs.body.turn)
+  return [start, { angles, bears: 'seat', hands: hands ?? ON_HANDS[over].hands }, end(to)]
+}
+
+/** What she lies on; null when she sits. */
+function lies(posed: PosedBody, angles: JointAngles): 'back' | 'side' | null {
+  posed.set(angles)
+  if (posed.trunkHeights().upper - posed.volumes.body.floor > LYING * posed.volumes.body.height) return null
+  return Math.abs(angles.body.tilt) > 45 ? 'side' : 'back'
+}
+
+/**
+ * Leaves out standing straight between two ways that both come from a squat in the same place, or from a stance there.
+ * Gives what bears her between them.
+ */
+function meet(posed: PosedBody, up: Stop[], down: Stop[]): Station['bears'] {
+  const [a, b] = [up, down].map((stops) => stops[stops.length - 2] ?? stops[0])
+  const stands = ({ angles, bears }: Stop) => bears === 'feet' || (!bears && standsClose(posed, angles))
+  if (!stands(a) || !stands(b) || Math.abs(a.angles.body.turn - b.angles.body.turn) > MOST_TURN) return null
+  const apart = spot(posed, a.angles, 'feet').distanceTo(spot(posed, b.angles, 'feet'))
+  if (apart > NEAR * posed.volumes.body.height) return null
+  for (const stops of [up, down]) if (stops.length > 1) stops.pop()
+  return 'feet'
+}
+
+/** Whether she stands on both feet, and can squat on them as they are. */
+function standsClose(posed: PosedBody, angles: JointAngles): boolean {
+  if (!isOnBothFeet(posed, angles)) return false
+  const [l, r] = SIDES.map((side) => posed.capsule(`foot.${side}`).b)
+  return l.distanceTo(r) < CLOSE * posed.volumes.body.height
+}
+
+/** Whether her right foot stands far before the left one. Kneeling, it is the other way round. */
+function leadsWithRight(posed: PosedBody, angles: JointAngles): boolean {
+  posed.set(angles)
+  const { F, height } = posed.volumes.body
+  const ahead = posed.capsule('foot.r').b.clone().sub(posed.capsule('foot.l').b)
+  return ahead.dot(posed.volumes.body.turned(posed.pose, 'pelvis', F)) > CLOSE * height
+}
+
+/** The same way the other way round. */
+const backwards = (stops: readonly Stop[]): Stop[] =>
+  stops.map((_, i) => {
+    const { angles, hands } = stops[stops.length - 1 - i]
+    return { angles, hands, bears: stops[stops.length - 2 - i]?.bears ?? null }
+  })
+
+/** The pose on the floor, where the one before it is: what bears her stays in its place. */
+function placed(
+  posed: PosedBody,
+  angles: JointAngles,
+  before: JointAngles,
+  bears: NonNullable<Station['bears']>,
+): JointAngles {
+  const { U, floor } = posed.volumes.body
+  const off = spot(posed, before, bears).sub(spot(posed, angles, bears))
+  off.addScaledVector(U, floor - posed.lowestBearing(bears === 'seat' ? 'seat' : 'legs') - off.dot(U))
+  return { ...angles, root: off.add(new Vector3(...angles.root)).toArray() }
+}
+
+function spot(posed: PosedBody, angles: JointAngles, bears: Station['bears']): Vector3 {
+  posed.set(angles)
+  if (bears === 'seat') return posed.capsule('pelvis').a.clone()
+  // Her left foot comes forward when she gets up from her knees.
+  if (bears === 'knee') return posed.knee('r').clone()
+  return posed.capsule('foot.l').b.clone().lerp(posed.capsule('foot.r').b, 0.5)
+}

@@ -1,0 +1,174 @@
+import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { type JointAngles, lerpAngles, zeroAngles } from '../body/joint-angles'
+import { relaxedAngles } from '../body/pose-rom'
+
+/** One leg, degrees. */
+type Leg = readonly [hip: number, knee: number, ankle: number, out?: number, rotation?: number]
+
+/** One arm, degrees. Its plane is 0 forwards, 180 backwards. */
+type Arm = readonly [raise: number, plane: number, elbow: number]
+
+/** How she holds herself over her hips, degrees. */
+export interface PassingTrunk {
+  readonly lean: number
+  readonly bend: number
+  /** Both to her left. */
+  readonly tilt?: number
+  readonly aside?: number
+  readonly arms: Sides<Arm>
+  /** The hands that she leans on. */
+  readonly hands?: readonly Side[]
+}
+
+/** A pose that she only passes through. */
+export interface PassingPose extends PassingTrunk {
+  readonly l: Leg
+  readonly r: Leg
+}
+
+const both = (leg: Leg) => ({ l: leg, r: leg })
+const alike = (...arm: Arm) => ({ arms: { l: arm, r: arm } })
+
+export const PASSING = Object.freeze({
+  /** On the floor, her feet drawn up to her and her hands behind her. */
+  drawnUp: { lean: -30, bend: 20, ...both([108, 105, -33]), ...alike(43, 139, 8), hands: SIDES },
+  /** Her hands give her a push: her weight comes over her feet. */
+  push: { lean: -12, bend: 50, ...both([119, 130, 0]), ...alike(40, 150, 10) },
+  squat: { lean: 20, bend: 45, ...both([118, 138, 30]), ...alike(112, 10, 25) },
+  /** Half-way up, or just off a chair: her head over her toes. */
+  leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), ...alike(95, 10, 30) },
+  /** About to jump. */
+  crouch: { lean: 22, bend: 14, ...both([62, 74, 30]), ...alike(30, 90, 15) },
+  /** Up on both knees, her weight over one: the other would scrape over the floor. */
+  kneeling: {
+    lean: 8,
+    bend: 10,
+    tilt: -9,
+    l: [2, 100, -45],
+    r: [2, 100, -45, 17],
+    ...alike(14, 20, 20),
+  },
+  /** On one knee, the other one drawn up: its foot goes under her, not through the floor. */
+  drawnUnder: {
+    lean: 10,
+    bend: 10,
+    tilt: -8,
+    l: [54, 146, 22],
+    r: [2, 94, -45, 16],
+    ...alike(16, 30, 22),
+  },
+  /** On one knee, while the other leg comes through before her. */
+  through: {
+    lean: 8,
+    bend: 10,
+    tilt: -4,
+    l: [108, 140, 25],
+    r: [2, 88, -45, 12],
+    ...alike(18, 40, 25),
+  },
+  oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 90, -45], ...alike(25, 20, 35) },
+  /** On the floor beside her heels, over one hand: her knees stay where she knelt on them. */
+  besideHeels: {
+    lean: 2,
+    bend: 8,
+    tilt: 36,
+    aside: -22,
+    l: [86, 148, -53, 0, 36],
+    r: [60, 134, -45, 5, -23],
+    arms: { l: [43, 113, 2], r: [34, 24, 12] },
+    hands: ['l'],
+  },
+  /** Beside one heel, her other foot before her. */
+  besideHeel: {
+    lean: -14,
+    bend: 15,
+    tilt: 21,
+    aside: -4,
+    l: [113, 88, -47, -3, 8],
+    r: [48, 133, -40, 22, -44],
+    arms: { l: [51, 122, 8], r: [19, 47, 7] },
+    hands: ['l'],
+  },
+  /** On her seat, one knee up and one leg folded before her. */
+  oneKneeUp: {
+    lean: -25,
+    bend: 17,
+    tilt: 7,
+    l: [101, 129, -9, 40, 37],
+    r: [111, 105, -31, 8, 7],
+    arms: { l: [44, 139, 8], r: [55, 15, 30] },
+    hands: ['l'],
+  },
+}) satisfies Readonly<Record<string, PassingPose>>
+
+/** Between sitting and lying she lets herself down on her hands, whatever her legs do. */
+export const ON_HANDS = Object.freeze({
+  back: { lean: -45, bend: 20, ...alike(54, 141, 43), hands: SIDES },
+  side: {
+    lean: -15,
+    bend: 8,
+    tilt: 50,
+    aside: -22,
+    arms: { l: [70, 90, 6], r: [40, 20, 12] },
+    hands: ['l'],
+  },
+}) satisfies Readonly<Record<string, PassingTrunk>>
+
+const USUAL = { out: 8, rotation: 4 }
+
+/** Her joints in a pose that she passes, turned with her body. */
+export function passing(pose: PassingPose, turn: number): JointAngles {
+  const angles = overLegs(pose, relaxedAngles(zeroAngles), turn)
+  for (const side of SIDES) {
+    const [flex, knee, ankle, abd = USUAL.out, rot = USUAL.rotation] = pose[side]
+    const own = angles[side]
+    own.hip = { flex, abd, rot }
+    own.knee.flex = knee
+    own.ankle.dorsi = ankle
+  }
+  return angles
+}
+
+/** The same over the legs of another pose, which stay where they are when her hips lean further. */
+export function overLegs(
+  { lean, bend, tilt = 0, aside = 0, arms }: PassingTrunk,
+  legs: JointAngles,
+  turn: number,
+): JointAngles {
+  const angles = relaxedAngles(zeroAngles)
+  angles.root = legs.root
+  angles.body = { turn, lean, tilt }
+  angles.spine = { flex: bend, twist: 0, lat: aside }
+  angles.neck = { flex: -bend / 2, twist: 0, lat: -(tilt + aside) / 2 }
+  for (const side of SIDES) {
+    const [raise, plane, elbow] = arms[side]
+    const { hip, knee, ankle } = legs[side]
+    Object.assign(angles[side], {
+      hip: { ...hip, flex: hip.flex + lean - legs.body.lean },
+      knee,
+      ankle,
+      shoulder: { raise, plane, rot: 0 },
+      elbow: { flex: elbow },
+    })
+  }
+  return angles
+}
+
+/** How far her hips bend when she has just stood up: quite straight, a knee wouldn't know which way to bend (degrees). */
+const SOFT = 10
+
+/** On both feet, her arms half-way to where another pose has them. */
+export function upright(turn: number, next: JointAngles): JointAngles {
+  const angles = relaxedAngles(zeroAngles)
+  const half = lerpAngles(angles, next, 0.5)
+  angles.body.turn = turn
+  angles.neck = half.neck
+  for (const side of SIDES) {
+    const own = angles[side]
+    const { clavicle, shoulder, elbow, wrist } = half[side]
+    Object.assign(own, { clavicle, shoulder, elbow, wrist })
+    own.hip.flex = own.ankle.dorsi = SOFT
+    own.knee.flex = 2 * SOFT
+  }
+  return angles
+}

@@ -1,0 +1,84 @@
+import { type Matrix4, Vector3 } from 'three'
+import { expect, it } from 'vitest'
+import { faultsOf } from '../../../test/fixtures/move-faults'
+import { MovingSarah } from '../../../test/fixtures/moving-sarah'
+import { segmentDistance } from '../body/segment-distance'
+
+/** Her hips are so far below where she stands when she sits on the floor, metres. */
+const SEATED = -0.7
+
+it.each([
+  // From one leg onto the other.
+  ['tree-pose', 'running'],
+  ['running', 'tree-pose'],
+  // Up from one knee, and on into a wide stance without a halt.
+  ['superhero-landing', 'warrior-two'],
+])('gets from "%s" to "%s" with no leg through the other one, and without a leap', async (from, to) => {
+  const sarah = new MovingSarah()
+  await sarah.record({ pose: from })
+  const faults = faultsOf(sarah.options.bones, await sarah.record({ pose: to }))
+  for (const what of ['leaps', 'sinks', 'shins too near'] as const) expect(faults.get(what)).toBeUndefined()
+})
+
+it.each([
+  ['proposal', 'wave'],
+  ['proposal', 'chair'],
+  ['chair', 'proposal'],
+  // She sits back on her heels.
+  ['kneel', 'seiza'],
+])('slides neither a foot nor a knee on its way from "%s" to "%s"', async (from, to) => {
+  const sarah = new MovingSarah()
+  await sarah.record({ pose: from })
+  const faults = faultsOf(sarah.options.bones, await sarah.record({ pose: to }))
+  for (const what of ['foot slides', 'knee slides'] as const) expect(faults.get(what)).toBeUndefined()
+})
+
+it.each([
+  ['Ps004.sit', 'hands-on-hips'],
+  ['Ps008.kneel', 'legs-out-lean-back'],
+])('gets from her stance "%s" into the pose "%s" without a leap', async (stance, pose) => {
+  const sarah = new MovingSarah()
+  await sarah.record({ stance })
+  const faults = faultsOf(sarah.options.bones, await sarah.record({ pose }))
+  for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
+})
+
+it.each(['cross-legged', 'side-propped', 'legs-out-lean-back'])(
+  'has a foot on the floor all the way up from "%s"',
+  async (pose) => {
+    const sarah = new MovingSarah()
+    await sarah.record({ pose })
+    const { bones } = sarah.options
+    const height = (name: string, { elements }: Matrix4) =>
+      elements[13] - bones.find((bone) => bone.name === name)!.world.elements[13]
+    for (const moment of await sarah.record({ pose: 'wave' })) {
+      const [hips, ...feet] = ['root.x', 'foot.l', 'foot.r'].map((name) =>
+        height(name, moment.bones[bones.findIndex((bone) => bone.name === name)]),
+      )
+      if (hips > SEATED) expect(Math.min(...feet)).toBeLessThan(0.04)
+    }
+  },
+)
+
+it('straightens a knee gently as a long step lands', async () => {
+  const sarah = new MovingSarah()
+  await sarah.record({ pose: 'wave' })
+  const knee = sarah.options.bones.findIndex(({ name }) => name === 'c_leg_stretch.l')
+  const places = (await sarah.record({ pose: 'over-shoulder' })).map(({ bones }) =>
+    new Vector3().setFromMatrixPosition(bones[knee]),
+  )
+  expect(Math.max(...places.slice(1).map((place, i) => place.distanceTo(places[i])))).toBeLessThan(0.03)
+})
+
+it('keeps a hand beside the thigh that steps past it', async () => {
+  const sarah = new MovingSarah()
+  await sarah.record({ pose: 'lunge' })
+  const { bones } = sarah.options
+  const names = ['hand.r', 'middle3.r', 'c_thigh_twist.r', 'c_leg_stretch.r']
+  const places = names.map((name) => bones.findIndex((bone) => bone.name === name))
+  const apart = (await sarah.record({ pose: 'bow' })).map((moment) => {
+    const [wrist, tip, hip, knee] = places.map((i) => new Vector3().setFromMatrixPosition(moment.bones[i]))
+    return segmentDistance(wrist, tip, hip, knee).d
+  })
+  expect(Math.min(...apart)).toBeGreaterThan(0.08)
+})

@@ -1,0 +1,213 @@
+import { Vector3 } from 'three'
+import { clamp, smoothstep } from '../../options/easing'
+import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { turnBetween } from '../body/body-turn'
+import { type JointAngles, lerpAngles } from '../body/joint-angles'
+import type { PosedBody } from '../solve/posed-body'
+import { type HandHold, hold } from './hand-hold'
+
+/** A pose on the way to another one. */
+export interface Station {
+  readonly angles: JointAngles
+  /** How long it takes to the next one (ms). */
+  readonly lasts: number
+  /** What bears her meanwhile. Her feet then stay where they are. Null: she stands, and may step. */
+  readonly bears: 'feet' | 'knee' | 'thighs' | 'seat' | 'air' | null
+  /** Her hands that are on the floor in this pose. */
+  readonly hands?: Partial<Sides<HandHold>>
+}
+
+/** From one station to the next, in parts of the whole way (0 to 1). */
+export interface RoutePart {
+  readonly from: number
+  readonly to: number
+  /** Where it begins and ends. */
+  readonly start: JointAngles
+  readonly stop: JointAngles
+  /** She stands, and her feet see to their steps themselves; else each takes one. */
+  readonly stands: boolean
+}
+
+/** From this part of the shorter leg before a station she turns towards the next one. */
+const CORNER = 0.45
+
+/** The parts of the time between two poses in which a hand comes down that is on the floor in the second one. */
+const COMES_DOWN = Object.freeze({ from: 0, to: 0.9 })
+
+/** A way through several poses that stops at none but the last. Its parts are told from 0 to 1. */
+export class Route {
+  /** ms */
+  readonly duration: number
+  /** When she would be at each station (ms). */
+  private readonly times: readonly number[]
+  private readonly feet: readonly Vector3[]
+  /** How high her feet are over the floor at each station: in a jump she is in the air. */
+  private readonly heights: readonly number[]
+  /** From what would bear her at either end to where she is there. */
+  private readonly off: readonly [Vector3, Vector3]
+
+  constructor(
+    readonly stations: readonly Station[],
+    private readonly posed: PosedBody,
+  ) {
+    let time = 0
+    this.times = stations.map(({ lasts }) => {
+      time += lasts
+      return time - lasts
+    })
+    this.duration = this.times[stations.length - 1]
+    this.feet = stations.map(({ angles }) => this.feetIn(angles, new Vector3()))
+    this.heights = stations.map(({ angles }) => {
+      posed.set(angles)
+      return posed.lowestBearing('legs') - posed.volumes.body.floor
+    })
+    this.off = [this.offAt(0), this.offAt(1)]
+  }
+
+  /**
+   * The parts of the way, each with the pose at its end. She cuts that corner, and her feet mustn't: they would begin
+   * the next part's steps.
+   */
+  get parts(): RoutePart[] {
+    const { stations, times, duration } = this
+    return stations.slice(0, -1).flatMap(({ bears, angles: start }, i) => {
+      if (areFree(bears)) return []
+      const { angles: stop, bears: next } = stations[i + 1]
+      // Feet that come down or leave by themselves are in their places only beyond the corner that she turns there.
+      const begin = times[i] + (i && rests(stations[i - 1].bears) ? this.radius(i) : 0)
+      const finish = times[i + 1] - (rests(next) ? this.radius(i + 1) : 0)
+      return { from: begin / duration, to: finish / duration, start, stop, stands: !bears }
+    })
+  }
+
+  /** How long before and after a station she turns from one leg into the next (ms). */
+  private radius(station: number): number {
+    const { times } = this
+    return CORNER * Math.min(times[station] - times[station - 1], times[station + 1] - times[station])
+  }
+
+  /** Her joints on the way. */
+  at(e: number): JointAngles {
+    return this.between(e, (i) => this.stations[i].angles, this.mixed)
+  }
+
+  /** The pose between two: she turns as a whole the shortest way, also from her back onto her side. */
+  private readonly mixed = (a: JointAngles, b: JointAngles, t: number): JointAngles => ({
+    ...lerpAngles(a, b, t),
+    body: turnBetween(this.posed.volumes.body, a.body, b.body, t),
+  })
+
+  /** Puts a pose from a part of the way onto what bears her there, leaving both ends as they are. In place. */
+  settle(angles: JointAngles, e: number): void {
+    this.land(angles, e)
+    const [from, to] = this.off
+    angles.root = now.lerpVectors(from, to, e).add(root.fromArray(angles.root)).toArray()
+    this.lean(angles, e)
+  }
+
+  /** Whether a hand is on the floor, or led there or back. */
+  leans(e: number, side: Side): boolean {
+    const next = this.stationAfter(e)
+    return [next - 1, next].some((i) => this.stations[i].hands?.[side])
+  }
+
+  private stationAfter(e: number): number {
+    return Math.max(
+      1,
+      this.times.findIndex((at) => at >= e * this.duration),
+    )
+  }
+
+  /** Keeps the hands on the floor that she leans on. */
+  private lean(angles: JointAngles, e: number): void {
+    const { stations, times, posed } = this
+    const next = this.stationAfter(e)
+    const part = (e * this.duration - times[next - 1]) / (times[next] - times[next - 1])
+    const { from, to } = COMES_DOWN
+    const down = (near: number) => smoothstep((near - from) / (to - from))
+    for (const side of SIDES) {
+      const [before, after] = [stations[next - 1], stations[next]].map(({ hands }) => hands?.[side])
+      if (before && before === after) hold(posed, angles, side, before, 1)
+      else {
+        if (before) hold(posed, angles, side, before, down(1 - part))
+        if (after) hold(posed, angles, side, after, down(part))
+      }
+    }
+  }
+
+  private offAt(e: 0 | 1): Vector3 {
+    const angles = this.at(e)
+    const place = new Vector3(...angles.root)
+    this.land(angles, e)
+    return place.sub(root.fromArray(angles.root))
+  }
+
+  private land(angles: JointAngles, e: number): void {
+    const [onFeet, onKnee] = [this.share(e, 'feet'), this.share(e, 'knee')]
+    const [onThighs, onSeat] = [this.share(e, 'thighs'), this.share(e, 'seat')]
+    // On a way that she may step on all along her feet see to it themselves.
+    if (this.stations.every(({ bears }) => !bears)) return
+    const standing = this.share(e, null) + this.share(e, 'air')
+    const { posed } = this
+    const { U, floor } = posed.volumes.body
+    const off = this.between(e, (i) => this.feet[i], mix)
+      .sub(this.feetIn(angles, now))
+      .multiplyScalar(onFeet)
+    const height = standing && this.between(e, (i) => this.heights[i], lerp)
+    const rise =
+      standing * (floor + height - posed.lowestBearing('legs')) +
+      (onFeet + onKnee) * (floor - posed.lowestBearing('legs')) +
+      onThighs * (floor - posed.lowestBearing('thighs')) +
+      onSeat * (floor - posed.lowestBearing('seat'))
+    off.addScaledVector(U, rise - off.dot(U))
+    angles.root = off.add(now.fromArray(angles.root)).toArray()
+  }
+
+  /** The middle between the balls of her feet. */
+  private feetIn(angles: JointAngles, out: Vector3): Vector3 {
+    this.posed.set(angles)
+    out.set(0, 0, 0)
+    for (const side of SIDES) out.addScaledVector(this.posed.capsule(`foot.${side}`).b, 1 / SIDES.length)
+    return out
+  }
+
+  /** How far one thing bears her, 0 to 1. */
+  share(e: number, on: Station['bears']): number {
+    const { leg, turn } = this.place(e)
+    const [here, next] = [leg, leg + 1].map((i) => Number(this.stations[i].bears === on))
+    return here + (next - here) * turn
+  }
+
+  private between<T>(e: number, of: (station: number) => T, mixed: (a: T, b: T, t: number) => T): T {
+    const { times } = this
+    const { leg, turn, radius } = this.place(e)
+    const on = (i: number, time: number) =>
+      mixed(of(i), of(i + 1), clamp((time - times[i]) / (times[i + 1] - times[i]), 0, 1))
+    if (!turn) return on(leg, e * this.duration)
+    const past = turn * radius
+    return mixed(on(leg, times[leg + 1] - radius + past), on(leg + 1, times[leg + 1] + past), turn)
+  }
+
+  /** The leg she is on, and how far she has turned from it into the next one: 0 to 1, over so many ms to either side. */
+  private place(e: number): { leg: number; turn: number; radius: number } {
+    const { times } = this
+    const time = e * this.duration
+    for (let leg = 0; leg < times.length - 2; leg++) {
+      const end = times[leg + 1]
+      const radius = this.radius(leg + 1)
+      if (time < end + radius) return { leg, turn: Math.max(0, (time - end + radius) / (2 * radius)), radius }
+    }
+    return { leg: times.length - 2, turn: 0, radius: 0 }
+  }
+}
+
+/** She is off both legs. */
+const rests = (bears: Station['bears']): boolean => areFree(bears) && bears !== 'knee'
+
+/** Legs that bear nothing move as the way has them: told to step, they flew. */
+const areFree = (bears: Station['bears']): boolean => bears !== null && bears !== 'feet'
+
+const now = new Vector3()
+const root = new Vector3()
+const lerp = (a: number, b: number, t: number): number => a + (b - a) * t
+const mix = (a: Vector3, b: Vector3, t: number): Vector3 => a.clone().lerp(b, t)

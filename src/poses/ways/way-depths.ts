@@ -1,0 +1,138 @@
+import { SIDES } from '../../renderer/rig/sides'
+import { blankKinematics, fk } from '../body/body-kinematics'
+import type { JointAngles } from '../body/joint-angles'
+import { type BodyVolumes, lowest } from '../body/pose-collide'
+import { BENDS, PLACES } from './bent-way'
+import type { Route } from './route'
+
+/** What lies in something in a pose at a place of a way, or is off the floor that it belongs on. Depths in metres. */
+export interface Depths {
+  readonly whole: number
+  /** The limbs that take part in it. */
+  readonly limbs: readonly number[]
+  /** What one limb has to do with, once it alone has moved a little to where a pose has it. */
+  readonly depthOf: (limb: number, angles: JointAngles) => number
+}
+
+export type DepthsAt = (angles: JointAngles, place: number) => Depths
+
+/** Metres. */
+const ROOM = Object.freeze({
+  /** Parts of her give each other this much, but for near the ends, where they may have to touch. */
+  between: 0.006,
+  /** And so much more an arm gives a leg that may step: it isn't quite where the way has it. */
+  stepping: 0.04,
+  /** The same on her way to the floor or up from it, on which she steps further. */
+  steppingDown: 0.07,
+  /** A small bend brings no parts together that are farther apart. */
+  near: 0.06,
+  /** So far a limb that lies on the floor may sink in. */
+  sunk: 0.005,
+  /** So much higher than at either end she lifts a foot while she sits. */
+  lifted: 0.12,
+})
+
+/** Less is left alone (metres). */
+const SLIGHT = 0.001
+
+/** How many places it takes from either end until her parts have their whole room. */
+const LEAVING = 3
+
+/** What may go through the floor when she sits on it. */
+const OUTER = /^(thigh|shin|foot|forearm|hand)/
+const FEET = /^foot/
+const THIGHS = /^thigh/
+const TRUNK = /^(pelvis|spine|head)/
+
+/** Her limbs by their places among the bends: her left arm and leg, and her right ones. */
+const LIMBS = [0, 1, 2, 3]
+export const LIMB_BENDS = BENDS / LIMBS.length
+
+function limbNamed(segment: string): number | null {
+  const side = ['.l', '.r'].indexOf(segment.slice(-2))
+  return side < 0 ? null : 2 * side + Number(!/clavicle|arm|hand/i.test(segment))
+}
+
+/** Measures poses on a way. What lies in each other at either end may do so all along. */
+export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
+  const { body, pairs, capsules } = volumes
+  const { stations } = route
+  const [outer, feet, thighs, trunk] = [OUTER, FEET, THIGHS, TRUNK].map((names) =>
+    capsules.flatMap(({ seg }, i) => (names.test(seg) ? i : [])),
+  )
+  const ends = [stations[0], stations[stations.length - 1]].map(({ angles }) => volumes.pose(body.fk(angles)))
+  const usual = pairs.map((pair) =>
+    Math.max(volumes.softness(pair), ...ends.map((posed) => volumes.overlap(posed, pair))),
+  )
+  const highest = capsules.map(
+    (_, i) => ROOM.lifted + Math.max(...ends.map((posed) => lowest(posed[i], body.U) - body.floor)),
+  )
+  const stepping = stations.length > 2 ? ROOM.steppingDown : ROOM.stepping
+  const all = pairs.map((_, k) => k)
+  const limbOf = capsules.map(({ seg }) => limbNamed(seg))
+  const leans = (limb: number | null, place: number) =>
+    limb !== null && limb % 2 === 0 && route.leans(place / PLACES, SIDES[limb / 2])
+  // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
+  const aground = Array.from({ length: PLACES + 1 }, (_, place) =>
+    outer.filter((i) => !leans(limbOf[i], place)),
+  )
+  const isArmOnLeg = pairs.map(({ i, j }) => {
+    const [a, b] = [limbOf[i], limbOf[j]]
+    return a !== null && b !== null && a % 2 !== b % 2
+  })
+  const parts = LIMBS.map((limb) => ({
+    segments: body.segments.filter(({ name }) => limbNamed(name) === limb),
+    capsules: capsules.flatMap((_, i) => (limbOf[i] === limb ? i : [])),
+  }))
+  const pose = blankKinematics(body.segments)
+  const posed = volumes.pose(pose)
+  const height = (i: number) => lowest(posed[i], body.U)
+
+  return (angles, place) => {
+    const left = Math.min(1, Math.min(place, PLACES - place) / LEAVING)
+    const room = ROOM.between * left
+    const roomOnLegs =
+      room + stepping * left * (route.share(place / PLACES, null) + route.share(place / PLACES, 'feet'))
+    const onSeat = route.share(place / PLACES, 'seat')
+    const onThighs = route.share(place / PLACES, 'thighs')
+    const over = (k: number) =>
+      volumes.overlap(posed, pairs[k]) - usual[k] + (isArmOnLeg[k] ? roomOnLegs : room)
+    /** Where the floor is under her, or null while her feet bear her. */
+    const floor = () => {
+      if (!onSeat && !onThighs) return null
+      const seat = Math.min(...trunk.map(height))
+      return (onSeat * seat + onThighs * Math.min(seat, ...thighs.map(height))) / (onSeat + onThighs)
+    }
+    const off = (i: number, ground: number) => {
+      const over = height(i) - ground
+      const lifted = feet.includes(i) ? over - highest[i] : 0
+      return (onSeat + onThighs) * Math.max(0, -over - ROOM.sunk, lifted)
+    }
+    const depthAmong = (some: readonly number[], on: readonly number[]) => {
+      let depth = 0
+      for (const k of some) depth += Math.max(0, over(k))
+      const ground = floor()
+      if (ground !== null) for (const i of on) depth += off(i, ground)
+      return depth
+    }
+    volumes.pose(body.fk(angles, pose), posed)
+    const whole = depthAmong(all, aground[place])
+    if (whole < SLIGHT) return { whole: 0, limbs: [], depthOf: () => 0 }
+    const ground = floor()
+    const near = all.filter((k) => over(k) > -ROOM.near)
+    const touching = near.filter((k) => over(k) > 0).flatMap((k) => [pairs[k].i, pairs[k].j])
+    const misplaced = ground === null ? [] : aground[place].filter((i) => off(i, ground) > 0)
+    const taking = new Set([...touching, ...misplaced].map((i) => limbOf[i]))
+    const nearTo = LIMBS.map((limb) =>
+      near.filter((k) => limbOf[pairs[k].i] === limb || limbOf[pairs[k].j] === limb),
+    )
+    return {
+      whole,
+      limbs: LIMBS.filter((limb) => taking.has(limb)),
+      depthOf(limb, next) {
+        volumes.pose(fk(parts[limb].segments, next, pose), posed, parts[limb].capsules)
+        return depthAmong(nearTo[limb], aground[place])
+      },
+    }
+  }
+}

@@ -1,0 +1,88 @@
+import type { Frames } from '../../options/frames'
+import { PoseSkeleton } from '../../options/pose-skeleton'
+import type { Avatar3D } from '../../renderer/avatar3d'
+import type { AvatarPoseDirector } from '../avatar-pose-director'
+import type { BodySurface } from '../body/body-surface'
+import { measureSurface } from '../body/measure-surface'
+import { withStraightToes } from '../body/straight-toes'
+import type { EditablePose } from '../body/turned-pose'
+import { HEAD_AHEAD, type HeadTurn } from '../held-pose'
+import { settleJointed } from './settle-jointed'
+import { applyEdits, type PoseEdit } from './word-edits'
+
+interface HoldOptions {
+  readonly now?: number
+  readonly head?: HeadTurn
+  readonly automatic?: boolean
+  /** The last word on the frames, before she goes there. What it throws leaves her as she is. */
+  readonly finish?: (frames: Frames, pose: EditablePose) => Frames
+}
+
+/** Holds poses made of joint turns on a character, and changes them in small steps. */
+export class JointedPoses {
+  private jointed: PoseSkeleton | null = null
+  private measured: { readonly id: string; readonly surface: BodySurface } | null = null
+
+  constructor(
+    readonly avatar: Avatar3D,
+    readonly director: AvatarPoseDirector,
+  ) {}
+
+  /** The pose she holds or is on her way to, or her stance: never the middle of a move. */
+  current(): EditablePose {
+    const { held, transition } = this.director
+    if (held?.body === 'jointed') return held.pose
+    const options = this.avatar.options!
+    return this.skeleton.read(transition?.target ?? (held ? options.current : options.stance()))
+  }
+
+  /** Makes a pose human, clears it of her own body and holds it. Throws for a rig without a whole body. */
+  hold(pose: EditablePose, description: string, options: HoldOptions = {}): void {
+    const { now = performance.now(), head = HEAD_AHEAD, automatic = false, finish } = options
+    const { skeleton, director } = this
+    if (!skeleton.complete) throw new Error('This avatar does not have a full jointed body.')
+    const settled = settleJointed(this.surface, pose, this.current())
+    const { support, fingers } = settled
+    const { bones, current } = this.avatar.options!
+    // Fingers that no pose tells are those of the one she is on her way to, like the rest of her.
+    const from = director.transition?.target ?? current
+    const made = skeleton.frames(settled, withStraightToes(bones, from))
+    const frames = finish ? finish(made, settled) : made
+    const held = { body: 'jointed', pose: settled, support, description } as const
+    director.hold({ frames, fingers }, { ...held, source: 'words', automatic }, now, head)
+  }
+
+  /** Changes the pose she is in as words ask. Answers what could not be done. */
+  edit(edits: readonly PoseEdit[], description: string): string[] {
+    const { pose, notes } = applyEdits(this.skeleton, this.current(), edits, { surface: this.surface })
+    if (notes.length < edits.length) this.hold(pose, description)
+    return notes
+  }
+
+  /** Turns her head back to straight ahead; the rest of her stays. */
+  lookAhead(description: string): void {
+    const pose = this.current()
+    const { neck, head } = this.natural.rotations
+    this.hold({ ...pose, rotations: { ...pose.rotations, neck, head } }, description)
+  }
+
+  /** Her natural stance. */
+  get natural(): EditablePose {
+    return this.skeleton.read(this.avatar.options!.idle)
+  }
+
+  get skeleton(): PoseSkeleton {
+    const { bones, idle } = this.avatar.options!
+    this.jointed ??= new PoseSkeleton(bones, idle)
+    return this.jointed
+  }
+
+  /** Her skin and clothes, measured anew after a change of clothes. */
+  get surface(): BodySurface {
+    const { id } = this.director.anatomy
+    if (this.measured?.id !== id) {
+      this.measured = { id, surface: measureSurface(this.avatar, this.skeleton) }
+    }
+    return this.measured.surface
+  }
+}

@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest'
+import { POSE_GROUPS } from '../studio/pose-menu'
+import { POSE_LIBRARY, poseById } from './pose-library'
+
+it('turns a written pose into what the solver takes', () => {
+  expect(poseById('contrapposto')!.solve).toEqual({
+    version: 1,
+    mode: 'new',
+    name: 'Weight on one leg',
+    reply: 'Just resting on this leg.',
+    support: 'stand',
+    angles: {
+      body: { tilt: -3 },
+      spine: { lat: 4 },
+      neck: { lat: 5 },
+      l: { hip: { flex: 0, abd: 5 }, knee: { flex: 2 } },
+      r: { shoulder: { raise: 12, plane: 70 }, hip: { flex: 12, abd: 3, rot: 10 }, knee: { flex: 20 } },
+    },
+    contacts: [],
+    feet: {},
+    fingers: {},
+    airborne: 0,
+  })
+  expect(poseById('star-jump')!.solve).toMatchObject({ airborne: 0.22, feet: { l: 'off', r: 'off' } })
+  expect(poseById('tree-pose')!.solve.contacts).toEqual([
+    { part: 'foot.l', on: 'innerThigh.r' },
+    { part: 'foot.r', on: 'floor' },
+  ])
+  expect(poseById('scared')!.solve.contacts![1]).toEqual({ part: 'hand.r', on: 'chest', gap: 0.08 })
+  expect(poseById('side-propped')!.solve.contacts![0]).toEqual({ part: 'trunk', on: 'floor' })
+})
+
+it('leaves to the solver that a chair seats her, and lays her on her back', () => {
+  expect(poseById('chair')!.spec.contacts).toHaveLength(3)
+  expect(poseById('chair')!.solve.contacts).toHaveLength(2)
+  expect(poseById('lie-back')!.solve.angles!.body).toMatchObject({ lean: -90 })
+})
+
+it('has a place in the menu for every pose, and a short name', () => {
+  const grouped = POSE_GROUPS.flatMap(({ ids }) => ids)
+  expect(POSE_LIBRARY.map(({ id }) => id).sort()).toEqual([...grouped].sort())
+  for (const { spec } of POSE_LIBRARY) expect(spec.name.length).toBeLessThanOrEqual(22)
+})
+
+it('finds a pose by its exact id, and lets nobody change it', () => {
+  expect(poseById('Wave')).toBeNull()
+  expect(poseById('wave')).toBe(POSE_LIBRARY[9])
+  expect(Object.isFrozen(poseById('wave')!.solve.angles!.r)).toBe(true)
+})
