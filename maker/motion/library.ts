@@ -17,7 +17,7 @@ export interface ClipOf<M> {
   readonly face?: Face
   /** What it answers: "greeting", "affection", "agreement", "gratitude". */
   readonly reactions?: readonly string[]
-  /** Nothing to react with while she holds something; asked for it, she puts that down. */
+  /** Nothing to react with while she holds something. */
   readonly requiresFreeHands?: boolean
   readonly motion: M
 }

@@ -1,4 +1,3 @@
-import { heldProp } from '../options/held-prop'
 import { isHeld } from '../options/look-selection'
 import { post, tellUser } from './bridge'
 import type { Page } from './page'
@@ -16,9 +15,9 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   if (kind === 'body') {
     page.moods.stopClip()
     for (const hands of ['hands', 'leftHand', 'rightHand']) delete next[hands]
-    // Her hands go where the new pose has them.
-    if (heldProp(options)) delete next.prop
+    if (next.prop === page.stanceProp) delete next.prop
   }
+  if (kind === 'body' || kind === 'prop') page.stanceProp = null
   // A combination of garments would still decide what she wears.
   if (kind === 'outfit') delete next.garments
   // "Holding a rifle" holds one, and a rifle is held in that pose.
@@ -29,6 +28,7 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
     Object.assign(next, { prop: prop.id, body: prop.pose, hands: prop.hands })
     delete next.leftHand
     delete next.rightHand
+    if (kind === 'body') page.stanceProp = prop.id
   }
   if (page.avatar?.resources?.ready) page.wholeLook = options.selection
   options.select(kind === 'prop' ? restingLook(options, next, page.usualLook.body) : next)
@@ -42,10 +42,11 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   return true
 }
 
-/** Puts down what she holds in a pose of its own, before she does something that takes her hands. */
-export function freeHands(page: Page): void {
+/** Has her leave a stance that came with a prop, and put that down, before she takes a pose of another kind. */
+export function leaveStanceProp(page: Page): void {
   const options = page.avatar?.options
-  if (!options || !heldProp(options)) return
+  if (!options || page.stanceProp === null || options.selection.prop !== page.stanceProp) return
+  page.stanceProp = null
   options.select(restingLook(options, { ...options.selection, prop: '' }, page.usualLook.body))
   page.studios.tellMenus()
 }

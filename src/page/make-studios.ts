@@ -7,7 +7,7 @@ import { isRecord } from '../options/record'
 import { createMyPosesStore } from '../poses/studio/my-poses-store'
 import type { PoseStudio } from '../poses/studio/pose-studio'
 import { store, tellUser } from './bridge'
-import { freeHands, keepForNextTime } from './choose'
+import { keepForNextTime, leaveStanceProp } from './choose'
 import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
 import { sleep } from './sleep'
@@ -59,7 +59,7 @@ export function makePoseStudio(page: Page): PoseStudio | null {
         page.moods.stir() // nobody dozes off in the middle of posing
         // She goes back to her stance while the pose is made: in mid-air she would hang there.
         page.moods.stopClip()
-        freeHands(page)
+        leaveStanceProp(page)
       },
       changed({ message }) {
         studios.notice('pose', message)

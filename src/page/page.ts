@@ -26,7 +26,6 @@ import { automaticAction, getUp } from './agent'
 import { createAskInstinct } from './ask-instinct'
 import { decisionService, messageOf, post, tellUser } from './bridge'
 import { Call } from './call'
-import { freeHands } from './choose'
 import type { Collaborators } from './collaborators'
 import { DISPLAY } from './display'
 import { DoubleTap } from './double-tap'
@@ -58,6 +57,8 @@ export class Page {
   usualLook: ProposedLook = {}
   /** What she wore, with all its files there, before the latest choice. */
   wholeLook: LookSelection = {}
+  /** A prop that came with the stance she was put in, and goes with it. One chosen by itself she takes along. */
+  stanceProp: string | null = null
   /** What happened to her last; a bare "go back" means that. */
   lastChange: LastChange | null = null
   /** Start-up is over: frames may be drawn. */
@@ -214,9 +215,8 @@ export class Page {
         const { body } = options?.selection ?? {}
         return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
       },
-      takeOver: (id) => {
+      takeOver: () => {
         if (this.avatar?.poseDirector?.held) this.studios.releasePose()
-        if (this.avatar?.motion?.clips.get(id)?.requiresFreeHands) freeHands(this)
       },
       gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer?.leadsArms === true,
       post,

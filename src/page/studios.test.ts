@@ -106,14 +106,14 @@ describe('a choice from the menus', () => {
     expect(selection).toMatchObject({ prop: 'rifle', body: 'aim', hands: 'grip' })
   })
 
-  it('puts down for another stance what she holds, and keeps what hangs on her', () => {
-    page.studios.choose('prop', 'rifle')
+  it('puts down with a stance what came with it, and takes along what was chosen by itself', () => {
+    page.studios.choose('body', 'aim')
     page.studios.choose('body', 'sit')
     expect(selection).toMatchObject({ body: 'sit' })
     expect(selection).not.toHaveProperty('prop')
-    page.studios.choose('prop', 'bag')
+    page.studios.choose('prop', 'rifle')
     page.studios.choose('body', 'stand')
-    expect(selection).toMatchObject({ body: 'stand', prop: 'bag' })
+    expect(selection).toMatchObject({ body: 'stand', prop: 'rifle' })
   })
 
   it("gives the app her look to keep, without the phone's settings, unless she chose by herself", () => {

@@ -66,7 +66,7 @@ export interface MoodHost {
   /** She stands as she does by herself, and not in a pose that somebody chose for her, sitting or standing. */
   atEase(): boolean
   /** A clip takes her over, also out of a pose that she was held in. */
-  takeOver(id: string): void
+  takeOver(): void
   post<Type extends keyof MoodMessages>(type: Type, fields: MoodMessages[Type]): void
   /** Asks for a frame at the governed rate. */
   schedule(): void
@@ -215,7 +215,7 @@ export class MoodDirector {
     const playing: Playing = { id, reason, action: null }
     this.playing = playing
     let problem = `${id} didn't start`
-    this.host.takeOver(id)
+    this.host.takeOver()
     try {
       const started = await player.play(id, { loop })
       // Replaced or stopped while its file was loading: nobody waits for it any more.
