@@ -2,7 +2,7 @@ import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
 import type { Side } from '../../renderer/rig/sides'
 import type { BodySegment } from '../body/body-segment'
-import { DEG, type JointAngles } from '../body/joint-angles'
+import { DEG, type JointAngles, type SideAngles } from '../body/joint-angles'
 import { ballRead, decompose3 } from '../body/joint-turns'
 import { ROM } from '../body/pose-rom'
 import type { PosedBody } from '../solve/posed-body'
@@ -73,7 +73,7 @@ const ROUND = 0.5
 const BACK = 0.3
 
 /** From this share of its way on a hand turns flat. */
-const TURNS = 0.4
+const TURNS = 0.2
 
 /** Takes a hand a share of the way from where the pose has it to its hold. In place. */
 export function hold(posed: PosedBody, angles: JointAngles, side: Side, to: HandHold, share: number): void {
@@ -113,17 +113,35 @@ export function hold(posed: PosedBody, angles: JointAngles, side: Side, to: Hand
   turn.copy(pose.P.get(chest.name)!).invert().multiply(arm)
   const { raise, plane, twist } = ballRead(turn, upperArm.axes)
   arm.multiply(turn.setFromAxisAngle(hinge, bend)).invert()
-  const flat = decompose3(arm.multiply(turn.fromArray(to.turn)), palm.axes)
+  const flat = wristAt(decompose3(arm.multiply(turn.fromArray(to.turn)), palm.axes))
   const { wrist } = angles[side]
   const flatter = smoothstep((share - TURNS) / (1 - TURNS))
-  const bent = (axis: keyof typeof wrist, i: number) =>
-    MathUtils.lerp(wrist[axis], MathUtils.clamp(flat[i] / DEG, ...ROM.wrist[axis]), flatter)
   angles[side] = {
     ...angles[side],
     shoulder: { raise: raise / DEG, plane: plane / DEG, rot: (-upperArm.sgn * twist) / DEG },
     elbow: { flex: bend / DEG },
-    wrist: { pron: bent('pron', 0), flex: bent('flex', 1), dev: bent('dev', 2) },
+    wrist: {
+      pron: MathUtils.lerp(wrist.pron, flat.pron, flatter),
+      flex: MathUtils.lerp(wrist.flex, flat.flex, flatter),
+      dev: MathUtils.lerp(wrist.dev, flat.dev, flatter),
+    },
   }
+}
+
+/** A hand on the floor may rather turn there than tilt: turning counts so much less. */
+const SPIN = 0.1
+
+/**
+ * A wrist's angles within its range (degrees), from free ones (radians). The farther a hand is bent back, the more alike
+ * it is to turn it aside or to turn the forearm, so the forearm makes up for what the wrist can't give. Each cut off by
+ * itself, the hand leapt as the arm came upright over it.
+ */
+function wristAt([turn, bend, aside]: readonly [number, number, number]): SideAngles['wrist'] {
+  const within = (axis: keyof typeof ROM.wrist, angle: number) => MathUtils.clamp(angle, ...ROM.wrist[axis])
+  const dev = within('dev', aside / DEG)
+  const [sin, cos] = [Math.sin(bend), Math.cos(bend)]
+  const given = ((aside / DEG - dev) * SPIN * sin) / (cos ** 2 + SPIN * sin ** 2)
+  return { dev, flex: within('flex', bend / DEG), pron: within('pron', turn / DEG - given) }
 }
 
 /** Takes the second direction the rest of the way back to the first one, evenly and round by a third. */

@@ -33,7 +33,7 @@ export const PASSING = Object.freeze({
   /** On the floor, her feet drawn up to her and her hands behind her. */
   drawnUp: { lean: -30, bend: 20, ...both([108, 105, -33]), ...alike(43, 139, 8), hands: SIDES },
   /** Her hands give her a push: her weight comes over her feet. */
-  push: { lean: -12, bend: 50, ...both([119, 130, 0]), ...alike(40, 150, 10) },
+  push: { lean: -12, bend: 50, ...both([119, 130, 0]), ...alike(45, 95, 20) },
   squat: { lean: 20, bend: 45, ...both([118, 138, 30]), ...alike(112, 10, 25) },
   /** Half-way up, or just off a chair: her head over her toes. */
   leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), ...alike(95, 10, 30) },
