@@ -53,7 +53,8 @@ export const LOOK_AROUND: ClipOf<Act> = {
           head: { pitch: 4 },
           body: { y: -0.8, x: 0, tilt: 0 },
           armL: { tilt: 0 },
-          armR: { tilt: 0 },
+          // Her hand clears her thigh on its way to her hip.
+          armR: { tilt: -2 },
         },
       ],
       [
