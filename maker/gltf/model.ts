@@ -184,7 +184,10 @@ class Writer {
       const parent = joints.find((other) => other.name === joint.parent)
       const node = this.#document.createNode(joint.name)
       const place = parent ? localTo(parent, joint) : { at: joint.at, turn }
-      node.setTranslation([...place.at]).setRotation([...place.turn])
+      node
+        .setTranslation([...place.at])
+        .setRotation([...place.turn])
+        .setExtras({ ...joint.extras })
       ;(parent ? nodes.get(parent.name)! : armature).addChild(node)
       nodes.set(joint.name, node)
       skin.addJoint(node)

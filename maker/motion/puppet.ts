@@ -1,4 +1,5 @@
 import { Euler, MathUtils, Quaternion, Vector3 } from 'three'
+import type { Hanging } from '../../src/motion/hanging'
 import type { Joint, Vec3 } from '../rig/skeleton'
 import { ramp } from './curve'
 import { foldLimb, type LimbBones, limbBones } from './limb'
@@ -47,21 +48,9 @@ export interface Chain {
   readonly pair?: { readonly name: string; readonly side: 1 | -1 }
 }
 
-export interface Sway {
-  /** Its own swinging, hertz: lower is heavier and later. */
-  readonly rate: number
+export interface Sway extends Hanging {
   /** 1 comes to rest without swinging past, 0 never does. */
   readonly damping: number
-  /** How much it hangs towards the floor, as a share of gravity. */
-  readonly weight: number
-  /** How far it may leave its own pose, degrees. */
-  readonly limit: number
-  /** Where what it lies on at rest faces: it can be lifted off that way, and not pushed in. A direction at rest. */
-  readonly off?: Vec3
-  /** How far it turns about its own length on the way from where it lies to hanging free, to her left. Degrees. */
-  readonly opens?: number
-  /** It lies there until this joint leans over that way so far, and hangs freely from the second angle on. Degrees. */
-  readonly slips?: { readonly joint: string; readonly from: number; readonly to: number }
 }
 
 /** All joints at one moment, in model space, in the puppet's joint order. */

@@ -1,15 +1,6 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
-import { ramp } from './curve'
+import { freed, GRAVITY, springOf, swing, swingLeft, turnBetween } from '../../src/motion/hanging'
 import { type Figure, hang, type Posture, type Sway } from './puppet'
-
-const GRAVITY = 9.81
-/** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
-const LIES = 0.033
-
-/** How much of its swing is left to what lies on something that it hasn't slipped off: hair would swing through her neck. */
-const CAUGHT = 0.1
-/** What has swung so far hangs free, radians. */
-const HANGS = 1.1
 
 const STILL = new Quaternion()
 
@@ -64,37 +55,22 @@ export class Trailing {
       posed.copy(posture.turn[parent]).multiply(bend)
       const at = posture.at[joint]
       const wanted = link.bone.clone().applyQuaternion(posed)
-      const freed = this.freed(link, posture)
-      this.swing(link, at, wanted, posture.turn[parent], dt, freed)
+      const free = sway.slips ? freed(sway, posture.turn[this.rig.find(sway.slips.joint)]) : 1
+      this.pull(link, at, wanted, posture.turn[parent], dt, free)
 
-      const away = turnBetween(wanted, link.tip.clone().sub(at))
-      const limit = MathUtils.degToRad(sway.limit)
-      const angle = away.angleTo(STILL)
-      // Softly held back near the limit, so that it never stops dead.
-      const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
-      const swung = STILL.clone().slerp(away, allowed * (1 - hold) * MathUtils.lerp(CAUGHT, 1, freed))
-      if (sway.opens) posed.premultiply(opened(posed, sway.opens, swung.angleTo(STILL)))
-      const end = wanted.clone().applyQuaternion(swung)
-      posed.premultiply(at.y + end.y < LIES ? turnBetween(wanted, laid(end, at.y)) : swung)
+      const reached = link.tip.clone().sub(at)
+      swing(sway, posed, wanted, reached, (1 - hold) * swingLeft(free), at.y)
     }
     this.posed.clear()
   }
 
-  /** How much of its weight pulls a link off what it lies on, 0..1. Only that way: on her side hair stays put. */
-  private freed({ sway: { slips, off } }: Link, { turn }: Posture): number {
-    if (!slips || !off) return 1
-    const over = new Vector3(...off).normalize().applyQuaternion(turn[this.rig.find(slips.joint)])
-    const lean = Math.asin(MathUtils.clamp(-over.y, -1, 1))
-    return ramp(MathUtils.radToDeg(lean), slips.from, slips.to)
-  }
-
-  private swing(
+  private pull(
     link: Link,
     at: Vector3,
     wanted: Vector3,
     carrier: Quaternion,
     dt: number,
-    freed: number,
+    free: number,
   ): void {
     const { rate, damping, weight, off } = link.sway
     const goal = at.clone().add(wanted)
@@ -102,7 +78,7 @@ export class Trailing {
       link.tip.copy(goal)
       link.started = true
     }
-    const pull = (2 * Math.PI * rate) ** 2
+    const pull = springOf(link.sway)
     // Stiff parts hang as drawn at rest already: only the floor's change of direction pulls on them.
     const held = off ? new Vector3() : new Vector3(0, 1, 0).applyQuaternion(carrier)
     const hang = held.sub(new Vector3(0, 1, 0))
@@ -110,7 +86,7 @@ export class Trailing {
       .clone()
       .sub(link.tip)
       .multiplyScalar(pull)
-      .addScaledVector(hang, GRAVITY * weight * freed)
+      .addScaledVector(hang, GRAVITY * weight * free)
     force.addScaledVector(link.speed, -2 * damping * 2 * Math.PI * rate)
     link.speed.addScaledVector(force, dt)
     const old = link.tip.clone()
@@ -132,25 +108,4 @@ export class Trailing {
 function heldOff(bone: Vector3, posed: Vector3, off: Vector3): void {
   const depth = posed.dot(off) - bone.dot(off)
   if (depth > 0) bone.addScaledVector(off, depth).setLength(posed.length())
-}
-
-/** A turn about what hangs down at rest, once it has swung off what it lay on by so much, radians. */
-function opened(posed: Quaternion, degrees: number, off: number): Quaternion {
-  const axis = new Vector3(0, -1, 0).applyQuaternion(posed)
-  return new Quaternion().setFromAxisAngle(axis, MathUtils.degToRad(degrees * ramp(off, 0, HANGS)))
-}
-
-function turnBetween(from: Vector3, to: Vector3): Quaternion {
-  return new Quaternion().setFromUnitVectors(from.clone().normalize(), to.clone().normalize())
-}
-
-/** A bone that would go through the floor, folded out over it the way it leans already. */
-function laid(bone: Vector3, height: number): Vector3 {
-  const length = bone.length()
-  const drop = Math.min(length, Math.max(0, height - LIES))
-  return bone
-    .clone()
-    .setY(0)
-    .setLength(Math.sqrt(length ** 2 - drop ** 2))
-    .setY(-drop)
 }

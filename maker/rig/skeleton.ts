@@ -12,6 +12,8 @@ export interface Joint {
   readonly at: Vec3
   /** Its rest orientation in model space (unit quaternion x, y, z, w). Without one its axes are the model's. */
   readonly turn?: readonly [number, number, number, number]
+  /** What the page finds on its node. */
+  readonly extras?: Readonly<Record<string, unknown>>
 }
 
 /** The joints of the left side (names ending in ".l") and after each its mirror image (".r"). */

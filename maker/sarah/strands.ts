@@ -1,21 +1,28 @@
+import type { HangingHair } from '../../src/motion/hanging'
+import { sub } from '../forms/vec3'
 import type { Chain, Sway } from '../motion/puppet'
 import type { HairFall, HairStrand } from '../person/hair'
-import type { Joint } from '../rig/skeleton'
+import type { Joint, Vec3 } from '../rig/skeleton'
 
 /*
  * Her hair has joints of its own, so that it hangs down when she leans. Before her right ear it is long and lies on
  * her chest; before the left one a few short locks lie on her cheek. What lies on her shoulders falls past her neck.
  */
 
-/** Soft, and slow for its length: it swings a little late and comes to rest soon. */
-const SWAY: Omit<Sway, 'off'> = { rate: 0.5, damping: 1.3, weight: 1, limit: 130 }
+interface Lock extends Chain {
+  readonly joints: readonly [string]
+  readonly sway: Sway & Pick<HangingHair, 'off'>
+}
 
-const LONG: Chain = {
+/** Soft, and slow for its length: it swings a little late and comes to rest soon. */
+const SWAY: Sway = { rate: 0.5, damping: 1.3, weight: 1, limit: 130 }
+
+const LONG: Lock = {
   joints: ['strand.r'],
   tip: [-0.08, 1.36, 0.066],
   sway: { ...SWAY, off: [0, 0, 1] },
 }
-const SHORT: Chain = {
+const SHORT: Lock = {
   joints: ['strand.l'],
   tip: [0.079, 1.46, 0.048],
   sway: { ...SWAY, off: [1, 0, 0] },
@@ -26,7 +33,7 @@ const BEHIND = { beside: 0.078, height: 1.6, ahead: -0.06 }
 const sideOf = (side: 1 | -1) => (side > 0 ? 'l' : 'r')
 
 /** Its tip is farther back than its hair is, so that in a bow it comes to hang before her shoulder and not in it. */
-const falling = (side: 1 | -1): Chain => ({
+const falling = (side: 1 | -1): Lock => ({
   joints: [`strand_01.${sideOf(side)}`],
   tip: [side * (BEHIND.beside - 0.012), BEHIND.height - 0.185, BEHIND.ahead - 0.09],
   // Stiff enough to lie behind her again as soon as she stands.
@@ -49,17 +56,19 @@ export const STRANDS = { long: LONG, short: SHORT, left: falling(1), right: fall
  * out under her chin when she looked aside, and came off in tufts when she raised her head on all fours.
  */
 export const STRAND_JOINTS: readonly Joint[] = [
-  { name: 'strand.r', parent: 'subneck_twist_1.x', at: [-0.088, 1.56, 0.048], turn: [0, 0, 0, 1] },
-  { name: 'strand.l', parent: 'head.x', at: [0.085, 1.558, 0.045], turn: [0, 0, 0, 1] },
-  ...([1, -1] as const).map(
-    (side): Joint => ({
-      name: `strand_01.${sideOf(side)}`,
-      parent: 'subneck_twist_1.x',
-      at: [side * BEHIND.beside, BEHIND.height, BEHIND.ahead],
-      turn: [0, 0, 0, 1],
-    }),
+  hairJoint(LONG, 'subneck_twist_1.x', [-0.088, 1.56, 0.048]),
+  hairJoint(SHORT, 'head.x', [0.085, 1.558, 0.045]),
+  ...([1, -1] as const).map((side) =>
+    hairJoint(falling(side), 'subneck_twist_1.x', [side * BEHIND.beside, BEHIND.height, BEHIND.ahead]),
   ),
 ]
+
+/** A joint that also tells the page how its hair hangs: in poses that are made there it falls as in her clips. */
+function hairJoint({ joints, tip, sway }: Lock, parent: string, at: Vec3): Joint {
+  const { damping: _, ...hanging } = sway
+  const avatarHair: HangingHair = { ...hanging, bone: sub(tip, at) }
+  return { name: joints[0], parent, at, turn: [0, 0, 0, 1], extras: { avatarHair } }
+}
 
 /** What of her hair they carry. */
 export const HAIR_STRANDS: readonly HairStrand[] = [

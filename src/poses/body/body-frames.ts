@@ -4,16 +4,17 @@ import { swingTwist } from '../../options/joint-curves'
 import { type BodyKinematics, carried } from './body-kinematics'
 import type { BodyFollower, BodySegment } from './body-segment'
 import type { BodyMember } from './bone-map'
+import { hangHair } from './hang-hair'
 import type { PoseBody } from './pose-body'
 
 const IDENTITY = new Quaternion()
 
 /**
  * A posed body as frames in the joints' order. Bones that neither belong to a segment nor
- * follow one, such as fingers and toes, keep the template's own frames.
+ * follow one, such as fingers and toes, keep the template's own frames; her hair hangs.
  */
 export function framesOf(body: PoseBody, template: Frames, pose: BodyKinematics): Frame[] {
-  const { joints, restModel, memberOf, follow } = body
+  const { joints, restModel, memberOf, follow, hair } = body
   const frames = [...template]
   const model: Matrix4[] = []
   for (const i of body.order) {
@@ -32,6 +33,7 @@ export function framesOf(body: PoseBody, template: Frames, pose: BodyKinematics)
     }
     frames[i] = parts(parent.clone().invert().multiply(model[i]))
   }
+  hangHair(hair, frames, model, restModel)
   return frames
 }
 
