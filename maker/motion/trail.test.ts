@@ -1,5 +1,6 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
 import { expect, test } from 'vitest'
+import { hangStill } from '../../src/motion/hanging'
 import type { Baked } from './bake'
 import { figureOf, type Posture, type Sway } from './puppet'
 import { settled, trail } from './trail'
@@ -65,3 +66,15 @@ test('like a curtain, a lock turns outwards on its way off her neck', () => {
   expect(opened(0)).toBeCloseTo(0, 0)
   expect(opened(80)).toBeGreaterThan(50)
 })
+
+test.each([-60, 15, 50, 110])(
+  'hair that the page hangs lies where it comes to rest, leaning by %s',
+  (lean) => {
+    const hair = { rate: 0.5, weight: 1, limit: 130, off: [0, 0, 1], opens: 60 } as const
+    const slips = { joint: 'chest', from: 20, to: 40 }
+    const { at, turn } = settled(figure({ ...hair, slips }), bent(lean))
+    const chest = turn[0]!
+    const hung = hangStill({ ...hair, slips, bone: [0, -0.2, 0] }, chest, chest, at[1]!.y)
+    expect(MathUtils.radToDeg(hung.angleTo(turn[1]!))).toBeLessThan(1)
+  },
+)

@@ -22,7 +22,8 @@ const nestled = new Vector3(0, 1.2, -SURFACE + 0.01)
 const before = new Vector3(0, 1.2, 0.12)
 const beside = new Vector3(0.2, 1.2, -0.12)
 const above = new Vector3(0, 1.57, -0.12)
-const LOCKS = [behind, nestled, before, beside, above]
+const nape = new Vector3(0, 1.44, -0.12)
+const LOCKS = [behind, nestled, before, beside, above, nape]
 
 it.each([0, 1])('keeps each lock on its side of her torso, turned by %s', (turn) => {
   const { head, drawn } = clearing(LOCKS, turn)
@@ -38,6 +39,8 @@ it.each([0, 1])('keeps each lock on its side of her torso, turned by %s', (turn)
   expect(back[2].z).toBeCloseTo(before.z + 0.25, 5)
   expect(back[3].z).toBeCloseTo(beside.z + 0.25, 5)
   expect(back[4].z).toBeCloseTo(above.z + 0.25, 5)
+  // This one fell past her neck.
+  expect(back[5].z).toBeCloseTo(nape.z + 0.25, 5)
   head.position.z = -0.25
   expect(drawn()[2].z).toBeCloseTo(SURFACE, 5)
 })

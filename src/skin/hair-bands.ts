@@ -18,6 +18,13 @@ export const HAIR_FADE = Object.freeze({ bottom: 0.045, top: 0.04 })
  */
 const NAPE = 0.06
 
+/**
+ * In a bow, hair from her nape falls past her neck and hangs in the open before it. There it is left: tips that were
+ * called back stretched across her throat. Farther down than this below her neck hair only gets to her other side
+ * through her, and is called back from there too; so deep inside her it always is. Metres.
+ */
+export const HAIR_PASSES = Object.freeze({ from: 0.1, to: 0.15, inside: 0.03 })
+
 /** A point that a level counts: the torso's skin at rest. */
 export interface TorsoPoint {
   readonly x: number
@@ -72,8 +79,13 @@ export function hairShift(bands: readonly HairBand[], at: Vector3, side: number)
   if (Math.abs(at.x) >= band.y) return 0
   const sign = Math.sign(side)
   const depth = depthAt(band, at, sign) - Math.abs(side) + 1
+  const { from, to, inside } = HAIR_PASSES
+  const called = Math.max(
+    smoothstep((top - at.y - from) / (to - from)),
+    smoothstep(depthAt(band, at, -sign) / inside),
+  )
   const fade = smoothstep((at.y - bottom) / HAIR_FADE.bottom) * smoothstep((top - at.y) / HAIR_FADE.top)
-  return sign * Math.max(0, depth) * fade
+  return sign * Math.max(0, depth) * fade * called
 }
 
 /** How far a point lies behind the front (side 1) or the back (-1) of a level, metres. */
