@@ -1,3 +1,4 @@
+import { normalize } from '../forms/vec3'
 import type { Look, Piece, ShapeOffsets } from '../gltf/model'
 import { joinMeshes, turned } from '../mesh/cut'
 import { type Mesh, smoothNormals, vertexCount } from '../mesh/mesh'
@@ -32,7 +33,7 @@ export function headDraft(
   worn?: (shape: string) => number,
 ): Draft {
   const mesh = { positions: toModel(shape, part.mesh.positions.slice()), triangles: part.mesh.triangles }
-  const normals = smoothNormals(mesh)
+  const normals = evenNormals(mesh)
   const shapes = new Map<string, ShapeOffsets>()
   for (const [key, offsets] of part.shapes ?? []) {
     const positions = inMetres(shape, offsets)
@@ -119,8 +120,18 @@ function inMetres(shape: HeadShape, offsets: Offsets): Float64Array {
   return offsets.map((v) => (Math.abs((v * shape.scale) / 1000) < UNSEEN ? 0 : (v * shape.scale) / 1000))
 }
 
+/** A head is even: on its middle line, which may be there twice, the skin leans to neither side. */
+function evenNormals(mesh: Mesh): Float64Array {
+  const normals = smoothNormals(mesh)
+  for (let i = 0; i < normals.length; i += 3) {
+    if (mesh.positions[i] !== 0) continue
+    normals.set(normalize([0, normals[i + 1]!, normals[i + 2]!]), i)
+  }
+  return normals
+}
+
 function turnedNormals(mesh: Mesh, rest: Float64Array, offsets: Float64Array, worn: number): Float64Array {
-  const moved = smoothNormals({
+  const moved = evenNormals({
     positions: mesh.positions.map((v, i) => v + worn * offsets[i]!),
     triangles: mesh.triangles,
   })

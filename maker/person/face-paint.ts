@@ -3,10 +3,9 @@ import { hash, noise } from '../forms/noise'
 import type { Vec3 } from '../forms/vec3'
 import { type Picture, png } from '../gltf/png'
 import { paintMesh, spreadPaint } from '../mesh/bake'
-import { trianglesWhere } from '../mesh/mesh'
 import { EYE_ROWS, isUpperLid, isUpperLip, lidShare, MOUTH_ROWS, POCKET_ROWS } from './face-rings'
 import type { HeadField } from './head-field'
-import type { HeadMesh } from './head-mesh'
+import { type HeadMesh, SEAM } from './head-mesh'
 import { type HeadPart, Sheets } from './head-part'
 
 /** Skin and make-up; sRGB, 0..1. */
@@ -55,7 +54,7 @@ export function headUvs({ positions, marks, rings }: HeadMesh, mouthHalfWidth: n
       uvs.set([u, down(line + up * gap * 0.72 * (1 - row / POCKET_ROWS.length))], v * 2)
       return
     }
-    const turn = Math.atan2(x, z + 10) / Math.PI
+    const turn = Math.atan2(x, z - SEAM) / Math.PI
     const u = 0.5 + 0.5 * turn * (1.6 - 0.6 * Math.abs(turn))
     // Both lips meet on one line: open a gap between them, in which the lining has its place.
     const share = Math.min(1, Math.abs(x) / (mouthHalfWidth + 0.5))
@@ -109,13 +108,8 @@ export function paintFace(
   const face = new FacePaint(palette, brow)
   const pixels = new Uint8Array(size * size * 4)
   const painted = new Uint8Array(size * size)
-  // Triangles across the map's two edges, under the hair behind, have no place on it.
-  const triangles = trianglesWhere(mesh, (a, b, c) => {
-    const across = [a, b, c].map((v) => uvs[v * 2]!)
-    return Math.max(...across) - Math.min(...across) < 0.5
-  })
   const place = new Float64Array(VALUES.length)
-  paintMesh({ mesh: { ...mesh, triangles }, uvs }, size, pixels, painted, (corners, shares, out) => {
+  paintMesh({ mesh, uvs }, size, pixels, painted, (corners, shares, out) => {
     const [a, b, c] = [corners[0]!, corners[1]!, corners[2]!]
     for (let k = 0; k < place.length; k++)
       place[k] =
@@ -312,9 +306,10 @@ function scalp(x: number, y: number, z: number): number {
     mix(77, 16, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
   // Single hairs run out into the skin.
   const strand = 12 * (noise(x * 1.7 + 3, y * 0.12, z * 1.3) - 0.5)
-  const nape = smoothstep(-38, -54, z) * smoothstep(-92, -70, y)
-  const behindEar = smoothstep(50, 62, x) * smoothstep(-14, -24, z) * smoothstep(-56, -42, y + strand)
-  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y + strand), nape, behindEar)
+  // Down from behind the ear to the middle of the neck.
+  const low = mix(-72, -36, smoothstep(8, 50, x))
+  const behind = smoothstep(-20, -31, z + 0.5 * strand) * smoothstep(low, low + 14, y + strand)
+  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y + strand), behind)
 }
 
 /** Half the width of a brow's hair in its middle, millimetres. */

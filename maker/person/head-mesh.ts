@@ -298,13 +298,19 @@ class HalfHead {
   }
 }
 
+/**
+ * Farther back than this the middle line is there twice, at 0 for her left half and at -0 for her right one: the skin's
+ * map ends there on either side. Millimetres.
+ */
+export const SEAM = -10
+
 function mirrored(half: HalfHead, rings: FaceRings): HeadMesh {
   const points = [...half.points]
   const marks: HeadMark[] = half.marks.map((mark, v) => ({ ...mark, side: points[v]![0] === 0 ? 0 : 1 }))
   const twin = half.points.map(([x, y, z], v) => {
-    if (x === 0) return v
+    if (x === 0 && z > SEAM) return v
     points.push([-x, y, z])
-    marks.push({ ...half.marks[v]!, side: -1 })
+    marks.push({ ...half.marks[v]!, side: x === 0 ? 0 : -1 })
     return points.length - 1
   })
   const triangles = half.triangles.flatMap(([a, b, c]) => [a, b, c, twin[a]!, twin[c]!, twin[b]!])

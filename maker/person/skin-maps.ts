@@ -1,7 +1,7 @@
 import { clamp, smoothstep } from '../forms/curve'
 import type { Picture } from '../gltf/png'
 import { paintMesh, spreadPaint } from '../mesh/bake'
-import { smoothNormals, trianglesWhere } from '../mesh/mesh'
+import { smoothNormals } from '../mesh/mesh'
 import { isUpperLip, MOUTH_ROWS } from './face-rings'
 import type { HeadMesh } from './head-mesh'
 import { Surroundings } from './shade'
@@ -42,12 +42,7 @@ function painted(
   const values = mesh.marks.map((_, v) => measure(v))
   const pixels = new Uint8Array(size * size * 4)
   const taken = new Uint8Array(size * size)
-  // Triangles across the map's two edges, under the hair behind, have no place on it.
-  const triangles = trianglesWhere(mesh, (...corners) => {
-    const across = corners.map((v) => uvs[v * 2]!)
-    return Math.max(...across) - Math.min(...across) < 0.5
-  })
-  paintMesh({ mesh: { ...mesh, triangles }, uvs }, size, pixels, taken, (corners, shares, out) => {
+  paintMesh({ mesh, uvs }, size, pixels, taken, (corners, shares, out) => {
     const value = [0, 1, 2].reduce((sum, k) => sum + shares[k]! * values[corners[k]!]!, 0)
     out.fill(Math.round(clamp(value, 0, 255)), 0, 3)
     out[3] = 255

@@ -37,10 +37,12 @@ test('the skin is closed but for the neck, the backs of the lids and nothing els
     for (let t = 0; t < mesh.triangles.length; t++)
       visit(mesh.triangles[t]!, mesh.triangles[t % 3 === 2 ? t - 2 : t + 1]!)
   }
-  each((a, b) => edges.add(`${a},${b}`))
+  // By places: behind, where its map is parted, the skin's middle line is there twice.
+  const edge = (a: number, b: number) => [a, b].map((v) => mesh.positions.subarray(v * 3, v * 3 + 3)).join()
+  each((a, b) => edges.add(edge(a, b)))
   const open = new Set<string>()
   each((a, b) => {
-    if (!edges.has(`${b},${a}`)) for (const v of [a, b]) open.add(mesh.marks[v]!.part)
+    if (!edges.has(edge(b, a))) for (const v of [a, b]) open.add(mesh.marks[v]!.part)
   })
   expect([...open].sort()).toEqual(['lidEdge', 'neck'])
 })
