@@ -4,10 +4,10 @@ import type { SkinWeights } from '../rig/weights'
 import type { EyeShape } from './head-field'
 
 /**
- * How much of its ball's turn a lid makes in its middle: lids that stay where they are while she looks down leave a
- * doll's white over her irises. With much more, her lashes sink into her cheeks when she blinks down there.
+ * How much of its ball's turn a lid makes in its middle: with much less, a doll's white shows over her irises when she
+ * looks far down.
  */
-const LIDS = { upper: 0.55, lower: 0.3 }
+const LIDS = { upper: 0.85, lower: 0.3 }
 /** How far from a lid's margin the skin still comes along, millimetres. */
 const REACH = 11
 /** Shares go in so many steps, or they would weigh more than they show. */

@@ -7,6 +7,7 @@ import type { ViewRect } from '../view/camera'
 import { type FaceWeights, setChannel } from './face-channels'
 import { addBrow, addMood } from './face-moods'
 import { moveMouth } from './mouth'
+import { moveLids } from './move-lids'
 import { type EyeGaze, poseHead } from './pose-head'
 import { seatEyes } from './seat-eyes'
 
@@ -51,6 +52,7 @@ export function faceStage(avatar: Avatar3D, now: number, asked: FrameState, view
   addBlink(avatar, state.blink ?? natural.blink)
 
   const eyes = poseHead(avatar, now, elapsed, state, target, state.eyeOffset ?? natural.eyeOffset)
+  moveLids(avatar, blinkOf(weights))
   keepTalkingHandsClear(avatar)
   const { l, r } = avatar.bones.eye
   if (!(target && l && r)) addGaze(eyes)

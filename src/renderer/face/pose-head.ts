@@ -5,7 +5,6 @@ import type { FrameState } from '../frame-state'
 import { herRotation } from '../rig/facing'
 import { worldRotation } from '../rig/world-turn'
 import { aimEyes } from './aim-eyes'
-import { moveLids } from './move-lids'
 
 /** Where the eyes look on the picture, -1..1: to the viewer's right and up. */
 export interface EyeGaze {
@@ -80,7 +79,6 @@ export function poseHead(
     hair.apply()
   }
   if (target) aimEyes(avatar, strayed(avatar, target, eyeOffset))
-  moveLids(avatar)
   return eyes
 }
 
