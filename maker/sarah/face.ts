@@ -54,7 +54,8 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     pushes: [{ at: [41, -22], reach: [15, 11], move: [0.4, 3.4, 1.8] }],
   },
   noseSneerLeft: {
-    lips: lips([0.4, 1.6, 0], [0, 3.6, 0.8], [0, 1.4, 0.2]),
+    // The lower lip comes along: parted, they would show a jagged slit of teeth into the corners.
+    lips: lips([0.4, 1.6, 0], [0, 3.6, 0.8], [0, 3.7, 0.5]),
     lids: { lower: 7 },
     pushes: [
       { at: [9, -31], reach: [7, 9], move: [1, 4.2, 0.8] },
