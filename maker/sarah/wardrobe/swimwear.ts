@@ -1,4 +1,4 @@
-import { knots } from '../../forms/curve'
+import { knots, pathThrough } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
 import { ellipsoid } from '../../forms/solids'
 import type { Vec3 } from '../../forms/vec3'
@@ -123,24 +123,24 @@ export function swimTop(body: BodyField): Garment {
     ],
     cell: 0.0085,
     edges: [
-      { away: (_x, y) => 1.21 - y, finish: hem(0.006, 0.001), step: 1.8 },
+      { away: (_x, y) => 1.21 - y, finish: hem(0.006, 0.001), step: 1.1 },
       {
         away: (x, y, z) => {
           const back = Math.min(1, Math.max(0, 0.5 - z / 0.04))
           return y - NECK_LINE(Math.abs(x)) * (1 - back) - BACK_LINE * back
         },
         finish: hem(0.006, 0.001),
-        step: 1.8,
+        step: 1.1,
       },
     ],
-    triangles: 1800,
+    triangles: 1300,
   }
 }
 
 /** From the top's highest points over her shoulders to its back. */
 export function swimStraps({ trunk }: BodyField): Cloth {
   // Told outside her: from within, the nearest skin may be on the wrong side of the shoulder.
-  const over: readonly Vec3[] = [
+  const corners: readonly Vec3[] = [
     [0.068, 1.306, 0.1],
     [0.072, 1.37, 0.075],
     [0.077, 1.425, 0.035],
@@ -150,6 +150,7 @@ export function swimStraps({ trunk }: BodyField): Cloth {
     [0.075, 1.32, -0.135],
     [0.074, 1.25, -0.13],
   ]
+  const over = Array.from({ length: 25 }, (_, i) => pathThrough(corners, i / 24))
   return both(
     cord(traced(trunk, over, 0.014, 0.0015), {
       radius: () => 0.0062,
