@@ -89,13 +89,13 @@ const across = (x: number, y: number, z: number, radius: number): ClearanceCapsu
 export const CLEARANCE: ClearanceConfig = {
   garments: [],
   capsules: [],
-  // As wide as the coat: a hand at her side rests just outside it.
+  // Narrower than her skirts, which give way: a hand at her side lies on them.
   handEnvelope: {
     bone: 'root.x',
     bottom: 0.66,
     top: 0.98,
-    radiusBottom: [0.217, 0.19],
-    radiusTop: [0.178, 0.15],
+    radiusBottom: [0.187, 0.17],
+    radiusTop: [0.166, 0.14],
     centerXZ: [0, -0.02],
   },
   hanging: {

@@ -54,6 +54,8 @@ export interface HipEnvelope {
 export interface AvatarClearance extends Disposable {
   /** What her hands keep out of while she wears any of its garments. */
   readonly hipEnvelope: HipEnvelope | null
+  /** Whether a mesh is cloth that hangs free of her and gives way to her hands. */
+  hangs(mesh: Object3D): boolean
   /** Pushes each hand out of her hips by solving its arm again. */
   hands(now: number): void
   /** Brings capsules, legs, floor and hanging cloth up to the current pose, and lets the cloth swing on. */

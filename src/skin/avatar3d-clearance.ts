@@ -51,6 +51,8 @@ export class AvatarClearance implements Clearance {
   private readonly toModel = new Matrix4()
   private readonly fromModel = new Matrix4()
   private readonly hanging: HangingClothes | null
+  /** The garments it is made of, by name. */
+  private readonly sheets: ReadonlySet<string>
   private readonly hipGuard: HandsOffHips | null
 
   /** To be made while she stands as she was loaded: the configuration's points are where they lie then. */
@@ -79,6 +81,7 @@ export class AvatarClearance implements Clearance {
       hanging && ground
         ? new HangingClothes(hanging, meshesOf, bones, this.toModel, this.fromModel, ground.y)
         : null
+    this.sheets = new Set(this.hanging && hanging!.sheets.map(({ garment }) => garment))
     this.hipGuard = handEnvelope
       ? new HandsOffHips(avatar, handEnvelope, bones.get(handEnvelope.bone)!)
       : null
@@ -86,6 +89,10 @@ export class AvatarClearance implements Clearance {
 
   get hipEnvelope(): HipEnvelope | null {
     return this.isWorn ? this.hipGuard : null
+  }
+
+  hangs(mesh: Object3D): boolean {
+    return this.sheets.has(nameOf(mesh))
   }
 
   hands(now: number): void {

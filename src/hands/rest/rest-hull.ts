@@ -79,6 +79,15 @@ export class RestHull {
     return this
   }
 
+  /** Takes every ring in by so many metres. */
+  narrow(by: number): this {
+    this.radii.forEach((radius, cell) => {
+      this.radii[cell] = Math.max(0, radius - by)
+    })
+    this.ring = null
+    return this
+  }
+
   /** The outermost of several hulls on the same grid. */
   static union(grid: RestGrid, hulls: readonly RestHull[]): RestHull {
     const whole = new RestHull(grid)

@@ -14,6 +14,9 @@ const SECTORS = 120
 /** From above her knees (metres) to this far up from her pelvis to her neck. */
 const REACH = Object.freeze({ knee: 0.03, trunk: 0.4 })
 
+/** How far a skirt gives way to a hand that lies on it: held off its whole width, her arms would stand out. Metres. */
+const GIVE = 0.03
+
 /** Meshes that never lie about her hips. */
 const SKIP_MESH =
   /hair|eye|teeth|tongue|lash|brow|tear|prop|weapon|weap_|rifle|pistol|revolver|bullet|unica|bag/i
@@ -96,7 +99,10 @@ export class RestSurface {
     avatar.clearance?.stand()
     const carrier = bones.find(({ name }) => name === CARRIER)!
     const toRest = new Matrix4().copy(carrier.node.matrixWorld).invert().premultiply(carrier.world)
-    for (const mesh of meshes) this.measured.set(mesh.geometry, hullOf(mesh, grid, toRest))
+    for (const mesh of meshes) {
+      const hull = hullOf(mesh, grid, toRest)
+      this.measured.set(mesh.geometry, avatar.clearance?.hangs(mesh) ? hull.narrow(GIVE) : hull)
+    }
     options.write(current)
     avatar.clearance?.stand()
   }

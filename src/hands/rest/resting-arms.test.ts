@@ -23,6 +23,21 @@ it('hangs her arms as close as her clothes let them', () => {
   expect(options.natural()).toBe(again.frames)
 })
 
+it('lets her hands lie on a skirt that gives way, as far as her own hips', () => {
+  const openings = [false, true].map((hangs) => {
+    const { avatar, trousers, skirt, wear } = dressed()
+    avatar.clearance = {
+      hipEnvelope: null,
+      hangs: (mesh: unknown) => hangs && mesh === skirt,
+      stand() {},
+    } as never
+    return [wear(trousers).left.open, wear(skirt).left.open]
+  })
+  expect(openings[1][0]).toBe(openings[0][0])
+  expect(openings[1][1]).toBeLessThan(openings[0][1] - 2)
+  expect(openings[1][1]).toBeGreaterThan(openings[1][0])
+})
+
 it('makes room for a skirt whose geometry arrives after it was put on', () => {
   const { skirt, wear } = dressed()
   const { geometry } = skirt
