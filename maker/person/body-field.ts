@@ -191,7 +191,7 @@ function footField([ax, , az]: Vec3): Field {
     const [x, z] = [x0 - ax, z0 - az]
     let d = ellipsoid(x, y - 0.03, z + 0.018, 0.0245, 0.03, 0.035) // heel
     d = smoothMin(d, capsule(x, y, z, [0, 0.11, 0], [0, 0.05, 0.002], 0.027, 0.027), 0.02)
-    d = smoothMin(d, capsule(x, y, z, [0, 0.135, -0.022], [0, 0.05, -0.038], 0.006, 0.0085), 0.012) // its tendon
+    d = smoothMin(d, capsule(x, y, z, [0, 0.125, -0.018], [0, 0.05, -0.035], 0.01, 0.0115), 0.02) // its tendon
     d = smoothMin(d, capsule(x, y, z, [-0.006, 0.06, 0.02], [-0.016, 0.027, 0.105], 0.025, 0.018), 0.024)
     d = smoothMin(d, capsule(x, y, z, [0.008, 0.048, 0.015], [0.021, 0.02, 0.095], 0.025, 0.015), 0.022)
     d = smoothMin(d, ellipsoid(x - 0.005, y - 0.02, z - 0.112, 0.041, 0.0185, 0.034), 0.014) // ball

@@ -308,7 +308,9 @@ function scalp(x: number, y: number, z: number): number {
   const strand = 12 * (noise(x * 1.7 + 3, y * 0.12, z * 1.3) - 0.5)
   // Down from behind the ear to the middle of the neck.
   const low = mix(-72, -36, smoothstep(8, 50, x))
-  const behind = smoothstep(-20, -31, z + 0.5 * strand) * smoothstep(low, low + 14, y + strand)
+  // Under the skull her neck lies farther ahead than the skin behind her ears.
+  const back = z - 12 * smoothstep(45, 25, x) + 0.5 * strand
+  const behind = smoothstep(-20, -31, back) * smoothstep(low, low + 14, y + strand)
   return 0.95 * Math.max(smoothstep(line - 1, line + 13, y + strand), behind)
 }
 

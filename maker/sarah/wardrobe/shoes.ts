@@ -181,7 +181,7 @@ export function boots(body: BodyField): Garment {
 
 /** What holds the sandals and the strap shoes: flat straps round the ankle and over the instep. */
 export function straps(body: BodyField, places: readonly StrapPlace[]): Cloth {
-  const skin: Field = (x, y, z) => body.body(x, y, z) - 0.0012
+  const skin: Field = (x, y, z) => body.body(x, y, z) - 0.002
   const left = places.map(({ front, back, width }) => {
     const path = Array.from({ length: STRAP_POINTS }, (_, i): Vec3 => {
       const turn = (i / STRAP_POINTS) * 2 * Math.PI
