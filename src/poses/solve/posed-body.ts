@@ -13,6 +13,9 @@ export const SEAT_THIGH = 0.6
 /** How far below the elbow the forearm may rest for the elbow to count as down (metres). */
 const FOREARM_REST = 0.001
 
+/** How much more than the front of a leg the side that looks up counts where a hand lies on it. */
+const ON_TOP = 3
+
 /** A hand's rod runs to the fingertips; this much of it reaches to the knuckles of a fist. */
 const KNUCKLES = 0.37
 
@@ -94,10 +97,22 @@ export class PosedBody {
   }
 
   /** Where a contact wants a part of her to be, on her skin, and the way out of her there. */
-  touched({ spot, beside }: BodyTouch, point: Vector3, way: Vector3): void {
+  touched({ spot, beside, flat }: BodyTouch, point: Vector3, way: Vector3): void {
     const { body } = this.volumes
     this.spot(spot, point, way)
+    if (flat) this.layOnTop(spot, point, way)
     if (beside) point.addScaledVector(body.turned(this.pose, spot.segment, body.L, scratch), beside)
+  }
+
+  /** Round a leg that is turned out, from its front to the side that looks up: a hand beside it would slip off. */
+  private layOnTop({ capsule, depth }: BodySpot, point: Vector3, way: Vector3): void {
+    const { a, b } = this.capsules[capsule]
+    const rising = Math.max(0, this.height(way))
+    point.addScaledVector(way, -depth)
+    scratch.subVectors(b, a).normalize()
+    scratch.multiplyScalar(-this.height(scratch)).add(this.up)
+    way.addScaledVector(scratch, ON_TOP * rising).normalize()
+    point.addScaledVector(way, depth)
   }
 
   /** The direction out of a foot's back, opposite to its sole. */

@@ -76,7 +76,7 @@ it('keeps a hand beside the thigh that steps past it', async () => {
   const { bones } = sarah.options
   const names = ['hand.r', 'middle3.r', 'c_thigh_twist.r', 'c_leg_stretch.r']
   const places = names.map((name) => bones.findIndex((bone) => bone.name === name))
-  const apart = (await sarah.record({ pose: 'bow' })).map((moment) => {
+  const apart = (await sarah.record({ pose: 'running' })).map((moment) => {
     const [wrist, tip, hip, knee] = places.map((i) => new Vector3().setFromMatrixPosition(moment.bones[i]))
     return segmentDistance(wrist, tip, hip, knee).d
   })

@@ -34,15 +34,17 @@ export const LIBRARY_POSES: readonly (readonly [
       spine: { bend: 12, side: 0, twist: 0 },
       // Each foot lies under the other knee, her right one nearer to her.
       left: {
-        shoulder: { raise: 15, dir: 60, rotation: 25 },
-        elbow: 65,
+        shoulder: { raise: 30, dir: 40 },
+        elbow: 40,
+        forearm: 70,
         hip: { flexion: 114, abduction: 36, rotation: 45 },
         knee: 136,
         ankle: { flex: -36, invert: 35 },
       },
       right: {
-        shoulder: { raise: 15, dir: 60, rotation: 25 },
-        elbow: 65,
+        shoulder: { raise: 30, dir: 40 },
+        elbow: 40,
+        forearm: 70,
         hip: { flexion: 112, abduction: 28, rotation: 45 },
         knee: 148,
         ankle: { flex: -10, invert: 35 },
@@ -605,15 +607,11 @@ export const LIBRARY_POSES: readonly (readonly [
       body: { turn: 20, lean: 30 },
       spine: { bend: 35 },
       head: { nod: 15 },
-      left: { shoulder: { raise: 40, dir: 150 }, elbow: 10, hip: { flexion: 40 }, knee: 5 },
-      right: {
-        shoulder: { raise: 42, dir: 52, rotation: -67 },
-        elbow: 100,
-        forearm: 22,
-        hip: { flexion: 40 },
-        knee: 5,
-      },
-      contacts: [{ part: 'right_hand', on: 'belly' }],
+      ...both({ shoulder: { raise: 30, dir: 5 }, elbow: 15, forearm: 70, hip: { flexion: 40 }, knee: 5 }),
+      contacts: [
+        { part: 'left_hand', on: 'left_thigh' },
+        { part: 'right_hand', on: 'right_thigh' },
+      ],
     },
   ],
   [
