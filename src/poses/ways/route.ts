@@ -31,8 +31,22 @@ export interface RoutePart {
 /** From this part of the shorter leg before a station she turns towards the next one. */
 const CORNER = 0.45
 
-/** The parts of the time between two poses in which a hand comes down that is on the floor in the second one. */
-const COMES_DOWN = Object.freeze({ from: 0, to: 0.9 })
+/** How a hand comes down to the floor before a pose that has it there, and leaves after one. */
+const LED = Object.freeze({
+  /** The part of the time between two poses that it takes. */
+  share: 0.9,
+  /** It takes no less (ms), also past the next pose: where that is near, a hand leapt out from behind her. */
+  least: 800,
+})
+
+/** A hand that bears her for a while. Times on the way are ms: it comes, is down, leaves and is free again. */
+interface Lean {
+  readonly hand: HandHold
+  readonly comes: number
+  readonly down: number
+  readonly leaves: number
+  readonly free: number
+}
 
 /** A way through several poses that stops at none but the last. Its parts are told from 0 to 1. */
 export class Route {
@@ -43,6 +57,7 @@ export class Route {
   private readonly feet: readonly Vector3[]
   /** How high her feet are over the floor at each station: in a jump she is in the air. */
   private readonly heights: readonly number[]
+  private readonly leaning: Sides<readonly Lean[]>
   /** From what would bear her at either end to where she is there. */
   private readonly off: readonly [Vector3, Vector3]
 
@@ -61,6 +76,7 @@ export class Route {
       posed.set(angles)
       return posed.lowestBearing('legs') - posed.volumes.body.floor
     })
+    this.leaning = { l: this.leansOf('l'), r: this.leansOf('r') }
     this.off = [this.offAt(0), this.offAt(1)]
   }
 
@@ -107,30 +123,48 @@ export class Route {
 
   /** Whether a hand is on the floor, or led there or back. */
   leans(e: number, side: Side): boolean {
-    const next = this.stationAfter(e)
-    return [next - 1, next].some((i) => this.stations[i].hands?.[side])
+    const now = e * this.duration
+    return this.leaning[side].some(({ comes, free }) => now >= comes && now <= free)
   }
 
-  private stationAfter(e: number): number {
-    return Math.max(
-      1,
-      this.times.findIndex((at) => at >= e * this.duration),
-    )
+  private leansOf(side: Side): Lean[] {
+    const { stations, times, duration } = this
+    const last = stations.length - 1
+    const handIn = (i: number) => stations[i]?.hands?.[side]
+    const led = (i: number) => {
+      const between = times[i + 1] - times[i]
+      return { lasts: Math.max(LED.least, LED.share * between), stays: (1 - LED.share) * between }
+    }
+    const leans: Lean[] = []
+    for (let first = 0; first <= last; first++) {
+      const hand = handIn(first)
+      if (!hand) continue
+      let end = first
+      while (handIn(end + 1) === hand) end++
+      const [to, from] = [first > 0 ? led(first - 1) : null, end < last ? led(end) : null]
+      const down = to ? times[first] - to.stays : Number.NEGATIVE_INFINITY
+      const leaves = from ? times[end] + from.stays : Number.POSITIVE_INFINITY
+      leans.push({
+        hand,
+        comes: to ? Math.max(0, down - to.lasts) : down,
+        down,
+        leaves,
+        free: from ? Math.min(duration, leaves + from.lasts) : leaves,
+      })
+      first = end
+    }
+    return leans
   }
 
   /** Keeps the hands on the floor that she leans on. */
   private lean(angles: JointAngles, e: number): void {
-    const { stations, times, posed } = this
-    const next = this.stationAfter(e)
-    const part = (e * this.duration - times[next - 1]) / (times[next] - times[next - 1])
-    const { from, to } = COMES_DOWN
-    const down = (near: number) => smoothstep((near - from) / (to - from))
+    const now = e * this.duration
     for (const side of SIDES) {
-      const [before, after] = [stations[next - 1], stations[next]].map(({ hands }) => hands?.[side])
-      if (before && before === after) hold(posed, angles, side, before, 1)
-      else {
-        if (before) hold(posed, angles, side, before, down(1 - part))
-        if (after) hold(posed, angles, side, after, down(part))
+      for (const { hand, comes, down, leaves, free } of this.leaning[side]) {
+        if (now < comes || now > free) continue
+        const share =
+          now < down ? (now - comes) / (down - comes) : now > leaves ? (free - now) / (free - leaves) : 1
+        hold(this.posed, angles, side, hand, smoothstep(share))
       }
     }
   }
