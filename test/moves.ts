@@ -5,12 +5,17 @@
  *
  *   npx tsx test/moves.ts [STANCE] [CLIP...]   after `npm run characters`; out of that stance and back
  *   npx tsx test/moves.ts stances              the same for every change from one stance to another
- *   npx tsx test/moves.ts poses [POSE...]      the same between poses of the library: all of them take an hour
+ *   npx tsx test/moves.ts poses [POSE...]      the same between poses of the library: all of them take an hour.
+ *                                              Also where nothing bears her for longer than a step takes
  */
 import { readFile } from 'node:fs/promises'
 import { POSE_LIBRARY } from '../src/poses/written/pose-library'
+import { imbalance } from './fixtures/balance'
 import { faultsOf } from './fixtures/move-faults'
 import { type Moment, MovingSarah } from './fixtures/moving-sarah'
+
+/** She may be so far out of balance (metres), and otherwise for no more frames than this. */
+const FALLS = { far: 0.05, frames: 12 }
 
 const sarah = new MovingSarah()
 const { bones, poses } = sarah.options
@@ -20,7 +25,10 @@ if (asked[0] === 'stances') {
   await eachWay(stances.map(({ id }) => ({ id, move: { stance: id } })))
 } else if (asked[0] === 'poses') {
   const ids = asked.length > 1 ? asked.slice(1) : POSE_LIBRARY.map(({ id }) => id)
-  await eachWay(ids.map((id) => ({ id, move: { pose: id } })))
+  await eachWay(
+    ids.map((id) => ({ id, move: { pose: id } })),
+    reportFall,
+  )
 } else {
   const home = 'http://sarah.test/'
   Object.assign(globalThis, {
@@ -40,12 +48,18 @@ if (asked[0] === 'stances') {
 /** Goes from each of these to every other one and back. */
 async function eachWay(
   ends: readonly { id: string; move: Parameters<MovingSarah['record']>[0] }[],
+  further: typeof report = () => {},
 ): Promise<void> {
+  const go = async (from: string, { id, move }: (typeof ends)[number]) => {
+    const moments = await sarah.record(move)
+    report(`${from} to ${id}`, moments)
+    further(`${from} to ${id}`, moments)
+  }
   for (const [i, one] of ends.entries()) {
     await sarah.record(one.move)
     for (const other of ends.slice(i + 1)) {
-      report(`${one.id} to ${other.id}`, await sarah.record(other.move))
-      report(`${other.id} to ${one.id}`, await sarah.record(one.move))
+      await go(one.id, other)
+      await go(other.id, one)
     }
   }
 }
@@ -55,4 +69,13 @@ function report(title: string, moments: readonly Moment[]): void {
     const cm = (metres * 100).toFixed(1)
     console.log(`${title}: ${joint}: ${what}, ${cm} cm at ${at.toFixed(2)} s (${frames.size} frames)`)
   }
+}
+
+function reportFall(title: string, moments: readonly Moment[]): void {
+  const off = imbalance(sarah.director.anatomy.problem!.volumes, moments).map((metres) => metres ?? 0)
+  const frames = off.filter((metres) => metres > FALLS.far).length
+  if (frames <= FALLS.frames) return
+  const most = Math.max(...off)
+  const at = (off.indexOf(most) / 60).toFixed(2)
+  console.log(`${title}: falls, ${(most * 100).toFixed(1)} cm at ${at} s (${frames} frames)`)
 }

@@ -7,6 +7,9 @@ import type { Route } from './route'
 /** How many places of a way are looked at and bent, its end included. */
 export const PLACES = 48
 
+/** So long before and after a place its bend is felt: a long way needn't go round all along for what is in it once (ms). */
+const REACH = 800
+
 /** The angles of both sides that may differ from the straight way. */
 export const BENDS = 16
 
@@ -58,10 +61,12 @@ export class BentWay {
     }
   }
 
-  /** Bends it at one place, and less and less towards both ends. */
+  /** Bends it at one place, and less and less before and after it. */
   bend(place: number, by: Bends): void {
-    for (let i = 1; i < PLACES; i++) {
-      const share = smoothstep(i < place ? i / place : (PLACES - i) / (PLACES - place))
+    const far = (REACH / this.route.duration) * PLACES
+    const [before, after] = [Math.min(place, far), Math.min(PLACES - place, far)]
+    for (let i = Math.ceil(place - before); i < place + after; i++) {
+      const share = smoothstep(i < place ? 1 - (place - i) / before : 1 - (i - place) / after)
       for (let k = 0; k < BENDS; k++) this.bends[i][k] += share * by[k]
     }
   }

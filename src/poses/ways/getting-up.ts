@@ -1,4 +1,5 @@
 import { Vector3 } from 'three'
+import { clamp } from '../../options/easing'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnAngle } from '../body/body-turn'
 import { angleDistance, DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
@@ -18,6 +19,9 @@ import { Route, type Station } from './route'
 
 /** She turns by no more while she gets up from a knee (degrees). */
 const MOST_TURN = 48
+
+/** So far she turns on her seat, where that spares her steps (degrees). */
+const SWIVEL = 25
 
 /** Feet this near to each other's place may slide there under a squat (heights of the body). */
 const NEAR = 0.1
@@ -41,10 +45,10 @@ const STAYS = 0.15
 const PACE = Object.freeze({
   /** From one pose straight to the next. */
   straight: { base: 500, perDegree: 9 },
-  onSeat: { base: 380, perDegree: 5.6 },
-  onLegs: { base: 170, perDegree: 3 },
+  onSeat: { base: 300, perDegree: 5 },
+  onLegs: { base: 260, perDegree: 3.6 },
   /** At least, for each of her heights that her hips go up or down. */
-  perRise: 3000,
+  perRise: 2500,
   /** At most for her steps, where she goes on: each foot takes only one. */
   steps: 1000,
 })
@@ -146,7 +150,7 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
   const off = new Vector3()
   const fromFeet = isLow(was) || (was === 'stance' && isOnBothFeet(posed, before))
   if ((fromFeet && gets === 'seat') || (was === 'seat' && isLow(gets))) {
-    off.add(feetUnder(posed, before, was)).sub(feetUnder(posed, angles, gets))
+    off.add(feetUnder(posed, before, was, angles)).sub(feetUnder(posed, angles, gets, before))
   } else if (onKnees(gets) && (isLow(was) || (was === 'stance' && standsClose(posed, before)))) {
     const { side, at } = frontFoot(posed, angles, gets)
     off.add(ankle(posed, before, side)).sub(at)
@@ -184,9 +188,9 @@ function frontFoot(posed: PosedBody, low: JointAngles, on: Bearing): { side: Sid
 const overOneKnee = (posed: PosedBody, low: JointAngles): JointAngles =>
   placed(posed, passing(PASSING.oneKnee, low.body.turn), low, 'knee')
 
-/** Where her feet are when she gets up from a pose. */
-function feetUnder(posed: PosedBody, angles: JointAngles, on: Bearing): Vector3 {
-  const stops = gettingUp(posed, angles, on, angles)
+/** Where her feet are when she gets up from a pose to take another one. */
+function feetUnder(posed: PosedBody, angles: JointAngles, on: Bearing, next: JointAngles): Vector3 {
+  const stops = gettingUp(posed, angles, on, next)
   return spot(posed, stops[Math.max(0, stops.length - 2)].angles, 'feet')
 }
 
@@ -252,7 +256,7 @@ function landing(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
 /** From a pose on the floor onto her feet; a pose that she stands in is there already. */
 function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointAngles): Stop[] {
   const stops: Stop[] = [end(low)]
-  const { turn } = low.body
+  const turn = on === 'seat' ? swivelled(low.body.turn, next.body.turn) : low.body.turn
   const go = (bears: NonNullable<Station['bears']>, pose: JointAngles, hands?: PassingTrunk['hands']) => {
     const before = stops.pop()!
     stops.push({ ...before, bears }, { ...end(placed(posed, pose, before.angles, bears)), hands })
@@ -261,10 +265,11 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
     go(bears, passing(pose, turn), pose.hands)
   if (on === 'seat') {
     pass('seat', PASSING.drawnUp)
-    pass('feet', PASSING.push)
+    pass('feet', PASSING.lowered)
+    pass('feet', PASSING.onOneHand)
     pass('feet', PASSING.squat)
   }
-  if (on === 'seat' || on === 'chair' || on === 'squat') pass('feet', PASSING.leaning)
+  if (on === 'chair' || on === 'squat') pass('feet', PASSING.leaning)
   if (on === 'knees') {
     pass('knee', PASSING.kneeling)
     pass('knee', PASSING.drawnUnder)
@@ -280,6 +285,10 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
   }
   return stops
 }
+
+/** How she is turned once her feet are drawn up: on her seat she turns a little further towards where she goes. */
+const swivelled = (turn: number, towards: number): number =>
+  turn + clamp(towards - turn, -SWIVEL, SWIVEL) * Number(Math.abs(towards - turn) > MOST_TURN)
 
 /**
  * Where she first stands up from one knee. The foot before her bears her, so it stays in its place, and the other one

@@ -48,10 +48,7 @@ export function holdNow(posed: PosedBody, side: Side): HandHold | null {
 export function holdUnder({ pose, volumes: { body } }: PosedBody, side: Side): HandHold {
   const { axes } = body.byName.get(`hand.${side}`)!
   wrist.copy(pose.at.get(`hand.${side}`)!)
-  const fingers = line
-    .subVectors(wrist, pose.at.get(`forearm.${side}`)!)
-    .projectOnPlane(body.U)
-    .normalize()
+  const fingers = line.subVectors(wrist, pose.at.get('pelvis')!).projectOnPlane(body.U).normalize()
   const down = aside.copy(body.U).negate()
   // In the anatomical position her fingers hang, and a wrist bends towards the palm.
   facing(fingers, down, arm).multiply(facing(down, upper.crossVectors(axes[1], down), turn).invert())
@@ -128,6 +125,9 @@ export function hold(posed: PosedBody, angles: JointAngles, side: Side, to: Hand
   }
 }
 
+/** Her weight bends a wrist back farther than it goes by itself (degrees). */
+const PRESSED = 88
+
 /** A hand on the floor may rather turn there than tilt: turning counts so much less. */
 const SPIN = 0.1
 
@@ -141,7 +141,11 @@ function wristAt([turn, bend, aside]: readonly [number, number, number]): SideAn
   const dev = within('dev', aside / DEG)
   const [sin, cos] = [Math.sin(bend), Math.cos(bend)]
   const given = ((aside / DEG - dev) * SPIN * sin) / (cos ** 2 + SPIN * sin ** 2)
-  return { dev, flex: within('flex', bend / DEG), pron: within('pron', turn / DEG - given) }
+  return {
+    dev,
+    flex: MathUtils.clamp(bend / DEG, -PRESSED, ROM.wrist.flex[1]),
+    pron: within('pron', turn / DEG - given),
+  }
 }
 
 /** Takes the second direction the rest of the way back to the first one, evenly and round by a third. */

@@ -12,9 +12,10 @@ type Arm = readonly [raise: number, plane: number, elbow: number]
 export interface PassingTrunk {
   readonly lean: number
   readonly bend: number
-  /** Both to her left. */
+  /** All to her left. */
   readonly tilt?: number
   readonly aside?: number
+  readonly twist?: number
   readonly arms: Sides<Arm>
   /** The hands that she leans on. */
   readonly hands?: readonly Side[]
@@ -30,11 +31,49 @@ const both = (leg: Leg) => ({ l: leg, r: leg })
 const alike = (...arm: Arm) => ({ arms: { l: arm, r: arm } })
 
 export const PASSING = Object.freeze({
-  /** On the floor, her feet drawn up to her and her hands behind her. */
-  drawnUp: { lean: -30, bend: 20, ...both([108, 105, -33]), ...alike(43, 139, 8), hands: SIDES },
-  /** Her hands give her a push: her weight comes over her feet. */
-  push: { lean: -12, bend: 50, ...both([119, 130, 0]), ...alike(45, 95, 20) },
-  squat: { lean: 20, bend: 45, ...both([118, 138, 30]), ...alike(112, 10, 25) },
+  /** On the floor, her feet drawn up to her and a hand beside her. */
+  drawnUp: {
+    lean: -39,
+    bend: 41,
+    tilt: 5,
+    aside: 3,
+    twist: 8,
+    l: [114, 131, -28, 10, 11],
+    r: [113, 131, -23, 10, 9],
+    arms: { l: [43, 129, 77], r: [55, 40, 50] },
+    hands: ['l'],
+  },
+  /** Her seat a hand's breadth over the floor, between her feet and that hand. */
+  lowered: {
+    lean: -24,
+    bend: 31,
+    tilt: 7,
+    aside: 18,
+    twist: 25,
+    l: [110, 144, 14, 7, 4],
+    r: [105, 143, 14, 12, 4],
+    arms: { l: [50, 118, 59], r: [62, 48, 55] },
+    hands: ['l'],
+  },
+  /** In a squat, her weight over her feet and that hand on the floor already. */
+  onOneHand: {
+    lean: -7,
+    bend: 44,
+    tilt: 9,
+    aside: 29,
+    twist: 36,
+    l: [116, 148, 27, 5, 3],
+    r: [108, 146, 28, 9, 1],
+    arms: { l: [51, 82, 39], r: [80, 40, 45] },
+    hands: ['l'],
+  },
+  squat: {
+    lean: 24,
+    bend: 45,
+    twist: 10,
+    ...both([118, 132, 30]),
+    arms: { l: [48, 50, 15], r: [100, 35, 35] },
+  },
   /** Half-way up, or just off a chair: her head over her toes. */
   leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), ...alike(95, 10, 30) },
   /** About to jump. */
@@ -45,7 +84,7 @@ export const PASSING = Object.freeze({
     bend: 10,
     tilt: -9,
     l: [2, 100, -45],
-    r: [2, 100, -45, 17],
+    r: [2, 100, -45, 5],
     ...alike(14, 20, 20),
   },
   /** On one knee, the other one drawn up: its foot goes under her, not through the floor. */
@@ -54,7 +93,7 @@ export const PASSING = Object.freeze({
     bend: 10,
     tilt: -8,
     l: [54, 146, 22],
-    r: [2, 94, -45, 16],
+    r: [2, 94, -45, 4],
     ...alike(16, 30, 22),
   },
   /** On one knee, while the other leg comes through before her. */
@@ -63,7 +102,7 @@ export const PASSING = Object.freeze({
     bend: 10,
     tilt: -4,
     l: [108, 140, 25],
-    r: [2, 88, -45, 12],
+    r: [2, 88, -45, 2],
     ...alike(18, 40, 25),
   },
   oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 90, -45], ...alike(25, 20, 35) },
@@ -131,14 +170,14 @@ export function passing(pose: PassingPose, turn: number): JointAngles {
 
 /** The same over the legs of another pose, which stay where they are when her hips lean further. */
 export function overLegs(
-  { lean, bend, tilt = 0, aside = 0, arms }: PassingTrunk,
+  { lean, bend, tilt = 0, aside = 0, twist = 0, arms }: PassingTrunk,
   legs: JointAngles,
   turn: number,
 ): JointAngles {
   const angles = relaxedAngles(zeroAngles)
   angles.root = legs.root
   angles.body = { turn, lean, tilt }
-  angles.spine = { flex: bend, twist: 0, lat: aside }
+  angles.spine = { flex: bend, twist, lat: aside }
   angles.neck = { flex: -bend / 2, twist: 0, lat: -(tilt + aside) / 2 }
   for (const side of SIDES) {
     const [raise, plane, elbow] = arms[side]

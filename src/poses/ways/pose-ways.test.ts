@@ -1,5 +1,6 @@
 import { type Matrix4, Vector3 } from 'three'
 import { expect, it } from 'vitest'
+import { imbalance } from '../../../test/fixtures/balance'
 import { faultsOf } from '../../../test/fixtures/move-faults'
 import { MovingSarah } from '../../../test/fixtures/moving-sarah'
 import { segmentDistance } from '../body/segment-distance'
@@ -82,3 +83,16 @@ it('keeps a hand beside the thigh that steps past it', async () => {
   })
   expect(Math.min(...apart)).toBeGreaterThan(0.08)
 })
+
+it.each(['hug-knees', 'lie-back', 'legs-out-lean-back'])(
+  'has a hand on the floor before it bears her, on her way down to "%s" and up again',
+  async (pose) => {
+    const sarah = new MovingSarah()
+    await sarah.record({ pose: 'wave' })
+    for (const to of [pose, 'wave']) {
+      const moments = await sarah.record({ pose: to })
+      const off = imbalance(sarah.director.anatomy.problem!.volumes, moments).map((metres) => metres ?? 0)
+      expect(Math.max(...off)).toBeLessThan(0.3)
+    }
+  },
+)

@@ -28,8 +28,11 @@ export interface RoutePart {
   readonly stands: boolean
 }
 
-/** From this part of the shorter leg before a station she turns towards the next one. */
+/** So near to a station her weight goes over to what bears her after it (parts of the shorter leg next to it). */
 const CORNER = 0.45
+
+/** How fast she passes a station, of what a line without tension would have: then she would swing far past it. */
+const TENSE = 0.75
 
 /** How a hand comes down to the floor before a pose that has it there, and leaves after one. */
 const LED = Object.freeze({
@@ -80,23 +83,20 @@ export class Route {
     this.off = [this.offAt(0), this.offAt(1)]
   }
 
-  /**
-   * The parts of the way, each with the pose at its end. She cuts that corner, and her feet mustn't: they would begin
-   * the next part's steps.
-   */
+  /** The parts of the way, each with the pose at its end. */
   get parts(): RoutePart[] {
     const { stations, times, duration } = this
     return stations.slice(0, -1).flatMap(({ bears, angles: start }, i) => {
       if (areFree(bears)) return []
       const { angles: stop, bears: next } = stations[i + 1]
-      // Feet that come down or leave by themselves are in their places only beyond the corner that she turns there.
+      // Feet that come down or leave by themselves are in their places only once they have her weight, or none of it.
       const begin = times[i] + (i && rests(stations[i - 1].bears) ? this.radius(i) : 0)
       const finish = times[i + 1] - (rests(next) ? this.radius(i + 1) : 0)
       return { from: begin / duration, to: finish / duration, start, stop, stands: !bears }
     })
   }
 
-  /** How long before and after a station she turns from one leg into the next (ms). */
+  /** How long before and after a station her weight goes over (ms). */
   private radius(station: number): number {
     const { times } = this
     return CORNER * Math.min(times[station] - times[station - 1], times[station + 1] - times[station])
@@ -189,7 +189,7 @@ export class Route {
       .multiplyScalar(onFeet)
     const height = standing && this.between(e, (i) => this.heights[i], lerp)
     const rise =
-      standing * (floor + height - posed.lowestBearing('legs')) +
+      standing * (floor + Math.max(0, height) - posed.lowestBearing('legs')) +
       (onFeet + onKnee) * (floor - posed.lowestBearing('legs')) +
       onThighs * (floor - posed.lowestBearing('thighs')) +
       onSeat * (floor - posed.lowestBearing('seat'))
@@ -212,26 +212,38 @@ export class Route {
     return here + (next - here) * turn
   }
 
+  /** On a smooth line through all stations. At each she goes as from the one before it to the one after. */
   private between<T>(e: number, of: (station: number) => T, mixed: (a: T, b: T, t: number) => T): T {
     const { times } = this
-    const { leg, turn, radius } = this.place(e)
-    const on = (i: number, time: number) =>
-      mixed(of(i), of(i + 1), clamp((time - times[i]) / (times[i + 1] - times[i]), 0, 1))
-    if (!turn) return on(leg, e * this.duration)
-    const past = turn * radius
-    return mixed(on(leg, times[leg + 1] - radius + past), on(leg + 1, times[leg + 1] + past), turn)
+    const time = e * this.duration
+    let leg = 0
+    while (leg < times.length - 2 && times[leg + 1] <= time) leg++
+    const [start, end] = [of(leg), of(leg + 1)]
+    const lasts = times[leg + 1] - times[leg]
+    /** Where she would be a third of the leg from one of its ends. */
+    const near = (here: T, there: T, beyond: number, since: number) => {
+      const straight = mixed(here, there, 1 / 3)
+      if (!since) return straight
+      const past = mixed(of(beyond), here, 1 + lasts / (3 * since))
+      return mixed(here, mixed(past, straight, lasts / (lasts + since)), TENSE)
+    }
+    const first = near(start, end, leg - 1, leg && times[leg] - times[leg - 1])
+    const last = near(end, start, leg + 2, (times[leg + 2] ?? times[leg + 1]) - times[leg + 1])
+    const t = clamp((time - times[leg]) / lasts, 0, 1)
+    const middle = mixed(first, last, t)
+    return mixed(mixed(mixed(start, first, t), middle, t), mixed(middle, mixed(last, end, t), t), t)
   }
 
-  /** The leg she is on, and how far she has turned from it into the next one: 0 to 1, over so many ms to either side. */
-  private place(e: number): { leg: number; turn: number; radius: number } {
+  /** What bears her: what does on a leg, and how far what does on the next one, 0 to 1. */
+  private place(e: number): { leg: number; turn: number } {
     const { times } = this
     const time = e * this.duration
     for (let leg = 0; leg < times.length - 2; leg++) {
       const end = times[leg + 1]
       const radius = this.radius(leg + 1)
-      if (time < end + radius) return { leg, turn: Math.max(0, (time - end + radius) / (2 * radius)), radius }
+      if (time < end + radius) return { leg, turn: Math.max(0, (time - end + radius) / (2 * radius)) }
     }
-    return { leg: times.length - 2, turn: 0, radius: 0 }
+    return { leg: times.length - 2, turn: 0 }
   }
 }
 

@@ -60,26 +60,28 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   const [outer, feet, thighs, trunk] = [OUTER, FEET, THIGHS, TRUNK].map((names) =>
     capsules.flatMap(({ seg }, i) => (names.test(seg) ? i : [])),
   )
-  const ends = [stations[0], stations[stations.length - 1]].map(({ angles }) => volumes.pose(body.fk(angles)))
-  const usual = pairs.map((pair) =>
-    Math.max(volumes.softness(pair), ...ends.map((posed) => volumes.overlap(posed, pair))),
-  )
+  const passed = stations.map(({ angles }) => volumes.pose(body.fk(angles)))
+  const ends = [passed[0], passed[passed.length - 1]]
   const highest = capsules.map(
     (_, i) => ROOM.lifted + Math.max(...ends.map((posed) => lowest(posed[i], body.U) - body.floor)),
   )
   const stepping = stations.length > 2 ? ROOM.steppingDown : ROOM.stepping
   const all = pairs.map((_, k) => k)
   const limbOf = capsules.map(({ seg }) => limbNamed(seg))
-  const leans = (limb: number | null, place: number) =>
-    limb !== null && limb % 2 === 0 && route.leans(place / PLACES, SIDES[limb / 2])
-  // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
-  const aground = Array.from({ length: PLACES + 1 }, (_, place) =>
-    outer.filter((i) => !leans(limbOf[i], place)),
+  const isArm = (i: number) => limbOf[i] !== null && limbOf[i] % 2 === 0
+  // In a squat on her way she folds up too.
+  const usual = pairs.map((pair) =>
+    Math.max(
+      volumes.softness(pair),
+      ...(isArm(pair.i) || isArm(pair.j) ? ends : passed).map((posed) => volumes.overlap(posed, pair)),
+    ),
   )
-  const isArmOnLeg = pairs.map(({ i, j }) => {
-    const [a, b] = [limbOf[i], limbOf[j]]
-    return a !== null && b !== null && a % 2 !== b % 2
-  })
+  const leans = (i: number, place: number) => isArm(i) && route.leans(place / PLACES, SIDES[limbOf[i]! / 2])
+  // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
+  const aground = Array.from({ length: PLACES + 1 }, (_, place) => outer.filter((i) => !leans(i, place)))
+  const isArmOnLeg = pairs.map(
+    ({ i, j }) => limbOf[i] !== null && limbOf[j] !== null && isArm(i) !== isArm(j),
+  )
   const parts = LIMBS.map((limb) => ({
     segments: body.segments.filter(({ name }) => limbNamed(name) === limb),
     capsules: capsules.flatMap((_, i) => (limbOf[i] === limb ? i : [])),
@@ -91,8 +93,11 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   return (angles, place) => {
     const left = Math.min(1, Math.min(place, PLACES - place) / LEAVING)
     const room = ROOM.between * left
-    const roomOnLegs =
-      room + stepping * left * (route.share(place / PLACES, null) + route.share(place / PLACES, 'feet'))
+    // Nobody steps with a hand on the floor.
+    const steps = SIDES.some((side) => route.leans(place / PLACES, side))
+      ? 0
+      : route.share(place / PLACES, null) + route.share(place / PLACES, 'feet')
+    const roomOnLegs = room + stepping * left * steps
     const onSeat = route.share(place / PLACES, 'seat')
     const onThighs = route.share(place / PLACES, 'thighs')
     const over = (k: number) =>
