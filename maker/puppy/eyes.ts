@@ -104,7 +104,7 @@ function eyeball(side: 1 | -1): EyePart {
 function shrunk(point: Vec3, ahead: Vec3): Vec3 {
   const radius = Math.hypot(...point)
   const away = Math.acos(Math.min(1, dot(point, ahead) / radius))
-  const nearer = away * (1 - IRIS_SHRINKS * (1 - smoothstep(1.15, 1.9, away)))
+  const nearer = away * (1 - IRIS_SHRINKS * (1 - smoothstep(1.15, 1.45, away)))
   const rim = sub(point, scale(ahead, Math.cos(away) * radius))
   const size = Math.hypot(...rim)
   if (size < 1e-9) return [0, 0, 0]

@@ -130,12 +130,14 @@ describe('eye contact', () => {
     const { avatar, run } = faced()
     const eye = avatar.bones.eye.l!
     const place = eye.getWorldPosition(new Vector3())
-    const vertex = (...numbers: number[]) => new Float32BufferAttribute(numbers, numbers.length)
+    const list = (size: number, ...numbers: number[]) => new Float32BufferAttribute(numbers, size)
     const ball = new SkinnedMesh(new BufferGeometry())
-    ball.geometry.setAttribute('position', vertex(...place.toArray()))
-    ball.geometry.setAttribute('skinIndex', vertex(0, 0, 0, 0))
-    ball.geometry.setAttribute('skinWeight', vertex(1, 0, 0, 0))
-    ball.geometry.morphAttributes.position = [vertex(0.013, 0, 0)]
+    // Its pupil, which the shape dents as well, and its side.
+    const [pupil, side] = [place.clone().setZ(place.z + 0.02), place.clone().setX(place.x + 0.02)]
+    ball.geometry.setAttribute('position', list(3, ...pupil.toArray(), ...side.toArray(), ...place.toArray()))
+    ball.geometry.setAttribute('skinIndex', list(4, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0))
+    ball.geometry.setAttribute('skinWeight', list(4, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0))
+    ball.geometry.morphAttributes.position = [list(3, 0.013, 0, -0.01, 0.013, 0, 0, 0.013, 0, 0)]
     ball.geometry.morphTargetsRelative = true
     ball.updateMorphTargets()
     ball.morphTargetInfluences = [1]
@@ -150,7 +152,7 @@ describe('eye contact', () => {
         .setX(place.x + 0.013)
         .sub(avatar.bones.head!.getWorldPosition(new Vector3())),
     )
-    expect(ball.getVertexPosition(0, new Vector3()).distanceTo(socket)).toBeLessThan(0.001)
+    expect(ball.getVertexPosition(2, new Vector3()).distanceTo(socket)).toBeLessThan(0.001)
   })
 
   it('never twists her neck or eyes for someone behind her', () => {

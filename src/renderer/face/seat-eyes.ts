@@ -1,4 +1,12 @@
-import { type BufferGeometry, type Mesh, type Object3D, Quaternion, SkinnedMesh, Vector3 } from 'three'
+import {
+  type Bone,
+  type BufferGeometry,
+  type Mesh,
+  type Object3D,
+  Quaternion,
+  SkinnedMesh,
+  Vector3,
+} from 'three'
 import type { Avatar3D } from '../avatar3d'
 
 /** An eyeball that shapes carry along with the head. */
@@ -10,19 +18,24 @@ interface Carried {
   readonly shifts: readonly Vector3[]
 }
 
+/** The share of a ball's vertices that tells how a shape carries it: those nearest to the plane through its middle. */
+const BESIDE = 0.125
+
 const known = new WeakMap<Object3D, Carried | null>()
 const shift = new Vector3()
 const turned = new Vector3()
+const vertex = new Vector3()
 
 /**
  * Keeps her eyeballs in their sockets. Shapes move a ball before its bone turns it: where a shape tilts her head, an
  * eye that looks aside was carried out of her face. The bone makes up for it. Runs when the frame's shapes are set.
  */
-export function seatEyes({ bones, morphMeshes, baseQuaternions }: Avatar3D): void {
+export function seatEyes({ bones, morphMeshes, baseQuaternions, eyeForward }: Avatar3D): void {
   for (const eye of [bones.eye.l, bones.eye.r]) {
     const base = eye && baseQuaternions.get(eye)
-    if (!base) continue
-    if (!known.has(eye)) known.set(eye, carriedBy(eye, morphMeshes))
+    const forward = eye && eyeForward.get(eye)
+    if (!base || !forward) continue
+    if (!known.has(eye)) known.set(eye, carriedBy(eye, forward, morphMeshes))
     const carried = known.get(eye)
     if (!carried) continue
     const { ball, seat, shifts } = carried
@@ -33,17 +46,27 @@ export function seatEyes({ bones, morphMeshes, baseQuaternions }: Avatar3D): voi
   }
 }
 
-function carriedBy(eye: Object3D, meshes: readonly Mesh[]): Carried | null {
+function carriedBy(eye: Object3D, forward: Vector3, meshes: readonly Mesh[]): Carried | null {
   for (const ball of meshes) {
     if (!(ball instanceof SkinnedMesh) || !ball.morphTargetInfluences) continue
     const { attributes, morphAttributes }: BufferGeometry = ball.geometry
-    const bone = attributes.skinIndex.getX(0)
-    if (ball.skeleton.bones[bone] !== eye || attributes.skinWeight.getX(0) < 1) continue
-    // A ball goes as a whole, so any of its vertices tells.
-    const toBone = new Quaternion().setFromRotationMatrix(ball.skeleton.boneInverses[bone])
-    const shifts = morphAttributes.position!.map((shape) =>
-      new Vector3().fromBufferAttribute(shape, 0).applyQuaternion(toBone),
+    const bone = ball.skeleton.bones.indexOf(eye as Bone)
+    const toBone = ball.skeleton.boneInverses[bone]
+    if (!toBone) continue
+    const turn = new Quaternion().setFromRotationMatrix(toBone)
+    const ahead = (i: number) =>
+      Math.abs(vertex.fromBufferAttribute(attributes.position, i).applyMatrix4(toBone).dot(forward))
+    const own = Array.from({ length: attributes.position.count }, (_, i) => i).filter(
+      (i) => attributes.skinIndex.getX(i) === bone && attributes.skinWeight.getX(i) === 1,
     )
+    if (!own.length) continue
+    // In front lids dent it and looks turn it. Half-way back, all round, only what carries the whole ball is left.
+    const beside = own.sort((a, b) => ahead(a) - ahead(b)).slice(0, Math.ceil(own.length * BESIDE))
+    const shifts = morphAttributes.position!.map((shape) => {
+      const sum = new Vector3()
+      for (const i of beside) sum.add(vertex.fromBufferAttribute(shape, i))
+      return sum.divideScalar(beside.length).applyQuaternion(turn)
+    })
     return { ball, seat: eye.position.clone(), shifts }
   }
   return null
