@@ -1,5 +1,5 @@
 import { bell, clamp, smoothstep } from '../forms/curve'
-import { distance, sub, type Vec3 } from '../forms/vec3'
+import { add, distance, sub, type Vec3 } from '../forms/vec3'
 import type { ShapeOffsets, Surface } from '../gltf/model'
 import { eachPoint } from '../mesh/mesh'
 import { EYE } from './forms'
@@ -23,6 +23,10 @@ const weight: BodyShape = ([, y]) => {
   return [0.02 * share, -0.003 * share, 0]
 }
 
+/** How much of a point her head takes along: her collar stays where it is. Her chin hangs lower than her nape. */
+const onHead = ([, y, z]: Vec3): number =>
+  smoothstep(0.207, 0.262, y + 0.4 * Math.max(0, z - 0.085)) * smoothstep(-0.12, -0.08, z)
+
 /** What her head goes round as she cocks it, between her eyes, and how far, radians. */
 const COCKED = { about: [0, EYE.centre[1], EYE.centre[2]], tilt: 0.19, turn: 0.03 } as const
 
@@ -32,16 +36,25 @@ const COCKED = { about: [0, EYE.centre[1], EYE.centre[2]], tilt: 0.19, turn: 0.0
  */
 const cocked =
   (side: 1 | -1): BodyShape =>
-  ([x, y, z]) => {
-    // Her collar stays where it is. Her chin hangs lower than her nape.
-    const share = side * smoothstep(0.207, 0.262, y + 0.4 * Math.max(0, z - 0.085))
-    const [aside, up, ahead] = sub([x, y, z], COCKED.about)
+  (point) => {
+    const share = side * onHead(point)
+    const [aside, up, ahead] = sub(point, COCKED.about)
     return [
       share * (COCKED.tilt * up + COCKED.turn * ahead),
       share * -COCKED.tilt * aside,
       share * -COCKED.turn * aside,
     ]
   }
+
+/** Where her head goes back from as she holds it high, and how far, radians. */
+const RAISED = { about: [0, 0.25, 0.047], tilt: 0.5 } as const
+
+/** Chin up and chest out. */
+const high: BodyShape = (point) => {
+  const [, up, ahead] = sub(point, RAISED.about)
+  const share = RAISED.tilt * onHead(point)
+  return add([0, share * ahead, share * -up], breath(point), 1.2)
+}
 
 /** How high it starts (metres), and how far it swings (radians). */
 const TAIL = { root: 0.175, swing: 0.6 } as const
@@ -67,6 +80,7 @@ export const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['headTiltLeft', cocked(1)],
   ['headTiltRight', cocked(-1)],
   ['tailWag', tail],
+  ['Brow.up', high],
 ])
 
 /** A surface's shapes, with its share in those of her body on top of what it has of them. Their shading stays: they hardly turn her skin. */

@@ -68,6 +68,9 @@ const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
   ['Mth.Sml.Cls.2', { lift: -3, back: 36 }],
 ])
 const ROOT: Vec3 = [0.1, 0.388, 0.055]
+/** How far down it a raised ear folds, and how much less its lower part rises: stiff, it would stand out like a plank. */
+const FOLD = 0.45
+const HANGS = 0.7
 
 /** How far each face shape moves a point of an ear, which lies `t` down its length. */
 export function followEar(side: 1 | -1, point: Vec3, t: number): [string, Vec3][] {
@@ -80,10 +83,20 @@ export function followEar(side: 1 | -1, point: Vec3, t: number): [string, Vec3][
 }
 
 function earTurn(side: 1 | -1, [x, y, z]: Vec3, t: number, { lift = 0, back = 0 }: EarPose): Vec3 {
+  const at: Vec3 = [x * side, y, z]
+  const risen = (point: Vec3) => raised(point, ROOT, lift * smoothstep(0, FOLD, t))
+  const fold = pathThrough(PATH, FOLD)
+  // What hangs below the fold goes along, and hangs on.
+  const hung = raised(risen(at), risen(fold), -HANGS * lift * smoothstep(FOLD * 0.7, FOLD * 1.6, t))
   const share = smoothstep(0, 0.45, t) * DEGREE
-  const [dx, dy, dz] = [x * side - ROOT[0], y - ROOT[1], z - ROOT[2]]
-  const [s, c] = [Math.sin(lift * share), Math.cos(lift * share)]
-  const [rx, ry] = [dx * c - dy * s, dx * s + dy * c]
+  const [dy, dz] = [hung[1] - ROOT[1], hung[2] - ROOT[2]]
   const [u, v] = [Math.sin(back * share), Math.cos(back * share)]
-  return [(rx - dx) * side, ry * v - dz * u - dy, ry * u + dz * v - dz]
+  return [(hung[0] - at[0]) * side, ROOT[1] + dy * v - dz * u - y, ROOT[2] + dy * u + dz * v - z]
+}
+
+/** A point of her left ear, raised round another one: out to the side and up, by so many degrees. */
+function raised([x, y, z]: Vec3, about: Vec3, degrees: number): Vec3 {
+  const [s, c] = [Math.sin(degrees * DEGREE), Math.cos(degrees * DEGREE)]
+  const [dx, dy] = [x - about[0], y - about[1]]
+  return [about[0] + dx * c - dy * s, about[1] + dx * s + dy * c, z]
 }

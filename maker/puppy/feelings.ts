@@ -26,8 +26,17 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['Eye.low.lid', both('eyeLookDown', 1.8)],
   ['Eye.angry', both('eyeSquint', 0.4)],
   ['Eye.shock', both('eyeWide', 1.1)],
-  // Pride has it beside heavy lids, and would doze off without pricked ears and a share of its lids.
-  ['Brow.up', { ...both('browOuterUp', 1.4), ...both('earFlick', 1.3), 'Eye.low.lid': -0.5 }],
+  // Her head goes up with it. Pride has it beside heavy lids, and would doze off without pricked ears and a share of
+  // its lids; and her eyes stay with the viewer.
+  [
+    'Brow.up',
+    {
+      ...both('browOuterUp', 1.4),
+      ...both('earFlick', 1.3),
+      'Eye.low.lid': -0.85,
+      ...both('eyeLookDown', 1.9),
+    },
+  ],
   ['Brow.surprised', { browInnerUp: 0.7, ...both('browOuterUp', 1.3), ...both('eyeWide', 0.1) }],
   ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2) }],
   ['Brow.low', { ...both('browDown', 1.1), ...both('eyeLookUp', 0.7) }],
@@ -75,7 +84,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
 const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['noseSneerLeft', { tongueOut: 0.8 }],
   ['noseSneerRight', { tongueOut: 0.8 }],
-  ['browOuterUpLeft', { earFlickLeft: 1.6, eyeWideLeft: 0.6 }],
+  ['browOuterUpLeft', { earFlickLeft: 1.2, eyeWideLeft: 0.6 }],
   ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7 }],
   ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7 }],
   ['mouthFrownLeft', { mouthFrownLeft: 0.75 }],

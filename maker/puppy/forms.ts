@@ -1,5 +1,5 @@
-import { bell } from '../forms/curve'
-import type { Ellipsoid, FormGroup } from '../forms/field'
+import { bell, pathThrough } from '../forms/curve'
+import type { Capsule, Ellipsoid, FormGroup } from '../forms/field'
 import { normalize, type Vec3 } from '../forms/vec3'
 
 /**
@@ -50,6 +50,29 @@ const toes = (
       turn: [0, turn, 0],
     }
   })
+
+/** The middle of her tail from its root to its tip: at each third a joint. */
+export const TAIL: readonly Vec3[] = [
+  [0, 0.17, -0.143],
+  [0.0163, 0.203, -0.18],
+  [0.0442, 0.2413, -0.1928],
+  [0.0683, 0.2779, -0.1798],
+]
+/** Its radii, evenly spaced along it: fullest in the middle. */
+const TAIL_RADII = [0.021, 0.0205, 0.0205, 0.0195, 0.017, 0.0135, 0.009]
+
+/** Short pieces of an even curve. */
+function tail(): Capsule[] {
+  const pieces = TAIL_RADII.length - 1
+  return Array.from({ length: pieces }, (_, i) => ({
+    name: `tail_${i + 1}`,
+    bone: `c_tail_0${Math.floor((3 * i) / pieces) + 1}.x`,
+    from: pathThrough(TAIL, i / pieces),
+    to: pathThrough(TAIL, (i + 1) / pieces),
+    radii: [TAIL_RADII[i], TAIL_RADII[i + 1]],
+    blend: i && 0.004,
+  }))
+}
 
 /** Limbs are the left ones; the groups mirror them. */
 export const BODY: readonly FormGroup[] = [
@@ -172,32 +195,7 @@ export const BODY: readonly FormGroup[] = [
   {
     name: 'tail',
     join: 0.02,
-    forms: [
-      {
-        name: 'tail_01',
-        bone: 'c_tail_01.x',
-        from: [0, 0.17, -0.143],
-        to: [0.019, 0.205, -0.182],
-        radii: [0.0225, 0.0195],
-        blend: 0,
-      },
-      {
-        name: 'tail_02',
-        bone: 'c_tail_02.x',
-        from: [0.019, 0.205, -0.182],
-        to: [0.054, 0.242, -0.195],
-        radii: [0.0195, 0.018],
-        blend: 0.004,
-      },
-      {
-        name: 'tail_03',
-        bone: 'c_tail_03.x',
-        from: [0.054, 0.242, -0.195],
-        to: [0.072, 0.279, -0.185],
-        radii: [0.018, 0.0105],
-        blend: 0.004,
-      },
-    ],
+    forms: tail(),
   },
   {
     name: 'head',

@@ -63,7 +63,7 @@ export const PUPPET: Puppet = {
   level: { 'collar.x': 0.75 },
   limbs: { foreL: foreleg('l'), foreR: foreleg('r'), hindL: hindLeg('l'), hindR: hindLeg('r') },
   chains: {
-    tail: { joints: ['c_tail_01.x', 'c_tail_02.x', 'c_tail_03.x'], tip: [0.075, 0.289, -0.187], sway: TAIL },
+    tail: { joints: ['c_tail_01.x', 'c_tail_02.x', 'c_tail_03.x'], tip: [0.071, 0.289, -0.187], sway: TAIL },
     earL: ear('l', [0.154, 0.266, 0.096]),
     earR: ear('r', [-0.154, 0.266, 0.096]),
     medal: { joints: ['medal.x'], tip: [0, 0.14, 0.104], sway: MEDAL },
@@ -96,5 +96,5 @@ export const FLESH: readonly Flesh[] = [
   ...onBothSides('hind_paw', [0.061, 0.026, -0.12], 0.024),
   ...onBothSides('hind_tip', [0.046, 0.0135, -0.068], 0.013),
   ...onBothSides('hind_tip', [0.08, 0.0135, -0.077], 0.013),
-  { joint: 'c_tail_03.x', at: [0.075, 0.289, -0.187], radius: 0.011 },
+  { joint: 'c_tail_03.x', at: [0.071, 0.289, -0.187], radius: 0.011 },
 ]

@@ -44,8 +44,8 @@ export const SKELETON: readonly Joint[] = [
   ]),
 
   { name: 'c_tail_01.x', parent: 'root.x', at: [0, 0.175, -0.149] },
-  { name: 'c_tail_02.x', parent: 'c_tail_01.x', at: [0.019, 0.211, -0.189] },
-  { name: 'c_tail_03.x', parent: 'c_tail_02.x', at: [0.054, 0.25, -0.202] },
+  { name: 'c_tail_02.x', parent: 'c_tail_01.x', at: [0.017, 0.211, -0.187] },
+  { name: 'c_tail_03.x', parent: 'c_tail_02.x', at: [0.046, 0.251, -0.2005] },
 ]
 
 /** Joints that the page turns itself; clips and poses leave them alone. */

@@ -1,4 +1,4 @@
-import { mix, smoothstep } from '../forms/curve'
+import { clamp, mix, pathThrough, smoothstep } from '../forms/curve'
 import { distance, dot, normalize, pointAt, scale, sub, type Vec3 } from '../forms/vec3'
 import { eachPoint, fieldNormals, type Mesh, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
@@ -8,7 +8,7 @@ import { formWeights, type SkinWeights, strongestFour } from '../rig/weights'
 import type { Carriers } from './coat'
 import { ear } from './ears'
 import { FACE_SHAPES, jawShare, type ShapeField } from './face-shapes'
-import { COLLAR, EYE, NOSE, near } from './forms'
+import { COLLAR, EYE, NOSE, near, TAIL } from './forms'
 import { BODY_FIELD, CORNER_ANGLE, LIP_SLIT, lipPoint, PLAIN_BODY } from './lips'
 import { SKELETON } from './skeleton'
 
@@ -61,6 +61,7 @@ export async function modelSkin(): Promise<Skin> {
     side: pick(side, 1, new Int8Array(count)),
   }
   hangJaw(skin)
+  hangTail(skin)
   return skin
 }
 
@@ -112,6 +113,32 @@ function hangJaw({ mesh, weights, side }: Skin): void {
     weights[i * BONES.length + jaw] = whole * share
     weights[i * BONES.length + head] = whole * (1 - share)
   })
+}
+
+const TAIL_JOINTS = ['c_tail_01.x', 'c_tail_02.x', 'c_tail_03.x'].map(bone)
+const TAIL_POINTS = Array.from({ length: 61 }, (_, i) => pathThrough(TAIL, i / 60))
+
+/** Shares her tail's skin out evenly along it: carried by the nearest joint it would bend in places, like a pipe. */
+function hangTail({ mesh, weights }: Skin): void {
+  eachPoint(mesh, (point, i) => {
+    const row = weights.subarray(i * BONES.length, (i + 1) * BONES.length)
+    const whole = TAIL_JOINTS.reduce((sum, joint) => sum + row[joint], 0)
+    if (whole < 0.01) return
+    const along = nearestTo(point, TAIL_POINTS) / (TAIL_POINTS.length - 1)
+    const middle = clamp(along * 3 - 0.5, 0, 2) // 0 half-way down the first joint's piece, 2 half-way down the last one's
+    TAIL_JOINTS.forEach((joint, k) => {
+      row[joint] = whole * clamp(1 - Math.abs(middle - k))
+    })
+  })
+}
+
+/** Which of some points lies nearest. */
+export function nearestTo(point: Vec3, points: readonly Vec3[]): number {
+  let best = 0
+  points.forEach((other, i) => {
+    if (distance(other, point) < distance(points[best], point)) best = i
+  })
+  return best
 }
 
 /** All of a mesh carried by bones in fixed shares. */
@@ -166,7 +193,7 @@ export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean:
   length *= 1 - 0.5 * near(point, [0, 0.155, 0.085], 0.034) * (1 - onHead)
   const fromCollar = sub(point, COLLAR.centre)
   if (onHead < 0.7 && Math.hypot(...fromCollar) < 0.12)
-    length *= mix(0.15, 1, smoothstep(0.009, 0.024, Math.abs(dot(fromCollar, COLLAR.up))))
+    length *= mix(0.15, 1, smoothstep(0.007, 0.017, Math.abs(dot(fromCollar, COLLAR.up))))
   length *= mix(0.1, 1, smoothstep(0.0016, 0.01, point[1]))
   // Where hairs would stand straight up, their lean has no direction worth keeping: it fades instead of swirling.
   const flat = sub(lie, scale(normal, dot(lie, normal)))

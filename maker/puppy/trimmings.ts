@@ -1,6 +1,6 @@
 import { mix, smoothstep } from '../forms/curve'
 import { type Form, type FormGroup, rayToSurface, sculpt } from '../forms/field'
-import { add, cross, distance, pointAt, scale, type Vec3 } from '../forms/vec3'
+import { add, cross, pointAt, scale, type Vec3 } from '../forms/vec3'
 import { merged } from '../gltf/merge'
 import type { Look, Piece, Surface } from '../gltf/model'
 import { type Loft, loft } from '../mesh/loft'
@@ -12,7 +12,7 @@ import { PALETTE } from './coat'
 import { FACE_SHAPES } from './face-shapes'
 import { COLLAR, NOSE } from './forms'
 import { PLAIN_BODY } from './lips'
-import { BONES, carried, type Skin } from './skin'
+import { BONES, carried, nearestTo, type Skin } from './skin'
 
 /** Nose, pads, collar and medal. */
 export async function trimmingPieces(skin: Skin): Promise<Piece[]> {
@@ -206,7 +206,9 @@ function collar(): { band: Loft; skin: Vec3[] } {
     const [c, s] = [Math.cos(turn), Math.sin(turn)]
     const thick = Math.sign(c) * Math.abs(c) ** 0.6
     const high = Math.sign(s) * Math.abs(s) ** 0.7
-    const middle = add(COLLAR.centre, neckAt(angle).out, evenReach(angle) + 0.0042 + 0.0032 * thick)
+    // Tight round her nape, where nothing pulls it off.
+    const off = mix(-0.0005, 0.0042, looseness(angle))
+    const middle = add(COLLAR.centre, neckAt(angle).out, evenReach(angle) + off + 0.0032 * thick)
     return add(middle, COLLAR.up, 0.0075 * high)
   }, STRAP)
   const skin = band.places.map(([u]) => {
@@ -267,13 +269,4 @@ async function medal(): Promise<Mesh[]> {
     add(ring, [0.02, 0.002, 0.02]),
   )
   return [hoop.mesh, bubble]
-}
-
-/** Which of some points lies nearest. */
-function nearestTo(point: Vec3, points: readonly Vec3[]): number {
-  let best = 0
-  points.forEach((other, i) => {
-    if (distance(other, point) < distance(points[best], point)) best = i
-  })
-  return best
 }

@@ -108,9 +108,9 @@ export const CHEER: Clip = {
 
 /** One paw thrown up as far as it goes, and she looks after it; the other flies back. */
 const PAW_UP: PuppyPose = posed(UPRIGHT, {
-  body: { lean: -8, x: -5.4, y: -1.2, pitch: -72 },
+  body: { lean: -8, x: -5.4, y: -2.6, pitch: -72 },
   spine: { tilt: -12, pitch: -10 },
-  foreR: paw(-6, 8, 22, -4, -6),
+  foreR: paw(-7, 8, 18, -4, -6),
   foreL: paw(8, 8, -5, 80),
   neck: { pitch: -14 },
   head: { tilt: -16, pitch: -24, turn: -8 },
@@ -132,7 +132,7 @@ const SWINGS_UP: PuppyPose = posed(UPRIGHT, {
 const leap = (time: number): (readonly [number, PuppyPose])[] => [
   [time - 0.36, posed(SWINGS_UP, { hindL: { y: 0, pitch: 0 }, hindR: { y: 0, pitch: 0 } })],
   [time - 0.16, { hindL: { y: 0 }, hindR: { y: 0 } }],
-  [time, posed(PAW_UP, { body: { y: 9 }, hindL: { y: 8, pitch: 40 }, hindR: { y: 10, x: -3, pitch: 40 } })],
+  [time, posed(PAW_UP, { body: { y: 4 }, hindL: { y: 5, pitch: 40 }, hindR: { y: 7, x: -3, pitch: 40 } })],
   [time + 0.18, posed(PAW_UP, { hindL: { y: 0, pitch: 0 }, hindR: { y: 0, pitch: 0 } })],
 ]
 

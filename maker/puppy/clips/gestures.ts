@@ -372,7 +372,8 @@ export const THANKS: Clip = {
   label: 'Thank-you bow',
   category: 'Gestures',
   aliases: ['bow', 'take a bow', 'thank you bow', '鞠躬', '鞠个躬'],
-  face: { smile: 0.8, channels: { mouthSmileLeft: 0.5, mouthSmileRight: 0.5 } },
+  // Without the hat it is a stretch.
+  face: { smile: 0.8, channels: { mouthSmileLeft: 0.5, mouthSmileRight: 0.5, [PROPS.hat]: 1 } },
   reactions: ['gratitude'],
   motion: {
     seconds: 4.2,

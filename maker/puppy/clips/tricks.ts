@@ -214,7 +214,7 @@ const rollingRound = (time: number) => {
   const there = ramp(time, 0, 0.7) - ramp(time, 5.3, 6.2)
   return {
     // Away from the viewer: her tail comes out towards him.
-    x: -7.9 * there - 3.8 * ramp(time, 2.2, 3.7) + 3.8 * ramp(time, 5.3, 6.2),
+    x: -7.9 * there - 3 * ramp(time, 2.2, 3.7) + 3 * ramp(time, 5.3, 6.2),
     z: -14 * there,
     turn: -118 * ramp(time, 0, 0.7) - 68 * ramp(time, 2.2, 3.7) - 174 * ramp(time, 5.3, 6.2),
   }
