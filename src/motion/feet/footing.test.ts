@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import { beforeEach, describe, expect, it } from 'vitest'
 import { bodyAvatar, bodyFrames, boneModel, posedBones } from '../../../test/fixtures/body'
-import { smoothstep } from '../../options/easing'
+import { smoothstep, unit } from '../../options/easing'
 import { type Frames, kept, LASTING } from '../../options/frames'
 import { PoseSkeleton } from '../../options/pose-skeleton'
 import { wayBetween } from '../../options/way'
@@ -60,10 +60,10 @@ function standing(feet: Partial<Record<Side, readonly [x: number, y: number, z: 
   return draft.frames(LASTING)
 }
 
-/** The same pose so much higher, metres. */
-function lifted(pose: Frames, by: number): Frames {
+/** The same pose so much higher, and so far ahead, metres. */
+function lifted(pose: Frames, by: number, ahead = 0): Frames {
   const draft = new PoseDraft(rig).take(pose)
-  draft.move(0, by, 0)
+  draft.move(0, by, ahead)
   return draft.frames(LASTING)
 }
 
@@ -396,6 +396,18 @@ describe('a clip', () => {
     const shots = play(700, (ms) => [lifted(natural, 0.2 * Math.sin((Math.PI * ms) / 700)), CLIP])
     expect(shots[20].state.free).toBe(true)
     expect(shots.at(-1)!.state.free).toBe(false)
+  })
+
+  it('takes a foot along that was stepping when she jumped', () => {
+    const aside = standing({ l: [0.2, 0, 0] })
+    const leap = (ms: number) => lifted(aside, 0.6 * unit(ms / 300), -unit(ms / 1000))
+    const shots = play(1000, (ms) => [leap(ms - 250), CLIP])
+    expect(shots.find(({ ms }) => ms > 250)!.state.feet.l.mode).toBe('step')
+    const off = shots.map(({ ms, pose }) => {
+      const { l } = footing.read(leap(ms - 250)).feet
+      return Math.hypot(l.x - pose.feet.l.x, l.z - pose.feet.l.z)
+    })
+    expect(Math.max(...off.slice(36))).toBeLessThan(0.02)
   })
 
   it('forgets the foot she stood on when a walk is cut short', () => {

@@ -413,7 +413,9 @@ export class Footing {
   /** Where a foot is drawn. */
   private draw(foot: FootState, t: number): Ankle {
     const drawn = draw(foot, t)
-    return foot.hold.mode === 'step' ? this.inReach(foot, drawn, arc(elapsed(foot.hold, t))) : drawn
+    // In a jump her hips may be below her feet.
+    if (foot.hold.mode !== 'step' || flies(this)) return drawn
+    return this.inReach(foot, drawn, arc(elapsed(foot.hold, t)))
   }
 
   /** A step keeps its leg bent in the air, and goes no nearer under low hips than they leave room for a folded leg. */

@@ -53,8 +53,8 @@ export function moving({ hold, speed }: FootState, unit: number): boolean {
 function advanceStep(footing: Footing, foot: FootState, step: Stepping, t: number): void {
   const gone = elapsed(step, t)
   if (gone < 1) {
-    // A step after its source fixes its place before it lands.
-    if (gone >= ARRIVED && !step.to && !step.mark) step.to = spotOf(foot.src)
+    // A step after its source fixes its place before it lands. In a jump there is nowhere to land.
+    if (gone >= ARRIVED && !step.to && !step.mark && !flies(footing)) step.to = spotOf(foot.src)
     return
   }
   const running = footing.plan !== null && !footing.plan.over
