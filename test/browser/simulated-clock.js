@@ -44,15 +44,27 @@
     return response
   }
   window.fetch = (...request) => hold(fetched(request))
+  const holdDuring = (owner, ...members) => {
+    for (const member of members) {
+      const work = owner[member]
+      owner[member] = function (...values) {
+        return hold(work.apply(this, values))
+      }
+    }
+  }
+  holdDuring(Response.prototype, 'arrayBuffer', 'blob', 'json', 'text')
+  holdDuring(HTMLImageElement.prototype, 'decode')
+  holdDuring(window, 'createImageBitmap')
 
-  // The page's other tasks get their turn now and then.
+  // The page's other tasks get their turn: one may only hand what has come to the next.
+  const TURNS = 3
   const breathe = async () => {
-    do {
+    for (let turn = 0; turn < TURNS; turn = loading > 0 ? 0 : turn + 1) {
       await new Promise((done) => {
         port1.onmessage = done
         port2.postMessage(null)
       })
-    } while (loading > 0)
+    }
   }
 
   const runTimers = (until) => {
@@ -81,7 +93,6 @@
       running = true
       const end = now + ms
       const refresh = 1000 / 60
-      let breathed = now
       while (now < end) {
         const next = Math.min(end, now + refresh)
         runTimers(next)
@@ -91,10 +102,11 @@
         window.simulation.callbacks += due.length
         for (const callback of due) callback(now)
         drawn?.()
-        if (now - breathed < 50 && loading === 0) continue
-        breathed = now
         await breathe()
       }
+      // Nothing is left that would come sooner or later in real time.
+      runTimers(now)
+      await breathe()
       running = false
     },
   }

@@ -26,6 +26,7 @@ const script = (name: string): Promise<string> => readFile(`test/browser/${name}
 
 /** For a stage's `before`: `window.simulation`, `window.character`, the same without her picture, and all of it. */
 export const simulatedTime = (): Promise<string> => script('simulated-clock')
+export const slowAnswers = (): Promise<string> => script('slow-answers')
 export const heldCharacter = (): Promise<string> => script('held-character')
 export const unseenCharacter = async (): Promise<string> =>
   (await heldCharacter()) + (await script('unseen-character'))
