@@ -37,6 +37,17 @@ const HANGS = 1.1
 
 const STILL = new Quaternion()
 
+// Her hair hangs anew in every frame of a way from pose to pose.
+const hung = new Quaternion()
+const swung = new Quaternion()
+const between = new Quaternion()
+const first = new Vector3()
+const second = new Vector3()
+const end = new Vector3()
+const lying = new Vector3()
+const pulled = new Vector3()
+const facing = new Vector3()
+
 /** What its spring pulls with, for each metre (1/s²). */
 export const springOf = ({ rate }: Hanging): number => (2 * Math.PI * rate) ** 2
 
@@ -46,9 +57,12 @@ export const springOf = ({ rate }: Hanging): number => (2 * Math.PI * rate) ** 2
  */
 export function freed({ slips, off }: Hanging, joint: Quaternion): number {
   if (!slips || !off) return 1
-  const over = new Vector3(...off).normalize().applyQuaternion(joint)
+  const over = first
+    .set(...off)
+    .normalize()
+    .applyQuaternion(joint)
   const lean = MathUtils.radToDeg(Math.asin(MathUtils.clamp(-over.y, -1, 1)))
-  const up = new Vector3(0, 1, 0).applyQuaternion(joint)
+  const up = second.set(0, 1, 0).applyQuaternion(joint)
   return Math.max(
     MathUtils.smoothstep(lean, slips.from, slips.to),
     MathUtils.smoothstep(-up.y, HEAD_FIRST.from, HEAD_FIRST.to),
@@ -75,15 +89,15 @@ export function swing(
   const angle = away.angleTo(STILL)
   // Softly held back near the limit, so that it never stops dead.
   const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
-  const swung = STILL.clone().slerp(away, allowed * share)
+  swung.slerpQuaternions(STILL, away, allowed * share)
   if (hanging.opens) posed.premultiply(opened(posed, hanging.opens, swung.angleTo(STILL)))
-  const end = wanted.clone().applyQuaternion(swung)
+  end.copy(wanted).applyQuaternion(swung)
   return posed.premultiply(height + end.y < LIES ? turnBetween(wanted, laid(end, height)) : swung)
 }
 
 /**
  * How hair is turned from rest once it hangs still: `carrier` is the turn of what carries it, `leaning` of the joint
- * that it slips by.
+ * that it slips by. Good until the next call.
  */
 export function hangStill(
   hair: HangingHair,
@@ -92,39 +106,36 @@ export function hangStill(
   height: number,
 ): Quaternion {
   const free = freed(hair, leaning)
-  const wanted = new Vector3(...hair.bone).applyQuaternion(carrier)
-  const reached = wanted.clone()
+  const wanted = lying.set(...hair.bone).applyQuaternion(carrier)
+  const reached = pulled.copy(wanted)
   reached.y -= (GRAVITY * hair.weight * free) / springOf(hair)
   reached.setLength(wanted.length())
-  const off = new Vector3(...hair.off).applyQuaternion(carrier)
+  const off = facing.set(...hair.off).applyQuaternion(carrier)
   const least = wanted.dot(off)
   if (reached.dot(off) < least) {
     // It slides down on what it lies on.
     const along = Math.sqrt(Math.max(0, wanted.lengthSq() - least ** 2))
     reached.projectOnPlane(off).setLength(along).addScaledVector(off, least)
   }
-  return swing(hair, carrier.clone(), wanted, reached, swingLeft(free), height)
+  return swing(hair, hung.copy(carrier), wanted, reached, swingLeft(free), height)
 }
 
 /** A turn about what hangs down at rest, once it has swung off what it lay on by so much, radians. */
 function opened(posed: Quaternion, degrees: number, off: number): Quaternion {
-  const axis = new Vector3(0, -1, 0).applyQuaternion(posed)
-  return new Quaternion().setFromAxisAngle(
-    axis,
-    MathUtils.degToRad(degrees * MathUtils.smoothstep(off, 0, HANGS)),
-  )
+  const angle = MathUtils.degToRad(degrees * MathUtils.smoothstep(off, 0, HANGS))
+  return between.setFromAxisAngle(first.set(0, -1, 0).applyQuaternion(posed), angle)
 }
 
+/** Good until the next call. */
 export function turnBetween(from: Vector3, to: Vector3): Quaternion {
-  return new Quaternion().setFromUnitVectors(from.clone().normalize(), to.clone().normalize())
+  return between.setFromUnitVectors(first.copy(from).normalize(), second.copy(to).normalize())
 }
 
-/** A bone that would go through the floor, folded out over it the way it leans already. */
+/** Folds a bone that would go through the floor out over it the way it leans already. */
 function laid(bone: Vector3, height: number): Vector3 {
   const length = bone.length()
   const drop = Math.min(length, Math.max(0, height - LIES))
   return bone
-    .clone()
     .setY(0)
     .setLength(Math.sqrt(length ** 2 - drop ** 2))
     .setY(-drop)

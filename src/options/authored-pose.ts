@@ -1,6 +1,6 @@
 import { Matrix4 } from 'three'
 import type { AuthoredPose } from './character-library'
-import { type BoneRecord, type Frame, type Frames, matrix, parentSpace, parts } from './frames'
+import { type BoneRecord, type Frame, type Frames, LASTING, matrix, parentSpace } from './frames'
 
 /**
  * The frames of an artist's pose. Each bone stands where the pose has it in the model's space;
@@ -21,36 +21,62 @@ export function framesAt(bones: readonly BoneRecord[], matrices: readonly Matrix
 }
 
 /** The same for single bones. */
-export function framer(bones: readonly BoneRecord[], matrices: readonly Matrix4[]): (i: number) => Frame {
-  const spaces = parentSpaces(bones, matrices)
-  return (i) => parts(spaces(i).invert().multiply(matrices[i]))
+export function framer(
+  bones: readonly BoneRecord[],
+  matrices: readonly Matrix4[],
+  source = LASTING,
+): (i: number) => Frame {
+  const sockets = socketsOf(bones)
+  return (i) => {
+    const { above, space } = sockets[i]
+    if (above < 0) socket.copy(space)
+    else socket.multiplyMatrices(matrices[above], space)
+    return source.next().set(socket.invert().multiply(matrices[i]))
+  }
 }
 
-/** Where a set of frames has every bone in the model's space, by bone index. */
-export function modelMatrices(bones: readonly BoneRecord[], frames: Frames): Matrix4[] {
-  const matrices: Matrix4[] = []
-  const spaces = parentSpaces(bones, matrices)
-  // A parent comes before its children, so its matrix is there when theirs are made.
-  bones.forEach((_, i) => {
-    matrices.push(spaces(i).multiply(frames[i].m))
-  })
-  return matrices
-}
+const socket = new Matrix4()
 
 /**
- * Gives, for a bone's index, the space its frame is relative to, when the bones stand at `matrices`.
- * Nodes between a bone and the next controlled one above it stay as they are at rest.
+ * Where a set of frames has every bone in the model's space, by bone index.
+ * @param out Matrices to write them into, for whoever asks in every frame.
  */
-function parentSpaces(bones: readonly BoneRecord[], matrices: readonly Matrix4[]): (i: number) => Matrix4 {
-  const places = new Map(bones.map((bone, i) => [bone.node as object, i]))
-  return (i) => {
-    const space = parentSpace(bones[i])
-    for (let node = bones[i].node.parent; node; node = node.parent) {
-      const above = places.get(node)
-      if (above !== undefined) {
-        return space.premultiply(new Matrix4().copy(bones[above].world).invert()).premultiply(matrices[above])
-      }
-    }
-    return space
+export function modelMatrices(
+  bones: readonly BoneRecord[],
+  frames: Frames,
+  out: Matrix4[] = bones.map(() => new Matrix4()),
+): Matrix4[] {
+  // A parent comes before its children, so its matrix is there when theirs are made.
+  for (const [i, { above, space }] of socketsOf(bones).entries()) {
+    if (above < 0) out[i].multiplyMatrices(space, frames[i].m)
+    else out[i].multiplyMatrices(out[above], space).multiply(frames[i].m)
   }
+  return out
+}
+
+/** The space that a bone's frame is relative to, within the next controlled bone above it, or the model's for -1. */
+interface Socket {
+  readonly above: number
+  readonly space: Matrix4
+}
+
+const known = new WeakMap<readonly BoneRecord[], readonly Socket[]>()
+
+/** By bone index. Nodes between a bone and the next controlled one above it stay as they are at rest. */
+function socketsOf(bones: readonly BoneRecord[]): readonly Socket[] {
+  const sockets = known.get(bones) ?? findSockets(bones)
+  known.set(bones, sockets)
+  return sockets
+}
+
+function findSockets(bones: readonly BoneRecord[]): Socket[] {
+  const places = new Map(bones.map(({ node }, i) => [node as object, i]))
+  return bones.map((bone) => {
+    const space = parentSpace(bone)
+    for (let node = bone.node.parent; node; node = node.parent) {
+      const above = places.get(node)
+      if (above !== undefined) return { above, space: space.premultiply(bones[above].world.clone().invert()) }
+    }
+    return { above: -1, space }
+  })
 }

@@ -4,7 +4,7 @@ import { SKELETON as PUPPY } from '../../maker/puppy/skeleton'
 import { bodyAvatar, bodyFrames, boneModel, posedBones, type Turns } from '../../test/fixtures/body'
 import { modelMatrices } from './authored-pose'
 import { createPoseTransition, keptOnFloor, onOneClock } from './avatar3d-pose-transition'
-import { type Frames, parts, sameFrames } from './frames'
+import { type Frames, PoseScratch, parts, sameFrames } from './frames'
 import { PoseSkeleton } from './pose-skeleton'
 
 const model = boneModel()
@@ -117,7 +117,7 @@ describe('a blend between two poses', () => {
 
 it('lets a joint model that knows less drive a blend between exact frames', () => {
   const at = (e: number) => skeleton.frames(skeleton.read(e < 1 ? rest : sit), rest)
-  const at1 = onOneClock(bones, at, stand, kneel)
+  const at1 = onOneClock(bones, at, stand, kneel, new PoseScratch())
   expect(sameFrames(at1(0), stand)).toBe(true)
   expect(sameFrames(at1(1), kneel)).toBe(true)
   const shin = (frames: Frames) => length(frames, 'c_leg_stretch.l', 'foot.l')

@@ -9,6 +9,7 @@ import {
   LASTING,
   mix,
   mixFrame,
+  type PoseScratch,
   parentSpace,
   parts,
 } from './frames'
@@ -93,13 +94,14 @@ export function keptOnFloor(bones: readonly BoneRecord[], blend: PoseTransition)
 /**
  * Lets a joint model drive a blend that still starts and ends exactly on the given frames.
  * What those have beyond the model is handed over on the joints' own clock, so no part of her leads.
- * @param at The model's frames at an eased fraction.
+ * @param at The model's frames at an eased fraction, made in `scratch` as the blend's own are: good until the next one.
  */
 export function onOneClock(
   bones: readonly BoneRecord[],
   at: (e: number) => Frames,
   start: Frames,
   target: Frames,
+  scratch: PoseScratch,
 ): (e: number) => Frames {
   const { skeleton } = bodyOf(bones)
   const first = at(0)
@@ -110,14 +112,19 @@ export function onOneClock(
     return (before || after) && { before: before ?? NONE, after: after ?? NONE }
   })
   return (e) => {
+    scratch.begin()
     const frames = at(e).map((frame, i) => {
       const extra = differences[i]
-      return extra ? parts(mix(extra.before, extra.after, e).premultiply(frame.m)) : frame
+      return extra
+        ? scratch.next().set(mix(extra.before, extra.after, e, beyond).premultiply(frame.m))
+        : frame
     })
     // Handed over by itself, a foot leaves its shin.
-    return wholeLimbs(skeleton, start, target, e, frames)
+    return wholeLimbs(skeleton, start, target, e, frames, scratch)
   }
 }
+
+const beyond = new Matrix4()
 
 const NONE = parts(new Matrix4())
 

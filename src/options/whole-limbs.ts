@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from 'three'
-import { type Frames, OwnFrame } from './frames'
+import type { FrameSource, Frames } from './frames'
 import { blendsJointed } from './jointed-blend'
 import type { PoseSkeleton } from './pose-skeleton'
 
@@ -18,6 +18,7 @@ export function wholeLimbs(
   b: Frames,
   t: number,
   frames: Frames,
+  source: FrameSource,
 ): Frames {
   if (!skeleton || !blendsJointed(skeleton)) return frames
   const whole = [...frames]
@@ -28,7 +29,7 @@ export function wholeLimbs(
       out.setFromMatrixPosition(pose[primary].m).applyMatrix4(toSegment.copy(pose[above].m).invert())
     jointIn(a, before).lerp(jointIn(b, after), t).applyMatrix4(whole[above].m)
     before.sub(place.setFromMatrixPosition(frames[primary].m))
-    for (const { i } of members) whole[i] = new OwnFrame().setMoved(frames[i], before)
+    for (const { i } of members) whole[i] = source.next().setMoved(frames[i], before)
   }
   return whole
 }

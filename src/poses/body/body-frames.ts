@@ -1,5 +1,5 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import { type Frame, type Frames, parts } from '../../options/frames'
+import type { Frame, FrameSource, Frames } from '../../options/frames'
 import { swingTwist } from '../../options/joint-curves'
 import { type BodyKinematics, carried } from './body-kinematics'
 import type { BodyFollower, BodySegment } from './body-segment'
@@ -8,76 +8,97 @@ import { hangHair } from './hang-hair'
 import type { PoseBody } from './pose-body'
 
 const IDENTITY = new Quaternion()
+const ORIGIN = new Matrix4()
+
+/** By joint, in the model's space: filled again by each pose. */
+const model: Matrix4[] = []
+const turn = new Quaternion()
+const part = new Quaternion()
+const swing = new Quaternion()
+const twist = new Quaternion()
+const from = new Vector3()
+const to = new Vector3()
+const beside = new Vector3()
+const change = new Matrix4()
 
 /**
  * A posed body as frames in the joints' order. Bones that neither belong to a segment nor
  * follow one, such as fingers and toes, keep the template's own frames; her hair hangs.
  */
-export function framesOf(body: PoseBody, template: Frames, pose: BodyKinematics): Frame[] {
+export function framesOf(
+  body: PoseBody,
+  template: Frames,
+  pose: BodyKinematics,
+  source: FrameSource,
+): Frame[] {
   const { joints, restModel, memberOf, follow, hair } = body
   const frames = [...template]
-  const model: Matrix4[] = []
+  while (model.length < joints.length) model.push(new Matrix4())
   for (const i of body.order) {
-    const parent = model[joints[i].parent] ?? joints[i].base ?? new Matrix4()
+    const parent = model[joints[i].parent] ?? joints[i].base ?? ORIGIN
     const own = memberOf.get(i)
     const follower = follow.get(i)
     if (own) {
       const { segment, member } = own
-      const turn = memberTurn(body, pose, segment, member)
-      model[i] = moved(restModel[i], segment.pivot, turn, pose.at.get(segment.name)!)
+      turnMember(body, pose, segment, member)
+      move(restModel[i], segment.pivot, pose.at.get(segment.name)!, model[i])
     } else if (follower) {
-      model[i] = followed(body, pose, follower, restModel[i])
+      carryFollower(body, pose, follower, restModel[i], model[i])
     } else {
-      model[i] = parent.clone().multiply(template[i].m)
+      model[i].multiplyMatrices(parent, template[i].m)
       continue
     }
-    frames[i] = parts(parent.clone().invert().multiply(model[i]))
+    frames[i] = source.next().set(change.copy(parent).invert().multiply(model[i]))
   }
-  hangHair(hair, frames, model, restModel)
+  hangHair(hair, frames, model, restModel, source)
   return frames
 }
 
-/** The turn of a segment's bone from its rest: a twist bone takes part of a twist, and some of the hand's or foot's. */
-export function memberTurn(
+/**
+ * Sets `turn` to that of a segment's bone from its rest: a twist bone takes part of a twist, and some of the hand's or
+ * foot's.
+ */
+function turnMember(
   { byName }: Pick<PoseBody, 'byName'>,
   { D }: BodyKinematics,
   { name, kind, side, orient, restAxis }: BodySegment,
   { share, carry }: BodyMember,
-): Quaternion {
-  const turn = D.get(name)!.clone()
+): void {
+  const whole = D.get(name)!
+  turn.copy(whole)
   if (share < 1 && orient) {
     const parent = D.get(orient.name)!
-    const { swing, twist } = swingTwist(parent.clone().invert().multiply(turn), restAxis)
+    swingTwist(part.copy(parent).invert().multiply(whole), restAxis, swing, twist)
     turn
       .copy(parent)
       .multiply(swing)
-      .multiply(new Quaternion().slerpQuaternions(IDENTITY, twist, share))
+      .multiply(part.slerpQuaternions(IDENTITY, twist, share))
   }
   const end = carry > 0 && byName.get(`${kind === 'forearm' ? 'hand' : 'foot'}.${side}`)
-  if (!end) return turn
-  const { twist } = swingTwist(D.get(name)!.clone().invert().multiply(D.get(end.name)!), restAxis)
-  return turn.multiply(new Quaternion().slerpQuaternions(IDENTITY, twist, carry))
+  if (!end) return
+  swingTwist(part.copy(whole).invert().multiply(D.get(end.name)!), restAxis, swing, twist)
+  turn.multiply(part.slerpQuaternions(IDENTITY, twist, carry))
 }
 
 /** A loose bone such as a skirt's: with its segment, or between a thigh and the pelvis as cloth over a hip hangs. */
-function followed(
+function carryFollower(
   { byName }: PoseBody,
   pose: BodyKinematics,
   { segment, toPelvis }: BodyFollower,
   rest: Matrix4,
-): Matrix4 {
-  const from = new Vector3().setFromMatrixPosition(rest)
-  const to = carried(pose, segment, from)
-  const turn = pose.D.get(segment.name)!.clone()
+  out: Matrix4,
+): void {
+  carried(pose, segment, from.setFromMatrixPosition(rest), to)
+  turn.copy(pose.D.get(segment.name)!)
   if (toPelvis > 0) {
-    to.lerp(carried(pose, byName.get('pelvis')!, from), toPelvis)
+    to.lerp(carried(pose, byName.get('pelvis')!, from, beside), toPelvis)
     turn.slerp(pose.D.get('pelvis')!, toPelvis)
   }
-  return moved(rest, from, turn, to)
+  move(rest, from, to, out)
 }
 
-/** A rest matrix turned about a point that comes to lie elsewhere. */
-function moved(rest: Matrix4, pivot: Vector3, turn: Quaternion, to: Vector3): Matrix4 {
-  const back = new Matrix4().makeTranslation(-pivot.x, -pivot.y, -pivot.z)
-  return new Matrix4().makeRotationFromQuaternion(turn).setPosition(to).multiply(back).multiply(rest)
+/** A rest matrix turned by `turn` about a point that comes to lie elsewhere. */
+function move(rest: Matrix4, pivot: Vector3, place: Vector3, out: Matrix4): void {
+  beside.setFromMatrixPosition(rest).sub(pivot)
+  out.copy(rest).setPosition(beside).premultiply(change.makeRotationFromQuaternion(turn).setPosition(place))
 }

@@ -3,7 +3,7 @@ import { FINGERS } from '../../hands/fingers/hand-shapes'
 import { framer, modelMatrices } from '../../options/authored-pose'
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import type { AuthoredPose } from '../../options/character-library'
-import { type Frames, parts } from '../../options/frames'
+import { type FrameSource, type Frames, LASTING, parts } from '../../options/frames'
 import { swing } from '../../options/joint-curves'
 import type { Side } from '../../renderer/rig/sides'
 import type { FingerCurls } from './pose-edit'
@@ -31,23 +31,31 @@ interface FingerJoint {
  * The frames with one hand's fingers curled, between the flat hand and the fist that her artist made. Fingers
  * follow the hand wherever the pose has it, and no bone changes length. Throws for a rig without those two hands.
  */
-export function generatedFingers(rig: Rig, frames: Frames, side: Side, curls: FingerCurls): Frames {
+export function generatedFingers(
+  rig: Rig,
+  frames: Frames,
+  side: Side,
+  curls: FingerCurls,
+  source: FrameSource = LASTING,
+): Frames {
   const joints = handOf(rig, side)
-  const model = modelMatrices(rig.bones, frames)
+  while (model.length < rig.bones.length) model.push(new Matrix4())
+  modelMatrices(rig.bones, frames, model)
   for (const { i, parent, digit, offset, scale, flat, fist, bend } of joints) {
     const curl = Math.min(1, Math.max(0, curls[digit]))
     turn.slerpQuaternions(NO_TURN, bend, curl)
     place.copy(offset).applyQuaternion(turn)
     turn.slerpQuaternions(flat, fist, curl)
-    model[i] = new Matrix4().compose(place, turn, scale).premultiply(model[parent])
+    model[i].compose(place, turn, scale).premultiply(model[parent])
   }
-  const frameAt = framer(rig.bones, model)
+  const frameAt = framer(rig.bones, model, source)
   const curled = [...frames]
   for (const { i } of joints) curled[i] = frameAt(i)
   return curled
 }
 
 const NO_TURN = Object.freeze(new Quaternion())
+const model: Matrix4[] = []
 const turn = new Quaternion()
 const place = new Vector3()
 

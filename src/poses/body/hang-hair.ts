@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { type HangingHair, hangStill } from '../../motion/hanging'
-import { type Frame, parts } from '../../options/frames'
+import type { Frame, FrameSource } from '../../options/frames'
 import type { BodyJoint } from './bone-map'
 
 /** A joint of her hair, by its place in the list of joints. */
@@ -30,6 +30,7 @@ export function hangHair(
   frames: Frame[],
   model: readonly Matrix4[],
   rest: readonly Matrix4[],
+  source: FrameSource,
 ): void {
   for (const { i, parent, hair, slipsBy } of joints) {
     place
@@ -43,7 +44,7 @@ export function hangHair(
       .setPosition(0, 0, 0)
       .premultiply(change.makeRotationFromQuaternion(turn))
       .setPosition(place)
-    frames[i] = parts(change.copy(model[parent]).invert().multiply(model[i]))
+    frames[i] = source.next().set(change.copy(model[parent]).invert().multiply(model[i]))
   }
 }
 

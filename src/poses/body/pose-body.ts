@@ -1,5 +1,5 @@
 import { Matrix4, Vector3 } from 'three'
-import type { Frame, Frames } from '../../options/frames'
+import { type Frame, type FrameSource, type Frames, LASTING } from '../../options/frames'
 import { type BodyCapsule, defaultCapsules } from './body-capsules'
 import { framesOf } from './body-frames'
 import { type BodyKinematics, blankKinematics, carried, fk, turned } from './body-kinematics'
@@ -52,6 +52,8 @@ export class PoseBody implements BodyRest {
   readonly height!: number
   /** Her volume at rest. */
   capsules: readonly BodyCapsule[] = []
+  /** Room for the pose whose frames are made. */
+  private readonly posed!: BodyKinematics
   /** How far from the axis of its rod her skin is at a spot, by the spot's name (metres); as far as the rod where it wasn't measured. */
   skin: ReadonlyMap<string, number> = new Map()
 
@@ -76,6 +78,7 @@ export class PoseBody implements BodyRest {
     this.headTop = stance.headTop
     this.height = stance.height
     this.segments = buildSegments(bones, this.restModel, stance)
+    this.posed = blankKinematics(this.segments)
     this.byName = new Map(this.segments.map((segment) => [segment.name, segment]))
     this.memberOf = new Map(
       this.segments.flatMap((segment) => segment.members.map((member) => [member.i, { segment, member }])),
@@ -91,8 +94,8 @@ export class PoseBody implements BodyRest {
   }
 
   /** A pose as frames in the joints' order; fingers, toes and face keep the template's own frames. */
-  frames(angles: JointAngles, template: Frames, pose = this.fk(angles)): Frame[] {
-    return framesOf(this, template, pose)
+  frames(angles: JointAngles, template: Frames, source: FrameSource = LASTING): Frame[] {
+    return framesOf(this, template, this.fk(angles, this.posed), source)
   }
 
   /** The angles of the pose that frames show. Neck and head are told as their sum. */

@@ -1,7 +1,7 @@
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import { onOneClock } from '../../options/avatar3d-pose-transition'
 import { easedAt, unit } from '../../options/easing'
-import type { Frames } from '../../options/frames'
+import { type FrameSource, type Frames, LASTING, PoseScratch } from '../../options/frames'
 import { footingFor } from '../../options/stance'
 import { STEP_ROOM } from '../../options/way'
 import { SIDES } from '../../renderer/rig/sides'
@@ -29,7 +29,7 @@ export type Goal = ({ readonly angles: JointAngles } | { readonly frames: Frames
 }
 
 export interface AnatomicalPath extends PosePath {
-  /** The pose at an eased part of the way, 0 to 1. */
+  /** The pose at an eased part of the way, 0 to 1. Good until the next one. */
   readonly blend: (e: number) => Frames
 }
 
@@ -52,15 +52,16 @@ export function anatomicalPath(
   const posed = new PosedBody(volumes)
   const to = 'angles' in goal ? whereSheIs(posed, goal.angles, angles) : body.read(goal.frames)
   const curl = fingerBlend(options, curled, goal.fingers ?? {})
-  const target = curl('angles' in goal ? body.frames(to, template) : goal.frames, 1)
+  const target = curl('angles' in goal ? body.frames(to, template) : goal.frames, 1, LASTING)
   const footing = footingFor(options)
   const stepsTime = (a: JointAngles, b: JointAngles) =>
     STEP_ROOM * (footing?.stepsTime(body.frames(a, template), body.frames(b, template)) ?? 0)
   const route = routeBetween(posed, angles, to, stepsTime)
   const way = new BentWay(route)
   void clear(route).then((bends) => way.take(bends))
-  const at = (e: number) => curl(body.frames(way.at(e), template), e)
-  const blend = onOneClock(options.bones, at, from, target)
+  const scratch = new PoseScratch()
+  const at = (e: number) => curl(body.frames(way.at(e), template, scratch), e, scratch)
+  const blend = onOneClock(options.bones, at, from, target, scratch)
   const duration = Math.max(LEAST, route.duration)
   const pace = route.stations.length > 2 ? steadyPace(duration) : STRAIGHT
   const sample = (t: number) => blend(pace.at(unit(t)))
@@ -89,8 +90,8 @@ export function fingerBlend(
   options: Avatar3DOptions,
   from: HandCurls,
   to: HandCurls,
-): (frames: Frames, e: number) => Frames {
-  return (frames, e) => {
+): (frames: Frames, e: number, source: FrameSource) => Frames {
+  return (frames, e, source) => {
     let curled = frames
     for (const side of SIDES) {
       const wanted = to[side]
@@ -98,7 +99,7 @@ export function fingerBlend(
       const start = from[side] ?? FINGER_SHAPES.relaxed
       const curls = wanted.map((curl, i) => start[i] + (curl - start[i]) * e)
       try {
-        curled = generatedFingers(options, curled, side, curls as unknown as FingerCurls)
+        curled = generatedFingers(options, curled, side, curls as unknown as FingerCurls, source)
       } catch {
         return curled // Her rig has no hands to go by: the fingers stay as they are.
       }
