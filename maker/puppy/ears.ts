@@ -63,7 +63,7 @@ const EAR_SHAPES: ReadonlyMap<string, EarPose> = new Map([
 const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
   ['browInnerUp', { lift: -2, back: 32 }],
   ['Eye.low.lid', { back: 16 }],
-  ['Brow.angry', { lift: 14, back: 16 }],
+  ['Brow.angry', { lift: 24, back: -24 }],
   ['Mth.Puc-1', { back: 22 }],
   ['Mth.Sml.Cls.2', { lift: -3, back: 36 }],
 ])

@@ -32,7 +32,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
     'Brow.up',
     {
       ...both('browOuterUp', 1.4),
-      ...both('earFlick', 1.3),
+      ...both('earFlick', 1),
       'Eye.low.lid': -0.85,
       ...both('eyeLookDown', 1.9),
     },
@@ -84,7 +84,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
 const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['noseSneerLeft', { tongueOut: 0.8 }],
   ['noseSneerRight', { tongueOut: 0.8 }],
-  ['browOuterUpLeft', { earFlickLeft: 1.2, eyeWideLeft: 0.6 }],
+  ['browOuterUpLeft', { earFlickLeft: 0.9, eyeWideLeft: 0.6 }],
   ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7 }],
   ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7 }],
   ['mouthFrownLeft', { mouthFrownLeft: 0.75 }],
