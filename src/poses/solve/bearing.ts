@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three'
-import { SIDES, type Sides } from '../../renderer/rig/sides'
+import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { JointAngles } from '../body/joint-angles'
 import type { PosedBody } from './posed-body'
 
@@ -36,11 +36,14 @@ export function isInTheAir(posed: PosedBody, angles: JointAngles): boolean {
   return !isDown(posed, posed.lowest())
 }
 
-/** Whether both her feet are on the floor. */
-export function isOnBothFeet(posed: PosedBody, angles: JointAngles): boolean {
+/** Her feet that are on the floor. */
+export function feetDown(posed: PosedBody, angles: JointAngles): Side[] {
   posed.set(angles)
-  return SIDES.every((side) => isDown(posed, posed.lowestOf(posed.capsule(`foot.${side}`))))
+  return SIDES.filter((side) => isDown(posed, posed.lowestOf(posed.capsule(`foot.${side}`))))
 }
+
+export const isOnBothFeet = (posed: PosedBody, angles: JointAngles): boolean =>
+  feetDown(posed, angles).length === 2
 
 const isDown = ({ volumes: { body } }: PosedBody, height: number): boolean =>
   height < body.floor + DOWN * body.height

@@ -3,7 +3,7 @@ import { clamp } from '../../options/easing'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnAngle } from '../body/body-turn'
 import { angleDistance, DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
-import { type Bearing, bearingOf, isInTheAir, isOnBothFeet, kneesUnder } from '../solve/bearing'
+import { type Bearing, bearingOf, feetDown, isInTheAir, isOnBothFeet, kneesUnder } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
 import { type HandHold, holdNow, holdUnder } from './hand-hold'
 import {
@@ -19,6 +19,12 @@ import { Route, type Station } from './route'
 
 /** She turns by no more while she gets up from a knee (degrees). */
 const MOST_TURN = 48
+
+/** Nor does she lift an arm any higher meanwhile (degrees). */
+const MOST_RAISED = 70
+
+/** How far her arms are then on their way to the next pose: she still steps. In a jump they fly. */
+const ARMS = Object.freeze({ stands: 0.25, jumps: 0.4 })
 
 /** So far she turns on her seat, where that spares her steps (degrees). */
 const SWIVEL = 25
@@ -45,8 +51,10 @@ const STAYS = 0.15
 const PACE = Object.freeze({
   /** From one pose straight to the next. */
   straight: { base: 500, perDegree: 9 },
+  /** Over the floor, and at the beginning and the end of a way. */
   onSeat: { base: 300, perDegree: 5 },
-  onLegs: { base: 260, perDegree: 3.6 },
+  onFeet: { base: 260, perDegree: 3.6 },
+  onKnee: { base: 170, perDegree: 3 },
   /** At least, for each of her heights that her hips go up or down. */
   perRise: 2500,
   /** At most for her steps, where she goes on: each foot takes only one. */
@@ -81,13 +89,11 @@ export function routeBetween(
     const turn = distance(posed, angles, next)
     const paced = ({ base, perDegree }: (typeof PACE)['straight']) => base + perDegree * turn
     const isOnSeat = bears === 'seat' || bears === 'thighs'
-    const passes = i > 0 && i < stops.length - 2
+    const passes = i > 0 && i < stops.length - 2 && !isOnSeat
+    const pace = !passes ? 'onSeat' : bears === 'knee' ? 'onKnee' : 'onFeet'
     const lasts =
       isOnSeat || stops.length > 2
-        ? Math.max(
-            paced(PACE[passes && !isOnSeat ? 'onLegs' : 'onSeat']),
-            PACE.perRise * rise(posed, angles, next),
-          )
+        ? Math.max(paced(PACE[pace]), PACE.perRise * rise(posed, angles, next))
         : paced(PACE.straight)
     const steps = bears ? 0 : Math.min(stepsTime(angles, next), i < stops.length - 2 ? PACE.steps : Infinity)
     return { angles, bears, hands, lasts: given ?? Math.max(lasts, steps) }
@@ -143,13 +149,17 @@ const apart = (a: HandHold, b: HandHold): number =>
 
 /**
  * A pose moved over the floor to where she can take it: the knees that bear her both before and in it stay where they
- * are, and so do her feet as she sits down on the floor, or gets up from it onto a chair.
+ * are, and so do her feet as she sits down on the floor, or gets up from it onto a chair or onto one foot.
  */
 export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointAngles): JointAngles {
   const [was, gets] = [before, angles].map((pose) => bearingOf(posed, pose))
   const off = new Vector3()
+  const standing = gets === 'stance' && was !== 'stance' && onlyFoot(posed, angles)
   const fromFeet = isLow(was) || (was === 'stance' && isOnBothFeet(posed, before))
-  if ((fromFeet && gets === 'seat') || (was === 'seat' && isLow(gets))) {
+  if (standing) {
+    const stops = stopsBetween(posed, before, angles)
+    off.add(ankle(posed, stops[stops.length - 2].angles, standing)).sub(ankle(posed, angles, standing))
+  } else if ((fromFeet && gets === 'seat') || (was === 'seat' && isLow(gets))) {
     off.add(feetUnder(posed, before, was, angles)).sub(feetUnder(posed, angles, gets, before))
   } else if (onKnees(gets) && (isLow(was) || (was === 'stance' && standsClose(posed, before)))) {
     const { side, at } = frontFoot(posed, angles, gets)
@@ -165,6 +175,12 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
   }
   off.projectOnPlane(posed.volumes.body.U)
   return { ...angles, root: off.add(new Vector3(...angles.root)).toArray() }
+}
+
+/** The foot that she stands on, if it is only one. */
+function onlyFoot(posed: PosedBody, angles: JointAngles): Side | null {
+  const [side, other] = feetDown(posed, angles)
+  return other ? null : (side ?? null)
 }
 
 const isLow = (on: Bearing): boolean => on === 'chair' || on === 'squat'
@@ -232,7 +248,7 @@ function sameGround(a: Bearing, b: Bearing): Station['bears'] | undefined {
 function jump(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const { turn } = to.body
   const crouch = placed(posed, passing(PASSING.crouch, turn), to, 'feet')
-  const stretched = placed(posed, upright(turn, to), crouch, 'feet')
+  const stretched = placed(posed, upright(turn, to, ARMS.jumps), crouch, 'feet')
   return [
     ...stopsBetween(posed, from, crouch).slice(0, -1),
     { angles: crouch, bears: 'feet', lasts: JUMP.push },
@@ -244,7 +260,7 @@ function jump(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
 /** Out of the air onto both feet: her knees give, and she goes on from there. */
 function landing(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const { turn } = from.body
-  const landed = placed(posed, upright(turn, from), from, 'feet')
+  const landed = placed(posed, upright(turn, from, ARMS.jumps), from, 'feet')
   const crouch = placed(posed, passing(PASSING.crouch, turn), landed, 'feet')
   return [
     { angles: from, bears: 'air', lasts: JUMP.fall },
@@ -276,12 +292,13 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
     pass('knee', PASSING.through)
     pass('knee', PASSING.oneKnee)
   }
-  if (on === 'seat' || on === 'chair' || on === 'squat') go('feet', upright(turn, next))
-  // Nobody gets up from a knee onto one leg, turns round on the way, or puts her other foot first.
+  if (on === 'seat' || on === 'chair' || on === 'squat') go('feet', upright(turn, next, ARMS.stands))
+  // Nobody gets up from a knee onto one leg, turns round or lifts her arms on the way, or puts her other foot first.
   else if (on !== 'stance') {
     const turns = Math.abs(next.body.turn - turn) > MOST_TURN
-    if (turns || !isOnBothFeet(posed, next) || leadsWithRight(posed, next))
-      stops.push(end(upright(turn, next)))
+    const lifts = SIDES.some((side) => next[side].shoulder.raise > MOST_RAISED)
+    if (turns || lifts || !isOnBothFeet(posed, next) || leadsWithRight(posed, next))
+      stops.push(end(upright(turn, next, ARMS.stands)))
   }
   return stops
 }
@@ -301,10 +318,10 @@ function overFrontFoot(posed: PosedBody, kneeling: JointAngles, next: JointAngle
   const place = b.clone()
   const ahead = b.clone().sub(a).projectOnPlane(U)
   const { turn } = kneeling.body
-  posed.set(upright(turn, next))
+  posed.set(upright(turn, next, ARMS.stands))
   const now = b.clone().sub(a).projectOnPlane(U)
   const further = Math.atan2(now.clone().cross(ahead).dot(U), now.dot(ahead)) / DEG
-  const standing = upright(turn + further, next)
+  const standing = upright(turn + further, next, ARMS.stands)
   posed.set(standing)
   const off = place.sub(b)
   off.addScaledVector(U, floor - posed.lowestBearing('legs') - off.dot(U))

@@ -196,15 +196,15 @@ export function overLegs(
 /** How far her hips bend when she has just stood up: quite straight, a knee wouldn't know which way to bend (degrees). */
 const SOFT = 10
 
-/** On both feet, her arms half-way to where another pose has them. */
-export function upright(turn: number, next: JointAngles): JointAngles {
+/** On both feet, her arms a share of the way to where another pose has them. */
+export function upright(turn: number, next: JointAngles, share: number): JointAngles {
   const angles = relaxedAngles(zeroAngles)
-  const half = lerpAngles(angles, next, 0.5)
+  const begun = lerpAngles(angles, next, share)
   angles.body.turn = turn
-  angles.neck = half.neck
+  angles.neck = begun.neck
   for (const side of SIDES) {
     const own = angles[side]
-    const { clavicle, shoulder, elbow, wrist } = half[side]
+    const { clavicle, shoulder, elbow, wrist } = begun[side]
     Object.assign(own, { clavicle, shoulder, elbow, wrist })
     own.hip.flex = own.ankle.dorsi = SOFT
     own.knee.flex = 2 * SOFT
