@@ -16,6 +16,8 @@ import { carried } from './skin'
 const LOOKING_OUT = EYE.outward * 0.75
 /** How much smaller the iris gets in wide eyes. */
 const IRIS_SHRINKS = 0.25
+/** How far aside she looks at somebody who isn't before her: her lids stay, and so must the dents they make. Radians. */
+const GLANCES = [-0.6, -0.3, 0.3, 0.6]
 /** How far the eyes turn in the look shapes, at full weight. */
 const TURN = { side: 0.36, up: 0.3 } // radians
 
@@ -84,7 +86,10 @@ function eyeball(side: 1 | -1): EyePart {
     }),
   )
   const startled = (p: Vec3) => shrunk(sub(p, centre(side)), ahead)
-  const shapes = givingWay(ball, side, startled)
+  const shapes = givingWay(ball, side, (p) => [
+    add(p, startled(p)),
+    ...GLANCES.map((angle) => add(centre(side), yawed(sub(p, centre(side)), angle))),
+  ])
   const name = side > 0 ? 'Left' : 'Right'
   const look = (way: string, turn: (p: Vec3) => Vec3) =>
     shapes.set(
@@ -182,18 +187,18 @@ function catchlights(side: 1 | -1): EyePart[] {
   })
 }
 
-/** The eye gives way under its lids: each point as much as it must where it lies and where `wander` takes it. */
+/** The eye gives way under its lids: each point as much as it must where it lies and wherever it `wanders` to. */
 function givingWay(
   part: Loft,
   side: 1 | -1,
-  wander: (point: Vec3) => Vec3 = () => [0, 0, 0],
+  wanders: (point: Vec3) => readonly Vec3[] = () => [],
 ): Map<string, Float64Array> {
   const half = side > 0 ? 'Left' : 'Right'
   return new Map(
     [...CLOSING].map(([shape, { together }]) => [
       together ? shape : shape + half,
       offsetsOf(part, (point) => {
-        const places = [point, add(point, wander(point))].map((at) => seenFromEye(side, at))
+        const places = [point, ...wanders(point)].map((at) => seenFromEye(side, at))
         const depth = Math.max(...places.map(({ across, up }) => flattening(shape, across * side, up)))
         return scale(sub(centre(side), point), depth)
       }),

@@ -41,7 +41,7 @@ export interface Place {
 }
 
 /** Her coat's picture, pixels: at 2048 a side it shows no more, and is what she waits for the longest. */
-export const COAT = { size: 1448, gutter: 6 }
+export const COAT = { size: 1440, gutter: 6 }
 /** Hairs as they are painted: how wide one is and how long it shows, in metres. They gather in tufts. */
 const HAIR = { width: 0.00072, length: 0.0038, steps: 6 }
 const TUFT = { width: 0.0022, length: 0.0065, steps: 4 }
