@@ -72,7 +72,7 @@ export const PASSING = Object.freeze({
     bend: 45,
     twist: 10,
     ...both([118, 132, 30]),
-    arms: { l: [48, 50, 15], r: [100, 35, 35] },
+    arms: { l: [58, 42, 15], r: [90, 38, 30] },
   },
   /** Half-way up, or just off a chair: her head over her toes. */
   leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), ...alike(95, 10, 30) },
