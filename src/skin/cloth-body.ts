@@ -9,8 +9,6 @@ export const CAPSULE = 8
 
 /** A limb that leads down so far at rest is part of a leg, metres. */
 const LEG = 0.1
-/** An arm that presses down more steeply than this (sine) lies on her lap. */
-const LAP = 0.5
 /** One farther from her legs than this has no cloth between them, metres. */
 const CLOSE = 0.15
 
@@ -107,8 +105,7 @@ export class ClothBody {
       least = off
       now.addScaledVector(end, -now.dot(end)).normalize().toArray(inward, i)
     }
-    // On her lap its weight does that, and it would only be dragged along.
-    if (inward[i + 1] < -LAP || least > CLOSE) inward.fill(0, i, i + 3)
+    if (least > CLOSE) inward.fill(0, i, i + 3)
   }
 
   /** With her pelvis and a limb's swing, but not with its twist: a skirt doesn't go round with a turned leg. */

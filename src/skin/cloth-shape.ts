@@ -31,10 +31,11 @@ export const SHAPE = Object.freeze({
   loose: 0.1,
   /**
    * The steeper a thigh rises and its shin falls between these (sines), the more a knee is drawn up: cloth is pulled on
-   * over the shin. Cross-legged it would be pulled off the knee.
+   * over the shin. But the more that leads aside, between these, the less: cross-legged it would be pulled off the knee.
    */
   rises: [0.2, 0.5],
   falls: [0.6, 0.85],
+  aside: [0.25, 0.5],
   /**
    * Behind her it is held only while she sits: she has drawn it in under her. From so far behind her middle to so far
    * before it that changes, metres.
@@ -147,7 +148,8 @@ export class ClothShape {
       thigh.folded = swing.angleTo(UNTURNED)
       limbSwing(line, lineOf(knee, ankle, toModel, was), across, bend)
       const stretched = between(SHAPE.stretched, was.dot(line))
-      thigh.onShin = Math.max(stretched, between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y))
+      const drawnUp = between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y)
+      thigh.onShin = Math.max(stretched, drawnUp * (1 - between(SHAPE.aside, Math.abs(was.dot(across)))))
       const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
       seated = Math.min(seated, isBeneath * between(SHAPE.seated, -line.y))
       steepest = Math.min(steepest, -line.y)
@@ -180,7 +182,10 @@ export class ClothShape {
         const onLeft = smoothstep(0.5 + x / (2 * SHAPE.between))
         // What fits her hips has no way to go: nearer, it would be held within her, and take all below it along.
         const [low, high] = SHAPE.knee
-        const below = smoothstep((high - y) / (high - low))
+        // What has slipped on along her thighs comes to her knees sooner.
+        const folded = this.thighs[0].folded * onLeft + this.thighs[1].folded * (1 - onLeft)
+        const reached = y - (1 - fits) * SHAPE.slips * folded * z
+        const below = smoothstep((high - reached) / (high - low))
         this.onThigh(0, 1 - fits, below, z, left)
         this.onThigh(1, 1 - fits, below, z, right).lerp(left, onLeft)
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
