@@ -62,6 +62,11 @@ interface Thigh {
   onShin: number
   /** How far it is folded from where her pelvis would hold it, radians. */
   folded: number
+  /**
+   * What has slipped on along it falls over the knee where her shin leaves room for it: so much of how far before her it
+   * lies at rest. Not until it has settled: on her way down the knee would come through.
+   */
+  overKnee: number
   readonly hip: Object3D
   readonly knee: Object3D
   readonly ankle: Object3D
@@ -110,6 +115,7 @@ export class ClothShape {
         near: 1,
         onShin: 0,
         folded: 0,
+        overKnee: 0,
         hip,
         knee,
         ankle,
@@ -151,6 +157,7 @@ export class ClothShape {
       const drawnUp = between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y)
       thigh.onShin = Math.max(stretched, drawnUp * (1 - between(SHAPE.aside, Math.abs(was.dot(across)))))
       const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
+      thigh.overKnee = SHAPE.slips * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
       seated = Math.min(seated, isBeneath * between(SHAPE.seated, -line.y))
       steepest = Math.min(steepest, -line.y)
       const lies = smoothstep((hanging + line.y) / (hanging - lying)) * smoothstep(thigh.settled)
@@ -182,9 +189,8 @@ export class ClothShape {
         const onLeft = smoothstep(0.5 + x / (2 * SHAPE.between))
         // What fits her hips has no way to go: nearer, it would be held within her, and take all below it along.
         const [low, high] = SHAPE.knee
-        // What has slipped on along her thighs comes to her knees sooner.
-        const folded = this.thighs[0].folded * onLeft + this.thighs[1].folded * (1 - onLeft)
-        const reached = y - (1 - fits) * SHAPE.slips * folded * z
+        const overKnee = this.thighs[0].overKnee * onLeft + this.thighs[1].overKnee * (1 - onLeft)
+        const reached = y - (1 - fits) * overKnee * z
         const below = smoothstep((high - reached) / (high - low))
         this.onThigh(0, 1 - fits, below, z, left)
         this.onThigh(1, 1 - fits, below, z, right).lerp(left, onLeft)
