@@ -52,6 +52,8 @@ export const SHAPE = Object.freeze({
   stretched: [0.2, 0.6],
   /** Her folded hip leaves over cloth before her and takes some behind: so much of that goes on along her thighs. */
   slips: 0.7,
+  /** And so much falls over her knee: with less her hem stands out before her, with more it crumples. */
+  drops: 0.25,
 })
 
 interface Thigh {
@@ -157,7 +159,7 @@ export class ClothShape {
       const drawnUp = between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y)
       thigh.onShin = Math.max(stretched, drawnUp * (1 - between(SHAPE.aside, Math.abs(was.dot(across)))))
       const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
-      thigh.overKnee = SHAPE.slips * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
+      thigh.overKnee = SHAPE.drops * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
       seated = Math.min(seated, isBeneath * between(SHAPE.seated, -line.y))
       steepest = Math.min(steepest, -line.y)
       const lies = smoothstep((hanging + line.y) / (hanging - lying)) * smoothstep(thigh.settled)
