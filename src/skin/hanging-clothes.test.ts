@@ -35,7 +35,7 @@ const SPEC: HangingSpec = {
 }
 
 /** Two thighs in a round skirt that her pelvis carries, on a clock of its own. */
-function skirted() {
+function skirted(arms: readonly ClearanceCapsule[] = []) {
   const model = new Group()
   const bones = new Map<string, Bone>()
   const bone = (name: string, parent: Group | Bone, x: number, y: number) => {
@@ -58,7 +58,7 @@ function skirted() {
   model.add(skirt)
   model.updateMatrixWorld(true)
   skirt.bind(new Skeleton([...bones.values()]))
-  const clothes = new HangingClothes(SPEC, () => [skirt], bones, new Matrix4(), new Matrix4(), 0)
+  const clothes = new HangingClothes({ ...SPEC, arms }, () => [skirt], bones, new Matrix4(), new Matrix4(), 0)
   let now = 0
   const pass = (seconds: number) => {
     model.updateMatrixWorld(true)
@@ -124,6 +124,23 @@ it('lies over her thighs when she sits, is drawn in under them, and hangs as bef
   expect(Math.max(...seated.map((at, i) => at.distanceTo(later[i]!)))).toBeLessThan(0.001)
   fold(0)
   expect(farthest(pass(3), skirt)).toBeLessThan(0.02)
+})
+
+it('lies under a hand on her lap', () => {
+  const [x, y, z] = [0.09, HIP + THICK + 0.01, 0.24]
+  const hand: ClearanceCapsule = {
+    boneA: 'pelvis',
+    boneB: 'pelvis',
+    a: [x, y, z - 0.05],
+    b: [x, y, z + 0.05],
+    radiusA: 0.025,
+    radiusB: 0.025,
+  }
+  const { pass, fold } = skirted([hand])
+  fold(-Math.PI / 2)
+  const about = pass(3).filter((at) => Math.abs(at.x - x) < 0.02 && Math.abs(at.z - z) < 0.05 && at.y > HIP)
+  expect(about.length).toBeGreaterThan(0)
+  expect(Math.max(...about.map((at) => at.y))).toBeLessThan(y)
 })
 
 it('lies over her thighs at once when she puts it on seated', () => {
