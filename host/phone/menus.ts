@@ -153,9 +153,11 @@ function poses(
         choose: take('pose', id),
       })),
   }))
+  // One that kept the name it came with has the figure of that pose.
+  const drawnAs = new Map(made.library.map(({ id, name }) => [name, id]))
   const mine = made.mine.map(({ id, name, glyph }) => ({
     label: name,
-    figure: { pose: id, glyph },
+    figure: { pose: drawnAs.get(name) ?? id, glyph },
     chosen: made.current === id,
     choose: takeKept(id),
   }))
