@@ -2,7 +2,7 @@ import { Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { flatRig } from '../../../test/fixtures/anatomy'
 import { SIDES } from '../../renderer/rig/sides'
-import { zeroAngles } from '../body/joint-angles'
+import { type JointAngles, zeroAngles } from '../body/joint-angles'
 import { PoseBody } from '../body/pose-body'
 import { bearingOf } from '../solve/bearing'
 import { BodySupport } from '../solve/body-support'
@@ -108,6 +108,16 @@ it.each([
     [after, before],
   ])
     expect(routeBetween(posed, from, to, () => 1000).duration).toBeLessThan(3500)
+})
+
+it('stays where she sits when she takes another pose there', () => {
+  const seat = (angles: JointAngles) => {
+    posed.set(angles)
+    return posed.capsule('pelvis').a.clone().projectOnPlane(body.U)
+  }
+  const sits = whereSheIs(posed, solve('cross-legged'), solve('wave'))
+  const next = whereSheIs(posed, solve('hug-knees'), sits)
+  expect(seat(next).distanceTo(seat(sits))).toBeLessThan(0.01)
 })
 
 it('stands up from one knee where her front foot is', () => {

@@ -149,7 +149,7 @@ const apart = (a: HandHold, b: HandHold): number =>
 
 /**
  * A pose moved over the floor to where she can take it: the knees that bear her both before and in it stay where they
- * are, and so do her feet as she sits down on the floor, or gets up from it onto a chair or onto one foot.
+ * are, and so does her seat on the floor, and her feet as she sits down there, or gets up onto a chair or onto one foot.
  */
 export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointAngles): JointAngles {
   const [was, gets] = [before, angles].map((pose) => bearingOf(posed, pose))
@@ -161,6 +161,8 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
     off.add(ankle(posed, stops[stops.length - 2].angles, standing)).sub(ankle(posed, angles, standing))
   } else if ((fromFeet && gets === 'seat') || (was === 'seat' && isLow(gets))) {
     off.add(feetUnder(posed, before, was, angles)).sub(feetUnder(posed, angles, gets, before))
+  } else if (was === 'seat' && gets === 'seat') {
+    off.add(spot(posed, before, 'seat')).sub(spot(posed, angles, 'seat'))
   } else if (onKnees(gets) && (isLow(was) || (was === 'stance' && standsClose(posed, before)))) {
     const { side, at } = frontFoot(posed, angles, gets)
     off.add(ankle(posed, before, side)).sub(at)
