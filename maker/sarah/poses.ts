@@ -61,11 +61,11 @@ const hangingArms = (standsOn: 'l' | 'r'): Stance['turns'] => ({
   ...LOOSE,
   'upperArm.l': [
     [AHEAD, standsOn === 'l' ? -17 : -25],
-    [ACROSS, 3],
+    [ACROSS, 5],
   ],
   'upperArm.r': [
     [AHEAD, standsOn === 'r' ? 17 : 25],
-    [ACROSS, -1],
+    [ACROSS, 2],
   ],
   'forearm.l': [
     [HAND.along, 14],
@@ -79,15 +79,18 @@ const hangingArms = (standsOn: 'l' | 'r'): Stance['turns'] => ({
 
 /** She stands on her left leg: that hip is out and up, the shoulder above it sinks, the other knee is soft. */
 const NATURAL: Stance = {
-  root: [0.046, -0.016, 0],
+  root: [0.043, -0.0085, 0.014],
   turns: {
     pelvis: [
-      [AHEAD, 6.4],
+      [AHEAD, 4],
       [UP, -6],
     ],
-    spine2: [[AHEAD, -5]],
+    spine2: [
+      [AHEAD, -3.4],
+      [ACROSS, -2],
+    ],
     spine4: [
-      [AHEAD, -5.2],
+      [AHEAD, -3.6],
       [UP, 5],
     ],
     neck: [
@@ -101,7 +104,7 @@ const NATURAL: Stance = {
     ],
     ...hangingArms('l'),
   },
-  reach: { 'foot.l': stands('l', 0.066, -0.016, 6), 'foot.r': stands('r', -0.088, 0.038, 16) },
+  reach: { 'foot.l': stands('l', 0.066, -0.016, 6), 'foot.r': stands('r', -0.088, 0.034, 16) },
   ends: bothHands(SHAPES.soft),
 }
 
@@ -152,15 +155,18 @@ const READY: Stance = {
 
 /** Her weight on the right leg, the left foot a small step ahead, her hip out to that side. */
 const ON_RIGHT_LEG: Stance = {
-  root: [-0.045, -0.016, 0],
+  root: [-0.042, -0.01, 0.014],
   turns: {
     pelvis: [
-      [AHEAD, -5.6],
+      [AHEAD, -4],
       [UP, 6],
     ],
-    spine2: [[AHEAD, 4.2]],
+    spine2: [
+      [AHEAD, 3.2],
+      [ACROSS, -2],
+    ],
     spine4: [
-      [AHEAD, 4.2],
+      [AHEAD, 3.2],
       [UP, -5],
     ],
     neck: [[AHEAD, -1]],
@@ -176,15 +182,18 @@ const ON_RIGHT_LEG: Stance = {
 
 /** The same on the other leg, feet further apart. */
 const ON_LEFT_LEG: Stance = {
-  root: [0.047, -0.017, 0],
+  root: [0.044, -0.011, 0.014],
   turns: {
     pelvis: [
-      [AHEAD, 5.6],
+      [AHEAD, 4],
       [UP, -6],
     ],
-    spine2: [[AHEAD, -4.2]],
+    spine2: [
+      [AHEAD, -3.2],
+      [ACROSS, -2],
+    ],
     spine4: [
-      [AHEAD, -4.2],
+      [AHEAD, -3.2],
       [UP, 5],
     ],
     neck: [[AHEAD, 1]],
