@@ -309,8 +309,9 @@ function scalp(x: number, y: number, z: number): number {
   // Down from behind the ear to the middle of the neck.
   const low = mix(-72, -36, smoothstep(8, 50, x))
   // Under the skull her neck lies farther ahead than the skin behind her ears.
-  const back = z - 12 * smoothstep(45, 25, x) + 0.5 * strand
-  const behind = smoothstep(-20, -31, back) * smoothstep(low, low + 14, y + strand)
+  const back = z - 12 * smoothstep(45, 25, x)
+  // It fades out wide and smooth: drawn hair by hair, its end is a ragged patch on her neck.
+  const behind = smoothstep(-18, -38, back) * smoothstep(low - 5, low + 22, y)
   return 0.95 * Math.max(smoothstep(line - 1, line + 13, y + strand), behind)
 }
 

@@ -234,7 +234,7 @@ class Brush {
       const share = 1 - (1 - clamp((i - joined) / loose)) ** 1.4
       const t = i < joined ? mix(start, free, growing(i / joined)) : mix(free, end, share)
       // A little wider than its place, or light would come through between neighbours.
-      const wide = 1.04 * (1 - share ** 4.5) ** 0.85
+      const wide = 1.04 * (1 - share ** 2.6) ** 0.85
       const [first, last, high] = lift(t)
       const swing = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
       return Array.from({ length: columns }, (_, k) => {
