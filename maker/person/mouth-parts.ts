@@ -125,13 +125,15 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       // Broad to the tip: it lies along the teeth, and is seen from the side.
       const wide = squared(Math.sin(lat), 0.5)
       const x = wide * squared(Math.cos(lon), 0.8) * radii[0]
-      let y = wide * squared(Math.sin(lon), 0.8) * radii[1]
+      // Thin at the tip, or she would put out a sausage.
+      const thick = mix(0.5, 1, smoothstep(1, -0.1, ahead))
+      let y = wide * squared(Math.sin(lon), 0.8) * radii[1] * thick
       if (y > 0) y -= 1 * Math.exp((-x * x) / 16) * smoothstep(1, 0.2, Math.abs(ahead))
       sheets.points.push(centre[0] + x, centre[1] + y, centre[2] + radii[2] * ahead)
       // Its sides lie in the shade of the teeth.
       const shaded = Math.max(
         smoothstep(0.8, -0.15, ahead),
-        0.75 * smoothstep(0.3, 1.05, Math.abs(x) / radii[0]),
+        0.75 * smoothstep(0.3, 1.05, Math.abs(x) / radii[0]) * smoothstep(1, 0.1, ahead),
       )
       sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, shaded))
     }
