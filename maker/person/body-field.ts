@@ -194,6 +194,8 @@ function footField([ax, , az]: Vec3): Field {
     d = smoothMin(d, capsule(x, y, z, [0, 0.125, -0.018], [0, 0.05, -0.035], 0.01, 0.0115), 0.02) // its tendon
     d = smoothMin(d, capsule(x, y, z, [-0.006, 0.06, 0.02], [-0.016, 0.027, 0.105], 0.025, 0.018), 0.024)
     d = smoothMin(d, capsule(x, y, z, [0.008, 0.048, 0.015], [0.021, 0.02, 0.095], 0.025, 0.015), 0.022)
+    // Her sole's outer edge lies on the floor: without it the heel is a ball that hangs under her foot.
+    d = smoothMin(d, capsule(x, y, z, [0.008, 0.021, -0.012], [0.026, 0.017, 0.09], 0.02, 0.016), 0.018)
     d = smoothMin(d, ellipsoid(x - 0.005, y - 0.02, z - 0.112, 0.041, 0.0185, 0.034), 0.014) // ball
     for (const [side, height, back] of [
       [-0.029, 0.078, -0.002],
