@@ -23,6 +23,16 @@ const OVER_KNEE: HandTo = {
   ],
 }
 
+/** Hands on their way to her thighs while she sinks onto her heels: close by, elbows at her sides. */
+const BEFORE_HER: HandTo = {
+  at: [0.17, 1.04, 0.2],
+  bend: [0.25, -0.3, -1],
+  facing: [
+    [-0.15, -0.5, 0.85],
+    [-0.1, -0.85, -0.5],
+  ],
+}
+
 type Beats = readonly (readonly [time: number, beat: Beat])[]
 
 /*
@@ -79,7 +89,7 @@ export const ON_HEELS: Beat = {
 const onThigh = (side: 1 | -1, above = 0): HandTo => ({
   on: 'stage',
   at: [side * 0.135, 0.272 + above, -0.41],
-  bend: [side * 0.7, -0.4, -0.8],
+  bend: [side * 0.5, -0.4, -0.85],
   facing: [
     [-side * 0.3, -0.3, 0.9],
     [0, -0.95, -0.3],
@@ -124,7 +134,7 @@ const down = (at: number): Beats => [
   [at + 1.9, { footL: { z: -32, y: 15, pitch: 45 }, ...OFF_LEFT_KNEE }],
   [at + 2, { footL: { z: -57, y: 15 } }],
   [at + 1.6, { handR: null }],
-  [at + 2.5, { handL: OVER_KNEE, handR: mirrored(OVER_KNEE) }],
+  [at + 2.5, { handL: BEFORE_HER, handR: mirrored(BEFORE_HER) }],
   // The foot that joins the other goes on to turn over: it doesn't set down its toes for that.
   [at + 2.2, { ...ON_BOTH_KNEES, footL: { ...TUCKED, y: 2 }, head: { pitch: 4, turn: 0 } }],
   [at + 2.33, { footL: { y: 4.5 }, footR: { y: 4.5 } }],
@@ -151,7 +161,7 @@ const up = (at: number): Beats => [
   [at + 0.6, { footL: { y: 5 }, footR: { y: 5 } }],
   // The foot that goes ahead doesn't set down its toes before.
   [at + 0.75, { ...ON_BOTH_KNEES, footL: { ...TUCKED, y: 2 } }],
-  [at + 0.75, { handR: mirrored(OVER_KNEE) }],
+  [at + 0.75, { handR: mirrored(BEFORE_HER) }],
   [at + 0.95, { handL: OVER_KNEE }],
   [at + 2, { handR: null }],
   [at + 1.3, { handL: OVER_KNEE }],

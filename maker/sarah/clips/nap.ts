@@ -83,7 +83,7 @@ const PROPPED: HandTo = {
 /** It turns over its edge on its way under her cheek, or it would go through the floor. */
 const TURNS_OVER: HandTo = {
   on: 'stage',
-  at: [0.25, 0.08, 0],
+  at: [0.25, 0.065, 0],
   bend: [-0.6, 0.3, -0.2],
   facing: [
     [0.4, 0.1, -0.9],
@@ -95,7 +95,7 @@ const TURNS_OVER: HandTo = {
 const ON_THIGH: HandTo = {
   on: 'stage',
   at: [-0.1, 0.315, 0.36],
-  bend: [-0.7, -0.4, -0.8],
+  bend: [-0.55, -0.4, -0.85],
   facing: [
     [0.2, -0.3, 0.9],
     [0, -0.95, -0.3],
@@ -215,7 +215,7 @@ export const NAP: ClipOf<Act> = {
       ],
       [2.85, { footL: { pitch: 78 }, footR: { pitch: 78 } }],
       [2.95, { body: { x: 0, y: -55, z: 16, pitch: 3, turn: 12 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
-      [3.05, { footL: { kneel: 1 }, footR: { kneel: 1 }, handR: { ...ON_THIGH, at: [-0.14, 0.47, 0.34] } }],
+      [3.05, { footL: { kneel: 1 }, footR: { kneel: 1 }, handR: { ...ON_THIGH, at: [-0.145, 0.5, 0.34] } }],
       [3.4, { ...SUNK, handL: PROPPED, handR: ON_THIGH }],
       [3.85, { ...SUNK, handR: ON_THIGH }],
       [3.95, LIFTED],
