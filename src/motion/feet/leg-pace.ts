@@ -32,7 +32,8 @@ const move = new Matrix4()
 
 /**
  * Bounds how far a leg moves in a frame, whoever placed it: where a step, a seat and a folded knee meet, a foot or a
- * knee may be told to be elsewhere from one frame to the next. The leg then turns there by and by.
+ * knee may be told to be elsewhere from one frame to the next. The leg then turns there by and by. The last word on it,
+ * after `LegInertia`, which settles and keeps no limit.
  */
 export class LegPace {
   private readonly segments: readonly Segment[]
