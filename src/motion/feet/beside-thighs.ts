@@ -6,7 +6,7 @@ import type { PoseDraft } from './pose-draft'
 
 /** So far from the middle of a thigh the middle of a hand is beside it, whatever it wears, metres. */
 const CLEAR = 0.17
-/** A thigh that is so near to where the source has it takes no hand along, metres. */
+/** A hand that lacks no more than this stays where it is, metres. */
 const NEAR = 0.005
 /** An arm swings as if it were so long, metres: by a hand close to her shoulder it would fly about. */
 const ARM = 0.5
@@ -24,6 +24,7 @@ interface Pair {
 }
 
 const hand = new Vector3()
+const tip = new Vector3()
 const hip = new Vector3()
 const thigh = new Vector3()
 const shoulder = new Vector3()
@@ -46,9 +47,7 @@ export class BesideThighs {
   read({ world }: PoseDraft): void {
     for (const pair of this.pairs) {
       const { arm, leg, at } = pair
-      if (!this.ends.has(arm)) this.ends.set(arm, endOf(world, arm))
-      hand.setFromMatrixPosition(world[arm.foot[0]])
-      hand.lerp(thigh.setFromMatrixPosition(world[this.ends.get(arm)!]), 0.5)
+      this.middleOf(world, arm)
       hip.setFromMatrixPosition(world[leg.thigh[0]])
       thigh.setFromMatrixPosition(world[leg.shin[0]]).sub(hip)
       pair.share = unit(at.subVectors(hand, hip).dot(thigh) / thigh.lengthSq())
@@ -58,9 +57,9 @@ export class BesideThighs {
   }
 
   /**
-   * Takes her hands along with her legs as they are now. How far depends on the source alone: pushed out of a thigh
-   * only once they are in it, they leapt to its other side. Her arms swing whole: a straight one that had to bend for
-   * it threw its elbow out.
+   * Takes a hand that a thigh nears along with it, by what it lacks to be beside it. A thigh that has gone past lets go
+   * of it again. Its way tells where to: pushed straight out of a thigh, hands leapt to its other side. Her arms swing
+   * whole: a straight one that had to bend for it threw its elbow out.
    */
   apply(draft: PoseDraft): void {
     const { world } = draft
@@ -68,19 +67,26 @@ export class BesideThighs {
       shoulder.setFromMatrixPosition(world[arm.thigh[0]])
       hip.setFromMatrixPosition(world[leg.thigh[0]])
       thigh.setFromMatrixPosition(world[leg.shin[0]])
-      thigh.lerpVectors(hip, thigh, share).sub(shoulder).sub(at)
-      const far = thigh.length()
-      const along = Math.min(far, far + CLEAR - apart) - NEAR
-      if (along <= 0) continue
+      thigh.lerpVectors(hip, thigh, share)
+      const lacks = Math.min(apart, CLEAR) - this.middleOf(world, arm).distanceTo(thigh) - NEAR
+      if (lacks <= 0) continue
+      thigh.sub(shoulder).sub(at)
       draft.touch(arm)
       hand.setFromMatrixPosition(world[arm.foot[0]]).sub(shoulder).normalize()
-      thigh.setLength(along).addScaledVector(hand, ARM).normalize()
+      thigh.setLength(lacks).addScaledVector(hand, ARM).normalize()
       move.makeRotationFromQuaternion(arc.setFromUnitVectors(hand, thigh))
       moveAbout(shoulder, shoulder, move)
       for (const i of arm.thigh) world[i].premultiply(move)
       for (const i of arm.shin) world[i].premultiply(move)
       for (const i of arm.foot) world[i].premultiply(move)
     }
+  }
+
+  /** The middle of a hand, in `hand`. */
+  private middleOf(world: PoseDraft['world'], arm: LimbBones): Vector3 {
+    if (!this.ends.has(arm)) this.ends.set(arm, endOf(world, arm))
+    hand.setFromMatrixPosition(world[arm.foot[0]])
+    return hand.lerp(tip.setFromMatrixPosition(world[this.ends.get(arm)!]), 0.5)
   }
 }
 
