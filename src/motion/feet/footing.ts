@@ -420,10 +420,12 @@ export class Footing {
 
   /** A step keeps its leg bent in the air, and goes no nearer under low hips than they leave room for a folded leg. */
   private inReach({ leg, side, src, dy }: FootState, drawn: Ankle, up: number): Ankle {
-    const { elements: hip } = this.draft.world[leg.thigh[0]]
-    // Her pelvis is lowered only after this: by about as much as in the frame before.
-    const hipHeight = hip[13] - this.lowering.x
-    const [dx, dz] = [drawn.x - hip[12], drawn.z - hip[14]]
+    const { elements } = this.draft.world[leg.thigh[0]]
+    const { off } = this.balance
+    // Her hips are shifted and lowered only after this: by about as much as in the frame before.
+    const [hipX, hipZ] = [elements[12] + off.x, elements[14] + off.z]
+    const hipHeight = elements[13] + off.y - this.lowering.x
+    const [dx, dz] = [drawn.x - hipX, drawn.z - hipZ]
     const beside = Math.hypot(dx, dz)
     const [thigh, shin] = this.natural.legs[side]
     const soft = SOFT * up * (thigh + shin)
@@ -433,7 +435,7 @@ export class Footing {
       const y = Math.min(lowest, drawn.y + RAISED * this.unit)
       const near = Math.sqrt(Math.max(0, longest ** 2 - (hipHeight - y) ** 2))
       const share = Math.min(1, near / beside)
-      return { ...drawn, x: hip[12] + dx * share, y, z: hip[14] + dz * share }
+      return { ...drawn, x: hipX + dx * share, y, z: hipZ + dz * share }
     }
     const folded = FOLDED * this.unit
     const room = hipHeight + (beside < folded ? -Math.sqrt(folded ** 2 - beside ** 2) : 2 * (beside - folded))
