@@ -90,11 +90,9 @@ export function routeBetween(
     const paced = ({ base, perDegree }: (typeof PACE)['straight']) => base + perDegree * turn
     const isOnSeat = bears === 'seat' || bears === 'thighs'
     const passes = i > 0 && i < stops.length - 2 && !isOnSeat
-    const pace = !passes ? 'onSeat' : bears === 'knee' ? 'onKnee' : 'onFeet'
-    const lasts =
-      isOnSeat || stops.length > 2
-        ? Math.max(paced(PACE[pace]), PACE.perRise * rise(posed, angles, next))
-        : paced(PACE.straight)
+    const between = !passes ? 'onSeat' : bears === 'knee' ? 'onKnee' : 'onFeet'
+    const pace = stops.length > 2 ? between : 'straight'
+    const lasts = Math.max(paced(PACE[pace]), PACE.perRise * rise(posed, angles, next))
     const steps = bears ? 0 : Math.min(stepsTime(angles, next), i < stops.length - 2 ? PACE.steps : Infinity)
     return { angles, bears, hands, lasts: given ?? Math.max(lasts, steps) }
   })
