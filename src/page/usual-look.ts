@@ -29,7 +29,7 @@ export function restingLook(
   usualBody: unknown,
 ): ProposedLook {
   const isGrip = (body: unknown) => !!body && props.some((prop) => prop.pose === body)
-  if (look.prop || !isGrip(look.body)) return look
+  if (!isGrip(look.body) || props.some(({ id }) => id === look.prop)) return look
   const body = usualBody && !isGrip(usualBody) ? usualBody : STANDING
   return { ...look, body, hands: '', leftHand: '', rightHand: '' }
 }
