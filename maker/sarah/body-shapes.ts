@@ -124,6 +124,7 @@ const withShapes = (piece: Piece, ...kinds: Shapes[]): Piece => ({
     ...surface,
     shapes: new Map([...(surface.shapes ?? []), ...kinds.flatMap((kind) => kind(surface))]),
   })),
+  inner: piece.inner && withShapes(piece.inner, ...kinds),
 })
 
 const inTrunk: Shapes = ({ mesh }) =>

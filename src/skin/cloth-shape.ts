@@ -136,6 +136,11 @@ export class ClothShape {
     return this.thighs.every(({ settled }) => settled === 1)
   }
 
+  /** From the model's space as she was loaded to now, as her pelvis carries what lies about it. */
+  get carried(): Matrix4 {
+    return this.pelvis.matrix
+  }
+
   /** @param seconds Since the last time. After endless ones all has settled on her. */
   update(toModel: Matrix4, seconds: number): void {
     this.pelvis.update(toModel)

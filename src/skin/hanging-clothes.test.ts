@@ -106,6 +106,24 @@ it('hangs as it was cut while she stands', () => {
   expect(farthest(pass(1), skirt)).toBeLessThan(0.003)
 })
 
+it('goes along, seated too, where a shape of its own moves it with her hips', () => {
+  const { skirt, pass, fold } = skirted()
+  const sway = new Vector3(-0.024, 0, 0)
+  const { count } = skirt.geometry.attributes.position
+  const offsets = Array.from({ length: count }, () => sway.toArray()).flat()
+  skirt.geometry.morphAttributes.position = [new Float32BufferAttribute(offsets, 3)]
+  skirt.geometry.morphTargetsRelative = true
+  skirt.updateMorphTargets()
+  for (const angle of [0, -Math.PI / 2]) {
+    fold(angle)
+    skirt.morphTargetInfluences![0] = 0
+    const before = pass(3)
+    skirt.morphTargetInfluences![0] = 1
+    const strays = pass(0.1).map((at, i) => at.sub(before[i]!).distanceTo(sway))
+    expect(Math.max(...strays)).toBeLessThan(0.008)
+  }
+})
+
 it('lies over her thighs when she sits, is drawn in under them, and hangs as before when she has stood up', () => {
   const { skirt, pass, fold } = skirted()
   // Long enough to fall asleep.

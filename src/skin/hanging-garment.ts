@@ -1,4 +1,13 @@
-import { BufferAttribute, Matrix4, Quaternion, type SkinnedMesh, Vector3, Vector4 } from 'three'
+import {
+  BufferAttribute,
+  Matrix3,
+  Matrix4,
+  Mesh,
+  Quaternion,
+  type SkinnedMesh,
+  Vector3,
+  Vector4,
+} from 'three'
 import { smoothstep } from '../options/easing'
 import type { SheetSpec } from './clearance-config'
 import type { ClothBody } from './cloth-body'
@@ -30,14 +39,17 @@ interface Holder {
 }
 
 const point = new Vector3()
+const shift = new Vector3()
 const place = new Vector4()
 const frame = new Matrix4()
+const turned = new Matrix3()
 const turn = new Quaternion()
 
 /** One skirt or coat whose lower part hangs free. */
 export class HangingGarment {
   private readonly uniforms: SheetUniforms
   private readonly hook: MaterialHook
+  private readonly carried = new Matrix4()
   private cloth: ClothSwing | null = null
   /** Whose skin carries each joint of the held rows. */
   private holders: readonly Holder[] = []
@@ -62,6 +74,7 @@ export class HangingGarment {
       avatarClothClosed: { value: spec.open === 0 },
       avatarClothFloor: { value: floor },
       avatarClothFromModel: { value: fromModel },
+      avatarClothCarried: { value: this.carried },
     }
     this.hook = sheetHook(this.uniforms)
     for (const mesh of meshes) {
@@ -97,6 +110,7 @@ export class HangingGarment {
       this.bind(mesh)
     }
     shape.write(sheet.rest, this.spec.held, goal)
+    this.carried.copy(shape.carried)
     for (let i = 0; i < this.holders.length; i++) {
       const { mesh, vertex } = this.holders[i]
       point.fromArray(sheet.rest, 4 * i)
@@ -188,14 +202,20 @@ export class HangingGarment {
   }
 
   /** Where a vertex is drawn that her bones put at `at`, in the mesh's space: the sum of the shader. */
-  private placeOf({ geometry, bindMatrixInverse }: SkinnedMesh, index: number, at: Vector3): Vector3 {
-    const { [PLACE]: places, [OFFSET]: offsets } = geometry.attributes as Record<string, BufferAttribute>
+  private placeOf(mesh: SkinnedMesh, index: number, at: Vector3): Vector3 {
+    const {
+      position,
+      [PLACE]: places,
+      [OFFSET]: offsets,
+    } = mesh.geometry.attributes as Record<string, BufferAttribute>
     const { sheet, isStill } = this
     if (!places || !sheet || isStill) return at
     place.fromBufferAttribute(places, index)
     if (place.w >= 1) return at
-    point.fromBufferAttribute(offsets, index).applyMatrix4(sheet.frameAt(place, frame))
+    Mesh.prototype.getVertexAttribute.call(mesh, 'position', index, shift)
+    shift.sub(point.fromBufferAttribute(position, index)).applyMatrix3(turned.setFromMatrix4(this.carried))
+    point.fromBufferAttribute(offsets, index).applyMatrix4(sheet.frameAt(place, frame)).add(shift)
     point.y = Math.max(point.y, this.floor)
-    return at.lerp(point.applyMatrix4(this.fromModel).applyMatrix4(bindMatrixInverse), 1 - place.w)
+    return at.lerp(point.applyMatrix4(this.fromModel).applyMatrix4(mesh.bindMatrixInverse), 1 - place.w)
   }
 }

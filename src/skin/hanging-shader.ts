@@ -2,6 +2,7 @@ import type { IUniform, Matrix4, Texture } from 'three'
 import type { MaterialHook } from './material-hooks'
 
 const DECLARATIONS = '#include <skinning_pars_vertex>'
+const SHAPED = '#include <morphtarget_vertex>'
 const PROJECTION = '#include <project_vertex>'
 
 /** The sums of `ClothSheet.frameAt`. A geometry without places reads 1 in w and stays where it is. */
@@ -13,6 +14,7 @@ uniform highp sampler2D avatarClothSheet;
 uniform bool avatarClothClosed;
 uniform float avatarClothFloor;
 uniform mat4 avatarClothFromModel;
+uniform mat4 avatarClothCarried;
 vec4 avatarClothShares( const in float t ) {
   float s = 1.0 - t;
   return vec4( s * s * s, 3.0 * t * t * t - 6.0 * t * t + 4.0, 3.0 * s * s * s - 6.0 * s * s + 4.0, t * t * t ) / 6.0;
@@ -51,11 +53,17 @@ mat3 avatarClothFrame( out vec3 point ) {
   return mat3( column, cross( away, column ), away );
 }`
 
+/** How far the garment's own shapes have moved a vertex from where it was cut: her body goes the same way beneath. */
+const SHIFT = `
+#ifdef USE_SKINNING
+vec3 avatarClothShift = transformed - position;
+#endif`
+
 const LAY = `#ifdef USE_SKINNING
 if ( avatarClothPlace.w < 1.0 ) {
   vec3 middle;
   mat3 frame = avatarClothFrame( middle );
-  vec3 cloth = middle + frame * avatarClothOffset;
+  vec3 cloth = middle + frame * avatarClothOffset + mat3( avatarClothCarried ) * avatarClothShift;
   cloth.y = max( cloth.y, avatarClothFloor );
   vec3 laid = ( bindMatrixInverse * ( avatarClothFromModel * vec4( cloth, 1.0 ) ) ).xyz;
   transformed = mix( laid, transformed, avatarClothPlace.w );
@@ -77,16 +85,19 @@ export interface SheetUniforms extends Record<string, IUniform> {
   readonly avatarClothClosed: IUniform<boolean>
   readonly avatarClothFloor: IUniform<number>
   readonly avatarClothFromModel: IUniform<Matrix4>
+  /** From the model's space as she was loaded to now, as her pelvis carries it. */
+  readonly avatarClothCarried: IUniform<Matrix4>
 }
 
 /** Lays a garment's vertices beside its sheet, after all that moves skin. */
 export function sheetHook(uniforms: SheetUniforms): MaterialHook {
   return {
     name: 'Hanging cloth',
-    key: 'hanging-cloth-v1',
+    key: 'hanging-cloth-v2',
     uniforms,
     vertex: [
       [DECLARATIONS, `${DECLARATIONS}\n#ifdef USE_SKINNING${SHEET}\n#endif`],
+      [SHAPED, `${SHAPED}${SHIFT}`],
       [PROJECTION, `${LAY}\n${PROJECTION}`],
     ],
   }
