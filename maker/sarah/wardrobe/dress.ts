@@ -1,9 +1,9 @@
 import { smoothstep } from '../../forms/curve'
-import { type Field, smoothMax, smoothMin } from '../../forms/field'
+import { type Field, gradient, smoothMax, smoothMin } from '../../forms/field'
 import { ellipsoid } from '../../forms/solids'
-import { mix3, type Vec3 } from '../../forms/vec3'
+import { add, mix3, normalize, type Vec3 } from '../../forms/vec3'
 import { band, hem } from '../../mesh/cut'
-import { smoothNormals } from '../../mesh/mesh'
+import { eachPoint, smoothNormals } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
 import type { Cloth, Garment } from '../../person/garment'
 import { cord, laid, traced } from '../../person/trims'
@@ -135,14 +135,22 @@ export function belt(dress: Field): { readonly strap: Cloth; readonly buckle: Cl
   // Leather doesn't follow every fold.
   for (let pass = 0; pass < 4; pass++)
     path = path.map((point, i) => mix3(point, mix3(path.at(i - 1)!, path[(i + 1) % path.length]!, 0.5), 0.5))
-  const strap = band(dress, path, { profile: BELT })
+  // It stands upright round her waist, whichever way the cloth leans there, and lets none of it through.
+  const waist: Field = (x, _y, z) => dress(x, WAIST, z)
+  const strap = band(waist, path, { profile: BELT })
+  eachPoint(strap, (point, v) => {
+    const height = BELT[v % BELT.length]![1]
+    const sunk = height - dress(...point)
+    if (height > 0 && sunk > 0)
+      strap.positions.set(add(point, normalize(gradient(waist, ...point, 1e-3)), sunk), 3 * v)
+  })
   const [, , front] = laid(dress, [0, WAIST, 0.11])
   const ring = Array.from({ length: 14 }, (_, i): Vec3 => {
     const turn = (i / 14) * 2 * Math.PI
     return [
       0.0165 * Math.cos(turn),
       WAIST + 0.0165 * Math.sin(turn),
-      front + 0.0055 - 0.002 * Math.cos(turn) ** 2,
+      front + 0.0067 - 0.002 * Math.cos(turn) ** 2,
     ]
   })
   const buckle = cord(ring, { radius: () => 0.0022, sides: 5, closed: true })
@@ -153,9 +161,9 @@ export function belt(dress: Field): { readonly strap: Cloth; readonly buckle: Cl
 }
 
 const BELT = [
-  [-0.0115, -0.0005],
-  [-0.0105, 0.0028],
-  [0, 0.0034],
-  [0.0105, 0.0028],
-  [0.0115, -0.0005],
+  [-0.0115, -0.0015],
+  [-0.0108, 0.0036],
+  [0, 0.0046],
+  [0.0108, 0.0036],
+  [0.0115, -0.0015],
 ] as const
