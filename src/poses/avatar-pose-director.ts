@@ -315,14 +315,14 @@ export class AvatarPoseDirector {
 /** What her feet step towards on a way. While something else bears her each takes one step. */
 function stepsOf({ from, target, parts }: PosePath, start: number, duration: number): FootingGoal[] {
   const whole = { from: 0, to: 1, start: from, stop: target, stands: true }
-  return (parts ?? [whole]).map(({ from: begin, to: end, start: first, stop, stands }, i) => ({
+  return (parts ?? [whole]).map(({ from: begin, to: end, start: first, stop, stands }) => ({
     id: {},
     from: first,
     target: stop,
     start: start + begin * duration,
     duration: (end - begin) * duration,
     lifts: stands ? null : 'by turns',
-    drawn: i === 0,
+    drawn: begin === 0,
     passing: end < 1,
   }))
 }
