@@ -16,6 +16,9 @@ export const BENDS = 16
 /** Degrees by angle, her left side first: see `bentSide` for the order. */
 export type Bends = Float64Array
 
+/** Where hip and knee bend among the angles of a side. */
+const FOLDS = [4, 7]
+
 /**
  * A way between two poses, like a band from one to the other: straight at first, and bent at one place after another.
  * Its ends stay.
@@ -27,7 +30,20 @@ export class BentWay {
   /** Where she was when she began to follow the bends; null when she is to begin. */
   private since: number | null = 0
 
-  constructor(private readonly route: Route) {}
+  /**
+   * How far each angle gives way at a place, 0 to 1. Folded otherwise over feet that stay where they are, a leg would
+   * take her hips out from over them, and she would fall.
+   */
+  readonly gives: readonly Float64Array[]
+
+  constructor(private readonly route: Route) {
+    this.gives = this.bends.map((_, place) => {
+      const free = 1 - route.share(place / PLACES, 'feet')
+      return Float64Array.from({ length: BENDS }, (_, k) =>
+        FOLDS.includes(k % (BENDS / SIDES.length)) ? free : 1,
+      )
+    })
+  }
 
   /** Bends a way that she is on already. She takes as long to get into the bends as she has gone without them. */
   take(bends: readonly Bends[]): void {
@@ -61,13 +77,13 @@ export class BentWay {
     }
   }
 
-  /** Bends it at one place, and less and less before and after it. */
+  /** Bends it at one place, and less and less before and after it, as far as it gives way there. */
   bend(place: number, by: Bends): void {
     const far = (REACH / this.route.duration) * PLACES
     const [before, after] = [Math.min(place, far), Math.min(PLACES - place, far)]
     for (let i = Math.ceil(place - before); i < place + after; i++) {
       const share = smoothstep(i < place ? 1 - (place - i) / before : 1 - (i - place) / after)
-      for (let k = 0; k < BENDS; k++) this.bends[i][k] += share * by[k]
+      for (let k = 0; k < BENDS; k++) this.bends[i][k] += share * this.gives[i][k] * by[k]
     }
   }
 

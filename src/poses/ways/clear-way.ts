@@ -76,20 +76,24 @@ function clear(way: BentWay, depthsAt: DepthsAt, places: readonly number[]): voi
       const depths = depthsAt(joints(), place)
       if (!depths.whole) continue
       sum += depths.whole
-      way.bend(place, apart(depths, joints))
+      way.bend(place, apart(depths, joints, way.gives[place]))
     }
   }
 }
 
 /** The least bend that takes her parts out of each other, as far as the slope tells. */
-function apart({ whole, limbs, depthOf }: Depths, joints: (further?: Bends) => JointAngles): Bends {
+function apart(
+  { whole, limbs, depthOf }: Depths,
+  joints: (further?: Bends) => JointAngles,
+  gives: Float64Array,
+): Bends {
   const probe = new Float64Array(BENDS)
   const slope = new Float64Array(BENDS)
   for (const limb of limbs) {
     const depth = depthOf(limb, joints())
     for (let k = limb * LIMB_BENDS; k < (limb + 1) * LIMB_BENDS; k++) {
       probe[k] = STEP.probe
-      slope[k] = (depthOf(limb, joints(probe)) - depth) / STEP.probe
+      slope[k] = (gives[k] * (depthOf(limb, joints(probe)) - depth)) / STEP.probe
       probe[k] = 0
     }
     depthOf(limb, joints()) // Back where it was, for the limbs that follow.

@@ -51,7 +51,7 @@ const STAYS = 0.15
 const PACE = Object.freeze({
   /** From one pose straight to the next. */
   straight: { base: 500, perDegree: 9 },
-  /** Over the floor, and at the beginning and the end of a way. */
+  /** On her seat or on a hand, and at the beginning and the end of a way. */
   onSeat: { base: 300, perDegree: 5 },
   onFeet: { base: 260, perDegree: 3.6 },
   onKnee: { base: 170, perDegree: 3 },
@@ -89,7 +89,8 @@ export function routeBetween(
     const turn = distance(posed, angles, next)
     const paced = ({ base, perDegree }: (typeof PACE)['straight']) => base + perDegree * turn
     const isOnSeat = bears === 'seat' || bears === 'thighs'
-    const passes = i > 0 && i < stops.length - 2 && !isOnSeat
+    const isOnHand = stops[i].hands && stops[i + 1].hands
+    const passes = i > 0 && i < stops.length - 2 && !isOnSeat && !isOnHand
     const between = !passes ? 'onSeat' : bears === 'knee' ? 'onKnee' : 'onFeet'
     const pace = stops.length > 2 ? between : 'straight'
     const lasts = Math.max(paced(PACE[pace]), PACE.perRise * rise(posed, angles, next))

@@ -92,7 +92,7 @@ it.each(['hug-knees', 'lie-back', 'legs-out-lean-back'])(
     for (const to of [pose, 'wave']) {
       const moments = await sarah.record({ pose: to })
       const off = imbalance(sarah.director.anatomy.problem!.volumes, moments).map((metres) => metres ?? 0)
-      expect(Math.max(...off)).toBeLessThan(0.3)
+      expect(Math.max(...off)).toBeLessThan(0.2)
     }
   },
 )
