@@ -100,6 +100,7 @@ it.each([
   ['arms-crossed', 'seiza'],
   ['chair', 'kneel'],
   ['deep-squat', 'proposal'],
+  ['legs-out-lean-back', 'star-jump'],
 ])('is as quick as a person between "%s" and "%s"', (a, b) => {
   const before = solve(a)
   const after = whereSheIs(posed, solve(b), before)

@@ -61,6 +61,9 @@ const PACE = Object.freeze({
   steps: 1000,
 })
 
+/** Nobody waits longer for a pose (ms). */
+const LONGEST = 3400
+
 /** A jump: until her legs are straight, and from there on; down again until her feet are on the floor, and until her knees have given (ms). */
 const JUMP = Object.freeze({ push: 400, flight: 560, fall: 330, give: 280 })
 
@@ -97,7 +100,18 @@ export function routeBetween(
     const steps = bears ? 0 : Math.min(stepsTime(angles, next), i < stops.length - 2 ? PACE.steps : Infinity)
     return { angles, bears, hands, lasts: given ?? Math.max(lasts, steps) }
   })
-  return new Route(stations, posed)
+  return new Route(inTime(stations), posed)
+}
+
+/** The same way, hurried where it would take too long. Nobody falls faster. */
+function inTime(stations: readonly Station[]): readonly Station[] {
+  const lasting = (some: readonly Station[]) => some.reduce((sum, { lasts }) => sum + lasts, 0)
+  const flight = lasting(stations.filter(({ bears }) => bears === 'air'))
+  const share = (LONGEST - flight) / (lasting(stations) - flight)
+  if (share >= 1) return stations
+  return stations.map((station) =>
+    station.bears === 'air' ? station : { ...station, lasts: share * station.lasts },
+  )
 }
 
 /** The largest change of a joint between two poses, or of how her body is turned (degrees). */
