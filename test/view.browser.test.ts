@@ -201,6 +201,27 @@ describe('the view', () => {
   })
 })
 
+it('goes down with her in a call: her face stays where it is while she sits down on the floor', async () => {
+  const lowered = await stage.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    const height = () => (her.headProjection()!.y - her.currentView!.y) / her.currentView!.h
+    puppy.bust(true, 0)
+    puppy.area(0, 0.08, 1, 0.68)
+    await simulation.run(1000)
+    const standing = height()
+    let lowest = 0
+    await simulation.hold(puppy.pose('cross-legged'))
+    await simulation.run(4000, () => {
+      lowest = Math.max(lowest, height())
+    })
+    puppy.look('body', '')
+    await simulation.run(4000)
+    puppy.bust(false, 0)
+    return lowest - standing
+  })
+  expect(lowered).toBeLessThan(0.15)
+})
+
 it('shows all of her in a pose and on the way there, as large as that allows', async () => {
   const seen = await stage.page.evaluate(async () => {
     const { puppy, simulation, character: her } = window

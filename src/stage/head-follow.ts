@@ -3,6 +3,8 @@ import type { Rect } from './glide'
 
 /** Radians a second: the view has caught up with her head in about half a second. */
 const FOLLOW = 9
+/** So far the view lags behind a head that moves evenly, ms. */
+export const LAG = 2000 / FOLLOW
 const LONGEST_STEP = 0.05 // seconds
 /** Nearer and slower than this, the view is there. Screen pixels, and the same a second. */
 const THERE = Object.freeze({ distance: 0.5, speed: 5 })

@@ -31,7 +31,7 @@ interface Anchor {
 }
 
 /** A change of pose that takes its time. Page times in ms. */
-interface PoseChange {
+export interface PoseChange {
   readonly from: Frames
   readonly target: Frames
   /** What she passes, evenly in time. */

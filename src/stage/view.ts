@@ -3,10 +3,11 @@ import type { ViewRect } from '../renderer/view/camera'
 import { closeUp } from './close-up'
 import { WHOLE } from './crop'
 import type { Rect } from './glide'
-import { AT_HOME, type HeadBox, HeadFollow, type Shift } from './head-follow'
+import { AT_HOME, type HeadBox, HeadFollow, LAG, type Shift } from './head-follow'
 import { HeldView } from './held-view'
 import { AREA_GLIDE, StandingPlace } from './standing-place'
 import { bustInArea, bustView } from './waist-up'
+import { WayAhead } from './way-ahead'
 
 /** After a touch the view counts as handled for this long, ms. */
 const HANDLED = 400
@@ -44,6 +45,7 @@ export class StageView {
   private held: HeldView | null = null
   private readonly place = new StandingPlace()
   private readonly headFollow = new HeadFollow()
+  private readonly ahead = new WayAhead()
   private bustOn = false
   private chin = 0
   private touchedUntil = 0
@@ -246,28 +248,35 @@ export class StageView {
       width,
       free,
       now,
-      this.wayHome(avatar),
+      this.wayHome(avatar, now),
     )
   }
 
   /**
    * How far she is from where she stands: a card for somebody upright goes after whoever sits or lies. It stays for
-   * small moves, and in a clip, which soon brings her back.
+   * small moves, and in a clip, which soon brings her back. On her way to another pose it goes where she will be once
+   * it has caught up, or she would sink behind what lies below the card.
    */
-  private wayHome(avatar: Avatar3D): Shift {
+  private wayHome(avatar: Avatar3D, now: number): Shift {
+    const { motion, options, poseDirector } = avatar
     const head = avatar.headProjection()
     const crown = avatar.crownProjection()
     const { faceBounds } = avatar.layout()
-    if (!head || !crown || !faceBounds || avatar.motion?.active) return AT_HOME
+    if (!head || !crown || !faceBounds || motion?.active) return AT_HOME
     const [left, top, w, h] = faceBounds
     // Her chest is the middle of the card, and lies on from her crown through her head.
     const reach = Math.hypot(head.x - crown.x, head.y - crown.y)
     const x = left + w / 2 - head.x - CHEST * (head.x - crown.x)
     const y = top + h / 2 - head.y + CHEST * (reach - (head.y - crown.y))
-    const near = ({ x: fromX, y: fromY }: Shift, most: number) =>
-      Math.hypot(x - fromX, y - fromY) < most * head.radius
-    if (near(AT_HOME, STAYS.home)) this.away = AT_HOME
-    else if (!near(this.away, STAYS.away)) this.away = { x, y }
+    const change = poseDirector?.transition ?? options?.transition
+    const wayAt = (time: number): Shift => {
+      const gone = change ? this.ahead.between(avatar, change, now, time) : AT_HOME
+      return { x: x - gone.x, y: y - gone.y }
+    }
+    const near = (a: Shift, b: Shift, most: number) => Math.hypot(a.x - b.x, a.y - b.y) < most * head.radius
+    const [soon, atLast] = [wayAt(now + LAG), wayAt(Number.POSITIVE_INFINITY)]
+    if ([soon, atLast].every((way) => near(way, AT_HOME, STAYS.home))) this.away = AT_HOME
+    else if (change || !near(soon, this.away, STAYS.away)) this.away = soon
     return this.away
   }
 

@@ -1,4 +1,4 @@
-import { type Mesh, type Object3D, Vector3 } from 'three'
+import { type Matrix4, type Mesh, type Object3D, Vector3 } from 'three'
 import { modelMatrices } from '../../options/authored-pose'
 import type { Frames } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
@@ -17,6 +17,7 @@ export interface LayoutBoxes {
 
 const point = new Vector3()
 const edge = new Vector3()
+const ORIGIN = new Vector3()
 
 /** Her boxes on the image, inside it and never thinner than a pixel. Kept until the camera moves. */
 export function layout(avatar: Avatar3D): LayoutBoxes {
@@ -114,26 +115,30 @@ const FLESH = 0.5
 
 /** The box on the image that she will fill in a pose that she isn't in yet. Told from her joints and her head. */
 export function boxIn(avatar: Avatar3D, frames: Frames): ImageRect {
-  const { bones, headReferencePoint } = avatar
-  const { matrixWorld } = avatar.model!
-  const joints = avatar.options!.bones
-  const places = modelMatrices(joints, frames)
-  const points = places.map((matrix) =>
-    avatar.project(point.setFromMatrixPosition(matrix).applyMatrix4(matrixWorld)),
-  )
-  const head = places[joints.findIndex(({ node }) => node === bones.head)]
+  const places = modelMatrices(avatar.options!.bones, frames)
+  const points = places.map((matrix) => projectIn(avatar, matrix, ORIGIN))
   const reach = headProjection(avatar)?.radius ?? 0
-  if (head && headReferencePoint) {
-    const { x, y } = avatar.project(
-      point.copy(headReferencePoint).applyMatrix4(head).applyMatrix4(matrixWorld),
-    )
-    points.push({ x, y: y - reach }, { x, y: y + reach })
-  }
+  const head = headAmong(avatar, places)
+  if (head) points.push({ x: head.x, y: head.y - reach }, { x: head.x, y: head.y + reach })
   const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
   const pad = FLESH * reach
   const [left, top] = [Math.min(...xs) - pad, Math.min(...ys) - pad]
   return { x: left, y: top, w: Math.max(...xs) + pad - left, h: Math.max(...ys) + pad - top }
 }
+
+/** Where the middle of her head will be on the image in such a pose. Null for a figure without a head. */
+export const headIn = (avatar: Avatar3D, frames: Frames): ImagePoint | null =>
+  headAmong(avatar, modelMatrices(avatar.options!.bones, frames))
+
+function headAmong(avatar: Avatar3D, places: readonly Matrix4[]): ImagePoint | null {
+  const { bones, headReferencePoint, options } = avatar
+  const head = places[options!.bones.findIndex(({ node }) => node === bones.head)]
+  return head && headReferencePoint ? projectIn(avatar, head, headReferencePoint) : null
+}
+
+/** `matrix` is a bone's in the model's space, `local` a point in the bone's. */
+const projectIn = (avatar: Avatar3D, matrix: Matrix4, local: Vector3): ImagePoint =>
+  avatar.project(point.copy(local).applyMatrix4(matrix).applyMatrix4(avatar.model!.matrixWorld))
 
 /** Visits the meshes that show: a hidden node hides what is under it. */
 export function forEachVisibleMesh(root: Object3D, visit: (mesh: Mesh) => void): void {
