@@ -179,7 +179,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth, look },
         { cloth: edges, look },
         { cloth: strap, look },
-        { cloth: heeledSoles(), look, paint: () => [0.3, 0.24, 0.22] },
+        { cloth: heeledSoles(body), look, paint: () => [0.3, 0.24, 0.22] },
       ],
       pattern: BOTTOM,
       carried: withSkin(2),
@@ -195,7 +195,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
       parts: [
         { cloth, look },
         { cloth: edges, look },
-        { cloth: heeledSoles(), look, paint: () => [0.3, 0.3, 0.32] },
+        { cloth: heeledSoles(body), look, paint: () => [0.3, 0.3, 0.32] },
         { cloth: bootChain(cut.field), look: GOLD },
       ],
       pattern: BOTTOM,

@@ -242,9 +242,10 @@ export function rubberSoles(): Cloth {
 
 /**
  * Soles with a block under the heel. Her foot stands flat in them, since every stance was made for a flat foot: what
- * looks raised is the leather's edge, and the hollow of her foot leaves room for that under the shoe.
+ * looks raised is the leather's edge, and the hollow of her foot leaves room for that under the shoe. Where her foot is
+ * full, the sole bulges with it.
  */
-export function heeledSoles(): Cloth {
+export function heeledSoles({ body }: BodyField): Cloth {
   return sole(38, HEEL_RINGS.length, (x, z, ring) => {
     const [share, out, height] = HEEL_RINGS[ring]!
     const reach = Math.max(0, edge(x, z) * share + out)
@@ -253,9 +254,16 @@ export function heeledSoles(): Cloth {
     const top = mix(0.0115, 0.037, smoothstep(0.1, -0.02, along))
     // The block is narrower where it meets the floor.
     const worn = 0.01 * smoothstep(0.01, -0.04, along) * share * (1 - height) ** 1.5
-    return [x * (reach - worn), mix(under, top, height), MIDDLE + z * (reach - worn)]
+    const [across, ahead] = [x * (reach - worn), MIDDLE + z * (reach - worn)]
+    const [px, pz] = outOfShoe(across, ahead)
+    let y = mix(under, top, height)
+    if (height === 0) for (let i = 0; i < 12; i++) y -= Math.max(0, SOLE_LEATHER - body(px, y, pz))
+    return [across, Math.max(0, y), ahead]
   })
 }
+
+/** Between her skin and the ground, metres. */
+const SOLE_LEATHER = 0.003
 
 /** From the middle underneath to the upper: share of the way to the shoe's edge, metres beyond, share of the height. */
 const HEEL_RINGS: readonly Vec3[] = [
