@@ -146,6 +146,7 @@ describe('following her over the surface', () => {
       options,
       motion: { active: {} },
       bones: { head: null, chest: null, hips },
+      headProjection: () => null,
       preparedMotionFrame: { now: 1000, reduce: false },
     })
   }

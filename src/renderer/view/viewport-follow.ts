@@ -120,6 +120,12 @@ function measure(avatar: Avatar3D, visible: ScreenPoints, prop: ScreenPoints): S
   const { head, chest, hips } = avatar.bones
   const joints = [head, chest, hips].filter((bone) => bone !== null)
   for (const bone of joints) add(torso, bone)
+  // Its joint is at its foot: tumbling or bowed, she would lose her face at the picture's edge.
+  const outline = avatar.headProjection()
+  if (outline) {
+    include(torso, { x: outline.x - outline.radius, y: outline.y })
+    include(torso, { x: outline.x + outline.radius, y: outline.y })
+  }
   const top = crown?.y ?? (joints[0] ? projectedHeight(avatar, joints[0]) : all.y.min)
   return { all, focus: { x: joints.length ? torso.x : all.x, y: { min: top, max: top } } }
 }
