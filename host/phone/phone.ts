@@ -37,6 +37,7 @@ const sheet = new Sheet(
   find('sheet-title'),
   find('sheet-note'),
   find('sheet-body'),
+  find('sheet-foot'),
   find('sheet-close'),
   () => {
     keepSettings()

@@ -12,6 +12,8 @@ export class Sheet {
     private readonly title: HTMLElement,
     private readonly note: HTMLElement,
     private readonly body: HTMLElement,
+    /** What came of a choice, and what can be done with it, stand below: above they would push away what is tapped next. */
+    private readonly foot: HTMLElement,
     close: HTMLElement,
     private readonly chosen: () => void,
     private readonly moved: () => void,
@@ -57,22 +59,25 @@ export class Sheet {
   }
 
   private fill(menu: Menu): void {
-    const buttons: Element[] = [...this.body.querySelectorAll('button')]
-    const held = document.activeElement ? buttons.indexOf(document.activeElement) : -1
+    const held = this.buttons().indexOf(document.activeElement as HTMLButtonElement)
     this.title.textContent = menu.title
-    this.body.replaceChildren(...menu.sections.flatMap((section) => this.draw(section)))
-    if (held >= 0) this.body.querySelectorAll('button')[held]?.focus({ preventScroll: true })
+    const listed = menu.sections.filter(({ pinned }) => !pinned)
+    this.body.replaceChildren(...listed.flatMap((section) => this.draw(section)))
+    const pinned = menu.sections.find(({ pinned }) => pinned)
+    this.foot.replaceChildren(...(pinned?.choices ?? []).map((choice) => this.button(choice)))
+    if (held >= 0) this.buttons()[held]?.focus({ preventScroll: true })
   }
 
-  private draw({ title, choices, note, pinned }: Section): HTMLElement[] {
+  private buttons(): HTMLButtonElement[] {
+    return [this.body, this.foot].flatMap((part) => [...part.querySelectorAll('button')])
+  }
+
+  private draw({ title, choices, note }: Section): HTMLElement[] {
     const head = [...(note ? [text('p', note)] : []), text('h3', title)]
     const list = document.createElement('div')
     list.className = choices.some(({ figure, picture }) => figure || picture) ? 'choices cards' : 'choices'
     list.append(...choices.map((choice) => this.button(choice)))
-    if (!pinned) return [...head, list]
-    list.classList.add('pinned')
-    list.ariaLabel = title
-    return [list]
+    return [...head, list]
   }
 
   private button({ label, chosen, figure, picture, colours = [], choose }: Choice): HTMLElement {
