@@ -102,8 +102,7 @@ export class AvatarClearance implements Clearance {
   }
 
   update(now: number): void {
-    if (!this.isWorn) return
-    this.follow()
+    if (this.isWorn) this.follow()
     this.hanging?.update(now)
   }
 

@@ -171,6 +171,16 @@ it('lies over her thighs at once when she puts it on seated', () => {
   expect(Math.max(...front.map(({ y }) => y))).toBeGreaterThan(HIP + THICK)
 })
 
+it('is laid on her as she is when she puts it on again, not as it last hung', () => {
+  const { skirt, pass, fold } = skirted()
+  pass(1)
+  skirt.visible = false
+  fold(-0.9)
+  skirt.visible = true
+  const [first, last] = [pass(1 / 60), pass(3)]
+  expect(Math.max(...first.map((at, i) => at.distanceTo(last[i])))).toBeLessThan(0.05)
+})
+
 it('is never stretched by more than its folds give, however wildly she kicks', () => {
   const { skirt, kick } = skirted()
   const { position } = skirt.geometry.attributes

@@ -68,8 +68,10 @@ export class HangingClothes {
     return this.garments.some(({ isWorn }) => isWorn)
   }
 
-  /** @param now Milliseconds. World matrices are up to date. */
+  /** @param now Milliseconds. World matrices are up to date while any of it is worn. */
   update(now: number): void {
+    for (const garment of this.garments) if (!garment.isWorn) garment.putAway()
+    if (!this.isWorn) return
     const seconds = clamp((now - this.last) / 1000 || 0, 0, STEPS.pause)
     this.last = now
     this.shape.update(this.toModel, seconds)

@@ -126,6 +126,11 @@ export class HangingGarment {
     this.cloth?.startOver()
   }
 
+  /** When she puts it on again it is fresh: how it last hung is of no use. */
+  putAway(): void {
+    this.wasWorn = false
+  }
+
   /** @param share How much of what is left of the frame's way this step goes. */
   step(seconds: number, share: number, body: ClothBody, under: ClothSheet | null): void {
     this.wasWorn = true
