@@ -63,10 +63,6 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
     for (let gone = 0; gone < width; turn += 0.004)
       gone += Math.hypot(...difference(onArch(arch, turn + 0.004), onArch(arch, turn)))
     const middle = (start + turn) / 2
-    const [cx, cz] = onArch(arch, middle)
-    const slope = difference(onArch(arch, middle + 0.01), onArch(arch, middle - 0.01))
-    const size = Math.hypot(...slope)
-    const [tx, tz] = [slope[0] / size, slope[1] / size]
     const [height, depth] = [heights[i]!, i < 3 ? 3 : 4]
     for (const side of [1, -1]) {
       for (let j = 0; j <= TOOTH.along; j++)
@@ -78,11 +74,15 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           const x = ring * squared(Math.cos(lon), 0.4) * width * 0.56 * mix(0.86, 1, bite)
           const z = ring * squared(Math.sin(lon), 0.5) * depth * mix(1, i < 3 ? 0.62 : 0.95, bite)
           const y = squared(Math.sin(lat), 0.38) * height * 0.5
-          const out = cx + tx * x - tz * z
+          // Bent along the arch: as straight blocks they would stand in steps from the side.
+          const at = middle + (x / width) * (turn - start)
+          const [px, pz] = onArch(arch, at)
+          const [tx, tz] = alongArch(arch, at)
+          const out = px - tz * z
           sheets.points.push(
             side * out,
-            edge + (upper ? 0.5 : -0.5) * height + y + rise(cx, upper),
-            cz + tz * x + tx * z,
+            edge + (upper ? 0.5 : -0.5) * height + y + rise(px, upper),
+            pz + tx * z,
           )
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
           const light = mix(0.4, 0.98, smoothstep(0.1, 0.7, bite)) * (upper ? 1 : 0.42)
@@ -100,15 +100,14 @@ function gum(sheets: Sheets, { upper, widths, arch, edge }: TeethRow): void {
   for (let i = 0; i <= GUM.along; i++) {
     const turn = mix(-end, end, i / GUM.along)
     const [x, z] = onArch(arch, turn)
-    const slope = difference(onArch(arch, turn + 0.01), onArch(arch, turn - 0.01))
-    const size = Math.hypot(...slope)
+    const [tx, tz] = alongArch(arch, turn)
     for (let k = 0; k < GUM.around; k++) {
       const round = (k / GUM.around) * 2 * Math.PI
       // It thins out behind the last tooth and lies in the dark there: in a laugh it would end as a pink block.
       const behind = smoothstep(0.6, 0.95, Math.abs(x) / arch[0])
       const out = Math.cos(round) * 2.6 * (1 - behind) - 0.6
       const y = edge + (upper ? 9.7 : -10.5) + 4.5 * mix(1, 0.2, behind) * Math.sin(round) + rise(x, upper)
-      sheets.points.push(x - (slope[1] / size) * out, y, z + (slope[0] / size) * out)
+      sheets.points.push(x - tz * out, y, z + tx * out)
       sheets.colours.push(...mix3(GUMS, DEPTH, smoothstep(0.4, 0.85, Math.abs(x) / arch[0])))
     }
   }
@@ -145,6 +144,13 @@ const rise = (x: number, upper: boolean) => (upper ? 0.0036 : 0.0014) * x * x
 
 function onArch([half, deep, front]: TeethRow['arch'], turn: number): [number, number] {
   return [half * Math.sin(turn), front - deep * (1 - Math.cos(turn))]
+}
+
+/** The arch's direction at a place, of length 1. */
+function alongArch(arch: TeethRow['arch'], turn: number): [number, number] {
+  const [x, z] = difference(onArch(arch, turn + 0.01), onArch(arch, turn - 0.01))
+  const size = Math.hypot(x, z)
+  return [x / size, z / size]
 }
 
 const difference = (a: [number, number], b: [number, number]): [number, number] => [a[0] - b[0], a[1] - b[1]]
