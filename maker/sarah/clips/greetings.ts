@@ -123,11 +123,9 @@ export const BOW: ClipOf<Act> = {
   label: 'Thank-you bow',
   category: 'Gestures',
   aliases: ['bow', 'take a bow', 'thank you bow', '鞠躬', '鞠个躬'],
-  // She bows with her eyes closed: open, they would stay on the viewer from under her brows.
-  face: {
-    smile: 0.8,
-    channels: { mouthSmileLeft: 0.3, mouthSmileRight: 0.3, eyeBlinkLeft: 1, eyeBlinkRight: 1 },
-  },
+  // She bows with her eyes closed: open, they would stay on the viewer from under her brows. So is her mouth: a grin
+  // under shut eyes is no thanks.
+  face: { smile: 0.3, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
   reactions: ['gratitude'],
   requiresFreeHands: true,
   motion: {
