@@ -65,7 +65,7 @@ export interface ActorSet<M> extends Repertoire<M> {
 export function motionFiles({ puppet, picture, ...set }: MotionSet, progress: Progress): MadeFile[] {
   const rig = new PuppetRig(puppet)
   const play = (motion: Motion) => bake(rig, motion, set.flesh)
-  const inspect = (id: string, baked: Baked) => cutOff(id, rig, baked, set.flesh, picture)
+  const inspect = (id: string, baked: Baked) => cutOff(id, rig, baked, picture)
   return clipFiles({ ...set, figure: rig, play, inspect, compact: false }, progress)
 }
 

@@ -17,7 +17,7 @@ const STICK: Puppet = {
   chains: {},
 }
 const FLESH = [{ joint: 'head', at: [0, 0.9, 0], radius: 0.1 }] as const
-const PICTURE = { from: 90, edges: [-0.5, 0.5], distance: 5 } as const
+const PICTURE = { from: 90, edges: [-0.5, 0.5], distance: 5, outline: FLESH } as const
 
 // Seen from her left, what is ahead of her is at the side of the picture.
 test.each([
@@ -27,5 +27,12 @@ test.each([
 ])('a clip that goes %s', (_, place, found) => {
   const rig = new PuppetRig(STICK)
   const baked = bake(rig, { seconds: 1, path: () => ({ ...place, turn: 0 }) }, FLESH)
-  expect(cutOff('goes', rig, baked, FLESH, PICTURE)).toHaveLength(found)
+  expect(cutOff('goes', rig, baked, PICTURE)).toHaveLength(found)
+})
+
+test('a long nose that the page turns to the viewer', () => {
+  const rig = new PuppetRig(STICK)
+  const outline = [{ joint: 'head', at: [0, 0.9, 0.4], radius: 0.1 }] as const
+  const baked = bake(rig, { seconds: 1 }, FLESH)
+  expect(cutOff('looks', rig, baked, { ...PICTURE, outline })).toEqual([])
 })

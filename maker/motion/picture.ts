@@ -1,7 +1,8 @@
 import { Vector3 } from 'three'
 import type { Baked } from './bake'
-import { type Flesh, fleshOf, place, trailing } from './flesh'
-import type { Figure } from './puppet'
+import { type Flesh, fleshOf, place } from './flesh'
+import type { PuppetRig } from './puppet'
+import { Watching } from './watching'
 
 /** The narrowest picture that she is shown in: a phone held upright. */
 export interface Picture {
@@ -10,31 +11,31 @@ export interface Picture {
   /** The picture's left and right edge, from the spot that she stands on, and how far away it is taken. Metres. */
   readonly edges: readonly [left: number, right: number]
   readonly distance: number
+  /** How far she reaches, ears and tail as broad as they are drawn. */
+  readonly outline: readonly Flesh[]
 }
 
-/** What is left free at each side, metres. What trails, like the tip of an ear, may swing closer. */
-const MARGIN = { body: 0.01, trailing: 0.003 } as const
+/** What is left free at each side, metres. */
+const MARGIN = 0.003
 
 /** Clips in which something of her is cut off at the side of the picture; each line names clip, part and keyframe. */
 export function cutOff(
   id: string,
-  figure: Figure,
-  { frames }: Baked,
-  flesh: readonly Flesh[],
-  { from, edges: [left, right], distance }: Picture,
+  rig: PuppetRig,
+  { frames, fps }: Baked,
+  { from, edges: [left, right], distance, outline }: Picture,
 ): string[] {
-  const trails = trailing(figure)
-  const balls = fleshOf(figure, flesh)
+  const balls = fleshOf(rig, outline)
+  const watching = new Watching(rig, rig.puppet, from)
   const middle = new Vector3()
-  const up = new Vector3(0, 1, 0)
-  const angle = (-from * Math.PI) / 180
   let worst = { metres: 0, joint: '', frame: 0 }
   frames.forEach((posture, frame) => {
+    watching.next(posture, 1000 / fps)
     for (const ball of balls) {
-      const { x, z } = place(ball, posture, middle).applyAxisAngle(up, angle)
+      const { x, z } = watching.place(place(ball, posture, middle), ball.index)
       const larger = distance / (distance - z)
       const beyond = Math.max(left - (x - ball.radius) * larger, (x + ball.radius) * larger - right)
-      const metres = beyond + (trails.has(ball.joint) ? MARGIN.trailing : MARGIN.body)
+      const metres = beyond + MARGIN
       if (metres > worst.metres) worst = { metres, joint: ball.joint, frame }
     }
   })

@@ -29,6 +29,9 @@ export function earGrain(side: 1 | -1, t: number): Vec3 {
   return [x * side, y, z]
 }
 
+/** Her ear's front and back edge, so far down its length. */
+export const earRim = (side: 1 | -1, t: number): Vec3[] => [0, Math.PI].map((turn) => earPoint(side, turn, t))
+
 function earPoint(side: 1 | -1, turn: number, t: number): Vec3 {
   const down = earGrain(1, t)
   const across = normalize(along([mix(-0.25, -0.62, smoothstep(0.1, 0.6, t)), 0.06, 1], down))

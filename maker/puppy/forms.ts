@@ -61,8 +61,8 @@ export const TAIL: readonly Vec3[] = [
 /** Its radii, evenly spaced along it: fullest in the middle. */
 const TAIL_RADII = [0.021, 0.0205, 0.0205, 0.0195, 0.017, 0.0135, 0.009]
 
-/** Short pieces of an even curve. */
-function tail(): Capsule[] {
+/** Her tail: short pieces of an even curve. */
+export function tail(): Capsule[] {
   const pieces = TAIL_RADII.length - 1
   return Array.from({ length: pieces }, (_, i) => ({
     name: `tail_${i + 1}`,

@@ -2,6 +2,7 @@ import type { Flesh } from '../motion/flesh'
 import type { Picture } from '../motion/picture'
 import type { Chain, Limb, Puppet, Sway } from '../motion/puppet'
 import type { Vec3 } from '../rig/skeleton'
+import { OUTLINE } from './outline'
 import { SKELETON } from './skeleton'
 
 /** Ears are heavy leather: late, and once past the mark. */
@@ -28,12 +29,6 @@ const ear = (side: 'l' | 'r', tip: Vec3): Chain => ({
 
 /** How she stands to the viewer, degrees to her left: from straight ahead her head hides all the rest of her. */
 export const STANCE = -28
-
-/**
- * A phone's stage as the page frames her in it: the shortest phones come closest. Her nose is farther from her spot than
- * her tail, and all of her is in the middle.
- */
-export const PICTURE: Picture = { from: -STANCE, edges: [-0.267, 0.219], distance: 2.03 }
 
 /** What key poses can speak of. `ears` bends both ears alike: a positive `tilt` lifts them. */
 export type Part =
@@ -98,3 +93,14 @@ export const FLESH: readonly Flesh[] = [
   ...onBothSides('hind_tip', [0.08, 0.0135, -0.077], 0.013),
   { joint: 'c_tail_03.x', at: [0.071, 0.289, -0.187], radius: 0.011 },
 ]
+
+/**
+ * A phone's stage as the page frames her in it: the shortest phones come closest. Her nose is farther from her spot than
+ * her tail, and all of her is in the middle.
+ */
+export const PICTURE: Picture = {
+  from: -STANCE,
+  edges: [-0.272, 0.217],
+  distance: 2.03,
+  outline: [...FLESH, ...OUTLINE],
+}

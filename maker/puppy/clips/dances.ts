@@ -73,11 +73,11 @@ export const HAPPY_DANCE: Clip = {
   motion: {
     seconds: 3.2,
     loop: true,
-    path: () => ({ x: -3.05, z: 0, turn: 14 }),
+    path: () => ({ x: -3.15, z: 0, turn: 14 }),
     poses: [PRANCES, other(PRANCES), PRANCES, POPS, other(PRANCES), PRANCES, other(PRANCES), POPS].flatMap(
       (pose, i) => onBeat(0.4 * i, pose),
     ),
-    layers: [wag(2.5, 44, 3)],
+    layers: [wag(2.5, 44, 3), () => ({ ears: { tilt: -5 } })],
   },
 }
 
@@ -117,10 +117,11 @@ export const HIP_HOP: Clip = {
       const turn = 360 * SPIN.turns * ramp(mod(time, SPIN.lap), SPIN.from, SPIN.to)
       const angle = (turn * Math.PI) / 180
       // Her head swings out to her left as she comes down: she makes room for it.
-      const aside = 3.6 + 5 * Math.sin(Math.PI * ramp(mod(time, SPIN.lap), SPIN.from, 4.2))
+      const aside = 5.2 + 3.6 * Math.sin(Math.PI * ramp(mod(time, SPIN.lap), SPIN.from, 4.2))
       return {
-        x: -SPIN.middle * Math.sin(angle) - aside,
-        z: SPIN.middle * (1 - Math.cos(angle)),
+        // And she is farther off, since it swings out to both sides.
+        x: -SPIN.middle * Math.sin(angle) - aside - 2.8,
+        z: SPIN.middle * (1 - Math.cos(angle)) - 5.3,
         turn,
       }
     },
@@ -186,7 +187,7 @@ export const HEADBANG: Clip = {
   },
 }
 
-const BOOTY_SHOWN = aside({ lap: 4.8, turn: -150, x: 2.5, round: 0.8 }, [
+const BOOTY_SHOWN = aside({ lap: 4.8, turn: -150, x: 1.6, round: 0.8 }, [
   () => ({
     head: { turn: 100, pitch: 4 },
     body: { pitch: 27, y: 2.4 },
@@ -194,6 +195,7 @@ const BOOTY_SHOWN = aside({ lap: 4.8, turn: -150, x: 2.5, round: 0.8 }, [
     foreL: { z: 4 },
     foreR: { z: 4 },
     tail: { pitch: 4, tilt: STRAIGHT_TAIL },
+    ears: { tilt: -8 },
   }),
   swing('head', 'tilt', 10, 1 / 2.4),
   swing('body', 'x', 3, 2.5),
@@ -296,7 +298,7 @@ export const YMCA: Clip = {
   motion: {
     seconds: 6,
     // Farther back than her other dances: her ears reach out.
-    ...across(25, -10.1, [0.1, 0.6], [5.1, 5.7], -14),
+    ...across(25, -10.4, [0.1, 0.6], [5.1, 5.7], -14),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(
@@ -341,7 +343,7 @@ export const GANGNAM: Clip = {
   face: { ...PARTY, channels: { ...PARTY.channels, [PROPS.shades]: 1 } },
   motion: {
     seconds: 6,
-    ...across(20, -7.7, [0.1, 0.6], [5.4, 5.9], -5),
+    ...across(20, -8.3, [0.1, 0.6], [5.4, 5.9], -5),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.7, upright(REINS, { head: { pitch: -3 } })],

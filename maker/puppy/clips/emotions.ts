@@ -24,11 +24,15 @@ export const HAPPY_JUMP: Clip = {
       [2.07, { head: { pitch: -13, tilt: 10 } }],
       [2.45, { head: { pitch: 5, tilt: 0 } }],
     ],
-    layers: [during(wag(3.2, 40, 3), 0.1, 2.75)],
+    layers: [
+      during(wag(3.2, 40, 3), 0.1, 2.75),
+      // Flung up all the way, her ears would leave the picture.
+      during(() => ({ ears: { tilt: -16 }, body: { x: -1 } }), 0.2, 2.75),
+    ],
   },
 }
 
-const TAIL_SHOWN = aside({ lap: 4.8, turn: -122, x: 0, round: 0.7 }, [
+const TAIL_SHOWN = aside({ lap: 4.8, turn: -122, x: -2.4, round: 0.7 }, [
   () => ({ head: { turn: 84, pitch: -4 }, spine: { turn: 20 }, ears: { tilt: 4 } }),
   swing('head', 'tilt', 8, 1 / 2.4),
 ])

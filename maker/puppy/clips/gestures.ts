@@ -93,9 +93,9 @@ export const HEAD_TILT: Clip = {
         {
           head: { tilt: -24, pitch: -4, turn: -5 },
           neck: { tilt: -5 },
-          body: { x: -0.5, z: 0.9 },
+          body: { x: -1.6, z: 0.9 },
           spine: { tilt: -3 },
-          ears: { tilt: 17 },
+          ears: { tilt: 0 },
         },
       ],
       [
@@ -103,9 +103,9 @@ export const HEAD_TILT: Clip = {
         {
           head: { tilt: -21, pitch: -4, turn: -5 },
           neck: { tilt: -5 },
-          body: { x: -0.5, z: 0.9 },
+          body: { x: -1.6, z: 0.9 },
           spine: { tilt: -3 },
-          ears: { tilt: 12 },
+          ears: { tilt: 8 },
         },
       ],
     ],
@@ -343,7 +343,7 @@ export const SHAKE_HEAD: Clip = {
   motion: {
     seconds: 2.6,
     // Face to face: shaken past the viewer it would go to one side only.
-    ...across(24, 1, [0, 0.4], [2.05, 2.5]),
+    ...across(24, 0, [0, 0.4], [2.05, 2.5]),
     poses: [
       ...[-52, 52, -52, 50, -40].map((turn, i): readonly [number, PuppyPose] => [
         0.36 * (i + 1),
@@ -377,7 +377,7 @@ export const THANKS: Clip = {
   reactions: ['gratitude'],
   motion: {
     seconds: 4.2,
-    ...across(-30, 0, [0, 0.4], [3.6, 4.1]),
+    ...across(-30, -1.4, [0, 0.4], [3.6, 4.1]),
     poses: [
       // Tall first: there is farther to go.
       [0.45, { body: { y: 0.8, pitch: -6, z: 0 }, neck: { pitch: -8 }, head: { pitch: -8, turn: 12 } }],
@@ -401,7 +401,7 @@ const ITCHES: PuppyPose = posed(SIT, {
   neck: { tilt: -24, pitch: 4 },
   head: { tilt: -28, turn: 16, pitch: 0 },
   hindL: { x: 13, y: 22, z: 11, turn: 0, pitch: -60, swivel: 0 },
-  earL: { tilt: 48 },
+  earL: { tilt: 26 },
 })
 
 /** How often the paw goes, hertz. */
@@ -415,7 +415,7 @@ export const SCRATCH: Clip = {
   face: { smile: 0.3, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1, jawOpen: 0.15 } },
   motion: {
     seconds: 4.2,
-    ...across(-14, -7.5, [0, 0.4], [3.7, 4.1]),
+    ...across(-14, -9.7, [0, 0.4], [3.7, 4.1]),
     poses: [
       [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
       [0.45, posed(released(ITCHES), SIT)],
@@ -427,7 +427,7 @@ export const SCRATCH: Clip = {
       during(swing('hindL', 'z', 4, SCRATCHES), 0.8, 3.3),
       during(swing('hindL', 'x', 1.5, SCRATCHES, 0.25), 0.8, 3.3),
       during(swing('head', 'tilt', 4, SCRATCHES, 0.3), 0.8, 3.3),
-      during(swing('earL', 'tilt', 24, SCRATCHES, 0.2), 0.8, 3.3),
+      during(swing('earL', 'tilt', 18, SCRATCHES, 0.2), 0.8, 3.3),
     ],
   },
 }

@@ -59,8 +59,8 @@ export const RUNNING: Clip = {
     loop: true,
     speed: RUN.speed,
     // Seen quite from the side, her tail would leave the picture.
-    heading: -32,
-    path: () => ({ x: -3.6, z: -2, turn: 0 }),
+    heading: -24,
+    path: () => ({ x: -2.5, z: -2, turn: 0 }),
     gait: {
       period: RUN.period,
       stance: 0.32,
@@ -81,7 +81,7 @@ export const RUNNING: Clip = {
       swing('spine', 'pitch', 13, perStride(RUN), 0.6),
       swing('neck', 'pitch', -7, perStride(RUN), 0.5),
       swing('head', 'pitch', 4, perStride(RUN), 0.6),
-      swing('ears', 'tilt', 26, perStride(RUN), 0.5),
+      swing('ears', 'tilt', 16, perStride(RUN), 0.5),
       swing('tail', 'pitch', 16, perStride(RUN), 0.7),
       swing('head', 'tilt', 3, perStride(RUN, 0.5)),
     ],

@@ -67,9 +67,9 @@ export const LOOK_AROUND: Clip = {
       breath(1.4, 4),
       during(wag(1.5, 26, 2), 0.5, 5.4, 0.6),
       // An ear flicks at what she hears, first on the side she turns to.
-      during(swing('earL', 'tilt', 45, 3), 1, 1.6, 0.12),
+      during(swing('earL', 'tilt', 30, 3), 1, 1.6, 0.12),
       during(swing('earR', 'tilt', 45, 3), 2.2, 2.8, 0.12),
-      during(swing('earL', 'tilt', 45, 3), 4.6, 5.1, 0.12),
+      during(swing('earL', 'tilt', 30, 3), 4.6, 5.1, 0.12),
     ],
   },
 }
@@ -84,7 +84,7 @@ export const SITTING: Clip = {
     // Long enough that she does what she was told, and not only shows it.
     seconds: 20,
     fps: 20,
-    ...across(-30, 0, [0, 0.4], [19.4, 19.9]),
+    ...across(-30, -1.2, [0, 0.4], [19.4, 19.9]),
     poses: [
       [0.25, { head: { pitch: 8 }, body: { y: 0.5, pitch: 3, z: 0 } }],
       // Down with a bump, and up straight out of it.
@@ -148,7 +148,7 @@ export const LYING: Clip = {
     seconds: 14,
     fps: 20,
     lies: true,
-    ...across(-50, 0, [0, 0.55], [13.1, 13.7]),
+    ...across(-50, -1.5, [0, 0.55], [13.1, 13.7]),
     poses: [
       [0.25, { head: { pitch: 8 }, body: { y: 0.3, pitch: 0, tilt: 0 } }],
       // Her bottom first, then her elbows: with her rump in the air she would be stalking.
@@ -247,7 +247,7 @@ export const NAP: Clip = {
     fps: 15,
     lies: true,
     // Her hips slide round, so that she lies across the picture.
-    ...across(-34, -3.65, [0, 0.5], [36.8, 38.2]),
+    ...across(-34, -4.1, [0, 0.5], [36.8, 38.2]),
     poses: [
       [
         0.45,
@@ -257,12 +257,13 @@ export const NAP: Clip = {
           neck: { pitch: 46 },
           spine: { turn: 4, pitch: 0 },
           tail: { turn: 0, pitch: 0, tilt: 0 },
+          ears: { tilt: -14 },
         }),
       ],
       // Her chin bounces once.
       [0.7, { head: { pitch: 6 }, neck: { pitch: 34 } }],
-      [1, { head: { pitch: 12 }, neck: { pitch: 50 } }],
-      [2.4, CURLED],
+      [1, { head: { pitch: 12 }, neck: { pitch: 50 }, ears: { tilt: -14 } }],
+      [2.4, posed(CURLED, { ears: { tilt: 0 } })],
       [36.4, CURLED],
       // Up on her hind legs first: a long stretch and a yawn take her out of it.
       [

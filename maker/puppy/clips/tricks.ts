@@ -88,7 +88,7 @@ export const CHASE_TAIL: Clip = {
       // Back from the viewer, and to her right before her head swings out to her left.
       const back = ramp(time, CHASE.from, 0.7) - ramp(time, 2.9, CHASE.to)
       const aside =
-        1.2 * ramp(time, 0.8, 1.3) - 7 * ramp(time, CHASE.from, 0.6) + 5.8 * ramp(time, 2.9, CHASE.to)
+        1.7 * ramp(time, 0.8, 1.3) - 6.2 * ramp(time, CHASE.from, 0.6) + 4.5 * ramp(time, 2.9, CHASE.to)
       return {
         x: aside - 2.1 * back - CHASE.middle * Math.sin(angle),
         z: CHASE.middle * (1 - Math.cos(angle)) - 11 * back,
@@ -132,7 +132,7 @@ export const PLAY_BOW: Clip = {
   face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.5 } },
   motion: {
     seconds: 4.4,
-    ...across(-47, -3.4, [0, 0.5], [3.7, 4.3]),
+    ...across(-42, -1.7, [0, 0.65], [3.7, 4.3]),
     poses: [
       [0.2, { body: { y: 0.4, z: 0 }, head: { pitch: -4 } }],
       [
@@ -140,22 +140,22 @@ export const PLAY_BOW: Clip = {
         {
           body: { y: -0.8, pitch: -8, z: -0.6 },
           head: { turn: 14, pitch: -10 },
-          ears: { tilt: 10 },
+          ears: { tilt: 0 },
           tail: { tilt: 1.5 * STRAIGHT_TAIL },
         },
       ],
       // Down on her elbows with a slap.
       [
         0.75,
-        posed(PLAYFUL, { body: { y: 2.2, pitch: 41 }, head: { pitch: 0, tilt: 0 }, ears: { tilt: 14 } }),
+        posed(PLAYFUL, { body: { y: 2.2, pitch: 41 }, head: { pitch: 0, tilt: 0 }, ears: { tilt: -16 } }),
       ],
       [1, posed(PLAYFUL, { ears: { tilt: 4 } })],
-      [1.75, posed(PLAYFUL, { head: { tilt: 13 } })],
+      [1.75, posed(PLAYFUL, { head: { tilt: 13 }, ears: { tilt: -6 } })],
       // No? A hop on the spot, and down again on the other ear.
       [1.78, allPaws(0)],
       [1.94, { ...allPaws(4), body: { y: 5.5, pitch: 16 }, head: { pitch: -14 } }],
       [2.1, allPaws(0)],
-      [2.14, posed(PLAYFUL, { head: { tilt: -13, pitch: 2 }, ears: { tilt: 16 } })],
+      [2.14, posed(PLAYFUL, { head: { tilt: -13, pitch: 2 }, ears: { tilt: 6 } })],
       [3.4, posed(PLAYFUL, { head: { tilt: -9 } })],
       [
         3.85,
@@ -214,7 +214,10 @@ const rollingRound = (time: number) => {
   const there = ramp(time, 0, 0.7) - ramp(time, 5.3, 6.2)
   return {
     // Away from the viewer: her tail comes out towards him.
-    x: -7.9 * there - 3 * ramp(time, 2.2, 3.7) + 3 * ramp(time, 5.3, 6.2),
+    x:
+      -7.9 * (ramp(time, 0, 0.45) - ramp(time, 5.3, 6.2)) -
+      3.3 * ramp(time, 2, 3.4) +
+      3.3 * ramp(time, 5.3, 6.2),
     z: -14 * there,
     turn: -118 * ramp(time, 0, 0.7) - 68 * ramp(time, 2.2, 3.7) - 174 * ramp(time, 5.3, 6.2),
   }
@@ -316,7 +319,7 @@ const shake = (part: string, degrees: number, from: number, to: number) =>
 const BRACED: PuppyPose = {
   head: { pitch: 4 },
   neck: { pitch: 8 },
-  body: { x: 0.2, y: -2, pitch: 2 },
+  body: { x: -1.2, y: -2, pitch: 2 },
   foreL: { x: 2 },
   foreR: { x: -2 },
   hindL: { x: 1.8 },
@@ -339,11 +342,11 @@ export const SHAKE_OFF: Clip = {
       [2.6, posed(released(BRACED), { head: { pitch: -5 }, ears: { tilt: 5 } })],
     ],
     layers: [
-      shake('head', 50, 0.2, 2.05),
+      shake('head', 46, 0.2, 2.05),
       shake('spine', 34, 0.4, 2.2),
       shake('body', 18, 0.65, 2.4),
       // Her ears fly.
-      during(() => ({ ears: { tilt: 12 } }), 0.25, 2.05, 0.25),
+      during(() => ({ ears: { tilt: 6 } }), 0.45, 2.05, 0.25),
       during(swing('tail', 'turn', 50, SHAKES, 1.2), 1, 2.5, 0.3),
     ],
   },

@@ -13,7 +13,7 @@ export interface EyeGaze {
 }
 
 /** Her head's widest aim, radians. */
-const REACH = Object.freeze({ yaw: 0.55, pitch: 0.35 })
+export const REACH = Object.freeze({ yaw: 0.55, pitch: 0.35 })
 /** The head's aim for a full gaze without a target, radians. */
 const GAZE = Object.freeze({ yaw: 0.46, pitch: 0.28 })
 /** Of what lies off her front, how much the head takes over when she doesn't mind the viewer. */
@@ -24,9 +24,10 @@ const SETTLING = 0.6
 const EYE_REACH = 0.5
 
 /** Time constants, ms. The eyes are there at once and the head follows. */
-const EASE = Object.freeze({ yaw: 180, pitch: 210, roll: 140, reduced: 1 })
+export const EASE = Object.freeze({ yaw: 180, pitch: 210, roll: 140, reduced: 1 })
 
-const NECK_SHARE = 0.4
+/** How much of the head's turn the neck makes. */
+export const NECK_SHARE = 0.4
 const EYE_TURN = Object.freeze({ yaw: 0.18, pitch: 0.12 }) // radians for a full gaze by eye bones
 const LEAN = 0.06 // radians
 const SWAY = 0.05 // radians
