@@ -29,6 +29,8 @@ const STAGGERED: Readonly<Record<Kind, Tuning>> = Object.freeze({
 
 /** After a pause longer than this (ms) nobody remembers how she stood. */
 const GAP = 300
+/** So high is a finger joint of a hand that lies on the floor, metres. */
+const ON_FLOOR = 0.005
 /** Seconds. */
 const STEP = Object.freeze({ first: 1 / 60, least: 0.001, most: 0.1 })
 
@@ -109,8 +111,7 @@ export class AvatarInertia {
     this.pending = null
     for (const joint of this.arms) {
       const shown = joint.inertia.step(localTurn(joint), dt, switched, this.tuning(joint.kind))
-      // The floor stops a hand.
-      if (joint.inertia.active()) showArm(joint, shown.slerp(local, leaning(joint.hand)))
+      if (joint.inertia.active()) showAboveFloor(joint, shown.slerp(local, leaning(joint.hand)))
     }
     for (const { node, inertia } of this.fingers) {
       const shown = inertia.step(node.quaternion, dt, switched, this.tuning('finger'))
@@ -187,6 +188,26 @@ function localTurn({ bone, above }: ArmJoint): Quaternion {
   if (above) worldTurn(above, parent)
   else parent.identity()
   return worldTurn(bone, local).premultiply(turn.copy(parent).invert())
+}
+
+const made = new Quaternion()
+const part = new Quaternion()
+
+/** The same as `showArm`, but the floor stops a hand: nothing takes it deeper than the layers have it. */
+function showAboveFloor(joint: ArmJoint, shown: Quaternion): void {
+  const height = lowestOf(joint.hand)
+  made.copy(local)
+  showArm(joint, shown)
+  const sunk = lowestOf(joint.hand)
+  const least = Math.min(height, ON_FLOOR)
+  if (sunk < least) showArm(joint, part.copy(localTurn(joint)).slerp(made, (least - sunk) / (height - sunk)))
+}
+
+/** Of her finger joints, metres over the floor. */
+function lowestOf({ joints }: HandModel): number {
+  let lowest = Number.POSITIVE_INFINITY
+  for (const { node } of joints) lowest = Math.min(lowest, node.matrixWorld.elements[13])
+  return lowest
 }
 
 /** Turns the segment about its joint so that it shows `shown`; `localTurn` was just asked. */
