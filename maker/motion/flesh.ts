@@ -25,7 +25,7 @@ export function fleshOf(rig: Figure, flesh: readonly Flesh[]): HungFlesh[] {
 }
 
 /** The joints that trail behind, like those of ears and tail. */
-export function trailing(rig: Figure): ReadonlySet<string> {
+function trailing(rig: Figure): ReadonlySet<string> {
   return new Set(Object.values(rig.puppet.chains).flatMap((chain) => chain.joints))
 }
 
