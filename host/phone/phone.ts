@@ -26,6 +26,8 @@ const pictures = new LookPictures(slug, () => refresh())
 let catalogue: MenuCatalogue | null = null
 let menus: readonly Menu[] = []
 let askedAt = Number.NEGATIVE_INFINITY
+/** Whether she is there, and how long a call has lasted. */
+let presence = 'arriving…'
 
 const phone = find('phone')
 const field = find('line') as HTMLInputElement
@@ -47,6 +49,7 @@ const sheet = new Sheet(
   () => {
     makeRoom()
     allowNaps()
+    showStatus()
   },
 )
 
@@ -131,7 +134,7 @@ function startCall(): void {
 function endCall(): void {
   conversation.endCall()
   showCall(false)
-  lines.add('note', `Call ended · ${find('status').textContent}`)
+  lines.add('note', `Call ended · ${presence}`)
   status('online')
 }
 
@@ -213,6 +216,7 @@ function tell(message: string): void {
   if (!message) return
   if (!isUnderWay(message)) lines.add('note', message)
   sheet.tell(message)
+  showStatus()
 }
 
 const isUnderWay = (message: string) => message.endsWith('…')
@@ -231,6 +235,7 @@ function refresh(): void {
   sheet.refresh(menus)
   const { looks, poses } = catalogue?.studio ?? {}
   if (!looks?.busy && !poses?.busy && isUnderWay(sheet.told)) sheet.tell('')
+  showStatus()
 }
 
 function tabOf(title: string, index: number): HTMLElement {
@@ -287,7 +292,14 @@ function characters() {
 }
 
 function status(text: string): void {
-  find('status').textContent = text
+  presence = text
+  showStatus()
+}
+
+/** What is under way shows in its menu, and beside her name once that is closed. */
+function showStatus(): void {
+  const closed = find('sheet').hidden
+  find('status').textContent = closed && isUnderWay(sheet.told) ? sheet.told : presence
 }
 
 function find(id: string): HTMLElement {
