@@ -333,6 +333,16 @@ it.each([0.1, 0.25, 0.4, 0.6])('goes on from a step that another change cuts sho
   }
 })
 
+it('keeps her hips where a long step has lowered them when something else takes her from there', () => {
+  const striding = standing({ l: [0, 0, 0.45], r: [0, 0, -0.35] })
+  footing = makeFooting(rig, natural)!
+  footing.apply(striding, now, OWN)
+  const begun = change(striding, natural, 60, 900).at(-1)!
+  expect(begun.state.lowering).toBeGreaterThan(0.015)
+  const [next] = play(10, () => [begun.drawn, { ...OWN, key: 'director', ground: false }])
+  expect(next.pose.pelvis).toBeCloseTo(begun.pose.pelvis, 2)
+})
+
 it.each<[string, FootingOptions]>([
   ['a clip', CLIP],
   ['one of her own poses', OWN],

@@ -250,9 +250,9 @@ export class Footing {
     if (takesOver) {
       rest(this)
       this.rise.x = 0
+      Object.assign(this.lowering, { x: 0, v: 0 })
     }
     if (this.passes(options)) {
-      if (takesOver) this.lowering.x = 0
       this.letPass()
       this.passedId = options.goal?.id ?? null
       const { walkIn, mode } = options
