@@ -57,6 +57,8 @@ const PACE = Object.freeze({
   onKnee: { base: 170, perDegree: 3 },
   /** At least, for each of her heights that her hips go up or down. */
   perRise: 2500,
+  /** The same for the hand that goes farthest: one that she leant on flew from behind her onto her knee. */
+  perReach: 1500,
   /** At most for her steps, where she goes on: each foot takes only one. */
   steps: 1000,
 })
@@ -96,7 +98,8 @@ export function routeBetween(
     const passes = i > 0 && i < stops.length - 2 && !isOnSeat && !isOnHand
     const between = !passes ? 'onSeat' : bears === 'knee' ? 'onKnee' : 'onFeet'
     const pace = stops.length > 2 ? between : 'straight'
-    const lasts = Math.max(paced(PACE[pace]), PACE.perRise * rise(posed, angles, next))
+    const { rise, reach } = travels(posed, angles, next)
+    const lasts = Math.max(paced(PACE[pace]), PACE.perRise * rise, PACE.perReach * reach)
     const steps = bears ? 0 : Math.min(stepsTime(angles, next), i < stops.length - 2 ? PACE.steps : Infinity)
     return { angles, bears, hands, lasts: given ?? Math.max(lasts, steps) }
   })
@@ -118,13 +121,18 @@ function inTime(stations: readonly Station[]): readonly Station[] {
 const distance = ({ volumes: { body } }: PosedBody, a: JointAngles, b: JointAngles): number =>
   Math.max(angleDistance({ ...a, body: b.body }, b), turnAngle(body, a.body, b.body))
 
-/** By how much her hips go up or down between two poses (heights of the body). */
-function rise(posed: PosedBody, ...ends: [JointAngles, JointAngles]): number {
+/** How far her hips go up or down between two poses, and how far the hand goes that goes farthest (heights of the body). */
+function travels(posed: PosedBody, ...ends: [JointAngles, JointAngles]): { rise: number; reach: number } {
   const [from, to] = ends.map((angles) => {
     posed.set(angles)
-    return posed.height(posed.capsule('pelvis').a)
+    const hands = SIDES.map((side) => posed.pose.at.get(`hand.${side}`)!.clone())
+    return { hips: posed.height(posed.capsule('pelvis').a), hands }
   })
-  return Math.abs(to - from) / posed.volumes.body.height
+  const { height } = posed.volumes.body
+  return {
+    rise: Math.abs(to.hips - from.hips) / height,
+    reach: Math.max(...from.hands.map((hand, i) => hand.distanceTo(to.hands[i]))) / height,
+  }
 }
 
 /**

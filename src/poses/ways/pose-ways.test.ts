@@ -61,14 +61,19 @@ it.each(['cross-legged', 'side-propped', 'legs-out-lean-back'])(
   },
 )
 
-it('straightens a knee gently as a long step lands', async () => {
+it.each([
+  // Her knee straightens as a long step lands.
+  ['wave', 'over-shoulder', 'c_leg_stretch.l', 0.03],
+  // She has leant on that hand behind her.
+  ['proposal', 'cross-legged', 'index3.l', 0.08],
+])('moves gently from "%s" to "%s": "%s" by no more than %f m a frame', async (from, to, joint, most) => {
   const sarah = new MovingSarah()
-  await sarah.record({ pose: 'wave' })
-  const knee = sarah.options.bones.findIndex(({ name }) => name === 'c_leg_stretch.l')
-  const places = (await sarah.record({ pose: 'over-shoulder' })).map(({ bones }) =>
-    new Vector3().setFromMatrixPosition(bones[knee]),
+  await sarah.record({ pose: from })
+  const bone = sarah.options.bones.findIndex(({ name }) => name === joint)
+  const places = (await sarah.record({ pose: to })).map(({ bones }) =>
+    new Vector3().setFromMatrixPosition(bones[bone]),
   )
-  expect(Math.max(...places.slice(1).map((place, i) => place.distanceTo(places[i])))).toBeLessThan(0.03)
+  expect(Math.max(...places.slice(1).map((place, i) => place.distanceTo(places[i])))).toBeLessThan(most)
 })
 
 it('keeps a hand beside the thigh that steps past it', async () => {
