@@ -1,4 +1,4 @@
-import { Matrix4, Vector3 } from 'three'
+import { Matrix4, Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { kneeSide, solveLeg } from './leg-solver'
 
@@ -29,6 +29,19 @@ describe('a leg brought to a place for its ankle', () => {
     expect(at(world, 1).distanceTo(at(world, 2))).toBeCloseTo(shin, 9)
     expect(kneeSide(world, LEG)!.z).toBeGreaterThan(0.9)
     expect(at(world, 3).sub(goal).toArray()).toEqual([0.12, -0.05, 0].map((v) => expect.closeTo(v, 9)))
+  })
+
+  it.each([
+    ['ahead', FORWARD],
+    ['aside', new Vector3(1, 0, 0)],
+    ['behind', new Vector3(0.1, 0, -1)],
+  ])('bends its knee about the hinge alone where it comes to point %s', (_, pole) => {
+    const world = leg(0.1)
+    solveLeg(world, LEG, new Vector3(0.2, 0.5, 0.2), pole)
+    const [thigh, shin] = [0, 1].map((i) => new Quaternion().setFromRotationMatrix(world[i]))
+    const { x, y, z } = thigh.invert().multiply(shin)
+    expect(Math.abs(x)).toBeGreaterThan(0.3)
+    expect(Math.hypot(y, z)).toBeLessThan(1e-6)
   })
 
   it('stretches towards a place that is too far, and folds for one at its hip', () => {

@@ -51,6 +51,7 @@ export function solveLeg(
   const distance = bendLeg(world, leg, target, pole, lengths)
   const reached = hip.clone().addScaledVector(along, distance)
 
+  swingPlane()
   carrySegment(world, leg.thigh, hip, knee, hip, newKnee)
   carrySegment(world, leg.shin, knee, ankle, newKnee, reached)
   move.makeRotationY(turn)
@@ -105,11 +106,29 @@ function square(vector: Vector3): number {
   return length
 }
 
+/** A knee this far from the line between hip and ankle tells by itself where it bends to. Metres. */
+export const BENT = 0.03
+
 const before = new Vector3()
 const after = new Vector3()
 const arc = new Quaternion()
+const swing = new Quaternion()
 
-/** Moves a segment's bones so that its ends come from `from` and `to` to `newFrom` and `newTo`. */
+/**
+ * Sets `swing` to the turn of the plane that the leg bends in. Knee and elbow are hinges: turned there by itself, each
+ * segment would take the shortest way, and a knee that comes to point elsewhere would bend sideways.
+ */
+function swingPlane(): void {
+  before.subVectors(ankle, hip).normalize()
+  swing.setFromUnitVectors(before, along)
+  after.subVectors(knee, hip)
+  after.addScaledVector(before, -after.dot(before)).applyQuaternion(swing)
+  const bent = Math.min(1, after.length() / BENT)
+  const angle = Math.atan2(before.crossVectors(after, bend).dot(along), after.dot(bend))
+  swing.premultiply(arc.setFromAxisAngle(along, bent * angle))
+}
+
+/** Moves a segment's bones so that its ends come from `from` and `to` to `newFrom` and `newTo`, after the leg's `swing`. */
 function carrySegment(
   world: readonly Matrix4[],
   segment: readonly number[],
@@ -118,9 +137,9 @@ function carrySegment(
   newFrom: Vector3,
   newTo: Vector3,
 ): void {
-  before.subVectors(to, from).normalize()
+  before.subVectors(to, from).normalize().applyQuaternion(swing)
   after.subVectors(newTo, newFrom).normalize()
-  move.makeRotationFromQuaternion(arc.setFromUnitVectors(before, after))
+  move.makeRotationFromQuaternion(arc.setFromUnitVectors(before, after).multiply(swing))
   moveAbout(from, newFrom, move)
   for (const i of segment) world[i].premultiply(move)
 }

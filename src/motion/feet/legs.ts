@@ -4,7 +4,7 @@ import type { Side } from '../../renderer/rig/sides'
 import type { Leg } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing } from './footing'
-import { type LegLengths, solveLeg } from './leg-solver'
+import { BENT, type LegLengths, solveLeg } from './leg-solver'
 import { lengthsOf } from './measures'
 
 const target = new Vector3()
@@ -39,9 +39,6 @@ function kneePole(world: readonly Matrix4[], { leg, drawn }: FootState): Vector3
   after.subVectors(target.set(x, y, z), after).normalize()
   return side.applyQuaternion(arc.setFromUnitVectors(before, after))
 }
-
-/** A knee this far from the line between hip and ankle tells by itself where it bends to. Metres. */
-const BENT = 0.03
 
 /** Where a leg's knee points. A straight one doesn't tell: then it is where the thigh bends it to. */
 export function bendOf(world: readonly Matrix4[], leg: Leg): Vector3 {
