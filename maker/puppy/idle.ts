@@ -89,7 +89,6 @@ export const IDLE_FACE = {
       weight: 2,
       seconds: 3,
       channels: {
-        ...both('noseSneer', 0.12),
         mouthPucker: 0.35,
         earFlickLeft: 0.4,
         bodyBreath: 0.4,
@@ -99,7 +98,7 @@ export const IDLE_FACE = {
       pulse: {
         hz: 5,
         depth: 0.9,
-        channels: ['noseSneerLeft', 'noseSneerRight', 'mouthPucker', 'bodyBreath'],
+        channels: ['mouthPucker', 'bodyBreath'],
       },
     },
   ],

@@ -29,7 +29,13 @@ export function mouthPieces(): Piece[] {
     normals: smoothNormals(mesh),
     colours,
     weights: carried(vertexCount(mesh), (i) => shares(pointAt(mesh.positions, i), i)),
-    shapes: new Map([...shapes].map(([name, offsets]) => [name, shadedOffsets(mesh, offsets)])),
+    // The throat is too dark for its shading to tell.
+    shapes: new Map(
+      [...shapes].map(([name, positions]) => [
+        name,
+        look === dry ? { positions } : shadedOffsets(mesh, positions),
+      ]),
+    ),
   })
   const onHead = () => ({ 'head.x': 1 })
   const onJaw = (share: number) => ({ 'jaw.x': share, 'head.x': 1 - share })
@@ -139,46 +145,66 @@ interface TonguePose {
   readonly path: readonly Vec3[]
   readonly width: number
   readonly height: number
+  /** Between which shares of its length it narrows to nothing. */
+  readonly narrows: readonly [from: number, to: number]
 }
 
 const lipFront = lipPoint(0)
 const openLip = add(lipFront, jawSwing(lipFront))
 const from = (point: Vec3, up: number, ahead: number): Vec3 => [0, point[1] + up, point[2] + ahead]
 
+/**
+ * What she can put out waits as a speck between her lips: from there it grows over the lower one, however little of it
+ * she shows. Waiting behind them, it would come out through her chin.
+ */
 const RESTING: TonguePose = {
   path: [
     [0, 0.244, 0.158],
-    [0, 0.2425, 0.17],
-    [0, 0.2415, 0.182],
-    [0, 0.241, 0.192],
+    [0, 0.2425, 0.172],
+    [0, 0.2415, 0.185],
+    from(lipFront, 0, -0.0009),
+    from(lipFront, 0, -0.0006),
+    from(lipFront, 0, -0.0003),
+    lipFront,
   ],
   width: 0.016,
   height: 0.003,
+  narrows: [0.2, 0.5],
 }
+/** In here it ends where she could put it out: the rest lies in its tip. */
 const MOUTH_OPEN: TonguePose = {
   path: [
     [0, 0.238, 0.15],
     from(openLip, 0.019, -0.032),
     from(openLip, 0.0125, -0.017),
     from(openLip, 0.008, -0.005),
+    from(openLip, 0.008, -0.007),
+    from(openLip, 0.008, -0.008),
+    from(openLip, 0.008, -0.009),
   ],
   width: 0.0225,
   height: 0.0085,
+  narrows: [0.15, 0.5],
 }
 /** Over the lower lip of a mouth that is closed or a little open: that is when she shows her tongue. */
 const HANGING_OUT: TonguePose = {
   path: [
     [0, 0.2425, 0.16],
+    [0, 0.2435, 0.174],
     from(lipFront, 0.0025, -0.016),
-    from(lipFront, -0.001, 0.0045),
-    from(lipFront, -0.039, 0.0065),
+    from(lipFront, 0.0015, 0),
+    from(lipFront, -0.0045, 0.007),
+    from(lipFront, -0.021, 0.009),
+    from(lipFront, -0.039, 0.0085),
   ],
   width: 0.0185,
   height: 0.0048,
+  narrows: [0.55, 1],
 }
 
 function tongue(): FacePart {
-  const far = (v: number) => 1 - (1 - v) ** 1.7
+  // Closer together towards both its tips: the one in her mouth, half-way, and the one outside.
+  const far = (v: number) => v - 0.05 * Math.sin(4 * Math.PI * v)
   return sweep(
     (u, v) => tonguePoint(RESTING, u, far(v)),
     { around: 18, along: 18, closed: true },
@@ -202,7 +228,8 @@ function tonguePoint(pose: TonguePose, u: number, t: number): Vec3 {
   const middle = pathThrough(pose.path, t)
   const ahead = normalize(sub(pathThrough(pose.path, t + 0.02), pathThrough(pose.path, t - 0.02)))
   const above: Vec3 = [0, ahead[2], -ahead[1]]
-  const tip = Math.sqrt(clamp(1 - clamp((t - 0.5) / 0.5) ** 2.3))
+  const [whole, gone] = pose.narrows
+  const tip = Math.sqrt(clamp(1 - clamp((t - whole) / (gone - whole)) ** 2.3, 1e-4))
   const [x, y] = [Math.cos(u * FULL), Math.sin(u * FULL)]
   const width = pose.width * mix(0.8, 1, smoothstep(0, 0.5, t)) * tip
   const groove = y > 0 ? -0.3 * pose.height * Math.exp(-(x * x) / 0.03) * (1 - smoothstep(0.45, 0.9, t)) : 0
