@@ -27,8 +27,10 @@ const weight: BodyShape = ([, y]) => {
 const onHead = ([, y, z]: Vec3): number =>
   smoothstep(0.207, 0.262, y + 0.4 * Math.max(0, z - 0.085)) * smoothstep(-0.12, -0.08, z)
 
-/** What her head goes round as she cocks it, between her eyes, and how far, radians. */
-const COCKED = { about: [0, EYE.centre[1], EYE.centre[2]], tilt: 0.19, turn: 0.03 } as const
+/** What her head turns about, between her eyes: shifted, they would leave their sockets when she looks aside. */
+const BETWEEN_EYES: Vec3 = [0, EYE.centre[1], EYE.centre[2]]
+/** How far her head goes over as she cocks it, radians. */
+const COCKED = { tilt: 0.19, turn: 0.03 } as const
 
 /**
  * Her head goes over to her left (side 1) or right and looks round a little. Its eyes go along, but a shape is turned
@@ -38,7 +40,7 @@ const cocked =
   (side: 1 | -1): BodyShape =>
   (point) => {
     const share = side * onHead(point)
-    const [aside, up, ahead] = sub(point, COCKED.about)
+    const [aside, up, ahead] = sub(point, BETWEEN_EYES)
     return [
       share * (COCKED.tilt * up + COCKED.turn * ahead),
       share * -COCKED.tilt * aside,
@@ -46,15 +48,22 @@ const cocked =
     ]
   }
 
-/** Where her head goes back from as she holds it high, and how far, radians. */
-const RAISED = { about: [0, 0.25, 0.047], tilt: 0.5 } as const
+/** How far her chin goes up in pride, and down in sorrow and in earnest, radians. */
+const CHIN = { up: 0.6, down: 0.25 } as const
+
+/** Her chin goes up by so many radians. */
+const nodding =
+  (angle: number): BodyShape =>
+  (point) => {
+    const [, up, ahead] = sub(point, BETWEEN_EYES)
+    const share = angle * onHead(point)
+    return [0, share * ahead, share * -up]
+  }
+const raised = nodding(CHIN.up)
+const lowered = nodding(-CHIN.down)
 
 /** Chin up and chest out. */
-const high: BodyShape = (point) => {
-  const [, up, ahead] = sub(point, RAISED.about)
-  const share = RAISED.tilt * onHead(point)
-  return add([0, share * ahead, share * -up], breath(point), 1.2)
-}
+const high: BodyShape = (point) => add(raised(point), breath(point), 1.2)
 
 /** How high it starts (metres), and how far it swings (radians). */
 const TAIL = { root: 0.175, swing: 0.6 } as const
@@ -81,6 +90,8 @@ export const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['headTiltRight', cocked(-1)],
   ['tailWag', tail],
   ['Brow.up', high],
+  ['Brow.low', lowered],
+  ['Brow.sad.up', lowered],
 ])
 
 /** A surface's shapes, with its share in those of her body on top of what it has of them. Their shading stays: they hardly turn her skin. */

@@ -91,7 +91,7 @@ const onMuzzle = ([, y, z]: Vec3) => z > 0.13 && y < 0.27
  * Shapes are rounded to these steps (metres, shares), so that they pack well. Fur hides more than skin, and what moves
  * all of her hides most.
  */
-const SHAPE_STEP = { skin: 2 ** -13, fur: 2 ** -11, body: 2 ** -11, eyes: 2 ** -14, shading: 2 ** -6 }
+const SHAPE_STEP = { skin: 2 ** -12, fur: 2 ** -11, body: 2 ** -11, eyes: 2 ** -14, shading: 2 ** -5 }
 
 /** They lie so close over each other that coarse steps would push one through the other. */
 const EYE_PIECES: readonly string[] = ['eyeballs', 'catchlights']

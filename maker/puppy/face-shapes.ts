@@ -213,7 +213,7 @@ const browOuterUp: ShapeField = (point) => {
 const browDown: ShapeField = (point) => {
   const brow = near(point, BROW, 0.026)
   const inner = near(point, [0.03, 0.352, 0.165], 0.02)
-  return outwards(point, [-0.0035 * brow, -0.0075 * brow - 0.004 * inner, 0.0025 * brow])
+  return outwards(point, [-0.0035 * brow, -0.0075 * brow - 0.007 * inner, 0.0025 * brow + 0.006 * inner])
 }
 
 const cheekSquint: ShapeField = (point) => {

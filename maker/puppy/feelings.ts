@@ -33,16 +33,24 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
     {
       ...both('browOuterUp', 1.4),
       ...both('earFlick', 1),
-      'Eye.low.lid': -0.85,
-      ...both('eyeLookDown', 1.9),
+      ...both('eyeLookDown', 1.3),
     },
   ],
   ['Brow.surprised', { browInnerUp: 0.7, ...both('browOuterUp', 1.3), ...both('eyeWide', 0.1) }],
-  ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2) }],
-  ['Brow.low', { ...both('browDown', 1.1), ...both('eyeLookUp', 0.7) }],
+  // With a lowered head she looks up at the viewer: begging under raised brows, daring him under level ones.
+  ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2), ...both('eyeLookUp', 0.9) }],
+  ['Brow.low', { ...both('browDown', 1.4), ...both('eyeLookUp', 0.8) }],
+  // She looks for it up there, wide awake.
   [
     'Brow.frown',
-    { ...both('browDown', 0.4), browInnerUp: 0.35, 'Eye.low.lid': -0.25, ...glance({ left: 0.9, up: 0.9 }) },
+    {
+      ...both('browDown', 0.4),
+      browInnerUp: 0.35,
+      earFlickLeft: 0.5,
+      headTiltRight: 0.9,
+      mouthPucker: 0.4,
+      ...glance({ left: 1.2, up: 1.9 }),
+    },
   ],
   [
     'Brow.angry',
@@ -51,6 +59,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
       ...both('mouthFrown', 0.45),
       ...both('noseSneer', 0.8),
       ...both('eyeWide', 0.5),
+      tongueOut: -0.3,
     },
   ],
   ['Mth.Sml.Cls.1', { ...smile(1.6), ...both('cheekSquint', 0.3) }],
@@ -72,21 +81,21 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['Mth.Puc-1', { mouthPucker: 1.7 }],
   [
     'Mth.Op-2',
-    { ...smile(-0.5), ...both('mouthFrown', 0.3), mouthPucker: 0.5, jawOpen: 1.1, mouthFunnel: 0.5 },
+    { ...smile(-1.2), ...both('mouthFrown', 0.6), mouthPucker: 0.8, jawOpen: 1.3, mouthFunnel: 0.8 },
   ],
 ])
 
 /**
  * What plain shapes take along where a feeling or a look plays them by themselves, softly: disgust puts out its
- * tongue, doubt lifts an ear with one brow, anger and sorrow go farther, and anger narrows her eyes. The mixtures above have
- * the plain shapes without it.
+ * tongue; doubt lifts an ear with one brow and cocks its head; anger and sorrow go farther, and anger narrows its eyes
+ * and keeps in the tongue that its sneer would bring. The mixtures above have the plain shapes without it.
  */
 const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
-  ['noseSneerLeft', { tongueOut: 0.8 }],
-  ['noseSneerRight', { tongueOut: 0.8 }],
-  ['browOuterUpLeft', { earFlickLeft: 0.9, eyeWideLeft: 0.6 }],
-  ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7 }],
-  ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7 }],
+  ['noseSneerLeft', { tongueOut: 1 }],
+  ['noseSneerRight', { tongueOut: 1 }],
+  ['browOuterUpLeft', { earFlickLeft: 0.9, eyeWideLeft: 0.6, headTiltRight: 0.9 }],
+  ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7, tongueOut: -0.4 }],
+  ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7, tongueOut: -0.4 }],
   ['mouthFrownLeft', { mouthFrownLeft: 0.75 }],
   ['mouthFrownRight', { mouthFrownRight: 0.75 }],
 ])
@@ -136,7 +145,7 @@ export const FACES: readonly ExpressionChoice[] = [
     earFlickLeft: 0.4,
     earFlickRight: 0.4,
   }),
-  face('pensive', 'Pensive', { 'Brow.frown': 0.7, earFlickLeft: 0.6, headTiltLeft: 0.9 }),
+  face('pensive', 'Pensive', { 'Brow.frown': 0.8 }),
   face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3, ...both('mouthPress', 0.8) }),
   face('furious', 'Furious', { 'Brow.angry': 0.9, 'Eye.angry': 0.6, bodyBreath: 0.9 }),
 ]

@@ -22,10 +22,11 @@ interface LidPose {
 }
 
 const OPEN: LidPose = { upper: 45, lower: -43 }
+const CLOSED: LidPose = { upper: -30, lower: 8, shut: 1 }
 
 /** What the lids do in each face shape of their eye. */
 const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
-  ['eyeBlink', { upper: -30, lower: 8, shut: 1 }],
+  ['eyeBlink', CLOSED],
   ['eyeSquint', { upper: 41, lower: -25 }],
   ['eyeWide', { upper: 53, lower: -48, out: 0.09 }],
   ['eyeLookUp', { upper: 51, lower: -40 }],
@@ -34,11 +35,14 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['mouthSmile', { upper: 45, lower: -35 }],
   ['mouthFrown', { upper: 22, lower: -42, sad: 20, swell: -1 }],
   ['browOuterUp', { upper: 52, lower: -44, out: 0.07 }],
-  ['browDown', { upper: 34, lower: -38, sad: -21 }],
+  ['browDown', { upper: 38, lower: -38, sad: -30 }],
   ['noseSneer', { upper: 35, lower: -20, sad: -8 }],
   ['browInnerUp', { together: true, upper: 41, lower: -43, sad: 32, swell: -1 }],
   ['Eye.low.lid', { together: true, upper: -24, lower: -37 }],
   ['Eye.happy', { together: true, upper: 36, lower: -29 }],
+  // Both come beside heavy lids, and would doze off.
+  ['Brow.up', { together: true, upper: 72, lower: -43, out: 0.05 }],
+  ['Brow.frown', { together: true, upper: 72, lower: -43, out: 0.05 }],
 ])
 
 /** Half the angle between the corners of the eye. */
@@ -73,11 +77,11 @@ const SHUT_FLATNESS = 0.2
 /** How much broader the dark rim of a shut lid is, degrees: it is all that tells her sleeping eye from afar. */
 const LASH = 3.4
 /**
- * A shut lid fills its socket, `by` so many eye radii, between these degrees up to the brow or down to the cheek: it
- * would lie in it like a coin. And the upper one laps over the lower: brows and cheeks that move them would break the
- * line between them.
+ * A lid fills its socket as far as it has come, a shut one `by` so many eye radii, between these degrees up to the brow
+ * or down to the cheek: it would lie in it like an egg. And the upper one laps over the lower as they shut: brows and
+ * cheeks that move them would break the line between them.
  */
-const SHUT = {
+const FILLS = {
   upper: { from: 15, to: 66, by: 0.26, lap: 0.08 },
   lower: { from: 32, to: 74, by: 0.17, lap: -0.12 },
 } as const
@@ -137,20 +141,30 @@ function lidPoint(side: 1 | -1, upper: boolean, u: number, v: number, pose: LidP
 function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { up: number; radii: number } {
   const [, radii] = ROWS[row]
   const up = lidAngle(upper, across, row, pose)
-  const lies = pose.shut ? pose.shut * shutLies(upper, across, row, up) : 0
   // On the straight way there a lid would cut into the ball: it bulges as much as it takes half-way.
   const way = pose.shut ? 0 : up - lidAngle(upper, across, row, OPEN)
   const swell = (pose.swell ?? SWELL) * (1 - Math.cos(way / 2)) + (pose.out ?? 0)
-  return { up, radii: mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 + lies + swell) }
+  return {
+    up,
+    radii:
+      mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) *
+      (1 + fills(upper, up, pose) + shutLies(upper, across, row, up, pose) + swell),
+  }
 }
 
-/** How much farther from the eye than an open one a shut lid lies, as a share. */
-function shutLies(upper: boolean, across: number, row: number, up: number): number {
+/** How much farther from the eye than an open one a lid lies where it fills its socket, as a share. */
+function fills(upper: boolean, up: number, pose: LidPose): number {
+  const { from, to, by } = upper ? FILLS.upper : FILLS.lower
+  const edge = upper ? 'upper' : 'lower'
+  const come = clamp((pose[edge] - OPEN[edge]) / (CLOSED[edge] - OPEN[edge]))
+  return come * by * smoothstep(from * DEGREE, to * DEGREE, Math.abs(up))
+}
+
+/** How much farther from the eye than an open one a shut lid lies over the ball, as a share. */
+function shutLies(upper: boolean, across: number, row: number, up: number, { shut = 0 }: LidPose): number {
   const flat = SHUT_FLATNESS * Math.exp(-((up / (40 * DEGREE)) ** 2)) * Math.cos(across) ** 2
-  const { lap, from, to, by } = upper ? SHUT.upper : SHUT.lower
-  return (
-    by * smoothstep(from * DEGREE, to * DEGREE, Math.abs(up)) + lap * smoothstep(36, 10, ROWS[row][0]) - flat
-  )
+  const { lap } = upper ? FILLS.upper : FILLS.lower
+  return shut * (lap * smoothstep(36, 10, ROWS[row][0]) - flat)
 }
 
 /** The angle of one row of a lid, up from straight ahead. */
