@@ -1,4 +1,5 @@
 import { Vector3 } from 'three'
+import { wrapAngle } from '../../options/angles'
 import { clamp } from '../../options/easing'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnAngle } from '../body/body-turn'
@@ -19,6 +20,12 @@ import { Route, type Station } from './route'
 
 /** She turns by no more while she gets up from a knee (degrees). */
 const MOST_TURN = 48
+
+/** Further than this she turns in two steps of each foot (degrees). */
+const ROUND = 75
+
+/** Up to here she turns the way on which her face is seen (degrees). */
+const ABOUT = 210
 
 /** Nor does she lift an arm any higher meanwhile (degrees). */
 const MOST_RAISED = 70
@@ -85,7 +92,7 @@ export function routeBetween(
   to: JointAngles,
   stepsTime: StepsTime,
 ): Route {
-  const stops = stopsBetween(posed, from, to)
+  const stops = roundInSteps(posed, stopsBetween(posed, from, to))
   const holds = holdsOn(posed, stops)
   const stations = stops.map(({ angles, bears, lasts: given }, i) => {
     const hands = holds[i]
@@ -259,6 +266,19 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
 }
 
 const end = (angles: JointAngles): Stop => ({ angles, bears: null })
+
+/** The same way, with one more step of each foot where she turns far on them: in one her legs would cross. */
+const roundInSteps = (posed: PosedBody, stops: readonly Stop[]): Stop[] =>
+  stops.flatMap((stop, i) => {
+    const { angles, bears } = stop
+    const next = stops[i + 1]?.angles ?? angles
+    // Round by her front where both ways are about as long.
+    const ahead = next.body.turn - angles.body.turn
+    const turn = Math.abs(ahead) < ABOUT ? ahead : wrapAngle(ahead * DEG) / DEG
+    if (bears || Math.abs(turn) < ROUND) return stop
+    const halfway = upright(angles.body.turn + turn / 2, lerpAngles(angles, next, 0.5), 1)
+    return [stop, end(placed(posed, halfway, angles, 'feet'))]
+  })
 
 /** What bears her all the way between two poses that need none in between; undefined when they do. */
 function sameGround(a: Bearing, b: Bearing): Station['bears'] | undefined {
