@@ -222,7 +222,7 @@ describe('a change of stance', () => {
   ])(
     'lowers her pelvis slowly for a leg too short %s, and never raises it during a step',
     (_, options, most) => {
-      const wide = standing({ l: [0.4, 0, 0] })
+      const wide = standing({ l: [0.3, 0, 0], r: [-0.3, 0, 0] })
       const shots = change(natural, wide, 60, Infinity, options)
       expect(Math.max(...shots.map(({ state }) => state.lowering))).toBeGreaterThan(0.003)
       let before = shots[0].state
@@ -334,10 +334,7 @@ it.each([0.1, 0.25, 0.4, 0.6])('goes on from a step that another change cuts sho
 })
 
 it('keeps her hips where a long step has lowered them when something else takes her from there', () => {
-  const striding = standing({ l: [0, 0, 0.45], r: [0, 0, -0.35] })
-  footing = makeFooting(rig, natural)!
-  footing.apply(striding, now, OWN)
-  const begun = change(striding, natural, 60, 900).at(-1)!
+  const begun = change(natural, standing({ l: [0.4, 0, 0], r: [-0.4, 0, 0] }), 60, 900).at(-1)!
   expect(begun.state.lowering).toBeGreaterThan(0.015)
   const [next] = play(10, () => [begun.drawn, { ...OWN, key: 'director', ground: false }])
   expect(next.pose.pelvis).toBeCloseTo(begun.pose.pelvis, 2)

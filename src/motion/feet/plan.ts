@@ -114,7 +114,8 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     if (!goal.lifts) steps[side] = outOfTheWay(moves[side], steps[other(side)], from, unit)
   const counts = perSide((side) => steps[side].length)
   const change = footing.change?.id === goal.id ? footing.change.floor : null
-  const queue = order(footing, steps, from, marks).toSorted((a, b) => a.notBefore - b.notBefore)
+  const leads = first && firstToStep(footing, from, marks, last)
+  const queue = order(footing, steps, from, marks, leads).toSorted((a, b) => a.notBefore - b.notBefore)
   return {
     queue,
     carried,
@@ -131,6 +132,25 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     over: false,
   }
 }
+
+/** Her hips are so much nearer to the foot that bears her, metres, scaled. */
+const LEANS = 0.1
+
+/** The foot that steps first because the other one has her weight, or will have it in the end; null when it doesn't matter. */
+function firstToStep(
+  { draft, rig, unit }: Footing,
+  from: Sides<Spot>,
+  marks: Sides<Spot>,
+  last: PoseReading,
+): Side | null {
+  const lighter = ({ l, r }: Sides<Spot>, { x, z }: Vector3) => flat(l, { x, z }) - flat(r, { x, z })
+  const now = lighter(from, hips.setFromMatrixPosition(draft.world[rig.hips]))
+  const left = now - lighter(marks, hips.lerpVectors(last.hips.l, last.hips.r, 0.5))
+  if (Math.abs(left) < LEANS * unit) return null
+  return left > 0 ? 'l' : 'r'
+}
+
+const hips = new Vector3()
 
 /** Steps take up to so much longer in a change that has time for it, and fill so much of it. */
 const EASE = Object.freeze({ most: 1.6, share: 0.75 })
@@ -162,10 +182,11 @@ function order(
   steps: Readonly<Record<Side, QueuedStep[]>>,
   from: Sides<Spot>,
   marks: Sides<Spot>,
+  leads: Side | null,
 ): QueuedStep[] {
   const isUp = ({ hold, up }: FootState) => hold.mode === 'follow' || up > FOOTING.CONTACT * unit
   const up = SIDES.find((side) => isUp(feet[side]) && steps[side].length)
-  if (!up) return [...inOrder(steps, from, unit)]
+  if (!up) return [...inOrder(steps, from, unit, leads)]
   const stands = other(up)
   const [down, ...later] = steps[up]
   const told = down.dur !== undefined

@@ -21,17 +21,18 @@ const SOLE = Object.freeze({
 const ON_THE_WAY = [0.25, 0.5, 0.75, 1]
 
 /**
- * The order in which her feet take their steps: by turns, the foot with farther to go first. Where they would run
- * into each other the other one leads, or one foot goes all its way before the other follows.
+ * The order in which her feet take their steps: by turns, the foot with farther to go first unless another is told to
+ * lead. Where they would run into each other the other one leads, or one foot goes all its way before the other follows.
  */
 export function inOrder<S extends Step>(
   { l, r }: Sides<readonly S[]>,
   from: Sides<Spot>,
   unit: number,
+  leads: Side | null = null,
 ): readonly S[] {
   if (!l.length || !r.length) return l.length ? l : r
   const way = (side: Side, steps: readonly S[]) => flat(from[side], steps.at(-1)?.to ?? from[side])
-  const [first, second] = way('r', r) > way('l', l) ? [r, l] : [l, r]
+  const [first, second] = (leads ?? (way('r', r) > way('l', l) ? 'r' : 'l')) === 'r' ? [r, l] : [l, r]
   const orders = [
     alternate(first, second),
     alternate(second, first),

@@ -1,6 +1,7 @@
 import { Vector3 } from 'three'
+import { perSide } from '../../motion/feet/measures'
 import { wrapAngle } from '../../options/angles'
-import { clamp } from '../../options/easing'
+import { clamp, unit } from '../../options/easing'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnAngle } from '../body/body-turn'
 import { angleDistance, DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
@@ -41,6 +42,9 @@ const NEAR = 0.1
 
 /** Feet no farther apart can be squatted on (heights of the body). */
 const CLOSE = 0.25
+
+/** How far apart her feet are in both strides that she gets down on a knee from (heights of the body). */
+const STRIDE = Object.freeze({ short: 0.3, long: 0.55, rounds: 3 })
 
 /** So far she turns to her right as she sits down beside what she knelt on (degrees). */
 const TURNS = Object.freeze({ besideHeels: 18, besideHeel: 8 })
@@ -191,7 +195,12 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
     off.add(feetUnder(posed, before, was, angles)).sub(feetUnder(posed, angles, gets, before))
   } else if (was === 'seat' && gets === 'seat') {
     off.add(spot(posed, before, 'seat')).sub(spot(posed, angles, 'seat'))
-  } else if (onKnees(gets) && (isLow(was) || (was === 'stance' && standsClose(posed, before)))) {
+  } else if (onKnees(gets) && was === 'stance') {
+    const front = frontFoot(posed, angles, gets).side
+    const side = bearingFoot(posed, before, front)
+    const up = standingUp(posed, gets === 'knees' ? overOneKnee(posed, angles) : angles, before)
+    off.add(ankle(posed, before, side)).sub(ankle(posed, up, side))
+  } else if (onKnees(gets) && isLow(was)) {
     const { side, at } = frontFoot(posed, angles, gets)
     off.add(ankle(posed, before, side)).sub(at)
   } else if (onKnees(was) && isLow(gets)) {
@@ -255,13 +264,13 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
   if (isLow(a) && onKnees(b)) return ontoKnees(posed, from, to, b)
   if (onKnees(a) && isLow(b)) return backwards(ontoKnees(posed, to, from, a))
   if (a === 'knee')
-    return [end(from), end(overFrontFoot(posed, from, to)), ...backwards(gettingUp(posed, to, b, from))]
+    return [end(from), end(standingUp(posed, from, to)), ...backwards(gettingUp(posed, to, b, from))]
   if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
   if (a === 'seat' && b === 'knees') return backwards(offHerKnees(posed, to, from))
   const up = gettingUp(posed, from, a, to)
-  if (b === 'knee' && a !== 'stance') return [...up, end(overFrontFoot(posed, to, from)), end(to)]
+  if (b === 'knee' && a !== 'stance') return [...up, end(standingUp(posed, to, from)), end(to)]
   const down = gettingUp(posed, to, b, from)
-  const between = meet(posed, up, down)
+  const between = onKnees(a) || onKnees(b) ? null : meet(posed, up, down)
   return [...up.slice(0, -1), { ...up[up.length - 1], bears: between }, ...backwards(down)]
 }
 
@@ -338,10 +347,13 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
   if (on === 'seat' || on === 'chair' || on === 'squat') go('feet', upright(turn, next, ARMS.stands))
   // Nobody gets up from a knee onto one leg, turns round or lifts her arms on the way, or puts her other foot first.
   else if (on !== 'stance') {
+    const kneeling = stops.pop()!
+    stops.push({ ...kneeling, bears: 'feet' }, end(stride(posed, kneeling.angles)))
     const turns = Math.abs(next.body.turn - turn) > MOST_TURN
     const lifts = SIDES.some((side) => next[side].shoulder.raise > MOST_RAISED)
-    if (turns || lifts || !isOnBothFeet(posed, next) || leadsWithRight(posed, next))
-      stops.push(end(upright(turn, next, ARMS.stands)))
+    const front = frontFoot(posed, kneeling.angles, 'knee').side
+    if (turns || lifts || !isOnBothFeet(posed, next) || bearingFoot(posed, next, front) !== front)
+      stops.push(end(standingUp(posed, kneeling.angles, next)))
   }
   return stops
 }
@@ -350,26 +362,51 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
 const swivelled = (turn: number, towards: number): number =>
   turn + clamp(towards - turn, -SWIVEL, SWIVEL) * Number(Math.abs(towards - turn) > MOST_TURN)
 
-/**
- * Where she first stands up from one knee. The foot before her bears her, so it stays in its place, and the other one
- * comes beside it.
- */
-function overFrontFoot(posed: PosedBody, kneeling: JointAngles, next: JointAngles): JointAngles {
+/** A pose over the foot before her as she kneels on the other knee: it bears her there and back, so it stays in its place. */
+function overFrontFoot(posed: PosedBody, kneeling: JointAngles, pose: JointAngles): JointAngles {
   const { U, floor } = posed.volumes.body
   posed.set(kneeling)
   const { a, b } = posed.capsule(`foot.${posed.kneeHeight('l') > posed.kneeHeight('r') ? 'l' : 'r'}`)
   const place = b.clone()
   const ahead = b.clone().sub(a).projectOnPlane(U)
-  const { turn } = kneeling.body
-  posed.set(upright(turn, next, ARMS.stands))
+  posed.set(pose)
   const now = b.clone().sub(a).projectOnPlane(U)
   const further = Math.atan2(now.clone().cross(ahead).dot(U), now.dot(ahead)) / DEG
-  const standing = upright(turn + further, next, ARMS.stands)
-  posed.set(standing)
+  const turned = { ...pose, body: { ...pose.body, turn: pose.body.turn + further } }
+  posed.set(turned)
   const off = place.sub(b)
   off.addScaledVector(U, floor - posed.lowestBearing('legs') - off.dot(U))
-  return { ...standing, root: off.add(new Vector3(...standing.root)).toArray() }
+  return { ...turned, root: off.add(new Vector3(...turned.root)).toArray() }
 }
+
+/** On both feet where they are as she kneels on one knee. */
+function stride(posed: PosedBody, kneeling: JointAngles): JointAngles {
+  const { body } = posed.volumes
+  const { turn } = kneeling.body
+  const places = perSide((side) => ankle(posed, kneeling, side))
+  const behind = posed.kneeHeight('l') > posed.kneeHeight('r') ? 'r' : 'l'
+  const far = places.l.distanceTo(places.r) / body.height
+  const share = unit((far - STRIDE.short) / (STRIDE.long - STRIDE.short))
+  const onLeft = lerpAngles(passing(PASSING.stride, turn), passing(PASSING.longStride, turn), share)
+  const angles = behind === 'r' ? onLeft : { ...onLeft, l: onLeft.r, r: onLeft.l }
+  let placed = overFrontFoot(posed, kneeling, angles)
+  for (let i = 0; i < STRIDE.rounds; i++) {
+    const off = places[behind].clone().sub(ankle(posed, placed, behind))
+    const high = posed.height(posed.pose.at.get(`thigh.${behind}`)!) - body.floor
+    const { hip } = angles[behind]
+    hip.abd +=
+      ((behind === 'l' ? 1 : -1) * off.dot(body.turned(posed.pose, 'pelvis', body.L, aside))) / high / DEG
+    hip.flex += off.dot(body.turned(posed.pose, 'pelvis', body.F, aside)) / high / DEG
+    placed = overFrontFoot(posed, kneeling, angles)
+  }
+  return placed
+}
+
+const aside = new Vector3()
+
+/** Where she first stands up from one knee. */
+const standingUp = (posed: PosedBody, kneeling: JointAngles, next: JointAngles): JointAngles =>
+  overFrontFoot(posed, kneeling, upright(kneeling.body.turn, next, ARMS.stands))
 
 /** From a chair or a squat onto a knee, or both: one foot stays, and the other one goes back. */
 function ontoKnees(posed: PosedBody, from: JointAngles, to: JointAngles, on: Bearing): Stop[] {
@@ -452,12 +489,14 @@ function standsClose(posed: PosedBody, angles: JointAngles): boolean {
   return l.distanceTo(r) < CLOSE * posed.volumes.body.height
 }
 
-/** Whether her right foot stands far before the left one. Kneeling, it is the other way round. */
-function leadsWithRight(posed: PosedBody, angles: JointAngles): boolean {
-  posed.set(angles)
-  const { F, height } = posed.volumes.body
-  const ahead = posed.capsule('foot.r').b.clone().sub(posed.capsule('foot.l').b)
-  return ahead.dot(posed.volumes.body.turned(posed.pose, 'pelvis', F)) > CLOSE * height
+/** The foot that has most of her weight in a stance; this one where they stand together. */
+function bearingFoot(posed: PosedBody, angles: JointAngles, usual: Side): Side {
+  if (standsClose(posed, angles)) return usual
+  const { U } = posed.volumes.body
+  const hips = posed.pose.at.get('pelvis')!
+  const far = (side: Side) => posed.capsule(`foot.${side}`).b.clone().sub(hips).projectOnPlane(U).length()
+  const [first = usual, second = first] = feetDown(posed, angles)
+  return far(second) < far(first) ? second : first
 }
 
 /** The same way the other way round. */

@@ -106,6 +106,10 @@ export const PASSING = Object.freeze({
     ...alike(18, 40, 25),
   },
   oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 90, -45], ...alike(25, 20, 35) },
+  /** One foot behind the other, on its toes: from here she sets that knee down. */
+  stride: { lean: 8, bend: 10, l: [62, 73, 19], r: [20, 76, 2], ...alike(20, 20, 30) },
+  /** The same as far as she kneels at most. */
+  longStride: { lean: 8, bend: 10, l: [80, 78, 6], r: [-6, 62, -9], ...alike(20, 20, 30) },
   /** On the floor beside her heels, over one hand: her knees stay where she knelt on them. */
   besideHeels: {
     lean: 2,

@@ -14,6 +14,8 @@ it.each([
   ['running', 'tree-pose'],
   // Up from one knee, and on into a wide stance without a halt.
   ['superhero-landing', 'warrior-two'],
+  // Round, and down to the floor.
+  ['over-shoulder', 'lie-back'],
 ])('gets from "%s" to "%s" with no leg through the other one, and without a leap', async (from, to) => {
   const sarah = new MovingSarah()
   await sarah.record({ pose: from })
@@ -88,6 +90,21 @@ it('keeps a hand beside the thigh that steps past it', async () => {
   })
   expect(Math.min(...apart)).toBeGreaterThan(0.08)
 })
+
+it.each([
+  ['arms-crossed', 'proposal'],
+  ['victory', 'seiza'],
+  ['lunge', 'shy'],
+  ['warrior-two', 'hands-behind-head'],
+])(
+  'has her weight over the foot that stands while the other one steps from "%s" to "%s"',
+  async (from, to) => {
+    const sarah = new MovingSarah()
+    await sarah.record({ pose: from })
+    const off = imbalance(sarah.director.anatomy.problem!.volumes, await sarah.record({ pose: to }))
+    expect(off.filter((metres) => (metres ?? 0) > 0.2).length).toBeLessThan(15)
+  },
+)
 
 it.each(['hug-knees', 'lie-back', 'legs-out-lean-back'])(
   'has a hand on the floor before it bears her, on her way down to "%s" and up again',
