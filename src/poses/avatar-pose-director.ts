@@ -148,7 +148,8 @@ export class AvatarPoseDirector {
     const { motion } = avatar
     const isTaken = this.held || this.transition || motion?.active || motion?.pending != null
     if (isTaken) hands.seen = true
-    else if (!options.heldProp()) hands.clear(options, now)
+    // What she wears had her hands already in this frame: without it they would leap into her hips and out again.
+    else if (!options.heldProp() && hands.clear(options, now)) avatar.clearance?.hands(now)
   }
 
   /** Puts her into a solved pose and holds it. Throws for a body that can't be posed. */

@@ -9,15 +9,19 @@ export class RestingHands {
   seen = false
   private shown: Frames | null = null
 
-  /** To be called while nothing but her stance has her body. What she puts on may arrive while she is on her way. */
-  clear(options: Avatar3DOptions, now: number): void {
+  /**
+   * To be called while nothing but her stance has her body. What she puts on may arrive while she is on her way.
+   * Answers whether it wrote her bones anew.
+   */
+  clear(options: Avatar3DOptions, now: number): boolean {
     const natural = isNatural(options) ? options.natural() : null
-    if (natural === this.shown) return
+    if (natural === this.shown) return false
     this.shown = natural
-    if (!natural) return
+    if (!natural) return false
     if (this.seen || options.transition) options.applyPose(options.restPose(), now)
     else options.show(options.stance(), now)
     this.seen = true
+    return true
   }
 }
 
