@@ -41,6 +41,7 @@ export interface ShowOptions {
 /** Her feet on the stage, as the options library uses them. Without one, every frame is shown with its own legs. */
 export type FeetOnStage = Pick<
   Footing,
+  | 'key'
   | 'facing'
   | 'apply'
   | 'stepsTime'
@@ -115,8 +116,8 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   const footing = footingFor(options)
   const rigs = [avatar, ...avatar.secondaryBoneRigs]
   const way = wayBetween(bones, rigs, footing, from, target)
-  // Out of a made pose: whoever chooses a stance lets go of the pose first, and that way has only begun.
-  const guided = options.transition?.steps && !footing?.stands(from)
+  // She is on the floor, and not in a stance: in a clip, or in a made pose that was let go of a moment ago.
+  const guided = footing && (options.transition?.steps || footing.key !== 'pose') && !footing.stands(from)
   const blend = footing ? way : { ...way, ...keptOnFloor(bones, way) }
   const authored = idle || avatar.handLayer?.leave === true
   options.transition = {

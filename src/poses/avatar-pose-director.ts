@@ -275,12 +275,15 @@ export class AvatarPoseDirector {
     return { frames: held ? (this.frames ?? options.current) : options.stance(), head }
   }
 
-  /** Takes her to her own stance round herself and over the floor, as she came. */
+  /**
+   * Takes her to her own stance round herself and over the floor, as she came. What she wore when she was last measured
+   * will do: to measure her now would hold her up. Without ever a made pose she goes straight.
+   */
   guide(): void {
-    const { options } = this
+    const { options, measured } = this
     const { transition } = options
-    if (!transition || !this.anatomy.problem) return
-    const path = this.anatomicalPath({ frames: transition.target })
+    if (!transition || !measured?.problem) return
+    const path = this.anatomicalPath({ frames: transition.target }, measured)
     const duration = Math.max(path.duration, transition.duration)
     const steps = stepsOf(path, transition.start, duration)
     options.transition = { ...transition, sample: path.blend, passes: path.passes, duration, steps }
@@ -290,8 +293,8 @@ export class AvatarPoseDirector {
     return this.anatomy.problem ? this.anatomicalPath({ frames }) : plannedPath(this.avatar, frames)
   }
 
-  private anatomicalPath(goal: Goal): AnatomicalPath {
-    const { anatomy, options, curled } = this
+  private anatomicalPath(goal: Goal, anatomy = this.anatomy): AnatomicalPath {
+    const { options, curled } = this
     const { problem } = anatomy
     if (!problem) throw new Error('This character does not have a body that can be posed.')
     return anatomicalPath(options, problem.volumes, goal, curled, (route) => clearAsync(anatomy, route))
