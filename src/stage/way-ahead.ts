@@ -6,29 +6,43 @@ import type { PoseChange } from './standing-place'
 
 /** Where a change of pose takes her head: a view that only goes after it always comes late. */
 export class WayAhead {
-  /** Where her head comes by, evenly in time, in logical pixels, and what that was told for. */
-  private way: { readonly key: readonly unknown[]; readonly heads: readonly ImagePoint[] } | null = null
+  /** Where her head comes by, evenly in time, in logical pixels; and what that was told for. */
+  private heads: readonly ImagePoint[] = []
+  private target: PoseChange['target'] | null = null
+  private width = 0
+  private height = 0
+  private orbit: Avatar3D['orbit'] | null = null
 
   /** How far her head goes on the image between two page times (ms), in logical pixels. */
   between(avatar: Avatar3D, change: PoseChange, from: number, to: number): ImagePoint {
+    if (!this.isToldFor(avatar, change)) this.tell(avatar, change)
+    const { heads } = this
+    if (!heads.length) return { x: 0, y: 0 }
+    const a = placeOn(heads, change, from)
+    const b = placeOn(heads, change, to)
+    return { x: along(heads, b, 'x') - along(heads, a, 'x'), y: along(heads, b, 'y') - along(heads, a, 'y') }
+  }
+
+  private isToldFor({ width, height, orbit }: Avatar3D, { target }: PoseChange): boolean {
+    return this.target === target && this.width === width && this.height === height && this.orbit === orbit
+  }
+
+  private tell(avatar: Avatar3D, { from, passes = [], target }: PoseChange): void {
     const { width, height, orbit } = avatar
-    const key = [change.target, width, height, orbit]
-    if (!this.way?.key.every((value, index) => value === key[index])) {
-      const poses = [change.from, ...(change.passes ?? []), change.target]
-      this.way = { key, heads: poses.flatMap((frames) => headIn(avatar, frames) ?? []) }
-    }
-    if (!this.way.heads.length) return { x: 0, y: 0 }
-    const [a, b] = [placeOn(this.way.heads, change, from), placeOn(this.way.heads, change, to)]
-    return { x: b.x - a.x, y: b.y - a.y }
+    Object.assign(this, { target, width, height, orbit })
+    this.heads = [from, ...passes, target].flatMap((frames) => headIn(avatar, frames) ?? [])
   }
 }
 
-function placeOn(places: readonly ImagePoint[], { start, duration }: PoseChange, now: number): ImagePoint {
+/** How far she is on her way at a page time (ms): a whole number where she comes by. */
+function placeOn({ length }: readonly ImagePoint[], { start, duration }: PoseChange, now: number): number {
   const share = unit((now - start) / duration)
-  const last = places.length - 1
+  const last = length - 1
   // What she passes tells how fast she goes; between two poses alone she sets out and arrives softly.
-  const at = last * (last > 1 ? share : smoothstep(share))
-  const [from, to] = [places[Math.floor(at)], places[Math.ceil(at)]]
-  const part = at % 1
-  return { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part }
+  return last * (last > 1 ? share : smoothstep(share))
+}
+
+function along(heads: readonly ImagePoint[], place: number, axis: keyof ImagePoint): number {
+  const from = heads[Math.floor(place)][axis]
+  return from + (heads[Math.ceil(place)][axis] - from) * (place % 1)
 }
