@@ -8,10 +8,11 @@ import { POSED_BONES } from '../../../maker/sarah/skeleton'
 import { faultsOf } from '../../../test/fixtures/move-faults'
 import { MovingSarah } from '../../../test/fixtures/moving-sarah'
 
-it('walks, runs and jumps off from any place without sliding a foot that bears her', async () => {
-  const clips = [WALK, RUNNING, HAPPY_JUMP]
+const CLIPS = [WALK, RUNNING, HAPPY_JUMP]
+
+async function sarahWithClips(): Promise<MovingSarah> {
   const play = (act: (typeof WALK)['motion']) => perform(ACTOR, act)
-  const set = { figure: ACTOR, play, bones: POSED_BONES, flesh: FLESH, clips, compact: true }
+  const set = { figure: ACTOR, play, bones: POSED_BONES, flesh: FLESH, clips: CLIPS, compact: true }
   const files = new Map(clipFiles(set, () => {}).map(({ path, bytes }) => [path.split('/').at(-1), bytes]))
   const href = 'http://sarah.test/'
   vi.stubGlobal('location', { href })
@@ -19,12 +20,28 @@ it('walks, runs and jumps off from any place without sliding a foot that bears h
   vi.stubGlobal('fetch', async (address: URL | string) => new Response(read(address)))
   const sarah = new MovingSarah()
   await sarah.motion.load(`${href}library.json`)
+  return sarah
+}
+
+it('walks, runs and jumps off from any place without sliding a foot that bears her', async () => {
+  const sarah = await sarahWithClips()
   // The last one stands a step to her left.
   for (const stance of ['natural', 'Ps010.stand']) {
-    for (const { id } of clips) {
+    for (const { id } of CLIPS) {
       await sarah.record({ stance })
       const faults = faultsOf(sarah.options.bones, await sarah.record({ clip: id }))
       expect(faults.get('foot slides'), `${id} out of ${stance}`).toBeUndefined()
     }
   }
+})
+
+it('sits up from the floor without a leap, where a clip has only begun to get her up', async () => {
+  const sarah = await sarahWithClips()
+  vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
+  await sarah.record({ pose: 'lie-back' })
+  sarah.director.release()
+  const begun = await sarah.goOn({ clip: HAPPY_JUMP.id }, 480)
+  const moments = [...begun.slice(-1), ...(await sarah.goOn({ stance: 'Ps004.sit' }))]
+  const faults = faultsOf(sarah.options.bones, moments)
+  for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })

@@ -46,6 +46,15 @@ it.each([
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })
 
+it('keeps her legs whole on a way that begins while she sits down aside', async () => {
+  const sarah = new MovingSarah()
+  await sarah.record({ stance: 'Ps008.kneel' })
+  const begun = await sarah.goOn({ stance: 'Ps005.sit' }, 1890)
+  const moments = [...begun.slice(-1), ...(await sarah.goOn({ pose: 'cross-legged' }))]
+  const faults = faultsOf(sarah.options.bones, moments)
+  for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
+})
+
 it.each(['cross-legged', 'side-propped', 'legs-out-lean-back'])(
   'has a foot on the floor all the way up from "%s"',
   async (pose) => {
