@@ -417,7 +417,7 @@ export const DISCO: Clip = {
 }
 
 /** Low and stiff on turned-out feet, her forelegs off her sides, the paws bent out as if they lay on the air. */
-const WADDLES: PuppyPose = upright(bothPaws({ ...paw(3.5, 8, -12, 0, 115), turn: 90 }), {
+const WADDLES: PuppyPose = upright(bothPaws({ ...paw(7, 7, -8, 0, 125), turn: 90 }), {
   body: { y: -4.4, pitch: -84 },
   neck: { pitch: 0 },
   head: { pitch: -8, turn: 0 },

@@ -2,7 +2,7 @@ import type { Clip } from '../../motion/library'
 import { type Layer, mirror, posed, released } from '../../motion/pose'
 import { PROPS } from '../props'
 import { across, breath, during, swing, toViewer, wag } from './moves'
-import { BEG, bothPaws, HAUNCHES, type PuppyPose, paw, SIT, STRAIGHT_TAIL } from './poses'
+import { BEG, bothPaws, HAUNCHES, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
@@ -355,42 +355,46 @@ export const SHAKE_HEAD: Clip = {
   },
 }
 
-/** One foreleg folded under her, the other stretched out ahead. Her chest goes down and her face stays with the viewer. */
-const BOWED: PuppyPose = {
-  body: { pitch: 32, y: 1.4, z: -1.5, tilt: -4 },
-  spine: { pitch: 9, turn: -6 },
-  foreL: { x: 0.6, z: -1.5, y: 0.4, pitch: 62 },
-  foreR: { x: -0.6, z: 9.5 },
+/** Up on her hind legs, one paw on her belly, the other held out to her side. */
+const PRESENTS: PuppyPose = posed(UPRIGHT, {
+  foreL: paw(-6, 7, -3, 20, 60),
+  foreR: paw(-9, 4, 2, 0, 40),
+  body: { pitch: -74 },
   neck: { pitch: -6 },
-  head: { pitch: -8, turn: 18, tilt: 6 },
-  ears: { tilt: 4 },
-  tail: { pitch: -10, tilt: STRAIGHT_TAIL },
-}
+  head: { pitch: -12, tilt: 0, turn: 0 },
+  ears: { tilt: 6 },
+})
+
+/** Bent over that paw, hat and all: on all fours a bow would be a stretch. */
+const BOWED: PuppyPose = posed(PRESENTS, {
+  body: { pitch: -46, y: -2.6, z: 0 },
+  spine: { pitch: 12 },
+  neck: { pitch: 10 },
+  head: { pitch: 36 },
+  ears: { tilt: 0 },
+})
 
 export const THANKS: Clip = {
   id: 'formal-bow',
   label: 'Thank-you bow',
   category: 'Gestures',
   aliases: ['bow', 'take a bow', 'thank you bow', '鞠躬', '鞠个躬'],
-  // Without the hat it is a stretch.
   face: { smile: 0.8, channels: { mouthSmileLeft: 0.5, mouthSmileRight: 0.5, [PROPS.hat]: 1 } },
   reactions: ['gratitude'],
   motion: {
-    seconds: 4.2,
-    ...across(-30, -1.4, [0, 0.4], [3.6, 4.1]),
+    seconds: 4.4,
+    ...toViewer([0.1, 0.5], [3.7, 4.3]),
     poses: [
-      // Tall first: there is farther to go.
-      [0.45, { body: { y: 0.8, pitch: -6, z: 0 }, neck: { pitch: -8 }, head: { pitch: -8, turn: 12 } }],
-      [0.7, { foreR: { z: 0 }, foreL: { z: 0, y: 0, pitch: 0 } }],
-      [1.25, BOWED],
-      // And her head last, with a nod that says it.
-      [1.75, posed(BOWED, { head: { pitch: 20, tilt: 0 }, neck: { pitch: 8 }, ears: { tilt: 0 } })],
-      [2.2, posed(BOWED, { head: { pitch: 20, tilt: 0 }, neck: { pitch: 8 } })],
-      [2.7, posed(BOWED, { ears: { tilt: 10 } })],
-      [3, BOWED],
-      [3.6, posed(released(BOWED), { body: { y: 0.6, pitch: -4 }, head: { pitch: -6, turn: 8 } })],
+      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
+      [0.65, PRESENTS],
+      [1, PRESENTS],
+      [1.5, BOWED],
+      [2.2, BOWED],
+      [2.75, PRESENTS],
+      [3.4, PRESENTS],
+      [3.85, posed(released(PRESENTS), { body: { y: -2, pitch: 3, z: 0 }, head: { pitch: 4 } })],
     ],
-    layers: [during(wag(1.6, 22, 2), 1.2, 3.9)],
+    layers: [during(wag(2, 24, 1), 0.6, 4.1)],
   },
 }
 
