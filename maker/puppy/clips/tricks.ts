@@ -333,7 +333,7 @@ export const SHAKE_OFF: Clip = {
   aliases: ['shake', 'dry off', '抖毛', '抖一抖', '甩甩'],
   face: { smile: 0.4, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
   motion: {
-    seconds: 2.7,
+    seconds: 2.8,
     // Six to a shake: each is seen at its widest.
     fps: 35,
     poses: [
