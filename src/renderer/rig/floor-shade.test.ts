@@ -1,12 +1,38 @@
-import { Bone, Box3, BufferAttribute, Group, Mesh, PlaneGeometry, Vector3 } from 'three'
+import {
+  Bone,
+  Box3,
+  BufferAttribute,
+  Group,
+  Mesh,
+  PlaneGeometry,
+  Skeleton,
+  SkinnedMesh,
+  SphereGeometry,
+  Vector3,
+} from 'three'
 import { expect, it } from 'vitest'
 import { FloorShade } from './floor-shade'
 
 const DARK = 0.5
 const HEIGHT = 1.6
 
-/** A figure whose joints all hang from one node, with shade round its feet. */
-function figure(joints: Record<string, readonly [x: number, y: number, z: number]>) {
+/** A ball that hangs from a joint in its middle. */
+function ball(joint: Bone, radius: number): SkinnedMesh {
+  const geometry = new SphereGeometry(radius).translate(...joint.position.toArray())
+  const { count } = geometry.getAttribute('position')
+  const whole = Array.from({ length: count }, () => [1, 0, 0, 0]).flat()
+  geometry.setAttribute('skinIndex', new BufferAttribute(new Uint16Array(count * 4), 4))
+  geometry.setAttribute('skinWeight', new BufferAttribute(new Float32Array(whole), 4))
+  const mesh = new SkinnedMesh(geometry)
+  mesh.bind(new Skeleton([joint]))
+  return mesh
+}
+
+/** A figure whose joints all hang from one node, with shade round its feet, and balls of such radii round some joints. */
+function figure(
+  joints: Record<string, readonly [x: number, y: number, z: number]>,
+  balls: Record<string, number> = {},
+) {
   const model = new Group()
   const patch = new PlaneGeometry(0.5, 0.4).rotateX(-Math.PI / 2)
   patch.setAttribute('color', new BufferAttribute(new Float32Array(16).fill(DARK), 4))
@@ -24,6 +50,7 @@ function figure(joints: Record<string, readonly [x: number, y: number, z: number
     model.add(bone)
   }
   move(joints)
+  for (const [name, radius] of Object.entries(balls)) model.add(ball(bones.get(name)!, radius))
   const floor = FloorShade.of({ model, bounds: new Box3(new Vector3(), new Vector3(0, HEIGHT, 0)) })!
   const point = new Vector3()
   /** How dark the floor is about a place, 0 to 1. */
@@ -60,6 +87,17 @@ it('lies under whatever is on the floor: her feet, a hand that props her, all of
   move({ head: [0.6, 0.1, 0.6], hips: [0, 0.1, 0], left: [-0.6, 0.05, -0.6], right: [-0.5, 0.05, -0.6] })
   for (const at of [0.6, 0, -0.6]) expect(darkAt(at, at)).toBeGreaterThan(0.7 * DARK)
   for (const at of [0.6, -0.6]) expect(darkAt(at, -at)).toBe(0)
+})
+
+it('lies under a head that rests on the floor, however far its joint is inside', () => {
+  const feet = { left: [0.1, 0.05, 0], right: [-0.1, 0.05, 0] } as const
+  const { move, darkAt } = figure({ ...feet, head: [0, 1.2, 0] }, { head: 0.3 })
+  expect(darkAt(0.28, 0)).toBeLessThan(0.05)
+
+  move({ head: [0.8, 0.3, 0] })
+  expect(darkAt(0.8, 0)).toBeGreaterThan(0.7 * DARK)
+  move({ head: [0.8, 0.7, 0] })
+  expect(darkAt(0.8, 0)).toBe(0)
 })
 
 it('fades as she leaves the floor', () => {

@@ -4,13 +4,18 @@ import {
   type BufferAttribute,
   Matrix4,
   type Mesh,
+  type Object3D,
   PlaneGeometry,
+  SkinnedMesh,
   Uint8BufferAttribute,
   Vector3,
 } from 'three'
+import { heaviestBone } from '../../hands/heaviest-bone'
 import { smoothstep } from '../../options/easing'
 import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
+import { forEachVisibleMesh } from '../view/framing'
+import { forEachVertex } from './posed-vertices'
 
 /** The mesh of soft shade that a model may bring for the floor under her feet. */
 const NAME = 'floor_shade'
@@ -26,9 +31,18 @@ const POINTS = 33
 /** Nobody sees a shade that is off by less, as a share of its spread. */
 const STILL = 0.01
 
+/** What a joint carries, as a ball. Metres. */
+interface Bulk {
+  /** In the joint's space. */
+  readonly centre: Vector3
+  readonly radius: number
+}
+
 /** A joint that throws shade. */
 interface Spot {
   readonly joint: Bone
+  /** Only about a joint that can't come near the floor for all that it carries, such as a head's. */
+  readonly bulk: Bulk | undefined
   /** In the space that holds the shade, metres. */
   readonly at: Vector3
   /** How much of the darkest shade it throws, 0 to 1, and how far that spreads, metres. */
@@ -82,12 +96,15 @@ export class FloorShade {
     let mesh: Mesh | null = null
     const height = bounds.max.y - bounds.min.y
     const spots: Spot[] = []
+    const bulks = model ? bulksOf(model, LOW * height) : new Map<Bone, Bulk>()
     model?.traverse((node) => {
       if (nameOf(node) === NAME) mesh = node as Mesh
       if (!(node as Bone).isBone) return
       const at = new Vector3().setFromMatrixPosition(node.matrixWorld)
       if (spots.some((other) => other.at.distanceTo(at) < APART * height)) return
-      spots.push({ joint: node as Bone, at, dark: 0, spread: 0, drawn: new Vector3(), shown: 0 })
+      const joint = node as Bone
+      const bulk = bulks.get(joint)
+      spots.push({ joint, bulk, at, dark: 0, spread: 0, drawn: new Vector3(), shown: 0 })
     })
     return mesh && new FloorShade(mesh, spots, height)
   }
@@ -136,14 +153,46 @@ export class FloorShade {
     least.setScalar(Number.POSITIVE_INFINITY)
     most.setScalar(Number.NEGATIVE_INFINITY)
     for (const spot of spots) {
-      const at = spot.at.setFromMatrixPosition(spot.joint.matrixWorld)
-      const up = smoothstep((at.y / height - LOW) / (HIGH - LOW))
+      const { at, bulk, joint } = spot
+      if (bulk) at.copy(bulk.centre).applyMatrix4(joint.matrixWorld)
+      else at.setFromMatrixPosition(joint.matrixWorld)
+      const stout = bulk ? bulk.radius - LOW * height : 0
+      const up = smoothstep(((at.y - stout) / height - LOW) / (HIGH - LOW))
       at.applyMatrix4(toFloor)
       spot.dark = (1 - up) ** 2
-      spot.spread = this.spread * (1 + (SOFTENS - 1) * up)
+      spot.spread = (this.spread + stout) * (1 + (SOFTENS - 1) * up)
       if (spot.dark === 0) continue
       least.set(Math.min(least.x, at.x - spot.spread), 0, Math.min(least.z, at.z - spot.spread))
       most.set(Math.max(most.x, at.x + spot.spread), 0, Math.max(most.z, at.z + spot.spread))
     }
   }
+}
+
+/** What each joint carries of her as she stands now, where that is stouter than `least` (metres). */
+function bulksOf(model: Object3D, least: number): Map<Bone, Bulk> {
+  const carried = new Map<Bone, { readonly sum: Vector3; squares: number; count: number }>()
+  forEachVisibleMesh(model, (mesh) => {
+    if (!(mesh instanceof SkinnedMesh)) return
+    const carrierOf = heaviestBone(mesh)
+    const shares = mesh.skeleton.bones.map((bone) => {
+      const share = carried.get(bone) ?? { sum: new Vector3(), squares: 0, count: 0 }
+      carried.set(bone, share)
+      return share
+    })
+    forEachVertex(mesh, (at, vertex) => {
+      const share = shares[carrierOf(vertex)]
+      if (!share) return
+      share.sum.add(at)
+      share.squares += at.lengthSq()
+      share.count++
+    })
+  })
+  const bulks = new Map<Bone, Bulk>()
+  for (const [bone, { sum, squares, count }] of carried) {
+    if (count === 0) continue
+    const middle = sum.divideScalar(count)
+    const radius = Math.sqrt(Math.max(0, squares / count - middle.lengthSq()))
+    if (radius > least) bulks.set(bone, { centre: bone.worldToLocal(middle), radius })
+  }
+  return bulks
 }
