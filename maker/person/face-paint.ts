@@ -36,6 +36,8 @@ const PLAIN_SKIN = 0.95
 /** Heights that the map's top and this line stand for, head millimetres. */
 const TOP = 122
 const HEIGHT = 308
+/** Over which way from the lips' parting the map closes up again, millimetres: sooner, it would squeeze their red. */
+const GAP_FADES = 12
 
 /** A place on the map that shows nothing but her skin's own colour. */
 export const PLAIN_SKIN_UV = [0.5, (1 + PLAIN_SKIN) / 2] as const
@@ -63,7 +65,7 @@ export function headUvs({ positions, marks, rings }: HeadMesh, mouthHalfWidth: n
     if (part === 'mouth' && row === 0) lips.set(`${column},${side}`, { u, line, gap })
     const above = part === 'mouth' ? up : Math.sign(y - line)
     const away = part === 'mouth' && row === 0 ? 0 : y - line
-    uvs.set([u, down(gap ? line + above * Math.hypot(away, gap) : y)], v * 2)
+    uvs.set([u, down(y + above * gap * Math.exp(-Math.abs(away) / GAP_FADES))], v * 2)
   })
   return uvs
 }
@@ -195,14 +197,14 @@ class FacePaint {
       0.13 * spot(50, -44, 9, 11) +
       0.08 * smoothstep(48, 8, z) * smoothstep(-74, -46, y) +
       0.08 * spot(17, 4, 5, 8) +
-      0.13 * spot(13.5, -20, 3.5, 12) +
+      0.09 * spot(14, -20, 5, 12) +
       0.22 * spot(0, -74.5, 9, 2.6) +
       0.12 * spot(0, -47, 3, 3)
     // The neck goes on in plain skin.
     this.#lay(this.#shadow, hollows * smoothstep(-20, 10, z) * smoothstep(-112, -92, y))
     const heights =
-      0.3 * spot(0, -12, 2.6, 17) +
-      0.3 * spot(0, -31, 3.4, 3) +
+      0.2 * spot(0, -12, 4, 17) +
+      0.24 * spot(0, -30, 4, 3.6) +
       0.3 * spot(43, -13, 10, 4.5) +
       0.16 * spot(0, 38, 22, 14) +
       0.22 * spot(0, -89, 7, 5)
@@ -237,10 +239,11 @@ class FacePaint {
     if (share < -0.1 || share > 1.1 || y < 10 || y > 40) return
     const t = clamp(share)
     const off = y - this.#browHeight(t) - 0.2
-    const strand = browStrand(x - this.#brow.from, off)
+    // Where it is no wider than a hair or two, gaps would leave crumbs.
+    const strand = mix(browStrand(x - this.#brow.from, off), 0.5, smoothstep(0.55, 0.85, t))
     // Its border is where hairs end, each at its own place.
     const away = Math.abs(off) / (this.#browThickness(t) * 0.62) + 0.4 * (0.5 - strand)
-    const ends = smoothstep(-0.1, 0.14, share + 0.1 * (strand - 0.5)) * smoothstep(1.06, 0.9, share)
+    const ends = smoothstep(-0.1, 0.14, share + 0.1 * (strand - 0.5)) * smoothstep(1.04, 0.8, share)
     this.#lay(this.#palette.brow, (0.62 + 0.33 * strand) * smoothstep(1.25, 0.55, away) * ends)
   }
 
@@ -330,15 +333,15 @@ export function browHairs(
   const sheets = new Sheets()
   for (const side of [1, -1])
     for (let i = 0; i < count; i++) {
-      const share = hash(i, 0, 5) ** 0.82
+      const share = 0.86 * hash(i, 0, 5) ** 0.82
       const off = hash(i, 1, 5) - 0.5
       const [x, y] = [across(share), height(share) + off * thickness(share)]
       const [before, after] = [Math.max(0, share - 0.05), Math.min(1, share + 0.05)]
       const slope = Math.atan((height(after) - height(before)) / (across(after) - across(before)))
-      const rise = mix(1.15, 0.12, smoothstep(0, 0.35, share)) * (off > 0 ? 0.55 : 1)
+      const rise = mix(0.9, 0.12, smoothstep(0, 0.35, share)) * (off > 0 ? 0.55 : 1)
       const converge = (off > 0 ? -0.35 : 0.25) * smoothstep(0.2, 0.6, share)
       const turn = slope + rise + converge + (hash(i, 2, 5) - 0.5) * 0.25
-      const size = mix(4, 6, smoothstep(0, 0.3, share)) * mix(1, 0.32, share) * (0.8 + 0.4 * hash(i, 3, 5))
+      const size = mix(4, 6, smoothstep(0, 0.3, share)) * mix(1, 0.5, share) * (0.8 + 0.4 * hash(i, 3, 5))
       const shade = 0.85 + 0.4 * hash(i, 4, 5)
       // Pointed at both ends: as even strokes they are a pattern of tiles.
       for (const [t, edge] of [

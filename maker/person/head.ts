@@ -1,4 +1,5 @@
-import type { Vec3 } from '../forms/vec3'
+import { smoothstep } from '../forms/curve'
+import { mix3, type Vec3 } from '../forms/vec3'
 import type { Look, TextureFile } from '../gltf/model'
 import { type Picture, png } from '../gltf/png'
 import { type Mesh, trianglesWhere } from '../mesh/mesh'
@@ -8,6 +9,7 @@ import { type Draft, headDraft, rigid } from './draft'
 import { cornea, type EyePaint, eyeball, glints, irisPicture, lashes, lashRoots, lidShade } from './eyes'
 import { halved } from './fabric'
 import { type BrowShape, browHairs, type FacePalette, headUvs, paintFace, skinFile } from './face-paint'
+import { lipShare } from './face-rings'
 import { type FaceMove, FaceShapes } from './face-shapes'
 import type { HeadField } from './head-field'
 import { type HeadMark, type HeadMesh, headMesh } from './head-mesh'
@@ -130,9 +132,15 @@ const isLining = ({ part, row }: HeadMark) => part === 'pocket' && row >= LIP_BA
 /** Rows behind the parting that are still lip. */
 const LIP_BACKS = 1
 
-/** One colour a vertex: that of its row behind the parting, and none but light on the open skin. */
+/**
+ * One colour a vertex: that of its row behind the parting, and none but light on the open skin. In the corners even the
+ * deepest lies just behind the lips: as dark as the throat, it would be a crumb at each end of a laugh.
+ */
 const byRow = ({ marks }: HeadMesh, rows: readonly Vec3[]): number[] =>
-  marks.flatMap(({ part, row }) => (part === 'pocket' ? rows[Math.min(row, rows.length - 1)]! : LIT))
+  marks.flatMap(({ part, row, column }) => {
+    if (part !== 'pocket') return LIT
+    return mix3(rows[Math.min(row, rows.length - 1)]!, rows[0]!, smoothstep(0.7, 0.95, lipShare(column)))
+  })
 
 const LIT: Vec3 = [1, 1, 1]
 /** What is left of the light on the backs of the lips; linear. */

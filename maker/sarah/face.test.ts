@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
 import { EXPRESSIONS, INDEPENDENT_EYES, resolveExpression } from '../../src/renderer/face/felt-expressions'
 import { bodyField } from '../person/body-field'
+import { headUvs } from '../person/face-paint'
 import { isUpperLid, LID_POINTS } from '../person/face-rings'
 import { FaceShapes, type Offsets } from '../person/face-shapes'
 import { headField } from '../person/head-field'
@@ -8,6 +9,9 @@ import { type HeadMesh, headMesh } from '../person/head-mesh'
 import { FACE } from './face'
 import { EXPRESSIONS as LOOKS } from './feelings'
 import { BODY, HEAD } from './shape'
+
+/** What the skin's picture shows from top to bottom, head millimetres. */
+const MAP_HEIGHT = 308
 
 let mesh: HeadMesh
 let shapes: Map<string, Offsets>
@@ -83,6 +87,22 @@ test.each([0.7, 1])('a blink of %d closes the eye from corner to corner', (weigh
     // Millimetres: her lashes hide as much.
     expect(points[upper * 3 + 1]! - points[lower * 3 + 1]!).toBeLessThan(1.2)
   }
+})
+
+test('the red along her parted lips has its own room in the picture, or it ends in crumbs', () => {
+  const uvs = headUvs(mesh, HEAD.mouth.halfWidth)
+  const onLip = (row: number) =>
+    mesh.marks.flatMap((mark, v) =>
+      mark.part === 'mouth' && mark.row === row && Math.abs(mesh.positions[v * 3]!) < 12 ? [v] : [],
+    )
+  const [inner, outer] = [onLip(0), onLip(3)]
+  // How far down the picture each millimetre of lip goes, against the rest of her face.
+  const room = inner.map((v, i) => {
+    const down = (list: ArrayLike<number>, size: number) => list[outer[i]! * size + 1]! - list[v * size + 1]!
+    return Math.abs(down(uvs, 2) / down(mesh.positions, 3))
+  })
+  expect(inner.length).toBeGreaterThan(20)
+  expect(Math.min(...room) * MAP_HEIGHT).toBeGreaterThan(0.5)
 })
 
 test('no two of her feelings share a face', () => {
