@@ -1,4 +1,4 @@
-import { clamp, knots, mix, smoothstep } from '../forms/curve'
+import { bell, clamp, knots, mix, smoothstep } from '../forms/curve'
 import { hash, noise } from '../forms/noise'
 import type { Vec3 } from '../forms/vec3'
 import { type Picture, png } from '../gltf/png'
@@ -29,6 +29,21 @@ export interface BrowShape {
   readonly to: number
   readonly height: Knots
   readonly thickness: Knots
+}
+
+/** Where hair begins, head millimetres. */
+export interface ScalpLines {
+  /** Its edge over her forehead and temples: a height by the place across. */
+  readonly forehead: Knots
+  /** Its parting: a place across by how far ahead it is. It closes at the hindmost one. */
+  readonly parting: Knots
+}
+
+/** What is painted on one face. */
+export interface FaceColours {
+  readonly palette: FacePalette
+  readonly brow: BrowShape
+  readonly scalp: ScalpLines
 }
 
 /** The head's map ends here; below it lies plain skin for the rest of the body. */
@@ -78,8 +93,7 @@ export function paintFace(
   head: HeadField,
   mesh: HeadMesh,
   uvs: Float32Array,
-  palette: FacePalette,
-  brow: BrowShape,
+  colours: FaceColours,
   size: number,
 ): Picture {
   const values = new Float64Array(mesh.marks.length * VALUES.length)
@@ -95,7 +109,7 @@ export function paintFace(
     const onLid = part === 'eye' || part === 'lidEdge'
     values.set(
       [
-        Math.abs(x),
+        x,
         head.unsqueeze(y),
         z,
         lip,
@@ -107,7 +121,7 @@ export function paintFace(
       v * VALUES.length,
     )
   })
-  const face = new FacePaint(palette, brow)
+  const face = new FacePaint(colours)
   const pixels = new Uint8Array(size * size * 4)
   const painted = new Uint8Array(size * size)
   const place = new Float64Array(VALUES.length)
@@ -123,7 +137,7 @@ export function paintFace(
     out[3] = 255
   })
   spreadPaint(size, pixels, painted, MARGIN)
-  const plain = [...palette.skin.map((v) => Math.round(v * 255)), 255]
+  const plain = [...colours.palette.skin.map((v) => Math.round(v * 255)), 255]
   for (let at = 0; at < size * size; at++)
     if (at >= Math.ceil(size * PLAIN_SKIN) * size || !pixels[at * 4 + 3]) pixels.set(plain, at * 4)
   return { width: size, height: size, pixels }
@@ -161,12 +175,15 @@ class FacePaint {
   readonly #brow: BrowShape
   readonly #browHeight: (share: number) => number
   readonly #browThickness: (share: number) => number
+  readonly #hairEdge: (x: number) => number
+  readonly #parting: (z: number) => number
+  readonly #partingEnd: number
   /** Skin that turns away from the light, redder, and that catches it: they model the face where lamps leave it flat. */
   readonly #shadow: Vec3
   readonly #light: Vec3
   #colour: Vec3 = [0, 0, 0]
 
-  constructor(palette: FacePalette, brow: BrowShape) {
+  constructor({ palette, brow, scalp }: FaceColours) {
     this.#palette = palette
     const [r, g, b] = palette.skin
     this.#shadow = [r * 0.94, g * 0.67, b * 0.65]
@@ -174,14 +191,18 @@ class FacePaint {
     this.#brow = brow
     this.#browHeight = knots(brow.height)
     this.#browThickness = knots(brow.thickness)
+    this.#hairEdge = knots(scalp.forehead)
+    this.#parting = knots(scalp.parting)
+    this.#partingEnd = scalp.parting[0]![0]
   }
 
-  at([x, y, z, lip, lipSide, lid, share, lidSide]: Place): Vec3 {
+  at([across, y, z, lip, lipSide, lid, share, lidSide]: Place): Vec3 {
     const p = this.#palette
-    const hidden = scalp(x, y, z)
+    const x = Math.abs(across)
+    const hidden = scalp(x, y, z) * (1 - 0.6 * this.#parted(across, y, z))
     if (hidden > 0.94) return p.scalp
     const front = smoothstep(20, 55, z)
-    const edge = HAIR_EDGE(x)
+    const edge = this.#hairEdge(across)
     const cloud = (noise(x * 0.09 + 3, y * 0.09, z * 0.05) - 0.5) * 1.4
     this.#colour = [
       p.skin[0] * (1 + 0.012 * cloud * front),
@@ -211,8 +232,8 @@ class FacePaint {
     this.#lay(this.#light, front * heights)
     if (z > 50 && y < -6 && y > -36) this.#lay(p.freckle, 0.28 * freckles(x, y) * smoothstep(9, 14, x))
     if (z > 78) this.#nose(x, y, z)
-    this.#lay(this.#shadow, 0.5 * front * smoothstep(edge - 17, edge, y) ** 2)
-    this.#lay(p.scalp, hidden)
+    this.#lay(this.#shadow, 0.3 * front * smoothstep(edge - 14, edge, y) ** 2)
+    this.#lay(p.scalp, Math.max(hidden, 0.6 * front * this.#roots(x, y, edge)))
     this.#browAt(x, y)
     if (lid < 13) this.#lids(lid, share, lidSide > 0)
     if (lip < 1.35) this.#lips(x, lip, lipSide > 0)
@@ -224,6 +245,17 @@ class FacePaint {
     const t = clamp(share)
     const c = this.#colour
     this.#colour = [mix(c[0], colour[0], t), mix(c[1], colour[1], t), mix(c[2], colour[2], t)]
+  }
+
+  /** The scalp along her parting, 0..1. */
+  #parted(across: number, y: number, z: number): number {
+    if (y < 60) return 0
+    return bell(across - this.#parting(z), 1.8) * smoothstep(this.#partingEnd, this.#partingEnd + 20, z)
+  }
+
+  /** Hair too fine for a shape of its own, thinning out before the edge. */
+  #roots(x: number, y: number, edge: number): number {
+    return smoothstep(edge - 5, edge + 4, y + 6 * (noise(x * 1.8, y * 0.2, 6) - 0.5))
   }
 
   #nose(x: number, y: number, z: number): void {
@@ -276,16 +308,6 @@ class FacePaint {
   }
 }
 
-/** Down to where hair lies over her forehead, head millimetres: it shades the skin before it. */
-const HAIR_EDGE = knots([
-  [0, 82],
-  [16, 79],
-  [34, 70],
-  [47, 57],
-  [64, 34],
-  [78, 8],
-])
-
 function freckles(x: number, y: number): number {
   let strongest = 0
   for (const freckle of FRECKLES) {
@@ -307,15 +329,13 @@ const BROW_RISE = 0.4
 function scalp(x: number, y: number, z: number): number {
   const line =
     mix(77, 16, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
-  // Single hairs run out into the skin.
-  const strand = 12 * (noise(x * 1.7 + 3, y * 0.12, z * 1.3) - 0.5)
   // Down from behind the ear to the middle of the neck.
   const low = mix(-72, -36, smoothstep(8, 50, x))
   // Under the skull her neck lies farther ahead than the skin behind her ears.
   const back = z - 12 * smoothstep(45, 25, x)
   // It fades out wide and smooth: drawn hair by hair, its end is a ragged patch on her neck.
   const behind = smoothstep(-18, -38, back) * smoothstep(low - 5, low + 22, y)
-  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y + strand), behind)
+  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y), behind)
 }
 
 /** Half the width of a brow's hair in its middle, millimetres. */

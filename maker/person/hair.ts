@@ -80,18 +80,24 @@ interface Strand {
   readonly tone: number
 }
 
-/**
- * Fine hairs that grow out of her forehead before a sheet, row over row: how far out they begin, and how far they sweep
- * back into its first lock, by share of the picture. The first is the shade of all that are too fine to see.
- */
-const HAIRLINE = [
-  { out: -0.03, sweep: 0 },
-  { out: -0.045, sweep: 0.3 },
-  { out: -0.025, sweep: 0.4 },
-  { out: -0.01, sweep: 0.5 },
-] as const
-/** How far down a sheet they go, and in how many steps. */
-const TEMPLE = { at: 0.46, steps: 14 }
+/** Tufts of fine hairs that grow out of her forehead and temples before a sheet and sweep back into it. */
+const HAIRLINE = {
+  tufts: 64,
+  steps: 3,
+  /** How far along the sheet's edge they grow, and how far each goes down with it, by share of the way down. */
+  down: 0.46,
+  sweep: [0.07, 0.14],
+  /** How far before the edge they begin and behind it they end, and how wide they are, millimetres. */
+  out: [0.5, 5.5],
+  over: 5,
+  width: 7,
+  /** How wide the picture of fine hairs is on her, millimetres. */
+  picture: 60,
+} as const
+/** How much of a sheet lies down on her forehead, from its edge on. */
+const RIM = 0.06
+/** Over which share of its way down hair rises from the parting to its full height. */
+const PARTING = 0.05
 /** A lock at her nape belongs to its side by at least so much, millimetres. */
 const ASIDE = 15
 /** Where locks begin to hang free of each other, by share of the way from the parting to the tips. */
@@ -140,21 +146,20 @@ export function hair(
             ? [mix(0.54, 0.36, smoothstep(0.1, 0.35, between[0])), end - 0.22, end - 0.03]
             : [0, FREE, end],
           lift: (t) => {
-            const loose = smoothstep(0.12, 0.6, t)
+            const loose = hanging(t)
             const deep = inner ? mix(-2, -5, loose) : 3.5 * loose
             const arched = loose * (2.5 + 2 * random(i, key + 3))
-            // The foremost rolls inwards to her face.
-            const roll = i === 0 && !inner ? mix(0, -11, smoothstep(0.3, 0.55, t)) : edge(i) * loose
+            const roll = i === 0 && !inner ? rolled(t) : edge(i) * loose
             return [deep + roll, deep + edge(i + 1) * loose, deep + arched]
           },
           aside: 12 * (random(i, key + 4) - 0.5),
           tone: (inner ? 0.72 : 0.95) + 0.1 * random(i, key + 5),
           columns: inner ? 3 : 5,
-          steps: inner ? [3, 8] : [18, 9],
+          steps: inner ? [3, 8] : [22, 9],
         })
       }
     }
-    if (sheet.locks) brush.hairline(sheet)
+    if (sheet.locks) brush.hairline(sheet, random)
     for (let i = 0; i < sheet.strands; i++) {
       const at = clamp((i + 0.2 + 0.6 * random(i, 7)) / sheet.strands, 0.02, 0.98)
       brush.strand(sheet, {
@@ -203,24 +208,36 @@ class Brush {
   }
 
   /** Hair doesn't begin along a line. */
-  hairline(sheet: HairSheet): void {
+  hairline(sheet: HairSheet, random: (i: number, k: number) => number): void {
     const { sheets } = this.#loose
-    for (const [i, { out, sweep }] of HAIRLINE.entries()) {
-      for (let j = 0; j < TEMPLE.steps; j++) {
-        const down = j / (TEMPLE.steps - 1)
-        const ends = smoothstep(0, 0.15, down) * smoothstep(1, 0.85, down)
-        for (const root of [true, false]) {
-          const at = root ? out : 0.015
-          const off = (root ? 0.4 : 3.4) + 0.2 * i
-          const { point, normal } = this.#place(sheet, at, TEMPLE.at * down, -4, 0, off, 1)
-          this.#loose.add(sheet, point, point, normal)
-          const hairs = root ? WISPS : mix(WISPS, 1, 0.5)
-          sheets.uvs.push(0.5 + 0.5 * down - (root ? 0 : sweep), sweep ? hairs : 0.1)
-          sheets.colours.push(FINE, FINE, FINE, root ? 0 : ends)
+    const { tufts, steps, down, out, over, sweep, width, picture } = HAIRLINE
+    for (let i = 0; i < tufts; i++) {
+      const root = down * ((i + random(i, 50)) / tufts)
+      const along = mix(...sweep, random(i, 52))
+      const { apart } = this.#place(sheet, 0, root, 0)
+      const before = mix(...out, random(i, 51) ** 2)
+      const line = Array.from({ length: steps + 1 }, (_, k) => {
+        const share = k / steps
+        const at = mix(-before, over, 1 - (1 - share) ** 1.3) / apart
+        const t = root + along * share
+        const place =
+          at < 0
+            ? this.#place(sheet, at, t, -4, 0, 0.3, 1)
+            : this.#place(sheet, at, t, 0.8 + 3.5 * hanging(t) + rolled(t), 0, undefined, snug(at, t))
+        return { ...place, share }
+      })
+      const first = random(i, 53)
+      line.forEach(({ point, normal, share }, k) => {
+        const way = sub(line[Math.min(steps, k + 1)]!.point, line[Math.max(0, k - 1)]!.point)
+        const side = normalize(cross(way, normal))
+        for (const x of [-0.5, 0.5]) {
+          this.#loose.add(sheet, point, add(point, side, x * width), normal)
+          sheets.uvs.push(toAndFro(first + (x * width) / picture), mix(WISPS, 1, share))
+          sheets.colours.push(FINE, FINE, FINE, share < 1 ? 1 : 0)
         }
-      }
+      })
       // Seen from either side.
-      for (const flip of [true, false]) sheets.sheet(TEMPLE.steps, 2, { flip })
+      for (const flip of [true, false]) sheets.sheet(steps + 1, 2, { flip })
     }
   }
 
@@ -250,7 +267,7 @@ class Brush {
           Math.sin(turn) * swing + aside * share * share,
           // Along her face it comes out of the skin.
           between[0] === 0 && k === 0 ? mix(-1, 1, smoothstep(0.35, 0.5, t)) : undefined,
-          between[0] === 0 ? smoothstep(0.45, 0.3, t) * (1 - k / (columns - 1)) : 0,
+          snug(at, t),
         )
         return { ...place, at, t, x, rise: high - (x < 0 ? first : last) }
       })
@@ -390,7 +407,20 @@ function settle(way: readonly { point: Vec3 }[]): void {
 const toAndFro = (across: number) => 1 - Math.abs((across % 2) - 1)
 
 /** Steps of 0..1 that grow: over her crown, where the hair turns most, they are shorter. */
-const growing = (share: number) => mix(share, share ** 4, 0.15)
+const growing = (share: number) => mix(share, share ** 2, 0.75)
+
+/** How freely hair hangs, by its way from the parting. */
+const hanging = (t: number) => smoothstep(0.12, 0.6, t)
+
+/** How far the foremost lock's edge has rolled inwards to her face, millimetres. */
+const rolled = (t: number) => -11 * smoothstep(0.3, 0.55, t)
+
+/** How closely hair lies on her head: along the parting, where it has its roots, and along her forehead. */
+const snug = (at: number, t: number) =>
+  Math.max(
+    smoothstep(0.45, 0.3, t) * clamp(1 - at / RIM),
+    clamp(1 - t / PARTING) ** 2 * mix(0.25, 1, smoothstep(0.45, 0.1, at)) * smoothstep(0.7, 0.45, at),
+  )
 
 /** The lightest lock against the picture's own colours. Vertex colours end at 1, so the picture is that much lighter. */
 const BRIGHTEST = 1.2
@@ -435,13 +465,16 @@ export function strandPicture([root, middle, tip]: HairColours, size: number): P
     const off = Math.abs((tuft % 1) * 2 - 1)
     const end = 0.98 - ENDS * (0.25 * hash(Math.floor(tuft), 2, 77) + 0.6 * off ** 1.3 + 0.15 * fine)
     const stray = hash(x, 3, 77) > 0.6 ? 0.4 + 0.6 * hash(x, 4, 77) : 0
+    const start = 0.45 * hash(x, 5, 77)
     for (let y = 0; y < size; y++) {
       const v = (y + 0.5) / size
       const wisp = (v - WISPS) / (1 - WISPS)
       const t = wisp < 0 ? v / LENGTHS : 0.35 * wisp
       const sheen = wisp < 0 ? 1 + 0.3 * bell(t - SHEEN - 0.03 * (coarse - 0.5), 0.07) : 1
       const cover =
-        wisp < 0 ? clamp(0.5 + (end - t) * 30) : stray * smoothstep(0, 0.15, wisp) * smoothstep(1, 0.5, wisp)
+        wisp < 0
+          ? clamp(0.5 + (end - t) * 30)
+          : stray * smoothstep(start, start + 0.2, wisp) * smoothstep(1, 0.6, wisp)
       const colour = hairColour(t).map((c) => toSrgb(Math.min(1, c * BRIGHTEST * sheen)) * light)
       pixels.set([...colour.map(Math.round), Math.round(255 * cover)], (y * size + x) * 4)
     }

@@ -8,7 +8,15 @@ import type { SkinWeights } from '../rig/weights'
 import { type Draft, headDraft, rigid } from './draft'
 import { cornea, type EyePaint, eyeball, glints, irisPicture, lashes, lashRoots, lidShade } from './eyes'
 import { halved } from './fabric'
-import { type BrowShape, browHairs, type FacePalette, headUvs, paintFace, skinFile } from './face-paint'
+import {
+  type BrowShape,
+  browHairs,
+  type FacePalette,
+  headUvs,
+  paintFace,
+  type ScalpLines,
+  skinFile,
+} from './face-paint'
 import { lipShare } from './face-rings'
 import { type FaceMove, FaceShapes } from './face-shapes'
 import type { HeadField } from './head-field'
@@ -21,6 +29,7 @@ export interface HeadRecipe {
   readonly moves: Readonly<Record<string, FaceMove>>
   readonly palette: FacePalette
   readonly brow: BrowShape
+  readonly scalp: ScalpLines
   readonly eyes: EyePaint
   readonly mouth: MouthParts
   /** Pixels a side of the skin's picture. */
@@ -52,7 +61,7 @@ export function buildHead(
   const shapes = new FaceShapes(head, mesh, recipe.moves)
   const skin = shapes.skin()
   const uvs = headUvs(mesh, shape.mouth.halfWidth)
-  const picture = paintFace(head, mesh, uvs, recipe.palette, recipe.brow, recipe.pictureSize)
+  const picture = paintFace(head, mesh, uvs, recipe, recipe.pictureSize)
   const look = {
     skin: looks.skin(inSizes('textures/skin', picture)),
     iris: looks.iris({

@@ -7,7 +7,7 @@ import type { MadeFile, MakePart } from '../recipe'
 import { alive } from './body-shapes'
 import { BROW, EYES, FACE_PALETTE } from './colours'
 import { FACE } from './face'
-import { HAIR_STYLE } from './hair'
+import { HAIR_STYLE, SCALP_LINES } from './hair'
 import { library } from './library'
 import { FACE_LOOKS, hairLook, NAILS, strandsLook } from './looks'
 import { MOUTH } from './mouth'
@@ -23,7 +23,15 @@ const SARAH: PersonRecipe = {
   body: BODY,
   head: HEAD,
   ear: EAR,
-  face: { moves: FACE, palette: FACE_PALETTE, brow: BROW, eyes: EYES, mouth: MOUTH, pictureSize: 2048 },
+  face: {
+    moves: FACE,
+    palette: FACE_PALETTE,
+    brow: BROW,
+    scalp: SCALP_LINES,
+    eyes: EYES,
+    mouth: MOUTH,
+    pictureSize: 2048,
+  },
   hair: HAIR_STYLE,
   looks: { ...FACE_LOOKS, hair: hairLook, strands: strandsLook, nails: NAILS },
 }

@@ -1,12 +1,13 @@
 import type { Vec3 } from '../forms/vec3'
 import { linear } from '../gltf/png'
+import type { ScalpLines } from '../person/face-paint'
 import type { HairStyle } from '../person/hair'
 import { HAIR_FALLS, HAIR_STRANDS } from './strands'
 
-/** From her forehead back to the nape, each from the parting down; head millimetres. Both sides begin beyond it, under the other one's hair. */
+/** From her forehead back to the nape, each from the parting down; head millimetres. Over the crown both sides begin beyond it, under the other one's hair. */
 const RIGHT: Vec3[][] = [
   [
-    [21, 79, 73],
+    [20.6, 79, 73],
     [1.5, 80, 78],
     [-17.5, 71, 83],
     [-40.5, 55, 81.5],
@@ -19,7 +20,7 @@ const RIGHT: Vec3[][] = [
     [-66, -180, 66],
   ],
   [
-    [21.5, 103.5, 55.5],
+    [17.6, 103.5, 55.5],
     [-7.5, 108, 59.5],
     [-33.5, 100.5, 59],
     [-61.5, 76.5, 51.5],
@@ -32,8 +33,8 @@ const RIGHT: Vec3[][] = [
     [-83, -190, 46],
   ],
   [
-    [20.5, 122, 26],
-    [-13.5, 125.5, 26.5],
+    [14.4, 122, 26],
+    [-13.5, 123.8, 26.5],
     [-45.5, 114.5, 22.5],
     [-75, 84, 14],
     [-91, 40, 4],
@@ -45,8 +46,8 @@ const RIGHT: Vec3[][] = [
     [-82, -198, -86],
   ],
   [
-    [16.5, 125.5, -14],
-    [-13, 126.5, -22],
+    [9.2, 125.5, -14],
+    [-13, 124.6, -22],
     [-44, 116, -37],
     [-68, 84, -52],
     [-83, 40, -63],
@@ -58,7 +59,7 @@ const RIGHT: Vec3[][] = [
     [-52, -202, -100],
   ],
   [
-    [11.5, 121, -36],
+    [8, 121, -36],
     [-8, 119, -62],
     [-23, 101, -87],
     [-36, 67, -105],
@@ -88,7 +89,7 @@ const RIGHT: Vec3[][] = [
 /** Her left side goes behind the ear. */
 const LEFT: Vec3[][] = [
   [
-    [15.5, 79, 75],
+    [21.2, 79, 74],
     [30, 74.5, 75],
     [48, 62, 70],
     [65.5, 38, 56],
@@ -103,7 +104,7 @@ const LEFT: Vec3[][] = [
     [84, -188, -78],
   ],
   [
-    [15.5, 105, 56],
+    [18.2, 104, 55.5],
     [35, 101, 54.5],
     [59.5, 85.5, 47],
     [79, 60.5, 31.5],
@@ -116,8 +117,8 @@ const LEFT: Vec3[][] = [
     [72, -185, -93],
   ],
   [
-    [14, 123.5, 26.5],
-    [35.5, 120, 22],
+    [11.8, 122, 26],
+    [35.5, 118.8, 22],
     [60.5, 105.5, 13.5],
     [82, 77, -2],
     [92, 46, -24],
@@ -129,8 +130,8 @@ const LEFT: Vec3[][] = [
     [54, -196, -99],
   ],
   [
-    [9.5, 125.5, -14],
-    [28, 125, -22],
+    [5.2, 125.5, -14],
+    [28, 123.4, -22],
     [49, 112, -38],
     [68, 82, -55],
     [79, 40, -69],
@@ -142,7 +143,7 @@ const LEFT: Vec3[][] = [
     [38, -202, -101],
   ],
   [
-    [3.5, 121, -36],
+    [2, 121, -36],
     [14, 119, -62],
     [26, 101, -87],
     [37, 67, -105],
@@ -192,6 +193,18 @@ const FRONT: Vec3[][] = [
     [77, -98, 26],
   ],
 ]
+
+/** How far along the foremost guides her forehead goes. */
+const FOREHEAD = 6
+const [ahead, behind] = [RIGHT[0]!.slice(0, FOREHEAD), LEFT[0]!.slice(0, FOREHEAD)]
+
+/** Where her skin shows its roots. */
+export const SCALP_LINES: ScalpLines = {
+  forehead: [...ahead.toReversed(), ...behind].map(([x, y]) => [x, y]),
+  parting: RIGHT.slice(0, 5)
+    .map(([[x, , z]], i) => [z, (x + LEFT[i]![0]![0]) / 2] as const)
+    .toReversed(),
+}
 
 export const HAIR_STYLE: HairStyle = {
   colours: [linear('#5c3a2b'), linear('#85573f'), linear('#b4855f')],

@@ -9,6 +9,7 @@ import { headField } from '../../person/head-field'
 import { headMesh } from '../../person/head-mesh'
 import type { MadeFile, MakePart } from '../../recipe'
 import { BROW, EYES as EYE_PAINT, FACE_PALETTE, paint } from '../colours'
+import { SCALP_LINES } from '../hair'
 import { BODY, HEAD } from '../shape'
 import { EYES, HAIR, itemId, SKIN } from './items'
 import { PACK } from './place'
@@ -69,7 +70,7 @@ export const make: MakePart = async (progress) => {
   const uvs = headUvs(mesh, HEAD.mouth.halfWidth)
   for (const [i, makeUp] of FACES.entries()) {
     const palette = { ...FACE_PALETTE, ...(i < 3 ? {} : DARK), ...makeUp }
-    const face = paintFace(head, mesh, uvs, palette, BROW, FACE_SIZE)
+    const face = paintFace(head, mesh, uvs, { palette, brow: BROW, scalp: SCALP_LINES }, FACE_SIZE)
     // Compressed as textures are, so smooth a skin would show blocks.
     files.push({ path: `${PACK.folder}/${itemId(SKIN.slot, SKIN.first + i)}.png`, bytes: skinFile(face) })
   }

@@ -7,6 +7,7 @@ import { buildHead } from '../../person/head'
 import { headField } from '../../person/head-field'
 import type { MadeFile, MakePart } from '../../recipe'
 import { BROW, EYES, FACE_PALETTE } from '../colours'
+import { SCALP_LINES } from '../hair'
 import { FACE_LOOKS } from '../looks'
 import { MOUTH } from '../mouth'
 import { BODY, HEAD } from '../shape'
@@ -59,7 +60,8 @@ const SCULPTS: Readonly<Record<string, FaceMove>> = {
 export const make: MakePart = async (progress, made) => {
   progress('sculpting her smiles')
   const document = await readShapes(made)
-  const face = { moves: SCULPTS, palette: FACE_PALETTE, brow: BROW, eyes: EYES, mouth: MOUTH, pictureSize: 8 }
+  const colours = { palette: FACE_PALETTE, brow: BROW, scalp: SCALP_LINES, eyes: EYES }
+  const face = { moves: SCULPTS, ...colours, mouth: MOUTH, pictureSize: 8 }
   const unweighed = () => ({ joints: new Uint16Array(), shares: new Float32Array() })
   const head = headField(HEAD, bodyField(BODY).trunk)
   const drafts = buildHead(head, face, FACE_LOOKS, SKELETON, unweighed)
