@@ -20,8 +20,9 @@ function onArm([x, y]: Vec3): number {
 }
 
 /**
- * Her chest comes forward and widens, her belly a little, her shoulders rise. Her head stays, and so do her
- * forearms: what her hands rest on doesn't breathe with her.
+ * Her chest comes forward and widens, her belly a little, her shoulders rise. From ahead only what widens and rises is
+ * seen: with half of it nobody saw her breathe on a phone. Her head stays, and so do her forearms: what her hands rest
+ * on doesn't breathe with her.
  */
 const breath: BodyShape = (point) => {
   const [x, y, z] = point
@@ -32,9 +33,9 @@ const breath: BodyShape = (point) => {
   const shoulder = smoothstep(1.12, 1.36, y) * smoothstep(LANDMARKS.elbow[0], LANDMARKS.shoulder[0], side)
   const belowHead = smoothstep(1.5, 1.44, y) * (1 - smoothstep(1.39, 1.43, y) * smoothstep(0.1, 0.05, side))
   return [
-    0.004 * chest * trunk * clamp(x / 0.1, -1, 1),
-    0.011 * shoulder * belowHead * mix(0.45, 1, smoothstep(0.05, 0.13, side)),
-    (0.011 * chest + 0.006 * belly) * smoothstep(-0.02, 0.06, z) * trunk * belowHead,
+    0.008 * chest * trunk * clamp(x / 0.1, -1, 1),
+    0.016 * shoulder * belowHead * mix(0.5, 1, smoothstep(0.05, 0.13, side)),
+    (0.012 * chest + 0.006 * belly) * smoothstep(-0.02, 0.06, z) * trunk * belowHead,
   ]
 }
 
