@@ -13,8 +13,10 @@ import { toHand } from './hand-joints'
 import type { HeadField } from './head-field'
 import { belowNeckLine } from './head-mesh'
 
-/** Cells of the body's net, metres: everywhere, on palms and feet, on fingers and toes, and where fingers part. */
+/** Cells of the body's net, metres: everywhere, on elbows, palms and feet, on fingers and toes, and where fingers part. */
 const CELL = { body: 0.0119, palm: 0.00595, finger: 0.002975, web: 0.0014875 }
+/** How far about her elbow's bone its point and the bend are made of small cells, metres. */
+const ELBOW = 0.042
 /** Where fingers lie so close that a wider net would grow them together, millimetres from the wrist. */
 const WEBS = { from: 94, to: 134 }
 /** Triangles that hands and feet keep; the fine net is only needed to part fingers and toes. */
@@ -40,6 +42,7 @@ export async function buildBody(
 ): Promise<BodySkin> {
   const hand = (x: number, y: number, z: number) =>
     Math.abs(x) > 0.3 ? toHand(shape.hand, Math.abs(x), y, z)[0] : -200
+  const { elbow } = shape.marks
   const [, ankle] = shape.marks.ankle
   const inFoot = (y: number) => y < ankle * 0.7
   const edge = CELL.body * 256
@@ -55,7 +58,8 @@ export async function buildBody(
       const inToes = inFoot(y) && z > shape.marks.ball[2]
       if (along > WEBS.from && along < WEBS.to) return CELL.web
       if (along > 76 || atNavel || inToes) return CELL.finger
-      return along > -10 || inFoot(y) ? CELL.palm : CELL.body
+      const onElbow = Math.hypot(Math.abs(x) - elbow[0], y - elbow[1], z - elbow[2] + 0.02) < ELBOW
+      return along > -10 || inFoot(y) || onElbow ? CELL.palm : CELL.body
     },
   })
   if (!isClosed(whole)) throw new Error('Her skin has a hole.')

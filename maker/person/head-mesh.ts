@@ -181,15 +181,19 @@ class HalfHead {
     }
   }
 
-  /** How far apart the strewn points lie: closest at the nose, the eyes and the mouth, widest on the skull. */
+  /**
+   * How far apart the strewn points lie: closest at the nose, the eyes and the mouth, widest under her hair. Her neck's
+   * outline is seen from all sides.
+   */
   #spacing([x, y, z]: Vec3): number {
     const { eye } = this.#head.shape
     const face = smoothstep(10, 60, z) * smoothstep(70, 45, y) * smoothstep(-112, -100, y)
     const toEye = Math.hypot(x - eye.centre[0], (y - eye.centre[1]) * 1.2) - eye.radius
     const toMouth = Math.hypot(x * 0.8, y + 60) - 22
     const toNose = Math.hypot(x, (y + 34) * 0.8, (z - 97) * 0.8) - 13
+    const elsewhere = 10 + 3 * smoothstep(10, 50, y) - 3.5 * smoothstep(-50, -85, y)
     return Math.min(
-      mix(10, 4.1, face),
+      mix(elsewhere, 4.1, face),
       2 + 0.075 * Math.max(0, toEye) + 6 * smoothstep(60, 30, z),
       2.1 + 0.085 * Math.max(0, toMouth) + 6 * smoothstep(50, 25, z),
       1.6 + 0.085 * Math.max(0, toNose) + 6 * smoothstep(50, 25, z),
