@@ -43,8 +43,8 @@ const NEAR = 0.1
 /** Feet no farther apart can be squatted on (heights of the body). */
 const CLOSE = 0.25
 
-/** How far apart her feet are in both strides that she gets down on a knee from (heights of the body). */
-const STRIDE = Object.freeze({ short: 0.3, long: 0.55, rounds: 3 })
+/** How far apart her feet are in both strides that she gets down on a knee from, and how long her shin is (heights of the body). */
+const STRIDE = Object.freeze({ short: 0.3, long: 0.55, shin: 0.2, rounds: 3 })
 
 /** So far she turns to her right as she sits down beside what she knelt on (degrees). */
 const TURNS = Object.freeze({ besideHeels: 18, besideHeel: 8 })
@@ -392,11 +392,13 @@ function stride(posed: PosedBody, kneeling: JointAngles): JointAngles {
   let placed = overFrontFoot(posed, kneeling, angles)
   for (let i = 0; i < STRIDE.rounds; i++) {
     const off = places[behind].clone().sub(ankle(posed, placed, behind))
-    const high = posed.height(posed.pose.at.get(`thigh.${behind}`)!) - body.floor
-    const { hip } = angles[behind]
-    hip.abd +=
-      ((behind === 'l' ? 1 : -1) * off.dot(body.turned(posed.pose, 'pelvis', body.L, aside))) / high / DEG
-    hip.flex += off.dot(body.turned(posed.pose, 'pelvis', body.F, aside)) / high / DEG
+    const at = (joint: string) => posed.height(posed.pose.at.get(`${joint}.${behind}`)!)
+    const [leg, shin] = [(at('thigh') - body.floor) * DEG, body.height * STRIDE.shin * DEG]
+    const [left, right] = SIDES.map((side) => posed.lowestOf(posed.capsule(`foot.${side}`)))
+    const { hip, knee } = angles[behind]
+    hip.abd += ((behind === 'l' ? 1 : -1) * off.dot(body.turned(posed.pose, 'pelvis', body.L, aside))) / leg
+    hip.flex += off.dot(body.turned(posed.pose, 'pelvis', body.F, aside)) / leg
+    knee.flex -= (behind === 'l' ? left - right : right - left) / shin
     placed = overFrontFoot(posed, kneeling, angles)
   }
   return placed
@@ -445,7 +447,7 @@ function offOneKnee(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[
 const legsUp = (posed: PosedBody, before: JointAngles): JointAngles =>
   placed(posed, passing(PASSING.oneKneeUp, before.body.turn), before, 'seat')
 
-/** From one seat on the floor to another. Onto her back or her side she lets herself down on her hands. */
+/** From one seat on the floor to another. Onto her back she lets herself down on both hands, onto her side with her feet drawn up. */
 function onHerSeat(
   posed: PosedBody,
   from: JointAngles,
@@ -457,8 +459,12 @@ function onHerSeat(
   const over = was && gets ? null : (was ?? gets)
   if (!over) return [start, end(to)]
   const legs = lerpAngles(from, to, 0.5)
-  const angles = overLegs(ON_HANDS[over], legs, legs.body.turn)
-  return [start, { angles, bears: 'seat', hands: hands ?? ON_HANDS[over].hands }, end(to)]
+  const angles =
+    over === 'back'
+      ? overLegs(ON_HANDS, legs, legs.body.turn)
+      : placed(posed, passing(PASSING.drawnUp, (was ? to : from).body.turn), from, 'seat')
+  const leant = over === 'back' ? ON_HANDS.hands : PASSING.drawnUp.hands
+  return [start, { angles, bears: 'seat', hands: hands ?? leant }, end(to)]
 }
 
 /** What she lies on; null when she sits. */

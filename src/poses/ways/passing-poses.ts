@@ -105,7 +105,8 @@ export const PASSING = Object.freeze({
     r: [2, 88, -45, 2],
     ...alike(18, 40, 25),
   },
-  oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 90, -45], ...alike(25, 20, 35) },
+  /** The toes of the foot behind her are under her already: on pointed ones she would get up like a dancer. */
+  oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 90, -15], ...alike(25, 20, 35) },
   /** One foot behind the other, on its toes: from here she sets that knee down. */
   stride: { lean: 8, bend: 10, l: [62, 73, 19], r: [20, 76, 2], ...alike(20, 20, 30) },
   /** The same as far as she kneels at most. */
@@ -144,18 +145,13 @@ export const PASSING = Object.freeze({
   },
 }) satisfies Readonly<Record<string, PassingPose>>
 
-/** Between sitting and lying she lets herself down on her hands, whatever her legs do. */
-export const ON_HANDS = Object.freeze({
-  back: { lean: -45, bend: 20, ...alike(54, 141, 43), hands: SIDES },
-  side: {
-    lean: -15,
-    bend: 8,
-    tilt: 50,
-    aside: -22,
-    arms: { l: [70, 90, 6], r: [40, 20, 12] },
-    hands: ['l'],
-  },
-}) satisfies Readonly<Record<string, PassingTrunk>>
+/** Between sitting and lying on her back she lets herself down on her hands, whatever her legs do. */
+export const ON_HANDS: PassingTrunk = Object.freeze({
+  lean: -45,
+  bend: 20,
+  ...alike(54, 141, 43),
+  hands: SIDES,
+})
 
 const USUAL = { out: 8, rotation: 4 }
 

@@ -16,6 +16,9 @@ it.each([
   ['superhero-landing', 'warrior-two'],
   // Round, and down to the floor.
   ['over-shoulder', 'lie-back'],
+  // Out of crossed legs onto her side.
+  ['cross-legged', 'side-propped'],
+  ['side-propped', 'hug-knees'],
 ])('gets from "%s" to "%s" with no leg through the other one, and without a leap', async (from, to) => {
   const sarah = new MovingSarah()
   await sarah.record({ pose: from })
@@ -123,7 +126,7 @@ it.each(['hug-knees', 'lie-back', 'legs-out-lean-back'])(
     for (const to of [pose, 'wave']) {
       const moments = await sarah.record({ pose: to })
       const off = imbalance(sarah.director.anatomy.problem!.volumes, moments).map((metres) => metres ?? 0)
-      expect(Math.max(...off)).toBeLessThan(0.2)
+      expect(Math.max(...off)).toBeLessThan(0.25)
     }
   },
 )

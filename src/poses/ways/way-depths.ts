@@ -82,6 +82,9 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   const isArmOnLeg = pairs.map(
     ({ i, j }) => limbOf[i] !== null && limbOf[j] !== null && isArm(i) !== isArm(j),
   )
+  /** A hand on the floor has its place there. */
+  const isFreeArmOnLeg = (k: number, place: number) =>
+    isArmOnLeg[k] && !leans(isArm(pairs[k].i) ? pairs[k].i : pairs[k].j, place)
   const parts = LIMBS.map((limb) => ({
     segments: body.segments.filter(({ name }) => limbNamed(name) === limb),
     capsules: capsules.flatMap((_, i) => (limbOf[i] === limb ? i : [])),
@@ -93,15 +96,12 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   return (angles, place) => {
     const left = Math.min(1, Math.min(place, PLACES - place) / LEAVING)
     const room = ROOM.between * left
-    // Nobody steps with a hand on the floor.
-    const steps = SIDES.some((side) => route.leans(place / PLACES, side))
-      ? 0
-      : route.share(place / PLACES, null) + route.share(place / PLACES, 'feet')
+    const steps = route.share(place / PLACES, null) + route.share(place / PLACES, 'feet')
     const roomOnLegs = room + stepping * left * steps
     const onSeat = route.share(place / PLACES, 'seat')
     const onThighs = route.share(place / PLACES, 'thighs')
     const over = (k: number) =>
-      volumes.overlap(posed, pairs[k]) - usual[k] + (isArmOnLeg[k] ? roomOnLegs : room)
+      volumes.overlap(posed, pairs[k]) - usual[k] + (steps && isFreeArmOnLeg(k, place) ? roomOnLegs : room)
     /** Where the floor is under her, or null while her feet bear her. */
     const floor = () => {
       if (!onSeat && !onThighs) return null
