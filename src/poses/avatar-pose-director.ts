@@ -58,6 +58,8 @@ export class AvatarPoseDirector {
   /** Why the last way ended half-way, or null. */
   lastError: string | null = null
 
+  /** Tells her feet one way from the next: each begins with what was drawn. */
+  private key = 'director'
   private readonly options: Avatar3DOptions
   private readonly hands = new RestingHands()
   private curled: HandCurls = {}
@@ -86,7 +88,7 @@ export class AvatarPoseDirector {
     }
     this.frames ??= options.current
     options.show(reduce ? this.frames : this.alive(this.frames, now), now, {
-      key: 'director',
+      key: this.key,
       ...(this.transition && stepping(this.transition.steps, now)),
       place: transition !== null && reduce,
     })
@@ -305,6 +307,7 @@ export class AvatarPoseDirector {
     this.avatar.inertia?.mark('synchronized')
     const steps = stepsOf(path, start, path.duration)
     this.transition = { ...path, start, headFrom: this.head, headTo, steps }
+    this.key = `director:${start}`
     this.frames = path.from
     this.lastError = null
   }

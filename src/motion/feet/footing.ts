@@ -76,7 +76,7 @@ export interface WalkIn {
 export interface FootingOptions {
   /** Who has her legs: only "stand" plants and steps them. */
   readonly mode: 'stand' | 'walk' | 'free'
-  /** The source's identity: "pose", "clip:" + clip id + ":" + its start time, or "director". */
+  /** The source's identity: "pose", "clip:" + clip id + ":" + its start time, or "director:" + when its way began. */
   readonly key: string
   readonly goal: FootingGoal | null
   /** One of her own poses, which stands on Natural's floor. */
