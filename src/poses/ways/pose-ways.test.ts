@@ -58,6 +58,17 @@ it('keeps her legs whole on a way that begins while she sits down aside', async 
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })
 
+it('goes on with her hips where they are when another pose is wanted half-way', async () => {
+  const sarah = new MovingSarah()
+  await sarah.record({ pose: 'wave' })
+  const begun = await sarah.goOn({ pose: 'proposal' }, 1300)
+  const hips = sarah.options.bones.findIndex(({ name }) => name === 'root.x')
+  const places = [...begun.slice(-1), ...(await sarah.goOn({ pose: 'hand-on-heart' }, 100))].map(
+    ({ bones }) => new Vector3().setFromMatrixPosition(bones[hips]),
+  )
+  expect(fastest(places)).toBeLessThan(0.02)
+})
+
 it.each(['cross-legged', 'side-propped', 'legs-out-lean-back'])(
   'has a foot on the floor all the way up from "%s"',
   async (pose) => {
@@ -87,8 +98,12 @@ it.each([
   const places = (await sarah.record({ pose: to })).map(({ bones }) =>
     new Vector3().setFromMatrixPosition(bones[bone]),
   )
-  expect(Math.max(...places.slice(1).map((place, i) => place.distanceTo(places[i])))).toBeLessThan(most)
+  expect(fastest(places)).toBeLessThan(most)
 })
+
+/** Metres a frame. */
+const fastest = (places: readonly Vector3[]): number =>
+  Math.max(...places.slice(1).map((place, i) => place.distanceTo(places[i])))
 
 it('keeps a hand beside the thigh that steps past it', async () => {
   const sarah = new MovingSarah()
