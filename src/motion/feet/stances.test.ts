@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { faultsOf } from '../../../test/fixtures/move-faults'
 import { MovingSarah } from '../../../test/fixtures/moving-sarah'
+import { createPoseTransition } from '../../options/avatar3d-pose-transition'
 
 it('gets from each of her stances to every other without sliding a foot or a knee that bears her', async () => {
   const sarah = new MovingSarah()
@@ -17,3 +18,16 @@ it('gets from each of her stances to every other without sliding a foot or a kne
     }
   }
 }, 180_000)
+
+it('gets up from stretched legs over her feet, and from her shins over a knee', async () => {
+  const sarah = new MovingSarah()
+  const { options } = sarah
+  const wayUp = () =>
+    options.footing!.stops(options.drawn, options.idle, (from, to, share) =>
+      createPoseTransition(options.bones, from, to).sample(share),
+    )
+  await sarah.record({ pose: 'legs-out-lean-back' })
+  expect(wayUp()?.poses).toHaveLength(1)
+  await sarah.record({ pose: 'seiza' })
+  expect(wayUp()?.poses).toHaveLength(3)
+})

@@ -147,9 +147,14 @@ function poseOf({ legs, natural, rig, unit }: Footing, frames: Frames): Pose {
   const knees = perSide((side) => placeOf(world[legs[side].shin[0]]))
   const ankles = perSide((side) => placeOf(world[legs[side].foot[0]]))
   const hips = world[rig.hips].elements[13]
-  const lies = (side: Side) => Math.max(knees[side].y, ankles[side].y) < BODY.down * unit
-  const on = isLow(natural, hips) ? (SIDES.every(lies) ? 'knees' : 'seat') : 'feet'
-  return { frames, world, knees, ankles, forward: forwardOf(world, legs), hips, on }
+  const forward = forwardOf(world, legs)
+  // Legs stretched out before her lie on the floor too.
+  const kneels = (side: Side) => {
+    const [knee, ankle] = [knees[side], ankles[side]]
+    return Math.max(knee.y, ankle.y) < BODY.down * unit && ankle.dot(forward) < knee.dot(forward)
+  }
+  const on = isLow(natural, hips) ? (SIDES.every(kneels) ? 'knees' : 'seat') : 'feet'
+  return { frames, world, knees, ankles, forward, hips, on }
 }
 
 /** From one way of kneeling to another: her knees stay where they are. */
