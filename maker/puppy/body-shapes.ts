@@ -79,6 +79,15 @@ const tail: BodyShape = (point) => {
   return [x * c + y * s - x, y * c - x * s - y, 0]
 }
 
+/** Those of her body's shapes that turn her head. */
+export const HEAD_TURNS: ReadonlyMap<string, BodyShape> = new Map([
+  ['headTiltLeft', cocked(1)],
+  ['headTiltRight', cocked(-1)],
+  ['Brow.up', high],
+  ['Brow.low', lowered],
+  ['Brow.sad.up', lowered],
+])
+
 /**
  * Shapes that keep her body alive where no clip moves it, played like those of her face. Whatever she is made of or
  * wears goes along.
@@ -86,12 +95,8 @@ const tail: BodyShape = (point) => {
 export const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['bodyBreath', breath],
   ['bodyWeight', weight],
-  ['headTiltLeft', cocked(1)],
-  ['headTiltRight', cocked(-1)],
   ['tailWag', tail],
-  ['Brow.up', high],
-  ['Brow.low', lowered],
-  ['Brow.sad.up', lowered],
+  ...HEAD_TURNS,
 ])
 
 /** A surface's shapes, with its share in those of her body on top of what it has of them. Their shading stays: they hardly turn her skin. */

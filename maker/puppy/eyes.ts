@@ -8,6 +8,7 @@ import type { Look, Piece, Surface } from '../gltf/model'
 import { linear, type Picture, png, toSrgb } from '../gltf/png'
 import { type Loft, loft } from '../mesh/loft'
 import { smoothNormals, vertexCount } from '../mesh/mesh'
+import { HEAD_TURNS } from './body-shapes'
 import { EYE } from './forms'
 import { CLOSING, flattening, seenFromEye } from './lids'
 import { carried } from './skin'
@@ -179,10 +180,15 @@ function catchlights(side: 1 | -1): EyePart[] {
       cap.places.flatMap(([, v]) => [1, 1, 1, strength * GLEAM[Math.round(v * 3)][1]]),
     )
     const shapes = givingWay(cap, side)
-    // Eyes that open wide bulge a little, in a cocked head they lean out of it, and the lights must stay before them.
-    const ahead = offsetsOf(cap, (p) => scale(sub(p, centre(side)), 0.035))
-    const out = [side > 0 ? 'eyeWideLeft' : 'eyeWideRight', 'Brow.up', 'headTiltLeft', 'headTiltRight']
-    for (const shape of out) shapes.set(shape, ahead)
+    // Eyes that open wide bulge a little, in a head that turns they lean out of it, and the lights must stay before them.
+    const ahead = (p: Vec3) => scale(sub(p, centre(side)), 0.035)
+    shapes.set(side > 0 ? 'eyeWideLeft' : 'eyeWideRight', offsetsOf(cap, ahead))
+    // And where they are: carried up with her chin, they would shine on her lids.
+    for (const [name, turned] of HEAD_TURNS)
+      shapes.set(
+        name,
+        offsetsOf(cap, (p) => add(ahead(p), sub(turned(centre(side)), turned(p)))),
+      )
     return { loft: cap, colours, shapes }
   })
 }

@@ -62,7 +62,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
       tongueOut: -0.3,
     },
   ],
-  ['Mth.Sml.Cls.1', { ...smile(1.6), ...both('cheekSquint', 0.3) }],
+  ['Mth.Sml.Cls.1', { ...smile(1.4), ...both('cheekSquint', 0.3) }],
   ['Mth.Sml.Cls.2', { ...smile(1.5), 'Eye.happy': 0.6 }],
   ['Mth.Sml.Grn-1', { ...smile(1.1), jawOpen: 0.8, 'Eye.happy': 0.15 }],
   ['Mth.Sml.Op3', { ...smile(0.6), jawOpen: 1.45, 'Eye.happy': 0.5 }],
@@ -91,9 +91,9 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
  * and keeps in the tongue that its sneer would bring. The mixtures above have the plain shapes without it.
  */
 const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
-  ['noseSneerLeft', { tongueOut: 1 }],
-  ['noseSneerRight', { tongueOut: 1 }],
-  ['browOuterUpLeft', { earFlickLeft: 0.9, eyeWideLeft: 0.6, headTiltRight: 0.9 }],
+  ['noseSneerLeft', { tongueOut: 0.75 }],
+  ['noseSneerRight', { tongueOut: 0.75 }],
+  ['browOuterUpLeft', { earFlickLeft: 0.9, eyeWideLeft: 0.2, headTiltRight: 0.9 }],
   ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7, tongueOut: -0.4 }],
   ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7, tongueOut: -0.4 }],
   ['mouthFrownLeft', { mouthFrownLeft: 0.75 }],

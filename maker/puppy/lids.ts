@@ -40,8 +40,9 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['browInnerUp', { together: true, upper: 41, lower: -43, sad: 32, swell: -1 }],
   ['Eye.low.lid', { together: true, upper: -24, lower: -37 }],
   ['Eye.happy', { together: true, upper: 36, lower: -29 }],
-  // Both come beside heavy lids, and would doze off.
-  ['Brow.up', { together: true, upper: 72, lower: -43, out: 0.05 }],
+  // They come beside heavy lids, and would doze off.
+  ['Brow.up', { together: true, upper: 58, lower: -43, out: 0.05 }],
+  ['Brow.sad.up', { together: true, upper: 64, lower: -43, out: 0.05 }],
   ['Brow.frown', { together: true, upper: 72, lower: -43, out: 0.05 }],
 ])
 
@@ -143,7 +144,9 @@ function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { u
   const up = lidAngle(upper, across, row, pose)
   // On the straight way there a lid would cut into the ball: it bulges as much as it takes half-way.
   const way = pose.shut ? 0 : up - lidAngle(upper, across, row, OPEN)
-  const swell = (pose.swell ?? SWELL) * (1 - Math.cos(way / 2)) + (pose.out ?? 0)
+  // Less towards the corners, or its ends would come out of the fur that hides them.
+  const out = (pose.out ?? 0) * (1 - smoothstep(CORNERS * 0.55, CORNERS, Math.abs(across)))
+  const swell = (pose.swell ?? SWELL) * (1 - Math.cos(way / 2)) + out
   return {
     up,
     radii:

@@ -169,7 +169,7 @@ const RESTING: TonguePose = {
   ],
   width: 0.016,
   height: 0.003,
-  narrows: [0.2, 0.5],
+  narrows: [0.3, 0.5],
 }
 /** In here it ends where she could put it out: the rest lies in its tip. */
 const MOUTH_OPEN: TonguePose = {
@@ -182,9 +182,9 @@ const MOUTH_OPEN: TonguePose = {
     from(openLip, 0.008, -0.008),
     from(openLip, 0.008, -0.009),
   ],
-  width: 0.0225,
+  width: 0.025,
   height: 0.0085,
-  narrows: [0.15, 0.5],
+  narrows: [0.28, 0.5],
 }
 /** Over the lower lip of a mouth that is closed or a little open: that is when she shows her tongue. */
 const HANGING_OUT: TonguePose = {
