@@ -102,9 +102,7 @@ export class HangingClothes {
       garment.prepare(this.shape)
       garment.startOver()
     }
-    this.body.isFresh = true
     for (let i = 0; i < ANEW.steps; i++) this.step(1, 1, STEPS.seconds)
-    this.body.isFresh = false
     for (const garment of this.garments) garment.settle()
     this.lain = 0
     this.wayAsleep = 0
