@@ -28,7 +28,7 @@ export const SHAPE = Object.freeze({
   /** Half as far apart lie what goes with her left thigh and what goes with her right, metres. */
   between: 0.07,
   /** So much of its hold it keeps there: it hangs down between her knees. */
-  loose: 0.1,
+  loose: 0.3,
   /**
    * The steeper a thigh rises and its shin falls between these (sines), the more a knee is drawn up: cloth is pulled on
    * over the shin. But the more that leads aside, between these, the less: cross-legged it would be pulled off the knee.
