@@ -40,18 +40,22 @@ const TIPPING: Beat = {
   head: { pitch: 19, tilt: -15 },
 }
 
-/** On her left side, knees drawn up, a hand under her head, the other on that arm, her face to the viewer. */
+/**
+ * On her left side, knees drawn up, a hand under her head, the other on that arm, her face to the viewer. So far back
+ * that knees and head stay in a phone's picture when it is turned to her side.
+ */
 const ASLEEP: Beat = {
-  body: { x: -20, y: -77.5, z: 13, pitch: 0, turn: 72, tilt: -88.5 },
+  body: { x: -20, y: -77.5, z: 0, pitch: 0, turn: 72, tilt: -88.5 },
   spine: { pitch: 61, tilt: 4, turn: 0 },
   head: { pitch: 25, tilt: -31, turn: 0, follow: 0.7 },
-  footL: { free: 1, x: -28, y: 0, z: 23, pitch: 6, turn: -135, tilt: -85 },
-  footR: { free: 1, x: -13, y: 8, z: 20, pitch: 6, turn: -135, tilt: -85 },
-  kneeR: { x: 21, y: 17, z: 64, aim: 1 },
+  footL: { free: 1, x: -28, y: 0, z: 10, pitch: 6, turn: -135, tilt: -85 },
+  footR: { free: 1, x: -13, y: 8, z: 7, pitch: 6, turn: -135, tilt: -85 },
+  kneeL: { z: 59 },
+  kneeR: { x: 21, y: 17, z: 51, aim: 1 },
   fingersL: SHAPES.resting,
   handL: {
     on: 'stage',
-    at: [0.277, 0.03, 0],
+    at: [0.277, 0.03, -0.13],
     bend: [-0.5, 0, 0.85],
     facing: [
       [0.5, 0, -0.85],
@@ -60,7 +64,7 @@ const ASLEEP: Beat = {
   },
   handR: {
     on: 'stage',
-    at: [0.15, 0.1, 0.1],
+    at: [0.15, 0.1, -0.03],
     bend: [0, 0.2, 1],
     facing: [
       [0.85, 0, -0.52],

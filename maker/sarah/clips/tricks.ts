@@ -355,7 +355,7 @@ export const BACKFLIP: ClipOf<Act> = {
         { ...both(TUCKED), ...feet({ carry: 1, y: 46, z: 22, pitch: 30 }), spine: { pitch: 26 } },
       ],
       [LANDS - 0.14, { head: { follow: 0.7 } }],
-      [LANDS - 0.12, feet({ carry: 1, y: 10, z: 36, pitch: 14, free: 1, low: 0.6 })],
+      [LANDS - 0.12, feet({ carry: 1, y: 40, z: 44, pitch: 14, free: 1, low: 0.6 })],
       [
         LANDS,
         {

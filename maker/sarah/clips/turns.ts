@@ -48,10 +48,11 @@ export const KICK: ClipOf<Act> = {
         {
           handR: AGAINST,
           // Her hips go into it, her chest away from it.
-          body: { x: 6.5, z: 3, pitch: -22, turn: 14 },
-          spine: { pitch: 6, turn: -10 },
+          body: { x: 6.5, z: -8, pitch: -26, turn: 14 },
+          spine: { pitch: 8, turn: -10 },
           head: { pitch: 5 },
-          footR: { y: 74, z: 82, pitch: -38 },
+          // Rather high than far: turned to her side, a phone's picture is narrow.
+          footR: { y: 104, z: 58, pitch: -52 },
         },
       ],
       [
