@@ -168,7 +168,7 @@ const denim: ClothPaint = ({ tube, turn, up }) => {
   // Yarn of uneven thickness runs down the cloth: evenly blue, it would look like plastic.
   const yarn = noise(x * 330 + (leg ? turn * 33 : 0), up * 34, ahead * 4) - 0.5
   const cloud = noise(out * 5, up * 22, ahead * 5 + 9) - 0.5
-  const blue = mix(0.9, 1.08, clamp(worn)) * (1 - 0.2 * deep) * (1 + 0.07 * yarn + 0.08 * cloud)
+  const blue = mix(0.9, 1.08, clamp(worn)) * (1 - 0.2 * deep) * (1 + 0.054 * yarn + 0.08 * cloud)
   // Stiff cloth breaks the light: with all of a crease's own light and shade it shone like satin.
   return { light: blue * mix(1, light, 0.5) * inFold(height, 0.003, 0.03) * seams * sewn, height }
 }

@@ -99,8 +99,9 @@ export const HIP_CREASES: readonly Crease[] = [
 
 /** So deep that the trousers are shaped by them: behind the knee, and where the cloth breaks over the shoe. */
 export const LEG_BREAKS: readonly Crease[] = [
-  [0.185, 0.535, 12, 0.05, 0.0044, 0.013],
-  [0.205, 0.494, -10, 0.052, 0.0048, 0.013],
+  [0.185, 0.535, 12, 0.05, 0.006, 0.013],
+  [0.205, 0.494, -10, 0.052, 0.0066, 0.013],
+  [0.18, 0.452, 8, 0.046, 0.0048, 0.013],
   [-0.072, 0.515, 14, 0.036, 0.0036, 0.012],
   [0.088, 0.498, 168, 0.034, -0.0034, 0.012],
   [0.012, 0.178, 15, 0.058, 0.0058, 0.014],
@@ -111,11 +112,20 @@ export const LEG_BREAKS: readonly Crease[] = [
 /** On a leg besides: from the fork, and down the thigh and the shin. */
 export const LEG_CREASES: readonly Crease[] = [
   ...LEG_BREAKS,
-  ...pulled(-0.07, 0.825, [-6, -30], 0.045, 0.0034),
-  [0.02, 0.72, -66, 0.07, 0.0022, 0.014],
-  [0.09, 0.64, 80, 0.07, 0.002, 0.014],
-  [0.03, 0.35, 78, 0.06, 0.002, 0.014],
-  [0.1, 0.225, 30, 0.036, 0.0024, 0.011],
+  ...pulled(-0.07, 0.815, [-12, -32], 0.045, 0.0046),
+  [0.02, 0.72, -66, 0.07, 0.0038, 0.013],
+  [-0.045, 0.66, -58, 0.055, 0.0034, 0.012],
+  [0.09, 0.64, 80, 0.07, 0.003, 0.014],
+  // From behind the knee past both sides of the kneecap: sitting, she shows little else of them.
+  [0.105, 0.548, 146, 0.05, 0.0052, 0.011],
+  [0.1, 0.468, 30, 0.052, 0.0056, 0.011],
+  [-0.105, 0.54, 32, 0.046, 0.005, 0.011],
+  [-0.1, 0.462, 150, 0.05, 0.0054, 0.011],
+  // The shin's cloth hangs from the knee, and is drawn to one side and the other.
+  [0.035, 0.385, -56, 0.055, 0.0044, 0.012],
+  [-0.03, 0.31, 58, 0.06, 0.004, 0.013],
+  [0.06, 0.25, -50, 0.046, 0.0038, 0.012],
+  [0.1, 0.225, 30, 0.036, 0.0034, 0.011],
 ]
 
 const BODICE_SIDE: readonly Crease[] = [
