@@ -110,7 +110,7 @@ export const CLEARANCE: ClearanceConfig = {
         top: 0.98,
         hem: 0.6,
         open: 0.28,
-        held: 1,
+        held: 4,
         pressed: 0.35,
         bent: 0.15,
       },

@@ -12,7 +12,7 @@ export const SHAPE = Object.freeze({
   /** From the first height at rest her pelvis carries it, from the second her thighs. Metres. */
   hip: [0.95, 0.83],
   /** About her hips it fits: below the first height at rest it hangs free, metres. */
-  fitted: [0.8, 0.92],
+  fitted: [0.9, 0.96],
   /** So many times as firmly as it keeps its cut while she stands. */
   fits: 20,
   /** On a folded thigh it lies so many times as near to its line as it hung before it: else it would hover over her lap. */
