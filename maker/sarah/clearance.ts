@@ -104,11 +104,22 @@ export const CLEARANCE: ClearanceConfig = {
   },
   hanging: {
     sheets: [
-      { garment: 'Fem-A_Whl_Ac_VDress', top: 0.95, hem: 0.27, open: 0, held: 2.5, pressed: 0.25, bent: 0.06 },
+      {
+        garment: 'Fem-A_Whl_Ac_VDress',
+        top: 0.95,
+        hem: 0.27,
+        fitted: [0.8, 0.92],
+        open: 0,
+        held: 2.5,
+        pressed: 0.25,
+        bent: 0.06,
+      },
       {
         garment: 'Fem-A_Top_Ac_ChnCt',
         top: 0.98,
         hem: 0.6,
+        // Wide as it is, it would stand up in a shelf over a bent hip.
+        fitted: [0.9, 0.96],
         open: 0.28,
         held: 4,
         pressed: 0.35,

@@ -59,6 +59,8 @@ export interface SheetSpec {
   /** It goes with her skin above this height. */
   readonly top: number
   readonly hem: number
+  /** About her hips it fits: above the second height. Below the first it hangs free of them. */
+  readonly fitted: readonly [free: number, close: number]
   /** Half of its open front, radians about her middle. 0 is closed. */
   readonly open: number
   /** Over her folded legs it is held where it lay on them, this many times as firmly as it keeps its cut while she stands. */
@@ -162,6 +164,7 @@ const isHangingSpec = (value: unknown): value is HangingSpec =>
   (value.sheets as unknown[]).every(
     (sheet) =>
       isRecord(sheet) &&
+      isNumbers(sheet.fitted, 2) &&
       isNumbers([sheet.top, sheet.hem, sheet.open, sheet.held, sheet.pressed, sheet.bent], 6),
   )
 

@@ -1,6 +1,6 @@
 import { type Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import { clamp, smoothstep } from '../options/easing'
-import type { HangingSpec } from './clearance-config'
+import type { HangingSpec, SheetSpec } from './clearance-config'
 import { limbSwing } from './limb-swing'
 import { RestCarrier } from './rest-carrier'
 
@@ -11,9 +11,7 @@ export const SHAPE = Object.freeze({
   knee: [0.44, 0.54],
   /** From the first height at rest her pelvis carries it, from the second her thighs. Metres. */
   hip: [0.95, 0.83],
-  /** About her hips it fits: below the first height at rest it hangs free, metres. */
-  fitted: [0.9, 0.96],
-  /** So many times as firmly as it keeps its cut while she stands. */
+  /** About her hips it fits so many times as firmly as it keeps its cut while she stands. */
   fits: 20,
   /** On a folded thigh it lies so many times as near to its line as it hung before it: else it would hover over her lap. */
   near: 0.5,
@@ -51,7 +49,7 @@ export const SHAPE = Object.freeze({
   /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
   stretched: [0.2, 0.6],
   /** Her folded hip leaves over cloth before her and takes some behind: so much of that goes on along her thighs. */
-  slips: 0.7,
+  slips: 0.35,
   /** And so much falls over her knee: with less her hem stands out before her, with more it crumples. */
   drops: 0.25,
 })
@@ -89,6 +87,8 @@ const left = new Vector3()
 const right = new Vector3()
 const was = new Vector3()
 const hung = new Vector3()
+/** What a garment hangs from. */
+const waist = new Vector3()
 const across = new Vector3()
 const UP = new Vector3(0, 1, 0)
 const UNTURNED = new Quaternion()
@@ -101,8 +101,7 @@ export class ClothShape {
   private readonly thighs: readonly Thigh[]
   /** How far she sits, 0 to 1. */
   private seated = 0
-  /** What it hangs from, in the model's space, and how that is turned to hang it plumb. */
-  private readonly waist = new Vector3()
+  /** How her pelvis is turned to hang it plumb. */
   private readonly plumb = new Quaternion()
 
   /** @param fromModel From the model's space to the world, as she is loaded. */
@@ -170,7 +169,6 @@ export class ClothShape {
       const lies = smoothstep((hanging + line.y) / (hanging - lying)) * smoothstep(thigh.settled)
       thigh.near = 1 - (1 - SHAPE.near) * lies
     }
-    this.waist.set(0, SHAPE.fitted[1], 0).applyMatrix4(matrix)
     this.plumb.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
     this.seated = seated
     const [low, high] = SHAPE.upright
@@ -181,15 +179,16 @@ export class ClothShape {
    * Writes where each joint of a sheet would be, in the model's space, and how firmly it is held there, 0 for not at
    * all. Four numbers each.
    */
-  write(rest: Float32Array, held: number, out: Float32Array): void {
-    const { upright, waist, plumb } = this
+  write(rest: Float32Array, { held, fitted }: SheetSpec, out: Float32Array): void {
+    const { upright, plumb } = this
+    const [free, close] = fitted
+    waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
     for (let at = 0; at < rest.length; at += 4) {
       const x = rest[at]
       const y = rest[at + 1]
       const z = rest[at + 2]
       point.set(x, y, z).applyMatrix4(this.pelvis.matrix)
-      const [free, fitted] = SHAPE.fitted
-      const fits = smoothstep((y - free) / (fitted - free))
+      const fits = smoothstep((y - free) / (close - free))
       let lies = 0
       hung.copy(point).sub(waist).applyQuaternion(plumb).add(waist).lerp(point, fits)
       if (upright < 1) {

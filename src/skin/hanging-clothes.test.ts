@@ -27,7 +27,18 @@ const limb = (side: 'l' | 'r', x: number): ClearanceCapsule => ({
 })
 
 const SPEC: HangingSpec = {
-  sheets: [{ garment: 'skirt', top: TOP, hem: HEM, open: 0, held: 1.5, pressed: 0.25, bent: 0.06 }],
+  sheets: [
+    {
+      garment: 'skirt',
+      top: TOP,
+      hem: HEM,
+      fitted: [0.8, 0.92],
+      open: 0,
+      held: 1.5,
+      pressed: 0.25,
+      bent: 0.06,
+    },
+  ],
   pelvis: 'pelvis',
   legs: { l: ['hip.l', 'knee.l', 'ankle.l'], r: ['hip.r', 'knee.r', 'ankle.r'] },
   body: [limb('l', 0.09), limb('r', -0.09)],

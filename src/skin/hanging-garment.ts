@@ -109,7 +109,7 @@ export class HangingGarment {
       this.measure(mesh, sheet)
       this.bind(mesh)
     }
-    shape.write(sheet.rest, this.spec.held, goal)
+    shape.write(sheet.rest, this.spec, goal)
     this.carried.copy(shape.carried)
     for (let i = 0; i < this.holders.length; i++) {
       const { mesh, vertex } = this.holders[i]
