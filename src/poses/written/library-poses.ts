@@ -427,8 +427,18 @@ export const LIBRARY_POSES: readonly (readonly [
       reply: 'Ahh, rest.',
       support: 'lie_back',
       body: { turn: -65 },
-      left: { shoulder: { raise: 30, dir: 90 }, hip: { flexion: 45 }, knee: 90 },
-      right: { shoulder: { raise: 35, dir: 90 }, elbow: 20, hip: { flexion: 0, abduction: 8 }, knee: 0 },
+      left: {
+        shoulder: { raise: 30, dir: 112, rotation: -50 },
+        elbow: 12,
+        hip: { flexion: 45 },
+        knee: 90,
+      },
+      right: {
+        shoulder: { raise: 35, dir: 112, rotation: -50 },
+        elbow: 12,
+        hip: { flexion: 0, abduction: 8 },
+        knee: 0,
+      },
       contacts: [
         { part: 'back', on: 'floor' },
         { part: 'left_foot', on: 'floor' },
