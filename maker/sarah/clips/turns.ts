@@ -48,11 +48,11 @@ export const KICK: ClipOf<Act> = {
         {
           handR: AGAINST,
           // Her hips go into it, her chest away from it.
-          body: { x: 6.5, z: -8, pitch: -26, turn: 14 },
-          spine: { pitch: 8, turn: -10 },
+          body: { x: 6.5, z: -17, pitch: -24, turn: 14 },
+          spine: { pitch: 6, turn: -10 },
           head: { pitch: 5 },
-          // Rather high than far: turned to her side, a phone's picture is narrow.
-          footR: { y: 104, z: 58, pitch: -52 },
+          // No farther ahead: seen from her side, it would leave a phone's picture. No higher: her skirt would tear.
+          footR: { y: 80, z: 64, pitch: -42 },
         },
       ],
       [
