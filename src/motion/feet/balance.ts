@@ -83,9 +83,12 @@ function aimOf(footing: Footing, t: number, dt: number): number {
   return time
 }
 
-/** Takes `aim` back so far that the foot gets down to the floor where it steps to in the end. Else it hangs in the air. */
+/**
+ * Takes `aim` back so far that the foot gets down to the floor where it steps to in the end. Else it hangs in the air.
+ * Where she goes on at once she gets lower by herself.
+ */
 function keepInReach({ natural }: Footing, side: Side, { plan, mark }: Stepping): void {
-  if (!mark || !plan?.ends) return
+  if (!mark || !plan?.ends || plan.passing) return
   const [thigh, shin] = natural.legs[side]
   const hip = plan.ends.last.hips[side]
   const reach = Math.sqrt(Math.max(0, (thigh + shin) ** 2 - (hip.y - mark.y) ** 2))

@@ -212,8 +212,7 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
     for (const side of sides) off.add(were[side]!).sub(are[side]!)
     off.divideScalar(sides.length || 1)
   }
-  off.projectOnPlane(posed.volumes.body.U)
-  return { ...angles, root: off.add(new Vector3(...angles.root)).toArray() }
+  return moved(posed, angles, off)
 }
 
 /** The foot that she stands on, if it is only one. */
@@ -286,8 +285,21 @@ const roundInSteps = (posed: PosedBody, stops: readonly Stop[]): Stop[] =>
     const turn = Math.abs(ahead) < ABOUT ? ahead : wrapAngle(ahead * DEG) / DEG
     if (bears || Math.abs(turn) < ROUND) return stop
     const halfway = upright(angles.body.turn + turn / 2, lerpAngles(angles, next, 0.5), 1)
-    return [stop, end(placed(posed, halfway, angles, 'feet'))]
+    const up = placed(posed, halfway, angles, 'feet')
+    if (!isOnBothFeet(posed, angles) || standsClose(posed, angles)) return [stop, end(up)]
+    // Out of a wide stance the foot that bears her stays.
+    const side = bearingFoot(posed, angles, 'l')
+    return [stop, end(moved(posed, up, ankle(posed, angles, side).sub(ankle(posed, up, side))))]
   })
+
+/** The pose elsewhere on the floor. */
+const moved = (posed: PosedBody, angles: JointAngles, by: Vector3): JointAngles => {
+  const root = by
+    .projectOnPlane(posed.volumes.body.U)
+    .add(new Vector3(...angles.root))
+    .toArray()
+  return { ...angles, root }
+}
 
 /** What bears her all the way between two poses that need none in between; undefined when they do. */
 function sameGround(a: Bearing, b: Bearing): Station['bears'] | undefined {
