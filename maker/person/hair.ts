@@ -233,7 +233,8 @@ class Brush {
         for (const x of [-0.5, 0.5]) {
           this.#loose.add(sheet, point, add(point, side, x * width), normal)
           sheets.uvs.push(toAndFro(first + (x * width) / picture), mix(WISPS, 1, share))
-          sheets.colours.push(FINE, FINE, FINE, share < 1 ? 1 : 0)
+          const light = FINE * rooted(root + along * share)
+          sheets.colours.push(light, light, light, share < 1 ? 1 : 0)
         }
       })
       // Seen from either side.
@@ -294,11 +295,7 @@ class Brush {
         const groove = mix(1, 0.8, x * x * smoothstep(0.05, 0.5, t))
         const aged = mix(1, 1.12, smoothstep(0.5, 1, t / end))
         const light =
-          (mix(1, tone, smoothstep(start, start + 0.3, t)) *
-            aged *
-            groove *
-            mix(0.8, 1, smoothstep(0, 0.12, t))) /
-          BRIGHTEST
+          (mix(1, tone, smoothstep(start, start + 0.3, t)) * aged * groove * rooted(t)) / BRIGHTEST
         sheets.colours.push(light, light, light)
       }
     }
@@ -344,7 +341,7 @@ class Brush {
           normalize(add(add(scale(normal, smooth), wide, x * 0.45), up, 0.15 + 0.5 * y)),
         )
         sheets.uvs.push(0.7 * chance + (width / 100) * ((x + 1) / 2), (t / strand.to) * LENGTHS)
-        const light = (strand.tone * mix(0.82, 1.03, y) * mix(0.8, 1, smoothstep(0, 0.12, t))) / BRIGHTEST
+        const light = (strand.tone * mix(0.82, 1.03, y) * rooted(t)) / BRIGHTEST
         sheets.colours.push(light, light, light, y * smoothstep(0, 0.16, share) * smoothstep(1, 0.85, share))
       }
     })
@@ -411,6 +408,9 @@ const growing = (share: number) => mix(share, share ** 2, 0.75)
 
 /** How freely hair hangs, by its way from the parting. */
 const hanging = (t: number) => smoothstep(0.12, 0.6, t)
+
+/** What is left of the light between the roots along the parting. */
+const rooted = (t: number) => mix(0.66, 1, smoothstep(0, 0.1, t))
 
 /** How far the foremost lock's edge has rolled inwards to her face, millimetres. */
 const rolled = (t: number) => -11 * smoothstep(0.3, 0.55, t)
