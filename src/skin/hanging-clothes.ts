@@ -20,9 +20,10 @@ const STEPS = Object.freeze({
 })
 /**
  * When she has gone so far within a frame (metres), no cloth could have followed: it is laid on her anew. So are clothes
- * that she has only now put on. In so many steps they come off her limbs; more would hold up the frame.
+ * that she has only now put on. They fall for as many steps as a frame has time for: with fewer, her skirt still stood
+ * open over crossed legs.
  */
-const ANEW = Object.freeze({ leap: 0.5, steps: 24 })
+const LEAP = 0.5
 /**
  * Cloth sleeps once it has lain so long (seconds) on her while she kept still, and so many times sooner if it hangs
  * still too: then it goes along with her and isn't worked out. Still is slower than so much, metres a second. It wakes
@@ -77,7 +78,7 @@ export class HangingClothes {
     this.shape.update(this.toModel, seconds)
     for (const garment of this.garments) garment.prepare(this.shape)
     const way = this.body.follow(this.toModel)
-    if (way > ANEW.leap || this.garments.some(({ isFresh }) => isFresh)) this.layAnew()
+    if (way > LEAP || this.garments.some(({ isFresh }) => isFresh)) this.layAnew()
     else if (this.sleeps(way)) {
       this.body.go(1)
       for (const garment of this.garments) garment.rest()
@@ -102,7 +103,7 @@ export class HangingClothes {
       garment.prepare(this.shape)
       garment.startOver()
     }
-    for (let i = 0; i < ANEW.steps; i++) this.step(1, 1, STEPS.seconds)
+    for (let i = 0; i < STEPS.most; i++) this.step(1, 1, STEPS.seconds)
     for (const garment of this.garments) garment.settle()
     this.lain = 0
     this.wayAsleep = 0
