@@ -230,3 +230,26 @@ describe('an arm’s roll', () => {
     expect(worldPlace(arm.wrist, new Vector3()).distanceTo(wrist)).toBeLessThan(1e-9)
   })
 })
+
+it('stops a hand at the floor that swings on when its arm is switched', () => {
+  const { avatar, hands } = layered()
+  const [arm] = hands.arms
+  const lowest = () => Math.min(...arm.hand.joints.map(({ node }) => node.matrixWorld.elements[13]))
+  /** Her arm, lowered so far from how it rests (radians). */
+  const lower = (angle: number) => {
+    hands.dirty = true
+    hands.restore()
+    const place = worldPlace(arm.shoulder, new Vector3())
+    turnGroup(arm.fromShoulder, place, new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), angle))
+  }
+  lower(0)
+  avatar.root.position.y = 0.02 - lowest()
+  let deepest = 1
+  for (let i = 0; i < 40; i++) {
+    lower(Math.max(0, 0.05 * (12 - i)))
+    if (i === 13) avatar.inertia!.mark('synchronized')
+    avatar.inertia!.apply(1000 + i * (1000 / 60))
+    deepest = Math.min(deepest, lowest())
+  }
+  expect(deepest).toBeGreaterThan(0)
+})

@@ -193,7 +193,10 @@ function localTurn({ bone, above }: ArmJoint): Quaternion {
 const made = new Quaternion()
 const part = new Quaternion()
 
-/** The same as `showArm`, but the floor stops a hand: nothing takes it deeper than the layers have it. */
+/**
+ * The same as `showArm`, but the floor stops a hand: nothing takes it deeper than the layers have it. A hand that she
+ * leans on settles less, too. With that alone fingertips sank by 4 cm, and with this alone a hand leapt by 18 cm.
+ */
 function showAboveFloor(joint: ArmJoint, shown: Quaternion): void {
   const height = lowestOf(joint.hand)
   made.copy(local)
