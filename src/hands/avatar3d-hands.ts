@@ -101,11 +101,11 @@ export class AvatarHands {
     this.fingers = this.hands.map(newFingers)
     this.touched = touchedBones(avatar, this.hands)
     this.fade = {
-      shown: new BonePoses(this.touched),
+      shown: new BonePoses(this.touched, avatar.bones.chest),
       shownAt: null,
       leavingSince: null,
       taking: null,
-      body: new BonePoses(this.touched),
+      body: new BonePoses(this.touched, avatar.bones.chest),
     }
   }
 

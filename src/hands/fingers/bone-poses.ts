@@ -1,4 +1,4 @@
-import { type Object3D, Quaternion, Vector3 } from 'three'
+import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import { type Frames, putInto } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import { SIDES } from '../../renderer/rig/sides'
@@ -37,18 +37,32 @@ export function restoreBones(touched: readonly TouchedBone[], frames: Frames): v
   }
 }
 
-/** How the touched bones stood at one moment, kept in place from frame to frame. */
+const carried = new Matrix4()
+const carriedTurn = new Quaternion()
+const turn = new Quaternion()
+const place = new Vector3()
+
+/**
+ * How the touched bones stood at one moment on her chest, kept in place from frame to frame. Bones that lie beside it
+ * in the rig are carried along: her body would leave her arms behind.
+ */
 export class BonePoses {
   private readonly turns: readonly Quaternion[]
   private readonly places: readonly Vector3[]
+  /** Where her chest was then, in its parent's space. */
+  private readonly chestThen = new Matrix4()
 
-  constructor(private readonly touched: readonly TouchedBone[]) {
+  constructor(
+    private readonly touched: readonly TouchedBone[],
+    private readonly chest: Object3D | null,
+  ) {
     this.turns = touched.map(() => new Quaternion())
     this.places = touched.map(() => new Vector3())
   }
 
   /** Takes the bones as they are now. */
   take(): void {
+    if (this.chest) this.chestThen.copy(this.chest.matrix)
     this.touched.forEach(({ node }, i) => {
       this.turns[i].copy(node.quaternion)
       this.places[i].copy(node.position)
@@ -65,9 +79,18 @@ export class BonePoses {
 
   /** Leaves the bones `k` of the way from here to where they are now, 0 to 1. */
   mixInto(k: number): void {
+    const { chest } = this
+    if (chest) carried.copy(this.chestThen).invert().premultiply(chest.matrix)
+    carriedTurn.setFromRotationMatrix(carried)
     this.touched.forEach(({ node }, i) => {
-      node.quaternion.slerp(this.turns[i], 1 - k)
-      node.position.lerp(this.places[i], 1 - k)
+      turn.copy(this.turns[i])
+      place.copy(this.places[i])
+      if (chest && node.parent === chest.parent) {
+        turn.premultiply(carriedTurn)
+        place.applyMatrix4(carried)
+      }
+      node.quaternion.slerp(turn, 1 - k)
+      node.position.lerp(place, 1 - k)
       node.matrix.compose(node.position, node.quaternion, node.scale)
       node.matrixAutoUpdate = false
       node.matrixWorldNeedsUpdate = true
