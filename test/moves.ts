@@ -5,7 +5,7 @@
  *
  *   npx tsx test/moves.ts [STANCE] [CLIP...]   after `npm run characters`; out of that stance and back
  *   npx tsx test/moves.ts stances              the same for every change from one stance to another
- *   npx tsx test/moves.ts poses [POSE...]      the same between poses of the library: all of them take an hour.
+ *   npx tsx test/moves.ts poses [POSE...]      the same between poses of the library: all of them take ten minutes.
  *                                              Also where nothing bears her for longer than a step takes
  */
 import { readFile } from 'node:fs/promises'
