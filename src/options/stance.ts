@@ -43,6 +43,7 @@ export type FeetOnStage = Pick<
   Footing,
   | 'key'
   | 'facing'
+  | 'begin'
   | 'apply'
   | 'stepsTime'
   | 'stops'
@@ -131,7 +132,11 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
     // Her standing bounds serve every stance: measuring a pose would skin every vertex of her.
     targetBounds: options.restBounds?.clone() ?? null,
   }
-  if (guided) avatar.poseDirector?.guide()
+  if (guided) {
+    avatar.poseDirector?.guide()
+    // On her knees such a way begins without a step that would tell her feet.
+    footing.begin()
+  }
   if (!authored) avatar.inertia?.mark('synchronized')
   options.drawn = from
   options.write(from)

@@ -238,6 +238,13 @@ export class Footing {
     return draft.frames(this.scratch.begin())
   }
 
+  /** From here on her source begins with what was drawn: her body is already where her feet asked for it. */
+  begin(): void {
+    rest(this)
+    this.rise.x = 0
+    Object.assign(this.lowering, { x: 0, v: 0 })
+  }
+
   /** Puts her feet where they belong in this frame. `t` and `dt` in seconds. */
   private place(t: number, dt: number, options: FootingOptions): void {
     // A walk that was cut short leaves nothing to the next one.
@@ -246,12 +253,7 @@ export class Footing {
     readContact(this, options, dt)
     this.turn(options, dt)
     this.release = this.releases(options)
-    const takesOver = this.takesOver(options.goal)
-    if (takesOver) {
-      rest(this)
-      this.rise.x = 0
-      Object.assign(this.lowering, { x: 0, v: 0 })
-    }
+    if (this.takesOver(options.goal)) this.begin()
     if (this.passes(options)) {
       this.letPass()
       this.passedId = options.goal?.id ?? null

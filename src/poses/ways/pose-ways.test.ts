@@ -1,5 +1,5 @@
 import { type Matrix4, Vector3 } from 'three'
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { imbalance } from '../../../test/fixtures/balance'
 import { faultsOf } from '../../../test/fixtures/move-faults'
 import { MovingSarah } from '../../../test/fixtures/moving-sarah'
@@ -58,16 +58,24 @@ it('keeps her legs whole on a way that begins while she sits down aside', async 
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })
 
-it('goes on with her hips where they are when another pose is wanted half-way', async () => {
-  const sarah = new MovingSarah()
-  await sarah.record({ pose: 'wave' })
-  const begun = await sarah.goOn({ pose: 'proposal' }, 1300)
-  const hips = sarah.options.bones.findIndex(({ name }) => name === 'root.x')
-  const places = [...begun.slice(-1), ...(await sarah.goOn({ pose: 'hand-on-heart' }, 100))].map(
-    ({ bones }) => new Vector3().setFromMatrixPosition(bones[hips]),
-  )
-  expect(fastest(places)).toBeLessThan(0.02)
-})
+it.each([
+  ['wave', { pose: 'proposal' }, 1300, { pose: 'hand-on-heart' }],
+  ['proposal', { stance: 'Ps007.stand' }, 1360, { stance: 'natural' }],
+])(
+  'keeps her hips where they are when she is cut short on a knee, coming from "%s"',
+  async (from, to, ms, next) => {
+    const sarah = new MovingSarah()
+    vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
+    await sarah.record({ pose: from })
+    if ('stance' in to) sarah.director.release()
+    const begun = await sarah.goOn(to, ms)
+    const hips = sarah.options.bones.findIndex(({ name }) => name === 'root.x')
+    const places = [...begun.slice(-1), ...(await sarah.goOn(next, 100))].map(({ bones }) =>
+      new Vector3().setFromMatrixPosition(bones[hips]),
+    )
+    expect(fastest(places)).toBeLessThan(0.02)
+  },
+)
 
 it.each(['cross-legged', 'side-propped', 'legs-out-lean-back'])(
   'has a foot on the floor all the way up from "%s"',
