@@ -106,7 +106,7 @@ function cleft(): FacePart {
   )
 }
 
-const BAG = { around: 32, along: 14 }
+const BAG = { around: 28, along: 10 }
 
 /** The bag hangs from the upper lip (its first row) and from the jaw (its last). */
 function jawShareInBag(vertex: number): number {
