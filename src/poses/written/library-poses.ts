@@ -4,13 +4,8 @@ import type { WrittenPoseSpec, WrittenSide } from './written-pose'
 const BEARING: WrittenSide = { hip: { flexion: 0, abduction: 5 }, knee: 2 }
 const AT_EASE: WrittenSide = { hip: { flexion: 12, abduction: 3, rotation: 10 }, knee: 20 }
 
-/** An arm whose hand is on her hip: a fist, for open fingers would stand beside it. */
-const ON_HIP: WrittenSide = {
-  shoulder: { raise: 46, dir: 110, rotation: -50 },
-  elbow: 98,
-  forearm: 50,
-  hand: 'fist',
-}
+/** An arm whose hand lies flat on her hip. Turned further in, the forearm stands the fingers out beside it. */
+const ON_HIP: WrittenSide = { shoulder: { raise: 45, dir: 100, rotation: -70 }, elbow: 105, forearm: -20 }
 
 /** The poses everybody can take: id, what it looks like, and the pose as written. */
 export const LIBRARY_POSES: readonly (readonly [
