@@ -35,6 +35,12 @@ export const SHAPE = Object.freeze({
   falls: [0.6, 0.85],
   aside: [0.25, 0.5],
   /**
+   * There it lies over her leg like a tent: what is beside her at rest isn't held but falls to the floor, past her arm.
+   * The first tells how far beside her middle, the second how far before it, metres.
+   */
+  flank: [0.06, 0.16],
+  front: [0, 0.1],
+  /**
    * Behind her it is held only while she sits: she has drawn it in under her. From so far behind her middle to so far
    * before it that changes, metres.
    */
@@ -205,7 +211,9 @@ export class ClothShape {
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
         const beside = SHAPE.loose + (1 - SHAPE.loose) * (2 * onLeft - 1) ** 2
         const ahead = smoothstep(0.5 + z / (2 * SHAPE.ahead))
-        lies = (1 - below * (1 - onShin)) * (ahead + (1 - ahead) * this.seated) * beside
+        const flank = between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z))
+        lies =
+          (1 - below * (1 - onShin)) * (ahead + (1 - ahead) * this.seated) * beside * (1 - onShin * flank)
       }
       point.lerp(hung, upright)
       out[at] = point.x
