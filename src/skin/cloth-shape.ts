@@ -14,7 +14,7 @@ export const SHAPE = Object.freeze({
   /** About her hips it fits so many times as firmly as it keeps its cut while she stands. */
   fits: 20,
   /** On a folded thigh it lies so many times as near to its line as it hung before it: else it would hover over her lap. */
-  near: 0.5,
+  near: 0.25,
   /** It comes so near while the thigh leads down less steeply than the first of these, and wholly from the second on (sines). */
   level: [0.55, 0.4],
   /**
