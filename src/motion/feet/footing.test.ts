@@ -77,6 +77,7 @@ beforeEach(() => {
 
 interface Shot {
   readonly ms: number
+  readonly given: Frames
   readonly drawn: Frames
   readonly pose: ReturnType<Footing['read']>
   readonly state: ReturnType<Footing['state']>
@@ -88,8 +89,15 @@ function play(ms: number, source: (ms: number) => [Frames, FootingOptions], fps 
   const shots: Shot[] = []
   while (now - start < ms - 0.001) {
     now += 1000 / fps
-    const drawn = kept(footing.apply(source(now - start)[0], now, source(now - start)[1]))
-    shots.push({ ms: now - start, drawn, pose: footing.read(drawn), state: footing.state() })
+    const [given, options] = source(now - start)
+    const drawn = kept(footing.apply(given, now, options))
+    shots.push({
+      ms: now - start,
+      given: kept(given),
+      drawn,
+      pose: footing.read(drawn),
+      state: footing.state(),
+    })
   }
   return shots
 }
@@ -333,12 +341,15 @@ it.each([0.1, 0.25, 0.4, 0.6])('goes on from a step that another change cuts sho
   }
 })
 
-it('keeps her hips where a long step has lowered them when something else takes her from there', () => {
-  const begun = change(natural, standing({ l: [0.4, 0, 0], r: [-0.4, 0, 0] }), 60, 900).at(-1)!
-  expect(begun.state.lowering).toBeGreaterThan(0.015)
-  const [next] = play(10, () => [begun.drawn, { ...OWN, key: 'director', ground: false }])
-  expect(next.pose.pelvis).toBeCloseTo(begun.pose.pelvis, 2)
-})
+it.each(['drawn', 'given'] as const)(
+  'keeps her hips where a long step has taken them when something else goes on from what was %s',
+  (last) => {
+    const begun = change(natural, standing({ l: [0.4, 0, 0], r: [-0.4, 0, 0] }), 60, 900).at(-1)!
+    expect(begun.state.lowering).toBeGreaterThan(0.015)
+    const [next] = play(10, () => [begun[last], { ...OWN, key: 'director', ground: false }])
+    expect(next.pose.hips.l.distanceTo(begun.pose.hips.l)).toBeLessThan(0.02)
+  },
+)
 
 it.each<[string, FootingOptions]>([
   ['a clip', CLIP],

@@ -182,6 +182,8 @@ export class Footing {
 
   /** Seconds. */
   private t: number | null = null
+  /** Where her hips were last drawn. */
+  private readonly shown = new Vector3()
   private readonly inertia: Sides<LegInertia>
   private readonly paces: Sides<LegPace>
   private readonly hands: BesideThighs
@@ -210,7 +212,8 @@ export class Footing {
     const t = now / 1000
     const dt = this.t === null ? 0 : MathUtils.clamp(t - this.t, 0, FOOTING_MAX_DT)
     this.t = t
-    const { draft, inertia, paces, planId } = this
+    const { draft, inertia, paces, planId, shown, rig } = this
+    if (draft.world.length) shown.setFromMatrixPosition(draft.world[rig.hips])
     draft.take(source)
     for (const side of SIDES) {
       inertia[side].read(draft)
@@ -455,10 +458,19 @@ export class Footing {
     this.facing = facing ?? null
   }
 
-  /** Whether something else moves her from here on. It starts from what was drawn, with her weight where it was. */
+  /** Whether something else moves her from here on, and starts from what was drawn, with her weight where it was. */
   private takesOver(goal: FootingGoal | null): boolean {
-    if (this.keyChanged) return true
+    if (this.keyChanged) return this.startsAsDrawn()
     return isFresh(this, goal) && goal?.drawn === true && goal.id !== this.passedId
+  }
+
+  /** Whether the source has her hips where they were drawn, not where the one before had them: a talking clip keeps those of her stance. */
+  private startsAsDrawn(): boolean {
+    const { balance, lowering, rise, shown } = this
+    const given = shown.clone().sub(balance.off)
+    given.y += lowering.x - rise.x
+    const hips = new Vector3().setFromMatrixPosition(this.hips)
+    return hips.distanceToSquared(shown) <= hips.distanceToSquared(given)
   }
 
   /** Whether the source is shown as it is: a walk, a jump, or a source that has got her legs back. */
