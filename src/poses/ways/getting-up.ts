@@ -74,8 +74,14 @@ const PACE = Object.freeze({
   steps: 1000,
 })
 
-/** Nobody waits longer for a pose (ms). */
+/** Nobody waits longer for a pose (ms), */
 const LONGEST = 3400
+
+/**
+ * unless that took less than this share of the way's own time: up, round and down again in the middle of another way,
+ * her hands flew.
+ */
+const HURRIED = 0.6
 
 /** A jump: until her legs are straight, and from there on; down again until her feet are on the floor, and until her knees have given (ms). */
 const JUMP = Object.freeze({ push: 400, flight: 560, fall: 330, give: 280 })
@@ -121,7 +127,7 @@ export function routeBetween(
 function inTime(stations: readonly Station[]): readonly Station[] {
   const lasting = (some: readonly Station[]) => some.reduce((sum, { lasts }) => sum + lasts, 0)
   const flight = lasting(stations.filter(({ bears }) => bears === 'air'))
-  const share = (LONGEST - flight) / (lasting(stations) - flight)
+  const share = Math.max(HURRIED, (LONGEST - flight) / (lasting(stations) - flight))
   if (share >= 1) return stations
   return stations.map((station) =>
     station.bears === 'air' ? station : { ...station, lasts: share * station.lasts },
