@@ -24,12 +24,10 @@ export const CLOTH = Object.freeze({
   sheared: 0.14,
   /**
    * It is never longer than its own length by more than these shares, down and round her. Round her its folds open; down
-   * it gives way for a moment as she draws up a knee: with less the knee came through, and bared her thighs.
+   * it gives way for a moment as she draws up a knee or kicks: with less the knee came through, and bared her thighs.
    */
-  longest: 0.35,
-  widest: 0.6,
-  /** Round her that takes so many rounds. */
-  rounds: 3,
+  longest: 0.7,
+  widest: 1.5,
   /** So much of its sliding over her, and over the floor, is held up. */
   grip: 0.4,
   floorGrip: 0.3,
@@ -158,7 +156,7 @@ export class ClothSwing {
     this.land(floor)
     // Last of all, so that nothing can stretch it: rather a limb comes through for a moment.
     const [round, down] = this.threads
-    for (let i = 0; i < CLOTH.rounds; i++) this.hold(round, CLOTH.widest)
+    this.hold(round, CLOTH.widest)
     this.hold(down, CLOTH.longest)
     this.measure(seconds)
   }

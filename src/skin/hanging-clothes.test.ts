@@ -216,5 +216,5 @@ it('is never stretched by more than its folds give, however wildly she kicks', (
       })
     })
   }
-  expect(longest).toBeLessThan(1.5)
+  expect(longest).toBeLessThan(1.9)
 })
