@@ -103,7 +103,9 @@ export class HangingClothes {
       garment.prepare(this.shape)
       garment.startOver()
     }
-    for (let i = 0; i < STEPS.most; i++) this.step(1, 1, STEPS.seconds)
+    // While she stands it hangs as it was cut already.
+    const steps = Math.max(1, Math.round(STEPS.most * (1 - this.shape.upright)))
+    for (let i = 0; i < steps; i++) this.step(1, 1, STEPS.seconds)
     for (const garment of this.garments) garment.settle()
     this.lain = 0
     this.wayAsleep = 0
