@@ -111,11 +111,25 @@ it.each([
     expect(routeBetween(posed, from, to, () => 1000).duration).toBeLessThan(3500)
 })
 
+const seat = (angles: JointAngles) => {
+  posed.set(angles)
+  return posed.capsule('pelvis').a.clone().projectOnPlane(body.U)
+}
+
+it.each([
+  ['kneel', 'side-propped'],
+  ['cross-legged', 'seiza'],
+])('stays where she sits between "%s" and "%s", before and after she kneels', (a, b) => {
+  const from = solve(a)
+  const { stations } = routeBetween(posed, from, whereSheIs(posed, solve(b), from), () => 1000)
+  const slides = stations.flatMap(({ bears, angles }, i) =>
+    bears === 'seat' ? seat(angles).distanceTo(seat(stations[i + 1].angles)) : [],
+  )
+  expect(slides.length).toBeGreaterThan(0)
+  expect(Math.max(...slides)).toBeLessThan(0.15)
+})
+
 it('stays where she sits when she takes another pose there', () => {
-  const seat = (angles: JointAngles) => {
-    posed.set(angles)
-    return posed.capsule('pelvis').a.clone().projectOnPlane(body.U)
-  }
   const sits = whereSheIs(posed, solve('cross-legged'), solve('wave'))
   const next = whereSheIs(posed, solve('hug-knees'), sits)
   expect(seat(next).distanceTo(seat(sits))).toBeLessThan(0.01)

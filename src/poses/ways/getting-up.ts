@@ -187,7 +187,8 @@ const apart = (a: HandHold, b: HandHold): number =>
 
 /**
  * A pose moved over the floor to where she can take it: the knees that bear her both before and in it stay where they
- * are, and so does her seat on the floor, and her feet as she sits down there, or gets up onto a chair or onto one foot.
+ * are, and so does her seat on the floor, also before and after she kneels, and her feet as she sits down there, or gets
+ * up onto a chair or onto one foot.
  */
 export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointAngles): JointAngles {
   const [was, gets] = [before, angles].map((pose) => bearingOf(posed, pose))
@@ -201,6 +202,10 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
     off.add(feetUnder(posed, before, was, angles)).sub(feetUnder(posed, angles, gets, before))
   } else if (was === 'seat' && gets === 'seat') {
     off.add(spot(posed, before, 'seat')).sub(spot(posed, angles, 'seat'))
+  } else if (onKnees(was) && gets === 'seat') {
+    off.add(besideKnees(posed, before, angles)).sub(spot(posed, angles, 'seat'))
+  } else if (was === 'seat' && onKnees(gets)) {
+    off.add(spot(posed, before, 'seat')).sub(besideKnees(posed, angles, before))
   } else if (onKnees(gets) && was === 'stance') {
     const front = frontFoot(posed, angles, gets).side
     const side = bearingFoot(posed, before, front)
@@ -220,6 +225,10 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
   }
   return moved(posed, angles, off)
 }
+
+/** Where she first sits on her way from her knees to a seat on the floor. */
+const besideKnees = (posed: PosedBody, kneeling: JointAngles, seat: JointAngles): Vector3 =>
+  spot(posed, stopsBetween(posed, kneeling, seat)[1].angles, 'seat')
 
 /** The foot that she stands on, if it is only one. */
 function onlyFoot(posed: PosedBody, angles: JointAngles): Side | null {
