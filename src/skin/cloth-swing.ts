@@ -37,8 +37,14 @@ export const CLOTH = Object.freeze({
   rises: 0.99,
   /** One that is held gives way to others so many times less. */
   heavy: 10,
-  /** What lies over an arm comes back through it at this speed, metres a second. */
+  /** A joint is on the far side of a limb when it is turned this far (cosine) from where it lay about it as she stood. */
+  farSide: -0.1,
+  /** It comes back through the limb at this speed, metres a second. */
   back: 4,
+  /** Only a limb that leads down so far as she stands has sides, metres: her seat, her feet and her kneecaps have none. */
+  sided: 0.1,
+  /** Nor has one that goes slower than this, metres a second: cloth between two still thighs would be thrown to and fro. */
+  still: 0.012,
   /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
   over: 0.02,
   lost: 0.12,
@@ -151,7 +157,7 @@ export class ClothSwing {
     if (this.isOdd) this.approach(body)
     for (let i = 0; i < this.threads.length; i++) this.pull(this.threads[i])
     this.yield(body, seconds)
-    this.leave(body)
+    this.leave(body, seconds)
     if (under) this.cover(under)
     this.land(floor)
     // Last of all, so that nothing can stretch it: rather a limb comes through for a moment.
@@ -375,9 +381,9 @@ export class ClothSwing {
   }
 
   /** Out of her body, which takes it along. */
-  private leave({ now, moved, arms }: ClothBody): void {
+  private leave({ now, moved, rest, turns, arms, isFresh }: ClothBody, seconds: number): void {
     const { off, before, meets, meetEnds, isPressed } = this
-    const { joints } = this.sheet
+    const { joints, rest: own } = this.sheet
     for (let c = 0, limb = 0, next = 0; c < arms; c += CAPSULE, limb++) {
       const ax = now[c]
       const ay = now[c + 1]
@@ -388,6 +394,14 @@ export class ClothSwing {
       const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
       const thick = now[c + 3] + off
       const thicker = now[c + 7] - now[c + 3]
+      const went =
+        Math.abs(moved[c]) +
+        Math.abs(moved[c + 1]) +
+        Math.abs(moved[c + 2]) +
+        Math.abs(moved[c + 4]) +
+        Math.abs(moved[c + 5]) +
+        Math.abs(moved[c + 6])
+      const hasSides = (isFresh || went > CLOTH.still * seconds) && rest[c + 1] - rest[c + 5] > CLOTH.sided
       for (const end = meetEnds[limb]; next < end; next++) {
         const at = meets[next]
         const px = joints[at] - ax
@@ -401,6 +415,21 @@ export class ClothSwing {
         const square = x * x + y * y + z * z
         if (y < 0 && square < (radius + CLOTH.under) ** 2) before[at + 3] = CLOTH.under
         if (square >= radius * radius || square < 1e-10) continue
+        // What came to the far side of a limb goes back at once: else she would stand up out of her skirt. Round its
+        // ends, as over a bent knee, there is no such side.
+        const ox = own[at] - rest[c] - along * (rest[c + 4] - rest[c])
+        const oz = own[at + 2] - rest[c + 2] - along * (rest[c + 6] - rest[c + 2])
+        const t = (c / CAPSULE) * 9
+        const bx = turns[t] * ox + turns[t + 6] * oz
+        const by = turns[t + 1] * ox + turns[t + 7] * oz
+        const bz = turns[t + 2] * ox + turns[t + 8] * oz
+        const away = Math.sqrt(ox * ox + oz * oz)
+        const isAcross = x * bx + y * by + z * bz < CLOTH.farSide * away * Math.sqrt(square)
+        if (hasSides && along > 0 && along < 1 && isAcross) {
+          const there = (CLOTH.back * seconds) / away
+          shift(joints, at, there, bx, by, bz)
+          continue
+        }
         const length = Math.sqrt(square)
         const push = radius / length - 1
         shift(joints, at, push, x, y, z)
