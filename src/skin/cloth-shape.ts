@@ -21,7 +21,7 @@ export const SHAPE = Object.freeze({
    * And once the thigh has swung no faster than this (radians a second) for so long (seconds). Sooner, a thigh on its way
    * up would leave it beneath.
    */
-  calm: 0.5,
+  calm: 1.5,
   settles: 0.6,
   /** Half as far apart lie what goes with her left thigh and what goes with her right, metres. */
   between: 0.07,
