@@ -229,7 +229,7 @@ export class Posing {
   private get posture(): Posture {
     const { poses } = this
     const { skeleton } = poses
-    const pose = poses.current()
+    const pose = this.idles ? poses.natural : poses.current()
     const { leftHand, rightHand } = describeJointed(skeleton, pose)
     const height = (hand: HandPlace) => ('free' in hand ? hand.height : RESTING)
     const hips = hipHeight(skeleton, pose)
@@ -259,11 +259,19 @@ export class Posing {
     return edits.length > 0
   }
 
-  /** Out of a stance that she took by herself: an arm that leans on the other one would be left in the air. */
+  /**
+   * Whether she stands as she likes. A wish starts from her natural stance then: an arm that leans on the other one
+   * would be left in the air.
+   */
+  private get idles(): boolean {
+    const { poses, director, avatar } = this
+    const { selection, data } = avatar.options!
+    const isChosen = selection.body && selection.body !== data.naturalPose
+    return !isChosen && !director.held && hipHeight(poses.skeleton, poses.current()) > STANDS
+  }
+
   private standNaturally(): void {
-    const { selection, data } = this.avatar.options!
-    const isHers = selection.body && selection.body !== data.naturalPose
-    if (!isHers && !this.director.held && this.posture.stands) this.poses.hold(this.poses.natural, 'natural')
+    if (this.idles) this.poses.hold(this.poses.natural, 'natural')
   }
 
   private edit(edits: readonly PoseEdit[], line: string): void {
