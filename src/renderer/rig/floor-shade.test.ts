@@ -100,13 +100,20 @@ it('lies under a head that rests on the floor, however far its joint is inside',
   expect(darkAt(0.8, 0)).toBe(0)
 })
 
-it('fades as she leaves the floor', () => {
+it('grows paler and wider as she leaves the floor, and stays', () => {
   const { move, darkAt } = figure({ head: [0, 1.5, 0], left: [0.1, 0.05, 0], right: [-0.1, 0.05, 0] })
-  const dark = [0.05, 0.2, 0.5].map((y) => {
-    move({ left: [0.1, y, 0], right: [-0.1, y, 0] })
-    return darkAt(0.1, 0)
+  const [floor, low, high] = [0, 0.15, 0.45].map((up) => {
+    move({ head: [0, 1.5 + up, 0], left: [0.1, 0.05 + up, 0], right: [-0.1, 0.05 + up, 0] })
+    return { under: darkAt(0.1, 0), beside: darkAt(0.32, 0) }
   })
-  expect(dark[1]).toBeLessThan(dark[0]!)
-  expect(dark[1]).toBeGreaterThan(0)
-  expect(dark[2]).toBe(0)
+  expect(low!.under).toBeLessThan(floor!.under)
+  expect(high!.under).toBeLessThan(low!.under)
+  expect(high!.under).toBeGreaterThan(0.2 * DARK)
+  expect(high!.beside).toBeGreaterThan(floor!.beside)
+})
+
+it('has no share of a foot that is kicked up while she stands on the other', () => {
+  const { move, darkAt } = figure({ head: [0, 1.5, 0], left: [0.1, 0.05, 0], right: [-0.1, 0.05, 0] })
+  move({ left: [0.5, 0.5, 0] })
+  expect(darkAt(0.5, 0)).toBe(0)
 })

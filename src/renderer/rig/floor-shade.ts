@@ -19,11 +19,16 @@ import { forEachVertex } from './posed-vertices'
 
 /** The mesh of soft shade that a model may bring for the floor under her feet. */
 const NAME = 'floor_shade'
-/** Below the first share of her height a joint rests on the floor, and from the second on it throws no shade. */
+/**
+ * Below the first share of her height a joint rests on the floor, and from the second on it throws no shade. Both rise
+ * with her when she jumps: without any shade she would hang in the air.
+ */
 const LOW = 0.06
 const HIGH = 0.22
 /** How much wider than on the floor the shade of a joint is that just doesn't throw any. */
 const SOFTENS = 1.6
+/** How much wider all of her shade is for each of her heights that she is off the floor. It pales as it spreads. */
+const WIDENS = 2.5
 /** Of joints nearer to each other than this share of her height one is enough: her fingers would make a hand black. */
 const APART = 0.045
 /** The shade is worked out for so many points either way. */
@@ -45,6 +50,8 @@ interface Spot {
   readonly bulk: Bulk | undefined
   /** In the space that holds the shade, metres. */
   readonly at: Vector3
+  /** How far what it carries is off the floor, as a share of her height. */
+  high: number
   /** How much of the darkest shade it throws, 0 to 1, and how far that spreads, metres. */
   dark: number
   spread: number
@@ -104,7 +111,7 @@ export class FloorShade {
       if (spots.some((other) => other.at.distanceTo(at) < APART * height)) return
       const joint = node as Bone
       const bulk = bulks.get(joint)
-      spots.push({ joint, bulk, at, dark: 0, spread: 0, drawn: new Vector3(), shown: 0 })
+      spots.push({ joint, bulk, at, high: 0, dark: 0, spread: 0, drawn: new Vector3(), shown: 0 })
     })
     return mesh && new FloorShade(mesh, spots, height)
   }
@@ -152,19 +159,31 @@ export class FloorShade {
     toFloor.copy(this.mesh.parent!.matrixWorld).invert()
     least.setScalar(Number.POSITIVE_INFINITY)
     most.setScalar(Number.NEGATIVE_INFINITY)
+    let lowest = Number.POSITIVE_INFINITY
     for (const spot of spots) {
       const { at, bulk, joint } = spot
       if (bulk) at.copy(bulk.centre).applyMatrix4(joint.matrixWorld)
       else at.setFromMatrixPosition(joint.matrixWorld)
-      const stout = bulk ? bulk.radius - LOW * height : 0
-      const up = smoothstep(((at.y - stout) / height - LOW) / (HIGH - LOW))
+      spot.high = (at.y - this.stoutness(spot)) / height
+      lowest = Math.min(lowest, spot.high)
       at.applyMatrix4(toFloor)
-      spot.dark = (1 - up) ** 2
-      spot.spread = (this.spread + stout) * (1 + (SOFTENS - 1) * up)
+    }
+    const aloft = Math.max(0, lowest - LOW)
+    const wider = 1 + WIDENS * aloft
+    for (const spot of spots) {
+      const { at, high } = spot
+      const up = smoothstep((high - aloft - LOW) / (HIGH - LOW))
+      spot.dark = ((1 - up) / wider) ** 2
+      spot.spread = (this.spread + this.stoutness(spot)) * (1 + (SOFTENS - 1) * up) * wider
       if (spot.dark === 0) continue
       least.set(Math.min(least.x, at.x - spot.spread), 0, Math.min(least.z, at.z - spot.spread))
       most.set(Math.max(most.x, at.x + spot.spread), 0, Math.max(most.z, at.z + spot.spread))
     }
+  }
+
+  /** How much more than a plain joint a spot carries all round, metres. */
+  private stoutness({ bulk }: Spot): number {
+    return bulk ? bulk.radius - LOW * this.height : 0
   }
 }
 
