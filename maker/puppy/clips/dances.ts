@@ -381,7 +381,7 @@ export const GANGNAM: Clip = {
 
 /** Saturday night: one paw points to the stars, the other is on the hip that is pushed out. */
 const POINTS_UP: PuppyPose = upright({
-  foreR: { ...paw(-10, 5, 15.5, 0, 150), turn: -45 },
+  foreR: { ...paw(-10, 5, 15.5, -48, -45), turn: 15 },
   foreL: paw(3, 8, -7, 90),
   body: { x: -2, y: -1.2 },
   spine: { turn: 0 },
@@ -390,7 +390,7 @@ const POINTS_UP: PuppyPose = upright({
 })
 /** And across her belly to the floor on the other side. */
 const POINTS_DOWN: PuppyPose = posed(POINTS_UP, {
-  foreR: { ...paw(15, 1, -9, 0, 150), turn: 135 },
+  foreR: { ...paw(15, 1, -9, 32, 64), turn: 24 },
   foreL: paw(0, 13, -9, 90),
   body: { x: 2, y: -2.4 },
   spine: { turn: -4 },
