@@ -1,5 +1,6 @@
 import type { ClipOf } from '../../motion/library'
 import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
+import { SHAPES } from '../hands'
 import { alive } from './life'
 
 /** A hand that leans on the knee that is up, on the way down and on the way up. */
@@ -98,6 +99,7 @@ const onThigh = (side: 1 | -1, above = 0): HandTo => ({
 const onBothThighs: Beat = { handL: onThigh(1, 0.03), handR: onThigh(-1, 0.03) }
 
 const OVER_THIGH: HandTo = { ...onThigh(1), at: [0.13, 0.46, -0.28] }
+const BESIDE_THIGH: HandTo = { ...onThigh(-1), at: [-0.29, 0.33, -0.44] }
 
 /** Down in 2.9 seconds. */
 const down = (at: number): Beats => [
@@ -203,10 +205,10 @@ const up = (at: number): Beats => [
 /** The hand that she lets herself down on, and pushes herself up from. */
 const PROPPED: HandTo = {
   on: 'stage',
-  at: [-0.32, 0.055, -0.32],
+  at: [-0.36, 0.028, -0.5],
   bend: [-0.4, 0.2, -1],
   facing: [
-    [-0.75, -0.05, 0.65],
+    [-0.45, -0.06, 0.9],
     [0, -1, 0],
   ],
 }
@@ -214,11 +216,12 @@ const PROPPED: HandTo = {
 /** On one hip, both feet beside her, leaning on the hand of the other side. */
 const BESIDE: Beat = {
   body: { x: -9, y: -77.5, z: -56, pitch: 0, turn: -6, tilt: 9 },
-  spine: { pitch: 4, tilt: -9, turn: 6 },
+  spine: { pitch: 4, tilt: 2, turn: 6 },
   head: { pitch: -1, tilt: 6, turn: 0 },
   footL: { ...LAID, x: 27, z: -48, turn: -37 },
   footR: { ...LAID, x: 25, z: -56, turn: -32 },
   handR: PROPPED,
+  fingersR: SHAPES.resting,
   handL: {
     on: 'stage',
     at: [0.11, 0.2, -0.22],
@@ -246,12 +249,13 @@ export const SITTING: ClipOf<Act> = {
       [3.5, { handL: onThigh(1, 0.03), handR: onThigh(-1, 0.03) }],
       [3.9, { handR: onThigh(-1, 0.017) }],
       [4.1, { handL: OVER_THIGH }],
+      [4.2, { handR: BESIDE_THIGH }],
       [4.6, BESIDE],
       [5.4, { head: { pitch: -1, turn: 14, tilt: 7 }, spine: { turn: -6 } }],
       [6.6, { head: { pitch: -1, turn: 15, tilt: 7 }, spine: { turn: -6 } }],
       [7.3, { head: { pitch: -3, turn: -8, tilt: -3 }, spine: { turn: -13 } }],
-      [8.6, { ...BESIDE, head: { pitch: 1, turn: -6, tilt: -2 }, spine: { turn: -13, tilt: -9, pitch: 4 } }],
-      [9.7, { ...ON_HEELS, handR: PROPPED, head: { tilt: 0, turn: 0 } }],
+      [8.6, { ...BESIDE, head: { pitch: 1, turn: -6, tilt: -2 }, spine: { turn: -13, tilt: 2, pitch: 4 } }],
+      [9.7, { ...ON_HEELS, handR: BESIDE_THIGH, fingersR: null, head: { tilt: 0, turn: 0 } }],
       [9.15, { handL: OVER_THIGH }],
       [9.7, { handL: onThigh(1, 0.05) }],
       [10.3, { handL: onThigh(1, 0.03) }],
