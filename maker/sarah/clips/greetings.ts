@@ -100,20 +100,20 @@ const ON_THIGHS: Beat = {
   fingersR: SHAPES.resting,
   handL: {
     on: 'stage',
-    at: [0.168, 0.78, 0.078],
+    at: [0.168, 0.78, 0.075],
     bend: [1, 0.1, -0.5],
     facing: [
       [-0.4, -0.9, 0.2],
-      [-0.04, -0.18, -0.98],
+      [-0.2, -0.18, -0.96],
     ],
   },
   handR: {
     on: 'stage',
-    at: [-0.12, 0.776, 0.076],
+    at: [-0.12, 0.776, 0.071],
     bend: [-1, 0.1, -0.5],
     facing: [
       [0.26, -0.93, 0.25],
-      [0.1, -0.22, -0.97],
+      [0.24, -0.2, -0.95],
     ],
   },
 }
@@ -125,7 +125,11 @@ export const BOW: ClipOf<Act> = {
   aliases: ['bow', 'take a bow', 'thank you bow', '鞠躬', '鞠个躬'],
   // She bows with her eyes closed: open, they would stay on the viewer from under her brows. So is her mouth: a grin
   // under shut eyes is no thanks.
-  face: { smile: 0.3, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
+  face: {
+    smile: 0.3,
+    channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 },
+    spans: [{ from: 0.65, to: 2.6 }],
+  },
   reactions: ['gratitude'],
   requiresFreeHands: true,
   motion: {
