@@ -48,7 +48,7 @@ const LOW: HandTo = {
   ],
 }
 
-const above = (x: number, y: number): HandTo => ({ ...HIGH, at: [x, y, 0.16] })
+const above = (x: number, y: number): HandTo => ({ ...HIGH, at: [x, y, 0.16], bend: [0.2, -1, 0.2] })
 const OPEN = { ...SHAPES.flat, parted: 5 }
 
 /** One hand up with each hip; then both wave overhead, from side to side. */
@@ -294,7 +294,7 @@ export const CONFUSED: ClipOf<Act> = {
  * Time in the air, seconds, and how fast that needs her to leave the floor, cm/s. She lands on a keyframe: between two
  * her feet would go through the floor.
  */
-const FLIP = { leaves: 26 / 30, air: 23 / 30, pace: (981 * 23) / 30 / 2 }
+const FLIP = { leaves: 26 / 30, air: 19 / 30, pace: (981 * 19) / 30 / 2 }
 const LANDS = FLIP.leaves + FLIP.air
 
 const feet = (channels: Record<string, PoseValue>): Beat => ({ footL: channels, footR: channels })
@@ -351,7 +351,7 @@ export const BACKFLIP: ClipOf<Act> = {
         { ...both(TUCKED), ...feet({ carry: 1, y: 47, z: 22, pitch: 30 }), spine: { pitch: 28 } },
       ],
       [
-        FLIP.leaves + 0.46,
+        FLIP.leaves + 0.42,
         { ...both(TUCKED), ...feet({ carry: 1, y: 46, z: 22, pitch: 30 }), spine: { pitch: 26 } },
       ],
       [LANDS - 0.14, { head: { follow: 0.7 } }],
