@@ -367,10 +367,11 @@ const PRESENTS: PuppyPose = posed(UPRIGHT, {
 
 /** Bent over that paw, hat and all: on all fours a bow would be a stretch. */
 const BOWED: PuppyPose = posed(PRESENTS, {
-  body: { pitch: -46, y: -2.6, z: 0 },
-  spine: { pitch: 12 },
-  neck: { pitch: 10 },
-  head: { pitch: 36 },
+  foreL: paw(-6, 8, -6, 20, 60),
+  body: { pitch: -14, y: -1.6, z: -2 },
+  spine: { pitch: 14 },
+  neck: { pitch: 6 },
+  head: { pitch: 72 },
   ears: { tilt: 0 },
 })
 
@@ -379,7 +380,18 @@ export const THANKS: Clip = {
   label: 'Thank-you bow',
   category: 'Gestures',
   aliases: ['bow', 'take a bow', 'thank you bow', '鞠躬', '鞠个躬'],
-  face: { smile: 0.8, channels: { mouthSmileLeft: 0.5, mouthSmileRight: 0.5, [PROPS.hat]: 1 } },
+  // With open eyes she would glower from under her brow as she bends down.
+  face: {
+    smile: 0.8,
+    channels: {
+      mouthSmileLeft: 0.5,
+      mouthSmileRight: 0.5,
+      eyeBlinkLeft: 1,
+      eyeBlinkRight: 1,
+      [PROPS.hat]: 1,
+    },
+    spans: [{ from: 0.5, to: 3.4 }],
+  },
   reactions: ['gratitude'],
   motion: {
     seconds: 4.4,
@@ -400,11 +412,11 @@ export const THANKS: Clip = {
 
 /** Seated on one hip, her head bent down to the hind paw that comes up behind her ear. */
 const ITCHES: PuppyPose = posed(SIT, {
-  body: { lean: 8, x: -1 },
+  body: { lean: 14, x: -1, y: -5.2 },
   spine: { tilt: -10, turn: 10 },
-  neck: { tilt: -24, pitch: 4 },
-  head: { tilt: -28, turn: 16, pitch: 0 },
-  hindL: { x: 13, y: 22, z: 11, turn: 0, pitch: -60, swivel: 0 },
+  neck: { tilt: -34, pitch: 4 },
+  head: { tilt: -44, turn: 16, pitch: 0 },
+  hindL: { x: 9.2, y: 14.5, z: 4, turn: -50, pitch: -50, swivel: 0 },
   earL: { tilt: 26 },
 })
 
@@ -428,7 +440,7 @@ export const SCRATCH: Clip = {
       [3.6, posed(released(ITCHES), SIT)],
     ],
     layers: [
-      during(swing('hindL', 'z', 4, SCRATCHES), 0.8, 3.3),
+      during(swing('hindL', 'y', 2, SCRATCHES), 0.8, 3.3),
       during(swing('hindL', 'x', 1.5, SCRATCHES, 0.25), 0.8, 3.3),
       during(swing('head', 'tilt', 4, SCRATCHES, 0.3), 0.8, 3.3),
       during(swing('earL', 'tilt', 18, SCRATCHES, 0.2), 0.8, 3.3),

@@ -240,8 +240,8 @@ export const NAP: Clip = {
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // Shut from her first moment to her last: she drops where she stands, and gets up out of a yawn.
-  face: { channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
+  // Shut once she has lain down, and to her last moment: she gets up out of a yawn.
+  face: { channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 }, spans: [{ from: 1.7, to: 42 }] },
   motion: {
     seconds: 42,
     fps: 15,
