@@ -205,9 +205,10 @@ const browInnerUp: ShapeField = (point) => {
   return [0, 0.021 * inner - 0.01 * outer, 0.004 * inner]
 }
 
+/** Along her forehead: straight up, one brow alone would stand out over her skull as a lump. */
 const browOuterUp: ShapeField = (point) => {
   const outer = near(point, [0.058, 0.368, 0.15], 0.03)
-  return [0, 0.019 * outer, 0.002 * outer]
+  return outer < 2e-3 ? STILL : slide(point, [0, 0.019 * outer, 0.002 * outer])
 }
 
 const browDown: ShapeField = (point) => {

@@ -145,7 +145,8 @@ export const FACES: readonly ExpressionChoice[] = [
     earFlickLeft: 0.4,
     earFlickRight: 0.4,
   }),
-  face('pensive', 'Pensive', { 'Brow.frown': 0.8 }),
+  // Not as far up as the feeling looks for a moment: in a blink her eyeballs would come out below the lids.
+  face('pensive', 'Pensive', { 'Brow.frown': 0.8, ...both('eyeLookDown', 0.8) }),
   face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3, ...both('mouthPress', 0.8) }),
   face('furious', 'Furious', { 'Brow.angry': 0.9, 'Eye.angry': 0.6, bodyBreath: 0.9 }),
 ]

@@ -41,7 +41,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['Eye.low.lid', { together: true, upper: -24, lower: -37 }],
   ['Eye.happy', { together: true, upper: 36, lower: -29 }],
   // They come beside heavy lids, and would doze off.
-  ['Brow.up', { together: true, upper: 58, lower: -43, out: 0.05 }],
+  ['Brow.up', { together: true, upper: 58, lower: -43 }],
   ['Brow.sad.up', { together: true, upper: 64, lower: -43, out: 0.05 }],
   ['Brow.frown', { together: true, upper: 72, lower: -43, out: 0.05 }],
 ])

@@ -205,6 +205,7 @@ const HANGING_OUT: TonguePose = {
 function tongue(): FacePart {
   // Closer together towards both its tips: the one in her mouth, half-way, and the one outside.
   const far = (v: number) => v - 0.05 * Math.sin(4 * Math.PI * v)
+  const onLip = followFace(lipFront, -1)
   return sweep(
     (u, v) => tonguePoint(RESTING, u, far(v)),
     { around: 18, along: 18, closed: true },
@@ -216,6 +217,10 @@ function tongue(): FacePart {
       return {
         colour: mix3(PALETTE.tongue, PALETTE.tongueDeep, deep),
         shapes: new Map([
+          // A frown lifts the lower lip in its middle, through a tongue that stayed where it was.
+          ...['mouthFrownLeft', 'mouthFrownRight'].map(
+            (name) => [name, scale(onLip.get(name)!, smoothstep(0, 0.3, t))] as const,
+          ),
           ['jawOpen', sub(tonguePoint(MOUTH_OPEN, u, t), point)],
           ['tongueOut', sub(tonguePoint(HANGING_OUT, u, t), point)],
         ]),
