@@ -258,7 +258,7 @@ export const SITTING: ClipOf<Act> = {
       [9.7, { ...ON_HEELS, handR: BESIDE_THIGH, fingersR: null, head: { tilt: 0, turn: 0 } }],
       [9.15, { handL: OVER_THIGH }],
       [9.7, { handL: onThigh(1, 0.05) }],
-      [10.3, { handL: onThigh(1, 0.03) }],
+      [10.3, onBothThighs],
       ...up(10.4),
     ],
     layers: [alive({ seconds: 14, breaths: 4 })],

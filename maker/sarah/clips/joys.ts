@@ -31,7 +31,7 @@ function leap(leaves: number, flies: number, heels: number): readonly (readonly 
 }
 
 const behind = (side: 1 | -1): HandTo => ({
-  at: [side * 0.27, 0.98, -0.08],
+  at: [side * 0.26, 0.88, -0.08],
   bend: [side * 0.6, 0.2, -1],
   facing: [
     [side * 0.15, -0.8, -0.55],

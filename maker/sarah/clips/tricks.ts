@@ -348,11 +348,11 @@ export const BACKFLIP: ClipOf<Act> = {
       [FLIP.leaves + 0.26, feet({ carry: 1, free: 1, low: 0.6 })],
       [
         FLIP.leaves + 0.32,
-        { ...both(TUCKED), ...feet({ carry: 1, y: 47, z: 22, pitch: 30 }), spine: { pitch: 28 } },
+        { ...both(TUCKED), ...feet({ carry: 1, y: 54, z: 22, pitch: 30 }), spine: { pitch: 28 } },
       ],
       [
         FLIP.leaves + 0.42,
-        { ...both(TUCKED), ...feet({ carry: 1, y: 46, z: 22, pitch: 30 }), spine: { pitch: 26 } },
+        { ...both(TUCKED), ...feet({ carry: 1, y: 53, z: 22, pitch: 30 }), spine: { pitch: 26 } },
       ],
       [LANDS - 0.14, { head: { follow: 0.7 } }],
       [LANDS - 0.12, feet({ carry: 1, y: 40, z: 44, pitch: 14, free: 1, low: 0.6 })],
