@@ -51,6 +51,8 @@ export interface Chain {
 export interface Sway extends Hanging {
   /** 1 comes to rest without swinging past, 0 never does. */
   readonly damping: number
+  /** Away from what it hangs beside, such as her face: it never swings across that. A direction at rest. */
+  readonly beside?: Hanging['off']
 }
 
 /** All joints at one moment, in model space, in the puppet's joint order. */

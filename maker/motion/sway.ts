@@ -72,7 +72,7 @@ export class Trailing {
     dt: number,
     free: number,
   ): void {
-    const { rate, damping, weight, off } = link.sway
+    const { rate, damping, weight, off, beside } = link.sway
     const goal = at.clone().add(wanted)
     if (!link.started) {
       link.tip.copy(goal)
@@ -91,7 +91,9 @@ export class Trailing {
     link.speed.addScaledVector(force, dt)
     const old = link.tip.clone()
     const reached = link.tip.addScaledVector(link.speed, dt).sub(at).setLength(link.bone.length())
-    if (off) heldOff(reached, wanted, new Vector3(...off).applyQuaternion(carrier))
+    for (const side of [off, beside]) {
+      if (side) heldOff(reached, wanted, new Vector3(...side).applyQuaternion(carrier))
+    }
     // Thrown far out it is stopped there: beyond, there would be no telling on which side it comes back.
     const most = MathUtils.degToRad(Math.min(150, 2 * link.sway.limit))
     const away = wanted.angleTo(reached)

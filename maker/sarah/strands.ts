@@ -20,7 +20,7 @@ const SWAY: Sway = { rate: 0.5, damping: 1.3, weight: 1, limit: 130 }
 const LONG: Lock = {
   joints: ['strand.r'],
   tip: [-0.08, 1.36, 0.066],
-  sway: { ...SWAY, off: [0, 0, 1] },
+  sway: { ...SWAY, off: [0, 0, 1], beside: [-1, 0, 0] },
 }
 const SHORT: Lock = {
   joints: ['strand.l'],
@@ -43,6 +43,7 @@ const falling = (side: 1 | -1): Lock => ({
     weight: 16,
     limit: 130,
     off: [0, 0, 1],
+    beside: [side, 0, 0],
     // Like a curtain: hanging straight down it would go through her neck.
     opens: side * 65,
     slips: { joint: 'head.x', from: 32, to: 36 },
@@ -65,7 +66,7 @@ export const STRAND_JOINTS: readonly Joint[] = [
 
 /** A joint that also tells the page how its hair hangs: in poses that are made there it falls as in her clips. */
 function hairJoint({ joints, tip, sway }: Lock, parent: string, at: Vec3): Joint {
-  const { damping: _, ...hanging } = sway
+  const { damping: _, beside: __, ...hanging } = sway
   const avatarHair: HangingHair = { ...hanging, bone: sub(tip, at) }
   return { name: joints[0], parent, at, turn: [0, 0, 0, 1], extras: { avatarHair } }
 }
