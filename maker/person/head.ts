@@ -148,8 +148,15 @@ const LIP_BACKS = 1
 const byRow = ({ marks }: HeadMesh, rows: readonly Vec3[]): number[] =>
   marks.flatMap(({ part, row, column }) => {
     if (part !== 'pocket') return LIT
-    return mix3(rows[Math.min(row, rows.length - 1)]!, rows[0]!, smoothstep(0.7, 0.95, lipShare(column)))
+    return mix3(
+      rows[Math.min(row, rows.length - 1)]!,
+      rows[0]!,
+      CORNER * smoothstep(0.8, 1, lipShare(column)),
+    )
   })
+
+/** How much of the light on the lips' backs reaches there: all of it would wall up an open mouth on both sides. */
+const CORNER = 0.4
 
 const LIT: Vec3 = [1, 1, 1]
 /** What is left of the light on the backs of the lips; linear. */
