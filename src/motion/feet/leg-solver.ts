@@ -123,7 +123,8 @@ function swingPlane(): void {
   swing.setFromUnitVectors(before, along)
   after.subVectors(knee, hip)
   after.addScaledVector(before, -after.dot(before)).applyQuaternion(swing)
-  const bent = Math.min(1, after.length() / BENT)
+  // Squared: a knee as good as straight may point to either side of where it bends to, and the leg would spin.
+  const bent = Math.min(1, after.length() / BENT) ** 2
   const angle = Math.atan2(before.crossVectors(after, bend).dot(along), after.dot(bend))
   swing.premultiply(arc.setFromAxisAngle(along, bent * angle))
 }
