@@ -8,6 +8,7 @@ import type { SurfaceFit, SurfaceRect } from '../../src/renderer/view/viewport-f
 import { presentationState } from '../../src/stage/desktop-frame'
 import { renderDimensions, textureBudget } from '../../src/stage/desktop-quality'
 import { FrameLoop } from '../../src/stage/frame-loop'
+import { isMoving } from '../../src/stage/her-moves'
 import { lookThumbnail } from '../../src/stage/look-thumbnail'
 import { characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../../src/stage/quality'
 import { AvatarRenderBuffer } from '../../src/stage/render-surface'
@@ -153,7 +154,7 @@ export class HerWindow {
 
   private frames() {
     const { avatar, events } = this
-    const { attention, options, motion } = avatar
+    const { attention } = avatar
     return {
       awake: () => !document.hidden && !avatar.disposed,
       tick: (now: number) => {
@@ -163,13 +164,7 @@ export class HerWindow {
         interacting: now - this.touchedAt < INTERACTS,
         talking: false,
         speaking: this.recording || this.voice?.speaking === true,
-        moving:
-          this.walks.busy ||
-          this.camera.moving ||
-          options?.transition != null ||
-          avatar.poseDirector?.transition != null ||
-          motion?.active != null ||
-          motion?.pending != null,
+        moving: this.walks.busy || this.camera.moving || isMoving(avatar, now),
         face: attention.blinking(now),
         call: false,
         quality: this.quality,

@@ -5,6 +5,7 @@ import type { FrameState, WorldPoint } from '../renderer/frame-state'
 import { breathing } from '../stage/breath'
 import { frameExpression, strongestMood } from '../stage/frame-face'
 import type { Tick } from '../stage/frame-loop'
+import { hasClip, isMoving } from '../stage/her-moves'
 import type { FrameSignals } from '../stage/pacing'
 import { post } from './bridge'
 import type { Page } from './page'
@@ -24,17 +25,6 @@ export function signals(page: Page, now: number): FrameSignals {
     face: page.face.active || page.instinct?.face.active || page.idleFace.active || attention.blinking(now),
     call: page.call.on,
   }
-}
-
-function isMoving(avatar: Avatar3D, now: number): boolean {
-  const { options } = avatar
-  return (
-    hasClip(avatar) ||
-    options?.transition != null ||
-    options?.footing?.busy() === true ||
-    avatar.poseDirector?.transition != null ||
-    avatar.handLayer?.fading(now) === true
-  )
 }
 
 /** Draws one frame: her body first, then her moods and faces, then the picture. */
@@ -130,8 +120,4 @@ function gaze(
 function belowCamera({ camera, headCenter }: Avatar3D): WorldPoint {
   const { x, y, z } = camera.position
   return { x, y: y - 0.7 * (headCenter ? camera.position.distanceTo(headCenter) : 0), z }
-}
-
-function hasClip({ motion }: Avatar3D): boolean {
-  return motion != null && (motion.active !== null || motion.pending !== null)
 }

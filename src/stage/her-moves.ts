@@ -1,0 +1,18 @@
+import type { Avatar3D } from '../renderer/avatar3d'
+
+/** A clip plays, or is about to. */
+export function hasClip({ motion }: Pick<Avatar3D, 'motion'>): boolean {
+  return motion?.active != null || motion?.pending != null
+}
+
+/** Her body is on its way, or still settles: her feet and hands do so after everything else. */
+export function isMoving(avatar: Avatar3D, now: number): boolean {
+  const { options } = avatar
+  return (
+    hasClip(avatar) ||
+    options?.transition != null ||
+    options?.footing?.busy() === true ||
+    avatar.poseDirector?.transition != null ||
+    avatar.handLayer?.fading(now) === true
+  )
+}
