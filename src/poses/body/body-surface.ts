@@ -3,6 +3,7 @@ import { FINGERS } from '../../hands/fingers/hand-shapes'
 import type { JointedPose, PoseSkeleton, SolvedSegment } from '../../options/pose-skeleton'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { InsideHit, SkinProfile } from './skin-profile'
+import { squareTo } from './turned-pose'
 
 export type Solved = ReadonlyMap<string, SolvedSegment>
 
@@ -31,6 +32,9 @@ const NOTHING: ReadonlySet<string> = new Set()
 /** Metres. */
 const PROBES = Object.freeze({ wrist: 0.024, joint: 0.0085, tip: 0.007, elbow: 0.03, tipBeyond: 0.022 })
 const FOREARM = [0.35, 0.55, 0.75, 0.9]
+/** An upper arm lies against her chest, but its bone stays outside. */
+const UPPER_ARM = [0.45, 0.7, 0.9]
+const PRESSED = -0.01 // metres
 /** An elbow rests against her ribs and the other arm. */
 const ELBOW_RESTS = ['spine5', 'spine4', 'spine3']
 
@@ -93,9 +97,19 @@ export class BodySurface {
     const other = `upperArm.${side === 'l' ? 'r' : 'l'}`
     const skips = new Set(own)
     const elbowSkips = new Set([...own, ...ELBOW_RESTS, other])
-    return this.deepest(solved, this.samples(solved, side), margin, ({ name }) =>
+    const hit = this.deepest(solved, this.samples(solved, side), margin, ({ name }) =>
       name === 'elbow' ? elbowSkips : skips,
     )
+    return hit?.part === 'upperArm' ? { ...hit, out: this.wayRound(solved, side, hit.out) } : hit
+  }
+
+  /** An upper arm comes out of her trunk on the side where its hand is: in front of her, or behind. */
+  private wayRound(solved: Solved, side: Side, out: Vector3): Vector3 {
+    const [hips, chest] = ['pelvis', 'spine5'].map((name) => solved.get(name)!)
+    const trunk = chest.pivot.clone().sub(hips.pivot).normalize()
+    const ahead = squareTo(this.skeleton.forward.clone().applyQuaternion(chest.q), trunk).normalize()
+    const hand = solved.get(`hand.${side}`)!.pivot.clone().sub(chest.pivot)
+    return out.dot(ahead) * hand.dot(ahead) < 0 ? out.clone().reflect(ahead) : out
   }
 
   /** The deepest of several probes. */
@@ -113,10 +127,11 @@ export class BodySurface {
     return deepest
   }
 
-  /** The balls that an arm is tested by: wrist, fingers as they lie at rest, elbow and forearm. */
+  /** The balls that an arm is tested by: wrist, fingers as they lie at rest, elbow, forearm and upper arm. */
   samples(solved: Solved, side: Side): ProbeSphere[] {
     const { q, pivot: wrist } = solved.get(`hand.${side}`)!
     const elbow = solved.get(`forearm.${side}`)!.pivot
+    const shoulder = solved.get(`upperArm.${side}`)!.pivot
     return [
       { name: 'wrist', at: wrist, radius: PROBES.wrist },
       ...this.fingers[side].map(({ name, from, radius }) => ({
@@ -129,6 +144,11 @@ export class BodySurface {
         name: 'forearm',
         at: elbow.clone().lerp(wrist, t),
         radius: 0.028 - 0.006 * t,
+      })),
+      ...UPPER_ARM.map((t) => ({
+        name: 'upperArm',
+        at: shoulder.clone().lerp(elbow, t),
+        radius: PRESSED,
       })),
     ]
   }

@@ -3,7 +3,7 @@ import { swing, swingTwist } from '../../options/joint-curves'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import { DEG } from './joint-angles'
-import { angleAbout, armOf, hingeOf, type Limb, legOf } from './reach'
+import { angleAbout, armOf, hingeOf, type Limb, legOf, reach } from './reach'
 import { about, type EditablePose, sign, squareTo, TurnedPose } from './turned-pose'
 
 /** What a human body does (degrees). */
@@ -223,7 +223,7 @@ function holdHinge(turned: TurnedPose, { upper, lower, end, fold }: Limb, most: 
   note(lower + (bend < 0 ? ' (bent backwards)' : ''), Math.max(Math.abs(held - bend), lean))
 }
 
-/** The arm keeps its direction; its shoulder joint rises with it. */
+/** The arm keeps its direction; its shoulder joint rises with it. A hand that rests on her stays there. */
 function raiseGirdle(turned: TurnedPose, side: Side): void {
   const clavicle = `clavicle.${side}`
   if (!turned.skeleton.byName.has(clavicle)) return
@@ -235,7 +235,21 @@ function raiseGirdle(turned: TurnedPose, side: Side): void {
   const axis = down.cross(arm)
   turned.set(upper, turned.turn(upper))
   const raises = rise > 1e-3 && axis.lengthSq() > 1e-8
+  const girdle = turned.segment(upper).pivot.clone().sub(turned.segment(clavicle).pivot)
+  const before = turned.direction(clavicle, girdle)
   turned.set(clavicle, raises ? about(axis, rise).multiply(chest) : chest)
+  if (turned.pose.contacts?.[side]) lowerHand(turned, side, turned.direction(clavicle, girdle).sub(before))
+}
+
+/** Brings a hand back to where it was before its shoulder joint went up by so much; it faces as before. */
+function lowerHand(turned: TurnedPose, side: Side, risen: Vector3): void {
+  const limb = armOf(side)
+  const { upper, lower, end } = limb
+  const [shoulder, elbow, wrist] = [upper, lower, end].map((name) => turned.segment(name).pivot)
+  const bent = turned.along(upper).multiplyScalar(shoulder.distanceTo(elbow))
+  const hand = turned.along(lower).multiplyScalar(elbow.distanceTo(wrist)).add(bent)
+  turned.set(end, turned.turn(end))
+  reach(turned, side, limb, turned.joint(upper).clone().add(hand).sub(risen), bent)
 }
 
 function holdWrist(turned: TurnedPose, side: Side, note: Note): void {

@@ -75,7 +75,7 @@ function bestStep(
     }
   }
   const steps: Step[] = []
-  if (!['forearm', 'elbow'].includes(hit.part) && taken.tilt < TILT.most)
+  if (!['forearm', 'elbow', 'upperArm'].includes(hit.part) && taken.tilt < TILT.most)
     for (const axis of handAxes(surface, pose, side))
       for (const angle of [TILT.angle, -TILT.angle])
         steps.push({ kind: 'tilt', cost: TILT.cost, pose: turnHand(skeleton, pose, side, axis, angle) })

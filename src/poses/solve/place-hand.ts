@@ -172,16 +172,20 @@ function layOnSegment(
   const joint = turned.joint(name)
   // Rigs have the joints of chest, neck and head at different heights in her: her other arm tells where her shoulder
   // is, and her skin where her chin is.
-  const shoulder = name === 'spine5' ? turned.joint(`upperArm.${other}`).clone().sub(joint).dot(line) : null
   const skin = segment.axis ? null : surface?.heightOn(name, spot.along)
-  const point = joint.clone().addScaledVector(line, shoulder ?? skin ?? spot.along * length)
+  const point =
+    name === 'spine5'
+      ? turned.joint(`upperArm.${other}`).clone()
+      : joint.clone().addScaledVector(line, skin ?? spot.along * length)
   const normal = direction(spot.from)
   const along = squareTo(direction(spot.fingers), normal)
   if (along.length() < 1e-3) return null
   along.normalize()
   const own = new Set([`upperArm.${side}`, `forearm.${side}`])
-  const from = point.clone().addScaledVector(normal, 0.45)
-  const how = { pad: HAND.pad, reach: 0.55 }
+  // From farther off it would come upon some other part of her first.
+  const off = 3 * spot.reach
+  const from = point.clone().addScaledVector(normal, off)
+  const how = { pad: HAND.pad, reach: off + 0.1 }
   const palm =
     surface?.land(solved, from, normal.clone().negate(), own, how) ??
     point.clone().addScaledVector(normal, spot.reach)

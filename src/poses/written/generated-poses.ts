@@ -36,7 +36,8 @@ export function generationState(poses: JointedPoses, { body }: MadePoseSpec): Ge
   const clear = clearHands(surface, natural).pose
   const numbers = numbersOf(body)
   const { torso } = numbers ?? UPRIGHT
-  const pose = numbers ? poses.current() : clear
+  // As she idles a hand may rest on the other one, or on a hip that leaves it.
+  const pose = numbers && poses.director.held ? poses.current() : clear
   return {
     measurements: measureFor(skeleton, clear, headBallOf(avatar).radius),
     current: {

@@ -10,6 +10,9 @@ import { SkinProfile } from '../body/skin-profile'
 import { type EditablePose, squareTo } from '../body/turned-pose'
 import { standingFeet } from '../solve/standing-feet'
 import { BODY_STANCES, stanceNumbers } from './body-stances'
+import { generationState } from './generated-poses'
+import type { JointedPoses } from './jointed-poses'
+import { NATURAL } from './made-pose'
 import { settleJointed } from './settle-jointed'
 import { applyEdits, describeJointed, type PoseEdit } from './word-edits'
 
@@ -124,6 +127,13 @@ describe('human joints', () => {
     expect(humanJoints(skeleton, pose).fixed).toEqual([])
   })
 
+  it('raise a shoulder with its arm, and leave the hand where it rests', () => {
+    const { pose } = edited([{ part: 'leftHand', action: 'place', spot: 'headTop' }])
+    const raised = humanJoints(skeleton, pose).pose
+    expect(joint(raised, 'upperArm.l').y - joint(pose, 'upperArm.l').y).toBeGreaterThan(0.03)
+    expect(joint(raised, 'hand.l').distanceTo(joint(pose, 'hand.l'))).toBeLessThan(0.005)
+  })
+
   it('hold a back that bends too far, not the way she looks', () => {
     const bowed = { ...still, rotations: { ...still.rotations, ...rotations({ spine3: ['x', 80] }) } }
     const [before, after] = [bowed, humanJoints(skeleton, bowed).pose].map((pose) => skeleton.solve(pose))
@@ -142,6 +152,26 @@ it('takes a hand out of her belly and a foot out of the floor', () => {
   const settled = settleJointed(surface, pressed.pose, null)
   for (const side of SIDES) expect(surface.worst(settled, side, 0)).toBeNull()
   expect(skeleton.sunk(settled)).toEqual([])
+})
+
+it('leads an arm round her to her other elbow', () => {
+  const { pose } = edited([{ part: 'leftHand', action: 'place', spot: 'otherElbow' }])
+  const across = settleJointed(surface, pose, still)
+  const [shoulder, elbow] = ['upperArm.l', 'forearm.l'].map((name) => joint(across, name))
+  const arms = new Set(SIDES.flatMap((side) => [`upperArm.${side}`, `forearm.${side}`]))
+  for (const t of [0.5, 0.7, 0.9]) {
+    expect(surface.depth(skeleton.solve(across), shoulder.clone().lerp(elbow, t), arms, -0.015)).toBeNull()
+  }
+})
+
+it('counts in numbers from her natural stance while she idles in another one', () => {
+  const idling = edited([{ part: 'bothHands', action: 'place', spot: 'belly' }]).pose
+  const poses = { skeleton, surface, natural: still, avatar: {}, current: () => idling }
+  const stateOf = (held: object | null) =>
+    generationState({ ...poses, director: { held } } as unknown as JointedPoses, NATURAL).current.leftArm
+      .wrist
+  expect(stateOf(null)[1]).toBeLessThan(-0.9)
+  expect(stateOf({})[1]).toBeGreaterThan(-0.8)
 })
 
 it('leaves an arm alone that nobody asked to move, however her artist turned and pressed it', () => {
