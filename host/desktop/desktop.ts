@@ -68,7 +68,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       const pose = !action || SITS.test(action) ? await strike(posing?.inFull(line) ?? line) : null
       if (pose) return pose
       // A line that she doesn't understand leaves her in her pose.
-      if (!action) throw new Error('She can walk, wave, dance and more. Try “come closer”.')
+      if (!action) throw new Error('She can’t do that. Try “raise your left arm” or “come closer”.')
       return act(action)
     }
     const said = (async () => {

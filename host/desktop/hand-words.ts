@@ -1,4 +1,5 @@
 import type { PoseEdit } from '../../src/poses/written/word-edits'
+import type { Posture } from './pose-words'
 
 /** Where a hand can be told to go on her, by the words for it. */
 interface Place {
@@ -51,6 +52,9 @@ const TIPPED_SPOTS: ReadonlyMap<string, string> = new Map([
   ['lips', 'mouth'],
 ])
 
+/** A hand lower than this hangs, from 0 at her hips to 1 at her shoulders. */
+const HANGS = 0.1
+
 type Hands = 'leftHand' | 'rightHand' | 'bothHands'
 
 /** The hands or arms that a line is about. Without a word on which, one of them is her right one. */
@@ -62,7 +66,7 @@ export function handsIn(line: string): Hands {
 }
 
 /** Reads where a line puts her hands, such as "touch your nose". Empty when it names no place on her. */
-export function handPlaces(line: string, stands: boolean): PoseEdit[] {
+export function handPlaces(line: string, { stands, hands }: Pick<Posture, 'stands' | 'hands'>): PoseEdit[] {
   if (FOLDS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]
   if (/^salute\b/.test(line)) return [{ part: 'rightHand', action: 'place', spot: 'forehead' }]
   if (/\bhands together\b/.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'belly' }]
@@ -86,7 +90,7 @@ export function handPlaces(line: string, stands: boolean): PoseEdit[] {
     const behind = way === 'behind' && spot === 'headTop' ? 'backOfHead' : spot
     const place = (crosses && across) || behind
     const edit: PoseEdit = { part, action: 'place', spot: place }
-    if (!place.endsWith('Knee')) return [edit]
+    if (!place.endsWith('Knee')) return [...held(place, part, hands), edit, ...moved(place, part)]
     // She doesn't reach her knees upright: sitting she leans over to them, standing all of her bends.
     if (stands) return []
     const lean: PoseEdit = {
@@ -103,6 +107,19 @@ export function handPlaces(line: string, stands: boolean): PoseEdit[] {
     return crosses ? [lean, turn, edit] : [lean, edit]
   }
   return []
+}
+
+/** An arm that hangs comes before her first, for her other hand doesn't reach its wrist. */
+function held(place: string, part: Hands, { left, right }: Posture['hands']): PoseEdit[] {
+  if (place !== 'otherForearm' || (part === 'leftHand' ? right : left) > HANGS) return []
+  return [{ part: part === 'leftHand' ? 'rightHand' : 'leftHand', action: 'place', spot: 'belly' }]
+}
+
+/** Hands behind her back lie low, and her heart is on her left. */
+function moved(place: string, part: Hands): PoseEdit[] {
+  if (place === 'lowerBack') return [{ part, action: 'move', direction: 'down', amount: 'lot' }]
+  if (place !== 'heart' || part !== 'rightHand') return []
+  return [{ part, action: 'move', direction: 'in', amount: 'little' }]
 }
 
 /** The hand that touches something of hers when none is named. An arm is touched from the other side. */

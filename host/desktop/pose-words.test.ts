@@ -28,7 +28,7 @@ it.each([
   ],
   ['knees further apart', [{ part: 'bothFeet', action: 'move', direction: 'out' }]],
   ['feet together', [{ part: 'bothFeet', action: 'move', direction: 'in', amount: 'little' }]],
-  ['lift your leg', [{ part: 'rightFoot', action: 'move', direction: 'up' }]],
+  ['lift your leg', [{ part: 'rightFoot', action: 'move', direction: 'up', amount: 'lot' }]],
   ['put your left foot down', [{ part: 'leftFoot', action: 'flat' }]],
   ['turn your feet out', [{ part: 'bothFeet', action: 'turn', direction: 'out' }]],
   ['get down on one knee', []],
@@ -54,6 +54,9 @@ it.each([
   ],
   ['No, a bit lower', ['a bit lower']],
   ['Ok put them down now', ['put them down']],
+  ['Left hand on your hip and right hand up', ['left hand on your hip', 'right hand up']],
+  ['raise your left arm and right leg', ['raise your left arm', 'raise right leg']],
+  ['hands on your hips and feet apart', ['hands on your hips', 'feet apart']],
   [
     'put your left hand on your hip and your right hand on your head',
     ['put your left hand on your hip', 'put your right hand on your head'],

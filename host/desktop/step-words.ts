@@ -10,7 +10,7 @@ const SHAPES: Words<string> = [
   [/\brelax (your |her )?(left |right )?(hands?|fingers)\b/, 'relaxed'],
 ]
 
-type Stance = Pick<Posture, 'apart' | 'stands'>
+type Stance = Pick<Posture, 'apart' | 'stands' | 'hands'>
 /** The steps that a line asks for of one part of her, or null when it speaks of another. */
 type Reading = (line: string, stance: Stance) => PoseEdit[] | null
 
@@ -28,8 +28,8 @@ const fingers: Reading = (line) => {
   return shape ? [{ part: handsIn(line), action: 'fingers', spot: shape }] : null
 }
 
-const placedHands: Reading = (line, { stands }) => {
-  const places = handPlaces(line, stands)
+const placedHands: Reading = (line, posture) => {
+  const places = handPlaces(line, posture)
   return places.length ? places : null
 }
 
@@ -73,7 +73,9 @@ const feet: Reading = (line, { apart }) => {
   const direction = wayOf(line, part)
   if (!direction) return []
   const action = /^turn\b/.test(line) ? 'turn' : 'move'
-  const step: PoseEdit = { part, action, direction, amount: find(AMOUNTS, line) }
+  // A foot that is lifted by as much as it steps is hardly seen to be.
+  const amount = direction === 'up' ? amountOf(line, 'head') : find(AMOUNTS, line)
+  const step: PoseEdit = { part, action, direction, amount }
   if (!/\btogether\b/.test(line)) return [step]
   // As many small ones as they need, for they mustn't pass each other.
   const steps = Math.max(1, Math.round((apart - TOGETHER.apart) / TOGETHER.step))
