@@ -3,6 +3,7 @@ import { add, distance, dot, length, pointAt, sub, type Vec3 } from '../forms/ve
 import { eachPoint, type Mesh } from '../mesh/mesh'
 import { slit } from '../mesh/slit'
 import { gridLines, meshField } from '../mesh/surface-nets'
+import { BODY_SHAPES } from './body-shapes'
 import { FACE_SHAPES } from './face-shapes'
 import { FACES, FEELINGS, withFeelings } from './feelings'
 import { COLLAR } from './forms'
@@ -42,7 +43,7 @@ test('no face shape tears her skin, alone or in usual company', () => {
 
 test('the page knows every shape of hers, because a face in her menus names it', () => {
   const named = new Set(FACES.flatMap(({ weights = {} }) => Object.keys(weights)))
-  expect([...FEELINGS.keys()].filter((name) => !named.has(name))).toEqual([])
+  expect([...FEELINGS.keys(), ...BODY_SHAPES.keys()].filter((name) => !named.has(name))).toEqual([])
 })
 
 test('face shapes end before the collar, where the head meets the body', () => {

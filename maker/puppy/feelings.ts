@@ -137,7 +137,7 @@ export const FACES: readonly ExpressionChoice[] = [
     'Mth.BitLi-1': 0.15,
   }),
   face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.4 }),
-  face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 0.6 }),
+  face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 0.6, headTiltLeft: 0.7 }),
   face('startled', 'Startled', {
     'Mth.Op-2': 0.5,
     'Brow.surprised': 0.8,

@@ -87,6 +87,18 @@ describe('framing her', () => {
     expect(crop.w).toBe(crop.h)
     expect(faceCrop(framed({ headCenter: null })).w).toBe(780)
   })
+
+  it('leaves the legs out of the card of a figure that is mostly head', () => {
+    const puppy = framed({
+      width: 600,
+      height: 600,
+      restBounds: new Box3(new Vector3(-0.18, 0, -0.2), new Vector3(0.18, 0.44, 0.2)),
+      headCenter: new Vector3(0, 0.33, 0.07),
+    })
+    const [, top, , tall] = puppy.layout().bounds
+    const crop = faceCrop(puppy)
+    expect(crop.y + crop.h).toBeLessThan(top + 0.9 * tall)
+  })
 })
 
 describe('fitting what she does', () => {

@@ -6,8 +6,11 @@ import { herRotation } from '../rig/facing'
 import type { ImageRect, Orbit } from './camera'
 
 const BACKGROUND = '#1b1d24'
-/** The crop's side as a multiple of the face box's longer one, and how far down the box its middle lies. */
-const CROP = Object.freeze({ side: 2.2, middle: 0.55 })
+/**
+ * The crop's side as a multiple of the face box's longer one, and how far down the box its middle lies. A puppy's head
+ * is more than half of him: `body` is the most that the crop shows of anybody's height.
+ */
+const CROP = Object.freeze({ side: 2.2, middle: 0.55, body: 0.85 })
 /** A frame that the graphics process left unwritten comes back black where a card never is. */
 const UNWRITTEN = Object.freeze({ band: 0.4, share: 0.95 })
 
@@ -66,7 +69,7 @@ export function faceCrop(avatar: Avatar3D): ImageRect {
   const { width, height } = avatar
   const { faceBounds, bounds } = avatar.layout()
   const [x, y, w, h] = avatar.faceBox() ?? faceBounds ?? bounds
-  const side = Math.max(1, Math.min(CROP.side * Math.max(w, h), width, height))
+  const side = Math.max(1, Math.min(CROP.side * Math.max(w, h), CROP.body * bounds[3], width, height))
   const inside = (start: number, length: number): number =>
     Math.min(Math.max(0, length - side), Math.max(0, start))
   return {
