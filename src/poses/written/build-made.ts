@@ -11,6 +11,7 @@ import { type ArmKind, armLength, placeArm } from './arm-kinds'
 import { stanceNumbers } from './body-stances'
 import { takeGeometry } from './generated-geometry'
 import type { ArmPlace, MadeArm, MadeBody, MadePoseSpec } from './made-pose'
+import { layAgain } from './word-edits'
 
 /** What a pose in words is built on. */
 export interface Builder {
@@ -19,6 +20,8 @@ export interface Builder {
   readonly natural: EditablePose
   /** The pose she is in or on her way to. */
   readonly current: EditablePose
+  /** The same if words put her there: her arms stay as they had them while she changes her stance. */
+  readonly told: EditablePose | null
 }
 
 /** Arms that go onto her, by the place that their hands lie on. */
@@ -39,6 +42,10 @@ export function buildMade(builder: Builder, { body, arms }: MadePoseSpec): Edita
   let pose = bodyIn(builder, body)
   // A stance says nothing of her fingers: they may still lie flat on the floor of the pose before.
   if (body.kind === 'stance') pose = { ...pose, fingers: { l: LOOSE, r: LOOSE } }
+  if (body.kind === 'stance' && body.id !== 'natural' && builder.told) {
+    const kept = SIDES.filter((side) => arms[side].place === 'keep')
+    pose = withArms(builder.surface, pose, builder.told, kept)
+  }
   for (const side of SIDES) pose = putArm(builder.surface, pose, side, arms[side])
   return pose
 }
@@ -63,6 +70,26 @@ function bodyIn({ options, surface: { skeleton }, natural, current }: Builder, b
       return skeleton.read(options.targetFor(pose))
     }
   }
+}
+
+/** A pose with arms of another one; their hands go on resting where they did. */
+function withArms(
+  surface: BodySurface,
+  pose: EditablePose,
+  from: EditablePose,
+  sides: readonly Side[],
+): EditablePose {
+  const isOne = (name: string) => ARM.test(name) && sides.some((side) => sideOf(name) === side)
+  const ofSides = <T>(values: Readonly<Partial<Record<Side, T>>> = {}) =>
+    Object.fromEntries(Object.entries(values).filter(([side]) => sides.includes(side as Side)))
+  const arms = Object.fromEntries(Object.entries(from.rotations).filter(([name]) => isOne(name)))
+  const posed = {
+    ...pose,
+    rotations: { ...pose.rotations, ...arms },
+    contacts: ofSides(from.contacts),
+    fingers: { ...pose.fingers, ...ofSides(from.fingers) },
+  }
+  return layAgain({ skeleton: surface.skeleton, surface }, posed)
 }
 
 /** An arm hangs best as it does by nature, which is how a segment without a turn is. */

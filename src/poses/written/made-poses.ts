@@ -149,8 +149,10 @@ export class MadePoses {
   }
 
   private get builder(): Builder {
-    const { avatar, surface, natural } = this.poses
-    return { options: avatar.options!, surface, natural, current: this.poses.current() }
+    const { avatar, surface, natural, director } = this.poses
+    const { held } = director
+    const told = held?.body === 'jointed' && !held.automatic ? held.pose : null
+    return { options: avatar.options!, surface, natural, current: this.poses.current(), told }
   }
 
   /** Her artist's pose as it was made, when nothing else was asked of her arms. */

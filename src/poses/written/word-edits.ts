@@ -235,7 +235,7 @@ function turnTrunk(editor: Editor, pose: EditablePose, edit: PoseEdit): Edited {
 }
 
 /** Her hands stay where they rest on her. */
-function layAgain({ skeleton, surface }: Editor, given: EditablePose): EditablePose {
+export function layAgain({ skeleton, surface }: Editor, given: EditablePose): EditablePose {
   let pose = given
   for (const side of SIDES) {
     const contact = given.contacts?.[side]
