@@ -85,6 +85,8 @@ const ELSEWHERE =
 const BOTH = /^(?:(?:and|now|with|use|do) )*(?:your )?both(?: hands| arms| of them)?$/
 const OTHER =
   /^(?:(?:and|now|then|do|the|same|with|your|use) )*(other|left|right)(?: (?:one|hand|arm|foot|leg|side|way))?(?: (?:too|as well|instead))*$/
+/** Waved with the hand that the wish before left free. */
+const WAVES = /^wave with (?:the|your) other(?: one| hand)?$/
 const OTHER_HAND = /\b(other|left|right) hand\b/
 const IN_PLACE = /\b(with|use|instead|way)\b(?!.*\b(too|as well)$)/
 /** A hand goes there that nobody named: the one of that side. */
@@ -97,10 +99,10 @@ export function inFull(said: string, last: LastWish): string {
   const [, side] = OTHER.exec(line) ?? []
   const part = last.edits[0]?.part ?? ''
   const [, other, place] = ELSEWHERE.exec(line) ?? []
-  if (place && /Hands?$/.test(part)) {
-    const hand = other ? (part === 'leftHand' ? 'rightHand' : 'leftHand') : part
-    return `put your ${PART_NAMES.get(hand)} ${place}`
-  }
+  const free = part === 'leftHand' ? 'rightHand' : 'leftHand'
+  if (place && /Hands?$/.test(part)) return `put your ${PART_NAMES.get(other ? free : part)} ${place}`
+  // Her clip of it would take the hand that is busy along.
+  if (WAVES.test(line) && /Hand$/.test(part)) return `raise your ${PART_NAMES.get(free)}`
   if (BOTH.test(line)) return `${last.line.replace(/\b(left|right|one) /, '')} with both hands`
   // The knee that was touched stays the one to touch.
   const [, knee] = ON_LEG.exec(last.line) ?? []

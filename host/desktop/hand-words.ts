@@ -36,10 +36,11 @@ const PLACES: readonly Place[] = [
 const READ = PLACES.map((place) => ({
   ...place,
   said: new RegExp(
-    `\\b(on|onto|to|over|behind|against|touch|cover|rub|pat|scratch|cup|stroke)(?: both)?(?: your| her| the)?(?: (left|right|other))? (${place.words})\\b`,
+    `\\b(on|onto|to|over|behind|against|before|in front of|touch|cover|rub|pat|scratch|cup|stroke)(?: both)?(?: your| her| the)?(?: (left|right|other))? (${place.words})\\b`,
   ),
 }))
 const TOUCHES = /^(touch|cover|rub|pat|scratch|cup|stroke)$/
+const BEFORE = /^(before|in front of)$/
 /** She has two of these, and as many hands. */
 const PAIRS = /^(hips|sides|eyes|cheeks|ears|thighs|legs|knees|shoulders|elbows|arms)$/
 
@@ -90,7 +91,7 @@ export function handPlaces(line: string, { stands, hands }: Pick<Posture, 'stand
     const behind = way === 'behind' && spot === 'headTop' ? 'backOfHead' : spot
     const place = (crosses && across) || behind
     const edit: PoseEdit = { part, action: 'place', spot: place }
-    if (!place.endsWith('Knee')) return [...held(place, part, hands), edit, ...moved(place, part)]
+    if (!place.endsWith('Knee')) return [...held(place, part, hands), edit, ...moved(way, place, part)]
     // She doesn't reach her knees upright: sitting she leans over to them, standing all of her bends.
     if (stands) return []
     const lean: PoseEdit = {
@@ -115,9 +116,11 @@ function held(place: string, part: Hands, { left, right }: Posture['hands']): Po
   return [{ part: part === 'leftHand' ? 'rightHand' : 'leftHand', action: 'place', spot: 'belly' }]
 }
 
-/** Hands behind her back lie low, and her heart is on her left. */
-function moved(place: string, part: Hands): PoseEdit[] {
+/** Hands behind her back lie low, one at her cheek holds her jaw or its elbow would be up, and her heart is on her left. */
+function moved(way: string, place: string, part: Hands): PoseEdit[] {
+  if (BEFORE.test(way)) return [{ part, action: 'move', direction: 'forward', amount: 'some' }]
   if (place === 'lowerBack') return [{ part, action: 'move', direction: 'down', amount: 'lot' }]
+  if (place === 'cheek') return [{ part, action: 'move', direction: 'down', amount: 'little' }]
   if (place !== 'heart' || part !== 'rightHand') return []
   return [{ part, action: 'move', direction: 'in', amount: 'little' }]
 }

@@ -2,8 +2,6 @@ import type { FootPlace, Triple } from '../../src/poses/body/body-numbers'
 import { DEG } from '../../src/poses/body/joint-angles'
 import { stanceNumbers } from '../../src/poses/written/body-stances'
 import type { ArmNumbers, GeneratedGeometry } from '../../src/poses/written/generated-geometry'
-import type { GenerationState } from '../../src/poses/written/generated-poses'
-import type { ArmMeasures, BodyMeasures } from '../../src/poses/written/generation-state'
 
 /** How far one wish goes: lengths of her leg or of an arm, and degrees. */
 const STEP = Object.freeze({
@@ -13,8 +11,6 @@ const STEP = Object.freeze({
   lean: 12,
   turn: 14,
   elbows: 0.2,
-  apart: 0.18,
-  off: 0.1,
 })
 
 const AMOUNTS = [
@@ -28,7 +24,7 @@ const BEND = Object.freeze({ angle: 50, back: 0.12, hangs: -0.8 })
 /** Where crossed feet are before a seat, in lengths of her leg. */
 const CROSSED = { front: [-0.06, 0, 0.62], behind: [0.06, 0, 0.34] } as const
 
-type Change = (geometry: GeneratedGeometry, amount: number, measures: BodyMeasures) => GeneratedGeometry
+type Change = (geometry: GeneratedGeometry, amount: number) => GeneratedGeometry
 
 const plus = (at: Triple, by: Triple): Triple => [at[0] + by[0], at[1] + by[1], at[2] + by[2]]
 
@@ -66,24 +62,6 @@ const elbows =
       elbow: plus(arm.elbow, [k * out * amount * STEP.elbows, 0, ahead * amount * STEP.elbows]),
     })
     return { ...geometry, leftArm: moved(geometry.leftArm, 1), rightArm: moved(geometry.rightArm, -1) }
-  }
-
-/** Both hands in the air before her, palms to her. */
-const handsBefore =
-  (place: 'abdomenFront' | 'chestFront'): Change =>
-  (geometry, _, { arms }) => {
-    const arm = ({ landmarks }: ArmMeasures, { curl }: ArmNumbers, k: number): ArmNumbers => ({
-      wrist: plus(landmarks[place], [k * STEP.apart, 0, STEP.off]),
-      elbow: [k * 0.45, -0.6, 0.1],
-      fingers: [-k, 0.15, 0.1],
-      palm: [0, 0, -1],
-      curl,
-    })
-    return {
-      ...geometry,
-      leftArm: arm(arms.left, geometry.leftArm, 1),
-      rightArm: arm(arms.right, geometry.rightArm, -1),
-    }
   }
 
 /** Her hips bend, and she keeps her balance over them; arms that hung go on hanging. */
@@ -135,8 +113,6 @@ const faceAhead: Change = ({ torso: [pitch, , roll], ...geometry }) => ({
 
 /** Wishes about how she stands or sits that are a matter of more or less. */
 const WISHES: readonly (readonly [RegExp, Change])[] = [
-  [/\bhands?\b.*\b(in front of|before)\b.*\bchest\b/, handsBefore('chestFront')],
-  [/\bhands?\b.*\b(in front of|before)\b.*\b(belly|stomach|tummy)\b/, handsBefore('abdomenFront')],
   [/\belbows\b.*\bback\b/, elbows(0, -1)],
   [/\belbows\b.*\b(out|apart|wide)\b/, elbows(1, 0)],
   [/\belbows\b.*\b(in|closer|together)\b/, elbows(-1, 0)],
@@ -168,9 +144,9 @@ const WISHES: readonly (readonly [RegExp, Change])[] = [
 export function numbersWish(
   line: string,
   times = timesIn(line),
-): ((state: GenerationState) => GeneratedGeometry) | null {
+): ((current: GeneratedGeometry) => GeneratedGeometry) | null {
   const wish = WISHES.find(([pattern]) => pattern.test(line))
-  return wish ? ({ current, measurements }) => wish[1](current, times, measurements) : null
+  return wish ? (current) => wish[1](current, times) : null
 }
 
 /** How far a line wants something to go: 1 unless it says so. */

@@ -33,6 +33,20 @@ it.each([
   ['turn your feet out', [{ part: 'bothFeet', action: 'turn', direction: 'out' }]],
   ['get down on one knee', []],
   ['stand on your left leg', [{ part: 'rightFoot', action: 'move', direction: 'up' }]],
+  [
+    'hands in front of your face',
+    [
+      { part: 'bothHands', action: 'place', spot: 'face' },
+      { part: 'bothHands', action: 'move', direction: 'forward', amount: 'some' },
+    ],
+  ],
+  [
+    'put your left hand on your right wrist',
+    [
+      { part: 'rightHand', action: 'place', spot: 'belly' },
+      { part: 'leftHand', action: 'place', spot: 'otherForearm' },
+    ],
+  ],
   ['touch your forehead', [{ part: 'rightHand', action: 'place', spot: 'forehead' }]],
   ['cover your eyes', [{ part: 'bothHands', action: 'place', spot: 'eyes' }]],
   ['touch your left shoulder', [{ part: 'rightHand', action: 'place', spot: 'otherShoulder' }]],
@@ -151,6 +165,7 @@ it.each([
   ['raise your left arm', 'not that high', 'lower'],
   ['put both hands on your hips', 'now behind your head', 'put your hands behind your head'],
   ['put your right hand on your hip', 'the other on your head', 'put your left hand on your head'],
+  ['put your left hand on your hip', 'wave with the other', 'raise your right hand'],
   ['make a fist', 'both hands', 'make a fist with both hands'],
   ['tilt your head', 'the other way', 'tilt your head to the left'],
   ['lower your arms', "that's a bit too low", "that's a bit higher"],

@@ -75,6 +75,7 @@ const ARMS: Words<ArmPlace> = [
     'relaxed',
   ],
   [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop|uncross|unfold)\b.*\b(arm|elbow)s?\b/, 'relaxed'],
+  [/\b(uncross|unfold)\b.*\bhands?\b/, 'relaxed'],
   [/^(?!.*\braise)(?=.*\bbend\b).*\b(arm|elbow)s?\b/, 'open'],
   [/^((put|take|bring) )?(your |her )?(left |right |both )?(arms?|hands?) (back )?down$/, 'relaxed'],
   [/\blower (your |her )?(left |right |both )?(arms?|hands?)( all the way)?$/, 'relaxed'],

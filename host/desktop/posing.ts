@@ -288,7 +288,12 @@ export class Posing {
     const wish = spec.body.kind !== 'keep' && numbersWish(line, times)
     if (!wish) return false
     const state = generationState(poses, spec)
-    made.set(inNumbers(fitGenerated(poses, state, wish(state)), spec), line)
+    try {
+      made.set(inNumbers(fitGenerated(poses, state, wish(state.current)), spec), line)
+    } catch {
+      // What is wrong is said in words for whoever makes up numbers.
+      throw new Error('Her body doesn’t go any further that way.')
+    }
     return true
   }
 

@@ -1,7 +1,7 @@
 import { normalizeRequest } from '../../src/companion/normalize-request'
 
 const VERBS =
-  'raise|lift|lower|put|look|turn|lean|bend|tilt|point|touch|cross|stretch|make|cover|stand|sit|kneel|crouch|squat|move|bring|open|hold|step|twist|straighten|spread|fold|rest'
+  'raise|lift|lower|put|look|turn|lean|bend|tilt|point|touch|cross|stretch|make|cover|stand|sit|kneel|crouch|squat|move|bring|open|hold|step|twist|straighten|spread|fold|rest|wave with'
 /** Between two wishes, but not within one: "both arms and legs", "your left and right foot". */
 const NEXT = new RegExp(
   [
