@@ -102,15 +102,25 @@ it('takes a skirt for no part of her hips, and finds the cloth that a hand on th
   expect(out).toBeCloseTo(0.13, 2)
 })
 
-it('lays a hand on her trousers, which have few points beside the skin below them', () => {
-  const tube = (r: number, count: number) =>
-    Array.from({ length: count }, (_, i) => {
+it('lays a hand on what covers her there: trousers, which have few points, and her hair', () => {
+  const body = dressed([])
+  /** Points about the rod of a segment. */
+  const tube = (segment: string, r: number, count: number): [string, Vector3[]] => {
+    const { a, b } = body.capsules.find(({ seg }) => seg === segment)!
+    const points = Array.from({ length: count }, (_, i) => {
       const turn = i * 2.4
-      return new Vector3(0.0825 + r * Math.cos(turn), 0.5 + 0.45 * (i / count), 0.005 + r * Math.sin(turn))
+      return a
+        .clone()
+        .lerp(b, (1.4 * i) / count - 0.2)
+        .add(new Vector3(r * Math.cos(turn), 0, r * Math.sin(turn)))
     })
-  const layers = [tube(0.08, 9000), tube(0.1, 500)].map((points) => new Map([['thigh.l', points]]))
-  const spots = skinAtSpots(dressed([]), layers)
+    return [segment, points]
+  }
+  const skin = new Map([tube('thigh.l', 0.08, 9000), tube('shin.l', 0.04, 9000), tube('head', 0.09, 2000)])
+  const trousers = new Map([tube('thigh.l', 0.1, 500), tube('shin.l', 0.068, 100)])
+  const spots = skinAtSpots(body, [skin, trousers], [new Map([tube('head', 0.12, 2000)])])
   let found = spots.next()
   while (!found.done) found = spots.next()
-  expect(found.value.get('thigh.l')).toBeCloseTo(0.1, 2)
+  const far = ['thigh.l', 'shin.l', 'backOfHead', 'ear.l'].map((spot) => found.value!.get(spot)!.toFixed(2))
+  expect(far).toEqual(['0.10', '0.07', '0.12', '0.09'])
 })

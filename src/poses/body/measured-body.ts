@@ -10,6 +10,7 @@ import { skinAtSpots } from './skin-at-spots'
 
 /** What is on her but not of her volume, by any word in the names of a mesh and its materials. */
 const NOT_BODY = /hair|lash|brow|eye|teeth|tongue|tear|cornea|iris|pupil|nail/i
+const HAIR = /hair/i
 
 /** The most vertices that are looked at. */
 const BUDGET = 160_000
@@ -77,7 +78,8 @@ export function jointsOf({ model, options }: Avatar3D): BodyJoint[] {
 }
 
 function* measured(avatar: Avatar3D, plain: PoseBody): Generator<void, PoseBody | null> {
-  const layers = yield* samplePoints(avatar, plain)
+  const { model } = avatar
+  const layers = yield* samplePoints(avatar, plain, bodyMeshes(model!))
   const points = together(layers)
   const feet = [...(points.get('foot.l') ?? []), ...(points.get('foot.r') ?? [])]
   const head = points.get('head') ?? []
@@ -88,13 +90,17 @@ function* measured(avatar: Avatar3D, plain: PoseBody): Generator<void, PoseBody 
   const headTop = neck.clone().addScaledVector(U, percentile(heights(head), CROWN) - neck.dot(U))
   const body = new PoseBody(joints, { floor: percentile(heights(feet), SOLE), headTop })
   body.capsules = yield* fitCapsules(body, points)
-  body.skin = yield* skinAtSpots(body, layers)
+  const hair = yield* samplePoints(avatar, plain, hairMeshes(model!))
+  body.skin = yield* skinAtSpots(body, layers, hair)
   return body
 }
 
 /** Points at rest, by the segment that carries them, of each of her meshes. */
-function* samplePoints({ model, options }: Avatar3D, body: PoseBody): Generator<void, BodyPoints[]> {
-  const meshes = bodyMeshes(model!)
+function* samplePoints(
+  { model, options }: Avatar3D,
+  body: PoseBody,
+  meshes: readonly SkinnedMesh[],
+): Generator<void, BodyPoints[]> {
   const vertices = meshes.reduce((sum, mesh) => sum + mesh.geometry.getAttribute('position').count, 0)
   const stride = Math.max(1, Math.ceil(vertices / BUDGET))
   const rest = new BoneRest(model!, options!.bones)
@@ -126,13 +132,19 @@ function together(layers: readonly BodyPoints[]): BodyPoints {
 }
 
 /** The visible meshes that are of her volume. */
-export function bodyMeshes(model: Object3D): SkinnedMesh[] {
+export const bodyMeshes = (model: Object3D): SkinnedMesh[] =>
+  skinnedMeshes(model, (names) => !NOT_BODY.test(names))
+
+const hairMeshes = (model: Object3D): SkinnedMesh[] => skinnedMeshes(model, (names) => HAIR.test(names))
+
+/** @param counts Is told the names of a mesh and its materials. */
+function skinnedMeshes(model: Object3D, counts: (names: string) => boolean): SkinnedMesh[] {
   const meshes: SkinnedMesh[] = []
   model.traverseVisible((node) => {
     if (!isSkinned(node) || node.userData.poseSupport) return
     const names = [node.name, ...materialsOf(node).map(({ name }) => name)].join(' ')
     const { position, skinIndex, skinWeight } = node.geometry.attributes
-    if (position && skinIndex && skinWeight && !NOT_BODY.test(names)) meshes.push(node)
+    if (position && skinIndex && skinWeight && counts(names)) meshes.push(node)
   })
   return meshes
 }

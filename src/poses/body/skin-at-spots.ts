@@ -11,11 +11,11 @@ const MIDDLE = ['belly', 'chest', 'heart', 'chin', 'backOfHead']
 const SIDED = ['hip', 'waist', 'cheek', 'ear', 'shoulder', 'thigh', 'knee', 'shin']
 
 /** Points this near to the line out of her count (metres), farther ones where there are too few: trousers are coarse. */
-const NEAR = [0.015, 0.025, 0.035, 0.05]
+const NEAR = [0.015, 0.025, 0.035, 0.05, 0.07]
 /** The hollow of a hand touches nothing: its heel and its knuckles do. */
 const NEAR_PALM = [0.035]
-/** Points more radii of the rod away are none of hers. */
-const FAR = 1.5
+/** Trousers and hair stand off the rod by up to this much; what is farther away is none of hers (metres). */
+const LOOSE = 0.05
 /** The part of them that lies under her skin or clothes. */
 const UNDER = 0.9
 const FEWEST = 4
@@ -24,10 +24,12 @@ const FEWEST = 4
  * How far out her skin or clothes are where a hand is to lie. A rod is as thick as she is on the whole, but a
  * hand is flat and hips are no cylinder: by the rods alone a hand on her hip stays 4 cm off it. Pauses after each spot.
  * @param layers Her skin and each of her clothes by itself: the outermost one counts, however few points it has.
+ * @param hair What lies over the back of her head. Beside her face it hangs loose, and a hand goes under it.
  */
 export function* skinAtSpots(
   body: PoseBody,
   layers: readonly BodyPoints[],
+  hair: readonly BodyPoints[],
 ): Generator<void, ReadonlyMap<string, number>> {
   const volumes = new BodyVolumes(body)
   const rest = body.fk(body.read(body.joints.map((joint) => parts(joint.rest))))
@@ -43,12 +45,13 @@ export function* skinAtSpots(
     const way = body.turned(rest, spot.segment, spot.normal)
     const carriers = isTrunk(spot.segment) ? trunk : [spot.segment.name]
     const widths = spot.segment.kind === 'hand' ? NEAR_PALM : NEAR
-    const depths = layers.map((points) => {
+    const over = name === 'backOfHead' ? [...layers, ...hair] : layers
+    const depths = over.map((points) => {
       const own = carriers.flatMap((carrier) => points.get(carrier) ?? [])
       for (const near of widths) {
         const within = own.flatMap((point) => {
           const depth = across.subVectors(point, from).dot(way)
-          const isNear = depth > 0 && depth < FAR * r && across.addScaledVector(way, -depth).length() < near
+          const isNear = depth > 0 && depth < r + LOOSE && across.addScaledVector(way, -depth).length() < near
           return isNear ? [depth] : []
         })
         if (within.length >= FEWEST) return percentile(within, UNDER)
