@@ -2,6 +2,7 @@ import { bell, clamp, smoothstep } from '../forms/curve'
 import { add, distance, sub, type Vec3 } from '../forms/vec3'
 import type { ShapeOffsets, Surface } from '../gltf/model'
 import { eachPoint } from '../mesh/mesh'
+import { CHANNELS, ingredients } from './feelings'
 import { EYE } from './forms'
 
 /** How far a point of her resting body moves at full weight, metres. */
@@ -41,9 +42,10 @@ const cocked =
   (point) => {
     const share = side * onHead(point)
     const [aside, up, ahead] = sub(point, BETWEEN_EYES)
+    const [s, c] = [Math.sin(COCKED.tilt * share), Math.cos(COCKED.tilt * share)]
     return [
-      share * (COCKED.tilt * up + COCKED.turn * ahead),
-      share * -COCKED.tilt * aside,
+      aside * (c - 1) + up * s + share * COCKED.turn * ahead,
+      up * (c - 1) - aside * s,
       share * -COCKED.turn * aside,
     ]
   }
@@ -57,7 +59,8 @@ const nodding =
   (point) => {
     const [, up, ahead] = sub(point, BETWEEN_EYES)
     const share = angle * onHead(point)
-    return [0, share * ahead, share * -up]
+    const [s, c] = [Math.sin(share), Math.cos(share)]
+    return [0, up * (c - 1) + ahead * s, ahead * (c - 1) - up * s]
   }
 const raised = nodding(CHIN.up)
 const lowered = nodding(-CHIN.down)
@@ -79,15 +82,6 @@ const tail: BodyShape = (point) => {
   return [x * c + y * s - x, y * c - x * s - y, 0]
 }
 
-/** Those of her body's shapes that turn her head. */
-export const HEAD_TURNS: ReadonlyMap<string, BodyShape> = new Map([
-  ['headTiltLeft', cocked(1)],
-  ['headTiltRight', cocked(-1)],
-  ['Brow.up', high],
-  ['Brow.low', lowered],
-  ['Brow.sad.up', lowered],
-])
-
 /**
  * Shapes that keep her body alive where no clip moves it, played like those of her face. Whatever she is made of or
  * wears goes along.
@@ -96,8 +90,24 @@ export const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['bodyBreath', breath],
   ['bodyWeight', weight],
   ['tailWag', tail],
-  ...HEAD_TURNS,
+  ['headTiltLeft', cocked(1)],
+  ['headTiltRight', cocked(-1)],
+  ['Brow.up', high],
+  ['Brow.low', lowered],
+  ['Brow.sad.up', lowered],
 ])
+
+/** Every shape she is played by. */
+export const SHAPES: readonly string[] = [...new Set([...CHANNELS, ...BODY_SHAPES.keys()])]
+
+/** What moves all of her in any of her shapes: a feeling may turn her head. */
+export function bodyIn(shape: string): BodyShape {
+  const parts = Object.entries(ingredients(shape)).flatMap(([part, weight]) => {
+    const move = BODY_SHAPES.get(part)
+    return move ? [{ move, weight }] : []
+  })
+  return (point) => parts.reduce<Vec3>((sum, { move, weight }) => add(sum, move(point), weight), [0, 0, 0])
+}
 
 /** A surface's shapes, with its share in those of her body on top of what it has of them. Their shading stays: they hardly turn her skin. */
 export function withBody({ mesh, shapes = new Map() }: Surface): Map<string, ShapeOffsets> {

@@ -91,16 +91,16 @@ const onMuzzle = ([, y, z]: Vec3) => z > 0.13 && y < 0.27
  * Shapes are rounded to these steps (metres, shares), so that they pack well. Fur hides more than skin, and what moves
  * all of her hides most.
  */
-const SHAPE_STEP = { skin: 2 ** -12, fur: 2 ** -11, body: 2 ** -11, eyes: 2 ** -14, shading: 2 ** -5 }
+const SHAPE_STEP = { skin: 2 ** -12, fur: 2 ** -11, body: 2 ** -11, shading: 2 ** -5 }
 
-/** They lie so close over each other that coarse steps would push one through the other. */
-const EYE_PIECES: readonly string[] = ['eyeballs', 'catchlights']
+/** Pieces that have their part in every shape already. */
+const WHOLE: readonly string[] = ['eyelids', 'eyeballs', 'catchlights']
 
 /** From the sculptor's metres to her true size, and with a face for everything she feels. */
 function grown(piece: Piece): Piece {
   const grow = (values: ArrayLike<number>) => Float64Array.from(values, (v) => v * GROWTH)
+  const whole = WHOLE.includes(piece.name)
   const step = piece.layered ? SHAPE_STEP.fur : SHAPE_STEP.skin
-  const bodyStep = EYE_PIECES.includes(piece.name) ? SHAPE_STEP.eyes : SHAPE_STEP.body
   return {
     ...piece,
     surfaces: piece.surfaces.map((surface) => ({
@@ -109,8 +109,11 @@ function grown(piece: Piece): Piece {
       shapes:
         surface.weights &&
         new Map(
-          [...withFeelings(withBody(surface))].flatMap(([name, shape]) => {
-            const positions = rounded(grow(shape.positions), BODY_SHAPES.has(name) ? bodyStep : step)
+          [...((whole && surface.shapes) || withFeelings(withBody(surface)))].flatMap(([name, shape]) => {
+            const positions = rounded(
+              grow(shape.positions),
+              !whole && BODY_SHAPES.has(name) ? SHAPE_STEP.body : step,
+            )
             const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading)
             return positions.some((v) => v) ? [[name, { positions, normals }] as const] : []
           }),

@@ -1,26 +1,30 @@
 import type { Document, Material } from '@gltf-transform/core'
 import { KHRMaterialsSpecular } from '@gltf-transform/extensions'
-import { bell, mix, smoothstep } from '../forms/curve'
+import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import { noise } from '../forms/noise'
 import { add, dot, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
 import { merged } from '../gltf/merge'
 import type { Look, Piece, Surface } from '../gltf/model'
 import { linear, type Picture, png, toSrgb } from '../gltf/png'
 import { type Loft, loft } from '../mesh/loft'
-import { smoothNormals, vertexCount } from '../mesh/mesh'
-import { HEAD_TURNS } from './body-shapes'
+import { eachPoint, smoothNormals, vertexCount } from '../mesh/mesh'
+import { bodyIn, SHAPES } from './body-shapes'
+import { ingredients } from './feelings'
 import { EYE } from './forms'
-import { CLOSING, flattening, seenFromEye } from './lids'
+import { cutsIn, flattening, LID_POSES, seenFromEye } from './lids'
 import { carried } from './skin'
 
 /** How far the eyes themselves look outwards: a little less than their sockets, so that she doesn't squint. */
 const LOOKING_OUT = EYE.outward * 0.75
 /** How much smaller the iris gets in wide eyes. */
 const IRIS_SHRINKS = 0.25
-/** How far aside she looks at somebody who isn't before her: her lids stay, and so must the dents they make. Radians. */
-const GLANCES = [-0.6, -0.3, 0.3, 0.6]
+/** How far she turns her eyes to somebody who isn't before her: her lids stay, and so must the dents they make. Radians. */
+const GLANCES = { aside: [-0.6, -0.3, 0.3, 0.6], up: [-0.4, -0.2, 0.2, 0.4] }
 /** How far the eyes turn in the look shapes, at full weight. */
 const TURN = { side: 0.36, up: 0.3 } // radians
+
+/** How much of what her lids' straight way cuts into a ball it gives way, in a head that turns. */
+const ROOM = 0.6
 
 interface EyePart {
   readonly loft: Loft
@@ -66,7 +70,7 @@ export function eyePieces(): Piece[] {
 const centre = (side: number): Vec3 => [EYE.centre[0] * side, EYE.centre[1], EYE.centre[2]]
 
 /** One eyeball, its picture laid around the pupil. */
-function eyeball(side: 1 | -1): EyePart {
+export function eyeball(side: 1 | -1): EyePart {
   const yaw = LOOKING_OUT * side
   const ahead: Vec3 = [Math.sin(yaw), 0, Math.cos(yaw)]
   const across: Vec3 = [Math.cos(yaw), 0, -Math.sin(yaw)]
@@ -86,36 +90,46 @@ function eyeball(side: 1 | -1): EyePart {
       return [0.5 + side * Math.cos(turn) * far, 0.5 - Math.sin(turn) * far]
     }),
   )
-  const startled = (p: Vec3) => shrunk(sub(p, centre(side)), ahead)
-  const shapes = givingWay(ball, side, (p) => [
-    add(p, startled(p)),
-    ...GLANCES.map((angle) => add(centre(side), yawed(sub(p, centre(side)), angle))),
-  ])
-  const name = side > 0 ? 'Left' : 'Right'
-  const look = (way: string, turn: (p: Vec3) => Vec3) =>
-    shapes.set(
-      `eyeLook${way}${name}`,
-      offsetsOf(ball, (p) => sub(turn(sub(p, centre(side))), sub(p, centre(side)))),
-    )
-  look('Up', (p) => pitched(p, -TURN.up))
-  look('Down', (p) => pitched(p, TURN.up))
-  look('Out', (p) => yawed(p, TURN.side * side))
-  look('In', (p) => yawed(p, -TURN.side * side))
-  // Startled eyes show their white all around the iris, shocked ones still more of it.
-  for (const shape of [`eyeWide${name}`, 'Eye.shock']) shapes.set(shape, offsetsOf(ball, startled))
+  const shapes = shapesOf(ball, (name) => {
+    const { pitch, yaw, startled } = eyeMove(side, name)
+    const body = bodyIn(name)
+    return (p) => {
+      const from = shrunk(sub(p, centre(side)), ahead, startled)
+      const at = add(centre(side), pitched(yawed(from, yaw), pitch))
+      const there = givenWay(side, name, at, [p, ...glances(side, at)])
+      return add(there, sub(centre(side), there), ROOM * cutsIn(sub(body(at), body(centre(side)))))
+    }
+  })
   return { loft: ball, uvs, shapes }
 }
 
-/** Where a point on the ball goes when the iris draws together around the direction it looks in. */
-function shrunk(point: Vec3, ahead: Vec3): Vec3 {
+/** What an eyeball does in a face shape: its turn down and to her left (radians), and how far its iris draws together. */
+interface EyeMove {
+  readonly pitch: number
+  readonly yaw: number
+  readonly startled: number
+}
+
+/** Angles are mixed in a feeling, not offsets: those run straight, and would swell the ball. */
+function eyeMove(side: 1 | -1, name: string): EyeMove {
+  const parts = ingredients(name)
+  const share = (part: string) => parts[part + (side > 0 ? 'Left' : 'Right')] ?? 0
+  return {
+    pitch: TURN.up * (share('eyeLookDown') - share('eyeLookUp')),
+    yaw: TURN.side * side * (share('eyeLookOut') - share('eyeLookIn')),
+    startled: share('eyeWide') + (parts['Eye.shock'] ?? 0),
+  }
+}
+
+/** Where a point on the ball lies when the iris draws together around the direction it looks in. */
+function shrunk(point: Vec3, ahead: Vec3, share: number): Vec3 {
   const radius = Math.hypot(...point)
-  const away = Math.acos(Math.min(1, dot(point, ahead) / radius))
-  const nearer = away * (1 - IRIS_SHRINKS * (1 - smoothstep(1.15, 1.45, away)))
+  const away = Math.acos(clamp(dot(point, ahead) / radius, -1, 1))
+  const nearer = away * (1 - IRIS_SHRINKS * share * (1 - smoothstep(1.15, 1.45, away)))
   const rim = sub(point, scale(ahead, Math.cos(away) * radius))
   const size = Math.hypot(...rim)
-  if (size < 1e-9) return [0, 0, 0]
-  const there = add(scale(ahead, Math.cos(nearer) * radius), rim, (Math.sin(nearer) * radius) / size)
-  return sub(there, point)
+  if (size < 1e-9) return point
+  return add(scale(ahead, Math.cos(nearer) * radius), rim, (Math.sin(nearer) * radius) / size)
 }
 
 const pitched = ([x, y, z]: Vec3, angle: number): Vec3 => [
@@ -179,44 +193,51 @@ function catchlights(side: 1 | -1): EyePart[] {
     const colours = Float32Array.from(
       cap.places.flatMap(([, v]) => [1, 1, 1, strength * GLEAM[Math.round(v * 3)][1]]),
     )
-    const shapes = givingWay(cap, side)
-    // Eyes that open wide bulge a little, in a head that turns they lean out of it, and the lights must stay before them.
-    const ahead = (p: Vec3) => scale(sub(p, centre(side)), 0.035)
-    shapes.set(side > 0 ? 'eyeWideLeft' : 'eyeWideRight', offsetsOf(cap, ahead))
-    // And where they are: carried up with her chin, they would shine on her lids.
-    for (const [name, turned] of HEAD_TURNS)
-      shapes.set(
-        name,
-        offsetsOf(cap, (p) => add(ahead(p), sub(turned(centre(side)), turned(p)))),
-      )
+    const shapes = shapesOf(cap, (name) => (p) => givenWay(side, name, p), centre(side))
     return { loft: cap, colours, shapes }
   })
 }
 
-/** The eye gives way under its lids: each point as much as it must where it lies and wherever it `wanders` to. */
-function givingWay(
-  part: Loft,
-  side: 1 | -1,
-  wanders: (point: Vec3) => readonly Vec3[] = () => [],
-): Map<string, Float64Array> {
-  const half = side > 0 ? 'Left' : 'Right'
-  return new Map(
-    [...CLOSING].map(([shape, { together }]) => [
-      together ? shape : shape + half,
-      offsetsOf(part, (point) => {
-        const places = [point, ...wanders(point)].map((at) => seenFromEye(side, at))
-        const depth = Math.max(...places.map(({ across, up }) => flattening(shape, across * side, up)))
-        return scale(sub(centre(side), point), depth)
-      }),
-    ]),
-  )
+/** Where else a point of the ball comes while she looks aside, up and down. */
+const glances = (side: 1 | -1, point: Vec3): Vec3[] => {
+  const from = sub(point, centre(side))
+  return [
+    ...GLANCES.aside.map((angle) => yawed(from, angle)),
+    ...GLANCES.up.map((angle) => pitched(from, angle)),
+  ].map((to) => add(centre(side), to))
 }
 
-function offsetsOf({ mesh }: Loft, offset: (point: Vec3) => Vec3): Float64Array {
-  const offsets = new Float64Array(mesh.positions.length)
-  for (let i = 0; i < offsets.length; i += 3)
-    offsets.set(offset(mesh.positions.subarray(i, i + 3) as unknown as Vec3), i)
-  return offsets
+/** A point of the eye gives way under the lids: as much as it must where it lies and wherever else it comes. */
+function givenWay(side: 1 | -1, shape: string, point: Vec3, elsewhere: readonly Vec3[] = []): Vec3 {
+  const pose = LID_POSES[side].get(shape)
+  if (!pose) return point
+  const depths = [point, ...elsewhere].map((at) => {
+    const { across, up } = seenFromEye(side, at)
+    return flattening(pose, across * side, up)
+  })
+  return add(point, sub(centre(side), point), Math.max(...depths))
+}
+
+/**
+ * A part's offsets in every shape: each point goes where `move` takes it, and from there along with her body; or along
+ * with one point `of` the body, which turns it no further.
+ */
+function shapesOf(
+  { mesh }: Loft,
+  move: (shape: string) => (point: Vec3) => Vec3,
+  of?: Vec3,
+): Map<string, Float64Array> {
+  return new Map(
+    SHAPES.map((name) => {
+      const [moved, body] = [move(name), bodyIn(name)]
+      const offsets = new Float64Array(mesh.positions.length)
+      eachPoint(mesh, (point, i) => {
+        const at = moved(point)
+        offsets.set(add(sub(at, point), body(of ?? at)), i * 3)
+      })
+      return [name, offsets]
+    }),
+  )
 }
 
 const EYE_COLOURS = {

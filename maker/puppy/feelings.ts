@@ -1,5 +1,6 @@
 import type { ExpressionChoice } from '../../src/options/character-library'
 import type { ShapeOffsets } from '../gltf/model'
+import { FACE_SHAPES } from './face-shapes'
 import { PROPS } from './props'
 
 type Mixture = Readonly<Record<string, number>>
@@ -79,10 +80,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
     },
   ],
   ['Mth.Puc-1', { mouthPucker: 1.7 }],
-  [
-    'Mth.Op-2',
-    { ...smile(-1.2), ...both('mouthFrown', 0.6), mouthPucker: 0.8, jawOpen: 1.3, mouthFunnel: 0.8 },
-  ],
+  ['Mth.Op-2', { ...smile(-0.4), mouthPucker: 1, jawOpen: 1.1, mouthFunnel: 0.25 }],
 ])
 
 /**
@@ -99,6 +97,9 @@ const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['mouthFrownLeft', { mouthFrownLeft: 0.75 }],
   ['mouthFrownRight', { mouthFrownRight: 0.75 }],
 ])
+
+/** Every shape her face is played by, plain ones and feelings. */
+export const CHANNELS: readonly string[] = [...new Set([...FACE_SHAPES.keys(), ...FEELINGS.keys()])]
 
 /** A face that a look may give her. */
 const face = (id: string, label: string, weights: Mixture): ExpressionChoice => ({
@@ -151,12 +152,24 @@ export const FACES: readonly ExpressionChoice[] = [
   face('furious', 'Furious', { 'Brow.angry': 0.9, 'Eye.angry': 0.6, bodyBreath: 0.9 }),
 ]
 
-/** Adds the feelings to a surface's face shapes; what it has of them already is its own share. */
+/**
+ * The plain shapes that a face shape is mixed from, with their weights. It stands among them itself: whatever moves in
+ * it may have a share of its own, under its name.
+ */
+export function ingredients(name: string): Mixture {
+  const all: Record<string, number> = { [name]: 1 }
+  for (const [part, weight] of Object.entries(FEELINGS.get(name) ?? COMPANIONS.get(name) ?? {}))
+    for (const [plain, share] of Object.entries(FEELINGS.has(part) ? ingredients(part) : { [part]: 1 }))
+      all[plain] = (all[plain] ?? 0) + weight * share
+  return all
+}
+
+/** Adds the feelings to a surface's face shapes. */
 export function withFeelings(shapes: ReadonlyMap<string, ShapeOffsets>): Map<string, ShapeOffsets> {
   const all = new Map(shapes)
-  for (const [name, mixture] of [...FEELINGS, ...COMPANIONS]) {
-    const parts = [[name, 1] as const, ...Object.entries(mixture)].flatMap(([part, weight]) => {
-      const shape = all.get(part)
+  for (const name of [...FEELINGS.keys(), ...COMPANIONS.keys()]) {
+    const parts = Object.entries(ingredients(name)).flatMap(([part, weight]) => {
+      const shape = shapes.get(part)
       return shape ? [{ shape, weight }] : []
     })
     if (!parts.length) continue

@@ -158,6 +158,8 @@ const KEPT = 0.4
 const SLIDE = 0.02
 /** Offsets below this (metres) don't count as a movement. */
 const STILL = 2e-4
+/** How far over the skin the lowest layer starts, metres: with fewer triangles it would cut through round places. */
+const LIFT = 0.0003
 /** Shorter hair than this (metres) is paint only. */
 const SHORTEST = 0.0012
 
@@ -196,7 +198,7 @@ export async function furOf(
       const up = add(
         pointAt(base.positions, i),
         pointAt(sheet.surface.normals, vertex),
-        length * height * (1 - 0.35 * height),
+        LIFT + length * height * (1 - 0.35 * height),
       )
       positions.set(add(up, lean, length * 0.85 * height * height), (i * LAYERS + layer) * 3)
       const light = mix(0.82, 1, height)

@@ -1,26 +1,35 @@
 import { expect, test } from 'vitest'
-import { add, pointAt, scale } from '../forms/vec3'
-import { EYE } from './forms'
-import { CLOSING, flattening, lids, seenFromEye } from './lids'
+import { add, dot, length, pointAt, sub, type Vec3 } from '../forms/vec3'
+import { bodyIn, SHAPES } from './body-shapes'
+import { eyeball } from './eyes'
+import { EYE, EYE_AHEAD } from './forms'
+import { lids } from './lids'
+import { lidSheets } from './sheets'
 
-test.each([...CLOSING])('the eyeball never shows through a lid on its way to %s', (shape, { together }) => {
-  let nearest = Number.POSITIVE_INFINITY
-  for (const { loft, shapes, away } of lids()) {
-    const side = shapes.has('eyeBlinkLeft') ? 1 : -1
-    const closed = shapes.get(together ? shape : shape + (side > 0 ? 'Left' : 'Right'))!
-    const { positions, triangles } = loft.mesh
-    for (let weight = 0; weight <= 1; weight += 0.1)
-      for (let t = 0; t < triangles.length; t += 3) {
-        const corners = [triangles[t], triangles[t + 1], triangles[t + 2]]
-        if (corners.some((vertex) => away[vertex] < 1)) continue // the rim's inner side lies in the eye
-        const middle = corners
-          .map((vertex) => add(pointAt(positions, vertex), pointAt(closed, vertex), weight))
-          .reduce((sum, point) => add(sum, point))
-        const { across, up, radius } = seenFromEye(side, scale(middle, 1 / 3))
-        if (Math.abs(across) > 1 || Math.abs(up) > 1.2) continue // inside the socket
-        const ball = EYE.radius * (1 - weight * flattening(shape, across * side, up))
-        nearest = Math.min(nearest, radius - ball)
-      }
+const { loft, shapes } = eyeball(1)
+/** Her left eye's lids, and how far from its edge each of their vertices lies. */
+const sheets = lidSheets()
+const [upper, lower] = lids().map(({ away }, i) => ({ ...sheets[i].surface, away }))
+
+test.each(SHAPES)('her eyeball stays round and behind its lids on its way to %s', (name) => {
+  for (const weight of [0.25, 0.5, 0.75, 1]) {
+    const centre = add(EYE.centre, bodyIn(name)(EYE.centre), weight)
+    const moved = (positions: ArrayLike<number>, offsets: ArrayLike<number>, i: number) =>
+      sub(add(pointAt(positions, i), pointAt(offsets, i), weight), centre)
+    const ball = loft.places.map((_, i) => moved(loft.mesh.positions, shapes.get(name)!, i))
+    expect(Math.max(...ball.map(length)), `swollen at ${weight}`).toBeLessThan(EYE.radius * 1.01)
+    for (const { mesh, shapes, away } of [upper, lower]) {
+      const { positions } = shapes!.get(name)!
+      const lid = away.flatMap((far, i) => (far < 0 ? [] : [moved(mesh.positions, positions, i)]))
+      const before = lid.filter((point) => dot(point, EYE_AHEAD) > 0.55 * length(point)) // the rest lies in the socket
+      const room = Math.min(...before.map((point) => length(point) - length(beneath(point, ball))))
+      expect(room, `in a lid at ${weight}`).toBeGreaterThan(EYE.radius * -0.005)
+    }
   }
-  expect(nearest).toBeGreaterThan(0)
 })
+
+/** The vertex of the ball that lies nearest to the line from its centre to a point. */
+function beneath(point: Vec3, ball: readonly Vec3[]): Vec3 {
+  const nearness = (other: Vec3) => dot(other, point) / length(other)
+  return ball.reduce((best, other) => (nearness(other) > nearness(best) ? other : best))
+}

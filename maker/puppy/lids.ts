@@ -1,22 +1,19 @@
 import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
 import { cross, dot, normalize, sub, type Vec3 } from '../forms/vec3'
 import { type Loft, loft } from '../mesh/loft'
+import { CHANNELS, ingredients } from './feelings'
 import { EYE, EYE_AHEAD } from './forms'
 
 const DEGREE = Math.PI / 180
 
 /** Where the edges of the lids stand, in degrees up from straight ahead. */
-interface LidPose {
+export interface LidPose {
   readonly upper: number
   readonly lower: number
-  /** Both eyes share the shape; else each has its own half of it. */
-  readonly together?: boolean
   /** 0 open, 1 shut: a shut lid lies flat over the eyeball, which flattens behind it. */
   readonly shut?: number
   /** Degrees by which the upper lid's outer end sinks and its inner end rises: sad above 0, stern below. */
   readonly sad?: number
-  /** How much farther from the eyeball it stands, in eye radii: drawn back as it opens, it would blink into the eye. */
-  readonly out?: number
   /** How much it bulges on its way there, in place of `SWELL`: below 0 where others take it farther the same way. */
   readonly swell?: number
 }
@@ -24,27 +21,63 @@ interface LidPose {
 const OPEN: LidPose = { upper: 45, lower: -43 }
 const CLOSED: LidPose = { upper: -30, lower: 8, shut: 1 }
 
-/** What the lids do in each face shape of their eye. */
+/** What the lids do in each plain face shape of their eye, and what a feeling adds to those it is mixed from. */
 const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['eyeBlink', CLOSED],
   ['eyeSquint', { upper: 41, lower: -25 }],
-  ['eyeWide', { upper: 53, lower: -48, out: 0.09 }],
+  ['eyeWide', { upper: 53, lower: -48 }],
   ['eyeLookUp', { upper: 51, lower: -40 }],
   ['eyeLookDown', { upper: 33, lower: -48 }],
   ['cheekSquint', { upper: 43, lower: -14 }],
   ['mouthSmile', { upper: 45, lower: -35 }],
-  ['mouthFrown', { upper: 22, lower: -42, sad: 20, swell: -1 }],
-  ['browOuterUp', { upper: 52, lower: -44, out: 0.07 }],
+  ['mouthFrown', { upper: 22, lower: -42, sad: 20, swell: 0 }],
+  ['browOuterUp', { upper: 52, lower: -44 }],
   ['browDown', { upper: 38, lower: -38, sad: -30 }],
   ['noseSneer', { upper: 35, lower: -20, sad: -8 }],
-  ['browInnerUp', { together: true, upper: 41, lower: -43, sad: 32, swell: -1 }],
-  ['Eye.low.lid', { together: true, upper: -24, lower: -37 }],
-  ['Eye.happy', { together: true, upper: 36, lower: -29 }],
+  ['browInnerUp', { upper: 41, lower: -43, sad: 32, swell: -1 }],
+  ['Eye.low.lid', { upper: -24, lower: -37, shut: 0.7 }],
+  ['Eye.happy', { upper: 36, lower: -29 }],
   // They come beside heavy lids, and would doze off.
-  ['Brow.up', { together: true, upper: 58, lower: -43 }],
-  ['Brow.sad.up', { together: true, upper: 64, lower: -43, out: 0.05 }],
-  ['Brow.frown', { together: true, upper: 72, lower: -43, out: 0.05 }],
+  ['Brow.up', { upper: 58, lower: -43 }],
+  ['Brow.sad.up', { upper: 64, lower: -43 }],
+  ['Brow.frown', { upper: 72, lower: -43 }],
 ])
+
+/** How far lids go, however many shapes a feeling is mixed from. */
+const WIDEST_OPEN = { upper: 62, lower: -50 } as const
+
+/**
+ * Where the lids of one eye stand in each face shape that moves them. In a feeling the lids' angles are mixed, never
+ * their offsets: those run straight, and would take a lid off the ball.
+ */
+export const LID_POSES = { 1: posesOf(1), [-1]: posesOf(-1) } as const
+
+function posesOf(side: 1 | -1): ReadonlyMap<string, LidPose> {
+  const half = side > 0 ? 'Left' : 'Right'
+  const plain = (part: string) => LID_SHAPES.get(part.endsWith(half) ? part.slice(0, -half.length) : part)
+  return new Map(
+    CHANNELS.flatMap((name) => {
+      const parts = Object.entries(ingredients(name)).flatMap(([part, weight]) => {
+        const pose = plain(part)
+        return pose ? [{ pose, weight }] : []
+      })
+      const mixed = (pick: (pose: LidPose) => number | undefined, open = 0) =>
+        parts.reduce((sum, { pose, weight }) => sum + weight * ((pick(pose) ?? 0) - open), open)
+      const [upper, lower] = [
+        mixed((pose) => pose.upper, OPEN.upper),
+        mixed((pose) => pose.lower, OPEN.lower),
+      ]
+      const pose: LidPose = {
+        upper: clamp(upper, CLOSED.upper, WIDEST_OPEN.upper),
+        lower: clamp(lower, WIDEST_OPEN.lower, CLOSED.lower),
+        shut: clamp(mixed(({ shut }) => shut)),
+        sad: mixed(({ sad }) => sad),
+        swell: plain(name)?.swell,
+      }
+      return parts.length ? [[name, pose] as const] : []
+    }),
+  )
+}
 
 /** Half the angle between the corners of the eye. */
 const CORNERS = 61 * DEGREE
@@ -93,6 +126,8 @@ const ROOT = 104 * DEGREE
 
 /** One lid: its sheet, its offsets in every face shape, and where it is dark. */
 export interface Lid {
+  /** The eyeball's. */
+  readonly centre: Vec3
   readonly loft: Loft
   readonly shapes: ReadonlyMap<string, Float64Array>
   /** Its offsets when most of it shows: an upper lid's in a blink, a lower one's over a raised cheek. */
@@ -115,17 +150,18 @@ function makeLid(side: 1 | -1, upper: boolean): Lid {
     behind: eyeCentre(side),
   })
   const name = side > 0 ? 'Left' : 'Right'
-  const shapes = [...LID_SHAPES].map(([shape, pose]) => {
-    const offsets = sheet.places.flatMap(([u, v]) => [...sub(point(u, v, pose), point(u, v, OPEN))])
-    return [pose.together ? shape : shape + name, Float64Array.from(offsets)] as const
-  })
+  const shapes = new Map(
+    [...LID_POSES[side]].map(([shape, pose]) => {
+      const offsets = sheet.places.flatMap(([u, v]) => [...sub(point(u, v, pose), point(u, v, OPEN))])
+      return [shape, Float64Array.from(offsets)] as const
+    }),
+  )
   const rim = sheet.places.map(([u, v]) =>
     Math.round(v * (ROWS.length - 1)) < RIM_ROWS ? 1 - pastCorner((u * 2 - 1) * WIDEST) : 0,
   )
   const away = sheet.places.map(([, v]) => ROWS[Math.round(v * (ROWS.length - 1))][0])
-  const byName = new Map(shapes)
-  const shown = byName.get((upper ? 'eyeBlink' : 'cheekSquint') + name)!
-  return { loft: sheet, shapes: byName, shown, rim, away }
+  const shown = shapes.get((upper ? 'eyeBlink' : 'cheekSquint') + name)!
+  return { centre: eyeCentre(side), loft: sheet, shapes, shown, rim, away }
 }
 
 const eyeCentre = (side: number): Vec3 => [EYE.centre[0] * side, EYE.centre[1], EYE.centre[2]]
@@ -143,15 +179,14 @@ function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { u
   const [, radii] = ROWS[row]
   const up = lidAngle(upper, across, row, pose)
   // On the straight way there a lid would cut into the ball: it bulges as much as it takes half-way.
-  const way = pose.shut ? 0 : up - lidAngle(upper, across, row, OPEN)
-  // Less towards the corners, or its ends would come out of the fur that hides them.
-  const out = (pose.out ?? 0) * (1 - smoothstep(CORNERS * 0.55, CORNERS, Math.abs(across)))
-  const swell = (pose.swell ?? SWELL) * (1 - Math.cos(way / 2)) + out
+  const way = (1 - (pose.shut ?? 0)) * (up - lidAngle(upper, across, row, OPEN))
+  // The rim's inner side stays on the ball, or one would look in under the lid.
+  const stands = row < EDGE_ROW ? 0 : (pose.swell ?? SWELL) * (1 - Math.cos(way / 2))
   return {
     up,
     radii:
       mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) *
-      (1 + fills(upper, up, pose) + shutLies(upper, across, row, up, pose) + swell),
+      (1 + fills(upper, up, pose) + shutLies(upper, across, row, up, pose) + stands),
   }
 }
 
@@ -186,28 +221,24 @@ function lidEdge(upper: boolean, across: number, pose: LidPose): number {
   const almond = clamp(1 - t * t) ** 0.52
   const overlap = upper ? 3 * DEGREE * smoothstep(CORNERS, CORNERS * 1.12, Math.abs(across)) : 0
   // Less towards the corners: there a sad lid would cross the lower one and hang over her cheek.
-  const slant = upper ? (pose.sad ?? 0) * Math.sin(across) * (1 - 0.6 * smoothstep(0.5, 1, t)) : 0
+  const slant = upper ? (pose.sad ?? 0) * Math.sin(across) * (1 - 0.85 * smoothstep(0.4, 1, t)) : 0
   return -DROOP * Math.sin(across) - overlap + ((upper ? pose.upper : pose.lower) - slant) * DEGREE * almond
 }
 
-/** The face shapes in which the lids close over the eyeball. */
-export const CLOSING: ReadonlyMap<string, LidPose> = new Map(
-  [...LID_SHAPES].filter(([, { upper, lower }]) => upper < OPEN.upper || lower > OPEN.lower),
-)
+/** Whether the lids close over the eyeball in a pose, from above or from below. */
+const closes = ({ upper, lower }: LidPose): boolean => upper < OPEN.upper || lower > OPEN.lower
 
 /**
- * How far the eyeball gives way at a point of itself when the lids close, as a share of its radius. A lid's vertices
+ * How far the eyeball gives way at a point of itself in a pose of the lids, as a share of its radius. A lid's vertices
  * move in straight lines, which cut through a ball: at every stage of a blink the ball must lie behind them.
  */
-export function flattening(shape: string, across: number, up: number): number {
+export function flattening(pose: LidPose, across: number, up: number): number {
+  if (!closes(pose)) return 0
   const column = Math.round(clamp(across / WIDEST, -1, 1) * COLUMNS)
-  const key = `${shape} ${column}`
-  let angles = flatteningTable.get(key)
-  if (!angles) {
-    angles = flatteningAlong((column / COLUMNS) * WIDEST, CLOSING.get(shape)!)
-    flatteningTable.set(key, angles)
-  }
-  return curveThrough(angles, (up / DEGREE + LOWEST) / (2 * LOWEST))
+  const columns = flatteningTable.get(pose) ?? []
+  flatteningTable.set(pose, columns)
+  columns[column + COLUMNS] ??= flatteningAlong((column / COLUMNS) * WIDEST, pose)
+  return curveThrough(columns[column + COLUMNS], (up / DEGREE + LOWEST) / (2 * LOWEST))
 }
 
 const COLUMNS = 16
@@ -218,16 +249,18 @@ const ANGLE_STEP = 4
  * at rest would dent the ball in every smile, through the lights on it.
  */
 const CLEAR = { shut: 1.015, open: 1.005 } as const
-const flatteningTable = new Map<string, number[]>()
+const flatteningTable = new Map<LidPose, number[][]>()
 
 /** The flattening from far below to far above, in one upright cut through the eye. */
 function flatteningAlong(across: number, closed: LidPose): number[] {
   const needed: number[] = new Array((2 * LOWEST) / ANGLE_STEP + 1).fill(0)
   const clear = closed.shut ? CLEAR.shut : CLEAR.open
+  // They may blink from wide open.
+  const start = closed.shut === 1 ? WIDEST_OPEN : OPEN
   for (const upper of [true, false])
     for (let weight = 0.1; weight <= 1; weight += 0.05) {
       const rows = ROWS.map((_, row) => {
-        const [from, to] = [lidRow(upper, across, row, OPEN), lidRow(upper, across, row, closed)]
+        const [from, to] = [lidRow(upper, across, row, start), lidRow(upper, across, row, closed)]
         const part = (axis: (angle: number) => number) =>
           mix(from.radii * axis(from.up), to.radii * axis(to.up), weight)
         return [part(Math.cos), part(Math.sin)] as const
@@ -275,3 +308,6 @@ function eyeAxes(side: 1 | -1) {
   const right = normalize(cross([0, 1, 0], ahead))
   return { ahead, right, above: cross(ahead, right) }
 }
+
+/** How far a straight way over the eyeball cuts into it half-way, as a share of its radius. */
+export const cutsIn = (way: Vec3): number => dot(way, way) / (8 * EYE.radius ** 2)

@@ -202,6 +202,9 @@ const HANGING_OUT: TonguePose = {
   narrows: [0.55, 1],
 }
 
+/** In them her tongue is narrower, or it would come out at the corners. */
+const ROUND_MOUTHS = ['mouthPucker', 'mouthFunnel']
+
 function tongue(): FacePart {
   // Closer together towards both its tips: the one in her mouth, half-way, and the one outside.
   const far = (v: number) => v - 0.05 * Math.sin(4 * Math.PI * v)
@@ -221,6 +224,7 @@ function tongue(): FacePart {
           ...['mouthFrownLeft', 'mouthFrownRight'].map(
             (name) => [name, scale(onLip.get(name)!, smoothstep(0, 0.3, t))] as const,
           ),
+          ...ROUND_MOUTHS.map((name) => [name, [-0.3 * tonguePoint(MOUTH_OPEN, u, t)[0], 0, 0]] as const),
           ['jawOpen', sub(tonguePoint(MOUTH_OPEN, u, t), point)],
           ['tongueOut', sub(tonguePoint(HANGING_OUT, u, t), point)],
         ]),
@@ -249,6 +253,16 @@ const TEETH = [
   [11, 0.0025, 0.0057],
   [3.6, 0.0025, 0.0057],
 ] as const
+
+/** Those that move her upper lip where its teeth are. */
+const LIP_SHAPES = [
+  'mouthSmileLeft',
+  'mouthSmileRight',
+  'mouthFrownLeft',
+  'mouthFrownRight',
+  'mouthPucker',
+  'mouthFunnel',
+]
 
 /** How much of a tooth's length a full sneer shows. */
 const BARED = 1.4
@@ -280,6 +294,8 @@ function tooth(angle: number, radius: number, size: number): FacePart {
         colour: PALETTE.tooth,
         shapes: new Map([
           ['jawOpen', whole],
+          // They hang from the lip: left behind, they would come through it.
+          ...LIP_SHAPES.map((name) => [name, FACE_SHAPES.get(name)!(lip, 1)] as const),
           bared('noseSneerLeft', leftShare(angle)),
           bared('noseSneerRight', leftShare(-angle)),
         ]),
@@ -301,7 +317,7 @@ function freckles(): FacePart[] {
   return FRECKLES.flatMap(([degrees, raise]) =>
     [1, -1].map((half) => {
       const skin = lipPoint((half * degrees * Math.PI) / 180, raise)
-      const centre = add(skin, outward(skin), 0.0005)
+      const centre = add(skin, outward(skin), 0.0008)
       return sweep(
         (u, v) => {
           const tilt = (v - 0.5) * Math.PI

@@ -1,16 +1,17 @@
 import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import { type Form, sculpt } from '../forms/field'
 import { openness } from '../forms/occlusion'
-import { add, along, dot, mix3, normalize, pointAt, scale, type Vec3 } from '../forms/vec3'
+import { add, along, dot, mix3, normalize, pointAt, scale, sub, type Vec3 } from '../forms/vec3'
 import { shadedOffsets } from '../gltf/shape-offsets'
-import { type Excerpt, smoothNormals } from '../mesh/mesh'
+import { type Excerpt, eachPoint, smoothNormals } from '../mesh/mesh'
 import { strongestFour } from '../rig/weights'
+import { bodyIn, SHAPES } from './body-shapes'
 import { type Carriers, coatColour, creamDepth, PALETTE, saddleDepth } from './coat'
 import { ear, earDepth, earGrain, followEar } from './ears'
 import { FACE_SHAPES } from './face-shapes'
 import { BODY, EYE } from './forms'
 import type { FurSheet } from './fur'
-import { lids } from './lids'
+import { cutsIn, lids } from './lids'
 import { aboveLips, CORNER_ANGLE, muzzleAngle, PLAIN_BODY } from './lips'
 import { BONES, carried, carriersOf, fromNose, furAt, headShare, type Skin } from './skin'
 
@@ -179,8 +180,25 @@ export function earSheets(): FurSheet[] {
   })
 }
 
+/** How much of what her lids' straight way cuts into an eyeball they bulge, in a head that turns. */
+const ROOM = 1.5
+
 export function lidSheets(): FurSheet[] {
-  return lids().map(({ loft: { mesh }, shapes, shown, rim, away }) => {
+  return lids().map(({ centre, loft: { mesh }, shapes, shown, rim, away }) => {
+    // Along with her body from where they stand; their shading stays, as all of hers does in a head that turns.
+    const carriedAlong = (name: string) => {
+      const own = shadedOffsets(mesh, shapes.get(name) ?? new Float64Array(mesh.positions.length))
+      const body = bodyIn(name)
+      const positions = new Float64Array(mesh.positions.length)
+      eachPoint(mesh, (point, i) => {
+        const offset = pointAt(own.positions, i)
+        const at = add(point, offset)
+        const turned = sub(body(at), body(centre))
+        const room = away[i] < 0 ? 0 : ROOM * (cutsIn(add(offset, turned)) - cutsIn(offset))
+        positions.set(add(add(offset, body(at)), sub(at, centre), room), i * 3)
+      })
+      return { ...own, positions }
+    }
     // Painted as they are when most of them shows.
     const spread = { positions: mesh.positions.map((v, i) => v + shown[i]), triangles: mesh.triangles }
     const faces = smoothNormals(spread)
@@ -189,7 +207,7 @@ export function lidSheets(): FurSheet[] {
         mesh,
         normals: smoothNormals(mesh),
         weights: carried(rim.length, () => ({ 'head.x': 1 })),
-        shapes: new Map([...shapes].map(([name, offsets]) => [name, shadedOffsets(mesh, offsets)])),
+        shapes: new Map(SHAPES.map((name) => [name, carriedAlong(name)])),
       },
       spread,
       hair: away.map((far, i) => ({

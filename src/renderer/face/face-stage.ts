@@ -25,9 +25,10 @@ const LIPS = /^(?:mth|mouth|smile|jaw|tongue)/i
 
 /**
  * Lids that are a mesh of their own give way to a blink whatever the rest of her face does: the smile that lifts the
- * lower one would push it through the line of a shut eye. What moves her whole head still takes them along.
+ * lower one would push it through the line of a shut eye. What lies under them goes along, or it would come through.
+ * What moves her whole head still takes them all along.
  */
-const LID_MESH = 'eyelids'
+const EYE_MESHES: ReadonlySet<string> = new Set(['eyelids', 'eyeballs', 'catchlights'])
 const MOVES_LIDS = /^(?:eye(?!blink)|brow|cheek|nose|mouth|mth)/i
 
 const weights: FaceWeights = new Map()
@@ -139,7 +140,7 @@ function write({ drivenMorphs, channels }: Avatar3D): void {
     for (const { mesh, index } of channels.get(channel) ?? []) {
       const influences = mesh.morphTargetInfluences
       if (!influences) continue
-      const shown = mesh.name === LID_MESH && MOVES_LIDS.test(channel) ? value * open : value
+      const shown = EYE_MESHES.has(mesh.name) && MOVES_LIDS.test(channel) ? value * open : value
       influences[index] = Math.max(influences[index] ?? 0, shown)
     }
   }
