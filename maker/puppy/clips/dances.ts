@@ -327,7 +327,7 @@ const REINS: PuppyPose = {
 }
 /** One paw keeps the reins, the other swings the rope; her head makes room for it. */
 const LASSO: PuppyPose = {
-  foreR: paw(-8, 6, 22, 0, 10),
+  foreR: paw(-11.5, 6, 21, 0, 10),
   spine: { turn: 14, tilt: -6 },
   head: { pitch: -10, tilt: -20 },
 }
@@ -348,6 +348,8 @@ export const GANGNAM: Clip = {
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       [0.7, upright(REINS, { head: { pitch: -3 } })],
       [2.8, upright(REINS, { head: { pitch: -3, tilt: 0 } })],
+      // Her paw goes up beside her face, and her face out of its way.
+      [3.0, { foreR: { x: -9, z: 6 }, head: { tilt: -14 } }],
       [3.2, upright(REINS, LASSO)],
       [5.1, upright(REINS, LASSO)],
       // Both paws down first: the one that swung the lasso would throw a shadow of its own.
@@ -372,7 +374,7 @@ export const GANGNAM: Clip = {
       during(swing('foreL', 'z', 2, 1 / GALLOP), 0.7, 5.1),
       during(swing('foreR', 'z', 2, 1 / GALLOP), 0.7, 3),
       // Round and round over her head.
-      during(swing('foreR', 'x', 3, 1.25 / GALLOP), 3.1, 5.1),
+      during(swing('foreR', 'x', 2, 1.25 / GALLOP), 3.1, 5.1),
       during(swing('foreR', 'y', 4, 1.25 / GALLOP, 0.25), 3.1, 5.1),
       during(wag(2.3, 24, 0), 0.5, 5.6),
     ],

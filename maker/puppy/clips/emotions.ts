@@ -74,7 +74,7 @@ const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] =>
 ]
 
 /** Both paws thrown up; her head is back, or it would be higher than they reach. */
-const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(11.5, 7, 17.5, -4, -22)), {
+const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(13.5, 7, 16.5, -4, -25)), {
   spine: { pitch: -10 },
   neck: { pitch: -14 },
   head: { pitch: -14, tilt: 0 },

@@ -273,7 +273,8 @@ export const BIG_HEART: Clip = {
   label: 'Big heart',
   category: 'Gestures',
   aliases: ['make a heart', 'big heart', '比心', '比个心', '比个大心'],
-  face: { smile: 1, channels: { [PROPS.gift]: 1 } },
+  // It grows between her paws and is gone before she is down: under her chest only its edge would show.
+  face: { smile: 1, channels: { [PROPS.gift]: 1 }, spans: [{ from: 0.4, to: 4.2 }] },
   reactions: ['affection'],
   motion: {
     seconds: 4.6,
@@ -413,11 +414,11 @@ export const THANKS: Clip = {
 /** Seated on one hip, her head bent down to the hind paw that comes up behind her ear. */
 const ITCHES: PuppyPose = posed(SIT, {
   body: { lean: 14, x: -1, y: -5.2 },
-  spine: { tilt: -10, turn: 10 },
+  spine: { tilt: -14, turn: 10 },
   neck: { tilt: -34, pitch: 4 },
-  head: { tilt: -44, turn: 16, pitch: 0 },
-  hindL: { x: 9.2, y: 14.5, z: 4, turn: -50, pitch: -50, swivel: 0 },
-  earL: { tilt: 26 },
+  head: { tilt: -46, turn: 16, pitch: 0 },
+  // Folded, with the sole at her ear: stretched up there it would be a tube.
+  hindL: { x: 13, y: 14, z: 12, turn: -20, pitch: -100 },
 })
 
 /** How often the paw goes, hertz. */
@@ -431,7 +432,7 @@ export const SCRATCH: Clip = {
   face: { smile: 0.3, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1, jawOpen: 0.15 } },
   motion: {
     seconds: 4.2,
-    ...across(-14, -9.7, [0, 0.4], [3.7, 4.1]),
+    ...across(-20, -9, [0, 0.4], [3.7, 4.1]),
     poses: [
       [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
       [0.45, posed(released(ITCHES), SIT)],
