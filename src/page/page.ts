@@ -127,6 +127,11 @@ export class Page {
     return this.motionQuery.matches
   }
 
+  /** A feeling is on her face, or on its way there or off. */
+  get feels(): boolean {
+    return this.face.active || this.instinct?.face.active === true
+  }
+
   /** The canvas in device pixels. */
   get pixelSize(): { width: number; height: number } {
     const ratio = Math.min(BUDGETS[this.quality].pixelRatio, devicePixelRatio || 1)
@@ -215,6 +220,7 @@ export class Page {
         const { body } = options?.selection ?? {}
         return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
       },
+      feels: () => this.feels,
       takeOver: () => {
         if (this.avatar?.poseDirector?.held) this.studios.releasePose()
       },

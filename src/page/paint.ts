@@ -22,7 +22,7 @@ export function signals(page: Page, now: number): FrameSignals {
     talking: avatar.talkLayer?.animating(now) ?? false,
     speaking: page.voiceNow.speaking || page.voice.queued(now),
     moving: isMoving(avatar, now) || page.view.following(),
-    face: page.face.active || page.instinct?.face.active || page.idleFace.active || attention.blinking(now),
+    face: page.feels || page.idleFace.active || attention.blinking(now),
     call: page.call.on,
   }
 }
@@ -83,9 +83,8 @@ function stateOf(page: Page, avatar: Avatar3D, now: number, reduce: boolean): Fr
   const mood = strongestMood(felt)
   page.talkFrame.run(now, speaking, mood)
 
-  const feels = page.face.active || page.instinct?.face.active === true
   const shows = felt.some((face) => Object.keys(face.channels).length > 0)
-  const idle = idleFace(page, avatar, now, reduce || speaking || feels || shows || hasClip(avatar))
+  const idle = idleFace(page, avatar, now, reduce || speaking || page.feels || shows || hasClip(avatar))
   const clip = avatar.motion?.expression(now, reduce, speaking) ?? {}
   return {
     ...voice,

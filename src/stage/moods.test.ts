@@ -64,6 +64,7 @@ let posts: string[]
 let player: Clips
 let moods: MoodDirector
 let atEase: boolean
+let feels: boolean
 let voice: number
 
 async function live(ms: number, reduce = false) {
@@ -80,6 +81,7 @@ beforeEach(() => {
   time = 1000
   posts = []
   atEase = true
+  feels = false
   voice = 0
   player = new Clips([
     'wave',
@@ -96,6 +98,7 @@ beforeEach(() => {
     voice: () => voice,
     gestures: () => false,
     atEase: () => atEase,
+    feels: () => feels,
     takeOver: () => {},
     post: (type, fields) => posts.push([type, ...Object.values(fields)].join(' ')),
     schedule: () => {},
@@ -161,10 +164,14 @@ describe('moods', () => {
   })
 })
 
-it('does something small now and then, but not in a pose that was chosen for her', async () => {
+it('does something small now and then, but not over a feeling or in a pose that was chosen for her', async () => {
   moods.naps(false)
   await live(23_000)
   expect(player.started).toHaveLength(1)
+  feels = true
+  await live(60_000)
+  expect(player.started).toHaveLength(1)
+  feels = false
   atEase = false
   await live(60_000)
   moods.setMood('think')

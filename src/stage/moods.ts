@@ -65,6 +65,8 @@ export interface MoodHost {
   gestures(): boolean
   /** She stands as she does by herself, and not in a pose that somebody chose for her, sitting or standing. */
   atEase(): boolean
+  /** A feeling is on her face. */
+  feels(): boolean
   /** A clip takes her over, also out of a pose that she was held in. */
   takeOver(): void
   post<Type extends keyof MoodMessages>(type: Type, fields: MoodMessages[Type]): void
@@ -206,9 +208,9 @@ export class MoodDirector {
     if (now < this.ambientAt) return
     this.planAmbient(now)
     const clips = installed(player, AMBIENT)
-    // Nobody gets up from a chair to look around. A nap is worth it.
-    if (this.host.atEase() && this.host.voice() < SILENT && clips.length > 0)
-      this.start(player, this.pick(clips), 'ambient')
+    // Nobody gets up from a chair to look around, or stops laughing for it. A nap is worth it.
+    const free = this.host.atEase() && !this.host.feels() && this.host.voice() < SILENT
+    if (free && clips.length > 0) this.start(player, this.pick(clips), 'ambient')
   }
 
   private async start(player: Player, id: string, reason: Reason, loop = false): Promise<void> {
