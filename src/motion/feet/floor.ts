@@ -37,7 +37,7 @@ interface FootRise {
   done: number
   /** It has no step of its own and is off the floor at one end. */
   readonly free: boolean
-  /** It steps out of the other one's way, as flat as it stood, before it is held up. */
+  /** It stays as flat as it stood until it is held up, also where it steps out of the other one's way first. */
   readonly aside: boolean
 }
 
@@ -230,7 +230,7 @@ export function planFloor(
     const to = restingOn(overNatural(natural, side, last.feet[side]), change.to)
     const begun = hold.mode === 'step' ? travel(hold, t) : 0
     const steps = planned[side] + (hold.mode === 'step' ? 1 - begun : 0)
-    const aside = air.has(side) && planned[side] > 0
+    const aside = air.has(side) && (planned[side] > 0 || hold.mode === 'pin')
     const free = aside || (!steps && (air.has(side) || from.heel > FOOTING.CONTACT * unit))
     return {
       from,

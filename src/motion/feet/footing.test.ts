@@ -439,7 +439,7 @@ describe('a clip', () => {
 
   it('gets her legs back once her feet have stepped to it', () => {
     const elsewhere = standing({ l: [0.12, 0, 0], r: [0.003, 0, 0] })
-    const shots = play(1500, () => [elsewhere, { ...CLIP, release: true }])
+    const shots = play(2000, () => [elsewhere, { ...CLIP, release: true }])
     expect(shots.at(-1)!.state).toMatchObject({ free: true, steps: 1 })
     expect(footing.apply(elsewhere, now + 16, { ...CLIP, release: true })).toBe(elsewhere)
   })

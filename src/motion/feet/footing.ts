@@ -155,7 +155,7 @@ export class Footing {
   /** Her size against the legs that all lengths were tuned on. */
   readonly unit: number
   readonly lowering: Lowering = { x: 0, v: 0, want: 0 }
-  readonly balance: Balance = { off: new Vector3(), speed: new Vector3() }
+  readonly balance: Balance = { off: new Vector3(), speed: new Vector3(), left: 0 }
 
   /** The source is shown as it is. Her pins are taken from the first frame she stands in again. */
   free = true

@@ -100,10 +100,12 @@ export class LegInertia {
       return
     }
     draft.touch(leg)
-    const lowest = Math.min(0, lowestEdge(world, leg))
+    const edge = lowestEdge(world, leg)
     if (segments.some(isActive)) swing(world, segments)
     shown.setFromMatrixPosition(world[leg.foot[0]]).sub(ankle)
-    const sunk = Math.max(0, lowest - lowestEdge(world, leg))
+    const risen = lowestEdge(world, leg)
+    // A planted foot stays as low as it is.
+    const sunk = planted && risen > edge ? edge - risen : Math.max(0, Math.min(0, edge) - risen)
     const away = Math.hypot(shown.x, shown.z)
     // The last bit that a planted foot is off, it makes up unseen.
     const unseen = UNSEEN.pace * dt
@@ -121,7 +123,9 @@ export class LegInertia {
 
   /** Whether the pose begins where the leg was shown: what it settles by is in it already, and would count twice. */
   private isTakenOver(): boolean {
-    return this.moving() && ankle.distanceTo(this.at) < ankle.distanceTo(this.given)
+    const { at, given } = this
+    if (!this.moving() || at.distanceTo(given) < UNSEEN.from) return false
+    return ankle.distanceTo(at) < ankle.distanceTo(given)
   }
 
   /** Whether placing her feet threw the leg out of its way. */

@@ -3,7 +3,7 @@ import { smoothstep } from '../../options/easing'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { FootState, Stepping } from './foot-state'
 import type { Footing } from './footing'
-import { lengthsOf, type PoseReading } from './measures'
+import { isLow, lengthsOf, type PoseReading } from './measures'
 import { elapsed, goalOf } from './step'
 import { moving } from './step-feet'
 import { FOOTING } from './tuning'
@@ -28,6 +28,8 @@ const DOWN = Object.freeze({ none: 0.35, all: 0.45 })
 const LONGEST = 0.9999
 /** The same for the end of a step to come, which would else ask for a leg without a bend. */
 const LONGEST_AHEAD = 0.9997
+/** The same on her way down: as she goes on, a knee would leap out of a leg that is all but straight. */
+const BENT_AHEAD = 0.95
 /** By this share of a step her pelvis is down for its landing. */
 const DOWN_BY = 0.4
 /** The longest time that the spring is stepped by, seconds. */
@@ -49,12 +51,16 @@ const hip = new Vector3()
  * floor by what is missing. `dt` is in seconds; 0 puts her at once where her legs reach.
  */
 export function lowerPelvis(footing: Footing, t: number, dt: number): void {
-  const { feet, lowering, unit, plan } = footing
+  const { feet, lowering, plan, unit } = footing
   const { world } = footing.draft
-  const lowest = FOOTING.MAX_LOWER * unit
+  const pelvis = world[footing.rig.hips].elements[13]
+  const goesDown = plan?.ends && isLow(footing.natural, plan.ends.last.pelvis) ? plan.ends.last.pelvis : null
+  const furthest = FOOTING.MAX_LOWER * unit
+  // On her way down a long step only takes her there sooner.
+  const lowest = goesDown === null ? furthest : MathUtils.clamp(pelvis - goesDown, 0, furthest)
   // On the floor she has nowhere to go.
   const { hip: stands, ankle: floor } = footing.natural
-  const height = (world[footing.rig.hips].elements[13] - floor) / (stands - floor)
+  const height = (pelvis - floor) / (stands - floor)
   const most = lowest * smoothstep((height - DOWN.none) / (DOWN.all - DOWN.none))
   let soft = 0
   let hard = 0
@@ -75,7 +81,9 @@ export function lowerPelvis(footing: Footing, t: number, dt: number): void {
   lowering.want = Math.max(soft, hard)
 
   const before = lowering.x
-  if (dt > 0) spring(lowering, soft, dt, (plan?.own ? FOOTING.RATE_CHANGE : FOOTING.RATE) * unit)
+  const unseen = plan?.own ? FOOTING.RATE_CHANGE : FOOTING.RATE
+  const rate = goesDown === null ? unseen : FOOTING.DOWN
+  if (dt > 0) spring(lowering, soft, dt, rate * unit)
   else Object.assign(lowering, { x: hard, v: 0 })
   // She never rises during a step.
   if (dt > 0 && lowering.x < before && SIDES.some((side) => moving(feet[side], unit))) stay(lowering, before)
@@ -146,8 +154,9 @@ function landingNeed(footing: Footing, foot: FootState, step: Stepping, reach: R
   const k = smoothstep((step.t0 + step.dur - plan.start) / plan.dur)
   const mix = (a: number, b: number) => a + (b - a) * k
   const stretch = mix(stretchOf(first, side), stretchOf(last, side))
-  const longest = Math.min(LONGEST_AHEAD * reach.length, Math.max(FOOTING.REACH * reach.length, stretch))
-  hip.lerpVectors(first.hips[side], last.hips[side], k)
+  const straight = Math.min(LONGEST_AHEAD * reach.length, Math.max(FOOTING.REACH * reach.length, stretch))
+  const longest = isLow(footing.natural, last.pelvis) ? BENT_AHEAD * reach.length : straight
+  hip.lerpVectors(first.hips[side], last.hips[side], k).add(footing.balance.off)
   return phase * drop(hip, x, mix(first.feet[side].y, last.feet[side].y), z, longest, most)
 }
 

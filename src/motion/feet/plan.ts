@@ -49,6 +49,8 @@ export interface StepPlan {
   readonly ground: PlanFloor | null
   /** It leads from one of her own standing poses to another. */
   readonly own: boolean
+  /** When the last step landed, if any did: the next one waits for her weight. Seconds. */
+  landed: number | null
   /** The change itself is done; her last steps may still be landing. */
   over: boolean
 }
@@ -129,6 +131,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
     overStops: Boolean(goal.lifts),
     ground: first && change && planFloor(footing, change, first, last, counts, air, t),
     own: goal.ground === true,
+    landed: null,
     over: false,
   }
 }

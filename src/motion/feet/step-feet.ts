@@ -30,6 +30,8 @@ const STILL = 0.03
 const LOWERED = 1.5
 /** Eased turning from which she steps round on the spot, rad/s. */
 const TURNING = 0.3
+/** The next step begins once her weight is so near to where it has to be (metres, scaled), or after so long (seconds). */
+const LEAVES = Object.freeze({ near: 0.1, latest: 0.2 })
 /** While she turns, a leg that would lower her pelvis by this takes its step: metres, scaled. */
 const STRAINED = 0.0005
 
@@ -62,6 +64,7 @@ function advanceStep(footing: Footing, foot: FootState, step: Stepping, t: numbe
   const withBlend = step.plan !== null && !foot.turned
   if (withBlend && running && (!foot.on || stillFalling(footing, foot))) return
   if (footing.plan?.ground) footing.plan.ground.feet[foot.side].done++
+  if (footing.plan) footing.plan.landed = t
   footing.steps++
   if (withBlend && !foot.on) follow(foot, standing(foot), t)
   else repin(foot, goalOf(foot, step))
@@ -97,7 +100,7 @@ function carryOut(footing: Footing, plan: StepPlan, t: number): void {
   const next = plan.queue[0]
   if (next && t >= next.notBefore && !moving(feet[other(next.side)], unit)) {
     const foot = feet[next.side]
-    if (foot.hold.mode === 'follow' || !moving(foot, unit)) {
+    if (hasHerWeight(footing, plan, t) && (foot.hold.mode === 'follow' || !moving(foot, unit))) {
       plan.queue.shift()
       startStep(footing, foot, next.length, t, { ...next, plan })
     }
@@ -116,6 +119,15 @@ function carryOut(footing: Footing, plan: StepPlan, t: number): void {
     (side) => !moving(feet[side], unit) || (plan.air.has(side) && feet[side].hold.mode === 'follow'),
   )
   if (plan.over && !plan.queue.length && idle) endPlan(footing)
+}
+
+/**
+ * Whether the foot that landed last has so much of her weight that the other one may leave. Where she goes on at once
+ * there is no time to wait for it.
+ */
+function hasHerWeight({ balance, unit }: Footing, { landed, passing }: StepPlan, t: number): boolean {
+  if (passing || landed === null || t - landed > LEAVES.latest) return true
+  return t > landed && balance.left < LEAVES.near * unit
 }
 
 /** Ends a change of pose. A step in the air still lands where it was going. */

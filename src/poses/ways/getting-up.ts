@@ -5,6 +5,7 @@ import { clamp, unit } from '../../options/easing'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnAngle } from '../body/body-turn'
 import { angleDistance, DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
+import { compose3, decompose3 } from '../body/joint-turns'
 import { type Bearing, bearingOf, feetDown, isInTheAir, isOnBothFeet, kneesUnder } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
 import { type HandHold, holdNow, holdUnder } from './hand-hold'
@@ -277,8 +278,11 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
   if (a === 'seat' && b === 'knee') return backwards(offOneKnee(posed, to, from))
   if (isLow(a) && onKnees(b)) return ontoKnees(posed, from, to, b)
   if (onKnees(a) && isLow(b)) return backwards(ontoKnees(posed, to, from, a))
-  if (a === 'knee')
-    return [end(from), end(standingUp(posed, from, to)), ...backwards(gettingUp(posed, to, b, from))]
+  if (a === 'knee') {
+    const stops = offHerHand(posed, from)
+    const kneeling = stops[stops.length - 1].angles
+    return [...stops, end(standingUp(posed, kneeling, to)), ...backwards(gettingUp(posed, to, b, from))]
+  }
   if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
   if (a === 'seat' && b === 'knees') return backwards(offHerKnees(posed, to, from))
   const up = gettingUp(posed, from, a, to)
@@ -374,6 +378,7 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
   if (on === 'seat' || on === 'chair' || on === 'squat') go('feet', upright(turn, next, ARMS.stands))
   // Nobody gets up from a knee onto one leg, turns round or lifts her arms on the way, or puts her other foot first.
   else if (on !== 'stance') {
+    if (on === 'knee') stops.splice(0, 1, ...offHerHand(posed, low))
     const kneeling = stops.pop()!
     stops.push({ ...kneeling, bears: 'feet' }, end(stride(posed, kneeling.angles)))
     const turns = Math.abs(next.body.turn - turn) > MOST_TURN
@@ -383,6 +388,22 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
       stops.push(end(standingUp(posed, kneeling.angles, next)))
   }
   return stops
+}
+
+/** On one knee she straightens up first where she leans on a hand: her weight is beside her feet, and only the knee bears it. */
+function offHerHand(posed: PosedBody, kneeling: JointAngles): Stop[] {
+  posed.set(kneeling)
+  if (SIDES.every((side) => !holdNow(posed, side))) return [end(kneeling)]
+  const { axes } = posed.volumes.body.byName.get('pelvis')!
+  const straightens = (PASSING.oneKnee.lean - kneeling.body.lean) * DEG
+  // About the line between her hip joints, so that her legs stay.
+  const hips = posed.pose.P.get('pelvis')!
+    .clone()
+    .multiply(compose3(axes, 0, straightens, 0))
+  const [turn, lean, tilt] = decompose3(hips, axes).map((angle) => angle / DEG)
+  const upright = overLegs({ ...PASSING.oneKnee, tilt, aside: -tilt }, kneeling, turn)
+  upright.body.lean = lean
+  return [{ angles: kneeling, bears: 'knee' }, end(placed(posed, upright, kneeling, 'knee'))]
 }
 
 /** How she is turned once her feet are drawn up: on her seat she turns a little further towards where she goes. */

@@ -84,7 +84,7 @@ export const PASSING = Object.freeze({
     bend: 10,
     tilt: -9,
     l: [2, 100, -45],
-    r: [2, 100, -45, 5],
+    r: [2, 88, -45, 5],
     ...alike(14, 20, 20),
   },
   /** On one knee, the other one drawn up: its foot goes under her, not through the floor. */
@@ -106,7 +106,7 @@ export const PASSING = Object.freeze({
     ...alike(18, 40, 25),
   },
   /** The toes of the foot behind her are under her already: on pointed ones she would get up like a dancer. */
-  oneKnee: { lean: 14, bend: 16, l: [102, 99, 9], r: [10, 90, -15], ...alike(25, 20, 35) },
+  oneKnee: { lean: 14, bend: 16, l: [107, 104, 9], r: [10, 92, -15], ...alike(25, 20, 35) },
   /** One foot behind the other, on its toes: from here she sets that knee down. */
   stride: { lean: 8, bend: 10, l: [62, 73, 19], r: [20, 76, 2], ...alike(20, 20, 30) },
   /** The same as far as she kneels at most. */

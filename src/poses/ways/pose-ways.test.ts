@@ -128,7 +128,8 @@ it('keeps a hand beside the thigh that steps past it', async () => {
 
 it.each([
   ['arms-crossed', 'proposal'],
-  ['victory', 'seiza'],
+  // Back onto her heels.
+  ['point-at-viewer', 'seiza'],
   ['lunge', 'shy'],
   ['warrior-two', 'hands-behind-head'],
 ])(
@@ -137,7 +138,7 @@ it.each([
     const sarah = new MovingSarah()
     await sarah.record({ pose: from })
     const off = imbalance(sarah.director.anatomy.problem!.volumes, await sarah.record({ pose: to }))
-    expect(off.filter((metres) => (metres ?? 0) > 0.2).length).toBeLessThan(15)
+    expect(off.filter((metres) => (metres ?? 0) > 0.15).length).toBeLessThan(15)
   },
 )
 
