@@ -6,6 +6,12 @@ import { GUSSET, LEG_LINE } from './swimwear'
 /** The skin under trousers, which the page leaves out. No higher: bending, she would be seen to be hollow. */
 const UNDER_TROUSERS: MaskBox = { min: [-0.24, 0.26, -0.3], max: [0.24, 1.03, 0.3] }
 
+/** Her shoulders under the shirt, as far as its sleeves hide them: they came out of its creases where an arm goes up. */
+const UNDER_SHIRT: readonly MaskBox[] = [
+  { min: [0.1, 1.29, -0.3], max: [0.22, 1.45, 0.3] },
+  { min: [-0.22, 1.29, -0.3], max: [-0.1, 1.45, 0.3] },
+]
+
 /** What lies under the coat's sleeves and sides. Her neck and the open front stay, and her forearms: one looks up a sleeve. */
 const UNDER_COAT: readonly MaskBox[] = [
   { min: [0.085, 1.1, -0.3], max: [0.6, 1.415, 0.3] },
@@ -22,8 +28,8 @@ const DRESS_UNDER_COAT: readonly MaskBox[] = [
 /** What the dress and the shorts in it cover in any pose: her trunk, and her shoulders, which came through as she reached ahead. */
 const UNDER_DRESS: readonly MaskBox[] = [
   { min: [-0.21, SHORTS.hem + 0.03, -0.3], max: [0.21, 1.265, 0.3] },
-  { min: [0.104, 1.3, -0.3], max: [0.205, 1.45, 0.3] },
-  { min: [-0.205, 1.3, -0.3], max: [-0.104, 1.45, 0.3] },
+  { min: [0.104, 1.293, -0.3], max: [0.205, 1.45, 0.3] },
+  { min: [-0.205, 1.293, -0.3], max: [-0.104, 1.45, 0.3] },
 ]
 
 /** What the swimwear's bottoms cover, a little within their edges: between legs wide apart her skin came through them. */
@@ -42,7 +48,7 @@ export const OUTFITS: readonly Outfit[] = [
     id: 'casual',
     label: 'Casual',
     nodes: ['Fem-A_Top_Ac_Tshtt', ...TROUSERS, 'Fem-A_Fot_Ac_Sndlhl'],
-    bodyMasks: { [SKIN_NAME]: [UNDER_TROUSERS] },
+    bodyMasks: { [SKIN_NAME]: [UNDER_TROUSERS, ...UNDER_SHIRT] },
   },
   {
     id: 'tactical',
