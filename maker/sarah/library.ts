@@ -8,6 +8,9 @@ import { ACCESSORIES, OUTFITS, PROPS } from './wardrobe/outfits'
 /** What keeps its volume. Not the coat: its wide sleeves fold well by themselves and would swell at a bent elbow. */
 const VOLUME = ['Base_Body', 'Base_Nails', 'Fem-A_Top_Ac_Tshtt', 'Fem-A_Whl_Ac_VDress']
 
+/** How she stands while nobody asks anything of her: in the one left out she would turn away from the user. */
+const IDLES = ['Ps007.stand', 'Ps010.stand', 'Ps012.stand', 'Ps013.stand', 'Ps015.stand']
+
 /** What the page knows of her beyond her model: poses, outfits and what she holds. */
 export const library = (): CharacterLibrary => ({
   version: 1,
@@ -16,6 +19,7 @@ export const library = (): CharacterLibrary => ({
   rest: Object.fromEntries(POSED_BONES.map((name) => [name, true])),
   poses: poses(),
   naturalPose: 'natural',
+  playback: IDLES,
   outfits: OUTFITS,
   props: PROPS,
   accessories: ACCESSORIES,
