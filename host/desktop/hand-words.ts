@@ -36,10 +36,10 @@ const PLACES: readonly Place[] = [
 const READ = PLACES.map((place) => ({
   ...place,
   said: new RegExp(
-    `\\b(on|onto|to|over|behind|against|before|in front of|touch|cover|rub|pat|scratch|cup|stroke)(?: both)?(?: your| her| the)?(?: (left|right|other))? (${place.words})\\b`,
+    `\\b(on|onto|to|over|behind|against|before|in front of|touch|cover|rub|pat|scratch|cup|stroke|grab|hold(?!.*\\b(?:up|out|high|still|straight)\\b))(?: both)?(?: your| her| the)?(?: (left|right|other))? (${place.words})\\b`,
   ),
 }))
-const TOUCHES = /^(touch|cover|rub|pat|scratch|cup|stroke)$/
+const TOUCHES = /^(touch|cover|rub|pat|scratch|cup|stroke|grab|hold)$/
 const BEFORE = /^(before|in front of)$/
 /** She has two of these, and as many hands. */
 const PAIRS = /^(hips|sides|eyes|cheeks|ears|thighs|legs|knees|shoulders|elbows|arms)$/
@@ -70,7 +70,9 @@ export function handsIn(line: string): Hands {
 export function handPlaces(line: string, { stands, hands }: Pick<Posture, 'stands' | 'hands'>): PoseEdit[] {
   if (FOLDS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]
   if (/^salute\b/.test(line)) return [{ part: 'rightHand', action: 'place', spot: 'forehead' }]
-  if (/\bhands together\b/.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'belly' }]
+  const hang = hands.left < HANGS && hands.right < HANGS
+  if (/\bhands together\b/.test(line) || (hang && /\bhands closer\b/.test(line)))
+    return [{ part: 'bothHands', action: 'place', spot: 'belly' }]
   const tipped = TIPPED_SPOTS.get(TIPPED.exec(line)?.[1] ?? '')
   if (tipped) {
     const part = handsIn(line) === 'leftHand' ? 'leftHand' : 'rightHand'

@@ -42,5 +42,8 @@ export const TURNS: Words<string> = [
   [/\bleft\b/, 'left'],
   [/\bright\b/, 'right'],
   [/\b(raise|lift|higher|up|arch|straighten|(?<!your )back|backwards?|sky|ceiling)\b/, 'up'],
-  [/\b(slouch|hunch|lower|drop|down|forwards?|over(?! (there|your|the)\b)|floor|ground|feet|toes)\b/, 'down'],
+  [
+    /\b(slouch|hunch|tuck|lower|drop|down|forwards?|over(?! (there|your|the)\b)|floor|ground|feet|toes)\b/,
+    'down',
+  ],
 ]

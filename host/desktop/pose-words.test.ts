@@ -47,6 +47,8 @@ it.each([
       { part: 'leftHand', action: 'place', spot: 'otherForearm' },
     ],
   ],
+  ['hold your right elbow', [{ part: 'leftHand', action: 'place', spot: 'otherElbow' }]],
+  ['hold your head up', [{ part: 'head', action: 'turn', direction: 'up', amount: 'lot' }]],
   ['touch your forehead', [{ part: 'rightHand', action: 'place', spot: 'forehead' }]],
   ['cover your eyes', [{ part: 'bothHands', action: 'place', spot: 'eyes' }]],
   ['touch your left shoulder', [{ part: 'rightHand', action: 'place', spot: 'otherShoulder' }]],

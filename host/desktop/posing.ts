@@ -194,7 +194,8 @@ export class Posing {
     if (this.turn(line)) return true
     const { posture } = this
     if (AHEAD.test(line)) {
-      if (!this.changeNumbers(line)) this.poses.lookAhead(line)
+      if (/\bstraight\b/.test(line)) this.poses.straightenHead(line)
+      else if (!this.changeNumbers(line)) this.poses.lookAhead(line)
       this.last = null
       return true
     }

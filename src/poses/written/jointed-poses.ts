@@ -1,4 +1,6 @@
+import { Quaternion } from 'three'
 import type { Frames } from '../../options/frames'
+import { swingTwist } from '../../options/joint-curves'
 import { PoseSkeleton } from '../../options/pose-skeleton'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import type { AvatarPoseDirector } from '../avatar-pose-director'
@@ -59,8 +61,24 @@ export class JointedPoses {
     return notes
   }
 
-  /** Turns her head back to straight ahead; the rest of her stays. */
+  /** Turns her face back to straight ahead. Her head stays tilted if it was, and so does the rest of her. */
   lookAhead(description: string): void {
+    const { forward } = this.skeleton
+    const pose = this.current()
+    const turn = ({ rotations }: EditablePose, name: string) =>
+      new Quaternion(...(rotations[name] ?? [0, 0, 0, 1]))
+    const rotations = Object.fromEntries(
+      ['neck', 'head'].map((name) => {
+        const natural = turn(this.natural, name)
+        const { twist: tilt } = swingTwist(turn(pose, name).multiply(natural.clone().invert()), forward)
+        return [name, tilt.multiply(natural).toArray()]
+      }),
+    )
+    this.hold({ ...pose, rotations: { ...pose.rotations, ...rotations } }, description)
+  }
+
+  /** Holds her head as it is by nature; the rest of her stays. */
+  straightenHead(description: string): void {
     const pose = this.current()
     const { neck, head } = this.natural.rotations
     this.hold({ ...pose, rotations: { ...pose.rotations, neck, head } }, description)
