@@ -68,7 +68,10 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
       const pose = !action || SITS.test(action) ? await strike(posing?.inFull(line) ?? line) : null
       if (pose) return pose
       // A line that she doesn't understand leaves her in her pose.
-      if (!action) throw new Error('She can’t do that. Try “raise your left arm” or “come closer”.')
+      if (!action) {
+        const tries = posing?.posable ? '“raise your left arm” or “come closer”' : '“come closer”'
+        throw new Error(`She can’t do that. Try ${tries}.`)
+      }
       return act(action)
     }
     const said = (async () => {

@@ -88,6 +88,11 @@ export class Posing {
     this.seen = avatar.options!.selection
   }
 
+  /** Whether lines can change her pose at all. */
+  get posable(): boolean {
+    return this.director.posable
+  }
+
   /** Does what a line asks of her pose, and says so; null when it asks for something else. Throws when she can't. */
   tell(said: string): string | null {
     const { director, before } = this
