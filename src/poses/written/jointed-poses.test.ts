@@ -1,8 +1,10 @@
 import { Vector3 } from 'three'
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { boneModel, posedBones, rotations, type Turns } from '../../../test/fixtures/body'
 import { PoseSkeleton } from '../../options/pose-skeleton'
+import type { Avatar3D } from '../../renderer/avatar3d'
 import { SIDES } from '../../renderer/rig/sides'
+import type { AvatarPoseDirector } from '../avatar-pose-director'
 import { placeBody } from '../body/body-numbers'
 import { BodySurface, SOLID } from '../body/body-surface'
 import { humanJoints } from '../body/human-joints'
@@ -11,7 +13,7 @@ import { type EditablePose, squareTo } from '../body/turned-pose'
 import { standingFeet } from '../solve/standing-feet'
 import { BODY_STANCES, stanceNumbers } from './body-stances'
 import { generationState } from './generated-poses'
-import type { JointedPoses } from './jointed-poses'
+import { JointedPoses } from './jointed-poses'
 import { NATURAL } from './made-pose'
 import { settleJointed } from './settle-jointed'
 import { applyEdits, describeJointed, type PoseEdit } from './word-edits'
@@ -162,6 +164,23 @@ it('leads an arm round her to her other elbow', () => {
   for (const t of [0.5, 0.7, 0.9]) {
     expect(surface.depth(skeleton.solve(across), shoulder.clone().lerp(elbow, t), arms, -0.015)).toBeNull()
   }
+})
+
+it('refuses a place that her hand doesn’t get to, and moves nothing', () => {
+  const frames = bones.map((bone) => bone.rest)
+  const options = { bones, idle: frames, current: frames, stance: () => frames }
+  const hold = vi.fn()
+  const director = { held: null, transition: null, anatomy: { id: 'worn' }, hold }
+  const poses = new JointedPoses(
+    { options } as unknown as Avatar3D,
+    director as unknown as AvatarPoseDirector,
+  )
+  Object.assign(poses, { measured: { id: 'worn', surface } })
+  const place = (spot: string) => poses.edit([{ part: 'rightHand', action: 'place', spot }], spot)
+  expect(() => place('otherForearm')).toThrow(/doesn’t reach/)
+  expect(hold).not.toHaveBeenCalled()
+  expect(place('belly')).toEqual([])
+  expect(hold).toHaveBeenCalledOnce()
 })
 
 it('counts in numbers from her natural stance while she idles in another one', () => {

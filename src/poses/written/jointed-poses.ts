@@ -3,6 +3,7 @@ import type { Frames } from '../../options/frames'
 import { swingTwist } from '../../options/joint-curves'
 import { PoseSkeleton } from '../../options/pose-skeleton'
 import type { Avatar3D } from '../../renderer/avatar3d'
+import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { AvatarPoseDirector } from '../avatar-pose-director'
 import type { BodySurface } from '../body/body-surface'
 import { measureSurface } from '../body/measure-surface'
@@ -11,6 +12,9 @@ import type { EditablePose } from '../body/turned-pose'
 import { HEAD_AHEAD, type HeadTurn } from '../held-pose'
 import { settleJointed } from './settle-jointed'
 import { applyEdits, type PoseEdit } from './word-edits'
+
+/** A hand that had to give way to her own body by so much (metres) lies somewhere else. */
+const MISSES = 0.17
 
 interface HoldOptions {
   readonly now?: number
@@ -54,10 +58,27 @@ export class JointedPoses {
     director.hold({ frames, fingers }, { ...held, source: 'words', automatic }, now, head)
   }
 
-  /** Changes the pose she is in as words ask. Answers what could not be done. */
+  /**
+   * Changes the pose she is in as words ask. Answers what could not be done. Throws, in words for the user, when a hand
+   * doesn't get to where it was to lie.
+   */
   edit(edits: readonly PoseEdit[], description: string): string[] {
-    const { pose, notes } = applyEdits(this.skeleton, this.current(), edits, { surface: this.surface })
-    if (notes.length < edits.length) this.hold(pose, description)
+    const { skeleton, surface } = this
+    const from = this.current()
+    const { pose, notes } = applyEdits(skeleton, from, edits, { surface })
+    if (notes.length === edits.length) return notes
+    // A hand that her trunk takes along isn't meant.
+    const isLaid = edits.some(({ action }) => action === 'place')
+    const laid = SIDES.filter(
+      (side) => isLaid && pose.contacts?.[side] && pose.contacts[side] !== from.contacts?.[side],
+    )
+    this.hold(pose, description, {
+      finish: (frames, settled) => {
+        if (laid.some((side) => handMoved(skeleton, pose, settled, side) > MISSES))
+          throw new Error('Her hand doesn’t reach there from how she is now.')
+        return frames
+      },
+    })
     return notes
   }
 
@@ -103,4 +124,13 @@ export class JointedPoses {
     }
     return this.measured.surface
   }
+}
+
+/** How far a hand is from where another pose has it on her, metres. */
+function handMoved(skeleton: PoseSkeleton, a: EditablePose, b: EditablePose, side: Side): number {
+  const [from, to] = [a, b].map((pose) => {
+    const solved = skeleton.solve(pose)
+    return solved.get(`hand.${side}`)!.pivot.clone().sub(solved.get('pelvis')!.pivot)
+  })
+  return from.distanceTo(to)
 }
