@@ -1,7 +1,6 @@
-import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { type Matrix4, type Object3D, Vector3 } from 'three'
 import { clamp } from '../options/easing'
 import type { HangingSpec } from './clearance-config'
-import { limbSwing } from './limb-swing'
 import { RestCarrier } from './rest-carrier'
 
 /** Numbers a capsule: start and its radius, end and its radius. */
@@ -15,9 +14,6 @@ const CLOSE = 0.15
 const end = new Vector3()
 const was = new Vector3()
 const now = new Vector3()
-const across = new Vector3()
-const swing = new Quaternion()
-const turned = new Matrix4()
 
 /** Her body as hanging cloth meets it: capsules that go evenly from where one frame had them to the next. */
 export class ClothBody {
@@ -25,24 +21,18 @@ export class ClothBody {
   readonly arms: number
   /** Which way each arm presses it: three numbers, towards the leg that is nearest. All 0 if it doesn't. */
   readonly inward: Float32Array
-  /** Clothes are being put on it: what lies on the far side of a limb goes to its own, though the limb is still. */
-  isFresh = false
   /** Where they are now, `CAPSULE` numbers each in the model's space. */
   readonly now: Float32Array
   /** How far their ends went in the last step, in the same order. */
   readonly moved: Float32Array
-  private readonly pelvis: RestCarrier
+  /** Whether each is part of a leg. Her seat, her feet and her kneecaps aren't, nor are her arms. */
+  readonly isLeg: readonly boolean[]
   private readonly from: Float32Array
-  /** Where they are at rest. */
-  readonly rest: Float32Array
-  /** How what lay about each has turned since: nine numbers, column by column. */
-  readonly turns: Float32Array
   private readonly to: Float32Array
   private readonly ends: readonly { readonly carrier: RestCarrier; readonly rest: Vector3 }[]
 
   /** @param fromModel From the model's space to the world, as she is loaded. */
-  constructor({ body, arms, pelvis }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
-    this.pelvis = new RestCarrier(bones.get(pelvis)!, fromModel)
+  constructor({ body, arms }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
     const toModel = fromModel.clone().invert()
     const limbs = [...body, ...arms]
     this.arms = CAPSULE * body.length
@@ -59,9 +49,8 @@ export class ClothBody {
       rest.toArray(this.to, 4 * i)
     })
     this.from = this.to.slice()
-    this.rest = this.to.slice()
     this.now = this.to.slice()
-    this.turns = new Float32Array((this.to.length / CAPSULE) * 9)
+    this.isLeg = body.map((_, i) => this.to[i * CAPSULE + 1] - this.to[i * CAPSULE + 5] > LEG)
     this.moved = new Float32Array(this.to.length)
   }
 
@@ -82,20 +71,19 @@ export class ClothBody {
         Math.hypot(x - this.from[at], y - this.from[at + 1], z - this.from[at + 2]),
       )
     }
-    this.turn(toModel)
     for (let arm = this.arms, i = 0; arm < this.to.length; arm += CAPSULE, i += 3) this.press(arm, i)
     return farthest
   }
 
   /** Finds out which way an arm presses: square to itself, towards the limb whose surface its middle is nearest to. */
   private press(arm: number, i: number): void {
-    const { to, rest, inward } = this
+    const { to, isLeg, inward } = this
     end.set(to[arm + 4] - to[arm], to[arm + 5] - to[arm + 1], to[arm + 6] - to[arm + 2])
     was.fromArray(to, arm).addScaledVector(end, 0.5)
     end.normalize()
     let least = Number.POSITIVE_INFINITY
     for (let c = 0; c < this.arms; c += CAPSULE) {
-      if (rest[c + 1] - rest[c + 5] < LEG) continue
+      if (!isLeg[c / CAPSULE]) continue
       const [x, y, z] = [to[c + 4] - to[c], to[c + 5] - to[c + 1], to[c + 6] - to[c + 2]]
       const [ox, oy, oz] = [was.x - to[c], was.y - to[c + 1], was.z - to[c + 2]]
       const along = clamp((ox * x + oy * y + oz * z) / Math.max(x * x + y * y + z * z, 1e-6), 0, 1)
@@ -106,21 +94,6 @@ export class ClothBody {
       now.addScaledVector(end, -now.dot(end)).normalize().toArray(inward, i)
     }
     if (least > CLOSE) inward.fill(0, i, i + 3)
-  }
-
-  /** With her pelvis and a limb's swing, but not with its twist: a skirt doesn't go round with a turned leg. */
-  private turn(toModel: Matrix4): void {
-    this.pelvis.update(toModel)
-    const { rest, to, turns } = this
-    across.set(1, 0, 0).transformDirection(this.pelvis.matrix)
-    for (let c = 0, t = 0; c < to.length; c += CAPSULE, t += 9) {
-      was.set(rest[c + 4] - rest[c], rest[c + 5] - rest[c + 1], rest[c + 6] - rest[c + 2])
-      was.transformDirection(this.pelvis.matrix)
-      now.set(to[c + 4] - to[c], to[c + 5] - to[c + 1], to[c + 6] - to[c + 2]).normalize()
-      turned.makeRotationFromQuaternion(limbSwing(was, now, across, swing)).multiply(this.pelvis.matrix)
-      const { elements } = turned
-      for (let k = 0; k < 9; k++) turns[t + k] = elements[4 * Math.floor(k / 3) + (k % 3)]
-    }
   }
 
   /** Takes it so much of that way, 0 to 1. */

@@ -1,6 +1,7 @@
 import { CAPSULE, type ClothBody } from './cloth-body'
 import type { ClothShape } from './cloth-shape'
 import { type ClothSheet, nearest } from './cloth-sheet'
+import { passesThrough } from './passes-through'
 
 /** How cloth behaves. Lengths are metres, times seconds; shares are of one step. */
 export const CLOTH = Object.freeze({
@@ -29,7 +30,7 @@ export const CLOTH = Object.freeze({
   longest: 0.7,
   widest: 1.5,
   /** So much of its sliding over her, and over the floor, is held up. */
-  grip: 0.4,
+  grip: 0.7,
   floorGrip: 0.3,
   /** It may go so far into the floor beneath her, where it is drawn flat: else she would press it out to her sides. */
   under: 0.02,
@@ -37,14 +38,8 @@ export const CLOTH = Object.freeze({
   rises: 0.99,
   /** One that is held gives way to others so many times less. */
   heavy: 10,
-  /** A joint is on the far side of a limb when it is turned this far (cosine) from where it lay about it as she stood. */
-  farSide: -0.1,
-  /** It comes back through the limb at this speed, metres a second. */
+  /** What a limb has come through goes back through the limb at this speed, metres a second. */
   back: 4,
-  /** Only a limb that leads down so far as she stands has sides, metres: her seat, her feet and her kneecaps have none. */
-  sided: 0.1,
-  /** Nor has one that goes slower than this, metres a second: cloth between two still thighs would be thrown to and fro. */
-  still: 0.012,
   /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
   over: 0.02,
   lost: 0.12,
@@ -85,6 +80,8 @@ export class ClothSwing {
   private meetEnds = new Uint16Array()
   /** Whether her arms press on each in this step. */
   private readonly isPressed: Uint8Array
+  /** Whether each is on its way back through a leg in this step. */
+  private readonly isCrossing: Uint8Array
 
   /**
    * @param held Rows that go with her.
@@ -103,6 +100,7 @@ export class ClothSwing {
     this.beside = new Float32Array(sheet.joints.length)
     this.ease = new Float32Array(sheet.joints.length / 4)
     this.isPressed = new Uint8Array(sheet.joints.length / 4)
+    this.isCrossing = new Uint8Array(sheet.joints.length / 4)
     this.first = held * sheet.columns
     const { stretched, gives, sheared } = CLOTH
     const { pressed, bent } = sheet.spec
@@ -157,7 +155,8 @@ export class ClothSwing {
     if (this.isOdd) this.approach(body)
     for (let i = 0; i < this.threads.length; i++) this.pull(this.threads[i])
     this.yield(body, seconds)
-    this.leave(body, seconds)
+    this.untangle(body, seconds)
+    this.leave(body)
     if (under) this.cover(under)
     this.land(floor)
     // Last of all, so that nothing can stretch it: rather a limb comes through for a moment.
@@ -380,10 +379,61 @@ export class ClothSwing {
     }
   }
 
+  /** Brings cloth that a leg has come through back round it, row by row from the hole to the hem. */
+  private untangle({ now, isLeg }: ClothBody, seconds: number): void {
+    const { meets, meetEnds, isCrossing } = this
+    const { joints, columns, isClosed } = this.sheet
+    const row = 4 * columns
+    isCrossing.fill(0)
+    for (let limb = 0, c = 0; limb < isLeg.length; limb++, c += CAPSULE) {
+      if (!isLeg[limb]) continue
+      for (let next = limb ? meetEnds[limb - 1] : 0; next < meetEnds[limb]; next++) {
+        const at = meets[next]
+        const isLast = (at + 4) % row === 0
+        if (at + row >= joints.length || (isLast && !isClosed)) continue
+        const beside = isLast ? at + 4 - row : at + 4
+        const passes =
+          passesThrough(now, c, joints, at, beside, at + row) ||
+          passesThrough(now, c, joints, beside, beside + row, at + row)
+        // Where the leg leaves her clothes what hangs below is astray; where it comes back in, what hangs above.
+        if (passes > 0) this.bringBack(now, c, at + row, beside + row, -row, seconds)
+        else if (passes < 0) this.bringBack(now, c, at, beside, row, seconds)
+      }
+    }
+  }
+
+  /** Takes two neighbours through a limb, square to it, to the side where those of another row lie. */
+  private bringBack(
+    limbs: Float32Array,
+    c: number,
+    one: number,
+    other: number,
+    toRow: number,
+    seconds: number,
+  ): void {
+    const { isCrossing } = this
+    const { joints } = this.sheet
+    const dx = limbs[c + 4] - limbs[c]
+    const dy = limbs[c + 5] - limbs[c + 1]
+    const dz = limbs[c + 6] - limbs[c + 2]
+    let x = joints[one + toRow] + joints[other + toRow] - joints[one] - joints[other]
+    let y = joints[one + toRow + 1] + joints[other + toRow + 1] - joints[one + 1] - joints[other + 1]
+    let z = joints[one + toRow + 2] + joints[other + toRow + 2] - joints[one + 2] - joints[other + 2]
+    const along = (x * dx + y * dy + z * dz) / (dx * dx + dy * dy + dz * dz)
+    x -= along * dx
+    y -= along * dy
+    z -= along * dz
+    const way = (CLOTH.back * seconds) / Math.sqrt(x * x + y * y + z * z + 1e-9)
+    if (!isCrossing[one >> 2]) shift(joints, one, way, x, y, z)
+    if (!isCrossing[other >> 2]) shift(joints, other, way, x, y, z)
+    isCrossing[one >> 2] = 1
+    isCrossing[other >> 2] = 1
+  }
+
   /** Out of her body, which takes it along. */
-  private leave({ now, moved, rest, turns, arms, isFresh }: ClothBody, seconds: number): void {
-    const { off, before, meets, meetEnds, isPressed } = this
-    const { joints, rest: own } = this.sheet
+  private leave({ now, moved, arms }: ClothBody): void {
+    const { off, before, meets, meetEnds, isPressed, isCrossing } = this
+    const { joints } = this.sheet
     for (let c = 0, limb = 0, next = 0; c < arms; c += CAPSULE, limb++) {
       const ax = now[c]
       const ay = now[c + 1]
@@ -394,14 +444,6 @@ export class ClothSwing {
       const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
       const thick = now[c + 3] + off
       const thicker = now[c + 7] - now[c + 3]
-      const went =
-        Math.abs(moved[c]) +
-        Math.abs(moved[c + 1]) +
-        Math.abs(moved[c + 2]) +
-        Math.abs(moved[c + 4]) +
-        Math.abs(moved[c + 5]) +
-        Math.abs(moved[c + 6])
-      const hasSides = (isFresh || went > CLOTH.still * seconds) && rest[c + 1] - rest[c + 5] > CLOTH.sided
       for (const end = meetEnds[limb]; next < end; next++) {
         const at = meets[next]
         const px = joints[at] - ax
@@ -415,21 +457,7 @@ export class ClothSwing {
         const square = x * x + y * y + z * z
         if (y < 0 && square < (radius + CLOTH.under) ** 2) before[at + 3] = CLOTH.under
         if (square >= radius * radius || square < 1e-10) continue
-        // What came to the far side of a limb goes back at once: else she would stand up out of her skirt. Round its
-        // ends, as over a bent knee, there is no such side.
-        const ox = own[at] - rest[c] - along * (rest[c + 4] - rest[c])
-        const oz = own[at + 2] - rest[c + 2] - along * (rest[c + 6] - rest[c + 2])
-        const t = (c / CAPSULE) * 9
-        const bx = turns[t] * ox + turns[t + 6] * oz
-        const by = turns[t + 1] * ox + turns[t + 7] * oz
-        const bz = turns[t + 2] * ox + turns[t + 8] * oz
-        const away = Math.sqrt(ox * ox + oz * oz)
-        const isAcross = x * bx + y * by + z * bz < CLOTH.farSide * away * Math.sqrt(square)
-        if (hasSides && along > 0 && along < 1 && isAcross) {
-          const there = (CLOTH.back * seconds) / away
-          shift(joints, at, there, bx, by, bz)
-          continue
-        }
+        if (isCrossing[at >> 2]) continue
         const length = Math.sqrt(square)
         const push = radius / length - 1
         shift(joints, at, push, x, y, z)

@@ -218,3 +218,16 @@ it('is never stretched by more than its folds give, however wildly she kicks', (
   }
   expect(longest).toBeLessThan(1.9)
 })
+
+it('comes back round a leg that went through it', () => {
+  const { skirt, pass, kick } = skirted()
+  // Each leg's angles, forward and out: found among random ones. Its hem was left behind a thigh after either.
+  const ways = [
+    [[[-1.68, 0.29], [0.31, -0.73]], [[-0.59, 0.33], [-1.21, -0.76]]],
+    [[[-0.5, 0.36], [-1.1, -0.12]], [[0.45, 0.89], [-1.62, -0.91]]],
+  ] as const // biome-ignore format: a table
+  for (const [one, other] of ways) {
+    for (const angles of [one, other, [[0, 0], [0, 0]] as const]) kick(angles, 0.15, () => {}) // biome-ignore format: a row
+    expect(farthest(pass(1.5), skirt)).toBeLessThan(0.02)
+  }
+})

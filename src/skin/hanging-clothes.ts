@@ -105,9 +105,7 @@ export class HangingClothes {
     }
     // While she stands it hangs as it was cut already.
     const steps = Math.max(1, Math.round(STEPS.most * (1 - this.shape.upright)))
-    this.body.isFresh = true
     for (let i = 0; i < steps; i++) this.step(1, 1, STEPS.seconds)
-    this.body.isFresh = false
     for (const garment of this.garments) garment.settle()
     this.lain = 0
     this.wayAsleep = 0
