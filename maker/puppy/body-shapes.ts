@@ -51,7 +51,7 @@ const cocked =
   }
 
 /** How far her chin goes up in pride, and down in sorrow and in earnest, radians. */
-const CHIN = { up: 0.6, down: 0.25 } as const
+const CHIN = { up: 0.6, down: 0.35 } as const
 
 /** Her chin goes up by so many radians. */
 const nodding =

@@ -67,6 +67,7 @@ const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
   ['browInnerUp', { lift: -2, back: 32 }],
   ['Eye.low.lid', { back: 16 }],
   ['Brow.angry', { lift: 24, back: -24 }],
+  ['Brow.sad.up', { lift: -4, back: 30 }],
   ['Brow.low', { lift: 14, back: -50 }],
   ['Mth.Puc-1', { back: 22 }],
   ['Mth.Sml.Cls.2', { lift: -3, back: 36 }],

@@ -24,7 +24,7 @@ const GLANCES = { aside: [-0.6, -0.3, 0.3, 0.6], up: [-0.4, -0.2, 0.2, 0.4] }
 const TURN = { side: 0.36, up: 0.3 } // radians
 
 /** How much of what her lids' straight way cuts into a ball it gives way, in a head that turns. */
-const ROOM = 0.6
+const ROOM = 0.8
 
 interface EyePart {
   readonly loft: Loft
@@ -186,7 +186,7 @@ function catchlights(side: 1 | -1): EyePart[] {
       (u, v) => {
         const [turn, away] = [u * 2 * Math.PI, GLEAM[Math.round(v * 3)][0] * size]
         const out = add(scale(right, Math.cos(turn) * Math.sin(away)), above, Math.sin(turn) * Math.sin(away))
-        return add(centre(side), add(out, towards, Math.cos(away)), EYE.radius * 1.016)
+        return add(centre(side), add(out, towards, Math.cos(away)), EYE.radius * 1.012)
       },
       { around: 20, along: 3, closed: true },
     )

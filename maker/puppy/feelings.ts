@@ -39,8 +39,8 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ],
   ['Brow.surprised', { browInnerUp: 0.7, ...both('browOuterUp', 1.3), ...both('eyeWide', 0.1) }],
   // With a lowered head she looks up at the viewer: begging under raised brows, daring him under level ones.
-  ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2), ...both('eyeLookUp', 0.9) }],
-  ['Brow.low', { ...both('browDown', 1.4), ...both('eyeLookUp', 0.8) }],
+  ['Brow.sad.up', { browInnerUp: 1, ...smile(-0.2), ...both('eyeLookUp', 1.2) }],
+  ['Brow.low', { ...both('browDown', 1.4), ...both('eyeLookUp', 1.1) }],
   // She looks for it up there, wide awake.
   [
     'Brow.frown',
@@ -50,7 +50,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
       earFlickLeft: 0.5,
       headTiltRight: 0.9,
       mouthPucker: 0.4,
-      ...glance({ left: 1.2, up: 1.9 }),
+      ...glance({ left: 1.7, up: 2.1 }),
     },
   ],
   [
@@ -138,7 +138,7 @@ export const FACES: readonly ExpressionChoice[] = [
     'Mth.BitLi-1': 0.15,
   }),
   face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.4 }),
-  face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 0.6, headTiltLeft: 0.7 }),
+  face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 1, headTiltLeft: 0.7 }),
   face('startled', 'Startled', {
     'Mth.Op-2': 0.5,
     'Brow.surprised': 0.8,
@@ -146,8 +146,7 @@ export const FACES: readonly ExpressionChoice[] = [
     earFlickLeft: 0.4,
     earFlickRight: 0.4,
   }),
-  // Not as far up as the feeling looks for a moment: in a blink her eyeballs would come out below the lids.
-  face('pensive', 'Pensive', { 'Brow.frown': 0.8, ...both('eyeLookDown', 0.8) }),
+  face('pensive', 'Pensive', { 'Brow.frown': 1, mouthPucker: 0.7 }),
   face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3, ...both('mouthPress', 0.8) }),
   face('furious', 'Furious', { 'Brow.angry': 0.9, 'Eye.angry': 0.6, bodyBreath: 0.9 }),
 ]

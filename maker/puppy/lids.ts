@@ -39,7 +39,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['Eye.happy', { upper: 36, lower: -29 }],
   // They come beside heavy lids, and would doze off.
   ['Brow.up', { upper: 58, lower: -43 }],
-  ['Brow.sad.up', { upper: 64, lower: -43 }],
+  ['Brow.sad.up', { upper: 64, lower: -43, sad: 14 }],
   ['Brow.frown', { upper: 72, lower: -43 }],
 ])
 
@@ -180,8 +180,7 @@ function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { u
   const up = lidAngle(upper, across, row, pose)
   // On the straight way there a lid would cut into the ball: it bulges as much as it takes half-way.
   const way = (1 - (pose.shut ?? 0)) * (up - lidAngle(upper, across, row, OPEN))
-  // The rim's inner side stays on the ball, or one would look in under the lid.
-  const stands = row < EDGE_ROW ? 0 : (pose.swell ?? SWELL) * (1 - Math.cos(way / 2))
+  const stands = (pose.swell ?? SWELL) * (1 - Math.cos(way / 2))
   return {
     up,
     radii:

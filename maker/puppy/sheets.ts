@@ -181,7 +181,7 @@ export function earSheets(): FurSheet[] {
 }
 
 /** How much of what her lids' straight way cuts into an eyeball they bulge, in a head that turns. */
-const ROOM = 1.5
+const ROOM = 1.8
 
 export function lidSheets(): FurSheet[] {
   return lids().map(({ centre, loft: { mesh }, shapes, shown, rim, away }) => {
@@ -194,7 +194,8 @@ export function lidSheets(): FurSheet[] {
         const offset = pointAt(own.positions, i)
         const at = add(point, offset)
         const turned = sub(body(at), body(centre))
-        const room = away[i] < 0 ? 0 : ROOM * (cutsIn(add(offset, turned)) - cutsIn(offset))
+        // The rim's inner side stays near the ball, or one would look in under the lid.
+        const room = (away[i] < 0 ? 0.5 : 1) * ROOM * (cutsIn(add(offset, turned)) - cutsIn(offset))
         positions.set(add(add(offset, body(at)), sub(at, centre), room), i * 3)
       })
       return { ...own, positions }
