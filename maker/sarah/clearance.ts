@@ -54,9 +54,10 @@ const ARMS: typeof LIMBS = [
     ['hand', 0.526, 0.944, 0.021, 0.026],
     ['hand', 0.598, 0.836, 0.056, 0.024],
   ],
+  // Her fingers side by side, on the flat of a wide cone: a hem lay over the outer ones.
   [
-    ['hand', 0.598, 0.844, 0.049, 0.028],
-    ['hand', 0.61, 0.805, 0.056, 0.026],
+    ['hand', 0.614, 0.85, 0.046, 0.046],
+    ['hand', 0.616, 0.8, 0.05, 0.046],
   ],
 ]
 

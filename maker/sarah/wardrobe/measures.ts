@@ -37,7 +37,7 @@ export function shortSleeve(arm: Field, end: number): Field {
   return (x0, y, z) => {
     const x = Math.abs(x0)
     const hung = SLACK * smoothstep(0, end, downArm(x, y, z))
-    const close = smoothMax(arm(x, y, z) - 0.0042, downArm(x, y, z) - end - 0.03, 0.004)
+    const close = smoothMax(arm(x, y, z) - 0.0058, downArm(x, y, z) - end - 0.03, 0.004)
     return smoothMin(cloth(x - ARM[1] * hung, y + ARM[0] * hung, z), close, 0.006)
   }
 }
