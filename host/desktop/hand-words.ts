@@ -71,7 +71,7 @@ export function handPlaces(line: string, { stands, hands }: Pick<Posture, 'stand
   if (FOLDS.test(line)) return [{ part: 'bothHands', action: 'place', spot: 'foldedArms' }]
   if (/^salute\b/.test(line)) return [{ part: 'rightHand', action: 'place', spot: 'forehead' }]
   const hang = hands.left < HANGS && hands.right < HANGS
-  if (/\bhands together\b/.test(line) || (hang && /\bhands closer\b/.test(line)))
+  if (/\b(hands|palms) together\b/.test(line) || (hang && /\bhands closer\b/.test(line)))
     return [{ part: 'bothHands', action: 'place', spot: 'belly' }]
   const tipped = TIPPED_SPOTS.get(TIPPED.exec(line)?.[1] ?? '')
   if (tipped) {

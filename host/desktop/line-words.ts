@@ -37,13 +37,13 @@ export function wayOf(line: string, part = ''): string | undefined {
 /** Where her head or her torso turns. */
 export const TURNS: Words<string> = [
   [/\b(tilt|lean|bend)\b.*\bleft\b/, 'tiltLeft'],
-  [/\b(lean|bend)\b.*\bright\b/, 'tiltRight'],
+  [/\b(lean|bend)\b.*\b(right|side)\b/, 'tiltRight'],
   [/\btilt\b(?!.*\b(back|forward|up|down))/, 'tiltRight'],
   [/\bleft\b/, 'left'],
   [/\bright\b/, 'right'],
-  [/\b(raise|lift|higher|up|arch|straighten|(?<!your )back|backwards?|sky|ceiling)\b/, 'up'],
+  [/\b(chest out|raise|lift|higher|up|arch|straighten|(?<!your )back|backwards?|sky|ceiling)\b/, 'up'],
   [
-    /\b(slouch|hunch|tuck|lower|drop|down|forwards?|over(?! (there|your|the)\b)|floor|ground|feet|toes)\b/,
+    /\b(slouch|hunch|tuck|bow|lower|drop|down|forwards?|over(?! (there|your|the)\b)|floor|ground|feet|toes)\b/,
     'down',
   ],
 ]

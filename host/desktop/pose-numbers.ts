@@ -135,7 +135,7 @@ const WISHES: readonly (readonly [RegExp, Change])[] = [
   [/\b(hips|weight)\b.*\bright\b/, hips(-1, 0, 0)],
   [/\b(sit|stand|get|go|bend|squat|lunge)\b.*\blower\b|\bbend your knees\b/, hips(0, -1, 0)],
   [
-    /\b(sit|stand|get|bend|squat|lunge)\b.*\bhigher\b|^(go|bend|squat|lunge) (a (bit|little) )?up\b/,
+    /\b(sit|stand|get|bend|squat|lunge)\b.*\bhigher\b|^(go|bend|squat|lunge) (a (bit|little) )?up\b(?! on\b)/,
     hips(0, 1, 0),
   ],
 ]

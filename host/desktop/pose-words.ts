@@ -43,7 +43,7 @@ const STANCES: Words<string> = [
   [/\blunge\b.*\bright\b|\bright\b.*\blunge\b/, 'lunge_right'],
   [/\blunge\b/, 'lunge_left'],
   [/\bsquat\b/, 'squat'],
-  [/\bstand (normally|naturally|relaxed|up straight|straight)\b|^straighten up\b/, 'natural'],
+  [/\bstand (normally|naturally|relaxed|up straight|straight|tall)\b|^straighten up\b/, 'natural'],
 ]
 
 const ARMS: Words<ArmPlace> = [
@@ -54,6 +54,7 @@ const ARMS: Words<ArmPlace> = [
     'wave',
   ],
   [/^shake (my )?hands?\b/, 'offer'],
+  [/\b(hand|arm)s? (up )?to shoulder (height|level)$/, 'side'],
   [/\barms?\b.*\b(to the sides?|sideways|wide|apart)\b|\b(spread|open) (your |her )?arms\b/, 'side'],
   [
     /^((put|hold|stretch|extend) (out )?)?(your |both )*arms out$|^(stretch|extend) (out )?(your |both )*arms$/,
@@ -75,7 +76,7 @@ const ARMS: Words<ArmPlace> = [
     'relaxed',
   ],
   [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop|uncross|unfold)\b.*\b(arm|elbow)s?\b/, 'relaxed'],
-  [/\b(uncross|unfold)\b.*\bhands?\b/, 'relaxed'],
+  [/\b(uncross|unfold)\b.*\bhands?\b|\b(arms?|hands?) (by|at) your sides?$/, 'relaxed'],
   [/^(?!.*\braise)(?=.*\bbend\b).*\b(arm|elbow)s?\b/, 'open'],
   [/^((put|take|bring) )?(your |her )?(left |right |both )?(arms?|hands?) (back )?down$/, 'relaxed'],
   [/\blower (your |her )?(left |right |both )?(arms?|hands?)( all the way)?$/, 'relaxed'],

@@ -72,7 +72,7 @@ const feet: Reading = (line, { apart }) => {
   const part = feetIn(line)
   const direction = wayOf(line, part)
   if (!direction) return []
-  const action = /^turn\b/.test(line) ? 'turn' : 'move'
+  const action = /^(turn|rotate)\b/.test(line) ? 'turn' : 'move'
   // A foot that is lifted by as much as it steps is hardly seen to be.
   const amount = direction === 'up' ? amountOf(line, 'head') : find(AMOUNTS, line)
   const step: PoseEdit = { part, action, direction, amount }
@@ -108,11 +108,12 @@ const READINGS: readonly Reading[] = [
 ]
 
 /** Up on her toes; a hand on them is something else. */
-const TIPTOE = /\btip ?toes?\b|^(?!.*\bhands?\b).*\b(on|point) (your |her )?toes\b/
+const TIPTOE =
+  /\btip ?toes?\b|^(lift|raise) (your |both )*heels$|^(?!.*\bhands?\b).*\b(on|point) (your |her )?toes\b/
 
 /** Feet or heels that go down to the floor. */
 const FLAT =
-  /^(put|lower|drop) (your |both )*(left |right )?(foot|feet|legs?|heels?)( (back )?down)?$|\b(foot|feet|heels?) ((flat|back|down) )*(on|to) the (floor|ground)$/
+  /^(put|lower|drop) (your |both )*(left |right )?(foot|feet|legs?|heels?)( (back )?down)?$|^((come|go) )?(back )?down on your (heels|feet)$|\b(foot|feet|heels?) ((flat|back|down) )*(on|to) the (floor|ground)$/
 
 /** Feet that stand side by side, and how much nearer a small step of both brings them (metres). */
 const TOGETHER = Object.freeze({ apart: 0.1, step: 0.144 })
