@@ -111,6 +111,7 @@ it.each([
   ['arms out to the front', { leftArm: 'forward', rightArm: 'forward' }],
   ['show me your palms', { leftArm: 'wave', rightArm: 'wave' }],
   ['have a good stretch', { leftArm: 'reach', rightArm: 'reach' }],
+  ['lift your left hand to your face', null],
   ['come closer', null],
 ])('decides on "%s"', (line, decision) => {
   expect(poseDecision(line, catalogue, ['fist', 'thumbsup'], standing)).toEqual(decision)

@@ -76,7 +76,7 @@ const ARMS: Words<ArmPlace> = [
     'relaxed',
   ],
   [/\barms?\b.*\b(hang|relax)\w*\b|\b(relax|drop|uncross|unfold)\b.*\b(arm|elbow)s?\b/, 'relaxed'],
-  [/\b(uncross|unfold)\b.*\bhands?\b|\b(arms?|hands?) (by|at) your sides?$/, 'relaxed'],
+  [/\b(uncross|unfold)\b.*\bhands?\b|\b(arms?|hands?) (down )?(by|at) your sides?$/, 'relaxed'],
   [/^(?!.*\braise)(?=.*\bbend\b).*\b(arm|elbow)s?\b/, 'open'],
   [/^((put|take|bring) )?(your |her )?(left |right |both )?(arms?|hands?) (back )?down$/, 'relaxed'],
   [/\blower (your |her )?(left |right |both )?(arms?|hands?)( all the way)?$/, 'relaxed'],
@@ -85,7 +85,9 @@ const ARMS: Words<ArmPlace> = [
   [/\bhands? behind (your |her )?head\b/, 'head'],
 ]
 
-const RAISES = /\b(?:raise|lift|put up) (?:your |her )?(?:left |right |both )?(arm|hand)s?\b/
+/** One that goes to a place on her isn't just raised. */
+const RAISES =
+  /^(?!.* to your )(?:.*\b)?(?:raise|lift|put up) (?:your |her )?(?:left |right |both )?(arm|hand)s?\b/
 
 /** How high an arm is that was raised so far: 0 at her hips and 1 at her shoulders. */
 const RAISED: ReadonlyMap<string, readonly [place: ArmPlace, height: number]> = new Map([
