@@ -44,7 +44,8 @@ it.each(['puppy', 'sarah'])(
         for (const id of ids) {
           await motion!.play(id, { now })
           const { clip } = motion!.active!
-          own.set(id, liveliest((clip.frames.length - 1) / clip.fps))
+          // She may still be on her way home from the one before, and set off half a second later.
+          own.set(id, liveliest((clip.frames.length - 1) / clip.fps + 0.5))
           motion!.stop({ now })
           liveliest(1.5)
         }
