@@ -84,14 +84,15 @@ export const JOYFUL_SWAY: ClipOf<Act> = {
 }
 
 const VICTORY: HandTo = {
-  at: [0.28, 1.66, 0.11],
-  bend: [1, -0.4, 0.5],
+  at: [0.265, 1.66, 0.11],
+  // Elbows low enough for a narrow picture.
+  bend: [0.6, -0.9, 0.5],
   facing: [
     [0.35, 1, 0.05],
     [-0.4, 0.1, 1],
   ],
 }
-const PUMPED: HandTo = { ...VICTORY, at: [0.28, 1.53, 0.17] }
+const PUMPED: HandTo = { ...VICTORY, at: [0.265, 1.53, 0.17] }
 
 export const VICTORY_CHEER: ClipOf<Act> = {
   id: 'victory-cheer',
@@ -129,7 +130,7 @@ export const VICTORY_CHEER: ClipOf<Act> = {
         1.15,
         {
           ...both(PUMPED),
-          body: { y: -4, x: -5, tilt: -4 },
+          body: { y: -4, x: -4, tilt: -4 },
           spine: { pitch: -5, tilt: 6 },
           head: { pitch: -8, tilt: -6 },
           footL: { pitch: 12 },
@@ -140,7 +141,7 @@ export const VICTORY_CHEER: ClipOf<Act> = {
         1.45,
         {
           ...both({ ...VICTORY, at: [0.25, 1.68, 0.1] }, VICTORY),
-          body: { y: -1, x: -6 },
+          body: { y: -1, x: -4.5 },
           spine: { pitch: -12, tilt: 8 },
           head: { pitch: -15, tilt: -9 },
         },
@@ -149,7 +150,7 @@ export const VICTORY_CHEER: ClipOf<Act> = {
         1.8,
         {
           ...both(PUMPED),
-          body: { y: -4, x: 5, tilt: 4 },
+          body: { y: -4, x: 4, tilt: 4 },
           spine: { pitch: -4, tilt: -6 },
           head: { pitch: -8, tilt: 6 },
           footL: { pitch: 0 },
@@ -160,7 +161,7 @@ export const VICTORY_CHEER: ClipOf<Act> = {
         2.1,
         {
           ...both(VICTORY, { ...VICTORY, at: [0.25, 1.68, 0.1] }),
-          body: { y: -1, x: 6 },
+          body: { y: -1, x: 4.5 },
           spine: { pitch: -12, tilt: -8 },
           head: { pitch: -15, tilt: 9 },
         },
