@@ -29,7 +29,10 @@ export const CLOTH = Object.freeze({
    */
   longest: 0.7,
   widest: 1.5,
-  /** So much of its sliding over her, and over the floor, is held up. */
+  /**
+   * So much of its sliding over her, and over the floor, is held up. With half as much over her, its hem slipped off her
+   * knees as she got up from the floor.
+   */
   grip: 0.7,
   floorGrip: 0.3,
   /** It may go so far into the floor beneath her, where it is drawn flat: else she would press it out to her sides. */

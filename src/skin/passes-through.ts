@@ -1,6 +1,6 @@
 /**
  * Whether the line between a capsule's ends passes through the triangle of three joints: 1 where it leaves the side on
- * which they follow each other clockwise, -1 where it comes back, 0 where it misses.
+ * which they follow each other anticlockwise, -1 where it comes back, 0 where it misses.
  * @param capsules Start, radius, end, radius: the capsule's first number is at `c`.
  * @param i The first number of a joint, like `j` and `k`.
  */
