@@ -392,8 +392,7 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
 
 /** On one knee she straightens up first where she leans on a hand: her weight is beside her feet, and only the knee bears it. */
 function offHerHand(posed: PosedBody, kneeling: JointAngles): Stop[] {
-  posed.set(kneeling)
-  if (SIDES.every((side) => !holdNow(posed, side))) return [end(kneeling)]
+  if (!leansOnHand(posed, kneeling)) return [end(kneeling)]
   const { axes } = posed.volumes.body.byName.get('pelvis')!
   const straightens = (PASSING.oneKnee.lean - kneeling.body.lean) * DEG
   // About the line between her hip joints, so that her legs stay.
@@ -404,6 +403,11 @@ function offHerHand(posed: PosedBody, kneeling: JointAngles): Stop[] {
   const upright = overLegs({ ...PASSING.oneKnee, tilt, aside: -tilt }, kneeling, turn)
   upright.body.lean = lean
   return [{ angles: kneeling, bears: 'knee' }, end(placed(posed, upright, kneeling, 'knee'))]
+}
+
+function leansOnHand(posed: PosedBody, angles: JointAngles): boolean {
+  posed.set(angles)
+  return SIDES.some((side) => holdNow(posed, side))
 }
 
 /** How she is turned once her feet are drawn up: on her seat she turns a little further towards where she goes. */
@@ -486,10 +490,14 @@ function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop
   return [...stops, ...onHerSeat(posed, legsUp(posed, beside), to, PASSING.oneKneeUp.hands)]
 }
 
-/** From one knee to the floor beside that heel. */
+/** From one knee to the floor beside that heel: back onto it first, unless a hand is down already. */
 function offOneKnee(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
-  const beside = placed(posed, passing(PASSING.besideHeel, from.body.turn - TURNS.besideHeel), from, 'knee')
-  return [{ angles: from, bears: 'thighs' }, ...onHerSeat(posed, beside, to, PASSING.besideHeel.hands)]
+  const { turn } = from.body
+  const beside = placed(posed, passing(PASSING.besideHeel, turn - TURNS.besideHeel), from, 'knee')
+  const sits = onHerSeat(posed, beside, to, PASSING.besideHeel.hands)
+  if (leansOnHand(posed, from)) return [{ angles: from, bears: 'thighs' }, ...sits]
+  const onHeel = placed(posed, passing(PASSING.onHeel, turn), from, 'knee')
+  return [{ angles: from, bears: 'knee' }, { angles: onHeel, bears: 'thighs' }, ...sits]
 }
 
 const legsUp = (posed: PosedBody, before: JointAngles): JointAngles =>

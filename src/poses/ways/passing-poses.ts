@@ -122,6 +122,14 @@ export const PASSING = Object.freeze({
     arms: { l: [43, 113, 2], r: [34, 24, 12] },
     hands: ['l'],
   },
+  /** Back on the heel of the knee that she is on, her weight between both feet. */
+  onHeel: {
+    lean: 12,
+    bend: 20,
+    l: [108, 50, -46],
+    r: [62, 145, -8],
+    arms: { l: [45, 100, 20], r: [40, 20, 40] },
+  },
   /** Beside one heel, her other foot before her. */
   besideHeel: {
     lean: -14,
