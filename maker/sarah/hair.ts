@@ -170,7 +170,7 @@ const LEFT: Vec3[][] = [
   ],
 ]
 
-/** Loose locks in front of her left ear. */
+/** Loose locks in front of her left ear. They follow her cheek: from her other side, ones that hang off it show as a thread. */
 const FRONT: Vec3[][] = [
   [
     [22.5, 80, 78],
@@ -178,9 +178,9 @@ const FRONT: Vec3[][] = [
     [60, 46, 65],
     [71.5, 20, 46.5],
     [76, -8, 34],
-    [79, -38, 29],
-    [77, -68, 31],
-    [72, -96, 38],
+    [76, -38, 30],
+    [69, -68, 33],
+    [61, -96, 40],
   ],
   [
     [24, 90, 68],
@@ -188,9 +188,9 @@ const FRONT: Vec3[][] = [
     [66.5, 54, 55.5],
     [77, 24, 37.5],
     [82, -8, 25],
-    [84, -38, 19],
-    [82, -68, 20],
-    [77, -98, 26],
+    [81, -38, 19],
+    [74, -68, 21],
+    [66, -98, 28],
   ],
 ]
 
