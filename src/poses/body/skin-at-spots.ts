@@ -18,6 +18,8 @@ const NEAR_PALM = [0.035]
 const LOOSE = 0.05
 /** The part of them that lies under her skin or clothes. */
 const UNDER = 0.9
+/** Hands lie beside the middle of her head, where it is round: this much nearer their heels would sink into her hair (metres). */
+const HEELS = 0.012
 const FEWEST = 4
 
 /**
@@ -45,7 +47,8 @@ export function* skinAtSpots(
     const way = body.turned(rest, spot.segment, spot.normal)
     const carriers = isTrunk(spot.segment) ? trunk : [spot.segment.name]
     const widths = spot.segment.kind === 'hand' ? NEAR_PALM : NEAR
-    const over = name === 'backOfHead' ? [...layers, ...hair] : layers
+    const isHair = name === 'backOfHead'
+    const over = isHair ? [...layers, ...hair] : layers
     const depths = over.map((points) => {
       const own = carriers.flatMap((carrier) => points.get(carrier) ?? [])
       for (const near of widths) {
@@ -59,7 +62,7 @@ export function* skinAtSpots(
       return 0
     })
     const outermost = Math.max(...depths)
-    if (outermost > 0) skin.set(name, outermost)
+    if (outermost > 0) skin.set(name, outermost + (isHair ? HEELS : 0))
   }
   return skin
 }
