@@ -8,7 +8,7 @@ import type { Footing, FootingGoal, Lifts } from './footing'
 import { footFloor, isLow, other, type PoseReading, perSide } from './measures'
 import { pinCarried, repin, standing, takeHeading } from './pins'
 import { follow, stepCount, stepSeconds, travel } from './step'
-import { inOrder, isBeyond, passes } from './step-order'
+import { inOrder, isBeyond, passes, roomIn } from './step-order'
 import { FOOTING } from './tuning'
 
 /** A step still to be taken. */
@@ -89,7 +89,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0
   // Between her feet and a knee there is time for one step: later on the knee is on the floor, and would go along.
   const shuffle = dur < BRIEF ? Number.POSITIVE_INFINITY : SHUFFLE
-  const least = (goal.passing && goal.lifts ? shuffle : FOOTING.SETTLE) * unit
+  const least = (goal.passing && (goal.lifts || onKnee) ? shuffle : FOOTING.SETTLE) * unit
   const mostOf = (foot: FootState) => (onKnee || goal.passing ? 1 : mostSteps(footing, foot, first, last))
   const lifts = goal.lifts === 'by turns' ? byTurns(moves, least) : goal.lifts
   for (const side of SIDES) {
@@ -113,7 +113,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
 
   const from = perSide((side) => moves[side].from)
   for (const side of air)
-    if (!goal.lifts) steps[side] = outOfTheWay(moves[side], steps[other(side)], from, unit)
+    if (!goal.lifts) steps[side] = outOfTheWay(footing, side, steps[other(side)].at(-1), from)
   const counts = perSide((side) => steps[side].length)
   const change = footing.change?.id === goal.id ? footing.change.floor : null
   const leads = first && firstToStep(footing, from, marks, last)
@@ -164,17 +164,30 @@ function easeOf(queue: readonly QueuedStep[], left: number, unit: number): numbe
   return usual && MathUtils.clamp((EASE.share * left) / usual, 1, EASE.most)
 }
 
-/** The step of a foot that will be held up, but stands where the other one has to get past. */
+/**
+ * The step of a foot that will be held up, but stands where the other one has to get past: to a place beside that one's
+ * way. Below its own place in the air it may point backwards, and her leg would turn through the other.
+ */
 function outOfTheWay(
-  { foot: { side, hold }, to, length }: Move,
-  others: readonly QueuedStep[],
+  { feet, natural, unit }: Footing,
+  side: Side,
+  last: QueuedStep | undefined,
   from: Sides<Spot>,
-  unit: number,
 ): QueuedStep[] {
-  const last = others.at(-1)
-  if (!last || hold.mode !== 'pin' || passes(from[other(side)], last.to, from[side], unit)) return []
-  return [{ side, length, to, mark: null, notBefore: last.notBefore }]
+  const across = other(side)
+  if (!last || feet[side].hold.mode !== 'pin' || passes(from[across], last.to, from[side], unit)) return []
+  const { [side]: own, [across]: theirs } = natural.feet
+  const places = BESIDE.map((share) => {
+    const { x, z, yaw } = between(from[across], last.to, share)
+    return { ...carry(theirs, own, { x, z, yaw }), yaw: own.yaw + wrapAngle(yaw - theirs.yaw) }
+  })
+  const room = places.map((to) => roomIn([{ side, to }, last], from, unit))
+  const to = places[room.indexOf(Math.max(...room))]
+  return [{ side, length: flat(from[side], to), to, mark: null, notBefore: last.notBefore }]
 }
+
+/** Shares of another foot's way beside which there may be room for a foot. */
+const BESIDE = [0, 0.25, 0.5, 0.75, 1]
 
 /**
  * The steps by turns. A foot in the air comes down first: no other can leave the floor before it. Where it would

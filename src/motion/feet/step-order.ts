@@ -56,7 +56,7 @@ function alternate<S>(a: readonly S[], b: readonly S[]): S[] {
 }
 
 /** How near her feet come to each other in an order of steps, metres. */
-function roomIn(steps: readonly Step[], from: Sides<Spot>, unit: number): number {
+export function roomIn(steps: readonly Step[], from: Sides<Spot>, unit: number): number {
   const at = { ...from }
   let least = Number.POSITIVE_INFINITY
   for (const { side, to } of steps) {

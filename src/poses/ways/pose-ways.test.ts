@@ -14,6 +14,8 @@ it.each([
   ['running', 'tree-pose'],
   // Up from one knee, and on into a wide stance without a halt.
   ['superhero-landing', 'warrior-two'],
+  // Round on both feet, and up onto one.
+  ['legs-out-lean-back', 'tree-pose'],
   // Round, and down to the floor.
   ['over-shoulder', 'lie-back'],
   // Out of crossed legs onto her side.
@@ -32,11 +34,20 @@ it.each([
   ['chair', 'proposal'],
   // She sits back on her heels.
   ['kneel', 'seiza'],
+  // Out of a wide stance, with one long step.
+  ['disco', 'proposal'],
 ])('slides neither a foot nor a knee on its way from "%s" to "%s"', async (from, to) => {
   const sarah = new MovingSarah()
   await sarah.record({ pose: from })
   const faults = faultsOf(sarah.options.bones, await sarah.record({ pose: to }))
   for (const what of ['foot slides', 'knee slides'] as const) expect(faults.get(what)).toBeUndefined()
+})
+
+it('lifts her feet over the floor while she sits, from "cross-legged" to "lie-back"', async () => {
+  const sarah = new MovingSarah()
+  await sarah.record({ pose: 'cross-legged' })
+  const faults = faultsOf(sarah.options.bones, await sarah.record({ pose: 'lie-back' }))
+  expect(faults.get('foot slides')?.metres ?? 0).toBeLessThan(0.01)
 })
 
 it.each([

@@ -4,6 +4,7 @@ import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnBetween } from '../body/body-turn'
 import { type JointAngles, lerpAngles } from '../body/joint-angles'
 import type { PosedBody } from '../solve/posed-body'
+import { liftFoot } from './free-foot'
 import { type HandHold, hold } from './hand-hold'
 
 /** A pose on the way to another one. */
@@ -51,6 +52,12 @@ interface Lean {
   readonly free: number
 }
 
+/** While she sits a foot goes over the floor so high (metres), once it is so fast (m/s): slower it may stay down. */
+const PASSES = Object.freeze({ high: 0.03, fast: 0.3 })
+
+/** At so many places of a way it is told how fast her feet are, and from either end on it takes so many until they are up. */
+const TOLD = Object.freeze({ places: 40, rising: 3 })
+
 /** A way through several poses that stops at none but the last. Its parts are told from 0 to 1. */
 export class Route {
   /** ms */
@@ -63,6 +70,8 @@ export class Route {
   private readonly leaning: Sides<readonly Lean[]>
   /** From what would bear her at either end to where she is there. */
   private readonly off: readonly [Vector3, Vector3]
+  /** How high each foot has to be over the floor, place by place (metres). */
+  private readonly lifts: Sides<readonly number[]>
 
   constructor(
     readonly stations: readonly Station[],
@@ -81,6 +90,7 @@ export class Route {
     })
     this.leaning = { l: this.leansOf('l'), r: this.leansOf('r') }
     this.off = [this.offAt(0), this.offAt(1)]
+    this.lifts = { l: this.liftsOf('l'), r: this.liftsOf('r') }
   }
 
   /** The parts of the way, each with the pose at its end. */
@@ -115,10 +125,38 @@ export class Route {
 
   /** Puts a pose from a part of the way onto what bears her there, leaving both ends as they are. In place. */
   settle(angles: JointAngles, e: number): void {
+    this.put(angles, e)
+    const place = Math.min(e * TOLD.places, TOLD.places - 1)
+    const i = Math.floor(place)
+    for (const side of SIDES) {
+      const lifts = this.lifts[side]
+      const height = lerp(lifts[i], lifts[i + 1], place - i)
+      if (height) liftFoot(this.posed, angles, side, height)
+    }
+    this.lean(angles, e)
+  }
+
+  private put(angles: JointAngles, e: number): void {
     this.land(angles, e)
     const [from, to] = this.off
     angles.root = now.lerpVectors(from, to, e).add(root.fromArray(angles.root)).toArray()
-    this.lean(angles, e)
+  }
+
+  private liftsOf(side: Side): number[] {
+    const { places, rising } = TOLD
+    const spots = Array.from({ length: places + 1 }, (_, i) => {
+      const angles = this.at(i / places)
+      this.put(angles, i / places)
+      this.posed.set(angles)
+      return this.posed.capsule(`foot.${side}`).b.clone().projectOnPlane(this.posed.volumes.body.U)
+    })
+    const seconds = (2 * this.duration) / places / 1000
+    return spots.map((_, i) => {
+      const end = Math.min(i, places - i)
+      const speed = end && spots[i + 1].distanceTo(spots[i - 1]) / seconds
+      const free = this.share(i / places, 'seat') * smoothstep(end / rising)
+      return PASSES.high * free * smoothstep(speed / PASSES.fast)
+    })
   }
 
   /** Whether a hand is on the floor, or led there or back. */
