@@ -23,10 +23,11 @@ export const SHAPE = Object.freeze({
    */
   calm: 1.5,
   settles: 0.6,
-  /** Half as far apart lie what goes with her left thigh and what goes with her right, metres. */
-  between: 0.07,
-  /** So much of its hold it keeps there: it hangs down between her knees. */
-  loose: 0.3,
+  /**
+   * Half as far apart lie what goes with her left thigh and what goes with her right, metres. Between them nothing holds
+   * it: it sinks into her lap. With less, too little of it is left to sink, and it spans from knee to knee.
+   */
+  between: 0.15,
   /**
    * The steeper a thigh rises and its shin falls between these (sines), the more a knee is drawn up: cloth is pulled on
    * over the shin. But the more that leads aside, between these, the less: cross-legged it would be pulled off the knee.
@@ -209,7 +210,7 @@ export class ClothShape {
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
-        const beside = SHAPE.loose + (1 - SHAPE.loose) * (2 * onLeft - 1) ** 2
+        const beside = (2 * onLeft - 1) ** 2
         const ahead = smoothstep(0.5 + z / (2 * SHAPE.ahead))
         const flank = between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z))
         lies =
