@@ -171,7 +171,7 @@ export function furtherEdits(last: LastWish, line: string): PoseEdit[] {
       return [{ ...edit, amount, action: turned ? OPPOSITES.get(action) : action }]
     }
     if (action === 'tiptoe') return way === 'down' ? [{ ...edit, action: 'flat' }] : []
-    if (action === 'place') {
+    if (action === 'place' || action === 'touch') {
       if (where) return [{ part: edit.part, action: 'move', direction: way, amount }]
       // Hands that lie on her can't lie there more: her chest opens to them.
       return [{ part: 'torso', action: 'turn', direction: wish === 'less' ? 'down' : 'up', amount }]

@@ -21,7 +21,7 @@ const PLACES: readonly Place[] = [
   { words: 'forehead', spot: 'forehead' },
   { words: 'face', spot: 'face' },
   { words: 'eyes?', spot: 'eyes' },
-  { words: 'mouth|lips', spot: 'mouth' },
+  { words: 'mouth|lips|nose', spot: 'mouth' },
   { words: 'cheeks?|ears?', spot: 'cheek' },
   { words: 'chin', spot: 'chin' },
   { words: 'neck|throat', spot: 'neck' },
@@ -45,13 +45,9 @@ const BEFORE = /^(before|in front of)$/
 const PAIRS = /^(hips|sides|eyes|cheeks|ears|thighs|legs|knees|shoulders|elbows|arms)$/
 
 const FOLDS = /\b(fold|cross)\w* (your |her )?arms\b|\barms (folded|crossed)\b/
-/** A whole palm would cover her face: a fingertip is enough, from a hand below. */
-const TIPPED = /\b(?:touch|scratch|on|to|point at) (?:your |her )?(nose|chin|lips)\b/
-const TIPPED_SPOTS: ReadonlyMap<string, string> = new Map([
-  ['nose', 'face'],
-  ['chin', 'chin'],
-  ['lips', 'mouth'],
-])
+/** A whole palm would cover her face: a fingertip is enough. */
+const TIPPED =
+  /\b(?:touch|tap|scratch|poke|point (?:at|to)|finger (?:on|to))(?: your| her)?(?: (left|right))? (nose|mouth|lips|chin|forehead|cheek|ear)\b/
 
 /** A hand lower than this hangs, from 0 at her hips to 1 at her shoulders. */
 const HANGS = 0.1
@@ -73,14 +69,11 @@ export function handPlaces(line: string, { stands, hands }: Pick<Posture, 'stand
   const hang = hands.left < HANGS && hands.right < HANGS
   if (/\b(hands|palms) together\b/.test(line) || (hang && /\bhands closer\b/.test(line)))
     return [{ part: 'bothHands', action: 'place', spot: 'belly' }]
-  const tipped = TIPPED_SPOTS.get(TIPPED.exec(line)?.[1] ?? '')
+  const [tipped, ofSide, feature] = TIPPED.exec(line) ?? []
   if (tipped) {
-    const part = handsIn(line) === 'leftHand' ? 'leftHand' : 'rightHand'
-    return [
-      { part, action: 'place', spot: tipped },
-      { part, action: 'move', direction: 'down' },
-      { part, action: 'fingers', spot: 'point' },
-    ]
+    const told = handsIn(line)
+    const part = told === 'leftHand' || (told === 'bothHands' && ofSide === 'left') ? 'leftHand' : 'rightHand'
+    return [{ part, action: 'touch', spot: feature === 'lips' ? 'mouth' : feature }]
   }
   for (const { said, spot, across } of READ) {
     const [found, way = '', side, name = ''] = said.exec(line) ?? []

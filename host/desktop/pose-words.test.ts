@@ -50,7 +50,7 @@ it.each([
   ],
   ['hold your right elbow', [{ part: 'leftHand', action: 'place', spot: 'otherElbow' }]],
   ['hold your head up', [{ part: 'head', action: 'turn', direction: 'up', amount: 'lot' }]],
-  ['touch your forehead', [{ part: 'rightHand', action: 'place', spot: 'forehead' }]],
+  ['touch your left ear', [{ part: 'leftHand', action: 'touch', spot: 'ear' }]],
   ['cover your eyes', [{ part: 'bothHands', action: 'place', spot: 'eyes' }]],
   ['touch your left shoulder', [{ part: 'rightHand', action: 'place', spot: 'otherShoulder' }]],
   ['put your left hand on your right thigh', [{ part: 'leftHand', action: 'place', spot: 'otherThigh' }]],

@@ -1,9 +1,9 @@
 import { Quaternion, Vector3 } from 'three'
 import { FINGERS } from '../../hands/fingers/hand-shapes'
-import type { JointedPose, PoseSkeleton, SolvedSegment } from '../../options/pose-skeleton'
+import type { PoseSkeleton, SolvedSegment } from '../../options/pose-skeleton'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { InsideHit, SkinProfile } from './skin-profile'
-import { squareTo } from './turned-pose'
+import { type EditablePose, squareTo } from './turned-pose'
 
 export type Solved = ReadonlyMap<string, SolvedSegment>
 
@@ -32,6 +32,8 @@ const NOTHING: ReadonlySet<string> = new Set()
 /** Metres. */
 const PROBES = Object.freeze({ wrist: 0.024, joint: 0.0085, tip: 0.007, elbow: 0.03, tipBeyond: 0.022 })
 const FOREARM = [0.35, 0.55, 0.75, 0.9]
+/** From this curl on a finger is out of the way. */
+const CLOSED = 0.7
 /** An upper arm lies against her chest, but its bone stays outside. */
 const UPPER_ARM = [0.45, 0.7, 0.9]
 const PRESSED = -0.01 // metres
@@ -91,15 +93,14 @@ export class BodySurface {
   }
 
   /** What the deepest part of an arm is in, with `margin` about it (metres); null when it is clear. */
-  worst(pose: JointedPose, side: Side, margin: number): SurfaceHit | null {
+  worst(pose: EditablePose, side: Side, margin: number): SurfaceHit | null {
     const solved = this.skeleton.solve(pose)
     const own = [`upperArm.${side}`, `forearm.${side}`]
     const other = `upperArm.${side === 'l' ? 'r' : 'l'}`
     const skips = new Set(own)
     const elbowSkips = new Set([...own, ...ELBOW_RESTS, other])
-    const hit = this.deepest(solved, this.samples(solved, side), margin, ({ name }) =>
-      name === 'elbow' ? elbowSkips : skips,
-    )
+    const samples = this.samples(solved, side).filter(({ name }) => !isElsewhere(name, pose, side))
+    const hit = this.deepest(solved, samples, margin, ({ name }) => (name === 'elbow' ? elbowSkips : skips))
     return hit?.part === 'upperArm' ? { ...hit, out: this.wayRound(solved, side, hit.out) } : hit
   }
 
@@ -154,11 +155,19 @@ export class BodySurface {
   }
 }
 
+/** Fingers that a pose closes lie in the palm, and the one that touches her is where it was put: not as they rest. */
+function isElsewhere(probe: string, { fingers, contacts }: EditablePose, side: Side): boolean {
+  const digit = FINGERS.findIndex((finger) => probe.startsWith(finger))
+  if (digit < 0) return false
+  const touches = 'by' in (contacts?.[side] ?? {})
+  return (fingers?.[side]?.[digit] ?? 0) > CLOSED || (touches && FINGERS[digit] === 'index')
+}
+
 const local = new Vector3()
 const back = new Quaternion()
 
 /** Finger joints and tips, relative to the wrist at rest. */
-function fingerProbes(skeleton: PoseSkeleton, side: Side) {
+export function fingerProbes(skeleton: PoseSkeleton, side: Side) {
   const wrist = skeleton.byName.get(`hand.${side}`)!.pivot
   return FINGERS.flatMap((finger) => {
     const joints = [1, 2, 3].flatMap((n) => {

@@ -11,7 +11,8 @@ export type HandContact =
       readonly v: number
       readonly fingers: readonly [left: number, up: number]
     }
-  | { readonly on: string }
+  /** The whole hand, or only the tip of its index finger. */
+  | { readonly on: string; readonly by?: 'finger' }
 
 /** A pose of joint turns, with what its hands and feet are there for. */
 export interface EditablePose extends JointedPose {

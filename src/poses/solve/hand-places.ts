@@ -57,6 +57,19 @@ export const BODY_SPOTS: ReadonlyMap<string, BodyPlace> = new Map([
   ['lowerBack', place('spine2', 0.3, [0.35, 0, -1], [-1, -0.1, 0], 0.12)],
 ])
 
+/**
+ * Places on her head that a fingertip can touch, by the same measures: `fingers` is how the index finger comes to them,
+ * from below so that her hand hides none of her face.
+ */
+export const FINGERTIP_SPOTS: ReadonlyMap<string, BodyPlace> = new Map([
+  ['nose', place('head', 0.34, [0, 0, 1], [-0.5, 0.7, -0.5], 0.12)],
+  ['mouth', place('head', 0.24, [0, 0, 1], [-0.5, 0.7, -0.5], 0.11)],
+  ['chin', place('head', 0.12, [0, 0, 1], [-0.5, 0.7, -0.5], 0.09)],
+  ['forehead', place('head', 0.66, [0.5, 0, 0.85], [-0.75, 0.55, -0.35], 0.11)],
+  ['cheek', place('head', 0.32, [0.6, 0, 0.8], [-0.5, 0.75, -0.45], 0.09)],
+  ['ear', place('head', 0.42, [1, 0, 0], [-0.25, 0.55, -0.8], 0.09)],
+])
+
 /** Both arms across her, each hand on the other side of her ribs. */
 export const FOLDED_ARMS = 'foldedArms'
 

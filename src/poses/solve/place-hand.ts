@@ -1,10 +1,17 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
 import type { Side } from '../../renderer/rig/sides'
-import type { BodySurface } from '../body/body-surface'
+import { type BodySurface, fingerProbes } from '../body/body-surface'
 import { armOf, reach } from '../body/reach'
 import { type EditablePose, type HandContact, sign, squareTo, TurnedPose } from '../body/turned-pose'
-import { BODY_SPOTS, type BodyPlace, FOLDED_ARMS, TRUNK_SPOTS, type TrunkPlace } from './hand-places'
+import {
+  BODY_SPOTS,
+  type BodyPlace,
+  FINGERTIP_SPOTS,
+  FOLDED_ARMS,
+  TRUNK_SPOTS,
+  type TrunkPlace,
+} from './hand-places'
 
 /** Metres. */
 const HAND = Object.freeze({
@@ -14,6 +21,8 @@ const HAND = Object.freeze({
   pad: 0.014,
   tip: 0.01,
   heel: 0.022,
+  /** The same for a fingertip that touches her, with the air that stays before it. */
+  fingertip: 0.01,
 })
 
 interface LaidHand {
@@ -144,12 +153,68 @@ function touching(
   return { ...rough, palm, wrist, along: laid, normal: squareTo(normal, laid).normalize() }
 }
 
+/** Puts the tip of her stretched index finger on a named place of her head. An unknown place changes nothing. */
+export function touchWithFinger(
+  skeleton: PoseSkeleton,
+  pose: EditablePose,
+  side: Side,
+  name: string,
+  surface: BodySurface | null = null,
+): EditablePose {
+  const spot = FINGERTIP_SPOTS.get(name)
+  const turned = new TurnedPose(skeleton, pose)
+  const found = spot && findSpot(turned, side, spot, surface, HAND.fingertip)
+  const tip = stretchedIndex(skeleton, side)
+  if (!found || !tip) return pose
+  const turn = palmTo(turned, side, found.fingers, found.normal)
+  const wrist = found.at.sub(tip.applyQuaternion(turn))
+  reach(turned, side, armOf(side), wrist, elbowOut(turned, side))
+  turned.set(`hand.${side}`, turn)
+  return resting(turned.done(), side, { on: name, by: 'finger' })
+}
+
+/** From the wrist to the tip of an index finger that is stretched: at rest it may be bent. Null without one. */
+function stretchedIndex(skeleton: PoseSkeleton, side: Side): Vector3 | null {
+  const joints = fingerProbes(skeleton, side).flatMap(({ name, from }) => (/^index/.test(name) ? [from] : []))
+  if (joints.length < 2) return null
+  const length = joints.slice(1).reduce((sum, joint, i) => sum + joint.distanceTo(joints[i]), 0)
+  return joints[0].clone().addScaledVector(skeleton.byName.get(`hand.${side}`)!.fingers!, length)
+}
+
 function layOnSegment(
   turned: TurnedPose,
   side: Side,
   spot: BodyPlace,
   surface: BodySurface | null,
 ): LaidHand | null {
+  const found = findSpot(turned, side, spot, surface, HAND.pad)
+  if (!found) return null
+  const { at: palm, normal, fingers } = found
+  const along = squareTo(fingers, normal)
+  if (along.length() < 1e-3) return null
+  along.normalize()
+  const wrist = palm
+    .clone()
+    .addScaledVector(along, -0.75 * palmLength(turned.skeleton, side))
+    .addScaledVector(normal, 0.01)
+  return { palm, wrist, along, normal, pole: elbowOut(turned, side) }
+}
+
+/** An elbow beside her and a little down. */
+const elbowOut = (turned: TurnedPose, side: Side): Vector3 =>
+  turned
+    .along(`upperArm.${side}`)
+    .addScaledVector(turned.skeleton.left, 0.6 * sign(side))
+    .addScaledVector(turned.skeleton.up, -0.3)
+
+/** Where a ball of radius `pad` lies on a place of hers (metres), the way out of her there, and how fingers come to it. */
+function findSpot(
+  turned: TurnedPose,
+  side: Side,
+  spot: BodyPlace,
+  surface: BodySurface | null,
+  pad: number,
+): { at: Vector3; normal: Vector3; fingers: Vector3 } | null {
   const { skeleton, solved } = turned
   const other = side === 'l' ? 'r' : 'l'
   const name = spot.segment.replace('same', side).replace('other', other)
@@ -178,26 +243,15 @@ function layOnSegment(
       ? turned.joint(`upperArm.${other}`).clone()
       : joint.clone().addScaledVector(line, skin ?? spot.along * length)
   const normal = direction(spot.from)
-  const along = squareTo(direction(spot.fingers), normal)
-  if (along.length() < 1e-3) return null
-  along.normalize()
   const own = new Set([`upperArm.${side}`, `forearm.${side}`])
   // From farther off it would come upon some other part of her first.
   const off = 3 * spot.reach
   const from = point.clone().addScaledVector(normal, off)
-  const how = { pad: HAND.pad, reach: off + 0.1 }
-  const palm =
+  const how = { pad, reach: off + 0.1 }
+  const at =
     surface?.land(solved, from, normal.clone().negate(), own, how) ??
     point.clone().addScaledVector(normal, spot.reach)
-  const wrist = palm
-    .clone()
-    .addScaledVector(along, -0.75 * palmLength(skeleton, side))
-    .addScaledVector(normal, 0.01)
-  const pole = turned
-    .along(`upperArm.${side}`)
-    .addScaledVector(skeleton.left, 0.6 * k)
-    .addScaledVector(skeleton.up, -0.3)
-  return { palm, wrist, along, normal, pole }
+  return { at, normal, fingers: direction(spot.fingers) }
 }
 
 function put(turned: TurnedPose, side: Side, { wrist, along, normal, pole }: LaidHand): EditablePose {

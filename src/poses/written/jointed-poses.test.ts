@@ -8,6 +8,7 @@ import type { AvatarPoseDirector } from '../avatar-pose-director'
 import { placeBody } from '../body/body-numbers'
 import { BodySurface, SOLID } from '../body/body-surface'
 import { humanJoints } from '../body/human-joints'
+import { FINGER_SHAPES } from '../body/pose-edit'
 import { SkinProfile } from '../body/skin-profile'
 import { type EditablePose, squareTo } from '../body/turned-pose'
 import { standingFeet } from '../solve/standing-feet'
@@ -16,7 +17,7 @@ import { generationState } from './generated-poses'
 import { JointedPoses } from './jointed-poses'
 import { NATURAL } from './made-pose'
 import { settleJointed } from './settle-jointed'
-import { applyEdits, describeJointed, type PoseEdit } from './word-edits'
+import { applyEdits, describeJointed, type PoseEdit, withoutTouch } from './word-edits'
 
 const bones = posedBones(boneModel())
 const skeleton = new PoseSkeleton(
@@ -65,6 +66,26 @@ describe('a change in words', () => {
     expect(moved(pose, 'hand.l')[1]).toBeCloseTo(0.045, 3)
     for (const name of ['hand.r', 'head', 'foot.l'])
       expect(new Vector3(...moved(pose, name)).length()).toBeLessThan(1e-6)
+  })
+
+  it('brings the tip of a stretched finger to her face, and folds it back when the hand goes elsewhere', () => {
+    const { pose } = edited([{ part: 'rightHand', action: 'touch', spot: 'nose' }])
+    const settled = settleJointed(surface, pose, still)
+    const { q, pivot } = skeleton.solve(settled).get('hand.r')!
+    const rest = (name: string) => skeleton.worldRest(`${name}.r`)!
+    const { fingers, pivot: wrist } = skeleton.byName.get('hand.r')!
+    const length =
+      rest('index1').distanceTo(rest('index2')) + rest('index2').distanceTo(rest('index3')) + 0.022
+    const tip = rest('index1').sub(wrist).addScaledVector(fingers!, length).applyQuaternion(q).add(pivot)
+    // Her face is a tube of 9 cm here.
+    const { x, z } = tip.sub(joint(settled, 'head'))
+    expect(Math.abs(x)).toBeLessThan(0.01)
+    expect(z).toBeGreaterThan(0.09)
+    expect(z).toBeLessThan(0.11)
+
+    const { pose: away } = edited([{ part: 'rightHand', action: 'move', direction: 'down' }], settled)
+    expect(withoutTouch(away, settled).fingers?.r).toEqual(FINGER_SHAPES.relaxed)
+    expect(withoutTouch(settled, settled)).toBe(settled)
   })
 
   it('has her over the other foot before one goes up, and on both when it comes down', () => {

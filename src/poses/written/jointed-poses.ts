@@ -11,7 +11,7 @@ import { withStraightToes } from '../body/straight-toes'
 import type { EditablePose } from '../body/turned-pose'
 import { HEAD_AHEAD, type HeadTurn } from '../held-pose'
 import { settleJointed } from './settle-jointed'
-import { applyEdits, type PoseEdit } from './word-edits'
+import { applyEdits, type PoseEdit, withoutTouch } from './word-edits'
 
 /** A hand that had to give way to her own body by so much (metres) lies somewhere else. */
 const MISSES = 0.17
@@ -47,7 +47,8 @@ export class JointedPoses {
     const { now = performance.now(), head = HEAD_AHEAD, automatic = false, finish } = options
     const { skeleton, director } = this
     if (!skeleton.complete) throw new Error('This avatar does not have a full jointed body.')
-    const settled = settleJointed(this.surface, pose, this.current())
+    const before = this.current()
+    const settled = settleJointed(this.surface, withoutTouch(pose, before), before)
     const { support, fingers } = settled
     const { bones, current } = this.avatar.options!
     // Fingers that no pose tells are those of the one she is on her way to, like the rest of her.
@@ -68,7 +69,7 @@ export class JointedPoses {
     const { pose, notes } = applyEdits(skeleton, from, edits, { surface })
     if (notes.length === edits.length) return notes
     // A hand that her trunk takes along isn't meant.
-    const isLaid = edits.some(({ action }) => action === 'place')
+    const isLaid = edits.some(({ action }) => action === 'place' || action === 'touch')
     const laid = SIDES.filter(
       (side) => isLaid && pose.contacts?.[side] && pose.contacts[side] !== from.contacts?.[side],
     )

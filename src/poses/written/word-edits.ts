@@ -4,18 +4,18 @@ import type { PoseSkeleton, Rotation } from '../../options/pose-skeleton'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { BodySurface } from '../body/body-surface'
 import { DEG } from '../body/joint-angles'
-import { fingerCurls } from '../body/pose-edit'
+import { FINGER_SHAPES, type FingerCurls, fingerCurls } from '../body/pose-edit'
 import { about, type EditablePose, type HandContact, sign } from '../body/turned-pose'
-import { BODY_SPOTS, FOLDED_ARMS, TRUNK_SPOTS } from '../solve/hand-places'
+import { BODY_SPOTS, FINGERTIP_SPOTS, FOLDED_ARMS, TRUNK_SPOTS } from '../solve/hand-places'
 import { lowerBody, moveFoot, moveHand, straightenArm, tiptoe, turnFoot } from '../solve/limb-moves'
-import { placeHandOnBody, placeHandOnTrunk } from '../solve/place-hand'
+import { placeHandOnBody, placeHandOnTrunk, touchWithFinger } from '../solve/place-hand'
 import { balance, freeFoot } from '../solve/standing-feet'
 
 /** One small change to a pose, in words. Sides are hers; what isn't known is told back as a note. */
 export interface PoseEdit {
   /** "leftHand", "bothFeet", "head", "torso" or "body". */
   readonly part?: string
-  /** "place", "move", "straighten", "turn", "tiptoe", "flat", "fingers", "lower" or "raise". */
+  /** "place", "touch" (with a fingertip), "move", "straighten", "turn", "tiptoe", "flat", "fingers", "lower" or "raise". */
   readonly action?: string
   /** A place for a hand, or a finger shape. */
   readonly spot?: string
@@ -108,6 +108,10 @@ function applyEdit(editor: Editor, pose: EditablePose, edit: PoseEdit): Edited {
   const { skeleton, surface } = editor
   if (action === 'place' && isPlace && hands)
     return each(hands, pose, (at, side) => placeHandOnBody(skeleton, at, side, spot, surface))
+  if (action === 'touch' && FINGERTIP_SPOTS.has(spot) && hands) {
+    const pointing = withFingers(pose, hands, FINGER_SHAPES.point)
+    return each(hands, pointing, (at, side) => touchWithFinger(skeleton, at, side, spot, surface))
+  }
   if (feet) return each(feet, pose, (at, side) => editFoot(skeleton, at, side, edit))
   if (action === 'move' && hands) return each(hands, pose, (at, side) => nudgeHand(editor, at, side, edit))
   if (action === 'straighten' && hands)
@@ -212,8 +216,22 @@ function trunkHeight(skeleton: PoseSkeleton): number {
 function shapeFingers(pose: EditablePose, sides: readonly Side[], { spot, direction }: PoseEdit): Edited {
   const shape = spot ?? direction
   const curls = fingerCurls(shape)
-  if (!curls) return `fingers ${shape}`
-  return { ...pose, fingers: { ...pose.fingers, ...Object.fromEntries(sides.map((side) => [side, curls])) } }
+  return curls ? withFingers(pose, sides, curls) : `fingers ${shape}`
+}
+
+const withFingers = (pose: EditablePose, sides: readonly Side[], curls: FingerCurls): EditablePose => ({
+  ...pose,
+  fingers: { ...pose.fingers, ...Object.fromEntries(sides.map((side) => [side, curls])) },
+})
+
+/** A finger that touched her in the pose before folds back among the others once its hand goes elsewhere. */
+export function withoutTouch(pose: EditablePose, before: EditablePose): EditablePose {
+  const gone = SIDES.filter((side) => {
+    const [touched, touches] = [before, pose].map(({ contacts }) => 'by' in (contacts?.[side] ?? {}))
+    const { [side]: curls = FINGER_SHAPES.point } = pose.fingers ?? {}
+    return touched && !touches && curls === FINGER_SHAPES.point
+  })
+  return gone.length ? withFingers(pose, gone, FINGER_SHAPES.relaxed) : pose
 }
 
 function turnTrunk(editor: Editor, pose: EditablePose, edit: PoseEdit): Edited {
@@ -241,6 +259,7 @@ export function layAgain({ skeleton, surface }: Editor, given: EditablePose): Ed
     const contact = given.contacts?.[side]
     const trunk = onTrunk(contact)
     if (trunk) pose = placeHandOnTrunk(skeleton, pose, side, trunk, surface)
+    else if (contact && 'by' in contact) pose = touchWithFinger(skeleton, pose, side, contact.on, surface)
     else if (contact && BODY_SPOTS.has(contact.on))
       pose = placeHandOnBody(skeleton, pose, side, contact.on, surface)
   }
