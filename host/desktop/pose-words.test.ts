@@ -104,6 +104,8 @@ it.each([
   ['hands up', { leftArm: 'wave', rightArm: 'wave' }],
   ['bend your left elbow', { leftArm: 'open' }],
   ['uncross your legs', { body: 'natural' }],
+  ['spread your legs', { body: 'wide' }],
+  ['spread your legs a bit', null],
   ['make a peace sign', null],
   ['raise your left arm a little', { leftArm: 'low' }],
   ['take your right hand away', { rightArm: 'relaxed' }],

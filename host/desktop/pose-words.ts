@@ -29,7 +29,11 @@ const SHOWN: Readonly<Partial<Record<HandShape, ArmPlace>>> = {
 
 /** What is said of the legs of somebody who stands: nobody gets up to spread them. */
 const LEGS: Words<string> = [
-  [/\b(feet|legs) (wide )?apart\b|\b(spread|open) (your |her )?(feet|legs)\b/, 'wide'],
+  // By a bit they go from where they are.
+  [
+    /^(?!.*\b(bit|little|slightly)\b).*(\b(feet|legs) (wide )?apart\b|\b(spread|open) (your |her )?(feet|legs)\b)/,
+    'wide',
+  ],
   [/\buncross\w* (your |her )?(ankles?|feet|legs?)\b/, 'natural'],
   [/\bweight\b.*\bleft\b/, 'weight_left'],
   [/\bweight\b.*\bright\b/, 'weight_right'],

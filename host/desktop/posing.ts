@@ -24,6 +24,7 @@ import { type Posture, poseDecision } from './pose-words'
 import type { StageWalks } from './stage-walks'
 import { poseEdits } from './step-words'
 import { wishesIn } from './wishes-in'
+import { wholePose } from './written-poses'
 
 const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName, PostureName>([
   ['sad', 'empathy'],
@@ -39,6 +40,8 @@ const ANSWERS: ReadonlyMap<ExpressionName, PostureName> = new Map<ExpressionName
 const UNDO = /^(undo|go back|take (it|that) back)\b/
 const AHEAD =
   /\b(look|face|head|eyes)\b.*\b(ahead|straight|forwards?|at me)$|^(face|turn (back )?to(wards)?) me$|^(back )?to the middle$/
+/** Told from straight ahead, wherever she looks now: up after down is up. By a bit she goes on from there. */
+const LOOKS = /^(?!.*\b(bit|little|slightly|more|further)\b)(look|turn your head)\b/
 const AROUND = /^turn (all the way )?(a?round|away)\b|^(turn|show me) your back\b/
 const TO_VIEWER = /^(face|look at|turn (back )?to(wards)?) me$|^turn back$/
 const REST = /^(relax|at ease|rest|let go)$/
@@ -190,6 +193,7 @@ export class Posing {
 
   /** False for a wish that asks for something else. */
   private change(said: string): boolean {
+    if (wholePose(said)) return false
     if (ON_HER_FEET.test(said) && !this.posture.stands) this.change('stand normally')
     const { made, last } = this
     const line = last ? inFull(said, last) : said
@@ -217,8 +221,10 @@ export class Posing {
       return true
     }
     const edits = poseEdits(line, posture)
-    if (edits.length) this.edit(edits, line)
-    return edits.length > 0
+    if (!edits.length) return false
+    if (LOOKS.test(line) && this.director.held) this.poses.lookAhead(line)
+    this.edit(edits, line)
+    return true
   }
 
   /** Turns her back to the viewer, or her face again; false for a line that asks for neither. */
@@ -295,7 +301,7 @@ export class Posing {
     if (!wish) return false
     const state = generationState(poses, spec)
     try {
-      made.set(inNumbers(fitGenerated(poses, state, wish(state.current)), spec), line)
+      made.set(inNumbers(fitGenerated(poses, state, wish(state)), spec), line)
     } catch {
       // What is wrong is said in words for whoever makes up numbers.
       throw new Error('Her body doesn’t go any further that way.')

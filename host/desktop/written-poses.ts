@@ -2,6 +2,7 @@ import { normalizeRequest } from '../../src/companion/normalize-request'
 import { poseById } from '../../src/poses/written/pose-library'
 import type { WrittenPoseSpec, WrittenSide } from '../../src/poses/written/written-pose'
 import { handsIn } from './hand-words'
+import { find, type Words } from './line-words'
 
 /** How she bends down to a place that her hands don't reach upright (degrees). */
 interface Bend {
@@ -37,7 +38,6 @@ const READ = BENDS.map((bend) => ({
   ),
 }))
 
-const HUGS = /^(?:hug yourself|(?:wrap|put) your arms around yourself)$/
 /** Crossed arms hold her as well, once she bends over them. */
 const HUG: WrittenPoseSpec = {
   ...poseById('arms-crossed')!.spec,
@@ -47,11 +47,21 @@ const HUG: WrittenPoseSpec = {
   head: { nod: 10, tilt: 12 },
 }
 
+const WHOLE: Words<WrittenPoseSpec> = [
+  [/^(?:hug yourself|(?:wrap|put) your arms around yourself)$/, HUG],
+  [
+    /\bdeep squat\b|\b(?:squat|crouch)\b.*\b(?:all the way|deep|deeply|very low)\b/,
+    poseById('deep-squat')!.spec,
+  ],
+  [/^sit (?:down )?on the (?:floor|ground)$/, poseById('cross-legged')!.spec],
+]
+
+/** The pose that a line means whatever she is in. Null for any other line. */
+export const wholePose = (said: string): WrittenPoseSpec | null => find(WHOLE, normalizeRequest(said)) ?? null
+
 /** The whole pose of a line that small steps don't lead to, as she stands. Null for any other line. */
-export function writtenPose(said: string): WrittenPoseSpec | null {
-  const line = normalizeRequest(said)
-  return HUGS.test(line) ? HUG : bendingPose(line)
-}
+export const writtenPose = (said: string): WrittenPoseSpec | null =>
+  wholePose(said) ?? bendingPose(normalizeRequest(said))
 
 /** Puts her hands on her knees or further down. */
 function bendingPose(line: string): WrittenPoseSpec | null {
