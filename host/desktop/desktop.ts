@@ -30,6 +30,9 @@ part('characters').append(
 /** What asks her to sit. Her clip of it has her up again at its end, where a pose lasts. */
 const SITS = /^(?:clip:)?sit\b/
 
+/** Her clip of it moves all of her, and would cost her the pose she is told to keep. */
+const NODS = /^(?:clip:)?nod\b/
+
 /** Her moves, from the panel or in words. */
 function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | null): void {
   const { walks, avatar } = her
@@ -48,6 +51,10 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     return pose
   }
   const act: CompanionAction = async (action, options) => {
+    if (NODS.test(action) && avatar.poseDirector?.held) {
+      her.nod()
+      return 'Nod'
+    }
     const pose = action === 'sit' && (await strike(action))
     if (pose) return pose
     // Staying is no move: she keeps her pose.

@@ -21,6 +21,7 @@ import {
   zoomFit,
 } from '../../src/stage/window-zoom'
 import { FaceCamera } from './face-camera'
+import { isNodding, nodAt } from './nod'
 import { Power } from './power'
 import { StageWalks } from './stage-walks'
 
@@ -69,6 +70,7 @@ export class HerWindow {
   private wholeScale = 1
   private pointer: ImagePoint | null = null
   private touchedAt = Number.NEGATIVE_INFINITY
+  private noddedAt = Number.NEGATIVE_INFINITY
   private voice: VoiceSignal | null = null
   private lastState: FrameState | null = null
 
@@ -135,6 +137,12 @@ export class HerWindow {
     this.touched()
   }
 
+  /** Nods with her head alone, in whatever pose she is. */
+  nod(): void {
+    this.noddedAt = performance.now()
+    this.repaint()
+  }
+
   /** Brings the user closer to her face, or back. */
   approach(way: 'closer' | 'back'): void {
     this.walks.leave()
@@ -164,7 +172,8 @@ export class HerWindow {
         interacting: now - this.touchedAt < INTERACTS,
         talking: false,
         speaking: this.recording || this.voice?.speaking === true,
-        moving: this.walks.busy || this.camera.moving || isMoving(avatar, now),
+        moving:
+          this.walks.busy || this.camera.moving || isNodding(now - this.noddedAt) || isMoving(avatar, now),
         face: attention.blinking(now),
         call: false,
         quality: this.quality,
@@ -195,6 +204,7 @@ export class HerWindow {
     const signal = {
       ...this.voice,
       lookTarget: this.lookedAt(cursor),
+      head: { yaw: 0, pitch: nodAt(now - this.noddedAt), roll: 0 },
       fitContent: true,
       stableFitContent: true,
     }
