@@ -41,6 +41,10 @@ export interface Settings {
   /** 1, 0.75 or 0.5. */
   opacity: number
   service: ServicePace
+  /** The pose of the library that she was last told to take here; empty when the chat may have changed it. */
+  pose: string
+  /** My Poses that were given other names, by id, and the poses of the library that they were. */
+  renamed: Readonly<Record<string, string>>
 }
 
 type Named = readonly (readonly [id: string, label: string])[]
@@ -81,7 +85,7 @@ export function menusOf(
   if (!catalogue) return []
   const menus: Menu[] = [
     { title: 'Moves', sections: moves(stage, catalogue) },
-    { title: 'Poses', sections: poses(stage, catalogue, pictures.slug) },
+    { title: 'Poses', sections: poses(stage, settings, catalogue, pictures.slug) },
     { title: 'Looks', sections: looks(stage, catalogue, pictures) },
     { title: 'Feelings', sections: feelings(stage, settings) },
     { title: 'Settings', sections: phoneSettings(stage, settings, catalogue) },
@@ -110,6 +114,7 @@ function moves(stage: StageLink, { clips }: MenuCatalogue): Section[] {
 
 function poses(
   stage: StageLink,
+  settings: Settings,
   { poses: own, props, current, studio }: MenuCatalogue,
   slug: string,
 ): Section[] {
@@ -143,6 +148,12 @@ function poses(
     },
   ]
   if (!made) return sections
+  if (!made.holding && !made.busy) settings.pose = ''
+  const taken = made.holding && !made.current ? settings.pose : ''
+  const takeNew = (id: string) => () => {
+    settings.pose = id
+    take('pose', id)()
+  }
   const library = made.sections.map((title) => ({
     title,
     choices: made.library
@@ -150,14 +161,16 @@ function poses(
       .map(({ id, name, glyph }) => ({
         label: name,
         figure: { pose: id, glyph },
-        choose: take('pose', id),
+        chosen: taken === id,
+        choose: takeNew(id),
       })),
   }))
   // One that kept the name it came with has the figure of that pose.
   const drawnAs = new Map(made.library.map(({ id, name }) => [name, id]))
+  const poseOf = (id: string, name: string) => drawnAs.get(name) ?? settings.renamed[id] ?? id
   const mine = made.mine.map(({ id, name, glyph }) => ({
     label: name,
-    figure: { pose: drawnAs.get(name) ?? id, glyph },
+    figure: { pose: poseOf(id, name), glyph },
     chosen: made.current === id,
     choose: takeKept(id),
   }))
@@ -170,7 +183,9 @@ function poses(
   if (worn) {
     const rename = () => {
       const name = prompt('What should this pose be called?', worn.name)?.trim()
-      if (name) stage.call('renamePose', worn.id, name)
+      if (!name) return
+      settings.renamed = { ...settings.renamed, [worn.id]: poseOf(worn.id, worn.name) }
+      stage.call('renamePose', worn.id, name)
     }
     held.push({ label: 'Rename it', choose: rename })
     held.push({ label: 'Delete from My Poses', choose: () => stage.call('removePose', worn.id) })

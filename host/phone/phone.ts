@@ -1,4 +1,5 @@
 import type { MenuCatalogue } from '../../src/stage/menus'
+import { bodyRequest } from './body-requests'
 import { CHARACTERS, nameOf } from './characters'
 import { Conversation } from './conversation'
 import { followFingers } from './gestures'
@@ -95,19 +96,28 @@ find('composer').addEventListener('submit', (event) => {
   const text = field.value.trim()
   field.value = ''
   showMood()
+  if (bodyRequest(text, catalogue, null)?.action === 'body-pose') settings.pose = ''
   if (text) void conversation.answer(text)
 })
 
 function keptSettings(): Settings {
   const kept: unknown = JSON.parse(localStorage.getItem(SETTINGS_KEY) ?? '{}')
-  const usual: Settings = { mood: 'idle', quality: 'minimal', naps: true, opacity: 1, service: 'quick' }
+  const usual: Settings = {
+    mood: 'idle',
+    quality: 'minimal',
+    naps: true,
+    opacity: 1,
+    service: 'quick',
+    pose: '',
+    renamed: {},
+  }
   const settings = { ...usual, ...Object(kept) }
   return { ...settings, quality: query.get('quality') ?? settings.quality }
 }
 
-/** Her mood passes; the rest holds for every start. */
+/** Her mood and her pose pass; the rest holds for every start. */
 function keepSettings(): void {
-  const { mood, ...kept } = settings
+  const { mood, pose, ...kept } = settings
   localStorage.setItem(SETTINGS_KEY, JSON.stringify(kept))
 }
 
