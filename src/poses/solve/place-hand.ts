@@ -168,7 +168,12 @@ export function touchWithFinger(
   if (!found || !tip) return pose
   const turn = palmTo(turned, side, found.fingers, found.normal)
   const wrist = found.at.sub(tip.applyQuaternion(turn))
-  reach(turned, side, armOf(side), wrist, elbowOut(turned, side))
+  // From a raised elbow her wrist wouldn't bend so far.
+  const low = skeleton.left
+    .clone()
+    .multiplyScalar(0.5 * sign(side))
+    .sub(skeleton.up)
+  reach(turned, side, armOf(side), wrist, turned.direction('spine5', low))
   turned.set(`hand.${side}`, turn)
   return resting(turned.done(), side, { on: name, by: 'finger' })
 }
