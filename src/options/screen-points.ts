@@ -10,6 +10,7 @@ import {
 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { skinNumbers } from '../renderer/rig/posed-vertices'
+import { takeTurnsOff } from '../renderer/rig/world-turn'
 import type { Avatar3DOptions } from './avatar3d-options'
 
 interface ScreenPoint {
@@ -61,8 +62,7 @@ export function visiblePoints(
   ignoreFaceMorphs: boolean,
   tightOnly: boolean,
 ): ScreenPoints {
-  // Her head still looks where it did a frame ago, at somebody beside her perhaps: that is no part of her pose.
-  for (const [bone, unturned] of avatar.baseQuaternions) bone.quaternion.copy(unturned)
+  takeTurnsOff(avatar)
   const meshes: Mesh[] = []
   // The shade under her reaches far beyond her when her feet are apart.
   const shade = avatar.floorShade?.mesh

@@ -3,7 +3,7 @@ import { approach } from '../../options/easing'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
 import { herRotation } from '../rig/facing'
-import { worldRotation } from '../rig/world-turn'
+import { takeTurnsOff, worldRotation } from '../rig/world-turn'
 import { aimEyes } from './aim-eyes'
 
 /** Where the eyes look on the picture, -1..1: to the viewer's right and up. */
@@ -92,8 +92,8 @@ function hasHelmet({ options }: Avatar3D): boolean {
  * would correct itself for ever and swing.
  */
 function measureUnturned(avatar: Avatar3D): void {
-  const { baseQuaternions, bones, headReferencePoint, headAttachments, model } = avatar
-  for (const [bone, base] of baseQuaternions) bone.quaternion.copy(base)
+  const { bones, headReferencePoint, headAttachments, model } = avatar
+  takeTurnsOff(avatar)
   // Bringing every bone up to date is dear, and only hung hair needs it: the head sees to itself.
   if (headAttachments) model?.updateMatrixWorld(true)
   if (headReferencePoint && bones.head) {

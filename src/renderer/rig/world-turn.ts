@@ -15,6 +15,11 @@ export function applyWorldRotation(avatar: Avatar3D, bone: Object3D, rotation: E
   setWorldTurn(bone, turn, base)
 }
 
+/** Takes off again what the last frame turned: her head may still look at somebody beside her, which is no part of her pose. */
+export function takeTurnsOff({ baseQuaternions }: Pick<Avatar3D, 'baseQuaternions'>): void {
+  for (const [bone, base] of baseQuaternions) bone.quaternion.copy(base)
+}
+
 /** Sets a bone's rotation to a turn in world axes on top of a local rotation. */
 export function setWorldTurn(bone: Object3D, worldTurn: Quaternion, base: Quaternion): void {
   if (bone.parent) worldRotation(bone.parent, parent)

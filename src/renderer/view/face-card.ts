@@ -3,6 +3,7 @@ import type { Avatar3D } from '../avatar3d'
 import { holdFace } from '../face/hold-face'
 import type { FrameState } from '../frame-state'
 import { herRotation } from '../rig/facing'
+import { takeTurnsOff } from '../rig/world-turn'
 import type { ImageRect, Orbit } from './camera'
 
 const BACKGROUND = '#1b1d24'
@@ -47,6 +48,7 @@ export function snapshot(
   try {
     // Framed in the pose that the card shows.
     avatar.prepareMotionFrame(now, asked.reduce)
+    takeTurnsOff(avatar)
     const drawnBefore = avatar.renderer.info.render.frame
     const canvas = avatar.render(now, asked, { ...faceCrop(avatar), pixelWidth: size, pixelHeight: size })
     // Read at once: the drawing buffer is gone after the frame.
