@@ -1,5 +1,5 @@
 import { type Vector3, Vector4 } from 'three'
-import { clamp, smoothstep } from '../options/easing'
+import { smoothstep } from '../options/easing'
 
 /**
  * One level of her torso, whose cross-section is an ellipse: x its height, y its half width about x = 0,
@@ -9,21 +9,12 @@ export type HairBand = Vector4
 
 export const BANDS = 6
 
-/** How hair comes free towards the ends of her torso, metres of height. */
-export const HAIR_FADE = Object.freeze({ bottom: 0.045, top: 0.04 })
-
 /**
- * Hair that grows this far above her torso has its side too, metres: on all fours with her head up, what hangs from
- * her nape sank 3 cm into her back.
+ * Where hair comes free of her torso, metres above its lower end and below its upper one. Near her neck it is free: hair
+ * from her nape falls past it in a bow, and ends in her back when she raises her head on all fours. Called back, its
+ * tips stretched across her throat or stuck out behind her.
  */
-const NAPE = 0.06
-
-/**
- * In a bow, hair from her nape falls past her neck and hangs in the open before it. There it is left: tips that were
- * called back stretched across her throat. Farther down than this below her neck hair only gets to her other side
- * through her, and is called back from there too; so deep inside her it always is. Metres.
- */
-export const HAIR_PASSES = Object.freeze({ from: 0.1, to: 0.15, inside: 0.03 })
+export const HAIR_FREE = Object.freeze({ bottom: 0.045, neck: 0.1, below: 0.15 })
 
 /** A point that a level counts: the torso's skin at rest. */
 export interface TorsoPoint {
@@ -60,12 +51,12 @@ const band = new Vector4()
 
 /**
  * Where a lock belongs, from its place at rest: 1 in front of her torso, -1 behind, and farther from 0 by the
- * metres that it lay inside. 0 for hair well above her torso, which is free.
+ * metres that it lay inside. 0 for hair above her torso, which is free.
  */
 export function restSide(bands: readonly HairBand[], at: Vector3): number {
   const [bottom, top] = [bands[0].x, bands[BANDS - 1].x]
-  if (at.y > top + NAPE) return 0
-  bandAt(bands, clamp(at.y, bottom, top), band)
+  if (at.y > top) return 0
+  bandAt(bands, Math.max(at.y, bottom), band)
   const side = at.z >= band.z ? 1 : -1
   return side * (1 + Math.max(0, depthAt(band, at, side)))
 }
@@ -79,13 +70,9 @@ export function hairShift(bands: readonly HairBand[], at: Vector3, side: number)
   if (Math.abs(at.x) >= band.y) return 0
   const sign = Math.sign(side)
   const depth = depthAt(band, at, sign) - Math.abs(side) + 1
-  const { from, to, inside } = HAIR_PASSES
-  const called = Math.max(
-    smoothstep((top - at.y - from) / (to - from)),
-    smoothstep(depthAt(band, at, -sign) / inside),
-  )
-  const fade = smoothstep((at.y - bottom) / HAIR_FADE.bottom) * smoothstep((top - at.y) / HAIR_FADE.top)
-  return sign * Math.max(0, depth) * fade * called
+  const { bottom: low, neck, below } = HAIR_FREE
+  const held = smoothstep((at.y - bottom) / low) * smoothstep((top - at.y - neck) / (below - neck))
+  return sign * Math.max(0, depth) * held
 }
 
 /** How far a point lies behind the front (side 1) or the back (-1) of a level, metres. */

@@ -1,5 +1,5 @@
 import type { IUniform, Matrix4 } from 'three'
-import { BANDS, HAIR_FADE, HAIR_PASSES, type HairBand } from './hair-bands'
+import { BANDS, HAIR_FREE, type HairBand } from './hair-bands'
 import type { MaterialHook } from './material-hooks'
 
 const DECLARATIONS = '#include <skinning_pars_vertex>'
@@ -8,7 +8,7 @@ const PROJECTION = '#include <project_vertex>'
 /** The sums of `hairShift`. A geometry without sides reads 0 and stays where it is. */
 const EDITS = Object.freeze({
   name: 'Hair contact',
-  key: 'hair-contact-v2',
+  key: 'hair-contact-v3',
   vertex: [
     [
       DECLARATIONS,
@@ -30,15 +30,10 @@ float avatarHairShift( const in vec3 at ) {
   float across = at.x / band.y;
   if ( abs( across ) >= 1.0 ) return 0.0;
   float side = sign( avatarHairRest );
-  float middle = ( band.z - at.z ) * side;
-  float skin = band.w * sqrt( 1.0 - across * across );
-  float depth = middle + skin - abs( avatarHairRest ) + 1.0;
-  float called = max(
-    smoothstep( ${HAIR_PASSES.from}, ${HAIR_PASSES.to}, top - at.y ),
-    smoothstep( 0.0, ${HAIR_PASSES.inside}, skin - middle )
-  );
-  float fade = smoothstep( 0.0, ${HAIR_FADE.bottom}, at.y - bottom ) * smoothstep( 0.0, ${HAIR_FADE.top}, top - at.y );
-  return side * max( 0.0, depth ) * fade * called;
+  float depth = ( band.z - at.z ) * side + band.w * sqrt( 1.0 - across * across ) - abs( avatarHairRest ) + 1.0;
+  float held = smoothstep( 0.0, ${HAIR_FREE.bottom}, at.y - bottom )
+    * smoothstep( ${HAIR_FREE.neck}, ${HAIR_FREE.below}, top - at.y );
+  return side * max( 0.0, depth ) * held;
 }
 #endif`,
     ],
