@@ -28,7 +28,7 @@ export const FINGER_SHAPES: Readonly<Record<string, FingerCurls>> = Object.freez
 /** A hand that lies on her, fingers nearly straight: as they hang they would go through her clothes. */
 const RESTING: FingerCurls = [0.25, 0.2, 0.17, 0.13, 0.12]
 /** Where she is broad enough for a whole hand. */
-const BROAD = /^(thigh|knee|shin|belly|heart|backOfHead)\b/
+const BROAD = /^(hip|thigh|knee|shin|belly|heart|backOfHead)\b/
 
 /** The curls that a shape's name or five numbers stand for, or null for anything else. */
 export function fingerCurls(value: unknown): FingerCurls | null {
