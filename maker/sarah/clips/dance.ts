@@ -62,7 +62,7 @@ const hand = (at: Vec3, bend: Vec3, along?: Vec3, palm?: Vec3): HandTo => ({
 
 /** Both arms thrown to her left, and mirrored to her right. */
 const THROWN = {
-  near: hand([0.39, 1.13, 0.17], [0.35, -0.7, -1], [0.5, -0.25, 0.75], [-0.55, -0.75, 0.1]),
+  near: hand([0.31, 1.15, 0.24], [0.35, -0.7, -1], [0.3, -0.2, 0.9], [-0.55, -0.75, 0.1]),
   far: hand([0.07, 1.17, 0.28], [-0.8, -0.6, -0.2], [0.75, -0.1, 0.6], [0.15, -0.75, -0.6]),
 }
 /** Drawn in, fists at the ribs. */
@@ -128,15 +128,15 @@ export const HIP_HOP: ClipOf<Act> = {
         [14.5, 12],
       ]),
 
-      // Side to side, the arms a little ahead of the hips.
+      // Side to side, the arms against the hips: thrown the same way, they left a phone's picture.
       [
         0,
         {
-          ...toRight,
+          ...toLeft,
           ...LOOSE,
           body: { x: -9, tilt: -3, turn: -6 },
-          spine: { turn: -10, tilt: 4 },
-          head: { turn: 4, tilt: 4 },
+          spine: { turn: 10, tilt: 4 },
+          head: { turn: -4, tilt: 4 },
         },
       ],
       [
@@ -152,11 +152,11 @@ export const HIP_HOP: ClipOf<Act> = {
       [
         2,
         {
-          ...toLeft,
+          ...toRight,
           ...LOOSE,
           body: { x: 9, tilt: 3, turn: 6 },
-          spine: { turn: 10, tilt: -4 },
-          head: { turn: -4, tilt: -4 },
+          spine: { turn: -10, tilt: -4 },
+          head: { turn: 4, tilt: -4 },
         },
       ],
       [
@@ -171,9 +171,9 @@ export const HIP_HOP: ClipOf<Act> = {
       ],
 
       // Every throw is held for a moment.
-      [0.3, toRight],
+      [0.3, toLeft],
       [1.25, drawn],
-      [2.3, toLeft],
+      [2.3, toRight],
       [3.25, drawn],
 
       // Off her left shoulder, off her right.
