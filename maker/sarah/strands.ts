@@ -25,7 +25,8 @@ const LONG: Lock = {
 const SHORT: Lock = {
   joints: ['strand.l'],
   tip: [0.079, 1.46, 0.048],
-  sway: { ...SWAY, off: [1, 0, 0] },
+  // Hardly off her cheek: a few locks that hang free of it show as a thread from her other side.
+  sway: { ...SWAY, rate: 1.4, weight: 0.15, off: [1, 0, 0] },
 }
 
 /** Behind her ears: from there what lies on her neck parts to both sides of it. */
