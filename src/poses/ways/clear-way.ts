@@ -33,11 +33,19 @@ const INWARDS = Array.from({ length: PLACES - 1 }, (_, i) => (i % 2 ? PLACES - (
 /** The same with the other end's place first: where one of two has to give way, it is the other one. */
 const FROM_END = INWARDS.map((place) => PLACES - place)
 
+/** Both arms led out by her sides: so a hand that goes behind her, or comes from there, gets round her thigh (degrees). */
+const ASIDE: Bends = Float64Array.of(0, 40, 0, 0, 0, 0, 0, 0, 0, 40, 0, 0, 0, 0, 0, 0)
+
+/** The place in the middle of a way, and those near its ends. */
+const [MIDDLE, NEAR_ENDS] = [[PLACES / 2], [PLACES / 8, (7 * PLACES) / 8]]
+
+/** What a way is bent by to begin with, and where; then the order in which its places are cleared. */
 const TRIES = [
-  { bends: new Float64Array(BENDS), places: INWARDS },
-  { bends: new Float64Array(BENDS), places: FROM_END },
-  { bends: OPEN, places: INWARDS },
-  { bends: UNFOLDED, places: INWARDS },
+  { bends: new Float64Array(BENDS), at: MIDDLE, places: INWARDS },
+  { bends: new Float64Array(BENDS), at: MIDDLE, places: FROM_END },
+  { bends: OPEN, at: MIDDLE, places: INWARDS },
+  { bends: UNFOLDED, at: MIDDLE, places: INWARDS },
+  { bends: ASIDE, at: NEAR_ENDS, places: INWARDS },
 ]
 
 /**
@@ -47,9 +55,9 @@ const TRIES = [
 export function clearWay(volumes: BodyVolumes, route: Route): BentWay {
   const depthsAt = depthsOn(volumes, route)
   let best: { readonly way: BentWay; readonly depth: number } | null = null
-  for (const { bends, places } of TRIES) {
+  for (const { bends, at, places } of TRIES) {
     const way = new BentWay(route)
-    way.bend(PLACES / 2, bends)
+    for (const place of at) way.bend(place, bends)
     clear(way, depthsAt, places)
     const depth = deepest(way, depthsAt)
     if (!best || depth < best.depth) best = { way, depth }

@@ -55,9 +55,11 @@ it.each(['cross-legged', 'lie-back', 'side-propped'])(
       [low, 'kneel'],
       ['kneel', low],
     ]) {
+      const before = solve(from)
+      const after = whereSheIs(posed, solve(to), before)
       const way = clearWay(
         volumes,
-        routeBetween(posed, solve(from), solve(to), () => 1000),
+        routeBetween(posed, before, after, () => 1000),
       )
       for (let e = 0; e <= 1; e += 0.02) {
         posed.set(way.at(e))
@@ -117,11 +119,15 @@ const seat = (angles: JointAngles) => {
 }
 
 it.each([
-  ['kneel', 'side-propped'],
-  ['cross-legged', 'seiza'],
-])('stays where she sits between "%s" and "%s", before and after she kneels', (a, b) => {
+  ['kneel', 'side-propped', 0],
+  ['cross-legged', 'seiza', 0],
+  // Her own stances have their places.
+  ['cross-legged', 'hug-knees', 0.5],
+])('never skates on her seat between "%s" and "%s", %f m farther on', (a, b, off) => {
   const from = solve(a)
-  const { stations } = routeBetween(posed, from, whereSheIs(posed, solve(b), from), () => 1000)
+  const to = whereSheIs(posed, solve(b), from)
+  to.root[0] += off
+  const { stations } = routeBetween(posed, from, to, () => 1000)
   const slides = stations.flatMap(({ bears, angles }, i) =>
     bears === 'seat' ? seat(angles).distanceTo(seat(stations[i + 1].angles)) : [],
   )

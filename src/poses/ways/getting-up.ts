@@ -41,6 +41,9 @@ const SWIVEL = 25
 /** Feet this near to each other's place may slide there under a squat (heights of the body). */
 const NEAR = 0.1
 
+/** To a place no farther off she gets on her seat (heights of the body). */
+const FAR = 0.12
+
 /** Feet no farther apart can be squatted on (heights of the body). */
 const CLOSE = 0.25
 
@@ -103,7 +106,7 @@ export function routeBetween(
   to: JointAngles,
   stepsTime: StepsTime,
 ): Route {
-  const stops = roundInSteps(posed, stopsBetween(posed, from, to))
+  const stops = roundInSteps(posed, stopsTo(posed, from, to))
   const holds = holdsOn(posed, stops)
   const stations = stops.map(({ angles, bears, lasts: given }, i) => {
     const hands = holds[i]
@@ -264,6 +267,18 @@ function feetUnder(posed: PosedBody, angles: JointAngles, on: Bearing, next: Joi
   return spot(posed, stops[Math.max(0, stops.length - 2)].angles, 'feet')
 }
 
+/** The poses from one to another, each in its place. To sit down elsewhere on the floor she gets up: she would skate there. */
+function stopsTo(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const [a, b] = [from, to].map((angles) => bearingOf(posed, angles))
+  const isDown = (on: Bearing) => on === 'seat' || onKnees(on)
+  if (isDown(a) && isDown(b) && (a === 'seat' || b === 'seat')) {
+    const off = new Vector3(...to.root).sub(new Vector3(...whereSheIs(posed, to, from).root))
+    if (off.projectOnPlane(posed.volumes.body.U).length() > FAR * posed.volumes.body.height)
+      return overHerFeet(posed, from, a, to, b)
+  }
+  return stopsBetween(posed, from, to)
+}
+
 function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const [wasUp, getsUp] = [from, to].map((angles) => isInTheAir(posed, angles))
   if (getsUp && !wasUp) return jump(posed, from, to)
@@ -278,13 +293,18 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
   if (a === 'seat' && b === 'knee') return backwards(offOneKnee(posed, to, from))
   if (isLow(a) && onKnees(b)) return ontoKnees(posed, from, to, b)
   if (onKnees(a) && isLow(b)) return backwards(ontoKnees(posed, to, from, a))
+  if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
+  if (a === 'seat' && b === 'knees') return backwards(offHerKnees(posed, to, from))
+  return overHerFeet(posed, from, a, to, b)
+}
+
+/** Up onto her feet, and down from there. */
+function overHerFeet(posed: PosedBody, from: JointAngles, a: Bearing, to: JointAngles, b: Bearing): Stop[] {
   if (a === 'knee') {
     const stops = offHerHand(posed, from)
     const kneeling = stops[stops.length - 1].angles
     return [...stops, end(standingUp(posed, kneeling, to)), ...backwards(gettingUp(posed, to, b, from))]
   }
-  if (a === 'knees' && b === 'seat') return offHerKnees(posed, from, to)
-  if (a === 'seat' && b === 'knees') return backwards(offHerKnees(posed, to, from))
   const up = gettingUp(posed, from, a, to)
   if (b === 'knee' && a !== 'stance') return [...up, end(standingUp(posed, to, from)), end(to)]
   const down = gettingUp(posed, to, b, from)
