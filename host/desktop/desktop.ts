@@ -30,7 +30,7 @@ part('characters').append(
 /** What asks her to sit. Her clip of it has her up again at its end, where a pose lasts. */
 const SITS = /^(?:clip:)?sit\b/
 
-/** Her clip of it moves all of her, and would cost her the pose she is told to keep. */
+/** What asks her to nod. She keeps a pose that she holds. */
 const NODS = /^(?:clip:)?nod\b/
 
 /** Her moves, from the panel or in words. */
@@ -51,10 +51,7 @@ function openMoves(her: HerWindow, posing: Posing | null, wardrobe: Wardrobe | n
     return pose
   }
   const act: CompanionAction = async (action, options) => {
-    if (NODS.test(action) && avatar.poseDirector?.held) {
-      her.nod()
-      return 'Nod'
-    }
+    if (NODS.test(action) && her.nod()) return 'Nod'
     const pose = action === 'sit' && (await strike(action))
     if (pose) return pose
     // Staying is no move: she keeps her pose.

@@ -21,7 +21,7 @@ import {
   zoomFit,
 } from '../../src/stage/window-zoom'
 import { FaceCamera } from './face-camera'
-import { isNodding, nodAt } from './nod'
+import { HeadNod } from './nod'
 import { Power } from './power'
 import { StageWalks } from './stage-walks'
 
@@ -70,7 +70,7 @@ export class HerWindow {
   private wholeScale = 1
   private pointer: ImagePoint | null = null
   private touchedAt = Number.NEGATIVE_INFINITY
-  private noddedAt = Number.NEGATIVE_INFINITY
+  private readonly nods: HeadNod
   private voice: VoiceSignal | null = null
   private lastState: FrameState | null = null
 
@@ -89,6 +89,7 @@ export class HerWindow {
       reduce: () => this.reduce.matches,
     })
     this.camera = new FaceCamera(avatar)
+    this.nods = new HeadNod(avatar)
     this.loop = new FrameLoop(DISPLAY, this.frames(), 0)
     stage.replaceChildren(avatar.canvas)
     stage.tabIndex = 0
@@ -137,10 +138,10 @@ export class HerWindow {
     this.touched()
   }
 
-  /** Nods with her head alone, in whatever pose she is. */
-  nod(): void {
-    this.noddedAt = performance.now()
+  /** Nods with her head alone. False when she holds no pose. */
+  nod(): boolean {
     this.repaint()
+    return this.nods.begin(performance.now())
   }
 
   /** Brings the user closer to her face, or back. */
@@ -172,8 +173,7 @@ export class HerWindow {
         interacting: now - this.touchedAt < INTERACTS,
         talking: false,
         speaking: this.recording || this.voice?.speaking === true,
-        moving:
-          this.walks.busy || this.camera.moving || isNodding(now - this.noddedAt) || isMoving(avatar, now),
+        moving: this.walks.busy || this.camera.moving || this.nods.busy || isMoving(avatar, now),
         face: attention.blinking(now),
         call: false,
         quality: this.quality,
@@ -204,12 +204,12 @@ export class HerWindow {
     const signal = {
       ...this.voice,
       lookTarget: this.lookedAt(cursor),
-      head: { yaw: 0, pitch: nodAt(now - this.noddedAt), roll: 0 },
       fitContent: true,
       stableFitContent: true,
     }
     const state = presentationState(avatar, now, { pointer, rect, reduce, signal })
     this.lastState = state
+    this.nods.apply(now)
     const part = near ?? this.view()
     avatar.render(now, state, part && { ...part, ...this.pixels(now) })
     this.events.drawn(avatar)
