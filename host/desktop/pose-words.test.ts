@@ -137,8 +137,8 @@ it.each([
   ['raise your left arm', 'to the right', { direction: 'in' }],
   ['stand on tiptoe', 'come down', { action: 'flat' }],
   ['turn your head left', 'less', { direction: 'right' }],
-  ['crouch', 'a bit less', { action: 'raise', amount: 'little' }],
-  ['crouch', 'lower', { action: 'lower' }],
+  ['bend your knees', 'a bit less', { action: 'raise', amount: 'little' }],
+  ['bend your knees', 'lower', { action: 'lower' }],
   [
     'put both hands on your hips',
     'a bit more',

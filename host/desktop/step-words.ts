@@ -44,7 +44,8 @@ const standing: Reading = (line, { stands }) => {
   const feet = feetIn(line)
   if (TIPTOE.test(line)) return [{ part: feet, action: 'tiptoe' }]
   if (FLAT.test(line)) return [{ part: feet, action: 'flat' }]
-  if (/\b(crouch|squat|bend your knees|get lower)\b/.test(line))
+  if (/\bcrouch\b/.test(line)) return CROUCH
+  if (/\b(squat|bend your knees|get lower)\b/.test(line))
     return [{ part: 'body', action: 'lower', amount: find(AMOUNTS, line) }]
   if (/\b(stand taller|rise)\b/.test(line)) return [{ part: 'body', action: 'raise', amount: 'lot' }]
   if (!stands || !/\b(stand|balance) on (your |her |one )?((left|right) )?(leg|foot)\b/.test(line))
@@ -105,6 +106,13 @@ const READINGS: readonly Reading[] = [
   hands,
   feet,
   torso,
+]
+
+/** Low, with her back bent forwards; she still looks ahead. */
+const CROUCH: PoseEdit[] = [
+  { part: 'body', action: 'lower', amount: 'lot' },
+  { part: 'torso', action: 'turn', direction: 'down', amount: 'lot' },
+  { part: 'head', action: 'turn', direction: 'up', amount: 'some' },
 ]
 
 /** Up on her toes; a hand on them is something else. */

@@ -67,7 +67,7 @@ export const FINGERTIP_SPOTS: ReadonlyMap<string, BodyPlace> = new Map([
   ['chin', place('head', 0.12, [0, 0, 1], [-0.5, 0.7, -0.5], 0.09)],
   ['forehead', place('head', 0.66, [0.5, 0, 0.85], [-0.75, 0.55, -0.35], 0.11)],
   ['cheek', place('head', 0.32, [0.6, 0, 0.8], [-0.5, 0.75, -0.45], 0.09)],
-  ['ear', place('head', 0.42, [1, 0, 0], [-0.25, 0.55, -0.8], 0.09)],
+  ['ear', place('head', 0.42, [1, 0, 0.45], [-0.25, 0.8, -0.55], 0.09)],
 ])
 
 /** Both arms across her, each hand on the other side of her ribs. */
