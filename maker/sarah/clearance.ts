@@ -113,7 +113,8 @@ export const CLEARANCE: ClearanceConfig = {
         open: 0,
         held: 2.5,
         pressed: 0.25,
-        bent: 0.06,
+        // With half as much, it creases under her thighs until it comes through itself.
+        bent: 0.12,
       },
       {
         garment: 'Fem-A_Top_Ac_ChnCt',

@@ -155,6 +155,14 @@ it('lies over her thighs when she sits, is drawn in under them, and hangs as bef
   expect(farthest(pass(3), skirt)).toBeLessThan(0.02)
 })
 
+it('sinks in between thighs that lead apart', () => {
+  const { pass, kick } = skirted()
+  kick([[-1.5, 0.8], [-1.5, -0.8]], 0.5, () => {}) // biome-ignore format: a row
+  const hem = pass(3).filter(({ x, z }) => Math.abs(x) < 0.03 && z > 0.42)
+  // Stretched from one to the other it lay above their middles.
+  expect(Math.min(...hem.map(({ y }) => y))).toBeLessThan(HIP - 0.008)
+})
+
 it('lies under a hand on her lap', () => {
   const [x, y, z] = [0.09, HIP + THICK + 0.01, 0.24]
   const hand: ClearanceCapsule = {

@@ -42,7 +42,7 @@ const trunk = (bottom: number, top: number, at: number): ClothTube => ({
 })
 
 export const SHIRT: Pattern = { span: 1.06, tubes: [sleeves(0.02, 0.28, 0.22), trunk(0.9, 1.5, 0.36)] }
-export const DRESS: Pattern = { span: 1.36, tubes: [sleeves(0.02, 1.32, 0.14), trunk(0.34, 1.5, 0.01)] }
+export const DRESS: Pattern = { span: 1.44, tubes: [sleeves(0.02, 1.4, 0.14), trunk(0.26, 1.5, 0.01)] }
 export const COAT: Pattern = { span: 1.4, tubes: [sleeves(1.06, 0.7, 0.66), trunk(0.56, 1.54, 0.02)] }
 /** Trousers, swimwear and shoes. */
 export const BOTTOM: Pattern = {
