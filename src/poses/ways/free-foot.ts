@@ -1,16 +1,39 @@
-import type { Side } from '../../renderer/rig/sides'
+import { smoothstep } from '../../options/easing'
+import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { JointAngles } from '../body/joint-angles'
+import { segmentDistance } from '../body/segment-distance'
 import type { PosedBody } from '../solve/posed-body'
 
 /** How far her toes go on beyond the ball (shares of the way there from the heel). */
 const TOES = 0.45
 
+/** Nearer to each other her feet are lifted together: the lower one would go through the other (metres). */
+const NEAR = 0.05
+
 /** Degrees. */
 const BEND = Object.freeze({ probe: 2, most: 20 })
 
-/** Bends the leg of a foot that bears nothing until it is so high over the floor (metres), where it is lower. In place. */
-export function liftFoot(posed: PosedBody, angles: JointAngles, side: Side, height: number): void {
-  const foot = posed.capsule(`foot.${side}`)
+/** Bends her legs until her feet, which bear nothing, are at least so high over the floor (metres). In place. */
+export function liftFeet(posed: PosedBody, angles: JointAngles, heights: Sides<number>): void {
+  if (!heights.l && !heights.r) return
+  posed.set(angles)
+  const [l, r] = SIDES.map((side) => posed.capsule(`foot.${side}`))
+  const gap = segmentDistance(l.a, l.b, r.a, r.b).d - l.r - r.r
+  const together = smoothstep(1 - gap / NEAR)
+  const [left, right] = SIDES.map((side) => Math.max(0, heights[side] - heightOf(posed, side)))
+  liftFoot(posed, angles, 'l', Math.max(left, together * right))
+  liftFoot(posed, angles, 'r', Math.max(right, together * left))
+}
+
+/** How high the lowest part of a foot is over the floor in the pose she is in (metres). */
+function heightOf(posed: PosedBody, side: Side): number {
+  const { a, b, r } = posed.capsule(`foot.${side}`)
+  const [heel, ball] = [posed.height(a), posed.height(b)]
+  return Math.min(heel, ball + TOES * Math.min(0, ball - heel)) - r - posed.volumes.body.floor
+}
+
+function liftFoot(posed: PosedBody, angles: JointAngles, side: Side, by: number): void {
+  if (!by) return
   const { hip, knee } = angles[side]
   const heightWith = (flex: number, fold: number) => {
     angles[side] = {
@@ -19,15 +42,13 @@ export function liftFoot(posed: PosedBody, angles: JointAngles, side: Side, heig
       knee: { flex: Math.max(0, knee.flex + fold) },
     }
     posed.set(angles)
-    const [heel, ball] = [posed.height(foot.a), posed.height(foot.b)]
-    return Math.min(heel, ball + TOES * Math.min(0, ball - heel)) - foot.r - posed.volumes.body.floor
+    return heightOf(posed, side)
   }
   const low = heightWith(0, 0)
-  if (low >= height) return
   const slopes = [heightWith(BEND.probe, 0), heightWith(0, BEND.probe)].map(
     (high) => (high - low) / BEND.probe,
   )
   const steep = Math.hypot(...slopes) || 1
-  const bend = Math.min(BEND.most, (height - low) / steep)
+  const bend = Math.min(BEND.most, by / steep)
   heightWith((bend * slopes[0]) / steep, (bend * slopes[1]) / steep)
 }

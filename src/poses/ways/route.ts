@@ -1,10 +1,11 @@
 import { Vector3 } from 'three'
+import { perSide } from '../../motion/feet/measures'
 import { clamp, smoothstep } from '../../options/easing'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnBetween } from '../body/body-turn'
 import { type JointAngles, lerpAngles } from '../body/joint-angles'
 import type { PosedBody } from '../solve/posed-body'
-import { liftFoot } from './free-foot'
+import { liftFeet } from './free-foot'
 import { type HandHold, hold } from './hand-hold'
 
 /** A pose on the way to another one. */
@@ -128,11 +129,11 @@ export class Route {
     this.put(angles, e)
     const place = Math.min(e * TOLD.places, TOLD.places - 1)
     const i = Math.floor(place)
-    for (const side of SIDES) {
-      const lifts = this.lifts[side]
-      const height = lerp(lifts[i], lifts[i + 1], place - i)
-      if (height) liftFoot(this.posed, angles, side, height)
-    }
+    liftFeet(
+      this.posed,
+      angles,
+      perSide((side) => lerp(this.lifts[side][i], this.lifts[side][i + 1], place - i)),
+    )
     this.lean(angles, e)
   }
 
