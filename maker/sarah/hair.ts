@@ -222,6 +222,6 @@ export const HAIR_STYLE: HairStyle = {
       wave: 1,
     },
     { guides: LEFT, side: 1, lengths: [0.93, 0.94, 0.94, 0.94, 0.92, 0.86], locks: 16, strands: 0, wave: 1 },
-    { guides: FRONT, side: 1, lengths: [0.82, 0.95, 1], locks: 0, strands: 9, wave: 0.3 },
+    { guides: FRONT, side: 1, lengths: [0.72, 0.78, 0.8], locks: 0, strands: 9, wave: 0.3 },
   ],
 }
