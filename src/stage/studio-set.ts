@@ -33,9 +33,14 @@ const EASE = 0.06
 /** Her picture changes with every frame, her feet hardly, and reading them costs: every so many frames is enough. */
 const MEASURED_FOR = 4
 
-const SHADE = Object.freeze({ width: 24, height: 40, rim: 2, colour: 'rgb(92 80 68)' })
+const SHADE = Object.freeze({ width: 24, height: 40, rim: 2, colour: '92 80 68' })
 /** The cast shadow, in parts of her height, and how far it leans to the right. */
 const CAST = Object.freeze({ height: 0.15, lean: 0.5, alpha: 0.13 })
+/**
+ * The light is soft: what is higher than this part of her throws no shadow. The big head of a small animal would lay a
+ * second one on the floor behind him, apart from the one at his feet.
+ */
+const CASTS_UP_TO = 0.6
 /** The cast shadow is laid down in so many thin layers, each moved a little, in its coarse pixels. */
 const SOFT = [
   [-0.9, 0],
@@ -168,7 +173,10 @@ function castShadow(
   shade.globalCompositeOperation = 'copy'
   shade.drawImage(image, left, top, sw, sh, rim, rim, wide, high)
   shade.globalCompositeOperation = 'source-in'
-  shade.fillStyle = colour
+  const fading = shade.createLinearGradient(0, rim + (1 - CASTS_UP_TO) * high, 0, rim + high)
+  fading.addColorStop(0, `rgb(${colour} / 0)`)
+  fading.addColorStop(1, `rgb(${colour})`)
+  shade.fillStyle = fading
   shade.fillRect(0, 0, width, height)
 
   const long = CAST.height * figure
