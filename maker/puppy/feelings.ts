@@ -71,8 +71,9 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   [
     'Mth.BitLi-1',
     {
-      mouthSmileLeft: 1.3,
-      mouthSmileRight: -0.7,
+      // The smile that it comes beside lifts this corner already: any higher, it would leave her muzzle as a hook.
+      mouthSmileLeft: -0.3,
+      mouthSmileRight: -1.3,
       // No more than heavy: what the lid does here, a blink adds to, down her cheek.
       eyeBlinkLeft: 0.39,
       earFlickRight: 0.7,
