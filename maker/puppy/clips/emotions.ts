@@ -145,7 +145,12 @@ export const ONE_PAW_UP: Clip = {
   label: 'Paw up',
   category: 'Emotions',
   aliases: ['paw up', 'paws up', 'thumbs up', 'thumb up', '点赞', '加油'],
-  face: { smile: 1, channels: { jawOpen: 0.6, tongueOut: 0.3, [PROPS.pompom]: 1 } },
+  // It is gone before the paw is down: what is left of it would stick out between her toes.
+  face: {
+    smile: 1,
+    channels: { jawOpen: 0.6, tongueOut: 0.3, [PROPS.pompom]: 1 },
+    spans: [{ from: 0, to: 2.95 }],
+  },
   motion: {
     seconds: 3.4,
     ...across(25, -5.2, [0.1, 0.5], [2.8, 3.3], -3),
