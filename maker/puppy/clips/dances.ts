@@ -260,7 +260,7 @@ const LETTERS: readonly PuppyPose[] = [
   },
   // M: ears and paws out, and their tips down
   {
-    ...bothPaws({ ...paw(6, 2, 11, 110), swivel: 90, turn: 0 }),
+    ...bothPaws({ ...paw(6, 2, 11, 75), swivel: 90, turn: 0 }),
     ears: { tilt: 68 },
     head: { pitch: -2, tilt: 0, turn: 0 },
     spine: { tilt: 0 },
