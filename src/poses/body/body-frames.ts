@@ -10,6 +10,9 @@ import type { PoseBody } from './pose-body'
 const IDENTITY = new Quaternion()
 const ORIGIN = new Matrix4()
 
+/** From 150 degrees on a twist bone takes ever less: at half a turn it would leap to the other side of the limb. */
+const SIDED = 4
+
 /** By joint, in the model's space: filled again by each pose. */
 const model: Matrix4[] = []
 const turn = new Quaternion()
@@ -72,7 +75,7 @@ function turnMember(
     turn
       .copy(parent)
       .multiply(swing)
-      .multiply(part.slerpQuaternions(IDENTITY, twist, share))
+      .multiply(part.slerpQuaternions(IDENTITY, twist, share * Math.min(1, SIDED * Math.abs(twist.w))))
   }
   const end = carry > 0 && byName.get(`${kind === 'forearm' ? 'hand' : 'foot'}.${side}`)
   if (!end) return

@@ -1,4 +1,4 @@
-import { MathUtils, Matrix4, Vector3 } from 'three'
+import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { chainRig, flatRig } from '../../../test/fixtures/anatomy'
 import { parts } from '../../options/frames'
@@ -133,6 +133,18 @@ it('takes an arm from in front to behind past her side, not through the air besi
   Object.assign(behind.l.shoulder, { raise: 90, plane: 180 })
   expect(lerpAngles(ahead, behind, 0.5).l.shoulder.raise).toBeCloseTo(0, 6)
   expect(angleDistance(ahead, behind)).toBeCloseTo(180, 6)
+})
+
+it('turns no twist bone over where a thigh passes half a turn', () => {
+  const body = new PoseBody(flatRig())
+  const turns = Array.from({ length: 31 }, (_, i) => {
+    const angles = zeroAngles()
+    angles.l.hip.rot = 150 + 2 * i
+    const model = body.model(body.frames(angles, restFrames(body)))
+    return model.map((matrix) => new Quaternion().setFromRotationMatrix(matrix))
+  })
+  const steps = turns.slice(1).flatMap((after, i) => after.map((turn, bone) => turn.angleTo(turns[i][bone])))
+  expect(Math.max(...steps)).toBeLessThan(10 * MathUtils.DEG2RAD)
 })
 
 describe('an unusual rig', () => {
