@@ -1,4 +1,5 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
+import { wrapDegrees } from '../../hands/turns'
 import { smoothstep } from '../../options/easing'
 import type { Side } from '../../renderer/rig/sides'
 import type { BodySegment } from '../body/body-segment'
@@ -144,7 +145,8 @@ function wristAt([turn, bend, aside]: readonly [number, number, number]): SideAn
   return {
     dev,
     flex: MathUtils.clamp(bend / DEG, -PRESSED, ROM.wrist.flex[1]),
-    pron: within('pron', turn / DEG - given),
+    // Bent back to a right angle both readings may pass half a turn, and together come to a whole one.
+    pron: within('pron', wrapDegrees(turn / DEG - given)),
   }
 }
 
