@@ -103,7 +103,7 @@ function play(ms: number, source: (ms: number) => [Frames, FootingOptions], fps 
 }
 
 /** Takes her from one of her own poses to another as her stance changes do, and lets her settle. */
-function change(from: Frames, target: Frames, fps = 60, cut = Infinity, options = OWN): Shot[] {
+function change(from: Frames, target: Frames, fps = 60, cut = Infinity, options = OWN, drawn = true): Shot[] {
   const { duration, lifts, sample } = wayBetween(bones, [avatar], footing, from, target)
   const id = {}
   const start = now
@@ -117,7 +117,7 @@ function change(from: Frames, target: Frames, fps = 60, cut = Infinity, options 
         sample(t === 1 ? 1 : u),
         {
           ...options,
-          goal: { id, from, target, start, duration, u, lifts, drawn: true, ground: options.ground },
+          goal: { id, from, target, start, duration, u, lifts, drawn, ground: options.ground },
         },
       ]
     },
@@ -213,6 +213,14 @@ describe('a change of stance', () => {
     const path = [...up, ...down].map(({ pose }) => new Vector3(pose.feet.r.x, pose.feet.r.y, pose.feet.r.z))
     const paces = path.slice(1).map((place, k) => place.distanceTo(path[k]))
     expect(Math.max(...paces)).toBeLessThan(0.03)
+  })
+
+  it('puts a foot down on its way to a pose, also where the one before had only just held it up', () => {
+    const onOneLeg = standing({ l: [0, 0.3, 0] })
+    change(natural, onOneLeg)
+    const down = change(onOneLeg, natural, 60, Infinity, OWN, false)
+    const { y } = footing.read(natural).feet.l
+    expect(down.find(({ ms }) => ms > 500)!.pose.feet.l.y - y).toBeLessThan(0.05)
   })
 
   it('brings a foot down from a kick in one step, however far it has to go', () => {

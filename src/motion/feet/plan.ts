@@ -99,6 +99,8 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
       steps[side] = lifts
         ? [stepIn(move, lifts[side], start, dur)]
         : stepsOf(move, unit, mostOf(move.foot), start + dur * wait)
+    else if (goal.drawn === false && !goal.passing && isHeldUp(move.foot))
+      steps[side] = stepsOf(move, unit, 1, start)
     else if (goal.passing || goal.drawn === false) stay(move)
     else if (move.foot.hold.mode === 'step') {
       if (!aimAt(move.foot, move.foot.hold, move.to, t)) steps[side] = stepsOf(move, unit, 1, t)
@@ -259,6 +261,9 @@ function callBack(foot: FootState, t: number): void {
   if (hold.mode !== 'step' || !hold.plan || t - hold.plan.start > REPLACED) return
   if (travel(hold, t) === 0) repin(foot, standing(foot))
 }
+
+/** Straight above its mark it is still not there. */
+const isHeldUp = ({ hold, on }: FootState): boolean => hold.mode === 'follow' && !on
 
 /** A foot that is all but there already stays, or lands where it was going. */
 function stay({ foot, from }: Move): void {
