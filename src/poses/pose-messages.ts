@@ -1,4 +1,5 @@
 import { Matrix4, Vector3 } from 'three'
+import type { Sides } from '../renderer/rig/sides'
 import type { JointAngles } from './body/joint-angles'
 import { PoseBody } from './body/pose-body'
 import type { PoseSpec } from './solve/pose-spec'
@@ -25,6 +26,7 @@ export interface BodyRecord {
     readonly r: number
   }[]
   readonly skin: readonly (readonly [spot: string, depth: number])[]
+  readonly seat: readonly { readonly at: Point; readonly thighs: Readonly<Sides<number>> }[]
 }
 
 /** What the page asks of the pose worker: a pose to solve, or a way to clear. */
@@ -48,7 +50,7 @@ export type PoseAnswer =
   | { readonly id: number; readonly missing: true }
   | { readonly id: number; readonly error: string }
 
-export function recordBody({ joints, floor, headTop, capsules, skin }: PoseBody): BodyRecord {
+export function recordBody({ joints, floor, headTop, capsules, skin, seat }: PoseBody): BodyRecord {
   return {
     joints: joints.map(({ name, parent, rest, base }) => ({
       name,
@@ -60,10 +62,11 @@ export function recordBody({ joints, floor, headTop, capsules, skin }: PoseBody)
     headTop: headTop.toArray(),
     capsules: capsules.map(({ seg, a, b, r }) => ({ seg, a: a.toArray(), b: b.toArray(), r })),
     skin: [...skin],
+    seat: seat.map(({ at, thighs }) => ({ at: at.toArray(), thighs })),
   }
 }
 
-export function bodyFromRecord({ joints, floor, headTop, capsules, skin }: BodyRecord): PoseBody {
+export function bodyFromRecord({ joints, floor, headTop, capsules, skin, seat }: BodyRecord): PoseBody {
   const body = new PoseBody(
     joints.map(({ name, parent, rest, base }) => ({
       name,
@@ -78,5 +81,6 @@ export function bodyFromRecord({ joints, floor, headTop, capsules, skin }: BodyR
     },
   )
   body.skin = new Map(skin)
+  body.seat = seat.map(({ at, thighs }) => ({ at: new Vector3(...at), thighs }))
   return body
 }

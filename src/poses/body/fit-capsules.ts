@@ -25,7 +25,7 @@ const INSIDE = { from: 0.15, to: 0.85 }
 /** The least radii, in heights of the body. */
 const LEAST = { trunk: 0.035, head: 0.03, limb: 0.012 }
 
-/** Lower than this under her hip joints (heights of the body) what hangs from her hips is a skirt. */
+/** How far her hips reach below their joints (heights of the body). */
 const HIPS_END = 0.06
 
 /** A foot's radius comes from how high its middle is; it stays between these heights of the body. */
@@ -65,11 +65,12 @@ function rodFor(body: PoseBody, segment: BodySegment, points: readonly Vector3[]
  * may move her chest and the next one her back, and neither alone shows how deep she is there.
  * A skirt doesn't count: she would sit on its hem, off the floor.
  */
-function trunkSlices({ byName, spineNames, U, rest, height }: PoseBody, points: BodyPoints): BodyPoints {
+function trunkSlices(body: PoseBody, points: BodyPoints): BodyPoints {
+  const { byName, spineNames, U } = body
   const names = ['pelvis', ...spineNames]
   const slices = new Map<string, Vector3[]>(names.map((name) => [name, []]))
   const starts = spineNames.map((name) => byName.get(name)!.pivot.dot(U))
-  const lowest = rest.l.hip.dot(U) - HIPS_END * height
+  const lowest = hipsEnd(body)
   for (const point of names.flatMap((name) => points.get(name) ?? [])) {
     if (point.dot(U) < lowest) continue
     const above = starts.filter((start) => point.dot(U) >= start).length
@@ -77,6 +78,9 @@ function trunkSlices({ byName, spineNames, U, rest, height }: PoseBody, points: 
   }
   return slices
 }
+
+/** The height below which what hangs from her hips is a skirt, at rest (metres). */
+export const hipsEnd = ({ rest, U, height }: PoseBody): number => rest.l.hip.dot(U) - HIPS_END * height
 
 /** The value that a part `p` of the numbers lies below; 0 for none. Unlike the largest, it ignores stray points. */
 export function percentile(values: readonly number[], p: number): number {

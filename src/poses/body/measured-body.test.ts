@@ -10,8 +10,11 @@ import {
 import { expect, it } from 'vitest'
 import { bodyAvatar, boneModel, posedBones } from '../../../test/fixtures/body'
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
+import { PosedBody } from '../solve/posed-body'
+import { zeroAngles } from './joint-angles'
 import { bodyOf } from './measured-body'
 import type { PoseBody } from './pose-body'
+import { BodyVolumes } from './pose-collide'
 import { skinAtSpots } from './skin-at-spots'
 
 /** What a mesh covers: the bone that carries it, the place it stands around, how thick and how tall it is (metres). */
@@ -100,6 +103,19 @@ it('takes a skirt for no part of her hips, and finds the cloth that a hand on th
   // A hand comes to a hip slightly from above.
   const out = Math.max(a.x, b.x) + plain.skin.get('hip.l')! / Math.hypot(1, 0.35)
   expect(out).toBeCloseTo(0.13, 2)
+})
+
+it('sits and lies on the skin of her hips, however deep the rod across them is', () => {
+  const hips = Array.from({ length: 20 }, (): Cover => ['root.x', [0, 0.92, 0], 0.13, 0.1])
+  const posed = new PosedBody(new BodyVolumes(dressed(hips)))
+  const angles = zeroAngles()
+  const { pivot } = posed.volumes.body.byName.get('pelvis')!
+  const lowest = () => posed.height(posed.pose.at.get('pelvis')!) - posed.lowestOf(posed.capsule('pelvis'))
+  posed.set(angles)
+  expect(lowest()).toBeCloseTo(pivot.y - 0.87, 2)
+  angles.body.lean = -90
+  posed.set(angles)
+  expect(lowest()).toBeCloseTo(0.13 + pivot.z, 2)
 })
 
 it('lays a hand on what covers her there: trousers, which have few points, and her hair', () => {

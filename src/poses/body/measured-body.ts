@@ -4,8 +4,9 @@ import type { BoneRecord } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import { BoneRest, eachRestVertex } from '../../renderer/rig/rest-vertices'
 import { materialsOf } from '../../skin/materials-of'
-import { type BodyPoints, fitCapsules, percentile } from './fit-capsules'
+import { type BodyPoints, fitCapsules, hipsEnd, percentile } from './fit-capsules'
 import { type BodyJoint, PoseBody } from './pose-body'
+import { type SeatPoint, seatPoints } from './seat-points'
 import { skinAtSpots } from './skin-at-spots'
 
 /** What is on her but not of her volume, by any word in the names of a mesh and its materials. */
@@ -21,6 +22,9 @@ const FEWEST_ENDS = 30
 /** Outliers beyond these parts of the points don't make her taller. */
 const SOLE = 0.005
 const CROWN = 0.995
+
+/** What her hips carry less of is thigh or waist. */
+const HIPS_LEAST = 0.3
 
 /** So long a frame may have to wait for it (ms): of a phone's frame little more is left over. */
 const PIECE = 3
@@ -79,7 +83,8 @@ export function jointsOf({ model, options }: Avatar3D): BodyJoint[] {
 
 function* measured(avatar: Avatar3D, plain: PoseBody): Generator<void, PoseBody | null> {
   const { model } = avatar
-  const layers = yield* samplePoints(avatar, plain, bodyMeshes(model!))
+  const worn = bodyMeshes(model!)
+  const layers = yield* samplePoints(avatar, plain, worn)
   const points = together(layers)
   const feet = [...(points.get('foot.l') ?? []), ...(points.get('foot.r') ?? [])]
   const head = points.get('head') ?? []
@@ -90,6 +95,7 @@ function* measured(avatar: Avatar3D, plain: PoseBody): Generator<void, PoseBody 
   const headTop = neck.clone().addScaledVector(U, percentile(heights(head), CROWN) - neck.dot(U))
   const body = new PoseBody(joints, { floor: percentile(heights(feet), SOLE), headTop })
   body.capsules = yield* fitCapsules(body, points)
+  body.seat = yield* seatPoints(body, yield* aboutHips(avatar, body, worn))
   const hair = yield* samplePoints(avatar, plain, hairMeshes(model!))
   body.skin = yield* skinAtSpots(body, layers, hair)
   return body
@@ -124,6 +130,33 @@ function* samplePoints(
     })
   }
   return layers
+}
+
+/** What her hips and her thighs carry between them, without a skirt that hangs from them. */
+function* aboutHips(
+  { model, options }: Avatar3D,
+  body: PoseBody,
+  meshes: readonly SkinnedMesh[],
+): Generator<void, SeatPoint[]> {
+  const rest = new BoneRest(model!, options!.bones)
+  const segmentOf = segmentFinder(body, options!.bones)
+  const lowest = hipsEnd(body)
+  const points: SeatPoint[] = []
+  for (const mesh of meshes) {
+    const segments = mesh.skeleton.bones.map(segmentOf)
+    const { skinIndex, skinWeight } = mesh.geometry.attributes
+    const share = (i: number, name: string) => {
+      let sum = 0
+      for (let slot = 0; slot < 4; slot++)
+        if (segments[skinIndex.getComponent(i, slot)] === name) sum += skinWeight.getComponent(i, slot)
+      return sum
+    }
+    yield* eachRestVertex(mesh, rest, 1, (at, i) => {
+      if (at.dot(body.U) < lowest || share(i, 'pelvis') < HIPS_LEAST) return
+      points.push({ at: at.clone(), thighs: { l: share(i, 'thigh.l'), r: share(i, 'thigh.r') } })
+    })
+  }
+  return points
 }
 
 function together(layers: readonly BodyPoints[]): BodyPoints {

@@ -11,6 +11,7 @@ import { findFollowers } from './followers'
 import { findHair, type HairJoint } from './hang-hair'
 import type { JointAngles } from './joint-angles'
 import { hingeErrors, readAngles } from './read-angles'
+import type { SeatPoint } from './seat-points'
 
 export type { BodyJoint } from './bone-map'
 
@@ -56,6 +57,8 @@ export class PoseBody implements BodyRest {
   private readonly posed!: BodyKinematics
   /** How far from the axis of its rod her skin is at a spot, by the spot's name (metres); as far as the rod where it wasn't measured. */
   skin: ReadonlyMap<string, number> = new Map()
+  /** What of her hips may touch the floor; none where it wasn't measured. */
+  seat: readonly SeatPoint[] = []
 
   constructor(
     readonly joints: readonly BodyJoint[],

@@ -1,4 +1,5 @@
-import { Vector3 } from 'three'
+import { Quaternion, Vector3 } from 'three'
+import { swingTwist } from '../../options/joint-curves'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { BodyCapsule } from '../body/body-capsules'
 import { type BodyKinematics, blankKinematics } from '../body/body-kinematics'
@@ -84,9 +85,37 @@ export class PosedBody {
   }
 
   lowestOf(capsule: BodyCapsule): number {
+    if (capsule.seg === 'pelvis' && this.volumes.body.seat.length) return this.lowestOfHips()
     if (!this.fists.includes(capsule)) return lowest(capsule, this.up)
     const { a, b, r } = capsule
     return Math.min(this.height(a), this.height(scratch.lerpVectors(a, b, KNUCKLES))) - r
+  }
+
+  /** By her skin and clothes, which her thighs draw along. */
+  private lowestOfHips(): number {
+    const hips = this.riseWith('pelvis', upHips)
+    const left = this.riseWith('thigh.l', upLeft)
+    const right = this.riseWith('thigh.r', upRight)
+    let least = Number.POSITIVE_INFINITY
+    for (const { at, thighs } of this.volumes.body.seat) {
+      const ofHips = (1 - thighs.l - thighs.r) * (hips + at.dot(upHips))
+      const ofThighs = thighs.l * (left + at.dot(upLeft)) + thighs.r * (right + at.dot(upRight))
+      least = Math.min(least, ofHips + ofThighs)
+    }
+    return least
+  }
+
+  /**
+   * A resting point's height once a segment has carried it is its part along `up` and what this gives. A leg that
+   * turns about its length leaves the skin by its joint where it is.
+   */
+  private riseWith(segment: string, up: Vector3): number {
+    const { D, at } = this.pose
+    const { pivot, restAxis } = this.volumes.body.byName.get(segment)!
+    const hips = D.get('pelvis')!
+    swingTwist(turn.copy(hips).invert().multiply(D.get(segment)!), restAxis, swing, twist)
+    up.copy(this.up).applyQuaternion(turn.copy(hips).multiply(swing).invert())
+    return this.height(at.get(segment)!) - pivot.dot(up)
   }
 
   /** A spot's place and its way out of her. */
@@ -168,3 +197,9 @@ export class PosedBody {
 
 const scratch = new Vector3()
 const way = new Vector3()
+const turn = new Quaternion()
+const swing = new Quaternion()
+const twist = new Quaternion()
+const upHips = new Vector3()
+const upLeft = new Vector3()
+const upRight = new Vector3()
