@@ -7,6 +7,7 @@ import { materialsOf } from '../skin/materials-of'
 import type { Avatar3D, LoadOptions } from './avatar3d'
 import { driveMorph, resolveChannels } from './face/bind-face'
 import type { LayerMakers } from './layer-makers'
+import { drawEyesFirst } from './rig/eye-lights'
 import { readFacing } from './rig/facing'
 import { FloorShade } from './rig/floor-shade'
 import { holdBack } from './rig/hold-back'
@@ -155,6 +156,7 @@ function adoptModel(
     mesh.frustumCulled = false
     mendMesh(mesh)
     holdBack(mesh)
+    drawEyesFirst(mesh)
     for (const material of materialsOf(mesh)) make.coverMask?.(material)
     if (mesh.morphTargetDictionary && mesh.morphTargetInfluences) avatar.morphMeshes.push(mesh)
   })
