@@ -23,6 +23,12 @@ const GLANCES = { aside: [-0.6, -0.3, 0.3, 0.6], up: [-0.4, -0.2, 0.2, 0.4] }
 /** How far the eyes turn in the look shapes, at full weight. */
 const TURN = { side: 0.36, up: 0.3 } // radians
 
+/**
+ * How far the front of a ball draws back in a blink, eye radii: raised brows would keep their lids up, and lids that
+ * are pulled up and down at once come nearer to the ball.
+ */
+const DRAWS_BACK = 0.15
+
 /** How much of what her lids' straight way cuts into a ball it gives way, in a head that turns. */
 const ROOM = 0.8
 
@@ -93,10 +99,12 @@ export function eyeball(side: 1 | -1): EyePart {
   const shapes = shapesOf(ball, (name) => {
     const { pitch, yaw, startled } = eyeMove(side, name)
     const body = bodyIn(name)
+    const back = -DRAWS_BACK * EYE.radius * (ingredients(name)[`eyeBlink${side > 0 ? 'Left' : 'Right'}`] ?? 0)
     return (p) => {
       const from = shrunk(sub(p, centre(side)), ahead, startled)
       const at = add(centre(side), pitched(yawed(from, yaw), pitch))
-      const there = givenWay(side, name, at, [p, ...glances(side, at)])
+      const round = givenWay(side, name, at, [p, ...glances(side, at)])
+      const there = add(round, ahead, back * clamp(dot(from, ahead) / EYE.radius))
       return add(there, sub(centre(side), there), ROOM * cutsIn(sub(body(at), body(centre(side)))))
     }
   })
@@ -193,7 +201,7 @@ function catchlights(side: 1 | -1): EyePart[] {
     const colours = Float32Array.from(
       cap.places.flatMap(([, v]) => [1, 1, 1, strength * GLEAM[Math.round(v * 3)][1]]),
     )
-    const shapes = shapesOf(cap, (name) => (p) => givenWay(side, name, p), centre(side))
+    const shapes = shapesOf(cap, () => (p) => p, centre(side))
     return { loft: cap, colours, shapes }
   })
 }

@@ -20,6 +20,8 @@ export interface FurSheet {
   readonly detail?: number
   /** The same mesh as it is when most of it shows, if that isn't at rest: hairs are painted evenly on this one. */
   readonly spread?: Mesh
+  /** The same mesh laid flat, if that takes no cuts: where cuts cross a sharp border of colours, specks show. */
+  readonly unrolled?: Mesh
 }
 
 /** How a place is painted. */
@@ -62,7 +64,9 @@ export function paintCoat(
   sheets: readonly FurSheet[],
   size = COAT.size,
 ): { furry: Furry[]; picture: Picture } {
-  const requests = sheets.map(({ surface, spread, detail }) => ({ mesh: spread ?? surface.mesh, detail }))
+  const requests = sheets.map(({ surface, spread, unrolled, detail }) => {
+    return { mesh: unrolled ?? spread ?? surface.mesh, detail }
+  })
   const flats = layFlat(requests, { size, gutter: COAT.gutter })
   const pixels = new Uint8Array(size * size * 4)
   const painted = new Uint8Array(size * size)

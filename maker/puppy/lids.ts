@@ -1,8 +1,10 @@
 import { clamp, curveThrough, mix, smoothstep } from '../forms/curve'
+import { rayToSurface, sculpt, smoothMax } from '../forms/field'
 import { cross, dot, normalize, sub, type Vec3 } from '../forms/vec3'
 import { type Loft, loft } from '../mesh/loft'
+import type { Mesh } from '../mesh/mesh'
 import { CHANNELS, ingredients } from './feelings'
-import { EYE, EYE_AHEAD } from './forms'
+import { BODY, EYE, EYE_AHEAD } from './forms'
 
 const DEGREE = Math.PI / 180
 
@@ -108,17 +110,19 @@ const RIM_ROWS = 6
 const EDGE_ROW = 2
 /** How much flatter than the ball a shut lid lies in its middle. */
 const SHUT_FLATNESS = 0.2
-/** How much broader the dark rim of a shut lid is, degrees: it is all that tells her sleeping eye from afar. */
-const LASH = 3.4
 /**
- * A lid fills its socket as far as it has come, a shut one `by` so many eye radii, between these degrees up to the brow
- * or down to the cheek: it would lie in it like an egg. And the upper one laps over the lower as they shut: brows and
- * cheeks that move them would break the line between them.
+ * How much broader the dark rim of a shut lid is in its middle and at its corners, degrees: it is all that tells her
+ * sleeping eye from afar.
  */
-const FILLS = {
-  upper: { from: 15, to: 66, by: 0.26, lap: 0.08 },
-  lower: { from: 32, to: 74, by: 0.17, lap: -0.12 },
-} as const
+const LASH = { middle: 3.4, corner: -3 } as const
+/**
+ * A lid fills its socket as far as it has come: a shut one lies on her face as it would be without a socket, so that
+ * nothing tells where it ends. Eye radii: how far over that face, and past the inner corner, where the muzzle's fur covers
+ * it; and how softly the bulge of the ball rises from it.
+ */
+const FACE = { over: 0.03, under: -0.06, softness: 0.3, reach: 1.5 } as const
+/** The upper lid laps over the lower as they shut: brows and cheeks that move them would break the line between them. */
+const LAP = { upper: 0.08, lower: -0.12 } as const
 /** How much a lid that stays open bulges on its way: 2 would keep it clear of the ball all along. */
 const SWELL = 0.8
 const SKIN_FROM = 8 // degrees from the edge at which a lid stops sliding and starts stretching
@@ -132,6 +136,8 @@ export interface Lid {
   readonly shapes: ReadonlyMap<string, Float64Array>
   /** Its offsets when most of it shows: an upper lid's in a blink, a lower one's over a raised cheek. */
   readonly shown: Float64Array
+  /** It laid flat as it is then, in one piece. */
+  readonly unrolled: Mesh
   /** How much of the dark rim each vertex wears, 0..1. */
   readonly rim: readonly number[]
   /** How far each vertex lies from the lid's edge, in degrees around the eye. */
@@ -160,8 +166,14 @@ function makeLid(side: 1 | -1, upper: boolean): Lid {
     Math.round(v * (ROWS.length - 1)) < RIM_ROWS ? 1 - pastCorner((u * 2 - 1) * WIDEST) : 0,
   )
   const away = sheet.places.map(([, v]) => ROWS[Math.round(v * (ROWS.length - 1))][0])
-  const shown = shapes.get((upper ? 'eyeBlink' : 'cheekSquint') + name)!
-  return { centre: eyeCentre(side), loft: sheet, shapes, shown, rim, away }
+  const showing = (upper ? 'eyeBlink' : 'cheekSquint') + name
+  const shown = shapes.get(showing)!
+  const unrolled = sheet.places.flatMap(([u, v]) => {
+    const { across, up } = seenFromEye(side, point(u, v, LID_POSES[side].get(showing)!))
+    return [across * EYE.radius, up * Math.cos(across) * EYE.radius, 0]
+  })
+  const flat = { positions: Float64Array.from(unrolled), triangles: sheet.mesh.triangles }
+  return { centre: eyeCentre(side), loft: sheet, shapes, shown, unrolled: flat, rim, away }
 }
 
 const eyeCentre = (side: number): Vec3 => [EYE.centre[0] * side, EYE.centre[1], EYE.centre[2]]
@@ -181,33 +193,58 @@ function lidRow(upper: boolean, across: number, row: number, pose: LidPose): { u
   // On the straight way there a lid would cut into the ball: it bulges as much as it takes half-way.
   const way = (1 - (pose.shut ?? 0)) * (up - lidAngle(upper, across, row, OPEN))
   const stands = (pose.swell ?? SWELL) * (1 - Math.cos(way / 2))
-  return {
-    up,
-    radii:
-      mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) *
-      (1 + fills(upper, up, pose) + shutLies(upper, across, row, up, pose) + stands),
-  }
+  const alone =
+    mix(radii, upper ? 1.05 : 1.046, pastCorner(across)) * (1 - flattens(across, up, pose) + stands)
+  const laps =
+    (pose.shut ?? 0) *
+    (upper ? LAP.upper : LAP.lower) *
+    smoothstep(36, 10, ROWS[row][0]) *
+    (1 - pastCorner(across))
+  return { up, radii: alone + fills(upper, across, up, alone, pose) + laps }
 }
 
-/** How much farther from the eye than an open one a lid lies where it fills its socket, as a share. */
-function fills(upper: boolean, up: number, pose: LidPose): number {
-  const { from, to, by } = upper ? FILLS.upper : FILLS.lower
+/** How much farther from the eye than by itself a lid lies where it fills its socket, eye radii. */
+function fills(upper: boolean, across: number, up: number, radii: number, pose: LidPose): number {
   const edge = upper ? 'upper' : 'lower'
   const come = clamp((pose[edge] - OPEN[edge]) / (CLOSED[edge] - OPEN[edge]))
-  return come * by * smoothstep(from * DEGREE, to * DEGREE, Math.abs(up))
+  const over = across < 0 ? mix(FACE.over, FACE.under, pastCorner(across)) : FACE.over
+  return come && come * (smoothMax(radii, faceAt(across, up) + over, FACE.softness) - radii)
 }
 
-/** How much farther from the eye than an open one a shut lid lies over the ball, as a share. */
-function shutLies(upper: boolean, across: number, row: number, up: number, { shut = 0 }: LidPose): number {
-  const flat = SHUT_FLATNESS * Math.exp(-((up / (40 * DEGREE)) ** 2)) * Math.cos(across) ** 2
-  const { lap } = upper ? FILLS.upper : FILLS.lower
-  return shut * (lap * smoothstep(36, 10, ROWS[row][0]) - flat)
+/** How much nearer to the eye than an open one a shut lid lies over the ball, as a share. */
+const flattens = (across: number, up: number, { shut = 0 }: LidPose): number =>
+  shut * SHUT_FLATNESS * Math.exp(-((up / (40 * DEGREE)) ** 2)) * Math.cos(across) ** 2
+
+const WITHOUT_SOCKETS = sculpt(
+  BODY.map((group) => ({ ...group, forms: group.forms.filter(({ name }) => !name.startsWith('socket')) })),
+).field
+const FACE_STEP = 6 * DEGREE
+const faceTable = new Map<string, number>()
+
+/** How far from the eye's centre her face would lie without a socket, eye radii; `across` is above 0 towards the outer corner. */
+function faceAt(across: number, up: number): number {
+  const [column, row] = [across / FACE_STEP, up / FACE_STEP]
+  const [left, low] = [Math.floor(column), Math.floor(row)]
+  const at = (i: number, j: number): number => {
+    const key = `${i} ${j}`
+    let radii = faceTable.get(key)
+    if (radii === undefined) {
+      const way = sub(onEye(1, i * FACE_STEP, j * FACE_STEP, 1), EYE.centre)
+      const reach = FACE.reach * EYE.radius
+      radii = rayToSurface(WITHOUT_SOCKETS, EYE.centre, way, reach) / EYE.radius
+      faceTable.set(key, radii)
+    }
+    return radii
+  }
+  const along = (j: number) => mix(at(left, j), at(left + 1, j), column - left)
+  return mix(along(low), along(low + 1), row - low)
 }
 
 /** The angle of one row of a lid, up from straight ahead. */
 function lidAngle(upper: boolean, across: number, row: number, pose: LidPose): number {
   const [from] = ROWS[row]
-  const away = from + (upper ? (pose.shut ?? 0) * LASH * clamp(from / ROWS[RIM_ROWS - 1][0]) : 0)
+  const lash = mix(LASH.middle, LASH.corner, smoothstep(0.5, 1, Math.abs(across) / CORNERS))
+  const away = from + (upper ? (pose.shut ?? 0) * lash * clamp(from / ROWS[RIM_ROWS - 1][0]) : 0)
   const way = upper ? 1 : -1
   const edge = lidEdge(upper, across, pose)
   if (away <= SKIN_FROM + 2) return edge + way * away * DEGREE
@@ -247,7 +284,7 @@ const ANGLE_STEP = 4
  * How far from the eye's centre the inside of a lid must stay, eye radii. A shut one moves farthest; more than lids have
  * at rest would dent the ball in every smile, through the lights on it.
  */
-const CLEAR = { shut: 1.015, open: 1.005 } as const
+const CLEAR = { shut: 1.03, open: 1.005 } as const
 const flatteningTable = new Map<LidPose, number[][]>()
 
 /** The flattening from far below to far above, in one upright cut through the eye. */

@@ -184,7 +184,7 @@ export function earSheets(): FurSheet[] {
 const ROOM = 1.8
 
 export function lidSheets(): FurSheet[] {
-  return lids().map(({ centre, loft: { mesh }, shapes, shown, rim, away }) => {
+  return lids().map(({ centre, loft: { mesh }, shapes, shown, unrolled, rim, away }) => {
     // Along with her body from where they stand; their shading stays, as all of hers does in a head that turns.
     const carriedAlong = (name: string) => {
       const own = shadedOffsets(mesh, shapes.get(name) ?? new Float64Array(mesh.positions.length))
@@ -211,13 +211,15 @@ export function lidSheets(): FurSheet[] {
         shapes: new Map(SHAPES.map((name) => [name, carriedAlong(name)])),
       },
       spread,
+      unrolled,
+      detail: 1.5,
       hair: away.map((far, i) => ({
         lean: normalize(along(fromNose(pointAt(spread.positions, i)), pointAt(faces, i))),
         length: mix(0, 0.0018, smoothstep(4, 12, far)),
       })),
       openness: away.map((far) => mix(0.9, 0.84, smoothstep(20, 50, far))),
       paint: ({ point, normal, blend }) => {
-        const dark = smoothstep(0.4, 0.6, blend(rim))
+        const dark = smoothstep(0.3, 0.7, blend(rim))
         return { colour: mix3(coatColour(point, normal), PALETTE.eyeRim, dark), cream: -0.05 }
       },
     }
