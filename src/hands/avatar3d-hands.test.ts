@@ -169,6 +169,21 @@ describe('a gesture that would go wrong', () => {
     expect(fastest).toBeLessThan(0.02)
   })
 
+  it('is no gesture where a pose was fitted to her: a hand on her hip stays there', () => {
+    const poseDirector = { held: {} } as Avatar3D['poseDirector']
+    const { hands, frame } = layered({ poseDirector })
+    const [arm] = hands.arms
+    const hip = new Vector3(0.12, 1.05, 0)
+    const lay = () => {
+      hands.dirty = true
+      moveWrist(arm, hip)
+    }
+    for (let i = 0; i < 60; i++) frame(true, lay)
+    const depths = arm.points.update().map(({ at, margin }) => hands.torso!.depth(at, margin))
+    expect(Math.max(...depths)).toBeGreaterThan(0.005)
+    expect(worldPlace(arm.wrist, new Vector3()).distanceTo(hip)).toBeLessThan(1e-6)
+  })
+
   it('is taken out of her trunk no faster than a hand moves, wherever the nearest way out lies', () => {
     const [arm] = layered().hands.arms
     const body = worldPlace(arm.wrist, new Vector3())

@@ -194,15 +194,21 @@ export class AvatarHands {
   }
 
   private guardArm(arm: Arm): void {
-    const { torso } = this
+    const torso = this.isFitted() ? null : this.torso
     before.copy(poseOf(arm, pose).wrist)
-    if (torso) torsoGuard(this, torso, arm)
+    torsoGuard(this, torso, arm)
     // A wrist bent far also turns the side that the forearm's turn is read from.
     wristGuard(this, arm)
     forearmGuard(this, arm, arm.memory.shown)
     shoulderGuard(this, arm)
     if (torso) torsoHard(torso, arm)
     paceGuards(arm, before, poseOf(arm, pose).wrist, this.step)
+  }
+
+  /** A pose was fitted to what she wears, and lays her hands on it: pushed out of her, they hovered 3 cm beside her hips. */
+  private isFitted(): boolean {
+    const { motion, poseDirector } = this.avatar
+    return !motion?.active && Boolean(poseDirector?.held || poseDirector?.transition)
   }
 
   /** Both arms hold something as the artist laid them round it: one guarded by itself would slip off. */

@@ -31,14 +31,14 @@ const way = new Vector3()
 const goal = new Vector3()
 
 /**
- * Eases a hand out of her trunk. It grows from nothing, so that a hand which is laid on her stays there: pushed as far
- * as the guard reaches, hands hovered over her hips.
+ * Eases a hand out of her trunk, and back where there is none to keep it out of. It grows from nothing, so that a hand
+ * which is laid on her stays there: pushed as far as the guard reaches, hands hovered over her hips.
  */
-export function torsoGuard(hands: AvatarHands, torso: TorsoShape, arm: Arm): void {
+export function torsoGuard(hands: AvatarHands, torso: TorsoShape | null, arm: Arm): void {
   const { matrixWorld } = hands.avatar.model!
   let deepest = 0
-  for (const { at, margin } of arm.points.update()) {
-    const depth = torso.depth(at, margin + SOFT.ahead, way)
+  for (const { at, margin } of torso ? arm.points.update() : []) {
+    const depth = torso!.depth(at, margin + SOFT.ahead, way)
     if (depth <= deepest) continue
     deepest = depth
     push.copy(way)
