@@ -78,7 +78,7 @@ export function anatomicalPath(
     parts: route.parts.map(({ from: begin, to: end, start, stop, stands }) => ({
       from: pace.when(begin),
       to: pace.when(end),
-      start: begin === 0 ? from : body.frames(start, template),
+      start: begin === 0 ? template : body.frames(start, template),
       stop: end === 1 ? target : body.frames(stop, template),
       stands,
     })),

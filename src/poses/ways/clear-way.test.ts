@@ -36,3 +36,17 @@ it('takes no part of her through another, also when arms and legs are crossed at
   )
   expect(grazes).toEqual([])
 })
+
+it('leads her hands up on either side of her face, not across it', () => {
+  const [from, to] = ['contrapposto', 'surprised'].map((id) => problem.solve(poseById(id)!.solve).angles)
+  const way = clearWay(
+    volumes,
+    routeBetween(posed, from, to, () => 1000),
+  )
+  const apart = Array.from({ length: 50 }, (_, k) => {
+    posed.set(way.at(k / 50))
+    const [l, r] = ['hand.l', 'hand.r'].map((name) => posed.capsule(name).b.dot(body.L))
+    return l - r
+  })
+  expect(Math.min(...apart)).toBeGreaterThan(0.08)
+})

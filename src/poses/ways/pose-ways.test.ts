@@ -143,6 +143,8 @@ it.each([
   ['point-at-viewer', 'seiza'],
   ['lunge', 'shy'],
   ['warrior-two', 'hands-behind-head'],
+  // Off the tips of one foot.
+  ['running', 'contrapposto'],
 ])(
   'has her weight over the foot that stands while the other one steps from "%s" to "%s"',
   async (from, to) => {
@@ -150,6 +152,7 @@ it.each([
     await sarah.record({ pose: from })
     const off = imbalance(sarah.director.anatomy.problem!.volumes, await sarah.record({ pose: to }))
     expect(off.filter((metres) => (metres ?? 0) > 0.15).length).toBeLessThan(15)
+    expect(off).not.toContain(null)
   },
 )
 

@@ -1,4 +1,6 @@
+import { Vector3 } from 'three'
 import { SIDES } from '../../renderer/rig/sides'
+import type { BodyCapsule } from '../body/body-capsules'
 import { blankKinematics, fk } from '../body/body-kinematics'
 import type { JointAngles } from '../body/joint-angles'
 import { type BodyVolumes, lowest } from '../body/pose-collide'
@@ -24,6 +26,8 @@ const ROOM = Object.freeze({
   stepping: 0.04,
   /** The same on her way to the floor or up from it, on which she steps further. */
   steppingDown: 0.07,
+  /** Hands that each pose has on their own sides stay so far apart on the way: they would cross before her face. */
+  hands: 0.12,
   /** A small bend brings no parts together that are farther apart. */
   near: 0.06,
   /** So far a limb that lies on the floor may sink in. */
@@ -43,6 +47,7 @@ const OUTER = /^(thigh|shin|foot|forearm|hand)/
 const FEET = /^foot/
 const THIGHS = /^thigh/
 const TRUNK = /^(pelvis|spine|head)/
+const HANDS = /^hand/
 
 /** Her limbs by their places among the bends: her left arm and leg, and her right ones. */
 const LIMBS = [0, 1, 2, 3]
@@ -76,6 +81,9 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
       ...(isArm(pair.i) || isArm(pair.j) ? ends : passed).map((posed) => volumes.overlap(posed, pair)),
     ),
   )
+  const betweenHands = sidewaysBetweenHands(capsules)
+  const handsApart = Math.min(ROOM.hands, ...ends.map(betweenHands))
+  const hands = pairs.findIndex(({ i, j }) => [i, j].every((k) => HANDS.test(capsules[k].seg)))
   const leans = (i: number, place: number) => isArm(i) && route.leans(place / PLACES, SIDES[limbOf[i]! / 2])
   // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
   const aground = Array.from({ length: PLACES + 1 }, (_, place) => outer.filter((i) => !leans(i, place)))
@@ -100,8 +108,11 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
     const roomOnLegs = room + stepping * left * steps
     const onSeat = route.share(place / PLACES, 'seat')
     const onThighs = route.share(place / PLACES, 'thighs')
-    const over = (k: number) =>
-      volumes.overlap(posed, pairs[k]) - usual[k] + (steps && isFreeArmOnLeg(k, place) ? roomOnLegs : room)
+    const over = (k: number) => {
+      const deep =
+        volumes.overlap(posed, pairs[k]) - usual[k] + (steps && isFreeArmOnLeg(k, place) ? roomOnLegs : room)
+      return k === hands && handsApart > 0 ? Math.max(deep, left * handsApart - betweenHands(posed)) : deep
+    }
     /** Where the floor is under her, or null while her feet bear her. */
     const floor = () => {
       if (!onSeat && !onThighs) return null
@@ -141,3 +152,16 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
     }
   }
 }
+
+/** Tells how far apart her hands are from side to side in a pose (metres); less than 0 where they cross. */
+function sidewaysBetweenHands(capsules: readonly BodyCapsule[]): (posed: readonly BodyCapsule[]) => number {
+  const names = ['hand.l', 'hand.r', 'upperArm.l', 'upperArm.r']
+  const places = names.map((name) => capsules.findIndex(({ seg }) => seg === name))
+  return (posed) => {
+    const [l, r, left, right] = places.map((i) => posed[i])
+    aside.subVectors(left.a, right.a).normalize()
+    return Math.min(l.a.dot(aside), l.b.dot(aside)) - Math.max(r.a.dot(aside), r.b.dot(aside))
+  }
+}
+
+const aside = new Vector3()
