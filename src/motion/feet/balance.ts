@@ -119,7 +119,7 @@ function keepInReach({ natural, unit }: Footing, { side, plan, mark, lands }: Le
   const [thigh, shin] = natural.legs[side]
   const { first, last } = plan.ends
   hip.lerpVectors(first.hips[side], last.hips[side], smoothstep((lands - plan.start) / plan.dur))
-  const lowered = isLow(natural, last.pelvis) ? BALANCE.lowered * unit : 0
+  const lowered = plan.passing && isLow(natural, last.pelvis) ? BALANCE.lowered * unit : 0
   const height = Math.min(hip.y, last.hips[side].y) - lowered - mark.y
   const reach = Math.sqrt(Math.max(0, (thigh + shin) ** 2 - height ** 2))
   part.set(mark.x - hip.x, 0, mark.z - hip.z).sub(aim)

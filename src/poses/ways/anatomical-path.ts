@@ -15,7 +15,7 @@ import type { PosePath } from '../held-pose'
 import { PosedBody } from '../solve/posed-body'
 import { type Bends, BentWay } from './bent-way'
 import { routeBetween, whereSheIs } from './getting-up'
-import { STRAIGHT, steadyPace } from './pace'
+import { STRAIGHT, steadyPace, unhurried } from './pace'
 import type { Route } from './route'
 
 /** No way is shorter (ms). */
@@ -63,8 +63,12 @@ export function anatomicalPath(
   const scratch = new PoseScratch()
   const at = (e: number) => curl(body.frames(way.at(e), template, scratch), e, scratch)
   const blend = onOneClock(options.bones, at, from, target, scratch)
-  const duration = Math.max(LEAST, route.duration)
-  const pace = route.stations.length > 2 ? steadyPace(duration) : STRAIGHT
+  const usual = Math.max(LEAST, route.duration)
+  const { pace, duration } = unhurried(
+    route.stations.length > 2 ? steadyPace(usual) : STRAIGHT,
+    usual,
+    route.least,
+  )
   const sample = (t: number) => blend(pace.at(unit(t)))
   const count = Math.round(duration / PASSES)
   return {

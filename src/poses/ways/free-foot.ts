@@ -10,8 +10,12 @@ const TOES = 0.45
 /** Nearer to each other her feet are lifted together: the lower one would go through the other (metres). */
 const NEAR = 0.05
 
-/** Degrees. */
-const BEND = Object.freeze({ probe: 2, most: 20 })
+const BEND = Object.freeze({
+  /** Degrees. */
+  probe: 2,
+  /** Where so much of a bend hardly lifts a foot its leg is left alone: it would flip (metres a degree). */
+  slight: 0.003,
+})
 
 /** Bends her legs until her feet, which bear nothing, are at least so high over the floor (metres). In place. */
 export function liftFeet(posed: PosedBody, angles: JointAngles, heights: Sides<number>): void {
@@ -48,7 +52,6 @@ function liftFoot(posed: PosedBody, angles: JointAngles, side: Side, by: number)
   const slopes = [heightWith(BEND.probe, 0), heightWith(0, BEND.probe)].map(
     (high) => (high - low) / BEND.probe,
   )
-  const steep = Math.hypot(...slopes) || 1
-  const bend = Math.min(BEND.most, by / steep)
-  heightWith((bend * slopes[0]) / steep, (bend * slopes[1]) / steep)
+  const [flex, fold] = slopes.map((slope) => (by * slope) / (Math.hypot(...slopes) ** 2 + BEND.slight ** 2))
+  heightWith(flex, fold)
 }

@@ -32,3 +32,45 @@ export function steadyPace(duration: number): Pace {
     },
   }
 }
+
+/** How many places to either side of one where she would hurry she is slower as well: she brakes, and gets going again. */
+const BRAKES = 2
+
+/**
+ * The same way, slower wherever she would hurry.
+ * @param duration ms
+ * @param least How long she takes at least from each of so many even places of the way to the next one (ms)
+ */
+export function unhurried(
+  pace: Pace,
+  duration: number,
+  least: readonly number[],
+): { readonly pace: Pace; readonly duration: number } {
+  const places = least.length
+  /** When she would be at each place (ms). */
+  const early = Array.from({ length: places + 1 }, (_, i) => duration * pace.when(i / places))
+  const slower = least.map((ms, i) => Math.max(1, ms / (early[i + 1] - early[i])))
+  const near = (values: readonly number[], i: number) => values.slice(Math.max(0, i - BRAKES), i + BRAKES + 1)
+  const highest = slower.map((_, i) => Math.max(...near(slower, i)))
+  const factors = highest.map((_, i) => {
+    const around = near(highest, i)
+    return around.reduce((sum, factor) => sum + factor, 0) / around.length
+  })
+  const late = [0]
+  for (const [i, factor] of factors.entries()) late.push(late[i] + factor * (early[i + 1] - early[i]))
+  const lasts = late[places]
+  return {
+    duration: lasts,
+    pace: {
+      at: (time) => pace.at(between(late, early, time * lasts) / duration),
+      when: (share) => between(early, late, duration * pace.when(share)) / lasts,
+    },
+  }
+}
+
+/** What one rising row of numbers has where the other one has `value`. */
+function between(from: readonly number[], to: readonly number[], value: number): number {
+  let i = 0
+  while (i < from.length - 2 && from[i + 1] < value) i++
+  return to[i] + ((to[i + 1] - to[i]) * (value - from[i])) / (from[i + 1] - from[i])
+}

@@ -56,8 +56,23 @@ interface Lean {
 /** While she sits a foot goes over the floor so high (metres), once it is so fast (m/s): slower it may stay down. */
 const PASSES = Object.freeze({ high: 0.03, fast: 0.3 })
 
-/** At so many places of a way it is told how fast her feet are, and from either end on it takes so many until they are up. */
+/** She goes no faster, but in a jump: a calm person's speeds, in heights of the body a second. */
+const CALM = Object.freeze({
+  head: 0.6,
+  pelvis: 0.5,
+  /** A foot that bears nothing while she sits, kneels or lies. Steps have a pace of their own. */
+  foot: 1,
+})
+
+/** At so many places of a way it is told how fast she is, and from either end on it takes so many until her feet are up. */
 const TOLD = Object.freeze({ places: 40, rising: 3 })
+
+/** Parts of her at a place of the way (metres). */
+interface Told {
+  readonly head: Vector3
+  readonly pelvis: Vector3
+  readonly feet: Sides<Vector3>
+}
 
 /** A way through several poses that stops at none but the last. Its parts are told from 0 to 1. */
 export class Route {
@@ -73,6 +88,8 @@ export class Route {
   private readonly off: readonly [Vector3, Vector3]
   /** How high each foot has to be over the floor, place by place (metres). */
   private readonly lifts: Sides<readonly number[]>
+  /** How long she takes at least from each of its places to the next one (ms). */
+  readonly least: readonly number[]
 
   constructor(
     readonly stations: readonly Station[],
@@ -91,7 +108,39 @@ export class Route {
     })
     this.leaning = { l: this.leansOf('l'), r: this.leansOf('r') }
     this.off = [this.offAt(0), this.offAt(1)]
-    this.lifts = { l: this.liftsOf('l'), r: this.liftsOf('r') }
+    const told = Array.from({ length: TOLD.places + 1 }, (_, i) => this.tell(i / TOLD.places))
+    this.lifts = perSide((side) => this.liftsOf(told.map(({ feet }) => feet[side])))
+    this.least = told.slice(1).map((next, i) => this.leastBetween(told[i], next, (i + 0.5) / TOLD.places))
+  }
+
+  /** Where she is at a part of the way: her feet over the floor. */
+  private tell(e: number): Told {
+    const { posed } = this
+    const angles = this.at(e)
+    this.put(angles, e)
+    posed.set(angles)
+    return {
+      head: posed.capsule('head').a.clone(),
+      pelvis: posed.capsule('pelvis').a.clone(),
+      feet: perSide((side) => posed.capsule(`foot.${side}`).b.clone().projectOnPlane(posed.volumes.body.U)),
+    }
+  }
+
+  /** How long she takes at least from one place to the next (ms), around a part of the way. */
+  private leastBetween(a: Told, b: Told, e: number): number {
+    if (this.jumps(e)) return 0
+    const free = this.share(e, 'knee') + this.share(e, 'thighs') + this.share(e, 'seat')
+    const feet = SIDES.map((side) => (free * a.feet[side].distanceTo(b.feet[side])) / CALM.foot)
+    const head = a.head.distanceTo(b.head) / CALM.head
+    const pelvis = a.pelvis.distanceTo(b.pelvis) / CALM.pelvis
+    return (1000 * Math.max(head, pelvis, ...feet)) / this.posed.volumes.body.height
+  }
+
+  /** Whether she is in the air, or next to it: there she is as fast as she has to be. */
+  private jumps(e: number): boolean {
+    const time = e * this.duration
+    const leg = this.times.findLastIndex((begins) => begins <= time)
+    return this.stations.slice(Math.max(0, leg - 1), leg + 2).some(({ bears }) => bears === 'air')
   }
 
   /** The parts of the way, each with the pose at its end. */
@@ -143,14 +192,9 @@ export class Route {
     angles.root = now.lerpVectors(from, to, e).add(root.fromArray(angles.root)).toArray()
   }
 
-  private liftsOf(side: Side): number[] {
+  /** @param spots Where the foot is over the floor, place by place */
+  private liftsOf(spots: readonly Vector3[]): number[] {
     const { places, rising } = TOLD
-    const spots = Array.from({ length: places + 1 }, (_, i) => {
-      const angles = this.at(i / places)
-      this.put(angles, i / places)
-      this.posed.set(angles)
-      return this.posed.capsule(`foot.${side}`).b.clone().projectOnPlane(this.posed.volumes.body.U)
-    })
     const seconds = (2 * this.duration) / places / 1000
     return spots.map((_, i) => {
       const end = Math.min(i, places - i)
