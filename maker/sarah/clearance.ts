@@ -26,21 +26,21 @@ const LIMBS: readonly (readonly [End, End])[] = [
     ['c_leg_stretch', 0.077, 0.515, 0.018, 0.066],
   ],
   [
-    ['c_thigh_stretch', 0.084, 0.66, 0.014, 0.067],
-    ['c_thigh_stretch', 0.077, 0.51, 0.011, 0.055],
+    ['c_thigh_stretch', 0.084, 0.66, 0.008, 0.073],
+    ['c_thigh_stretch', 0.077, 0.51, 0.01, 0.055],
   ],
   [
-    ['c_thigh_twist', 0.09, 0.82, 0.01, 0.08],
-    ['c_thigh_stretch', 0.084, 0.66, 0.014, 0.067],
+    ['c_thigh_twist', 0.09, 0.82, 0.003, 0.085],
+    ['c_thigh_stretch', 0.084, 0.66, 0.008, 0.073],
   ],
   [
-    ['c_thigh_twist', 0.088, 0.93, 0.004, 0.081],
-    ['c_thigh_twist', 0.09, 0.82, 0.01, 0.08],
+    ['c_thigh_twist', 0.088, 0.93, 0.002, 0.084],
+    ['c_thigh_twist', 0.09, 0.82, 0.003, 0.085],
   ],
   // Her seat goes with her thighs when she folds them.
   [
-    ['c_thigh_twist', 0.088, 0.875, -0.03, 0.078],
-    ['c_thigh_twist', 0.088, 0.83, -0.005, 0.077],
+    ['c_thigh_twist', 0.088, 0.875, -0.032, 0.084],
+    ['c_thigh_twist', 0.088, 0.83, -0.008, 0.083],
   ],
 ]
 
@@ -123,7 +123,8 @@ export const CLEARANCE: ClearanceConfig = {
         // Wide as it is, it would stand up in a shelf over a bent hip.
         fitted: [0.9, 0.96],
         open: 0.28,
-        held: 4,
+        // Open in front, it falls to her sides when she folds her thighs: held on them, they cut through its edges.
+        held: 0,
         pressed: 0.35,
         bent: 0.15,
       },

@@ -75,12 +75,14 @@ export class ClothBody {
     return farthest
   }
 
-  /** Finds out which way an arm presses: square to itself, towards the limb whose surface its middle is nearest to. */
+  /**
+   * Finds out which way an arm presses: from its middle towards the limb whose surface is nearest. Not square to itself:
+   * fingers that point at a knee pushed the hem up over it.
+   */
   private press(arm: number, i: number): void {
     const { to, isLeg, inward } = this
     end.set(to[arm + 4] - to[arm], to[arm + 5] - to[arm + 1], to[arm + 6] - to[arm + 2])
     was.fromArray(to, arm).addScaledVector(end, 0.5)
-    end.normalize()
     let least = Number.POSITIVE_INFINITY
     for (let c = 0; c < this.arms; c += CAPSULE) {
       if (!isLeg[c / CAPSULE]) continue
@@ -91,7 +93,7 @@ export class ClothBody {
       const off = now.length() - to[c + 3] - along * (to[c + 7] - to[c + 3])
       if (off >= least) continue
       least = off
-      now.addScaledVector(end, -now.dot(end)).normalize().toArray(inward, i)
+      now.normalize().toArray(inward, i)
     }
     if (least > CLOSE) inward.fill(0, i, i + 3)
   }

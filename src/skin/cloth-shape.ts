@@ -24,10 +24,16 @@ export const SHAPE = Object.freeze({
   calm: 1.5,
   settles: 0.6,
   /**
-   * Half as far apart lie what goes with her left thigh and what goes with her right, metres. Between them nothing holds
-   * it: it sinks into her lap. With less, too little of it is left to sink, and it spans from knee to knee.
+   * Half as far apart lie what goes with her left thigh and what goes with her right, metres. With less, too little of it
+   * is left between them, and it spans from knee to knee.
    */
   between: 0.15,
+  /**
+   * Midway between them it sinks into her lap by so much of how far they take it apart, and is held so much less. With
+   * nothing to hold it there it falls behind her shins before she has crossed them, and bares them.
+   */
+  sinks: 0.25,
+  loose: 0.7,
   /**
    * The steeper a thigh rises and its shin falls between these (sines), the more a knee is drawn up: cloth is pulled on
    * over the shin. But the more that leads aside, between these, the less: cross-legged it would be pulled off the knee.
@@ -56,7 +62,7 @@ export const SHAPE = Object.freeze({
   /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
   stretched: [0.2, 0.6],
   /** Her folded hip leaves over cloth before her and takes some behind: so much of that goes on along her thighs. */
-  slips: 0.35,
+  slips: 0.7,
   /** And so much falls over her knee: with less her hem stands out before her, with more it crumples. */
   drops: 0.25,
 })
@@ -205,16 +211,21 @@ export class ClothShape {
         const overKnee = this.thighs[0].overKnee * onLeft + this.thighs[1].overKnee * (1 - onLeft)
         const reached = y - (1 - fits) * overKnee * z
         const below = smoothstep((high - reached) / (high - low))
+        const ahead = smoothstep(0.5 + z / (2 * SHAPE.ahead))
+        const midway = 4 * onLeft * (1 - onLeft)
         this.onThigh(0, 1 - fits, below, z, left)
-        this.onThigh(1, 1 - fits, below, z, right).lerp(left, onLeft)
+        this.onThigh(1, 1 - fits, below, z, right)
+        const sinks = SHAPE.sinks * left.distanceTo(right) * midway * ahead
+        right.lerp(left, onLeft).y -= sinks
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
-        const beside = (2 * onLeft - 1) ** 2
-        const ahead = smoothstep(0.5 + z / (2 * SHAPE.ahead))
         const flank = between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z))
         lies =
-          (1 - below * (1 - onShin)) * (ahead + (1 - ahead) * this.seated) * beside * (1 - onShin * flank)
+          (1 - below * (1 - onShin)) *
+          (ahead + (1 - ahead) * this.seated) *
+          (1 - SHAPE.loose * midway) *
+          (1 - onShin * flank)
       }
       point.lerp(hung, upright)
       out[at] = point.x

@@ -19,19 +19,19 @@ export const CLOTH = Object.freeze({
   rubs: 0.3,
   /** No part of it goes faster than this, metres a second: what a limb has caught would fly off. */
   fastest: 5,
-  /**
-   * Of what it is stretched down, round her and aslant so much comes back. Round her its folds open, which takes little:
-   * ten times as firm, it stood over her crossed legs like a bowl.
-   */
+  /** Of what it is stretched down and aslant so much comes back. With more aslant it can't sink into her lap. */
   stretched: 0.95,
-  opens: 0.015,
-  sheared: 0.03,
+  sheared: 0.006,
   /**
-   * It is never longer than its own length by more than these shares, down and round her. Down it gives way for a moment
-   * as she draws up a knee or kicks: with less the knee came through, and bared her thighs.
+   * It is never longer than its own length by more than this share. It gives way for a moment as she draws up a knee or
+   * kicks: with less the knee came through, and bared her thighs.
    */
   longest: 0.7,
-  widest: 1.5,
+  /**
+   * Nor wider by more than this. Up to there its folds open, and nothing pulls them back: else it stands over her crossed
+   * legs like a bowl.
+   */
+  widest: 1,
   /**
    * So much of its sliding over her, and over the floor, is held up. With half as much over her, its hem slipped off her
    * knees as she got up from the floor.
@@ -108,14 +108,14 @@ export class ClothSwing {
     this.isPressed = new Uint8Array(sheet.joints.length / 4)
     this.isCrossing = new Uint8Array(sheet.joints.length / 4)
     this.first = held * sheet.columns
-    const { stretched, opens, sheared } = CLOTH
+    const { stretched, sheared } = CLOTH
     const { pressed, bent } = sheet.spec
     this.threads = [
-      this.weave([[1, 0]], opens, pressed), // biome-ignore format: pairs
+      this.weave([[1, 0]], 0, pressed), // biome-ignore format: pairs
       this.weave([[0, 1]], stretched, pressed), // biome-ignore format: pairs
       this.weave([[1, 1], [-1, 1]], sheared, sheared), // biome-ignore format: pairs
       this.weave([[0, 2]], bent, bent), // biome-ignore format: pairs
-      this.weave([[2, 0]], opens, bent), // biome-ignore format: pairs
+      this.weave([[2, 0]], 0, bent), // biome-ignore format: pairs
     ]
   }
 
