@@ -78,6 +78,9 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
       eyeBlinkLeft: 0.39,
       earFlickRight: 0.7,
       ...glance({ left: 1.4, up: -0.3 }),
+      // Over a lowered chin: raised, it would be pride.
+      'Brow.low': 0.6,
+      headTiltLeft: 1.5,
     },
   ],
   ['Mth.Puc-1', { mouthPucker: 1.7 }],
