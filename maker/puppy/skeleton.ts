@@ -24,7 +24,7 @@ export const SKELETON: readonly Joint[] = [
   ]),
 
   // In the middle of her chest: the front of her collar slides round it. The medal hangs from its ring.
-  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.15, 0.012] },
+  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.17, 0.052] },
   { name: 'medal.x', parent: 'collar.x', at: [0, 0.1711, 0.0982] },
 
   // Foreleg: shoulder, elbow, wrist, and the ball of the paw that the toes bend at.

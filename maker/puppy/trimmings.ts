@@ -74,10 +74,17 @@ function strapWeights(rows: Float32Array): SkinWeights {
     const [column, bone] = [Math.floor(i / size) % STRAP.around, i % size]
     const beside = [-2, -1, 0, 1, 2].map((k) => (column + k + STRAP.around) % STRAP.around)
     const neck = beside.reduce((sum, other) => sum + rows[other * size + bone], 0) / beside.length
-    return mix(neck, Number(BONES[bone] === 'collar.x'), looseness((column / STRAP.around) * 2 * Math.PI))
+    return mix(
+      neck,
+      Number(BONES[bone] === 'collar.x'),
+      SLIDES * looseness((column / STRAP.around) * 2 * Math.PI),
+    )
   })
   return strongestFour(even, size)
 }
+
+/** How much the strap's front slides by itself; for the rest it keeps to the skin under it, or it would stand off. */
+const SLIDES = 0.8
 
 /** How loosely the strap lies at an angle around it: 0 at her nape, 1 in front, where it slides. */
 const looseness = (angle: number): number => smoothstep(-0.3, 0.75, neckAt(angle).out[2])
@@ -207,7 +214,7 @@ function collar(): { band: Loft; skin: Vec3[] } {
     const thick = Math.sign(c) * Math.abs(c) ** 0.6
     const high = Math.sign(s) * Math.abs(s) ** 0.7
     // Tight round her nape, where nothing pulls it off.
-    const off = mix(-0.0005, 0.0042, looseness(angle))
+    const off = mix(-0.0005, 0.0022, looseness(angle))
     const middle = add(COLLAR.centre, neckAt(angle).out, evenReach(angle) + off + 0.0032 * thick)
     return add(middle, COLLAR.up, 0.0075 * high)
   }, STRAP)
@@ -221,7 +228,7 @@ function collar(): { band: Loft; skin: Vec3[] } {
 /** Where the medal's ring meets the collar: in front of her chest. */
 function collarFront(): Vec3 {
   const front = [Math.PI / 2, -Math.PI / 2].map(neckAt).find(({ out }) => out[2] > 0)!
-  return add(COLLAR.centre, front.out, front.reach + 0.0075)
+  return add(COLLAR.centre, front.out, front.reach + 0.006)
 }
 
 /** The ring and the medal on it, shaped like a speech bubble with three dots. */
