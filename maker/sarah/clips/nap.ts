@@ -181,13 +181,10 @@ export const NAP: ClipOf<Act> = {
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', 'doze', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // Her eyes are shut in the yawn, and from when her head comes to rest until she gets up.
+  // Her eyes are shut from the yawn to the end of the long stretch that wakes her.
   face: {
     channels: { eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 },
-    spans: [
-      { from: 0.6, to: 2 },
-      { from: 5.4, to: 29.5 },
-    ],
+    spans: [{ from: 0.6, to: 33.4 }],
   },
   requiresFreeHands: true,
   motion: {
