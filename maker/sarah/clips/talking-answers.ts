@@ -278,8 +278,8 @@ export const SHRUG: ClipOf<Act> = {
       [
         1.45,
         {
-          left: g.shows(0.38, 1.2, 0.18),
-          right: g.shows(0.41, 1.24, 0.17),
+          left: g.shows(0.31, 1.07, 0.2),
+          right: g.shows(0.33, 1.1, 0.2),
           ...shrugs(14),
           head: { tilt: 13 },
         },
@@ -329,8 +329,8 @@ export const SHRUG: ClipOf<Act> = {
       [
         4.95,
         {
-          left: g.shows(0.42, 1.22, 0.17),
-          right: g.shows(0.41, 1.2, 0.18),
+          left: g.shows(0.29, 1.06, 0.21),
+          right: g.shows(0.32, 1.05, 0.2),
           ...shrugs(17),
           spine: { tilt: 0, pitch: -4 },
           body: { x: 2, tilt: 1 },

@@ -27,7 +27,7 @@ export const PASSION: ClipOf<Act> = {
         1,
         {
           left: g.shows(0.4, 1.3, 0.2),
-          right: g.shows(0.44, 1.36, 0.18),
+          right: g.shows(0.38, 1.34, 0.2),
           hit: 1,
           body: { y: 0, x: -2 },
           spine: { pitch: -5 },
@@ -52,7 +52,7 @@ export const PASSION: ClipOf<Act> = {
       [
         2.3,
         {
-          left: g.holds(0.42, 1.25, 0.2),
+          left: g.holds(0.37, 1.24, 0.22),
           right: g.holds(0.4, 1.28, 0.22),
           hit: 1,
           spine: { pitch: -3, turn: 8 },
@@ -130,7 +130,7 @@ export const PASSION: ClipOf<Act> = {
       [
         6.6,
         {
-          right: g.shows(0.45, 1.32, 0.2),
+          right: g.shows(0.38, 1.3, 0.22),
           left: g.shows(0.4, 1.24, 0.2),
           hit: 1.2,
           spine: { pitch: -6, turn: -4 },
@@ -202,7 +202,7 @@ export const MOVING: ClipOf<Act> = {
           right: g.gives(0.3, 1.22, 0.28),
           left: g.ready(0.14, 1.1, 0.23),
           hit: 0.8,
-          body: { x: 11, z: 5, y: -1.5, turn: 14 },
+          body: { x: 8, z: 5, y: -1.5, turn: 14 },
           spine: { turn: -8, pitch: 3 },
           head: { turn: 2, tilt: 5 },
         },
@@ -212,7 +212,7 @@ export const MOVING: ClipOf<Act> = {
         {
           left: g.gives(0.31, 1.2, 0.27),
           hit: 0.9,
-          body: { x: 18, z: 8, turn: 12 },
+          body: { x: 12, z: 8, turn: 12 },
           spine: { turn: 4 },
           head: { turn: 8, tilt: -5 },
         },
@@ -244,7 +244,7 @@ export const MOVING: ClipOf<Act> = {
           left: g.beside,
           right: g.raises(0.24, 1.3, 0.26),
           hit: 0.6,
-          body: { x: 8, z: 9, turn: -10 },
+          body: { x: 5, z: 9, turn: -10 },
           spine: { turn: 4 },
           head: { turn: -8, tilt: 3 },
         },
@@ -309,13 +309,13 @@ export const MOVING: ClipOf<Act> = {
     {
       beats: [
         ...walks('footL', [
-          [1.15, 18, 9, 14],
-          [2.2, 20, 8, 8],
+          [1.15, 12, 9, 14],
+          [2.2, 14, 8, 8],
           [4.75, -1, 9, -8],
           [7, 0, 0, 0],
         ]),
         ...walks('footR', [
-          [1.7, 14, 6, 6],
+          [1.7, 8, 6, 6],
           [4.2, -8, 9, -14],
           [5.25, -13, 5, -8],
           [6.5, 0, 0, 0],
@@ -386,8 +386,8 @@ export const ANGRY: ClipOf<Act> = {
       [
         4.4,
         {
-          left: g.calms(0.46, 1.12, 0.2),
-          right: g.calms(0.47, 1.15, 0.2),
+          left: g.calms(0.39, 1.11, 0.22),
+          right: g.calms(0.39, 1.14, 0.22),
           hit: 1.5,
           spine: { pitch: -2 },
           head: { pitch: -4, tilt: -6 },
@@ -468,18 +468,18 @@ export const PROCLAIM: ClipOf<Act> = {
       [
         2.25,
         {
-          right: g.shows(0.47, 1.38, 0.2),
+          right: g.shows(0.39, 1.36, 0.22),
           hit: 0.8,
           spine: { turn: -16, pitch: -7 },
           body: { x: -5, tilt: -4, turn: -6 },
           head: { turn: -18, pitch: -7, tilt: 5 },
         },
       ],
-      [3.1, { right: g.shows(0.44, 1.32, 0.23), left: g.ready(0.16, 1.12, 0.22), hit: 0.7 }],
+      [3.1, { right: g.shows(0.39, 1.31, 0.24), left: g.ready(0.16, 1.12, 0.22), hit: 0.7 }],
       [
         3.8,
         {
-          left: g.shows(0.47, 1.33, 0.2),
+          left: g.shows(0.36, 1.32, 0.23),
           right: g.ready(0.15, 1.15, 0.25),
           hit: 0.8,
           spine: { turn: 15 },
@@ -513,7 +513,7 @@ export const PROCLAIM: ClipOf<Act> = {
       [
         6.85,
         {
-          left: g.gives(0.48, 1.25, 0.25),
+          left: g.gives(0.38, 1.24, 0.27),
           right: g.gives(0.5, 1.3, 0.24),
           hit: 0.9,
           spine: { pitch: -9 },

@@ -44,7 +44,7 @@ export const BOTH_HANDS: ClipOf<Act> = {
           head: { turn: 12, tilt: -5, pitch: 2 },
         },
       ],
-      [2.75, { left: g.shows(0.35, 1.17, 0.22), hit: 0.5 }],
+      [2.75, { left: g.shows(0.3, 1.17, 0.24), hit: 0.5 }],
       // "… and on the other …"
       [
         3.5,
@@ -275,7 +275,7 @@ export const LEFT_HAND: ClipOf<Act> = {
           head: { turn: 14, tilt: -7, pitch: 3 },
         },
       ],
-      [5.7, { left: g.parts(0.37, 1.16, 0.23), hit: 0.7 }],
+      [5.7, { left: g.parts(0.33, 1.16, 0.24), hit: 0.7 }],
       // "Both matter."
       [
         6.4,
