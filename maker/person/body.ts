@@ -24,7 +24,7 @@ const FINE_TRIANGLES = 7500
 /** How much the turns of her skin count when triangles are given up: her feet are mostly in shoes. */
 const WORTH = { hand: 0.42, foot: 0.22 }
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
-const OVERLAP = 20
+const OVERLAP = 12
 
 export interface BodySkin {
   readonly mesh: Mesh
@@ -58,8 +58,10 @@ export async function buildBody(
       const inToes = inFoot(y) && z > shape.marks.ball[2]
       if (along > WEBS.from && along < WEBS.to) return CELL.web
       if (along > 76 || atNavel || inToes) return CELL.finger
+      // Her neck's outline bends there as she turns her head.
+      const onNeck = y > 1.435 && Math.abs(x) < 0.065
       const onElbow = Math.hypot(Math.abs(x) - elbow[0], y - elbow[1], z - elbow[2] + 0.02) < ELBOW
-      return along > -10 || inFoot(y) || onElbow ? CELL.palm : CELL.body
+      return along > -10 || inFoot(y) || onElbow || onNeck ? CELL.palm : CELL.body
     },
   })
   if (!isClosed(whole)) throw new Error('Her skin has a hole.')
@@ -127,8 +129,8 @@ function neckShares(joints: readonly Joint[]): Shares {
   return ([, y, z]) => {
     const height = y + 0.45 * (z + 0.02)
     const neck = smoothstep(low - 0.037, low + 0.023, height)
-    const middle = smoothstep(half - 0.027, half + 0.018, height)
-    const skull = smoothstep(high - 0.032, high + 0.018, height)
+    const middle = smoothstep(half - 0.042, half + 0.028, height)
+    const skull = smoothstep(high - 0.047, high + 0.033, height)
     return [
       ['spine_05.x', 1 - neck],
       ['neck.x', neck * (1 - middle)],

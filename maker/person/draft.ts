@@ -114,7 +114,7 @@ export function mirrored({
 /** Movements too small to see, in metres, are left out: they would only cost space. */
 const UNSEEN = 1e-5
 /** So are turns of the shading that are too slight to see, radians. */
-const UNTURNED = 0.012
+const UNTURNED = 0.018
 
 function inMetres(shape: HeadShape, offsets: Offsets): Float64Array {
   return offsets.map((v) => (Math.abs((v * shape.scale) / 1000) < UNSEEN ? 0 : (v * shape.scale) / 1000))

@@ -167,7 +167,7 @@ const LASHES = {
   gap: 0.72,
   curl: 0.6,
   /** How much covers from the root to the tip, on a lash and between two. */
-  cover: { lash: [1, 1, 0.8, 0], gap: [1, 0.7, 0.12, 0] },
+  cover: { lash: [1, 1, 0.8, 0], gap: [1, 0.85, 0.25, 0] },
 } as const
 
 export function lashes(head: HeadField, rings: FaceRings, shapes: FaceShapes): HeadPart {

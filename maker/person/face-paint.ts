@@ -255,7 +255,7 @@ class FacePaint {
 
   /** Hair too fine for a shape of its own, thinning out before the edge. */
   #roots(x: number, y: number, edge: number): number {
-    return smoothstep(edge - 5, edge + 4, y + 6 * (noise(x * 1.8, y * 0.2, 6) - 0.5))
+    return smoothstep(edge - 10, edge + 4, y + 6 * (noise(x * 1.8, y * 0.2, 6) - 0.5))
   }
 
   #nose(x: number, y: number, z: number): void {

@@ -88,7 +88,7 @@ const HAIRLINE = {
   down: 0.46,
   sweep: [0.07, 0.14],
   /** How far before the edge they begin and behind it they end, and how wide they are, millimetres. */
-  out: [0.5, 5.5],
+  out: [1, 8],
   over: 5,
   width: 7,
   /** How wide the picture of fine hairs is on her, millimetres. */
@@ -155,7 +155,7 @@ export function hair(
           aside: 12 * (random(i, key + 4) - 0.5),
           tone: (inner ? 0.72 : 0.95) + 0.1 * random(i, key + 5),
           columns: inner ? 3 : 5,
-          steps: inner ? [3, 8] : [22, 9],
+          steps: inner ? [3, 8] : [20, 9],
         })
       }
     }
@@ -252,7 +252,7 @@ class Brush {
       const share = 1 - (1 - clamp((i - joined) / loose)) ** 1.4
       const t = i < joined ? mix(start, free, growing(i / joined)) : mix(free, end, share)
       // A little wider than its place, or light would come through between neighbours.
-      const wide = 1.04 * (1 - share ** 2.6) ** 0.85
+      const wide = 1.04 * (1 - share ** 2.4) ** 1.2
       const [first, last, high] = lift(t)
       const swing = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
       return Array.from({ length: columns }, (_, k) => {
@@ -469,7 +469,7 @@ export function strandPicture([root, middle, tip]: HairColours, size: number): P
     for (let y = 0; y < size; y++) {
       const v = (y + 0.5) / size
       const wisp = (v - WISPS) / (1 - WISPS)
-      const t = wisp < 0 ? v / LENGTHS : 0.35 * wisp
+      const t = wisp < 0 ? v / LENGTHS : mix(0.25, 0.5, wisp)
       const sheen = wisp < 0 ? 1 + 0.3 * bell(t - SHEEN - 0.03 * (coarse - 0.5), 0.07) : 1
       const cover =
         wisp < 0

@@ -191,7 +191,7 @@ class HalfHead {
     const toEye = Math.hypot(x - eye.centre[0], (y - eye.centre[1]) * 1.2) - eye.radius
     const toMouth = Math.hypot(x * 0.8, y + 60) - 22
     const toNose = Math.hypot(x, (y + 34) * 0.8, (z - 97) * 0.8) - 13
-    const elsewhere = 10 + 3 * smoothstep(10, 50, y) - 3.5 * smoothstep(-50, -85, y)
+    const elsewhere = 10 + 5 * smoothstep(10, 50, y) - 4 * smoothstep(-35, -60, y)
     return Math.min(
       mix(elsewhere, 4.1, face),
       2 + 0.075 * Math.max(0, toEye) + 6 * smoothstep(60, 30, z),

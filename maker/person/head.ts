@@ -1,4 +1,4 @@
-import { smoothstep } from '../forms/curve'
+import { mix, smoothstep } from '../forms/curve'
 import { mix3, type Vec3 } from '../forms/vec3'
 import type { Look, TextureFile } from '../gltf/model'
 import { type Picture, png } from '../gltf/png'
@@ -151,7 +151,7 @@ const byRow = ({ marks }: HeadMesh, rows: readonly Vec3[]): number[] =>
     return mix3(
       rows[Math.min(row, rows.length - 1)]!,
       rows[0]!,
-      CORNER * smoothstep(0.8, 1, lipShare(column)),
+      CORNER * smoothstep(0.8, 1, lipShare(column)) * mix(1, 0.2, smoothstep(1, 4, row)),
     )
   })
 

@@ -86,9 +86,12 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           )
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
           const light = mix(0.4, 0.98, smoothstep(0.1, 0.7, bite)) * (upper ? 1 : 0.42)
-          sheets.colours.push(
-            ...mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(lit, dark, out / arch[0])),
+          // Their backs, which show past the near ones from the side, are in the dark of the mouth.
+          const shaded = Math.max(
+            smoothstep(lit, dark, out / arch[0]),
+            0.95 * smoothstep(0.1, -0.7, Math.sin(lon)),
           )
+          sheets.colours.push(...mix3([light, light * 0.95, light * 0.87], DEPTH, shaded))
         }
       sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 === upper })
     }

@@ -6,7 +6,8 @@ import { cheek, lips } from '../person/face-strokes'
 export const FEELINGS = {
   'Mth.Sml.Cls.1': {
     wornAt: 0.6,
-    lips: lips([4.8, 5.4, -3.4], [0, -0.3, -0.4], [0, 0, -0.3], 1.7),
+    // Pressed together: a broad smile brings a little of the sculpted one along, which shows her teeth.
+    lips: lips([4.8, 5.4, -3.4], [0, -0.6, -0.4], [0, 0.4, -0.3], 1.7),
     pushes: cheek(1.2),
   },
   'Mth.Sml.Cls.2': {
@@ -63,7 +64,8 @@ export const FEELINGS = {
   'Mth.Op-2': {
     wornAt: 0.3,
     jaw: 8.2,
-    // An oval over the teeth: a mouth that gapes and shows them all is clenched.
+    teeth: 2.4,
+    // An oval over all but their edges: a mouth that gapes and shows its teeth is clenched.
     tongue: [0, -4, -8],
     lips: lips([-4.6, -2.4, -0.2], [0, 0.7, 1.8], [0, -0.2, 1.6], 1.1),
   },

@@ -82,7 +82,7 @@ const BROWS: Look = {
   finish: specular(0.25),
 }
 
-const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.34, finish: specular(0.06) }
+const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.34, finish: specular(0.02) }
 
 export const NAILS: Look = {
   name: 'Base_Nails_M',
