@@ -5,7 +5,7 @@ import { type PlanFloor, planFloor, stepHeight } from './floor'
 import { between, carry, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
 import type { FootState, Stepping } from './foot-state'
 import type { Footing, FootingGoal, Lifts } from './footing'
-import { footFloor, isLow, other, type PoseReading, perSide } from './measures'
+import { footFloor, isLow, other, overNatural, type PoseReading, perSide } from './measures'
 import { pinCarried, repin, standing, takeHeading } from './pins'
 import { follow, stepCount, stepSeconds, travel } from './step'
 import { inOrder, isBeyond, passes, roomIn } from './step-order'
@@ -288,6 +288,9 @@ function moveOf(foot: FootState, mark: FootReading): Move {
 /** Hips this low lie on the floor, metres, scaled. */
 const SEATED = 0.2
 
+/** A heel so much higher than the ball of its foot is on the point of leaving the floor, metres, scaled. */
+const ON_TOES = 0.05
+
 /**
  * How many steps a foot may take in a change that begins with this pose. One in the air can't come down halfway to its
  * mark. Who sits on the floor draws her feet near before she rises over them, and then has one step left for each.
@@ -302,8 +305,9 @@ function mostSteps(
   if (first.pelvis < SEATED * unit) return 2
   // Off a chair onto a knee nobody stops half-way.
   if ([first, last].every(({ pelvis }) => isLow(natural, pelvis))) return 1
+  const { heel, ball } = overNatural(natural, foot.side, first.feet[foot.side])
   const height = footFloor(natural, foot.side, first.feet[foot.side]) - stepHeight(foot)
-  return height > FOOTING.CONTACT * unit ? 1 : Number.POSITIVE_INFINITY
+  return height > FOOTING.CONTACT * unit || heel - ball > ON_TOES * unit ? 1 : Number.POSITIVE_INFINITY
 }
 
 /** The part of a change's time in which feet step that take turns. */

@@ -70,12 +70,12 @@ export function limitTrunk(body: PoseBody, list: readonly BodyCapsule[]): BodyCa
   })
 }
 
-/** A foot that touches the floor along its whole sole. The ends may be measured; else they follow from its length. */
+/** A foot that touches the floor from heel to ball. The heel may be measured; else it follows from the foot's length. */
 export function footCapsule(
   { byName, rest, U, floor }: PoseBody,
   side: Side,
   r: number,
-  ends: { readonly heel?: Vector3; readonly ball?: Vector3 } = {},
+  heel?: Vector3,
 ): BodyCapsule {
   const { name, pivot, toeDir } = byName.get(`foot.${side}`)!
   const length = rest[side].toe.clone().sub(pivot).dot(toeDir!)
@@ -83,8 +83,8 @@ export function footCapsule(
   const lifted = (point: Vector3) => point.clone().addScaledVector(U, floor + r - point.dot(U))
   return {
     seg: name,
-    a: lifted(ends.heel ?? on(r - Math.min(0.28 * length, 1.2 * r))),
-    b: lifted(ends.ball ?? on(0.92 * length - 0.5 * r)),
+    a: lifted(heel ?? on(r - Math.min(0.28 * length, 1.2 * r))),
+    b: lifted(on(0.92 * length - 0.5 * r)),
     r,
   }
 }

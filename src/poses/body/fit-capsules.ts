@@ -158,17 +158,15 @@ function limb(
   }
 }
 
+/** Her toes bend where they meet the floor: on a rod as long as her shoe she would rise on their tips. */
 function foot(body: PoseBody, { pivot, toeDir }: BodySegment, points: readonly Vector3[], side: Side) {
   const { U, floor, height } = body
   const reaches = points.map((point) => point.clone().sub(pivot).dot(toeDir!))
   const heights = points.map((point) => point.dot(U) - floor)
   const thickness = percentile(heights, FOOT.height) / FOOT.over
   const r = Math.min(FOOT.most * height, Math.max(FOOT.least * height, thickness))
-  const on = (reach: number) => pivot.clone().addScaledVector(toeDir!, reach)
-  return footCapsule(body, side, r, {
-    heel: on(percentile(reaches, 0.03) + r),
-    ball: on(percentile(reaches, 0.94) - 0.8 * r),
-  })
+  const heel = pivot.clone().addScaledVector(toeDir!, percentile(reaches, 0.03) + r)
+  return footCapsule(body, side, r, heel)
 }
 
 /** The part of `v` square to a unit direction. */

@@ -22,8 +22,8 @@ type Cover = readonly [bone: string, at: readonly [x: number, y: number, z: numb
 
 const SKIN: readonly Cover[] = [
   ['head.x', [0, 1.6, 0.01], 0.09, 0.2],
-  ['foot.l', [0.07, 0.04, 0.04], 0.05, 0.08],
-  ['foot.r', [-0.07, 0.04, 0.04], 0.05, 0.08],
+  ['foot.l', [0.07, 0.04, 0.06], 0.12, 0.08],
+  ['foot.r', [-0.07, 0.04, 0.06], 0.12, 0.08],
   ['c_thigh_stretch.l', [0.0825, 0.724, 0.005], 0.08, 0.4],
 ]
 
@@ -78,6 +78,9 @@ it('measures her height and her volume on her meshes, whatever unit they are kep
   expect(body.headTop.distanceTo(new Vector3(0, 1.7, 0))).toBeLessThan(0.02)
   expect(radius(body, 'thigh.l')).toBeCloseTo(0.08, 2)
   expect(radius(body, 'thigh.r')).not.toBeCloseTo(0.08, 3)
+  // Her shoe goes on to 0.18, but from the ball on it bends.
+  const { b, r } = body.capsules.find(({ seg }) => seg === 'foot.l')!
+  expect(b.z + r).toBeLessThan(0.12)
   const packed = dressed([], { unit: 1 / 4096 })
   for (const [i, { a, b, r }] of packed.capsules.entries()) {
     expect(a.distanceTo(body.capsules[i].a)).toBeLessThan(1e-4)

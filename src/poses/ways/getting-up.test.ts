@@ -141,7 +141,7 @@ it('stays where she sits when she takes another pose there', () => {
   expect(seat(next).distanceTo(seat(sits))).toBeLessThan(0.01)
 })
 
-it('stands up from one knee where her front foot is', () => {
+it('gets up from one knee over the foot before her, which stays where it is', () => {
   const proposal = solve('proposal')
   const [{ stop }] = routeBetween(posed, proposal, solve('shy'), () => 1000).parts
   const [before, after] = [proposal, stop].map((angles) => {
@@ -149,7 +149,10 @@ it('stands up from one knee where her front foot is', () => {
     return posed.capsule('foot.l').b.clone().projectOnPlane(body.U)
   })
   expect(after.distanceTo(before)).toBeLessThan(0.01)
-  expect(bearingOf(posed, stop)).toBe('stance')
+  const weight = volumes.centerOfMass(posed.capsules).projectOnPlane(body.U)
+  expect(weight.distanceTo(after)).toBeLessThan(0.25)
+  expect(posed.kneeHeight('r') - body.floor).toBeGreaterThan(0.1)
+  expect(posed.lowestOf(posed.capsule('foot.r')) - body.floor).toBeLessThan(0.02)
 })
 
 it('leaves the ends of a way where they are, whatever bears her there', () => {

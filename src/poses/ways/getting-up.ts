@@ -5,7 +5,6 @@ import { clamp, unit } from '../../options/easing'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnAngle } from '../body/body-turn'
 import { angleDistance, DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
-import { compose3, decompose3 } from '../body/joint-turns'
 import { type Bearing, bearingOf, feetDown, isInTheAir, isOnBothFeet, kneesUnder } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
 import { type HandHold, holdNow, holdUnder } from './hand-hold'
@@ -300,13 +299,7 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
 
 /** Up onto her feet, and down from there. */
 function overHerFeet(posed: PosedBody, from: JointAngles, a: Bearing, to: JointAngles, b: Bearing): Stop[] {
-  if (a === 'knee') {
-    const stops = offHerHand(posed, from)
-    const kneeling = stops[stops.length - 1].angles
-    return [...stops, end(standingUp(posed, kneeling, to)), ...backwards(gettingUp(posed, to, b, from))]
-  }
   const up = gettingUp(posed, from, a, to)
-  if (b === 'knee' && a !== 'stance') return [...up, end(standingUp(posed, to, from)), end(to)]
   const down = gettingUp(posed, to, b, from)
   const between = onKnees(a) || onKnees(b) ? null : meet(posed, up, down)
   return [...up.slice(0, -1), { ...up[up.length - 1], bears: between }, ...backwards(down)]
@@ -398,7 +391,6 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
   if (on === 'seat' || on === 'chair' || on === 'squat') go('feet', upright(turn, next, ARMS.stands))
   // Nobody gets up from a knee onto one leg, turns round or lifts her arms on the way, or puts her other foot first.
   else if (on !== 'stance') {
-    if (on === 'knee') stops.splice(0, 1, ...offHerHand(posed, low))
     const kneeling = stops.pop()!
     stops.push({ ...kneeling, bears: 'feet' }, end(stride(posed, kneeling.angles)))
     const turns = Math.abs(next.body.turn - turn) > MOST_TURN
@@ -408,21 +400,6 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
       stops.push(end(standingUp(posed, kneeling.angles, next)))
   }
   return stops
-}
-
-/** On one knee she straightens up first where she leans on a hand: her weight is beside her feet, and only the knee bears it. */
-function offHerHand(posed: PosedBody, kneeling: JointAngles): Stop[] {
-  if (!leansOnHand(posed, kneeling)) return [end(kneeling)]
-  const { axes } = posed.volumes.body.byName.get('pelvis')!
-  const straightens = (PASSING.oneKnee.lean - kneeling.body.lean) * DEG
-  // About the line between her hip joints, so that her legs stay.
-  const hips = posed.pose.P.get('pelvis')!
-    .clone()
-    .multiply(compose3(axes, 0, straightens, 0))
-  const [turn, lean, tilt] = decompose3(hips, axes).map((angle) => angle / DEG)
-  const upright = overLegs({ ...PASSING.oneKnee, tilt, aside: -tilt }, kneeling, turn)
-  upright.body.lean = lean
-  return [{ angles: kneeling, bears: 'knee' }, end(placed(posed, upright, kneeling, 'knee'))]
 }
 
 function leansOnHand(posed: PosedBody, angles: JointAngles): boolean {
