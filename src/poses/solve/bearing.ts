@@ -12,14 +12,18 @@ const HIPS = Object.freeze({ stance: 0.65, chair: 0.5 })
 /** A part this near to the floor bears her (heights of the body). */
 const DOWN = 0.047
 
+/** And this near it is there: a foot on its way hangs as low for a while. */
+const LANDED = 0.012
+
 export function bearingOf(posed: PosedBody, angles: JointAngles): Bearing {
   posed.set(angles)
   const hips = hipHeight(posed)
   if (hips > HIPS.stance) return 'stance'
   // On her heels her thighs are nearly down, but she has her knees under her.
   if (isDown(posed, posed.lowestOf(posed.capsule('pelvis')))) return 'seat'
-  const knees = SIDES.filter((side) => isDown(posed, posed.kneeHeight(side))).length
-  if (knees) return knees === 2 ? 'knees' : 'knee'
+  const up = SIDES.filter((side) => !isDown(posed, posed.kneeHeight(side)))
+  // With that foot in the air she is between both knees and one.
+  if (up.length < 2) return up.some((side) => hasLanded(posed, side)) ? 'knee' : 'knees'
   return hips > HIPS.chair ? 'chair' : 'squat'
 }
 
@@ -42,11 +46,15 @@ export function feetDown(posed: PosedBody, angles: JointAngles): Side[] {
   return SIDES.filter((side) => isDown(posed, posed.lowestOf(posed.capsule(`foot.${side}`))))
 }
 
+/** Whether a foot is on the floor in the pose she is in, and not only near it. */
+export const hasLanded = (posed: PosedBody, side: Side): boolean =>
+  isDown(posed, posed.lowestOf(posed.capsule(`foot.${side}`)), LANDED)
+
 export const isOnBothFeet = (posed: PosedBody, angles: JointAngles): boolean =>
   feetDown(posed, angles).length === 2
 
-const isDown = ({ volumes: { body } }: PosedBody, height: number): boolean =>
-  height < body.floor + DOWN * body.height
+const isDown = ({ volumes: { body } }: PosedBody, height: number, near = DOWN): boolean =>
+  height < body.floor + near * body.height
 
 /** How high her hips are over the floor, by how high they are when she stands. */
 function hipHeight({ pose, volumes: { body } }: PosedBody): number {

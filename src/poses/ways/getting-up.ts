@@ -5,7 +5,15 @@ import { clamp, unit } from '../../options/easing'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnAngle } from '../body/body-turn'
 import { angleDistance, DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
-import { type Bearing, bearingOf, feetDown, isInTheAir, isOnBothFeet, kneesUnder } from '../solve/bearing'
+import {
+  type Bearing,
+  bearingOf,
+  feetDown,
+  hasLanded,
+  isInTheAir,
+  isOnBothFeet,
+  kneesUnder,
+} from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
 import { type HandHold, holdNow, holdUnder } from './hand-hold'
 import {
@@ -39,6 +47,9 @@ const SWIVEL = 25
 
 /** Feet this near to each other's place may slide there under a squat (heights of the body). */
 const NEAR = 0.1
+
+/** A foot this near to its next place needs no step there (heights of the body). */
+const THERE = 0.03
 
 /** To a place no farther off she gets on her seat (heights of the body). */
 const FAR = 0.12
@@ -283,8 +294,8 @@ function stopsBetween(posed: PosedBody, from: JointAngles, to: JointAngles): Sto
   if (getsUp && !wasUp) return jump(posed, from, to)
   if (wasUp && !getsUp) return landing(posed, from, to)
   const [a, b] = [from, to].map((angles) => bearingOf(posed, angles))
-  if (a === 'knee' && b === 'knees') return ontoBothKnees(posed, from, to)
-  if (a === 'knees' && b === 'knee') return backwards(ontoBothKnees(posed, to, from))
+  if (onKnees(a) && onKnees(b) && (a !== b || holdsFootUp(posed, from)))
+    return overKnees(posed, from, to, b === 'knees' ? ONTO_BOTH_KNEES : OFF_BOTH_KNEES)
   if (a === 'seat' && b === 'seat') return onHerSeat(posed, from, to)
   const on = sameGround(a, b)
   if (on !== undefined) return [{ angles: from, bears: on }, end(to)]
@@ -382,21 +393,18 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
     pass('feet', PASSING.squat)
   }
   if (on === 'chair' || on === 'squat') pass('feet', PASSING.leaning)
-  if (on === 'knees') {
-    pass('knee', PASSING.kneeling)
-    pass('knee', PASSING.drawnUnder)
-    pass('knee', PASSING.through)
-    pass('knee', PASSING.oneKnee)
-  }
+  if (on === 'knees')
+    for (const pose of ahead(posed, low, [...OFF_BOTH_KNEES, PASSING.oneKnee])) pass('knee', pose)
   if (on === 'seat' || on === 'chair' || on === 'squat') go('feet', upright(turn, next, ARMS.stands))
-  // Nobody gets up from a knee onto one leg, turns round or lifts her arms on the way, or puts her other foot first.
+  // Nobody gets up from a knee onto one leg, turns round or lifts her arms on the way, or steps with the foot before her.
   else if (on !== 'stance') {
     const kneeling = stops.pop()!
     stops.push({ ...kneeling, bears: 'feet' }, end(stride(posed, kneeling.angles)))
     const turns = Math.abs(next.body.turn - turn) > MOST_TURN
     const lifts = SIDES.some((side) => next[side].shoulder.raise > MOST_RAISED)
-    const front = frontFoot(posed, kneeling.angles, 'knee').side
-    if (turns || lifts || !isOnBothFeet(posed, next) || bearingFoot(posed, next, front) !== front)
+    const { side: front, at } = frontFoot(posed, kneeling.angles, 'knee')
+    const steps = ankle(posed, next, front).distanceTo(at) > THERE * posed.volumes.body.height
+    if (turns || lifts || steps || !isOnBothFeet(posed, next) || bearingFoot(posed, next, front) !== front)
       stops.push(end(standingUp(posed, kneeling.angles, next)))
   }
   return stops
@@ -405,6 +413,23 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
 function leansOnHand(posed: PosedBody, angles: JointAngles): boolean {
   posed.set(angles)
   return SIDES.some((side) => holdNow(posed, side))
+}
+
+/** Her left foot comes through under her when she gets off one of her knees, and goes back there. */
+const OFF_BOTH_KNEES = [PASSING.kneeling, PASSING.drawnUnder, PASSING.through]
+const ONTO_BOTH_KNEES = OFF_BOTH_KNEES.toReversed()
+
+/** What she still passes of these poses. Called back with that foot in the air, she goes on from there. */
+function ahead(posed: PosedBody, angles: JointAngles, poses: readonly PassingPose[]): readonly PassingPose[] {
+  if (!holdsFootUp(posed, angles)) return poses
+  const { hip, knee } = angles.l
+  const off = poses.map(({ l }) => Math.hypot(l[0] - hip.flex, l[1] - knee.flex))
+  return poses.slice(Math.min(off.indexOf(Math.min(...off)) + 1, poses.length - 1))
+}
+
+function holdsFootUp(posed: PosedBody, angles: JointAngles): boolean {
+  posed.set(angles)
+  return !hasLanded(posed, 'l')
 }
 
 /** How she is turned once her feet are drawn up: on her seat she turns a little further towards where she goes. */
@@ -459,17 +484,23 @@ const aside = new Vector3()
 const standingUp = (posed: PosedBody, kneeling: JointAngles, next: JointAngles): JointAngles =>
   overFrontFoot(posed, kneeling, upright(kneeling.body.turn, next, ARMS.stands))
 
-/** From a chair or a squat onto a knee, or both: one foot stays, and the other one goes back. */
+/** From a chair or a squat onto a knee, or both: one foot stays, and the other one goes back unless it is there. */
 function ontoKnees(posed: PosedBody, from: JointAngles, to: JointAngles, on: Bearing): Stop[] {
+  const down = on === 'knees' ? overKnees(posed, overOneKnee(posed, to), to, ONTO_BOTH_KNEES) : [end(to)]
+  if (!standsClose(posed, from)) return [{ angles: from, bears: 'feet' }, ...down]
   const leaning = placed(posed, passing(PASSING.leaning, from.body.turn), from, 'feet')
-  const down = on === 'knees' ? ontoBothKnees(posed, overOneKnee(posed, to), to) : [end(to)]
   return [{ angles: from, bears: 'feet' }, end(leaning), ...down]
 }
 
-/** From one knee onto both: the foot before her goes back under her. */
-function ontoBothKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+/** Between one knee and both. */
+function overKnees(
+  posed: PosedBody,
+  from: JointAngles,
+  to: JointAngles,
+  poses: readonly PassingPose[],
+): Stop[] {
   const stops: Stop[] = [{ angles: from, bears: 'knee' }]
-  for (const pose of [PASSING.through, PASSING.drawnUnder, PASSING.kneeling]) {
+  for (const pose of ahead(posed, from, poses)) {
     const before = stops[stops.length - 1].angles
     stops.push({ angles: placed(posed, passing(pose, from.body.turn), before, 'knee'), bears: 'knee' })
   }
