@@ -106,14 +106,22 @@ export interface MotionAction {
   readonly arm: ArmGesture | null
   /** The change that her feet step towards. */
   goal: FootingGoal | null
-  /** How she gets to where the clip begins while her feet step there, by the eased part of the way (0 to 1). */
-  readonly way: ((e: number) => Frames) | null
+  /** How she gets to where the clip begins while her feet step there. */
+  readonly way: Approach | null
   /** The foot that a walk's first step lifts. */
   swing: Side | null
   /** Since when something else waits for her to be on her feet, page time in ms; null while nothing does. */
   wantedAt: number | null
   /** It was stopped in the middle of a jump or a kick, and ends once she is on her feet. */
   ends: boolean
+}
+
+/** The way to a clip's first pose. */
+export interface Approach {
+  /** The pose at an eased part of the way, 0 to 1. */
+  readonly sample: (e: number) => Frames
+  /** What her feet step towards where she gets up on the way, one after the other. */
+  readonly steps?: readonly FootingGoal[]
 }
 
 /** A clip's face for one moment: moods and face channels, 0 to 1. Empty when nothing plays. */

@@ -3,7 +3,7 @@ import { blendBones, keeperOf } from '../options/avatar3d-pose-transition'
 import { IDLE_PAUSE } from '../options/body-step'
 import { smoothstep } from '../options/easing'
 import { type Frames, kept, parts } from '../options/frames'
-import { footingFor, type ShowOptions } from '../options/stance'
+import { footingFor, type ShowOptions, stepping } from '../options/stance'
 import { smoother } from '../options/talk-smooth'
 import { showArm } from './arm-gesture'
 import type { Avatar3DMotion, MotionAction } from './avatar3d-motion'
@@ -249,7 +249,12 @@ function whole(player: Avatar3DMotion, action: MotionAction, { now, pose, positi
   const walkIn = action.swing && ms < BLEND.in ? { swing: action.swing, ms, pace: clip.forwardSpeed } : null
   const span = action.span ?? BLEND.in
   const share = smoothstep(ms / span) * weight
-  if (action.goal && action.way) return { pose: action.way(share), goal: action.goal, walkIn }
+  if (action.goal && action.way) {
+    const { sample, steps } = action.way
+    // Where guided steps have ended, her feet only finish the last one.
+    const feet = steps ? ms < span && stepping(steps, now) : { goal: action.goal }
+    return { pose: sample(share), walkIn, ...feet }
+  }
   return { pose: onFloor(player, from, upright, share), walkIn }
 }
 

@@ -135,8 +135,11 @@ function approach(
     const rigs = [avatar, ...avatar.secondaryBoneRigs]
     const { duration, lifts, sample } = wayBetween(bones, rigs, footing, current, target)
     span = Math.max(span, duration + (footing.busy() ? ONE_STEP : 0))
+    // Off the floor she gets up as from any pose: blended straight there, her seat would rise with nothing under it.
+    const up = footing.stands(current) ? null : avatar.poseDirector?.wayTo(target, start, span)
+    span = up?.duration ?? span
     const goal = { id: {}, target, from: current, start, duration: span, lifts, drawn: true }
-    return { span, wait: span, goal, way: sample }
+    return { span, wait: span, goal, way: up ?? { sample } }
   }
   return { span, wait, goal: null, way: null }
 }

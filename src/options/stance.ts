@@ -56,20 +56,26 @@ export type FeetOnStage = Pick<
   | 'turnRate'
 >
 
-/** The blend she is in from one stance to another. */
-export interface StanceTransition {
-  readonly from: Frames
-  readonly target: Frames
-  /** Page time (ms). */
-  readonly start: number
+/** A way that leads round herself and over the floor. */
+export interface GuidedWay {
   /** ms */
   readonly duration: number
   /** The pose at an eased progress from 0 to 1. */
   readonly sample: (progress: number) => Frames
-  /** What her feet step towards, one after the other; the target when absent. */
-  readonly steps?: readonly FootingGoal[]
+  /** What her feet step towards, one after the other. */
+  readonly steps: readonly FootingGoal[]
   /** What she passes, evenly in time. */
   readonly passes?: readonly Frames[]
+}
+
+/** The blend she is in from one stance to another. */
+export interface StanceTransition extends Omit<GuidedWay, 'steps'> {
+  readonly from: Frames
+  readonly target: Frames
+  /** Page time (ms). */
+  readonly start: number
+  /** What her feet step towards on a guided way; otherwise it is the target. */
+  readonly steps?: readonly FootingGoal[]
   /** When each foot takes its step, on a way that says so. */
   readonly lifts: Lifts | null
   /** How far her pelvis turns (radians). */

@@ -216,13 +216,15 @@ export class Page {
       voice: () => (this.voice.queued(performance.now()) ? 1 : this.voice.level),
       atEase: () => {
         const { options, poseDirector } = this.avatar ?? {}
-        if (poseDirector?.held || this.studios.poses?.state.busy) return false
+        if (poseDirector?.held || poseDirector?.transition || this.studios.poses?.state.busy) return false
         const { body } = options?.selection ?? {}
         return !isChosen(body) || body === options?.data.naturalPose || body === this.usualLook.body
       },
       feels: () => this.feels,
       takeOver: () => {
-        if (this.avatar?.poseDirector?.held) this.studios.releasePose()
+        const { held, transition } = this.avatar?.poseDirector ?? {}
+        // A way that she is still on would go on after the clip.
+        if (held || transition) this.studios.releasePose()
       },
       gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer?.leadsArms === true,
       post,

@@ -4,7 +4,7 @@ import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { IDLE_PAUSE } from '../options/body-step'
 import { smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
-import { stepping } from '../options/stance'
+import { type GuidedWay, stepping } from '../options/stance'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
 import { cloneAngles, type JointAngles } from './body/joint-angles'
@@ -277,18 +277,26 @@ export class AvatarPoseDirector {
     return { frames: held ? (this.frames ?? options.current) : options.stance(), head }
   }
 
-  /**
-   * Takes her to her own stance round herself and over the floor, as she came. What she wore when she was last measured
-   * will do: to measure her now would hold her up. Without ever a made pose she goes straight.
-   */
+  /** Takes her to her own stance round herself and over the floor, as she came. */
   guide(): void {
-    const { options, measured } = this
+    const { options } = this
     const { transition } = options
-    if (!transition || !measured?.problem) return
-    const path = this.anatomicalPath({ frames: transition.target }, measured)
-    const duration = Math.max(path.duration, transition.duration)
-    const steps = stepsOf(path, transition.start, duration)
-    options.transition = { ...transition, sample: path.blend, passes: path.passes, duration, steps }
+    const way = transition && this.wayTo(transition.target, transition.start, transition.duration)
+    if (way) options.transition = { ...transition, ...way }
+  }
+
+  /**
+   * A way to a stance or to where a clip begins that leads round herself and over the floor. What she wore when she was
+   * last measured will do: to measure her now would hold her up. Null without ever a made pose: she goes straight.
+   * @param start Page time (ms).
+   * @param least How long it takes at least (ms).
+   */
+  wayTo(target: Frames, start: number, least: number): GuidedWay | null {
+    const { measured } = this
+    if (!measured?.problem) return null
+    const path = this.anatomicalPath({ frames: target }, measured)
+    const duration = Math.max(path.duration, least)
+    return { sample: path.blend, passes: path.passes, duration, steps: stepsOf(path, start, duration) }
   }
 
   private pathBack(frames: Frames): PosePath {

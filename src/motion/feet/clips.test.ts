@@ -5,6 +5,7 @@ import { ACTOR, FLESH } from '../../../maker/sarah/actor'
 import { RUNNING, WALK } from '../../../maker/sarah/clips/gaits'
 import { HAPPY_JUMP } from '../../../maker/sarah/clips/joys'
 import { POSED_BONES } from '../../../maker/sarah/skeleton'
+import { imbalance } from '../../../test/fixtures/balance'
 import { faultsOf } from '../../../test/fixtures/move-faults'
 import { MovingSarah } from '../../../test/fixtures/moving-sarah'
 
@@ -45,3 +46,17 @@ it('sits up from the floor without a leap, where a clip has only begun to get he
   const faults = faultsOf(sarah.options.bones, moments)
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })
+
+it.each(['legs-out-lean-back', 'hug-knees'])(
+  'gets her feet under her before a clip out of "%s"',
+  async (pose) => {
+    const sarah = await sarahWithClips()
+    vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
+    await sarah.record({ pose })
+    sarah.director.release()
+    const moments = await sarah.goOn({ clip: HAPPY_JUMP.id }, 2500)
+    const off = imbalance(sarah.director.anatomy.problem!.volumes, moments)
+    expect(off).not.toContain(null)
+    expect(Math.max(...off.map((metres) => metres ?? 0))).toBeLessThan(0.2)
+  },
+)
