@@ -55,7 +55,7 @@ const POPS: PuppyPose = {
   ears: { tilt: 16 },
 }
 /** Between two beats, with all her paws on the floor. */
-const DIPS: PuppyPose = posed(released(POPS), { body: { y: -3, pitch: 3 }, head: { pitch: 7 } })
+const DIPS: PuppyPose = posed(released(POPS), { body: { y: -1.2, pitch: 1 }, head: { pitch: 3 } })
 
 /** Up on the beat (seconds), and down before the next one. */
 const onBeat = (time: number, pose: PuppyPose): Keys => [
@@ -74,8 +74,8 @@ export const HAPPY_DANCE: Clip = {
     seconds: 3.2,
     loop: true,
     path: () => ({ x: -3.15, z: 0, turn: 14 }),
-    poses: [PRANCES, other(PRANCES), PRANCES, POPS, other(PRANCES), PRANCES, other(PRANCES), POPS].flatMap(
-      (pose, i) => onBeat(0.4 * i, pose),
+    poses: [PRANCES, POPS, other(PRANCES), POPS, PRANCES, POPS, other(PRANCES), POPS].flatMap((pose, i) =>
+      onBeat(0.4 * i, pose),
     ),
     layers: [wag(2.5, 44, 3), () => ({ ears: { tilt: -5 } })],
   },
