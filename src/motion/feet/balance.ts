@@ -21,6 +21,8 @@ const BALANCE = Object.freeze({
   lowered: 0.1,
   /** Angular frequency of the spring that takes her there, 1/s: from 10 on she is thrown into a lunge. */
   pace: 9,
+  /** It takes her no faster, m/s: over from a foot far behind her she flew. */
+  fastest: 0.8,
   /** Below this she is back. */
   back: 1e-4,
 })
@@ -37,6 +39,7 @@ export interface Balance {
 
 const aim = new Vector3()
 const push = new Vector3()
+const from = new Vector3()
 
 /** Moves her weight one frame on, and her body there. True while it is off its source. `t` and `dt` in seconds. */
 export function shiftWeight(footing: Footing, t: number, dt: number): boolean {
@@ -45,11 +48,15 @@ export function shiftWeight(footing: Footing, t: number, dt: number): boolean {
   const w = BALANCE.pace
   // Exact for a critically damped spring, whatever the frame rate.
   const decay = Math.exp(-w * time)
+  from.copy(off)
   off.sub(aim)
   push.copy(speed).addScaledVector(off, w)
   off.addScaledVector(push, time).multiplyScalar(decay)
   speed.addScaledVector(push, -w * time).multiplyScalar(decay)
-  off.add(aim)
+  const fastest = BALANCE.fastest * footing.unit
+  off.add(aim).sub(from)
+  off.clampLength(0, fastest * time).add(from)
+  speed.clampLength(0, fastest)
   footing.balance.left = off.distanceTo(aim)
   if (aim.lengthSq() === 0 && off.length() < BALANCE.back && speed.length() < BALANCE.back) {
     rest(footing)

@@ -81,10 +81,12 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
   const air = new Set<Side>()
   const steps: Record<Side, QueuedStep[]> = { l: [], r: [] }
   const [start, dur] = [goal.start / 1000, goal.duration / 1000]
-  const wasLow = first !== null && isLow(footing.natural, first.pelvis)
+  // Into a lunge and out of it she steps as she goes down or up: her hips are so high that her feet get there.
+  const [wasLow, getsLow] = [first, last].map(
+    (pose) => pose !== null && isLow(footing.natural, pose.pelvis, FOOTING.CROUCH),
+  )
   const rises = goal.passing && wasLow
-  // Into a lunge she steps as she goes down: her hips stay so high that her feet get there.
-  const sinks = !wasLow && isLow(footing.natural, last.pelvis, FOOTING.CROUCH)
+  const sinks = !wasLow && getsLow
   const onKnee = rises || sinks
   const wait = onKnee ? HIPS_FIRST : first ? kneesFirst(first, last, unit) : 0
   const base = float ? Math.min(...SIDES.map((side) => footFloor(footing.natural, side, marks[side]))) : 0

@@ -110,6 +110,12 @@ it.each([
   ['wave', 'over-shoulder', 'c_leg_stretch.l', 0.03],
   // She has leant on that hand behind her.
   ['proposal', 'cross-legged', 'index3.l', 0.08],
+  // Nobody drops onto her back.
+  ['cross-legged', 'lie-back', 'head.x', 0.018],
+  // As she sits aside, bending its leg hardly lifts this foot.
+  ['lie-back', 'kneel', 'foot.l', 0.05],
+  // Her weight goes from one foot far behind the other to that one, and on to between them.
+  ['lunge', 'shy', 'root.x', 0.018],
 ])('moves gently from "%s" to "%s": "%s" by no more than %f m a frame', async (from, to, joint, most) => {
   const sarah = new MovingSarah()
   await sarah.record({ pose: from })
@@ -145,6 +151,8 @@ it.each([
   ['warrior-two', 'hands-behind-head'],
   // Off the tips of one foot.
   ['running', 'contrapposto'],
+  ['contrapposto', 'lunge'],
+  ['lunge', 'hug-knees'],
 ])(
   'has her weight over the foot that stands while the other one steps from "%s" to "%s"',
   async (from, to) => {
