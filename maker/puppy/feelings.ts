@@ -78,8 +78,9 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
       eyeBlinkLeft: 0.39,
       earFlickRight: 0.7,
       ...glance({ left: 1.4, up: -0.3 }),
-      // Over a lowered chin: raised, it would be pride.
+      // Over a lowered chin: raised, it would be pride; and under level brows, or it would be doubt.
       'Brow.low': 0.6,
+      ...both('browDown', -0.84),
       headTiltLeft: 1.5,
     },
   ],
