@@ -18,10 +18,13 @@ const BENT = [0, 60, 110]
 const ROUND = [0, 45, 90, 135, 180, 225, 270, 315]
 const FROM_BELOW = [0, 30, 60, 90]
 
+/** Points between two pauses. */
+const BATCH = 500
+
 /**
  * The few points that can be her lowest ones about the hips, however she sits or lies. A rod across her hips won't do:
  * her thighs draw the skin below her flat as they come up, and by the rod alone she hovers 3 cm over the floor.
- * Pauses after each way her thighs are bent.
+ * Pauses now and then.
  */
 export function* seatPoints(body: PoseBody, points: readonly SeatPoint[]): Generator<void, SeatPoint[]> {
   const found = new Set<SeatPoint>()
@@ -30,9 +33,12 @@ export function* seatPoints(body: PoseBody, points: readonly SeatPoint[]): Gener
   for (const bent of BENT) {
     for (const side of SIDES) angles[side].hip.flex = bent
     const pose = body.fk(angles)
-    const places = points.map((point) => carriedPoint(body, pose, point))
-    if (places.length) for (const way of ways) found.add(points[farthest(places, way)])
-    yield
+    const places: Vector3[] = []
+    for (const point of points) if (places.push(carriedPoint(body, pose, point)) % BATCH === 0) yield
+    for (const way of places.length ? ways : []) {
+      found.add(points[farthest(places, way)])
+      yield
+    }
   }
   return [...found]
 }
