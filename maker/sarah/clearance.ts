@@ -10,7 +10,7 @@ type End = readonly [bone: string, x: number, y: number, z: number, radius: numb
 const LIMBS: readonly (readonly [End, End])[] = [
   [
     ['foot', 0.066, 0.042, -0.03, 0.042],
-    ['foot', 0.078, 0.03, 0.15, 0.034],
+    ['foot', 0.07, 0.035, 0.16, 0.046],
   ],
   [
     ['c_leg_twist_2', 0.074, 0.35, -0.008, 0.053],
@@ -109,7 +109,8 @@ export const CLEARANCE: ClearanceConfig = {
         garment: 'Fem-A_Whl_Ac_VDress',
         top: 0.95,
         hem: 0.27,
-        fitted: [0.8, 0.92],
+        // Lower down it would stand out behind her in a hump as she lunges.
+        fitted: [0.87, 0.93],
         open: 0,
         held: 2.5,
         pressed: 0.25,

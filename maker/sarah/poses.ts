@@ -254,7 +254,7 @@ const heelUnder = (side: 'l' | 'r', apart: number, back: number): Reach => {
 
 /** A rifle at her right shoulder, its muzzle down to her left. */
 const SHOULDERED = {
-  butt: [-0.14, 1.325, 0.085],
+  butt: [-0.14, 1.325, 0.102],
   pointing: [0.66, -0.6, 0.46],
 } as const satisfies Record<string, Vec3>
 

@@ -44,6 +44,8 @@ export const CLOTH = Object.freeze({
   rises: 0.99,
   /** One that is held gives way to others so many times less. */
   heavy: 10,
+  /** Under her hands it lies nearer to her by so much of how far it keeps off. With all of it she shows beside them. */
+  pressed: 0.5,
   /** What a limb has come through goes back through the limb at this speed, metres a second. */
   back: 4,
   /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
@@ -460,7 +462,7 @@ export class ClothSwing {
         const x = px - along * dx
         const y = py - along * dy
         const z = pz - along * dz
-        const radius = thick + along * thicker - (isPressed[at >> 2] ? off : 0)
+        const radius = thick + along * thicker - (isPressed[at >> 2] ? CLOTH.pressed * off : 0)
         const square = x * x + y * y + z * z
         if (y < 0 && square < (radius + CLOTH.under) ** 2) before[at + 3] = CLOTH.under
         if (square >= radius * radius || square < 1e-10) continue
