@@ -151,7 +151,7 @@ const byRow = ({ marks }: HeadMesh, rows: readonly Vec3[]): number[] =>
     return mix3(
       rows[Math.min(row, rows.length - 1)]!,
       rows[0]!,
-      CORNER * smoothstep(0.8, 1, lipShare(column)) * mix(1, 0.2, smoothstep(1, 4, row)),
+      CORNER * smoothstep(0.8, 1, lipShare(column)) * mix(1, 0.2, smoothstep(2, 5, row)),
     )
   })
 

@@ -49,7 +49,7 @@ export const FEELINGS = {
   },
   'Mth.BitLi-1': {
     wornAt: 0.5,
-    with: { mouthSmileLeft: 0.5 },
+    with: { mouthSmileLeft: 0.3 },
     teeth: 4.2,
     roll: [0, 0.3],
     // Parted in the middle alone, over two teeth that hold her lip: any wider, it is a nervous grin.
