@@ -14,7 +14,7 @@ export const MOUTH: MouthParts = {
     widths: [5.6, 6, 6.8, 8],
     heights: [8.8, 8.8, 9.2, 8.8],
     arch: [22.5, 21, 76.6],
-    edge: -55.2,
+    edge: -57.2,
   },
   tongue: { centre: [0, -61, 46], radii: [19, 9, 26] },
 }
