@@ -403,7 +403,7 @@ export const LIBRARY_POSES: readonly (readonly [
     {
       name: 'Over the shoulder',
       reply: 'Did you say something?',
-      body: { turn: 130, tilt: 4 },
+      body: { turn: 110, tilt: 4 },
       spine: { side: -10, twist: -42 },
       head: { nod: 4, tilt: 6, turn: -70 },
       left: { ...ON_HIP, hip: { flexion: 14, abduction: 2, rotation: 8 }, knee: 24 },
