@@ -119,10 +119,9 @@ export const CLEARANCE: ClearanceConfig = {
       },
       {
         garment: 'Fem-A_Top_Ac_ChnCt',
-        top: 0.98,
+        top: 0.95,
         hem: 0.6,
-        // Wide as it is, it would stand up in a shelf over a bent hip.
-        fitted: [0.9, 0.96],
+        fitted: [0.87, 0.93],
         open: 0.28,
         // Open in front, it falls to her sides when she folds her thighs: held on them, they cut through its edges.
         held: 0,
