@@ -28,7 +28,10 @@ const SKIN: readonly Cover[] = [
 ]
 
 /** Her body in skin alone. Its file may keep positions in a unit of its own (metres), which the skin undoes. */
-function dressed(covers: readonly Cover[], { unit = 1, material = 'skin', visible = true } = {}): PoseBody {
+function dressed(
+  covers: readonly Cover[],
+  { unit = 1, material = 'skin', visible = true, over = [] as readonly Cover[] } = {},
+): PoseBody {
   const model = boneModel()
   const bones = posedBones(model)
   const add = (worn: readonly Cover[], name: string) => {
@@ -66,6 +69,7 @@ function dressed(covers: readonly Cover[], { unit = 1, material = 'skin', visibl
   }
   add(SKIN, 'skin')
   if (covers.length) add(covers, material).visible = visible
+  if (over.length) add(over, 'cloth')
   bones[0].node.rotation.x = 1 // The pose she is in doesn't matter.
   return bodyOf(bodyAvatar(model, { options: { bones } as unknown as Avatar3DOptions }))
 }
@@ -108,9 +112,10 @@ it('takes a skirt for no part of her hips, and finds the cloth that a hand on th
   expect(out).toBeCloseTo(0.13, 2)
 })
 
-it('sits and lies on the skin of her hips, however deep the rod across them is', () => {
+it('sits and lies on the skin of her hips, however deep the rod across them is and wide her skirt', () => {
   const hips = Array.from({ length: 20 }, (): Cover => ['root.x', [0, 0.92, 0], 0.13, 0.1])
-  const posed = new PosedBody(new BodyVolumes(dressed(hips)))
+  const over: Cover[] = [['root.x', [0, 0.7, 0], 0.25, 0.5]]
+  const posed = new PosedBody(new BodyVolumes(dressed(hips, { over })))
   const angles = zeroAngles()
   const { pivot } = posed.volumes.body.byName.get('pelvis')!
   const lowest = () => posed.height(posed.pose.at.get('pelvis')!) - posed.lowestOf(posed.capsule('pelvis'))

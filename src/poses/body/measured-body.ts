@@ -25,6 +25,8 @@ const CROWN = 0.995
 
 /** What her hips carry less of is thigh or waist. */
 const HIPS_LEAST = 0.3
+/** What they carry more of, below them, hangs. */
+const HANGS = 0.9
 
 /** So long a frame may have to wait for it (ms): of a phone's frame little more is left over. */
 const PIECE = 3
@@ -132,7 +134,7 @@ function* samplePoints(
   return layers
 }
 
-/** What her hips and her thighs carry between them, without a skirt that hangs from them. */
+/** What her hips and her thighs carry between them, without clothes that hang from her hips: those lie flat under her. */
 function* aboutHips(
   { model, options }: Avatar3D,
   body: PoseBody,
@@ -151,10 +153,15 @@ function* aboutHips(
         if (segments[skinIndex.getComponent(i, slot)] === name) sum += skinWeight.getComponent(i, slot)
       return sum
     }
+    const own: SeatPoint[] = []
+    let hangs = false
     yield* eachRestVertex(mesh, rest, 1, (at, i) => {
-      if (at.dot(body.U) < lowest || share(i, 'pelvis') < HIPS_LEAST) return
-      points.push({ at: at.clone(), thighs: { l: share(i, 'thigh.l'), r: share(i, 'thigh.r') } })
+      const ofHips = share(i, 'pelvis')
+      if (at.dot(body.U) < lowest) hangs ||= ofHips > HANGS
+      else if (ofHips >= HIPS_LEAST)
+        own.push({ at: at.clone(), thighs: { l: share(i, 'thigh.l'), r: share(i, 'thigh.r') } })
     })
+    if (!hangs) points.push(...own)
   }
   return points
 }
