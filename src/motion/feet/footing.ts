@@ -126,7 +126,7 @@ const SPEED_TOLD = 0.1
 const TIPPED = 0.7
 /** Hip joints further apart than this have moved on, metres, scaled. */
 const ELSEWHERE = 0.1
-/** So far an ankle stays from its hip on a step, metres, scaled. */
+/** So far an ankle stays from its hip, metres, scaled. */
 const FOLDED = 0.16
 /** A step begins and ends on the floor: so low it may not slide yet, metres. */
 const TOUCHES = 0.004
@@ -138,6 +138,9 @@ const SOFT = 0.03
 const RAISED = 0.15
 /** A handed-back pelvis may still be lowered by this, metres, scaled. */
 const LEVEL = 0.001
+
+/** Her hip joint over the foot that is being drawn. */
+const joint = new Vector3()
 
 /**
  * Her feet on the stage: the one layer that owns them. Whatever drives her body only supplies the source
@@ -418,32 +421,38 @@ export class Footing {
   /** Where a foot is drawn. */
   private draw(foot: FootState, t: number): Ankle {
     const drawn = draw(foot, t)
+    const { hold, leg } = foot
     // In a jump her hips may be below her feet.
-    if (foot.hold.mode !== 'step' || flies(this)) return drawn
-    return this.inReach(foot, drawn, arc(elapsed(foot.hold, t)))
+    if ((hold.mode !== 'step' && hold.mode !== 'pin') || flies(this)) return drawn
+    // Her hips are shifted and lowered only after this: by about as much as in the frame before.
+    joint.setFromMatrixPosition(this.draft.world[leg.thigh[0]]).add(this.balance.off)
+    joint.y -= this.lowering.x
+    return this.underHips(
+      foot,
+      hold.mode === 'step' ? this.inReach(foot, drawn, arc(elapsed(hold, t))) : drawn,
+    )
   }
 
-  /** A step keeps its leg bent in the air, and goes no nearer under low hips than they leave room for a folded leg. */
-  private inReach({ leg, side, src, dy }: FootState, drawn: Ankle, up: number): Ankle {
-    const { elements } = this.draft.world[leg.thigh[0]]
-    const { off } = this.balance
-    // Her hips are shifted and lowered only after this: by about as much as in the frame before.
-    const [hipX, hipZ] = [elements[12] + off.x, elements[14] + off.z]
-    const hipHeight = elements[13] + off.y - this.lowering.x
-    const [dx, dz] = [drawn.x - hipX, drawn.z - hipZ]
+  /** A step keeps its leg bent in the air. */
+  private inReach({ side }: FootState, drawn: Ankle, up: number): Ankle {
+    const [dx, dz] = [drawn.x - joint.x, drawn.z - joint.z]
     const beside = Math.hypot(dx, dz)
     const [thigh, shin] = this.natural.legs[side]
     const soft = SOFT * up * (thigh + shin)
-    const longest = softLimit(Math.hypot(beside, hipHeight - drawn.y), 0, thigh + shin - soft, soft)
-    const lowest = hipHeight - Math.sqrt(Math.max(0, longest ** 2 - beside ** 2))
-    if (drawn.y < lowest) {
-      const y = Math.min(lowest, drawn.y + RAISED * this.unit)
-      const near = Math.sqrt(Math.max(0, longest ** 2 - (hipHeight - y) ** 2))
-      const share = Math.min(1, near / beside)
-      return { ...drawn, x: hipX + dx * share, y, z: hipZ + dz * share }
-    }
+    const longest = softLimit(Math.hypot(beside, joint.y - drawn.y), 0, thigh + shin - soft, soft)
+    const lowest = joint.y - Math.sqrt(Math.max(0, longest ** 2 - beside ** 2))
+    if (drawn.y >= lowest) return drawn
+    const y = Math.min(lowest, drawn.y + RAISED * this.unit)
+    const near = Math.sqrt(Math.max(0, longest ** 2 - (joint.y - y) ** 2))
+    const share = Math.min(1, near / beside)
+    return { ...drawn, x: joint.x + dx * share, y, z: joint.z + dz * share }
+  }
+
+  /** Under low hips a foot goes no higher than they leave room for a folded leg: its knee would turn aside in a frame. */
+  private underHips({ src, dy }: FootState, drawn: Ankle): Ankle {
+    const beside = Math.hypot(drawn.x - joint.x, drawn.z - joint.z)
     const folded = FOLDED * this.unit
-    const room = hipHeight + (beside < folded ? -Math.sqrt(folded ** 2 - beside ** 2) : 2 * (beside - folded))
+    const room = joint.y + (beside < folded ? -Math.sqrt(folded ** 2 - beside ** 2) : 2 * (beside - folded))
     return { ...drawn, y: Math.min(drawn.y, Math.max(Math.min(src.y - dy, this.natural.ankle), room)) }
   }
 

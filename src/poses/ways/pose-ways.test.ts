@@ -69,6 +69,18 @@ it('keeps her legs whole on a way that begins while she sits down aside', async 
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })
 
+it.each([1020, 1110])(
+  'keeps her leg folded when she is called up %i ms after she began to sit down',
+  async (ms) => {
+    const sarah = new MovingSarah()
+    await sarah.record({ stance: 'natural' })
+    await sarah.goOn({ stance: 'Ps008.kneel' }, 2045)
+    const begun = await sarah.goOn({ stance: 'Ps004.sit' }, ms)
+    const moments = [...begun.slice(-1), ...(await sarah.goOn({ stance: 'Ps010.stand' }, 800))]
+    expect(faultsOf(sarah.options.bones, moments).get('leaps')).toBeUndefined()
+  },
+)
+
 it.each([
   ['wave', { pose: 'proposal' }, 1300, { pose: 'hand-on-heart' }],
   ['proposal', { stance: 'Ps007.stand' }, 1360, { stance: 'natural' }],
