@@ -155,6 +155,16 @@ it('gets up from one knee over the foot before her, which stays where it is', ()
   expect(posed.lowestOf(posed.capsule('foot.r')) - body.floor).toBeLessThan(0.02)
 })
 
+it('puts her foot down before she rises when she is called back with it in the air', () => {
+  const [, , { angles }] = routeBetween(posed, solve('kneel'), solve('shy'), () => 1000).stations
+  const foot = () => posed.lowestOf(posed.capsule('foot.l')) - body.floor
+  posed.set(angles)
+  expect(foot()).toBeGreaterThan(FOOT_DOWN)
+  const [{ start }] = routeBetween(posed, angles, solve('shy'), () => 1000).parts
+  posed.set(start)
+  expect(foot()).toBeLessThan(0.02)
+})
+
 it('leaves the ends of a way where they are, whatever bears her there', () => {
   const seat = solve('cross-legged')
   const above = {

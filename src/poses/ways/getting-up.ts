@@ -57,8 +57,11 @@ const FAR = 0.12
 /** Feet no farther apart can be squatted on (heights of the body). */
 const CLOSE = 0.25
 
-/** How far apart her feet are in both strides that she gets down on a knee from, and how long her shin is (heights of the body). */
-const STRIDE = Object.freeze({ short: 0.3, long: 0.55, shin: 0.2, rounds: 3 })
+/**
+ * How far apart her feet are in both strides that she gets down on a knee from, and how far it is from that knee to her
+ * toes (heights of the body).
+ */
+const STRIDE = Object.freeze({ short: 0.3, long: 0.55, shin: 0.3, rounds: 3 })
 
 /** So far she turns to her right as she sits down beside what she knelt on (degrees). */
 const TURNS = Object.freeze({ besideHeels: 18, besideHeel: 8 })

@@ -108,9 +108,9 @@ export const PASSING = Object.freeze({
   /** The toes of the foot behind her are under her already: on pointed ones she would get up like a dancer. */
   oneKnee: { lean: 14, bend: 16, l: [107, 104, 9], r: [10, 92, -15], ...alike(25, 20, 35) },
   /** Over the foot before her, the other one behind on its toes: from here she sets that knee down. */
-  stride: { lean: 36, bend: 12, l: [87, 79, 28], r: [22, 45, 2], ...alike(20, 20, 30) },
+  stride: { lean: 36, bend: 12, l: [87, 79, 28], r: [38, 66, 2], ...alike(20, 20, 30) },
   /** The same as far as she kneels at most. */
-  longStride: { lean: 40, bend: 12, l: [112, 101, 29], r: [0, 25, -5], ...alike(20, 20, 30) },
+  longStride: { lean: 40, bend: 12, l: [112, 101, 29], r: [2, 36, -5], ...alike(20, 20, 30) },
   /** On the floor beside her heels, over one hand: her knees stay where she knelt on them. */
   besideHeels: {
     lean: 2,
