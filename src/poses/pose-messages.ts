@@ -1,5 +1,6 @@
 import { Matrix4, Vector3 } from 'three'
 import type { Sides } from '../renderer/rig/sides'
+import type { BodyCapsule } from './body/body-capsules'
 import type { JointAngles } from './body/joint-angles'
 import { PoseBody } from './body/pose-body'
 import type { PoseSpec } from './solve/pose-spec'
@@ -19,12 +20,7 @@ export interface BodyRecord {
   }[]
   readonly floor: number
   readonly headTop: Point
-  readonly capsules: readonly {
-    readonly seg: string
-    readonly a: Point
-    readonly b: Point
-    readonly r: number
-  }[]
+  readonly capsules: readonly (Omit<BodyCapsule, 'a' | 'b'> & { readonly a: Point; readonly b: Point })[]
   readonly skin: readonly (readonly [spot: string, depth: number])[]
   readonly seat: readonly { readonly at: Point; readonly thighs: Readonly<Sides<number>> }[]
 }
@@ -60,7 +56,7 @@ export function recordBody({ joints, floor, headTop, capsules, skin, seat }: Pos
     })),
     floor,
     headTop: headTop.toArray(),
-    capsules: capsules.map(({ seg, a, b, r }) => ({ seg, a: a.toArray(), b: b.toArray(), r })),
+    capsules: capsules.map((capsule) => ({ ...capsule, a: capsule.a.toArray(), b: capsule.b.toArray() })),
     skin: [...skin],
     seat: seat.map(({ at, thighs }) => ({ at: at.toArray(), thighs })),
   }
@@ -77,7 +73,11 @@ export function bodyFromRecord({ joints, floor, headTop, capsules, skin, seat }:
     {
       floor,
       headTop: new Vector3(...headTop),
-      capsules: capsules.map(({ seg, a, b, r }) => ({ seg, a: new Vector3(...a), b: new Vector3(...b), r })),
+      capsules: capsules.map((capsule) => ({
+        ...capsule,
+        a: new Vector3(...capsule.a),
+        b: new Vector3(...capsule.b),
+      })),
     },
   )
   body.skin = new Map(skin)

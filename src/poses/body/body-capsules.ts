@@ -13,6 +13,8 @@ export interface BodyCapsule {
   readonly a: Vector3
   readonly b: Vector3
   readonly r: number
+  /** How far a foot's toes reach on from the ball. They bend where the sole meets the floor (metres). */
+  readonly toes?: number
 }
 
 /** Radius in heights of the body, and the part of the bone that the rod covers. */

@@ -158,7 +158,6 @@ function limb(
   }
 }
 
-/** Her toes bend where they meet the floor: on a rod as long as her shoe she would rise on their tips. */
 function foot(body: PoseBody, { pivot, toeDir }: BodySegment, points: readonly Vector3[], side: Side) {
   const { U, floor, height } = body
   const reaches = points.map((point) => point.clone().sub(pivot).dot(toeDir!))
@@ -166,7 +165,9 @@ function foot(body: PoseBody, { pivot, toeDir }: BodySegment, points: readonly V
   const thickness = percentile(heights, FOOT.height) / FOOT.over
   const r = Math.min(FOOT.most * height, Math.max(FOOT.least * height, thickness))
   const heel = pivot.clone().addScaledVector(toeDir!, percentile(reaches, 0.03) + r)
-  return footCapsule(body, side, r, heel)
+  const rod = footCapsule(body, side, r, heel)
+  const tip = percentile(reaches, 0.94) - 0.8 * r
+  return { ...rod, toes: Math.max(0, tip - rod.b.clone().sub(pivot).dot(toeDir!)) }
 }
 
 /** The part of `v` square to a unit direction. */

@@ -66,7 +66,7 @@ export class BodyVolumes {
   ) {
     this.capsules = capsules
       .filter(({ seg }) => body.byName.has(seg))
-      .map(({ seg, a, b, r }) => ({ seg, a: a.clone(), b: b.clone(), r }))
+      .map((capsule) => ({ ...capsule, a: capsule.a.clone(), b: capsule.b.clone() }))
     this.places = this.capsules.map((_, i) => i)
     this.segments = this.capsules.map(({ seg }) => body.byName.get(seg)!)
     this.pairs = this.segments.flatMap((first, i) =>
@@ -134,7 +134,7 @@ export class BodyVolumes {
   }
 
   private blank(): BodyCapsule[] {
-    return this.capsules.map(({ seg, r }) => ({ seg, a: new Vector3(), b: new Vector3(), r }))
+    return this.capsules.map((capsule) => ({ ...capsule, a: new Vector3(), b: new Vector3() }))
   }
 }
 

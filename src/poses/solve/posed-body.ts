@@ -1,4 +1,4 @@
-import { Quaternion, Vector3 } from 'three'
+import { MathUtils, Quaternion, Vector3 } from 'three'
 import { swingTwist } from '../../options/joint-curves'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { BodyCapsule } from '../body/body-capsules'
@@ -16,6 +16,9 @@ const FOREARM_REST = 0.001
 
 /** How much more than the front of a leg the side that looks up counts where a hand lies on it. */
 const ON_TOP = 3
+
+/** Her toes are straight on a foot whose back faces down so far, and free to bend from the second on (cosines). */
+const STRAIGHT_TOES = [-0.6, -0.25] as const
 
 /** A hand's rod runs to the fingertips; this much of it reaches to the knuckles of a fist. */
 const KNUCKLES = 0.37
@@ -86,9 +89,20 @@ export class PosedBody {
 
   lowestOf(capsule: BodyCapsule): number {
     if (capsule.seg === 'pelvis' && this.volumes.body.seat.length) return this.lowestOfHips()
+    if (capsule.toes) return Math.min(lowest(capsule, this.up), this.height(this.toeTip(capsule)) - capsule.r)
     if (!this.fists.includes(capsule)) return lowest(capsule, this.up)
     const { a, b, r } = capsule
     return Math.min(this.height(a), this.height(scratch.lerpVectors(a, b, KNUCKLES))) - r
+  }
+
+  /** The ball of her foot where her toes bend, and on the foot's back the tip of her shoe. */
+  private toeTip({ seg, a, b, toes = 0 }: BodyCapsule): Vector3 {
+    const { side } = this.volumes.body.byName.get(seg)!
+    const straight = 1 - MathUtils.smoothstep(this.instep(side!, scratch).dot(this.up), ...STRAIGHT_TOES)
+    return scratch
+      .subVectors(b, a)
+      .setLength(toes * straight)
+      .add(b)
   }
 
   /** By her skin and clothes, which her thighs draw along. */
