@@ -13,8 +13,16 @@ export interface BodyCapsule {
   readonly a: Vector3
   readonly b: Vector3
   readonly r: number
-  /** How far a foot's toes reach on from the ball. They bend where the sole meets the floor (metres). */
-  readonly toes?: number
+  /** What a foot is beyond its rod. */
+  readonly sole?: Sole
+}
+
+/** Metres. */
+export interface Sole {
+  /** How far the toes reach on from the ball. They bend where the sole meets the floor. */
+  readonly toes: number
+  /** From the foot's middle line to its edge. */
+  readonly half: number
 }
 
 /** Radius in heights of the body, and the part of the bone that the rod covers. */

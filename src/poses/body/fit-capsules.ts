@@ -159,7 +159,7 @@ function limb(
 }
 
 function foot(body: PoseBody, { pivot, toeDir }: BodySegment, points: readonly Vector3[], side: Side) {
-  const { U, floor, height } = body
+  const { U, L, floor, height } = body
   const reaches = points.map((point) => point.clone().sub(pivot).dot(toeDir!))
   const heights = points.map((point) => point.dot(U) - floor)
   const thickness = percentile(heights, FOOT.height) / FOOT.over
@@ -167,7 +167,10 @@ function foot(body: PoseBody, { pivot, toeDir }: BodySegment, points: readonly V
   const heel = pivot.clone().addScaledVector(toeDir!, percentile(reaches, 0.03) + r)
   const rod = footCapsule(body, side, r, heel)
   const tip = percentile(reaches, 0.94) - 0.8 * r
-  return { ...rod, toes: Math.max(0, tip - rod.b.clone().sub(pivot).dot(toeDir!)) }
+  const toes = Math.max(0, tip - rod.b.clone().sub(pivot).dot(toeDir!))
+  const out = across(L, toeDir!).normalize()
+  const widths = points.map((point) => Math.abs(point.clone().sub(pivot).dot(out)))
+  return { ...rod, sole: { toes, half: Math.max(r, percentile(widths, 0.9)) } }
 }
 
 /** The part of `v` square to a unit direction. */

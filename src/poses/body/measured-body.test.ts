@@ -10,7 +10,10 @@ import {
 import { expect, it } from 'vitest'
 import { bodyAvatar, boneModel, posedBones } from '../../../test/fixtures/body'
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
+import { PoseProblem } from '../solve/pose-solve'
 import { PosedBody } from '../solve/posed-body'
+import { poseById } from '../written/pose-library'
+import { carried } from './body-kinematics'
 import { zeroAngles } from './joint-angles'
 import { bodyOf } from './measured-body'
 import type { PoseBody } from './pose-body'
@@ -91,6 +94,15 @@ it('measures her height and her volume on her meshes, whatever unit they are kep
     expect(b.distanceTo(body.capsules[i].b)).toBeLessThan(1e-4)
     expect(r).toBeCloseTo(body.capsules[i].r, 4)
   }
+})
+
+it('keeps the tip of her shoe out of the floor where she kneels on its back', () => {
+  const body = dressed([])
+  const problem = new PoseProblem(body)
+  const posed = new PosedBody(problem.volumes)
+  posed.set(problem.solve(poseById('kneel')!.solve).angles)
+  const tip = carried(posed.pose, body.byName.get('foot.l')!, new Vector3(0.07, 0.02, 0.17))
+  expect(posed.height(tip) - body.floor).toBeGreaterThan(-0.01)
 })
 
 it('counts what she wears, but neither hair nor what is hidden', () => {

@@ -1,7 +1,7 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
 import { swingTwist } from '../../options/joint-curves'
 import { SIDES, type Side } from '../../renderer/rig/sides'
-import type { BodyCapsule } from '../body/body-capsules'
+import type { BodyCapsule, Sole } from '../body/body-capsules'
 import { type BodyKinematics, blankKinematics } from '../body/body-kinematics'
 import type { BodySpot } from '../body/body-spots'
 import type { JointAngles } from '../body/joint-angles'
@@ -89,20 +89,21 @@ export class PosedBody {
 
   lowestOf(capsule: BodyCapsule): number {
     if (capsule.seg === 'pelvis' && this.volumes.body.seat.length) return this.lowestOfHips()
-    if (capsule.toes) return Math.min(lowest(capsule, this.up), this.height(this.toeTip(capsule)) - capsule.r)
+    if (capsule.sole) return this.lowestOfFoot(capsule, capsule.sole)
     if (!this.fists.includes(capsule)) return lowest(capsule, this.up)
     const { a, b, r } = capsule
     return Math.min(this.height(a), this.height(scratch.lerpVectors(a, b, KNUCKLES))) - r
   }
 
-  /** The ball of her foot where her toes bend, and on the foot's back the tip of her shoe. */
-  private toeTip({ seg, a, b, toes = 0 }: BodyCapsule): Vector3 {
-    const { side } = this.volumes.body.byName.get(seg)!
-    const straight = 1 - MathUtils.smoothstep(this.instep(side!, scratch).dot(this.up), ...STRAIGHT_TOES)
-    return scratch
-      .subVectors(b, a)
-      .setLength(toes * straight)
-      .add(b)
+  /** By the ball where her toes bend, by the tip of her shoe on the foot's back, and by its edge on the side. */
+  private lowestOfFoot({ seg, a, b, r }: BodyCapsule, { toes, half }: Sole): number {
+    const { body } = this.volumes
+    const edge = body.turned(this.pose, seg, body.L, scratch).dot(this.up)
+    const back = body.turned(this.pose, seg, this.up, scratch).dot(this.up)
+    const straight = 1 - MathUtils.smoothstep(back, ...STRAIGHT_TOES)
+    const [heel, ball] = [this.height(a), this.height(b)]
+    const tip = ball + (toes * straight * (ball - heel)) / (a.distanceTo(b) || 1)
+    return Math.min(heel, ball, tip) - r - (half - r) * edge ** 2
   }
 
   /** By her skin and clothes, which her thighs draw along. */
