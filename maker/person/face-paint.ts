@@ -199,10 +199,11 @@ class FacePaint {
   at([across, y, z, lip, lipSide, lid, share, lidSide]: Place): Vec3 {
     const p = this.#palette
     const x = Math.abs(across)
-    const hidden = scalp(x, y, z) * (1 - 0.6 * this.#parted(across, y, z))
-    if (hidden > 0.94) return p.scalp
     const front = smoothstep(20, 55, z)
     const edge = this.#hairEdge(across)
+    const hidden = Math.max(scalp(x, y, z), 0.5 * front * this.#roots(x, y, edge))
+    const covered = this.#parted(across, y, z, edge, hidden)
+    if (covered > 0.94) return p.scalp
     const cloud = (noise(x * 0.09 + 3, y * 0.09, z * 0.05) - 0.5) * 1.4
     this.#colour = [
       p.skin[0] * (1 + 0.012 * cloud * front),
@@ -233,7 +234,7 @@ class FacePaint {
     if (z > 50 && y < -6 && y > -36) this.#lay(p.freckle, 0.28 * freckles(x, y) * smoothstep(9, 14, x))
     if (z > 78) this.#nose(x, y, z)
     this.#lay(this.#shadow, 0.3 * front * smoothstep(edge - 14, edge, y) ** 2)
-    this.#lay(p.scalp, Math.max(hidden, 0.6 * front * this.#roots(x, y, edge)))
+    this.#lay(p.scalp, covered)
     this.#browAt(x, y)
     if (lid < 13) this.#lids(lid, share, lidSide > 0)
     if (lip < 1.35) this.#lips(x, lip, lipSide > 0)
@@ -247,10 +248,13 @@ class FacePaint {
     this.#colour = [mix(c[0], colour[0], t), mix(c[1], colour[1], t), mix(c[2], colour[2], t)]
   }
 
-  /** The scalp along her parting, 0..1. */
-  #parted(across: number, y: number, z: number): number {
-    if (y < 60) return 0
-    return bell(across - this.#parting(z), 1.8) * smoothstep(this.#partingEnd, this.#partingEnd + 20, z)
+  /** How much hair covers a place, given what does away from her parting: roots close in on a thin line of skin. */
+  #parted(across: number, y: number, z: number, edge: number, hidden: number): number {
+    if (y < 60) return hidden
+    const off = across - this.#parting(z)
+    const roots = 0.95 * bell(off, 8) * smoothstep(edge - 4, edge + 1, y)
+    const open = smoothstep(this.#partingEnd, this.#partingEnd + 20, z)
+    return Math.max(hidden, roots) * (1 - 0.7 * open * bell(off, 0.6))
   }
 
   /** Hair too fine for a shape of its own, thinning out before the edge. */

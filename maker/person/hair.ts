@@ -143,7 +143,7 @@ export function hair(
         brush.lock(sheet, {
           between,
           way: inner
-            ? [mix(0.54, 0.36, smoothstep(0.1, 0.35, between[0])), end - 0.22, end - 0.03]
+            ? [mix(0.54, 0.36, smoothstep(0.1, 0.35, between[0])), end - 0.15, end - 0.02]
             : [0, FREE, end],
           lift: (t) => {
             const loose = hanging(t)
@@ -155,7 +155,7 @@ export function hair(
           aside: 12 * (random(i, key + 4) - 0.5),
           tone: (inner ? 0.72 : 0.95) + 0.1 * random(i, key + 5),
           columns: inner ? 3 : 5,
-          steps: inner ? [3, 8] : [20, 9],
+          steps: inner ? [5, 6] : [20, 9],
         })
       }
     }

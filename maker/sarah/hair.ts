@@ -198,11 +198,14 @@ const FRONT: Vec3[][] = [
 const FOREHEAD = 6
 const [ahead, behind] = [RIGHT[0]!.slice(0, FOREHEAD), LEFT[0]!.slice(0, FOREHEAD)]
 
+/** How near to her head's middle hair comes out of her skin, as a share of how far off its guides begin above it. */
+const ROOTED = 0.925
+
 /** Where her skin shows its roots. */
 export const SCALP_LINES: ScalpLines = {
   forehead: [...ahead.toReversed(), ...behind].map(([x, y]) => [x, y]),
-  parting: RIGHT.slice(0, 5)
-    .map(([[x, , z]], i) => [z, (x + LEFT[i]![0]![0]) / 2] as const)
+  parting: RIGHT.slice(0, 3)
+    .map(([[x, , z]], i) => [z, (ROOTED * (x + LEFT[i]![0]![0])) / 2] as const)
     .toReversed(),
 }
 
