@@ -1,6 +1,9 @@
+import { smoothstep } from '../forms/curve'
+import type { Field } from '../forms/field'
 import type { Vec3 } from '../forms/vec3'
 import { contactShadow, type ShadePatch } from '../gltf/contact-shadow'
 import { modelFiles } from '../gltf/model'
+import type { BodyField } from '../person/body-field'
 import { darkened, modelPerson, type PersonRecipe, shadePerson } from '../person/person'
 import { type ShadeOptions, Surroundings } from '../person/shade'
 import type { MadeFile, MakePart } from '../recipe'
@@ -13,6 +16,7 @@ import { FACE_LOOKS, hairLook, NAILS, strandsLook } from './looks'
 import { MOUTH } from './mouth'
 import { BODY, EAR, HEAD } from './shape'
 import { SKELETON } from './skeleton'
+import { lapels } from './wardrobe/coat'
 import { fitted } from './wardrobe/fitted'
 import { wardrobe } from './wardrobe/garments'
 import { shirt } from './wardrobe/shirt'
@@ -36,8 +40,11 @@ const SARAH: PersonRecipe = {
   looks: { ...FACE_LOOKS, hair: hairLook, strands: strandsLook, nails: NAILS },
 }
 
-/** What her hair rests on, and what shades it. */
+/** What shades her hair. */
 const UNDER_HAIR = 'Fem-A_Top_Ac_Tshtt'
+
+/** How far a collar is out of her hair's way in front, metres. */
+const COLLAR_AHEAD = 0.05
 
 /** Round both feet, where she usually stands: the page lays as much under whatever of her is on the floor. */
 const ON_FLOOR: ShadePatch = { at: [-0.01, 0.046], radii: [0.25, 0.23], dark: 0.56 }
@@ -47,7 +54,7 @@ const ON_CLOTH: ShadeOptions = { reach: 0.14, lift: 0.0035 }
 
 /** Sarah: her model with body, face, hair and clothes, and what the page knows of her. */
 export const make: MakePart = async (progress) => {
-  const person = await modelPerson(SARAH, (body) => shirt(body, trousers(body).field).field, progress)
+  const person = await modelPerson(SARAH, underHair, progress)
   progress('sewing her clothes')
   const clothes = await wardrobe(person.fields)
 
@@ -66,6 +73,14 @@ export const make: MakePart = async (progress) => {
   progress('packing')
   const extras = { pellitonResources: { version: 1 }, pellitonAvatar: library() }
   return [info(), ...(await modelFiles({ joints: SKELETON, pieces, extras }))]
+}
+
+/** What her hair rests on: her T-shirt, and behind her a coat's collar, which would cut off tips that lie any closer. */
+function underHair(body: BodyField): Field {
+  const top = shirt(body, trousers(body).field).field
+  const [, collar] = lapels(body)
+  return (x, y, z) =>
+    Math.min(top(x, y, z), collar.field(x, y, z) + COLLAR_AHEAD * smoothstep(-0.06, -0.02, z))
 }
 
 /** The record by which the app knows a character that was downloaded. */

@@ -119,7 +119,7 @@ export function coat(body: BodyField): Garment {
 }
 
 /** Lapels and collar: pieces of the coat's own surface, lifted off it. */
-export function lapels(body: BodyField): readonly Garment[] {
+export function lapels(body: BodyField): readonly [lapels: Garment, collar: Garment] {
   const coat = coatField(body)
   const lifted = (height: number, away: readonly Field[], triangles: number): Garment => ({
     field: (x, y, z) => coat(x, y, z) - height,
