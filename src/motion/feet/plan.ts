@@ -182,8 +182,10 @@ function outOfTheWay(
   const across = other(side)
   if (!last || feet[side].hold.mode !== 'pin' || passes(from[across], last.to, from[side], unit)) return []
   const { [side]: own, [across]: theirs } = natural.feet
+  // In the air a foot may point anywhere.
+  const start = feet[across].hold.mode === 'pin' ? from[across] : { ...from[across], yaw: last.to.yaw }
   const places = BESIDE.map((share) => {
-    const { x, z, yaw } = between(from[across], last.to, share)
+    const { x, z, yaw } = between(start, last.to, share)
     return { ...carry(theirs, own, { x, z, yaw }), yaw: own.yaw + wrapAngle(yaw - theirs.yaw) }
   })
   const room = places.map((to) => roomIn([{ side, to }, last], from, unit))
