@@ -17,6 +17,8 @@ const BALANCE = Object.freeze({
   foot: 0.07,
   /** Under this share of their height when she stands her hips are down on a knee or the floor. */
   down: 0.6,
+  /** A pose that she only passes she is in after this share of the time. */
+  passes: 0.75,
   /** On her way down a long step takes her so much lower. */
   lowered: 0.1,
   /** Angular frequency of the spring that takes her there, 1/s: from 10 on she is thrown into a lunge. */
@@ -125,7 +127,8 @@ function keepInReach({ natural, unit }: Footing, { side, plan, mark, lands }: Le
   if (!mark || !plan?.ends) return
   const [thigh, shin] = natural.legs[side]
   const { first, last } = plan.ends
-  hip.lerpVectors(first.hips[side], last.hips[side], smoothstep((lands - plan.start) / plan.dur))
+  const gone = (lands - plan.start) / plan.dur
+  hip.lerpVectors(first.hips[side], last.hips[side], smoothstep(plan.passing ? gone / BALANCE.passes : gone))
   const lowered = plan.passing && isLow(natural, last.pelvis) ? BALANCE.lowered * unit : 0
   const height = Math.min(hip.y, last.hips[side].y) - lowered - mark.y
   const reach = Math.sqrt(Math.max(0, (thigh + shin) ** 2 - height ** 2))
