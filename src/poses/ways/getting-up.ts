@@ -489,10 +489,12 @@ const standingUp = (posed: PosedBody, kneeling: JointAngles, next: JointAngles):
 
 /** From a chair or a squat onto a knee, or both: one foot stays, and the other one goes back unless it is there. */
 function ontoKnees(posed: PosedBody, from: JointAngles, to: JointAngles, on: Bearing): Stop[] {
-  const down = on === 'knees' ? overKnees(posed, overOneKnee(posed, to), to, ONTO_BOTH_KNEES) : [end(to)]
+  const kneeling = on === 'knees' ? overOneKnee(posed, to) : to
+  const down = on === 'knees' ? overKnees(posed, kneeling, to, ONTO_BOTH_KNEES) : [end(to)]
   if (!standsClose(posed, from)) return [{ angles: from, bears: 'feet' }, ...down]
   const leaning = placed(posed, passing(PASSING.leaning, from.body.turn), from, 'feet')
-  return [{ angles: from, bears: 'feet' }, end(leaning), ...down]
+  const back: Stop = { angles: stride(posed, kneeling), bears: 'feet' }
+  return [{ angles: from, bears: 'feet' }, end(leaning), back, ...down]
 }
 
 /** Between one knee and both. */
