@@ -4,9 +4,6 @@ import type { JointAngles } from '../body/joint-angles'
 import { segmentDistance } from '../body/segment-distance'
 import type { PosedBody } from '../solve/posed-body'
 
-/** How far her toes go on beyond the ball (shares of the way there from the heel). */
-const TOES = 0.45
-
 /** Nearer to each other her feet are lifted together: the lower one would go through the other (metres). */
 const NEAR = 0.05
 
@@ -29,12 +26,9 @@ export function liftFeet(posed: PosedBody, angles: JointAngles, heights: Sides<n
   liftFoot(posed, angles, 'r', Math.max(right, together * left))
 }
 
-/** How high the lowest part of a foot is over the floor in the pose she is in (metres). */
-function heightOf(posed: PosedBody, side: Side): number {
-  const { a, b, r } = posed.capsule(`foot.${side}`)
-  const [heel, ball] = [posed.height(a), posed.height(b)]
-  return Math.min(heel, ball + TOES * Math.min(0, ball - heel)) - r - posed.volumes.body.floor
-}
+/** How high a foot is over the floor in the pose she is in (metres). */
+const heightOf = (posed: PosedBody, side: Side): number =>
+  posed.lowestOf(posed.capsule(`foot.${side}`)) - posed.volumes.body.floor
 
 function liftFoot(posed: PosedBody, angles: JointAngles, side: Side, by: number): void {
   if (!by) return

@@ -93,7 +93,7 @@ export const PASSING = Object.freeze({
     bend: 10,
     tilt: -8,
     l: [54, 146, 22],
-    r: [2, 94, -45, 4],
+    r: [2, 98, -45, 4],
     ...alike(16, 30, 22),
   },
   /** On one knee, while the other leg comes through before her. */
@@ -102,7 +102,7 @@ export const PASSING = Object.freeze({
     bend: 10,
     tilt: -4,
     l: [108, 140, 25],
-    r: [2, 88, -45, 2],
+    r: [2, 94, -45, 2],
     ...alike(18, 40, 25),
   },
   /** The toes of the foot behind her are under her already: on pointed ones she would get up like a dancer. */
