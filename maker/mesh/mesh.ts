@@ -21,7 +21,10 @@ export function isClosed({ triangles }: Mesh): boolean {
 
 export const vertexCount = (mesh: Mesh): number => mesh.positions.length / 3
 
-/** The mesh's own smooth normals, three numbers a vertex. Weighted by angle: slivers beside wide triangles don't show. */
+/**
+ * The mesh's own smooth normals, three numbers a vertex. Weighted by angle, so that slivers beside wide triangles don't
+ * show: neither at their sharp corners nor at one that is nearly flat.
+ */
 export function smoothNormals({ positions, triangles }: Mesh): Float64Array {
   const normals = new Float64Array(positions.length)
   for (let t = 0; t < triangles.length; t += 3) {
@@ -31,7 +34,7 @@ export function smoothNormals({ positions, triangles }: Mesh): Float64Array {
     const sides = [normalize(sub(b, a)), normalize(sub(c, b)), normalize(sub(a, c))]
     corners.forEach((vertex, i) => {
       const angle = Math.acos(clamp(-dot(sides[i], sides[(i + 2) % 3]), -1, 1))
-      for (let k = 0; k < 3; k++) normals[vertex * 3 + k] += face[k] * angle
+      for (let k = 0; k < 3; k++) normals[vertex * 3 + k] += face[k] * Math.min(angle, Math.PI - angle)
     })
   }
   return unitLengths(normals)
