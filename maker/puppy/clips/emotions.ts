@@ -179,7 +179,7 @@ const fist = (x: number, y: number, z: number) => ({ ...paw(x, y, z, 0, 34), tur
 
 /** One fist thrust up past her ear; the other at her hip. */
 const FIST_UP: PuppyPose = posed(UPRIGHT, {
-  body: { lean: -6, x: -6, y: 0, pitch: -72 },
+  body: { lean: -6, x: -6, y: -2.8, pitch: -72 },
   spine: { turn: 10, tilt: -10, pitch: -8 },
   foreR: fist(-7, 8, 19),
   foreL: { ...paw(4, 9, -6, 70), toes: 100 },

@@ -368,7 +368,7 @@ const PRESENTS: PuppyPose = posed(UPRIGHT, {
 
 /** Bent over that paw, hat and all: on all fours a bow would be a stretch. */
 const BOWED: PuppyPose = posed(PRESENTS, {
-  foreL: paw(-6, 8, -6, 20, 60),
+  foreL: paw(-6, 10, -3, 20, 60),
   body: { pitch: -14, y: -1.6, z: -2 },
   spine: { pitch: 14 },
   neck: { pitch: 6 },
@@ -413,12 +413,13 @@ export const THANKS: Clip = {
 
 /** Seated on one hip, her head bent down to the hind paw that comes up behind her ear. */
 const ITCHES: PuppyPose = posed(SIT, {
-  body: { lean: 14, x: -1, y: -5.2 },
+  body: { lean: 5, x: -1, y: -7.2 },
   spine: { tilt: -14, turn: 10 },
   neck: { tilt: -34, pitch: 4 },
   head: { tilt: -46, turn: 16, pitch: 0 },
   // Folded, with the sole at her ear: stretched up there it would be a tube.
   hindL: { x: 13, y: 14, z: 12, turn: -20, pitch: -100 },
+  hindR: { x: 3, z: 7, turn: 10 },
 })
 
 /** How often the paw goes, hertz. */

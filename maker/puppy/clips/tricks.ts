@@ -331,7 +331,12 @@ export const SHAKE_OFF: Clip = {
   label: 'Shake off',
   category: 'Tricks',
   aliases: ['shake', 'dry off', '抖毛', '抖一抖', '甩甩'],
-  face: { smile: 0.4, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 } },
+  // Screwed up as it starts, and open for the rest: shut all through, she would seem asleep.
+  face: {
+    smile: 0.4,
+    channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 },
+    spans: [{ from: 0.1, to: 0.9 }],
+  },
   motion: {
     seconds: 2.8,
     // Six to a shake: each is seen at its widest.
