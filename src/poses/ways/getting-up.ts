@@ -5,6 +5,7 @@ import { clamp, unit } from '../../options/easing'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnAngle } from '../body/body-turn'
 import { angleDistance, DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
+import { decompose3 } from '../body/joint-turns'
 import {
   type Bearing,
   bearingOf,
@@ -402,7 +403,7 @@ function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next: JointA
   // Nobody gets up from a knee onto one leg, turns round or lifts her arms on the way, or steps with the foot before her.
   else if (on !== 'stance') {
     const kneeling = stops.pop()!
-    stops.push({ ...kneeling, bears: 'feet' }, end(stride(posed, kneeling.angles)))
+    stops.push({ ...kneeling, bears: 'feet' }, ...upToStride(posed, kneeling.angles))
     const turns = Math.abs(next.body.turn - turn) > MOST_TURN
     const lifts = SIDES.some((side) => next[side].shoulder.raise > MOST_RAISED)
     const { side: front, at } = frontFoot(posed, kneeling.angles, 'knee')
@@ -483,6 +484,34 @@ function stride(posed: PosedBody, kneeling: JointAngles): JointAngles {
 
 const aside = new Vector3()
 
+/** From one knee to that. Off a hand on the floor she straightens up on the knee first. */
+function upToStride(posed: PosedBody, kneeling: JointAngles): Stop[] {
+  if (!leansOnHand(posed, kneeling)) return [end(stride(posed, kneeling))]
+  const straight = straightened(posed, kneeling)
+  return [{ angles: straight, bears: 'feet' }, end(stride(posed, straight))]
+}
+
+/** How she holds herself on one knee before she leans on a hand: farther forward she would fall onto it. */
+const STRAIGHT: PassingTrunk = { ...PASSING.oneKnee, lean: 0, bend: 10 }
+
+/** Her trunk upright over the legs that she kneels on. */
+function straightened(posed: PosedBody, kneeling: JointAngles): JointAngles {
+  const { byName } = posed.volumes.body
+  const turnOf = (name: string) => posed.pose.P.get(name)!.clone()
+  const { turn, tilt } = kneeling.body
+  const angles = overLegs({ ...STRAIGHT, tilt }, kneeling, turn)
+  posed.set(kneeling)
+  const thighs = perSide((side) => turnOf(`thigh.${side}`))
+  posed.set(angles)
+  const hips = turnOf('pelvis').invert()
+  for (const side of SIDES) {
+    const joint = thighs[side].premultiply(hips)
+    const [flex, abd, rot] = decompose3(joint, byName.get(`thigh.${side}`)!.axes).map((angle) => angle / DEG)
+    angles[side].hip = { flex, abd, rot }
+  }
+  return overFrontFoot(posed, kneeling, angles)
+}
+
 /** Where she first stands up from one knee. */
 const standingUp = (posed: PosedBody, kneeling: JointAngles, next: JointAngles): JointAngles =>
   overFrontFoot(posed, kneeling, upright(kneeling.body.turn, next, ARMS.stands))
@@ -493,8 +522,8 @@ function ontoKnees(posed: PosedBody, from: JointAngles, to: JointAngles, on: Bea
   const down = on === 'knees' ? overKnees(posed, kneeling, to, ONTO_BOTH_KNEES) : [end(to)]
   if (!standsClose(posed, from)) return [{ angles: from, bears: 'feet' }, ...down]
   const leaning = placed(posed, passing(PASSING.leaning, from.body.turn), from, 'feet')
-  const back: Stop = { angles: stride(posed, kneeling), bears: 'feet' }
-  return [{ angles: from, bears: 'feet' }, end(leaning), back, ...down]
+  const back = backwards([{ angles: kneeling, bears: 'feet' }, ...upToStride(posed, kneeling)]).slice(0, -1)
+  return [{ angles: from, bears: 'feet' }, end(leaning), ...back, ...down]
 }
 
 /** Between one knee and both. */

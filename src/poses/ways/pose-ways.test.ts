@@ -176,7 +176,7 @@ it.each([
   },
 )
 
-it.each(['hug-knees', 'lie-back', 'legs-out-lean-back'])(
+it.each(['hug-knees', 'lie-back', 'legs-out-lean-back', 'superhero-landing'])(
   'has a hand on the floor before it bears her, on her way down to "%s" and up again',
   async (pose) => {
     const sarah = new MovingSarah()
