@@ -74,9 +74,9 @@ const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] =>
 ]
 
 /** Both paws thrown up; her head is back, or it would be higher than they reach. */
-const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(13.5, 7, 16.5, -4, -25)), {
-  spine: { pitch: -10 },
-  neck: { pitch: -14 },
+const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(12.8, 7, 16, -4, -25)), {
+  spine: { pitch: -2 },
+  neck: { pitch: -24 },
   head: { pitch: -14, tilt: 0 },
   hindL: { y: 0, pitch: 0 },
   hindR: { y: 0, pitch: 0 },
@@ -106,7 +106,12 @@ export const CHEER: Clip = {
         }),
       ],
     ],
-    layers: [during(swing('head', 'tilt', 6, 1 / 1.26, 0.52), 0.6, 2.7), during(wag(3, 26, 2), 0.4, 3.2)],
+    layers: [
+      during(swing('head', 'tilt', 6, 1 / 1.26, 0.52), 0.6, 2.7),
+      during(wag(3, 26, 2), 0.4, 3.2),
+      // Down beside her cheeks: flung up, their tips would stick out behind her wrists.
+      during(() => ({ ears: { tilt: -26 } }), 0.3, 3),
+    ],
   },
 }
 

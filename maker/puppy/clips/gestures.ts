@@ -419,7 +419,7 @@ const ITCHES: PuppyPose = posed(SIT, {
   head: { tilt: -46, turn: 16, pitch: 0 },
   // Folded, with the sole at her ear: stretched up there it would be a tube.
   hindL: { x: 13, y: 14, z: 12, turn: -20, pitch: -100 },
-  hindR: { x: 3, z: 7, turn: 10 },
+  hindR: { x: 9, z: 6, turn: 20 },
 })
 
 /** How often the paw goes, hertz. */
