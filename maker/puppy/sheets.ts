@@ -164,9 +164,12 @@ export function earSheets(): FurSheet[] {
       },
       hair: depth.map((t, i) => {
         const grain = earGrain(side, t)
-        // Velvet: against the light longer hair would fray. Inside it is too short to need sheets of its own.
+        // Velvet: against the light longer hair would fray. Inside it is too short to need sheets of its own, and they
+        // come down to the skin at the rim: under a raised ear one sees in between.
         const length =
-          mix(0.0038, 0.003, t) * (outside(i) < -0.3 ? 0.3 : 1) * mix(1, 0.6, smoothstep(0.8, 1, t))
+          mix(0.0038, 0.003, t) *
+          mix(0.3, 1, smoothstep(0, 0.6, outside(i))) *
+          mix(1, 0.6, smoothstep(0.8, 1, t))
         return { lean: normalize(along(grain, pointAt(normals, i))), length }
       }),
       openness: depth.map(
