@@ -205,9 +205,12 @@ const browInnerUp: ShapeField = (point) => {
   return [0, 0.021 * inner - 0.01 * outer, 0.004 * inner]
 }
 
-/** Along her forehead: straight up, one brow alone would stand out over her skull as a lump. */
+/**
+ * Along her forehead: straight up, one brow alone would stand out over her skull as a lump. It ends above the eye, or
+ * the shade of her socket would come out from under the lid.
+ */
 const browOuterUp: ShapeField = (point) => {
-  const outer = near(point, [0.058, 0.368, 0.15], 0.03)
+  const outer = near(point, [0.058, 0.372, 0.15], 0.022)
   return outer < 2e-3 ? STILL : slide(point, [0, 0.019 * outer, 0.002 * outer])
 }
 
