@@ -283,6 +283,16 @@ it.each<[string, Frames, Frames]>([
   expect(before.feet.l.x).toBeCloseTo(footing.read(to).feet.l.x, 3)
 })
 
+it('stands on the balls of her feet in a pose on tiptoe, whose toes are straight', () => {
+  const tiptoe = bodyFrames(skeleton, rest, { 'foot.l': ['x', 65], 'foot.r': ['x', 65] })
+  const drawn = worldOf(rig, makeFooting(rig, natural)!.apply(tiptoe, now, OWN))
+  const flat = worldOf(rig, natural)
+  for (const { ball } of Object.values(rig.legs)) {
+    const [up, down] = [drawn, flat].map((world) => world[ball!].elements[13])
+    expect(up).toBeCloseTo(down, 2)
+  }
+})
+
 const onHeels = bodyFrames(
   skeleton,
   rest,

@@ -1,6 +1,6 @@
 import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
 import type { Frames } from '../../options/frames'
-import type { Side, Sides } from '../../renderer/rig/sides'
+import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { LegBones, TorsoRig } from '../torso-rig'
 import { type FootReading, flat, footOf, headingAxes, type Leg, soleEdge } from './foot-reading'
 import { forwardOf, type LegLengths, worldOf } from './leg-solver'
@@ -93,13 +93,14 @@ export function footFloor(natural: Natural, side: Side, foot: FootReading): numb
 }
 
 /**
- * How high a pose stands over Natural's floor, by its lower foot. One she doesn't stand in has its own
- * floor: whoever kneels lays the back of her feet on it.
+ * How high a pose stands over Natural's floor, by the heel or the ball of its lower foot: on tiptoe a made pose has her
+ * toes straight down through the floor, which bends them. One she doesn't stand in has its own floor: whoever kneels
+ * lays the back of her feet on it.
  */
 export function floorOf(natural: Natural, pelvis: number, feet: Sides<FootReading>): number {
-  return isLow(natural, pelvis)
-    ? 0
-    : Math.min(footFloor(natural, 'l', feet.l), footFloor(natural, 'r', feet.r))
+  if (isLow(natural, pelvis)) return 0
+  const heights = SIDES.map((side) => overNatural(natural, side, feet[side]))
+  return Math.min(...heights.flatMap(({ heel, ball }) => [heel, ball]))
 }
 
 /** Whether hips at this height over the floor are too low for standing: she sits, kneels or lies. */
