@@ -18,7 +18,7 @@ import { clamp } from '../options/easing'
 import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { DrawLayer } from '../renderer/slots'
-import { CLOTH_COVERS, type ClothCover, UNDERLAYER_DEPTH } from './cloth-covers'
+import { CLOTH_COVERS, type ClothCover, LINING_DEPTH, UNDERLAYER_DEPTH } from './cloth-covers'
 import { clothDepthHook, clothOcclusionHook } from './cloth-occlusion-shader'
 import { followHooks, setHook } from './material-hooks'
 import { materialsOf } from './materials-of'
@@ -113,9 +113,11 @@ export class AvatarClothOcclusion implements DrawLayer {
   }
 
   private bind(node: Object3D, cover: ClothCover): void {
-    const isUnderlayer = Boolean(node.userData.avatarBodyFittedUnderlayer)
     const materials = materialsOf(node)
     const name = nameOf(node)
+    let depth = this.depth
+    if (node.userData.avatarBodyFittedUnderlayer) depth = { value: UNDERLAYER_DEPTH }
+    else if (cover.linings?.includes(name)) depth = { value: LINING_DEPTH }
     const own = [...cover.garments.keys()].indexOf(name)
     if (materials.length && own >= 0)
       this.garments.push({ mesh: node as Mesh, depth: cover.garments.get(name)!, place: own })
@@ -124,7 +126,6 @@ export class AvatarClothOcclusion implements DrawLayer {
     const over = own < 0 ? cover.garments.size : own
     for (const material of materials) {
       if (!cover.hidden.includes(material.name)) continue
-      const depth = isUnderlayer ? { value: UNDERLAYER_DEPTH } : this.depth
       setHook(
         material,
         'cloth-occlusion',

@@ -5,6 +5,8 @@ export interface ClothCover {
    * how far before the cloth something still counts as poking through.
    */
   readonly garments: ReadonlyMap<string, number>
+  /** Source names of what is sewn into them and is only ever seen from below: more of it is hidden. */
+  readonly linings?: readonly string[]
   /** Names of the materials that must not show through them: also trousers under a coat. */
   readonly hidden: readonly string[]
   /** Farther from her middle nothing is hidden: her arms and hands may be in front of anything. */
@@ -36,6 +38,7 @@ export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
         ['Fem-A_Top_Ac_ChnCt', WOOL],
         ['Fem-A_Whl_Ac_VDress', SKIRT],
       ]),
+      linings: ['Fem-A_Whl_Ac_VDress_Shorts'],
       hidden: ['Top_Sara01A_M.001', 'Bot_Ac_BknBrzl', 'Whl_Ac_VDress', 'Bot_Ac_ChnPnts', 'Top_Ac_Tshtt'],
       halfWidth: 0.25,
       // Down to the hems: seated, her thighs and knees press against the skirt all along.
@@ -57,6 +60,9 @@ export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
     },
   ],
 ])
+
+/** How far before a skirt its lining is hidden: as she squats, the skirt sinks into her lap that deep between the shorts' legs. Metres. */
+export const LINING_DEPTH = 0.15
 
 /** A brief that lies on her skin like paint is hidden by a dress, but only as far as it can poke through. Metres. */
 export const UNDERLAYER_DEPTH = 0.008
