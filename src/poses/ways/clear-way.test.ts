@@ -1,7 +1,9 @@
+import { Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { flatRig } from '../../../test/fixtures/anatomy'
 import type { JointAngles } from '../body/joint-angles'
 import { PoseBody } from '../body/pose-body'
+import { segmentDistance } from '../body/segment-distance'
 import { PoseProblem } from '../solve/pose-solve'
 import { PosedBody } from '../solve/posed-body'
 import { poseById } from '../written/pose-library'
@@ -49,4 +51,20 @@ it('leads her hands up on either side of her face, not across it', () => {
     return l - r
   })
   expect(Math.min(...apart)).toBeGreaterThan(0.08)
+})
+
+it('takes her hands away from beside her face without wiping over it', () => {
+  const [from, to] = ['surprised', 'hand-on-heart'].map((id) => problem.solve(poseById(id)!.solve).angles)
+  const way = clearWay(
+    volumes,
+    routeBetween(posed, from, to, () => 1000),
+  )
+  const beside = Array.from({ length: 35 }, (_, k) => {
+    posed.set(way.at(0.3 + k / 50))
+    const face = posed.capsule('head').a
+    const ahead = body.turned(posed.pose, 'head', body.F, new Vector3()).multiplyScalar(0.5).add(face)
+    const hands = ['hand.l', 'hand.r'].map((name) => posed.capsule(name))
+    return Math.min(...hands.map(({ a, b }) => segmentDistance(face, ahead, a, b).d))
+  })
+  expect(Math.min(...beside)).toBeGreaterThan(0.11)
 })

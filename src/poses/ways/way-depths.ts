@@ -1,9 +1,10 @@
 import { Vector3 } from 'three'
 import { SIDES } from '../../renderer/rig/sides'
 import type { BodyCapsule } from '../body/body-capsules'
-import { blankKinematics, fk } from '../body/body-kinematics'
+import { type BodyKinematics, blankKinematics, carried, fk } from '../body/body-kinematics'
 import type { JointAngles } from '../body/joint-angles'
 import { type BodyVolumes, lowest } from '../body/pose-collide'
+import { segmentDistance } from '../body/segment-distance'
 import { BENDS, PLACES } from './bent-way'
 import type { Route } from './route'
 
@@ -36,11 +37,17 @@ const ROOM = Object.freeze({
   lifted: 0.12,
 })
 
+/** So far from the middle of her head a hand hides her face, which is seen from a little lower down (metres). */
+const SIGHT = Object.freeze({ ahead: 0.5, down: 0.08 })
+
 /** Less is left alone (metres). */
 const SLIGHT = 0.001
 
 /** How many places it takes from either end until her parts have their whole room. */
 const LEAVING = 3
+
+/** So many places a hand takes to leave her face, where a pose has it there. */
+const UNCOVERING = 10
 
 /** What may go through the floor when she sits on it. */
 const OUTER = /^(thigh|shin|foot|forearm|hand)/
@@ -65,7 +72,8 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   const [outer, feet, thighs, trunk] = [OUTER, FEET, THIGHS, TRUNK].map((names) =>
     capsules.flatMap(({ seg }, i) => (names.test(seg) ? i : [])),
   )
-  const passed = stations.map(({ angles }) => volumes.pose(body.fk(angles)))
+  const poses = stations.map(({ angles }) => body.fk(angles))
+  const passed = poses.map((pose) => volumes.pose(pose))
   const ends = [passed[0], passed[passed.length - 1]]
   const highest = capsules.map(
     (_, i) => ROOM.lifted + Math.max(...ends.map((posed) => lowest(posed[i], body.U) - body.floor)),
@@ -84,6 +92,16 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   const betweenHands = sidewaysBetweenHands(capsules)
   const handsApart = Math.min(ROOM.hands, ...ends.map(betweenHands))
   const hands = pairs.findIndex(({ i, j }) => [i, j].every((k) => HANDS.test(capsules[k].seg)))
+  const beforeFace = handBeforeFace(volumes)
+  const covering = (since: number) => Math.max(0, 1 - since / UNCOVERING)
+  /** By pair, where it is her head and a hand: how far that may be before her face, place by place. */
+  const hides = pairs.map(({ i, j }) => {
+    if (capsules[i].seg !== 'head' || !HANDS.test(capsules[j].seg)) return null
+    const [from, to] = [0, poses.length - 1].map((end) => beforeFace(poses[end], passed[end][j]))
+    return Array.from({ length: PLACES + 1 }, (_, place) =>
+      Math.max(0, from * covering(place), to * covering(PLACES - place)),
+    )
+  })
   const leans = (i: number, place: number) => isArm(i) && route.leans(place / PLACES, SIDES[limbOf[i]! / 2])
   // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
   const aground = Array.from({ length: PLACES + 1 }, (_, place) => outer.filter((i) => !leans(i, place)))
@@ -111,6 +129,8 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
     const over = (k: number) => {
       const deep =
         volumes.overlap(posed, pairs[k]) - usual[k] + (steps && isFreeArmOnLeg(k, place) ? roomOnLegs : room)
+      const may = hides[k]
+      if (may) return Math.max(deep, beforeFace(pose, posed[pairs[k].j]) - may[place])
       return k === hands && handsApart > 0 ? Math.max(deep, left * handsApart - betweenHands(posed)) : deep
     }
     /** Where the floor is under her, or null while her feet bear her. */
@@ -165,3 +185,22 @@ function sidewaysBetweenHands(capsules: readonly BodyCapsule[]): (posed: readonl
 }
 
 const aside = new Vector3()
+
+/** Tells how far a hand hides her face in a pose (metres); less than 0 beside it. */
+function handBeforeFace({
+  body,
+  capsules,
+}: BodyVolumes): (pose: BodyKinematics, hand: BodyCapsule) => number {
+  const segment = body.byName.get('head')!
+  const { a, b, r } = capsules.find(({ seg }) => seg === segment.name)!
+  const middle = a.clone().lerp(b, 0.5)
+  const ahead = middle.clone().addScaledVector(body.F, SIGHT.ahead).addScaledVector(body.U, -SIGHT.down)
+  return (pose, hand) => {
+    carried(pose, segment, middle, near)
+    carried(pose, segment, ahead, far)
+    return r + hand.r - segmentDistance(near, far, hand.a, hand.b).d
+  }
+}
+
+const near = new Vector3()
+const far = new Vector3()
