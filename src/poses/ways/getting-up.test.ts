@@ -48,6 +48,15 @@ it.each(['cross-legged', 'hug-knees', 'legs-out-lean-back', 'lie-back', 'side-pr
   },
 )
 
+it('keeps the foot before her on the floor while she straightens up off her hand', () => {
+  const route = routeBetween(posed, solve('superhero-landing'), solve('wave'), () => 1000)
+  const heights = route.stations.slice(0, 3).map(({ angles }) => {
+    posed.set(angles)
+    return posed.lowestOf(posed.capsule('foot.l')) - body.floor
+  })
+  expect(Math.max(...heights)).toBeLessThan(0.01)
+})
+
 it.each(['cross-legged', 'lie-back', 'side-propped'])(
   'keeps her seat or a knee on the floor between "%s" and kneeling, and her feet out of it',
   (low) => {

@@ -496,17 +496,20 @@ const STRAIGHT: PassingTrunk = { ...PASSING.oneKnee, lean: 0, bend: 10 }
 
 /** Her trunk upright over the legs that she kneels on. */
 function straightened(posed: PosedBody, kneeling: JointAngles): JointAngles {
-  const { byName } = posed.volumes.body
+  const { body } = posed.volumes
   const turnOf = (name: string) => posed.pose.P.get(name)!.clone()
-  const { turn, tilt } = kneeling.body
-  const angles = overLegs({ ...STRAIGHT, tilt }, kneeling, turn)
   posed.set(kneeling)
   const thighs = perSide((side) => turnOf(`thigh.${side}`))
+  // One hip stays as much higher than the other, or the foot before her would come off the floor.
+  const tilt = -Math.asin(posed.height(body.turned(posed.pose, 'pelvis', body.L, aside))) / DEG
+  const angles = overLegs({ ...STRAIGHT, tilt }, kneeling, kneeling.body.turn)
   posed.set(angles)
   const hips = turnOf('pelvis').invert()
   for (const side of SIDES) {
     const joint = thighs[side].premultiply(hips)
-    const [flex, abd, rot] = decompose3(joint, byName.get(`thigh.${side}`)!.axes).map((angle) => angle / DEG)
+    const [flex, abd, rot] = decompose3(joint, body.byName.get(`thigh.${side}`)!.axes).map(
+      (angle) => angle / DEG,
+    )
     angles[side].hip = { flex, abd, rot }
   }
   return overFrontFoot(posed, kneeling, angles)
