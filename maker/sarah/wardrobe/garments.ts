@@ -82,7 +82,8 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
     const { cloth, edges } = await sew(cut)
     const { strap, buckle } = belt(cut.field)
     const under = await sew(shorts(body))
-    const inner = fabricLook('Whl_Ac_VDress', FABRICS.dress)
+    // Folded at her hips, the shorts turn inside out there, and came through the skirt as a dark slit.
+    const inner = { ...fabricLook('Whl_Ac_VDress', FABRICS.dress), bothSides: false }
     return {
       parts: [
         { cloth, look },
