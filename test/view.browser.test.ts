@@ -239,7 +239,7 @@ it('shows all of her in a pose and on the way there, as large as that allows', a
     puppy.area(0, 0, 1, 1)
     await simulation.run(1000)
     const ways = []
-    for (const pose of ['cross-legged', 'star-jump']) {
+    for (const pose of ['cross-legged', 'star-jump', 'arms-crossed']) {
       await simulation.hold(puppy.pose(pose))
       const way: ReturnType<typeof look>[] = []
       await simulation.run(7000, () => way.push(look()))
@@ -247,17 +247,21 @@ it('shows all of her in a pose and on the way there, as large as that allows', a
     }
     return ways
   })
-  // On the way a hand that swings may be ahead of the picture for a moment; in the pose all of her is in it.
-  const most = { onTheWay: 0.1, inThePose: 0.02 }
+  // On the way a hand that swings may leave the picture for a moment; in the pose all of her is in it.
+  const most = { onTheWay: 0.15, inThePose: 0.02 }
   for (const way of seen) {
     way.forEach(({ left, right, top, bottom }, frame) => {
       const beyond = frame < way.length - 1 ? most.onTheWay : most.inThePose
       expect(Math.max(-left, -top, right - 1, bottom - 1)).toBeLessThan(beyond)
     })
   }
-  const [sits, jumps] = seen.map((way) => way.at(-1)!)
-  expect(jumps!.right - jumps!.left).toBeGreaterThan(0.8)
-  expect(Math.min(...seen[0]!.map(({ size }) => size))).toBeGreaterThan(0.55 * sits!.size)
+  const jumps = seen[1]!.at(-1)!
+  expect(jumps.right - jumps.left).toBeGreaterThan(0.8)
+  // The picture doesn't go away from her and come back.
+  for (const way of seen) {
+    const sizes = way.map(({ size }) => size)
+    expect(Math.min(...sizes)).toBeGreaterThan(0.93 * Math.min(sizes[0]!, sizes.at(-1)!))
+  }
 })
 
 it('keeps a long animal near while it is turned, and puts it where it was afterwards', async () => {

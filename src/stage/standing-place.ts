@@ -3,7 +3,7 @@ import type { Frames } from '../options/frames'
 import { decay } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { fitAbout } from '../renderer/view/content-fit'
-import { boxIn } from '../renderer/view/framing'
+import { boxIn, forearms } from '../renderer/view/framing'
 import { WHOLE } from './crop'
 import { between, easeOut, isRect, type Rect } from './glide'
 import { areaView, readArea, sameArea } from './stage-area'
@@ -17,6 +17,9 @@ const SETTLED = Object.freeze({ distance: 0.25, speed: 4 })
 
 /** So long before she needs more room on a way the picture begins to make it, and so long it keeps some, ms. */
 const ROOM = 1500
+
+/** Room that she no longer needs is there until this part of a way, and what she will need so long before its end. */
+const LATE = 0.25
 
 const SIDES = ['x', 'y', 'w', 'h'] as const
 
@@ -125,12 +128,12 @@ export class StandingPlace {
     const { width, height, orbit } = avatar
     const key = [change.target, width, height, orbit]
     if (!this.way?.key.every((value, index) => value === key[index])) {
-      const poses = [change.from, ...(change.passes ?? []), change.target]
-      this.way = { key, boxes: poses.map((frames) => boxIn(avatar, frames)) }
+      // They swing out and back: the picture would go away from her for them, and come again.
+      const arms = forearms(avatar)
+      const passes = (change.passes ?? []).map((frames) => boxIn(avatar, frames, arms))
+      this.way = { key, boxes: [boxIn(avatar, change.from), ...passes, boxIn(avatar, change.target)] }
     }
-    // Her steps, and how the way bends round her, are known only as they come.
-    const wanted = reachOn(this.way.boxes, change, now)
-    const reach = union(wanted, figureBox(avatar) ?? wanted)
+    const reach = reachOn(this.way.boxes, change, now)
     const box = union(restBox(avatar), reach)
     // Until she stands still there, and can be measured.
     this.standing = { key: null, box, retry: 0 }
@@ -185,7 +188,9 @@ export class StandingPlace {
 /** The box to make room for at this moment of a way: where she has come to, and what she reaches for around it. */
 function reachOn(boxes: readonly Rect[], { start, duration }: PoseChange, now: number): Rect {
   const last = boxes.length - 1
-  const usual = between(boxes[0], boxes[last], smoothstep((now - start) / duration))
+  const time = (now - start) / duration
+  const at = (begins: number) => between(boxes[0], boxes[last], smoothstep((time - begins) / (1 - LATE)))
+  const usual = union(at(0), at(LATE))
   return boxes.reduce((reach, box, index) => {
     const away = Math.abs(now - start - (index / last) * duration)
     return union(reach, between(usual, box, smoothstep(1 - away / ROOM)))

@@ -113,10 +113,16 @@ export function bodyPoints(avatar: Avatar3D): ImagePoint[] {
 /** How far her body reaches around her joints, in parts of her head's radius. */
 const FLESH = 0.5
 
-/** The box on the image that she will fill in a pose that she isn't in yet. Told from her joints and her head. */
-export function boxIn(avatar: Avatar3D, frames: Frames): ImageRect {
-  const places = modelMatrices(avatar.options!.bones, frames)
-  const points = places.map((matrix) => projectIn(avatar, matrix, ORIGIN))
+/**
+ * The box on the image that she will fill in a pose that she isn't in yet. Told from her joints and her head.
+ * @param without Joints that needn't be in it.
+ */
+export function boxIn(avatar: Avatar3D, frames: Frames, without: readonly Object3D[] = []): ImageRect {
+  const { bones } = avatar.options!
+  const places = modelMatrices(bones, frames)
+  const points = places
+    .filter((_, bone) => !without.includes(bones[bone].node))
+    .map((matrix) => projectIn(avatar, matrix, ORIGIN))
   const reach = headProjection(avatar)?.radius ?? 0
   const head = headAmong(avatar, places)
   if (head) points.push({ x: head.x, y: head.y - reach }, { x: head.x, y: head.y + reach })
@@ -125,6 +131,10 @@ export function boxIn(avatar: Avatar3D, frames: Frames): ImageRect {
   const [left, top] = [Math.min(...xs) - pad, Math.min(...ys) - pad]
   return { x: left, y: top, w: Math.max(...xs) + pad - left, h: Math.max(...ys) + pad - top }
 }
+
+/** All joints of her arms from the elbows on. */
+export const forearms = ({ boneGroups: { lowerArm, hand, finger } }: Avatar3D): Object3D[] =>
+  [lowerArm, hand, finger].flatMap(({ l, r }) => [...l, ...r])
 
 /** Where the middle of her head will be on the image in such a pose. Null for a figure without a head. */
 export const headIn = (avatar: Avatar3D, frames: Frames): ImagePoint | null =>
