@@ -25,6 +25,8 @@ export class ClothBody {
   readonly now: Float32Array
   /** How far their ends went in the last step, in the same order. */
   readonly moved: Float32Array
+  /** How far the farthest end of her legs has to go to where her bones have taken it, metres. */
+  stride = 0
   /** Whether each is part of a leg. Her seat, her feet and her kneecaps aren't, nor are her arms. */
   readonly isLeg: readonly boolean[]
   private readonly from: Float32Array
@@ -70,6 +72,7 @@ export class ClothBody {
         farthest,
         Math.hypot(x - this.from[at], y - this.from[at + 1], z - this.from[at + 2]),
       )
+      if (at < this.arms) this.stride = farthest
     }
     for (let arm = this.arms, i = 0; arm < this.to.length; arm += CAPSULE, i += 3) this.press(arm, i)
     return farthest
@@ -96,6 +99,22 @@ export class ClothBody {
       now.normalize().toArray(inward, i)
     }
     if (least > CLOSE) inward.fill(0, i, i + 3)
+  }
+
+  /**
+   * Takes it so much of the way, 0 to 1, from where it would be if she stood to where her bones have taken it.
+   * @param carried Takes what lies about her pelvis at rest to where it is now.
+   */
+  unfold(share: number, carried: Matrix4): void {
+    const { to, now, moved } = this
+    for (let i = 0, at = 0; i < this.ends.length; i++, at += 4) {
+      end.copy(this.ends[i].rest).applyMatrix4(carried)
+      end.lerp(was.fromArray(to, at), share)
+      moved[at] = end.x - now[at]
+      moved[at + 1] = end.y - now[at + 1]
+      moved[at + 2] = end.z - now[at + 2]
+      end.toArray(now, at)
+    }
   }
 
   /** Takes it so much of that way, 0 to 1. */

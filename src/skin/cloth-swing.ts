@@ -1,3 +1,4 @@
+import { type Matrix4, Vector3 } from 'three'
 import { CAPSULE, type ClothBody } from './cloth-body'
 import type { ClothShape } from './cloth-shape'
 import { type ClothSheet, nearest } from './cloth-sheet'
@@ -57,6 +58,8 @@ export const CLOTH = Object.freeze({
   reach: 0.03,
 })
 
+const point = new Vector3()
+
 /** Two joints that keep their distance. */
 interface Threads {
   readonly ends: Uint16Array
@@ -67,8 +70,11 @@ interface Threads {
 
 /** One garment's cloth, which swings, falls and lies on her from step to step. Nothing here allocates. */
 export class ClothSwing {
-  /** Where its own cut and her skin want each joint, and in the fourth number how firmly. */
-  readonly goal: Float32Array
+  /** Where each joint of the sheet lies: four numbers, like its place at rest. */
+  readonly joints: Float32Array
+  /** Where it is drawn to in this step: its goal, or on the way there. */
+  private aim: Float32Array
+  private readonly onTheWay: Float32Array
   /** The speed of each joint: four numbers, like its place. */
   private readonly speeds: Float32Array
   /** Where each was before the step, and in the fourth number how far it may go into the floor. */
@@ -81,7 +87,7 @@ export class ClothSwing {
   /** The first joint that hangs; those before it go with her. */
   private readonly first: number
   private isOdd = false
-  private under: ClothSheet | null = null
+  private under: ClothSwing | null = null
   private near: Uint16Array = new Uint16Array()
   /** Which joints may meet a limb in this step, by their places among the numbers; limb by limb, up to these ends. */
   private meets = new Uint16Array()
@@ -92,23 +98,28 @@ export class ClothSwing {
   private readonly isCrossing: Uint8Array
 
   /**
+   * @param goal Where its own cut and her skin want each joint, and in the fourth number how firmly.
    * @param held Rows that go with her.
    * @param off How far it keeps off her body, metres.
    * @param shape Tells how far she stands.
    */
   constructor(
     readonly sheet: ClothSheet,
+    readonly goal: Float32Array,
     held: number,
     private readonly off: number,
     private readonly shape: Pick<ClothShape, 'upright'>,
   ) {
-    this.goal = sheet.rest.slice()
-    this.speeds = new Float32Array(sheet.joints.length)
-    this.before = new Float32Array(sheet.joints.length)
-    this.beside = new Float32Array(sheet.joints.length)
-    this.ease = new Float32Array(sheet.joints.length / 4)
-    this.isPressed = new Uint8Array(sheet.joints.length / 4)
-    this.isCrossing = new Uint8Array(sheet.joints.length / 4)
+    const { length } = sheet.rest
+    this.joints = sheet.rest.slice()
+    this.aim = goal
+    this.onTheWay = new Float32Array(length)
+    this.speeds = new Float32Array(length)
+    this.before = new Float32Array(length)
+    this.beside = new Float32Array(length)
+    this.ease = new Float32Array(length / 4)
+    this.isPressed = new Uint8Array(length / 4)
+    this.isCrossing = new Uint8Array(length / 4)
     this.first = held * sheet.columns
     const { stretched, sheared } = CLOTH
     const { pressed, bent } = sheet.spec
@@ -123,14 +134,32 @@ export class ClothSwing {
 
   /** From where it is wanted. */
   startOver(): void {
-    this.sheet.joints.set(this.goal)
+    this.joints.set(this.aim)
     this.speeds.fill(0)
+  }
+
+  /**
+   * Until it settles it is drawn to so much of the way, 0 to 1, from where it would hang if she stood to its goal.
+   * @param carried Takes what lies about her pelvis at rest to where it is now.
+   */
+  lead(share: number, carried: Matrix4): void {
+    const { goal, onTheWay, first } = this
+    const { rest } = this.sheet
+    this.aim = onTheWay
+    onTheWay.set(goal)
+    for (let at = 4 * first; at < goal.length; at += 4) {
+      point.fromArray(rest, at).applyMatrix4(carried)
+      onTheWay[at] = point.x + (goal[at] - point.x) * share
+      onTheWay[at + 1] = point.y + (goal[at + 1] - point.y) * share
+      onTheWay[at + 2] = point.z + (goal[at + 2] - point.z) * share
+      onTheWay[at + 3] = 1 + (goal[at + 3] - 1) * share
+    }
   }
 
   /** After a frame's steps; answers how far the farthest joint has gone beside its goal in that frame, metres. */
   settle(): number {
-    const { beside, goal } = this
-    const { joints } = this.sheet
+    const { beside, goal, joints } = this
+    this.aim = goal
     let farthest = 0
     for (let i = 0; i < joints.length; i++) {
       if (i % 4 === 3) continue
@@ -143,8 +172,7 @@ export class ClothSwing {
 
   /** Instead of a frame's steps: all of it goes along with its goals. */
   rest(): void {
-    const { beside, goal, speeds } = this
-    const { joints } = this.sheet
+    const { beside, goal, speeds, joints } = this
     for (let i = 0; i < joints.length; i++) if (i % 4 !== 3) joints[i] = goal[i] + beside[i]
     speeds.fill(0)
   }
@@ -154,8 +182,8 @@ export class ClothSwing {
    * @param share So much of their way to where they are wanted the held rows go.
    * @param under The garment that it lies over.
    */
-  step(seconds: number, share: number, body: ClothBody, floor: number, under: ClothSheet | null): void {
-    if (under && under !== this.under) this.near = this.nearestOf(under)
+  step(seconds: number, share: number, body: ClothBody, floor: number, under: ClothSwing | null): void {
+    if (under && under !== this.under) this.near = this.nearestOf(under.sheet)
     this.under = under
     this.carry(seconds, share)
     this.fall(seconds)
@@ -177,10 +205,9 @@ export class ClothSwing {
 
   /** Takes the held rows along. */
   private carry(seconds: number, share: number): void {
-    const { goal, speeds } = this
-    const { joints } = this.sheet
+    const { aim, speeds, joints } = this
     for (let i = 0; i < 4 * this.first; i++) {
-      const way = (goal[i] - joints[i]) * share
+      const way = (aim[i] - joints[i]) * share
       joints[i] += way
       speeds[i] = way / seconds
     }
@@ -188,14 +215,14 @@ export class ClothSwing {
 
   /** Lets all others go on as they went, and fall. */
   private fall(seconds: number): void {
-    const { speeds, before, goal, ease } = this
-    const { joints, columns } = this.sheet
+    const { speeds, before, aim, ease, joints } = this
+    const { columns } = this.sheet
     const row = 4 * columns
     const top = 4 * this.first - row
     const keep = Math.exp(-CLOTH.drag * seconds)
     const follows = CLOTH.follows * this.shape.upright
     for (let at = 4 * this.first; at < joints.length; at += 4) {
-      const firm = goal[at + 3]
+      const firm = aim[at + 3]
       ease[at >> 2] = 1 / (1 + CLOTH.heavy * firm)
       const held = at % row
       const spring = firm * CLOTH.shape * CLOTH.shape * seconds
@@ -206,9 +233,9 @@ export class ClothSwing {
         const about = (speeds[i - 4] + speeds[i + next] + speeds[i - row] + speeds[i + below]) / 4
         before[i] = joints[i]
         speeds[i] += CLOTH.rubs * (about - speeds[i])
-        const hangs = i === at + 1 ? 0 : follows * (joints[i - row] - goal[i - row])
+        const hangs = i === at + 1 ? 0 : follows * (joints[i - row] - aim[i - row])
         const hers = speeds[top + held + i - at]
-        speeds[i] = hers + (speeds[i] - hers + spring * (goal[i] + hangs - joints[i])) * keep
+        speeds[i] = hers + (speeds[i] - hers + spring * (aim[i] + hangs - joints[i])) * keep
         joints[i] += speeds[i] * seconds
       }
       joints[at + 1] -= Math.max(0, 1 - firm) * CLOTH.gravity * seconds * seconds
@@ -218,8 +245,7 @@ export class ClothSwing {
 
   /** How fast each has gone in the step. */
   private measure(seconds: number): void {
-    const { speeds, before } = this
-    const { joints } = this.sheet
+    const { speeds, before, joints } = this
     for (let at = 4 * this.first; at < joints.length; at += 4) {
       const x = (joints[at] - before[at]) / seconds
       const y = (joints[at + 1] - before[at + 1]) / seconds
@@ -232,9 +258,8 @@ export class ClothSwing {
   }
 
   /** Out of the garment under it, by the joints of that one's that it lies nearest to. */
-  private cover({ joints: inner, columns, rows, isClosed }: ClothSheet): void {
-    const { joints } = this.sheet
-    const { near, before } = this
+  private cover({ joints: inner, sheet: { columns, rows, isClosed } }: ClothSwing): void {
+    const { near, before, joints } = this
     for (let i = this.first, at = 4 * this.first; at < joints.length; i++, at += 4) {
       const x = joints[at]
       const y = joints[at + 1]
@@ -310,8 +335,7 @@ export class ClothSwing {
   }
 
   private pull({ ends, lengths, stretched, pressed }: Threads): void {
-    const { joints } = this.sheet
-    const { ease } = this
+    const { ease, joints } = this
     for (let i = 0; i < lengths.length; i++) {
       const one = ends[2 * i]
       const other = ends[2 * i + 1]
@@ -333,8 +357,8 @@ export class ClothSwing {
 
   /** Lets no thread be longer than its own length by more than a share of it, from the top down. */
   private hold({ ends, lengths }: Threads, most: number): void {
-    const { joints, columns } = this.sheet
-    const { ease } = this
+    const { ease, joints } = this
+    const { columns } = this.sheet
     for (let i = 0; i < lengths.length; i++) {
       const one = ends[2 * i]
       const other = ends[2 * i + 1]
@@ -357,7 +381,7 @@ export class ClothSwing {
 
   /** Finds out which joints are near which limb: most are near one or none. */
   private approach({ now, arms, inward }: ClothBody): void {
-    const { joints } = this.sheet
+    const { joints } = this
     const limbs = now.length / CAPSULE
     if (this.meetEnds.length !== limbs) {
       this.meetEnds = new Uint16Array(limbs)
@@ -390,8 +414,8 @@ export class ClothSwing {
 
   /** Brings cloth that a leg has come through back round it, row by row from the hole to the hem. */
   private untangle({ now, isLeg }: ClothBody, seconds: number): void {
-    const { meets, meetEnds, isCrossing } = this
-    const { joints, columns, isClosed } = this.sheet
+    const { meets, meetEnds, isCrossing, joints } = this
+    const { columns, isClosed } = this.sheet
     const row = 4 * columns
     isCrossing.fill(0)
     for (let limb = 0, c = 0; limb < isLeg.length; limb++, c += CAPSULE) {
@@ -420,8 +444,7 @@ export class ClothSwing {
     toRow: number,
     seconds: number,
   ): void {
-    const { isCrossing } = this
-    const { joints } = this.sheet
+    const { isCrossing, joints } = this
     const dx = limbs[c + 4] - limbs[c]
     const dy = limbs[c + 5] - limbs[c + 1]
     const dz = limbs[c + 6] - limbs[c + 2]
@@ -441,8 +464,7 @@ export class ClothSwing {
 
   /** Out of her body, which takes it along. */
   private leave({ now, moved, arms }: ClothBody): void {
-    const { off, before, meets, meetEnds, isPressed, isCrossing } = this
-    const { joints } = this.sheet
+    const { off, before, meets, meetEnds, isPressed, isCrossing, joints } = this
     for (let c = 0, limb = 0, next = 0; c < arms; c += CAPSULE, limb++) {
       const ax = now[c]
       const ay = now[c + 1]
@@ -487,8 +509,7 @@ export class ClothSwing {
 
   /** To her arms, which press it onto her legs: it never comes to lie over them. */
   private yield({ now, arms, inward }: ClothBody, seconds: number): void {
-    const { before, meets, meetEnds, isPressed } = this
-    const { joints } = this.sheet
+    const { before, meets, meetEnds, isPressed, joints } = this
     isPressed.fill(0)
     let limb = arms / CAPSULE
     let next = limb ? meetEnds[limb - 1] : 0
@@ -520,8 +541,7 @@ export class ClothSwing {
   }
 
   private land(floor: number): void {
-    const { before } = this
-    const { joints } = this.sheet
+    const { before, joints } = this
     for (let at = 4 * this.first; at < joints.length; at += 4) {
       const lowest = floor - before[at + 3]
       if (joints[at + 1] >= lowest) continue

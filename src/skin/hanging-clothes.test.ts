@@ -239,3 +239,15 @@ it('comes back round a leg that went through it', () => {
     expect(farthest(pass(1.5), skirt)).toBeLessThan(0.02)
   }
 })
+
+it('lies on her as she sits the same way wherever she came from', () => {
+  const sit = (angles: readonly (readonly [number, number])[]) => {
+    const { pass, kick } = skirted()
+    kick(angles, 0.15, () => {})
+    kick([[-1.4, 0.2], [-1.4, -0.2]], 0.3, () => {}) // biome-ignore format: a row
+    return pass(2)
+  }
+  const plain = sit([[0, 0], [0, 0]]) // biome-ignore format: a row
+  for (const angles of [[[-1.31, 0.57], [-1.79, -0.23]], [[-0.32, 0.15], [-1.13, -0.63]]] as const) // biome-ignore format: a table
+    expect(Math.max(...sit(angles).map((at, i) => at.distanceTo(plain[i])))).toBeLessThan(0.001)
+})

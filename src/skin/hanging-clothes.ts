@@ -3,7 +3,6 @@ import { clamp } from '../options/easing'
 import type { HangingSpec } from './clearance-config'
 import { ClothBody } from './cloth-body'
 import { ClothShape } from './cloth-shape'
-import type { ClothSheet } from './cloth-sheet'
 import { HangingGarment } from './hanging-garment'
 
 const STEPS = Object.freeze({
@@ -30,6 +29,12 @@ const LEAP = 0.5
  * when any part of her goes so far in a frame, or in all, metres.
  */
 const SLEEP = Object.freeze({ after: 2, sooner: 10, still: 0.02, swing: 0.012, leap: 0.002, way: 0.012 })
+/**
+ * What cloth has been through on her way into a pose, it can't get out of by itself: it is caught behind a knee, or folded
+ * under her. So once her legs have come to rest (they had gone faster than `moves`, and are slower than `rests`, metres a
+ * second) it is laid on her anew, from standing, in so many steps, so many times as fast as it falls.
+ */
+const LAYING = Object.freeze({ moves: 0.3, rests: 0.1, steps: 120, pace: 2 })
 /** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
 const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
 
@@ -42,6 +47,9 @@ export class HangingClothes {
   /** How long it has lain, seconds, and how far she has gone since it fell asleep. */
   private lain = 0
   private wayAsleep = 0
+  /** Whether her legs have moved since it was last laid anew, and how many steps of that are done. */
+  private isAstray = false
+  private laid = 0
 
   /**
    * @param meshesOf A garment's meshes, by its name.
@@ -81,18 +89,53 @@ export class HangingClothes {
     if (way > LEAP || this.garments.some(({ isFresh }) => isFresh)) this.layAnew()
     else if (this.sleeps(way)) {
       this.body.go(1)
-      for (const garment of this.garments) garment.rest()
+      for (const garment of this.garments) garment.rest(seconds)
     } else this.swing(seconds, way)
+    this.straighten(seconds)
   }
 
   private swing(seconds: number, way: number): void {
     const steps = clamp(Math.ceil(Math.max(seconds / STEPS.seconds, way / STEPS.metres)), 1, STEPS.most)
     for (let i = 0; i < steps; i++) this.step((i + 1) / steps, 1 / (steps - i), seconds / steps)
     let swing = 0
-    for (const garment of this.garments) swing = Math.max(swing, garment.settle())
+    for (const garment of this.garments) swing = Math.max(swing, garment.settle(seconds))
     const pace = swing <= SLEEP.swing * seconds ? SLEEP.sooner : 1
     this.lain = way <= SLEEP.still * seconds ? this.lain + pace * seconds : 0
     this.wayAsleep = 0
+  }
+
+  /** Lays it anew once she has come to rest. While she stands it finds back to its cut by itself. */
+  private straighten(seconds: number): void {
+    const { body, shape, garments } = this
+    if (body.stride > LAYING.moves * seconds) {
+      this.isAstray = true
+      this.laid = 0
+    }
+    if (!this.isAstray || shape.upright === 1) return
+    if (!this.laid && (body.stride > LAYING.rests * seconds || garments.some(({ isChanging }) => isChanging)))
+      return
+    body.unfold(this.laid / LAYING.steps, shape.carried)
+    if (!this.laid) {
+      shape.update(this.toModel, Number.POSITIVE_INFINITY)
+      for (const garment of garments) garment.hang()
+    }
+    const last = Math.min(LAYING.steps, this.laid + Math.ceil((LAYING.pace * seconds) / STEPS.seconds))
+    while (this.laid < last) {
+      const share = ++this.laid / LAYING.steps
+      body.unfold(share, shape.carried)
+      let under: HangingGarment | null = null
+      for (const garment of garments) {
+        if (!garment.isWorn) continue
+        garment.lay(STEPS.seconds, share, body, under)
+        under = garment
+      }
+    }
+    body.go(1)
+    if (this.laid < LAYING.steps) return
+    for (const garment of garments) garment.change()
+    this.isAstray = false
+    this.laid = 0
+    this.lain = 0
   }
 
   /** From where its cut would have it about her as she holds herself now. */
@@ -106,9 +149,11 @@ export class HangingClothes {
     // While she stands it hangs as it was cut already.
     const steps = Math.max(1, Math.round(STEPS.most * (1 - this.shape.upright)))
     for (let i = 0; i < steps; i++) this.step(1, 1, STEPS.seconds)
-    for (const garment of this.garments) garment.settle()
+    for (const garment of this.garments) garment.settle(0)
     this.lain = 0
     this.wayAsleep = 0
+    this.isAstray = true
+    this.laid = 0
   }
 
   /**
@@ -117,11 +162,11 @@ export class HangingClothes {
    */
   private step(share: number, shareLeft: number, seconds: number): void {
     this.body.go(share)
-    let under: ClothSheet | null = null
+    let under: HangingGarment | null = null
     for (const garment of this.garments) {
       if (!garment.isWorn) continue
       garment.step(Math.max(seconds, STEPS.seconds / 2), shareLeft, this.body, under)
-      under = garment.sheet
+      under = garment
     }
   }
 

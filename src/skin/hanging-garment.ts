@@ -31,6 +31,10 @@ const FACING = 'avatarClothFacing'
 const HELD = 2
 /** From the sheet's top on so far down a vertex comes to go with the sheet, metres. */
 const FADE = 0.05
+/** So long it takes to come to lie as it was laid anew, seconds. */
+const FADES = 0.4
+/** How far under the floor she stands at first as it is laid anew, metres: no farther down than her hem hangs. */
+const DEEP = 0.7
 
 /** A vertex of one of its meshes. */
 interface Holder {
@@ -51,6 +55,10 @@ export class HangingGarment {
   private readonly hook: MaterialHook
   private readonly carried = new Matrix4()
   private cloth: ClothSwing | null = null
+  /** The same cloth as it is laid on her anew; once it lies, as it hung before. */
+  private other: ClothSwing | null = null
+  /** How much of the other still shows, 0 to 1. */
+  private fading = 0
   /** Whose skin carries each joint of the held rows. */
   private holders: readonly Holder[] = []
   private wasWorn = false
@@ -93,9 +101,9 @@ export class HangingGarment {
     return this.cloth !== null && this.isWorn && !this.wasWorn
   }
 
-  /** Null until its geometry has come. */
-  get sheet(): ClothSheet | null {
-    return this.cloth?.sheet ?? null
+  /** Is still on its way to lie as it was laid anew. */
+  get isChanging(): boolean {
+    return this.fading > 0
   }
 
   /** Before the steps of a frame: finds out where her skin and its own cut have it now. */
@@ -129,26 +137,54 @@ export class HangingGarment {
   /** When she puts it on again it is fresh: how it last hung is of no use. */
   putAway(): void {
     this.wasWorn = false
+    this.fading = 0
   }
 
-  /** @param share How much of what is left of the frame's way this step goes. */
-  step(seconds: number, share: number, body: ClothBody, under: ClothSheet | null): void {
+  /**
+   * @param share How much of what is left of the frame's way this step goes.
+   * @param under The garment that it lies over.
+   */
+  step(seconds: number, share: number, body: ClothBody, under: HangingGarment | null): void {
     this.wasWorn = true
-    this.cloth?.step(seconds, share, body, this.floor, under)
+    this.cloth?.step(seconds, share, body, this.floor, under?.cloth ?? null)
   }
 
-  /** After the steps of a frame; answers how far any of it has swung in it, metres. */
-  settle(): number {
+  /** Begins to lay it on her anew, which doesn't show yet: as it would hang if she stood. */
+  hang(): void {
+    this.other?.lead(0, this.carried)
+    this.other?.startOver()
+  }
+
+  /**
+   * A step in which she takes her pose under it.
+   * @param share How far she has taken it after the step, 0 to 1.
+   */
+  lay(seconds: number, share: number, body: ClothBody, under: HangingGarment | null): void {
+    this.other?.lead(share, this.carried)
+    this.other?.step(seconds, 1, body, this.floor - (1 - share) * DEEP, under?.other ?? null)
+  }
+
+  /** Lets it come to lie as it was laid anew. */
+  change(): void {
+    const { cloth, other } = this
+    this.cloth = other
+    this.other = cloth
+    this.fading = 1
+  }
+
+  /** After the steps of a frame of so many seconds; answers how far any of it has swung in it, metres. */
+  settle(seconds: number): number {
     if (!this.isWorn || !this.cloth) return 0
-    this.cloth.sheet.update()
-    return this.cloth.settle()
+    const swing = this.cloth.settle()
+    this.draw(this.cloth, seconds)
+    return swing
   }
 
   /** Instead of a frame's steps: goes along with her as it hangs. */
-  rest(): void {
+  rest(seconds: number): void {
     if (!this.isWorn || !this.cloth) return
     this.cloth.rest()
-    this.cloth.sheet.update()
+    this.draw(this.cloth, seconds)
   }
 
   letStill(): void {
@@ -157,7 +193,19 @@ export class HangingGarment {
 
   dispose(): void {
     for (const { customDepthMaterial } of this.meshes) customDepthMaterial?.dispose()
-    this.sheet?.texture.dispose()
+    this.cloth?.sheet.texture.dispose()
+  }
+
+  /** Brings the sheet to where the cloth lies now, so many seconds after the last time. */
+  private draw({ sheet, joints }: ClothSwing, seconds: number): void {
+    sheet.joints.set(joints)
+    this.fading = Math.max(0, this.fading - seconds / FADES)
+    if (this.fading && this.other) {
+      this.other.rest()
+      const share = smoothstep(this.fading)
+      for (let i = 0; i < joints.length; i++) sheet.joints[i] += (this.other.joints[i] - joints[i]) * share
+    }
+    sheet.update()
   }
 
   private bind(mesh: SkinnedMesh): void {
@@ -184,7 +232,9 @@ export class HangingGarment {
       { length: HELD * sheet.columns },
       (_, joint) => holders[nearest(sheet.rest, 4 * joint, vertices, 3)],
     )
-    return new ClothSwing(sheet, HELD, this.off, shape)
+    const goal = sheet.rest.slice()
+    this.other = new ClothSwing(sheet, goal, HELD, this.off, shape)
+    return new ClothSwing(sheet, goal, HELD, this.off, shape)
   }
 
   /** Notes where beside the sheet each vertex lies at rest. */
@@ -213,13 +263,13 @@ export class HangingGarment {
       [PLACE]: places,
       [OFFSET]: offsets,
     } = mesh.geometry.attributes as Record<string, BufferAttribute>
-    const { sheet, isStill } = this
-    if (!places || !sheet || isStill) return at
+    const { cloth, isStill } = this
+    if (!places || !cloth || isStill) return at
     place.fromBufferAttribute(places, index)
     if (place.w >= 1) return at
     Mesh.prototype.getVertexAttribute.call(mesh, 'position', index, shift)
     shift.sub(point.fromBufferAttribute(position, index)).applyMatrix3(turned.setFromMatrix4(this.carried))
-    point.fromBufferAttribute(offsets, index).applyMatrix4(sheet.frameAt(place, frame)).add(shift)
+    point.fromBufferAttribute(offsets, index).applyMatrix4(cloth.sheet.frameAt(place, frame)).add(shift)
     point.y = Math.max(point.y, this.floor)
     return at.lerp(point.applyMatrix4(this.fromModel).applyMatrix4(mesh.bindMatrixInverse), 1 - place.w)
   }
