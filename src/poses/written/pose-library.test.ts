@@ -1,4 +1,6 @@
 import { expect, it } from 'vitest'
+import { MovingSarah } from '../../../test/fixtures/moving-sarah'
+import { PosedBody } from '../solve/posed-body'
 import { POSE_GROUPS } from '../studio/pose-menu'
 import { POSE_LIBRARY, poseById } from './pose-library'
 
@@ -35,6 +37,26 @@ it('leaves to the solver that a chair seats her, and lays her on her back', () =
   expect(poseById('chair')!.solve.contacts).toHaveLength(2)
   expect(poseById('lie-back')!.solve.angles!.body).toMatchObject({ lean: -90 })
 })
+
+it.each(['casual', 'dress', 'tactical'])(
+  'lays her down with her legs on the floor in the outfit "%s"',
+  (outfit) => {
+    const { director } = new MovingSarah(outfit)
+    const { body, problem } = director.anatomy
+    const posed = new PosedBody(problem!.volumes)
+    const over = (part: string, end: 'a' | 'b') => {
+      const rod = posed.capsule(part)
+      return posed.height(rod[end]) - rod.r - body.floor
+    }
+    posed.set(director.solveSpec(poseById('lie-back')!.solve).angles)
+    expect(over('shin.r', 'b')).toBeLessThan(0.015)
+    posed.set(director.solveSpec(poseById('side-propped')!.solve).angles)
+    expect(over('thigh.l', 'b')).toBeLessThan(0.015)
+    expect(over('shin.l', 'b')).toBeLessThan(0.015)
+    // The other leg lies on it.
+    expect(over('shin.r', 'b')).toBeLessThan(0.1)
+  },
+)
 
 it('has a place in the menu for every pose, and a short name', () => {
   const grouped = POSE_GROUPS.flatMap(({ ids }) => ids)
