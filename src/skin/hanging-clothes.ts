@@ -104,14 +104,14 @@ export class HangingClothes {
     this.wayAsleep = 0
   }
 
-  /** Lays it anew once she has come to rest. While she stands it finds back to its cut by itself. */
+  /** Lays it anew, unseen, once she has come to rest, and then lets it change to that. */
   private straighten(seconds: number): void {
     const { body, shape, garments } = this
     if (body.stride > LAYING.moves * seconds) {
       this.isAstray = true
       this.laid = 0
     }
-    if (!this.isAstray || shape.upright === 1) return
+    if (!this.isAstray) return
     if (!this.laid && (body.stride > LAYING.rests * seconds || garments.some(({ isChanging }) => isChanging)))
       return
     body.unfold(this.laid / LAYING.steps, shape.carried)
