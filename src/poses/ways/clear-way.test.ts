@@ -1,4 +1,3 @@
-import { Vector3 } from 'three'
 import { expect, it } from 'vitest'
 import { flatRig } from '../../../test/fixtures/anatomy'
 import type { JointAngles } from '../body/joint-angles'
@@ -53,18 +52,22 @@ it('leads her hands up on either side of her face, not across it', () => {
   expect(Math.min(...apart)).toBeGreaterThan(0.08)
 })
 
-it('takes her hands away from beside her face without wiping over it', () => {
-  const [from, to] = ['surprised', 'hand-on-heart'].map((id) => problem.solve(poseById(id)!.solve).angles)
+it.each([
+  ['surprised', 'hand-on-heart'],
+  // She turns her body away under her face.
+  ['arms-overhead', 'over-shoulder'],
+])('takes no hand between her face and the viewer from "%s" to "%s"', (...ids) => {
+  const [from, to] = ids.map((id) => problem.solve(poseById(id)!.solve).angles)
   const way = clearWay(
     volumes,
     routeBetween(posed, from, to, () => 1000),
   )
+  const viewer = body.F.clone().multiplyScalar(5).addScaledVector(body.U, 0.85)
   const beside = Array.from({ length: 35 }, (_, k) => {
     posed.set(way.at(0.3 + k / 50))
     const face = posed.capsule('head').a
-    const ahead = body.turned(posed.pose, 'head', body.F, new Vector3()).multiplyScalar(0.5).add(face)
     const hands = ['hand.l', 'hand.r'].map((name) => posed.capsule(name))
-    return Math.min(...hands.map(({ a, b }) => segmentDistance(face, ahead, a, b).d))
+    return Math.min(...hands.map(({ a, b }) => segmentDistance(face, viewer, a, b).d))
   })
-  expect(Math.min(...beside)).toBeGreaterThan(0.11)
+  expect(Math.min(...beside)).toBeGreaterThan(0.1)
 })

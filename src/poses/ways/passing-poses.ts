@@ -64,7 +64,7 @@ export const PASSING = Object.freeze({
     twist: 36,
     l: [116, 148, 27, 5, 3],
     r: [108, 146, 28, 9, 1],
-    arms: { l: [51, 92, 39], r: [80, 40, 45] },
+    arms: { l: [51, 92, 39], r: [58, 40, 60] },
     hands: ['l'],
   },
   squat: {
@@ -72,7 +72,7 @@ export const PASSING = Object.freeze({
     bend: 45,
     twist: 10,
     ...both([118, 132, 30]),
-    arms: { l: [58, 42, 15], r: [90, 38, 30] },
+    arms: { l: [58, 42, 15], r: [66, 38, 35] },
   },
   /** Half-way up, or just off a chair: her head over her toes. */
   leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), ...alike(95, 10, 30) },

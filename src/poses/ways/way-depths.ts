@@ -1,7 +1,7 @@
 import { Vector3 } from 'three'
 import { SIDES } from '../../renderer/rig/sides'
 import type { BodyCapsule } from '../body/body-capsules'
-import { type BodyKinematics, blankKinematics, carried, fk } from '../body/body-kinematics'
+import { type BodyKinematics, blankKinematics, carried, fk, turned } from '../body/body-kinematics'
 import type { JointAngles } from '../body/joint-angles'
 import { type BodyVolumes, lowest } from '../body/pose-collide'
 import { segmentDistance } from '../body/segment-distance'
@@ -37,8 +37,16 @@ const ROOM = Object.freeze({
   lifted: 0.12,
 })
 
-/** So far from the middle of her head a hand hides her face, which is seen from a little lower down (metres). */
-const SIGHT = Object.freeze({ ahead: 0.5, down: 0.08 })
+/** How her face is seen. */
+const SIGHT = Object.freeze({
+  /** Where the viewer is: so far before her stage's middle and so high (heights of the body). */
+  ahead: 3,
+  high: 0.5,
+  /** So far from the middle of her head a hand may hide it (metres). */
+  reach: 0.8,
+  /** Turned further aside it isn't seen (the cosine of the angle). */
+  aside: 0.2,
+})
 
 /** Less is left alone (metres). */
 const SLIGHT = 0.001
@@ -186,7 +194,10 @@ function sidewaysBetweenHands(capsules: readonly BodyCapsule[]): (posed: readonl
 
 const aside = new Vector3()
 
-/** Tells how far a hand hides her face in a pose (metres); less than 0 beside it. */
+/**
+ * Tells how far a hand hides her face from the viewer in a pose (metres); less than 0 beside it, and where she looks
+ * away.
+ */
 function handBeforeFace({
   body,
   capsules,
@@ -194,13 +205,17 @@ function handBeforeFace({
   const segment = body.byName.get('head')!
   const { a, b, r } = capsules.find(({ seg }) => seg === segment.name)!
   const middle = a.clone().lerp(b, 0.5)
-  const ahead = middle.clone().addScaledVector(body.F, SIGHT.ahead).addScaledVector(body.U, -SIGHT.down)
+  const viewer = body.F.clone()
+    .multiplyScalar(SIGHT.ahead * body.height)
+    .addScaledVector(body.U, body.floor + SIGHT.high * body.height)
   return (pose, hand) => {
+    if (turned(pose, segment, body.F, face).dot(body.F) < SIGHT.aside) return -r
     carried(pose, segment, middle, near)
-    carried(pose, segment, ahead, far)
+    far.subVectors(viewer, near).setLength(SIGHT.reach).add(near)
     return r + hand.r - segmentDistance(near, far, hand.a, hand.b).d
   }
 }
 
+const face = new Vector3()
 const near = new Vector3()
 const far = new Vector3()
