@@ -74,6 +74,8 @@ export interface StanceTransition extends Omit<GuidedWay, 'steps'> {
   readonly target: Frames
   /** Page time (ms). */
   readonly start: number
+  /** Its first frame finds a way round herself and over the floor: a clip that begins before that needs none. */
+  readonly unguided: boolean
   /** What her feet step towards on a guided way; otherwise it is the target. */
   readonly steps?: readonly FootingGoal[]
   /** When each foot takes its step, on a way that says so. */
@@ -124,7 +126,8 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   const rigs = [avatar, ...avatar.secondaryBoneRigs]
   const way = wayBetween(bones, rigs, footing, from, target)
   // She is on the floor, and not in a stance: in a clip, or in a made pose that was let go of a moment ago.
-  const guided = footing && (options.transition?.steps || footing.key !== 'pose') && !footing.stands(from)
+  const { steps, unguided } = options.transition ?? {}
+  const fromFloor = footing && (unguided || steps || footing.key !== 'pose') && !footing.stands(from)
   const blend = footing ? way : { ...way, ...keptOnFloor(bones, way) }
   const authored = idle || avatar.handLayer?.leave === true
   options.transition = {
@@ -134,15 +137,13 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
     start: now,
     idle,
     authored,
+    unguided: Boolean(fromFloor),
     fromBounds: avatar.bounds.clone(),
     // Her standing bounds serve every stance: measuring a pose would skin every vertex of her.
     targetBounds: options.restBounds?.clone() ?? null,
   }
-  if (guided) {
-    avatar.poseDirector?.guide()
-    // On her knees such a way begins without a step that would tell her feet.
-    footing.begin()
-  }
+  // On her knees such a way begins without a step that would tell her feet.
+  if (fromFloor) footing.begin()
   if (!authored) avatar.inertia?.mark('synchronized')
   options.drawn = from
   options.write(from)

@@ -203,8 +203,10 @@ export class AvatarPoseDirector {
     this.held = null
     this.base = null
     this.stop()
-    this.options.applyPose(this.options.selection, performance.now())
-    this.guide()
+    const { options } = this
+    options.applyPose(options.selection, performance.now())
+    // On her feet too she has limbs to lead round herself.
+    if (options.transition) options.transition = { ...options.transition, unguided: true }
   }
 
   /** What she is in or on her way to, for a later `restore`. */
@@ -277,12 +279,12 @@ export class AvatarPoseDirector {
     return { frames: held ? (this.frames ?? options.current) : options.stance(), head }
   }
 
-  /** Takes her to her own stance round herself and over the floor, as she came. */
+  /** Has her change of stance lead round herself and over the floor, as she came. */
   guide(): void {
-    const { options } = this
-    const { transition } = options
-    const way = transition && this.wayTo(transition.target, transition.start, transition.duration)
-    if (way) options.transition = { ...transition, ...way }
+    const { transition } = this.options
+    if (!transition) return
+    const way = this.wayTo(transition.target, transition.start, transition.duration)
+    this.options.transition = { ...transition, ...way, unguided: false }
   }
 
   /**

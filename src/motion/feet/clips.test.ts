@@ -40,8 +40,10 @@ it('sits up from the floor without a leap, where a clip has only begun to get he
   const sarah = await sarahWithClips()
   vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
   await sarah.record({ pose: 'lie-back' })
+  const planned = vi.spyOn(sarah.director, 'wayTo')
   sarah.director.release()
   const begun = await sarah.goOn({ clip: HAPPY_JUMP.id }, 480)
+  expect(planned).toHaveBeenCalledOnce()
   const moments = [...begun.slice(-1), ...(await sarah.goOn({ stance: 'Ps004.sit' }))]
   const faults = faultsOf(sarah.options.bones, moments)
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
