@@ -114,8 +114,8 @@ export const CLEARANCE: ClearanceConfig = {
         open: 0,
         held: 2.5,
         pressed: 0.25,
-        // With half as much, it creases under her thighs until it comes through itself.
-        bent: 0.12,
+        // With three times as much, it stands off her in scraps where she has folded her knees.
+        bent: 0.04,
       },
       {
         garment: 'Fem-A_Top_Ac_ChnCt',

@@ -62,7 +62,7 @@ export const SHAPE = Object.freeze({
   /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
   stretched: [0.2, 0.6],
   /** Her folded hip leaves over cloth before her and takes some behind: so much of that goes on along her thighs. */
-  slips: 0.7,
+  slips: 0.5,
   /** And so much falls over her knee: with less her hem stands out before her, with more it crumples. */
   drops: 0.25,
 })

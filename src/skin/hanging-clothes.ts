@@ -28,7 +28,7 @@ const LEAP = 0.5
  * still too: then it goes along with her and isn't worked out. Still is slower than so much, metres a second. It wakes
  * when any part of her goes so far in a frame, or in all, metres.
  */
-const SLEEP = Object.freeze({ after: 2, sooner: 10, still: 0.02, swing: 0.012, leap: 0.002, way: 0.012 })
+const SLEEP = Object.freeze({ after: 1, sooner: 5, still: 0.02, swing: 0.012, leap: 0.002, way: 0.012 })
 /**
  * What cloth has been through on her way into a pose, it can't get out of by itself: it is caught behind a knee, or folded
  * under her. So once her legs have come to rest (they had gone faster than `moves`, and are slower than `rests`, metres a
