@@ -1,5 +1,4 @@
 import { Euler, MathUtils, Quaternion, Vector3 } from 'three'
-import type { Hanging } from '../../src/motion/hanging'
 import type { Joint, Vec3 } from '../rig/skeleton'
 import { ramp } from './curve'
 import { foldLimb, type LimbBones, limbBones } from './limb'
@@ -48,11 +47,16 @@ export interface Chain {
   readonly pair?: { readonly name: string; readonly side: 1 | -1 }
 }
 
-export interface Sway extends Hanging {
+/** How something hangs loosely from a joint, such as an ear. */
+export interface Sway {
+  /** Its own swinging, hertz: lower is heavier and later. */
+  readonly rate: number
   /** 1 comes to rest without swinging past, 0 never does. */
   readonly damping: number
-  /** Away from what it hangs beside, such as her face: it never swings across that. A direction at rest. */
-  readonly beside?: Hanging['off']
+  /** How much it hangs towards the floor, as a share of gravity. */
+  readonly weight: number
+  /** How far it may leave its own pose, degrees. */
+  readonly limit: number
 }
 
 /** All joints at one moment, in model space, in the puppet's joint order. */
@@ -89,11 +93,11 @@ export interface Figure {
   find(name: string): number
 }
 
-/** A figure of joints alone, parents before children. */
-export function figureOf(joints: readonly Joint[], chains: Puppet['chains']): Omit<Figure, 'limbs'> {
+/** A figure of joints alone, parents before children, with nothing that trails behind. */
+export function figureOf(joints: readonly Joint[]): Omit<Figure, 'limbs'> {
   const index = new Map(joints.map(({ name }, i) => [name, i]))
   return {
-    puppet: { joints, chains },
+    puppet: { joints, chains: {} },
     rest: joints.map(({ at }) => new Vector3(...at)),
     parent: joints.map(({ parent }) => index.get(parent ?? '') ?? -1),
     find(name) {

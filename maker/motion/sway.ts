@@ -1,6 +1,9 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
-import { freed, GRAVITY, springOf, swing, swingLeft, turnBetween } from '../../src/motion/hanging'
 import { type Figure, hang, type Posture, type Sway } from './puppet'
+
+const GRAVITY = 9.81
+/** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
+const LIES = 0.033
 
 const STILL = new Quaternion()
 
@@ -55,47 +58,33 @@ export class Trailing {
       posed.copy(posture.turn[parent]).multiply(bend)
       const at = posture.at[joint]
       const wanted = link.bone.clone().applyQuaternion(posed)
-      const free = sway.slips ? freed(sway, posture.turn[this.rig.find(sway.slips.joint)]) : 1
-      this.pull(link, at, wanted, posture.turn[parent], dt, free)
-
-      const reached = link.tip.clone().sub(at)
-      swing(sway, posed, wanted, reached, (1 - hold) * swingLeft(free), at.y)
+      this.pull(link, at, wanted, posture.turn[parent], dt)
+      swing(sway, posed, wanted, link.tip.clone().sub(at), 1 - hold, at.y)
     }
     this.posed.clear()
   }
 
-  private pull(
-    link: Link,
-    at: Vector3,
-    wanted: Vector3,
-    carrier: Quaternion,
-    dt: number,
-    free: number,
-  ): void {
-    const { rate, damping, weight, off, beside } = link.sway
+  private pull(link: Link, at: Vector3, wanted: Vector3, carrier: Quaternion, dt: number): void {
+    const { rate, damping, weight, limit } = link.sway
     const goal = at.clone().add(wanted)
     if (!link.started) {
       link.tip.copy(goal)
       link.started = true
     }
-    const pull = springOf(link.sway)
-    // Stiff parts hang as drawn at rest already: only the floor's change of direction pulls on them.
-    const held = off ? new Vector3() : new Vector3(0, 1, 0).applyQuaternion(carrier)
-    const hang = held.sub(new Vector3(0, 1, 0))
+    const pull = (2 * Math.PI * rate) ** 2
+    // It hangs as drawn at rest already: only the floor's change of direction pulls on it.
+    const hang = new Vector3(0, 1, 0).applyQuaternion(carrier).sub(new Vector3(0, 1, 0))
     const force = goal
       .clone()
       .sub(link.tip)
       .multiplyScalar(pull)
-      .addScaledVector(hang, GRAVITY * weight * free)
+      .addScaledVector(hang, GRAVITY * weight)
     force.addScaledVector(link.speed, -2 * damping * 2 * Math.PI * rate)
     link.speed.addScaledVector(force, dt)
     const old = link.tip.clone()
     const reached = link.tip.addScaledVector(link.speed, dt).sub(at).setLength(link.bone.length())
-    for (const side of [off, beside]) {
-      if (side) heldOff(reached, wanted, new Vector3(...side).applyQuaternion(carrier))
-    }
     // Thrown far out it is stopped there: beyond, there would be no telling on which side it comes back.
-    const most = MathUtils.degToRad(Math.min(150, 2 * link.sway.limit))
+    const most = MathUtils.degToRad(Math.min(150, 2 * limit))
     const away = wanted.angleTo(reached)
     if (away > most) {
       const back = STILL.clone().slerp(turnBetween(wanted, reached), most / away)
@@ -106,8 +95,37 @@ export class Trailing {
   }
 }
 
-/** Keeps a bone from going deeper into what it lies on than it does as posed; `off` is where that faces. */
-function heldOff(bone: Vector3, posed: Vector3, off: Vector3): void {
-  const depth = posed.dot(off) - bone.dot(off)
-  if (depth > 0) bone.addScaledVector(off, depth).setLength(posed.length())
+/**
+ * Turns what hangs at `height` over the floor from where its pose has it to where it has swung, or a share of that:
+ * `wanted` and `reached` are the ways from its joint to its end. `posed` is its turn from rest, and is changed.
+ */
+function swing(
+  sway: Sway,
+  posed: Quaternion,
+  wanted: Vector3,
+  reached: Vector3,
+  share: number,
+  height: number,
+): void {
+  const away = turnBetween(wanted, reached)
+  const limit = MathUtils.degToRad(sway.limit)
+  const angle = away.angleTo(STILL)
+  // Softly held back near the limit, so that it never stops dead.
+  const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
+  const swung = STILL.clone().slerp(away, allowed * share)
+  const end = wanted.clone().applyQuaternion(swung)
+  posed.premultiply(height + end.y < LIES ? turnBetween(wanted, laid(end, height)) : swung)
+}
+
+const turnBetween = (from: Vector3, to: Vector3): Quaternion =>
+  new Quaternion().setFromUnitVectors(from.clone().normalize(), to.clone().normalize())
+
+/** Folds a bone that would go through the floor out over it the way it leans already. */
+function laid(bone: Vector3, height: number): Vector3 {
+  const length = bone.length()
+  const drop = Math.min(length, Math.max(0, height - LIES))
+  return bone
+    .setY(0)
+    .setLength(Math.sqrt(length ** 2 - drop ** 2))
+    .setY(-drop)
 }

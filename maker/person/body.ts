@@ -1,6 +1,6 @@
 import { clamp, smoothstep } from '../forms/curve'
 import type { Field } from '../forms/field'
-import { pointAt, type Vec3 } from '../forms/vec3'
+import { mix3, pointAt, type Vec3 } from '../forms/vec3'
 import { adaptiveNet } from '../mesh/adaptive-net'
 import { excerpt, fieldNormals, isClosed, type Mesh, trianglesWhere, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
@@ -8,7 +8,7 @@ import { heatWeights } from '../rig/heat-weights'
 import type { Joint } from '../rig/skeleton'
 import { bodyCores } from './body-cores'
 import type { BodyShape } from './body-field'
-import type { HairStyle } from './hair'
+import type { HairChain } from './hair'
 import { toHand } from './hand-joints'
 import type { HeadField } from './head-field'
 import { belowNeckLine } from './head-mesh'
@@ -145,24 +145,56 @@ export function headWeights(mesh: Mesh, joints: readonly Joint[]): Float32Array 
   return weighed(mesh, joints, neckShares(joints))
 }
 
-/** Weights for hair whose locks lie at the points of `cores`: it turns with the head, and hangs from joints of its own. */
+/**
+ * Weights for hair whose locks lie at the points of `cores`: it turns with the head, and below hangs from the two
+ * chains of joints that it lies between.
+ */
 export function hairWeights(
   cores: Mesh,
   joints: readonly Joint[],
-  { strands, falls }: Pick<HairStyle, 'strands' | 'falls'>,
+  chains: readonly HairChain[],
 ): Float32Array {
-  return weighed(cores, joints, ([x, y, z]) => {
-    const strand = strands.find(({ side }) => x * side > 0)
-    const fall = falls.find(({ side }) => x * side > 0)
-    const loose = strand ? smoothstep(...strand.ahead, z) : 0
-    const hanging = strand ? loose * smoothstep(...strand.heights, y) : 0
-    const falling = fall ? (1 - loose) * smoothstep(...fall.heights, y) : 0
+  const [, , middle] = placeOf(joints, 'head.x')
+  /** How far about her head a place lies: from her nape 0 to her face half a turn. */
+  const about = ([x, , z]: Vec3) => Math.atan2(Math.abs(x), middle - z)
+  return weighed(cores, joints, (core) => {
+    const [x, y] = core
+    const beside = chains.filter(({ side }) => x * side >= 0)
+    const turns = beside.map(({ points }) => about(passing(points, y)))
+    const turn = about(core)
+    const next = turns.findIndex((other) => other < turn)
+    const [back, ahead] = next < 0 ? [turns.length - 1, turns.length - 1] : [next, Math.max(0, next - 1)]
+    const share = clamp((turn - turns[back]!) / Math.max(1e-6, turns[ahead]! - turns[back]!))
     return [
-      ['head.x', 1 - hanging - falling],
-      ...(fall ? [[fall.joint, falling] as const] : []),
-      ...(strand ? [[strand.joint, hanging] as const] : []),
+      ...hung(beside[ahead]!, y, share),
+      ...hung(beside[back]!, y, 1 - share),
+      ['head.x', 1 - turnsAt(beside[0]!, 0, y)],
     ]
   })
+}
+
+/** How much of a chain's joints carries what lies beside them at a height. */
+const hung = (chain: HairChain, y: number, share: number) =>
+  chain.joints.map((joint, i) => {
+    const below = i + 1 < chain.joints.length ? turnsAt(chain, i + 1, y) : 0
+    return [joint, share * (turnsAt(chain, i, y) - below)] as const
+  })
+
+/** Hair bends softly: so much of what lies at a height hangs from that joint or one below it. */
+function turnsAt({ points }: HairChain, i: number, y: number): number {
+  const reach = (points[0]![1] - points[1]![1]) / 2
+  return smoothstep(points[i]![1] + reach, points[i]![1] - reach, y)
+}
+
+/** Where a chain passes a height. */
+function passing(points: readonly Vec3[], y: number): Vec3 {
+  const i = clamp(
+    points.findLastIndex((point) => point[1] > y),
+    0,
+    points.length - 2,
+  )
+  const [above, below] = [points[i]!, points[i + 1]!]
+  return mix3(above, below, clamp((above[1] - y) / (above[1] - below[1])))
 }
 
 function weighed(mesh: Mesh, joints: readonly Joint[], shares: Shares): Float32Array {

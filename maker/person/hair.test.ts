@@ -21,8 +21,7 @@ test.each([1, -1] as const)('hair faces outwards on side %i, or lamps would blea
   const sheets = [half(side)]
   const style = {
     sheets,
-    strands: [],
-    falls: [],
+    chains: [],
     colours: [
       [0, 0, 0],
       [0, 0, 0],

@@ -25,30 +25,19 @@ export interface HairSheet {
 /** Linear light at the root, half way down and at the tips. */
 export type HairColours = readonly [root: Vec3, middle: Vec3, tip: Vec3]
 
-/** Hair that hangs from a joint of its own. Metres, in the model's space. */
-export interface HairStrand {
-  readonly joint: string
-  /** On her left or her right. */
-  readonly side: 1 | -1
-  /** From where down her head hands it over, and from where on the joint has it alone. */
-  readonly heights: readonly [from: number, to: number]
-  /** The same from back to front. */
-  readonly ahead: readonly [from: number, to: number]
-}
-
-/** Hair that lies on her nape and shoulders, and falls past her neck when she bows. */
-export interface HairFall {
-  readonly joint: string
-  /** On her left or her right. */
-  readonly side: 1 | -1
-  /** From where down her head hands it over, and from where on the joint has it alone. */
-  readonly heights: readonly [from: number, to: number]
+/** Joints that hair hangs from, one below the other. Metres, in the model's space. */
+export interface HairChain {
+  /** On her left or her right; 0 for one in the middle, which hair on both sides shares. */
+  readonly side: 1 | -1 | 0
+  readonly joints: readonly string[]
+  /** Where each joint is, and where the hair ends. */
+  readonly points: readonly Vec3[]
 }
 
 export interface HairStyle {
   readonly sheets: readonly HairSheet[]
-  readonly strands: readonly HairStrand[]
-  readonly falls: readonly HairFall[]
+  /** From her face back to her nape. */
+  readonly chains: readonly HairChain[]
   readonly colours: HairColours
   /** How far a lock swings from side to side, millimetres, and how often over its length. */
   readonly wave: number

@@ -163,7 +163,7 @@ function hairDrafts(
   const picture: TextureFile = { path: 'textures/hair.png', type: 'image/png', bytes }
   const draft = (name: string, look: Look, part: HairPart): Draft => {
     const cores = { positions: toModel(shape, part.cores.slice()), triangles: part.mesh.triangles }
-    const weights = () => strongestFour(hairWeights(cores, joints, style), joints.length)
+    const weights = () => strongestFour(hairWeights(cores, joints, style.chains), joints.length)
     return { ...headDraft(name, look, shape, part, weights), normals: part.normals }
   }
   return [

@@ -4,7 +4,6 @@ import type { Vec3 } from '../rig/skeleton'
 import { FACING, fingers, type HandShape, SHAPES } from './hands'
 import { ready } from './poses'
 import { POSED_BONES, SKELETON } from './skeleton'
-import { STRANDS } from './strands'
 
 /** Sarah as her clips move her. */
 export const ACTOR = new Actor({
@@ -13,7 +12,6 @@ export const ACTOR = new Actor({
   natural: ready(),
   relaxed: { under: [0, 0, 0], away: [0, 0, 0], ...SHAPES.relaxed },
   fingers: (side, shape) => fingers(side, shape as unknown as HandShape),
-  trails: STRANDS,
 })
 
 const onBothSides = (joint: string, [x, y, z]: Vec3, radius: number): Flesh[] => [

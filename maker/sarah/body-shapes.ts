@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { type Matrix4, Vector3 } from 'three'
 import { matrix } from '../../src/options/frames'
 import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import type { Vec3 } from '../forms/vec3'
@@ -158,9 +158,12 @@ const posed =
 /** How each joint of her skeleton moves a point on the way from rest into a stance. An eye goes along, and doesn't turn. */
 function boneMoves(stance: Stance): ((point: Vec3) => Vector3)[] {
   const deltas = POSER.deltas(stance)
+  const changes = new Map<string | null, Matrix4>()
   return SKELETON.map(({ name, parent, at }) => {
     const isEye = /^c_eye\./.test(name)
-    const change = matrix(deltas[POSED_BONES.includes(name) ? name : parent!]!)
+    const delta = deltas[name]
+    const change = delta ? matrix(delta) : changes.get(parent)!
+    changes.set(name, change)
     return (point) => {
       const from = new Vector3(...(isEye ? at : point))
       return from.clone().applyMatrix4(change).sub(from)

@@ -1,8 +1,9 @@
-import type { Vec3 } from '../forms/vec3'
+import { add, type Vec3 } from '../forms/vec3'
 import { linear } from '../gltf/png'
 import type { ScalpLines } from '../person/face-paint'
 import type { HairStyle } from '../person/hair'
-import { HAIR_FALLS, HAIR_STRANDS } from './strands'
+import { HEAD_PLACE } from './head-place'
+import { chainAlong } from './strands'
 
 /** From her forehead back to the nape, each from the parting down; head millimetres. Over the crown both sides begin beyond it, under the other one's hair. */
 const RIGHT: Vec3[][] = [
@@ -209,12 +210,18 @@ export const SCALP_LINES: ScalpLines = {
     .toReversed(),
 }
 
+const inModel = (guide: readonly Vec3[]): Vec3[] =>
+  guide.map((point) => add(HEAD_PLACE.origin, point, HEAD_PLACE.scale / 1000))
+
 export const HAIR_STYLE: HairStyle = {
   colours: [linear('#5c3a2b'), linear('#85573f'), linear('#b4855f')],
   wave: 13,
   waves: 1.9,
-  strands: HAIR_STRANDS,
-  falls: HAIR_FALLS,
+  chains: [
+    ...[RIGHT[0]!, RIGHT[1]!, RIGHT[2]!].map((guide, i) => chainAlong(-1, i + 1, inModel(guide))),
+    ...[FRONT[0]!, LEFT[1]!].map((guide, i) => chainAlong(1, i + 1, inModel(guide))),
+    chainAlong(0, 1, inModel(RIGHT.at(-1)!)),
+  ],
   sheets: [
     {
       guides: RIGHT,

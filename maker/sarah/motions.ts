@@ -1,5 +1,4 @@
 import { clipFiles } from '../motion/library'
-import { trail } from '../motion/trail'
 import { perform } from '../person/acting/act'
 import { touchFaults } from '../person/acting/touch'
 import { bodyField } from '../person/body-field'
@@ -21,7 +20,7 @@ export const make: MakePart = async (progress) => {
   return clipFiles(
     {
       figure: ACTOR,
-      play: (act) => trail(ACTOR, perform(ACTOR, act), act.loop ?? false),
+      play: (act) => perform(ACTOR, act),
       bones: POSED_BONES,
       flesh: FLESH,
       clips: CLIPS,

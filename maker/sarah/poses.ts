@@ -1,13 +1,10 @@
 import type { AuthoredPose } from '../../src/options/character-library'
 import { add, cross, dot, normalize, scale, type Vec3 } from '../forms/vec3'
-import { figureOf } from '../motion/puppet'
 import type { Bar } from '../person/grasp'
-import { hanging } from '../person/hanging'
 import { Poser, type Stance } from '../person/posing'
 import type { Reach } from '../person/reach'
 import { bothHands, FACING, fingers, flipped, type HandShape, heartHalf, SHAPES } from './hands'
 import { HAND, POSED_BONES, SKELETON } from './skeleton'
-import { STRANDS } from './strands'
 import { FORE_END, GRIP, RIFLE } from './wardrobe/things'
 
 /*
@@ -652,13 +649,11 @@ const HAND_SHAPES: readonly (readonly [id: string, label: string, shape: HandSha
 const JOINTS = SKELETON.filter((joint) => POSED_BONES.includes(joint.name))
 
 /** The stance that she moves from. */
-export const ready = (): AuthoredPose['deltas'] =>
-  hanging(figureOf(JOINTS, STRANDS), new Poser(JOINTS, FACING).deltas(READY))
+export const ready = (): AuthoredPose['deltas'] => new Poser(JOINTS, FACING).deltas(READY)
 
 /** All that she can stand, sit or hold her hands in. */
 export function poses(): AuthoredPose[] {
   const poser = new Poser(JOINTS, FACING)
-  const figure = figureOf(JOINTS, STRANDS)
   const hands = (id: string, label: string, group: AuthoredPose['group'], ends: Stance['ends']) => ({
     id,
     label,
@@ -670,7 +665,7 @@ export function poses(): AuthoredPose[] {
       id,
       label,
       group: 'body' as const,
-      deltas: hanging(figure, poser.deltas(stance)),
+      deltas: poser.deltas(stance),
     })),
     ...HAND_SHAPES.flatMap(([id, label, shape]) => [
       hands(`Hnd.l.${id}`, label, 'leftHand', fingers('l', shape)),

@@ -1,6 +1,7 @@
 import type { BodyShape } from '../person/body-field'
 import type { EarShape } from '../person/ear'
 import type { HeadShape } from '../person/head-field'
+import { HEAD_PLACE } from './head-place'
 import { FINGERS, HAND, LANDMARKS, THUMB } from './skeleton'
 
 /** Sarah's body below the head, metres. */
@@ -252,8 +253,7 @@ export const BODY: BodyShape = {
 
 /** Sarah's head, in head millimetres. */
 export const HEAD: HeadShape = {
-  origin: [0, 1.567, 0.008],
-  scale: 1.1,
+  ...HEAD_PLACE,
   lowerFace: 0.895,
   mask: {
     halfWidth: [

@@ -9,7 +9,7 @@ test('the body lies side by side under the armature, in an order that poses can 
   const body = SKELETON.filter((joint) => !joint.parent).map((joint) => joint.name)
   expect(body).toHaveLength(44)
   expect(body.sort()).toEqual(LAYOUT.flatMap((segment) => segment.members.map(([name]) => name)).sort())
-  expect(POSED_BONES).toHaveLength(80)
+  expect(POSED_BONES).toHaveLength(76)
   for (const { name, parent } of SKELETON)
     if (parent) expect(bones.indexOf(parent)).toBeLessThan(bones.indexOf(name))
 })

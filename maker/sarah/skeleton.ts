@@ -1,7 +1,8 @@
 import { type Finger, fingerPoints, fromHand, handFrame } from '../person/hand-joints'
 import { type Landmarks, personSkeleton } from '../person/skeleton'
 import type { Joint, Vec3 } from '../rig/skeleton'
-import { STRAND_JOINTS } from './strands'
+import { HAIR_STYLE } from './hair'
+import { HAIR_RESTS, strandJoints } from './strands'
 
 /** Arms rest in an A, 40° from hanging; the forearm goes on a little steeper and forward. */
 const ARM: Vec3 = [0.6428, -0.766, -0.0207]
@@ -99,11 +100,17 @@ export const LANDMARKS: Landmarks = {
   ],
 }
 
-/** Her 84 bones in node order: 44 body bones, then fingers, toes, eyes and lids, and strands of hair. */
-export const SKELETON: readonly Joint[] = [...personSkeleton(LANDMARKS), ...STRAND_JOINTS]
+/** Her bones in node order: 44 body bones, then fingers, toes, eyes and lids, and strands of hair. */
+export const SKELETON: readonly Joint[] = [
+  ...personSkeleton(LANDMARKS).map((joint) => {
+    const avatarHairRests = HAIR_RESTS[joint.name]
+    return avatarHairRests ? { ...joint, extras: { avatarHairRests } } : joint
+  }),
+  ...strandJoints(HAIR_STYLE.chains),
+]
 
-/** The bones that poses control: all but the eyes and their lids. */
-export const POSED_BONES = SKELETON.filter((bone) => !bone.name.startsWith('c_eye')).map((bone) => bone.name)
+/** The bones that poses control: all but the eyes, their lids and her hair. */
+export const POSED_BONES = SKELETON.map((bone) => bone.name).filter((name) => !/^(c_eye|strand)/.test(name))
 
 function along(from: Vec3, direction: Vec3, distance: number): Vec3 {
   return [

@@ -1,85 +1,54 @@
-import type { HangingHair } from '../../src/motion/hanging'
-import { sub } from '../forms/vec3'
-import type { Chain, Sway } from '../motion/puppet'
-import type { HairFall, HairStrand } from '../person/hair'
+import type { HairJoint, HairRest } from '../../src/skin/hair-strands'
+import { mix3, sub } from '../forms/vec3'
+import type { HairChain } from '../person/hair'
 import type { Joint, Vec3 } from '../rig/skeleton'
 
-/*
- * Her hair has joints of its own, so that it hangs down when she leans. Before her right ear it is long and lies on
- * her chest; before the left one a few short locks lie on her cheek. What lies on her shoulders falls past her neck.
- */
+/** Where her hair turns, from where it leaves her head down to its ends. Metres over the floor. */
+const HEIGHTS = [1.57, 1.505, 1.44, 1.37] as const
 
-interface Lock extends Chain {
-  readonly joints: readonly [string]
-  readonly sway: Sway & Pick<HangingHair, 'off'>
+/** Joints down a guide of her hair (model space), the first of them in the back of her head. */
+export function chainAlong(side: HairChain['side'], number: number, guide: readonly Vec3[]): HairChain {
+  const points = HEIGHTS.map((height) => placeAt(guide, height))
+  const joints = points.slice(1).map((_, i) => `strand_${number}_${i + 1}.${'rxl'[side + 1]}`)
+  return { side, joints, points }
 }
 
-/** Soft, and slow for its length: it swings a little late and comes to rest soon. */
-const SWAY: Sway = { rate: 0.5, damping: 1.3, weight: 1, limit: 130 }
-
-const LONG: Lock = {
-  joints: ['strand.r'],
-  tip: [-0.08, 1.36, 0.066],
-  sway: { ...SWAY, off: [0, 0, 1], beside: [-1, 0, 0] },
-}
-const SHORT: Lock = {
-  joints: ['strand.l'],
-  tip: [0.079, 1.46, 0.048],
-  // Hardly off her cheek: a few locks that hang free of it show as a thread from her other side.
-  sway: { ...SWAY, rate: 1.4, weight: 0.15, off: [1, 0, 0] },
+/** Where a way that ends by leading down passes a height; beyond its end it goes straight on down. */
+function placeAt(guide: readonly Vec3[], height: number): Vec3 {
+  const last = guide.findLastIndex(([, y]) => y > height)
+  const [above, below] = [guide[last]!, guide[last + 1]]
+  if (!below) return [above[0], height, above[2]]
+  return mix3(above, below, (above[1] - height) / (above[1] - below[1]))
 }
 
-/** Behind her ears: from there what lies on her neck parts to both sides of it. */
-const BEHIND = { beside: 0.078, height: 1.6, ahead: -0.06 }
-const sideOf = (side: 1 | -1) => (side > 0 ? 'l' : 'r')
+/** The joints that hair hangs from. The page moves them: neither poses nor clips know of them. */
+export const strandJoints = (chains: readonly HairChain[]): Joint[] =>
+  chains.flatMap(({ joints, points }) =>
+    joints.map((name, i) => {
+      const avatarHair: HairJoint = { bone: sub(points[i + 1]!, points[i]!) }
+      const parent = joints[i - 1] ?? 'head.x'
+      return { name, parent, at: points[i]!, turn: [0, 0, 0, 1], extras: { avatarHair } }
+    }),
+  )
 
-/** Its tip is farther back than its hair is, so that in a bow it comes to hang before her shoulder and not in it. */
-const falling = (side: 1 | -1): Lock => ({
-  joints: [`strand_01.${sideOf(side)}`],
-  tip: [side * (BEHIND.beside - 0.012), BEHIND.height - 0.185, BEHIND.ahead - 0.09],
-  // Stiff enough to lie behind her again as soon as she stands.
-  sway: {
-    rate: 1.4,
-    damping: 1,
-    weight: 16,
-    limit: 130,
-    off: [0, 0, 1],
-    beside: [side, 0, 0],
-    // Like a curtain: hanging straight down it would go through her neck.
-    opens: side * 65,
-    slips: { joint: 'head.x', from: 32, to: 36 },
-  },
-})
-
-export const STRANDS = { long: LONG, short: SHORT, left: falling(1), right: falling(-1) }
-
-/**
- * Where they turn. What lies on her chest or behind her goes half of the way with her head: held by her chest, it flew
- * out under her chin when she looked aside, and came off in tufts when she raised her head on all fours.
- */
-export const STRAND_JOINTS: readonly Joint[] = [
-  hairJoint(LONG, 'subneck_twist_1.x', [-0.088, 1.56, 0.048]),
-  hairJoint(SHORT, 'head.x', [0.085, 1.558, 0.045]),
-  ...([1, -1] as const).map((side) =>
-    hairJoint(falling(side), 'subneck_twist_1.x', [side * BEHIND.beside, BEHIND.height, BEHIND.ahead]),
-  ),
+const onBothSides = ({ from: [fx, fy, fz, fr], to: [tx, ty, tz, tr] }: HairRest): readonly HairRest[] => [
+  { from: [fx, fy, fz, fr], to: [tx, ty, tz, tr] },
+  { from: [-fx, fy, fz, fr], to: [-tx, ty, tz, tr] },
 ]
 
-/** A joint that also tells the page how its hair hangs: in poses that are made there it falls as in her clips. */
-function hairJoint({ joints, tip, sway }: Lock, parent: string, at: Vec3): Joint {
-  const { damping: _, beside: __, ...hanging } = sway
-  const avatarHair: HangingHair = { ...hanging, bone: sub(tip, at) }
-  return { name: joints[0], parent, at, turn: [0, 0, 0, 1], extras: { avatarHair } }
+/** What her hair lies on, by the joint that carries it: dressed, for it lies on her clothes. */
+export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {
+  'head.x': [
+    { from: [0, 1.625, -0.022, 0.079], to: [0, 1.625, 0.03, 0.079] },
+    { from: [0, 1.565, 0.034, 0.072], to: [0, 1.515, 0.05, 0.052] },
+  ],
+  // As thick as the hair that lies on it: without that her locks are pressed in below her ears when she moves fast.
+  'subneck_twist_1.x': [{ from: [0, 1.54, -0.012, 0.07], to: [0, 1.45, -0.016, 0.068] }],
+  'spine_05.x': [
+    { from: [-0.065, 1.3, -0.012, 0.1], to: [0.065, 1.3, -0.012, 0.1] },
+    { from: [-0.065, 1.2, -0.005, 0.1], to: [0.065, 1.2, -0.005, 0.1] },
+    ...onBothSides({ from: [0.04, 1.385, -0.03, 0.052], to: [0.155, 1.362, -0.018, 0.055] }),
+  ],
+  'c_arm_twist.l': [{ from: [0.175, 1.37, -0.018, 0.05], to: [0.345, 1.17, -0.024, 0.04] }],
+  'c_arm_twist.r': [{ from: [-0.175, 1.37, -0.018, 0.05], to: [-0.345, 1.17, -0.024, 0.04] }],
 }
-
-/** What of her hair they carry. */
-export const HAIR_STRANDS: readonly HairStrand[] = [
-  { joint: 'strand.r', side: -1, heights: [1.57, 1.4], ahead: [-0.02, 0.021] },
-  { joint: 'strand.l', side: 1, heights: [1.575, 1.51], ahead: [0.012, 0.028] },
-]
-
-export const HAIR_FALLS: readonly HairFall[] = ([1, -1] as const).map((side) => ({
-  joint: `strand_01.${sideOf(side)}`,
-  side,
-  heights: [1.58, 1.4],
-}))

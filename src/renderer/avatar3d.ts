@@ -217,6 +217,7 @@ export class Avatar3D {
   armShape: slots.AvatarArmShape | null = null
   hipCorrective: slots.AvatarHipCorrective | null = null
   clearance: slots.AvatarClearance | null = null
+  hangingHair: slots.AvatarHangingHair | null = null
   hairContact: slots.AvatarClearance | slots.AvatarHairClearance | null = null
   clothOcclusion: slots.AvatarClothOcclusion | null = null
   headAttachments: slots.AvatarHeadAttachments | null = null

@@ -95,6 +95,7 @@ export function render(
   lap(avatar, 'face')
 
   avatar.clearance?.update(now)
+  avatar.hangingHair?.update(now)
   avatar.hairContact?.update(now)
   avatar.appearance?.portrait?.beforeRender()
   avatar.volumeSkin?.beforeRender()

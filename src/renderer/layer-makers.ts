@@ -36,6 +36,8 @@ export interface LayerMakers {
   armShape?(avatar: Avatar3D, meshes: readonly string[]): slots.AvatarArmShape
   hipCorrective?(avatar: Avatar3D): slots.AvatarHipCorrective
   clearance?(avatar: Avatar3D, config: ClearanceConfig): slots.AvatarClearance
+  /** Null for a character whose hair has no joints that hang. */
+  hangingHair?(avatar: Avatar3D): slots.AvatarHangingHair | null
   /** Her hair's own clearance, or null when her hair needs none. */
   hairContact?(avatar: Avatar3D): slots.AvatarHairClearance | slots.AvatarClearance | null
   clothOcclusion?(avatar: Avatar3D): slots.AvatarClothOcclusion

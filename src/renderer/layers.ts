@@ -8,6 +8,7 @@ import { AvatarArmShape } from '../skin/avatar3d-arm-shape'
 import { AvatarClearance } from '../skin/avatar3d-clearance'
 import { AvatarClothOcclusion } from '../skin/avatar3d-cloth-occlusion'
 import { AvatarHairClearance } from '../skin/avatar3d-hair-clearance'
+import { hangingHair } from '../skin/avatar3d-hanging-hair'
 import { headAttachments } from '../skin/avatar3d-head-attachments'
 import { AvatarHipCorrective } from '../skin/avatar3d-hip-corrective'
 import { AvatarVolumeSkin } from '../skin/avatar3d-volume'
@@ -34,6 +35,7 @@ export const LAYERS: LayerMakers = {
     const legs = avatar.characterId === 'iselda' ? ISELDA_LEGS : config.legs
     return new AvatarClearance(avatar, { ...config, legs })
   },
+  hangingHair,
   hairContact: (avatar) => {
     if (avatar.characterId === 'sarah') return new AvatarHairClearance(avatar)
     const config = hairClearance(avatar)

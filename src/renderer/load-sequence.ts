@@ -187,6 +187,7 @@ async function buildSurfaces(
     const config = { ...library.clothClearance, floor: true }
     avatar.clearance = make.clearance?.(avatar, config) ?? null
   }
+  avatar.hangingHair = make.hangingHair?.(avatar) ?? null
   avatar.hairContact = make.hairContact?.(avatar) ?? null
   avatar.clothOcclusion = make.clothOcclusion?.(avatar) ?? null
   avatar.appearance = (await make.appearance?.(avatar)) ?? null

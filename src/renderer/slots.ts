@@ -64,6 +64,12 @@ export interface AvatarClearance extends Disposable {
   stand(): void
 }
 
+/** Hair on joints of its own, which hangs and swings. */
+export interface AvatarHangingHair {
+  /** World matrices are up to date. */
+  update(now: number): void
+}
+
 /** Rigid hair kept on its side of the torso. */
 export interface AvatarHairClearance extends Disposable {
   update(now: number): void

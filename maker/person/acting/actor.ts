@@ -1,7 +1,7 @@
 import { type Matrix4, Quaternion, Vector3 } from 'three'
 import type { JointedPose } from '../../../src/options/pose-skeleton'
 import type { Values } from '../../motion/pose'
-import { type Chain, type Figure, figureOf, type Posture } from '../../motion/puppet'
+import { type Figure, figureOf, type Posture } from '../../motion/puppet'
 import type { Joint } from '../../rig/skeleton'
 import { Poser, type Stance } from '../posing'
 import type { Facing } from '../reach'
@@ -40,8 +40,6 @@ export interface ActorBody {
   /** Her hand at ease, with every number that other shapes may have. */
   readonly relaxed: Fingers
   readonly fingers: (side: Side, shape: Fingers) => NonNullable<Stance['ends']>
-  /** What trails behind her, like loose hair. */
-  readonly trails: Readonly<Record<string, Chain>>
 }
 
 /** Everything about one moment. */
@@ -69,7 +67,7 @@ export class Actor implements Figure {
 
   constructor(readonly body: ActorBody) {
     const { joints, facing } = body
-    const figure = figureOf(joints, body.trails)
+    const figure = figureOf(joints)
     this.puppet = figure.puppet
     this.rest = figure.rest
     this.parent = figure.parent

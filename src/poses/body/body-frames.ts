@@ -4,7 +4,6 @@ import { swingTwist } from '../../options/joint-curves'
 import { type BodyKinematics, carried } from './body-kinematics'
 import type { BodyFollower, BodySegment } from './body-segment'
 import type { BodyMember } from './bone-map'
-import { hangHair } from './hang-hair'
 import type { PoseBody } from './pose-body'
 
 const IDENTITY = new Quaternion()
@@ -26,7 +25,7 @@ const change = new Matrix4()
 
 /**
  * A posed body as frames in the joints' order. Bones that neither belong to a segment nor
- * follow one, such as fingers and toes, keep the template's own frames; her hair hangs.
+ * follow one, such as fingers and toes, keep the template's own frames.
  */
 export function framesOf(
   body: PoseBody,
@@ -34,7 +33,7 @@ export function framesOf(
   pose: BodyKinematics,
   source: FrameSource,
 ): Frame[] {
-  const { joints, restModel, memberOf, follow, hair } = body
+  const { joints, restModel, memberOf, follow } = body
   const frames = [...template]
   while (model.length < joints.length) model.push(new Matrix4())
   for (const i of body.order) {
@@ -53,7 +52,6 @@ export function framesOf(
     }
     frames[i] = source.next().set(change.copy(parent).invert().multiply(model[i]))
   }
-  hangHair(hair, frames, model, restModel, source)
   return frames
 }
 

@@ -1,5 +1,4 @@
 import type { Matrix4 } from 'three'
-import type { HangingHair } from '../../motion/hanging'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import { type LandmarkName, landmarkOf, roleOf, spineNumber, splitName } from './bone-roles'
 
@@ -13,8 +12,6 @@ export interface BodyJoint {
   readonly rest: Matrix4
   /** The model-space matrix of a parent that is no joint of the list. */
   readonly base?: Matrix4
-  /** How her hair hangs from it. */
-  readonly hair?: HangingHair
 }
 
 /** A bone that turns with a segment. */

@@ -77,7 +77,7 @@ export function jointsOf({ model, options }: Avatar3D): BodyJoint[] {
   const places = new Map<Object3D | null, number>(options.bones.map(({ node }, i) => [node, i]))
   return options.bones.map(({ node, name, rest }) => {
     const parent = places.get(node.parent) ?? -1
-    const joint = { name, parent, rest: rest.m.clone(), hair: node.userData.avatarHair }
+    const joint = { name, parent, rest: rest.m.clone() }
     if (parent >= 0 || !node.parent) return joint
     return { ...joint, base: toModel.clone().multiply(node.parent.matrixWorld) }
   })

@@ -1,4 +1,4 @@
-import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
+import { MathUtils, Quaternion, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
 import { chainRig, flatRig } from '../../../test/fixtures/anatomy'
 import { parts } from '../../options/frames'
@@ -177,24 +177,4 @@ describe('an unusual rig', () => {
     expect(lag).toBeGreaterThan(0.4)
     expect(lag).toBeLessThan(0.5)
   })
-})
-
-it('lets her hair hang when she bows, and leaves it as it was combed while she stands', () => {
-  const joints = flatRig()
-  const head = joints.findIndex(({ name }) => name === 'head.x')
-  const hair = { rate: 0.5, weight: 4, limit: 170, off: [0, 0, 1], bone: [0, -0.2, 0] } as const
-  const rest = new Matrix4().makeTranslation(0.08, 0.05, 0.05)
-  const body = new PoseBody([...joints, { name: 'lock', parent: head, rest, hair }])
-  const lock = joints.length
-  const offPlumb = (lean: number) => {
-    const pose = zeroAngles()
-    Object.assign(pose.body, { lean })
-    const model = body.model(body.frames(pose, restFrames(body)))[lock]
-    const down = new Vector3(...hair.bone).transformDirection(
-      model.multiply(body.restModel[lock].clone().invert()),
-    )
-    return MathUtils.radToDeg(down.angleTo(new Vector3(0, -1, 0)))
-  }
-  expect(offPlumb(0)).toBeLessThan(3)
-  expect(offPlumb(70)).toBeLessThan(12)
 })

@@ -8,7 +8,6 @@ import type { BodyFollower, BodySegment } from './body-segment'
 import { buildSegments } from './body-segments'
 import { type BodyJoint, type BodyMember, mapBones } from './bone-map'
 import { findFollowers } from './followers'
-import { findHair, type HairJoint } from './hang-hair'
 import type { JointAngles } from './joint-angles'
 import { hingeErrors, readAngles } from './read-angles'
 import type { SeatPoint } from './seat-points'
@@ -42,8 +41,6 @@ export class PoseBody implements BodyRest {
     new Map()
   /** Joints outside the segments that hang from no other joint. */
   readonly follow: ReadonlyMap<number, BodyFollower> = new Map()
-  /** Joints of her hair. */
-  readonly hair: readonly HairJoint[] = []
   readonly L!: Vector3
   readonly U!: Vector3
   readonly F!: Vector3
@@ -87,7 +84,6 @@ export class PoseBody implements BodyRest {
       this.segments.flatMap((segment) => segment.members.map((member) => [member.i, { segment, member }])),
     )
     this.follow = findFollowers(this)
-    this.hair = findHair(joints)
     this.capsules = capsules ?? defaultCapsules(this)
   }
 

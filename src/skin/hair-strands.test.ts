@@ -1,0 +1,93 @@
+import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
+import { expect, it } from 'vitest'
+import { HairStrands } from './hair-strands'
+
+const NAPE = new Vector3(0, 1.5, 0)
+const HEAD = {
+  from: new Vector3(0, 1.6, 0.03),
+  to: new Vector3(0, 1.52, 0.04),
+  radii: [0.08, 0.055],
+} as const
+
+/** Combed a little aslant beside her left cheek. */
+const LOCK = [
+  { at: new Vector3(0.09, 1.57, 0.03), above: -1, bone: [0.002, -0.065, 0.002] },
+  { at: new Vector3(0.092, 1.505, 0.032), above: 0, bone: [0.004, -0.065, 0.004] },
+  { at: new Vector3(0.096, 1.44, 0.036), above: 1, bone: [0.004, -0.07, 0.002] },
+] as const
+
+/** Her head with a lock, which she leans over that way, so many metres over the floor. */
+class Leaning {
+  private readonly head = {
+    from: HEAD.from.clone(),
+    to: HEAD.to.clone(),
+    radii: HEAD.radii,
+  }
+  private readonly hair = new HairStrands(LOCK, [this.head])
+  private now = 0
+
+  /** For so long she holds it so. Answers how the lock lies. */
+  hold(seconds: number, pitch: number, roll: number, nape = NAPE.y) {
+    const turn = new Quaternion().setFromAxisAngle(new Vector3(1, 0, 0), MathUtils.degToRad(pitch))
+    turn.premultiply(new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), MathUtils.degToRad(roll)))
+    const carry = new Matrix4()
+      .makeTranslation(0, nape, 0)
+      .multiply(new Matrix4().makeRotationFromQuaternion(turn))
+      .multiply(new Matrix4().makeTranslation(0, -NAPE.y, 0))
+    this.head.from.copy(HEAD.from).applyMatrix4(carry)
+    this.head.to.copy(HEAD.to).applyMatrix4(carry)
+    for (const end = this.now + seconds * 1000; this.now < end; this.now += 1000 / 60)
+      this.hair.update(this.now, carry, turn, turn)
+    const ends = this.hair.pieces.map(({ end }) => end)
+    const [, middle, last] = ends
+    return {
+      ends,
+      offPlumb: MathUtils.radToDeg(
+        last
+          .clone()
+          .sub(middle)
+          .angleTo(new Vector3(0, -1, 0)),
+      ),
+      turned: MathUtils.radToDeg(2 * Math.acos(Math.min(1, Math.abs(this.hair.pieces[2].turn.w)))),
+      inHead: Math.max(...ends.map((end) => depthIn(this.head, end))),
+    }
+  }
+}
+
+function depthIn({ from, to, radii }: typeof HEAD, point: Vector3): number {
+  const way = to.clone().sub(from)
+  const share = MathUtils.clamp(point.clone().sub(from).dot(way) / way.lengthSq(), 0, 1)
+  return MathUtils.lerp(...radii, share) - point.distanceTo(from.clone().addScaledVector(way, share))
+}
+
+it('lies as it was combed while she holds her head upright, turned or not', () => {
+  const { ends, turned } = new Leaning().hold(1, 0, 0)
+  LOCK.forEach(({ at, bone }, i) => {
+    expect(ends[i].distanceTo(at.clone().add(new Vector3(...bone)))).toBeLessThan(1e-4)
+  })
+  expect(turned).toBeLessThan(0.1)
+})
+
+it.each([
+  ['bowing', 60, 0],
+  ['looking up', -40, 0],
+  ['with her head on her shoulder', 0, -45],
+  ['on her other side, across her face', 0, 80],
+])('hangs down beside her face, %s', (_, pitch, roll) => {
+  const { offPlumb, inHead } = new Leaning().hold(3, pitch, roll)
+  expect(offPlumb).toBeLessThan(20)
+  expect(inHead).toBeLessThan(0)
+})
+
+it('comes late when she bows', () => {
+  const her = new Leaning()
+  her.hold(1, 0, 0)
+  const late = her.hold(0.05, 50, 0).ends[2].clone()
+  expect(late.distanceTo(her.hold(3, 50, 0).ends[2])).toBeGreaterThan(0.01)
+})
+
+it('lies on the floor when she does', () => {
+  const { ends } = new Leaning().hold(1, -90, 0, 0.12)
+  for (const { y } of ends) expect(y).toBeGreaterThan(0)
+  expect(Math.min(...ends.map(({ y }) => y))).toBeLessThan(0.03)
+})
