@@ -32,9 +32,9 @@ const SLEEP = Object.freeze({ after: 1, sooner: 5, still: 0.02, swing: 0.012, le
 /**
  * What cloth has been through on her way into a pose, it can't get out of by itself: it is caught behind a knee, or folded
  * under her. So once her legs have come to rest (they had gone faster than `moves`, and are slower than `rests`, metres a
- * second) it is laid on her anew, from standing, in so many steps, so many times as fast as it falls.
+ * second) it is laid on her anew, from standing, in so many steps. With half as many, her shins come through.
  */
-const LAYING = Object.freeze({ moves: 0.3, rests: 0.1, steps: 120, pace: 2 })
+const LAYING = Object.freeze({ moves: 0.3, rests: 0.1, steps: 90 })
 /** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
 const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
 
@@ -119,7 +119,7 @@ export class HangingClothes {
       shape.update(this.toModel, Number.POSITIVE_INFINITY)
       for (const garment of garments) garment.hang()
     }
-    const last = Math.min(LAYING.steps, this.laid + Math.ceil((LAYING.pace * seconds) / STEPS.seconds))
+    const last = Math.min(LAYING.steps, this.laid + Math.ceil(seconds / STEPS.seconds))
     while (this.laid < last) {
       const share = ++this.laid / LAYING.steps
       body.unfold(share, shape.carried)
