@@ -89,12 +89,12 @@ export const SHAPES = {
     away: [27, -6, -18],
     parted: -2,
   },
-  /** Round something broad that lies in the palm: fingers up on one side of it, the thumb on the other. */
+  /** Round something broad that lies in the palm: fingers up on one side of it, the thumb along the other. */
   cradle: {
     ...closed(bar(FORE_END)),
-    thumb: [10, -3, -6],
-    under: [4, 6, -1],
-    away: [35, 17, 0],
+    thumb: [8, -8, -8],
+    under: [-30, 0, -5],
+    away: [27, 40, 4],
     parted: -4,
   },
   /** Half of a heart: fingers over its top and down to meet the other hand's, the thumb down to its point. */
