@@ -1,4 +1,5 @@
 import { Vector3 } from 'three'
+import { inMadePose } from '../options/artist-gate'
 import { Spring } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { Side, Sides } from '../renderer/rig/sides'
@@ -207,8 +208,7 @@ export class AvatarHands {
 
   /** A pose was fitted to what she wears, and lays her hands on it: pushed out of her, they hovered 3 cm beside her hips. */
   private isFitted(): boolean {
-    const { motion, poseDirector } = this.avatar
-    return !motion?.active && Boolean(poseDirector?.held || poseDirector?.transition)
+    return !this.avatar.motion?.active && inMadePose(this.avatar)
   }
 
   /** Both arms hold something as the artist laid them round it: one guarded by itself would slip off. */
@@ -252,9 +252,9 @@ export class AvatarHands {
 
   /** She stands by herself: nothing plays, is held, or was made for her, and she is silent. */
   idle(): boolean {
-    const { motion, poseDirector, options } = this.avatar
+    const { motion, options } = this.avatar
     if (motion?.active || (motion?.pending ?? null) !== null || this.talking > SILENT) return false
-    if (poseDirector?.held || poseDirector?.transition) return false
+    if (inMadePose(this.avatar)) return false
     // On her way down to the floor they don't hang: she leans on them there.
     if (options?.transition && options.footing?.sits(options.transition.target)) return false
     return !options?.heldProp() && !choosesHand(this.avatar, 'l', 'r')

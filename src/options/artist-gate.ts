@@ -20,11 +20,16 @@ export function deepFreeze<T>(value: T): T {
 
 /** Whether what her body shows is exactly authored frames. */
 export function authoredShowing(avatar: Pick<Avatar3D, 'options' | 'motion' | 'poseDirector'>): boolean {
-  const { options, motion, poseDirector } = avatar
+  const { options, motion } = avatar
   if (!options || motion?.active || motion?.pending != null) return false
-  if (poseDirector?.held || poseDirector?.transition) return false
+  if (inMadePose(avatar)) return false
   if (options.transition && !options.transition.authored) return false
   return !options.heldProp() && !isChosen(options.selection.prop)
+}
+
+/** Whether she holds a pose that was made for her body, or is on her way into or out of one. */
+export function inMadePose({ poseDirector }: Pick<Avatar3D, 'poseDirector'>): boolean {
+  return Boolean(poseDirector?.held || poseDirector?.transition)
 }
 
 /** Whether the hand layer leaves this frame as it is. */

@@ -1,7 +1,7 @@
 import { type Box3, Vector3 } from 'three'
 import type { Footing, FootingGoal, FootingOptions, Lifts, WalkIn } from '../motion/feet/footing'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { isChosen } from './artist-gate'
+import { inMadePose, isChosen } from './artist-gate'
 import type { Avatar3DOptions } from './avatar3d-options'
 import { keptOnFloor } from './avatar3d-pose-transition'
 import { smoothstep } from './easing'
@@ -113,7 +113,7 @@ export function startStance(options: Avatar3DOptions, next: LookSelection, now: 
   options.standing = standingOf(next)
   applyVisibility(options, next)
   // While her body is the director's, a blend of her own would never be shown, nor end.
-  if (avatar.poseDirector?.held || avatar.poseDirector?.transition) return
+  if (inMadePose(avatar)) return
   // She goes there when it ends.
   if (avatar.motion?.active) return
   const target = stanceFrames(options, next)

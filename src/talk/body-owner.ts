@@ -1,4 +1,4 @@
-import { isChosen, talkingStance } from '../options/artist-gate'
+import { inMadePose, isChosen, talkingStance } from '../options/artist-gate'
 import { POSE_KEYS } from '../options/look-selection'
 import type { AvatarTalk } from './avatar-talk'
 
@@ -7,7 +7,7 @@ const HAND_KEYS = ['hands', 'leftHand', 'rightHand'] as const
 /** Whether she keeps a pose, a prop or a hand as it is, so that talking only moves her head. */
 export function onlyNods({ avatar, options }: AvatarTalk): boolean {
   const { selection } = options
-  if (options.heldProp() || avatar.poseDirector?.held || avatar.poseDirector?.transition) return true
+  if (options.heldProp() || inMadePose(avatar)) return true
   return !talkingStance(options) || HAND_KEYS.some((key) => isChosen(selection[key]))
 }
 
@@ -35,11 +35,10 @@ export function enterNatural(talk: AvatarTalk, now: number): boolean {
 
 /** Brings back the pose she was in before a conversation. False when there is none to go back to. */
 export function leaveNatural({ avatar, options }: AvatarTalk, now: number): boolean {
-  const { motion, poseDirector } = avatar
+  const { motion } = avatar
   // With idle poses on she finds her way back by herself.
   if (options.enabled('playTransitions')) return false
-  if (motion?.active || motion?.pending != null || poseDirector?.held || poseDirector?.transition)
-    return false
+  if (motion?.active || motion?.pending != null || inMadePose(avatar)) return false
   const { selection } = options
   const stands = options.restPose()
   if (POSE_KEYS.every((key) => (stands[key] || '') === (selection[key] || ''))) return false

@@ -1,4 +1,4 @@
-import { isChosen } from '../../options/artist-gate'
+import { inMadePose, isChosen } from '../../options/artist-gate'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import type { Side } from '../../renderer/rig/sides'
 
@@ -18,9 +18,9 @@ type Body = Pick<Avatar3D, 'options' | 'motion' | 'poseDirector'>
 /** The shape that a hand takes by itself, or null when its fingers keep what the body gave them. */
 export function handSource(avatar: Body, side: Side): string | null {
   if (choosesHand(avatar, side)) return null
-  const { motion, poseDirector } = avatar
+  const { motion } = avatar
   const clip = motion?.active
-  if (!clip) return poseDirector?.held || poseDirector?.transition ? null : 'relaxed'
+  if (!clip) return inMadePose(avatar) ? null : 'relaxed'
   if (clip.clip.animatesFingers) return null
   const entry = motion.clips.get(clip.id)
   const name = entry?.[SIDE_KEYS[side]] ?? entry?.hands ?? ''
