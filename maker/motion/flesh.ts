@@ -57,7 +57,7 @@ export function deepest(flesh: readonly HungFlesh[], posture: Posture): { depth:
   const middle = new Vector3()
   let worst = { depth: Number.NEGATIVE_INFINITY, joint: '' }
   for (const ball of flesh) {
-    const depth = ball.radius - place(ball, posture, middle).y
+    const depth = ball.radius * posture.swell[ball.index] - place(ball, posture, middle).y
     if (depth > worst.depth) worst = { depth, joint: ball.joint }
   }
   return worst

@@ -11,7 +11,7 @@ import type { Values } from './pose'
  * Parts and their channels, besides the turns `pitch`, `turn`, `tilt` (degrees) and shifts `x`, `y`, `z` (cm):
  * - `place`: where on the floor the whole figure stands, and which way. Ends that stand stay where they stand.
  * - `body`: shift and turn of the body at its root joint; `lean` tips it over sideways from the floor, to her right;
- *   `swell` (percent) fills its chest with breath. Upright, a `tilt` twists her about her own length.
+ *   `swell` (percent) fills its trunk with breath. Upright, a `tilt` twists her about her own length.
  * - `spine`: a bend along the spine. `neck`: a bend of the neck that leaves the head's direction alone.
  * - `head`: its direction on the stage, whatever the body does; `follow` (0 to 1) lets the body take it along.
  * - every limb: shift and turn of its end on the stage; `carry` (0 to 1) lets the body part it hangs from take the
@@ -64,7 +64,7 @@ export interface Posture {
   readonly at: Vector3[]
   /** Turn from rest. */
   readonly turn: Quaternion[]
-  /** Breath: how much wider than at rest, 1 for not at all. */
+  /** Breath: how much thicker than at rest, 1 for not at all. */
   readonly swell: number[]
   /** Where each limb's end stands: its place on the floor while it bears weight, else null. */
   readonly standing: Record<string, Vector3 | null>
@@ -192,7 +192,7 @@ export class PuppetRig implements Figure {
       else if (bends.has(i)) turn.multiply(bends.get(i)!)
       else if (level.has(i)) turn.multiply(turned(level.get(i)! * risen(turn), 0, 0))
     })
-    for (const i of spine) posture.swell[i] = 1 + value('body', 'swell') / 100
+    for (const i of [root, ...spine]) posture.swell[i] = 1 + value('body', 'swell') / 100
     for (const limb of this.limbs) this.poseLimb(posture, limb, values, footings.get(limb.name))
     return posture
   }

@@ -89,6 +89,12 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
 ])
 
 /**
+ * Presses shut lids together, against water or dust: by a blink alone she would be asleep. It comes on top of one, and a
+ * shape of any other name that moves her lids gives way to it.
+ */
+export const LIDS_TIGHT = 'lidsTight'
+
+/**
  * What plain shapes take along where a feeling or a look plays them by themselves, softly: disgust puts out its
  * tongue; doubt lifts an ear with one brow and cocks its head; anger and sorrow go farther, and anger narrows its eyes
  * and keeps in the tongue that its sneer would bring. The mixtures above have the plain shapes without it.
@@ -124,7 +130,7 @@ export const FACES: readonly ExpressionChoice[] = [
     'Eye.happy': 0.3,
     'Brow.sad.up': 0.15,
     // They stay where they are: named here, a clip can bring them out.
-    ...Object.fromEntries(Object.values(PROPS).map((prop) => [prop, 0])),
+    ...Object.fromEntries([LIDS_TIGHT, ...Object.values(PROPS)].map((shape) => [shape, 0])),
   }),
   face('beaming', 'Beaming', { 'Mth.Sml.Grn-1': 0.8, 'Brow.up': 0.3, tailWag: 0.7 }),
   face('laughing', 'Laughing', { 'Mth.Sml.Op3': 0.8, 'Eye.happy': 0.3 }),

@@ -3,7 +3,7 @@ import { rayToSurface, sculpt, smoothMax } from '../forms/field'
 import { cross, dot, normalize, sub, type Vec3 } from '../forms/vec3'
 import { type Loft, loft } from '../mesh/loft'
 import type { Mesh } from '../mesh/mesh'
-import { CHANNELS, ingredients } from './feelings'
+import { CHANNELS, ingredients, LIDS_TIGHT } from './feelings'
 import { BODY, EYE, EYE_AHEAD } from './forms'
 
 const DEGREE = Math.PI / 180
@@ -22,6 +22,7 @@ export interface LidPose {
 
 const OPEN: LidPose = { upper: 45, lower: -43 }
 const CLOSED: LidPose = { upper: -30, lower: 8, shut: 1 }
+const TIGHT: LidPose = { ...CLOSED, upper: -13, sad: -40 }
 
 /** What the lids do in each plain face shape of their eye, and what a feeling adds to those it is mixed from. */
 const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
@@ -156,12 +157,10 @@ function makeLid(side: 1 | -1, upper: boolean): Lid {
     behind: eyeCentre(side),
   })
   const name = side > 0 ? 'Left' : 'Right'
-  const shapes = new Map(
-    [...LID_POSES[side]].map(([shape, pose]) => {
-      const offsets = sheet.places.flatMap(([u, v]) => [...sub(point(u, v, pose), point(u, v, OPEN))])
-      return [shape, Float64Array.from(offsets)] as const
-    }),
-  )
+  const offsets = (from: LidPose, to: LidPose) =>
+    Float64Array.from(sheet.places.flatMap(([u, v]) => [...sub(point(u, v, to), point(u, v, from))]))
+  const shapes = new Map([...LID_POSES[side]].map(([shape, pose]) => [shape, offsets(OPEN, pose)] as const))
+  shapes.set(LIDS_TIGHT, offsets(CLOSED, TIGHT))
   const rim = sheet.places.map(([u, v]) =>
     Math.round(v * (ROWS.length - 1)) < RIM_ROWS ? 1 - pastCorner((u * 2 - 1) * WIDEST) : 0,
   )

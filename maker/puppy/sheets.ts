@@ -9,6 +9,7 @@ import { bodyIn, SHAPES } from './body-shapes'
 import { type Carriers, coatColour, creamDepth, PALETTE, saddleDepth } from './coat'
 import { ear, earDepth, earGrain, followEar } from './ears'
 import { FACE_SHAPES } from './face-shapes'
+import { LIDS_TIGHT } from './feelings'
 import { BODY, EYE } from './forms'
 import type { FurSheet } from './fur'
 import { cutsIn, lids } from './lids'
@@ -211,7 +212,7 @@ export function lidSheets(): FurSheet[] {
         mesh,
         normals: smoothNormals(mesh),
         weights: carried(rim.length, () => ({ 'head.x': 1 })),
-        shapes: new Map(SHAPES.map((name) => [name, carriedAlong(name)])),
+        shapes: new Map([...SHAPES, LIDS_TIGHT].map((name) => [name, carriedAlong(name)])),
       },
       spread,
       unrolled,

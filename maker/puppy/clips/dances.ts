@@ -8,7 +8,7 @@ import { type Part, STANCE } from '../puppet'
 import { across, aside, bounce, during, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
 
-const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.5 } }
+const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.7 } }
 
 type Keys = (readonly [number, KeyPose<Part>])[]
 
@@ -69,7 +69,7 @@ export const HAPPY_DANCE: Clip = {
   label: 'Happy dance',
   category: 'Dance',
   aliases: ['prance', 'wiggle', '开心', '蹦跶'],
-  face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.5 } },
+  face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.7 } },
   motion: {
     seconds: 3.2,
     loop: true,
@@ -218,8 +218,8 @@ export const BOOTY_SHAKE: Clip = {
 
 /** Both paws wide open beside her face, pads to the viewer; she leans to one side and the other. */
 const SPARKLE = upright(bothPaws(paw(8, 5, 8, -8, -38)), {
-  hindL: { x: 1.6, turn: 12 },
-  hindR: { x: -1.6, turn: -12 },
+  hindL: { x: 0.2, turn: 12 },
+  hindR: { x: -0.2, turn: -12 },
   body: { x: 0.8, y: -2, lean: -3 },
   spine: { turn: 7 },
   head: { pitch: -8, tilt: -12, turn: 0 },

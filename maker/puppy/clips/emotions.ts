@@ -9,7 +9,7 @@ export const HAPPY_JUMP: Clip = {
   label: 'Happy jump',
   category: 'Emotions',
   aliases: ['hop', 'bounce', '跳起来', '蹦一蹦'],
-  face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.5 } },
+  face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.7 } },
   motion: {
     seconds: 2.8,
     poses: [
@@ -42,7 +42,7 @@ export const WAG_TAIL: Clip = {
   label: 'Wag tail',
   category: 'Emotions',
   aliases: ['wag', 'wag your tail', '摇尾巴'],
-  face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.5 } },
+  face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.7 } },
   motion: {
     ...TAIL_SHOWN,
     layers: [
@@ -153,7 +153,7 @@ export const ONE_PAW_UP: Clip = {
   // It is gone before the paw is down: what is left of it would stick out between her toes.
   face: {
     smile: 1,
-    channels: { jawOpen: 0.6, tongueOut: 0.3, [PROPS.pompom]: 1 },
+    channels: { jawOpen: 0.6, [PROPS.pompom]: 1 },
     spans: [{ from: 0, to: 2.95 }],
   },
   motion: {
@@ -175,7 +175,11 @@ export const ONE_PAW_UP: Clip = {
         }),
       ],
     ],
-    layers: [during(wag(3, 28, 1), 0.6, 2.9)],
+    layers: [
+      during(wag(3, 28, 1), 0.6, 2.9),
+      // Down beside her cheek: its tip would stick out behind her wrist.
+      during(() => ({ earR: { tilt: 36 } }), 0.3, 3),
+    ],
   },
 }
 

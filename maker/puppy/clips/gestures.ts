@@ -372,7 +372,7 @@ const BOWED: PuppyPose = posed(PRESENTS, {
   body: { pitch: -14, y: -1.6, z: -2 },
   spine: { pitch: 14 },
   neck: { pitch: 6 },
-  head: { pitch: 72 },
+  head: { pitch: 48 },
   ears: { tilt: 0 },
 })
 
@@ -381,16 +381,9 @@ export const THANKS: Clip = {
   label: 'Thank-you bow',
   category: 'Gestures',
   aliases: ['bow', 'take a bow', 'thank you bow', '鞠躬', '鞠个躬'],
-  // With open eyes she would glower from under her brow as she bends down.
   face: {
     smile: 0.8,
-    channels: {
-      mouthSmileLeft: 0.5,
-      mouthSmileRight: 0.5,
-      eyeBlinkLeft: 1,
-      eyeBlinkRight: 1,
-      [PROPS.hat]: 1,
-    },
+    channels: { mouthSmileLeft: 0.5, mouthSmileRight: 0.5, browInnerUp: 0.2, [PROPS.hat]: 1 },
     spans: [{ from: 0.5, to: 3.4 }],
   },
   reactions: ['gratitude'],

@@ -11,7 +11,7 @@ export const WALKING: Clip = {
   label: 'Walk',
   category: 'Locomotion',
   aliases: ['trot', 'pad along', '走路', '散步'],
-  face: { smile: 0.4, channels: { jawOpen: 0.14, tongueOut: 0.35 } },
+  face: { smile: 0.4, channels: { jawOpen: 0.2, tongueOut: 0.7 } },
   motion: {
     seconds: WALK.period * 4,
     loop: true,

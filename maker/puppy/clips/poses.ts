@@ -81,9 +81,10 @@ export const UPRIGHT: PuppyPose = {
   spine: { pitch: -3 },
   foreL: paw(0, 2, -1, 48),
   foreR: paw(0, 2, -1, 48),
-  hindL: { x: 1, turn: 8 },
-  hindR: { x: -1, turn: -8 },
-  tail: { pitch: 36, tilt: STRAIGHT_TAIL },
+  hindL: { x: -0.6, turn: 8 },
+  hindR: { x: 0.6, turn: -8 },
+  // Up along her back: it would hang between her hind legs.
+  tail: { pitch: 100, tilt: STRAIGHT_TAIL },
 }
 
 /** Upright on her haunches, forepaws hanging. Her hind paws are out ahead, or her thighs would lie round her like a tyre. */

@@ -3,6 +3,10 @@ import { posed, released } from '../../motion/pose'
 import { across, breath, during, swing, wag } from './moves'
 import { LIE, type PuppyPose, SIT, STRAIGHT_TAIL, STRETCHED } from './poses'
 
+/** An ear flicks at a fly, or at a sound. */
+const flick = (ear: 'earL' | 'earR', degrees: number, time: number) =>
+  during(swing(ear, 'tilt', degrees, 3), time, time + 0.6, 0.12)
+
 export const LOOK_AROUND: Clip = {
   id: 'short-breathe-and-look-around',
   label: 'Look around',
@@ -66,10 +70,10 @@ export const LOOK_AROUND: Clip = {
       // Deep enough to be seen at a phone's size.
       breath(1.4, 4),
       during(wag(1.5, 26, 2), 0.5, 5.4, 0.6),
-      // An ear flicks at what she hears, first on the side she turns to.
-      during(swing('earL', 'tilt', 30, 3), 1, 1.6, 0.12),
-      during(swing('earR', 'tilt', 45, 3), 2.2, 2.8, 0.12),
-      during(swing('earL', 'tilt', 30, 3), 4.6, 5.1, 0.12),
+      // First on the side she turns to.
+      flick('earL', 30, 1),
+      flick('earR', 45, 2.2),
+      flick('earL', 30, 4.6),
     ],
   },
 }
@@ -138,6 +142,9 @@ const SETTLED: PuppyPose = posed(FLAT, {
   ears: { tilt: 0 },
 })
 
+/** On the floor her tail beats once or twice. */
+const tailTip = (time: number) => during(swing('tail', 'turn', 16, 1.25), time, time + 1.6, 0.3)
+
 export const LYING: Clip = {
   id: 'lie-down',
   label: 'Lie down',
@@ -146,7 +153,7 @@ export const LYING: Clip = {
   face: { smile: 0.4 },
   motion: {
     seconds: 14,
-    fps: 20,
+    fps: 15,
     lies: true,
     ...across(-50, -1.5, [0, 0.55], [13.1, 13.7]),
     poses: [
@@ -168,7 +175,11 @@ export const LYING: Clip = {
       ],
       [13.4, posed(released(FLAT), { body: { y: 0.3, pitch: 2 }, head: { pitch: -2, turn: 0 } })],
     ],
-    layers: [breath(3.4, 4)],
+    layers: [
+      breath(3.4, 7),
+      ...[4.6, 9.4].map((time) => flick('earL', 30, time)),
+      ...[3.2, 7.6, 11].map(tailTip),
+    ],
   },
 }
 
@@ -293,7 +304,9 @@ export const NAP: Clip = {
       [41.55, { jaw: { pitch: 0 } }],
     ],
     layers: [
-      breath(4.2, 5),
+      breath(4.2, 7),
+      ...[6.4, 17, 31].map((time) => flick('earL', 30, time)),
+      ...[4.5, 11.5, 19, 27, 34].map(tailTip),
       // Dreaming of a run.
       during(swing('foreR', 'pitch', 14, 3), 21.5, 23.2, 0.3),
       during(swing('hindL', 'pitch', 10, 3, 0.3), 22, 23.8, 0.3),

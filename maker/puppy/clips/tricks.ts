@@ -1,6 +1,7 @@
 import { ramp } from '../../motion/curve'
 import type { Clip } from '../../motion/library'
 import { type Layer, mirror, posed, released } from '../../motion/pose'
+import { LIDS_TIGHT } from '../feelings'
 import { across, during, SHUFFLE, swing, wag } from './moves'
 import { BEG, bothPaws, HAUNCHES, LIE, type PuppyPose, paw, SIT, STRAIGHT_TAIL, STRETCHED } from './poses'
 
@@ -9,7 +10,7 @@ const OFFERS: PuppyPose = posed(SIT, {
   body: { x: 1.4 },
   spine: { tilt: 6 },
   head: { pitch: -2, tilt: 9 },
-  foreR: { x: -3, y: 8, z: 11, pitch: -20 },
+  foreR: { x: 0, y: 12, z: 15, pitch: -55 },
 })
 
 export const GIVE_PAW: Clip = {
@@ -20,8 +21,7 @@ export const GIVE_PAW: Clip = {
   face: { smile: 0.8 },
   motion: {
     seconds: 4,
-    // Half from the side: held out straight to the viewer, a paw can't be told from her chest.
-    ...across(-16, 0, [0, 0.4], [3.4, 3.9]),
+    ...across(14, 0, [0, 0.4], [3.4, 3.9]),
     poses: [
       [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
       [0.42, posed(SIT, { head: { pitch: 8, tilt: 0 }, foreR: released(OFFERS).foreR })],
@@ -70,7 +70,7 @@ export const CHASE_TAIL: Clip = {
   label: 'Chase tail',
   category: 'Tricks',
   aliases: ['spin', 'spin around', 'turn around', '转圈', '转个圈', '追尾巴'],
-  face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.55 } },
+  face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.7 } },
   motion: {
     seconds: 4.4,
     gait: {
@@ -120,7 +120,7 @@ export const CHASE_TAIL: Clip = {
 }
 
 /** Her face stays with whom she asks. */
-const PLAYFUL: PuppyPose = posed(STRETCHED, { spine: { pitch: 4 }, head: { turn: 14 } })
+const PLAYFUL: PuppyPose = posed(STRETCHED, { spine: { pitch: 4 }, head: { turn: 24 } })
 
 const allPaws = (y: number): PuppyPose => ({ foreL: { y }, foreR: { y }, hindL: { y }, hindR: { y } })
 
@@ -129,10 +129,10 @@ export const PLAY_BOW: Clip = {
   label: 'Play bow',
   category: 'Tricks',
   aliases: ['stretch', 'lets play', 'play bow', '伸懒腰', '一起玩'],
-  face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.5 } },
+  face: { smile: 0.8, channels: { jawOpen: 0.25, tongueOut: 0.7 } },
   motion: {
     seconds: 4.4,
-    ...across(-42, -1.7, [0, 0.65], [3.7, 4.3]),
+    ...across(-58, -7.5, [0, 0.65], [3.7, 4.3], -8),
     poses: [
       [0.2, { body: { y: 0.4, z: 0 }, head: { pitch: -4 } }],
       [
@@ -228,7 +228,7 @@ export const ROLL_OVER: Clip = {
   label: 'Roll over',
   category: 'Tricks',
   aliases: ['roll over', '打滚', '打个滚', '翻滚'],
-  face: { smile: 0.9, channels: { jawOpen: 0.25, tongueOut: 0.6 } },
+  face: { smile: 0.9, channels: { jawOpen: 0.25, tongueOut: 0.7 } },
   motion: {
     seconds: 6.4,
     fps: 25,
@@ -309,21 +309,21 @@ export const BEGGING: Clip = {
 }
 
 /** How often she goes over from one side to the other and back, hertz. */
-const SHAKES = 35 / 6
+const SHAKES = 30 / 7
 
 /** Shaken from side to side, one part of her after the other. */
-const shake = (part: string, degrees: number, from: number, to: number) =>
-  during(swing(part, 'tilt', degrees, SHAKES, from * 1.2), from, to, 0.3)
+const shake = (part: string, degrees: number, late: number, from: number, to: number) =>
+  during(swing(part, 'tilt', degrees, SHAKES, late), from, to, 0.3)
 
 /** Low and wide, or it would throw her over. */
 const BRACED: PuppyPose = {
   head: { pitch: 4 },
-  neck: { pitch: 8 },
-  body: { x: -1.2, y: -2, pitch: 2 },
-  foreL: { x: 2 },
-  foreR: { x: -2 },
-  hindL: { x: 1.8 },
-  hindR: { x: -1.8 },
+  neck: { pitch: 10 },
+  body: { y: -3.4, pitch: 2 },
+  foreL: { x: 3 },
+  foreR: { x: -3 },
+  hindL: { x: 2.6 },
+  hindR: { x: -2.6 },
 }
 
 export const SHAKE_OFF: Clip = {
@@ -331,28 +331,48 @@ export const SHAKE_OFF: Clip = {
   label: 'Shake off',
   category: 'Tricks',
   aliases: ['shake', 'dry off', '抖毛', '抖一抖', '甩甩'],
-  // Screwed up as it starts, and open for the rest: shut all through, she would seem asleep.
   face: {
-    smile: 0.4,
-    channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1 },
-    spans: [{ from: 0.1, to: 0.9 }],
+    channels: {
+      eyeBlinkLeft: 1,
+      eyeBlinkRight: 1,
+      [LIDS_TIGHT]: 1,
+      browDownLeft: 0.9,
+      browDownRight: 0.9,
+      cheekSquintLeft: 0.9,
+      cheekSquintRight: 0.9,
+      mouthPressLeft: 0.9,
+      mouthPressRight: 0.9,
+    },
+    spans: [{ from: 0.1, to: 2.55 }],
   },
   motion: {
     seconds: 2.8,
-    // Six to a shake: each is seen at its widest.
-    fps: 35,
+    // Face to face, or one ear would fly behind her head.
+    ...across(22, -9, [0, 0.35], [2.3, 2.75], -14),
     poses: [
-      [0.25, BRACED],
-      [2.2, BRACED],
-      [2.6, posed(released(BRACED), { head: { pitch: -5 }, ears: { tilt: 5 } })],
+      // Still for a moment.
+      [0.3, BRACED],
+      [2.1, BRACED],
+      // There!
+      [
+        2.4,
+        posed(released(BRACED), {
+          body: { y: 0.6, pitch: -7 },
+          neck: { pitch: -8 },
+          head: { pitch: -12 },
+          ears: { tilt: 10 },
+          tail: { pitch: -10, tilt: 10 },
+        }),
+      ],
     ],
     layers: [
-      shake('head', 46, 0.2, 2.05),
-      shake('spine', 34, 0.4, 2.2),
-      shake('body', 18, 0.65, 2.4),
-      // Her ears fly.
-      during(() => ({ ears: { tilt: 6 } }), 0.45, 2.05, 0.25),
-      during(swing('tail', 'turn', 50, SHAKES, 1.2), 1, 2.5, 0.3),
+      shake('head', 40, 0, 0.4, 1.9),
+      shake('spine', 28, 0.2, 0.55, 2.1),
+      shake('body', 20, 0.4, 0.7, 2.25),
+      during(swing('tail', 'turn', 60, SHAKES, 0.6), 0.85, 2.4, 0.2),
+      // Flung out to both sides, and her chops with them.
+      during(() => ({ ears: { tilt: 22 } }), 0.45, 2, 0.25),
+      during(swing('jaw', 'turn', 14, SHAKES, 0.15), 0.45, 2, 0.2),
     ],
   },
 }
@@ -390,7 +410,7 @@ export const BACKFLIP: Clip = {
   label: 'Backflip',
   category: 'Tricks',
   aliases: ['backflip', 'back flip', 'somersault', '后空翻', '翻跟头'],
-  face: { smile: 1, channels: { jawOpen: 0.35, tongueOut: 0.6 } },
+  face: { smile: 1, channels: { jawOpen: 0.35, tongueOut: 0.7 } },
   motion: {
     seconds: 2.8,
     // From the side she is seen to go round.
