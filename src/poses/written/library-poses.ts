@@ -464,9 +464,9 @@ export const LIBRARY_POSES: readonly (readonly [
         knee: 12,
       },
       right: {
-        shoulder: { raise: 36, dir: 97, rotation: -49 },
-        elbow: 66,
-        forearm: -14,
+        shoulder: { raise: 25, dir: 66, rotation: -61 },
+        elbow: 43,
+        forearm: -12,
         hip: { flexion: 24, abduction: -21, rotation: 5 },
         knee: 40,
       },
