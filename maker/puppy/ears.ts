@@ -75,7 +75,7 @@ const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
 const ROOT: Vec3 = [0.1, 0.388, 0.055]
 /** How far down it a raised ear folds, and how much less its lower part rises: stiff, it would stand out like a plank. */
 const FOLD = 0.45
-const HANGS = 0.7
+const HANGS = 0.9
 
 /** How far each face shape moves a point of an ear, which lies `t` down its length. */
 export function followEar(side: 1 | -1, point: Vec3, t: number): [string, Vec3][] {
