@@ -142,18 +142,25 @@ it.each([
 const fastest = (places: readonly Vector3[]): number =>
   Math.max(...places.slice(1).map((place, i) => place.distanceTo(places[i])))
 
-it('keeps a hand beside the thigh that steps past it', async () => {
-  const sarah = new MovingSarah()
-  await sarah.record({ pose: 'lunge' })
-  const { bones } = sarah.options
-  const names = ['hand.r', 'middle3.r', 'c_thigh_twist.r', 'c_leg_stretch.r']
-  const places = names.map((name) => bones.findIndex((bone) => bone.name === name))
-  const apart = (await sarah.record({ pose: 'running' })).map((moment) => {
-    const [wrist, tip, hip, knee] = places.map((i) => new Vector3().setFromMatrixPosition(moment.bones[i]))
-    return segmentDistance(wrist, tip, hip, knee).d
-  })
-  expect(Math.min(...apart)).toBeGreaterThan(0.08)
-})
+it.each([
+  // A hand beside the thigh that steps past it.
+  ['lunge', 'running', 0.08, ['hand.r', 'middle3.r', 'c_thigh_twist.r', 'c_leg_stretch.r']],
+  // One foot over the other shin, while both are lifted over the floor.
+  ['cross-legged', 'hug-knees', 0.045, ['foot.r', 'toes_01.r', 'c_leg_stretch.l', 'foot.l']],
+] as const)(
+  'keeps two limbs apart that pass each other from "%s" to "%s"',
+  async (from, to, least, names) => {
+    const sarah = new MovingSarah()
+    await sarah.record({ pose: from })
+    const { bones } = sarah.options
+    const places = names.map((name) => bones.findIndex((bone) => bone.name === name))
+    const apart = (await sarah.record({ pose: to })).map((moment) => {
+      const [a, b, c, d] = places.map((i) => new Vector3().setFromMatrixPosition(moment.bones[i]))
+      return segmentDistance(a, b, c, d).d
+    })
+    expect(Math.min(...apart)).toBeGreaterThan(least)
+  },
+)
 
 it.each([
   ['arms-crossed', 'proposal'],

@@ -27,6 +27,8 @@ const ROOM = Object.freeze({
   stepping: 0.04,
   /** The same on her way to the floor or up from it, on which she steps further. */
   steppingDown: 0.07,
+  /** And so much more one leg gives the other while she sits: each is lifted over the floor then. */
+  lifting: 0.03,
   /** Hands that each pose has on their own sides stay so far apart on the way: they would cross before her face. */
   hands: 0.12,
   /** A small bend brings no parts together that are farther apart. */
@@ -87,6 +89,8 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
     (_, i) => ROOM.lifted + Math.max(...ends.map((posed) => lowest(posed[i], body.U) - body.floor)),
   )
   const stepping = stations.length > 2 ? ROOM.steppingDown : ROOM.stepping
+  // Between her knees and her seat she has a foot under her.
+  const lifting = stations.some(({ bears }) => bears === 'thighs') ? 0 : ROOM.lifting
   const all = pairs.map((_, k) => k)
   const limbOf = capsules.map(({ seg }) => limbNamed(seg))
   const isArm = (i: number) => limbOf[i] !== null && limbOf[i] % 2 === 0
@@ -116,6 +120,7 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   const isArmOnLeg = pairs.map(
     ({ i, j }) => limbOf[i] !== null && limbOf[j] !== null && isArm(i) !== isArm(j),
   )
+  const isLegOnLeg = pairs.map(({ i, j }) => [i, j].every((k) => limbOf[k] !== null && !isArm(k)))
   /** A hand on the floor has its place there. */
   const isFreeArmOnLeg = (k: number, place: number) =>
     isArmOnLeg[k] && !leans(isArm(pairs[k].i) ? pairs[k].i : pairs[k].j, place)
@@ -132,11 +137,14 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
     const room = ROOM.between * left
     const steps = route.share(place / PLACES, null) + route.share(place / PLACES, 'feet')
     const roomOnLegs = room + stepping * left * steps
+    const roomOfLegs = room + lifting * left * route.share(place / PLACES, 'seat')
     const onSeat = route.share(place / PLACES, 'seat')
     const onThighs = route.share(place / PLACES, 'thighs')
     const over = (k: number) => {
       const deep =
-        volumes.overlap(posed, pairs[k]) - usual[k] + (steps && isFreeArmOnLeg(k, place) ? roomOnLegs : room)
+        volumes.overlap(posed, pairs[k]) -
+        usual[k] +
+        (isLegOnLeg[k] ? roomOfLegs : steps && isFreeArmOnLeg(k, place) ? roomOnLegs : room)
       const may = hides[k]
       if (may) return Math.max(deep, beforeFace(pose, posed[pairs[k].j]) - may[place])
       return k === hands && handsApart > 0 ? Math.max(deep, left * handsApart - betweenHands(posed)) : deep
