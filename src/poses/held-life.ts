@@ -1,12 +1,12 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import { forwardOf, kneeSide, moveAbout, solveLeg, worldOf } from '../motion/feet/leg-solver'
-import { lengthsOf, other, perSide, type WalkingRig } from '../motion/feet/measures'
+import { lengthsOf, type WalkingRig } from '../motion/feet/measures'
 import { PoseDraft } from '../motion/feet/pose-draft'
 import { leftOf, placeOf } from '../motion/feet/put-on-legs'
 import type { LimbBones } from '../motion/torso-rig'
 import { smoothstep } from '../options/easing'
 import { type Frames, PoseScratch } from '../options/frames'
-import { SIDES, type Side, type Sides } from '../renderer/rig/sides'
+import { otherSide, perSide, SIDES, type Side, type Sides } from '../renderer/rig/sides'
 import type { Holds, Steadiness } from './solve/pose-holds'
 
 interface Sway {
@@ -105,7 +105,7 @@ export class HeldLife {
       return { bones: [...thigh, ...shin, ...foot], length: upper + lower }
     })
 
-    const onOther = (side: Side) => rig.arms[other(side)].has(holds.hands[side] ?? -1)
+    const onOther = (side: Side) => rig.arms[otherSide(side)].has(holds.hands[side] ?? -1)
     // Folded arms go with her chest.
     const folded = onOther('l') && onOther('r')
     const lies = (side: Side) => still[this.arms[side].foot[0]].elements[13] < LIES

@@ -8,7 +8,7 @@ import { PoseProblem } from './solve/pose-solve'
 import { PosedBody } from './solve/posed-body'
 import { type Anatomy, PoseWorker, solveSpec } from './solve-pose'
 import { clearWay } from './ways/clear-way'
-import { routeBetween } from './ways/getting-up'
+import { routeBetween } from './ways/route-between'
 import { poseById } from './written/pose-library'
 
 const body = new PoseBody(flatRig())

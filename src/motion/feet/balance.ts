@@ -1,9 +1,9 @@
 import { Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { otherSide, SIDES, type Side } from '../../renderer/rig/sides'
 import type { Stepping } from './foot-state'
 import type { Footing } from './footing'
-import { isLow, other } from './measures'
+import { isLow } from './measures'
 import { stepSeconds } from './step'
 
 /** Her weight over the foot that stands while the other one steps. Lengths in metres, scaled. */
@@ -86,7 +86,7 @@ function aimOf(footing: Footing, t: number, dt: number): number {
   if (!step) return dt
   // However long she stood still before.
   const time = Math.min(dt, t - step.since)
-  const { hold, drawn } = feet[other(step.side)]
+  const { hold, drawn } = feet[otherSide(step.side)]
   const bears = hold.mode === 'pin' || hold.mode === 'carried'
   if (!drawn || !bears || isLow(natural, draft.world[rig.hips].elements[13], BALANCE.down)) return time
   aim.set(Math.sin(drawn.yaw), 0, Math.cos(drawn.yaw)).multiplyScalar(BALANCE.middle * unit)

@@ -1,9 +1,9 @@
 import { MathUtils } from 'three'
-import { SIDES } from '../../renderer/rig/sides'
+import { perSide, SIDES } from '../../renderer/rig/sides'
 import type { FootReading } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing, FootingOptions } from './footing'
-import { type FootHeights, overNatural, perSide } from './measures'
+import { type FootHeights, overNatural } from './measures'
 import { FOOTING } from './tuning'
 
 /** Metres, scaled. */

@@ -2,7 +2,7 @@ import { MathUtils, type Matrix4, Vector3 } from 'three'
 import { softLimit } from '../../hands/soft-limit'
 import { wrapAngle } from '../../options/angles'
 import { type Frames, PoseScratch } from '../../options/frames'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { otherSide, perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { TorsoRig } from '../torso-rig'
 import { type Balance, rest, shiftWeight } from './balance'
 import { BesideThighs } from './beside-thighs'
@@ -19,9 +19,7 @@ import {
   isLow,
   measure,
   type Natural,
-  other,
   type PoseReading,
-  perSide,
   readPose,
   tilt,
   unitOf,
@@ -548,7 +546,7 @@ export class Footing {
     this.free = false
     for (const side of SIDES) {
       const foot = this.feet[side]
-      const across = this.feet[other(side)]
+      const across = this.feet[otherSide(side)]
       const lower = across.hold.mode !== 'pin' || across.up >= foot.up
       if (foot.on || (foot.up <= FOOTING.CONTACT * this.unit && lower)) {
         foot.on = true

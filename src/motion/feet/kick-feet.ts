@@ -1,10 +1,10 @@
 import { Line3, MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
 import type { BoneRecord, FrameSource, Frames } from '../../options/frames'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { otherSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { LegBones } from '../torso-rig'
 import { kneeSide, moveAbout, solveLeg, worldOf } from './leg-solver'
-import { lengthsOf, other, turnOf, type WalkingRig } from './measures'
+import { lengthsOf, turnOf, type WalkingRig } from './measures'
 import { PoseDraft } from './pose-draft'
 
 const KICKS: ReadonlySet<string> = new Set([
@@ -150,7 +150,7 @@ export class KickFeet {
   /** Moves a raised foot off the shin she stands on. */
   private clear(world: Matrix4[], side: Side): void {
     const leg = this.legs[side]
-    const standing = this.legs[other(side)]
+    const standing = this.legs[otherSide(side)]
     const ankle = at(world, leg.ankle)
     const ground = at(world, standing.ankle)
     if (ankle.y - ground.y < CLEAR.raised * leg.length) return

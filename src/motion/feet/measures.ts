@@ -1,14 +1,10 @@
 import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
 import type { Frames } from '../../options/frames'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { LegBones, TorsoRig } from '../torso-rig'
 import { type FootReading, flat, footOf, headingAxes, type Leg, soleEdge } from './foot-reading'
 import { forwardOf, type LegLengths, worldOf } from './leg-solver'
 import { FOOTING } from './tuning'
-
-export const other = (side: Side): Side => (side === 'l' ? 'r' : 'l')
-
-export const perSide = <T>(of: (side: Side) => T): Sides<T> => ({ l: of('l'), r: of('r') })
 
 /** A rig that stands on two feet. */
 export interface WalkingRig extends TorsoRig {

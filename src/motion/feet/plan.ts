@@ -1,11 +1,11 @@
 import { MathUtils, Vector3 } from 'three'
 import { wrapAngle } from '../../options/angles'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { otherSide, perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { type PlanFloor, planFloor, stepHeight } from './floor'
 import { between, carry, type FootReading, flat, raisedFoot, type Spot } from './foot-reading'
 import type { FootState, Stepping } from './foot-state'
 import type { Footing, FootingGoal, Lifts } from './footing'
-import { footFloor, isLow, other, overNatural, type PoseReading, perSide } from './measures'
+import { footFloor, isLow, overNatural, type PoseReading } from './measures'
 import { pinCarried, repin, standing, takeHeading } from './pins'
 import { follow, stepCount, stepSeconds, travel } from './step'
 import { inOrder, isBeyond, passes, roomIn } from './step-order'
@@ -118,7 +118,7 @@ export function makePlan(footing: Footing, goal: FootingGoal, float: boolean, t:
 
   const from = perSide((side) => moves[side].from)
   for (const side of air)
-    if (!goal.lifts) steps[side] = outOfTheWay(footing, side, steps[other(side)].at(-1), from)
+    if (!goal.lifts) steps[side] = outOfTheWay(footing, side, steps[otherSide(side)].at(-1), from)
   const counts = perSide((side) => steps[side].length)
   const change = footing.change?.id === goal.id ? footing.change.floor : null
   const leads = first && firstToStep(footing, from, marks, last)
@@ -179,7 +179,7 @@ function outOfTheWay(
   last: QueuedStep | undefined,
   from: Sides<Spot>,
 ): QueuedStep[] {
-  const across = other(side)
+  const across = otherSide(side)
   if (!last || feet[side].hold.mode !== 'pin' || passes(from[across], last.to, from[side], unit)) return []
   const { [side]: own, [across]: theirs } = natural.feet
   // In the air a foot may point anywhere.
@@ -210,7 +210,7 @@ function order(
   const isUp = ({ hold, up }: FootState) => hold.mode === 'follow' || up > FOOTING.CONTACT * unit
   const up = SIDES.find((side) => isUp(feet[side]) && steps[side].length)
   if (!up) return [...inOrder(steps, from, unit, leads)]
-  const stands = other(up)
+  const stands = otherSide(up)
   const [down, ...later] = steps[up]
   const told = down.dur !== undefined
   if (told || !steps[stands].length || !isBeyond(up, down.to, from[stands]))

@@ -1,10 +1,10 @@
 import { MathUtils } from 'three'
 import { smoothstep } from '../../options/easing'
-import { SIDES } from '../../renderer/rig/sides'
+import { otherSide, perSide, SIDES } from '../../renderer/rig/sides'
 import { flat, type Spot, turnAbout } from './foot-reading'
 import type { Following, FootState, Planted, Stepping } from './foot-state'
 import type { Footing } from './footing'
-import { isLow, other, perSide } from './measures'
+import { isLow } from './measures'
 import { ankleFor, drift, pinCarried, pinOf, repin, standing } from './pins'
 import type { StepPlan } from './plan'
 import { ARRIVED, drawFollow, elapsed, follow, goalOf, stepLift, stepSeconds, unspent } from './step'
@@ -98,7 +98,7 @@ function carryOut(footing: Footing, plan: StepPlan, t: number): void {
     if (feet[side].hold.mode === 'pin') feet[side].hold = { mode: 'carried', hand: null, settled: 1 }
 
   const next = plan.queue[0]
-  if (next && t >= next.notBefore && !moving(feet[other(next.side)], unit)) {
+  if (next && t >= next.notBefore && !moving(feet[otherSide(next.side)], unit)) {
     const foot = feet[next.side]
     if (hasHerWeight(footing, plan, t) && (foot.hold.mode === 'follow' || !moving(foot, unit))) {
       plan.queue.shift()
@@ -110,7 +110,7 @@ function carryOut(footing: Footing, plan: StepPlan, t: number): void {
   for (const side of plan.air) {
     const foot = feet[side]
     const lifted = !foot.on || foot.lift > CLEAR.joins * unit
-    const waits = stands && (moving(feet[other(side)], unit) || plan.queue[0]?.side === other(side))
+    const waits = stands && (moving(feet[otherSide(side)], unit) || plan.queue[0]?.side === otherSide(side))
     if (foot.hold.mode !== 'pin' || !lifted || waits) continue
     follow(foot, standing(foot), t, { drop: foot.lift })
   }
@@ -163,7 +163,7 @@ type Drift = ReturnType<typeof drift>
 
 /** Both feet never leave the floor at once, unless she jumps. */
 function leaveWithSource(footing: Footing, foot: FootState, { pin }: Planted, t: number): void {
-  const { mode } = footing.feet[other(foot.side)].hold
+  const { mode } = footing.feet[otherSide(foot.side)].hold
   const stays = mode === 'pin' || (footing.release && mode === 'carried')
   const jumps = flies(footing)
   if (!stays && !jumps) return
@@ -194,7 +194,7 @@ const turning = ({ spin }: Footing): boolean => Math.abs(spin) > TURNING
 
 function stepAfter(footing: Footing, foot: FootState, t: number): void {
   const { feet, release, unit } = footing
-  const aside = feet[other(foot.side)]
+  const aside = feet[otherSide(foot.side)]
   foot.creep ??= t
   if (moving(aside, unit) || (aside.hold.mode === 'carried' && !release)) return
   const round = turning(footing)

@@ -1,6 +1,5 @@
-import type { Side, Sides } from '../../renderer/rig/sides'
+import { otherSide, type Side, type Sides } from '../../renderer/rig/sides'
 import { between, flat, type Spot } from './foot-reading'
-import { other } from './measures'
 
 /** A step over the floor. */
 interface Step {
@@ -60,7 +59,7 @@ export function roomIn(steps: readonly Step[], from: Sides<Spot>, unit: number):
   const at = { ...from }
   let least = Number.POSITIVE_INFINITY
   for (const { side, to } of steps) {
-    least = Math.min(least, roomOf(at[side], to, at[other(side)], unit))
+    least = Math.min(least, roomOf(at[side], to, at[otherSide(side)], unit))
     at[side] = to
   }
   return least

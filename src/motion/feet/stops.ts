@@ -2,11 +2,11 @@ import { Matrix4, Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
 import { type Frames, PoseScratch } from '../../options/frames'
 import { STEP_ROOM } from '../../options/way'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { otherSide, perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { between, footOf } from './foot-reading'
 import type { Footing, Lifts } from './footing'
 import { forwardOf, moveAbout, worldOf } from './leg-solver'
-import { isLow, other, perSide } from './measures'
+import { isLow } from './measures'
 import { leftOf, type Placing, placeOf, putOnLegs } from './put-on-legs'
 import { FOOTING } from './tuning'
 
@@ -196,10 +196,10 @@ function overOneKnee(footing: Footing, low: Pose, high: Pose, blend: Blend): Sto
   const { natural, unit } = footing
   const { forward, knees, world } = low
   // A foot in the air goes straight to where it kneels. Else the one with the shorter way back: her shins would cross.
-  const up = (side: Side) => high.ankles[side].y - high.ankles[other(side)].y > FOOTING.CONTACT * unit
+  const up = (side: Side) => high.ankles[side].y - high.ankles[otherSide(side)].y > FOOTING.CONTACT * unit
   const back = (side: Side) => -high.ankles[side].dot(forward)
   const stays = up('l') || (!up('r') && back('l') > back('r') + BODY.behindOther * unit) ? 'l' : 'r'
-  const steps = other(stays)
+  const steps = otherSide(stays)
   const sign = stays === 'r' ? 1 : -1
 
   const lying = perSide((side) => ({ ankle: low.ankles[side], knee: knees[side], like: world }))

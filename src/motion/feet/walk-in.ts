@@ -1,12 +1,11 @@
 import { wrapAngle } from '../../options/angles'
 import { smoothstep } from '../../options/easing'
-import type { Side } from '../../renderer/rig/sides'
+import { otherSide, type Side } from '../../renderer/rig/sides'
 import type { FootReading, Spot } from './foot-reading'
 import type { Pin } from './foot-state'
 import type { Footing, WalkIn } from './footing'
 import { forwardOf } from './leg-solver'
 import { poseLegs } from './legs'
-import { other } from './measures'
 import { ankleFor } from './pins'
 import { FOOTING } from './tuning'
 
@@ -49,7 +48,7 @@ export function standOnStride(footing: Footing, walkIn: WalkIn | null, t: number
 }
 
 function beginStride({ feet }: Footing, { swing, pace }: WalkIn): Stride {
-  const side = other(swing)
+  const side = otherSide(swing)
   const { src } = feet[side]
   const { x, z } = src.ball ?? src
   return { side, pin: { kind: src.ball ? 'ball' : 'heel', x, z, yaw: src.yaw }, pace, left: null }

@@ -1,7 +1,7 @@
 import { Quaternion, Vector3 } from 'three'
 import { FINGERS } from '../../hands/fingers/hand-shapes'
 import type { PoseSkeleton, SolvedSegment } from '../../options/pose-skeleton'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { otherSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { InsideHit, SkinProfile } from './skin-profile'
 import { type EditablePose, squareTo } from './turned-pose'
 
@@ -96,7 +96,7 @@ export class BodySurface {
   worst(pose: EditablePose, side: Side, margin: number): SurfaceHit | null {
     const solved = this.skeleton.solve(pose)
     const own = [`upperArm.${side}`, `forearm.${side}`]
-    const other = `upperArm.${side === 'l' ? 'r' : 'l'}`
+    const other = `upperArm.${otherSide(side)}`
     const skips = new Set(own)
     const elbowSkips = new Set([...own, ...ELBOW_RESTS, other])
     const samples = this.samples(solved, side).filter(({ name }) => !isElsewhere(name, pose, side))

@@ -1,5 +1,5 @@
 import type { Vector3 } from 'three'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { otherSide, SIDES, type Side } from '../../renderer/rig/sides'
 import { type BodySurface, type ProbeSphere, SOLID, type Solved, type SurfaceHit } from '../body/body-surface'
 import { type EditablePose, sign } from '../body/turned-pose'
 import { moveFoot } from './limb-moves'
@@ -67,7 +67,7 @@ function part(surface: BodySurface, pose: EditablePose, side: Side, hit: Surface
 }
 
 function legHit(surface: BodySurface, pose: EditablePose, side: Side): SurfaceHit | null {
-  const other = side === 'l' ? 'r' : 'l'
+  const other = otherSide(side)
   const solved = surface.skeleton.solve(pose)
   const allBut = (...names: string[]) => new Set([...SOLID].filter((name) => !names.includes(name)))
   const leg = allBut(`shin.${other}`, `foot.${other}`)

@@ -1,6 +1,6 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
-import type { Side } from '../../renderer/rig/sides'
+import { otherSide, type Side } from '../../renderer/rig/sides'
 import { type BodySurface, fingerProbes } from '../body/body-surface'
 import { armOf, reach } from '../body/reach'
 import { type EditablePose, type HandContact, sign, squareTo, TurnedPose } from '../body/turned-pose'
@@ -221,7 +221,7 @@ function findSpot(
   pad: number,
 ): { at: Vector3; normal: Vector3; fingers: Vector3 } | null {
   const { skeleton, solved } = turned
-  const other = side === 'l' ? 'r' : 'l'
+  const other = otherSide(side)
   const name = spot.segment.replace('same', side).replace('other', other)
   const segment = skeleton.byName.get(name)
   if (!segment || !turned.segment(`hand.${side}`).across) return null

@@ -14,9 +14,10 @@ import { withStraightToes } from '../body/straight-toes'
 import type { PosePath } from '../held-pose'
 import { PosedBody } from '../solve/posed-body'
 import { type Bends, BentWay } from './bent-way'
-import { routeBetween, whereSheIs } from './getting-up'
 import { STRAIGHT, steadyPace, unhurried } from './pace'
 import type { Route } from './route'
+import { routeBetween } from './route-between'
+import { whereSheIs } from './where-she-is'
 
 /** No way is shorter (ms). */
 const LEAST = 700

@@ -7,7 +7,7 @@ import { PoseProblem } from '../solve/pose-solve'
 import { PosedBody } from '../solve/posed-body'
 import { poseById } from '../written/pose-library'
 import { clearWay } from './clear-way'
-import { routeBetween } from './getting-up'
+import { routeBetween } from './route-between'
 
 const problem = new PoseProblem(new PoseBody(flatRig()))
 const { volumes, body } = problem

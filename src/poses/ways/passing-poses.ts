@@ -204,6 +204,9 @@ export function overLegs(
 /** How far her hips bend when she has just stood up: quite straight, a knee wouldn't know which way to bend (degrees). */
 const SOFT = 10
 
+/** How far her arms are on their way to the next pose when she has just stood up: she still steps. In a jump they fly. */
+export const ARMS = Object.freeze({ stands: 0.25, jumps: 0.4 })
+
 /** On both feet, her arms a share of the way to where another pose has them. */
 export function upright(turn: number, next: JointAngles, share: number): JointAngles {
   const angles = relaxedAngles(zeroAngles)

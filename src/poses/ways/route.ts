@@ -1,7 +1,6 @@
 import { Vector3 } from 'three'
-import { perSide } from '../../motion/feet/measures'
 import { clamp, smoothstep } from '../../options/easing'
-import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
+import { perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { turnBetween } from '../body/body-turn'
 import { type JointAngles, lerpAngles } from '../body/joint-angles'
 import type { PosedBody } from '../solve/posed-body'

@@ -1,7 +1,7 @@
 import type { Vector3 } from 'three'
 import { Quaternion } from 'three'
 import type { PoseSkeleton, Rotation } from '../../options/pose-skeleton'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { otherSide, SIDES, type Side } from '../../renderer/rig/sides'
 import type { BodySurface } from '../body/body-surface'
 import { DEG } from '../body/joint-angles'
 import { FINGER_SHAPES, type FingerCurls, fingerCurls } from '../body/pose-edit'
@@ -177,7 +177,7 @@ function editFoot(skeleton: PoseSkeleton, pose: EditablePose, side: Side, edit: 
   if (action === 'tiptoe') return tiptoe(skeleton, pose, side)
   if (action !== 'flat') return `${action || '?'} ${part}`
   // A foot in the air comes down beside the one that bears her.
-  return freeFoot(skeleton, { ...pose, feet: others }, side === 'l' ? 'r' : 'l')
+  return freeFoot(skeleton, { ...pose, feet: others }, otherSide(side))
 }
 
 /** A hand that rests on her trunk slides over it; any other one is carried. */

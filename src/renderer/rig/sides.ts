@@ -6,6 +6,10 @@ export interface Sides<T> {
   r: T
 }
 
+export const otherSide = (side: Side): Side => (side === 'l' ? 'r' : 'l')
+
+export const perSide = <T>(of: (side: Side) => T): Sides<T> => ({ l: of('l'), r: of('r') })
+
 // A letter counts only by itself: digits, "_", "." and the ends of a name separate.
 const LEFT = /left|(^|[^a-z])l([^a-z]|$)/
 const RIGHT = /right|(^|[^a-z])r([^a-z]|$)/

@@ -1,4 +1,5 @@
 import { handPlace, RULE, type RulePoint } from '../../options/hand-behind-back'
+import { otherSide } from '../../renderer/rig/sides'
 
 type Side = 'l' | 'r'
 const SIDES = ['l', 'r'] as const
@@ -236,7 +237,7 @@ function isElsewhere(
   { arm, left, front }: { arm: number; left: Point; front: 1 | -1 },
 ): boolean {
   const own = bones[side]
-  const other = bones[side === 'l' ? 'r' : 'l']
+  const other = bones[otherSide(side)]
   const wrist = place(frame, own.k)
   const shoulder = place(frame, own.u)
   if (wrist[1] - shoulder[1] > BLOCK.aboveShoulder * arm) return true

@@ -10,7 +10,8 @@ import { PoseProblem } from '../solve/pose-solve'
 import { PosedBody } from '../solve/posed-body'
 import { poseById } from '../written/pose-library'
 import { clearWay } from './clear-way'
-import { routeBetween, whereSheIs } from './getting-up'
+import { routeBetween } from './route-between'
+import { whereSheIs } from './where-she-is'
 
 const problem = new PoseProblem(new PoseBody(flatRig()))
 const { body, volumes, scale } = problem

@@ -1,0 +1,62 @@
+import { type JointAngles, lerpAngles } from '../body/joint-angles'
+import type { PosedBody } from '../solve/posed-body'
+import { leansOnHand } from './on-her-knees'
+import { ON_HANDS, overLegs, PASSING, type PassingTrunk, passing } from './passing-poses'
+import { end, placed, type Stop } from './way-stops'
+
+/** So far she turns to her right as she sits down beside what she knelt on (degrees). */
+const TURNS = Object.freeze({ besideHeels: 18, besideHeel: 8 })
+
+/** Her upper back is no higher when she lies (heights of the body). */
+const LYING = 0.1
+
+/** From both knees to the floor beside her heels, and with her legs before her one after the other. */
+export function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const beside = placed(posed, passing(PASSING.besideHeels, from.body.turn - TURNS.besideHeels), from, 'knee')
+  const stops: Stop[] = [
+    { angles: from, bears: 'thighs' },
+    { angles: beside, bears: 'seat', hands: PASSING.besideHeels.hands },
+  ]
+  if (lies(posed, to) === 'side') return [...stops, end(to)]
+  return [...stops, ...onHerSeat(posed, legsUp(posed, beside), to, PASSING.oneKneeUp.hands)]
+}
+
+/** From one knee to the floor beside that heel: back onto it first, unless a hand is down already. */
+export function offOneKnee(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
+  const { turn } = from.body
+  const beside = placed(posed, passing(PASSING.besideHeel, turn - TURNS.besideHeel), from, 'knee')
+  const sits = onHerSeat(posed, beside, to, PASSING.besideHeel.hands)
+  if (leansOnHand(posed, from)) return [{ angles: from, bears: 'thighs' }, ...sits]
+  const onHeel = placed(posed, passing(PASSING.onHeel, turn), from, 'knee')
+  return [{ angles: from, bears: 'knee' }, { angles: onHeel, bears: 'thighs' }, ...sits]
+}
+
+/** From one seat on the floor to another. Onto her back she lets herself down on both hands, onto her side with her feet drawn up. */
+export function onHerSeat(
+  posed: PosedBody,
+  from: JointAngles,
+  to: JointAngles,
+  hands?: PassingTrunk['hands'],
+): Stop[] {
+  const [was, gets] = [from, to].map((angles) => lies(posed, angles))
+  const start: Stop = { angles: from, bears: 'seat', hands }
+  const over = was && gets ? null : (was ?? gets)
+  if (!over) return [start, end(to)]
+  const legs = lerpAngles(from, to, 0.5)
+  const angles =
+    over === 'back'
+      ? overLegs(ON_HANDS, legs, legs.body.turn)
+      : placed(posed, passing(PASSING.drawnUp, (was ? to : from).body.turn), from, 'seat')
+  const leant = over === 'back' ? ON_HANDS.hands : PASSING.drawnUp.hands
+  return [start, { angles, bears: 'seat', hands: hands ?? leant }, end(to)]
+}
+
+const legsUp = (posed: PosedBody, before: JointAngles): JointAngles =>
+  placed(posed, passing(PASSING.oneKneeUp, before.body.turn), before, 'seat')
+
+/** What she lies on; null when she sits. */
+function lies(posed: PosedBody, angles: JointAngles): 'back' | 'side' | null {
+  posed.set(angles)
+  if (posed.trunkHeights().upper - posed.volumes.body.floor > LYING * posed.volumes.body.height) return null
+  return Math.abs(angles.body.tilt) > 45 ? 'side' : 'back'
+}
