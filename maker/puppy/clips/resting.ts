@@ -1,5 +1,5 @@
 import type { Clip } from '../../motion/library'
-import { posed, released } from '../../motion/pose'
+import { type Layer, posed, released } from '../../motion/pose'
 import { across, breath, during, swing, wag } from './moves'
 import { LIE, type PuppyPose, SIT, STRAIGHT_TAIL, STRETCHED } from './poses'
 
@@ -142,6 +142,12 @@ const SETTLED: PuppyPose = posed(FLAT, {
   ears: { tilt: 0 },
 })
 
+/** As the floor holds her up, her back rises by twice of what fills her. Her head lies on her paws, and only goes along. */
+const lyingBreath = (seconds: number): Layer => {
+  const breathing = breath(seconds, 7)
+  return (time) => ({ body: breathing(time).body })
+}
+
 /** On the floor her tail beats once or twice. */
 const tailTip = (time: number) => during(swing('tail', 'turn', 16, 1.25), time, time + 1.6, 0.3)
 
@@ -176,7 +182,7 @@ export const LYING: Clip = {
       [13.4, posed(released(FLAT), { body: { y: 0.3, pitch: 2 }, head: { pitch: -2, turn: 0 } })],
     ],
     layers: [
-      breath(3.4, 7),
+      lyingBreath(3.4),
       ...[4.6, 9.4].map((time) => flick('earL', 30, time)),
       ...[3.2, 7.6, 11].map(tailTip),
     ],
@@ -304,7 +310,7 @@ export const NAP: Clip = {
       [41.55, { jaw: { pitch: 0 } }],
     ],
     layers: [
-      breath(4.2, 7),
+      lyingBreath(4.2),
       ...[6.4, 17, 31].map((time) => flick('earL', 30, time)),
       ...[4.5, 11.5, 19, 27, 34].map(tailTip),
       // Dreaming of a run.
