@@ -424,7 +424,7 @@ export const LIBRARY_POSES: readonly (readonly [
       body: { turn: -65 },
       // Her seat is thicker than the rest of her: these bring shoulders, head and the stretched leg down beside it.
       spine: { bend: -3 },
-      head: { nod: 16 },
+      head: { nod: 8 },
       left: {
         shoulder: { raise: 42, dir: 125, rotation: -9 },
         elbow: 8,
