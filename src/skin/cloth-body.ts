@@ -117,6 +117,36 @@ export class ClothBody {
     }
   }
 
+  /** Takes points out of it, four numbers each, from the number `first` on. */
+  clear(points: Float32Array, first: number): void {
+    const { now, arms } = this
+    for (let c = 0; c < arms; c += CAPSULE) {
+      const ax = now[c]
+      const ay = now[c + 1]
+      const az = now[c + 2]
+      const dx = now[c + 4] - ax
+      const dy = now[c + 5] - ay
+      const dz = now[c + 6] - az
+      const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
+      for (let at = first; at < points.length; at += 4) {
+        const px = points[at] - ax
+        const py = points[at + 1] - ay
+        const pz = points[at + 2] - az
+        const along = Math.min(1, Math.max(0, (px * dx + py * dy + pz * dz) / size))
+        const x = px - along * dx
+        const y = py - along * dy
+        const z = pz - along * dz
+        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3])
+        const square = x * x + y * y + z * z
+        if (square >= radius * radius || square < 1e-10) continue
+        const push = radius / Math.sqrt(square) - 1
+        points[at] += push * x
+        points[at + 1] += push * y
+        points[at + 2] += push * z
+      }
+    }
+  }
+
   /** Takes it so much of that way, 0 to 1. */
   go(share: number): void {
     const { from, to, now, moved } = this

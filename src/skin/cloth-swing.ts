@@ -170,6 +170,11 @@ export class ClothSwing {
     return farthest
   }
 
+  /** Whether a leg has come through it. */
+  get isTorn(): boolean {
+    return this.isCrossing.includes(1)
+  }
+
   /** Instead of a frame's steps: all of it goes along with its goals. */
   rest(): void {
     const { beside, goal, speeds, joints } = this

@@ -1,8 +1,10 @@
 import {
   Bone,
   CylinderGeometry,
+  Euler,
   Float32BufferAttribute,
   Group,
+  Line3,
   Matrix4,
   Skeleton,
   SkinnedMesh,
@@ -250,4 +252,30 @@ it('lies on her as she sits the same way wherever she came from', () => {
   const plain = sit([[0, 0], [0, 0]]) // biome-ignore format: a row
   for (const angles of [[[-1.31, 0.57], [-1.79, -0.23]], [[-0.32, 0.15], [-1.13, -0.63]]] as const) // biome-ignore format: a table
     expect(Math.max(...sit(angles).map((at, i) => at.distanceTo(plain[i])))).toBeLessThan(0.001)
+})
+
+it('goes round her legs, not through them, as it changes to how it was laid anew', () => {
+  const { pass, kick } = skirted()
+  // Found among random ones: a thigh went through it.
+  const ways = [[[0.5, -0.22], [0.06, -0.04]], [[0.44, 0.8], [-0.99, 0.02]], [[-0.23, 0.96], [-0.77, -0.99]]] as const // biome-ignore format: a row
+  for (const angles of ways) kick(angles, 0.12, () => {})
+  kick([[-1.4, 0.2], [-1.4, -0.2]], 0.2, () => {}) // biome-ignore format: a row
+  const thighs = [1, -1].map(
+    (side) =>
+      new Line3(
+        new Vector3(0, -0.12, 0)
+          .applyEuler(new Euler(-1.4, 0, side * 0.2))
+          .add(new Vector3(side * 0.09, HIP, 0)),
+        new Vector3(0, KNEE - HIP, 0)
+          .applyEuler(new Euler(-1.4, 0, side * 0.2))
+          .add(new Vector3(side * 0.09, HIP, 0)),
+      ),
+  )
+  const near = new Vector3()
+  const isWithin = (at: Vector3) =>
+    thighs.some((thigh) => thigh.closestPointToPoint(at, true, near).distanceTo(at) < THICK - 0.02)
+  let most = 0
+  for (let i = 0; i < 90; i++) most = Math.max(most, pass(1 / 61).filter(isWithin).length)
+  // Between its joints it may still cut a corner: straight through, it was twice as many.
+  expect(most).toBeLessThan(20)
 })

@@ -32,9 +32,10 @@ const SLEEP = Object.freeze({ after: 1, sooner: 5, still: 0.02, swing: 0.012, le
 /**
  * What cloth has been through on her way into a pose, it can't get out of by itself: it is caught behind a knee, or folded
  * under her. So once her legs have come to rest (they had gone faster than `moves`, and are slower than `rests`, metres a
- * second) it is laid on her anew, from standing, in so many steps. With half as many, her shins come through.
+ * second) it is laid on her anew, from standing, in so many steps. With half as many, her shins come through. It doesn't
+ * wait for that once a leg has been through it for so long, `torn`, in seconds: on her way down her thigh would stay bare.
  */
-const LAYING = Object.freeze({ moves: 0.3, rests: 0.1, steps: 90 })
+const LAYING = Object.freeze({ moves: 0.3, rests: 0.1, steps: 90, torn: 0.15 })
 /** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
 const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
 
@@ -50,6 +51,8 @@ export class HangingClothes {
   /** Whether her legs have moved since it was last laid anew, and how many steps of that are done. */
   private isAstray = false
   private laid = 0
+  /** For how long a leg has been through it, seconds. */
+  private torn = 0
 
   /**
    * @param meshesOf A garment's meshes, by its name.
@@ -89,7 +92,7 @@ export class HangingClothes {
     if (way > LEAP || this.garments.some(({ isFresh }) => isFresh)) this.layAnew()
     else if (this.sleeps(way)) {
       this.body.go(1)
-      for (const garment of this.garments) garment.rest(seconds)
+      for (const garment of this.garments) garment.rest(seconds, this.body)
     } else this.swing(seconds, way)
     this.straighten(seconds)
   }
@@ -98,22 +101,24 @@ export class HangingClothes {
     const steps = clamp(Math.ceil(Math.max(seconds / STEPS.seconds, way / STEPS.metres)), 1, STEPS.most)
     for (let i = 0; i < steps; i++) this.step((i + 1) / steps, 1 / (steps - i), seconds / steps)
     let swing = 0
-    for (const garment of this.garments) swing = Math.max(swing, garment.settle(seconds))
+    for (const garment of this.garments) swing = Math.max(swing, garment.settle(seconds, this.body))
     const pace = swing <= SLEEP.swing * seconds ? SLEEP.sooner : 1
     this.lain = way <= SLEEP.still * seconds ? this.lain + pace * seconds : 0
     this.wayAsleep = 0
   }
 
-  /** Lays it anew, unseen, once she has come to rest, and then lets it change to that. */
+  /** Lays it anew, unseen, once she has come to rest or come through it, and then lets it change to that. */
   private straighten(seconds: number): void {
     const { body, shape, garments } = this
+    this.torn = garments.some(({ isTorn }) => isTorn) ? this.torn + seconds : 0
+    const isTorn = this.torn > LAYING.torn
     if (body.stride > LAYING.moves * seconds) {
       this.isAstray = true
-      this.laid = 0
+      if (!isTorn) this.laid = 0
     }
     if (!this.isAstray) return
-    if (!this.laid && (body.stride > LAYING.rests * seconds || garments.some(({ isChanging }) => isChanging)))
-      return
+    const isEarly = !isTorn && body.stride > LAYING.rests * seconds
+    if (!this.laid && (isEarly || garments.some(({ isChanging }) => isChanging))) return
     body.unfold(this.laid / LAYING.steps, shape.carried)
     if (!this.laid) {
       shape.update(this.toModel, Number.POSITIVE_INFINITY)
@@ -149,7 +154,7 @@ export class HangingClothes {
     // While she stands it hangs as it was cut already.
     const steps = Math.max(1, Math.round(STEPS.most * (1 - this.shape.upright)))
     for (let i = 0; i < steps; i++) this.step(1, 1, STEPS.seconds)
-    for (const garment of this.garments) garment.settle(0)
+    for (const garment of this.garments) garment.settle(0, this.body)
     this.lain = 0
     this.wayAsleep = 0
     this.isAstray = true

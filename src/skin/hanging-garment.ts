@@ -101,6 +101,11 @@ export class HangingGarment {
     return this.cloth !== null && this.isWorn && !this.wasWorn
   }
 
+  /** Whether a leg has come through it. */
+  get isTorn(): boolean {
+    return this.cloth !== null && this.isWorn && this.cloth.isTorn
+  }
+
   /** Is still on its way to lie as it was laid anew. */
   get isChanging(): boolean {
     return this.fading > 0
@@ -173,18 +178,18 @@ export class HangingGarment {
   }
 
   /** After the steps of a frame of so many seconds; answers how far any of it has swung in it, metres. */
-  settle(seconds: number): number {
+  settle(seconds: number, body: ClothBody): number {
     if (!this.isWorn || !this.cloth) return 0
     const swing = this.cloth.settle()
-    this.draw(this.cloth, seconds)
+    this.draw(this.cloth, seconds, body)
     return swing
   }
 
   /** Instead of a frame's steps: goes along with her as it hangs. */
-  rest(seconds: number): void {
+  rest(seconds: number, body: ClothBody): void {
     if (!this.isWorn || !this.cloth) return
     this.cloth.rest()
-    this.draw(this.cloth, seconds)
+    this.draw(this.cloth, seconds, body)
   }
 
   letStill(): void {
@@ -197,13 +202,15 @@ export class HangingGarment {
   }
 
   /** Brings the sheet to where the cloth lies now, so many seconds after the last time. */
-  private draw({ sheet, joints }: ClothSwing, seconds: number): void {
+  private draw({ sheet, joints }: ClothSwing, seconds: number, body: ClothBody): void {
     sheet.joints.set(joints)
     this.fading = Math.max(0, this.fading - seconds / FADES)
     if (this.fading && this.other) {
       this.other.rest()
       const share = smoothstep(this.fading)
       for (let i = 0; i < joints.length; i++) sheet.joints[i] += (this.other.joints[i] - joints[i]) * share
+      // A leg may lie between the two.
+      body.clear(sheet.joints, 4 * HELD * sheet.columns)
     }
     sheet.update()
   }
