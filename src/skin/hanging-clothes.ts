@@ -33,9 +33,9 @@ const SLEEP = Object.freeze({ after: 1, sooner: 5, still: 0.02, swing: 0.012, le
  * What cloth has been through on her way into a pose, it can't get out of by itself: it is caught behind a knee, or folded
  * under her. So once her legs have come to rest (they had gone faster than `moves`, and are slower than `rests`, metres a
  * second) it is laid on her anew, from standing, in so many steps. With half as many, her shins come through. It doesn't
- * wait for that once a leg has been through it for so long, `torn`, in seconds: on her way down her thigh would stay bare.
+ * wait for that while a leg is through it: on her way down her thigh would stay bare.
  */
-const LAYING = Object.freeze({ moves: 0.3, rests: 0.1, steps: 90, torn: 0.15 })
+const LAYING = Object.freeze({ moves: 0.3, rests: 0.1, steps: 90 })
 /** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
 const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
 
@@ -51,8 +51,6 @@ export class HangingClothes {
   /** Whether her legs have moved since it was last laid anew, and how many steps of that are done. */
   private isAstray = false
   private laid = 0
-  /** For how long a leg has been through it, seconds. */
-  private torn = 0
 
   /**
    * @param meshesOf A garment's meshes, by its name.
@@ -110,8 +108,7 @@ export class HangingClothes {
   /** Lays it anew, unseen, once she has come to rest or come through it, and then lets it change to that. */
   private straighten(seconds: number): void {
     const { body, shape, garments } = this
-    this.torn = garments.some(({ isTorn }) => isTorn) ? this.torn + seconds : 0
-    const isTorn = this.torn > LAYING.torn
+    const isTorn = garments.some((garment) => garment.isTorn)
     if (body.stride > LAYING.moves * seconds) {
       this.isAstray = true
       if (!isTorn) this.laid = 0
