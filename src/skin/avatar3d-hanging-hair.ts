@@ -1,4 +1,5 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { nameOf } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AvatarHangingHair as HangingHair } from '../renderer/slots'
 import { type Cone, type HairJoint, type HairRest, HairStrands } from './hair-strands'
@@ -14,6 +15,7 @@ interface Support {
 const turned = new Matrix4()
 const headTurn = new Quaternion()
 const neckTurn = new Quaternion()
+const chestTurn = new Quaternion()
 
 /**
  * Hangs her hair from her head. Poses and clips know nothing of the joints that carry it, and their own matrices stay as
@@ -23,6 +25,7 @@ export class AvatarHangingHair implements HangingHair {
   private readonly toModel: Matrix4
   private readonly head: RestCarrier
   private readonly neck: RestCarrier
+  private readonly chest: RestCarrier
   private readonly supports: readonly Support[]
   /** The joints at rest, model space. */
   private readonly rests: readonly Matrix4[]
@@ -36,12 +39,14 @@ export class AvatarHangingHair implements HangingHair {
     private readonly model: Object3D,
     head: Object3D,
     neck: Object3D,
+    chest: Object3D,
     private readonly joints: readonly Object3D[],
   ) {
     model.updateWorldMatrix(true, true)
     this.toModel = model.matrixWorld.clone().invert()
     this.head = new RestCarrier(head, model.matrixWorld)
     this.neck = new RestCarrier(neck, model.matrixWorld)
+    this.chest = new RestCarrier(chest, model.matrixWorld)
     this.supports = supportsOf(model)
     this.rests = joints.map(({ matrixWorld }) => this.toModel.clone().multiply(matrixWorld))
     this.strands = new HairStrands(
@@ -56,10 +61,11 @@ export class AvatarHangingHair implements HangingHair {
   }
 
   update(now: number): void {
-    const { model, toModel, head, neck, strands } = this
+    const { model, toModel, head, neck, chest, strands } = this
     toModel.copy(model.matrixWorld).invert()
     head.update(toModel)
     neck.update(toModel)
+    chest.update(toModel)
     for (const { carrier, rest, now } of this.supports) {
       carrier.update(toModel)
       now.from.fromArray(rest.from).applyMatrix4(carrier.matrix)
@@ -67,7 +73,8 @@ export class AvatarHangingHair implements HangingHair {
     }
     headTurn.setFromRotationMatrix(head.matrix)
     neckTurn.setFromRotationMatrix(neck.matrix)
-    strands.update(now, head.matrix, headTurn, neckTurn)
+    chestTurn.setFromRotationMatrix(chest.matrix)
+    strands.update(now, head.matrix, headTurn, neckTurn, chestTurn)
     for (let i = 0; i < this.joints.length; i++) {
       const { at, turn } = strands.pieces[i]
       this.joints[i].matrixWorld
@@ -80,14 +87,19 @@ export class AvatarHangingHair implements HangingHair {
   }
 }
 
+/** Where her shoulders are. Lower in her chest is turned too far from them as she curls up: her hair lay across her face. */
+const UPPER_CHEST = 'spine_05.x'
+
 /** The layer for a character whose hair has joints that hang. */
 export function hangingHair({ model, bones }: Pick<Avatar3D, 'model' | 'bones'>): AvatarHangingHair | null {
   const joints: Object3D[] = []
+  let chest = bones.chest
   model?.traverse((node) => {
     if (node.userData.avatarHair) joints.push(node)
+    if (nameOf(node) === UPPER_CHEST) chest = node
   })
-  if (!joints.length || !bones.head || !bones.neck) return null
-  return new AvatarHangingHair(model!, bones.head, bones.neck, joints)
+  if (!joints.length || !bones.head || !bones.neck || !chest) return null
+  return new AvatarHangingHair(model!, bones.head, bones.neck, chest, joints)
 }
 
 function supportsOf(model: Object3D): Support[] {

@@ -37,7 +37,7 @@ class Leaning {
     this.head.from.copy(HEAD.from).applyMatrix4(carry)
     this.head.to.copy(HEAD.to).applyMatrix4(carry)
     for (const end = this.now + seconds * 1000; this.now < end; this.now += 1000 / 60)
-      this.hair.update(this.now, carry, turn, turn)
+      this.hair.update(this.now, carry, turn, turn, turn)
     const ends = this.hair.pieces.map(({ end }) => end)
     const [, middle, last] = ends
     return {
@@ -75,7 +75,7 @@ it.each([
   ['on her other side, across her face', 0, 80],
 ])('hangs down beside her face, %s', (_, pitch, roll) => {
   const { offPlumb, inHead } = new Leaning().hold(3, pitch, roll)
-  expect(offPlumb).toBeLessThan(20)
+  expect(offPlumb).toBeLessThan(25)
   expect(inHead).toBeLessThan(0)
 })
 

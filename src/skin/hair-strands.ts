@@ -40,6 +40,8 @@ const HANGS = Object.freeze({
 const GOES_ALONG = 0.75
 /** 1 comes to rest without swinging past. */
 const DAMPING = 0.75
+/** A lock lies in a bow: so much of what bears a piece of it aside bears the next one too. */
+const STIFF = 0.5
 /** How far hair keeps off what it lies on, unless it was combed closer; and how high on the floor it lies. Metres. */
 const OFF = 0.014
 const THICK = 0.014
@@ -97,8 +99,9 @@ export class HairStrands {
   readonly pieces: readonly Piece[]
   /** How hair at each distance from her head would hang freely now. */
   private readonly turns = HANGS.loose.map(() => new Quaternion())
-  /** How the lower end of her neck is turned from rest. */
+  /** How the lower end of her neck is turned from rest, and her upper chest. */
   private readonly neck = new Quaternion()
+  private readonly chest = new Quaternion()
   private last = Number.NaN
 
   /**
@@ -132,10 +135,11 @@ export class HairStrands {
   /**
    * @param now Milliseconds.
    * @param carry Takes what her head carries from where it is at rest to where it is now.
-   * @param head How her head is turned from rest, and `neck` the lower end of her neck.
+   * @param head How her head is turned from rest, `neck` the lower end of her neck, and `chest` her upper chest.
    */
-  update(now: number, carry: Matrix4, head: Quaternion, neck: Quaternion): void {
+  update(now: number, carry: Matrix4, head: Quaternion, neck: Quaternion, chest: Quaternion): void {
     this.neck.copy(neck)
+    this.chest.copy(chest)
     this.turns.forEach((turn, level) => {
       turn.slerpQuaternions(head, neck, HANGS.stays[level])
       upright.setFromUnitVectors(along.copy(UP).applyQuaternion(turn), UP).multiply(turn)
@@ -194,13 +198,21 @@ export class HairStrands {
 
   /**
    * Sets `goal` to where the end of a piece would come to rest: straight down, or where she is in the way as far towards
-   * lying along her neck as it takes.
+   * lying along her neck or her chest as it takes, whichever leads lower: on her side, along her neck alone, it stood up at
+   * her collar.
    */
   private aim(piece: Piece): void {
-    const { at, bone, level } = piece
+    const { above, at, bone, level } = piece
     hanging.copy(bone).applyQuaternion(this.turns[level])
+    if (above) {
+      along.copy(above.bone).applyQuaternion(this.turns[above.level])
+      off.subVectors(above.end, above.at).sub(along)
+      hanging.addScaledVector(off, (STIFF * bone.length()) / above.bone.length()).setLength(bone.length())
+    }
     if (this.isFree(piece, goal.addVectors(at, hanging))) return
     lying.copy(bone).applyQuaternion(this.neck)
+    along.copy(bone).applyQuaternion(this.chest)
+    if (along.y < lying.y) lying.copy(along)
     let least = 0
     let share = 1
     for (let i = 0; i < HALVINGS; i++) {
