@@ -1,17 +1,20 @@
 import type { Mesh } from 'three'
 import { nameOf } from '../../options/frames'
+import { isSkin } from '../../options/surfaces'
 import { materialsOf } from '../../skin/materials-of'
 
 /** What lies behind her lips. */
 const IN_MOUTH = /teeth|tongue/i
 
 /**
- * Draws what lies in her mouth as deeper where it is steep. Seen edge on, a surface is given depths far before its own
- * at single samples: teeth came through her cheeks and lips as dark pinholes.
+ * Draws what lies under something else, her body and what is in her mouth, as deeper where it is steep. Seen edge on, a
+ * surface is given depths far before its own at single samples: her feet came through their soles as pale dots, and
+ * teeth through her cheeks and lips as dark pinholes. Her face stays where it is, for her lids lie over her eyes.
  */
 export function holdBack(mesh: Mesh): void {
-  if (!IN_MOUTH.test(nameOf(mesh))) return
+  const inMouth = IN_MOUTH.test(nameOf(mesh))
   for (const material of materialsOf(mesh)) {
+    if (!inMouth && (mesh.morphTargetDictionary || !isSkin(material))) continue
     material.polygonOffset = true
     material.polygonOffsetFactor = 1
   }
