@@ -35,7 +35,7 @@ export const CLOTH = Object.freeze({
   widest: 1,
   /**
    * So much of its sliding over her, and over the floor, is held up. With half as much over her, its hem slipped off her
-   * knees as she got up from the floor.
+   * knees as she got up from the floor. While she stands it slides freely: what the way there has folded stuck to her legs.
    */
   grip: 0.7,
   floorGrip: 0.3,
@@ -470,6 +470,7 @@ export class ClothSwing {
   /** Out of her body, which takes it along. */
   private leave({ now, moved, arms }: ClothBody): void {
     const { off, before, meets, meetEnds, isPressed, isCrossing, joints } = this
+    const grip = CLOTH.grip * (1 - this.shape.upright)
     for (let c = 0, limb = 0, next = 0; c < arms; c += CAPSULE, limb++) {
       const ax = now[c]
       const ay = now[c + 1]
@@ -502,9 +503,9 @@ export class ClothSwing {
         const sy = joints[at + 1] - before[at + 1] - (moved[c + 1] + along * (moved[c + 5] - moved[c + 1]))
         const sz = joints[at + 2] - before[at + 2] - (moved[c + 2] + along * (moved[c + 6] - moved[c + 2]))
         const leads = (sx * x + sy * y + sz * z) / square
-        joints[at] -= CLOTH.grip * (sx - leads * x)
-        joints[at + 1] -= CLOTH.grip * (sy - leads * y)
-        joints[at + 2] -= CLOTH.grip * (sz - leads * z)
+        joints[at] -= grip * (sx - leads * x)
+        joints[at + 1] -= grip * (sy - leads * y)
+        joints[at + 2] -= grip * (sz - leads * z)
         // It doesn't spring off her.
         if (leads <= 0) continue
         shift(before, at, leads, x, y, z)
