@@ -8,9 +8,10 @@ type End = readonly [bone: string, x: number, y: number, z: number, radius: numb
 
 /** Her limbs as cloth meets them. */
 const LIMBS: readonly (readonly [End, End])[] = [
+  // In her shoes: their heels and soles have edges.
   [
-    ['foot', 0.066, 0.042, -0.03, 0.042],
-    ['foot', 0.07, 0.035, 0.16, 0.046],
+    ['foot', 0.066, 0.055, -0.031, 0.06],
+    ['foot', 0.067, 0.007, 0.159, 0.041],
   ],
   [
     ['c_leg_twist_2', 0.074, 0.35, -0.008, 0.053],
