@@ -22,6 +22,8 @@ export interface AtlasOptions {
 
 /** Triangles turned further than this from a chart's direction start a new one. */
 const STEEPEST = Math.cos((56 * Math.PI) / 180)
+/** Pressed flat, a triangle keeps at least this part of its area: with less its paint would be drawn out into stripes. */
+const SQUEEZED = 0.25
 /** Leftover charts smaller than this many triangles join a neighbour, however steep. */
 const SMALLEST = 24
 
@@ -30,6 +32,8 @@ interface Chart {
   readonly triangles: number[]
   /** For each of the mesh's vertices in the chart its place in the chart's plane, in metres times detail. */
   readonly flat: Map<number, readonly [number, number]>
+  /** What it was pressed flat along. */
+  readonly direction: Vec3
   readonly width: number
   readonly height: number
 }
@@ -81,7 +85,7 @@ export function layFlat(requests: readonly FlatRequest[], { size, gutter }: Atla
 /** Groups triangles into charts: lists of corner vertices, three a triangle. */
 function cut(mesh: Mesh): number[][] {
   const count = mesh.triangles.length / 3
-  const normals = Array.from({ length: count }, (_, t) => faceNormal(mesh, t))
+  const normals = Array.from({ length: count }, (_, t) => faceNormal(mesh, mesh.triangles, t))
   const beside = trianglesBeside(mesh)
   const chartOf = new Int32Array(count).fill(-1)
   const charts: number[][] = []
@@ -157,15 +161,15 @@ function trianglesBeside({ triangles }: Mesh): number[][] {
 }
 
 /** A triangle's direction, as long as twice its area. */
-function faceNormal({ positions, triangles }: Mesh, t: number): Vec3 {
+function faceNormal({ positions }: Mesh, triangles: ArrayLike<number>, t: number): Vec3 {
   const [a, b, c] = [0, 1, 2].map((k) => pointAt(positions, triangles[t * 3 + k])) as [Vec3, Vec3, Vec3]
   return cross(sub(b, a), sub(c, a))
 }
 
-/** Flattens a chart; triangles that come to lie over others, as on a fold, become charts of their own. */
+/** Flattens a chart; triangles that come to lie over others, as on a fold, or on edge become charts of their own. */
 function flatCharts(mesh: Mesh, triangles: number[], request: number, detail: number): Chart[] {
   const chart = flatten(mesh, triangles, request, detail)
-  const over = overlapping(chart)
+  const over = folded(mesh, chart)
   if (!over.size) return [chart]
   const corners = (lying: boolean) => triangles.filter((_, i) => over.has(Math.floor(i / 3)) !== lying)
   const rest = cut({ positions: mesh.positions, triangles: Uint32Array.from(corners(false)) })
@@ -175,8 +179,8 @@ function flatCharts(mesh: Mesh, triangles: number[], request: number, detail: nu
 /** Cells across the longer side of a chart when overlaps are looked for. */
 const OVERLAP_GRID = 240
 
-/** The triangles of a flattened chart that are turned over or cover one before them. */
-function overlapping({ triangles, flat, width, height }: Chart): Set<number> {
+/** The triangles of a flattened chart that are turned over, stand on edge or cover one before them. */
+function folded(mesh: Mesh, { triangles, flat, direction, width, height }: Chart): Set<number> {
   const cells = OVERLAP_GRID / Math.max(width, height)
   const taken = new Uint8Array((OVERLAP_GRID + 1) ** 2)
   const over = new Set<number>()
@@ -192,7 +196,9 @@ function overlapping({ triangles, flat, width, height }: Chart): Set<number> {
         const third = ((bx - ax) * (y - ay) - (x - ax) * (by - ay)) / area
         if (Math.min(second, third, 1 - second - third) > 1e-3) covered.push(y * (OVERLAP_GRID + 1) + x)
       }
-    if (area <= 0 || covered.some((cell) => taken[cell])) over.add(t / 3)
+    const normal = faceNormal(mesh, triangles, t / 3)
+    const onEdge = dot(normal, direction) < SQUEEZED * length(normal)
+    if (onEdge || covered.some((cell) => taken[cell])) over.add(t / 3)
     else for (const cell of covered) taken[cell] = 1
   }
   // A chart of nothing but overturned triangles would be cut for ever.
@@ -202,10 +208,7 @@ function overlapping({ triangles, flat, width, height }: Chart): Set<number> {
 /** Presses a chart flat along its mean direction, turned so that it needs the least room. */
 function flatten(mesh: Mesh, triangles: number[], request: number, detail: number): Chart {
   let direction: Vec3 = [0, 0, 0]
-  for (let t = 0; t < triangles.length; t += 3) {
-    const [a, b, c] = [0, 1, 2].map((k) => pointAt(mesh.positions, triangles[t + k])) as [Vec3, Vec3, Vec3]
-    direction = add(direction, cross(sub(b, a), sub(c, a)))
-  }
+  for (let t = 0; t < triangles.length / 3; t++) direction = add(direction, faceNormal(mesh, triangles, t))
   const up = normalize(direction)
   const right = normalize(cross(Math.abs(up[1]) < 0.9 ? [0, 1, 0] : [1, 0, 0], up))
   const ahead = cross(up, right)
@@ -221,6 +224,7 @@ function flatten(mesh: Mesh, triangles: number[], request: number, detail: numbe
     request,
     triangles,
     flat: new Map(vertices.map((vertex, i) => [vertex, lying.points[i]])),
+    direction: up,
     width: lying.width,
     height: lying.height,
   }
