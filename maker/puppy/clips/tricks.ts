@@ -340,8 +340,9 @@ export const SHAKE_OFF: Clip = {
       browDownRight: 0.9,
       cheekSquintLeft: 0.9,
       cheekSquintRight: 0.9,
-      mouthPressLeft: 0.9,
-      mouthPressRight: 0.9,
+      // No harder: a grin may come on top, and its upper lip would be a stiff bar.
+      mouthPressLeft: 0.25,
+      mouthPressRight: 0.25,
     },
     spans: [{ from: 0.1, to: 2.55 }],
   },
