@@ -366,9 +366,8 @@ const PRESENTS: PuppyPose = posed(UPRIGHT, {
   ears: { tilt: 6 },
 })
 
-/** Bent over that paw, hat and all: on all fours a bow would be a stretch. */
-const BOWED: PuppyPose = posed(PRESENTS, {
-  foreL: paw(-6, 10, -3, 20, 60),
+/** Bent over, hat and all, both paws out: her chest would swallow one on her belly. On all fours a bow would be a stretch. */
+const BOWED: PuppyPose = posed(PRESENTS, mirror<PuppyPose>({ foreR: PRESENTS.foreR }), {
   body: { pitch: -14, y: -1.6, z: -2 },
   spine: { pitch: 14 },
   neck: { pitch: 6 },
