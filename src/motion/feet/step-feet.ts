@@ -76,16 +76,20 @@ const stillFalling = ({ unit }: Footing, { up, falling }: FootState): boolean =>
 const spotOf = ({ x, z, yaw }: Spot): Spot => ({ x, z, yaw })
 
 function advanceFollow(footing: Footing, foot: FootState, swing: Following, t: number): void {
-  const { unit } = footing
+  const { plan, unit } = footing
   const height = foot.up - unspent(swing, t)
+  // As a pose lifts a foot its toes hang down, and may come near the floor again. That doesn't put it down.
+  const isHeldUp = plan?.air.has(foot.side)
   if (height > CLEAR.off * unit) swing.upAt ??= t
   if (height > CLEAR.joins * unit) swing.joinsAt ??= t
+  else if (isHeldUp) swing.joinsAt = null
   // Nothing slides over the floor while the foot still touches it.
   const risen = smoothstep((height - CLEAR.joins * unit) / (CLEAR.joined * unit))
   const inTime = swing.upAt === null ? 0 : smoothstep((t - swing.upAt) / FOOTING.FOLLOW)
-  const most = swing.least > 0 ? smoothstep((t - (swing.joinsAt ?? t)) / swing.least) : 1
+  const least = isHeldUp ? Math.max(FOOTING.FOLLOW, swing.least) : swing.least
+  const most = least > 0 ? smoothstep((t - (swing.joinsAt ?? t)) / least) : 1
   swing.k = Math.max(swing.k, Math.min(most, Math.max(risen, inTime)))
-  if (!foot.on || t - swing.t0 <= SHORTEST_SWING) return
+  if (!foot.on || isHeldUp || t - swing.t0 <= SHORTEST_SWING) return
   const ankle = drawFollow(foot, swing, t)
   if (flat(ankle, swing.from) > FOOTING.SETTLE * unit) footing.steps++
   repin(foot, ankle)

@@ -195,3 +195,16 @@ it.each(['hug-knees', 'lie-back', 'legs-out-lean-back', 'superhero-landing'])(
     }
   },
 )
+
+it('gets onto one leg where it stands, and lifts the other foot in one go', async () => {
+  const sarah = new MovingSarah('dress')
+  const moments = await sarah.record({ pose: 'tree-pose' })
+  const [bears, rises] = ['foot.r', 'foot.l'].map((name) => {
+    const bone = sarah.options.bones.findIndex((each) => each.name === name)
+    return moments.map(({ bones }) => new Vector3().setFromMatrixPosition(bones[bone]))
+  })
+  expect(bears[bears.length - 1].distanceTo(bears[0])).toBeLessThan(0.03)
+  const falls = rises.slice(1).map(({ y }, i) => rises[i].y - y)
+  expect(Math.max(...falls)).toBeLessThan(0.002)
+  expect(fastest(rises)).toBeLessThan(0.02)
+})

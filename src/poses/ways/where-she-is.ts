@@ -9,15 +9,16 @@ import { ankle, bearingFoot, isLow, moved, onKnees, spot } from './way-stops'
 
 /**
  * A pose moved over the floor to where she can take it: the knees that bear her both before and in it stay where they
- * are, and so does her seat on the floor, also before and after she kneels, and her feet as she sits down there, or gets
- * up onto a chair or onto one foot.
+ * are, and so does her seat on the floor, also before and after she kneels, her feet as she sits down there, or gets up
+ * onto a chair or onto one foot, and the foot that stays down when she lifts the other one.
  */
 export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointAngles): JointAngles {
   const [was, gets] = [before, angles].map((pose) => bearingOf(posed, pose))
   const off = new Vector3()
-  const standing = gets === 'stance' && was !== 'stance' && onlyFoot(posed, angles)
+  const standing = gets === 'stance' && onlyFoot(posed, angles)
+  const canStay = standing && (was !== 'stance' || feetDown(posed, before).includes(standing))
   const fromFeet = isLow(was) || (was === 'stance' && isOnBothFeet(posed, before))
-  if (standing) {
+  if (canStay) {
     const stops = stopsBetween(posed, before, angles)
     off.add(ankle(posed, stops[stops.length - 2].angles, standing)).sub(ankle(posed, angles, standing))
   } else if ((fromFeet && gets === 'seat') || (was === 'seat' && isLow(gets))) {
