@@ -11,6 +11,8 @@ import {
 import type { Avatar3D } from '../renderer/avatar3d'
 import { skinNumbers } from '../renderer/rig/posed-vertices'
 import { takeTurnsOff } from '../renderer/rig/world-turn'
+import { hangsFree } from '../skin/hanging-garment'
+import { withSkinningBatch } from '../skin/skinning-batch'
 import type { Avatar3DOptions } from './avatar3d-options'
 
 interface ScreenPoint {
@@ -55,6 +57,9 @@ interface Measured {
 /** The weight from which a vertex belongs to a bone's core. */
 const CORE = 0.25
 
+/** So many vertices tell where a skirt lies. */
+const SAMPLES = 200
+
 const measured = new WeakMap<Mesh, Measured>()
 
 export function visiblePoints(
@@ -89,8 +94,9 @@ const onScreen = new Matrix4()
 const reach = new Vector3()
 const corner = new Vector3()
 const edge = new Vector3()
+const vertex = new Box3()
 
-/** Measures per bone, from boxes made once a geometry: no vertex is skinned for it. */
+/** Measures per bone, from boxes made once a geometry: only of what hangs free a few vertices are skinned for it. */
 export function meshPoints(
   avatar: Avatar3D,
   meshes: Iterable<Mesh>,
@@ -109,6 +115,13 @@ export function meshPoints(
   for (const mesh of meshes) {
     const positions = mesh.geometry.getAttribute('position')
     if (!positions?.count) continue
+    if (hangsFree(mesh)) {
+      forSomeVertices(mesh, (at) => {
+        space.expandByPoint(at)
+        if (screen) picture.add(vertex.set(at, at), 0, screen)
+      })
+      continue
+    }
     const { influences, radii } = measure(mesh)
     const growth = ignoreFaceMorphs ? 0 : morphGrowth(mesh, radii)
     for (const influence of influences) {
@@ -132,6 +145,16 @@ export function meshPoints(
   if (space.isEmpty()) return []
   const points = corners(space).map((point) => avatar.project(point))
   return tight ? Object.assign(points, { tight }) : points
+}
+
+/** Visits some of a mesh's vertices where they are drawn, in world metres. */
+function forSomeVertices(mesh: Mesh, visit: (at: Vector3) => void): void {
+  const { count } = mesh.geometry.getAttribute('position')
+  const step = Math.ceil(count / SAMPLES)
+  withSkinningBatch(mesh, () => {
+    for (let i = 0; i < count; i += step)
+      visit(mesh.getVertexPosition(i, corner).applyMatrix4(mesh.matrixWorld))
+  })
 }
 
 /** The rectangle of the picture that boxes cover, in logical pixels. */

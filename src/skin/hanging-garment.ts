@@ -49,6 +49,9 @@ const frame = new Matrix4()
 const turned = new Matrix3()
 const turn = new Quaternion()
 
+/** Whether a mesh hangs free of her bones: where it lies, only its vertices tell. */
+export const hangsFree = ({ geometry }: Mesh): boolean => geometry.hasAttribute(PLACE)
+
 /** One skirt or coat whose lower part hangs free. */
 export class HangingGarment {
   private readonly uniforms: SheetUniforms

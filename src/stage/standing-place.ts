@@ -3,7 +3,7 @@ import type { Frames } from '../options/frames'
 import { decay } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { fitAbout } from '../renderer/view/content-fit'
-import { boxIn, forearms } from '../renderer/view/framing'
+import { asideIn, boxIn } from '../renderer/view/framing'
 import { WHOLE } from './crop'
 import { between, easeOut, isRect, type Rect } from './glide'
 import { areaView, readArea, sameArea } from './stage-area'
@@ -15,20 +15,26 @@ const FOLLOW = 12
 /** Logical pixels and pixels a second that nobody sees. */
 const SETTLED = Object.freeze({ distance: 0.25, speed: 4 })
 
-/** So long before she needs more room on a way the picture begins to make it, and so long it keeps some, ms. */
-const ROOM = 1500
+/** So long the picture takes to make room for another pose, as she sets out, or to close in on her, as she arrives; ms. */
+const ROOM = 900
 
-/** Room that she no longer needs is there until this part of a way, and what she will need so long before its end. */
-const LATE = 0.25
+/** The picture begins to go along with her when she is so near its edge on a way, in parts of its size. */
+const SOFT = 0.04
 
 const SIDES = ['x', 'y', 'w', 'h'] as const
 
-/** What she is placed by: the view that fits all of her, and the box she fills in it. Logical pixels. */
-interface Anchor {
+/** The view that fits all of her, and the box she fills in it. Logical pixels. */
+interface Placing {
   readonly fit: Rect
   readonly box: Rect
+}
+
+/** What she is placed by. */
+interface Anchor extends Placing {
   readonly width: number
   readonly height: number
+  /** The way that she is on: on it the picture keeps up with her by itself. */
+  readonly way: object | null
   /** She stands in a part of the stage: with some air about her, which all of the stage doesn't ask for. */
   readonly inArea: boolean
 }
@@ -61,8 +67,9 @@ export class StandingPlace {
   private anchor: Anchor | null = null
   /** The view that fitted all of her when she last stood still: on her way to a pose there is room for more. */
   private stood: Pick<Anchor, 'fit' | 'width' | 'height'> | null = null
-  /** The boxes she fills on her way to a pose, evenly in time, and what they were measured for. */
-  private way: { readonly key: readonly unknown[]; readonly boxes: readonly Rect[] } | null = null
+  /** What she is placed by at both ends of her way to a pose, and what that was measured for. */
+  private way: { readonly key: readonly unknown[]; readonly from: Placing; readonly to: Placing } | null =
+    null
   /** How far the picture still is from where she belongs, and how fast it comes, per side. */
   private readonly lag = SIDES.map((side) => ({ side, offset: 0, speed: 0 }))
   private lagAt = 0
@@ -96,13 +103,13 @@ export class StandingPlace {
 
   /** Measures the box she stands, sits or lies in, unless that is known. Not while she moves. */
   measure(avatar: Avatar3D, now: number): void {
-    if (!this.inArea) return
     const { width, height, orbit, options, poseDirector } = avatar
+    if (!this.inArea || options?.footingFor()?.busy()) return
     const key = [width, height, orbit, options?.selection, poseDirector?.held]
     const { standing } = this
     if (standing && now < standing.retry) return
     if (standing?.key?.every((value, index) => value === key[index])) return
-    const rest = restBox(avatar)
+    const rest = restBox(avatar, options ? asideIn(avatar, options.drawn) : 0)
     const reach = figureBox(avatar)
     this.standing = reach
       ? { key, box: union(rest, reach), retry: 0 }
@@ -112,7 +119,7 @@ export class StandingPlace {
   /** The view that shows her whole in her place. `fit` is the one that shows her whole on all of the stage. */
   place(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
     this.stood = { fit, width: avatar.width, height: avatar.height }
-    return this.placeBy(avatar, fit, this.standing?.box ?? restBox(avatar), now, reduce)
+    return this.placeBy(avatar, { fit, box: this.standing?.box ?? restBox(avatar) }, null, now, reduce)
   }
 
   /** The same for a moving figure: she keeps the size she stood in. */
@@ -123,22 +130,22 @@ export class StandingPlace {
     return this.place(avatar, known ? stood.fit : { x: 0, y: 0, w: width, h: height }, now, reduce)
   }
 
-  /** The view on her way to another pose. It makes room for what she passes, and for her there, in good time. */
+  /**
+   * The view on her way to another pose. It makes room for her there before her arms need it, and closes in only once
+   * they are down; for what she passes it doesn't, or it would go away from her and come again.
+   */
   along(avatar: Avatar3D, change: PoseChange, now: number, reduce: boolean): Rect {
     const { width, height, orbit } = avatar
     const key = [change.target, width, height, orbit]
-    if (!this.way?.key.every((value, index) => value === key[index])) {
-      // They swing out and back: the picture would go away from her for them, and come again.
-      const arms = forearms(avatar)
-      const passes = (change.passes ?? []).map((frames) => boxIn(avatar, frames, arms))
-      this.way = { key, boxes: [boxIn(avatar, change.from), ...passes, boxIn(avatar, change.target)] }
-    }
-    const reach = reachOn(this.way.boxes, change, now)
-    const box = union(restBox(avatar), reach)
+    if (!this.way?.key.every((value, index) => value === key[index]))
+      this.way = { key, from: placingIn(avatar, change.from), to: placingIn(avatar, change.target) }
+    const { from, to } = this.way
+    const seen = boxIn(avatar, avatar.options!.drawn)
+    const fit = holding(seen, glideOn(from.fit, to.fit, change, now))
+    const box = holding(seen, glideOn(from.box, to.box, change, now))
     // Until she stands still there, and can be measured.
     this.standing = { key: null, box, retry: 0 }
-    const ends = [reach, { x: reach.x + reach.w, y: reach.y + reach.h }]
-    return this.placeBy(avatar, fitAbout(avatar, ends), box, now, reduce)
+    return this.placeBy(avatar, { fit, box }, this.way, now, reduce)
   }
 
   /** The picture comes to her place from this view, where it had followed her. */
@@ -148,12 +155,19 @@ export class StandingPlace {
     for (const lag of this.lag) lag.offset += shown[lag.side] - kept[lag.side]
   }
 
-  private placeBy(avatar: Avatar3D, fit: Rect, box: Rect, now: number, reduce: boolean): Rect {
+  private placeBy(
+    avatar: Avatar3D,
+    { fit, box }: Placing,
+    way: object | null,
+    now: number,
+    reduce: boolean,
+  ): Rect {
     const { width, height } = avatar
     const { inArea, anchor: before } = this
-    this.anchor = { fit, box: inArea ? box : restBox(avatar), width, height, inArea }
+    this.anchor = { fit, box: inArea ? box : restBox(avatar), width, height, way, inArea }
     const target = this.placed(this.anchor, now)
-    if (before && !reduce && before.width === width && before.height === height) {
+    const goesOn = way !== null && before?.way === way
+    if (before && !reduce && !goesOn && before.width === width && before.height === height) {
       const last = this.placed(before, now)
       for (const lag of this.lag) lag.offset += last[lag.side] - target[lag.side]
     }
@@ -185,22 +199,44 @@ export class StandingPlace {
   }
 }
 
-/** The box to make room for at this moment of a way: where she has come to, and what she reaches for around it. */
-function reachOn(boxes: readonly Rect[], { start, duration }: PoseChange, now: number): Rect {
-  const last = boxes.length - 1
-  const time = (now - start) / duration
-  const at = (begins: number) => between(boxes[0], boxes[last], smoothstep((time - begins) / (1 - LATE)))
-  const usual = union(at(0), at(LATE))
-  return boxes.reduce((reach, box, index) => {
-    const away = Math.abs(now - start - (index / last) * duration)
-    return union(reach, between(usual, box, smoothstep(1 - away / ROOM)))
-  }, usual)
+/** What she will be placed by in a pose that she isn't in yet. */
+function placingIn(avatar: Avatar3D, frames: Frames): Placing {
+  const reach = boxIn(avatar, frames)
+  const aside = asideIn(avatar, frames)
+  const ends = [reach, { x: reach.x + reach.w, y: reach.y + reach.h }]
+  return { fit: fitAbout(avatar, ends, aside), box: union(restBox(avatar, aside), reach) }
 }
 
-/** The box that frames her while she stands, in logical pixels. */
-export function restBox(avatar: Avatar3D): Rect {
+/** Where a rectangle is at this moment of a way: it goes along with her, and is as large as either end needs it. */
+function glideOn(from: Rect, to: Rect, { start, duration }: PoseChange, now: number): Rect {
+  const gone = between(from, to, smoothstep((now - start) / duration))
+  const since = to.h > from.h ? now - start : now - start - duration + ROOM
+  const { w, h } = between(from, to, smoothstep(since / ROOM))
+  return { x: gone.x + (gone.w - w) / 2, y: gone.y + (gone.h - h) / 2, w, h }
+}
+
+/** Moves a rectangle just so far, and softly, that it holds a box; or about the middle of one that is too large for it. */
+function holding(box: Rect, rect: Rect): Rect {
+  const shift = (start: number, size: number, low: number, length: number): number => {
+    const [before, behind] = [start - low, low + length - start - size]
+    if (length >= size) return (behind - before) / 2
+    return softly(behind, SOFT * size) - softly(before, SOFT * size)
+  }
+  return {
+    ...rect,
+    x: rect.x + shift(rect.x, rect.w, box.x, box.w),
+    y: rect.y + shift(rect.y, rect.h, box.y, box.h),
+  }
+}
+
+/** What is above zero, and a little of what is nearly so: no corner in between. */
+const softly = (value: number, near: number): number =>
+  Math.abs(value) < near ? (value + near) ** 2 / (4 * near) : Math.max(0, value)
+
+/** The box that frames her while she stands, so far to the right of where she does at rest; in logical pixels. */
+export function restBox(avatar: Avatar3D, aside = 0): Rect {
   const [x, y, w, h] = avatar.layout().bounds
-  return { x, y, w, h }
+  return { x: x + aside, y, w, h }
 }
 
 /** The box she fills as she is now; it may reach out of the picture. Null while that can't be measured. */

@@ -1,5 +1,6 @@
-import { Bone, Box3, Group, PerspectiveCamera, Vector3 } from 'three'
+import { Bone, Box3, Group, Matrix4, PerspectiveCamera, Vector3 } from 'three'
 import { describe, expect, it } from 'vitest'
+import { bodyAvatar, boneModel, posedBones } from '../../../test/fixtures/body'
 import type { Avatar3D } from '../avatar3d'
 import { applyView, boxCorner, frameCamera, project, resize, setOrbit, type ViewRect } from './camera'
 import { contentView } from './content-fit'
@@ -104,15 +105,27 @@ describe('framing her', () => {
 describe('fitting what she does', () => {
   const state = { reduce: false, gaze: { x: 0, y: 0 }, fitContent: true, stableFitContent: true }
   const withPoints = (points: { x: number; y: number }[]) => {
-    const options = { drawn: [], selection: {}, visiblePoints: () => points, heldProp: () => undefined }
-    return framed({ width: 1000, height: 1500, options })
+    const model = boneModel()
+    const { boneGroups } = bodyAvatar(model)
+    const bones = posedBones(model)
+    const idle = bones.map(({ rest }) => rest)
+    const options = {
+      bones,
+      idle,
+      drawn: idle,
+      selection: {},
+      visiblePoints: () => points,
+      heldProp: () => undefined,
+      footingFor: () => null,
+    }
+    return framed({ width: 1000, height: 1500, model, boneGroups, options })
   }
 
   it('widens the picture for a limb that reaches out, and keeps it wide until the look changes', () => {
     const points = [{ x: 500, y: 700 }]
     const avatar = withPoints(points)
     const measured = () => {
-      avatar.options!.drawn = []
+      avatar.options!.drawn = [...avatar.options!.idle]
       return contentView(avatar, state, 0)
     }
     expect(measured()).toMatchObject({ x: 0, y: 0, w: 1000, h: 1500 })
@@ -124,6 +137,24 @@ describe('fitting what she does', () => {
     expect(measured()).toMatchObject({ w: 1160 })
     avatar.options!.selection = { outfit: 'dress' }
     expect(measured()).toMatchObject({ w: 1000 })
+  })
+
+  it('has her in the middle wherever she has come to sit, and stays there while she gestures', () => {
+    const avatar = withPoints([{ x: 300, y: 700 }])
+    const options = avatar.options!
+    /** Bones of these names, with what hangs on them. */
+    const moved = (names: RegExp, x: number) =>
+      options.bones.map(({ name, node, rest }) => {
+        if (!names.test(name) || node.parent instanceof Bone) return rest
+        return { ...rest, m: new Matrix4().makeTranslation(x, 0, 0).multiply(rest.m) }
+      })
+    options.drawn = moved(/./, -0.4)
+    const { x, w } = contentView(avatar, state, 0)!
+    const [from, to] = [0, -0.4].map((at) => avatar.project(new Vector3(at, 1, 0)).x)
+    expect([x, w]).toEqual([expect.closeTo(to - from, -1), 1000])
+    avatar.stableContentView = null
+    options.drawn = moved(/^hand/, 0.4)
+    expect(contentView(avatar, state, 0)!.x).toBeCloseTo(0)
   })
 
   it('widens the picture for a pose that is long from another side', () => {

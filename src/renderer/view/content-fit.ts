@@ -4,11 +4,14 @@ import type { LookSelection } from '../../options/look-selection'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
 import { boxCorner, type ImagePoint, type ImageRect, type Orbit, type ViewRect } from './camera'
+import { asideIn } from './framing'
 
 /** The widest rectangle fitted so far, and what it was fitted for. */
 export interface StableContentView {
   readonly key: string
   readonly view: ViewRect
+  /** How far aside she was when it was first fitted: it stays where it is while she only shifts her weight. */
+  readonly aside: number
   /** The pose and the side it was last measured in: while neither changes nothing is measured again. */
   readonly pose: Frames
   readonly orbit: Orbit
@@ -21,7 +24,7 @@ const corner = new Vector3()
 const lookKeys = new WeakMap<LookSelection, string>()
 
 /**
- * The rectangle that shows all of her: the whole image, or a wider one of the same shape
+ * The rectangle that shows all of her, with her in the middle: as large as the image, or wider
  * when a limb or a prop reaches out of it. Null when nothing can be measured yet.
  */
 export function contentView(avatar: Avatar3D, state: FrameState, now: number): ViewRect | null {
@@ -29,16 +32,19 @@ export function contentView(avatar: Avatar3D, state: FrameState, now: number): V
   if (!options || !state.fitContent) return null
   const key = state.stableFitContent ? contentKey(avatar) : null
   // Turned, an animal fills another part of the picture: what was fitted from one side is no use for another.
-  const known = last && last.key === key && last.orbit === orbit ? last : null
+  // Nor is it before her feet have come to rest: till then they take her along.
+  const isSame = last?.key === key && last.orbit === orbit && !options.footingFor()?.busy()
+  const known = isSame ? last : null
   const still = known?.pose === options.drawn
   if (still && !avatar.talkLayer?.animating(now)) return known.view
   const points = contentPoints(avatar, key !== null)
   if (!points.length || !points.every(({ x, y }) => Number.isFinite(x) && Number.isFinite(y))) return null
-  const fitted = fitAbout(avatar, points)
+  const aside = known?.aside ?? asideIn(avatar, options.drawn)
+  const fitted = fitAbout(avatar, points, aside)
   // Grows and never shrinks while look and clip stay, so that she is not zoomed with every move.
   const rect = known ? union(avatar, known.view, fitted) : fitted
   const view = { ...rect, pixelWidth: width, pixelHeight: height }
-  if (key !== null) avatar.stableContentView = { key, view, pose: options.drawn, orbit }
+  if (key !== null) avatar.stableContentView = { key, view, aside, pose: options.drawn, orbit }
   return view
 }
 
@@ -58,12 +64,15 @@ function contentPoints(avatar: Avatar3D, stable: boolean): readonly ImagePoint[]
   return options.heldProp() ? [...corners, ...options.propPoints()] : corners
 }
 
-/** The whole image, or a wider rectangle of its shape that holds these points with some air. */
-export function fitAbout(avatar: Avatar3D, points: readonly ImagePoint[]): ImageRect {
+/**
+ * A rectangle as large as the image, or a wider one of its shape that holds these points with some air.
+ * @param aside How far to the right of the image it begins, in logical pixels.
+ */
+export function fitAbout(avatar: Avatar3D, points: readonly ImagePoint[], aside: number): ImageRect {
   const pad = Math.max(AIR.least, AIR.share * avatar.height)
-  let left = 0
+  let left = aside
   let top = 0
-  let right = avatar.width
+  let right = aside + avatar.width
   let bottom = avatar.height
   for (const { x, y } of points) {
     left = Math.min(left, x - pad)

@@ -132,9 +132,16 @@ export function boxIn(avatar: Avatar3D, frames: Frames, without: readonly Object
   return { x: left, y: top, w: Math.max(...xs) + pad - left, h: Math.max(...ys) + pad - top }
 }
 
-/** All joints of her arms from the elbows on. */
-export const forearms = ({ boneGroups: { lowerArm, hand, finger } }: Avatar3D): Object3D[] =>
-  [lowerArm, hand, finger].flatMap(({ l, r }) => [...l, ...r])
+/**
+ * How far to the right of where she stands at rest her middle is in a pose, in logical pixels. Her forearms don't
+ * count: the picture would go along with every gesture.
+ */
+export function asideIn(avatar: Avatar3D, frames: Frames): number {
+  const { lowerArm, hand, finger } = avatar.boneGroups
+  const forearms = [lowerArm, hand, finger].flatMap(({ l, r }) => [...l, ...r])
+  const [there, atRest] = [frames, avatar.options!.idle].map((pose) => boxIn(avatar, pose, forearms))
+  return there.x + there.w / 2 - atRest.x - atRest.w / 2
+}
 
 /** Where the middle of her head will be on the image in such a pose. Null for a figure without a head. */
 export const headIn = (avatar: Avatar3D, frames: Frames): ImagePoint | null =>
