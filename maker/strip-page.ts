@@ -131,7 +131,7 @@ function pose(clip: StripOrder['clip'], time: number): void {
     node.matrix.set(a, b, c, x, d, e, f, y, g, h, j, z, 0, 0, 0, 1)
   })
   scene.updateMatrixWorld(true)
-  shade?.follow()
+  shade?.follow(null)
 }
 
 function camera(view: number, height: number, width: number): PerspectiveCamera {

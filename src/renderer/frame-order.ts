@@ -91,10 +91,10 @@ export function render(
 
   faceStage(avatar, now, state, view)
   avatar.scene.updateMatrixWorld()
-  avatar.floorShade?.follow()
   lap(avatar, 'face')
 
   avatar.clearance?.update(now)
+  avatar.floorShade?.follow(avatar.clearance)
   avatar.hangingHair?.update(now)
   avatar.hairContact?.update(now)
   avatar.appearance?.portrait?.beforeRender()

@@ -3,7 +3,7 @@
  * held poses. Every slot may be empty, and an empty one is skipped.
  * Times called `now` are milliseconds of the page's clock.
  */
-import type { Matrix4, Mesh, Object3D, SkinnedMesh } from 'three'
+import type { Matrix4, Mesh, Object3D, SkinnedMesh, Vector3 } from 'three'
 import type { AppearancePack } from '../options/appearance-packs'
 import type { LightingStyle, LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { SweaterPainter } from '../options/wardrobe-textures'
@@ -60,6 +60,8 @@ export interface AvatarClearance extends Disposable {
   hands(now: number): void
   /** Brings capsules, legs, floor and hanging cloth up to the current pose, and lets the cloth swing on. */
   update(now: number): void
+  /** Goes over hanging cloth as it lies now, every few centimetres, in world metres. The vector is the same one each time. */
+  forEachFold(visit: (at: Vector3) => void): void
   /** The same for a look at her in another pose, in which she stands: no time passes, and cloth hangs as it was cut. */
   stand(): void
 }

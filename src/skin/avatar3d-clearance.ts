@@ -106,6 +106,10 @@ export class AvatarClearance implements Clearance {
     this.hanging?.update(now)
   }
 
+  forEachFold(visit: (at: Vector3) => void): void {
+    this.hanging?.forEachFold(visit)
+  }
+
   stand(): void {
     if (!this.isWorn) return
     this.follow()

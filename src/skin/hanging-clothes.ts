@@ -1,4 +1,4 @@
-import type { Matrix4, Object3D, SkinnedMesh } from 'three'
+import type { Matrix4, Object3D, SkinnedMesh, Vector3 } from 'three'
 import { clamp } from '../options/easing'
 import type { HangingSpec } from './clearance-config'
 import { ClothBody } from './cloth-body'
@@ -180,6 +180,11 @@ export class HangingClothes {
     if (way < SLEEP.leap && this.wayAsleep < SLEEP.way) return true
     this.lain = 0
     return false
+  }
+
+  /** In world metres. The vector is the same one each time. */
+  forEachFold(visit: (at: Vector3) => void): void {
+    for (const garment of this.garments) garment.forEachFold(visit)
   }
 
   /** Until the next update its vertices are asked for where her bones alone put them: as cut, if she stands. */

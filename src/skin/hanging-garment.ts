@@ -195,6 +195,12 @@ export class HangingGarment {
     this.draw(this.cloth, seconds, body)
   }
 
+  forEachFold(visit: (at: Vector3) => void): void {
+    if (!this.isWorn || !this.cloth) return
+    const { joints } = this.cloth.sheet
+    for (let i = 0; i < joints.length; i += 8) visit(point.fromArray(joints, i).applyMatrix4(this.fromModel))
+  }
+
   letStill(): void {
     this.isStill = true
   }

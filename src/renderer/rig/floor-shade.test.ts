@@ -54,8 +54,8 @@ function figure(
   const floor = FloorShade.of({ model, bounds: new Box3(new Vector3(), new Vector3(0, HEIGHT, 0)) })!
   const point = new Vector3()
   /** How dark the floor is about a place, 0 to 1. */
-  const darkAt = (x: number, z: number) => {
-    floor.follow()
+  const darkAt = (x: number, z: number, cloth: readonly Vector3[] = []) => {
+    floor.follow({ forEachFold: (visit) => cloth.forEach(visit) })
     const { position, color } = shade.geometry.attributes
     let [dark, nearest] = [0, 0.05]
     for (let i = 0; shade.visible && i < position!.count; i++) {
@@ -116,4 +116,13 @@ it('has no share of a foot that is kicked up while she stands on the other', () 
   const { move, darkAt } = figure({ head: [0, 1.5, 0], left: [0.1, 0.05, 0], right: [-0.1, 0.05, 0] })
   move({ left: [0.5, 0.5, 0] })
   expect(darkAt(0.5, 0)).toBe(0)
+})
+
+it('lies under a skirt that spreads on the floor, not under one that hangs, and goes when she takes it off', () => {
+  const { darkAt } = figure({ head: [0, 1.5, 0], left: [0.1, 0.05, 0], right: [-0.1, 0.05, 0] })
+  const hem = (height: number) => [0.4, 0.44, 0.48].map((x) => new Vector3(x, height, 0))
+  expect(darkAt(0.44, 0, hem(0.01))).toBeGreaterThan(0.5 * DARK)
+  expect(darkAt(0.44, 0, hem(0.3))).toBe(0)
+  expect(darkAt(0.44, 0, hem(0.01))).toBeGreaterThan(0.5 * DARK)
+  expect(darkAt(0.44, 0)).toBe(0)
 })

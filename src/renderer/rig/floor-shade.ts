@@ -14,6 +14,7 @@ import { heaviestBone } from '../../hands/heaviest-bone'
 import { smoothstep } from '../../options/easing'
 import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
+import type { AvatarClearance } from '../slots'
 import { forEachVisibleMesh } from '../view/framing'
 import { forEachVertex } from './posed-vertices'
 
@@ -31,6 +32,8 @@ const SOFTENS = 1.6
 const WIDENS = 2.5
 /** Of joints nearer to each other than this share of her height one is enough: her fingers would make a hand black. */
 const APART = 0.045
+/** How much of a joint's shade a fold of her clothes throws: a skirt on the floor has dozens, side by side. */
+const FOLD = 0.35
 /** The shade is worked out for so many points either way. */
 const POINTS = 33
 /** Nobody sees a shade that is off by less, as a share of its spread. */
@@ -43,9 +46,10 @@ interface Bulk {
   readonly radius: number
 }
 
-/** A joint that throws shade. */
+/** A joint, or a fold of what she wears, that throws shade. */
 interface Spot {
-  readonly joint: Bone
+  /** Null for a fold. */
+  readonly joint: Bone | null
   /** Only about a joint that can't come near the floor for all that it carries, such as a head's. */
   readonly bulk: Bulk | undefined
   /** In the space that holds the shade, metres. */
@@ -60,6 +64,20 @@ interface Spot {
   shown: number
 }
 
+const spotOf = (at: Vector3, joint: Bone | null = null, bulk?: Bulk): Spot => ({
+  joint,
+  bulk,
+  at,
+  high: 0,
+  dark: 0,
+  spread: 0,
+  drawn: new Vector3(),
+  shown: 0,
+})
+
+/** What she wears that hangs free of her. */
+type HangingCloth = Pick<AvatarClearance, 'forEachFold'>
+
 /**
  * The soft shade on the floor, under all of her that touches or nears it. The model's own patch tells how dark it is
  * and how far it spreads beyond her feet.
@@ -69,6 +87,8 @@ export class FloorShade {
   private readonly spread: number
   private readonly floor: number
   private readonly toFloor = new Matrix4()
+  /** After those of her joints come those of her clothes. */
+  private readonly spots: Spot[]
   private readonly least = new Vector3()
   private readonly most = new Vector3()
   private readonly shades = new Float32Array(POINTS * POINTS)
@@ -76,9 +96,11 @@ export class FloorShade {
 
   private constructor(
     readonly mesh: Mesh,
-    private readonly spots: readonly Spot[],
+    /** Those of her joints. */
+    private readonly joints: readonly Spot[],
     private readonly height: number,
   ) {
+    this.spots = [...joints]
     mesh.updateMatrix()
     const position = mesh.geometry.getAttribute('position') as BufferAttribute
     const colour = mesh.geometry.getAttribute('color')
@@ -86,7 +108,7 @@ export class FloorShade {
     this.floor = patch.min.y
     this.dark = Math.max(...Array.from({ length: colour.count }, (_, i) => colour.getW(i)))
     this.spread = 0
-    this.look()
+    this.look(null)
     const { least, most } = this
     const [right, left] = [patch.max.x - most.x, least.x - patch.min.x]
     const [front, back] = [patch.max.z - most.z, least.z - patch.min.z]
@@ -111,14 +133,14 @@ export class FloorShade {
       if (spots.some((other) => other.at.distanceTo(at) < APART * height)) return
       const joint = node as Bone
       const bulk = bulks.get(joint)
-      spots.push({ joint, bulk, at, high: 0, dark: 0, spread: 0, drawn: new Vector3(), shown: 0 })
+      spots.push(spotOf(at, joint, bulk))
     })
     return mesh && new FloorShade(mesh, spots, height)
   }
 
-  /** Lays the shade under her as her joints stand now. */
-  follow(): void {
-    this.look()
+  /** Lays the shade under her as her joints stand and her clothes hang now. */
+  follow(clothes: HangingCloth | null): void {
+    this.look(clothes)
     const { mesh, spots, shades, colours, least, most, dark, spread } = this
     const isStill = ({ at, drawn, dark: now, shown }: Spot) =>
       Math.abs(now - shown) <= STILL && (now === 0 || at.distanceTo(drawn) <= STILL * spread)
@@ -154,26 +176,34 @@ export class FloorShade {
   }
 
   /** Reads what of her is near the floor, and how far all of its shade reaches. */
-  private look(): void {
-    const { spots, height, toFloor, least, most } = this
+  private look(clothes: HangingCloth | null): void {
+    const { joints, spots, height, toFloor, least, most } = this
     toFloor.copy(this.mesh.parent!.matrixWorld).invert()
     least.setScalar(Number.POSITIVE_INFINITY)
     most.setScalar(Number.NEGATIVE_INFINITY)
     let lowest = Number.POSITIVE_INFINITY
-    for (const spot of spots) {
+    for (const spot of joints) {
       const { at, bulk, joint } = spot
-      if (bulk) at.copy(bulk.centre).applyMatrix4(joint.matrixWorld)
-      else at.setFromMatrixPosition(joint.matrixWorld)
+      if (bulk) at.copy(bulk.centre).applyMatrix4(joint!.matrixWorld)
+      else at.setFromMatrixPosition(joint!.matrixWorld)
       spot.high = (at.y - this.stoutness(spot)) / height
       lowest = Math.min(lowest, spot.high)
       at.applyMatrix4(toFloor)
     }
+    let count = joints.length
+    clothes?.forEachFold((at) => {
+      spots[count] ??= spotOf(new Vector3())
+      const spot = spots[count++]
+      spot.high = at.y / height + LOW
+      spot.at.copy(at).applyMatrix4(toFloor)
+    })
+    for (; count < spots.length; count++) spots[count].high = Number.POSITIVE_INFINITY
     const aloft = Math.max(0, lowest - LOW)
     const wider = 1 + WIDENS * aloft
     for (const spot of spots) {
       const { at, high } = spot
       const up = smoothstep((high - aloft - LOW) / (HIGH - LOW))
-      spot.dark = ((1 - up) / wider) ** 2
+      spot.dark = ((1 - up) / wider) ** 2 * (spot.joint ? 1 : FOLD)
       spot.spread = (this.spread + this.stoutness(spot)) * (1 + (SOFTENS - 1) * up) * wider
       if (spot.dark === 0) continue
       least.set(Math.min(least.x, at.x - spot.spread), 0, Math.min(least.z, at.z - spot.spread))
