@@ -66,13 +66,13 @@ function drift(seconds: number, way: number): number {
 }
 
 /** Two slow waves, seconds: where their sum passes this band she changes legs. On her way from one to the other she takes over 2 s. */
-const LEGS = Object.freeze({ lasts: [19, 29], band: [0.1, 0.6] } as const)
+const LEGS = Object.freeze({ lasts: [17, 27], band: [0.05, 0.8] } as const)
 
 /** How much her other leg bears her, 0 to 1. */
 function onOtherLeg(seconds: number): number {
   const [short, long] = LEGS.lasts.map((lasts) => Math.sin((2 * Math.PI * seconds) / lasts))
   const [from, to] = LEGS.band
-  return smoothstep((-0.6 * short - 0.4 * long - from) / (to - from))
+  return smoothstep((-0.75 * short - 0.25 * long - from) / (to - from))
 }
 
 /**
@@ -163,7 +163,7 @@ export class HeldLife {
     }
     // They hang: her shoulders tilt without them.
     const behind = sway.changes ? this.other * onOtherLeg(seconds - CHANGE.late) - over : 0
-    const hangs = CHANGE.swing * behind + (COUNTER - 1) * CHANGE.tilt * over
+    const hangs = share * CHANGE.swing * behind + (COUNTER - 1) * CHANGE.tilt * over
     this.placeArms(limbs, t, chest > 0 ? BREATH.collarbones * breath : 0, hangs)
     return draft.frames(this.scratch.begin())
   }
