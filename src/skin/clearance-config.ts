@@ -65,7 +65,7 @@ export interface SheetSpec {
   readonly open: number
   /** Over her folded legs it is held where it lay on them, this many times as firmly as it keeps its cut while she stands. */
   readonly held: number
-  /** How much of what it is pressed together or bent comes back in a step, 0 to 1. */
+  /** How much of what it is pressed together, or bent on its way round her, comes back in a step, 0 to 1. */
   readonly pressed: number
   readonly bent: number
 }

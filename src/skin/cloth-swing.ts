@@ -24,6 +24,11 @@ export const CLOTH = Object.freeze({
   stretched: 0.95,
   sheared: 0.006,
   /**
+   * Of what it is bent on its way down so much comes back. With a fifth of it, its hem lay about her knees like torn paper
+   * and it stood beside her drawn-up legs in strips.
+   */
+  straightens: 0.2,
+  /**
    * It is never longer than its own length by more than this share. It gives way for a moment as she draws up a knee or
    * kicks: with less the knee came through, and bared her thighs.
    */
@@ -121,21 +126,23 @@ export class ClothSwing {
     this.isPressed = new Uint8Array(length / 4)
     this.isCrossing = new Uint8Array(length / 4)
     this.first = held * sheet.columns
-    const { stretched, sheared } = CLOTH
+    const { stretched, sheared, straightens } = CLOTH
     const { pressed, bent } = sheet.spec
     this.threads = [
       this.weave([[1, 0]], 0, pressed), // biome-ignore format: pairs
       this.weave([[0, 1]], stretched, pressed), // biome-ignore format: pairs
       this.weave([[1, 1], [-1, 1]], sheared, sheared), // biome-ignore format: pairs
-      this.weave([[0, 2]], bent, bent), // biome-ignore format: pairs
+      this.weave([[0, 2]], straightens, straightens), // biome-ignore format: pairs
       this.weave([[2, 0]], 0, bent), // biome-ignore format: pairs
     ]
   }
 
-  /** From where it is wanted. */
+  /** From where it is wanted, whatever it has been through. */
   startOver(): void {
     this.joints.set(this.aim)
     this.speeds.fill(0)
+    this.before.fill(0)
+    this.isOdd = false
   }
 
   /**

@@ -119,7 +119,10 @@ export class HangingClothes {
     body.unfold(this.laid / LAYING.steps, shape.carried)
     if (!this.laid) {
       shape.update(this.toModel, Number.POSITIVE_INFINITY)
-      for (const garment of garments) garment.hang()
+      for (const garment of garments) {
+        garment.prepare(shape)
+        garment.hang()
+      }
     }
     const last = Math.min(LAYING.steps, this.laid + Math.ceil(seconds / STEPS.seconds))
     while (this.laid < last) {
