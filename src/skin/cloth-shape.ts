@@ -63,8 +63,8 @@ export const SHAPE = Object.freeze({
   stretched: [0.2, 0.6],
   /** Her folded hip leaves over cloth before her and takes some behind: so much of that goes on along her thighs. */
   slips: 0.5,
-  /** And so much falls over her knee: with less her hem stands out before her, with more it crumples. */
-  drops: 0.25,
+  /** And so much falls over her knee: with less it bares the shin below a knee that leads aside. */
+  drops: 0.4,
 })
 
 interface Thigh {
