@@ -123,22 +123,26 @@ export const SITTING: Clip = {
   },
 }
 
-/** Flat on one hip, hind legs beside her, forelegs stretched ahead, tail on the floor round her hip. */
-const FLAT: PuppyPose = posed(LIE, {
-  body: { y: -8, z: 0, pitch: 0, tilt: -7 },
-  spine: { pitch: 14, tilt: 5 },
+/** Her tail on the floor, its tip round her hip. */
+const TAIL_DOWN: PuppyPose = { tail: { turn: 35, pitch: -135, tilt: -180 } }
+/** Her rump on the floor like her chest: her belly is rounder than both, and level she would lie on that alone. */
+const RUMP_DOWN: PuppyPose = { body: { pitch: -14 }, spine: { pitch: 42 } }
+
+/** Flat on one hip, hind legs beside her, forelegs stretched ahead. */
+const FLAT: PuppyPose = posed(LIE, RUMP_DOWN, TAIL_DOWN, {
+  body: { y: -8, z: 0, tilt: -7 },
+  spine: { tilt: 5 },
   foreL: { x: 0.5, z: 7 },
   foreR: { x: -0.5, z: 7 },
   hindL: { x: 3, z: 5, turn: 24, swivel: 45 },
   hindR: { x: 0.5, z: 6, turn: 14, swivel: 10 },
-  tail: { turn: -60, pitch: -130, tilt: -125 },
 })
 /** Halfway there her tail goes by her side: straight back it would reach out of the picture. */
 const TAIL_ROUND: PuppyPose = { tail: { turn: -60, pitch: 0, tilt: -55 } }
 /** Chin on her paws. A head that went on looking about would be sniffing for something. */
 const SETTLED: PuppyPose = posed(FLAT, {
-  neck: { pitch: 80 },
-  head: { pitch: 8, turn: 14, tilt: -6 },
+  neck: { pitch: 92 },
+  head: { pitch: 6, turn: 14, tilt: -6 },
   ears: { tilt: 0 },
 })
 
@@ -161,13 +165,13 @@ export const LYING: Clip = {
     seconds: 14,
     fps: 15,
     lies: true,
-    ...across(-50, -1.5, [0, 0.55], [13.1, 13.7]),
+    ...across(-50, -1.3, [0, 0.55], [13.1, 13.7]),
     poses: [
       [0.25, { head: { pitch: 8 }, body: { y: 0.3, pitch: 0, tilt: 0 } }],
       // Her bottom first, then her elbows: with her rump in the air she would be stalking.
       [0.75, posed(SIT, TAIL_ROUND, { head: { pitch: 6 } })],
       [1.3, posed(FLAT, { head: { pitch: 6, turn: 4, tilt: 0 }, neck: { pitch: 0 } })],
-      [2.1, SETTLED],
+      [2.4, SETTLED],
       [12.2, SETTLED],
       [12.6, posed(FLAT, { head: { pitch: -6, turn: 6, tilt: 0 }, neck: { pitch: 0 } })],
       [
@@ -242,14 +246,13 @@ export const STANDING_UP: Clip = {
 }
 
 /** Curled to her left, chin on her paws, tail round her hip. */
-const CURLED: PuppyPose = posed(LIE, {
+const CURLED: PuppyPose = posed(LIE, RUMP_DOWN, TAIL_DOWN, {
   body: { y: -8, tilt: -9 },
-  spine: { turn: 34, pitch: 14 },
-  neck: { pitch: 80 },
-  head: { turn: 44, pitch: 7, tilt: 15 },
+  spine: { turn: 34 },
+  neck: { pitch: 92 },
+  head: { turn: 44, pitch: 9, tilt: 15 },
   foreL: { x: 2, z: 4, turn: 14 },
   foreR: { x: 2.5, z: 5, turn: 14 },
-  tail: { turn: -60, pitch: -130, tilt: -125 },
 })
 
 export const NAP: Clip = {
@@ -279,9 +282,10 @@ export const NAP: Clip = {
       ],
       // Her chin bounces once.
       [0.7, { head: { pitch: 6 }, neck: { pitch: 34 } }],
-      [1, { head: { pitch: 12 }, neck: { pitch: 50 }, ears: { tilt: -14 } }],
+      [1, posed(TAIL_ROUND, { head: { pitch: 12 }, neck: { pitch: 50 }, ears: { tilt: -14 } })],
       [2.4, posed(CURLED, { ears: { tilt: 0 } })],
       [36.4, CURLED],
+      [36.9, TAIL_ROUND],
       // Up on her hind legs first: a long stretch and a yawn take her out of it.
       [
         37.4,
