@@ -67,7 +67,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['Mth.Sml.Cls.2', { ...smile(1.5), 'Eye.happy': 0.6 }],
   ['Mth.Sml.Grn-1', { ...smile(1.1), jawOpen: 0.8, 'Eye.happy': 0.15 }],
   ['Mth.Sml.Op3', { ...smile(0.6), jawOpen: 1.45, 'Eye.happy': 0.5 }],
-  ['Mth.Sml.Tng.1', { ...smile(0.5), jawOpen: 0.5, tongueOut: 1.7, eyeLookInLeft: 1.5, eyeLookInRight: 1.5 }],
+  ['Mth.Sml.Tng.1', { jawOpen: 0.5, tongueOut: 1.7, eyeLookInLeft: 1.5, eyeLookInRight: 1.5 }],
   [
     'Mth.BitLi-1',
     {
@@ -148,7 +148,7 @@ export const FACES: readonly ExpressionChoice[] = [
     earFlickRight: 0.6,
     'Mth.BitLi-1': 0.15,
   }),
-  face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.4 }),
+  face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.7 }),
   face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 1, headTiltLeft: 0.7 }),
   face('startled', 'Startled', {
     'Mth.Op-2': 0.5,
