@@ -239,7 +239,7 @@ it('shows all of her in a pose and on the way there, as large as that allows', a
     puppy.area(0, 0, 1, 1)
     await simulation.run(1000)
     const ways = []
-    for (const pose of ['cross-legged', 'star-jump', 'arms-crossed']) {
+    for (const pose of ['cross-legged', 'star-jump', 'arms-crossed', 'disco']) {
       await simulation.hold(puppy.pose(pose))
       const way: ReturnType<typeof look>[] = []
       await simulation.run(7000, () => way.push(look()))
@@ -255,12 +255,16 @@ it('shows all of her in a pose and on the way there, as large as that allows', a
       expect(Math.max(-left, -top, right - 1, bottom - 1)).toBeLessThan(beyond)
     })
   }
+  // One that only goes where it is to stay doesn't leave it at all.
+  expect(Math.min(...seen[3]!.map(({ left }) => left))).toBeGreaterThan(0)
   const jumps = seen[1]!.at(-1)!
   expect(jumps.right - jumps.left).toBeGreaterThan(0.8)
-  // The picture doesn't go away from her and come back.
+  // The picture hardly goes away from her to come back, and has her in its middle.
   for (const way of seen) {
     const sizes = way.map(({ size }) => size)
-    expect(Math.min(...sizes)).toBeGreaterThan(0.93 * Math.min(sizes[0]!, sizes.at(-1)!))
+    expect(Math.min(...sizes)).toBeGreaterThan(0.8 * Math.min(sizes[0]!, sizes.at(-1)!))
+    const { left, right } = way.at(-1)!
+    expect(Math.abs((left + right) / 2 - 0.5)).toBeLessThan(0.1)
   }
 })
 

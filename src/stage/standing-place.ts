@@ -18,6 +18,12 @@ const SETTLED = Object.freeze({ distance: 0.25, speed: 4 })
 /** So long the picture takes to make room for another pose, as she sets out, or to close in on her, as she arrives; ms. */
 const ROOM = 900
 
+/**
+ * Her arms swing out on their way up, and would ask for a picture up to 1.4 times as large as either end does. It goes no
+ * farther away from her than this: with more it is seen to come and go, with none her hands are out of it.
+ */
+const SPARE = 1.2
+
 /** The picture begins to go along with her when she is so near its edge on a way, in parts of its size. */
 const SOFT = 0.04
 
@@ -27,6 +33,12 @@ const SIDES = ['x', 'y', 'w', 'h'] as const
 interface Placing {
   readonly fit: Rect
   readonly box: Rect
+}
+
+/** Both ends of a way. */
+interface Ends {
+  readonly from: Placing
+  readonly to: Placing
 }
 
 /** What she is placed by. */
@@ -67,9 +79,8 @@ export class StandingPlace {
   private anchor: Anchor | null = null
   /** The view that fitted all of her when she last stood still: on her way to a pose there is room for more. */
   private stood: Pick<Anchor, 'fit' | 'width' | 'height'> | null = null
-  /** What she is placed by at both ends of her way to a pose, and what that was measured for. */
-  private way: { readonly key: readonly unknown[]; readonly from: Placing; readonly to: Placing } | null =
-    null
+  /** What she is placed by on her way to a pose, and what that was measured for. */
+  private way: (Ends & { readonly key: readonly unknown[]; readonly spare: number }) | null = null
   /** How far the picture still is from where she belongs, and how fast it comes, per side. */
   private readonly lag = SIDES.map((side) => ({ side, offset: 0, speed: 0 }))
   private lagAt = 0
@@ -132,17 +143,19 @@ export class StandingPlace {
 
   /**
    * The view on her way to another pose. It makes room for her there before her arms need it, and closes in only once
-   * they are down; for what she passes it doesn't, or it would go away from her and come again.
+   * they are down.
    */
   along(avatar: Avatar3D, change: PoseChange, now: number, reduce: boolean): Rect {
     const { width, height, orbit } = avatar
     const key = [change.target, width, height, orbit]
-    if (!this.way?.key.every((value, index) => value === key[index]))
-      this.way = { key, from: placingIn(avatar, change.from), to: placingIn(avatar, change.target) }
-    const { from, to } = this.way
+    if (!this.way?.key.every((value, index) => value === key[index])) {
+      const ends = { from: placingIn(avatar, change.from), to: placingIn(avatar, change.target) }
+      this.way = { key, ...ends, spare: spareOn(avatar, ends, change.passes ?? []) }
+    }
+    const { from, to, spare } = this.way
     const seen = boxIn(avatar, avatar.options!.drawn)
-    const fit = holding(seen, glideOn(from.fit, to.fit, change, now))
-    const box = holding(seen, glideOn(from.box, to.box, change, now))
+    const fit = holding(seen, glideOn(from.fit, to.fit, spare, change, now))
+    const box = holding(seen, glideOn(from.box, to.box, spare, change, now))
     // Until she stands still there, and can be measured.
     this.standing = { key: null, box, retry: 0 }
     return this.placeBy(avatar, { fit, box }, this.way, now, reduce)
@@ -207,11 +220,23 @@ function placingIn(avatar: Avatar3D, frames: Frames): Placing {
   return { fit: fitAbout(avatar, ends, aside), box: union(restBox(avatar, aside), reach) }
 }
 
-/** Where a rectangle is at this moment of a way: it goes along with her, and is as large as either end needs it. */
-function glideOn(from: Rect, to: Rect, { start, duration }: PoseChange, now: number): Rect {
+/** How much larger than at its wider end the picture is on a way, so that it holds what she passes. */
+function spareOn(avatar: Avatar3D, { from, to }: Ends, passes: readonly Frames[]): number {
+  const { width, height } = avatar
+  const widest = Math.max(from.fit.w, to.fit.w)
+  const needed = passes.map((frames) => {
+    const { w, h } = boxIn(avatar, frames)
+    return Math.max(w, (h * width) / height) / widest
+  })
+  return Math.min(SPARE, Math.max(1, ...needed))
+}
+
+/** Where a rectangle is at this moment of a way: it goes along with her, and has room for both ends until she arrives. */
+function glideOn(from: Rect, to: Rect, spare: number, { start, duration }: PoseChange, now: number): Rect {
   const gone = between(from, to, smoothstep((now - start) / duration))
-  const since = to.h > from.h ? now - start : now - start - duration + ROOM
-  const { w, h } = between(from, to, smoothstep(since / ROOM))
+  const most = { ...to, w: spare * Math.max(from.w, to.w), h: spare * Math.max(from.h, to.h) }
+  const opened = between(from, most, smoothstep((now - start) / ROOM))
+  const { w, h } = between(opened, to, smoothstep((now - start - duration + ROOM) / ROOM))
   return { x: gone.x + (gone.w - w) / 2, y: gone.y + (gone.h - h) / 2, w, h }
 }
 

@@ -111,7 +111,7 @@ export function bodyPoints(avatar: Avatar3D): ImagePoint[] {
 }
 
 /** How far her body reaches around her joints, in parts of her head's radius. */
-const FLESH = 0.5
+const FLESH = 0.25
 
 /**
  * The box on the image that she will fill in a pose that she isn't in yet. Told from her joints and her head.
