@@ -5,6 +5,8 @@ import { materialsOf } from '../../skin/materials-of'
 
 /** What lies behind her lips. */
 const IN_MOUTH = /teeth|tongue/i
+/** The face shape that tells skin with lids from the rest of her. */
+const LID = /blink/i
 
 /**
  * Draws what lies under something else, her body and what is in her mouth, as deeper where it is steep. Seen edge on, a
@@ -13,8 +15,9 @@ const IN_MOUTH = /teeth|tongue/i
  */
 export function holdBack(mesh: Mesh): void {
   const inMouth = IN_MOUTH.test(nameOf(mesh))
+  const hasLids = Object.keys(mesh.morphTargetDictionary ?? {}).some((shape) => LID.test(shape))
   for (const material of materialsOf(mesh)) {
-    if (!inMouth && (mesh.morphTargetDictionary || !isSkin(material))) continue
+    if (!inMouth && (hasLids || !isSkin(material))) continue
     material.polygonOffset = true
     material.polygonOffsetFactor = 1
   }
