@@ -5,8 +5,7 @@ import type { LookSelection } from './look-selection'
 
 /**
  * Keeps the artist's work as the artist made it. The layers that shape her body act only while
- * something of the system's own moves her; a pose she simply stands in is shown bone for bone, but for her weight,
- * which goes from leg to leg.
+ * something of the system's own moves her; a pose she simply stands in is shown bone for bone.
  */
 
 /** Freezes a value and all that it holds. Raw bytes stay writable. */

@@ -22,7 +22,7 @@ export function stepBody(options: Avatar3DOptions, now: number, reduce: boolean)
   cycleStance(options, now, reduce)
   if (options.transition?.unguided && !reduce) avatar.poseDirector?.guide()
   if (options.transition) blendStance(options, options.transition, now, reduce)
-  else standAtEase(options, now, reduce)
+  else settleFeet(options, now)
 }
 
 /** Now and then, while nothing else moves her, takes her from one standing pose to another. */
@@ -50,19 +50,12 @@ function after([least, spread]: readonly [number, number], random: () => number)
   return least + random() * spread
 }
 
-/**
- * Shows her stance, which is never quite still: nothing else moves her. Where she can't move by herself it is shown again
- * only while her feet are still moving, or while she is being turned.
- */
-function standAtEase(options: Avatar3DOptions, now: number, reduce: boolean): void {
-  const { avatar, footing, source, feet } = options
+/** Shows her last frames again while her feet are still moving, or while she is being turned. */
+function settleFeet(options: Avatar3DOptions, now: number): void {
+  const { footing, source, feet } = options
   if (!footing || !source) return
-  const alive = reduce ? null : avatar.poseDirector?.atEase(source, now)
-  const turns = feet.facing !== undefined && feet.facing !== footing.facing
-  if (!alive && !footing.busy() && !turns) return
-  show(options, alive ?? source, now)
-  // She is still in that stance, and not on her way to another.
-  options.source = source
+  if (footing.busy() || (feet.facing !== undefined && feet.facing !== footing.facing))
+    show(options, source, now)
 }
 
 function blendStance(options: Avatar3DOptions, blend: StanceTransition, now: number, reduce: boolean): void {

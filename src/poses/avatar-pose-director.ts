@@ -7,7 +7,6 @@ import type { Frames } from '../options/frames'
 import { type GuidedWay, stepping } from '../options/stance'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { FrameState } from '../renderer/frame-state'
-import { holdsAtEase } from './at-ease'
 import { cloneAngles, type JointAngles } from './body/joint-angles'
 import { bodyInPieces, bodyOf, jointsOf } from './body/measured-body'
 import { PoseBody } from './body/pose-body'
@@ -71,8 +70,6 @@ export class AvatarPoseDirector {
   private measuring: { readonly outfit: string; readonly body: Promise<PoseBody> } | null = null
   private whole: boolean | null = null
   private life: HeldLife | null = null
-  /** The stance she was last at ease in. */
-  private ease: { readonly stance: Frames; readonly life: HeldLife | null } | null = null
 
   /** Throws for a character without a library of poses. */
   constructor(private readonly avatar: Avatar3D) {
@@ -111,19 +108,6 @@ export class AvatarPoseDirector {
       this.life = new HeldLife(rig, pose, holdsOf(held.spec ?? {}, volumes), now)
     }
     return this.life.at(now)
-  }
-
-  /** Her stance as she is in it at this moment; null where she isn't on her feet, or her hands hold something. */
-  atEase(stance: Frames, now: number): Frames | null {
-    if (this.ease?.stance !== stance) this.ease = { stance, life: this.lifeAtEase(stance, now) }
-    return this.ease.life?.at(now) ?? null
-  }
-
-  private lifeAtEase(stance: Frames, now: number): HeldLife | null {
-    const rig = this.avatar.motion?.torsoRig()
-    const { footing, grip } = this.options
-    if (!rig || !walks(rig) || rig.reaches.length < 2 || grip || !footing?.stands(stance)) return null
-    return new HeldLife(rig, stance, holdsAtEase(rig, stance), now)
   }
 
   /** Takes the frame of the way for this moment. False when there is none: then the way ends here. */

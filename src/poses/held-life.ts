@@ -17,12 +17,9 @@ interface Sway {
   readonly chest: number
   readonly limbs: number
   readonly pace: number
-  /** Now and then her other leg bears her. */
-  readonly changes?: boolean
 }
 
 const SWAY: Readonly<Record<Steadiness, Sway>> = Object.freeze({
-  'at ease': { hips: 0.008, tilt: 0.7, chest: 1, limbs: 1.2, pace: 1, changes: true },
   standing: { hips: 0.013, tilt: 1.2, chest: 1, limbs: 1.2, pace: 1 },
   // On one foot she is never quite in balance, and always on her way back to it.
   balancing: { hips: 0.011, tilt: 0.5, chest: 1.6, limbs: 2.2, pace: 1.8 },
@@ -30,13 +27,6 @@ const SWAY: Readonly<Record<Steadiness, Sway>> = Object.freeze({
   lying: { hips: 0, tilt: 0, chest: 0, limbs: 1.2, pace: 0.8 },
 })
 
-/**
- * A change to her other leg: how far her hips go, metres, and how far that side of them rises, degrees. Her hands come
- * later, by so many seconds: her arms swing by a share of so many degrees.
- */
-const CHANGE = Object.freeze({ hips: 0.085, tilt: 8, late: 0.35, swing: 9 })
-/** How much of a tilt of her hips her back takes back: the shoulder over the higher hip sinks. */
-const COUNTER = 1.3
 /** How far a breath straightens her back and lifts her collarbones, degrees, and how long it takes, seconds. */
 const BREATH = Object.freeze({ chest: 0.6, collarbones: 1.4, lasts: 4.3 })
 /** How much of what turns below it her neck takes back: she keeps her eyes on what she looks at. */
@@ -65,16 +55,6 @@ function drift(seconds: number, way: number): number {
   return sum
 }
 
-/** Two slow waves, seconds: where their sum passes this band she changes legs. On her way from one to the other she takes over 2 s. */
-const LEGS = Object.freeze({ lasts: [17, 27], band: [0.05, 0.8] } as const)
-
-/** How much her other leg bears her, 0 to 1. */
-function onOtherLeg(seconds: number): number {
-  const [short, long] = LEGS.lasts.map((lasts) => Math.sin((2 * Math.PI * seconds) / lasts))
-  const [from, to] = LEGS.band
-  return smoothstep((-0.75 * short - 0.25 * long - from) / (to - from))
-}
-
 /**
  * Keeps her alive in a pose that she holds: she breathes, her weight drifts over her feet, her back and her arms give.
  * What rests on the floor or on herself stays where it rests. Everything is in the armature's space: metres, y up.
@@ -95,8 +75,6 @@ export class HeldLife {
   /** Level ones, to her left and ahead. */
   private readonly aside: Vector3
   private readonly forth: Vector3
-  /** Where her other leg is, beside the one that bears her: 1 to her left, -1 to her right. */
-  private readonly other: number
   private readonly legs: Sides<{ readonly bones: readonly number[]; readonly length: number }>
   /** How her hips are moved, and each joint above them. */
   private readonly hips = new Matrix4()
@@ -121,7 +99,6 @@ export class HeldLife {
     this.ahead = new Vector3().crossVectors(this.left, this.up)
     this.forth = forwardOf(still, legs)
     this.aside = leftOf(this.forth)
-    this.other = this.leansLeft() ? -1 : 1
     this.legs = perSide((side) => {
       const { thigh, shin, foot } = legs[side]
       const [upper, lower] = lengthsOf(still, legs[side])
@@ -147,33 +124,20 @@ export class HeldLife {
     const [limbs, chest] = [share * sway.limbs, share * sway.chest]
     const breath = (share * (1 - Math.cos((2 * Math.PI * seconds) / BREATH.lasts))) / 2
     const side = share * drift(t, 0)
-    const over = sway.changes ? this.other * onOtherLeg(seconds) : 0
-    const tilt = sway.tilt * side + CHANGE.tilt * over
+    const tilt = sway.tilt * side
     draft.take(this.pose)
     hips.identity()
     if (sway.hips > 0) {
-      const aside = sway.hips * side + CHANGE.hips * over
-      this.moveHips(aside, 0.5 * share * sway.hips * drift(t, 1), tilt)
+      this.moveHips(sway.hips * side, 0.5 * share * sway.hips * drift(t, 1), tilt)
       this.sinkOnLegs(share)
       this.placeLegs(limbs, t)
     } else this.swayKnees(limbs, t)
     if (chest > 0) {
       const pitch = 0.7 * chest * drift(t, 2) - BREATH.chest * breath
-      this.bendTrunk(pitch, chest * drift(t, 3), 0.6 * chest * drift(t, 4) - COUNTER * tilt, tilt)
+      this.bendTrunk(pitch, chest * drift(t, 3), 0.6 * chest * drift(t, 4) - 1.6 * tilt, tilt)
     }
-    // They hang: her shoulders tilt without them.
-    const behind = sway.changes ? this.other * onOtherLeg(seconds - CHANGE.late) - over : 0
-    const hangs = share * CHANGE.swing * behind + (COUNTER - 1) * CHANGE.tilt * over
-    this.placeArms(limbs, t, chest > 0 ? BREATH.collarbones * breath : 0, hangs)
+    this.placeArms(limbs, t, chest > 0 ? BREATH.collarbones * breath : 0)
     return draft.frames(this.scratch.begin())
-  }
-
-  /** Whether her hips are nearer to her left foot. */
-  private leansLeft(): boolean {
-    const { still, rig, aside } = this
-    const { l, r } = rig.legs
-    from.setFromMatrixPosition(still[l.foot[0]]).add(to.setFromMatrixPosition(still[r.foot[0]]))
-    return to.setFromMatrixPosition(still[rig.hips]).addScaledVector(from, -0.5).dot(aside) > 0
   }
 
   /** To her left and ahead, metres; the left one up, degrees. */
@@ -251,8 +215,8 @@ export class HeldLife {
     for (const [i, link] of rig.anchor) draft.keep(i).premultiply(links.get(link)!)
   }
 
-  /** How far what rests on nothing gives, how far her collarbones are lifted, and free arms swing to her left, degrees. */
-  private placeArms(gives: number, t: number, lift: number, hangs: number): void {
+  /** How far what rests on nothing gives, and how far her collarbones are lifted, degrees. */
+  private placeArms(gives: number, t: number, lift: number): void {
     const { rig, arms, draft, still, links, hands } = this
     const chest = links.get(rig.chest)!
     for (const side of this.order) {
@@ -268,11 +232,8 @@ export class HeldLife {
       from.setFromMatrixPosition(still[arm.thigh[0]])
       to.copy(from).applyMatrix4(move).sub(from.applyMatrix4(chest))
       move.makeTranslation(to).multiply(chest)
-      const rests = hands[side]
-      if (rests === undefined && hangs !== 0) {
-        bendAt(move, from.setFromMatrixPosition(still[arm.thigh[0]]), this.turned(0, 0, hangs))
-      }
       this.carry(rig.arms[side], move)
+      const rests = hands[side]
       if (rests !== undefined) this.rest(arm, rests)
       else {
         const way = side === 'l' ? 7 : 8

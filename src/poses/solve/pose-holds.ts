@@ -4,8 +4,8 @@ import type { BodyVolumes } from '../body/pose-collide'
 import { allContacts } from './pose-contacts'
 import type { PoseSpec } from './pose-spec'
 
-/** How a pose bears her: on either foot by turns, on both feet or on one, on what she sits or kneels on, or with her back against something. */
-export type Steadiness = 'at ease' | 'standing' | 'balancing' | 'seated' | 'lying'
+/** How a pose bears her: on both feet or on one, on what she sits or kneels on, or with her back against something. */
+export type Steadiness = 'standing' | 'balancing' | 'seated' | 'lying'
 
 /** What stays where it is while she holds a pose. */
 export interface Holds {
