@@ -7,6 +7,9 @@ import { end, placed, type Stop } from './way-stops'
 /** So far she turns to her right as she sits down beside what she knelt on (degrees). */
 const TURNS = Object.freeze({ besideHeels: 18, besideHeel: 8 })
 
+/** A thigh farther out from the other one is folded aside (degrees). */
+const APART = 25
+
 /** Her upper back is no higher when she lies (heights of the body). */
 const LYING = 0.1
 
@@ -18,14 +21,19 @@ export function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles
     { angles: beside, bears: 'seat', hands: PASSING.besideHeels.hands },
   ]
   if (lies(posed, to) === 'side') return [...stops, end(to)]
-  return [...stops, ...onHerSeat(posed, legsUp(posed, beside), to, PASSING.oneKneeUp.hands)]
+  return [...stops, ...onHerSeat(posed, legsUp(posed, beside, to), to, PASSING.oneKneeUp.hands)]
 }
 
-/** From one knee to the floor beside that heel: back onto it first, unless a hand is down already. */
+/**
+ * From one knee to the floor beside that heel: back onto it first, unless a hand is down already. There she draws her legs
+ * in one after the other.
+ */
 export function offOneKnee(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const { turn } = from.body
   const beside = placed(posed, passing(PASSING.besideHeel, turn - TURNS.besideHeel), from, 'knee')
-  const sits = onHerSeat(posed, beside, to, PASSING.besideHeel.hands)
+  const { hands } = PASSING.besideHeel
+  const drawnIn = placed(posed, passing(PASSING.otherKneeUp, beside.body.turn), beside, 'seat')
+  const sits = [{ angles: beside, bears: 'seat', hands } as const, ...onHerSeat(posed, drawnIn, to, hands)]
   if (leansOnHand(posed, from)) return [{ angles: from, bears: 'thighs' }, ...sits]
   const onHeel = placed(posed, passing(PASSING.onHeel, turn), from, 'knee')
   return [{ angles: from, bears: 'knee' }, { angles: onHeel, bears: 'thighs' }, ...sits]
@@ -51,8 +59,11 @@ export function onHerSeat(
   return [start, { angles, bears: 'seat', hands: hands ?? leant }, end(to)]
 }
 
-const legsUp = (posed: PosedBody, before: JointAngles): JointAngles =>
-  placed(posed, passing(PASSING.oneKneeUp, before.body.turn), before, 'seat')
+/** Her knees stay together, unless the next pose has them apart. */
+function legsUp(posed: PosedBody, before: JointAngles, next: JointAngles): JointAngles {
+  const pose = next.l.hip.abd > APART ? PASSING.oneKneeUp : PASSING.kneesTogether
+  return placed(posed, passing(pose, before.body.turn), before, 'seat')
+}
 
 /** What she lies on; null when she sits. */
 function lies(posed: PosedBody, angles: JointAngles): 'back' | 'side' | null {

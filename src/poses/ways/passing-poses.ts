@@ -30,19 +30,21 @@ export interface PassingPose extends PassingTrunk {
 const both = (leg: Leg) => ({ l: leg, r: leg })
 const alike = (...arm: Arm) => ({ arms: { l: arm, r: arm } })
 
+const DRAWN_UP: PassingTrunk = {
+  lean: -39,
+  bend: 41,
+  tilt: 5,
+  aside: 3,
+  twist: 8,
+  arms: { l: [43, 129, 77], r: [55, 40, 50] },
+  hands: ['l'],
+}
+
 export const PASSING = Object.freeze({
-  /** On the floor, her feet drawn up to her and a hand beside her. */
-  drawnUp: {
-    lean: -39,
-    bend: 41,
-    tilt: 5,
-    aside: 3,
-    twist: 8,
-    l: [114, 139, -17, 10, 11],
-    r: [113, 139, -17, 10, 9],
-    arms: { l: [43, 129, 77], r: [55, 40, 50] },
-    hands: ['l'],
-  },
+  /** On the floor, her feet drawn up to her a shoe's width apart, and a hand beside her. */
+  drawnUp: { ...DRAWN_UP, l: [114, 139, -17, 10, -4], r: [113, 139, -17, 10, -6] },
+  /** The same with her knees together. */
+  kneesTogether: { ...DRAWN_UP, l: [114, 139, -17, 10, 11], r: [113, 139, -17, 10, 9] },
   /** Her seat a hand's breadth over the floor, between her feet and that hand. */
   lowered: {
     lean: -24,
@@ -122,11 +124,11 @@ export const PASSING = Object.freeze({
     arms: { l: [43, 113, 2], r: [34, 24, 12] },
     hands: ['l'],
   },
-  /** Back on the heel of the knee that she is on, her weight between both feet. */
+  /** Back on the heel of the knee that she is on, the foot before her drawn up to her: left there, that leg would stretch. */
   onHeel: {
     lean: 12,
     bend: 20,
-    l: [108, 50, -46],
+    l: [126, 100, -18],
     r: [62, 145, -8],
     arms: { l: [45, 100, 20], r: [40, 20, 40] },
   },
@@ -136,9 +138,19 @@ export const PASSING = Object.freeze({
     bend: 15,
     tilt: 21,
     aside: -4,
-    l: [113, 88, -47, -3, 8],
+    l: [125, 105, -34, 0, 6],
     r: [48, 133, -40, 22, -44],
     arms: { l: [51, 122, 8], r: [19, 47, 7] },
+    hands: ['l'],
+  },
+  /** On her seat, the leg that she knelt on folded before her and the other knee still up. */
+  otherKneeUp: {
+    lean: -22,
+    bend: 17,
+    tilt: 7,
+    l: [116, 108, -31, 8, 7],
+    r: [101, 129, -9, 40, 37],
+    arms: { l: [44, 139, 8], r: [38, 40, 15] },
     hands: ['l'],
   },
   /** On her seat, one knee up and one leg folded before her. */

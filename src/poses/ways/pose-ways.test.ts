@@ -208,3 +208,22 @@ it('gets onto one leg where it stands, and lifts the other foot in one go', asyn
   expect(Math.max(...falls)).toBeLessThan(0.002)
   expect(fastest(rises)).toBeLessThan(0.02)
 })
+
+it.each([
+  // Getting up, her shoes beside each other.
+  ['legs-out-lean-back', 'wave', 'toes_01.l', 'toes_01.r', 0.1, 1],
+  // Off one knee onto the floor: the leg before her stays bent.
+  ['proposal', 'cross-legged', 'c_thigh_twist.l', 'foot.l', 0.1, 0.73],
+  // Both knees come up together.
+  ['seiza', 'hug-knees', 'c_leg_stretch.l', 'c_leg_stretch.r', 0.08, 0.4],
+])('from "%s" to "%s" has "%s" and "%s" between %f and %f m apart', async (from, to, a, b, least, most) => {
+  const sarah = new MovingSarah()
+  await sarah.record({ pose: from })
+  const places = [a, b].map((name) => sarah.options.bones.findIndex((bone) => bone.name === name))
+  const apart = (await sarah.record({ pose: to })).map(({ bones }) => {
+    const [here, there] = places.map((i) => new Vector3().setFromMatrixPosition(bones[i]))
+    return here.distanceTo(there)
+  })
+  expect(Math.min(...apart)).toBeGreaterThan(least)
+  expect(Math.max(...apart)).toBeLessThan(most)
+})
