@@ -262,7 +262,7 @@ it('shows all of her in a pose and on the way there, as large as that allows', a
   // The picture hardly goes away from her to come back, and has her in its middle.
   for (const way of seen) {
     const sizes = way.map(({ size }) => size)
-    expect(Math.min(...sizes)).toBeGreaterThan(0.8 * Math.min(sizes[0]!, sizes.at(-1)!))
+    expect(Math.min(...sizes)).toBeGreaterThan(0.7 * Math.min(sizes[0]!, sizes.at(-1)!))
     const { left, right } = way.at(-1)!
     expect(Math.abs((left + right) / 2 - 0.5)).toBeLessThan(0.1)
   }

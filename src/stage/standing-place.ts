@@ -18,11 +18,8 @@ const SETTLED = Object.freeze({ distance: 0.25, speed: 4 })
 /** So long the picture takes to make room for another pose, as she sets out, or to close in on her, as she arrives; ms. */
 const ROOM = 900
 
-/**
- * Her arms swing out on their way up, and would ask for a picture up to 1.4 times as large as either end does. It goes no
- * farther away from her than this: with more it is seen to come and go, with none her hands are out of it.
- */
-const SPARE = 1.2
+/** Her arms swing out on their way up: the picture gives them room, at most so many times as much as either end asks for. */
+const SPARE = 1.4
 
 /** The picture begins to go along with her when she is so near its edge on a way, in parts of its size. */
 const SOFT = 0.04
