@@ -16,7 +16,7 @@ const FLOOR_FADE = 28
 /** Her height on screen in pixels that a whole view asks its textures for, and the most that a crop does. */
 const TEXTURE_HEIGHT = Object.freeze({ whole: 1200, most: 2048 })
 /** A close-up shows at most this part of what was on screen: a puppy's head with its ears up is wider than all of her. */
-const CLOSE = 0.93
+const CLOSE = 0.86
 /** From her head to her chest, in parts of the way from her crown to her head. */
 const CHEST = 1.6
 /** The waist-up card stays for smaller moves from where she stands or went, in parts of her head's radius. */
