@@ -1,5 +1,4 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
-import { softLimit } from '../../hands/soft-limit'
 import { wrapAngle } from '../../options/angles'
 import { type Frames, PoseScratch } from '../../options/frames'
 import { otherSide, perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
@@ -7,13 +6,15 @@ import type { TorsoRig } from '../torso-rig'
 import { type Balance, rest, shiftWeight } from './balance'
 import { BesideThighs } from './beside-thighs'
 import { readContact } from './contact'
+import { drawFoot } from './draw-feet'
 import { type FloorChange, isFresh, setOnFloor } from './floor'
-import { type Ankle, arc, type FloorPoint, type FootReading, flat, type Leg } from './foot-reading'
+import { type Ankle, type FloorPoint, type FootReading, flat, type Leg } from './foot-reading'
 import { type FootHold, type FootState, newFoot, type Pin, type Sole } from './foot-state'
 import { LegInertia } from './leg-inertia'
 import { LegPace } from './leg-pace'
 import { worldOf } from './leg-solver'
 import { poseLegs } from './legs'
+import { letPass, passes, releases, takesOver } from './let-pass'
 import {
   footFloor,
   isLow,
@@ -28,11 +29,11 @@ import {
 } from './measures'
 import { offTheFloor, riseOver } from './off-the-floor'
 import { type Lowering, lowerPelvis } from './pelvis'
-import { ankleFor, at, drift, repin, roll, standing, swivel, turnStage } from './pins'
+import { drift, repin, roll, swivel, turnStage } from './pins'
 import { makePlan, type StepPlan } from './plan'
 import { PoseDraft } from './pose-draft'
-import { drawCarried, drawFollow, drawStep, elapsed, joinInAir, stepCount, stepSeconds } from './step'
-import { endPlan, flies, isFar, moving, stepFeet } from './step-feet'
+import { joinInAir, stepCount, stepSeconds } from './step'
+import { endPlan, isFar, moving, stepFeet } from './step-feet'
 import { type Blend, type Stops, stopsBetween } from './stops'
 import { bendToes } from './toes'
 import { FOOTING, FOOTING_MAX_DT, SAME } from './tuning'
@@ -124,21 +125,10 @@ const SPEED_TOLD = 0.1
 const TIPPED = 0.7
 /** Hip joints further apart than this have moved on, metres, scaled. */
 const ELSEWHERE = 0.1
-/** So far an ankle stays from its hip, metres, scaled. */
-const FOLDED = 0.16
 /** A step begins and ends on the floor: so low it may not slide yet, metres. */
 const TOUCHES = 0.004
 /** The foot of a source that is faster is still on its way, m/s, scaled. */
 const LEAPS = 0.5
-/** By this share of its length a leg stays bent in the middle of a step: a knee that snaps straight leaps. */
-const SOFT = 0.03
-/** A step that her leg can't reach is raised by so much at most (metres, scaled), and else drawn near. */
-const RAISED = 0.15
-/** A handed-back pelvis may still be lowered by this, metres, scaled. */
-const LEVEL = 0.001
-
-/** Her hip joint over the foot that is being drawn. */
-const joint = new Vector3()
 
 /**
  * Her feet on the stage: the one layer that owns them. Whatever drives her body only supplies the source
@@ -184,12 +174,12 @@ export class Footing {
   /** Seconds. */
   private t: number | null = null
   /** Where her hips were last drawn. */
-  private readonly shown = new Vector3()
+  readonly shown = new Vector3()
   private readonly inertia: Sides<LegInertia>
   private readonly paces: Sides<LegPace>
   private readonly hands: BesideThighs
   /** The change of pose that is shown as it is. */
-  private passedId: object | null = null
+  passedId: object | null = null
   private measured: ({ readonly id: object } & GoalEnds) | null = null
 
   /** `stance` is her natural one, in which both feet stand flat. */
@@ -256,10 +246,10 @@ export class Footing {
     setOnFloor(this, options, t)
     readContact(this, options, dt)
     this.turn(options, dt)
-    this.release = this.releases(options)
-    if (this.takesOver(options.goal)) this.begin()
-    if (this.passes(options)) {
-      this.letPass()
+    this.release = releases(this, options)
+    if (takesOver(this, options.goal)) this.begin()
+    if (passes(this, options)) {
+      letPass(this)
       this.passedId = options.goal?.id ?? null
       const { walkIn, mode } = options
       if (mode === 'free' || walkIn) rest(this)
@@ -276,7 +266,7 @@ export class Footing {
     roll(this)
     this.followGoal(options, t)
     stepFeet(this, t)
-    for (const side of SIDES) this.feet[side].drawn = this.draw(this.feet[side], t)
+    for (const side of SIDES) this.feet[side].drawn = drawFoot(this, this.feet[side], t)
     const shifted = shiftWeight(this, t, dt)
     lowerPelvis(this, t, dt)
     const { x: low } = this.lowering
@@ -412,46 +402,8 @@ export class Footing {
     return this.measured
   }
 
-  private get hips(): Matrix4 {
+  get hips(): Matrix4 {
     return this.draft.world[this.rig.hips]
-  }
-
-  /** Where a foot is drawn. */
-  private draw(foot: FootState, t: number): Ankle {
-    const drawn = draw(foot, t)
-    const { hold, leg } = foot
-    // In a jump her hips may be below her feet.
-    if ((hold.mode !== 'step' && hold.mode !== 'pin') || flies(this)) return drawn
-    // Her hips are shifted and lowered only after this: by about as much as in the frame before.
-    joint.setFromMatrixPosition(this.draft.world[leg.thigh[0]]).add(this.balance.off)
-    joint.y -= this.lowering.x
-    return this.underHips(
-      foot,
-      hold.mode === 'step' ? this.inReach(foot, drawn, arc(elapsed(hold, t))) : drawn,
-    )
-  }
-
-  /** A step keeps its leg bent in the air. */
-  private inReach({ side }: FootState, drawn: Ankle, up: number): Ankle {
-    const [dx, dz] = [drawn.x - joint.x, drawn.z - joint.z]
-    const beside = Math.hypot(dx, dz)
-    const [thigh, shin] = this.natural.legs[side]
-    const soft = SOFT * up * (thigh + shin)
-    const longest = softLimit(Math.hypot(beside, joint.y - drawn.y), 0, thigh + shin - soft, soft)
-    const lowest = joint.y - Math.sqrt(Math.max(0, longest ** 2 - beside ** 2))
-    if (drawn.y >= lowest) return drawn
-    const y = Math.min(lowest, drawn.y + RAISED * this.unit)
-    const near = Math.sqrt(Math.max(0, longest ** 2 - (joint.y - y) ** 2))
-    const share = Math.min(1, near / beside)
-    return { ...drawn, x: joint.x + dx * share, y, z: joint.z + dz * share }
-  }
-
-  /** Under low hips a foot goes no higher than they leave room for a folded leg: its knee would turn aside in a frame. */
-  private underHips({ src, dy }: FootState, drawn: Ankle): Ankle {
-    const beside = Math.hypot(drawn.x - joint.x, drawn.z - joint.z)
-    const folded = FOLDED * this.unit
-    const room = joint.y + (beside < folded ? -Math.sqrt(folded ** 2 - beside ** 2) : 2 * (beside - folded))
-    return { ...drawn, y: Math.min(drawn.y, Math.max(Math.min(src.y - dy, this.natural.ankle), room)) }
   }
 
   /** Turns her pins with the stage, so that they keep their spots while the stage turns her. */
@@ -463,82 +415,6 @@ export class Footing {
     if (Math.abs(turn) > SAME) turnStage(this, turn)
     this.spin = dt > 0 ? this.spin + (turn / dt - this.spin) * Math.min(1, dt / SPIN_EASE) : 0
     this.facing = facing ?? null
-  }
-
-  /** Whether something else moves her from here on, and starts from what was drawn, with her weight where it was. */
-  private takesOver(goal: FootingGoal | null): boolean {
-    if (this.keyChanged) return this.startsAsDrawn()
-    return isFresh(this, goal) && goal?.drawn === true && goal.id !== this.passedId
-  }
-
-  /** Whether the source has her hips where they were drawn, not where the one before had them: a talking clip keeps those of her stance. */
-  private startsAsDrawn(): boolean {
-    const { balance, lowering, rise, shown } = this
-    const given = shown.clone().sub(balance.off)
-    given.y += lowering.x - rise.x
-    const hips = new Vector3().setFromMatrixPosition(this.hips)
-    return hips.distanceToSquared(shown) <= hips.distanceToSquared(given)
-  }
-
-  /** Whether the source is shown as it is: a walk, a jump, or a source that has got her legs back. */
-  private passes({ mode, goal }: FootingOptions): boolean {
-    if (mode !== 'stand' || (goal?.drawn && this.needsNoFeet(goal))) return true
-    // A change that began without her feet ends without them: its steps would begin where it did.
-    if (goal && goal.id === this.passedId) return true
-    const aloft = flies(this) && !isLow(this.natural, this.hips.elements[13])
-    if (this.free) return this.release || aloft
-    return (this.release && this.handedBack()) || (aloft && this.joined())
-  }
-
-  /** Sitting, kneeling or lying she has no use for planted feet, except on the way there or back. */
-  private releases({ release, goal }: FootingOptions): boolean {
-    const changes = goal !== null && this.change?.id === goal.id && this.change.floor !== null
-    return release || (!changes && isLow(this.natural, this.hips.elements[13], FOOTING.CROUCH))
-  }
-
-  /** Whether a change goes by without a step: through the air, or from her knees to her heels. */
-  private needsNoFeet(goal: FootingGoal): boolean {
-    const { natural, unit } = this
-    const { first, last } = this.ends(goal)
-    if (!first) return false
-    const [fromLow, toLow] = [first, last].map(({ pelvis }) => isLow(natural, pelvis, FOOTING.CROUCH))
-    // A lifted foot would press its knee into the floor.
-    if (fromLow && toLow) return !goal.ground && !goal.lifts
-    const aloft = ({ feet }: PoseReading) =>
-      SIDES.every((side) => footFloor(natural, side, feet[side]) > FOOTING.CONTACT * unit)
-    return !fromLow && !toLow && (aloft(first) || aloft(last))
-  }
-
-  private handedBack(): boolean {
-    const settled = SIDES.every((side) => {
-      const { hold } = this.feet[side]
-      return hold.mode === 'carried' && hold.settled === 1
-    })
-    return settled && !this.plan && this.lowering.x <= LEVEL * this.unit
-  }
-
-  /** Whether both feet are where the source has them, or so near that nobody sees them get there in the air. */
-  private joined(): boolean {
-    return SIDES.every((side) => {
-      const foot = this.feet[side]
-      const { hold, src } = foot
-      if (hold.mode === 'follow' && hold.k === 1) return true
-      return hold.mode !== 'step' && flat(standing(foot), src) < FOOTING.SETTLE * this.unit
-    })
-  }
-
-  private letPass(): void {
-    this.free = true
-    this.balance.off.y -= this.lowering.x
-    Object.assign(this.lowering, { x: 0, v: 0, want: 0 })
-    this.plan = null
-    this.planId = null
-    for (const side of SIDES) {
-      const foot = this.feet[side]
-      foot.hold = { mode: 'free' }
-      foot.creep = null
-      foot.drawn = foot.src
-    }
   }
 
   /** Takes her pins from where the source has her feet. At least one of them is down. */
@@ -568,15 +444,6 @@ export class Footing {
 /** Makes the footing of a rig, or null for one that doesn't stand on two feet. */
 export const makeFooting = (rig: TorsoRig, stance: Frames): Footing | null =>
   walks(rig) ? new Footing(rig, stance) : null
-
-function draw(foot: FootState, t: number): Ankle {
-  const { hold, src } = foot
-  if (hold.mode === 'pin') return at(ankleFor(foot, hold.pin), src.y)
-  if (hold.mode === 'step') return drawStep(foot, hold, t)
-  if (hold.mode === 'follow') return drawFollow(foot, hold, t)
-  if (hold.mode === 'carried') return drawCarried(foot, hold, t)
-  return src
-}
 
 /** Whether she stands on a foot, so that it may not slide. */
 const bears = ({ hold, drawn, src, above }: FootState): boolean =>
