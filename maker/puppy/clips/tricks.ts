@@ -336,13 +336,9 @@ export const SHAKE_OFF: Clip = {
       eyeBlinkLeft: 1,
       eyeBlinkRight: 1,
       [LIDS_TIGHT]: 1,
-      browDownLeft: 0.9,
-      browDownRight: 0.9,
+      // Not her brows as well: lowered, they press her lips into a stiff bar.
       cheekSquintLeft: 0.9,
       cheekSquintRight: 0.9,
-      // No harder: a grin may come on top, and its upper lip would be a stiff bar.
-      mouthPressLeft: 0.25,
-      mouthPressRight: 0.25,
     },
     spans: [{ from: 0.1, to: 2.55 }],
   },
@@ -371,9 +367,9 @@ export const SHAKE_OFF: Clip = {
       shake('spine', 28, 0.2, 0.55, 2.1),
       shake('body', 20, 0.4, 0.7, 2.25),
       during(swing('tail', 'turn', 60, SHAKES, 0.6), 0.85, 2.4, 0.2),
-      // Flung out to both sides, and her chops with them.
-      during(() => ({ ears: { tilt: 22 } }), 0.45, 2, 0.25),
-      during(swing('jaw', 'turn', 14, SHAKES, 0.15), 0.45, 2, 0.2),
+      // Flung out to both sides, and her loose chops with them.
+      during(() => ({ ears: { tilt: 22 }, jaw: { pitch: 9 } }), 0.45, 2, 0.25),
+      during(swing('jaw', 'tilt', 16, SHAKES, 0.15), 0.45, 2, 0.2),
     ],
   },
 }
