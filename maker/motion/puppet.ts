@@ -57,6 +57,8 @@ export interface Sway {
   readonly weight: number
   /** How far it may leave its own pose, degrees. */
   readonly limit: number
+  /** How high on the floor its bones come to lie, metres. */
+  readonly lies: number
 }
 
 /** All joints at one moment, in model space, in the puppet's joint order. */

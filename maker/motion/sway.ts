@@ -2,9 +2,6 @@ import { MathUtils, Quaternion, Vector3 } from 'three'
 import { type Figure, hang, type Posture, type Sway } from './puppet'
 
 const GRAVITY = 9.81
-/** What trails on the floor lies this high on it, metres: an ear is broad, and lies on its fold. */
-const LIES = 0.033
-
 const STILL = new Quaternion()
 
 interface Link {
@@ -114,16 +111,16 @@ function swing(
   const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
   const swung = STILL.clone().slerp(away, allowed * share)
   const end = wanted.clone().applyQuaternion(swung)
-  posed.premultiply(height + end.y < LIES ? turnBetween(wanted, laid(end, height)) : swung)
+  posed.premultiply(height + end.y < sway.lies ? turnBetween(wanted, laid(end, height - sway.lies)) : swung)
 }
 
 const turnBetween = (from: Vector3, to: Vector3): Quaternion =>
   new Quaternion().setFromUnitVectors(from.clone().normalize(), to.clone().normalize())
 
-/** Folds a bone that would go through the floor out over it the way it leans already. */
+/** Folds a bone that would go through the floor, `height` below its joint, out over it the way it leans already. */
 function laid(bone: Vector3, height: number): Vector3 {
   const length = bone.length()
-  const drop = Math.min(length, Math.max(0, height - LIES))
+  const drop = Math.min(length, Math.max(0, height))
   return bone
     .setY(0)
     .setLength(Math.sqrt(length ** 2 - drop ** 2))

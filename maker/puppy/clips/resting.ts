@@ -126,7 +126,7 @@ export const SITTING: Clip = {
 /** Her tail on the floor, its tip round her hip. */
 const TAIL_DOWN: PuppyPose = { tail: { turn: 35, pitch: -135, tilt: -180 } }
 /** Her rump on the floor like her chest: her belly is rounder than both, and level she would lie on that alone. */
-const RUMP_DOWN: PuppyPose = { body: { pitch: -14 }, spine: { pitch: 42 } }
+const RUMP_DOWN: PuppyPose = { body: { pitch: -18 }, spine: { pitch: 46 } }
 
 /** Flat on one hip, hind legs beside her, forelegs stretched ahead. */
 const FLAT: PuppyPose = posed(LIE, RUMP_DOWN, TAIL_DOWN, {
