@@ -44,6 +44,12 @@ export const CLOTH = Object.freeze({
    */
   grip: 0.7,
   floorGrip: 0.3,
+  /**
+   * On the floor each row lies so much higher than the one below it, up to so much in all: what folds over there lies on
+   * top of its hem. All at one height, its layers showed through one another in shreds.
+   */
+  heaps: 0.003,
+  heap: 0.024,
   /** It may go so far into the floor beneath her, where it is drawn flat: else she would press it out to her sides. */
   under: 0.02,
   /** Once it is free so much of that is left after a step: at once, it would hop. */
@@ -555,8 +561,10 @@ export class ClothSwing {
 
   private land(floor: number): void {
     const { before, joints } = this
+    const row = 4 * this.sheet.columns
     for (let at = 4 * this.first; at < joints.length; at += 4) {
-      const lowest = floor - before[at + 3]
+      const aboveHem = Math.floor((joints.length - 1 - at) / row)
+      const lowest = floor - before[at + 3] + Math.min(aboveHem * CLOTH.heaps, CLOTH.heap)
       if (joints[at + 1] >= lowest) continue
       // It doesn't spring off the floor.
       joints[at + 1] = lowest

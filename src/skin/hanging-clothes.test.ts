@@ -48,7 +48,7 @@ const SPEC: HangingSpec = {
 }
 
 /** Two thighs in a round skirt that her pelvis carries, on a clock of its own. */
-function skirted(arms: readonly ClearanceCapsule[] = []) {
+function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0) {
   const model = new Group()
   const bones = new Map<string, Bone>()
   const bone = (name: string, parent: Group | Bone, x: number, y: number) => {
@@ -71,7 +71,14 @@ function skirted(arms: readonly ClearanceCapsule[] = []) {
   model.add(skirt)
   model.updateMatrixWorld(true)
   skirt.bind(new Skeleton([...bones.values()]))
-  const clothes = new HangingClothes({ ...SPEC, arms }, () => [skirt], bones, new Matrix4(), new Matrix4(), 0)
+  const clothes = new HangingClothes(
+    { ...SPEC, arms },
+    () => [skirt],
+    bones,
+    new Matrix4(),
+    new Matrix4(),
+    ground,
+  )
   let now = 0
   const pass = (seconds: number) => {
     model.updateMatrixWorld(true)
@@ -190,6 +197,21 @@ it('lies over her thighs at once when she puts it on seated', () => {
   const front = pass(1).filter((_, i) => skirt.geometry.attributes.position.getZ(i) > 0.18)
   expect(Math.min(...front.map(({ z }) => z))).toBeGreaterThan(0)
   expect(Math.max(...front.map(({ y }) => y))).toBeGreaterThan(HIP + THICK)
+})
+
+it('lies in layers on the floor, one above the other', () => {
+  const ground = 0.75
+  const { pass, fold } = skirted([], ground)
+  fold(-0.7)
+  // Rows of 41.
+  const lying = pass(3).flatMap((at, i) => (at.y < ground + 0.03 ? [{ at, row: Math.floor(i / 41) }] : []))
+  const gaps = lying.flatMap(({ at, row }) =>
+    lying
+      .filter((other) => other.row > row + 2 && Math.hypot(other.at.x - at.x, other.at.z - at.z) < 0.02)
+      .map((other) => Math.abs(other.at.y - at.y)),
+  )
+  expect(gaps.length).toBeGreaterThan(100)
+  expect(Math.min(...gaps)).toBeGreaterThan(0.001)
 })
 
 it('is laid on her as she is when she puts it on again, not as it last hung', () => {

@@ -15,7 +15,7 @@ import type { ClothShape } from './cloth-shape'
 import { ClothSheet, FARTHEST, nearest } from './cloth-sheet'
 import { ClothSwing } from './cloth-swing'
 import { deformMesh, hookSurface } from './deform-mesh'
-import { type SheetUniforms, sheetHook } from './hanging-shader'
+import { FLATTENS, type SheetUniforms, sheetHook } from './hanging-shader'
 import { LINING_HOOK } from './lining-shader'
 import type { MaterialHook } from './material-hooks'
 import { shiftPlaces } from './sweep-vertices'
@@ -286,6 +286,8 @@ export class HangingGarment {
     Mesh.prototype.getVertexAttribute.call(mesh, 'position', index, shift)
     shift.sub(point.fromBufferAttribute(position, index)).applyMatrix3(turned.setFromMatrix4(this.carried))
     point.fromBufferAttribute(offsets, index).applyMatrix4(cloth.sheet.frameAt(place, frame)).add(shift)
+    const level = frame.elements[13]
+    point.y = level + (point.y - level) * smoothstep((level - this.floor) / FLATTENS)
     point.y = Math.max(point.y, this.floor)
     return at.lerp(point.applyMatrix4(this.fromModel).applyMatrix4(mesh.bindMatrixInverse), 1 - place.w)
   }

@@ -1,6 +1,12 @@
 import type { IUniform, Matrix4, Texture } from 'three'
 import type { MaterialHook } from './material-hooks'
 
+/**
+ * From so far above the floor on down a garment's own folds flatten, metres: they are higher than the layers in which it
+ * lies there are apart, which would cut through one another.
+ */
+export const FLATTENS = 0.08
+
 const DECLARATIONS = '#include <skinning_pars_vertex>'
 const SHAPED = '#include <morphtarget_vertex>'
 const PROJECTION = '#include <project_vertex>'
@@ -64,6 +70,7 @@ if ( avatarClothPlace.w < 1.0 ) {
   vec3 middle;
   mat3 frame = avatarClothFrame( middle );
   vec3 cloth = middle + frame * avatarClothOffset + mat3( avatarClothCarried ) * avatarClothShift;
+  cloth.y = mix( middle.y, cloth.y, smoothstep( 0.0, ${FLATTENS}, middle.y - avatarClothFloor ) );
   cloth.y = max( cloth.y, avatarClothFloor );
   vec3 laid = ( bindMatrixInverse * ( avatarClothFromModel * vec4( cloth, 1.0 ) ) ).xyz;
   transformed = mix( laid, transformed, avatarClothPlace.w );
@@ -93,7 +100,7 @@ export interface SheetUniforms extends Record<string, IUniform> {
 export function sheetHook(uniforms: SheetUniforms): MaterialHook {
   return {
     name: 'Hanging cloth',
-    key: 'hanging-cloth-v2',
+    key: 'hanging-cloth-v3',
     uniforms,
     vertex: [
       [DECLARATIONS, `${DECLARATIONS}\n#ifdef USE_SKINNING${SHEET}\n#endif`],
