@@ -164,8 +164,8 @@ const SLIDE = 0.02
 const STILL = 2e-4
 /** How far over the skin the lowest layer starts, metres: with fewer triangles it would cut through round places. */
 const LIFT = 0.0003
-/** Shorter hair than this (metres) is paint only. */
-const SHORTEST = 0.0012
+/** Shorter hair than this (metres) is paint only: thinner sheets sink into round places, and leave scraps of skin bare. */
+const SHORTEST = 0.0016
 
 /**
  * Fur as sheets one above the other, each showing the hairs thinner and lighter than the one below. All layers are

@@ -221,13 +221,16 @@ export function fromNose(point: Vec3): Vec3 {
   return normalize([x, y - 0.55, z])
 }
 
-/** Velvet on the muzzle and around the eyes, none at the lips, a ruff on the cheeks. */
+const CHIN: Vec3 = [0, 0.222, 0.19]
+
+/** Velvet on the muzzle, the chin and around the eyes, none at the lips, a ruff on the cheeks. */
 function faceFur(point: Vec3, usual: number): number {
   const toEye = distance([Math.abs(point[0]), point[1], point[2]], EYE.centre)
   let toLip = Math.min(...LIP_LINE.map((lip) => distance(point, lip)))
   if (point[2] > 0.19 && point[1] > 0.2425 && point[1] < NOSE[1])
     toLip = Math.min(toLip, Math.abs(point[0]) + 0.0008)
-  let length = mix(1.3, usual, smoothstep(0.02, 0.085, distance(point, NOSE)))
+  const toMuzzle = Math.min(distance(point, NOSE), distance(point, CHIN))
+  let length = mix(1.3, usual, smoothstep(0.02, 0.085, toMuzzle))
   length = Math.min(length, mix(2.2, 9, smoothstep(EYE.radius * 1.05, EYE.radius * 1.55, toEye)))
   length = Math.min(length, mix(0.15, 9, smoothstep(0.0012, 0.026, toLip)))
   return length + 1.4 * near(point, [0.115, 0.25, 0.085], 0.03)
