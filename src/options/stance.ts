@@ -64,8 +64,8 @@ export interface GuidedWay {
   readonly sample: (progress: number) => Frames
   /** What her feet step towards, one after the other. */
   readonly steps: readonly FootingGoal[]
-  /** What she passes, evenly in time. */
-  readonly passes?: readonly Frames[]
+  /** What she passes, evenly in time, as far as that is known yet. */
+  readonly passes?: () => readonly Frames[]
 }
 
 /** The blend she is in from one stance to another. */

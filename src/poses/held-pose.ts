@@ -68,8 +68,8 @@ export interface PosePath {
   readonly duration: number
   /** The pose at a part of the time, 0 to 1. */
   readonly sample: (t: number) => Frames
-  /** What she passes, evenly in time: the picture makes room for it. */
-  readonly passes?: readonly Frames[]
+  /** What she passes, evenly in time, as far as that is known yet: the picture makes room for it. */
+  readonly passes?: () => readonly Frames[]
   /** What her feet step along with, one after the other; the whole way when absent. */
   readonly parts?: readonly PathPart[]
 }

@@ -25,6 +25,12 @@ export const inside = (outer: Rect, part: Rect): Rect => ({
   h: part.h * outer.h,
 })
 
+/** The rectangle of which `part`, in fractions of it, is `inner`. */
+export function around(inner: Rect, part: Rect): Rect {
+  const [w, h] = [inner.w / part.w, inner.h / part.h]
+  return { x: inner.x - part.x * w, y: inner.y - part.y * h, w, h }
+}
+
 /** The opposite of `inside`. */
 export const fractionsOf = (outer: Rect, rect: Rect): Rect => ({
   x: (rect.x - outer.x) / outer.w,

@@ -1,12 +1,12 @@
-import { smoothstep } from '../options/easing'
 import type { Frames } from '../options/frames'
 import { decay } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { fitAbout } from '../renderer/view/content-fit'
 import { asideIn, boxIn } from '../renderer/view/framing'
 import { WHOLE } from './crop'
-import { between, easeOut, isRect, type Rect } from './glide'
+import { around, between, easeOut, inside, isRect, type Rect } from './glide'
 import { areaView, readArea, sameArea } from './stage-area'
+import { pictureAt, planPicture, type WayPicture } from './way-picture'
 
 export const AREA_GLIDE = 360 // ms
 const MEASURE_AGAIN = 1000 // ms
@@ -15,13 +15,7 @@ const FOLLOW = 12
 /** Logical pixels and pixels a second that nobody sees. */
 const SETTLED = Object.freeze({ distance: 0.25, speed: 4 })
 
-/** So long the picture takes to make room for another pose, as she sets out, or to close in on her, as she arrives; ms. */
-const ROOM = 900
-
-/** Her arms swing out on their way up: the picture gives them room, at most so many times as much as either end asks for. */
-const SPARE = 1.4
-
-/** The picture begins to go along with her when she is so near its edge on a way, in parts of its size. */
+/** The picture begins to go along with her when she is so near its side on a way, in parts of its width. */
 const SOFT = 0.04
 
 const SIDES = ['x', 'y', 'w', 'h'] as const
@@ -32,18 +26,20 @@ interface Placing {
   readonly box: Rect
 }
 
-/** Both ends of a way. */
-interface Ends {
-  readonly from: Placing
+/** A way to another pose: where she will be placed there, and how what shows in her part of the stage goes there. */
+interface Way {
+  readonly key: readonly unknown[]
   readonly to: Placing
+  readonly picture: WayPicture
+  readonly start: number
 }
 
 /** What she is placed by. */
 interface Anchor extends Placing {
   readonly width: number
   readonly height: number
-  /** The way that she is on: on it the picture keeps up with her by itself. */
-  readonly way: object | null
+  /** The way that the picture is still on. */
+  readonly way: Way | null
   /** She stands in a part of the stage: with some air about her, which all of the stage doesn't ask for. */
   readonly inArea: boolean
 }
@@ -52,8 +48,8 @@ interface Anchor extends Placing {
 export interface PoseChange {
   readonly from: Frames
   readonly target: Frames
-  /** What she passes, evenly in time. */
-  readonly passes?: readonly Frames[]
+  /** What she passes, evenly in time, as far as that is known yet. */
+  readonly passes?: () => readonly Frames[]
   readonly start: number
   readonly duration: number
 }
@@ -74,10 +70,11 @@ export class StandingPlace {
   private glide: { readonly from: Rect; readonly at: number } | null = null
   private standing: StandingMeasure | null = null
   private anchor: Anchor | null = null
-  /** The view that fitted all of her when she last stood still: on her way to a pose there is room for more. */
+  /** The view that fitted all of her when she last stood still. */
   private stood: Pick<Anchor, 'fit' | 'width' | 'height'> | null = null
-  /** What she is placed by on her way to a pose, and what that was measured for. */
-  private way: (Ends & { readonly key: readonly unknown[]; readonly spare: number }) | null = null
+  private way: Way | null = null
+  /** The last view. */
+  private shown: Rect = WHOLE
   /** How far the picture still is from where she belongs, and how fast it comes, per side. */
   private readonly lag = SIDES.map((side) => ({ side, offset: 0, speed: 0 }))
   private lagAt = 0
@@ -127,7 +124,8 @@ export class StandingPlace {
   /** The view that shows her whole in her place. `fit` is the one that shows her whole on all of the stage. */
   place(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
     this.stood = { fit, width: avatar.width, height: avatar.height }
-    return this.placeBy(avatar, { fit, box: this.standing?.box ?? restBox(avatar) }, null, now, reduce)
+    if (this.way && now >= this.way.start + this.way.picture.ends) this.way = null
+    return this.placeBy(avatar, { fit, box: this.standing?.box ?? restBox(avatar) }, now, reduce)
   }
 
   /** The same for a moving figure: she keeps the size she stood in. */
@@ -135,27 +133,26 @@ export class StandingPlace {
     const { width, height } = avatar
     const { stood } = this
     const known = stood?.width === width && stood.height === height
+    this.way = null
     return this.place(avatar, known ? stood.fit : { x: 0, y: 0, w: width, h: height }, now, reduce)
   }
 
-  /**
-   * The view on her way to another pose. It makes room for her there before her arms need it, and closes in only once
-   * they are down.
-   */
+  /** The view on her way to another pose. */
   along(avatar: Avatar3D, change: PoseChange, now: number, reduce: boolean): Rect {
     const { width, height, orbit } = avatar
-    const key = [change.target, width, height, orbit]
+    const key = [change.target, change.passes?.(), width, height, orbit, this.area]
     if (!this.way?.key.every((value, index) => value === key[index])) {
-      const ends = { from: placingIn(avatar, change.from), to: placingIn(avatar, change.target) }
-      this.way = { key, ...ends, spare: spareOn(avatar, ends, change.passes ?? []) }
+      this.way = { key, start: change.start, ...this.plan(avatar, change, now) }
     }
-    const { from, to, spare } = this.way
-    const seen = boxIn(avatar, avatar.options!.drawn)
-    const fit = holding(seen, glideOn(from.fit, to.fit, spare, change, now))
-    const box = holding(seen, glideOn(from.box, to.box, spare, change, now))
+    const { to } = this.way
     // Until she stands still there, and can be measured.
-    this.standing = { key: null, box, retry: 0 }
-    return this.placeBy(avatar, { fit, box }, this.way, now, reduce)
+    this.standing = { key: null, box: to.box, retry: 0 }
+    const view = this.placeBy(avatar, to, now, reduce)
+    const area = this.areaNow(now)
+    const { x, w } = inside(view, area)
+    const seen = boxIn(avatar, avatar.options!.drawn)
+    this.shown = { ...view, x: view.x + goAlong(x, w, seen.x, seen.w) }
+    return this.shown
   }
 
   /** The picture comes to her place from this view, where it had followed her. */
@@ -163,25 +160,39 @@ export class StandingPlace {
     const kept = this.keep(avatar, now, reduce)
     if (reduce) return
     for (const lag of this.lag) lag.offset += shown[lag.side] - kept[lag.side]
+    this.shown = shown
   }
 
-  private placeBy(
-    avatar: Avatar3D,
-    { fit, box }: Placing,
-    way: object | null,
-    now: number,
-    reduce: boolean,
-  ): Rect {
+  private plan(avatar: Avatar3D, change: PoseChange, now: number): Pick<Way, 'to' | 'picture'> {
     const { width, height } = avatar
-    const { inArea, anchor: before } = this
-    this.anchor = { fit, box: inArea ? box : restBox(avatar), width, height, way, inArea }
+    const { start, duration, target, passes } = change
+    const to = placingIn(avatar, target)
+    const area = this.areaNow(now)
+    const there = inside(this.placed(this.anchorFor(avatar, to, null), now), area)
+    const isKnown = this.anchor?.width === width && this.anchor.height === height
+    const here = isKnown ? inside(this.shown, area) : there
+    const from = this.way?.start === start ? this.way.picture.from : here
+    const boxes = (passes?.() ?? []).map((frames) => boxIn(avatar, frames))
+    return { to, picture: planPicture(from, there, boxes, duration) }
+  }
+
+  private placeBy(avatar: Avatar3D, placing: Placing, now: number, reduce: boolean): Rect {
+    const { width, height } = avatar
+    const before = this.anchor
+    this.anchor = this.anchorFor(avatar, placing, reduce ? null : this.way)
     const target = this.placed(this.anchor, now)
-    const goesOn = way !== null && before?.way === way
-    if (before && !reduce && !goesOn && before.width === width && before.height === height) {
+    if (before && !reduce && before.width === width && before.height === height) {
       const last = this.placed(before, now)
       for (const lag of this.lag) lag.offset += last[lag.side] - target[lag.side]
     }
-    return this.lagged(target, now)
+    this.shown = this.lagged(target, now)
+    return this.shown
+  }
+
+  private anchorFor(avatar: Avatar3D, { fit, box }: Placing, way: Way | null): Anchor {
+    const { width, height } = avatar
+    const { inArea } = this
+    return { fit, box: inArea ? box : restBox(avatar), width, height, way, inArea }
   }
 
   private get inArea(): boolean {
@@ -189,13 +200,16 @@ export class StandingPlace {
   }
 
   private placed(anchor: Anchor, now: number): Rect {
-    return anchor.inArea ? areaView(anchor.fit, this.areaNow(now), anchor.box, anchor) : anchor.fit
+    const { fit, box, inArea, way } = anchor
+    const area = this.areaNow(now)
+    const whole = inArea ? areaView(fit, area, box, anchor) : fit
+    return way ? around(pictureAt(way.picture, inside(whole, area), now - way.start), area) : whole
   }
 
   private lagged(target: Rect, now: number): Rect {
     const seconds = Math.max(0, (now - this.lagAt) / 1000)
     this.lagAt = now
-    this.settling = false
+    this.settling = this.way !== null
     const shown = { ...target }
     for (const lag of this.lag) {
       const [offset, speed] = decay(lag.offset, lag.speed, seconds, FOLLOW)
@@ -217,38 +231,13 @@ function placingIn(avatar: Avatar3D, frames: Frames): Placing {
   return { fit: fitAbout(avatar, ends, aside), box: union(restBox(avatar, aside), reach) }
 }
 
-/** How much larger than at its wider end the picture is on a way, so that it holds what she passes. */
-function spareOn(avatar: Avatar3D, { from, to }: Ends, passes: readonly Frames[]): number {
-  const { width, height } = avatar
-  const widest = Math.max(from.fit.w, to.fit.w)
-  const needed = passes.map((frames) => {
-    const { w, h } = boxIn(avatar, frames)
-    return Math.max(w, (h * width) / height) / widest
-  })
-  return Math.min(SPARE, Math.max(1, ...needed))
-}
-
-/** Where a rectangle is at this moment of a way: it goes along with her, and has room for both ends until she arrives. */
-function glideOn(from: Rect, to: Rect, spare: number, { start, duration }: PoseChange, now: number): Rect {
-  const gone = between(from, to, smoothstep((now - start) / duration))
-  const most = { ...to, w: spare * Math.max(from.w, to.w), h: spare * Math.max(from.h, to.h) }
-  const opened = between(from, most, smoothstep((now - start) / ROOM))
-  const { w, h } = between(opened, to, smoothstep((now - start - duration + ROOM) / ROOM))
-  return { x: gone.x + (gone.w - w) / 2, y: gone.y + (gone.h - h) / 2, w, h }
-}
-
-/** Moves a rectangle just so far, and softly, that it holds a box; or about the middle of one that is too large for it. */
-function holding(box: Rect, rect: Rect): Rect {
-  const shift = (start: number, size: number, low: number, length: number): number => {
-    const [before, behind] = [start - low, low + length - start - size]
-    if (length >= size) return (behind - before) / 2
-    return softly(behind, SOFT * size) - softly(before, SOFT * size)
-  }
-  return {
-    ...rect,
-    x: rect.x + shift(rect.x, rect.w, box.x, box.w),
-    y: rect.y + shift(rect.y, rect.h, box.y, box.h),
-  }
+/**
+ * How far a stretch moves along, softly, to hold another one; or to have its middle in its own when that is too long.
+ */
+function goAlong(start: number, size: number, low: number, length: number): number {
+  const [before, behind] = [start - low, low + length - start - size]
+  if (length >= size) return (behind - before) / 2
+  return softly(behind, SOFT * size) - softly(before, SOFT * size)
 }
 
 /** What is above zero, and a little of what is nearly so: no corner in between. */

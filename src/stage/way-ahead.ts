@@ -27,10 +27,10 @@ export class WayAhead {
     return this.target === target && this.width === width && this.height === height && this.orbit === orbit
   }
 
-  private tell(avatar: Avatar3D, { from, passes = [], target }: PoseChange): void {
+  private tell(avatar: Avatar3D, { from, passes, target }: PoseChange): void {
     const { width, height, orbit } = avatar
     Object.assign(this, { target, width, height, orbit })
-    this.heads = [from, ...passes, target].flatMap((frames) => headIn(avatar, frames) ?? [])
+    this.heads = [from, ...(passes?.() ?? []), target].flatMap((frames) => headIn(avatar, frames) ?? [])
   }
 }
 

@@ -60,7 +60,11 @@ export function anatomicalPath(
     STEP_ROOM * (footing?.stepsTime(body.frames(a, template), body.frames(b, template)) ?? 0)
   const route = routeBetween(posed, angles, to, stepsTime)
   const way = new BentWay(route)
-  void clear(route).then((bends) => way.take(bends))
+  let passes: readonly Frames[] | null = null
+  void clear(route).then((bends) => {
+    way.take(bends)
+    passes = null
+  })
   const scratch = new PoseScratch()
   const at = (e: number) => curl(body.frames(way.at(e), template, scratch), e, scratch)
   const blend = onOneClock(options.bones, at, from, target, scratch)
@@ -72,14 +76,21 @@ export function anatomicalPath(
   )
   const sample = (t: number) => blend(pace.at(unit(t)))
   const count = Math.round(duration / PASSES)
+  const passed = (_: unknown, i: number) => {
+    const e = pace.at((i + 1) / count)
+    const angles = way.around(e)()
+    route.settle(angles, e)
+    return body.frames(angles, template)
+  }
   return {
     from,
     target,
     blend: (e) => sample(easedAt(e)),
     duration,
-    passes: Array.from({ length: count - 1 }, (_, i) =>
-      body.frames(way.at(pace.at((i + 1) / count)), template),
-    ),
+    passes: () => {
+      passes ??= Array.from({ length: count - 1 }, passed)
+      return passes
+    },
     parts: route.parts.map(({ from: begin, to: end, start, stop, stands }) => ({
       from: pace.when(begin),
       to: pace.when(end),
