@@ -218,8 +218,8 @@ export const HAIR_STYLE: HairStyle = {
   wave: 13,
   waves: 1.9,
   chains: [
-    ...[RIGHT[0]!, RIGHT[1]!, RIGHT[2]!].map((guide, i) => chainAlong(-1, i + 1, inModel(guide))),
-    ...[FRONT[0]!, LEFT[1]!].map((guide, i) => chainAlong(1, i + 1, inModel(guide))),
+    ...RIGHT.slice(0, -1).map((guide, i) => chainAlong(-1, i + 1, inModel(guide))),
+    ...[FRONT[0]!, LEFT[1]!, LEFT[2]!, LEFT[4]!].map((guide, i) => chainAlong(1, i + 1, inModel(guide))),
     chainAlong(0, 1, inModel(RIGHT.at(-1)!)),
   ],
   sheets: [

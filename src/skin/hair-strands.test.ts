@@ -1,6 +1,6 @@
 import { MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
 import { expect, it } from 'vitest'
-import { HairStrands } from './hair-strands'
+import { type Cone, HairStrands } from './hair-strands'
 
 const NAPE = new Vector3(0, 1.5, 0)
 const HEAD = {
@@ -54,7 +54,7 @@ class Leaning {
   }
 }
 
-function depthIn({ from, to, radii }: typeof HEAD, point: Vector3): number {
+function depthIn({ from, to, radii }: Cone, point: Vector3): number {
   const way = to.clone().sub(from)
   const share = MathUtils.clamp(point.clone().sub(from).dot(way) / way.lengthSq(), 0, 1)
   return MathUtils.lerp(...radii, share) - point.distanceTo(from.clone().addScaledVector(way, share))
@@ -90,4 +90,18 @@ it('lies on the floor when she does', () => {
   const { ends } = new Leaning().hold(1, -90, 0, 0.12)
   for (const { y } of ends) expect(y).toBeGreaterThan(0)
   expect(Math.min(...ends.map(({ y }) => y))).toBeLessThan(0.03)
+})
+
+it('comes to rest on a shoulder that lies under it however she holds her neck and chest', () => {
+  const shoulder: Cone = {
+    from: new Vector3(-0.2, 1.38, 0.03),
+    to: new Vector3(0.2, 1.38, 0.03),
+    radii: [0.06, 0.06],
+  }
+  const hair = new HairStrands(LOCK, [shoulder])
+  const upright = new Quaternion()
+  // She sinks her head between her shoulders.
+  const carry = new Matrix4().makeTranslation(0, -0.06, 0)
+  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, upright, upright, upright)
+  for (const { end } of hair.pieces) expect(depthIn(shoulder, end)).toBeLessThan(0.001)
 })

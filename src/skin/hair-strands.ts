@@ -82,8 +82,8 @@ const UP = new Vector3(0, 1, 0)
 const upright = new Quaternion()
 const moved = new Vector3()
 const goal = new Vector3()
-const hanging = new Vector3()
-const lying = new Vector3()
+/** The ways that a piece might take, from the one it would rather to the one it always can. */
+const ways = [new Vector3(), new Vector3(), new Vector3(), new Vector3()] as const
 const before = new Vector3()
 const along = new Vector3()
 const off = new Vector3()
@@ -199,10 +199,12 @@ export class HairStrands {
   /**
    * Sets `goal` to where the end of a piece would come to rest: straight down, or where she is in the way as far towards
    * lying along her neck or her chest as it takes, whichever leads lower: on her side, along her neck alone, it stood up at
-   * her collar.
+   * her collar. Where that leads into her it lies between the two, as on her back on all fours, and at last straight off
+   * her. There it is pressed flat: else it stood up from her back.
    */
   private aim(piece: Piece): void {
     const { above, at, bone, level } = piece
+    const [hanging, low, high, away] = ways
     hanging.copy(bone).applyQuaternion(this.turns[level])
     if (above) {
       along.copy(above.bone).applyQuaternion(this.turns[above.level])
@@ -210,23 +212,55 @@ export class HairStrands {
       hanging.addScaledVector(off, (STIFF * bone.length()) / above.bone.length()).setLength(bone.length())
     }
     if (this.isFree(piece, goal.addVectors(at, hanging))) return
-    lying.copy(bone).applyQuaternion(this.neck)
-    along.copy(bone).applyQuaternion(this.chest)
-    if (along.y < lying.y) lying.copy(along)
+    low.copy(bone).applyQuaternion(this.neck)
+    high.copy(bone).applyQuaternion(this.chest)
+    if (high.y < low.y) {
+      along.copy(low)
+      low.copy(high)
+      high.copy(along)
+    }
+    const next = this.isFree(piece, goal.addVectors(at, low))
+      ? 1
+      : this.isFree(piece, goal.addVectors(at, high), OFF)
+        ? 2
+        : 3
+    if (next === 3) this.leadOff(piece, goal, away)
+    const pressed = next > 1 ? OFF : 0
     let least = 0
     let share = 1
     for (let i = 0; i < HALVINGS; i++) {
       const half = (least + share) / 2
-      goal.lerpVectors(hanging, lying, half).setLength(bone.length()).add(at)
-      if (this.isFree(piece, goal)) share = half
+      this.lean(piece, next, half)
+      if (this.isFree(piece, goal, pressed)) share = half
       else least = half
     }
-    goal.lerpVectors(hanging, lying, share).setLength(bone.length()).add(at)
+    this.lean(piece, next, share)
   }
 
-  private isFree({ room }: Piece, end: Vector3): boolean {
+  /** Sets `goal` to where a piece ends that has turned so far from the way before this one to this one, 0..1. */
+  private lean({ at, bone }: Piece, way: number, share: number): void {
+    goal
+      .lerpVectors(ways[way - 1], ways[way], share)
+      .setLength(bone.length())
+      .add(at)
+  }
+
+  /** Sets `way` to lead from where a piece begins straight off all that its end has sunk into. */
+  private leadOff({ at, bone, room }: Piece, end: Vector3, way: Vector3): void {
+    way.set(0, end.y < THICK ? 1 : 0, 0)
+    this.cones.forEach((cone, i) => {
+      if (offCone(end, cone) >= room[i]) return
+      offCone(at, cone)
+      way.add(off.normalize())
+    })
+    way.setLength(bone.length())
+  }
+
+  /** @param pressed So much nearer to her than usual it may come, metres. */
+  private isFree({ room }: Piece, end: Vector3, pressed = 0): boolean {
     if (end.y < THICK) return false
-    for (let i = 0; i < this.cones.length; i++) if (offCone(end, this.cones[i]) < room[i]) return false
+    for (let i = 0; i < this.cones.length; i++)
+      if (offCone(end, this.cones[i]) < room[i] - pressed) return false
     return true
   }
 }
