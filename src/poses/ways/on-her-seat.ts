@@ -4,8 +4,8 @@ import { leansOnHand } from './on-her-knees'
 import { ON_HANDS, overLegs, PASSING, type PassingTrunk, passing } from './passing-poses'
 import { end, placed, type Stop } from './way-stops'
 
-/** So far she turns to her right as she sits down beside what she knelt on (degrees). */
-const TURNS = Object.freeze({ besideHeels: 18, besideHeel: 8 })
+/** So far she turns to her left as she sits down beside her heels, or behind one foot (degrees). */
+const TURNS = Object.freeze({ besideHeels: -18, behindFoot: 12 })
 
 /** A thigh farther out from the other one is folded aside (degrees). */
 const APART = 25
@@ -15,7 +15,7 @@ const LYING = 0.1
 
 /** From both knees to the floor beside her heels, and with her legs before her one after the other. */
 export function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
-  const beside = placed(posed, passing(PASSING.besideHeels, from.body.turn - TURNS.besideHeels), from, 'knee')
+  const beside = placed(posed, passing(PASSING.besideHeels, from.body.turn + TURNS.besideHeels), from, 'knee')
   const stops: Stop[] = [
     { angles: from, bears: 'thighs' },
     { angles: beside, bears: 'seat', hands: PASSING.besideHeels.hands },
@@ -25,18 +25,17 @@ export function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles
 }
 
 /**
- * From one knee to the floor beside that heel: back onto it first, unless a hand is down already. There she draws her legs
- * in one after the other.
+ * From one knee to the floor behind that foot, which turns in under the other leg: her knees stay low, and her skirt over
+ * them. First back onto the heel, unless a hand is down already.
  */
 export function offOneKnee(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const { turn } = from.body
-  const beside = placed(posed, passing(PASSING.besideHeel, turn - TURNS.besideHeel), from, 'knee')
-  const { hands } = PASSING.besideHeel
-  const drawnIn = placed(posed, passing(PASSING.otherKneeUp, beside.body.turn), beside, 'seat')
-  const sits = [{ angles: beside, bears: 'seat', hands } as const, ...onHerSeat(posed, drawnIn, to, hands)]
-  if (leansOnHand(posed, from)) return [{ angles: from, bears: 'thighs' }, ...sits]
+  const { hands } = PASSING.behindFoot
+  const behind = placed(posed, passing(PASSING.behindFoot, turn + TURNS.behindFoot), from, 'knee')
+  const sits = onHerSeat(posed, behind, to, hands)
+  if (leansOnHand(posed, from)) return [{ angles: from, bears: 'knee' }, ...sits]
   const onHeel = placed(posed, passing(PASSING.onHeel, turn), from, 'knee')
-  return [{ angles: from, bears: 'knee' }, { angles: onHeel, bears: 'thighs' }, ...sits]
+  return [{ angles: from, bears: 'knee' }, { angles: onHeel, bears: 'knee' }, ...sits]
 }
 
 /** From one seat on the floor to another. Onto her back she lets herself down on both hands, onto her side with her feet drawn up. */

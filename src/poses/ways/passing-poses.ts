@@ -124,34 +124,23 @@ export const PASSING = Object.freeze({
     arms: { l: [43, 113, 2], r: [34, 24, 12] },
     hands: ['l'],
   },
-  /** Back on the heel of the knee that she is on, the foot before her drawn up to her: left there, that leg would stretch. */
+  /** Back over the foot behind her, which turns in under her; the one before her stays. */
   onHeel: {
-    lean: 12,
+    lean: 10,
     bend: 20,
-    l: [126, 100, -18],
-    r: [62, 145, -8],
+    l: [109, 61, -38, -14, -2],
+    r: [64, 148, -45, 24, 45],
     arms: { l: [45, 100, 20], r: [40, 20, 40] },
   },
-  /** Beside one heel, her other foot before her. */
-  besideHeel: {
-    lean: -14,
-    bend: 15,
-    tilt: 21,
-    aside: -4,
-    l: [125, 105, -34, 0, 6],
-    r: [48, 133, -40, 22, -44],
-    arms: { l: [51, 122, 8], r: [19, 47, 7] },
-    hands: ['l'],
-  },
-  /** On her seat, the leg that she knelt on folded before her and the other knee still up. */
-  otherKneeUp: {
-    lean: -22,
-    bend: 17,
-    tilt: 7,
-    l: [116, 108, -31, 8, 7],
-    r: [101, 129, -9, 40, 37],
-    arms: { l: [44, 139, 8], r: [38, 40, 15] },
-    hands: ['l'],
+  /** On her seat behind the foot of the leg that she knelt on, which lies under the other one. */
+  behindFoot: {
+    lean: -30,
+    bend: 28,
+    tilt: -5,
+    l: [96, 77, -22, -14, 30],
+    r: [100, 144, -45, 45, 45],
+    arms: { l: [38, 40, 15], r: [44, 139, 8] },
+    hands: ['r'],
   },
   /** On her seat, one knee up and one leg folded before her. */
   oneKneeUp: {

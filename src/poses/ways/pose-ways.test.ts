@@ -213,7 +213,7 @@ it.each([
   // Getting up, her shoes beside each other.
   ['legs-out-lean-back', 'wave', 'toes_01.l', 'toes_01.r', 0.1, 1],
   // Off one knee onto the floor: the leg before her stays bent.
-  ['proposal', 'cross-legged', 'c_thigh_twist.l', 'foot.l', 0.1, 0.73],
+  ['proposal', 'cross-legged', 'c_thigh_twist.l', 'foot.l', 0.1, 0.77],
   // Both knees come up together.
   ['seiza', 'hug-knees', 'c_leg_stretch.l', 'c_leg_stretch.r', 0.08, 0.4],
 ])('from "%s" to "%s" has "%s" and "%s" between %f and %f m apart', async (from, to, a, b, least, most) => {
@@ -227,3 +227,14 @@ it.each([
   expect(Math.min(...apart)).toBeGreaterThan(least)
   expect(Math.max(...apart)).toBeLessThan(most)
 })
+
+it.each(['cross-legged', 'legs-out-lean-back'])(
+  'keeps the knee that she was on low as she sits down to "%s": it would throw up her skirt',
+  async (pose) => {
+    const sarah = new MovingSarah('dress')
+    await sarah.record({ pose: 'proposal' })
+    const knee = sarah.options.bones.findIndex(({ name }) => name === 'c_leg_stretch.r')
+    const heights = (await sarah.record({ pose })).map(({ bones }) => bones[knee].elements[13])
+    expect(Math.max(...heights)).toBeLessThan(0.36)
+  },
+)

@@ -63,6 +63,7 @@ const UNCOVERING = 10
 const OUTER = /^(thigh|shin|foot|forearm|hand)/
 const FEET = /^foot/
 const THIGHS = /^thigh/
+const LEGS = /^(thigh|shin|foot)/
 const TRUNK = /^(pelvis|spine|head)/
 const HANDS = /^hand/
 
@@ -79,7 +80,7 @@ function limbNamed(segment: string): number | null {
 export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   const { body, pairs, capsules } = volumes
   const { stations } = route
-  const [outer, feet, thighs, trunk] = [OUTER, FEET, THIGHS, TRUNK].map((names) =>
+  const [outer, feet, thighs, legs, trunk] = [OUTER, FEET, THIGHS, LEGS, TRUNK].map((names) =>
     capsules.flatMap(({ seg }, i) => (names.test(seg) ? i : [])),
   )
   const poses = stations.map(({ angles }) => body.fk(angles))
@@ -140,6 +141,7 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
     const roomOfLegs = room + lifting * left * route.share(place / PLACES, 'seat')
     const onSeat = route.share(place / PLACES, 'seat')
     const onThighs = route.share(place / PLACES, 'thighs')
+    const onKnee = route.share(place / PLACES, 'knee')
     const over = (k: number) => {
       const deep =
         volumes.overlap(posed, pairs[k]) -
@@ -152,8 +154,9 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
     /** Where the floor is under her, or null while her feet bear her. */
     const floor = () => {
       if (!onSeat && !onThighs) return null
-      const seat = Math.min(...trunk.map(height))
-      return (onSeat * seat + onThighs * Math.min(seat, ...thighs.map(height))) / (onSeat + onThighs)
+      const [seat, thigh, leg] = [trunk, thighs, legs].map((parts) => Math.min(...parts.map(height)))
+      const under = onSeat * seat + onThighs * Math.min(seat, thigh) + onKnee * leg
+      return under / (onSeat + onThighs + onKnee)
     }
     const off = (i: number, ground: number) => {
       const over = height(i) - ground
