@@ -50,6 +50,12 @@ export const CLOTH = Object.freeze({
    */
   heaps: 0.003,
   heap: 0.024,
+  /**
+   * What comes down on the floor spreads from her middle by so much of how far it would sink in within a step, beyond what
+   * it does while it only lies there (metres). Else its hem folds in under her in lumps; with more it is drawn off her knees.
+   */
+  spreads: 0.3,
+  lies: 0.001,
   /** It may go so far into the floor beneath her, where it is drawn flat: else she would press it out to her sides. */
   under: 0.02,
   /** Once it is free so much of that is left after a step: at once, it would hop. */
@@ -562,10 +568,21 @@ export class ClothSwing {
   private land(floor: number): void {
     const { before, joints } = this
     const row = 4 * this.sheet.columns
+    const opposite = 4 * (this.sheet.columns >> 1)
+    const middleX = (joints[0] + joints[opposite]) / 2
+    const middleZ = (joints[2] + joints[opposite + 2]) / 2
     for (let at = 4 * this.first; at < joints.length; at += 4) {
       const aboveHem = Math.floor((joints.length - 1 - at) / row)
       const lowest = floor - before[at + 3] + Math.min(aboveHem * CLOTH.heaps, CLOTH.heap)
-      if (joints[at + 1] >= lowest) continue
+      const deep = lowest - joints[at + 1]
+      if (deep <= 0) continue
+      if (deep > CLOTH.lies) {
+        const x = joints[at] - middleX
+        const z = joints[at + 2] - middleZ
+        const way = (CLOTH.spreads * (deep - CLOTH.lies)) / Math.sqrt(x * x + z * z + 1e-9)
+        shift(joints, at, way, x, 0, z)
+        shift(before, at, way, x, 0, z)
+      }
       // It doesn't spring off the floor.
       joints[at + 1] = lowest
       before[at + 1] = lowest

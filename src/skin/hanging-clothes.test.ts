@@ -214,6 +214,16 @@ it('lies in layers on the floor, one above the other', () => {
   expect(Math.min(...gaps)).toBeGreaterThan(0.001)
 })
 
+it('spreads from her on the floor', () => {
+  const { pass, fold } = skirted([], 0.75)
+  fold(-0.7)
+  const off = pass(3).map(({ x, z }) => Math.hypot(x, z))
+  // Rows of 41, of which the last is the hem's.
+  const outward = off.slice(-41).filter((hem, i) => hem > off[off.length - 4 * 41 + i])
+  // Folded in under her, it was four.
+  expect(outward.length).toBeGreaterThan(20)
+})
+
 it('is laid on her as she is when she puts it on again, not as it last hung', () => {
   const { skirt, pass, fold } = skirted()
   pass(1)
