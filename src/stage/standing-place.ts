@@ -17,6 +17,8 @@ const SETTLED = Object.freeze({ distance: 0.25, speed: 4 })
 
 /** The picture begins to go along with her when she is so near its side on a way, in parts of its width. */
 const SOFT = 0.04
+/** She is seen a frame later, and her hands further: so much air they have left, in parts of its width. */
+const FURTHER = 0.015
 
 const SIDES = ['x', 'y', 'w', 'h'] as const
 
@@ -151,7 +153,8 @@ export class StandingPlace {
     const area = this.areaNow(now)
     const { x, w } = inside(view, area)
     const seen = boxIn(avatar, avatar.options!.drawn)
-    this.shown = { ...view, x: view.x + goAlong(x, w, seen.x, seen.w) }
+    const air = FURTHER * w
+    this.shown = { ...view, x: view.x + goAlong(x, w, seen.x - air, seen.w + 2 * air) }
     return this.shown
   }
 
