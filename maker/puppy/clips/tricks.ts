@@ -336,7 +336,9 @@ export const SHAKE_OFF: Clip = {
       eyeBlinkLeft: 1,
       eyeBlinkRight: 1,
       [LIDS_TIGHT]: 1,
-      // Not her brows as well: lowered, they press her lips into a stiff bar.
+      // Squeezed shut, not blissfully. No more: brows press her lips as well, into a stiff bar.
+      browDownLeft: 0.4,
+      browDownRight: 0.4,
       cheekSquintLeft: 0.9,
       cheekSquintRight: 0.9,
     },
