@@ -64,8 +64,8 @@ export const FEELINGS = {
   'Mth.Op-2': {
     wornAt: 0.3,
     jaw: 8.2,
-    teeth: 2.4,
-    // An oval over all but their edges: a mouth that gapes and shows its teeth is clenched.
+    teeth: 3.6,
+    // An oval over all but their edges: with more of her teeth she would clench them, with none her mouth is hollow from the side.
     tongue: [0, -4, -8],
     lips: lips([-4.6, -2.4, -0.2], [0, 0.7, 1.8], [0, -0.2, 1.6], 1.1),
   },
