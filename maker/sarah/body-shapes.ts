@@ -1,15 +1,14 @@
-import { type Matrix4, Vector3 } from 'three'
+import { Matrix4, Vector3 } from 'three'
 import { matrix } from '../../src/options/frames'
 import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import type { Vec3 } from '../forms/vec3'
 import type { Piece, ShapeOffsets, Surface } from '../gltf/model'
 import { eachPoint } from '../mesh/mesh'
 import { Poser, type Stance } from '../person/posing'
+import type { SkinWeights } from '../rig/weights'
 import { FACING, fingers } from './hands'
+import { NATURAL, SHIFTED } from './poses'
 import { LANDMARKS, POSED_BONES, SKELETON } from './skeleton'
-
-/** How far a point of her resting body, or of what she wears, moves at full weight; metres. */
-type BodyShape = (point: Vec3) => Vec3
 
 /** How much a point belongs to an arm, 0 to 1. Her arms rest in an A, beside which skirts and coats have room. */
 function onArm([x, y]: Vec3): number {
@@ -24,7 +23,7 @@ function onArm([x, y]: Vec3): number {
  * seen: with half of it nobody saw her breathe on a phone. Her head stays, and so do her forearms: what her hands rest
  * on doesn't breathe with her.
  */
-const breath: BodyShape = (point) => {
+function breath(point: Vec3): Vec3 {
   const [x, y, z] = point
   const side = Math.abs(x)
   const trunk = 1 - onArm(point)
@@ -39,20 +38,6 @@ const breath: BodyShape = (point) => {
   ]
 }
 
-/** Her hips go over to her right leg, and her waist with them. Feet, hands and head stay where they are. */
-const weight: BodyShape = (point) => {
-  const [, y] = point
-  const legs = smoothstep(0.06, 0.92, y)
-  const back = smoothstep(1.42, 0.98, y)
-  const share = legs * back * (1 - onArm(point))
-  return [-0.024 * share, 0, 0]
-}
-
-/** Shapes that keep her alive where no clip moves her, played like those of her face. */
-const TRUNK: ReadonlyMap<string, BodyShape> = new Map([
-  ['bodyBreath', breath],
-  ['bodyWeight', weight],
-])
 /** Her eyes stay on what they look at. */
 const HEAD: ReadonlyMap<string, Stance> = new Map([
   [
@@ -107,14 +92,14 @@ const FINGERS: ReadonlyMap<string, Stance> = new Map([
 ])
 
 /** Coarser than a face's: smooth and slow as they are, nobody sees a quarter of a millimetre, and they pack well. */
-const STEP = 2 ** -12 // metres
+const STEP = { body: 2 ** -11, head: 2 ** -12 } // metres
 
 /** A piece of her or of her wardrobe with what moves it by itself. Skin with as many shapes shares a program. */
 export function alive(piece: Piece): Piece {
-  if (/^Base_/.test(piece.name)) return withShapes(piece, inTrunk, posed(FINGERS))
+  if (/^Base_/.test(piece.name)) return withShapes(piece, inTrunk, posed(FINGERS, STEP.body))
   if (/^Hed_(Hair|Hair_Strands|Ears)$|^Ac_Jewels$/.test(piece.name))
-    return withShapes(piece, inTrunk, posed(HEAD))
-  return withShapes(piece, /^Hed_/.test(piece.name) ? posed(HEAD) : inTrunk)
+    return withShapes(piece, inTrunk, posed(HEAD, STEP.head))
+  return withShapes(piece, /^Hed_/.test(piece.name) ? posed(HEAD, STEP.head) : inTrunk)
 }
 
 type Shapes = (surface: Surface) => [string, ShapeOffsets][]
@@ -128,18 +113,46 @@ const withShapes = (piece: Piece, ...kinds: Shapes[]): Piece => ({
   inner: piece.inner && withShapes(piece.inner, ...kinds),
 })
 
-const inTrunk: Shapes = ({ mesh }) =>
-  [...TRUNK].map(([name, shape]) => {
-    const positions = new Float64Array(mesh.positions.length)
-    eachPoint(mesh, (point, i) => {
-      positions.set(coarse(shape(point)), i * 3)
-    })
-    return [name, { positions }]
+/** Shapes that keep her alive where no clip moves her, played like those of her face. */
+const inTrunk: Shapes = ({ mesh, weights }) => {
+  const breathed = new Float64Array(mesh.positions.length)
+  const shifted = new Float64Array(mesh.positions.length)
+  eachPoint(mesh, (point, i) => {
+    breathed.set(coarse(breath(point), STEP.body), i * 3)
+    shifted.set(coarse(shift(point, weights!, i), STEP.body), i * 3)
   })
+  return [
+    ['bodyBreath', { positions: breathed }],
+    ['naturalShift', { positions: shifted }],
+  ]
+}
+
+/**
+ * Takes her weight over to the other leg, hands and all, as she stands by herself: on skin that her bones carry into that
+ * stance, the offset does what other bones would. Her head stays. A skirt hangs, and doesn't swing out with her hips.
+ */
+function shift(point: Vec3, { joints, shares }: SkinWeights, i: number): Vec3 {
+  const [here, there] = [NATURALLY, OVER].map((bones) => {
+    const blend = new Matrix4().multiplyScalar(0)
+    for (let k = i * 4; k < i * 4 + 4; k++)
+      bones[joints[k]!]!.elements.forEach((e, n) => {
+        blend.elements[n]! += e * shares[k]!
+      })
+    return blend
+  })
+  const rest = new Vector3(...point)
+  const moved = rest.clone().applyMatrix4(there!).applyMatrix4(here!.invert()).sub(rest)
+  moved.x = Math.max(moved.x, -HIPS_OVER * smoothstep(0.06, 0.92, point[1]))
+  // Nobody sees her go ahead or back, and it would weigh as much as the rest.
+  return moved
+    .setZ(0)
+    .multiplyScalar(smoothstep(1.47, 1.41, point[1]))
+    .toArray()
+}
 
 /** Moves a surface as its bones would carry it into a stance. */
 const posed =
-  (stances: ReadonlyMap<string, Stance>): Shapes =>
+  (stances: ReadonlyMap<string, Stance>, step: number): Shapes =>
   ({ mesh, weights, shapes }) =>
     [...stances].map(([name, stance]) => {
       const moves = boneMoves(stance)
@@ -148,7 +161,7 @@ const posed =
         const moved = new Vector3()
         for (let k = i * 4; k < i * 4 + 4; k++)
           moved.addScaledVector(moves[weights!.joints[k]!]!(point), weights!.shares[k]!)
-        positions.set(coarse(moved.toArray()), i * 3)
+        positions.set(coarse(moved.toArray(), step), i * 3)
       })
       // Turned so little, it shines as before. Shapes of one surface all have normals, or none has.
       const bent = [...(shapes?.values() ?? [])].some(({ normals }) => normals)
@@ -157,17 +170,25 @@ const posed =
 
 /** How each joint of her skeleton moves a point on the way from rest into a stance. An eye goes along, and doesn't turn. */
 function boneMoves(stance: Stance): ((point: Vec3) => Vector3)[] {
+  const changes = changesInto(stance)
+  return SKELETON.map(({ name, at }, i) => {
+    const isEye = /^c_eye\./.test(name)
+    return (point) => {
+      const from = new Vector3(...(isEye ? at : point))
+      return from.clone().applyMatrix4(changes[i]!).sub(from)
+    }
+  })
+}
+
+/** What a stance does to each joint of her skeleton, from rest. */
+function changesInto(stance: Stance): Matrix4[] {
   const deltas = POSER.deltas(stance)
   const changes = new Map<string | null, Matrix4>()
-  return SKELETON.map(({ name, parent, at }) => {
-    const isEye = /^c_eye\./.test(name)
+  return SKELETON.map(({ name, parent }) => {
     const delta = deltas[name]
     const change = delta ? matrix(delta) : changes.get(parent)!
     changes.set(name, change)
-    return (point) => {
-      const from = new Vector3(...(isEye ? at : point))
-      return from.clone().applyMatrix4(change).sub(from)
-    }
+    return change
   })
 }
 
@@ -176,4 +197,9 @@ const POSER = new Poser(
   FACING,
 )
 
-const coarse = (offset: Vec3): Vec3 => offset.map((v) => Math.round(v / STEP) * STEP) as unknown as Vec3
+const NATURALLY = changesInto(NATURAL)
+const OVER = changesInto(SHIFTED)
+const HIPS_OVER = NATURAL.root![0] - SHIFTED.root![0]
+
+const coarse = (offset: Vec3, step: number): Vec3 =>
+  offset.map((v) => Math.round(v / step) * step) as unknown as Vec3

@@ -182,7 +182,7 @@ const BESIDE: Partial<Record<Feeling, Readonly<Record<string, number>>>> = {
   'Mth.Sml.Tng.1': { 'Eye.happy': 0.4, 'Brow.up': 0.4 },
   'Mth.Op-2': { 'Brow.surprised': 0.5, eyeWideLeft: 0.3, eyeWideRight: 0.3 },
   'Brow.surprised': { eyeWideLeft: 0.4, eyeWideRight: 0.4, bodyBreath: 0.7, fingersLeft: 1, fingersRight: 1 },
-  'Brow.frown': { bodyWeight: 0.8 },
+  'Brow.frown': { naturalShift: 0.4 },
 }
 
 /**

@@ -75,7 +75,7 @@ const hangingArms = (standsOn: 'l' | 'r'): Stance['turns'] => ({
 })
 
 /** She stands on her left leg: that hip is out and up, the shoulder above it sinks, the other knee is soft. */
-const NATURAL: Stance = {
+export const NATURAL: Stance = {
   root: [0.043, -0.0085, 0.014],
   turns: {
     pelvis: [
@@ -103,6 +103,34 @@ const NATURAL: Stance = {
   },
   reach: { 'foot.l': stands('l', 0.066, -0.016, 6), 'foot.r': stands('r', -0.088, 0.034, 16) },
   ends: bothHands(SHAPES.soft),
+}
+
+/**
+ * From there over towards her right leg, on the same feet: her waist bends so far that neck and head stay. One arm is
+ * pushed aside by that hip, the other hangs.
+ */
+export const SHIFTED: Stance = {
+  ...NATURAL,
+  root: [0, -0.0085, 0.014],
+  turns: {
+    ...hangingArms('l'),
+    'upperArm.l': [
+      [AHEAD, -15],
+      [ACROSS, 4],
+    ],
+    pelvis: [
+      [AHEAD, 0.5],
+      [UP, -3],
+    ],
+    spine2: [
+      [AHEAD, -10],
+      [ACROSS, -2],
+    ],
+    spine4: [
+      [AHEAD, 2.4],
+      [UP, 2],
+    ],
+  },
 }
 
 /** Arms that are about to do something: a little further open, elbows soft, hands straight down from them, thumbs turned in. */

@@ -1,7 +1,7 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { AuthoredPose } from './character-library'
 import type { Frames } from './frames'
-import type { LookSelection } from './look-selection'
+import { type LookSelection, POSE_KEYS } from './look-selection'
 
 /**
  * Keeps the artist's work as the artist made it. The layers that shape her body act only while
@@ -30,6 +30,15 @@ export function authoredShowing(avatar: Pick<Avatar3D, 'options' | 'motion' | 'p
 /** Whether she holds a pose that was made for her body, or is on her way into or out of one. */
 export function inMadePose({ poseDirector }: Pick<Avatar3D, 'poseDirector'>): boolean {
   return Boolean(poseDirector?.held || poseDirector?.transition)
+}
+
+/** Whether she stands in her natural stance, with nothing in her hands. */
+export function standsNaturally(avatar: Pick<Avatar3D, 'options' | 'poseDirector'>): boolean {
+  const { options } = avatar
+  if (!options || inMadePose(avatar) || options.heldProp()) return false
+  const stance = options.restPose()
+  const { naturalPose } = options.data
+  return POSE_KEYS.every((key) => !isChosen(stance[key]) || stance[key] === naturalPose)
 }
 
 /** Whether the hand layer leaves this frame as it is. */

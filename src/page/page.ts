@@ -15,6 +15,7 @@ import { FrameLoop } from '../stage/frame-loop'
 import { MoodDirector } from '../stage/moods'
 import { BUDGETS, characterRenderProfile, type Quality, qualityOf, renderProfileOf } from '../stage/quality'
 import { ReplyVoice } from '../stage/reply-voice'
+import { ShiftedWeight } from '../stage/shifted-weight'
 import type { StageView } from '../stage/view'
 import type { TalkMode } from '../talk/talk-modes'
 import type { TalkStyle } from '../talk/talk-motions'
@@ -66,6 +67,7 @@ export class Page {
 
   readonly face = new FaceDirector()
   readonly idleFace = new AvatarIdleFace()
+  readonly shiftedWeight = new ShiftedWeight()
   /** The motion library's block that the idle face is set up with. */
   idleFaceBlock: unknown = null
   readonly talk: TalkSettings = { mode: 'expressive', style: DEFAULT_STYLE, motions: DEFAULT_MOTIONS }

@@ -1,3 +1,4 @@
+import { standsNaturally } from '../options/artist-gate'
 import { idleBesideLook } from '../options/look-expression'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { parseIdleFace } from '../renderer/face/idle-face'
@@ -104,7 +105,8 @@ function idleFace(page: Page, avatar: Avatar3D, now: number, quiet: boolean) {
     page.idleFace.configure(parseIdleFace(block), now)
   }
   const { channels } = page.idleFace.frame(now, { quiet })
-  return idleBesideLook(channels, avatar.options?.selection.expression)
+  const gesture = idleBesideLook(channels, avatar.options?.selection.expression)
+  return page.shiftedWeight.follow(gesture, now, standsNaturally(avatar))
 }
 
 /** She looks at whoever watches or, while they write, down at the message below her. */
