@@ -46,7 +46,8 @@ export const CLOTH = Object.freeze({
   floorGrip: 0.3,
   /**
    * On the floor each row lies so much higher than the one below it, up to so much in all: what folds over there lies on
-   * top of its hem. All at one height, its layers showed through one another in shreds.
+   * top of its hem. All at one height, its layers showed through one another in shreds. Beneath her they are pressed flat:
+   * as high as elsewhere there, it leapt out from under her.
    */
   heaps: 0.003,
   heap: 0.024,
@@ -573,7 +574,8 @@ export class ClothSwing {
     const middleZ = (joints[2] + joints[opposite + 2]) / 2
     for (let at = 4 * this.first; at < joints.length; at += 4) {
       const aboveHem = Math.floor((joints.length - 1 - at) / row)
-      const lowest = floor - before[at + 3] + Math.min(aboveHem * CLOTH.heaps, CLOTH.heap)
+      const heap = (1 - before[at + 3] / CLOTH.under) * Math.min(aboveHem * CLOTH.heaps, CLOTH.heap)
+      const lowest = floor - before[at + 3] + heap
       const deep = lowest - joints[at + 1]
       if (deep <= 0) continue
       if (deep > CLOTH.lies) {
