@@ -45,6 +45,8 @@ const STIFF = 0.5
 /** How far hair keeps off what it lies on, unless it was combed closer; and how high on the floor it lies. Metres. */
 const OFF = 0.014
 const THICK = 0.014
+/** What can only lie on her back is pressed so much nearer to her: else it stood up from there. Metres. */
+const PRESSED = 0.011
 /**
  * What has swung into something goes so much of its way to where it would rest in each step. Out by the shortest way it
  * came to hang before her throat, and never found back.
@@ -200,7 +202,7 @@ export class HairStrands {
    * Sets `goal` to where the end of a piece would come to rest: straight down, or where she is in the way as far towards
    * lying along her neck or her chest as it takes, whichever leads lower: on her side, along her neck alone, it stood up at
    * her collar. Where that leads into her it lies between the two, as on her back on all fours, and at last straight off
-   * her. There it is pressed flat: else it stood up from her back.
+   * her.
    */
   private aim(piece: Piece): void {
     const { above, at, bone, level } = piece
@@ -221,11 +223,11 @@ export class HairStrands {
     }
     const next = this.isFree(piece, goal.addVectors(at, low))
       ? 1
-      : this.isFree(piece, goal.addVectors(at, high), OFF)
+      : this.isFree(piece, goal.addVectors(at, high), PRESSED)
         ? 2
         : 3
     if (next === 3) this.leadOff(piece, goal, away)
-    const pressed = next > 1 ? OFF : 0
+    const pressed = next > 1 ? PRESSED : 0
     let least = 0
     let share = 1
     for (let i = 0; i < HALVINGS; i++) {
