@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { expect, test } from 'vitest'
-import { readHipSurface } from '../../src/skin/hip-surface'
+import { readHipSurface } from '../../src/skin/volume/hip-surface'
 import { ACTOR } from '../sarah/actor'
 import { ON_HEELS } from '../sarah/clips/floor'
 import { BODY } from '../sarah/shape'

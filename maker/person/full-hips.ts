@@ -1,5 +1,5 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import type { HipSurface } from '../../src/skin/hip-surface'
+import type { HipSurface } from '../../src/skin/volume/hip-surface'
 import { mix, smoothstep } from '../forms/curve'
 import type { Figure, Posture } from '../motion/puppet'
 import type { BodyField } from './body-field'

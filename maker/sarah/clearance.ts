@@ -1,4 +1,4 @@
-import type { ClearanceCapsule, ClearanceConfig } from '../../src/skin/clearance-config'
+import type { ClearanceCapsule, ClearanceConfig } from '../../src/skin/cloth/clearance-config'
 
 /** Skirts go with her skin above the second height and hang free below the first. Metres. */
 export const SKIRT_TOP = [0.86, 0.935] as const

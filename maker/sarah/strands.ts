@@ -1,4 +1,4 @@
-import type { HairJoint, HairRest } from '../../src/skin/hair-strands'
+import type { HairJoint, HairRest } from '../../src/skin/hair/hair-strands'
 import { mix3, sub } from '../forms/vec3'
 import type { HairChain } from '../person/hair'
 import type { Joint, Vec3 } from '../rig/skeleton'

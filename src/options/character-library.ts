@@ -1,4 +1,4 @@
-import type { ClearanceConfig } from '../skin/clearance-config'
+import type { ClearanceConfig } from '../skin/cloth/clearance-config'
 import { type MatrixRows, validMatrix } from './frames'
 import { isRecord } from './record'
 

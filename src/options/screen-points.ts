@@ -11,7 +11,7 @@ import {
 import type { Avatar3D } from '../renderer/avatar3d'
 import { skinNumbers } from '../renderer/rig/posed-vertices'
 import { takeTurnsOff } from '../renderer/rig/world-turn'
-import { hangsFree } from '../skin/hanging-garment'
+import { hangsFree } from '../skin/cloth/hanging-garment'
 import { withSkinningBatch } from '../skin/skinning-batch'
 import type { Avatar3DOptions } from './avatar3d-options'
 

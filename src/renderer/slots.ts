@@ -7,7 +7,7 @@ import type { Matrix4, Mesh, Object3D, SkinnedMesh, Vector3 } from 'three'
 import type { AppearancePack } from '../options/appearance-packs'
 import type { LightingStyle, LookSelection, PerformanceProfile } from '../options/look-selection'
 import type { SweaterPainter } from '../options/wardrobe-textures'
-import type { HandEnvelope } from '../skin/clearance-config'
+import type { HandEnvelope } from '../skin/cloth/clearance-config'
 
 /** A layer that frees what it holds on the graphics card. Never throws. */
 export interface Disposable {

@@ -1,5 +1,5 @@
 import { Matrix4, type Mesh, SkinnedMesh, type Vector3, Vector4 } from 'three'
-import { makeMotion, type RigidMotion, readMotion } from './dual-quaternions'
+import { makeMotion, type RigidMotion, readMotion } from './volume/dual-quaternions'
 
 /** Moves a vertex, given in the mesh's space, by the bones of the mesh it is called on. */
 export type SkinningQuery = (this: SkinnedMesh, index: number, target: Vector3 | Vector4) => Vector3 | Vector4

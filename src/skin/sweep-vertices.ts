@@ -7,8 +7,8 @@ import {
   SkinnedMesh,
   Vector3,
 } from 'three'
-import { keepVolume } from './keep-volume'
 import { bendingTwins, type VertexTest, withSkinningBatch } from './skinning-batch'
+import { keepVolume } from './volume/keep-volume'
 
 /** What a caller keeps between its sweeps of one mesh; empty before the first. */
 export interface SweepCache {

@@ -7,7 +7,7 @@ import {
   Scene,
   WebGLRenderer,
 } from 'three'
-import { AvatarClothOcclusion } from '../../src/skin/avatar3d-cloth-occlusion'
+import { AvatarClothOcclusion } from '../../src/skin/cloth/avatar3d-cloth-occlusion'
 
 declare global {
   interface Window {

@@ -22,10 +22,10 @@ import {
 import { Avatar3D } from '../../src/renderer/avatar3d'
 import { LAYERS } from '../../src/renderer/layers'
 import { noRig } from '../../src/renderer/rig/rig'
-import { AvatarArmShape } from '../../src/skin/avatar3d-arm-shape'
-import { AvatarVolumeSkin } from '../../src/skin/avatar3d-volume'
 import { type MaterialHook, setHook } from '../../src/skin/material-hooks'
 import { materialsOf } from '../../src/skin/materials-of'
+import { AvatarArmShape } from '../../src/skin/volume/avatar3d-arm-shape'
+import { AvatarVolumeSkin } from '../../src/skin/volume/avatar3d-volume'
 
 export interface Agreement {
   /** The farthest that a drawn vertex lies from where the page's own measurements find it, metres. */

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { clamp, smoothstep } from '../../options/easing'
-import type { HandEnvelope } from '../../skin/clearance-config'
+import type { HandEnvelope } from '../../skin/cloth/clearance-config'
 
 /** How much wider it acts than it was authored, and how far past its ends, metres: a hand is thicker than its bones. */
 const MARGIN = Object.freeze({ around: 0.014, below: 0.038, above: 0.032 })

@@ -1,6 +1,6 @@
 import { deepFreeze } from '../../options/artist-gate'
 import type { Side } from '../../renderer/rig/sides'
-import type { LegSpec } from '../clearance-config'
+import type { LegSpec } from '../cloth/clearance-config'
 
 /** Above the one a skirt moves with her skin, below it hangs free; metres. The thighs push just what hangs. */
 export const SKIRT = [0.82, 0.88] as const

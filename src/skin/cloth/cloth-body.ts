@@ -1,0 +1,159 @@
+import { type Matrix4, type Object3D, Vector3 } from 'three'
+import { clamp } from '../../options/easing'
+import { RestCarrier } from '../rest-carrier'
+import type { HangingSpec } from './clearance-config'
+
+/** Numbers a capsule: start and its radius, end and its radius. */
+export const CAPSULE = 8
+
+/** A limb that leads down so far at rest is part of a leg, metres. */
+const LEG = 0.1
+/** One farther from her legs than this has no cloth between them, metres. */
+const CLOSE = 0.15
+
+const end = new Vector3()
+const was = new Vector3()
+const now = new Vector3()
+
+/** Her body as hanging cloth meets it: capsules that go evenly from where one frame had them to the next. */
+export class ClothBody {
+  /** Where among their numbers those of her arms begin, which lie on the cloth. */
+  readonly arms: number
+  /** Which way each arm presses it: three numbers, towards the leg that is nearest. All 0 if it doesn't. */
+  readonly inward: Float32Array
+  /** Where they are now, `CAPSULE` numbers each in the model's space. */
+  readonly now: Float32Array
+  /** How far their ends went in the last step, in the same order. */
+  readonly moved: Float32Array
+  /** How far the farthest end of her legs has to go to where her bones have taken it, metres. */
+  stride = 0
+  /** Whether each is part of a leg. Her seat, her feet and her kneecaps aren't, nor are her arms. */
+  readonly isLeg: readonly boolean[]
+  private readonly from: Float32Array
+  private readonly to: Float32Array
+  private readonly ends: readonly { readonly carrier: RestCarrier; readonly rest: Vector3 }[]
+
+  /** @param fromModel From the model's space to the world, as she is loaded. */
+  constructor({ body, arms }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
+    const toModel = fromModel.clone().invert()
+    const limbs = [...body, ...arms]
+    this.arms = CAPSULE * body.length
+    this.inward = new Float32Array(3 * arms.length)
+    this.ends = limbs.flatMap(({ boneA, boneB, a, b }) =>
+      [[boneA, a] as const, [boneB, b] as const].map(([bone, point]) => ({
+        carrier: new RestCarrier(bones.get(bone)!, fromModel),
+        rest: new Vector3(...point).applyMatrix4(toModel),
+      })),
+    )
+    const radii = limbs.flatMap(({ radiusA, radiusB }) => [radiusA, radiusB])
+    this.to = Float32Array.from({ length: radii.length * 4 }, (_, i) => radii[i >> 2])
+    this.ends.forEach(({ rest }, i) => {
+      rest.toArray(this.to, 4 * i)
+    })
+    this.from = this.to.slice()
+    this.now = this.to.slice()
+    this.isLeg = body.map((_, i) => this.to[i * CAPSULE + 1] - this.to[i * CAPSULE + 5] > LEG)
+    this.moved = new Float32Array(this.to.length)
+  }
+
+  /** Notes where her bones have taken it; answers how far its farthest end has to go, metres. */
+  follow(toModel: Matrix4): number {
+    this.from.set(this.now)
+    let farthest = 0
+    for (let i = 0; i < this.ends.length; i++) {
+      const { carrier, rest } = this.ends[i]
+      carrier.update(toModel)
+      const { x, y, z } = end.copy(rest).applyMatrix4(carrier.matrix)
+      const at = 4 * i
+      this.to[at] = x
+      this.to[at + 1] = y
+      this.to[at + 2] = z
+      farthest = Math.max(
+        farthest,
+        Math.hypot(x - this.from[at], y - this.from[at + 1], z - this.from[at + 2]),
+      )
+      if (at < this.arms) this.stride = farthest
+    }
+    for (let arm = this.arms, i = 0; arm < this.to.length; arm += CAPSULE, i += 3) this.press(arm, i)
+    return farthest
+  }
+
+  /**
+   * Finds out which way an arm presses: from its middle towards the limb whose surface is nearest. Not square to itself:
+   * fingers that point at a knee pushed the hem up over it.
+   */
+  private press(arm: number, i: number): void {
+    const { to, isLeg, inward } = this
+    end.set(to[arm + 4] - to[arm], to[arm + 5] - to[arm + 1], to[arm + 6] - to[arm + 2])
+    was.fromArray(to, arm).addScaledVector(end, 0.5)
+    let least = Number.POSITIVE_INFINITY
+    for (let c = 0; c < this.arms; c += CAPSULE) {
+      if (!isLeg[c / CAPSULE]) continue
+      const [x, y, z] = [to[c + 4] - to[c], to[c + 5] - to[c + 1], to[c + 6] - to[c + 2]]
+      const [ox, oy, oz] = [was.x - to[c], was.y - to[c + 1], was.z - to[c + 2]]
+      const along = clamp((ox * x + oy * y + oz * z) / Math.max(x * x + y * y + z * z, 1e-6), 0, 1)
+      now.set(along * x - ox, along * y - oy, along * z - oz)
+      const off = now.length() - to[c + 3] - along * (to[c + 7] - to[c + 3])
+      if (off >= least) continue
+      least = off
+      now.normalize().toArray(inward, i)
+    }
+    if (least > CLOSE) inward.fill(0, i, i + 3)
+  }
+
+  /**
+   * Takes it so much of the way, 0 to 1, from where it would be if she stood to where her bones have taken it.
+   * @param carried Takes what lies about her pelvis at rest to where it is now.
+   */
+  unfold(share: number, carried: Matrix4): void {
+    const { to, now, moved } = this
+    for (let i = 0, at = 0; i < this.ends.length; i++, at += 4) {
+      end.copy(this.ends[i].rest).applyMatrix4(carried)
+      end.lerp(was.fromArray(to, at), share)
+      moved[at] = end.x - now[at]
+      moved[at + 1] = end.y - now[at + 1]
+      moved[at + 2] = end.z - now[at + 2]
+      end.toArray(now, at)
+    }
+  }
+
+  /** Takes points out of it, four numbers each, from the number `first` on. */
+  clear(points: Float32Array, first: number): void {
+    const { now, arms } = this
+    for (let c = 0; c < arms; c += CAPSULE) {
+      const ax = now[c]
+      const ay = now[c + 1]
+      const az = now[c + 2]
+      const dx = now[c + 4] - ax
+      const dy = now[c + 5] - ay
+      const dz = now[c + 6] - az
+      const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
+      for (let at = first; at < points.length; at += 4) {
+        const px = points[at] - ax
+        const py = points[at + 1] - ay
+        const pz = points[at + 2] - az
+        const along = Math.min(1, Math.max(0, (px * dx + py * dy + pz * dz) / size))
+        const x = px - along * dx
+        const y = py - along * dy
+        const z = pz - along * dz
+        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3])
+        const square = x * x + y * y + z * z
+        if (square >= radius * radius || square < 1e-10) continue
+        const push = radius / Math.sqrt(square) - 1
+        points[at] += push * x
+        points[at + 1] += push * y
+        points[at + 2] += push * z
+      }
+    }
+  }
+
+  /** Takes it so much of that way, 0 to 1. */
+  go(share: number): void {
+    const { from, to, now, moved } = this
+    for (let i = 0; i < now.length; i++) {
+      const next = from[i] + (to[i] - from[i]) * share
+      moved[i] = next - now[i]
+      now[i] = next
+    }
+  }
+}

@@ -1,0 +1,265 @@
+import { type Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { clamp, smoothstep } from '../../options/easing'
+import { RestCarrier } from '../rest-carrier'
+import type { HangingSpec, SheetSpec } from './clearance-config'
+import { limbSwing } from './limb-swing'
+
+export const SHAPE = Object.freeze({
+  /** Cloth keeps its cut while her thighs and her back lead this steeply down (sines), and not at all below the first. */
+  upright: [0.55, 0.85],
+  /** Heights at rest: below the first it falls over her knees, above the second it lies on her thighs. Metres. */
+  knee: [0.44, 0.54],
+  /** From the first height at rest her pelvis carries it, from the second her thighs. Metres. */
+  hip: [0.95, 0.83],
+  /** About her hips it fits so many times as firmly as it keeps its cut while she stands. */
+  fits: 20,
+  /** On a folded thigh it lies so many times as near to its line as it hung before it: else it would hover over her lap. */
+  near: 0.25,
+  /** It comes so near while the thigh leads down less steeply than the first of these, and wholly from the second on (sines). */
+  level: [0.55, 0.4],
+  /**
+   * And once the thigh has swung no faster than this (radians a second) for so long (seconds). Sooner, a thigh on its way
+   * up would leave it beneath.
+   */
+  calm: 1.5,
+  settles: 0.6,
+  /**
+   * Half as far apart lie what goes with her left thigh and what goes with her right, metres. With less, too little of it
+   * is left between them, and it spans from knee to knee.
+   */
+  between: 0.15,
+  /**
+   * Midway between them it sinks into her lap by so much of how far they take it apart, and is held so much less. With
+   * nothing to hold it there it falls behind her shins before she has crossed them, and bares them.
+   */
+  sinks: 0.25,
+  loose: 0.7,
+  /**
+   * The steeper a thigh rises and its shin falls between these (sines), the more a knee is drawn up: cloth is pulled on
+   * over the shin. But the more that leads aside, between these, the less: cross-legged it would be pulled off the knee.
+   */
+  rises: [0.2, 0.5],
+  falls: [0.6, 0.85],
+  aside: [0.25, 0.5],
+  /**
+   * There it lies over her leg like a tent: what is beside her at rest isn't held but falls to the floor, past her arm.
+   * The first tells how far beside her middle, the second how far before it, metres.
+   */
+  flank: [0.06, 0.16],
+  front: [0, 0.1],
+  /**
+   * Behind her it is held only while she sits: she has drawn it in under her. From so far behind her middle to so far
+   * before it that changes, metres.
+   */
+  ahead: 0.05,
+  /** She sits while both thighs lead down less steeply than between these (sines). */
+  seated: [0.75, 0.5],
+  /**
+   * And her shins fall more steeply than between these (sines), or her legs are stretched: folded back under her they
+   * would be bared.
+   */
+  beneath: [0.25, 0.55],
+  /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
+  stretched: [0.2, 0.6],
+  /** Her folded hip leaves over cloth before her and takes some behind: so much of that goes on along her thighs. */
+  slips: 0.5,
+  /** And so much falls over her knee: with less it bares the shin below a knee that leads aside. */
+  drops: 0.4,
+})
+
+interface Thigh {
+  /** How far cloth has settled on it, 0 to 1, and how near to it that lies now, as a share of how far it hung from it. */
+  settled: number
+  near: number
+  /** How far its cloth goes on along the shin, 0 to 1: if the knee is drawn up or the leg is stretched. */
+  onShin: number
+  /** How far it is folded from where her pelvis would hold it, radians. */
+  folded: number
+  /**
+   * What has slipped on along it falls over the knee where her shin leaves room for it: so much of how far before her it
+   * lies at rest. Not until it has settled: on her way down the knee would come through.
+   */
+  overKnee: number
+  readonly hip: Object3D
+  readonly knee: Object3D
+  readonly ankle: Object3D
+  /** Where it leads at rest. */
+  readonly rest: Vector3
+  /** And now. */
+  readonly line: Vector3
+  /** Its knee now, in the model's space, and how it bends there. */
+  readonly bent: Vector3
+  readonly bend: Quaternion
+  /** Its joint now, in the model's space, and how it has swung from where her pelvis would hold it. */
+  readonly joint: Vector3
+  readonly swing: Quaternion
+}
+
+const point = new Vector3()
+const left = new Vector3()
+const right = new Vector3()
+const was = new Vector3()
+const hung = new Vector3()
+/** What a garment hangs from. */
+const waist = new Vector3()
+const across = new Vector3()
+const UP = new Vector3(0, 1, 0)
+const UNTURNED = new Quaternion()
+
+/** Where hanging cloth would be by its cut: under her pelvis while she stands, over her thighs when she folds them. */
+export class ClothShape {
+  /** How far she stands, 0 to 1. */
+  upright = 1
+  private readonly pelvis: RestCarrier
+  private readonly thighs: readonly Thigh[]
+  /** How far she sits, 0 to 1. */
+  private seated = 0
+  /** How her pelvis is turned to hang it plumb. */
+  private readonly plumb = new Quaternion()
+
+  /** @param fromModel From the model's space to the world, as she is loaded. */
+  constructor({ pelvis, legs }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
+    const toModel = fromModel.clone().invert()
+    this.pelvis = new RestCarrier(bones.get(pelvis)!, fromModel)
+    this.thighs = [legs.l, legs.r].map((names) => {
+      const [hip, knee, ankle] = names.map((name) => bones.get(name)!)
+      const rest = lineOf(hip, knee, toModel, new Vector3())
+      return {
+        settled: 0,
+        near: 1,
+        onShin: 0,
+        folded: 0,
+        overKnee: 0,
+        hip,
+        knee,
+        ankle,
+        rest,
+        line: new Vector3(),
+        bent: new Vector3(),
+        bend: new Quaternion(),
+        joint: new Vector3(),
+        swing: new Quaternion(),
+      }
+    })
+  }
+
+  /** Until then what is written changes, though she keeps still. */
+  get isSettled(): boolean {
+    return this.thighs.every(({ settled }) => settled === 1)
+  }
+
+  /** From the model's space as she was loaded to now, as her pelvis carries what lies about it. */
+  get carried(): Matrix4 {
+    return this.pelvis.matrix
+  }
+
+  /** @param seconds Since the last time. After endless ones all has settled on her. */
+  update(toModel: Matrix4, seconds: number): void {
+    this.pelvis.update(toModel)
+    const { matrix } = this.pelvis
+    across.set(1, 0, 0).transformDirection(matrix)
+    let steepest = matrix.elements[5]
+    const [hanging, lying] = SHAPE.level
+    let seated = 1
+    for (const thigh of this.thighs) {
+      const { hip, knee, ankle, rest, line, joint, swing, bent, bend } = thigh
+      joint.setFromMatrixPosition(hip.matrixWorld).applyMatrix4(toModel)
+      was.copy(line)
+      lineOf(hip, knee, toModel, line)
+      const isCalm = line.distanceTo(was) <= SHAPE.calm * seconds
+      thigh.settled = clamp(thigh.settled + ((isCalm ? 1 : -1) * seconds) / SHAPE.settles, 0, 1)
+      limbSwing(was.copy(rest).transformDirection(matrix), line, across, swing)
+      bent.setFromMatrixPosition(knee.matrixWorld).applyMatrix4(toModel)
+      thigh.folded = swing.angleTo(UNTURNED)
+      limbSwing(line, lineOf(knee, ankle, toModel, was), across, bend)
+      const stretched = between(SHAPE.stretched, was.dot(line))
+      const drawnUp = between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y)
+      thigh.onShin = Math.max(stretched, drawnUp * (1 - between(SHAPE.aside, Math.abs(was.dot(across)))))
+      const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
+      thigh.overKnee = SHAPE.drops * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
+      seated = Math.min(seated, isBeneath * between(SHAPE.seated, -line.y))
+      steepest = Math.min(steepest, -line.y)
+      const lies = smoothstep((hanging + line.y) / (hanging - lying)) * smoothstep(thigh.settled)
+      thigh.near = 1 - (1 - SHAPE.near) * lies
+    }
+    this.plumb.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
+    this.seated = seated
+    const [low, high] = SHAPE.upright
+    this.upright = smoothstep((steepest - low) / (high - low))
+  }
+
+  /**
+   * Writes where each joint of a sheet would be, in the model's space, and how firmly it is held there, 0 for not at
+   * all. Four numbers each.
+   */
+  write(rest: Float32Array, { held, fitted }: SheetSpec, out: Float32Array): void {
+    const { upright, plumb } = this
+    const [free, close] = fitted
+    waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
+    for (let at = 0; at < rest.length; at += 4) {
+      const x = rest[at]
+      const y = rest[at + 1]
+      const z = rest[at + 2]
+      point.set(x, y, z).applyMatrix4(this.pelvis.matrix)
+      const fits = smoothstep((y - free) / (close - free))
+      let lies = 0
+      hung.copy(point).sub(waist).applyQuaternion(plumb).add(waist).lerp(point, fits)
+      if (upright < 1) {
+        const onLeft = smoothstep(0.5 + x / (2 * SHAPE.between))
+        // What fits her hips has no way to go: nearer, it would be held within her, and take all below it along.
+        const [low, high] = SHAPE.knee
+        const overKnee = this.thighs[0].overKnee * onLeft + this.thighs[1].overKnee * (1 - onLeft)
+        const reached = y - (1 - fits) * overKnee * z
+        const below = smoothstep((high - reached) / (high - low))
+        const ahead = smoothstep(0.5 + z / (2 * SHAPE.ahead))
+        const midway = 4 * onLeft * (1 - onLeft)
+        this.onThigh(0, 1 - fits, below, z, left)
+        this.onThigh(1, 1 - fits, below, z, right)
+        const sinks = SHAPE.sinks * left.distanceTo(right) * midway * ahead
+        right.lerp(left, onLeft).y -= sinks
+        const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
+        const [top, bottom] = SHAPE.hip
+        point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
+        const flank = between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z))
+        lies =
+          (1 - below * (1 - onShin)) *
+          (ahead + (1 - ahead) * this.seated) *
+          (1 - SHAPE.loose * midway) *
+          (1 - onShin * flank)
+      }
+      point.lerp(hung, upright)
+      out[at] = point.x
+      out[at + 1] = point.y
+      out[at + 2] = point.z
+      out[at + 3] = upright + (1 - upright) * lies * held + SHAPE.fits * fits
+    }
+  }
+
+  /**
+   * Takes the point that her pelvis would carry along with a thigh, but not with its twist.
+   * @param lies How much of what has settled there applies to it, 0 to 1.
+   * @param below How much it goes with the shin where that carries cloth, 0 to 1.
+   * @param ahead How far before her middle it lies at rest, metres.
+   */
+  private onThigh(side: 0 | 1, lies: number, below: number, ahead: number, out: Vector3): Vector3 {
+    const { line, joint, swing, onShin, folded, bent, bend } = this.thighs[side]
+    const near = 1 - (1 - this.thighs[side].near) * lies
+    out.copy(point).sub(joint).applyQuaternion(swing)
+    const along = out.dot(line)
+    out
+      .multiplyScalar(near)
+      .addScaledVector(line, (1 - near) * along + lies * SHAPE.slips * folded * ahead)
+      .add(joint)
+    if (!below || !onShin) return out
+    return out.lerp(was.copy(out).sub(bent).applyQuaternion(bend).add(bent), below * onShin)
+  }
+}
+
+const between = ([low, high]: readonly number[], value: number): number =>
+  smoothstep((value - low) / (high - low))
+
+const lineOf = (hip: Object3D, knee: Object3D, toModel: Matrix4, line: Vector3): Vector3 =>
+  line
+    .setFromMatrixPosition(knee.matrixWorld)
+    .sub(point.setFromMatrixPosition(hip.matrixWorld))
+    .transformDirection(toModel)

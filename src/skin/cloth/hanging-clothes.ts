@@ -1,0 +1,201 @@
+import type { Matrix4, Object3D, SkinnedMesh, Vector3 } from 'three'
+import { clamp } from '../../options/easing'
+import type { HangingSpec } from './clearance-config'
+import { ClothBody } from './cloth-body'
+import { ClothShape } from './cloth-shape'
+import { HangingGarment } from './hanging-garment'
+
+const STEPS = Object.freeze({
+  /** The longest step (seconds), and the farthest that any part of her goes in one (metres): farther, and it passes through cloth. */
+  seconds: 1 / 235,
+  metres: 0.008,
+  /** More would hold up the frame. */
+  most: 60,
+  /**
+   * What a frame takes longer than this is no time in which cloth falls, seconds. With less, cloth falls in slow motion
+   * where pictures are slow, and her knees come through it.
+   */
+  pause: 0.25,
+})
+/**
+ * When she has gone so far within a frame (metres), no cloth could have followed: it is laid on her anew. So are clothes
+ * that she has only now put on. They fall for as many steps as a frame has time for: with fewer, her skirt still stood
+ * open over crossed legs.
+ */
+const LEAP = 0.5
+/**
+ * Cloth sleeps once it has lain so long (seconds) on her while she kept still, and so many times sooner if it hangs
+ * still too: then it goes along with her and isn't worked out. Still is slower than so much, metres a second. It wakes
+ * when any part of her goes so far in a frame, or in all, metres.
+ */
+const SLEEP = Object.freeze({ after: 1, sooner: 5, still: 0.02, swing: 0.012, leap: 0.002, way: 0.012 })
+/**
+ * What cloth has been through on her way into a pose, it can't get out of by itself: it is caught behind a knee, or folded
+ * under her. So once her legs have come to rest (they had gone faster than `moves`, and are slower than `rests`, metres a
+ * second) it is laid on her anew, from standing, in so many steps. With half as many, her shins come through. It doesn't
+ * wait for that while a leg is through it: on her way down her thigh would stay bare.
+ */
+const LAYING = Object.freeze({ moves: 0.3, rests: 0.1, steps: 90 })
+/** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
+const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
+
+/** Skirts and coats that swing as she moves, lie over her when she sits, and spread on the floor. */
+export class HangingClothes {
+  private readonly garments: readonly HangingGarment[]
+  private readonly body: ClothBody
+  private readonly shape: ClothShape
+  private last = Number.NaN
+  /** How long it has lain, seconds, and how far she has gone since it fell asleep. */
+  private lain = 0
+  private wayAsleep = 0
+  /** Whether her legs have moved since it was last laid anew, and how many steps of that are done. */
+  private isAstray = false
+  private laid = 0
+
+  /**
+   * @param meshesOf A garment's meshes, by its name.
+   * @param toModel From the world to the model's space, kept up to date; and `fromModel` back.
+   * @param ground The floor's height in the model's space.
+   */
+  constructor(
+    spec: HangingSpec,
+    meshesOf: (garment: string) => readonly SkinnedMesh[],
+    bones: ReadonlyMap<string, Object3D>,
+    private readonly toModel: Matrix4,
+    fromModel: Matrix4,
+    ground: number,
+  ) {
+    this.body = new ClothBody(spec, bones, fromModel)
+    this.shape = new ClothShape(spec, bones, fromModel)
+    this.garments = spec.sheets.map((sheet, layer) => {
+      const floor = ground + OFF.floor + layer * OFF.floorLayer
+      const off = OFF.body + layer * OFF.bodyLayer
+      return new HangingGarment(meshesOf(sheet.garment), sheet, toModel, fromModel, floor, off)
+    })
+  }
+
+  get isWorn(): boolean {
+    return this.garments.some(({ isWorn }) => isWorn)
+  }
+
+  /** @param now Milliseconds. World matrices are up to date while any of it is worn. */
+  update(now: number): void {
+    for (const garment of this.garments) if (!garment.isWorn) garment.putAway()
+    if (!this.isWorn) return
+    const seconds = clamp((now - this.last) / 1000 || 0, 0, STEPS.pause)
+    this.last = now
+    this.shape.update(this.toModel, seconds)
+    for (const garment of this.garments) garment.prepare(this.shape)
+    const way = this.body.follow(this.toModel)
+    if (way > LEAP || this.garments.some(({ isFresh }) => isFresh)) this.layAnew()
+    else if (this.sleeps(way)) {
+      this.body.go(1)
+      for (const garment of this.garments) garment.rest(seconds, this.body)
+    } else this.swing(seconds, way)
+    this.straighten(seconds)
+  }
+
+  private swing(seconds: number, way: number): void {
+    const steps = clamp(Math.ceil(Math.max(seconds / STEPS.seconds, way / STEPS.metres)), 1, STEPS.most)
+    for (let i = 0; i < steps; i++) this.step((i + 1) / steps, 1 / (steps - i), seconds / steps)
+    let swing = 0
+    for (const garment of this.garments) swing = Math.max(swing, garment.settle(seconds, this.body))
+    const pace = swing <= SLEEP.swing * seconds ? SLEEP.sooner : 1
+    this.lain = way <= SLEEP.still * seconds ? this.lain + pace * seconds : 0
+    this.wayAsleep = 0
+  }
+
+  /** Lays it anew, unseen, once she has come to rest or come through it, and then lets it change to that. */
+  private straighten(seconds: number): void {
+    const { body, shape, garments } = this
+    const isTorn = garments.some((garment) => garment.isTorn)
+    if (body.stride > LAYING.moves * seconds) {
+      this.isAstray = true
+      if (!isTorn) this.laid = 0
+    }
+    if (!this.isAstray) return
+    const isEarly = !isTorn && body.stride > LAYING.rests * seconds
+    if (!this.laid && (isEarly || garments.some(({ isChanging }) => isChanging))) return
+    body.unfold(this.laid / LAYING.steps, shape.carried)
+    if (!this.laid) {
+      shape.update(this.toModel, Number.POSITIVE_INFINITY)
+      for (const garment of garments) {
+        garment.prepare(shape)
+        garment.hang()
+      }
+    }
+    const last = Math.min(LAYING.steps, this.laid + Math.ceil(seconds / STEPS.seconds))
+    while (this.laid < last) {
+      const share = ++this.laid / LAYING.steps
+      body.unfold(share, shape.carried)
+      let under: HangingGarment | null = null
+      for (const garment of garments) {
+        if (!garment.isWorn) continue
+        garment.lay(STEPS.seconds, share, body, under)
+        under = garment
+      }
+    }
+    body.go(1)
+    if (this.laid < LAYING.steps) return
+    for (const garment of garments) garment.change()
+    this.isAstray = false
+    this.laid = 0
+    this.lain = 0
+  }
+
+  /** From where its cut would have it about her as she holds herself now. */
+  private layAnew(): void {
+    this.shape.update(this.toModel, Number.POSITIVE_INFINITY)
+    this.body.go(1)
+    for (const garment of this.garments) {
+      garment.prepare(this.shape)
+      garment.startOver()
+    }
+    // While she stands it hangs as it was cut already.
+    const steps = Math.max(1, Math.round(STEPS.most * (1 - this.shape.upright)))
+    for (let i = 0; i < steps; i++) this.step(1, 1, STEPS.seconds)
+    for (const garment of this.garments) garment.settle(0, this.body)
+    this.lain = 0
+    this.wayAsleep = 0
+    this.isAstray = true
+    this.laid = 0
+  }
+
+  /**
+   * @param share How much of her way since the last frame she has gone then.
+   * @param shareLeft How much this step goes of what was left of it.
+   */
+  private step(share: number, shareLeft: number, seconds: number): void {
+    this.body.go(share)
+    let under: HangingGarment | null = null
+    for (const garment of this.garments) {
+      if (!garment.isWorn) continue
+      garment.step(Math.max(seconds, STEPS.seconds / 2), shareLeft, this.body, under)
+      under = garment
+    }
+  }
+
+  /** @param way How far she has gone in this frame, metres. */
+  private sleeps(way: number): boolean {
+    // Asleep it would be taken through her thighs as it settles.
+    if (this.lain < SLEEP.after || !this.shape.isSettled) return false
+    this.wayAsleep += way
+    if (way < SLEEP.leap && this.wayAsleep < SLEEP.way) return true
+    this.lain = 0
+    return false
+  }
+
+  /** In world metres. The vector is the same one each time. */
+  forEachFold(visit: (at: Vector3) => void): void {
+    for (const garment of this.garments) garment.forEachFold(visit)
+  }
+
+  /** Until the next update its vertices are asked for where her bones alone put them: as cut, if she stands. */
+  letStill(): void {
+    for (const garment of this.garments) garment.letStill()
+  }
+
+  dispose(): void {
+    for (const garment of this.garments) garment.dispose()
+  }
+}

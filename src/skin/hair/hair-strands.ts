@@ -1,0 +1,275 @@
+import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
+import { clamp } from '../../options/easing'
+
+type Place = readonly [x: number, y: number, z: number]
+/** A ball: its middle and its radius. */
+type Ball = readonly [x: number, y: number, z: number, radius: number]
+
+/** What the model says on a joint that hair hangs from. */
+export interface HairJoint {
+  /** From the joint to the next one or to the hair's end, at rest. Model space, metres. */
+  readonly bone: Place
+}
+
+/**
+ * What the model says of something that hair lies on, on the joint that carries it: all between two balls. Model space at
+ * rest, metres.
+ */
+export interface HairRest {
+  readonly from: Ball
+  readonly to: Ball
+}
+
+/** The same where her body has it now. */
+export interface Cone {
+  readonly from: Vector3
+  readonly to: Vector3
+  readonly radii: readonly [from: number, to: number]
+}
+
+/** How her hair hangs, by how many joints from her head. */
+const HANGS = Object.freeze({
+  /** So much of it hangs down instead of going with her head. */
+  loose: [0.6, 1, 1],
+  /** So much of her head's turn on her neck it leaves out: it lies on her shoulders. */
+  stays: [0.15, 0.4, 0.5],
+  /** How fast it swings, radians a second. */
+  rate: [22, 15, 10],
+})
+/** So much of her head's way it goes along at once: with less it stood up behind her as she sank down. */
+const GOES_ALONG = 0.75
+/** 1 comes to rest without swinging past. */
+const DAMPING = 0.75
+/** A lock lies in a bow: so much of what bears a piece of it aside bears the next one too. */
+const STIFF = 0.5
+/** How far hair keeps off what it lies on, unless it was combed closer; and how high on the floor it lies. Metres. */
+const OFF = 0.014
+const THICK = 0.014
+/** What can only lie on her back is pressed so much nearer to her: else it stood up from there. Metres. */
+const PRESSED = 0.011
+/**
+ * What has swung into something goes so much of its way to where it would rest in each step. Out by the shortest way it
+ * came to hang before her throat, and never found back.
+ */
+const GETS_OUT = 0.3
+/** In so many halvings is found how far from hanging hair comes to lie. */
+const HALVINGS = 4
+/** The longest step, seconds. */
+const STEP = 1 / 110
+/** What a frame takes longer than this is no time in which hair swings, seconds. */
+const PAUSE = 0.2
+/** When her head has gone so far within a frame (metres) her hair is laid on her anew, in so many steps. */
+const LEAP = 0.3
+const SETTLING = 90
+
+/** A piece of a lock between two joints. Model space, metres. */
+interface Piece {
+  /** What it hangs from; null for her head. */
+  readonly above: Piece | null
+  /** How many hang between it and her head. */
+  readonly level: number
+  /** Where it begins at rest, and how it leads on from there. */
+  readonly rest: Vector3
+  readonly bone: Vector3
+  /** Where it begins and ends now, and how it is turned from rest. */
+  readonly at: Vector3
+  readonly end: Vector3
+  readonly turn: Quaternion
+  readonly speed: Vector3
+  /** How near to each thing it may come. */
+  readonly room: readonly number[]
+}
+
+const UP = new Vector3(0, 1, 0)
+const upright = new Quaternion()
+const moved = new Vector3()
+const goal = new Vector3()
+/** The ways that a piece might take, from the one it would rather to the one it always can. */
+const ways = [new Vector3(), new Vector3(), new Vector3(), new Vector3()] as const
+const before = new Vector3()
+const along = new Vector3()
+const off = new Vector3()
+const from = new Vector3()
+const to = new Vector3()
+
+/**
+ * Hair that hangs from her head as if she held it upright, wherever that leads: while she does, it lies as it was combed.
+ * It swings, and lies on her and on the floor (y = 0).
+ */
+export class HairStrands {
+  /** In the order of their joints. */
+  readonly pieces: readonly Piece[]
+  /** How hair at each distance from her head would hang freely now. */
+  private readonly turns = HANGS.loose.map(() => new Quaternion())
+  /** How the lower end of her neck is turned from rest, and her upper chest. */
+  private readonly neck = new Quaternion()
+  private readonly chest = new Quaternion()
+  private last = Number.NaN
+
+  /**
+   * @param joints Those above come before those that hang from them.
+   * @param cones What it lies on, at rest. Whoever moves her keeps them up to date.
+   */
+  constructor(
+    joints: readonly { readonly at: Vector3; readonly above: number; readonly bone: Place }[],
+    private readonly cones: readonly Cone[],
+  ) {
+    const pieces: Piece[] = []
+    for (const { at, above: i, bone: way } of joints) {
+      const above = pieces[i] ?? null
+      const bone = new Vector3(...way)
+      const end = at.clone().add(bone)
+      pieces.push({
+        above,
+        level: Math.min(above ? above.level + 1 : 0, this.turns.length - 1),
+        rest: at.clone(),
+        bone,
+        at: at.clone(),
+        end,
+        turn: new Quaternion(),
+        speed: new Vector3(),
+        room: cones.map((cone) => Math.min(OFF, offCone(end, cone))),
+      })
+    }
+    this.pieces = pieces
+  }
+
+  /**
+   * @param now Milliseconds.
+   * @param carry Takes what her head carries from where it is at rest to where it is now.
+   * @param head How her head is turned from rest, `neck` the lower end of her neck, and `chest` her upper chest.
+   */
+  update(now: number, carry: Matrix4, head: Quaternion, neck: Quaternion, chest: Quaternion): void {
+    this.neck.copy(neck)
+    this.chest.copy(chest)
+    this.turns.forEach((turn, level) => {
+      turn.slerpQuaternions(head, neck, HANGS.stays[level])
+      upright.setFromUnitVectors(along.copy(UP).applyQuaternion(turn), UP).multiply(turn)
+      turn.slerp(upright, HANGS.loose[level])
+    })
+    let way = 0
+    for (const { above, at, end, rest } of this.pieces) {
+      // What hangs from a piece comes right after it.
+      if (!above) {
+        moved.copy(at)
+        moved.subVectors(at.copy(rest).applyMatrix4(carry), moved)
+        way = Math.max(way, moved.length())
+      }
+      end.addScaledVector(moved, GOES_ALONG)
+    }
+    const seconds = clamp((now - this.last) / 1000, 0, PAUSE)
+    if (way > LEAP || Number.isNaN(seconds)) this.layAnew()
+    else {
+      const steps = Math.max(1, Math.ceil(seconds / STEP))
+      for (let i = 0; i < steps; i++) this.step(Math.max(seconds / steps, 1e-4))
+    }
+    this.last = now
+    for (const piece of this.pieces) {
+      const free = this.turns[piece.level]
+      from.copy(piece.bone).applyQuaternion(free).normalize()
+      to.subVectors(piece.end, piece.at).normalize()
+      piece.turn.setFromUnitVectors(from, to).multiply(free)
+    }
+  }
+
+  private layAnew(): void {
+    for (const { above, at, end, bone, level, speed } of this.pieces) {
+      if (above) at.copy(above.end)
+      end.copy(bone).applyQuaternion(this.turns[level]).add(at)
+      speed.set(0, 0, 0)
+    }
+    for (let i = 0; i < SETTLING; i++) this.step(STEP)
+  }
+
+  private step(seconds: number): void {
+    for (const piece of this.pieces) {
+      const { above, at, end, bone, level, speed } = piece
+      if (above) at.copy(above.end)
+      this.aim(piece)
+      const rate = HANGS.rate[level]
+      speed
+        .addScaledVector(along.subVectors(goal, end), rate * rate * seconds)
+        .divideScalar(1 + 2 * DAMPING * rate * seconds)
+      before.copy(end)
+      end.addScaledVector(speed, seconds)
+      if (!this.isFree(piece, end)) end.lerp(goal, GETS_OUT)
+      end.sub(at).setLength(bone.length()).add(at)
+      speed.subVectors(end, before).divideScalar(seconds)
+    }
+  }
+
+  /**
+   * Sets `goal` to where the end of a piece would come to rest: straight down, or where she is in the way as far towards
+   * lying along her neck or her chest as it takes, whichever leads lower: on her side, along her neck alone, it stood up at
+   * her collar. Where that leads into her it lies between the two, as on her back on all fours, and at last straight off
+   * her.
+   */
+  private aim(piece: Piece): void {
+    const { above, at, bone, level } = piece
+    const [hanging, low, high, away] = ways
+    hanging.copy(bone).applyQuaternion(this.turns[level])
+    if (above) {
+      along.copy(above.bone).applyQuaternion(this.turns[above.level])
+      off.subVectors(above.end, above.at).sub(along)
+      hanging.addScaledVector(off, (STIFF * bone.length()) / above.bone.length()).setLength(bone.length())
+    }
+    if (this.isFree(piece, goal.addVectors(at, hanging))) return
+    low.copy(bone).applyQuaternion(this.neck)
+    high.copy(bone).applyQuaternion(this.chest)
+    if (high.y < low.y) {
+      along.copy(low)
+      low.copy(high)
+      high.copy(along)
+    }
+    const next = this.isFree(piece, goal.addVectors(at, low))
+      ? 1
+      : this.isFree(piece, goal.addVectors(at, high), PRESSED)
+        ? 2
+        : 3
+    if (next === 3) this.leadOff(piece, goal, away)
+    const pressed = next > 1 ? PRESSED : 0
+    let least = 0
+    let share = 1
+    for (let i = 0; i < HALVINGS; i++) {
+      const half = (least + share) / 2
+      this.lean(piece, next, half)
+      if (this.isFree(piece, goal, pressed)) share = half
+      else least = half
+    }
+    this.lean(piece, next, share)
+  }
+
+  /** Sets `goal` to where a piece ends that has turned so far from the way before this one to this one, 0..1. */
+  private lean({ at, bone }: Piece, way: number, share: number): void {
+    goal
+      .lerpVectors(ways[way - 1], ways[way], share)
+      .setLength(bone.length())
+      .add(at)
+  }
+
+  /** Sets `way` to lead from where a piece begins straight off all that its end has sunk into. */
+  private leadOff({ at, bone, room }: Piece, end: Vector3, way: Vector3): void {
+    way.set(0, end.y < THICK ? 1 : 0, 0)
+    this.cones.forEach((cone, i) => {
+      if (offCone(end, cone) >= room[i]) return
+      offCone(at, cone)
+      way.add(off.normalize())
+    })
+    way.setLength(bone.length())
+  }
+
+  /** @param pressed So much nearer to her than usual it may come, metres. */
+  private isFree({ room }: Piece, end: Vector3, pressed = 0): boolean {
+    if (end.y < THICK) return false
+    for (let i = 0; i < this.cones.length; i++)
+      if (offCone(end, this.cones[i]) < room[i] - pressed) return false
+    return true
+  }
+}
+
+/** How far a point lies off a cone; below 0 in it. */
+function offCone(point: Vector3, { from, to, radii: [first, last] }: Cone): number {
+  along.subVectors(to, from)
+  const share = clamp(off.subVectors(point, from).dot(along) / along.lengthSq(), 0, 1)
+  return off.addScaledVector(along, -share).length() - MathUtils.lerp(first, last, share)
+}
