@@ -4,24 +4,27 @@ import { leansOnHand } from './on-her-knees'
 import { ON_HANDS, overLegs, PASSING, type PassingTrunk, passing } from './passing-poses'
 import { end, placed, type Stop } from './way-stops'
 
-/** So far she turns to her left as she sits down beside her heels, or behind one foot (degrees). */
-const TURNS = Object.freeze({ besideHeels: -18, behindFoot: 12 })
-
-/** A thigh farther out from the other one is folded aside (degrees). */
-const APART = 25
+/**
+ * So far she turns to her left as she sits down beside her heels, as she draws her knees up from there, and as she sits
+ * down behind one foot (degrees). Turned aside, she shows the outside of her skirt as it lifts.
+ */
+const TURNS = Object.freeze({ besideHeels: -35, kneesUp: -50, behindFoot: 12 })
 
 /** Her upper back is no higher when she lies (heights of the body). */
 const LYING = 0.1
 
-/** From both knees to the floor beside her heels, and with her legs before her one after the other. */
+/** From both knees to the floor beside her heels, and with both knees up together from there: apart, they opened her skirt. */
 export function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
-  const beside = placed(posed, passing(PASSING.besideHeels, from.body.turn + TURNS.besideHeels), from, 'knee')
+  const { turn } = from.body
+  const { hands } = PASSING.besideHeels
+  const beside = placed(posed, passing(PASSING.besideHeels, turn + TURNS.besideHeels), from, 'knee')
   const stops: Stop[] = [
     { angles: from, bears: 'thighs' },
-    { angles: beside, bears: 'seat', hands: PASSING.besideHeels.hands },
+    { angles: beside, bears: 'seat', hands },
   ]
   if (lies(posed, to) === 'side') return [...stops, end(to)]
-  return [...stops, ...onHerSeat(posed, legsUp(posed, beside, to), to, PASSING.oneKneeUp.hands)]
+  const kneesUp = placed(posed, passing(PASSING.kneesTogether, turn + TURNS.kneesUp), beside, 'seat')
+  return [...stops, ...onHerSeat(posed, kneesUp, to, hands)]
 }
 
 /**
@@ -56,12 +59,6 @@ export function onHerSeat(
       : placed(posed, passing(PASSING.drawnUp, (was ? to : from).body.turn), from, 'seat')
   const leant = over === 'back' ? ON_HANDS.hands : PASSING.drawnUp.hands
   return [start, { angles, bears: 'seat', hands: hands ?? leant }, end(to)]
-}
-
-/** Her knees stay together, unless the next pose has them apart. */
-function legsUp(posed: PosedBody, before: JointAngles, next: JointAngles): JointAngles {
-  const pose = next.l.hip.abd > APART ? PASSING.oneKneeUp : PASSING.kneesTogether
-  return placed(posed, passing(pose, before.body.turn), before, 'seat')
 }
 
 /** What she lies on; null when she sits. */

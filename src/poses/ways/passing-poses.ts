@@ -142,16 +142,6 @@ export const PASSING = Object.freeze({
     arms: { l: [38, 40, 15], r: [44, 139, 8] },
     hands: ['r'],
   },
-  /** On her seat, one knee up and one leg folded before her. */
-  oneKneeUp: {
-    lean: -25,
-    bend: 17,
-    tilt: 7,
-    l: [101, 129, -9, 40, 37],
-    r: [111, 105, -31, 8, 7],
-    arms: { l: [44, 139, 8], r: [55, 15, 30] },
-    hands: ['l'],
-  },
 }) satisfies Readonly<Record<string, PassingPose>>
 
 /** Between sitting and lying on her back she lets herself down on her hands, whatever her legs do. */

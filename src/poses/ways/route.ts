@@ -61,6 +61,8 @@ const CALM = Object.freeze({
   pelvis: 0.5,
   /** A foot that bears nothing while she sits, kneels or lies. Steps have a pace of their own. */
   foot: 1,
+  /** A knee meanwhile: faster, it throws up her skirt. */
+  knee: 0.4,
 })
 
 /** At so many places of a way it is told how fast she is, and from either end on it takes so many until her feet are up. */
@@ -71,6 +73,7 @@ interface Told {
   readonly head: Vector3
   readonly pelvis: Vector3
   readonly feet: Sides<Vector3>
+  readonly knees: Sides<Vector3>
 }
 
 /** A way through several poses that stops at none but the last. Its parts are told from 0 to 1. */
@@ -122,6 +125,7 @@ export class Route {
       head: posed.capsule('head').a.clone(),
       pelvis: posed.capsule('pelvis').a.clone(),
       feet: perSide((side) => posed.capsule(`foot.${side}`).b.clone().projectOnPlane(posed.volumes.body.U)),
+      knees: perSide((side) => posed.knee(side).clone()),
     }
   }
 
@@ -129,10 +133,13 @@ export class Route {
   private leastBetween(a: Told, b: Told, e: number): number {
     if (this.jumps(e)) return 0
     const free = this.share(e, 'knee') + this.share(e, 'thighs') + this.share(e, 'seat')
-    const feet = SIDES.map((side) => (free * a.feet[side].distanceTo(b.feet[side])) / CALM.foot)
+    const legs = SIDES.flatMap((side) => [
+      (free * a.feet[side].distanceTo(b.feet[side])) / CALM.foot,
+      (free * a.knees[side].distanceTo(b.knees[side])) / CALM.knee,
+    ])
     const head = a.head.distanceTo(b.head) / CALM.head
     const pelvis = a.pelvis.distanceTo(b.pelvis) / CALM.pelvis
-    return (1000 * Math.max(head, pelvis, ...feet)) / this.posed.volumes.body.height
+    return (1000 * Math.max(head, pelvis, ...legs)) / this.posed.volumes.body.height
   }
 
   /** Whether she is in the air, or next to it: there she is as fast as she has to be. */
