@@ -16,7 +16,6 @@ const BEND = Object.freeze({
 
 /** Bends her legs until her feet, which bear nothing, are at least so high over the floor (metres). In place. */
 export function liftFeet(posed: PosedBody, angles: JointAngles, heights: Sides<number>): void {
-  if (!heights.l && !heights.r) return
   posed.set(angles)
   const [l, r] = SIDES.map((side) => posed.capsule(`foot.${side}`))
   const gap = segmentDistance(l.a, l.b, r.a, r.b).d - l.r - r.r

@@ -128,6 +128,10 @@ it.each([
   ['lie-back', 'kneel', 'foot.l', 0.05],
   // Her weight goes from one foot far behind the other to that one, and on to between them.
   ['lunge', 'shy', 'root.x', 0.018],
+  // The foot below it takes her weight where it is.
+  ['hug-knees', 'wave', 'c_leg_stretch.l', 0.025],
+  // Her skirt lies over it.
+  ['seiza', 'hug-knees', 'c_leg_stretch.r', 0.025],
 ])('moves gently from "%s" to "%s": "%s" by no more than %f m a frame', async (from, to, joint, most) => {
   const sarah = new MovingSarah()
   await sarah.record({ pose: from })

@@ -156,10 +156,24 @@ export class Route {
       if (areFree(bears)) return []
       const { angles: stop, bears: next } = stations[i + 1]
       // Feet that come down or leave by themselves are in their places only once they have her weight, or none of it.
-      const begin = times[i] + (i && rests(stations[i - 1].bears) ? this.radius(i) : 0)
-      const finish = times[i + 1] - (rests(next) ? this.radius(i + 1) : 0)
-      return { from: begin / duration, to: finish / duration, start, stop, stands: !bears }
+      const [comesDown, leaves] = [i > 0 && rests(stations[i - 1].bears), rests(next)]
+      const from = (times[i] + (comesDown ? this.radius(i) : 0)) / duration
+      const to = (times[i + 1] - (leaves ? this.radius(i + 1) : 0)) / duration
+      return {
+        from,
+        to,
+        start: comesDown ? this.shown(from) : start,
+        stop: leaves ? this.shown(to) : stop,
+        stands: !bears,
+      }
     })
+  }
+
+  /** Where she is on the straight way. */
+  private shown(e: number): JointAngles {
+    const angles = this.at(e)
+    this.settle(angles, e)
+    return angles
   }
 
   /** How long before and after a station her weight goes over (ms). */

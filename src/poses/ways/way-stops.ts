@@ -3,11 +3,15 @@ import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { JointAngles } from '../body/joint-angles'
 import { type Bearing, feetDown, isOnBothFeet } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
+import { liftFeet } from './free-foot'
 import type { PassingTrunk } from './passing-poses'
 import type { Station } from './route'
 
 /** Feet no farther apart can be squatted on (heights of the body). */
 const CLOSE = 0.25
+
+/** Her feet are in no floor that she sits on: they would leap out of it as they take her weight. */
+const ON_FLOOR = Object.freeze({ l: 0, r: 0 })
 
 /** A pose, and what bears her on the way to the next one. */
 export type Stop = Pick<Station, 'angles' | 'bears'> &
@@ -40,7 +44,9 @@ export function placed(
   const { U, floor } = posed.volumes.body
   const off = spot(posed, before, bears).sub(spot(posed, angles, bears))
   off.addScaledVector(U, floor - posed.lowestBearing(bears === 'seat' ? 'seat' : 'legs') - off.dot(U))
-  return { ...angles, root: off.add(new Vector3(...angles.root)).toArray() }
+  const there = { ...angles, root: off.add(new Vector3(...angles.root)).toArray() }
+  if (bears === 'seat') liftFeet(posed, there, ON_FLOOR)
+  return there
 }
 
 /** The pose elsewhere on the floor. */
