@@ -23,6 +23,11 @@ const WEBS = { from: 94, to: 134 }
 const FINE_TRIANGLES = 7500
 /** How much the turns of her skin count when triangles are given up: her feet are mostly in shoes. */
 const WORTH = { hand: 0.42, foot: 0.22 }
+/**
+ * A wrist bends from here to there, millimetres towards the fingertips: warmth alone bends it only past the joint, where a
+ * hand held up stood on its arm like on a ball.
+ */
+const WRIST = { from: -32, to: 48 }
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
 const OVERLAP = 12
 
@@ -102,14 +107,25 @@ export async function buildBody(
   }
 }
 
-/** Weights for her skin. The neck is shared out by height alone, on the head as on the body. */
+/** Weights for her skin. The neck is shared out by height alone, on the head as on the body, and a wrist along the arm. */
 function personWeights(mesh: Mesh, shape: BodyShape, joints: readonly Joint[]): Float32Array {
   const names = joints.map((joint) => joint.name)
   const weights = heatWeights(mesh, bodyCores(joints, shape.marks), names)
   const neck = neckShares(joints)
   const [, base] = placeOf(joints, 'neck.x')
+  const wrists = ['l', 'r'].map((side) =>
+    ['c_forearm_twist', 'hand'].map((bone) => names.indexOf(`${bone}.${side}`)),
+  )
   for (let v = 0; v < vertexCount(mesh); v++) {
     const [x, y, z] = at(mesh, v)
+    const along = Math.abs(x) > shape.marks.elbow[0] ? toHand(shape.hand, Math.abs(x), y, z)[0] : WRIST.from
+    if (along > WRIST.from) {
+      const [forearm, hand] = wrists[x > 0 ? 0 : 1] as [number, number]
+      const row = weights.subarray(v * names.length, (v + 1) * names.length)
+      const both = row[forearm]! + row[hand]!
+      row[hand] = both * smoothstep(WRIST.from, WRIST.to, along)
+      row[forearm] = both - row[hand]!
+    }
     const share = smoothstep(base - 0.027, base + 0.013, y) * smoothstep(0.09, 0.06, Math.abs(x))
     if (!share) continue
     const row = weights.subarray(v * names.length, (v + 1) * names.length)

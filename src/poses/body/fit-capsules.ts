@@ -148,7 +148,9 @@ function limb(
   offset.divideScalar(inside.length || 1)
   const widths = inside.map((point) => point.distanceTo(offset))
   const r = Math.max(LEAST.limb * height, percentile(widths, shape.radius))
-  const tip = kind === 'hand' ? percentile(reaches, 0.97) - 0.6 * r : 0
+  // How many of the points at its wrist count with a hand hangs on how the skin there is shared out.
+  const beyond = reaches.filter((reach) => reach > INSIDE.from * length)
+  const tip = kind === 'hand' ? percentile(beyond, 0.97) - 0.6 * r : 0
   const start = pivot.clone().add(offset)
   return {
     seg: name,
