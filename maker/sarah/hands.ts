@@ -58,7 +58,8 @@ export const SHAPES = {
     thumb: [12, 8, 10],
     parted: -2,
   },
-  flat: { ...alike([-11, -13, -7]), thumb: [8, 2, 0], parted: -2 },
+  /** As it lies on a table, the thumb beside the palm. */
+  flat: { ...alike([-11, -13, -7]), thumb: [8, 2, 0], away: [-9, -3, 0], parted: -2 },
   /** Laid on something soft: nearly straight, and a little over it at the tips. */
   resting: { ...alike([-6, -4, 0]), thumb: [10, 4, 2], parted: -2 },
   // The thumb lies over the folded fingers, not among them.

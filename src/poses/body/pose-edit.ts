@@ -29,6 +29,9 @@ export const FINGER_SHAPES: Readonly<Record<string, FingerCurls>> = Object.freez
 const RESTING: FingerCurls = [0.25, 0.2, 0.17, 0.13, 0.12]
 /** Where she is broad enough for a whole hand. */
 const BROAD = /^(hip|thigh|knee|shin|belly|heart|backOfHead)\b/
+/** A hand that she props herself on: flat, but for fingers that reach down as far as its palm. */
+export const PROPPED: FingerCurls = [0, 0.04, 0.04, 0.04, 0.03]
+const GROUND = /^(floor|seat)$/
 
 /** The curls that a shape's name or five numbers stand for, or null for anything else. */
 export function fingerCurls(value: unknown): FingerCurls | null {
@@ -40,8 +43,11 @@ export function fingerCurls(value: unknown): FingerCurls | null {
 
 /** The curls of each hand that a pose gives a shape, or lays on her. */
 export function curlsOf({ fingers, contacts = [] }: Pick<PoseSpec, 'fingers' | 'contacts'>): HandCurls {
-  const rests = (side: Side) =>
-    contacts.some(({ part, on, gap }) => part === `hand.${side}` && !gap && BROAD.test(on)) ? RESTING : null
+  const rests = (side: Side) => {
+    const on = contacts.find(({ part, gap }) => part === `hand.${side}` && !gap)?.on ?? ''
+    if (GROUND.test(on)) return PROPPED
+    return BROAD.test(on) ? RESTING : null
+  }
   const [l, r] = [fingerCurls(fingers?.l) ?? rests('l'), fingerCurls(fingers?.r) ?? rests('r')]
   return { ...(l && { l }), ...(r && { r }) }
 }

@@ -12,7 +12,8 @@ const ROOM = {
 
 /**
  * How far a part is from the ground it is to touch (metres, positive above it), written into `out`
- * one after another. Gives their number: a foot lies with heel and ball, a back with hips and shoulders.
+ * one after another. Gives their number: a foot lies with heel and ball, a hand with heel and fingertips, a back with
+ * hips and shoulders.
  */
 export function groundGaps(
   posed: PosedBody,
@@ -42,9 +43,17 @@ export function groundGaps(
       out[1] = Math.max(0, posed.height(b) - r - height - ROOM.ankle * scale)
       return 2
     }
-    case 'hand':
-      out[0] = posed.lowestOf(posed.capsule(`hand.${side}`)) - height
-      return 1
+    case 'hand': {
+      const hand = posed.capsule(`hand.${side}`)
+      if (contact.style === 'fist') {
+        out[0] = posed.lowestOf(hand) - height
+        return 1
+      }
+      const { heel, tips } = posed.palm(hand)
+      out[0] = heel - height
+      out[1] = tips - height
+      return 2
+    }
     case 'elbow':
       out[0] = posed.elbowHeight(side, spot!) - height
       return 1

@@ -85,6 +85,16 @@ describe('a solve', () => {
     expect(body.carried(pose, 'hand.r', knuckle).y - body.floor).toBeLessThan(0.03)
   })
 
+  it('props her on whole palms, not on her fingertips', () => {
+    const { body } = sarah
+    const pose = body.fk(sarah.solve(poseById('legs-out-lean-back')!.solve).angles)
+    for (const side of SIDES) {
+      const knuckle = body.worldRestOf(body.joints.findIndex(({ name }) => name === `middle1.${side}`))
+      const rise = body.carried(pose, `hand.${side}`, knuckle).y - pose.at.get(`hand.${side}`)!.y
+      expect(Math.abs(rise)).toBeLessThan(0.01)
+    }
+  })
+
   it('lets her squat down until her hips are far below her knees, on flat feet', () => {
     const posed = new PosedBody(sarah.volumes)
     posed.set(sarah.solve(poseById('deep-squat')!.solve).angles)

@@ -1,6 +1,6 @@
 import { Vector3 } from 'three'
 import { parts } from '../../options/frames'
-import { SIDES } from '../../renderer/rig/sides'
+import { perSide, type Side } from '../../renderer/rig/sides'
 import { cloneAngles, type JointAngles, zeroAngles } from '../body/joint-angles'
 import type { PoseBody } from '../body/pose-body'
 import { BodyVolumes } from '../body/pose-collide'
@@ -10,7 +10,7 @@ import { type Clavicles, PARAMS, toAngles, toVector } from './pose-parameters'
 import { PLAIN_STAGE, PoseResiduals, type Stage } from './pose-residuals'
 import type { PoseSpec } from './pose-spec'
 import { type PoseTask, setup } from './pose-task'
-import { PosedBody } from './posed-body'
+import { type HandShape, PosedBody } from './posed-body'
 import { report, type SolveReport, score } from './solve-report'
 import { scattered, variants } from './solve-starts'
 
@@ -76,7 +76,7 @@ export class PoseProblem {
   /** The same in pieces, for callers that may stop it half-way. */
   *solving(spec: PoseSpec): Generator<void, SolvedPose> {
     const task = setup(spec, this.volumes, this.scale)
-    this.posed.closeHands(SIDES.filter((side) => spec.fingers?.[side] === 'fist'))
+    this.posed.shapeHands(perSide((side) => handShape(task, spec, side)))
     const residuals = new PoseResiduals(task, this.posed, this.scale)
     let best = yield* this.run(task, residuals, { start: task.prior, hold: true })
     let tries = 1
@@ -150,6 +150,11 @@ export class PoseProblem {
     placed.root = shift.add(new Vector3(...angles.root)).toArray()
     return placed
   }
+}
+
+function handShape({ onGround }: PoseTask, { fingers }: PoseSpec, side: Side): HandShape | undefined {
+  if (fingers?.[side] === 'fist') return 'fist'
+  return onGround.some((touch) => touch.part === 'hand' && touch.side === side) ? 'flat' : undefined
 }
 
 interface Attempt {

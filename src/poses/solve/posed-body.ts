@@ -23,6 +23,9 @@ const STRAIGHT_TOES = [-0.6, -0.25] as const
 /** A hand's rod runs to the fingertips; this much of it reaches to the knuckles of a fist. */
 const KNUCKLES = 0.37
 
+/** A fist, or a hand pressed flat. */
+export type HandShape = 'fist' | 'flat'
+
 /**
  * Her volume in one pose after another, asked for the places that touch the ground or herself. Heights
  * are along her up axis, in the model's space (metres). What it gives is valid until the next pose.
@@ -35,8 +38,7 @@ export class PosedBody {
   private readonly upper: readonly BodyCapsule[]
   private readonly bearing: Readonly<Record<'legs' | 'thighs' | 'seat', readonly BodyCapsule[]>>
   private readonly up: Vector3
-  /** The hands that are closed. */
-  private fists: readonly BodyCapsule[] = []
+  private hands: Readonly<Partial<Record<string, HandShape>>> = {}
 
   constructor(readonly volumes: BodyVolumes) {
     const { body } = volumes
@@ -56,9 +58,9 @@ export class PosedBody {
     this.volumes.pose(this.pose, this.capsules)
   }
 
-  /** Closes these hands and opens the others, for all that asks how low she is. */
-  closeHands(sides: readonly Side[]): void {
-    this.fists = sides.map((side) => this.capsule(`hand.${side}`))
+  /** Gives her hands their shapes, for all that asks how low she is. Without one their fingers are loosely bent. */
+  shapeHands({ l, r }: Readonly<Partial<Record<Side, HandShape>>>): void {
+    this.hands = { 'hand.l': l, 'hand.r': r }
   }
 
   /** The capsule of a segment that she has. */
@@ -90,9 +92,23 @@ export class PosedBody {
   lowestOf(capsule: BodyCapsule): number {
     if (capsule.seg === 'pelvis' && this.volumes.body.seat.length) return this.lowestOfHips()
     if (capsule.sole) return this.lowestOfFoot(capsule, capsule.sole)
-    if (!this.fists.includes(capsule)) return lowest(capsule, this.up)
-    const { a, b, r } = capsule
-    return Math.min(this.height(a), this.height(scratch.lerpVectors(a, b, KNUCKLES))) - r
+    const { seg, a, b, r } = capsule
+    const shape = this.hands[seg]
+    if (shape === 'fist')
+      return Math.min(this.height(a), this.height(scratch.lerpVectors(a, b, KNUCKLES))) - r
+    if (shape !== 'flat') return lowest(capsule, this.up)
+    const { heel, tips } = this.palm(capsule)
+    return Math.min(heel, tips)
+  }
+
+  /** How high the heel and the fingertips of a flat hand are. Its rod is as thick as bent fingers and a thumb make it. */
+  palm({ seg, a, b, r }: BodyCapsule): { heel: number; tips: number } {
+    const { body } = this.volumes
+    // Hanging at her side it faces her thigh.
+    scratch.copy(body.L).multiplyScalar(-body.byName.get(seg)!.sgn)
+    const down = Math.min(0, body.turned(this.pose, seg, scratch, scratch).dot(this.up))
+    const thick = Math.hypot(down * (body.skin.get(seg) ?? r), Math.sqrt(1 - down ** 2) * r)
+    return { heel: this.height(a) - thick, tips: this.height(b) - thick }
   }
 
   /** By the ball where her toes bend, by the tip of her shoe on the foot's back, and by its edge on the side. */

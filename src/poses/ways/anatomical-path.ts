@@ -1,14 +1,14 @@
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
 import { onOneClock } from '../../options/avatar3d-pose-transition'
 import { easedAt, unit } from '../../options/easing'
-import { type FrameSource, type Frames, LASTING, PoseScratch } from '../../options/frames'
+import { type FrameSource, type Frames, LASTING, mixFrame, PoseScratch } from '../../options/frames'
 import { footingFor } from '../../options/stance'
 import { STEP_ROOM } from '../../options/way'
-import { SIDES } from '../../renderer/rig/sides'
+import { SIDES, type Side } from '../../renderer/rig/sides'
 import { generatedFingers } from '../body/generated-fingers'
 import type { JointAngles } from '../body/joint-angles'
 import type { BodyVolumes } from '../body/pose-collide'
-import { FINGER_SHAPES, type FingerCurls, type HandCurls } from '../body/pose-edit'
+import { FINGER_SHAPES, type FingerCurls, type HandCurls, PROPPED } from '../body/pose-edit'
 import { clampToROM } from '../body/pose-rom'
 import { withStraightToes } from '../body/straight-toes'
 import type { PosePath } from '../held-pose'
@@ -66,7 +66,10 @@ export function anatomicalPath(
     passes = null
   })
   const scratch = new PoseScratch()
-  const at = (e: number) => curl(body.frames(way.at(e), template, scratch), e, scratch)
+  const at = (e: number) => {
+    const frames = curl(body.frames(way.at(e), template, scratch), e, scratch)
+    return propped(options, frames, (side) => route.leans(e, side), scratch)
+  }
   const blend = onOneClock(options.bones, at, from, target, scratch)
   const usual = Math.max(LEAST, route.duration)
   const { pace, duration } = unhurried(
@@ -102,6 +105,25 @@ export function anatomicalPath(
   }
 }
 
+/** The frames with the fingers flat of each hand that she leans on, as far as `leans` has it on the floor (0 to 1). */
+function propped(
+  options: Avatar3DOptions,
+  frames: Frames,
+  leans: (side: Side) => number,
+  source: FrameSource,
+): Frames {
+  let hands = frames
+  for (const side of SIDES) {
+    const share = leans(side)
+    if (share === 0) continue
+    const flat = withCurls(options, hands, side, PROPPED, source)
+    hands = hands.map((frame, i) =>
+      flat[i] === frame ? frame : mixFrame(frame, flat[i], share, source.next()),
+    )
+  }
+  return hands
+}
+
 /** Curls the fingers of frames a part of the way from how they were to how a pose has them. */
 export function fingerBlend(
   options: Avatar3DOptions,
@@ -115,12 +137,17 @@ export function fingerBlend(
       if (!wanted) continue
       const start = from[side] ?? FINGER_SHAPES.relaxed
       const curls = wanted.map((curl, i) => start[i] + (curl - start[i]) * e)
-      try {
-        curled = generatedFingers(options, curled, side, curls as unknown as FingerCurls, source)
-      } catch {
-        return curled // Her rig has no hands to go by: the fingers stay as they are.
-      }
+      curled = withCurls(options, curled, side, curls as unknown as FingerCurls, source)
     }
     return curled
+  }
+}
+
+/** The frames with the fingers of one hand curled. On a rig that has no hands to go by they stay as they are. */
+function withCurls(...how: Required<Parameters<typeof generatedFingers>>): Frames {
+  try {
+    return generatedFingers(...how)
+  } catch {
+    return how[1]
   }
 }

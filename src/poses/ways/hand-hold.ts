@@ -19,7 +19,7 @@ export interface HandHold {
 /** Metres. */
 const HAND = Object.freeze({
   /** How high the wrist of a hand is that lies on the floor. */
-  wrist: 0.045,
+  wrist: 0.02,
   /** A hand whose skin is nearer to the floor than this is on it. */
   down: 0.015,
 })

@@ -224,10 +224,9 @@ export class Route {
     })
   }
 
-  /** Whether a hand is on the floor, or led there or back. */
-  leans(e: number, side: Side): boolean {
-    const now = e * this.duration
-    return this.leaning[side].some(({ comes, free }) => now >= comes && now <= free)
+  /** How far a hand has come that is led to the floor: 1 on it, 0 when it is free. */
+  leans(e: number, side: Side): number {
+    return Math.max(0, ...this.leaning[side].map((lean) => shareOf(lean, e * this.duration)))
   }
 
   private leansOf(side: Side): Lean[] {
@@ -263,12 +262,7 @@ export class Route {
   private lean(angles: JointAngles, e: number): void {
     const now = e * this.duration
     for (const side of SIDES) {
-      for (const { hand, comes, down, leaves, free } of this.leaning[side]) {
-        if (now < comes || now > free) continue
-        const share =
-          now < down ? (now - comes) / (down - comes) : now > leaves ? (free - now) / (free - leaves) : 1
-        hold(this.posed, angles, side, hand, smoothstep(share))
-      }
+      for (const lean of this.leaning[side]) hold(this.posed, angles, side, lean.hand, shareOf(lean, now))
     }
   }
 
@@ -348,6 +342,13 @@ export class Route {
     }
     return { leg: times.length - 2, turn: 0 }
   }
+}
+
+/** How far a hand is on its way to the floor at a moment (ms). */
+function shareOf({ comes, down, leaves, free }: Lean, now: number): number {
+  if (now < comes || now > free) return 0
+  if (now < down) return smoothstep((now - comes) / (down - comes))
+  return now > leaves ? smoothstep((free - now) / (free - leaves)) : 1
 }
 
 /** She is off both legs. */

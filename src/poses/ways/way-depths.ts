@@ -115,7 +115,8 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
       Math.max(0, from * covering(place), to * covering(PLACES - place)),
     )
   })
-  const leans = (i: number, place: number) => isArm(i) && route.leans(place / PLACES, SIDES[limbOf[i]! / 2])
+  const leans = (i: number, place: number) =>
+    isArm(i) && route.leans(place / PLACES, SIDES[limbOf[i]! / 2]) > 0
   // A hand that leans on the floor gets there by itself. Bent out of it here, her arm would stick out long after.
   const aground = Array.from({ length: PLACES + 1 }, (_, place) => outer.filter((i) => !leans(i, place)))
   const isArmOnLeg = pairs.map(
