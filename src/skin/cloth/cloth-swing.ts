@@ -1,8 +1,10 @@
 import { type Matrix4, Vector3 } from 'three'
-import { CAPSULE, type ClothBody } from './cloth-body'
+import type { ClothBody } from './cloth-body'
+import { leaveCloth, nearestJoints } from './cloth-layers'
+import { ClothOnLimbs, LIMBS } from './cloth-on-limbs'
 import type { ClothShape } from './cloth-shape'
-import { type ClothSheet, nearest } from './cloth-sheet'
-import { passesThrough } from './passes-through'
+import type { ClothSheet } from './cloth-sheet'
+import { hold, pull, shift, type Threads, weave } from './cloth-threads'
 
 /** How cloth behaves. Lengths are metres, times seconds; shares are of one step. */
 export const CLOTH = Object.freeze({
@@ -38,11 +40,7 @@ export const CLOTH = Object.freeze({
    * legs like a bowl.
    */
   widest: 1,
-  /**
-   * So much of its sliding over her, and over the floor, is held up. With half as much over her, its hem slipped off her
-   * knees as she got up from the floor. While she stands it slides freely: what the way there has folded stuck to her legs.
-   */
-  grip: 0.7,
+  /** So much of its sliding over the floor is held up. */
   floorGrip: 0.3,
   /**
    * On the floor each row lies so much higher than the one below it, up to so much in all: what folds over there lies on
@@ -57,34 +55,13 @@ export const CLOTH = Object.freeze({
    */
   spreads: 0.3,
   lies: 0.001,
-  /** It may go so far into the floor beneath her, where it is drawn flat: else she would press it out to her sides. */
-  under: 0.02,
   /** Once it is free so much of that is left after a step: at once, it would hop. */
   rises: 0.99,
   /** One that is held gives way to others so many times less. */
   heavy: 10,
-  /** Under her hands it lies nearer to her by so much of how far it keeps off. With all of it she shows beside them. */
-  pressed: 0.5,
-  /** What a limb has come through goes back through the limb at this speed, metres a second. */
-  back: 4,
-  /** How far it keeps off the garment under it, and from where on it has nothing to do with it. */
-  over: 0.02,
-  lost: 0.12,
-  /** It comes out of that by so much at a time at most: where the garment under it is folded, it would leap to and fro. */
-  lift: 0.008,
-  /** In one step a joint meets only the limbs that it is within so far of, to each side, as the step begins. */
-  reach: 0.03,
 })
 
 const point = new Vector3()
-
-/** Two joints that keep their distance. */
-interface Threads {
-  readonly ends: Uint16Array
-  readonly lengths: Float32Array
-  readonly stretched: number
-  readonly pressed: number
-}
 
 /** One garment's cloth, which swings, falls and lies on her from step to step. Nothing here allocates. */
 export class ClothSwing {
@@ -102,18 +79,12 @@ export class ClothSwing {
   /** How far from its goal each joint lay after the last frame. */
   private readonly beside: Float32Array
   private readonly threads: readonly Threads[]
+  private readonly limbs: ClothOnLimbs
   /** The first joint that hangs; those before it go with her. */
   private readonly first: number
   private isOdd = false
   private under: ClothSwing | null = null
   private near: Uint16Array = new Uint16Array()
-  /** Which joints may meet a limb in this step, by their places among the numbers; limb by limb, up to these ends. */
-  private meets = new Uint16Array()
-  private meetEnds = new Uint16Array()
-  /** Whether her arms press on each in this step. */
-  private readonly isPressed: Uint8Array
-  /** Whether each is on its way back through a leg in this step. */
-  private readonly isCrossing: Uint8Array
 
   /**
    * @param goal Where its own cut and her skin want each joint, and in the fourth number how firmly.
@@ -125,7 +96,7 @@ export class ClothSwing {
     readonly sheet: ClothSheet,
     readonly goal: Float32Array,
     held: number,
-    private readonly off: number,
+    off: number,
     private readonly shape: Pick<ClothShape, 'upright'>,
   ) {
     const { length } = sheet.rest
@@ -136,17 +107,16 @@ export class ClothSwing {
     this.before = new Float32Array(length)
     this.beside = new Float32Array(length)
     this.ease = new Float32Array(length / 4)
-    this.isPressed = new Uint8Array(length / 4)
-    this.isCrossing = new Uint8Array(length / 4)
     this.first = held * sheet.columns
+    this.limbs = new ClothOnLimbs(sheet, this.joints, this.before, this.first, off)
     const { stretched, sheared, straightens } = CLOTH
     const { pressed, bent } = sheet.spec
     this.threads = [
-      this.weave([[1, 0]], 0, pressed), // biome-ignore format: pairs
-      this.weave([[0, 1]], stretched, pressed), // biome-ignore format: pairs
-      this.weave([[1, 1], [-1, 1]], sheared, sheared), // biome-ignore format: pairs
-      this.weave([[0, 2]], straightens, straightens), // biome-ignore format: pairs
-      this.weave([[2, 0]], 0, bent), // biome-ignore format: pairs
+      weave(sheet, this.first, [[1, 0]], 0, pressed), // biome-ignore format: pairs
+      weave(sheet, this.first, [[0, 1]], stretched, pressed), // biome-ignore format: pairs
+      weave(sheet, this.first, [[1, 1], [-1, 1]], sheared, sheared), // biome-ignore format: pairs
+      weave(sheet, this.first, [[0, 2]], straightens, straightens), // biome-ignore format: pairs
+      weave(sheet, this.first, [[2, 0]], 0, bent), // biome-ignore format: pairs
     ]
   }
 
@@ -192,7 +162,7 @@ export class ClothSwing {
 
   /** Whether a leg has come through it. */
   get isTorn(): boolean {
-    return this.isCrossing.includes(1)
+    return this.limbs.isTorn
   }
 
   /** Instead of a frame's steps: all of it goes along with its goals. */
@@ -208,23 +178,24 @@ export class ClothSwing {
    * @param under The garment that it lies over.
    */
   step(seconds: number, share: number, body: ClothBody, floor: number, under: ClothSwing | null): void {
-    if (under && under !== this.under) this.near = this.nearestOf(under.sheet)
+    const { sheet, joints, before, ease, threads, limbs, first } = this
+    if (under && under !== this.under) this.near = nearestJoints(sheet, under.sheet)
     this.under = under
     this.carry(seconds, share)
     this.fall(seconds)
     // Nothing comes so near so soon that every other step wouldn't do.
     this.isOdd = !this.isOdd
-    if (this.isOdd) this.approach(body)
-    for (let i = 0; i < this.threads.length; i++) this.pull(this.threads[i])
-    this.yield(body, seconds)
-    this.untangle(body, seconds)
-    this.leave(body)
-    if (under) this.cover(under)
+    if (this.isOdd) limbs.approach(body)
+    for (let i = 0; i < threads.length; i++) pull(threads[i], joints, ease)
+    limbs.yield(body, seconds)
+    limbs.untangle(body, seconds)
+    limbs.leave(body, this.shape.upright)
+    if (under) leaveCloth(joints, before, first, this.near, under.joints, under.sheet)
     this.land(floor)
     // Last of all, so that nothing can stretch it: rather a limb comes through for a moment.
-    const [round, down] = this.threads
-    this.hold(round, CLOTH.widest)
-    this.hold(down, CLOTH.longest)
+    const [round, down] = threads
+    hold(round, CLOTH.widest, joints, ease, sheet.columns)
+    hold(down, CLOTH.longest, joints, ease, sheet.columns)
     this.measure(seconds)
   }
 
@@ -282,290 +253,6 @@ export class ClothSwing {
     }
   }
 
-  /** Out of the garment under it, by the joints of that one's that it lies nearest to. */
-  private cover({ joints: inner, sheet: { columns, rows, isClosed } }: ClothSwing): void {
-    const { near, before, joints } = this
-    for (let i = this.first, at = 4 * this.first; at < joints.length; i++, at += 4) {
-      const x = joints[at]
-      const y = joints[at + 1]
-      const z = joints[at + 2]
-      let best = near[i]
-      let least = Number.POSITIVE_INFINITY
-      const row = Math.floor(best / columns)
-      const column = best % columns
-      for (let r = Math.max(0, row - 1); r <= Math.min(rows - 1, row + 1); r++) {
-        for (let k = column - 1; k <= column + 1; k++) {
-          const c = isClosed ? (k + columns) % columns : Math.min(columns - 1, Math.max(0, k))
-          const j = r * columns + c
-          const ox = inner[4 * j] - x
-          const oy = inner[4 * j + 1] - y
-          const oz = inner[4 * j + 2] - z
-          const off = ox * ox + oy * oy + oz * oz
-          if (off >= least) continue
-          least = off
-          best = j
-        }
-      }
-      near[i] = best
-      const r = Math.floor(best / columns)
-      const c = best % columns
-      const left = 4 * (r * columns + (isClosed ? (c + 1) % columns : Math.min(columns - 1, c + 1)))
-      const right = 4 * (r * columns + (isClosed ? (c + columns - 1) % columns : Math.max(0, c - 1)))
-      const above = 4 * (Math.max(0, r - 1) * columns + c)
-      const below = 4 * (Math.min(rows - 1, r + 1) * columns + c)
-      const ax = inner[left] - inner[right]
-      const ay = inner[left + 1] - inner[right + 1]
-      const az = inner[left + 2] - inner[right + 2]
-      const bx = inner[above] - inner[below]
-      const by = inner[above + 1] - inner[below + 1]
-      const bz = inner[above + 2] - inner[below + 2]
-      const nx = ay * bz - az * by
-      const ny = az * bx - ax * bz
-      const nz = ax * by - ay * bx
-      const size = Math.sqrt(nx * nx + ny * ny + nz * nz)
-      if (size < 1e-9) continue
-      const out =
-        ((x - inner[4 * best]) * nx + (y - inner[4 * best + 1]) * ny + (z - inner[4 * best + 2]) * nz) / size
-      if (out >= CLOTH.over || out < -CLOTH.lost || least > CLOTH.lost * CLOTH.lost) continue
-      const push = Math.min(CLOTH.lift, CLOTH.over - out) / size
-      shift(joints, at, push, nx, ny, nz)
-      shift(before, at, push, nx, ny, nz)
-    }
-  }
-
-  /** Which joint of the garment under it each lies nearest to. */
-  private nearestOf({ rest }: ClothSheet): Uint16Array {
-    const own = this.sheet.rest
-    return Uint16Array.from({ length: own.length / 4 }, (_, joint) => nearest(own, 4 * joint, rest, 4))
-  }
-
-  private weave(ways: readonly (readonly [number, number])[], stretched: number, pressed: number): Threads {
-    const { rows, columns, isClosed, rest } = this.sheet
-    const ends: number[] = []
-    for (const [across, down] of ways) {
-      for (let row = 0; row + down < rows; row++) {
-        for (let column = 0; column < columns; column++) {
-          const other = column + across
-          if (!isClosed && (other < 0 || other >= columns)) continue
-          const [a, b] = [row * columns + column, (row + down) * columns + ((other + columns) % columns)]
-          if (b >= this.first || a >= this.first) ends.push(a, b)
-        }
-      }
-    }
-    const lengths = Float32Array.from({ length: ends.length / 2 }, (_, i) => {
-      const [a, b] = [4 * ends[2 * i], 4 * ends[2 * i + 1]]
-      return Math.hypot(rest[a] - rest[b], rest[a + 1] - rest[b + 1], rest[a + 2] - rest[b + 2])
-    })
-    return { ends: Uint16Array.from(ends), lengths, stretched, pressed }
-  }
-
-  private pull({ ends, lengths, stretched, pressed }: Threads): void {
-    const { ease, joints } = this
-    for (let i = 0; i < lengths.length; i++) {
-      const one = ends[2 * i]
-      const other = ends[2 * i + 1]
-      const a = 4 * one
-      const b = 4 * other
-      const x = joints[b] - joints[a]
-      const y = joints[b + 1] - joints[a + 1]
-      const z = joints[b + 2] - joints[a + 2]
-      const length = Math.sqrt(x * x + y * y + z * z)
-      if (length < 1e-6) continue
-      const over = length - lengths[i]
-      const pull = ((over > 0 ? stretched : pressed) * over) / length
-      const shareA = (pull * ease[one]) / (ease[one] + ease[other])
-      const shareB = pull - shareA
-      shift(joints, a, shareA, x, y, z)
-      shift(joints, b, -shareB, x, y, z)
-    }
-  }
-
-  /** Lets no thread be longer than its own length by more than a share of it, from the top down. */
-  private hold({ ends, lengths }: Threads, most: number): void {
-    const { ease, joints } = this
-    const { columns } = this.sheet
-    for (let i = 0; i < lengths.length; i++) {
-      const one = ends[2 * i]
-      const other = ends[2 * i + 1]
-      const a = 4 * one
-      const b = 4 * other
-      const x = joints[b] - joints[a]
-      const y = joints[b + 1] - joints[a + 1]
-      const z = joints[b + 2] - joints[a + 2]
-      const limit = (1 + most) * lengths[i]
-      const square = x * x + y * y + z * z
-      if (square <= limit * limit) continue
-      const back = 1 - limit / Math.sqrt(square)
-      const isBelow = other - one >= columns
-      const shareA = isBelow || !ease[one] ? 0 : ease[other] ? back / 2 : back
-      const shareB = back - shareA
-      shift(joints, a, shareA, x, y, z)
-      shift(joints, b, -shareB, x, y, z)
-    }
-  }
-
-  /** Finds out which joints are near which limb: most are near one or none. */
-  private approach({ now, arms, inward }: ClothBody): void {
-    const { joints } = this
-    const limbs = now.length / CAPSULE
-    if (this.meetEnds.length !== limbs) {
-      this.meetEnds = new Uint16Array(limbs)
-      this.meets = new Uint16Array((limbs * joints.length) / 4)
-    }
-    const { meets, meetEnds } = this
-    let found = 0
-    for (let limb = 0, c = 0; limb < limbs; limb++, c += CAPSULE) {
-      meetEnds[limb] = found
-      const arm = (3 * (c - arms)) / CAPSULE
-      if (c >= arms && !inward[arm] && !inward[arm + 1] && !inward[arm + 2]) continue
-      const far = Math.max(now[c + 3], now[c + 7]) + this.off + CLOTH.reach
-      const left = Math.min(now[c], now[c + 4]) - far
-      const right = Math.max(now[c], now[c + 4]) + far
-      const low = Math.min(now[c + 1], now[c + 5]) - far
-      const high = Math.max(now[c + 1], now[c + 5]) + far
-      const back = Math.min(now[c + 2], now[c + 6]) - far
-      const front = Math.max(now[c + 2], now[c + 6]) + far
-      for (let at = 4 * this.first; at < joints.length; at += 4) {
-        const y = joints[at + 1]
-        if (y < low || y > high) continue
-        const x = joints[at]
-        if (x < left || x > right) continue
-        const z = joints[at + 2]
-        if (z >= back && z <= front) meets[found++] = at
-      }
-      meetEnds[limb] = found
-    }
-  }
-
-  /** Brings cloth that a leg has come through back round it, row by row from the hole to the hem. */
-  private untangle({ now, isLeg }: ClothBody, seconds: number): void {
-    const { meets, meetEnds, isCrossing, joints } = this
-    const { columns, isClosed } = this.sheet
-    const row = 4 * columns
-    isCrossing.fill(0)
-    for (let limb = 0, c = 0; limb < isLeg.length; limb++, c += CAPSULE) {
-      if (!isLeg[limb]) continue
-      for (let next = limb ? meetEnds[limb - 1] : 0; next < meetEnds[limb]; next++) {
-        const at = meets[next]
-        const isLast = (at + 4) % row === 0
-        if (at + row >= joints.length || (isLast && !isClosed)) continue
-        const beside = isLast ? at + 4 - row : at + 4
-        const passes =
-          passesThrough(now, c, joints, at, beside, at + row) ||
-          passesThrough(now, c, joints, beside, beside + row, at + row)
-        // Where the leg leaves her clothes what hangs below is astray; where it comes back in, what hangs above.
-        if (passes > 0) this.bringBack(now, c, at + row, beside + row, -row, seconds)
-        else if (passes < 0) this.bringBack(now, c, at, beside, row, seconds)
-      }
-    }
-  }
-
-  /** Takes two neighbours through a limb, square to it, to the side where those of another row lie. */
-  private bringBack(
-    limbs: Float32Array,
-    c: number,
-    one: number,
-    other: number,
-    toRow: number,
-    seconds: number,
-  ): void {
-    const { isCrossing, joints } = this
-    const dx = limbs[c + 4] - limbs[c]
-    const dy = limbs[c + 5] - limbs[c + 1]
-    const dz = limbs[c + 6] - limbs[c + 2]
-    let x = joints[one + toRow] + joints[other + toRow] - joints[one] - joints[other]
-    let y = joints[one + toRow + 1] + joints[other + toRow + 1] - joints[one + 1] - joints[other + 1]
-    let z = joints[one + toRow + 2] + joints[other + toRow + 2] - joints[one + 2] - joints[other + 2]
-    const along = (x * dx + y * dy + z * dz) / (dx * dx + dy * dy + dz * dz)
-    x -= along * dx
-    y -= along * dy
-    z -= along * dz
-    const way = (CLOTH.back * seconds) / Math.sqrt(x * x + y * y + z * z + 1e-9)
-    if (!isCrossing[one >> 2]) shift(joints, one, way, x, y, z)
-    if (!isCrossing[other >> 2]) shift(joints, other, way, x, y, z)
-    isCrossing[one >> 2] = 1
-    isCrossing[other >> 2] = 1
-  }
-
-  /** Out of her body, which takes it along. */
-  private leave({ now, moved, arms }: ClothBody): void {
-    const { off, before, meets, meetEnds, isPressed, isCrossing, joints } = this
-    const grip = CLOTH.grip * (1 - this.shape.upright)
-    for (let c = 0, limb = 0, next = 0; c < arms; c += CAPSULE, limb++) {
-      const ax = now[c]
-      const ay = now[c + 1]
-      const az = now[c + 2]
-      const dx = now[c + 4] - ax
-      const dy = now[c + 5] - ay
-      const dz = now[c + 6] - az
-      const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
-      const thick = now[c + 3] + off
-      const thicker = now[c + 7] - now[c + 3]
-      for (const end = meetEnds[limb]; next < end; next++) {
-        const at = meets[next]
-        const px = joints[at] - ax
-        const py = joints[at + 1] - ay
-        const pz = joints[at + 2] - az
-        const along = Math.min(1, Math.max(0, (px * dx + py * dy + pz * dz) / size))
-        const x = px - along * dx
-        const y = py - along * dy
-        const z = pz - along * dz
-        const radius = thick + along * thicker - (isPressed[at >> 2] ? CLOTH.pressed * off : 0)
-        const square = x * x + y * y + z * z
-        if (y < 0 && square < (radius + CLOTH.under) ** 2) before[at + 3] = CLOTH.under
-        if (square >= radius * radius || square < 1e-10) continue
-        if (isCrossing[at >> 2]) continue
-        const length = Math.sqrt(square)
-        const push = radius / length - 1
-        shift(joints, at, push, x, y, z)
-        // How it slid over her since the step began, without what leads off her.
-        const sx = joints[at] - before[at] - (moved[c] + along * (moved[c + 4] - moved[c]))
-        const sy = joints[at + 1] - before[at + 1] - (moved[c + 1] + along * (moved[c + 5] - moved[c + 1]))
-        const sz = joints[at + 2] - before[at + 2] - (moved[c + 2] + along * (moved[c + 6] - moved[c + 2]))
-        const leads = (sx * x + sy * y + sz * z) / square
-        joints[at] -= grip * (sx - leads * x)
-        joints[at + 1] -= grip * (sy - leads * y)
-        joints[at + 2] -= grip * (sz - leads * z)
-        // It doesn't spring off her.
-        if (leads <= 0) continue
-        shift(before, at, leads, x, y, z)
-      }
-    }
-  }
-
-  /** To her arms, which press it onto her legs: it never comes to lie over them. */
-  private yield({ now, arms, inward }: ClothBody, seconds: number): void {
-    const { before, meets, meetEnds, isPressed, joints } = this
-    isPressed.fill(0)
-    let limb = arms / CAPSULE
-    let next = limb ? meetEnds[limb - 1] : 0
-    for (let c = arms, n = 0; c < now.length; c += CAPSULE, limb++, n += 3) {
-      const dx = now[c + 4] - now[c]
-      const dy = now[c + 5] - now[c + 1]
-      const dz = now[c + 6] - now[c + 2]
-      const size = Math.max(dx * dx + dy * dy + dz * dz, 1e-6)
-      for (const end = meetEnds[limb]; next < end; next++) {
-        const at = meets[next]
-        const px = joints[at] - now[c]
-        const py = joints[at + 1] - now[c + 1]
-        const pz = joints[at + 2] - now[c + 2]
-        const along = Math.min(1, Math.max(0, (px * dx + py * dy + pz * dz) / size))
-        const x = px - along * dx
-        const y = py - along * dy
-        const z = pz - along * dz
-        const radius = now[c + 3] + along * (now[c + 7] - now[c + 3])
-        const inside = x * inward[n] + y * inward[n + 1] + z * inward[n + 2]
-        const beside = x * x + y * y + z * z - inside * inside
-        if (beside >= radius * radius) continue
-        isPressed[at >> 2] = 1
-        const push = Math.min(CLOTH.back * seconds, Math.sqrt(radius * radius - beside) - inside)
-        if (push <= 0) continue
-        shift(joints, at, push, inward[n], inward[n + 1], inward[n + 2])
-        shift(before, at, push, inward[n], inward[n + 1], inward[n + 2])
-      }
-    }
-  }
-
   private land(floor: number): void {
     const { before, joints } = this
     const row = 4 * this.sheet.columns
@@ -574,7 +261,7 @@ export class ClothSwing {
     const middleZ = (joints[2] + joints[opposite + 2]) / 2
     for (let at = 4 * this.first; at < joints.length; at += 4) {
       const aboveHem = Math.floor((joints.length - 1 - at) / row)
-      const heap = (1 - before[at + 3] / CLOTH.under) * Math.min(aboveHem * CLOTH.heaps, CLOTH.heap)
+      const heap = (1 - before[at + 3] / LIMBS.under) * Math.min(aboveHem * CLOTH.heaps, CLOTH.heap)
       const lowest = floor - before[at + 3] + heap
       const deep = lowest - joints[at + 1]
       if (deep <= 0) continue
@@ -592,11 +279,4 @@ export class ClothSwing {
       joints[at + 2] -= CLOTH.floorGrip * (joints[at + 2] - before[at + 2])
     }
   }
-}
-
-/** Moves a joint by a share of a way. */
-function shift(joints: Float32Array, at: number, share: number, x: number, y: number, z: number): void {
-  joints[at] += share * x
-  joints[at + 1] += share * y
-  joints[at + 2] += share * z
 }

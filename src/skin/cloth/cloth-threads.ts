@@ -1,0 +1,105 @@
+import type { ClothSheet } from './cloth-sheet'
+
+/** Pairs of joints that keep their distance: of what each is too long or too short, so much comes back in a step. */
+export interface Threads {
+  readonly ends: Uint16Array
+  readonly lengths: Float32Array
+  readonly stretched: number
+  readonly pressed: number
+}
+
+/**
+ * Ties each joint of a sheet to those that lie so many columns and rows on.
+ * @param first The first joint that hangs: those before it aren't tied to each other.
+ */
+export function weave(
+  { rows, columns, isClosed, rest }: ClothSheet,
+  first: number,
+  ways: readonly (readonly [number, number])[],
+  stretched: number,
+  pressed: number,
+): Threads {
+  const ends: number[] = []
+  for (const [across, down] of ways) {
+    for (let row = 0; row + down < rows; row++) {
+      for (let column = 0; column < columns; column++) {
+        const other = column + across
+        if (!isClosed && (other < 0 || other >= columns)) continue
+        const [a, b] = [row * columns + column, (row + down) * columns + ((other + columns) % columns)]
+        if (b >= first || a >= first) ends.push(a, b)
+      }
+    }
+  }
+  const lengths = Float32Array.from({ length: ends.length / 2 }, (_, i) => {
+    const [a, b] = [4 * ends[2 * i], 4 * ends[2 * i + 1]]
+    return Math.hypot(rest[a] - rest[b], rest[a + 1] - rest[b + 1], rest[a + 2] - rest[b + 2])
+  })
+  return { ends: Uint16Array.from(ends), lengths, stretched, pressed }
+}
+
+/** Brings back so much of what each is longer or shorter. `ease` tells how easily each joint gives way. */
+export function pull(
+  { ends, lengths, stretched, pressed }: Threads,
+  joints: Float32Array,
+  ease: Float32Array,
+): void {
+  for (let i = 0; i < lengths.length; i++) {
+    const one = ends[2 * i]
+    const other = ends[2 * i + 1]
+    const a = 4 * one
+    const b = 4 * other
+    const x = joints[b] - joints[a]
+    const y = joints[b + 1] - joints[a + 1]
+    const z = joints[b + 2] - joints[a + 2]
+    const length = Math.sqrt(x * x + y * y + z * z)
+    if (length < 1e-6) continue
+    const over = length - lengths[i]
+    const pull = ((over > 0 ? stretched : pressed) * over) / length
+    const shareA = (pull * ease[one]) / (ease[one] + ease[other])
+    const shareB = pull - shareA
+    shift(joints, a, shareA, x, y, z)
+    shift(joints, b, -shareB, x, y, z)
+  }
+}
+
+/** Lets no thread be longer than its own length by more than a share of it, from the top down. */
+export function hold(
+  { ends, lengths }: Threads,
+  most: number,
+  joints: Float32Array,
+  ease: Float32Array,
+  columns: number,
+): void {
+  for (let i = 0; i < lengths.length; i++) {
+    const one = ends[2 * i]
+    const other = ends[2 * i + 1]
+    const a = 4 * one
+    const b = 4 * other
+    const x = joints[b] - joints[a]
+    const y = joints[b + 1] - joints[a + 1]
+    const z = joints[b + 2] - joints[a + 2]
+    const limit = (1 + most) * lengths[i]
+    const square = x * x + y * y + z * z
+    if (square <= limit * limit) continue
+    const back = 1 - limit / Math.sqrt(square)
+    const isBelow = other - one >= columns
+    const shareA = isBelow || !ease[one] ? 0 : ease[other] ? back / 2 : back
+    const shareB = back - shareA
+    shift(joints, a, shareA, x, y, z)
+    shift(joints, b, -shareB, x, y, z)
+  }
+}
+
+/** Moves a joint by a share of a way. */
+export function shift(
+  joints: Float32Array,
+  at: number,
+  share: number,
+  x: number,
+  y: number,
+  z: number,
+): void {
+  joints[at] += share * x
+  joints[at + 1] += share * y
+  joints[at + 2] += share * z
+}
