@@ -1,4 +1,4 @@
-import { smoothstep } from '../../forms/curve'
+import { bell, smoothstep } from '../../forms/curve'
 import { type Mesh, vertexCount } from '../../mesh/mesh'
 import type { BodySkin } from '../../person/body'
 import { transferWeights } from '../../rig/transfer-weights'
@@ -27,18 +27,41 @@ export const withBone =
 /** Close cloth down to her hips. Below them her pelvis carries it alone: on the page it hangs and lies over her legs. */
 export const asSkirt =
   (rounds: number): Carried =>
-  (cloth, body) => {
-    const weights = transferWeights(body, cloth, rounds)
-    const size = SKELETON.length
-    const pelvis = boneIndex('root.x')
-    for (let v = 0; v < vertexCount(cloth); v++) {
-      const hangs = smoothstep(SKIRT_TOP[1], SKIRT_TOP[0], cloth.positions[v * 3 + 1]!)
-      const row = weights.subarray(v * size, (v + 1) * size)
-      for (let b = 0; b < size; b++) row[b]! *= 1 - hangs
-      row[pelvis]! += hangs
-    }
-    return weights
+  (cloth, body) =>
+    heldByPelvis(transferWeights(body, cloth, rounds), cloth, (_x, y) =>
+      smoothstep(SKIRT_TOP[1], SKIRT_TOP[0], y),
+    )
+
+/**
+ * How much of her trousers' fork her pelvis holds, at which height, and how far that reaches aside and up; metres. With
+ * more, it comes out beneath her as she hugs her knees.
+ */
+const FORK_HELD = Object.freeze({ share: 0.5, height: 0.83, aside: 0.08, up: 0.07 })
+
+/**
+ * Close cloth whose fork stays at her seat. Her thighs alone would take it up with them, and as she sits cross-legged it
+ * would stand in her lap, through whatever lies there.
+ */
+export const asTrousers =
+  (rounds: number): Carried =>
+  (cloth, body) =>
+    heldByPelvis(transferWeights(body, cloth, rounds), cloth, (x, y) => {
+      const { share, height, aside, up } = FORK_HELD
+      return share * bell(x, aside) * bell(y - height, up)
+    })
+
+/** Gives her pelvis so much of each vertex's weight, 0 to 1, by where that lies. */
+function heldByPelvis(weights: Float32Array, { positions }: Mesh, shareAt: (x: number, y: number) => number) {
+  const size = SKELETON.length
+  const pelvis = boneIndex('root.x')
+  for (let v = 0; v < positions.length / 3; v++) {
+    const held = shareAt(positions[v * 3]!, positions[v * 3 + 1]!)
+    const row = weights.subarray(v * size, (v + 1) * size)
+    for (let b = 0; b < size; b++) row[b]! *= 1 - held
+    row[pelvis]! += held
   }
+  return weights
+}
 
 function boneIndex(name: string): number {
   const index = SKELETON.findIndex((joint) => joint.name === name)

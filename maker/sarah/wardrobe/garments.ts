@@ -3,7 +3,7 @@ import type { Look } from '../../gltf/model'
 import type { BodyField } from '../../person/body-field'
 import type { Pattern } from '../../person/cloth-map'
 import { type Cloth, sew } from '../../person/garment'
-import { asSkirt, type Carried, withBone, withSkin } from './carried'
+import { asSkirt, asTrousers, type Carried, withBone, withSkin } from './carried'
 import { fabricLook, GOLD, plainLook } from './cloth-looks'
 import { FABRICS } from './cloths'
 import { coat, coatTrims, lapels } from './coat'
@@ -65,7 +65,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: edges, look, paint: () => [0.62, 0.64, 0.68] },
       ],
       pattern: BOTTOM,
-      carried: withSkin(5),
+      carried: asTrousers(5),
       under: ['Fem-A_Top_Ac_Tshtt'],
     }
   },
