@@ -124,8 +124,8 @@ export const CLEARANCE: ClearanceConfig = {
         hem: 0.6,
         fitted: [0.87, 0.93],
         open: 0.28,
-        // Open in front, it falls to her sides when she folds her thighs: held on them, they cut through its edges.
-        held: 0,
+        // Not held on her thighs, its fronts crumple as they slide off them.
+        held: 1,
         pressed: 0.35,
         bent: 0.15,
       },

@@ -28,6 +28,8 @@ export const SHAPE = Object.freeze({
    * is left between them, and it spans from knee to knee.
    */
   between: 0.15,
+  /** In front of a coat that is open so much less: each of its fronts lies on a thigh of its own, flat to its edge. */
+  parted: 0.4,
   /**
    * Midway between them it sinks into her lap by so much of how far they take it apart, and is held so much less. With
    * nothing to hold it there it falls behind her shins before she has crossed them, and bares them.
@@ -192,7 +194,7 @@ export class ClothShape {
    * Writes where each joint of a sheet would be, in the model's space, and how firmly it is held there, 0 for not at
    * all. Four numbers each.
    */
-  write(rest: Float32Array, { held, fitted }: SheetSpec, out: Float32Array): void {
+  write(rest: Float32Array, { held, fitted, open }: SheetSpec, out: Float32Array): void {
     const { upright, plumb } = this
     const [free, close] = fitted
     waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
@@ -205,13 +207,14 @@ export class ClothShape {
       let lies = 0
       hung.copy(point).sub(waist).applyQuaternion(plumb).add(waist).lerp(point, fits)
       if (upright < 1) {
-        const onLeft = smoothstep(0.5 + x / (2 * SHAPE.between))
+        const ahead = smoothstep(0.5 + z / (2 * SHAPE.ahead))
+        const apart = open ? SHAPE.between * (1 - SHAPE.parted * ahead) : SHAPE.between
+        const onLeft = smoothstep(0.5 + x / (2 * apart))
         // What fits her hips has no way to go: nearer, it would be held within her, and take all below it along.
         const [low, high] = SHAPE.knee
         const overKnee = this.thighs[0].overKnee * onLeft + this.thighs[1].overKnee * (1 - onLeft)
         const reached = y - (1 - fits) * overKnee * z
         const below = smoothstep((high - reached) / (high - low))
-        const ahead = smoothstep(0.5 + z / (2 * SHAPE.ahead))
         const midway = 4 * onLeft * (1 - onLeft)
         this.onThigh(0, 1 - fits, below, z, left)
         this.onThigh(1, 1 - fits, below, z, right)
