@@ -51,11 +51,11 @@ export const asTrousers =
     })
 
 /** Gives her pelvis so much of each vertex's weight, 0 to 1, by where that lies. */
-function heldByPelvis(weights: Float32Array, { positions }: Mesh, shareAt: (x: number, y: number) => number) {
+function heldByPelvis(weights: Float32Array, cloth: Mesh, shareAt: (x: number, y: number) => number) {
   const size = SKELETON.length
   const pelvis = boneIndex('root.x')
-  for (let v = 0; v < positions.length / 3; v++) {
-    const held = shareAt(positions[v * 3]!, positions[v * 3 + 1]!)
+  for (let v = 0; v < vertexCount(cloth); v++) {
+    const held = shareAt(cloth.positions[v * 3]!, cloth.positions[v * 3 + 1]!)
     const row = weights.subarray(v * size, (v + 1) * size)
     for (let b = 0; b < size; b++) row[b]! *= 1 - held
     row[pelvis]! += held
