@@ -29,6 +29,9 @@ export const FINGER_SHAPES: Readonly<Record<string, FingerCurls>> = Object.freez
 const RESTING: FingerCurls = [0.25, 0.2, 0.17, 0.13, 0.12]
 /** Where she is broad enough for a whole hand. */
 const BROAD = /^(hip|thigh|knee|shin|belly|heart|backOfHead)\b/
+/** Round an arm all fingers bend alike: as they hang the little one would stand off it. */
+const HOLDING: FingerCurls = [0.2, 0.17, 0.16, 0.15, 0.12]
+const ARM = /^(upperArm|elbow|forearm)\b/
 /** A hand that she props herself on: flat, but for fingers that reach down as far as its palm. */
 export const PROPPED: FingerCurls = [0, 0.04, 0.04, 0.04, 0.03]
 const GROUND = /^(floor|seat)$/
@@ -46,6 +49,7 @@ export function curlsOf({ fingers, contacts = [] }: Pick<PoseSpec, 'fingers' | '
   const rests = (side: Side) => {
     const on = contacts.find(({ part, gap }) => part === `hand.${side}` && !gap)?.on ?? ''
     if (GROUND.test(on)) return PROPPED
+    if (ARM.test(on)) return HOLDING
     return BROAD.test(on) ? RESTING : null
   }
   const [l, r] = [fingerCurls(fingers?.l) ?? rests('l'), fingerCurls(fingers?.r) ?? rests('r')]
