@@ -166,6 +166,8 @@ const LASHES = {
   lengths: [1.2, 4, 6.4],
   gap: 0.72,
   curl: 0.6,
+  /** So much further down they point, in parts of their length, on a lid that is shut: straight ahead they are a hairline. */
+  droop: 1.1,
   /** How much covers from the root to the tip, on a lash and between two. */
   cover: { lash: [1, 1, 0.8, 0], gap: [1, 0.85, 0.25, 0] },
 } as const
@@ -212,11 +214,12 @@ function lash(
   const chance = hash(Math.round(along * 1000), 1, 7)
   const size = curveThrough(LASHES.lengths, along) * (pointed ? 0.9 + 0.2 * chance : LASHES.gap)
   const lean = mix(-0.3, 0.95, share)
+  const droop = 0.05 + LASHES.droop * (pose.closed ?? 0)
   const root: Vec3 = [eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z]
   const covers = pointed ? LASHES.cover.lash : LASHES.cover.gap
   covers.forEach((cover, k) => {
     const t = k / (covers.length - 1)
-    const way = add(scale(out, (t - 0.28 * t * t) * 0.85), up, LASHES.curl * t * t - 0.05 * t)
+    const way = add(scale(out, (t - 0.28 * t * t) * 0.85), up, LASHES.curl * t * t - droop * t)
     const [x, y, depth] = add(root, add(way, across, lean * t), size)
     sheets.points.push(side * x, y, depth)
     sheets.colours.push(1, 1, 1, cover)

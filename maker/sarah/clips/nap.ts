@@ -181,10 +181,13 @@ export const NAP: ClipOf<Act> = {
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', 'doze', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // Her eyes are shut from the yawn to the end of the long stretch that wakes her.
+  // Her eyes are shut as she yawns, and from when she curls up to the end of the long stretch that wakes her.
   face: {
     channels: { eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 },
-    spans: [{ from: 0.6, to: 33.4 }],
+    spans: [
+      { from: 0.6, to: 2.2 },
+      { from: 4.7, to: 33.4 },
+    ],
   },
   requiresFreeHands: true,
   motion: {
