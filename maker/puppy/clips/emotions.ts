@@ -26,8 +26,8 @@ export const HAPPY_JUMP: Clip = {
     ],
     layers: [
       during(wag(3.2, 40, 3), 0.1, 2.75),
-      // Flung up all the way, her ears would leave the picture.
-      during(() => ({ ears: { tilt: -16 }, body: { x: -1 } }), 0.2, 2.75),
+      // Flung up all the way, her ears would leave the picture; from her side, a tail that isn't held high would.
+      during(() => ({ ears: { tilt: -16 }, body: { x: -0.2, z: 1.6 }, tail: { pitch: 45 } }), 0.2, 2.75),
     ],
   },
 }

@@ -116,20 +116,22 @@ export const HEAD_TILT: Clip = {
 /** A forepaw held out to her left with its pads up, as if it were empty. */
 const empty = (x: number, y: number, z: number) => ({ ...paw(x, y, z, 0, -70), turn: 90 })
 
-/** On her haunches, her paws just off her belly. */
-const WONDERS: PuppyPose = posed(BEG, bothPaws(empty(3, 5, -3)), {
+/** On her haunches, her paws hanging. */
+const WONDERS: PuppyPose = posed(BEG, bothPaws(empty(3, 5, -8)), {
   neck: { pitch: 0 },
-  head: { tilt: 0, pitch: -4, turn: 0 },
-  ears: { tilt: 0 },
+  head: { tilt: 0, pitch: 6, turn: 0 },
+  ears: { tilt: -10 },
 })
 
-/** No idea: paws out and up, her head sunk between them and on one side. */
-const DUNNO: PuppyPose = posed(WONDERS, bothPaws(empty(4.5, 4, 6)), {
-  body: { y: -6.4 },
-  neck: { pitch: 16 },
+/** No idea: her shoulders and ears go up, her head sinks between them and over, and her low paws turn out empty. */
+const DUNNO: PuppyPose = posed(WONDERS, bothPaws(empty(8, 3, -5)), {
+  body: { y: -5.8 },
+  neck: { pitch: 32 },
   head: { tilt: 20, pitch: -2 },
-  ears: { tilt: 18 },
+  ears: { tilt: 26 },
 })
+/** The same on the other side; mirrored, her ears would fall. */
+const NOR_THERE: PuppyPose = posed(mirror(DUNNO), { ears: DUNNO.ears ?? {} })
 
 export const PUZZLED: Clip = {
   id: 'shrug',
@@ -138,10 +140,9 @@ export const PUZZLED: Clip = {
   aliases: ['huh', 'confused', '疑惑', '不知道'],
   face: {
     channels: {
-      browInnerUp: 0.8,
-      mouthPucker: 1,
-      mouthPressLeft: 0.3,
-      mouthPressRight: 0.3,
+      browInnerUp: 0.4,
+      browOuterUpLeft: 0.5,
+      browOuterUpRight: 0.5,
       mouthFrownLeft: 0.3,
       mouthFrownRight: 0.3,
     },
@@ -155,8 +156,8 @@ export const PUZZLED: Clip = {
       [0.65, DUNNO],
       [1.35, DUNNO],
       [1.55, WONDERS],
-      [1.75, mirror(DUNNO)],
-      [2.45, mirror(DUNNO)],
+      [1.75, NOR_THERE],
+      [2.45, NOR_THERE],
       [2.65, WONDERS],
       [2.85, DUNNO],
       [3.2, DUNNO],

@@ -60,7 +60,7 @@ export const RUNNING: Clip = {
     speed: RUN.speed,
     // Seen quite from the side, her tail would leave the picture.
     heading: -24,
-    path: () => ({ x: -2.5, z: -2, turn: 0 }),
+    path: () => ({ x: 0.1, z: 1.6, turn: 0 }),
     gait: {
       period: RUN.period,
       stance: 0.32,
@@ -73,7 +73,8 @@ export const RUNNING: Clip = {
         body: { y: 0.6 },
         head: { pitch: 2 },
         neck: { pitch: 8 },
-        tail: { pitch: -4, tilt: STRAIGHT_TAIL },
+        // Held high: streaming behind her, it would leave a picture taken from her side.
+        tail: { pitch: 45, tilt: STRAIGHT_TAIL },
       }),
       // Nose up as the hind legs drive, down as the forelegs catch her; in between she flies and gathers.
       swing('body', 'pitch', 15, perStride(RUN), 0.45),
@@ -82,7 +83,7 @@ export const RUNNING: Clip = {
       swing('neck', 'pitch', -7, perStride(RUN), 0.5),
       swing('head', 'pitch', 4, perStride(RUN), 0.6),
       swing('ears', 'tilt', 16, perStride(RUN), 0.5),
-      swing('tail', 'pitch', 16, perStride(RUN), 0.7),
+      swing('tail', 'pitch', 8, perStride(RUN), 0.7),
       swing('head', 'tilt', 3, perStride(RUN, 0.5)),
     ],
   },
