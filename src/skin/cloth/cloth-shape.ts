@@ -53,7 +53,7 @@ export const SHAPE = Object.freeze({
    * Behind her it is held only while she sits: she has drawn it in under her. From so far behind her middle to so far
    * before it that changes, metres.
    */
-  ahead: 0.05,
+  ahead: 0.15,
   /** She sits while both thighs lead down less steeply than between these (sines). */
   seated: [0.75, 0.5],
   /**
