@@ -61,7 +61,7 @@ const CALM = Object.freeze({
   pelvis: 0.5,
   /** A foot that bears nothing while she sits, kneels or lies. Steps have a pace of their own. */
   foot: 1,
-  /** A knee meanwhile: faster, it throws up her skirt. */
+  /** A knee while she sits: faster, it throws up her skirt. */
   knee: 0.4,
 })
 
@@ -132,10 +132,11 @@ export class Route {
   /** How long she takes at least from one place to the next (ms), around a part of the way. */
   private leastBetween(a: Told, b: Told, e: number): number {
     if (this.jumps(e)) return 0
-    const free = this.share(e, 'knee') + this.share(e, 'thighs') + this.share(e, 'seat')
+    const sits = this.share(e, 'seat')
+    const free = this.share(e, 'knee') + this.share(e, 'thighs') + sits
     const legs = SIDES.flatMap((side) => [
       (free * a.feet[side].distanceTo(b.feet[side])) / CALM.foot,
-      (free * a.knees[side].distanceTo(b.knees[side])) / CALM.knee,
+      (sits * a.knees[side].distanceTo(b.knees[side])) / CALM.knee,
     ])
     const head = a.head.distanceTo(b.head) / CALM.head
     const pelvis = a.pelvis.distanceTo(b.pelvis) / CALM.pelvis
