@@ -17,7 +17,14 @@ const problem = new PoseProblem(new PoseBody(flatRig()))
 const { body, volumes, scale } = problem
 const posed = new PosedBody(volumes)
 const support = new BodySupport(posed, body.floor, scale)
-const solve = (id: string) => problem.solve(poseById(id)!.solve).angles
+/** Fitting a pose to her takes seconds. */
+const solved = new Map<string, JointAngles>()
+
+function solve(id: string): JointAngles {
+  const angles = solved.get(id) ?? problem.solve(poseById(id)!.solve).angles
+  solved.set(id, angles)
+  return angles
+}
 
 const FOOT_DOWN = 0.04 // metres
 /** From this height of her hips on she has no hand on the floor. Metres over it. */
