@@ -161,7 +161,14 @@ export const LIBRARY_POSES: readonly (readonly [
       body: { tilt: -2 },
       spine: { bend: 8, side: 3, twist: 0 },
       head: { nod: 12, tilt: -6, turn: 10 },
-      left: { ...BEARING, shoulder: { raise: 18, dir: -9, rotation: -60 }, elbow: 85, forearm: -20 },
+      // Her other elbow rests in this hand.
+      left: {
+        ...BEARING,
+        shoulder: { raise: 18, dir: -9, rotation: -60 },
+        elbow: 85,
+        forearm: -70,
+        hand: 'cup',
+      },
       right: {
         ...AT_EASE,
         shoulder: { raise: 38, dir: -10, rotation: -40 },
