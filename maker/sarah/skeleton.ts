@@ -2,7 +2,7 @@ import { type Finger, fingerPoints, fromHand, handFrame } from '../person/hand-j
 import { type Landmarks, personSkeleton } from '../person/skeleton'
 import type { Joint, Vec3 } from '../rig/skeleton'
 import { HAIR_STYLE } from './hair'
-import { HAIR_RESTS, strandJoints } from './strands'
+import { EARRING_JOINTS, HAIR_RESTS, strandJoints } from './strands'
 
 /** Arms rest in an A, 40° from hanging; the forearm goes on a little steeper and forward. */
 const ARM: Vec3 = [0.6428, -0.766, -0.0207]
@@ -100,16 +100,17 @@ export const LANDMARKS: Landmarks = {
   ],
 }
 
-/** Her bones in node order: 44 body bones, then fingers, toes, eyes and lids, and strands of hair. */
+/** Her bones in node order: 44 body bones, then fingers, toes, eyes and lids, strands of hair, and earrings. */
 export const SKELETON: readonly Joint[] = [
   ...personSkeleton(LANDMARKS).map((joint) => {
     const avatarHairRests = HAIR_RESTS[joint.name]
     return avatarHairRests ? { ...joint, extras: { avatarHairRests } } : joint
   }),
   ...strandJoints(HAIR_STYLE.chains),
+  ...EARRING_JOINTS,
 ]
 
-/** The bones that poses control: all but the eyes, their lids and her hair. */
+/** The bones that poses control: all but the eyes, their lids, her hair and her earrings. */
 export const POSED_BONES = SKELETON.map((bone) => bone.name).filter((name) => !/^(c_eye|strand)/.test(name))
 
 function along(from: Vec3, direction: Vec3, distance: number): Vec3 {

@@ -31,6 +31,23 @@ export const strandJoints = (chains: readonly HairChain[]): Joint[] =>
     }),
   )
 
+/** Where her earrings go through the lobes, and how far down from there they reach. Metres. */
+const HOOK = { at: [0.0728, 1.5345, 0.0025], reach: 0.022 } as const
+
+/** The joints that her earrings swing from. */
+export const EARRING_JOINTS: readonly Joint[] = (['l', 'r'] as const).map((side) => {
+  const [x, y, z] = HOOK.at
+  const avatarHair: HairJoint = { bone: [0, -HOOK.reach, 0], hooked: true }
+  return {
+    // Their own name would make them fingers.
+    name: `strand_jewel.${side}`,
+    parent: 'head.x',
+    at: [side === 'l' ? x : -x, y, z],
+    turn: [0, 0, 0, 1],
+    extras: { avatarHair },
+  }
+})
+
 const onBothSides = ({ from: [fx, fy, fz, fr], to: [tx, ty, tz, tr] }: HairRest): readonly HairRest[] => [
   { from: [fx, fy, fz, fr], to: [tx, ty, tz, tr] },
   { from: [-fx, fy, fz, fr], to: [-tx, ty, tz, tr] },

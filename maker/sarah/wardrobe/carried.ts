@@ -14,13 +14,14 @@ export const withSkin =
   (cloth, body) =>
     transferWeights(body, cloth, rounds)
 
-/** A thing that one bone carries. */
+/** What one bone carries, or a pair of things with a bone on each side. */
 export const withBone =
-  (name: string): Carried =>
+  (left: string, right = left): Carried =>
   (cloth) => {
     const weights = new Float32Array(vertexCount(cloth) * SKELETON.length)
-    const bone = boneIndex(name)
-    for (let v = 0; v < vertexCount(cloth); v++) weights[v * SKELETON.length + bone] = 1
+    const bones = [boneIndex(left), boneIndex(right)] as const
+    for (let v = 0; v < vertexCount(cloth); v++)
+      weights[v * SKELETON.length + bones[cloth.positions[v * 3]! > 0 ? 0 : 1]] = 1
     return weights
   }
 

@@ -208,7 +208,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
   Ac_Jewels: async () => ({
     parts: [{ cloth: earrings(), look: GOLD }],
     pattern: SHIRT,
-    carried: withBone('head.x'),
+    carried: withBone('strand_jewel.l', 'strand_jewel.r'),
   }),
 
   Ac_Rifle: async () => ({

@@ -53,7 +53,7 @@ export class AvatarHangingHair implements HangingHair {
       joints.map(({ parent, userData }, i) => ({
         at: new Vector3().setFromMatrixPosition(this.rests[i]),
         above: joints.indexOf(parent!),
-        bone: (userData.avatarHair as HairJoint).bone,
+        ...(userData.avatarHair as HairJoint),
       })),
       this.supports.map(({ now }) => now),
     )

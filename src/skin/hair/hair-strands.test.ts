@@ -105,3 +105,19 @@ it('comes to rest on a shoulder that lies under it however she holds her neck an
   for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, upright, upright, upright)
   for (const { end } of hair.pieces) expect(depthIn(shoulder, end)).toBeLessThan(0.001)
 })
+
+it('lets an earring hang plumb from its hook, whatever her head does', () => {
+  const hook = new Vector3(0.073, 1.53, 0)
+  const earring = new HairStrands([{ at: hook, above: -1, bone: [0, -0.022, 0], hooked: true }], [])
+  const lying = new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), MathUtils.degToRad(80))
+  const carry = new Matrix4().makeRotationFromQuaternion(lying)
+  const upright = new Quaternion()
+  for (let now = 0; now < 2000; now += 1000 / 60) earring.update(now, carry, lying, upright, upright)
+  const [{ at, end }] = earring.pieces
+  expect(
+    end
+      .clone()
+      .sub(at)
+      .angleTo(new Vector3(0, -1, 0)),
+  ).toBeLessThan(0.02)
+})

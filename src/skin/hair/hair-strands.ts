@@ -9,6 +9,8 @@ type Ball = readonly [x: number, y: number, z: number, radius: number]
 export interface HairJoint {
   /** From the joint to the next one or to the hair's end, at rest. Model space, metres. */
   readonly bone: Place
+  /** It swings on a hook, as an earring does: her head carries nothing of it but the hook. */
+  readonly hooked?: boolean
 }
 
 /**
@@ -27,15 +29,16 @@ export interface Cone {
   readonly radii: readonly [from: number, to: number]
 }
 
-/** How her hair hangs, by how many joints from her head. */
+/** How her hair hangs, by how many joints from her head; and last what hangs on a hook. */
 const HANGS = Object.freeze({
   /** So much of it hangs down instead of going with her head. */
-  loose: [0.6, 1, 1],
+  loose: [0.6, 1, 1, 1],
   /** So much of her head's turn on her neck it leaves out: it lies on her shoulders. */
-  stays: [0.15, 0.4, 0.5],
+  stays: [0.15, 0.4, 0.5, 0],
   /** How fast it swings, radians a second. */
-  rate: [22, 15, 10],
+  rate: [22, 15, 10, 18],
 })
+const HOOKED = HANGS.loose.length - 1
 /** So much of her head's way it goes along at once: with less it stood up behind her as she sank down. */
 const GOES_ALONG = 0.75
 /** 1 comes to rest without swinging past. */
@@ -66,7 +69,7 @@ const SETTLING = 90
 interface Piece {
   /** What it hangs from; null for her head. */
   readonly above: Piece | null
-  /** How many hang between it and her head. */
+  /** How it hangs: its place in the table. */
   readonly level: number
   /** Where it begins at rest, and how it leads on from there. */
   readonly rest: Vector3
@@ -99,7 +102,7 @@ const to = new Vector3()
 export class HairStrands {
   /** In the order of their joints. */
   readonly pieces: readonly Piece[]
-  /** How hair at each distance from her head would hang freely now. */
+  /** How each kind would hang freely now. */
   private readonly turns = HANGS.loose.map(() => new Quaternion())
   /** How the lower end of her neck is turned from rest, and her upper chest. */
   private readonly neck = new Quaternion()
@@ -111,17 +114,17 @@ export class HairStrands {
    * @param cones What it lies on, at rest. Whoever moves her keeps them up to date.
    */
   constructor(
-    joints: readonly { readonly at: Vector3; readonly above: number; readonly bone: Place }[],
+    joints: readonly (HairJoint & { readonly at: Vector3; readonly above: number })[],
     private readonly cones: readonly Cone[],
   ) {
     const pieces: Piece[] = []
-    for (const { at, above: i, bone: way } of joints) {
+    for (const { at, above: i, bone: way, hooked } of joints) {
       const above = pieces[i] ?? null
       const bone = new Vector3(...way)
       const end = at.clone().add(bone)
       pieces.push({
         above,
-        level: Math.min(above ? above.level + 1 : 0, this.turns.length - 1),
+        level: hooked ? HOOKED : Math.min(above ? above.level + 1 : 0, HOOKED - 1),
         rest: at.clone(),
         bone,
         at: at.clone(),
