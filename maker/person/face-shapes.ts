@@ -51,6 +51,8 @@ const ROLLED_IN = 1.6
 const MIDDLE = { mouth: 7, brows: 13 }
 /** How far the tongue's middle rises for each millimetre that its tip comes out. */
 const TONGUE_ARCH = 0.16
+/** How much of the jaw's way the tongue's root goes: all of it, and the floor of the mouth would cover the tongue. */
+const TONGUE_ROOT = 0.3
 /**
  * What is left of a tongue's width when it comes out by its whole `reach` (millimetres): it stretches, all but its
  * root. Were only the tip slim, the rest would show beside it in the corners of the mouth.
@@ -101,15 +103,16 @@ export class FaceShapes {
     }, rest)
   }
 
-  /** Offsets of a part that hangs from the jaw. `tongue` says how much of the tongue's own way a point goes. */
-  withJaw(points: Float64Array, tongue: (point: Vec3) => number = () => 0): Map<string, Offsets> {
+  /** Offsets of a part that hangs from the jaw. `tongue` says how much of the tongue's own way a point of it goes. */
+  withJaw(points: Float64Array, tongue?: (point: Vec3) => number): Map<string, Offsets> {
     return this.#bothSides((move) => {
       if (!move.jaw && !move.tongue) return null
       const offsets = new Float64Array(points.length)
       for (let i = 0; i < points.length; i += 3) {
         const point = [points[i]!, points[i + 1]!, points[i + 2]!] as const
         const way = move.tongue ?? [0, 0, 0]
-        const share = tongue(point)
+        const share = tongue?.(point) ?? 0
+        const hangs = tongue ? mix(TONGUE_ROOT, 1, share ** 3) : 1
         // It comes out over the lower lip, not through it.
         const over = TONGUE_ARCH * Math.max(0, way[2]) * 4 * share * (1 - share)
         const stretched = smoothstep(0, TONGUE_OUT.root, share) * clamp(way[2] / TONGUE_OUT.reach)
@@ -119,7 +122,7 @@ export class FaceShapes {
           point[2] + way[2] * share,
         ]
         offsets.set(
-          opened(out, move.jaw ?? 0).map((v, k) => v - point[k]!),
+          opened(out, (move.jaw ?? 0) * hangs).map((v, k) => v - point[k]!),
           i,
         )
       }

@@ -71,7 +71,7 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           const lon = (2 * Math.PI * k) / TOOTH.around
           const ring = squared(Math.cos(lat), 0.38)
           const bite = (upper ? -1 : 1) * squared(Math.sin(lat), 0.38) * 0.5 + 0.5
-          const x = ring * squared(Math.cos(lon), 0.4) * width * 0.56 * mix(0.86, 1, bite)
+          const x = ring * squared(Math.cos(lon), 0.4) * width * 0.56 * mix(0.94, 1, bite)
           const z = ring * squared(Math.sin(lon), 0.5) * depth * mix(1, i < 3 ? 0.62 : 0.95, bite)
           const y = squared(Math.sin(lat), 0.38) * height * 0.5
           // Bent along the arch: as straight blocks they would stand in steps from the side.
@@ -87,10 +87,7 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
           const light = mix(0.4, 0.98, smoothstep(0.1, 0.7, bite)) * (upper ? 1 : 0.42)
           // Their backs, which show past the near ones from the side, are in the dark of the mouth.
-          const shaded = Math.max(
-            smoothstep(lit, dark, out / arch[0]),
-            0.95 * smoothstep(0.1, -0.7, Math.sin(lon)),
-          )
+          const shaded = Math.max(smoothstep(lit, dark, out / arch[0]), smoothstep(0.5, -0.3, Math.sin(lon)))
           sheets.colours.push(...mix3([light, light * 0.95, light * 0.87], DEPTH, shaded))
         }
       sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 === upper })
@@ -134,7 +131,7 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       sheets.points.push(centre[0] + x, centre[1] + y, centre[2] + radii[2] * ahead)
       // Its sides lie in the shade of the teeth.
       const shaded = Math.max(
-        smoothstep(0.8, -0.15, ahead),
+        smoothstep(0.75, -0.1, ahead),
         0.75 * smoothstep(0.3, 1.05, Math.abs(x) / radii[0]) * smoothstep(1, 0.1, ahead),
       )
       sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, shaded))

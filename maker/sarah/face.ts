@@ -120,17 +120,17 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   viseme_RR: { jaw: 4.5, tongue: [0, 3, -2], lips: lips([-4.2, -0.8, 2.4], [0, 1.3, 3.4], [0, -1, 3.4]) },
   viseme_aa: {
     jaw: 14,
-    teeth: 1,
-    tongue: [0, 5, 2],
+    teeth: 2,
+    tongue: [0, 7, 4],
     lips: lips([-2.4, -2.6, -4], [0, 1.8, 0.3], [0, -0.4, -0.5], 1.1),
   },
   viseme_E: {
     jaw: 7.5,
     teeth: 1.4,
-    tongue: [0, 3, 2],
+    tongue: [0, 5, 3],
     lips: lips([3.2, 0.2, -2.4], [0, 1.5, -0.4], [0, -0.7, -0.4]),
   },
   viseme_I: { jaw: 4.5, teeth: 1.8, lips: lips([4.4, 1, -3], [0, 1.4, -0.5], [0, -0.8, -0.5]) },
-  viseme_O: { jaw: 9, tongue: [0, 2, 0], lips: lips([-7, -2.6, 3.4], [0, 0.2, 5], [0, -0.8, 4.6]) },
+  viseme_O: { jaw: 9, teeth: 1, tongue: [0, 7, 2], lips: lips([-7, -2.6, 3.4], [0, 0.2, 5], [0, -0.8, 4.6]) },
   viseme_U: { jaw: 3.4, lips: lips([-8.6, -1.4, 4.8], [0, -2.2, 7], [0, -0.4, 6.6]) },
 }
