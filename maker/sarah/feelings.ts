@@ -64,7 +64,7 @@ export const FEELINGS = {
   'Mth.Op-2': {
     wornAt: 0.3,
     jaw: 8.2,
-    teeth: 3.6,
+    teeth: 2.8,
     // An oval over all but their edges: with more of her teeth she would clench them, with none her mouth is hollow from the side.
     tongue: [0, -4, -8],
     lips: lips([-4.6, -2.4, -0.2], [0, 0.7, 1.8], [0, -0.2, 1.6], 1.1),
