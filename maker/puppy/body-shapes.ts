@@ -1,9 +1,9 @@
 import { bell, clamp, smoothstep } from '../forms/curve'
-import { add, distance, sub, type Vec3 } from '../forms/vec3'
+import { add, distance, dot, sub, type Vec3 } from '../forms/vec3'
 import type { ShapeOffsets, Surface } from '../gltf/model'
 import { eachPoint } from '../mesh/mesh'
 import { CHANNELS, ingredients } from './feelings'
-import { EYE } from './forms'
+import { COLLAR, EYE } from './forms'
 
 /** How far a point of her resting body moves at full weight, metres. */
 type BodyShape = (point: Vec3) => Vec3
@@ -24,9 +24,11 @@ const weight: BodyShape = ([, y]) => {
   return [0.02 * share, -0.003 * share, 0]
 }
 
-/** How much of a point her head takes along: her collar stays where it is. Her chin hangs lower than her nape. */
-const onHead = ([, y, z]: Vec3): number =>
-  smoothstep(0.207, 0.262, y + 0.4 * Math.max(0, z - 0.085)) * smoothstep(-0.12, -0.08, z)
+/**
+ * How much of a point her head takes along: her collar stays where it is, and the nape above it gives way over a hand's
+ * breadth, or it would fold as she lifts her chin.
+ */
+const onHead = (point: Vec3): number => smoothstep(0.008, 0.1, dot(sub(point, COLLAR.centre), COLLAR.up))
 
 /** What her head turns about, between her eyes: shifted, they would leave their sockets when she looks aside. */
 const BETWEEN_EYES: Vec3 = [0, EYE.centre[1], EYE.centre[2]]

@@ -142,6 +142,7 @@ export function earSheets(): FurSheet[] {
     const depth = places.map(([, v]) => earDepth(v))
     const end = side > 0 ? 'l' : 'r'
     const outside = (vertex: number) => normals[vertex * 3] * side
+    const inner = Float32Array.from(depth, (_, i) => smoothstep(-0.1, -0.5, outside(i)))
     const shapes = new Map<string, Float64Array>()
     depth.forEach((t, i) => {
       for (const [name, offset] of followEar(side, pointAt(mesh.positions, i), t)) {
@@ -173,11 +174,15 @@ export function earSheets(): FurSheet[] {
           mix(1, 0.6, smoothstep(0.8, 1, t))
         return { lean: normalize(along(grain, pointAt(normals, i))), length }
       }),
-      openness: depth.map(
-        (t, i) => mix(0.6, 0.96, smoothstep(-0.3, 0.3, outside(i))) * mix(0.75, 1, smoothstep(0, 0.3, t)),
-      ),
+      openness: depth.map((t) => 0.96 * mix(0.75, 1, smoothstep(0, 0.3, t))),
       paint: ({ blend }) => ({
-        colour: mix3(PALETTE.coatDeep, PALETTE.ear, smoothstep(0.05, 0.45, blend(depth))),
+        // Lighter inside, and without a shade of its own: what shows of it under a raised ear faces the floor, and would be
+        // a black hole.
+        colour: mix3(
+          mix3(PALETTE.coatDeep, PALETTE.ear, smoothstep(0.05, 0.45, blend(depth))),
+          PALETTE.coat,
+          blend(inner),
+        ),
         cream: -0.05,
       }),
     }
