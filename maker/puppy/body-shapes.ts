@@ -1,4 +1,4 @@
-import { bell, clamp, smoothstep } from '../forms/curve'
+import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import { add, distance, dot, sub, type Vec3 } from '../forms/vec3'
 import type { ShapeOffsets, Surface } from '../gltf/model'
 import { eachPoint } from '../mesh/mesh'
@@ -24,11 +24,15 @@ const weight: BodyShape = ([, y]) => {
   return [0.02 * share, -0.003 * share, 0]
 }
 
-/**
- * How much of a point her head takes along: her collar stays where it is, and the nape above it gives way over a hand's
- * breadth, or it would fold as she lifts her chin.
- */
-const onHead = (point: Vec3): number => smoothstep(0.008, 0.1, dot(sub(point, COLLAR.centre), COLLAR.up))
+/** How much of the way her nape goes with her head: held back, it would stand out as a roll. */
+const NAPE = 0.4
+
+/** How much of a point her head takes along. Her collar tilts as a whole: its front stays, and evenly more goes along. */
+const onHead = ([x, y, z]: Vec3): number => {
+  const above = dot(sub([x, y, z], COLLAR.centre), COLLAR.up)
+  const tilted = NAPE * clamp((0.088 - z) / 0.135) * smoothstep(-0.12, -0.08, z)
+  return mix(tilted * smoothstep(-0.05, -0.008, above), 1, smoothstep(0.008, 0.1, above))
+}
 
 /** What her head turns about, between her eyes: shifted, they would leave their sockets when she looks aside. */
 const BETWEEN_EYES: Vec3 = [0, EYE.centre[1], EYE.centre[2]]
