@@ -120,7 +120,12 @@ export const CHASE_TAIL: Clip = {
 }
 
 /** Her face stays with whom she asks. */
-const PLAYFUL: PuppyPose = posed(STRETCHED, { spine: { pitch: 4 }, head: { turn: 24 } })
+const PLAYFUL: PuppyPose = posed(STRETCHED, {
+  spine: { pitch: 4 },
+  head: { turn: 24 },
+  // Under her chest: hanging, it would show below her elbow as a speck.
+  medal: { pitch: 50 },
+})
 
 const allPaws = (y: number): PuppyPose => ({ foreL: { y }, foreR: { y }, hindL: { y }, hindR: { y } })
 
@@ -159,7 +164,7 @@ export const PLAY_BOW: Clip = {
       [3.4, posed(PLAYFUL, { head: { tilt: -9 } })],
       [
         3.85,
-        posed(released(STRETCHED), {
+        posed(released(PLAYFUL), {
           body: { y: 0.4, pitch: -3, z: 0 },
           head: { pitch: -4, tilt: 0, turn: 0 },
           ears: { tilt: 2 },
