@@ -213,7 +213,9 @@ export class Footing {
     this.hands.read(draft)
     this.place(t, dt, options)
     const untold = dt === 0 || dt > SPEED_TOLD || options.mode === 'free'
-    const switched = this.keyChanged || this.planId !== planId
+    // From one part of a way to the next her source goes on. Carried over, a knee just stretched bent the wrong way.
+    const goesOn = options.goal?.drawn === false
+    const switched = this.keyChanged || (this.planId !== planId && !goesOn)
     const stands = !isLow(this.natural, this.hips.elements[13])
     const thrown = !this.keyChanged && options.key.startsWith('clip:')
     for (const side of SIDES) {

@@ -242,3 +242,22 @@ it.each(['cross-legged', 'legs-out-lean-back'])(
     expect(Math.max(...heights)).toBeLessThan(0.36)
   },
 )
+
+it('bends no knee the wrong way as the foot behind her comes up', async () => {
+  const sarah = new MovingSarah('dress')
+  await sarah.record({ pose: 'chair' })
+  await sarah.record({ pose: 'proposal' })
+  const { bones } = sarah.options
+  const [thigh, shin, foot] = ['c_thigh_twist.r', 'c_leg_stretch.r', 'foot.r'].map((name) =>
+    bones.findIndex((bone) => bone.name === name),
+  )
+  const forwards = new Vector3(0, 0, 1).transformDirection(bones[thigh].world.clone().invert())
+  const bends = (await sarah.record({ pose: 'wave' })).map((moment) => {
+    const [hip, knee, ankle] = [thigh, shin, foot].map((i) =>
+      new Vector3().setFromMatrixPosition(moment.bones[i]),
+    )
+    const ahead = forwards.clone().transformDirection(moment.bones[thigh])
+    return knee.sub(hip).projectOnPlane(ankle.sub(hip).normalize()).dot(ahead)
+  })
+  expect(Math.min(...bends)).toBeGreaterThan(-0.01)
+})
