@@ -1,6 +1,7 @@
+import type { Vector3 } from 'three'
 import { smoothstep } from '../../options/easing'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
-import type { JointAngles } from '../body/joint-angles'
+import { DEG, type JointAngles } from '../body/joint-angles'
 import { segmentDistance } from '../body/segment-distance'
 import type { PosedBody } from '../solve/posed-body'
 
@@ -23,6 +24,33 @@ export function liftFeet(posed: PosedBody, angles: JointAngles, heights: Sides<n
   const [left, right] = SIDES.map((side) => Math.max(0, heights[side] - heightOf(posed, side)))
   liftFoot(posed, angles, 'l', Math.max(left, together * right))
   liftFoot(posed, angles, 'r', Math.max(right, together * left))
+}
+
+/** How often a leg is bent towards the place of its foot, joint by joint. */
+const ROUNDS = 20
+
+/** Bends a leg until its foot stands flat with its ankle there, or as near as it reaches. In place. */
+export function standFoot(posed: PosedBody, angles: JointAngles, side: Side, ankle: Vector3): void {
+  const leg = angles[side]
+  const offNow = () => {
+    posed.set(angles)
+    return ankle.clone().sub(posed.pose.at.get(`foot.${side}`)!)
+  }
+  const bend = (by: (degrees: number) => void) => {
+    const off = offNow()
+    by(BEND.probe)
+    const way = off.clone().sub(offNow())
+    by(BEND.probe * (way.dot(off) / way.lengthSq() - 1))
+  }
+  for (let round = 0; round < ROUNDS; round++) {
+    bend((degrees) => (leg.knee.flex += degrees))
+    bend((degrees) => (leg.hip.flex += degrees))
+    bend((degrees) => (leg.hip.abd += degrees))
+    posed.set(angles)
+    const { heel, ball } = posed.sole(side)
+    const { a, b } = posed.capsule(`foot.${side}`)
+    leg.ankle.dorsi += Math.asin((heel - ball) / a.distanceTo(b)) / DEG
+  }
 }
 
 /** How high a foot is over the floor in the pose she is in (metres). */

@@ -1,17 +1,24 @@
 import { type JointAngles, lerpAngles } from '../body/joint-angles'
 import type { PosedBody } from '../solve/posed-body'
-import { leansOnHand } from './on-her-knees'
-import { ON_HANDS, overLegs, PASSING, type PassingTrunk, passing } from './passing-poses'
-import { end, placed, type Stop } from './way-stops'
+import { standFoot } from './free-foot'
+import { ON_HANDS, overLegs, PASSING, type PassingPose, type PassingTrunk, passing } from './passing-poses'
+import { ankle, end, placed, type Stop } from './way-stops'
 
-/**
- * So far she turns to her left as she sits down beside her heels, as she draws her knees up from there, and as she sits
- * down behind one foot (degrees). Turned aside, she shows the outside of her skirt as it lifts.
- */
-const TURNS = Object.freeze({ besideHeels: -35, kneesUp: -50, behindFoot: 12 })
+/** So far she turns to her left on her way to each seat (degrees). Turned aside, she shows the outside of her skirt as it lifts. */
+const TURNS = Object.freeze({
+  besideHeels: -35,
+  kneesUp: -50,
+  onHeel: -21,
+  overHand: -17,
+  behindFoot: -28,
+  kneesIn: -50,
+})
 
 /** Her upper back is no higher when she lies (heights of the body). */
 const LYING = 0.1
+
+/** A knee this high is drawn up (heights of the body). */
+const KNEE_UP = 0.15
 
 /** From both knees to the floor beside her heels, and with both knees up together from there: apart, they opened her skirt. */
 export function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
@@ -29,16 +36,30 @@ export function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles
 
 /**
  * From one knee to the floor behind that foot, which turns in under the other leg: her knees stay low, and her skirt over
- * them. First back onto the heel, unless a hand is down already.
+ * them. The foot before her stays, and a hand behind her bears her from the heel down to her seat and up again.
  */
 export function offOneKnee(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const { turn } = from.body
   const { hands } = PASSING.behindFoot
-  const behind = placed(posed, passing(PASSING.behindFoot, turn + TURNS.behindFoot), from, 'knee')
-  const sits = onHerSeat(posed, behind, to, hands)
-  if (leansOnHand(posed, from)) return [{ angles: from, bears: 'knee' }, ...sits]
-  const onHeel = placed(posed, passing(PASSING.onHeel, turn), from, 'knee')
-  return [{ angles: from, bears: 'knee' }, { angles: onHeel, bears: 'knee' }, ...sits]
+  const foot = ankle(posed, from, 'l')
+  const next = (pose: PassingPose, by: number) => {
+    const angles = placed(posed, passing(pose, turn + by), from, 'knee')
+    standFoot(posed, angles, 'l', foot)
+    return angles
+  }
+  const onHeel = next(PASSING.onHeel, TURNS.onHeel)
+  const overHand = next(PASSING.overHand, TURNS.overHand)
+  const behind = next(PASSING.behindFoot, TURNS.behindFoot)
+  const stops: Stop[] = [
+    { angles: from, bears: 'knee' },
+    { angles: onHeel, bears: 'knee' },
+    { angles: overHand, bears: 'knee', hands },
+  ]
+  posed.set(to)
+  if (posed.kneeHeight('r') - posed.volumes.body.floor < KNEE_UP * posed.volumes.body.height)
+    return [...stops, ...onHerSeat(posed, behind, to, hands)]
+  const kneesIn = placed(posed, passing(PASSING.kneesIn, turn + TURNS.kneesIn), behind, 'seat')
+  return [...stops, { angles: behind, bears: 'seat', hands }, ...onHerSeat(posed, kneesIn, to, hands)]
 }
 
 /** From one seat on the floor to another. Onto her back she lets herself down on both hands, onto her side with her feet drawn up. */

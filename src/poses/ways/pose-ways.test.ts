@@ -187,12 +187,19 @@ it.each([
   },
 )
 
-it.each(['hug-knees', 'lie-back', 'legs-out-lean-back', 'superhero-landing'])(
-  'has a hand on the floor before it bears her, on her way down to "%s" and up again',
-  async (pose) => {
+it.each([
+  ['wave', 'hug-knees'],
+  ['wave', 'lie-back'],
+  ['wave', 'legs-out-lean-back'],
+  ['wave', 'superhero-landing'],
+  ['superhero-landing', 'legs-out-lean-back'],
+  ['proposal', 'hug-knees'],
+])(
+  'has a hand on the floor before it bears her, on her way from "%s" down to "%s" and up again',
+  async (from, pose) => {
     const sarah = new MovingSarah()
-    await sarah.record({ pose: 'wave' })
-    for (const to of [pose, 'wave']) {
+    await sarah.record({ pose: from })
+    for (const to of [pose, from]) {
       const moments = await sarah.record({ pose: to })
       const off = imbalance(sarah.director.anatomy.problem!.volumes, moments).map((metres) => metres ?? 0)
       expect(Math.max(...off)).toBeLessThan(0.25)

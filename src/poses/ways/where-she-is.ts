@@ -51,7 +51,7 @@ export function whereSheIs(posed: PosedBody, angles: JointAngles, before: JointA
 
 /** Where she first sits on her way from her knees to a seat on the floor. */
 const besideKnees = (posed: PosedBody, kneeling: JointAngles, seat: JointAngles): Vector3 =>
-  spot(posed, stopsBetween(posed, kneeling, seat)[1].angles, 'seat')
+  spot(posed, stopsBetween(posed, kneeling, seat).find(({ bears }) => bears === 'seat')!.angles, 'seat')
 
 /** Where her feet are when she gets up from a pose to take another one. */
 function feetUnder(posed: PosedBody, angles: JointAngles, on: Bearing, next: JointAngles): Vector3 {
