@@ -60,11 +60,15 @@ it.each([
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })
 
-it('keeps her legs whole on a way that begins while she sits down aside', async () => {
+it.each([
+  ['Ps008.kneel', { stance: 'Ps005.sit' }, 1890, 'cross-legged'],
+  // A hand comes down while she still turns towards its place.
+  ['Ps005.sit', { pose: 'side-propped' }, 2645, 'proposal'],
+])('keeps her limbs whole when she is called off the way from "%s" to %o', async (stance, to, ms, pose) => {
   const sarah = new MovingSarah()
-  await sarah.record({ stance: 'Ps008.kneel' })
-  const begun = await sarah.goOn({ stance: 'Ps005.sit' }, 1890)
-  const moments = [...begun.slice(-1), ...(await sarah.goOn({ pose: 'cross-legged' }))]
+  await sarah.record({ stance })
+  const begun = await sarah.goOn(to as { pose: string }, ms)
+  const moments = [...begun.slice(-1), ...(await sarah.goOn({ pose }))]
   const faults = faultsOf(sarah.options.bones, moments)
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })
