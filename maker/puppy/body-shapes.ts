@@ -31,7 +31,7 @@ const NAPE = 0.4
 const onHead = ([x, y, z]: Vec3): number => {
   const above = dot(sub([x, y, z], COLLAR.centre), COLLAR.up)
   const tilted = NAPE * clamp((0.088 - z) / 0.135) * smoothstep(-0.12, -0.08, z)
-  return mix(tilted * smoothstep(-0.05, -0.008, above), 1, smoothstep(0.008, 0.1, above))
+  return mix(tilted * smoothstep(-0.03, -0.008, above), 1, smoothstep(0.008, 0.1, above))
 }
 
 /** What her head turns about, between her eyes: shifted, they would leave their sockets when she looks aside. */

@@ -16,7 +16,7 @@ export const BONES = SKELETON.map((joint) => joint.name)
 export const bone = (name: string): number => BONES.indexOf(name)
 
 /** How many triangles are left of the skin's fine net. */
-const TRIANGLES = 16_600
+const TRIANGLES = 16_400
 
 /** Her skin from nose to tail in one piece, and what carries it. */
 export interface Skin {
