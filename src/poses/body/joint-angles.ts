@@ -146,7 +146,8 @@ function lerpSide(a: SideAngles, b: SideAngles, t: number): SideAngles {
   }
 }
 
-function lerpShoulder(a: Shoulder, b: Shoulder, t: number): Shoulder {
+/** An arm a fraction of the straight way between two directions. */
+export function lerpShoulder(a: Shoulder, b: Shoulder, t: number): Shoulder {
   const forward = lerp(forwardOf(a), forwardOf(b), t)
   const out = lerp(outOf(a), outOf(b), t)
   return pointed(lerpJoint(a, b, t), forward, out)

@@ -245,3 +245,17 @@ it('lands out of the air with knees that give, and stands up from there', () => 
   })
   expect(hips.at(-1)! - Math.min(...hips)).toBeGreaterThan(0.08)
 })
+
+it.each([
+  ['arms-crossed', 'arms-overhead'],
+  ['tree-pose', 'hands-on-hips'],
+  ['hands-on-hips', 'victory'],
+])('lifts her hands before her, no wider than both poses have them, from "%s" to "%s"', (from, to) => {
+  const route = routeBetween(posed, solve(from), solve(to), () => 1000)
+  const widths = Array.from({ length: 51 }, (_, k) => {
+    const angles = route.at(k / 50)
+    posed.set({ ...angles, body: zeroAngles().body })
+    return posed.capsule('hand.l').b.distanceTo(posed.capsule('hand.r').b)
+  })
+  expect(Math.max(...widths)).toBeLessThan(Math.max(widths[0], widths[50]) + 0.1)
+})

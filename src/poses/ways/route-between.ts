@@ -5,6 +5,7 @@ import { angleDistance, type JointAngles } from '../body/joint-angles'
 import { type Bearing, bearingOf } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
 import { type HandHold, holdNow, holdUnder } from './hand-hold'
+import { foldingTurn } from './raised-arms'
 import { Route, type Station } from './route'
 import { overHerFeet, roundInSteps, stopsBetween } from './stops-between'
 import { onKnees, type Stop } from './way-stops'
@@ -63,7 +64,7 @@ export function routeBetween(
     const hands = holds[i]
     const next = stops[i + 1]?.angles
     if (!next) return { angles, bears, hands, lasts: 0 }
-    const turn = distance(posed, angles, next)
+    const turn = Math.max(distance(posed, angles, next), bears ? 0 : foldingTurn(angles, next))
     const paced = ({ base, perDegree }: (typeof PACE)['straight']) => base + perDegree * turn
     const isOnSeat = bears === 'seat' || bears === 'thighs'
     const isOnHand = stops[i].hands && stops[i + 1].hands

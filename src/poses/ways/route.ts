@@ -6,6 +6,7 @@ import { type JointAngles, lerpAngles } from '../body/joint-angles'
 import type { PosedBody } from '../solve/posed-body'
 import { liftFeet } from './free-foot'
 import { type HandHold, hold } from './hand-hold'
+import { foldArms } from './raised-arms'
 
 /** A pose on the way to another one. */
 export interface Station {
@@ -185,7 +186,13 @@ export class Route {
 
   /** Her joints on the way. */
   at(e: number): JointAngles {
-    return this.between(e, (i) => this.stations[i].angles, this.mixed)
+    const { stations, times } = this
+    const angles = this.between(e, (i) => stations[i].angles, this.mixed)
+    const leg = this.legAt(e)
+    const [here, next] = [stations[leg], stations[leg + 1]]
+    // Down on the floor and in a jump they keep her balance.
+    if (here.bears) return angles
+    return foldArms(angles, here.angles, next.angles, (e * this.duration - times[leg]) / here.lasts)
   }
 
   /** The pose between two: she turns as a whole the shortest way, also from her back onto her side. */
@@ -310,12 +317,19 @@ export class Route {
     return here + (next - here) * turn
   }
 
+  /** The station that she has passed last. */
+  private legAt(e: number): number {
+    const { times } = this
+    let leg = 0
+    while (leg < times.length - 2 && times[leg + 1] <= e * this.duration) leg++
+    return leg
+  }
+
   /** On a smooth line through all stations. At each she goes as from the one before it to the one after. */
   private between<T>(e: number, of: (station: number) => T, mixed: (a: T, b: T, t: number) => T): T {
     const { times } = this
     const time = e * this.duration
-    let leg = 0
-    while (leg < times.length - 2 && times[leg + 1] <= time) leg++
+    const leg = this.legAt(e)
     const [start, end] = [of(leg), of(leg + 1)]
     const lasts = times[leg + 1] - times[leg]
     /** Where she would be a third of the leg from one of its ends. */
