@@ -17,9 +17,6 @@ const TURNS = Object.freeze({
 /** Her upper back is no higher when she lies (heights of the body). */
 const LYING = 0.1
 
-/** A knee this high is drawn up (heights of the body). */
-const KNEE_UP = 0.15
-
 /** From both knees to the floor beside her heels, and with both knees up together from there: apart, they opened her skirt. */
 export function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const { turn } = from.body
@@ -35,8 +32,8 @@ export function offHerKnees(posed: PosedBody, from: JointAngles, to: JointAngles
 }
 
 /**
- * From one knee to the floor behind that foot, which turns in under the other leg: her knees stay low, and her skirt over
- * them. The foot before her stays, and a hand behind her bears her from the heel down to her seat and up again.
+ * From one knee to the floor behind that foot, which turns in under the other leg, and from there with both knees up
+ * together: while one lay and the other stood, her skirt hung open between them. The foot before her stays, and a hand behind her bears her from the heel down to her seat and up again.
  */
 export function offOneKnee(posed: PosedBody, from: JointAngles, to: JointAngles): Stop[] {
   const { turn } = from.body
@@ -50,16 +47,14 @@ export function offOneKnee(posed: PosedBody, from: JointAngles, to: JointAngles)
   const onHeel = next(PASSING.onHeel, TURNS.onHeel)
   const overHand = next(PASSING.overHand, TURNS.overHand)
   const behind = next(PASSING.behindFoot, TURNS.behindFoot)
-  const stops: Stop[] = [
+  const kneesIn = placed(posed, passing(PASSING.kneesIn, turn + TURNS.kneesIn), behind, 'seat')
+  return [
     { angles: from, bears: 'knee' },
     { angles: onHeel, bears: 'knee' },
     { angles: overHand, bears: 'knee', hands },
+    { angles: behind, bears: 'seat', hands },
+    ...onHerSeat(posed, kneesIn, to, hands),
   ]
-  posed.set(to)
-  if (posed.kneeHeight('r') - posed.volumes.body.floor < KNEE_UP * posed.volumes.body.height)
-    return [...stops, ...onHerSeat(posed, behind, to, hands)]
-  const kneesIn = placed(posed, passing(PASSING.kneesIn, turn + TURNS.kneesIn), behind, 'seat')
-  return [...stops, { angles: behind, bears: 'seat', hands }, ...onHerSeat(posed, kneesIn, to, hands)]
 }
 
 /** From one seat on the floor to another. Onto her back she lets herself down on both hands, onto her side with her feet drawn up. */

@@ -244,13 +244,17 @@ it.each([
 })
 
 it.each(['cross-legged', 'legs-out-lean-back'])(
-  'keeps the knee that she was on low as she sits down to "%s": it would throw up her skirt',
+  'lifts the knee that she was on no higher than the other one as she sits down to "%s": it would throw up her skirt',
   async (pose) => {
     const sarah = new MovingSarah('dress')
     await sarah.record({ pose: 'proposal' })
-    const knee = sarah.options.bones.findIndex(({ name }) => name === 'c_leg_stretch.r')
-    const heights = (await sarah.record({ pose })).map(({ bones }) => bones[knee].elements[13])
-    expect(Math.max(...heights)).toBeLessThan(0.36)
+    const [other, knee] = ['c_leg_stretch.l', 'c_leg_stretch.r'].map((name) =>
+      sarah.options.bones.findIndex((bone) => bone.name === name),
+    )
+    const above = (await sarah.record({ pose })).map(
+      ({ bones }) => bones[knee].elements[13] - bones[other].elements[13],
+    )
+    expect(Math.max(...above)).toBeLessThan(0.02)
   },
 )
 
