@@ -193,7 +193,7 @@ export function furAt({ mesh, normals, weights }: Skin, vertex: number): { lean:
   length *= 1 - 0.5 * near(point, [0, 0.155, 0.085], 0.034) * (1 - onHead)
   const fromCollar = sub(point, COLLAR.centre)
   if (onHead < 0.7 && Math.hypot(...fromCollar) < 0.12)
-    length *= mix(0.3, 1, smoothstep(0.005, 0.011, Math.abs(dot(fromCollar, COLLAR.up))))
+    length *= mix(0.12, 1, smoothstep(0.009, 0.017, Math.abs(dot(fromCollar, COLLAR.up))))
   length *= mix(0.1, 1, smoothstep(0.0016, 0.01, point[1]))
   // Where hairs would stand straight up, their lean has no direction worth keeping: it fades instead of swirling.
   const flat = sub(lie, scale(normal, dot(lie, normal)))

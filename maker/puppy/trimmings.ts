@@ -214,7 +214,7 @@ function collar(): { band: Loft; skin: Vec3[] } {
     const thick = Math.sign(c) * Math.abs(c) ** 0.6
     const high = Math.sign(s) * Math.abs(s) ** 0.7
     // Tight round her nape, where nothing pulls it off.
-    const off = mix(-0.0005, 0.0022, looseness(angle))
+    const off = mix(0.0003, 0.0014, looseness(angle))
     const middle = add(COLLAR.centre, neckAt(angle).out, evenReach(angle) + off + 0.0032 * thick)
     return add(middle, COLLAR.up, 0.0075 * high)
   }, STRAP)
