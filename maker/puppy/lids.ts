@@ -250,13 +250,21 @@ function lidAngle(upper: boolean, across: number, row: number, pose: LidPose): n
   return mix(edge + way * SKIN_FROM * DEGREE, way * ROOT, (away - SKIN_FROM) / 48)
 }
 
+/**
+ * How much of its slant a sad lid's outer end sinks by: it runs straight down to the corner then. Any lower, it would
+ * hook up again before it, which looks cross from her side.
+ */
+const SINKS = 0.35
+
 /** The edge of a lid; `across` is above 0 towards the outer corner, on either eye. */
 function lidEdge(upper: boolean, across: number, pose: LidPose): number {
   const t = clamp(Math.abs(across) / CORNERS)
   const almond = clamp(1 - t * t) ** 0.52
   const overlap = upper ? 3 * DEGREE * smoothstep(CORNERS, CORNERS * 1.12, Math.abs(across)) : 0
-  // Less towards the corners: there a sad lid would cross the lower one and hang over her cheek.
-  const slant = upper ? (pose.sad ?? 0) * Math.sin(across) * (1 - 0.85 * smoothstep(0.4, 1, t)) : 0
+  const { sad = 0 } = pose
+  // Less towards the corners, or it would cross the lower lid there.
+  const slants = sad > 0 && across > 0 ? SINKS : 1 - 0.85 * smoothstep(0.4, 1, t)
+  const slant = upper ? sad * Math.sin(across) * slants : 0
   return -DROOP * Math.sin(across) - overlap + ((upper ? pose.upper : pose.lower) - slant) * DEGREE * almond
 }
 
