@@ -64,10 +64,12 @@ const EAR_SHAPES: ReadonlyMap<string, EarPose> = new Map([
 ])
 /** Both ears at once. */
 const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
-  ['browInnerUp', { lift: -2, back: 32 }],
+  ['browInnerUp', { lift: 3, back: 32 }],
   ['Eye.low.lid', { back: 16 }],
+  // Evens out what raised brows turn their rims up by: it would bare the ears' undersides.
+  ['Brow.up', { back: 55 }],
   ['Brow.angry', { lift: 24, back: -24 }],
-  ['Brow.sad.up', { lift: -4, back: 30 }],
+  ['Brow.sad.up', { lift: 3, back: 12 }],
   ['Brow.low', { lift: 14, back: -50 }],
   ['Mth.Puc-1', { back: 22 }],
   ['Mth.Sml.Cls.2', { lift: -3, back: 36 }],
@@ -75,7 +77,7 @@ const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
 const ROOT: Vec3 = [0.1, 0.388, 0.055]
 /** How far down it a raised ear folds, and how much less its lower part rises: stiff, it would stand out like a plank. */
 const FOLD = 0.45
-const HANGS = 0.9
+const HANGS = { lift: 0.9, back: 0.6 } as const
 
 /** How far each face shape moves a point of an ear, which lies `t` down its length. */
 export function followEar(side: 1 | -1, point: Vec3, t: number): [string, Vec3][] {
@@ -89,14 +91,14 @@ export function followEar(side: 1 | -1, point: Vec3, t: number): [string, Vec3][
 
 function earTurn(side: 1 | -1, [x, y, z]: Vec3, t: number, { lift = 0, back = 0 }: EarPose): Vec3 {
   const at: Vec3 = [x * side, y, z]
-  const risen = (point: Vec3) => raised(point, ROOT, lift * smoothstep(0, FOLD, t))
   const fold = pathThrough(PATH, FOLD)
+  const [above, below] = [smoothstep(0, FOLD, t), smoothstep(FOLD * 0.7, FOLD * 1.6, t)]
+  const risen = (point: Vec3) => raised(point, ROOT, lift * above)
   // What hangs below the fold goes along, and hangs on.
-  const hung = raised(risen(at), risen(fold), -HANGS * lift * smoothstep(FOLD * 0.7, FOLD * 1.6, t))
-  const share = smoothstep(0, 0.45, t) * DEGREE
-  const [dy, dz] = [hung[1] - ROOT[1], hung[2] - ROOT[2]]
-  const [u, v] = [Math.sin(back * share), Math.cos(back * share)]
-  return [(hung[0] - at[0]) * side, ROOT[1] + dy * v - dz * u - y, ROOT[2] + dy * u + dz * v - z]
+  const hung = raised(risen(at), risen(fold), -HANGS.lift * lift * below)
+  const gone = (point: Vec3) => drawnBack(point, ROOT, back * above)
+  const to = drawnBack(gone(hung), gone(risen(fold)), -HANGS.back * back * below)
+  return [(to[0] - at[0]) * side, to[1] - y, to[2] - z]
 }
 
 /** A point of her left ear, raised round another one: out to the side and up, by so many degrees. */
@@ -104,4 +106,11 @@ function raised([x, y, z]: Vec3, about: Vec3, degrees: number): Vec3 {
   const [s, c] = [Math.sin(degrees * DEGREE), Math.cos(degrees * DEGREE)]
   const [dx, dy] = [x - about[0], y - about[1]]
   return [about[0] + dx * c - dy * s, about[1] + dx * s + dy * c, z]
+}
+
+/** A point of an ear, turned round another one towards the back of her head, by so many degrees. */
+function drawnBack([x, y, z]: Vec3, about: Vec3, degrees: number): Vec3 {
+  const [s, c] = [Math.sin(degrees * DEGREE), Math.cos(degrees * DEGREE)]
+  const [dy, dz] = [y - about[1], z - about[2]]
+  return [x, about[1] + dy * c - dz * s, about[2] + dy * s + dz * c]
 }
