@@ -408,6 +408,17 @@ describe('playing', () => {
     expect(motion.active).toBeNull()
   })
 
+  it('lets in whatever waits when a clip ends in mid-air', async () => {
+    const { motion, options } = await player([clip('jump'), clip('a')])
+    options.footing = feetInPlace({ leaps: () => true })
+    await motion.play('jump')
+    motion.update(900)
+    const next = motion.play('a')
+    await vi.waitFor(() => expect(motion.active?.wantedAt).not.toBeNull())
+    motion.update(1000)
+    expect(await next).toBe(true)
+  })
+
   it('greets with one arm over the stance she is in', async () => {
     const gesture = { version: 1, side: 'l', anchor: 'spine_01.x', blendIn: 0.5, blendOut: 0.5 } as const
     const steady = [30, 20, 60].map((degrees) => () => degrees)

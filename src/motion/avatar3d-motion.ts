@@ -366,12 +366,18 @@ export class Avatar3DMotion {
 
   private land(action: MotionAction, now: number): void {
     action.wantedAt = null
-    for (const go of this.landing.splice(0)) go(now)
     if (action.ends) this.release(now, false)
+    else this.letIn(now)
+  }
+
+  private letIn(now: number): void {
+    for (const go of this.landing.splice(0)) go(now)
   }
 
   private release(now: number, immediate: boolean): void {
     this.active = null
+    // A clip may end before she is on her feet.
+    this.letIn(now)
     if (immediate) return
     startStance(this.options, this.options.restPose(), now)
   }
