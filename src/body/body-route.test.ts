@@ -69,6 +69,19 @@ describe('a request in a call', () => {
   })
 })
 
+it.each([
+  ['another show takes its place', 'show me some party looks'],
+  ['something else is done meanwhile', 'save it'],
+])('has her say the lines of a show in a call, also when %s', async (_, next) => {
+  heard('r1', 'show me some outfits')
+  await pass(3000)
+  heard('r2', next)
+  await pass(4000)
+  expect(her.voice).toEqual({ spoken: true, pushed: false })
+  await pass(20_000)
+  expect(her.voice).toBeNull()
+})
+
 describe('a sentence that a pause cuts in two', () => {
   it('is one look, and one answer to its hand-off', async () => {
     her.loading = 300

@@ -60,7 +60,7 @@ export interface BodyRouteOptions {
   answer(text: string): void
   /** The user's turns so far. */
   count(): number
-  /** Null when the plan ends. */
+  /** How the newest plan under way was asked for; null when there is none. */
   speaking(how: PlanVoice | null): void
   done(): void
   /** A look or a pose is about to be made. */
@@ -105,6 +105,8 @@ export class BodyRoute {
   /** Plans of turns that the decision service is still being asked about. */
   private readonly deciding = new Newest<Promise<BodyPlan | null>>(KEPT_RESULTS)
   private readonly waiters = new Set<Waiter>()
+  /** How each plan under way was asked for, the newest last: one may begin while a show goes on. */
+  private voices: readonly PlanVoice[] = []
   private readonly reader: SentenceReader
 
   constructor(private readonly host: BodyRouteOptions) {
@@ -197,9 +199,10 @@ export class BodyRoute {
     if (opening) host.answer(opening)
     if (kind === 'pose') this.reader.latest = 'pose'
     if (kind === 'look' || kind === 'restyle') this.reader.latest = 'look'
-    host.speaking({ spoken: via === 'call', pushed: via === 'pushed' })
+    const voice = { spoken: via === 'call', pushed: via === 'pushed' }
+    this.speak([...this.voices, voice])
     const result = await this.carryOut(plan, via, job)
-    host.speaking(null)
+    this.speak(this.voices.filter((other) => other !== voice))
     this.finish(turn, kind, via, result)
     return result.ok
   }
@@ -207,6 +210,11 @@ export class BodyRoute {
   /** What became of a turn, or of the line that it was one sentence with. */
   resultFor(turn: string): BodyResult | null {
     return this.results.get(turn) ?? this.results.get(this.lines.linked(turn)) ?? null
+  }
+
+  private speak(voices: readonly PlanVoice[]): void {
+    this.voices = voices
+    this.host.speaking(voices.at(-1) ?? null)
   }
 
   private async carryOut(plan: BodyPlan, via: Via, job: AheadJob | null): Promise<StyleResult> {
