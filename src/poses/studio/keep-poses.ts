@@ -47,10 +47,10 @@ export async function applyPose(studio: PoseStudio, id: string): Promise<boolean
   const { director, host, state } = studio
   if (!director || state.busy || !studio.supported()) return false
   const stillWanted = studio.begin()
-  studio.fetching = true
+  studio.coming = true
   const [{ pose: found, error }] = await Promise.all([host.store.get(id, host.slug()), director.measure()])
   if (!stillWanted()) return false
-  studio.fetching = false
+  studio.coming = false
   const pose = readMyPose(found)
   if (!pose) {
     studio.emit({ message: error || 'That pose is gone.' })
@@ -59,8 +59,7 @@ export async function applyPose(studio: PoseStudio, id: string): Promise<boolean
   if (!studio.prepare()) return false
   try {
     const made = await fitted(studio, pose)
-    await host.getAvatar()?.motion?.landed()
-    if (!stillWanted()) return false
+    if (!(await studio.landed(stillWanted))) return false
     studio.session = null
     studio.preview = null
     director.setAnatomical(made.angles, {

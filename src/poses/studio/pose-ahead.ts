@@ -45,9 +45,10 @@ export function poseAhead(
       over = true
       if (failure) return studio.fail(failure)
       if (!made) return false
-      studio.begin()
+      const isNewest = studio.begin()
       if (!studio.prepare()) return false
       studio.keepPlace()
+      if (!(await studio.landed(isNewest))) return false
       const source = spec && 'Rulo · pose library · made while you spoke'
       return studio.show(made, { prompt: prompt || (spec?.name ?? ''), via: 'said', started, source })
     },

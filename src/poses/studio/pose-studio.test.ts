@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { bodyAvatar, boneModel, restOf } from '../../../test/fixtures/body'
+import type { Avatar3DMotion } from '../../motion/avatar3d-motion'
 import { Avatar3DOptions } from '../../options/avatar3d-options'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import { AvatarPoseDirector } from '../avatar-pose-director'
@@ -167,6 +168,42 @@ describe('one of My Poses', () => {
     await studio.remove('p0')
     studio.discard()
     expect([held(), studio.held, studio.state.current]).toEqual(['Hello', null, null])
+  })
+})
+
+describe('a pose that comes while she jumps', () => {
+  /** Has her land; null until somebody waits for it. */
+  let land: ((now: number) => void) | null
+  beforeEach(async () => {
+    await studio.pose(wave.solve, { raw: wave.spec })
+    await studio.save('Hello')
+    studio.rest()
+    const landed = () =>
+      new Promise<number>((resolve) => {
+        land = resolve
+      })
+    avatar.motion = { landed, stop() {} } as unknown as Avatar3DMotion
+  })
+  const made = async () => {
+    const job = studio.ahead({ spec: wave.solve })!
+    await job.ready
+    return job.commit()
+  }
+
+  it.each([
+    ['kept', () => studio.apply('p0')],
+    ['made ahead', made],
+  ])('waits for her to land, and leaves her to what takes her before: %s', async (_, show) => {
+    for (const taken of [false, true]) {
+      land = null
+      const shown = show()
+      await vi.waitFor(() => expect(land).not.toBeNull())
+      expect(held()).toBeNull()
+      if (taken) studio.release()
+      land!(0)
+      expect(await shown).toBe(!taken)
+      studio.rest()
+    }
   })
 })
 

@@ -120,8 +120,8 @@ export class PoseStudio {
   serial = 0
   /** The store is keeping a pose. */
   saving = false
-  /** One of My Poses comes from the store, which may be slow: whatever takes her meanwhile keeps her. */
-  fetching = false
+  /** A pose is to come, from a slow store or once she has landed: whatever takes her meanwhile keeps her. */
+  coming = false
   private newest = new AbortController()
 
   constructor(readonly host: PoseStudioOptions) {}
@@ -215,7 +215,7 @@ export class PoseStudio {
 
   /** Something else took her over, and moves her itself. */
   release(): void {
-    if (this.state.busy || this.fetching) this.overtake()
+    if (this.state.busy || this.coming) this.overtake()
     this.drop()
     this.emit({ busy: false, current: null })
   }
@@ -293,7 +293,7 @@ export class PoseStudio {
 
   private overtake(): void {
     this.serial++
-    this.fetching = false
+    this.coming = false
     this.newest.abort()
     this.newest = new AbortController()
   }
@@ -309,6 +309,15 @@ export class PoseStudio {
       this.emit({ busy: false, message: (error as Error).message })
       return false
     }
+  }
+
+  /** Waits until she is on her feet: taken in the middle of a jump, her legs would leap. False when it is no longer wanted. */
+  async landed(stillWanted: StillWanted): Promise<boolean> {
+    this.coming = true
+    await this.host.getAvatar()?.motion?.landed()
+    if (!stillWanted()) return false
+    this.coming = false
+    return true
   }
 
   /** Remembers how she is, to come back to; previews that follow keep the first place. */
@@ -361,8 +370,7 @@ export class PoseStudio {
     this.emit({ busy: true, prompt: how.prompt, message })
     try {
       const made = await make(stillWanted, director)
-      await this.host.getAvatar()?.motion?.landed()
-      return made !== null && stillWanted() && this.show(made, { ...how, started })
+      return made !== null && (await this.landed(stillWanted)) && this.show(made, { ...how, started })
     } catch (error) {
       return stillWanted() && this.fail(error)
     }
