@@ -57,6 +57,8 @@ export interface Sway {
   readonly weight: number
   /** How far it may leave its own pose, degrees. */
   readonly limit: number
+  /** The same on its way up, where it stands out farthest. */
+  readonly flies: number
   /** How high on the floor its bones come to lie, metres. */
   readonly lies: number
 }

@@ -105,8 +105,9 @@ function swing(
   height: number,
 ): void {
   const away = turnBetween(wanted, reached)
-  const limit = MathUtils.degToRad(sway.limit)
   const angle = away.angleTo(STILL)
+  const rises = reached.clone().normalize().sub(wanted.clone().normalize()).normalize().y
+  const limit = MathUtils.degToRad(MathUtils.lerp(sway.limit, sway.flies, Math.max(0, rises)))
   // Softly held back near the limit, so that it never stops dead.
   const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
   const swung = STILL.clone().slerp(away, allowed * share)

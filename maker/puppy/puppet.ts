@@ -6,9 +6,9 @@ import { OUTLINE } from './outline'
 import { SKELETON } from './skeleton'
 
 /** Ears are heavy leather: late, and once past the mark. They are broad, and lie on their fold. */
-const EAR: Sway = { rate: 2.8, damping: 0.42, weight: 0.5, limit: 26, lies: 0.033 }
-const TAIL: Sway = { rate: 5, damping: 0.45, weight: 0, limit: 40, lies: 0.018 }
-const MEDAL: Sway = { rate: 3.4, damping: 0.4, weight: 0.6, limit: 45, lies: 0.033 }
+const EAR: Sway = { rate: 2.8, damping: 0.42, weight: 0.5, limit: 26, flies: 12, lies: 0.033 }
+const TAIL: Sway = { rate: 5, damping: 0.45, weight: 0, limit: 40, flies: 40, lies: 0.018 }
+const MEDAL: Sway = { rate: 3.4, damping: 0.4, weight: 0.6, limit: 45, flies: 45, lies: 0.033 }
 
 const foreleg = (side: 'l' | 'r'): Limb => ({
   joints: [`fore_01.${side}`, `fore_02.${side}`, `fore_paw.${side}`, `fore_tip.${side}`],

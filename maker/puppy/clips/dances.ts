@@ -52,7 +52,7 @@ const POPS: PuppyPose = {
   foreL: { x: 3, y: 14, z: 4, pitch: -6 },
   foreR: { x: -3, y: 14, z: 4, pitch: -6 },
   head: { tilt: 0, pitch: -14, turn: 0 },
-  ears: { tilt: 16 },
+  ears: { tilt: 8 },
 }
 /** Between two beats, with all her paws on the floor. */
 const DIPS: PuppyPose = posed(released(POPS), { body: { y: -1.2, pitch: 1 }, head: { pitch: 3 } })
@@ -166,7 +166,7 @@ export const HEADBANG: Clip = {
           beat * 0.4 + 0.22,
           {
             head: { pitch: -30, tilt: side / 2 },
-            neck: { pitch: -20 },
+            neck: { pitch: -10 },
             body: { y: -0.4, pitch: -5 },
             spine: { pitch: -6 },
           },
@@ -179,6 +179,7 @@ export const HEADBANG: Clip = {
         foreR: { x: -1.6, z: 1 },
         hindL: { x: 1 },
         hindR: { x: -1 },
+        ears: { tilt: -10 },
         tail: { pitch: -8, tilt: STRAIGHT_TAIL },
       }),
       swing('tail', 'turn', 28, 2.5),
@@ -261,7 +262,7 @@ const LETTERS: readonly PuppyPose[] = [
   // M: ears and paws out, and their tips down
   {
     ...bothPaws({ ...paw(6, 2, 11, 75), swivel: 90, turn: 0 }),
-    ears: { tilt: 68 },
+    ears: { tilt: 44 },
     head: { pitch: -2, tilt: 0, turn: 0 },
     spine: { tilt: 0 },
     body: { lean: 0, x: 0, y: -3 },

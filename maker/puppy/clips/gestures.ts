@@ -74,10 +74,10 @@ export const HEAD_TILT: Clip = {
           neck: { tilt: 5, pitch: 3 },
           body: { x: 0.5, z: 0.6 },
           spine: { tilt: 3 },
-          ears: { tilt: 16 },
+          ears: { tilt: 4 },
         },
       ],
-      [0.75, { head: { tilt: 22 }, ears: { tilt: 12 } }],
+      [0.75, { head: { tilt: 22 }, ears: { tilt: 2 } }],
       [
         1.75,
         {
@@ -85,7 +85,7 @@ export const HEAD_TILT: Clip = {
           neck: { tilt: 5, pitch: 3 },
           body: { x: 0.5, z: 0.6 },
           spine: { tilt: 3 },
-          ears: { tilt: 12 },
+          ears: { tilt: 2 },
         },
       ],
       [
@@ -93,9 +93,9 @@ export const HEAD_TILT: Clip = {
         {
           head: { tilt: -24, pitch: -4, turn: -5 },
           neck: { tilt: -5 },
-          body: { x: -1.6, z: 0.9 },
+          body: { x: -2.8, z: 0.9 },
           spine: { tilt: -3 },
-          ears: { tilt: 0 },
+          ears: { tilt: -6 },
         },
       ],
       [
@@ -103,9 +103,9 @@ export const HEAD_TILT: Clip = {
         {
           head: { tilt: -21, pitch: -4, turn: -5 },
           neck: { tilt: -5 },
-          body: { x: -1.6, z: 0.9 },
+          body: { x: -2.8, z: 0.9 },
           spine: { tilt: -3 },
-          ears: { tilt: 8 },
+          ears: { tilt: -6 },
         },
       ],
     ],
@@ -128,7 +128,7 @@ const DUNNO: PuppyPose = posed(WONDERS, bothPaws(empty(8, 3, -5)), {
   body: { y: -5.8 },
   neck: { pitch: 32 },
   head: { tilt: 20, pitch: -2 },
-  ears: { tilt: 26 },
+  ears: { tilt: 18 },
 })
 /** The same on the other side; mirrored, her ears would fall. */
 const NOR_THERE: PuppyPose = posed(mirror(DUNNO), { ears: DUNNO.ears ?? {} })

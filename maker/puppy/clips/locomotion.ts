@@ -82,7 +82,7 @@ export const RUNNING: Clip = {
       swing('spine', 'pitch', 13, perStride(RUN), 0.6),
       swing('neck', 'pitch', -7, perStride(RUN), 0.5),
       swing('head', 'pitch', 4, perStride(RUN), 0.6),
-      swing('ears', 'tilt', 16, perStride(RUN), 0.5),
+      swing('ears', 'tilt', 6, perStride(RUN), 0.5),
       swing('tail', 'pitch', 8, perStride(RUN), 0.7),
       swing('head', 'tilt', 3, perStride(RUN, 0.5)),
     ],

@@ -227,7 +227,7 @@ export const STANDING_UP: Clip = {
           head: { pitch: -15 },
           neck: { pitch: -14 },
           tail: { pitch: -16, tilt: STRAIGHT_TAIL },
-          ears: { tilt: 20 },
+          ears: { tilt: 8 },
         }),
       ],
       [2.3, { body: { pitch: -5, y: 0.4 }, head: { pitch: -7 }, neck: { pitch: -9 }, ears: { tilt: 2 } }],

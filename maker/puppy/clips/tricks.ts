@@ -375,7 +375,7 @@ export const SHAKE_OFF: Clip = {
       shake('body', 20, 0.4, 0.7, 2.25),
       during(swing('tail', 'turn', 60, SHAKES, 0.6), 0.85, 2.4, 0.2),
       // Flung out to both sides, and her loose chops with them.
-      during(() => ({ ears: { tilt: 22 }, jaw: { pitch: 9 } }), 0.45, 2, 0.25),
+      during(() => ({ ears: { tilt: 6 }, jaw: { pitch: 9 } }), 0.45, 2, 0.25),
       during(swing('jaw', 'tilt', 16, SHAKES, 0.15), 0.45, 2, 0.2),
     ],
   },
