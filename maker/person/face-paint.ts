@@ -254,7 +254,7 @@ class FacePaint {
     const off = across - this.#parting(z)
     const roots = 0.95 * bell(off, 8) * smoothstep(edge - 4, edge + 1, y)
     const open = smoothstep(this.#partingEnd, this.#partingEnd + 20, z)
-    return Math.max(hidden, roots) * (1 - 0.7 * open * bell(off, 0.6))
+    return Math.max(hidden, roots) * (1 - 0.32 * open * bell(off, 0.8))
   }
 
   /** Hair too fine for a shape of its own, thinning out before the edge. */

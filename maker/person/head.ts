@@ -156,19 +156,20 @@ const byRow = ({ marks }: HeadMesh, rows: readonly Vec3[]): number[] =>
   })
 
 /** How much of the light on the lips' backs reaches there: all of it would wall up an open mouth on both sides. */
-const CORNER = 0.4
+const CORNER = 0.6
 
 const LIT: Vec3 = [1, 1, 1]
 /** What is left of the light on the backs of the lips; linear. */
 const LIP_SHADE: readonly Vec3[] = [
-  [0.8, 0.62, 0.6],
-  [0.6, 0.34, 0.33],
+  [0.95, 0.85, 0.84],
+  [0.85, 0.6, 0.58],
 ]
 /** The lining's own colour, darker the deeper it lies; linear. */
 const LINING: readonly Vec3[] = [
-  [0.4, 0.1, 0.09],
-  [0.3, 0.055, 0.05],
-  [0.13, 0.018, 0.016],
+  [0.46, 0.13, 0.12],
+  [0.44, 0.12, 0.11],
+  [0.36, 0.085, 0.08],
+  [0.14, 0.022, 0.02],
   [0.035, 0.004, 0.004],
 ]
 

@@ -14,7 +14,7 @@ export const FACE_PALETTE: FacePalette = {
   liner: paint('#3a211b'),
   lidShadow: paint('#f3b698'),
   brow: paint('#5a3826'),
-  scalp: paint('#4a2715'),
+  scalp: paint('#36311b'),
   freckle: paint('#bd7554'),
 }
 

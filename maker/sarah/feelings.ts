@@ -38,7 +38,7 @@ export const FEELINGS = {
     wornAt: 0.32,
     lids: { upper: 9.4 },
     jaw: 7,
-    teeth: 1.2,
+    teeth: -1.4,
     lips: lips([0.2, 1, -0.4], [0, 0.4, -0.4], [0, -1, -0.4], 2, 1),
     pushes: cheek(0.2),
   },

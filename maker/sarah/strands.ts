@@ -59,8 +59,9 @@ export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {
     { from: [0, 1.625, -0.022, 0.079], to: [0, 1.625, 0.03, 0.079] },
     { from: [0, 1.565, 0.034, 0.072], to: [0, 1.515, 0.05, 0.052] },
   ],
-  // As thick as the hair that lies on it: without that her locks are pressed in below her ears when she moves fast.
-  'subneck_twist_1.x': [{ from: [0, 1.54, -0.012, 0.07], to: [0, 1.45, -0.016, 0.068] }],
+  // As thick as the hair that lies on it: without that her locks are pressed in below her ears when she moves fast. Under
+  // her locks as she lies on her side it is no thicker than her neck, or they stand level between head and shoulder.
+  'subneck_twist_1.x': [{ from: [0, 1.54, -0.012, 0.07], to: [0, 1.45, -0.016, 0.068], soft: 0.026 }],
   'spine_05.x': [
     { from: [-0.065, 1.3, -0.012, 0.1], to: [0.065, 1.3, -0.012, 0.1] },
     { from: [-0.065, 1.2, -0.005, 0.1], to: [0.065, 1.2, -0.005, 0.1] },

@@ -115,6 +115,7 @@ function supportsOf(model: Object3D): Support[] {
           from: new Vector3().fromArray(from),
           to: new Vector3().fromArray(to),
           radii: [from[3], to[3]],
+          soft: rest.soft,
         },
       })
     }

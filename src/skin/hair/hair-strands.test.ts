@@ -106,6 +106,29 @@ it('comes to rest on a shoulder that lies under it however she holds her neck an
   for (const { end } of hair.pieces) expect(depthIn(shoulder, end)).toBeLessThan(0.001)
 })
 
+it('presses the hair round her neck flat under a lock that lies on top of it, and only there', () => {
+  const lying = new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), MathUtils.degToRad(90))
+  const carry = new Matrix4()
+    .makeRotationFromQuaternion(lying)
+    .premultiply(new Matrix4().makeTranslation(2, 0.3, 0))
+  const least = (soft: number, side: number) => {
+    const neck = {
+      from: new Vector3(0, 1.56, 0).applyMatrix4(carry),
+      to: new Vector3(0, 1.3, 0).applyMatrix4(carry),
+      radii: [0.07, 0.07],
+      soft,
+    } as const
+    const hair = new HairStrands(
+      [{ at: new Vector3(side * 0.1, 1.57, 0), above: -1, bone: [0, -0.065, 0] }],
+      [neck],
+    )
+    for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, lying, lying, lying)
+    return -depthIn(neck, hair.pieces[0].end)
+  }
+  expect(least(0.02, 1)).toBeLessThan(least(0, 1) - 0.01)
+  expect(least(0.02, -1)).toBeCloseTo(least(0, -1), 4)
+})
+
 it('lets an earring hang plumb from its hook, whatever her head does', () => {
   const hook = new Vector3(0.073, 1.53, 0)
   const earring = new HairStrands([{ at: hook, above: -1, bone: [0, -0.022, 0], hooked: true }], [])

@@ -20,6 +20,8 @@ export interface HairJoint {
 export interface HairRest {
   readonly from: Ball
   readonly to: Ball
+  /** So much of its thickness is hair, which gives way under hair that lies on top of it. Metres. */
+  readonly soft?: number
 }
 
 /** The same where her body has it now. */
@@ -27,6 +29,7 @@ export interface Cone {
   readonly from: Vector3
   readonly to: Vector3
   readonly radii: readonly [from: number, to: number]
+  readonly soft?: number
 }
 
 /** How her hair hangs, by how many joints from her head; and last what hangs on a hook. */
@@ -49,7 +52,7 @@ const STIFF = 0.5
 const OFF = 0.014
 const THICK = 0.014
 /** What can only lie on her back is pressed so much nearer to her: else it stood up from there. Metres. */
-const PRESSED = 0.011
+const PRESSED = 0.005
 /**
  * What has swung into something goes so much of its way to where it would rest in each step. Out by the shortest way it
  * came to hang before her throat, and never found back.
@@ -254,7 +257,7 @@ export class HairStrands {
   private leadOff({ at, bone, room }: Piece, end: Vector3, way: Vector3): void {
     way.set(0, end.y < THICK ? 1 : 0, 0)
     this.cones.forEach((cone, i) => {
-      if (offCone(end, cone) >= room[i]) return
+      if (offCone(end, cone) >= room[i] - giving(cone)) return
       offCone(at, cone)
       way.add(off.normalize())
     })
@@ -265,7 +268,7 @@ export class HairStrands {
   private isFree({ room }: Piece, end: Vector3, pressed = 0): boolean {
     if (end.y < THICK) return false
     for (let i = 0; i < this.cones.length; i++)
-      if (offCone(end, this.cones[i]) < room[i] - pressed) return false
+      if (offCone(end, this.cones[i]) < room[i] - pressed - giving(this.cones[i])) return false
     return true
   }
 }
@@ -276,3 +279,6 @@ function offCone(point: Vector3, { from, to, radii: [first, last] }: Cone): numb
   const share = clamp(off.subVectors(point, from).dot(along) / along.lengthSq(), 0, 1)
   return off.addScaledVector(along, -share).length() - MathUtils.lerp(first, last, share)
 }
+
+/** How far a cone gives way under the point that was just measured against it: as much as that lies on top of it. */
+const giving = ({ soft }: Cone) => (soft ? (soft * Math.max(0, off.y)) / off.length() : 0)
