@@ -54,23 +54,22 @@ interface EarPose {
   readonly back?: number
 }
 
+// Raised ears go back a little: turned ahead, they would bare their undersides.
 const EAR_SHAPES: ReadonlyMap<string, EarPose> = new Map([
-  ['browOuterUp', { lift: 23, back: -16 }],
+  ['browOuterUp', { lift: 23, back: 4 }],
   ['eyeWide', { lift: 14 }],
   ['browDown', { lift: 6, back: 24 }],
   ['noseSneer', { lift: 8, back: 20 }],
   // A flick by itself, at a sound or a fly.
-  ['earFlick', { lift: 46, back: -14 }],
+  ['earFlick', { lift: 46, back: 12 }],
 ])
 /** Both ears at once. */
 const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
   ['browInnerUp', { lift: 3, back: 32 }],
   ['Eye.low.lid', { back: 16 }],
-  // Evens out what raised brows turn their rims up by: it would bare the ears' undersides.
-  ['Brow.up', { back: 55 }],
   ['Brow.angry', { lift: 24, back: -24 }],
   ['Brow.sad.up', { lift: 3, back: 12 }],
-  ['Brow.low', { lift: 14, back: -50 }],
+  ['Brow.low', { lift: 14, back: -30 }],
   ['Mth.Puc-1', { back: 22 }],
   ['Mth.Sml.Cls.2', { lift: -3, back: 36 }],
 ])
