@@ -115,8 +115,6 @@ export const CLEARANCE: ClearanceConfig = {
         open: 0,
         held: 2.5,
         pressed: 0.25,
-        // With three times as much, it stands off her in scraps where she has folded her knees.
-        bent: 0.04,
       },
       {
         garment: 'Fem-A_Top_Ac_ChnCt',
@@ -127,7 +125,6 @@ export const CLEARANCE: ClearanceConfig = {
         // Not held on her thighs, its fronts crumple as they slide off them.
         held: 1,
         pressed: 0.35,
-        bent: 0.15,
       },
     ],
     pelvis: 'root.x',

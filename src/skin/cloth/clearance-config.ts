@@ -65,9 +65,8 @@ export interface SheetSpec {
   readonly open: number
   /** Over her folded legs it is held where it lay on them, this many times as firmly as it keeps its cut while she stands. */
   readonly held: number
-  /** How much of what it is pressed together, or bent on its way round her, comes back in a step, 0 to 1. */
+  /** How much of what it is pressed together comes back in a step, 0 to 1. */
   readonly pressed: number
-  readonly bent: number
 }
 
 /** Garments that swing and fall by their weight. Bones and meshes go by their authored names. */
@@ -165,7 +164,7 @@ const isHangingSpec = (value: unknown): value is HangingSpec =>
     (sheet) =>
       isRecord(sheet) &&
       isNumbers(sheet.fitted, 2) &&
-      isNumbers([sheet.top, sheet.hem, sheet.open, sheet.held, sheet.pressed, sheet.bent], 6),
+      isNumbers([sheet.top, sheet.hem, sheet.open, sheet.held, sheet.pressed], 5),
   )
 
 const isLegSpec = (value: unknown): boolean =>

@@ -6,10 +6,10 @@ import { passesThrough } from './passes-through'
 /** How cloth meets her. Lengths are metres, times seconds. */
 export const LIMBS = Object.freeze({
   /**
-   * So much of its sliding over her is held up. With half as much, its hem slipped off her knees as she got up from the
-   * floor. While she stands it slides freely: what the way there has folded stuck to her legs.
+   * So much of its sliding over her is held up in a step. With more it stays rucked up on her thighs and stands out from
+   * her knees. While she stands it slides freely: what the way there has folded stuck to her legs.
    */
-  grip: 0.7,
+  grip: 0.1,
   /** It may go so far into the floor beneath her, where it is drawn flat: else she would press it out to her sides. */
   under: 0.02,
   /** Under her hands it lies nearer to her by so much of how far it keeps off. With all of it she shows beside them. */

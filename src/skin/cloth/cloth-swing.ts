@@ -4,7 +4,7 @@ import { leaveCloth, nearestJoints } from './cloth-layers'
 import { ClothOnLimbs, LIMBS } from './cloth-on-limbs'
 import type { ClothShape } from './cloth-shape'
 import type { ClothSheet } from './cloth-sheet'
-import { hold, pull, shift, type Threads, weave } from './cloth-threads'
+import { bendsOf, hold, pull, shift, type Threads, unbend, weave } from './cloth-threads'
 
 /** How cloth behaves. Lengths are metres, times seconds; shares are of one step. */
 export const CLOTH = Object.freeze({
@@ -26,10 +26,11 @@ export const CLOTH = Object.freeze({
   stretched: 0.95,
   sheared: 0.006,
   /**
-   * Of what it is bent on its way down so much comes back. With a fifth of it, its hem lay about her knees like torn paper
-   * and it stood beside her drawn-up legs in strips.
+   * A joint may lie so far beside the middle of its neighbours, and of what it lies farther so much comes back: cloth falls
+   * in folds as wide as its mesh can draw. Sharper ones looked like torn paper wherever it lay.
    */
-  straightens: 0.2,
+  soft: 0.01,
+  unbends: 0.5,
   /**
    * It is never longer than its own length by more than this share. It gives way for a moment as she draws up a knee or
    * kicks: with less the knee came through, and bared her thighs.
@@ -79,6 +80,7 @@ export class ClothSwing {
   /** How far from its goal each joint lay after the last frame. */
   private readonly beside: Float32Array
   private readonly threads: readonly Threads[]
+  private readonly bends: Uint16Array
   private readonly limbs: ClothOnLimbs
   /** The first joint that hangs; those before it go with her. */
   private readonly first: number
@@ -109,15 +111,14 @@ export class ClothSwing {
     this.ease = new Float32Array(length / 4)
     this.first = held * sheet.columns
     this.limbs = new ClothOnLimbs(sheet, this.joints, this.before, this.first, off)
-    const { stretched, sheared, straightens } = CLOTH
-    const { pressed, bent } = sheet.spec
+    const { stretched, sheared } = CLOTH
+    const { pressed } = sheet.spec
     this.threads = [
       weave(sheet, this.first, [[1, 0]], 0, pressed), // biome-ignore format: pairs
       weave(sheet, this.first, [[0, 1]], stretched, pressed), // biome-ignore format: pairs
       weave(sheet, this.first, [[1, 1], [-1, 1]], sheared, sheared), // biome-ignore format: pairs
-      weave(sheet, this.first, [[0, 2]], straightens, straightens), // biome-ignore format: pairs
-      weave(sheet, this.first, [[2, 0]], 0, bent), // biome-ignore format: pairs
     ]
+    this.bends = bendsOf(sheet, this.first)
   }
 
   /** From where it is wanted, whatever it has been through. */
@@ -187,6 +188,7 @@ export class ClothSwing {
     this.isOdd = !this.isOdd
     if (this.isOdd) limbs.approach(body)
     for (let i = 0; i < threads.length; i++) pull(threads[i], joints, ease)
+    unbend(this.bends, CLOTH.soft, CLOTH.unbends, joints, ease)
     limbs.yield(body, seconds)
     limbs.untangle(body, seconds)
     limbs.leave(body, this.shape.upright)

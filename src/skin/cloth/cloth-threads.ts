@@ -62,6 +62,53 @@ export function pull(
   }
 }
 
+/**
+ * Each joint of a sheet with both its neighbours, round her and on its way down: three each, the joint in the middle.
+ * @param first The first joint that hangs.
+ */
+export function bendsOf({ rows, columns, isClosed }: ClothSheet, first: number): Uint16Array {
+  const bends: number[] = []
+  for (let joint = first; joint < rows * columns; joint++) {
+    const column = joint % columns
+    const start = joint - column
+    if (joint + columns < rows * columns) bends.push(joint - columns, joint, joint + columns)
+    if (isClosed || (column > 0 && column < columns - 1))
+      bends.push(start + ((column + columns - 1) % columns), joint, start + ((column + 1) % columns))
+  }
+  return Uint16Array.from(bends)
+}
+
+/**
+ * Of what a joint lies farther than `soft` (metres) beside the middle of its neighbours, brings back a share. To keep those
+ * two apart wouldn't do instead: where cloth is creased they lie side by side, and nothing tells them which way to go.
+ */
+export function unbend(
+  bends: Uint16Array,
+  soft: number,
+  share: number,
+  joints: Float32Array,
+  ease: Float32Array,
+): void {
+  const most = 2 * soft
+  for (let i = 0; i < bends.length; i += 3) {
+    const a = 4 * bends[i]
+    const b = 4 * bends[i + 1]
+    const c = 4 * bends[i + 2]
+    const x = joints[a] + joints[c] - 2 * joints[b]
+    const y = joints[a + 1] + joints[c + 1] - 2 * joints[b + 1]
+    const z = joints[a + 2] + joints[c + 2] - 2 * joints[b + 2]
+    const square = x * x + y * y + z * z
+    if (square <= most * most) continue
+    const easeA = ease[a >> 2]
+    const easeB = ease[b >> 2]
+    const easeC = ease[c >> 2]
+    const back = (share * (1 - most / Math.sqrt(square))) / (easeA + 4 * easeB + easeC)
+    shift(joints, a, -back * easeA, x, y, z)
+    shift(joints, b, 2 * back * easeB, x, y, z)
+    shift(joints, c, -back * easeC, x, y, z)
+  }
+}
+
 /** Lets no thread be longer than its own length by more than a share of it, from the top down. */
 export function hold(
   { ends, lengths }: Threads,

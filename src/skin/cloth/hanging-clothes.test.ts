@@ -38,7 +38,6 @@ const SPEC: HangingSpec = {
       open: 0,
       held: 1.5,
       pressed: 0.25,
-      bent: 0.06,
     },
   ],
   pelvis: 'pelvis',
@@ -222,6 +221,17 @@ it('spreads from her on the floor', () => {
   const outward = off.slice(-41).filter((hem, i) => hem > off[off.length - 4 * 41 + i])
   // Folded in under her, it was four.
   expect(outward.length).toBeGreaterThan(20)
+})
+
+it('falls in folds where it lies, not in creases', () => {
+  const { pass, fold } = skirted([], 0.75)
+  fold(-1.2)
+  const at = pass(3)
+  // Rows of 41.
+  const ways = at.slice(1).map((next, i) => next.clone().sub(at[i]))
+  const turns = ways.flatMap((way, i) => (i % 41 < 39 ? [way.angleTo(ways[i + 1])] : []))
+  // With crumpled edges it was 1.6.
+  expect(Math.max(...turns)).toBeLessThan(1.2)
 })
 
 it('is laid on her as she is when she puts it on again, not as it last hung', () => {
