@@ -234,6 +234,16 @@ it('falls in folds where it lies, not in creases', () => {
   expect(Math.max(...turns)).toBeLessThan(1.2)
 })
 
+it('is laid on her anew however slowly she has moved', () => {
+  const { pass, fold } = skirted()
+  fold(-1.5)
+  const plain = pass(2)
+  fold(-1.2, 4)
+  pass(2)
+  fold(-1.5, 4)
+  expect(Math.max(...pass(2).map((at, i) => at.distanceTo(plain[i])))).toBeLessThan(0.002)
+})
+
 it('is laid on her as she is when she puts it on again, not as it last hung', () => {
   const { skirt, pass, fold } = skirted()
   pass(1)

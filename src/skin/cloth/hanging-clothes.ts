@@ -31,11 +31,11 @@ const LEAP = 0.5
 const SLEEP = Object.freeze({ after: 1, sooner: 5, still: 0.02, swing: 0.012, leap: 0.002, way: 0.012 })
 /**
  * What cloth has been through on her way into a pose, it can't get out of by itself: it is caught behind a knee, or folded
- * under her. So once her legs have come to rest (they had gone faster than `moves`, and are slower than `rests`, metres a
- * second) it is laid on her anew, from standing, in so many steps. With half as many, her shins come through. It doesn't
- * wait for that while a leg is through it: on her way down her thigh would stay bare.
+ * under her. So once her legs have come to rest (slower than `rests`, metres a second) it is laid on her anew, from
+ * standing, in so many steps. With half as many, her shins come through. It doesn't wait for that while a leg is through
+ * it: on her way down her thigh would stay bare.
  */
-const LAYING = Object.freeze({ moves: 0.3, rests: 0.1, steps: 90 })
+const LAYING = Object.freeze({ rests: 0.08, steps: 90 })
 /** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
 const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
 
@@ -109,13 +109,13 @@ export class HangingClothes {
   private straighten(seconds: number): void {
     const { body, shape, garments } = this
     const isTorn = garments.some((garment) => garment.isTorn)
-    if (body.stride > LAYING.moves * seconds) {
+    const isMoving = body.stride > LAYING.rests * seconds
+    if (isMoving) {
       this.isAstray = true
       if (!isTorn) this.laid = 0
     }
     if (!this.isAstray) return
-    const isEarly = !isTorn && body.stride > LAYING.rests * seconds
-    if (!this.laid && (isEarly || garments.some(({ isChanging }) => isChanging))) return
+    if (!this.laid && ((isMoving && !isTorn) || garments.some(({ isChanging }) => isChanging))) return
     body.unfold(this.laid / LAYING.steps, shape.carried)
     if (!this.laid) {
       shape.update(this.toModel, Number.POSITIVE_INFINITY)
