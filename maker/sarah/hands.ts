@@ -33,6 +33,17 @@ const FOLDED = {
   pinky: [76, 106, 68],
 } as const satisfies Record<string, Bend>
 
+/** Hardly arched, so that every fingertip touches the floor that the palm lies on. */
+const LAID = {
+  index: [-1, -11, -7],
+  middle: [-3, -9, -5],
+  ring: [-5, -8, -5],
+  pinky: [-4, -10, -6],
+  thumb: [11, 4, 2],
+  away: [-12, 4, 2],
+  parted: -2,
+} as const satisfies HandShape
+
 /** The fingers laid round what the hand holds. */
 function closed(held: HeldThing): Pick<HandShape, 'index' | 'middle' | 'ring' | 'pinky'> {
   const [index, middle, ring, pinky] = FINGERS.map((finger) => closedRound(finger, held))
@@ -60,8 +71,20 @@ export const SHAPES = {
   },
   /** As it lies on a table, the thumb beside the palm. */
   flat: { ...alike([-11, -13, -7]), thumb: [8, 2, 0], away: [-9, -3, 0], parted: -2 },
-  /** Laid on something soft: nearly straight, and a little over it at the tips. */
-  resting: { ...alike([-6, -4, 0]), thumb: [10, 4, 2], parted: -2 },
+  /** Laid on the floor. */
+  resting: LAID,
+  /** Laid on a thigh, which falls away from the middle finger to both sides. */
+  onThigh: { ...LAID, index: [6, -10, -6], pinky: [-1, -10, -6] },
+  /** Round the side of her hip. */
+  onHip: {
+    index: [6, 7, 4],
+    middle: [12, 18, 10],
+    ring: [17, 7, 4],
+    pinky: [27, -5, -3],
+    thumb: [14, 6, 8],
+    away: [-13, 0, 0],
+    parted: -2,
+  },
   // The thumb lies over the folded fingers, not among them.
   fist: { ...FOLDED, thumb: [13, 24, 15], under: [7, 9, 5], away: [17, 15, 10] },
   peace: {
@@ -110,6 +133,27 @@ export const SHAPES = {
     parted: -4,
   },
 } as const satisfies Record<string, HandShape>
+
+/**
+ * A hand that lies on the floor, its fingers towards `ahead`; both places are [x, z]. The ball of the thumb holds that
+ * side of the palm up.
+ */
+export function handDown(
+  side: 'l' | 'r',
+  at: readonly [x: number, z: number],
+  ahead: readonly [x: number, z: number],
+  bend: Vec3,
+): Reach {
+  const tilt = side === 'l' ? 0.11 : -0.11
+  return {
+    at: [at[0], 0.022, at[1]],
+    bend,
+    facing: [
+      [ahead[0], 0.01, ahead[1]],
+      [tilt * ahead[1], -1, -tilt * ahead[0]],
+    ],
+  }
+}
 
 /** Half of a heart before her chest, her fingertips and thumb `apart` metres from the other hand's. */
 export function heartHalf(side: 1 | -1, apart = 0): Reach {

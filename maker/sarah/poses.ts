@@ -3,7 +3,7 @@ import { add, cross, dot, normalize, scale, type Vec3 } from '../forms/vec3'
 import type { Bar } from '../person/grasp'
 import { Poser, type Stance } from '../person/posing'
 import type { Reach } from '../person/reach'
-import { bothHands, FACING, fingers, flipped, type HandShape, heartHalf, SHAPES } from './hands'
+import { bothHands, FACING, fingers, flipped, type HandShape, handDown, heartHalf, SHAPES } from './hands'
 import { HAND, POSED_BONES, SKELETON } from './skeleton'
 import { FORE_END, GRIP, RIFLE } from './wardrobe/things'
 
@@ -18,9 +18,6 @@ const UP: Vec3 = [0, 1, 0]
 
 /** The height of an ankle over a flat sole. */
 const ANKLE = 0.072
-
-/** The height of a wrist whose palm lies on the floor. */
-const PALM_DOWN = 0.028
 
 /** A foot flat on the floor; the toes point `out` degrees outwards. */
 const stands = (side: 'l' | 'r', x: number, z: number, out = 4): Reach => {
@@ -232,19 +229,6 @@ const ON_LEFT_LEG: Stance = {
   ends: bothHands(SHAPES.soft),
 }
 
-/** A hand resting on the hip, fingers ahead. */
-const onHip = (side: 'l' | 'r', root: Vec3): Reach => {
-  const s = side === 'l' ? 1 : -1
-  return {
-    at: [s * 0.232 + root[0], 1.012, -0.03],
-    bend: [s, 0.1, -0.75],
-    facing: [
-      [-s * 0.36, -0.5, 0.78],
-      [-s * 0.9, -0.1, -0.42],
-    ],
-  }
-}
-
 /** Round an elbow that rests in it. */
 const CUPPED: HandShape = {
   index: [30, 24, 12],
@@ -256,7 +240,7 @@ const CUPPED: HandShape = {
 }
 
 const BEHIND_BACK: Reach = {
-  at: [-0.085, 1.055, -0.165],
+  at: [-0.085, 1.055, -0.13],
   bend: [-1, 0, -0.55],
   facing: [
     [0.93, -0.2, 0.05],
@@ -324,7 +308,18 @@ const BODY: readonly Named[] = [
     'Standing 4',
     {
       ...ON_LEFT_LEG,
-      reach: { ...ON_LEFT_LEG.reach, 'hand.l': onHip('l', [0.035, 0, 0]) },
+      reach: {
+        ...ON_LEFT_LEG.reach,
+        'hand.l': {
+          at: [0.239, 1.018, -0.009],
+          bend: [1, 0.1, -0.75],
+          facing: [
+            [-0.12, -0.46, 0.88],
+            [-0.73, -0.55, -0.39],
+          ],
+        },
+      },
+      ends: { ...bothHands(SHAPES.soft), ...fingers('l', SHAPES.onHip) },
       stage: { at: [0.26, 0, 0], turn: 0 },
     },
   ],
@@ -421,23 +416,23 @@ const BODY: readonly Named[] = [
         'foot.l': heelUnder('l', 0.062, 0.12),
         'foot.r': heelUnder('r', 0.062, 0.12),
         'hand.l': {
-          at: [0.125, 0.222, 0.165],
+          at: [0.139, 0.216, 0.148],
           bend: [1, -0.1, -0.8],
           facing: [
-            [-0.3, -0.45, 0.9],
-            [0, -0.95, -0.3],
+            [-0.2, -0.34, 0.92],
+            [-0.13, -0.92, -0.37],
           ],
         },
         'hand.r': {
-          at: [-0.125, 0.222, 0.155],
+          at: [-0.12, 0.215, 0.151],
           bend: [-1, -0.1, -0.8],
           facing: [
-            [0.3, -0.45, 0.9],
-            [0, -0.95, -0.3],
+            [0.22, -0.33, 0.92],
+            [-0.11, -0.94, -0.31],
           ],
         },
       },
-      ends: bothHands(SHAPES.resting),
+      ends: bothHands(SHAPES.onThigh),
       stage: onKnees(0.314),
     },
   ],
@@ -484,22 +479,8 @@ const BODY: readonly Named[] = [
             [0.4, -0.7, 0.6],
           ],
         },
-        'hand.r': {
-          at: [-0.275, PALM_DOWN, -0.225],
-          bend: [-0.3, 0, -1],
-          facing: [
-            [-0.8, -0.08, -0.2],
-            [0, -1, 0],
-          ],
-        },
-        'hand.l': {
-          at: [0.085, PALM_DOWN, -0.465],
-          bend: [0.6, 0, -1],
-          facing: [
-            [0.3, -0.08, -0.9],
-            [0, -1, 0],
-          ],
-        },
+        'hand.r': handDown('r', [-0.275, -0.225], [-0.97, -0.24], [-0.3, 0, -1]),
+        'hand.l': handDown('l', [0.08, -0.425], [0.32, -0.95], [0.6, 0, -1]),
       },
       ends: bothHands(SHAPES.resting),
       stage: { at: [-0.16, 0, -0.4], turn: 40 },
@@ -524,22 +505,8 @@ const BODY: readonly Named[] = [
       reach: {
         'foot.l': heelUnder('l', 0.09, 0.145),
         'foot.r': heelUnder('r', 0.09, 0.145),
-        'hand.l': {
-          at: [0.09, PALM_DOWN, 0.41],
-          bend: [1, 0, -0.4],
-          facing: [
-            [-0.1, -0.04, 1],
-            [0, -1, -0.1],
-          ],
-        },
-        'hand.r': {
-          at: [-0.09, PALM_DOWN, 0.4],
-          bend: [-1, 0, -0.4],
-          facing: [
-            [0.1, -0.04, 1],
-            [0, -1, -0.1],
-          ],
-        },
+        'hand.l': handDown('l', [0.09, 0.41], [-0.1, 1], [1, 0, -0.4]),
+        'hand.r': handDown('r', [-0.09, 0.4], [0.1, 1], [-1, 0, -0.4]),
       },
       ends: bothHands(SHAPES.resting),
       stage: onKnees(0.287),
@@ -605,22 +572,8 @@ const BODY: readonly Named[] = [
             [0, 0.97, -0.25],
           ],
         },
-        'hand.l': {
-          at: [0.18, PALM_DOWN, 0.3],
-          bend: [0.4, 0, -1],
-          facing: [
-            [0.05, -0.04, 1],
-            [0, -1, -0.1],
-          ],
-        },
-        'hand.r': {
-          at: [-0.17, PALM_DOWN, 0.2],
-          bend: [-0.4, 0, -1],
-          facing: [
-            [-0.05, -0.04, 1],
-            [0, -1, -0.1],
-          ],
-        },
+        'hand.l': handDown('l', [0.18, 0.3], [0.05, 1], [0.4, 0, -1]),
+        'hand.r': handDown('r', [-0.17, 0.2], [-0.05, 1], [-0.4, 0, -1]),
       },
       ends: bothHands(SHAPES.resting),
       stage: onKnees(-0.154),

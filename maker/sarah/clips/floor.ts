@@ -1,16 +1,16 @@
 import type { ClipOf } from '../../motion/library'
 import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
-import { SHAPES } from '../hands'
+import { handDown, SHAPES } from '../hands'
 import { alive } from './life'
 
 /** A hand that leans on the knee that is up, on the way down and on the way up. */
 const ON_KNEE: HandTo = {
   on: 'stage',
-  at: [0.125, 0.59, 0.03],
+  at: [0.119, 0.56, 0.062],
   bend: [0.8, 0.2, -0.9],
   facing: [
-    [-0.25, -0.2, 0.95],
-    [0, -1, -0.2],
+    [-0.21, -0.17, 0.96],
+    [0.08, -0.98, -0.16],
   ],
 }
 
@@ -89,14 +89,20 @@ export const ON_HEELS: Beat = {
 /** A hand at rest on its thigh while she sits on her heels, or so many metres above it. */
 const onThigh = (side: 1 | -1, above = 0): HandTo => ({
   on: 'stage',
-  at: [side * 0.135, 0.272 + above, -0.41],
+  at: [side * 0.135, 0.288 + above, -0.415],
   bend: [side * 0.5, -0.4, -0.85],
   facing: [
-    [-side * 0.3, -0.3, 0.9],
-    [0, -0.95, -0.3],
+    // Her right thigh lies flatter.
+    [-side * 0.25, side > 0 ? -0.5 : -0.32, 0.9],
+    [0, -0.9, side > 0 ? -0.5 : -0.32],
   ],
 })
-const onBothThighs: Beat = { handL: onThigh(1, 0.03), handR: onThigh(-1, 0.03) }
+const onBothThighs = (above = 0): Beat => ({
+  handL: onThigh(1, above),
+  handR: onThigh(-1, above),
+  fingersL: SHAPES.onThigh,
+  fingersR: SHAPES.onThigh,
+})
 
 const OVER_THIGH: HandTo = { ...onThigh(1), at: [0.13, 0.46, -0.28] }
 const BESIDE_THIGH: HandTo = { ...onThigh(-1), at: [-0.29, 0.33, -0.44] }
@@ -203,15 +209,7 @@ const up = (at: number): Beats => [
 ]
 
 /** The hand that she lets herself down on, and pushes herself up from. */
-const PROPPED: HandTo = {
-  on: 'stage',
-  at: [-0.36, 0.028, -0.5],
-  bend: [-0.4, 0.2, -1],
-  facing: [
-    [-0.45, -0.06, 0.9],
-    [0, -1, 0],
-  ],
-}
+const PROPPED: HandTo = { on: 'stage', ...handDown('r', [-0.36, -0.5], [-0.45, 0.89], [-0.4, 0.2, -1]) }
 
 /** On one hip, both feet beside her, leaning on the hand of the other side. */
 const BESIDE: Beat = {
@@ -224,13 +222,14 @@ const BESIDE: Beat = {
   fingersR: SHAPES.resting,
   handL: {
     on: 'stage',
-    at: [0.11, 0.2, -0.22],
+    at: [0.11, 0.21, -0.314],
     bend: [1, 0.3, -0.2],
     facing: [
-      [-0.8, -0.2, 0.5],
-      [0, -1, -0.2],
+      [-0.37, -0.43, 0.83],
+      [0.17, -0.92, -0.36],
     ],
   },
+  fingersL: SHAPES.onThigh,
 }
 
 export const SITTING: ClipOf<Act> = {
@@ -242,12 +241,12 @@ export const SITTING: ClipOf<Act> = {
   requiresFreeHands: true,
   motion: {
     seconds: 14,
+    fps: 20,
     beats: [
       ...down(0),
-      [3.1, onBothThighs],
-      [3.5, ON_HEELS],
-      [3.5, { handL: onThigh(1, 0.03), handR: onThigh(-1, 0.03) }],
-      [3.9, { handR: onThigh(-1, 0.017) }],
+      [3.1, onBothThighs(0.03)],
+      [3.5, { ...ON_HEELS, ...onBothThighs() }],
+      [3.9, { handR: onThigh(-1) }],
       [4.1, { handL: OVER_THIGH }],
       [4.2, { handR: BESIDE_THIGH }],
       [4.6, BESIDE],
@@ -258,8 +257,9 @@ export const SITTING: ClipOf<Act> = {
       [9.7, { ...ON_HEELS, handR: BESIDE_THIGH, fingersR: null, head: { tilt: 0, turn: 0 } }],
       [9.15, { handL: OVER_THIGH }],
       [9.7, { handL: onThigh(1, 0.05) }],
-      [10.3, onBothThighs],
+      [10.3, onBothThighs()],
       ...up(10.4),
+      [11, { fingersL: null, fingersR: null }],
     ],
     layers: [alive({ seconds: 14, breaths: 4 })],
   },

@@ -85,21 +85,48 @@ export const jabs = hand(SHAPES.point, [-0.12, 0.2, 1], [-0.45, -0.85, 0.1], [0.
 export const holds = hand(SPREAD, [-0.25, 0.35, 0.9], [-0.95, 0.1, 0.25])
 export const grasps = hand(SHAPES.fist, [-0.3, 0.45, 0.85], [-0.85, -0.1, -0.4])
 
-/** Her hands before her, the right one laid in the left, until there is something to say. */
+/** The fingers that close round the edge of the other hand. */
+const CLASPED: HandShape = {
+  index: [9, 6, 4],
+  middle: [23, 34, 20],
+  ring: [29, 36, 21],
+  pinky: [26, 12, 8],
+  thumb: [9, 6, 8],
+  away: [-10, 1, 0],
+}
+/** Her hands before her, the right one laid over the left, until there is something to say. */
 const LOW: Vec3 = [0.75, -0.6, -0.6]
-const carries = hand(LOOSE, [-0.95, -0.12, 0.3], [0.12, 0.8, -0.55], LOW)
-const lies = hand(LOOSE, [-0.93, -0.16, 0.3], [0, -0.85, -0.5], LOW)
-export const waiting = { left: carries(0.07, 1.03, 0.215), right: lies(0.062, 1.065, 0.227) }
+const covered = hand(LOOSE, [-0.9, -0.34, 0.26], [0.02, -0.25, -0.96], LOW)
+const covers = hand(CLASPED, [-0.77, -0.63, 0.09], [-0.05, -0.13, -0.99], LOW)
+export const waiting = { left: covered(0.083, 1.04, 0.218), right: covers(0.07, 1.052, 0.26) }
 export const oneWaits = { left: null, right: ready(0.13, 1.13, 0.24) }
 
-const held = (at: Vec3, bend: Vec3, along: Vec3, palm: Vec3): Gesture => ({
-  to: { on: 'hips', at, bend, facing: [along, palm] },
-  fingers: { ...SHAPES.relaxed, under: ZERO, away: ZERO },
+const held = (fingers: HandShape, at: Vec3, bend: Vec3, along: Vec3, palm: Vec3) => ({
+  to: { on: 'hips', at, bend, facing: [along, palm] } satisfies HandTo,
+  fingers: { under: ZERO, away: ZERO, ...fingers },
 })
-export const hip = held([0.25, 1.02, -0.005], [1, 0.1, -0.75], [-0.36, -0.5, 0.78], [-0.9, -0.1, -0.42])
+export const hip = held(
+  SHAPES.onHip,
+  [0.236, 1.017, -0.017],
+  [1, 0.1, -0.75],
+  [-0.21, -0.48, 0.85],
+  [-0.63, -0.6, -0.49],
+)
 /** Behind her back, and on the way there. */
-export const behind = held([0.06, 1.01, -0.19], [1, 0.2, -0.5], [-0.95, -0.2, 0.05], [0, 0.2, -1])
-export const beside = held([0.33, 0.94, -0.14], [0.35, 0, -1], [-0.1, -0.95, -0.1], [-0.9, 0, 0.2])
+export const behind = held(
+  SHAPES.relaxed,
+  [0.06, 1.01, -0.19],
+  [1, 0.2, -0.5],
+  [-0.95, -0.2, 0.05],
+  [0, 0.2, -1],
+)
+export const beside = held(
+  SHAPES.relaxed,
+  [0.33, 0.94, -0.14],
+  [0.35, 0, -1],
+  [-0.1, -0.95, -0.1],
+  [-0.9, 0, 0.2],
+)
 
 export const heart: Gesture = {
   to: {

@@ -96,24 +96,24 @@ export const NOD: ClipOf<Act> = {
 
 /** As she bends, her hands go down her thighs and rest there. Her right leg stands a little aside. */
 const ON_THIGHS: Beat = {
-  fingersL: SHAPES.resting,
-  fingersR: SHAPES.resting,
+  fingersL: SHAPES.onThigh,
+  fingersR: SHAPES.onThigh,
   handL: {
     on: 'stage',
-    at: [0.168, 0.78, 0.075],
+    at: [0.135, 0.785, 0.075],
     bend: [1, 0.1, -0.5],
     facing: [
-      [-0.4, -0.9, 0.2],
-      [-0.2, -0.18, -0.96],
+      [-0.22, -0.91, 0.21],
+      [0.08, -0.21, -0.97],
     ],
   },
   handR: {
     on: 'stage',
-    at: [-0.12, 0.776, 0.071],
+    at: [-0.088, 0.775, 0.073],
     bend: [-1, 0.1, -0.5],
     facing: [
-      [0.26, -0.93, 0.25],
-      [0.24, -0.2, -0.95],
+      [0.18, -0.93, 0.3],
+      [-0.12, -0.26, -0.95],
     ],
   },
 }
@@ -137,7 +137,7 @@ export const BOW: ClipOf<Act> = {
     beats: [
       [0.3, { body: { y: 0, pitch: -1 }, spine: { pitch: -3 }, head: { pitch: -4 } }],
       [0.5, { handL: null, handR: null }],
-      [1.3, ON_THIGHS],
+      [1.45, ON_THIGHS],
       [2.1, ON_THIGHS],
       [2.95, { handL: null, handR: null, fingersL: null, fingersR: null }],
       [1.45, { body: { z: -6, pitch: 23, y: -1 }, spine: { pitch: 25 }, head: { pitch: 14, follow: 0.5 } }],

@@ -1,6 +1,6 @@
 import type { ClipOf } from '../../motion/library'
 import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
-import { SHAPES } from '../hands'
+import { handDown, SHAPES } from '../hands'
 import { alive } from './life'
 
 /** Where her knees come down, ahead of her feet, which haven't moved. */
@@ -74,14 +74,9 @@ const ASLEEP: Beat = {
 }
 
 /** The hand that she lets herself down on, and pushes herself up from. */
-const PROPPED: HandTo = {
-  on: 'stage',
-  at: [0.25, 0.055, 0.04],
-  bend: [0.4, 0.3, -1],
-  facing: [
-    [0.55, -0.05, -0.8],
-    [0, -1, 0],
-  ],
+const LEANING: Beat = {
+  handL: { on: 'stage', ...handDown('l', [0.25, 0.04], [0.57, -0.82], [0.4, 0.3, -1]) },
+  fingersL: SHAPES.resting,
 }
 
 /** It turns over its edge on its way under her cheek, or it would go through the floor. */
@@ -98,11 +93,11 @@ const TURNS_OVER: HandTo = {
 /** At rest while she sits on her heels. */
 const ON_THIGH: HandTo = {
   on: 'stage',
-  at: [-0.1, 0.315, 0.36],
+  at: [-0.098, 0.307, 0.358],
   bend: [-0.55, -0.4, -0.85],
   facing: [
-    [0.2, -0.3, 0.9],
-    [0, -0.95, -0.3],
+    [0.11, -0.36, 0.93],
+    [0.01, -0.93, -0.36],
   ],
 }
 
@@ -220,12 +215,12 @@ export const NAP: ClipOf<Act> = {
       [2.85, { footL: { pitch: 78 }, footR: { pitch: 78 } }],
       [2.95, { body: { x: 0, y: -55, z: 16, pitch: 3, turn: 12 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
       [3.05, { footL: { kneel: 1 }, footR: { kneel: 1 }, handR: { ...ON_THIGH, at: [-0.145, 0.5, 0.34] } }],
-      [3.4, { ...SUNK, handL: PROPPED, handR: ON_THIGH }],
+      [3.4, { ...SUNK, ...LEANING, handR: ON_THIGH, fingersR: SHAPES.onThigh }],
       [3.85, { ...SUNK, handR: ON_THIGH }],
       [3.95, LIFTED],
-      [4.2, { handR: { ...ON_THIGH, at: [-0.08, 0.38, 0.33] } }],
-      [4.6, { ...ASIDE, handL: PROPPED }],
-      [4.9, { handR: IN_FRONT }],
+      [4.2, { handR: { ...ON_THIGH, at: [-0.08, 0.38, 0.33] }, fingersR: SHAPES.onThigh }],
+      [4.6, { ...ASIDE, ...LEANING }],
+      [4.9, { handR: IN_FRONT, fingersR: null }],
       [5.1, TIPPING],
       [5.2, { handL: TURNS_OVER, fingersL: null }],
       [5.7, ASLEEP],
@@ -235,13 +230,22 @@ export const NAP: ClipOf<Act> = {
       [29, ASLEEP],
       [29.5, { handL: TURNS_OVER, fingersL: null }],
       [29.6, TIPPING],
-      [29.65, { handR: IN_FRONT }],
-      [30.1, { ...ASIDE, handL: PROPPED }],
+      [29.65, { handR: IN_FRONT, fingersR: null }],
+      [30.1, { ...ASIDE, ...LEANING }],
       [30.5, { handR: { ...ON_THIGH, at: [-0.06, 0.42, 0.33] } }],
       [30.75, LIFTED],
-      [30.9, { ...SUNK, handL: PROPPED, handR: ON_THIGH, head: { pitch: 18, tilt: 0, follow: 0 } }],
+      [
+        30.9,
+        {
+          ...SUNK,
+          ...LEANING,
+          handR: ON_THIGH,
+          fingersR: SHAPES.onThigh,
+          head: { pitch: 18, tilt: 0, follow: 0 },
+        },
+      ],
       // One long stretch, from her heels up onto her toes.
-      [31.5, { handL: raised(1), handR: raised(-1) }],
+      [31.5, { handL: raised(1), handR: raised(-1), fingersL: null, fingersR: null }],
       [31.9, { handL: PAST_HEAD }],
       [
         32.2,

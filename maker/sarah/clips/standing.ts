@@ -1,15 +1,10 @@
 import type { ClipOf } from '../../motion/library'
-import type { Act, HandTo } from '../../person/acting/act'
+import { type Act, type Beat, mirrored } from '../../person/acting/act'
+import { hip } from './gestures'
 import { alive } from './life'
 
-const ON_HIP: HandTo = {
-  at: [-0.25, 1.02, -0.03],
-  bend: [-0.8, 0, -1],
-  facing: [
-    [0.36, -0.5, 0.78],
-    [0.9, -0.1, -0.42],
-  ],
-}
+/** As she stands, her hips are 3 cm to her left. */
+const ON_HIP: Beat = { handR: { ...mirrored(hip.to), at: [-0.163, 1.008, -0.02] }, fingersR: hip.fingers }
 
 export const LOOK_AROUND: ClipOf<Act> = {
   id: 'short-breathe-and-look-around',
@@ -18,6 +13,7 @@ export const LOOK_AROUND: ClipOf<Act> = {
   aliases: ['look around', 'take a breath', 'breathe', '四处看', '深呼吸'],
   motion: {
     seconds: 14,
+    fps: 20,
     beats: [
       // In, as deep as it goes, and out with everything that hung on it.
       [
@@ -70,9 +66,9 @@ export const LOOK_AROUND: ClipOf<Act> = {
         },
       ],
       [2.9, { handR: null }],
-      [3.75, { handR: ON_HIP }],
-      [5.9, { handR: ON_HIP }],
-      [7, { handR: null }],
+      [3.75, ON_HIP],
+      [5.9, ON_HIP],
+      [7, { handR: null, fingersR: null }],
       [4.0, { head: { turn: 40, pitch: -2, tilt: -3 }, spine: { turn: 12, tilt: 2 } }],
       [
         4.7,
