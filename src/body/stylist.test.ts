@@ -157,6 +157,16 @@ it.each<[Partial<StylistOptions>, string, boolean]>([
   expect(her.poses.preview?.name).toBe('Hands on hips')
 })
 
+it('waits with the photo until she has got up', async () => {
+  const director = { transition: {} as object | null }
+  her = herBody({ snapshot: async () => (director.transition ? null : 'data:image/png;base64,') })
+  Object.assign(her.avatar!, { poseDirector: director })
+  setTimeout(() => {
+    director.transition = null
+  }, 4000)
+  expect(await ask('take a picture')).toMatchObject({ ok: true })
+})
+
 it('takes a photo of her as she sits, when that is meant', async () => {
   await ask('sit down')
   expect(await ask('take a picture of you like that')).toMatchObject({ ok: true, pose: '' })

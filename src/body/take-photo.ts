@@ -1,5 +1,6 @@
 import { describeSelection } from '../looks/look-measure'
 import { poseById } from '../poses/written/pose-library'
+import type { Avatar3D } from '../renderer/avatar3d'
 import type { BodyPlan } from './body-plan'
 import { PHOTO_POSES } from './photo-poses'
 import { worded } from './sentence'
@@ -9,6 +10,9 @@ import type { Stylist } from './stylist'
 /** "Take a picture of that", in a pose that she was asked for. */
 const AS_SHE_IS = /\b(?:that|this|it|as you are)\b|这/i
 const SETTLES = 1300 // ms
+/** More than she needs from a seat to her feet. */
+const LONGEST_WAY = 12_000 // ms
+const LOOKS_EVERY = 100 // ms
 
 /** Takes a photo of her in what she wears, in a pose that flatters it. */
 export async function takePhoto(stylist: Stylist, { lang, prompt = '' }: BodyPlan): Promise<StyleResult> {
@@ -18,6 +22,7 @@ export async function takePhoto(stylist: Stylist, { lang, prompt = '' }: BodyPla
   const isMeant = (host.poses.preview !== null || stylist.posed()) && AS_SHE_IS.test(prompt)
   const isNewest = stylist.begin()
   const pose = !isMeant && host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
+  await arrived(stylist, isNewest)
   if (!isNewest()) return CANCELLED
   const png = await host.snapshot().catch(() => null)
   if (!png) return failed(worded(lang, 'The photo didn’t come out.', '照片没拍成。'))
@@ -40,6 +45,19 @@ async function strikePhotoPose(stylist: Stylist, isNewest: () => boolean): Promi
   stylist.worn = null
   await sleep(SETTLES)
   return id
+}
+
+/** Waits until she is where she is going: a photo on the way would show her half up from her seat. */
+async function arrived({ host }: Stylist, isNewest: () => boolean): Promise<void> {
+  const end = host.now() + LONGEST_WAY
+  while (isOnHerWay(host.getAvatar()) && isNewest() && host.now() < end) await host.sleep(LOOKS_EVERY)
+}
+
+function isOnHerWay(avatar: Avatar3D | null): boolean {
+  const { poseDirector, options, motion } = avatar ?? {}
+  if (poseDirector?.transition || options?.transition) return true
+  // Her feet take their last step after that. In a dance they would never come to rest.
+  return !motion?.active && options?.footing?.busy() === true
 }
 
 async function choosePhotoPose({ host, rules }: Stylist): Promise<string> {

@@ -1,4 +1,5 @@
 import { isRecord } from './record'
+
 /** One thing of a pack that a look may choose. */
 export interface AppearanceItem {
   /** The pack's id, a slash and its own. */

@@ -1,7 +1,6 @@
 import type { ClipExpression } from '../motion/avatar3d-motion'
 import { type ChannelWeights, mergeChannels } from '../renderer/face/face-channels'
 import type { FaceFrame, FaceMood } from '../renderer/face/felt-expressions'
-
 import type { FrameExpression } from '../renderer/frame-state'
 
 /** She rests with a small smile. */

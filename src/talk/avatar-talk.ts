@@ -130,6 +130,7 @@ export class AvatarTalk {
   private wasBusy: boolean | null = null
   private readonly body = newBodyFrame()
   private readonly frame = newTalkFrame()
+
   constructor(
     readonly avatar: TalkHost,
     { now, later, random = Math.random, resting = null }: TalkSettings,
