@@ -22,9 +22,9 @@ export const CLOTH = Object.freeze({
   rubs: 0.3,
   /** No part of it goes faster than this, metres a second: what a limb has caught would fly off. */
   fastest: 5,
-  /** Of what it is stretched down and aslant so much comes back. With more aslant it can't sink into her lap. */
+  /** Of what it is stretched down, and aslant in two steps, so much comes back. With more aslant it can't sink into her lap. */
   stretched: 0.95,
-  sheared: 0.006,
+  sheared: 0.012,
   /**
    * A joint may lie so far beside the middle of its neighbours, and of what it lies farther so much comes back: cloth falls
    * in folds as wide as its mesh can draw. Sharper ones looked like torn paper wherever it lay.
@@ -79,7 +79,10 @@ export class ClothSwing {
   private readonly ease: Float32Array
   /** How far from its goal each joint lay after the last frame. */
   private readonly beside: Float32Array
-  private readonly threads: readonly Threads[]
+  /** What ties its joints to their neighbours. */
+  private readonly round: Threads
+  private readonly down: Threads
+  private readonly aslant: Threads
   private readonly bends: Uint16Array
   private readonly limbs: ClothOnLimbs
   /** The first joint that hangs; those before it go with her. */
@@ -113,11 +116,9 @@ export class ClothSwing {
     this.limbs = new ClothOnLimbs(sheet, this.joints, this.before, this.first, off)
     const { stretched, sheared } = CLOTH
     const { pressed } = sheet.spec
-    this.threads = [
-      weave(sheet, this.first, [[1, 0]], 0, pressed), // biome-ignore format: pairs
-      weave(sheet, this.first, [[0, 1]], stretched, pressed), // biome-ignore format: pairs
-      weave(sheet, this.first, [[1, 1], [-1, 1]], sheared, sheared), // biome-ignore format: pairs
-    ]
+    this.round = weave(sheet, this.first, [[1, 0]], 0, pressed) // biome-ignore format: pairs
+    this.down = weave(sheet, this.first, [[0, 1]], stretched, pressed) // biome-ignore format: pairs
+    this.aslant = weave(sheet, this.first, [[1, 1], [-1, 1]], sheared, sheared) // biome-ignore format: pairs
     this.bends = bendsOf(sheet, this.first)
   }
 
@@ -179,23 +180,24 @@ export class ClothSwing {
    * @param under The garment that it lies over.
    */
   step(seconds: number, share: number, body: ClothBody, floor: number, under: ClothSwing | null): void {
-    const { sheet, joints, before, ease, threads, limbs, first } = this
+    const { sheet, joints, before, ease, round, down, limbs, first } = this
     if (under && under !== this.under) this.near = nearestJoints(sheet, under.sheet)
     this.under = under
     this.carry(seconds, share)
     this.fall(seconds)
-    // Nothing comes so near so soon that every other step wouldn't do.
+    // Nothing comes so near, through or aslant so soon that every other step wouldn't do.
     this.isOdd = !this.isOdd
     if (this.isOdd) limbs.approach(body)
-    for (let i = 0; i < threads.length; i++) pull(threads[i], joints, ease)
+    pull(round, joints, ease)
+    pull(down, joints, ease)
+    if (this.isOdd) pull(this.aslant, joints, ease)
     unbend(this.bends, CLOTH.soft, CLOTH.unbends, joints, ease)
     limbs.yield(body, seconds)
-    limbs.untangle(body, seconds)
+    if (this.isOdd) limbs.untangle(body, 2 * seconds)
     limbs.leave(body, this.shape.upright)
     if (under) leaveCloth(joints, before, first, this.near, under.joints, under.sheet)
     this.land(floor)
     // Last of all, so that nothing can stretch it: rather a limb comes through for a moment.
-    const [round, down] = threads
     hold(round, CLOTH.widest, joints, ease, sheet.columns)
     hold(down, CLOTH.longest, joints, ease, sheet.columns)
     this.measure(seconds)
