@@ -29,6 +29,8 @@ const ROOM = Object.freeze({
   steppingDown: 0.07,
   /** And so much more one leg gives the other while she sits: each is lifted over the floor then. */
   lifting: 0.03,
+  /** So much deeper than other parts her thighs may press into her belly: kept out of it, they would open her skirt. */
+  folded: 0.014,
   /** Hands that each pose has on their own sides stay so far apart on the way: they would cross before her face. */
   hands: 0.12,
   /** A small bend brings no parts together that are farther apart. */
@@ -98,7 +100,7 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
   // In a squat on her way she folds up too.
   const usual = pairs.map((pair) =>
     Math.max(
-      volumes.softness(pair),
+      volumes.softness(pair) + (trunk.includes(pair.i) && thighs.includes(pair.j) ? ROOM.folded : 0),
       ...(isArm(pair.i) || isArm(pair.j) ? ends : passed).map((posed) => volumes.overlap(posed, pair)),
     ),
   )
@@ -179,8 +181,12 @@ export function depthsOn(volumes: BodyVolumes, route: Route): DepthsAt {
     const touching = near.filter((k) => over(k) > 0).flatMap((k) => [pairs[k].i, pairs[k].j])
     const misplaced = ground === null ? [] : aground[place].filter((i) => off(i, ground) > 0)
     const taking = new Set([...touching, ...misplaced].map((i) => limbOf[i]))
+    // Only to a hand on the floor does a leg give way: her knees would part for one that passes over them.
     const nearTo = LIMBS.map((limb) =>
-      near.filter((k) => limbOf[pairs[k].i] === limb || limbOf[pairs[k].j] === limb),
+      near.filter((k) => {
+        const takesPart = limbOf[pairs[k].i] === limb || limbOf[pairs[k].j] === limb
+        return takesPart && (limb % 2 === 0 || !isFreeArmOnLeg(k, place))
+      }),
     )
     return {
       whole,
