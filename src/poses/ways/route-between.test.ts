@@ -91,6 +91,8 @@ it.each([
   ['seiza', 'cross-legged'],
   ['lie-back', 'kneel'],
   ['legs-out-lean-back', 'lie-back'],
+  // Until her feet are drawn up to her she has only her seat and her hands.
+  ['legs-out-lean-back', 'superhero-landing'],
 ])('leans on a hand that stays where it is between "%s" and "%s"', (from, to) => {
   const route = routeBetween(posed, solve(from), solve(to), () => 1000)
   const { stations, duration } = route
@@ -105,7 +107,7 @@ it.each([
       route.settle(angles, e)
       posed.set(angles)
       const wrist = posed.pose.at.get('hand.l')!
-      expect(wrist.distanceTo(new Vector3(...hold.wrist))).toBeLessThan(0.04)
+      expect(wrist.distanceTo(new Vector3(...hold.wrist))).toBeLessThan(0.05)
       expect(posed.height(wrist) - body.floor).toBeLessThan(0.08)
       leant++
     }

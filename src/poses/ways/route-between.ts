@@ -122,7 +122,8 @@ function travels(posed: PosedBody, ...ends: [JointAngles, JointAngles]): { rise:
 
 /**
  * Where her hands are on the floor, pose by pose. One that stays near its place stays on it, also from the pose that
- * she comes from and to the one that she ends in.
+ * she comes from and to the one that she ends in. While her feet come in to her seat, or go out from it, a hand that
+ * bears her at that end stays as well: she would balance there.
  */
 function holdsOn(posed: PosedBody, stops: readonly Stop[]): Partial<Sides<HandHold>>[] {
   const last = stops.length - 1
@@ -135,12 +136,15 @@ function holdsOn(posed: PosedBody, stops: readonly Stop[]): Partial<Sides<HandHo
     }
     return here
   })
+  const sits = (i: number) => [i - 1, i].every((leg) => stops[leg]?.bears === 'seat')
   for (const side of SIDES) {
     const near = (a?: HandHold, b?: HandHold) => a && b && apart(a, b) < STAYS * posed.volumes.body.height
     for (let i = 1; i < last; i++) {
       const before = holds[i - 1][side]
       if (near(before, holds[i][side])) holds[i][side] = before
     }
+    if (sits(1)) holds[1][side] ??= holds[0][side]
+    if (sits(last - 1)) holds[last - 1][side] ??= holds[last][side]
     const [first, leant, end] = [0, last - 1, last].map((i) => holds[i][side])
     if (near(leant, end) && leant !== first)
       for (const here of holds) if (here[side] === leant) here[side] = end
