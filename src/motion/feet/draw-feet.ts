@@ -3,16 +3,18 @@ import { softLimit } from '../../hands/soft-limit'
 import { type Ankle, arc } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing } from './footing'
+import { roomBelow } from './pelvis'
 import { ankleFor, at } from './pins'
 import { drawCarried, drawFollow, drawStep, elapsed } from './step'
 import { flies } from './step-feet'
+import { FOOTING } from './tuning'
 
 /** So far an ankle stays from its hip, metres, scaled. */
 const FOLDED = 0.16
 /** By this share of its length a leg stays bent in the middle of a step: a knee that snaps straight leaps. */
 const SOFT = 0.03
-/** A step that her leg can't reach is raised by so much at most (metres, scaled), and else drawn near. */
-const RAISED = 0.15
+/** A step that her leg can't reach is raised by so much at most (metres, scaled), and else drawn near, until it can. */
+const RAISED = 0.05
 
 /** Her hip joint over the foot that is being drawn. */
 const joint = new Vector3()
@@ -25,7 +27,7 @@ export function drawFoot(footing: Footing, foot: FootState, t: number): Ankle {
   if ((hold.mode !== 'step' && hold.mode !== 'pin') || flies(footing)) return drawn
   // Her hips are shifted and lowered only after this: by about as much as in the frame before.
   joint.setFromMatrixPosition(footing.draft.world[leg.thigh[0]]).add(footing.balance.off)
-  joint.y -= footing.lowering.x
+  joint.y -= Math.min(footing.lowering.x, roomBelow(footing))
   const reached = hold.mode === 'step' ? inReach(footing, foot, drawn, arc(elapsed(hold, t))) : drawn
   return underHips(footing, foot, reached)
 }
@@ -44,8 +46,8 @@ function inReach({ natural, unit }: Footing, { side }: FootState, drawn: Ankle, 
   const [dx, dz] = [drawn.x - joint.x, drawn.z - joint.z]
   const beside = Math.hypot(dx, dz)
   const [thigh, shin] = natural.legs[side]
-  const soft = SOFT * up * (thigh + shin)
-  const longest = softLimit(Math.hypot(beside, joint.y - drawn.y), 0, thigh + shin - soft, soft)
+  const [soft, most] = [SOFT * up, FOOTING.REACH].map((share) => share * (thigh + shin))
+  const longest = softLimit(Math.hypot(beside, joint.y - drawn.y), 0, most - soft, soft)
   const lowest = joint.y - Math.sqrt(Math.max(0, longest ** 2 - beside ** 2))
   if (drawn.y >= lowest) return drawn
   const y = Math.min(lowest, drawn.y + RAISED * unit)

@@ -3,6 +3,7 @@ import type { Frames } from '../../options/frames'
 import { perSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import type { LegBones, TorsoRig } from '../torso-rig'
 import { type FootReading, flat, footOf, headingAxes, type Leg, soleEdge } from './foot-reading'
+import type { Footing } from './footing'
 import { forwardOf, type LegLengths, worldOf } from './leg-solver'
 import { FOOTING } from './tuning'
 
@@ -102,6 +103,12 @@ export function floorOf(natural: Natural, pelvis: number, feet: Sides<FootReadin
 /** Whether hips at this height over the floor are too low for standing: she sits, kneels or lies. */
 export function isLow(natural: Natural, hips: number, share: number = FOOTING.SIT): boolean {
   return hips - natural.ankle < share * (natural.hip - natural.ankle)
+}
+
+/** How high her pelvis is at the end of her way down; null on any other one. */
+export function endsLow({ natural, plan }: Footing): number | null {
+  const last = plan?.ends?.last
+  return last && isLow(natural, last.pelvis) ? last.pelvis : null
 }
 
 const place = new Vector3()

@@ -3,7 +3,7 @@ import { smoothstep } from '../../options/easing'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import type { FootState, Stepping } from './foot-state'
 import type { Footing } from './footing'
-import { isLow, lengthsOf, type PoseReading } from './measures'
+import { endsLow, isLow, lengthsOf, type PoseReading } from './measures'
 import { elapsed, goalOf } from './step'
 import { moving } from './step-feet'
 import { FOOTING } from './tuning'
@@ -24,12 +24,12 @@ export interface Lowering {
  */
 const DOWN = Object.freeze({ none: 0.35, all: 0.45 })
 
-/** No leg gets longer than this share of its length. */
-const LONGEST = 0.9999
-/** The same for the end of a step to come, which would else ask for a leg without a bend. */
+/** The end of a step to come asks for no leg that is straighter. A share of its length. */
 const LONGEST_AHEAD = 0.9997
 /** The same on her way down: as she goes on, a knee would leap out of a leg that is all but straight. */
 const BENT_AHEAD = 0.95
+/** On her way down a long step takes her this share of the rest of it sooner: taken there at once, she would halt. */
+const SOONER = 0.5
 /** By this share of a step her pelvis is down for its landing. */
 const DOWN_BY = 0.4
 /** The longest time that the spring is stepped by, seconds. */
@@ -37,11 +37,10 @@ const SUBSTEP = 1 / 60
 /** Lengths below this are rounding, metres. */
 const ROUNDING = 1e-6
 
-/** How far a leg may reach: without lowering her, and at all. Metres. */
+/** A leg's length, and how far it may reach: out of a straighter one a knee leaps as it bends. Metres. */
 interface Reach {
   readonly length: number
-  readonly soft: number
-  readonly hard: number
+  readonly longest: number
 }
 
 const hip = new Vector3()
@@ -53,49 +52,52 @@ const hip = new Vector3()
 export function lowerPelvis(footing: Footing, t: number, dt: number): void {
   const { feet, lowering, plan, unit } = footing
   const { world } = footing.draft
-  const pelvis = world[footing.rig.hips].elements[13]
-  const goesDown = plan?.ends && isLow(footing.natural, plan.ends.last.pelvis) ? plan.ends.last.pelvis : null
-  const furthest = FOOTING.MAX_LOWER * unit
-  // On her way down a long step only takes her there sooner.
-  const lowest = goesDown === null ? furthest : MathUtils.clamp(pelvis - goesDown, 0, furthest)
+  const goesDown = endsLow(footing)
+  const lowest = roomBelow(footing)
   // On the floor she has nowhere to go.
   const { hip: stands, ankle: floor } = footing.natural
-  const height = (pelvis - floor) / (stands - floor)
+  const height = (world[footing.rig.hips].elements[13] - floor) / (stands - floor)
   const most = lowest * smoothstep((height - DOWN.none) / (DOWN.all - DOWN.none))
-  let soft = 0
-  let hard = 0
-  const missing = { l: 0, r: 0 }
+  /** How far her legs need her down, and how far soon. */
+  let now = 0
+  let soon = 0
   for (const side of SIDES) {
     const foot = feet[side]
     const reach = reachOf(footing, foot, world)
     hip.setFromMatrixPosition(world[foot.leg.thigh[0]])
     const drawn = foot.drawn!
-    foot.need = drop(hip, drawn.x, drawn.y, drawn.z, reach.soft, most)
-    missing[side] = drop(hip, drawn.x, drawn.y, drawn.z, reach.hard, most)
-    hard = Math.max(hard, missing[side])
+    foot.need = drop(hip, drawn.x, drawn.y, drawn.z, reach.longest, most)
+    now = Math.max(now, foot.need)
     const landing = foot.hold.mode === 'step' ? landingNeed(footing, foot, foot.hold, reach, t) : 0
-    soft = Math.max(soft, foot.need, landing)
+    soon = Math.max(soon, foot.need, landing)
   }
-  if (soft < ROUNDING * unit) soft = 0
-  if (hard < ROUNDING * unit) hard = 0
-  lowering.want = Math.max(soft, hard)
+  if (soon < ROUNDING * unit) soon = 0
+  if (now < ROUNDING * unit) now = 0
+  lowering.want = soon
 
   const before = lowering.x
   const unseen = plan?.own ? FOOTING.RATE_CHANGE : FOOTING.RATE
   const rate = goesDown === null ? unseen : FOOTING.DOWN
-  if (dt > 0) spring(lowering, soft, dt, rate * unit)
-  else Object.assign(lowering, { x: hard, v: 0 })
+  if (dt > 0) spring(lowering, soon, dt, rate * unit)
+  else Object.assign(lowering, { x: now, v: 0 })
   // She never rises during a step.
   if (dt > 0 && lowering.x < before && SIDES.some((side) => moving(feet[side], unit))) stay(lowering, before)
   if (lowering.x < 0) stay(lowering, 0)
-  if (lowering.x < hard) lowering.v = Math.max(0, lowering.v)
+  if (lowering.x < now) lowering.v = Math.max(0, lowering.v)
   if (lowering.x > lowest) stay(lowering, lowest)
   for (const side of SIDES) {
-    const short = missing[side] - lowering.x
-    const { drawn } = feet[side]
+    const { drawn, need } = feet[side]
+    const short = need - lowering.x
     if (short > 1e-9) feet[side].drawn = { ...drawn!, y: drawn!.y + short }
   }
-  if (soft === 0 && lowering.x < 1e-6 && Math.abs(lowering.v) < 1e-5) stay(lowering, 0)
+  if (soon === 0 && lowering.x < 1e-6 && Math.abs(lowering.v) < 1e-5) stay(lowering, 0)
+}
+
+/** How far her pelvis can be lowered now, metres. */
+export function roomBelow(footing: Footing): number {
+  const furthest = FOOTING.MAX_LOWER * footing.unit
+  const end = endsLow(footing)
+  return end === null ? furthest : MathUtils.clamp(SOONER * (footing.hips.elements[13] - end), 0, furthest)
 }
 
 function stay(lowering: Lowering, x: number): void {
@@ -119,9 +121,7 @@ function spring(lowering: Lowering, target: number, dt: number, top: number): vo
 function reachOf({ natural }: Footing, { side, leg }: FootState, world: readonly Matrix4[]): Reach {
   const own = lengthsOf(world, leg)
   const length = Math.max(own[0], natural.legs[side][0]) + Math.max(own[1], natural.legs[side][1])
-  const straight = ankleDistance(world, leg)
-  const soft = Math.max(FOOTING.REACH * length, straight)
-  return { length, soft, hard: Math.max(LONGEST * length, soft) }
+  return { length, longest: Math.max(FOOTING.REACH * length, ankleDistance(world, leg)) }
 }
 
 const ankle = new Vector3()
@@ -147,7 +147,7 @@ function landingNeed(footing: Footing, foot: FootState, step: Stepping, reach: R
   const phase = smoothstep(elapsed(step, t) / DOWN_BY)
   const { plan } = step
   if (plan?.overStops) return 0
-  if (!plan?.ends) return phase * drop(hip, x, foot.src.y, z, reach.soft, most)
+  if (!plan?.ends) return phase * drop(hip, x, foot.src.y, z, reach.longest, most)
 
   const { first, last } = plan.ends
   const { side } = foot

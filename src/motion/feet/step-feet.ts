@@ -4,7 +4,7 @@ import { otherSide, perSide, SIDES } from '../../renderer/rig/sides'
 import { flat, type Spot, turnAbout } from './foot-reading'
 import type { Following, FootState, Planted, Stepping } from './foot-state'
 import type { Footing } from './footing'
-import { isLow } from './measures'
+import { endsLow, isLow } from './measures'
 import { ankleFor, drift, pinCarried, pinOf, repin, standing } from './pins'
 import type { StepPlan } from './plan'
 import { ARRIVED, drawFollow, elapsed, follow, goalOf, stepLift, stepSeconds, unspent } from './step'
@@ -28,6 +28,8 @@ const SHORTEST_SWING = 0.06
 const STILL = 0.03
 /** A foot that comes down from a height takes so much more time for it than for a way over the floor: it would stamp. */
 const LOWERED = 1.5
+/** A step lands once its foot is so near to where it goes: metres, scaled. */
+const LANDS = 0.02
 /** Eased turning from which she steps round on the spot, rad/s. */
 const TURNING = 0.3
 /** The next step begins once her weight is so near to where it has to be (metres, scaled), or after so long (seconds). */
@@ -60,6 +62,7 @@ function advanceStep(footing: Footing, foot: FootState, step: Stepping, t: numbe
     return
   }
   const running = footing.plan !== null && !footing.plan.over
+  if (running && endsLow(footing) !== null && isOutOfReach(footing, foot, goalOf(foot, step))) return
   // A foot that comes down by its own steps is as low as this one takes it: waiting brings it no lower.
   const withBlend = step.plan !== null && !foot.turned
   if (withBlend && running && (!foot.on || stillFalling(footing, foot))) return
@@ -69,6 +72,10 @@ function advanceStep(footing: Footing, foot: FootState, step: Stepping, t: numbe
   if (withBlend && !foot.on) follow(foot, standing(foot), t)
   else repin(foot, goalOf(foot, step))
 }
+
+/** Whether her hips have yet to come down for a foot to get to where it lands: it would drop there in a frame. */
+const isOutOfReach = ({ unit }: Footing, { drawn, src }: FootState, goal: Spot): boolean =>
+  drawn !== null && Math.hypot(flat(drawn, goal), drawn.y - src.y) > LANDS * unit
 
 const stillFalling = ({ unit }: Footing, { up, falling }: FootState): boolean =>
   falling && up > FOOTING.LAND * unit

@@ -132,6 +132,8 @@ it.each([
   ['lie-back', 'kneel', 'foot.l', 0.05],
   // Her weight goes from one foot far behind the other to that one, and on to between them.
   ['lunge', 'shy', 'root.x', 0.018],
+  // That foot lands far behind her once her hips are low enough.
+  ['arms-crossed', 'proposal', 'foot.r', 0.05],
   // The foot below it takes her weight where it is.
   ['hug-knees', 'wave', 'c_leg_stretch.l', 0.025],
   // Her skirt lies over it.

@@ -91,8 +91,6 @@ it.each([
   ['seiza', 'cross-legged'],
   ['lie-back', 'kneel'],
   ['legs-out-lean-back', 'lie-back'],
-  // Until her feet are drawn up to her she has only her seat and her hands.
-  ['legs-out-lean-back', 'superhero-landing'],
 ])('leans on a hand that stays where it is between "%s" and "%s"', (from, to) => {
   const route = routeBetween(posed, solve(from), solve(to), () => 1000)
   const { stations, duration } = route
@@ -107,13 +105,27 @@ it.each([
       route.settle(angles, e)
       posed.set(angles)
       const wrist = posed.pose.at.get('hand.l')!
-      expect(wrist.distanceTo(new Vector3(...hold.wrist))).toBeLessThan(0.05)
+      expect(wrist.distanceTo(new Vector3(...hold.wrist))).toBeLessThan(0.04)
       expect(posed.height(wrist) - body.floor).toBeLessThan(0.08)
       leant++
     }
     begins += lasts
   })
   expect(leant).toBeGreaterThan(0)
+})
+
+it('leans on both hands until her feet are drawn up to her seat', () => {
+  const { stations } = routeBetween(
+    posed,
+    solve('legs-out-lean-back'),
+    solve('superhero-landing'),
+    () => 1000,
+  )
+  const [sits, drawnUp] = stations.map(({ hands }) => hands)
+  for (const side of SIDES) {
+    expect(sits?.[side]).toBeDefined()
+    expect(drawnUp?.[side]).toBe(sits?.[side])
+  }
 })
 
 it.each([
