@@ -87,7 +87,7 @@ function strapWeights(rows: Float32Array): SkinWeights {
 const SLIDES = 0.8
 
 /** How loosely the strap lies at an angle around it: 0 at her nape, 1 in front, where it slides. */
-const looseness = (angle: number): number => smoothstep(-0.3, 0.75, neckAt(angle).out[2])
+const looseness = (angle: number): number => smoothstep(-0.3, 0.75, neckAt(angle, 0).out[2])
 
 /** A small solid thing made of forms, meshed inside a box and thinned to about `triangles`. */
 async function solid(forms: readonly Form[], triangles: number, low: Vec3, high: Vec3): Promise<Mesh> {
@@ -195,31 +195,30 @@ function pads(): Pad[] {
 
 const STRAP = { around: 44, along: 8, closed: true }
 
-/** The neck's surface seen from inside the collar, at an angle around it. */
-function neckAt(angle: number): { out: Vec3; reach: number } {
+/** The neck's surface seen from inside the collar, at an angle around it and so far above its middle (metres). */
+function neckAt(angle: number, above: number): { out: Vec3; reach: number } {
   const across: Vec3 = [1, 0, 0]
   const out = add(scale(across, Math.cos(angle)), cross(across, COLLAR.up), Math.sin(angle))
-  return { out, reach: rayToSurface(PLAIN_BODY.field, COLLAR.centre, out, 0.12) }
+  return { out, reach: rayToSurface(PLAIN_BODY.field, add(COLLAR.centre, COLLAR.up, above), out, 0.12) }
 }
 
 /** A soft band around the neck, and for each of its vertices the neck's point under it. */
 function collar(): { band: Loft; skin: Vec3[] } {
-  const evenReach = (angle: number) => {
-    const around = [-4, -3, -2, -1, 0, 1, 2, 3, 4].map((k) => neckAt(angle + k * 0.07).reach)
+  const evenReach = (angle: number, above: number) => {
+    const around = [-4, -3, -2, -1, 0, 1, 2, 3, 4].map((k) => neckAt(angle + k * 0.07, above).reach)
     return around.reduce((a, b) => a + b) / around.length
   }
   const band = loft((u, v) => {
     const [angle, turn] = [u * 2 * Math.PI, v * 2 * Math.PI]
     const [c, s] = [Math.cos(turn), Math.sin(turn)]
     const thick = Math.sign(c) * Math.abs(c) ** 0.6
-    const high = Math.sign(s) * Math.abs(s) ** 0.7
-    // Tight round her nape, where nothing pulls it off.
-    const off = mix(0.0003, 0.0014, looseness(angle))
-    const middle = add(COLLAR.centre, neckAt(angle).out, evenReach(angle) + off + 0.0032 * thick)
-    return add(middle, COLLAR.up, 0.0075 * high)
+    const above = 0.0075 * Math.sign(s) * Math.abs(s) ** 0.7
+    // Flat on her throat, which leans another way than the strap.
+    const reach = evenReach(angle, above) + 0.0014 + 0.0032 * thick
+    return add(add(COLLAR.centre, COLLAR.up, above), neckAt(angle, above).out, reach)
   }, STRAP)
   const skin = band.places.map(([u]) => {
-    const { out, reach } = neckAt(u * 2 * Math.PI)
+    const { out, reach } = neckAt(u * 2 * Math.PI, 0)
     return add(COLLAR.centre, out, reach)
   })
   return { band, skin }
@@ -227,7 +226,7 @@ function collar(): { band: Loft; skin: Vec3[] } {
 
 /** Where the medal's ring meets the collar: in front of her chest. */
 function collarFront(): Vec3 {
-  const front = [Math.PI / 2, -Math.PI / 2].map(neckAt).find(({ out }) => out[2] > 0)!
+  const front = [Math.PI / 2, -Math.PI / 2].map((angle) => neckAt(angle, 0)).find(({ out }) => out[2] > 0)!
   return add(COLLAR.centre, front.out, front.reach + 0.006)
 }
 
