@@ -216,8 +216,7 @@ class FacePaint {
     const flush = 0.24 * spot(41, -26, 13, 10) + 0.18 * spot(0, -32, 10, 6) + 0.09 * spot(0, -90, 12, 7)
     this.#lay(p.blush, front * (flush + 0.1 * spot(20, -18, 14, 6)))
     const hollows =
-      0.13 * spot(50, -44, 9, 11) +
-      0.08 * smoothstep(48, 8, z) * smoothstep(-74, -46, y) +
+      0.05 * spot(50, -44, 9, 11) +
       0.08 * spot(17, 4, 5, 8) +
       0.09 * spot(14, -20, 5, 12) +
       0.22 * spot(0, -74.5, 9, 2.6) +
@@ -334,11 +333,11 @@ function scalp(x: number, y: number, z: number): number {
   const line =
     mix(77, 5, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
   // Down from behind the ear to the middle of the neck. Under the lobe it would show as a smudge, where hair is tucked back.
-  const low = mix(-72, -14, smoothstep(8, 50, x))
+  const low = mix(-72, 2, smoothstep(8, 50, x))
   // Under the skull her neck lies farther ahead than the skin behind her ears.
   const back = z - 12 * smoothstep(45, 25, x)
   // It fades out wide and smooth: drawn hair by hair, its end is a ragged patch on her neck.
-  const behind = smoothstep(-18, -38, back) * smoothstep(low - 5, low + 22, y)
+  const behind = smoothstep(-26, -46, back) * smoothstep(low - 5, low + 22, y)
   return 0.95 * Math.max(smoothstep(line - 1, line + 13, y), behind)
 }
 

@@ -255,8 +255,10 @@ class Brush {
           t,
           mix(high, up, Math.min(1, wide)) + Math.cos(turn) * 0.06 * swing,
           Math.sin(turn) * swing + aside * share * share,
-          // Along her face it comes out of the skin.
-          between[0] === 0 && k === 0 ? mix(-1, 1, smoothstep(0.35, 0.5, t)) : undefined,
+          // Along her face it comes out of the skin. Its tip stays off her as a whole, or it would end blunt.
+          between[0] === 0 && k === 0
+            ? mix(mix(-1, 1, smoothstep(0.35, 0.5, t)), 2 + high, share)
+            : undefined,
           snug(at, t),
         )
         return { ...place, at, t, x, rise: high - (x < 0 ? first : last) }

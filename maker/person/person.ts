@@ -59,7 +59,7 @@ const SHADES = {
 } as const satisfies Record<string, Vec3>
 
 /** Her lips part: what lies between them at rest would be a black line round a laugh. */
-const ON_SKIN: ShadeOptions = { reach: 0.14, lift: 0.0035, least: 0.3 }
+const ON_SKIN: ShadeOptions = { reach: 0.14, lift: 0.0035, least: 0.45 }
 /** The neck's skin begins beneath the head's. Her armpits open as her arms hang. */
 const ON_BODY: ShadeOptions = { reach: 0.14, lift: 0.006, least: 0.45 }
 const IN_HAIR: ShadeOptions = { reach: 0.05, lift: 0.002 }
