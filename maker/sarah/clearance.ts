@@ -114,7 +114,6 @@ export const CLEARANCE: ClearanceConfig = {
         fitted: [0.87, 0.93],
         open: 0,
         held: 2.5,
-        pressed: 0.25,
       },
       {
         garment: 'Fem-A_Top_Ac_ChnCt',
@@ -124,7 +123,6 @@ export const CLEARANCE: ClearanceConfig = {
         open: 0.28,
         // Not held on her thighs, its fronts crumple as they slide off them.
         held: 1,
-        pressed: 0.35,
       },
     ],
     pelvis: 'root.x',

@@ -65,8 +65,6 @@ export interface SheetSpec {
   readonly open: number
   /** Over her folded legs it is held where it lay on them, this many times as firmly as it keeps its cut while she stands. */
   readonly held: number
-  /** How much of what it is pressed together comes back in a step, 0 to 1. */
-  readonly pressed: number
 }
 
 /** Garments that swing and fall by their weight. Bones and meshes go by their authored names. */
@@ -164,7 +162,7 @@ const isHangingSpec = (value: unknown): value is HangingSpec =>
     (sheet) =>
       isRecord(sheet) &&
       isNumbers(sheet.fitted, 2) &&
-      isNumbers([sheet.top, sheet.hem, sheet.open, sheet.held, sheet.pressed], 5),
+      isNumbers([sheet.top, sheet.hem, sheet.open, sheet.held], 4),
   )
 
 const isLegSpec = (value: unknown): boolean =>

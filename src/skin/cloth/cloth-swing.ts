@@ -25,12 +25,14 @@ export const CLOTH = Object.freeze({
   /** Of what it is stretched down, and aslant in two steps, so much comes back. With more aslant it can't sink into her lap. */
   stretched: 0.95,
   sheared: 0.012,
+  /** Of what it is pressed together so much comes back. With more, folds stand up about her knees and come through each other. */
+  pressed: 0.12,
   /**
    * A joint may lie so far beside the middle of its neighbours, and of what it lies farther so much comes back: cloth falls
    * in folds as wide as its mesh can draw. Sharper ones looked like torn paper wherever it lay.
    */
   soft: 0.01,
-  unbends: 0.5,
+  unbends: 0.4,
   /**
    * It is never longer than its own length by more than this share. It gives way for a moment as she draws up a knee or
    * kicks: with less the knee came through, and bared her thighs.
@@ -114,8 +116,7 @@ export class ClothSwing {
     this.ease = new Float32Array(length / 4)
     this.first = held * sheet.columns
     this.limbs = new ClothOnLimbs(sheet, this.joints, this.before, this.first, off)
-    const { stretched, sheared } = CLOTH
-    const { pressed } = sheet.spec
+    const { stretched, pressed, sheared } = CLOTH
     this.round = weave(sheet, this.first, [[1, 0]], 0, pressed) // biome-ignore format: pairs
     this.down = weave(sheet, this.first, [[0, 1]], stretched, pressed) // biome-ignore format: pairs
     this.aslant = weave(sheet, this.first, [[1, 1], [-1, 1]], sheared, sheared) // biome-ignore format: pairs

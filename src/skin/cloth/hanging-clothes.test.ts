@@ -37,7 +37,6 @@ const SPEC: HangingSpec = {
       fitted: [0.8, 0.92],
       open: 0,
       held: 1.5,
-      pressed: 0.25,
     },
   ],
   pelvis: 'pelvis',
