@@ -133,7 +133,7 @@ export const PASSING = Object.freeze({
     twist: -7,
     l: [109, 61, -38, -14, -24],
     r: [49, 138, -15, 12, 15],
-    arms: { l: [45, 100, 20], r: [64, -22, 52] },
+    arms: { l: [25, 20, 50], r: [64, -22, 52] },
   },
   /** Over that heel and a hand behind her, which bears her from here until she sits. */
   overHand: {
@@ -144,7 +144,7 @@ export const PASSING = Object.freeze({
     twist: -15,
     l: [103, 69, -30, -14, -5],
     r: [63, 150, -17, 43, 45],
-    arms: { l: [42, 70, 18], r: [43, 117, 28] },
+    arms: { l: [28, 20, 40], r: [43, 117, 28] },
     hands: ['r'],
   },
   /** On her seat behind the foot of the leg that she knelt on, which lies under the other one. */
@@ -156,7 +156,7 @@ export const PASSING = Object.freeze({
     twist: -4,
     l: [96, 77, -22, -14, 6],
     r: [75, 150, -39, 44, 36],
-    arms: { l: [38, 40, 15], r: [30, 127, 0] },
+    arms: { l: [35, 25, 40], r: [30, 127, 0] },
     hands: ['r'],
   },
   /** From there, with both knees up together over that hand: one after the other, they opened her skirt. */

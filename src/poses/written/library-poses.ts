@@ -440,9 +440,9 @@ export const LIBRARY_POSES: readonly (readonly [
         knee: 90,
       },
       right: {
-        shoulder: { raise: 47, dir: 107, rotation: -39 },
+        shoulder: { raise: 46, dir: 125, rotation: -7 },
         elbow: 11,
-        forearm: 0,
+        forearm: -20,
         hip: { flexion: -5, abduction: 8 },
         knee: 0,
       },
