@@ -4,7 +4,7 @@ import { easedAt, unit } from '../../options/easing'
 import { type FrameSource, type Frames, LASTING, mixFrame, PoseScratch } from '../../options/frames'
 import { footingFor } from '../../options/stance'
 import { STEP_ROOM } from '../../options/way'
-import { SIDES, type Side } from '../../renderer/rig/sides'
+import { perSide, SIDES, type Side } from '../../renderer/rig/sides'
 import { generatedFingers } from '../body/generated-fingers'
 import type { JointAngles } from '../body/joint-angles'
 import type { BodyVolumes } from '../body/pose-collide'
@@ -66,9 +66,10 @@ export function anatomicalPath(
     passes = null
   })
   const scratch = new PoseScratch()
+  const onFloor = flatHands(options, template)
   const at = (e: number) => {
     const frames = curl(body.frames(way.at(e), template, scratch), e, scratch)
-    return propped(options, frames, (side) => route.leans(e, side), scratch)
+    return onFloor(frames, (side) => route.leans(e, side), scratch)
   }
   const blend = onOneClock(options.bones, at, from, target, scratch)
   const usual = Math.max(LEAST, route.duration)
@@ -105,23 +106,24 @@ export function anatomicalPath(
   }
 }
 
-/** The frames with the fingers flat of each hand that she leans on, as far as `leans` has it on the floor (0 to 1). */
-function propped(
+/** Lays the fingers flat of each hand that she leans on, as far as `leans` has it on the floor (0 to 1). */
+function flatHands(
   options: Avatar3DOptions,
-  frames: Frames,
-  leans: (side: Side) => number,
-  source: FrameSource,
-): Frames {
-  let hands = frames
-  for (const side of SIDES) {
-    const share = leans(side)
-    if (share === 0) continue
-    const flat = withCurls(options, hands, side, PROPPED, source)
-    hands = hands.map((frame, i) =>
-      flat[i] === frame ? frame : mixFrame(frame, flat[i], share, source.next()),
-    )
+  template: Frames,
+): (frames: Frames, leans: (side: Side) => number, source: FrameSource) => Frames {
+  const flat = perSide((side) => withCurls(options, template, side, PROPPED, LASTING))
+  return (frames, leans, source) => {
+    let hands = frames
+    for (const side of SIDES) {
+      const share = leans(side)
+      if (share === 0) continue
+      hands = hands.map((frame, i) => {
+        const lies = flat[side][i]
+        return lies === template[i] ? frame : mixFrame(frame, lies, share, source.next())
+      })
+    }
+    return hands
   }
-  return hands
 }
 
 /** Curls the fingers of frames a part of the way from how they were to how a pose has them. */

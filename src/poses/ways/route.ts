@@ -234,7 +234,9 @@ export class Route {
 
   /** How far a hand has come that is led to the floor: 1 on it, 0 when it is free. */
   leans(e: number, side: Side): number {
-    return Math.max(0, ...this.leaning[side].map((lean) => shareOf(lean, e * this.duration)))
+    let most = 0
+    for (const lean of this.leaning[side]) most = Math.max(most, shareOf(lean, e * this.duration))
+    return most
   }
 
   private leansOf(side: Side): Lean[] {
