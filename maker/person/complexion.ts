@@ -40,7 +40,8 @@ export function complexion({ mesh, normals }: BodySkin, field: Field, marks: Lan
 function flushesOf({ knee, elbow, ankle, toe, ball, fingers }: Landmarks): Flush[] {
   const hand = fingers.flatMap(({ name, points }): Flush[] => [
     [points[0]!, name === 'thumb' ? 0.001 : 0.015, 0.35],
-    [points[3]!, 0.014, 0.6],
+    // So wide that it fades along the finger: a narrower one looks like a red cap.
+    [points[3]!, 0.026, 0.22],
   ])
   return [
     [add(knee, [0, 0, 0.045]), 0.045, 0.6],

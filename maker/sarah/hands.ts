@@ -129,7 +129,7 @@ export const SHAPES = {
     pinky: [-3, 37, 25],
     thumb: [23, 0, 0],
     under: [-50, 0, 0],
-    away: [85, 6, 12],
+    away: [79, 1, 12],
     parted: -4,
   },
 } as const satisfies Record<string, HandShape>

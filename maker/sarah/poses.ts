@@ -416,7 +416,7 @@ const BODY: readonly Named[] = [
         'foot.l': heelUnder('l', 0.062, 0.12),
         'foot.r': heelUnder('r', 0.062, 0.12),
         'hand.l': {
-          at: [0.139, 0.216, 0.148],
+          at: [0.139, 0.222, 0.15],
           bend: [1, -0.1, -0.8],
           facing: [
             [-0.2, -0.34, 0.92],
@@ -424,7 +424,7 @@ const BODY: readonly Named[] = [
           ],
         },
         'hand.r': {
-          at: [-0.12, 0.215, 0.151],
+          at: [-0.12, 0.221, 0.152],
           bend: [-1, -0.1, -0.8],
           facing: [
             [0.22, -0.33, 0.92],

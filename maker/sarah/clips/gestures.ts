@@ -130,14 +130,23 @@ export const beside = held(
 
 export const heart: Gesture = {
   to: {
-    at: [0.09, 1.245, 0.143],
+    at: [0.047, 1.245, 0.139],
     // A low elbow: a raised one lays the forearm across her like a barrier.
     bend: [0.5, -1, 0],
     facing: [
-      [-0.78, 0.62, 0.02],
-      [-0.1, 0, -1],
+      [-0.55, 0.82, -0.1],
+      [-0.39, -0.36, -0.85],
     ],
   },
-  fingers: LOOSE,
+  // Flat on her chest, which falls away to its middle.
+  fingers: {
+    ...LOOSE,
+    index: [17, -14, -8],
+    middle: [25, -16, -10],
+    ring: [28, -17, -10],
+    pinky: [32, -18, -11],
+    thumb: [17, 6, 8],
+    away: [-18, 13, 6],
+  },
 }
 export const hipWaits = { left: hip, right: oneWaits.right }
