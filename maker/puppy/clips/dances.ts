@@ -150,6 +150,7 @@ export const HEADBANG: Clip = {
   motion: {
     seconds: 1.6,
     loop: true,
+    path: () => ({ x: 0.5, z: 0, turn: 0 }),
     poses: [0, 1, 2, 3].flatMap((beat): Keys => {
       const side = beat === 3 ? 16 : beat === 2 ? -16 : 0
       return [
@@ -179,7 +180,7 @@ export const HEADBANG: Clip = {
         foreR: { x: -1.6, z: 1 },
         hindL: { x: 1 },
         hindR: { x: -1 },
-        ears: { tilt: -10 },
+        ears: { tilt: -3 },
         tail: { pitch: -8, tilt: STRAIGHT_TAIL },
       }),
       swing('tail', 'turn', 28, 2.5),
