@@ -419,6 +419,17 @@ describe('playing', () => {
     expect(await next).toBe(true)
   })
 
+  it('lets in whatever waits when another clip takes her just as she lands', async () => {
+    const { motion, options } = await player([clip('jump'), clip('dance', { loop: true })])
+    let jumps = true
+    options.footing = feetInPlace({ leaps: () => jumps })
+    await motion.play('jump')
+    const landed = motion.landed(100)
+    jumps = false
+    await motion.play('dance')
+    expect(await landed).toBe(0)
+  })
+
   it('greets with one arm over the stance she is in', async () => {
     const gesture = { version: 1, side: 'l', anchor: 'spine_01.x', blendIn: 0.5, blendOut: 0.5 } as const
     const steady = [30, 20, 60].map((degrees) => () => degrees)

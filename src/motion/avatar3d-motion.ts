@@ -222,6 +222,8 @@ export class Avatar3DMotion {
       if (!action) return false
       this.options.transition = null
       this.active = action
+      // What waited for her to land goes on: the clip she was in is gone.
+      this.letIn(start)
       if (!action.talk) this.options.avatar.inertia?.mark('synchronized')
       return true
     } finally {
