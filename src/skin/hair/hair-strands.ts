@@ -68,6 +68,14 @@ const PAUSE = 0.2
 const LEAP = 0.3
 const SETTLING = 90
 
+/** A cone and what stays the same for every question about it within a frame. */
+interface MeasuredCone {
+  readonly cone: Cone
+  /** From its one end to the other, and the square of how far that is. */
+  readonly way: Vector3
+  square: number
+}
+
 /** A piece of a lock between two joints. Model space, metres. */
 interface Piece {
   /** What it hangs from; null for her head. */
@@ -105,6 +113,7 @@ const to = new Vector3()
 export class HairStrands {
   /** In the order of their joints. */
   readonly pieces: readonly Piece[]
+  private readonly cones: readonly MeasuredCone[]
   /** How each kind would hang freely now. */
   private readonly turns = HANGS.loose.map(() => new Quaternion())
   /** How the lower end of her neck is turned from rest, and her upper chest. */
@@ -118,8 +127,10 @@ export class HairStrands {
    */
   constructor(
     joints: readonly (HairJoint & { readonly at: Vector3; readonly above: number })[],
-    private readonly cones: readonly Cone[],
+    cones: readonly Cone[],
   ) {
+    this.cones = cones.map((cone) => ({ cone, way: new Vector3(), square: 0 }))
+    this.cones.forEach(measure)
     const pieces: Piece[] = []
     for (const { at, above: i, bone: way, hooked } of joints) {
       const above = pieces[i] ?? null
@@ -134,7 +145,7 @@ export class HairStrands {
         end,
         turn: new Quaternion(),
         speed: new Vector3(),
-        room: cones.map((cone) => Math.min(OFF, offCone(end, cone))),
+        room: this.cones.map((measured) => Math.min(OFF, offCone(end, measured))),
       })
     }
     this.pieces = pieces
@@ -146,6 +157,7 @@ export class HairStrands {
    * @param head How her head is turned from rest, `neck` the lower end of her neck, and `chest` her upper chest.
    */
   update(now: number, carry: Matrix4, head: Quaternion, neck: Quaternion, chest: Quaternion): void {
+    this.cones.forEach(measure)
     this.neck.copy(neck)
     this.chest.copy(chest)
     this.turns.forEach((turn, level) => {
@@ -256,9 +268,9 @@ export class HairStrands {
   /** Sets `way` to lead from where a piece begins straight off all that its end has sunk into. */
   private leadOff({ at, bone, room }: Piece, end: Vector3, way: Vector3): void {
     way.set(0, end.y < THICK ? 1 : 0, 0)
-    this.cones.forEach((cone, i) => {
-      if (offCone(end, cone) >= room[i] - giving(cone)) return
-      offCone(at, cone)
+    this.cones.forEach((measured, i) => {
+      if (offCone(end, measured) >= room[i] - giving(measured)) return
+      offCone(at, measured)
       way.add(off.normalize())
     })
     way.setLength(bone.length())
@@ -267,18 +279,21 @@ export class HairStrands {
   /** @param pressed So much nearer to her than usual it may come, metres. */
   private isFree({ room }: Piece, end: Vector3, pressed = 0): boolean {
     if (end.y < THICK) return false
-    for (let i = 0; i < this.cones.length; i++)
+    for (let i = 0; i < room.length; i++)
       if (offCone(end, this.cones[i]) < room[i] - pressed - giving(this.cones[i])) return false
     return true
   }
 }
 
-/** How far a point lies off a cone; below 0 in it. */
-function offCone(point: Vector3, { from, to, radii: [first, last] }: Cone): number {
-  along.subVectors(to, from)
-  const share = clamp(off.subVectors(point, from).dot(along) / along.lengthSq(), 0, 1)
-  return off.addScaledVector(along, -share).length() - MathUtils.lerp(first, last, share)
+function measure(measured: MeasuredCone): void {
+  measured.square = measured.way.subVectors(measured.cone.to, measured.cone.from).lengthSq()
+}
+
+/** How far a point lies off a cone; below 0 in it. Its radii aren't unpacked: that leaves a list behind at each call. */
+function offCone(point: Vector3, { cone: { from, radii }, way, square }: MeasuredCone): number {
+  const share = clamp(off.subVectors(point, from).dot(way) / square, 0, 1)
+  return off.addScaledVector(way, -share).length() - MathUtils.lerp(radii[0], radii[1], share)
 }
 
 /** How far a cone gives way under the point that was just measured against it: as much as that lies on top of it. */
-const giving = ({ soft }: Cone) => (soft ? (soft * Math.max(0, off.y)) / off.length() : 0)
+const giving = ({ cone: { soft } }: MeasuredCone) => (soft ? (soft * Math.max(0, off.y)) / off.length() : 0)
