@@ -57,6 +57,23 @@ const ANSWERS = {
   bodyCommand: 'The Avatar is not ready.',
 }
 
+/** Notes every graphics context that the page opens. */
+const KEEP_GRAPHICS = `
+  window.graphics = []
+  const { getContext } = HTMLCanvasElement.prototype
+  HTMLCanvasElement.prototype.getContext = function (...asked) {
+    const context = getContext.apply(this, asked)
+    if (context instanceof WebGL2RenderingContext) graphics.push(context)
+    return context
+  }
+`
+
+declare global {
+  interface Window {
+    graphics: WebGL2RenderingContext[]
+  }
+}
+
 describe('the page', () => {
   it('answers every call before she is here, and shows her only when the app does', async () => {
     const stage = await lab.stage({ before: await simulatedClock() })
@@ -114,14 +131,18 @@ describe('the page', () => {
     ['flat', 'The character is not a 3D avatar'],
     ['hollow', /^This character's file is damaged\. .*JSON/],
     ['empty', "This character's file is damaged. There is nothing in it to show."],
-  ])('says once what is wrong with the character "%s"', async (character, message) => {
-    const stage = await lab.stage({ character })
-    expect((await stage.until('error')).message).toMatch(message)
-    await wait(200)
-    expect(await stage.messages()).toHaveLength(1)
-    expect(await stage.call('catalogue')).toBeNull()
-    await stage.close()
-  })
+  ])(
+    'says once what is wrong with the character "%s", and frees what it had of her',
+    async (character, message) => {
+      const stage = await lab.stage({ character, before: KEEP_GRAPHICS })
+      expect((await stage.until('error')).message).toMatch(message)
+      expect(await stage.page.evaluate(() => window.graphics.map((gl) => gl.isContextLost()))).toEqual([true])
+      await wait(200)
+      expect(await stage.messages()).toHaveLength(1)
+      expect(await stage.call('catalogue')).toBeNull()
+      await stage.close()
+    },
+  )
 
   it('hardly wakes for a resting character, with reduced motion too', async () => {
     const stage = await lab.stage({ before: await simulatedClock() })

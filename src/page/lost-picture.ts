@@ -1,3 +1,4 @@
+import type { Avatar3D } from '../renderer/avatar3d'
 import { afterAwake } from '../renderer/awake-time'
 import { tellUser } from './bridge'
 
@@ -5,9 +6,11 @@ import { tellUser } from './bridge'
 const PATIENCE = 10_000 // ms awake
 
 /** Tells the user when the phone took her picture away and doesn't give it back. */
-export function watchPicture(canvas: HTMLCanvasElement): void {
+export function watchPicture(avatar: Pick<Avatar3D, 'canvas' | 'disposed'>): void {
+  const { canvas } = avatar
   let cancel = () => {}
   const wait = () => {
+    if (avatar.disposed) return
     cancel = afterAwake(PATIENCE, () => {
       // Nothing is given back to a page in the background.
       if (document.hidden) wait()

@@ -1,7 +1,6 @@
 import { Vector3 } from 'three'
 import { askForPacks } from '../options/appearance-packs'
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { PellitonAvatar3D } from '../renderer/publish'
 import { warmFace, warmUp, warmWardrobe } from '../renderer/warm-up'
 import { BUDGETS } from '../stage/quality'
 import type { ProposedLook } from './address'
@@ -19,8 +18,10 @@ const ARRIVED = 1000 // ms
 
 /** Brings her onto the stage. The app hears of it: `ready`, or `error` with what went wrong. */
 export async function startUp(page: Page): Promise<void> {
+  let avatar: Avatar3D | null = null
   try {
-    const avatar = await loadAvatar(page)
+    avatar = createAvatar(page)
+    await loadAvatar(page, avatar)
     const dressed = await dress(page, avatar)
     attachPoses(page, avatar)
     enter(page, avatar)
@@ -31,6 +32,7 @@ export async function startUp(page: Page): Promise<void> {
     await warm
   } catch (error) {
     page.avatar = null
+    avatar?.dispose()
     post('error', { message: messageOf(error) })
     return
   }
@@ -40,23 +42,25 @@ export async function startUp(page: Page): Promise<void> {
   // Her first picture may take a slow phone longer than that.
   await nextFrame()
   await sleep(ARRIVED)
-  const avatar = page.avatar!
   await warmFace(avatar, nextFrame)
   for (const _ of avatar.handLayer?.measureSkin() ?? []) await nextFrame()
   await warmWardrobe(avatar, nextFrame)
 }
 
-async function loadAvatar(page: Page): Promise<Avatar3D> {
-  const renderer = window.PellitonAvatar3D
-  if (!renderer) throw new Error(NO_GRAPHICS)
+/** Asking beforehand whether this phone can draw her would take a second graphics context. */
+function createAvatar({ pixelSize }: Page): Avatar3D {
+  try {
+    return window.PellitonAvatar3D!.create(pixelSize)
+  } catch {
+    throw new Error(NO_GRAPHICS)
+  }
+}
+
+async function loadAvatar(page: Page, avatar: Avatar3D): Promise<void> {
   const { slug } = page.address
-  const [info, usual, avatar] = await Promise.all([
-    characterInfo(slug),
-    usualLook(slug),
-    createAvatar(renderer, page),
-  ])
+  const [info, usual] = await Promise.all([characterInfo(slug), usualLook(slug)])
   page.usualLook = usual
-  watchPicture(avatar.canvas)
+  watchPicture(avatar)
   page.qualify(avatar)
   const options = loadOptions(page, info)
   const { appearanceLibrary: packs } = options
@@ -66,16 +70,6 @@ async function loadAvatar(page: Page): Promise<Avatar3D> {
   // An empty box has no size, nor has one of a single point.
   if (!(x + y + z > 0)) damaged('There is nothing in it to show.')
   tellRefusals(page, avatar)
-  return avatar
-}
-
-/** Asking beforehand whether this phone can draw her would take a second graphics context. */
-async function createAvatar(renderer: PellitonAvatar3D, page: Page): Promise<Avatar3D> {
-  try {
-    return renderer.create(page.pixelSize)
-  } catch {
-    throw new Error(NO_GRAPHICS)
-  }
 }
 
 /** A colour or face whose file is broken: she is back in what she wore, and that is the look to keep. */
