@@ -41,8 +41,8 @@ export class Conversation {
   private turn = 0
   /** Her page gives her answer to the agent, and shows it to the user as well. */
   private answering = ''
-  /** Her page is carrying out a line, and will have an answer to it. */
-  private obeying = false
+  /** The turn of the line that her page is carrying out, and will have an answer to. */
+  private obeying: number | null = null
 
   constructor(
     private readonly stage: StageLink,
@@ -91,13 +91,13 @@ export class Conversation {
     const line = inContext(said, { ...before, shows: looks?.previewing || poses?.canSave || false })
     stage.call('feel', line, 'user')
     this.begin(taskOf(line))
-    this.obeying = true
+    this.obeying = turn
     const taken = rowId
       ? await stage.call<Promise<HandOffAnswer | null>>('handOff', { text: line, rowId })
       : await this.useBodyTool(line)
     // What she was to say meanwhile comes first.
     if (rowId) await new Promise((done) => setTimeout(done, NOTICES_COME))
-    this.obeying = false
+    if (this.obeying === turn) this.obeying = null
     if (taken) {
       this.before = { order: line, answer: inHerWords(taken) }
       return this.say(this.before.answer)
@@ -127,7 +127,7 @@ export class Conversation {
   /** What a notice tells besides what she is about to say herself. */
   besidesHers(notice: string): string {
     if (notice === this.answering) return ''
-    return this.obeying ? notice.replace(OFFER, '') : notice
+    return this.obeying !== null ? notice.replace(OFFER, '') : notice
   }
 
   /** Hands a typed line to the agent's body tool. Null when it asks nothing of her looks or poses. */

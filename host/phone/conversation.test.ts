@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import type { BodyAnswer } from '../../src/page/body-command'
+import { Conversation } from './conversation'
+import type { Lines } from './lines'
+import type { StageLink } from './stage-link'
+
+it('leaves it to her to offer that a pose be kept, also when one line follows on another', async () => {
+  const carriedOut: ((answer: BodyAnswer) => void)[] = []
+  const bodyCommand = () => new Promise((done) => carriedOut.push(done))
+  const stage = { call: (member: string) => (member === 'bodyCommand' ? bodyCommand() : undefined) }
+  const chat = new Conversation(
+    stage as unknown as StageLink,
+    { add() {} } as unknown as Lines,
+    'Sarah',
+    () => null,
+    () => {},
+  )
+  const notice = 'Here you are. Save it to My Poses, or say what to change.'
+  const [first, second] = ['strike a pose', 'strike another pose'].map((line) => chat.answer(line))
+  const answer = { ok: true, kind: 'pose', text: '' } as BodyAnswer
+  carriedOut[0](answer)
+  await first
+  expect(chat.besidesHers(notice)).toBe('Here you are.')
+  carriedOut[1](answer)
+  await second
+  expect(chat.besidesHers(notice)).toBe(notice)
+})
