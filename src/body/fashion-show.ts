@@ -75,19 +75,21 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
   const { lang } = plan
   const { showing: show, host } = stylist
   if (!show) return failed(worded(lang, 'There’s no show on right now.', '现在没有在选衣服哦。'))
+  const isNewest = stylist.begin()
+  stylist.showing = show // she still speaks for herself while the pick goes on
   const index = plan.index ?? (await askWhich(stylist, show, plan))
+  if (!isNewest()) return CANCELLED
   const picked = index === null ? undefined : show.looks[index]
   if (index === null || !picked) {
     return failed(worded(lang, 'Which one: ', '是哪一套呢？') + placesOf(show, lang))
   }
-  const isNewest = stylist.begin()
-  stylist.showing = show // she still speaks for herself while the pick goes on
   const { looks: ranked, prompt, rules, provider } = show
   const isOn = await host.looks.present({ ranked, prompt, rules, provider, index }).finally(() => {
     if (isNewest()) stylist.showing = null
   })
   if (isOn) stylist.remember('liked', picked)
   for (const look of ranked) if (look !== picked) stylist.remember('passed', look)
+  if (!isNewest()) return CANCELLED
   stylist.last = 'look'
   if (!isOn) return failed(worded(lang, 'That one wouldn’t load.', '这套穿不上了。'))
   const choice = worded(

@@ -1,6 +1,6 @@
 import type { BodyPlan } from './body-plan'
 import { worded } from './sentence'
-import { done, failed, type StyleResult } from './style-result'
+import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
 /** Keeps the pose or the look on show. */
@@ -29,7 +29,7 @@ export async function saveShown(stylist: Stylist, { target, lang }: BodyPlan): P
 /** Lets go of the pose or the look on show, and puts back what was before it. */
 export async function discardShown(stylist: Stylist, { target, lang }: BodyPlan): Promise<StyleResult> {
   const { looks, poses } = stylist.host
-  stylist.stop()
+  const isNewest = stylist.begin()
   const posed = poses.preview !== null || stylist.posed()
   if ((target === 'pose' && posed) || !looks.session) {
     const ok = (!poses.preview && stylist.undoPose()) || poses.discard()
@@ -37,6 +37,7 @@ export async function discardShown(stylist: Stylist, { target, lang }: BodyPlan)
   }
   const { recipe } = looks.session
   await looks.undo()
+  if (!isNewest()) return CANCELLED
   if (looks.session) {
     return failed(looks.state.message || worded(lang, 'I couldn’t put my look back.', '没能换回来。'))
   }

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { herBody } from '../../test/fixtures/her-body'
 import type { DecisionRequest } from '../companion/decisions'
 import { rulesPlan } from './rules-plan'
+import { discardShown } from './save-discard'
 import type { StylistOptions } from './stylist'
 
 let her: ReturnType<typeof herBody>
@@ -50,14 +51,31 @@ describe('looks', () => {
     expect(await ask('wear a blue skirt')).toMatchObject({ ok: false })
   })
 
-  it('ends in silence when something newer was asked for', async () => {
+  it.each([
+    ['a new look', 'wear a red dress', () => her.stylist.run({ kind: 'look', prompt: 'a blue skirt' })],
+    ['a pick', 'fashion show', () => her.stylist.run({ kind: 'pick', index: 0 })],
+    [
+      'a pick in other words',
+      'fashion show',
+      () => her.stylist.run({ kind: 'pick', prompt: 'I’ll take that' }),
+    ],
+    ['the look before', 'wear a red dress', () => her.stylist.run({ kind: 'back' })],
+    ['what she wore', 'wear a red dress', () => discardShown(her.stylist, { kind: 'discard' })],
+  ])('lets %s go in silence when something newer is asked for', async (_, before, act) => {
+    await ask(before)
+    const shown = her.worn.length
     her.loading = 500
-    const first = her.stylist.run({ kind: 'look', prompt: 'a red dress' })
+    her.decide = async ({ kind }) => {
+      await her.stylist.host.sleep(100)
+      return kind === 'pick' ? { kind, index: 0, probability: 1, source: 'rulo', latencyMs: 1 } : null
+    }
+    const first = act()
+    await vi.advanceTimersByTimeAsync(50)
     const second = her.stylist.run({ kind: 'look', prompt: 'a coat' })
     await vi.runAllTimersAsync()
     expect(await first).toMatchObject({ cancelled: true, text: '' })
     expect(await second).toMatchObject({ ok: true })
-    expect(her.worn).toHaveLength(1)
+    expect(her.worn).toHaveLength(shown + 1)
   })
 
   it('changes what she wears, and goes back to it', async () => {
