@@ -37,12 +37,12 @@ export const SHAPE = Object.freeze({
   sinks: 0.25,
   loose: 0.7,
   /**
-   * The steeper a thigh rises and its shin falls between these (sines), the more a knee is drawn up: cloth is pulled on
-   * over the shin. But the more that leads aside, between these, the less: cross-legged it would be pulled off the knee.
+   * Cloth is pulled on over the shin, and goes with it, where the thigh leads down less steeply than between these (sines)
+   * and the shin falls more steeply than between those. Left free there it flies up as she draws up her knees, and stands
+   * open for half a second. Cross-legged, her shins lie too low for that: it would be pulled off her knees.
    */
-  rises: [0.2, 0.5],
-  falls: [0.6, 0.85],
-  aside: [0.25, 0.5],
+  rises: [-0.4, -0.1],
+  falls: [0.1, 0.4],
   /**
    * There it lies over her leg like a tent: what is beside her at rest isn't held but falls to the floor, past her arm.
    * The first tells how far beside her middle, the second how far before it, metres.
@@ -73,7 +73,7 @@ interface Thigh {
   /** How far cloth has settled on it, 0 to 1, and how near to it that lies now, as a share of how far it hung from it. */
   settled: number
   near: number
-  /** How far its cloth goes on along the shin, 0 to 1: if the knee is drawn up or the leg is stretched. */
+  /** How far its cloth goes on along the shin, 0 to 1: if the knee is bent before her or the leg is stretched. */
   onShin: number
   /** How far it is folded from where her pelvis would hold it, radians. */
   folded: number
@@ -175,8 +175,7 @@ export class ClothShape {
       thigh.folded = swing.angleTo(UNTURNED)
       limbSwing(line, lineOf(knee, ankle, toModel, was), across, bend)
       const stretched = between(SHAPE.stretched, was.dot(line))
-      const drawnUp = between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y)
-      thigh.onShin = Math.max(stretched, drawnUp * (1 - between(SHAPE.aside, Math.abs(was.dot(across)))))
+      thigh.onShin = Math.max(stretched, between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y))
       const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
       thigh.overKnee = SHAPE.drops * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
       seated = Math.min(seated, isBeneath * between(SHAPE.seated, -line.y))
