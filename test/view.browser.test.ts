@@ -247,8 +247,8 @@ it('shows all of her in a pose and on the way there, as large as that allows', a
     }
     return ways
   })
-  // On the way a hand that swings may leave the picture for a moment; in the pose all of her is in it.
-  const most = { onTheWay: 0.15, inThePose: 0.02 }
+  // On the way a fingertip that swings may leave the picture for a moment.
+  const most = { onTheWay: 0.03, inThePose: 0.02 }
   for (const way of seen) {
     way.forEach(({ left, right, top, bottom }, frame) => {
       const beyond = frame < way.length - 1 ? most.onTheWay : most.inThePose
@@ -266,6 +266,21 @@ it('shows all of her in a pose and on the way there, as large as that allows', a
     const { left, right } = way.at(-1)!
     expect(Math.abs((left + right) / 2 - 0.5)).toBeLessThan(0.1)
   }
+})
+
+it('has her in its middle when a clip begins on her way back from a pose', async () => {
+  const middles = await stage.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    await simulation.hold(puppy.pose('superhero-landing'))
+    await simulation.run(6000)
+    puppy.letGo()
+    await simulation.run(1200)
+    puppy.play('listening-gesture')
+    await simulation.run(4500)
+    const { x, w } = her.currentView!
+    return her.bodyPoints().map((point) => (point.x - x) / w)
+  })
+  expect(Math.abs((Math.min(...middles) + Math.max(...middles)) / 2 - 0.5)).toBeLessThan(0.1)
 })
 
 it('keeps a long animal near while it is turned, and puts it where it was afterwards', async () => {

@@ -3,7 +3,7 @@ import type { Avatar3DOptions } from '../options/avatar3d-options'
 import { type Frame, type Frames, PoseScratch } from '../options/frames'
 import { PoseSkeleton } from '../options/pose-skeleton'
 import { SpeechPresence } from '../options/speech-presence'
-import { startStance } from '../options/stance'
+import { type GuidedWay, startStance } from '../options/stance'
 import type { Side } from '../renderer/rig/sides'
 import type { PostureRig } from '../talk/clips/talk-posture'
 import type { ArmGesture, ArmRequest } from './arm-gesture'
@@ -116,13 +116,8 @@ export interface MotionAction {
   ends: boolean
 }
 
-/** The way to a clip's first pose. */
-export interface Approach {
-  /** The pose at an eased part of the way, 0 to 1. */
-  readonly sample: (e: number) => Frames
-  /** What her feet step towards where she gets up on the way, one after the other. */
-  readonly steps?: readonly FootingGoal[]
-}
+/** The way to a clip's first pose. Where she gets up on it, it leads round herself and over the floor. */
+export type Approach = Pick<GuidedWay, 'sample'> & Partial<GuidedWay>
 
 /** A clip's face for one moment: moods and face channels, 0 to 1. Empty when nothing plays. */
 export interface ClipExpression {

@@ -1,6 +1,7 @@
 import {
   BoxGeometry,
   Float32BufferAttribute,
+  type Group,
   type Object3D,
   PerspectiveCamera,
   Skeleton,
@@ -8,9 +9,10 @@ import {
   Vector3,
 } from 'three'
 import { expect, it } from 'vitest'
-import { bodyAvatar, boneModel } from '../../test/fixtures/body'
+import { bodyAvatar, boneModel, posedBones } from '../../test/fixtures/body'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { meshPoints } from './screen-points'
+import { readBones, writeBones } from './bone-list'
+import { meshPoints, outlineOf } from './screen-points'
 
 const WIDTH = 600
 const HEIGHT = 900
@@ -76,6 +78,23 @@ it('holds every vertex of a posed mesh, and grows with its shapes', () => {
   const still = meshPoints(avatar, [bar], true, true)
   expect(still).toHaveLength(2)
   expect(still.tight!.right - still.tight!.left).toBeLessThan(full.tight!.right - full.tight!.left)
+})
+
+it('tells ahead what she will fill in another pose', () => {
+  const { avatar, bar, hand } = armBar()
+  const bones = posedBones(avatar.model as Group)
+  Object.assign(avatar, { options: { bones }, camera: avatar.layoutCamera })
+  const outline = outlineOf(avatar)
+  const fills = () => Object.values(meshPoints(avatar, [bar], true, true).tight!)
+  const before = fills()
+  hand.rotation.z += 1
+  const there = readBones(avatar, bones)
+  hand.rotation.z -= 1
+  const told = Object.values(outline(there)!)
+  expect(fills()).toEqual(before)
+  writeBones(avatar, bones, there)
+  for (const [side, edge] of fills().entries()) expect(told[side]).toBeCloseTo(edge, 3)
+  expect(Math.max(...told.map((edge, side) => Math.abs(edge - before[side])))).toBeGreaterThan(20)
 })
 
 it('measures again when the geometry changed, and nothing while her meshes load', () => {

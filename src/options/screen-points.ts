@@ -5,6 +5,7 @@ import {
   InterleavedBufferAttribute,
   Matrix4,
   Mesh,
+  type Object3D,
   SkinnedMesh,
   Vector3,
 } from 'three'
@@ -13,14 +14,16 @@ import { skinNumbers } from '../renderer/rig/posed-vertices'
 import { takeTurnsOff } from '../renderer/rig/world-turn'
 import { hangsFree } from '../skin/cloth/hanging-garment'
 import { withSkinningBatch } from '../skin/skinning-batch'
+import { modelMatrices } from './authored-pose'
 import type { Avatar3DOptions } from './avatar3d-options'
+import type { Frames } from './frames'
 
 interface ScreenPoint {
   readonly x: number
   readonly y: number
 }
 
-interface ScreenRect {
+export interface ScreenRect {
   readonly left: number
   readonly top: number
   readonly right: number
@@ -68,13 +71,17 @@ export function visiblePoints(
   tightOnly: boolean,
 ): ScreenPoints {
   takeTurnsOff(avatar)
+  return meshPoints(avatar, shownMeshes(avatar), ignoreFaceMorphs, tightOnly)
+}
+
+function shownMeshes(avatar: Avatar3D): Mesh[] {
   const meshes: Mesh[] = []
   // The shade under her reaches far beyond her when her feet are apart.
   const shade = avatar.floorShade?.mesh
   avatar.model?.traverseVisible((node) => {
     if (node instanceof Mesh && node !== shade && node.layers.test(avatar.camera.layers)) meshes.push(node)
   })
-  return meshPoints(avatar, meshes, ignoreFaceMorphs, tightOnly)
+  return meshes
 }
 
 export function propPoints({ avatar, nodes, props, selection }: Avatar3DOptions): ScreenPoints {
@@ -145,6 +152,50 @@ export function meshPoints(
   if (space.isEmpty()) return []
   const points = corners(space).map((point) => avatar.project(point))
   return tight ? Object.assign(points, { tight }) : points
+}
+
+/**
+ * Measures her in what she wears. What it gives tells which part of the picture she will fill in poses that she isn't in
+ * yet, in logical pixels; null while nothing of her shows. What hangs free isn't counted: only its cloth finds out where
+ * it comes to lie.
+ */
+export function outlineOf(avatar: Avatar3D): (frames: Frames) => ScreenRect | null {
+  const { bones } = avatar.options!
+  avatar.root.updateMatrixWorld(true)
+  avatar.project(corner.set(0, 0, 0)) // makes the layout camera
+  const { projectionMatrix, matrixWorldInverse } = avatar.layoutCamera!
+  const fromModel = projectionMatrix.clone().multiply(matrixWorldInverse).multiply(avatar.model!.matrixWorld)
+  const toBones = bones.map(({ node }) => node.matrixWorld.clone().invert())
+  const boxes = bones.map(() => new Box3())
+  const places = new Map(bones.map(({ node }, i) => [node, i]))
+  for (const mesh of shownMeshes(avatar)) {
+    if (!mesh.geometry.getAttribute('position')?.count || hangsFree(mesh)) continue
+    for (const influence of measure(mesh).influences) {
+      const bone = carrierOf(mesh, influence, places)
+      if (bone === undefined || influence.core.isEmpty()) continue
+      placeInfluence(mesh, influence, world)
+      boxes[bone].union(vertex.copy(influence.core).applyMatrix4(world.premultiply(toBones[bone])))
+    }
+  }
+  return (frames) => {
+    const picture = new Picture(avatar.width, avatar.height)
+    for (const [i, place] of modelMatrices(bones, frames).entries()) {
+      if (!boxes[i].isEmpty()) picture.add(boxes[i], 0, place.premultiply(fromModel))
+    }
+    return picture.rect()
+  }
+}
+
+/** Which of these bones takes an influence along: its own, or the next one above it. */
+function carrierOf(
+  mesh: Mesh,
+  { bone }: Influence,
+  places: ReadonlyMap<Object3D, number>,
+): number | undefined {
+  let node: Object3D | null =
+    bone !== undefined && mesh instanceof SkinnedMesh ? mesh.skeleton.bones[bone] : mesh
+  while (node && !places.has(node)) node = node.parent
+  return node ? places.get(node) : undefined
 }
 
 /** Visits some of a mesh's vertices where they are drawn, in world metres. */

@@ -1,4 +1,5 @@
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { PoseChange } from './standing-place'
 
 /** A clip plays, or is about to. */
 export function hasClip({ motion }: Pick<Avatar3D, 'motion'>): boolean {
@@ -15,4 +16,11 @@ export function isMoving(avatar: Avatar3D, now: number): boolean {
     avatar.poseDirector?.transition != null ||
     avatar.handLayer?.fading(now) === true
   )
+}
+
+/** Her change from one pose to another, if that moves her: also to where a clip begins when she has to get up for it. */
+export function poseChange({ motion, options, poseDirector }: Avatar3D): PoseChange | null {
+  if (!motion?.active) return poseDirector?.transition ?? options?.transition ?? null
+  const { goal, way } = motion.active
+  return goal && way?.passes ? { ...goal, passes: way.passes } : null
 }

@@ -1,8 +1,10 @@
+import { approach, unit } from '../options/easing'
 import type { Frames } from '../options/frames'
+import { outlineOf, type ScreenRect } from '../options/screen-points'
 import { decay } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { fitAbout } from '../renderer/view/content-fit'
-import { asideIn, boxIn } from '../renderer/view/framing'
+import { asideIn } from '../renderer/view/framing'
 import { WHOLE } from './crop'
 import { around, between, easeOut, inside, isRect, type Rect } from './glide'
 import { areaView, readArea, sameArea } from './stage-area'
@@ -18,7 +20,9 @@ const SETTLED = Object.freeze({ distance: 0.25, speed: 4 })
 /** The picture begins to go along with her when she is so near its side on a way, in parts of its width. */
 const SOFT = 0.04
 /** She is seen a frame later, and her hands further: so much air they have left, in parts of its width. */
-const FURTHER = 0.015
+const FURTHER = 0.025
+/** The picture makes room that wasn't planned as fast as she needs it, and takes it back slowly; ms. */
+const ROOM = Object.freeze({ opens: 50, closes: 1500 })
 
 const SIDES = ['x', 'y', 'w', 'h'] as const
 
@@ -34,6 +38,11 @@ interface Way {
   readonly to: Placing
   readonly picture: WayPicture
   readonly start: number
+  /**
+   * How much wider the picture is than planned, in parts of its width: her steps, and a skirt that swings, take room
+   * that her way doesn't tell of.
+   */
+  room: number
 }
 
 /** What she is placed by. */
@@ -72,8 +81,9 @@ export class StandingPlace {
   private glide: { readonly from: Rect; readonly at: number } | null = null
   private standing: StandingMeasure | null = null
   private anchor: Anchor | null = null
-  /** The view that fitted all of her when she last stood still. */
-  private stood: Pick<Anchor, 'fit' | 'width' | 'height'> | null = null
+  /** The view that fits all of her where she last stood still, or is going to. */
+  private stood: (Pick<Anchor, 'fit' | 'width' | 'height'> & { readonly pose: readonly unknown[] }) | null =
+    null
   private way: Way | null = null
   /** The last view. */
   private shown: Rect = WHOLE
@@ -125,7 +135,7 @@ export class StandingPlace {
 
   /** The view that shows her whole in her place. `fit` is the one that shows her whole on all of the stage. */
   place(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
-    this.stood = { fit, width: avatar.width, height: avatar.height }
+    this.stood = { fit, width: avatar.width, height: avatar.height, pose: poseOf(avatar) }
     if (this.way && now >= this.way.start + this.way.picture.ends) this.way = null
     return this.placeBy(avatar, { fit, box: this.standing?.box ?? restBox(avatar) }, now, reduce)
   }
@@ -135,7 +145,6 @@ export class StandingPlace {
     const { width, height } = avatar
     const { stood } = this
     const known = stood?.width === width && stood.height === height
-    this.way = null
     return this.place(avatar, known ? stood.fit : { x: 0, y: 0, w: width, h: height }, now, reduce)
   }
 
@@ -146,15 +155,24 @@ export class StandingPlace {
     if (!this.way?.key.every((value, index) => value === key[index])) {
       this.way = { key, start: change.start, ...this.plan(avatar, change, now) }
     }
-    const { to } = this.way
+    const { way } = this
+    const { to } = way
+    const pose = poseOf(avatar)
+    // A clip may begin before she has been there.
+    if (!this.stood?.pose.every((value, index) => value === pose[index]))
+      this.stood = { fit: to.fit, width, height, pose }
     // Until she stands still there, and can be measured.
     this.standing = { key: null, box: to.box, retry: 0 }
+    const passed = now - this.lagAt
     const view = this.placeBy(avatar, to, now, reduce)
-    const area = this.areaNow(now)
-    const { x, w } = inside(view, area)
-    const seen = boxIn(avatar, avatar.options!.drawn)
+    const { x, w } = inside(view, this.areaNow(now))
+    const seen = figureBox(avatar)
+    if (!seen || reduce) return view
     const air = FURTHER * w
-    this.shown = { ...view, x: view.x + goAlong(x, w, seen.x - air, seen.w + 2 * air) }
+    const wide = seen.w + 2 * air
+    const needs = unit((wide / w) * (1 + way.room) - 1)
+    way.room = approach(way.room, needs, passed, needs > way.room ? ROOM.opens : ROOM.closes)
+    this.shown = { ...view, x: view.x + goAlong(x, w, seen.x - air, wide) }
     return this.shown
   }
 
@@ -166,17 +184,23 @@ export class StandingPlace {
     this.shown = shown
   }
 
-  private plan(avatar: Avatar3D, change: PoseChange, now: number): Pick<Way, 'to' | 'picture'> {
+  private plan(avatar: Avatar3D, change: PoseChange, now: number): Pick<Way, 'to' | 'picture' | 'room'> {
     const { width, height } = avatar
     const { start, duration, target, passes } = change
-    const to = placingIn(avatar, target)
+    const outline = outlineOf(avatar)
+    const boxIn = (frames: Frames): Rect => {
+      const rect = outline(frames)
+      return rect ? rectOf(rect) : restBox(avatar)
+    }
+    const to = placingIn(avatar, target, boxIn(target))
     const area = this.areaNow(now)
     const there = inside(this.placed(this.anchorFor(avatar, to, null), now), area)
     const isKnown = this.anchor?.width === width && this.anchor.height === height
     const here = isKnown ? inside(this.shown, area) : there
-    const from = this.way?.start === start ? this.way.picture.from : here
-    const boxes = (passes?.() ?? []).map((frames) => boxIn(avatar, frames))
-    return { to, picture: planPicture(from, there, boxes, duration) }
+    const before = this.way?.start === start ? this.way : null
+    const boxes = (passes?.() ?? []).map(boxIn)
+    const picture = planPicture(before?.picture.from ?? here, there, boxes, duration)
+    return { to, picture, room: before?.room ?? 0 }
   }
 
   private placeBy(avatar: Avatar3D, placing: Placing, now: number, reduce: boolean): Rect {
@@ -206,7 +230,8 @@ export class StandingPlace {
     const { fit, box, inArea, way } = anchor
     const area = this.areaNow(now)
     const whole = inArea ? areaView(fit, area, box, anchor) : fit
-    return way ? around(pictureAt(way.picture, inside(whole, area), now - way.start), area) : whole
+    if (!way) return whole
+    return around(pictureAt(way.picture, inside(whole, area), now - way.start, way.room), area)
   }
 
   private lagged(target: Rect, now: number): Rect {
@@ -226,9 +251,14 @@ export class StandingPlace {
   }
 }
 
-/** What she will be placed by in a pose that she isn't in yet. */
-function placingIn(avatar: Avatar3D, frames: Frames): Placing {
-  const reach = boxIn(avatar, frames)
+/** Names the pose that she is in or on her way to. */
+const poseOf = ({ poseDirector, options }: Avatar3D): readonly unknown[] => [
+  poseDirector?.held,
+  options?.standing?.body,
+]
+
+/** What she will be placed by in a pose that she isn't in yet, and in which she will fill this box. */
+function placingIn(avatar: Avatar3D, frames: Frames, reach: Rect): Placing {
   const aside = asideIn(avatar, frames)
   const ends = [reach, { x: reach.x + reach.w, y: reach.y + reach.h }]
   return { fit: fitAbout(avatar, ends, aside), box: union(restBox(avatar, aside), reach) }
@@ -257,10 +287,16 @@ export function restBox(avatar: Avatar3D, aside = 0): Rect {
 export function figureBox({ options }: Avatar3D): Rect | null {
   const tight = options?.visiblePoints(true, true).tight
   if (!tight) return null
-  const { left, top, right, bottom } = tight
-  const box = { x: left, y: top, w: right - left, h: bottom - top }
+  const box = rectOf(tight)
   return isRect(box) ? box : null
 }
+
+const rectOf = ({ left, top, right, bottom }: ScreenRect): Rect => ({
+  x: left,
+  y: top,
+  w: right - left,
+  h: bottom - top,
+})
 
 function union(a: Rect, b: Rect): Rect {
   const [x, y] = [Math.min(a.x, b.x), Math.min(a.y, b.y)]

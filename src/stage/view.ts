@@ -5,6 +5,7 @@ import { WHOLE } from './crop'
 import type { Rect } from './glide'
 import { AT_HOME, type HeadBox, HeadFollow, LAG, type Shift } from './head-follow'
 import { HeldView } from './held-view'
+import { poseChange } from './her-moves'
 import { AREA_GLIDE, StandingPlace } from './standing-place'
 import { bustInArea, bustView } from './waist-up'
 import { WayAhead } from './way-ahead'
@@ -210,14 +211,14 @@ export class StageView {
    * hand or a foot may leave it. A way to another pose has room for all of her. Null when she is at rest.
    */
   private follow(avatar: Avatar3D, now: number): Rect | null {
-    const { width, height, motion, options, poseDirector } = avatar
+    const { width, height, motion } = avatar
     const reduce = this.host.reduce()
-    if (motion?.active == null) {
+    const change = poseChange(avatar)
+    if (change || !motion?.active) {
       if (this.followed) this.place.comeFrom(avatar, this.followed, now, reduce)
       this.followed = null
       avatar.viewportFollow = null
-      const change = poseDirector?.transition ?? options?.transition
-      return change ? this.place.along(avatar, change, now, reduce) : null
+      return change && this.place.along(avatar, change, now, reduce)
     }
     const base = this.place.keep(avatar, now, reduce)
     const scale = width / base.w
@@ -258,7 +259,7 @@ export class StageView {
    * it has caught up, or she would sink behind what lies below the card.
    */
   private wayHome(avatar: Avatar3D, now: number): Shift {
-    const { motion, options, poseDirector } = avatar
+    const { motion } = avatar
     const head = avatar.headProjection()
     const crown = avatar.crownProjection()
     const { faceBounds } = avatar.layout()
@@ -268,7 +269,7 @@ export class StageView {
     const reach = Math.hypot(head.x - crown.x, head.y - crown.y)
     const x = left + w / 2 - head.x - CHEST * (head.x - crown.x)
     const y = top + h / 2 - head.y + CHEST * (reach - (head.y - crown.y))
-    const change = poseDirector?.transition ?? options?.transition
+    const change = poseChange(avatar)
     const wayAt = (time: number): Shift => {
       const gone = change ? this.ahead.between(avatar, change, now, time) : AT_HOME
       return { x: x - gone.x, y: y - gone.y }

@@ -55,9 +55,13 @@ export function planPicture(from: Rect, to: Rect, boxes: readonly Rect[], durati
   return { ...way, middles: [start, ...passed, end] }
 }
 
-/** The picture at a time, on its way to one that may still change a little. */
-export function pictureAt(way: WayPicture, to: Rect, time: number): Rect {
-  const w = widthAt(way, to.w, time)
+/**
+ * The picture at a time, on its way to one that may still change a little.
+ * @param room How much wider it is than planned until she arrives, in parts of its width.
+ */
+export function pictureAt(way: WayPicture, to: Rect, time: number, room = 0): Rect {
+  const left = 1 - smoothstep((time - way.duration) / AFTERWARDS)
+  const w = widthAt(way, to.w, time) * (1 + left * room)
   const h = (w * to.h) / to.w
   const middles = [...way.middles.slice(0, -1), middleOf(to)]
   const place = unit(time / way.duration) * (middles.length - 1)

@@ -3,7 +3,7 @@ import { modelMatrices } from '../../options/authored-pose'
 import type { Frames } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
 import { forEachVertex } from '../rig/posed-vertices'
-import { boxCorner, framingBox, type ImagePoint, type ImageRect } from './camera'
+import { boxCorner, framingBox, type ImagePoint } from './camera'
 
 /** A box on the logical image in logical pixels: x, y, width, height. */
 export type PixelBox = readonly [x: number, y: number, w: number, h: number]
@@ -110,37 +110,23 @@ export function bodyPoints(avatar: Avatar3D): ImagePoint[] {
   return points
 }
 
-/** How far her body reaches around her joints, in parts of her head's radius. */
-const FLESH = 0.25
-
-/**
- * The box on the image that she will fill in a pose that she isn't in yet. Told from her joints and her head.
- * @param without Joints that needn't be in it.
- */
-export function boxIn(avatar: Avatar3D, frames: Frames, without: readonly Object3D[] = []): ImageRect {
-  const { bones } = avatar.options!
-  const places = modelMatrices(bones, frames)
-  const points = places
-    .filter((_, bone) => !without.includes(bones[bone].node))
-    .map((matrix) => projectIn(avatar, matrix, ORIGIN))
-  const reach = headProjection(avatar)?.radius ?? 0
-  const head = headAmong(avatar, places)
-  if (head) points.push({ x: head.x, y: head.y - reach }, { x: head.x, y: head.y + reach })
-  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)]
-  const pad = FLESH * reach
-  const [left, top] = [Math.min(...xs) - pad, Math.min(...ys) - pad]
-  return { x: left, y: top, w: Math.max(...xs) + pad - left, h: Math.max(...ys) + pad - top }
-}
-
 /**
  * How far to the right of where she stands at rest her middle is in a pose, in logical pixels. Her forearms don't
  * count: the picture would go along with every gesture.
  */
 export function asideIn(avatar: Avatar3D, frames: Frames): number {
+  const { idle, bones } = avatar.options!
   const { lowerArm, hand, finger } = avatar.boneGroups
-  const forearms = [lowerArm, hand, finger].flatMap(({ l, r }) => [...l, ...r])
-  const [there, atRest] = [frames, avatar.options!.idle].map((pose) => boxIn(avatar, pose, forearms))
-  return there.x + there.w / 2 - atRest.x - atRest.w / 2
+  const forearms = new Set([lowerArm, hand, finger].flatMap(({ l, r }) => [...l, ...r]))
+  const middleIn = (pose: Frames): number => {
+    const places = modelMatrices(bones, pose)
+    const joints = places.filter((_, bone) => !forearms.has(bones[bone].node))
+    const xs = joints.map((matrix) => projectIn(avatar, matrix, ORIGIN).x)
+    const head = headAmong(avatar, places)
+    if (head) xs.push(head.x)
+    return (Math.min(...xs) + Math.max(...xs)) / 2
+  }
+  return middleIn(frames) - middleIn(idle)
 }
 
 /** Where the middle of her head will be on the image in such a pose. Null for a figure without a head. */
