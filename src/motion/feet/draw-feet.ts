@@ -1,5 +1,6 @@
 import { Vector3 } from 'three'
 import { softLimit } from '../../hands/soft-limit'
+import { smoothstep } from '../../options/easing'
 import { type Ankle, arc } from './foot-reading'
 import type { FootState } from './foot-state'
 import type { Footing } from './footing'
@@ -24,12 +25,14 @@ export function drawFoot(footing: Footing, foot: FootState, t: number): Ankle {
   const drawn = held(foot, t)
   const { hold, leg } = foot
   // In a jump her hips may be below her feet.
-  if ((hold.mode !== 'step' && hold.mode !== 'pin') || flies(footing)) return drawn
+  if (hold.mode === 'free' || hold.mode === 'carried' || flies(footing)) return drawn
   // Her hips are shifted and lowered only after this: by about as much as in the frame before.
   joint.setFromMatrixPosition(footing.draft.world[leg.thigh[0]]).add(footing.balance.off)
   joint.y -= Math.min(footing.lowering.x, roomBelow(footing))
-  const reached = hold.mode === 'step' ? inReach(footing, foot, drawn, arc(elapsed(hold, t))) : drawn
-  return underHips(footing, foot, reached)
+  if (hold.mode === 'pin') return underHips(footing, foot, drawn)
+  const up =
+    hold.mode === 'step' ? arc(elapsed(hold, t)) : (1 - hold.k) * smoothstep((t - hold.t0) / FOOTING.FOLLOW)
+  return underHips(footing, foot, inReach(footing, foot, drawn, up))
 }
 
 function held(foot: FootState, t: number): Ankle {

@@ -7,7 +7,7 @@ import type { FootState } from './foot-state'
 import type { Footing, FootingGoal, FootingOptions } from './footing'
 import { moveAbout } from './leg-solver'
 import { type FootHeights, floorOf, overNatural, type PoseReading, tilt, turnOf } from './measures'
-import { elapsed, travel } from './step'
+import { elapsed, risen, travel } from './step'
 import { FOOTING, SAME } from './tuning'
 
 /** The share of a step's time in which toes that she knelt on come off the floor. */
@@ -98,7 +98,8 @@ function takeFeet(footing: Footing, { goal, key, mode }: FootingOptions, t: numb
     }
     turnOf(world[legs[side].foot[0]], foot.sole)
     const read = footOf(world, legs[side])
-    const reading = rise && turned ? { ...read, yaw: headingAt(rise, share) } : read
+    // Held up at the end, its heading there says nothing: led to it, a foot spun round on its tips.
+    const reading = rise && turned && !rise.aside ? { ...read, yaw: headingAt(rise, share) } : read
     const by = rise ? missing(foot, rise, overNatural(natural, side, reading), share, t) : 0
     takeReading(footing, foot, raisedFoot(reading, by), by)
     // Read in another way, it has not turned.
@@ -138,7 +139,7 @@ function shareOf(
   goal: FootingGoal | null,
   t: number,
 ): number {
-  if (aside) return hold.mode === 'follow' ? smoothstep((t - hold.t0) / FOOTING.FOLLOW) : 0
+  if (aside) return hold.mode === 'follow' ? risen(hold, t) : 0
   // Her last steps may land after the change is over.
   if (!steps) return goal && goal.id === planId ? progress(goal, t) : 1
   const gone = hold.mode === 'step' ? travel(hold, t) : 0

@@ -41,10 +41,10 @@ export interface Following extends Left {
   /** The least time it takes to join a source that is far away, seconds. */
   readonly least: number
   /**
-   * How far a blend had it above the floor when it was let go, metres; spent bit by bit. Null for a foot
-   * that no change of pose holds up.
+   * How high over the floor it was when it was let go, with its blend far above it (metres): it rises from there. Null for
+   * a foot that no change of pose kept down.
    */
-  readonly drop: number | null
+  readonly left: number | null
 }
 
 /** On its way over the floor. Times in seconds. */

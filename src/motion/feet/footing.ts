@@ -32,7 +32,7 @@ import { type Lowering, lowerPelvis } from './pelvis'
 import { drift, repin, roll, swivel, turnStage } from './pins'
 import { makePlan, type StepPlan } from './plan'
 import { PoseDraft } from './pose-draft'
-import { joinInAir, stepCount, stepSeconds } from './step'
+import { joinInAir, risen, stepCount, stepSeconds } from './step'
 import { endPlan, isFar, moving, stepFeet } from './step-feet'
 import { type Blend, type Stops, stopsBetween } from './stops'
 import { bendToes } from './toes'
@@ -302,7 +302,7 @@ export class Footing {
       SIDES.some((side) => {
         const { hold } = feet[side]
         if (hold.mode === 'step') return true
-        const rises = hold.mode === 'pin' || (hold.mode === 'follow' && t! - hold.t0 < FOOTING.FOLLOW)
+        const rises = hold.mode === 'pin' || (hold.mode === 'follow' && risen(hold, t!) < 1)
         return plan.air.has(side) && rises
       })
     )

@@ -7,7 +7,7 @@ import type { Footing } from './footing'
 import { endsLow, isLow } from './measures'
 import { ankleFor, drift, pinCarried, pinOf, repin, standing } from './pins'
 import type { StepPlan } from './plan'
-import { ARRIVED, drawFollow, elapsed, follow, goalOf, stepLift, stepSeconds, unspent } from './step'
+import { ARRIVED, below, drawFollow, elapsed, follow, goalOf, stepLift, stepSeconds } from './step'
 import { inOrder } from './step-order'
 import { FOOTING } from './tuning'
 
@@ -84,7 +84,7 @@ const spotOf = ({ x, z, yaw }: Spot): Spot => ({ x, z, yaw })
 
 function advanceFollow(footing: Footing, foot: FootState, swing: Following, t: number): void {
   const { plan, unit } = footing
-  const height = foot.up - unspent(swing, t)
+  const height = foot.up - below(foot, swing, t)
   // As a pose lifts a foot its toes hang down, and may come near the floor again. That doesn't put it down.
   const isHeldUp = plan?.air.has(foot.side)
   if (height > CLEAR.off * unit) swing.upAt ??= t
@@ -123,7 +123,7 @@ function carryOut(footing: Footing, plan: StepPlan, t: number): void {
     const lifted = !foot.on || foot.lift > CLEAR.joins * unit
     const waits = stands && (moving(feet[otherSide(side)], unit) || plan.queue[0]?.side === otherSide(side))
     if (foot.hold.mode !== 'pin' || !lifted || waits) continue
-    follow(foot, standing(foot), t, { drop: foot.lift })
+    follow(foot, standing(foot), t, { left: foot.up })
   }
 
   const idle = SIDES.every(
@@ -179,8 +179,9 @@ function leaveWithSource(footing: Footing, foot: FootState, { pin }: Planted, t:
   const jumps = flies(footing)
   if (!stays && !jumps) return
   // A source that lifted it while a change of pose still kept it down is far above.
-  const drop = jumps || !foot.drawn ? 0 : foot.src.y - foot.drawn.y
-  follow(foot, ankleFor(foot, pin), t, drop > LEFT_BEHIND * footing.unit ? { drop } : {})
+  const above = jumps || !foot.drawn ? 0 : foot.src.y - foot.drawn.y
+  const left = above > LEFT_BEHIND * footing.unit ? foot.up + foot.lift - above : null
+  follow(foot, ankleFor(foot, pin), t, { left })
 }
 
 /** Whether the source is in the air with both feet. */

@@ -58,7 +58,7 @@ const leftAt = (foot: FootState, { from, pin }: Following | Stepping): Spot =>
 
 /** Lets a foot join its source's swing from where its ankle is. `t` in seconds. */
 export function follow(foot: FootState, from: Spot, t: number, joined: Partial<Following> = {}): void {
-  const least = flat(from, foot.src) / FASTEST
+  const least = Math.hypot(flat(from, foot.src), above(foot, joined.left ?? null)) / FASTEST
   foot.hold = {
     mode: 'follow',
     from,
@@ -68,7 +68,7 @@ export function follow(foot: FootState, from: Spot, t: number, joined: Partial<F
     upAt: null,
     joinsAt: null,
     least,
-    drop: null,
+    left: null,
     ...joined,
   }
 }
@@ -86,13 +86,21 @@ export function drawStep(foot: FootState, step: Stepping, t: number): Ankle {
 
 /** Where a lifted foot is drawn: on its way from where it left to its place in the source. */
 export function drawFollow(foot: FootState, follow: Following, t: number): Ankle {
-  const raised = follow.drop === null ? 0 : foot.lift - unspent(follow, t)
+  const raised = follow.left === null ? 0 : foot.lift - below(foot, follow, t)
   return at(between(leftAt(foot, follow), foot.src, follow.k), foot.src.y + raised)
 }
 
-/** What is left of the height by which the blend was above the foot when it was let go, metres. */
-export const unspent = ({ drop, t0 }: Following, t: number): number =>
-  (drop ?? 0) * (1 - smoothstep((t - t0) / FOOTING.FOLLOW))
+/** How much lower a foot still is than the blend has it, which held it up while it stood: it rises there bit by bit. Metres. */
+export const below = (foot: FootState, follow: Following, t: number): number =>
+  above(foot, follow.left) * (1 - risen(follow, t))
+
+/** How far a foot has come up from where it stood to its source, 0 to 1. */
+export const risen = ({ t0, least }: Following, t: number): number =>
+  smoothstep((t - t0) / Math.max(FOOTING.FOLLOW, least))
+
+/** How far up the blend has a foot from where it was let go, metres. */
+const above = ({ up, lift }: FootState, left: Following['left']): number =>
+  left === null ? 0 : Math.max(0, up + lift - left)
 
 /** A foot handed to its source settles onto it. */
 export function drawCarried({ src }: FootState, hold: Carried, t: number): Ankle {

@@ -136,6 +136,10 @@ it.each([
   ['arms-crossed', 'proposal', 'foot.r', 0.05],
   // The foot below it takes her weight where it is.
   ['hug-knees', 'wave', 'c_leg_stretch.l', 0.025],
+  // That foot hung behind her at the end of a stretched leg.
+  ['lunge', 'running', 'c_leg_stretch.r', 0.04],
+  // On its tips behind her, it has its own heading until it is up.
+  ['lunge', 'tree-pose', 'c_leg_stretch.l', 0.025],
   // Her skirt lies over it.
   ['seiza', 'hug-knees', 'c_leg_stretch.r', 0.025],
 ])('moves gently from "%s" to "%s": "%s" by no more than %f m a frame', async (from, to, joint, most) => {
