@@ -106,6 +106,22 @@ it('comes to rest on a shoulder that lies under it however she holds her neck an
   for (const { end } of hair.pieces) expect(depthIn(shoulder, end)).toBeLessThan(0.001)
 })
 
+it('lets no tip stand up as a shoulder passes under it', () => {
+  const shoulder = { from: new Vector3(0, 1, 0), to: new Vector3(0.2, 1, 0), radii: [0.05, 0.05] } as const
+  const hair = new HairStrands(LOCK, [shoulder])
+  const upright = new Quaternion()
+  let highest = -1
+  for (let now = 0; now < 2000; now += 1000 / 60) {
+    const forward = Math.min(0.04, now / 11000 - 0.05)
+    shoulder.from.set(0, 1.38, forward)
+    shoulder.to.set(0.2, 1.38, forward)
+    hair.update(now, new Matrix4(), upright, upright, upright)
+    const { at, end } = hair.pieces[2]
+    highest = Math.max(highest, end.clone().sub(at).normalize().y)
+  }
+  expect(highest).toBeLessThan(0)
+})
+
 it('presses the hair round her neck flat under a lock that lies on top of it, and only there', () => {
   const lying = new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), MathUtils.degToRad(90))
   const carry = new Matrix4()

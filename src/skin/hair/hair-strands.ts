@@ -48,6 +48,11 @@ const GOES_ALONG = 0.75
 const DAMPING = 0.75
 /** A lock lies in a bow: so much of what bears a piece of it aside bears the next one too. */
 const STIFF = 0.5
+/**
+ * A lock turns by at most so much from one piece to the next, as a cosine: tips stood up from her shoulders. At 0.4 it no
+ * longer came to lie on the floor, and went through it.
+ */
+const BEND = 0.3
 /** How far hair keeps off what it lies on, unless it was combed closer; and how high on the floor it lies. Metres. */
 const OFF = 0.014
 const THICK = 0.014
@@ -211,7 +216,13 @@ export class HairStrands {
       before.copy(end)
       end.addScaledVector(speed, seconds)
       if (!this.isFree(piece, end)) end.lerp(goal, GETS_OUT)
-      end.sub(at).setLength(bone.length()).add(at)
+      end.sub(at).setLength(bone.length())
+      if (above) {
+        along.subVectors(above.end, above.at).normalize()
+        const missing = BEND * bone.length() - end.dot(along)
+        if (missing > 0) end.addScaledVector(along, missing).setLength(bone.length())
+      }
+      end.add(at)
       speed.subVectors(end, before).divideScalar(seconds)
     }
   }
