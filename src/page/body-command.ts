@@ -24,12 +24,17 @@ export type BodyAnswer = {
 
 /** The agent's body tool: a look, a pose or a photo from words. Fails with a message for the agent. */
 export async function bodyCommand(page: Page, action: string, prompt: string): Promise<BodyAnswer> {
-  const { route } = page.studios
+  const { studios } = page
+  const { route } = studios
   if (!page.avatar || !route) throw new Error('The Avatar is not ready.')
   const kinds = KINDS.get(action)
   if (!kinds) throw new Error('Unknown avatar body action')
   const words = prompt.slice(0, PROMPT).trim()
-  const read = words ? await route.plan(words).catch(() => null) : null
+  const coming = words ? route.plan(words).catch(() => null) : null
+  // Of two, the later one may be read first: carried out at once, it would be undone by the one before it.
+  const inTurn = studios.reading.then(() => coming)
+  studios.reading = inTurn
+  const read = await inTurn
   const plan = read && kinds.includes(read.kind) ? read : ownPlan(kinds[0], words)
 
   const turn = `agent-${uuid()}`
@@ -39,7 +44,7 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
     failure = messageOf(error)
   })
   const { ok = false, kind = plan.kind, text = `Not done: ${failure}` } = route.resultFor(turn) ?? {}
-  page.studios.tellMenus()
+  studios.tellMenus()
   return { ok, kind, control: controlOf(kind), text }
 }
 
