@@ -73,8 +73,8 @@ export function onHerSeat(
     over === 'back'
       ? overLegs(ON_HANDS, legs, legs.body.turn)
       : placed(posed, passing(PASSING.drawnUp, (was ? to : from).body.turn), from, 'seat')
-  const leant = over === 'back' ? ON_HANDS.hands : PASSING.drawnUp.hands
-  return [start, { angles, bears: 'seat', hands: hands ?? leant }, end(to)]
+  const leant = over === 'back' ? (hands ?? ON_HANDS.hands) : PASSING.drawnUp.hands
+  return [start, { angles, bears: 'seat', hands: leant }, end(to)]
 }
 
 /** What she lies on; null when she sits. */

@@ -159,6 +159,8 @@ const fastest = (places: readonly Vector3[]): number =>
 it.each([
   // A hand beside the thigh that steps past it.
   ['lunge', 'running', 0.08, ['hand.r', 'middle3.r', 'c_thigh_twist.r', 'c_leg_stretch.r']],
+  // The hand behind her leaves the floor before she lies down on the other one.
+  ['proposal', 'side-propped', 0.08, ['c_forearm_stretch.r', 'hand.r', 'c_thigh_twist.r', 'c_leg_stretch.r']],
   // One foot over the other shin, while both are lifted over the floor.
   ['cross-legged', 'hug-knees', 0.045, ['foot.r', 'toes_01.r', 'c_leg_stretch.l', 'foot.l']],
 ] as const)(
