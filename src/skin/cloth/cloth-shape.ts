@@ -44,8 +44,9 @@ export const SHAPE = Object.freeze({
   rises: [-0.4, -0.1],
   falls: [0.1, 0.4],
   /**
-   * There it lies over her leg like a tent: what is beside her at rest isn't held but falls to the floor, past her arm.
-   * The first tells how far beside her middle, the second how far before it, metres.
+   * There it lies over her leg like a tent: once she rests, what is beside her at rest isn't held but falls to the floor,
+   * past her arm. On her way a knee would come out there. The first tells how far beside her middle, the second how far
+   * before it, metres.
    */
   flank: [0.06, 0.16],
   front: [0, 0.1],
@@ -116,6 +117,7 @@ export class ClothShape {
   private readonly thighs: readonly Thigh[]
   /** How far she sits, 0 to 1. */
   private seated = 0
+  private isResting = true
   /** How her pelvis is turned to hang it plumb. */
   private readonly plumb = new Quaternion()
 
@@ -155,8 +157,12 @@ export class ClothShape {
     return this.pelvis.matrix
   }
 
-  /** @param seconds Since the last time. After endless ones all has settled on her. */
-  update(toModel: Matrix4, seconds: number): void {
+  /**
+   * @param seconds Since the last time. After endless ones all has settled on her.
+   * @param isResting Whether her legs have come to rest.
+   */
+  update(toModel: Matrix4, seconds: number, isResting: boolean): void {
+    this.isResting = isResting
     this.pelvis.update(toModel)
     const { matrix } = this.pelvis
     across.set(1, 0, 0).transformDirection(matrix)
@@ -194,7 +200,7 @@ export class ClothShape {
    * all. Four numbers each.
    */
   write(rest: Float32Array, { held, fitted, open }: SheetSpec, out: Float32Array): void {
-    const { upright, plumb } = this
+    const { upright, plumb, isResting } = this
     const [free, close] = fitted
     waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
     for (let at = 0; at < rest.length; at += 4) {
@@ -222,7 +228,7 @@ export class ClothShape {
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
-        const flank = between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z))
+        const flank = isResting ? between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z)) : 0
         lies =
           (1 - below * (1 - onShin)) *
           (ahead + (1 - ahead) * this.seated) *

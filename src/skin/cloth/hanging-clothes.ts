@@ -84,7 +84,7 @@ export class HangingClothes {
     if (!this.isWorn) return
     const seconds = clamp((now - this.last) / 1000 || 0, 0, STEPS.pause)
     this.last = now
-    this.shape.update(this.toModel, seconds)
+    this.shape.update(this.toModel, seconds, !this.isAstray || this.laid > 0)
     for (const garment of this.garments) garment.prepare(this.shape)
     const way = this.body.follow(this.toModel)
     if (way > LEAP || this.garments.some(({ isFresh }) => isFresh)) this.layAnew()
@@ -118,7 +118,7 @@ export class HangingClothes {
     if (!this.laid && ((isMoving && !isTorn) || garments.some(({ isChanging }) => isChanging))) return
     body.unfold(this.laid / LAYING.steps, shape.carried)
     if (!this.laid) {
-      shape.update(this.toModel, Number.POSITIVE_INFINITY)
+      shape.update(this.toModel, Number.POSITIVE_INFINITY, true)
       for (const garment of garments) {
         garment.prepare(shape)
         garment.hang()
@@ -145,7 +145,7 @@ export class HangingClothes {
 
   /** From where its cut would have it about her as she holds herself now. */
   private layAnew(): void {
-    this.shape.update(this.toModel, Number.POSITIVE_INFINITY)
+    this.shape.update(this.toModel, Number.POSITIVE_INFINITY, true)
     this.body.go(1)
     for (const garment of this.garments) {
       garment.prepare(this.shape)
