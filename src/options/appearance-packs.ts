@@ -65,7 +65,7 @@ const FILE = /^[a-z0-9][a-z0-9._-]{0,79}$/
  * The packs beside an index file, or null when the character has none.
  * Throws, in words for the log, when any part of the index is wrong.
  */
-export async function fetchPacks(address: string): Promise<AppearancePack[] | null> {
+async function fetchPacks(address: string): Promise<AppearancePack[] | null> {
   const response = await fetch(address, { cache: 'no-store' })
   if (response.status === 404) return null
   if (!response.ok) throw new Error('Appearance library could not be read.')

@@ -4,7 +4,7 @@ import { PackPanel } from './pack-panel'
 import { button, checkBox, element, fold, REFRESH, selector } from './panel-elements'
 
 /** Where the desktop serves the packs that can be changed from the panel. */
-export const APPEARANCE_SERVICE = '/api/avatar/appearance'
+const APPEARANCE_SERVICE = '/api/avatar/appearance'
 
 /** The installed packs are others now. */
 const CHANGED = 'pelliton-appearance-changed'

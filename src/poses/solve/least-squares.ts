@@ -135,7 +135,7 @@ class Slope {
  * Solves `matrix` × x = `right` for a symmetric, positive definite matrix given row by row, or gives
  * null when it isn't definite. Overwrites the matrix.
  */
-export function solveCholesky(matrix: Float64Array, right: Float64Array): Float64Array | null {
+function solveCholesky(matrix: Float64Array, right: Float64Array): Float64Array | null {
   const size = right.length
   for (let i = 0; i < size; i++) {
     for (let j = 0; j <= i; j++) {

@@ -41,7 +41,7 @@ export function readMotion(matrix: Matrix4, motion: RigidMotion): boolean {
 }
 
 /** The translation's half of a motion's dual quaternion. Its other half is the rotation. */
-export function dualPart({ rotation: q, translation: t }: RigidMotion, out: Quaternion): Quaternion {
+function dualPart({ rotation: q, translation: t }: RigidMotion, out: Quaternion): Quaternion {
   return out.set(
     0.5 * (q.w * t.x + t.y * q.z - t.z * q.y),
     0.5 * (q.w * t.y + t.z * q.x - t.x * q.z),

@@ -90,7 +90,7 @@ export function isUntouched(talk: AvatarTalk, now: number): boolean {
 }
 
 /** The clip for what she is about to say. */
-export function pickWhole(talk: AvatarTalk, t: number): string | null {
+function pickWhole(talk: AvatarTalk, t: number): string | null {
   const at = t + CLIPS.lead
   const enabled = talk.clips.enabledIds()
   const ready = enabled.filter((id) => talk.avatar.motion?.clips.get(id)?.ready)
