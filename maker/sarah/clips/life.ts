@@ -10,12 +10,17 @@ export interface Life {
   readonly depth?: number
   /** A clip that ends begins and ends in her stance. */
   readonly loop?: boolean
+  /** Between these seconds she falls asleep and wakes: only her breath goes on. */
+  readonly asleep?: readonly [from: number, to: number]
 }
+
+/** How long it takes until she keeps still, seconds. */
+const DROPS_OFF = 1
 
 const wave = (time: number, period: number, late = 0) => Math.sin((2 * Math.PI * time) / period - late)
 
 /** Breath in chest, shoulders and arms; a small sway over her feet; fingers that are never quite still. */
-export function alive({ seconds, breaths, depth = 1, loop = false }: Life): Layer {
+export function alive({ seconds, breaths, depth = 1, loop = false, asleep }: Life): Layer {
   const breath = seconds / breaths
   const sway = seconds / Math.max(1, Math.round(breaths * 0.6))
   const play = seconds / Math.max(1, Math.round(breaths * 1.4))
@@ -23,8 +28,9 @@ export function alive({ seconds, breaths, depth = 1, loop = false }: Life): Laye
     const fade = loop ? 1 : ramp(time, 0, 0.5) * (1 - ramp(time, seconds - 0.5, seconds))
     // In faster than out, with a rest before the next.
     const air = fade * depth * (wave(time, breath, 1.2) + 0.22 * wave(time, breath / 2, 0.4))
-    const rock = fade * wave(time, sway)
-    const finger = (late: number) => fade * 2.6 * wave(time, play, late)
+    const awake = fade * (asleep ? 1 - slumber(time, asleep) : 1)
+    const rock = awake * wave(time, sway)
+    const finger = (late: number) => awake * 2.6 * wave(time, play, late)
     const hand = (late: number) => ({
       index1: finger(late),
       middle1: finger(late + 0.5),
@@ -48,3 +54,6 @@ export function alive({ seconds, breaths, depth = 1, loop = false }: Life): Laye
     }
   }
 }
+
+const slumber = (time: number, [from, to]: readonly [number, number]) =>
+  ramp(time, from, from + DROPS_OFF) * (1 - ramp(time, to - DROPS_OFF, to))

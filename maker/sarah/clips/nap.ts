@@ -318,6 +318,6 @@ export const NAP: ClipOf<Act> = {
       ],
       [36.6, { handL: null, handR: null }],
     ],
-    layers: [alive({ seconds: 36.6, breaths: 9, depth: 1.5 })],
+    layers: [alive({ seconds: 36.6, breaths: 9, depth: 1.5, asleep: [5.7, 29] })],
   },
 }
