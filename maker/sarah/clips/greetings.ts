@@ -158,8 +158,9 @@ const palm =
     at: [side * apart, 1.2, 0.27],
     bend: [side, -0.9, -0.1],
     facing: [
-      [-side * 0.06, 0.86, 0.5],
-      [-side, 0, 0],
+      [-side * 0.12, 0.86, 0.5],
+      // Turned in a little, so that index fingers meet too.
+      [-side, -0.05, 0.09],
     ],
   })
 const hands = (apart: number): Beat => ({ handL: palm(apart)(1), handR: palm(apart)(-1) })
@@ -182,7 +183,7 @@ export const CLAP: ClipOf<Act> = {
         (at) =>
           [
             [at - 0.14, { ...hands(0.12), ...FLAT }],
-            [at, { ...hands(0.022), ...FLAT }],
+            [at, { ...hands(0.023), ...FLAT }],
           ] as const,
       ),
       [0.6, { body: { y: 0, x: 1 }, spine: { pitch: -1, tilt: 3 }, head: { pitch: -2, tilt: 6 } }],

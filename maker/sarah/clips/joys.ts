@@ -34,7 +34,7 @@ const behind = (side: 1 | -1): HandTo => ({
   at: [side * 0.26, 0.88, -0.08],
   bend: [side * 0.6, 0.2, -1],
   facing: [
-    [side * 0.15, -0.8, -0.55],
+    [side * 0.1, -0.9, 0.3],
     [-side * 1, 0, 0],
   ],
 })
