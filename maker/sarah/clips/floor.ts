@@ -89,12 +89,12 @@ export const ON_HEELS: Beat = {
 /** A hand at rest on its thigh while she sits on her heels, or so many metres above it. */
 const onThigh = (side: 1 | -1, above = 0): HandTo => ({
   on: 'stage',
-  at: [side * 0.135, 0.288 + above, -0.415],
+  at: [side * 0.135, (side > 0 ? 0.288 : 0.277) + above, -0.415],
   bend: [side * 0.5, -0.4, -0.85],
   facing: [
-    // Her right thigh lies flatter.
-    [-side * 0.25, side > 0 ? -0.5 : -0.32, 0.9],
-    [0, -0.9, side > 0 ? -0.5 : -0.32],
+    // Her right thigh lies flatter, and slopes outwards.
+    [-side * 0.25, side > 0 ? -0.5 : -0.25, 0.9],
+    side > 0 ? [0, -0.9, -0.5] : [0.22, -0.9, -0.25],
   ],
 })
 const onBothThighs = (above = 0): Beat => ({
