@@ -4,13 +4,13 @@ import { blendsJointed } from './jointed-blend'
 import type { PoseSkeleton } from './pose-skeleton'
 
 const place = new Vector3()
-const before = new Vector3()
-const after = new Vector3()
-const toSegment = new Matrix4()
+const later = new Vector3()
+const toHolder = new Matrix4()
 
 /**
- * A pose `t` of the way between two others, each forearm and shin, hand and foot put where the part above it ends.
- * For a rig whose limbs lie side by side: a blend that moves them one by one pulls them apart.
+ * A pose `t` of the way between two others, each forearm and shin, hand and foot put where the part above it ends, and
+ * the twist bones of a limb along it. For a rig whose limbs lie side by side: a blend that moves them one by one pulls
+ * them apart, and wrings a forearm.
  */
 export function wholeLimbs(
   skeleton: PoseSkeleton | null,
@@ -22,14 +22,18 @@ export function wholeLimbs(
 ): Frames {
   if (!skeleton || !blendsJointed(skeleton)) return frames
   const whole = [...frames]
-  for (const { parent, primary, members } of skeleton.segments) {
-    if (!parent?.axis) continue
-    const above = parent.members.find(({ share }) => share === 1)!.i
-    const jointIn = (pose: Frames, out: Vector3) =>
-      out.setFromMatrixPosition(pose[primary].m).applyMatrix4(toSegment.copy(pose[above].m).invert())
-    jointIn(a, before).lerp(jointIn(b, after), t).applyMatrix4(whole[above].m)
-    before.sub(place.setFromMatrixPosition(frames[primary].m))
-    for (const { i } of members) whole[i] = source.next().setMoved(frames[i], before)
+  const seenFrom = (holder: number, bone: number, pose: Frames, out: Vector3) =>
+    out.setFromMatrixPosition(pose[bone].m).applyMatrix4(toHolder.copy(pose[holder].m).invert())
+  const put = (bone: number, holder: number) => {
+    seenFrom(holder, bone, a, place)
+      .lerp(seenFrom(holder, bone, b, later), t)
+      .applyMatrix4(whole[holder].m)
+    whole[bone] = source.next().setMoved(frames[bone], place.sub(later.setFromMatrixPosition(frames[bone].m)))
+  }
+  for (const { parent, axis, primary, members } of skeleton.segments) {
+    if (!axis && !parent?.axis) continue
+    if (parent?.axis) put(primary, parent.members.find(({ share }) => share === 1)!.i)
+    for (const { i } of members) if (i !== primary) put(i, primary)
   }
   return whole
 }

@@ -43,6 +43,18 @@ it.each([
   for (const what of ['foot slides', 'knee slides'] as const) expect(faults.get(what)).toBeUndefined()
 })
 
+it('keeps her forearm whole as she sets out from a stance with both hands up', async () => {
+  const sarah = new MovingSarah()
+  await sarah.record({ stance: 'Ps012.stand' })
+  const names = ['c_forearm_stretch.l', 'hand.l', 'c_forearm_twist.l']
+  const bones = names.map((name) => sarah.options.bones.findIndex((bone) => bone.name === name))
+  const offLine = (await sarah.goOn({ pose: 'cross-legged' }, 1500)).map((moment) => {
+    const [elbow, wrist, twist] = bones.map((i) => new Vector3().setFromMatrixPosition(moment.bones[i]))
+    return twist!.sub(elbow!).cross(wrist!.sub(elbow!).normalize()).length()
+  })
+  expect(Math.max(...offLine)).toBeLessThan(0.001)
+})
+
 it('lifts her feet over the floor while she sits, from "cross-legged" to "lie-back"', async () => {
   const sarah = new MovingSarah()
   await sarah.record({ pose: 'cross-legged' })
