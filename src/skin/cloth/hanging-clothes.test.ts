@@ -109,7 +109,11 @@ function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0) {
       seen(pass(1 / 61))
     }
   }
-  return { skirt, pass, fold, kick }
+  /** Bends both knees by so much, radians. */
+  const bend = (by: number) => {
+    for (const side of 'lr') bones.get(`knee.${side}`)!.rotation.x = by
+  }
+  return { skirt, pass, fold, kick, bend }
 }
 
 const farthest = (places: readonly Vector3[], cut: SkinnedMesh): number =>
@@ -160,6 +164,22 @@ it('lies over her thighs when she sits, is drawn in under them, and hangs as bef
   expect(Math.max(...seated.map((at, i) => at.distanceTo(later[i]!)))).toBeLessThan(0.001)
   fold(0)
   expect(farthest(pass(3), skirt)).toBeLessThan(0.02)
+})
+
+it('stays over her shins as she draws up her knees at once', () => {
+  const { skirt, pass, fold, kick, bend } = skirted()
+  bend(1.2)
+  fold(-1.2)
+  pass(2)
+  kick([[-1.9, 0], [-1.9, 0]], 0.2, () => {}) // biome-ignore format: a row
+  const { position } = skirt.geometry.attributes
+  let highest = 0
+  for (let i = 0; i < 20; i++) {
+    const hem = pass(1 / 61).filter((_, k) => position.getY(k) < HEM + 0.01 && position.getZ(k) > 0.15)
+    highest = Math.max(highest, ...hem.map(({ y }) => y))
+  }
+  const knee = HIP + (HIP - KNEE) * Math.sin(1.9 - Math.PI / 2)
+  expect(highest).toBeLessThan(knee + THICK)
 })
 
 it('sinks in between thighs that lead apart', () => {
