@@ -183,15 +183,16 @@ export const CLAP: ClipOf<Act> = {
         (at) =>
           [
             [at - 0.14, { ...hands(0.12), ...FLAT }],
-            [at, { ...hands(0.023), ...FLAT }],
+            [at, { ...hands(0.025), ...FLAT }],
           ] as const,
       ),
       [0.6, { body: { y: 0, x: 1 }, spine: { pitch: -1, tilt: 3 }, head: { pitch: -2, tilt: 6 } }],
       [1.5, { body: { x: -1 }, spine: { tilt: -2 }, head: { pitch: 0, tilt: -5 } }],
       [2.4, { body: { x: 0.6 }, spine: { tilt: 2 }, head: { pitch: -1, tilt: 5 } }],
-      [2.62, hands(0.13)],
+      [2.62, { ...hands(0.12), ...FLAT }],
       [3.2, { handL: null, handR: null, fingersL: null, fingersR: null }],
     ],
-    layers: [alive({ seconds: 3.4, breaths: 1 })],
+    // Breath moves her arms: deep, it drove her little fingers into each other.
+    layers: [alive({ seconds: 3.4, breaths: 1, depth: 0.3 })],
   },
 }
