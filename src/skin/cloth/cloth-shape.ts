@@ -42,7 +42,7 @@ export const SHAPE = Object.freeze({
    * open for half a second. Cross-legged, her shins lie too low for that: it would be pulled off her knees.
    */
   rises: [-0.4, -0.1],
-  falls: [0.1, 0.4],
+  falls: [0, 0.3],
   /**
    * There it lies over her leg like a tent: once she rests, what is beside her at rest isn't held but falls to the floor,
    * past her arm. On her way a knee would come out there. The first tells how far beside her middle, the second how far
