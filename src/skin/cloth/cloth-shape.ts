@@ -39,7 +39,7 @@ export const SHAPE = Object.freeze({
   /**
    * Cloth is pulled on over the shin, and goes with it, where the thigh leads down less steeply than between these (sines)
    * and the shin falls more steeply than between those. Left free there it flies up as she draws up her knees, and stands
-   * open for half a second. Cross-legged, her shins lie too low for that: it would be pulled off her knees.
+   * open for half a second. Not where she kneels: her shins lie level then, folded back under her.
    */
   rises: [-0.4, -0.1],
   falls: [0, 0.3],
