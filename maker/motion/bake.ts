@@ -40,9 +40,9 @@ const WARM_UP = 10
 const SETTLE = 0.45
 
 /** How an end is picked up: at most this high (cm), most of it at this pace (cm/s). */
-const PICK_UP = { height: 2, pace: 15 }
-/** Lying down she slides her paws out: picked up that high all at once, they would leave her in the air. */
-const SLIDE = { height: 0.5, pace: 3 }
+const PICK_UP = { height: 2, pace: 12 }
+/** As high as ends are still picked up when nothing else holds her, cm: all at once, they would leave her in the air. */
+const SKIM = 0.2
 const INSTANT = 1 / 240
 
 const STANDING: Path = () => ({ x: 0, z: 0, turn: 0 })
@@ -65,8 +65,15 @@ export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): B
   const pose = (time: number): Posture => {
     const footings: Footings = motion.gait ? strides(rig, motion.gait, path, time) : new Map()
     const values = valuesAt(curves, layers, time)
-    for (const { name } of rig.limbs) pickUp(values, curves, name, time, motion.lies ? SLIDE : PICK_UP)
+    const lifts = rig.limbs.map(({ name }) => pickUp(values, curves, name, time))
     let posture = rig.pose(values, footings)
+    const air = -deepest(bulk, posture).depth * 100 - SKIM
+    if (air > 0 && lifts.some((lift) => lift > SKIM)) {
+      rig.limbs.forEach(({ name }, i) => {
+        raise(values, name, -Math.min(air, Math.max(0, lifts[i] - SKIM)))
+      })
+      posture = rig.pose(values, footings)
+    }
     // Paws that are half on the floor don't rise with her all the way, so once isn't always enough.
     for (let pass = 0; motion.lies && pass < 12; pass++) {
       const sunk = deepest(bulk, posture).depth
@@ -94,22 +101,26 @@ export function bake(rig: PuppetRig, motion: Motion, flesh: readonly Flesh[]): B
   return { fps, frames }
 }
 
-/** An end that key poses move over the floor is picked up for it, the higher the faster it goes. */
+/** An end that key poses move over the floor is picked up for it, the higher the faster it goes. Tells how high, cm. */
 function pickUp(
   values: Map<string, number>,
   curves: ReadonlyMap<string, Curve>,
   limb: string,
   time: number,
-  how: typeof PICK_UP,
-): void {
+): number {
   const speed = (channel: string) => {
     const value = curves.get(`${limb}.${channel}`)
     return value ? (value(time + INSTANT) - value(time - INSTANT)) / (2 * INSTANT) : 0
   }
   const pace = Math.hypot(speed('x'), speed('z'))
   const carried = values.get(`${limb}.carry`) ?? 0
-  const lift = how.height * (1 - Math.exp(-pace / how.pace)) * (1 - carried)
-  if (lift > 0) values.set(`${limb}.y`, (values.get(`${limb}.y`) ?? 0) + lift)
+  const lift = Math.max(0, PICK_UP.height * (1 - Math.exp(-pace / PICK_UP.pace)) * (1 - carried))
+  raise(values, limb, lift)
+  return lift
+}
+
+function raise(values: Map<string, number>, limb: string, by: number): void {
+  values.set(`${limb}.y`, (values.get(`${limb}.y`) ?? 0) + by)
 }
 
 /** How far steps have carried her by a time, metres. */
