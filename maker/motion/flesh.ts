@@ -17,7 +17,7 @@ export interface HungFlesh {
   readonly radius: number
 }
 
-export function fleshOf(rig: Figure, flesh: readonly Flesh[]): HungFlesh[] {
+export function fleshOf(rig: Pick<Figure, 'rest' | 'find'>, flesh: readonly Flesh[]): HungFlesh[] {
   return flesh.map(({ joint, at, radius }) => {
     const index = rig.find(joint)
     return { joint, index, offset: new Vector3(...at).sub(rig.rest[index]), radius }

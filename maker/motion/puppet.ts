@@ -1,6 +1,7 @@
 import { Euler, MathUtils, Quaternion, Vector3 } from 'three'
 import type { Joint, Vec3 } from '../rig/skeleton'
 import { ramp } from './curve'
+import type { Flesh } from './flesh'
 import { foldLimb, type LimbBones, limbBones } from './limb'
 import type { Values } from './pose'
 
@@ -61,6 +62,8 @@ export interface Sway {
   readonly flies: number
   /** How high on the floor its bones come to lie, metres. */
   readonly lies: number
+  /** What it hangs against and never swings into. */
+  readonly against?: Flesh
 }
 
 /** All joints at one moment, in model space, in the puppet's joint order. */

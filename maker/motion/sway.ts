@@ -1,4 +1,5 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
+import { fleshOf, type HungFlesh, place } from './flesh'
 import { type Figure, hang, type Posture, type Sway } from './puppet'
 
 const GRAVITY = 9.81
@@ -11,6 +12,7 @@ interface Link {
   readonly bone: Vector3
   readonly tip: Vector3
   readonly speed: Vector3
+  readonly against: HungFlesh | undefined
   started: boolean
 }
 
@@ -26,6 +28,7 @@ export class Trailing {
   constructor(private readonly rig: Omit<Figure, 'limbs'>) {
     this.links = Object.values(rig.puppet.chains).flatMap(({ joints, tip, sway }) => {
       if (!sway) return []
+      const [against] = fleshOf(rig, sway.against ? [sway.against] : [])
       return joints.map((name, i) => {
         const joint = rig.find(name)
         const next = joints[i + 1]
@@ -36,6 +39,7 @@ export class Trailing {
           bone: end.clone().sub(rig.rest[joint]),
           tip: new Vector3(),
           speed: new Vector3(),
+          against,
           started: false,
         }
       })
@@ -56,7 +60,10 @@ export class Trailing {
       const at = posture.at[joint]
       const wanted = link.bone.clone().applyQuaternion(posed)
       this.pull(link, at, wanted, posture.turn[parent], dt)
-      swing(sway, posed, wanted, link.tip.clone().sub(at), 1 - hold, at.y)
+      const end = swung(sway, wanted, link.tip.clone().sub(at), 1 - hold)
+      if (link.against) keepOff(end, place(link.against, posture, new Vector3()).sub(at), link.against.radius)
+      if (at.y + end.y < sway.lies) laid(end, at.y - sway.lies)
+      posed.premultiply(turnBetween(wanted, end))
     }
     this.posed.clear()
   }
@@ -93,36 +100,35 @@ export class Trailing {
 }
 
 /**
- * Turns what hangs at `height` over the floor from where its pose has it to where it has swung, or a share of that:
- * `wanted` and `reached` are the ways from its joint to its end. `posed` is its turn from rest, and is changed.
+ * Where a bone has swung, or a share of the way there. `wanted` and `reached` are the ways from its joint to where its
+ * pose has its end and to where its weight is.
  */
-function swing(
-  sway: Sway,
-  posed: Quaternion,
-  wanted: Vector3,
-  reached: Vector3,
-  share: number,
-  height: number,
-): void {
+function swung(sway: Sway, wanted: Vector3, reached: Vector3, share: number): Vector3 {
   const away = turnBetween(wanted, reached)
   const angle = away.angleTo(STILL)
   const rises = reached.clone().normalize().sub(wanted.clone().normalize()).normalize().y
   const limit = MathUtils.degToRad(MathUtils.lerp(sway.limit, sway.flies, Math.max(0, rises)))
   // Softly held back near the limit, so that it never stops dead.
   const allowed = angle < 1e-6 ? 1 : (limit * Math.tanh(angle / limit)) / angle
-  const swung = STILL.clone().slerp(away, allowed * share)
-  const end = wanted.clone().applyQuaternion(swung)
-  posed.premultiply(height + end.y < sway.lies ? turnBetween(wanted, laid(end, height - sway.lies)) : swung)
+  return wanted.clone().applyQuaternion(STILL.clone().slerp(away, allowed * share))
+}
+
+/** Turns a bone until its end is out of a ball; `middle` is the way there from the bone's joint. */
+function keepOff(bone: Vector3, middle: Vector3, radius: number): void {
+  const length = bone.length()
+  // Put back to its length it may be inside again, by less each time.
+  for (let pass = 0; pass < 4 && bone.distanceTo(middle) < radius; pass++)
+    bone.sub(middle).setLength(radius).add(middle).setLength(length)
 }
 
 const turnBetween = (from: Vector3, to: Vector3): Quaternion =>
   new Quaternion().setFromUnitVectors(from.clone().normalize(), to.clone().normalize())
 
 /** Folds a bone that would go through the floor, `height` below its joint, out over it the way it leans already. */
-function laid(bone: Vector3, height: number): Vector3 {
+function laid(bone: Vector3, height: number): void {
   const length = bone.length()
   const drop = Math.min(length, Math.max(0, height))
-  return bone
+  bone
     .setY(0)
     .setLength(Math.sqrt(length ** 2 - drop ** 2))
     .setY(-drop)

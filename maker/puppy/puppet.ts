@@ -23,7 +23,10 @@ const hindLeg = (side: 'l' | 'r'): Limb => ({
 const ear = (side: 'l' | 'r', tip: Vec3): Chain => ({
   joints: [`ear_01.${side}`, `ear_02.${side}`],
   tip,
-  sway: EAR,
+  sway: {
+    ...EAR,
+    against: { joint: 'head.x', at: [side === 'l' ? 0.04 : -0.04, 0.3, 0.085], radius: 0.108 },
+  },
   pair: { name: 'ears', side: side === 'l' ? 1 : -1 },
 })
 
