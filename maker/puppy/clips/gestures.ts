@@ -218,20 +218,33 @@ export const CHATTER: Clip = {
   },
 }
 
-/** One open paw says it, the other hangs: on her belly it would strum a guitar. */
-const argues = (open: PuppyPose['foreL'] & object): PuppyPose =>
-  posed(BEG, mirror<PuppyPose>({ foreL: open }), {
-    foreL: paw(2, 5, -7, 85),
-    spine: { turn: 8, tilt: -5 },
-    head: { pitch: -4, tilt: 0, turn: 0 },
-    ears: { tilt: 0 },
-  })
-const OFFERS_IT: PuppyPose = posed(argues(empty(3, -2, 0)), { head: { pitch: 4, tilt: 10, turn: -8 } })
-/** Up to the word that matters. */
-const STRESSES: PuppyPose = posed(argues(empty(7, 1, 8)), {
-  head: { pitch: -8, tilt: -12 },
-  ears: { tilt: 12 },
+/** On three paws: the fourth is held out low, its pads half to the viewer, and her head goes with it. */
+const PRESENTS_IT: PuppyPose = {
+  body: { x: 2, y: -0.8, pitch: -5 },
+  spine: { tilt: 7 },
+  foreR: { x: -4, y: 10, z: 10, pitch: -52 },
+  neck: { pitch: -4 },
+  head: { pitch: -6, tilt: 14, turn: -6 },
+  ears: { tilt: 8 },
+}
+/** Right here. */
+const TAPS: PuppyPose = posed(PRESENTS_IT, {
+  body: { y: -1.8, pitch: 3 },
+  foreR: { x: -2, y: 0, z: 5, pitch: 0 },
+  head: { pitch: 16, tilt: 4, turn: -10 },
+  ears: { tilt: 0 },
 })
+
+/** Two taps on the floor, and what follows from them. */
+const argues = (time: number): (readonly [number, PuppyPose])[] => [
+  [time, TAPS],
+  [time + 0.15, posed(TAPS, { foreR: { y: 5, pitch: -15 }, head: { pitch: 10 } })],
+  [time + 0.3, TAPS],
+  [time + 0.36, TAPS],
+  [time + 0.7, PRESENTS_IT],
+  [time + 1.25, posed(PRESENTS_IT, { head: { pitch: -10 } })],
+  [time + 1.42, posed(TAPS, { foreR: { y: 5, pitch: -15 }, head: { pitch: 6 } })],
+]
 
 export const POINT: Clip = {
   id: 'talk-with-right-hand-open',
@@ -241,13 +254,12 @@ export const POINT: Clip = {
   face: { smile: 0.2, channels: { jawOpen: 0.5 } },
   motion: {
     seconds: 4.2,
-    ...toViewer([0.1, 0.45], [3.6, 4.1]),
+    ...across(20, -3, [0, 0.35], [3.6, 4.1]),
     poses: [
-      [0.26, HAUNCHES],
-      ...[0.58, 0.75, 1.9, 3.1].map((time) => [time, STRESSES] as const),
-      ...[1.1, 1.35, 2.3, 2.55].map((time) => [time, OFFERS_IT] as const),
-      [3.5, HAUNCHES],
-      [3.85, posed(released(STRESSES), { body: { y: -0.6, pitch: 2, z: 0 } })],
+      [0.35, posed(TAPS, { foreR: { y: 5, pitch: -15 } })],
+      ...argues(0.5),
+      ...argues(2.07),
+      [3.75, posed(released(PRESENTS_IT), { head: { pitch: 3 } })],
     ],
     layers: [during(syllables, 0.4, 3.5, 0.1), during(wag(2.6, 20, 1), 0.5, 3.8)],
   },
@@ -275,21 +287,22 @@ export const BIG_HEART: Clip = {
   category: 'Gestures',
   aliases: ['make a heart', 'big heart', '比心', '比个心', '比个大心'],
   // It grows between her paws and is gone before she is down: under her chest only its edge would show.
-  face: { smile: 1, channels: { [PROPS.gift]: 1 }, spans: [{ from: 0.4, to: 4.2 }] },
+  face: { smile: 1, channels: { [PROPS.gift]: 1 }, spans: [{ from: 0.5, to: 3.8 }] },
   reactions: ['affection'],
   motion: {
     seconds: 4.6,
     ...toViewer([0.1, 0.4], [4.1, 4.5]),
     poses: [
-      [0.18, { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 5 } }],
-      [0.42, GIVES],
+      [0.26, HAUNCHES],
+      [0.55, GIVES],
       ...heartbeat(1),
       ...heartbeat(1.9),
       ...heartbeat(2.8),
       [2, GIVES],
       [2.5, posed(GIVES, { head: { tilt: -10 } })],
-      [4.05, posed(GIVES, { head: { tilt: -10 } })],
-      [4.35, posed(released(GIVES), { body: { y: -1.2, pitch: 3, z: 0 }, head: { pitch: 4 } })],
+      [3.65, posed(GIVES, { head: { tilt: -10 } })],
+      [3.95, HAUNCHES],
+      [4.3, posed(released(GIVES), { body: { y: -0.6, pitch: 2, z: 0 } })],
     ],
     layers: [during(wag(2.5, 24, 1), 0.6, 4.1)],
   },
@@ -411,8 +424,9 @@ const ITCHES: PuppyPose = posed(SIT, {
   neck: { tilt: -34, pitch: 4 },
   head: { tilt: -46, turn: 16, pitch: 0 },
   // Folded, with the sole at her ear: stretched up there it would be a tube.
-  hindL: { x: 13, y: 14, z: 12, turn: -20, pitch: -100 },
+  hindL: { x: 11.4, y: 14, z: 4, turn: -20, pitch: -100 },
   hindR: { x: 9, z: 6, turn: 20 },
+  earL: { tilt: 10, pitch: -50 },
 })
 
 /** How often the paw goes, hertz. */
@@ -426,7 +440,7 @@ export const SCRATCH: Clip = {
   face: { smile: 0.3, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1, jawOpen: 0.15 } },
   motion: {
     seconds: 4.2,
-    ...across(-20, -9, [0, 0.4], [3.7, 4.1]),
+    ...across(-34, -9, [0, 0.4], [3.7, 4.1]),
     poses: [
       [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
       [0.45, posed(released(ITCHES), SIT)],
@@ -438,7 +452,7 @@ export const SCRATCH: Clip = {
       during(swing('hindL', 'y', 2, SCRATCHES), 0.8, 3.3),
       during(swing('hindL', 'x', 1.5, SCRATCHES, 0.25), 0.8, 3.3),
       during(swing('head', 'tilt', 4, SCRATCHES, 0.3), 0.8, 3.3),
-      during(swing('earL', 'tilt', 18, SCRATCHES, 0.2), 0.8, 3.3),
+      during(swing('earL', 'pitch', 24, SCRATCHES, 0.2), 0.8, 3.3),
     ],
   },
 }
