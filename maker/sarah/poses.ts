@@ -432,7 +432,8 @@ const BODY: readonly Named[] = [
           ],
         },
       },
-      ends: bothHands(SHAPES.onThigh),
+      // A raised thumb: a coat that lies over the thigh is thick enough to hide a flat one.
+      ends: bothHands({ ...SHAPES.onThigh, away: [-22, 6, 4] }),
       stage: onKnees(0.314),
     },
   ],
