@@ -106,6 +106,24 @@ it('comes to rest on a shoulder that lies under it however she holds her neck an
   for (const { end } of hair.pieces) expect(depthIn(shoulder, end)).toBeLessThan(0.001)
 })
 
+it.each([35, 60])('stays before her shoulder in a soft bow as she turns her head by %i degrees', (yaw) => {
+  const shoulder: Cone = {
+    from: new Vector3(0.04, 1.385, -0.03),
+    to: new Vector3(0.155, 1.362, -0.018),
+    radii: [0.052, 0.055],
+  }
+  const hair = new HairStrands(LOCK, [shoulder])
+  const turn = new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), MathUtils.degToRad(yaw))
+  const carry = new Matrix4().makeRotationFromQuaternion(turn)
+  const upright = new Quaternion()
+  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, turn, upright, upright)
+  const ways = hair.pieces.map(({ at, end }) => end.clone().sub(at))
+  for (const [i, way] of ways.slice(1).entries())
+    expect(MathUtils.radToDeg(way.angleTo(ways[i]))).toBeLessThan(25)
+  expect(hair.pieces[2].end.z).toBeGreaterThan(0)
+  expect(depthIn(shoulder, hair.pieces[2].end)).toBeLessThan(0)
+})
+
 it('lets no tip stand up as a shoulder passes under it', () => {
   const shoulder = { from: new Vector3(0, 1, 0), to: new Vector3(0.2, 1, 0), radii: [0.05, 0.05] } as const
   const hair = new HairStrands(LOCK, [shoulder])

@@ -36,8 +36,11 @@ export interface Cone {
 const HANGS = Object.freeze({
   /** So much of it hangs down instead of going with her head. */
   loose: [0.6, 1, 1, 1],
-  /** So much of her head's turn on her neck it leaves out: it lies on her shoulders. */
-  stays: [0.15, 0.4, 0.5, 0],
+  /**
+   * So much of her head's turn on her chest its lower end leaves out: it lies before her shoulder or behind it. Turned on
+   * to the shoulder with her head it had no way down, and folded.
+   */
+  stays: [0.25, 0.6, 0.9, 0],
   /** How fast it swings, radians a second. */
   rate: [22, 15, 10, 18],
 })
@@ -60,11 +63,18 @@ const THICK = 0.014
 const PRESSED = 0.005
 /**
  * What has swung into something goes so much of its way to where it would rest in each step. Out by the shortest way it
- * came to hang before her throat, and never found back.
+ * came to hang before her throat, and never found back; at 0.3 it jumped.
  */
-const GETS_OUT = 0.3
+const GETS_OUT = 0.08
 /** In so many halvings is found how far from hanging hair comes to lie. */
 const HALVINGS = 4
+/**
+ * Hair that would sink in by less than this slides off by the shortest way, in so many rounds and to within so much;
+ * less the more she leans, for as she slept it came out across her mouth. Metres.
+ */
+const SHALLOW = 0.025
+const SLIDES = 4
+const SLID = 0.001
 /** The longest step, seconds. */
 const STEP = 1 / 110
 /** What a frame takes longer than this is no time in which hair swings, seconds. */
@@ -90,6 +100,8 @@ interface Piece {
   /** Where it begins at rest, and how it leads on from there. */
   readonly rest: Vector3
   readonly bone: Vector3
+  /** How it would lead on if it hung freely now. */
+  readonly hanging: Vector3
   /** Where it begins and ends now, and how it is turned from rest. */
   readonly at: Vector3
   readonly end: Vector3
@@ -100,7 +112,6 @@ interface Piece {
 }
 
 const UP = new Vector3(0, 1, 0)
-const upright = new Quaternion()
 const moved = new Vector3()
 const goal = new Vector3()
 /** The ways that a piece might take, from the one it would rather to the one it always can. */
@@ -121,9 +132,14 @@ export class HairStrands {
   private readonly cones: readonly MeasuredCone[]
   /** How each kind would hang freely now. */
   private readonly turns = HANGS.loose.map(() => new Quaternion())
+  /** How the lower end of each kind, and her head, are turned round her neck if she holds her head upright. */
+  private readonly uprights = HANGS.loose.map(() => new Quaternion())
+  private readonly upright = new Quaternion()
   /** How the lower end of her neck is turned from rest, and her upper chest. */
   private readonly neck = new Quaternion()
   private readonly chest = new Quaternion()
+  /** How upright she holds her head, 0..1. As she lies down her hair falls clear of her shoulders. */
+  private stands = 1
   private last = Number.NaN
 
   /**
@@ -146,6 +162,7 @@ export class HairStrands {
         level: hooked ? HOOKED : Math.min(above ? above.level + 1 : 0, HOOKED - 1),
         rest: at.clone(),
         bone,
+        hanging: bone.clone(),
         at: at.clone(),
         end,
         turn: new Quaternion(),
@@ -165,11 +182,20 @@ export class HairStrands {
     this.cones.forEach(measure)
     this.neck.copy(neck)
     this.chest.copy(chest)
+    holdUpright(this.upright, head)
+    this.stands = Math.max(0, along.copy(UP).applyQuaternion(head).y)
     this.turns.forEach((turn, level) => {
-      turn.slerpQuaternions(head, neck, HANGS.stays[level])
-      upright.setFromUnitVectors(along.copy(UP).applyQuaternion(turn), UP).multiply(turn)
-      turn.slerp(upright, HANGS.loose[level])
+      turn.slerpQuaternions(head, chest, HANGS.stays[level] * this.stands)
+      turn.slerp(holdUpright(this.uprights[level], turn), HANGS.loose[level])
     })
+    for (const { above, level, rest, bone, hanging } of this.pieces) {
+      hanging.copy(bone).applyQuaternion(this.turns[level])
+      // Its lower end stays farther behind than its upper one, so it hangs aslant.
+      hanging
+        .add(along.copy(rest).applyQuaternion(this.uprights[level]))
+        .sub(along.copy(rest).applyQuaternion(above ? this.uprights[above.level] : this.upright))
+        .setLength(bone.length())
+    }
     let way = 0
     for (const { above, at, end, rest } of this.pieces) {
       // What hangs from a piece comes right after it.
@@ -196,9 +222,9 @@ export class HairStrands {
   }
 
   private layAnew(): void {
-    for (const { above, at, end, bone, level, speed } of this.pieces) {
+    for (const { above, at, end, hanging, speed } of this.pieces) {
       if (above) at.copy(above.end)
-      end.copy(bone).applyQuaternion(this.turns[level]).add(at)
+      end.addVectors(at, hanging)
       speed.set(0, 0, 0)
     }
     for (let i = 0; i < SETTLING; i++) this.step(STEP)
@@ -228,21 +254,20 @@ export class HairStrands {
   }
 
   /**
-   * Sets `goal` to where the end of a piece would come to rest: straight down, or where she is in the way as far towards
-   * lying along her neck or her chest as it takes, whichever leads lower: on her side, along her neck alone, it stood up at
-   * her collar. Where that leads into her it lies between the two, as on her back on all fours, and at last straight off
-   * her.
+   * Sets `goal` to where the end of a piece would come to rest: straight down, or beside what it would just sink into.
+   * Where she is altogether in the way it leads as far towards lying along her neck or her chest as it takes, whichever
+   * is lower: on her side, along her neck alone, it stood up at her collar. Where that leads into her it lies between the
+   * two, as on her back on all fours, and at last straight off her.
    */
   private aim(piece: Piece): void {
-    const { above, at, bone, level } = piece
+    const { above, at, bone } = piece
     const [hanging, low, high, away] = ways
-    hanging.copy(bone).applyQuaternion(this.turns[level])
+    hanging.copy(piece.hanging)
     if (above) {
-      along.copy(above.bone).applyQuaternion(this.turns[above.level])
-      off.subVectors(above.end, above.at).sub(along)
+      off.subVectors(above.end, above.at).sub(above.hanging)
       hanging.addScaledVector(off, (STIFF * bone.length()) / above.bone.length()).setLength(bone.length())
     }
-    if (this.isFree(piece, goal.addVectors(at, hanging))) return
+    if (this.isFree(piece, goal.addVectors(at, hanging)) || this.slideOff(piece, goal)) return
     low.copy(bone).applyQuaternion(this.neck)
     high.copy(bone).applyQuaternion(this.chest)
     if (high.y < low.y) {
@@ -266,6 +291,20 @@ export class HairStrands {
       else least = half
     }
     this.lean(piece, next, share)
+  }
+
+  /** Moves the end of a piece off all that it has sunk into, by as much as it is deep. False when that is too far. */
+  private slideOff(piece: Piece, end: Vector3): boolean {
+    const { at, bone, room } = piece
+    before.copy(end)
+    for (let slides = 0; slides < SLIDES; slides++) {
+      for (let i = 0; i < room.length; i++) {
+        const missing = room[i] - offCone(end, this.cones[i]) - giving(this.cones[i])
+        if (missing > 0) end.addScaledVector(off.normalize(), missing)
+      }
+      end.sub(at).setLength(bone.length()).add(at)
+    }
+    return end.distanceTo(before) < SHALLOW * this.stands && this.isFree(piece, end, SLID)
   }
 
   /** Sets `goal` to where a piece ends that has turned so far from the way before this one to this one, 0..1. */
@@ -294,6 +333,11 @@ export class HairStrands {
       if (offCone(end, this.cones[i]) < room[i] - pressed - giving(this.cones[i])) return false
     return true
   }
+}
+
+/** Sets a turn to another without its lean. */
+function holdUpright(upright: Quaternion, turn: Quaternion): Quaternion {
+  return upright.setFromUnitVectors(along.copy(UP).applyQuaternion(turn), UP).multiply(turn)
 }
 
 function measure(measured: MeasuredCone): void {
