@@ -148,11 +148,11 @@ export const HEADBANG: Clip = {
   aliases: ['rock out', 'headbang', 'head bang', '摇滚', '甩头'],
   face: PARTY,
   motion: {
-    seconds: 1.6,
+    seconds: 2,
     loop: true,
     path: () => ({ x: 0.5, z: 0, turn: 0 }),
-    poses: [0, 1, 2, 3].flatMap((beat): Keys => {
-      const side = beat === 3 ? 16 : beat === 2 ? -16 : 0
+    poses: [0, 1, 2, 3, 4].flatMap((beat): Keys => {
+      const side = [0, 0, -16, 0, 16][beat]!
       return [
         [
           beat * 0.4,
@@ -184,7 +184,7 @@ export const HEADBANG: Clip = {
         tail: { pitch: -8, tilt: STRAIGHT_TAIL },
       }),
       swing('tail', 'turn', 28, 2.5),
-      swing('body', 'tilt', 3, 1.25),
+      swing('body', 'tilt', 3, 1),
     ],
   },
 }
