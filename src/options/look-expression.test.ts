@@ -34,11 +34,6 @@ it('shuts the winking eye at the usual strength, and leaves the smile as strong 
   expect(worn('wink-left', { strength: 0 }).eyeBlinkLeft).toBe(0)
 })
 
-it('keeps the winking eye shut while a feeling takes over the rest', () => {
-  const felt = { channels: { mouthSmileLeft: 0.9 }, presence: 0.6 }
-  expect(worn('wink-left', { felt })).toMatchObject({ eyeBlinkLeft: 1, mouthSmileLeft: 0.9 })
-})
-
 it('keeps idle smiles and panting off the face of a look, and lets her breathe', () => {
   const gesture = { mouthSmileLeft: 0.4, jawOpen: 0.3, tongueOut: 0.6, bodyBreath: 0.9 }
   expect(idleBesideLook(gesture, 'sad')).toEqual({ bodyBreath: 0.9 })

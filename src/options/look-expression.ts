@@ -82,7 +82,7 @@ const MOOD_CHANNELS = Object.freeze([
 ])
 
 const USUAL_STRENGTH = 0.7
-/** What a look wants shut is shut from the usual strength on, whatever she feels: a half-shut wink looks drowsy. */
+/** What a look wants shut is shut from the usual strength on: short of that a wink looks drowsy. */
 const LID = /^eyeBlink/
 /** What speech leaves of a mouth that the look has set. */
 const SPOKEN = 0.25
@@ -97,8 +97,7 @@ export const strengthOf = (asked: string | undefined): number =>
 
 /**
  * Lays a look's expression over the moods in `weights`. What she feels is never erased and, the more
- * it is present, takes over from the look; only a lid that the look shuts stays shut. `speech` is how much her speech
- * has her mouth, 0 to 1.
+ * it is present, takes over from the look. `speech` is how much her speech has her mouth, 0 to 1.
  */
 export function wearExpression(
   weights: Map<string, number>,
@@ -118,7 +117,7 @@ export function wearExpression(
     // Read anew for each: a wink's own lid counts for the channels after it.
     const open = preset?.region === 'eyes' ? 1 - blinkOf(weights) : 1
     const shuts = amount >= 1 && LID.test(channel)
-    const worn = shuts ? Math.min(1, strength / USUAL_STRENGTH) : shown
+    const worn = shuts ? Math.min(1, shown / USUAL_STRENGTH) : shown
     const value = amount * worn * (ofMouth ? besideSpeech(speech, SPOKEN) : 1) * open
     weights.set(channel, Math.max(weights.get(channel) ?? 0, value))
   }
