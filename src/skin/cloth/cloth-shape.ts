@@ -50,6 +50,8 @@ export const SHAPE = Object.freeze({
    */
   flank: [0.06, 0.16],
   front: [0, 0.1],
+  /** Only while her hips are low over the floor, between these, metres: as she squats it would slip off her knees. */
+  low: [0.3, 0.2],
   /**
    * Behind her it is held only while she sits: she has drawn it in under her. From so far behind her middle to so far
    * before it that changes, metres.
@@ -117,12 +119,21 @@ export class ClothShape {
   private readonly thighs: readonly Thigh[]
   /** How far she sits, 0 to 1. */
   private seated = 0
-  private isResting = true
+  /** How far what is beside her may fall to the floor, 0 to 1. */
+  private falls = 0
   /** How her pelvis is turned to hang it plumb. */
   private readonly plumb = new Quaternion()
 
-  /** @param fromModel From the model's space to the world, as she is loaded. */
-  constructor({ pelvis, legs }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
+  /**
+   * @param fromModel From the model's space to the world, as she is loaded.
+   * @param ground The floor's height in the model's space.
+   */
+  constructor(
+    { pelvis, legs }: HangingSpec,
+    bones: ReadonlyMap<string, Object3D>,
+    fromModel: Matrix4,
+    private readonly ground: number,
+  ) {
     const toModel = fromModel.clone().invert()
     this.pelvis = new RestCarrier(bones.get(pelvis)!, fromModel)
     this.thighs = [legs.l, legs.r].map((names) => {
@@ -162,13 +173,13 @@ export class ClothShape {
    * @param isResting Whether her legs have come to rest.
    */
   update(toModel: Matrix4, seconds: number, isResting: boolean): void {
-    this.isResting = isResting
     this.pelvis.update(toModel)
     const { matrix } = this.pelvis
     across.set(1, 0, 0).transformDirection(matrix)
     let steepest = matrix.elements[5]
     const [hanging, lying] = SHAPE.level
     let seated = 1
+    let lowest = Number.POSITIVE_INFINITY
     for (const thigh of this.thighs) {
       const { hip, knee, ankle, rest, line, joint, swing, bent, bend } = thigh
       joint.setFromMatrixPosition(hip.matrixWorld).applyMatrix4(toModel)
@@ -186,11 +197,13 @@ export class ClothShape {
       thigh.overKnee = SHAPE.drops * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
       seated = Math.min(seated, isBeneath * between(SHAPE.seated, -line.y))
       steepest = Math.min(steepest, -line.y)
+      lowest = Math.min(lowest, joint.y)
       const lies = smoothstep((hanging + line.y) / (hanging - lying)) * smoothstep(thigh.settled)
       thigh.near = 1 - (1 - SHAPE.near) * lies
     }
     this.plumb.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
     this.seated = seated
+    this.falls = isResting ? between(SHAPE.low, lowest - this.ground) : 0
     const [low, high] = SHAPE.upright
     this.upright = smoothstep((steepest - low) / (high - low))
   }
@@ -200,7 +213,7 @@ export class ClothShape {
    * all. Four numbers each.
    */
   write(rest: Float32Array, { held, fitted, open }: SheetSpec, out: Float32Array): void {
-    const { upright, plumb, isResting } = this
+    const { upright, plumb, falls } = this
     const [free, close] = fitted
     waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
     for (let at = 0; at < rest.length; at += 4) {
@@ -228,7 +241,7 @@ export class ClothShape {
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
         point.lerp(right, (1 - upright) * smoothstep((top - y) / (top - bottom)))
-        const flank = isResting ? between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z)) : 0
+        const flank = falls * between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z))
         lies =
           (1 - below * (1 - onShin)) *
           (ahead + (1 - ahead) * this.seated) *

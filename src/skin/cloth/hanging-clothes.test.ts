@@ -182,6 +182,15 @@ it('stays over her shins as she draws up her knees at once', () => {
   expect(highest).toBeLessThan(knee + THICK)
 })
 
+it('stays on her knees however long she squats', () => {
+  const { pass, kick, bend } = skirted([], HIP - 0.35)
+  bend(2.1)
+  kick([[-1.7, 0.6], [-1.7, -0.6]], 0.5, () => {}) // biome-ignore format: a row
+  const arrived = pass(0.5)
+  const later = pass(6)
+  expect(Math.max(...arrived.map((at, i) => at.distanceTo(later[i])))).toBeLessThan(0.05)
+})
+
 it('sinks in between thighs that lead apart', () => {
   const { pass, kick } = skirted()
   kick([[-1.5, 0.8], [-1.5, -0.8]], 0.5, () => {}) // biome-ignore format: a row

@@ -66,7 +66,7 @@ export class HangingClothes {
     ground: number,
   ) {
     this.body = new ClothBody(spec, bones, fromModel)
-    this.shape = new ClothShape(spec, bones, fromModel)
+    this.shape = new ClothShape(spec, bones, fromModel, ground)
     this.garments = spec.sheets.map((sheet, layer) => {
       const floor = ground + OFF.floor + layer * OFF.floorLayer
       const off = OFF.body + layer * OFF.bodyLayer
