@@ -51,7 +51,7 @@ export const SHAPE = Object.freeze({
   flank: [0.06, 0.16],
   front: [0, 0.1],
   /** Only while her hips are low over the floor, between these, metres: as she squats it would slip off her knees. */
-  low: [0.3, 0.2],
+  low: [0.24, 0.16],
   /**
    * Behind her it is held only while she sits: she has drawn it in under her. From so far behind her middle to so far
    * before it that changes, metres.

@@ -81,7 +81,7 @@ const STEP = 1 / 110
 const PAUSE = 0.2
 /** When her head has gone so far within a frame (metres) her hair is laid on her anew, in so many steps. */
 const LEAP = 0.3
-const SETTLING = 90
+const SETTLING = 300
 
 /** A cone and what stays the same for every question about it within a frame. */
 interface MeasuredCone {
