@@ -26,11 +26,3 @@ it('takes requests in the order in which they came, however long the first one i
   expect((await second).text).toMatch(/^Done: .*red .*dress/i)
   expect(her.worn).toHaveLength(1)
 })
-
-it('goes on without a request that is never understood', async () => {
-  her.decide = () => new Promise(() => {})
-  void bodyCommand(page, 'look', 'maybe something that you like')
-  const second = bodyCommand(page, 'look', 'put on a red dress')
-  await vi.runAllTimersAsync()
-  expect(await second).toMatchObject({ ok: true })
-})

@@ -1,13 +1,10 @@
 import type { BodyPlan, PlanKind } from '../body/body-plan'
-import { withinAwake } from '../renderer/awake-time'
 import { messageOf } from './bridge'
 import { type Control, controlOf } from './hand-off'
 import type { Page } from './page'
 import { uuid } from './uuid'
 
 const PROMPT = 300 // characters
-/** So long a request waits until the one before it is understood. */
-const PATIENCE = 5000 // ms awake
 
 /** What each of the agent's actions may come to. The first kind is meant when the words name none. */
 const KINDS: ReadonlyMap<string, readonly PlanKind[]> = new Map([
@@ -35,8 +32,7 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   const words = prompt.slice(0, PROMPT).trim()
   const coming = words ? route.plan(words).catch(() => null) : null
   // Of two, the later one may be read first: carried out at once, it would be undone by the one before it.
-  const before = withinAwake(PATIENCE, studios.reading, 'Not understood in time').catch(() => {})
-  const inTurn = before.then(() => coming)
+  const inTurn = studios.reading.then(() => coming)
   studios.reading = inTurn
   const read = await inTurn
   const plan = read && kinds.includes(read.kind) ? read : ownPlan(kinds[0], words)

@@ -1,11 +1,13 @@
 import type { BodyRoute } from '../body/body-route'
 import type { Decide, Stylist } from '../body/stylist'
+import type { AskInstinct } from '../companion/decisions'
 import { textWeight } from '../companion/instinct-protocol'
 import type { LookPreview } from '../looks/look-preview'
 import { bodyPoses } from '../options/hand-behind-back'
 import { isRecord } from '../options/record'
 import { createMyPosesStore } from '../poses/studio/my-poses-store'
 import type { PoseStudio } from '../poses/studio/pose-studio'
+import { withinAwake } from '../renderer/awake-time'
 import { store, tellUser } from './bridge'
 import { keepForNextTime, leaveStanceProp } from './choose'
 import { saveMyLook, saveWorn } from './my-looks'
@@ -15,6 +17,9 @@ import { flourish, playAccent } from './stage-beats'
 import { prepareLook, wearPrepared } from './try-on-load'
 import { uuid } from './uuid'
 
+/** So long a request waits for the decision service. After that she goes by her own rules. */
+const PATIENCE = 5000 // ms awake
+
 /** The try-on of looks. */
 export function makeLookPreview(page: Page): LookPreview | null {
   const { studios, collaborators } = page
@@ -23,7 +28,7 @@ export function makeLookPreview(page: Page): LookPreview | null {
       getAvatar: () => page.avatar,
       getSlug: () => page.address.slug,
       defaults: () => page.usualLook,
-      decide: page.askInstinct,
+      decide: patiently(page),
       prepare: (avatar, selection, valid) => prepareLook(page, avatar, selection, valid),
       apply: (avatar, selection, prepared) => wearPrepared(page, avatar, selection, prepared),
       release: () => studios.releasePose(),
@@ -160,10 +165,15 @@ export function makeRoute(page: Page): BodyRoute | null {
   )
 }
 
-const decideFor =
-  ({ askInstinct }: Page): Decide =>
-  async (request) =>
-    (await askInstinct(request))?.decision ?? null
+function decideFor(page: Page): Decide {
+  const ask = patiently(page)
+  return async (request) => (await ask(request))?.decision ?? null
+}
+
+const patiently =
+  ({ askInstinct }: Page): AskInstinct =>
+  (request) =>
+    withinAwake(PATIENCE, askInstinct(request), 'The decision service doesn’t answer')
 
 const named = ({ id, label }: { readonly id: string; readonly label?: string }) => ({
   id,

@@ -209,6 +209,19 @@ describe('the studio', () => {
     expect(notices()).toEqual(['Nothing fits'])
   })
 
+  it('goes by her own rules when the decision service never answers', async () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    const postMessage = () => new Promise(() => {})
+    vi.stubGlobal('webkit', { messageHandlers: { instinct: { postMessage } } })
+    const looks = ['look-1', 'look-2'].map((id) => ({ id, description: 'A dress' }))
+    const asked = preview.decide!({ kind: 'look', looks, prompt: '', character: 'Sarah' }).catch(
+      () => 'ended',
+    )
+    await vi.runAllTimersAsync()
+    vi.useRealTimers()
+    expect(await asked).toBe('ended')
+  })
+
   it('lets go of a prepared look even when she cannot wear it', () => {
     const prepared = { commit: vi.fn(), dispose: vi.fn() }
     preview.apply(page.avatar!, { outfit: 'dress' }, prepared)
