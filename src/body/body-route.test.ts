@@ -136,6 +136,20 @@ describe('a hint', () => {
     expect(her.looks.state.prompt).toBe('it is freezing, dress for that · winter')
   })
 
+  it('gives way to what was said after it, when it is understood late', async () => {
+    her.decide = async ({ kind }) => {
+      await her.stylist.host.sleep(1000)
+      return kind === 'body' ? decided('look', { style: 'winter' }) : null
+    }
+    heard('r1', 'it is freezing, dress for that')
+    const answer = her.route.handOff({ turnId: 'r1' }, 'dress for the cold')
+    await pass(500)
+    heard('r2', 'sit down')
+    await pass(5000)
+    expect([her.wears().body, her.worn]).toEqual(['Ps004.sit', []])
+    expect(await answer).toMatchObject({ ok: false, text: 'Not done: cancelled' })
+  })
+
   it('that is only talk is handed back, as is a guess that nobody confirms', async () => {
     her.decide = async () => decided('chat')
     expect(await her.route.handOff({ turnId: 'r1' }, 'the date was lovely')).toBeNull()

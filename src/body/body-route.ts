@@ -12,7 +12,7 @@ import type { OwnPose } from './own-poses'
 import { openingLine, verifiedResult } from './result-lines'
 import { discardShown, saveShown } from './save-discard'
 import { isCertain, SentenceReader } from './sentence-reader'
-import { failed, type StyleResult } from './style-result'
+import { CANCELLED, failed, type StyleResult } from './style-result'
 import type { Decide, Stylist } from './stylist'
 
 /** What became of a turn. */
@@ -105,6 +105,11 @@ export class BodyRoute {
   /** Plans of turns that the decision service is still being asked about. */
   private readonly deciding = new Newest<Promise<BodyPlan | null>>(KEPT_RESULTS)
   private readonly waiters = new Set<Waiter>()
+  /** Turns by the order in which they came. */
+  private readonly places = new Newest<number>(KEPT_RESULTS)
+  private lastPlace = 0
+  /** The latest turn that has changed her. */
+  private changedBy = 0
   /** How each plan under way was asked for, the newest last: one may begin while a show goes on. */
   private voices: readonly PlanVoice[] = []
   private readonly reader: SentenceReader
@@ -148,6 +153,7 @@ export class BodyRoute {
     { others = true }: { readonly others?: boolean } = {},
   ): boolean {
     const { id, text, continues = false } = line
+    this.placeOf(id)
     const plan = this.reader.rules(text)
     const read = (words: string) => this.reader.rules(words)
     if (this.lines.hear({ id, text, continues: continues && others }, plan, read)) return true
@@ -193,7 +199,17 @@ export class BodyRoute {
       if (options.job === undefined) this.ahead.settle(turn, null)
       return false
     }
-    if (kind !== 'save' && kind !== 'suggest' && kind !== 'consent') host.changed()
+    if (kind !== 'save' && kind !== 'suggest' && kind !== 'consent') {
+      const place = this.placeOf(turn)
+      if (place < this.changedBy) {
+        // Understood only after what was said next had begun, it would undo that.
+        this.ahead.settle(turn, null)
+        this.finish(turn, kind, via, CANCELLED)
+        return false
+      }
+      this.changedBy = place
+      host.changed()
+    }
     const job = options.job ?? (via === 'call' ? this.ahead.settle(turn, plan) : null)
     const opening = via === 'call' ? '' : openingLine(plan)
     if (opening) host.answer(opening)
@@ -210,6 +226,12 @@ export class BodyRoute {
   /** What became of a turn, or of the line that it was one sentence with. */
   resultFor(turn: string): BodyResult | null {
     return this.results.get(turn) ?? this.results.get(this.lines.linked(turn)) ?? null
+  }
+
+  private placeOf(turn: string): number {
+    const place = this.places.get(turn) ?? ++this.lastPlace
+    this.places.set(turn, place)
+    return place
   }
 
   private speak(voices: readonly PlanVoice[]): void {
