@@ -19,15 +19,6 @@ it('never fails a store call, and drops what it cannot post', async () => {
   expect(() => post('awake', {})).not.toThrow()
 })
 
-it('ends a store call that is never answered', async () => {
-  vi.useFakeTimers()
-  handlers({ store: { postMessage: () => new Promise(() => {}) } })
-  const asked = store({ method: 'poses-list' })
-  await vi.runAllTimersAsync()
-  vi.useRealTimers()
-  expect(await asked).toEqual({ ok: false, error: 'No answer.' })
-})
-
 it('saves a pose only as the library has it', async () => {
   const calls: unknown[] = []
   const spec = { mode: 'new', name: 'A', reply: '', spine: { bend: 10 } } as const

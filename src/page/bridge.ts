@@ -1,12 +1,7 @@
 import type { LookSelection } from '../options/look-selection'
 import type { PoseStoreCall, PoseStoreReply } from '../poses/studio/my-poses-store'
-import { withinAwake } from '../renderer/awake-time'
 import type { MenuCatalogue } from '../stage/menus'
 import type { MoodMessages } from '../stage/moods'
-
-/** A store has as long to answer, a photo's included. */
-const PATIENCE = 20_000 // ms awake
-const NO_ANSWER = 'No answer.'
 
 /** A request to the app's stores: the method and its parameters, side by side. */
 export type StoreCall =
@@ -89,8 +84,8 @@ export async function store(call: StoreCall): Promise<StoreReply> {
   const stores = handler('store')
   if (!stores) return { ok: false, error: 'Not available here.' }
   try {
-    const answer = Promise.resolve(stores.postMessage(call) as StoreReply | null | undefined)
-    return (await withinAwake(PATIENCE, answer, NO_ANSWER)) ?? { ok: false, error: NO_ANSWER }
+    const reply = (await stores.postMessage(call)) as StoreReply | null | undefined
+    return reply ?? { ok: false, error: 'No answer.' }
   } catch (error) {
     return { ok: false, error: messageOf(error) }
   }
