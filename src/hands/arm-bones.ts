@@ -1,5 +1,5 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
-import type { BoneRecord } from '../options/frames'
+import { namespaceOf } from '../options/bone-names'
 import type { Side, Sides } from '../renderer/rig/sides'
 import type { PosedBones } from './posed-bones'
 
@@ -20,7 +20,7 @@ const ARM = /^(c_)?(arm|forearm|hand|index|middle|ring|pinky|thumb)/
 /** The arms of every rig that she has on, her own first. */
 export function armBones({ bones, above }: PosedBones): Sides<ArmBones[]> {
   const names = new Map(bones.map(({ name }, i) => [name, i]))
-  const scopes = [...new Set(bones.map(scopeOf))].sort()
+  const scopes = [...new Set(bones.map(({ name }) => namespaceOf(name)))].sort()
   const armsOf = (side: Side) =>
     scopes.flatMap((scope): ArmBones[] => {
       const place = (bone: string) => names.get(`${scope}${bone}.${side}`)
@@ -30,7 +30,7 @@ export function armBones({ bones, above }: PosedBones): Sides<ArmBones[]> {
         const bone = bones[i]
         return (
           bone !== undefined &&
-          scopeOf(bone) === scope &&
+          namespaceOf(bone.name) === scope &&
           bone.name.endsWith(`.${side}`) &&
           ARM.test(bone.name.slice(scope.length))
         )
@@ -40,8 +40,6 @@ export function armBones({ bones, above }: PosedBones): Sides<ArmBones[]> {
     })
   return { l: armsOf('l'), r: armsOf('r') }
 }
-
-const scopeOf = ({ name }: BoneRecord): string => name.slice(0, name.lastIndexOf(':') + 1)
 
 /** How far an upper arm stands off the vertical in her frontal plane, degrees; outwards is positive. */
 export function opening(shoulder: Vector3, elbow: Vector3, side: Side): number {

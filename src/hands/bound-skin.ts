@@ -1,4 +1,5 @@
 import { type Bone, type BufferAttribute, Matrix4, type Object3D, SkinnedMesh, type Vector3 } from 'three'
+import { localName } from '../options/bone-names'
 import { nameOf } from '../options/frames'
 
 /**
@@ -26,8 +27,7 @@ export function boundSkins(model: Object3D): BoundSkin[] {
   const skins: BoundSkin[] = []
   model.traverseVisible((node) => {
     if (!(node instanceof SkinnedMesh)) return
-    const full = nameOf(node)
-    const name = full.slice(full.lastIndexOf(':') + 1)
+    const name = localName(nameOf(node))
     const { position, skinIndex, skinWeight } = node.geometry.attributes
     if (!ASIDE.test(name) && position && skinIndex && skinWeight) skins.push(bound(node, name))
   })

@@ -1,7 +1,8 @@
 import { Matrix4 } from 'three'
+import { localName, namespaceOf } from '../options/bone-names'
 import type { BoneRecord } from '../options/frames'
 import type { BoneGroups, RigBones } from '../renderer/rig/rig'
-import { SIDES, type Side, type Sides, sideOf } from '../renderer/rig/sides'
+import { perSide, SIDES, type Side, type Sides, sideOf } from '../renderer/rig/sides'
 
 /** A limb of two long bones as indices into the bone list. An arm is one as well: its hand is the foot. */
 export interface LimbBones {
@@ -98,8 +99,8 @@ export function mapTorso(
     .sort((a, b) => a.y - b.y)
   if (!chain.length) throw new Error('no spine')
 
-  const arms = bothSides((side) => armOf(joints, side, floor, rig.boneGroups, place))
-  const clav = bothSides(
+  const arms = perSide((side) => armOf(joints, side, floor, rig.boneGroups, place))
+  const clav = perSide(
     (side) =>
       joints.find(
         ({ i, name, own, side: its }) =>
@@ -116,7 +117,7 @@ export function mapTorso(
     ({ i, name, own, y }) =>
       own && par[i] < 0 && !taken.has(i) && y > floor + LEVEL && !NAMES.lower.test(name),
   )
-  const legs = bothSides((side) => legOf(joints.filter((joint) => joint.own && joint.side === side)))
+  const legs = perSide((side) => legOf(joints.filter((joint) => joint.own && joint.side === side)))
   return {
     par,
     order,
@@ -136,8 +137,6 @@ export function mapTorso(
     mirror: namesakes(bones, joints, legs),
   }
 }
-
-const bothSides = <T>(of: (side: Side) => T): Sides<T> => ({ l: of('l'), r: of('r') })
 
 function parentIn(places: ReadonlyMap<object, number>, node: BoneRecord['node']): number {
   for (let above = node.parent; above; above = above.parent) {
@@ -162,10 +161,9 @@ function heights(bones: readonly BoneRecord[], par: readonly number[], order: re
 }
 
 function readJoints(bones: readonly BoneRecord[], chest: number, y: readonly number[]): Joint[] {
-  const scopeOf = (name: string) => name.slice(0, name.lastIndexOf(':') + 1)
-  const scope = scopeOf(bones[chest].name)
+  const scope = namespaceOf(bones[chest].name)
   return bones.map(({ name: full }, i) => {
-    const own = scopeOf(full) === scope
+    const own = namespaceOf(full) === scope
     const name = own ? full.slice(scope.length).toLowerCase() : `\0${full.toLowerCase()}`
     return { i, name, own, side: sideOf(name), y: y[i] }
   })
@@ -233,7 +231,7 @@ function namesakes(
   const others = new Map<string, number[]>()
   for (const { i, own } of joints) {
     if (own) continue
-    const name = bones[i].name.slice(bones[i].name.lastIndexOf(':') + 1).toLowerCase()
+    const name = localName(bones[i].name).toLowerCase()
     others.set(name, [...(others.get(name) ?? []), i])
   }
   const hers = SIDES.flatMap((side) => {

@@ -9,6 +9,7 @@ import {
   supination,
 } from '../hands/wrists/forearm-turn'
 import type { TwistChain } from '../hands/wrists/twist-chains'
+import { localName } from '../options/bone-names'
 import { type BoneRecord, type Frame, type Frames, parentSpace, parts } from '../options/frames'
 import type { Avatar3D } from '../renderer/avatar3d'
 
@@ -103,8 +104,6 @@ function followersOf(
   return followers.length === bones.length ? followers : null
 }
 
-const scopeEnd = (name: string): number => name.lastIndexOf(':') + 1
-
 function namesakesOf(
   bones: readonly BoneRecord[],
   index: number,
@@ -113,7 +112,7 @@ function namesakesOf(
   const { name } = bones[index]
   const spaceOf = (bone: BoneRecord) => new Quaternion().setFromRotationMatrix(parentSpace(bone))
   return bones.flatMap((bone, i) => {
-    const own = bone.name.slice(scopeEnd(bone.name)) === name.slice(scopeEnd(name))
+    const own = localName(bone.name) === localName(name)
     if (!own || i === index || places.has(bone.node.parent!)) return []
     return [{ index: i, across: spaceOf(bone).invert().multiply(spaceOf(bones[index])) }]
   })

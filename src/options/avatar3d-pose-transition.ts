@@ -1,5 +1,6 @@
 import { MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
 import type { RigBones } from '../renderer/rig/rig'
+import { namespaceOf } from './bone-names'
 import { FloorKeeper } from './floor-keeper'
 import {
   type BoneRecord,
@@ -179,7 +180,7 @@ function findRoots(bones: readonly BoneRecord[]): Root[] {
   return bones.flatMap((bone, i) => {
     for (let node = bone.node.parent; node; node = node.parent) if (controlled.has(node)) return []
     const space = parentSpace(bone)
-    const scope = bone.name.slice(0, bone.name.lastIndexOf(':') + 1)
+    const scope = namespaceOf(bone.name)
     return { i, node: bone.node, scope, space, inverseSpace: space.clone().invert() }
   })
 }

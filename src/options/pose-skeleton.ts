@@ -1,5 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
 import { SIDES } from '../renderer/rig/sides'
+import { localName } from './bone-names'
 import { type BoneRecord, type Frames, parentSpace, parts } from './frames'
 import { swingTwist } from './joint-curves'
 import { CARRIES, layoutFor, NEXT_JOINT } from './segment-layout'
@@ -149,7 +150,7 @@ export class PoseSkeleton {
     })
     this.spaces = bones.map(parentSpace)
     this.rest = this.nestedBody ? this.worldMatrices(rest) : rest.map((frame) => frame.m.clone())
-    this.index = new Map(bones.map((bone, i) => [bone.name.slice(bone.name.lastIndexOf(':') + 1), i]))
+    this.index = new Map(bones.map((bone, i) => [localName(bone.name), i]))
     this.segments = buildSegments(this.index, this.rest)
     this.byName = new Map(this.segments.map((segment) => [segment.name, segment]))
     this.placed = new Set(this.segments.flatMap(({ members }) => members.map(({ i }) => i)))

@@ -1,3 +1,4 @@
+import { localName } from '../options/bone-names'
 import type { BodyRegion } from './body-regions'
 
 /** What a bone moves, by its name. */
@@ -18,12 +19,6 @@ export const PART: Readonly<Record<BoneKind, BodyRegion>> = Object.freeze({
   forearm: 'forearm',
   upperArm: 'upperArm',
 })
-
-/** The part of a name after its rig's prefix. */
-export const localName = (name: string): string => name.slice(name.lastIndexOf(':') + 1)
-
-/** The rig's prefix with its colon; empty without one. */
-export const namespaceOf = (name: string): string => name.slice(0, name.lastIndexOf(':') + 1)
 
 // Names are tested in lower case. A word has no letter beside it: digits, "_", "." and the ends separate.
 

@@ -1,5 +1,6 @@
+import { localName, namespaceOf } from '../options/bone-names'
 import { type Side, sideOf } from '../renderer/rig/sides'
-import { type BoneKind, boneKind, localName, namespaceOf } from './bone-kinds'
+import { type BoneKind, boneKind } from './bone-kinds'
 
 /** World coordinates in metres. */
 export type Point = readonly [x: number, y: number, z: number]

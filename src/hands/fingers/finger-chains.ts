@@ -1,12 +1,13 @@
 import type { Bone, Object3D } from 'three'
+import { localName, namespaceOf } from '../../options/bone-names'
 import { nameOf } from '../../options/frames'
 import type { Side } from '../../renderer/rig/sides'
 import { FINGERS, type Finger } from './hand-shapes'
 
-/** The prefix of a bone's name in a second rig, up to and including its last colon. */
-export const scopeOf = (node: Object3D): string => nameOf(node).slice(0, nameOf(node).lastIndexOf(':') + 1)
+/** The prefix that a bone has in a second rig. */
+export const scopeOf = (node: Object3D): string => namespaceOf(nameOf(node))
 
-const plainName = (node: Object3D): string => nameOf(node).slice(scopeOf(node).length).toLowerCase()
+const plainName = (node: Object3D): string => localName(nameOf(node)).toLowerCase()
 
 const fingerOf = (name: string): Finger | undefined => FINGERS.find((finger) => name.includes(finger))
 

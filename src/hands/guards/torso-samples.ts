@@ -1,4 +1,5 @@
 import { type Object3D, SkinnedMesh, Vector3 } from 'three'
+import { localName } from '../../options/bone-names'
 import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import { forEachVertex, skinNumbers } from '../../renderer/rig/posed-vertices'
@@ -16,8 +17,6 @@ const CARRIED = 0.5
 /** How far below the hips the trunk reaches, as a share of the way from there to the neck. */
 const BELOW = 0.25
 
-const localName = (node: Object3D): string => nameOf(node).slice(nameOf(node).lastIndexOf(':') + 1)
-
 /** Points of her trunk's skin and of the clothes over it, as drawn now, in the model's space (metres). */
 export function torsoSamples({ model, bones }: Pick<Avatar3D, 'model' | 'bones'>): TorsoSample[] {
   model!.updateWorldMatrix(true, true)
@@ -31,14 +30,14 @@ export function torsoSamples({ model, bones }: Pick<Avatar3D, 'model' | 'bones'>
 
   const meshes: SkinnedMesh[] = []
   model!.traverse((node) => {
-    if (!(node instanceof SkinnedMesh) || !node.visible || ASIDE.test(localName(node))) return
+    if (!(node instanceof SkinnedMesh) || !node.visible || ASIDE.test(localName(nameOf(node)))) return
     if (node.geometry.attributes.skinIndex && node.geometry.attributes.skinWeight) meshes.push(node)
   })
   const vertices = meshes.reduce((sum, { geometry }) => sum + geometry.attributes.position.count, 0)
   const step = Math.max(1, Math.ceil(vertices / MOST))
   const samples: TorsoSample[] = []
   for (const mesh of meshes) {
-    const trunk = mesh.skeleton.bones.map((bone) => (LIMBS.test(localName(bone)) ? null : bone))
+    const trunk = mesh.skeleton.bones.map((bone) => (LIMBS.test(localName(nameOf(bone))) ? null : bone))
     const { indices, weights } = skinNumbers(mesh.geometry)
     /** The bone that carries most of a vertex, if that belongs to her trunk. */
     const boneOf = (vertex: number) => {

@@ -1,5 +1,6 @@
 import { type BufferGeometry, Matrix4, type Object3D, SkinnedMesh, Vector3 } from 'three'
 import type { Avatar3DOptions } from '../../options/avatar3d-options'
+import { localName } from '../../options/bone-names'
 import { type BoneRecord, nameOf } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import { forEachVertex } from '../../renderer/rig/posed-vertices'
@@ -111,7 +112,7 @@ export class RestSurface {
 /** The hull of one mesh as it is drawn now. `toRest` takes the world to where her pelvis is at rest. */
 function hullOf(mesh: SkinnedMesh, grid: RestGrid, toRest: Matrix4): RestHull {
   const hull = new RestHull(grid)
-  const isLimb = mesh.skeleton.bones.map((bone) => LIMB.test(ownName(bone)))
+  const isLimb = mesh.skeleton.bones.map((bone) => LIMB.test(localName(nameOf(bone))))
   const carrierOf = heaviestBone(mesh)
   const { index, attributes } = mesh.geometry
   const places: (Vector3 | undefined)[] = Array(attributes.position.count)
@@ -153,9 +154,7 @@ function addFace(hull: RestHull, a: Vector3, b: Vector3, c: Vector3): void {
 
 const NONE: ReadonlyMap<Object3D, number> = new Map()
 
-const ownName = (node: Object3D): string => nameOf(node).slice(nameOf(node).lastIndexOf(':') + 1)
-
-const isAside = (node: Object3D | null): boolean => node !== null && SKIP_MESH.test(ownName(node))
+const isAside = (node: Object3D | null): boolean => node !== null && SKIP_MESH.test(localName(nameOf(node)))
 
 /** A mesh whose geometry is still on its way has nothing to show. */
 function isShown(mesh: SkinnedMesh, model: Object3D): boolean {

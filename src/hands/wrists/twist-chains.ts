@@ -1,4 +1,5 @@
 import { MathUtils, type Object3D, Quaternion, Vector3 } from 'three'
+import { localName } from '../../options/bone-names'
 import type { BoneRecord } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import type { Side } from '../../renderer/rig/sides'
@@ -66,7 +67,9 @@ export function twistChains(
   if (!elbow || !shoulder || !options) return null
   const records = new Map<Object3D, BoneRecord>(options.bones.map((record) => [record.node, record]))
   const collarbone = options.bones.find(({ name }) => isCollarbone(name, side))?.node
-  const stretch = boneGroups.upperArm[side].find((node) => /arm_stretch/.test(localName(records.get(node))))
+  const stretch = boneGroups.upperArm[side].find((node) =>
+    /arm_stretch/.test(localName(records.get(node)?.name ?? '')),
+  )
   const fore = chainOf(records, elbow, hand, boneGroups.lowerArm[side], [elbow, hand])
   const span = [shoulder, elbow] as const
   const upper =
@@ -87,9 +90,6 @@ export function twistChains(
 /** A collarbone's authored name, with or without its rig's prefix. */
 export const isCollarbone = (name: string, side: Side): boolean =>
   /(?:^|:)(?:c_)?shoulder\.[lr]$/.test(name) && name.endsWith(side)
-
-const localName = (record: BoneRecord | undefined): string =>
-  record ? record.name.slice(record.name.lastIndexOf(':') + 1) : ''
 
 function carries(above: Object3D, node: Object3D): boolean {
   for (let at = node.parent; at; at = at.parent) if (at === above) return true

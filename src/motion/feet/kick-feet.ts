@@ -1,4 +1,5 @@
 import { Line3, MathUtils, Matrix4, Quaternion, Vector3 } from 'three'
+import { localName } from '../../options/bone-names'
 import { smoothstep } from '../../options/easing'
 import type { BoneRecord, FrameSource, Frames } from '../../options/frames'
 import { otherSide, SIDES, type Side, type Sides } from '../../renderer/rig/sides'
@@ -177,7 +178,7 @@ function readLeg(
   bones: readonly BoneRecord[],
   stance: readonly Matrix4[],
 ): KickLeg | null {
-  const name = (i: number) => bones[i].name.slice(bones[i].name.lastIndexOf(':') + 1)
+  const name = (i: number) => localName(bones[i].name)
   const ankle = leg.foot.find((i) => name(i) === `foot.${side}`)
   const toe = leg.foot.find((i) => [`toes_01.${side}`, `c_toes_ring1.${side}`].includes(name(i)))
   if (ankle === undefined || toe === undefined) return null

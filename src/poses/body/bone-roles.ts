@@ -1,3 +1,4 @@
+import { localName, namespaceOf } from '../../options/bone-names'
 import type { Side } from '../../renderer/rig/sides'
 
 /** What a bone does in the body. */
@@ -74,11 +75,7 @@ const LIMB_NAME = /^(?:c_)?(\w+)\.([lr])$/
 const PLAIN_LIMB_NAME = /^(left|right)([a-z]+)$/i
 
 export function splitName(full: string): BoneName {
-  const own = full.lastIndexOf(':') + 1
-  return {
-    namespace: full.slice(0, own),
-    name: full.slice(own).replace(/^mixamorig\d*[_:]?/i, ''),
-  }
+  return { namespace: namespaceOf(full), name: localName(full).replace(/^mixamorig\d*[_:]?/i, '') }
 }
 
 /** The segment that a bone is part of, by its name without a namespace. Null for fingers, clothes and the like. */

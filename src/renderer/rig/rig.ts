@@ -1,4 +1,5 @@
 import type { Object3D } from 'three'
+import { localName, namespaceOf } from '../../options/bone-names'
 import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
 import { type Side, type Sides, sideOf } from './sides'
@@ -153,8 +154,7 @@ function findCandidates(model: Object3D): Candidates {
   model.traverse((node) => {
     if (!isBone(node) && !isBone(node.parent)) return
     const full = nameOf(node)
-    const cut = full.lastIndexOf(':') + 1
-    const candidate = { node, namespace: full.slice(0, cut), name: full.slice(cut).toLowerCase() }
+    const candidate = { node, namespace: namespaceOf(full), name: localName(full).toLowerCase() }
     for (const role of ROLES) {
       if (role === 'finger' && candidate.name.includes('toe')) continue
       if (BONE_PATTERNS[role].test(candidate.name)) candidates[role].push(candidate)

@@ -1,3 +1,5 @@
+import { localName } from '../../options/bone-names'
+
 export type Side = 'l' | 'r'
 export const SIDES: readonly Side[] = Object.freeze(['l', 'r'])
 
@@ -16,7 +18,7 @@ const RIGHT = /right|(^|[^a-z])r([^a-z]|$)/
 
 /** The side that a bone's name tells. */
 export function sideOf(name: string): Side | null {
-  const own = name.slice(name.lastIndexOf(':') + 1).toLowerCase() // without its rig's prefix
+  const own = localName(name).toLowerCase()
   if (LEFT.test(own)) return 'l'
   return RIGHT.test(own) ? 'r' : null
 }

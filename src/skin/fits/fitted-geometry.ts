@@ -35,9 +35,6 @@ export function bindPlace({ skeleton }: SkinnedMesh, isWanted: (name: string) =>
   return inverse ? new Vector3().setFromMatrixPosition(inverse.clone().invert()) : null
 }
 
-/** A bone's name without its rig's prefix. */
-export const bareName = (name: string): string => name.slice(name.lastIndexOf(':') + 1)
-
 /** Whether there is skin to fit: a mesh that has yet to stream in has none. */
 export function hasSkin({ geometry }: Mesh): boolean {
   const { position, skinIndex, skinWeight } = geometry.attributes

@@ -1,7 +1,8 @@
 import { type Mesh, SkinnedMesh, Vector3 } from 'three'
+import { localName } from '../../options/bone-names'
 import { nameOf } from '../../options/frames'
 import { weightOn } from '../weight-on'
-import { bareName, dropTriangles, forgetBounds, hasSkin } from './fitted-geometry'
+import { dropTriangles, forgetBounds, hasSkin } from './fitted-geometry'
 
 const LOWER_BONE = /pelvis|thigh|leg|knee|foot|toe|^(root|c_spine_0[12]_bend)\.x$/
 const COVERED = 0.98
@@ -14,7 +15,7 @@ export function coverVozaSkin(mesh: Mesh): void {
   if (nameOf(mesh) !== 'Base_Body' || !(mesh instanceof SkinnedMesh) || !hasSkin(mesh)) return
   if (geometry.userData.avatarVozaCoverage) return
   const { position } = geometry.attributes
-  const weight = weightOn(mesh, (name) => LOWER_BONE.test(bareName(name)))
+  const weight = weightOn(mesh, (name) => LOWER_BONE.test(localName(name)))
   const covered = Array.from({ length: position.count }, (_, i) => {
     const { y } = point.fromBufferAttribute(position, i).applyMatrix4(mesh.bindMatrix)
     // Between jeans and shoe his ankle shows.

@@ -1,8 +1,9 @@
 import { type Mesh, SkinnedMesh, Vector3 } from 'three'
+import { localName } from '../../options/bone-names'
 import { nameOf } from '../../options/frames'
 import { SIDES } from '../../renderer/rig/sides'
 import { weightOn } from '../weight-on'
-import { bareName, bindPlace, hasSkin, moveVertices, numbersOf, rise } from './fitted-geometry'
+import { bindPlace, hasSkin, moveVertices, numbersOf, rise } from './fitted-geometry'
 
 /** Skin that the foot carries at least this much, up to this height (metres), is inside the shoe. */
 const INSIDE = Object.freeze({ weight: 0.8, height: 0.13 })
@@ -53,7 +54,7 @@ export function fitShoePoint(at: Vector3, { ankle, forward, right }: ShoeFrame):
 }
 
 function footOf(mesh: SkinnedMesh, side: string): ShoeFrame | null {
-  const place = (bone: string) => bindPlace(mesh, (name) => bareName(name) === `${bone}.${side}`)
+  const place = (bone: string) => bindPlace(mesh, (name) => localName(name) === `${bone}.${side}`)
   const ankle = place('foot')
   const ball = place('toes_01')
   if (!ankle || !ball) return null

@@ -3,6 +3,7 @@ import type { ClipRetargeting, PreparedClip } from '../../motion/clip'
 import { kneeSide, solveLeg, worldOf } from '../../motion/feet/leg-solver'
 import { rowsToMatrix } from '../../motion/keyframes'
 import type { LegBones, TorsoRig } from '../../motion/torso-rig'
+import { localName, namespaceOf } from '../../options/bone-names'
 import { type BoneRecord, type Frames, parts } from '../../options/frames'
 import { SIDES, type Side, type Sides } from '../../renderer/rig/sides'
 import { MOTION_IDS } from '../talk-motions'
@@ -90,16 +91,14 @@ export function postureRig(torso: TorsoRig | null, bones: readonly BoneRecord[])
     bones.map((bone) => bone.rest),
   )
   const heights = rest.map(({ elements }) => elements[13])
-  const scopeOf = (name: string) => name.slice(0, name.lastIndexOf(':') + 1)
-  const localName = ({ name }: BoneRecord) => name.slice(name.lastIndexOf(':') + 1)
-  const scope = scopeOf(bones[torso.chest].name)
-  const own = bones.map(({ name }) => scopeOf(name) === scope)
+  const scope = namespaceOf(bones[torso.chest].name)
+  const own = bones.map(({ name }) => namespaceOf(name) === scope)
 
   const spine = bones.flatMap((bone, i) =>
-    own[i] && SPINE.test(localName(bone)) && heights[i] >= heights[hips] - LEVEL ? [i] : [],
+    own[i] && SPINE.test(localName(bone.name)) && heights[i] >= heights[hips] - LEVEL ? [i] : [],
   )
   const top = spine.reduce((best, i) => (heights[i] > heights[best] ? i : best), spine[0])
-  const neck = torso.chain.find((i) => /neck/i.test(localName(bones[i])))
+  const neck = torso.chain.find((i) => /neck/i.test(localName(bones[i].name)))
   const joints = [torso.chain[0], top, neck, torso.chain[torso.chain.length - 1]]
   if (joints.includes(undefined)) return null
   const rises = joints.every((joint, k) => k === 0 || heights[joints[k - 1]!] < heights[joint!])
@@ -112,7 +111,8 @@ export function postureRig(torso: TorsoRig | null, bones: readonly BoneRecord[])
     const { thigh, shin, foot } = legs[side]!
     for (const i of [...thigh, ...shin, ...foot]) roles[i] = 'leg'
   }
-  for (const i of torso.chain) roles[i] = i === head ? 4 : /neck/i.test(localName(bones[i])) ? 3 : segment(i)
+  for (const i of torso.chain)
+    roles[i] = i === head ? 4 : /neck/i.test(localName(bones[i].name)) ? 3 : segment(i)
   for (const [i, link] of torso.anchor) {
     const carrier = roles[link]
     roles[i] = carrier === 4 || carrier === 3 ? carrier : segment(i)
@@ -127,7 +127,7 @@ export function postureRig(torso: TorsoRig | null, bones: readonly BoneRecord[])
   bones.forEach((bone, i) => {
     if (torso.par[i] >= 0 || roles[i] !== null) return
     const twin = bones.findIndex(
-      (other, k) => k !== i && own[k] && roles[k] !== null && localName(other) === localName(bone),
+      (other, k) => k !== i && own[k] && roles[k] !== null && localName(other.name) === localName(bone.name),
     )
     if (twin >= 0) mirror.set(i, twin)
     roles[i] = twin >= 0 ? 'mirror' : 0
