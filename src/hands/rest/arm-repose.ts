@@ -1,5 +1,5 @@
 import { MathUtils, type Matrix4, Vector3 } from 'three'
-import { smoothstep } from '../../options/easing'
+import { ramp } from '../../options/easing'
 import { type ArmBones, opening, outwards } from '../arm-bones'
 
 /** How an arm is held. Degrees, in the space that it was read in. */
@@ -23,10 +23,6 @@ const REPOSE = Object.freeze({
   open: [44, 34],
   splay: [42, 30],
 } as const)
-
-/** 0 at the first value, 1 at the second, and smooth between them. */
-export const ramp = (x: number, [from, to]: readonly [number, number]): number =>
-  smoothstep((x - from) / (to - from))
 
 const shoulder = new Vector3()
 const elbow = new Vector3()

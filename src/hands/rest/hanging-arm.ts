@@ -1,9 +1,9 @@
 import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
-import { approach } from '../../options/easing'
+import { approach, ramp } from '../../options/easing'
 import { Spring } from '../../options/talk-smooth'
 import { type ArmBones, openingOf } from '../arm-bones'
 import { turnOf } from '../turns'
-import { type ArmHold, ramp, repose } from './arm-repose'
+import { type ArmHold, repose } from './arm-repose'
 import type { ArmSamples } from './arm-samples'
 import type { HullField } from './hull-field'
 

@@ -3,6 +3,7 @@ import { swing, swingTwist } from '../../options/joint-curves'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
 import { SIDES, type Side } from '../../renderer/rig/sides'
 import { DEG } from './joint-angles'
+import { angleOf } from './joint-turns'
 import { angleAbout, armOf, hingeOf, type Limb, legOf, reach } from './reach'
 import { about, type EditablePose, sign, squareTo, TurnedPose } from './turned-pose'
 
@@ -71,7 +72,6 @@ export function humanJoints(
   return { pose: turned.done(), fixed }
 }
 
-const angleOf = ({ w }: Quaternion): number => 2 * Math.acos(Math.min(1, Math.abs(w)))
 const NONE = Object.freeze(new Quaternion())
 const part = (turn: Quaternion, share: number) => new Quaternion().slerpQuaternions(NONE, turn, share)
 

@@ -1,5 +1,5 @@
 import { BufferAttribute, type Object3D, type SkinnedMesh, Vector3, type Vector4 } from 'three'
-import { smoothstep } from '../../options/easing'
+import { ramp } from '../../options/easing'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import { SIDES } from '../../renderer/rig/sides'
 
@@ -72,9 +72,6 @@ export function holdByShafts(
   })
   return attribute
 }
-
-const ramp = (x: number, [from, to]: readonly [number, number]): number =>
-  smoothstep((x - from) / (to - from))
 
 const centre = new Vector3()
 const radial = new Vector3()
