@@ -34,6 +34,7 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   options.select(kind === 'prop' ? restingLook(options, next, page.usualLook.body) : next)
   void goBackWithout(page, value)
   if (!automatic) page.lastChange = 'look'
+  if (!automatic && CLOTHES.test(kind)) page.studios.endShow()
   page.moods.stir()
   page.loop.repaint()
   if (CLOTHES.test(kind) && isTryingOn(page)) page.studios.looks?.revise()

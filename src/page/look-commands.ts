@@ -32,6 +32,7 @@ export const lookCommands = (page: Page) => ({
       const { looks } = page.studios
       if (!looks || !page.avatar?.options) return false
       page.instinct?.pause()
+      page.studios.endShow()
       page.studios.releasePose()
       const answer = await looks.another({ prompt: String(prompt ?? '').slice(0, PROMPT) })
       page.studios.tellMenus()
@@ -39,13 +40,18 @@ export const lookCommands = (page: Page) => ({
     }),
 
   keepLook: () => answered(() => page.studios.endTryOn('keep')),
-  putBack: () => answered(() => page.studios.endTryOn('undo')),
+  putBack: () =>
+    answered(() => {
+      page.studios.endShow()
+      return page.studios.endTryOn('undo')
+    }),
   saveLook: () => answered(() => page.studios.saveLook()),
 
   /** "builtin:" or "mine:" and an id. */
   wearLook: (ref: unknown) =>
     answered(async () => {
       page.instinct?.pause()
+      page.studios.endShow()
       const worn = await page.studios.wearLook(String(ref))
       page.studios.tellMenus()
       return worn

@@ -19,6 +19,7 @@ export const poseCommands = (page: Page) => ({
     const entry = poseLibrary?.poseById(String(id))
     if (!entry || !poses) return false
     page.instinct?.pause()
+    page.studios.endShow()
     const { spec, solve, description } = entry
     return poses.pose(solve, { raw: spec, prompt: description, via: 'menu', source: 'Pose library' })
   },
@@ -28,6 +29,7 @@ export const poseCommands = (page: Page) => ({
 
   async applyPose(id: unknown): Promise<boolean> {
     page.instinct?.pause()
+    page.studios.endShow()
     return page.studios.poses?.apply(String(id)) ?? false
   },
 
