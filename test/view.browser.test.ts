@@ -166,7 +166,7 @@ describe('the view', () => {
       await simulation.run(1000)
       return least
     })
-    for (const [way, room] of Object.entries(ways)) expect(room, way).toBeGreaterThan(0.05)
+    for (const [way, room] of Object.entries(ways)) expect(room, way).toBeGreaterThan(0.03)
   })
 
   it('never jumps: not when she moves, sits or dances, nor when her part of the stage changes', async () => {

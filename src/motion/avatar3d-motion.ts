@@ -10,6 +10,7 @@ import type { ArmGesture, ArmRequest } from './arm-gesture'
 import { type ArmTriple, armTriples } from './arm-triples'
 import { clipSeconds, type PreparedClip } from './clip'
 import { faceOf } from './clip-face'
+import { getsDown } from './feet/clip-feet'
 import type { FootingGoal } from './feet/footing'
 import { KickFeet } from './feet/kick-feet'
 import { walks } from './feet/measures'
@@ -217,6 +218,8 @@ export class Avatar3DMotion {
       if (!action) return false
       this.options.transition = null
       this.active = action
+      // Broken off down there she gets up on a way of her own, which takes a body that is measured.
+      if (getsDown(this, clip)) this.options.avatar.poseDirector?.measure()
       // What waited for her to land goes on: the clip she was in is gone.
       this.letIn(start)
       if (!action.talk) this.options.avatar.inertia?.mark('synchronized')

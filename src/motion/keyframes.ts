@@ -71,7 +71,8 @@ export function overlay(pose: Frames, over: readonly (Frame | null)[] | null): F
   return over ? pose.map((frame, i) => over[i] ?? frame) : pose
 }
 
-function poseAt(clip: PreparedClip, index: number, source: FrameSource): Frames {
+/** A keyframe as the file has it. */
+export function poseAt(clip: PreparedClip, index: number, source: FrameSource): Frames {
   const numbers = clip.frames[index]
   return clip.indices.map((column) => source.next().set(rowsToMatrix(numbers, column * 12)))
 }

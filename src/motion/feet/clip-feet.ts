@@ -1,9 +1,9 @@
-import { type Frames, kept } from '../../options/frames'
+import { type Frames, kept, PoseScratch } from '../../options/frames'
 import { footingFor } from '../../options/stance'
 import type { Side } from '../../renderer/rig/sides'
 import type { Avatar3DMotion, MotionAction } from '../avatar3d-motion'
-import { clipSeconds } from '../clip'
-import { rawKeyframe } from '../keyframes'
+import { clipSeconds, type PreparedClip } from '../clip'
+import { poseAt, rawKeyframe } from '../keyframes'
 import type { FootingGoal } from './footing'
 import { worldOf } from './leg-solver'
 import { lengthsOf, walks } from './measures'
@@ -38,4 +38,13 @@ export function liftedFoot(player: Avatar3DMotion, pose: Frames): Side | null {
   const least = (LIFTED * lengths.reduce((sum, length) => sum + length)) / 2 / FOOTING.LEG
   if (Math.abs(higher) <= least) return null
   return higher > 0 ? 'l' : 'r'
+}
+
+/** Whether a clip has her sit, kneel or lie anywhere. */
+export function getsDown({ options }: Avatar3DMotion, clip: PreparedClip): boolean {
+  const footing = footingFor(options)
+  if (!footing) return false
+  const scratch = new PoseScratch()
+  const everySecond = Math.round(clip.fps)
+  return clip.frames.some((_, i) => i % everySecond === 0 && footing.sits(poseAt(clip, i, scratch.begin())))
 }

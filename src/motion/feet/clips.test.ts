@@ -1,9 +1,11 @@
+import { Vector3 } from 'three'
 import { expect, it, vi } from 'vitest'
 import { clipFiles } from '../../../maker/motion/library'
 import { perform } from '../../../maker/person/acting/act'
 import { ACTOR, FLESH } from '../../../maker/sarah/actor'
 import { RUNNING, WALK } from '../../../maker/sarah/clips/gaits'
 import { HAPPY_JUMP } from '../../../maker/sarah/clips/joys'
+import { NAP } from '../../../maker/sarah/clips/nap'
 import { POSED_BONES } from '../../../maker/sarah/skeleton'
 import { imbalance } from '../../../test/fixtures/balance'
 import { faultsOf } from '../../../test/fixtures/move-faults'
@@ -11,9 +13,9 @@ import { MovingSarah } from '../../../test/fixtures/moving-sarah'
 
 const CLIPS = [WALK, RUNNING, HAPPY_JUMP]
 
-async function sarahWithClips(): Promise<MovingSarah> {
+async function sarahWithClips(clips = CLIPS): Promise<MovingSarah> {
   const play = (act: (typeof WALK)['motion']) => perform(ACTOR, act)
-  const set = { figure: ACTOR, play, bones: POSED_BONES, flesh: FLESH, clips: CLIPS, compact: true }
+  const set = { figure: ACTOR, play, bones: POSED_BONES, flesh: FLESH, clips, compact: true }
   const files = new Map(clipFiles(set, () => {}).map(({ path, bytes }) => [path.split('/').at(-1), bytes]))
   const href = 'http://sarah.test/'
   vi.stubGlobal('location', { href })
@@ -48,6 +50,27 @@ it('sits up from the floor without a leap, where a clip has only begun to get he
   const faults = faultsOf(sarah.options.bones, moments)
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })
+
+it.each([['lying', 12]])(
+  'woken from her nap %s she gets up over her feet, there where she is',
+  async (_, seconds) => {
+    const sarah = await sarahWithClips([NAP])
+    // Her body is measured meanwhile, in no time of hers.
+    vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
+    await sarah.goOn({ clip: NAP.id }, 1000 * seconds)
+    const moments = await sarah.goOn({ stance: 'natural' })
+    const [hips, ...feet] = ['root.x', 'foot.l', 'foot.r'].map((name) => {
+      const bone = sarah.options.bones.findIndex((one) => one.name === name)
+      return moments.map(({ bones }) => new Vector3().setFromMatrixPosition(bones[bone]))
+    })
+    expect(hips[0].y).toBeLessThan(0.3)
+    const home = hips.at(-1)!
+    expect(home.y).toBeGreaterThan(0.8)
+    expect(Math.max(...hips.map(({ x, z }) => Math.hypot(x - home.x, z - home.z)))).toBeLessThan(0.5)
+    const ankles = feet.flatMap((places) => places.filter((_, i) => hips[i].y > 0.5).map(({ y }) => y))
+    expect(Math.max(...ankles)).toBeLessThan(0.2)
+  },
+)
 
 it.each(['legs-out-lean-back', 'hug-knees'])(
   'gets her feet under her before a clip out of "%s"',
