@@ -51,26 +51,26 @@ it('sits up from the floor without a leap, where a clip has only begun to get he
   for (const what of ['leaps', 'sinks'] as const) expect(faults.get(what)).toBeUndefined()
 })
 
-it.each([['lying', 12]])(
-  'woken from her nap %s she gets up over her feet, there where she is',
-  async (_, seconds) => {
-    const sarah = await sarahWithClips([NAP])
-    // Her body is measured meanwhile, in no time of hers.
-    vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
-    await sarah.goOn({ clip: NAP.id }, 1000 * seconds)
-    const moments = await sarah.goOn({ stance: 'natural' })
-    const [hips, ...feet] = ['root.x', 'foot.l', 'foot.r'].map((name) => {
-      const bone = sarah.options.bones.findIndex((one) => one.name === name)
-      return moments.map(({ bones }) => new Vector3().setFromMatrixPosition(bones[bone]))
-    })
-    expect(hips[0].y).toBeLessThan(0.3)
-    const home = hips.at(-1)!
-    expect(home.y).toBeGreaterThan(0.8)
-    expect(Math.max(...hips.map(({ x, z }) => Math.hypot(x - home.x, z - home.z)))).toBeLessThan(0.5)
-    const ankles = feet.flatMap((places) => places.filter((_, i) => hips[i].y > 0.5).map(({ y }) => y))
-    expect(Math.max(...ankles)).toBeLessThan(0.2)
-  },
-)
+it.each([
+  ['on her heels', 4],
+  ['lying', 12],
+])('woken from her nap %s she gets up over her feet, there where she is', async (_, seconds) => {
+  const sarah = await sarahWithClips([NAP])
+  // Her body is measured meanwhile, in no time of hers.
+  vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
+  await sarah.goOn({ clip: NAP.id }, 1000 * seconds)
+  const moments = await sarah.goOn({ stance: 'natural' })
+  const [hips, ...feet] = ['root.x', 'foot.l', 'foot.r'].map((name) => {
+    const bone = sarah.options.bones.findIndex((one) => one.name === name)
+    return moments.map(({ bones }) => new Vector3().setFromMatrixPosition(bones[bone]))
+  })
+  expect(hips[0].y).toBeLessThan(0.3)
+  const home = hips.at(-1)!
+  expect(home.y).toBeGreaterThan(0.8)
+  expect(Math.max(...hips.map(({ x, z }) => Math.hypot(x - home.x, z - home.z)))).toBeLessThan(0.5)
+  const ankles = feet.flatMap((places) => places.filter((_, i) => hips[i].y > 0.5).map(({ y }) => y))
+  expect(Math.max(...ankles)).toBeLessThan(0.2)
+})
 
 it.each(['legs-out-lean-back', 'hug-knees'])(
   'gets her feet under her before a clip out of "%s"',
