@@ -25,7 +25,10 @@ export const CLOTH = Object.freeze({
   /** Of what it is stretched down, and aslant in two steps, so much comes back. With more aslant it can't sink into her lap. */
   stretched: 0.95,
   sheared: 0.012,
-  /** Of what it is pressed together so much comes back. With more, folds stand up about her knees and come through each other. */
+  /**
+   * Of what it is pressed together on its way down so much comes back. Round her nothing does: what she has no room for
+   * there stood up as folds with nothing in them, came through the cloth about them, and gaped over her thighs.
+   */
   pressed: 0.12,
   /**
    * A joint may lie so far beside the middle of its neighbours, and of what it lies farther so much comes back: cloth falls
@@ -116,10 +119,9 @@ export class ClothSwing {
     this.ease = new Float32Array(length / 4)
     this.first = held * sheet.columns
     this.limbs = new ClothOnLimbs(sheet, this.joints, this.before, this.first, off)
-    const { stretched, pressed, sheared } = CLOTH
-    this.round = weave(sheet, this.first, [[1, 0]], 0, pressed) // biome-ignore format: pairs
-    this.down = weave(sheet, this.first, [[0, 1]], stretched, pressed) // biome-ignore format: pairs
-    this.aslant = weave(sheet, this.first, [[1, 1], [-1, 1]], sheared, sheared) // biome-ignore format: pairs
+    this.round = weave(sheet, this.first, [[1, 0]])
+    this.down = weave(sheet, this.first, [[0, 1]])
+    this.aslant = weave(sheet, this.first, [[1, 1], [-1, 1]]) // biome-ignore format: pairs
     this.bends = bendsOf(sheet, this.first)
   }
 
@@ -189,9 +191,8 @@ export class ClothSwing {
     // Nothing comes so near, through or aslant so soon that every other step wouldn't do.
     this.isOdd = !this.isOdd
     if (this.isOdd) limbs.approach(body)
-    pull(round, joints, ease)
-    pull(down, joints, ease)
-    if (this.isOdd) pull(this.aslant, joints, ease)
+    pull(down, CLOTH.stretched, CLOTH.pressed, joints, ease)
+    if (this.isOdd) pull(this.aslant, CLOTH.sheared, CLOTH.sheared, joints, ease)
     unbend(this.bends, CLOTH.soft, CLOTH.unbends, joints, ease)
     limbs.yield(body, seconds)
     if (this.isOdd) limbs.untangle(body, 2 * seconds)

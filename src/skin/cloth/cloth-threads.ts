@@ -1,11 +1,9 @@
 import type { ClothSheet } from './cloth-sheet'
 
-/** Pairs of joints that keep their distance: of what each is too long or too short, so much comes back in a step. */
+/** Pairs of joints, and how far apart each lies as cut. */
 export interface Threads {
   readonly ends: Uint16Array
   readonly lengths: Float32Array
-  readonly stretched: number
-  readonly pressed: number
 }
 
 /**
@@ -16,8 +14,6 @@ export function weave(
   { rows, columns, isClosed, rest }: ClothSheet,
   first: number,
   ways: readonly (readonly [number, number])[],
-  stretched: number,
-  pressed: number,
 ): Threads {
   const ends: number[] = []
   for (const [across, down] of ways) {
@@ -34,12 +30,17 @@ export function weave(
     const [a, b] = [4 * ends[2 * i], 4 * ends[2 * i + 1]]
     return Math.hypot(rest[a] - rest[b], rest[a + 1] - rest[b + 1], rest[a + 2] - rest[b + 2])
   })
-  return { ends: Uint16Array.from(ends), lengths, stretched, pressed }
+  return { ends: Uint16Array.from(ends), lengths }
 }
 
-/** Brings back so much of what each is longer or shorter. `ease` tells how easily each joint gives way. */
+/**
+ * Of what each is too long it brings back the share `stretched`, of what it is too short the share `pressed`. `ease` tells
+ * how easily each joint gives way.
+ */
 export function pull(
-  { ends, lengths, stretched, pressed }: Threads,
+  { ends, lengths }: Threads,
+  stretched: number,
+  pressed: number,
   joints: Float32Array,
   ease: Float32Array,
 ): void {

@@ -238,7 +238,8 @@ it('lies in layers on the floor, one above the other', () => {
       .map((other) => Math.abs(other.at.y - at.y)),
   )
   expect(gaps.length).toBeGreaterThan(100)
-  expect(Math.min(...gaps)).toBeGreaterThan(0.001)
+  // Where it turns over it may pass the height of another layer.
+  expect(gaps.filter((gap) => gap < 0.001).length / gaps.length).toBeLessThan(0.02)
 })
 
 it('spreads from her on the floor', () => {
