@@ -7,7 +7,7 @@ import { PALETTE } from './coat'
 import { EYE, EYE_AHEAD } from './forms'
 import { carried } from './skin'
 
-/** Face channels that bring out what a clip needs: 0 hides it inside her, at 1 it is where she holds or wears it. */
+/** Face channels that bring out what a clip needs: at 0 it has no size, at 1 it is where she holds or wears it. */
 export const PROPS = {
   gift: 'giftShown',
   shades: 'shadesShown',
@@ -24,31 +24,21 @@ const LOOK: Look = { name: 'prop', roughness: 0.4 }
 
 type Colour = (u: number, v: number) => Vec3
 
-/** What it shrinks to, and in the middle of which part of her, while nobody sees it. */
-const HIDDEN = {
-  size: 0.04,
-  within: {
-    'spine_02.x': [0, 0.15, -0.01],
-    'head.x': [0, 0.33, 0.06],
-    'fore_paw.r': [-0.055, 0.021, 0.04],
-  } satisfies Record<string, Vec3>,
-}
-
+/** A toy on `carrier` that grows out of one point of its own, `from`: out of her body, or back into it, it would cut through. */
 function broughtOut(
   { mesh, places }: Loft,
   channel: string,
-  carrier: keyof typeof HIDDEN.within,
+  carrier: string,
+  from: Vec3,
   colour: Colour,
 ): Surface {
-  const middle = HIDDEN.within[carrier]
-  const hidden = mesh.positions.map((v, i) => middle[i % 3] + HIDDEN.size * (v - middle[i % 3]))
   return {
     look: LOOK,
-    mesh: { positions: hidden, triangles: mesh.triangles },
+    mesh: { positions: mesh.positions.map((_, i) => from[i % 3]), triangles: mesh.triangles },
     normals: smoothNormals(mesh),
     colours: places.flatMap(([u, v]) => [...colour(u, v)]),
     weights: carried(places.length, () => ({ [carrier]: 1 })),
-    shapes: new Map([[channel, { positions: mesh.positions.map((v, i) => v - hidden[i]) }]]),
+    shapes: new Map([[channel, { positions: mesh.positions.map((v, i) => v - from[i % 3]) }]]),
   }
 }
 
@@ -68,7 +58,7 @@ function gift(): Surface {
     return [x + GIFT.width * across * wide, y - GIFT.depth * Math.cos(over), z + GIFT.height * up * wide]
   }
   const mesh = loft(heart, { around: 24, along: 6, closed: true })
-  return broughtOut(mesh, PROPS.gift, 'spine_02.x', () => PALETTE.gift)
+  return broughtOut(mesh, PROPS.gift, 'spine_02.x', GIFT.middle, () => PALETTE.gift)
 }
 
 /** Metres; `off` is from the eye's middle to the lens. */
@@ -107,7 +97,8 @@ function shades(): Surface[] {
       z + ahead * SHADES.width - 0.007 + r * sin(round),
     ]
   }
-  const worn = (part: Loft, colour: Colour) => broughtOut(part, PROPS.shades, 'head.x', colour)
+  const middle: Vec3 = [0, y, z + ahead * SHADES.width]
+  const worn = (part: Loft, colour: Colour) => broughtOut(part, PROPS.shades, 'head.x', middle, colour)
   return [
     ...([1, -1] as const).map((side) =>
       // Lighter towards her cheeks, inside a dark rim.
@@ -134,7 +125,7 @@ const HAT_OUTLINE = [
   [0, 0.059],
 ] as const
 /** Where it sits, and how far it is tipped over her brow and to her left. Metres, radians. */
-const HAT = { at: [0.022, 0.418, 0.066], over: 0.1, aside: 0.22 } as const
+const HAT = { at: [0.022, 0.411, 0.066], over: 0.1, aside: 0.18 } as const
 
 function hat(): Surface {
   const rings = HAT_OUTLINE.length - 1
@@ -149,7 +140,7 @@ function hat(): Surface {
   }
   const band = (_: number, v: number) =>
     [5, 6].includes(Math.round(v * rings)) ? PALETTE.collar : PALETTE.shades
-  return broughtOut(loft(felt, { around: 18, along: rings, closed: true }), PROPS.hat, 'head.x', band)
+  return broughtOut(loft(felt, { around: 18, along: rings, closed: true }), PROPS.hat, 'head.x', HAT.at, band)
 }
 
 /** Metres at rest; it covers her toes. */
@@ -177,7 +168,7 @@ function pompom(): Surface {
     places.push([i, 0], [i, 0], [i, 0], [i, 1])
   }
   const mesh = { positions: Float64Array.from(positions), triangles: Uint32Array.from(triangles) }
-  return broughtOut({ mesh, places }, PROPS.pompom, 'fore_paw.r', (strand) =>
+  return broughtOut({ mesh, places }, PROPS.pompom, 'fore_paw.r', middle, (strand) =>
     strand % 2 ? PALETTE.medal : PALETTE.collar,
   )
 }

@@ -1,5 +1,5 @@
 import type { Clip } from '../../motion/library'
-import { mirror, posed, released } from '../../motion/pose'
+import { posed, released } from '../../motion/pose'
 import { PROPS } from '../props'
 import { across, aside, during, jump, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
@@ -141,7 +141,7 @@ const SWINGS_UP: PuppyPose = posed(UPRIGHT, {
 const leap = (time: number): (readonly [number, PuppyPose])[] => [
   [time - 0.36, posed(SWINGS_UP, { hindL: { y: 0, pitch: 0 }, hindR: { y: 0, pitch: 0 } })],
   [time - 0.16, { hindL: { y: 0 }, hindR: { y: 0 } }],
-  [time, posed(PAW_UP, { body: { y: 4 }, hindL: { y: 5, pitch: 40 }, hindR: { y: 7, x: -3, pitch: 40 } })],
+  [time, posed(PAW_UP, { body: { y: 1.6 }, hindL: { y: 3, pitch: 40 }, hindR: { y: 5, x: -3, pitch: 40 } })],
   [time + 0.18, posed(PAW_UP, { hindL: { y: 0, pitch: 0 }, hindR: { y: 0, pitch: 0 } })],
 ]
 
@@ -150,14 +150,10 @@ export const ONE_PAW_UP: Clip = {
   label: 'Paw up',
   category: 'Emotions',
   aliases: ['paw up', 'paws up', 'thumbs up', 'thumb up', '点赞', '加油'],
-  // It is gone before the paw is down: what is left of it would stick out between her toes.
-  face: {
-    smile: 1,
-    channels: { jawOpen: 0.6, [PROPS.pompom]: 1 },
-    spans: [{ from: 0, to: 2.95 }],
-  },
+  face: { smile: 1, channels: { jawOpen: 0.6, [PROPS.pompom]: 1 } },
   motion: {
-    seconds: 3.4,
+    // She stands again before it goes.
+    seconds: 3.6,
     ...across(25, -5.2, [0.1, 0.5], [2.8, 3.3], -3),
     poses: [
       [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
@@ -196,10 +192,9 @@ const FIST_UP: PuppyPose = posed(UPRIGHT, {
   ears: { tilt: 8 },
 })
 
-const CLENCHED: PuppyPose = { foreR: fist(-4.5, 3, 5) }
-
-/** Yes! Pulled down to her chest, where the other meets it, and all of her goes along. */
-const PULLED_DOWN: PuppyPose = posed(FIST_UP, CLENCHED, mirror(CLENCHED), {
+/** Yes! Pulled down to her shoulder, and all of her goes along but the other fist. */
+const PULLED_DOWN: PuppyPose = posed(FIST_UP, {
+  foreR: fist(-7, 5, 7),
   body: { lean: 0, x: 0, y: -5, pitch: -64 },
   spine: { turn: 0, tilt: 0, pitch: 10 },
   hindL: { x: 2.5, turn: 18 },
@@ -225,7 +220,7 @@ export const PAW_PUMP: Clip = {
   face: { smile: 1, channels: { jawOpen: 0.6, browDownLeft: 0.15, browDownRight: 0.15 } },
   motion: {
     seconds: 3.6,
-    ...across(25, -4.8, [0.1, 0.5], [3.1, 3.5], -2),
+    ...across(25, -4.8, [0.1, 0.5], [3.2, 3.55], -2),
     poses: [
       [
         0.25,
@@ -239,8 +234,8 @@ export const PAW_PUMP: Clip = {
       ...[0.52, 1.55].flatMap(pump),
       // And there it stays.
       [2.4, posed(FIST_UP, { ears: { tilt: 14 } })],
-      [3.1, FIST_UP],
-      [3.3, posed(released(FIST_UP), { body: { y: -1.6, pitch: 3 }, head: { pitch: 3 }, ears: { tilt: 0 } })],
+      [3.2, FIST_UP],
+      [3.4, posed(released(FIST_UP), { body: { y: -1.6, pitch: 3 }, head: { pitch: 3 }, ears: { tilt: 0 } })],
     ],
     layers: [during(wag(3, 28, 0), 0.5, 3.4)],
   },

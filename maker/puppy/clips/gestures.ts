@@ -218,11 +218,11 @@ export const CHATTER: Clip = {
   },
 }
 
-/** On three paws: the fourth is held out low, its pads half to the viewer, and her head goes with it. */
+/** On three paws: the fourth is held out just off the floor, and her head goes with it. Higher, it would ask to be shaken. */
 const PRESENTS_IT: PuppyPose = {
   body: { x: 2, y: -0.8, pitch: -5 },
   spine: { tilt: 7 },
-  foreR: { x: -4, y: 10, z: 10, pitch: -52 },
+  foreR: { x: -5, y: 5, z: 8, pitch: -30 },
   neck: { pitch: -4 },
   head: { pitch: -6, tilt: 14, turn: -6 },
   ears: { tilt: 8 },
@@ -231,19 +231,19 @@ const PRESENTS_IT: PuppyPose = {
 const TAPS: PuppyPose = posed(PRESENTS_IT, {
   body: { y: -1.8, pitch: 3 },
   foreR: { x: -2, y: 0, z: 5, pitch: 0 },
-  head: { pitch: 16, tilt: 4, turn: -10 },
+  head: { pitch: 6, tilt: 4, turn: -6 },
   ears: { tilt: 0 },
 })
 
 /** Two taps on the floor, and what follows from them. */
 const argues = (time: number): (readonly [number, PuppyPose])[] => [
   [time, TAPS],
-  [time + 0.15, posed(TAPS, { foreR: { y: 5, pitch: -15 }, head: { pitch: 10 } })],
+  [time + 0.15, posed(TAPS, { foreR: { y: 5, pitch: -15 }, head: { pitch: 0 } })],
   [time + 0.3, TAPS],
   [time + 0.36, TAPS],
   [time + 0.7, PRESENTS_IT],
   [time + 1.25, posed(PRESENTS_IT, { head: { pitch: -10 } })],
-  [time + 1.42, posed(TAPS, { foreR: { y: 5, pitch: -15 }, head: { pitch: 6 } })],
+  [time + 1.42, posed(TAPS, { foreR: { y: 5, pitch: -15 }, head: { pitch: 0 } })],
 ]
 
 export const POINT: Clip = {
@@ -286,12 +286,12 @@ export const BIG_HEART: Clip = {
   label: 'Big heart',
   category: 'Gestures',
   aliases: ['make a heart', 'big heart', '比心', '比个心', '比个大心'],
-  // It grows between her paws and is gone before she is down: under her chest only its edge would show.
-  face: { smile: 1, channels: { [PROPS.gift]: 1 }, spans: [{ from: 0.5, to: 3.8 }] },
+  // It grows between her paws and is gone before they move: let go of, it would hang in the air.
+  face: { smile: 1, channels: { [PROPS.gift]: 1 }, spans: [{ from: 0.3, to: 3.95 }] },
   reactions: ['affection'],
   motion: {
     seconds: 4.6,
-    ...toViewer([0.1, 0.4], [4.1, 4.5]),
+    ...toViewer([0.1, 0.4], [4.15, 4.5]),
     poses: [
       [0.26, HAUNCHES],
       [0.55, GIVES],
@@ -300,9 +300,9 @@ export const BIG_HEART: Clip = {
       ...heartbeat(2.8),
       [2, GIVES],
       [2.5, posed(GIVES, { head: { tilt: -10 } })],
-      [3.65, posed(GIVES, { head: { tilt: -10 } })],
-      [3.95, HAUNCHES],
-      [4.3, posed(released(GIVES), { body: { y: -0.6, pitch: 2, z: 0 } })],
+      [3.85, posed(GIVES, { head: { tilt: -10 } })],
+      [4.1, HAUNCHES],
+      [4.4, posed(released(GIVES), { body: { y: -0.6, pitch: 2, z: 0 } })],
     ],
     layers: [during(wag(2.5, 24, 1), 0.6, 4.1)],
   },
@@ -397,7 +397,6 @@ export const THANKS: Clip = {
   face: {
     smile: 0.8,
     channels: { mouthSmileLeft: 0.5, mouthSmileRight: 0.5, browInnerUp: 0.2, [PROPS.hat]: 1 },
-    spans: [{ from: 0.5, to: 3.4 }],
   },
   reactions: ['gratitude'],
   motion: {
