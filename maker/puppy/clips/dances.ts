@@ -5,7 +5,7 @@ import { type KeyPose, mirror, posed, released } from '../../motion/pose'
 import type { Path } from '../../motion/strides'
 import { PROPS } from '../props'
 import { type Part, STANCE } from '../puppet'
-import { across, aside, bounce, during, swing, toViewer, wag } from './moves'
+import { across, aside, bounce, during, SHUFFLE, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
 
 const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.7 } }
@@ -36,48 +36,59 @@ const LANDED = posed(released(UPRIGHT), {
   ears: { tilt: 0 },
 })
 
-/** One forepaw high, her rump out to the other side, and her head after it. */
-const PRANCES: PuppyPose = {
-  body: { x: -2.2, y: -0.4, pitch: -6, tilt: -7, turn: 12 },
-  spine: { turn: -16, tilt: -6 },
-  foreL: { x: 1.5, y: 10, z: 5, pitch: 24 },
-  foreR: { x: 0, y: 0, z: 0, pitch: 0 },
-  head: { tilt: 17, pitch: -8, turn: 8 },
-  ears: { tilt: 6 },
-}
-/** Both forepaws thrown up, and her ears with them. */
-const POPS: PuppyPose = {
-  body: { x: 0, y: 2, pitch: -34, tilt: 0, turn: 0 },
-  spine: { turn: 0, tilt: 0 },
-  foreL: { x: 3, y: 14, z: 4, pitch: -6 },
-  foreR: { x: -3, y: 14, z: 4, pitch: -6 },
-  head: { tilt: 0, pitch: -14, turn: 0 },
-  ears: { tilt: 8 },
-}
-/** Between two beats, with all her paws on the floor. */
-const DIPS: PuppyPose = posed(released(POPS), { body: { y: -1.2, pitch: 1 }, head: { pitch: 3 } })
+/** On her hind legs, her forepaws out as if somebody held them. */
+const SWAYS = upright(bothPaws(paw(7.5, 3, 1.5, 10, -40)), {
+  body: { y: -2.6 },
+  hindL: { x: 1.4, turn: 14 },
+  hindR: { x: -1.4, turn: -14 },
+  head: { pitch: -6 },
+  ears: { tilt: -10 },
+})
 
-/** Up on the beat (seconds), and down before the next one. */
-const onBeat = (time: number, pose: PuppyPose): Keys => [
-  [time, pose],
-  [time + 0.12, pose],
-  [time + 0.27, DIPS],
-]
+/** From one side to the other and back, seconds. */
+const SWAY = 1.6
+const swaying = (part: string, channel: string, amount: number, late = 0) =>
+  swing(part, channel, amount, 1 / SWAY, late)
 
 export const HAPPY_DANCE: Clip = {
   id: 'joyful-sway',
   label: 'Happy dance',
   category: 'Dance',
   aliases: ['prance', 'wiggle', '开心', '蹦跶'],
-  face: { smile: 0.9, channels: { jawOpen: 0.3, tongueOut: 0.7 } },
+  face: {
+    smile: 1,
+    channels: {
+      jawOpen: 0.45,
+      eyeBlinkLeft: 1,
+      eyeBlinkRight: 1,
+    },
+  },
   motion: {
-    seconds: 3.2,
+    seconds: 2 * SWAY,
     loop: true,
-    path: () => ({ x: -3.15, z: 0, turn: 14 }),
-    poses: [PRANCES, POPS, other(PRANCES), POPS, PRANCES, POPS, other(PRANCES), POPS].flatMap((pose, i) =>
-      onBeat(0.4 * i, pose),
-    ),
-    layers: [wag(2.5, 44, 3), () => ({ ears: { tilt: -5 } })],
+    // Away from the viewer, or her ears would swing out of the picture.
+    path: () => ({ x: -13.3, z: -18, turn: 26 }),
+    gait: SHUFFLE,
+    poses: [[0, SWAYS]],
+    layers: [
+      // Her hips begin, and her head and ears come after them.
+      swaying('body', 'x', 2),
+      swaying('body', 'lean', -10),
+      swaying('spine', 'tilt', -12, 0.06),
+      swaying('head', 'tilt', -18, 0.1),
+      // Her paws are carried round with it, one up as the other goes down.
+      swaying('foreL', 'z', 4, 0.04),
+      swaying('foreR', 'z', -4, 0.04),
+      // Highest at both ends, like a swing.
+      swing('body', 'y', 0.9, 2 / SWAY, 0.25),
+      // The paw that she leaves is light, and drawn after her.
+      (time) => {
+        const over = Math.sin((2 * Math.PI * time) / SWAY)
+        const [left, right] = [Math.max(0, -over), Math.max(0, over)]
+        return { hindL: { x: -2 * left, y: 2.6 * left }, hindR: { x: 2 * right, y: 2.6 * right } }
+      },
+      swing('tail', 'turn', 24, 2 / SWAY),
+    ],
   },
 }
 
@@ -157,9 +168,9 @@ export const HEADBANG: Clip = {
         [
           beat * 0.4,
           {
-            head: { pitch: 48, tilt: side },
-            neck: { pitch: 36 },
-            body: { y: -3.2, pitch: 10 },
+            head: { pitch: 42, tilt: side },
+            neck: { pitch: 24 },
+            body: { y: -2, pitch: 7 },
             spine: { pitch: 8 },
           },
         ],
@@ -222,7 +233,7 @@ export const BOOTY_SHAKE: Clip = {
 const SPARKLE = upright(bothPaws(paw(8, 5, 8, -8, -38)), {
   hindL: { x: 0.2, turn: 12 },
   hindR: { x: -0.2, turn: -12 },
-  body: { x: 0.8, y: -2, lean: -3 },
+  body: { x: 0.8, y: -3.6, lean: -3 },
   spine: { turn: 7 },
   head: { pitch: -8, tilt: -12, turn: 0 },
   ears: { tilt: 0 },
@@ -342,7 +353,7 @@ export const GANGNAM: Clip = {
   label: 'Gangnam style',
   category: 'Dance',
   aliases: ['gangnam', 'gangnam style', 'horse dance', '江南style', '骑马舞'],
-  face: { ...PARTY, channels: { ...PARTY.channels, [PROPS.shades]: 1 } },
+  face: { ...PARTY, channels: { ...PARTY.channels, [PROPS.shades]: 1 }, spans: [{ from: 0, to: 5.25 }] },
   motion: {
     seconds: 6,
     ...across(20, -8.3, [0.1, 0.6], [5.4, 5.9], -5),
