@@ -148,7 +148,7 @@ const SETTLED: PuppyPose = posed(FLAT, {
 
 /** As the floor holds her up, her back rises by twice of what fills her. Her head lies on her paws, and only goes along. */
 const lyingBreath = (seconds: number): Layer => {
-  const breathing = breath(seconds, 7)
+  const breathing = breath(seconds, 10)
   return (time) => ({ body: breathing(time).body })
 }
 
@@ -193,6 +193,19 @@ export const LYING: Clip = {
   },
 }
 
+/** Four square on straight legs, chest out, nose and tail up. */
+const PROUD: PuppyPose = {
+  body: { pitch: -7, y: 1, z: 0.6 },
+  neck: { pitch: -12 },
+  head: { pitch: -9 },
+  foreL: { x: 0.6 },
+  foreR: { x: -0.6 },
+  hindL: { x: 0.8, z: -2 },
+  hindR: { x: -0.8, z: -2 },
+  tail: { pitch: -16, tilt: STRAIGHT_TAIL },
+  ears: { tilt: 3 },
+}
+
 export const STANDING_UP: Clip = {
   id: 'stand',
   label: 'Stand up',
@@ -200,48 +213,16 @@ export const STANDING_UP: Clip = {
   aliases: ['stand up', 'get up', '站起来', '起立', '站好', '站一会'],
   face: { smile: 0.5 },
   motion: {
-    seconds: 4,
-    lies: true,
+    seconds: 3.8,
+    ...across(-26, -1.2, [0, 0.4], [3.3, 3.7]),
     poses: [
-      // Whatever she was doing, she gets up from the floor.
-      [0, posed(LIE, { head: { pitch: 6 } })],
-      [0.5, posed(LIE, { head: { pitch: -4 }, neck: { pitch: 0 } })],
-      // Forepaws first,
-      [1, posed(SIT, { head: { pitch: 6 }, ears: { tilt: 0 } })],
-      [1.25, posed(SIT, { head: { pitch: 2 } })],
-      // then her weight goes ahead on to them, and her bottom comes after it.
-      [
-        1.5,
-        {
-          body: { pitch: -26, y: -6.4, z: 4.5 },
-          head: { pitch: 13 },
-          neck: { pitch: 8 },
-          tail: { pitch: 10, tilt: STRAIGHT_TAIL },
-        },
-      ],
-      // Up, and taller than she is.
-      [
-        1.95,
-        posed(released(SIT), {
-          body: { pitch: -9, y: 1.4, z: 0 },
-          head: { pitch: -15 },
-          neck: { pitch: -14 },
-          tail: { pitch: -16, tilt: STRAIGHT_TAIL },
-          ears: { tilt: 8 },
-        }),
-      ],
-      [2.3, { body: { pitch: -5, y: 0.4 }, head: { pitch: -7 }, neck: { pitch: -9 }, ears: { tilt: 2 } }],
-      [
-        3.4,
-        {
-          body: { pitch: -5, y: 0.4 },
-          head: { pitch: -8 },
-          neck: { pitch: -9 },
-          tail: { pitch: -16, tilt: STRAIGHT_TAIL },
-        },
-      ],
+      // Whatever she was doing, she is up in a moment, and stays up: lying down for it first would look like sitting down.
+      [0.2, { body: { y: -3, pitch: -4 }, head: { pitch: 8 }, neck: { pitch: 4 } }],
+      [0.55, posed(PROUD, { body: { pitch: -11, y: 1.8 }, head: { pitch: -14 }, ears: { tilt: 10 } })],
+      [0.85, PROUD],
+      [3.3, PROUD],
     ],
-    layers: [breath(2, 3), during(wag(3, 36, 3), 1.8, 3.9, 0.4)],
+    layers: [breath(1.9, 3), during(wag(3, 30, 1.5), 0.5, 3.7, 0.4)],
   },
 }
 
