@@ -175,6 +175,31 @@ it.each<[Partial<StylistOptions>, string, boolean]>([
   expect(her.poses.preview?.name).toBe('Hands on hips')
 })
 
+describe('when the user changes her by hand', () => {
+  it.each([
+    ['show me some outfits', 4000],
+    ['take a picture', 500],
+  ])('gives up "%s"', async (sentence, after) => {
+    her.decide = async () => {
+      await her.stylist.host.sleep(1000)
+      return null
+    }
+    const doing = her.stylist.run(rulesPlan(sentence)!)
+    await vi.advanceTimersByTimeAsync(after)
+    her.stylist.giveWay()
+    const { length } = her.worn
+    await vi.runAllTimersAsync()
+    expect(await doing).toMatchObject({ cancelled: true })
+    expect([her.worn.length, her.poses.preview]).toEqual([length, null])
+  })
+
+  it('still waits for a pick', async () => {
+    await ask('fashion show')
+    her.stylist.giveWay()
+    expect(await text('the second one')).toMatch(/^Great choice!/)
+  })
+})
+
 it('waits with the photo until she has got up', async () => {
   const director = { transition: {} as object | null }
   her = herBody({ snapshot: async () => (director.transition ? null : 'data:image/png;base64,') })

@@ -144,6 +144,15 @@ export class Stylist {
     this.show = null
   }
 
+  /**
+   * The user changes her by hand: whatever is under way would undo that, and ends. A show that waits for their pick goes
+   * on waiting.
+   */
+  giveWay(): void {
+    this.serial++
+    if (!this.show?.ready) this.show = null
+  }
+
   /** Begins a request: whatever is under way ends. The answer tells whether the request is still the newest. */
   begin(): () => boolean {
     this.stop()

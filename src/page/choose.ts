@@ -34,10 +34,9 @@ export function choose(page: Page, kind: string, value: unknown, automatic: bool
   options.select(kind === 'prop' ? restingLook(options, next, page.usualLook.body) : next)
   void goBackWithout(page, value)
   if (!automatic) page.lastChange = 'look'
-  if (!automatic && CLOTHES.test(kind)) page.studios.endShow()
   page.moods.stir()
   page.loop.repaint()
-  if (CLOTHES.test(kind) && isTryingOn(page)) page.studios.looks?.revise()
+  if (CLOTHES.test(kind)) overtakeLooks(page)
   if (automatic) page.studios.tellMenus()
   else keepChoice(page)
   return true
@@ -50,6 +49,13 @@ export function leaveStanceProp(page: Page): void {
   page.stanceProp = null
   options.select(restingLook(options, { ...options.selection, prop: '' }, page.usualLook.body))
   page.studios.tellMenus()
+}
+
+/** What she puts on now becomes part of the look that she tries. One that is still on its way doesn't come over it. */
+function overtakeLooks(page: Page): void {
+  const { looks } = page.studios
+  if (isTryingOn(page)) looks?.revise()
+  else if (looks?.state.busy) looks.abandon()
 }
 
 const isTryingOn = ({ studios }: Page): boolean => studios.looks?.session?.recipe != null

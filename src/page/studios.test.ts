@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Stylist } from '../body/stylist'
 import type { LookCatalogue, LookParts } from '../looks/look-parts'
 import type { LookPreview, LookPreviewOptions } from '../looks/look-preview'
 import type { LookSelection } from '../options/look-selection'
@@ -138,6 +137,17 @@ describe('a choice from the menus', () => {
     expect(posted.at(-1)).not.toHaveProperty('selection')
   })
 
+  it('is not undone by a look that is still on its way', () => {
+    const looks = page.studios.looks as { state: { busy: boolean }; abandon?: unknown }
+    Object.assign(looks, { abandon: vi.fn() })
+    page.studios.choose('outfit', 'casual')
+    looks.state.busy = true
+    page.studios.choose('lighting', 'soft')
+    expect(looks.abandon).not.toHaveBeenCalled()
+    page.studios.choose('outfit', 'dress')
+    expect(looks.abandon).toHaveBeenCalledOnce()
+  })
+
   it('replaces a combination of garments by an outfit', () => {
     selection = { outfit: 'casual', garments: 'shirt+skirt' }
     page.studios.choose('outfit', 'dress')
@@ -185,19 +195,6 @@ describe('the studio', () => {
     expect(await wearLook('mine:s2')).toBe(false)
     expect(await wearLook('s1')).toBe(false)
     expect(notices()).toEqual(['That look is no longer available.'])
-  })
-
-  it.each([
-    ['ends a show under way', false, 2],
-    ['leaves a show that waits for the pick', true, 0],
-  ])('%s when the user chooses clothes by hand', async (_, ready, stops) => {
-    const stop = vi.fn()
-    page.studios.stylist = { showing: { ready }, stop } as unknown as Stylist
-    const { look, wearLook } = commandObject(page)
-    look('lighting', 'soft')
-    look('outfit', 'dress')
-    await wearLook('mine:s1')
-    expect(stop).toHaveBeenCalledTimes(stops)
   })
 
   it('answers true only for what the app has done', async () => {

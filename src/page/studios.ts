@@ -147,14 +147,6 @@ export class Studios {
     return true
   }
 
-  /**
-   * The user chooses clothes or a pose by hand: a show under way would take them off again with its next look. One that
-   * waits for the user's pick goes on waiting.
-   */
-  endShow(): void {
-    if (this.stylist?.showing?.ready === false) this.stylist.stop()
-  }
-
   /** Something else takes her body over. */
   releasePose(): void {
     this.poses?.release()
