@@ -70,6 +70,8 @@ it.each([
   expect(Math.max(...hips.map(({ x, z }) => Math.hypot(x - home.x, z - home.z)))).toBeLessThan(0.5)
   const ankles = feet.flatMap((places) => places.filter((_, i) => hips[i].y > 0.5).map(({ y }) => y))
   expect(Math.max(...ankles)).toBeLessThan(0.2)
+  const slides = faultsOf(sarah.options.bones, moments).get('knee slides')
+  expect(slides?.metres ?? 0).toBeLessThan(0.01)
 })
 
 it.each(['legs-out-lean-back', 'hug-knees'])(

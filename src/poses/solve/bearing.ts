@@ -15,16 +15,12 @@ const DOWN = 0.047
 /** And this near it is there: a foot on its way hangs as low for a while. */
 const LANDED = 0.012
 
-/** With her hips so near over her toes (heights of the body) they bear her, also when her knees are down. */
-const OVER = 0.15
-
 export function bearingOf(posed: PosedBody, angles: JointAngles): Bearing {
   posed.set(angles)
   const hips = hipHeight(posed)
   if (hips > HIPS.stance) return 'stance'
   // On her heels her thighs are nearly down, but she has her knees under her.
   if (isDown(posed, posed.lowestOf(posed.capsule('pelvis')))) return 'seat'
-  if (SIDES.every((side) => angles[side].ankle.dorsi > 0 && isOver(posed, side))) return 'squat'
   const up = SIDES.filter((side) => !isDown(posed, posed.kneeHeight(side)))
   // With that foot in the air she is between both knees and one.
   if (up.length < 2) return up.some((side) => hasLanded(posed, side)) ? 'knee' : 'knees'
@@ -56,13 +52,6 @@ export const hasLanded = (posed: PosedBody, side: Side): boolean =>
 
 export const isOnBothFeet = (posed: PosedBody, angles: JointAngles): boolean =>
   feetDown(posed, angles).length === 2
-
-/** Whether her hips are over the ball of a foot. */
-function isOver(posed: PosedBody, side: Side): boolean {
-  const { U, height } = posed.volumes.body
-  const off = posed.capsule(`foot.${side}`).b.clone().sub(posed.capsule('pelvis').a)
-  return off.projectOnPlane(U).length() < OVER * height
-}
 
 const isDown = ({ volumes: { body } }: PosedBody, height: number, near = DOWN): boolean =>
   height < body.floor + near * body.height

@@ -9,7 +9,6 @@ import { generatedFingers } from '../body/generated-fingers'
 import type { JointAngles } from '../body/joint-angles'
 import type { BodyVolumes } from '../body/pose-collide'
 import { FINGER_SHAPES, type FingerCurls, type HandCurls, PROPPED } from '../body/pose-edit'
-import { clampToROM } from '../body/pose-rom'
 import { withStraightToes } from '../body/straight-toes'
 import type { PosePath } from '../held-pose'
 import { PosedBody } from '../solve/posed-body'
@@ -50,7 +49,7 @@ export function anatomicalPath(
   const { body } = volumes
   const from = options.current
   const template = withStraightToes(options.bones, from)
-  const { angles } = clampToROM(body.read(from))
+  const angles = body.read(from)
   const posed = new PosedBody(volumes)
   const to = 'angles' in goal ? whereSheIs(posed, goal.angles, angles) : body.read(goal.frames)
   const curl = fingerBlend(options, curled, goal.fingers ?? {})

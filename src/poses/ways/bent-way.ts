@@ -104,8 +104,12 @@ function bentSide(angles: SideAngles, bends: Bends, first: number): SideAngles {
   return {
     ...angles,
     shoulder: { ...arm, rot: arm.rot + turn },
-    elbow: { flex: clamp(angles.elbow.flex + elbow, ...ROM.elbow.flex) },
+    elbow: { flex: bent(angles.elbow.flex, elbow, ROM.elbow.flex) },
     hip: { flex: hip.flex + flex, abd: hip.abd + abd, rot: hip.rot + rot },
-    knee: { flex: clamp(angles.knee.flex + knee, ...ROM.knee.flex) },
+    knee: { flex: bent(angles.knee.flex, knee, ROM.knee.flex) },
   }
 }
+
+/** Bends a joint as far as it goes. One that she has further already stays there. */
+const bent = (angle: number, by: number, [least, most]: readonly [number, number]): number =>
+  clamp(angle + by, Math.min(least, angle), Math.max(most, angle))

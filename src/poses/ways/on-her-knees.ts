@@ -5,6 +5,7 @@ import { DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
 import { decompose3 } from '../body/joint-turns'
 import { type Bearing, hasLanded } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
+import { standFoot } from './free-foot'
 import { holdNow } from './hand-hold'
 import {
   ARMS,
@@ -22,6 +23,9 @@ import { ankle, backwards, end, placed, type Stop, standsClose } from './way-sto
  * toes (heights of the body).
  */
 const STRIDE = Object.freeze({ short: 0.3, long: 0.55, shin: 0.3, rounds: 3 })
+
+/** The ball of a foot is under her hips when it is no farther aside of them (heights of the body). */
+const UNDER = 0.15
 
 /** How she holds herself on one knee before she leans on a hand: farther forward she would fall onto it. */
 const STRAIGHT: PassingTrunk = { ...PASSING.oneKnee, lean: 0, bend: 10 }
@@ -53,6 +57,28 @@ export function ontoKnees(posed: PosedBody, from: JointAngles, to: JointAngles, 
   const leaning = placed(posed, passing(PASSING.leaning, from.body.turn), from, 'feet')
   const back = backwards([{ angles: kneeling, bears: 'feet' }, ...upToStride(posed, kneeling)]).slice(0, -1)
   return [{ angles: from, bears: 'feet' }, end(leaning), ...back, ...down]
+}
+
+/** Whether she sits on her heels with her toes bent under her: she only has to lean forward to be on her feet. */
+export function sitsOnToes(posed: PosedBody, angles: JointAngles): boolean {
+  posed.set(angles)
+  const { U, height } = posed.volumes.body
+  const hips = posed.capsule('pelvis').a
+  const isUnder = (side: Side) =>
+    posed.capsule(`foot.${side}`).b.clone().sub(hips).projectOnPlane(U).length() < UNDER * height
+  return SIDES.every((side) => angles[side].ankle.dorsi > 0 && isUnder(side))
+}
+
+/** Has her stand with the balls of her feet there where they are in the pose before. In place. */
+export function keepFeet(posed: PosedBody, angles: JointAngles, before: JointAngles): void {
+  const ball = (side: Side) => posed.capsule(`foot.${side}`).b.clone()
+  posed.set(before)
+  const were = perSide(ball)
+  for (const side of SIDES) {
+    const at = ankle(posed, angles, side)
+    const off = were[side].sub(ball(side)).projectOnPlane(posed.volumes.body.U)
+    standFoot(posed, angles, side, at.add(off))
+  }
 }
 
 /** On her right knee, where she kneels on both. */

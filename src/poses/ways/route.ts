@@ -13,8 +13,11 @@ export interface Station {
   readonly angles: JointAngles
   /** How long it takes to the next one (ms). */
   readonly lasts: number
-  /** What bears her meanwhile. Her feet then stay where they are. Null: she stands, and may step. */
-  readonly bears: 'feet' | 'knee' | 'thighs' | 'seat' | 'air' | null
+  /**
+   * What bears her meanwhile. Her feet then stay where they are: on her toes, while she comes off her heels, they take
+   * no step either. Null: she stands, and may step.
+   */
+  readonly bears: 'feet' | 'toes' | 'knee' | 'thighs' | 'seat' | 'air' | null
   /** Her hands that are on the floor in this pose. */
   readonly hands?: Partial<Sides<HandHold>>
 }
@@ -284,7 +287,8 @@ export class Route {
   }
 
   private land(angles: JointAngles, e: number): void {
-    const [onFeet, onKnee] = [this.share(e, 'feet'), this.share(e, 'knee')]
+    const onFeet = this.share(e, 'feet') + this.share(e, 'toes')
+    const onKnee = this.share(e, 'knee')
     const [onThighs, onSeat] = [this.share(e, 'thighs'), this.share(e, 'seat')]
     // On a way that she may step on all along her feet see to it themselves.
     if (this.stations.every(({ bears }) => !bears)) return
@@ -369,7 +373,7 @@ function shareOf({ comes, down, leaves, free }: Lean, now: number): number {
 }
 
 /** She is off both legs. */
-const rests = (bears: Station['bears']): boolean => areFree(bears) && bears !== 'knee'
+const rests = (bears: Station['bears']): boolean => areFree(bears) && bears !== 'knee' && bears !== 'toes'
 
 /** Legs that bear nothing move as the way has them: told to step, they flew. */
 const areFree = (bears: Station['bears']): boolean => bears !== null && bears !== 'feet'

@@ -8,10 +8,12 @@ import {
   ahead,
   frontFoot,
   holdsFootUp,
+  keepFeet,
   OFF_BOTH_KNEES,
   ONTO_BOTH_KNEES,
   ontoKnees,
   overKnees,
+  sitsOnToes,
   standingUp,
   upToStride,
 } from './on-her-knees'
@@ -156,9 +158,14 @@ export function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next:
     pass('feet', PASSING.squat)
   }
   if (on === 'chair' || on === 'squat') pass('feet', PASSING.leaning)
-  if (on === 'knees')
+  const onToes = on === 'knees' && sitsOnToes(posed, low)
+  if (onToes) {
+    pass('toes', PASSING.leaning)
+    keepFeet(posed, stops[stops.length - 1].angles, low)
+  } else if (on === 'knees')
     for (const pose of ahead(posed, low, [...OFF_BOTH_KNEES, PASSING.oneKnee])) pass('knee', pose)
-  if (on === 'seat' || on === 'chair' || on === 'squat') go('feet', upright(turn, next, ARMS.stands))
+  if (on === 'seat' || on === 'chair' || on === 'squat' || onToes)
+    go('feet', upright(turn, next, ARMS.stands))
   // Nobody gets up from a knee onto one leg, turns round or lifts her arms on the way, or steps with the foot before her.
   else if (on !== 'stance') {
     const kneeling = stops.pop()!
