@@ -20,6 +20,7 @@ const HEIGHT = 0.0004
 const SHADE: Look = {
   name: 'floor_shade',
   metalness: 1,
+  extras: { avatarShadowless: true },
   finish: (material) => material.setAlphaMode('BLEND'),
 }
 

@@ -79,15 +79,22 @@ const BROWS: Look = {
   colour: linear('#5a3826'),
   roughness: 0.75,
   bothSides: true,
+  extras: { avatarShadowless: true },
   finish: specular(0.25),
 }
 
-const TEETH: Look = { name: 'Hed_Teeth_M', roughness: 0.34, finish: specular(0.02) }
+const TEETH: Look = {
+  name: 'Hed_Teeth_M',
+  roughness: 0.34,
+  extras: { avatarShadowless: true },
+  finish: specular(0.02),
+}
 
 export const NAILS: Look = {
   name: 'Base_Nails_M',
   colour: linear('#e8a89e'),
   roughness: 0.3,
+  extras: { avatarShadowless: true },
   finish: specular(0.6),
 }
 

@@ -13,7 +13,6 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import { skinNumbers } from '../renderer/rig/posed-vertices'
 import { takeTurnsOff } from '../renderer/rig/world-turn'
 import { hangsFree } from '../skin/cloth/hanging-garment'
-import { withSkinningBatch } from '../skin/skinning-batch'
 import { modelMatrices } from './authored-pose'
 import type { Avatar3DOptions } from './avatar3d-options'
 import type { Frames } from './frames'
@@ -60,9 +59,6 @@ interface Measured {
 /** The weight from which a vertex belongs to a bone's core. */
 const CORE = 0.25
 
-/** So many vertices tell where a skirt lies. */
-const SAMPLES = 200
-
 const measured = new WeakMap<Mesh, Measured>()
 
 export function visiblePoints(
@@ -98,12 +94,13 @@ export function propPoints({ avatar, nodes, props, selection }: Avatar3DOptions)
 
 const world = new Matrix4()
 const onScreen = new Matrix4()
+const place = new Matrix4()
 const reach = new Vector3()
 const corner = new Vector3()
 const edge = new Vector3()
-const vertex = new Box3()
+const box = new Box3()
 
-/** Measures per bone, from boxes made once a geometry: only of what hangs free a few vertices are skinned for it. */
+/** Measures per bone, from boxes made once a geometry. What hangs free is measured by its folds. */
 export function meshPoints(
   avatar: Avatar3D,
   meshes: Iterable<Mesh>,
@@ -118,27 +115,32 @@ export function meshPoints(
   const screen = camera?.projectionMatrix.clone().multiply(camera.matrixWorldInverse)
   const space = new Box3()
   const picture = new Picture(avatar.width, avatar.height)
+  let hangs = false
 
   for (const mesh of meshes) {
     const positions = mesh.geometry.getAttribute('position')
     if (!positions?.count) continue
     if (hangsFree(mesh)) {
-      forSomeVertices(mesh, (at) => {
-        space.expandByPoint(at)
-        if (screen) picture.add(vertex.set(at, at), 0, screen)
-      })
+      hangs = true
       continue
     }
     const { influences, radii } = measure(mesh)
     const growth = ignoreFaceMorphs ? 0 : morphGrowth(mesh, radii)
+    leadOut(mesh, world)
+    if (screen) onScreen.multiplyMatrices(screen, world)
     for (const influence of influences) {
       if (influence.all.isEmpty()) continue
       const grow = growth * influence.scale
-      placeInfluence(mesh, influence, world)
       const tight = screen !== undefined && !influence.core.isEmpty()
-      if (!tight || !tightOnly) widen(space, influence.all, grow, world)
-      if (tight) picture.add(influence.core, grow, onScreen.multiplyMatrices(screen, world))
+      if (!tight || !tightOnly) widen(space, influence.all, grow, placeInfluence(mesh, influence, world))
+      if (tight) picture.add(influence.core, grow, placeInfluence(mesh, influence, onScreen))
     }
+  }
+  if (hangs) {
+    avatar.clearance?.forEachFold((at) => {
+      space.expandByPoint(at)
+      if (screen) picture.addPoint(at, screen)
+    })
   }
 
   const tight = picture.rect()
@@ -170,11 +172,12 @@ export function outlineOf(avatar: Avatar3D): (frames: Frames) => ScreenRect | nu
   const places = new Map(bones.map(({ node }, i) => [node, i]))
   for (const mesh of shownMeshes(avatar)) {
     if (!mesh.geometry.getAttribute('position')?.count || hangsFree(mesh)) continue
+    leadOut(mesh, world)
     for (const influence of measure(mesh).influences) {
       const bone = carrierOf(mesh, influence, places)
       if (bone === undefined || influence.core.isEmpty()) continue
-      placeInfluence(mesh, influence, world)
-      boxes[bone].union(vertex.copy(influence.core).applyMatrix4(world.premultiply(toBones[bone])))
+      const toBone = placeInfluence(mesh, influence, world).premultiply(toBones[bone])
+      boxes[bone].union(box.copy(influence.core).applyMatrix4(toBone))
     }
   }
   return (frames) => {
@@ -198,17 +201,7 @@ function carrierOf(
   return node ? places.get(node) : undefined
 }
 
-/** Visits some of a mesh's vertices where they are drawn, in world metres. */
-function forSomeVertices(mesh: Mesh, visit: (at: Vector3) => void): void {
-  const { count } = mesh.geometry.getAttribute('position')
-  const step = Math.ceil(count / SAMPLES)
-  withSkinningBatch(mesh, () => {
-    for (let i = 0; i < count; i += step)
-      visit(mesh.getVertexPosition(i, corner).applyMatrix4(mesh.matrixWorld))
-  })
-}
-
-/** The rectangle of the picture that boxes cover, in logical pixels. */
+/** The rectangle of the picture that boxes and points cover, in logical pixels. */
 class Picture {
   private left = Number.POSITIVE_INFINITY
   private top = Number.POSITIVE_INFINITY
@@ -253,17 +246,33 @@ class Picture {
     this.bottom = bottom
   }
 
+  /** Adds a point that `map` carries into clip coordinates. */
+  addPoint({ x, y, z }: Vector3, { elements: e }: Matrix4): void {
+    const w = e[3] * x + e[7] * y + e[11] * z + e[15]
+    const px = (((e[0] * x + e[4] * y + e[8] * z + e[12]) / w + 1) / 2) * this.width
+    const py = ((1 - (e[1] * x + e[5] * y + e[9] * z + e[13]) / w) / 2) * this.height
+    this.left = Math.min(this.left, px)
+    this.right = Math.max(this.right, px)
+    this.top = Math.min(this.top, py)
+    this.bottom = Math.max(this.bottom, py)
+  }
+
   rect(): ScreenRect | null {
     const { left, top, right, bottom } = this
     return [left, top, right, bottom].every(Number.isFinite) ? { left, top, right, bottom } : null
   }
 }
 
-/** Where an influence's box is now. */
-function placeInfluence(mesh: Mesh, { bone }: Influence, out: Matrix4): void {
+/** From where a mesh's bones put its skin, or from a rigid mesh's own space, to the world. */
+function leadOut(mesh: Mesh, out: Matrix4): void {
   out.copy(mesh.matrixWorld)
-  if (bone === undefined || !(mesh instanceof SkinnedMesh)) return
-  out.multiply(mesh.bindMatrixInverse).multiply(mesh.skeleton.bones[bone].matrixWorld)
+  if (mesh instanceof SkinnedMesh) out.multiply(mesh.bindMatrixInverse)
+}
+
+/** Where an influence's box is now, carried on by `map`. The answer is the same matrix each time. */
+function placeInfluence(mesh: Mesh, { bone }: Influence, map: Matrix4): Matrix4 {
+  if (bone === undefined || !(mesh instanceof SkinnedMesh)) return place.copy(map)
+  return place.multiplyMatrices(map, mesh.skeleton.bones[bone].matrixWorld)
 }
 
 /** A face has dozens of shapes, each with all its vertices: measured at once, they would hold up her first picture. */

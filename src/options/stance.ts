@@ -195,6 +195,8 @@ export function show(options: Avatar3DOptions, frames: Frames, now: number, how:
   options.source = frames
   options.drawn = drawn
   options.write(drawn)
+  // Her arms too: nothing of the last frame is left for the hand layer to put back.
+  if (options.avatar.handLayer) options.avatar.handLayer.dirty = false
   followHead(options.avatar)
   return drawn
 }

@@ -57,7 +57,10 @@ function strandShadow(): MeshDepthMaterial {
   return shadow
 }
 
-/** Eyes lie in their sockets and lashes on the skin: in the shadow of all of her, they are finer than its blur. */
+/**
+ * Eyes lie in their sockets and lashes on the skin: in the shadow of all of her, they are finer than its blur. Other
+ * materials tell so themselves.
+ */
 const FINE: ReadonlySet<SurfaceKind | undefined> = new Set(['cornea', 'iris', 'lash'])
 
 /** In the studio all of her throws shadows but what nobody would miss there: each mesh is drawn once more for it. */
@@ -66,7 +69,8 @@ export function castShadows({ active, authored, meshes, materials }: AvatarPortr
     const [material] = materialsOf(mesh)
     const kind = materials.get(material)?.kind
     // What no lamp lights is a painted glint or shade.
-    const throws = !FINE.has(kind) && !(material instanceof MeshBasicMaterial)
+    const isFine = FINE.has(kind) || material?.userData.avatarShadowless === true
+    const throws = !isFine && !(material instanceof MeshBasicMaterial)
     mesh.renderOrder = authored && shadow ? STRANDS_ORDER : renderOrder
     mesh.castShadow = active ? throws : castShadow
     mesh.receiveShadow = active ? kind !== 'cornea' : receiveShadow

@@ -58,7 +58,7 @@ export interface AvatarClearance extends Disposable {
   hangs(mesh: Object3D): boolean
   /** Pushes each hand out of her hips by solving its arm again. */
   hands(now: number): void
-  /** Brings capsules, legs, floor and hanging cloth up to the current pose, and lets the cloth swing on. */
+  /** Brings capsules, legs, floor and hanging cloth up to her world matrices, and lets the cloth swing on. */
   update(now: number): void
   /** Goes over hanging cloth as it lies now, every few centimetres, in world metres. The vector is the same one each time. */
   forEachFold(visit: (at: Vector3) => void): void

@@ -171,13 +171,14 @@ describe('following her over the surface', () => {
   const surface = { x: 0, y: 0, width: 400, height: 700 }
   const fit = { scale: 0.5, x: 0, y: 0 }
 
-  /** A clip that holds one hand so far to her side, in metres. */
-  function dancing(aside: number): Avatar3D {
+  /** A clip that holds her hips and one hand so far to her side, in metres. */
+  function dancing(aside: number, hipsAside = 0): Avatar3D {
     const hips = new Bone()
     const hand = new Bone()
-    hips.position.set(0, 1, 0)
+    hips.position.set(hipsAside, 1, 0)
     hand.position.set(aside, 1.2, 0)
     const root = new Group().add(hips, hand)
+    root.updateMatrixWorld()
     const options = {
       bones: [{ node: hips }, { node: hand }],
       transition: null,
@@ -213,8 +214,7 @@ describe('following her over the surface', () => {
   })
 
   it('never lets her torso leave the surface', () => {
-    const avatar = dancing(0)
-    avatar.bones.hips!.position.x = 1.5
+    const avatar = dancing(0, 1.5)
     const { x } = keepMotionInViewport(avatar, fit, surface)
     const hips = x + avatar.project(new Vector3(1.5, 1, 0)).x * fit.scale
     expect(hips).toBeGreaterThan(0)

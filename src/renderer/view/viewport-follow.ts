@@ -94,13 +94,12 @@ export function keepMotionInViewport(
   return follow(avatar, fit, target, surface, subject)
 }
 
-/** In logical pixels. Measured by joints, outline and crown, never by her skinned vertices. */
+/** In logical pixels. Measured by joints, outline and crown as her world matrices have them, never by her skinned vertices. */
 function measure(avatar: Avatar3D, visible: ScreenPoints, prop: ScreenPoints): Subject | null {
   const lens = fullLens(avatar)
   const add = (extent: Extent, bone: Object3D): void => {
     include(extent, toImage(point.setFromMatrixPosition(bone.matrixWorld), lens, avatar))
   }
-  avatar.root.updateMatrixWorld()
   const all = nothing()
   for (const { node } of avatar.options!.bones) add(all, node)
   const { tight } = visible

@@ -118,7 +118,6 @@ export class AvatarClearance implements Clearance {
 
   private follow(): void {
     const { model, bones } = this.avatar
-    model!.updateWorldMatrix(true, true)
     this.fromModel.copy(model!.matrixWorld)
     this.toModel.copy(model!.matrixWorld).invert()
     this.contact.update(this.toModel)

@@ -156,10 +156,13 @@ export class AvatarClothOcclusion implements DrawLayer {
           : this.maskMaterial(mesh.material, place)
       }
       scene.background = null
+      scene.matrixWorldAutoUpdate = false
       renderer.shadowMap.enabled = false
       renderer.setClearColor(0, 0)
       renderer.setRenderTarget(target)
       renderer.render(scene, camera)
+      // Nothing of her moves before her picture: as part of the same frame, her bones aren't worked out and sent twice.
+      renderer.info.render.frame--
     } finally {
       worn.forEach(({ mesh }, i) => {
         mesh.material = own[i]
@@ -167,6 +170,7 @@ export class AvatarClothOcclusion implements DrawLayer {
       for (const mesh of hidden) mesh.visible = true
       worn.length = own.length = hidden.length = 0
       scene.background = background
+      scene.matrixWorldAutoUpdate = true
       renderer.shadowMap.enabled = shadows
       renderer.setClearColor(clearColour, alpha)
       renderer.setRenderTarget(before)
