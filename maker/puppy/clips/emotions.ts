@@ -90,13 +90,15 @@ export const CHEER: Clip = {
   face: { smile: 1, channels: { jawOpen: 0.6 } },
   motion: {
     seconds: 3.4,
-    ...toViewer([0.1, 0.5], [2.8, 3.3]),
+    // Back only once she is down: stepping round with her forepaws still up, she would hover.
+    ...toViewer([0.1, 0.5], [2.9, 3.2]),
     poses: [
       [0.25, { body: { y: -3.4, pitch: 5, z: 0 }, head: { pitch: 9 } }],
       [0.55, HOORAY],
       ...hop(HOORAY, 0.97),
       ...hop(HOORAY, 1.6),
       ...hop(HOORAY, 2.23),
+      [2.78, bothPaws(released(HOORAY).foreL ?? {})],
       [
         2.9,
         posed(released(HOORAY), {

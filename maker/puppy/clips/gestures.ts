@@ -425,7 +425,8 @@ const ITCHES: PuppyPose = posed(SIT, {
   // Folded, with the sole at her ear: stretched up there it would be a tube.
   hindL: { x: 11.4, y: 14, z: 4, turn: -20, pitch: -100 },
   hindR: { x: 9, z: 6, turn: 20 },
-  earL: { tilt: 10, pitch: -50 },
+  // Out of the paw's way, its broad side to the viewer: edge on it would be a strap.
+  earL: { tilt: 28 },
 })
 
 /** How often the paw goes, hertz. */
@@ -451,7 +452,7 @@ export const SCRATCH: Clip = {
       during(swing('hindL', 'y', 2, SCRATCHES), 0.8, 3.3),
       during(swing('hindL', 'x', 1.5, SCRATCHES, 0.25), 0.8, 3.3),
       during(swing('head', 'tilt', 4, SCRATCHES, 0.3), 0.8, 3.3),
-      during(swing('earL', 'pitch', 24, SCRATCHES, 0.2), 0.8, 3.3),
+      during(swing('earL', 'tilt', 10, SCRATCHES, 0.2), 0.8, 3.3),
     ],
   },
 }

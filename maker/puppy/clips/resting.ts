@@ -123,8 +123,8 @@ export const SITTING: Clip = {
   },
 }
 
-/** Her tail on the floor, its tip round her hip. */
-const TAIL_DOWN: PuppyPose = { tail: { turn: 35, pitch: -135, tilt: -180 } }
+/** Her tail on the floor, its tip round her hip: close, or a gap between them would look like a hole in her. */
+const TAIL_DOWN: PuppyPose = { tail: { turn: 12, pitch: -135, tilt: -180 } }
 /** Her rump on the floor like her chest: her belly is rounder than both, and level she would lie on that alone. */
 const RUMP_DOWN: PuppyPose = { body: { pitch: -18 }, spine: { pitch: 46 } }
 

@@ -414,7 +414,8 @@ export const BACKFLIP: Clip = {
   label: 'Backflip',
   category: 'Tricks',
   aliases: ['backflip', 'back flip', 'somersault', '后空翻', '翻跟头'],
-  face: { smile: 1, channels: { jawOpen: 0.35, tongueOut: 0.7 } },
+  // Her mouth stays shut until she has landed: upside down its edge would stick out behind her neck.
+  face: { smile: 1, channels: { jawOpen: 0.35, tongueOut: 0.7 }, spans: [{ from: 1.5, to: 3 }] },
   motion: {
     seconds: 2.8,
     // From the side she is seen to go round.
