@@ -22,6 +22,7 @@ import { PortraitHair } from './portrait-hair'
 import { freeSkinMaps, loadSkinMaps, type SkinMaps } from './portrait-maps'
 import { castShadows, type PortraitMesh, readMeshes, sizeShadows } from './portrait-meshes'
 import { type PortraitCalibration, portraitSettings } from './portrait-settings'
+import { StillShadow } from './still-shadow'
 import { lightPortrait } from './studio-lighting'
 import { studioPanels } from './studio-panels'
 import { drawOnce, styleSurfaces } from './style-surfaces'
@@ -66,6 +67,7 @@ export class AvatarPortrait implements Portrait {
   /** The fetch under way. */
   private fetching: typeof this.fetchMaps = null
   private readonly hair: PortraitHair
+  private readonly shadow: StillShadow
   /** All fill lights in one. */
   private softFill: HemisphereLight | null = null
   private studioTarget: WebGLRenderTarget | null = null
@@ -86,6 +88,7 @@ export class AvatarPortrait implements Portrait {
     }
     this.meshes = readMeshes(avatar.model!, this.materials)
     this.hair = new PortraitHair(this)
+    this.shadow = new StillShadow(avatar)
   }
 
   /** Takes a pack's maps of her skin, and the film that they are meant for. Without all of it, all stays as it was. */
@@ -162,14 +165,16 @@ export class AvatarPortrait implements Portrait {
 
   /** Brings lamps and shadows to where she and the camera are now. */
   beforeRender(): void {
+    const now = performance.now()
     this.hair.sync()
     if (this.active) {
       this.awaitAreaLights()
       followHead(this)
       trackHair(this)
       aimKey(this)
+      if (this.key) this.avatar.renderer.shadowMap.autoUpdate = this.shadow.isStale(this.key, now)
     }
-    if (this.active || this.authored) this.hair.sort(performance.now())
+    if (this.active || this.authored) this.hair.sort(now)
   }
 
   /** The surroundings that an authored portrait mirrors. */
