@@ -32,9 +32,9 @@ export const CLOTH = Object.freeze({
   pressed: 0.12,
   /**
    * A joint may lie so far beside the middle of its neighbours, and of what it lies farther so much comes back: cloth falls
-   * in folds as wide as its mesh can draw. Sharper ones looked like torn paper wherever it lay.
+   * in wide folds. With more it crumpled like paper where it lay on the floor, and sank in between her drawn-up knees.
    */
-  soft: 0.01,
+  soft: 0.004,
   unbends: 0.4,
   /**
    * It is never longer than its own length by more than this share. It gives way for a moment as she draws up a knee or

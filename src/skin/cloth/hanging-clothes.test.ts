@@ -227,9 +227,9 @@ it('lies over her thighs at once when she puts it on seated', () => {
 })
 
 it('lies in layers on the floor, one above the other', () => {
-  const ground = 0.75
+  const ground = 0.83
   const { pass, fold } = skirted([], ground)
-  fold(-0.7)
+  fold(-0.4)
   // Rows of 41.
   const lying = pass(3).flatMap((at, i) => (at.y < ground + 0.03 ? [{ at, row: Math.floor(i / 41) }] : []))
   const gaps = lying.flatMap(({ at, row }) =>
@@ -237,9 +237,8 @@ it('lies in layers on the floor, one above the other', () => {
       .filter((other) => other.row > row + 2 && Math.hypot(other.at.x - at.x, other.at.z - at.z) < 0.02)
       .map((other) => Math.abs(other.at.y - at.y)),
   )
-  expect(gaps.length).toBeGreaterThan(100)
-  // Where it turns over it may pass the height of another layer.
-  expect(gaps.filter((gap) => gap < 0.001).length / gaps.length).toBeLessThan(0.02)
+  expect(gaps.length).toBeGreaterThan(50)
+  expect(Math.min(...gaps)).toBeGreaterThan(0.001)
 })
 
 it('spreads from her on the floor', () => {
