@@ -23,8 +23,9 @@ export const SKELETON: readonly Joint[] = [
     { name: 'ear_02.l', parent: 'ear_01.l', at: [0.14, 0.355, 0.0655] },
   ]),
 
-  // In the middle of her chest: the front of her collar slides round it. The medal hangs from its ring.
-  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.17, 0.052] },
+  // The front of her collar slides round it, from her throat to her chest. Higher up, the strap would sink in on its way.
+  // The medal hangs from its ring.
+  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.15, 0.045] },
   { name: 'medal.x', parent: 'collar.x', at: [0, 0.1711, 0.0982] },
 
   // Foreleg: shoulder, elbow, wrist, and the ball of the paw that the toes bend at.
