@@ -23,7 +23,7 @@ export class PoseShelf {
       getAvatar: () => avatar,
       slug: () => slug,
       store: createMyPosesStore((call) => ask(call) as Promise<PoseStoreReply>, { POSE_LIBRARY }),
-      compose: async () => ({ ok: false, error: 'Nobody here writes poses from words.' }),
+      compose: 'Nobody here writes poses from words.',
       prepare: () => avatar.motion?.stop({ immediate: true }),
       changed: ({ message }) => {
         changed(message === told ? null : message)

@@ -58,7 +58,7 @@ export function makePoseStudio(page: Page): PoseStudio | null {
       getAvatar: () => page.avatar,
       slug: () => page.address.slug,
       store: createMyPosesStore(store, poseLibrary),
-      compose: async () => ({ ok: false, error: 'Describing a pose is available on the Mac.' }),
+      compose: 'Describing a pose is available on the Mac.',
       prepare() {
         studios.looks?.abandon()
         page.moods.stir() // nobody dozes off in the middle of posing

@@ -18,6 +18,7 @@ export function poseAhead(
 ): AheadJob<MadePose> | null {
   const { director, host } = studio
   if (!director || studio.state.busy || !studio.supported()) return null
+  if (!spec && typeof host.compose === 'string') return null
   const avatar = host.getAvatar()
   const started = studio.now()
   let over = false

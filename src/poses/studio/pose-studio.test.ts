@@ -214,6 +214,15 @@ describe('a pose from words', () => {
     expect(messages).toEqual(['Posing: “write a poem”…', 'A poem is no pose. Nothing changed.'])
   })
 
+  it('makes no room where nobody writes one', async () => {
+    const prepare = vi.fn()
+    const { getAvatar, slug } = studio.host
+    const wordless = new PoseStudio({ getAvatar, slug, store, compose: 'Not here.', prepare })
+    expect([await wordless.request('a poem'), wordless.ahead({ prompt: 'a poem' })]).toEqual([false, null])
+    expect(wordless.state).toMatchObject({ busy: false, message: 'Not here. Nothing changed.' })
+    expect(prepare).not.toHaveBeenCalled()
+  })
+
   it('is written anew while her body can’t take it', async () => {
     const director = avatar.poseDirector!
     const solved = await director.solveSpecAsync(tree.solve)

@@ -73,8 +73,8 @@ export interface PoseStudioOptions {
   getAvatar(): Avatar3D | null
   slug(): string
   readonly store: MyPosesStore
-  /** Writes a pose from words. */
-  compose(request: ComposeRequest): Promise<ComposedPose>
+  /** Writes a pose from words; or tells the user why nobody here can. */
+  readonly compose: ((request: ComposeRequest) => Promise<ComposedPose>) | string
   /** Runs before a pose goes on her. What it throws is said to the user, and nothing happens. */
   prepare?(avatar: Avatar3D): void
   changed?(state: PoseStudioState & { readonly revision: number }): void
@@ -130,6 +130,12 @@ export class PoseStudio {
   async request(words: string, { via = 'typed' }: { readonly via?: PoseVia } = {}): Promise<boolean> {
     const prompt = words.trim().slice(0, LONGEST_WORDS)
     if (!prompt) return false
+    const { compose } = this.host
+    if (typeof compose === 'string') {
+      // Neither what she does nor a look that she tries gives way for a pose that can't come.
+      this.emit({ message: `${compose} Nothing changed.` })
+      return false
+    }
     const message = `Posing: “${prompt.slice(0, SHOWN_WORDS)}”…`
     return this.put({ prompt, via, message }, (stillWanted) =>
       makePose(this, prompt, {

@@ -37,7 +37,9 @@ export async function makePose(
 ): Promise<MadePose | null> {
   const { host, preview, held, director } = studio
   const current = (preview ?? held)?.raw
-  const composed = await host.compose({ prompt, ...(current && { current }) })
+  const { compose } = host
+  if (typeof compose === 'string') throw new Error(compose)
+  const composed = await compose({ prompt, ...(current && { current }) })
   if (!stillWanted() || !director) return null
   if (!composed.ok) throw new Error(composed.error || NO_PROVIDER)
   if (composed.spec.mode === 'none') throw new Error(composed.spec.reply || 'That is not a pose.')
@@ -54,7 +56,7 @@ export async function makePose(
     revisions++
     tell?.(`Making it work for her body (${revisions}/${REVISIONS})…`)
     const revise = { previous: best.raw, problems: problems(best.report) }
-    const better = await host.compose({ prompt, revise })
+    const better = await compose({ prompt, revise })
     if (!stillWanted() || !better.ok || better.spec.mode === 'none') break
     const made = await solve(better)
     if (badness(made.report) < badness(best.report)) best = made
