@@ -108,7 +108,7 @@ export class BodyRoute {
   /** Turns by the order in which they came. */
   private readonly places = new Newest<number>(KEPT_RESULTS)
   private lastPlace = 0
-  /** The latest turn that has changed her. */
+  /** The place of the latest turn that has changed her. */
   private changedBy = 0
   /** How each plan under way was asked for, the newest last: one may begin while a show goes on. */
   private voices: readonly PlanVoice[] = []
@@ -143,6 +143,8 @@ export class BodyRoute {
     words: string,
     { continues = false, ahead = true }: { readonly continues?: boolean; readonly ahead?: boolean } = {},
   ): Promise<void> {
+    // Its last word counts: the user may do something by hand before the line is known to be over.
+    this.places.set(id, ++this.lastPlace)
     const whole = continues ? this.lines.extend(id, words) : words
     if (ahead && !this.host.before()) await this.ahead.partial(id, whole)
   }
@@ -188,6 +190,17 @@ export class BodyRoute {
   /** The plan of a finished sentence: by the rules, or with the decision service's help. */
   async plan(text: string, { turn = '' }: { readonly turn?: string } = {}): Promise<BodyPlan | null> {
     return this.reader.plan(text, () => (turn ? this.ahead.known(turn, text) : undefined))
+  }
+
+  /** A request has come that is yet to be understood: it gives way to whatever comes later. */
+  expect(turn: string): void {
+    this.placeOf(turn)
+  }
+
+  /** The user changes her by hand: all that was asked for before gives way. */
+  giveWay(): void {
+    this.changedBy = ++this.lastPlace
+    this.host.stylist.giveWay()
   }
 
   /** Carries a plan out, once for its turn. True when it was done. */

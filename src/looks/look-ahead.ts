@@ -17,7 +17,7 @@ interface MadeAhead extends LookRanking {
   readonly ready: ReadyLook | null
 }
 
-/** Composes a look unseen, over what she wears now, and loads it. Other actions don't stop it. */
+/** Composes a look unseen, over what she wears now, and loads it. Other actions don't stop it until it is to be shown. */
 export function lookAhead(preview: LookPreview, request: RankRequest): AheadJob<MadeAhead> | null {
   const avatar = preview.dressable
   const options = avatar?.options
@@ -47,10 +47,11 @@ export function lookAhead(preview: LookPreview, request: RankRequest): AheadJob<
       void ready.then((made) => made?.ready?.prepared.dispose())
     },
     async commit() {
+      const { serial } = preview
       const made = await ready
       if (over || !made) return false
       over = true
-      const here = preview.isHere(avatar)
+      const here = preview.isHere(avatar) && serial === preview.serial
       const fits = here && sameLook(options.selection, base)
       if (!fits) made.ready?.prepared.dispose()
       if (!here) return false

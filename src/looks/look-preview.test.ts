@@ -255,6 +255,19 @@ describe('a look made ahead', () => {
     expect(avatar.options.selection).toBe(WORN)
   })
 
+  it('gives way to what is put on her while it is waited for', async () => {
+    const { preview, loads, avatar } = room
+    room.quick = false
+    const job = preview.ahead({ prompt: 'a red dress' })!
+    await settled()
+    const shown = job.commit()
+    room.quick = true
+    await preview.wear({ id: 'a', name: 'Mine', selection: { outfit: 'dress' } })
+    loads[0]!.end()
+    expect([await shown, avatar.options.selection.outfit]).toEqual([false, 'dress'])
+    expect(loads.map(({ released }) => released)).toEqual([1, 1])
+  })
+
   it('is made again over what she has put on since', async () => {
     const { preview, loads, avatar } = room
     const job = preview.ahead({ prompt: 'a red dress' })!

@@ -1,6 +1,6 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { herBody } from '../../test/fixtures/her-body'
-import { bodyCommand } from './body-command'
+import { type BodyAnswer, bodyCommand } from './body-command'
 import type { Page } from './page'
 
 let her: ReturnType<typeof herBody>
@@ -8,21 +8,35 @@ let page: Page
 beforeEach(() => {
   vi.useFakeTimers()
   her = herBody()
-  const studios = { route: her.route, reading: Promise.resolve(), tellMenus() {} }
+  const studios = { route: her.route, tellMenus() {} }
   page = { avatar: her.avatar, studios } as unknown as Page
   return () => vi.useRealTimers()
 })
 
-it('takes requests in the order in which they came, however long the first one is read', async () => {
-  her.loading = 100
-  her.decide = async () => {
-    await her.stylist.host.sleep(1000)
-    return null
-  }
-  const first = bodyCommand(page, 'look', 'maybe something that you like')
-  const second = bodyCommand(page, 'look', 'put on a red dress')
-  await vi.runAllTimersAsync()
-  expect(await first).toMatchObject({ ok: false, text: 'Not done: cancelled' })
-  expect((await second).text).toMatch(/^Done: .*red .*dress/i)
-  expect(her.worn).toHaveLength(1)
+describe('a request that takes long to understand', () => {
+  let vague: Promise<BodyAnswer>
+  beforeEach(() => {
+    her.loading = 100
+    her.decide = async () => {
+      await her.stylist.host.sleep(1000)
+      return null
+    }
+    vague = bodyCommand(page, 'look', 'it is freezing, dress for that')
+  })
+
+  it('holds up no later one, and gives way to it', async () => {
+    const clear = bodyCommand(page, 'look', 'put on a red dress')
+    await vi.advanceTimersByTimeAsync(500)
+    expect((await clear).text).toMatch(/^Done: .*red .*dress/i)
+    await vi.runAllTimersAsync()
+    expect(await vague).toMatchObject({ ok: false, text: 'Not done: cancelled' })
+    expect(her.worn).toHaveLength(1)
+  })
+
+  it('gives way to what the user does by hand', async () => {
+    her.route.giveWay()
+    await vi.runAllTimersAsync()
+    expect(await vague).toMatchObject({ ok: false, text: 'Not done: cancelled' })
+    expect(her.worn).toEqual([])
+  })
 })

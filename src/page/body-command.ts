@@ -29,15 +29,12 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   if (!page.avatar || !route) throw new Error('The Avatar is not ready.')
   const kinds = KINDS.get(action)
   if (!kinds) throw new Error('Unknown avatar body action')
+  const turn = `agent-${uuid()}`
+  route.expect(turn)
   const words = prompt.slice(0, PROMPT).trim()
-  const coming = words ? route.plan(words).catch(() => null) : null
-  // Of two, the later one may be read first: carried out at once, it would be undone by the one before it.
-  const inTurn = studios.reading.then(() => coming)
-  studios.reading = inTurn
-  const read = await inTurn
+  const read = words ? await route.plan(words).catch(() => null) : null
   const plan = read && kinds.includes(read.kind) ? read : ownPlan(kinds[0], words)
 
-  const turn = `agent-${uuid()}`
   page.instinct?.pause()
   let failure = 'she is busy with another request.'
   await route.run(plan, { turn, via: 'pushed' }).catch((error: unknown) => {

@@ -12,7 +12,7 @@ export const lookCommands = (page: Page) => ({
 
   look(kind: unknown, value: unknown): boolean {
     page.instinct?.pause()
-    if (kind !== 'expression' && kind !== 'lighting') page.studios.stylist?.giveWay()
+    if (kind !== 'expression' && kind !== 'lighting') page.studios.route?.giveWay()
     if (kind === 'body') page.studios.releasePose()
     return page.studios.choose(String(kind), value)
   },
@@ -33,7 +33,7 @@ export const lookCommands = (page: Page) => ({
       const { looks } = page.studios
       if (!looks || !page.avatar?.options) return false
       page.instinct?.pause()
-      page.studios.stylist?.giveWay()
+      page.studios.route?.giveWay()
       page.studios.releasePose()
       const answer = await looks.another({ prompt: String(prompt ?? '').slice(0, PROMPT) })
       page.studios.tellMenus()
@@ -43,7 +43,7 @@ export const lookCommands = (page: Page) => ({
   keepLook: () => answered(() => page.studios.endTryOn('keep')),
   putBack: () =>
     answered(() => {
-      page.studios.stylist?.giveWay()
+      page.studios.route?.giveWay()
       return page.studios.endTryOn('undo')
     }),
   saveLook: () => answered(() => page.studios.saveLook()),
@@ -52,7 +52,7 @@ export const lookCommands = (page: Page) => ({
   wearLook: (ref: unknown) =>
     answered(async () => {
       page.instinct?.pause()
-      page.studios.stylist?.giveWay()
+      page.studios.route?.giveWay()
       const worn = await page.studios.wearLook(String(ref))
       page.studios.tellMenus()
       return worn

@@ -35,8 +35,6 @@ export class Studios {
   readonly taste: Taste
   /** How the plan under way was asked for. */
   voice: PlanVoice | null = null
-  /** Done when all that the agent has asked of her body is understood. */
-  reading: Promise<unknown> = Promise.resolve()
   private readonly told = { look: '', pose: '' }
   private saving: Promise<boolean> | null = null
 

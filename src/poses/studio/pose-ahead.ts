@@ -11,7 +11,7 @@ export interface PoseAheadRequest {
   readonly prompt?: string
 }
 
-/** Makes a pose while the user still speaks. Other requests don't stop it; showing it ends theirs. */
+/** Makes a pose while the user still speaks. Other requests don't stop it until it is to be shown, which ends theirs. */
 export function poseAhead(
   studio: PoseStudio,
   { spec, raw = spec as WrittenPoseSpec, prompt = '' }: PoseAheadRequest,
@@ -41,8 +41,9 @@ export function poseAhead(
       unwanted.abort()
     },
     async commit() {
+      const { serial } = studio
       const made = await ready
-      if (!stillWanted()) return false
+      if (!stillWanted() || serial !== studio.serial) return false
       over = true
       if (failure) return studio.fail(failure)
       if (!made) return false

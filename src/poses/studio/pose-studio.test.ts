@@ -126,6 +126,8 @@ describe('a preview', () => {
     const dropped = studio.ahead({ spec: tree.solve })!
     dropped.drop()
     expect([await dropped.commit(), held()]).toEqual([false, 'Waving hello'])
+    const late = studio.ahead({ spec: wave.solve })!.commit()
+    expect([await studio.pose(tree.solve), await late, held()]).toEqual([true, false, 'Tree pose'])
   })
 })
 
