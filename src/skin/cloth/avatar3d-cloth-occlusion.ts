@@ -10,6 +10,7 @@ import {
   NoBlending,
   type Object3D,
   RedFormat,
+  Scene,
   type Texture,
   Vector2,
   WebGLRenderTarget,
@@ -23,7 +24,7 @@ import { materialsOf } from '../materials-of'
 import { CLOTH_COVERS, type ClothCover, LINING_DEPTH, UNDERLAYER_DEPTH } from './cloth-covers'
 import { clothDepthHook, clothOcclusionHook } from './cloth-occlusion-shader'
 
-type Host = Pick<Avatar3D, 'characterId' | 'model' | 'scene' | 'camera' | 'renderer' | 'renderProfile'>
+type Host = Pick<Avatar3D, 'characterId' | 'model' | 'camera' | 'renderer' | 'renderProfile'>
 
 interface Cover {
   readonly mesh: Mesh
@@ -53,10 +54,8 @@ const ONE_PIXEL = new Vector2(1, 1)
 
 const size = new Vector2()
 const clearColour = new Color()
-// Of the pass that is being drawn: emptied after it.
-const worn: Cover[] = []
+/** What the garments wear while their depth is drawn; empty otherwise. */
 const own: Mesh['material'][] = []
-const hidden: Object3D[] = []
 
 /**
  * Hides skin that pokes through fitted garments by some millimetres. Before each frame it draws how far the worn
@@ -68,6 +67,8 @@ export class AvatarClothOcclusion implements DrawLayer {
   private readonly copies = new Map<Material, MaskCopy>()
   /** Whether there is a mask for what lies under so many garments at least; her skin lies under all of them. */
   private readonly enabled: readonly IUniform<boolean>[]
+  /** Holds the worn garments while their depth is drawn. It has no lamps and no surroundings: a depth needs none. */
+  private readonly scene = new Scene()
   private readonly texture: IUniform<Texture | null> = { value: null }
   private readonly depth: IUniform<number> = { value: 0 }
   /** Red holds metres from the camera, 0 where there is no cloth. */
@@ -77,6 +78,8 @@ export class AvatarClothOcclusion implements DrawLayer {
     const cover = CLOTH_COVERS.get(avatar.characterId)
     this.enabled = Array.from({ length: (cover?.garments.size ?? 0) + 1 }, () => ({ value: false }))
     if (!cover || !avatar.renderer.extensions.has('EXT_color_buffer_float')) return
+    // Her own scene has brought her matrices up by then.
+    this.scene.matrixWorldAutoUpdate = false
     this.target = new WebGLRenderTarget(1, 1, {
       format: RedFormat,
       type: FloatType,
@@ -134,44 +137,32 @@ export class AvatarClothOcclusion implements DrawLayer {
     }
   }
 
-  /** Lights and surroundings stay as they are: with others, every material would be looked up anew in each frame. */
   private drawMask(target: WebGLRenderTarget): void {
-    const { scene, camera, renderer } = this.avatar
-    const { background } = scene
+    const { camera, renderer } = this.avatar
+    const { scene } = this
     const before = renderer.getRenderTarget()
-    const shadows = renderer.shadowMap.enabled
     const alpha = renderer.getClearAlpha()
     renderer.getClearColor(clearColour)
-    for (const cover of this.garments) {
-      if (!isDrawn(cover.mesh)) continue
-      worn.push(cover)
-      own.push(cover.mesh.material)
-    }
-    scene.traverse(hideMesh)
     try {
-      for (const { mesh, place } of worn) {
-        mesh.visible = true
+      for (const { mesh, place } of this.garments) {
+        if (!isDrawn(mesh)) continue
+        // Without `add`, which would take them off her.
+        scene.children.push(mesh)
+        own.push(mesh.material)
         mesh.material = Array.isArray(mesh.material)
           ? mesh.material.map((material) => this.maskMaterial(material, place))
           : this.maskMaterial(mesh.material, place)
       }
-      scene.background = null
-      scene.matrixWorldAutoUpdate = false
-      renderer.shadowMap.enabled = false
       renderer.setClearColor(0, 0)
       renderer.setRenderTarget(target)
       renderer.render(scene, camera)
       // Nothing of her moves before her picture: as part of the same frame, her bones aren't worked out and sent twice.
       renderer.info.render.frame--
     } finally {
-      worn.forEach(({ mesh }, i) => {
-        mesh.material = own[i]
+      own.forEach((material, i) => {
+        ;(scene.children[i] as Mesh).material = material
       })
-      for (const mesh of hidden) mesh.visible = true
-      worn.length = own.length = hidden.length = 0
-      scene.background = background
-      scene.matrixWorldAutoUpdate = true
-      renderer.shadowMap.enabled = shadows
+      scene.children.length = own.length = 0
       renderer.setClearColor(clearColour, alpha)
       renderer.setRenderTarget(before)
     }
@@ -207,9 +198,3 @@ function isDrawn(mesh: Mesh): boolean {
 }
 
 const isVisible = ({ visible }: Material): boolean => visible
-
-function hideMesh(node: Object3D): void {
-  if (!('isMesh' in node) || !node.visible) return
-  node.visible = false
-  hidden.push(node)
-}
