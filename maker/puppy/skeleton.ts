@@ -25,7 +25,7 @@ export const SKELETON: readonly Joint[] = [
 
   // The front of her collar slides round it, from her throat to her chest. Higher up, the strap would sink in on its way.
   // The medal hangs from its ring.
-  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.15, 0.045] },
+  { name: 'collar.x', parent: 'spine_02.x', at: [0, 0.148, 0.045] },
   { name: 'medal.x', parent: 'collar.x', at: [0, 0.1711, 0.0982] },
 
   // Foreleg: shoulder, elbow, wrist, and the ball of the paw that the toes bend at.

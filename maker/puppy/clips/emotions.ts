@@ -73,10 +73,10 @@ const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] =>
   [time + 0.28, posed(held, { body: { y: -3.2 }, ears: { tilt: 0 } })],
 ]
 
-/** Both paws thrown up; her head is back, or it would be higher than they reach. */
+/** Both paws thrown up; her head is back, or it would be higher than they reach, and her chin clear of her tag. */
 const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(12.8, 7, 16, -4, -25)), {
-  spine: { pitch: -2 },
-  neck: { pitch: -24 },
+  spine: { pitch: 5 },
+  neck: { pitch: -20 },
   head: { pitch: -14, tilt: 0 },
   hindL: { y: 0, pitch: 0 },
   hindR: { y: 0, pitch: 0 },
