@@ -143,7 +143,7 @@ const SWINGS_UP: PuppyPose = posed(UPRIGHT, {
 const leap = (time: number): (readonly [number, PuppyPose])[] => [
   [time - 0.36, posed(SWINGS_UP, { hindL: { y: 0, pitch: 0 }, hindR: { y: 0, pitch: 0 } })],
   [time - 0.16, { hindL: { y: 0 }, hindR: { y: 0 } }],
-  [time, posed(PAW_UP, { body: { y: 1.6 }, hindL: { y: 3, pitch: 40 }, hindR: { y: 5, x: -3, pitch: 40 } })],
+  [time, posed(PAW_UP, { body: { y: 0.8 }, hindL: { y: 3, pitch: 40 }, hindR: { y: 5, x: -3, pitch: 40 } })],
   [time + 0.18, posed(PAW_UP, { hindL: { y: 0, pitch: 0 }, hindR: { y: 0, pitch: 0 } })],
 ]
 
@@ -156,7 +156,7 @@ export const ONE_PAW_UP: Clip = {
   motion: {
     // She stands again before it goes.
     seconds: 3.6,
-    ...across(25, -5.2, [0.1, 0.5], [2.8, 3.3], -3),
+    ...across(25, -5.2, [0.1, 0.5], [2.8, 3.3], -8),
     poses: [
       [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
       ...leap(0.97),
