@@ -200,8 +200,8 @@ const PROUD: PuppyPose = {
   head: { pitch: -9 },
   foreL: { x: 0.6 },
   foreR: { x: -0.6 },
-  hindL: { x: 0.8, z: -2 },
-  hindR: { x: -0.8, z: -2 },
+  hindL: { x: 0.8, z: -0.5 },
+  hindR: { x: -0.8, z: -0.5 },
   tail: { pitch: -16, tilt: STRAIGHT_TAIL },
   ears: { tilt: 3 },
 }
