@@ -215,7 +215,7 @@ export class BodyRoute {
     if (kind !== 'save' && kind !== 'suggest' && kind !== 'consent') {
       const place = this.placeOf(turn)
       if (place < this.changedBy) {
-        // Understood only after what was said next had begun, it would undo that.
+        // Understood only after something later had begun, it would undo that.
         this.ahead.settle(turn, null)
         this.finish(turn, kind, via, CANCELLED)
         return false
