@@ -331,3 +331,26 @@ it('keeps her size in a trick that begins while she is on her way back from anot
   for (const width of widths) expect(width).toBeCloseTo(widths[0]!, 0)
   await puppy.close()
 })
+
+it('goes on from where it was when a puppy gets up again before he lies', async () => {
+  const puppy = await lab.stage({ width: 390, height: 844, before: await simulatedClock() })
+  await puppy.until('ready')
+  const step = await puppy.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    puppy.visible(true)
+    await simulation.run(2000)
+    puppy.play('nap')
+    await simulation.run(1250)
+    puppy.stop()
+    let last = her.currentView!
+    let largest = 0
+    await simulation.run(1000, () => {
+      const view = her.currentView!
+      largest = Math.max(largest, Math.abs(view.x - last.x) / view.w, Math.abs(view.w - last.w) / view.w)
+      last = view
+    })
+    return largest
+  })
+  expect(step).toBeLessThan(0.015)
+  await puppy.close()
+})

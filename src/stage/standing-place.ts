@@ -1,4 +1,4 @@
-import { approach, unit } from '../options/easing'
+import { approach, clamp, smoothstep, unit } from '../options/easing'
 import type { Frames } from '../options/frames'
 import { outlineOf, type ScreenRect } from '../options/screen-points'
 import { decay } from '../options/talk-smooth'
@@ -23,6 +23,11 @@ const SOFT = 0.04
 const FURTHER = 0.025
 /** The picture makes room that wasn't planned as fast as she needs it, and takes it back slowly; ms. */
 const ROOM = Object.freeze({ opens: 50, closes: 1500 })
+/** What a clip left outside of the picture, or at its side, comes in within this time, ms. */
+const COMES_IN = 400
+
+/** Until she has been looked at. */
+const UNSEEN: Overhang = Object.freeze({ left: Number.POSITIVE_INFINITY, right: Number.POSITIVE_INFINITY })
 
 const SIDES = ['x', 'y', 'w', 'h'] as const
 
@@ -43,6 +48,13 @@ interface Way {
    * that her way doesn't tell of.
    */
   room: number
+  /** How far she has been past the picture's sides, or too near them, ever since it began. Logical pixels. */
+  out: Overhang
+}
+
+interface Overhang {
+  readonly left: number
+  readonly right: number
 }
 
 /** What she is placed by. */
@@ -169,10 +181,17 @@ export class StandingPlace {
     const seen = figureBox(avatar)
     if (!seen || reduce) return view
     const air = FURTHER * w
-    const wide = seen.w + 2 * air
+    const near = air + SOFT * w
+    way.out = {
+      left: clamp(x + near - seen.x, 0, way.out.left),
+      right: clamp(seen.x + seen.w + near - x - w, 0, way.out.right),
+    }
+    const stays = 1 - smoothstep((now - way.start) / COMES_IN)
+    const left = seen.x - air + stays * way.out.left
+    const wide = seen.x + seen.w + air - stays * way.out.right - left
     const needs = unit((wide / w) * (1 + way.room) - 1)
     way.room = approach(way.room, needs, passed, needs > way.room ? ROOM.opens : ROOM.closes)
-    this.shown = { ...view, x: view.x + goAlong(x, w, seen.x - air, wide) }
+    this.shown = { ...view, x: view.x + goAlong(x, w, left, wide) }
     return this.shown
   }
 
@@ -184,7 +203,7 @@ export class StandingPlace {
     this.shown = shown
   }
 
-  private plan(avatar: Avatar3D, change: PoseChange, now: number): Pick<Way, 'to' | 'picture' | 'room'> {
+  private plan(avatar: Avatar3D, change: PoseChange, now: number): Omit<Way, 'key' | 'start'> {
     const { width, height } = avatar
     const { start, duration, target, passes } = change
     const outline = outlineOf(avatar)
@@ -200,7 +219,7 @@ export class StandingPlace {
     const before = this.way?.start === start ? this.way : null
     const boxes = (passes?.() ?? []).map(boxIn)
     const picture = planPicture(before?.picture.from ?? here, there, boxes, duration)
-    return { to, picture, room: before?.room ?? 0 }
+    return { to, picture, room: before?.room ?? 0, out: before?.out ?? UNSEEN }
   }
 
   private placeBy(avatar: Avatar3D, placing: Placing, now: number, reduce: boolean): Rect {
