@@ -12,9 +12,9 @@ const AIMED: Beat = { kneeL: { aim: 1 }, kneeR: { aim: 1 } }
 /** Her toes bent under, the heel up. */
 const TUCKED = { x: 0, y: 0, z: 0, pitch: 78, turn: 0, tilt: 0, free: 0, kneel: 1 }
 
-/** Sunk down onto her heels. */
+/** Sunk down onto her heels, turned as far as her feet stand apart, or one knee would hang in the air. */
 const SUNK: Beat = {
-  body: { x: -1, y: -69, z: 19, pitch: 2, turn: 14, tilt: 0 },
+  body: { x: -1, y: -69, z: 19, pitch: 2, turn: 19.5, tilt: 0 },
   spine: { pitch: 6, tilt: 0, turn: 0 },
   footL: TUCKED,
   footR: TUCKED,
@@ -23,6 +23,9 @@ const SUNK: Beat = {
 
 /** Her feet are off the floor before they go elsewhere. */
 const LIFTED: Beat = { footL: { x: 0, y: 3, z: 0 }, footR: { x: 0, y: 3, z: 0 } }
+
+/** How far she may turn meanwhile with both knees on the floor. */
+const BOTH_KNEES: Beat = { body: { turn: 17 } }
 
 /** Her feet go out to the right from under her, her hips down to the left of them. */
 const ASIDE: Beat = {
@@ -90,7 +93,7 @@ const TURNS_OVER: HandTo = {
   ],
 }
 
-/** At rest while she sits on her heels. */
+/** At rest while she sits on her heels: from there her hands don't reach the floor. */
 const ON_THIGH: HandTo = {
   on: 'stage',
   at: [-0.098, 0.307, 0.358],
@@ -101,7 +104,21 @@ const ON_THIGH: HandTo = {
   ],
 }
 
-/** On its way from her lap to the floor before her. */
+const ON_LAP: Beat = {
+  handL: mirrored(ON_THIGH),
+  handR: ON_THIGH,
+  fingersL: SHAPES.onThigh,
+  fingersR: SHAPES.onThigh,
+}
+
+/** Above it while she still sinks. */
+const OVER_LAP: HandTo = { ...ON_THIGH, at: [-0.17, 0.53, 0.35] }
+const TO_LAP: Beat = { handL: mirrored(OVER_LAP), handR: OVER_LAP }
+
+/** Her left hand on its way from her lap to the floor beside her. */
+const PAST_THIGH: HandTo = { ...mirrored(ON_THIGH), at: [0.26, 0.36, 0.2] }
+
+/** The right one on its way from there to the floor before her. */
 const IN_FRONT: HandTo = {
   on: 'stage',
   at: [0.1, 0.34, 0.27],
@@ -201,6 +218,7 @@ export const NAP: ClipOf<Act> = {
           spine: { pitch: 8 },
           chest: { pitch: 0 },
           head: { pitch: 22, tilt: 2 },
+          handL: null,
           footL: { pitch: 12 },
           footR: { pitch: 12 },
           kneeL: { aim: 0 },
@@ -213,12 +231,13 @@ export const NAP: ClipOf<Act> = {
         { body: { x: 0, y: -30, z: 4, pitch: 3 }, footL: { pitch: 62 }, footR: { pitch: 62 }, ...AIMED },
       ],
       [2.85, { footL: { pitch: 78 }, footR: { pitch: 78 } }],
-      [2.95, { body: { x: 0, y: -55, z: 16, pitch: 3, turn: 12 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
-      [3.05, { footL: { kneel: 1 }, footR: { kneel: 1 }, handR: { ...ON_THIGH, at: [-0.145, 0.5, 0.34] } }],
-      [3.4, { ...SUNK, ...LEANING, handR: ON_THIGH, fingersR: SHAPES.onThigh }],
-      [3.85, { ...SUNK, handR: ON_THIGH }],
+      [2.95, { body: { x: 0, y: -55, z: 16, pitch: 3, turn: 17 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
+      [3.05, { footL: { kneel: 1 }, footR: { kneel: 1 }, ...TO_LAP }],
+      [3.4, { ...SUNK, ...ON_LAP }],
+      [3.85, { ...SUNK, ...ON_LAP }],
       [3.95, LIFTED],
-      [4.2, { handR: { ...ON_THIGH, at: [-0.08, 0.38, 0.33] }, fingersR: SHAPES.onThigh }],
+      [4.15, BOTH_KNEES],
+      [4.2, { handL: PAST_THIGH, handR: { ...ON_THIGH, at: [-0.08, 0.38, 0.33] }, fingersR: SHAPES.onThigh }],
       [4.6, { ...ASIDE, ...LEANING }],
       [4.9, { handR: IN_FRONT, fingersR: null }],
       [5.1, TIPPING],
@@ -232,15 +251,17 @@ export const NAP: ClipOf<Act> = {
       [29.6, TIPPING],
       [29.65, { handR: IN_FRONT, fingersR: null }],
       [30.1, { ...ASIDE, ...LEANING }],
-      [30.5, { handR: { ...ON_THIGH, at: [-0.06, 0.42, 0.33] } }],
+      [
+        30.5,
+        { handL: PAST_THIGH, handR: { ...ON_THIGH, at: [-0.06, 0.42, 0.33] }, fingersL: SHAPES.onThigh },
+      ],
+      [30.55, BOTH_KNEES],
       [30.75, LIFTED],
       [
         30.9,
         {
           ...SUNK,
-          ...LEANING,
-          handR: ON_THIGH,
-          fingersR: SHAPES.onThigh,
+          ...ON_LAP,
           head: { pitch: 18, tilt: 0, follow: 0 },
         },
       ],
@@ -273,7 +294,7 @@ export const NAP: ClipOf<Act> = {
         { ...SUNK, spine: { pitch: 6, tilt: 0 }, chest: { pitch: -2, tilt: 0 }, head: { pitch: 0, tilt: 0 } },
       ],
       [33.9, { footL: { kneel: 1 }, footR: { kneel: 1 }, ...HANDS_BEHIND_HEAD }],
-      [34, { body: { x: 0, y: -55, z: 16, pitch: 6, turn: 12 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
+      [34, { body: { x: 0, y: -55, z: 16, pitch: 6, turn: 17 }, footL: { kneel: 0 }, footR: { kneel: 0 } }],
       [34.15, { footL: { pitch: 78 }, footR: { pitch: 78 } }],
       [34.45, { body: { y: -30, z: 4, pitch: 8 }, footL: { pitch: 60 }, footR: { pitch: 60 }, ...AIMED }],
       [34.9, KNEES],
