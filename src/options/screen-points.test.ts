@@ -2,17 +2,19 @@ import {
   BoxGeometry,
   Float32BufferAttribute,
   type Group,
+  Mesh,
   type Object3D,
   PerspectiveCamera,
   Skeleton,
   SkinnedMesh,
+  SphereGeometry,
   Vector3,
 } from 'three'
 import { expect, it } from 'vitest'
 import { bodyAvatar, boneModel, posedBones } from '../../test/fixtures/body'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { readBones, writeBones } from './bone-list'
-import { meshPoints, outlineOf } from './screen-points'
+import { meshPoints, outlineOf, spanOf } from './screen-points'
 
 const WIDTH = 600
 const HEIGHT = 900
@@ -104,4 +106,20 @@ it('measures again when the geometry changed, and nothing while her meshes load'
   expect(meshPoints(avatar, [bar], true, true).tight!.top).toBeLessThan(before.top - 10)
   avatar.resources = { ready: false } as never
   expect(meshPoints(avatar, [bar], true, true)).toEqual([])
+})
+
+it('takes nothing round for wider because it is tilted', () => {
+  const { avatar, bar, hand } = armBar()
+  Object.assign(avatar, {
+    options: { bones: posedBones(avatar.model as Group) },
+    camera: avatar.layoutCamera,
+  })
+  bar.removeFromParent()
+  const ball = new Mesh(new SphereGeometry(0.4, 32, 32))
+  hand.add(ball)
+  ball.rotation.set(0.7, 0.3, 0.8)
+  avatar.root.updateMatrixWorld(true)
+  const { x } = avatar.project(hand.getWorldPosition(new Vector3()).add(new Vector3(0.4, 0, 0)))
+  const boxed = meshPoints(avatar, [ball], true, true).tight!
+  expect(Math.abs(spanOf(avatar)!.right - x)).toBeLessThan(0.1 * (boxed.right - x))
 })

@@ -45,6 +45,8 @@ interface Influence {
   readonly all: Box3
   /** Only what the bone moves for the most part. */
   readonly core: Box3
+  /** The outermost vertices of that, once somebody has asked for them. */
+  tips?: readonly Vector3[]
 }
 
 interface Measured {
@@ -60,6 +62,11 @@ interface Measured {
 const CORE = 0.25
 
 const measured = new WeakMap<Mesh, Measured>()
+
+/** Ways out of a shape towards its sides, edges and corners. */
+const WAYS_OUT = [-1, 0, 1]
+  .flatMap((x) => [-1, 0, 1].flatMap((y) => [-1, 0, 1].map((z) => new Vector3(x, y, z))))
+  .filter((way) => way.lengthSq() > 0)
 
 export function visiblePoints(
   { avatar }: Avatar3DOptions,
@@ -164,9 +171,7 @@ export function meshPoints(
 export function outlineOf(avatar: Avatar3D): (frames: Frames) => ScreenRect | null {
   const { bones } = avatar.options!
   avatar.root.updateMatrixWorld(true)
-  avatar.project(corner.set(0, 0, 0)) // makes the layout camera
-  const { projectionMatrix, matrixWorldInverse } = avatar.layoutCamera!
-  const fromModel = projectionMatrix.clone().multiply(matrixWorldInverse).multiply(avatar.model!.matrixWorld)
+  const fromModel = lensOf(avatar).multiply(avatar.model!.matrixWorld)
   const toBones = bones.map(({ node }) => node.matrixWorld.clone().invert())
   const boxes = bones.map(() => new Box3())
   const places = new Map(bones.map(({ node }, i) => [node, i]))
@@ -189,6 +194,13 @@ export function outlineOf(avatar: Avatar3D): (frames: Frames) => ScreenRect | nu
   }
 }
 
+/** From the world to clip coordinates of the whole picture. */
+function lensOf(avatar: Avatar3D): Matrix4 {
+  avatar.project(corner.set(0, 0, 0)) // makes the layout camera
+  const { projectionMatrix, matrixWorldInverse } = avatar.layoutCamera!
+  return projectionMatrix.clone().multiply(matrixWorldInverse)
+}
+
 /** Which of these bones takes an influence along: its own, or the next one above it. */
 function carrierOf(
   mesh: Mesh,
@@ -199,6 +211,65 @@ function carrierOf(
     bone !== undefined && mesh instanceof SkinnedMesh ? mesh.skeleton.bones[bone] : mesh
   while (node && !places.has(node)) node = node.parent
   return node ? places.get(node) : undefined
+}
+
+/**
+ * The part of the picture that she fills from side to side, by her outermost vertices: the boxes of `visiblePoints` reach
+ * far beyond a round head that is tilted. In logical pixels; null while nothing of her shows.
+ */
+export function spanOf(avatar: Avatar3D): Pick<ScreenRect, 'left' | 'right'> | null {
+  if (avatar.resources && !avatar.resources.ready) return null
+  takeTurnsOff(avatar)
+  avatar.root.updateMatrixWorld(true)
+  avatar.hipCorrective?.update()
+  const screen = lensOf(avatar)
+  const picture = new Picture(avatar.width, avatar.height)
+  // Her joints lie inside of her: few boxes reach out of what they span, and only those are looked at closely.
+  for (const { node } of avatar.options!.bones) {
+    picture.addPoint(corner.setFromMatrixPosition(node.matrixWorld), screen)
+  }
+  const rough = new Picture(avatar.width, avatar.height)
+  for (const mesh of shownMeshes(avatar)) {
+    if (!mesh.geometry.getAttribute('position')?.count || hangsFree(mesh)) continue
+    leadOut(mesh, world)
+    onScreen.multiplyMatrices(screen, world)
+    for (const influence of measure(mesh).influences) {
+      if (influence.core.isEmpty()) continue
+      const map = placeInfluence(mesh, influence, onScreen)
+      rough.clear()
+      rough.add(influence.core, 0, map)
+      if (picture.spans(rough)) continue
+      for (const tip of tipsOf(mesh, influence)) picture.addPoint(tip, map)
+    }
+  }
+  avatar.clearance?.forEachFold((at) => picture.addPoint(at, screen))
+  return picture.rect()
+}
+
+/** The outermost vertices of what a bone moves for the most part, in that bone's space. */
+function tipsOf(mesh: Mesh, influence: Influence): readonly Vector3[] {
+  if (influence.tips) return influence.tips
+  const { bone, bind } = influence
+  const positions = mesh.geometry.getAttribute('position')
+  const skin = bone === undefined ? null : skinNumbers(mesh.geometry)
+  const tips = WAYS_OUT.map(() => new Vector3())
+  const reaches = WAYS_OUT.map(() => Number.NEGATIVE_INFINITY)
+  for (let i = 0; i < positions.count; i++) {
+    let isCore = !skin
+    for (let slot = 4 * i; skin && slot < 4 * i + 4; slot++) {
+      if (skin.indices[slot] === bone && skin.weights[slot] >= CORE) isCore = true
+    }
+    if (!isCore) continue
+    corner.fromBufferAttribute(positions, i)
+    for (let k = 0; k < WAYS_OUT.length; k++) {
+      const reach = corner.dot(WAYS_OUT[k])
+      if (reach <= reaches[k]) continue
+      reaches[k] = reach
+      tips[k].copy(corner)
+    }
+  }
+  influence.tips = tips.map((tip) => tip.applyMatrix4(bind))
+  return influence.tips
 }
 
 /** The rectangle of the picture that boxes and points cover, in logical pixels. */
@@ -244,6 +315,16 @@ class Picture {
     this.top = top
     this.right = right
     this.bottom = bottom
+  }
+
+  clear(): void {
+    this.left = this.top = Number.POSITIVE_INFINITY
+    this.right = this.bottom = Number.NEGATIVE_INFINITY
+  }
+
+  /** Whether it reaches as far to both sides as another one. */
+  spans({ left, right }: Picture): boolean {
+    return this.left <= left && this.right >= right
   }
 
   /** Adds a point that `map` carries into clip coordinates. */

@@ -1,6 +1,6 @@
 import { approach, clamp, smoothstep, unit } from '../options/easing'
 import type { Frames } from '../options/frames'
-import { outlineOf, type ScreenRect } from '../options/screen-points'
+import { outlineOf, type ScreenRect, spanOf } from '../options/screen-points'
 import { decay } from '../options/talk-smooth'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { fitAbout } from '../renderer/view/content-fit'
@@ -178,17 +178,17 @@ export class StandingPlace {
     const passed = now - this.lagAt
     const view = this.placeBy(avatar, to, now, reduce)
     const { x, w } = inside(view, this.areaNow(now))
-    const seen = figureBox(avatar)
-    if (!seen || reduce) return view
+    const seen = reduce ? null : spanOf(avatar)
+    if (!seen) return view
     const air = FURTHER * w
     const near = air + SOFT * w
     way.out = {
-      left: clamp(x + near - seen.x, 0, way.out.left),
-      right: clamp(seen.x + seen.w + near - x - w, 0, way.out.right),
+      left: clamp(x + near - seen.left, 0, way.out.left),
+      right: clamp(seen.right + near - x - w, 0, way.out.right),
     }
     const stays = 1 - smoothstep((now - way.start) / COMES_IN)
-    const left = seen.x - air + stays * way.out.left
-    const wide = seen.x + seen.w + air - stays * way.out.right - left
+    const left = seen.left - air + stays * way.out.left
+    const wide = seen.right + air - stays * way.out.right - left
     const needs = unit((wide / w) * (1 + way.room) - 1)
     way.room = approach(way.room, needs, passed, needs > way.room ? ROOM.opens : ROOM.closes)
     this.shown = { ...view, x: view.x + goAlong(x, w, left, wide) }
