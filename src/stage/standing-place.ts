@@ -147,9 +147,9 @@ export class StandingPlace {
 
   /** The view that shows her whole in her place. `fit` is the one that shows her whole on all of the stage. */
   place(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
-    this.stood = { fit, width: avatar.width, height: avatar.height, pose: poseOf(avatar) }
-    if (this.way && now >= this.way.start + this.way.picture.ends) this.way = null
-    return this.placeBy(avatar, { fit, box: this.standing?.box ?? restBox(avatar) }, now, reduce)
+    // Until her last step has brought her there, the picture would go after her, and back.
+    const isComing = this.way && avatar.options?.footing?.busy()
+    return this.stand(avatar, isComing ? this.way!.to.fit : fit, now, reduce)
   }
 
   /** The same for a moving figure: she keeps the size she stood in. */
@@ -157,7 +157,7 @@ export class StandingPlace {
     const { width, height } = avatar
     const { stood } = this
     const known = stood?.width === width && stood.height === height
-    return this.place(avatar, known ? stood.fit : { x: 0, y: 0, w: width, h: height }, now, reduce)
+    return this.stand(avatar, known ? stood.fit : { x: 0, y: 0, w: width, h: height }, now, reduce)
   }
 
   /** The view on her way to another pose. */
@@ -201,6 +201,12 @@ export class StandingPlace {
     if (reduce) return
     for (const lag of this.lag) lag.offset += shown[lag.side] - kept[lag.side]
     this.shown = shown
+  }
+
+  private stand(avatar: Avatar3D, fit: Rect, now: number, reduce: boolean): Rect {
+    this.stood = { fit, width: avatar.width, height: avatar.height, pose: poseOf(avatar) }
+    if (this.way && now >= this.way.start + this.way.picture.ends) this.way = null
+    return this.placeBy(avatar, { fit, box: this.standing?.box ?? restBox(avatar) }, now, reduce)
   }
 
   private plan(avatar: Avatar3D, change: PoseChange, now: number): Omit<Way, 'key' | 'start'> {
