@@ -152,6 +152,8 @@ export class FloorShade {
       spot.shown = spot.dark
       if (spot.dark > 0) this.shadeUnder(spot, wide / (POINTS - 1), long / (POINTS - 1))
     }
+    soften(shades, 1, POINTS)
+    soften(shades, POINTS, 1)
     for (let i = 0; i < shades.length; i++) colours.setW(i, dark * shades[i])
     colours.needsUpdate = true
     mesh.visible = wide > 0
@@ -214,6 +216,22 @@ export class FloorShade {
   /** How much more than a plain joint a spot carries all round, metres. */
   private stoutness({ bulk }: Spot): number {
     return bulk ? bulk.radius - LOW * this.height : 0
+  }
+}
+
+/**
+ * Evens out each point with those beside it, which are `step` numbers away: a leg that lies has a joint every few
+ * centimetres, and its shade would have a scalloped edge. Rows and columns begin `apart` numbers from each other; none
+ * has shade at its ends.
+ */
+function soften(shades: Float32Array, step: number, apart: number): void {
+  for (let line = 0; line < POINTS; line++) {
+    let before = 0
+    for (let k = 1, i = line * apart + step; k < POINTS - 1; k++, i += step) {
+      const own = shades[i]
+      shades[i] = (before + 2 * own + shades[i + step]) / 4
+      before = own
+    }
   }
 }
 
