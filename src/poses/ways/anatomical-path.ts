@@ -81,7 +81,7 @@ export function anatomicalPath(
   const count = Math.round(duration / PASSES)
   const passed = (_: unknown, i: number) => {
     const e = pace.at((i + 1) / count)
-    const angles = way.around(e)()
+    const angles = way.around(e, way.shareAt(e))()
     route.settle(angles, e)
     return body.frames(angles, template)
   }

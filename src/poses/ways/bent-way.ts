@@ -54,9 +54,14 @@ export class BentWay {
   /** The pose at a part of the way, 0 to 1. */
   at(e: number): JointAngles {
     this.since ??= e
-    const angles = this.around(e, this.since ? clamp(e / this.since - 1, 0, 1) : 1)()
+    const angles = this.around(e, this.shareAt(e))()
     this.route.settle(angles, e)
     return angles
+  }
+
+  /** How much of the bends she has at a part of the way. */
+  shareAt(e: number): number {
+    return this.since ? clamp(e / this.since - 1, 0, 1) : 1
   }
 
   /**
