@@ -72,10 +72,16 @@ it.each([
   ['bowing', 60, 0],
   ['looking up', -40, 0],
   ['with her head on her shoulder', 0, -45],
-  ['on her other side, across her face', 0, 80],
 ])('hangs down beside her face, %s', (_, pitch, roll) => {
   const { offPlumb, inHead } = new Leaning().hold(3, pitch, roll)
   expect(offPlumb).toBeLessThan(25)
+  expect(inHead).toBeLessThan(0)
+})
+
+it('falls back from her face as she lies on her other side', () => {
+  const { ends, inHead } = new Leaning().hold(3, 0, 80, 0.3)
+  expect(ends[2].z).toBeLessThan(LOCK[0].at.z - 0.08)
+  expect(ends[2].y).toBeLessThan(ends[0].y)
   expect(inHead).toBeLessThan(0)
 })
 
@@ -153,7 +159,7 @@ it('presses the hair round her neck flat under a lock that lies on top of it, an
       soft,
     } as const
     const hair = new HairStrands(
-      [{ at: new Vector3(side * 0.1, 1.57, 0), above: -1, bone: [0, -0.065, 0] }],
+      [{ at: new Vector3(side * 0.1, 1.57, 0.05), above: -1, bone: [0, -0.065, 0] }],
       [neck],
     )
     for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, lying, lying, lying)

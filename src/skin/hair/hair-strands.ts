@@ -47,6 +47,12 @@ const HANGS = Object.freeze({
 const HOOKED = HANGS.loose.length - 1
 /** So much of her head's way it goes along at once: with less it stood up behind her as she sank down. */
 const GOES_ALONG = 0.75
+/**
+ * Lying on her side she has the hair on top swept back from her face: straight down it came to lie across her mouth and
+ * stuck out of her chin. `back` is how far behind her it hangs for each metre down; it begins and ends to be so with her
+ * upper ear that high over the middle of her head, as a sine. From 2 on it stood out level behind her.
+ */
+const SWEPT = Object.freeze({ back: 1.4, begins: 0.4, ends: 0.8 })
 /** 1 comes to rest without swinging past. */
 const DAMPING = 0.75
 /** A lock lies in a bow: so much of what bears a piece of it aside bears the next one too. */
@@ -112,6 +118,9 @@ interface Piece {
 }
 
 const UP = new Vector3(0, 1, 0)
+const LEFT = new Vector3(1, 0, 0)
+const BACK = new Vector3(0, 0, -1)
+const back = new Vector3()
 const moved = new Vector3()
 const goal = new Vector3()
 /** The ways that a piece might take, from the one it would rather to the one it always can. */
@@ -188,13 +197,17 @@ export class HairStrands {
       turn.slerpQuaternions(head, chest, HANGS.stays[level] * this.stands)
       turn.slerp(holdUpright(this.uprights[level], turn), HANGS.loose[level])
     })
+    const leftUp = along.copy(LEFT).applyQuaternion(head).y
+    back.copy(BACK).applyQuaternion(head)
     for (const { above, level, rest, bone, hanging } of this.pieces) {
       hanging.copy(bone).applyQuaternion(this.turns[level])
       // Its lower end stays farther behind than its upper one, so it hangs aslant.
       hanging
         .add(along.copy(rest).applyQuaternion(this.uprights[level]))
         .sub(along.copy(rest).applyQuaternion(above ? this.uprights[above.level] : this.upright))
-        .setLength(bone.length())
+      const onTop = MathUtils.smoothstep(leftUp * Math.sign(rest.x), SWEPT.begins, SWEPT.ends)
+      if (level !== HOOKED) hanging.addScaledVector(back, SWEPT.back * onTop * bone.length())
+      hanging.setLength(bone.length())
     }
     let way = 0
     for (const { above, at, end, rest } of this.pieces) {
