@@ -35,7 +35,7 @@ export interface BrowShape {
 export interface ScalpLines {
   /** Its edge over her forehead and temples: a height by the place across. */
   readonly forehead: Knots
-  /** Its parting: a place across by how far ahead it is. It closes at the hindmost one. */
+  /** Its parting: a place across by how far ahead it is. Skin shows less and less between the hair to the hindmost one. */
   readonly parting: Knots
 }
 
@@ -252,7 +252,7 @@ class FacePaint {
     if (y < 60) return hidden
     const off = across - this.#parting(z)
     const roots = 0.95 * bell(off, 8) * smoothstep(edge - 4, edge + 1, y)
-    const open = smoothstep(this.#partingEnd, this.#partingEnd + 20, z)
+    const open = smoothstep(this.#partingEnd + 6, this.#partingEnd + 20, z)
     return Math.max(hidden, roots) * (1 - 0.32 * open * bell(off, 0.8))
   }
 
@@ -262,8 +262,9 @@ class FacePaint {
   }
 
   #nose(x: number, y: number, z: number): void {
-    const nostril = Math.hypot((x - 4.7) / 2.6, (y + 41.2) / 1.5)
-    if (z > 84) this.#lay([0.3, 0.12, 0.1], 0.75 * smoothstep(1.35, 0.5, nostril))
+    // Soft all round: with a border they are two specks under her nose from afar.
+    const nostril = Math.hypot((x - 4.9) / 2.9, (y + 41.1) / 1.8)
+    if (z > 84) this.#lay([0.42, 0.19, 0.16], 0.75 * smoothstep(1.5, 0.2, nostril))
     const wing = Math.hypot(x - 7.8, y + 34.5) - 6.4
     const crease = Math.exp((-wing * wing) / 1.6) * smoothstep(-42, -38, y) * smoothstep(-27, -31, y)
     if (x > 9) this.#lay(this.#shadow, 0.22 * crease)

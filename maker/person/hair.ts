@@ -132,7 +132,7 @@ export function hair(
         brush.lock(sheet, {
           between,
           way: inner
-            ? [mix(0.54, 0.36, smoothstep(0.1, 0.35, between[0])), end - 0.15, end - 0.02]
+            ? [mix(0.44, 0.36, smoothstep(0.1, 0.35, between[0])), end - 0.15, end - 0.02]
             : [0, FREE, end],
           lift: (t) => {
             const loose = hanging(t)

@@ -25,8 +25,12 @@ export interface MouthParts {
 const TOOTH = { around: 8, along: 3 }
 /** What the back of the mouth fades into; linear light. */
 const DEPTH: Vec3 = [0.11, 0.024, 0.022]
+/** Teeth from behind: from the side the far ones show past the near ones, before the red of her cheek. */
+const BACKS: Vec3 = [0.44, 0.27, 0.23]
 const TONGUE_TIP: Vec3 = [0.42, 0.085, 0.095]
 const GUMS: Vec3 = [0.5, 0.14, 0.13]
+/** The gums' ends, in the shade of her cheeks. */
+const CHEEK: Vec3 = [0.36, 0.09, 0.085]
 const GUM = { along: 12, around: 6 }
 const TONGUE = { around: 24, along: 15 }
 
@@ -86,9 +90,8 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
           )
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
           const light = mix(0.4, 0.98, smoothstep(0.1, 0.7, bite)) * (upper ? 1 : 0.42)
-          // Their backs, which show past the near ones from the side, are in the dark of the mouth.
-          const shaded = Math.max(smoothstep(lit, dark, out / arch[0]), smoothstep(0.5, -0.3, Math.sin(lon)))
-          sheets.colours.push(...mix3([light, light * 0.95, light * 0.87], DEPTH, shaded))
+          const front = mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(lit, dark, out / arch[0]))
+          sheets.colours.push(...mix3(front, BACKS, smoothstep(0.5, -0.3, Math.sin(lon))))
         }
       sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 === upper })
     }
@@ -103,12 +106,13 @@ function gum(sheets: Sheets, { upper, widths, arch, edge }: TeethRow): void {
     const [tx, tz] = alongArch(arch, turn)
     for (let k = 0; k < GUM.around; k++) {
       const round = (k / GUM.around) * 2 * Math.PI
-      // It thins out behind the last tooth and lies in the dark there: in a laugh it would end as a pink block.
-      const behind = smoothstep(0.6, 0.95, Math.abs(x) / arch[0])
+      // It thins out over the last tooth and takes on the cheeks' red: in a laugh it would end as a pink block, and a
+      // dark end leaves a black wedge in each corner.
+      const behind = smoothstep(0.88, 1.02, Math.abs(x) / arch[0])
       const out = Math.cos(round) * 2.6 * (1 - behind) - 0.6
       const y = edge + (upper ? 9.7 : -10.5) + 4.5 * mix(1, 0.2, behind) * Math.sin(round) + rise(x, upper)
       sheets.points.push(x - tz * out, y, z + tx * out)
-      sheets.colours.push(...mix3(GUMS, DEPTH, smoothstep(0.4, 0.85, Math.abs(x) / arch[0])))
+      sheets.colours.push(...mix3(GUMS, CHEEK, smoothstep(0.5, 0.9, Math.abs(x) / arch[0])))
     }
   }
   sheets.sheet(GUM.along + 1, GUM.around, { closed: true, flip: true })

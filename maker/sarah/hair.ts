@@ -205,7 +205,7 @@ const ROOTED = 0.925
 /** Where her skin shows its roots. */
 export const SCALP_LINES: ScalpLines = {
   forehead: [...ahead.toReversed(), ...behind].map(([x, y]) => [x, y]),
-  parting: RIGHT.slice(0, 3)
+  parting: RIGHT.slice(0, 2)
     .map(([[x, , z]], i) => [z, (ROOTED * (x + LEFT[i]![0]![0])) / 2] as const)
     .toReversed(),
 }
