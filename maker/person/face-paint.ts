@@ -338,7 +338,7 @@ function scalp(x: number, y: number, z: number): number {
   // Under the skull her neck lies farther ahead than the skin behind her ears.
   const back = z - 12 * smoothstep(45, 25, x)
   // It fades out wide and smooth: drawn hair by hair, its end is a ragged patch on her neck.
-  const behind = smoothstep(-34, -54, back) * smoothstep(low - 5, low + 22, y)
+  const behind = smoothstep(-34, -46, back) * smoothstep(low - 5, low + 22, y)
   return 0.95 * Math.max(smoothstep(line - 1, line + 13, y), behind)
 }
 
