@@ -50,9 +50,10 @@ const GOES_ALONG = 0.75
 /**
  * Lying on her side she has the hair on top swept back from her face: straight down it came to lie across her mouth and
  * stuck out of her chin. `back` is how far behind her it hangs for each metre down; it begins and ends to be so with her
- * upper ear that high over the middle of her head, as a sine. From 2 on it stood out level behind her.
+ * upper ear that high over the middle of her head, as a sine. From 2 on it stood out level behind her. Hair over
+ * her nape stays there; from `nape` to `face` (metres ahead) more and more of it is swept.
  */
-const SWEPT = Object.freeze({ back: 1.4, begins: 0.4, ends: 0.8 })
+const SWEPT = Object.freeze({ back: 1.4, begins: 0.4, ends: 0.8, nape: -0.1, face: -0.02 })
 /** 1 comes to rest without swinging past. */
 const DAMPING = 0.75
 /** A lock lies in a bow: so much of what bears a piece of it aside bears the next one too. */
@@ -206,7 +207,8 @@ export class HairStrands {
         .add(along.copy(rest).applyQuaternion(this.uprights[level]))
         .sub(along.copy(rest).applyQuaternion(above ? this.uprights[above.level] : this.upright))
       const onTop = MathUtils.smoothstep(leftUp * Math.sign(rest.x), SWEPT.begins, SWEPT.ends)
-      if (level !== HOOKED) hanging.addScaledVector(back, SWEPT.back * onTop * bone.length())
+      const atFace = MathUtils.smoothstep(rest.z, SWEPT.nape, SWEPT.face)
+      if (level !== HOOKED) hanging.addScaledVector(back, SWEPT.back * onTop * atFace * bone.length())
       hanging.setLength(bone.length())
     }
     let way = 0
