@@ -20,6 +20,20 @@ export type PlanKind =
   | 'discard'
   | 'motion'
 
+/** What a wish changes of her. */
+export type Subject = 'clothes' | 'body'
+
+/** Of two wishes about the same the later one holds. A photo, and what is only said, stands in no other's way. */
+export const SUBJECT: Readonly<Partial<Record<PlanKind, Subject>>> = Object.freeze({
+  look: 'clothes',
+  restyle: 'clothes',
+  show: 'clothes',
+  pick: 'clothes',
+  back: 'clothes',
+  pose: 'body',
+  act: 'body',
+})
+
 /** What the decision service heard of a look; a slot nobody named is empty. */
 export interface LookSlots {
   readonly style?: string

@@ -136,7 +136,10 @@ describe('a hint', () => {
     expect(her.looks.state.prompt).toBe('it is freezing, dress for that · winter')
   })
 
-  it('gives way to what was said after it, when it is understood late', async () => {
+  it.each([
+    ['gives way to clothes asked for after it', 'put on a red dress', /^Not done: cancelled/],
+    ['still comes after she has sat down', 'sit down', /^Done: /],
+  ])('that is understood late %s', async (_, next, becomes) => {
     her.decide = async ({ kind }) => {
       await her.stylist.host.sleep(1000)
       return kind === 'body' ? decided('look', { style: 'winter' }) : null
@@ -144,10 +147,11 @@ describe('a hint', () => {
     heard('r1', 'it is freezing, dress for that')
     const answer = her.route.handOff({ turnId: 'r1' }, 'dress for the cold')
     await pass(500)
-    heard('r2', 'sit down')
+    heard('r2', next)
     await pass(5000)
-    expect([her.wears().body, her.worn]).toEqual(['Ps004.sit', []])
-    expect(await answer).toMatchObject({ ok: false, text: 'Not done: cancelled' })
+    expect(her.worn).toHaveLength(1)
+    expect((await answer)?.text).toMatch(becomes)
+    if (next === 'sit down') expect(her.wears().body).toBe('Ps004.sit')
   })
 
   it('that is only talk is handed back, as is a guess that nobody confirms', async () => {

@@ -4,7 +4,7 @@ import type { MyPoseEntry, PoseStudio } from '../poses/studio/pose-studio'
 import { Ahead } from './ahead'
 import type { AheadJob } from './ahead-job'
 import { mayBeAboutHer } from './body-hint'
-import type { BodyPlan, PlanKind } from './body-plan'
+import { type BodyPlan, type PlanKind, SUBJECT, type Subject } from './body-plan'
 import { BodyTurns } from './body-turns'
 import { CallLines } from './call-lines'
 import { Newest } from './newest'
@@ -108,8 +108,8 @@ export class BodyRoute {
   /** Turns by the order in which they came. */
   private readonly places = new Newest<number>(KEPT_RESULTS)
   private lastPlace = 0
-  /** The place of the latest turn that has changed her. */
-  private changedBy = 0
+  /** The places of the latest turns that have changed her clothes and her body. */
+  private readonly changedBy: Record<Subject, number> = { clothes: 0, body: 0 }
   /** How each plan under way was asked for, the newest last: one may begin while a show goes on. */
   private voices: readonly PlanVoice[] = []
   private readonly reader: SentenceReader
@@ -197,10 +197,10 @@ export class BodyRoute {
     this.placeOf(turn)
   }
 
-  /** The user changes her by hand: all that was asked for before gives way. */
-  giveWay(): void {
-    this.changedBy = ++this.lastPlace
-    this.host.stylist.giveWay()
+  /** The user changes this of her by hand: what was asked for before and would change it again gives way. */
+  giveWay(subject: Subject): void {
+    this.changedBy[subject] = ++this.lastPlace
+    this.host.stylist.giveWay(subject)
   }
 
   /** Carries a plan out, once for its turn. True when it was done. */
@@ -212,17 +212,18 @@ export class BodyRoute {
       if (options.job === undefined) this.ahead.settle(turn, null)
       return false
     }
-    if (kind !== 'save' && kind !== 'suggest' && kind !== 'consent') {
+    const subject = SUBJECT[kind]
+    if (subject) {
       const place = this.placeOf(turn)
-      if (place < this.changedBy) {
+      if (place < this.changedBy[subject]) {
         // Understood only after something later had begun, it would undo that.
         this.ahead.settle(turn, null)
         this.finish(turn, kind, via, CANCELLED)
         return false
       }
-      this.changedBy = place
-      host.changed()
+      this.changedBy[subject] = place
     }
+    if (kind !== 'save' && kind !== 'suggest' && kind !== 'consent') host.changed()
     const job = options.job ?? (via === 'call' ? this.ahead.settle(turn, plan) : null)
     const opening = via === 'call' ? '' : openingLine(plan)
     if (opening) host.answer(opening)

@@ -177,25 +177,27 @@ it.each<[Partial<StylistOptions>, string, boolean]>([
 
 describe('when the user changes her by hand', () => {
   it.each([
-    ['show me some outfits', 4000],
-    ['take a picture', 500],
-  ])('gives up "%s"', async (sentence, after) => {
-    her.decide = async () => {
-      await her.stylist.host.sleep(1000)
-      return null
-    }
-    const doing = her.stylist.run(rulesPlan(sentence)!)
-    await vi.advanceTimersByTimeAsync(after)
-    her.stylist.giveWay()
-    const { length } = her.worn
-    await vi.runAllTimersAsync()
-    expect(await doing).toMatchObject({ cancelled: true })
-    expect([her.worn.length, her.poses.preview]).toEqual([length, null])
-  })
+    ['show me some outfits', 4000, 'body', true],
+    ['put on a red dress', 500, 'body', false],
+    ['take a picture', 500, 'body', false],
+  ] as const)(
+    '"%s" after %i ms and a change of her %s: given up is %s',
+    async (sentence, after, subject, gone) => {
+      her.decide = async () => {
+        await her.stylist.host.sleep(1000)
+        return null
+      }
+      const doing = her.stylist.run(rulesPlan(sentence)!)
+      await vi.advanceTimersByTimeAsync(after)
+      her.stylist.giveWay(subject)
+      await vi.runAllTimersAsync()
+      expect((await doing)?.cancelled ?? false).toBe(gone)
+    },
+  )
 
   it('still waits for a pick', async () => {
     await ask('fashion show')
-    her.stylist.giveWay()
+    her.stylist.giveWay('clothes')
     expect(await text('the second one')).toMatch(/^Great choice!/)
   })
 })

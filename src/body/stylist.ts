@@ -12,7 +12,7 @@ import { ACT_POSE } from './acted-feelings'
 import type { Act } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { Studio } from './body-intent'
-import type { BodyPlan } from './body-plan'
+import { type BodyPlan, SUBJECT, type Subject } from './body-plan'
 import { lookAhead, newLook, restyle } from './change-look'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import { goBack } from './go-back'
@@ -90,6 +90,8 @@ export class Stylist {
   lastSuggestAt: number
   private serial = 0
   private show: FashionShow | null = null
+  /** What the newest request is about. */
+  private changing: Subject | undefined
   private offer: StyleOffer | null = null
 
   constructor(readonly host: StylistOptions) {
@@ -101,6 +103,7 @@ export class Stylist {
     plan: BodyPlan,
     { job = null, via = 'said' }: { readonly job?: AheadJob | null; readonly via?: PoseVia } = {},
   ): Promise<StyleResult | null> {
+    this.changing = SUBJECT[plan.kind]
     switch (plan.kind) {
       case 'look':
         return newLook(this, plan, job)
@@ -145,12 +148,12 @@ export class Stylist {
   }
 
   /**
-   * The user changes her by hand: whatever is under way would undo that, and ends. A show that waits for their pick goes
-   * on waiting.
+   * The user changes this of her by hand: what is under way ends if it would change it again. So does a show, in which
+   * she poses as well; one that waits for their pick goes on waiting.
    */
-  giveWay(): void {
-    this.serial++
-    if (!this.show?.ready) this.show = null
+  giveWay(subject: Subject): void {
+    if (this.show?.ready) return
+    if (this.show || this.changing === subject) this.stop()
   }
 
   /** Begins a request: whatever is under way ends. The answer tells whether the request is still the newest. */

@@ -122,6 +122,17 @@ describe('the try-on', () => {
     expect(preview.state.position).toBe(3)
   })
 
+  it('leaves her seated who sat down while the look was loading', async () => {
+    const { preview, loads, avatar } = room
+    room.quick = false
+    const trying = preview.another({ prompt: '' })
+    await settled()
+    avatar.options.selection = { ...avatar.options.selection, body: 'sit' }
+    loads[0]!.end()
+    await trying
+    expect([preview.state.preview, avatar.options.selection.body]).toEqual([true, 'sit'])
+  })
+
   it('puts back what she has put on since a try that came to nothing', async () => {
     const { preview, loads, avatar } = room
     room.quick = false

@@ -236,19 +236,25 @@ export class LookPreview {
     }
   }
 
-  /** Puts a selection on once its colours are there; false when something newer came meanwhile. */
+  /**
+   * Puts a selection on once its colours are there; false when something newer came meanwhile. The stance that she has
+   * taken while they loaded stays, where the selection only has the one from before.
+   */
   async put(
     avatar: Avatar3D,
     selection: LookSelection,
     valid: Valid,
     ready?: PreparedLook,
   ): Promise<boolean> {
+    const before = avatar.options?.selection.body
     const prepared = ready ?? (await this.host.prepare(avatar, selection, valid))
     if (!valid()) {
       prepared.dispose()
       return false
     }
-    this.host.apply(avatar, selection, prepared)
+    const now = avatar.options?.selection.body
+    const moved = now !== before && selection.body === before
+    this.host.apply(avatar, moved ? { ...selection, body: now } : selection, prepared)
     return true
   }
 }

@@ -34,7 +34,7 @@ describe('a request that takes long to understand', () => {
   })
 
   it('gives way to what the user does by hand', async () => {
-    her.route.giveWay()
+    her.route.giveWay('clothes')
     await vi.runAllTimersAsync()
     expect(await vague).toMatchObject({ ok: false, text: 'Not done: cancelled' })
     expect(her.worn).toEqual([])

@@ -5,7 +5,7 @@ export const clipCommands = (page: Page) => ({
   /** False when she has no clip of exactly this id. */
   play(id: string, loop: unknown = false): boolean {
     if (!page.avatar?.motion?.clips.has(id)) return false
-    page.studios.route?.giveWay()
+    page.studios.route?.giveWay('body')
     page.studios.releasePose()
     page.moods.playClip(id, Boolean(loop))
     page.instinct?.pause()

@@ -12,7 +12,8 @@ export const lookCommands = (page: Page) => ({
 
   look(kind: unknown, value: unknown): boolean {
     page.instinct?.pause()
-    if (kind !== 'expression' && kind !== 'lighting') page.studios.route?.giveWay()
+    if (kind === 'body') page.studios.route?.giveWay('body')
+    else if (kind !== 'expression' && kind !== 'lighting') page.studios.route?.giveWay('clothes')
     if (kind === 'body') page.studios.releasePose()
     return page.studios.choose(String(kind), value)
   },
@@ -33,7 +34,7 @@ export const lookCommands = (page: Page) => ({
       const { looks } = page.studios
       if (!looks || !page.avatar?.options) return false
       page.instinct?.pause()
-      page.studios.route?.giveWay()
+      page.studios.route?.giveWay('clothes')
       page.studios.releasePose()
       const answer = await looks.another({ prompt: String(prompt ?? '').slice(0, PROMPT) })
       page.studios.tellMenus()
@@ -43,7 +44,7 @@ export const lookCommands = (page: Page) => ({
   keepLook: () => answered(() => page.studios.endTryOn('keep')),
   putBack: () =>
     answered(() => {
-      page.studios.route?.giveWay()
+      page.studios.route?.giveWay('clothes')
       return page.studios.endTryOn('undo')
     }),
   saveLook: () => answered(() => page.studios.saveLook()),
@@ -52,7 +53,7 @@ export const lookCommands = (page: Page) => ({
   wearLook: (ref: unknown) =>
     answered(async () => {
       page.instinct?.pause()
-      page.studios.route?.giveWay()
+      page.studios.route?.giveWay('clothes')
       const worn = await page.studios.wearLook(String(ref))
       page.studios.tellMenus()
       return worn

@@ -19,7 +19,7 @@ export const poseCommands = (page: Page) => ({
     const entry = poseLibrary?.poseById(String(id))
     if (!entry || !poses) return false
     page.instinct?.pause()
-    page.studios.route?.giveWay()
+    page.studios.route?.giveWay('body')
     const { spec, solve, description } = entry
     return poses.pose(solve, { raw: spec, prompt: description, via: 'menu', source: 'Pose library' })
   },
@@ -29,7 +29,7 @@ export const poseCommands = (page: Page) => ({
 
   async applyPose(id: unknown): Promise<boolean> {
     page.instinct?.pause()
-    page.studios.route?.giveWay()
+    page.studios.route?.giveWay('body')
     return page.studios.poses?.apply(String(id)) ?? false
   },
 

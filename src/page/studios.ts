@@ -94,20 +94,26 @@ export class Studios {
 
   /** Back to her usual look; false before she is here. */
   resetLook(): boolean {
-    this.stylist?.stop()
-    this.looks?.abandon()
+    this.forgetWishes()
     return resetLook(this.page)
   }
 
   /** Back to how the artist made her. What the user keeps in My Looks and My Poses stays. */
   restoreArtistDefaults(): void {
-    this.stylist?.stop()
-    this.looks?.abandon()
+    this.forgetWishes()
     this.releasePose()
     this.poses?.rest()
     if (resetLook(this.page)) {
       tellUser("Back to the artist's defaults. My Looks and My Poses are unchanged.")
     }
+  }
+
+  /** Nothing that was asked of her before comes any more, however late it is understood. */
+  private forgetWishes(): void {
+    this.route?.giveWay('clothes')
+    this.route?.giveWay('body')
+    this.stylist?.stop()
+    this.looks?.abandon()
   }
 
   /** Ends the try-on; true when there was one and it is over. */
