@@ -103,8 +103,8 @@ const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['noseSneerLeft', { tongueOut: 0.75 }],
   ['noseSneerRight', { tongueOut: 0.75 }],
   ['browOuterUpLeft', { earFlickLeft: 0.9, eyeWideLeft: 0.2, headTiltRight: 0.9 }],
-  ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7, tongueOut: -0.4 }],
-  ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7, tongueOut: -0.4 }],
+  ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7, tongueOut: -0.3 }],
+  ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7, tongueOut: -0.3 }],
   ['mouthFrownLeft', { mouthFrownLeft: 0.75 }],
   ['mouthFrownRight', { mouthFrownRight: 0.75 }],
 ])

@@ -110,22 +110,25 @@ function shades(): Surface[] {
   ]
 }
 
-/** A top hat's outline from its middle below to its middle above: radius and height, metres. */
+/**
+ * A top hat's outline from its middle below to its middle above: radius and height, metres. Its brim slopes down like
+ * the head below it, or her fur would come through beside the crown.
+ */
 const HAT_OUTLINE = [
   [0, 0],
   [0.058, 0.001],
   [0.061, 0.004],
-  [0.057, 0.006],
-  [0.0365, 0.006],
-  [0.036, 0.0062],
-  [0.035, 0.018],
-  [0.035, 0.0185],
-  [0.038, 0.056],
-  [0.036, 0.059],
-  [0, 0.059],
+  [0.057, 0.0065],
+  [0.0365, 0.0115],
+  [0.036, 0.0117],
+  [0.035, 0.0225],
+  [0.035, 0.023],
+  [0.038, 0.059],
+  [0.036, 0.062],
+  [0, 0.062],
 ] as const
 /** Where it sits, and how far it is tipped over her brow and to her left. Metres, radians. */
-const HAT = { at: [0.022, 0.411, 0.066], over: 0.1, aside: 0.18 } as const
+const HAT = { at: [0.022, 0.4125, 0.066], over: 0.1, aside: 0.18 } as const
 
 function hat(): Surface {
   const rings = HAT_OUTLINE.length - 1

@@ -219,7 +219,7 @@ export const PAW_PUMP: Clip = {
   label: 'Paw pump',
   category: 'Emotions',
   aliases: ['paw pump', 'victory pump', 'victory', '胜利', '赢了'],
-  face: { smile: 1, channels: { jawOpen: 0.6, browDownLeft: 0.15, browDownRight: 0.15 } },
+  face: { smile: 1, channels: { jawOpen: 0.6 } },
   motion: {
     seconds: 3.6,
     ...across(25, -4.8, [0.1, 0.5], [3.2, 3.55], -2),
