@@ -79,8 +79,9 @@ const ON_BOTH_KNEES: Beat = {
   footL: TUCKED,
   footR: alike(TUCKED),
 }
+/** Her right foot lies farther back: turned by as much, both thighs reach the floor. */
 export const ON_HEELS: Beat = {
-  body: { x: -1.2, y: -72.5, z: -53, pitch: -2, tilt: -1.3 },
+  body: { x: -1.2, y: -71.5, z: -53, pitch: -2, turn: 2, tilt: 0 },
   spine: { pitch: 5 },
   footL: LAID,
   footR: alike(LAID),
@@ -89,12 +90,11 @@ export const ON_HEELS: Beat = {
 /** A hand at rest on its thigh while she sits on her heels, or so many metres above it. */
 const onThigh = (side: 1 | -1, above = 0): HandTo => ({
   on: 'stage',
-  at: [side * 0.135, (side > 0 ? 0.288 : 0.277) + above, -0.415],
+  at: [side * 0.135, 0.285 + above, -0.415],
   bend: [side * 0.5, -0.4, -0.85],
   facing: [
-    // Her right thigh lies flatter, and slopes outwards.
-    [-side * 0.25, side > 0 ? -0.5 : -0.25, 0.9],
-    side > 0 ? [0, -0.9, -0.5] : [0.22, -0.9, -0.25],
+    [-side * 0.25, -0.5, 0.9],
+    [0, -0.9, -0.5],
   ],
 })
 const onBothThighs = (above = 0): Beat => ({
@@ -213,8 +213,8 @@ const PROPPED: HandTo = { on: 'stage', ...handDown('r', [-0.36, -0.5], [-0.45, 0
 
 /** On one hip, both feet beside her, leaning on the hand of the other side. */
 const BESIDE: Beat = {
-  body: { x: -9, y: -77.5, z: -56, pitch: 0, turn: -6, tilt: 9 },
-  spine: { pitch: 4, tilt: 2, turn: 6 },
+  body: { x: -9, y: -80.3, z: -56, pitch: 0, turn: -2, tilt: 9 },
+  spine: { pitch: 4, tilt: 2, turn: 2 },
   head: { pitch: -1, tilt: 6, turn: 0 },
   footL: { ...LAID, x: 27, z: -48, turn: -37 },
   footR: { ...LAID, x: 25, z: -56, turn: -32 },
@@ -222,7 +222,7 @@ const BESIDE: Beat = {
   fingersR: SHAPES.resting,
   handL: {
     on: 'stage',
-    at: [0.11, 0.21, -0.314],
+    at: [0.11, 0.2, -0.314],
     bend: [1, 0.3, -0.2],
     facing: [
       [-0.37, -0.43, 0.83],
