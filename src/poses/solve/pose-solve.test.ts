@@ -68,6 +68,11 @@ describe('a solve', () => {
     expect(middle.x).toBeCloseTo((body.rest.l.ankle.x + body.rest.r.ankle.x) / 2, 6)
   })
 
+  it.each(['cross-legged', 'hug-knees'])('seats her on both hips: %s', (id) => {
+    for (const [, problem] of bodies)
+      expect(Math.abs(problem.solve(poseById(id)!.solve).angles.body.tilt)).toBeLessThan(1.8)
+  })
+
   it('seats her on a chair with her thighs level and her feet down', () => {
     const posed = new PosedBody(sarah.volumes)
     posed.set(sarah.solve(poseById('chair')!.solve).angles)

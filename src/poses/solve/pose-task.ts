@@ -48,6 +48,8 @@ const HOLD = {
 }
 /** Sitting, crouching and kneeling, she leans as her balance needs. */
 const SEATED_LEAN = 1.1
+/** Sitting, she hardly tilts by more than asked: her crossed legs would tip her onto one hip, with a knee in the air. */
+const SEATED_TILT = 12
 /** A squat is as deep as its knees are told to fold: her weight folds them past what is comfortable. */
 const SQUATTING_KNEE = 9
 
@@ -122,6 +124,7 @@ function weightOf(
 ): number {
   if (part === 'root') return HOLD.root
   if (!joint) {
+    if (axis === 'tilt' && support?.startsWith('sit_')) return SEATED_TILT
     const hold = part === 'body' ? HOLD[axis as 'turn' | 'lean' | 'tilt'] : HOLD[part as 'spine' | 'neck']
     if (isGiven(angles[part as 'body'], axis)) return hold.asked
     return seated && axis === 'lean' ? SEATED_LEAN : hold.free
