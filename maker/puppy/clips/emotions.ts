@@ -73,11 +73,15 @@ const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] =>
   [time + 0.28, posed(held, { body: { y: -3.2 }, ears: { tilt: 0 } })],
 ]
 
-/** Both paws thrown up; her head is back, or it would be higher than they reach, and her chin clear of her tag. */
-const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(12.8, 7, 16, -4, -25)), {
+/**
+ * Both paws thrown up and apart, behind her eyes: ahead of them, one would hide an eye from her side. Her head is
+ * forward, between them.
+ */
+const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(16, 22, 13.5, -4, -35)), {
+  body: { pitch: -84 },
   spine: { pitch: 5 },
-  neck: { pitch: -20 },
-  head: { pitch: -14, tilt: 0 },
+  neck: { pitch: 30 },
+  head: { pitch: -12, tilt: 0 },
   hindL: { y: 0, pitch: 0 },
   hindR: { y: 0, pitch: 0 },
 })
