@@ -10,6 +10,8 @@ export const CAPSULE = 8
 const LEG = 0.1
 /** One farther from her legs than this has no cloth between them, metres. */
 const CLOSE = 0.15
+/** Her legs rest while no part of them goes faster, metres a second. */
+const RESTS = 0.08
 
 const end = new Vector3()
 const was = new Vector3()
@@ -25,8 +27,8 @@ export class ClothBody {
   readonly now: Float32Array
   /** How far their ends went in the last step, in the same order. */
   readonly moved: Float32Array
-  /** How far the farthest end of her legs has to go to where her bones have taken it, metres. */
-  stride = 0
+  /** Whether her legs are on their way. */
+  isMoving = false
   /** Whether each is part of a leg. Her seat, her feet and her kneecaps aren't, nor are her arms. */
   readonly isLeg: readonly boolean[]
   private readonly from: Float32Array
@@ -56,8 +58,8 @@ export class ClothBody {
     this.moved = new Float32Array(this.to.length)
   }
 
-  /** Notes where her bones have taken it; answers how far its farthest end has to go, metres. */
-  follow(toModel: Matrix4): number {
+  /** Notes where her bones have taken it in so many seconds; answers how far its farthest end has to go, metres. */
+  follow(toModel: Matrix4, seconds: number): number {
     this.from.set(this.now)
     let farthest = 0
     for (let i = 0; i < this.ends.length; i++) {
@@ -72,7 +74,7 @@ export class ClothBody {
         farthest,
         Math.hypot(x - this.from[at], y - this.from[at + 1], z - this.from[at + 2]),
       )
-      if (at < this.arms) this.stride = farthest
+      if (at < this.arms) this.isMoving = farthest > RESTS * seconds
     }
     for (let arm = this.arms, i = 0; arm < this.to.length; arm += CAPSULE, i += 3) this.press(arm, i)
     return farthest

@@ -29,6 +29,8 @@ export class ClothOnLimbs {
   private readonly isPressed: Uint8Array
   /** Whether each is on its way back through a leg in this step. */
   private readonly isCrossing: Uint8Array
+  /** Whether each lay on her in the last step while her legs were on their way. */
+  readonly isCarried: Uint8Array
 
   /**
    * @param joints Where each joint of the sheet lies, and `before` where it lay before the step: four numbers each. Both
@@ -45,6 +47,7 @@ export class ClothOnLimbs {
   ) {
     this.isPressed = new Uint8Array(joints.length / 4)
     this.isCrossing = new Uint8Array(joints.length / 4)
+    this.isCarried = new Uint8Array(joints.length / 4)
   }
 
   /** Whether a leg has come through it. */
@@ -137,9 +140,10 @@ export class ClothOnLimbs {
 
   /** Out of her body, which takes it along.
    * @param upright How far she stands, 0 to 1. */
-  leave({ now, moved, arms }: ClothBody, upright: number): void {
-    const { off, before, meets, meetEnds, isPressed, isCrossing, joints } = this
+  leave({ now, moved, arms, isMoving }: ClothBody, upright: number): void {
+    const { off, before, meets, meetEnds, isPressed, isCrossing, isCarried, joints } = this
     const grip = LIMBS.grip * (1 - upright)
+    isCarried.fill(0)
     for (let c = 0, limb = 0, next = 0; c < arms; c += CAPSULE, limb++) {
       const ax = now[c]
       const ay = now[c + 1]
@@ -164,6 +168,7 @@ export class ClothOnLimbs {
         if (y < 0 && square < (radius + LIMBS.under) ** 2) before[at + 3] = LIMBS.under
         if (square >= radius * radius || square < 1e-10) continue
         if (isCrossing[at >> 2]) continue
+        if (isMoving) isCarried[at >> 2] = 1
         const length = Math.sqrt(square)
         const push = radius / length - 1
         shift(joints, at, push, x, y, z)

@@ -193,7 +193,7 @@ export class ClothSwing {
     if (this.isOdd) limbs.approach(body)
     pull(down, CLOTH.stretched, CLOTH.pressed, joints, ease)
     if (this.isOdd) pull(this.aslant, CLOTH.sheared, CLOTH.sheared, joints, ease)
-    unbend(this.bends, CLOTH.soft, CLOTH.unbends, joints, ease)
+    unbend(this.bends, CLOTH.soft, CLOTH.unbends, joints, ease, limbs.isCarried)
     limbs.yield(body, seconds)
     if (this.isOdd) limbs.untangle(body, 2 * seconds)
     limbs.leave(body, this.shape.upright)

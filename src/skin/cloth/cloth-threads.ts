@@ -82,6 +82,7 @@ export function bendsOf({ rows, columns, isClosed }: ClothSheet, first: number):
 /**
  * Of what a joint lies farther than `soft` (metres) beside the middle of its neighbours, brings back a share. To keep those
  * two apart wouldn't do instead: where cloth is creased they lie side by side, and nothing tells them which way to go.
+ * @param isCarried Those that stay bent: pulled flat over a knee that she bends, cloth slips off it and bares it.
  */
 export function unbend(
   bends: Uint16Array,
@@ -89,9 +90,11 @@ export function unbend(
   share: number,
   joints: Float32Array,
   ease: Float32Array,
+  isCarried: Uint8Array,
 ): void {
   const most = 2 * soft
   for (let i = 0; i < bends.length; i += 3) {
+    if (isCarried[bends[i + 1]]) continue
     const a = 4 * bends[i]
     const b = 4 * bends[i + 1]
     const c = 4 * bends[i + 2]

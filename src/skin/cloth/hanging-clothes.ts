@@ -31,11 +31,10 @@ const LEAP = 0.5
 const SLEEP = Object.freeze({ after: 1, sooner: 5, still: 0.02, swing: 0.012, leap: 0.002, way: 0.012 })
 /**
  * What cloth has been through on her way into a pose, it can't get out of by itself: it is caught behind a knee, or folded
- * under her. So once her legs have come to rest (slower than `rests`, metres a second) it is laid on her anew, from
- * standing, in so many steps. With half as many, her shins come through. It doesn't wait for that while a leg is through
- * it: on her way down her thigh would stay bare.
+ * under her. So once her legs have come to rest it is laid on her anew, from standing, in so many steps. With half as many,
+ * her shins come through. It doesn't wait for that while a leg is through it: on her way down her thigh would stay bare.
  */
-const LAYING = Object.freeze({ rests: 0.08, steps: 90 })
+const LAYING_STEPS = 90
 /** How far the innermost garment keeps off her body and off the floor, and how much farther each one over it; metres. */
 const OFF = Object.freeze({ body: 0.012, bodyLayer: 0.012, floor: 0.002, floorLayer: 0.006 })
 
@@ -86,7 +85,7 @@ export class HangingClothes {
     this.last = now
     this.shape.update(this.toModel, seconds, !this.isAstray || this.laid > 0)
     for (const garment of this.garments) garment.prepare(this.shape)
-    const way = this.body.follow(this.toModel)
+    const way = this.body.follow(this.toModel, seconds)
     if (way > LEAP || this.garments.some(({ isFresh }) => isFresh)) this.layAnew()
     else if (this.sleeps(way)) {
       this.body.go(1)
@@ -109,14 +108,14 @@ export class HangingClothes {
   private straighten(seconds: number): void {
     const { body, shape, garments } = this
     const isTorn = garments.some((garment) => garment.isTorn)
-    const isMoving = body.stride > LAYING.rests * seconds
+    const { isMoving } = body
     if (isMoving) {
       this.isAstray = true
       if (!isTorn) this.laid = 0
     }
     if (!this.isAstray) return
     if (!this.laid && ((isMoving && !isTorn) || garments.some(({ isChanging }) => isChanging))) return
-    body.unfold(this.laid / LAYING.steps, shape.carried)
+    body.unfold(this.laid / LAYING_STEPS, shape.carried)
     if (!this.laid) {
       shape.update(this.toModel, Number.POSITIVE_INFINITY, true)
       for (const garment of garments) {
@@ -124,9 +123,9 @@ export class HangingClothes {
         garment.hang()
       }
     }
-    const last = Math.min(LAYING.steps, this.laid + Math.ceil(seconds / STEPS.seconds))
+    const last = Math.min(LAYING_STEPS, this.laid + Math.ceil(seconds / STEPS.seconds))
     while (this.laid < last) {
-      const share = ++this.laid / LAYING.steps
+      const share = ++this.laid / LAYING_STEPS
       body.unfold(share, shape.carried)
       let under: HangingGarment | null = null
       for (const garment of garments) {
@@ -136,7 +135,7 @@ export class HangingClothes {
       }
     }
     body.go(1)
-    if (this.laid < LAYING.steps) return
+    if (this.laid < LAYING_STEPS) return
     for (const garment of garments) garment.change()
     this.isAstray = false
     this.laid = 0
