@@ -77,10 +77,10 @@ const hop = (held: PuppyPose, time: number): (readonly [number, PuppyPose])[] =>
  * Both paws thrown up and apart, behind her eyes: ahead of them, one would hide an eye from her side. Her head is
  * forward, between them.
  */
-const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(16, 22, 13.5, -4, -35)), {
-  body: { pitch: -84 },
+const HOORAY: PuppyPose = posed(UPRIGHT, bothPaws(paw(16, 20, 14.5, -4, -32)), {
+  body: { pitch: -81 },
   spine: { pitch: 5 },
-  neck: { pitch: 30 },
+  neck: { pitch: 20 },
   head: { pitch: -12, tilt: 0 },
   hindL: { y: 0, pitch: 0 },
   hindR: { y: 0, pitch: 0 },
