@@ -107,6 +107,8 @@ interface Piece {
   /** Where it begins at rest, and how it leads on from there. */
   readonly rest: Vector3
   readonly bone: Vector3
+  /** How far behind her it hangs when it is swept back from her face, metres. */
+  readonly swept: number
   /** How it would lead on if it hung freely now. */
   readonly hanging: Vector3
   /** Where it begins and ends now, and how it is turned from rest. */
@@ -167,11 +169,13 @@ export class HairStrands {
       const above = pieces[i] ?? null
       const bone = new Vector3(...way)
       const end = at.clone().add(bone)
+      const atFace = MathUtils.smoothstep(at.z, SWEPT.nape, SWEPT.face)
       pieces.push({
         above,
         level: hooked ? HOOKED : Math.min(above ? above.level + 1 : 0, HOOKED - 1),
         rest: at.clone(),
         bone,
+        swept: hooked ? 0 : SWEPT.back * atFace * bone.length(),
         hanging: bone.clone(),
         at: at.clone(),
         end,
@@ -200,16 +204,14 @@ export class HairStrands {
     })
     const leftUp = along.copy(LEFT).applyQuaternion(head).y
     back.copy(BACK).applyQuaternion(head)
-    for (const { above, level, rest, bone, hanging } of this.pieces) {
+    for (const { above, level, rest, bone, swept, hanging } of this.pieces) {
       hanging.copy(bone).applyQuaternion(this.turns[level])
       // Its lower end stays farther behind than its upper one, so it hangs aslant.
       hanging
         .add(along.copy(rest).applyQuaternion(this.uprights[level]))
         .sub(along.copy(rest).applyQuaternion(above ? this.uprights[above.level] : this.upright))
       const onTop = MathUtils.smoothstep(leftUp * Math.sign(rest.x), SWEPT.begins, SWEPT.ends)
-      const atFace = MathUtils.smoothstep(rest.z, SWEPT.nape, SWEPT.face)
-      if (level !== HOOKED) hanging.addScaledVector(back, SWEPT.back * onTop * atFace * bone.length())
-      hanging.setLength(bone.length())
+      hanging.addScaledVector(back, swept * onTop).setLength(bone.length())
     }
     let way = 0
     for (const { above, at, end, rest } of this.pieces) {
