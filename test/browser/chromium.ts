@@ -5,11 +5,12 @@ import { type Browser, chromium } from 'playwright-core'
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome', 'chrome']
 const MAC_CHROME = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome'
 
-/** The browser to test in: `CHROMIUM` when set, else the first one found on the path, else nothing. */
+/** The browser to test in: `CHROMIUM` when set, else the first one on the path, else the browser tool's own, if any. */
 export function findChromium(): string | undefined {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
   const folders = (process.env.PATH ?? '').split(delimiter)
-  return [...folders.flatMap((folder) => NAMES.map((name) => join(folder, name))), MAC_CHROME].find(runnable)
+  const onPath = folders.flatMap((folder) => NAMES.map((name) => join(folder, name)))
+  return [...onPath, MAC_CHROME, chromium.executablePath()].find(runnable)
 }
 
 /** Starts a headless browser that draws WebGL 2 without a graphics card. */
