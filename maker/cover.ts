@@ -1,8 +1,9 @@
 import { mkdir, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
+import { chosen } from './chosen'
 import type { Sight } from './cover-page'
-import type { Doing } from './performer'
+import { momentsOf } from './doings'
 import { pictureBytes, withViewer } from './viewer'
 
 const HELP = `Looks for skin, and for clothes under other clothes, that come through what covers them while she stands.
@@ -46,7 +47,7 @@ type Find = Sight & { readonly outfit: string; readonly doing: string }
 async function run(): Promise<void> {
   if (values.help) return console.log(HELP)
   await mkdir(values.out, { recursive: true })
-  const outfits = values.outfit?.split(',') ?? Object.keys(LOOKS)
+  const outfits = chosen(Object.keys(LOOKS), String, values.outfit?.split(',') ?? [])
   const found = (await Promise.all(outfits.map(lookAt))).flat()
   const worst = found.toSorted((a, b) => b.bare - a.bare).slice(0, Number(values.worst))
   for (const { outfit, doing, time, view, bare, picture } of worst) {
@@ -70,20 +71,14 @@ async function lookAt(outfit: string): Promise<Find[]> {
     const size = [Math.round(height * 0.72), height] as const
     const doings = await page.evaluate((canvas) => window.openWardrobe(canvas), size)
     await page.evaluate((look) => window.wear(look), LOOKS[outfit]!)
-    for (const doing of doings) {
-      if (positionals.length && !positionals.includes(doing.id)) continue
-      const order = [doing, moments(doing), views, Number(values.least)] as const
+    for (const doing of chosen(doings, ({ id }) => id, positionals)) {
+      const times = momentsOf(doing, Number(values.samples))
+      const order = [doing, times, views, Number(values.least)] as const
       const sights = await page.evaluate((all) => window.watch(...all), order)
       found.push(...sights.map((sight) => ({ ...sight, outfit, doing: doing.id })))
     }
   })
   return found
-}
-
-/** Evenly over what she does, without the moments in which it begins and ends. */
-const moments = ({ seconds }: Doing): number[] => {
-  const samples = seconds ? Number(values.samples) : 1
-  return Array.from({ length: samples }, (_, i) => (seconds * (i + 0.5)) / samples)
 }
 
 await run()

@@ -2,7 +2,8 @@ import { SkinnedMesh, Vector3 } from 'three'
 import type { MeshBVH } from 'three-mesh-bvh'
 import { nameOf } from '../src/options/frames'
 import { weightOn } from '../src/skin/weight-on'
-import { type Doing, openPerformer, type Performer } from './performer'
+import type { Doing } from './doings'
+import { openPerformer, type Performer } from './performer'
 import { type Posed, posable, pose } from './posed'
 
 /** How far her hair has sunk into her chest, metres beyond how it lay there while she stood. */

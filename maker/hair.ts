@@ -1,5 +1,7 @@
 import { resolve } from 'node:path'
 import { parseArgs } from 'node:util'
+import { chosen } from './chosen'
+import { momentsOf } from './doings'
 import type { Sunk } from './hair-page'
 import { withViewer } from './viewer'
 
@@ -28,10 +30,9 @@ async function run(): Promise<void> {
   const found: (Sunk & { readonly id: string })[] = []
   const viewing = { character: resolve(values.character), script: 'hair-page.ts', ready: 'openSalon' }
   await withViewer(viewing, async (page) => {
-    for (const doing of await page.evaluate(() => window.openSalon())) {
-      if (positionals.length && !positionals.includes(doing.id)) continue
-      const samples = doing.seconds ? Number(values.samples) : 1
-      const times = Array.from({ length: samples }, (_, i) => (doing.seconds * (i + 0.5)) / samples)
+    const doings = await page.evaluate(() => window.openSalon())
+    for (const doing of chosen(doings, ({ id }) => id, positionals)) {
+      const times = momentsOf(doing, Number(values.samples))
       const order = [doing, times, doing.kind === 'stance' ? ABOUT : AHEAD] as const
       found.push({ id: doing.id, ...(await page.evaluate((all) => window.watchHair(...all), order)) })
     }

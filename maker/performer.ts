@@ -6,13 +6,7 @@ import { Avatar3D } from '../src/renderer/avatar3d'
 import type { FrameState } from '../src/renderer/frame-state'
 import { LAYERS } from '../src/renderer/layers'
 import { GESTURE_IDS, type GestureId } from '../src/talk/gestures/meaning-gestures'
-
-/** Something she does, and how long it takes, seconds: a stance, a pose that is solved on her body, a clip, or a gesture while she speaks. */
-export interface Doing {
-  readonly kind: 'stance' | 'pose' | 'clip' | 'gesture'
-  readonly id: string
-  readonly seconds: number
-}
+import type { Doing } from './doings'
 
 /** She is let come to rest for so long, seconds, in steps of so many milliseconds. */
 const SETTLING = 4

@@ -2,6 +2,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
 import { parseArgs } from 'node:util'
 import { decodeMotionClip } from '../src/motion/motion-codec'
+import { chosen } from './chosen'
 import { ramp } from './motion/curve'
 import type { StripOrder } from './strip-page'
 import { pictureBytes, withViewer } from './viewer'
@@ -51,7 +52,7 @@ async function run(): Promise<void> {
   const library = JSON.parse(await readFile(join(motions, 'library.json'), 'utf8')) as {
     clips: LibraryEntry[]
   }
-  const wanted = library.clips.filter(({ id }) => !positionals.length || positionals.includes(id))
+  const wanted = chosen(library.clips, ({ id }) => id, positionals)
   const views = (values.views ?? (await usualView(folder))).split(',').map(Number)
   await mkdir(values.out, { recursive: true })
 
