@@ -25,7 +25,7 @@ export async function actOut(
     )
   }
   const entry = ACTS[act]
-  const isNewest = stylist.begin()
+  const isNewest = stylist.begin('body')
   stylist.worn = null
   await accent(entry).catch(() => {})
   if (!isNewest()) {

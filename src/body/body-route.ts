@@ -227,12 +227,12 @@ export class BodyRoute {
     const job = options.job ?? (via === 'call' ? this.ahead.settle(turn, plan) : null)
     const opening = via === 'call' ? '' : openingLine(plan)
     if (opening) host.answer(opening)
-    if (kind === 'pose') this.reader.latest = 'pose'
-    if (kind === 'look' || kind === 'restyle') this.reader.latest = 'look'
     const voice = { spoken: via === 'call', pushed: via === 'pushed' }
     this.speak([...this.voices, voice])
     const result = await this.carryOut(plan, via, job)
     this.speak(this.voices.filter((other) => other !== voice))
+    if (result.ok && kind === 'pose') this.reader.latest = 'pose'
+    if (result.ok && (kind === 'look' || kind === 'restyle')) this.reader.latest = 'look'
     this.finish(turn, kind, via, result)
     return result.ok
   }

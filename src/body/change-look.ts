@@ -87,7 +87,7 @@ async function tryOn(
     job?.drop()
     return failed(worded(lang, 'I can’t change my look right now.', '现在还不能换造型。'))
   }
-  const isNewest = stylist.begin()
+  const isNewest = stylist.begin('clothes')
   const worn = looks.session?.recipe
   let reason: string | null = null
   if (job) await job.commit()

@@ -30,8 +30,9 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   if (!avatar?.options || !catalogue) {
     return failed(worded(lang, 'I can’t change my look right now.', '现在还不能换造型。'))
   }
-  const isNewest = stylist.begin()
-  const goesOn = () => isNewest() && host.getAvatar() === avatar
+  // She poses in what she shows: anything newer ends it.
+  const newest = [stylist.begin('clothes'), stylist.begin('body')]
+  const goesOn = () => newest.every((isNewest) => isNewest()) && host.getAvatar() === avatar
   const ranking = await looks.rank(avatar, { prompt: showPrompt(plan), extra: stylist.extra() })
   if (!goesOn()) return CANCELLED
   const chosen = chooseShowLooks(catalogue, ranking.ranked)
@@ -75,7 +76,7 @@ export async function pickLook(stylist: Stylist, plan: BodyPlan): Promise<StyleR
   const { lang } = plan
   const { showing: show, host } = stylist
   if (!show) return failed(worded(lang, 'There’s no show on right now.', '现在没有在选衣服哦。'))
-  const isNewest = stylist.begin()
+  const isNewest = stylist.begin('clothes')
   stylist.showing = show // she still speaks for herself while the pick goes on
   const index = plan.index ?? (await askWhich(stylist, show, plan))
   if (!isNewest()) return CANCELLED

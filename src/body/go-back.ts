@@ -6,7 +6,7 @@ import type { Stylist } from './stylist'
 /** Back to how she stood, or to what she wore, before the last change. */
 export async function goBack(stylist: Stylist, { lang }: BodyPlan): Promise<StyleResult> {
   const { looks, poses } = stylist.host
-  const isNewest = stylist.begin()
+  const isNewest = stylist.begin('clothes')
   const posed = stylist.last === 'pose'
   const asBefore = (ok: boolean): StyleResult => ({
     ok,

@@ -29,7 +29,7 @@ export async function saveShown(stylist: Stylist, { target, lang }: BodyPlan): P
 /** Lets go of the pose or the look on show, and puts back what was before it. */
 export async function discardShown(stylist: Stylist, { target, lang }: BodyPlan): Promise<StyleResult> {
   const { looks, poses } = stylist.host
-  const isNewest = stylist.begin()
+  const isNewest = stylist.begin('clothes')
   const posed = poses.preview !== null || stylist.posed()
   if ((target === 'pose' && posed) || !looks.session) {
     const ok = (!poses.preview && stylist.undoPose()) || poses.discard()

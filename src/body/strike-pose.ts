@@ -48,7 +48,7 @@ export async function strikePose(
 /** One of her own, exactly as it was made. */
 function takeOwnPose(stylist: Stylist, plan: BodyPlan, id: string): StyleResult {
   const { host } = stylist
-  stylist.stop()
+  stylist.begin('body')
   const before = host.getAvatar()?.options?.selection.body ?? ''
   if (!host.wearPreset(id)) {
     return failed(worded(plan.lang, 'I couldn’t put that pose on right now.', '这个姿势现在摆不了。'))
@@ -60,7 +60,7 @@ function takeOwnPose(stylist: Stylist, plan: BodyPlan, id: string): StyleResult 
 
 async function takeMyPose(stylist: Stylist, plan: BodyPlan, mine: string): Promise<StyleResult> {
   const { poses, now } = stylist.host
-  const isNewest = stylist.begin()
+  const isNewest = stylist.begin('body')
   const ok = await poses.apply(mine)
   if (!isNewest()) return CANCELLED
   if (!ok) {
@@ -83,7 +83,7 @@ async function makePose(
   const { poses } = stylist.host
   const { prompt = '', library = '' } = plan
   const entry = poseById(library)
-  const isNewest = stylist.begin()
+  const isNewest = stylist.begin('body')
   const ok = job ? await job.commit() : await make(stylist, entry, prompt, via)
   if (!isNewest()) return CANCELLED
   if (ok) {

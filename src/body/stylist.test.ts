@@ -134,7 +134,7 @@ describe('a fashion show', () => {
     expect(her.stylist.planContext().showing).toBeNull()
     const show = her.stylist.run({ kind: 'show' })
     await vi.advanceTimersByTimeAsync(4000)
-    her.stylist.stop()
+    her.stylist.endShow()
     await vi.runAllTimersAsync()
     expect(await show).toMatchObject({ cancelled: true })
     expect(her.lines.at(-1)).toMatch(/^Number 2/)
@@ -197,10 +197,23 @@ describe('when the user changes her by hand', () => {
 
   it('still waits for a pick', async () => {
     await ask('fashion show')
+    her.stylist.endShow()
     her.stylist.giveWay('clothes')
     expect(await text('the second one')).toMatch(/^Great choice!/)
   })
 })
+
+it.each(['sit down', 'cross your arms', 'take a picture'])(
+  'still puts on what she was asked for before "%s"',
+  async (next) => {
+    her = herBody({ snapshot: async () => (her.worn.length > 0 ? 'data:image/png;base64,' : null) })
+    her.loading = 1000
+    const dressing = her.stylist.run(rulesPlan('put on a red dress')!)
+    await vi.advanceTimersByTimeAsync(50)
+    expect(await ask(next)).toMatchObject({ ok: true })
+    expect(await dressing).toMatchObject({ ok: true, text: expect.stringMatching(/^Here you go: Red/) })
+  },
+)
 
 it('waits with the photo until she has got up', async () => {
   const director = { transition: {} as object | null }

@@ -12,7 +12,7 @@ import { ACT_POSE } from './acted-feelings'
 import type { Act } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { Studio } from './body-intent'
-import { type BodyPlan, SUBJECT, type Subject } from './body-plan'
+import type { BodyPlan, Subject } from './body-plan'
 import { lookAhead, newLook, restyle } from './change-look'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import { goBack } from './go-back'
@@ -88,10 +88,9 @@ export class Stylist {
   lastPose: LastPose | null = null
   worn: AskedPose | null = null
   lastSuggestAt: number
-  private serial = 0
   private show: FashionShow | null = null
-  /** What the newest request is about. */
-  private changing: Subject | undefined
+  /** They rise with every change that is begun. */
+  private readonly serials: Record<Subject, number> = { clothes: 0, body: 0 }
   private offer: StyleOffer | null = null
 
   constructor(readonly host: StylistOptions) {
@@ -103,7 +102,6 @@ export class Stylist {
     plan: BodyPlan,
     { job = null, via = 'said' }: { readonly job?: AheadJob | null; readonly via?: PoseVia } = {},
   ): Promise<StyleResult | null> {
-    this.changing = SUBJECT[plan.kind]
     switch (plan.kind) {
       case 'look':
         return newLook(this, plan, job)
@@ -141,26 +139,33 @@ export class Stylist {
     return kind === 'pose' ? poses.ahead({ prompt }) : null
   }
 
-  /** Ends a show or an act under way. */
+  /** Ends all that is under way. */
   stop(): void {
-    this.serial++
-    this.show = null
+    this.begin('clothes')
+  }
+
+  /** Ends a show under way; one that waits for the user's pick goes on waiting. */
+  endShow(): void {
+    if (this.show?.ready === false) this.stop()
+  }
+
+  /** The user changes this of her by hand: what is under way ends if it would change it again. */
+  giveWay(subject: Subject): void {
+    this.endShow()
+    if (!this.show) this.serials[subject]++
   }
 
   /**
-   * The user changes this of her by hand: what is under way ends if it would change it again. So does a show, in which
-   * she poses as well; one that waits for their pick goes on waiting.
+   * Begins a request about this of her: any show ends, and an older request about the same. New clothes end a pose in
+   * the making as well, since she lets go of it for them; a pose leaves clothes that are on their way. The answer
+   * tells whether nothing newer has ended this request.
    */
-  giveWay(subject: Subject): void {
-    if (this.show?.ready) return
-    if (this.show || this.changing === subject) this.stop()
-  }
-
-  /** Begins a request: whatever is under way ends. The answer tells whether the request is still the newest. */
-  begin(): () => boolean {
-    this.stop()
-    const { serial } = this
-    return () => serial === this.serial
+  begin(subject: Subject): () => boolean {
+    this.show = null
+    this.serials.body++
+    if (subject === 'clothes') this.serials.clothes++
+    const serial = this.serials[subject]
+    return () => serial === this.serials[subject]
   }
 
   /** The fashion show that runs, or waits for the user's pick. */

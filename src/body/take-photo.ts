@@ -4,7 +4,7 @@ import type { Avatar3D } from '../renderer/avatar3d'
 import type { BodyPlan } from './body-plan'
 import { PHOTO_POSES } from './photo-poses'
 import { worded } from './sentence'
-import { CANCELLED, failed, type StyleResult } from './style-result'
+import { failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
 /** "Take a picture of that", in a pose that she was asked for. */
@@ -20,10 +20,9 @@ export async function takePhoto(stylist: Stylist, { lang, prompt = '' }: BodyPla
   if (!host.getAvatar()?.options)
     return failed(worded(lang, 'I can’t take a photo right now.', '现在拍不了。'))
   const isMeant = (host.poses.preview !== null || stylist.posed()) && AS_SHE_IS.test(prompt)
-  const isNewest = stylist.begin()
+  const isNewest = stylist.begin('body')
   const pose = !isMeant && host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
-  await arrived(stylist, isNewest)
-  if (!isNewest()) return CANCELLED
+  await arrived(stylist)
   const png = await host.snapshot().catch(() => null)
   if (!png) return failed(worded(lang, 'The photo didn’t come out.', '照片没拍成。'))
   const photo = await host.savePhoto(png).catch(() => null)
@@ -47,10 +46,15 @@ async function strikePhotoPose(stylist: Stylist, isNewest: () => boolean): Promi
   return id
 }
 
-/** Waits until she is where she is going: a photo on the way would show her half up from her seat. */
-async function arrived({ host }: Stylist, isNewest: () => boolean): Promise<void> {
+/**
+ * Waits until she is where she is going, in what she was asked to wear: a photo on the way would show her half up from
+ * her seat. Whatever else is asked of her meanwhile shows in the photo.
+ */
+async function arrived({ host }: Stylist): Promise<void> {
+  const { looks, poses } = host
   const end = host.now() + LONGEST_WAY
-  while (isOnHerWay(host.getAvatar()) && isNewest() && host.now() < end) await host.sleep(LOOKS_EVERY)
+  const isChanging = () => looks.state.busy || poses.state.busy || isOnHerWay(host.getAvatar())
+  while (isChanging() && host.now() < end) await host.sleep(LOOKS_EVERY)
 }
 
 function isOnHerWay(avatar: Avatar3D | null): boolean {

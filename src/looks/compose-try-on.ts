@@ -12,7 +12,7 @@ const PROMPT_LENGTH = 140 // characters
 export async function another(preview: LookPreview, { prompt }: { readonly prompt?: string }): Promise<void> {
   const avatar = preview.dressable
   const session = preview.session?.avatar === avatar ? preview.session : null
-  if (prompt === undefined && session?.ranked[session.index + 1]) await tryNext(preview)
+  if (prompt === undefined && session?.ranked[session.index + 1]) await preview.showNext()
   else await generate(preview, { prompt: prompt?.trim().slice(0, PROMPT_LENGTH) ?? session?.prompt ?? '' })
 }
 

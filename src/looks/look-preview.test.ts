@@ -122,6 +122,19 @@ describe('the try-on', () => {
     expect(preview.state.position).toBe(3)
   })
 
+  it('lets her keep the pose that she takes while looks are being ranked', async () => {
+    const did: string[] = []
+    const decide = async () => {
+      did.push('rank')
+      return null
+    }
+    const { preview } = fittingRoom({ decide, release: () => did.push('release') })
+    await preview.another({ prompt: '' })
+    expect(did).toEqual(['release', 'rank'])
+    await preview.another()
+    expect(did).toHaveLength(3)
+  })
+
   it('leaves her seated who sat down while the look was loading', async () => {
     const { preview, loads, avatar } = room
     room.quick = false

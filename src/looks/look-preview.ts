@@ -91,6 +91,7 @@ export class LookPreview {
 
   /** Tries on the next look of the ranking. */
   async showNext(): Promise<void> {
+    if (this.session) this.host.release?.(this.session.avatar)
     await tryNext(this)
   }
 

@@ -26,6 +26,7 @@ export async function present(preview: LookPreview, list: Presentation): Promise
     ready?.prepared.dispose()
     return false
   }
+  preview.host.release?.(avatar)
   const rules = list.rules ?? preview.rules(avatar)
   Object.assign(preview.openFor(avatar), { ranked, prompt, provider, notes, rules, index: index - 1 })
   return tryNext(preview, ready)
@@ -42,7 +43,6 @@ export async function tryNext(preview: LookPreview, ready?: ReadyLook | null): P
   const { avatar, rules } = session
   session.index++
   const tryOn = async (valid: Valid) => {
-    host.release?.(avatar)
     preview.emit({ open: true, busy: true, message: 'Trying it on…' })
     const selection =
       ready?.selection ?? lookSelection(look, avatar.options?.selection, rules, { generated: true })

@@ -60,7 +60,8 @@ export function makePoseStudio(page: Page): PoseStudio | null {
       store: createMyPosesStore(store, poseLibrary),
       compose: 'Describing a pose is available on the Mac.',
       prepare() {
-        studios.looks?.abandon()
+        // A look on its way comes all the same.
+        if (!studios.looks?.state.busy) studios.looks?.abandon()
         page.moods.stir() // nobody dozes off in the middle of posing
         // She goes back to her stance while the pose is made: in mid-air she would hang there.
         page.moods.stopClip()

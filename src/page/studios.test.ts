@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { LookCatalogue, LookParts } from '../looks/look-parts'
 import type { LookPreview, LookPreviewOptions } from '../looks/look-preview'
 import type { LookSelection } from '../options/look-selection'
-import type { PoseStudio } from '../poses/studio/pose-studio'
+import type { PoseStudio, PoseStudioOptions } from '../poses/studio/pose-studio'
 import type { PoseLibrary } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { commandObject } from './command-object'
@@ -16,6 +16,7 @@ let selection: LookSelection
 /** What the app's stores answer, by method. */
 let replies: Record<string, object>
 let preview: LookPreviewOptions
+let posing: PoseStudioOptions
 
 const BODY = { group: 'body' }
 const SAVED = { id: 's1', name: 'Red', selection: { outfit: 'dress' } }
@@ -58,15 +59,17 @@ beforeEach(async () => {
       const wearing = (looks: readonly { id: string }[]) => looks[0]?.id ?? ''
       return { session: null, state, wear, wearing, builtins: () => [signature] } as unknown as LookPreview
     },
-    poseStudio: () =>
-      ({
+    poseStudio(options) {
+      posing = options
+      return {
         state: { busy: false, message: '', mine: [], current: null },
         supported: () => true,
         refresh: async () => {},
         release() {},
         preview: {},
         held: null,
-      }) as unknown as PoseStudio,
+      } as unknown as PoseStudio
+    },
   })
   const props = [{ id: 'rifle', pose: 'aim', hands: 'grip' }, { id: 'bag' }]
   page.usualLook = { body: 'stand', lighting: 'classic' }
@@ -145,6 +148,17 @@ describe('a choice from the menus', () => {
     page.studios.choose('lighting', 'soft')
     expect(looks.abandon).not.toHaveBeenCalled()
     page.studios.choose('outfit', 'dress')
+    expect(looks.abandon).toHaveBeenCalledOnce()
+  })
+
+  it('ends a try-on for a pose, but leaves a look that is on its way', () => {
+    const looks = page.studios.looks as { state: { busy: boolean }; abandon?: unknown }
+    Object.assign(looks, { abandon: vi.fn() })
+    looks.state.busy = true
+    posing.prepare!(page.avatar!)
+    expect(looks.abandon).not.toHaveBeenCalled()
+    looks.state.busy = false
+    posing.prepare!(page.avatar!)
     expect(looks.abandon).toHaveBeenCalledOnce()
   })
 
