@@ -10,7 +10,7 @@ const CHECK_EVERY = 50 // ms
 /** Carries out what an agent asks. Done once it shows; fails with a message for the user. */
 export async function agentAction(page: Page, action: string): Promise<void> {
   page.instinct?.pause()
-  if (action === 'stay') return page.moods.stopClip()
+  if (action === 'stay') return stopHer(page)
   const [, kind, id = ''] = /^(pose|appearance:expression|motion|loop):(.*)$/s.exec(action) ?? []
   if (kind === 'pose') {
     page.studios.releasePose()
@@ -40,6 +40,12 @@ async function playing(page: Page, id: string): Promise<void> {
   }
 }
 
+/** Ends what she performs: a clip, or a show of looks. */
+export function stopHer({ moods, studios }: Page): void {
+  studios.stylist?.endShow()
+  moods.stopClip()
+}
+
 /** Ends her sitting, kneeling or lying for good: without it she goes back to it after a motion. */
 export function getUp({ avatar, studios, usualLook }: Page): void {
   const { options } = avatar ?? {}
@@ -57,7 +63,7 @@ export function automaticAction(page: Page, action: RigAction): void {
     else page.studios.choose('body', id || page.usualLook.body || STANDING, { automatic: true })
     return
   }
-  if (action === 'stay') page.moods.stopClip()
+  if (action === 'stay') stopHer(page)
   if (action !== 'walk:closer' && action !== 'walk:back') return
   page.lastChange = 'move'
   if (action === 'walk:back') page.view.reset(false)

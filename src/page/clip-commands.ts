@@ -1,3 +1,4 @@
+import { stopHer } from './agent'
 import type { Page } from './page'
 
 /** Clips, moods and when the page lives. */
@@ -15,7 +16,7 @@ export const clipCommands = (page: Page) => ({
 
   stop(): void {
     page.instinct?.pause()
-    page.moods.stopClip()
+    stopHer(page)
   },
 
   mood(name: unknown): void {
