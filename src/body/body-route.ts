@@ -11,6 +11,7 @@ import { Newest } from './newest'
 import type { OwnPose } from './own-poses'
 import { openingLine, verifiedResult } from './result-lines'
 import { discardShown, saveShown } from './save-discard'
+import { worded } from './sentence'
 import { isCertain, SentenceReader } from './sentence-reader'
 import { CANCELLED, failed, type StyleResult } from './style-result'
 import type { Decide, Stylist } from './stylist'
@@ -259,7 +260,7 @@ export class BodyRoute {
       if (plan.kind === 'save') return await saveShown(stylist, plan)
       if (plan.kind === 'discard') return await discardShown(stylist, plan)
       const result = await stylist.run(plan, { job, via: via === 'typed' ? 'typed' : 'said' })
-      return result ?? failed('I couldn’t do that.')
+      return result ?? failed(worded(plan.lang, 'I couldn’t do that.', '这个我做不到。'))
     } catch (error) {
       return failed(error instanceof Error ? error.message : String(error))
     }
