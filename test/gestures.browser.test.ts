@@ -154,10 +154,15 @@ it('is zoomed, moved and turned by a mouse, and a double click on her face goes 
   expect(await settled()).toMatchObject({ changed: false })
 })
 
-it('comes closer in a call, waist-up', async () => {
+it('comes closer in a call, waist-up, and steps back from there when she is told to', async () => {
   const whole = await settled()
   await phone.evaluate(() => document.getElementById('call')!.click())
   const call = await settled()
   expect(call.zoom).toBeGreaterThan(1.2 * whole.zoom)
   expect(call.head.y).toBeLessThan(0.5)
+
+  await phone.fill('#line', 'step back')
+  await phone.press('#line', 'Enter')
+  const zoom = () => stage.evaluate(() => window.character.width / window.character.currentView!.w)
+  await expect.poll(zoom).toBeLessThan(0.8 * call.zoom)
 })

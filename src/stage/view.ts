@@ -166,6 +166,7 @@ export class StageView {
   /** Waist-up, with her chin on that line of the card, a fraction of its height; 0 is no particular line. */
   bust(on: boolean, chin: number): void {
     if (on === this.bustOn && chin === this.chin) return
+    if (on !== this.bustOn) this.held?.moveOver(this.host.now())
     this.bustOn = on
     this.chin = chin
     this.headFollow.reset()
