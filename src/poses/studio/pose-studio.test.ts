@@ -83,6 +83,13 @@ describe('a preview', () => {
     expect([held(), studio.preview, messages.at(-1)]).toEqual([null, null, 'Back to how she was.'])
   })
 
+  it('is announced no longer when something else has taken her', async () => {
+    const posing = studio.pose(tree.solve)
+    expect(studio.state.message).toBe('Posing…')
+    studio.release()
+    expect([await posing, studio.state.message]).toEqual([false, ''])
+  })
+
   it('is kept once for a double tap, under a name that fits', async () => {
     await studio.pose(wave.solve, { raw: wave.spec })
     const taps = await Promise.all([studio.save('x'.repeat(70)), studio.save('')])

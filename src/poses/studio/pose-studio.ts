@@ -221,9 +221,10 @@ export class PoseStudio {
 
   /** Something else took her over, and moves her itself. */
   release(): void {
-    if (this.state.busy || this.coming) this.overtake()
+    const isMaking = this.state.busy || this.coming
+    if (isMaking) this.overtake()
     this.drop()
-    this.emit({ busy: false, current: null })
+    this.emit({ busy: false, current: null, ...(isMaking && { message: '' }) })
   }
 
   /** Reads My Poses from the app. Never fails. */
