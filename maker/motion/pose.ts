@@ -1,4 +1,4 @@
-import { type Curve, curve, type Key } from './curve'
+import { type Curve, curve, type Key, mod } from './curve'
 
 /**
  * What a pose says about the parts of a body: centimetres and degrees away from rest.
@@ -21,7 +21,7 @@ export type Values = ReadonlyMap<string, number>
 
 /**
  * Turns key poses into one curve per channel. A pose speaks only for the channels it names: the others pass it by.
- * Without `lap` every channel starts and ends at rest unless a key there says otherwise.
+ * Unless it loops, every channel starts and ends at rest unless a key there says otherwise.
  */
 export function poseCurves(
   poses: readonly (readonly [time: number, pose: KeyPose])[],
@@ -29,12 +29,18 @@ export function poseCurves(
   loop: boolean,
 ): ReadonlyMap<string, Curve> {
   const keys = new Map<string, Key[]>()
+  /** A loop's end is its start. */
+  const moment = (time: number) => (loop ? mod(time, seconds) : time)
   for (const [time, pose] of poses) {
     for (const [part, channels] of Object.entries(pose)) {
       for (const [channel, value] of Object.entries(channels ?? {})) {
         const name = `${part}.${channel}`
         const key: Key = typeof value === 'number' ? [time, value] : [time, ...value]
-        keys.set(name, [...(keys.get(name) ?? []), key])
+        const others = keys.get(name) ?? []
+        // Between two keys of one moment a curve has no slope, and she would have no place.
+        if (others.some(([at]) => moment(at) === moment(time)))
+          throw new Error(`${name} is told twice at ${time} s`)
+        keys.set(name, [...others, key])
       }
     }
   }
