@@ -5,6 +5,7 @@
  */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { parseArgs } from 'node:util'
+import { seeded } from '../../src/looks/seeded'
 import { VISEMES } from '../../src/renderer/face/face-channels'
 import {
   CONTEXT,
@@ -211,17 +212,6 @@ function shuffle<T>(items: T[], random: () => number): void {
     const swap = items[i]
     items[i] = items[j]
     items[j] = swap
-  }
-}
-
-/** The same numbers every time. */
-function seeded(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let t = Math.imul(state ^ (state >>> 15), 1 | state)
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t
-    return ((t ^ (t >>> 14)) >>> 0) / 4294967296
   }
 }
 

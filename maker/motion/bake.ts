@@ -1,4 +1,4 @@
-import { MathUtils, type Quaternion, Vector3 } from 'three'
+import { MathUtils, Vector3 } from 'three'
 import { type Curve, ramp } from './curve'
 import { bulkOf, deepest, type Flesh } from './flesh'
 import { type KeyPose, type Layer, poseCurves, valuesAt } from './pose'
@@ -143,13 +143,9 @@ export function apart(a: Posture, b: Posture) {
   const far = { metres: 0, degrees: 0, movedJoint: 0, turnedJoint: 0 }
   a.at.forEach((at, i) => {
     const metres = at.distanceTo(b.at[i])
-    const degrees = (angle(a.turn[i], b.turn[i]) * 180) / Math.PI
+    const degrees = MathUtils.radToDeg(a.turn[i].angleTo(b.turn[i]))
     if (metres > far.metres) Object.assign(far, { metres, movedJoint: i })
     if (degrees > far.degrees) Object.assign(far, { degrees, turnedJoint: i })
   })
   return far
-}
-
-function angle(a: Quaternion, b: Quaternion): number {
-  return a.angleTo(b)
 }

@@ -89,8 +89,8 @@ export function foldLimb(
   }
 }
 
-/** The turn that takes one direction to another and keeps the hinge's axis on the hinge's axis. */
-function turnBetween(from: Vector3, fromSide: Vector3, to: Vector3, toSide: Vector3): Quaternion {
+/** The turn that takes one direction to another and keeps a second one, such as a hinge's axis, as near as it can. */
+export function turnBetween(from: Vector3, fromSide: Vector3, to: Vector3, toSide: Vector3): Quaternion {
   const rest = frame(from, fromSide)
   return new Quaternion().setFromRotationMatrix(frame(to, toSide).multiply(rest.transpose()))
 }

@@ -1,9 +1,10 @@
-import { Euler, MathUtils, Quaternion, Vector3 } from 'three'
+import { MathUtils, Quaternion, Vector3 } from 'three'
 import type { Joint, Vec3 } from '../rig/skeleton'
 import { ramp } from './curve'
 import type { Flesh } from './flesh'
 import { foldLimb, type LimbBones, limbBones } from './limb'
 import type { Values } from './pose'
+import { reader, shiftOf, turned } from './readings'
 
 /**
  * How a skeleton is moved: which joints make the parts that key poses speak of. Motion is worked out in model space
@@ -103,15 +104,16 @@ export interface Figure {
 /** A figure of joints alone, parents before children, with nothing that trails behind. */
 export function figureOf(joints: readonly Joint[]): Omit<Figure, 'limbs'> {
   const index = new Map(joints.map(({ name }, i) => [name, i]))
+  const find = (name: string): number => {
+    const found = index.get(name)
+    if (found === undefined) throw new Error(`The skeleton has no joint "${name}"`)
+    return found
+  }
   return {
     puppet: { joints, chains: {} },
     rest: joints.map(({ at }) => new Vector3(...at)),
-    parent: joints.map(({ parent }) => index.get(parent ?? '') ?? -1),
-    find(name) {
-      const found = index.get(name)
-      if (found === undefined) throw new Error(`The skeleton has no joint "${name}"`)
-      return found
-    },
+    parent: joints.map(({ parent }) => (parent === null ? -1 : find(parent))),
+    find,
   }
 }
 
@@ -141,30 +143,24 @@ interface LimbRig {
 
 /** Poses a puppet: part values in, joints in model space out. */
 export class PuppetRig implements Figure {
-  readonly index: ReadonlyMap<string, number>
   readonly rest: readonly Vector3[]
   readonly parent: readonly number[]
+  readonly find: Figure['find']
   readonly limbs: readonly LimbRig[]
   private readonly limbJoints: ReadonlySet<number>
 
   constructor(readonly puppet: Puppet) {
-    const { joints } = puppet
-    this.index = new Map(joints.map((joint, i) => [joint.name, i]))
-    this.rest = joints.map((joint) => new Vector3(...joint.at))
-    this.parent = joints.map((joint) => (joint.parent === null ? -1 : this.find(joint.parent)))
+    const { rest, parent, find } = figureOf(puppet.joints)
+    this.rest = rest
+    this.parent = parent
+    this.find = find
     this.limbs = Object.entries(puppet.limbs).map(([name, limb]) => this.limbRig(name, limb))
     this.limbJoints = new Set(this.limbs.flatMap((limb) => limb.joints))
   }
 
-  find(name: string): number {
-    const index = this.index.get(name)
-    if (index === undefined) throw new Error(`The skeleton has no joint "${name}"`)
-    return index
-  }
-
   pose(values: Values, footings: Footings): Posture {
     const { puppet, rest } = this
-    const value = (part: string, channel: string) => values.get(`${part}.${channel}`) ?? 0
+    const value = reader(values)
     const posture: Posture = {
       at: rest.map((at) => at.clone()),
       turn: rest.map(() => new Quaternion()),
@@ -172,13 +168,11 @@ export class PuppetRig implements Figure {
       standing: {},
     }
     const facing = turned(0, value('place', 'turn'), 0)
-    const place = new Vector3(value('place', 'x'), value('place', 'y'), value('place', 'z')).multiplyScalar(
-      CM,
-    )
+    const place = shiftOf(value, 'place')
 
     const root = this.find(puppet.root)
     const leaning = facing.clone().multiply(turned(0, 0, value('body', 'lean')))
-    posture.at[root].add(shift(values, 'body')).applyQuaternion(leaning).add(place)
+    posture.at[root].add(shiftOf(value, 'body')).applyQuaternion(leaning).add(place)
     posture.turn[root].copy(leaning).multiply(bend(values, 'body', 1))
 
     const spine = new Set(puppet.spine.map((name) => this.find(name)))
@@ -276,7 +270,7 @@ export class PuppetRig implements Figure {
       .slerp(carrier, carry)
       .multiply(turned(pitch, value('turn'), value('tilt')))
 
-    const offset = shift(values, limb.name)
+    const offset = shiftOf(reader(values), limb.name)
     const at = offset.clone().applyQuaternion(facing).add(rest)
     at.add(new Vector3(footing.x, footing.y, footing.z).multiplyScalar(CM))
     const height = at.y - rest.y
@@ -299,11 +293,6 @@ export class PuppetRig implements Figure {
   }
 }
 
-function turned(pitch: number, turn: number, tilt: number): Quaternion {
-  const { degToRad } = MathUtils
-  return new Quaternion().setFromEuler(new Euler(degToRad(pitch), degToRad(turn), degToRad(tilt), 'YXZ'))
-}
-
 /** How far what is turned so looks up, degrees; 0 when it looks down. */
 function risen(turn: Quaternion): number {
   const { y } = new Vector3(0, 0, 1).applyQuaternion(turn)
@@ -313,11 +302,6 @@ function risen(turn: Quaternion): number {
 function bend(values: Values, part: string, share: number, side = 1): Quaternion {
   const value = (channel: string) => (values.get(`${part}.${channel}`) ?? 0) * share
   return turned(value('pitch'), side * value('turn'), side * value('tilt'))
-}
-
-function shift(values: Values, part: string): Vector3 {
-  const value = (channel: string) => values.get(`${part}.${channel}`) ?? 0
-  return new Vector3(value('x'), value('y'), value('z')).multiplyScalar(CM)
 }
 
 /** Puts a joint where its parent carries it, turned as its parent. */

@@ -1,9 +1,5 @@
 import { Euler, MathUtils, Quaternion, Vector3 } from 'three'
-import type { Vec3 } from '../../forms/vec3'
-import type { Values } from '../../motion/pose'
-
-export type Side = 'l' | 'r'
-export const SIDES: readonly Side[] = ['l', 'r']
+import type { Values } from './pose'
 
 /** What a part says in a channel, 0 when it says nothing. */
 export type Reader = (part: string, channel: string) => number
@@ -26,5 +22,3 @@ export const turnOf = (value: Reader, part: string): Quaternion =>
 /** Where a part is moved to: centimetres in, metres out. */
 export const shiftOf = (value: Reader, part: string): Vector3 =>
   new Vector3(value(part, 'x'), value(part, 'y'), value(part, 'z')).multiplyScalar(0.01)
-
-export const vec3 = ([x, y, z]: readonly [number, number, number]): Vec3 => [x, y, z]

@@ -1,6 +1,7 @@
-import { Matrix4, Quaternion, Vector3 } from 'three'
+import { type Quaternion, Vector3 } from 'three'
 import type { PoseSkeleton, Rotation } from '../../src/options/pose-skeleton'
 import type { Vec3 } from '../forms/vec3'
+import { turnBetween } from '../motion/limb'
 
 /** Where a hand or a foot is to be. Model space; the limb folds so that it gets there, as near as it can. */
 export interface Reach {
@@ -72,14 +73,4 @@ export function reached(
     turns[end] = local(turnBetween(from![0]!, from![1]!, to![0]!, to![1]!), lowerTurn)
   }
   return turns
-}
-
-/** The turn that takes one direction to another and keeps a second one as near as it can. */
-function turnBetween(from: Vector3, fromSide: Vector3, to: Vector3, toSide: Vector3): Quaternion {
-  const frame = (ahead: Vector3, side: Vector3) => {
-    const y = ahead.clone().normalize()
-    const x = side.clone().addScaledVector(y, -side.dot(y)).normalize()
-    return new Matrix4().makeBasis(x, y, x.clone().cross(y))
-  }
-  return new Quaternion().setFromRotationMatrix(frame(to, toSide).multiply(frame(from, fromSide).transpose()))
 }

@@ -1,4 +1,4 @@
-import type { Vec3 } from '../../forms/vec3'
+import { mix3, type Vec3 } from '../../forms/vec3'
 import type { Baked } from '../../motion/bake'
 import { type Curve, ramp } from '../../motion/curve'
 import { type KeyPose, type Layer, type PoseValue, poseCurves, valuesAt } from '../../motion/pose'
@@ -8,7 +8,7 @@ import type { Grip, Held } from './arm'
 import { weightOver } from './balance'
 import { type Fingers, fingerChannels } from './fingers'
 import { armsInPicture } from './in-picture'
-import { SIDES } from './readings'
+import { SIDES } from './sides'
 
 /** Where a hand goes: a place that goes along with her chest, or one that it holds on to: on the stage, or on her hips. */
 export type HandTo = Reach & { readonly on?: 'chest' | Held }
@@ -50,12 +50,15 @@ export interface Beat {
   readonly fingersR?: Fingers | null
 }
 
+/** Seconds into the motion, in any order. */
+export type Beats = readonly (readonly [time: number, beat: Beat])[]
+
 /** A person's motion as its author writes it. */
 export interface Act {
   readonly seconds: number
   readonly loop?: boolean
   readonly fps?: number
-  readonly beats?: readonly (readonly [time: number, beat: Beat])[]
+  readonly beats?: Beats
   readonly layers?: readonly Layer[]
   /** Metres per second that her steps carry her; she stays on her spot and the floor passes below her. */
   readonly speed?: number
@@ -130,7 +133,7 @@ function handPart(actor: Actor, beat: Beat, now: ReturnType<typeof valuesAt>): K
   return pose
 }
 
-function holdsOf(beats: NonNullable<Act['beats']>, part: 'handL' | 'handR'): Hold[] {
+function holdsOf(beats: Beats, part: 'handL' | 'handR'): Hold[] {
   return beats
     .flatMap(([time, beat]) => {
       const reach = beat[part]
@@ -160,16 +163,11 @@ function gripAt(holds: readonly Hold[], time: number): Grip | null {
 }
 
 function between(a: Reach, b: Reach, t: number): Reach {
-  const mix = (from: Vec3, to: Vec3): Vec3 => [
-    from[0] + (to[0] - from[0]) * t,
-    from[1] + (to[1] - from[1]) * t,
-    from[2] + (to[2] - from[2]) * t,
-  ]
   return {
-    at: mix(a.at, b.at),
-    bend: mix(a.bend, b.bend),
+    at: mix3(a.at, b.at, t),
+    bend: mix3(a.bend, b.bend, t),
     ...(a.facing && b.facing
-      ? { facing: [mix(a.facing[0], b.facing[0]), mix(a.facing[1], b.facing[1])] as const }
+      ? { facing: [mix3(a.facing[0], b.facing[0], t), mix3(a.facing[1], b.facing[1], t)] as const }
       : {}),
   }
 }

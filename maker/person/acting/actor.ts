@@ -8,7 +8,7 @@ import type { Facing } from '../reach'
 import { Arm, type Grip } from './arm'
 import { type Fingers, fingersAt } from './fingers'
 import { Legs } from './legs'
-import { SIDES, type Side } from './readings'
+import { SIDES, type Side } from './sides'
 import { Trunk } from './trunk'
 
 /*

@@ -2,8 +2,9 @@ import { Quaternion, Vector3 } from 'three'
 import type { JointedPose, PoseSkeleton, Rotation } from '../../../src/options/pose-skeleton'
 import { ramp } from '../../motion/curve'
 import type { Values } from '../../motion/pose'
+import { type Reader, rad, reader, turnOf } from '../../motion/readings'
 import { type Facing, type Reach, reached } from '../reach'
-import { type Reader, rad, reader, type Side, turnOf, vec3 } from './readings'
+import type { Side } from './sides'
 import type { Trunk } from './trunk'
 
 /** How late forearm and hand follow the upper arm, seconds. */
@@ -149,7 +150,7 @@ export class Arm {
   }
 
   #reached({ root, rotations }: JointedPose, reach: Reach): Record<string, Rotation> {
-    return reached(this.#skeleton, rotations, vec3(root), this.#name('hand'), reach, this.#facing)
+    return reached(this.#skeleton, rotations, root, this.#name('hand'), reach, this.#facing)
   }
 
   #name(segment: string): string {

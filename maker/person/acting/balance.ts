@@ -1,9 +1,10 @@
 import { Line3, Vector3 } from 'three'
+import { mod } from '../../motion/curve'
 import type { Layer } from '../../motion/pose'
 import type { Posture } from '../../motion/puppet'
 import type { Actor } from './actor'
-import { curveOf, mod } from './per-frame'
-import { SIDES } from './readings'
+import { curveOf } from './per-frame'
+import { SIDES } from './sides'
 
 /** What her parts weigh, as shares of a side where there are two, each at a joint near its middle. */
 const MASSES: readonly (readonly [joint: string, share: number])[] = [

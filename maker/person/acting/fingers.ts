@@ -1,5 +1,5 @@
 import type { Values } from '../../motion/pose'
-import { reader } from './readings'
+import { reader } from '../../motion/readings'
 
 /** A hand as numbers that can be blended: degrees of each joint, or of the whole hand. */
 export type Fingers = Readonly<Record<string, number | readonly number[]>>

@@ -1,9 +1,11 @@
 import { Vector3 } from 'three'
+import { mod } from '../../motion/curve'
 import type { Layer } from '../../motion/pose'
 import type { Posture } from '../../motion/puppet'
+import { rad } from '../../motion/readings'
 import type { Actor } from './actor'
-import { curveOf, mod } from './per-frame'
-import { rad, SIDES, type Side } from './readings'
+import { curveOf } from './per-frame'
+import { SIDES, type Side } from './sides'
 
 /**
  * A phone held upright, the narrowest picture that she is shown in: where its middle is in her natural stance, how far

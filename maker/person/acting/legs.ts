@@ -3,9 +3,10 @@ import type { JointedPose, PoseSkeleton, Rotation } from '../../../src/options/p
 import type { Vec3 } from '../../forms/vec3'
 import { ramp } from '../../motion/curve'
 import type { Values } from '../../motion/pose'
+import { type Reader, reader, shiftOf, turned } from '../../motion/readings'
 import type { Stance } from '../posing'
 import { type Facing, reached } from '../reach'
-import { type Reader, reader, SIDES, type Side, shiftOf, turned } from './readings'
+import { SIDES, type Side } from './sides'
 import type { TrunkPose } from './trunk'
 
 /** A leg that stands is never quite straight, as a share of its length, and comes there softly (metres). */

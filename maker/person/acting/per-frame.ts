@@ -1,3 +1,5 @@
+import { mod } from '../../motion/curve'
+
 /** Numbers that were worked out for each keyframe, as a curve over time; a loop's last keyframe is its first. */
 export function curveOf(values: readonly number[], fps: number, loop: boolean): (time: number) => number {
   const last = values.length - 1
@@ -7,5 +9,3 @@ export function curveOf(values: readonly number[], fps: number, loop: boolean): 
     return values[i]! + (values[i + 1]! - values[i]!) * (place - i)
   }
 }
-
-export const mod = (value: number, by: number): number => ((value % by) + by) % by

@@ -1,6 +1,6 @@
 import type { Vec3 } from '../../forms/vec3'
 import type { Layer } from '../../motion/pose'
-import { type Act, type Beat, type HandTo, mirrored } from './act'
+import { type Beat, type Beats, type HandTo, mirrored } from './act'
 import type { Fingers } from './fingers'
 
 /** A hand that says something, as the left one would: the right one takes it mirrored. */
@@ -48,12 +48,7 @@ const LEANS = { takes: 0.5, ahead: 0.06, drifts: 0.16 }
 export type Waiting = Readonly<Record<'left' | 'right', Gesture | null>>
 
 /** The beats of a body that speaks for so many seconds, to be played with `struck` on top. */
-export function spoken(
-  strokes: Strokes,
-  waits: Waiting,
-  seconds: number,
-  loose: Fingers,
-): NonNullable<Act['beats']> {
+export function spoken(strokes: Strokes, waits: Waiting, seconds: number, loose: Fingers): Beats {
   const hands = (['left', 'right'] as const).flatMap((side) =>
     handBeats(strokes, side, waits, seconds, loose),
   )

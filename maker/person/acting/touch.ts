@@ -4,7 +4,7 @@ import { ramp } from '../../motion/curve'
 import type { Posture } from '../../motion/puppet'
 import type { BodyField } from '../body-field'
 import type { Actor } from './actor'
-import { SIDES } from './readings'
+import { SIDES } from './sides'
 
 /** Points of an arm that must stay outside her, and how thick it is there, metres. */
 const ARM: readonly (readonly [joint: string, radius: number])[] = [

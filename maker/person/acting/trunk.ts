@@ -2,8 +2,9 @@ import { Quaternion, Vector3 } from 'three'
 import type { JointedPose, PoseSkeleton, Rotation } from '../../../src/options/pose-skeleton'
 import type { Vec3 } from '../../forms/vec3'
 import type { Values } from '../../motion/pose'
+import { reader, shiftOf, turned, turnOf } from '../../motion/readings'
 import type { Reach } from '../reach'
-import { reader, SIDES, type Side, shiftOf, turned, turnOf, vec3 } from './readings'
+import { SIDES, type Side } from './sides'
 
 const SPINE = ['spine1', 'spine2', 'spine3', 'spine4', 'spine5']
 /** What each vertebra takes of a bend: a back turns higher up than it bows. */
@@ -61,7 +62,7 @@ export class Trunk {
       rotations[`clavicle.${side}`] = this.clavicle(side, up, value(part, 'ahead'))
     }
     const root = new Vector3(...this.#natural.root).add(shiftOf(value, 'body'))
-    return { root: vec3(root.toArray()), rotations }
+    return { root: root.toArray(), rotations }
   }
 
   clavicle(side: Side, up: number, ahead = 0): Rotation {
@@ -75,10 +76,10 @@ export class Trunk {
   onHips({ at, bend, facing }: Reach, pose: JointedPose): Reach {
     const [then, now] = [this.#standing, this.#skeleton.solve(pose)].map((solved) => solved.get('pelvis')!)
     const turn = now!.q.clone().multiply(then!.q.clone().invert())
-    const turned = (way: Vec3) => vec3(new Vector3(...way).applyQuaternion(turn).toArray())
+    const turned = (way: Vec3) => new Vector3(...way).applyQuaternion(turn).toArray()
     const place = new Vector3(...at).sub(then!.pivot).applyQuaternion(turn).add(now!.pivot)
     return {
-      at: vec3(place.toArray()),
+      at: place.toArray(),
       bend: turned(bend),
       ...(facing && { facing: [turned(facing[0]), turned(facing[1])] as const }),
     }

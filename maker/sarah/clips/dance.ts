@@ -2,11 +2,9 @@ import type { Vec3 } from '../../forms/vec3'
 import { mod } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
 import type { Layer } from '../../motion/pose'
-import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
+import { type Act, type Beat, type Beats, type HandTo, mirrored } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import { alive } from './life'
-
-type Beats = readonly (readonly [time: number, beat: Beat])[]
 
 /** A hundred beats a minute. Everything below is told in beats: four bars of four. */
 const BEAT = 0.6 // seconds

@@ -1,5 +1,5 @@
 import type { ClipOf } from '../../motion/library'
-import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
+import { type Act, type Beat, type Beats, type HandTo, mirrored } from '../../person/acting/act'
 import { handDown, SHAPES } from '../hands'
 import { alive } from './life'
 
@@ -33,8 +33,6 @@ const BEFORE_HER: HandTo = {
     [-0.1, -0.85, -0.5],
   ],
 }
-
-type Beats = readonly (readonly [time: number, beat: Beat])[]
 
 /*
  * To the floor as one does it without hands: a foot goes back, its knee comes down, the other foot joins it, and she

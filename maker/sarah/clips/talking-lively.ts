@@ -1,5 +1,5 @@
 import type { ClipOf } from '../../motion/library'
-import type { Act, Beat } from '../../person/acting/act'
+import type { Act, Beats } from '../../person/acting/act'
 import * as g from './gestures'
 import { LEANING, speech } from './speech'
 
@@ -167,8 +167,6 @@ export const PASSION: ClipOf<Act> = {
     LEANING,
   ),
 }
-
-type Beats = readonly (readonly [time: number, beat: Beat])[]
 
 /** One foot's way over the floor: when it comes down, and how far from its place in her stance (cm). */
 const walks = (

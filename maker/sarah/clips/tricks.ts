@@ -1,12 +1,10 @@
 import { ramp } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
 import type { Layer, PoseValue } from '../../motion/pose'
-import { type Act, type Beat, type HandTo, mirrored } from '../../person/acting/act'
+import { type Act, type Beat, type Beats, type HandTo, mirrored } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import * as g from './gestures'
 import { alive } from './life'
-
-type Beats = readonly (readonly [time: number, beat: Beat])[]
 
 const both = (left: HandTo, right: HandTo = left): Beat => ({ handL: left, handR: mirrored(right) })
 const FISTS: Beat = { fingersL: SHAPES.fist, fingersR: SHAPES.fist }

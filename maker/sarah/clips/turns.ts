@@ -1,9 +1,7 @@
 import type { ClipOf } from '../../motion/library'
-import type { Act, Beat, HandTo } from '../../person/acting/act'
+import type { Act, Beat, Beats, HandTo } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import { alive } from './life'
-
-type Beats = readonly (readonly [time: number, beat: Beat])[]
 
 const GUARD = (side: 1 | -1): HandTo => ({
   at: [side * 0.16, 1.3, 0.24],

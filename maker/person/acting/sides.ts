@@ -1,0 +1,2 @@
+export type Side = 'l' | 'r'
+export const SIDES: readonly Side[] = ['l', 'r']
