@@ -1,6 +1,6 @@
 import { type Field, gradient } from '../forms/field'
 import { add, cross, distance, dot, mix3, normalize, pointAt, sub, type Vec3 } from '../forms/vec3'
-import { excerpt, type Mesh, vertexCount } from './mesh'
+import { excerpt, insideOut, type Mesh, vertexCount } from './mesh'
 import { layOnSurface } from './surface-nets'
 
 /**
@@ -165,7 +165,7 @@ export function band(field: Field, line: readonly Vec3[], { profile, closed = tr
       triangles.push(a, b, a + 1, b, b + 1, a + 1)
     }
   const mesh = { positions: Float64Array.from(positions), triangles: Uint32Array.from(triangles) }
-  return facesOut(mesh, frames, profile) ? mesh : turned(mesh)
+  return facesOut(mesh, frames, profile) ? mesh : insideOut(mesh)
 }
 
 interface Frame {
@@ -186,25 +186,6 @@ function facesOut(mesh: Mesh, frames: readonly Frame[], profile: BandOptions['pr
     sum += dot(cross(sub(b, a), sub(c, a)), frames[Math.floor(first / profile.length)].normal)
   }
   return sum >= 0
-}
-
-export function turned({ positions, triangles }: Mesh): Mesh {
-  const flipped = triangles.slice()
-  for (let t = 0; t < flipped.length; t += 3)
-    [flipped[t + 1], flipped[t + 2]] = [flipped[t + 2], flipped[t + 1]]
-  return { positions, triangles: flipped }
-}
-
-/** Several meshes as one. */
-export function joinMeshes(meshes: readonly Mesh[]): Mesh {
-  const positions: number[] = []
-  const triangles: number[] = []
-  for (const mesh of meshes) {
-    const first = positions.length / 3
-    for (const v of mesh.positions) positions.push(v)
-    for (const v of mesh.triangles) triangles.push(v + first)
-  }
-  return { positions: Float64Array.from(positions), triangles: Uint32Array.from(triangles) }
 }
 
 /** A folded hem round the cloth's edge, seen from inside for a little way: `width` wide, `thick` high. Metres. */

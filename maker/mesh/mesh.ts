@@ -88,6 +88,30 @@ export function excerpt(positions: Float64Array, triangles: ArrayLike<number>): 
   return { mesh: { positions: points, triangles: kept }, source }
 }
 
+/** Several meshes as one. */
+export function joinMeshes(meshes: readonly Mesh[]): Mesh {
+  const positions: number[] = []
+  const triangles: number[] = []
+  for (const mesh of meshes) {
+    const first = positions.length / 3
+    for (const v of mesh.positions) positions.push(v)
+    for (const v of mesh.triangles) triangles.push(v + first)
+  }
+  return { positions: Float64Array.from(positions), triangles: Uint32Array.from(triangles) }
+}
+
+/** The same surface, seen from its other side. */
+export function insideOut({ positions, triangles }: Mesh): Mesh {
+  const flipped = triangles.slice()
+  for (let t = 0; t < flipped.length; t += 3)
+    [flipped[t + 1], flipped[t + 2]] = [flipped[t + 2], flipped[t + 1]]
+  return { positions, triangles: flipped }
+}
+
+/** The same mesh on her other side. */
+export const mirroredMesh = ({ positions, triangles }: Mesh): Mesh =>
+  insideOut({ positions: positions.map((v, i) => (i % 3 ? v : -v)), triangles })
+
 /** The triangles for which `keep` holds, given the three corners. */
 export function trianglesWhere(mesh: Mesh, keep: (a: number, b: number, c: number) => boolean): Uint32Array {
   const kept: number[] = []

@@ -1,7 +1,6 @@
 import { normalize } from '../forms/vec3'
 import type { Look, Piece, ShapeOffsets } from '../gltf/model'
-import { joinMeshes, turned } from '../mesh/cut'
-import { type Mesh, smoothNormals, vertexCount } from '../mesh/mesh'
+import { joinMeshes, type Mesh, mirroredMesh, smoothNormals, vertexCount } from '../mesh/mesh'
 import type { SkinWeights } from '../rig/weights'
 import type { Offsets } from './face-shapes'
 import { type HeadShape, toModel } from './head-field'
@@ -104,11 +103,7 @@ export function mirrored({
   mesh,
   normals,
 }: Pick<Draft, 'mesh' | 'normals'>): Pick<Draft, 'mesh' | 'normals'> {
-  const flip = (values: Float64Array) => values.map((v, i) => (i % 3 ? v : -v))
-  return {
-    mesh: turned({ positions: flip(mesh.positions), triangles: mesh.triangles }),
-    normals: flip(normals),
-  }
+  return { mesh: mirroredMesh(mesh), normals: normals.map((v, i) => (i % 3 ? v : -v)) }
 }
 
 /** Movements too small to see, in metres, are left out: they would only cost space. */

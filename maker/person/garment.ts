@@ -2,8 +2,8 @@ import type { Field } from '../forms/field'
 import { noise } from '../forms/noise'
 import { pointAt, type Vec3 } from '../forms/vec3'
 import { slideEven } from '../mesh/adaptive-net'
-import { type BandOptions, band, borderLine, borders, cutMesh, joinMeshes } from '../mesh/cut'
-import { fieldNormals, type Mesh, smoothNormals, vertexCount } from '../mesh/mesh'
+import { type BandOptions, band, borderLine, borders, cutMesh } from '../mesh/cut'
+import { fieldNormals, joinMeshes, type Mesh, mirroredMesh, smoothNormals, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
 import { type Grid, gridLines, meshField } from '../mesh/surface-nets'
 
@@ -34,6 +34,12 @@ export interface Garment {
 export interface Cloth {
   readonly mesh: Mesh
   readonly normals: Float64Array
+}
+
+/** A left piece and its mirror image. */
+export function pair(left: Mesh): Cloth {
+  const mesh = joinMeshes([left, mirroredMesh(left)])
+  return { mesh, normals: smoothNormals(mesh) }
 }
 
 /** Cuts a garment out of its field and finishes its edges. The cloth comes first, the sewn edges second. */

@@ -1,5 +1,4 @@
-import { joinMeshes } from '../mesh/cut'
-import { excerpt, type Mesh } from '../mesh/mesh'
+import { excerpt, joinMeshes, type Mesh } from '../mesh/mesh'
 import type { Offsets } from './face-shapes'
 
 /** A piece of the head beside its skin, in head millimetres; lists hold one entry a vertex. */

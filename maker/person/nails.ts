@@ -1,7 +1,6 @@
 import { add, cross, distance, dot, normalize, scale, sub, type Vec3 } from '../forms/vec3'
-import { turned } from '../mesh/cut'
 import { loft } from '../mesh/loft'
-import { type Mesh, smoothNormals } from '../mesh/mesh'
+import { insideOut, type Mesh, smoothNormals } from '../mesh/mesh'
 import type { BodyShape } from './body-field'
 import { fingerPoints, fromHand } from './hand-joints'
 
@@ -65,7 +64,7 @@ export function nails({ hand, fingers, thumb }: BodyShape): Nail[] {
     const middle = fromHand(hand, tip)
     const facing = sub([plate.positions[36]!, plate.positions[37]!, plate.positions[38]!], middle)
     const out = dot([normals[36]!, normals[37]!, normals[38]!], facing) > 0
-    const mesh = out ? plate : turned(plate)
+    const mesh = out ? plate : insideOut(plate)
     return { mesh, normals: smoothNormals(mesh), bone: `${name}3.l` }
   })
 }

@@ -2,8 +2,7 @@ import { BufferAttribute, BufferGeometry, DoubleSide, Ray, Vector3 } from 'three
 import { MeshBVH } from 'three-mesh-bvh'
 import { clamp } from '../forms/curve'
 import { cross, normalize, pointAt, type Vec3 } from '../forms/vec3'
-import { joinMeshes } from '../mesh/cut'
-import { type Mesh, neighbours, vertexCount } from '../mesh/mesh'
+import { joinMeshes, type Mesh, neighbours, vertexCount } from '../mesh/mesh'
 
 export interface ShadeOptions {
   /** How far away something still darkens, metres. */

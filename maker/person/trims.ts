@@ -1,9 +1,9 @@
 import type { Field } from '../forms/field'
 import { gradient } from '../forms/field'
 import { add, cross, dot, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
-import { evenly, joinMeshes, onSurface } from '../mesh/cut'
+import { evenly, onSurface } from '../mesh/cut'
 import { loft } from '../mesh/loft'
-import type { Mesh } from '../mesh/mesh'
+import { joinMeshes, type Mesh } from '../mesh/mesh'
 
 export interface CordOptions {
   /** Half its thickness along its length, by share of the length; metres. */

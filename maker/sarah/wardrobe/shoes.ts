@@ -2,11 +2,11 @@ import { knots, mix, smoothstep, tabled } from '../../forms/curve'
 import { type Field, rayToSurface, smoothMax, smoothMin } from '../../forms/field'
 import { capsule } from '../../forms/solids'
 import { add, type Vec3 } from '../../forms/vec3'
-import { type BandOptions, hem, joinMeshes, turned } from '../../mesh/cut'
+import { type BandOptions, hem } from '../../mesh/cut'
 import { loft } from '../../mesh/loft'
-import { type Mesh, smoothNormals } from '../../mesh/mesh'
+import { joinMeshes } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
-import type { Cloth, Garment } from '../../person/garment'
+import { type Cloth, type Garment, pair } from '../../person/garment'
 import { chain, cord, traced } from '../../person/trims'
 import { LANDMARKS } from '../skeleton'
 import { bell } from './measures'
@@ -152,7 +152,7 @@ export function laces(body: BodyField): Cloth {
       flat: { field: shoe, share: 0.5 },
     })
   })
-  return both(joinMeshes(rows))
+  return pair(joinMeshes(rows))
 }
 
 /** How far ahead of the ankle each lace lies, metres. */
@@ -191,7 +191,7 @@ export function straps(body: BodyField, places: readonly StrapPlace[]): Cloth {
     })
     return cord(path, { radius: () => width / 2, sides: 5, closed: true, flat: { field: skin, share: 0.28 } })
   })
-  return both(joinMeshes(left))
+  return pair(joinMeshes(left))
 }
 
 const STRAP_POINTS = 18
@@ -210,7 +210,7 @@ export function bootChain(boot: Field): Cloth {
     const [x, z] = outOfShoe(0.05 * Math.sin(turn), 0.012 + 0.07 * Math.cos(turn))
     return [x, 0.066 + 0.014 * Math.cos(turn), z]
   })
-  return both(chain(traced(boot, corners, 0.008, 0.002), 0.029, 0.0023))
+  return pair(chain(traced(boot, corners, 0.008, 0.002), 0.029, 0.0023))
 }
 
 /** From the middle underneath to the upper: how far it stands out beyond the shoe, and its height. Metres. */
@@ -303,15 +303,5 @@ function sole(around: number, rings: number, at: (x: number, z: number, ring: nu
     },
     { around, along: rings - 1, closed: true },
   ).mesh
-  return both(left)
-}
-
-/** A left piece and its mirror image. */
-export function both(left: Mesh): Cloth {
-  const right = turned({
-    positions: left.positions.map((v, i) => (i % 3 ? v : -v)),
-    triangles: left.triangles,
-  })
-  const mesh = joinMeshes([left, right])
-  return { mesh, normals: smoothNormals(mesh) }
+  return pair(left)
 }

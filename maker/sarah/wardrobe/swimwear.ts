@@ -2,11 +2,11 @@ import { knots, pathThrough } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
 import { ellipsoid } from '../../forms/solids'
 import type { Vec3 } from '../../forms/vec3'
-import { hem, joinMeshes } from '../../mesh/cut'
+import { hem } from '../../mesh/cut'
+import { joinMeshes } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
-import type { Cloth, Garment } from '../../person/garment'
+import { type Cloth, type Garment, pair } from '../../person/garment'
 import { cord, laid, traced } from '../../person/trims'
-import { both } from './shoes'
 
 /** Where the cloth ends above the leg, by distance from the middle: steeply up from between the legs. */
 export const LEG_LINE = knots([
@@ -94,7 +94,7 @@ export function ties(brief: Field): Cloth {
     radius: () => 0.0052,
     sides: 7,
   })
-  return both(joinMeshes([...bow, knot]))
+  return pair(joinMeshes([...bow, knot]))
 }
 
 /** The top's upper edge in front, by distance from the middle: up to where the straps begin, and down to the arms. */
@@ -151,7 +151,7 @@ export function swimStraps({ trunk }: BodyField): Cloth {
     [0.074, 1.25, -0.13],
   ]
   const over = Array.from({ length: 25 }, (_, i) => pathThrough(corners, i / 24))
-  return both(
+  return pair(
     cord(traced(trunk, over, 0.014, 0.0015), {
       radius: () => 0.0062,
       sides: 5,

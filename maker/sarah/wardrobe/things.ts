@@ -1,13 +1,11 @@
 import { add, type Vec3 } from '../../forms/vec3'
-import { joinMeshes, turned } from '../../mesh/cut'
-import { type Mesh, smoothNormals } from '../../mesh/mesh'
-import type { Cloth } from '../../person/garment'
+import { joinMeshes, type Mesh, mirroredMesh, smoothNormals } from '../../mesh/mesh'
+import { type Cloth, pair } from '../../person/garment'
 import type { Bar } from '../../person/grasp'
 import { fromHand } from '../../person/hand-joints'
 import { block, cord } from '../../person/trims'
 import { HEAD } from '../shape'
 import { HAND } from '../skeleton'
-import { both } from './shoes'
 
 /** Small rings with a drop, at the lobes of her ears. */
 export function earrings(): Cloth {
@@ -24,7 +22,7 @@ export function earrings(): Cloth {
     radius: (t) => 0.0011 + 0.0024 * Math.sin(Math.PI * t ** 1.6),
     sides: 7,
   })
-  return both(joinMeshes([cord(ring, { radius: () => 0.0009, sides: 5, closed: true }), drop]))
+  return pair(joinMeshes([cord(ring, { radius: () => 0.0009, sides: 5, closed: true }), drop]))
 }
 
 /** A rifle's grip as it lies in the right hand. */
@@ -63,11 +61,7 @@ export function rifle(): Cloth {
     tube(at(0.02, 0.126), at(0.14, 0.126), 0.016, 10), // scope
     box(0.08, 0.112, [0.006, 0.007, 0.02], 0.002),
   ]
-  const mesh = joinMeshes(left)
-  const right = turned({
-    positions: mesh.positions.map((v, i) => (i % 3 ? v : -v)),
-    triangles: mesh.triangles,
-  })
+  const right = mirroredMesh(joinMeshes(left))
   return { mesh: right, normals: smoothNormals(right) }
 }
 
