@@ -1,5 +1,5 @@
 import { Box3, Vector3 } from 'three'
-import type { Vec3 } from '../rig/skeleton'
+import type { Vec3 } from '../forms/vec3'
 import type { Figure, Posture } from './puppet'
 
 /** A ball of flesh: which joint carries it, where its middle is at rest (model space) and how thick it is, metres. */

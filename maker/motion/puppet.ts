@@ -1,5 +1,6 @@
 import { MathUtils, Quaternion, Vector3 } from 'three'
-import type { Joint, Vec3 } from '../rig/skeleton'
+import type { Vec3 } from '../forms/vec3'
+import type { Joint } from '../rig/skeleton'
 import { ramp } from './curve'
 import type { Flesh } from './flesh'
 import { foldLimb, type LimbBones, limbBones } from './limb'

@@ -1,5 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three'
-import { bothSides, type Joint, type Vec3 } from '../rig/skeleton'
+import { mix3, type Vec3 } from '../forms/vec3'
+import { bothSides, type Joint } from '../rig/skeleton'
 
 /** Where a person's joints are: model space, metres. Sides are given for her left and mirrored. */
 export interface Landmarks {
@@ -50,7 +51,7 @@ export function personSkeleton(marks: Landmarks): Joint[] {
     trunk.push(bone(name, null, from, to, FORWARD))
     // The bend helper sits half-way up its vertebra, where the trunk's skin is weighted to it.
     const helper = /^spine_(\d+)/.exec(name)
-    if (helper) trunk.push(bone(`c_spine_${helper[1]}_bend.x`, null, between(from, to, 0.5), to, FORWARD))
+    if (helper) trunk.push(bone(`c_spine_${helper[1]}_bend.x`, null, mix3(from, to, 0.5), to, FORWARD))
   })
 
   const { clavicle, shoulder, elbow, wrist, hip, knee, ankle, ball, toe, eye } = marks
@@ -84,7 +85,7 @@ const UP: Vec3 = [0, 1, 0]
 
 /** Bones that share a limb's length evenly, all pointing at its end. */
 function chain(from: Vec3, to: Vec3, names: readonly string[]): Joint[] {
-  return names.map((name, i) => bone(name, null, between(from, to, i / names.length), to, FORWARD))
+  return names.map((name, i) => bone(name, null, mix3(from, to, i / names.length), to, FORWARD))
 }
 
 /** A bone at `from` whose y axis points at `to` and whose z axis is as near to `front` as it can be. */
@@ -94,10 +95,6 @@ function bone(name: string, parent: string | null, from: Vec3, to: Vec3, front: 
   const z = new Vector3().crossVectors(x, y)
   const turn = new Quaternion().setFromRotationMatrix(new Matrix4().makeBasis(x, y, z))
   return { name, parent, at: from, turn: [turn.x, turn.y, turn.z, turn.w] }
-}
-
-function between(a: Vec3, b: Vec3, t: number): Vec3 {
-  return [a[0] + (b[0] - a[0]) * t, a[1] + (b[1] - a[1]) * t, a[2] + (b[2] - a[2]) * t]
 }
 
 function difference(a: Vec3, b: Vec3): Vector3 {

@@ -1,13 +1,13 @@
+import type { Vec3 } from '../forms/vec3'
 import type { Flesh } from '../motion/flesh'
 import { Actor } from '../person/acting/actor'
-import type { Vec3 } from '../rig/skeleton'
 import { FACING, fingers, type HandShape, SHAPES } from './hands'
 import { ready } from './poses'
-import { POSED_BONES, SKELETON } from './skeleton'
+import { POSED_JOINTS, SKELETON } from './skeleton'
 
 /** Sarah as her clips move her. */
 export const ACTOR = new Actor({
-  joints: SKELETON.filter((joint) => POSED_BONES.includes(joint.name)),
+  joints: POSED_JOINTS,
   facing: FACING,
   natural: ready(),
   relaxed: { under: [0, 0, 0], away: [0, 0, 0], ...SHAPES.relaxed },

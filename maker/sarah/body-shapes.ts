@@ -8,7 +8,7 @@ import { Poser, type Stance } from '../person/posing'
 import type { SkinWeights } from '../rig/weights'
 import { FACING, fingers } from './hands'
 import { NATURAL, SHIFTED } from './poses'
-import { LANDMARKS, POSED_BONES, SKELETON } from './skeleton'
+import { LANDMARKS, POSED_JOINTS, SKELETON } from './skeleton'
 
 /** How much a point belongs to an arm, 0 to 1. Her arms rest in an A, beside which skirts and coats have room. */
 function onArm([x, y]: Vec3): number {
@@ -192,10 +192,7 @@ function changesInto(stance: Stance): Matrix4[] {
   })
 }
 
-const POSER = new Poser(
-  SKELETON.filter(({ name }) => POSED_BONES.includes(name)),
-  FACING,
-)
+const POSER = new Poser(POSED_JOINTS, FACING)
 
 const NATURALLY = changesInto(NATURAL)
 const OVER = changesInto(SHIFTED)

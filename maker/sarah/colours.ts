@@ -1,28 +1,24 @@
-import type { Vec3 } from '../forms/vec3'
+import { srgb } from '../gltf/png'
 import type { EyePaint } from '../person/eyes'
 import type { BrowShape, FacePalette } from '../person/face-paint'
 
-/** "#edc4aa" as sRGB, 0..1: what pictures are painted with. */
-export const paint = (hex: string): Vec3 =>
-  [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16) / 255) as unknown as Vec3
-
 export const FACE_PALETTE: FacePalette = {
-  skin: paint('#e9bb9f'),
-  blush: paint('#ee968c'),
-  lip: paint('#c8716c'),
-  lipDark: paint('#7f3033'),
-  liner: paint('#3a211b'),
-  lidShadow: paint('#f3b698'),
-  brow: paint('#5a3826'),
-  scalp: paint('#36311b'),
-  freckle: paint('#bd7554'),
+  skin: srgb('#e9bb9f'),
+  blush: srgb('#ee968c'),
+  lip: srgb('#c8716c'),
+  lipDark: srgb('#7f3033'),
+  liner: srgb('#3a211b'),
+  lidShadow: srgb('#f3b698'),
+  brow: srgb('#5a3826'),
+  scalp: srgb('#36311b'),
+  freckle: srgb('#bd7554'),
 }
 
 export const EYES: EyePaint = {
-  white: paint('#f4efec'),
-  rim: paint('#3b1f0f'),
-  body: paint('#84522a'),
-  bright: paint('#d49a4a'),
+  white: srgb('#f4efec'),
+  rim: srgb('#3b1f0f'),
+  body: srgb('#84522a'),
+  bright: srgb('#d49a4a'),
 }
 
 export const BROW: BrowShape = {

@@ -46,8 +46,7 @@ test('limbs keep their lengths wherever hands and feet are put', () => {
 test('nothing but a foot, a hand or a seat comes near the floor', () => {
   for (const { id, group } of all) {
     if (group !== 'body') continue
-    for (const { name } of SKELETON.filter((joint) => POSED_BONES.includes(joint.name)))
-      expect(posed(id, name).y, `${id} ${name}`).toBeGreaterThan(0)
+    for (const name of POSED_BONES) expect(posed(id, name).y, `${id} ${name}`).toBeGreaterThan(0)
   }
 })
 

@@ -4,7 +4,7 @@ import type { Bar } from '../person/grasp'
 import { Poser, type Stance } from '../person/posing'
 import type { Reach } from '../person/reach'
 import { bothHands, FACING, fingers, flipped, type HandShape, handDown, heartHalf, SHAPES } from './hands'
-import { HAND, POSED_BONES, SKELETON } from './skeleton'
+import { HAND, POSED_JOINTS } from './skeleton'
 import { FORE_END, GRIP, RIFLE } from './wardrobe/things'
 
 /*
@@ -628,14 +628,12 @@ const HAND_SHAPES: readonly (readonly [id: string, label: string, shape: HandSha
   ['pose5', 'Thumbs up', SHAPES.thumbsUp],
 ]
 
-const JOINTS = SKELETON.filter((joint) => POSED_BONES.includes(joint.name))
-
 /** The stance that she moves from. */
-export const ready = (): AuthoredPose['deltas'] => new Poser(JOINTS, FACING).deltas(READY)
+export const ready = (): AuthoredPose['deltas'] => new Poser(POSED_JOINTS, FACING).deltas(READY)
 
 /** All that she can stand, sit or hold her hands in. */
 export function poses(): AuthoredPose[] {
-  const poser = new Poser(JOINTS, FACING)
+  const poser = new Poser(POSED_JOINTS, FACING)
   const hands = (id: string, label: string, group: AuthoredPose['group'], ends: Stance['ends']) => ({
     id,
     label,

@@ -1,6 +1,7 @@
+import { add, type Vec3 } from '../forms/vec3'
 import { type Finger, fingerPoints, fromHand, handFrame } from '../person/hand-joints'
 import { type Landmarks, personSkeleton } from '../person/skeleton'
-import type { Joint, Vec3 } from '../rig/skeleton'
+import type { Joint } from '../rig/skeleton'
 import { HAIR_STYLE } from './hair'
 import { EARRING_JOINTS, HAIR_RESTS, strandJoints } from './strands'
 
@@ -11,8 +12,8 @@ const UPPER_ARM_LENGTH = 0.29
 const FOREARM_LENGTH = 0.28
 
 const SHOULDER: Vec3 = [0.167, 1.384, -0.018]
-const ELBOW = along(SHOULDER, ARM, UPPER_ARM_LENGTH)
-const WRIST = along(ELBOW, FOREARM, FOREARM_LENGTH)
+const ELBOW = add(SHOULDER, ARM, UPPER_ARM_LENGTH)
+const WRIST = add(ELBOW, FOREARM, FOREARM_LENGTH)
 
 export const HAND = handFrame(WRIST, [0.56, -0.8013, 0.2], [-0.1, 0, 1])
 
@@ -110,13 +111,6 @@ export const SKELETON: readonly Joint[] = [
   ...EARRING_JOINTS,
 ]
 
-/** The bones that poses control: all but the eyes, their lids, her hair and her earrings. */
-export const POSED_BONES = SKELETON.map((bone) => bone.name).filter((name) => !/^(c_eye|strand)/.test(name))
-
-function along(from: Vec3, direction: Vec3, distance: number): Vec3 {
-  return [
-    from[0] + direction[0] * distance,
-    from[1] + direction[1] * distance,
-    from[2] + direction[2] * distance,
-  ]
-}
+/** The joints that poses control: all but the eyes, their lids, her hair and her earrings. */
+export const POSED_JOINTS = SKELETON.filter(({ name }) => !/^(c_eye|strand)/.test(name))
+export const POSED_BONES = POSED_JOINTS.map(({ name }) => name)

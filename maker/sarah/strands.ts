@@ -1,7 +1,7 @@
 import type { HairJoint, HairRest } from '../../src/skin/hair/hair-strands'
-import { mix3, sub } from '../forms/vec3'
+import { mix3, sub, type Vec3 } from '../forms/vec3'
 import type { HairChain } from '../person/hair'
-import type { Joint, Vec3 } from '../rig/skeleton'
+import type { Joint } from '../rig/skeleton'
 
 /** Where her hair turns, from where it leaves her head down to its ends. Metres over the floor. */
 const HEIGHTS = [1.57, 1.505, 1.44, 1.37] as const

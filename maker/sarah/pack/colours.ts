@@ -1,6 +1,6 @@
 import { mix3, type Vec3 } from '../../forms/vec3'
 import { ktx2 } from '../../gltf/ktx2'
-import { linear, type Picture } from '../../gltf/png'
+import { linear, type Picture, srgb } from '../../gltf/png'
 import { bodyField } from '../../person/body-field'
 import { irisPicture } from '../../person/eyes'
 import { type FacePalette, headUvs, paintFace, skinFile } from '../../person/face-paint'
@@ -8,7 +8,7 @@ import { type HairColours, STRANDS_SIZE, strandPicture } from '../../person/hair
 import { headField } from '../../person/head-field'
 import { headMesh } from '../../person/head-mesh'
 import type { MadeFile, MakePart } from '../../recipe'
-import { BROW, EYES as EYE_PAINT, FACE_PALETTE, paint } from '../colours'
+import { BROW, EYES as EYE_PAINT, FACE_PALETTE } from '../colours'
 import { SCALP_LINES } from '../hair'
 import { BODY, HEAD } from '../shape'
 import { EYES, HAIR, itemId, SKIN } from './items'
@@ -16,19 +16,19 @@ import { PACK } from './place'
 
 /** Skin and make-up of each face: two complexions, each made up boldly, not at all, and as she usually is. */
 const FACES: readonly Partial<FacePalette>[] = [
-  { blush: paint('#e0685f'), lip: paint('#b3313c'), lidShadow: paint('#a9583f') },
-  { blush: paint('#e6a08c'), lip: paint('#d68f80'), lidShadow: paint('#e5a68c'), liner: paint('#8a5f4c') },
+  { blush: srgb('#e0685f'), lip: srgb('#b3313c'), lidShadow: srgb('#a9583f') },
+  { blush: srgb('#e6a08c'), lip: srgb('#d68f80'), lidShadow: srgb('#e5a68c'), liner: srgb('#8a5f4c') },
   {},
-  { blush: paint('#8f3a30'), lip: paint('#8e2731'), lidShadow: paint('#4f2618') },
-  { blush: paint('#935a42'), lip: paint('#94584a'), lidShadow: paint('#6b4630'), liner: paint('#2b1a14') },
-  { blush: paint('#925041'), lip: paint('#93504a'), lidShadow: paint('#633f2b') },
+  { blush: srgb('#8f3a30'), lip: srgb('#8e2731'), lidShadow: srgb('#4f2618') },
+  { blush: srgb('#935a42'), lip: srgb('#94584a'), lidShadow: srgb('#6b4630'), liner: srgb('#2b1a14') },
+  { blush: srgb('#925041'), lip: srgb('#93504a'), lidShadow: srgb('#633f2b') },
 ]
 const DARK: Partial<FacePalette> = {
-  skin: paint('#80573f'),
-  lipDark: paint('#4c1f20'),
-  brow: paint('#2c1a13'),
-  scalp: paint('#2c1a13'),
-  freckle: paint('#5b3623'),
+  skin: srgb('#80573f'),
+  lipDark: srgb('#4c1f20'),
+  brow: srgb('#2c1a13'),
+  scalp: srgb('#2c1a13'),
+  freckle: srgb('#5b3623'),
 }
 
 /** The body of each iris. */
@@ -77,7 +77,7 @@ export const make: MakePart = async (progress) => {
 
   progress('colouring eyes and hair')
   for (const [i, hex] of IRISES.entries()) {
-    const body = paint(hex)
+    const body = srgb(hex)
     const colours = { ...EYE_PAINT, body, rim: mix3(body, [0, 0, 0], 0.6), bright: mix3(body, LIGHT, 0.45) }
     await add(itemId(EYES.slot, EYES.first + i), irisPicture(HEAD.eye, colours, IRIS_SIZE))
   }

@@ -37,6 +37,7 @@ export async function sculpted(made: Made): Promise<Uint8Array> {
   }
   return faceFile([{ node: FACE, offsets }])
 }
+
 /** Powers of two, finer than can be seen: whole steps end in zeros, and so the file packs to half its size. */
 const STEP = { place: 2 ** -16, normal: 2 ** -7 } as const
 

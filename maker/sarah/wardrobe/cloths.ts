@@ -16,7 +16,7 @@ import {
 } from './creases'
 import { bodiceFolds, coatFolds, coatSleeveFolds, skirtFolds } from './folds'
 import { bell, onArm } from './measures'
-import { BOTTOM, COAT, DRESS, SHIRT } from './pattern'
+import { BOTTOM, COAT, DRESS, SHIRT, WAIST } from './pattern'
 
 /*
  * What her clothes look like: a picture of each garment's whole cloth, with the shade in its folds, its seams and
@@ -103,7 +103,7 @@ const crepe: ClothPaint = ({ tube, turn, up }) => {
       light: inFold(bodiceFolds(...onArm(-up, turn, 0.045)), 0.002, 0.07),
       height: 0,
     }
-  if (up < BELT) {
+  if (up < WAIST) {
     const folds = skirtFolds(...onTrunk(turn, up, 0.2, 0.15))
     return { light: inFold(folds, 0.01, 0.15) * gathers(turn, up), height: 0 }
   }
@@ -112,14 +112,11 @@ const crepe: ClothPaint = ({ tube, turn, up }) => {
   return { light: inFold(folds, 0.002, 0.07) * plain(light), height: 0 }
 }
 
-/** Where the skirt of her dress is sewn to its top, metres. */
-const BELT = 1.107
-
 /** Small pleats run down from the belt, some farther than others. */
 function gathers(turn: number, up: number): number {
-  const pleats = Math.sin(turn * 31 + 2.5 * Math.sin(turn * 4 + 1) + 12 * (BELT - up) * Math.sin(turn * 7))
+  const pleats = Math.sin(turn * 31 + 2.5 * Math.sin(turn * 4 + 1) + 12 * (WAIST - up) * Math.sin(turn * 7))
   const length = 0.06 + 0.035 * Math.sin(turn * 9 + 0.6)
-  return 1 + 0.085 * pleats * smoothstep(BELT - length, BELT, up)
+  return 1 + 0.085 * pleats * smoothstep(WAIST - length, WAIST, up)
 }
 
 const melton: ClothPaint = ({ tube, turn, up }) => {

@@ -9,9 +9,8 @@ import type { Cloth, Garment } from '../../person/garment'
 import { cord, laid, traced } from '../../person/trims'
 import { bodiceFolds, skirtFolds } from './folds'
 import { armpitRoom, bell, cuff, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
+import { WAIST } from './pattern'
 
-/** Where the skirt is gathered under the belt, metres. */
-const WAIST = 1.107
 const HEM = 0.27
 
 /** Slim enough at the sides for the coat, and wider again below its hem. */

@@ -9,8 +9,9 @@ import { downArm, downForearm, roundArm, roundLeg, UPPER_ARM_LENGTH } from './me
 const RADIUS = { trunk: 0.155, arm: 0.046, leg: 0.064 } // metres
 /** From a tube's open edge to its front, with room to spare beyond the edge. */
 const TO_FRONT = { trunk: 0.284, arm: 0.09, leg: 0.122 } // metres
-/** Where trousers part into legs. */
+/** Where trousers part into legs, and where the skirt of a dress is gathered under its belt. Metres. */
 export const FORK = 0.86
+export const WAIST = 1.107
 /** Triangles reach this far over an edge between two tubes. */
 const SPARE = 0.05 // metres
 
