@@ -4,18 +4,22 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { Ledger, makingKey } from './freshness'
 
-test('a part is out of date when anything it imports changes, even far away, and only then', async () => {
+test('a part is out of date when code that it runs changes, even far away, and only then', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'freshness-'))
   const put = (name: string, text: string) => writeFile(join(folder, name), text)
   await put('part.ts', "import { a } from './near'\nexport const make = a")
-  await put('near.ts', "import type { B } from './far'\nexport const a = 1 as B")
-  await put('far.ts', 'export type B = number')
-  await put('other.ts', 'export const unrelated = 1')
+  await put(
+    'near.ts',
+    "import type { B } from './types'\nimport {\n  type C,\n  c,\n} from './far'\nexport const a: B = c",
+  )
+  await put('types.ts', 'export type B = number')
+  await put('far.ts', 'export const c = 1')
   const key = () => makingKey(join(folder, 'part.ts'))
   const before = await key()
-  await put('other.ts', 'export const unrelated = 2')
+  // Types leave nothing behind in what is made.
+  await put('types.ts', 'export type B = 1')
   expect(await key()).toBe(before)
-  await put('far.ts', 'export type B = 1')
+  await put('far.ts', 'export const c = 2')
   expect(await key()).not.toBe(before)
 })
 

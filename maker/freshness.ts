@@ -5,11 +5,12 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
 const LOCK = join(dirname(fileURLToPath(import.meta.url)), '..', 'package-lock.json')
-const LOCAL_IMPORT = /\bfrom '(\.[^']+)'/g
+/** Not that of types alone: through them all of the page would count, and any change of it make the characters anew. */
+const LOCAL_IMPORT = /^(?:import|export)(?! type\b)(?:[^'"]*? from)? '(\.[^']+)'/gm
 
 /**
- * A key over everything that a module's output depends on: its own text, that of every local module it imports,
- * directly or not, and the versions of the packages.
+ * A key over everything that a module's output depends on: its own text, that of every local module whose code it
+ * runs, directly or not, and the versions of the packages.
  */
 export async function makingKey(module: string): Promise<string> {
   const texts = new Map<string, string>()
