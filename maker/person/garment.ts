@@ -1,5 +1,4 @@
 import type { Field } from '../forms/field'
-import { noise } from '../forms/noise'
 import { pointAt, type Vec3 } from '../forms/vec3'
 import { slideEven } from '../mesh/adaptive-net'
 import { type BandOptions, band, borderLine, borders, cutMesh } from '../mesh/cut'
@@ -95,12 +94,3 @@ function detailsOf({ field, bends }: Garment, mesh: Mesh): number[] {
 }
 
 const BEND_WAVE = 0.007 // metres
-
-/** Folds as cloth throws them, sharper on top than between; -1.3..1.3 over one turn of 2π. */
-export function fold(turn: number): number {
-  const wave = Math.sin(turn)
-  return wave * (1.25 - 0.25 * wave * wave) + 0.28 * Math.cos(2 * turn)
-}
-
-/** Soft unevenness, -1..1. */
-export const uneven = (x: number, y: number, z: number): number => 2 * noise(x, y, z) - 1

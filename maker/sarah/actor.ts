@@ -2,8 +2,8 @@ import type { Vec3 } from '../forms/vec3'
 import type { Flesh } from '../motion/flesh'
 import { Actor } from '../person/acting/actor'
 import { FACING, fingers, type HandShape, SHAPES } from './hands'
+import { POSED_JOINTS } from './posed-joints'
 import { ready } from './poses'
-import { POSED_JOINTS, SKELETON } from './skeleton'
 
 /** Sarah as her clips move her. */
 export const ACTOR = new Actor({
@@ -28,6 +28,10 @@ export const FLESH: readonly Flesh[] = [
   ...onBothSides('foot', [0.066, 0.04, -0.035], 0.036),
   ...onBothSides('foot', [0.068, 0.032, 0.09], 0.032),
   ...onBothSides('toes_01', [0.07, 0.021, 0.163], 0.021),
-  ...onBothSides('c_forearm_stretch', SKELETON.find(({ name }) => name === 'c_forearm_stretch.l')!.at, 0.035),
-  ...onBothSides('middle2', SKELETON.find(({ name }) => name === 'middle2.l')!.at, 0.012),
+  ...onBothSides(
+    'c_forearm_stretch',
+    POSED_JOINTS.find(({ name }) => name === 'c_forearm_stretch.l')!.at,
+    0.035,
+  ),
+  ...onBothSides('middle2', POSED_JOINTS.find(({ name }) => name === 'middle2.l')!.at, 0.012),
 ]

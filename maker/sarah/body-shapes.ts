@@ -7,8 +7,10 @@ import { eachPoint } from '../mesh/mesh'
 import { Poser, type Stance } from '../person/posing'
 import type { SkinWeights } from '../rig/weights'
 import { FACING, fingers } from './hands'
+import { LANDMARKS } from './landmarks'
+import { POSED_JOINTS } from './posed-joints'
 import { NATURAL, SHIFTED } from './poses'
-import { LANDMARKS, POSED_JOINTS, SKELETON } from './skeleton'
+import { SKELETON } from './skeleton'
 
 /** How much a point belongs to an arm, 0 to 1. Her arms rest in an A, beside which skirts and coats have room. */
 function onArm([x, y]: Vec3): number {

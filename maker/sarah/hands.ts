@@ -2,7 +2,7 @@ import type { Vec3 } from '../forms/vec3'
 import { bar, closedRound, type HeldThing } from '../person/grasp'
 import type { Turn } from '../person/posing'
 import type { Facing, Reach } from '../person/reach'
-import { FINGERS, HAND } from './skeleton'
+import { FINGERS, HAND } from './landmarks'
 import { FORE_END, GRIP } from './wardrobe/things'
 
 type Bend = readonly [number, number, number]

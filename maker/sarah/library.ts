@@ -1,8 +1,8 @@
 import type { CharacterLibrary } from '../../src/options/character-library'
 import { CLEARANCE } from './clearance'
 import { EXPRESSIONS } from './feelings'
+import { POSED_BONES } from './posed-joints'
 import { poses } from './poses'
-import { POSED_BONES } from './skeleton'
 import { ACCESSORIES, OUTFITS, PROPS } from './wardrobe/outfits'
 
 /** What keeps its volume. Not the coat: its wide sleeves fold well by themselves and would swell at a bent elbow. */

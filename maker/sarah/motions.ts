@@ -8,8 +8,8 @@ import { ACTOR, FLESH } from './actor'
 import { SITTING } from './clips/floor'
 import { CLIPS } from './clips/index'
 import { IDLE_FACE } from './idle'
+import { POSED_BONES } from './posed-joints'
 import { BODY } from './shape'
-import { POSED_BONES } from './skeleton'
 
 /** When she rests on her heels in the clip in which she sits, seconds. */
 const SEATED = 3.4

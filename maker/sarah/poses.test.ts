@@ -3,8 +3,9 @@ import { beforeAll, expect, test } from 'vitest'
 import type { AuthoredPose } from '../../src/options/character-library'
 import { idlePoses } from '../../src/options/character-library'
 import { library } from './library'
+import { POSED_BONES } from './posed-joints'
 import { poses } from './poses'
-import { POSED_BONES, SKELETON } from './skeleton'
+import { SKELETON } from './skeleton'
 
 let all: readonly AuthoredPose[]
 beforeAll(() => {

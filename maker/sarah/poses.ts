@@ -4,7 +4,8 @@ import type { Bar } from '../person/grasp'
 import { Poser, type Stance } from '../person/posing'
 import type { Reach } from '../person/reach'
 import { bothHands, FACING, fingers, flipped, type HandShape, handDown, heartHalf, SHAPES } from './hands'
-import { HAND, POSED_JOINTS } from './skeleton'
+import { HAND } from './landmarks'
+import { POSED_JOINTS } from './posed-joints'
 import { FORE_END, GRIP, RIFLE } from './wardrobe/things'
 
 /*

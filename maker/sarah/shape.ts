@@ -2,7 +2,7 @@ import type { BodyShape } from '../person/body-field'
 import type { EarShape } from '../person/ear'
 import type { HeadShape } from '../person/head-field'
 import { HEAD_PLACE } from './head-place'
-import { FINGERS, HAND, LANDMARKS, THUMB } from './skeleton'
+import { FINGERS, HAND, LANDMARKS, THUMB } from './landmarks'
 
 /** Sarah's body below the head, metres. */
 export const BODY: BodyShape = {

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { LAYOUT } from '../../src/options/segment-layout'
 import { library } from './library'
-import { POSED_BONES, SKELETON } from './skeleton'
+import { POSED_BONES } from './posed-joints'
+import { SKELETON } from './skeleton'
 
 const bones = SKELETON.map((joint) => joint.name)
 

@@ -5,7 +5,7 @@ import { DEFAULT_MOTIONS, MOTION_IDS } from '../../../src/talk/talk-motions'
 import { clipFile } from '../../motion/pack'
 import { perform } from '../../person/acting/act'
 import { ACTOR, FLESH } from '../actor'
-import { POSED_BONES } from '../skeleton'
+import { POSED_BONES } from '../posed-joints'
 import { CLIPS } from './index'
 
 const column = (name: string) => POSED_BONES.indexOf(name)

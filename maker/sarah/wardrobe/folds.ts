@@ -1,5 +1,5 @@
 import { mix, smoothstep } from '../../forms/curve'
-import { fold, uneven } from '../../person/garment'
+import { noise } from '../../forms/noise'
 import { type Crease, creased, LEG_BREAKS } from './creases'
 import { bell, downArm, roundArm, roundLeg } from './measures'
 
@@ -85,3 +85,12 @@ export function coatSleeveFolds(x: number, y: number, z: number): number {
   if (x < 0.18) return 0
   return creased(COAT_SLEEVE_CREASES, roundArm(x, y, z) * 0.046, -downArm(x, y, z), 0.289)
 }
+
+/** Folds as cloth throws them, sharper on top than between; -1.3..1.3 over one turn of 2π. */
+function fold(turn: number): number {
+  const wave = Math.sin(turn)
+  return wave * (1.25 - 0.25 * wave * wave) + 0.28 * Math.cos(2 * turn)
+}
+
+/** Soft unevenness, -1..1. */
+const uneven = (x: number, y: number, z: number): number => 2 * noise(x, y, z) - 1

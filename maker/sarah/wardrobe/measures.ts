@@ -2,7 +2,7 @@ import { clamp, knots, mix, smoothstep, tabled } from '../../forms/curve'
 import { type Field, smoothMax, smoothMin } from '../../forms/field'
 import { capsule, slice } from '../../forms/solids'
 import { dot, length, normalize, sub, type Vec3 } from '../../forms/vec3'
-import { LANDMARKS } from '../skeleton'
+import { LANDMARKS } from '../landmarks'
 
 /** Her measures, as every garment asks them. Model space, metres; both sides alike. */
 

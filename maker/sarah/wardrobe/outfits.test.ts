@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { checkLibrary } from '../../../src/options/character-library'
 import { library } from '../library'
-import { POSED_BONES } from '../skeleton'
+import { POSED_BONES } from '../posed-joints'
 import { GARMENTS } from './garments'
 
 const { outfits = [], props = [], accessories = [], poses } = library()

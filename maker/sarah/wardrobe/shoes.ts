@@ -8,7 +8,7 @@ import { joinMeshes } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
 import { type Cloth, type Garment, pair } from '../../person/garment'
 import { chain, cord, traced } from '../../person/trims'
-import { LANDMARKS } from '../skeleton'
+import { LANDMARKS } from '../landmarks'
 import { bell } from './measures'
 
 const { ankle } = LANDMARKS

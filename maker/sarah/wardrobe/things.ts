@@ -4,8 +4,8 @@ import { type Cloth, pair } from '../../person/garment'
 import type { Bar } from '../../person/grasp'
 import { fromHand } from '../../person/hand-joints'
 import { block, cord } from '../../person/trims'
+import { HAND } from '../landmarks'
 import { HEAD } from '../shape'
-import { HAND } from '../skeleton'
 
 /** Small rings with a drop, at the lobes of her ears. */
 export function earrings(): Cloth {
