@@ -230,7 +230,7 @@ export const BOOTY_SHAKE: Clip = {
 }
 
 /** Both paws wide open beside her face, pads to the viewer; she leans to one side and the other. */
-const SPARKLE = upright(bothPaws(paw(8, 5, 8, -8, -38)), {
+const SPARKLE = upright(bothPaws(paw(12, 17, 4, -8, -38)), {
   hindL: { x: 0.2, turn: 12 },
   hindR: { x: -0.2, turn: -12 },
   body: { x: 0.8, y: -3.6, lean: -3 },
@@ -265,16 +265,18 @@ export const JAZZ_HANDS: Clip = {
 const LETTERS: readonly PuppyPose[] = [
   // Y
   {
-    ...bothPaws(paw(10, 7, 18, -4, -24)),
+    ...bothPaws(paw(16, 19, 14, -4, -28)),
     ears: { tilt: 130 },
+    neck: { pitch: 20 },
     head: { pitch: -4, tilt: 0, turn: 0 },
-    spine: { tilt: 0 },
-    body: { lean: 0, x: 0, y: 0 },
+    spine: { tilt: 0, pitch: 5 },
+    body: { lean: 0, x: 0, y: -1.2, pitch: -81 },
   },
   // M: ears and paws out, and their tips down
   {
     ...bothPaws({ ...paw(6, 2, 11, 75), swivel: 90, turn: 0 }),
     ears: { tilt: 44 },
+    neck: { pitch: 0 },
     head: { pitch: -2, tilt: 0, turn: 0 },
     spine: { tilt: 0 },
     body: { lean: 0, x: 0, y: -3 },
@@ -282,7 +284,7 @@ const LETTERS: readonly PuppyPose[] = [
   // C: both paws out to one side, one high, one low, and her back bent round between them
   {
     foreR: { ...paw(16, 1, -8, 0, 150), turn: 135 },
-    foreL: paw(15, 5, 17, -4, -50),
+    foreL: paw(14, 24, 8, -4, -50),
     ears: { tilt: 8 },
     neck: { pitch: 0 },
     head: { pitch: 0, tilt: 8, turn: 0 },
@@ -311,7 +313,7 @@ export const YMCA: Clip = {
   motion: {
     seconds: 6,
     // Farther back than her other dances: her ears reach out.
-    ...across(25, -10.4, [0.1, 0.6], [5.1, 5.7], -14),
+    ...across(25, -11.2, [0.1, 0.6], [5.1, 5.7], -15.5),
     poses: [
       [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
       ...onBeats(
@@ -340,7 +342,7 @@ const REINS: PuppyPose = {
 }
 /** One paw keeps the reins, the other swings the rope; her head makes room for it. */
 const LASSO: PuppyPose = {
-  foreR: paw(-11.5, 6, 21, 0, 10),
+  foreR: paw(-14, 21, 16, 0, 10),
   spine: { turn: 14, tilt: -6 },
   head: { pitch: -10, tilt: -20 },
 }
@@ -396,7 +398,7 @@ export const GANGNAM: Clip = {
 
 /** Saturday night: one paw points to the stars, the other is on the hip that is pushed out. */
 const POINTS_UP: PuppyPose = upright({
-  foreR: { ...paw(-10, 5, 15.5, -48, -45), turn: 15 },
+  foreR: { ...paw(-15, 19, 12, -48, -45), turn: 15 },
   foreL: paw(3, 8, -7, 90),
   body: { x: -2, y: -1.2 },
   spine: { turn: 0 },

@@ -125,7 +125,7 @@ export const CHEER: Clip = {
 const PAW_UP: PuppyPose = posed(UPRIGHT, {
   body: { lean: -8, x: -5.4, y: -2.6, pitch: -72 },
   spine: { tilt: -12, pitch: -10 },
-  foreR: paw(-7, 8, 18, -4, -6),
+  foreR: paw(-15, 20, 18, -4, -6),
   foreL: paw(8, 8, -5, 80),
   neck: { pitch: -14 },
   head: { tilt: -16, pitch: -24, turn: -8 },
@@ -192,7 +192,7 @@ const fist = (x: number, y: number, z: number) => ({ ...paw(x, y, z, 0, 34), tur
 const FIST_UP: PuppyPose = posed(UPRIGHT, {
   body: { lean: -6, x: -6, y: -2.8, pitch: -72 },
   spine: { turn: 10, tilt: -10, pitch: -8 },
-  foreR: fist(-7, 8, 19),
+  foreR: fist(-17, 15, 15),
   foreL: { ...paw(4, 9, -6, 70), toes: 100 },
   head: { pitch: -14, tilt: -16, turn: 6 },
   ears: { tilt: 8 },

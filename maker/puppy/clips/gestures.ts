@@ -9,7 +9,7 @@ const RAISED: PuppyPose = posed(SIT, {
   body: { x: 2 },
   spine: { tilt: 13, turn: 5 },
   head: { tilt: 12, turn: -3, pitch: -5 },
-  foreR: { x: -12.5, y: 27, z: 9, pitch: -82, tilt: 0 },
+  foreR: { x: -10, y: 23, z: 9, pitch: -82, tilt: 0 },
 })
 
 export const WAVE: Clip = {
