@@ -70,4 +70,6 @@ it('takes a line for what it means after those before it', () => {
     'strike a pose',
   ])
   expect(['dance again', 'no'].map(said)).toEqual(['dance again', 'no'])
+  const goBack = (order: string) => inContext('Go back', { order, answer: '', shows: false })
+  expect(['come closer', 'put on a dress'].map(goBack)).toEqual(['step back', 'Go back'])
 })
