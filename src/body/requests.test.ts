@@ -167,6 +167,8 @@ describe('what a sentence asks of her', () => {
     ['sit tight', ''],
     ['are you lying', ''],
     ['my back hurts from sitting', ''],
+    ['my sitting pose', 'pose Sitting 1'],
+    ['my pose was terrible yesterday', ''],
     ['靠近我一点', ''],
     ['爬树', ''],
     // Feelings acted out, and felt

@@ -80,7 +80,10 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
 
 /** "I'm going to lie down" is no request, "I'd love to see you lie down" may be one. */
 const isAboutThemselves = (sentence: string) =>
-  (ABOUT_ME.test(sentence) || /^(?:my|our|his|he|she|they)\b/i.test(sentence)) && !/\byou\b/i.test(sentence)
+  (ABOUT_ME.test(sentence) || (/^(?:my|our|his|he|she|they)\b/i.test(sentence) && !MY_POSE.test(sentence))) &&
+  !/\byou\b/i.test(sentence)
+/** One of My Poses, and nothing else. */
+const MY_POSE = /^my (?:[\w-]+ ){0,4}pose[.!]*$/i
 
 type Asked = Omit<BodyPlan, 'prompt' | 'lang' | 'source'>
 
