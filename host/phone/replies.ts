@@ -27,9 +27,9 @@ const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
   [/\b(come|closer|zoom in|close-?up)\b/i, { action: 'walk', walk: 'closer' }, 'Here I am.'],
   [HOLD, { action: 'stop' }, 'I won’t move.'],
   [/\b(stop|enough)\b/i, { action: 'stop' }, 'All right.'],
-  [/\bwake up\b/i, { action: 'stop' }, 'I’m awake!'],
 ]
 
+const WAKES = /\bwake up\b/i
 const UP = /\b(?:stand|get) up\b/i
 
 /** Whether a line asks her to stay as she is. */
@@ -133,6 +133,8 @@ function simpleReply(line: string, menu: MenuCatalogue | null): Reply | null {
   const said = SAY.exec(line)
   if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
   if (asksToRelax(line)) return { say: 'Ah, that’s better.', rests: true }
+  // She may be napping, or lie in a pose that she was asked for.
+  if (WAKES.test(line)) return { say: 'I’m awake!', commands: [{ action: 'stop' }], rests: true }
   const consent = consentOf(line)
   if (consent) return { say: consent === 'yes' ? 'Great!' : 'All right!' }
   const feeling = feelingOf(line)

@@ -44,6 +44,7 @@ it.each([
   ['wink at me', 'playful'],
   ['freeze', 'stop'],
   ['thx, relax', 'rests'],
+  ['wake up!', 'rests'],
 ])('hears "%s" in the chat as "%s"', (typed, done) => {
   expect(does(typed)).toBe(done)
 })
