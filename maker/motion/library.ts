@@ -3,6 +3,7 @@ import { type Baked, bake, type Motion } from './bake'
 import { faults } from './check'
 import { encodeMotionClip } from './compact'
 import type { Flesh } from './flesh'
+import { type Eyes, hiddenEyes } from './hidden-eyes'
 import { clipFile, type Played } from './pack'
 import { cutOff, type Picture } from './picture'
 import { type Figure, type Puppet, PuppetRig } from './puppet'
@@ -48,6 +49,8 @@ export interface MotionSet extends Repertoire<Motion> {
   readonly puppet: Puppet
   /** Clips that don't fit into it are refused. */
   readonly picture: Picture
+  /** So are those in which a limb hides an eye. */
+  readonly eyes: Eyes
 }
 
 export interface ActorSet<M> extends Repertoire<M> {
@@ -62,10 +65,13 @@ export interface ActorSet<M> extends Repertoire<M> {
 }
 
 /** The motion library of a puppet and its clip files. Throws with every fault that a viewer would see. */
-export function motionFiles({ puppet, picture, ...set }: MotionSet, progress: Progress): MadeFile[] {
+export function motionFiles({ puppet, picture, eyes, ...set }: MotionSet, progress: Progress): MadeFile[] {
   const rig = new PuppetRig(puppet)
   const play = (motion: Motion) => bake(rig, motion, set.flesh)
-  const inspect = (id: string, baked: Baked) => cutOff(id, rig, baked, picture)
+  const inspect = (id: string, baked: Baked) => [
+    ...cutOff(id, rig, baked, picture),
+    ...hiddenEyes(id, rig, baked, picture.from, eyes),
+  ]
   return clipFiles({ ...set, figure: rig, play, inspect, compact: false }, progress)
 }
 

@@ -26,7 +26,7 @@ export function cutOff(
   { from, edges: [left, right], distance, outline }: Picture,
 ): string[] {
   const balls = fleshOf(rig, outline)
-  const watching = new Watching(rig, rig.puppet, from)
+  const watching = new Watching(rig, rig.puppet, from, 0)
   const middle = new Vector3()
   let worst = { metres: 0, joint: '', frame: 0 }
   frames.forEach((posture, frame) => {

@@ -1,4 +1,5 @@
 import { Euler, MathUtils, Quaternion, Vector3 } from 'three'
+import { wrapAngle } from '../../src/options/angles'
 import { approach } from '../../src/options/easing'
 import { EASE, NECK_SHARE, REACH } from '../../src/renderer/face/pose-head'
 import type { Figure, Posture, Puppet } from './puppet'
@@ -17,11 +18,16 @@ export class Watching {
   private readonly pivots = [new Vector3(), new Vector3()]
   private aim: { yaw: number; pitch: number } | null = null
 
-  /** @param from where the viewer is, degrees to her left */
+  /**
+   * @param from where the viewer is, degrees to her left
+   * @param orbit how much of that is his own turning of the view, degrees: her head nods about an axis of the stage,
+   * not of his picture
+   */
   constructor(
     figure: Figure,
     { neck, head }: Pick<Puppet, 'neck' | 'head'>,
     private readonly from: number,
+    private readonly orbit: number,
   ) {
     this.joints = [figure.find(neck), figure.find(head)]
     this.carried = this.joints.map((joint) => {
@@ -35,7 +41,11 @@ export class Watching {
   next(posture: Posture, elapsed: number): void {
     const [neck, head] = this.joints as [number, number]
     const front = this.seen(new Vector3(0, 0, 1).applyQuaternion(posture.turn[head]))
-    const yaw = MathUtils.clamp(-Math.atan2(front.x, front.z), -REACH.yaw, REACH.yaw)
+    const yaw = MathUtils.clamp(
+      wrapAngle(MathUtils.degToRad(this.orbit) - Math.atan2(front.x, front.z)),
+      -REACH.yaw,
+      REACH.yaw,
+    )
     const pitch = MathUtils.clamp(Math.asin(MathUtils.clamp(front.y, -1, 1)), -REACH.pitch, REACH.pitch)
     this.aim = {
       yaw: approach(this.aim?.yaw ?? yaw, yaw, elapsed, EASE.yaw),
@@ -53,10 +63,10 @@ export class Watching {
     // Head first: its turn is about where the clip has it, and the neck then carries both.
     for (const i of [1, 0])
       if (this.carried[i][joint]) place.sub(this.pivots[i]).applyQuaternion(this.turns[i]).add(this.pivots[i])
-    return place
+    return place.applyAxisAngle(UP, MathUtils.degToRad(-this.orbit))
   }
 
   private seen(place: Vector3): Vector3 {
-    return place.applyAxisAngle(UP, MathUtils.degToRad(-this.from))
+    return place.applyAxisAngle(UP, MathUtils.degToRad(this.orbit - this.from))
   }
 }

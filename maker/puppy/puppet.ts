@@ -1,7 +1,9 @@
+import { scale, type Vec3 } from '../forms/vec3'
 import type { Flesh } from '../motion/flesh'
+import type { Eyes } from '../motion/hidden-eyes'
 import type { Picture } from '../motion/picture'
 import type { Chain, Limb, Puppet, Sway } from '../motion/puppet'
-import type { Vec3 } from '../rig/skeleton'
+import { EYE, EYE_AHEAD, GROWTH } from './forms'
 import { OUTLINE } from './outline'
 import { SKELETON } from './skeleton'
 
@@ -106,4 +108,34 @@ export const PICTURE: Picture = {
   edges: [-0.272, 0.217],
   distance: 2.03,
   outline: [...FLESH, ...OUTLINE],
+}
+
+/** A foreleg as thick as it is drawn, fur and all, from her shoulder to her toes. */
+const furryLeg = (side: 'l' | 'r'): readonly Flesh[] =>
+  (
+    [
+      ['fore_01', [0.048, 0.14, 0.023], 0.042],
+      ['fore_02', [0.054, 0.083, 0.021], 0.036],
+      ['fore_paw', [0.056, 0.036, 0.025], 0.0345],
+      ['fore_paw', [0.057, 0.021, 0.045], 0.034],
+      ['fore_tip', [0.0575, 0.014, 0.063], 0.032],
+    ] as const
+  ).map(([joint, at, radius]) => ({
+    joint: `${joint}.${side}`,
+    at: side === 'l' ? at : mirrored(at),
+    radius,
+  }))
+
+const mirrored = ([x, y, z]: Vec3): Vec3 => [-x, y, z]
+
+const LEFT_EYE = scale(EYE.centre, GROWTH)
+
+/** Whoever watches wants to see both her eyes. */
+export const SIGHT: Eyes = {
+  joint: 'head.x',
+  middles: [LEFT_EYE, mirrored(LEFT_EYE)],
+  ahead: [EYE_AHEAD, mirrored(EYE_AHEAD)],
+  radius: EYE.radius * GROWTH,
+  iris: 0.027,
+  limbs: [furryLeg('l'), furryLeg('r')],
 }
