@@ -63,7 +63,7 @@ const ANSWERS: readonly (readonly [RegExp, string])[] = [
   ],
 ]
 
-const SAVES_POSE = /\b(?:save|keep)\b.*\bpose\b/i
+const SAVES = /\b(?:save|keep)\b.*\bpose\b|^(?:please )?save (?:it|this|that)\b/i
 const ASKS_WHAT = /\bwhat (?:else )?can you do\b|\bwhat do you do\b|^help\W*$/i
 
 /** What people call a motion that her menus name otherwise. */
@@ -145,7 +145,7 @@ function simpleReply(line: string, menu: MenuCatalogue | null): Reply | null {
   const request = normalizeRequest(line)
   const face = FACES.find(([words]) => words.test(request))
   if (face) return { say: 'Like this?', face: face[1] }
-  if (SAVES_POSE.test(line)) return { say: 'There’s no new pose to keep right now.' }
+  if (SAVES.test(line)) return { say: 'There’s nothing new to save right now.' }
   if (!menu || !ASKS_WHAT.test(line)) return null
   const ideas = ideasIn(menu).slice(0, 3)
   return { say: `Lots! Try “${ideas.map(({ label }) => label).join('”, “')}”, or look at my menus below.` }

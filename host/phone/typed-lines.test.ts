@@ -55,6 +55,11 @@ it('has no clothes for who wears none', () => {
   expect(replyTo('put on a dress', 'Puppy', puppy, false).say).toContain('fur')
 })
 
+it('says so when there is nothing to save', () => {
+  expect(bodyRequest('save it', menu, 'pose')).toBeNull()
+  expect(replyTo('save it', 'Sarah', menu, false).say).toMatch(/^There’s nothing new/)
+})
+
 it('spells out what is typed in a hurry, and leaves other words alone', () => {
   expect(spelledOut('heyyy, rasie ur lfet arm a lil pls 🙂')).toBe('hey, raise your left arm a little please')
   expect(spelledOut('ur so funny, fill in the form at 5:00')).toBe(
