@@ -7,6 +7,7 @@ import { tryNext } from './try-next'
 import type { LookContext, LookRanking, RankRequest } from './try-on'
 
 const PROMPT_LENGTH = 140 // characters
+export const NOT_COMPOSED = 'Could not compose a look. Your look is unchanged.'
 
 /** The next look of the ranking, else the first of a fresh one. */
 export async function another(preview: LookPreview, { prompt }: { readonly prompt?: string }): Promise<void> {
@@ -21,7 +22,7 @@ export async function generate(preview: LookPreview, request: RankRequest): Prom
   const avatar = preview.dressable
   if (!avatar) return
   const { prompt = '' } = request
-  await preview.act(avatar, 'Could not compose a look. Your look is unchanged.', async (valid) => {
+  await preview.act(avatar, NOT_COMPOSED, async (valid) => {
     const session = preview.openFor(avatar)
     preview.host.release?.(avatar)
     preview.emit({

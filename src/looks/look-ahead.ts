@@ -1,9 +1,10 @@
 import type { AheadJob } from '../body/ahead-job'
 import type { PreparedLook } from '../options/avatar3d-appearance'
 import { type LookSelection, sameLook } from '../options/look-selection'
-import { tellNothing } from './compose-try-on'
+import { NOT_COMPOSED, tellNothing } from './compose-try-on'
 import { lookSelection } from './look-keys'
 import type { LookPreview } from './look-preview'
+import { tryList } from './try-next'
 import type { LookRanking, RankRequest } from './try-on'
 
 /** A selection whose colours are loaded, so that it can go on at once. */
@@ -47,16 +48,22 @@ export function lookAhead(preview: LookPreview, request: RankRequest): AheadJob<
       void ready.then((made) => made?.ready?.prepared.dispose())
     },
     async commit() {
-      const { serial } = preview
-      const made = await ready
-      if (over || !made) return false
-      over = true
-      const here = preview.isHere(avatar) && serial === preview.serial
-      const fits = here && sameLook(options.selection, base)
-      if (!fits) made.ready?.prepared.dispose()
-      if (!here) return false
-      if (made.ranked.length === 0) return tellNothing(preview, made)
-      return preview.present({ ...made, prompt: request.prompt, ready: fits ? made.ready : null })
+      if (over) return false
+      return preview.act(avatar, NOT_COMPOSED, async (valid) => {
+        preview.host.release?.(avatar)
+        preview.emit({ busy: true })
+        const made = await ready
+        if (over || !made) {
+          if (valid()) preview.emit({ busy: false })
+          return false
+        }
+        over = true
+        const fits = valid() && sameLook(options.selection, base)
+        if (!fits) made.ready?.prepared.dispose()
+        if (!valid()) return false
+        if (made.ranked.length === 0) return tellNothing(preview, made)
+        return tryList(preview, { ...made, prompt: request.prompt, ready: fits ? made.ready : null })
+      })
     },
   }
 }

@@ -279,6 +279,19 @@ describe('a look made ahead', () => {
     expect(avatar.options.selection).toBe(WORN)
   })
 
+  it('is on its way from the last word on, and leaves her the pose that she takes meanwhile', async () => {
+    const release = vi.fn()
+    const fitting = fittingRoom({ release })
+    const { preview, loads } = fitting
+    fitting.quick = false
+    const job = preview.ahead({ prompt: 'a red dress' })!
+    await settled()
+    const shown = job.commit()
+    expect([preview.state.busy, release.mock.calls.length]).toEqual([true, 1])
+    loads[0]!.end()
+    expect([await shown, preview.state.busy, release.mock.calls.length]).toEqual([true, false, 1])
+  })
+
   it('gives way to what is put on her while it is waited for', async () => {
     const { preview, loads, avatar } = room
     room.quick = false

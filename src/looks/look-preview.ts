@@ -11,7 +11,7 @@ import { lookPart, sameLook, scopeOf } from './look-keys'
 import type { LookRecord } from './look-record'
 import { type LookRules, rulesFor } from './look-rules'
 import { back, undo } from './put-back'
-import { type Presentation, present, tryNext } from './try-next'
+import { type Presentation, tryList, tryNext } from './try-next'
 import type { LookPreviewOptions, LookRanking, RankRequest, SavedLook, TryOn, TryOnState } from './try-on'
 
 export type { BuiltinLook } from './builtin-looks'
@@ -85,8 +85,9 @@ export class LookPreview {
   }
 
   /** Tries on a look of a given list; true when that very look is on show. */
-  present(list: Presentation): Promise<boolean> {
-    return present(this, list)
+  async present(list: Presentation): Promise<boolean> {
+    if (this.dressable) this.host.release?.(this.dressable)
+    return tryList(this, list)
   }
 
   /** Tries on the next look of the ranking. */

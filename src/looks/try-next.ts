@@ -18,15 +18,14 @@ const KEPT_KEYS = 80 // two for each look
 const FAILED = 'That look could not load. Your previous look is still here.'
 const LAST = 'That was the last one of this batch. Another composes a fresh batch.'
 
-/** Tries on a look of a given list; true when that very look is on show. */
-export async function present(preview: LookPreview, list: Presentation): Promise<boolean> {
+/** Tries on a look of a given list, whatever pose she has taken; true when that very look is on show. */
+export async function tryList(preview: LookPreview, list: Presentation): Promise<boolean> {
   const { ranked, prompt = '', provider = null, notes = [], index = 0, ready } = list
   const avatar = preview.dressable
   if (!avatar || ranked.length === 0) {
     ready?.prepared.dispose()
     return false
   }
-  preview.host.release?.(avatar)
   const rules = list.rules ?? preview.rules(avatar)
   Object.assign(preview.openFor(avatar), { ranked, prompt, provider, notes, rules, index: index - 1 })
   return tryNext(preview, ready)
