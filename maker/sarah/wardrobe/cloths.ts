@@ -15,7 +15,7 @@ import {
   SLEEVE_CREASES,
 } from './creases'
 import { bodiceFolds, coatFolds, coatSleeveFolds, skirtFolds } from './folds'
-import { bell, onArm } from './measures'
+import { bump, onArm } from './measures'
 import { BOTTOM, COAT, DRESS, SHIRT, WAIST } from './pattern'
 
 /*
@@ -64,7 +64,7 @@ function onTrunk(turn: number, y: number, wide: number, deep: number): Vec3 {
 const inFold = (height: number, usual: number, depth: number) => 1 + depth * Math.tanh(height / usual)
 
 /** A seam: a fine dark furrow with a soft swell on both sides. `away` is the distance from it, metres. */
-const seam = (away: number) => 1 - 0.13 * bell(away, 0.0008) + 0.035 * bell(Math.abs(away) - 0.0035, 0.0018)
+const seam = (away: number) => 1 - 0.13 * bump(away, 0.0008) + 0.035 * bump(Math.abs(away) - 0.0035, 0.0018)
 
 /** Metres round a tube from its side seams, by its radius. */
 const fromSide = (turn: number, radius: number) => Math.abs(Math.cos(turn)) * radius
@@ -147,10 +147,10 @@ const denim: ClothPaint = ({ tube, turn, up }) => {
   const [x, , z] = onTrunk(turn, up, mix(0.165, 0.15, smoothstep(0, -0.5, Math.cos(turn))), 0.12)
   const out = leg ? Math.sin(turn) : clamp((Math.abs(x) - 0.078) / 0.08, -1, 1)
   const ahead = leg ? Math.cos(turn) : clamp((z + 0.012) / 0.1, -1, 1)
-  const middle = bell(out - 0.08, 0.45)
+  const middle = bump(out - 0.08, 0.45)
   const worn =
-    smoothstep(0, 0.95, ahead) * middle * (0.7 * bell(up - 0.72, 0.12) + 0.34 * bell(up - 0.49, 0.05)) +
-    smoothstep(0, 0.95, -ahead) * middle * (0.45 * bell(up - 0.88, 0.05) + 0.2 * bell(up - 0.58, 0.14))
+    smoothstep(0, 0.95, ahead) * middle * (0.7 * bump(up - 0.72, 0.12) + 0.34 * bump(up - 0.49, 0.05)) +
+    smoothstep(0, 0.95, -ahead) * middle * (0.45 * bump(up - 0.88, 0.05) + 0.2 * bump(up - 0.58, 0.14))
   const deep =
     0.4 * smoothstep(0.4, 1, out) +
     0.4 * smoothstep(0.4, 1, -out) * smoothstep(0.86, 0.78, up) +
@@ -161,7 +161,7 @@ const denim: ClothPaint = ({ tube, turn, up }) => {
   const seams = leg
     ? seam(0.064 * (turn - Math.PI / 2)) * seam(0.064 * Math.min(turn + Math.PI / 2, 1.5 * Math.PI - turn))
     : seam(fromSide(turn, 0.155)) * seam(Math.abs(x))
-  const sewn = 1 - 0.22 * bell(pocket(turn, up, leg), 0.0016)
+  const sewn = 1 - 0.22 * bump(pocket(turn, up, leg), 0.0016)
   // Yarn of uneven thickness runs down the cloth: evenly blue, it would look like plastic.
   const yarn = noise(x * 330 + (leg ? turn * 33 : 0), up * 34, ahead * 4) - 0.5
   const cloud = noise(out * 5, up * 22, ahead * 5 + 9) - 0.5

@@ -9,7 +9,7 @@ import type { Cloth, Edge, Garment } from '../../person/garment'
 import { button, chain, laid } from '../../person/trims'
 import { coatFolds, coatSleeveFolds } from './folds'
 import {
-  bell,
+  bump,
   byHeight,
   downArm,
   downForearm,
@@ -114,7 +114,7 @@ export function coat(body: BodyField): Garment {
     ],
     triangles: 4400,
     hangs: true,
-    bends: (x, y, z) => (Math.abs(x) > 0.25 ? 0.4 * bell(downArm(x, y, z) - UPPER_ARM_LENGTH, 0.035) : 0),
+    bends: (x, y, z) => (Math.abs(x) > 0.25 ? 0.4 * bump(downArm(x, y, z) - UPPER_ARM_LENGTH, 0.035) : 0),
   }
 }
 
@@ -182,7 +182,7 @@ function coatField(body: BodyField): Field {
       const hanging = smoothMax(DRAPE(x, y, z), y - 1.372, 0.026)
       d = smoothMin(d, hanging - coatFolds(x0, y, z), 0.03)
     }
-    const room = ELBOW_ROOM * bell(downArm(x, y, z) - UPPER_ARM_LENGTH, 0.05)
+    const room = ELBOW_ROOM * bump(downArm(x, y, z) - UPPER_ARM_LENGTH, 0.05)
     const arm = smoothMin(upper(x, y, z), lower(x, y, z), 0.016) - coatSleeveFolds(x, y, z) - room
     return smoothMin(d, arm, 0.034)
   }

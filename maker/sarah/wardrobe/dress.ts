@@ -8,7 +8,7 @@ import type { BodyField } from '../../person/body-field'
 import type { Cloth, Garment } from '../../person/garment'
 import { cord, laid, traced } from '../../person/trims'
 import { bodiceFolds, skirtFolds } from './folds'
-import { armpitRoom, bell, cuff, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
+import { armpitRoom, bump, cuff, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
 import { WAIST } from './pattern'
 
 const HEM = 0.27
@@ -70,7 +70,7 @@ export function dress(body: BodyField): Garment {
       smoothMin(body.trunk(x, y, z), ellipsoid(x, y - 1.262, z - 0.05, 0.088, 0.052, 0.046), 0.03) - 0.0055
     d = smoothMin(d, over(x, y, z), 0.03)
     // Room to move under the arms.
-    d -= 0.004 * bell(y - 1.29, 0.05) * smoothstep(0.07, 0.125, x) + armpitRoom(x, y)
+    d -= 0.004 * bump(y - 1.29, 0.05) * smoothstep(0.07, 0.125, x) + armpitRoom(x, y)
     d = smoothMax(d, 1.085 - y, 0.014)
     if (y < 1.2) d = smoothMin(d, smoothMax(SKIRT(x, y, z) - skirtFolds(x0, y, z), y - 1.104, 0.006), 0.007)
     d = smoothMin(d, arms(x, y, z), 0.024)
@@ -93,7 +93,7 @@ export function dress(body: BodyField): Garment {
     ],
     triangles: 5400,
     hangs: true,
-    bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
+    bends: (x, y) => 0.4 * bump(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
 }
 

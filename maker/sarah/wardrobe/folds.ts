@@ -1,7 +1,7 @@
 import { mix, smoothstep } from '../../forms/curve'
 import { noise } from '../../forms/noise'
 import { type Crease, creased, LEG_BREAKS } from './creases'
-import { bell, downArm, roundArm, roundLeg } from './measures'
+import { bump, downArm, roundArm, roundLeg } from './measures'
 
 /*
  * How her clothes fold: metres that the cloth stands out of its smooth form at a place on her. The cloth is shaped
@@ -44,7 +44,7 @@ export function bodiceFolds(x0: number, y: number, z: number): number {
   const turn = Math.atan2(x, z + 0.012)
   const [c, s] = [Math.cos(turn), Math.sin(turn)]
   const gathered = fold((y + 0.025 * Math.cos(turn * 2)) * 100 + 2 * uneven(c * 1.4, y * 10, s * 1.4))
-  let height = 0.0014 * bell(y - 1.15, 0.03) * gathered * smoothstep(0.3, 0.9, turn)
+  let height = 0.0014 * bump(y - 1.15, 0.03) * gathered * smoothstep(0.3, 0.9, turn)
   if (x > 0.15 && y > 1.112)
     height +=
       0.0013 *
@@ -62,7 +62,7 @@ export function coatFolds(x0: number, y: number, z: number): number {
   const gathered = fold(y * 70 + 2 * uneven(c * 1.3, y * 4, s * 1.3))
   return (
     hanging * mix(1, 0.35, smoothstep(0.02, 0.09, z)) +
-    0.0015 * bell(y - 1.09, 0.06) * gathered * smoothstep(0.5, 1.2, Math.abs(turn))
+    0.0015 * bump(y - 1.09, 0.06) * gathered * smoothstep(0.5, 1.2, Math.abs(turn))
   )
 }
 

@@ -16,7 +16,7 @@ export const UPPER_ARM_LENGTH = length(sub(elbow, shoulder))
 export const byHeight = (points: Knots) => tabled(knots(points), 0, 1.5, 1e-3)
 
 /** A soft bump: 1 at 0, gone at about three times `reach`. */
-export const bell = (v: number, reach: number) => Math.exp(-0.5 * (v / reach) ** 2)
+export const bump = (v: number, reach: number) => Math.exp(-0.5 * (v / reach) ** 2)
 
 /** How far down her upper arm a point lies, from the shoulder. */
 export const downArm = (x: number, y: number, z: number) => dot(sub([Math.abs(x), y, z], shoulder), ARM)
@@ -62,11 +62,11 @@ export const yoke = (ease: number): Field => {
 
 /** Room over the joint of the shoulder, metres: where the arm comes forward it rises through close cloth. */
 export const shoulderRoom = (x: number, y: number): number =>
-  0.003 * bell(Math.hypot(Math.abs(x) - 0.17, y - 1.372), 0.034)
+  0.003 * bump(Math.hypot(Math.abs(x) - 0.17, y - 1.372), 0.034)
 
 /** Room where the arm meets the chest, metres: as it hangs, skin bulges there. */
 export const armpitRoom = (x: number, y: number): number =>
-  0.004 * bell(Math.hypot(Math.abs(x) - 0.138, y - 1.338), 0.026)
+  0.004 * bump(Math.hypot(Math.abs(x) - 0.138, y - 1.338), 0.026)
 
 /** A place on a sleeve, near enough for shading: `turn` as a sleeve's tube of cloth has it. */
 export function onArm(down: number, turn: number, radius: number): Vec3 {

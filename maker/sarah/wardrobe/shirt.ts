@@ -5,7 +5,7 @@ import { hem } from '../../mesh/cut'
 import type { BodyField } from '../../person/body-field'
 import type { Garment } from '../../person/garment'
 import { shirtFolds } from './folds'
-import { armpitRoom, bell, cuff, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
+import { armpitRoom, bump, cuff, drape, neckline, shortSleeve, shoulderRoom, yoke } from './measures'
 
 const DRAPE = drape(
   [
@@ -55,7 +55,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
     d = smoothMin(d, over(x, y, z), 0.03)
     // Room to turn the neck, and to move under the arms.
     d -= 0.003 * smoothstep(1.37, 1.42, y)
-    d -= 0.004 * bell(y - 1.3, 0.045) * smoothstep(0.08, 0.13, x) + armpitRoom(x, y)
+    d -= 0.004 * bump(y - 1.3, 0.045) * smoothstep(0.08, 0.13, x) + armpitRoom(x, y)
     if (y < 1.42) d = smoothMin(d, smoothMax(DRAPE(x, y, z), (y - 1.338) * 0.6, 0.04), 0.034)
     // They end under the shirt: their share fades out before it is no longer asked for.
     if (y < 1.11) d = smoothMin(d, trousers(x, y, z) - 0.011 + 0.016 * smoothstep(1.05, 1.11, y), 0.01)
@@ -78,7 +78,7 @@ export function shirt(body: BodyField, trousers: Field): Garment {
       { away: (x, y, z) => hemHeight(x, z) - y, finish: hem(0.015, 0.0008), step: 2 },
     ],
     triangles: 2900,
-    bends: (x, y) => 0.4 * bell(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
+    bends: (x, y) => 0.4 * bump(Math.hypot(Math.abs(x) - 0.175, y - 1.35), 0.05),
   }
 }
 

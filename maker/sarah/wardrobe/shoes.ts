@@ -9,7 +9,7 @@ import type { BodyField } from '../../person/body-field'
 import { type Cloth, type Garment, pair } from '../../person/garment'
 import { chain, cord, traced } from '../../person/trims'
 import { LANDMARKS } from '../landmarks'
-import { bell } from './measures'
+import { bump } from './measures'
 
 const { ankle } = LANDMARKS
 /** The leather begins at this height, inside the sole; metres. */
@@ -65,7 +65,7 @@ const leather =
   (begins: (along: number) => number): Field =>
   (x0, y, z0) => {
     const [x, z] = inShoe(x0, z0)
-    const side = outline(x, z) + 0.001 + Math.max(0, y - 0.026) * 0.1 - 0.002 * bell(y - 0.044, 0.018)
+    const side = outline(x, z) + 0.001 + Math.max(0, y - 0.026) * 0.1 - 0.002 * bump(y - 0.044, 0.018)
     return smoothMax(smoothMax(side, (y - INSTEP(z) - 0.003) * 0.9, 0.052), begins(z) - y, 0.004)
   }
 

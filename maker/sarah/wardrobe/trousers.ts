@@ -8,7 +8,7 @@ import type { Cloth, Garment } from '../../person/garment'
 import { chain, traced } from '../../person/trims'
 import { LANDMARKS } from '../landmarks'
 import { trouserFolds } from './folds'
-import { bell } from './measures'
+import { bump } from './measures'
 import { FORK } from './pattern'
 
 const { hip, knee, ankle } = LANDMARKS
@@ -26,7 +26,7 @@ export function trousers(body: BodyField): Garment {
     const cz = upper ? mix(0.004, knee[2] + 0.001, thigh) : mix(knee[2] + 0.001, ankle[2] + 0.013, shin)
     const radius = upper ? mix(0.08, 0.058, thigh ** 0.85) : mix(0.058, 0.0575, shin ** 0.8)
     // Wide at the ankles: a stretched foot's instep rises into the hem.
-    let leg = Math.hypot(x - cx, z - cz) - radius - 0.007 * bell(y - 0.09, 0.035)
+    let leg = Math.hypot(x - cx, z - cz) - radius - 0.007 * bump(y - 0.09, 0.035)
     leg = smoothMin(leg, body.leg(x, y, z) - (y < 0.3 ? 0.0065 : 0.004), 0.012)
     leg -= trouserFolds(x, y, z)
     leg = smoothMax(smoothMax(leg, y - 0.985, 0.06), (0.003 - x) * 0.9, 0.009)
@@ -46,7 +46,7 @@ export function trousers(body: BodyField): Garment {
     triangles: 2500,
     // At the fork as well, where legs and hips lie apart on the cloth: wide triangles would reach beyond its picture.
     bends: (_x, y) =>
-      0.5 * bell(y - knee[1] + 0.01, 0.032) + 0.4 * bell(y - 0.155, 0.04) + 0.4 * bell(y - FORK, 0.02),
+      0.5 * bump(y - knee[1] + 0.01, 0.032) + 0.4 * bump(y - 0.155, 0.04) + 0.4 * bump(y - FORK, 0.02),
   }
 }
 
