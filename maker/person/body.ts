@@ -5,7 +5,7 @@ import { adaptiveNet } from '../mesh/adaptive-net'
 import { excerpt, fieldNormals, isClosed, type Mesh, trianglesWhere, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
 import { heatWeights } from '../rig/heat-weights'
-import type { Joint } from '../rig/skeleton'
+import { type Joint, jointIndex } from '../rig/skeleton'
 import { bodyCores } from './body-cores'
 import type { BodyShape } from './body-field'
 import type { HairChain } from './hair'
@@ -109,28 +109,27 @@ export async function buildBody(
 
 /** Weights for her skin. The neck is shared out by height alone, on the head as on the body, and a wrist along the arm. */
 function personWeights(mesh: Mesh, shape: BodyShape, joints: readonly Joint[]): Float32Array {
-  const names = joints.map((joint) => joint.name)
-  const weights = heatWeights(mesh, bodyCores(joints, shape.marks), names)
+  const weights = heatWeights(mesh, bodyCores(joints, shape.marks), joints)
   const neck = neckShares(joints)
   const [, base] = placeOf(joints, 'neck.x')
   const wrists = ['l', 'r'].map((side) =>
-    ['c_forearm_twist', 'hand'].map((bone) => names.indexOf(`${bone}.${side}`)),
+    ['c_forearm_twist', 'hand'].map((bone) => jointIndex(joints, `${bone}.${side}`)),
   )
   for (let v = 0; v < vertexCount(mesh); v++) {
     const [x, y, z] = at(mesh, v)
     const along = Math.abs(x) > shape.marks.elbow[0] ? toHand(shape.hand, Math.abs(x), y, z)[0] : WRIST.from
     if (along > WRIST.from) {
       const [forearm, hand] = wrists[x > 0 ? 0 : 1] as [number, number]
-      const row = weights.subarray(v * names.length, (v + 1) * names.length)
+      const row = weights.subarray(v * joints.length, (v + 1) * joints.length)
       const both = row[forearm]! + row[hand]!
       row[hand] = both * smoothstep(WRIST.from, WRIST.to, along)
       row[forearm] = both - row[hand]!
     }
     const share = smoothstep(base - 0.027, base + 0.013, y) * smoothstep(0.09, 0.06, Math.abs(x))
     if (!share) continue
-    const row = weights.subarray(v * names.length, (v + 1) * names.length)
+    const row = weights.subarray(v * joints.length, (v + 1) * joints.length)
     for (let b = 0; b < row.length; b++) row[b]! *= 1 - share
-    for (const [bone, part] of neck([x, y, z])) row[names.indexOf(bone)]! += part * share
+    for (const [bone, part] of neck([x, y, z])) row[jointIndex(joints, bone)]! += part * share
   }
   return weights
 }
@@ -214,13 +213,13 @@ function passing(points: readonly Vec3[], y: number): Vec3 {
 }
 
 function weighed(mesh: Mesh, joints: readonly Joint[], shares: Shares): Float32Array {
-  const names = joints.map((joint) => joint.name)
-  const weights = new Float32Array(vertexCount(mesh) * names.length)
+  const size = joints.length
+  const weights = new Float32Array(vertexCount(mesh) * size)
   for (let v = 0; v < vertexCount(mesh); v++)
-    for (const [bone, share] of shares(at(mesh, v))) weights[v * names.length + names.indexOf(bone)]! += share
+    for (const [bone, share] of shares(at(mesh, v))) weights[v * size + jointIndex(joints, bone)]! += share
   return weights
 }
 
-const placeOf = (joints: readonly Joint[], name: string) => joints.find((joint) => joint.name === name)!.at
+const placeOf = (joints: readonly Joint[], name: string) => joints[jointIndex(joints, name)]!.at
 
 const at = (mesh: Mesh, v: number) => pointAt(mesh.positions, v)

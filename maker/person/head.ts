@@ -3,7 +3,7 @@ import { mix3, type Vec3 } from '../forms/vec3'
 import type { Look, TextureFile } from '../gltf/model'
 import { type Picture, png } from '../gltf/png'
 import { type Mesh, trianglesWhere } from '../mesh/mesh'
-import type { Joint } from '../rig/skeleton'
+import { type Joint, jointIndex } from '../rig/skeleton'
 import type { SkinWeights } from '../rig/weights'
 import { type Draft, headDraft, rigid } from './draft'
 import { cornea, type EyePaint, eyeball, glints, irisPicture, lashes, lashRoots, lidShade } from './eyes'
@@ -73,7 +73,7 @@ export function buildHead(
   const brows = browHairs(recipe.brow, BROW_HAIRS, head.frontAt)
 
   const wornAt = (name: string) => recipe.moves[name.replace(/Right$/, 'Left')]?.wornAt ?? 1
-  const bone = (name: string) => joints.findIndex((joint) => joint.name === name)
+  const bone = (name: string) => jointIndex(joints, name)
   const bones = { skull: bone('head.x'), left: bone('c_eye.l'), right: bone('c_eye.r') }
   const lidBones = { ...bones, left: bone('c_eyelid.l'), right: bone('c_eyelid.r') }
   const { skull } = bones

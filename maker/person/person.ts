@@ -4,7 +4,7 @@ import type { Look, TextureFile } from '../gltf/model'
 import { png } from '../gltf/png'
 import { type Mesh, vertexCount } from '../mesh/mesh'
 import type { Progress } from '../recipe'
-import { type Joint, rightName } from '../rig/skeleton'
+import { type Joint, jointIndex, rightName } from '../rig/skeleton'
 import { strongestFour } from '../rig/weights'
 import { type BodySkin, buildBody, hairWeights, headWeights } from './body'
 import { type BodyField, type BodyShape, bodyField } from './body-field'
@@ -124,14 +124,14 @@ export function darkened(draft: Draft, world: Surroundings, tint: Vec3, options:
 
 async function bothEars({ head, ear: shape, joints }: PersonRecipe, face: Draft): Promise<Draft> {
   const left = await ear(head, shape)
-  const skull = rigid([[joints.findIndex((joint) => joint.name === 'head.x'), 1]])
+  const skull = rigid([[jointIndex(joints, 'head.x'), 1]])
   return joinDrafts([left, mirrored(left)].map((one) => plainSkin('Hed_Ears', face, one, skull(one.mesh))))
 }
 
 function nailDrafts({ body, joints, looks }: PersonRecipe): Draft[] {
   return nails(body).flatMap((nail) =>
     [nail, { ...mirrored(nail), bone: rightName(nail.bone) }].map((one) => {
-      const weights = rigid([[joints.findIndex((joint) => joint.name === one.bone), 1]])(one.mesh)
+      const weights = rigid([[jointIndex(joints, one.bone), 1]])(one.mesh)
       return { name: 'Base_Nails', look: looks.nails, mesh: one.mesh, normals: one.normals, weights }
     }),
   )

@@ -1,6 +1,7 @@
 import { clamp } from '../forms/curve'
 import { add, distance, dot, pointAt, sub, type Vec3 } from '../forms/vec3'
 import { type Mesh, vertexCount } from '../mesh/mesh'
+import { type Joint, jointIndex } from './skeleton'
 
 /** A line inside the body from which a bone carries the flesh around it. A bone may have several. */
 export interface Core {
@@ -16,38 +17,34 @@ const LEAST_DISTANCE = 0.006 // metres
 const ROUNDS = 400
 
 /**
- * How much each bone carries each vertex (rows of `bones.length` numbers that sum to 1): every bone warms the
+ * How much each bone carries each vertex (rows of one number a joint, which sum to 1): every bone warms the
  * skin nearest to it, and the warmth spreads along the skin. Joints so bend over a stretch as wide as the limb
- * is thick. `softness` above 1 makes that stretch wider.
+ * is thick.
  */
-export function heatWeights(
-  mesh: Mesh,
-  cores: readonly Core[],
-  bones: readonly string[],
-  softness = 1,
-): Float32Array {
+export function heatWeights(mesh: Mesh, cores: readonly Core[], joints: readonly Joint[]): Float32Array {
   const count = vertexCount(mesh)
+  const carriers = cores.map(({ bone }) => jointIndex(joints, bone))
   const owner = new Int32Array(count)
   const heat = new Float64Array(count)
   for (let i = 0; i < count; i++) {
     const point = pointAt(mesh.positions, i)
     let nearest = Number.POSITIVE_INFINITY
-    for (const core of cores) {
+    for (const [k, core] of cores.entries()) {
       const away = coreDistance(core, point)
       if (away >= nearest) continue
       nearest = away
-      owner[i] = bones.indexOf(core.bone)
+      owner[i] = carriers[k]
     }
-    heat[i] = 1 / (softness * Math.max(nearest, LEAST_DISTANCE)) ** 2
+    heat[i] = 1 / Math.max(nearest, LEAST_DISTANCE) ** 2
   }
   const spread = new SkinHeat(mesh, heat)
-  const weights = new Float32Array(count * bones.length)
+  const weights = new Float32Array(count * joints.length)
   for (const bone of new Set(owner)) {
     const warmth = spread.from(owner, bone)
-    for (let i = 0; i < count; i++) weights[i * bones.length + bone] = clamp(warmth[i])
+    for (let i = 0; i < count; i++) weights[i * joints.length + bone] = clamp(warmth[i])
   }
   for (let i = 0; i < count; i++) {
-    const row = weights.subarray(i * bones.length, (i + 1) * bones.length)
+    const row = weights.subarray(i * joints.length, (i + 1) * joints.length)
     const sum = row.reduce((a, b) => a + b)
     for (let b = 0; b < row.length; b++) row[b] /= sum
   }

@@ -16,6 +16,13 @@ export interface Joint {
   readonly extras?: Readonly<Record<string, unknown>>
 }
 
+/** A joint's place in the list. Throws when it isn't there: what it is to carry would hang from another. */
+export function jointIndex(joints: readonly Joint[], name: string): number {
+  const index = joints.findIndex((joint) => joint.name === name)
+  if (index < 0) throw new Error(`The skeleton has no joint "${name}"`)
+  return index
+}
+
 /** The joints of the left side (names ending in ".l") and after each its mirror image (".r"). */
 export function bothSides(left: readonly Joint[]): Joint[] {
   return left.flatMap((joint) => [joint, mirrored(joint)])

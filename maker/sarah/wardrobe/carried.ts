@@ -1,6 +1,7 @@
 import { bell, smoothstep } from '../../forms/curve'
 import { type Mesh, vertexCount } from '../../mesh/mesh'
 import type { BodySkin } from '../../person/body'
+import { jointIndex } from '../../rig/skeleton'
 import { transferWeights } from '../../rig/transfer-weights'
 import { SKIRT_TOP } from '../clearance'
 import { SKELETON } from '../skeleton'
@@ -19,7 +20,7 @@ export const withBone =
   (left: string, right = left): Carried =>
   (cloth) => {
     const weights = new Float32Array(vertexCount(cloth) * SKELETON.length)
-    const bones = [boneIndex(left), boneIndex(right)] as const
+    const bones = [jointIndex(SKELETON, left), jointIndex(SKELETON, right)] as const
     for (let v = 0; v < vertexCount(cloth); v++)
       weights[v * SKELETON.length + bones[cloth.positions[v * 3]! > 0 ? 0 : 1]] = 1
     return weights
@@ -54,7 +55,7 @@ export const asTrousers =
 /** Gives her pelvis so much of each vertex's weight, 0 to 1, by where that lies. */
 function heldByPelvis(weights: Float32Array, cloth: Mesh, shareAt: (x: number, y: number) => number) {
   const size = SKELETON.length
-  const pelvis = boneIndex('root.x')
+  const pelvis = jointIndex(SKELETON, 'root.x')
   for (let v = 0; v < vertexCount(cloth); v++) {
     const held = shareAt(cloth.positions[v * 3]!, cloth.positions[v * 3 + 1]!)
     const row = weights.subarray(v * size, (v + 1) * size)
@@ -62,10 +63,4 @@ function heldByPelvis(weights: Float32Array, cloth: Mesh, shareAt: (x: number, y
     row[pelvis]! += held
   }
   return weights
-}
-
-function boneIndex(name: string): number {
-  const index = SKELETON.findIndex((joint) => joint.name === name)
-  if (index < 0) throw new Error(`She has no bone "${name}"`)
-  return index
 }
