@@ -8,7 +8,7 @@ import type { MadeFile } from '../recipe'
 export async function checkModel(
   path: string,
   files: readonly MadeFile[],
-  elsewhere: readonly string[] = [],
+  elsewhere: readonly string[],
 ): Promise<void> {
   const bytesOf = (wanted: string) => {
     if (elsewhere.includes(wanted)) return new Uint8Array()

@@ -1,4 +1,4 @@
-import { vertexCount } from '../mesh/mesh'
+import { joinMeshes, vertexCount } from '../mesh/mesh'
 import type { ShapeOffsets, Surface } from './model'
 
 /**
@@ -9,12 +9,6 @@ export function merged(surfaces: readonly Surface[]): Surface {
   const [first] = surfaces
   if (!first) throw new Error('Nothing to merge')
   const counts = surfaces.map(({ mesh }) => vertexCount(mesh))
-  const triangles: number[] = []
-  let start = 0
-  surfaces.forEach(({ mesh }, i) => {
-    for (const vertex of mesh.triangles) triangles.push(vertex + start)
-    start += counts[i]
-  })
   const chain = (pick: (surface: Surface) => ArrayLike<number> | undefined): number[] | undefined => {
     if (!pick(first)) return undefined
     const all: number[] = []
@@ -23,10 +17,7 @@ export function merged(surfaces: readonly Surface[]): Surface {
   }
   return {
     look: first.look,
-    mesh: {
-      positions: Float64Array.from(chain(({ mesh }) => mesh.positions)!),
-      triangles: Uint32Array.from(triangles),
-    },
+    mesh: joinMeshes(surfaces.map(({ mesh }) => mesh)),
     normals: chain(({ normals }) => normals)!,
     colours: chain(({ colours }) => colours),
     uvs: chain(({ uvs }) => uvs),

@@ -4,7 +4,7 @@ import { MeshoptDecoder } from 'meshoptimizer'
 import { expect, test } from 'vitest'
 import { type Look, modelFiles, type Surface } from './model'
 
-const look: Look = { name: 'skin', cutoff: 0.5 }
+const look: Look = { name: 'skin' }
 const quad: Surface = {
   look,
   mesh: {

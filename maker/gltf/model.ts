@@ -50,8 +50,6 @@ export interface Look {
   readonly metalness?: number
   /** Light of its own, linear. */
   readonly glow?: readonly [number, number, number]
-  /** Draw only where the picture's alpha reaches this. */
-  readonly cutoff?: number
   readonly bothSides?: boolean
   readonly extras?: Readonly<Record<string, unknown>>
   /** For what few materials need: extensions, further maps. */
@@ -106,14 +104,18 @@ export interface Model {
  */
 const STEP = { position: 2 ** -17, normal: 2 ** -9, moved: 2 ** -14, turned: 2 ** -7 }
 
+const MODEL = 'model.gltf'
+/** The buffer of all that isn't deferred. */
+const MAIN_BUFFER = 'model.bin'
+
 /**
  * The model as a glTF document with its buffers and pictures.
  * Positions stay floats in metres: what measures or bends the body reads them as they are.
  */
-export async function modelFiles(model: Model, path = 'model.gltf'): Promise<MadeFile[]> {
+export async function modelFiles(model: Model): Promise<MadeFile[]> {
   await MeshoptEncoder.ready
   const document = new Document().setLogger(new Logger(Logger.Verbosity.WARN))
-  const writer = new Writer(document, path.replace(/\.gltf$/, '.bin'))
+  const writer = new Writer(document)
   const scene = document.createScene('character')
   document
     .getRoot()
@@ -149,12 +151,12 @@ export async function modelFiles(model: Model, path = 'model.gltf'): Promise<Mad
   })
   json.asset.generator = 'character maker'
   const files = [
-    { path, bytes: new TextEncoder().encode(JSON.stringify(json)) },
+    { path: MODEL, bytes: new TextEncoder().encode(JSON.stringify(json)) },
     ...Object.entries(resources).map(([name, bytes]) => ({ path: name, bytes })),
     ...writer.sizes,
   ]
   const elsewhere = textures.filter((texture) => !texture.getImage()).map((texture) => texture.getURI())
-  await checkModel(path, files, elsewhere)
+  await checkModel(MODEL, files, elsewhere)
   return files
 }
 
@@ -163,16 +165,14 @@ const constructorOf = (extension: object) => extension.constructor as ExtensionC
 
 class Writer {
   readonly #document: Document
-  readonly #mainBuffer: string
   readonly #materials = new Map<Look, Material>()
   readonly #pictures = new Map<string, Texture>()
   /** The files of pictures that come in several sizes. */
   readonly sizes: MadeFile[] = []
 
-  constructor(document: Document, mainBuffer: string) {
+  constructor(document: Document) {
     this.#document = document
-    this.#mainBuffer = mainBuffer
-    document.createBuffer(mainBuffer).setURI(mainBuffer)
+    document.createBuffer(MAIN_BUFFER).setURI(MAIN_BUFFER)
   }
 
   skin(joints: readonly Joint[], armature: Node) {
@@ -193,7 +193,7 @@ class Writer {
       skin.addJoint(node)
       inverses.set(inverseMatrix(joint.at, turn), i * 16)
     })
-    skin.setInverseBindMatrices(this.#accessor('MAT4', inverses, this.#mainBuffer))
+    skin.setInverseBindMatrices(this.#accessor('MAT4', inverses, MAIN_BUFFER))
     return skin
   }
 
@@ -211,7 +211,7 @@ class Writer {
       .setExtras({ ...piece.extras })
   }
 
-  #surface(surface: Surface, buffer = this.#mainBuffer) {
+  #surface(surface: Surface, buffer = MAIN_BUFFER) {
     const { mesh, normals, colours, uvs, tangents, weights, shapes } = surface
     const vectors = (values: ArrayLike<number>, step: number) =>
       this.#accessor('VEC3', rounded(values, step), buffer)
@@ -260,7 +260,6 @@ class Writer {
     if (look.picture) material.setBaseColorTexture(this.picture(look.picture))
     if (look.relief) material.setNormalTexture(this.picture(look.relief))
     if (look.repeat) this.#repeat(material, look.repeat)
-    if (look.cutoff !== undefined) material.setAlphaMode('MASK').setAlphaCutoff(look.cutoff)
     look.finish?.(material, this.#document)
     this.#materials.set(look, material)
     return material

@@ -1,6 +1,7 @@
 import { normalize } from '../forms/vec3'
+import { merged } from '../gltf/merge'
 import type { Look, Piece, ShapeOffsets } from '../gltf/model'
-import { joinMeshes, type Mesh, mirroredMesh, smoothNormals, vertexCount } from '../mesh/mesh'
+import { type Mesh, mirroredMesh, smoothNormals, vertexCount } from '../mesh/mesh'
 import type { SkinWeights } from '../rig/weights'
 import type { Offsets } from './face-shapes'
 import { type HeadShape, toModel } from './head-field'
@@ -78,24 +79,12 @@ export function grouped(drafts: readonly Draft[]): Piece[] {
   })
 }
 
-/** Several drafts of one look as one. Only a draft that stays alone keeps its face shapes. */
+/** Several drafts of one look as one. */
 export function joinDrafts(drafts: readonly Draft[]): Draft {
   const [first] = drafts
   if (drafts.length === 1) return first!
-  const list = (pick: (draft: Draft) => ArrayLike<number>) =>
-    drafts.flatMap((draft) => Array.from(pick(draft)))
-  return {
-    ...first!,
-    mesh: joinMeshes(drafts.map((draft) => draft.mesh)),
-    normals: Float64Array.from(list((draft) => draft.normals)),
-    uvs: first!.uvs && list((draft) => draft.uvs!),
-    colours: first!.colours && list((draft) => draft.colours!),
-    shapes: undefined,
-    weights: {
-      joints: Uint16Array.from(list((draft) => draft.weights.joints)),
-      shares: Float32Array.from(list((draft) => draft.weights.shares)),
-    },
-  }
+  const { normals, weights, ...joined } = merged(drafts)
+  return { ...joined, name: first!.name, normals: Float64Array.from(normals), weights: weights! }
 }
 
 /** The other side's twin of a surface. */

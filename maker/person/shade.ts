@@ -81,15 +81,10 @@ function evened(mesh: Mesh, values: Float32Array): Float32Array {
  * Colours darkened where little light comes; `tint` says how strongly each of red, green and blue fades. What else
  * a vertex has, how much it covers, stays.
  */
-export function shaded(
-  open: Float32Array,
-  colours: ArrayLike<number> | undefined,
-  tint: Vec3,
-  plain: Vec3 = [1, 1, 1],
-): Float32Array {
+export function shaded(open: Float32Array, colours: ArrayLike<number> | undefined, tint: Vec3): Float32Array {
   const size = colours ? colours.length / open.length : 3
   return Float32Array.from({ length: open.length * size }, (_, i) => {
     const light = i % size < 3 ? clamp(open[Math.floor(i / size)]! * 1.12 + 0.03) ** tint[i % size]! : 1
-    return light * (colours ? colours[i]! : plain[i % 3]!)
+    return light * (colours?.[i] ?? 1)
   })
 }

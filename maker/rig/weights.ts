@@ -16,12 +16,7 @@ const SMOOTHING = 40
  * How much each bone carries each vertex (rows of `bones.length` numbers that sum to 1), from how near the
  * vertex lies to the bone's forms, smoothed over the surface so that joints bend instead of breaking.
  */
-export function formWeights(
-  mesh: Mesh,
-  body: Sculpture,
-  bones: readonly string[],
-  rounds = SMOOTHING,
-): Float32Array {
+export function formWeights(mesh: Mesh, body: Sculpture, bones: readonly string[]): Float32Array {
   const owner = body.forms.map((form) => bones.indexOf(form.bone!))
   const distances = new Float64Array(owner.length)
   const weights = new Float32Array(vertexCount(mesh) * bones.length)
@@ -39,7 +34,7 @@ export function formWeights(
     const sum = row.reduce((a, b) => a + b)
     for (let b = 0; b < row.length; b++) row[b] /= sum
   }
-  return smoothOver(mesh, weights, bones.length, rounds)
+  return smoothOver(mesh, weights, bones.length, SMOOTHING)
 }
 
 /** Evens out values over the surface: `size` numbers a vertex, each pulled towards its neighbours' mean. */
