@@ -62,8 +62,10 @@
   watch('texStorage3D', (gl, target, count, format, width, height, depth) =>
     note(gl, target, 0, levels(count, format, width, height, depth)),
   )
-  watch('texImage2D', (gl, target, level, format, width, height) => {
-    if (typeof height === 'number') note(gl, target, `${target} ${level}`, size(format, width, height))
+  watch('texImage2D', (gl, target, level, format, ...more) => {
+    // It is given either a size and bytes, or a picture that has one: format, type and picture.
+    const [width, height] = more.length > 3 ? more : [more[2].width, more[2].height]
+    note(gl, target, `${target} ${level}`, size(format, width, height))
   })
   watch('texImage3D', (gl, target, level, format, width, height, depth) =>
     note(gl, target, level, size(format, width, height, depth)),
