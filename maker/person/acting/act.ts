@@ -24,24 +24,27 @@ export function mirrored({ facing, ...to }: HandTo): HandTo {
   }
 }
 
-type Channels = Readonly<Record<string, PoseValue>>
+type Channels<Name extends string> = Readonly<Partial<Record<Name, PoseValue>>>
+type Place = 'x' | 'y' | 'z'
+type Turn = 'pitch' | 'turn' | 'tilt'
+type Foot = Place | Turn | 'carry' | 'free' | 'toes' | 'out' | 'low' | 'kneel'
 
 /** What a person does at one moment; see `actor.ts` for parts and channels. What isn't said passes by. */
 export interface Beat {
-  readonly body?: Channels
-  readonly spine?: Channels
-  readonly chest?: Channels
-  readonly head?: Channels
-  readonly shoulderL?: Channels
-  readonly shoulderR?: Channels
-  readonly armL?: Channels
-  readonly armR?: Channels
-  readonly wristL?: Channels
-  readonly wristR?: Channels
-  readonly footL?: Channels
-  readonly footR?: Channels
-  readonly kneeL?: Channels
-  readonly kneeR?: Channels
+  readonly body?: Channels<Place | Turn>
+  readonly spine?: Channels<Turn>
+  readonly chest?: Channels<Turn>
+  readonly head?: Channels<Turn | 'follow'>
+  readonly shoulderL?: Channels<'up' | 'ahead'>
+  readonly shoulderR?: Channels<'up' | 'ahead'>
+  readonly armL?: Channels<Turn | 'twist' | 'elbow'>
+  readonly armR?: Channels<Turn | 'twist' | 'elbow'>
+  readonly wristL?: Channels<'bend' | 'side' | 'roll'>
+  readonly wristR?: Channels<'bend' | 'side' | 'roll'>
+  readonly footL?: Channels<Foot>
+  readonly footR?: Channels<Foot>
+  readonly kneeL?: Channels<Place | 'aim'>
+  readonly kneeR?: Channels<Place | 'aim'>
   /** `null` lets the arm hang. */
   readonly handL?: HandTo | null
   readonly handR?: HandTo | null

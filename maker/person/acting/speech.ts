@@ -10,9 +10,11 @@ export interface Gesture {
 }
 
 /** How her trunk and head stand to a thought; see `actor.ts` for parts and channels. */
-export type Attitude = Readonly<
-  Partial<Record<'body' | 'spine' | 'chest' | 'head' | 'shoulderL' | 'shoulderR', Record<string, number>>>
->
+export type Attitude = {
+  readonly [Part in 'body' | 'spine' | 'chest' | 'head' | 'shoulderL' | 'shoulderR']?: Readonly<
+    Partial<Record<keyof NonNullable<Beat[Part]>, number>>
+  >
+}
 
 /** What she does on one stressed word. A hand that isn't named stays where it is; `null` lets it hang. */
 export interface Stroke extends Attitude {

@@ -1,6 +1,6 @@
 import { ramp } from '../../motion/curve'
 import type { ClipOf } from '../../motion/library'
-import type { Layer, PoseValue } from '../../motion/pose'
+import type { Layer } from '../../motion/pose'
 import { type Act, type Beat, type Beats, type HandTo, mirrored } from '../../person/acting/act'
 import { SHAPES } from '../hands'
 import * as g from './gestures'
@@ -296,7 +296,7 @@ export const CONFUSED: ClipOf<Act> = {
 const FLIP = { leaves: 26 / 30, air: 19 / 30, pace: (981 * 19) / 30 / 2 }
 const LANDS = FLIP.leaves + FLIP.air
 
-const feet = (channels: Record<string, PoseValue>): Beat => ({ footL: channels, footR: channels })
+const feet = (channels: Beat['footL']): Beat => ({ footL: channels, footR: channels })
 
 const SWUNG_BACK: HandTo = { at: [0.27, 0.98, -0.3], bend: [0.5, 0.2, -1] }
 const SWINGS_BY: HandTo = { at: [0.3, 1.0, 0.3], bend: [0.8, -0.2, -0.8] }
