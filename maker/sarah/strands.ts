@@ -4,7 +4,7 @@ import type { HairChain } from '../person/hair'
 import type { Joint } from '../rig/skeleton'
 
 /** Where her hair turns, from where it leaves her head down to its ends. Metres over the floor. */
-const HEIGHTS = [1.57, 1.505, 1.44, 1.37] as const
+const HEIGHTS = [1.57, 1.53, 1.49, 1.45, 1.408, 1.365] as const
 
 /** Joints down a guide of her hair (model space), the first of them in the back of her head. */
 export function chainAlong(side: HairChain['side'], number: number, guide: readonly Vec3[]): HairChain {
@@ -53,6 +53,21 @@ const onBothSides = ({ from: [fx, fy, fz, fr], to: [tx, ty, tz, tr] }: HairRest)
   { from: [-fx, fy, fz, fr], to: [-tx, ty, tz, tr] },
 ]
 
+/** An arm, down to the hand that she rests her head on. */
+function armRests(side: 'l' | 'r'): Readonly<Record<string, readonly HairRest[]>> {
+  const [elbow, wrist, fingers] = [
+    [0.353, 1.162, -0.024],
+    [0.516, 0.937, 0.02],
+    [0.587, 0.828, 0.055],
+  ] as const
+  const ball = ([x, y, z]: Vec3, radius: number) => [side === 'l' ? x : -x, y, z, radius] as const
+  return {
+    [`c_arm_twist.${side}`]: [{ from: ball([0.175, 1.37, -0.018], 0.05), to: ball(elbow, 0.04) }],
+    [`c_forearm_stretch.${side}`]: [{ from: ball(elbow, 0.04), to: ball(wrist, 0.027) }],
+    [`hand.${side}`]: [{ from: ball(wrist, 0.027), to: ball(fingers, 0.02) }],
+  }
+}
+
 /** What her hair lies on, by the joint that carries it: dressed, for it lies on her clothes. */
 export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {
   'head.x': [
@@ -67,6 +82,6 @@ export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {
     { from: [-0.065, 1.2, -0.005, 0.1], to: [0.065, 1.2, -0.005, 0.1] },
     ...onBothSides({ from: [0.04, 1.385, -0.03, 0.052], to: [0.155, 1.362, -0.018, 0.055] }),
   ],
-  'c_arm_twist.l': [{ from: [0.175, 1.37, -0.018, 0.05], to: [0.345, 1.17, -0.024, 0.04] }],
-  'c_arm_twist.r': [{ from: [-0.175, 1.37, -0.018, 0.05], to: [-0.345, 1.17, -0.024, 0.04] }],
+  ...armRests('l'),
+  ...armRests('r'),
 }

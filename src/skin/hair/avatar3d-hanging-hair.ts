@@ -14,7 +14,6 @@ interface Support {
 
 const turned = new Matrix4()
 const headTurn = new Quaternion()
-const neckTurn = new Quaternion()
 const chestTurn = new Quaternion()
 
 /**
@@ -24,7 +23,6 @@ const chestTurn = new Quaternion()
 export class AvatarHangingHair implements HangingHair {
   private readonly toModel: Matrix4
   private readonly head: RestCarrier
-  private readonly neck: RestCarrier
   private readonly chest: RestCarrier
   private readonly supports: readonly Support[]
   /** The joints at rest, model space. */
@@ -38,14 +36,12 @@ export class AvatarHangingHair implements HangingHair {
   constructor(
     private readonly model: Object3D,
     head: Object3D,
-    neck: Object3D,
     chest: Object3D,
     private readonly joints: readonly Object3D[],
   ) {
     model.updateWorldMatrix(true, true)
     this.toModel = model.matrixWorld.clone().invert()
     this.head = new RestCarrier(head, model.matrixWorld)
-    this.neck = new RestCarrier(neck, model.matrixWorld)
     this.chest = new RestCarrier(chest, model.matrixWorld)
     this.supports = supportsOf(model)
     this.rests = joints.map(({ matrixWorld }) => this.toModel.clone().multiply(matrixWorld))
@@ -61,10 +57,9 @@ export class AvatarHangingHair implements HangingHair {
   }
 
   update(now: number): void {
-    const { model, toModel, head, neck, chest, strands } = this
+    const { model, toModel, head, chest, strands } = this
     toModel.copy(model.matrixWorld).invert()
     head.update(toModel)
-    neck.update(toModel)
     chest.update(toModel)
     for (const { carrier, rest, now } of this.supports) {
       carrier.update(toModel)
@@ -72,9 +67,8 @@ export class AvatarHangingHair implements HangingHair {
       now.to.fromArray(rest.to).applyMatrix4(carrier.matrix)
     }
     headTurn.setFromRotationMatrix(head.matrix)
-    neckTurn.setFromRotationMatrix(neck.matrix)
     chestTurn.setFromRotationMatrix(chest.matrix)
-    strands.update(now, head.matrix, headTurn, neckTurn, chestTurn)
+    strands.update(now, head.matrix, headTurn, chestTurn)
     for (let i = 0; i < this.joints.length; i++) {
       const { at, turn } = strands.pieces[i]
       this.joints[i].matrixWorld
@@ -98,8 +92,8 @@ export function hangingHair({ model, bones }: Pick<Avatar3D, 'model' | 'bones'>)
     if (node.userData.avatarHair) joints.push(node)
     if (nameOf(node) === UPPER_CHEST) chest = node
   })
-  if (!joints.length || !bones.head || !bones.neck || !chest) return null
-  return new AvatarHangingHair(model!, bones.head, bones.neck, chest, joints)
+  if (!joints.length || !bones.head || !chest) return null
+  return new AvatarHangingHair(model!, bones.head, chest, joints)
 }
 
 function supportsOf(model: Object3D): Support[] {

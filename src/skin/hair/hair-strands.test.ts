@@ -10,11 +10,11 @@ const HEAD = {
 } as const
 
 /** Combed a little aslant beside her left cheek. */
-const LOCK = [
-  { at: new Vector3(0.09, 1.57, 0.03), above: -1, bone: [0.002, -0.065, 0.002] },
-  { at: new Vector3(0.092, 1.505, 0.032), above: 0, bone: [0.004, -0.065, 0.004] },
-  { at: new Vector3(0.096, 1.44, 0.036), above: 1, bone: [0.004, -0.07, 0.002] },
-] as const
+const LOCK = [0, 1, 2, 3, 4].map((i) => ({
+  at: new Vector3(0.09 + 0.002 * i, 1.57 - 0.04 * i, 0.03 + 0.002 * i),
+  above: i - 1,
+  bone: [0.002, -0.04, 0.002] as const,
+}))
 
 /** Her head with a lock, which she leans over that way, so many metres over the floor. */
 class Leaning {
@@ -37,9 +37,9 @@ class Leaning {
     this.head.from.copy(HEAD.from).applyMatrix4(carry)
     this.head.to.copy(HEAD.to).applyMatrix4(carry)
     for (const end = this.now + seconds * 1000; this.now < end; this.now += 1000 / 60)
-      this.hair.update(this.now, carry, turn, turn, turn)
+      this.hair.update(this.now, carry, turn, turn)
     const ends = this.hair.pieces.map(({ end }) => end)
-    const [, middle, last] = ends
+    const [middle, last] = ends.slice(-2)
     return {
       ends,
       offPlumb: MathUtils.radToDeg(
@@ -48,7 +48,7 @@ class Leaning {
           .sub(middle)
           .angleTo(new Vector3(0, -1, 0)),
       ),
-      turned: MathUtils.radToDeg(2 * Math.acos(Math.min(1, Math.abs(this.hair.pieces[2].turn.w)))),
+      turned: MathUtils.radToDeg(2 * Math.acos(Math.min(1, Math.abs(this.hair.pieces.at(-1)!.turn.w)))),
       inHead: Math.max(...ends.map((end) => depthIn(this.head, end))),
     }
   }
@@ -78,18 +78,20 @@ it.each([
   expect(inHead).toBeLessThan(0)
 })
 
-it('falls back from her face as she lies on her other side', () => {
+it('lies along her cheek and falls past her jaw in one bow as she lies on her other side', () => {
   const { ends, inHead } = new Leaning().hold(3, 0, 80, 0.3)
-  expect(ends[2].z).toBeLessThan(LOCK[0].at.z - 0.08)
-  expect(ends[2].y).toBeLessThan(ends[0].y)
+  const ways = ends.slice(1).map((end, i) => end.clone().sub(ends[i]).normalize())
+  expect(ways[0].y).toBeGreaterThan(-0.7)
+  expect(ways.at(-1)!.y).toBeLessThan(-0.7)
+  for (const [i, way] of ways.slice(1).entries()) expect(way.y).toBeLessThan(ways[i].y + 0.01)
   expect(inHead).toBeLessThan(0)
 })
 
 it('comes late when she bows', () => {
   const her = new Leaning()
   her.hold(1, 0, 0)
-  const late = her.hold(0.05, 50, 0).ends[2].clone()
-  expect(late.distanceTo(her.hold(3, 50, 0).ends[2])).toBeGreaterThan(0.01)
+  const late = her.hold(0.05, 50, 0).ends.at(-1)!.clone()
+  expect(late.distanceTo(her.hold(3, 50, 0).ends.at(-1)!)).toBeGreaterThan(0.01)
 })
 
 it('lies on the floor when she does', () => {
@@ -108,7 +110,7 @@ it('comes to rest on a shoulder that lies under it however she holds her neck an
   const upright = new Quaternion()
   // She sinks her head between her shoulders.
   const carry = new Matrix4().makeTranslation(0, -0.06, 0)
-  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, upright, upright, upright)
+  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, upright, upright)
   for (const { end } of hair.pieces) expect(depthIn(shoulder, end)).toBeLessThan(0.001)
 })
 
@@ -122,12 +124,13 @@ it.each([35, 60])('stays before her shoulder in a soft bow as she turns her head
   const turn = new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), MathUtils.degToRad(yaw))
   const carry = new Matrix4().makeRotationFromQuaternion(turn)
   const upright = new Quaternion()
-  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, turn, upright, upright)
+  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, turn, upright)
   const ways = hair.pieces.map(({ at, end }) => end.clone().sub(at))
   for (const [i, way] of ways.slice(1).entries())
     expect(MathUtils.radToDeg(way.angleTo(ways[i]))).toBeLessThan(25)
-  expect(hair.pieces[2].end.z).toBeGreaterThan(0)
-  expect(depthIn(shoulder, hair.pieces[2].end)).toBeLessThan(0)
+  const { end } = hair.pieces.at(-1)!
+  expect(end.z).toBeGreaterThan(0)
+  expect(depthIn(shoulder, end)).toBeLessThan(0)
 })
 
 it('lets no tip stand up as a shoulder passes under it', () => {
@@ -139,8 +142,8 @@ it('lets no tip stand up as a shoulder passes under it', () => {
     const forward = Math.min(0.04, now / 11000 - 0.05)
     shoulder.from.set(0, 1.38, forward)
     shoulder.to.set(0.2, 1.38, forward)
-    hair.update(now, new Matrix4(), upright, upright, upright)
-    const { at, end } = hair.pieces[2]
+    hair.update(now, new Matrix4(), upright, upright)
+    const { at, end } = hair.pieces.at(-1)!
     highest = Math.max(highest, end.clone().sub(at).normalize().y)
   }
   expect(highest).toBeLessThan(0)
@@ -158,12 +161,14 @@ it('presses the hair round her neck flat under a lock that lies on top of it, an
       radii: [0.07, 0.07],
       soft,
     } as const
-    const hair = new HairStrands(
-      [{ at: new Vector3(side * 0.1, 1.57, 0.05), above: -1, bone: [0, -0.065, 0] }],
-      [neck],
-    )
-    for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, lying, lying, lying)
-    return -depthIn(neck, hair.pieces[0].end)
+    const lock = LOCK.map(({ above }) => ({
+      at: new Vector3(side * 0.1, 1.57 - 0.04 * (above + 1), 0),
+      above,
+      bone: [0, -0.04, 0] as const,
+    }))
+    const hair = new HairStrands(lock, [neck])
+    for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, lying, lying)
+    return -depthIn(neck, hair.pieces.at(-1)!.end)
   }
   expect(least(0.02, 1)).toBeLessThan(least(0, 1) - 0.01)
   expect(least(0.02, -1)).toBeCloseTo(least(0, -1), 4)
@@ -175,7 +180,7 @@ it('lets an earring hang plumb from its hook, whatever her head does', () => {
   const lying = new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), MathUtils.degToRad(80))
   const carry = new Matrix4().makeRotationFromQuaternion(lying)
   const upright = new Quaternion()
-  for (let now = 0; now < 2000; now += 1000 / 60) earring.update(now, carry, lying, upright, upright)
+  for (let now = 0; now < 2000; now += 1000 / 60) earring.update(now, carry, lying, upright)
   const [{ at, end }] = earring.pieces
   expect(
     end

@@ -34,54 +34,40 @@ export interface Cone {
 
 /** How her hair hangs, by how many joints from her head; and last what hangs on a hook. */
 const HANGS = Object.freeze({
-  /** So much of it hangs down instead of going with her head. */
-  loose: [0.6, 1, 1, 1],
+  /**
+   * So much of it hangs down instead of going with her head. It bends little by little: hanging from its first joint on, it
+   * fell into her eyes as she lay on her side, and left her nape bare.
+   */
+  loose: [0.1, 0.35, 0.7, 0.95, 1, 1],
   /**
    * So much of her head's turn on her chest its lower end leaves out: it lies before her shoulder or behind it. Turned on
    * to the shoulder with her head it had no way down, and folded.
    */
-  stays: [0.25, 0.6, 0.9, 0],
+  stays: [0.15, 0.35, 0.55, 0.75, 0.9, 0],
   /** How fast it swings, radians a second. */
-  rate: [22, 15, 10, 18],
+  rate: [24, 20, 16, 13, 10, 18],
 })
 const HOOKED = HANGS.loose.length - 1
 /** So much of her head's way it goes along at once: with less it stood up behind her as she sank down. */
 const GOES_ALONG = 0.75
-/**
- * Lying on her side she has the hair on top swept back from her face: straight down it came to lie across her mouth and
- * stuck out of her chin. `back` is how far behind her it hangs for each metre down; it begins and ends to be so with her
- * upper ear that high over the middle of her head, as a sine. From 2 on it stood out level behind her. Hair over
- * her nape stays there; from `nape` to `face` (metres ahead) more and more of it is swept.
- */
-const SWEPT = Object.freeze({ back: 1.4, begins: 0.4, ends: 0.8, nape: -0.1, face: -0.02 })
 /** 1 comes to rest without swinging past. */
 const DAMPING = 0.75
-/** A lock lies in a bow: so much of what bears a piece of it aside bears the next one too. */
-const STIFF = 0.5
 /**
- * A lock turns by at most so much from one piece to the next, as a cosine: tips stood up from her shoulders. At 0.4 it no
- * longer came to lie on the floor, and went through it.
+ * So much of what bears a piece aside bears the next one down too, and what hangs next to it: a lock lies in a bow, and
+ * all of them as one mass. Together they stay below 1, or nothing would hang any more.
  */
-const BEND = 0.3
+const SHARES = Object.freeze({ down: 0.4, beside: 0.35 })
+/** A lock turns by at most so much from one piece to the next, as a cosine: tips stood up from her shoulders. */
+const BEND = 0.7
 /** How far hair keeps off what it lies on, unless it was combed closer; and how high on the floor it lies. Metres. */
-const OFF = 0.014
+const OFF = 0.007
 const THICK = 0.014
-/** What can only lie on her back is pressed so much nearer to her: else it stood up from there. Metres. */
-const PRESSED = 0.005
 /**
- * What has swung into something goes so much of its way to where it would rest in each step. Out by the shortest way it
- * came to hang before her throat, and never found back; at 0.3 it jumped.
+ * What has sunk into something comes out by the shortest way, in so many rounds and by at most so much in each step: all
+ * at once, a lock that a shoulder had run into jumped. Metres.
  */
-const GETS_OUT = 0.08
-/** In so many halvings is found how far from hanging hair comes to lie. */
-const HALVINGS = 4
-/**
- * Hair that would sink in by less than this slides off by the shortest way, in so many rounds and to within so much;
- * less the more she leans, for as she slept it came out across her mouth. Metres.
- */
-const SHALLOW = 0.025
-const SLIDES = 4
-const SLID = 0.001
+const ROUNDS = 4
+const OUT = 0.003
 /** The longest step, seconds. */
 const STEP = 1 / 110
 /** What a frame takes longer than this is no time in which hair swings, seconds. */
@@ -107,8 +93,8 @@ interface Piece {
   /** Where it begins at rest, and how it leads on from there. */
   readonly rest: Vector3
   readonly bone: Vector3
-  /** How far behind her it hangs when it is swept back from her face, metres. */
-  readonly swept: number
+  /** What hangs next to it on either side, as far down. */
+  readonly beside: Piece[]
   /** How it would lead on if it hung freely now. */
   readonly hanging: Vector3
   /** Where it begins and ends now, and how it is turned from rest. */
@@ -121,14 +107,10 @@ interface Piece {
 }
 
 const UP = new Vector3(0, 1, 0)
-const LEFT = new Vector3(1, 0, 0)
-const BACK = new Vector3(0, 0, -1)
-const back = new Vector3()
 const moved = new Vector3()
 const goal = new Vector3()
-/** The ways that a piece might take, from the one it would rather to the one it always can. */
-const ways = [new Vector3(), new Vector3(), new Vector3(), new Vector3()] as const
 const before = new Vector3()
+const inside = new Vector3()
 const along = new Vector3()
 const off = new Vector3()
 const from = new Vector3()
@@ -142,16 +124,13 @@ export class HairStrands {
   /** In the order of their joints. */
   readonly pieces: readonly Piece[]
   private readonly cones: readonly MeasuredCone[]
-  /** How each kind would hang freely now. */
-  private readonly turns = HANGS.loose.map(() => new Quaternion())
+  /** How each kind is carried along by her head and her chest. */
+  private readonly carried = HANGS.loose.map(() => new Quaternion())
+  /** How it would hang freely now. */
+  private readonly free = HANGS.loose.map(() => new Quaternion())
   /** How the lower end of each kind, and her head, are turned round her neck if she holds her head upright. */
   private readonly uprights = HANGS.loose.map(() => new Quaternion())
   private readonly upright = new Quaternion()
-  /** How the lower end of her neck is turned from rest, and her upper chest. */
-  private readonly neck = new Quaternion()
-  private readonly chest = new Quaternion()
-  /** How upright she holds her head, 0..1. As she lies down her hair falls clear of her shoulders. */
-  private stands = 1
   private last = Number.NaN
 
   /**
@@ -169,13 +148,12 @@ export class HairStrands {
       const above = pieces[i] ?? null
       const bone = new Vector3(...way)
       const end = at.clone().add(bone)
-      const atFace = MathUtils.smoothstep(at.z, SWEPT.nape, SWEPT.face)
       pieces.push({
         above,
         level: hooked ? HOOKED : Math.min(above ? above.level + 1 : 0, HOOKED - 1),
         rest: at.clone(),
         bone,
-        swept: hooked ? 0 : SWEPT.back * atFace * bone.length(),
+        beside: [],
         hanging: bone.clone(),
         at: at.clone(),
         end,
@@ -184,34 +162,35 @@ export class HairStrands {
         room: this.cones.map((measured) => Math.min(OFF, offCone(end, measured))),
       })
     }
+    for (const { level, rest, beside } of pieces) {
+      if (level === HOOKED) continue
+      const others = pieces.filter((other) => other.level === level && other.rest !== rest)
+      beside.push(...others.toSorted((a, b) => a.rest.distanceTo(rest) - b.rest.distanceTo(rest)).slice(0, 2))
+    }
     this.pieces = pieces
   }
 
   /**
    * @param now Milliseconds.
    * @param carry Takes what her head carries from where it is at rest to where it is now.
-   * @param head How her head is turned from rest, `neck` the lower end of her neck, and `chest` her upper chest.
+   * @param head How her head is turned from rest, and `chest` her upper chest.
    */
-  update(now: number, carry: Matrix4, head: Quaternion, neck: Quaternion, chest: Quaternion): void {
+  update(now: number, carry: Matrix4, head: Quaternion, chest: Quaternion): void {
     this.cones.forEach(measure)
-    this.neck.copy(neck)
-    this.chest.copy(chest)
     holdUpright(this.upright, head)
-    this.stands = Math.max(0, along.copy(UP).applyQuaternion(head).y)
-    this.turns.forEach((turn, level) => {
-      turn.slerpQuaternions(head, chest, HANGS.stays[level] * this.stands)
-      turn.slerp(holdUpright(this.uprights[level], turn), HANGS.loose[level])
+    // As she lies down her hair falls clear of her shoulders.
+    const stands = Math.max(0, along.copy(UP).applyQuaternion(head).y)
+    this.carried.forEach((turn, level) => {
+      turn.slerpQuaternions(head, chest, HANGS.stays[level] * stands)
+      this.free[level].slerpQuaternions(turn, holdUpright(this.uprights[level], turn), HANGS.loose[level])
     })
-    const leftUp = along.copy(LEFT).applyQuaternion(head).y
-    back.copy(BACK).applyQuaternion(head)
-    for (const { above, level, rest, bone, swept, hanging } of this.pieces) {
-      hanging.copy(bone).applyQuaternion(this.turns[level])
+    for (const { above, level, rest, bone, hanging } of this.pieces) {
+      hanging.copy(bone).applyQuaternion(this.free[level])
       // Its lower end stays farther behind than its upper one, so it hangs aslant.
       hanging
         .add(along.copy(rest).applyQuaternion(this.uprights[level]))
         .sub(along.copy(rest).applyQuaternion(above ? this.uprights[above.level] : this.upright))
-      const onTop = MathUtils.smoothstep(leftUp * Math.sign(rest.x), SWEPT.begins, SWEPT.ends)
-      hanging.addScaledVector(back, swept * onTop).setLength(bone.length())
+        .setLength(bone.length())
     }
     let way = 0
     for (const { above, at, end, rest } of this.pieces) {
@@ -231,17 +210,17 @@ export class HairStrands {
     }
     this.last = now
     for (const piece of this.pieces) {
-      const free = this.turns[piece.level]
-      from.copy(piece.bone).applyQuaternion(free).normalize()
+      const carried = this.carried[piece.level]
+      from.copy(piece.bone).applyQuaternion(carried).normalize()
       to.subVectors(piece.end, piece.at).normalize()
-      piece.turn.setFromUnitVectors(from, to).multiply(free)
+      piece.turn.setFromUnitVectors(from, to).multiply(carried)
     }
   }
 
   private layAnew(): void {
-    for (const { above, at, end, hanging, speed } of this.pieces) {
+    for (const { above, at, end, bone, level, speed } of this.pieces) {
       if (above) at.copy(above.end)
-      end.addVectors(at, hanging)
+      end.copy(bone).applyQuaternion(this.carried[level]).add(at)
       speed.set(0, 0, 0)
     }
     for (let i = 0; i < SETTLING; i++) this.step(STEP)
@@ -258,7 +237,7 @@ export class HairStrands {
         .divideScalar(1 + 2 * DAMPING * rate * seconds)
       before.copy(end)
       end.addScaledVector(speed, seconds)
-      if (!this.isFree(piece, end)) end.lerp(goal, GETS_OUT)
+      this.keepOff(piece)
       end.sub(at).setLength(bone.length())
       if (above) {
         along.subVectors(above.end, above.at).normalize()
@@ -270,87 +249,39 @@ export class HairStrands {
     }
   }
 
-  /**
-   * Sets `goal` to where the end of a piece would come to rest: straight down, or beside what it would just sink into.
-   * Where she is altogether in the way it leads as far towards lying along her neck or her chest as it takes, whichever
-   * is lower: on her side, along her neck alone, it stood up at her collar. Where that leads into her it lies between the
-   * two, as on her back on all fours, and at last straight off her.
-   */
-  private aim(piece: Piece): void {
-    const { above, at, bone } = piece
-    const [hanging, low, high, away] = ways
-    hanging.copy(piece.hanging)
-    if (above) {
-      off.subVectors(above.end, above.at).sub(above.hanging)
-      hanging.addScaledVector(off, (STIFF * bone.length()) / above.bone.length()).setLength(bone.length())
-    }
-    if (this.isFree(piece, goal.addVectors(at, hanging)) || this.slideOff(piece, goal)) return
-    low.copy(bone).applyQuaternion(this.neck)
-    high.copy(bone).applyQuaternion(this.chest)
-    if (high.y < low.y) {
-      along.copy(low)
-      low.copy(high)
-      high.copy(along)
-    }
-    const next = this.isFree(piece, goal.addVectors(at, low))
-      ? 1
-      : this.isFree(piece, goal.addVectors(at, high), PRESSED)
-        ? 2
-        : 3
-    if (next === 3) this.leadOff(piece, goal, away)
-    const pressed = next > 1 ? PRESSED : 0
-    let least = 0
-    let share = 1
-    for (let i = 0; i < HALVINGS; i++) {
-      const half = (least + share) / 2
-      this.lean(piece, next, half)
-      if (this.isFree(piece, goal, pressed)) share = half
-      else least = half
-    }
-    this.lean(piece, next, share)
+  /** Sets `goal` to where the end of a piece would hang, borne aside as what it hangs from and what hangs next to it are. */
+  private aim({ above, beside, at, bone, hanging }: Piece): void {
+    goal.copy(hanging)
+    if (above) goal.addScaledVector(borneAside(above), (SHARES.down * bone.length()) / above.bone.length())
+    for (const other of beside) goal.addScaledVector(borneAside(other), SHARES.beside / beside.length)
+    goal.setLength(bone.length()).add(at)
   }
 
-  /** Moves the end of a piece off all that it has sunk into, by as much as it is deep. False when that is too far. */
-  private slideOff(piece: Piece, end: Vector3): boolean {
-    const { at, bone, room } = piece
-    before.copy(end)
-    for (let slides = 0; slides < SLIDES; slides++) {
+  /** Moves the end of a piece out of all that it has sunk into, by the shortest way and not all at once. */
+  private keepOff({ at, end, bone, room }: Piece): void {
+    inside.copy(end)
+    for (let round = 0; round < ROUNDS; round++) {
+      let sunk = false
       for (let i = 0; i < room.length; i++) {
         const missing = room[i] - offCone(end, this.cones[i]) - giving(this.cones[i])
-        if (missing > 0) end.addScaledVector(off.normalize(), missing)
+        if (missing <= 0) continue
+        end.addScaledVector(off.normalize(), missing)
+        sunk = true
       }
+      if (end.y < THICK) {
+        end.y = THICK
+        sunk = true
+      }
+      if (!sunk) break
       end.sub(at).setLength(bone.length()).add(at)
     }
-    return end.distanceTo(before) < SHALLOW * this.stands && this.isFree(piece, end, SLID)
-  }
-
-  /** Sets `goal` to where a piece ends that has turned so far from the way before this one to this one, 0..1. */
-  private lean({ at, bone }: Piece, way: number, share: number): void {
-    goal
-      .lerpVectors(ways[way - 1], ways[way], share)
-      .setLength(bone.length())
-      .add(at)
-  }
-
-  /** Sets `way` to lead from where a piece begins straight off all that its end has sunk into. */
-  private leadOff({ at, bone, room }: Piece, end: Vector3, way: Vector3): void {
-    way.set(0, end.y < THICK ? 1 : 0, 0)
-    this.cones.forEach((measured, i) => {
-      if (offCone(end, measured) >= room[i] - giving(measured)) return
-      offCone(at, measured)
-      way.add(off.normalize())
-    })
-    way.setLength(bone.length())
-  }
-
-  /** @param pressed So much nearer to her than usual it may come, metres. */
-  private isFree({ room }: Piece, end: Vector3, pressed = 0): boolean {
-    if (end.y < THICK) return false
-    for (let i = 0; i < room.length; i++)
-      if (offCone(end, this.cones[i]) < room[i] - pressed - giving(this.cones[i])) return false
-    return true
+    off.subVectors(end, inside)
+    if (off.lengthSq() > OUT * OUT) end.addVectors(inside, off.setLength(OUT))
   }
 }
+
+/** How far from hanging freely a piece is borne aside by what it lies on. */
+const borneAside = ({ at, end, hanging }: Piece) => off.subVectors(end, at).sub(hanging)
 
 /** Sets a turn to another without its lean. */
 function holdUpright(upright: Quaternion, turn: Quaternion): Quaternion {
