@@ -3,6 +3,17 @@ import type { HandOffAnswer } from '../../src/page/hand-off'
 /** A result that her page gives the voice model or the agent. */
 type Result = Pick<HandOffAnswer, 'control' | 'text'> & Partial<Pick<HandOffAnswer, 'cancelled'>>
 
+const OF_HERSELF: readonly (readonly [RegExp, string])[] = [
+  [/^She is (?:moving|dancing) now: .*/, 'Here you are!'],
+  [/^Nothing done: .*/, 'All right, I’ll stay as I am.'],
+  [/\bwhere she is\b/, 'where I am'],
+  [/\bshe is\b/i, 'I’m'],
+  [/\bshe has\b/, 'I have'],
+  [/\bshe (\w{3,})s\b/, 'I $1'],
+  [/\bshe\b/, 'I'],
+  [/\w$/, '$&.'],
+]
+
 /**
  * Stands in for the voice model, which puts results in words of its own. Those about her moves speak of her; all
  * others are lines of hers. Empty when there is nothing to say.
@@ -11,11 +22,8 @@ export function inHerWords({ control, text, cancelled }: Result): string {
   const line = text.replace(/^(?:Not done|Done): /, '')
   if (cancelled || line === 'cancelled') return ''
   if (control !== 'motion-control') return line
-  if (text.startsWith('Not done')) return `I can’t: ${line}`
-  return line
-    .replace(/^She is (?:moving|dancing) now: .*/, 'Here you are!')
-    .replace(/^She is (.*)/, 'I’m $1.')
-    .replace('where she is', 'where I am')
+  const mine = OF_HERSELF.reduce((said, [words, own]) => said.replace(words, own), line)
+  return text.startsWith('Not done') ? `I can’t: ${mine}` : mine
 }
 
 const INSTRUCTIONS = / (?:Say this|Ask the user this|Say so politely)\b.*$/s

@@ -1,6 +1,7 @@
 import { consentOf } from '../../src/body/consent'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { walkAsked } from '../../src/companion/step-back'
+import { COMES } from './replies'
 
 /** What went before a line of the user's. */
 export interface Before {
@@ -29,7 +30,7 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   if (order && REPEATS.test(request)) return order
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
   // After a new look she gets the old one back.
-  if (request === 'go back' && walkAsked(order, { last: null })) return 'step back'
+  if (request === 'go back' && (COMES.test(order) || walkAsked(order, { last: null }))) return 'step back'
   if (shows && DISLIKES.test(request)) return 'change back'
   if (OTHER_SHOES.test(request)) {
     // "Other" alone would give her another coat.

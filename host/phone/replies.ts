@@ -4,6 +4,7 @@ import { consentOf } from '../../src/body/consent'
 import { DETAIL } from '../../src/body/pose-words'
 import { askedMotion, asksToStand } from '../../src/companion/asked-motion'
 import { normalizeRequest } from '../../src/companion/normalize-request'
+import { walkAsked } from '../../src/companion/step-back'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
@@ -22,9 +23,12 @@ export interface Reply {
 }
 
 const HOLD =
-  /\b(?:hold|stay|stand|keep) (?:it|still|like (?:this|that))\b|^stay\W*$|\bfreeze\b|\bdon't move\b/i
+  /\b(?:hold|stay|stand|keep) (?:it|still|where you are|like (?:this|that))\b|^stay\W*$|\bfreeze\b|\bdon't move\b/i
+/** Whether a line asks her to come closer. */
+export const COMES =
+  /^(?:please )?come\b|\b(?:can|could|will|would) you come\b|\bcome (?:here|over|near|to me)\b|\b(?:closer|zoom in|close-?up)\b/i
 const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
-  [/\b(come|closer|zoom in|close-?up)\b/i, { action: 'walk', walk: 'closer' }, 'Here I am.'],
+  [COMES, { action: 'walk', walk: 'closer' }, 'Here I am.'],
   [HOLD, { action: 'stop' }, 'I won’t move.'],
   [/\b(stop|enough)\b/i, { action: 'stop' }, 'All right.'],
 ]
@@ -39,8 +43,11 @@ export const asksToHold = (line: string): boolean => HOLD.test(line)
 const SAY = /^\s*say[:,]?\s+(.+)/is
 const BACK = /\b(?:step|go|move) back\b|\bzoom out\b|\ball of you\b|往后|后退|退后/i
 
+/** "Don't come closer." */
+const refuses = (line: string): boolean => walkAsked(line, { last: null })?.negated === true
+
 /** Whether a line asks her to step back. */
-export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(line)
+export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(line) && !refuses(line)
 
 /** Longer answers, so that a call shows how she talks. The first that fits is said. */
 const ANSWERS: readonly (readonly [RegExp, string])[] = [
@@ -139,6 +146,7 @@ function simpleReply(line: string, menu: MenuCatalogue | null): Reply | null {
   if (consent) return { say: consent === 'yes' ? 'Great!' : 'All right!' }
   const feeling = feelingOf(line)
   if (feeling) return { say: feeling.reply }
+  if (refuses(line)) return { say: 'I won’t move.', commands: [{ action: 'stop' }] }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
   if (menu?.outfits.length === 0 && classifyBody(line)?.kind === 'look')
     return { say: 'I have nothing but my fur to wear. It goes with everything!' }

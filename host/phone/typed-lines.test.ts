@@ -43,6 +43,10 @@ it.each([
   ['point taken', ''],
   ['wink at me', 'playful'],
   ['freeze', 'stop'],
+  ["please don't come closer", 'stop'],
+  ['stay where you are', 'stop'],
+  ['can you come a bit closer', 'closer'],
+  ['my parents come on sunday', ''],
   ['thx, relax', 'rests'],
   ['wake up!', 'rests'],
 ])('hears "%s" in the chat as "%s"', (typed, done) => {
@@ -77,5 +81,9 @@ it('takes a line for what it means after those before it', () => {
   ])
   expect(['dance again', 'no'].map(said)).toEqual(['dance again', 'no'])
   const goBack = (order: string) => inContext('Go back', { order, answer: '', shows: false })
-  expect(['come closer', 'put on a dress'].map(goBack)).toEqual(['step back', 'Go back'])
+  expect(['come closer', 'zoom in', 'put on a dress'].map(goBack)).toEqual([
+    'step back',
+    'step back',
+    'Go back',
+  ])
 })

@@ -1,0 +1,18 @@
+import { expect, it } from 'vitest'
+import { inHerWords } from './her-words'
+
+it.each([
+  ['She is staying where she is now', 'I’m staying where I am now.'],
+  ['She is moving now: Wave hello', 'Here you are!'],
+  [
+    'Nothing done: the user asked her not to be stepping back; she stays as she is',
+    'All right, I’ll stay as I am.',
+  ],
+  [
+    'Not done: on iPhone she can come closer, step back or stay where she is',
+    'I can’t: on iPhone I can come closer, step back or stay where I am.',
+  ],
+  ['Not done: Reduce Motion is on, so she keeps still', 'I can’t: Reduce Motion is on, so I keep still.'],
+])('puts "%s" in words of her own', (text, said) => {
+  expect(inHerWords({ control: 'motion-control', text })).toBe(said)
+})
