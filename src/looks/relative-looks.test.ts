@@ -57,6 +57,13 @@ test('where nothing goes further, the nearest is shown as that', () => {
   expect(notes).toEqual(["Sarah's wardrobe has nothing warmer than this, so this is the closest."])
 })
 
+test('nobody who wants her more casual gets her bikini', () => {
+  const { looks, notes } = change('less_formal')
+  expect(looks.filter(({ garments }) => garments.includes('bikini'))).toEqual([])
+  expect(notes).toEqual(["Sarah's wardrobe has nothing more casual than this, so this is the closest."])
+  expect(change('less_formal', 'for the beach').looks[0]!.garments).toContain('bikini')
+})
+
 test('without clothes there is nothing to change', () => {
   const catalogue = { ...SARAH_CATALOGUE, characterId: 'cute-cat' }
   expect(relativeLooks(catalogue, { base: {}, direction: 'darker' })).toEqual({ looks: [], notes: [] })

@@ -32,7 +32,7 @@ export function scoreAnswers(change: Change, candidates: readonly Candidate[]): 
 export function nearestAnswers(change: Change, candidates: readonly Candidate[]): readonly ScoredLook[] {
   if (!isByDegrees(change)) return []
   return candidates
-    .filter(({ gain, closeness }) => gain > -SEEN && closeness < 1)
+    .filter((one) => one.gain > -SEEN && one.closeness < 1 && !isAshore(change, one))
     .map((candidate) => ({
       ...candidate,
       score: rounded(candidate.gain + keeping(candidate)),
@@ -57,7 +57,8 @@ function keeper(change: Change, candidates: readonly Candidate[]): (candidate: C
   if (direction === 'swap_piece') {
     return ({ measured, closeness }) => closeness < 1 && (kinds === 0 || kindsWorn(change, measured) > 0)
   }
-  if (direction !== 'another_colour') return ({ gain }) => gain > SEEN
+  if (direction === 'lighter') return ({ gain }) => gain > SEEN
+  if (direction !== 'another_colour') return (one) => one.gain > SEEN && !isAshore(change, one)
   if (named && candidates.some(({ asked }) => asked)) {
     const sameClothes = comesInTheSameClothes(change, candidates)
     return (one) => one.asked && one.closeness < 1 && (!sameClothes || isSameClothes(change, one))
