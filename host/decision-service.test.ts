@@ -37,4 +37,10 @@ it('answers every question so that her page can read it', async () => {
   const looks = ['A blue dress', 'A red coat'].map((description, i) => ({ id: `look-${i}`, description }))
   const body = lookRequest({ looks, prompt: 'something red' })!
   expect(interpretLook(await answers('look', body), body)?.choice).toBe('look-1')
+  const suits = ['casual', 'evening'].map((style, i) => ({
+    id: `look-${i}`,
+    description: `Suits: ${style}.`,
+  }))
+  const wedding = lookRequest({ looks: suits, prompt: 'get ready for a wedding' })!
+  expect(interpretLook(await answers('look', wedding), wedding)?.choice).toBe('look-1')
 })

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import type { DecisionReply } from '../src/companion/decisions'
 import type { Answers, ChoiceAnswer, Question, QuestionBody } from '../src/companion/question'
 import { feelingOf } from './feelings'
-import { wishOf } from './wishes'
+import { styleFor, wishOf } from './wishes'
 import { saidOf, wordsOf } from './words'
 
 /** How the service answers: in time, too late to count, or not at all. */
@@ -61,7 +61,13 @@ const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
       motion: mostSaid(motion, said('clause_0')),
     }),
   ],
-  ['look', ({ look }, said) => ({ look: mostSaid(look, said('request')) })],
+  [
+    'look',
+    ({ look }, said) => {
+      const request = said('request')
+      return { look: mostSaid(look, `${request} ${styleFor(request)}`) }
+    },
+  ],
   [
     'body',
     ({ wants, look_style, restyle, act, pose }, said) => {

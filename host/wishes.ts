@@ -21,6 +21,8 @@ const MOMENTS: readonly (readonly [style: string, words: RegExp])[] = [
   ['evening', /\b(?:opera|theat(?:er|re)|dinner|cocktails?|restaurant|wedding)\b|晚餐|歌剧|婚礼/i],
   ['cozy', /\b(?:sofa|couch|movie night|stay in|lazy)\b|在家|沙发/i],
 ]
+/** The style that suits a moment that a text names; empty without one. */
+export const styleFor = (text: string): string => MOMENTS.find(([, words]) => words.test(text))?.[0] ?? ''
 /** They are asked of her, not told about the user. */
 const FOR_HER =
   /\b(?:dress(?:ed)? (?:for|accordingly|properly|nicely)|you(?:'ll| will|'d| should| need| could| can| might)?|let's|we(?:'re| are)|take you|taking you|with me|get ready|suit up)\b|你|咱们|我们/i
@@ -105,6 +107,6 @@ export function wishOf(line: string): Wish | null {
   const pose = ASKS.test(line) ? undefined : poseNamed(request)
   if (pose) return { wants: 'pose', pose }
   if (CHAT.test(line) || !FOR_HER.test(line.replaceAll('’', "'"))) return null
-  const moment = MOMENTS.find(([, words]) => words.test(line))
-  return moment ? { wants: 'look', style: moment[0] } : null
+  const style = styleFor(line)
+  return style ? { wants: 'look', style } : null
 }
