@@ -156,20 +156,20 @@ export const ONE_PAW_UP: Clip = {
   label: 'Paw up',
   category: 'Emotions',
   aliases: ['paw up', 'paws up', 'thumbs up', 'thumb up', '点赞', '加油'],
-  face: { smile: 1, channels: { jawOpen: 0.6, [PROPS.pompom]: 1 } },
+  // Only while her paw is up: on the floor, its spikes would go through.
+  face: { smile: 1, channels: { jawOpen: 0.6, [PROPS.pompom]: 1 }, spans: [{ from: 0.5, to: 3.05 }] },
   motion: {
-    // She stands again before it goes.
     seconds: 3.6,
-    ...across(25, -5.2, [0.1, 0.5], [2.8, 3.3], -8),
+    ...across(25, -5.2, [0.1, 0.5], [3, 3.45], -8),
     poses: [
       [0.2, { body: { y: -3, z: 0 }, head: { pitch: 7 } }],
       ...leap(0.97),
       ...leap(1.94),
       // And there it stays.
       [2.3, PAW_UP],
-      [2.7, posed(PAW_UP, { ears: { tilt: 2 } })],
+      [2.95, posed(PAW_UP, { ears: { tilt: 2 } })],
       [
-        2.98,
+        3.23,
         posed(released(PAW_UP), {
           body: { y: -1.4, pitch: 3 },
           head: { pitch: 4, tilt: 0 },
@@ -178,9 +178,9 @@ export const ONE_PAW_UP: Clip = {
       ],
     ],
     layers: [
-      during(wag(3, 28, 1), 0.6, 2.9),
+      during(wag(3, 28, 1), 0.6, 3.15),
       // Down beside her cheek: its tip would stick out behind her wrist.
-      during(() => ({ earR: { tilt: 36 } }), 0.3, 3),
+      during(() => ({ earR: { tilt: 36 } }), 0.3, 3.25),
     ],
   },
 }
