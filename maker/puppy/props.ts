@@ -57,7 +57,7 @@ function gift(): Surface {
     const [x, y, z] = GIFT.middle
     return [x + GIFT.width * across * wide, y - GIFT.depth * Math.cos(over), z + GIFT.height * up * wide]
   }
-  const mesh = loft(heart, { around: 24, along: 6, closed: true })
+  const mesh = loft(heart, { around: 44, along: 6, closed: true })
   return broughtOut(mesh, PROPS.gift, 'spine_02.x', GIFT.middle, () => PALETTE.gift)
 }
 
