@@ -199,6 +199,27 @@ it('sinks in between thighs that lead apart', () => {
   expect(Math.min(...hem.map(({ y }) => y))).toBeLessThan(HIP - 0.008)
 })
 
+it('keeps its hem behind her under her lap as she sits with her knees apart', () => {
+  const { skirt, pass, kick, bend } = skirted([], HIP - 0.1)
+  bend(1.9)
+  kick([[-1.7, 1.1], [-1.7, -1.1]], 0.5, () => {}) // biome-ignore format: a row
+  const { position } = skirt.geometry.attributes
+  const midway = pass(3).flatMap((at, i) =>
+    Math.abs(position.getX(i)) < 0.03 && position.getY(i) < 0.7
+      ? [{ at, isBehind: position.getZ(i) < 0 }]
+      : [],
+  )
+  const lap = midway.filter(({ isBehind }) => !isBehind)
+  const gaps = midway
+    .filter(({ isBehind }) => isBehind)
+    .flatMap(({ at }) =>
+      lap
+        .filter((over) => Math.hypot(over.at.x - at.x, over.at.z - at.z) < 0.03)
+        .map((over) => over.at.y - at.y),
+    )
+  expect(Math.min(...gaps)).toBeGreaterThan(0)
+})
+
 it('lies under a hand on her lap', () => {
   const [x, y, z] = [0.09, HIP + THICK + 0.01, 0.24]
   const hand: ClearanceCapsule = {
