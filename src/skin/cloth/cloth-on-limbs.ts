@@ -10,6 +10,8 @@ export const LIMBS = Object.freeze({
    * her knees. While she stands it slides freely: what the way there has folded stuck to her legs.
    */
   grip: 0.1,
+  /** And so much while her legs are on their way: else it slips off a knee that she folds, and bares it. */
+  clings: 0.3,
   /** It may go so far into the floor beneath her, where it is drawn flat: else she would press it out to her sides. */
   under: 0.02,
   /** Under her hands it lies nearer to her by so much of how far it keeps off. With all of it she shows beside them. */
@@ -142,7 +144,7 @@ export class ClothOnLimbs {
    * @param upright How far she stands, 0 to 1. */
   leave({ now, moved, arms, isMoving }: ClothBody, upright: number): void {
     const { off, before, meets, meetEnds, isPressed, isCrossing, isCarried, joints } = this
-    const grip = LIMBS.grip * (1 - upright)
+    const grip = (isMoving ? LIMBS.clings : LIMBS.grip) * (1 - upright)
     isCarried.fill(0)
     for (let c = 0, limb = 0, next = 0; c < arms; c += CAPSULE, limb++) {
       const ax = now[c]
