@@ -18,7 +18,7 @@ const MOMENTS: readonly (readonly [style: string, words: RegExp])[] = [
   ['work', /\b(?:interview|meeting|office|presentation|clients?)\b|面试|开会|上班/i],
   ['party', /\b(?:party|club\w*|birthday|festival)\b|派对|聚会|生日/i],
   ['date', /\b(?:date night|romantic|valentine\w*|anniversary)\b|约会|纪念日/i],
-  ['evening', /\b(?:opera|theat(?:er|re)|dinner|cocktails?|restaurant|wedding)\b|晚餐|歌剧|婚礼/i],
+  ['evening', /\b(?:opera|concert|theat(?:er|re)|dinner|cocktails?|restaurant|wedding)\b|晚餐|歌剧|婚礼/i],
   ['cozy', /\b(?:sofa|couch|movie night|stay in|lazy)\b|在家|沙发/i],
 ]
 /** The style that suits a moment that a text names; empty without one. */
@@ -30,6 +30,7 @@ const CHAT =
   /\b(?:was|were|did|had|went|yesterday|last (?:night|week)|do you (?:like|think|know))\b|昨天|上次/i
 
 const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
+  [/\bsurprise me[.!]*$/i, { wants: 'look' }],
   [
     /\b(?:make yourself (?:comfortable|at home)|take a load off|have a rest|relax a (?:bit|little))\b|歇一会|歇会儿|放松一下/i,
     { wants: 'pose', pose: 'cross-legged' },

@@ -65,6 +65,7 @@ export function bodyRequest(
   if (plan && !isGuess && plan.kind !== 'motion') return request(plan.kind, line)
   const wish = wishOf(line)
   // A star jump is a pose, a jump isn't.
+  if (wish?.wants === 'look' && menu?.outfits.length === 0) return null
   if (!wish || (plan?.kind === 'motion' && wish.wants !== 'pose') || (wish.pose && !poses)) return null
   if (wish.wants === 'pose' && menu && clipNamed(line, menu)) return null
   return request(wish.wants, inToolWords(wish, line))

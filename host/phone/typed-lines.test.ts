@@ -38,6 +38,7 @@ it.each([
   ['bow', 'formal-bow'],
   ['turn aroudn', 'turn-around'],
   ['put on a cute dress', 'look: put on a dress'],
+  ['Surprise me!', 'look: Surprise me!'],
   ['now with the other hand', ''],
   ['i jumped out of bed', ''],
   ['point taken', ''],
