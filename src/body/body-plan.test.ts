@@ -140,6 +140,9 @@ it.each([
   ['wear a new outfit', 'Sure, let me find a new look.'],
   ['okay, something red', 'Sure, something red coming up.'],
   ['how about jeans?', 'Sure, jeans coming up.'],
+  ['get ready for a concert', 'Sure, let me find a new look.'],
+  ['dress up for a wedding', 'Sure, let me find a new look.'],
+  ['Surprise me!', 'Sure, let me find a new look.'],
   ['ok, next', 'Sure, let me find a new look.'],
   ['换一套夏天的衣服', '好的，马上换上夏天的衣服。'],
 ])('acknowledges "%s"', (prompt, line) => {
