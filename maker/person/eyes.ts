@@ -3,7 +3,7 @@ import { hash } from '../forms/noise'
 import { add, cross, mix3, normalize, scale, type Vec3 } from '../forms/vec3'
 import type { Picture } from '../gltf/png'
 import type { Mesh } from '../mesh/mesh'
-import { type FaceRings, LID_OVERLAP, type LidPose } from './face-rings'
+import type { FaceRings, LidPose } from './face-rings'
 import type { FaceShapes } from './face-shapes'
 import type { EyeShape, HeadField } from './head-field'
 import { type HeadPart, Sheets } from './head-part'
@@ -206,7 +206,7 @@ function lash(
 ): void {
   const share = mix(LASHES.from, 1, along)
   const [u, v] = rings.margin(share, true, pose)
-  const ball = eye.radius + eye.lid - 0.15 + LID_OVERLAP.over * (pose.closed ?? 0)
+  const ball = rings.lidBall(share, true, pose.closed) - 0.15
   const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
   const out = normalize([u, v, z])
   const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])

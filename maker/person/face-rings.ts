@@ -49,12 +49,18 @@ export const isUpperLip = (column: number): boolean => column <= LIP_POINTS
  */
 const SHUT = { upper: 0.12, lower: 0.54 }
 /** How far apart overlapping lids lie, millimetres. */
-export const LID_OVERLAP = { over: 0.5, under: 0.9 }
+const LID_OVERLAP = { over: 0.85, under: 1.6 }
 /**
  * How much farther apart they lie beside the nose, each way: there the skin under the lower one stands out, and would
  * cover the upper one. Millimetres.
  */
 const NOSE_SIDE = 1.2
+
+/**
+ * The skin under a shut eye sinks in, most so far below the lid's margin: a laugh lifts it, and it would cover her
+ * lashes. Millimetres.
+ */
+const UNDER_SHUT = { below: 4.5, reach: 2.5, depth: 2.3 }
 
 export class FaceRings {
   readonly #head: HeadField
@@ -91,10 +97,15 @@ export class FaceRings {
     const high = line + arc(top, share, pose.upper) - lean
     const low = line - arc(bottom, share, pose.lower)
     const closed = pose.closed ?? 0
-    const shut = upper
-      ? SHUT.upper
-      : mix(SHUT.upper, SHUT.lower, smoothstep(0, 0.14, share) * smoothstep(1, 0.9, share))
+    const shut = upper ? SHUT.upper : mix(SHUT.upper, SHUT.lower, besideCorners(share))
     return [x, upper ? mix(high, mix(low, high, shut), closed) : mix(low, high, shut * closed)]
+  }
+
+  /** How far from the eye's centre a lid's margin lies. */
+  lidBall(share: number, upper: boolean, closed = 0): number {
+    const { radius, lid } = this.#head.shape.eye
+    const overlap = upper ? LID_OVERLAP.over + besideNose(share) : -LID_OVERLAP.under
+    return radius + lid + closed * overlap * besideCorners(share)
   }
 
   /** A point of the ring round her left eye. Moved lids take the skin along, less and less to the outer row. */
@@ -113,10 +124,8 @@ export class FaceRings {
     const [x, y] = [eye.centre[0] + u, eye.centre[1] + v]
 
     // The margin lies on the lid's ball; the skin leaves it softly for the face around.
-    const besideNose = NOSE_SIDE * smoothstep(0, 0.14, share) * smoothstep(0.5, 0.3, share)
     const closed = pose.closed ?? 0
-    const overlap = upper ? LID_OVERLAP.over + besideNose : -LID_OVERLAP.under
-    const ball = eye.radius + eye.lid + closed * overlap
+    const ball = this.lidBall(share, upper, closed)
     const onBall = eye.centre[2] + Math.sqrt(Math.max(0, ball * ball - u * u - v * v))
     const marginZ = eye.centre[2] + Math.sqrt(Math.max(9, ball * ball - moved[0] ** 2 - moved[1] ** 2))
     const lid = Math.max(onBall, marginZ - 0.5 * away - 0.28 * away * away)
@@ -133,7 +142,9 @@ export class FaceRings {
     } else {
       z -= 0.15 * middle * Math.exp(-(((away - 4.6) / 1.1) ** 2))
       z += 0.25 * middle * Math.exp(-(((away - 2.2) / 1.2) ** 2))
-      z -= besideNose * closed * follow
+      z -= closed * follow * besideNose(share)
+      z -=
+        closed * UNDER_SHUT.depth * middle * Math.exp(-(((away - UNDER_SHUT.below) / UNDER_SHUT.reach) ** 2))
     }
     return [x, y, z]
   }
@@ -261,3 +272,8 @@ function heightMap(
     return mix(mix(net[at]!, net[at + 1]!, u - i), mix(net[at + side]!, net[at + side + 1]!, u - i), v - j)
   }
 }
+
+/** 0 in the corners of an eye, where its lids are one. */
+const besideCorners = (share: number) => smoothstep(0, 0.14, share) * smoothstep(1, 0.9, share)
+
+const besideNose = (share: number) => NOSE_SIDE * smoothstep(0, 0.14, share) * smoothstep(0.5, 0.3, share)

@@ -62,7 +62,7 @@ const TONGUE_OUT = { width: 0.6, reach: 36, root: 0.3 }
  * The brow's ends and height, how far above it the skin comes along, and where below it the skin stays: at the
  * lid, and at the root of the nose. Millimetres.
  */
-const BROW = { from: 12, to: 54, height: 23, above: 19, lid: 9, nose: -8 }
+const BROW = { from: 12, to: 54, height: 23, above: 19, lid: 10.5, nose: -8 }
 
 export class FaceShapes {
   readonly #head: HeadField

@@ -1,8 +1,11 @@
 import { beforeAll, expect, test } from 'vitest'
+import { type FaceWeights, setChannel } from '../../src/renderer/face/face-channels'
+import { addMood } from '../../src/renderer/face/face-moods'
 import { EXPRESSIONS, INDEPENDENT_EYES, resolveExpression } from '../../src/renderer/face/felt-expressions'
+import { mix } from '../forms/curve'
 import { bodyField } from '../person/body-field'
 import { headUvs } from '../person/face-paint'
-import { isUpperLid, LID_POINTS } from '../person/face-rings'
+import { EYE_ROWS, isUpperLid, LID_POINTS } from '../person/face-rings'
 import { FaceShapes, type Offsets } from '../person/face-shapes'
 import { headField } from '../person/head-field'
 import { type HeadMesh, headMesh } from '../person/head-mesh'
@@ -34,6 +37,11 @@ function shaped(weights: readonly (readonly [string, number])[]): Float64Array {
     for (const [i, offset] of shapes.get(name)?.entries() ?? []) points[i]! += offset * weight
   return points
 }
+
+/** The page drives a character's own shapes only when one of her looks names them. */
+const own = new Set(LOOKS.flatMap((look) => Object.keys(look.weights ?? {})))
+const onHer = (name: string) =>
+  name === INDEPENDENT_EYES || own.has(name) || (/^[a-z]/.test(name) && shapes.has(name))
 
 test('the skin is closed but for the neck, the backs of the lids and nothing else', () => {
   const edges = new Set<string>()
@@ -89,6 +97,39 @@ test.each([0.7, 1])('a blink of %d closes the eye from corner to corner', (weigh
   }
 })
 
+test('no feeling lifts her cheeks over the lashes of a shut eye', () => {
+  const at = new Map(
+    mesh.marks.flatMap(({ part, side, column, row }, v) =>
+      part === 'eye' && side === 1 ? [[`${column},${row}`, v * 3] as const] : [],
+    ),
+  )
+  const covered = Object.entries(EXPRESSIONS).flatMap(([name, { mood }]) => {
+    const weights: FaceWeights = new Map(both('eyeBlink').map((lid) => [lid, 1]))
+    addMood(weights, mood)
+    // Her lids' own shapes give way to a blink.
+    for (const { channels } of resolveExpression(name, onHer))
+      for (const [channel, weight] of Object.entries(channels))
+        if (!/^eye/i.test(channel)) setChannel(weights, channel, weight)
+    const points = shaped([...weights])
+    let depth = 0
+    for (let column = 6; column <= LID_POINTS - 6; column++) {
+      const [, lashY, lashZ] = points.subarray(at.get(`${column},0`)!)
+      for (let row = 0; row < EYE_ROWS.length - 1; row++) {
+        const [a, b] = [row, row + 1].map((r) => at.get(`${2 * LID_POINTS - column},${r}`)!) as [
+          number,
+          number,
+        ]
+        const share = (points[a + 1]! - lashY!) / (points[a + 1]! - points[b + 1]!)
+        if (share >= 0 && share <= 1)
+          depth = Math.max(depth, mix(points[a + 2]!, points[b + 2]!, share) - lashZ!)
+      }
+    }
+    // Her lashes stand out as far.
+    return depth > 1.4 ? [`${name}: ${depth.toFixed(1)} mm`] : []
+  })
+  expect(covered).toEqual([])
+})
+
 test('the red along her parted lips has its own room in the picture, or it ends in crumbs', () => {
   const uvs = headUvs(mesh, HEAD.mouth.halfWidth)
   const onLip = (row: number) =>
@@ -106,12 +147,8 @@ test('the red along her parted lips has its own room in the picture, or it ends 
 })
 
 test('no two of her feelings share a face', () => {
-  // The page drives a character's own shapes only when one of her looks names them.
-  const own = new Set(LOOKS.flatMap((look) => Object.keys(look.weights ?? {})))
-  const has = (name: string) =>
-    name === INDEPENDENT_EYES || own.has(name) || (/^[a-z]/.test(name) && shapes.has(name))
   const faces = Object.keys(EXPRESSIONS).map((name) => {
-    const channels = resolveExpression(name, has).flatMap((part) => Object.entries(part.channels))
+    const channels = resolveExpression(name, onHer).flatMap((part) => Object.entries(part.channels))
     return { name, points: shaped(channels) }
   })
   // The usual way of a point between two faces, millimetres.

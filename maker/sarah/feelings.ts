@@ -12,7 +12,6 @@ export const FEELINGS = {
   },
   'Mth.Sml.Cls.2': {
     wornAt: 0.45,
-    lids: { upper: 9.6, lower: 8 },
     brow: [
       [-0.4, 3.4, 0],
       [0, 1.4, 0],
@@ -28,7 +27,6 @@ export const FEELINGS = {
   },
   'Mth.Sml.Grn-1': {
     wornAt: 0.6,
-    lids: { lower: 7 },
     jaw: 1.5,
     teeth: 2.4,
     lips: lips([3.8, 3.4, -3], [0, 2.6, -1], [0, -2, -0.8], 2.2, 0.8),
@@ -36,7 +34,6 @@ export const FEELINGS = {
   },
   'Mth.Sml.Op3': {
     wornAt: 0.32,
-    lids: { upper: 9.4 },
     jaw: 7,
     teeth: -1.4,
     lips: lips([0.2, 1, -0.4], [0, 0.4, -0.4], [0, -1, -0.4], 2, 1),
@@ -122,7 +119,7 @@ export const FEELINGS = {
 
   'Eye.happy': {
     wornAt: 0.35,
-    lids: { upper: 9.4, lower: 5.2 },
+    lids: { upper: 8.8, lower: 3.2 },
     pushes: [{ at: [38, -18], reach: [15, 8], move: [0, 2.4, 1.6] }],
   },
   'Eye.shock': { wornAt: 0.7, lids: { upper: 14.8, lower: 11.4 } },

@@ -1,4 +1,5 @@
 import { unit } from '../../options/easing'
+import { blinkOf } from '../../options/look-expression'
 import { addChannels, type FaceWeights } from './face-channels'
 import type { FaceMood } from './felt-expressions'
 
@@ -13,9 +14,8 @@ const SMILE = Object.freeze({
   smile: 0.5,
 })
 const SAD = Object.freeze({ mouthFrownLeft: 0.35, mouthFrownRight: 0.35, browInnerUp: 0.4, sorrow: 0.4 })
+const WIDE = Object.freeze({ eyeWideLeft: 0.4, eyeWideRight: 0.4 })
 const SURPRISE = Object.freeze({
-  eyeWideLeft: 0.4,
-  eyeWideRight: 0.4,
   browInnerUp: 0.3,
   browOuterUpLeft: 0.3,
   browOuterUpRight: 0.3,
@@ -30,7 +30,7 @@ const ANGER = Object.freeze({
 const BROWS_UP = Object.freeze({ browInnerUp: 0.45, browOuterUpLeft: 0.35, browOuterUpRight: 0.35 })
 const BROWS_DOWN = Object.freeze({ browDownLeft: 0.4, browDownRight: 0.4 })
 
-/** Adds her mood. She smiles a little by nature, unless she is sad or angry. */
+/** Adds her mood. She smiles a little by nature, unless she is sad or angry. Wide eyes give way to a blink. */
 export function addMood(weights: FaceWeights, mood: Partial<FaceMood> = {}): void {
   const sad = unit(mood.sad)
   const anger = unit(mood.anger)
@@ -38,6 +38,7 @@ export function addMood(weights: FaceWeights, mood: Partial<FaceMood> = {}): voi
   addChannels(weights, SMILE, smile)
   addChannels(weights, SAD, sad)
   addChannels(weights, SURPRISE, unit(mood.surprise))
+  addChannels(weights, WIDE, unit(mood.surprise) * (1 - blinkOf(weights)))
   addChannels(weights, ANGER, anger)
 }
 
