@@ -1,3 +1,5 @@
+import { smoothstep } from '../forms/curve'
+
 /**
  * A key of a curve: time in seconds, value, and, where the motion must not ease, the speed (units per second)
  * at which it arrives and at which it leaves (the arriving speed, unless told). A throw leaves the ground at
@@ -61,10 +63,7 @@ function hermite(a: number, leave: number, b: number, arrive: number, span: numb
 }
 
 /** 0 before `from`, 1 after `to`, eased between. */
-export function ramp(time: number, from: number, to: number): number {
-  const t = Math.min(1, Math.max(0, (time - from) / (to - from)))
-  return t * t * (3 - 2 * t)
-}
+export const ramp = (time: number, from: number, to: number): number => smoothstep(from, to, time)
 
 /** The remainder with the sign of the divisor: a place in a lap, also for times before it. */
 export function mod(value: number, by: number): number {

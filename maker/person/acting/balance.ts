@@ -1,4 +1,5 @@
 import { Line3, Vector3 } from 'three'
+import { clamp } from '../../forms/curve'
 import { mod } from '../../motion/curve'
 import type { Layer } from '../../motion/pose'
 import type { Posture } from '../../motion/puppet'
@@ -33,7 +34,7 @@ const GRAVITY = 9.81
  */
 export function weightOver(actor: Actor, postures: readonly Posture[], fps: number, loop: boolean): Layer {
   const weights = postures.map((posture) => centreOf(actor, posture))
-  const at = (i: number) => weights[loop ? mod(i, weights.length - 1) : clamp(i, weights.length - 1)]!
+  const at = (i: number) => weights[loop ? mod(i, weights.length - 1) : clamp(i, 0, weights.length - 1)]!
   const missing = postures.map((posture, i) => {
     const here = at(i)
     const pull = at(i + 1)
@@ -104,5 +105,3 @@ function followed(wanted: readonly number[], stiff: number, loop: boolean): numb
   for (let i = last - 1; i > 0; i--) result[i]! += ahead[i]! * result[i + 1]!
   return result
 }
-
-const clamp = (value: number, most: number): number => Math.min(most, Math.max(0, value))

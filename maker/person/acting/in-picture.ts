@@ -1,4 +1,5 @@
 import { Vector3 } from 'three'
+import { clamp } from '../../forms/curve'
 import { mod } from '../../motion/curve'
 import type { Layer } from '../../motion/pose'
 import type { Posture } from '../../motion/puppet'
@@ -50,7 +51,7 @@ function needed(actor: Actor, { at }: Posture, side: Side): number {
   const [left, right] = SIDES.map((of, i) =>
     Math.max(...ARM.map(([joint, radius]) => seen(at[actor.find(`${joint}.${of}`)]!, radius, 1 - 2 * i))),
   )
-  const follows = clamp((left! - right!) / 2 - PHONE.middle, PHONE.follows)
+  const follows = clamp((left! - right!) / 2 - PHONE.middle, -PHONE.follows, PHONE.follows)
   const sign = side === 'l' ? 1 : -1
   const edge = PHONE.half + sign * (PHONE.middle + follows)
 
@@ -78,7 +79,7 @@ function eased(wanted: readonly number[], wide: number, loop: boolean): number[]
   const near = (values: readonly number[], i: number) =>
     Array.from({ length: 2 * wide + 1 }, (_, k) => {
       const j = i + k - wide
-      return values[loop ? mod(j, last) : Math.min(last, Math.max(0, j))]!
+      return values[loop ? mod(j, last) : clamp(j, 0, last)]!
     })
   const most = wanted.map((_, i) => Math.max(...near(wanted, i)))
   return most.map((_, i) => {
@@ -91,5 +92,3 @@ function eased(wanted: readonly number[], wide: number, loop: boolean): number[]
     return sum / weights
   })
 }
-
-const clamp = (value: number, most: number): number => Math.min(most, Math.max(-most, value))
