@@ -19,7 +19,7 @@ export type Speaker = readonly Sentence[]
 /** Made from recordings of people. */
 const FLITE = ['slt', 'rms', 'awb', 'kal16']
 /** Built from formants, in many timbres. */
-const ESPEAK = ['en-us', 'en-us+f2', 'en-us+f3', 'en-us+m3', 'en-us+m7', 'en-gb', 'en-gb+f4', 'en-us+Annie']
+const ESPEAK = ['en-us', 'en-us+f2', 'en-us+f3', 'en-us+m3', 'en-us+m7', 'en-gb', 'en+f4', 'en-us+Annie']
 
 /** Phonemes as flite writes them. */
 const ARPABET: Readonly<Record<string, Viseme>> = {
@@ -66,10 +66,14 @@ const IPA: readonly (readonly [Viseme, RegExp])[] = [
 export function speakAll(sentences: readonly string[]): Speaker[] {
   const folder = mkdtempSync(join(tmpdir(), 'speech-'))
   try {
-    return [
+    const speakers = [
       ...FLITE.map((voice) => sentences.map((text) => byFlite(text, voice, folder))),
       ...ESPEAK.map((voice) => byEspeak(sentences, voice, folder)),
     ]
+    // espeak speaks in another voice, without a word, when it doesn't know the one asked for.
+    if (new Set(speakers.map(([first]) => first!.pcm.join())).size < speakers.length)
+      throw new Error('Two voices are the same')
+    return speakers
   } finally {
     rmSync(folder, { recursive: true })
   }

@@ -39,8 +39,9 @@ function shapes(frames: readonly VisemeFrame[]): Viseme[] {
 
 describe('NativeSpeechAnalysis', () => {
   it('opens on a, rounds on oo, closes on p, b and m, and is silent at the end', () => {
+    // The second a of "Papa" is weak: as it is spoken, it is half an e.
     expect(shapes(hear(speech)).join(' ')).toMatch(
-      /^PP.*aa.*PP.*aa.*sil PP.*ou.*PP.*sil PP.*ou.*PP sil.*aa.*sil$/,
+      /^PP.*aa.*PP.*(aa|E).*sil PP.*ou.*PP.*sil PP.*ou.*PP sil.*aa.*sil$/,
     )
   })
 
