@@ -32,11 +32,13 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   }
   // She poses in what she shows: anything newer ends it.
   const newest = [stylist.begin('clothes'), stylist.begin('body')]
+  stylist.inShow = true
   const goesOn = () => newest.every((isNewest) => isNewest()) && host.getAvatar() === avatar
   const ranking = await looks.rank(avatar, { prompt: showPrompt(plan), extra: stylist.extra() })
   if (!goesOn()) return CANCELLED
   const chosen = chooseShowLooks(catalogue, ranking.ranked)
   if (chosen.length < 2) {
+    stylist.inShow = false
     const few = worded(lang, 'Her wardrobe doesn’t have enough for a show.', '她的衣柜里没有几套可以挑的。')
     return failed(noteIn(lang, ranking.notes[0]) || few)
   }
@@ -54,6 +56,7 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
     if (index < chosen.length - 1) await host.sleep(LOOK_LASTS)
     if (!goesOn()) return CANCELLED
   }
+  stylist.inShow = false
   show.ready = true
   show.until = now() + WAITS
   stylist.last = 'look'

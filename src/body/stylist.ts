@@ -88,6 +88,8 @@ export class Stylist {
   lastPose: LastPose | null = null
   worn: AskedPose | null = null
   lastSuggestAt: number
+  /** From the wish for a show until she waits for the user's pick. */
+  inShow = false
   private show: FashionShow | null = null
   /** They rise with every change that is begun. */
   private readonly serials: Record<Subject, number> = { clothes: 0, body: 0 }
@@ -146,7 +148,7 @@ export class Stylist {
 
   /** Ends a show under way; one that waits for the user's pick goes on waiting. */
   endShow(): void {
-    if (this.show?.ready === false) this.stop()
+    if (this.inShow) this.stop()
   }
 
   /** The user changes this of her by hand: what is under way ends if it would change it again. */
@@ -161,6 +163,7 @@ export class Stylist {
    * tells whether nothing newer has ended this request.
    */
   begin(subject: Subject): () => boolean {
+    this.inShow = false
     this.show = null
     this.serials.body++
     if (subject === 'clothes') this.serials.clothes++
