@@ -256,6 +256,8 @@ export const JAZZ_HANDS: Clip = {
     layers: [
       during(swing('foreL', 'tilt', 26, 6), 0.6, 4),
       during(swing('foreR', 'tilt', 26, 6), 0.6, 4),
+      // Close to her cheeks: their tips would lie over her paws.
+      during(() => ({ ears: { tilt: -18 } }), 0.4, 4.3),
       during(wag(2, 24, 1), 0.5, 4.5),
     ],
   },
@@ -392,6 +394,8 @@ export const GANGNAM: Clip = {
       during(swing('foreR', 'x', 2, 1.25 / GALLOP), 3.1, 5.1),
       during(swing('foreR', 'y', 4, 1.25 / GALLOP, 0.25), 3.1, 5.1),
       during(wag(2.3, 24, 0), 0.5, 5.6),
+      // Out of the rope's way: it would lie over her paw.
+      during(() => ({ earR: { tilt: 36 } }), 2.8, 5.4),
     ],
   },
 }
