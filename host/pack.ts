@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants } from 'node:zlib'
@@ -17,7 +17,9 @@ async function pack(file: string): Promise<void> {
   const [source, packed] = await Promise.all([stat(file), stat(copy).catch(() => null)])
   if (!source.isFile() || (packed && packed.mtimeMs >= source.mtimeMs)) return
   await mkdir(dirname(copy), { recursive: true })
-  await writeFile(copy, await compress(await readFile(file), EFFORT))
+  // Whole or not at all: half a copy would be sent as long as the file stays as it is.
+  await writeFile(`${copy}.new`, await compress(await readFile(file), EFFORT))
+  await rename(`${copy}.new`, copy)
 }
 
 const found = await Promise.all(
