@@ -1,4 +1,4 @@
-import { Vector3 } from 'three'
+import { Line3, Vector3 } from 'three'
 import { expect, it, vi } from 'vitest'
 import { clipFiles } from '../../../maker/motion/library'
 import { perform } from '../../../maker/person/acting/act'
@@ -72,6 +72,25 @@ it.each([
   expect(Math.max(...ankles)).toBeLessThan(0.2)
   const slides = faultsOf(sarah.options.bones, moments).get('knee slides')
   expect(slides?.metres ?? 0).toBeLessThan(0.01)
+})
+
+it('takes her arm off her face at once when she is woken from her nap', async () => {
+  const sarah = await sarahWithClips([NAP])
+  vi.spyOn(performance, 'now').mockImplementation(() => sarah.now)
+  await sarah.goOn({ clip: NAP.id }, 9000)
+  const moments = await sarah.goOn({ stance: 'natural' })
+  const place = (name: string) => {
+    const bone = sarah.options.bones.findIndex((one) => one.name === name)
+    return moments.map(({ bones }) => new Vector3().setFromMatrixPosition(bones[bone]))
+  }
+  const [neck, head, elbow, hand] = ['neck.x', 'head.x', 'c_forearm_stretch.r', 'middle2.r'].map(place)
+  // As the viewer sees her, from the front: over the middle of her face and no farther off than this (metres).
+  const covers = head.map((from, i) => {
+    const face = from.clone().sub(neck[i]).setLength(0.09).add(from).setZ(0)
+    const arm = new Line3(elbow[i].clone().setZ(0), hand[i].clone().setZ(0))
+    return arm.closestPointToPoint(face, true, new Vector3()).distanceTo(face) < 0.1
+  })
+  expect(covers.filter(Boolean).length / 60).toBeLessThan(0.5)
 })
 
 it.each(['legs-out-lean-back', 'hug-knees'])(

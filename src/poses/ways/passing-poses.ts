@@ -36,7 +36,7 @@ const DRAWN_UP: PassingTrunk = {
   tilt: 5,
   aside: 3,
   twist: 8,
-  arms: { l: [43, 129, 77], r: [64, 34, 55] },
+  arms: { l: [43, 129, 77], r: [56, 34, 25] },
   hands: ['l'],
 }
 
