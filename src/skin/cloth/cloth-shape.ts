@@ -61,8 +61,8 @@ export const SHAPE = Object.freeze({
   /** She sits while both thighs lead down less steeply than between these (sines). */
   seated: [0.75, 0.5],
   /**
-   * And her shins fall more steeply than between these (sines), or her legs are stretched: folded back under her they
-   * would be bared.
+   * And, if it ends below her knees, her shins fall more steeply than between these (sines), or her legs are stretched:
+   * folded back under her they would be bared.
    */
   beneath: [0.25, 0.55],
   /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
@@ -118,8 +118,9 @@ export class ClothShape {
   upright = 1
   private readonly pelvis: RestCarrier
   private readonly thighs: readonly Thigh[]
-  /** How far she sits, 0 to 1. */
+  /** How far she sits, 0 to 1, and how far with her shins before her. */
   private seated = 0
+  private seatedAhead = 0
   /** How far what is beside her may fall to the floor, 0 to 1. */
   private falls = 0
   /** How her pelvis is turned to hang it plumb. */
@@ -180,6 +181,7 @@ export class ClothShape {
     let steepest = matrix.elements[5]
     const [hanging, lying] = SHAPE.level
     let seated = 1
+    let seatedAhead = 1
     let lowest = Number.POSITIVE_INFINITY
     for (const thigh of this.thighs) {
       const { hip, knee, ankle, rest, line, joint, swing, bent, bend } = thigh
@@ -196,7 +198,9 @@ export class ClothShape {
       thigh.onShin = Math.max(stretched, between(SHAPE.rises, line.y) * between(SHAPE.falls, -was.y))
       const isBeneath = Math.max(stretched, between(SHAPE.beneath, -was.y))
       thigh.overKnee = SHAPE.drops * thigh.folded * smoothstep(thigh.settled) * isBeneath * (1 - thigh.onShin)
-      seated = Math.min(seated, isBeneath * between(SHAPE.seated, -line.y))
+      const sits = between(SHAPE.seated, -line.y)
+      seated = Math.min(seated, sits)
+      seatedAhead = Math.min(seatedAhead, isBeneath * sits)
       steepest = Math.min(steepest, -line.y)
       lowest = Math.min(lowest, joint.y)
       const lies = smoothstep((hanging + line.y) / (hanging - lying)) * smoothstep(thigh.settled)
@@ -204,6 +208,7 @@ export class ClothShape {
     }
     this.plumb.setFromUnitVectors(was.set(0, 1, 0).transformDirection(matrix), UP)
     this.seated = seated
+    this.seatedAhead = seatedAhead
     this.falls = isResting ? between(SHAPE.low, lowest - this.ground) : 0
     const [low, high] = SHAPE.upright
     this.upright = smoothstep((steepest - low) / (high - low))
@@ -213,9 +218,10 @@ export class ClothShape {
    * Writes where each joint of a sheet would be, in the model's space, and how firmly it is held there, 0 for not at
    * all. Four numbers each.
    */
-  write(rest: Float32Array, { held, fitted, open }: SheetSpec, out: Float32Array): void {
+  write(rest: Float32Array, { hem, held, fitted, open }: SheetSpec, out: Float32Array): void {
     const { upright, plumb, falls } = this
     const [free, close] = fitted
+    const heldBehind = hem > SHAPE.knee[1] ? this.seated : this.seatedAhead
     waist.set(0, close, 0).applyMatrix4(this.pelvis.matrix)
     for (let at = 0; at < rest.length; at += 4) {
       const x = rest[at]
@@ -245,7 +251,7 @@ export class ClothShape {
         const flank = falls * between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z))
         lies =
           (1 - below * (1 - onShin)) *
-          (ahead + (1 - ahead) * this.seated) *
+          (ahead + (1 - ahead) * heldBehind) *
           (1 - SHAPE.loose * midway) *
           (1 - onShin * flank)
       }
