@@ -239,7 +239,7 @@ export const PAW_PUMP: Clip = {
       ],
       ...[0.52, 1.55].flatMap(pump),
       // Up again round her eyes, not across them.
-      [1.35, { foreR: { x: -18, y: 15, z: 9 } }],
+      ...[1.35, 2.27].map((time) => [time, { foreR: { x: -18, y: 15, z: 9 } }] as const),
       // And there it stays.
       [2.4, posed(FIST_UP, { ears: { tilt: 14 } })],
       [3.2, FIST_UP],
