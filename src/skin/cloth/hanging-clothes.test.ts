@@ -303,6 +303,23 @@ it('is laid on her as she is when she puts it on again, not as it last hung', ()
   expect(Math.max(...first.map((at, i) => at.distanceTo(last[i])))).toBeLessThan(0.05)
 })
 
+it('has no leg through it in the first picture after the page was held up', () => {
+  const farOut: ClearanceCapsule = {
+    boneA: 'hip.r',
+    boneB: 'hip.r',
+    a: [-2.5, HIP, 0],
+    b: [-2.5, HIP, 0.1],
+    radiusA: 0.02,
+    radiusB: 0.02,
+  }
+  const { pass, kick } = skirted([farOut])
+  pass(2)
+  let first: Vector3[] = []
+  kick([[-0.4, 0.3], [0, -0.25]], 1 / 60, (at) => { first = at }) // biome-ignore format: a row
+  const last = pass(3)
+  expect(Math.max(...first.map((at, i) => at.distanceTo(last[i])))).toBeLessThan(0.1)
+})
+
 it('is never stretched by more than its folds give, however wildly she kicks', () => {
   const { skirt, kick } = skirted()
   const { position } = skirt.geometry.attributes

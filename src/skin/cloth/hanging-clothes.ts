@@ -86,12 +86,13 @@ export class HangingClothes {
     this.shape.update(this.toModel, seconds, !this.isAstray || this.laid > 0)
     for (const garment of this.garments) garment.prepare(this.shape)
     const way = this.body.follow(this.toModel, seconds)
-    if (way > LEAP || this.garments.some(({ isFresh }) => isFresh)) this.layAnew()
+    const isAnew = way > LEAP || this.garments.some(({ isFresh }) => isFresh)
+    if (isAnew) this.layAnew()
     else if (this.sleeps(way)) {
       this.body.go(1)
       for (const garment of this.garments) garment.rest(seconds, this.body)
     } else this.swing(seconds, way)
-    this.straighten(seconds)
+    this.straighten(isAnew ? Number.POSITIVE_INFINITY : seconds)
   }
 
   private swing(seconds: number, way: number): void {
@@ -104,7 +105,10 @@ export class HangingClothes {
     this.wayAsleep = 0
   }
 
-  /** Lays it anew, unseen, once she has come to rest or come through it, and then lets it change to that. */
+  /**
+   * Lays it anew, unseen, once she has come to rest or come through it, and then lets it change to that. With no end to
+   * the seconds it is done at once.
+   */
   private straighten(seconds: number): void {
     const { body, shape, garments } = this
     const isTorn = garments.some((garment) => garment.isTorn)
@@ -136,7 +140,10 @@ export class HangingClothes {
     }
     body.go(1)
     if (this.laid < LAYING_STEPS) return
-    for (const garment of garments) garment.change()
+    for (const garment of garments) {
+      garment.change()
+      if (seconds === Number.POSITIVE_INFINITY) garment.settle(seconds, body)
+    }
     this.isAstray = false
     this.laid = 0
     this.lain = 0
