@@ -332,7 +332,7 @@ const BROW_RISE = 0.4
 /** Where hair grows: behind a line from the forehead down past the temples to the nape. */
 function scalp(x: number, y: number, z: number): number {
   const line =
-    mix(77, 5, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
+    mix(77, 13, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
   // Down from behind the ear to the middle of the neck. Under the lobe it would show as a smudge, where hair is tucked back.
   const low = mix(-72, 2, smoothstep(8, 50, x))
   // Under the skull her neck lies farther ahead than the skin behind her ears.

@@ -122,9 +122,9 @@ export function hair(
       const locks = Math.round(sheet.locks * count)
       const key = inner ? 30 : 0
       // Locks of all widths: even ones would look like a ridged shell.
-      const line = (i: number) =>
-        i === 0 ? (inner ? 0.04 : 0) : i === locks ? 1 : (i + (random(i, key) - 0.5) * 0.7) / locks
-      for (let i = 0; i < locks; i++) {
+      const line = (i: number) => (i === 0 ? 0 : i === locks ? 1 : (i + (random(i, key) - 0.5) * 0.7) / locks)
+      // The foremost lock rolls in to her face: one below it would show as a wedge beside it.
+      for (let i = inner ? 1 : 0; i < locks; i++) {
         const between = [line(i), line(i + 1)] as const
         const end = length((between[0] + between[1]) / 2) * (0.9 + 0.1 * random(i, key + 1))
         // The last one is shared with the other side's hair.
@@ -241,7 +241,7 @@ class Brush {
       const share = 1 - (1 - clamp((i - joined) / loose)) ** 1.4
       const t = i < joined ? mix(start, free, growing(i / joined)) : mix(free, end, share)
       // A little wider than its place, or light would come through between neighbours.
-      const wide = 1.04 * (1 - share ** 2.4) ** 1.2
+      const wide = 1.04 * (1 - share ** 2) ** 1.4
       const [first, last, high] = lift(t)
       const swing = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
       return Array.from({ length: columns }, (_, k) => {
@@ -301,7 +301,9 @@ class Brush {
       const turn = strand.at * 3 + t * this.#style.waves * 2 * Math.PI
       const loose = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
       const up = mix(-2, STRAND.lift, smoothstep(strand.from, strand.from + 0.25, t))
-      return { ...this.#place(sheet, strand.at, t, up, Math.sin(turn) * loose), t }
+      // Off her temple it would show as a sliver from her other side.
+      const snug = smoothstep(0.5, 0.25, t)
+      return { ...this.#place(sheet, strand.at, t, up, Math.sin(turn) * loose, undefined, snug), t }
     })
     settle(line)
     const { steps } = STRAND
@@ -331,7 +333,7 @@ class Brush {
           add(add(point, wide, (x * width) / 2), up, (y * 0.5 - x * x * 0.35) * thick),
           normalize(add(add(scale(normal, smooth), wide, x * 0.45), up, 0.15 + 0.5 * y)),
         )
-        sheets.uvs.push(0.7 * chance + (width / 100) * ((x + 1) / 2), (t / strand.to) * LENGTHS)
+        sheets.uvs.push(0.7 * chance + (width / 100) * ((x + 1) / 2), 0.75 * t * LENGTHS)
         const light = (strand.tone * mix(0.82, 1.03, y) * rooted(t)) / BRIGHTEST
         sheets.colours.push(light, light, light, y * smoothstep(0, 0.16, share) * smoothstep(1, 0.85, share))
       }

@@ -8,7 +8,7 @@ import { chainAlong } from './strands'
 /** From her forehead back to the nape, each from the parting down; head millimetres. Over the crown both sides begin beyond it, under the other one's hair. */
 const RIGHT: Vec3[][] = [
   [
-    [20.6, 79, 73],
+    [22, 79, 73],
     [1.5, 80, 78],
     [-17.5, 71, 83],
     [-40.5, 55, 81.5],
@@ -21,7 +21,7 @@ const RIGHT: Vec3[][] = [
     [-66, -180, 66],
   ],
   [
-    [17.6, 103.5, 55.5],
+    [19.2, 103.5, 55.5],
     [-7.5, 108, 59.5],
     [-33.5, 100.5, 59],
     [-61.5, 76.5, 51.5],
@@ -90,7 +90,7 @@ const RIGHT: Vec3[][] = [
 /** Her left side goes behind the ear. */
 const LEFT: Vec3[][] = [
   [
-    [21.2, 79, 74],
+    [20, 79, 74],
     [30, 74.5, 75],
     [48, 62, 70],
     [65.5, 38, 56],
@@ -105,7 +105,7 @@ const LEFT: Vec3[][] = [
     [84, -188, -78],
   ],
   [
-    [18.2, 104, 55.5],
+    [16.8, 104, 55.5],
     [35, 101, 54.5],
     [59.5, 85.5, 47],
     [79, 60.5, 31.5],
