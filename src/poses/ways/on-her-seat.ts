@@ -78,7 +78,7 @@ export function onHerSeat(
 }
 
 /** What she lies on; null when she sits. */
-function lies(posed: PosedBody, angles: JointAngles): 'back' | 'side' | null {
+export function lies(posed: PosedBody, angles: JointAngles): 'back' | 'side' | null {
   posed.set(angles)
   if (posed.trunkHeights().upper - posed.volumes.body.floor > LYING * posed.volumes.body.height) return null
   return Math.abs(angles.body.tilt) > 45 ? 'side' : 'back'

@@ -36,7 +36,7 @@ const DRAWN_UP: PassingTrunk = {
   tilt: 5,
   aside: 3,
   twist: 8,
-  arms: { l: [43, 129, 77], r: [56, 34, 25] },
+  arms: { l: [43, 129, 77], r: [35, 115, 20] },
   hands: ['l'],
 }
 
@@ -54,10 +54,10 @@ export const PASSING = Object.freeze({
     twist: 25,
     l: [110, 144, 14, 7, 4],
     r: [105, 143, 14, 12, 4],
-    arms: { l: [50, 118, 59], r: [61, 46, 33] },
+    arms: { l: [50, 118, 59], r: [30, 125, 12] },
     hands: ['l'],
   },
-  /** In a squat, her weight over her feet and that hand on the floor already. The other one reaches ahead over her knee: between them it went through her skirt, and spread, her arms looked like wings. */
+  /** In a squat, her weight over her feet and that hand on the floor already. The other one hangs beside her: between her knees it went through her skirt, and over them it crossed her face. */
   onOneHand: {
     lean: -7,
     bend: 44,
@@ -66,7 +66,7 @@ export const PASSING = Object.freeze({
     twist: 36,
     l: [116, 148, 27, 5, 3],
     r: [108, 146, 28, 9, 1],
-    arms: { l: [51, 92, 39], r: [67, 72, 45] },
+    arms: { l: [51, 92, 39], r: [32, 110, 15] },
     hands: ['l'],
   },
   squat: {
@@ -74,7 +74,7 @@ export const PASSING = Object.freeze({
     bend: 45,
     twist: 10,
     ...both([118, 132, 30]),
-    arms: { l: [55, 25, 30], r: [98, 45, 60] },
+    arms: { l: [55, 25, 30], r: [50, 45, 35] },
   },
   /** Half-way up, or just off a chair: her head over her toes. */
   leaning: { lean: 42, bend: 25, ...both([112, 100, 30]), ...alike(95, 10, 30) },

@@ -1,6 +1,7 @@
 import { wrapAngle } from '../../options/angles'
 import { clamp } from '../../options/easing'
 import { SIDES } from '../../renderer/rig/sides'
+import { turnBetween } from '../body/body-turn'
 import { DEG, type JointAngles, lerpAngles } from '../body/joint-angles'
 import { type Bearing, bearingOf, isInTheAir, isOnBothFeet } from '../solve/bearing'
 import type { PosedBody } from '../solve/posed-body'
@@ -17,7 +18,7 @@ import {
   standingUp,
   upToStride,
 } from './on-her-knees'
-import { offHerKnees, offOneKnee, onHerSeat } from './on-her-seat'
+import { lies, offHerKnees, offOneKnee, onHerSeat } from './on-her-seat'
 import { ARMS, PASSING, type PassingPose, type PassingTrunk, passing, upright } from './passing-poses'
 import type { Station } from './route'
 import {
@@ -48,6 +49,9 @@ const MOST_RAISED = 70
 
 /** So far she turns on her seat, where that spares her steps (degrees). */
 const SWIVEL = 25
+
+/** So much of the way up from her side is done once the arm that lay over her is down. */
+const ARM_FIRST = 0.15
 
 /** Feet this near to each other's place may slide there under a squat (heights of the body). */
 const NEAR = 0.1
@@ -152,6 +156,7 @@ export function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next:
   const pass = (bears: NonNullable<Station['bears']>, pose: PassingPose) =>
     go(bears, passing(pose, turn), pose.hands)
   if (on === 'seat') {
+    if (lies(posed, low) === 'side') go('seat', armFirst(posed, low, passing(PASSING.drawnUp, turn)))
     pass('seat', PASSING.drawnUp)
     pass('feet', PASSING.lowered)
     pass('feet', PASSING.onOneHand)
@@ -178,6 +183,17 @@ export function gettingUp(posed: PosedBody, low: JointAngles, on: Bearing, next:
       stops.push(end(standingUp(posed, kneeling.angles, next)))
   }
   return stops
+}
+
+/** Just off her side: the arm that lay over her is down already, or it would cross her face on the way up. */
+function armFirst({ volumes: { body } }: PosedBody, low: JointAngles, up: JointAngles): JointAngles {
+  const begun = lerpAngles(low, up, ARM_FIRST)
+  const { shoulder, elbow } = up.r
+  return {
+    ...begun,
+    body: turnBetween(body, low.body, up.body, ARM_FIRST),
+    r: { ...begun.r, shoulder, elbow },
+  }
 }
 
 /** How she is turned once her feet are drawn up: on her seat she turns a little further towards where she goes. */
