@@ -222,24 +222,6 @@ it('goes down with her in a call: her face stays where it is while she sits down
   expect(lowered).toBeLessThan(0.15)
 })
 
-it('shows the hand that she waves with in a call', async () => {
-  const seen = await stage.page.evaluate(async () => {
-    const { puppy, simulation, character: her } = window
-    puppy.bust(true, 0)
-    puppy.area(0, 0.08, 1, 0.62)
-    await simulation.run(1000)
-    puppy.play('wave')
-    await simulation.run(2000)
-    const finger = her.options!.bones.findIndex(({ name }) => name === 'middle3.r')
-    const at = (her.bodyPoints()[finger].x - her.currentView!.x) / her.currentView!.w
-    puppy.stop()
-    puppy.bust(false, 0)
-    await simulation.run(1000)
-    return at
-  })
-  expect(seen).toBeGreaterThan(0.05)
-})
-
 it('shows all of her in a pose and on the way there, as large as that allows', async () => {
   const seen = await stage.page.evaluate(async () => {
     const { puppy, simulation, character: her } = window

@@ -109,12 +109,6 @@ export class HeldView {
     this.wayBack = { from: this.shown(), turn: turns ? this.orbit : null, at: now }
   }
 
-  /** She is about to show whole in another place: glides there, unless fingers hold the view. */
-  moveOver(now: number): void {
-    if (this.crop || this.reduce() || !this.hold()) return
-    this.wayBack = { from: this.shown(), turn: null, at: now }
-  }
-
   /** The stage has another shape: nothing held of the old one fits it. */
   drop(): void {
     if (this.wayBack?.turn) this.setOrbit(FRONT)

@@ -6,7 +6,6 @@ import type { Rect } from './glide'
 import { AT_HOME, type HeadBox, HeadFollow, LAG, type Shift } from './head-follow'
 import { HeldView } from './held-view'
 import { poseChange } from './her-moves'
-import { RaisedHand } from './raised-hand'
 import { AREA_GLIDE, StandingPlace } from './standing-place'
 import { bustInArea, bustView } from './waist-up'
 import { WayAhead } from './way-ahead'
@@ -47,7 +46,6 @@ export class StageView {
   private held: HeldView | null = null
   private readonly place = new StandingPlace()
   private readonly headFollow = new HeadFollow()
-  private readonly raisedHand = new RaisedHand()
   private readonly ahead = new WayAhead()
   private bustOn = false
   private chin = 0
@@ -168,7 +166,6 @@ export class StageView {
   /** Waist-up, with her chin on that line of the card, a fraction of its height; 0 is no particular line. */
   bust(on: boolean, chin: number): void {
     if (on === this.bustOn && chin === this.chin) return
-    if (on !== this.bustOn) this.held?.moveOver(this.host.now())
     this.bustOn = on
     this.chin = chin
     this.headFollow.reset()
@@ -246,20 +243,27 @@ export class StageView {
     const top = area.y * height
     const bottom = Math.min(top + box.height, height * (1 - this.fadeShare))
     const free = { x: area.x * width, y: top, w: box.width, h: bottom - top }
-    const home = avatar.motion?.active ? this.raisedHand.follow(avatar, view) : this.wayHome(avatar, now)
-    return this.headFollow.keepHeadIn(bustInArea(view, area), headBox(avatar), width, free, now, home)
+    return this.headFollow.keepHeadIn(
+      bustInArea(view, area),
+      headBox(avatar),
+      width,
+      free,
+      now,
+      this.wayHome(avatar, now),
+    )
   }
 
   /**
    * How far she is from where she stands: a card for somebody upright goes after whoever sits or lies. It stays for
-   * small moves. On her way to another pose it goes where she will be once it has caught up, or she would sink behind
-   * what lies below the card.
+   * small moves, and in a clip, which soon brings her back. On her way to another pose it goes where she will be once
+   * it has caught up, or she would sink behind what lies below the card.
    */
   private wayHome(avatar: Avatar3D, now: number): Shift {
+    const { motion } = avatar
     const head = avatar.headProjection()
     const crown = avatar.crownProjection()
     const { faceBounds } = avatar.layout()
-    if (!head || !crown || !faceBounds) return AT_HOME
+    if (!head || !crown || !faceBounds || motion?.active) return AT_HOME
     const [left, top, w, h] = faceBounds
     // Her chest is the middle of the card, and lies on from her crown through her head.
     const reach = Math.hypot(head.x - crown.x, head.y - crown.y)
