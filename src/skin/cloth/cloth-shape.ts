@@ -33,7 +33,7 @@ export const SHAPE = Object.freeze({
   /**
    * Midway between them it sinks into her lap by so much of how far they take it apart, and is held so much less. With
    * nothing to hold it there it falls behind her shins before she has crossed them, and bares them. What is behind her
-   * sinks only once she rests on the floor: held up there, her hem came out through her lap.
+   * sinks as well: held up there, her hem came out through her lap.
    */
   sinks: 0.25,
   loose: 0.7,
@@ -243,7 +243,7 @@ export class ClothShape {
         const midway = 4 * onLeft * (1 - onLeft)
         this.onThigh(0, 1 - fits, below, z, left)
         this.onThigh(1, 1 - fits, below, z, right)
-        const sinks = SHAPE.sinks * left.distanceTo(right) * midway * (ahead + (1 - ahead) * falls)
+        const sinks = SHAPE.sinks * left.distanceTo(right) * midway
         right.lerp(left, onLeft).y -= sinks
         const onShin = this.thighs[0].onShin * onLeft + this.thighs[1].onShin * (1 - onLeft)
         const [top, bottom] = SHAPE.hip
