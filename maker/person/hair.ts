@@ -302,7 +302,7 @@ class Brush {
       const loose = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
       const up = mix(-2, STRAND.lift, smoothstep(strand.from, strand.from + 0.25, t))
       // Off her temple it would show as a sliver from her other side.
-      const snug = smoothstep(0.5, 0.25, t)
+      const snug = smoothstep(1, 0.25, t)
       return { ...this.#place(sheet, strand.at, t, up, Math.sin(turn) * loose, undefined, snug), t }
     })
     settle(line)
@@ -329,7 +329,8 @@ class Brush {
         const y = 1 - Math.abs(x)
         this.#loose.add(
           sheet,
-          point,
+          // It lies on her cheek and goes with her head: swinging, it too showed from there.
+          line[0]!.point,
           add(add(point, wide, (x * width) / 2), up, (y * 0.5 - x * x * 0.35) * thick),
           normalize(add(add(scale(normal, smooth), wide, x * 0.45), up, 0.15 + 0.5 * y)),
         )
