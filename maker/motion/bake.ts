@@ -1,8 +1,8 @@
 import { MathUtils, Vector3 } from 'three'
 import { type Curve, ramp } from './curve'
 import { bulkOf, deepest, type Flesh } from './flesh'
-import { type KeyPose, type Layer, poseCurves, valuesAt } from './pose'
-import type { Footings, Posture, PuppetRig } from './puppet'
+import { type Layer, poseCurves, valuesAt } from './pose'
+import type { Footings, Posture, PuppetPose, PuppetRig } from './puppet'
 import { type Gait, type Path, strides } from './strides'
 import { Trailing } from './sway'
 
@@ -13,7 +13,7 @@ export interface Motion<Parts extends string = string> {
   readonly loop?: boolean
   /** Keyframes per second; 30 unless told. Slow motions need fewer. */
   readonly fps?: number
-  readonly poses?: readonly (readonly [time: number, pose: KeyPose<Parts>])[]
+  readonly poses?: readonly (readonly [time: number, pose: PuppetPose<Parts>])[]
   readonly layers?: readonly Layer[]
   /** How the limbs step, and the path they follow. Without a path she marks time. */
   readonly gait?: Gait

@@ -4,7 +4,7 @@ import type { Joint } from '../rig/skeleton'
 import { ramp } from './curve'
 import type { Flesh } from './flesh'
 import { foldLimb, type LimbBones, limbBones } from './limb'
-import type { Values } from './pose'
+import type { PoseValue, Values } from './pose'
 import { reader, shiftOf, turned } from './readings'
 
 /**
@@ -67,6 +67,14 @@ export interface Sway {
   /** What it hangs against and never swings into. */
   readonly against?: Flesh
 }
+
+/** What the parts of a puppet can do, see `Puppet`. */
+type Channel =
+  ('x' | 'y' | 'z' | 'pitch' | 'turn' | 'tilt') | ('lean' | 'swell' | 'follow' | 'carry' | 'swivel' | 'toes')
+
+export type PuppetPose<Parts extends string = string> = Readonly<
+  Partial<Record<Parts, Readonly<Partial<Record<Channel, PoseValue>>>>>
+>
 
 /** All joints at one moment, in model space, in the puppet's joint order. */
 export interface Posture {

@@ -43,7 +43,7 @@ export interface Place {
 }
 
 /** Her coat's picture, pixels: at 2048 a side it shows no more, and is what she waits for the longest. */
-export const COAT = { size: 1440, gutter: 6 }
+const COAT = { size: 1440, gutter: 6 }
 /** Hairs as they are painted: how wide one is and how long it shows, in metres. They gather in tufts. */
 const HAIR = { width: 0.00072, length: 0.0038, steps: 6 }
 const TUFT = { width: 0.0022, length: 0.0065, steps: 4 }
@@ -60,19 +60,17 @@ export interface Furry {
  * Lays all sheets on one picture and paints it: her markings, shade, and in the alpha channel where hairs are
  * (1) and where gaps between them (0). Hairs are worked out from the place on her body, so seams don't show.
  */
-export function paintCoat(
-  sheets: readonly FurSheet[],
-  size = COAT.size,
-): { furry: Furry[]; picture: Picture } {
+export function paintCoat(sheets: readonly FurSheet[]): { furry: Furry[]; picture: Picture } {
+  const { size, gutter } = COAT
   const requests = sheets.map(({ surface, spread, unrolled, detail }) => {
     return { mesh: unrolled ?? spread ?? surface.mesh, detail }
   })
-  const flats = layFlat(requests, { size, gutter: COAT.gutter })
+  const flats = layFlat(requests, { size, gutter })
   const pixels = new Uint8Array(size * size * 4)
   const painted = new Uint8Array(size * size)
   const furry = flats.map((flat, i) => ({ flat, sheet: sheets[i] }))
   for (const { flat, sheet } of furry) paintSheet(flat, sheet, size, pixels, painted)
-  spreadPaint(size, pixels, painted, COAT.gutter)
+  spreadPaint(size, pixels, painted, gutter)
   return { furry, picture: { width: size, height: size, pixels } }
 }
 

@@ -44,10 +44,10 @@ export const BODY_FIELD: Field = (x, y, z) => {
 }
 
 /** The point of the lip line at an angle, `raise` metres higher or lower on the muzzle. */
-export function lipPoint(angle: number, raise = 0, field: Field = BODY_FIELD): Vec3 {
+export function lipPoint(angle: number, raise = 0): Vec3 {
   const from: Vec3 = [0, lipLineHeight(angle) + raise, AXIS_Z]
   const ahead: Vec3 = [Math.sin(angle), 0, Math.cos(angle)]
-  return add(from, ahead, rayToSurface(field, from, ahead, 0.12))
+  return add(from, ahead, rayToSurface(BODY_FIELD, from, ahead, 0.12))
 }
 
 /** The left corner of her mouth: the jaw turns about the line through both corners. */

@@ -4,6 +4,7 @@ import { eachPoint, fieldNormals, type Mesh, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
 import { slit } from '../mesh/slit'
 import { gridLines, meshField } from '../mesh/surface-nets'
+import { jointIndex } from '../rig/skeleton'
 import { formWeights, type SkinWeights, strongestFour } from '../rig/weights'
 import type { Carriers } from './coat'
 import { ear } from './ears'
@@ -13,7 +14,7 @@ import { BODY_FIELD, CORNER_ANGLE, LIP_SLIT, lipPoint, PLAIN_BODY } from './lips
 import { SKELETON } from './skeleton'
 
 export const BONES = SKELETON.map((joint) => joint.name)
-export const bone = (name: string): number => BONES.indexOf(name)
+export const bone = (name: string): number => jointIndex(SKELETON, name)
 
 /** How many triangles are left of the skin's fine net. */
 const TRIANGLES = 16_400

@@ -1,16 +1,16 @@
 import { MathUtils } from 'three'
 import { mod, ramp } from '../../motion/curve'
 import type { Clip, Face } from '../../motion/library'
-import { type KeyPose, mirror, posed, released } from '../../motion/pose'
+import { mirror, posed, released } from '../../motion/pose'
 import type { Path } from '../../motion/strides'
 import { PROPS } from '../props'
-import { type Part, STANCE } from '../puppet'
+import { STANCE } from '../puppet'
 import { across, aside, bounce, during, SHUFFLE, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
 
 const PARTY: Face = { smile: 1, channels: { jawOpen: 0.3, tongueOut: 0.7 } }
 
-type Keys = (readonly [number, KeyPose<Part>])[]
+type Keys = (readonly [number, PuppyPose])[]
 
 /** Poses on the beat: each is reached as its beat falls, and held until the next one pulls. */
 function onBeats(beat: number, poses: readonly PuppyPose[], from = 0, snap = 0.45): Keys {

@@ -1,6 +1,6 @@
 import type { Motion } from '../../motion/bake'
 import { mod, ramp } from '../../motion/curve'
-import type { Layer, Pose, PoseValue } from '../../motion/pose'
+import type { Layer, Pose } from '../../motion/pose'
 import type { Gait } from '../../motion/strides'
 import type { PuppyPose } from './poses'
 
@@ -143,8 +143,8 @@ export interface Jump {
 export function jump({ at, air, height }: Jump): (readonly [number, PuppyPose])[] {
   const speed = (4 * height) / air
   const land = at + air
-  const fore = (pose: Record<string, PoseValue>): PuppyPose => ({ foreL: pose, foreR: pose })
-  const hind = (pose: Record<string, PoseValue>): PuppyPose => ({ hindL: pose, hindR: pose })
+  const fore = (pose: PuppyPose['foreL']): PuppyPose => ({ foreL: pose, foreR: pose })
+  const hind = (pose: PuppyPose['hindL']): PuppyPose => ({ hindL: pose, hindR: pose })
   const lift = (4 * (height - 1)) / (air - 0.05)
   return [
     [at - 0.25, { body: { pitch: 0 }, ears: { tilt: 0 } }],

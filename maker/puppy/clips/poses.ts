@@ -1,7 +1,8 @@
-import { type KeyPose, mirror, posed, released } from '../../motion/pose'
+import { mirror, posed, released } from '../../motion/pose'
+import type { PuppetPose } from '../../motion/puppet'
 import type { Part } from '../puppet'
 
-export type PuppyPose = KeyPose<Part>
+export type PuppyPose = PuppetPose<Part>
 
 /** What brings her tail to the middle, where it has room to wag, degrees: at rest she carries it to her left. */
 export const STRAIGHT_TAIL = 46
