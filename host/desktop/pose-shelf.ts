@@ -1,4 +1,4 @@
-import { createMyPosesStore, type PoseStoreReply } from '../../src/poses/studio/my-poses-store'
+import { myPosesStore, type PoseStoreReply } from '../../src/poses/studio/my-poses-store'
 import { PoseStudio } from '../../src/poses/studio/pose-studio'
 import { POSE_LIBRARY, poseById } from '../../src/poses/written/pose-library'
 import { solverForm, type WrittenPoseSpec } from '../../src/poses/written/written-pose'
@@ -22,7 +22,7 @@ export class PoseShelf {
     this.studio = new PoseStudio({
       getAvatar: () => avatar,
       slug: () => slug,
-      store: createMyPosesStore((call) => ask(call) as Promise<PoseStoreReply>, { POSE_LIBRARY }),
+      store: myPosesStore((call) => ask(call) as Promise<PoseStoreReply>, { POSE_LIBRARY }),
       compose: 'Nobody here writes poses from words.',
       prepare: () => avatar.motion?.stop({ immediate: true }),
       changed: ({ message }) => {

@@ -26,13 +26,13 @@ export interface Arm {
   readonly fromWrist: readonly Object3D[]
   /** The bones that go along when the hand is turned on its forearm, each by its share. */
   readonly followers: readonly { readonly roots: readonly Object3D[]; readonly share: number }[]
-  readonly rest: WristRest
+  readonly wristRef: WristRest
   readonly chains: TwistChains | null
   /** What her skin and her clothes take; null where that can't be measured. Measured when first asked for. */
-  readonly wristSkin: WristSkinRange | null
-  readonly shoulderSkin: ShoulderSkinRange | null
+  readonly safeWrist: WristSkinRange | null
+  readonly safeShoulder: ShoulderSkinRange | null
   /** What must stay out of her body. */
-  readonly points: HandPoints
+  readonly handPoints: HandPoints
   memory: ArmMemory
 }
 
@@ -79,15 +79,15 @@ export function readArm(avatar: Avatar3D, hand: HandModel, skins: readonly Bound
       const share = FOLLOWERS.find(([part]) => nameOf(node).includes(part))?.[1]
       return share ? [{ roots: [node], share }] : []
     }),
-    rest: wristRest(hand, pose.elbow, pose.wrist, pose.hand),
+    wristRef: wristRest(hand, pose.elbow, pose.wrist, pose.hand),
     chains,
-    get wristSkin() {
+    get safeWrist() {
       return wristSkin()
     },
-    get shoulderSkin() {
+    get safeShoulder() {
       return shoulderSkin()
     },
-    points: new HandPoints(hand),
+    handPoints: new HandPoints(hand),
     memory: newMemory(),
   }
 }

@@ -162,7 +162,7 @@ describe('a gesture that would go wrong', () => {
       // From 40° out to a hand that would hang within her hip.
       frame(true, () => swing(hands, arm, new Vector3(0, 0, 1), -Math.min(75, i)))
       if (i) fastest = Math.max(fastest, before.distanceTo(worldPlace(arm.wrist, new Vector3())))
-      for (const { at, margin } of arm.points.update())
+      for (const { at, margin } of arm.handPoints.update())
         inside = Math.max(inside, hands.torso!.depth(at, margin))
     }
     expect(inside).toBeLessThan(0.0035)
@@ -179,7 +179,7 @@ describe('a gesture that would go wrong', () => {
       moveWrist(arm, hip)
     }
     for (let i = 0; i < 60; i++) frame(true, lay)
-    const depths = arm.points.update().map(({ at, margin }) => hands.torso!.depth(at, margin))
+    const depths = arm.handPoints.update().map(({ at, margin }) => hands.torso!.depth(at, margin))
     expect(Math.max(...depths)).toBeGreaterThan(0.005)
     expect(worldPlace(arm.wrist, new Vector3()).distanceTo(hip)).toBeLessThan(1e-6)
   })

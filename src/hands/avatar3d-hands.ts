@@ -29,7 +29,7 @@ import { RestSurface } from './rest/rest-surface'
 import { RestingArms } from './rest/resting-arms'
 import {
   finalVozaWrist,
-  lacksFingers,
+  fingerFallback,
   mixJointed,
   spokenShapes,
   standsWithoutFingers,
@@ -81,8 +81,8 @@ export class AvatarHands {
   readonly talkWrist = new Spring(EASE.talk)
   readonly idleWrist = new Spring(EASE.idle)
   /** Seconds since the guards last ran. */
-  step: number = STEP.first
-  private guardedAt = 0
+  guardDt: number = STEP.first
+  private guardAt = 0
   private shapedAt = 0
 
   constructor(
@@ -121,8 +121,8 @@ export class AvatarHands {
    */
   *measureSkin(): Generator<unknown> {
     for (const arm of this.arms) {
-      yield arm.wristSkin
-      yield arm.shoulderSkin
+      yield arm.safeWrist
+      yield arm.safeShoulder
     }
   }
 
@@ -140,14 +140,14 @@ export class AvatarHands {
   /** Decides whether the layer has her, and makes the body's own hands ones that a person could hold. */
   preGuards(now: number): void {
     if (gate(this, now)) {
-      if (!lacksFingers(this.avatar)) for (const fingers of this.fingers) forgetFingers(fingers)
+      if (!fingerFallback(this.avatar)) for (const fingers of this.fingers) forgetFingers(fingers)
       return
     }
-    this.step = stepSince(this.guardedAt, now)
+    this.guardDt = stepSince(this.guardAt, now)
     this.torso?.update()
     if (this.fade.taking) this.fade.body.take()
-    this.talkWrist.step(Math.min(1, Math.max(0, this.talking)), this.step)
-    this.idleWrist.step(this.idle() ? 1 : 0, this.step)
+    this.talkWrist.step(Math.min(1, Math.max(0, this.talking)), this.guardDt)
+    this.idleWrist.step(this.idle() ? 1 : 0, this.guardDt)
     if (this.grips()) return
     for (const arm of this.arms) {
       wristGuard(this, arm)
@@ -157,7 +157,7 @@ export class AvatarHands {
 
   /** Moves her fingers, after she gestured. */
   apply(now: number, reduce: boolean): void {
-    const bare = lacksFingers(this.avatar)
+    const bare = fingerFallback(this.avatar)
     if (this.leave && !bare) {
       if (standsWithoutFingers(this)) this.fingers.forEach(relaxFingers)
       return
@@ -180,8 +180,8 @@ export class AvatarHands {
       return
     }
     const { arms, torso } = this
-    this.step = stepSince(this.guardedAt, now)
-    this.guardedAt = now
+    this.guardDt = stepSince(this.guardAt, now)
+    this.guardAt = now
     torso?.update()
     if (!this.grips()) for (const arm of arms) this.guardArm(arm)
     for (const arm of arms) spreadTwist(arm)
@@ -203,7 +203,7 @@ export class AvatarHands {
     forearmGuard(this, arm, arm.memory.shown)
     shoulderGuard(this, arm)
     if (torso) torsoHard(torso, arm)
-    paceGuards(arm, before, poseOf(arm, pose).wrist, this.step)
+    paceGuards(arm, before, poseOf(arm, pose).wrist, this.guardDt)
   }
 
   /** A pose was fitted to what she wears, and lays her hands on it: pushed out of her, they hovered 3 cm beside her hips. */
@@ -218,7 +218,7 @@ export class AvatarHands {
 
   private leaveHer(now: number): void {
     const { characterId, motion } = this.avatar
-    if (!lacksFingers(this.avatar)) fadeOut(this, now)
+    if (!fingerFallback(this.avatar)) fadeOut(this, now)
     this.talkClearance()
     this.finalVozaWrist()
     if (characterId === 'father' && motion?.active) for (const arm of this.arms) spreadTwist(arm)
@@ -262,7 +262,7 @@ export class AvatarHands {
 
   /** Begins anew, from the frame she shows. */
   forget(): void {
-    this.guardedAt = 0
+    this.guardAt = 0
     this.shapedAt = 0
     this.talkWrist.reset(0)
     this.idleWrist.reset(0)

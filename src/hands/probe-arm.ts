@@ -19,6 +19,6 @@ export function twistNow(arm: Arm): number | null {
 /** Elbow and wrist (metres), the hand's rotation (x, y, z, w), and the wrist's bend and deviation (degrees). */
 export function probeArm(arm: Arm): number[] {
   const { elbow, wrist, hand } = poseOf(arm, newPose())
-  const { flex, dev } = wristAngles(arm.rest, elbow, wrist, hand, { flex: 0, dev: 0 })
+  const { flex, dev } = wristAngles(arm.wristRef, elbow, wrist, hand, { flex: 0, dev: 0 })
   return [...elbow.toArray(), ...wrist.toArray(), ...hand.toArray(), flex, dev]
 }

@@ -35,7 +35,7 @@ export function mixJointed({ avatar, touched }: AvatarHands, from: BonePoses, k:
 }
 
 /** Whether he needs fingers under a clip that shows whole: its timing and its body stay the clip's. */
-export function lacksFingers(avatar: Avatar3D): boolean {
+export function fingerFallback(avatar: Avatar3D): boolean {
   const clip = avatar.motion?.active
   if (!isVoza(avatar) || !clip?.untouched) return false
   return !clip.clip.animatesFingers && !choosesHand(avatar, 'l', 'r')

@@ -120,9 +120,9 @@ export function showArm(
     return from
   }
   const rig = player.torsoRig()!
-  const before = worldOf(rig, from)
-  const target = armOn(player, rig, { from, before }, pose, arm)
-  if (weight < 1) return blendArm(player, rig, { from, before }, target, arm, weight)
+  const fromWorld = worldOf(rig, from)
+  const target = armOn(player, rig, { from, fromWorld }, pose, arm)
+  if (weight < 1) return blendArm(player, rig, { from, fromWorld }, target, arm, weight)
   arm.ways.clear()
   return target
 }
@@ -130,30 +130,30 @@ export function showArm(
 /** A stance, and where it has every bone in her armature's space. */
 interface Stance {
   readonly from: Frames
-  readonly before: readonly Matrix4[]
+  readonly fromWorld: readonly Matrix4[]
 }
 
 /** Her stance with the clip's arm. Her collarbone only makes the move that the clip's makes from its start. */
 function armOn(
   { options }: Avatar3DMotion,
   rig: TorsoRig,
-  { from, before }: Stance,
+  { from, fromWorld }: Stance,
   pose: Frames,
   { collarbone, members, roots, start }: ArmGesture,
 ): Frames {
   const { par, chest } = rig
   const clip = worldOf(rig, pose)
   const shown = [...from]
-  const carry = clip[chest].clone().invert().premultiply(before[chest])
+  const carry = clip[chest].clone().invert().premultiply(fromWorld[chest])
   if (collarbone !== undefined) {
-    const own = placement(worldOf(rig, options.idle), chest, collarbone).premultiply(before[chest])
+    const own = placement(worldOf(rig, options.idle), chest, collarbone).premultiply(fromWorld[chest])
     const began = placement(worldOf(rig, start ?? pose), chest, collarbone).invert()
     own.multiply(began.multiply(placement(clip, chest, collarbone)))
-    shown[collarbone] = localTo(own, before[par[collarbone]])
+    shown[collarbone] = localTo(own, fromWorld[par[collarbone]])
     carry.copy(clip[collarbone]).invert().premultiply(own)
   }
   for (const i of members) shown[i] = pose[i]
-  for (const i of roots.keys()) shown[i] = localTo(carry.clone().multiply(clip[i]), before[par[i]])
+  for (const i of roots.keys()) shown[i] = localTo(carry.clone().multiply(clip[i]), fromWorld[par[i]])
   return shown
 }
 
@@ -170,14 +170,14 @@ function localTo(world: Matrix4, parent: Matrix4 | undefined): Frame {
 function blendArm(
   player: Avatar3DMotion,
   rig: TorsoRig,
-  { from, before }: Stance,
+  { from, fromWorld }: Stance,
   target: Frames,
   arm: ArmGesture,
   weight: number,
 ): Frames {
   const { collarbone, members, roots, hand, ways } = arm
   const { par, order } = rig
-  const hands = ways.has(hand) ? null : throughNeutral(player, { from, before }, target, arm.side)
+  const hands = ways.has(hand) ? null : handWay(player, { from, fromWorld }, target, arm.side)
   /** A turn that has passed half a turn goes on the way it went in the last frame. */
   const blend = (a: Frame, b: Frame, bone: number): Frame => {
     const last = ways.get(bone)
@@ -192,17 +192,17 @@ function blendArm(
   if (collarbone !== undefined) {
     const own = blend(from[collarbone], target[collarbone], collarbone)
     shown[collarbone] = own
-    const above = before[par[collarbone]]
+    const above = fromWorld[par[collarbone]]
     placed.set(collarbone, above ? above.clone().multiply(own.m) : own.m)
   }
   for (const [i, link] of roots) {
-    const a = parts(placement(before, link, i))
+    const a = parts(placement(fromWorld, link, i))
     const b = parts(placement(after, link, i))
     const world = blend(a, b, i)
       .m.clone()
-      .premultiply(placed.get(link) ?? before[link])
+      .premultiply(placed.get(link) ?? fromWorld[link])
     placed.set(i, world)
-    shown[i] = localTo(world, before[par[i]])
+    shown[i] = localTo(world, fromWorld[par[i]])
   }
   for (const i of order) {
     if (members.has(i) && !roots.has(i)) shown[i] = blend(from[i], target[i], i)
@@ -250,9 +250,9 @@ const SAME = 1
 const TELLING = 0.3
 
 /** Has the hand turn on its forearm through neutral, as a person turns it. */
-function throughNeutral(
+function handWay(
   player: Avatar3DMotion,
-  { from, before }: Stance,
+  { from, fromWorld }: Stance,
   target: Frames,
   side: Side,
 ): Cost | null {
@@ -263,6 +263,6 @@ function throughNeutral(
   if (Math.min(a.weight, b.weight) <= TELLING || Math.abs(b.deg - a.deg) < SAME) return null
   const roll = supination(side) * (b.deg - a.deg) * MathUtils.DEG2RAD
   // The forearm as the hand sees it.
-  const along = a.axis.clone().applyQuaternion(turn.setFromRotationMatrix(before[triple.hand]).invert())
+  const along = a.axis.clone().applyQuaternion(turn.setFromRotationMatrix(fromWorld[triple.hand]).invert())
   return (way) => Math.abs(way.dot(along) - roll)
 }

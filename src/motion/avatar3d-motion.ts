@@ -171,7 +171,7 @@ export class Avatar3DMotion {
   private triples: ArmTriple[] | null = null
   private talkingTorso: TalkingTorso | null = null
   private jointed: PoseSkeleton | null | undefined
-  private measuredPosture: PostureRig | null | undefined
+  private postureMap: PostureRig | null | undefined
   private kicking: KickFeet | null | undefined
   private readonly speech = new SpeechPresence()
 
@@ -345,10 +345,10 @@ export class Avatar3DMotion {
 
   /** Her rig as the posture module reads it. */
   postureRig(): PostureRig | null {
-    if (this.measuredPosture === undefined) {
-      this.measuredPosture = this.layers.posture?.postureRig(this.torsoRig(), this.options.bones) ?? null
+    if (this.postureMap === undefined) {
+      this.postureMap = this.layers.posture?.postureRig(this.torsoRig(), this.options.bones) ?? null
     }
-    return this.measuredPosture
+    return this.postureMap
   }
 
   /** A pose of a clip in her own posture, when the clip was measured for it. */

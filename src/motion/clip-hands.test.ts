@@ -42,9 +42,9 @@ describe('the hands of a clip', () => {
   it('come back into what her forearms can do, the same whichever keyframe is read first', () => {
     const poses = Array.from({ length: 40 }, (_, i) => turnedTo(i * 9 - 180))
     const through = clip(poses)
-    const inOrder = poses.map((pose, i) => read(new ClipHands(options.avatar).fold(pose, through, i)))
+    const inOrder = poses.map((pose, i) => read(new ClipHands(options.avatar).foldHands(pose, through, i)))
     const hands = new ClipHands(options.avatar)
-    const backwards = poses.map((_, i) => read(hands.fold(poses[39 - i], through, 39 - i))).reverse()
+    const backwards = poses.map((_, i) => read(hands.foldHands(poses[39 - i], through, 39 - i))).reverse()
     inOrder.forEach((degrees, i) => {
       expect(Math.abs(degrees)).toBeLessThan(85.1)
       expect(backwards[i]).toBeCloseTo(degrees, 9)

@@ -38,7 +38,7 @@ export class ClipHands implements HandCorrections {
   }
 
   measure(clip: PreparedClip): void {
-    this.offsetsOf(clip)
+    this.turnPath(clip)
   }
 
   turnPalms(pose: Frames, clip: PreparedClip): Frames {
@@ -49,8 +49,8 @@ export class ClipHands implements HandCorrections {
     return turned
   }
 
-  fold(pose: Frames, clip: PreparedClip, index: number): Frames {
-    const offsets = this.offsetsOf(clip)
+  foldHands(pose: Frames, clip: PreparedClip, index: number): Frames {
+    const offsets = this.turnPath(clip)
     if (!offsets) return pose
     const folded = [...pose]
     for (const arm of this.arms()) {
@@ -73,7 +73,7 @@ export class ClipHands implements HandCorrections {
    * What is added to each hand's correction at every keyframe, degrees: worked out along the whole clip, so that a
    * keyframe folds the same way whichever is read first.
    */
-  private offsetsOf(clip: PreparedClip): Sides<Float64Array> | null {
+  private turnPath(clip: PreparedClip): Sides<Float64Array> | null {
     const arms = this.arms()
     if (!arms.length) return null
     let offsets = this.offsets.get(clip)

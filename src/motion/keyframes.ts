@@ -9,7 +9,7 @@ import type { PreparedClip } from './clip'
 import { kickClip } from './feet/kick-feet'
 
 /** A keyframe as the clip has it. Good while her next few frames are made. */
-export function rawKeyframe(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
+export function rawFrame(player: Avatar3DMotion, clip: PreparedClip, index: number): Frames {
   return clip.rawCache.get(index, (source) => {
     let pose = poseAt(clip, index, source)
     if (clip.palm !== null) pose = player.layers.hands?.turnPalms(pose, clip) ?? pose
@@ -22,7 +22,7 @@ export function keyframe(player: Avatar3DMotion, clip: PreparedClip, index: numb
   return clip.cache.get(index, (source) => {
     let pose = poseAt(clip, index, source)
     if (kickClip(clip.id)) pose = player.kickFeet?.apply(pose, source) ?? pose
-    return player.layers.hands?.fold(pose, clip, index) ?? pose
+    return player.layers.hands?.foldHands(pose, clip, index) ?? pose
   })
 }
 

@@ -10,7 +10,7 @@ import type { Avatar3DMotion, MotionAction } from './avatar3d-motion'
 import { blendHands } from './blend-hands'
 import { clipSeconds } from './clip'
 import { landing, liftedFoot } from './feet/clip-feet'
-import { blendPoses, keyframe, overlay, rawKeyframe, sampleClip } from './keyframes'
+import { blendPoses, keyframe, overlay, rawFrame, sampleClip } from './keyframes'
 import type { TalkingTorso } from './talking-torso'
 
 /** Milliseconds. */
@@ -106,7 +106,7 @@ function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, ela
     return { now, seconds: lap, pose: overlay(pose, action.authoredHands), position: null }
   }
   const time = reverse ? length - lap : lap
-  const read = untouched ? rawKeyframe : keyframe
+  const read = untouched ? rawFrame : keyframe
   let pose = sampleClip(player.skeleton, clip, time, (index) => read(player, clip, index), player.scratch)
   const seam = Math.min(clip.loopBlendSeconds, length * LONGEST_SEAM)
   if (loop && !loopReturn && seam > 0 && time > length - seam) {
@@ -114,7 +114,7 @@ function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, ela
     pose = blendPoses(player, pose, start, smoothstep((time - length + seam) / seam))
   }
   // Not with the keyframes, which are kept while she changes her clothes.
-  if (player.layers.palm?.serves(action.id)) pose = player.layers.palm.apply(pose, 1)
+  if (player.layers.palm?.hipContactClip(action.id)) pose = player.layers.palm.apply(pose, 1)
   return { now, seconds: lap, pose: overlay(pose, action.authoredHands), position: time * clip.fps }
 }
 
@@ -199,7 +199,7 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
     const own = (ownHips(player, action) ? u : 0) + (ownHips(player, before?.action) ? 1 - u : 0)
     const legs = action.legs + (1 - action.legs) * own
     const follows = oldLower ? blendBones(player.options.bones, oldLower, lower, u, player.scratch) : lower
-    shown = player.torso.keep(shown, follows, { base, legs, now })
+    shown = player.torso.keepTorso(shown, follows, { base, legs, now })
   }
   const rested = action.rest?.(shown, { base, now })
   if (rested) {
@@ -213,7 +213,7 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
 
 /** How much of her palm a talking clip lays on her hip. */
 function palmShare({ layers }: Avatar3DMotion, action: MotionAction | undefined): number {
-  return action && layers.palm?.serves(action.id) ? action.weight : 0
+  return action && layers.palm?.hipContactClip(action.id) ? action.weight : 0
 }
 
 /** `pose` at part strength over another, each hand turning the way a person turns it. */
@@ -236,7 +236,9 @@ function lowerBody(
 /** One character stands in the clip's own hips while her palm rests on them. */
 function ownHips({ options, layers }: Avatar3DMotion, action: MotionAction | undefined): boolean {
   return (
-    options.avatar.characterId === 'father' && action !== undefined && layers.palm?.serves(action.id) === true
+    options.avatar.characterId === 'father' &&
+    action !== undefined &&
+    layers.palm?.hipContactClip(action.id) === true
   )
 }
 

@@ -20,12 +20,12 @@ export interface HandCorrections {
   /** For a keyframe shown exactly as the clip has it. */
   turnPalms(pose: Frames, clip: PreparedClip): Frames
   /** For every other keyframe. */
-  fold(pose: Frames, clip: PreparedClip, index: number): Frames
+  foldHands(pose: Frames, clip: PreparedClip, index: number): Frames
 }
 
 /** Lays her palm on her hip in the one clip that asks for it. */
 export interface PalmOnHip {
-  serves(clipId: string): boolean
+  hipContactClip(clipId: string): boolean
   /** `clip` is the clip's own pose, where `pose` has it only in part. */
   apply(pose: Frames, weight: number, clip?: Frames): Frames
 }

@@ -50,7 +50,7 @@ function keep(
   now = 0,
   torso = new TalkingTorso(bones, rig, new PoseScratch()),
 ): Frames {
-  return torso.keep(pose, pose, { base: stance, legs, now })
+  return torso.keepTorso(pose, pose, { base: stance, legs, now })
 }
 
 describe('her body under a talking clip', () => {

@@ -52,12 +52,12 @@ export function softly(value: number, limit: number): number {
  */
 export class TalkingTorso {
   /** Hips and legs, with the legs of a second rig. */
-  private readonly lower: readonly number[]
+  private readonly lowerBones: readonly number[]
   private readonly means = new WeakMap<PreparedClip, ReadonlyMap<number, Placement>>()
   /** The chain's first neck bone, else its last: the trunk ends there. */
   private readonly trunkEnd: number
   private readonly armRoots: ReadonlyMap<'l' | 'r', readonly number[]>
-  private shift: { x: number; z: number; t: number } | null = null
+  private talkShift: { x: number; z: number; t: number } | null = null
 
   // Matrices in her armature's space, used again in every frame.
   private readonly B: Matrix4[] = []
@@ -74,7 +74,7 @@ export class TalkingTorso {
     const { legs, mirror, hips, chain, par, arms, clav } = rig
     const hers = [legs.l, legs.r].flatMap((leg) => (leg ? [...leg.thigh, ...leg.shin, ...leg.foot] : []))
     const whole = hips !== undefined && legs.l && legs.r
-    this.lower = whole ? [...new Set([hips, ...hers, ...[...mirror.values()].flat()])] : []
+    this.lowerBones = whole ? [...new Set([hips, ...hers, ...[...mirror.values()].flat()])] : []
     this.trunkEnd = chain.find((i) => /neck/i.test(bones[i].name)) ?? chain[chain.length - 1]
     this.armRoots = new Map(
       SIDES.map((side) => [
@@ -89,7 +89,7 @@ export class TalkingTorso {
   /** `base` with its hips and legs moved as the clip's move about their own mean. */
   lowerOf(base: Frames, pose: Frames, clip: PreparedClip): Frames {
     const moved = [...base]
-    for (const [i, mean] of this.meanOf(clip)) {
+    for (const [i, mean] of this.lowerMean(clip)) {
       const { p, q, s, residual } = base[i]
       to.copy(p).add(pose[i].p).sub(mean.p)
       turn.copy(q).multiply(turnB.copy(mean.q).invert()).multiply(pose[i].q).normalize()
@@ -99,7 +99,7 @@ export class TalkingTorso {
   }
 
   /** A talking pose as she shows it, on hips and legs that follow `lower`. */
-  keep(pose: Frames, lower: Frames, { base, legs, now }: TalkingMoment): Frames {
+  keepTorso(pose: Frames, lower: Frames, { base, legs, now }: TalkingMoment): Frames {
     if (base.length !== pose.length) return pose
     const { rig, B, P, target } = this
     worldOf(rig, base, B)
@@ -112,7 +112,7 @@ export class TalkingTorso {
       stancePelvis.copy(B[rig.hips])
       clipPelvis.copy(P[rig.hips])
       pelvis.copy(clipPelvis)
-      if (this.lower.length > 0) {
+      if (this.lowerBones.length > 0) {
         this.placePelvis(this.swaying(base, lower, legs), rig.hips, now)
         this.hangLegs()
       }
@@ -139,7 +139,7 @@ export class TalkingTorso {
     const k = MathUtils.clamp(share || 0, 0, 1)
     if (k === 0 || lower.length !== base.length) return worldOf(this.rig, base, this.L)
     const pose = [...base]
-    for (const i of this.lower) pose[i] = mixFrame(base[i], lower[i], k, this.scratch.next())
+    for (const i of this.lowerBones) pose[i] = mixFrame(base[i], lower[i], k, this.scratch.next())
     return worldOf(this.rig, pose, this.L)
   }
 
@@ -162,15 +162,15 @@ export class TalkingTorso {
 
   private eased(x: number, z: number, now: number): Vector3 {
     const t = now / 1000
-    const gap = this.shift ? t - this.shift.t : Number.POSITIVE_INFINITY
-    if (!this.shift || gap < 0 || gap > SHIFT.gap) this.shift = { x, z, t }
+    const gap = this.talkShift ? t - this.talkShift.t : Number.POSITIVE_INFINITY
+    if (!this.talkShift || gap < 0 || gap > SHIFT.gap) this.talkShift = { x, z, t }
     else {
       const share = 1 - Math.exp(-gap / SHIFT.ease)
-      this.shift.x += (x - this.shift.x) * share
-      this.shift.z += (z - this.shift.z) * share
-      this.shift.t = t
+      this.talkShift.x += (x - this.talkShift.x) * share
+      this.talkShift.z += (z - this.talkShift.z) * share
+      this.talkShift.t = t
     }
-    moved.set(this.shift.x, 0, this.shift.z)
+    moved.set(this.talkShift.x, 0, this.talkShift.z)
     const length = moved.length()
     return length > 1e-9 ? moved.multiplyScalar(softly(length, LIMIT.shift) / length) : moved
   }
@@ -280,12 +280,12 @@ export class TalkingTorso {
     return shown
   }
 
-  private meanOf(clip: PreparedClip): ReadonlyMap<number, Placement> {
+  private lowerMean(clip: PreparedClip): ReadonlyMap<number, Placement> {
     const known = this.means.get(clip)
     if (known) return known
     const step = Math.max(1, Math.floor(clip.frames.length / SAMPLES))
     const frames = clip.frames.filter((_, k) => k % step === 0)
-    const mean = new Map(this.lower.map((i) => [i, meanPlacement(frames, clip.indices[i] * 12)]))
+    const mean = new Map(this.lowerBones.map((i) => [i, meanPlacement(frames, clip.indices[i] * 12)]))
     this.means.set(clip, mean)
     return mean
   }

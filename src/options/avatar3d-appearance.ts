@@ -12,7 +12,7 @@ import { blinkOf, EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-
 import type { LightingStyle, LookSelection, OptionsCatalogue } from './look-selection'
 import { decodeFace, type FaceDelta, SculptedFace } from './sculpted-face'
 import { besideSpeech, SpeechPresence } from './speech-presence'
-import { loadSurroundings, reflect } from './studio-environment'
+import { loadEnvironment, reflect } from './studio-environment'
 import {
   applyStyle,
   bindMasks,
@@ -22,8 +22,8 @@ import {
   readSurfaces,
   wantsPortrait,
 } from './surfaces'
+import { prepareLook, showWardrobe, updateAssets } from './update-assets'
 import { type SweaterPainter, type TextureBatch, WardrobeTextures } from './wardrobe-textures'
-import { prepareLook, showWardrobe, wearAssets } from './wear-assets'
 
 /** What makes the layers that live inside the appearance. One without a maker is left out. */
 export interface AppearanceLayers {
@@ -105,7 +105,7 @@ export class Avatar3DAppearance {
   /** Rises with every change of what is worn: work begun under an older number is dropped. */
   generation = 0
   /** Names the assets worn now. */
-  assetKey = ''
+  assetSelectionKey = ''
   preparedSelection: { readonly key: string; readonly textures: TextureBatch } | null = null
   private readonly speech = new SpeechPresence()
   private packsAsked = 0
@@ -142,7 +142,7 @@ export class Avatar3DAppearance {
   /** Shows a look. Quick when only colours or the outfit change: nothing is compiled then. */
   select(selection: LookSelection): void {
     this.preset = null
-    wearAssets(this, selection)
+    updateAssets(this, selection)
     this.updateBodyMasks(selection)
     // While she loads, nobody has chosen for the look yet: then it is what the page draws her at.
     const { lighting, performance = this.avatar.renderProfile.performance ?? 'balanced' } = selection
@@ -211,7 +211,7 @@ export class Avatar3DAppearance {
   ): void {
     const strength = strengthOf(selection.expressionStrength)
     const speech = this.speech.at(now, speaking)
-    if (this.sculpted.active) this.sculpted.apply(this.sculptedWeight(strength, speech, blinkOf(weights)))
+    if (this.sculpted.active) this.sculpted.applyFace(this.sculptedWeight(strength, speech, blinkOf(weights)))
     const preset = this.presetOf(selection.expression)
     if (preset || this.sculpted.active) wearExpression(weights, preset, strength, speech, felt)
   }
@@ -252,7 +252,7 @@ export class Avatar3DAppearance {
     const maps = packs.find(({ portrait }) => portrait)
     const rig = packs.find(({ facialRig }) => facialRig)
     const scenery = packs.find((pack) => pack.environment)
-    const surroundings = scenery ? await loadSurroundings(scenery, scenery.environment!) : null
+    const surroundings = scenery ? await loadEnvironment(scenery, scenery.environment!) : null
     if (!wanted()) return
     const target = surroundings && reflect(avatar.renderer, surroundings)
     const { environmentTarget: before } = this
@@ -304,7 +304,7 @@ export class Avatar3DAppearance {
   /** Applies her look as if for the first time. */
   private refresh(): void {
     this.style = null
-    this.assetKey = ''
+    this.assetSelectionKey = ''
     this.select(this.avatar.options?.selection ?? {})
   }
 

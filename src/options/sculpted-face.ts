@@ -91,24 +91,24 @@ const STEPS = 64
 
 /** Moves the vertices of her face by the sculpted expression that she wears. */
 export class SculptedFace {
-  private worn: readonly WornDelta[] = []
-  private applied = 0
+  private activeFace: readonly WornDelta[] = []
+  private faceWeight = 0
 
   get active(): boolean {
-    return this.worn.length > 0
+    return this.activeFace.length > 0
   }
 
   /** Gives her own shape back, and takes an expression that shows with the next `apply`. */
   wear(deltas: readonly FaceDelta[]): void {
-    this.apply(0)
-    this.worn = deltas.map((delta) => ({ ...delta, authored: placesOf(delta) }))
+    this.applyFace(0)
+    this.activeFace = deltas.map((delta) => ({ ...delta, authored: placesOf(delta) }))
   }
 
-  apply(weight: number): void {
+  applyFace(weight: number): void {
     const step = Math.round(weight * STEPS)
-    if (step === this.applied) return
-    this.applied = step
-    for (const { mesh, indices, deltas, authored } of this.worn) {
+    if (step === this.faceWeight) return
+    this.faceWeight = step
+    for (const { mesh, indices, deltas, authored } of this.activeFace) {
       const { position } = mesh.geometry.attributes
       const moved = (k: number) => authored[k] + (deltas[k] * step) / STEPS
       indices.forEach((index, i) => {
@@ -119,7 +119,7 @@ export class SculptedFace {
   }
 
   dispose(): void {
-    this.worn = []
+    this.activeFace = []
   }
 }
 

@@ -15,7 +15,7 @@ const LARGEST = 1024 // px
 const PIXEL = 8 // bytes: four half floats
 
 /** The picture of a pack's surroundings. It stays in memory: a lost graphics context needs it again. */
-export async function loadSurroundings(
+export async function loadEnvironment(
   pack: AppearancePack,
   { file, width, height }: StudioEnvironment,
 ): Promise<DataTexture> {

@@ -77,9 +77,9 @@ export type SweaterPainter = (mesh: Mesh, colour?: string, shirt?: string) => vo
 
 /** The colours and patterns that packs lay over her clothes. */
 export class WardrobeTextures {
-  private shown = new Map<string, WardrobeTexture>()
+  private textureSelections = new Map<string, WardrobeTexture>()
   /** The authored colour map of every material that was ever painted. */
-  private readonly authored = new Map<Material, Texture | null>()
+  private readonly baseMaps = new Map<Material, Texture | null>()
 
   constructor(
     private readonly avatar: Avatar3D,
@@ -88,7 +88,7 @@ export class WardrobeTextures {
 
   /** The item that shows under a look's texture key, if any. */
   wornUnder(key: string): string | undefined {
-    return [...this.shown.values()].find(({ item }) => textureKey(item) === key)?.item.id
+    return [...this.textureSelections.values()].find(({ item }) => textureKey(item) === key)?.item.id
   }
 
   /** Loads colours unseen. Rejects with `Cancelled` once `valid` says that nobody wants them any more. */
@@ -104,7 +104,7 @@ export class WardrobeTextures {
       disposed = true
       for (const resource of batch.values()) {
         resource.holds--
-        if (this.shown.get(resource.id) !== resource) release(resource)
+        if (this.textureSelections.get(resource.id) !== resource) releaseTexture(resource)
       }
     }
     const check = () => {
@@ -145,25 +145,25 @@ export class WardrobeTextures {
   /** Puts every painted material's own colour back. */
   dispose(): void {
     this.replace(new Map())
-    this.authored.clear()
+    this.baseMaps.clear()
   }
 
   private replace(batch: ReadonlyMap<string, WardrobeTexture>): void {
-    const before = this.shown
-    this.shown = new Map(batch)
-    this.paint()
-    for (const [id, resource] of before) if (batch.get(id) !== resource) release(resource)
+    const before = this.textureSelections
+    this.textureSelections = new Map(batch)
+    this.paintTextures()
+    for (const [id, resource] of before) if (batch.get(id) !== resource) releaseTexture(resource)
   }
 
   /** Every material goes back to its authored map first, and the chosen ones go on top. */
-  private paint(): void {
-    for (const [material, map] of this.authored) setMap(material, map)
+  private paintTextures(): void {
+    for (const [material, map] of this.baseMaps) setMap(material, map)
     const { model, characterId } = this.avatar
     const sweater = characterId === 'father' ? this.paintSweater : undefined
     model?.traverse((node) => {
       if (!('isMesh' in node)) return
       sweater?.(node as Mesh)
-      for (const resource of this.shown.values()) this.paintNode(node as Mesh, resource, sweater)
+      for (const resource of this.textureSelections.values()) this.paintNode(node as Mesh, resource, sweater)
     })
   }
 
@@ -172,8 +172,8 @@ export class WardrobeTextures {
     if (item.shirt) sweater?.(mesh, item.solid, item.shirt)
     for (const material of [mesh.material].flat()) {
       if (material.name !== item.material) continue
-      if (!this.authored.has(material)) this.authored.set(material, mapOf(material))
-      const authored = this.authored.get(material)
+      if (!this.baseMaps.has(material)) this.baseMaps.set(material, mapOf(material))
+      const authored = this.baseMaps.get(material)
       if (authored) layLike(texture, authored)
       setMap(material, texture)
     }
@@ -196,7 +196,7 @@ export class WardrobeTextures {
     const best = (profile === 'quality' && item.originalFile) || item.file || ''
     const file = variantFile(pack, best, limit)
     return this.hold(id, `${file}:${limit}`, item, async () => {
-      const texture = await this.picture(pack, file, limit)
+      const texture = await this.colourTexture(pack, file, limit)
       texture.anisotropy = Math.min(MOST_ANISOTROPY, capabilities.getMaxAnisotropy())
       return texture
     })
@@ -209,7 +209,7 @@ export class WardrobeTextures {
     item: AppearanceItem,
     make: () => Promise<Texture>,
   ): Promise<WardrobeTexture> {
-    const known = this.shown.get(id)
+    const known = this.textureSelections.get(id)
     if (known?.key === key) {
       known.holds++
       return known
@@ -217,7 +217,7 @@ export class WardrobeTextures {
     return { id, key, item, texture: await make(), holds: 1, closed: false }
   }
 
-  private async picture(pack: AppearancePack, file: string, limit: number): Promise<Texture> {
+  private async colourTexture(pack: AppearancePack, file: string, limit: number): Promise<Texture> {
     const bytes = await readFile(pack, file)
     const texture = isKTX2(file)
       ? await transcodeKTX2(this.avatar.renderer, bytes)
@@ -292,7 +292,7 @@ function setMap(material: Material, map: Texture | null): void {
   material.needsUpdate = true
 }
 
-function release(resource: WardrobeTexture): void {
+function releaseTexture(resource: WardrobeTexture): void {
   if (resource.holds > 0 || resource.closed) return
   resource.closed = true
   freeTexture(resource.texture)

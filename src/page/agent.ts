@@ -13,8 +13,8 @@ export async function agentAction(page: Page, action: string): Promise<void> {
   if (action === 'stay') return stopHer(page)
   const [, kind, id = ''] = /^(pose|appearance:expression|motion|loop):(.*)$/s.exec(action) ?? []
   if (kind === 'pose') {
-    page.studios.releasePose()
-    if (!page.studios.wearOwnPose(id)) throw new Error('That pose is not available for her')
+    page.studios.releasePoseControl()
+    if (!page.studios.wearBuiltInPose(id)) throw new Error('That pose is not available for her')
     return
   }
   if (kind === 'appearance:expression') {
@@ -23,7 +23,7 @@ export async function agentAction(page: Page, action: string): Promise<void> {
   }
   if (!kind || !page.avatar?.motion?.clips.has(id)) throw new Error('Motion is not installed')
   if (page.reduce) throw new Error('Reduce Motion is on, so she keeps still')
-  page.studios.releasePose()
+  page.studios.releasePoseControl()
   page.instinct?.notePerformed(id)
   if (!page.moods.playClip(id, kind === 'loop')) throw new Error('Motion is not installed')
   await playing(page, id)

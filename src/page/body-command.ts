@@ -7,7 +7,7 @@ import { uuid } from './uuid'
 const PROMPT = 300 // characters
 
 /** What each of the agent's actions may come to. The first kind is meant when the words name none. */
-const KINDS: ReadonlyMap<string, readonly PlanKind[]> = new Map([
+const BODY_TOOL: ReadonlyMap<string, readonly PlanKind[]> = new Map([
   ['look', ['look', 'restyle', 'show', 'pick', 'suggest', 'consent', 'back', 'save', 'discard']],
   ['body-pose', ['pose', 'act', 'back', 'save', 'discard']],
   ['photo', ['photo']],
@@ -27,7 +27,7 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
   const { studios } = page
   const { route } = studios
   if (!page.avatar || !route) throw new Error('The Avatar is not ready.')
-  const kinds = KINDS.get(action)
+  const kinds = BODY_TOOL.get(action)
   if (!kinds) throw new Error('Unknown avatar body action')
   const turn = `agent-${uuid()}`
   route.expect(turn)

@@ -49,7 +49,7 @@ export class Call {
     this.segments =
       segments?.({
         partial: (id, words, { continues }) => this.heardPartial(id, words, continues),
-        final: (segment) => this.heardFinal(segment),
+        final: (segment) => this.heardWordsFinal(segment),
       }) ?? null
   }
 
@@ -79,11 +79,11 @@ export class Call {
       this.userRow = row.id
     }
     attempt(() => this.page.instinct?.receive(row))
-    attempt(() => this.steps.hear(row))
+    attempt(() => this.steps.heardStep(row))
     const text = String(row.text ?? '')
     if (row.role === 'user' || row.role === 'assistant') this.chat[row.role] = text
     if (row.role === 'user') attempt(() => this.segments?.update(row.id, text))
-    if (row.role === 'assistant' && typeof row.text === 'string') this.hearHer(row)
+    if (row.role === 'assistant' && typeof row.text === 'string') this.talkText(row)
   }
 
   /** The turn that her latest words belong to; between calls, the one that her next words will. */
@@ -127,7 +127,7 @@ export class Call {
   }
 
   /** Hands her words to her gestures. */
-  private hearHer({ text, delta, delta_start_ms, delta_end_ms }: CaptionRow): void {
+  private talkText({ text, delta, delta_start_ms, delta_end_ms }: CaptionRow): void {
     const { said, turn } = this
     if (said.turn !== turn) this.said = { turn, text, rewrites: 0 }
     else if (!text.startsWith(said.text)) said.rewrites++
@@ -144,14 +144,14 @@ export class Call {
     attempt(() => this.page.studios.route?.heardPartial(segment, words, { continues, ahead }))
   }
 
-  private heardFinal({ id, text, continues }: UserSegment): void {
+  private heardWordsFinal({ id, text, continues }: UserSegment): void {
     const before = continues ? (this.lastHeard?.text ?? '') : ''
     this.lastHeard = { id, text }
     const { route } = this.page.studios
     const walked = this.walks.done(id)
     if (walked || this.walks.asksBack(text, before)) {
       attempt(() => route?.ahead.settle(id, null))
-      if (!walked) this.walks.walk('back', [id, rowOf(id)])
+      if (!walked) this.walks.walkTurn('back', [id, rowOf(id)])
       return
     }
     try {

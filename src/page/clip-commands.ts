@@ -7,7 +7,7 @@ export const clipCommands = (page: Page) => ({
   play(id: string, loop: unknown = false): boolean {
     if (!page.avatar?.motion?.clips.has(id)) return false
     page.studios.route?.giveWay('body')
-    page.studios.releasePose()
+    page.studios.releasePoseControl()
     page.moods.playClip(id, Boolean(loop))
     page.instinct?.pause()
     page.instinct?.notePerformed(id)

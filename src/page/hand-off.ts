@@ -10,7 +10,7 @@ import { type MotionResult, markPerformed, moved, notMoved } from './walks'
 const TEXT = 700 // characters
 
 /** What a hand-off may play, besides single clips. */
-const INTENTS: readonly string[] = ['dance', 'wave', 'random-dance', 'random-motion']
+const HANDED_MOTIONS: readonly string[] = ['dance', 'wave', 'random-dance', 'random-motion']
 /** A motion begun this recently still counts as the one that was asked for, ms. */
 const RECENT = 15_000
 const EARLIER_LINES = 6
@@ -54,13 +54,13 @@ async function carryOut(page: Page, words: string, rowId: string): Promise<BodyR
   const continues = call.segments?.rows.get(row)?.continues === true && lastHeard?.id !== turn
   const prior = continues ? (lastHeard?.text ?? '') : ''
   const asked = walkAsked(words, { last: lastChange, prior })
-  const walk = () => asked && call.walks.walk(asked.action, ids, asked.negated)
+  const walk = () => asked && call.walks.walkTurn(asked.action, ids, asked.negated)
   if (asked?.action === 'back') return walk() ?? null
   const result = await waitFor(() => route?.handOff({ turnId: turn }, words) ?? null)
   if (result?.handled) return result
   if (asked) return walk() ?? null
   const motion = motionAsked(page, words, row)
-  return motion ? playMotion(page, motion, ids, asksToStand(words)) : null
+  return motion ? handedMotion(page, motion, ids, asksToStand(words)) : null
 }
 
 async function waitFor(result: () => Promise<BodyResult | null> | null): Promise<BodyResult | null> {
@@ -81,11 +81,11 @@ function motionAsked({ avatar, call }: Page, words: string, row: string): string
   const earlier = [said, ...others.map((other) => other.text)].filter(Boolean).slice(0, EARLIER_LINES)
   const fresh = (text.startsWith(said) ? text.slice(said.length) : text).trim()
   const asked = (fresh && askedMotion(fresh, clips, earlier)) || askedMotion(words, clips, earlier)
-  return asked && (INTENTS.includes(asked) || /^clip:./.test(asked)) ? asked : null
+  return asked && (HANDED_MOTIONS.includes(asked) || /^clip:./.test(asked)) ? asked : null
 }
 
 /** Plays a motion that was handed off. Null when the turn is a look's or a pose's. */
-async function playMotion(
+async function handedMotion(
   page: Page,
   motion: string,
   ids: readonly string[],

@@ -14,7 +14,7 @@ export const lookCommands = (page: Page) => ({
     page.instinct?.pause()
     if (kind === 'body') page.studios.route?.giveWay('body')
     else if (kind !== 'expression' && kind !== 'lighting') page.studios.route?.giveWay('clothes')
-    if (kind === 'body') page.studios.releasePose()
+    if (kind === 'body') page.studios.releasePoseControl()
     return page.studios.choose(String(kind), value)
   },
 
@@ -35,7 +35,7 @@ export const lookCommands = (page: Page) => ({
       if (!looks || !page.avatar?.options) return false
       page.instinct?.pause()
       page.studios.route?.giveWay('clothes')
-      page.studios.releasePose()
+      page.studios.releasePoseControl()
       const answer = await looks.another({ prompt: String(prompt ?? '').slice(0, PROMPT) })
       page.studios.tellMenus()
       return answer

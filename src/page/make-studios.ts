@@ -5,7 +5,7 @@ import { textWeight } from '../companion/instinct-protocol'
 import type { LookPreview } from '../looks/look-preview'
 import { bodyPoses } from '../options/hand-behind-back'
 import { isRecord } from '../options/record'
-import { createMyPosesStore } from '../poses/studio/my-poses-store'
+import { myPosesStore } from '../poses/studio/my-poses-store'
 import type { PoseStudio } from '../poses/studio/pose-studio'
 import { withinAwake } from '../renderer/awake-time'
 import { store, tellUser } from './bridge'
@@ -14,7 +14,7 @@ import { saveMyLook, saveWorn } from './my-looks'
 import type { Page } from './page'
 import { sleep } from './sleep'
 import { flourish, playAccent } from './stage-beats'
-import { prepareLook, wearPrepared } from './try-on-load'
+import { applyPreparedLook, prepareLook } from './try-on-load'
 import { uuid } from './uuid'
 
 /** So long a request waits for the decision service. After that she goes by her own rules. */
@@ -30,8 +30,8 @@ export function makeLookPreview(page: Page): LookPreview | null {
       defaults: () => page.usualLook,
       decide: patiently(page),
       prepare: (avatar, selection, valid) => prepareLook(page, avatar, selection, valid),
-      apply: (avatar, selection, prepared) => wearPrepared(page, avatar, selection, prepared),
-      release: () => studios.releasePose(),
+      apply: (avatar, selection, prepared) => applyPreparedLook(page, avatar, selection, prepared),
+      release: () => studios.releasePoseControl(),
       async persist(avatar, selection) {
         if (avatar !== page.avatar) throw new Error('Character changed')
         keepForNextTime(page, selection)
@@ -57,7 +57,7 @@ export function makePoseStudio(page: Page): PoseStudio | null {
     collaborators.poseStudio?.({
       getAvatar: () => page.avatar,
       slug: () => page.address.slug,
-      store: createMyPosesStore(store, poseLibrary),
+      store: myPosesStore(store, poseLibrary),
       compose: 'Describing a pose is available on the Mac.',
       prepare() {
         // A look on its way comes all the same.
@@ -89,8 +89,8 @@ export function makeStylist(page: Page): Stylist | null {
       getAvatar: () => page.avatar,
       catalogue: () => studios.lookCatalogue(),
       wearPreset(id) {
-        studios.releasePose()
-        return studios.wearOwnPose(id)
+        studios.releasePoseControl()
+        return studios.wearBuiltInPose(id)
       },
       saveWorn: () => saveWorn(page),
       say: (text) => sayLine(page, text),

@@ -26,7 +26,7 @@ export async function wearListed({ studios }: Page, ref: string): Promise<boolea
     studios.notice('look', 'That look is no longer available.')
     return false
   }
-  studios.releasePose()
+  studios.releasePoseControl()
   return looks.wear(look, { label: look.name ?? '' })
 }
 

@@ -226,7 +226,7 @@ export class Page {
       takeOver: () => {
         const { held, transition } = this.avatar?.poseDirector ?? {}
         // A way that she is still on would go on after the clip.
-        if (held || transition) this.studios.releasePose()
+        if (held || transition) this.studios.releasePoseControl()
       },
       gestures: () => this.talk.mode !== 'off' && this.avatar?.talkLayer?.leadsArms === true,
       post,

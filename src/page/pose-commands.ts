@@ -42,7 +42,7 @@ export const poseCommands = (page: Page) => ({
 
   /** She is nobody's but her own again. */
   letGo(): void {
-    page.studios.releasePose()
+    page.studios.releasePoseControl()
     page.loop.repaint()
     page.studios.tellMenus()
   },

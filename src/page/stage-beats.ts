@@ -38,7 +38,7 @@ export async function flourish({ reduce }: Page): Promise<void> {
 
 async function playOpening(page: Page, id: string): Promise<void> {
   const { avatar } = page
-  page.studios.releasePose()
+  page.studios.releasePoseControl()
   if (!page.moods.playClip(id)) return
   const isActive = () => avatar?.motion?.active?.id === id
   for (let check = 0; check < CHECKS && page.avatar === avatar && !isActive(); check++) {

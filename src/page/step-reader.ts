@@ -1,9 +1,9 @@
 import type { CaptionRow } from '../companion/caption-row'
 
 /** A row that stopped growing is read after this time, ms. */
-const SETTLES = 1200
+const STEP_SETTLE = 1200
 /** A row that starts this soon after the one before ended goes on with it, ms. */
-const CONTINUES = 2500
+const STEP_CONTINUES = 2500
 
 interface Line {
   readonly id: string
@@ -22,16 +22,16 @@ export class StepReader {
   /** `settled` gets the row, and the text of the row that it goes on with or the empty text. */
   constructor(private readonly settled: (row: Line, before: string) => void) {}
 
-  hear({ id, role, text, start_ms, end_ms }: CaptionRow): void {
+  heardStep({ id, role, text, start_ms, end_ms }: CaptionRow): void {
     if (role === 'assistant') {
-      this.settle()
+      this.settleStep()
       this.prior = null
     }
     if (role !== 'user' || !id) return
-    if (this.watched?.id !== id) this.settle()
+    if (this.watched?.id !== id) this.settleStep()
     clearTimeout(this.timer)
     this.watched = { id, text: String(text ?? ''), start: callTime(start_ms), end: callTime(end_ms) }
-    this.timer = setTimeout(() => this.settle(), SETTLES)
+    this.timer = setTimeout(() => this.settleStep(), STEP_SETTLE)
   }
 
   forget(): void {
@@ -40,13 +40,13 @@ export class StepReader {
     this.prior = null
   }
 
-  private settle(): void {
+  private settleStep(): void {
     const { watched, prior } = this
     clearTimeout(this.timer)
     if (!watched) return
     this.watched = null
     this.prior = watched
-    const continues = prior !== null && watched.start - prior.end < CONTINUES
+    const continues = prior !== null && watched.start - prior.end < STEP_CONTINUES
     this.settled(watched, continues ? prior.text : '')
   }
 }

@@ -85,7 +85,7 @@ export class Studios {
   }
 
   /** One of her own body poses; the empty id is her usual stance. */
-  wearOwnPose(id: string): boolean {
+  wearBuiltInPose(id: string): boolean {
     const options = this.page.avatar?.options
     if (!options || (id && (options.poses.get(id)?.group !== 'body' || poseBlocked(id, options))))
       return false
@@ -101,7 +101,7 @@ export class Studios {
   /** Back to how the artist made her. What the user keeps in My Looks and My Poses stays. */
   restoreArtistDefaults(): void {
     this.forgetWishes()
-    this.releasePose()
+    this.releasePoseControl()
     this.poses?.rest()
     if (resetLook(this.page)) {
       tellUser("Back to the artist's defaults. My Looks and My Poses are unchanged.")
@@ -152,7 +152,7 @@ export class Studios {
   }
 
   /** Something else takes her body over. */
-  releasePose(): void {
+  releasePoseControl(): void {
     this.poses?.release()
     this.page.avatar?.poseDirector?.release()
   }

@@ -91,7 +91,7 @@ export class TalkFrame {
       }
     }
     // The studio lets go too, or the menus would offer to keep a pose that is gone.
-    studios.releasePose()
+    studios.releasePoseControl()
   }
 }
 

@@ -31,7 +31,7 @@ export async function prepareLook(
 }
 
 /** Puts on a look that is loaded, and lets go of what was loaded for it. */
-export function wearPrepared(
+export function applyPreparedLook(
   page: Page,
   { options, appearance }: Avatar3D,
   selection: LookSelection,

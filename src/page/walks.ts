@@ -56,7 +56,7 @@ export class Walks {
   }
 
   /** Walks her as a turn asks, or lets her be when it asks her not to. `ids` are the turn's, the closest first. */
-  walk(asked: string, ids: readonly string[], negated = false): MotionResult {
+  walkTurn(asked: string, ids: readonly string[], negated = false): MotionResult {
     const { page } = this
     if (!page.avatar) return notMoved('she is not ready to move yet')
     const walk = asked === 'come' ? 'closer' : asked

@@ -28,7 +28,7 @@ import type { PoseSpec } from './solve/pose-spec'
 import type { SolveReport } from './solve/solve-report'
 import { type Anatomy, clearAsync, solveSpec, solveSpecAsync } from './solve-pose'
 import { type AnatomicalPath, anatomicalPath, type Goal } from './ways/anatomical-path'
-import { plannedPath } from './ways/planned-path'
+import { plannedTransition } from './ways/planned-transition'
 import { POSTURE_LASTS } from './written/body-language'
 
 /** What is to be known of a pose that she holds. */
@@ -64,7 +64,7 @@ export class AvatarPoseDirector {
   private readonly hands = new RestingHands()
   private curled: HandCurls = {}
   /** When a pose that she took by herself ends (ms). */
-  private until = Number.POSITIVE_INFINITY
+  private autoUntil = Number.POSITIVE_INFINITY
   private measured: Anatomy | null = null
   /** Her body for an outfit that is being measured. */
   private measuring: { readonly outfit: string; readonly body: Promise<PoseBody> } | null = null
@@ -79,7 +79,7 @@ export class AvatarPoseDirector {
 
   /** Shows the pose that is held or reached; true when it did. */
   update(now: number, reduce = false): boolean {
-    if (this.held && now >= this.until) this.clear(now)
+    if (this.held && now >= this.autoUntil) this.clear(now)
     const { options, transition } = this
     if (!this.held && !transition) return false
     if (transition && !this.step(transition, now, reduce)) {
@@ -178,9 +178,9 @@ export class AvatarPoseDirector {
   /** Takes her to a pose and holds it. Throws for a body that can't be posed, and leaves her as she is. */
   hold(goal: Goal, held: HeldPose, now: number, head = HEAD_AHEAD): void {
     const base = this.base ?? this.place()
-    this.go(this.anatomicalPath(goal), head, now)
+    this.transitionTo(this.anatomicalPath(goal), head, now)
     this.base = base
-    this.until = held.automatic ? now + POSTURE_LASTS : Number.POSITIVE_INFINITY
+    this.autoUntil = held.automatic ? now + POSTURE_LASTS : Number.POSITIVE_INFINITY
     this.curled = { ...this.curled, ...goal.fingers }
     this.held = held
   }
@@ -188,7 +188,7 @@ export class AvatarPoseDirector {
   /** Lets go of a pose: she moves back to where she was before it. */
   clear(now = performance.now()): void {
     const { base } = this
-    if (base) this.go(this.pathBack(base.frames), base.head, now)
+    if (base) this.transitionTo(this.pathBack(base.frames), base.head, now)
     // Without one she is on her way back already: stopped there, she would stay half-way.
     else if (!this.transition) this.stop()
     this.curled = {}
@@ -217,11 +217,11 @@ export class AvatarPoseDirector {
 
   /** Takes her back to how she was. */
   restore({ frames, head, held, base }: PoseSnapshot, now = performance.now()): void {
-    this.go(this.pathBack(frames), head, now)
+    this.transitionTo(this.pathBack(frames), head, now)
     this.curled = held?.body === 'anatomical' ? held.fingers : {}
     this.held = held
     this.base = held && base
-    this.until = Number.POSITIVE_INFINITY
+    this.autoUntil = Number.POSITIVE_INFINITY
   }
 
   /** Whether she has a whole body to pose. Told from her bones alone: menus ask after every change of clothes. */
@@ -302,7 +302,7 @@ export class AvatarPoseDirector {
   }
 
   private pathBack(frames: Frames): PosePath {
-    return this.anatomy.problem ? this.anatomicalPath({ frames }) : plannedPath(this.avatar, frames)
+    return this.anatomy.problem ? this.anatomicalPath({ frames }) : plannedTransition(this.avatar, frames)
   }
 
   private anatomicalPath(goal: Goal, anatomy = this.anatomy): AnatomicalPath {
@@ -312,7 +312,7 @@ export class AvatarPoseDirector {
     return anatomicalPath(options, problem.volumes, goal, curled, (route) => clearAsync(anatomy, route))
   }
 
-  private go(path: PosePath, headTo: HeadTurn, start: number): void {
+  private transitionTo(path: PosePath, headTo: HeadTurn, start: number): void {
     this.options.transition = null
     this.avatar.inertia?.mark('synchronized')
     const steps = stepsOf(path, start, path.duration)

@@ -37,7 +37,7 @@ const NAMED = 0.5
 /** Which part of her that skin is; null when neither its bones nor her joints tell. */
 export function regionFor({ point, influences }: SkinPoint, body: Landmarks | null): Region | null {
   if (!isPoint(point)) return null
-  const found = byBones(influences) ?? byPlace(point, body)
+  const found = byBones(influences) ?? regionAt(point, body)
   if (!found || !body || (found.region !== 'belly' && found.region !== 'chest')) return found
   return { ...found, region: trunkRegion(point, body) }
 }
@@ -65,7 +65,7 @@ function byBones(influences: SkinPoint['influences']): Region | null {
   return { region, side, via: 'skin' }
 }
 
-function byPlace(point: Point, body: Landmarks | null): Region | null {
+function regionAt(point: Point, body: Landmarks | null): Region | null {
   let best: Region | null = null
   let least = Number.POSITIVE_INFINITY
   for (const { region, side, from, to, thick } of body ? segments(body) : []) {

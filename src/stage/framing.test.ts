@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { closeUp } from './close-up'
+import { closeupView } from './closeup-view'
 import { frameCast } from './compositor'
 import { findFigure, keepCrop, panCrop, WHOLE, zoomCrop } from './crop'
 import type { Rect } from './glide'
@@ -107,10 +107,10 @@ describe('a zoom', () => {
 
 it('a close-up leaves room for her hair, also where she lies', () => {
   const picture = { width: 1000, height: 1000 }
-  const upright = closeUp([400, 100, 100, 100], { x: 450, y: 60 }, picture)
+  const upright = closeupView([400, 100, 100, 100], { x: 450, y: 60 }, picture)
   expect(upright.y).toBeLessThan(54)
   expect(upright.x + upright.w / 2).toBeCloseTo(450)
-  const lying = closeUp([400, 100, 100, 100], { x: 560, y: 150 }, picture)
+  const lying = closeupView([400, 100, 100, 100], { x: 560, y: 150 }, picture)
   expect(lying.x + lying.w).toBeGreaterThan(566)
 })
 

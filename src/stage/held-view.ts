@@ -4,7 +4,7 @@ import type { ImagePoint, Orbit } from '../renderer/view/camera'
 import { findFigure, goAfter, keepCrop, MAX_ZOOM, panCrop, WHOLE, zoomCrop } from './crop'
 import { between, easeOut, fractionsOf, inside, isRect, type Rect } from './glide'
 
-const GLIDE = 320 // ms
+const GLIDE_MS = 320 // ms
 const MAX_PITCH = 1.3 // radians
 /** Radians that are worth turning back, and worth telling the app of. */
 const TURNED = Object.freeze({ reset: 1e-4, told: 1e-3 })
@@ -17,7 +17,7 @@ export class HeldView {
   /** In fractions of `base`. Both are null while she shows whole. */
   private crop: Rect | null = null
   /** The frame that was on screen when the zoom began, in logical pixels. */
-  private base: Rect | null = null
+  private cropBase: Rect | null = null
   /** The width of the logical image that `base` lies on. */
   private imageWidth = 0
   private orbit = FRONT
@@ -51,11 +51,11 @@ export class HeldView {
     this.followImage()
     const { glide, wayBack } = this
     if (wayBack) {
-      if (wayBack.turn) this.turnBack(wayBack.turn, easeOut(now - wayBack.at, GLIDE))
+      if (wayBack.turn) this.turnBack(wayBack.turn, easeOut(now - wayBack.at, GLIDE_MS))
       return null
     }
     if (glide) {
-      const share = easeOut(now - glide.at, GLIDE)
+      const share = easeOut(now - glide.at, GLIDE_MS)
       this.crop = between(glide.from, glide.to, share)
       if (share === 1) this.glide = null
     }
@@ -66,18 +66,18 @@ export class HeldView {
   land(whole: Rect, now: number): Rect {
     if (!this.wayBack) return whole
     const { from, at } = this.wayBack
-    const share = easeOut(now - at, GLIDE)
+    const share = easeOut(now - at, GLIDE_MS)
     if (share === 1) this.release()
     if (share === 1 || !from) return whole
     // Fingers that catch her on the way go on from here.
     const shown = between(from, whole, share)
-    this.base = whole
+    this.cropBase = whole
     this.crop = fractionsOf(whole, shown)
     return shown
   }
 
   zoom(factor: number, x: number, y: number, now: number): boolean {
-    if (!Number.isFinite(factor) || factor <= 0 || !this.hold()) return false
+    if (!Number.isFinite(factor) || factor <= 0 || !this.holdFrame()) return false
     this.keep(zoomCrop(this.crop!, factor, onScreen(x), onScreen(y)), now)
     return true
   }
@@ -104,7 +104,7 @@ export class HeldView {
       if (turns) this.setOrbit(FRONT)
       return
     }
-    this.hold()
+    this.holdFrame()
     this.glide = null
     this.wayBack = { from: this.shown(), turn: turns ? this.orbit : null, at: now }
   }
@@ -120,8 +120,8 @@ export class HeldView {
    * wider than `widest`, a fraction of what is on screen. False when that can't be shown.
    */
   approach(part: Rect, area: Rect, widest: number, now: number): boolean {
-    if (!isRect(part) || !this.hold()) return false
-    const wanted = fractionsOf(this.base!, part)
+    if (!isRect(part) || !this.holdFrame()) return false
+    const wanted = fractionsOf(this.cropBase!, part)
     const w = Math.min(widest, Math.max(1 / MAX_ZOOM, wanted.w / area.w))
     const h = ((wanted.h / area.h) * w * area.w) / wanted.w
     this.glideTo(centreOn(wanted, area, w, h), now)
@@ -134,7 +134,7 @@ export class HeldView {
     this.followImage()
     if (!this.zoomed || !isRect(part)) return
     const crop = this.glide?.to ?? this.crop!
-    const wanted = centreOn(fractionsOf(this.base!, part), area, crop.w, crop.h)
+    const wanted = centreOn(fractionsOf(this.cropBase!, part), area, crop.w, crop.h)
     const next = goAfter(crop, wanted, Math.max(0, now - this.followedAt) / 1000)
     this.followedAt = now
     if (this.glide) this.glide = { ...this.glide, to: next }
@@ -152,13 +152,13 @@ export class HeldView {
 
   /** Brings her back into the picture when nothing of her is left in it. True when it has to. */
   find(now: number): boolean {
-    const { crop, base, avatar } = this
-    if (!crop || !base || this.gliding) return false
+    const { crop, cropBase, avatar } = this
+    if (!crop || !cropBase || this.gliding) return false
     const flesh = FLESH * (avatar.headProjection()?.radius ?? 0)
     const points = avatar
       .bodyPoints()
-      .map(({ x, y }) => ({ x: (x - base.x) / base.w, y: (y - base.y) / base.h }))
-    const found = findFigure(crop, points, { x: flesh / base.w, y: flesh / base.h })
+      .map(({ x, y }) => ({ x: (x - cropBase.x) / cropBase.w, y: (y - cropBase.y) / cropBase.h }))
+    const found = findFigure(crop, points, { x: flesh / cropBase.w, y: flesh / cropBase.h })
     if (found === crop) return false
     this.glideTo(found, now)
     return true
@@ -166,9 +166,9 @@ export class HeldView {
 
   /** Close by, she turns about what is looked at: the camera goes around her middle, which may be far from it. */
   private stayAt(before: readonly ImagePoint[], after: readonly ImagePoint[]): void {
-    const { base } = this
+    const { cropBase } = this
     const shown = this.shown()
-    if (!base || !shown) return
+    if (!cropBase || !shown) return
     const middle = { x: shown.x + shown.w / 2, y: shown.y + shown.h / 2 }
     const away = ({ x, y }: ImagePoint): number => Math.hypot(x - middle.x, y - middle.y)
     const nearest = before.reduce(
@@ -176,7 +176,7 @@ export class HeldView {
       0,
     )
     const [from, to] = [before[nearest], after[nearest]]
-    this.base = { ...base, x: base.x + to.x - from.x, y: base.y + to.y - from.y }
+    this.cropBase = { ...cropBase, x: cropBase.x + to.x - from.x, y: cropBase.y + to.y - from.y }
   }
 
   private glideTo(to: Rect, now: number): void {
@@ -186,19 +186,19 @@ export class HeldView {
   }
 
   /** Holds the frame that is on screen. False before there is one. */
-  private hold(): boolean {
+  private holdFrame(): boolean {
     if (this.crop) return true
     const { currentView, width } = this.avatar
     if (!currentView || !isRect(currentView)) return false
     const { x, y, w, h } = currentView
-    this.base = { x, y, w, h }
+    this.cropBase = { x, y, w, h }
     this.imageWidth = width
     this.crop = WHOLE
     return true
   }
 
   private shown(): Rect | null {
-    return this.crop && this.base && inside(this.base, this.crop)
+    return this.crop && this.cropBase && inside(this.cropBase, this.crop)
   }
 
   private keep(crop: Rect, now: number): void {
@@ -213,7 +213,7 @@ export class HeldView {
 
   private release(): void {
     this.crop = null
-    this.base = null
+    this.cropBase = null
     this.glide = null
     this.wayBack = null
   }
@@ -229,12 +229,17 @@ export class HeldView {
 
   /** Another quality draws the same picture with more or fewer pixels. */
   private followImage(): void {
-    const { base, imageWidth } = this
+    const { cropBase, imageWidth } = this
     const { width } = this.avatar
-    if (!base || imageWidth === width) return
+    if (!cropBase || imageWidth === width) return
     const scale = width / imageWidth
     this.imageWidth = width
-    this.base = { x: base.x * scale, y: base.y * scale, w: base.w * scale, h: base.h * scale }
+    this.cropBase = {
+      x: cropBase.x * scale,
+      y: cropBase.y * scale,
+      w: cropBase.w * scale,
+      h: cropBase.h * scale,
+    }
     if (this.wayBack) this.wayBack.from = this.shown()
   }
 }

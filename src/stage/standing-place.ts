@@ -10,7 +10,7 @@ import { around, between, easeOut, inside, isRect, type Rect } from './glide'
 import { areaView, readArea, sameArea } from './stage-area'
 import { pictureAt, planPicture, type WayPicture } from './way-picture'
 
-export const AREA_GLIDE = 360 // ms
+export const AREA_MS = 360 // ms
 const MEASURE_AGAIN = 1000 // ms
 /** The picture has followed another fit within about 0.4 s. Radians a second. */
 const FOLLOW = 12
@@ -90,7 +90,7 @@ export class StandingPlace {
   area: Rect | null = null
   /** The picture still follows another fit: frames must keep coming. */
   settling = false
-  private glide: { readonly from: Rect; readonly at: number } | null = null
+  private areaGlide: { readonly from: Rect; readonly at: number } | null = null
   private standing: StandingMeasure | null = null
   private anchor: Anchor | null = null
   /** The view that fits all of her where she last stood still, or is going to. */
@@ -104,14 +104,14 @@ export class StandingPlace {
   private lagAt = 0
 
   get gliding(): boolean {
-    return this.glide !== null
+    return this.areaGlide !== null
   }
 
   /** False when she stands there already. */
   moveTo(asked: Rect, now: number, glides: boolean): boolean {
     const area = readArea(asked)
     if (sameArea(area, this.area)) return false
-    this.glide = glides ? { from: this.areaNow(now), at: now } : null
+    this.areaGlide = glides ? { from: this.areaNow(now), at: now } : null
     this.area = area
     return true
   }
@@ -119,15 +119,15 @@ export class StandingPlace {
   /** Her part of the stage at this moment, in fractions of it. */
   areaNow(now: number): Rect {
     const to = this.area ?? WHOLE
-    if (!this.glide) return to
-    const share = easeOut(now - this.glide.at, AREA_GLIDE)
-    const area = between(this.glide.from, to, share)
-    if (share === 1) this.glide = null
+    if (!this.areaGlide) return to
+    const share = easeOut(now - this.areaGlide.at, AREA_MS)
+    const area = between(this.areaGlide.from, to, share)
+    if (share === 1) this.areaGlide = null
     return area
   }
 
   stopGlide(): void {
-    this.glide = null
+    this.areaGlide = null
   }
 
   /** Measures the box she stands, sits or lies in, unless that is known. Not while she moves. */
@@ -248,7 +248,7 @@ export class StandingPlace {
   }
 
   private get inArea(): boolean {
-    return this.area !== null || this.glide !== null
+    return this.area !== null || this.areaGlide !== null
   }
 
   private placed(anchor: Anchor, now: number): Rect {

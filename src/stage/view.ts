@@ -1,12 +1,12 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ViewRect } from '../renderer/view/camera'
-import { closeUp } from './close-up'
+import { closeupView } from './closeup-view'
 import { WHOLE } from './crop'
 import type { Rect } from './glide'
 import { AT_HOME, type HeadBox, HeadFollow, LAG, type Shift } from './head-follow'
 import { HeldView } from './held-view'
 import { poseChange } from './her-moves'
-import { AREA_GLIDE, StandingPlace } from './standing-place'
+import { AREA_MS, StandingPlace } from './standing-place'
 import { bustInArea, bustView } from './waist-up'
 import { WayAhead } from './way-ahead'
 
@@ -48,7 +48,7 @@ export class StageView {
   private readonly headFollow = new HeadFollow()
   private readonly ahead = new WayAhead()
   private bustOn = false
-  private chin = 0
+  private bustChin = 0
   private touchedUntil = 0
   /** The time of the frame under way while the renderer fits all of her. */
   private placingAt: number | null = null
@@ -68,7 +68,8 @@ export class StageView {
     this.avatar = avatar
     this.held = new HeldView(avatar, this.host.reduce)
     const applyView = avatar.applyView.bind(avatar)
-    avatar.applyView = (view) => applyView(this.placingAt === null ? view : this.whole(view, this.placingAt))
+    avatar.applyView = (view) =>
+      applyView(this.placingAt === null ? view : this.placedView(view, this.placingAt))
   }
 
   /** A finger is on the view, or it glides. */
@@ -91,7 +92,7 @@ export class StageView {
       held.follow(face, area, now)
     }
     const part = held.part(now)
-    const bust = part ? null : this.bustView(avatar, now)
+    const bust = part ? null : this.bustFramed(avatar, now)
     if (part || bust) avatar.viewportFollow = null
     if (part) return { ...this.pixels(avatar, part), projectedHeight: textureHeight(avatar, part) }
     const whole = bust ?? this.follow(avatar, now)
@@ -165,9 +166,9 @@ export class StageView {
 
   /** Waist-up, with her chin on that line of the card, a fraction of its height; 0 is no particular line. */
   bust(on: boolean, chin: number): void {
-    if (on === this.bustOn && chin === this.chin) return
+    if (on === this.bustOn && chin === this.bustChin) return
     this.bustOn = on
-    this.chin = chin
+    this.bustChin = chin
     this.headFollow.reset()
     this.host.repaint()
   }
@@ -179,7 +180,7 @@ export class StageView {
     if (!this.place.moveTo(area, now, this.avatar !== null && !this.host.reduce())) return
     this.held?.moveWith(before, this.place.area ?? WHOLE, now)
     this.headFollow.reset()
-    this.touchedUntil = now + AREA_GLIDE + 50
+    this.touchedUntil = now + AREA_MS + 50
     this.host.repaint()
   }
 
@@ -188,7 +189,7 @@ export class StageView {
     const face = avatar.faceBox()
     const area = this.place.area ?? WHOLE
     const room = { width: area.w * avatar.width, height: area.h * avatar.height }
-    const part = closeUp(face ?? avatar.layout().bounds, avatar.crownProjection(), room)
+    const part = closeupView(face ?? avatar.layout().bounds, avatar.crownProjection(), room)
     return [part, area, face ? CLOSE : 1]
   }
 
@@ -198,7 +199,7 @@ export class StageView {
   }
 
   /** Where the view that fits all of her comes to lie. */
-  private whole(fitted: ViewRect | null, now: number): ViewRect {
+  private placedView(fitted: ViewRect | null, now: number): ViewRect {
     const avatar = this.avatar!
     const { width, height } = avatar
     const fit = fitted && fitted.w > 0 && fitted.h > 0 ? fitted : { x: 0, y: 0, w: width, h: height }
@@ -231,14 +232,14 @@ export class StageView {
   }
 
   /** Null unless she shows waist-up: a figure on four legs has no waist. */
-  private bustView(avatar: Avatar3D, now: number): Rect | null {
+  private bustFramed(avatar: Avatar3D, now: number): Rect | null {
     if (!this.bustOn) return null
     // Her box moves with the app's panel, which has a glide of its own.
     this.place.stopGlide()
     const { width, height } = avatar
     const { area } = this.place
     const box = area ? { width: area.w * width, height: area.h * height } : { width, height }
-    const view = bustView(avatar.layout(), box, this.chin)
+    const view = bustView(avatar.layout(), box, this.bustChin)
     if (!view || !area) return view
     const top = area.y * height
     const bottom = Math.min(top + box.height, height * (1 - this.fadeShare))

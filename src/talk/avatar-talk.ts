@@ -12,7 +12,7 @@ import { dropClip, keepBaseClip, natural, TALK_CLIPS, weighBaseClip } from './cl
 import type { ClipSegment } from './clips/clip-phrases'
 import { TalkClips, type TalkClock } from './clips/talk-clips'
 import { WarpPlayer } from './clips/time-warp'
-import { ClauseMarks, isUntouched, keepWholeClips, motionChoices } from './clips/whole-clips'
+import { applyClips, ClauseMarks, isUntouched, motionChoices } from './clips/whole-clips'
 import type { BeatStroke } from './gestures/beat-strokes'
 import type { GestureEntry, QueuedGesture } from './gestures/gesture-entry'
 import { countUp, queueGestures } from './gestures/gesture-queue'
@@ -72,7 +72,7 @@ const TAIL = /(^|:)c?_?tail/i
 export class AvatarTalk {
   readonly options: Avatar3DOptions
   readonly random: () => number
-  readonly resting: RestHook | null
+  readonly restHook: RestHook | null
   /** It has a tail: its arms are legs. */
   readonly cat: boolean
 
@@ -139,7 +139,7 @@ export class AvatarTalk {
     this.options = avatar.options
     this.now = now
     this.random = random
-    this.resting = resting
+    this.restHook = resting
     this.cat = avatar.characterId === 'cute-cat' || this.options.bones.some(({ name }) => TAIL.test(name))
     this.shapes = new ShapeScheduler({ random })
     this.planner = new BeatPlanner({
@@ -384,7 +384,7 @@ export class AvatarTalk {
     beginFrame(this, frame, now, reduce)
     trimQueue(this, frame.t)
     const whole = this.style === 'clips'
-    if (whole) keepWholeClips(this, frame)
+    if (whole) applyClips(this, frame)
     else keepBaseClip(this, frame)
     if (frame.busy !== this.wasBusy) this.avatar.inertia?.mark('synchronized')
     this.wasBusy = frame.busy

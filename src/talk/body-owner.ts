@@ -5,7 +5,7 @@ import type { AvatarTalk } from './avatar-talk'
 const HAND_KEYS = ['hands', 'leftHand', 'rightHand'] as const
 
 /** Whether she keeps a pose, a prop or a hand as it is, so that talking only moves her head. */
-export function onlyNods({ avatar, options }: AvatarTalk): boolean {
+export function nodOnly({ avatar, options }: AvatarTalk): boolean {
   const { selection } = options
   if (options.heldProp() || inMadePose(avatar)) return true
   return !talkingStance(options) || HAND_KEYS.some((key) => isChosen(selection[key]))
@@ -24,12 +24,12 @@ export function otherClip(talk: AvatarTalk): boolean {
 
 /** Whether something else has her body, so that the talk layer has neither her arms nor her hands. */
 export function isBusy(talk: AvatarTalk): boolean {
-  return talk.yielded !== null || talk.options.transition !== null || otherClip(talk) || onlyNods(talk)
+  return talk.yielded !== null || talk.options.transition !== null || otherClip(talk) || nodOnly(talk)
 }
 
 /** Takes her to Natural, from which she talks. False when she stays as she is. */
 export function enterNatural(talk: AvatarTalk, now: number): boolean {
-  if (!talk.active() || talk.yielded !== null || onlyNods(talk) || otherClip(talk)) return false
+  if (!talk.active() || talk.yielded !== null || nodOnly(talk) || otherClip(talk)) return false
   return talk.options.enterNatural(now)
 }
 

@@ -83,10 +83,10 @@ function bendWrist(
   centre?: { flex: number; dev: number },
 ): void {
   const { elbow, wrist, hand } = poseOf(arm, pose)
-  const { flex, dev } = wristAngles(arm.rest, elbow, wrist, hand, angles)
+  const { flex, dev } = wristAngles(arm.wristRef, elbow, wrist, hand, angles)
   // Measuring her skin takes long, and would hold up her first picture.
-  const skin = Math.max(Math.abs(flex), Math.abs(dev)) > EASY.bend ? arm.wristSkin : null
-  if (wristCorrection(arm.rest, elbow, wrist, hand, wristLimits(hands, skin), turn, scale, centre)) {
+  const skin = Math.max(Math.abs(flex), Math.abs(dev)) > EASY.bend ? arm.safeWrist : null
+  if (wristCorrection(arm.wristRef, elbow, wrist, hand, wristLimits(hands, skin), turn, scale, centre)) {
     turnGroup(arm.fromWrist, wrist, turn.slerp(UNTURNED, leaning(arm.hand)))
   }
 }
@@ -116,7 +116,7 @@ export function forearmGuard(hands: AvatarHands, arm: Arm, guard: ForearmGuard):
     guard.before.off = off
   } else guard.before = null
 
-  const made = eased(guard, wanted, hands.step) * (1 - leaning(arm.hand))
+  const made = eased(guard, wanted, hands.guardDt) * (1 - leaning(arm.hand))
   if (Math.abs(made) >= NO_TURN) turnHand(arm, made)
 }
 
@@ -159,7 +159,7 @@ const axis = new Vector3()
 export function shoulderGuard(hands: AvatarHands, arm: Arm): void {
   const talking = weightOf(hands.talkWrist.x)
   if (!talking) return
-  const highest = arm.shoulderSkin?.elevation ?? 180
+  const highest = arm.safeShoulder?.elevation ?? 180
   if (highest >= FREE_ARM) return
   const { shoulder, elbow } = poseOf(arm, pose)
   down.set(0, -1, 0).transformDirection(hands.avatar.model!.matrixWorld)

@@ -37,7 +37,7 @@ const goal = new Vector3()
 export function torsoGuard(hands: AvatarHands, torso: TorsoShape | null, arm: Arm): void {
   const { matrixWorld } = hands.avatar.model!
   let deepest = 0
-  for (const { at, margin } of torso ? arm.points.update() : []) {
+  for (const { at, margin } of torso ? arm.handPoints.update() : []) {
     const depth = torso!.depth(at, margin + SOFT.ahead, way)
     if (depth <= deepest) continue
     deepest = depth
@@ -46,7 +46,7 @@ export function torsoGuard(hands: AvatarHands, torso: TorsoShape | null, arm: Ar
   if (deepest) inModel(push.multiplyScalar(softPush(deepest)), hands)
   else push.set(0, 0, 0)
   const [x, y, z] = arm.memory.push
-  push.set(x.step(push.x, hands.step), y.step(push.y, hands.step), z.step(push.z, hands.step))
+  push.set(x.step(push.x, hands.guardDt), y.step(push.y, hands.guardDt), z.step(push.z, hands.guardDt))
   if (push.length() < SOFT.least) return
   const length = push.length() * matrixWorld.getMaxScaleOnAxis()
   push.transformDirection(matrixWorld).multiplyScalar(length)
@@ -106,7 +106,7 @@ export function torsoHard(torso: TorsoShape, arm: Arm): void {
   for (let pass = 0; pass < HARD.passes; pass++) {
     let weights = 0
     push.set(0, 0, 0)
-    for (const { at, margin } of arm.points.update()) {
+    for (const { at, margin } of arm.handPoints.update()) {
       const depth = torso.depth(at, margin, way)
       if (depth <= 0) continue
       const amount = depth > HARD.ramp ? depth - HARD.ramp / 2 : (depth * depth) / (2 * HARD.ramp)

@@ -4,11 +4,11 @@ import type { AvatarHands } from '../avatar3d-hands'
 import type { BonePoses } from '../fingers/bone-poses'
 
 /** How long the layer takes to leave her to the artist's frames, and to take her again, ms. */
-const FADE = 350
+const FADE_MS = 350
 /** A count begins faster than that, so the layer takes her in a third of the time. */
-const COUNT_FADE = FADE / 3
+const COUNT_FADE = FADE_MS / 3
 /** A fade that nobody steps any more stops holding the frame rate up after this, ms. */
-const STALLED = 2 * FADE
+const STALLED = 2 * FADE_MS
 /** She talks less than this: not at all. */
 const SILENT = 0.001
 
@@ -43,7 +43,7 @@ export function gate(hands: AvatarHands, now: number): boolean {
     fade.taking = null
   }
   if (!leave && hands.leave) {
-    takeAgain(hands, now, talk?.style === 'clips' && talk.countUp(now / 1000) ? COUNT_FADE : FADE)
+    takeAgain(hands, now, talk?.style === 'clips' && talk.countUp(now / 1000) ? COUNT_FADE : FADE_MS)
   }
   if (!leave) fade.leavingSince = null
   hands.leave = leave
@@ -53,7 +53,7 @@ export function gate(hands: AvatarHands, now: number): boolean {
 /** Begins again from the frame she shows, whatever the layer knew when it left her. */
 function takeAgain(hands: AvatarHands, now: number, ms: number): void {
   const { fade } = hands
-  const from = fade.leavingSince === null ? 0 : 1 - smoother((now - fade.leavingSince) / FADE)
+  const from = fade.leavingSince === null ? 0 : 1 - smoother((now - fade.leavingSince) / FADE_MS)
   fade.taking = from < 1 ? { at: now, ms, from } : null
   hands.forget()
   hands.avatar.inertia?.seed()
@@ -63,7 +63,7 @@ function takeAgain(hands: AvatarHands, now: number, ms: number): void {
 export function fadeOut(hands: AvatarHands, now: number): void {
   const { fade } = hands
   if (fade.leavingSince === null) return
-  const k = smoother((now - fade.leavingSince) / FADE)
+  const k = smoother((now - fade.leavingSince) / FADE_MS)
   if (k < 1) hands.mixFrom(fade.shown, k)
   else fade.leavingSince = null
 }

@@ -49,7 +49,7 @@ export function readHold(arm: ArmBones, matrices: readonly Matrix4[], out: ArmHo
 }
 
 /** How much an arm hangs at rest by the way it is held, 0 to 1. */
-export function repose({ drop, flex, open, splay }: ArmHold): number {
+export function lowShare({ drop, flex, open, splay }: ArmHold): number {
   return (
     ramp(drop, REPOSE.drop) * ramp(flex, REPOSE.flex) * ramp(open, REPOSE.open) * ramp(splay, REPOSE.splay)
   )

@@ -64,9 +64,9 @@ export interface Clearance {
  * How clear her hands and arms are of her body, and her legs of each other. Her body is a few capsules on its
  * bones: coarse and on the safe side, whatever she wears.
  */
-export function clearanceOf(bones: BoneTable, head: HeadBall, margin: number = MARGIN.body): Clearance {
+export function clearanceReport(bones: BoneTable, head: HeadBall, margin: number = MARGIN.body): Clearance {
   const scale = head.radius / HEAD_RADIUS
-  const body = bodyCapsules(bones, head, scale)
+  const body = bodyProxies(bones, head, scale)
   const arms = { l: armSamples(bones, 'l', scale), r: armSamples(bones, 'r', scale) }
   const sides = {
     l: nearest(arms.l, body, margin * scale),
@@ -79,7 +79,7 @@ export function clearanceOf(bones: BoneTable, head: HeadBall, margin: number = M
 
 /** Throws, in words for the user, for a pose in which parts of her go through each other. */
 export function assertClearance(bones: BoneTable, head: HeadBall, margin?: number): void {
-  const { least, legs, hands, sides } = clearanceOf(bones, head, margin)
+  const { least, legs, hands, sides } = clearanceReport(bones, head, margin)
   if (least >= -TOUCH) return
   if (legs < -TOUCH) {
     throw new Error(
@@ -101,7 +101,7 @@ const placeOf = (bones: BoneTable, name: string): Vector3 | null => {
 }
 
 /** Her body less what her rig lacks. */
-export function bodyCapsules(bones: BoneTable, head: HeadBall, scale: number): Capsule[] {
+export function bodyProxies(bones: BoneTable, head: HeadBall, scale: number): Capsule[] {
   const capsules: Capsule[] = []
   const add = (name: string, a: Vector3, b: Vector3, ra: number, rb = ra) =>
     capsules.push({ name, a, b, ra: ra * scale, rb: rb * scale })
@@ -173,7 +173,7 @@ const along = new Vector3()
 const apart = new Vector3()
 
 /** How far a point is from a capsule's surface, metres; negative inside. */
-function distanceTo({ a, b, ra, rb }: Capsule, point: Vector3): number {
+function capsuleDistance({ a, b, ra, rb }: Capsule, point: Vector3): number {
   along.subVectors(b, a)
   apart.subVectors(point, a)
   const t = MathUtils.clamp(apart.dot(along) / Math.max(along.lengthSq(), 1e-9), 0, 1)
@@ -184,7 +184,7 @@ function nearest(samples: readonly Sample[], body: readonly Capsule[], margin: n
   let touch: Touch = { gap: Number.POSITIVE_INFINITY, body: '', part: '' }
   for (const { at, radius, part } of samples) {
     for (const capsule of body) {
-      const gap = distanceTo(capsule, at) - radius - margin
+      const gap = capsuleDistance(capsule, at) - radius - margin
       if (gap < touch.gap) touch = { gap, body: capsule.name.replace(/\.[lr]$/, ''), part }
     }
   }
@@ -208,7 +208,7 @@ function betweenLegs(body: readonly Capsule[]): number {
     for (let i = name === 'thigh.l' ? 2 : 0; i <= 10; i++) {
       point.lerpVectors(a, b, i / 10)
       for (const other of legs('r')) {
-        least = Math.min(least, distanceTo(other, point) - MathUtils.lerp(ra, rb, i / 10))
+        least = Math.min(least, capsuleDistance(other, point) - MathUtils.lerp(ra, rb, i / 10))
       }
     }
   }

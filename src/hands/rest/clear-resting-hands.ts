@@ -4,7 +4,13 @@ import type { Avatar3D } from '../../renderer/avatar3d'
 import { outwards } from '../arm-bones'
 import { PosedBones } from '../posed-bones'
 import { solveLimb } from '../solve-limb'
-import { assertClearance, type Clearance, clearanceOf, HEAD_RADIUS, type HeadBall } from './body-clearance'
+import {
+  assertClearance,
+  type Clearance,
+  clearanceReport,
+  HEAD_RADIUS,
+  type HeadBall,
+} from './body-clearance'
 import { armMoves, handTurnOf, type Limb, limbsOf, placesOf, tableOf } from './lay-arm'
 
 /** How far resting hands keep off her, metres: they sway. */
@@ -35,11 +41,11 @@ export function clearRestingHands(bones: readonly BoneRecord[], frames: Frames, 
   const posed = new PosedBones(bones).read(frames)
   const table = tableOf(posed)
   const limbs = limbsOf(posed)
-  let clearance = clearanceOf(table, head, MARGIN)
+  let clearance = clearanceReport(table, head, MARGIN)
   if (clearance.least >= -TOUCH) return frames
   for (let pass = 0; pass < PASSES && clearance.least < -TOUCH; pass++) {
     for (const limb of limbs) nudge(posed, limb, clearance)
-    clearance = clearanceOf(table, head, MARGIN)
+    clearance = clearanceReport(table, head, MARGIN)
   }
   assertClearance(table, head, MARGIN)
   const cleared = [...frames]

@@ -3,7 +3,7 @@ import { approach, ramp } from '../../options/easing'
 import { Spring } from '../../options/talk-smooth'
 import { type ArmBones, openingOf } from '../arm-bones'
 import { turnOf } from '../turns'
-import { type ArmHold, repose } from './arm-repose'
+import { type ArmHold, lowShare } from './arm-repose'
 import type { ArmSamples } from './arm-samples'
 import type { HullField } from './hull-field'
 
@@ -80,7 +80,7 @@ export class HangingArm {
       this.speed = approach(this.speed, speed, dt * 1000, SPEED_TAU)
     }
     if (dt !== 0) this.wrist.copy(wrist)
-    const goal = repose(hold) * (1 - ramp(this.speed, SPEED))
+    const goal = lowShare(hold) * (1 - ramp(this.speed, SPEED))
     this.share.omega = goal < this.share.x ? OMEGA.release : OMEGA.settle
     const share = MathUtils.clamp(this.share.step(goal, dt ?? 0), 0, 1)
     if (share >= SHARE.none) return share

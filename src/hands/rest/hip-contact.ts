@@ -36,7 +36,7 @@ export class HipContact implements PalmOnHip {
 
   constructor(private readonly avatar: RestHost & Pick<Avatar3D, 'boneGroups'>) {}
 
-  serves(clipId: string): boolean {
+  hipContactClip(clipId: string): boolean {
     return clipId === 'talk-with-left-hand-on-hip'
   }
 

@@ -46,7 +46,7 @@ export function spreadTwist(arm: Arm): void {
   const readUpper = upper !== null && readChain(upper, upperNow)
   if (readFore && readUpper && acrossElbow) shareElbow(fore, upper)
   if (readFore) {
-    const skin = Math.abs(foreNow.roll) > EASY.roll ? arm.wristSkin : null
+    const skin = Math.abs(foreNow.roll) > EASY.roll ? arm.safeWrist : null
     if (skin && skin.roll < 180) holdRoll(arm, skin.roll, LIMITS.skinKnee)
     if (fore.bones.length) spread(fore, foreNow)
     else holdRoll(arm, LIMITS.bare, LIMITS.bareKnee)

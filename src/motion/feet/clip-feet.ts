@@ -3,7 +3,7 @@ import { footingFor } from '../../options/stance'
 import type { Side } from '../../renderer/rig/sides'
 import type { Avatar3DMotion, MotionAction } from '../avatar3d-motion'
 import { clipSeconds, type PreparedClip } from '../clip'
-import { poseAt, rawKeyframe } from '../keyframes'
+import { poseAt, rawFrame } from '../keyframes'
 import type { FootingGoal } from './footing'
 import { worldOf } from './leg-solver'
 import { lengthsOf, walks } from './measures'
@@ -20,7 +20,7 @@ export function landing(player: Avatar3DMotion, action: MotionAction, seconds: n
   const { clip, from, start, span, rate } = action
   const at = (time: number) => {
     const nearest = Math.round(Math.min(clipSeconds(clip), Math.max(0, time)) * clip.fps)
-    return rawKeyframe(player, clip, nearest)
+    return rawFrame(player, clip, nearest)
   }
   const steps = footingFor(player.options)?.stepsTime(from, at(seconds)) ?? 0
   const target = kept(at(seconds + (steps / 1000) * (rate || 1)))

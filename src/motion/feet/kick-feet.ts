@@ -52,7 +52,7 @@ interface KickLeg extends LegBones {
   readonly across: Vector3
   readonly soleUp: Vector3
   /** Each toe's bones, its root first. */
-  readonly toes: readonly (readonly number[])[]
+  readonly toeGroups: readonly (readonly number[])[]
   /** Hip to ankle, metres. */
   readonly length: number
 }
@@ -125,7 +125,7 @@ export class KickFeet {
       const roll = angleAbout(along, legUp, soleUp)
       turn(along, within(roll, -LIMITS.roll, LIMITS.roll) - roll)
     }
-    for (const toe of leg.toes) this.flex(world, leg, toe)
+    for (const toe of leg.toeGroups) this.flex(world, leg, toe)
   }
 
   /** Where the knee points. A straight leg has no bend that tells, so its shin does. */
@@ -196,7 +196,7 @@ function readLeg(
     out: side === 'l' ? 1 : -1,
     across: ahead.clone().cross(UP).normalize(),
     soleUp: square(shin.negate(), ahead) ?? UP,
-    toes: roots.map((root) => {
+    toeGroups: roots.map((root) => {
       const toeName = /^c_toes_[a-z]+/.exec(name(root))?.[0]
       return toeName ? leg.foot.filter((i) => name(i).startsWith(toeName)) : [root]
     }),

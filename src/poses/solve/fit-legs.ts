@@ -1,5 +1,5 @@
 import { MathUtils, Matrix4 } from 'three'
-import { type BoneTable, clearanceOf, type HeadBall } from '../../hands/rest/body-clearance'
+import { type BoneTable, clearanceReport, type HeadBall } from '../../hands/rest/body-clearance'
 import type { PoseSkeleton } from '../../options/pose-skeleton'
 import { SIDES } from '../../renderer/rig/sides'
 import { type BodyNumbers, type FootPlace, legLength, placeBody, type Triple } from '../body/body-numbers'
@@ -46,7 +46,7 @@ export function fitLegs(
 ): FittedLegs {
   const apart = (numbers: BodyNumbers): number => {
     try {
-      return clearanceOf(legTable(skeleton, placeBody(skeleton, natural, numbers)), head).legs
+      return clearanceReport(legTable(skeleton, placeBody(skeleton, natural, numbers)), head).legs
     } catch {
       return Number.NEGATIVE_INFINITY
     }

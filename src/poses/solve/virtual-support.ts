@@ -2,7 +2,7 @@ import type { Vector3 } from 'three'
 import {
   armSamples,
   type BoneTable,
-  bodyCapsules,
+  bodyProxies,
   HEAD_RADIUS,
   type HeadBall,
 } from '../../hands/rest/body-clearance'
@@ -39,7 +39,7 @@ const WALL = Object.freeze({ off: 0.012, slack: 0.002 })
 
 /** How far back a wall is that the rearmost of her body leans against: the z of its front in the model's space, metres. */
 export function wallBehind(body: BoneTable, head: HeadBall): number {
-  const backs = bodyCapsules(body, head, head.radius / HEAD_RADIUS).map(
+  const backs = bodyProxies(body, head, head.radius / HEAD_RADIUS).map(
     ({ a, b, ra, rb }) => Math.min(a.z, b.z) - Math.max(ra, rb),
   )
   return Math.min(...backs) - WALL.off

@@ -49,7 +49,7 @@ export interface MyPosesStore {
   solved(id: string, slug: string, angles: object, rig: string): Promise<PoseStoreReply>
 }
 
-export function createMyPosesStore(
+export function myPosesStore(
   ask: (call: PoseStoreCall) => Promise<PoseStoreReply>,
   { POSE_LIBRARY }: Pick<PoseLibrary, 'POSE_LIBRARY'>,
 ): MyPosesStore {

@@ -155,7 +155,7 @@ export class AvatarResources {
   update(profile: PerformanceProfile = 'balanced', pixels = 1200, force = false): Promise<void> {
     if (!this.streamed) return Promise.resolve()
     const now = performance.now()
-    const needs = this.collect(profile, pixels)
+    const needs = this.requirements(profile, pixels)
     const { latest, failed } = this
     if (latest && sameNeeds(latest.needs, needs)) return latest.done
     if (failed && now < failed.until && sameNeeds(failed.needs, needs)) return Promise.reject(failed.error)
@@ -172,7 +172,7 @@ export class AvatarResources {
     this.coming.clear()
   }
 
-  private collect(profile: PerformanceProfile, pixels: number): ResidencyNeeds {
+  private requirements(profile: PerformanceProfile, pixels: number): ResidencyNeeds {
     const { asked, held } = this
     asked.profile = profile
     asked.level = Math.min(textureLevel(profile, pixels), this.maxTextureSize)
@@ -234,14 +234,14 @@ export class AvatarResources {
       await forEachAsset(
         [...needs.meshes],
         async (record) => {
-          if (wanted()) await meshes.install(record, this.arrived, () => this.streamed !== null)
+          if (wanted()) await meshes.ensureMesh(record, this.arrived, () => this.streamed !== null)
         },
         MESHES_AT_ONCE,
       )
       await forEachAsset(
         [...needs.textures],
         async ([record, variant]) => {
-          if (wanted()) await textures.install(record, variant, needs.profile)
+          if (wanted()) await textures.ensureTexture(record, variant, needs.profile)
         },
         TEXTURES_AT_ONCE,
       )

@@ -62,7 +62,7 @@ export class ResidentMeshes {
     this.read = parser.loadGeometries.bind(parser)
     parser.loadGeometries = async (primitives) =>
       deferred.has(primitives)
-        ? (primitives as Primitive[]).map((primitive) => this.placeholder(primitive))
+        ? (primitives as Primitive[]).map((primitive) => this.emptyGeometry(primitive))
         : this.read(primitives)
   }
 
@@ -86,7 +86,11 @@ export class ResidentMeshes {
   }
 
   /** Fetches a mesh's geometry and puts it on its nodes. Each then has its turn in `arrived`. */
-  async install(record: MeshResidency, arrived: (mesh: Mesh) => void, wanted: () => boolean): Promise<void> {
+  async ensureMesh(
+    record: MeshResidency,
+    arrived: (mesh: Mesh) => void,
+    wanted: () => boolean,
+  ): Promise<void> {
     if (record.loaded) return
     const def = this.defs[record.index]
     const geometries = await this.readAfresh(def.primitives)
@@ -106,7 +110,7 @@ export class ResidentMeshes {
     for (const record of this.records.values()) {
       if (!record.loaded || needed.has(record)) continue
       for (const { mesh, primitive } of record.nodes) {
-        dress(mesh, this.placeholder(this.defs[record.index].primitives[primitive]))
+        dress(mesh, this.emptyGeometry(this.defs[record.index].primitives[primitive]))
         mesh.morphTargetInfluences = undefined
         mesh.morphTargetDictionary = undefined
       }
@@ -123,7 +127,7 @@ export class ResidentMeshes {
    * attributes it sees here, and that choice stays: a missing normal means flat shading for good.
    * By its morphs the program that will draw her in it can be made ahead.
    */
-  private placeholder({ attributes, targets = [] }: Primitive): BufferGeometry {
+  private emptyGeometry({ attributes, targets = [] }: Primitive): BufferGeometry {
     const geometry = new BufferGeometry()
     const add = (name: string, size: number) =>
       geometry.setAttribute(name, new BufferAttribute(new Float32Array(), size))

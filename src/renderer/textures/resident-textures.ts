@@ -133,7 +133,7 @@ export class ResidentTextures {
   }
 
   /** Puts one size of the picture on everything that shows it. What was there stays until then. */
-  async install(
+  async ensureTexture(
     record: TextureResidency,
     variant: TextureVariant,
     profile: PerformanceProfile,
@@ -161,13 +161,13 @@ export class ResidentTextures {
   }
 
   releaseAllBut(needed: { has(record: TextureResidency): boolean }): void {
-    for (const record of this.records.values()) if (!needed.has(record)) release(record)
+    for (const record of this.records.values()) if (!needed.has(record)) releaseTexture(record)
   }
 
   dispose(): void {
     this.disposed = true
     this.dropAhead()
-    for (const record of this.records.values()) release(record)
+    for (const record of this.records.values()) releaseTexture(record)
   }
 
   private take(file: string): Promise<Texture> {
@@ -210,7 +210,7 @@ function show(target: Texture, pixels: Texture): void {
   target.needsUpdate = true
 }
 
-function release(record: TextureResidency): void {
+function releaseTexture(record: TextureResidency): void {
   if (!record.loaded) return
   for (const target of record.targets) {
     target.dispose()

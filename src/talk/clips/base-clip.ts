@@ -249,7 +249,7 @@ async function begin(
   { offset, until }: { offset: number; until: number | null },
   blend: number | null = null,
 ): Promise<boolean> {
-  const { avatar, clipSpring, legsSpring, resting } = talk
+  const { avatar, clipSpring, legsSpring, restHook } = talk
   const motion = avatar.motion!
   talk.stance ??= natural(talk)
   const options: PlayOptions = {
@@ -262,7 +262,7 @@ async function begin(
     talk: true,
     base: talk.stance,
     legs: unit(legsSpring.x),
-    rest: resting,
+    rest: restHook,
   }
   if (!(await motion.play(id, options)) || motion.active?.id !== id) return false
   avatar.inertia?.mark('staggered')

@@ -1,7 +1,7 @@
 import type { MotionAction } from '../../motion/avatar3d-motion'
 import { clipSeconds } from '../../motion/clip'
 import type { AvatarTalk } from '../avatar-talk'
-import { onlyNods } from '../body-owner'
+import { nodOnly } from '../body-owner'
 import { clauseAt, isQuestion } from '../gestures/gesture-entry'
 import type { TalkFrame } from '../talk-frame'
 import { CLIPS, type ClauseKind, clauseKind, nextClip, rankClips } from '../talk-motions'
@@ -86,11 +86,11 @@ export function isUntouched(talk: AvatarTalk, now: number): boolean {
   if (talk.style !== 'clips' || !talk.active() || talk.countUp(t)) return false
   if (motion?.active) return wholeClip(talk) !== null
   if (motion?.pending != null) return talk.pending
-  return talk.yielded === null && !onlyNods(talk) && t - talk.lastVoice < HEARD.settling
+  return talk.yielded === null && !nodOnly(talk) && t - talk.lastVoice < HEARD.settling
 }
 
 /** The clip for what she is about to say. */
-function pickWhole(talk: AvatarTalk, t: number): string | null {
+function pickOriginal(talk: AvatarTalk, t: number): string | null {
   const at = t + CLIPS.lead
   const enabled = talk.clips.enabledIds()
   const ready = enabled.filter((id) => talk.avatar.motion?.clips.get(id)?.ready)
@@ -106,8 +106,8 @@ function pickWhole(talk: AvatarTalk, t: number): string | null {
   return nextClip(ranking, talk.played)
 }
 
-function playWhole(talk: AvatarTalk, t: number): void {
-  const id = pickWhole(talk, t)
+function playOriginal(talk: AvatarTalk, t: number): void {
+  const id = pickOriginal(talk, t)
   const { motion } = talk.avatar
   if (!id || !motion) return
   play(talk, async () => {
@@ -129,13 +129,13 @@ function playWhole(talk: AvatarTalk, t: number): void {
 }
 
 /** Keeps whole clips going for this frame. */
-export function keepWholeClips(talk: AvatarTalk, frame: TalkFrame): void {
+export function applyClips(talk: AvatarTalk, frame: TalkFrame): void {
   const { t, now, free, talking } = frame
   const clip = wholeClip(talk)
   if (clip && !free) dropClip(talk, now)
   else if (clip && !talk.pending) goOn(talk, clip, frame)
   else if (!clip && free && !talk.pending && !talk.avatar.motion?.active) {
-    if (talking && t - talk.speakingSince > SOUND) playWhole(talk, t)
+    if (talking && t - talk.speakingSince > SOUND) playOriginal(talk, t)
   }
 }
 
@@ -154,7 +154,7 @@ function goOn(talk: AvatarTalk, clip: MotionAction, { t, now, dt }: TalkFrame): 
   // The next one's crossfade ends as this one does.
   const ending = length - elapsed <= CLIPS.blend * (clip.rate || 1) + 1 / 60 && (silent < QUIET || soon)
   const clause = elapsed >= CLIPS.least * length && silent < QUIET && talk.marks.begins(t - dt, t)
-  if (since >= CLIPS.blend && (atEnd || ending || clause)) playWhole(talk, t)
+  if (since >= CLIPS.blend && (atEnd || ending || clause)) playOriginal(talk, t)
   else if (!atEnd) {
     const features = talk.clips.features(clip.id)
     if (features) {

@@ -9,7 +9,7 @@ import type { PosePath } from '../held-pose'
  * The way to frames for a character whose joints can't be read: her body blends, and her arms keep clear of it.
  * Throws, in words for the user, when they can't.
  */
-export function plannedPath(avatar: Avatar3D, target: Frames): PosePath {
+export function plannedTransition(avatar: Avatar3D, target: Frames): PosePath {
   const { bones, current: from } = avatar.options!
   const body = createPoseTransition(bones, from, target, [avatar, ...avatar.secondaryBoneRigs])
   const { duration, sample } = planArmPath(bones, from, target, body.sample, headBallOf(avatar))

@@ -4,17 +4,17 @@ import type { LookSelection, PerformanceProfile } from './look-selection'
 import { BrokenChoice, Cancelled } from './wardrobe-textures'
 
 /** Changes hair, clothes, the sculpted face and the colours to those of a look. Only what it names is loaded. */
-export function wearAssets(appearance: Avatar3DAppearance, selection: LookSelection): void {
+export function updateAssets(appearance: Avatar3DAppearance, selection: LookSelection): void {
   const key = keyOf(appearance, selection)
   const prepared = appearance.preparedSelection
   appearance.preparedSelection = null
   const ready = prepared?.key === key ? prepared.textures : null
   if (!ready) prepared?.textures.dispose()
-  if (key === appearance.assetKey) {
+  if (key === appearance.assetSelectionKey) {
     ready?.dispose()
     return
   }
-  appearance.assetKey = key
+  appearance.assetSelectionKey = key
   appearance.generation++
   showWardrobe(appearance, selection)
   void wearFace(appearance, selection)

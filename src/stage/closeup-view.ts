@@ -10,7 +10,7 @@ const FILL = 0.88
  * The part of a picture of this size that shows her face with room for her hair, in logical pixels.
  * `crown` is the top of her head: above the face box while she is upright, beside it when she lies.
  */
-export function closeUp(
+export function closeupView(
   [x, y, w, h]: PixelBox,
   crown: { readonly x: number; readonly y: number } | null,
   picture: { readonly width: number; readonly height: number },
