@@ -283,7 +283,7 @@ export class Posing {
   }
 
   private standNaturally(): void {
-    if (this.idles) this.poses.hold(this.poses.natural, 'natural')
+    if (this.idles) this.poses.setJointed(this.poses.natural, 'natural')
   }
 
   private edit(edits: readonly PoseEdit[], line: string): void {

@@ -78,7 +78,7 @@ export const actOf = (text: string): Feeling | '' =>
   ALL.find((feeling) => FEELINGS[feeling].words.test(text)) ?? ''
 
 /** She is asked to act. "Play a sad song" and "that would be sad" ask for nothing of hers. */
-const ASKED_TO_ACT = phrases(
+const ACT_FRAME = phrases(
   oneOf(
     'act|acting|pretend|pose like|look(?! (?:up|for|into)\\b)|show me (?:how you look when|your)',
     '(?<!\\b(?:would|will|must|might|may|should|could|can|to) )be',
@@ -91,7 +91,7 @@ const DRESSED = /\b(?:wear|outfit|clothes|dress)\b|穿|衣服/i
 
 /** The feeling that a sentence asks her to act out; empty without one. */
 export const askedToAct = (sentence: string): Feeling | '' =>
-  ASKED_TO_ACT.test(sentence) && !DRESSED.test(sentence) ? actOf(sentence) : ''
+  ACT_FRAME.test(sentence) && !DRESSED.test(sentence) ? actOf(sentence) : ''
 
 const ABOUT_THEMSELVES = /^(?:(?:i|my|we|our)\b|我)/i
 const ABOUT_HER = /you|pose|pretend|act|show me|dance|celebrate with me|[你摆]|姿势|表演|装作/i

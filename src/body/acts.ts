@@ -1,7 +1,7 @@
 import type { Feeling } from './acted-feelings'
 
 /** How she acts out a feeling; its pose is the library's. */
-export interface Act {
+export interface ActEntry {
   /** Her felt expression. */
   readonly face: string
   /** Clips that open it, the first that she has. */
@@ -13,12 +13,12 @@ export interface Act {
 }
 
 const act = (
-  beat: Act['beat'],
+  beat: ActEntry['beat'],
   face: string,
   en: string,
   zh: string,
   clips: readonly string[] = [],
-): Act => ({
+): ActEntry => ({
   face,
   clips,
   beat,
@@ -28,7 +28,7 @@ const act = (
 
 const CHEERS = ['cheer-with-both-hands-up', 'cheer-with-one-hand-up']
 
-export const ACTS: Readonly<Record<Feeling, Act>> = Object.freeze({
+export const ACTS: Readonly<Record<Feeling, ActEntry>> = Object.freeze({
   surprised: act('startle', 'surprise', 'Oh my gosh!', '天哪！'),
   triumphant: act('pop', 'beam', 'Yes! I won!', '耶！我赢了！', [
     'victory-fist-pump',

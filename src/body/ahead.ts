@@ -32,7 +32,7 @@ interface Turn {
   /** The words last put to the decision service. */
   asked: string
   asking: boolean
-  inFlight: { readonly words: string; readonly answer: Promise<HeardDecision | null> } | null
+  inflight: { readonly words: string; readonly answer: Promise<HeardDecision | null> } | null
   /** By the words asked, without fillers. */
   readonly answers: Map<string, HeardDecision | null>
   job: AheadJob | null
@@ -74,7 +74,7 @@ export class Ahead {
     if (turn?.id !== id) return undefined
     const words = normalized(text)
     if (turn.answers.has(words)) return turn.answers.get(words)
-    return turn.inFlight?.words === words ? turn.inFlight.answer : undefined
+    return turn.inflight?.words === words ? turn.inflight.answer : undefined
   }
 
   /** The turn's final plan. Gives the job that was made for it, which is the caller's then, or drops it. */
@@ -98,7 +98,7 @@ export class Ahead {
       text: '',
       asked: '',
       asking: false,
-      inFlight: null,
+      inflight: null,
       answers: new Map(),
       job: null,
       plan: null,
@@ -128,7 +128,7 @@ export class Ahead {
       const words = normalized(said)
       const answer = this.options.ask(said).catch(() => null)
       turn.asked = said
-      turn.inFlight = { words, answer }
+      turn.inflight = { words, answer }
       const decision = await answer
       turn.answers.set(words, decision)
       if (this.turn !== turn || turn.text !== said) continue

@@ -61,11 +61,10 @@ const NAMED_POSITION = phrases(
   '比个?心',
 )
 
-const STILL_POSITION = [POSTURE, HANDS_PLACED, LIMBS_MOVED, NAMED_POSITION]
+const POSE_BODY = [POSTURE, HANDS_PLACED, LIMBS_MOVED, NAMED_POSITION]
 
 /** Whether a sentence describes a body that holds still. */
-export const isStillPosition = (sentence: string): boolean =>
-  STILL_POSITION.some((rule) => rule.test(sentence))
+export const isStillPosition = (sentence: string): boolean => POSE_BODY.some((rule) => rule.test(sentence))
 
 /** An animation. */
 export const MOTION = phrases(

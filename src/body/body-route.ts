@@ -105,7 +105,7 @@ export class BodyRoute {
   private readonly results = new Newest<BodyResult>(KEPT_RESULTS)
   /** Plans of turns that the decision service is still being asked about. */
   private readonly deciding = new Newest<Promise<BodyPlan | null>>(KEPT_RESULTS)
-  private readonly waiters = new Set<Waiter>()
+  private readonly delegated = new Set<Waiter>()
   /** Turns by the order in which they came. */
   private readonly places = new Newest<number>(KEPT_RESULTS)
   private lastPlace = 0
@@ -272,7 +272,7 @@ export class BodyRoute {
     const line = cancelled ? 'cancelled' : text
     const result: BodyResult = { handled: true, kind, ok, text: `${ok ? 'Done' : 'Not done'}: ${line}` }
     this.results.set(turn, result)
-    const waiting = [...this.waiters].filter((waiter) => this.resultFor(waiter.turn) === result)
+    const waiting = [...this.delegated].filter((waiter) => this.resultFor(waiter.turn) === result)
     for (const { tell } of waiting) tell(result)
     if (cancelled) return
     if (via !== 'call') host.answer(text)
@@ -286,12 +286,12 @@ export class BodyRoute {
     return new Promise((resolve) => {
       const tell = (answer: BodyResult) => {
         this.host.cancel(timer)
-        this.waiters.delete(waiter)
+        this.delegated.delete(waiter)
         resolve(answer)
       }
       const waiter = { turn, tell }
       const timer = this.host.later(() => tell(NO_ANSWER), HAND_OFF_WAITS)
-      this.waiters.add(waiter)
+      this.delegated.add(waiter)
     })
   }
 

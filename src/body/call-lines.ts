@@ -43,7 +43,7 @@ export interface CallLinesOptions {
 /** How long an unfinished look waits for the user to go on. */
 const HOLD = 900 // ms
 /** How long after a line the next one may still be the rest of its sentence. */
-const JOIN = 4000 // ms
+const JOIN_MS = 4000 // ms
 const LINKS = 32
 
 /**
@@ -78,7 +78,7 @@ export class CallLines {
     host.cancel(hold.timer)
     hold.next = id
     hold.at = host.now()
-    hold.timer = host.later(() => this.release(hold), JOIN)
+    hold.timer = host.later(() => this.release(hold), JOIN_MS)
     this.link(hold.id, id)
     return joined(hold.text, words)
   }
@@ -100,7 +100,7 @@ export class CallLines {
       this.unlink(id)
       return false
     }
-    const begun = this.lookToFinish(text)
+    const begun = this.continuing(text)
     if (begun) this.finish(begun, this.line)
     return begun !== null || (before !== null && this.joinWords(before, this.line, read))
   }
@@ -137,7 +137,7 @@ export class CallLines {
   }
 
   /** The look that waits for a line, or has just been made and may be meant by it. */
-  private lookToFinish(text: string): PlannedLine | null {
+  private continuing(text: string): PlannedLine | null {
     const { hold, made } = this
     if (hold && this.isRecent(hold)) return hold
     return made && this.isRecent(made) && isAboutLooks(made.plan) && finishesLook(text) ? made : null
@@ -176,7 +176,7 @@ export class CallLines {
   }
 
   private isRecent({ at }: { readonly at: number }): boolean {
-    return this.host.now() - at < JOIN
+    return this.host.now() - at < JOIN_MS
   }
 
   private link(a: string, b: string): void {

@@ -124,7 +124,7 @@ const LOOK = [
 ]
 
 /** Words about looks that are not about her clothes: the screen's, the user's own, or just looking. */
-const OTHER_LOOK = phrases(
+const LOOK_NOT = phrases(
   oneOf(
     '(?:dark|light|night|day) (?:mode|theme)',
     "(?:app|window|screen|interface|wallpaper|desktop|browser|settings?|chrome)(?:'s)? (?:theme|mode|colou?rs?|background|look)",
@@ -163,8 +163,8 @@ const BARE_LENGTH = 60 // characters
  * "I have a date tonight, wear something nice".
  */
 export function isLook(sentence: string): boolean {
-  const asks = (said: string) => LOOK.some((rule) => rule.test(said)) && !OTHER_LOOK.test(said)
-  if (bareLook(sentence) && !OTHER_LOOK.test(sentence)) return true
+  const asks = (said: string) => LOOK.some((rule) => rule.test(said)) && !LOOK_NOT.test(said)
+  if (bareLook(sentence) && !LOOK_NOT.test(sentence)) return true
   return asks(sentence) || sentence.split(/[,.;!?，。；！？]/).some(asks)
 }
 

@@ -13,7 +13,7 @@ const KEY = /^[a-z][a-z0-9-]+$/
 /** Poses with weapons are taken by name only. */
 const WEAPON = /pistol|rifle|gun|revolver|weapon/i
 
-const POSTURES: ReadonlyMap<string, string> = new Map([
+const DESCRIBE: ReadonlyMap<string, string> = new Map([
   ['sit', 'Sitting'],
   ['crawl', 'Crawling on hands and knees on the floor'],
   ['stand', 'Standing'],
@@ -50,7 +50,7 @@ export function presetOptions(presets: readonly OwnPose[]): Readonly<Record<stri
     const key = presetKey(pose)
     if (WEAPON.test(`${pose.label ?? ''} ${pose.id}`) || !KEY.test(key) || key in options) continue
     if (Object.keys(options).length === MOST) break
-    const posture = conceptsOfOwn(pose).flatMap((id) => POSTURES.get(id) ?? [])[0]
+    const posture = conceptsOfOwn(pose).flatMap((id) => DESCRIBE.get(id) ?? [])[0]
     options[key] =
       `${posture ? `${posture}: ` : ''}her own built-in pose "${saidName(pose)}" from her Poses tab`
   }

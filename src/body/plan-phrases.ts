@@ -86,7 +86,7 @@ export const LIKE_BEFORE = phrases(
 )
 
 /** The look on her, with one piece changed: "this but with boots", "swap the heels for sandals", "add a coat". */
-export const SAME_BUT = phrases(
+export const THE_SAME_BUT = phrases(
   oneOf(
     [
       '(?:same (?:look|outfit|thing|clothes)|this (?:look|outfit)|keep (?:it|this|the rest))\\b',
@@ -158,7 +158,7 @@ export const SUGGEST = phrases(
 const TOO = "(?:^|(?:that|this|it|you)(?:'s|'re| is| are| looks?) (?:(?:a bit|way|much|a little) )?)too "
 
 /** How she is to change, the first that fits. */
-const DIRECTIONS: readonly (readonly [direction: DirectionId, words: RegExp])[] = [
+const DIRECTION_WORDS: readonly (readonly [direction: DirectionId, words: RegExp])[] = [
   [
     'brighter',
     phrases(
@@ -213,7 +213,7 @@ const DIRECTIONS: readonly (readonly [direction: DirectionId, words: RegExp])[] 
 
 /** The relative change that a sentence asks of her look; empty without one. */
 export const directionOf = (text: string): DirectionId | '' =>
-  DIRECTIONS.find(([, words]) => words.test(text))?.[0] ?? ''
+  DIRECTION_WORDS.find(([, words]) => words.test(text))?.[0] ?? ''
 
 const OFF = '(?:take|kick|slip) off|lose|remove|ditch|without'
 const OWN = '(?:your|the|that|this|those|these)'

@@ -166,7 +166,7 @@ function byConcepts(
       ...(mineNamed && { noMine: true }),
       ...(number !== null &&
         !answer.made &&
-        numberOf(label) !== number && { numberMissing: numbered(concepts, number) }),
+        labelNumber(label) !== number && { numberMissing: numbered(concepts, number) }),
     }
   }
   const saved = having(kept, concepts)
@@ -209,7 +209,7 @@ function pick(
   const asked =
     number === null
       ? undefined
-      : poses.find(({ kind, label }) => kind === 'preset' && numberOf(label) === number)
+      : poses.find(({ kind, label }) => kind === 'preset' && labelNumber(label) === number)
   if (asked || !another) return asked ?? poses[0]
   const ref = last && last.concepts.join() === concepts.join() ? last.ref : ''
   const chosen = poses.findIndex(({ kind, id }) => `${kind}:${id}` === ref)
@@ -224,7 +224,7 @@ function taken({ kind, id, label }: Candidate): Answer {
 }
 
 /** The number that a label ends with. */
-function numberOf(label: string): number | null {
+function labelNumber(label: string): number | null {
   const [digits] = /\d+(?=\s*$)/.exec(label) ?? []
   return digits ? Number(digits) : null
 }

@@ -54,7 +54,7 @@ export const ABOUT_ME = new RegExp(
   'i',
 )
 
-const NUMBERS = new Map(
+const NUMBER = new Map(
   [
     'one first 一',
     'two second 二 两',
@@ -83,13 +83,13 @@ const NUMBERED: readonly RegExp[] = [
 export function numberAsked(text: string): number | null {
   for (const numbered of NUMBERED) {
     const word = numbered.exec(text)?.[1]?.toLowerCase()
-    if (word) return NUMBERS.get(word) ?? Number(word)
+    if (word) return NUMBER.get(word) ?? Number(word)
   }
   return null
 }
 
 /** Words that no pose is called by. */
-const SMALL = new Set(
+const STOP = new Set(
   [
     "a an the and or but so to of in on at for with from into up down out over by as is are be it its it's that that's",
     "this these those there here now then just please pls can could would will you your yours yourself me my i i'm im we us",
@@ -103,7 +103,7 @@ const SMALL = new Set(
 /** The telling words of a text, in lower case and without their endings. */
 export function content(text: string): readonly string[] {
   const words = text.toLowerCase().match(/[a-z][a-z'-]*/g) ?? []
-  return words.filter((word) => word.length > 1 && !SMALL.has(word)).map(stem)
+  return words.filter((word) => word.length > 1 && !STOP.has(word)).map(stem)
 }
 
 /** Words that only praise the pose to come. */

@@ -14,12 +14,12 @@ import {
   NEGATION,
   PHOTO,
   RELATIVE,
-  SAME_BUT,
   SAVE_LOOK,
   SCREEN,
   SHOW,
   SUGGEST,
   TAKE_OFF,
+  THE_SAME_BUT,
   TO_COLOUR,
 } from './plan-phrases'
 import { choosePose, namesMine, type PoseChoices } from './pose-choice'
@@ -115,7 +115,7 @@ function command(sentence: string): Asked | null {
 
 function changeIn(sentence: string, likeBefore: boolean): BodyPlan['direction'] | '' {
   if (ANOTHER_COLOUR.test(sentence) || TO_COLOUR.test(sentence)) return 'another_colour'
-  if (likeBefore || SAME_BUT.test(sentence)) return 'swap_piece'
+  if (likeBefore || THE_SAME_BUT.test(sentence)) return 'swap_piece'
   if (TAKE_OFF.test(sentence)) return 'lighter'
   return RELATIVE.test(sentence) ? directionOf(sentence) : ''
 }

@@ -9,7 +9,7 @@ import { poseById } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { actOut } from './act-out'
 import { ACT_POSE } from './acted-feelings'
-import type { Act } from './acts'
+import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { Studio } from './body-intent'
 import type { BodyPlan, Subject } from './body-plan'
@@ -55,7 +55,7 @@ export interface StylistOptions {
   say(text: string): void
   /** Holds a felt expression; false where she doesn't. */
   face(name: string, ms: number): boolean
-  accent(act: Act): Promise<void>
+  accent(act: ActEntry): Promise<void>
   /** Between the looks of a show. */
   flourish(): Promise<void>
   /** A photo as a data URL. */

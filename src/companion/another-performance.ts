@@ -1,5 +1,5 @@
 import { plain } from './normalize-request'
-import { isDenied } from './reply-action'
+import { deniedReply } from './reply-action'
 
 const OTHER_SUBJECT = new RegExp(
   [
@@ -38,7 +38,7 @@ const UNCOMMITTED =
 export function anotherPerformance(user: string, reply: string): boolean {
   const asked = plain(user).toLowerCase()
   const said = plain(reply)
-  if (!said || isDenied(said)) return false
+  if (!said || deniedReply(said)) return false
   if (OTHER_SUBJECT.test(`${asked} ${said}`.replace(NO_PROBLEM, ''))) return false
   if (!ANOTHER.test(asked) || (SAME_AGAIN.test(asked) && !CHANGE.test(asked))) return false
   const clauses = said.match(CLAUSE) ?? []

@@ -94,7 +94,7 @@ export class AvatarInstinct {
   private client: InstinctClient
   private history = new CallHistory()
   /** Rises with every call. */
-  private session = 0
+  private sessionEpoch = 0
   /** Rises whenever answers under way lose their meaning. */
   private epoch = 0
   /** The row of the user's that her reply answers. */
@@ -103,9 +103,9 @@ export class AvatarInstinct {
   private lastRole = ''
   private openRow: OpenRow | null = null
   /** Her last row that was read as finished. */
-  private finished = ''
+  private finalized = ''
   /** The newest row that came while the service was being opened. */
-  private waiting: CaptionRow | null = null
+  private pendingCaption: CaptionRow | null = null
   private manualUntil = 0
   /** She spoke at the last frame. */
   private speaking = false
@@ -129,31 +129,31 @@ export class AvatarInstinct {
     this.reset()
     this.active = true
     if (!this.mayAct()) return
-    const { session } = this
+    const { sessionEpoch } = this
     this.warming = true
     const answer = await bounded(this.options.decide({ kind: 'warm' }), WAIT.warm, this.options.clock)
-    if (session !== this.session || !this.active) return
+    if (sessionEpoch !== this.sessionEpoch || !this.active) return
     const state = answer?.state ?? 'unavailable'
     this.warming = false
     this.available = state !== 'off'
     this.reminders.notice(state)
     const meanwhile = this.available && state !== 'ready' ? '; retrying each turn, local rules meanwhile' : ''
     this.options.log(`Rulo presentation ${state}${meanwhile}`)
-    const { waiting } = this
-    this.waiting = null
-    if (waiting && this.available) this.receive(waiting)
+    const { pendingCaption } = this
+    this.pendingCaption = null
+    if (pendingCaption && this.available) this.receive(pendingCaption)
   }
 
   /** Forgets the call. What she was asked to play and the user's switch stay. */
   reset(): void {
     this.closeRow()
-    this.session++
+    this.sessionEpoch++
     this.epoch++
     this.turn = ''
     this.user = { id: '', text: '', start: Number.NEGATIVE_INFINITY }
     this.lastRole = ''
-    this.finished = ''
-    this.waiting = null
+    this.finalized = ''
+    this.pendingCaption = null
     this.active = false
     this.available = false
     this.warming = false
@@ -170,7 +170,7 @@ export class AvatarInstinct {
     this.epoch++
     this.closeRow()
     this.companion.pendingReaction = null
-    this.waiting = null
+    this.pendingCaption = null
     if (this.turn) this.companion.performedTurns.add(this.turn)
     this.manualUntil = this.options.clock.now() + MANUAL
   }
@@ -219,7 +219,7 @@ export class AvatarInstinct {
     }
     const text = row.text.slice(-READ)
     this.user = { id, text, start: Number.isFinite(start) ? start : this.user.start }
-    if (this.warming) this.waiting = row
+    if (this.warming) this.pendingCaption = row
     this.history.note({ id, role: 'user', text })
     this.lastRole = 'user'
     if (this.speaking || this.options.listening?.() === false) return
@@ -240,7 +240,7 @@ export class AvatarInstinct {
     const { id, start_ms: start, end_ms: end } = row
     // It was over before the user began: a correction of what has been answered since.
     if (Number.isFinite(start) && end <= this.user.start) return
-    if (this.warming) this.waiting = row
+    if (this.warming) this.pendingCaption = row
     this.lastRole = 'assistant'
     this.turn ||= id
     const text = row.text.slice(-READ)
@@ -265,8 +265,8 @@ export class AvatarInstinct {
     const { id, text, user, moment, context } = reply
     this.closeRow()
     const row = `${id}\n${text}`
-    if (!this.isCurrent(moment) || row === this.finished) return
-    this.finished = row
+    if (!this.isCurrent(moment) || row === this.finalized) return
+    this.finalized = row
     this.felt.feel(moment.avatar, text, STRENGTH.said)
     const answer = await this.client.assistantFinal(user, text, context)
     if (answer !== 'superseded') this.apply(answer.decision, reply, true)

@@ -83,7 +83,7 @@ export class InstinctClient {
   private readonly speaking = new Pacer(PACE.speaking)
   private readonly hearing = new Pacer(PACE.hearing)
   /** Finished replies so far. The newest one's answer counts. */
-  private finished = 0
+  private finalSeq = 0
   private menu: { of: ClipTable | null; size: number; rows: readonly ClipRow[] } = {
     of: null,
     size: -1,
@@ -98,9 +98,9 @@ export class InstinctClient {
     reply: string,
     context: ReplyContext,
   ): Promise<{ decision: ReplyDecision | null } | 'superseded'> {
-    const question = ++this.finished
+    const question = ++this.finalSeq
     const decision = await this.ask('reply', this.replyRequest(user, reply, context))
-    return question === this.finished ? { decision } : 'superseded'
+    return question === this.finalSeq ? { decision } : 'superseded'
   }
 
   /** Her reply as far as she has said it. */
@@ -110,11 +110,11 @@ export class InstinctClient {
     reply: string,
     context: ReplyContext,
   ): Promise<ReplyDecision | null> {
-    const { speaking, finished } = this
+    const { speaking, finalSeq } = this
     const decision = await speaking.ask(turn, reply, this.options.now(), () =>
       this.ask('reply', { ...this.replyRequest(user, reply, context), partial: true }),
     )
-    if (!decision || finished !== this.finished) return null
+    if (!decision || finalSeq !== this.finalSeq) return null
     if (decision.suggestion) speaking.done = true
     return decision
   }

@@ -24,7 +24,7 @@ const DENIED = new RegExp(
 )
 
 /** She declines or says that she can't. */
-export const isDenied = (reply: string): boolean => DENIED.test(reply)
+export const deniedReply = (reply: string): boolean => DENIED.test(reply)
 
 /** Words that show she speaks of doing it, whatever it is. */
 const DOING = new RegExp(
@@ -46,7 +46,7 @@ export function replyAvatarAction(
   clips: ClipTable,
 ): string | null {
   const said = plain(reply)
-  if (!said || isDenied(said) || suggestion === 'veto') return null
+  if (!said || deniedReply(said) || suggestion === 'veto') return null
   if (suggestion && isInstalled(suggestion, clips)) return suggestion
 
   const asked = askedMotion(user, clips)

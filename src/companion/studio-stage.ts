@@ -68,7 +68,7 @@ export class AvatarStudioStage {
   /** Her size at the near end, against her resting size. */
   private readonly nearScale: number
   private entryOffset: ImagePoint
-  private placedByHand = false
+  private manualPlacement = false
   private manualFit: SurfaceFit | null = null
   private crownAt: () => number = () => Number.NaN
   private crownHeld: number | null = null
@@ -137,13 +137,13 @@ export class AvatarStudioStage {
     const middle = surface.y + margin + place.y * (surface.height - 2 * margin)
     const entryX = this.entryOffset.x * this.entryWeight
     const entryY = this.entryOffset.y * this.entryWeight
-    const body = middle - (top + height / 2) * scale + (this.placedByHand ? 0 : entryY)
+    const body = middle - (top + height / 2) * scale + (this.manualPlacement ? 0 : entryY)
     const crown = surface.y + headroom - this.crown() * scale
     const { point, mx } = this.framing(scale, surface)
     return {
       scale,
       x: surface.x + mx + place.x * (surface.width - 2 * mx) - point.x * scale + entryX,
-      y: Math.max(crown, body) + (this.placedByHand ? entryY : 0),
+      y: Math.max(crown, body) + (this.manualPlacement ? entryY : 0),
     }
   }
 
@@ -217,7 +217,7 @@ export class AvatarStudioStage {
       y: centre.y + to.y - from.y - (y + h / 2) * scale,
     }
     this.x = this.across(target, surface)
-    this.placedByHand = true
+    this.manualPlacement = true
     this.keepPlacement(target, surface)
   }
 

@@ -40,7 +40,7 @@ const OCCASIONS: Readonly<Record<string, RegExp>> = {
   futuristic: /space|sci.?fi|future|futuristic|mecha|armou?r|battle|pilot|hero|combat|科幻|机甲|战斗|太空/i,
 }
 
-const COLOURS: Readonly<Record<string, RegExp>> = {
+const COLOR_WORDS: Readonly<Record<string, RegExp>> = {
   black: /black|noir|黑/i,
   white: /white|ivory|cream|白/i,
   red: /\bred\b|scarlet|crimson|红/i,
@@ -78,7 +78,7 @@ const SURPRISE = /^(?:surprise(?: me)?[.!]*$|随便|惊喜|$)/i
 /** Reads a request in English or Chinese. */
 export function promptTags(prompt: unknown): PromptReading {
   const text = String(prompt ?? '').slice(0, LENGTH)
-  const colours = named(COLOURS, text)
+  const colours = named(COLOR_WORDS, text)
   const hair = HAIR.test(text)
   return {
     tags: new Set(named(OCCASIONS, text)),

@@ -114,7 +114,7 @@ function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, ela
     pose = blendPoses(player, pose, start, smoothstep((time - length + seam) / seam))
   }
   // Not with the keyframes, which are kept while she changes her clothes.
-  if (player.layers.palm?.hipContactClip(action.id)) pose = player.layers.palm.apply(pose, 1)
+  if (player.layers.hipContact?.hipContactClip(action.id)) pose = player.layers.hipContact.apply(pose, 1)
   return { now, seconds: lap, pose: overlay(pose, action.authoredHands), position: time * clip.fps }
 }
 
@@ -208,12 +208,12 @@ function talking(player: Avatar3DMotion, action: MotionAction, base: Frames, { n
   }
   const onHip = palmShare(player, action) * u + palmShare(player, before?.action) * (1 - u)
   if (onHip === 0) return shown
-  return player.layers.palm!.apply(shown, onHip, palmShare(player, action) ? pose : before!.pose)
+  return player.layers.hipContact!.apply(shown, onHip, palmShare(player, action) ? pose : before!.pose)
 }
 
 /** How much of her palm a talking clip lays on her hip. */
 function palmShare({ layers }: Avatar3DMotion, action: MotionAction | undefined): number {
-  return action && layers.palm?.hipContactClip(action.id) ? action.weight : 0
+  return action && layers.hipContact?.hipContactClip(action.id) ? action.weight : 0
 }
 
 /** `pose` at part strength over another, each hand turning the way a person turns it. */
@@ -238,7 +238,7 @@ function ownHips({ options, layers }: Avatar3DMotion, action: MotionAction | und
   return (
     options.avatar.characterId === 'father' &&
     action !== undefined &&
-    layers.palm?.hipContactClip(action.id) === true
+    layers.hipContact?.hipContactClip(action.id) === true
   )
 }
 

@@ -6,7 +6,7 @@ import type { ClipRetargeting, PreparedClip } from './clip'
 /** The layers that refine what the clip player shows. Without one of them the frames pass as they are. */
 export interface MotionLayers {
   readonly hands?: HandCorrections
-  readonly palm?: PalmOnHip
+  readonly hipContact?: PalmOnHip
   /** Straightens a talking clip that plays whole into her own posture. */
   readonly posture?: typeof posture
 }

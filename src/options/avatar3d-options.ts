@@ -186,7 +186,7 @@ export class Avatar3DOptions {
 
   /** The stance she stands in by herself: her arms beside what she wears. The same list until that changes. */
   natural(): Frames {
-    return this.avatar.handLayer?.restingArms.stance(this.idle) ?? this.idle
+    return this.avatar.handLayer?.restingArms.restingStance(this.idle) ?? this.idle
   }
 
   /** An authored pose as frames: always the same frozen list. The bones stay as they are. */

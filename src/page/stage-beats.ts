@@ -1,9 +1,9 @@
-import type { Act } from '../body/acts'
+import type { ActEntry } from '../body/acts'
 import type { Page } from './page'
 import { sleep } from './sleep'
 
 /** A short move of the whole stage that opens an act when she has no clip for it. */
-const BEATS: Readonly<Record<Act['beat'], Keyframe>> = {
+const BEATS: Readonly<Record<ActEntry['beat'], Keyframe>> = {
   startle: { transform: 'translateY(-10px) scale(1.01)' },
   pop: { transform: 'scale(1.035)' },
   settle: { transform: 'translateY(4px)' },
@@ -21,7 +21,10 @@ const CHECKS = 60
 const CHECK_EVERY = 16 // ms
 
 /** Opens an acted feeling with the first of its clips that she has, or with a beat of the stage. */
-export async function playAccent(page: Page, { clips, beat }: Pick<Act, 'clips' | 'beat'>): Promise<void> {
+export async function playAccent(
+  page: Page,
+  { clips, beat }: Pick<ActEntry, 'clips' | 'beat'>,
+): Promise<void> {
   const player = page.avatar?.motion
   if (!page.avatar || page.reduce) return
   const clip = clips.find((id) => player?.clips.has(id))

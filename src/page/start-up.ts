@@ -37,7 +37,7 @@ export async function startUp(page: Page): Promise<void> {
     return
   }
   // Her mouth's model loads now, so that her first reply doesn't wait for it.
-  page.voice.prepare()
+  page.voice.lipSync()
   page.begin()
   // Her first picture may take a slow phone longer than that.
   await nextFrame()

@@ -52,7 +52,7 @@ export class AvatarDiffusion implements Diffusion {
   private pong: WebGLRenderTarget | null = null
   private passes: DiffusionPasses | null = null
   private readonly size = { width: 0, height: 0, withSkin: false }
-  private fine = false
+  private supersampling = false
   private readonly displayMap: IUniform<Data3DTexture | null> = { value: null }
   private readonly uniforms: CaptureUniforms
   private readonly captured = new CapturedScene()
@@ -160,8 +160,8 @@ export class AvatarDiffusion implements Diffusion {
 
   private allocate(withSkin: boolean): void {
     const { canvas } = this.avatar
-    this.fine = withSkin && this.isClose()
-    const scale = this.fine ? 2 : 1
+    this.supersampling = withSkin && this.isClose()
+    const scale = this.supersampling ? 2 : 1
     const width = canvas.width * scale
     const height = canvas.height * scale
     const { size } = this
@@ -189,7 +189,7 @@ export class AvatarDiffusion implements Diffusion {
           .distanceTo(eye.setFromMatrixPosition(camera.matrixWorld))
       : 10
     const shown = (headRadius * canvas.height * camera.projectionMatrix.elements[5]) / Math.max(0.1, away)
-    return shown > (this.fine ? FINE_HEAD.until : FINE_HEAD.from)
+    return shown > (this.supersampling ? FINE_HEAD.until : FINE_HEAD.from)
   }
 
   /** The diffuse light in her skin and its colour, without what merely shines on it. */

@@ -116,7 +116,7 @@ export class AvatarPortrait implements Portrait {
     lightPortrait(this, style)
     styleSurfaces(this)
     castShadows(this)
-    this.hair.sync()
+    this.hair.syncHair()
     this.quality(profile)
   }
 
@@ -166,7 +166,7 @@ export class AvatarPortrait implements Portrait {
   /** Brings lamps and shadows to where she and the camera are now. */
   beforeRender(): void {
     const now = performance.now()
-    this.hair.sync()
+    this.hair.syncHair()
     if (this.active) {
       this.awaitAreaLights()
       followHead(this)
@@ -174,7 +174,7 @@ export class AvatarPortrait implements Portrait {
       aimKey(this)
       if (this.key) this.avatar.renderer.shadowMap.autoUpdate = this.shadow.isStale(this.key, now)
     }
-    if (this.active || this.authored) this.hair.sort(now)
+    if (this.active || this.authored) this.hair.sortHairInTurn(now)
   }
 
   /** The surroundings that an authored portrait mirrors. */

@@ -25,7 +25,7 @@ function seenFrom(order: HairOrder, degrees: number, now: number): boolean {
   camera.position.set(5 * Math.sin(angle), 0, 5 * Math.cos(angle))
   camera.lookAt(0, 0, 0)
   camera.updateMatrixWorld()
-  return order.update({ bones, renderProfile: { clothPass: 1 } }, camera, now)
+  return order.sortHair({ bones, renderProfile: { clothPass: 1 } }, camera, now)
 }
 
 it('draws the far strands first from wherever she is seen, and measures them once', () => {

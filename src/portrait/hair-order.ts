@@ -7,8 +7,8 @@ import { type SweepCache, sweepVertices } from '../skin/sweep-vertices'
 const BINS = 512
 
 /** How far the chest may turn against the head (a matrix element) and move (of its distance) before hair that rests on it counts as bent. */
-const BEND = 0.012
-const REACH = 0.015
+const HAIR_CONTACT_BEND = 0.012
+const HAIR_CONTACT_REACH = 0.015
 
 /** For those whose quality level says nothing. */
 const USUAL = Object.freeze({ hairSortMs: 65, hairSortTurn: 0.00015, hairBendMs: 400 })
@@ -55,7 +55,7 @@ export class HairOrder {
   }
 
   /** Sorts the mesh for this camera if it has to be, and answers whether it did. */
-  update(
+  sortHair(
     { bones, renderProfile }: Pick<Avatar3D, 'bones' | 'renderProfile'>,
     camera: Camera,
     now: number,
@@ -151,6 +151,6 @@ export function isSortable({ geometry: { index, groups } }: Mesh): boolean {
 }
 
 function isBent({ elements: now }: Matrix4, { elements: then }: Matrix4): boolean {
-  const reach = Math.hypot(now[12], now[13], now[14]) * REACH
-  return now.some((value, i) => Math.abs(value - then[i]) > (i >= 12 && i < 15 ? reach : BEND))
+  const reach = Math.hypot(now[12], now[13], now[14]) * HAIR_CONTACT_REACH
+  return now.some((value, i) => Math.abs(value - then[i]) > (i >= 12 && i < 15 ? reach : HAIR_CONTACT_BEND))
 }

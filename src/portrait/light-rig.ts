@@ -17,7 +17,7 @@ const LAMPS: readonly AreaLamp[] = Object.freeze([
 ])
 
 /** Of the light that a sheet throws: what a plain lamp in its place has to, among plain lamps alone and beside sheets. */
-const PLAIN_SCALE = 0.65
+const FAST_LIGHT_SCALE = 0.65
 const MIXED_SCALE = 0.9
 
 /** All sheets, only those whose shape one sees, or none. */
@@ -66,7 +66,7 @@ export class LightRig {
       sheet.visible = kind !== 'mixed' || SHAPED.has(sheet.name)
       this.fast.children[i].visible = kind !== 'mixed' || !sheet.visible
     })
-    this.balance(more, scale ?? (this.area.visible ? MIXED_SCALE : PLAIN_SCALE))
+    this.balance(more, scale ?? (this.area.visible ? MIXED_SCALE : FAST_LIGHT_SCALE))
   }
 
   remove(): void {

@@ -2,22 +2,22 @@ import type { MeshDepthMaterial, MeshStandardMaterial, SkinnedMesh } from 'three
 import type { AvatarPortrait } from './avatar3d-portrait'
 import { HairOrder, isSortable } from './hair-order'
 import { type PortraitMesh, STRANDS_ORDER } from './portrait-meshes'
-import { unifyHair } from './unified-hair'
+import { combineHair } from './unified-hair'
 
 const MAIN_LAYER = 0
 
 /** Her hair in the portrait: one mesh where it can be, its strands in the order in which light passes them. */
 export class PortraitHair {
   private readonly sources: readonly PortraitMesh[]
-  private readonly unified: PortraitMesh | null
+  private readonly unifiedHair: PortraitMesh | null
   private readonly orders = new WeakMap<PortraitMesh, HairOrder>()
   /** Those that are drawn now. */
   private readonly shown: PortraitMesh[] = []
 
   constructor(private readonly portrait: AvatarPortrait) {
     this.sources = portrait.meshes.filter(({ shadow }) => shadow)
-    const mesh = unifyHair(this.sources.map((source) => source.mesh))
-    this.unified = mesh && { ...this.sources[0], mesh }
+    const mesh = combineHair(this.sources.map((source) => source.mesh))
+    this.unifiedHair = mesh && { ...this.sources[0], mesh }
     if (!mesh) return
     mesh.castShadow = true
     mesh.receiveShadow = true
@@ -26,26 +26,26 @@ export class PortraitHair {
   }
 
   /** Shows the one mesh or its parts: a look may leave out some of her hair. */
-  sync(): void {
-    const { unified, sources } = this
-    if (!unified) return
+  syncHair(): void {
+    const { unifiedHair, sources } = this
+    if (!unifiedHair) return
     const whole = this.portrait.active && sources.every(({ mesh }) => mesh.visible)
     for (const { mesh } of sources) {
       // Whether they are visible is the wardrobe's to say.
       if (whole) mesh.layers.disable(MAIN_LAYER)
       else mesh.layers.enable(MAIN_LAYER)
     }
-    unified.mesh.visible = whole
-    unified.mesh.material = sources[0].mesh.material
-    unified.mesh.customDepthMaterial = unified.shadow
+    unifiedHair.mesh.visible = whole
+    unifiedHair.mesh.material = sources[0].mesh.material
+    unifiedHair.mesh.customDepthMaterial = unifiedHair.shadow
   }
 
   /** Puts at most one mesh that was in order before into order anew: the one that has waited longest. */
-  sort(now: number): void {
-    const { portrait, shown, orders, unified } = this
+  sortHairInTurn(now: number): void {
+    const { portrait, shown, orders, unifiedHair } = this
     const { avatar, active, authored } = portrait
     shown.length = 0
-    for (const record of unified?.mesh.visible ? [unified] : this.sources) {
+    for (const record of unifiedHair?.mesh.visible ? [unifiedHair] : this.sources) {
       if (active) prepareStrands(record, authored)
       if (record.mesh.visible && isSortable(record.mesh) && !this.isSolid(record)) shown.push(record)
     }
@@ -57,14 +57,14 @@ export class PortraitHair {
       if (!fresh && !free) continue
       const order = fresh ? new HairOrder(record.mesh) : known
       if (fresh) orders.set(record, order)
-      if (order.update(avatar, avatar.camera, now)) free = false
+      if (order.sortHair(avatar, avatar.camera, now)) free = false
     }
   }
 
   dispose(): void {
     for (const { mesh } of this.sources) mesh.layers.enable(MAIN_LAYER)
-    this.unified?.mesh.removeFromParent()
-    this.unified?.mesh.geometry.dispose()
+    this.unifiedHair?.mesh.removeFromParent()
+    this.unifiedHair?.mesh.geometry.dispose()
   }
 
   /** Hair that lets nothing through looks the same in any order: weak phones needn't sort it. */

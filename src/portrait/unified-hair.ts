@@ -8,7 +8,7 @@ const ATTRIBUTES = ['position', 'normal', 'uv', 'skinIndex', 'skinWeight'] as co
  * Several hair meshes as one, so that all strands can be put into one order. Null when they aren't alike
  * enough, or when something that only they carry would be lost.
  */
-export function unifyHair(meshes: readonly Mesh[]): SkinnedMesh | null {
+export function combineHair(meshes: readonly Mesh[]): SkinnedMesh | null {
   const [first, ...others] = meshes
   if (!others.length || !meshes.every(isPlain) || !others.every((mesh) => isAlike(mesh, first))) return null
   const model = first as SkinnedMesh

@@ -120,7 +120,7 @@ describe('a held pose', () => {
     ['made', () => director.setAnatomical(raised('l'), { now: 0 })],
     [
       'told in words',
-      () => new JointedPoses(avatar, director).hold(skeleton.read(rest), 'Straight', { now: 0 }),
+      () => new JointedPoses(avatar, director).setJointed(skeleton.read(rest), 'Straight', { now: 0 }),
     ],
   ])('straightens toes that a clip had bent when it is %s', (_, hold) => {
     const toes = bones.findIndex(({ name }) => name === 'toes_01.l')

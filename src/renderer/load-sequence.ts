@@ -178,7 +178,7 @@ async function buildSurfaces(
   library: CharacterLibrary | null,
   make: LayerMakers,
 ): Promise<void> {
-  forEachMesh(avatar, (mesh) => avatar.garmentFit?.fit(mesh))
+  forEachMesh(avatar, (mesh) => avatar.garmentFit?.fitGarment(mesh))
   buildSkin(avatar, library, make)
   avatar.authoredExpressions = library?.expressions?.slice(0, MAX_EXPRESSIONS) ?? []
   avatar.authoredChannels = library?.channelAliases ?? {}

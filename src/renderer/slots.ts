@@ -22,7 +22,7 @@ export interface DrawLayer extends Disposable {
 /** Makes one character's clothes and skin fit each other. */
 export interface GarmentFit {
   /** Corrects a mesh in place, each of its geometries once. To be told of every one that arrives. */
-  fit(mesh: Mesh): void
+  fitGarment(mesh: Mesh): void
   /** Colours the parts of a garment that share one material. */
   readonly paintSweater?: SweaterPainter
 }

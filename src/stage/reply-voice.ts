@@ -53,7 +53,7 @@ export class ReplyVoice {
   ) {}
 
   /** Makes the player ahead of the first reply, since its model takes a while to load. */
-  prepare(): SpeechPlayer {
+  lipSync(): SpeechPlayer {
     this.speech ??= this.createPlayer()
     return this.speech
   }
@@ -82,7 +82,7 @@ export class ReplyVoice {
     if (!samples) return false
     const at = this.pageTime(Number(playAt), Number(sentAt), epoch)
     if (Number.isNaN(at)) return false
-    const player = this.prepare()
+    const player = this.lipSync()
     const fresh = player.epoch !== epoch
     const end = at + samples.length / RATE
     // The player moves the samples to its worker, which empties them here.

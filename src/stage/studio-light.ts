@@ -19,7 +19,7 @@ export function coveLevel(u: number): number {
 }
 
 /** The same with its tint, 0 to 255. */
-export function coveColour(u: number): Colour {
+export function coveColor(u: number): Colour {
   const level = 255 * coveLevel(u)
   const floor = smooth(-0.18, 0.18, u)
   const channel = (index: 0 | 1 | 2): number => level * (WALL[index] + (FLOOR[index] - WALL[index]) * floor)
@@ -50,7 +50,7 @@ function ditherTable(): Float64Array {
 export function paintCove(pixels: Uint8ClampedArray, width: number, frameHeight: number): void {
   const noise = ditherTable()
   for (let y = 0; y < 2 * frameHeight; y++) {
-    const colour = coveColour((y - frameHeight) / frameHeight)
+    const colour = coveColor((y - frameHeight) / frameHeight)
     for (let x = 0; x < width; x++) {
       const grain = noise[(ROW_SHIFT * y + x) % NOISE]
       pixels.set([colour[0] + grain, colour[1] + grain, colour[2] + grain, 255], 4 * (y * width + x))

@@ -207,7 +207,7 @@ export class AvatarTalk {
 
   /** Whole clips need clips: until hers are listed she talks in the usual style. */
   private syncStyle(): void {
-    const next = this.wantedStyle === 'clips' && !this.clips.some ? DEFAULT_STYLE : this.wantedStyle
+    const next = this.wantedStyle === 'clips' && !this.clips.clipsReady ? DEFAULT_STYLE : this.wantedStyle
     if (next === this.style) return
     this.style = next
     this.release()

@@ -11,7 +11,7 @@ import { smoother } from '../options/talk-smooth'
 import { SIDES } from '../renderer/rig/sides'
 import type { AvatarTalk } from './avatar-talk'
 import type { BodyFrame } from './body-frame'
-import { liftShoulder } from './gestures/beat-arm'
+import { shrugShoulder } from './gestures/beat-arm'
 import { strokeCurve } from './gestures/beat-strokes'
 import { clauseAt, isQuestion, type QueuedGesture } from './gestures/gesture-entry'
 import { placeOf } from './gestures/gesture-places'
@@ -30,7 +30,7 @@ const WAY = Object.freeze({
   motion: Object.freeze({ rise: 0.8, fall: 0.9 }),
 })
 /** The gestures that move an arm while a clip does: they would say nothing without it. */
-const OVER_CLIP: readonly GestureId[] = ['count', 'chest']
+const MOTION_ARM: readonly GestureId[] = ['count', 'chest']
 /** A weight below this shows nothing. */
 const SLIGHT = 0.01
 /** How quickly a hand goes over to a gesture and follows its place, a second. */
@@ -50,7 +50,7 @@ export interface GestureScene {
 }
 
 /** Places the frame's gestures on her arms and asks for the shape of each hand. */
-export function placeGestures(
+export function meaningFrame(
   talk: AvatarTalk,
   frame: TalkFrame,
   scene: GestureScene,
@@ -111,7 +111,7 @@ function claimHands(talk: AvatarTalk, t: number, countsOnly: boolean): void {
     const weight = weightAt(talk, entry, t)
     if (weight <= SLIGHT) continue
     if (t >= entry.apex) entry.fired = true
-    if (clipLeads && !OVER_CLIP.includes(gesture)) continue
+    if (clipLeads && !MOTION_ARM.includes(gesture)) continue
     if (placeOf(gesture)?.hands === 'both') {
       claim(hands.l, entry, weight)
       claim(hands.r, entry, weight)
@@ -159,7 +159,7 @@ function moveArm(
     return
   }
   if (place.shrugs) {
-    if (shoulder) liftShoulder(arm, shoulder, SHRUG.lift * weight, body.up)
+    if (shoulder) shrugShoulder(arm, shoulder, SHRUG.lift * weight, body.up)
     head.roll += SHRUG.roll * weight * (hand.side === 'l' ? 1 : -1)
     head.pitch -= SHRUG.pitch * weight
   }

@@ -18,7 +18,7 @@ import {
 } from '../wrists/forearm-turn'
 import { type WristRange, wristAngles, wristCorrection } from '../wrists/wrist'
 import { EASY } from '../wrists/wrist-skin'
-import type { ForearmGuard } from './arm-memory'
+import type { ForearmGuardState } from './arm-memory'
 
 /** The wrist of somebody who talks, degrees. */
 const TALK_WRIST: WristRange = deepFreeze({ flex: [-40, 22], dev: [-12, 16] })
@@ -99,7 +99,7 @@ const range: [number, number] = [0, 0]
  * Keeps the hand's turn on its forearm inside its range, following the reading from frame to frame: the hand
  * neither jumps where a reading wraps round, nor lags behind.
  */
-export function forearmGuard(hands: AvatarHands, arm: Arm, guard: ForearmGuard): void {
+export function forearmGuard(hands: AvatarHands, arm: Arm, guard: ForearmGuardState): void {
   const { side } = arm.hand
   const idle = weightOf(hands.idleWrist.x)
   range[0] = MathUtils.lerp(FOREARM[0], IDLE_WRIST.turn[0], idle)
@@ -121,7 +121,7 @@ export function forearmGuard(hands: AvatarHands, arm: Arm, guard: ForearmGuard):
 }
 
 /** The correction to make now: the wanted one, but for what is left of a leap. */
-function eased(guard: ForearmGuard, wanted: number, dt: number): number {
+function eased(guard: ForearmGuardState, wanted: number, dt: number): number {
   const [off, speed] = decay(guard.off, guard.speed, dt, LEAP.omega)
   guard.off = off
   guard.speed = speed

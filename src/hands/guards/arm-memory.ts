@@ -3,7 +3,7 @@ import { Spring } from '../../options/talk-smooth'
 import type { ForearmFollow } from '../wrists/forearm-turn'
 
 /** One pass of the forearm guard over one hand. Degrees. */
-export interface ForearmGuard {
+export interface ForearmGuardState {
   /** The last reading; null to read afresh. */
   before: ForearmFollow | null
   /** The correction last wanted; null before the first. */
@@ -18,9 +18,9 @@ export interface ForearmGuard {
 /** What the guards of one arm remember from frame to frame. */
 export interface ArmMemory {
   /** The forearm's turn as the body has it, before she gestures on top of it. */
-  readonly body: ForearmGuard
+  readonly body: ForearmGuardState
   /** The forearm's turn at the end of the frame. */
-  readonly shown: ForearmGuard
+  readonly shown: ForearmGuardState
   /** How far the wrist is moved out of her trunk, along the model's axes, metres. */
   readonly push: readonly Spring[]
   /** How far the guards moved the wrist in the last frame, in the world, metres. */
@@ -41,4 +41,4 @@ export const newMemory = (): ArmMemory => ({
   moved: new Vector3(),
 })
 
-const newForearmGuard = (): ForearmGuard => ({ before: null, wanted: null, made: 0, off: 0, speed: 0 })
+const newForearmGuard = (): ForearmGuardState => ({ before: null, wanted: null, made: 0, off: 0, speed: 0 })

@@ -36,7 +36,7 @@ export class RestSurface {
   private readonly measured = new WeakMap<BufferGeometry, RestHull>()
   private shown: BufferGeometry[] = []
   private joined: RestHull | null = null
-  private thickness: ReadonlyMap<Object3D, number> | null = null
+  private handRadii: ReadonlyMap<Object3D, number> | null = null
 
   constructor(
     private readonly avatar: Pick<Avatar3D, 'clearance'>,
@@ -68,7 +68,7 @@ export class RestSurface {
         this.grid,
         this.shown.map((geometry) => this.measured.get(geometry)!),
       )
-      this.thickness = null
+      this.handRadii = null
     }
     return this.joined
   }
@@ -76,8 +76,8 @@ export class RestSurface {
   /** How thick her skin, or the glove on it, is about each bone of her hands, metres. Bones with little skin are missing. */
   radii(hands: readonly HandModel[]): ReadonlyMap<Object3D, number> {
     if (!this.hull) return NONE
-    this.thickness ??= handThickness(this.model, this.visible(), hands)
-    return this.thickness
+    this.handRadii ??= handThickness(this.model, this.visible(), hands)
+    return this.handRadii
   }
 
   private changed(): boolean {

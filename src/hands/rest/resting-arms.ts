@@ -3,14 +3,14 @@ import type { Avatar3D } from '../../renderer/avatar3d'
 import type { Side } from '../../renderer/rig/sides'
 import { clearRestingHands, headBallOf } from './clear-resting-hands'
 import { type RestHost, restConfig } from './rest-config'
-import { type ArmReport, type RestConfig, restStance } from './resting-stance'
+import { type RestConfig, type RestStanceReport, restStance } from './resting-stance'
 
 type Host = RestHost & Pick<Avatar3D, 'headReferencePoint' | 'headRadius'>
 
 /** Keeps her arms beside her as she stands: clear of her hips and of what she wears, and no farther out. */
 export class RestingArms {
   /** What was found for either arm. Empty where she couldn't be measured. */
-  report: Readonly<Partial<Record<Side, ArmReport>>> = {}
+  report: Readonly<Partial<Record<Side, RestStanceReport>>> = {}
   private config: RestConfig | null = null
   private natural: Frames | null = null
   private resting: Frames = []
@@ -18,7 +18,7 @@ export class RestingArms {
   constructor(private readonly avatar: Host) {}
 
   /** Natural with its arms at rest. The same list until she wears something else. */
-  stance(natural: Frames): Frames {
+  restingStance(natural: Frames): Frames {
     const config = restConfig(this.avatar)
     // Until she has been placed nobody knows how large she is.
     if (!config && !this.avatar.headRadius) return natural

@@ -28,7 +28,7 @@ export interface RestConfig extends ArmBody {
 }
 
 /** What became of one arm. Openings in degrees, the clearance in metres beyond the margins. */
-export interface ArmReport {
+export interface RestStanceReport {
   readonly was: number
   readonly open: number
   readonly clearance: number
@@ -46,13 +46,13 @@ export function restStance(
   bones: readonly BoneRecord[],
   stance: Frames,
   config: RestConfig,
-): { readonly frames: Frames; readonly report: Readonly<Partial<Record<Side, ArmReport>>> } {
+): { readonly frames: Frames; readonly report: Readonly<Partial<Record<Side, RestStanceReport>>> } {
   const frames = relaxHands(bones, stance, config)
   const posed = new PosedBones(bones).read(frames)
   const surroundings = hullIn(posed, config)
   const [around] = surroundings
   const arms = armBones(posed)
-  const report: Partial<Record<Side, ArmReport>> = {}
+  const report: Partial<Record<Side, RestStanceReport>> = {}
   for (const side of SIDES) {
     const own = arms[side].find(({ scope }) => !scope)
     if (!own) continue

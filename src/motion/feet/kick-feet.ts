@@ -44,8 +44,8 @@ const STRAIGHT = 0.08
 const BENT = 0.2
 
 interface KickLeg extends LegBones {
-  readonly ankle: number
-  readonly toe: number
+  readonly footIndex: number
+  readonly toeIndex: number
   /** 1 for her left leg, -1 for her right one: the way out. */
   readonly out: 1 | -1
   /** Unit directions of the natural stance: the hinge across the foot, and the sole's up. */
@@ -102,10 +102,10 @@ export class KickFeet {
   /** Brings a foot within what its ankle can do, and its toes within the shoe. */
   private align(world: readonly Matrix4[], leg: KickLeg): void {
     const knee = at(world, leg.shin[0])
-    const ankle = at(world, leg.ankle)
+    const ankle = at(world, leg.footIndex)
     const upper = knee.clone().sub(at(world, leg.thigh[0])).normalize()
     const shin = ankle.clone().sub(knee).normalize()
-    const toes = () => at(world, leg.toe).sub(ankle).normalize()
+    const toes = () => at(world, leg.toeIndex).sub(ankle).normalize()
     const turn = (axis: Vector3, angle: number) =>
       turnGroup(world, leg.foot, ankle, quaternion.setFromAxisAngle(axis, angle))
 
@@ -119,7 +119,7 @@ export class KickFeet {
     if (Math.abs(bent) > 1e-7) turn(toes().cross(shin).normalize(), bent)
 
     const along = toes()
-    const soleUp = square(leg.soleUp.clone().applyQuaternion(this.turned(world, leg.ankle)), along)
+    const soleUp = square(leg.soleUp.clone().applyQuaternion(this.turned(world, leg.footIndex)), along)
     const legUp = square(shin.clone().negate(), along)
     if (soleUp && legUp) {
       const roll = angleAbout(along, legUp, soleUp)
@@ -138,8 +138,8 @@ export class KickFeet {
   }
 
   /** Leaves a toe nothing but a little bend across the foot. */
-  private flex(world: readonly Matrix4[], { ankle, across }: KickLeg, toe: readonly number[]): void {
-    const foot = this.turned(world, ankle)
+  private flex(world: readonly Matrix4[], { footIndex, across }: KickLeg, toe: readonly number[]): void {
+    const foot = this.turned(world, footIndex)
     const own = foot.clone().invert().multiply(this.turned(world, toe[0]))
     const sign = own.w < 0 ? -1 : 1
     const bend = 2 * Math.atan2(sign * (own.x * across.x + own.y * across.y + own.z * across.z), sign * own.w)
@@ -152,11 +152,11 @@ export class KickFeet {
   private clear(world: Matrix4[], side: Side): void {
     const leg = this.legs[side]
     const standing = this.legs[otherSide(side)]
-    const ankle = at(world, leg.ankle)
-    const ground = at(world, standing.ankle)
+    const ankle = at(world, leg.footIndex)
+    const ground = at(world, standing.footIndex)
     if (ankle.y - ground.y < CLEAR.raised * leg.length) return
     const shin = new Line3(ground, at(world, standing.shin[0]))
-    const toe = at(world, leg.toe)
+    const toe = at(world, leg.toeIndex)
     const near = [ankle, ankle.clone().lerp(toe, 0.5), toe].map((point) =>
       shin.closestPointToPoint(point, true, new Vector3()).distanceTo(point),
     )
@@ -179,20 +179,20 @@ function readLeg(
   stance: readonly Matrix4[],
 ): KickLeg | null {
   const name = (i: number) => localName(bones[i].name)
-  const ankle = leg.foot.find((i) => name(i) === `foot.${side}`)
-  const toe = leg.foot.find((i) => [`toes_01.${side}`, `c_toes_ring1.${side}`].includes(name(i)))
-  if (ankle === undefined || toe === undefined) return null
+  const footIndex = leg.foot.find((i) => name(i) === `foot.${side}`)
+  const toeIndex = leg.foot.find((i) => [`toes_01.${side}`, `c_toes_ring1.${side}`].includes(name(i)))
+  if (footIndex === undefined || toeIndex === undefined) return null
 
-  const ahead = at(stance, toe).sub(at(stance, ankle)).normalize()
-  const shin = at(stance, ankle).sub(at(stance, leg.shin[0])).normalize()
+  const ahead = at(stance, toeIndex).sub(at(stance, footIndex)).normalize()
+  const shin = at(stance, footIndex).sub(at(stance, leg.shin[0])).normalize()
   const roots = leg.foot.filter(
     (i) => name(i) === `toes_01.${side}` || /^c_toes_[a-z]+1\.[lr]$/.test(name(i)),
   )
   const [thigh, calf] = lengthsOf(stance, leg)
   return {
     ...leg,
-    ankle,
-    toe,
+    footIndex,
+    toeIndex,
     out: side === 'l' ? 1 : -1,
     across: ahead.clone().cross(UP).normalize(),
     soleUp: square(shin.negate(), ahead) ?? UP,

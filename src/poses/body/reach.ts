@@ -50,11 +50,16 @@ export function reach(pose: TurnedPose, side: Side, limb: Limb, target: Vector3,
   let bend = squareTo(pole, along)
   if (bend.length() < 1e-3) bend = squareTo(skeleton.left.clone().multiplyScalar(sign(side)), along)
   const middle = along.clone().multiplyScalar(a).addScaledVector(bend.normalize(), h)
-  aim(pose, limb, middle.clone().normalize(), along.clone().multiplyScalar(distance).sub(middle).normalize())
+  aimLimb(
+    pose,
+    limb,
+    middle.clone().normalize(),
+    along.clone().multiplyScalar(distance).sub(middle).normalize(),
+  )
 }
 
 /** Lays both bones along their directions, and turns the fold the way it is at rest. */
-function aim(pose: TurnedPose, { upper, lower, fold }: Limb, first: Vector3, second: Vector3): void {
+function aimLimb(pose: TurnedPose, { upper, lower, fold }: Limb, first: Vector3, second: Vector3): void {
   const { axis, parent } = pose.segment(upper)
   const own = pose.segment(lower).axis!
   const base = pose.turn(parent!.name)

@@ -166,7 +166,7 @@ export function touchWithFinger(
   const found = spot && findSpot(turned, side, spot, surface, HAND.fingertip)
   const tip = stretchedIndex(skeleton, side)
   if (!found || !tip) return pose
-  const turn = palmTo(turned, side, found.fingers, found.normal)
+  const turn = palmRotation(turned, side, found.fingers, found.normal)
   const wrist = found.at.sub(tip.applyQuaternion(turn))
   // From a raised elbow her wrist wouldn't bend so far.
   const low = skeleton.left
@@ -261,12 +261,12 @@ function findSpot(
 
 function put(turned: TurnedPose, side: Side, { wrist, along, normal, pole }: LaidHand): EditablePose {
   reach(turned, side, armOf(side), wrist, pole)
-  turned.set(`hand.${side}`, palmTo(turned, side, along, normal))
+  turned.set(`hand.${side}`, palmRotation(turned, side, along, normal))
   return turned.done()
 }
 
 /** The turn that lays the fingers along a direction, and the side that looks at her thigh at rest against `normal`. */
-export function palmTo(turned: TurnedPose, side: Side, along: Vector3, normal: Vector3): Quaternion {
+export function palmRotation(turned: TurnedPose, side: Side, along: Vector3, normal: Vector3): Quaternion {
   const { left } = turned.skeleton
   const { across, fingers, pivot } = turned.segment(`hand.${side}`)
   const own = across!.clone().cross(fingers!)

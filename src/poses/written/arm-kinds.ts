@@ -5,7 +5,7 @@ import type { Side } from '../../renderer/rig/sides'
 import { alongHer } from '../body/body-numbers'
 import { armOf, reach } from '../body/reach'
 import { type EditablePose, sign, TurnedPose } from '../body/turned-pose'
-import { palmTo } from '../solve/place-hand'
+import { palmRotation } from '../solve/place-hand'
 
 type Way = readonly [out: number, up: number, forward: number]
 
@@ -99,7 +99,7 @@ export function layArm(
   reach(turned, side, arm, goal, elbow)
   if (palm) {
     const along = turned.along(arm.lower)
-    const wished = palmTo(turned, side, palm.fingers ?? along, palm.looks.clone().negate())
+    const wished = palmRotation(turned, side, palm.fingers ?? along, palm.looks.clone().negate())
     const { forearm, hand } = orientForearm(turned.turn(arm.lower), new Quaternion(), wished, along)
     turned.set(arm.lower, forearm)
     turned.set(arm.end, hand)

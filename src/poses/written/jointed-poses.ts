@@ -43,7 +43,7 @@ export class JointedPoses {
   }
 
   /** Makes a pose human, clears it of her own body and holds it. Throws for a rig without a whole body. */
-  hold(pose: EditablePose, description: string, options: HoldOptions = {}): void {
+  setJointed(pose: EditablePose, description: string, options: HoldOptions = {}): void {
     const { now = performance.now(), head = HEAD_AHEAD, automatic = false, finish } = options
     const { skeleton, director } = this
     if (!skeleton.complete) throw new Error('This avatar does not have a full jointed body.')
@@ -73,7 +73,7 @@ export class JointedPoses {
     const laid = SIDES.filter(
       (side) => isLaid && pose.contacts?.[side] && pose.contacts[side] !== from.contacts?.[side],
     )
-    this.hold(pose, description, {
+    this.setJointed(pose, description, {
       finish: (frames, settled) => {
         if (laid.some((side) => handMoved(skeleton, pose, settled, side) > MISSES))
           throw new Error('Her hand doesn’t reach there from how she is now.')
@@ -96,14 +96,14 @@ export class JointedPoses {
         return [name, tilt.multiply(natural).toArray()]
       }),
     )
-    this.hold({ ...pose, rotations: { ...pose.rotations, ...rotations } }, description)
+    this.setJointed({ ...pose, rotations: { ...pose.rotations, ...rotations } }, description)
   }
 
   /** Holds her head as it is by nature; the rest of her stays. */
   straightenHead(description: string): void {
     const pose = this.current()
     const { neck, head } = this.natural.rotations
-    this.hold({ ...pose, rotations: { ...pose.rotations, neck, head } }, description)
+    this.setJointed({ ...pose, rotations: { ...pose.rotations, neck, head } }, description)
   }
 
   /** Her natural stance. */

@@ -71,7 +71,7 @@ export class MadePoses {
   /** The shapes that both her hands have. */
   get handShapes(): HandShape[] {
     return (Object.keys(HAND_SHAPES) as HandShape[]).filter((shape) =>
-      SIDES.every((side) => this.handFrames(side, shape)),
+      SIDES.every((side) => this.handPose(side, shape)),
     )
   }
 
@@ -81,14 +81,14 @@ export class MadePoses {
     const isKept = spec.body.kind === 'keep'
     let seat = isKept ? this.seat : null
     const seated = isKept ? (this.made?.seated ?? null) : spec.body
-    poses.hold(buildMade(this.builder, spec), description, {
+    poses.setJointed(buildMade(this.builder, spec), description, {
       now,
       automatic,
       head: spec.head,
       finish: (frames, pose) => {
         const support = numbersOf(spec.body)?.support
         const shaped = this.shapeHands(this.authoredFrames(spec) ?? frames, spec)
-        if (support === 'wall') this.checkWall(shaped)
+        if (support === 'wall') this.assertSupportClearance(shaped)
         if (support === 'seat') seat = seatUnder(poses.skeleton, pose)
         return shaped
       },
@@ -168,14 +168,14 @@ export class MadePoses {
     for (const side of SIDES) {
       const { hand } = arms[side]
       if (hand === 'keep' || hand === 'natural') continue
-      const authored = this.handFrames(side, hand)
+      const authored = this.handPose(side, hand)
       if (!authored) throw new Error('That hand gesture is unavailable for this avatar')
       shaped = takeHand(this.poses.avatar.options!.bones, shaped, authored, side)
     }
     return shaped
   }
 
-  private handFrames(side: Side, shape: HandShape): Frames | null {
+  private handPose(side: Side, shape: HandShape): Frames | null {
     const options = this.poses.avatar.options!
     const group = side === 'l' ? 'leftHand' : 'rightHand'
     const pose = [...options.poses.values()].find(
@@ -184,7 +184,7 @@ export class MadePoses {
     return pose ? options.targetFor(pose) : null
   }
 
-  private checkWall(frames: Frames): void {
+  private assertSupportClearance(frames: Frames): void {
     const { avatar } = this.poses
     const table = tableOf(new PosedBones(avatar.options!.bones).read(frames))
     assertOffWall(table, wallBehind(table, headBallOf(avatar)))

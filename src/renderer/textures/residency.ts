@@ -261,7 +261,7 @@ export class AvatarResources {
 
   private readonly arrived = (mesh: Mesh): void => {
     mendMesh(mesh)
-    this.avatar.garmentFit?.fit(mesh)
+    this.avatar.garmentFit?.fitGarment(mesh)
     joinChannels(this.avatar, mesh)
     sortByRest(mesh)
     this.avatar.appearance?.geometryArrived(mesh)

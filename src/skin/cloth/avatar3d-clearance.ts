@@ -11,9 +11,9 @@ import { clearanceHook } from './clearance-shader'
 import { ClothCapsules } from './cloth-capsules'
 import { CLOTH_FLOOR, clothFloor, clothOnFloor } from './cloth-floor'
 import { HangingClothes } from './hanging-clothes'
+import { measureLegs } from './leg-profile'
 import { LINING_HOOK } from './lining-shader'
 import { ThighContact } from './thigh-contact'
-import { measureThighs } from './thigh-profile'
 
 type Host = Pick<Avatar3D, 'model' | 'bones' | 'boneGroups' | 'options'>
 
@@ -194,7 +194,7 @@ function thighContact(
   { legs }: ClearanceConfig,
 ): ThighContact | null {
   const pelvis = legs && bones.get(legs.pelvis)
-  const profile = pelvis && measureThighs(model, bones, legs)
+  const profile = pelvis && measureLegs(model, bones, legs)
   return profile ? new ThighContact(profile, legs, pelvis, model.matrixWorld) : null
 }
 

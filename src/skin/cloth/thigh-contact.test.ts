@@ -11,8 +11,8 @@ import {
 } from 'three'
 import { expect, it } from 'vitest'
 import type { LegSpec } from './clearance-config'
+import { measureLegs } from './leg-profile'
 import { ThighContact } from './thigh-contact'
-import { measureThighs } from './thigh-profile'
 
 const SPEC: LegSpec = {
   body: 'body',
@@ -80,7 +80,7 @@ function legs(spec: LegSpec = SPEC) {
   const mesh = Object.assign(new SkinnedMesh(body), { name: 'body' })
   model.add(mesh)
   mesh.bind(new Skeleton([...bones.values()]))
-  const profile = measureThighs(model, bones, spec)!
+  const profile = measureLegs(model, bones, spec)!
   const contact = new ThighContact(profile, spec, pelvis, model.matrixWorld)
   const [allowance, way] = [new Vector4(), new Vector4()]
   /** Where a point of the skirt goes that her pelvis alone carries. */
@@ -97,8 +97,8 @@ function legs(spec: LegSpec = SPEC) {
 
 it('measures how thick her thighs are, but for their ends', () => {
   const { profile } = legs()
-  for (const angle of [0, 1, 3, -2]) expect(profile.radius(1, 0.5, angle)).toBeCloseTo(THICK, 3)
-  expect(profile.radius(0, 1, 0)).toBe(0)
+  for (const angle of [0, 1, 3, -2]) expect(profile.legRadius(1, 0.5, angle)).toBeCloseTo(THICK, 3)
+  expect(profile.legRadius(0, 1, 0)).toBe(0)
 })
 
 it('leaves a skirt alone at rest, and lays it over thighs that she lifts', () => {
@@ -131,5 +131,5 @@ it('varies smoothly round the skirt, so that no column tears', () => {
 it('measures nothing on a body without these bones', () => {
   const { bones } = legs()
   bones.delete('knee.r')
-  expect(measureThighs(new Group(), bones, SPEC)).toBeNull()
+  expect(measureLegs(new Group(), bones, SPEC)).toBeNull()
 })

@@ -2,7 +2,7 @@ import { Matrix3, Matrix4, type Object3D, Quaternion, Vector3, Vector4 } from 't
 import { clamp, smoothstep } from '../../options/easing'
 import { RestCarrier } from '../rest-carrier'
 import type { LegSpec } from './clearance-config'
-import type { ThighProfile } from './thigh-profile'
+import type { LegProfile } from './leg-profile'
 
 /** The least width over which cloth beside a swinging thigh is drawn along, metres. */
 const DRAG = 0.04
@@ -61,12 +61,12 @@ export class ThighContact {
   private readonly pelvis: RestCarrier
 
   constructor(
-    readonly profile: ThighProfile,
+    readonly profile: LegProfile,
     readonly spec: LegSpec,
     pelvis: Object3D,
     fromModel: Matrix4,
   ) {
-    const moving = ({ hip, frame }: ThighProfile['thighs'][0]): MovingThigh => ({
+    const moving = ({ hip, frame }: LegProfile['thighs'][0]): MovingThigh => ({
       carrier: new RestCarrier(hip, fromModel),
       from: frame.clone().invert(),
       to: frame.clone(),
@@ -124,7 +124,7 @@ export class ThighContact {
       was.copy(q)
       allowance.setComponent(leg, clearance)
       out.setComponent(leg, angle)
-      out.setComponent(leg + 2, this.step(leg, was, way, clearance, 0) ? was.distanceTo(q) : 0)
+      out.setComponent(leg + 2, this.legStep(leg, was, way, clearance, 0) ? was.distanceTo(q) : 0)
     })
     if (nearest > FARTHEST) allowance.set(0, 0, 0, 1)
   }
@@ -141,7 +141,7 @@ export class ThighContact {
         if (way.length() < 1e-4) continue
         way.normalize()
         q.copy(point).applyMatrix4(from)
-        const moved = this.step(leg, q, way, allowance.getComponent(leg), out.getComponent(leg + 2))
+        const moved = this.legStep(leg, q, way, allowance.getComponent(leg), out.getComponent(leg + 2))
         if (moved) point.copy(q).applyMatrix4(to)
       }
     }
@@ -162,12 +162,12 @@ export class ThighContact {
     const facing = x * dotColumn(normal, frame, 0) + y * dotColumn(normal, frame, 1)
     const most = off > 1e-6 && facing < 0 ? margin[0] : margin[1]
     const isBeside = off > 1e-6 && t > range[0] && t < range[1]
-    const skin = isBeside ? this.profile.radius(leg, t, Math.atan2(y, x)) : 0
+    const skin = isBeside ? this.profile.legRadius(leg, t, Math.atan2(y, x)) : 0
     return skin > 0 ? Math.min(off - skin, most) : most
   }
 
   /** Moves a point of a thigh's space along its way out; tells whether it did. */
-  private step(
+  private legStep(
     leg: number,
     point: Vector3,
     { x: dx, y: dy }: Vector3,
@@ -187,7 +187,7 @@ export class ThighContact {
       const radius = Math.hypot(z, along)
       const angle = Math.atan2(along, z)
       const towards = beside >= 0 ? Math.atan2(side.y, side.x) : Math.atan2(-side.y, -side.x)
-      const off = Math.max(0, Math.abs(beside) - profile.radius(leg, z / length, towards))
+      const off = Math.max(0, Math.abs(beside) - profile.legRadius(leg, z / length, towards))
       const turn = Math.min(-angle, Math.PI + angle)
       const drawn = angle + turn * Math.exp(-off / (drag + radius * turn))
       isSwung = turn > 0
@@ -200,10 +200,10 @@ export class ThighContact {
     const gap = (at: number): number => {
       const x = at * dx - beside * dy
       const y = at * dy + beside * dx
-      return Math.hypot(x, y) - profile.radius(leg, t, Math.atan2(y, x)) - clearance
+      return Math.hypot(x, y) - profile.legRadius(leg, t, Math.atan2(y, x)) - clearance
     }
     if (t > top && t < bottom && !isPast(gap, along)) {
-      this.findExit(gap)
+      this.legExit(gap)
       const taper = smoothstep((t - top) / TAPER) * (1 - smoothstep((t - bottom + TAPER) / TAPER))
       push = Math.max(0, Math.max(0, exit.at - along - SLACK) * exit.share * taper - slack)
     }
@@ -214,7 +214,7 @@ export class ThighContact {
   }
 
   /** Where a line across the thigh comes out of it, and how much that counts. */
-  private findExit(gap: Gap): void {
+  private legExit(gap: Gap): void {
     const stride = (2 * this.reach) / (SEARCH.samples - 1)
     let last = Number.NaN
     let [lowest, at, ahead, behind, previous] = [NONE, 0, NONE, NONE, NONE]

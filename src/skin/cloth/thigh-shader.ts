@@ -3,7 +3,7 @@ import { AHEAD, NEAR, SEARCH, SLACK, TAPER, type ThighContact } from './thigh-co
 
 const float = (value: number): string => value.toFixed(6)
 
-/** The sums of `ThighContact.touch` and of the profile's `radius`. */
+/** The sums of `ThighContact.touch` and of the profile's `legRadius`. */
 export const THIGHS = `
 attribute vec4 avatarClothWay;
 uniform highp sampler2D avatarLegProfile;

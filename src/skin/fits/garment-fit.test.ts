@@ -7,7 +7,7 @@ const near = (point: Point) => point.map((part) => expect.closeTo(part, 5))
 
 async function dress(characterId: string, ...meshes: SkinnedMesh[]): Promise<void> {
   const clothes = (await garmentFit(characterId))!
-  for (const mesh of meshes) clothes.fit(mesh)
+  for (const mesh of meshes) clothes.fitGarment(mesh)
 }
 
 it.each([
@@ -139,7 +139,7 @@ it('colours his knit and the shirt under it apart, also when the geometry is rep
   his.paintSweater!(knit, '#000000', '#ffffff')
   expect(reds()).toEqual([0, 0, 0, 0, 0, 0, 1, 1, 1])
   knit.geometry = knit.geometry.clone().deleteAttribute('color')
-  his.fit(knit)
+  his.fitGarment(knit)
   expect(reds()).toEqual([0, 0, 0, 0, 0, 0, 1, 1, 1])
   expect((knit.material as MeshBasicMaterial).vertexColors).toBe(true)
   his.paintSweater!(knit)

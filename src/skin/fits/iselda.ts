@@ -33,7 +33,7 @@ const point = new Vector3()
 const grids = new WeakMap<BufferGeometry, SkinGrid>()
 
 export const iseldaFit: GarmentFit = {
-  fit(mesh) {
+  fitGarment(mesh) {
     fitIseldaSkin(mesh)
     if (/^(Short|Long) Skirt$/.test(nameOf(mesh))) easeGarment(mesh, waistband)
   },

@@ -6,7 +6,7 @@ import { SkinGrid } from './skin-grid'
 import { findBody, SkinRider } from './skin-rider'
 
 export const mingMeiFit: GarmentFit = {
-  fit(mesh) {
+  fitGarment(mesh) {
     if (nameOf(mesh) === 'Dress01') fitMingMeiDress(mesh)
   },
 }

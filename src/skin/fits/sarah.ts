@@ -27,7 +27,7 @@ const EASES: readonly (readonly [RegExp, Ease])[] = [
 ]
 
 export const sarahFit: GarmentFit = {
-  fit(mesh) {
+  fitGarment(mesh) {
     bindSarahBodyBrief(mesh)
     const ease = EASES.find(([name]) => name.test(nameOf(mesh)))?.[1]
     if (ease) easeGarment(mesh, ease)

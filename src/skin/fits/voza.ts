@@ -6,7 +6,7 @@ import { fitVozaSneakers } from './voza-sneakers'
 import { colorVozaSweater } from './voza-sweater'
 
 export const vozaFit: GarmentFit = {
-  fit(mesh) {
+  fitGarment(mesh) {
     slopeVozaShoulders(mesh)
     // A geometry that streams in is coloured like the one before it.
     const { vozaSweaterColors: colours } = mesh.userData

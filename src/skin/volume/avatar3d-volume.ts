@@ -18,7 +18,7 @@ const SHARE = 'avatarVolumeWeight'
  */
 export class AvatarVolumeSkin implements VolumeSkin {
   private readonly meshes = new Set<SkinnedMesh>()
-  private readonly armed = new WeakMap<object, boolean>()
+  private readonly armedBy = new WeakMap<object, boolean>()
   private readonly armOnly: boolean
   private readonly armBlend: ReturnType<typeof readArmBlend>
   private readonly arms: readonly ReadonlySet<Object3D>[]
@@ -77,10 +77,10 @@ export class AvatarVolumeSkin implements VolumeSkin {
 
   private isArmed(mesh: SkinnedMesh): boolean {
     const shares = this.prepareGeometry(mesh)
-    const known = this.armed.get(shares)
+    const known = this.armedBy.get(shares)
     if (known !== undefined) return known
     const isArmed = shares.array.some((share) => share > 0)
-    this.armed.set(shares, isArmed)
+    this.armedBy.set(shares, isArmed)
     return isArmed
   }
 }

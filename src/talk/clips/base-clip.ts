@@ -49,7 +49,7 @@ const TIMES = Object.freeze({
 /** A clip below this weight isn't seen. */
 const UNSEEN = 0.02
 /** How much of the clip's sway her legs follow. */
-const LEGS = 0.5
+const TALK_LEGS = 0.5
 /** A cat's arms are legs: she moves them less. */
 const CAT = 0.7
 /** How often a clip that is already read is preferred: reading one drops frames. */
@@ -126,7 +126,7 @@ export function weighBaseClip(talk: AvatarTalk, { t, now, dt, recent }: TalkFram
   const { motion } = talk.avatar
   const weight = talk.clipSpring.step(clipWeight(talk, t), dt)
   const clip = playing(talk)
-  const legs = talk.legsSpring.step(clip && recent ? LEGS : 0, dt)
+  const legs = talk.legsSpring.step(clip && recent ? TALK_LEGS : 0, dt)
   if (talk.style === 'motion') {
     const clause = clauseAt(talk.meaning, t + TIMES.ahead)
     if (clause) talk.kind = clauseKind(clause.gesture, talk.tone, isQuestion(clause))

@@ -64,7 +64,7 @@ export class TalkClips {
   }
 
   /** Whether she has any motion to talk with. */
-  get some(): boolean {
+  get clipsReady(): boolean {
     return MOTION_IDS.some((id) => this.isInstalled(id))
   }
 

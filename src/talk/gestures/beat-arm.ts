@@ -26,7 +26,7 @@ const about = (by: Quaternion, unit: Vector3, degrees: number) =>
   by.setFromAxisAngle(unit, degrees * MathUtils.DEG2RAD)
 
 /** The unit axis about which a direction turns towards another. */
-function towards(direction: Vector3, goal: Vector3): Vector3 {
+function safeAxis(direction: Vector3, goal: Vector3): Vector3 {
   axis.crossVectors(direction, goal)
   return axis.lengthSq() > 1e-8 ? axis.normalize() : axis.set(1, 0, 0)
 }
@@ -37,8 +37,8 @@ export function beatArm(arm: Arm, beat: ArmBeat, { fwd, left }: BodyFrame, size:
     worldPlace(arm.shoulder, shoulder)
     upper.subVectors(worldPlace(arm.elbow, elbow), shoulder).normalize()
     out.copy(left).multiplyScalar(arm.hand.side === 'l' ? 1 : -1)
-    about(turn, towards(upper, fwd), beat.fwd * size)
-    about(second, towards(upper, out), beat.out * size)
+    about(turn, safeAxis(upper, fwd), beat.fwd * size)
+    about(second, safeAxis(upper, out), beat.out * size)
     turnGroup(arm.fromShoulder, shoulder, turn.premultiply(second))
   }
   if (Math.abs(beat.elbow) > NO_BEAT) bendElbow(arm, beat.elbow * size, fwd)
@@ -99,7 +99,7 @@ export function shoulderOf(arm: Arm, collarbone: Object3D): Shoulder {
 }
 
 /** Lifts a shoulder, with the arm that hangs from it, by so many degrees. */
-export function liftShoulder(arm: Arm, { collarbone, roots }: Shoulder, degrees: number, up: Vector3): void {
+export function shrugShoulder(arm: Arm, { collarbone, roots }: Shoulder, degrees: number, up: Vector3): void {
   worldPlace(collarbone, shoulder)
   upper.subVectors(worldPlace(arm.shoulder, elbow), shoulder).normalize()
   axis.crossVectors(upper, up)

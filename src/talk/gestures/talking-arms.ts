@@ -2,7 +2,7 @@ import type { AvatarHands } from '../../hands/avatar3d-hands'
 import { unit } from '../../options/easing'
 import { SIDES } from '../../renderer/rig/sides'
 import type { AvatarTalk } from '../avatar-talk'
-import { placeGestures } from '../meaning-frame'
+import { meaningFrame } from '../meaning-frame'
 import type { TalkFrame } from '../talk-frame'
 import { beatArm } from './beat-arm'
 import { GONE } from './talking-hand'
@@ -31,7 +31,7 @@ export function moveArms(talk: AvatarTalk, frame: TalkFrame, presence: number): 
   hands.dirty = true
   const clip = whole ? 1 : unit(talk.clipSpring.x)
   if (!whole) calmWrists(talk, hands, clip * presence)
-  placeGestures(talk, frame, { body, presence, held: unit(clip / HELD), countsOnly: whole }, trunk.output)
+  meaningFrame(talk, frame, { body, presence, held: unit(clip / HELD), countsOnly: whole }, trunk.output)
   // A clip that leads her arms has strokes of its own.
   if (whole || talk.clipLeads) return
   for (const side of SIDES) {

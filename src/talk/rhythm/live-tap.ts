@@ -23,7 +23,7 @@ const LEAST = 64
 export class LiveTap {
   private readonly buffer: Float32Array
   private readonly tracker: RhythmTracker
-  private last: number
+  private lastSample: number
 
   private constructor(
     readonly output: VoiceOutput,
@@ -31,7 +31,7 @@ export class LiveTap {
   ) {
     this.buffer = new Float32Array(analyser.fftSize)
     this.tracker = new RhythmTracker(analyser.context.sampleRate)
-    this.last = sampleNow(analyser)
+    this.lastSample = sampleNow(analyser)
   }
 
   /** Null for an output that can't be heard. */
@@ -44,10 +44,10 @@ export class LiveTap {
   sample(now: number): RhythmEvent[] {
     const { analyser, buffer } = this
     const end = sampleNow(analyser)
-    if (end - this.last < LEAST) return []
-    const count = Math.min(end - this.last, buffer.length)
+    if (end - this.lastSample < LEAST) return []
+    const count = Math.min(end - this.lastSample, buffer.length)
     analyser.getFloatTimeDomainData(buffer)
-    this.last = end
+    this.lastSample = end
     const lag = this.output.playbackLag?.() ?? USUAL_LAG
     const { currentTime, sampleRate } = analyser.context
     // Samples lost between two looks leave a gap in these times, at which the tracker starts over.

@@ -73,7 +73,7 @@ export class RhythmTracker {
   private origin: number | null = null
   private nextAt = 0
   private stressedAt = Number.NEGATIVE_INFINITY
-  private pausedAt = Number.NEGATIVE_INFINITY
+  private pauseReported = Number.NEGATIVE_INFINITY
   private rise: Rise | null = null
   private pending: Rise | null = null
   /** How loud her latest voiced syllables were, dB. */
@@ -100,7 +100,7 @@ export class RhythmTracker {
     this.hops = 0
     this.origin = null
     this.stressedAt = Number.NEGATIVE_INFINITY
-    this.pausedAt = Number.NEGATIVE_INFINITY
+    this.pauseReported = Number.NEGATIVE_INFINITY
     this.rise = null
     this.pending = null
     this.peaks = []
@@ -160,8 +160,8 @@ export class RhythmTracker {
     for (const pause of pauses) {
       // One that began before the oldest hop has lost its beginning.
       if (pause.start <= frames[0].t + 0.01) continue
-      if (pause.end <= this.pausedAt || pause.end >= now - 0.02) continue
-      this.pausedAt = pause.end
+      if (pause.end <= this.pauseReported || pause.end >= now - 0.02) continue
+      this.pauseReported = pause.end
       events.push({ type: 'pause', ...pause })
     }
   }

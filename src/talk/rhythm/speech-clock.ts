@@ -79,7 +79,7 @@ export class SpeechClock {
   }
 
   /** When a character of a timed text is heard; null where its words carry no times. */
-  timeOf(character: number, timing: SpeechTiming | null): number | null {
+  wordAt(character: number, timing: SpeechTiming | null): number | null {
     const first = timing?.spans[0]
     const last = timing?.spans.at(-1)
     if (this.offset === null || !timing || !first || !last) return null

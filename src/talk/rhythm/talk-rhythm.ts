@@ -4,7 +4,7 @@ import { pitchOf } from './pitch'
 export const HOP = 0.01
 /** The pitch of a hop is heard over this long, seconds. */
 export const PITCH_WINDOW = 0.032
-const QUIETEST = -100 // dB
+const DB_FLOOR = -100 // dB
 
 /** Times in seconds, loudness in dB. */
 const PAUSE = Object.freeze({
@@ -106,7 +106,7 @@ export function speechFeatures(
   for (let at = from; at + hop <= to; at += hop) {
     hops.push({ t: t0 + (at - from) / rate + HOP / 2, db: loudness(samples, at, hop), at })
   }
-  const voice = hops.reduce((loudest, { db }) => Math.max(loudest, db), QUIETEST) - 30
+  const voice = hops.reduce((loudest, { db }) => Math.max(loudest, db), DB_FLOOR) - 30
   return hops.map(({ t, db, at }) => {
     const start = Math.max(0, Math.floor(at + hop / 2 - window / 2))
     const length = Math.min(window, samples.length - start)
@@ -118,7 +118,7 @@ export function speechFeatures(
 export function loudness(samples: Float32Array, start: number, length: number): number {
   let sum = 0
   for (let i = start; i < start + length; i++) sum += samples[i] * samples[i]
-  return Math.max(QUIETEST, 20 * Math.log10(Math.sqrt(sum / length) + 1e-10))
+  return Math.max(DB_FLOOR, 20 * Math.log10(Math.sqrt(sum / length) + 1e-10))
 }
 
 /** Finds syllables, stresses and pauses in hops that follow each other without a gap. */

@@ -3,7 +3,7 @@ import { clauses } from './clauses'
 import type { GestureAnswer } from './gesture-plan'
 
 /** Clauses in one question. */
-const PART = 8
+const RULO_CLAUSES = 8
 /** Answers kept. */
 const KEPT = 40
 /** Characters of the conversation that go with a question, and those that tell two questions apart. */
@@ -84,8 +84,8 @@ export class GestureQuestions {
     const motions = this.options.motions()
     const before = context.slice(-CONTEXT.asked)
     const parts: Promise<Part>[] = []
-    for (let from = 0; from < said.length; from += PART) {
-      const part = said.slice(from, from + PART)
+    for (let from = 0; from < said.length; from += RULO_CLAUSES) {
+      const part = said.slice(from, from + RULO_CLAUSES)
       const earlier = [before, ...said.slice(0, from)].join(' ').trim()
       const asked = this.decide({
         kind: 'gestures',

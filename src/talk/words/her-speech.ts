@@ -35,7 +35,7 @@ interface Segment {
   text: string
   endMs: number
   /** When it last grew, page clock. */
-  grownAt: number
+  updatedAt: number
   readonly spans: Span[]
 }
 
@@ -66,14 +66,14 @@ export class HerSpeech {
       this.turn = String(turn)
       this.said = ''
     }
-    this.segment ??= { id: `her-${++this.segments}`, startMs, endMs, text: '', grownAt: 0, spans: [] }
+    this.segment ??= { id: `her-${++this.segments}`, startMs, endMs, text: '', updatedAt: 0, spans: [] }
     this.grow(this.segment, words, startMs, endMs)
     this.tell(this.segment, false)
   }
 
   /** Runs every frame: a segment without new words comes to its end. */
   tick(): void {
-    if (this.segment && this.now() - this.segment.grownAt >= HER_SPEECH.FINAL_MS) this.close()
+    if (this.segment && this.now() - this.segment.updatedAt >= HER_SPEECH.FINAL_MS) this.close()
   }
 
   reset(): void {
@@ -83,8 +83,8 @@ export class HerSpeech {
     this.said = ''
   }
 
-  private breaks({ endMs, grownAt }: Segment, startMs: number): boolean {
-    return startMs - endMs > HER_SPEECH.GAP_MS || this.now() - grownAt > HER_SPEECH.QUIET_MS
+  private breaks({ endMs, updatedAt }: Segment, startMs: number): boolean {
+    return startMs - endMs > HER_SPEECH.GAP_MS || this.now() - updatedAt > HER_SPEECH.QUIET_MS
   }
 
   private grow(segment: Segment, words: string, startMs: number, endMs: number): void {
@@ -96,7 +96,7 @@ export class HerSpeech {
     }
     segment.text += words
     if (Number.isFinite(endMs)) segment.endMs = Math.max(segment.endMs || 0, endMs)
-    segment.grownAt = this.now()
+    segment.updatedAt = this.now()
   }
 
   private close(): void {

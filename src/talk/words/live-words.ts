@@ -149,7 +149,7 @@ export class LiveWords {
       const open = index === said.length - 1 && !final && (!ended || wordsOf(clause.text) < SHORT)
       if (open && !this.countsAlready(clause, text, ended)) return
       turn.doneAt = clause.end
-      const entry = this.place(clause, index, text)
+      const entry = this.liveClause(clause, index, text)
       turn.early = open && entry ? { start: clause.start, end: clause.end, entry } : null
     })
   }
@@ -188,19 +188,19 @@ export class LiveWords {
     if (!atEnd || ended || marker.ends) return true
     // A word that is still being said may yet be the first of "one day".
     const now = this.feed.now()
-    turn.tail = { text: said, at: Math.max(now, this.feed.clock.timeOf(said.length, turn.timing) ?? now) }
+    turn.tail = { text: said, at: Math.max(now, this.feed.clock.wordAt(said.length, turn.timing) ?? now) }
     return false
   }
 
   /** Places a clause's gesture; gives the count that grows with its clause. */
-  private place(clause: Clause, index: number, said: string): GestureEntry | null {
+  private liveClause(clause: Clause, index: number, said: string): GestureEntry | null {
     const { feed, turn } = this
     const { list, langs } = turn
     const { text, start, run } = clause
     const plan = planClause(text, { index, list, run, langs })
     const now = feed.now()
     // Words may arrive well ahead of their sound.
-    const t0 = Math.max(now + CLAUSE.wait, feed.clock.timeOf(start, turn.timing) ?? now)
+    const t0 = Math.max(now + CLAUSE.wait, feed.clock.wordAt(start, turn.timing) ?? now)
     const duration = Math.max(CLAUSE.shortest, speechSeconds(text))
     const lead = plan.marker ? speechSeconds(text.slice(0, plan.marker.at)) : 0
     const entry: GestureEntry = {
@@ -212,7 +212,7 @@ export class LiveWords {
     }
     if (plan.gesture === 'count') {
       const at = plan.marker?.at ?? 0
-      const word = feed.clock.timeOf(start + at, turn.timing) ?? now
+      const word = feed.clock.wordAt(start + at, turn.timing) ?? now
       entry.apex = Math.max(word - LIVE_COUNT.lead, now + LIVE_COUNT.soonest)
       entry.t0 = Math.max(now, word - lead)
       entry.t1 = Math.max(entry.apex, word) + Math.max(CLAUSE.shortest, speechSeconds(text.slice(at)))

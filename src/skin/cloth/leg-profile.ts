@@ -22,7 +22,7 @@ export interface Thigh {
 }
 
 /** How far her skin is from the line of each thigh, at every height and in every direction. */
-export class ThighProfile {
+export class LegProfile {
   /**
    * The left thigh's rows, then the right one's; metres. A row is a height, a column a direction, and the last
    * column the widest of them all.
@@ -42,7 +42,7 @@ export class ThighProfile {
   }
 
   /** @param t Height on the thigh: 0 at the hip joint, 1 at the knee. @param angle From its x to its y, radians. */
-  radius(leg: number, t: number, angle: number): number {
+  legRadius(leg: number, t: number, angle: number): number {
     const { rows, columns, range } = this.spec
     const row = clamp((t - range[0]) / (range[1] - range[0]), 0, 1) * (rows - 1)
     const above = Math.min(Math.floor(row), rows - 2)
@@ -74,11 +74,11 @@ export class ThighProfile {
 }
 
 /** Measures her thighs from her own skin. Null for a body that has none, or not these bones. */
-export function measureThighs(
+export function measureLegs(
   model: Object3D,
   bones: ReadonlyMap<string, Object3D>,
   spec: LegSpec,
-): ThighProfile | null {
+): LegProfile | null {
   const body = bodyOf(model, spec.body)
   const toModel = model.matrixWorld.clone().invert()
   const thighs = SIDES.map((side) => thighOf(bones, spec, side, toModel))
@@ -100,7 +100,7 @@ export function measureThighs(
       widen(data.subarray(at, at + columns + 1), cut)
     })
   })
-  return new ThighProfile([thighs[0], thighs[1]], spec, data)
+  return new LegProfile([thighs[0], thighs[1]], spec, data)
 }
 
 /** Her skin: the largest surface of that name. */
