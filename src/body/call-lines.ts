@@ -1,6 +1,6 @@
 import type { BodyPlan, PlanKind } from './body-plan'
 import { Newest } from './newest'
-import { finishesLook, isAboutLooks, isDangling, isUnfinished, joined, wishesIn } from './unfinished'
+import { isAboutLooks, isDangling, isUnfinished, joined, lookWords, wishesIn } from './unfinished'
 
 /** A finished line of the user's. */
 interface Line {
@@ -140,7 +140,7 @@ export class CallLines {
   private continuing(text: string): PlannedLine | null {
     const { hold, made } = this
     if (hold && this.isRecent(hold)) return hold
-    return made && this.isRecent(made) && isAboutLooks(made.plan) && finishesLook(text) ? made : null
+    return made && this.isRecent(made) && isAboutLooks(made.plan) && lookWords(text) ? made : null
   }
 
   /** Makes a look from both of its lines, unless the second asks for nothing new. */

@@ -25,7 +25,7 @@ import {
 import { choosePose, namesMine, type PoseChoices } from './pose-choice'
 import { ABOUT_ME } from './pose-words'
 import { langOf, promptOf, sentenceOf } from './sentence'
-import { ordinalOf, PICKS_ONE, pickByWords, type ShownLook } from './show-picks'
+import { ordinalOf, PICK_WORDS, pickByWords, type ShownLook } from './show-picks'
 
 /** What is on show and on offer when a sentence is said. */
 export interface PlanContext extends IntentContext {
@@ -94,7 +94,7 @@ function answerTo(sentence: string, { offering, showing, shown = [] }: PlanConte
   if (showing !== 'show' || sentence.length >= PICK_LENGTH || NEGATION.test(sentence)) return null
   const index = ordinalOf(sentence, shown.length || undefined) ?? pickByWords(sentence, shown)
   if (index !== null) return { kind: 'pick', index }
-  return PICKS_ONE.test(sentence) && !SHOW.test(sentence) ? { kind: 'pick', explicit: false } : null
+  return PICK_WORDS.test(sentence) && !SHOW.test(sentence) ? { kind: 'pick', explicit: false } : null
 }
 
 /** What is asked for in so many words. The order decides where several would fit. */

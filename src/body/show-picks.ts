@@ -29,7 +29,7 @@ export function ordinalOf(text: string, count = 3): number | null {
 }
 
 /** She is told that one is picked, but not which. */
-export const PICKS_ONE = phrases(
+export const PICK_WORDS = phrases(
   "(?:the|that|this) (?:[^ ]+ ){0,3}(?:one|look|outfit)|i (?:like|love|want|prefer|choose|pick)|i'll take|i will take|go with|go for",
   '那套|那件|这套|那个|这个|我喜欢|我要|我选|就要|就选',
 )

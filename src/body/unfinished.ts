@@ -30,7 +30,7 @@ export function wishesIn(text: string): ReadonlySet<string> {
 }
 
 /** Whether a line may finish a look that is under way. "Thanks" doesn't. */
-export const finishesLook = (text: string): boolean => wishesIn(text).size > 0 || LOOKISH.test(text)
+export const lookWords = (text: string): boolean => wishesIn(text).size > 0 || LOOKISH.test(text)
 
 /** Plans about looks. Only they wait for, or take in, the rest of their sentence. */
 export const isAboutLooks = ({ kind }: BodyPlan): boolean =>

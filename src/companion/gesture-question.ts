@@ -57,7 +57,7 @@ const LENGTHS = Object.freeze({ clause: 300, context: 4000, saidBefore: 400, lab
 const MOTION_ID = /^[a-z0-9][a-z0-9_-]{0,63}$/
 
 /** What a clause may be said with. Counts are offered by their place. */
-const CLAUSE_CRITERIA: Readonly<Record<string, string>> = Object.freeze(
+const clauseCriteria: Readonly<Record<string, string>> = Object.freeze(
   Object.fromEntries(
     Object.entries(GESTURES).flatMap((entry) =>
       entry[0] === 'count' ? Object.entries(COUNT_ITEMS) : [entry],
@@ -86,7 +86,7 @@ export function gestureRequest({ clauses, motions, context }: GestureQuestion): 
   const questions: Record<string, Question> = Object.fromEntries(
     kept.map((_, i) => [
       `g${i}`,
-      { type: 'choice', instructions: askClause(i, before !== ''), criteria: CLAUSE_CRITERIA },
+      { type: 'choice', instructions: askClause(i, before !== ''), criteria: clauseCriteria },
     ]),
   )
   if (Object.keys(criteria).length > 1) {

@@ -58,7 +58,7 @@ export function readArm(avatar: Avatar3D, hand: HandModel, skins: readonly Bound
       elbow,
       wrist: hand.hand,
       forearm: boneGroups.lowerArm[side],
-      hand: fingers.flat(),
+      handGroup: fingers.flat(),
       twists: twists.map(({ node }) => node),
     })
     const shares = twists.map(({ share }) => share)
@@ -95,7 +95,7 @@ export function readArm(avatar: Avatar3D, hand: HandModel, skins: readonly Bound
 /** The wrist's axes in the space that her skin was bound in. */
 function boundFrame(hand: HandModel, ring: ForearmRing): WristFrame {
   const { flexAxis, devAxis } = wristFrame(hand)
-  return { flexAxis: flexAxis.applyQuaternion(ring.hand), devAxis: devAxis.applyQuaternion(ring.hand) }
+  return { flexAxis: flexAxis.applyQuaternion(ring.handQ), devAxis: devAxis.applyQuaternion(ring.handQ) }
 }
 
 /** A measure of her skin, taken once. A hand whose skin can't be measured goes without. */

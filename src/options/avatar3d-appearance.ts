@@ -8,7 +8,7 @@ import { drawUncovered } from '../skin/uncovered-triangles'
 import { type AppearanceItem, type AppearancePack, openPacks, readFile } from './appearance-packs'
 import type { ExpressionChoice, MaskBox } from './character-library'
 import { isStyle } from './lighting'
-import { blinkOf, EXPRESSION_CHOICES, strengthOf, wearExpression } from './look-expression'
+import { blinkOf, expressionChoices, strengthOf, wearExpression } from './look-expression'
 import type { LightingStyle, LookSelection, OptionsCatalogue } from './look-selection'
 import { decodeFace, type FaceDelta, SculptedFace } from './sculpted-face'
 import { besideSpeech, SpeechPresence } from './speech-presence'
@@ -195,7 +195,7 @@ export class Avatar3DAppearance {
     const channelsOf = ({ weights = {} }: ExpressionChoice) => Object.keys(weights)
     const has = (channel: string) => channels.has(channel)
     return [
-      ...EXPRESSION_CHOICES.filter((choice) => choice.id === 'neutral' || channelsOf(choice).some(has)),
+      ...expressionChoices.filter((choice) => choice.id === 'neutral' || channelsOf(choice).some(has)),
       ...authoredExpressions.filter((choice) => channelsOf(choice).every(has)),
       ...this.items.filter(({ kind }) => kind === 'expression'),
     ]

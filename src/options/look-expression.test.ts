@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { EXPRESSION_CHOICES, idleBesideLook, strengthOf, wearExpression } from './look-expression'
+import { expressionChoices, idleBesideLook, strengthOf, wearExpression } from './look-expression'
 
-const preset = (id: string) => EXPRESSION_CHOICES.find((choice) => choice.id === id)
+const preset = (id: string) => expressionChoices.find((choice) => choice.id === id)
 const NOTHING = { channels: {}, presence: 0 }
 
 function worn(id: string, { strength = 0.8, speech = 0, felt = NOTHING, before = {} } = {}) {

@@ -5,7 +5,7 @@ import { unit } from './easing'
 import { besideSpeech } from './speech-presence'
 
 /** The expressions that every character may offer whose face can show them. */
-export const EXPRESSION_CHOICES: readonly ExpressionChoice[] = Object.freeze<ExpressionChoice[]>([
+export const expressionChoices: readonly ExpressionChoice[] = Object.freeze<ExpressionChoice[]>([
   { id: 'neutral', label: 'Neutral', weights: {} },
   {
     id: 'smile',

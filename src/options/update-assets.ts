@@ -19,7 +19,7 @@ export function updateAssets(appearance: Avatar3DAppearance, selection: LookSele
   showWardrobe(appearance, selection)
   void wearFace(appearance, selection)
   if (ready) ready.commit()
-  else void wearColours(appearance, selection)
+  else void loadTextures(appearance, selection)
 }
 
 /** Shows what the look's hair and clothes items show, and hides what they hide. */
@@ -86,7 +86,7 @@ async function wearFace(appearance: Avatar3DAppearance, selection: LookSelection
   }
 }
 
-async function wearColours(appearance: Avatar3DAppearance, selection: LookSelection): Promise<void> {
+async function loadTextures(appearance: Avatar3DAppearance, selection: LookSelection): Promise<void> {
   const { textures, generation, avatar } = appearance
   const current = () => generation === appearance.generation && !avatar.disposed
   try {

@@ -2,7 +2,7 @@ import type { Color, Euler, Material, MeshPhysicalMaterial, Vector2 } from 'thre
 import type { SurfaceKind } from './surface-kind'
 
 /** What the portrait changes of a material, and puts back before it changes it anew. */
-const RESTORED = [
+const restoredKeys = [
   'roughness',
   'metalness',
   'specularIntensity',
@@ -29,7 +29,7 @@ const RESTORED = [
 ] as const satisfies readonly (keyof MeshPhysicalMaterial)[]
 
 /** The values of a material that the portrait may tune. */
-export type SurfaceValues = Partial<Pick<MeshPhysicalMaterial, (typeof RESTORED)[number]>>
+export type SurfaceValues = Partial<Pick<MeshPhysicalMaterial, (typeof restoredKeys)[number]>>
 
 /** A material as it was before any style. */
 export interface SurfaceBaseline {
@@ -44,7 +44,7 @@ export function readBaseline(material: Material, kind: SurfaceKind): SurfaceBase
   const { color, normalScale, envMapRotation } = material as MeshPhysicalMaterial
   const source = material as unknown as Record<string, unknown>
   // Some are accessors of its class, and a simple material lacks some.
-  const values = RESTORED.filter((key) => source[key] !== undefined).map((key) => [key, source[key]])
+  const values = restoredKeys.filter((key) => source[key] !== undefined).map((key) => [key, source[key]])
   return {
     kind,
     values: Object.fromEntries(values),

@@ -64,7 +64,7 @@ function recorded(): { asked: string[]; make: LayerMakers } {
       }),
     coverMask: (_: Material) => {},
     garmentFit: async () => ({
-      fit: (mesh: Mesh) => asked.push(`fit ${mesh.userData.sourceName}`),
+      fitGarment: (mesh: Mesh) => asked.push(`fit ${mesh.userData.sourceName}`),
     }),
     volumeSkin: () => layer('volume'),
     hipCorrective: () => layer('hips'),

@@ -199,10 +199,10 @@ export class StageView {
   }
 
   /** Where the view that fits all of her comes to lie. */
-  private placedView(fitted: ViewRect | null, now: number): ViewRect {
+  private placedView(fitView: ViewRect | null, now: number): ViewRect {
     const avatar = this.avatar!
     const { width, height } = avatar
-    const fit = fitted && fitted.w > 0 && fitted.h > 0 ? fitted : { x: 0, y: 0, w: width, h: height }
+    const fit = fitView && fitView.w > 0 && fitView.h > 0 ? fitView : { x: 0, y: 0, w: width, h: height }
     const placed = this.place.place(avatar, fit, now, this.host.reduce())
     return this.pixels(avatar, this.held!.land(placed, now))
   }

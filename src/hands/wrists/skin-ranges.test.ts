@@ -61,7 +61,7 @@ describe('the skin of a wrist', () => {
   const axes = { flexAxis: new Vector3(0, 0, 1), devAxis: new Vector3(0, 1, 0) }
   const range = (soft: number) => {
     const { skins, elbow, wrist } = sleeve('Body', soft)
-    const rings = forearmRings(skins, { elbow, wrist, forearm: [elbow], hand: [wrist], twists: [] })
+    const rings = forearmRings(skins, { elbow, wrist, forearm: [elbow], handGroup: [wrist], twists: [] })
     expect(rings).toHaveLength(2)
     return safeWristRange(rings, axes, [], ROM.wrist)
   }

@@ -26,7 +26,7 @@ export interface ForearmRing {
   /** From elbow to wrist, unit. */
   readonly axis: Vector3
   /** The hand's rotation. */
-  readonly hand: Quaternion
+  readonly handQ: Quaternion
   /** The area that the ring goes round, square metres. */
   readonly area: number
 }
@@ -37,7 +37,7 @@ export interface ForearmBones {
   readonly wrist: Object3D
   readonly forearm: readonly Object3D[]
   /** The hand's own bones and its fingers. */
-  readonly hand: readonly Object3D[]
+  readonly handGroup: readonly Object3D[]
   readonly twists: readonly Object3D[]
 }
 
@@ -58,8 +58,8 @@ export function forearmRings(skins: readonly BoundSkin[], bones: ForearmBones): 
     if (!from || !to) return []
     const elbow = new Vector3().setFromMatrixPosition(from)
     const wrist = new Vector3()
-    const hand = new Quaternion()
-    to.decompose(wrist, hand, new Vector3())
+    const handQ = new Quaternion()
+    to.decompose(wrist, handQ, new Vector3())
     const axis = wrist.clone().sub(elbow)
     const length = axis.length()
     if (length < 1e-6) return []
@@ -69,7 +69,7 @@ export function forearmRings(skins: readonly BoundSkin[], bones: ForearmBones): 
     return RING.at.flatMap((at) => {
       const ring = ringAt(along, at)
       if (!ring) return []
-      const onHand = skin.weightOn([...bones.hand, bones.wrist])
+      const onHand = skin.weightOn([...bones.handGroup, bones.wrist])
       const onTwists = bones.twists.map((bone) => skin.weightOn([bone]))
       const vertices = ring.map((vertex) => ({
         place: skin.placeOf(vertex, new Vector3()),
@@ -77,7 +77,7 @@ export function forearmRings(skins: readonly BoundSkin[], bones: ForearmBones): 
         twists: onTwists.map((weight) => weight(vertex)),
       }))
       const places = vertices.map(({ place }) => place)
-      return [{ vertices, elbow, wrist, axis, hand, area: sectionArea(places, axis) }]
+      return [{ vertices, elbow, wrist, axis, handQ, area: sectionArea(places, axis) }]
     })
   })
 }
@@ -87,12 +87,12 @@ type Along = readonly [vertex: number, at: number]
 /** The arm's vertices near any ring, with the share of the way from elbow to wrist that each lies at. */
 function armVertices(
   skin: BoundSkin,
-  { wrist, forearm, hand }: ForearmBones,
+  { wrist, forearm, handGroup }: ForearmBones,
   elbow: Vector3,
   axis: Vector3,
   length: number,
 ): Along[] {
-  const onArm = skin.weightOn([...forearm, ...hand, wrist])
+  const onArm = skin.weightOn([...forearm, ...handGroup, wrist])
   const place = new Vector3()
   const found: Along[] = []
   for (let vertex = 0; vertex < skin.vertices; vertex++) {

@@ -4,7 +4,7 @@ import { isFresh } from './floor'
 import { flat } from './foot-reading'
 import type { Footing, FootingGoal, FootingOptions } from './footing'
 import { footFloor, isLow, type PoseReading } from './measures'
-import { standing } from './pins'
+import { ankleAt } from './pins'
 import { flies } from './step-feet'
 import { FOOTING } from './tuning'
 
@@ -87,6 +87,6 @@ function joined({ feet, unit }: Footing): boolean {
     const foot = feet[side]
     const { hold, src } = foot
     if (hold.mode === 'follow' && hold.k === 1) return true
-    return hold.mode !== 'step' && flat(standing(foot), src) < FOOTING.SETTLE * unit
+    return hold.mode !== 'step' && flat(ankleAt(foot), src) < FOOTING.SETTLE * unit
   })
 }

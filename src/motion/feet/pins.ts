@@ -19,7 +19,7 @@ export function ankleFor({ src }: FootState, pin: Pin): Spot {
 export const pinOf = ({ hold }: FootState): Pin | null => (hold.mode === 'pin' ? hold.pin : null)
 
 /** Where a foot's ankle is: on its pin, else where it was last drawn, else in the source. */
-export function standing(foot: FootState): Spot {
+export function ankleAt(foot: FootState): Spot {
   return foot.hold.mode === 'pin' ? ankleFor(foot, foot.hold.pin) : (foot.drawn ?? foot.src)
 }
 

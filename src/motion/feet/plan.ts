@@ -6,7 +6,7 @@ import { between, carry, type FootReading, flat, raisedFoot, type Spot } from '.
 import type { FootState, Stepping } from './foot-state'
 import type { Footing, FootingGoal, Lifts } from './footing'
 import { footFloor, isLow, overNatural, type PoseReading } from './measures'
-import { pinCarried, repin, standing, takeHeading } from './pins'
+import { ankleAt, pinCarried, repin, takeHeading } from './pins'
 import { follow, stepCount, stepSeconds, travel } from './step'
 import { inOrder, isBeyond, passes, roomIn } from './step-order'
 import { FOOTING } from './tuning'
@@ -264,7 +264,7 @@ const REPLACED = 0.1
 function callBack(foot: FootState, t: number): void {
   const { hold } = foot
   if (hold.mode !== 'step' || !hold.plan || t - hold.plan.start > REPLACED) return
-  if (travel(hold, t) === 0) repin(foot, standing(foot))
+  if (travel(hold, t) === 0) repin(foot, ankleAt(foot))
 }
 
 /** Straight above its mark it is still not there. */
@@ -279,13 +279,13 @@ function stay({ foot, from }: Move): void {
 function aimAt(foot: FootState, step: Stepping, mark: FootReading, t: number): boolean {
   const gone = travel(step, t)
   if (gone > 0.5) return false
-  foot.hold = { ...step, from: between(mark, standing(foot), 1 / (1 - gone)), pin: null, mark }
+  foot.hold = { ...step, from: between(mark, ankleAt(foot), 1 / (1 - gone)), pin: null, mark }
   return true
 }
 
 function moveOf(foot: FootState, mark: FootReading): Move {
   const { hold } = foot
-  const from = (hold.mode === 'step' && hold.to) || standing(foot)
+  const from = (hold.mode === 'step' && hold.to) || ankleAt(foot)
   return { foot, from, to: mark, length: flat(from, mark) }
 }
 
@@ -369,7 +369,7 @@ function stepsOf(
 /** Ends a step towards an earlier pose when the new one holds the foot up. */
 function cutShort(footing: Footing, foot: FootState, t: number): void {
   if (foot.hold.mode !== 'step') return
-  const ankle = standing(foot)
+  const ankle = ankleAt(foot)
   if (foot.on) {
     repin(foot, ankle)
     footing.steps++

@@ -5,7 +5,7 @@ import { flat, type Spot, turnAbout } from './foot-reading'
 import type { Following, FootState, Planted, Stepping } from './foot-state'
 import type { Footing } from './footing'
 import { endsLow, isLow } from './measures'
-import { ankleFor, drift, pinCarried, pinOf, repin, standing } from './pins'
+import { ankleAt, ankleFor, drift, pinCarried, pinOf, repin } from './pins'
 import type { StepPlan } from './plan'
 import { ARRIVED, below, drawFollow, elapsed, follow, goalOf, stepLift, stepSeconds } from './step'
 import { inOrder } from './step-order'
@@ -69,7 +69,7 @@ function advanceStep(footing: Footing, foot: FootState, step: Stepping, t: numbe
   if (footing.plan?.ground) footing.plan.ground.feet[foot.side].done++
   if (footing.plan) footing.plan.landed = t
   footing.steps++
-  if (withBlend && !foot.on) follow(foot, standing(foot), t)
+  if (withBlend && !foot.on) follow(foot, ankleAt(foot), t)
   else repin(foot, goalOf(foot, step))
 }
 
@@ -123,7 +123,7 @@ function carryOut(footing: Footing, plan: StepPlan, t: number): void {
     const lifted = !foot.on || foot.lift > CLEAR.joins * unit
     const waits = stands && (moving(feet[otherSide(side)], unit) || plan.queue[0]?.side === otherSide(side))
     if (foot.hold.mode !== 'pin' || !lifted || waits) continue
-    follow(foot, standing(foot), t, { left: foot.up })
+    follow(foot, ankleAt(foot), t, { left: foot.up })
   }
 
   const idle = SIDES.every(
@@ -162,7 +162,7 @@ function answerSource(footing: Footing, t: number): void {
     return []
   })
   if (!going.l.length && !going.r.length) return
-  const from = perSide((side) => standing(feet[side]))
+  const from = perSide((side) => ankleAt(feet[side]))
   for (const { foot, hold, drifted } of inOrder(going, from, footing.unit)) {
     if (!foot.on) leaveWithSource(footing, foot, hold, t)
     else if (release && isNear(footing, drifted)) handBack(foot, hold, t)
@@ -211,7 +211,7 @@ function stepAfter(footing: Footing, foot: FootState, t: number): void {
   if (moving(aside, unit) || (aside.hold.mode === 'carried' && !release)) return
   const round = turning(footing)
   if (!round && !release && t - foot.creep < FOOTING.HOLD) return
-  const from = standing(foot)
+  const from = ankleAt(foot)
   if (!round) {
     startStep(footing, foot, flat(from, foot.src), t, {})
     return
@@ -244,6 +244,6 @@ function startStep(
   }: Partial<Stepping>,
 ): void {
   foot.creep = null
-  const [from, pin] = [standing(foot), pinOf(foot)]
+  const [from, pin] = [ankleAt(foot), pinOf(foot)]
   foot.hold = { mode: 'step', from, pin, to, t0: t, dur, lift, plan, mark, onStage }
 }

@@ -63,7 +63,7 @@ const PLAIN_LIMBS: ReadonlyMap<string, string> = new Map([
   ['foot', 'foot'],
 ])
 
-const LANDMARKS: readonly (readonly [name: RegExp, landmark: LandmarkName])[] = [
+const LANDMARK: readonly (readonly [name: RegExp, landmark: LandmarkName])[] = [
   [/^(?:toes|(?:c_)?toes_01)\.[lr]$|^(?:left|right)toe_?base$/i, 'toe'],
   [/^(?:middle1|(?:c_)?middle1_base)\.[lr]$|^(?:left|right)handmiddle1$/i, 'middle1'],
   [/^(?:index1|(?:c_)?index1_base)\.[lr]$|^(?:left|right)handindex1$/i, 'index1'],
@@ -94,7 +94,7 @@ export function roleOf(name: string): BoneRole | null {
 
 /** The place that a bone marks, by its name without a namespace. */
 export function landmarkOf(name: string): { landmark: LandmarkName; side: Side } | null {
-  const found = LANDMARKS.find(([pattern]) => pattern.test(name))
+  const found = LANDMARK.find(([pattern]) => pattern.test(name))
   return found ? { landmark: found[1], side: sideOf(name) } : null
 }
 

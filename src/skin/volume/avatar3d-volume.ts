@@ -43,7 +43,7 @@ export class AvatarVolumeSkin implements VolumeSkin {
     this.meshes.add(mesh)
     mesh.applyBoneTransform = volumeTwin(mesh.applyBoneTransform, {
       shares: (of) => this.prepareGeometry(of),
-      linearFor: (of) => !this.isArmed(of),
+      linearFor: (of) => !this.armed(of),
     })
     this.prepare(mesh)
   }
@@ -75,7 +75,7 @@ export class AvatarVolumeSkin implements VolumeSkin {
     return shares
   }
 
-  private isArmed(mesh: SkinnedMesh): boolean {
+  private armed(mesh: SkinnedMesh): boolean {
     const shares = this.prepareGeometry(mesh)
     const known = this.armedBy.get(shares)
     if (known !== undefined) return known

@@ -21,7 +21,7 @@ interface Profile {
 }
 
 const SUBTLE: Profile = { amp: 0.55, nod: 0.45, lean: 0.4 }
-const PROFILES: ReadonlyMap<string, Profile> = new Map([
+const PROFILE: ReadonlyMap<string, Profile> = new Map([
   ['subtle', SUBTLE],
   ['expressive', { amp: 1, nod: 0.6, lean: 1 }],
 ])
@@ -93,7 +93,7 @@ export class BeatPlanner {
 
   /** "subtle" or "expressive"; anything else is subtle. */
   setStyle(style: string): void {
-    this.style = PROFILES.has(style) ? style : 'subtle'
+    this.style = PROFILE.has(style) ? style : 'subtle'
   }
 
   clear(): void {
@@ -143,7 +143,7 @@ export class BeatPlanner {
     if (prep < (live ? SHORTEST.livePrep : SHORTEST.prep)) return null
     if (apex - this.lastApex < APART || this.inRest(apex)) return null
 
-    const { amp: size, nod: nods, lean: leans } = PROFILES.get(this.style) ?? SUBTLE
+    const { amp: size, nod: nods, lean: leans } = PROFILE.get(this.style) ?? SUBTLE
     const variant = this.pickVariant(strength, forceVariant)
     const side = this.pickSide(variant)
     const amp = this.pickSize(size * (0.55 + 0.45 * strength))

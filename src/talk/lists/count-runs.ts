@@ -20,8 +20,8 @@ const runsOf = perLanguage(runPatterns)
 export const JOINING = '(?:and|y|et?|und|en|и|و|và|dan|ve|और)'
 
 const PAUSE = '[,，、;；:：.。．…!！?？]'
-const join = new RegExp(`^\\s*(?:${PAUSE}(?:${PAUSE}|\\s)*(?:${JOINING}[\\s,、]+)?|${JOINING}\\s+)$`, 'iu')
-const thaiJoin = /^\s+$/u
+const JOIN = new RegExp(`^\\s*(?:${PAUSE}(?:${PAUSE}|\\s)*(?:${JOINING}[\\s,、]+)?|${JOINING}\\s+)$`, 'iu')
+const THAI_JOIN = /^\s+$/u
 const thai = /[\u0e00-\u0e7f]/u
 
 const CHINESE = '一二三四五六七八九十'
@@ -52,7 +52,7 @@ function isCount(run: readonly RunNumber[]): boolean {
 
 function joined(text: string, last: RunNumber, next: RunNumber): boolean {
   const between = text.slice(last.at + last.len, next.at)
-  return join.test(between) || (thaiJoin.test(between) && thai.test(text[next.at]))
+  return JOIN.test(between) || (THAI_JOIN.test(between) && thai.test(text[next.at]))
 }
 
 function numberWords(text: string): RunNumber[] {

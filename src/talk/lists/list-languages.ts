@@ -37,7 +37,7 @@ const CLOSE = 0.7
 /** The least score that tells anything. */
 const TELLING = 2
 
-const ENGLISH = new Set(
+const EN_STOP = new Set(
   'the and is are to of you it that this with for your can have be was what there here first then next let me so just one two three'.split(
     ' ',
   ),
@@ -88,7 +88,7 @@ function score(text: string): { english: number; scores: Map<LanguageId, number>
   const scores = new Map(LATIN_IDS.map((id) => [id, LANGS[id].letters?.test(text) ? 2 : 0]))
   let english = 0
   for (const word of text.toLowerCase().match(/[\p{L}\p{N}\p{M}]+/gu) ?? []) {
-    if (ENGLISH.has(word)) english++
+    if (EN_STOP.has(word)) english++
     for (const id of common.get(word) ?? []) scores.set(id, (scores.get(id) ?? 0) + 1)
   }
   return { english, scores }

@@ -26,7 +26,7 @@ const FIGURE_MARKS = ',:：'
 const FIGURE = /\p{Nd}/u
 
 /** Numbered items that have no pause before them. The cut comes after the first group. */
-const MID_ITEMS: readonly RegExp[] = [
+const MID_ITEM: readonly RegExp[] = [
   /()[(（]\d{1,2}[)）]/gu,
   /(^|[^\d.])\d{1,2}(?=、)/gu,
   /()[①-⑩]/gu,
@@ -36,7 +36,7 @@ const MID_ITEMS: readonly RegExp[] = [
 ]
 
 /** Where a cut may come, but only before an item of a list. */
-const SOFT_CUTS = /、|[\u0e00-\u0e7f]\s+(?=[\u0e00-\u0e7f])/gu
+const SOFT_CUT = /、|[\u0e00-\u0e7f]\s+(?=[\u0e00-\u0e7f])/gu
 
 const ITEM_START = new RegExp(
   `^\\s*(?:${[
@@ -87,10 +87,10 @@ function cutsOf(text: string, runStarts: ReadonlySet<number>, isItem: ItemTest):
       FIGURE_MARKS.includes(mark) && FIGURE.test(text[index - 1]) && FIGURE.test(text[index + 1])
     if (!figures) cuts.add(index + mark.length)
   }
-  for (const items of MID_ITEMS) {
+  for (const items of MID_ITEM) {
     for (const { 1: before, index } of text.matchAll(items)) cuts.add(index + before.length)
   }
-  for (const { 0: mark, index } of text.matchAll(SOFT_CUTS)) {
+  for (const { 0: mark, index } of text.matchAll(SOFT_CUT)) {
     const at = index + mark.length
     if (isItem(at, at + AHEAD)) cuts.add(at)
   }
