@@ -4,7 +4,7 @@ import type { HairChain } from '../person/hair'
 import type { Joint } from '../rig/skeleton'
 
 /** Where her hair turns, from where it leaves her head down to its ends. Metres over the floor. */
-const HEIGHTS = [1.57, 1.53, 1.49, 1.45, 1.408, 1.365] as const
+const HEIGHTS = [1.57, 1.53, 1.49, 1.455, 1.42, 1.38] as const
 
 /** Joints down a guide of her hair (model space), the first of them in the back of her head. */
 export function chainAlong(side: HairChain['side'], number: number, guide: readonly Vec3[]): HairChain {

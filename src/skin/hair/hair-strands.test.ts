@@ -95,7 +95,7 @@ it('comes late when she bows', () => {
 })
 
 it('lies on the floor when she does', () => {
-  const { ends } = new Leaning().hold(1, -90, 0, 0.12)
+  const { ends } = new Leaning().hold(1, -90, 0, 0.1)
   for (const { y } of ends) expect(y).toBeGreaterThan(0)
   expect(Math.min(...ends.map(({ y }) => y))).toBeLessThan(0.03)
 })
