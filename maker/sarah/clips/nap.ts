@@ -31,16 +31,18 @@ const BOTH_KNEES: Beat = { body: { turn: 17 } }
 const ASIDE: Beat = {
   body: { x: -5, y: -75, z: 14, pitch: 2, turn: 38, tilt: -24 },
   spine: { pitch: 8, tilt: 8, turn: 0 },
-  footL: { x: -18, y: 8, z: 18, free: 1, pitch: 40, turn: -70, tilt: -50 },
-  footR: { x: -8, y: 14, z: 17, free: 1, pitch: 40, turn: -70, tilt: -50, kneel: 0 },
-  kneeR: { x: 6, y: 8, z: 72, aim: 1 },
+  footL: { x: -18, y: 8, z: 12, free: 1, pitch: 40, turn: -70, tilt: -50 },
+  footR: { x: -8, y: 14, z: 15, free: 1, pitch: 40, turn: -70, tilt: -50, kneel: 0 },
+  kneeL: { x: 3, z: 58 },
+  kneeR: { x: 2, y: 10, z: 60, aim: 1 },
 }
 
 /** She turns and curls up before she is down, or her head would leave a phone's picture on its way. */
 const TIPPING: Beat = {
-  body: { x: -12, y: -75, turn: 78, tilt: -66 },
-  spine: { pitch: 42, tilt: 6 },
+  body: { x: -15, y: -75, turn: 78, tilt: -66 },
+  spine: { pitch: 50, tilt: 6 },
   head: { pitch: 19, tilt: -15 },
+  kneeR: { x: 24, y: 17, z: 49 },
 }
 
 /**
@@ -51,10 +53,10 @@ const ASLEEP: Beat = {
   body: { x: -20, y: -77.5, z: 0, pitch: 0, turn: 72, tilt: -88.5 },
   spine: { pitch: 61, tilt: 4, turn: 0 },
   head: { pitch: 25, tilt: -31, turn: 0, follow: 0.7 },
-  footL: { free: 1, x: -28, y: 0, z: 10, pitch: 6, turn: -135, tilt: -85 },
-  footR: { free: 1, x: -13, y: 8, z: 7, pitch: 6, turn: -135, tilt: -85 },
-  kneeL: { z: 59 },
-  kneeR: { x: 21, y: 17, z: 51, aim: 1 },
+  footL: { free: 1, x: -36, y: 0, z: 19, pitch: 6, turn: -115, tilt: -85 },
+  footR: { free: 1, x: -11, y: 8, z: 14, pitch: 6, turn: -115, tilt: -85 },
+  kneeL: { x: 12, z: 52 },
+  kneeR: { x: 32, y: 17, z: 43, aim: 1 },
   fingersL: SHAPES.resting,
   handL: {
     on: 'stage',
@@ -116,12 +118,12 @@ const OVER_LAP: HandTo = { ...ON_THIGH, at: [-0.17, 0.53, 0.35] }
 const TO_LAP: Beat = { handL: mirrored(OVER_LAP), handR: OVER_LAP }
 
 /** Her left hand on its way from her lap to the floor beside her. */
-const PAST_THIGH: HandTo = { ...mirrored(ON_THIGH), at: [0.26, 0.36, 0.2] }
+const PAST_THIGH: HandTo = { ...mirrored(ON_THIGH), at: [0.22, 0.36, 0.2], bend: [0.8, -0.4, -0.2] }
 
 /** The right one on its way from there to the floor before her. */
 const IN_FRONT: HandTo = {
   on: 'stage',
-  at: [0.1, 0.34, 0.27],
+  at: [0.1, 0.365, 0.27],
   bend: [-1, 0, 0.2],
   facing: [
     [0.8, -0.3, -0.2],
