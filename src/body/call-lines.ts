@@ -101,7 +101,7 @@ export class CallLines {
       return false
     }
     const begun = this.continuing(text)
-    if (begun) this.finish(begun, this.line)
+    if (begun) this.join(begun, this.line)
     return begun !== null || (before !== null && this.joinWords(before, this.line, read))
   }
 
@@ -144,7 +144,7 @@ export class CallLines {
   }
 
   /** Makes a look from both of its lines, unless the second asks for nothing new. */
-  private finish(begun: PlannedLine, { id, text }: Line): void {
+  private join(begun: PlannedLine, { id, text }: Line): void {
     const { host } = this
     const whole = joined(begun.text, text)
     const wished = wishesIn(begun.text)

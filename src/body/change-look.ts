@@ -3,7 +3,7 @@ import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
-import { opinionOf } from './opinion'
+import { lineFor } from './opinion'
 import { missingPiece, withoutExchanged, withoutPiece } from './pieces'
 import { TAKE_OFF } from './plan-phrases'
 import { worded } from './sentence'
@@ -104,6 +104,6 @@ async function tryOn(
   }
   stylist.last = 'look'
   const title = look.title || 'a new look'
-  const opinion = opinionOf(catalogue(), look, lang)
+  const opinion = lineFor(catalogue(), look, lang)
   return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), { look })
 }

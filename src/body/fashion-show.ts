@@ -1,7 +1,7 @@
 import type { LookRanking } from '../looks/try-on'
 import type { BodyPlan } from './body-plan'
 import { noteIn } from './look-line'
-import { opinionOf } from './opinion'
+import { lineFor } from './opinion'
 import { type Language, worded } from './sentence'
 import { chooseShowLooks, type ShowLook, showPrompt } from './show-looks'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
@@ -52,7 +52,7 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
     const isOn = await looks.present({ ranked: chosen, prompt, rules, provider, index })
     if (!goesOn()) return CANCELLED
     if (!isOn) continue
-    host.say(introduction(look, index, opinionOf(catalogue, look, lang, index), lang))
+    host.say(introduction(look, index, lineFor(catalogue, look, lang, index), lang))
     if (index < chosen.length - 1) await host.sleep(LOOK_LASTS)
     if (!goesOn()) return CANCELLED
   }

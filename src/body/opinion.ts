@@ -31,7 +31,7 @@ export function tasteFit(catalogue: LookCatalogue | null, { selection, tags }: S
 }
 
 /** What she says of a look; empty for a character without a taste. `place` varies the line within a show. */
-export function opinionOf(catalogue: LookCatalogue | null, look: Seen, lang?: Language, place = 0): string {
+export function lineFor(catalogue: LookCatalogue | null, look: Seen, lang?: Language, place = 0): string {
   const persona = personaOf(catalogue)
   if (!persona) return ''
   const fit = tasteFit(catalogue, look)

@@ -102,9 +102,9 @@ export class AvatarHands {
     this.fingers = this.hands.map(newFingers)
     this.touched = touchedBones(avatar, this.hands)
     this.fade = {
-      shown: new BonePoses(this.touched, avatar.bones.chest),
-      shownAt: null,
-      leavingSince: null,
+      written: new BonePoses(this.touched, avatar.bones.chest),
+      writtenAt: null,
+      fadeAt: null,
       taking: null,
       body: new BonePoses(this.touched, avatar.bones.chest),
     }
@@ -190,8 +190,8 @@ export class AvatarHands {
     this.finalVozaWrist()
     for (const arm of arms) spreadTwist(arm)
     this.armJoints?.update()
-    this.fade.shown.take()
-    this.fade.shownAt = now
+    this.fade.written.take()
+    this.fade.writtenAt = now
   }
 
   private guardArm(arm: Arm): void {
@@ -270,7 +270,7 @@ export class AvatarHands {
   }
 
   /** Leaves her `k` of the way from how she stood to how the body has her now, 0 to 1. */
-  mixFrom(poses: BonePoses, k: number): void {
+  mix(poses: BonePoses, k: number): void {
     if (this.avatar.characterId === 'father') mixJointed(this, poses, k)
     else poses.mixInto(k)
     this.dirty = true

@@ -47,7 +47,7 @@ export class HeldView {
   }
 
   /** The held part in logical pixels, or null where she shows whole. */
-  part(now: number): Rect | null {
+  framed(now: number): Rect | null {
     this.followImage()
     const { glide, wayBack } = this
     if (wayBack) {

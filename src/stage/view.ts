@@ -51,7 +51,7 @@ export class StageView {
   private bustChin = 0
   private touchedUntil = 0
   /** The time of the frame under way while the renderer fits all of her. */
-  private placingAt: number | null = null
+  private placeAt: number | null = null
   /** What a moving figure was last followed with. */
   private followed: Rect | null = null
   /** The picture was last searched for her after this touch, in this pose. */
@@ -68,8 +68,7 @@ export class StageView {
     this.avatar = avatar
     this.held = new HeldView(avatar, this.host.reduce)
     const applyView = avatar.applyView.bind(avatar)
-    avatar.applyView = (view) =>
-      applyView(this.placingAt === null ? view : this.placedView(view, this.placingAt))
+    avatar.applyView = (view) => applyView(this.placeAt === null ? view : this.placedView(view, this.placeAt))
   }
 
   /** A finger is on the view, or it glides. */
@@ -91,20 +90,20 @@ export class StageView {
       const [face, area] = this.closeUp(avatar)
       held.follow(face, area, now)
     }
-    const part = held.part(now)
+    const part = held.framed(now)
     const bust = part ? null : this.bustFramed(avatar, now)
     if (part || bust) avatar.viewportFollow = null
     if (part) return { ...this.pixels(avatar, part), projectedHeight: textureHeight(avatar, part) }
     const whole = bust ?? this.follow(avatar, now)
     if (whole) return this.pixels(avatar, held.land(whole, now))
     if (!moving) this.place.measure(avatar, now)
-    this.placingAt = now
+    this.placeAt = now
     return null
   }
 
   /** The frame is over, whether or not drawing failed; `drawn` tells whether the canvas has changed. */
   finish(drawn: boolean): void {
-    this.placingAt = null
+    this.placeAt = null
     if (!this.bustOn || !drawn || !this.avatar) return
     this.host.fadeFloor(this.avatar, this.fadeShare)
   }

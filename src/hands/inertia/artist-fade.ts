@@ -15,10 +15,10 @@ const SILENT = 0.001
 /** Where she is between the artist's frames and the layer's. Page time in ms. */
 export interface Fade {
   /** As the layer last showed her, and when; null before it ever did. */
-  readonly shown: BonePoses
-  shownAt: number | null
+  readonly written: BonePoses
+  writtenAt: number | null
   /** Since when the layer leaves her; null while it has her and once it is gone. */
-  leavingSince: number | null
+  fadeAt: number | null
   /** The way back in: since when, for how long, and how much of the layer still showed then. */
   taking: { readonly at: number; readonly ms: number; readonly from: number } | null
   /** As the body wrote her in this frame; kept while the layer takes her. */
@@ -39,13 +39,13 @@ export function gate(hands: AvatarHands, now: number): boolean {
     talk?.untouched(now) === true
   if (leave && !hands.leave) {
     // Counted from then: after a long frame her body may be on the floor, and arms from before it still standing.
-    fade.leavingSince = fade.shownAt
+    fade.fadeAt = fade.writtenAt
     fade.taking = null
   }
   if (!leave && hands.leave) {
     takeAgain(hands, now, talk?.style === 'clips' && talk.countUp(now / 1000) ? COUNT_FADE : FADE_MS)
   }
-  if (!leave) fade.leavingSince = null
+  if (!leave) fade.fadeAt = null
   hands.leave = leave
   return leave
 }
@@ -53,7 +53,7 @@ export function gate(hands: AvatarHands, now: number): boolean {
 /** Begins again from the frame she shows, whatever the layer knew when it left her. */
 function takeAgain(hands: AvatarHands, now: number, ms: number): void {
   const { fade } = hands
-  const from = fade.leavingSince === null ? 0 : 1 - smoother((now - fade.leavingSince) / FADE_MS)
+  const from = fade.fadeAt === null ? 0 : 1 - smoother((now - fade.fadeAt) / FADE_MS)
   fade.taking = from < 1 ? { at: now, ms, from } : null
   hands.forget()
   hands.avatar.inertia?.seed()
@@ -62,10 +62,10 @@ function takeAgain(hands: AvatarHands, now: number, ms: number): void {
 /** Takes her from what the layer last showed to the artist's frame, and then leaves her alone. */
 export function fadeOut(hands: AvatarHands, now: number): void {
   const { fade } = hands
-  if (fade.leavingSince === null) return
-  const k = smoother((now - fade.leavingSince) / FADE_MS)
-  if (k < 1) hands.mixFrom(fade.shown, k)
-  else fade.leavingSince = null
+  if (fade.fadeAt === null) return
+  const k = smoother((now - fade.fadeAt) / FADE_MS)
+  if (k < 1) hands.mix(fade.written, k)
+  else fade.fadeAt = null
 }
 
 /** Takes her from the body's frame to the layer's. */
@@ -74,12 +74,12 @@ export function fadeIn(hands: AvatarHands, now: number): void {
   if (!fade.taking) return
   const { at, ms, from } = fade.taking
   const k = from + (1 - from) * smoother((now - at) / ms)
-  if (k < 1) hands.mixFrom(fade.body, k)
+  if (k < 1) hands.mix(fade.body, k)
   else fade.taking = null
 }
 
 /** Whether a fade runs. One that nobody steps any more doesn't count for ever. */
-export function isFading({ leavingSince, taking }: Fade, now: number): boolean {
-  const since = taking?.at ?? leavingSince
+export function isFading({ fadeAt, taking }: Fade, now: number): boolean {
+  const since = taking?.at ?? fadeAt
   return since !== null && now - since < STALLED
 }

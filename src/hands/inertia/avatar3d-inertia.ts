@@ -19,8 +19,8 @@ const STYLES = Object.freeze(['synchronized', 'staggered'] as const)
 
 type Kind = 'upperArm' | 'forearm' | 'hand' | 'finger'
 
-const TOGETHER: Tuning = Object.freeze({ omega: 9, zeta: 1 })
-const STAGGERED: Readonly<Record<Kind, Tuning>> = Object.freeze({
+const SYNCHRONIZED: Tuning = Object.freeze({ omega: 9, zeta: 1 })
+const TUNING: Readonly<Record<Kind, Tuning>> = Object.freeze({
   upperArm: { omega: 11, zeta: 1 },
   forearm: { omega: 9.5, zeta: 1 },
   hand: { omega: 9, zeta: 0.78 },
@@ -90,8 +90,9 @@ export class AvatarInertia {
   /** Begins at rest from the frame she shows now. What was announced for this frame stands. */
   seed(): void {
     this.forget()
-    for (const joint of this.arms) joint.inertia.step(localTurn(joint), STEP.first, false, TOGETHER)
-    for (const { node, inertia } of this.fingers) inertia.step(node.quaternion, STEP.first, false, TOGETHER)
+    for (const joint of this.arms) joint.inertia.step(localTurn(joint), STEP.first, false, SYNCHRONIZED)
+    for (const { node, inertia } of this.fingers)
+      inertia.step(node.quaternion, STEP.first, false, SYNCHRONIZED)
   }
 
   /** Whether something still settles. */
@@ -122,7 +123,7 @@ export class AvatarInertia {
   }
 
   private tuning(kind: Kind): Tuning {
-    return this.style === 'synchronized' ? TOGETHER : STAGGERED[kind]
+    return this.style === 'synchronized' ? SYNCHRONIZED : TUNING[kind]
   }
 
   private forget(): void {

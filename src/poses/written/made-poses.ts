@@ -41,7 +41,7 @@ export class MadePoses {
   /** The last one. Whoever takes her back to how she was before it gives the one of then back too. */
   made: MadePose | null = null
   private entries: readonly CatalogueEntry[] | null = null
-  private calmUntil = 0
+  private cooldown = 0
   private readonly box = new SeatBox()
   private boxed: VirtualSeat | null = null
 
@@ -105,7 +105,7 @@ export class MadePoses {
   react(name: PostureName | 'neutral', now = performance.now()): boolean {
     const { director } = this.poses
     const { held } = director
-    if ((held && !held.automatic) || now < this.calmUntil) return false
+    if ((held && !held.automatic) || now < this.cooldown) return false
     if (name === 'neutral') {
       if (held) director.clear(now)
       return false
@@ -119,7 +119,7 @@ export class MadePoses {
     } catch {
       return false // A posture that nobody asked for isn't worth a word.
     }
-    this.calmUntil = now + POSTURE_PAUSE
+    this.cooldown = now + POSTURE_PAUSE
     return true
   }
 
