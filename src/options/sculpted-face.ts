@@ -98,7 +98,7 @@ export class SculptedFace {
     return this.activeFace.length > 0
   }
 
-  /** Gives her own shape back, and takes an expression that shows with the next `apply`. */
+  /** Gives her own shape back, and takes an expression that shows with the next `applyFace`. */
   wear(deltas: readonly FaceDelta[]): void {
     this.applyFace(0)
     this.activeFace = deltas.map((delta) => ({ ...delta, authored: placesOf(delta) }))

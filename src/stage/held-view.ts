@@ -14,11 +14,11 @@ const FRONT: Orbit = Object.freeze({ yaw: 0, pitch: 0 })
 
 /** What the user's fingers hold: a part of a frame that stands still meanwhile, and her turn. */
 export class HeldView {
-  /** In fractions of `base`. Both are null while she shows whole. */
+  /** In fractions of `cropBase`. Both are null while she shows whole. */
   private crop: Rect | null = null
   /** The frame that was on screen when the zoom began, in logical pixels. */
   private cropBase: Rect | null = null
-  /** The width of the logical image that `base` lies on. */
+  /** The width of the logical image that `cropBase` lies on. */
   private imageWidth = 0
   private orbit = FRONT
   private glide: { readonly from: Rect; readonly to: Rect; readonly at: number } | null = null

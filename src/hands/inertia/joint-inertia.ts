@@ -52,7 +52,7 @@ export class JointInertia {
   private tuning: Tuning | null = null
 
   /** A watched joint also catches steps that nobody announced. */
-  constructor(private readonly watched = true) {}
+  constructor(private readonly watch = true) {}
 
   /** Forgets everything: the next step shows its target as it is. */
   reset(): void {
@@ -98,7 +98,7 @@ export class JointInertia {
 
   private isJump(off: number, d: number, switched: boolean): boolean {
     if (switched && off > LIMITS.switched) return true
-    if (!this.watched) return false
+    if (!this.watch) return false
     if (this.fresh) return off > LIMITS.freshJump
     // All that its own motion can do in a frame is to turn back at once, and a little more.
     const own = (2 * this.speed.length() + LIMITS.speedChange) * d * MathUtils.RAD2DEG
