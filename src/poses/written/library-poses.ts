@@ -688,7 +688,7 @@ export const LIBRARY_POSES: readonly (readonly [
       reply: 'Thank you, thank you.',
       body: { turn: 25, lean: 20 },
       spine: { bend: 40 },
-      head: { nod: 8, turn: -8 },
+      head: { nod: 32, turn: -8 },
       left: {
         shoulder: { raise: 42, dir: 85 },
         elbow: 15,
