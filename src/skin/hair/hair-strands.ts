@@ -37,9 +37,9 @@ const HANGS = Object.freeze({
   /**
    * So much of it hangs down instead of going with her head. Hair holds together: hanging plumb from half way down, it
    * left her nape bare as she lay on her side, and the upper side's tips came out of the lower side's hair like straw.
-   * With less for the first joint it stood off her upper cheek.
+   * With less for the first joint it stood off her upper cheek; with 0.25 it showed a crease behind her ear.
    */
-  loose: [0.25, 0.35, 0.4, 0.55, 0.8, 1],
+  loose: [0.2, 0.35, 0.45, 0.55, 0.8, 1],
   /**
    * So much of her head's turn on her chest its lower end leaves out: it lies before her shoulder or behind it. Turned on
    * to the shoulder with her head it had no way down, and folded.
