@@ -57,7 +57,7 @@ interface Lean {
 }
 
 /** While she sits a foot goes over the floor so high (metres), once it is so fast (m/s): slower it may stay down. */
-const PASSES = Object.freeze({ high: 0.03, fast: 0.3 })
+const PASSES = Object.freeze({ high: 0.07, fast: 0.3 })
 
 /** She goes no faster, but in a jump: a calm person's speeds, in heights of the body a second. */
 const CALM = Object.freeze({
