@@ -74,9 +74,10 @@ const LASH: Look = {
   },
 }
 
+/** Lighter than the brows painted under these hairs, which skin shines through: in the same colour they are scratches. */
 const BROWS: Look = {
   name: 'Hed_Brow_M',
-  colour: linear('#5a3826'),
+  colour: linear('#764b3a'),
   roughness: 0.75,
   bothSides: true,
   extras: { avatarShadowless: true },
