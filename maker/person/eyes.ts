@@ -108,7 +108,7 @@ export function glints(eye: EyeShape, side: 1 | -1, shapes: FaceShapes): HeadPar
 const GLINT_COLUMNS = 14
 /** Off the cornea, millimetres: above the lids' shadow, which would dim them, and below the lids. */
 const GLINT_LIFT = 0.22
-const GLINT_SINK = 2.8
+const GLINT_SINK = 3.6
 /** How far a lid comes down before they sink: laughing eyes keep their lights, which would show in patches. */
 const GLINT_SINK_FROM = 0.12
 /** On the same side of both eyes, as one window would throw them. */

@@ -48,8 +48,11 @@ export const isUpperLip = (column: number): boolean => column <= LIP_POINTS
  * over the lower: shapes are mixed by weight, and so the eye is shut before the last of it.
  */
 const SHUT = { upper: 0.12, lower: 0.54 }
-/** How far apart overlapping lids lie, millimetres. */
-const LID_OVERLAP = { over: 0.85, under: 1.6 }
+/**
+ * How far apart overlapping lids lie, millimetres. In its middle the upper one lies farther out: half-way down, its
+ * straight way over the ball would take it in behind the lower lid that a laugh has lifted.
+ */
+const LID_OVERLAP = { over: 0.85, middle: 0.95, under: 2 }
 /**
  * How much farther apart they lie beside the nose, each way: there the skin under the lower one stands out, and would
  * cover the upper one. Millimetres.
@@ -104,7 +107,8 @@ export class FaceRings {
   /** How far from the eye's centre a lid's margin lies. */
   lidBall(share: number, upper: boolean, closed = 0): number {
     const { radius, lid } = this.#head.shape.eye
-    const overlap = upper ? LID_OVERLAP.over + besideNose(share) : -LID_OVERLAP.under
+    const { over, middle, under } = LID_OVERLAP
+    const overlap = upper ? over + middle * Math.sin(Math.PI * share) ** 2 + besideNose(share) : -under
     return radius + lid + closed * overlap * besideCorners(share)
   }
 

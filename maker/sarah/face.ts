@@ -18,7 +18,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   // A happy look only hints at it: its lower lid must rise enough to be seen from there on.
   eyeSquintLeft: {
     wornAt: 0.6,
-    lids: { upper: 8.4, lower: 2 },
+    lids: { upper: 9, lower: 2 },
     pushes: [{ at: [38, -16], reach: [15, 8], move: [0, 5, 3.4] }],
   },
   eyeLookUpLeft: { lids: { upper: 11.6, lower: 8.9 } },
