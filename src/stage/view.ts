@@ -220,12 +220,14 @@ export class StageView {
       avatar.viewportFollow = null
       return change && this.place.along(avatar, change, now, reduce)
     }
+    // Asked first: the step that brings the picture to its place still moves it.
+    const settling = this.place.settling || this.place.gliding
     const base = this.place.keep(avatar, now, reduce)
     const scale = width / base.w
     const fit = { scale, x: -base.x * scale, y: -base.y * scale }
     const area = this.place.areaNow(now)
     const surface = { x: area.x * width, y: area.y * height, width: area.w * width, height: area.h * height }
-    const { scale: k, x, y } = avatar.keepMotionInViewport(fit, surface)
+    const { scale: k, x, y } = avatar.keepMotionInViewport(fit, surface, { settling })
     this.followed = { x: -x / k, y: -y / k, w: width / k, h: height / k }
     return this.followed
   }

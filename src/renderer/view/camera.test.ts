@@ -213,6 +213,18 @@ describe('following her over the surface', () => {
     }
   })
 
+  it('reaches her also while the picture itself still comes to its place', () => {
+    const avatar = dancing(0.9)
+    const hand = avatar.project(new Vector3(0.9, 1.2, 0))
+    let shown = fit
+    for (let frame = 0; frame < 60; frame++) {
+      avatar.preparedMotionFrame = { now: 1000 + frame * 16, reduce: false }
+      const input = { scale: 0.5 - 0.0001 * frame, x: 30 - 0.5 * frame, y: 0 }
+      shown = keepMotionInViewport(avatar, input, surface, { settling: true })
+    }
+    expect(shown.x + hand.x * shown.scale).toBeLessThan(surface.width)
+  })
+
   it('never lets her torso leave the surface', () => {
     const avatar = dancing(0, 1.5)
     const { x } = keepMotionInViewport(avatar, fit, surface)
