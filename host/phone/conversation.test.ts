@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import type { BodyAnswer } from '../../src/page/body-command'
 import { Conversation } from './conversation'
 import type { Lines } from './lines'
@@ -24,4 +24,26 @@ it('leaves it to her to offer that a pose be kept, also when one line follows on
   carriedOut[1](answer)
   await second
   expect(chat.besidesHers(notice)).toBe(notice)
+})
+
+it('stops nothing that was asked for after "stop"', async () => {
+  vi.useFakeTimers()
+  const done: unknown[] = []
+  const stage = {
+    call: (member: string, value: unknown) => void (member === 'agentCommand' && done.push(value)),
+  }
+  const chat = new Conversation(
+    stage as unknown as StageLink,
+    { add() {} } as unknown as Lines,
+    'Sarah',
+    () => null,
+    () => {},
+  )
+  for (const next of ['stop', 'hello', 'stop']) {
+    void chat.answer(next)
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  await vi.advanceTimersByTimeAsync(10_000)
+  vi.useRealTimers()
+  expect(done).toEqual([{ action: 'stop' }])
 })

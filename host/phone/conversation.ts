@@ -110,7 +110,11 @@ export class Conversation {
     if (face) stage.call('express', face)
     if (rests) stage.call('letGo')
     try {
-      for (const command of commands) await stage.call<Promise<CommandResult>>('agentCommand', command)
+      for (const command of commands) {
+        // It would end what the user has asked for since.
+        if (command.action === 'stop' && turn !== this.turn) continue
+        await stage.call<Promise<CommandResult>>('agentCommand', command)
+      }
     } catch (error) {
       // What gave way to the user's next line is no trouble.
       if (turn === this.turn) lines.add('note', (error as Error).message)
