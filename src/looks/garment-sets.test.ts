@@ -3,7 +3,7 @@ import { garmentKey, garmentProblems, garmentSets, parseGarments } from './garme
 import { rulesFor } from './look-rules'
 
 test.each<[string, number, string?, string?]>([
-  ['sarah', 14, 'tie-top+chain-pants+sandals', 'brief+dress+coat+chain-heels'],
+  ['sarah', 13, 'tie-top+chain-pants+sandals', 'brief+dress+coat+chain-heels'],
   ['zov', 33],
   ['iselda', 10],
   ['ming-mei', 9],
@@ -26,13 +26,10 @@ test.each([
     'coat',
     ['not dressed: needs a onepiece or a top and a bottom', 'no shoes', 'coat needs tie-top or dress'],
   ],
-  ['sarah', 'brief+tie-top+bikini+sandals', ['brief needs dress', `bikini and brief share ${BIKINI}`]],
-  ['sarah', 'tie-top+chain-pants+bikini+sandals', ['two bottom garments: chain-pants and bikini']],
-  [
-    'sarah',
-    'tie-top+bikini+coat+chain-heels',
-    ['bikini cannot be worn with coat', 'bikini cannot be worn with chain-heels'],
-  ],
+  ['sarah', 'bikini', []],
+  ['sarah', 'brief+bikini', ['brief needs dress', `bikini and brief share ${BIKINI}`]],
+  ['sarah', 'tie-top+bikini+sandals', ['a onepiece with a top', 'bikini cannot be worn with feet']],
+  ['zov', 'tshirt+skirt+jeans+boots', ['two bottom garments: skirt and jeans']],
   ['zov', 'tshirt+jeans+coat+boots', ['coat cannot be worn with top']],
   ['zov', 'dress+coat+heels', []],
   [

@@ -46,6 +46,8 @@ test.each([
   ['a black dress and heels', /^Black v-neck dress & black/],
   ['a white top and black trousers', /^White .*top & black/],
   ['黑色上衣和白色裤子', /^Black .*top & white/],
+  ['put on jeans', /top & .* jeans$/],
+  ['put on a swimsuit', /^\w+ tie-side bikini$/],
   ['all in white', /^White .*top & white/],
 ])('each garment of "%s" has its own colour, and nothing over it', (prompt, title) => {
   expect(generate(prompt).looks[0]!.title).toMatch(title)

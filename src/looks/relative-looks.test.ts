@@ -22,7 +22,7 @@ test.each(['brighter', 'darker', 'more_formal', 'warmer', 'lighter', 'simpler', 
     expect(looks[0]!.relative!.gain).toBeGreaterThan(0.05)
     expect(looks.map(({ id }) => id)).toEqual(looks.map((_, i) => `look-${i}`))
     expect(notes).toEqual([])
-    expect(base).toBe('Wearing white tie-front top, black chain-belt trousers, black sandals.')
+    expect(base).toBe('Wearing white tie-front top, black chain-belt jeans, black sandals.')
   },
 )
 
@@ -35,7 +35,7 @@ test('another colour is the same clothes in another colour', () => {
 test('a colour that her clothes lack is worn in others, and she says so', () => {
   const { looks, notes } = change('another_colour', 'red')
   expect(looks[0]!.garments).toContain('dress')
-  expect(notes).toEqual(["Sarah's tie-front top and chain-belt trousers don't come in red."])
+  expect(notes).toEqual(["Sarah's tie-front top and chain-belt jeans don't come in red."])
   expect(change('another_colour', 'purple').notes).toContain('Sarah has nothing purple to wear.')
   expect(change('another_colour', 'completely black').notes).toEqual([])
 })

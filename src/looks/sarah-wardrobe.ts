@@ -72,7 +72,7 @@ export const SARAH: Wardrobe = {
     {
       id: 'chain-pants',
       part: 'bottom',
-      label: 'Chain-belt trousers',
+      label: 'Chain-belt jeans',
       nodes: ['Fem-A_Bot_Ac_ChnPnts_1', 'Fem-A_Bot_Ac_ChnPnts_2'],
       colors: ['pants'],
       warmth: 2,
@@ -82,15 +82,17 @@ export const SARAH: Wardrobe = {
     },
     {
       id: 'bikini',
-      part: 'bottom',
-      label: 'Tie-side bikini bottoms',
+      part: 'onepiece',
+      label: 'Tie-side bikini',
       nodes: ['Fem-A_Bot_Ac_BknBrzl_1', 'Fem-A_Bot_Ac_BknBrzl_2'],
       colors: ['bottoms'],
       warmth: 0,
       formality: 0,
       tags: ['beach', 'summer', 'swim', 'pool', 'holiday', 'party', 'hot'],
       material: 'swimwear',
-      excludes: ['coat', 'chain-heels'],
+      // She wears it barefoot.
+      covers: ['feet'],
+      excludes: ['coat', 'feet'],
     },
     {
       id: 'coat',
