@@ -311,6 +311,37 @@ it('keeps a long animal near while it is turned, and puts it where it was afterw
   await puppy.close()
 })
 
+it('goes after a turned puppy that shakes himself, and never jumps when a finger turns him meanwhile', async () => {
+  const puppy = await lab.stage({ width: 390, height: 844, before: await simulatedClock() })
+  await puppy.until('ready')
+  const seen = await puppy.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    puppy.visible(true)
+    puppy.turn(-1.05, 0)
+    puppy.play('formal-bow')
+    await simulation.run(4500)
+    puppy.play('shake-off')
+    const cut: boolean[] = []
+    await simulation.run(1900, () => {
+      const { x, w } = her.currentView!
+      cut.push(x - her.options!.visiblePoints(true, true).tight!.left > 0.03 * w)
+    })
+    let [last, step] = [her.currentView!, 0]
+    for (let turns = 0; turns < 5; turns++) {
+      puppy.turn(0.02, 0)
+      await simulation.run(30, () => {
+        const view = her.currentView!
+        step = Math.max(step, Math.abs(view.x - last.x) / view.w)
+        last = view
+      })
+    }
+    return { cut: cut.filter(Boolean).length / cut.length, step }
+  })
+  expect(seen.cut).toBeLessThan(0.35)
+  expect(seen.step).toBeLessThan(0.05)
+  await puppy.close()
+})
+
 it('keeps her size in a trick that begins while she is on her way back from another', async () => {
   const puppy = await lab.stage({ width: 390, height: 844, before: await simulatedClock() })
   await puppy.until('ready')

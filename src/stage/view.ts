@@ -112,6 +112,7 @@ export class StageView {
   resized(): void {
     this.held?.drop()
     this.headFollow.reset()
+    if (this.avatar) this.avatar.viewportFollow = null
   }
 
   /** Closer by `factor`, about the point between the fingers. */
@@ -220,14 +221,12 @@ export class StageView {
       avatar.viewportFollow = null
       return change && this.place.along(avatar, change, now, reduce)
     }
-    // Asked first: the step that brings the picture to its place still moves it.
-    const settling = this.place.settling || this.place.gliding
     const base = this.place.keep(avatar, now, reduce)
     const scale = width / base.w
     const fit = { scale, x: -base.x * scale, y: -base.y * scale }
     const area = this.place.areaNow(now)
     const surface = { x: area.x * width, y: area.y * height, width: area.w * width, height: area.h * height }
-    const { scale: k, x, y } = avatar.keepMotionInViewport(fit, surface, { settling })
+    const { scale: k, x, y } = avatar.keepMotionInViewport(fit, surface, { gliding: true })
     this.followed = { x: -x / k, y: -y / k, w: width / k, h: height / k }
     return this.followed
   }

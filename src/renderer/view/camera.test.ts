@@ -220,7 +220,7 @@ describe('following her over the surface', () => {
     for (let frame = 0; frame < 60; frame++) {
       avatar.preparedMotionFrame = { now: 1000 + frame * 16, reduce: false }
       const input = { scale: 0.5 - 0.0001 * frame, x: 30 - 0.5 * frame, y: 0 }
-      shown = keepMotionInViewport(avatar, input, surface, { settling: true })
+      shown = keepMotionInViewport(avatar, input, surface, { gliding: true })
     }
     expect(shown.x + hand.x * shown.scale).toBeLessThan(surface.width)
   })

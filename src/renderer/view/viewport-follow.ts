@@ -33,8 +33,8 @@ export interface ViewportFollow extends SurfaceFit {
 export interface FollowOptions {
   /** The user placed her: only a prop that would leave the surface still moves her. */
   manual?: boolean
-  /** The fit still comes to its place by itself: that is no pan, and takes the follow along. */
-  settling?: boolean
+  /** The user never pans this fit, it glides by itself: the follow goes along with it. */
+  gliding?: boolean
   /** Her visible points, where the caller has them already. */
   visiblePoints?: ScreenPoints
 }
@@ -76,7 +76,7 @@ export function keepMotionInViewport(
   avatar: Avatar3D,
   fit: SurfaceFit,
   surface: SurfaceRect,
-  { manual = false, settling = false, visiblePoints }: FollowOptions = {},
+  { manual = false, gliding = false, visiblePoints }: FollowOptions = {},
 ): SurfaceFit {
   const { options, motion } = avatar
   const prop = options?.propPoints() ?? []
@@ -93,7 +93,7 @@ export function keepMotionInViewport(
   const fitted = prop.length ? fitProp(avatar, fit, surface, extentOf(prop)) : fit
   const target = placed(avatar, fitted, surface, subject)
   if (!moving && !avatar.viewportFollow) return target
-  return follow(avatar, fit, target, surface, subject, settling)
+  return follow(avatar, fit, target, surface, subject, gliding)
 }
 
 /** In logical pixels. Measured by joints, outline and crown as her world matrices have them, never by her skinned vertices. */
@@ -184,10 +184,10 @@ function follow(
   target: SurfaceFit,
   surface: SurfaceRect,
   { focus }: Subject,
-  settling: boolean,
+  gliding: boolean,
 ): SurfaceFit {
   const now = avatar.preparedMotionFrame?.now ?? performance.now()
-  const last = followState(avatar, input, target, surface, now, settling)
+  const last = followState(avatar, input, target, surface, now, gliding)
   const dt = Math.min(FOLLOW.longestStep, Math.max(0, (now - last.at) / 1000))
   const limit = FOLLOW.speed * avatar.height * target.scale
   const pad = padding(avatar, target.scale)
@@ -216,7 +216,7 @@ function follow(
 
 /**
  * The state to go on from: a new one for another surface, scale or orbit, or when the user panned. A fit that
- * settles changes its scale in every frame: begun anew each time, the follow would never get anywhere.
+ * glides, or a finger that turns her, would begin it anew in every frame, and it would never get anywhere.
  */
 function followState(
   { viewportFollow: last, orbit }: Avatar3D,
@@ -224,11 +224,11 @@ function followState(
   { scale }: SurfaceFit,
   surface: SurfaceRect,
   now: number,
-  settling: boolean,
+  gliding: boolean,
 ): ViewportFollow {
   const key = [surface.x, surface.y, surface.width, surface.height, scale, orbit.yaw, orbit.pitch].join()
   const { x, y } = input
-  if (last && settling) return { ...last, key, x: last.x + x - last.input.x, y: last.y + y - last.input.y }
+  if (last && gliding) return { ...last, key, x: last.x + x - last.input.x, y: last.y + y - last.input.y }
   if (last?.key === key && !hasMoved(last, input, 'x') && !hasMoved(last, input, 'y')) return last
   return { scale, x, y, vx: 0, vy: 0, key, at: now - FOLLOW.firstStep, input: { x, y } }
 }
