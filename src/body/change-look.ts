@@ -1,4 +1,6 @@
+import { changeDetail } from '../looks/change-detail'
 import { type RelativeBatch, relativeLooks } from '../looks/relative-looks'
+import type { RankRequest } from '../looks/try-on'
 import type { AheadJob } from './ahead-job'
 import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
@@ -15,7 +17,7 @@ export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
   const { looks } = stylist.host
   return tryOn(stylist, plan, job, async () => {
     if (plan.another) await looks.another()
-    else await looks.generate({ prompt: lookPrompt(plan), extra: stylist.extra() })
+    else await looks.generate(lookRequest(stylist, plan))
     return null
   })
 }
@@ -40,9 +42,16 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 /** Makes such a change, or a new look, unseen. */
 export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
   const { looks } = stylist.host
-  if (plan.kind === 'look') return looks.ahead({ prompt: lookPrompt(plan), extra: stylist.extra() })
+  if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))
   const batch = changedLooks(stylist, plan)
   return batch?.looks.length ? looks.ahead(requestFor(stylist, plan, batch)) : null
+}
+
+function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
+  const { getAvatar, catalogue } = stylist.host
+  const [wardrobe, worn] = [catalogue(), getAvatar()?.options?.selection]
+  const detail = wardrobe && worn && changeDetail(wardrobe, worn, plan.prompt ?? '')
+  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...detail }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({

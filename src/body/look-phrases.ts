@@ -34,6 +34,7 @@ const MAKEUP = phrases(
   oneOf(
     'makeover|makeup|make-up|lipstick|eyeshadow|dye your hair|hair colou?r|colou?r your hair',
     'hairstyle|(?:go|be|as a|look) (?:blonde?|brunette|redhead)',
+    `(?:make|turn|change) your hair (?:(?:to|into) )?(?:blonde?|ginger|${COLOUR})`,
   ),
 )
 

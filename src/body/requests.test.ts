@@ -67,6 +67,7 @@ describe('what a sentence asks of her', () => {
     ['i have a job interview tomorrow, wear something for that', 'look'],
     ['put your red dress on', 'look'],
     ['can you go blonde?', 'look'],
+    ['make your hair blonde', 'look'],
     ['go casual', 'look'],
     ['try a bikini', 'look'],
     ['how about jeans', 'look'],

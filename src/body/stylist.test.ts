@@ -45,6 +45,23 @@ describe('looks', () => {
     expect(await text("that's too formal")).not.toMatch(/bikini/)
   })
 
+  it.each([
+    ['dye your hair red', 'Red hair', { 'texture:hair': 'sarah-original/hair-020' }],
+    ['make your hair blonde', 'Blonde hair', { 'texture:hair': 'sarah-original/hair-019' }],
+    ['put on earrings', 'Earrings', { accessory: 'earrings' }],
+  ])('keeps her clothes on: %s', async (sentence, title, detail) => {
+    await ask('put on a black dress')
+    const before = her.wears()
+    expect(await text(sentence)).toContain(`Here you go: ${title}. `)
+    expect(her.wears()).toEqual({ ...before, ...detail })
+  })
+
+  it('says that she has no such hair, and changes nothing', async () => {
+    const before = her.wears()
+    expect(await text('dye your hair pink')).toMatch(/^That hair colour is not in her hair set/)
+    expect(her.wears()).toEqual(before)
+  })
+
   it('is no success when an earlier look is still on', async () => {
     await ask('wear a red dress')
     vi.spyOn(her.looks, 'generate').mockResolvedValue()

@@ -53,6 +53,9 @@ export interface Composing {
   readonly keep: boolean
 }
 
+/** What a hair colour is chosen from. */
+export type HairComposing = Pick<Composing, 'catalogue' | 'rules' | 'request'>
+
 const HAIR_TESTS: Readonly<Record<HairColour, (colour: { L: number; C: number; h: number }) => boolean>> = {
   blonde: ({ L, C, h }) => L > 55 && h > 40 && h < 100 && C < 50,
   pink: ({ L, C, h }) => L > 45 && (h > 330 || h < 40) && C > 20,
@@ -88,7 +91,7 @@ function keptColours({ request, current }: Composing, garments: readonly Garment
 }
 
 /** The hair variants that answer a request about her hair. */
-export function wantedHair(composing: Composing): readonly CatalogueAsset[] {
+export function wantedHair(composing: HairComposing): readonly CatalogueAsset[] {
   const { catalogue, request } = composing
   const { hair, hairColor } = request
   if (!hair) return []
@@ -97,7 +100,7 @@ export function wantedHair(composing: Composing): readonly CatalogueAsset[] {
   )
 }
 
-function hairOptions({ catalogue, rules }: Composing): readonly CatalogueAsset[] {
+function hairOptions({ catalogue, rules }: HairComposing): readonly CatalogueAsset[] {
   const [slot] = rules.hair
   return slot ? textureOptions(catalogue, slot).filter(({ id }) => swatch(catalogue, id)) : []
 }
@@ -159,7 +162,11 @@ function outfitOf({ outfits, defaultOutfit }: LookCatalogue, garments: readonly 
 const colourKeys = (chosen: Chosen): LookSelection =>
   Object.fromEntries([...chosen].map(([slot, { id }]) => [textureKey({ slot }), id]))
 
-function hairKeys({ catalogue, rules }: Composing, hair: CatalogueAsset | undefined): LookSelection {
+/** Her hair in a colour, with what follows it. */
+export function hairKeys(
+  { catalogue, rules }: HairComposing,
+  hair: CatalogueAsset | undefined,
+): LookSelection {
   if (!hair) return {}
   const shade = lab(swatch(catalogue, hair.id)!.hex)!.L > FAIR ? 'light' : 'dark'
   const linked = Object.entries(rules.hairLinks ?? {})

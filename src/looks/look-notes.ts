@@ -1,4 +1,4 @@
-import { type Composing, wantedHair } from './compose-looks'
+import { type Composing, type HairComposing, wantedHair } from './compose-looks'
 import { shortLabel } from './describe-look'
 import { garmentSets } from './garment-sets'
 import { withoutArticle } from './garment-wishes'
@@ -30,7 +30,8 @@ export function lookNotes(composing: Composing, looks: readonly JudgedLook[]): r
 const pronounsOf = ({ pronouns }: LookRules) =>
   pronouns === 'he' ? (['he', 'his', 'him', 'His'] as const) : (['she', 'her', 'her', 'Her'] as const)
 
-function hairNotes(composing: Composing): string[] {
+/** Why her hair stays as it is; empty where it changes. */
+export function hairNotes(composing: HairComposing): string[] {
   const { rules, request } = composing
   if (!request.hair) return []
   if (!rules.hair.length) return [`${rules.name}'s hair colour cannot be changed.`]

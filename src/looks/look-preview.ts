@@ -8,7 +8,7 @@ import { keep, wear } from './keep-look'
 import { lookAhead } from './look-ahead'
 import { type LookCatalogue, lookCatalogue } from './look-catalogue'
 import { lookPart, sameLook, scopeOf } from './look-keys'
-import type { LookRecord } from './look-record'
+import { BY_HAND } from './look-record'
 import { type LookRules, rulesFor } from './look-rules'
 import { back, undo } from './put-back'
 import { type Presentation, tryList, tryNext } from './try-next'
@@ -19,23 +19,6 @@ export type { LookPreviewOptions, NewLook, SavedLook } from './try-on'
 
 /** True while the action that it was made for is the newest, and she is still the one on screen. */
 export type Valid = () => boolean
-
-/** What a change by hand starts from where no look was composed yet. */
-const BY_HAND: LookRecord = {
-  id: 'custom',
-  title: '',
-  selection: {},
-  tags: [],
-  palette: [],
-  harmony: { score: 0, reasons: [], fail: [] },
-  score: 0,
-  tier: 0,
-  garments: [],
-  signature: '',
-  visual: '',
-  wishMet: { garment: null, colour: null },
-  description: '',
-}
 
 /**
  * The try-on of looks. Only keeping a look and wearing a built-in or saved one change the look that the app keeps

@@ -54,3 +54,20 @@ export interface LookBatch {
   /** For the user. */
   readonly notes: readonly string[]
 }
+
+/** What a look starts from that nobody composed. */
+export const BY_HAND: LookRecord = {
+  id: 'custom',
+  title: '',
+  selection: {},
+  tags: [],
+  palette: [],
+  harmony: { score: 0, reasons: [], fail: [] },
+  score: 0,
+  tier: 0,
+  garments: [],
+  signature: '',
+  visual: '',
+  wishMet: { garment: null, colour: null },
+  description: '',
+}
