@@ -6,6 +6,7 @@ const LEAD_IN =
   /^(?:(?:hey|ok|okay|so|now|and|please|(?:could|can|would|will) you|(?:i want|i'd like) you to|let'?s|(?:how|what) about|maybe)\b,? *)+/i
 const VERB =
   /^(?:wear|put on|dress up in|dress in|change into|switch to|switch into|try on|get into|do|strike|make|show me|give me|try) /i
+const HAIR_TO = /^(?:dye|colou?r|make|turn|change) your hair (?:(?:to|into) )?(.+)$/i
 const ASIDES = /\b(?:for me|please|now|for a bit)\b/gi
 const ARTICLE = /^(?:an?|the|your|some) /i
 const JUST_ANY =
@@ -31,6 +32,7 @@ export function requestedThing(prompt: string, lang: Language = langOf(prompt)):
   }
   const thing = said
     .replace(LEAD_IN, '')
+    .replace(HAIR_TO, '$1 hair')
     .replace(VERB, '')
     .replace(ASIDES, '')
     .trim()

@@ -140,6 +140,7 @@ it.each([
   ['wear a new outfit', 'Sure, let me find a new look.'],
   ['okay, something red', 'Sure, something red coming up.'],
   ['how about jeans?', 'Sure, jeans coming up.'],
+  ['could you dye your hair red please', 'Sure, red hair coming up.'],
   ['get ready for a concert', 'Sure, let me find a new look.'],
   ['dress up for a wedding', 'Sure, let me find a new look.'],
   ['Surprise me!', 'Sure, let me find a new look.'],
