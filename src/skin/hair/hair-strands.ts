@@ -41,6 +41,11 @@ const HANGS = Object.freeze({
    */
   loose: [0.2, 0.35, 0.45, 0.55, 0.8, 1],
   /**
+   * With her face to the floor so much of the rest hangs as well: it falls past her cheeks, and its upper end still covers
+   * her nape.
+   */
+  bowed: [0, 0.15, 0.45, 0.8, 1, 0],
+  /**
    * So much of her head's turn on her chest its lower end leaves out: it lies before her shoulder or behind it. Turned on
    * to the shoulder with her head it had no way down, and folded.
    */
@@ -108,6 +113,7 @@ interface Piece {
 }
 
 const UP = new Vector3(0, 1, 0)
+const AHEAD = new Vector3(0, 0, 1)
 const moved = new Vector3()
 const goal = new Vector3()
 const before = new Vector3()
@@ -181,9 +187,11 @@ export class HairStrands {
     holdUpright(this.upright, head)
     // As she lies down her hair falls clear of her shoulders.
     const stands = Math.max(0, along.copy(UP).applyQuaternion(head).y)
+    const bows = Math.max(0, -along.copy(AHEAD).applyQuaternion(head).y)
     this.carried.forEach((turn, level) => {
       turn.slerpQuaternions(head, chest, HANGS.stays[level] * stands)
-      this.free[level].slerpQuaternions(turn, holdUpright(this.uprights[level], turn), HANGS.loose[level])
+      const loose = MathUtils.lerp(HANGS.loose[level], 1, bows * HANGS.bowed[level])
+      this.free[level].slerpQuaternions(turn, holdUpright(this.uprights[level], turn), loose)
     })
     for (const { above, level, rest, bone, hanging } of this.pieces) {
       hanging.copy(bone).applyQuaternion(this.free[level])
