@@ -1,5 +1,5 @@
 import { MathUtils, type Matrix4, Quaternion, Vector3 } from 'three'
-import { clamp } from '../../options/easing'
+import { clamp, smoothstep } from '../../options/easing'
 
 type Place = readonly [x: number, y: number, z: number]
 /** A ball: its middle and its radius. */
@@ -42,9 +42,10 @@ const HANGS = Object.freeze({
   loose: [0.2, 0.35, 0.45, 0.55, 0.8, 1],
   /**
    * With her face to the floor so much of the rest hangs as well: it falls past her cheeks, and its upper end still covers
-   * her nape.
+   * her nape. It begins when her face looks down by so much, as a sine: in a lesser bow locks slipped off her shoulders.
    */
   bowed: [0, 0.15, 0.45, 0.8, 1, 0],
+  bows: 0.8,
   /**
    * So much of her head's turn on her chest its lower end leaves out: it lies before her shoulder or behind it. Turned on
    * to the shoulder with her head it had no way down, and folded.
@@ -187,7 +188,7 @@ export class HairStrands {
     holdUpright(this.upright, head)
     // As she lies down her hair falls clear of her shoulders.
     const stands = Math.max(0, along.copy(UP).applyQuaternion(head).y)
-    const bows = Math.max(0, -along.copy(AHEAD).applyQuaternion(head).y)
+    const bows = smoothstep((-along.copy(AHEAD).applyQuaternion(head).y - HANGS.bows) / (1 - HANGS.bows))
     this.carried.forEach((turn, level) => {
       turn.slerpQuaternions(head, chest, HANGS.stays[level] * stands)
       const loose = MathUtils.lerp(HANGS.loose[level], 1, bows * HANGS.bowed[level])
