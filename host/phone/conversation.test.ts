@@ -4,17 +4,20 @@ import { Conversation } from './conversation'
 import type { Lines } from './lines'
 import type { StageLink } from './stage-link'
 
-it('leaves it to her to offer that a pose be kept, also when one line follows on another', async () => {
-  const carriedOut: ((answer: BodyAnswer) => void)[] = []
-  const bodyCommand = () => new Promise((done) => carriedOut.push(done))
-  const stage = { call: (member: string) => (member === 'bodyCommand' ? bodyCommand() : undefined) }
-  const chat = new Conversation(
-    stage as unknown as StageLink,
+/** @param call Takes what the phone asks of her page. */
+const chatWith = (call: (member: string, value: unknown) => unknown) =>
+  new Conversation(
+    { call } as unknown as StageLink,
     { add() {} } as unknown as Lines,
     'Sarah',
     () => null,
     () => {},
   )
+
+it('leaves it to her to offer that a pose be kept, also when one line follows on another', async () => {
+  const carriedOut: ((answer: BodyAnswer) => void)[] = []
+  const bodyCommand = () => new Promise((done) => carriedOut.push(done))
+  const chat = chatWith((member) => (member === 'bodyCommand' ? bodyCommand() : undefined))
   const notice = 'Here you are. Save it to My Poses, or say what to change.'
   const [first, second] = ['strike a pose', 'strike another pose'].map((line) => chat.answer(line))
   const answer = { ok: true, kind: 'pose', text: '' } as BodyAnswer
@@ -29,16 +32,7 @@ it('leaves it to her to offer that a pose be kept, also when one line follows on
 it('stops nothing that was asked for after "stop"', async () => {
   vi.useFakeTimers()
   const done: unknown[] = []
-  const stage = {
-    call: (member: string, value: unknown) => void (member === 'agentCommand' && done.push(value)),
-  }
-  const chat = new Conversation(
-    stage as unknown as StageLink,
-    { add() {} } as unknown as Lines,
-    'Sarah',
-    () => null,
-    () => {},
-  )
+  const chat = chatWith((member, value) => void (member === 'agentCommand' && done.push(value)))
   for (const next of ['stop', 'hello', 'stop']) {
     void chat.answer(next)
     await vi.advanceTimersByTimeAsync(100)
