@@ -92,7 +92,9 @@ export class HangingClothes {
       this.body.go(1)
       for (const garment of this.garments) garment.rest(seconds, this.body)
     } else this.swing(seconds, way)
-    this.straighten(isAnew ? Number.POSITIVE_INFINITY : seconds)
+    // Only for a leg that sticks out through it may the frame take so long.
+    const isThrough = isAnew && this.garments.some(({ isTorn }) => isTorn)
+    this.straighten(isThrough ? Number.POSITIVE_INFINITY : seconds)
   }
 
   private swing(seconds: number, way: number): void {
