@@ -16,8 +16,11 @@ import type { LayerMakers } from './layer-makers'
 export const LATE_LAYERS: Required<Pick<LayerMakers, 'motion' | 'hands' | 'talk' | 'inertia'>> = {
   motion(options, library) {
     const { avatar } = options
-    const layers = { hands: new ClipHands(avatar), palm: new HipContact(avatar), posture }
-    return new Avatar3DMotion(options, layers).load(library)
+    return new Avatar3DMotion(options, {
+      hands: new ClipHands(avatar),
+      hipContact: new HipContact(avatar),
+      posture,
+    }).load(library)
   },
   hands: async (avatar) => new AvatarHands(avatar, new AvatarArmJoints(avatar)),
   talk: async (avatar) =>
