@@ -8,10 +8,7 @@ import {
   VISEMES,
   visemeChannel,
 } from './face-channels'
-import { isTalkingChannel, VISEME_RECIPES } from './mouth'
-
-/** Speech reaches for 17 to 21 shapes within half a second; with fewer in store they keep replacing each other. */
-const TALK_MORPH_LAYERS = 24
+import { VISEME_RECIPES } from './mouth'
 
 const MOST_SPELLINGS = 16
 const LONGEST_SPELLING = 160 // characters
@@ -45,7 +42,6 @@ export function resolveChannels(avatar: Avatar3D): void {
   avatar.coverage.blink = channels.has('eyeBlinkLeft') || channels.has('blink')
   avatar.coverage.gaze = channels.has('eyeLookOutLeft') || bones.eye.l !== null
   avatar.coverage.head = bones.head !== null
-  reserveForSpeech(channels)
 }
 
 /** Lets the shapes of a garment that came after the load move with those of the same name on her. */
@@ -88,12 +84,4 @@ function authoredSpellings({ authoredChannels }: Avatar3D, channel: string): rea
     spellings.length <= MOST_SPELLINGS &&
     spellings.every((spelling) => typeof spelling === 'string' && spelling.length <= LONGEST_SPELLING)
   return usable ? spellings : []
-}
-
-/** Marks the meshes that speech moves, so that her first word rebuilds no shader. */
-function reserveForSpeech(channels: ReadonlyMap<string, readonly ChannelTarget[]>): void {
-  for (const [channel, targets] of channels) {
-    if (!channel.startsWith('viseme:') && !isTalkingChannel(channel)) continue
-    for (const { mesh } of targets) mesh.userData.avatarMorphReserve = TALK_MORPH_LAYERS
-  }
 }

@@ -50,10 +50,6 @@ export const VISEME_RECIPES: Readonly<Record<Viseme, Recipe>> = Object.freeze({
   ou: { jawOpen: 0.24, mouthPucker: 0.8, mouthFunnel: 0.5 },
 })
 
-const TALKING = new Set(Object.values(VISEME_RECIPES).flatMap((recipe) => Object.keys(recipe)))
-
-export const isTalkingChannel = (channel: string): boolean => TALKING.has(channel)
-
 /** How far each vowel opens the jaw, beside "aa". */
 const VOWEL_JAW: Readonly<Partial<Record<Viseme, number>>> = Object.freeze({
   aa: 1,
