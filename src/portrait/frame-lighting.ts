@@ -22,8 +22,7 @@ export function followHead({ avatar, rig, calibration, materials }: AvatarPortra
     group.updateMatrixWorld(true)
   }
   scene.environmentRotation.setFromQuaternion(camera.quaternion)
-  for (const [material, { kind }] of materials) {
-    if (kind !== 'hair' && kind !== 'cornea') continue
+  for (const material of materials.keys()) {
     const { envMap, envMapRotation } = material as MeshPhysicalMaterial
     if (envMap) envMapRotation.copy(scene.environmentRotation)
   }
