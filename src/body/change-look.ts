@@ -11,9 +11,11 @@ import { TAKE_OFF } from './plan-phrases'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
+import { asksForUsual, wearUsual } from './usual-clothes'
 
 /** A new look for the user's words. */
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
+  if (asksForUsual(plan)) return wearUsual(stylist, plan)
   const { looks } = stylist.host
   return tryOn(stylist, plan, job, async () => {
     if (plan.another) await looks.another()
@@ -41,6 +43,7 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 
 /** Makes such a change, or a new look, unseen. */
 export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
+  if (asksForUsual(plan)) return null
   const { looks } = stylist.host
   if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))
   const batch = changedLooks(stylist, plan)

@@ -62,6 +62,13 @@ describe('looks', () => {
     expect(her.wears()).toEqual(before)
   })
 
+  it('puts on her usual clothes for good', async () => {
+    await ask('wear a red dress')
+    expect(await text('wear your usual clothes')).toBe('Here I am, in my usual clothes.')
+    expect(her.looks.session).toBeNull()
+    expect(her.looks.wearing(her.looks.builtins())).toBe('builtin:signature')
+  })
+
   it('is no success when an earlier look is still on', async () => {
     await ask('wear a red dress')
     vi.spyOn(her.looks, 'generate').mockResolvedValue()
@@ -244,6 +251,14 @@ it('waits with the photo until she has got up', async () => {
   }, 4000)
   expect(await ask('take a picture')).toMatchObject({ ok: true })
 })
+
+it.each(['take a photo of you in a red dress', '穿上红裙子拍张照'])(
+  'dresses for the photo: %s',
+  async (sentence) => {
+    expect(await ask(sentence)).toMatchObject({ ok: true, pose: 'hands-on-hips' })
+    expect(her.wears()['texture:dress']).toBe('sarah-original/dress-023')
+  },
+)
 
 it('takes a photo of her as she sits, when that is meant', async () => {
   await ask('sit down')

@@ -1,7 +1,9 @@
+import { garmentWishes } from '../looks/garment-wishes'
 import { describeSelection } from '../looks/look-measure'
 import { poseById } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { BodyPlan } from './body-plan'
+import { newLook } from './change-look'
 import { PHOTO_POSES } from './photo-poses'
 import { worded } from './sentence'
 import { failed, type StyleResult } from './style-result'
@@ -10,15 +12,22 @@ import type { Stylist } from './stylist'
 /** "Take a picture of that", in a pose that she was asked for. */
 const AS_SHE_IS = /\b(?:that|this|it|as you are)\b|这/i
 const SETTLES = 1300 // ms
+/** "Of you in a red dress", but not in the one that she wears. */
+const DRESSED = /\b(?:in|wearing) (?!(?:that|this|these|those|it)\b)(.+)|穿(?!的|这|那)着?(.+?)(?=拍|照|$)/i
 /** More than she needs from a seat to her feet. */
 const LONGEST_WAY = 12_000 // ms
 const LOOKS_EVERY = 100 // ms
 
-/** Takes a photo of her in what she wears, in a pose that flatters it. */
+/** Takes a photo of her in what she wears, or is to wear for it, in a pose that flatters it. */
 export async function takePhoto(stylist: Stylist, { lang, prompt = '' }: BodyPlan): Promise<StyleResult> {
   const { host } = stylist
   if (!host.getAvatar()?.options)
     return failed(worded(lang, 'I can’t take a photo right now.', '现在拍不了。'))
+  const [, clothes = '', chinese = clothes] = DRESSED.exec(prompt) ?? []
+  if (garmentWishes(chinese).length > 0) {
+    const dressed = await newLook(stylist, { kind: 'look', prompt: chinese, lang }, null)
+    if (!dressed.ok) return dressed
+  }
   const isMeant = (host.poses.preview !== null || stylist.posed()) && AS_SHE_IS.test(prompt)
   const isNewest = stylist.begin('body')
   const pose = !isMeant && host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
