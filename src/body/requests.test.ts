@@ -32,7 +32,7 @@ const SHOWN = {
   shown: [
     { title: 'Pink sundress & white sandals' },
     { title: 'Blue coat & black jeans' },
-    { title: 'Green dress' },
+    { title: 'Green dress & camel heels' },
   ],
 } as const
 
@@ -219,6 +219,7 @@ describe('what a sentence asks of her', () => {
     ['中间那套', 'pick 1'],
     ['the one with the coat', 'pick?'],
     ['I’ll take that', 'pick?'],
+    ['stand up please', 'pose Standing 1'],
     ['wait a second', ''],
     ['first of all, who are you', ''],
     ['show me more outfits', 'show'],

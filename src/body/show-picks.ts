@@ -34,17 +34,18 @@ export const PICK_WORDS = phrases(
   '那套|那件|这套|那个|这个|我喜欢|我要|我选|就要|就选',
 )
 
+/** "Pinkish" is pink, but "stand up" is not tan. */
 const COLOURS: readonly RegExp[] = [
   /pink|粉/i,
   /\bred\b|红/i,
   /blue|navy|蓝/i,
   /black|黑/i,
   /white|cream|ivory|白/i,
-  /green|olive|sage|绿/i,
+  /green|olive|\bsage|绿/i,
   /purple|lilac|violet|紫/i,
   /gr[ea]y|silver|灰/i,
-  /brown|beige|tan|camel|[棕米]/i,
-  /orange|rust|橙/i,
+  /brown|beige|\btan|camel|[棕米]/i,
+  /orange|\brust|橙/i,
   /yellow|gold|mustard|黄/i,
 ]
 
