@@ -48,7 +48,7 @@ export function leaveStanceProp(page: Page): void {
   if (!options || page.stanceProp === null || options.selection.prop !== page.stanceProp) return
   page.stanceProp = null
   options.select(restingLook(options, { ...options.selection, prop: '' }, page.usualLook.body))
-  page.studios.tellMenus()
+  keepChoice(page)
 }
 
 /** What she puts on now becomes part of the look that she tries. One that is still on its way doesn't come over it. */

@@ -60,12 +60,12 @@ export function makePoseStudio(page: Page): PoseStudio | null {
       store: myPosesStore(store, poseLibrary),
       compose: 'Describing a pose is available on the Mac.',
       prepare() {
+        leaveStanceProp(page)
         // A look on its way comes all the same.
         if (!studios.looks?.state.busy) studios.looks?.abandon()
         page.moods.stir() // nobody dozes off in the middle of posing
         // She goes back to her stance while the pose is made: in mid-air she would hang there.
         page.moods.stopClip()
-        leaveStanceProp(page)
       },
       changed({ message }) {
         studios.notice('pose', message)
