@@ -168,9 +168,10 @@ function allowNaps(): void {
 
 async function takePhoto(): Promise<void> {
   lines.awaitPhoto()
+  if (!(await stage.call<Promise<string>>('photo'))) return lines.forgetPhoto()
+  // Taking it holds up a slow phone, which would stay white all the while.
   const still = matchMedia('(prefers-reduced-motion: reduce)').matches
   if (!still) touch.animate([{ background: 'white' }, { background: 'transparent' }], FLASH)
-  if (!(await stage.call<Promise<string>>('photo'))) lines.forgetPhoto()
 }
 
 function hear(message: StageMessage): void {

@@ -57,8 +57,10 @@ export class Pictures {
     photo.height = PHOTO.height
     const { width: w, height: h } = PHOTO_STAGE
     new Compositor(photo.getContext('2d')!, PHOTO).draw([{ image, x: 0, y: 0, w, h }], PHOTO_STAGE)
+    const png = photo.toDataURL('image/png')
+    // Before that, it would hold her white on a slow phone.
     if (flash && !page.reduce) flashStage()
-    return photo.toDataURL('image/png')
+    return png
   }
 
   /** The look she wears, from the first of the next frames that shows her whole. Null when none of them does. */
