@@ -144,6 +144,9 @@ function startCall(): void {
 function endCall(): void {
   conversation.endCall()
   showCall(false)
+  // She may have come closer in it.
+  stage.call('resetView', false)
+  showWhole()
   lines.add('note', `Call ended · ${presence}`)
   status('online')
 }
