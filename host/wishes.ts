@@ -64,7 +64,7 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
     { wants: 'show' },
   ],
   [
-    /\b(?:liked|preferred) (?:the (?:other|last|first) one|it) (?:better|more)\b|还是刚才的好/i,
+    /\b(?:liked|preferred) (?:the (?:other|last|first) one|it) (?:better|more)\b|\bthe (?:other|last|first) one was (?:better|nicer)\b|还是刚才的好/i,
     { wants: 'back' },
   ],
 ]

@@ -61,7 +61,7 @@ const SAVE = phrases(
     '(?!keep (?:it|that) (?:short|simple|in mind|up|down|going|real|quiet|between))(?:save|keep|store)\\b.{0,20}\\b(?:it|this|that|one|look|pose|outfit)',
     "i take it|i'll take it|i will take it|love it,? keep|yes,? save|add (?:it|this) to my",
   ),
-  '保存|存起来|存下来|存一下|留着|收藏|就这个',
+  '保存|存起来|存下来|存一下|留着|收藏|就这[个套]',
 )
 const DISCARD = phrases(
   oneOf(

@@ -57,6 +57,7 @@ export const PHOTO = phrases(
       '(?! of (?!(?:you|yourself|that|this|it|her|us|me|(?:the|your) (?:new )?(?:look|outfit|dress|pose))\\b))',
     ].join(''),
     '(?:take|send|give|show) (?:me )?(?:an? )?(?:(?:photo|picture|pic)s? of you|selfie)',
+    '(?:another|one more) (?:photo|picture|pic|selfie)(?=[ .!?]*(?:please)?[ .!?]*$)',
     'photo ?shoot|say cheese|pose for (?:a|the) (?:photo|picture|camera)',
   ),
   '拍(?:一?[张个]|几张)?(?:照片?|写真)|给你拍|合个影|照个相',
