@@ -1,5 +1,5 @@
 /** Words that tell nothing about what is meant. */
-const SMALL = new Set('a an and at for in it me my no of on please the to up with you your'.split(' '))
+const SMALL = new Set('a an and at for in it make me my no of on please the to up with you your'.split(' '))
 
 /** The telling words of a text, in lower case and without their plural. */
 export function wordsOf(text: string): string[] {

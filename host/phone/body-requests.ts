@@ -1,5 +1,6 @@
 import type { PlanKind } from '../../src/body/body-plan'
 import { rulesPlan } from '../../src/body/rules-plan'
+import { ordinalOf } from '../../src/body/show-picks'
 import { asksToStand } from '../../src/companion/asked-motion'
 import { poseById } from '../../src/poses/written/pose-library'
 import type { MenuCatalogue } from '../../src/stage/menus'
@@ -60,6 +61,8 @@ export function bodyRequest(
   const isGuess = plan?.kind === 'pose' && !plan.explicit && !plan.another
   // "Stand up and bow" asks for a motion, not for a pose that is both.
   if (plan?.made === 'combo' && asksToStand(line) && menu && clipIn(line, menu)) return null
+  // The puppy has no such pose, but may have a move of that name.
+  if (plan?.made === 'missing' && !poses && menu && clipIn(line, menu)) return null
   if (plan && ABOUT_CLOTHES.has(plan.kind) && menu?.outfits.length === 0) return null
   if (plan?.kind === 'save' && plan.target === 'pose' && !poses?.canSave) return null
   if (plan && !isGuess && plan.kind !== 'motion') return request(plan.kind, line)
@@ -70,6 +73,11 @@ export function bodyRequest(
   if (wish.wants === 'pose' && menu && clipNamed(line, menu)) return null
   return request(wish.wants, inToolWords(wish, line))
 }
+
+const ONE = /\bone\b|[那这][套件个]/i
+
+/** Whether a line that is said during a show may pick one of its looks. */
+export const maybePicks = (line: string): boolean => ordinalOf(line) !== null || ONE.test(line)
 
 function request(kind: string, prompt: string): BodyRequest | null {
   const action = ACTIONS[kind]

@@ -1,11 +1,12 @@
 import type { PlanKind } from '../../src/body/body-plan'
+import { SHOW } from '../../src/body/plan-phrases'
 import { stepLine } from '../../src/companion/step-back'
 import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
 import type { CommandResult } from '../../src/stage/agent-command'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledOut } from '../spelling'
-import { bodyRequest } from './body-requests'
+import { bodyRequest, maybePicks } from './body-requests'
 import type { Caption } from './captions'
 import { inHerWords } from './her-words'
 import { type Before, inContext } from './in-context'
@@ -13,6 +14,7 @@ import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
 import { asksBack, replyTo, taskOf } from './replies'
 import { ReplyVoice } from './reply-voice'
+import { severalOrders } from './several-orders'
 import type { StageLink } from './stage-link'
 
 const THINKS = 1200 // ms before she answers
@@ -43,6 +45,11 @@ export class Conversation {
   private answering = ''
   /** The turn of the line that her page is carrying out, and will have an answer to. */
   private obeying: number | null = null
+  /** Ends with the latest show of looks. */
+  private show: Promise<void> = Promise.resolve()
+  /** Ends with the latest motion that was asked for. */
+  private moved: Promise<void> = Promise.resolve()
+  private endMove = () => {}
 
   constructor(
     private readonly stage: StageLink,
@@ -79,9 +86,16 @@ export class Conversation {
   }
 
   /** A whole line of the user's. Her page may answer it; otherwise the phone's own agent does. */
-  async answer(typed: string): Promise<void> {
+  answer(typed: string): Promise<void> {
+    const answered = this.answerTo(typed)
+    if (SHOW.test(typed)) this.show = answered
+    return answered
+  }
+
+  private async answerTo(typed: string): Promise<void> {
     const { stage, lines, call, before } = this
     this.interrupt()
+    this.endMove() // This line may stop her: then nobody tells that she is through.
     const { turn } = this
     const said = spelledOut(typed)
     call?.hearYou(said)
@@ -91,34 +105,61 @@ export class Conversation {
     const line = inContext(said, { ...before, shows: looks?.previewing || poses?.canSave || false })
     stage.call('feel', line, 'user')
     this.begin(taskOf(line))
-    this.obeying = turn
-    const taken = rowId
-      ? await stage.call<Promise<HandOffAnswer | null>>('handOff', { text: line, rowId })
-      : await this.useBodyTool(line)
-    // What she was to say meanwhile comes first.
-    if (rowId) await new Promise((done) => setTimeout(done, NOTICES_COME))
-    if (this.obeying === turn) this.obeying = null
-    if (taken) {
-      this.before = { order: line, answer: inHerWords(taken) }
-      return this.say(this.before.answer)
+    // She shows all of her looks before one can be picked.
+    if (maybePicks(line)) await this.show
+    const taken = rowId ? await this.handOff(line, rowId) : null
+    const orders = severalOrders(line, this.menus())
+    if (orders.length === 0 && !taken) await this.carryOut(line, { hasTool: !rowId })
+    let speaks = !taken
+    for (const order of orders.filter(({ control }) => control !== taken?.control)) {
+      await this.moved
+      if (turn !== this.turn) return
+      await this.carryOut(order.line, { speaks })
+      speaks = false
     }
-    await new Promise((done) => setTimeout(done, THINKS))
+    if (orders.length > 0) this.before = { ...this.before, order: line }
+  }
+
+  /** A motion of hers has come to its end. */
+  hasMoved(): void {
+    this.endMove()
+  }
+
+  /** Has one order carried out by the agent's tools. Unless she speaks, she adds no words of the phone's own. */
+  private async carryOut(line: string, { hasTool = true, speaks = true }): Promise<void> {
+    const { stage, lines, turn } = this
+    const taken = hasTool ? await this.useBodyTool(line) : null
+    if (taken) return this.tell(line, taken)
+    if (speaks) await new Promise((done) => setTimeout(done, THINKS))
     if (asksBack(line)) return this.stepBack(line)
-    const { say, commands = [], face, rests } = replyTo(line, this.name, this.menus(), this.calling)
-    this.before = { order: commands.length > 0 || face ? line : before.order, answer: say }
-    void this.say(say)
+    const { looks, poses } = this.menus()?.studio ?? {}
+    // In a try-on or a pose that she holds, her words move her no more.
+    const movesByWords = this.calling && !looks?.previewing && !poses?.holding
+    const { say, commands = [], face, rests, drops } = replyTo(line, this.name, this.menus(), movesByWords)
+    if (speaks) {
+      this.before = { order: commands.length > 0 || face ? line : this.before.order, answer: say }
+      void this.say(say)
+    }
     if (face) stage.call('express', face)
     if (rests) stage.call('letGo')
+    if (drops) stage.call('look', 'prop', '')
     try {
       for (const command of commands) {
         // It would end what the user has asked for since.
         if (command.action === 'stop' && turn !== this.turn) continue
         await stage.call<Promise<CommandResult>>('agentCommand', command)
+        if (command.action === 'motion') this.moved = new Promise((done) => (this.endMove = done))
       }
     } catch (error) {
       // What gave way to the user's next line is no trouble.
       if (turn === this.turn) lines.add('note', (error as Error).message)
     }
+  }
+
+  /** What her page has done, in her own words. */
+  private tell(line: string, result: BodyAnswer | HandOffAnswer): void {
+    this.before = { order: line, answer: inHerWords(result) }
+    void this.say(this.before.answer)
   }
 
   /** She says whether she can, so she tries first. */
@@ -134,15 +175,30 @@ export class Conversation {
     return this.obeying !== null ? notice.replace(OFFER, '') : notice
   }
 
-  /** Hands a typed line to the agent's body tool. Null when it asks nothing of her looks or poses. */
+  /** Hands a line of a call to her page. Null when it isn't hers. */
+  private async handOff(line: string, rowId: string): Promise<HandOffAnswer | null> {
+    const taken = await this.obeyed<HandOffAnswer>('handOff', { text: line, rowId })
+    if (taken) this.tell(line, taken)
+    return taken
+  }
+
+  /** Hands a line to the agent's body tool. Null when it asks nothing of her looks or poses. */
   private async useBodyTool(line: string): Promise<BodyAnswer | null> {
     const request = bodyRequest(line, this.menus(), this.lastDone)
-    if (!request) return null
-    const result = await this.stage.call<Promise<BodyAnswer>>('bodyCommand', request)?.catch(() => null)
-    if (!result) return null
-    this.lastDone = result.ok ? result.kind : this.lastDone
-    this.answering = inHerWords(result)
+    const result = request && (await this.obeyed<BodyAnswer>('bodyCommand', request))
+    if (result?.ok) this.lastDone = result.kind
+    return result
+  }
+
+  /** What her page has done, once all that it tells the phone meanwhile has come. */
+  private async obeyed<Result extends BodyAnswer | HandOffAnswer>(member: string, request: unknown) {
+    const { turn } = this
+    this.obeying = turn
+    const asked = this.stage.call<Promise<Result | null>>(member, request)
+    const result = (await asked?.catch(() => null)) ?? null
+    if (result) this.answering = inHerWords(result)
     await new Promise((done) => setTimeout(done, NOTICES_COME))
+    if (this.obeying === turn) this.obeying = null
     return result
   }
 

@@ -19,10 +19,13 @@ const REPEATS =
 const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next) pose$/
 const DISLIKES =
-  /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing/
+  /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢/
 const OTHER_SHOES =
   /^(?:wear |put on |try )?(?:some |a )?(?:other|another|different|new) (?:pair of )?shoes$|^change (?:your|the) shoes$/
+const WITH = /^(?:(?:and|but|now),? )*with\b/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
+
+const hasWalked = (order: string) => !['stay', undefined].includes(walkAsked(order, { last: null })?.action)
 
 /** A line as it is meant after those before it: "again" is the last order, and "yes" may be "save it". */
 export function inContext(line: string, { order, answer, shows }: Before): string {
@@ -30,8 +33,9 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   if (order && REPEATS.test(request)) return order
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
   // After a new look she gets the old one back.
-  if (request === 'go back' && (COMES.test(order) || walkAsked(order, { last: null }))) return 'step back'
+  if (request === 'go back' && (COMES.test(order) || hasWalked(order))) return 'step back'
   if (shows && DISLIKES.test(request)) return 'change back'
+  if (shows && WITH.test(request)) return `this outfit but ${request}`
   if (OTHER_SHOES.test(request)) {
     // "Other" alone would give her another coat.
     return `this outfit but with ${/\bsandals\b/.test(answer) ? 'heels' : 'sandals'}`

@@ -198,6 +198,9 @@ function hear(message: StageMessage): void {
     case 'photo':
       lines.addPhoto(`/photos/${message.id}.png`)
       break
+    case 'finished':
+      conversation.hasMoved()
+      break
     case 'napping':
       status('napping')
       break

@@ -2,7 +2,9 @@ import { classifyBody } from '../../src/body/body-intent'
 import { MOTION } from '../../src/body/body-phrases'
 import { consentOf } from '../../src/body/consent'
 import { DETAIL } from '../../src/body/pose-words'
+import { langOf } from '../../src/body/sentence'
 import { askedMotion, asksToStand } from '../../src/companion/asked-motion'
+import { avatarIntent } from '../../src/companion/avatar-intent'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { walkAsked } from '../../src/companion/step-back'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
@@ -20,19 +22,24 @@ export interface Reply {
   readonly face?: ExpressionName
   /** She leaves the pose that she is in. */
   readonly rests?: true
+  /** She puts down what she holds. */
+  readonly drops?: true
 }
 
 const HOLD =
-  /\b(?:hold|stay|stand|keep) (?:it|still|where you are|like (?:this|that))\b|^stay\W*$|\bfreeze\b|\bdon't move\b/i
+  /\bhold it\b|\b(?:hold|stay|stand|keep) (?:still|where you are|like (?:this|that))\b|^stay\W*$|\bfreeze\b|\bdon't move\b/i
 /** Whether a line asks her to come closer. */
 export const COMES =
-  /^(?:please )?come\b|\b(?:can|could|will|would) you come\b|\bcome (?:here|over|near|to me)\b|\b(?:closer|zoom in|close-?up)\b/i
+  /^(?:please )?come\b|\b(?:can|could|will|would) you come\b|\bcome (?:here|over|near|to me)\b|\b(?:closer|zoom in|close-?up|show me your face)\b/i
 const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
   [COMES, { action: 'walk', walk: 'closer' }, 'Here I am.'],
   [HOLD, { action: 'stop' }, 'I won’t move.'],
-  [/\b(stop|enough)\b/i, { action: 'stop' }, 'All right.'],
+  [/\b(stop|enough)\b|^停/i, { action: 'stop' }, 'All right.'],
 ]
 
+/** What she may hold; "it" is that only while she does. */
+const PUTS_DOWN =
+  /\b(?:put|lay|drop|lower|let go of)(?: (?:down|away))? (?:it|that|(?:(?:the|your|that|this) (?<thing>gun|rifle|weapon|bag)))(?: (?:down|away))?$|(?:放下|收起)/i
 const WAKES = /\bwake up\b/i
 const UP = /\b(?:stand|get) up\b/i
 
@@ -40,7 +47,7 @@ const UP = /\b(?:stand|get) up\b/i
 export const asksToHold = (line: string): boolean => HOLD.test(line)
 
 /** She says the rest of such a line. */
-const SAY = /^\s*say[:,]?\s+(.+)/is
+const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK = /\b(?:step|go|move) back\b|\bzoom out\b|\ball of you\b|往后|后退|退后/i
 
 /** "Don't come closer." */
@@ -82,7 +89,7 @@ const MEANT: readonly (readonly [RegExp, string])[] = [
     /\b(?:turn (?:a?round|away)|(?:show me|turn) your back|the back of|from behind)\b/i,
     'turn around, chase tail',
   ],
-  [/\b(?:spin|twirl)\b/i, 'turn around, chase tail'],
+  [/\b(?:spin|twirl)\b|转.{0,2}圈/i, 'turn around, chase tail'],
   [/\bplay dead\b/i, 'roll over'],
   [/\b(?:speak|bark)\b/i, 'chatter'],
 ]
@@ -97,7 +104,7 @@ const FACES: readonly (readonly [RegExp, ExpressionName])[] = [
   [makesFace('kiss|pout'), 'pout'],
   [makesFace('tongue|silly|funny face'), 'silly'],
   [makesFace('(?:big )?laugh'), 'laugh'],
-  [makesFace('(?:big )?smile|happy'), 'beam'],
+  [makesFace('(?:big )?smile|happy(?! (?:dance|jump))'), 'beam'],
   [makesFace('angry|mad|grumpy'), 'angry'],
   [makesFace('sad'), 'sad'],
   [makesFace('serious|strict'), 'stern'],
@@ -112,7 +119,8 @@ const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!
  * and answers in a sentence. It understands single words, no more. In a call there is no agent: she moves by
  * what she says.
  */
-export function replyTo(line: string, name: string, menu: MenuCatalogue | null, inCall: boolean): Reply {
+export function replyTo(said: string, name: string, menu: MenuCatalogue | null, inCall: boolean): Reply {
+  const line = inEnglish(said)
   const simple = simpleReply(line, menu)
   if (simple) return simple
   const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)
@@ -136,7 +144,7 @@ export function replyTo(line: string, name: string, menu: MenuCatalogue | null, 
 }
 
 /** To what needs none of her motions and poses: talk, a walk, a face. Null for anything else. */
-function simpleReply(line: string, menu: MenuCatalogue | null): Reply | null {
+export function simpleReply(line: string, menu: MenuCatalogue | null): Reply | null {
   const said = SAY.exec(line)
   if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
   if (asksToRelax(line)) return { say: 'Ah, that’s better.', rests: true }
@@ -144,13 +152,16 @@ function simpleReply(line: string, menu: MenuCatalogue | null): Reply | null {
   if (WAKES.test(line)) return { say: 'I’m awake!', commands: [{ action: 'stop' }], rests: true }
   const consent = consentOf(line)
   if (consent) return { say: consent === 'yes' ? 'Great!' : 'All right!' }
+  const request = normalizeRequest(line)
+  const letGo = PUTS_DOWN.exec(request)
+  if (letGo && menu?.current.prop) return { say: 'There.', drops: true }
+  if (letGo?.groups?.thing) return { say: 'My hands are empty.' }
   const feeling = feelingOf(line)
   if (feeling) return { say: feeling.reply }
   if (refuses(line)) return { say: 'I won’t move.', commands: [{ action: 'stop' }] }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
   if (menu?.outfits.length === 0 && classifyBody(line)?.kind === 'look')
     return { say: 'I have nothing but my fur to wear. It goes with everything!' }
-  const request = normalizeRequest(line)
   const face = FACES.find(([words]) => words.test(request))
   if (face) return { say: 'Like this?', face: face[1] }
   if (SAVES.test(line)) return { say: 'There’s nothing new to save right now.' }
@@ -162,7 +173,10 @@ function simpleReply(line: string, menu: MenuCatalogue | null): Reply | null {
 /** Lines that tell or ask something. With a "you" in it, one may still want something of her. */
 const TELLS =
   /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about))\b/i
-const GREETING = /^(?:hi|hello|hey|good (?:morning|evening|afternoon))\b/i
+/** Her menus are in English: 跳个舞 is "dance" to them. */
+export const inEnglish = (line: string): string => (langOf(line) === 'zh' && avatarIntent(line)) || line
+
+const GREETING = /^(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|^(?:你好|嗨)/i
 
 /** She does these by herself: a "stand" or a "look" asks for none of them. */
 const OWN_ACCORD = /^(?:talking|idle)$/i
@@ -182,7 +196,7 @@ export const clipIn = (line: string, menu: MenuCatalogue): MenuEntry | null => {
 /** The motion that a line asks for by its name, and nothing else. */
 export function clipNamed(line: string, { clips }: MenuCatalogue): MenuEntry | undefined {
   const asked = askedMotion(line, new Map(clips.map((clip) => [clip.id, clip])))
-  return clips.find(({ id }) => `clip:${id}` === asked)
+  return clips.find(({ id }) => id === asked || `clip:${id}` === asked)
 }
 
 /** What a line speaks of, as her menus call it. To rise first is no part of it. */

@@ -4,6 +4,7 @@ import { spelledOut } from '../spelling'
 import { bodyRequest } from './body-requests'
 import { inContext } from './in-context'
 import { replyTo } from './replies'
+import { severalOrders } from './several-orders'
 
 const clip = (id: string, label: string, category = 'Gestures') => ({ id, label, category })
 const CLIPS = [
@@ -12,6 +13,8 @@ const CLIPS = [
   clip('heart-gesture', 'Hand heart'),
   clip('formal-bow', 'Thank-you bow'),
   clip('turn-around', 'Turn around'),
+  clip('wave', 'Wave hello'),
+  clip('joyful-sway', 'Happy dance', 'Dance'),
 ]
 const menu = {
   clips: CLIPS,
@@ -21,9 +24,15 @@ const menu = {
   studio: { looks: { previewing: false }, poses: { mine: [], canSave: false } },
 } as unknown as MenuCatalogue
 
-/** What the phone does for a typed line: the body tool's words, her move or face, or nothing. */
+/** What the phone does for a typed line, one thing after the other. */
 function does(typed: string): string {
   const line = spelledOut(typed)
+  const orders = severalOrders(line, menu)
+  return orders.length > 0 ? orders.map((order) => doesOne(order.line)).join(' + ') : doesOne(line)
+}
+
+/** The body tool's words, her move or face, or nothing. */
+function doesOne(line: string): string {
   const request = bodyRequest(line, menu, null)
   if (request) return `${request.action}: ${request.prompt}`
   const { commands = [], face, rests } = replyTo(line, 'Sarah', menu, false)
@@ -50,6 +59,15 @@ it.each([
   ['my parents come on sunday', ''],
   ['thx, relax', 'rests'],
   ['wake up!', 'rests'],
+  ['给我跳个舞', 'joyful-sway'],
+  ['stand up and wave', 'wave'],
+  ['put on a red dress and heels and dance', 'look: put on a red dress and heels + joyful-sway'],
+  ['dance in a red dress', 'look: wear a red dress + joyful-sway'],
+  ['take a photo of you in a red dress', 'photo: take a photo of you in a red dress'],
+  ['wave, then bow and smile', 'wave + formal-bow + beam'],
+  ['put on a coat and boots', 'look: put on a coat and boots'],
+  ['i bought a dress and a jump rope', ''],
+  ['笑一个', 'beam'],
 ])('hears "%s" in the chat as "%s"', (typed, done) => {
   expect(does(typed)).toBe(done)
 })
@@ -58,6 +76,13 @@ it('has no clothes for who wears none', () => {
   const puppy = { ...menu, outfits: [] }
   expect(bodyRequest('put on a dress', puppy, null)).toBeNull()
   expect(replyTo('put on a dress', 'Puppy', puppy, false).say).toContain('fur')
+})
+
+it('puts down what she holds, and only that', () => {
+  const armed = { ...menu, current: { pose: '', prop: 'rifle' } } as unknown as MenuCatalogue
+  expect(replyTo('put it down please', 'Sarah', armed, false).drops).toBe(true)
+  expect(replyTo('put the gun away', 'Sarah', menu, false).say).toBe('My hands are empty.')
+  expect(replyTo('put it down', 'Sarah', menu, false).drops).toBeUndefined()
 })
 
 it('says so when there is nothing to save', () => {
@@ -80,11 +105,13 @@ it('takes a line for what it means after those before it', () => {
     'save it',
     'strike a pose',
   ])
+  expect(said('with boots')).toBe('this outfit but with boots')
   expect(['dance again', 'no'].map(said)).toEqual(['dance again', 'no'])
   const goBack = (order: string) => inContext('Go back', { order, answer: '', shows: false })
-  expect(['come closer', 'zoom in', 'put on a dress'].map(goBack)).toEqual([
+  expect(['come closer', 'zoom in', 'put on a dress', 'stop'].map(goBack)).toEqual([
     'step back',
     'step back',
+    'Go back',
     'Go back',
   ])
 })

@@ -43,6 +43,8 @@ const BARE = 1
 
 /** "Stand up and wave" asks for the wave. */
 const RISING = /^(?:please,? )?(?:stand|get) up(?:,? and(?: then)?|,? then|,) /i
+/** "And wave", after whatever was asked before. */
+const GOING_ON = /^(?:(?:and|then|now|ok|okay|yes|great|so),? )+/i
 const GET_UP = /\b(?:stand|get) up\b(?! (?:for|to|comedy)\b)|站起来|起立/i
 
 /** Whether a line asks her to get up, whatever else it asks: afterwards she doesn't sit down again. */
@@ -114,7 +116,7 @@ export function askedMotion(line: string, clips: ClipTable, earlier: readonly st
   const said = withoutHesitation(line).replace(/[.!?,，。！？ ]+$/, '')
   if (!said) return null
   const named = (words: string) => avatarIntent(words) ?? soleMotion(words, clips)
-  const once = said.replace(ENCORE, '').replace(RISING, '')
+  const once = said.replace(GOING_ON, '').replace(ENCORE, '').replace(RISING, '')
   const asked = named(said) ?? (once !== said ? named(once) : null)
   if (asked || !REPEAT.test(said) || earlier.length === 0) return asked
   return askedMotion(earlier[0], clips, earlier.slice(1))

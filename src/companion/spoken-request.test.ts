@@ -55,6 +55,7 @@ it.each([
   ['“can you do a backflip”', [], null],
   ['Could you um, dance again', [], 'dance'],
   ['stand up and wave', [], 'wave'],
+  ['And now wave', [], 'wave'],
   ['stand up for the wave', [], null],
   ['do it again', ['once more', 'can you do a backflip'], 'clip:backflip'],
   ['再来一遍', ['跳个舞'], 'dance'],
