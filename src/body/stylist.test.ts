@@ -166,6 +166,15 @@ describe('a fashion show', () => {
     expect(await show).toMatchObject({ cancelled: true })
     expect(her.lines.at(-1)).toMatch(/^Number 2/)
   })
+
+  it('leaves her in the look that she has on when she is stopped', async () => {
+    her.loading = 500
+    const show = her.stylist.run({ kind: 'show' })
+    await vi.advanceTimersByTimeAsync(4400)
+    her.stylist.endShow()
+    await vi.runAllTimersAsync()
+    expect([await show, her.worn]).toMatchObject([{ cancelled: true }, { length: 1 }])
+  })
 })
 
 describe('poses', () => {

@@ -148,7 +148,9 @@ export class Stylist {
 
   /** Ends a show under way; one that waits for the user's pick goes on waiting. */
   endShow(): void {
-    if (this.inShow) this.stop()
+    if (!this.inShow) return
+    this.host.looks.interrupt() // or a look that is on its way would still come
+    this.stop()
   }
 
   /** The user changes this of her by hand: what is under way ends if it would change it again. */
