@@ -41,3 +41,18 @@ it('stops nothing that was asked for after "stop"', async () => {
   vi.useRealTimers()
   expect(done).toEqual([{ action: 'stop' }])
 })
+
+it('keeps a pick that comes during a fashion show until she has shown all of it', async () => {
+  const asked: string[] = []
+  let endShow = (_: BodyAnswer) => {}
+  const chat = chatWith((member, value) => {
+    if (member !== 'bodyCommand') return
+    asked.push((value as { prompt: string }).prompt)
+    return new Promise<BodyAnswer>((done) => (endShow = done))
+  })
+  void chat.answer('show me some outfits')
+  void chat.answer('the second one')
+  await vi.waitFor(() => expect(asked).toEqual(['show me some outfits']))
+  endShow({ ok: true, kind: 'show', text: '' } as BodyAnswer)
+  await vi.waitFor(() => expect(asked).toEqual(['show me some outfits', 'the second one']))
+})
