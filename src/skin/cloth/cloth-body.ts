@@ -29,14 +29,14 @@ export class ClothBody {
   readonly moved: Float32Array
   /** Whether her legs are on their way. */
   isMoving = false
-  /** Whether each is part of a leg. Her seat, her feet and her kneecaps aren't, nor are her arms. */
+  /** Whether each is part of a leg. Her seat and her kneecaps aren't, nor are her arms. */
   readonly isLeg: readonly boolean[]
   private readonly from: Float32Array
   private readonly to: Float32Array
   private readonly ends: readonly { readonly carrier: RestCarrier; readonly rest: Vector3 }[]
 
   /** @param fromModel From the model's space to the world, as she is loaded. */
-  constructor({ body, arms }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
+  constructor({ body, arms, legs }: HangingSpec, bones: ReadonlyMap<string, Object3D>, fromModel: Matrix4) {
     const toModel = fromModel.clone().invert()
     const limbs = [...body, ...arms]
     this.arms = CAPSULE * body.length
@@ -54,7 +54,10 @@ export class ClothBody {
     })
     this.from = this.to.slice()
     this.now = this.to.slice()
-    this.isLeg = body.map((_, i) => this.to[i * CAPSULE + 1] - this.to[i * CAPSULE + 5] > LEG)
+    const feet = [legs.l[2], legs.r[2]]
+    this.isLeg = body.map(
+      ({ boneA }, i) => feet.includes(boneA) || this.to[i * CAPSULE + 1] - this.to[i * CAPSULE + 5] > LEG,
+    )
     this.moved = new Float32Array(this.to.length)
   }
 
