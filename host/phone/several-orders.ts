@@ -18,8 +18,11 @@ const BETWEEN = /(,? (?:and then|and|then|while) |, |，?(?:然后|再)|，)/i
 const DRESSED = /^(.+) (?:in|wearing) ((?:an?|the|your|some) .+)$/i
 const CONTROLS = { look: 'look-control', 'body-pose': 'pose-control', photo: 'photo' } as const
 
+/** After a move she goes back to her pose: she would sit down, get up to wave, and sit down again. */
+const IN_TURN: readonly Control[] = ['look-control', 'motion-control', 'pose-control', 'photo']
+
 /**
- * Takes "put on a red dress and dance" apart, since her page does one thing at a time. She dresses first.
+ * Takes "put on a red dress and dance" apart, since her page does one thing at a time.
  * Empty for a line that asks for one thing, or for none.
  */
 export function severalOrders(line: string, menu: MenuCatalogue | null): readonly Order[] {
@@ -41,8 +44,12 @@ export function severalOrders(line: string, menu: MenuCatalogue | null): readonl
   const last = controlOf(open, menu)
   if (orders.length === 0 || !last) return []
   const all = [...orders, { line: open, control: last }]
-  const isLook = (order: Order) => order.control === 'look-control'
-  return [...all.filter(isLook), ...all.filter((order) => !isLook(order))]
+  const inTurn = IN_TURN.flatMap((control) => all.filter((order) => order.control === control))
+  const isPosed = all.some(({ control }) => control === 'pose-control')
+  // She would take another pose for the photo.
+  return inTurn.map((order) =>
+    isPosed && order.control === 'photo' ? { ...order, line: `${order.line} like that` } : order,
+  )
 }
 
 /** "A coat and boots" is one look, and "stand up and bow" one move; any two moves are two. */

@@ -65,6 +65,8 @@ it.each([
   ['dance in a red dress', 'look: wear a red dress + joyful-sway'],
   ['take a photo of you in a red dress', 'photo: take a photo of you in a red dress'],
   ['wave, then bow and smile', 'wave + formal-bow + beam'],
+  ['sit down and wave', 'wave + body-pose: sit down'],
+  ['sit down and take a photo', 'body-pose: sit down + photo: take a photo like that'],
   ['put on a coat and boots', 'look: put on a coat and boots'],
   ['i bought a dress and a jump rope', ''],
   ['笑一个', 'beam'],

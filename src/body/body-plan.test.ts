@@ -45,6 +45,7 @@ it('leaves a mere pose to her, and takes another one each time', () => {
 it.each([
   ["I'm going to sit down for a bit", null, ''],
   ['sit and raise your left hand', null, ''],
+  ['raise your hand', { library: 'wave' }, ''],
   [
     'my sitting pose',
     { preset: 'Ps001.sit', noMine: true },

@@ -70,7 +70,7 @@ export const CONCEPTS: readonly Concept[] = [
     '举起双手',
     [
       `hands? up|arms? (?:up|overhead|(?:over|above) ${SOMEONE} head|in the air|raised)`,
-      '|raise (?:(?:your|her|my|both) )?arms|big stretch',
+      '|raise (?:(?:your|her|my|both) )?(?:arms|hands)|big stretch',
     ].join(''),
     '举起?(?:双手|两只手|手臂|胳膊)|双手(?:举高|向上)|伸懒腰',
   ),
@@ -115,7 +115,13 @@ export const CONCEPTS: readonly Concept[] = [
     'point(?:ing)?(?: (?:at|to) (?:me|you|the camera|the viewer))?',
     '指着',
   ),
-  concept('wave', 'waving', '挥手', 'wave|waving', '[挥招]手'),
+  concept(
+    'wave',
+    'waving',
+    '挥手',
+    'wave|waving|(?:raise|lift|put up) (?:your|a|one) (?:hand|arm)',
+    '[挥招]手|举起?手',
+  ),
   concept(
     'over-shoulder',
     'looking over her shoulder',
