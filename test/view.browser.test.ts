@@ -311,7 +311,7 @@ it('keeps a long animal near while it is turned, and puts it where it was afterw
   await puppy.close()
 })
 
-it('goes after a turned puppy that shakes himself, and never jumps when a finger turns him meanwhile', async () => {
+it('keeps all of a turned puppy that shakes himself and dances, and never jumps when a finger turns him meanwhile', async () => {
   const puppy = await lab.stage({ width: 390, height: 844, before: await simulatedClock() })
   await puppy.until('ready')
   const seen = await puppy.page.evaluate(async () => {
@@ -321,11 +321,15 @@ it('goes after a turned puppy that shakes himself, and never jumps when a finger
     puppy.play('formal-bow')
     await simulation.run(4500)
     puppy.play('shake-off')
-    const cut: boolean[] = []
-    await simulation.run(1900, () => {
+    let cut = 0
+    const seePaws = () => {
       const { x, w } = her.currentView!
-      cut.push(x - her.options!.visiblePoints(true, true).tight!.left > 0.03 * w)
-    })
+      const joints = her.bodyPoints().map((joint) => (joint.x - x) / w)
+      if (Math.min(...joints) < 0 || Math.max(...joints) > 1) cut++
+    }
+    await simulation.run(1900, seePaws)
+    puppy.play('hip-hop-dance')
+    await simulation.run(3000, seePaws)
     let [last, step] = [her.currentView!, 0]
     for (let turns = 0; turns < 5; turns++) {
       puppy.turn(0.02, 0)
@@ -335,9 +339,9 @@ it('goes after a turned puppy that shakes himself, and never jumps when a finger
         last = view
       })
     }
-    return { cut: cut.filter(Boolean).length / cut.length, step }
+    return { cut, step }
   })
-  expect(seen.cut).toBeLessThan(0.35)
+  expect(seen.cut).toBe(0)
   expect(seen.step).toBeLessThan(0.05)
   await puppy.close()
 })

@@ -17,7 +17,7 @@ import { walks } from './feet/measures'
 import { loadLibrary, prepare } from './load-clips'
 import { isMidway } from './midway'
 import type { ClipEntry } from './motion-library'
-import { clockOf, showClip } from './show-clip'
+import { clockOf, momentOf, showClip } from './show-clip'
 import type { MotionLayers, RestHook } from './slots'
 import { makeAction } from './start-clip'
 import { TalkingTorso } from './talking-torso'
@@ -281,6 +281,11 @@ export class Avatar3DMotion {
   /** Clip time, seconds; 0 without a clip. */
   elapsed(now: number): number {
     return this.active ? clockOf(this.active, now) : 0
+  }
+
+  /** The playing clip's own pose at a clip time (seconds). Good while her next few frames are made. */
+  poseAt(seconds: number): Frames {
+    return momentOf(this, this.active!, 0, seconds).pose
   }
 
   /** Moves the end of a talking phrase, never to before where she is. */

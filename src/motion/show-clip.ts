@@ -96,7 +96,8 @@ function gatherPace(action: MotionAction, setsOff: number, now: number): void {
   if (since >= BLEND.pace) action.setsOff = null
 }
 
-function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, elapsed: number): Moment {
+/** `elapsed` is clip time (seconds), which in a loop goes on from lap to lap. */
+export function momentOf(player: Avatar3DMotion, action: MotionAction, now: number, elapsed: number): Moment {
   const { clip, loop, loopReturn, reverse, untouched } = action
   const length = clipSeconds(clip)
   const wayBack = (loopReturn?.duration ?? 0) / 1000

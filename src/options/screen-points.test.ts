@@ -92,10 +92,13 @@ it('tells ahead what she will fill in another pose', () => {
   hand.rotation.z += 1
   const there = readBones(avatar, bones)
   hand.rotation.z -= 1
-  const told = Object.values(outline(there)!)
+  const told = Object.values(outline.boxIn(there)!)
+  const closely = Object.values(outline.spanIn(there)!)
   expect(fills()).toEqual(before)
   writeBones(avatar, bones, there)
   for (const [side, edge] of fills().entries()) expect(told[side]).toBeCloseTo(edge, 3)
+  for (const [side, edge] of Object.values(spanOf(avatar)!).entries())
+    expect(closely[side]).toBeCloseTo(edge, 3)
   expect(Math.max(...told.map((edge, side) => Math.abs(edge - before[side])))).toBeGreaterThan(20)
 })
 

@@ -164,16 +164,23 @@ export function meshPoints(
 }
 
 /**
- * Measures her in what she wears. What it gives tells which part of the picture she will fill in poses that she isn't in
- * yet, in logical pixels; null while nothing of her shows. What hangs free isn't counted: only its cloth finds out where
- * it comes to lie.
+ * Tells which part of the picture she will fill in a pose that she isn't in yet, in logical pixels. Null while nothing of
+ * her shows.
  */
-export function outlineOf(avatar: Avatar3D): (frames: Frames) => ScreenRect | null {
+export interface Outline {
+  /** By the boxes of `visiblePoints`. */
+  boxIn(frames: Frames): ScreenRect | null
+  /** By her outermost vertices, as `spanOf` does. */
+  spanIn(frames: Frames): ScreenRect | null
+}
+
+/** Measures her in what she wears. What hangs free isn't counted: only its cloth finds out where it comes to lie. */
+export function outlineOf(avatar: Avatar3D): Outline {
   const { bones } = avatar.options!
   avatar.root.updateMatrixWorld(true)
-  const fromModel = lensOf(avatar).multiply(avatar.model!.matrixWorld)
   const toBones = bones.map(({ node }) => node.matrixWorld.clone().invert())
   const boxes = bones.map(() => new Box3())
+  const tips = bones.map((): (() => readonly Vector3[])[] => [])
   const places = new Map(bones.map(({ node }, i) => [node, i]))
   for (const mesh of shownMeshes(avatar)) {
     if (!mesh.geometry.getAttribute('position')?.count || hangsFree(mesh)) continue
@@ -183,14 +190,33 @@ export function outlineOf(avatar: Avatar3D): (frames: Frames) => ScreenRect | nu
       if (bone === undefined || influence.core.isEmpty()) continue
       const toBone = placeInfluence(mesh, influence, world).premultiply(toBones[bone])
       boxes[bone].union(box.copy(influence.core).applyMatrix4(toBone))
+      const carry = toBone.clone()
+      tips[bone].push(() => tipsOf(mesh, influence).map((tip) => tip.clone().applyMatrix4(carry)))
     }
   }
-  return (frames) => {
-    const picture = new Picture(avatar.width, avatar.height)
-    for (const [i, place] of modelMatrices(bones, frames).entries()) {
-      if (!boxes[i].isEmpty()) picture.add(boxes[i], 0, place.premultiply(fromModel))
-    }
-    return picture.rect()
+  const known: (readonly Vector3[])[] = []
+  const placesIn = (frames: Frames) => {
+    const fromModel = lensOf(avatar).multiply(avatar.model!.matrixWorld)
+    return modelMatrices(bones, frames).map((place) => place.premultiply(fromModel))
+  }
+  return {
+    boxIn(frames) {
+      const picture = new Picture(avatar.width, avatar.height)
+      for (const [i, place] of placesIn(frames).entries()) {
+        if (!boxes[i].isEmpty()) picture.add(boxes[i], 0, place)
+      }
+      return picture.rect()
+    },
+    spanIn(frames) {
+      const span = new Span(avatar.width, avatar.height)
+      const places = placesIn(frames)
+      for (const place of places) span.addPoint(corner.set(0, 0, 0), place)
+      for (const [i, place] of places.entries()) {
+        if (boxes[i].isEmpty()) continue
+        span.addShape(boxes[i], place, () => (known[i] ??= tips[i].flatMap((tell) => tell())))
+      }
+      return span.rect()
+    },
   }
 }
 
@@ -214,62 +240,67 @@ function carrierOf(
 }
 
 /**
- * The part of the picture that she fills from side to side, by her outermost vertices: the boxes of `visiblePoints` reach
- * far beyond a round head that is tilted. In logical pixels; null while nothing of her shows.
+ * The part of the picture that she fills, by her outermost vertices: the boxes of `visiblePoints` reach far beyond a
+ * round head that is tilted. In logical pixels; null while nothing of her shows.
  */
-export function spanOf(avatar: Avatar3D): Pick<ScreenRect, 'left' | 'right'> | null {
+export function spanOf(avatar: Avatar3D): ScreenRect | null {
   if (avatar.resources && !avatar.resources.ready) return null
   takeTurnsOff(avatar)
   avatar.root.updateMatrixWorld(true)
   avatar.hipCorrective?.update()
   const screen = lensOf(avatar)
-  const picture = new Picture(avatar.width, avatar.height)
-  // Her joints lie inside of her: few boxes reach out of what they span, and only those are looked at closely.
+  const span = new Span(avatar.width, avatar.height)
   for (const { node } of avatar.options!.bones) {
-    picture.addPoint(corner.setFromMatrixPosition(node.matrixWorld), screen)
+    span.addPoint(corner.setFromMatrixPosition(node.matrixWorld), screen)
   }
-  const rough = new Picture(avatar.width, avatar.height)
   for (const mesh of shownMeshes(avatar)) {
     if (!mesh.geometry.getAttribute('position')?.count || hangsFree(mesh)) continue
     leadOut(mesh, world)
     onScreen.multiplyMatrices(screen, world)
     for (const influence of measure(mesh).influences) {
       if (influence.core.isEmpty()) continue
-      const map = placeInfluence(mesh, influence, onScreen)
-      rough.clear()
-      rough.add(influence.core, 0, map)
-      if (picture.spans(rough)) continue
-      for (const tip of tipsOf(mesh, influence)) picture.addPoint(tip, map)
+      span.addShape(influence.core, placeInfluence(mesh, influence, onScreen), () => tipsOf(mesh, influence))
     }
   }
-  avatar.clearance?.forEachFold((at) => picture.addPoint(at, screen))
-  return picture.rect()
+  avatar.clearance?.forEachFold((at) => span.addPoint(at, screen))
+  return span.rect()
 }
 
 /** The outermost vertices of what a bone moves for the most part, in that bone's space. */
 function tipsOf(mesh: Mesh, influence: Influence): readonly Vector3[] {
-  if (influence.tips) return influence.tips
-  const { bone, bind } = influence
+  if (!influence.tips) findTips(mesh)
+  return influence.tips!
+}
+
+/** For all bones of a mesh at once: each has to go over all vertices. */
+function findTips(mesh: Mesh): void {
   const positions = mesh.geometry.getAttribute('position')
-  const skin = bone === undefined ? null : skinNumbers(mesh.geometry)
-  const tips = WAYS_OUT.map(() => new Vector3())
-  const reaches = WAYS_OUT.map(() => Number.NEGATIVE_INFINITY)
+  const { influences } = measure(mesh)
+  const skin = influences[0].bone === undefined ? null : skinNumbers(mesh.geometry)
+  const ways = WAYS_OUT.length
+  /** By bone and way out: how far its outermost vertex lies, and which one that is. */
+  const places = new Map(influences.map(({ bone = 0 }, i) => [bone, i * ways]))
+  const reaches = new Float32Array(influences.length * ways).fill(Number.NEGATIVE_INFINITY)
+  const outermost = new Uint32Array(reaches.length)
   for (let i = 0; i < positions.count; i++) {
-    let isCore = !skin
-    for (let slot = 4 * i; skin && slot < 4 * i + 4; slot++) {
-      if (skin.indices[slot] === bone && skin.weights[slot] >= CORE) isCore = true
-    }
-    if (!isCore) continue
     corner.fromBufferAttribute(positions, i)
-    for (let k = 0; k < WAYS_OUT.length; k++) {
-      const reach = corner.dot(WAYS_OUT[k])
-      if (reach <= reaches[k]) continue
-      reaches[k] = reach
-      tips[k].copy(corner)
+    for (let slot = 4 * i; slot < 4 * i + (skin ? 4 : 1); slot++) {
+      if (skin && skin.weights[slot] < CORE) continue
+      const place = places.get(skin ? skin.indices[slot] : 0)
+      if (place === undefined) continue
+      for (let k = 0; k < ways; k++) {
+        const reach = corner.dot(WAYS_OUT[k])
+        if (reach <= reaches[place + k]) continue
+        reaches[place + k] = reach
+        outermost[place + k] = i
+      }
     }
   }
-  influence.tips = tips.map((tip) => tip.applyMatrix4(bind))
-  return influence.tips
+  for (const [n, influence] of influences.entries()) {
+    influence.tips = WAYS_OUT.map((_, k) =>
+      new Vector3().fromBufferAttribute(positions, outermost[n * ways + k]).applyMatrix4(influence.bind),
+    )
+  }
 }
 
 /** The rectangle of the picture that boxes and points cover, in logical pixels. */
@@ -280,8 +311,8 @@ class Picture {
   private bottom = Number.NEGATIVE_INFINITY
 
   constructor(
-    private readonly width: number,
-    private readonly height: number,
+    protected readonly width: number,
+    protected readonly height: number,
   ) {}
 
   /** Adds a box, each side pushed out by `grow`, that `map` carries into clip coordinates. */
@@ -322,9 +353,9 @@ class Picture {
     this.right = this.bottom = Number.NEGATIVE_INFINITY
   }
 
-  /** Whether it reaches as far to both sides as another one. */
-  spans({ left, right }: Picture): boolean {
-    return this.left <= left && this.right >= right
+  /** Whether it reaches as far to every side as another one. */
+  holds({ left, top, right, bottom }: Picture): boolean {
+    return this.left <= left && this.top <= top && this.right >= right && this.bottom >= bottom
   }
 
   /** Adds a point that `map` carries into clip coordinates. */
@@ -341,6 +372,22 @@ class Picture {
   rect(): ScreenRect | null {
     const { left, top, right, bottom } = this
     return [left, top, right, bottom].every(Number.isFinite) ? { left, top, right, bottom } : null
+  }
+}
+
+/**
+ * The same by her outermost vertices. Her joints come first: they lie inside of her, few boxes reach out of what they
+ * span, and only those are looked at closely.
+ */
+class Span extends Picture {
+  private readonly rough = new Picture(this.width, this.height)
+
+  /** Adds what lies in a box. `map` carries both into clip coordinates. */
+  addShape(box: Box3, map: Matrix4, tips: () => readonly Vector3[]): void {
+    this.rough.clear()
+    this.rough.add(box, 0, map)
+    if (this.holds(this.rough)) return
+    for (const tip of tips()) this.addPoint(tip, map)
   }
 }
 

@@ -214,7 +214,7 @@ export class StandingPlace {
     const { start, duration, target, passes } = change
     const outline = outlineOf(avatar)
     const boxIn = (frames: Frames): Rect => {
-      const rect = outline(frames)
+      const rect = outline.boxIn(frames)
       return rect ? rectOf(rect) : restBox(avatar)
     }
     const to = placingIn(avatar, target, boxIn(target))

@@ -1,5 +1,6 @@
 import type { Avatar3D } from '../renderer/avatar3d'
 import type { ViewRect } from '../renderer/view/camera'
+import { ClipAhead } from './clip-ahead'
 import { closeupView } from './closeup-view'
 import { WHOLE } from './crop'
 import type { Rect } from './glide'
@@ -47,6 +48,7 @@ export class StageView {
   private readonly place = new StandingPlace()
   private readonly headFollow = new HeadFollow()
   private readonly ahead = new WayAhead()
+  private readonly clipAhead = new ClipAhead()
   private bustOn = false
   private bustChin = 0
   private touchedUntil = 0
@@ -226,7 +228,8 @@ export class StageView {
     const fit = { scale, x: -base.x * scale, y: -base.y * scale }
     const area = this.place.areaNow(now)
     const surface = { x: area.x * width, y: area.y * height, width: area.w * width, height: area.h * height }
-    const { scale: k, x, y } = avatar.keepMotionInViewport(fit, surface, { gliding: true })
+    const ahead = this.clipAhead.of(avatar, now)
+    const { scale: k, x, y } = avatar.keepMotionInViewport(fit, surface, { gliding: true, ahead })
     this.followed = { x: -x / k, y: -y / k, w: width / k, h: height / k }
     return this.followed
   }

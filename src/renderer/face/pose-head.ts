@@ -1,5 +1,7 @@
-import { Euler, MathUtils, type Object3D, Quaternion, Vector3 } from 'three'
+import { Euler, MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
+import { modelMatrices } from '../../options/authored-pose'
 import { approach } from '../../options/easing'
+import { type Frames, parts } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
 import { herRotation } from '../rig/facing'
@@ -81,6 +83,18 @@ export function poseHead(
   }
   if (target) aimEyes(avatar, strayed(avatar, target, eyeOffset))
   return eyes
+}
+
+/** A pose with her head turned as it is now: towards whoever she looks at, which is no part of the pose. */
+export function turnedHead({ bones, smooth, options }: Avatar3D, frames: Frames): Frames {
+  const records = options!.bones
+  const head = records.findIndex(({ node }) => node === bones.head)
+  if (head < 0) return frames
+  const stands = new Quaternion().setFromRotationMatrix(modelMatrices(records, frames)[head])
+  turn.set((smooth.pitchSign ?? 1) * smooth.headPitch, smooth.headYaw, smooth.headRoll)
+  rotation.setFromEuler(turn).multiply(stands).premultiply(stands.invert())
+  const turned = parts(new Matrix4().makeRotationFromQuaternion(rotation).premultiply(frames[head].m))
+  return frames.map((frame, i) => (i === head ? turned : frame))
 }
 
 function hasHelmet({ options }: Avatar3D): boolean {

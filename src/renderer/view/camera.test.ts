@@ -190,7 +190,6 @@ describe('following her over the surface', () => {
       options,
       motion: { active: {} },
       bones: { head: null, chest: null, hips },
-      headProjection: () => null,
       preparedMotionFrame: { now: 1000, reduce: false },
     })
   }
@@ -223,6 +222,23 @@ describe('following her over the surface', () => {
       shown = keepMotionInViewport(avatar, input, surface, { gliding: true })
     }
     expect(shown.x + hand.x * shown.scale).toBeLessThan(surface.width)
+  })
+
+  it('makes room for what is coming before she needs it, without haste', () => {
+    const avatar = dancing(0)
+    // In a second she will reach 100 over the surface's side.
+    const there = { left: 600, right: 1000, top: 400, bottom: 800 }
+    let [x, fastest] = [fit.x, 0]
+    for (let frame = 0; frame < 60; frame++) {
+      avatar.preparedMotionFrame = { now: 1000 + (frame * 1000) / 60, reduce: false }
+      const next = keepMotionInViewport(avatar, fit, surface, {
+        ahead: [{ seconds: 1 - frame / 60, ...there }],
+      })
+      fastest = Math.max(fastest, x - next.x)
+      x = next.x
+    }
+    expect(x + there.right * fit.scale).toBeLessThan(surface.width)
+    expect(fastest).toBeLessThan(3)
   })
 
   it('never lets her torso leave the surface', () => {

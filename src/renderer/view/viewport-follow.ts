@@ -1,5 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
-import type { ScreenPoints } from '../../options/screen-points'
+import { clamp } from '../../options/easing'
+import type { ScreenPoints, ScreenRect } from '../../options/screen-points'
 import type { Avatar3D } from '../avatar3d'
 import { fullLens, toImage } from './camera'
 
@@ -30,6 +31,11 @@ export interface ViewportFollow extends SurfaceFit {
   readonly input: { readonly x: number; readonly y: number }
 }
 
+/** What she will fill of the image, in logical pixels, so many seconds from now. */
+export interface Coming extends ScreenRect {
+  readonly seconds: number
+}
+
 export interface FollowOptions {
   /** The user placed her: only a prop that would leave the surface still moves her. */
   manual?: boolean
@@ -37,6 +43,8 @@ export interface FollowOptions {
   gliding?: boolean
   /** Her visible points, where the caller has them already. */
   visiblePoints?: ScreenPoints
+  /** What the clip will take, the soonest first: the follow makes room before she needs it. */
+  ahead?: readonly Coming[]
 }
 
 const FOLLOW = Object.freeze({
@@ -44,7 +52,10 @@ const FOLLOW = Object.freeze({
   speed: 0.65, // image heights per second
   longestStep: 0.05, // seconds: a stall doesn't throw her across the screen
   firstStep: 1000 / 60, // milliseconds
+  home: 1.5, // seconds in which she is back in her place, as far as the clip lets her
 })
+/** How far the spring stays behind what moves evenly, seconds. */
+const LAG = 2 / FOLLOW.omega
 /** Surface units that breathing and blinking may move her outline by without moving her. */
 const STILL = 1
 
@@ -76,7 +87,7 @@ export function keepMotionInViewport(
   avatar: Avatar3D,
   fit: SurfaceFit,
   surface: SurfaceRect,
-  { manual = false, gliding = false, visiblePoints }: FollowOptions = {},
+  { manual = false, gliding = false, visiblePoints, ahead = [] }: FollowOptions = {},
 ): SurfaceFit {
   const { options, motion } = avatar
   const prop = options?.propPoints() ?? []
@@ -84,16 +95,20 @@ export function keepMotionInViewport(
     avatar.viewportFollow = null
     return fit
   }
-  const visible = visiblePoints ?? options?.visiblePoints(true, true) ?? []
+  const visible = visiblePoints ?? (ahead.length ? [] : options?.visiblePoints(true, true)) ?? []
   const moving = !!motion?.active || !!options?.transition
   if (!options || (!moving && !visible.length)) return fit
 
   const subject = measure(avatar, visible, prop)
   if (!subject) return fit
   const fitted = prop.length ? fitProp(avatar, fit, surface, extentOf(prop)) : fit
-  const target = placed(avatar, fitted, surface, subject)
-  if (!moving && !avatar.viewportFollow) return target
-  return follow(avatar, fit, target, surface, subject, gliding)
+  if (!moving && !avatar.viewportFollow) return placed(avatar, fitted, surface, subject)
+  const now = avatar.preparedMotionFrame?.now ?? performance.now()
+  const last = followState(avatar, fit, fitted, surface, now, gliding)
+  const target = ahead.length
+    ? onTheWay(avatar, last, fitted, surface, ahead)
+    : placed(avatar, fitted, surface, subject)
+  return follow(avatar, fit, last, target, surface, subject, now)
 }
 
 /** In logical pixels. Measured by joints, outline and crown as her world matrices have them, never by her skinned vertices. */
@@ -121,12 +136,6 @@ function measure(avatar: Avatar3D, visible: ScreenPoints, prop: ScreenPoints): S
   const { head, chest, hips } = avatar.bones
   const joints = [head, chest, hips].filter((bone) => bone !== null)
   for (const bone of joints) add(torso, bone)
-  // Its joint is at its foot: tumbling or bowed, she would lose her face at the picture's edge.
-  const outline = avatar.headProjection()
-  if (outline) {
-    include(torso, { x: outline.x - outline.radius, y: outline.y })
-    include(torso, { x: outline.x + outline.radius, y: outline.y })
-  }
   const top = crown?.y ?? (joints[0] ? projectedHeight(avatar, joints[0]) : all.y.min)
   return { all, focus: { x: joints.length ? torso.x : all.x, y: { min: top, max: top } } }
 }
@@ -177,17 +186,68 @@ function place(origin: number, scale: number, all: Span, focus: Span, start: num
   return Math.abs(offset - origin) < STILL ? origin : offset
 }
 
+/** Where the spring must aim to go as calmly as what is coming allows. */
+function onTheWay(
+  avatar: Avatar3D,
+  last: ViewportFollow,
+  { scale, x, y }: SurfaceFit,
+  surface: SurfaceRect,
+  ahead: readonly Coming[],
+): SurfaceFit {
+  const pad = padding(avatar, scale)
+  const across = ahead.map(({ seconds, left, right }) =>
+    gate(seconds, surface.x + pad - left * scale, surface.x + surface.width - pad - right * scale),
+  )
+  const down = ahead.map(({ seconds, top, bottom }) =>
+    gate(seconds, surface.y + pad - top * scale, surface.y + surface.height - pad - bottom * scale),
+  )
+  return {
+    scale,
+    x: last.x + LAG * straightOn(last.x, x, across),
+    y: last.y + LAG * straightOn(last.y, y, down),
+  }
+}
+
+/** The offsets of one axis that show all of her, so many seconds from now. */
+interface Gate extends Span {
+  readonly seconds: number
+}
+
+/** Where she is too large, it is as narrow as can be: both of her ends are cut alike. */
+function gate(seconds: number, low: number, high: number): Gate {
+  const middle = (low + high) / 2
+  return { seconds, min: Math.min(low, middle), max: Math.max(high, middle) }
+}
+
+/**
+ * How fast to go from an offset, a second, so that the way leads through all gates with as few bends as a taut string,
+ * and home where they leave the choice.
+ */
+function straightOn(from: number, home: number, gates: readonly Gate[]): number {
+  let slowest = Number.NEGATIVE_INFINITY
+  let fastest = Number.POSITIVE_INFINITY
+  for (const { seconds, min, max } of gates) {
+    // What is missed already can only be made good: the spring takes its time.
+    const least = (min - from) / (min > from ? Math.max(LAG, seconds) : seconds)
+    const most = (max - from) / (max < from ? Math.max(LAG, seconds) : seconds)
+    if (least > fastest) return fastest
+    if (most < slowest) return slowest
+    slowest = Math.max(slowest, least)
+    fastest = Math.min(fastest, most)
+  }
+  return clamp((home - from) / FOLLOW.home, slowest, fastest)
+}
+
 /** A critically damped spring, exact for any step, with a speed limit. */
 function follow(
   avatar: Avatar3D,
   input: SurfaceFit,
+  last: ViewportFollow,
   target: SurfaceFit,
   surface: SurfaceRect,
   { focus }: Subject,
-  gliding: boolean,
+  now: number,
 ): SurfaceFit {
-  const now = avatar.preparedMotionFrame?.now ?? performance.now()
-  const last = followState(avatar, input, target, surface, now, gliding)
   const dt = Math.min(FOLLOW.longestStep, Math.max(0, (now - last.at) / 1000))
   const limit = FOLLOW.speed * avatar.height * target.scale
   const pad = padding(avatar, target.scale)

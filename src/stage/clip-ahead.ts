@@ -1,0 +1,64 @@
+import { smoothstep } from '../options/easing'
+import { type Outline, outlineOf, type ScreenRect } from '../options/screen-points'
+import type { Avatar3D } from '../renderer/avatar3d'
+import { turnedHead } from '../renderer/face/pose-head'
+import type { Coming } from '../renderer/view/viewport-follow'
+
+const LOOKS = Object.freeze({
+  /** A second: a puppy shakes himself four times in one. */
+  rate: 15,
+  /** So many ahead. */
+  most: 18,
+  /** In one frame: those of a whole clip would hold up its first one. */
+  each: 4,
+})
+
+/** What she will fill while a clip plays on: a view that only goes after her always comes late. */
+export class ClipAhead {
+  private toldFor: readonly unknown[] = []
+  private outline: Outline | null = null
+  /** Where the clip took over from. */
+  private from: ScreenRect | null = null
+  /** Evenly in clip time, from the look `first` on. */
+  private rects: (ScreenRect | null)[] = []
+  private first = 0
+
+  /** As far as it is known yet. Empty where the clip moves only a part of her. */
+  of(avatar: Avatar3D, now: number): readonly Coming[] {
+    const { motion, width, height, orbit } = avatar
+    const action = motion?.active
+    if (!motion || !action || action.talk || action.arm || action.gesture) return []
+    const next = motion.elapsed(now) * LOOKS.rate
+    const first = Math.floor(next) + 1
+    const toldFor = [action, width, height, orbit]
+    if (!this.outline || action !== this.toldFor[0]) this.outline = outlineOf(avatar)
+    const { outline } = this
+    if (!toldFor.every((value, index) => value === this.toldFor[index])) {
+      this.toldFor = toldFor
+      this.from = outline.spanIn(turnedHead(avatar, action.from))
+      this.rects = []
+      this.first = first
+    }
+    this.rects.splice(0, first - this.first)
+    this.first = first
+    for (let k = 0; k < LOOKS.each && this.rects.length < LOOKS.most; k++) {
+      const pose = motion.poseAt((first + this.rects.length) / LOOKS.rate)
+      this.rects.push(outline.spanIn(turnedHead(avatar, pose)))
+    }
+    // It may still wait until she is where it begins.
+    const waits = Math.max(0, action.clockAt - now) / 1000
+    return this.rects.flatMap((rect, i) => {
+      if (!rect) return []
+      const seconds = waits + (first + i - next) / LOOKS.rate
+      const share = smoothstep((now + 1000 * seconds - action.start) / (action.span ?? 1))
+      return { seconds, ...(this.from ? mixed(this.from, rect, share) : rect) }
+    })
+  }
+}
+
+const mixed = (from: ScreenRect, to: ScreenRect, share: number): ScreenRect => ({
+  left: from.left + (to.left - from.left) * share,
+  top: from.top + (to.top - from.top) * share,
+  right: from.right + (to.right - from.right) * share,
+  bottom: from.bottom + (to.bottom - from.bottom) * share,
+})
