@@ -1,7 +1,7 @@
 import type { Clip } from '../../motion/library'
 import { posed, released } from '../../motion/pose'
 import { PROPS } from '../props'
-import { across, aside, during, jump, swing, toViewer, wag } from './moves'
+import { across, aside, during, jumps, swing, toViewer, wag } from './moves'
 import { bothPaws, type PuppyPose, paw, STRAIGHT_TAIL, UPRIGHT } from './poses'
 
 export const HAPPY_JUMP: Clip = {
@@ -13,9 +13,11 @@ export const HAPPY_JUMP: Clip = {
   motion: {
     seconds: 2.8,
     poses: [
-      ...jump({ at: 0.32, air: 0.42, height: 12 }),
-      ...jump({ at: 1.06, air: 0.46, height: 15 }),
-      ...jump({ at: 1.84, air: 0.46, height: 15 }),
+      ...jumps(
+        { at: 0.32, air: 0.42, height: 12 },
+        { at: 1.06, air: 0.46, height: 15 },
+        { at: 1.84, air: 0.46, height: 15 },
+      ),
       [0.2, { head: { pitch: 5 }, tail: { tilt: STRAIGHT_TAIL / 2 } }],
       [0.53, { head: { pitch: -9, tilt: 9 } }],
       [0.92, { head: { pitch: 7, tilt: 0 } }],

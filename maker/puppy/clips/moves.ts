@@ -159,3 +159,7 @@ export function jump({ at, air, height }: Jump): (readonly [number, PuppyPose])[
     [land + 0.25, { body: { y: 0, pitch: 0 }, ears: { tilt: 0 } }],
   ]
 }
+
+/** One jump after another: she gathers for the next one as she lands. */
+export const jumps = (...all: readonly Jump[]) =>
+  all.flatMap((one, i) => (i < all.length - 1 ? jump(one).slice(0, -1) : jump(one)))
