@@ -34,24 +34,24 @@ export const LIBRARY_POSES: readonly (readonly [
       reply: 'Comfy down here.',
       support: 'sit_floor',
       // Her hips roll back as her knees come up, and her back rises out of them.
-      body: { turn: 0, lean: -20, tilt: 0 },
+      body: { turn: 0, lean: -15, tilt: 0 },
       spine: { bend: 26, side: 0, twist: 0 },
-      // Each foot lies under the other shin, her right one nearer to her.
+      // Her shins cross at the ankles, the left one before the other: any nearer to her, one shoe is in the other.
       left: {
         shoulder: { raise: 38, dir: 115 },
         elbow: 92,
         forearm: 42,
-        hip: { flexion: 106, abduction: 45, rotation: 45 },
-        knee: 127,
-        ankle: { flex: -30, invert: 32 },
+        hip: { flexion: 107, abduction: 26, rotation: 45 },
+        knee: 100,
+        ankle: { flex: -50, invert: 35 },
       },
       right: {
         shoulder: { raise: 38, dir: 115 },
         elbow: 92,
         forearm: 42,
-        hip: { flexion: 107, abduction: 48, rotation: 45 },
-        knee: 143,
-        ankle: { flex: -31, invert: 32 },
+        hip: { flexion: 111, abduction: 37, rotation: 45 },
+        knee: 147,
+        ankle: { flex: -58, invert: 35 },
       },
       contacts: [
         { part: 'seat', on: 'floor' },
