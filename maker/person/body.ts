@@ -1,6 +1,6 @@
 import { clamp, smoothstep } from '../forms/curve'
 import type { Field } from '../forms/field'
-import { mix3, pointAt, type Vec3 } from '../forms/vec3'
+import { distance, mix3, pointAt, type Vec3 } from '../forms/vec3'
 import { adaptiveNet } from '../mesh/adaptive-net'
 import { excerpt, fieldNormals, isClosed, type Mesh, trianglesWhere, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
@@ -180,9 +180,13 @@ export function hairWeights(
     const next = turns.findIndex((other) => other < turn)
     const [back, ahead] = next < 0 ? [turns.length - 1, turns.length - 1] : [next, Math.max(0, next - 1)]
     const share = clamp((turn - turns[back]!) / Math.max(1e-6, turns[ahead]! - turns[back]!))
+    // Where the two go apart, over her shoulder, a lock goes with one of them: borne by both, it crumpled.
+    const [one, other] = [beside[ahead]!.points, beside[back]!.points]
+    const parted = distance(passing(one, y), passing(other, y)) / Math.max(1e-6, distance(one[0]!, other[0]!))
+    const taken = clamp(0.5 + (share - 0.5) * Math.max(1, parted))
     return [
-      ...hung(beside[ahead]!, y, share),
-      ...hung(beside[back]!, y, 1 - share),
+      ...hung(beside[ahead]!, y, taken),
+      ...hung(beside[back]!, y, 1 - taken),
       ['head.x', 1 - turnsAt(beside[0]!, 0, y)],
     ]
   })

@@ -277,11 +277,13 @@ class Brush {
     // What hangs free goes one way: of a lock that turns aside, the tip alone would stay on her chest.
     const ahead = spine[joined + Math.round(loose / 2)]![2]
     for (const [i, row] of rows.entries()) {
-      const carried: Vec3 = [spine[i]![0], spine[i]![1], mix(spine[i]![2], ahead, clamp(i / joined))]
+      const carried: Vec3 = [spine[i]![0], spine[i]![1], ahead]
+      // Where it is joined to its neighbours it moves as they do: light came through between them.
+      const own = smoothstep(joined, joined + loose / 2, i)
       for (const { point, normal, across, apart, at, t, x, rise } of row) {
         const half = (apart * (between[1] - between[0])) / 2
         const slope = (-sheet.side * 1.2 * x * rise * smoothstep(0.05, 0.5, t)) / half
-        this.#mass.add(sheet, carried, point, normalize(add(normal, across, slope)))
+        this.#mass.add(sheet, mix3(point, carried, own), point, normalize(add(normal, across, slope)))
         sheets.uvs.push(toAndFro(at * STREAKS), (t / end) * SOLID)
         const groove = mix(1, 0.8, x * x * smoothstep(0.05, 0.5, t))
         const aged = mix(1, 1.12, smoothstep(0.5, 1, t / end))

@@ -80,7 +80,7 @@ export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {
   'spine_05.x': [
     { from: [-0.065, 1.3, -0.012, 0.1], to: [0.065, 1.3, -0.012, 0.1] },
     { from: [-0.065, 1.2, -0.005, 0.1], to: [0.065, 1.2, -0.005, 0.1] },
-    ...onBothSides({ from: [0.04, 1.385, -0.03, 0.052], to: [0.155, 1.362, -0.018, 0.055] }),
+    ...onBothSides({ from: [0.02, 1.375, -0.045, 0.055], to: [0.155, 1.362, -0.018, 0.055] }),
   ],
   ...armRests('l'),
   ...armRests('r'),
