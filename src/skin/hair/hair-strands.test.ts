@@ -149,6 +149,35 @@ it('lets no tip stand up as a shoulder passes under it', () => {
   expect(highest).toBeLessThan(0)
 })
 
+it('falls as one mass: a lock that something bears takes along the one beside it', () => {
+  const hand: Cone = { from: new Vector3(-0.2, 1.4, 0), to: new Vector3(-0.1, 1.4, 0), radii: [0.03, 0.03] }
+  const locks = [-0.13, -0.07].flatMap((x, i) =>
+    LOCK.map(({ at, above, bone }) => ({
+      at: at.clone().setX(x),
+      above: above < 0 ? above : above + i * LOCK.length,
+      bone,
+    })),
+  )
+  const hair = new HairStrands(locks, [hand])
+  const draw = (now: number) => hair.update(now, new Matrix4(), new Quaternion(), new Quaternion())
+  for (let now = 0; now <= 2000; now += 20) {
+    // It lifts her hair from behind.
+    for (const end of [hand.from, hand.to]) end.z = Math.min(0.06, now / 10_000)
+    draw(now)
+  }
+  const [lifted, beside] = [hair.pieces[LOCK.length - 1].end, hair.pieces.at(-1)!.end]
+  expect(lifted.z).toBeGreaterThan(0.08)
+  expect(lifted.distanceTo(beside)).toBeLessThan(0.065)
+
+  // A picture of her draws the same moment again.
+  const before = beside.clone()
+  draw(2000)
+  expect(beside).toEqual(before)
+  draw(2000.001)
+  draw(2020)
+  expect(beside.distanceTo(before)).toBeLessThan(0.001)
+})
+
 it('presses the hair round her neck flat under a lock that lies on top of it, and only there', () => {
   const lying = new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), MathUtils.degToRad(90))
   const carry = new Matrix4()

@@ -39,7 +39,7 @@ const HANGS = Object.freeze({
    * left her nape bare as she lay on her side, and the upper side's tips came out of the lower side's hair like straw.
    * With less for the first joint it stood off her upper cheek; with 0.25 it showed a crease behind her ear.
    */
-  loose: [0.2, 0.35, 0.45, 0.55, 0.8, 1],
+  loose: [0.2, 0.25, 0.35, 0.55, 0.8, 1],
   /**
    * With her face to the floor so much of the rest hangs as well: it falls past her cheeks, and its upper end still covers
    * her nape. It begins when her face looks down by so much, as a sine: in a lesser bow locks slipped off her shoulders.
@@ -47,8 +47,8 @@ const HANGS = Object.freeze({
   bowed: [0, 0.15, 0.45, 0.8, 1, 0],
   bows: 0.8,
   /**
-   * So much of her head's turn on her chest its lower end leaves out: it lies before her shoulder or behind it. Turned on
-   * to the shoulder with her head it had no way down, and folded.
+   * So much of her head's turn on her chest its lower end leaves out: it lies before her shoulder or behind it, and along
+   * her neck as she sleeps on her side. Turned on to the shoulder with her head it had no way down, and folded.
    */
   stays: [0.15, 0.35, 0.55, 0.75, 0.9, 0],
   /** How fast it swings, radians a second. */
@@ -59,11 +59,8 @@ const HOOKED = HANGS.loose.length - 1
 const GOES_ALONG = 0.75
 /** 1 comes to rest without swinging past. */
 const DAMPING = 0.75
-/**
- * So much of what bears a piece aside bears the next one down too, and what hangs next to it: a lock lies in a bow, and
- * all of them as one mass. Together they stay below 1, or nothing would hang any more.
- */
-const SHARES = Object.freeze({ down: 0.4, beside: 0.35 })
+/** So much of what bears a piece aside bears the next one down too: a lock lies in a bow. */
+const BORNE_ON = 0.4
 /** A lock turns by at most so much from one piece to the next, as a cosine: tips stood up from her shoulders. */
 const BEND = 0.7
 /** How far hair keeps off what it lies on, unless it was combed closer; and how high on the floor it lies. Metres. */
@@ -75,8 +72,11 @@ const THICK = 0.014
  */
 const ROUNDS = 4
 const OUT = 0.003
-/** The longest step, seconds. */
+/** The longest step, and the shortest: in next to no time hair that something pushed flew off. Seconds. */
 const STEP = 1 / 110
+const LEAST_STEP = STEP / 5
+/** Drawn again at the same moment, with her head no farther than this (metres), it lies still: two cards of her are alike. */
+const STILL = 1e-5
 /** What a frame takes longer than this is no time in which hair swings, seconds. */
 const PAUSE = 0.2
 /** When her head has gone so far within a frame (metres) her hair is laid on her anew, in so many steps. */
@@ -100,8 +100,8 @@ interface Piece {
   /** Where it begins at rest, and how it leads on from there. */
   readonly rest: Vector3
   readonly bone: Vector3
-  /** What hangs next to it on either side, as far down. */
-  readonly beside: Piece[]
+  /** What hangs next to it on either side, as far down, and how far apart their ends may come. */
+  readonly beside: { readonly piece: Piece; readonly apart: number }[]
   /** How it would lead on if it hung freely now. */
   readonly hanging: Vector3
   /** Where it begins and ends now, and how it is turned from rest. */
@@ -170,10 +170,15 @@ export class HairStrands {
         room: this.cones.map((measured) => Math.min(OFF, offCone(end, measured))),
       })
     }
-    for (const { level, rest, beside } of pieces) {
+    for (const piece of pieces) {
+      const { level, rest, end, beside } = piece
       if (level === HOOKED) continue
-      const others = pieces.filter((other) => other.level === level && other.rest !== rest)
-      beside.push(...others.toSorted((a, b) => a.rest.distanceTo(rest) - b.rest.distanceTo(rest)).slice(0, 2))
+      const others = pieces.filter((other) => other.level === level && other !== piece)
+      const nearest = others.toSorted((a, b) => a.rest.distanceTo(rest) - b.rest.distanceTo(rest)).slice(0, 2)
+      for (const other of nearest) {
+        const rooted = rootOf(other).rest.distanceTo(rootOf(piece).rest)
+        beside.push({ piece: other, apart: Math.max(rooted, other.end.distanceTo(end)) })
+      }
     }
     this.pieces = pieces
   }
@@ -186,16 +191,20 @@ export class HairStrands {
   update(now: number, carry: Matrix4, head: Quaternion, chest: Quaternion): void {
     this.cones.forEach(measure)
     holdUpright(this.upright, head)
-    // As she lies down her hair falls clear of her shoulders.
-    const stands = Math.max(0, along.copy(UP).applyQuaternion(head).y)
-    const bows = smoothstep((-along.copy(AHEAD).applyQuaternion(head).y - HANGS.bows) / (1 - HANGS.bows))
+    const { x, y, z } = along.copy(AHEAD).applyQuaternion(head)
+    // As she turns her face to the floor her hair falls clear of her shoulders.
+    const looksAhead = Math.hypot(x, z)
+    const bows = smoothstep((-y - HANGS.bows) / (1 - HANGS.bows))
+    // Her head held up on all fours, what falls behind her lies along her back: hanging, it stood on it and folded.
+    const lies = Math.max(0, heightOf(head) - heightOf(chest))
     this.carried.forEach((turn, level) => {
-      turn.slerpQuaternions(head, chest, HANGS.stays[level] * stands)
+      turn.slerpQuaternions(head, chest, HANGS.stays[level] * looksAhead)
       const loose = MathUtils.lerp(HANGS.loose[level], 1, bows * HANGS.bowed[level])
       this.free[level].slerpQuaternions(turn, holdUpright(this.uprights[level], turn), loose)
     })
     for (const { above, level, rest, bone, hanging } of this.pieces) {
       hanging.copy(bone).applyQuaternion(this.free[level])
+      if (rest.z < 0) hanging.lerp(along.copy(bone).applyQuaternion(this.carried[level]), lies)
       // Its lower end stays farther behind than its upper one, so it hangs aslant.
       hanging
         .add(along.copy(rest).applyQuaternion(this.uprights[level]))
@@ -214,9 +223,9 @@ export class HairStrands {
     }
     const seconds = clamp((now - this.last) / 1000, 0, PAUSE)
     if (way > LEAP || Number.isNaN(seconds)) this.layAnew()
-    else {
+    else if (seconds > 0 || way > STILL) {
       const steps = Math.max(1, Math.ceil(seconds / STEP))
-      for (let i = 0; i < steps; i++) this.step(Math.max(seconds / steps, 1e-4))
+      for (let i = 0; i < steps; i++) this.step(Math.max(seconds / steps, LEAST_STEP))
     }
     this.last = now
     for (const piece of this.pieces) {
@@ -247,6 +256,7 @@ export class HairStrands {
         .divideScalar(1 + 2 * DAMPING * rate * seconds)
       before.copy(end)
       end.addScaledVector(speed, seconds)
+      holdTogether(piece)
       this.keepOff(piece)
       end.sub(at).setLength(bone.length())
       if (above) {
@@ -259,11 +269,10 @@ export class HairStrands {
     }
   }
 
-  /** Sets `goal` to where the end of a piece would hang, borne aside as what it hangs from and what hangs next to it are. */
-  private aim({ above, beside, at, bone, hanging }: Piece): void {
+  /** Sets `goal` to where the end of a piece would hang, borne aside as what it hangs from is. */
+  private aim({ above, at, bone, hanging }: Piece): void {
     goal.copy(hanging)
-    if (above) goal.addScaledVector(borneAside(above), (SHARES.down * bone.length()) / above.bone.length())
-    for (const other of beside) goal.addScaledVector(borneAside(other), SHARES.beside / beside.length)
+    if (above) goal.addScaledVector(borneAside(above), (BORNE_ON * bone.length()) / above.bone.length())
     goal.setLength(bone.length()).add(at)
   }
 
@@ -292,6 +301,19 @@ export class HairStrands {
 
 /** How far from hanging freely a piece is borne aside by what it lies on. */
 const borneAside = ({ at, end, hanging }: Piece) => off.subVectors(end, at).sub(hanging)
+
+const rootOf = (piece: Piece): Piece => (piece.above ? rootOf(piece.above) : piece)
+
+/** Draws the end of a piece to what hangs next to it: all of them fall as one mass, or her nape would show between them. */
+function holdTogether({ end, beside }: Piece): void {
+  for (const { piece, apart } of beside) {
+    const distance = off.subVectors(piece.end, end).length()
+    if (distance > apart) end.addScaledVector(off, (distance - apart) / distance / 2)
+  }
+}
+
+/** How upright something turned like this is: 1 upright, 0 lying. */
+const heightOf = (turn: Quaternion) => along.copy(UP).applyQuaternion(turn).y
 
 /** Sets a turn to another without its lean. */
 function holdUpright(upright: Quaternion, turn: Quaternion): Quaternion {
