@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { FaceDirector } from '../renderer/face/face-director'
 import { expressionChoices, idleBesideLook, strengthOf, wearExpression } from './look-expression'
 
 const preset = (id: string) => expressionChoices.find((choice) => choice.id === id)
@@ -32,6 +33,18 @@ it('shuts the winking eye at the usual strength, and leaves the smile as strong 
   expect(wink.mouthSmileLeft).toBeCloseTo(0.4 * 0.7)
   expect(worn('wink-left', { strength: 1 }).eyeBlinkLeft).toBe(1)
   expect(worn('wink-left', { strength: 0 }).eyeBlinkLeft).toBe(0)
+})
+
+it('never leaves a winking eye half open for long while a feeling goes', () => {
+  const director = new FaceDirector(() => 0.5)
+  const has = (channel: string) => channel === 'smile'
+  director.show('smile', 0, has)
+  const lids: number[] = []
+  // A smile that comes, settles, stays and goes, in frames of 10 ms.
+  for (let now = 0; now < 8000; now += 10)
+    lids.push(worn('wink-left', { strength: strengthOf(undefined), felt: director.frame(now) }).eyeBlinkLeft)
+  expect([lids[0], Math.min(...lids), lids.at(-1)]).toEqual([1, 0, 1])
+  expect(lids.filter((lid) => lid > 0.1 && lid < 0.9).length).toBeLessThan(25)
 })
 
 it('keeps idle smiles and panting off the face of a look, and lets her breathe', () => {

@@ -1,7 +1,7 @@
 import type { ChannelWeights } from '../renderer/face/face-channels'
 import type { FeltExpression } from '../renderer/slots'
 import type { ExpressionChoice } from './character-library'
-import { unit } from './easing'
+import { ramp, unit } from './easing'
 import { besideSpeech } from './speech-presence'
 
 /** The expressions that every character may offer whose face can show them. */
@@ -84,6 +84,11 @@ const MOOD_CHANNELS = Object.freeze([
 const USUAL_STRENGTH = 0.7
 /** What a look wants shut is shut from the usual strength on: short of that a wink looks drowsy. */
 const LID = /^eyeBlink/
+/**
+ * Between these presences of a feeling such a lid opens or shuts. No feeling stays as faint: giving way evenly, a wink
+ * stood half open until the last of a smile had gone.
+ */
+const FAINT = Object.freeze([0.17, 0.12] as const)
 /** What speech leaves of a mouth that the look has set. */
 const SPOKEN = 0.25
 
@@ -112,12 +117,13 @@ export function wearExpression(
     else weights.delete(channel)
   }
   const shown = strength * (1 - unit(presence))
+  const shut = ramp(unit(presence), FAINT)
   for (const [channel, amount] of Object.entries(preset?.weights ?? {})) {
     const ofMouth = preset?.region === 'mouth' || /^(mouth|jaw)/.test(channel)
     // Read anew for each: a wink's own lid counts for the channels after it.
     const open = preset?.region === 'eyes' ? 1 - blinkOf(weights) : 1
     const shuts = amount >= 1 && LID.test(channel)
-    const worn = shuts ? Math.min(1, shown / USUAL_STRENGTH) : shown
+    const worn = shuts ? shut * Math.min(1, strength / USUAL_STRENGTH) : shown
     const value = amount * worn * (ofMouth ? besideSpeech(speech, SPOKEN) : 1) * open
     weights.set(channel, Math.max(weights.get(channel) ?? 0, value))
   }
