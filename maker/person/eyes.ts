@@ -165,9 +165,13 @@ const LASHES = {
   from: 0.04,
   lengths: [1.2, 4, 6.4],
   gap: 0.72,
+  /** How far they stand out, in parts of their length: on a shut eye over the cheeks that a laugh has lifted. */
+  ahead: { open: 0.85, shut: 1.9 },
   curl: 0.6,
-  /** So much further down they point, in parts of their length, on a lid that is shut: straight ahead they are a hairline. */
-  droop: 1.1,
+  /** On a shut eye they hang from the root on: were it their tips alone, half-way they would be a hairline. */
+  droop: 1,
+  /** How deep in the lid they root, millimetres: on its very edge, skin shows between the two as pale dots. */
+  root: 0.4,
   /** How much covers from the root to the tip, on a lash and between two. */
   cover: { lash: [1, 1, 0.8, 0], gap: [1, 0.85, 0.25, 0] },
 } as const
@@ -206,20 +210,22 @@ function lash(
 ): void {
   const share = mix(LASHES.from, 1, along)
   const [u, v] = rings.margin(share, true, pose)
-  const ball = rings.lidBall(share, true, pose.closed) - 0.15
+  const ball = rings.lidBall(share, true, pose.closed) - LASHES.root
   const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
   const out = normalize([u, v, z])
   const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])
   const across = cross(up, out)
   const chance = hash(Math.round(along * 1000), 1, 7)
   const size = curveThrough(LASHES.lengths, along) * (pointed ? 0.9 + 0.2 * chance : LASHES.gap)
-  const lean = mix(-0.3, 0.95, share)
-  const droop = 0.05 + LASHES.droop * (pose.closed ?? 0)
-  const root: Vec3 = [eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z]
+  const closed = pose.closed ?? 0
+  const lean = mix(-0.3, mix(0.95, 0.6, closed), share)
+  const ahead = mix(LASHES.ahead.open, LASHES.ahead.shut, closed)
+  const root = add([eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z], up, LASHES.root)
   const covers = pointed ? LASHES.cover.lash : LASHES.cover.gap
   covers.forEach((cover, k) => {
     const t = k / (covers.length - 1)
-    const way = add(scale(out, (t - 0.28 * t * t) * 0.85), up, LASHES.curl * t * t - droop * t)
+    const rise = mix(LASHES.curl * t * t, -LASHES.droop * t * (2 - t), closed)
+    const way = add(scale(out, (t - 0.28 * t * t) * ahead), up, rise)
     const [x, y, depth] = add(root, add(way, across, lean * t), size)
     sheets.points.push(side * x, y, depth)
     sheets.colours.push(1, 1, 1, cover)

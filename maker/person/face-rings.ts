@@ -47,7 +47,7 @@ export const isUpperLip = (column: number): boolean => column <= LIP_POINTS
  * Where a closed eye's margins are, as shares of the open eye's height above the lower one. The upper lid goes on
  * over the lower: shapes are mixed by weight, and so the eye is shut before the last of it.
  */
-const SHUT = { upper: 0.12, lower: 0.54 }
+const SHUT = { upper: 0.18, lower: 0.6 }
 /**
  * How far apart overlapping lids lie, millimetres. In its middle the upper one lies farther out: half-way down, its
  * straight way over the ball would take it in behind the lower lid that a laugh has lifted.
@@ -57,7 +57,7 @@ const LID_OVERLAP = { over: 0.85, middle: 0.95, under: 2 }
  * How much farther apart they lie beside the nose, each way: there the skin under the lower one stands out, and would
  * cover the upper one. Millimetres.
  */
-const NOSE_SIDE = 1.2
+const NOSE_SIDE = 2
 
 /**
  * The skin under a shut eye sinks in, most so far below the lid's margin: a laugh lifts it, and it would cover her

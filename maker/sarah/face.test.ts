@@ -4,10 +4,11 @@ import { addMood } from '../../src/renderer/face/face-moods'
 import { EXPRESSIONS, INDEPENDENT_EYES, resolveExpression } from '../../src/renderer/face/felt-expressions'
 import { mix } from '../forms/curve'
 import { bodyField } from '../person/body-field'
+import { lashes, lashRoots } from '../person/eyes'
 import { headUvs } from '../person/face-paint'
 import { EYE_ROWS, isUpperLid, LID_POINTS } from '../person/face-rings'
 import { FaceShapes, type Offsets } from '../person/face-shapes'
-import { headField } from '../person/head-field'
+import { type HeadField, headField } from '../person/head-field'
 import { type HeadMesh, headMesh } from '../person/head-mesh'
 import { FACE } from './face'
 import { EXPRESSIONS as LOOKS } from './feelings'
@@ -16,13 +17,16 @@ import { BODY, HEAD } from './shape'
 /** What the skin's picture shows from top to bottom, head millimetres. */
 const MAP_HEIGHT = 308
 
+let head: HeadField
 let mesh: HeadMesh
+let face: FaceShapes
 let shapes: Map<string, Offsets>
 
 beforeAll(() => {
-  const head = headField(HEAD, bodyField(BODY).trunk)
+  head = headField(HEAD, bodyField(BODY).trunk)
   mesh = headMesh(head)
-  shapes = new FaceShapes(head, mesh, FACE).skin()
+  face = new FaceShapes(head, mesh, FACE)
+  shapes = face.skin()
 }, 120_000)
 
 const both = (name: string) => [`${name}Left`, `${name}Right`]
@@ -95,6 +99,16 @@ test.each([0.7, 1])('a blink of %d closes the eye from corner to corner', (weigh
     // Millimetres: her lashes hide as much.
     expect(points[upper * 3 + 1]! - points[lower * 3 + 1]!).toBeLessThan(1.2)
   }
+})
+
+test('a half-shut eye keeps its lashes', () => {
+  const fringe = lashes(head, mesh.rings, face)
+  const shut = fringe.shapes!.get('eyeBlinkLeft')!
+  const positions = fringe.mesh.positions.map((v, i) => v + 0.5 * shut[i]!)
+  const roots = lashRoots({ ...fringe.mesh, positions }).positions
+  const hangs = Array.from(positions, (v, i) => (i % 3 === 1 && positions[i - 1]! > 0 ? roots[i]! - v : 0))
+  // Millimetres, of most lashes: straight ahead, they would be a hairline.
+  expect(hangs.filter((hang) => hang > 0.7).length).toBeGreaterThan(60)
 })
 
 test('no feeling lifts her cheeks over the lashes of a shut eye', () => {
