@@ -25,8 +25,10 @@ export interface MouthParts {
 const TOOTH = { around: 8, along: 3 }
 /** What the back of the mouth fades into; linear light. */
 const DEPTH: Vec3 = [0.11, 0.024, 0.022]
-/** Teeth from behind: from the side the far ones show past the near ones, before the red of her cheek. */
-const BACKS: Vec3 = [0.44, 0.27, 0.23]
+/** Teeth from behind: from the side the far ones show past the near ones. Any paler than her cheek's red, they are grey. */
+const BACKS: Vec3 = [0.3, 0.085, 0.08]
+/** How much darker a tooth is where it touches the next, and how much of the light her cheeks take from the side ones. */
+const SHADED = { seams: 0.25, sides: 0.6 }
 const TONGUE_TIP: Vec3 = [0.42, 0.085, 0.095]
 const GUMS: Vec3 = [0.5, 0.14, 0.13]
 /** The gums' ends, in the shade of her cheeks. */
@@ -60,7 +62,7 @@ export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
 
 function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow): void {
   // The cheeks leave the lower ones in the dark much sooner.
-  const [lit, dark] = upper ? [0.5, 1.1] : [0.35, 0.95]
+  const [lit, dark] = upper ? [0.62, 1.1] : [0.35, 0.95]
   let turn = 0
   widths.forEach((width, i) => {
     const start = turn
@@ -89,7 +91,11 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
             pz + tx * z,
           )
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
-          const light = mix(0.4, 0.98, smoothstep(0.1, 0.7, bite)) * (upper ? 1 : 0.42)
+          const light =
+            mix(0.4, 0.98, smoothstep(0.05, 0.95, bite)) *
+            (upper ? 1 : 0.42) *
+            (1 - SHADED.seams * Math.cos(lon) ** 4) *
+            (1 - SHADED.sides * smoothstep(0.3, 0.85, out / arch[0]))
           const front = mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(lit, dark, out / arch[0]))
           sheets.colours.push(...mix3(front, BACKS, smoothstep(0.5, -0.3, Math.sin(lon))))
         }
