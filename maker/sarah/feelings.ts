@@ -55,7 +55,7 @@ export const FEELINGS = {
   'Mth.Sml.Tng.1': {
     wornAt: 0.6,
     jaw: 6,
-    tongue: [0, 9, 33],
+    tongue: [0, 3.5, 35],
     lips: lips([0.6, 1, -1], [0, -1.6, 0], [0, -0.6, 0.6], 2, 1.4),
   },
   'Mth.Op-2': {
