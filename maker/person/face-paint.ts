@@ -275,8 +275,9 @@ class FacePaint {
     if (share < -0.1 || share > 1.1 || y < 10 || y > 40) return
     const t = clamp(share)
     const off = y - this.#browHeight(t) - 0.2
-    // Where it is no wider than a hair or two, gaps would leave crumbs.
-    const strand = mix(browStrand(x - this.#brow.from, off), 0.5, smoothstep(0.55, 0.85, t))
+    // Where it is no wider than a hair or two, gaps would leave crumbs; so would they where sorrow draws it out.
+    const even = Math.max(smoothstep(0.55, 0.85, t), 0.7 * smoothstep(0.3, 0.05, t))
+    const strand = mix(browStrand(x - this.#brow.from, off), 0.5, even)
     // Its border is where hairs end, each at its own place.
     const away = Math.abs(off) / (this.#browThickness(t) * 0.62) + 0.4 * (0.5 - strand)
     const ends = smoothstep(-0.1, 0.14, share + 0.1 * (strand - 0.5)) * smoothstep(1.04, 0.8, share)
