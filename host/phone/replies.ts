@@ -50,8 +50,12 @@ export const asksToHold = (line: string): boolean => HOLD.test(line)
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK = /\b(?:step|go|move) back\b|\bzoom out\b|\ball of you\b|往后|后退|退后/i
 
-/** "Don't come closer." */
-const refuses = (line: string): boolean => walkAsked(line, { last: null })?.negated === true
+const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别/i
+/** "Don't come closer", "don't dance". */
+const refuses = (line: string): boolean =>
+  walkAsked(line, { last: null })?.negated === true ||
+  (DONT.test(line) && MOTION.test(line) && !TELLS.test(line))
+const DONT_STOP = /\b(?:don['’]t|do not|never) stop\b/i
 
 /** Whether a line asks her to step back. */
 export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(line) && !refuses(line)
@@ -83,6 +87,7 @@ const ASKS_WHAT = /\bwhat (?:else )?can you do\b|\bwhat do you do\b|^help\W*$/i
 /** What people call a motion that her menus name otherwise. */
 const MEANT: readonly (readonly [RegExp, string])[] = [
   [/\bshake (?:my )?hands?\b/i, 'give'],
+  [/\bdancing\b/i, 'dance'],
   [/\bhigh five\b/i, 'paw up'],
   [/\b(?:sleep|bed)\b(?! well)/i, 'nap'],
   [
@@ -120,7 +125,7 @@ const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!
  * what she says.
  */
 export function replyTo(said: string, name: string, menu: MenuCatalogue | null, inCall: boolean): Reply {
-  const line = inEnglish(said)
+  const line = inEnglish(said).replace(DONT_STOP, 'keep')
   const simple = simpleReply(line, menu)
   if (simple) return simple
   const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)

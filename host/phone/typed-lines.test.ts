@@ -54,6 +54,8 @@ it.each([
   ['wink at me', 'playful'],
   ['freeze', 'stop'],
   ["please don't come closer", 'stop'],
+  ["don't dance", 'stop'],
+  ["don't stop dancing", 'joyful-sway'],
   ['stay where you are', 'stop'],
   ['can you come a bit closer', 'closer'],
   ['my parents come on sunday', ''],
