@@ -30,7 +30,8 @@ const CHAT =
   /\b(?:was|were|did|had|went|yesterday|last (?:night|week)|do you (?:like|think|know))\b|昨天|上次/i
 
 const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
-  [/\bsurprise me[.!]*$/i, { wants: 'look' }],
+  [/\bsurprise me[.!]*$|\bwhat you(?:'d| would)? look like in\b/i, { wants: 'look' }],
+  [/\b(?:strike|do|try) (?:\w+ ){0,3}poses\b/i, { wants: 'pose', pose: 'hands-on-hips' }],
   [
     /\b(?:make yourself (?:comfortable|at home)|take a load off|have a rest|relax a (?:bit|little))\b|歇一会|歇会儿|放松一下/i,
     { wants: 'pose', pose: 'cross-legged' },
@@ -51,7 +52,7 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
     { wants: 'restyle', direction: 'warmer' },
   ],
   [
-    /\b(?:(?:i want|send me|show me|give me) an? (?:picture|photo|pic)|photo of you|picture of you|selfie)\b|给我看看照片|自拍/i,
+    /\b(?:(?:i want|send me|show me|give me) an? (?:picture|photo|pic)|(?:photo|picture) of you|selfie|take your (?:photo|picture|pic))\b|^(?:an? )?(?:photo|picture|selfie)(?:,? please)?[.!]*$|给我看看照片|自拍/i,
     { wants: 'photo' },
   ],
   [/\b(?:there's a (?:ghost|spider|monster)|boo!|behind you!)|有鬼|蜘蛛/i, { wants: 'act', act: 'scared' }],

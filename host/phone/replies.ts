@@ -3,7 +3,7 @@ import { MOTION } from '../../src/body/body-phrases'
 import { consentOf } from '../../src/body/consent'
 import { DETAIL } from '../../src/body/pose-words'
 import { langOf } from '../../src/body/sentence'
-import { askedMotion, asksToStand } from '../../src/companion/asked-motion'
+import { askedMotion, asksToStand, GOING_ON } from '../../src/companion/asked-motion'
 import { avatarIntent } from '../../src/companion/avatar-intent'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { walkAsked } from '../../src/companion/step-back'
@@ -48,7 +48,8 @@ export const asksToHold = (line: string): boolean => HOLD.test(line)
 
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
-const BACK = /\b(?:step|go|move) back\b|\bzoom out\b|\ball of you\b|往后|后退|退后/i
+const BACK =
+  /\b(?:step|go|move) back\b|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|往后|后退|退后/i
 
 const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别/i
 /** "Don't come closer", "don't dance". */
@@ -157,7 +158,7 @@ export function simpleReply(line: string, menu: MenuCatalogue | null): Reply | n
   if (WAKES.test(line)) return { say: 'I’m awake!', commands: [{ action: 'stop' }], rests: true }
   const consent = consentOf(line)
   if (consent) return { say: consent === 'yes' ? 'Great!' : 'All right!' }
-  const request = normalizeRequest(line)
+  const request = normalizeRequest(line).replace(GOING_ON, '')
   const letGo = PUTS_DOWN.exec(request)
   if (letGo && menu?.current.prop) return { say: 'There.', drops: true }
   if (letGo?.groups?.thing) return { say: 'My hands are empty.' }
@@ -181,7 +182,7 @@ const TELLS =
 /** Her menus are in English: 跳个舞 is "dance" to them. */
 export const inEnglish = (line: string): string => (langOf(line) === 'zh' && avatarIntent(line)) || line
 
-const GREETING = /^(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|^(?:你好|嗨)/i
+const GREETING = /^(?:say )?(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|^(?:你好|嗨)/i
 
 /** She does these by herself: a "stand" or a "look" asks for none of them. */
 const OWN_ACCORD = /^(?:talking|idle)$/i

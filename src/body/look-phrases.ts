@@ -35,6 +35,7 @@ const MAKEUP = phrases(
     'makeover|makeup|make-up|lipstick|eyeshadow|dye your hair|hair colou?r|colou?r your hair',
     'hairstyle|(?:go|be|as a|look) (?:blonde?|brunette|redhead)',
     `(?:make|turn|change) your hair (?:(?:to|into) )?(?:blonde?|ginger|${COLOUR})`,
+    '(?:take off|remove|put) (?:your|the|those) earrings|take (?:your|the|those) earrings off',
   ),
 )
 

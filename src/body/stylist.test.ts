@@ -49,6 +49,7 @@ describe('looks', () => {
     ['dye your hair red', 'Red hair', { 'texture:hair': 'sarah-original/hair-020' }],
     ['make your hair blonde', 'Blonde hair', { 'texture:hair': 'sarah-original/hair-019' }],
     ['put on earrings', 'Earrings', { accessory: 'earrings' }],
+    ['take off your earrings', 'No earrings', { accessory: 'none' }],
   ])('keeps her clothes on: %s', async (sentence, title, detail) => {
     await ask('put on a black dress')
     const before = her.wears()

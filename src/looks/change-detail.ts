@@ -13,6 +13,8 @@ import { lookSwatches } from './worn-garments'
 /** With one of these, her clothes are meant too. */
 const CLOTHES = /\b(?:looks?|outfits?|clothes|make-?(?:up|over)|something|everything)\b|[衣穿装妆]|造型/i
 
+const OFF = /\b(?:off|remove|without|no)\b|[摘脱]/i
+
 /**
  * What she wears with other hair or an accessory, for a text that names nothing else: her clothes stay on.
  * Null for any other text.
@@ -29,6 +31,9 @@ export function changeDetail(
   const accessory = catalogue.accessories.find(
     ({ id, label }) => id !== 'none' && text.toLowerCase().includes(label.toLowerCase()),
   )
+  if (accessory && OFF.test(text)) {
+    return wornWith(catalogue, rules, current, `No ${accessory.label.toLowerCase()}`, { accessory: 'none' })
+  }
   if (accessory) return wornWith(catalogue, rules, current, accessory.label, { accessory: accessory.id })
   if (!request.hair) return null
   const composing = { catalogue, rules, request }
