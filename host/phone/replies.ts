@@ -51,7 +51,7 @@ const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK =
   /\b(?:step|go|move) back\b|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|往后|后退|退后/i
 
-const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别/i
+const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别(?!的|人)/i
 /** "Don't come closer", "don't dance". */
 const refuses = (line: string): boolean =>
   walkAsked(line, { last: null })?.negated === true ||
@@ -122,16 +122,16 @@ const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!
 
 /**
  * Stands in for the app's voice model and its agent: finds what a line asks of her in her own menus,
- * and answers in a sentence. It understands single words, no more. In a call there is no agent: she moves by
- * what she says.
+ * and answers in a sentence. It understands single words, no more. With `byWords` she moves by what she says, and
+ * needs no command for it.
  */
-export function replyTo(said: string, name: string, menu: MenuCatalogue | null, inCall: boolean): Reply {
+export function replyTo(said: string, name: string, menu: MenuCatalogue | null, byWords: boolean): Reply {
   const line = inEnglish(said).replace(DONT_STOP, 'keep')
   const simple = simpleReply(line, menu)
   if (simple) return simple
   const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)
   const clip = menu && isOrder && clipIn(line, menu)
-  if (clip && inCall) return { say: `Sure! I’ll show you “${clip.label}”.` }
+  if (clip && byWords) return { say: `Sure! I’ll show you “${clip.label}”.` }
   const greets = GREETING.test(line)
   if (clip) {
     const motion = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
