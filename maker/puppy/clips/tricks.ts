@@ -178,8 +178,8 @@ export const PLAY_BOW: Clip = {
 /** Sunk on purpose while she lies: the floor holds her up, and nothing of her can hover. */
 const SUNK = -14
 
-/** Her tail on the ground: it would reach out of the picture. */
-const TUCKED = { pitch: 90, tilt: 110 } as const
+/** Her tail, curled at her side: straight, it would reach out of the picture, and over the floor it would whip. */
+const TUCKED = { pitch: 90, tilt: -40 } as const
 
 /** On her back, so that her face looks out over her belly. */
 const BELLY_UP: PuppyPose = {
