@@ -100,12 +100,13 @@ describe('the hand layer', () => {
     expect(left[21]).toBe(0)
   })
 
-  it('brings no arms from before a pause into a stance', () => {
-    const { motion, frame, pause, farthest } = layered()
+  it.each(['a pause', 'a picture'])('brings no arms from before %s into a stance', (between) => {
+    const { hands, motion, frame, pause, farthest } = layered()
     motion.active = PLAYING
     for (let i = 0; i < 60; i++) frame()
     motion.active = null
-    pause(1000)
+    if (between === 'a pause') pause(1000)
+    else hands.arrive()
     frame()
     expect(farthest()).toBe(0)
   })

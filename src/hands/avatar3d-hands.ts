@@ -269,6 +269,12 @@ export class AvatarHands {
     for (const arm of this.arms) arm.memory = newMemory()
   }
 
+  /** Lets her next frame have her arms at once, for a picture that can't wait until they are out of a stopped clip. */
+  arrive(): void {
+    Object.assign(this.fade, { writtenAt: null, fadeAt: null, taking: null } satisfies Partial<Fade>)
+    this.avatar.inertia?.reset()
+  }
+
   /** Leaves her `k` of the way from how she stood to how the body has her now, 0 to 1. */
   mix(poses: BonePoses, k: number): void {
     if (this.avatar.characterId === 'father') mixJointed(this, poses, k)

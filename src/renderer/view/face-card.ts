@@ -48,6 +48,7 @@ export function snapshot(
   try {
     // Framed in the pose that the card shows.
     avatar.prepareMotionFrame(now, asked.reduce)
+    avatar.handLayer?.arrive()
     takeTurnsOff(avatar)
     const drawnBefore = avatar.renderer.info.render.frame
     const canvas = avatar.render(now, asked, { ...faceCrop(avatar), pixelWidth: size, pixelHeight: size })
