@@ -63,6 +63,15 @@ describe('a sculpted smile', () => {
     expect(run(80, {}).get('portraitSmile')).toBeCloseTo(0.9, 2)
     expect(run(240, {}).get('portraitSmile')).toBeLessThan(0.01)
   })
+
+  it('is gone at once from a picture between two frames, and then goes on', async () => {
+    const { run, layer } = await face()
+    const before = run(60, { mouthSmileLeft: 0.5 }).get('portraitSmile')
+    const held = layer.hold()
+    expect(run(1, {}).get('portraitSmile')).toBe(0)
+    held.resume()
+    expect(run(1, {}).get('portraitSmile')).toBe(before)
+  })
 })
 
 it('refuses a rig that it does not know', async () => {

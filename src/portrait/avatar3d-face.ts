@@ -49,6 +49,7 @@ export class AvatarFace implements Face {
   private reaction: Reaction | null = null
   /** Time of the last frame; 0 before the first. */
   private at = 0
+  private isHeld = false
 
   constructor(
     private readonly avatar: Pick<Avatar3D, 'channels' | 'drivenMorphs' | 'disposed'>,
@@ -102,6 +103,17 @@ export class AvatarFace implements Face {
     this.ease(weights, speaking, now)
   }
 
+  hold(): { resume(): void } {
+    const before = [...this.shown]
+    this.isHeld = true
+    return {
+      resume: () => {
+        this.isHeld = false
+        for (const [channel, weight] of before) this.shown.set(channel, weight)
+      },
+    }
+  }
+
   /** Lets her laugh, or smile, for a few seconds. False when her face has no such sculpt. */
   react(kind: string, now: number): boolean {
     const channel = kind === 'laugh' ? 'portraitLaugh' : 'portraitSmile'
@@ -119,7 +131,7 @@ export class AvatarFace implements Face {
 
   private ease(weights: Map<string, number>, speaking: boolean, now: number): void {
     const elapsed = this.at ? Math.min(LONGEST_STEP, Math.max(0, now - this.at)) : 0
-    const step = 1 - Math.exp(-elapsed / EASE)
+    const step = this.isHeld ? 1 : 1 - Math.exp(-elapsed / EASE)
     this.at = now
     let claimed = false
     for (const [channel, before] of this.shown) {

@@ -105,6 +105,8 @@ export interface AvatarFace {
     now: number,
     felt: FeltExpression,
   ): void
+  /** Until `resume` her shapes are at once as they are asked for; then they go on from where they were. */
+  hold(): { resume(): void }
 }
 
 /** The portrait's chain of passes: beauty, skin diffusion, display transform. */
