@@ -139,6 +139,8 @@ export class HairStrands {
   /** How the lower end of each kind, and her head, are turned round her neck if she holds her head upright. */
   private readonly uprights = HANGS.loose.map(() => new Quaternion())
   private readonly upright = new Quaternion()
+  /** How firmly locks that hang next to each other keep together, 0..1. */
+  private together = 1
   private last = Number.NaN
 
   /**
@@ -195,6 +197,8 @@ export class HairStrands {
     // As she turns her face to the floor her hair falls clear of her shoulders.
     const looksAhead = Math.hypot(x, z)
     const bows = smoothstep((-y - HANGS.bows) / (1 - HANGS.bows))
+    // It parts at her nape as she bows: together it lay on it, with its tips sticking out behind her.
+    this.together = 1 - bows
     // Her head held up on all fours, what falls behind her lies along her back: hanging, it stood on it and folded.
     const lies = Math.max(0, heightOf(head) - heightOf(chest))
     this.carried.forEach((turn, level) => {
@@ -256,7 +260,7 @@ export class HairStrands {
         .divideScalar(1 + 2 * DAMPING * rate * seconds)
       before.copy(end)
       end.addScaledVector(speed, seconds)
-      holdTogether(piece)
+      holdTogether(piece, this.together)
       this.keepOff(piece)
       end.sub(at).setLength(bone.length())
       if (above) {
@@ -305,10 +309,10 @@ const borneAside = ({ at, end, hanging }: Piece) => off.subVectors(end, at).sub(
 const rootOf = (piece: Piece): Piece => (piece.above ? rootOf(piece.above) : piece)
 
 /** Draws the end of a piece to what hangs next to it: all of them fall as one mass, or her nape would show between them. */
-function holdTogether({ end, beside }: Piece): void {
+function holdTogether({ end, beside }: Piece, firmly: number): void {
   for (const { piece, apart } of beside) {
     const distance = off.subVectors(piece.end, end).length()
-    if (distance > apart) end.addScaledVector(off, (distance - apart) / distance / 2)
+    if (distance > apart) end.addScaledVector(off, (firmly * (distance - apart)) / distance / 2)
   }
 }
 
