@@ -35,7 +35,9 @@ export function* skinAtSpots(
 ): Generator<void, ReadonlyMap<string, number>> {
   const volumes = new BodyVolumes(body)
   const rest = body.fk(body.read(body.joints.map((joint) => parts(joint.rest))))
-  const trunk = body.segments.filter(isTrunk).map(({ name }) => name)
+  const trunk = body.segments.flatMap((segment) =>
+    isTrunk(segment) && segment.kind !== 'head' ? segment.name : [],
+  )
   const names = [...MIDDLE, ...SIDES.flatMap((side) => [...SIDED, 'hand'].map((word) => `${word}.${side}`))]
   const skin = new Map<string, number>()
   for (const name of names) {
@@ -45,7 +47,8 @@ export function* skinAtSpots(
     const { a, b, r } = volumes.capsules[spot.capsule]
     const from = a.clone().lerp(b, spot.t)
     const way = body.turned(rest, spot.segment, spot.normal)
-    const carriers = isTrunk(spot.segment) ? trunk : [spot.segment.name]
+    // A collar that stands up by her face is none of it: her hands would stop there.
+    const carriers = trunk.includes(spot.segment.name) ? trunk : [spot.segment.name]
     const widths = spot.segment.kind === 'hand' ? NEAR_PALM : NEAR
     const isHair = name === 'backOfHead'
     const over = isHair ? [...layers, ...hair] : layers

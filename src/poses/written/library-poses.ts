@@ -96,7 +96,7 @@ export const LIBRARY_POSES: readonly (readonly [
       spine: { bend: 48 },
       head: { nod: -22, turn: 18 },
       ...both({
-        shoulder: { raise: 84, dir: -4 },
+        shoulder: { raise: 100, dir: -4 },
         elbow: 35,
         forearm: 50,
         hip: { flexion: 116, abduction: 18, rotation: 8 },
@@ -717,16 +717,16 @@ export const LIBRARY_POSES: readonly (readonly [
       head: { nod: -2, tilt: -4 },
       left: {
         ...BEARING,
-        shoulder: { raise: 45, dir: 35, rotation: -5, shrug: 8 },
-        elbow: 138,
-        forearm: -10,
+        shoulder: { raise: 75, dir: 0, rotation: -30, shrug: 8 },
+        elbow: 145,
+        forearm: 30,
         hand: 'open',
       },
       right: {
         ...AT_EASE,
-        shoulder: { raise: 45, dir: 35, rotation: -5, shrug: 8 },
-        elbow: 138,
-        forearm: -10,
+        shoulder: { raise: 75, dir: 0, rotation: -30, shrug: 8 },
+        elbow: 145,
+        forearm: 30,
         hand: 'open',
       },
       contacts: [

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
 import { MovingSarah } from '../../../test/fixtures/moving-sarah'
+import { SIDES } from '../../renderer/rig/sides'
+import { segmentDistance } from '../body/segment-distance'
 import { PosedBody } from '../solve/posed-body'
 import { POSE_GROUPS } from '../studio/pose-menu'
 import { POSE_LIBRARY, poseById } from './pose-library'
@@ -55,6 +57,33 @@ it.each(['casual', 'dress', 'tactical'])(
     expect(over('shin.l', 'b')).toBeLessThan(0.02)
     // The other leg lies on it.
     expect(over('shin.r', 'b')).toBeLessThan(0.11)
+  },
+)
+
+it.each(['casual', 'dress', 'tactical'])(
+  'lays both hands on her cheeks, beside her eyes, as she is surprised in the outfit "%s"',
+  (outfit) => {
+    const { director } = new MovingSarah(outfit)
+    const { body, problem } = director.anatomy
+    const posed = new PosedBody(problem!.volumes)
+    posed.set(director.solveSpec(poseById('surprised')!.solve).angles)
+    const head = posed.capsule('head')
+    const ahead = body.turned(posed.pose, 'head', body.F)
+    for (const side of SIDES) {
+      const hand = posed.capsule(`hand.${side}`)
+      const gap = segmentDistance(head.a, head.b, hand.a, hand.b).d - head.r - hand.r
+      expect(gap).toBeLessThan(0.01)
+      expect(hand.b.clone().sub(head.a).dot(ahead)).toBeLessThan(0.01)
+    }
+  },
+)
+
+it.each(['casual', 'dress', 'tactical'])(
+  'soon knows how to squat and look surprised in the outfit "%s"',
+  (outfit) => {
+    const { director } = new MovingSarah(outfit)
+    for (const id of ['deep-squat', 'surprised'])
+      expect(director.solveSpec(poseById(id)!.solve).report.tries).toBeLessThan(3)
   },
 )
 
