@@ -133,9 +133,9 @@ export class Conversation {
     if (speaks) await new Promise((done) => setTimeout(done, THINKS))
     if (asksBack(line)) return this.stepBack(line)
     const { looks, poses } = this.menus()?.studio ?? {}
-    // In a try-on or a pose that she holds, her words move her no more.
-    const movesByWords = this.calling && !looks?.previewing && !poses?.holding
-    const { say, commands = [], face, rests, drops } = replyTo(line, this.name, this.menus(), movesByWords)
+    // In a call she moves by what she says, but not in a try-on or a pose that she holds.
+    const byWords = !hasTool && !looks?.previewing && !poses?.holding
+    const { say, commands = [], face, rests, drops } = replyTo(line, this.name, this.menus(), byWords)
     if (speaks) {
       this.before = { order: commands.length > 0 || face ? line : this.before.order, answer: say }
       void this.say(say)

@@ -4,6 +4,7 @@ import { asksToStand } from '../../src/companion/asked-motion'
 import { garmentWishes } from '../../src/looks/garment-wishes'
 import type { Control } from '../../src/page/hand-off'
 import type { MenuCatalogue } from '../../src/stage/menus'
+import { saidOf, wordsOf } from '../words'
 import { bodyRequest } from './body-requests'
 import { asksBack, clipIn, clipNamed, inEnglish, simpleReply } from './replies'
 
@@ -63,6 +64,8 @@ function controlOf(said: string, menu: MenuCatalogue): Control | null {
   if (request) return CONTROLS[request.action]
   const line = inEnglish(said)
   const { face, commands } = simpleReply(line, menu) ?? {}
-  const isMove = clipNamed(line, menu) || (rulesPlan(line)?.kind === 'motion' && clipIn(line, menu))
+  const clip = clipIn(line, menu)
+  const isNamed = clip && saidOf(clip.label, new Set(wordsOf(line))) === 1
+  const isMove = clip && (isNamed || clip === clipNamed(line, menu) || rulesPlan(line)?.kind === 'motion')
   return face || commands || asksBack(line) || isMove ? 'motion-control' : null
 }
