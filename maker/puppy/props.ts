@@ -102,7 +102,7 @@ function shades(): Surface[] {
   return [
     ...([1, -1] as const).map((side) =>
       // Lighter towards her cheeks, inside a dark rim.
-      worn(loft(lens(side), { around: 18, along: 5, closed: true }), (u, v) =>
+      worn(loft(lens(side), { around: 28, along: 4, closed: true }), (u, v) =>
         mix3(PALETTE.shades, PALETTE.tint, v < 0.3 ? 0.5 - 0.5 * sin(2 * PI * u) * sin(PI * v) ** 0.4 : 0),
       ),
     ),
