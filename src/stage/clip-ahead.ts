@@ -45,11 +45,12 @@ export class ClipAhead {
       const pose = motion.poseAt((first + this.rects.length) / LOOKS.rate)
       this.rects.push(outline.spanIn(turnedHead(avatar, pose)))
     }
-    // It may still wait until she is where it begins.
-    const waits = Math.max(0, action.clockAt - now) / 1000
-    return this.rects.flatMap((rect, i) => {
+    // It may still wait until she is where it begins: she is seen on her way there, too.
+    const waits = (Math.max(0, action.clockAt - now) / 1000) * LOOKS.rate
+    const onTheWay = Array.from({ length: Math.floor(waits) }, () => this.rects[0])
+    return [...onTheWay, ...this.rects].flatMap((rect, i) => {
       if (!rect) return []
-      const seconds = waits + (first + i - next) / LOOKS.rate
+      const seconds = ((waits % 1) + first + i - next) / LOOKS.rate
       const share = smoothstep((now + 1000 * seconds - action.start) / (action.span ?? 1))
       return { seconds, ...(this.from ? mixed(this.from, rect, share) : rect) }
     })
