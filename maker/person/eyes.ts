@@ -170,8 +170,8 @@ const LASHES = {
   curl: 0.6,
   /** On a shut eye they hang from the root on: were it their tips alone, half-way they would be a hairline. */
   droop: 1,
-  /** How deep in the lid they root, millimetres: on its very edge, skin shows between the two as pale dots. */
-  root: 0.4,
+  /** How much deeper they root in a shut lid, millimetres: on its very edge, skin shows between the two as pale dots. */
+  root: 0.3,
   /** How much covers from the root to the tip, on a lash and between two. */
   cover: { lash: [1, 1, 0.8, 0], gap: [1, 0.85, 0.25, 0] },
 } as const
@@ -210,17 +210,18 @@ function lash(
 ): void {
   const share = mix(LASHES.from, 1, along)
   const [u, v] = rings.margin(share, true, pose)
-  const ball = rings.lidBall(share, true, pose.closed) - LASHES.root
+  const closed = pose.closed ?? 0
+  const deeper = LASHES.root * closed
+  const ball = rings.lidBall(share, true, closed) - 0.15 - deeper
   const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
   const out = normalize([u, v, z])
   const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])
   const across = cross(up, out)
   const chance = hash(Math.round(along * 1000), 1, 7)
   const size = curveThrough(LASHES.lengths, along) * (pointed ? 0.9 + 0.2 * chance : LASHES.gap)
-  const closed = pose.closed ?? 0
   const lean = mix(-0.3, mix(0.95, 0.6, closed), share)
   const ahead = mix(LASHES.ahead.open, LASHES.ahead.shut, closed)
-  const root = add([eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z], up, LASHES.root)
+  const root = add([eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z], up, deeper)
   const covers = pointed ? LASHES.cover.lash : LASHES.cover.gap
   covers.forEach((cover, k) => {
     const t = k / (covers.length - 1)
