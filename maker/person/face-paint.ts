@@ -1,6 +1,6 @@
 import { bell, clamp, knots, mix, smoothstep } from '../forms/curve'
 import { hash, noise } from '../forms/noise'
-import type { Vec3 } from '../forms/vec3'
+import { mix3, type Vec3 } from '../forms/vec3'
 import { type Picture, png } from '../gltf/png'
 import { paintMesh, spreadPaint } from '../mesh/bake'
 import { EYE_ROWS, isUpperLid, isUpperLip, lidShare, MOUTH_ROWS, POCKET_ROWS } from './face-rings'
@@ -298,7 +298,7 @@ class FacePaint {
       this.#lay(lidShadow, 0.25 * smoothstep(4.5, 0.5, away) * apart)
       this.#lay(liner, 0.45 * smoothstep(0.9, 0.2, away) * smoothstep(0.25, 0.9, share))
     }
-    if (away < 0) this.#lay(upper ? liner : [0.93, 0.66, 0.58], 0.88)
+    if (away < 0) this.#lay(upper ? liner : mix3(this.#palette.skin, LID_EDGE, 0.4), 0.88)
   }
 
   #lips(x: number, s: number, upper: boolean): void {
@@ -312,6 +312,9 @@ class FacePaint {
     this.#lay([0.96, 0.68, 0.64], 0.4 * red * shine)
   }
 }
+
+/** What shows in her skin on the lower lids' edges: bare of her own tone, it lined dark faces with white. */
+const LID_EDGE: Vec3 = [0.95, 0.55, 0.51]
 
 function freckles(x: number, y: number): number {
   let strongest = 0
