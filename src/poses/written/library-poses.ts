@@ -34,24 +34,24 @@ export const LIBRARY_POSES: readonly (readonly [
       reply: 'Comfy down here.',
       support: 'sit_floor',
       // Her hips roll back as her knees come up, and her back rises out of them.
-      body: { turn: 0, lean: -15, tilt: 0 },
-      spine: { bend: 26, side: 0, twist: 0 },
+      body: { turn: 0, lean: -21, tilt: 0 },
+      spine: { bend: 22, side: 0, twist: 0 },
       // Her shins cross at the ankles, the left one before the other: any nearer to her, one shoe is in the other.
       left: {
         shoulder: { raise: 38, dir: 115 },
         elbow: 92,
         forearm: 42,
-        hip: { flexion: 107, abduction: 26, rotation: 45 },
-        knee: 100,
-        ankle: { flex: -50, invert: 35 },
+        hip: { flexion: 96, abduction: 29, rotation: 42 },
+        knee: 91,
+        ankle: { flex: -42, invert: 31 },
       },
       right: {
         shoulder: { raise: 38, dir: 115 },
         elbow: 92,
         forearm: 42,
-        hip: { flexion: 111, abduction: 37, rotation: 45 },
-        knee: 147,
-        ankle: { flex: -58, invert: 35 },
+        hip: { flexion: 107, abduction: 46, rotation: 42 },
+        knee: 134,
+        ankle: { flex: -53, invert: 31 },
       },
       contacts: [
         { part: 'seat', on: 'floor' },

@@ -79,10 +79,10 @@ it.each(['casual', 'dress', 'tactical'])(
 )
 
 it.each(['casual', 'dress', 'tactical'])(
-  'soon knows how to squat and look surprised in the outfit "%s"',
+  'soon knows how to sit, squat and look surprised in the outfit "%s"',
   (outfit) => {
     const { director } = new MovingSarah(outfit)
-    for (const id of ['deep-squat', 'surprised'])
+    for (const id of ['cross-legged', 'deep-squat', 'surprised'])
       expect(director.solveSpec(poseById(id)!.solve).report.tries).toBeLessThan(3)
   },
 )
