@@ -201,6 +201,26 @@ describe('the view', () => {
   })
 })
 
+it('has her in her place after a call that began in the middle of a backflip', async () => {
+  const [first, last] = await stage.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    puppy.turn(1.2, 0)
+    puppy.play('backflip')
+    await simulation.run(1400)
+    puppy.bust(true, 0)
+    await simulation.run(6000)
+    puppy.bust(false, 0)
+    await simulation.run(50)
+    const first = her.currentView!
+    await simulation.run(1000)
+    const last = her.currentView!
+    puppy.resetView()
+    await simulation.run(1000)
+    return [first, last]
+  })
+  for (const side of ['x', 'y', 'w'] as const) expect(first![side]).toBeCloseTo(last![side], 0)
+})
+
 it('goes down with her in a call: her face stays where it is while she sits down on the floor', async () => {
   const lowered = await stage.page.evaluate(async () => {
     const { puppy, simulation, character: her } = window

@@ -94,7 +94,7 @@ export class StageView {
     }
     const part = held.framed(now)
     const bust = part ? null : this.bustFramed(avatar, now)
-    if (part || bust) avatar.viewportFollow = null
+    if (part || bust) this.unfollow(avatar)
     if (part) return { ...this.pixels(avatar, part), projectedHeight: textureHeight(avatar, part) }
     const whole = bust ?? this.follow(avatar, now)
     if (whole) return this.pixels(avatar, held.land(whole, now))
@@ -114,7 +114,7 @@ export class StageView {
   resized(): void {
     this.held?.drop()
     this.headFollow.reset()
-    if (this.avatar) this.avatar.viewportFollow = null
+    if (this.avatar) this.unfollow(this.avatar)
   }
 
   /** Closer by `factor`, about the point between the fingers. */
@@ -219,8 +219,7 @@ export class StageView {
     const change = poseChange(avatar)
     if (change || !motion?.active) {
       if (this.followed) this.place.comeFrom(avatar, this.followed, now, reduce)
-      this.followed = null
-      avatar.viewportFollow = null
+      this.unfollow(avatar)
       return change && this.place.along(avatar, change, now, reduce)
     }
     const base = this.place.keep(avatar, now, reduce)
@@ -232,6 +231,12 @@ export class StageView {
     const { scale: k, x, y } = avatar.keepMotionInViewport(fit, surface, { gliding: true, ahead })
     this.followed = { x: -x / k, y: -y / k, w: width / k, h: height / k }
     return this.followed
+  }
+
+  /** What she is followed with next owes nothing to the last view. */
+  private unfollow(avatar: Avatar3D): void {
+    this.followed = null
+    avatar.viewportFollow = null
   }
 
   /** Null unless she shows waist-up: a figure on four legs has no waist. */
