@@ -78,8 +78,9 @@ export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {
   // her locks as she lies on her side it is no thicker than her neck, or they stand level between head and shoulder.
   'subneck_twist_1.x': [{ from: [0, 1.54, -0.012, 0.07], to: [0, 1.45, -0.016, 0.068], soft: 0.026 }],
   'spine_05.x': [
-    { from: [-0.065, 1.3, -0.012, 0.1], to: [0.065, 1.3, -0.012, 0.1] },
-    { from: [-0.065, 1.2, -0.005, 0.1], to: [0.065, 1.2, -0.005, 0.1] },
+    // On all fours her locks sink into her back a little, or their tips stand off it.
+    { from: [-0.065, 1.3, -0.012, 0.1], to: [0.065, 1.3, -0.012, 0.1], soft: 0.01 },
+    { from: [-0.065, 1.2, -0.005, 0.1], to: [0.065, 1.2, -0.005, 0.1], soft: 0.01 },
     ...onBothSides({ from: [0.02, 1.375, -0.045, 0.055], to: [0.155, 1.362, -0.018, 0.055] }),
   ],
   ...armRests('l'),

@@ -149,6 +149,22 @@ it('lets no tip stand up as a shoulder passes under it', () => {
   expect(highest).toBeLessThan(0)
 })
 
+it('lies flat along her back as she looks ahead on all fours', () => {
+  const back: Cone = { from: new Vector3(-0.1, 1.3, 0), to: new Vector3(0.1, 1.3, 0), radii: [0.1, 0.1] }
+  const lock = LOCK.map(({ above }) => ({
+    at: new Vector3(-0.02, 1.57 - 0.04 * (above + 1), -0.1),
+    above,
+    bone: [0, -0.04, 0] as const,
+  }))
+  const hair = new HairStrands(lock, [back])
+  for (const end of [back.from, back.to]) end.set(end.x, 1.41, -0.2)
+  const bent = new Quaternion().setFromAxisAngle(new Vector3(1, 0, 0), MathUtils.degToRad(85))
+  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, new Matrix4(), new Quaternion(), bent)
+  const ways = hair.pieces.map(({ at, end }) => end.clone().sub(at).normalize())
+  for (const { y } of ways) expect(y).toBeLessThan(0.1)
+  expect(ways.at(-1)!.z).toBeLessThan(-0.95)
+})
+
 it('falls as one mass: a lock that something bears takes along the one beside it', () => {
   const hand: Cone = { from: new Vector3(-0.2, 1.4, 0), to: new Vector3(-0.1, 1.4, 0), radii: [0.03, 0.03] }
   const locks = [-0.13, -0.07].flatMap((x, i) =>

@@ -51,6 +51,11 @@ const HANGS = Object.freeze({
    * her neck as she sleeps on her side. Turned on to the shoulder with her head it had no way down, and folded.
    */
   stays: [0.15, 0.35, 0.55, 0.75, 0.9, 0],
+  /**
+   * What lies along her back goes there by so much from its first joint on. With 0 it came down on her back upright, had no
+   * room to bend, and slid off to one side in a tangle.
+   */
+  lifted: 0.45,
   /** How fast it swings, radians a second. */
   rate: [24, 20, 16, 13, 10, 18],
 })
@@ -115,6 +120,7 @@ interface Piece {
 
 const UP = new Vector3(0, 1, 0)
 const AHEAD = new Vector3(0, 0, 1)
+const downBack = new Vector3()
 const moved = new Vector3()
 const goal = new Vector3()
 const before = new Vector3()
@@ -197,10 +203,12 @@ export class HairStrands {
     // As she turns her face to the floor her hair falls clear of her shoulders.
     const looksAhead = Math.hypot(x, z)
     const bows = smoothstep((-y - HANGS.bows) / (1 - HANGS.bows))
-    // It parts at her nape as she bows: together it lay on it, with its tips sticking out behind her.
-    this.together = 1 - bows
     // Her head held up on all fours, what falls behind her lies along her back: hanging, it stood on it and folded.
     const lies = Math.max(0, heightOf(head) - heightOf(chest))
+    downBack.copy(UP).applyQuaternion(chest).negate()
+    // Then it parts over her shoulders, or what hangs before them draws the rest off her back. As she bows it parts at her
+    // nape: together it lay on it, with its tips sticking out behind her.
+    this.together = Math.max(0, 1 - 2 * lies - bows)
     this.carried.forEach((turn, level) => {
       turn.slerpQuaternions(head, chest, HANGS.stays[level] * looksAhead)
       const loose = MathUtils.lerp(HANGS.loose[level], 1, bows * HANGS.bowed[level])
@@ -208,7 +216,8 @@ export class HairStrands {
     })
     for (const { above, level, rest, bone, hanging } of this.pieces) {
       hanging.copy(bone).applyQuaternion(this.free[level])
-      if (rest.z < 0) hanging.lerp(along.copy(bone).applyQuaternion(this.carried[level]), lies)
+      if (rest.z < 0)
+        hanging.lerp(along.copy(downBack).multiplyScalar(bone.length()), level ? lies : lies * HANGS.lifted)
       // Its lower end stays farther behind than its upper one, so it hangs aslant.
       hanging
         .add(along.copy(rest).applyQuaternion(this.uprights[level]))
