@@ -29,6 +29,11 @@ export interface ScreenRect {
   readonly bottom: number
 }
 
+/** What she fills in a pose, and how high the top of her head lies there. */
+export interface PoseSpan extends ScreenRect {
+  readonly crown: number
+}
+
 /**
  * Points of the picture, in logical pixels, whose hull holds every visible vertex. `tight` fits her
  * closely, without the empty corners of a combined box, and is what she is placed by.
@@ -171,7 +176,7 @@ export interface Outline {
   /** By the boxes of `visiblePoints`. */
   boxIn(frames: Frames): ScreenRect | null
   /** By her outermost vertices, as `spanOf` does. */
-  spanIn(frames: Frames): ScreenRect | null
+  spanIn(frames: Frames): PoseSpan | null
 }
 
 /** Measures her in what she wears. What hangs free isn't counted: only its cloth finds out where it comes to lie. */
@@ -195,6 +200,7 @@ export function outlineOf(avatar: Avatar3D): Outline {
     }
   }
   const known: (readonly Vector3[])[] = []
+  const head = bones.findIndex(({ node }) => node === avatar.bones.head)
   const placesIn = (frames: Frames) => {
     const fromModel = lensOf(avatar).multiply(avatar.model!.matrixWorld)
     return modelMatrices(bones, frames).map((place) => place.premultiply(fromModel))
@@ -215,10 +221,16 @@ export function outlineOf(avatar: Avatar3D): Outline {
         if (boxes[i].isEmpty()) continue
         span.addShape(boxes[i], place, () => (known[i] ??= tips[i].flatMap((tell) => tell())))
       }
-      return span.rect()
+      const rect = span.rect()
+      const crown = head < 0 ? null : avatar.crownReferencePoint
+      return rect && { ...rect, crown: crown ? heightOf(crown, places[head], avatar) : rect.top }
     },
   }
 }
+
+/** How far below the picture's upper edge a point lies that `map` carries into clip coordinates, in logical pixels. */
+const heightOf = (at: Vector3, map: Matrix4, { height }: Avatar3D): number =>
+  ((1 - corner.copy(at).applyMatrix4(map).y) / 2) * height
 
 /** From the world to clip coordinates of the whole picture. */
 function lensOf(avatar: Avatar3D): Matrix4 {

@@ -1,5 +1,5 @@
 import { smoothstep } from '../options/easing'
-import { type Outline, outlineOf, type ScreenRect } from '../options/screen-points'
+import { type Outline, outlineOf, type PoseSpan } from '../options/screen-points'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { turnedHead } from '../renderer/face/pose-head'
 import type { Coming } from '../renderer/view/viewport-follow'
@@ -18,9 +18,9 @@ export class ClipAhead {
   private toldFor: readonly unknown[] = []
   private outline: Outline | null = null
   /** Where the clip took over from. */
-  private from: ScreenRect | null = null
+  private from: PoseSpan | null = null
   /** Evenly in clip time, from the look `first` on. */
-  private rects: (ScreenRect | null)[] = []
+  private rects: (PoseSpan | null)[] = []
   private first = 0
 
   /** As far as it is known yet. Empty where the clip moves only a part of her. */
@@ -57,9 +57,10 @@ export class ClipAhead {
   }
 }
 
-const mixed = (from: ScreenRect, to: ScreenRect, share: number): ScreenRect => ({
+const mixed = (from: PoseSpan, to: PoseSpan, share: number): PoseSpan => ({
   left: from.left + (to.left - from.left) * share,
   top: from.top + (to.top - from.top) * share,
   right: from.right + (to.right - from.right) * share,
   bottom: from.bottom + (to.bottom - from.bottom) * share,
+  crown: from.crown + (to.crown - from.crown) * share,
 })

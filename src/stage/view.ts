@@ -226,7 +226,8 @@ export class StageView {
     const scale = width / base.w
     const fit = { scale, x: -base.x * scale, y: -base.y * scale }
     const area = this.place.areaNow(now)
-    const surface = { x: area.x * width, y: area.y * height, width: area.w * width, height: area.h * height }
+    // She jumps into what lies above her part of the stage.
+    const surface = { x: area.x * width, y: 0, width: area.w * width, height: (area.y + area.h) * height }
     const ahead = this.clipAhead.of(avatar, now)
     const { scale: k, x, y } = avatar.keepMotionInViewport(fit, surface, { gliding: true, ahead })
     this.followed = { x: -x / k, y: -y / k, w: width / k, h: height / k }

@@ -227,7 +227,7 @@ describe('following her over the surface', () => {
   it('makes room for what is coming before she needs it, without haste', () => {
     const avatar = dancing(0)
     // In a second she will reach 100 over the surface's side.
-    const there = { left: 600, right: 1000, top: 400, bottom: 800 }
+    const there = { left: 600, right: 1000, top: 400, bottom: 800, crown: 400 }
     let [x, fastest] = [fit.x, 0]
     for (let frame = 0; frame < 60; frame++) {
       avatar.preparedMotionFrame = { now: 1000 + (frame * 1000) / 60, reduce: false }
@@ -239,6 +239,24 @@ describe('following her over the surface', () => {
     }
     expect(x + there.right * fit.scale).toBeLessThan(surface.width)
     expect(fastest).toBeLessThan(3)
+  })
+
+  it('stands still while she jumps higher than there is room', () => {
+    const avatar = dancing(0)
+    const jump = (seconds: number) => 300 * Math.max(0, Math.sin(2 * Math.PI * seconds))
+    const ys: number[] = []
+    for (let frame = 0; frame < 180; frame++) {
+      avatar.preparedMotionFrame = { now: 1000 + (frame * 1000) / 60, reduce: false }
+      const ahead = Array.from({ length: 18 }, (_, k) => {
+        const seconds = (k + 1) / 15
+        const up = jump(frame / 60 + seconds)
+        return { seconds, left: 200, right: 600, top: 100 - up, crown: 300 - up, bottom: 1380 - up }
+      })
+      ys.push(keepMotionInViewport(avatar, fit, surface, { ahead }).y)
+    }
+    const settled = ys.slice(60)
+    expect(Math.max(...settled) - Math.min(...settled)).toBeLessThan(2)
+    expect(settled[0]).toBeGreaterThan(fit.y + 10)
   })
 
   it('never lets her torso leave the surface', () => {

@@ -1,6 +1,6 @@
 import { type Object3D, Vector3 } from 'three'
 import { clamp } from '../../options/easing'
-import type { ScreenPoints, ScreenRect } from '../../options/screen-points'
+import type { PoseSpan, ScreenPoints } from '../../options/screen-points'
 import type { Avatar3D } from '../avatar3d'
 import { fullLens, toImage } from './camera'
 
@@ -32,7 +32,7 @@ export interface ViewportFollow extends SurfaceFit {
 }
 
 /** What she will fill of the image, in logical pixels, so many seconds from now. */
-export interface Coming extends ScreenRect {
+export interface Coming extends PoseSpan {
   readonly seconds: number
 }
 
@@ -198,9 +198,15 @@ function onTheWay(
   const across = ahead.map(({ seconds, left, right }) =>
     gate(seconds, surface.x + pad - left * scale, surface.x + surface.width - pad - right * scale),
   )
-  const down = ahead.map(({ seconds, top, bottom }) =>
-    gate(seconds, surface.y + pad - top * scale, surface.y + surface.height - pad - bottom * scale),
-  )
+  // A view that goes up with her takes her jump away: one place for all of it that keeps her feet, and in any case her
+  // head. Only paws or feet that fly higher leave the surface.
+  const feet = surface.y + surface.height - Math.max(...ahead.map(({ bottom }) => bottom)) * scale
+  const held = Math.max(feet, ...ahead.map(({ crown }) => surface.y + pad - crown * scale))
+  const down = ahead.map(({ seconds, top, bottom }) => ({
+    seconds,
+    min: Math.min(held, surface.y + pad - top * scale),
+    max: Math.max(held, surface.y + surface.height - pad - bottom * scale),
+  }))
   return {
     scale,
     x: last.x + LAG * straightOn(last.x, x, across),
