@@ -70,12 +70,6 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
   ],
 ]
 
-const RELAXES =
-  /^(?:(?:thanks|thank you|ok|okay|great|perfect|good|now|you can|just|that's (?:enough|it)),? )*(?:relax|at ease|rest|let go|stop posing|stand normally)(?: now| again)?$/
-
-/** Whether a line ends whatever pose she is in. */
-export const asksToRelax = (line: string): boolean => RELAXES.test(normalizeRequest(line))
-
 const ASKS = /^(?:what|who|why|how|where|when|which|is|are|do you|did)\b|[?？]\s*$/i
 const ORDER =
   /^(?:(?:do|make|strike|try|show me|give me|look|be|(?:act|pose) like|pretend(?: to be| you're| you are)?) )?(?:(?:an?|the|your|some) )?/

@@ -1,10 +1,11 @@
 import type { PlanKind } from '../../src/body/body-plan'
+import { asksToRelax } from '../../src/body/let-go'
 import { rulesPlan } from '../../src/body/rules-plan'
 import { ordinalOf } from '../../src/body/show-picks'
 import { asksToStand } from '../../src/companion/asked-motion'
 import { poseById } from '../../src/poses/written/pose-library'
 import type { MenuCatalogue } from '../../src/stage/menus'
-import { asksToRelax, type Wish, wishOf, withoutFlattery } from '../wishes'
+import { type Wish, wishOf, withoutFlattery } from '../wishes'
 import { asksToHold, clipIn, clipNamed } from './replies'
 
 /** A call of the agent's body tool. */

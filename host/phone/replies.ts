@@ -1,6 +1,7 @@
 import { classifyBody } from '../../src/body/body-intent'
 import { MOTION } from '../../src/body/body-phrases'
 import { consentOf } from '../../src/body/consent'
+import { asksToHoldPose, asksToRelax } from '../../src/body/let-go'
 import { DETAIL } from '../../src/body/pose-words'
 import { langOf } from '../../src/body/sentence'
 import { askedMotion, asksToStand, GOING_ON } from '../../src/companion/asked-motion'
@@ -11,7 +12,6 @@ import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { feelingOf } from '../feelings'
-import { asksToRelax } from '../wishes'
 import { saidOf, wordsOf } from '../words'
 
 /** What she answers to a line, and what she does with it. */
@@ -33,7 +33,6 @@ export const COMES =
   /^(?:please )?come\b|\b(?:can|could|will|would) you come\b|\bcome (?:here|over|near|to me)\b|\b(?:closer|zoom in|close-?up|show me your face)\b/i
 const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
   [COMES, { action: 'walk', walk: 'closer' }, 'Here I am.'],
-  [HOLD, { action: 'stop' }, 'I won’t move.'],
   [/\b(stop|enough)\b|^停/i, { action: 'stop' }, 'All right.'],
 ]
 
@@ -42,14 +41,19 @@ const PUTS_DOWN =
   /\b(?:put|lay|drop|lower|let go of)(?: (?:down|away))? (?:it|that|(?:(?:the|your|that|this) (?<thing>gun|rifle|weapon|bag)))(?: (?:down|away))?$|(?:放下|收起)/i
 const WAKES = /\bwake up\b/i
 const UP = /\b(?:stand|get) up\b/i
+const STANDS = /\bstand\b/i
 
 /** Whether a line asks her to stay as she is. */
-export const asksToHold = (line: string): boolean => HOLD.test(line)
+export const asksToHold = (line: string): boolean => HOLD.test(line) || asksToHoldPose(line)
+
+/** "Good boy! Roll over": what comes after the praise may be an order. */
+const PRAISED =
+  /^(?:(?:good (?:girl|boy|dog|puppy)|well done|thanks|thank you)(?:\s*[,.!]+\s*| (?!for\b)))+(\S.*)/i
 
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK =
-  /\b(?:step|go|move) back\b|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|往后|后退|退后/i
+  /\b(?:step|go|move) back\b(?! to\b)|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|\b(?:see|show me) your (?:whole|full|entire) (?:body|outfit|look)\b|往后|后退|退后/i
 
 const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别(?!的|人)/i
 /** "Don't come closer", "don't dance". */
@@ -127,6 +131,10 @@ const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!
  */
 export function replyTo(said: string, name: string, menu: MenuCatalogue | null, byWords: boolean): Reply {
   const line = inEnglish(said).replace(DONT_STOP, 'keep')
+  const order = PRAISED.exec(line)?.[1]
+  if (order && menu && (clipIn(order, menu) || simpleReply(order, menu)?.commands)) {
+    return replyTo(order, name, menu, byWords)
+  }
   const simple = simpleReply(line, menu)
   if (simple) return simple
   const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)
@@ -153,7 +161,10 @@ export function replyTo(said: string, name: string, menu: MenuCatalogue | null, 
 export function simpleReply(line: string, menu: MenuCatalogue | null): Reply | null {
   const said = SAY.exec(line)
   if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
-  if (asksToRelax(line)) return { say: 'Ah, that’s better.', rests: true }
+  if (asksToRelax(line)) {
+    const say = 'Ah, that’s better.'
+    return menu && STANDS.test(line) ? { say, commands: gettingUp(menu), rests: true } : { say, rests: true }
+  }
   // She may be napping, or lie in a pose that she was asked for.
   if (WAKES.test(line)) return { say: 'I’m awake!', commands: [{ action: 'stop' }], rests: true }
   const consent = consentOf(line)
@@ -165,6 +176,7 @@ export function simpleReply(line: string, menu: MenuCatalogue | null): Reply | n
   const feeling = feelingOf(line)
   if (feeling) return { say: feeling.reply }
   if (refuses(line)) return { say: 'I won’t move.', commands: [{ action: 'stop' }] }
+  if (asksToHold(line)) return { say: 'I won’t move.', commands: [{ action: 'stop' }] }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
   if (menu?.outfits.length === 0 && classifyBody(line)?.kind === 'look')
     return { say: 'I have nothing but my fur to wear. It goes with everything!' }

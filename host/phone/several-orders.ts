@@ -45,6 +45,8 @@ export function severalOrders(line: string, menu: MenuCatalogue | null): readonl
   const last = controlOf(open, menu)
   if (orders.length === 0 || !last) return []
   const all = [...orders, { line: open, control: last }]
+  // Her page poses her for a photo by itself.
+  if (all.every(({ control }) => control === 'pose-control' || control === 'photo')) return []
   const inTurn = IN_TURN.flatMap((control) => all.filter((order) => order.control === control))
   const isPosed = all.some(({ control }) => control === 'pose-control')
   // She would take another pose for the photo.

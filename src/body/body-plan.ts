@@ -82,5 +82,6 @@ export const poseSettled = (plan: BodyPlan): boolean =>
 /** Whether a pose has to be made from the words, which takes long. */
 export const fromWords = (plan: BodyPlan): boolean => plan.kind === 'pose' && !isChosen(plan)
 
-const isChosen = ({ preset, library, mine, mineMissing }: BodyPlan) =>
+/** Whether one of the poses that exist has been chosen. */
+export const isChosen = ({ preset, library, mine, mineMissing }: BodyPlan) =>
   preset !== undefined || Boolean(library) || mine !== undefined || mineMissing === true

@@ -60,7 +60,7 @@ export const PHOTO = phrases(
     '(?:another|one more) (?:photo|picture|pic|selfie)(?=[ .!?]*(?:please)?[ .!?]*$)',
     'photo ?shoot|say cheese|pose for (?:a|the) (?:photo|picture|camera)',
   ),
-  '拍(?:一?[张个]|几张)?(?:照片?|写真)|给你拍|合个影|照个相',
+  '拍(?:(?:一?[张个]|几张).{0,12}?)?(?:照片?|写真)|给你拍|合个影|照个相',
 )
 export const SCREEN = new RegExp(`\\b(?:screen ?shot|(?:my|the) ${ON_SCREEN}\\b)|截图|截屏|屏幕`, 'i')
 
@@ -75,6 +75,17 @@ export const BACK = phrases(
     'the (?:one|look|outfit) before|previous (?:one|look|outfit)|undo (?:that|it|the last)',
   ),
   '换回(?:[去来]|刚才|之前|原来)|回到(?:刚才|之前|上一)|上一套|(?:刚才|之前)那套|变回[去来]',
+)
+
+const ENDS = '(?=[ .!?]*(?:please|now|again)?[ .!?]*$)'
+
+/** Another piece of the same kind, whichever: "change your shoes". */
+export const OTHER_PIECE = phrases(
+  oneOf(
+    `(?:change|switch|swap) (?:your|the|those|that) (?:[^ ]+ )?${PIECE}${ENDS}`,
+    `(?:wear|put on|try|change into|get) (?:some |an? )?(?:other|another|different|new) (?:pair of )?shoes${ENDS}`,
+  ),
+  '^换一?双?鞋子?[吧呢]?[。！]?$',
 )
 
 /** The look before, with a change. */
@@ -143,6 +154,12 @@ export const RELATIVE = phrases(
 export const SAVE_LOOK = phrases(
   '(?:save|keep|store) (?:this|that|the|your) (?:[^ ]+ )?(?:look|outfit)(?! (?:on|but|and|with|in)\\b)',
   '保存.{0,4}(?:造型|衣服|穿搭)',
+)
+
+/** The pose that she is in. */
+export const SAVE_POSE = phrases(
+  '(?:save|store) (?:this|that|the|your) (?:[^ ]+ )?pose',
+  '保存.{0,4}(?:姿势|姿态)',
 )
 
 /** She is asked what to wear. */

@@ -1,8 +1,10 @@
 import { phrases } from '../companion/phrases'
 import { askedToAct, personalFeeling } from './acted-feelings'
 import { type BodyIntent, classifyBody, type IntentContext } from './body-intent'
+import { isStillPosition } from './body-phrases'
 import type { BodyPlan } from './body-plan'
 import { consentOf } from './consent'
+import { asksToHoldPose, asksToRelax } from './let-go'
 import { weakLook } from './look-phrases'
 import {
   ANOTHER_COLOUR,
@@ -12,9 +14,11 @@ import {
   LIKE_BEFORE,
   LOOKISH,
   NEGATION,
+  OTHER_PIECE,
   PHOTO,
   RELATIVE,
   SAVE_LOOK,
+  SAVE_POSE,
   SCREEN,
   SHOW,
   SUGGEST,
@@ -41,7 +45,8 @@ export interface PlanContext extends IntentContext {
 const CONSENT_LENGTH = 60 // characters
 const PICK_LENGTH = 90 // characters
 
-const ABOUT_POSE = /\b(?:pose|posture|stand|sit)\b|姿势/i
+/** With these, a change by degrees is none of her clothes. */
+const NO_CLOTHES = /\b(?:pose|posture|stand|sit|lipstick|make-?up|eyeshadow)\b|姿势|妆|口红/i
 /** Words that leave no doubt that a pose is asked for. */
 const FIRM_POSE = phrases(
   [
@@ -55,6 +60,7 @@ const FIRM_POSE = phrases(
 export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | null {
   const sentence = sentenceOf(text)
   if (!sentence || personalFeeling(sentence)) return null
+  if (asksToHoldPose(sentence) || asksToRelax(sentence)) return null
   const said = {
     prompt: promptOf(sentence),
     lang: langOf(sentence),
@@ -68,8 +74,11 @@ export function rulesPlan(text: string, context: PlanContext = {}): BodyPlan | n
     return intent && { ...said, ...intent }
   }
   const asked = command(sentence)
-  if (asked) return { ...said, ...asked }
   const { poseChoices } = context
+  if (asked?.kind === 'photo' && isStillPosition(sentence)) {
+    return { ...said, ...asked, ...choosePose(sentence, poseChoices) }
+  }
+  if (asked) return { ...said, ...asked }
   if (namesMine(sentence, poseChoices?.mine)) {
     return { ...said, kind: 'pose', ...choosePose(sentence, poseChoices) }
   }
@@ -106,16 +115,17 @@ function command(sentence: string): Asked | null {
   const act = askedToAct(sentence)
   if (act) return { kind: 'act', act }
   const direction = changeIn(sentence, likeBefore)
-  if (direction && !ABOUT_POSE.test(sentence)) {
+  if (direction && !NO_CLOTHES.test(sentence)) {
     return { kind: 'restyle', direction, from: likeBefore ? 'before' : 'now' }
   }
   if (SAVE_LOOK.test(sentence)) return { kind: 'save', target: 'look' }
+  if (SAVE_POSE.test(sentence)) return { kind: 'save', target: 'pose' }
   return SUGGEST.test(sentence) ? { kind: 'suggest', asked: true } : null
 }
 
 function changeIn(sentence: string, likeBefore: boolean): BodyPlan['direction'] | '' {
   if (ANOTHER_COLOUR.test(sentence) || TO_COLOUR.test(sentence)) return 'another_colour'
-  if (likeBefore || THE_SAME_BUT.test(sentence)) return 'swap_piece'
+  if (likeBefore || THE_SAME_BUT.test(sentence) || OTHER_PIECE.test(sentence)) return 'swap_piece'
   if (TAKE_OFF.test(sentence)) return 'lighter'
   return RELATIVE.test(sentence) ? directionOf(sentence) : ''
 }

@@ -2,10 +2,11 @@ import { garmentWishes } from '../looks/garment-wishes'
 import { describeSelection } from '../looks/look-measure'
 import { poseById } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
-import type { BodyPlan } from './body-plan'
+import { type BodyPlan, isChosen } from './body-plan'
 import { newLook } from './change-look'
 import { PHOTO_POSES } from './photo-poses'
 import { worded } from './sentence'
+import { strikePose } from './strike-pose'
 import { failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
 
@@ -18,8 +19,9 @@ const DRESSED = /\b(?:in|wearing) (?!(?:that|this|these|those|it)\b)(.+)|穿(?!�
 const LONGEST_WAY = 12_000 // ms
 const LOOKS_EVERY = 100 // ms
 
-/** Takes a photo of her in what she wears, or is to wear for it, in a pose that flatters it. */
-export async function takePhoto(stylist: Stylist, { lang, prompt = '' }: BodyPlan): Promise<StyleResult> {
+/** Takes a photo of her in what she wears, or is to wear for it, in the pose asked for or one that flatters it. */
+export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
+  const { lang, prompt = '' } = plan
   const { host } = stylist
   if (!host.getAvatar()?.options)
     return failed(worded(lang, 'I can’t take a photo right now.', '现在拍不了。'))
@@ -28,7 +30,12 @@ export async function takePhoto(stylist: Stylist, { lang, prompt = '' }: BodyPla
     const dressed = await newLook(stylist, { kind: 'look', prompt: chinese, lang }, null)
     if (!dressed.ok) return dressed
   }
-  const isMeant = (host.poses.preview !== null || stylist.posed()) && AS_SHE_IS.test(prompt)
+  const isAsked = isChosen(plan)
+  if (isAsked) {
+    const posed = await strikePose(stylist, plan, null, 'said')
+    if (!posed.ok) return posed
+  }
+  const isMeant = isAsked || ((host.poses.preview !== null || stylist.posed()) && AS_SHE_IS.test(prompt))
   const isNewest = stylist.begin('body')
   const pose = !isMeant && host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
   await arrived(stylist)

@@ -1,0 +1,25 @@
+import { normalizeRequest } from '../companion/normalize-request'
+import { oneOf, phrases } from '../companion/phrases'
+
+/** What is said of the pose that she is in. Neither asks for another one. */
+
+const HANDS = '(?:(?:your|the|those|both) )?(?:(?:left|right) )?(?:hands?|arms?)'
+const RELAXES = new RegExp(
+  [
+    "^(?:(?:thanks|thank you|ok|okay|great|perfect|good|now|you can|just|that's (?:enough|it)),? )*",
+    oneOf(
+      'relax|at ease|rest|let go|loosen up|unfreeze|(?:stand|act|be) (?:normal(?:ly)?|naturally)',
+      '(?:stop|no more) posing|(?:stop|drop|end|leave|let go of) (?:the|that|this|your) pose',
+      `put ${HANDS} (?:back )?down|put down ${HANDS}|(?:lower|drop) ${HANDS}|${HANDS} down`,
+    ),
+    '(?: now| again)?$|^(?:把?手放下来?|放下手)$',
+  ].join(''),
+)
+
+/** Whether a line ends whatever pose she is in. */
+export const asksToRelax = (line: string): boolean => RELAXES.test(normalizeRequest(line))
+
+/** Whether a line asks her to stay in it. */
+export const asksToHoldPose = (line: string): boolean => HOLDS.test(line)
+
+const HOLDS = phrases('(?:hold|stay in) (?:that|this|the|your) (?:pose|position)', '(?:保持|别动).{0,4}姿势')
