@@ -20,8 +20,6 @@ const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next) pose$/
 const DISLIKES =
   /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢/
-const OTHER_SHOES =
-  /^(?:wear |put on |try )?(?:some |a )?(?:other|another|different|new) (?:pair of )?shoes$|^change (?:your|the) shoes$/
 const WITH = /^(?:(?:and|but|now),? )*with\b/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
 
@@ -36,9 +34,5 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   if (request === 'go back' && (COMES.test(order) || hasWalked(order))) return 'step back'
   if (shows && DISLIKES.test(request)) return 'change back'
   if (shows && WITH.test(request)) return `this outfit but ${request}`
-  if (OTHER_SHOES.test(request)) {
-    // "Other" alone would give her another coat.
-    return `this outfit but with ${/\bsandals\b/.test(answer) ? 'heels' : 'sandals'}`
-  }
   return OFFERS_TO_SAVE.test(answer) && consentOf(line) === 'yes' ? 'save it' : line
 }

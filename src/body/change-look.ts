@@ -6,8 +6,9 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import { missingPiece, withoutExchanged, withoutPiece } from './pieces'
-import { TAKE_OFF } from './plan-phrases'
+import { missingPiece, otherPiece, withoutExchanged, withoutPiece } from './pieces'
+import { OTHER_PIECE, TAKE_OFF } from './plan-phrases'
+import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
@@ -16,6 +17,7 @@ import { asksForUsual, wearUsual } from './usual-clothes'
 /** A new look for the user's words. */
 export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null): Promise<StyleResult> {
   if (asksForUsual(plan)) return wearUsual(stylist, plan)
+  if (asksForSaved(plan)) return wearSaved(stylist, plan)
   const { looks } = stylist.host
   return tryOn(stylist, plan, job, async () => {
     if (plan.another) await looks.another()
@@ -43,7 +45,7 @@ export function restyle(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
 
 /** Makes such a change, or a new look, unseen. */
 export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
-  if (asksForUsual(plan)) return null
+  if (asksForUsual(plan) || asksForSaved(plan)) return null
   const { looks } = stylist.host
   if (plan.kind === 'look') return looks.ahead(lookRequest(stylist, plan))
   const batch = changedLooks(stylist, plan)
@@ -75,14 +77,17 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   const before = from === 'before' ? looks.session?.trail.at(-1)?.selection : undefined
   const base = { ...avatar.options.selection, ...before }
   const seed = Math.trunc(host.now()) | 0
-  if (TAKE_OFF.test(prompt)) return withoutPiece(catalogue, base, prompt, seed)
+  const recent = looks.shown.get(avatar)
+  const worn = { catalogue, current: base, seed }
+  if (TAKE_OFF.test(prompt)) return withoutPiece(worn, prompt)
+  if (OTHER_PIECE.test(prompt)) return otherPiece(worn, prompt, recent)
   const missing = direction === 'swap_piece' && stylist.rules ? missingPiece(stylist.rules, prompt) : ''
   if (missing) return { looks: [], notes: [missing] }
   return relativeLooks(catalogue, {
     base,
     direction,
     prompt: [withoutExchanged(prompt), slots?.colour, slots?.garment].filter(Boolean).join(' '),
-    recent: looks.shown.get(avatar),
+    recent,
     seed,
   })
 }

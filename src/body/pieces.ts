@@ -1,8 +1,8 @@
-import { garmentKey } from '../looks/garment-sets'
+import { garmentKey, garmentSets } from '../looks/garment-sets'
 import { garmentsOfKind, garmentWishes, wishFor, withoutArticle } from '../looks/garment-wishes'
 import { generateLooks } from '../looks/generate-looks'
 import type { LookCatalogue } from '../looks/look-catalogue'
-import { type LookRules, rulesFor } from '../looks/look-rules'
+import { type Garment, type LookRules, rulesFor } from '../looks/look-rules'
 import type { RelativeBatch } from '../looks/relative-looks'
 import { garmentsOf } from '../looks/worn-garments'
 import type { LookSelection } from '../options/look-selection'
@@ -22,20 +22,52 @@ export function missingPiece(rules: LookRules, text: string): string {
   return `${rules.name} has no ${pieces} in ${rules.pronouns === 'he' ? 'his' : 'her'} wardrobe.`
 }
 
+/** What a piece is to come off or be changed on. */
+export interface Worn {
+  readonly catalogue: LookCatalogue
+  readonly current: LookSelection
+  readonly seed: number
+}
+
+const NOT_ON_HER = 'There’s nothing like that on me.'
+
 /** What she wears, less the piece that a text has her take off. */
-export function withoutPiece(
-  catalogue: LookCatalogue,
-  current: LookSelection,
+export function withoutPiece({ catalogue, current, seed }: Worn, text: string): RelativeBatch {
+  const worn = garmentsOf(catalogue, current) ?? []
+  const off = namedIn(rulesFor(catalogue.characterId), worn, text)
+  if (off.length === 0) return { looks: [], notes: [NOT_ON_HER] }
+  const only = [garmentKey(worn.filter((garment) => !off.includes(garment)))]
+  const { looks } = generateLooks(catalogue, { current, only, keep: true, count: 1, seed })
+  return { looks, notes: looks.length > 0 ? [] : ['I’d better keep that on.'] }
+}
+
+/** What she wears with another piece for the one that a text names; where she has only that one, in another colour. */
+export function otherPiece(
+  { catalogue, current, seed }: Worn,
   text: string,
-  seed: number,
+  recent: readonly string[] = [],
 ): RelativeBatch {
   const rules = rulesFor(catalogue.characterId)
   const worn = garmentsOf(catalogue, current) ?? []
-  const off = garmentWishes(text).flatMap(({ kind }) => garmentsOfKind(rules, kind))
+  const named = namedIn(rules, worn, text)
+  if (named.length === 0) return { looks: [], notes: [NOT_ON_HER] }
+  const rest = (set: readonly Garment[]) =>
+    garmentKey(set.filter(({ part }) => !named.some((garment) => garment.part === part)))
+  const key = garmentKey(worn)
+  const others = garmentSets(rules)
+    .filter((set) => rest(set) === rest(worn))
+    .map(garmentKey)
+    .filter((other) => other !== key)
+  const only = others.length > 0 ? others : [key]
+  // What is named may change its colour.
+  const prompt = others.length > 0 ? '' : named.map(({ label }) => label).join(' ')
+  const { looks, notes } = generateLooks(catalogue, { current, prompt, only, keep: true, recent, seed })
+  return { looks, notes }
+}
+
+/** The pieces on her that a text names. */
+function namedIn(rules: LookRules | null, worn: readonly Garment[], text: string): readonly Garment[] {
+  const ids = garmentWishes(text).flatMap(({ kind }) => garmentsOfKind(rules, kind))
   const shoes = SHOES.test(text)
-  const rest = worn.filter(({ id, part }) => !off.includes(id) && !(shoes && part === 'feet'))
-  if (!rules || rest.length === worn.length) return { looks: [], notes: ['There’s nothing like that on me.'] }
-  const only = [garmentKey(rest)]
-  const { looks } = generateLooks(catalogue, { current, only, keep: true, count: 1, seed })
-  return { looks, notes: looks.length > 0 ? [] : ['I’d better keep that on.'] }
+  return worn.filter(({ id, part }) => ids.includes(id) || (shoes && part === 'feet'))
 }

@@ -50,11 +50,32 @@ describe('looks', () => {
     ['make your hair blonde', 'Blonde hair', { 'texture:hair': 'sarah-original/hair-019' }],
     ['put on earrings', 'Earrings', { accessory: 'earrings' }],
     ['take off your earrings', 'No earrings', { accessory: 'none' }],
+    ['take off your makeup', 'New makeup', { 'texture:skin': 'sarah-original/skin-001' }],
   ])('keeps her clothes on: %s', async (sentence, title, detail) => {
     await ask('put on a black dress')
     const before = her.wears()
     expect(await text(sentence)).toContain(`Here you go: ${title}. `)
     expect(her.wears()).toEqual({ ...before, ...detail })
+  })
+
+  it('makes up her face and nothing else', async () => {
+    const before = her.wears()
+    expect(await text('red lipstick please')).toContain('Here you go: New makeup. ')
+    expect(her.wears()).toEqual({ ...before, prop: '', 'texture:skin': 'sarah-original/skin-000' })
+    expect(await text('bold makeup')).toBe('My makeup is like that already.')
+  })
+
+  it('changes her shoes and nothing else', async () => {
+    await ask('wear jeans and sandals')
+    const { garments: _, outfit: __, 'texture:sandals': ___, ...rest } = her.wears()
+    for (const sentence of ['change your shoes', 'put on different shoes']) {
+      const before = her.wears()
+      expect(await text(sentence)).toMatch(/^Here you go: .*top & .*jeans\. /)
+      const { garments = '' } = her.wears()
+      expect(garments).toMatch(/^tie-top\+chain-pants\+(?:strap|chain)-heels$/)
+      expect(garments).not.toBe(before.garments)
+      expect(her.wears()).toMatchObject(rest)
+    }
   })
 
   it('says that she has no such hair, and changes nothing', async () => {
@@ -68,6 +89,20 @@ describe('looks', () => {
     expect(await text('wear your usual clothes')).toBe('Here I am, in my usual clothes.')
     expect(her.looks.session).toBeNull()
     expect(her.looks.wearing(her.looks.builtins())).toBe('builtin:signature')
+  })
+
+  it('puts on what the user has saved, and nothing like it', async () => {
+    const saved = (name: string, garments: string) => ({ id: name, name, selection: { garments } })
+    her = herBody({
+      savedLooks: () => [
+        saved('Old dress', 'brief+dress+sandals'),
+        saved('Party', 'brief+dress+strap-heels'),
+        saved('Jeans', 'tie-top+chain-pants+strap-heels'),
+      ],
+    })
+    expect(await text('put on the dress I saved')).toBe('Here you go: Party, from My Looks.')
+    expect(her.wears().garments).toBe('brief+dress+strap-heels')
+    expect(await text('wear my saved bikini')).toBe('There’s no look like that in My Looks.')
   })
 
   it('is no success when an earlier look is still on', async () => {
@@ -273,6 +308,12 @@ it.each(['take a photo of you in a red dress', '穿上红裙子拍张照'])(
 it('takes a photo of her as she sits, when that is meant', async () => {
   await ask('sit down')
   expect(await ask('take a picture of you like that')).toMatchObject({ ok: true, pose: '' })
+  expect(her.wears().body).toBe('Ps004.sit')
+  expect(her.poses.preview).toBeNull()
+})
+
+it('takes the pose that the photo is to show', async () => {
+  expect(await ask('take a picture of you sitting')).toMatchObject({ ok: true, photo: 'p1' })
   expect(her.wears().body).toBe('Ps004.sit')
   expect(her.poses.preview).toBeNull()
 })

@@ -1,6 +1,6 @@
 import type { Decision, DecisionRequest } from '../companion/decisions'
 import type { LookCatalogue } from '../looks/look-parts'
-import type { LookPreview } from '../looks/look-preview'
+import type { LookPreview, SavedLook } from '../looks/look-preview'
 import type { LookRecord } from '../looks/look-record'
 import { type LookRules, rulesFor } from '../looks/look-rules'
 import type { LookContext } from '../looks/try-on'
@@ -49,6 +49,8 @@ export interface StylistOptions {
   catalogue(): LookCatalogue | null
   /** One of her own body poses; the empty id is her usual stance. */
   wearPreset(id: string): boolean
+  /** My Looks, the newest last. */
+  savedLooks(): readonly SavedLook[]
   /** Puts what she wears into My Looks. */
   saveWorn(): Promise<boolean>
   /** A line of a show, said as it happens. */

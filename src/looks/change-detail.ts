@@ -1,5 +1,6 @@
+import { textureKey } from '../options/appearance-packs'
 import type { LookSelection } from '../options/look-selection'
-import { hairKeys, wantedHair } from './compose-looks'
+import { hairKeys, makeups, wantedHair } from './compose-looks'
 import { garmentWishes } from './garment-wishes'
 import { type LookCatalogue, variantIn } from './look-catalogue'
 import { lookPart, signatureOf } from './look-keys'
@@ -11,12 +12,16 @@ import { type LookRules, rulesFor } from './look-rules'
 import { lookSwatches } from './worn-garments'
 
 /** With one of these, her clothes are meant too. */
-const CLOTHES = /\b(?:looks?|outfits?|clothes|make-?(?:up|over)|something|everything)\b|[衣穿装妆]|造型/i
+const CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣穿装]|造型/i
 
 const OFF = /\b(?:off|remove|without|no)\b|[摘脱]/i
 
+const MAKEUP = /\b(?:make-?up|lipstick|eye ?shadow)\b|妆|口红/i
+const LIGHT = /\b(?:off|remove|without|no|less|light(?:er)?|natural|soft(?:er)?|subtle)\b|[淡素卸]/i
+const OTHER = /\b(?:another|other|different|new|change)\b|换/i
+
 /**
- * What she wears with other hair or an accessory, for a text that names nothing else: her clothes stay on.
+ * What she wears with other hair, makeup or an accessory, for a text that names nothing else: her clothes stay on.
  * Null for any other text.
  */
 export function changeDetail(
@@ -26,6 +31,7 @@ export function changeDetail(
 ): LookBatch | null {
   const rules = rulesFor(catalogue.characterId)
   if (!rules || CLOTHES.test(text) || garmentWishes(text).length > 0) return null
+  if (MAKEUP.test(text)) return madeUp(catalogue, rules, current, text)
   const request = readRequest(rules, text)
   if (request.tags.size > 0) return null
   const accessory = catalogue.accessories.find(
@@ -41,6 +47,23 @@ export function changeDetail(
   const hair = wanted.find(({ id }) => id !== variantIn(current, rules.hair[0]!)) ?? wanted[0]
   if (!hair) return { looks: [], notes: hairNotes(composing) }
   return wornWith(catalogue, rules, current, `${hair.label} hair`, hairKeys(composing, hair))
+}
+
+/** Null for who has only one makeup. Without a word on how strong it is to be, she wears her boldest. */
+function madeUp(
+  catalogue: LookCatalogue,
+  rules: LookRules,
+  current: LookSelection,
+  text: string,
+): LookBatch | null {
+  const worn = variantIn(current, 'skin')
+  const all = makeups(catalogue, rules, worn)
+  if (all.length < 2) return null
+  const isAny = OTHER.test(text) && readRequest(rules, text).colors.length === 0
+  const strong = all.findLast(({ id }) => !isAny || id !== worn)!
+  const { id } = LIGHT.test(text) ? all[0]! : strong
+  if (id === worn) return { looks: [], notes: ['My makeup is like that already.'] }
+  return wornWith(catalogue, rules, current, 'New makeup', { [textureKey({ slot: 'skin' })]: id })
 }
 
 function wornWith(

@@ -49,7 +49,7 @@ export interface Composing {
   /** What she wears now. */
   readonly current: LookSelection
   readonly random: Random
-  /** What stays on her stays in its colour, unless it is named. */
+  /** What stays on her stays in its colour, unless it is named; so do her jewellery and makeup. */
   readonly keep: boolean
 }
 
@@ -178,10 +178,11 @@ export function hairKeys(
 }
 
 function chooseAccessory(
-  { catalogue, rules, request, current, random }: Composing,
+  { catalogue, rules, request, current, random, keep }: Composing,
   garments: readonly Garment[],
 ): string {
   const has = (accessory: string) => catalogue.accessories.some(({ id }) => id === accessory)
+  if (keep && current.accessory && has(current.accessory)) return current.accessory
   const suited = garments.flatMap(({ tags }) => tags)
   const fits = (tags: readonly string[]) =>
     request.tags.size > 0
@@ -202,15 +203,25 @@ function accessoryKeys({ catalogue, rules, random }: Composing, accessory: strin
 }
 
 /** Her skin tone made up for the occasion; null where there is nothing to choose. */
-function chooseMakeup({ catalogue, rules, request, current, random }: Composing): MadeUpSkin | null {
-  const installed = textureOptions(catalogue, 'skin').map(({ id }) => id)
-  const group = makeupGroup(rules, variantIn(current, 'skin'))?.filter(({ id }) => installed.includes(id))
-  if (!group || group.length < 2) return null
-  const byDepth = group.toSorted((a, b) => a.depth - b.depth)
-  const { depth } = byDepth.at(-1)!
+function chooseMakeup({ catalogue, rules, request, current, random, keep }: Composing): MadeUpSkin | null {
+  const worn = variantIn(current, 'skin')
+  const group = makeups(catalogue, rules, worn)
+  if (group.length < 2) return null
+  if (keep) return group.find(({ id }) => id === worn)!
   const bold = names(request, 'evening', 'party', 'date') || request.colors.includes('dark')
-  if (bold) return group.find((skin) => skin.depth === depth)!
-  return names(request, 'sport', 'work', 'beach', 'casual') ? byDepth[0]! : pick(group, random)
+  if (bold) return group.at(-1)!
+  return names(request, 'sport', 'work', 'beach', 'casual') ? group[0]! : pick(group, random)
+}
+
+/** Her skin tone in every makeup that she has, the lightest first; none where there is nothing to choose. */
+export const makeups = (
+  catalogue: LookCatalogue,
+  rules: LookRules,
+  skin: string | undefined,
+): readonly MadeUpSkin[] => {
+  const installed = new Set(textureOptions(catalogue, 'skin').map(({ id }) => id))
+  const group = makeupGroup(rules, skin) ?? []
+  return group.filter(({ id }) => installed.has(id)).toSorted((a, b) => a.depth - b.depth)
 }
 
 function makeupWord({ depth }: MadeUpSkin): Makeup {

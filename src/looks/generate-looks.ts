@@ -25,7 +25,7 @@ export interface GenerateOptions {
   readonly only?: readonly string[]
   /** Most looks of one set of garments; 0 leaves it to the size of her wardrobe. */
   readonly perSet?: number
-  /** What stays on her stays in its colour, unless it is named. */
+  /** What stays on her stays in its colour, unless it is named; so do her jewellery and makeup. */
   readonly keep?: boolean
 }
 

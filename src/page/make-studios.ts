@@ -92,6 +92,7 @@ export function makeStylist(page: Page): Stylist | null {
         studios.releasePoseControl()
         return studios.wearBuiltInPose(id)
       },
+      savedLooks: () => studios.mine,
       saveWorn: () => saveWorn(page),
       say: (text) => sayLine(page, text),
       face: () => false,
