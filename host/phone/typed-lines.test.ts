@@ -62,6 +62,8 @@ it.each([
   ['thx, relax', 'rests'],
   ['put your hands down', 'rests'],
   ['hold that pose', 'stop'],
+  ['arms by your sides please', 'rests'],
+  ['photo of you kneeling', 'photo: photo of you kneeling'],
   ['good girl! turn around', 'turn-around'],
   ['good girl, thank you', ''],
   ['wake up!', 'rests'],

@@ -8,9 +8,9 @@ const RELAXES = new RegExp(
   [
     "^(?:(?:thanks|thank you|ok|okay|great|perfect|good|now|you can|just|that's (?:enough|it)),? )*",
     oneOf(
-      'relax|at ease|rest|let go|loosen up|unfreeze|(?:stand|act|be) (?:normal(?:ly)?|naturally)',
+      'relax|at ease|rest|let go|loosen up|unfreeze|(?:stand|act|be) (?:normal(?:ly)?|naturally)|stand straight',
       '(?:stop|no more) posing|(?:stop|drop|end|leave|let go of) (?:the|that|this|your) pose',
-      `put ${HANDS} (?:back )?down|put down ${HANDS}|(?:lower|drop) ${HANDS}|${HANDS} down`,
+      `(?:put )?${HANDS} (?:(?:back )?down|(?:by|at|to) your sides?)|(?:put down|lower|drop) ${HANDS}`,
     ),
     '(?: now| again)?$|^(?:把?手放下来?|放下手)$',
   ].join(''),
@@ -22,4 +22,7 @@ export const asksToRelax = (line: string): boolean => RELAXES.test(normalizeRequ
 /** Whether a line asks her to stay in it. */
 export const asksToHoldPose = (line: string): boolean => HOLDS.test(line)
 
-const HOLDS = phrases('(?:hold|stay in) (?:that|this|the|your) (?:pose|position)', '(?:保持|别动).{0,4}姿势')
+const HOLDS = phrases(
+  '(?:hold|holding|stay in) (?:that|this|the|your) (?:pose|position)',
+  '(?:保持|别动).{0,4}姿势',
+)

@@ -33,7 +33,7 @@ const NEW_LOOK = phrases(
 const MAKEUP = phrases(
   oneOf(
     'makeover|makeup|make-up|lipstick|eyeshadow|dye your hair|hair colou?r|colou?r your hair',
-    'hairstyle|(?:go|be|as a|look) (?:blonde?|brunette|redhead)',
+    `hairstyle|${COLOUR} lips|(?:go|be|as a|look) (?:blonde?|brunette|redhead)`,
     `(?:make|turn|change) your hair (?:(?:to|into) )?(?:blonde?|ginger|${COLOUR})`,
     '(?:take off|remove|put) (?:your|the|those) earrings|take (?:your|the|those) earrings off',
   ),
@@ -133,7 +133,7 @@ const LOOK_NOT = phrases(
     '(?:theme|colou?rs?|background) of (?:the|my|this) (?:app|window|screen|interface|desktop|browser)',
     '(?:i|we) (?:just )?(?:got|bought|have|had|wore|saw|found|ordered|own|made)(?! you\\b)',
     '(?:i|we) need (?:an?|some|new|the)',
-    "(?:i'm|i am|we're|we are|i was|he's|she's|they're) (?:[^ ]+ )?wearing",
+    "(?:i|we|he|she|they)(?:'m|'s|'re| am| is| are| was| were) (?:[^ ]+ )?wearing",
     '(?:wants?|told|tells|asked|asks|expects?|makes?|made) (?:me|us|him|her|them) to',
     '(?:show me|let me see|can i see) your (?:(?:whole|full|entire|complete|current|new) )?(?:outfit|look|clothes)(?! in\\b)',
     '(?:take|have|get|give|throw|sneak) (?:a )?(?:(?:quick|closer|little|good) )?look',

@@ -57,7 +57,7 @@ export const PHOTO = phrases(
       '(?! of (?!(?:you|yourself|that|this|it|her|us|me|(?:the|your) (?:new )?(?:look|outfit|dress|pose))\\b))',
     ].join(''),
     '(?:take|send|give|show) (?:me )?(?:an? )?(?:(?:photo|picture|pic)s? of you|selfie)',
-    '(?:another|one more) (?:photo|picture|pic|selfie)(?=[ .!?]*(?:please)?[ .!?]*$)',
+    '^(?:an? )?(?:photo|picture|pic)s? of you|(?:another|one more) (?:photo|picture|pic|selfie)(?=[ .!?]*(?:please)?[ .!?]*$)',
     'photo ?shoot|say cheese|pose for (?:a|the) (?:photo|picture|camera)',
   ),
   '拍(?:(?:一?[张个]|几张).{0,12}?)?(?:照片?|写真)|给你拍|合个影|照个相',
@@ -83,6 +83,7 @@ const ENDS = '(?=[ .!?]*(?:please|now|again)?[ .!?]*$)'
 export const OTHER_PIECE = phrases(
   oneOf(
     `(?:change|switch|swap) (?:your|the|those|that) (?:[^ ]+ )?${PIECE}${ENDS}`,
+    `^(?:please )?change ${PIECE}${ENDS}`,
     `(?:wear|put on|try|change into|get) (?:some |an? )?(?:other|another|different|new) (?:pair of )?shoes${ENDS}`,
   ),
   '^换一?双?鞋子?[吧呢]?[。！]?$',
@@ -158,7 +159,7 @@ export const SAVE_LOOK = phrases(
 
 /** The pose that she is in. */
 export const SAVE_POSE = phrases(
-  '(?:save|store) (?:this|that|the|your) (?:[^ ]+ )?pose',
+  '(?:save|keep|store) (?:this|that|the|your) (?:[^ ]+ )?pose',
   '保存.{0,4}(?:姿势|姿态)',
 )
 

@@ -16,7 +16,7 @@ const CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[
 
 const OFF = /\b(?:off|remove|without|no)\b|[摘脱]/i
 
-const MAKEUP = /\b(?:make-?up|lipstick|eye ?shadow)\b|妆|口红/i
+const MAKEUP = /\b(?:make-?up|lips(?:tick)?|eye ?shadow)\b|妆|口红/i
 const LIGHT = /\b(?:off|remove|without|no|less|light(?:er)?|natural|soft(?:er)?|subtle)\b|[淡素卸]/i
 const OTHER = /\b(?:another|other|different|new|change)\b|换/i
 
