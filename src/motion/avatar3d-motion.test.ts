@@ -381,6 +381,19 @@ describe('playing', () => {
     expect(motion.elapsed(2000)).toBeGreaterThan(0)
   })
 
+  it('tells ahead how she will get to where a clip begins', async () => {
+    const { motion, options } = await player([clip('a', {}, [60, 60])])
+    options.footing = feetInPlace({ stepsTime: () => 500 })
+    await motion.play('a')
+    const matrices = (pose: Frames) => pose.flatMap(({ m }) => m.elements)
+    const before = matrices(options.current)
+    const told = matrices(motion.poseAt((200 - motion.active!.clockAt) / 1000))
+    motion.update(200)
+    const there = matrices(options.current)
+    expect(Math.max(...there.map((x, i) => Math.abs(x - before[i])))).toBeGreaterThan(0.05)
+    expect(Math.max(...there.map((x, i) => Math.abs(x - told[i])))).toBeLessThan(1e-3)
+  })
+
   it('leaves a jump only on her feet, whatever else is wanted of her', async () => {
     const { motion, options } = await player([clip('jump'), clip('a')])
     let jumps = false

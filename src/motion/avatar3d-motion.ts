@@ -1,5 +1,6 @@
 import type { Box3, Matrix4 } from 'three'
 import type { Avatar3DOptions } from '../options/avatar3d-options'
+import { smoothstep } from '../options/easing'
 import { type Frame, type Frames, PoseScratch } from '../options/frames'
 import { PoseSkeleton } from '../options/pose-skeleton'
 import { SpeechPresence } from '../options/speech-presence'
@@ -283,9 +284,15 @@ export class Avatar3DMotion {
     return this.active ? clockOf(this.active, now) : 0
   }
 
-  /** The playing clip's own pose at a clip time (seconds). Good while her next few frames are made. */
+  /**
+   * The playing clip's own pose at a clip time (seconds), and before its start the one on her way there. Good while her
+   * next few frames are made.
+   */
   poseAt(seconds: number): Frames {
-    return momentOf(this, this.active!, 0, seconds).pose
+    const action = this.active!
+    const { way, start, span, clockAt } = action
+    if (seconds < 0 && way && span) return way.sample(smoothstep((clockAt + 1000 * seconds - start) / span))
+    return momentOf(this, action, 0, Math.max(0, seconds)).pose
   }
 
   /** Moves the end of a talking phrase, never to before where she is. */

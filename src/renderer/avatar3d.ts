@@ -114,6 +114,8 @@ export interface FaceSmoothing {
   intensity: number
   /** Whether the last frame read a positive pitch as down (1) or up (-1). */
   pitchSign?: 1 | -1
+  /** What her head follows from whatever pose she is in, world space. */
+  focus?: Vector3 | null
 }
 
 /**

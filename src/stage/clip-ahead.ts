@@ -1,7 +1,7 @@
 import { smoothstep } from '../options/easing'
 import { type Outline, outlineOf, type PoseSpan } from '../options/screen-points'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { turnedHead } from '../renderer/face/pose-head'
+import { type Aim, aimAhead, turnedHead } from '../renderer/face/pose-head'
 import type { Coming } from '../renderer/view/viewport-follow'
 
 const LOOKS = Object.freeze({
@@ -17,25 +17,30 @@ const LOOKS = Object.freeze({
 export class ClipAhead {
   private toldFor: readonly unknown[] = []
   private outline: Outline | null = null
-  /** Where the clip took over from. */
+  /** Where the clip took over from, unless she has a way to its start. */
   private from: PoseSpan | null = null
   /** Evenly in clip time, from the look `first` on. */
   private rects: (PoseSpan | null)[] = []
   private first = 0
+  /** Her head's, in the last of them. */
+  private aim: Aim = { yaw: 0, pitch: 0 }
 
   /** As far as it is known yet. Empty where the clip moves only a part of her. */
   of(avatar: Avatar3D, now: number): readonly Coming[] {
     const { motion, width, height, orbit } = avatar
     const action = motion?.active
     if (!motion || !action || action.talk || action.arm || action.gesture) return []
-    const next = motion.elapsed(now) * LOOKS.rate
+    // It may still wait until she is where it begins: she is seen on her way there, too.
+    const waits = Math.max(0, action.clockAt - now) / 1000
+    const next = (motion.elapsed(now) - waits) * LOOKS.rate
     const first = Math.floor(next) + 1
     const toldFor = [action, width, height, orbit]
     if (!this.outline || action !== this.toldFor[0]) this.outline = outlineOf(avatar)
     const { outline } = this
     if (!toldFor.every((value, index) => value === this.toldFor[index])) {
       this.toldFor = toldFor
-      this.from = outline.spanIn(turnedHead(avatar, action.from))
+      this.aim = { yaw: avatar.smooth.gazeYaw, pitch: avatar.smooth.gazePitch }
+      this.from = action.way ? null : outline.spanIn(turnedHead(avatar, action.from, this.aim))
       this.rects = []
       this.first = first
     }
@@ -43,14 +48,12 @@ export class ClipAhead {
     this.first = first
     for (let k = 0; k < LOOKS.each && this.rects.length < LOOKS.most; k++) {
       const pose = motion.poseAt((first + this.rects.length) / LOOKS.rate)
-      this.rects.push(outline.spanIn(turnedHead(avatar, pose)))
+      this.aim = aimAhead(avatar, pose, this.aim, 1000 / LOOKS.rate)
+      this.rects.push(outline.spanIn(turnedHead(avatar, pose, this.aim)))
     }
-    // It may still wait until she is where it begins: she is seen on her way there, too.
-    const waits = (Math.max(0, action.clockAt - now) / 1000) * LOOKS.rate
-    const onTheWay = Array.from({ length: Math.floor(waits) }, () => this.rects[0])
-    return [...onTheWay, ...this.rects].flatMap((rect, i) => {
+    return this.rects.flatMap((rect, i) => {
       if (!rect) return []
-      const seconds = ((waits % 1) + first + i - next) / LOOKS.rate
+      const seconds = (first + i - next) / LOOKS.rate
       const share = smoothstep((now + 1000 * seconds - action.start) / (action.span ?? 1))
       return { seconds, ...(this.from ? mixed(this.from, rect, share) : rect) }
     })

@@ -2,6 +2,7 @@ import {
   type Bone,
   BufferGeometry,
   Float32BufferAttribute,
+  type Group,
   Matrix4,
   type Mesh,
   PerspectiveCamera,
@@ -11,7 +12,8 @@ import {
   Vector3,
 } from 'three'
 import { describe, expect, it } from 'vitest'
-import { bodyAvatar, boneModel } from '../../../test/fixtures/body'
+import { bodyAvatar, boneModel, posedBones } from '../../../test/fixtures/body'
+import { readBones, writeBones } from '../../options/bone-list'
 import type { Avatar3D } from '../avatar3d'
 import type { FrameState } from '../frame-state'
 import { rememberFront } from '../rig/placement'
@@ -20,6 +22,7 @@ import { NaturalAttention } from './attention'
 import { resolveChannels } from './bind-face'
 import { VISEMES } from './face-channels'
 import { faceStage } from './face-stage'
+import { aimAhead } from './pose-head'
 
 const ARKIT = [
   'eyeBlinkLeft',
@@ -104,6 +107,22 @@ describe('eye contact', () => {
       expect(Math.abs(facing(avatar, 'head') - 0.5)).toBeLessThan(0.03)
       run({ audienceContact: true }, 1000, fps)
     }
+  })
+
+  it('can be told ahead for a pose that she will be in', () => {
+    const { avatar, run } = faced()
+    const bones = posedBones(avatar.model as Group)
+    avatar.headReferencePoint = new Vector3()
+    avatar.bones.head!.rotateY(0.4)
+    const pose = readBones(avatar, bones)
+    writeBones(avatar, bones, pose)
+    stand(avatar, -0.1)
+    run({ audienceContact: true }, 20)
+    const { gazeYaw: yaw, gazePitch: pitch } = avatar.smooth
+    const told = aimAhead({ ...avatar, options: { bones } } as unknown as Avatar3D, pose, { yaw, pitch }, 200)
+    run({ audienceContact: true }, 200)
+    expect(told.yaw).toBeLessThan(yaw - 0.2)
+    expect(avatar.smooth.gazeYaw).toBeCloseTo(told.yaw, 1)
   })
 
   it('comes from the eyes first', () => {

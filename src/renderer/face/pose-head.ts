@@ -35,7 +35,8 @@ const LEAN = 0.06 // radians
 const SWAY = 0.05 // radians
 const BREATH = Object.freeze({ one: 0.0025, deepest: 2, pitch: 0.006 })
 
-interface Aim {
+/** Her head's turn towards what she looks at, radians. */
+export interface Aim {
   readonly yaw: number
   readonly pitch: number
 }
@@ -68,6 +69,7 @@ export function poseHead(
   if (state.cameraFocus || hair) measureUnturned(avatar)
 
   const gaze = { x: limit(state.gaze?.x, 1), y: limit(state.gaze?.y, 1) }
+  smooth.focus = state.cameraFocus && !locked ? target : null
   const offset = target && offsetTo(avatar, target, state.cameraFocus === true)
   turnHead(avatar, now, elapsed, state, { gaze, offset, locked, idle })
   bendChest(avatar, now, state, idle)
@@ -85,16 +87,45 @@ export function poseHead(
   return eyes
 }
 
-/** A pose with her head turned as it is now: towards whoever she looks at, which is no part of the pose. */
-export function turnedHead({ bones, smooth, options }: Avatar3D, frames: Frames): Frames {
-  const records = options!.bones
-  const head = records.findIndex(({ node }) => node === bones.head)
-  if (head < 0) return frames
-  const stands = new Quaternion().setFromRotationMatrix(modelMatrices(records, frames)[head])
-  turn.set((smooth.pitchSign ?? 1) * smooth.headPitch, smooth.headYaw, smooth.headRoll)
+/**
+ * Where her head's aim will be `elapsed` ms after it was `from`, in a pose that she will be in by then. Over a somersault
+ * her head turns from one side to the other to keep the viewer in sight.
+ */
+export function aimAhead(avatar: Avatar3D, frames: Frames, from: Aim, elapsed: number): Aim {
+  const { smooth, headReferencePoint, headForward, model } = avatar
+  const head = headIn(avatar, frames)
+  if (!smooth.focus || !headReferencePoint || !headForward || !model || !head) return from
+  head.premultiply(model.matrixWorld)
+  front.copy(headForward).transformDirection(head)
+  direction.subVectors(smooth.focus, aimPoint.copy(headReferencePoint).applyMatrix4(head))
+  const wanted = reachable(between(front, direction), 1)
+  return {
+    yaw: approach(from.yaw, wanted.yaw, elapsed, EASE.yaw),
+    pitch: approach(from.pitch, wanted.pitch, elapsed, EASE.pitch),
+  }
+}
+
+/** A pose with her head turned by this aim: towards whoever she looks at, which is no part of the pose. */
+export function turnedHead(avatar: Avatar3D, frames: Frames, { yaw, pitch }: Aim): Frames {
+  const { bones, smooth, options } = avatar
+  const place = headIn(avatar, frames)
+  if (!place) return frames
+  const stands = new Quaternion().setFromRotationMatrix(place)
+  const { headYaw, headPitch, headRoll, gazeYaw, gazePitch } = smooth
+  turn.set((smooth.pitchSign ?? 1) * (headPitch - gazePitch + pitch), headYaw - gazeYaw + yaw, headRoll)
   rotation.setFromEuler(turn).multiply(stands).premultiply(stands.invert())
-  const turned = parts(new Matrix4().makeRotationFromQuaternion(rotation).premultiply(frames[head].m))
-  return frames.map((frame, i) => (i === head ? turned : frame))
+  const records = options!.bones
+  return frames.map((frame, i) =>
+    records[i].node === bones.head
+      ? parts(new Matrix4().makeRotationFromQuaternion(rotation).premultiply(frame.m))
+      : frame,
+  )
+}
+
+/** Where her head is in a pose, in her model's space. */
+function headIn({ bones, options }: Avatar3D, frames: Frames): Matrix4 | undefined {
+  const records = options!.bones
+  return modelMatrices(records, frames)[records.findIndex(({ node }) => node === bones.head)]
 }
 
 function hasHelmet({ options }: Avatar3D): boolean {
@@ -124,11 +155,14 @@ function offsetTo(avatar: Avatar3D, target: Vector3, cameraFocus: boolean): Aim 
   if (byHead) front.copy(headForward).applyQuaternion(worldRotation(bones.head!, rotation))
   else front.set(0, 0, 1).applyQuaternion(herRotation(avatar, rotation))
   direction.subVectors(target, headCenter)
-  return {
-    yaw: MathUtils.euclideanModulo(heading(direction) - heading(front) + Math.PI, 2 * Math.PI) - Math.PI,
-    pitch: downward(direction) - (byHead ? downward(front) : 0),
-  }
+  const { yaw, pitch } = between(front, direction)
+  return { yaw, pitch: byHead ? pitch : downward(direction) }
 }
+
+const between = (from: Vector3, to: Vector3): Aim => ({
+  yaw: MathUtils.euclideanModulo(heading(to) - heading(from) + Math.PI, 2 * Math.PI) - Math.PI,
+  pitch: downward(to) - downward(from),
+})
 
 const heading = ({ x, z }: Vector3): number => Math.atan2(x, z)
 const downward = ({ x, y, z }: Vector3): number => Math.atan2(-y, Math.hypot(x, z))
