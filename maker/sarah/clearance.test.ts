@@ -6,9 +6,13 @@ import { MovingSarah } from '../../test/fixtures/moving-sarah'
 import { trianglesOf } from '../../test/fixtures/worn-meshes'
 import { CLEARANCE } from './clearance'
 
-const COAT = 'Fem-A_Top_Ac_ChnCt'
+/** Between her lips as she is loaded, metres. */
+const MOUTH = [0, 1.5, 0.09] as const
+/** Where a phone shows her from, metres. */
+const VIEWER = new Vector3(0, 0.85, 5)
 
-it('keeps her shoes out of her coat as she falls asleep in it', async () => {
+/** Has her fall asleep in an outfit: the corners of a garment's triangles then, her mouth, and where each bone begins. */
+async function fallAsleep(outfit: string, garment: string) {
   const home = 'http://sarah.test/'
   const read = ({ pathname }: URL) => readFile(`character/sarah/runtime/motions${pathname}`)
   vi.stubGlobal('location', { href: home })
@@ -16,20 +20,22 @@ it('keeps her shoes out of her coat as she falls asleep in it', async () => {
     'fetch',
     async (address: URL | string) => new Response(new Uint8Array(await read(new URL(address)))),
   )
-  const sarah = new MovingSarah('tactical')
+  const sarah = new MovingSarah(outfit)
   await sarah.motion.load(`${home}library.json`)
   const bones = new Map(sarah.options.bones.map(({ name, node }) => [name, node]))
   let model: Object3D = bones.get('root.x')!
   while (model.parent) model = model.parent
-  const coat: SkinnedMesh[] = []
+  const worn: SkinnedMesh[] = []
   model.traverse((node) => {
-    if (node instanceof SkinnedMesh && node.name === COAT) coat.push(node)
+    if (node instanceof SkinnedMesh && node.name === garment) worn.push(node)
   })
-  for (const mesh of coat) mesh.visible = true
+  for (const mesh of worn) mesh.visible = true
   // It is measured while she stands as she was loaded.
-  coat[0].skeleton.pose()
+  worn[0].skeleton.pose()
   model.updateMatrixWorld(true)
-  const meshesOf = (garment: string) => (garment === COAT ? coat : [])
+  const head = bones.get('head.x')!
+  const mouth = head.worldToLocal(new Vector3(...MOUTH))
+  const meshesOf = (name: string) => (name === garment ? worn : [])
   const clothes = new HangingClothes(CLEARANCE.hanging!, meshesOf, bones, new Matrix4(), new Matrix4(), 0)
 
   await sarah.motion.play('nap', { now: sarah.now })
@@ -39,17 +45,28 @@ it('keeps her shoes out of her coat as she falls asleep in it', async () => {
     model.updateMatrixWorld(true)
     clothes.update(sarah.now)
   }
-  const corners = trianglesOf(COAT).map((vertex) => coat[0].getVertexPosition(vertex, new Vector3()))
-  for (const side of 'lr') {
-    const [heel, ball] = [`foot.${side}`, `toes_01.${side}`].map((name) =>
-      new Vector3().setFromMatrixPosition(bones.get(name)!.matrixWorld),
-    )
-    const foot = new Ray(heel, ball.clone().sub(heel).normalize())
-    const holes = corners.filter((corner, i) => {
-      if (i % 3) return false
-      const hit = foot.intersectTriangle(corner, corners[i + 1], corners[i + 2], false, new Vector3())
-      return hit && hit.distanceTo(heel) < ball.distanceTo(heel)
-    })
-    expect(holes, side).toEqual([])
-  }
+  const corners = trianglesOf(garment).map((vertex) => worn[0].getVertexPosition(vertex, new Vector3()))
+  const placeOf = (bone: string) => new Vector3().setFromMatrixPosition(bones.get(bone)!.matrixWorld)
+  return { corners, mouth: head.localToWorld(mouth), placeOf }
+}
+
+/** Where cloth crosses the way from one place to another. */
+function between(from: Vector3, to: Vector3, corners: readonly Vector3[]): Vector3[] {
+  const way = new Ray(from, to.clone().sub(from).normalize())
+  return corners.filter((corner, i) => {
+    if (i % 3) return false
+    const hit = way.intersectTriangle(corner, corners[i + 1], corners[i + 2], false, new Vector3())
+    return hit && hit.distanceTo(from) < to.distanceTo(from)
+  })
+}
+
+it('keeps her shoes out of her coat as she falls asleep in it', async () => {
+  const { corners, placeOf } = await fallAsleep('tactical', 'Fem-A_Top_Ac_ChnCt')
+  for (const side of 'lr')
+    expect(between(placeOf(`foot.${side}`), placeOf(`toes_01.${side}`), corners), side).toEqual([])
+})
+
+it('keeps her mouth free of her skirt as she falls asleep in it', async () => {
+  const { corners, mouth } = await fallAsleep('dress', 'Fem-A_Whl_Ac_VDress')
+  expect(between(mouth, VIEWER, corners)).toEqual([])
 })

@@ -53,8 +53,9 @@ const ASLEEP: Beat = {
   body: { x: -20, y: -77.5, z: 0, pitch: 0, turn: 72, tilt: -88.5 },
   spine: { pitch: 61, tilt: 4, turn: 0 },
   head: { pitch: 25, tilt: -31, turn: 0, follow: 0.7 },
-  footL: { free: 1, x: -36, y: 0, z: 19, pitch: 6, turn: -115, tilt: -85 },
-  footR: { free: 1, x: -11, y: 8, z: 14, pitch: 6, turn: -115, tilt: -85 },
+  // Farther ahead they lift her knee, and her skirt hangs from it over her face; farther back they reach into her coat.
+  footL: { free: 1, x: -32, y: 0, z: 14, pitch: 6, turn: -125, tilt: -85 },
+  footR: { free: 1, x: -12, y: 8, z: 10, pitch: 6, turn: -125, tilt: -85 },
   kneeL: { x: 12, z: 52 },
   kneeR: { x: 32, y: 17, z: 43, aim: 1 },
   fingersL: SHAPES.resting,
