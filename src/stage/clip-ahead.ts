@@ -2,6 +2,7 @@ import { smoothstep } from '../options/easing'
 import { type Outline, outlineOf, type PoseSpan } from '../options/screen-points'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { type Aim, aimAhead, turnedHead } from '../renderer/face/pose-head'
+import { asideIn } from '../renderer/view/framing'
 import type { Coming } from '../renderer/view/viewport-follow'
 
 const LOOKS = Object.freeze({
@@ -51,8 +52,13 @@ export class ClipAhead {
       this.aim = aimAhead(avatar, pose, this.aim, 1000 / LOOKS.rate)
       this.rects.push(outline.spanIn(turnedHead(avatar, pose, this.aim)))
     }
-    return this.rects.flatMap((rect, i) => {
-      if (!rect) return []
+    // While she steps there, she stands over one foot.
+    const onTheWay = action.way && next < 0 ? motion.poseAt(next / LOOKS.rate) : null
+    const aside = onTheWay ? asideIn(avatar, avatar.options!.current) - asideIn(avatar, onTheWay) : 0
+    return this.rects.flatMap((told, i) => {
+      if (!told) return []
+      const shift = first + i < 0 ? aside : 0
+      const rect = { ...told, left: told.left + shift, right: told.right + shift }
       const seconds = (first + i - next) / LOOKS.rate
       const share = smoothstep((now + 1000 * seconds - action.start) / (action.span ?? 1))
       return { seconds, ...(this.from ? mixed(this.from, rect, share) : rect) }

@@ -93,7 +93,7 @@ export function poseHead(
  */
 export function aimAhead(avatar: Avatar3D, frames: Frames, from: Aim, elapsed: number): Aim {
   const { smooth, headReferencePoint, headForward, model } = avatar
-  const head = headIn(avatar, frames)
+  const head = headPlaceIn(avatar, frames)
   if (!smooth.focus || !headReferencePoint || !headForward || !model || !head) return from
   head.premultiply(model.matrixWorld)
   front.copy(headForward).transformDirection(head)
@@ -108,7 +108,7 @@ export function aimAhead(avatar: Avatar3D, frames: Frames, from: Aim, elapsed: n
 /** A pose with her head turned by this aim: towards whoever she looks at, which is no part of the pose. */
 export function turnedHead(avatar: Avatar3D, frames: Frames, { yaw, pitch }: Aim): Frames {
   const { bones, smooth, options } = avatar
-  const place = headIn(avatar, frames)
+  const place = headPlaceIn(avatar, frames)
   if (!place) return frames
   const stands = new Quaternion().setFromRotationMatrix(place)
   const { headYaw, headPitch, headRoll, gazeYaw, gazePitch } = smooth
@@ -123,7 +123,7 @@ export function turnedHead(avatar: Avatar3D, frames: Frames, { yaw, pitch }: Aim
 }
 
 /** Where her head is in a pose, in her model's space. */
-function headIn({ bones, options }: Avatar3D, frames: Frames): Matrix4 | undefined {
+function headPlaceIn({ bones, options }: Avatar3D, frames: Frames): Matrix4 | undefined {
   const records = options!.bones
   return modelMatrices(records, frames)[records.findIndex(({ node }) => node === bones.head)]
 }
