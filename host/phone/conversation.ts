@@ -21,8 +21,9 @@ const THINKS = 1200 // ms before she answers
 /** What her page told the phone meanwhile is still on its way when its answer is here. */
 const NOTICES_COME = 50 // ms
 
-/** Her answer offers the same. */
-const OFFER = / *Save it to My Poses, or say what to change\.$/
+/** What her menus offer next, where her answer offers the same or the chat needs no button. */
+const OFFER =
+  / *(?:Save it to My Poses, or say what to change|That was the last one of this batch\. Another composes a fresh batch)\.$/
 
 /** What she is busy with for a reply, by the names of her moods. */
 export type Doing = 'think' | 'search' | 'create' | 'talk'
