@@ -78,6 +78,23 @@ describe('looks', () => {
     }
   })
 
+  it.each(['change your shoes', 'keep the rest but with heels'])(
+    'leaves what she came in as its maker coloured it: %s',
+    async (sentence) => {
+      expect(await ask(sentence)).toMatchObject({ ok: true })
+      expect(her.wears().garments).toMatch(/^tie-top\+chain-pants\+(?:strap|chain)-heels$/)
+      expect(Object.keys(her.wears()).filter((key) => /top|pants/.test(key))).toEqual([])
+    },
+  )
+
+  it('takes only the coat off', async () => {
+    await ask('wear a coat')
+    const { 'texture:coat': _, garments = '', outfit: __, ...rest } = her.wears()
+    expect(garments).toContain('coat')
+    expect(await ask('take off the coat')).toMatchObject({ ok: true })
+    expect(her.wears()).toMatchObject(rest)
+  })
+
   it('says that she has no such hair, and changes nothing', async () => {
     const before = her.wears()
     expect(await text('dye your hair pink')).toMatch(/^That hair colour is not in her hair set/)

@@ -39,8 +39,8 @@ export interface ColouringWish {
   /** Striking prints are welcome. */
   readonly prints?: boolean
   readonly target?: ColourTarget | null
-  /** Variant ids that stay on in their slots. */
-  readonly kept?: readonly (string | undefined)[]
+  /** Slots that stay as they are, with the variants on them; a slot without one stays in its authored colour. */
+  readonly kept?: ReadonlyMap<string, string | undefined>
 }
 
 const TRIES = 160
@@ -54,7 +54,7 @@ export function colorings(
   catalogue: LookCatalogue,
   rules: LookRules,
   garments: readonly Garment[],
-  { random, skin, hair, wanted = [], all = false, prints = false, target = null, kept = [] }: ColouringWish,
+  { random, skin, hair, wanted = [], all = false, prints = false, target = null, kept }: ColouringWish,
 ): readonly Colouring[] {
   const options = colourOptions(catalogue, rules, garments, prints, kept)
   const schemes = (rules.schemes ?? [])
@@ -70,7 +70,8 @@ export function colorings(
     seen.add(key)
     const pieces = colourPieces(catalogue, rules, garments, (slot) => chosen.get(slot)?.id)
     const verdict = harmony(pieces, { skin, hair })
-    if (verdict.fail.length > 0 || verdict.score < MIN_HARMONY) continue
+    // What stays on her may clash already: that is no reason to change it.
+    if (!kept && (verdict.fail.length > 0 || verdict.score < MIN_HARMONY)) continue
     found.push({
       chosen,
       pieces,
@@ -97,14 +98,15 @@ function colourOptions(
   { statement = [] }: LookRules,
   garments: readonly Garment[],
   prints: boolean,
-  kept: readonly (string | undefined)[],
+  kept: ReadonlyMap<string, string | undefined> = new Map(),
 ): Options {
   const options = new Map<string, readonly CatalogueAsset[]>()
   for (const slot of new Set(garments.flatMap(({ colors }) => colors))) {
+    if (kept.has(slot) && !kept.get(slot)) continue
     const measured = textureOptions(catalogue, slot).filter(
-      ({ id }) => swatch(catalogue, id) && (prints || !statement.includes(id)),
+      ({ id }) => swatch(catalogue, id) && (prints || !statement.includes(id) || id === kept.get(slot)),
     )
-    const worn = measured.filter(({ id }) => kept.includes(id))
+    const worn = measured.filter(({ id }) => id === kept.get(slot))
     if (measured.length > 0) options.set(slot, worn.length > 0 ? worn : measured)
   }
   return options

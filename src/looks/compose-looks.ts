@@ -14,6 +14,7 @@ import type { Garment, LookRules } from './look-rules'
 import type { MadeUpSkin } from './look-swatches'
 import type { HairColour } from './prompt-tags'
 import { pick, type Random } from './seeded'
+import { garmentsOf } from './worn-garments'
 
 const COLOURINGS = 6 // of one set of garments
 
@@ -78,16 +79,20 @@ export function composeSet(composing: Composing, garments: readonly Garment[]): 
     all: request.all,
     prints: request.prints,
     target: request.target,
-    kept: composing.keep ? keptColours(composing, garments) : [],
+    ...(composing.keep && { kept: keptColours(composing, garments) }),
   })
   return colours.slice(0, COLOURINGS).map((colouring) => compose(composing, garments, colouring, hair))
 }
 
-function keptColours({ request, current }: Composing, garments: readonly Garment[]) {
+/** The colours of what she has on already. */
+function keptColours({ catalogue, request, current }: Composing, garments: readonly Garment[]) {
   const named = request.wish.wanted.flatMap(({ ids }) => ids)
-  return garments
-    .filter(({ id }) => !named.includes(id))
-    .flatMap(({ colors }) => colors.map((slot) => variantIn(current, slot)))
+  const worn = garmentsOf(catalogue, current) ?? []
+  return new Map(
+    garments
+      .filter((garment) => worn.includes(garment) && !named.includes(garment.id))
+      .flatMap(({ colors }) => colors.map((slot) => [slot, variantIn(current, slot)])),
+  )
 }
 
 /** The hair variants that answer a request about her hair. */

@@ -62,9 +62,8 @@ function composePool(
 ): { readonly looks: readonly LookRecord[]; readonly notes: readonly string[] } {
   const ask = [DIRECTIONS[direction].prompt, prompt].filter(Boolean).join(' ').slice(0, PROMPT_LENGTH)
   const common = { current: base, recent, prompt: ask }
-  const whole = { ...common, seed, count: 60, perSet: 4 }
-  const batches = [generateLooks(catalogue, whole)]
-  if (direction === 'swap_piece') batches.push(generateLooks(catalogue, { ...whole, keep: true }))
+  const keep = direction === 'swap_piece'
+  const batches = [generateLooks(catalogue, { ...common, seed, count: 60, perSet: 4, keep })]
   if (change.base.key) {
     const only = [change.base.key]
     const recolour = { ...common, only, seed: seed + 1, count: 16, perSet: 16 }
