@@ -66,7 +66,7 @@ function composePool(
   const batches = [generateLooks(catalogue, { ...common, seed, count: 60, perSet: 4, keep })]
   if (change.base.key) {
     const only = [change.base.key]
-    const recolour = { ...common, only, seed: seed + 1, count: 16, perSet: 16 }
+    const recolour = { ...common, only, seed: seed + 1, count: 16, perSet: 16, keep }
     batches.push(generateLooks(catalogue, recolour))
   }
   const looks = new Map<string, LookRecord>()
