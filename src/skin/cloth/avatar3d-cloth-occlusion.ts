@@ -65,6 +65,8 @@ const own: Mesh['material'][] = []
 export class AvatarClothOcclusion implements DrawLayer {
   private readonly garments: Cover[] = []
   private readonly copies = new Map<Material, MaskCopy>()
+  /** How many garments can lie over what is made of it. */
+  private readonly places = new Map<Material, number>()
   /** Whether there is a mask for what lies under so many garments at least; her skin lies under all of them. */
   private readonly enabled: readonly IUniform<boolean>[]
   /** Holds the worn garments while their depth is drawn. It has no lamps and no surroundings: a depth needs none. */
@@ -126,9 +128,14 @@ export class AvatarClothOcclusion implements DrawLayer {
       this.garments.push({ mesh: node as Mesh, depth: cover.garments.get(name)!, place: own })
     // Under a coat a dress is hidden down to its hem, which lies on her shoes when she sits on her heels.
     const area = own < 0 ? cover : { ...cover, from: 0 }
-    const over = own < 0 ? cover.garments.size : own
     for (const material of materials) {
       if (!cover.hidden.includes(material.name)) continue
+      // Two garments of one cloth: neither hides the other.
+      const over = Math.min(
+        this.places.get(material) ?? cover.garments.size,
+        own < 0 ? cover.garments.size : own,
+      )
+      this.places.set(material, over)
       setHook(
         material,
         'cloth-occlusion',

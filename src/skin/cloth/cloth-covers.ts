@@ -18,6 +18,8 @@ export interface ClothCover {
 /** A hand may rest on a stiff coat and stay; a skirt gives way to her thighs. */
 const WOOL = 0.025
 const SKIRT = 0.035
+/** As she sits it sinks so far between her thighs and her belly. */
+const BRIEF = 0.03
 
 const COAT: ClothCover = {
   garments: new Map([['Coat', WOOL]]),
@@ -33,10 +35,10 @@ export const CLOTH_COVERS: ReadonlyMap<string | null, ClothCover> = new Map([
   [
     'sarah',
     {
-      // Not her brief: as tight as it is, it would eat into her thighs when she sits.
       garments: new Map([
         ['Fem-A_Top_Ac_ChnCt', WOOL],
         ['Fem-A_Whl_Ac_VDress', SKIRT],
+        ['Fem-A_Bot_Ac_BknBrzl_1', BRIEF],
       ]),
       linings: ['Fem-A_Whl_Ac_VDress_Shorts'],
       hidden: ['Top_Sara01A_M.001', 'Bot_Ac_BknBrzl', 'Whl_Ac_VDress', 'Bot_Ac_ChnPnts', 'Top_Ac_Tshtt'],
