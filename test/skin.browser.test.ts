@@ -43,5 +43,6 @@ it('hides what comes through the clothes over it, but no hand', async () => {
     expect(await shown('seen from within')).toEqual(['just before it', 'well before it', 'a raised hand'])
     expect(await shown('off')).toHaveLength(4)
     expect(await page.evaluate(() => window.showLayers())).toEqual(['skirt', 'coat'])
+    expect(await page.evaluate(() => window.showSwimwear())).toBe('swimwear')
   })
 })

@@ -15,6 +15,8 @@ declare global {
     showPatches(coat: 'worn' | 'seen from within' | 'off'): string[]
     /** What shows where a knee comes through her skirt, and where the skirt comes through the coat over it. */
     showLayers(): string[]
+    /** What shows where her thigh comes through her swimwear, whose ties are of the same cloth. */
+    showSwimwear(): string | undefined
   }
 }
 
@@ -67,6 +69,24 @@ window.showLayers = () => {
   add('Fem-A_Top_Ac_ChnCt', 'Top_Ac_ChnCt', 'blue', hip, -0.01)
   const colourAt = draw('sarah', scene)
   return [knee, hip].map((x) => ['skin', 'skirt', 'coat'][colourAt(x).findIndex((part) => part > 200)])
+}
+
+window.showSwimwear = () => {
+  const scene = new Scene()
+  const cloth = Object.assign(new MeshBasicMaterial({ color: 'lime' }), { name: 'Bot_Ac_BknBrzl' })
+  const skin = Object.assign(new MeshBasicMaterial({ color: 'red' }), { name: 'Top_Sara01A_M.001' })
+  const patches = [
+    { name: 'Fem-A_Bot_Ac_BknBrzl_1', material: cloth, x: 0, z: 0 },
+    { name: 'Fem-A_Bot_Ac_BknBrzl_2', material: cloth, x: 0.2, z: 0 },
+    { name: 'Base_Body', material: skin, x: 0, z: 0.02 },
+  ]
+  for (const { name, material, x, z } of patches) {
+    const patch = new Mesh(new PlaneGeometry(0.2, 0.2).translate(0, HIP, 0), material)
+    patch.name = name
+    patch.position.set(x, CHEST - HIP, z)
+    scene.add(patch)
+  }
+  return ['skin', 'swimwear'][draw('sarah', scene)(0).findIndex((part) => part > 200)]
 }
 
 /** Draws a character's patches; answers what reads the colour so far from the middle, metres. */
