@@ -527,11 +527,11 @@ const BODY: readonly Named[] = [
     'Ps008.kneel',
     'Kneeling, facing you',
     {
-      root: [0, -0.452, 0],
+      root: [0, -0.467, 0],
       turns: { pelvis: [[ACROSS, 2]], spine3: [[ACROSS, 3]], ...hangingArms('l') },
       reach: {
         'foot.l': {
-          at: [0.08, 0.062, -0.4],
+          at: [0.08, 0.047, -0.4],
           bend: [0.1, -0.4, 1],
           facing: [
             [0, -0.45, -0.9],
@@ -539,7 +539,7 @@ const BODY: readonly Named[] = [
           ],
         },
         'foot.r': {
-          at: [-0.08, 0.062, -0.4],
+          at: [-0.08, 0.047, -0.4],
           bend: [-0.1, -0.4, 1],
           facing: [
             [0, -0.45, -0.9],
