@@ -77,11 +77,11 @@ export const speculative = ({ kind }: BodyPlan): boolean =>
 
 /** Whether it is known which pose answers. */
 export const poseSettled = (plan: BodyPlan): boolean =>
-  plan.kind !== 'pose' || isChosen(plan) || plan.create === true || plan.made !== undefined
+  plan.kind !== 'pose' || isPoseChosen(plan) || plan.create === true || plan.made !== undefined
 
 /** Whether a pose has to be made from the words, which takes long. */
-export const fromWords = (plan: BodyPlan): boolean => plan.kind === 'pose' && !isChosen(plan)
+export const fromWords = (plan: BodyPlan): boolean => plan.kind === 'pose' && !isPoseChosen(plan)
 
 /** Whether one of the poses that exist has been chosen. */
-export const isChosen = ({ preset, library, mine, mineMissing }: BodyPlan) =>
+export const isPoseChosen = ({ preset, library, mine, mineMissing }: BodyPlan) =>
   preset !== undefined || Boolean(library) || mine !== undefined || mineMissing === true

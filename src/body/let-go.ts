@@ -1,8 +1,6 @@
 import { normalizeRequest } from '../companion/normalize-request'
 import { oneOf, phrases } from '../companion/phrases'
 
-/** What is said of the pose that she is in. Neither asks for another one. */
-
 const HANDS = '(?:(?:your|the|those|both) )?(?:(?:left|right) )?(?:hands?|arms?)'
 const RELAXES = new RegExp(
   [

@@ -2,7 +2,7 @@ import { garmentWishes } from '../looks/garment-wishes'
 import { describeSelection } from '../looks/look-measure'
 import { poseById } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { type BodyPlan, isChosen } from './body-plan'
+import { type BodyPlan, isPoseChosen } from './body-plan'
 import { newLook } from './change-look'
 import { PHOTO_POSES } from './photo-poses'
 import { worded } from './sentence'
@@ -30,7 +30,7 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
     const dressed = await newLook(stylist, { kind: 'look', prompt: chinese, lang }, null)
     if (!dressed.ok) return dressed
   }
-  const isAsked = isChosen(plan)
+  const isAsked = isPoseChosen(plan)
   if (isAsked) {
     const posed = await strikePose(stylist, plan, null, 'said')
     if (!posed.ok) return posed

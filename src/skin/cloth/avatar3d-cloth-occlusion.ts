@@ -128,13 +128,11 @@ export class AvatarClothOcclusion implements DrawLayer {
       this.garments.push({ mesh: node as Mesh, depth: cover.garments.get(name)!, place: own })
     // Under a coat a dress is hidden down to its hem, which lies on her shoes when she sits on her heels.
     const area = own < 0 ? cover : { ...cover, from: 0 }
+    const place = own < 0 ? cover.garments.size : own
     for (const material of materials) {
       if (!cover.hidden.includes(material.name)) continue
       // Two garments of one cloth: neither hides the other.
-      const over = Math.min(
-        this.places.get(material) ?? cover.garments.size,
-        own < 0 ? cover.garments.size : own,
-      )
+      const over = Math.min(this.places.get(material) ?? place, place)
       this.places.set(material, over)
       setHook(
         material,
