@@ -54,6 +54,13 @@ export function modelMatrices(
   return out
 }
 
+/** The same for one bone, by way of those above it alone. */
+export function modelMatrix(bones: readonly BoneRecord[], frames: Frames, bone: number): Matrix4 {
+  const { above, space } = socketsOf(bones)[bone]
+  const place = space.clone().multiply(frames[bone].m)
+  return above < 0 ? place : place.premultiply(modelMatrix(bones, frames, above))
+}
+
 /** The space that a bone's frame is relative to, within the next controlled bone above it, or the model's for -1. */
 interface Socket {
   readonly above: number

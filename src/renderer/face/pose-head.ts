@@ -1,5 +1,5 @@
 import { Euler, MathUtils, Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
-import { modelMatrices } from '../../options/authored-pose'
+import { modelMatrix } from '../../options/authored-pose'
 import { approach } from '../../options/easing'
 import { type Frames, parts } from '../../options/frames'
 import type { Avatar3D } from '../avatar3d'
@@ -123,9 +123,10 @@ export function turnedHead(avatar: Avatar3D, frames: Frames, { yaw, pitch }: Aim
 }
 
 /** Where her head is in a pose, in her model's space. */
-function headPlaceIn({ bones, options }: Avatar3D, frames: Frames): Matrix4 | undefined {
+function headPlaceIn({ bones, options }: Avatar3D, frames: Frames): Matrix4 | null {
   const records = options!.bones
-  return modelMatrices(records, frames)[records.findIndex(({ node }) => node === bones.head)]
+  const head = records.findIndex(({ node }) => node === bones.head)
+  return head < 0 ? null : modelMatrix(records, frames, head)
 }
 
 function hasHelmet({ options }: Avatar3D): boolean {
