@@ -17,6 +17,8 @@ export interface HairSheet {
   readonly lengths: readonly number[]
   /** How many locks lie side by side; 0 for single strands that lie loose on what is below. */
   readonly locks: number
+  /** How far down its foremost guide fine hairs grow before it, by share of its way. */
+  readonly hairline: number
   readonly strands: number
   /** How much of the style's wave it has. */
   readonly wave: number
@@ -71,10 +73,10 @@ interface Strand {
 
 /** Tufts of fine hairs that grow out of her forehead and temples before a sheet and sweep back into it. */
 const HAIRLINE = {
-  tufts: 64,
+  /** So many over the whole way down. */
+  tufts: 140,
   steps: 3,
-  /** How far along the sheet's edge they grow, and how far each goes down with it, by share of the way down. */
-  down: 0.46,
+  /** How far each goes down with the sheet's edge, by share of the way down. */
   sweep: [0.07, 0.14],
   /** How far before the edge they begin and behind it they end, and how wide they are, millimetres. */
   out: [1, 8],
@@ -87,10 +89,13 @@ const HAIRLINE = {
 const RIM = 0.06
 /** Over which share of its way down hair rises from the parting to its full height. */
 const PARTING = 0.05
-/** A lock at her nape belongs to its side by at least so much, millimetres. */
-const ASIDE = 15
-/** Where locks begin to hang free of each other, by share of the way from the parting to the tips. */
-const FREE = 0.6
+/** A lock at her nape belongs to its side by so little, millimetres: by more, her hair split there as she leaned. */
+const ASIDE = 1
+/**
+ * Where locks begin to hang free of each other, by share of the way from the parting to the tips. From 0.6 on they were a
+ * fringe of splinters wherever her hair bent.
+ */
+const FREE = 0.72
 /** What her locks lie on fills the gaps between them, and shows as their inside below her chin. */
 const LAYERS = [
   { inner: true, count: 0.88 },
@@ -148,7 +153,7 @@ export function hair(
         })
       }
     }
-    if (sheet.locks) brush.hairline(sheet, random)
+    brush.hairline(sheet, random)
     for (let i = 0; i < sheet.strands; i++) {
       const at = clamp((i + 0.2 + 0.6 * random(i, 7)) / sheet.strands, 0.02, 0.98)
       brush.strand(sheet, {
@@ -199,9 +204,10 @@ class Brush {
   /** Hair doesn't begin along a line. */
   hairline(sheet: HairSheet, random: (i: number, k: number) => number): void {
     const { sheets } = this.#loose
-    const { tufts, steps, down, out, over, sweep, width, picture } = HAIRLINE
+    const { steps, out, over, sweep, width, picture } = HAIRLINE
+    const tufts = Math.round(HAIRLINE.tufts * sheet.hairline)
     for (let i = 0; i < tufts; i++) {
-      const root = down * ((i + random(i, 50)) / tufts)
+      const root = sheet.hairline * ((i + random(i, 50)) / tufts)
       const along = mix(...sweep, random(i, 52))
       const { apart } = this.#place(sheet, 0, root, 0)
       const before = mix(...out, random(i, 51) ** 2)

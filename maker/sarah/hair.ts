@@ -228,10 +228,20 @@ export const HAIR_STYLE: HairStyle = {
       side: -1,
       lengths: [0.99, 0.95, 0.79, 0.9, 0.94, 0.92, 0.86],
       locks: 17,
+      hairline: 0.46,
       strands: 0,
       wave: 1,
     },
-    { guides: LEFT, side: 1, lengths: [0.93, 0.94, 0.94, 0.94, 0.92, 0.86], locks: 16, strands: 0, wave: 1 },
-    { guides: FRONT, side: 1, lengths: [0.72, 0.78, 0.8], locks: 0, strands: 9, wave: 0.3 },
+    {
+      guides: LEFT,
+      side: 1,
+      lengths: [0.93, 0.94, 0.94, 0.94, 0.92, 0.86],
+      locks: 16,
+      // Over her ear fine hairs would end in the air, as if cut off.
+      hairline: 0.27,
+      strands: 0,
+      wave: 1,
+    },
+    { guides: FRONT, side: 1, lengths: [0.72, 0.78, 0.8], locks: 0, hairline: 0, strands: 9, wave: 0.3 },
   ],
 }
