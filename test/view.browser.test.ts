@@ -242,6 +242,23 @@ it('goes down with her in a call: her face stays where it is while she sits down
   expect(lowered).toBeLessThan(0.15)
 })
 
+it('keeps her in the middle in a call when she stands up beside where she stood', async () => {
+  const middle = await stage.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    puppy.bust(true, 0)
+    puppy.area(0, 0.08, 1, 0.68)
+    puppy.look('body', 'Ps007.stand')
+    await simulation.run(6000)
+    const { x, w } = her.currentView!
+    const middle = (her.headProjection()!.x - x) / w
+    puppy.look('body', '')
+    await simulation.run(4000)
+    puppy.bust(false, 0)
+    return middle
+  })
+  expect(Math.abs(middle - 0.5)).toBeLessThan(0.05)
+})
+
 it('shows all of her in a pose and on the way there, as large as that allows', async () => {
   const seen = await stage.page.evaluate(async () => {
     const { puppy, simulation, character: her } = window

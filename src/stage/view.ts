@@ -21,8 +21,11 @@ const TEXTURE_HEIGHT = Object.freeze({ whole: 1200, most: 2048 })
 const CLOSE = 0.86
 /** From her head to her chest, in parts of the way from her crown to her head. */
 const CHEST = 1.6
-/** The waist-up card stays for smaller moves from where she stands or went, in parts of her head's radius. */
-const STAYS = Object.freeze({ home: 1, away: 0.4 })
+/**
+ * The waist-up card stays for a pose so near to where she stands, and for smaller moves from where she is, in parts of
+ * her head's radius. As she talks she sways by 0.4 of it.
+ */
+const STAYS = Object.freeze({ pose: 0.25, moves: 0.5 })
 
 export interface ViewHost {
   now(): number
@@ -275,10 +278,11 @@ export class StageView {
     const { faceBounds } = avatar.layout()
     if (!head || !crown || !faceBounds || motion?.active) return AT_HOME
     const [left, top, w, h] = faceBounds
-    // Her chest is the middle of the card, and lies on from her crown through her head.
+    // Her chest is the middle of the card. It is below her head, or lies on from her crown through it.
     const reach = Math.hypot(head.x - crown.x, head.y - crown.y)
-    const x = left + w / 2 - head.x - CHEST * (head.x - crown.x)
-    const y = top + h / 2 - head.y + CHEST * (reach - (head.y - crown.y))
+    const lies = CHEST * (1 - (head.y - crown.y) / reach)
+    const x = left + w / 2 - head.x - lies * (head.x - crown.x)
+    const y = top + h / 2 - head.y + lies * reach
     const change = poseChange(avatar)
     const wayAt = (time: number): Shift => {
       const gone = change ? this.ahead.between(avatar, change, now, time) : AT_HOME
@@ -286,8 +290,8 @@ export class StageView {
     }
     const near = (a: Shift, b: Shift, most: number) => Math.hypot(a.x - b.x, a.y - b.y) < most * head.radius
     const [soon, atLast] = [wayAt(now + LAG), wayAt(Number.POSITIVE_INFINITY)]
-    if ([soon, atLast].every((way) => near(way, AT_HOME, STAYS.home))) this.away = AT_HOME
-    else if (change || !near(soon, this.away, STAYS.away)) this.away = soon
+    if (!change && near(soon, this.away, STAYS.moves)) return this.away
+    this.away = [soon, atLast].every((way) => near(way, AT_HOME, STAYS.pose)) ? AT_HOME : soon
     return this.away
   }
 
