@@ -56,7 +56,13 @@ function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
   const { getAvatar, catalogue } = stylist.host
   const [wardrobe, worn] = [catalogue(), getAvatar()?.options?.selection]
   const detail = wardrobe && worn && changeDetail(wardrobe, worn, plan.prompt ?? '')
-  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...detail }
+  const missing = !detail && stylist.missing(plan)
+  return {
+    prompt: lookPrompt(plan),
+    extra: stylist.extra(),
+    ...detail,
+    ...(missing && { looks: [], notes: [missing] }),
+  }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({

@@ -18,7 +18,7 @@ const ZH_DRESSING = new RegExp(
   oneOf(
     '[穿换试来](?:上|一?[身套件条双个])?.{0,12}(?:衣服|衣裳|服装|(?<![假安组包])装|造型|裙|裤|外套|夹克|鞋|靴|帽|T恤|衬衫|泳衣|比基尼)',
     '(?:换|改|试试|来)(?:一?个|一下)?.{0,8}(?:造型|装扮|打扮|穿搭|妆|发色|风格)',
-    '[换来]一?套[吧呢呗]?$|化.{0,2}妆|染.{0,2}发|发.{0,2}染|口红|妆容|换装|打扮一下|打扮成',
+    '[穿戴](?!着)(?:上|一?[身套件条双个])?.{0,3}[衣袍纱袜帽镜巾]|[换来]一?套[吧呢呗]?$|化.{0,2}妆|染.{0,2}发|发.{0,2}染|口红|妆容|换装|打扮一下|打扮成',
   ),
   'i',
 )
@@ -139,7 +139,7 @@ const LOOK_NOT = phrases(
     '(?:take|have|get|give|throw|sneak) (?:a )?(?:(?:quick|closer|little|good) )?look',
     'look (?:at|up|down|around|over|away|like|for|into|out)',
     'wear(?:ing)? (?:(?:me|him|her|us|them) )?(?:out|off|down)|thinking cap',
-    'put on (?:(?:some|a|the|my|your) )?(?:music|songs?|video|movie|film|show|playlist|album|podcast|timer|kettle|tv|radio)',
+    'put on (?:(?:some|a|the|my|your) )?(?:music|songs?|video|movie|film|show|playlist|album|podcast|timer|kettle|tv|radio|smile|show|weight)',
   ),
   '[深浅暗黑白]色(?:模式|主题)|[夜日]间(?:模式|主题)|界面|壁纸|屏幕|我(?:今天|昨天|刚才?)?(?:穿了|买了|换了|穿着)',
 )

@@ -2,6 +2,7 @@ import { garmentKey, garmentSets } from '../looks/garment-sets'
 import { garmentsOfKind, garmentWishes, wishFor, withoutArticle } from '../looks/garment-wishes'
 import { generateLooks } from '../looks/generate-looks'
 import type { LookCatalogue } from '../looks/look-catalogue'
+import { readRequest } from '../looks/look-request'
 import { type Garment, type LookRules, rulesFor } from '../looks/look-rules'
 import type { RelativeBatch } from '../looks/relative-looks'
 import { garmentsOf } from '../looks/worn-garments'
@@ -19,8 +20,39 @@ export function missingPiece(rules: LookRules, text: string): string {
   const { wanted, missing } = wishFor(rules, withoutExchanged(text))
   if (wanted.length > 0 || missing.length === 0) return ''
   const pieces = missing.map(({ say }) => withoutArticle(say)).join(' or ')
-  return `${rules.name} has no ${pieces} in ${rules.pronouns === 'he' ? 'his' : 'her'} wardrobe.`
+  return hasNone(rules, pieces)
 }
+
+/** Named after a garment that she may have, and nothing like it. */
+const OTHER_KIND = /\b(?:wedding|bridal|dressing|night) (?:dress|gown)\b/i
+const PUT_ON = new RegExp(
+  [
+    "\\b(?:wear|put on|try on|change into)(?: (?:an?|the|your|some))? ([\\w'-]+(?: [\\w'-]+){0,2}?)",
+    '(?:,? (?:please|now|then|for me))*[ .!?]*$|穿(?:上|一?[身套件条双个])?(.{1,3}[衣服袍纱袜])',
+  ].join(''),
+  'i',
+)
+/** Any clothes or jewellery of hers, by no name of their own. */
+const ANY =
+  /thing\b|\b(?:clothes|outfits?|looks?|styles?|shoes|jewel\w*|accessor\w*|layers|it|th(?:at|is|ose|ese|em)|ones?|more|less|else|other|what\w*|you)\b|衣服|服装/i
+
+/**
+ * Why she can put on nothing of what a text asks for: she has no such thing, nor anything near it. Empty when she can,
+ * or when it names nothing in particular.
+ */
+export function missingClothes(rules: LookRules, text: string): string {
+  const { wish, tags, colors, hair, prints } = readRequest(rules, text)
+  const isOther = OTHER_KIND.test(text)
+  if (wish.missing.length > 0 && !isOther) {
+    return wish.missing.some(({ ids }) => ids.length > 0) ? '' : missingPiece(rules, text)
+  }
+  const [, thing, chinese = thing] = PUT_ON.exec(text) ?? []
+  const isKnown = wish.wanted.length > 0 || tags.size > 0 || colors.length > 0 || hair || prints
+  return chinese && !ANY.test(chinese) && (isOther || !isKnown) ? hasNone(rules, chinese) : ''
+}
+
+const hasNone = ({ name, pronouns }: LookRules, thing: string) =>
+  `${name} has no ${thing} in ${pronouns === 'he' ? 'his' : 'her'} wardrobe.`
 
 /** What a piece is to come off or be changed on. */
 export interface Worn {

@@ -35,9 +35,29 @@ describe('looks', () => {
     expect(await text('wear a red dress')).toMatch(
       /^Here you go: .*dress.*\. \S.* Want me to save it to My Looks\?$/,
     )
-    expect(await text('wear a hat')).toMatch(/^Sarah has no hat in her wardrobe\. Here is the closest: /)
+    expect(await text('make your top purple')).toMatch(
+      /^Sarah's top doesn't come in purple\. Here is the closest: /,
+    )
     expect(await text('穿红色的裙子')).toMatch(/^换好了：.*要保存到“我的造型”吗？$/)
   })
+
+  it.each([
+    ['wear a hat', 'hat'],
+    ['could you change into your pyjamas, please', 'pyjamas'],
+    ['put on a wedding dress', 'wedding dress'],
+  ])('stays as she is when she has nothing like it: %s', async (sentence, thing) => {
+    await ask('put on a black dress')
+    const before = her.wears()
+    expect(await ask(sentence)).toMatchObject({ ok: false, text: `Sarah has no ${thing} in her wardrobe.` })
+    expect(her.wears()).toEqual(before)
+  })
+
+  it.each(['wear your favourite shoes', 'put on something nice', 'wear jeans and a hat', '换一套夏天的衣服'])(
+    'finds something for %s',
+    async (sentence) => {
+      expect(await ask(sentence)).toMatchObject({ ok: true })
+    },
+  )
 
   it('changes one thing at a time', async () => {
     await ask('put on a black dress and heels')
@@ -176,7 +196,7 @@ it('takes off one piece and keeps the rest, and says what she lacks', async () =
   expect(await text('take off the coat')).toBe('There’s nothing like that on me.')
   expect(await text('take off your shoes')).toBe('I’d better keep that on.')
   expect(await text('把鞋脱了')).toBe('这个我还是穿着吧。')
-  expect(await text('穿靴子')).toMatch(/^我的衣柜里没有这个。 最接近的是：/)
+  expect(await text('穿靴子')).toBe('我的衣柜里没有这个。')
   expect(await text('change your shoes to boots')).toBe('Sarah has no boots in her wardrobe.')
 })
 

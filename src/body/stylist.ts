@@ -16,6 +16,7 @@ import type { BodyPlan, Subject } from './body-plan'
 import { lookAhead, newLook, restyle } from './change-look'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import { goBack } from './go-back'
+import { missingClothes } from './pieces'
 import type { LastPose } from './pose-choice'
 import type { PlanContext } from './rules-plan'
 import type { Language } from './sentence'
@@ -208,6 +209,11 @@ export class Stylist {
   get rules(): LookRules | null {
     const catalogue = this.host.catalogue()
     return catalogue && rulesFor(catalogue.characterId)
+  }
+
+  /** Why a plan's new look can't be: she has no such clothes. Empty for any other plan. */
+  missing({ kind, prompt = '' }: BodyPlan): string {
+    return kind === 'look' && this.rules ? missingClothes(this.rules, prompt) : ''
   }
 
   /** What the decision service ranks looks with. */
