@@ -138,6 +138,8 @@ export const TO_COLOUR = phrases(
       '(?: (?:to|into))?(?: (?:all|totally|completely|fully|more|a bit|a little))? )',
       TO_COLOURS,
     ].join(''),
+    // "Can the jeans be black?"
+    `(?:can|could) (?:it|that|they|(?:your|the|that|those) (?:[^ ]+ )?${PIECE}) be ${TO_COLOURS}`,
     // "In blue", and nothing else.
     `^(?:(?:and|now|ok|okay|maybe|but),? )*in ${TO_COLOURS}(?=[ ,.!?]*(?:please|instead|then|now)?[ .!?]*$)`,
   ),
