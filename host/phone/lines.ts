@@ -1,7 +1,7 @@
 type Kind = 'hers' | 'yours' | 'note' | 'trouble' | 'photo'
 
 const KEPT = 60 // lines
-const FADE = 16 // pixels at the list's upper edge, where lines are hard to read
+const FADE = 20 // pixels at the list's upper edge, where lines are hard to read
 
 /** The chat's lines, newest last. */
 export class Lines {
