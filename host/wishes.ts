@@ -61,7 +61,7 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
     { wants: 'act', act: 'triumphant' },
   ],
   [
-    /\b(?:what else (?:is|do you have) in your (?:closet|wardrobe)|surprise me with a few)\b|还有什么衣服/i,
+    /\bwhat(?:'s| is)?(?: else)?(?: is| do you have)? in your (?:closet|wardrobe)\b|\bwhat (?:else )?can you wear\b|\bwhat (?:other )?clothes do you have\b|\bsurprise me with a few\b|有(?:什么|哪些)衣服/i,
     { wants: 'show' },
   ],
   [
@@ -100,6 +100,7 @@ export function wishOf(line: string): Wish | null {
   const request = normalizeRequest(line)
   const hint = HINTS.find(([words]) => words.test(line))
   if (hint) return hint[1]
+  if (withoutFlattery(line) !== line) return { wants: /\bpose\b/i.test(line) ? 'pose' : 'look' }
   const pose = ASKS.test(line) ? undefined : poseNamed(request)
   if (pose) return { wants: 'pose', pose }
   if (CHAT.test(line) || !FOR_HER.test(line.replaceAll('’', "'"))) return null

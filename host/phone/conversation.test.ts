@@ -14,7 +14,7 @@ const chatWith = (call: (member: string, value: unknown) => unknown) =>
     () => {},
   )
 
-it('leaves it to her to offer that a pose be kept, also when one line follows on another', async () => {
+it('leaves it to her to tell of a pose that she was asked for, also when one line follows on another', async () => {
   const carriedOut: ((answer: BodyAnswer) => void)[] = []
   const bodyCommand = () => new Promise((done) => carriedOut.push(done))
   const chat = chatWith((member) => (member === 'bodyCommand' ? bodyCommand() : undefined))
@@ -23,7 +23,7 @@ it('leaves it to her to offer that a pose be kept, also when one line follows on
   const answer = { ok: true, kind: 'pose', text: '' } as BodyAnswer
   carriedOut[0](answer)
   await first
-  expect(chat.besidesHers(notice)).toBe('Here you are.')
+  expect(chat.besidesHers(notice)).toBe('')
   carriedOut[1](answer)
   await second
   expect(chat.besidesHers(notice)).toBe(notice)

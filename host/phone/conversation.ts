@@ -8,7 +8,7 @@ import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledOut } from '../spelling'
 import { bodyRequest, maybePicks } from './body-requests'
 import type { Caption } from './captions'
-import { inHerWords } from './her-words'
+import { inHerWords, shownLine } from './her-words'
 import { type Before, inContext } from './in-context'
 import type { Lines } from './lines'
 import { PhoneCall } from './phone-call'
@@ -21,9 +21,9 @@ const THINKS = 1200 // ms before she answers
 /** What her page told the phone meanwhile is still on its way when its answer is here. */
 const NOTICES_COME = 50 // ms
 
-/** What her menus offer next, where her answer offers the same or the chat needs no button. */
-const OFFER =
-  / *(?:Save it to My Poses, or say what to change|That was the last one of this batch\. Another composes a fresh batch)\.$/
+/** How her menus tell of a pose or a look that has come, or has gone. Her answer tells the same. */
+const TOLD_TWICE =
+  /(?:Save it to My Poses, or say what to change|Another composes a fresh batch|^Back to how she was)\.$/
 
 /** What she is busy with for a reply, by the names of her moods. */
 export type Doing = 'think' | 'search' | 'create' | 'talk'
@@ -46,6 +46,10 @@ export class Conversation {
   private answering = ''
   /** The turn of the line that her page is carrying out, and will have an answer to. */
   private obeying: number | null = null
+  /** Ends when her page has done the latest of what it was asked for. New clothes would cut a motion short. */
+  private obeyedLast: Promise<unknown> = Promise.resolve()
+  /** The turn of the latest line that stopped her. */
+  private stopped = 0
   /** Ends with the latest show of looks. */
   private show: Promise<void> = Promise.resolve()
   /** Ends with the latest motion that was asked for. */
@@ -148,6 +152,9 @@ export class Conversation {
       for (const command of commands) {
         // It would end what the user has asked for since.
         if (command.action === 'stop' && turn !== this.turn) continue
+        if (command.action === 'stop') this.stopped = turn
+        if (command.action === 'motion') await this.obeyedLast
+        if (turn < this.stopped) continue
         await stage.call<Promise<CommandResult>>('agentCommand', command)
         if (command.action === 'motion') this.moved = new Promise((done) => (this.endMove = done))
       }
@@ -159,7 +166,7 @@ export class Conversation {
 
   /** What her page has done, in her own words. */
   private tell(line: string, result: BodyAnswer | HandOffAnswer): void {
-    this.before = { order: line, answer: inHerWords(result) }
+    this.before = { order: line, answer: inHerWords(result, this.name) }
     void this.say(this.before.answer)
   }
 
@@ -173,7 +180,7 @@ export class Conversation {
   /** What a notice tells besides what she is about to say herself. */
   besidesHers(notice: string): string {
     if (notice === this.answering) return ''
-    return this.obeying !== null ? notice.replace(OFFER, '') : notice
+    return this.obeying !== null && TOLD_TWICE.test(notice) ? '' : notice
   }
 
   /** Hands a line of a call to her page. Null when it isn't hers. */
@@ -195,9 +202,10 @@ export class Conversation {
   private async obeyed<Result extends BodyAnswer | HandOffAnswer>(member: string, request: unknown) {
     const { turn } = this
     this.obeying = turn
-    const asked = this.stage.call<Promise<Result | null>>(member, request)
-    const result = (await asked?.catch(() => null)) ?? null
-    if (result) this.answering = inHerWords(result)
+    const asked = this.stage.call<Promise<Result | null>>(member, request)?.catch(() => null)
+    this.obeyedLast = Promise.resolve(asked)
+    const result = (await asked) ?? null
+    if (result) this.answering = shownLine(result)
     await new Promise((done) => setTimeout(done, NOTICES_COME))
     if (this.obeying === turn) this.obeying = null
     return result

@@ -14,5 +14,20 @@ it.each([
   ],
   ['Not done: Reduce Motion is on, so she keeps still', 'I can’t: Reduce Motion is on, so I keep still.'],
 ])('puts "%s" in words of her own', (text, said) => {
-  expect(inHerWords({ control: 'motion-control', text })).toBe(said)
+  expect(inHerWords({ control: 'motion-control', text }, 'Sarah')).toBe(said)
+})
+
+it.each([
+  ['Not done: Sarah has no hat in her wardrobe.', 'I have no hat in my wardrobe.'],
+  [
+    "Done: Sarah's top doesn't come in pink; in pink she has her coat.",
+    "My top doesn't come in pink; in pink I have my coat.",
+  ],
+  [
+    'Done: Say cheese! Got it. The photo is in her pictures.',
+    'Say cheese! Got it. The photo is in my pictures.',
+  ],
+  ['Done: 咔嚓！拍好了，存到她的相册里了。', '咔嚓！拍好了，存到我的相册里了。'],
+])('speaks of herself in "%s"', (text, said) => {
+  expect(inHerWords({ control: 'look-control', text }, 'Sarah')).toBe(said)
 })

@@ -1,29 +1,49 @@
 import type { HandOffAnswer } from '../../src/page/hand-off'
+import { NOTHING_TO_WEAR } from './replies'
 
 /** A result that her page gives the voice model or the agent. */
 type Result = Pick<HandOffAnswer, 'control' | 'text'> & Partial<Pick<HandOffAnswer, 'cancelled'>>
 
 const OF_HERSELF: readonly (readonly [RegExp, string])[] = [
-  [/^She is (?:moving|dancing) now: .*/, 'Here you are!'],
+  [/^she is (?:moving|dancing) now: .*/i, 'Here you are!'],
   [/^Nothing done: .*/, 'All right, I’ll stay as I am.'],
-  [/\bwhere she is\b/, 'where I am'],
-  [/\bshe is\b/i, 'I’m'],
-  [/\bshe has\b/, 'I have'],
-  [/\bshe (\w{3,})s\b/, 'I $1'],
-  [/\bshe\b/, 'I'],
+  [/^This character has no look rules\b.*/, NOTHING_TO_WEAR],
+  [/\bThis character\b/g, 'I'],
+  [/\bwhere she is\b/g, 'where I am'],
+  [/\bshe is\b/gi, 'I’m'],
+  [/\bshe has\b/gi, 'I have'],
+  [/\bshe (\w{3,})s\b/gi, 'I $1'],
+  [/\bshe\b/gi, 'I'],
+  [/\bfor her\b/g, 'for me'],
+  [/^her\b/i, 'My'],
+  [/\bher\b/gi, 'my'],
+  [/她/g, '我'],
   [/\w$/, '$&.'],
 ]
 
+/** What her page says of her, by her name or without, as she says it herself. */
+function ofHerself(line: string, name: string): string {
+  const hers = line
+    .replaceAll(`of ${name}'s`, 'of mine')
+    .replaceAll(`${name}'s`, 'her')
+    .replaceAll(name, 'she')
+  return OF_HERSELF.reduce((said, [words, own]) => said.replace(words, own), hers)
+}
+
+const VERDICT = /^(?:Not done|Done): /
+
+/** The line in a result, as her page shows it too. */
+export const shownLine = ({ text }: Result): string => text.replace(VERDICT, '')
+
 /**
- * Stands in for the voice model, which puts results in words of its own. Those about her moves speak of her; all
- * others are lines of hers. Empty when there is nothing to say.
+ * Stands in for the voice model, which puts results in words of its own. Empty when there is nothing to say.
  */
-export function inHerWords({ control, text, cancelled }: Result): string {
-  const line = text.replace(/^(?:Not done|Done): /, '')
+export function inHerWords(result: Result, name: string): string {
+  const { control, text, cancelled } = result
+  const line = shownLine(result)
   if (cancelled || line === 'cancelled') return ''
-  if (control !== 'motion-control') return line
-  const mine = OF_HERSELF.reduce((said, [words, own]) => said.replace(words, own), line)
-  return text.startsWith('Not done') ? `I can’t: ${mine}` : mine
+  const mine = ofHerself(line, name)
+  return control === 'motion-control' && text.startsWith('Not done') ? `I can’t: ${mine}` : mine
 }
 
 const INSTRUCTIONS = / (?:Say this|Ask the user this|Say so politely)\b.*$/s
@@ -33,9 +53,9 @@ const NOW = / Say this now\b/
 const FIRST_SENTENCE = /^.+?(?:[.!?](?= )|[。！？]|$)/s
 
 /** The line in a result that comes with instructions on how to say it. */
-export function lineOf(commentary: string): string {
+export function lineOf(commentary: string, name: string): string {
   const line = commentary
     .replace(/^Verified .*? result: (?:It did not work\. )?/, '')
     .replace(INSTRUCTIONS, '')
-  return NOW.test(commentary) ? (FIRST_SENTENCE.exec(line)?.[0] ?? line) : line
+  return ofHerself(NOW.test(commentary) ? (FIRST_SENTENCE.exec(line)?.[0] ?? line) : line, name)
 }

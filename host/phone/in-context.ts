@@ -13,8 +13,9 @@ export interface Before {
   readonly shows: boolean
 }
 
+/** Whatever was said of it before: "that was great, do it again". */
 const REPEATS =
-  /^(?:(?:ok|okay|now|and|yes|please),? )*(?:do (?:it|that) )?(?:(?:once|one) more(?: time)?|again|encore)$/
+  /(?:^|[,.!] )(?:(?:ok|okay|now|and|yes|please),? )*(?:do (?:it|that) )?(?:(?:once|one) more(?: time)?|again|encore)$|^再[来跳做]一?[次遍个下]$/
 /** Any other one, where her page looks for another of the same kind. */
 const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next) pose$/

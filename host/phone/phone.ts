@@ -208,7 +208,7 @@ function hear(message: StageMessage): void {
       if (!conversation.calling) status('online')
       break
     case 'commentary':
-      void conversation.say(lineOf(String(message.text)))
+      void conversation.say(lineOf(String(message.text), name))
       break
     case 'look':
       if (message.selection) localStorage.setItem(LOOK_KEY(slug), JSON.stringify(message.selection))

@@ -26,11 +26,13 @@ export interface Reply {
   readonly drops?: true
 }
 
+export const NOTHING_TO_WEAR = 'I have nothing but my fur to wear. It goes with everything!'
+
 const HOLD =
-  /\bhold it\b|\b(?:hold|stay|stand|keep) (?:still|where you are|like (?:this|that))\b|^stay\W*$|\bfreeze\b|\bdon't move\b/i
+  /\bhold it\b|^hold that\W*$|\b(?:hold|stay|stand|keep) (?:still|where you are|like (?:this|that))\b|^stay\W*$|\bfreeze\b|\bdon't move\b/i
 /** Whether a line asks her to come closer. */
 export const COMES =
-  /^(?:please )?come\b|\b(?:can|could|will|would) you come\b|\bcome (?:here|over|near|to me)\b|\b(?:closer|zoom in|close-?up|show me your face)\b/i
+  /^(?:please )?come\b|\b(?:can|could|will|would) you come\b|\bcome (?:here|over|near|to me)\b|\b(?:closer|zoom in(?! on your (?!face|eyes|head|hair|smile))|close-?up|(?:show me|see) your face)\b/i
 const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
   [COMES, { action: 'walk', walk: 'closer' }, 'Here I am.'],
   [/\b(stop|enough)\b|^停/i, { action: 'stop' }, 'All right.'],
@@ -53,7 +55,7 @@ const PRAISED =
 /** She says the rest of such a line. */
 const SAY = /^\s*say[:,]?\s+(?!(?:hi|hello)\b)(.+)/is
 const BACK =
-  /\b(?:step|go|move) back\b(?! to\b)|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|\b(?:see|show me) your (?:whole|full|entire) (?:body|outfit|look)\b|往后|后退|退后/i
+  /\b(?:step|go|move) back\b(?! to\b)|\b(?:further|farther) away\b|\bzoom out\b|\ball of you\b|\b(?:see|show me) your (?:(?:whole|full|entire) )?(?:body|outfit|look|shoes|feet|legs)\b|往后|后退|退后/i
 
 const DONT = /\b(?:don['’]t|do not|never)\b(?! you\b)|不要|别(?!的|人)/i
 /** "Don't come closer", "don't dance". */
@@ -67,7 +69,8 @@ export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(
 
 /** Longer answers, so that a call shows how she talks. The first that fits is said. */
 const ANSWERS: readonly (readonly [RegExp, string])[] = [
-  [/\b(good ?night|sleep well|bye|see you)\b/i, 'Sleep well! I’ll be here when you wake up.'],
+  [/\bzoom in on\b/i, 'You can do that yourself: spread two fingers where you want to look.'],
+  [/\b(good ?night|sleep well|bye|see you)\b|晚安|再见/i, 'Sleep well! I’ll be here when you wake up.'],
   [
     /\bhow (are|do) you\b|\bhow (was|is) your\b|\bhow's it going\b|\bwhat's up\b/i,
     'I’m very well, thank you! The light is lovely here today. And you, how was your day?',
@@ -99,8 +102,8 @@ const MEANT: readonly (readonly [RegExp, string])[] = [
     /\b(?:turn (?:a?round|away)|(?:show me|turn) your back|the back of|from behind)\b/i,
     'turn around, chase tail',
   ],
-  [/\b(?:spin|twirl)\b|转.{0,2}圈/i, 'turn around, chase tail'],
-  [/\bplay dead\b/i, 'roll over'],
+  [/\b(?:spin|twirl)\b|转.{0,2}[圈身]|转过去/i, 'turn around, chase tail'],
+  [/\b(?:play dead|turn over)\b/i, 'roll over'],
   [/\b(?:speak|bark)\b/i, 'chatter'],
 ]
 
@@ -121,6 +124,11 @@ const FACES: readonly (readonly [RegExp, ExpressionName])[] = [
   [makesFace('disgusted'), 'disgust'],
   [makesFace('flirt|cute|sexy'), 'flirty'],
 ]
+
+/** "What a day" asks nothing. */
+const ASKS = /^(?:what(?! an?\b)|who|why|when|where|which|how)\b|[?？吗]$/i
+/** "Touch your toes", "hug me", "could you sing". */
+const OF_HER = /\byour(?:self)?\b|^(?:please )?\w+ me\b|^(?:can|could|will|would) you\b/i
 
 const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!']
 
@@ -153,7 +161,9 @@ export function replyTo(said: string, name: string, menu: MenuCatalogue | null, 
   if (greets) return { say: `Hi! I’m ${name}.` }
   const ideas = menu ? ideasIn(menu) : []
   if (ideas.length === 0) return { say: 'I’m listening.' }
-  const heard = isOrder && MOTION.test(line) ? 'I don’t know how to do that yet.' : 'I’m all ears.'
+  if (ASKS.test(line)) return { say: 'I’m not sure, to be honest. What do you think?' }
+  const heard =
+    isOrder && (MOTION.test(line) || OF_HER.test(line)) ? 'I don’t know how to do that yet.' : 'I’m all ears.'
   return { say: `${heard} Ask me for “${pick(ideas).label}”, if you like.` }
 }
 
@@ -178,8 +188,9 @@ export function simpleReply(line: string, menu: MenuCatalogue | null): Reply | n
   if (refuses(line)) return { say: 'I won’t move.', commands: [{ action: 'stop' }] }
   if (asksToHold(line)) return { say: 'I won’t move.', commands: [{ action: 'stop' }] }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
-  if (menu?.outfits.length === 0 && classifyBody(line)?.kind === 'look')
-    return { say: 'I have nothing but my fur to wear. It goes with everything!' }
+  if (menu?.outfits.length === 0 && (WORN.test(line) || classifyBody(line)?.kind === 'look'))
+    return { say: NOTHING_TO_WEAR }
+  if (menu && WORN.test(line)) return { say: wornLine(menu) }
   const face = FACES.find(([words]) => words.test(request))
   if (face) return { say: 'Like this?', face: face[1] }
   if (SAVES.test(line)) return { say: 'There’s nothing new to save right now.' }
@@ -188,13 +199,27 @@ export function simpleReply(line: string, menu: MenuCatalogue | null): Reply | n
   return { say: `Lots! Try “${ideas.map(({ label }) => label).join('”, “')}”, or look at my menus below.` }
 }
 
+const WORN = /\bwhat (?:are you wearing|do you have on)\b|你穿的?(?:是|着)?什么(?!好)/i
+const NO_CLOTHES: readonly string[] = ['skin', 'eyes', 'hair']
+
+/** What she wears, by the parts of her whose colours show. */
+function wornLine({ studio, current, textures }: MenuCatalogue): string {
+  const worn = (studio.looks.slots ?? []).filter((slot) => !NO_CLOTHES.includes(slot))
+  const pieces = worn.map((slot) => {
+    const colour = textures.find(({ id }) => id === current[`texture:${slot}`])?.label.toLowerCase()
+    return [colour, slot.replaceAll('-', ' ')].filter(Boolean).join(' ')
+  })
+  return `My ${new Intl.ListFormat('en-GB').format(pieces)}. Do you like it?`
+}
+
 /** Lines that tell or ask something. With a "you" in it, one may still want something of her. */
 const TELLS =
   /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about))\b/i
 /** Her menus are in English: 跳个舞 is "dance" to them. */
 export const inEnglish = (line: string): string => (langOf(line) === 'zh' && avatarIntent(line)) || line
 
-const GREETING = /^(?:say )?(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|^(?:你好|嗨)/i
+const GREETING =
+  /^(?:say )?(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|\bwho are you\b|\byour name\b|^(?:你好|嗨)|你是谁|你叫什么/i
 
 /** She does these by herself: a "stand" or a "look" asks for none of them. */
 const OWN_ACCORD = /^(?:talking|idle)$/i
@@ -244,8 +269,9 @@ function best<Entry extends MenuEntry>(
   entries: readonly Entry[],
   categoryOf: (entry: Entry) => string = () => '',
 ): Entry | null {
-  // "The other hand" asks for no hand heart.
-  const names = ({ label }: Entry) => wordsOf(label).some((word) => asked.has(word) && !DETAIL.test(word))
+  // "The other hand" asks for no hand heart, and "look over there" for no roll over.
+  const names = ({ label }: Entry) =>
+    wordsOf(label).some((word) => asked.has(word) && !DETAIL.test(word) && word !== 'over')
   const share = (entry: Entry) => (names(entry) ? saidOf(entry.label, asked) : 0)
   const most = Math.max(0, ...entries.map(share))
   const found = most >= 0.5 ? entries.filter((entry) => share(entry) === most) : []

@@ -78,6 +78,12 @@ it.each([
   ['put on a coat and boots', 'look: put on a coat and boots'],
   ['i bought a dress and a jump rope', ''],
   ['笑一个', 'beam'],
+  ['转个身', 'turn-around'],
+  ['have a seat', 'body-pose: have a seat'],
+  ['can the jeans be black?', 'look: can the jeans be black?'],
+  ['change the colour of your eyes', ''],
+  ['zoom in on your shoes', ''],
+  ['what can you wear?', 'look: what can you wear?'],
 ])('hears "%s" in the chat as "%s"', (typed, done) => {
   expect(does(typed)).toBe(done)
 })
@@ -86,6 +92,24 @@ it('has no clothes for who wears none', () => {
   const puppy = { ...menu, outfits: [] }
   expect(bodyRequest('put on a dress', puppy, null)).toBeNull()
   expect(replyTo('put on a dress', 'Puppy', puppy, false).say).toContain('fur')
+})
+
+it('says what she wears', () => {
+  const worn = {
+    ...menu,
+    textures: [{ id: 'red', label: 'Red', slot: 'dress' }],
+    current: { pose: '', 'texture:dress': 'red' },
+    studio: { looks: { slots: ['skin', 'hair', 'dress', 'strap-heels'] } },
+  } as unknown as MenuCatalogue
+  expect(replyTo('what are you wearing?', 'Sarah', worn, false).say).toContain(
+    'My red dress and strap heels.',
+  )
+})
+
+it('confuses no move with another because of an "over"', () => {
+  const puppy = { ...menu, clips: [clip('roll-over', 'Roll over')] }
+  expect(replyTo('look over your shoulder', 'Puppy', puppy, false).commands).toBeUndefined()
+  expect(replyTo('roll over', 'Puppy', puppy, false).commands).toHaveLength(1)
 })
 
 it('puts down what she holds, and only that', () => {
@@ -110,11 +134,9 @@ it('spells out what is typed in a hurry, and leaves other words alone', () => {
 it('takes a line for what it means after those before it', () => {
   const before = { order: 'dance', answer: 'Here I am: shy. Want me to save it to My Poses?', shows: true }
   const said = (line: string) => inContext(line, before)
-  expect(['do it again', 'yes please', 'another pose'].map(said)).toEqual([
-    'dance',
-    'save it',
-    'strike a pose',
-  ])
+  expect(
+    ['do it again', 'wow, that was great! Again!', '再跳一个', 'yes please', 'another pose'].map(said),
+  ).toEqual(['dance', 'dance', 'dance', 'save it', 'strike a pose'])
   expect(said('with boots')).toBe('this outfit but with boots')
   expect(['dance again', 'no'].map(said)).toEqual(['dance again', 'no'])
   const goBack = (order: string) => inContext('Go back', { order, answer: '', shows: false })

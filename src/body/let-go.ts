@@ -4,7 +4,7 @@ import { oneOf, phrases } from '../companion/phrases'
 const HANDS = '(?:(?:your|the|those|both) )?(?:(?:left|right) )?(?:hands?|arms?)'
 const RELAXES = new RegExp(
   [
-    "^(?:(?:thanks|thank you|ok|okay|great|perfect|good|now|you can|just|that's (?:enough|it)),? )*",
+    "^(?:(?:thanks|thank you|ok|okay|great|perfect|good|now|and|you can|just|that's (?:enough|it)),? )*",
     oneOf(
       'relax|at ease|rest|let go|loosen up|unfreeze|(?:stand|act|be) (?:normal(?:ly)?|naturally)|stand straight',
       '(?:stop|no more) posing|(?:stop|drop|end|leave|let go of) (?:the|that|this|your) pose',

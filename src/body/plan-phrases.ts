@@ -51,7 +51,7 @@ const ON_SCREEN = '(?:screen|desktop|window|page|file|document)'
 export const PHOTO = phrases(
   oneOf(
     [
-      '(?:take|snap|grab|get) (?:(?:an?|some|one) )?(?:(?:quick|nice|cute|good) )?',
+      '(?:take|snap|grab|get) (?:(?:an?|some|one|two|three|a few) )?(?:(?:quick|nice|cute|good) )?',
       `(?:picture|photo|pic|snapshot|shot|portrait)s?(?! of (?:my|the|this) ${ON_SCREEN})`,
       // Of a receipt, the phone's own camera takes it.
       '(?! of (?!(?:you|yourself|that|this|it|her|us|me|(?:the|your) (?:new )?(?:look|outfit|dress|pose))\\b))',

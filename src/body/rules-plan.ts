@@ -46,7 +46,7 @@ const CONSENT_LENGTH = 60 // characters
 const PICK_LENGTH = 90 // characters
 
 /** With these, a change by degrees is none of her clothes. */
-const NO_CLOTHES = /\b(?:pose|posture|stand|sit|lipstick|make-?up|eyeshadow)\b|姿势|妆|口红/i
+const NO_CLOTHES = /\b(?:pose|posture|stand|sit|lipstick|make-?up|eyeshadow|eyes)\b|姿势|妆|口红|眼睛/i
 /** Words that leave no doubt that a pose is asked for. */
 const FIRM_POSE = phrases(
   [
