@@ -127,8 +127,9 @@ const FACES: readonly (readonly [RegExp, ExpressionName])[] = [
 
 /** "What a day" asks nothing. */
 const ASKS = /^(?:what(?! an?\b)|who|why|when|where|which|how)\b|[?？吗]$/i
-/** "Touch your toes", "hug me", "could you sing". */
-const OF_HER = /\byour(?:self)?\b|^(?:please )?\w+ me\b|^(?:can|could|will|would) you\b/i
+/** "Touch your toes", "hug me", "do a push-up". */
+const OF_HER = /\byour(?:self)?\b|^(?:please )?(?:\w+ me|(?:do|play|act|sing|try)(?! you))\b/i
+const CAN_SHE = /^(?:can|could|will|would) you\b/i
 
 const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!']
 
@@ -161,9 +162,10 @@ export function replyTo(said: string, name: string, menu: MenuCatalogue | null, 
   if (greets) return { say: `Hi! I’m ${name}.` }
   const ideas = menu ? ideasIn(menu) : []
   if (ideas.length === 0) return { say: 'I’m listening.' }
-  if (ASKS.test(line)) return { say: 'I’m not sure, to be honest. What do you think?' }
-  const heard =
-    isOrder && (MOTION.test(line) || OF_HER.test(line)) ? 'I don’t know how to do that yet.' : 'I’m all ears.'
+  const asks = ASKS.test(line) && !CAN_SHE.test(line)
+  if (asks) return { say: 'I’m not sure, to be honest. What do you think?' }
+  const wants = isOrder && [MOTION, OF_HER, CAN_SHE].some((words) => words.test(line))
+  const heard = wants ? 'I don’t know how to do that yet.' : 'I’m all ears.'
   return { say: `${heard} Ask me for “${pick(ideas).label}”, if you like.` }
 }
 

@@ -6,7 +6,7 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import { missingPiece, otherPiece, withoutExchanged, withoutPiece } from './pieces'
+import { missingClothes, missingPiece, otherPiece, withoutExchanged, withoutPiece } from './pieces'
 import { OTHER_PIECE, TAKE_OFF } from './plan-phrases'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
@@ -52,17 +52,15 @@ export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
   return batch?.looks.length ? looks.ahead(requestFor(stylist, plan, batch)) : null
 }
 
-function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
+/** What the try-on is asked for a new look. It gets no looks at all where she has nothing for it. */
+export function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
+  const { prompt = '' } = plan
   const { getAvatar, catalogue } = stylist.host
   const [wardrobe, worn] = [catalogue(), getAvatar()?.options?.selection]
-  const detail = wardrobe && worn && changeDetail(wardrobe, worn, plan.prompt ?? '')
-  const missing = !detail && stylist.missing(plan)
-  return {
-    prompt: lookPrompt(plan),
-    extra: stylist.extra(),
-    ...detail,
-    ...(missing && { looks: [], notes: [missing] }),
-  }
+  const detail = wardrobe && worn && changeDetail(wardrobe, worn, prompt)
+  const missing = !detail && stylist.rules && missingClothes(stylist.rules, prompt)
+  const looks = missing ? { looks: [], notes: [missing] } : detail
+  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...looks }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({

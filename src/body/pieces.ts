@@ -27,8 +27,9 @@ export function missingPiece(rules: LookRules, text: string): string {
 const OTHER_KIND = /\b(?:wedding|bridal|dressing|night) (?:dress|gown)\b/i
 const PUT_ON = new RegExp(
   [
-    "\\b(?:wear|put on|try on|change into)(?: (?:an?|the|your|some))? ([\\w'-]+(?: [\\w'-]+){0,2}?)",
-    '(?:,? (?:please|now|then|for me))*[ .!?]*$|穿(?:上|一?[身套件条双个])?(.{1,3}[衣服袍纱袜])',
+    '\\b(?:wear|put on|try on|change into|dress(?: up)? (?<role>as))(?: (?:an?|the|your|some))?',
+    " (?<thing>[\\w'-]+(?: [\\w'-]+){0,2}?)(?:,? (?:please|now|then|for me))*[ .!?]*$",
+    '|穿(?:上|一?[身套件条双个])?(?<chinese>.{1,3}[衣服袍纱袜])',
   ].join(''),
   'i',
 )
@@ -46,9 +47,10 @@ export function missingClothes(rules: LookRules, text: string): string {
   if (wish.missing.length > 0 && !isOther) {
     return wish.missing.some(({ ids }) => ids.length > 0) ? '' : missingPiece(rules, text)
   }
-  const [, thing, chinese = thing] = PUT_ON.exec(text) ?? []
   const isKnown = wish.wanted.length > 0 || tags.size > 0 || colors.length > 0 || hair || prints
-  return chinese && !ANY.test(chinese) && (isOther || !isKnown) ? hasNone(rules, chinese) : ''
+  if (isKnown && !isOther) return ''
+  const { role, thing, chinese = thing } = PUT_ON.exec(text)?.groups ?? {}
+  return chinese && !ANY.test(chinese) ? hasNone(rules, role ? `${thing} costume` : chinese) : ''
 }
 
 const hasNone = ({ name, pronouns }: LookRules, thing: string) =>

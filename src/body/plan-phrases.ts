@@ -107,6 +107,7 @@ export const THE_SAME_BUT = phrases(
     ].join(''),
     `${EXCHANGE} (?:[^ ]+ ){0,3}${PIECE}`,
     `add (?:(?:an?|some|the|your) )?(?:[^ ]+ )?${PIECE}`,
+    `put (?:an?|some|the|your) (?:[^ ]+ )?${PIECE} (?:over|on top)`,
   ),
   '(?:保持|其他不变|别的不变).{0,10}[换改]',
 )

@@ -45,6 +45,7 @@ describe('looks', () => {
     ['wear a hat', 'hat'],
     ['could you change into your pyjamas, please', 'pyjamas'],
     ['put on a wedding dress', 'wedding dress'],
+    ['dress up as a pirate', 'pirate costume'],
   ])('stays as she is when she has nothing like it: %s', async (sentence, thing) => {
     await ask('put on a black dress')
     const before = her.wears()

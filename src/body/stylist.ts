@@ -13,10 +13,9 @@ import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { Studio } from './body-intent'
 import type { BodyPlan, Subject } from './body-plan'
-import { lookAhead, newLook, restyle } from './change-look'
+import { lookAhead, lookRequest, newLook, restyle } from './change-look'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import { goBack } from './go-back'
-import { missingClothes } from './pieces'
 import type { LastPose } from './pose-choice'
 import type { PlanContext } from './rules-plan'
 import type { Language } from './sentence'
@@ -211,9 +210,9 @@ export class Stylist {
     return catalogue && rulesFor(catalogue.characterId)
   }
 
-  /** Why a plan's new look can't be: she has no such clothes. Empty for any other plan. */
-  missing({ kind, prompt = '' }: BodyPlan): string {
-    return kind === 'look' && this.rules ? missingClothes(this.rules, prompt) : ''
+  /** Whether a plan asks for a look that she has nothing for: she had better not promise it. */
+  lacks(plan: BodyPlan): boolean {
+    return plan.kind === 'look' && lookRequest(this, plan).looks?.length === 0
   }
 
   /** What the decision service ranks looks with. */
