@@ -40,13 +40,7 @@ export function bodyCores(joints: readonly Joint[], marks: Landmarks): Core[] {
     },
     ...chain(['c_arm_twist.l', 'c_arm_twist_2.l', 'c_arm_stretch.l'], marks.elbow, 0.02),
     ...chain(['c_forearm_stretch.l', 'c_forearm_twist_2.l', 'c_forearm_twist.l'], marks.wrist, 0.015),
-    // As thick as it is, its end reaches down to the joint from here: from the joint it would take the top of the shin
-    // along, which stood out like a cap when she folds her legs.
-    ...chain(
-      ['c_thigh_twist.l', 'c_thigh_twist_2.l', 'c_thigh_stretch.l'],
-      add(marks.knee, [0, 0.04, 0]),
-      0.04,
-    ),
+    ...chain(['c_thigh_twist.l', 'c_thigh_twist_2.l', 'c_thigh_stretch.l'], marks.knee, 0.04),
     ...chain(['c_leg_stretch.l', 'c_leg_twist_2.l', 'c_leg_twist.l'], marks.ankle, 0.025),
     { bone: 'foot.l', from: marks.ankle, to: marks.ball, radius: 0.01 },
     { bone: 'foot.l', from: marks.ankle, to: add(marks.ankle, [0, -0.03, -0.035]), radius: 0.02 },

@@ -105,12 +105,11 @@ export function bodyField(shape: BodyShape): BodyField {
   const [ex, ey, ez] = marks.elbow
   const arm: Field = (x0, y, z) => {
     const x = Math.abs(x0)
-    // The elbow's bone, behind the joint and a little below it, where a bent arm turns most: it ends in its point, and
-    // without it in a ball.
+    // The elbow's bone, behind the joint: a bent arm ends in its point, and without it in a ball.
     return smoothMin(
       bareArm(x, y, z),
-      ellipsoid(x - ex - 0.006, y - ey + 0.007, z - ez + 0.0195, 0.0125, 0.0135, 0.0165),
-      0.012,
+      ellipsoid(x - ex - 0.003, y - ey + 0.003, z - ez + 0.0185, 0.014, 0.019, 0.0165),
+      0.014,
     )
   }
 

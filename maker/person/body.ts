@@ -1,6 +1,6 @@
 import { clamp, smoothstep } from '../forms/curve'
 import type { Field } from '../forms/field'
-import { distance, mix3, pointAt, type Vec3 } from '../forms/vec3'
+import { distance, dot, mix3, normalize, pointAt, sub, type Vec3 } from '../forms/vec3'
 import { adaptiveNet } from '../mesh/adaptive-net'
 import { excerpt, fieldNormals, isClosed, type Mesh, trianglesWhere, vertexCount } from '../mesh/mesh'
 import { simplify } from '../mesh/simplify'
@@ -15,8 +15,8 @@ import { belowNeckLine } from './head-mesh'
 
 /** Cells of the body's net, metres: everywhere, on elbows, palms and feet, on fingers and toes, and where fingers part. */
 const CELL = { body: 0.0119, palm: 0.00595, finger: 0.002975, web: 0.0014875 }
-/** How far about her elbow's bone its point and the bend are made of small cells, metres. */
-const ELBOW = 0.042
+/** How far about her elbow's bone and her kneecap the point of the bend is made of small cells, metres. */
+const POINT = 0.042
 /** Where fingers lie so close that a wider net would grow them together, millimetres from the wrist. */
 const WEBS = { from: 94, to: 134 }
 /** Triangles that hands and feet keep; the fine net is only needed to part fingers and toes. */
@@ -24,10 +24,11 @@ const FINE_TRIANGLES = 7500
 /** How much the turns of her skin count when triangles are given up: her feet are mostly in shoes. */
 const WORTH = { hand: 0.42, foot: 0.22 }
 /**
- * A wrist bends from here to there, millimetres towards the fingertips: warmth alone bends it only past the joint, where a
- * hand held up stood on its arm like on a ball.
+ * Elbows and knees bend as far before their joint as past it, metres, and a wrist from here to there, millimetres towards
+ * the fingertips. Warmth alone bends them only past the joint: an elbow ended blunt, without its point, and a hand held up
+ * stood on its arm like on a ball.
  */
-const WRIST = { from: -32, to: 48 }
+const BEND = { elbow: 0.047, knee: 0.065, wrist: [-32, 48] } as const
 /** How far her skin goes on beneath the head's edge, millimetres of the head. */
 const OVERLAP = 12
 
@@ -47,7 +48,7 @@ export async function buildBody(
 ): Promise<BodySkin> {
   const hand = (x: number, y: number, z: number) =>
     Math.abs(x) > 0.3 ? toHand(shape.hand, Math.abs(x), y, z)[0] : -200
-  const { elbow } = shape.marks
+  const { elbow, knee } = shape.marks
   const [, ankle] = shape.marks.ankle
   const inFoot = (y: number) => y < ankle * 0.7
   const edge = CELL.body * 256
@@ -65,8 +66,9 @@ export async function buildBody(
       if (along > 76 || atNavel || inToes) return CELL.finger
       // Her neck's outline bends there as she turns her head.
       const onNeck = y > 1.435 && Math.abs(x) < 0.065
-      const onElbow = Math.hypot(Math.abs(x) - elbow[0], y - elbow[1], z - elbow[2] + 0.02) < ELBOW
-      return along > -10 || inFoot(y) || onElbow || onNeck ? CELL.palm : CELL.body
+      const onElbow = Math.hypot(Math.abs(x) - elbow[0], y - elbow[1], z - elbow[2] + 0.02) < POINT
+      const onKnee = Math.hypot(Math.abs(x) - knee[0], y - knee[1], z - knee[2] - 0.045) < POINT
+      return along > -10 || inFoot(y) || onElbow || onKnee || onNeck ? CELL.palm : CELL.body
     },
   })
   if (!isClosed(whole)) throw new Error('Her skin has a hole.')
@@ -107,31 +109,52 @@ export async function buildBody(
   }
 }
 
-/** Weights for her skin. The neck is shared out by height alone, on the head as on the body, and a wrist along the arm. */
+/** Weights for her skin. The neck is shared out by height alone, on the head as on the body, and what two bones of a limb carry, along it. */
 function personWeights(mesh: Mesh, shape: BodyShape, joints: readonly Joint[]): Float32Array {
   const weights = heatWeights(mesh, bodyCores(joints, shape.marks), joints)
   const neck = neckShares(joints)
   const [, base] = placeOf(joints, 'neck.x')
-  const wrists = ['l', 'r'].map((side) =>
-    ['c_forearm_twist', 'hand'].map((bone) => jointIndex(joints, `${bone}.${side}`)),
-  )
+  const hinges = hingesOf(shape).map(({ bones, past }) => ({
+    past,
+    sides: ['l', 'r'].map((side) => bones.map((bone) => jointIndex(joints, `${bone}.${side}`))),
+  }))
   for (let v = 0; v < vertexCount(mesh); v++) {
     const [x, y, z] = at(mesh, v)
-    const along = Math.abs(x) > shape.marks.elbow[0] ? toHand(shape.hand, Math.abs(x), y, z)[0] : WRIST.from
-    if (along > WRIST.from) {
-      const [forearm, hand] = wrists[x > 0 ? 0 : 1] as [number, number]
-      const row = weights.subarray(v * joints.length, (v + 1) * joints.length)
-      const both = row[forearm]! + row[hand]!
-      row[hand] = both * smoothstep(WRIST.from, WRIST.to, along)
-      row[forearm] = both - row[hand]!
+    const row = weights.subarray(v * joints.length, (v + 1) * joints.length)
+    for (const { past, sides } of hinges) {
+      const [upper, lower] = sides[x > 0 ? 0 : 1] as [number, number]
+      const both = row[upper]! + row[lower]!
+      row[lower] = both * past([Math.abs(x), y, z])
+      row[upper] = both - row[lower]!
     }
     const share = smoothstep(base - 0.027, base + 0.013, y) * smoothstep(0.09, 0.06, Math.abs(x))
     if (!share) continue
-    const row = weights.subarray(v * joints.length, (v + 1) * joints.length)
     for (let b = 0; b < row.length; b++) row[b]! *= 1 - share
     for (const [bone, part] of neck([x, y, z])) row[jointIndex(joints, bone)]! += part * share
   }
   return weights
+}
+
+/** Two bones that meet in a joint, and how far past it a place on her left lies, from 0 to 1. */
+interface Hinge {
+  readonly bones: readonly [upper: string, lower: string]
+  readonly past: (point: Vec3) => number
+}
+
+function hingesOf({ marks, hand }: BodyShape): Hinge[] {
+  const along = (from: Vec3, joint: Vec3, to: Vec3, reach: number) => {
+    const line = normalize(sub(to, from))
+    return (point: Vec3) => smoothstep(-reach, reach, dot(sub(point, joint), line))
+  }
+  const { shoulder, elbow, wrist, hip, knee, ankle } = marks
+  return [
+    { bones: ['c_arm_stretch', 'c_forearm_stretch'], past: along(shoulder, elbow, wrist, BEND.elbow) },
+    { bones: ['c_thigh_stretch', 'c_leg_stretch'], past: along(hip, knee, ankle, BEND.knee) },
+    {
+      bones: ['c_forearm_twist', 'hand'],
+      past: (point) => smoothstep(...BEND.wrist, toHand(hand, ...point)[0]),
+    },
+  ]
 }
 
 type Shares = (point: Vec3) => readonly (readonly [bone: string, share: number])[]

@@ -5,8 +5,20 @@ import { POSED_BONES } from './posed-joints'
 import { poses } from './poses'
 import { ACCESSORIES, OUTFITS, PROPS } from './wardrobe/outfits'
 
-/** What keeps its volume. Not the coat: its wide sleeves fold well by themselves and would swell at a bent elbow. */
-const VOLUME = ['Base_Body', 'Base_Nails', 'Fem-A_Top_Ac_Tshtt', 'Fem-A_Whl_Ac_VDress']
+/** What keeps its volume: her skin, and whatever lies over an elbow or a knee, which would come through it. */
+const VOLUME = [
+  'Base_Body',
+  'Base_Nails',
+  'Fem-A_Top_Ac_Tshtt',
+  'Fem-A_Whl_Ac_VDress',
+  'Fem-A_Top_Ac_ChnCt',
+  'Fem-A_Bot_Ac_ChnPnts_1',
+]
+/** Those that carry her knees. Not all of her legs: hips and ankles fold as what she wears there does. */
+const KNEES = ['c_thigh_stretch', 'c_leg_stretch', 'c_leg_twist_2'].flatMap((bone) => [
+  `${bone}.l`,
+  `${bone}.r`,
+])
 
 /** How she stands while nobody asks anything of her: in the one left out she would turn away from the user. */
 const IDLES = ['Ps007.stand', 'Ps010.stand', 'Ps012.stand', 'Ps013.stand', 'Ps015.stand']
@@ -26,6 +38,7 @@ export const library = (): CharacterLibrary => ({
   expressions: EXPRESSIONS,
   preserveVolumeNodes: VOLUME,
   preserveVolumeArmsOnly: true,
+  preserveVolumeBones: KNEES,
   // Whole at elbow and wrist. Where arm and chest share the skin it would swell under a raised arm: from 0.5 on it still did.
   preserveVolumeArmBlend: [0.85, 1],
   clothClearance: CLEARANCE,

@@ -100,6 +100,8 @@ export interface CharacterLibrary {
   readonly preserveVolumeArmsOnly?: boolean
   readonly preserveVolumeArmBlend?: readonly [number, number]
   readonly preserveVolumeSegmentBlend?: boolean
+  /** Further bones whose skin keeps its volume where only her arms' does: those about her knees. */
+  readonly preserveVolumeBones?: readonly string[]
   readonly preserveArmShape?: boolean
   readonly clothClearance?: ClearanceConfig
 }

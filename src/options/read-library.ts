@@ -11,6 +11,7 @@ const FIELDS: Readonly<Record<string, Test>> = Object.freeze({
   defaultAccessory: isText,
   naturalPose: isText,
   defaultWalkingClip: isText,
+  preserveVolumeBones: isNames,
   channelAliases: isRecord,
   clothClearance: isRecord,
   outfits: isList,

@@ -16,6 +16,8 @@ export interface VolumeSkinOptions {
   armOnly?: boolean
   armBlend?: readonly [low: number, high: number]
   segmentBlend?: boolean
+  /** Names of further bones that count when only her arms do. */
+  bones?: readonly string[]
 }
 
 /**

@@ -33,6 +33,7 @@ function volumeMeshes(
       armOnly: library?.preserveVolumeArmsOnly === true,
       armBlend: library?.preserveVolumeArmBlend,
       segmentBlend: library?.preserveVolumeSegmentBlend === true,
+      bones: library?.preserveVolumeBones,
     }
     return { meshes: authored, options }
   }

@@ -166,9 +166,6 @@ const LAPEL_EDGE = (height: number) => ({
   ] as const,
 })
 
-/** Room about her elbow, metres: as the arm bends, a sleeve loses width there and her elbow doesn't. */
-const ELBOW_ROOM = 0.009
-
 function coatField(body: BodyField): Field {
   const upper = sleeve(0.043, 0.051, 0.14)
   const lower = lowerSleeve(0.0505, 0.0405)
@@ -182,8 +179,7 @@ function coatField(body: BodyField): Field {
       const hanging = smoothMax(DRAPE(x, y, z), y - 1.372, 0.026)
       d = smoothMin(d, hanging - coatFolds(x0, y, z), 0.03)
     }
-    const room = ELBOW_ROOM * bump(downArm(x, y, z) - UPPER_ARM_LENGTH, 0.05)
-    const arm = smoothMin(upper(x, y, z), lower(x, y, z), 0.016) - coatSleeveFolds(x, y, z) - room
+    const arm = smoothMin(upper(x, y, z), lower(x, y, z), 0.016) - coatSleeveFolds(x, y, z)
     return smoothMin(d, arm, 0.034)
   }
 }

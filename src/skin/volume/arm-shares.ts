@@ -29,7 +29,7 @@ export function armSets(
   return bySegment ? segments.map((bones) => new Set(bones)) : [new Set(segments.flat())]
 }
 
-/** For each vertex, how much of volume-preserving skinning it takes, 0 to 1: only her arms do. */
+/** For each vertex, how much of volume-preserving skinning it takes, 0 to 1: only what these sets carry does. */
 export function armShares(
   { geometry, skeleton }: SkinnedMesh,
   sets: readonly ReadonlySet<Object3D>[],

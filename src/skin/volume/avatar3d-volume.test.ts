@@ -57,6 +57,15 @@ it('keeps the radius of a ring that two bones share over a twist', () => {
   for (const radius of radii(mesh)) expect(radius).toBeCloseTo(1, 4)
 })
 
+it('keeps volume besides on her arms where the character names the bones', () => {
+  const { mesh, tip } = ring(0.9)
+  tip.userData.sourceName = 'knee'
+  tip.rotation.y = Math.PI / 2
+  const { boneGroups } = noRig()
+  new AvatarVolumeSkin({ model: mesh, boneGroups }, ['ring'], { armOnly: true, bones: ['knee'] })
+  for (const radius of radii(mesh)) expect(radius).toBeCloseTo(1, 4)
+})
+
 it('lets skin stretch, whole, where one of its bones does', () => {
   const { mesh, tip } = ring()
   tip.rotation.y = Math.PI / 2

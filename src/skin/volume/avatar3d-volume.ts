@@ -21,17 +21,21 @@ export class AvatarVolumeSkin implements VolumeSkin {
   private readonly armedBy = new WeakMap<object, boolean>()
   private readonly armOnly: boolean
   private readonly armBlend: ReturnType<typeof readArmBlend>
-  private readonly arms: readonly ReadonlySet<Object3D>[]
+  private readonly limbs: readonly ReadonlySet<Object3D>[]
 
   /** @param names Source names of the meshes that it is for. */
   constructor(
     { model, boneGroups }: Pick<Avatar3D, 'model' | 'boneGroups'>,
     names: readonly string[],
-    { armOnly = false, armBlend, segmentBlend = false }: VolumeSkinOptions = {},
+    { armOnly = false, armBlend, segmentBlend = false, bones = [] }: VolumeSkinOptions = {},
   ) {
     this.armOnly = armOnly
     this.armBlend = readArmBlend(armBlend)
-    this.arms = armSets(boneGroups, segmentBlend)
+    const named = new Set<Object3D>()
+    model?.traverse((node) => {
+      if (bones.includes(nameOf(node))) named.add(node)
+    })
+    this.limbs = [...armSets(boneGroups, segmentBlend), named]
     model?.traverse((node) => {
       if (node instanceof SkinnedMesh && names.includes(nameOf(node))) this.bind(node)
     })
@@ -69,7 +73,7 @@ export class AvatarVolumeSkin implements VolumeSkin {
     const known = geometry.attributes[SHARE]
     if (known) return known as BufferAttribute
     const shares = this.armOnly
-      ? armShares(mesh, this.arms, this.armBlend)
+      ? armShares(mesh, this.limbs, this.armBlend)
       : all(geometry.attributes.position.count)
     geometry.setAttribute(SHARE, shares)
     return shares
