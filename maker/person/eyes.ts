@@ -20,7 +20,7 @@ const CORNEA = { rings: 7, columns: 24, lift: 0.3 }
  * How far an eye sinks in while it shuts, millimetres: lids take the straight way down, which in the middle lies
  * lower than the eye's round front.
  */
-const SINK = 2.8
+const SINK = 4.2
 
 /** An eye's shapes: it gives way to a lid that shuts. */
 function sinking(points: readonly number[], shapes: FaceShapes): HeadPart['shapes'] {
@@ -81,17 +81,15 @@ function corneaHeight(eye: EyeShape, reach: number): number {
 export function glints(eye: EyeShape, side: 1 | -1, shapes: FaceShapes): HeadPart {
   const build = ({ closed = 0, upper = eye.upper.height }: LidPose) => {
     const sheets = new Sheets()
-    const shut = Math.max(closed, 1 - (upper + eye.lower.height) / (eye.upper.height + eye.lower.height))
+    const low = 1 - (upper + eye.lower.height) / (eye.upper.height + eye.lower.height)
+    const sink = (SINK + GLINT_SINK.shut) * closed + GLINT_SINK.low * Math.max(0, low - GLINT_SINK.from)
     for (const { at, size, colour } of GLINTS) {
       for (const share of [0, 1])
         for (let k = 0; k < GLINT_COLUMNS; k++) {
           const turn = (k / GLINT_COLUMNS) * 2 * Math.PI
           const x = at[0] + Math.cos(turn) * size[0] * share
           const y = at[1] + Math.sin(turn) * size[1] * share
-          const z =
-            corneaHeight(eye, Math.hypot(x, y)) +
-            GLINT_LIFT -
-            GLINT_SINK * Math.max(0, shut - GLINT_SINK_FROM)
+          const z = corneaHeight(eye, Math.hypot(x, y)) + GLINT_LIFT - sink
           sheets.points.push(side * eye.centre[0] + x, eye.centre[1] + y, eye.centre[2] + z)
           sheets.colours.push(...colour)
         }
@@ -108,9 +106,11 @@ export function glints(eye: EyeShape, side: 1 | -1, shapes: FaceShapes): HeadPar
 const GLINT_COLUMNS = 14
 /** Off the cornea, millimetres: above the lids' shadow, which would dim them, and below the lids. */
 const GLINT_LIFT = 0.22
-const GLINT_SINK = 3.6
-/** How far a lid comes down before they sink: laughing eyes keep their lights, which would show in patches. */
-const GLINT_SINK_FROM = 0.12
+/**
+ * How far they sink, millimetres: `low` under a lid that comes down over the whole eye, once it is lower than `from`
+ * (laughing eyes keep their lights, which would show in patches), and `shut` in a blink, on top of what the eye does.
+ */
+const GLINT_SINK = { low: 3.6, from: 0.12, shut: 0.4 }
 /** On the same side of both eyes, as one window would throw them. */
 const GLINTS = [
   { at: [-3.7, 3.9], size: [2.5, 2.8], colour: [1, 1, 1] },
@@ -157,80 +157,83 @@ export function lidShade(head: HeadField, rings: FaceRings, shapes: FaceShapes):
 }
 
 /**
- * Upper lashes as one dark fringe that fades outwards, later where a lash is: with a hard edge they are a saw at the
- * size she is seen, and lower ones like stitches. Lengths from the inner to the outer corner, millimetres.
+ * Upper lashes, each broad where it grows, so that their roots are one dark line, and soon as fine as a hair: as one
+ * sheet they were a brush wherever they are seen from the side. Lengths from the inner to the outer corner, millimetres.
  */
 const LASHES = {
-  points: 30,
+  count: 36,
   from: 0.04,
-  lengths: [1.2, 4, 6.4],
-  gap: 0.72,
+  lengths: [1.2, 4, 5.9],
+  /** From the root to the tip: how broad, in parts of the way to the next lash, and how much it covers. */
+  taper: [
+    { at: 0, wide: 1.1, cover: 1 },
+    { at: 0.2, wide: 0.75, cover: 0.85 },
+    { at: 0.6, wide: 0.4, cover: 0.75 },
+    { at: 1, wide: 0.05, cover: 0.2 },
+  ],
+  /** How much one edge of a lash lies above the other, millimetres: flat, it would vanish from some sides. */
+  twist: 0.12,
   /** How far they stand out, in parts of their length: on a shut eye over the cheeks that a laugh has lifted. */
-  ahead: { open: 0.85, shut: 1.9 },
-  curl: 0.6,
-  /** On a shut eye they hang from the root on: were it their tips alone, half-way they would be a hairline. */
-  droop: 1,
+  ahead: { open: 0.85, shut: 0.95 },
+  /**
+   * How far they rise on an open eye and hang on a shut one, in parts of their length. Every other lash goes down early
+   * in a blink and the others late: all at once, they would be a hairline on the way.
+   */
+  early: { rise: 0.55, hang: 1.15 },
+  late: { rise: 0.85, hang: 0.45 },
   /** How much deeper they root in a shut lid, millimetres: on its very edge, skin shows between the two as pale dots. */
   root: 0.3,
-  /** How much covers from the root to the tip, on a lash and between two. */
-  cover: { lash: [1, 1, 0.8, 0], gap: [1, 0.85, 0.25, 0] },
 } as const
 
 export function lashes(head: HeadField, rings: FaceRings, shapes: FaceShapes): HeadPart {
-  const columns = 2 * LASHES.points + 1
   const build = (pose: LidPose) => {
     const sheets = new Sheets()
-    for (const side of [1, -1]) {
-      for (let i = 0; i < columns; i++)
-        lash(sheets, head.shape.eye, rings, pose, i / (columns - 1), side, i % 2 > 0)
-      sheets.sheet(columns, LASHES.cover.lash.length, { flip: side < 0 })
-    }
+    for (const side of [1, -1])
+      for (let i = 0; i < LASHES.count; i++) lash(sheets, head.shape.eye, rings, pose, i, side)
     return sheets
   }
   const { mesh, colours } = build({})
   return { mesh, colours, shapes: shapes.withLids((pose) => Float64Array.from(build(pose).points)) }
 }
 
-/** The fringe with each lash drawn in to its root: all of it goes with the lid that it grows on. */
+/** The lashes with each drawn in to its root: all of it goes with the lid that it grows on. */
 export function lashRoots(mesh: Mesh): Mesh {
-  const rows = LASHES.cover.lash.length
+  const rows = LASHES.taper.length
   const rootOf = (i: number) => 3 * rows * Math.floor(i / (3 * rows)) + (i % 3)
   return { ...mesh, positions: mesh.positions.map((_, i) => mesh.positions[rootOf(i)]!) }
 }
 
-/** One line of the fringe from the lid outwards: to a point, or to the gap before the next. */
 function lash(
   sheets: Sheets,
   eye: EyeShape,
   rings: FaceRings,
   pose: LidPose,
-  along: number,
+  index: number,
   side: number,
-  pointed: boolean,
 ): void {
-  const share = mix(LASHES.from, 1, along)
-  const [u, v] = rings.margin(share, true, pose)
   const closed = pose.closed ?? 0
   const deeper = LASHES.root * closed
-  const ball = rings.lidBall(share, true, closed) - 0.15 - deeper
-  const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
-  const out = normalize([u, v, z])
-  const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])
-  const across = cross(up, out)
-  const chance = hash(Math.round(along * 1000), 1, 7)
-  const size = curveThrough(LASHES.lengths, along) * (pointed ? 0.9 + 0.2 * chance : LASHES.gap)
-  const lean = mix(-0.3, mix(0.95, 0.6, closed), share)
+  const along = (index + 0.5) / LASHES.count
+  const size = curveThrough(LASHES.lengths, along) * (0.85 + 0.3 * hash(index, 1, 7))
+  const { rise, hang } = index % 2 ? LASHES.early : LASHES.late
   const ahead = mix(LASHES.ahead.open, LASHES.ahead.shut, closed)
-  const root = add([eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z], up, deeper)
-  const covers = pointed ? LASHES.cover.lash : LASHES.cover.gap
-  covers.forEach((cover, k) => {
-    const t = k / (covers.length - 1)
-    const rise = mix(LASHES.curl * t * t, -LASHES.droop * t * (2 - t), closed)
-    const way = add(scale(out, (t - 0.28 * t * t) * ahead), up, rise)
-    const [x, y, depth] = add(root, add(way, across, lean * t), size)
-    sheets.points.push(side * x, y, depth)
-    sheets.colours.push(1, 1, 1, cover)
-  })
+  for (const edge of [-0.5, 0.5])
+    for (const { at, wide, cover } of LASHES.taper) {
+      const share = mix(LASHES.from, 1, clamp(along + (edge * wide) / LASHES.count))
+      const [u, v] = rings.margin(share, true, pose)
+      const ball = rings.lidBall(share, true, closed) - 0.15 - deeper
+      const z = Math.sqrt(Math.max(4, ball * ball - u * u - v * v))
+      const out = normalize([u, v, z])
+      const up = normalize([-out[0] * out[1], 1 - out[1] * out[1], -out[2] * out[1]])
+      const across = cross(up, out)
+      const lean = mix(-0.3, mix(0.95, 0.6, closed), share)
+      const root = add([eye.centre[0] + u, eye.centre[1] + v, eye.centre[2] + z], up, deeper)
+      const way = add(scale(out, (at - 0.28 * at * at) * ahead), up, mix(rise, -hang, closed) * at ** 1.4)
+      const [x, y, depth] = add(root, add(way, across, lean * at ** 1.4), size)
+      sheets.points.push(side * x, y + (at && edge * LASHES.twist), depth)
+      sheets.colours.push(1, 1, 1, cover)
+    }
+  sheets.sheet(2, LASHES.taper.length, { flip: side < 0 })
 }
 
 export interface EyePaint {

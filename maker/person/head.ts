@@ -82,17 +82,8 @@ export function buildHead(
     return [
       headDraft(`Hed_Eye_${end}`, look.iris, shape, eyeball(shape.eye, side, shapes), rigid([[eye, 1]])),
       headDraft(`Hed_Cornea_${end}`, looks.cornea, shape, cornea(shape.eye, side, shapes), rigid([[eye, 1]])),
-      // A reflection goes half the way that the eye turns.
-      headDraft(
-        `Hed_Glint_${end}`,
-        looks.glint,
-        shape,
-        glints(shape.eye, side, shapes),
-        rigid([
-          [eye, 0.5],
-          [skull, 0.5],
-        ]),
-      ),
+      // Held back half the way, as a reflection is, they sank into an eye that looks aside.
+      headDraft(`Hed_Glint_${end}`, looks.glint, shape, glints(shape.eye, side, shapes), rigid([[eye, 1]])),
     ]
   })
   const still = (name: string, its: Look, part: HeadPart) =>

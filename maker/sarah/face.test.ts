@@ -101,14 +101,16 @@ test.each([0.7, 1])('a blink of %d closes the eye from corner to corner', (weigh
   }
 })
 
-test('a half-shut eye keeps its lashes', () => {
+test.each([0.3, 0.4, 0.5])('an eye that is shut by %d keeps its lashes', (weight) => {
   const fringe = lashes(head, mesh.rings, face)
   const shut = fringe.shapes!.get('eyeBlinkLeft')!
-  const positions = fringe.mesh.positions.map((v, i) => v + 0.5 * shut[i]!)
+  const positions = fringe.mesh.positions.map((v, i) => v + weight * shut[i]!)
   const roots = lashRoots({ ...fringe.mesh, positions }).positions
-  const hangs = Array.from(positions, (v, i) => (i % 3 === 1 && positions[i - 1]! > 0 ? roots[i]! - v : 0))
-  // Millimetres, of most lashes: straight ahead, they would be a hairline.
-  expect(hangs.filter((hang) => hang > 0.7).length).toBeGreaterThan(60)
+  const heights = Array.from(positions, (v, i) =>
+    i % 3 === 1 && positions[i - 1]! > 0 ? Math.abs(v - roots[i]!) : 0,
+  )
+  // Millimetres: all straight ahead, they would be a hairline.
+  expect(heights.filter((height) => height > 0.7).length).toBeGreaterThan(40)
 })
 
 test('no feeling lifts her cheeks over the lashes of a shut eye', () => {
