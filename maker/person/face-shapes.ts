@@ -301,7 +301,7 @@ const rimKey = ({ column, side }: HeadMark) => `${column},${side}`
 
 const HINGE: readonly [y: number, z: number] = [-13, 6]
 /** How far the hinge itself slides forward for each degree: without it the chin would sink into the neck. */
-const SLIDE = 0.3
+const SLIDE = 0.42
 
 /** A point after the jaw has opened by `degrees`. */
 function opened([x, y, z]: Vec3, degrees: number): Vec3 {

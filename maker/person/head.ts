@@ -17,7 +17,7 @@ import {
   type ScalpLines,
   skinFile,
 } from './face-paint'
-import { lipShare } from './face-rings'
+import { isUpperLip, lipShare } from './face-rings'
 import { type FaceMove, FaceShapes } from './face-shapes'
 import type { HeadField } from './head-field'
 import { type HeadMark, type HeadMesh, headMesh } from './head-mesh'
@@ -133,17 +133,15 @@ const isLining = ({ part, row }: HeadMark) => part === 'pocket' && row >= LIP_BA
 const LIP_BACKS = 1
 
 /**
- * One colour a vertex: that of its row behind the parting, and none but light on the open skin. In the corners even the
- * deepest lies just behind the lips: as dark as the throat, it would be a crumb at each end of a laugh.
+ * One colour a vertex: that of its row behind the parting, and none but light on the open skin. Above the corners even
+ * the deepest lies just behind the lips: as dark as the throat, it would be a crumb at each end of a laugh.
  */
 const byRow = ({ marks }: HeadMesh, rows: readonly Vec3[]): number[] =>
   marks.flatMap(({ part, row, column }) => {
     if (part !== 'pocket') return LIT
-    return mix3(
-      rows[Math.min(row, rows.length - 1)]!,
-      rows[0]!,
-      CORNER * smoothstep(0.8, 1, lipShare(column)) * mix(1, 0.2, smoothstep(2, 5, row)),
-    )
+    const lit = isUpperLip(column) ? mix(1, 0.2, smoothstep(2, 5, row)) : smoothstep(4, 2, row)
+    const corner = smoothstep(0.85, 1, lipShare(column))
+    return mix3(rows[Math.min(row, rows.length - 1)]!, rows[0]!, CORNER * corner * lit)
   })
 
 /** How much of the light on the lips' backs reaches there: all of it would wall up an open mouth on both sides. */
@@ -152,16 +150,16 @@ const CORNER = 0.6
 const LIT: Vec3 = [1, 1, 1]
 /** What is left of the light on the backs of the lips; linear. */
 const LIP_SHADE: readonly Vec3[] = [
-  [0.95, 0.85, 0.84],
-  [0.85, 0.6, 0.58],
+  [0.92, 0.68, 0.66],
+  [0.62, 0.38, 0.36],
 ]
 /** The lining's own colour, darker the deeper it lies; linear. */
 const LINING: readonly Vec3[] = [
   [0.46, 0.13, 0.12],
-  [0.44, 0.12, 0.11],
-  [0.36, 0.085, 0.08],
-  [0.14, 0.022, 0.02],
-  [0.035, 0.004, 0.004],
+  [0.34, 0.085, 0.08],
+  [0.2, 0.042, 0.039],
+  [0.055, 0.008, 0.008],
+  [0.02, 0.003, 0.003],
 ]
 
 const SMALLEST_SKIN = 512 // pixels a side

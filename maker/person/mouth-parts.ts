@@ -21,10 +21,19 @@ export interface MouthParts {
   readonly tongue: { readonly centre: Vec3; readonly radii: Vec3 }
 }
 
-/** The gum hides a tooth's root, which is left open. */
-const TOOTH = { around: 8, along: 3 }
+/**
+ * A tooth from its biting edge to its root, which the gum hides and which is left open: how far up it (shares of its
+ * height), how wide, and how far its front and back stand out from the arch (millimetres). As a box it is seen from the side.
+ */
+const TOOTH = [
+  { up: 0, wide: 0.86, front: 0.9, back: 0.9 },
+  { up: 0.1, wide: 0.98, front: 1.8, back: -0.2 },
+  { up: 0.45, wide: 1, front: 2.6, back: -1.8 },
+  { up: 1, wide: 0.92, front: 2.3, back: -3 },
+] as const
+const TOOTH_AROUND = 8
 /** What the back of the mouth fades into; linear light. */
-const DEPTH: Vec3 = [0.11, 0.024, 0.022]
+const DEPTH: Vec3 = [0.06, 0.011, 0.01]
 /** Teeth from behind: from the side the far ones show past the near ones. Any paler than her cheek's red, they are grey. */
 const BACKS: Vec3 = [0.3, 0.085, 0.08]
 /** How much darker a tooth is where it touches the next, and how much of the light her cheeks take from the side ones. */
@@ -69,37 +78,29 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
     for (let gone = 0; gone < width; turn += 0.004)
       gone += Math.hypot(...difference(onArch(arch, turn + 0.004), onArch(arch, turn)))
     const middle = (start + turn) / 2
-    const [height, depth] = [heights[i]!, i < 3 ? 3 : 4]
+    const height = heights[i]!
     for (const side of [1, -1]) {
-      for (let j = 0; j <= TOOTH.along; j++)
-        for (let k = 0; k < TOOTH.around; k++) {
-          const lat = (upper ? -1 : 1) * Math.PI * (0.5 - j / (TOOTH.along + 1))
-          const lon = (2 * Math.PI * k) / TOOTH.around
-          const ring = squared(Math.cos(lat), 0.38)
-          const bite = (upper ? -1 : 1) * squared(Math.sin(lat), 0.38) * 0.5 + 0.5
-          const x = ring * squared(Math.cos(lon), 0.4) * width * 0.56 * mix(0.94, 1, bite)
-          const z = ring * squared(Math.sin(lon), 0.5) * depth * mix(1, i < 3 ? 0.62 : 0.95, bite)
-          const y = squared(Math.sin(lat), 0.38) * height * 0.5
+      for (const { up, wide, front, back } of TOOTH)
+        for (let k = 0; k < TOOTH_AROUND; k++) {
+          const lon = (2 * Math.PI * k) / TOOTH_AROUND
+          const x = squared(Math.cos(lon), 0.4) * width * 0.56 * wide
+          const z = mix(back, front, 0.5 + 0.5 * squared(Math.sin(lon), 0.5))
           // Bent along the arch: as straight blocks they would stand in steps from the side.
           const at = middle + (x / width) * (turn - start)
           const [px, pz] = onArch(arch, at)
           const [tx, tz] = alongArch(arch, at)
           const out = px - tz * z
-          sheets.points.push(
-            side * out,
-            edge + (upper ? 0.5 : -0.5) * height + y + rise(px, upper),
-            pz + tx * z,
-          )
+          sheets.points.push(side * out, edge + (upper ? up : -up) * height + rise(px, upper), pz + tx * z)
           // Lips and cheeks throw no shadow on them: without this they are a white bar.
           const light =
-            mix(0.4, 0.98, smoothstep(0.05, 0.95, bite)) *
+            mix(0.98, 0.4, smoothstep(0.05, 0.95, up)) *
             (upper ? 1 : 0.42) *
             (1 - SHADED.seams * Math.cos(lon) ** 4) *
             (1 - SHADED.sides * smoothstep(0.3, 0.85, out / arch[0]))
-          const front = mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(lit, dark, out / arch[0]))
-          sheets.colours.push(...mix3(front, BACKS, smoothstep(0.5, -0.3, Math.sin(lon))))
+          const face = mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(lit, dark, out / arch[0]))
+          sheets.colours.push(...mix3(face, BACKS, smoothstep(0.5, -0.3, Math.sin(lon))))
         }
-      sheets.sheet(TOOTH.along + 1, TOOTH.around, { closed: true, flip: side > 0 === upper })
+      sheets.sheet(TOOTH.length, TOOTH_AROUND, { closed: true, flip: side > 0 === upper })
     }
   })
 }
@@ -141,7 +142,7 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       sheets.points.push(centre[0] + x, centre[1] + y, centre[2] + radii[2] * ahead)
       // Its sides lie in the shade of the teeth.
       const shaded = Math.max(
-        smoothstep(0.75, -0.1, ahead),
+        smoothstep(0.85, 0.1, ahead),
         0.75 * smoothstep(0.3, 1.05, Math.abs(x) / radii[0]) * smoothstep(1, 0.1, ahead),
       )
       sheets.colours.push(...mix3(TONGUE_TIP, DEPTH, shaded))

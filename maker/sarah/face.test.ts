@@ -3,6 +3,7 @@ import { type FaceWeights, setChannel } from '../../src/renderer/face/face-chann
 import { addMood } from '../../src/renderer/face/face-moods'
 import { EXPRESSIONS, INDEPENDENT_EYES, resolveExpression } from '../../src/renderer/face/felt-expressions'
 import { mix } from '../forms/curve'
+import type { Vec3 } from '../forms/vec3'
 import { bodyField } from '../person/body-field'
 import { lashes, lashRoots } from '../person/eyes'
 import { headUvs } from '../person/face-paint'
@@ -10,8 +11,11 @@ import { EYE_ROWS, isUpperLid, LID_POINTS } from '../person/face-rings'
 import { FaceShapes, type Offsets } from '../person/face-shapes'
 import { type HeadField, headField } from '../person/head-field'
 import { type HeadMesh, headMesh } from '../person/head-mesh'
+import type { HeadPart } from '../person/head-part'
+import { mouthParts } from '../person/mouth-parts'
 import { FACE } from './face'
 import { EXPRESSIONS as LOOKS } from './feelings'
+import { MOUTH } from './mouth'
 import { BODY, HEAD } from './shape'
 
 /** What the skin's picture shows from top to bottom, head millimetres. */
@@ -35,10 +39,14 @@ const visible = (v: number) => !['pocket', 'lidEdge'].includes(mesh.marks[v]!.pa
 /** The face with all these shapes at full weight. */
 const posed = (names: readonly string[]) => shaped(names.map((name) => [name, 1]))
 
-function shaped(weights: readonly (readonly [string, number])[]): Float64Array {
-  const points = mesh.positions.slice()
+function shaped(
+  weights: readonly (readonly [string, number])[],
+  rest = mesh.positions,
+  moves: HeadPart['shapes'] = shapes,
+): Float64Array {
+  const points = rest.slice()
   for (const [name, weight] of weights)
-    for (const [i, offset] of shapes.get(name)?.entries() ?? []) points[i]! += offset * weight
+    for (const [i, offset] of moves?.get(name)?.entries() ?? []) points[i]! += offset * weight
   return points
 }
 
@@ -145,6 +153,50 @@ test('no feeling lifts her cheeks over the lashes of a shut eye', () => {
   })
   expect(covered).toEqual([])
 })
+
+test('no feeling and no sound brings her teeth through her lips or her chin', () => {
+  const parts = mouthParts(MOUTH, face)
+  // Her tongue may come out.
+  const faces = [
+    ...Object.keys(EXPRESSIONS).map((name) => ({
+      name,
+      weights: resolveExpression(name, onHer).flatMap((part) => Object.entries(part.channels)),
+    })),
+    ...[...shapes.keys()]
+      .filter((name) => name.startsWith('viseme'))
+      .map((name) => ({ name, weights: [[name, 1]] as [string, number][] })),
+  ].filter(({ weights }) => !weights.some(([name]) => /tng|_TH/i.test(name)))
+  const through = faces.flatMap(({ name, weights }) => {
+    const skin = shaped(weights)
+    const inside = shaped(weights, parts.mesh.positions, parts.shapes)
+    const out = deepestOutside(inside, skin)
+    return out > 0 ? [`${name}: ${out.toFixed(1)} mm`] : []
+  })
+  expect(through).toEqual([])
+})
+
+/** How far the points lie before the front of the face, at most; where it is open, they may be seen. Millimetres. */
+function deepestOutside(points: Float64Array, skin: Float64Array): number {
+  const at = (v: number): Vec3 => [skin[v * 3]!, skin[v * 3 + 1]!, skin[v * 3 + 2]!]
+  const front = new Float64Array(points.length / 3).fill(Number.NEGATIVE_INFINITY)
+  for (let t = 0; t < mesh.triangles.length; t += 3) {
+    const corners = mesh.triangles.subarray(t, t + 3)
+    if (!corners.every((v) => visible(v) && skin[v * 3 + 2]! > 40 && skin[v * 3 + 1]! < -35)) continue
+    const [[ax, ay, az], [bx, by, bz], [cx, cy, cz]] = [0, 1, 2].map((k) => at(corners[k]!)) as [
+      Vec3,
+      Vec3,
+      Vec3,
+    ]
+    const area = (bx - ax) * (cy - ay) - (cx - ax) * (by - ay)
+    for (let i = 0; i < front.length; i++) {
+      const [x, y] = [points[i * 3]! - ax, points[i * 3 + 1]! - ay]
+      const b = (x * (cy - ay) - y * (cx - ax)) / area
+      const c = (y * (bx - ax) - x * (by - ay)) / area
+      if (b >= 0 && c >= 0 && b + c <= 1) front[i] = Math.max(front[i]!, az + b * (bz - az) + c * (cz - az))
+    }
+  }
+  return front.reduce((worst, z, i) => (z > 0 ? Math.max(worst, points[i * 3 + 2]! - z) : worst), 0)
+}
 
 test('the red along her parted lips has its own room in the picture, or it ends in crumbs', () => {
   const uvs = headUvs(mesh, HEAD.mouth.halfWidth)

@@ -84,7 +84,7 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
     pushes: [{ at: [28, -50], reach: [4, 6], move: [0, 0, -2.2] }],
   },
   mouthStretchLeft: { lips: lips([5.4, -1.2, -3.4], [0, 0, -0.8], [0, -0.5, -0.8]) },
-  jawOpen: { jaw: 21, tongue: [0, -8, -16], lips: lips([-11, -4, -1], [0, 3.4, 1.6], [0, -3.4, 1], 1.1) },
+  jawOpen: { jaw: 21, tongue: [0, 2, 4], lips: lips([-11, -4, -1], [0, 3.4, 1.6], [0, -3.4, 1], 1.1) },
   mouthClose: { lips: lips([0, 0, 0], [0, -0.5, -0.5], [0, 0.6, -0.5]) },
   mouthFunnel: { jaw: 3, lips: lips([-7.4, -1, 4], [0, 2, 6], [0, -2.4, 6]) },
   // Her looks and clips only ever hint at it, pondering: so it is pursed aside, under one raised brow.
@@ -121,14 +121,14 @@ export const FACE: Readonly<Record<string, FaceMove>> = {
   viseme_aa: {
     jaw: 14,
     teeth: 2,
-    tongue: [0, 7, 4],
-    lips: lips([-2.4, -2.6, -4], [0, 1.8, 0.3], [0, -0.4, -0.5], 1.1),
+    tongue: [0, 6, 9],
+    lips: lips([-2.4, -2.6, -4.5], [0, 1.8, 0.3], [0, -0.4, -0.5], 1.1),
   },
   viseme_E: {
     jaw: 7.5,
     teeth: 1.4,
-    tongue: [0, 5, 3],
-    lips: lips([3.2, 0.2, -2.4], [0, 1.5, -0.4], [0, -0.7, -0.4]),
+    tongue: [0, 8, 4],
+    lips: lips([3.2, 0.2, -3.4], [0, 1.5, -0.4], [0, -0.7, -0.4]),
   },
   viseme_I: { jaw: 4.5, teeth: 1.8, lips: lips([4.4, 1, -3], [0, 1.4, -0.5], [0, -0.8, -0.5]) },
   viseme_O: { jaw: 9, teeth: 1, tongue: [0, 7, 2], lips: lips([-7, -2.6, 3.4], [0, 0.2, 5], [0, -0.8, 4.6]) },

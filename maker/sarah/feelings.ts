@@ -36,6 +36,7 @@ export const FEELINGS = {
     wornAt: 0.32,
     jaw: 7,
     teeth: -1.4,
+    tongue: [0, 5, 5],
     lips: lips([0.2, 1, -0.4], [0, 0.4, -0.4], [0, -1, -0.4], 2, 1),
     pushes: cheek(0.2),
   },
@@ -63,8 +64,8 @@ export const FEELINGS = {
     jaw: 8.2,
     teeth: 2.8,
     // An oval over all but their edges: with more of her teeth she would clench them, with none her mouth is hollow from the side.
-    tongue: [0, -4, -8],
-    lips: lips([-4.6, -2.4, -0.2], [0, 0.7, 1.8], [0, -0.2, 1.6], 1.1),
+    tongue: [0, 5, 4],
+    lips: lips([-4.6, -2.4, -1.4], [0, 0.7, 1.8], [0, -0.2, 1.6], 1.1),
   },
 
   'Brow.sad.up': {
