@@ -6,7 +6,14 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import { missingClothes, missingPiece, otherPiece, withoutExchanged, withoutPiece } from './pieces'
+import {
+  missingClothes,
+  missingPiece,
+  otherPiece,
+  shoesMeant,
+  withoutExchanged,
+  withoutPiece,
+} from './pieces'
 import { OTHER_PIECE, TAKE_OFF } from './plan-phrases'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
@@ -87,10 +94,11 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   if (OTHER_PIECE.test(prompt)) return otherPiece(worn, prompt, recent)
   const missing = direction === 'swap_piece' && stylist.rules ? missingPiece(stylist.rules, prompt) : ''
   if (missing) return { looks: [], notes: [missing] }
+  const shoes = direction === 'another_colour' ? shoesMeant(worn, prompt) : ''
   return relativeLooks(catalogue, {
     base,
     direction,
-    prompt: [withoutExchanged(prompt), slots?.colour, slots?.garment].filter(Boolean).join(' '),
+    prompt: [withoutExchanged(prompt), shoes, slots?.colour, slots?.garment].filter(Boolean).join(' '),
     recent,
     seed,
   })

@@ -90,7 +90,7 @@ const MOMENT = oneOf(
 const SOMETHING = new RegExp(
   [
     `^(?:(?:${HESITATION}|ok|okay|so|now|please|maybe|how about|what about`,
-    "|let'?s try|let's go with|let's see|try|go with|show me|give me),? )*",
+    "|let'?s try|let's go with|let's see|(?:can|could|shall) we|try|go with|show me|give me),? )*",
     'something (?:(?:more|a bit|a little|less) )?',
     `(?:${COLOUR}|${THEME}|dressy|fancy|warm|cute|cool|comfy|comfortable|sexy|pretty|stylish|for (?:(?:the|an?|this) )?${MOMENT})\\b`,
   ].join(''),

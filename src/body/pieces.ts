@@ -99,6 +99,12 @@ export function otherPiece(
   return { looks, notes }
 }
 
+/** What her shoes are called, for a text that only speaks of shoes; empty for any other. */
+export function shoesMeant({ catalogue, current }: Worn, text: string): string {
+  const worn = SHOES.test(text) ? garmentsOf(catalogue, current) : null
+  return worn?.find(({ part }) => part === 'feet')?.label ?? ''
+}
+
 /** The pieces on her that a text names. */
 function namedIn(rules: LookRules | null, worn: readonly Garment[], text: string): readonly Garment[] {
   const ids = garmentWishes(text).flatMap(({ kind }) => garmentsOfKind(rules, kind))

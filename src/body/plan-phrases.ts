@@ -135,7 +135,7 @@ export const TO_COLOUR = phrases(
     [
       '(?:(?:same|that|this)(?: one| thing)?,? (?:but |just )?in |',
       '(?:make|turn|change|switch|dye|paint) (?:it|this|that|them|everything|(?:your|the|her) (?:[^ ]+ ){0,2}',
-      '(?:outfit|clothes|look|dress|skirt|top|pants|trousers|jeans|shorts|coat|jacket|shirt|shoes|heels|boots|sneakers))',
+      '(?:outfit|clothes|look|dress|skirt|top|pants|trousers|jeans|shorts|coat|jacket|shirt|shoes|heels|boots|sneakers|sandals))',
       '(?: (?:to|into))?(?: (?:all|totally|completely|fully|more|a bit|a little))? )',
       TO_COLOURS,
     ].join(''),

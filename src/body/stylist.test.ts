@@ -60,6 +60,16 @@ describe('looks', () => {
     },
   )
 
+  it.each([
+    ['can the jeans be black?', 'pants'],
+    ['make the top white', 'top'],
+    ['make your shoes black', 'sandals'],
+  ])('changes that colour alone: %s', async (sentence, slot) => {
+    const before = { ...her.wears(), accessory: 'earrings', prop: '' }
+    expect(await ask(sentence)).toMatchObject({ ok: true })
+    expect(her.wears()).toEqual({ ...before, [`texture:${slot}`]: expect.stringContaining(slot) })
+  })
+
   it('changes one thing at a time', async () => {
     await ask('put on a black dress and heels')
     expect(await text('swap the heels for sandals')).toMatch(/Black v-neck dress & \w+ sandals/)

@@ -62,7 +62,9 @@ function composePool(
 ): { readonly looks: readonly LookRecord[]; readonly notes: readonly string[] } {
   const ask = [DIRECTIONS[direction].prompt, prompt].filter(Boolean).join(' ').slice(0, PROMPT_LENGTH)
   const common = { current: base, recent, prompt: ask }
-  const keep = direction === 'swap_piece'
+  // "Make the coat white" is about the coat alone.
+  const keep =
+    direction === 'swap_piece' || (direction === 'another_colour' && change.request.wish.wanted.length > 0)
   const batches = [generateLooks(catalogue, { ...common, seed, count: 60, perSet: 4, keep })]
   if (change.base.key) {
     const only = [change.base.key]

@@ -44,8 +44,12 @@ export function nearestAnswers(change: Change, candidates: readonly Candidate[])
 /** Whether some look has the base's clothes with what was named on them. */
 export const comesInTheSameClothes = (change: Change, candidates: readonly Candidate[]): boolean =>
   candidates.some(
-    (candidate) => candidate.asked && candidate.closeness < 1 && isSameClothes(change, candidate),
+    (candidate) => candidate.asked && isRecoloured(change, candidate) && isSameClothes(change, candidate),
   )
+
+/** The colours that she comes in have no figures: closeness doesn't tell when one of them is changed. */
+const isRecoloured = ({ base }: Change, { closeness, measured }: Candidate) =>
+  closeness < 1 || measured.pieces.length !== base.pieces.length
 
 const isByDegrees = ({ direction }: Change) => direction !== 'another_colour' && direction !== 'swap_piece'
 const isSameClothes = ({ base }: Change, { measured }: Candidate) => measured.key === base.key
@@ -61,10 +65,10 @@ function keeper(change: Change, candidates: readonly Candidate[]): (candidate: C
   if (direction !== 'another_colour') return (one) => one.gain > SEEN && !isAshore(change, one)
   if (named && candidates.some(({ asked }) => asked)) {
     const sameClothes = comesInTheSameClothes(change, candidates)
-    return (one) => one.asked && one.closeness < 1 && (!sameClothes || isSameClothes(change, one))
+    return (one) => one.asked && isRecoloured(change, one) && (!sameClothes || isSameClothes(change, one))
   }
   const hasGarments = ({ measured }: Candidate) => kindsWorn(change, measured) === kinds
-  if (kinds > 0 && candidates.some(hasGarments)) return (one) => hasGarments(one) && one.closeness < 1
+  if (kinds > 0 && candidates.some(hasGarments)) return (one) => hasGarments(one) && isRecoloured(change, one)
   return (one) =>
     isSameClothes(change, one) && [...one.measured.families].some((family) => !base.families.has(family))
 }
