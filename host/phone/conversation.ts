@@ -140,9 +140,16 @@ export class Conversation {
     const { looks, poses } = this.menus()?.studio ?? {}
     // In a call she moves by what she says, but not in a try-on or a pose that she holds.
     const byWords = !hasTool && !looks?.previewing && !poses?.holding
-    const { say, commands = [], face, rests, drops } = replyTo(line, this.name, this.menus(), byWords)
+    const {
+      say,
+      commands = [],
+      face,
+      promises,
+      rests,
+      drops,
+    } = replyTo(line, this.name, this.menus(), byWords)
     if (speaks) {
-      this.before = { order: commands.length > 0 || face ? line : this.before.order, answer: say }
+      this.before = { order: commands.length > 0 || face || promises ? line : this.before.order, answer: say }
       void this.say(say)
     }
     if (face) stage.call('express', face)

@@ -8,6 +8,7 @@ const OF_HERSELF: readonly (readonly [RegExp, string])[] = [
   [/^she is (?:moving|dancing) now: .*/i, 'Here you are!'],
   [/^Nothing done: .*/, 'All right, I’ll stay as I am.'],
   [/^This character has no look rules\b.*/, NOTHING_TO_WEAR],
+  [/\bDescribing a pose is available on the Mac\. Nothing changed\./, 'I don’t know how to do that yet.'],
   [/\bThis character\b/g, 'I'],
   [/\bwhere she is\b/g, 'where I am'],
   [/\bshe is\b/gi, 'I’m'],

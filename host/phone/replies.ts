@@ -20,6 +20,8 @@ export interface Reply {
   /** One after the other. */
   readonly commands?: readonly AvatarCommand[]
   readonly face?: ExpressionName
+  /** Her words alone move her. */
+  readonly promises?: true
   /** She leaves the pose that she is in. */
   readonly rests?: true
   /** She puts down what she holds. */
@@ -128,7 +130,8 @@ const FACES: readonly (readonly [RegExp, ExpressionName])[] = [
 /** "What a day" asks nothing. */
 const ASKS = /^(?:what(?! an?\b)|who|why|when|where|which|how)\b|[?？吗]$/i
 /** "Touch your toes", "hug me", "do a push-up". */
-const OF_HER = /\byour(?:self)?\b|^(?:please )?(?:\w+ me|(?:do|play|act|sing|try)(?! you))\b/i
+const OF_HER =
+  /\byour(?:self)?\b|\b(?:thumbs? up|sign|high.five)\b|^(?:please )?(?:\w+ me|(?:do|play|act|sing|try)(?! you))\b/i
 const CAN_SHE = /^(?:can|could|will|would) you\b/i
 
 const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!']
@@ -148,8 +151,10 @@ export function replyTo(said: string, name: string, menu: MenuCatalogue | null, 
   if (simple) return simple
   const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)
   const clip = menu && isOrder && clipIn(line, menu)
-  if (clip && byWords) return { say: `Sure! I’ll show you “${clip.label}”.` }
   const greets = GREETING.test(line)
+  if (clip && byWords && !greets) {
+    return { say: `Sure! I’ll show you “${clip.label}”.`, promises: true }
+  }
   if (clip) {
     const motion = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
     const commands = [...(asksToStand(line) ? gettingUp(menu) : []), motion]
@@ -276,7 +281,11 @@ function best<Entry extends MenuEntry>(
     wordsOf(label).some((word) => asked.has(word) && !DETAIL.test(word) && word !== 'over')
   const share = (entry: Entry) => (names(entry) ? saidOf(entry.label, asked) : 0)
   const most = Math.max(0, ...entries.map(share))
-  const found = most >= 0.5 ? entries.filter((entry) => share(entry) === most) : []
+  const alike = most >= 0.5 ? entries.filter((entry) => share(entry) === most) : []
+  // "Give me your paw" is all of "Give paw", and all of "Paw up" too.
+  const length = ({ label }: Entry) => wordsOf(label).length
+  const longest = Math.max(0, ...alike.map(length))
+  const found = alike.filter((entry) => length(entry) === longest)
   const related = entries.filter((entry) => wordsOf(categoryOf(entry)).some((word) => asked.has(word)))
   return pick(most < 1 && related.length > 0 ? related : found) ?? null
 }
