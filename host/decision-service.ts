@@ -64,6 +64,8 @@ const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
   [
     'look',
     ({ look }, said) => {
+      // Which look keeps most of what she wears, single words can't tell.
+      if (said('wearing_now')) return {}
       const request = said('request')
       return { look: mostSaid(look, `${request} ${styleFor(request)}`) }
     },

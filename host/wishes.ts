@@ -60,10 +60,7 @@ const HINTS: readonly (readonly [words: RegExp, wish: Wish])[] = [
     /\b(?:you (?:just )?won|guess who won|you're the winner)\b|你赢了|你得奖了/i,
     { wants: 'act', act: 'triumphant' },
   ],
-  [
-    /\bwhat(?:'s| is)?(?: else)?(?: is| do you have)? in your (?:closet|wardrobe)\b|\bwhat (?:else )?can you wear\b|\bwhat (?:other )?clothes do you have\b|\bsurprise me with a few\b|有(?:什么|哪些)衣服/i,
-    { wants: 'show' },
-  ],
+  [/\bsurprise me with a few\b|有(?:什么|哪些)衣服/i, { wants: 'show' }],
   [
     /\b(?:liked|preferred) (?:the (?:other|last|first) one|it) (?:better|more)\b|\bthe (?:other|last|first) one was (?:better|nicer)\b|还是刚才的好/i,
     { wants: 'back' },

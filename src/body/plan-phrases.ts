@@ -38,7 +38,9 @@ export const SHOW = phrases(
     ].join(''),
     'fashion show|runway|catwalk|a few (?:options|outfits|looks)',
     'some (?:options|outfits|looks) to (?:choose|pick) from',
-    'what (?:else )?(?:outfits|looks) (?:do )?you have|let me (?:choose|pick)(?: an?)? (?:outfit|look)',
+    'what (?:else )?(?:outfits|looks|clothes) (?:do )?you have|what (?:else )?can you wear',
+    "what(?:'s| is| else is| (?:else )?do you have) in your (?:closet|wardrobe)",
+    'let me (?:choose|pick)(?: an?)? (?:outfit|look)',
   ),
   oneOf(
     '给我看看?几套|几套(?:衣服|造型|穿搭)|走(?:一?[个场])?(?:秀|T台)|时装秀|换几套给我看|多给我看几套',
