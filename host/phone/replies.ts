@@ -71,6 +71,7 @@ export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(
 
 /** Longer answers, so that a call shows how she talks. The first that fits is said. */
 const ANSWERS: readonly (readonly [RegExp, string])[] = [
+  [/^(?:do|would) you (?:want|like|love)\b|^are you hungry\b/i, 'Yes, very much!'],
   [/\bzoom in on\b/i, 'You can do that yourself: spread two fingers where you want to look.'],
   [/\b(good ?night|sleep well|bye|see you)\b|晚安|再见/i, 'Sleep well! I’ll be here when you wake up.'],
   [
@@ -96,16 +97,16 @@ const ASKS_WHAT = /\bwhat (?:else )?can you do\b|\bwhat do you do\b|^help\W*$/i
 
 /** What people call a motion that her menus name otherwise. */
 const MEANT: readonly (readonly [RegExp, string])[] = [
-  [/\bshake (?:my )?hands?\b/i, 'give'],
+  [/\bshake (?:my )?hands?\b|握手/i, 'give'],
   [/\bdancing\b/i, 'dance'],
   [/\bhigh five\b/i, 'paw up'],
-  [/\b(?:sleep|bed)\b(?! well)/i, 'nap'],
+  [/\b(?:sleep|bed)\b(?! well)|睡觉/i, 'nap'],
   [
     /\b(?:turn (?:a?round|away)|(?:show me|turn) your back|the back of|from behind)\b/i,
     'turn around, chase tail',
   ],
   [/\b(?:spin|twirl)\b|转.{0,2}[圈身]|转过去/i, 'turn around, chase tail'],
-  [/\b(?:play dead|turn over)\b/i, 'roll over'],
+  [/\b(?:play dead|turn over)\b|打滚/i, 'roll over'],
   [/\b(?:speak|bark)\b/i, 'chatter'],
 ]
 
@@ -221,7 +222,7 @@ function wornLine({ studio, current, textures }: MenuCatalogue): string {
 
 /** Lines that tell or ask something. With a "you" in it, one may still want something of her. */
 const TELLS =
-  /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about))\b/i
+  /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|your|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about))\b/i
 /** Her menus are in English: 跳个舞 is "dance" to them. */
 export const inEnglish = (line: string): string => (langOf(line) === 'zh' && avatarIntent(line)) || line
 
