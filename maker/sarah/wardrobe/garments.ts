@@ -3,7 +3,7 @@ import type { Look } from '../../gltf/model'
 import type { BodyField } from '../../person/body-field'
 import type { Pattern } from '../../person/cloth-map'
 import { type Cloth, sew } from '../../person/garment'
-import { asSkirt, asTrousers, type Carried, withBone, withSkin } from './carried'
+import { asBrief, asSkirt, asTrousers, type Carried, withBone, withSkin } from './carried'
 import { fabricLook, GOLD, plainLook } from './cloth-looks'
 import { FABRICS } from './cloths'
 import { coat, coatTrims, lapels } from './coat'
@@ -132,7 +132,7 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: edges, look: SWIMWEAR, paint: () => HEM_TONE },
       ],
       pattern: BOTTOM,
-      carried: withSkin(3),
+      carried: asBrief(3),
       deferred: 'swimwear.bin',
     }
   },

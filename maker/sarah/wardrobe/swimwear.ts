@@ -1,7 +1,7 @@
 import { knots, pathThrough } from '../../forms/curve'
-import { type Field, smoothMax, smoothMin } from '../../forms/field'
+import { type Field, gradient, smoothMax, smoothMin } from '../../forms/field'
 import { ellipsoid } from '../../forms/solids'
-import type { Vec3 } from '../../forms/vec3'
+import { add, mix3, normalize, type Vec3 } from '../../forms/vec3'
 import { hem } from '../../mesh/cut'
 import { joinMeshes } from '../../mesh/mesh'
 import type { BodyField } from '../../person/body-field'
@@ -152,10 +152,22 @@ export function swimStraps({ trunk }: BodyField): Cloth {
   ]
   const over = Array.from({ length: 25 }, (_, i) => pathThrough(corners, i / 24))
   return pair(
-    cord(traced(trunk, over, 0.014, 0.0015), {
+    cord(taut(trunk, traced(trunk, over, 0.014), 0.0025), {
       radius: () => 0.0062,
       sides: 5,
       flat: { field: trunk, share: 0.25 },
     }),
   )
+}
+
+/** A path drawn tight over a surface, `lift` metres above it: it spans the hollows that it would else dip into. */
+function taut(field: Field, path: readonly Vec3[], lift: number): readonly Vec3[] {
+  let tight = path
+  for (let round = 0; round < 40; round++)
+    tight = tight.map((point, i) => {
+      const straight = i > 0 && i < path.length - 1 ? mix3(tight[i - 1]!, tight[i + 1]!, 0.5) : point
+      const depth = Math.max(0, lift - field(...straight))
+      return add(straight, normalize(gradient(field, ...straight, 1e-3)), depth)
+    })
+  return tight
 }
