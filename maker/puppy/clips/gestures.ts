@@ -2,7 +2,7 @@ import type { Clip } from '../../motion/library'
 import { type Layer, mirror, posed, released } from '../../motion/pose'
 import { PROPS } from '../props'
 import { across, breath, during, swing, toViewer, wag } from './moves'
-import { BEG, bothPaws, HAUNCHES, type PuppyPose, paw, SIT, UPRIGHT } from './poses'
+import { BEG, bothPaws, HAUNCHES, type PuppyPose, paw, SIT } from './poses'
 
 /** A forepaw held up beside her face, pads to the viewer. She leans away to lift it. */
 const RAISED: PuppyPose = posed(SIT, {
@@ -370,23 +370,26 @@ export const SHAKE_HEAD: Clip = {
   },
 }
 
-/** Up on her hind legs, one paw on her belly, the other held out to her side. */
-const PRESENTS: PuppyPose = posed(UPRIGHT, {
-  foreL: paw(-6, 7, -3, 20, 60),
-  foreR: paw(-9, 4, 2, 0, 40),
-  body: { pitch: -74 },
+/**
+ * One foreleg far out ahead of her, the other drawn back, her chest and her hat down between them: with both out and her
+ * face up she would ask to play.
+ */
+const BOWED: PuppyPose = {
+  body: { pitch: 46, y: 2.5, z: -1 },
+  spine: { pitch: 6 },
   neck: { pitch: -6 },
-  head: { pitch: -12, tilt: 0, turn: 0 },
-  ears: { tilt: 6 },
-})
+  head: { pitch: 44, turn: 20 },
+  foreL: { x: 2, z: 6.6 },
+  foreR: { x: -1, z: -4, pitch: 50 },
+  // Under her chest: hanging, it would go through the floor.
+  medal: { pitch: 50 },
+}
 
-/** Bent over, hat and all, both paws out: her chest would swallow one on her belly. On all fours a bow would be a stretch. */
-const BOWED: PuppyPose = posed(PRESENTS, mirror<PuppyPose>({ foreR: PRESENTS.foreR }), {
-  body: { pitch: -14, y: -1.6, z: -2 },
-  spine: { pitch: 14 },
-  neck: { pitch: 6 },
-  head: { pitch: 48 },
-  ears: { tilt: 0 },
+/** Before it and after it she stands to her full height, her face to whom she thanks. */
+const SOLEMN: PuppyPose = posed(released(BOWED), {
+  body: { pitch: -7, y: 0.6 },
+  neck: { pitch: -8 },
+  head: { pitch: -9, turn: 30 },
 })
 
 export const THANKS: Clip = {
@@ -401,18 +404,16 @@ export const THANKS: Clip = {
   reactions: ['gratitude'],
   motion: {
     seconds: 4.4,
-    ...toViewer([0.1, 0.5], [3.7, 4.3]),
+    ...across(-36, -4.4, [0, 0.4], [3.7, 4.3], -6),
     poses: [
-      [0.25, { body: { y: -3, pitch: 4, z: 0 }, head: { pitch: 7 } }],
-      [0.65, PRESENTS],
-      [1, PRESENTS],
-      [1.5, BOWED],
-      [2.2, BOWED],
-      [2.75, PRESENTS],
-      [3.4, PRESENTS],
-      [3.85, posed(released(PRESENTS), { body: { y: -2, pitch: 3, z: 0 }, head: { pitch: 4 } })],
+      [0.45, SOLEMN],
+      [0.85, SOLEMN],
+      [1.45, BOWED],
+      [2.5, posed(BOWED, { head: { pitch: 48 } })],
+      [3.1, SOLEMN],
+      [3.6, SOLEMN],
     ],
-    layers: [during(wag(2, 24, 1), 0.6, 4.1)],
+    layers: [during(wag(2, 24, 1), 2.8, 4.2)],
   },
 }
 
