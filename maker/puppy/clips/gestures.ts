@@ -424,10 +424,10 @@ const ITCHES: PuppyPose = posed(SIT, {
   neck: { tilt: -34, pitch: 4 },
   head: { tilt: -46, turn: 16, pitch: 0 },
   // Folded, with the sole at her ear: stretched up there it would be a tube.
-  hindL: { x: 11.4, y: 14, z: 4, turn: -20, pitch: -100 },
+  hindL: { x: 13, y: 14.5, z: 10, turn: -20, pitch: -100 },
   hindR: { x: 9, z: 6, turn: 20 },
   // Out of the paw's way, its broad side to the viewer: edge on it would be a strap.
-  earL: { tilt: 28 },
+  earL: { tilt: 42 },
 })
 
 /** How often the paw goes, hertz. */
@@ -441,7 +441,8 @@ export const SCRATCH: Clip = {
   face: { smile: 0.3, channels: { eyeBlinkLeft: 1, eyeBlinkRight: 1, jawOpen: 0.15 } },
   motion: {
     seconds: 4.2,
-    ...across(-34, -9, [0, 0.4], [3.7, 4.1]),
+    // Half to the viewer: from her side the ear hides the paw.
+    ...across(5, -7.4, [0, 0.4], [3.7, 4.1]),
     poses: [
       [0.12, { body: { y: 0.4, z: 0, x: 0 }, head: { pitch: 5 } }],
       [0.45, posed(released(ITCHES), SIT)],
