@@ -75,6 +75,8 @@ const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
 ])
 const ROOT: Vec3 = [0.1, 0.388, 0.055]
 /** How far down it a raised ear folds, and how much less its lower part rises: stiff, it would stand out like a plank. */
+  // Down from where raised brows and wide eyes take them: pricked ears are glad.
+  ['Eye.shock', { lift: -55, back: 8 }],
 const FOLD = 0.45
 const HANGS = { lift: 0.9, back: 0.6 } as const
 

@@ -85,7 +85,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
     },
   ],
   ['Mth.Puc-1', { mouthPucker: 1.7 }],
-  ['Mth.Op-2', { ...smile(-0.4), mouthPucker: 1, jawOpen: 1.1, mouthFunnel: 0.25 }],
+  ['Mth.Op-2', { ...both('mouthFrown', 1.6), mouthFunnel: 1.3, jawOpen: 0.75 }],
 ])
 
 /**
@@ -151,11 +151,9 @@ export const FACES: readonly ExpressionChoice[] = [
   face('clown', 'Tongue out', { 'Mth.Sml.Tng.1': 0.8, 'Mth.Sml.Cls.1': 0.7 }),
   face('begging', 'Begging', { 'Mth.Puc-1': 0.8, 'Brow.sad.up': 1, headTiltLeft: 0.7 }),
   face('startled', 'Startled', {
-    'Mth.Op-2': 0.5,
+    'Mth.Op-2': 0.6,
     'Brow.surprised': 0.8,
     'Eye.shock': 0.8,
-    earFlickLeft: 0.4,
-    earFlickRight: 0.4,
   }),
   face('pensive', 'Pensive', { 'Brow.frown': 1, mouthPucker: 0.7 }),
   face('strict', 'Strict', { 'Brow.low': 0.9, 'Eye.low.lid': 0.3, ...both('mouthPress', 0.8) }),

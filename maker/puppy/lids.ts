@@ -44,6 +44,8 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['Brow.up', { upper: 49, lower: -43 }],
   ['Brow.sad.up', { upper: 64, lower: -43, sad: 14 }],
   ['Brow.frown', { upper: 72, lower: -43 }],
+  // Its mouth frowns, its eyes don't.
+  ['Mth.Op-2', { upper: 82, lower: -43, sad: -32 }],
 ])
 
 /** How far lids go, however many shapes a feeling is mixed from. */
