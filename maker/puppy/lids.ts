@@ -43,7 +43,7 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   // They come beside heavy lids, and would doze off.
   ['Brow.up', { upper: 49, lower: -43 }],
   ['Brow.sad.up', { upper: 64, lower: -43, sad: 14 }],
-  ['Brow.frown', { upper: 72, lower: -43 }],
+  ['Brow.frown', { upper: 50, lower: -43 }],
   // Its mouth frowns, its eyes don't.
   ['Mth.Op-2', { upper: 82, lower: -43, sad: -32 }],
 ])
