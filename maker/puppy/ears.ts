@@ -29,13 +29,21 @@ export function earGrain(side: 1 | -1, t: number): Vec3 {
   return [x * side, y, z]
 }
 
+/** Which way the outside of an ear faces, so far down its length. */
+export function earFacing(side: 1 | -1, t: number): Vec3 {
+  const [x, y, z] = cross(earBreadth(t), earGrain(1, t))
+  return [x * side, y, z]
+}
+
+/** From her left ear's back edge to its front one. */
+const earBreadth = (t: number): Vec3 =>
+  normalize(along([mix(-0.25, -0.62, smoothstep(0.1, 0.6, t)), 0.06, 1], earGrain(1, t)))
+
 /** Her ear's front and back edge, so far down its length. */
 export const earRim = (side: 1 | -1, t: number): Vec3[] => [0, Math.PI].map((turn) => earPoint(side, turn, t))
 
 function earPoint(side: 1 | -1, turn: number, t: number): Vec3 {
-  const down = earGrain(1, t)
-  const across = normalize(along([mix(-0.25, -0.62, smoothstep(0.1, 0.6, t)), 0.06, 1], down))
-  const out = cross(across, down)
+  const [across, out] = [earBreadth(t), earFacing(1, t)]
   const round = Math.sqrt(clamp(1 - clamp((t - 0.38) / 0.62) ** 2.15))
   const halfWidth = mix(0.031, 0.0475, smoothstep(0, 0.55, t)) * round
   const half = pathThrough(THICKNESS, t)[0] * round ** 0.7
@@ -67,6 +75,8 @@ const EAR_SHAPES: ReadonlyMap<string, EarPose> = new Map([
 const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
   ['browInnerUp', { lift: 3, back: 32 }],
   ['Eye.low.lid', { back: 16 }],
+  // Down from where raised brows and wide eyes take them: pricked ears are glad.
+  ['Eye.shock', { lift: -55, back: 8 }],
   ['Brow.angry', { lift: 24, back: -24 }],
   ['Brow.sad.up', { lift: 3, back: 12 }],
   ['Brow.low', { lift: 14, back: -30 }],
@@ -75,8 +85,6 @@ const EARS_TOGETHER: ReadonlyMap<string, EarPose> = new Map([
 ])
 const ROOT: Vec3 = [0.1, 0.388, 0.055]
 /** How far down it a raised ear folds, and how much less its lower part rises: stiff, it would stand out like a plank. */
-  // Down from where raised brows and wide eyes take them: pricked ears are glad.
-  ['Eye.shock', { lift: -55, back: 8 }],
 const FOLD = 0.45
 const HANGS = { lift: 0.9, back: 0.6 } as const
 

@@ -7,7 +7,7 @@ import { type Excerpt, eachPoint, smoothNormals } from '../mesh/mesh'
 import { strongestFour } from '../rig/weights'
 import { bodyIn, SHAPES } from './body-shapes'
 import { type Carriers, coatColour, creamDepth, PALETTE, saddleDepth } from './coat'
-import { ear, earDepth, earGrain, followEar } from './ears'
+import { ear, earDepth, earFacing, earGrain, followEar } from './ears'
 import { FACE_SHAPES } from './face-shapes'
 import { LIDS_TIGHT } from './feelings'
 import { BODY, EYE } from './forms'
@@ -138,11 +138,19 @@ export function faceSheet(skin: Skin, part: Excerpt): FurSheet {
 export function earSheets(): FurSheet[] {
   return ([1, -1] as const).map((side) => {
     const { mesh, places } = ear(side)
-    const normals = smoothNormals(mesh)
     const depth = places.map(([, v]) => earDepth(v))
     const end = side > 0 ? 'l' : 'r'
-    const outside = (vertex: number) => normals[vertex * 3] * side
-    const inner = Float32Array.from(depth, (_, i) => smoothstep(-0.1, -0.5, outside(i)))
+    const facing = smoothNormals(mesh)
+    /** 1 on an ear's outside, 0 at its rim, -1 inside. */
+    const outside = depth.map((t, i) => dot(pointAt(facing, i), earFacing(side, t)))
+    const inner = Float32Array.from(outside, (out) => smoothstep(-0.1, -0.5, out))
+    // At its root the inside is lit as the outside, as if light came through: under a raised ear it faces the floor, and
+    // would be a black slit. Farther down it may come to lie over her crown.
+    const normals = new Float64Array(facing.length)
+    depth.forEach((t, i) => {
+      const through = -2 * Math.min(0, outside[i]) * smoothstep(0.5, 0.25, t)
+      normals.set(add(pointAt(facing, i), earFacing(side, t), through), i * 3)
+    })
     const shapes = new Map<string, Float64Array>()
     depth.forEach((t, i) => {
       for (const [name, offset] of followEar(side, pointAt(mesh.positions, i), t)) {
@@ -170,14 +178,13 @@ export function earSheets(): FurSheet[] {
         // come down to the skin at the rim: under a raised ear one sees in between.
         const length =
           mix(0.0038, 0.003, t) *
-          mix(0.3, 1, smoothstep(0, 0.6, outside(i))) *
+          mix(0.3, 1, smoothstep(0, 0.6, outside[i])) *
           mix(1, 0.6, smoothstep(0.8, 1, t))
         return { lean: normalize(along(grain, pointAt(normals, i))), length }
       }),
       openness: depth.map((t) => 0.96 * mix(0.75, 1, smoothstep(0, 0.3, t))),
       paint: ({ blend }) => ({
-        // Lighter inside, and without a shade of its own: what shows of it under a raised ear faces the floor, and would be
-        // a black hole.
+        // Lighter inside, and without a shade of its own.
         colour: mix3(
           mix3(PALETTE.coatDeep, PALETTE.ear, smoothstep(0.05, 0.45, blend(depth))),
           PALETTE.coat,
