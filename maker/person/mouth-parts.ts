@@ -117,7 +117,7 @@ function gum(sheets: Sheets, { upper, widths, arch, edge }: TeethRow): void {
       // dark end leaves a black wedge in each corner.
       const behind = smoothstep(0.88, 1.02, Math.abs(x) / arch[0])
       const out = Math.cos(round) * 2.6 * (1 - behind) - 0.6
-      const y = edge + (upper ? 9.7 : -10.5) + 4.5 * mix(1, 0.2, behind) * Math.sin(round) + rise(x, upper)
+      const y = edge + (upper ? 11.6 : -10.5) + 4.5 * mix(1, 0.2, behind) * Math.sin(round) + rise(x, upper)
       sheets.points.push(x - tz * out, y, z + tx * out)
       sheets.colours.push(...mix3(GUMS, CHEEK, smoothstep(0.5, 0.9, Math.abs(x) / arch[0])))
     }

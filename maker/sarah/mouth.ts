@@ -5,7 +5,7 @@ export const MOUTH: MouthParts = {
   upper: {
     upper: true,
     widths: [8.6, 7, 7.6, 7, 7.5],
-    heights: [7.6, 7.2, 7.6, 7.2, 7],
+    heights: [9.8, 9.2, 9.6, 9, 8.6],
     arch: [27, 28, 81.2],
     edge: -52.4,
   },
