@@ -298,7 +298,10 @@ class FacePaint {
       this.#lay(lidShadow, 0.25 * smoothstep(4.5, 0.5, away) * apart)
       this.#lay(liner, 0.45 * smoothstep(0.9, 0.2, away) * smoothstep(0.25, 0.9, share))
     }
-    if (away < 0) this.#lay(upper ? liner : mix3(this.#palette.skin, LID_EDGE, 0.4), 0.88)
+    if (away >= 0) return
+    // Beside her nose one sees between shut lids from the side: lined, that is a black hole.
+    const bare = mix3(this.#palette.skin, LID_EDGE, 0.4)
+    this.#lay(upper ? mix3(bare, liner, smoothstep(0.08, 0.3, share)) : bare, 0.88)
   }
 
   #lips(x: number, s: number, upper: boolean): void {
