@@ -117,7 +117,7 @@ export class FaceRings {
     const { eye } = this.#head.shape
     const upper = isUpperLid(column)
     const share = lidShare(column)
-    const narrow = mix(1, 0.42, smoothstep(0.35, 0.02, share)) * mix(1, 0.7, smoothstep(0.75, 1, share))
+    const narrow = mix(1, 0.62, smoothstep(0.35, 0.02, share)) * mix(1, 0.7, smoothstep(0.75, 1, share))
     const away = EYE_ROWS[row]! * narrow
     const outwards = direction(share, upper)
     const rest = this.margin(share, upper)
@@ -135,7 +135,9 @@ export class FaceRings {
     const lid = Math.max(onBall, marginZ - 0.5 * away - 0.28 * away * away)
     const face = this.#face(x, y)
     const corner = Math.abs(2 * share - 1) ** 2
-    const leave = smoothstep(0, mix(7, 4.2, corner) * Math.max(0.6, narrow), away)
+    // Beside the nose the corner lies deep: with a shorter way out of it, it ends in a shelf.
+    const wayOut = mix(7, share < 0.5 ? 8 : 4.2, corner)
+    const leave = smoothstep(0, wayOut * Math.max(0.6, narrow), away)
     let z = mix(lid, smoothMax(face, onBall, 5), leave)
 
     // The fold above the upper lid, which a closing eye pulls flat; a faint pouch under the lower one.
