@@ -57,7 +57,7 @@ const FEELINGS: readonly (readonly [words: RegExp, feeling: Feeling])[] = [
     { heard: 'beam', said: 'affection', reaction: 'gratitude', reply: 'Aw! That makes me so happy.' },
   ],
   [
-    /(?<!\bno,? )\b(?:thanks|thank you)\b/i,
+    /(?<!\bno,? )\b(?:thanks|thank you)\b|谢谢/i,
     {
       heard: 'smile',
       said: 'affection',

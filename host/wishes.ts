@@ -18,7 +18,10 @@ const MOMENTS: readonly (readonly [style: string, words: RegExp])[] = [
   ['work', /\b(?:interview|meeting|office|presentation|clients?)\b|面试|开会|上班/i],
   ['party', /\b(?:party|club\w*|birthday|festival)\b|派对|聚会|生日/i],
   ['date', /\b(?:date night|romantic|valentine\w*|anniversary)\b|约会|纪念日/i],
-  ['evening', /\b(?:opera|concert|theat(?:er|re)|dinner|cocktails?|restaurant|wedding)\b|晚餐|歌剧|婚礼/i],
+  [
+    'evening',
+    /\b(?:opera|concert|theat(?:er|re)|dinner|cocktails?|restaurant|wedding|(?:going|night) out)\b|晚餐|歌剧|婚礼/i,
+  ],
   ['cozy', /\b(?:sofa|couch|movie night|stay in|lazy)\b|在家|沙发/i],
 ]
 /** The style that suits a moment that a text names; empty without one. */

@@ -23,7 +23,7 @@ const NOTICES_COME = 50 // ms
 
 /** How her menus tell of a pose or a look that has come, or has gone. Her answer tells the same. */
 const TOLD_TWICE =
-  /(?:Save it to My Poses, or say what to change|Another composes a fresh batch|^Back to how she was)\.$/
+  /(?:Save it to My Poses, or say what to change|Another composes a fresh batch|^Back to how she was|in (?:her|his) wardrobe)\.$/
 
 /** What she is busy with for a reply, by the names of her moods. */
 export type Doing = 'think' | 'search' | 'create' | 'talk'

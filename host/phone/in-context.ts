@@ -1,3 +1,4 @@
+import { namesClothes } from '../../src/body/clothes-words'
 import { consentOf } from '../../src/body/consent'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { walkAsked } from '../../src/companion/step-back'
@@ -23,6 +24,9 @@ const DISLIKES =
   /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢/
 const WITH = /^(?:(?:and|but|now),? )*with\b/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
+const NEW_LOOK = /save it to My Looks\?$|“我的造型”吗？$/
+/** "The blue one, please". */
+const THE_COLOUR = /^(?:(?:i prefer|maybe|rather) )?the (?<colour>\w+) one$|^(?<chinese>.色)的$/
 
 const hasWalked = (order: string) => !['stay', undefined].includes(walkAsked(order, { last: null })?.action)
 
@@ -35,5 +39,8 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   if (request === 'go back' && (COMES.test(order) || hasWalked(order))) return 'step back'
   if (shows && DISLIKES.test(request)) return 'change back'
   if (shows && WITH.test(request)) return `this outfit but ${request}`
+  const { colour = '', chinese = '' } = (NEW_LOOK.test(answer) && THE_COLOUR.exec(request)?.groups) || {}
+  if (chinese) return `换成${chinese}的`
+  if (namesClothes(colour)) return `make it ${colour}`
   return OFFERS_TO_SAVE.test(answer) && consentOf(line) === 'yes' ? 'save it' : line
 }

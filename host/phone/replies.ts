@@ -73,7 +73,8 @@ export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(
 const ANSWERS: readonly (readonly [RegExp, string])[] = [
   [/^(?:do|would) you (?:want|like|love)\b|^are you hungry\b/i, 'Yes, very much!'],
   [/\bzoom in on\b/i, 'You can do that yourself: spread two fingers where you want to look.'],
-  [/\b(good ?night|sleep well|bye|see you)\b|晚安|再见/i, 'Sleep well! I’ll be here when you wake up.'],
+  [/\b(good ?night|sleep well)\b|晚安/i, 'Sleep well! I’ll be here when you wake up.'],
+  [/\b(bye|see you)\b|再见/i, 'Bye! Talk to you soon.'],
   [
     /\bhow (are|do) you\b|\bhow (was|is) your\b|\bhow's it going\b|\bwhat's up\b/i,
     'I’m very well, thank you! The light is lovely here today. And you, how was your day?',
@@ -207,7 +208,7 @@ export function simpleReply(line: string, menu: MenuCatalogue | null): Reply | n
   return { say: `Lots! Try “${ideas.map(({ label }) => label).join('”, “')}”, or look at my menus below.` }
 }
 
-const WORN = /\bwhat (?:are you wearing|do you have on)\b|你穿的?(?:是|着)?什么(?!好)/i
+const WORN = /\bwhat (?:are you wearing|do you have on)\b|你.{0,2}穿(?:的是|着|了)?什么(?!好)/i
 const NO_CLOTHES: readonly string[] = ['skin', 'eyes', 'hair']
 
 /** What she wears, by the parts of her whose colours show. */
@@ -224,7 +225,13 @@ function wornLine({ studio, current, textures }: MenuCatalogue): string {
 const TELLS =
   /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|your|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about))\b/i
 /** Her menus are in English: 跳个舞 is "dance" to them. */
-export const inEnglish = (line: string): string => (langOf(line) === 'zh' && avatarIntent(line)) || line
+export function inEnglish(line: string): string {
+  if (langOf(line) !== 'zh') return line
+  const [, rising = '', rest] = /^(站?起来[，,]?)?(.*)$/s.exec(line)!
+  const asked = avatarIntent(rest)
+  if (!asked) return line
+  return rising ? `stand up and ${asked}` : asked
+}
 
 const GREETING =
   /^(?:say )?(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|\bwho are you\b|\byour name\b|^(?:你好|嗨)|你是谁|你叫什么/i
@@ -238,9 +245,12 @@ function ideasIn({ clips, poses }: MenuCatalogue): readonly MenuEntry[] {
   return (moves.length > 0 ? moves : [...poses]).sort(() => Math.random() - 0.5)
 }
 
+const ANY_MOVE = /^(?:please )?(?:do something(?: \w+)?|entertain me)\W*$/i
+
 /** The one of her motions that a line asks for. */
 export const clipIn = (line: string, menu: MenuCatalogue): MenuEntry | null => {
   const orderly = menu.clips.filter(({ category }) => !OWN_ACCORD.test(category))
+  if (ANY_MOVE.test(line)) return pick(orderly)
   return clipNamed(line, menu) ?? best(askedIn(line), orderly, ({ category }) => category)
 }
 

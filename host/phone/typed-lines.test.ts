@@ -69,6 +69,8 @@ it.each([
   ['wake up!', 'rests'],
   ['给我跳个舞', 'joyful-sway'],
   ['stand up and wave', 'wave'],
+  ['站起来跳个舞', 'joyful-sway'],
+  ['dress for winter', 'look: dress for winter'],
   ['put on a red dress and heels and dance', 'look: put on a red dress and heels + joyful-sway'],
   ['dance in a red dress', 'look: wear a red dress + joyful-sway'],
   ['take a photo of you in a red dress', 'photo: take a photo of you in a red dress'],
@@ -137,6 +139,10 @@ it('takes a line for what it means after those before it', () => {
   expect(
     ['do it again', 'wow, that was great! Again!', '再跳一个', 'yes please', 'another pose'].map(said),
   ).toEqual(['dance', 'dance', 'dance', 'save it', 'strike a pose'])
+  const dressed = { ...before, answer: 'Here you go: Red dress. Want me to save it to My Looks?' }
+  expect(['The blue one, please', '红色的', 'the first one'].map((line) => inContext(line, dressed))).toEqual(
+    ['make it blue', '换成红色的', 'the first one'],
+  )
   expect(said('with boots')).toBe('this outfit but with boots')
   expect(['dance again', 'no'].map(said)).toEqual(['dance again', 'no'])
   const goBack = (order: string) => inContext('Go back', { order, answer: '', shows: false })

@@ -145,7 +145,7 @@ describe('a hint', () => {
       return kind === 'body' ? decided('look', { style: 'winter' }) : null
     }
     heard('r1', 'it is freezing, dress for that')
-    const answer = her.route.handOff({ turnId: 'r1' }, 'dress for the cold')
+    const answer = her.route.handOff({ turnId: 'r1' }, 'dress for that')
     await pass(500)
     heard('r2', next)
     await pass(5000)

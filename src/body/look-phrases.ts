@@ -101,7 +101,7 @@ const SOMETHING = new RegExp(
 const OCCASION = new RegExp(
   [
     "^(?:(?:can|could|would|will) you |please |let'?s |now |ok(?:ay)?,? )*",
-    '(?:get|be|go) (?:ready|dressed up) for (?:(?:an?|the|some) )?',
+    '(?:(?:get|be|go) (?:ready|dressed up)|dress(?: up)?) for (?:(?:an?|the|some) )?',
     `${MOMENT}\\b`,
   ].join(''),
   'i',
