@@ -183,6 +183,9 @@ export function headWeights(mesh: Mesh, joints: readonly Joint[]): Float32Array 
   return weighed(mesh, joints, neckShares(joints))
 }
 
+/** How sharply locks at her nape belong to one side or the other: her hair parts there as she bows. */
+const PARTS = 3
+
 /**
  * Weights for hair whose locks lie at the points of `cores`: it turns with the head, and below hangs from the two
  * chains of joints that it lies between.
@@ -193,24 +196,24 @@ export function hairWeights(
   chains: readonly HairChain[],
 ): Float32Array {
   const [, , middle] = placeOf(joints, 'head.x')
-  /** How far about her head a place lies: from her nape 0 to her face half a turn. */
-  const about = ([x, , z]: Vec3) => Math.atan2(Math.abs(x), middle - z)
+  /** How far round her head from her nape a place lies: up to half a turn, and below 0 on her right. */
+  const about = ([x, , z]: Vec3) => Math.atan2(x, middle - z)
   return weighed(cores, joints, (core) => {
-    const [x, y] = core
-    const beside = chains.filter(({ side }) => x * side >= 0)
-    const turns = beside.map(({ points }) => about(passing(points, y)))
+    const [, y] = core
+    const turns = chains.map(({ points }) => about(passing(points, y)))
     const turn = about(core)
-    const next = turns.findIndex((other) => other < turn)
-    const [back, ahead] = next < 0 ? [turns.length - 1, turns.length - 1] : [next, Math.max(0, next - 1)]
-    const share = clamp((turn - turns[back]!) / Math.max(1e-6, turns[ahead]! - turns[back]!))
+    const next = turns.findIndex((other) => other > turn)
+    const [left, right] = next < 0 ? [turns.length - 1, turns.length - 1] : [next, Math.max(0, next - 1)]
+    const share = clamp((turn - turns[right]!) / Math.max(1e-6, turns[left]! - turns[right]!))
     // Where the two go apart, over her shoulder, a lock goes with one of them: borne by both, it crumpled.
-    const [one, other] = [beside[ahead]!.points, beside[back]!.points]
+    const [one, other] = [chains[left]!.points, chains[right]!.points]
     const parted = distance(passing(one, y), passing(other, y)) / Math.max(1e-6, distance(one[0]!, other[0]!))
-    const taken = clamp(0.5 + (share - 0.5) * Math.max(1, parted))
+    const atNape = one[0]![0] > 0 && other[0]![0] < 0
+    const taken = clamp(0.5 + (share - 0.5) * Math.max(atNape ? PARTS : 1, parted))
     return [
-      ...hung(beside[ahead]!, y, taken),
-      ...hung(beside[back]!, y, 1 - taken),
-      ['head.x', 1 - turnsAt(beside[0]!, 0, y)],
+      ...hung(chains[left]!, y, taken),
+      ...hung(chains[right]!, y, 1 - taken),
+      ['head.x', 1 - turnsAt(chains[left]!, 0, y)],
     ]
   })
 }

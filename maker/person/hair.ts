@@ -29,8 +29,6 @@ export type HairColours = readonly [root: Vec3, middle: Vec3, tip: Vec3]
 
 /** Joints that hair hangs from, one below the other. Metres, in the model's space. */
 export interface HairChain {
-  /** On her left or her right; 0 for one in the middle, which hair on both sides shares. */
-  readonly side: 1 | -1 | 0
   readonly joints: readonly string[]
   /** Where each joint is, and where the hair ends. */
   readonly points: readonly Vec3[]
@@ -38,7 +36,7 @@ export interface HairChain {
 
 export interface HairStyle {
   readonly sheets: readonly HairSheet[]
-  /** From her face back to her nape. */
+  /** From her face round her right side, her nape and her left side. */
   readonly chains: readonly HairChain[]
   readonly colours: HairColours
   /** How far a lock swings from side to side, millimetres, and how often over its length. */
@@ -89,8 +87,6 @@ const HAIRLINE = {
 const RIM = 0.06
 /** Over which share of its way down hair rises from the parting to its full height. */
 const PARTING = 0.05
-/** A lock at her nape belongs to its side by so little, millimetres: by more, her hair split there as she leaned. */
-const ASIDE = 1
 /**
  * Where locks begin to hang free of each other, by share of the way from the parting to the tips. From 0.6 on they were a
  * fringe of splinters wherever her hair bent.
@@ -173,10 +169,10 @@ class Growing {
   readonly #cores: number[] = []
 
   /** A vertex of a lock whose middle is at `core`. */
-  add({ side }: HairSheet, core: Vec3, point: Vec3, normal: Vec3): void {
+  add(core: Vec3, point: Vec3, normal: Vec3): void {
     this.sheets.points.push(...point)
     this.#normals.push(...normal)
-    this.#cores.push(side * Math.max(ASIDE, side * core[0]), core[1], core[2])
+    this.#cores.push(...core)
   }
 
   part(): HairPart {
@@ -226,7 +222,7 @@ class Brush {
         const way = sub(line[Math.min(steps, k + 1)]!.point, line[Math.max(0, k - 1)]!.point)
         const side = normalize(cross(way, normal))
         for (const x of [-0.5, 0.5]) {
-          this.#loose.add(sheet, point, add(point, side, x * width), normal)
+          this.#loose.add(point, add(point, side, x * width), normal)
           sheets.uvs.push(toAndFro(first + (x * width) / picture), mix(WISPS, 1, share))
           const light = FINE * rooted(root + along * share)
           sheets.colours.push(light, light, light, share < 1 ? 1 : 0)
@@ -289,7 +285,7 @@ class Brush {
       for (const { point, normal, across, apart, at, t, x, rise } of row) {
         const half = (apart * (between[1] - between[0])) / 2
         const slope = (-sheet.side * 1.2 * x * rise * smoothstep(0.05, 0.5, t)) / half
-        this.#mass.add(sheet, mix3(point, carried, own), point, normalize(add(normal, across, slope)))
+        this.#mass.add(mix3(point, carried, own), point, normalize(add(normal, across, slope)))
         sheets.uvs.push(toAndFro(at * STREAKS), (t / end) * SOLID)
         const groove = mix(1, 0.8, x * x * smoothstep(0.05, 0.5, t))
         const aged = mix(1, 1.12, smoothstep(0.5, 1, t / end))
@@ -336,7 +332,6 @@ class Brush {
       for (const x of [-1, 0, 1]) {
         const y = 1 - Math.abs(x)
         this.#loose.add(
-          sheet,
           // It lies on her cheek and goes with her head: swinging, it too showed from there.
           line[0]!.point,
           add(add(point, wide, (x * width) / 2), up, (y * 0.5 - x * x * 0.35) * thick),

@@ -218,9 +218,9 @@ export const HAIR_STYLE: HairStyle = {
   wave: 13,
   waves: 1.9,
   chains: [
-    ...RIGHT.slice(0, -1).map((guide, i) => chainAlong(-1, i + 1, inModel(guide))),
-    ...[FRONT[0]!, LEFT[1]!, LEFT[2]!, LEFT[4]!].map((guide, i) => chainAlong(1, i + 1, inModel(guide))),
-    chainAlong(0, 1, inModel(RIGHT.at(-1)!)),
+    ...RIGHT.slice(0, -1).map((guide, i) => chainAlong('r', i + 1, inModel(guide))),
+    // None at her nape itself, where her hair parts as she bows.
+    ...[LEFT[4]!, LEFT[2]!, LEFT[1]!, FRONT[0]!].map((guide, i) => chainAlong('l', i + 1, inModel(guide))),
   ],
   sheets: [
     {

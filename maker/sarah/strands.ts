@@ -7,10 +7,10 @@ import type { Joint } from '../rig/skeleton'
 const HEIGHTS = [1.57, 1.53, 1.49, 1.455, 1.42, 1.38] as const
 
 /** Joints down a guide of her hair (model space), the first of them in the back of her head. */
-export function chainAlong(side: HairChain['side'], number: number, guide: readonly Vec3[]): HairChain {
+export function chainAlong(side: 'r' | 'l', number: number, guide: readonly Vec3[]): HairChain {
   const points = HEIGHTS.map((height) => placeAt(guide, height))
-  const joints = points.slice(1).map((_, i) => `strand_${number}_${i + 1}.${'rxl'[side + 1]}`)
-  return { side, joints, points }
+  const joints = points.slice(1).map((_, i) => `strand_${number}_${i + 1}.${side}`)
+  return { joints, points }
 }
 
 /** Where a way that ends by leading down passes a height; beyond its end it goes straight on down. */
@@ -78,9 +78,9 @@ export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {
   // her locks as she lies on her side it is no thicker than her neck, or they stand level between head and shoulder.
   'subneck_twist_1.x': [{ from: [0, 1.54, -0.012, 0.07], to: [0, 1.45, -0.016, 0.068], soft: 0.026 }],
   'spine_05.x': [
-    // On all fours her locks sink into her back a little, or their tips stand off it.
-    { from: [-0.065, 1.3, -0.012, 0.1], to: [0.065, 1.3, -0.012, 0.1], soft: 0.01 },
-    { from: [-0.065, 1.2, -0.005, 0.1], to: [0.065, 1.2, -0.005, 0.1], soft: 0.01 },
+    // As her back is: deeper in it, her hair sank into her T-shirt on all fours. A little it must, or its tips stand off.
+    { from: [-0.06, 1.316, -0.022, 0.098], to: [0.06, 1.316, -0.022, 0.098], soft: 0.008 },
+    { from: [-0.03, 1.236, 0.007, 0.122], to: [0.03, 1.236, 0.007, 0.122], soft: 0.008 },
     ...onBothSides({ from: [0.02, 1.375, -0.045, 0.055], to: [0.155, 1.362, -0.018, 0.055] }),
   ],
   ...armRests('l'),

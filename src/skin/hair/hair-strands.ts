@@ -66,6 +66,13 @@ const GOES_ALONG = 0.75
 const DAMPING = 0.75
 /** So much of what bears a piece aside bears the next one down too: a lock lies in a bow. */
 const BORNE_ON = 0.4
+/**
+ * Locks that hang next to each other spread to so much of how far apart they grow, unless they were combed wider. With 1
+ * some slid over her shoulder as she squatted, and her nape showed between them and the rest.
+ */
+const SPREAD = 0.8
+/** A lock that slides off her shoulder falls no faster, metres a second: it leapt to her other side within a frame. */
+const FASTEST = 1.2
 /** A lock turns by at most so much from one piece to the next, as a cosine: tips stood up from her shoulders. */
 const BEND = 0.7
 /** How far hair keeps off what it lies on, unless it was combed closer; and how high on the floor it lies. Metres. */
@@ -185,7 +192,7 @@ export class HairStrands {
       const nearest = others.toSorted((a, b) => a.rest.distanceTo(rest) - b.rest.distanceTo(rest)).slice(0, 2)
       for (const other of nearest) {
         const rooted = rootOf(other).rest.distanceTo(rootOf(piece).rest)
-        beside.push({ piece: other, apart: Math.max(rooted, other.end.distanceTo(end)) })
+        beside.push({ piece: other, apart: Math.max(SPREAD * rooted, other.end.distanceTo(end)) })
       }
     }
     this.pieces = pieces
@@ -279,6 +286,9 @@ export class HairStrands {
       }
       end.add(at)
       speed.subVectors(end, before).divideScalar(seconds)
+      if (speed.lengthSq() < FASTEST * FASTEST) continue
+      speed.setLength(FASTEST)
+      end.copy(before).addScaledVector(speed, seconds).sub(at).setLength(bone.length()).add(at)
     }
   }
 
