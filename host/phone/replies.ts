@@ -114,7 +114,7 @@ const MEANT: readonly (readonly [RegExp, string])[] = [
 /** Asked for a face: "look angry", "blow me a kiss". */
 const makesFace = (words: string): RegExp =>
   new RegExp(
-    `^(?:(?:look|be|act|make|pull|do|show|give|blow|stick(?: out)?)(?: me)?(?: (?:an?|your|some))? )?(?:${words})`,
+    `^(?:(?:look|be|act|make|pull|do|show|give|blow|put on|stick(?: out)?)(?: me)?(?: (?:an?|your|some)(?: best)?)? )?(?:${words})`,
   )
 const FACES: readonly (readonly [RegExp, ExpressionName])[] = [
   [makesFace('wink'), 'playful'],
