@@ -139,7 +139,7 @@ const LIP_BACKS = 1
 const byRow = ({ marks }: HeadMesh, rows: readonly Vec3[]): number[] =>
   marks.flatMap(({ part, row, column }) => {
     if (part !== 'pocket') return LIT
-    const lit = isUpperLip(column) ? mix(1, 0.6, smoothstep(2, 5, row)) : smoothstep(4, 2, row)
+    const lit = isUpperLip(column) ? mix(1, 0.3, smoothstep(2, 4, row)) : smoothstep(4, 2, row)
     const corner = smoothstep(0.85, 1, lipShare(column))
     return mix3(rows[Math.min(row, rows.length - 1)]!, rows[0]!, CORNER * corner * lit)
   })

@@ -1,5 +1,5 @@
 import { mix, smoothstep } from '../forms/curve'
-import { mix3, type Vec3 } from '../forms/vec3'
+import { mix3, scale, type Vec3 } from '../forms/vec3'
 import type { FaceShapes } from './face-shapes'
 import { type HeadPart, Sheets } from './head-part'
 
@@ -34,8 +34,8 @@ const TOOTH = [
 const TOOTH_AROUND = 8
 /** What the back of the mouth fades into; linear light. */
 const DEPTH: Vec3 = [0.06, 0.011, 0.01]
-/** Teeth from behind: from the side the far ones show past the near ones. Any paler than her cheek's red, they are grey. */
-const BACKS: Vec3 = [0.3, 0.085, 0.08]
+/** Teeth from behind: from the side and below, the far ones show past the near ones. Red or dark, they are blocks. */
+const BACKS: Vec3 = [0.46, 0.34, 0.285]
 /** How much darker a tooth is where it touches the next, and how much of the light her cheeks take from the side ones. */
 const SHADED = { seams: 0.25, sides: 0.6 }
 const TONGUE_TIP: Vec3 = [0.42, 0.085, 0.095]
@@ -72,6 +72,7 @@ export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
 function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow): void {
   // The cheeks leave the lower ones in the dark much sooner.
   const [lit, dark] = upper ? [0.62, 1.1] : [0.35, 0.95]
+  const backs = scale(BACKS, upper ? 1 : 0.6)
   let turn = 0
   widths.forEach((width, i) => {
     const start = turn
@@ -98,7 +99,7 @@ function teeth(sheets: Sheets, { upper, widths, heights, arch, edge }: TeethRow)
             (1 - SHADED.seams * Math.cos(lon) ** 4) *
             (1 - SHADED.sides * smoothstep(0.3, 0.85, out / arch[0]))
           const face = mix3([light, light * 0.95, light * 0.87], DEPTH, smoothstep(lit, dark, out / arch[0]))
-          sheets.colours.push(...mix3(face, BACKS, smoothstep(0.5, -0.3, Math.sin(lon))))
+          sheets.colours.push(...mix3(face, backs, smoothstep(0.3, -0.6, Math.sin(lon))))
         }
       sheets.sheet(TOOTH.length, TOOTH_AROUND, { closed: true, flip: side > 0 === upper })
     }
