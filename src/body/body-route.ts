@@ -226,7 +226,7 @@ export class BodyRoute {
     }
     if (kind !== 'save' && kind !== 'suggest' && kind !== 'consent') host.changed()
     const job = options.job ?? (via === 'call' ? this.ahead.settle(turn, plan) : null)
-    const opening = via === 'call' || host.stylist.lacks(plan) ? '' : openingLine(plan)
+    const opening = via === 'call' ? '' : openingLine(plan)
     if (opening) host.answer(opening)
     const voice = { spoken: via === 'call', pushed: via === 'pushed' }
     this.speak([...this.voices, voice])

@@ -7,10 +7,10 @@ import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
 import {
-  missingClothes,
   missingPiece,
   otherPiece,
   shoesMeant,
+  unknownClothes,
   withoutExchanged,
   withoutPiece,
 } from './pieces'
@@ -26,11 +26,16 @@ export function newLook(stylist: Stylist, plan: BodyPlan, job: AheadJob | null):
   if (asksForUsual(plan)) return wearUsual(stylist, plan)
   if (asksForSaved(plan)) return wearSaved(stylist, plan)
   const { looks } = stylist.host
-  return tryOn(stylist, plan, job, async () => {
+  const request = lookRequest(stylist, plan)
+  const { rules } = stylist
+  const isDetail = request.looks !== undefined
+  const note = rules && !isDetail && !plan.another ? unknownClothes(rules, plan.prompt ?? '') : ''
+  const make = async () => {
     if (plan.another) await looks.another()
-    else await looks.generate(lookRequest(stylist, plan))
+    else await looks.generate(request)
     return null
-  })
+  }
+  return tryOn(stylist, plan, job, make, note)
 }
 
 /** Changes what she wears, or wore before, a little. */
@@ -59,15 +64,11 @@ export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
   return batch?.looks.length ? looks.ahead(requestFor(stylist, plan, batch)) : null
 }
 
-/** What the try-on is asked for a new look. It gets no looks at all where she has nothing for it. */
-export function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
-  const { prompt = '' } = plan
+function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
   const { getAvatar, catalogue } = stylist.host
   const [wardrobe, worn] = [catalogue(), getAvatar()?.options?.selection]
-  const detail = wardrobe && worn && changeDetail(wardrobe, worn, prompt)
-  const missing = !detail && stylist.rules && missingClothes(stylist.rules, prompt)
-  const looks = missing ? { looks: [], notes: [missing] } : detail
-  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...looks }
+  const detail = wardrobe && worn && changeDetail(wardrobe, worn, plan.prompt ?? '')
+  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...detail }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({
@@ -104,12 +105,16 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   })
 }
 
-/** Has a look tried on by the job made ahead, or else by `make`, which gives the reason where there is none. */
+/**
+ * Has a look tried on by the job made ahead, or else by `make`, which gives the reason where there is none.
+ * @param note what else there is to say of it
+ */
 async function tryOn(
   stylist: Stylist,
   { lang }: BodyPlan,
   job: AheadJob | null,
   make: () => Promise<string | null>,
+  note = '',
 ): Promise<StyleResult> {
   const { looks, getAvatar, catalogue } = stylist.host
   if (!getAvatar()?.options) {
@@ -124,7 +129,7 @@ async function tryOn(
   if (!isNewest()) return CANCELLED
   const { state, session } = looks
   const look = session?.recipe
-  const notes = spokenNotes(state.notes)
+  const notes = spokenNotes([note, ...state.notes].filter(Boolean))
   // An earlier look that is still on is no success.
   if (!look || look === worn) {
     const cannot = worded(lang, 'I couldn’t make that look.', '这个造型我做不出来。')

@@ -38,17 +38,13 @@ const ANY =
   /thing\b|\b(?:clothes|outfits?|looks?|styles?|shoes|jewel\w*|accessor\w*|layers|it|th(?:at|is|ose|ese|em)|ones?|more|less|else|other|what\w*|you)\b|衣服|服装/i
 
 /**
- * Why she can put on nothing of what a text asks for: she has no such thing, nor anything near it. Empty when she can,
- * or when it names nothing in particular.
+ * What a text asks for and she has nothing of, where no rule of her wardrobe knows such a thing; empty when she has it,
+ * or when the text names nothing in particular.
  */
-export function missingClothes(rules: LookRules, text: string): string {
+export function unknownClothes(rules: LookRules, text: string): string {
   const { wish, tags, colors, hair, prints } = readRequest(rules, text)
-  const isOther = OTHER_KIND.test(text)
-  if (wish.missing.length > 0 && !isOther) {
-    return wish.missing.some(({ ids }) => ids.length > 0) ? '' : missingPiece(rules, text)
-  }
-  const isKnown = wish.wanted.length > 0 || tags.size > 0 || colors.length > 0 || hair || prints
-  if (isKnown && !isOther) return ''
+  const isKnown = [wish.wanted, wish.missing, colors].some(({ length }) => length > 0) || tags.size > 0
+  if ((isKnown || hair || prints) && !OTHER_KIND.test(text)) return ''
   const { role, thing, chinese = thing } = PUT_ON.exec(text)?.groups ?? {}
   return chinese && !ANY.test(chinese) ? hasNone(rules, role ? `${thing} costume` : chinese) : ''
 }

@@ -46,11 +46,8 @@ describe('looks', () => {
     ['could you change into your pyjamas, please', 'pyjamas'],
     ['put on a wedding dress', 'wedding dress'],
     ['dress up as a pirate', 'pirate costume'],
-  ])('stays as she is when she has nothing like it: %s', async (sentence, thing) => {
-    await ask('put on a black dress')
-    const before = her.wears()
-    expect(await ask(sentence)).toMatchObject({ ok: false, text: `Sarah has no ${thing} in her wardrobe.` })
-    expect(her.wears()).toEqual(before)
+  ])('says that she has nothing like it, and shows the closest: %s', async (sentence, thing) => {
+    expect(await text(sentence)).toMatch(`Sarah has no ${thing} in her wardrobe. Here is the closest: `)
   })
 
   it.each(['wear your favourite shoes', 'put on something nice', 'wear jeans and a hat', '换一套夏天的衣服'])(
@@ -207,7 +204,7 @@ it('takes off one piece and keeps the rest, and says what she lacks', async () =
   expect(await text('take off the coat')).toBe('There’s nothing like that on me.')
   expect(await text('take off your shoes')).toBe('I’d better keep that on.')
   expect(await text('把鞋脱了')).toBe('这个我还是穿着吧。')
-  expect(await text('穿靴子')).toBe('我的衣柜里没有这个。')
+  expect(await text('穿靴子')).toMatch(/^我的衣柜里没有这个。 最接近的是：/)
   expect(await text('change your shoes to boots')).toBe('Sarah has no boots in her wardrobe.')
 })
 

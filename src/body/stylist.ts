@@ -13,7 +13,7 @@ import type { ActEntry } from './acts'
 import type { AheadJob } from './ahead-job'
 import type { Studio } from './body-intent'
 import type { BodyPlan, Subject } from './body-plan'
-import { lookAhead, lookRequest, newLook, restyle } from './change-look'
+import { lookAhead, newLook, restyle } from './change-look'
 import { type FashionShow, fashionShow, pickLook } from './fashion-show'
 import { goBack } from './go-back'
 import type { LastPose } from './pose-choice'
@@ -208,11 +208,6 @@ export class Stylist {
   get rules(): LookRules | null {
     const catalogue = this.host.catalogue()
     return catalogue && rulesFor(catalogue.characterId)
-  }
-
-  /** Whether a plan asks for a look that she has nothing for: she had better not promise it. */
-  lacks(plan: BodyPlan): boolean {
-    return plan.kind === 'look' && lookRequest(this, plan).looks?.length === 0
   }
 
   /** What the decision service ranks looks with. */
