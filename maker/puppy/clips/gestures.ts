@@ -376,10 +376,10 @@ export const SHAKE_HEAD: Clip = {
  */
 const BOWED: PuppyPose = {
   body: { pitch: 46, y: 2.5, z: -1 },
-  spine: { pitch: 6 },
-  neck: { pitch: -6 },
-  head: { pitch: 44, turn: 20 },
-  foreL: { x: 2, z: 6.6 },
+  spine: { pitch: 2 },
+  neck: { pitch: -30 },
+  head: { pitch: 52, turn: 20 },
+  foreL: { x: 0, y: -0.6, z: 6 },
   foreR: { x: -1, z: -4, pitch: 50 },
   // Under her chest: hanging, it would go through the floor.
   medal: { pitch: 50 },
@@ -404,7 +404,7 @@ export const THANKS: Clip = {
   reactions: ['gratitude'],
   motion: {
     seconds: 4.4,
-    ...across(-36, -4.4, [0, 0.4], [3.7, 4.3], -6),
+    ...across(-50, -6, [0, 0.4], [3.7, 4.3], -6),
     poses: [
       [0.45, SOLEMN],
       [0.85, SOLEMN],
