@@ -426,3 +426,22 @@ it('goes on from where it was when a puppy gets up again before he lies', async 
   expect(step).toBeLessThan(0.015)
   await puppy.close()
 })
+
+it('keeps a jumping puppy whole where a wide page leaves no room above him', async () => {
+  const puppy = await lab.stage({ width: 600, height: 400, before: await simulatedClock() })
+  await puppy.until('ready')
+  const lowest = await puppy.page.evaluate(async () => {
+    const { puppy, simulation, character: her } = window
+    puppy.visible(true)
+    await simulation.run(1000)
+    puppy.play('happy-jump-female')
+    let lowest = 0
+    await simulation.run(3000, () => {
+      const { y, h } = her.currentView!
+      lowest = Math.max(lowest, ...her.bodyPoints().map((point) => (point.y - y) / h))
+    })
+    return lowest
+  })
+  expect(lowest).toBeLessThan(1.05)
+  await puppy.close()
+})

@@ -198,15 +198,15 @@ function onTheWay(
   const across = ahead.map(({ seconds, left, right }) =>
     gate(seconds, surface.x + pad - left * scale, surface.x + surface.width - pad - right * scale),
   )
-  // A view that goes up with her takes her jump away: one place for all of it that keeps her feet, and in any case her
-  // head. Only paws or feet that fly higher leave the surface.
+  // A view that goes up with her takes her jump away: one place for all of it that keeps her feet, or little less of
+  // them for her head. Only where that isn't enough the view goes along, since then she would sink out of it as she lands.
   const feet = surface.y + surface.height - Math.max(...ahead.map(({ bottom }) => bottom)) * scale
-  const held = Math.max(feet, ...ahead.map(({ crown }) => surface.y + pad - crown * scale))
-  const down = ahead.map(({ seconds, top, bottom }) => ({
-    seconds,
-    min: Math.min(held, surface.y + pad - top * scale),
-    max: Math.max(held, surface.y + surface.height - pad - bottom * scale),
-  }))
+  const heads = ahead.map(({ crown }) => surface.y + pad - crown * scale)
+  const held = Math.min(Math.max(feet, ...heads), feet + pad)
+  const down = ahead.map(({ seconds, top, bottom }, i) => {
+    const min = Math.max(heads[i], Math.min(held, surface.y + pad - top * scale))
+    return { seconds, min, max: Math.max(min, held, surface.y + surface.height - pad - bottom * scale) }
+  })
   return {
     scale,
     x: last.x + LAG * straightOn(last.x, x, across),
