@@ -379,8 +379,8 @@ const BOWED: PuppyPose = {
   spine: { pitch: 2 },
   neck: { pitch: -30 },
   head: { pitch: 52, turn: 20 },
-  foreL: { x: 0, y: -0.6, z: 6 },
-  foreR: { x: -1, z: -4, pitch: 50 },
+  foreL: { x: 0, z: 5.6 },
+  foreR: { x: -1, z: -3 },
   // Under her chest: hanging, it would go through the floor.
   medal: { pitch: 50 },
 }
