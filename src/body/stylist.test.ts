@@ -350,6 +350,15 @@ it.each(['take a photo of you in a red dress', '穿上红裙子拍张照'])(
   },
 )
 
+it('goes back to what she wore before she dressed for a photo', async () => {
+  await ask('wear a red dress')
+  const dressed = her.wears()
+  await ask('take a photo of you in a bikini')
+  expect(her.wears().outfit).toBe('swimwear')
+  expect(await text('change back')).toMatch(/^Back to the one before: Red/)
+  expect(her.wears()).toEqual(dressed)
+})
+
 it('takes a photo of her as she sits, when that is meant', async () => {
   await ask('sit down')
   expect(await ask('take a picture of you like that')).toMatchObject({ ok: true, pose: '' })

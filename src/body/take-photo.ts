@@ -1,5 +1,6 @@
 import { garmentWishes } from '../looks/garment-wishes'
 import { describeSelection } from '../looks/look-measure'
+import type { TryOn } from '../looks/try-on'
 import { poseById } from '../poses/written/pose-library'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { type BodyPlan, isPoseChosen } from './body-plan'
@@ -23,12 +24,15 @@ const LOOKS_EVERY = 100 // ms
 export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<StyleResult> {
   const { lang, prompt = '' } = plan
   const { host } = stylist
+  const { looks } = host
   if (!host.getAvatar()?.options)
     return failed(worded(lang, 'I can’t take a photo right now.', '现在拍不了。'))
   const [, clothes = '', chinese = clothes] = DRESSED.exec(prompt) ?? []
+  let tryOn: TryOn | null = null
   if (garmentWishes(chinese).length > 0) {
     const dressed = await newLook(stylist, { kind: 'look', prompt: chinese, lang }, null)
     if (!dressed.ok) return dressed
+    tryOn = looks.session
   }
   const isAsked = isPoseChosen(plan)
   if (isAsked) {
@@ -38,6 +42,11 @@ export async function takePhoto(stylist: Stylist, plan: BodyPlan): Promise<Style
   const isMeant = isAsked || ((host.poses.preview !== null || stylist.posed()) && AS_SHE_IS.test(prompt))
   const isNewest = stylist.begin('body')
   const pose = !isMeant && host.poses.supported() ? await strikePhotoPose(stylist, isNewest) : ''
+  if (tryOn && !looks.session && isNewest()) {
+    // The pose has ended the try-on, and what she wore before the photo would be lost.
+    looks.resume(tryOn)
+    stylist.last = 'look'
+  }
   await arrived(stylist)
   const png = await host.snapshot().catch(() => null)
   if (!png) return failed(worded(lang, 'The photo didn’t come out.', '照片没拍成。'))

@@ -122,6 +122,12 @@ export class LookPreview {
     this.close()
   }
 
+  /** Opens a try-on again that was ended, while its look is still on her. */
+  resume(session: TryOn): void {
+    this.session = session
+    this.emit({ open: true, preview: true })
+  }
+
   /** Stops work under way; the try-on stays open. */
   interrupt(): void {
     const { session } = this
