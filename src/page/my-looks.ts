@@ -2,6 +2,7 @@ import type { NewLook, SavedLook } from '../looks/look-preview'
 import { isRecord } from '../options/record'
 import type { Avatar3D } from '../renderer/avatar3d'
 import { store, tellUser } from './bridge'
+import { keepForNextTime } from './choose'
 import type { Page } from './page'
 
 const PICTURE = { width: 96, height: 144 } // pixels
@@ -30,7 +31,7 @@ export async function wearListed({ studios }: Page, ref: string): Promise<boolea
   return looks.wear(look, { label: look.name ?? '' })
 }
 
-/** Keeps the look she wears in My Looks, and tells the user. Fails with the store's words. */
+/** Keeps the look she wears in My Looks and for her next start, and tells the user. Fails with the store's words. */
 export async function saveWorn(page: Page): Promise<boolean> {
   const { avatar, address, studios } = page
   const { lookParts, looks } = studios
@@ -41,6 +42,8 @@ export async function saveWorn(page: Page): Promise<boolean> {
     selection: lookParts.lookPart(avatar.options.selection, rules, { generated: true }),
     recipe: { prompt: '', tags: [], palette: [], source: 'rules' },
   })
+  // She may have it from a try-on that a pose has ended.
+  if (saved) keepForNextTime(page)
   tellUser(saved ? `Saved as “${saved.name}”.` : 'Could not save this look.')
   return saved !== null
 }
