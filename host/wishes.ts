@@ -1,4 +1,5 @@
 import { MOTION } from '../src/body/body-phrases'
+import { bareLook } from '../src/body/look-phrases'
 import { choosePose } from '../src/body/pose-choice'
 import { isClose, readConcepts } from '../src/body/pose-concepts'
 import { content } from '../src/body/pose-words'
@@ -101,6 +102,8 @@ export function wishOf(line: string): Wish | null {
   const hint = HINTS.find(([words]) => words.test(line))
   if (hint) return hint[1]
   if (withoutFlattery(line) !== line) return { wants: /\bpose\b/i.test(line) ? 'pose' : 'look' }
+  // "A pink top with blue jeans", and no more.
+  if (request.split(/,? (?:and|with) |, /).every(bareLook)) return { wants: 'look' }
   const pose = ASKS.test(line) ? undefined : poseNamed(request)
   if (pose) return { wants: 'pose', pose }
   if (CHAT.test(line) || !FOR_HER.test(line.replaceAll('’', "'"))) return null

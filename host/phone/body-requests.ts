@@ -6,6 +6,7 @@ import { asksToStand } from '../../src/companion/asked-motion'
 import { poseById } from '../../src/poses/written/pose-library'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Wish, wishOf, withoutFlattery } from '../wishes'
+import { wayBack } from './in-context'
 import { asksToHold, clipIn, clipNamed } from './replies'
 
 /** A call of the agent's body tool. */
@@ -86,7 +87,8 @@ function request(kind: string, prompt: string): BodyRequest | null {
 }
 
 /** What was only hinted at, as the tool knows it. */
-function inToolWords({ pose }: Wish, line: string): string {
+function inToolWords({ wants, pose }: Wish, line: string): string {
+  if (wants === 'back') return wayBack(line)
   const name = poseById(pose ?? '')?.spec.name
   return name ? `${name} pose` : line
 }

@@ -1,5 +1,7 @@
 import { namesClothes } from '../../src/body/clothes-words'
 import { consentOf } from '../../src/body/consent'
+import { rulesPlan } from '../../src/body/rules-plan'
+import { langOf, worded } from '../../src/body/sentence'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { walkAsked } from '../../src/companion/step-back'
 import { COMES } from './replies'
@@ -21,14 +23,23 @@ const REPEATS =
 const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next) pose$/
 const DISLIKES =
-  /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢/
-const WITH = /^(?:(?:and|but|now),? )*with\b/
+  /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢[^,]*$/
+/** Of the looks of a show. */
+const NONE = /^(?:none|neither)(?: of (?:them|these|those))?$|^都不(?:要|喜欢|好看)$/
+const WITH = /^(?:(?:and|but|now),? )*(?<same>(?:the )?same,? but )?(?<change>with\b.+)/
+const STOPS = /^stop(?: it| that)?$|^停下?$/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
 const NEW_LOOK = /save it to My Looks\?$|“我的造型”吗？$/
-/** "The blue one, please". */
-const THE_COLOUR = /^(?:(?:i prefer|maybe|rather) )?the (?<colour>\w+) one$|^(?<chinese>.色)的$/
+/** "The blue one, please", "no wait, a red one". */
+const THE_COLOUR =
+  /^(?:(?:i prefer|maybe|rather|no|wait|actually),? )*(?:the|an?) (?<colour>\w+) one$|^(?<chinese>.色)的$/
 
 const hasWalked = (order: string) => !['stay', undefined].includes(walkAsked(order, { last: null })?.action)
+
+const isPose = (order: string) => ['pose', 'act'].includes(rulesPlan(order)?.kind ?? '')
+
+/** To the look or the pose before, in the language of a line that asks for it in other words. */
+export const wayBack = (line: string): string => worded(langOf(line), 'change back', '换回去')
 
 /** A line as it is meant after those before it: "again" is the last order, and "yes" may be "save it". */
 export function inContext(line: string, { order, answer, shows }: Before): string {
@@ -37,8 +48,11 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
   // After a new look she gets the old one back.
   if (request === 'go back' && (COMES.test(order) || hasWalked(order))) return 'step back'
-  if (shows && DISLIKES.test(request)) return 'change back'
-  if (shows && WITH.test(request)) return `this outfit but ${request}`
+  if (shows && DISLIKES.test(request)) return wayBack(line)
+  if (shows && NONE.test(request)) return worded(langOf(line), 'never mind', '算了')
+  const { same, change } = WITH.exec(request)?.groups ?? {}
+  if (change && (shows || same)) return `this outfit but ${change}`
+  if (STOPS.test(request) && isPose(order)) return 'stop posing'
   const { colour = '', chinese = '' } = (NEW_LOOK.test(answer) && THE_COLOUR.exec(request)?.groups) || {}
   if (chinese) return `换成${chinese}的`
   if (namesClothes(colour)) return `make it ${colour}`

@@ -86,6 +86,8 @@ it.each([
   ['change the colour of your eyes', ''],
   ['zoom in on your shoes', ''],
   ['what can you wear?', 'look: what can you wear?'],
+  ['a pink top with blue jeans', 'look: a pink top with blue jeans'],
+  ['I liked the first one better', 'look: change back'],
 ])('hears "%s" in the chat as "%s"', (typed, done) => {
   expect(does(typed)).toBe(done)
 })
@@ -140,10 +142,24 @@ it('takes a line for what it means after those before it', () => {
     ['do it again', 'wow, that was great! Again!', '再跳一个', 'yes please', 'another pose'].map(said),
   ).toEqual(['dance', 'dance', 'dance', 'save it', 'strike a pose'])
   const dressed = { ...before, answer: 'Here you go: Red dress. Want me to save it to My Looks?' }
-  expect(['The blue one, please', '红色的', 'the first one'].map((line) => inContext(line, dressed))).toEqual(
-    ['make it blue', '换成红色的', 'the first one'],
-  )
-  expect(said('with boots')).toBe('this outfit but with boots')
+  const lines = ['The blue one, please', 'No wait, a red one', '红色的', 'the first one']
+  expect(lines.map((line) => inContext(line, dressed))).toEqual([
+    'make it blue',
+    'make it red',
+    '换成红色的',
+    'the first one',
+  ])
+  expect(['with boots', 'same but with jeans'].map(said)).toEqual([
+    'this outfit but with boots',
+    'this outfit but with jeans',
+  ])
+  expect(['none of them', '我不喜欢', '我不喜欢，换一套'].map(said)).toEqual([
+    'never mind',
+    '换回去',
+    '我不喜欢，换一套',
+  ])
+  const stop = (order: string) => inContext('Stop!', { order, answer: '', shows: false })
+  expect(['look scared', 'dance'].map(stop)).toEqual(['stop posing', 'Stop!'])
   expect(['dance again', 'no'].map(said)).toEqual(['dance again', 'no'])
   const goBack = (order: string) => inContext('Go back', { order, answer: '', shows: false })
   expect(['come closer', 'zoom in', 'put on a dress', 'stop'].map(goBack)).toEqual([
