@@ -37,8 +37,13 @@ it('answers every question so that her page can read it', async () => {
   const looks = ['A blue dress', 'A red coat'].map((description, i) => ({ id: `look-${i}`, description }))
   const body = lookRequest({ looks, prompt: 'something red' })!
   expect(interpretLook(await answers('look', body), body)?.choice).toBe('look-1')
-  const change = lookRequest({ looks, prompt: 'the same in red', current: 'Wearing a blue dress.' })!
-  expect(interpretLook(await answers('look', change), change)).toBeNull()
+  for (const asked of [
+    { prompt: 'the same in red', current: 'Wearing a blue dress.' },
+    { prompt: 'a red dress and a blue coat' },
+  ]) {
+    const question = lookRequest({ looks, ...asked })!
+    expect(interpretLook(await answers('look', question), question)).toBeNull()
+  }
   const suits = ['casual', 'evening'].map((style, i) => ({
     id: `look-${i}`,
     description: `Suits: ${style}.`,

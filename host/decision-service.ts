@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import type { DecisionReply } from '../src/companion/decisions'
 import type { Answers, ChoiceAnswer, Question, QuestionBody } from '../src/companion/question'
+import { garmentWishes } from '../src/looks/garment-wishes'
 import { feelingOf } from './feelings'
 import { styleFor, wishOf } from './wishes'
 import { saidOf, wordsOf } from './words'
@@ -64,9 +65,9 @@ const SCRIPTS: ReadonlyMap<string, Script> = new Map<string, Script>([
   [
     'look',
     ({ look }, said) => {
-      // Which look keeps most of what she wears, single words can't tell.
-      if (said('wearing_now')) return {}
       const request = said('request')
+      // Which look keeps most of what she wears, or has each colour on the right piece, single words can't tell.
+      if (said('wearing_now') || garmentWishes(request).length > 1) return {}
       return { look: mostSaid(look, `${request} ${styleFor(request)}`) }
     },
   ],
