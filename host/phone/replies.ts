@@ -182,7 +182,8 @@ export function simpleReply(line: string, menu: MenuCatalogue | null): Reply | n
   if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
   if (asksToRelax(line)) {
     const say = 'Ah, that’s better.'
-    return menu && STANDS.test(line) ? { say, commands: gettingUp(menu), rests: true } : { say, rests: true }
+    const rises = menu && STANDS.test(line)
+    return { say, commands: rises ? gettingUp(menu) : [{ action: 'stop' }], rests: true }
   }
   // She may be napping, or lie in a pose that she was asked for.
   if (WAKES.test(line)) return { say: 'I’m awake!', commands: [{ action: 'stop' }], rests: true }
