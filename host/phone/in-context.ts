@@ -24,6 +24,8 @@ const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next) pose$/
 const DISLIKES =
   /\b(?:don't|do not) (?:really )?like (?:it|this|that|these)(?: (?:one|look|pose|outfit))?$|^not (?:really )?my thing|^我?不喜欢[^,]*$/
+/** 我不喜欢，换一套: she would repeat all of it. */
+const RATHER = /^我?不喜欢[^,]*,(?<instead>.+)/
 /** Of the looks of a show. */
 const NONE = /^(?:none|neither)(?: of (?:them|these|those))?$|^都不(?:要|喜欢|好看)$/
 const WITH = /^(?:(?:and|but|now),? )*(?<same>(?:the )?same,? but )?(?<change>with\b.+)/
@@ -48,6 +50,8 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
   // After a new look she gets the old one back.
   if (request === 'go back' && (COMES.test(order) || hasWalked(order))) return 'step back'
+  const { instead } = RATHER.exec(request)?.groups ?? {}
+  if (instead) return instead
   if (shows && DISLIKES.test(request)) return wayBack(line)
   if (shows && NONE.test(request)) return worded(langOf(line), 'never mind', '算了')
   const { same, change } = WITH.exec(request)?.groups ?? {}

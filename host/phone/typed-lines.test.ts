@@ -156,7 +156,7 @@ it('takes a line for what it means after those before it', () => {
   expect(['none of them', '我不喜欢', '我不喜欢，换一套'].map(said)).toEqual([
     'never mind',
     '换回去',
-    '我不喜欢，换一套',
+    '换一套',
   ])
   const stop = (order: string) => inContext('Stop!', { order, answer: '', shows: false })
   expect(['look scared', 'dance'].map(stop)).toEqual(['stop posing', 'Stop!'])

@@ -75,6 +75,9 @@ const ANOTHER = phrases(
   '[换下]一[个套]|再来一[个套]|另一[个套]|别的',
 )
 
+/** Chinese counts clothes in these, and no poses. */
+const OUTFITS = /套/
+
 /** In "a pose in a green dress" the pose is what is asked for, in "wear a dress and pose" the dress. */
 const CLOTHING = /\b(?:wear|outfit|clothes|dress(?! up))|穿|衣服/i
 
@@ -113,6 +116,7 @@ function answerTo(preview: Studio, sentence: string): Answer | null {
   // "Not that one, something red" wants another look, and no way back.
   if (DISCARD.test(sentence)) return isNewWish ? { kind: 'look' } : { kind: 'discard', target: preview }
   if (!ANOTHER.test(sentence) || isDressing(sentence) || POSE_WORD.test(sentence)) return null
+  if (preview === 'pose' && OUTFITS.test(sentence)) return null
   // Another skirt is a wish of its own, not the next look in line.
   return isNewWish ? { kind: 'look' } : { kind: preview, another: true }
 }

@@ -224,6 +224,8 @@ describe('what a sentence asks of her', () => {
     ['保存这个姿势', 'save pose'],
     ['left arm a bit higher', 'pose edit'],
     ['头再往右转一点', 'pose edit'],
+    ['再来一个', 'pose another?'],
+    ['我不喜欢，换一套', 'look'],
   ])('while she shows a pose: %s → %s', said(POSE))
 
   it.each([
