@@ -143,7 +143,11 @@ export function earSheets(): FurSheet[] {
     const facing = smoothNormals(mesh)
     /** 1 on an ear's outside, 0 at its rim, -1 inside. */
     const outside = depth.map((t, i) => dot(pointAt(facing, i), earFacing(side, t)))
-    const inner = Float32Array.from(outside, (out) => smoothstep(-0.1, -0.5, out))
+    // Not at its root: under a raised ear it would be a bare patch on her head.
+    const inner = Float32Array.from(
+      outside,
+      (out, i) => smoothstep(-0.1, -0.5, out) * smoothstep(0.25, 0.5, depth[i]),
+    )
     // At its root the inside is lit as the outside, as if light came through: under a raised ear it faces the floor, and
     // would be a black slit. Farther down it may come to lie over her crown.
     const normals = new Float64Array(facing.length)
