@@ -170,6 +170,13 @@ const mouthFunnel: ShapeField = (point, side) => {
   return add(round, straighten(point, jaw))
 }
 
+const archedLip = bendLips({ rise: [0.017, 0.016, 0.001, -0.016, -0.024] })
+const hangingLip = bendLips({ rise: [0.003, 0.003, -0.002, -0.012, -0.024] })
+
+/** What keeps a mouth that drops open from smiling: its upper lip arches, and its corners hang. */
+const agape: ShapeField = (point, side) =>
+  mix3(archedLip(point, side), hangingLip(point, side), jawShare(point, side))
+
 /** 1 on the lips half-way to the corners, as they are seen from the front. */
 const aside = (point: Vec3): number =>
   bell(aboveLips(point), 0.016) * near(point, [0.032, 0.24, 0.193], 0.024)
@@ -290,6 +297,7 @@ export const FACE_SHAPES: ReadonlyMap<string, ShapeField> = new Map([
   ['mouthRollLower', mouthRollLower],
   ['tongueOut', tongueOut],
   ['Eye.happy', happyCheeks],
+  ['Mth.Op-2', agape],
 ])
 
 /** All face shapes of a point at once, for the parts that follow the skin. */

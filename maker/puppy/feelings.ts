@@ -85,7 +85,7 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
     },
   ],
   ['Mth.Puc-1', { mouthPucker: 1.7 }],
-  ['Mth.Op-2', { ...both('mouthFrown', 1.6), mouthFunnel: 1.3, jawOpen: 0.75 }],
+  ['Mth.Op-2', { mouthFunnel: 1, jawOpen: 0.8 }],
 ])
 
 /**

@@ -42,14 +42,12 @@ const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
   ['Eye.happy', { upper: 36, lower: -29 }],
   // They come beside heavy lids, and would doze off.
   ['Brow.up', { upper: 49, lower: -43 }],
-  ['Brow.sad.up', { upper: 64, lower: -43, sad: 14 }],
-  ['Brow.frown', { upper: 50, lower: -43 }],
-  // Its mouth frowns, its eyes don't.
-  ['Mth.Op-2', { upper: 82, lower: -43, sad: -32 }],
+  ['Brow.sad.up', { upper: 59, lower: -43, sad: 14 }],
+  ['Brow.frown', { upper: 66, lower: -43 }],
 ])
 
 /** How far lids go, however many shapes a feeling is mixed from. */
-const WIDEST_OPEN = { upper: 62, lower: -50 } as const
+const WIDEST_OPEN = { upper: 74, lower: -50 } as const
 
 /**
  * Where the lids of one eye stand in each face shape that moves them. In a feeling the lids' angles are mixed, never

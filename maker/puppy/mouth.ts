@@ -91,6 +91,7 @@ const LINE_GROWTH = [
   ['mouthPressLeft', 0.3],
   ['mouthPressRight', 0.3],
   ['mouthPucker', 1],
+  ['Mth.Op-2', 1],
 ] as const
 
 /** The line from her lip to her nose. */
@@ -262,6 +263,7 @@ const LIP_SHAPES = [
   'mouthFrownRight',
   'mouthPucker',
   'mouthFunnel',
+  'Mth.Op-2',
 ]
 
 /** How much of a tooth's length a full sneer shows. */
