@@ -30,7 +30,7 @@ export interface FaceMove {
   readonly brow?: readonly Vec3[]
   /** Soft pushes on the skin around: place on the face, reach, and how far. */
   readonly pushes?: readonly Push[]
-  /** Where the tongue's tip goes, on top of what the jaw does. */
+  /** Where the tongue's tip goes from behind the upper teeth, on top of what the jaw does. */
   readonly tongue?: Vec3
 }
 

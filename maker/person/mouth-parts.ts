@@ -17,8 +17,11 @@ interface TeethRow {
 export interface MouthParts {
   readonly upper: TeethRow
   readonly lower: TeethRow
-  /** The tongue's middle and half size. */
-  readonly tongue: { readonly centre: Vec3; readonly radii: Vec3 }
+  /**
+   * The tongue's middle and half size, and how far its tip is raised behind the upper teeth. Offsets go straight: from
+   * any lower it would come out through the lower lip, not over it.
+   */
+  readonly tongue: { readonly centre: Vec3; readonly radii: Vec3; readonly raised: number }
 }
 
 /**
@@ -56,9 +59,7 @@ export function mouthParts(parts: MouthParts, shapes: FaceShapes): HeadPart {
   const lowerEnd = sheets.points.length
   tongue(sheets, parts.tongue)
   const points = Float64Array.from(sheets.points)
-  const moved = shapes.withJaw(points, ([, , z]) =>
-    smoothstep(parts.tongue.centre[2] - 24, parts.tongue.centre[2] + parts.tongue.radii[2], z),
-  )
+  const moved = shapes.withJaw(points, ([, , z]) => towardsTip(parts.tongue, z))
   // The upper teeth don't hang from the jaw, and the lower ones don't follow the tongue.
   const upper = shapes.withTeeth(points.subarray(0, upperEnd))
   const lower = shapes.withJaw(points.subarray(upperEnd, lowerEnd))
@@ -126,7 +127,12 @@ function gum(sheets: Sheets, { upper, widths, arch, edge }: TeethRow): void {
   sheets.sheet(GUM.along + 1, GUM.around, { closed: true, flip: true })
 }
 
-function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
+/** How much of the tongue's own way a place on it goes, 0..1. */
+const towardsTip = ({ centre, radii }: MouthParts['tongue'], z: number) =>
+  smoothstep(centre[2] - 24, centre[2] + radii[2], z)
+
+function tongue(sheets: Sheets, shape: MouthParts['tongue']): void {
+  const { centre, radii, raised } = shape
   for (let j = 0; j <= TONGUE.along; j++)
     for (let k = 0; k < TONGUE.around; k++) {
       // Closest at the tip: a first ring farther back would end it in a straight edge.
@@ -140,7 +146,8 @@ function tongue(sheets: Sheets, { centre, radii }: MouthParts['tongue']): void {
       const thick = mix(0.5, 1, smoothstep(1, -0.1, ahead))
       let y = wide * squared(Math.sin(lon), 0.8) * radii[1] * thick
       if (y > 0) y -= 1 * Math.exp((-x * x) / 16) * smoothstep(1, 0.2, Math.abs(ahead))
-      sheets.points.push(centre[0] + x, centre[1] + y, centre[2] + radii[2] * ahead)
+      const z = centre[2] + radii[2] * ahead
+      sheets.points.push(centre[0] + x, centre[1] + y + raised * towardsTip(shape, z) ** 2, z)
       // Its sides lie in the shade of the teeth.
       const shaded = Math.max(
         smoothstep(0.85, 0.1, ahead),

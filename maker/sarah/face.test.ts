@@ -175,13 +175,50 @@ test('no feeling and no sound brings her teeth through her lips or her chin', ()
   expect(through).toEqual([])
 })
 
+test.each(['Mth.Sml.Tng.1', 'viseme_TH'])(
+  'however far %s is on its way, no tongue comes out of her lip',
+  (out) => {
+    const parts = mouthParts(MOUTH, face)
+    const smile: [string, number][] = both('mouthSmile').map((name) => [name, 0.25])
+    const most = out === 'viseme_TH' ? 1 : 0.6
+    const [xs, ys] = [[-11, -8, -5, -2, 1, 4, 7, 10], Array.from({ length: 56 }, (_, i) => -44 - 0.8 * i)]
+    const grid = Float64Array.from(xs.flatMap((x) => ys.flatMap((y) => [x, y, 0])))
+    const through = [0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9, 1].flatMap((share) => {
+      const weights = [...smile, [out, most * share] as const]
+      const skin = frontAt(grid, shaped(weights), mesh.triangles, onFace)
+      const inside = frontAt(grid, shaped(weights, parts.mesh.positions, parts.shapes), parts.mesh.triangles)
+      const open = (i: number) => inside[i]! > skin[i]! || skin[i] === Number.NEGATIVE_INFINITY
+      // From her nose down, her skin may open once: at her mouth.
+      const columns = xs.filter((_, column) => {
+        const rows = ys.map((_, row) => open(column * ys.length + row))
+        return rows.filter((here, row) => here && !rows[row - 1]).length > 1
+      })
+      return columns.length ? [`${share}: at ${columns.join(', ')} mm`] : []
+    })
+    expect(through).toEqual([])
+  },
+)
+
 /** How far the points lie before the front of the face, at most; where it is open, they may be seen. Millimetres. */
 function deepestOutside(points: Float64Array, skin: Float64Array): number {
-  const at = (v: number): Vec3 => [skin[v * 3]!, skin[v * 3 + 1]!, skin[v * 3 + 2]!]
+  const front = frontAt(points, skin, mesh.triangles, onFace)
+  return front.reduce((worst, z, i) => (z > 0 ? Math.max(worst, points[i * 3 + 2]! - z) : worst), 0)
+}
+
+const onFace = (v: number, [, y, z]: Vec3) => visible(v) && z > 40 && y < -35
+
+/** How far forward a surface reaches at each point's place on the face; where it isn't, minus infinity. Millimetres. */
+function frontAt(
+  points: Float64Array,
+  positions: Float64Array,
+  triangles: Uint32Array,
+  counts: (vertex: number, at: Vec3) => boolean = () => true,
+): Float64Array {
+  const at = (v: number): Vec3 => [positions[v * 3]!, positions[v * 3 + 1]!, positions[v * 3 + 2]!]
   const front = new Float64Array(points.length / 3).fill(Number.NEGATIVE_INFINITY)
-  for (let t = 0; t < mesh.triangles.length; t += 3) {
-    const corners = mesh.triangles.subarray(t, t + 3)
-    if (!corners.every((v) => visible(v) && skin[v * 3 + 2]! > 40 && skin[v * 3 + 1]! < -35)) continue
+  for (let t = 0; t < triangles.length; t += 3) {
+    const corners = triangles.subarray(t, t + 3)
+    if (!corners.every((v) => counts(v, at(v)))) continue
     const [[ax, ay, az], [bx, by, bz], [cx, cy, cz]] = [0, 1, 2].map((k) => at(corners[k]!)) as [
       Vec3,
       Vec3,
@@ -195,7 +232,7 @@ function deepestOutside(points: Float64Array, skin: Float64Array): number {
       if (b >= 0 && c >= 0 && b + c <= 1) front[i] = Math.max(front[i]!, az + b * (bz - az) + c * (cz - az))
     }
   }
-  return front.reduce((worst, z, i) => (z > 0 ? Math.max(worst, points[i * 3 + 2]! - z) : worst), 0)
+  return front
 }
 
 test('the red along her parted lips has its own room in the picture, or it ends in crumbs', () => {

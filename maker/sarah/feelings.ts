@@ -29,6 +29,7 @@ export const FEELINGS = {
     wornAt: 0.6,
     jaw: 1.5,
     teeth: 2.4,
+    tongue: [0, -12, 0],
     lips: lips([3.8, 3.4, -3], [0, 2.6, -1], [0, -2, -0.8], 2.2, 0.8),
     pushes: cheek(0.8),
   },
@@ -36,6 +37,7 @@ export const FEELINGS = {
     wornAt: 0.32,
     jaw: 7,
     teeth: -1.4,
+    // It is only ever worn over a grin, in which her tongue has come down.
     tongue: [0, 5, 5],
     lips: lips([0.2, 1, -0.4], [0, 0.4, -0.4], [0, -1, -0.4], 2, 1),
     pushes: cheek(0.2),
@@ -56,7 +58,7 @@ export const FEELINGS = {
   'Mth.Sml.Tng.1': {
     wornAt: 0.6,
     jaw: 6,
-    tongue: [0, 3.5, 35],
+    tongue: [0, -6, 35],
     lips: lips([0.6, 1, -1], [0, -1.6, 0], [0, -0.6, 0.6], 2, 1.4),
   },
   'Mth.Op-2': {
@@ -64,7 +66,7 @@ export const FEELINGS = {
     jaw: 8.2,
     teeth: 2.8,
     // An oval over all but their edges: with more of her teeth she would clench them, with none her mouth is hollow from the side.
-    tongue: [0, 5, 4],
+    tongue: [0, -7, 4],
     lips: lips([-4.6, -2.4, -1.4], [0, 0.7, 1.8], [0, -0.2, 1.6], 1.1),
   },
 

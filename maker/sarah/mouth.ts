@@ -16,5 +16,5 @@ export const MOUTH: MouthParts = {
     arch: [23, 23, 78.6],
     edge: -57.2,
   },
-  tongue: { centre: [0, -61, 47], radii: [19, 9, 27.5] },
+  tongue: { centre: [0, -61, 47], radii: [19, 9, 27.5], raised: 12 },
 }
