@@ -217,7 +217,11 @@ describe('the studio', () => {
     expect(await removeLook('s1')).toBe(false)
     replies['looks-save'] = { ok: true, value: { id: 's2', name: 'My look' } }
     replies['looks-remove'] = { ok: true }
+    const kept = () => posted.filter((message) => message.type === 'look' && message.selection)
+    expect(kept()).toEqual([])
     expect(await saveLook()).toBe(true)
+    // She comes back in it.
+    expect(kept()).toHaveLength(1)
     expect(await removeLook('s1')).toBe(true)
     expect(notices()).toEqual([
       'Could not save',
