@@ -11,8 +11,8 @@ const MOUTH = [0, 1.5, 0.09] as const
 /** Where a phone shows her from, metres. */
 const VIEWER = new Vector3(0, 0.85, 5)
 
-/** Has her fall asleep in an outfit: the corners of a garment's triangles then, her mouth, and where each bone begins. */
-async function fallAsleep(outfit: string, garment: string) {
+/** Has her nap in an outfit for so long: the corners of a garment's triangles then, her mouth, and where each bone begins. */
+async function fallAsleep(outfit: string, garment: string, seconds: number) {
   const home = 'http://sarah.test/'
   const read = ({ pathname }: URL) => readFile(`character/sarah/runtime/motions${pathname}`)
   vi.stubGlobal('location', { href: home })
@@ -39,7 +39,7 @@ async function fallAsleep(outfit: string, garment: string) {
   const clothes = new HangingClothes(CLEARANCE.hanging!, meshesOf, bones, new Matrix4(), new Matrix4(), 0)
 
   await sarah.motion.play('nap', { now: sarah.now })
-  for (let frame = 0; frame < 9 * 60; frame++) {
+  for (let frame = 0; frame < seconds * 60; frame++) {
     sarah.now += 1000 / 60
     sarah.options.update(sarah.now)
     model.updateMatrixWorld(true)
@@ -61,12 +61,17 @@ function between(from: Vector3, to: Vector3, corners: readonly Vector3[]): Vecto
 }
 
 it('keeps her shoes out of her coat as she falls asleep in it', async () => {
-  const { corners, placeOf } = await fallAsleep('tactical', 'Fem-A_Top_Ac_ChnCt')
+  const { corners, placeOf } = await fallAsleep('tactical', 'Fem-A_Top_Ac_ChnCt', 9)
   for (const side of 'lr')
     expect(between(placeOf(`foot.${side}`), placeOf(`toes_01.${side}`), corners), side).toEqual([])
 })
 
 it('keeps her mouth free of her skirt as she falls asleep in it', async () => {
-  const { corners, mouth } = await fallAsleep('dress', 'Fem-A_Whl_Ac_VDress')
+  const { corners, mouth } = await fallAsleep('dress', 'Fem-A_Whl_Ac_VDress', 9)
   expect(between(mouth, VIEWER, corners)).toEqual([])
+})
+
+it('keeps her feet under her skirt once she lies', async () => {
+  const { corners, placeOf } = await fallAsleep('dress', 'Fem-A_Whl_Ac_VDress', 6.5)
+  for (const side of 'lr') expect(between(placeOf(`toes_01.${side}`), VIEWER, corners), side).not.toEqual([])
 })

@@ -142,12 +142,14 @@ export class HangingClothes {
     }
     body.go(1)
     if (this.laid < LAYING_STEPS) return
+    this.isAstray = false
+    this.laid = 0
+    // Laid anew on her side it has her feet through it, where it had come down over them whole.
+    if (!isTorn && garments.some(({ isTornAnew }) => isTornAnew)) return
     for (const garment of garments) {
       garment.change()
       if (seconds === Number.POSITIVE_INFINITY) garment.settle(seconds, body)
     }
-    this.isAstray = false
-    this.laid = 0
     this.lain = 0
   }
 

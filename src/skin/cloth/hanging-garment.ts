@@ -109,6 +109,11 @@ export class HangingGarment {
     return this.cloth !== null && this.isWorn && this.cloth.isTorn
   }
 
+  /** Whether a leg has come through it as it is laid anew. */
+  get isTornAnew(): boolean {
+    return this.other !== null && this.isWorn && this.other.isTorn
+  }
+
   /** Is still on its way to lie as it was laid anew. */
   get isChanging(): boolean {
     return this.fading > 0
