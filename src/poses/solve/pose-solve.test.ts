@@ -110,6 +110,10 @@ describe('a solve', () => {
     }
   })
 
+  it('folds her knees under her weight as she sits on her heels', () => {
+    expect(sarah.solve(poseById('seiza')!.solve).angles.l.knee.flex).toBeGreaterThan(146)
+  })
+
   it('leaves a relaxed body as it hangs: knees straight, arms at her sides', () => {
     const { l } = sarah.solve({}).angles
     expect(l.knee.flex).toBeLessThan(3)

@@ -50,8 +50,8 @@ const HOLD = {
 const SEATED_LEAN = 1.1
 /** Sitting, she hardly tilts by more than asked: her crossed legs would tip her onto one hip, with a knee in the air. */
 const SEATED_TILT = 12
-/** A squat is as deep as its knees are told to fold: her weight folds them past what is comfortable. */
-const SQUATTING_KNEE = 9
+/** Squatting, and on her heels, she sits as deep as her knees are told to fold: her weight folds them past what is comfortable. */
+const LADEN_KNEE = 9
 
 /** What a spec asks of a body. `scale` is her height over 1.7 m. Throws for contacts that make no sense. */
 export function setup(spec: PoseSpec, volumes: BodyVolumes, scale: number): PoseTask {
@@ -129,8 +129,8 @@ function weightOf(
     if (isGiven(angles[part as 'body'], axis)) return hold.asked
     return seated && axis === 'lean' ? SEATED_LEAN : hold.free
   }
-  if (joint === 'knee' && support === 'crouch' && isGiven(angles[part as 'l']?.knee, axis))
-    return SQUATTING_KNEE
+  const laden = support === 'crouch' || support === 'kneel'
+  if (joint === 'knee' && laden && isGiven(angles[part as 'l']?.knee, axis)) return LADEN_KNEE
   const hold = joint === 'hip' || joint === 'knee' ? HOLD.leg : HOLD.other
   const names = axis === 'u' || axis === 'v' ? ['raise', 'plane'] : [axis]
   return names.some((name) => isGiven(angles[part as 'l']?.[joint], name)) ? hold.asked : hold.free

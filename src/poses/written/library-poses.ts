@@ -662,15 +662,17 @@ export const LIBRARY_POSES: readonly (readonly [
       name: 'Sitting on heels',
       reply: 'Very proper.',
       support: 'kneel',
-      body: { turn: 25, lean: 0 },
+      // Her seat goes back and down onto her heels, her back stays upright.
+      body: { turn: 25, lean: -18 },
+      spine: { bend: 18 },
       head: { turn: -15 },
       ...both({
         shoulder: { raise: 25, dir: 10 },
         elbow: 45,
         forearm: 70,
-        hip: { flexion: 72, abduction: 4, rotation: 0 },
+        hip: { flexion: 42, abduction: 4, rotation: 0 },
         knee: 150,
-        ankle: { flex: -60 },
+        ankle: { flex: -45 },
       }),
       contacts: [
         { part: 'left_shin', on: 'floor' },
