@@ -406,7 +406,7 @@ const POINTS_UP: PuppyPose = upright({
   foreL: paw(3, 8, -7, 90),
   body: { x: -2, y: -1.2 },
   spine: { turn: 0 },
-  head: { tilt: -12, turn: -14, pitch: -14 },
+  head: { tilt: -12, turn: 2, pitch: -14 },
   ears: { tilt: 8 },
 })
 /** And across her belly to the floor on the other side. */

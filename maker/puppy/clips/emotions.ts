@@ -129,8 +129,8 @@ const PAW_UP: PuppyPose = posed(UPRIGHT, {
   spine: { tilt: -12, pitch: -10 },
   foreR: paw(-15, 20, 18, -4, -6),
   foreL: paw(8, 8, -5, 80),
-  neck: { pitch: -14 },
-  head: { tilt: -16, pitch: -24, turn: -8 },
+  neck: { pitch: -4 },
+  head: { tilt: -16, pitch: -24, turn: 8 },
   ears: { tilt: 10 },
 })
 
@@ -196,7 +196,8 @@ const FIST_UP: PuppyPose = posed(UPRIGHT, {
   spine: { turn: 10, tilt: -10, pitch: -8 },
   foreR: fist(-17, 15, 15),
   foreL: { ...paw(4, 9, -6, 70), toes: 100 },
-  head: { pitch: -14, tilt: -16, turn: 6 },
+  neck: { pitch: 14 },
+  head: { pitch: -14, tilt: -16, turn: 20 },
   ears: { tilt: 8 },
 })
 
@@ -207,7 +208,7 @@ const PULLED_DOWN: PuppyPose = posed(FIST_UP, {
   spine: { turn: 0, tilt: 0, pitch: 10 },
   hindL: { x: 2.5, turn: 18 },
   hindR: { x: -2.5, turn: -18 },
-  head: { pitch: 8, tilt: 8, turn: 0 },
+  head: { pitch: 8, tilt: 8, turn: 14 },
   ears: { tilt: 0 },
 })
 
