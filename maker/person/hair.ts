@@ -305,9 +305,8 @@ class Brush {
       const turn = strand.at * 3 + t * this.#style.waves * 2 * Math.PI
       const loose = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
       const up = mix(-2, STRAND.lift, smoothstep(strand.from, strand.from + 0.25, t))
-      // Off her temple it would show as a sliver from her other side.
-      const snug = smoothstep(1, 0.25, t)
-      return { ...this.#place(sheet, strand.at, t, up, Math.sin(turn) * loose, undefined, snug), t }
+      // Close to her all the way down: off her cheek it would show as a whisker from her other side.
+      return { ...this.#place(sheet, strand.at, t, up, Math.sin(turn) * loose, undefined, 1), t }
     })
     settle(line)
     const { steps } = STRAND
