@@ -92,6 +92,8 @@ const PARTING = 0.05
  * fringe of splinters wherever her hair bent.
  */
 const FREE = 0.72
+/** How much of that way a lock's tip takes at least: over her shoulder, where locks are short, they would end sawn off. */
+const TIP = 0.12
 /** What her locks lie on fills the gaps between them, and shows as their inside below her chin. */
 const LAYERS = [
   { inner: true, count: 0.88 },
@@ -238,12 +240,17 @@ class Brush {
     const [joined, loose] = steps
     const { sheets } = this.#mass
     const middle = (between[0] + between[1]) / 2
+    const tip = Math.min(free, end - TIP)
     const rows = Array.from({ length: joined + loose + 1 }, (_, i) => {
       // Neighbours step alike while they are joined: else there would be cracks between them.
-      const share = 1 - (1 - clamp((i - joined) / loose)) ** 1.4
-      const t = i < joined ? mix(start, free, growing(i / joined)) : mix(free, end, share)
-      // A little wider than its place, or light would come through between neighbours.
-      const wide = 1.04 * (1 - share ** 2) ** 1.4
+      const t =
+        i < joined
+          ? mix(start, free, growing(i / joined))
+          : mix(free, end, 1 - (1 - (i - joined) / loose) ** 1.4)
+      const share = clamp((t - tip) / (end - tip))
+      // A little wider than its place, or light would come through between neighbours; and full almost to its end:
+      // thinner than a pixel it breaks into dots.
+      const wide = 1.04 * (1 - share ** 2)
       const [first, last, high] = lift(t)
       const swing = smoothstep(0.36, 0.62, t) * this.#style.wave * sheet.wave
       return Array.from({ length: columns }, (_, k) => {
