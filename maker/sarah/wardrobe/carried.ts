@@ -53,29 +53,13 @@ export const asTrousers =
       return share * bell(x, aside) * bell(y - height, up)
     })
 
-/**
- * Close cloth whose upper edge stays on her belly in front: her thighs drew it into her lap as she sat, and it came out
- * ragged. Lower down it goes with them, or it would be left behind as she squats.
- */
-export const asBrief =
-  (rounds: number): Carried =>
-  (cloth, body) =>
-    heldByPelvis(
-      transferWeights(body, cloth, rounds),
-      cloth,
-      (_x, y, z) => 0.7 * smoothstep(0.9, 0.95, y) * smoothstep(-0.02, 0.04, z),
-    )
-
 /** Gives her pelvis so much of each vertex's weight, 0 to 1, by where that lies. */
-function heldByPelvis(
-  weights: Float32Array,
-  cloth: Mesh,
-  shareAt: (x: number, y: number, z: number) => number,
-) {
+function heldByPelvis(weights: Float32Array, cloth: Mesh, shareAt: (x: number, y: number) => number) {
   const size = SKELETON.length
   const pelvis = jointIndex(SKELETON, 'root.x')
   for (let v = 0; v < vertexCount(cloth); v++) {
-    const held = shareAt(...pointAt(cloth.positions, v))
+    const [x, y] = pointAt(cloth.positions, v)
+    const held = shareAt(x, y)
     const row = weights.subarray(v * size, (v + 1) * size)
     for (let b = 0; b < size; b++) row[b]! *= 1 - held
     row[pelvis]! += held

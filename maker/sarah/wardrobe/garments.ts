@@ -3,7 +3,7 @@ import type { Look } from '../../gltf/model'
 import type { BodyField } from '../../person/body-field'
 import type { Pattern } from '../../person/cloth-map'
 import { type Cloth, sew } from '../../person/garment'
-import { asBrief, asSkirt, asTrousers, type Carried, withBone, withSkin } from './carried'
+import { asSkirt, asTrousers, type Carried, withBone, withSkin } from './carried'
 import { fabricLook, GOLD, plainLook } from './cloth-looks'
 import { FABRICS } from './cloths'
 import { coat, coatTrims, lapels } from './coat'
@@ -132,7 +132,8 @@ export const GARMENTS: Readonly<Record<string, (body: BodyField) => Promise<Omit
         { cloth: edges, look: SWIMWEAR, paint: () => HEM_TONE },
       ],
       pattern: BOTTOM,
-      carried: asBrief(3),
+      // Evened out or held by her pelvis, it left her skin where she folds, and its edges tore.
+      carried: withSkin(1),
       deferred: 'swimwear.bin',
     }
   },

@@ -18,8 +18,8 @@ export interface ClothCover {
 /** A hand may rest on a stiff coat and stay; a skirt gives way to her thighs. */
 const WOOL = 0.025
 const SKIRT = 0.035
-/** As she sits it sinks so far between her thighs and her belly. */
-const BRIEF = 0.03
+/** As she sits it sinks so far between her thighs and her belly. With more, scraps of its sides show through her thighs. */
+const BRIEF = 0.015
 
 const COAT: ClothCover = {
   garments: new Map([['Coat', WOOL]]),
