@@ -12,6 +12,8 @@ const LEG = 0.1
 const CLOSE = 0.15
 /** Her legs rest while no part of them goes faster, metres a second. */
 const RESTS = 0.08
+/** Rounding takes them less far than this, metres: she may be drawn twice at the same moment. */
+const ROUNDING = 1e-5
 
 const end = new Vector3()
 const was = new Vector3()
@@ -77,7 +79,7 @@ export class ClothBody {
         farthest,
         Math.hypot(x - this.from[at], y - this.from[at + 1], z - this.from[at + 2]),
       )
-      if (at < this.arms) this.isMoving = farthest > RESTS * seconds
+      if (at < this.arms) this.isMoving = farthest > Math.max(RESTS * seconds, ROUNDING)
     }
     for (let arm = this.arms, i = 0; arm < this.to.length; arm += CAPSULE, i += 3) this.press(arm, i)
     return farthest

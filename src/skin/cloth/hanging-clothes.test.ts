@@ -83,6 +83,8 @@ function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0) {
     for (const end = now + seconds * 1000; now < end; now += 1000 / 60) clothes.update(now)
     return Array.from({ length: count }, (_, i) => skirt.getVertexPosition(i, new Vector3()))
   }
+  /** Draws her once more at the moment of the last frame. */
+  const redraw = () => clothes.update(now - 1000 / 60)
   /** Over so many seconds. */
   const fold = (to: number, seconds = 0.5) => {
     const hips = [bones.get('hip.l')!, bones.get('hip.r')!]
@@ -113,7 +115,7 @@ function skirted(arms: readonly ClearanceCapsule[] = [], ground = 0) {
   const bend = (by: number) => {
     for (const side of 'lr') bones.get(`knee.${side}`)!.rotation.x = by
   }
-  return { skirt, pass, fold, kick, bend }
+  return { skirt, pass, redraw, fold, kick, bend }
 }
 
 const farthest = (places: readonly Vector3[], cut: SkinnedMesh): number =>
@@ -291,6 +293,14 @@ it('is laid on her anew however slowly she has moved', () => {
   pass(2)
   fold(-1.5, 4)
   expect(Math.max(...pass(2).map((at, i) => at.distanceTo(plain[i])))).toBeLessThan(0.002)
+})
+
+it('stays as it lies when she is drawn again at the same moment', () => {
+  const { pass, redraw, fold } = skirted()
+  fold(-1.5)
+  const lying = pass(4)
+  redraw()
+  expect(Math.max(...pass(1).map((at, i) => at.distanceTo(lying[i])))).toBeLessThan(1e-5)
 })
 
 it('is laid on her as she is when she puts it on again, not as it last hung', () => {
