@@ -248,6 +248,10 @@ export const PAW_PUMP: Clip = {
       [3.2, FIST_UP],
       [3.4, posed(released(FIST_UP), { body: { y: -1.6, pitch: 3 }, head: { pitch: 3 }, ears: { tilt: 0 } })],
     ],
-    layers: [during(wag(3, 28, 0), 0.5, 3.4)],
+    layers: [
+      during(wag(3, 28, 0), 0.5, 3.4),
+      // Down beside her cheek: its tip would lie over her fist.
+      during(() => ({ earR: { tilt: 36 } }), 0.3, 3.4),
+    ],
   },
 }
