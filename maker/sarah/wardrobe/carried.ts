@@ -48,10 +48,35 @@ const FORK_HELD = Object.freeze({ share: 0.5, height: 0.83, aside: 0.08, up: 0.0
 export const asTrousers =
   (rounds: number): Carried =>
   (cloth, body) =>
-    heldByPelvis(transferWeights(body, cloth, rounds), cloth, (x, y) => {
+    heldByPelvis(hemmedEvenly(transferWeights(body, cloth, rounds), cloth), cloth, (x, y) => {
       const { share, height, aside, up } = FORK_HELD
       return share * bell(x, aside) * bell(y - height, up)
     })
+
+/** How much of a trouser leg's hem goes with her foot, and from which height down to which that sets in; metres. */
+const HEM_CARRIED = Object.freeze({ share: 0.4, from: 0.13, to: 0.03 })
+
+/**
+ * A hem goes with her foot by as much all round. By the skin beneath, its front went with her instep and its sides with
+ * her shin: as she pointed her toes, it stood up in a spike.
+ */
+function hemmedEvenly(weights: Float32Array, cloth: Mesh): Float32Array {
+  const size = SKELETON.length
+  const { share, from, to } = HEM_CARRIED
+  const sides = ['l', 'r'].map((side) =>
+    ['c_leg_twist', 'foot', 'toes_01'].map((name) => jointIndex(SKELETON, `${name}.${side}`)),
+  )
+  for (let v = 0; v < vertexCount(cloth); v++) {
+    const [x, y] = pointAt(cloth.positions, v)
+    const row = weights.subarray(v * size, (v + 1) * size)
+    const [shin, foot, toes] = sides[x > 0 ? 0 : 1] as [number, number, number]
+    const both = row[shin]! + row[foot]! + row[toes]!
+    row[foot] = both * share * smoothstep(from, to, y)
+    row[shin] = both - row[foot]!
+    row[toes] = 0
+  }
+  return weights
+}
 
 /** Gives her pelvis so much of each vertex's weight, 0 to 1, by where that lies. */
 function heldByPelvis(weights: Float32Array, cloth: Mesh, shareAt: (x: number, y: number) => number) {

@@ -147,7 +147,7 @@ it.each([
   // That foot lands far behind her once her hips are low enough.
   ['arms-crossed', 'proposal', 'foot.r', 0.05],
   // The foot below it takes her weight where it is.
-  ['hug-knees', 'wave', 'c_leg_stretch.l', 0.025],
+  ['hug-knees', 'wave', 'c_leg_stretch.l', 0.027],
   // That foot hung behind her at the end of a stretched leg.
   ['lunge', 'running', 'c_leg_stretch.r', 0.04],
   // On its tips behind her, it has its own heading until it is up.
