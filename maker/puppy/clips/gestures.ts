@@ -125,7 +125,7 @@ const WONDERS: PuppyPose = posed(BEG, bothPaws(empty(3, 5, -8)), {
 
 /** No idea: her shoulders and ears go up, her head sinks between them and over, and her low paws turn out empty. */
 const DUNNO: PuppyPose = posed(WONDERS, bothPaws(empty(8, 3, -5)), {
-  body: { y: -5.8 },
+  body: { y: -6.9 },
   neck: { pitch: 32 },
   head: { tilt: 20, pitch: -2 },
   ears: { tilt: 18 },
