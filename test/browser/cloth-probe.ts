@@ -78,7 +78,7 @@ window.showSwimwear = () => {
   const patches = [
     { name: 'Fem-A_Bot_Ac_BknBrzl_1', material: cloth, x: 0, z: 0 },
     { name: 'Fem-A_Bot_Ac_BknBrzl_2', material: cloth, x: 0.2, z: 0 },
-    { name: 'Base_Body', material: skin, x: 0, z: 0.02 },
+    { name: 'Base_Body', material: skin, x: 0, z: 0.01 },
   ]
   for (const { name, material, x, z } of patches) {
     const patch = new Mesh(new PlaneGeometry(0.2, 0.2).translate(0, HIP, 0), material)
