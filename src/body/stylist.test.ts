@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { herBody } from '../../test/fixtures/her-body'
+import { SARAH_CATALOGUE } from '../../test/fixtures/sarah-catalogue'
 import type { DecisionRequest } from '../companion/decisions'
+import { garmentsOf } from '../looks/worn-garments'
 import { rulesPlan } from './rules-plan'
 import { discardShown } from './save-discard'
 import type { StylistOptions } from './stylist'
@@ -197,10 +199,12 @@ describe('looks', () => {
 
 it('takes off one piece and keeps the rest, and says what she lacks', async () => {
   await ask('put on a black dress and a coat')
-  const { garments, 'texture:dress': colour } = her.wears()
+  const { 'texture:dress': colour } = her.wears()
+  const worn = () => garmentsOf(SARAH_CATALOGUE, her.wears())!.map(({ id }) => id)
+  const rest = worn().filter((id) => id !== 'coat')
   expect(await ask('take off the coat')).toMatchObject({ ok: true })
   expect(her.wears()).toMatchObject({ 'texture:dress': colour })
-  expect(her.wears().garments).toBe(garments!.replace('+coat', ''))
+  expect(worn()).toEqual(rest)
   expect(await text('take off the coat')).toBe('There’s nothing like that on me.')
   expect(await text('take off your shoes')).toBe('I’d better keep that on.')
   expect(await text('把鞋脱了')).toBe('这个我还是穿着吧。')

@@ -3,19 +3,12 @@ import { type ColourPiece, type HarmonyVerdict, harmony, isMain, isPrinted, MIN_
 import { deltaE } from './lab'
 import { type CatalogueAsset, type LookCatalogue, swatch, textureOptions } from './look-catalogue'
 import type { Garment, LookRules } from './look-rules'
+import type { PairedColours } from './paired-colours'
 import { pick, type Random } from './seeded'
-import { colourPieces } from './worn-garments'
+import { colourPieces, comesIn } from './worn-garments'
 
 /** The variant worn in each texture slot. */
 export type Chosen = ReadonlyMap<string, CatalogueAsset>
-
-/** Colours asked for on named garments. */
-export interface ColourTarget {
-  /** Garment ids. */
-  readonly garments: ReadonlySet<string>
-  /** Colour families. */
-  readonly colours: readonly string[]
-}
 
 /** One way to colour a set of garments. */
 export interface Colouring {
@@ -38,7 +31,8 @@ export interface ColouringWish {
   readonly all?: boolean
   /** Striking prints are welcome. */
   readonly prints?: boolean
-  readonly target?: ColourTarget | null
+  /** Colours asked for on single garments. */
+  readonly paired?: PairedColours
   /** Slots that stay as they are, with the variants on them; a slot without one stays in its authored colour. */
   readonly kept?: ReadonlyMap<string, string | undefined>
 }
@@ -54,9 +48,9 @@ export function colorings(
   catalogue: LookCatalogue,
   rules: LookRules,
   garments: readonly Garment[],
-  { random, skin, hair, wanted = [], all = false, prints = false, target = null, kept }: ColouringWish,
+  { random, skin, hair, wanted = [], all = false, prints = false, paired = new Map(), kept }: ColouringWish,
 ): readonly Colouring[] {
-  const options = colourOptions(catalogue, rules, garments, prints, kept)
+  const options = colourOptions(catalogue, rules, garments, { prints, kept, paired })
   const schemes = (rules.schemes ?? [])
     .map((scheme) => scheme.filter((slot) => options.has(slot)))
     .filter((scheme) => scheme.length > 1)
@@ -81,11 +75,11 @@ export function colorings(
         wanted,
         all,
       ),
-      aim: target ? aimOf(pieces, target) : FARTHEST,
+      aim: aimOf(pieces, paired),
     })
   }
   const rank = ({ harmony: { score }, colorMatch: match, aim, pieces }: Colouring) =>
-    score + 0.5 * match + (target ? (FARTHEST - aim) / 50 : 0) + (prints ? printBonus(pieces) : 0)
+    score + 0.5 * match + (FARTHEST - aim) / 50 + (prints ? printBonus(pieces) : 0)
   return found.toSorted((a, b) => rank(b) - rank(a))
 }
 
@@ -97,12 +91,13 @@ function colourOptions(
   catalogue: LookCatalogue,
   { statement = [] }: LookRules,
   garments: readonly Garment[],
-  prints: boolean,
-  kept: ReadonlyMap<string, string | undefined> = new Map(),
+  { prints, kept = new Map(), paired }: Pick<ColouringWish, 'prints' | 'kept' | 'paired'>,
 ): Options {
   const options = new Map<string, readonly CatalogueAsset[]>()
+  const asMade = garments.filter((garment) => isAsMade(catalogue, garment, paired?.get(garment.id)))
+  const untouched = new Set(asMade.flatMap(({ colors }) => colors))
   for (const slot of new Set(garments.flatMap(({ colors }) => colors))) {
-    if (kept.has(slot) && !kept.get(slot)) continue
+    if (untouched.has(slot) || (kept.has(slot) && !kept.get(slot))) continue
     const measured = textureOptions(catalogue, slot).filter(
       ({ id }) => swatch(catalogue, id) && (prints || !statement.includes(id) || id === kept.get(slot)),
     )
@@ -111,6 +106,10 @@ function colourOptions(
   }
   return options
 }
+
+/** Whether a garment has these colours only as it was made: her jeans are blue in no variant. */
+const isAsMade = (catalogue: LookCatalogue, garment: Garment, families: readonly string[] = []) =>
+  comesIn(catalogue, garment, families) && !comesIn(catalogue, { ...garment, original: undefined }, families)
 
 /** The own slots of two garments that are cut from one print. */
 function printPairs({ sets = [] }: LookRules, garments: readonly Garment[]): readonly [string, string][] {
@@ -159,13 +158,12 @@ function withSets(verdict: HarmonyVerdict, sets: number): HarmonyVerdict {
   }
 }
 
-function aimOf(pieces: readonly ColourPiece[], { garments, colours }: ColourTarget): number {
-  const gaps = pieces
-    .filter(({ garment }) => garments.has(garment))
-    .flatMap((piece) =>
-      colours.map((family) =>
-        hasColour(piece, family) ? 0 : deltaE(piece.hex, REFERENCE[family as ColourFamily]),
-      ),
-    )
-  return Math.min(FARTHEST, ...gaps)
+function aimOf(pieces: readonly ColourPiece[], paired: PairedColours): number {
+  const gaps = pieces.flatMap((piece) => {
+    const gap = (family: string) =>
+      hasColour(piece, family) ? 0 : deltaE(piece.hex, REFERENCE[family as ColourFamily])
+    const families = paired.get(piece.garment)
+    return families ? [Math.min(...families.map(gap))] : []
+  })
+  return gaps.length > 0 ? Math.min(FARTHEST, Math.max(...gaps)) : FARTHEST
 }

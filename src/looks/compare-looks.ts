@@ -6,6 +6,7 @@ import { closeness, type LookMeasure, type MeasuredPiece } from './look-measure'
 import type { LookRecord } from './look-record'
 import { type LookRequest, readRequest } from './look-request'
 import type { LookRules } from './look-rules'
+import { hasAll } from './paired-colours'
 
 /** A change asked for, read against the look that it starts from. */
 export interface Change {
@@ -60,7 +61,7 @@ export function hasAsked(change: Change, measured: LookMeasure): boolean {
   const own = ownPieces(change, measured)
   const onto = named.length > 0 ? own.filter(({ garment }) => named.includes(garment)) : own.filter(isMain)
   return (
-    wished.every((family) => onto.some((piece) => hasColour(piece, family))) &&
+    hasAll(onto, change.request) &&
     (!all || wished.length === 0 || colourShare(change, measured) >= ALL_SHARE) &&
     kindsWorn(change, measured) === wish.wanted.length
   )

@@ -78,7 +78,7 @@ export function composeSet(composing: Composing, garments: readonly Garment[]): 
     wanted: request.wanted,
     all: request.all,
     prints: request.prints,
-    target: request.target,
+    paired: request.paired,
     ...(composing.keep && { kept: keptColours(composing, garments) }),
   })
   return colours.slice(0, COLOURINGS).map((colouring) => compose(composing, garments, colouring, hair))

@@ -46,6 +46,9 @@ test.each([
   ['a black dress and heels', /^Black v-neck dress & black/],
   ['a white top and black trousers', /^White .*top & black/],
   ['黑色上衣和白色裤子', /^Black .*top & white/],
+  ['a white top and blue jeans', /^White .*top & denim/],
+  ['make the top black and the jeans white', /^Black .*top & white/],
+  ['jeans and a top in black', /^Black .*top & black/],
   ['put on jeans', /top & .* jeans$/],
   ['put on a swimsuit', /^\w+ tie-side bikini$/],
   ['all in white', /^White .*top & white/],
@@ -107,6 +110,10 @@ test('her makeup stays within her skin tone and suits the occasion', () => {
 test.each([
   ['a hat', ['Sarah has no hat in her wardrobe, so these are the closest looks she has.']],
   ['a purple coat', ["Sarah's coat doesn't come in purple, so these are the nearest colours she has."]],
+  [
+    'a white top and purple jeans',
+    ["Sarah's jeans don't come in purple, so these are the nearest colours she has."],
+  ],
   ['pink hair', ['That hair colour is not in her hair set, so her hair stays as it is.']],
   [
     'sporty',

@@ -6,6 +6,7 @@ import { deltaE } from './lab'
 import type { WishMet } from './look-record'
 import { type LookRequest, names } from './look-request'
 import type { Garment, LookRules } from './look-rules'
+import { hasAll } from './paired-colours'
 import type { Random } from './seeded'
 
 /** A composed look as it answers a request. */
@@ -59,7 +60,7 @@ function wishMarks(request: LookRequest, look: ComposedLook): { met: WishMet; bo
   const hits = wanted.filter(({ ids }) => wearsAny(look, ids))
   const ids = wanted.flatMap((kind) => kind.ids)
   const pieces = look.pieces.filter(({ garment }) => ids.includes(garment))
-  const colour = wished.length > 0 && hits.length > 0 ? hasAll(pieces, wished) : null
+  const colour = wished.length > 0 && hits.length > 0 ? hasAll(pieces, request) : null
   const colourBonus = colour ? 0.6 * shareOf(pieces, request) : -0.2
   return {
     met: { garment: hits.length === wanted.length, colour },
@@ -83,10 +84,6 @@ function shareOf(pieces: readonly ColourPiece[], { wished, paired }: LookRequest
   )
   return weigh(right) / weigh(pieces)
 }
-
-/** Whether every one of these colours is on some piece. */
-const hasAll = (pieces: readonly ColourPiece[], families: readonly string[]) =>
-  families.every((family) => pieces.some((piece) => hasColour(piece, family)))
 
 /** How well a look suits the occasions named. */
 function occasionFit(request: LookRequest, look: ComposedLook): number {
@@ -139,7 +136,7 @@ function tiers(
   const near = wish.missing.flatMap(({ ids }) => ids)
   const named = [...wish.wanted.flatMap(({ ids }) => ids), ...near]
   const answers = looks.map((look) => answering(rules, look, named))
-  const gaps = answers.map(({ pieces }) => gapTo(pieces, wished))
+  const gaps = answers.map(({ pieces }) => gapTo(pieces, request))
   const asked = gaps.filter((_, i) => answers[i]!.asked)
   const nearest = Math.min(...(asked.length > 0 ? asked : gaps))
   const offSeason = outOfSeason(request, looks)
@@ -149,9 +146,9 @@ function tiers(
 
   const colourTier = (look: ComposedLook): number => {
     const { pieces, main } = answering(rules, look, named)
-    if (hasAll(pieces, wished)) return 0
-    if (gapTo(pieces, wished) <= nearest + NEARLY) return 1
-    return named.length > 0 && hasAll(main, wished) ? 2 : 3
+    if (hasAll(pieces, request)) return 0
+    if (gapTo(pieces, request) <= nearest + NEARLY) return 1
+    return named.length > 0 && hasAll(main, request) ? 2 : 3
   }
   return (look) => {
     const worn = wish.wanted.filter(({ ids }) => wearsAny(look, ids)).length
@@ -179,10 +176,12 @@ export function isOwnColour(garments: readonly Garment[], { garment: id, slot }:
   return garment !== undefined && (garment.colors.length === 0 || garment.colors[0] === slot)
 }
 
-const gapTo = (pieces: readonly ColourPiece[], families: readonly string[]) =>
+const gapTo = (pieces: readonly ColourPiece[], { wished, paired }: LookRequest) =>
   Math.min(
     FARTHEST,
-    ...pieces.flatMap(({ hex }) => families.map((family) => deltaE(hex, REFERENCE[family as ColourFamily]))),
+    ...pieces.flatMap(({ hex, garment }) =>
+      (paired.get(garment) ?? wished).map((family) => deltaE(hex, REFERENCE[family as ColourFamily])),
+    ),
   )
 
 function outOfSeason(request: LookRequest, looks: readonly ComposedLook[]): (look: ComposedLook) => boolean {

@@ -1,7 +1,7 @@
 import { type Composing, type HairComposing, wantedHair } from './compose-looks'
 import { shortLabel } from './describe-look'
 import { garmentSets } from './garment-sets'
-import { withoutArticle } from './garment-wishes'
+import { type NamedKind, withoutArticle } from './garment-wishes'
 import { WEIGHT } from './harmony'
 import type { JudgedLook } from './judge-looks'
 import type { LookRules } from './look-rules'
@@ -63,15 +63,22 @@ function missingGarments({ rules, request }: Composing): string[] {
 }
 
 function missingColours(composing: Composing, looks: readonly JudgedLook[]): string[] {
-  const { rules, request } = composing
-  const { wish, wished } = request
+  const { catalogue, rules, request } = composing
+  const { wish, wished, paired } = request
   const met = looks.some(({ wishMet }) => wishMet.garment && wishMet.colour)
   if (!wish.wanted.length || !wished.length || !looks.length || met) return []
   const [he, his] = pronounsOf(rules)
-  const said = wish.wanted.map(({ say }) => withoutArticle(say))
-  const many = said.length > 1 || wish.wanted.some(({ say }, i) => say === said[i])
-  const colours = wished.join(' or ')
-  const others = listed(othersIn(composing))
+  const askedOf = ({ ids }: NamedKind) => paired.get(ids[0]!) ?? wished
+  const lacking = wish.wanted.filter((kind) => {
+    const garments = rules.garments.filter(({ id }) => kind.ids.includes(id))
+    return !garments.some((garment) => comesIn(catalogue, garment, askedOf(kind)))
+  })
+  const kinds = lacking.length > 0 ? lacking : wish.wanted
+  const said = kinds.map(({ say }) => withoutArticle(say))
+  const many = said.length > 1 || kinds.some(({ say }, i) => say === said[i])
+  const families = wished.filter((family) => kinds.some((kind) => askedOf(kind).includes(family)))
+  const colours = families.join(' or ')
+  const others = listed(othersIn(composing, families))
   return [
     [
       `${rules.name}'s ${said.join(' and ')} ${many ? "don't" : "doesn't"} come in ${colours}`,
@@ -82,12 +89,11 @@ function missingColours(composing: Composing, looks: readonly JudgedLook[]): str
 }
 
 /** Her other large garments that come in the colours asked for. */
-function othersIn({ catalogue, rules, request }: Composing): readonly string[] {
-  const { wish, wished } = request
-  const wanted = wish.wanted.flatMap(({ ids }) => ids)
+function othersIn({ catalogue, rules, request }: Composing, families: readonly string[]): readonly string[] {
+  const wanted = request.wish.wanted.flatMap(({ ids }) => ids)
   return rules.garments
     .filter(({ id, base, part }) => !base && !wanted.includes(id) && (WEIGHT[part] ?? 0) >= 2)
-    .filter((garment) => comesIn(catalogue, garment, wished))
+    .filter((garment) => comesIn(catalogue, garment, families))
     .slice(0, LABELS)
     .map((garment) => shortLabel(garment).toLowerCase())
 }

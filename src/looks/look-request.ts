@@ -1,7 +1,6 @@
-import type { ColourTarget } from './colorings'
 import { type GarmentWish, wishFor } from './garment-wishes'
 import type { LookRules } from './look-rules'
-import { pairedColours } from './paired-colours'
+import { type PairedColours, pairedColours } from './paired-colours'
 import { familiesOf, type PromptReading, promptTags } from './prompt-tags'
 
 /** A look request read against one character's wardrobe. */
@@ -11,11 +10,10 @@ export interface LookRequest extends PromptReading {
   readonly wished: readonly string[]
   /** All colour words for her clothes. */
   readonly wanted: readonly string[]
-  readonly target: ColourTarget | null
   /** Nearly all of her is to have the colour named. */
   readonly all: boolean
   /** The colour families said of single garments, by garment id. */
-  readonly paired: ReadonlyMap<string, readonly string[]>
+  readonly paired: PairedColours
 }
 
 const ALL_WORDS = /\b(?:totally|all|completely|entirely|fully|head to toe)\b|全身|全部|一身/i
@@ -25,13 +23,8 @@ export function readRequest(rules: LookRules, prompt: string): LookRequest {
   const wish = wishFor(rules, prompt)
   const wanted = reading.hair ? [] : reading.colors
   const wished = familiesOf(wanted)
-  const kinds = [...wish.wanted, ...wish.missing]
-  const target =
-    wished.length > 0 && kinds.length > 0
-      ? { garments: new Set(kinds.flatMap(({ ids }) => ids)), colours: wished }
-      : null
-  const paired = pairedColours(prompt, wish.wanted)
-  return { ...reading, wish, wished, wanted, target, paired, all: ALL_WORDS.test(prompt) }
+  const paired = pairedColours(wished.length > 0 ? prompt : '', [...wish.wanted, ...wish.missing])
+  return { ...reading, wish, wished, wanted, paired, all: ALL_WORDS.test(prompt) }
 }
 
 /** Whether it names any of these occasions. */

@@ -65,19 +65,19 @@ export function colourPieces(
   return [...pieces, ...fixedPieces(garments)]
 }
 
-/** Whether a garment has a variant in each of these colour families. */
-export const comesIn = (
+/** Whether a garment comes in each of these colour families, in a variant or as it was made. */
+export function comesIn(
   catalogue: LookCatalogue,
-  { colors: [slot] }: Garment,
+  { colors: [slot], original }: Garment,
   families: readonly string[],
-): boolean =>
-  slot !== undefined &&
-  families.every((family) =>
-    textureOptions(catalogue, slot).some(({ id }) => {
-      const cloth = swatch(catalogue, id)
-      return cloth !== null && hasColour({ hex: cloth.hex, alt: cloth.alt ?? '' }, family)
-    }),
-  )
+): boolean {
+  if (slot === undefined) return false
+  const cloths = [
+    ...textureOptions(catalogue, slot).flatMap(({ id }) => swatch(catalogue, id) ?? []),
+    ...(original ? [{ hex: original }] : []),
+  ]
+  return families.every((family) => cloths.some(({ hex, alt = '' }) => hasColour({ hex, alt }, family)))
+}
 
 /** Whether a slot is painted after another one of its scheme. */
 export const schemeFollower = ({ schemes = [] }: LookRules, slot: string): boolean =>
