@@ -29,6 +29,8 @@ const RATHER = /^我?不喜欢[^,]*,(?<instead>.+)/
 /** Of the looks of a show. */
 const NONE = /^(?:none|neither)(?: of (?:them|these|those))?$|^都不(?:要|喜欢|好看)$/
 const WITH = /^(?:(?:and|but|now),? )*(?<same>(?:the )?same,? but )?(?<change>with\b.+)/
+/** To her page this undoes all that she has tried on. */
+const TAKES_OFF = /^take (?:it|this|that|them|these|those) off$|^脱(?:掉|了|下来?)$/
 const STOPS = /^stop(?: it| that)?$|^停下?$/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
 const NEW_LOOK = /save it to My Looks\?$|“我的造型”吗？$/
@@ -37,6 +39,8 @@ const THE_COLOUR =
   /^(?:(?:i prefer|maybe|rather|no|wait|actually),? )*(?:the|an?) (?<colour>\w+) one$|^(?<chinese>.色)的$/
 
 const hasWalked = (order: string) => !['stay', undefined].includes(walkAsked(order, { last: null })?.action)
+
+const isClothes = (order: string) => ['look', 'restyle'].includes(rulesPlan(order)?.kind ?? '')
 
 const isPose = (order: string) => ['pose', 'act'].includes(rulesPlan(order)?.kind ?? '')
 
@@ -53,6 +57,7 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   const { instead } = RATHER.exec(request)?.groups ?? {}
   if (instead) return instead
   if (shows && DISLIKES.test(request)) return wayBack(line)
+  if (shows && TAKES_OFF.test(request) && isClothes(order)) return wayBack(line)
   if (shows && NONE.test(request)) return worded(langOf(line), 'never mind', '算了')
   const { same, change } = WITH.exec(request)?.groups ?? {}
   if (change && (shows || same)) return `this outfit but ${change}`

@@ -158,6 +158,8 @@ it('takes a line for what it means after those before it', () => {
     '换回去',
     '换一套',
   ])
+  const takeOff = (order: string) => inContext('take it off', { ...before, order })
+  expect(['put on heels', 'the second one'].map(takeOff)).toEqual(['change back', 'take it off'])
   const stop = (order: string) => inContext('Stop!', { order, answer: '', shows: false })
   expect(['look scared', 'dance'].map(stop)).toEqual(['stop posing', 'Stop!'])
   expect(['dance again', 'no'].map(said)).toEqual(['dance again', 'no'])

@@ -13,6 +13,7 @@ import {
   unknownClothes,
   withoutExchanged,
   withoutPiece,
+  withPieces,
 } from './pieces'
 import { OTHER_PIECE, TAKE_OFF } from './plan-phrases'
 import { asksForSaved, wearSaved } from './saved-looks'
@@ -65,10 +66,15 @@ export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
 }
 
 function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
-  const { getAvatar, catalogue } = stylist.host
-  const [wardrobe, worn] = [catalogue(), getAvatar()?.options?.selection]
-  const detail = wardrobe && worn && changeDetail(wardrobe, worn, plan.prompt ?? '')
-  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...detail }
+  const { host } = stylist
+  const { prompt = '' } = plan
+  const [avatar, catalogue] = [host.getAvatar(), host.catalogue()]
+  const current = avatar?.options?.selection
+  const worn = catalogue && current && { catalogue, current, seed: Math.trunc(host.now()) | 0 }
+  const part =
+    worn &&
+    (changeDetail(catalogue, current, prompt) ?? withPieces(worn, prompt, host.looks.shown.get(avatar)))
+  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...part }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({

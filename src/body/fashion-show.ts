@@ -6,6 +6,7 @@ import { type Language, worded } from './sentence'
 import { chooseShowLooks, type ShowLook, showPrompt } from './show-looks'
 import { CANCELLED, done, failed, type StyleResult } from './style-result'
 import type { Stylist } from './stylist'
+import { arrived } from './take-photo'
 
 /** Looks that she shows one after another, for the user to pick one. */
 export interface FashionShow extends Pick<LookRanking, 'rules' | 'provider'> {
@@ -46,6 +47,8 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   const show: FashionShow = { looks: chosen, prompt, rules, provider, ready: false, until: now() + WAITS }
   stylist.showing = show
   host.say(worded(lang, 'Ooh, a little fashion show! Here we go.', '好呀，给你走个小秀！'))
+  // Nobody sees much of clothes that somebody sits in.
+  if (host.getUp()) await arrived(stylist)
   for (const [index, look] of chosen.entries()) {
     await host.flourish()
     if (!goesOn()) return CANCELLED

@@ -1,11 +1,14 @@
+import { capital } from '../looks/describe-look'
 import { garmentKey, garmentSets } from '../looks/garment-sets'
 import { garmentsOfKind, garmentWishes, wishFor, withoutArticle } from '../looks/garment-wishes'
 import { generateLooks } from '../looks/generate-looks'
 import type { LookCatalogue } from '../looks/look-catalogue'
+import { describeGarment } from '../looks/look-measure'
+import type { LookBatch, LookRecord } from '../looks/look-record'
 import { readRequest } from '../looks/look-request'
 import { type Garment, type LookRules, rulesFor } from '../looks/look-rules'
 import type { RelativeBatch } from '../looks/relative-looks'
-import { garmentsOf } from '../looks/worn-garments'
+import { comesIn, garmentsOf } from '../looks/worn-garments'
 import type { LookSelection } from '../options/look-selection'
 import { EXCHANGED } from './plan-phrases'
 
@@ -95,10 +98,53 @@ export function otherPiece(
   return { looks, notes }
 }
 
-/** What her shoes are called, for a text that only speaks of shoes; empty for any other. */
-export function shoesMeant({ catalogue, current }: Worn, text: string): string {
-  const worn = SHOES.test(text) ? garmentsOf(catalogue, current) : null
-  return worn?.find(({ part }) => part === 'feet')?.label ?? ''
+/**
+ * What she wears with the pieces that a text names: nobody who asks for heels wants another dress. Null where the text
+ * names more than pieces, or where they don't go with the rest.
+ */
+export function withPieces(
+  { catalogue, current, seed }: Worn,
+  text: string,
+  recent: readonly string[] = [],
+): LookBatch | null {
+  const rules = rulesFor(catalogue.characterId)
+  const worn = garmentsOf(catalogue, current)
+  if (!rules || !worn) return null
+  const prompt = [text, shoesMeant({ catalogue, current }, text)].join(' ')
+  const { wish, tags, hair } = readRequest(rules, prompt)
+  if (wish.wanted.length === 0 || wish.missing.length > 0 || tags.size > 0 || hair) return null
+  const named = rules.garments.filter(({ id }) => wish.wanted.some(({ ids }) => ids.includes(id)))
+  const rest = (set: readonly Garment[]) =>
+    garmentKey(set.filter(({ part }) => !named.some((garment) => garment.part === part)))
+  const only = garmentSets(rules)
+    .filter((set) => wish.wanted.every(({ ids }) => set.some(({ id }) => ids.includes(id))))
+    .filter((set) => rest(set) === rest(worn))
+    .map(garmentKey)
+  if (only.length === 0) return null
+  const { looks, notes } = generateLooks(catalogue, { current, prompt, only, keep: true, recent, seed })
+  // Of all that she has on, the user asked for these.
+  const titleOf = ({ garments, selection }: LookRecord) =>
+    named
+      .filter(({ id }) => garments.includes(id))
+      .map((garment) => describeGarment(catalogue, selection, garment))
+      .join(' & ')
+  return { looks: looks.map((look) => ({ ...look, title: capital(titleOf(look)) })), notes }
+}
+
+/**
+ * What shoes are called that a text only calls shoes: those on her, or others of hers if only they come in the colour.
+ * Empty for any other text.
+ */
+export function shoesMeant(
+  { catalogue, current }: Pick<Worn, 'catalogue' | 'current'>,
+  text: string,
+): string {
+  const rules = rulesFor(catalogue.characterId)
+  if (!rules || !SHOES.test(text)) return ''
+  const isShoe = ({ part }: Garment) => part === 'feet'
+  const shoes = [...(garmentsOf(catalogue, current) ?? []), ...rules.garments].filter(isShoe)
+  const { wished } = readRequest(rules, text)
+  return (shoes.find((shoe) => comesIn(catalogue, shoe, wished)) ?? shoes[0])?.label ?? ''
 }
 
 /** The pieces on her that a text names. */

@@ -69,6 +69,20 @@ describe('looks', () => {
     expect(her.wears()).toEqual({ ...before, [`texture:${slot}`]: expect.stringContaining(slot) })
   })
 
+  it.each([
+    ['put on high heels', /^Here you go: \w+ (?:strap|chain) heels\. /, /-heels$/],
+    ['put on red shoes', /^Here you go: (?:(?:dark )?red|burgundy) (?:strap|chain) heels\. /i, /-heels$/],
+    ['wear a white top', /^Here you go: White tie-front top\. /, /^top$/],
+    ['put on a coat', /^Here you go: .* coat\. /, /^coat$/],
+  ])('puts on only what is named: %s', async (sentence, said, slot) => {
+    await ask('wear jeans and sandals')
+    const colours = () =>
+      Object.entries(her.wears()).filter(([key]) => /^texture:/.test(key) && !slot.test(key.slice(8)))
+    const before = colours()
+    expect(await text(sentence)).toMatch(said)
+    expect(before).toEqual(expect.arrayContaining(colours()))
+  })
+
   it('changes one thing at a time', async () => {
     await ask('put on a black dress and heels')
     expect(await text('swap the heels for sandals')).toMatch(/Black v-neck dress & \w+ sandals/)
@@ -235,6 +249,13 @@ describe('a fashion show', () => {
     expect(await text('I’ll take that')).toBe('Which one: the first, the second or the third?')
     her.decide = async () => ({ kind: 'pick', index: 0, probability: 1, source: 'rulo', latencyMs: 1 })
     expect(await text('I’ll take that')).toMatch(/^Great choice!/)
+  })
+
+  it('is shown standing', async () => {
+    const getUp = vi.fn(() => her.lines.length === 1 && her.worn.length === 0)
+    her = herBody({ getUp })
+    await ask('fashion show')
+    expect(getUp).toHaveReturnedWith(true)
   })
 
   it('waits two minutes for a pick, and ends for anything newer', async () => {

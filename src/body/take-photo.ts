@@ -75,7 +75,7 @@ async function strikePhotoPose(stylist: Stylist, isNewest: () => boolean): Promi
  * Waits until she is where she is going, in what she was asked to wear: a photo on the way would show her half up from
  * her seat. Whatever else is asked of her meanwhile shows in the photo.
  */
-async function arrived({ host }: Stylist): Promise<void> {
+export async function arrived({ host }: Stylist): Promise<void> {
   const { looks, poses } = host
   const end = host.now() + LONGEST_WAY
   const isChanging = () => looks.state.busy || poses.state.busy || isOnHerWay(host.getAvatar())

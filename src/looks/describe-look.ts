@@ -104,4 +104,4 @@ function formalityWord(formality: number): string {
   return formality >= 1 ? 'casual' : 'beachwear'
 }
 
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+export const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)

@@ -46,11 +46,13 @@ export function stopHer({ moods, studios }: Page): void {
   moods.stopClip()
 }
 
-/** Ends her sitting, kneeling or lying for good: without it she goes back to it after a motion. */
-export function getUp({ avatar, studios, usualLook }: Page): void {
+/**
+ * Ends her sitting, kneeling or lying for good: without it she goes back to it after a motion. False where she stands.
+ */
+export function getUp({ avatar, studios, usualLook }: Page): boolean {
   const { options } = avatar ?? {}
-  if (!options?.footing?.sits(options.stance())) return
-  studios.choose('body', usualLook.body || STANDING, { automatic: true })
+  if (!options?.footing?.sits(options.stance())) return false
+  return studios.choose('body', usualLook.body || STANDING, { automatic: true })
 }
 
 /** Moves her by itself, as a conversation suggests; whatever it doesn't know, it leaves. */

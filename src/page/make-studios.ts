@@ -8,6 +8,7 @@ import { isRecord } from '../options/record'
 import { myPosesStore } from '../poses/studio/my-poses-store'
 import type { PoseStudio } from '../poses/studio/pose-studio'
 import { withinAwake } from '../renderer/awake-time'
+import { getUp } from './agent'
 import { store, tellUser } from './bridge'
 import { keepForNextTime, leaveStanceProp } from './choose'
 import { saveMyLook, saveWorn } from './my-looks'
@@ -92,6 +93,7 @@ export function makeStylist(page: Page): Stylist | null {
         studios.releasePoseControl()
         return studios.wearBuiltInPose(id)
       },
+      getUp: () => getUp(page),
       savedLooks: () => studios.mine,
       saveWorn: () => saveWorn(page),
       say: (text) => sayLine(page, text),
