@@ -196,12 +196,16 @@ export const NAP: ClipOf<Act> = {
   label: 'Nap',
   category: 'Poses',
   aliases: ['sleep', 'take a nap', 'go to sleep', 'doze', '睡觉', '睡一会', '睡一会儿', '打盹', '午睡'],
-  // Her eyes are shut as she yawns, and from when she curls up to the end of the long stretch that wakes her.
+  // Shut as she yawns; once she lies they fall shut, open again, and stay shut. She wakes in the same way before she
+  // gets up, and shuts them once more where she stretches farthest.
   face: {
     channels: { eyeBlinkLeft: 0.9, eyeBlinkRight: 0.9 },
     spans: [
       { from: 0.6, to: 2.2 },
-      { from: 4.7, to: 33.4 },
+      { from: 5.6, to: 6.4 },
+      { from: 6.7, to: 27.8 },
+      { from: 28.1, to: 28.95 },
+      { from: 32.2, to: 33.3 },
     ],
   },
   requiresFreeHands: true,
@@ -249,7 +253,8 @@ export const NAP: ClipOf<Act> = {
       // She stirs once, and curls up closer.
       [17.5, ASLEEP],
       [19, { head: { pitch: 29, tilt: -33 }, spine: { pitch: 63 } }],
-      [29, ASLEEP],
+      [28, ASLEEP],
+      [29, { ...ASLEEP, head: { pitch: 21, tilt: -27, follow: 0.7 } }],
       [29.5, { handL: TURNS_OVER, fingersL: null }],
       [29.6, TIPPING],
       [29.65, { handR: IN_FRONT, fingersR: null }],
