@@ -346,7 +346,16 @@ function scalp(x: number, y: number, z: number): number {
   const back = z - 12 * smoothstep(45, 25, x)
   // It fades out wide and smooth: drawn hair by hair, its end is a ragged patch on her neck.
   const behind = smoothstep(-34, -46, back) * smoothstep(low - 5, low + 22, y)
-  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y), behind)
+  return Math.max(0.95 * smoothstep(line - 1, line + 13, y), 0.95 * behind, sideburn(x, y, z))
+}
+
+/** Short fine hairs before her ears, fewer the lower they grow. */
+function sideburn(x: number, y: number, z: number): number {
+  if (x < 45 || z < -8 || z > 46) return 0
+  const strand = noise(z * 2.2 + y * 0.7, y * 0.1, 6)
+  const end = mix(-24, 12, smoothstep(8, 44, z))
+  const grown = smoothstep(end, end + 26, y + 8 * (strand - 0.5)) * smoothstep(46, 34, z)
+  return 0.45 * (0.7 + 0.6 * strand) * grown * smoothstep(45, 60, x) * smoothstep(-8, 2, z)
 }
 
 /** Half the width of a brow's hair in its middle, millimetres. */

@@ -226,7 +226,8 @@ class Brush {
         for (const x of [-0.5, 0.5]) {
           this.#loose.add(point, add(point, side, x * width), normal)
           sheets.uvs.push(toAndFro(first + (x * width) / picture), mix(WISPS, 1, share))
-          const light = FINE * rooted(root + along * share)
+          const t = root + along * share
+          const light = FINE * rooted(t) * mix(0.48, 1, smoothstep(0, 0.4, t))
           sheets.colours.push(light, light, light, share < 1 ? 1 : 0)
         }
       })

@@ -187,11 +187,11 @@ const FRONT: Vec3[][] = [
     [24, 90, 68],
     [46.5, 78.5, 68.5],
     [66.5, 54, 55.5],
-    [77, 24, 37.5],
-    [79, -8, 25],
-    [73, -38, 19],
-    [63, -68, 21],
-    [52, -98, 28],
+    [76, 24, 39.5],
+    [77.5, -8, 28],
+    [72, -38, 25],
+    [61.5, -68, 29],
+    [50, -97, 37],
   ],
 ]
 
@@ -238,7 +238,7 @@ export const HAIR_STYLE: HairStyle = {
       lengths: [0.93, 0.94, 0.94, 0.94, 0.92, 0.86],
       locks: 16,
       // Over her ear fine hairs would end in the air, as if cut off.
-      hairline: 0.27,
+      hairline: 0.43,
       strands: 0,
       wave: 1,
     },
