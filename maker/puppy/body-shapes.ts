@@ -74,8 +74,8 @@ const lowered = nodding(-CHIN.down)
 /** Chin up and chest out. */
 const high: BodyShape = (point) => add(raised(point), breath(point), 1.2)
 
-/** How high it starts (metres), and how far it swings (radians). */
-const TAIL = { root: 0.175, swing: 0.6 } as const
+/** Where it starts (metres), and how far it swings (radians). */
+const TAIL = { root: 0.175, behind: -0.149, swing: 0.6 } as const
 
 /** How far up her tail a point lies: 0 at its root and on the rest of her, 1 at its tip. */
 const alongTail = ([, y, z]: Vec3): number => clamp((y - 0.185) / 0.115) * smoothstep(-0.125, -0.15, z)
@@ -86,6 +86,19 @@ const tail: BodyShape = (point) => {
   const angle = TAIL.swing * alongTail(point)
   const [c, s] = [Math.cos(angle), Math.sin(angle)]
   return [x * c + y * s - x, y * c - x * s - y, 0]
+}
+
+/** How far her head and her tail hang in sorrow, radians. */
+const HANGS = { head: 0.3, tail: 1.35 } as const
+
+const hung = nodding(-HANGS.head)
+
+/** Her head hangs, and so does her tail: from afar they tell more than her mouth. */
+const dejected: BodyShape = (point) => {
+  const [, y, z] = sub(point, [0, TAIL.root, TAIL.behind])
+  const angle = -HANGS.tail * alongTail(point)
+  const [c, s] = [Math.cos(angle), Math.sin(angle)]
+  return add(hung(point), [0, y * c - z * s - y, y * s + z * c - z])
 }
 
 /**
@@ -101,6 +114,7 @@ export const BODY_SHAPES: ReadonlyMap<string, BodyShape> = new Map([
   ['Brow.up', high],
   ['Brow.low', lowered],
   ['Brow.sad.up', lowered],
+  ['mouthFrownLeft', dejected],
 ])
 
 /** Every shape she is played by. */

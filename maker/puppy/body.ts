@@ -7,7 +7,7 @@ import { excerpt, trianglesWhere } from '../mesh/mesh'
 import type { MadeFile, MakePart } from '../recipe'
 import { BODY_SHAPES, withBody } from './body-shapes'
 import { eyePieces } from './eyes'
-import { withFeelings } from './feelings'
+import { ingredients, withFeelings } from './feelings'
 import { COLLAR, GROWTH } from './forms'
 import { type Furry, furOf, paintCoat, skinOf } from './fur'
 import { library } from './library'
@@ -89,9 +89,13 @@ const onMuzzle = ([, y, z]: Vec3) => z > 0.13 && y < 0.27
 
 /**
  * Shapes are rounded to these steps (metres, shares), so that they pack well. Fur hides more than skin, and what moves
- * all of her hides most.
+ * all of her hides more than what moves her face.
  */
-const SHAPE_STEP = { skin: 2 ** -12, fur: 2 ** -11, body: 2 ** -11, shading: 2 ** -5 }
+const SHAPE_STEP = {
+  skin: { face: 2 ** -12, body: 2 ** -11 },
+  fur: { face: 2 ** -11, body: 2 ** -10 },
+  shading: 2 ** -5,
+}
 
 /** Pieces that have their part in every shape already. */
 const WHOLE: readonly string[] = ['eyelids', 'eyeballs', 'catchlights']
@@ -112,7 +116,7 @@ function grown(piece: Piece): Piece {
           [...((whole && surface.shapes) || withFeelings(withBody(surface)))].flatMap(([name, shape]) => {
             const positions = rounded(
               grow(shape.positions),
-              !whole && BODY_SHAPES.has(name) ? SHAPE_STEP.body : step,
+              !whole && movesBody(name) ? step.body : step.face,
             )
             const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading)
             return positions.some((v) => v) ? [[name, { positions, normals }] as const] : []
@@ -121,6 +125,8 @@ function grown(piece: Piece): Piece {
     })),
   }
 }
+
+const movesBody = (shape: string) => Object.keys(ingredients(shape)).some((part) => BODY_SHAPES.has(part))
 
 const rounded = (values: ArrayLike<number>, step: number) =>
   Float64Array.from(values, (v) => Math.round(v / step) * step)

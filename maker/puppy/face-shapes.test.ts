@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { CHANNEL_ALIASES } from '../../src/renderer/face/face-channels'
 import { add, distance, dot, length, pointAt, sub, type Vec3 } from '../forms/vec3'
 import { eachPoint, type Mesh } from '../mesh/mesh'
 import { slit } from '../mesh/slit'
@@ -41,8 +42,9 @@ test('no face shape tears her skin, alone or in usual company', () => {
     expect(worstStretch(face.mesh, moved(names)), names.join(' + ')).toBeLessThan(3)
 })
 
-test('the page knows every shape of hers, because a face in her menus names it', () => {
+test('the page knows every shape of hers, by itself or because a face in her menus names it', () => {
   const named = new Set(FACES.flatMap(({ weights = {} }) => Object.keys(weights)))
+  for (const name of Object.keys(CHANNEL_ALIASES)) named.add(name)
   expect([...FEELINGS.keys(), ...BODY_SHAPES.keys()].filter((name) => !named.has(name))).toEqual([])
 })
 
