@@ -170,12 +170,17 @@ const mouthFunnel: ShapeField = (point, side) => {
   return add(round, straighten(point, jaw))
 }
 
-const archedLip = bendLips({ rise: [0.017, 0.016, 0.001, -0.016, -0.024] })
+const archedLip = bendLips({ rise: [0.0115, 0.0145, 0.002, -0.015, -0.024] })
 const hangingLip = bendLips({ rise: [0.003, 0.003, -0.002, -0.012, -0.024] })
 
-/** What keeps a mouth that drops open from smiling: its upper lip arches, and its corners hang. */
-const agape: ShapeField = (point, side) =>
-  mix3(archedLip(point, side), hangingLip(point, side), jawShare(point, side))
+/**
+ * What keeps a mouth that drops open from smiling: its upper lip arches, and its corners hang. The round mouth and the
+ * jaw that come with it both straighten the lower lip, which would end in a point like a beak.
+ */
+const agape: ShapeField = (point, side) => {
+  const jaw = jawShare(point, side)
+  return add(mix3(archedLip(point, side), hangingLip(point, side), jaw), straighten(point, -0.4 * jaw))
+}
 
 /** 1 on the lips half-way to the corners, as they are seen from the front. */
 const aside = (point: Vec3): number =>
