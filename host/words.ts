@@ -1,3 +1,6 @@
+/** What she says, in English and in Chinese. */
+export type Line = readonly [english: string, chinese: string]
+
 /** Words that tell nothing about what is meant. */
 const SMALL = new Set('a an and at for in it make me my no of on please the to up with you your'.split(' '))
 

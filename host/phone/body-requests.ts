@@ -1,13 +1,15 @@
 import type { PlanKind } from '../../src/body/body-plan'
 import { asksToRelax } from '../../src/body/let-go'
 import { rulesPlan } from '../../src/body/rules-plan'
+import { langOf, worded } from '../../src/body/sentence'
 import { ordinalOf } from '../../src/body/show-picks'
 import { asksToStand } from '../../src/companion/asked-motion'
+import { DIRECTIONS, directionOf } from '../../src/looks/directions'
 import { poseById } from '../../src/poses/written/pose-library'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { type Wish, wishOf, withoutFlattery } from '../wishes'
 import { wayBack } from './in-context'
-import { asksToHold, clipIn, clipNamed } from './replies'
+import { asksToHold, clipIn, clipNamed, HER_MOOD } from './replies'
 
 /** A call of the agent's body tool. */
 export interface BodyRequest {
@@ -65,6 +67,8 @@ export function bodyRequest(
   if (plan?.made === 'combo' && asksToStand(line) && menu && clipIn(line, menu)) return null
   // The puppy has no such pose, but may have a move of that name.
   if (plan?.made === 'missing' && !poses && menu && clipIn(line, menu)) return null
+  // Nor can he act a feeling out, but his face can.
+  if (plan?.kind === 'act' && (!poses || HER_MOOD.test(line))) return null
   if (plan && ABOUT_CLOTHES.has(plan.kind) && menu?.outfits.length === 0) return null
   if (plan?.kind === 'save' && plan.target === 'pose' && !poses?.canSave) return null
   if (plan && !isGuess && plan.kind !== 'motion') return request(plan.kind, line)
@@ -87,7 +91,9 @@ function request(kind: string, prompt: string): BodyRequest | null {
 }
 
 /** What was only hinted at, as the tool knows it. */
-function inToolWords({ wants, pose }: Wish, line: string): string {
+function inToolWords({ wants, pose, direction }: Wish, line: string): string {
+  const change = direction && DIRECTIONS[directionOf(direction)]
+  if (change) return worded(langOf(line), change.say, change.zh)
   if (wants === 'back') return wayBack(line)
   const name = poseById(pose ?? '')?.spec.name
   return name ? `${name} pose` : line

@@ -1,5 +1,6 @@
 import type { PlanKind } from '../../src/body/body-plan'
 import { SHOW } from '../../src/body/plan-phrases'
+import { type Language, langOf } from '../../src/body/sentence'
 import { stepLine } from '../../src/companion/step-back'
 import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
@@ -8,6 +9,7 @@ import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledOut } from '../spelling'
 import { bodyRequest, maybePicks } from './body-requests'
 import type { Caption } from './captions'
+import { withChineseNames } from './chinese'
 import { inHerWords, shownLine } from './her-words'
 import { type Before, inContext } from './in-context'
 import type { Lines } from './lines'
@@ -38,6 +40,8 @@ export class Conversation {
   /** What she did last that was asked of her in the chat. */
   private lastDone: PlanKind | null = null
   private before: Omit<Before, 'shows'> = { order: '', answer: '' }
+  /** Of the user's latest line. */
+  private lang: Language = 'en'
   /** Ends with the last line that she has begun or is yet to say. */
   private spoken: Promise<void> = Promise.resolve()
   /** Lines of the user's. Each takes the word from her. */
@@ -103,6 +107,7 @@ export class Conversation {
     this.endMove() // This line may stop her: then nobody tells that she is through.
     const { turn } = this
     const said = spelledOut(typed)
+    this.lang = langOf(said)
     call?.hearYou(said)
     const rowId = call?.endYours()
     if (!rowId) lines.add('yours', typed)
@@ -173,7 +178,7 @@ export class Conversation {
 
   /** What her page has done, in her own words. */
   private tell(line: string, result: BodyAnswer | HandOffAnswer): void {
-    this.before = { order: line, answer: inHerWords(result, this.name) }
+    this.before = { order: line, answer: inHerWords(result, this.name, this.lang) }
     void this.say(this.before.answer)
   }
 
@@ -187,7 +192,9 @@ export class Conversation {
   /** What a notice tells besides what she is about to say herself. */
   besidesHers(notice: string): string {
     if (notice === this.answering) return ''
-    return this.obeying !== null && TOLD_TWICE.test(notice) ? '' : notice
+    // Her menus speak English. Her own answer tells the same in the user's language.
+    if (this.obeying !== null && this.lang === 'zh' && langOf(notice) === 'en') return ''
+    return this.obeying !== null && TOLD_TWICE.test(notice) ? '' : withChineseNames(notice)
   }
 
   /** Hands a line of a call to her page. Null when it isn't hers. */

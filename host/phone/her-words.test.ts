@@ -14,7 +14,7 @@ it.each([
   ],
   ['Not done: Reduce Motion is on, so she keeps still', 'I can’t: Reduce Motion is on, so I keep still.'],
 ])('puts "%s" in words of her own', (text, said) => {
-  expect(inHerWords({ control: 'motion-control', text }, 'Sarah')).toBe(said)
+  expect(inHerWords({ control: 'motion-control', text }, 'Sarah', 'en')).toBe(said)
 })
 
 it.each([
@@ -29,5 +29,10 @@ it.each([
   ],
   ['Done: 咔嚓！拍好了，存到她的相册里了。', '咔嚓！拍好了，存到我的相册里了。'],
 ])('speaks of herself in "%s"', (text, said) => {
-  expect(inHerWords({ control: 'look-control', text }, 'Sarah')).toBe(said)
+  expect(inHerWords({ control: 'look-control', text }, 'Sarah', 'en')).toBe(said)
+})
+
+it('answers in Chinese what her page tells in English', () => {
+  const said = (text: string) => inHerWords({ control: 'pose-control', text }, 'Sarah', 'zh')
+  expect(['Done: Saved.', 'Not done: Nothing changed.'].map(said)).toEqual(['好了！', '这个我还不会。'])
 })

@@ -1,4 +1,6 @@
+import { type Language, langOf } from '../../src/body/sentence'
 import type { HandOffAnswer } from '../../src/page/hand-off'
+import { withChineseNames } from './chinese'
 import { NOTHING_TO_WEAR } from './replies'
 
 /** A result that her page gives the voice model or the agent. */
@@ -7,7 +9,7 @@ type Result = Pick<HandOffAnswer, 'control' | 'text'> & Partial<Pick<HandOffAnsw
 const OF_HERSELF: readonly (readonly [RegExp, string])[] = [
   [/^she is (?:moving|dancing) now: .*/i, 'Here you are!'],
   [/^Nothing done: .*/, 'All right, I’ll stay as I am.'],
-  [/^This character has no look rules\b.*/, NOTHING_TO_WEAR],
+  [/^This character has no look rules\b.*/, NOTHING_TO_WEAR[0]],
   [/\bDescribing a pose is available on the Mac\. Nothing changed\./, 'I don’t know how to do that yet.'],
   [/\bThis character\b/g, 'I'],
   [/\bwhere she is\b/g, 'where I am'],
@@ -28,7 +30,7 @@ function ofHerself(line: string, name: string): string {
     .replaceAll(`of ${name}'s`, 'of mine')
     .replaceAll(`${name}'s`, 'her')
     .replaceAll(name, 'she')
-  return OF_HERSELF.reduce((said, [words, own]) => said.replace(words, own), hers)
+  return withChineseNames(OF_HERSELF.reduce((said, [words, own]) => said.replace(words, own), hers))
 }
 
 const VERDICT = /^(?:Not done|Done): /
@@ -38,13 +40,16 @@ export const shownLine = ({ text }: Result): string => text.replace(VERDICT, '')
 
 /**
  * Stands in for the voice model, which puts results in words of its own. Empty when there is nothing to say.
+ * @param lang The user's. What her page tells only in English is cut short for who speaks Chinese.
  */
-export function inHerWords(result: Result, name: string): string {
+export function inHerWords(result: Result, name: string, lang: Language): string {
   const { control, text, cancelled } = result
   const line = shownLine(result)
   if (cancelled || line === 'cancelled') return ''
   const mine = ofHerself(line, name)
-  return control === 'motion-control' && text.startsWith('Not done') ? `I can’t: ${mine}` : mine
+  const isNo = text.startsWith('Not done')
+  if (lang === 'zh' && langOf(mine) !== lang) return isNo ? '这个我还不会。' : '好了！'
+  return control === 'motion-control' && isNo ? `I can’t: ${mine}` : mine
 }
 
 const INSTRUCTIONS = / (?:Say this|Ask the user this|Say so politely)\b.*$/s

@@ -2,8 +2,10 @@ import { namesClothes } from '../../src/body/clothes-words'
 import { consentOf } from '../../src/body/consent'
 import { rulesPlan } from '../../src/body/rules-plan'
 import { langOf, worded } from '../../src/body/sentence'
+import { ordinalOf } from '../../src/body/show-picks'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { walkAsked } from '../../src/companion/step-back'
+import { garmentWishes } from '../../src/looks/garment-wishes'
 import { COMES } from './replies'
 
 /** What went before a line of the user's. */
@@ -18,7 +20,9 @@ export interface Before {
 
 /** Whatever was said of it before: "that was great, do it again". */
 const REPEATS =
-  /(?:^|[,.!] )(?:(?:ok|okay|now|and|yes|please),? )*(?:do (?:it|that) )?(?:(?:once|one) more(?: time)?|again|encore)$|^再[来跳做]一?[次遍个下]$/
+  /(?:^|[,.!] )(?:(?:ok|okay|now|and|yes|please),? )*(?:do (?:it|that) )?(?:(?:once|one) more(?: time)?|again|encore)$|^再[来跳做拍]一?[次遍个下张]$/
+/** Of a look or a pose on show it is another one; of a trick it is the next. */
+const ANOTHER = /^(?:(?:and|now|ok|okay),? )*another(?: one)?$|^再来一个$/
 /** Any other one, where her page looks for another of the same kind. */
 const ANY_OTHER_POSE =
   /^(?:(?:ok|okay|now|and|do|try|strike|show me|give me),? )*(?:another|a (?:different|new)|one more|(?:the )?next) pose$/
@@ -30,17 +34,24 @@ const RATHER = /^我?不喜欢[^,]*,(?<instead>.+)/
 const NONE = /^(?:none|neither)(?: of (?:them|these|those))?$|^都不(?:要|喜欢|好看)$/
 const WITH = /^(?:(?:and|but|now),? )*(?<same>(?:the )?same,? but )?(?<change>with\b.+)/
 /** To her page this undoes all that she has tried on. */
-const TAKES_OFF = /^take (?:it|this|that|them|these|those) off$|^脱(?:掉|了|下来?)$/
+const TAKES_OFF =
+  /^take (?:it|this|that|them|these|those) off$|(?:^|, )change (?:it )?back$|^脱(?:掉|了|下来?)$/
 const STOPS = /^stop(?: it| that)?$|^停下?$/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
 const NEW_LOOK = /save it to My Looks\?$|“我的造型”吗？$/
 /** "The blue one, please", "no wait, a red one". */
 const THE_COLOUR =
-  /^(?:(?:i prefer|maybe|rather|no|wait|actually),? )*(?:the|an?) (?<colour>\w+) one$|^(?<chinese>.色)的$/
+  /^(?:(?:i prefer|maybe|rather|no|wait|actually|do|try|wear),? )*(?:the|an?) (?<colour>\w+) one$|^(?:不,?)?(?:[要换有]|我要)?(?<chinese>.色?)的$/
+/** Neither this one nor any that they name. */
+const THE_OTHER = /^(?:(?:no|not (?:this|that)(?: one)?),? )*the other one$|^(?:不,?)?换?另一?[个件条套双]$/
 
 const hasWalked = (order: string) => !['stay', undefined].includes(walkAsked(order, { last: null })?.action)
 
-const isClothes = (order: string) => ['look', 'restyle'].includes(rulesPlan(order)?.kind ?? '')
+/** The one piece of clothing that an order names, in its own words; empty for none or several. */
+function pieceIn(order: string): string {
+  const [kind, ...others] = garmentWishes(order)
+  return (kind && others.length === 0 && order.match(kind.words)?.[0]) || ''
+}
 
 const isPose = (order: string) => ['pose', 'act'].includes(rulesPlan(order)?.kind ?? '')
 
@@ -50,20 +61,26 @@ export const wayBack = (line: string): string => worded(langOf(line), 'change ba
 /** A line as it is meant after those before it: "again" is the last order, and "yes" may be "save it". */
 export function inContext(line: string, { order, answer, shows }: Before): string {
   const request = normalizeRequest(line)
-  if (order && REPEATS.test(request)) return order
+  if (order && (REPEATS.test(request) || (!shows && ANOTHER.test(request)))) return order
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
   // After a new look she gets the old one back.
   if (request === 'go back' && (COMES.test(order) || hasWalked(order))) return 'step back'
   const { instead } = RATHER.exec(request)?.groups ?? {}
   if (instead) return instead
-  if (shows && DISLIKES.test(request)) return wayBack(line)
-  if (shows && TAKES_OFF.test(request) && isClothes(order)) return wayBack(line)
+  if (shows && (DISLIKES.test(request) || TAKES_OFF.test(request))) {
+    // Before a look that was picked she wore the last one of the show.
+    return ordinalOf(order) === null ? wayBack(line) : worded(langOf(line), 'never mind', '算了')
+  }
   if (shows && NONE.test(request)) return worded(langOf(line), 'never mind', '算了')
   const { same, change } = WITH.exec(request)?.groups ?? {}
   if (change && (shows || same)) return `this outfit but ${change}`
   if (STOPS.test(request) && isPose(order)) return 'stop posing'
   const { colour = '', chinese = '' } = (NEW_LOOK.test(answer) && THE_COLOUR.exec(request)?.groups) || {}
-  if (chinese) return `换成${chinese}的`
-  if (namesClothes(colour)) return `make it ${colour}`
+  const piece = pieceIn(order)
+  if (namesClothes(chinese)) return piece ? `把${piece}换成${chinese}的` : `换成${chinese}的`
+  if (namesClothes(colour)) return `make ${piece ? `the ${piece}` : 'it'} ${colour}`
+  if (shows && THE_OTHER.test(request)) {
+    return worded(langOf(line), `another ${piece || 'one'}`, `换一${piece ? `条${piece}` : '个'}`)
+  }
   return OFFERS_TO_SAVE.test(answer) && consentOf(line) === 'yes' ? 'save it' : line
 }

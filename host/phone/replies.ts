@@ -3,16 +3,17 @@ import { MOTION } from '../../src/body/body-phrases'
 import { consentOf } from '../../src/body/consent'
 import { asksToHoldPose, asksToRelax } from '../../src/body/let-go'
 import { DETAIL } from '../../src/body/pose-words'
-import { langOf } from '../../src/body/sentence'
+import { langOf, worded } from '../../src/body/sentence'
 import { askedMotion, asksToStand, GOING_ON } from '../../src/companion/asked-motion'
-import { avatarIntent } from '../../src/companion/avatar-intent'
 import { normalizeRequest } from '../../src/companion/normalize-request'
 import { walkAsked } from '../../src/companion/step-back'
 import type { ExpressionName } from '../../src/renderer/face/felt-expressions'
 import type { AvatarCommand } from '../../src/stage/agent-command'
 import type { MenuCatalogue, MenuEntry } from '../../src/stage/menus'
 import { feelingOf } from '../feelings'
-import { saidOf, wordsOf } from '../words'
+import { type Line, saidOf, wordsOf } from '../words'
+import { ANSWERS, DOING, LISTENING } from './answers'
+import { inEnglish, withChineseNames } from './chinese'
 
 /** What she answers to a line, and what she does with it. */
 export interface Reply {
@@ -28,16 +29,22 @@ export interface Reply {
   readonly drops?: true
 }
 
-export const NOTHING_TO_WEAR = 'I have nothing but my fur to wear. It goes with everything!'
+/** As it is before the language is chosen. */
+type Answer = Omit<Reply, 'say'> & { readonly say: Line }
+
+export const NOTHING_TO_WEAR: Line = [
+  'I have nothing but my fur to wear. It goes with everything!',
+  '我只有这身毛，配什么都好看！',
+]
 
 const HOLD =
   /\bhold it\b|^hold that\W*$|\b(?:hold|stay|stand|keep) (?:still|where you are|like (?:this|that))\b|^stay\W*$|\bfreeze\b|\bdon't move\b/i
 /** Whether a line asks her to come closer. */
 export const COMES =
-  /^(?:please )?come\b|\b(?:can|could|will|would) you come\b|\bcome (?:here|over|near|to me)\b|\b(?:closer|zoom in(?! on your (?!face|eyes|head|hair|smile))|close-?up|(?:show me|see) your face)\b/i
-const WALKS: readonly (readonly [RegExp, AvatarCommand, string])[] = [
-  [COMES, { action: 'walk', walk: 'closer' }, 'Here I am.'],
-  [/\b(stop|enough)\b|^停/i, { action: 'stop' }, 'All right.'],
+  /^(?:please )?come\b(?! on\b)|\b(?:can|could|will|would) you come\b|\bcome (?:here|over|near|to me)\b|\b(?:closer|zoom in(?! on your (?!face|eyes|head|hair|smile))|close-?up|(?:show me|see) your face)\b/i
+const WALKS: readonly (readonly [RegExp, AvatarCommand, Line])[] = [
+  [COMES, { action: 'walk', walk: 'closer' }, ['Here I am.', '我来了。']],
+  [/\b(stop|enough)\b|^停/i, { action: 'stop' }, ['All right.', '好的。']],
 ]
 
 /** What she may hold; "it" is that only while she does. */
@@ -69,30 +76,6 @@ const DONT_STOP = /\b(?:don['’]t|do not|never) stop\b/i
 /** Whether a line asks her to step back. */
 export const asksBack = (line: string): boolean => BACK.test(line) && !SAY.test(line) && !refuses(line)
 
-/** Longer answers, so that a call shows how she talks. The first that fits is said. */
-const ANSWERS: readonly (readonly [RegExp, string])[] = [
-  [/^(?:do|would) you (?:want|like|love)\b|^are you hungry\b/i, 'Yes, very much!'],
-  [/\bzoom in on\b/i, 'You can do that yourself: spread two fingers where you want to look.'],
-  [/\b(good ?night|sleep well)\b|晚安/i, 'Sleep well! I’ll be here when you wake up.'],
-  [/\b(bye|see you)\b|再见/i, 'Bye! Talk to you soon.'],
-  [
-    /\bhow (are|do) you\b|\bhow (was|is) your\b|\bhow's it going\b|\bwhat's up\b/i,
-    'I’m very well, thank you! The light is lovely here today. And you, how was your day?',
-  ],
-  [
-    /\b(why|think|opinion|should)\b/i,
-    'Honestly, I think it is simpler than it looks. It takes a little time, yes, but you never have to do it alone.',
-  ],
-  [
-    /\b(plans?|steps|today|tomorrow)\b/i,
-    'Here is my plan. First, drink a glass of water. Second, take a walk in the sun. Third, call somebody you like.',
-  ],
-  [
-    /\b(tell|story|about|talk)\b/i,
-    'There is a little place by the sea that I love. In the morning everything is quiet, and then the boats come home, one after another. Have you ever seen that?',
-  ],
-]
-
 const SAVES = /\b(?:save|keep)\b.*\bpose\b|^(?:please )?save (?:it|this|that)\b/i
 const ASKS_WHAT = /\bwhat (?:else )?can you do\b|\bwhat do you do\b|^help\W*$/i
 
@@ -109,6 +92,8 @@ const MEANT: readonly (readonly [RegExp, string])[] = [
   [/\b(?:spin|twirl)\b|转.{0,2}[圈身]|转过去/i, 'turn around, chase tail'],
   [/\b(?:play dead|turn over)\b|打滚/i, 'roll over'],
   [/\b(?:speak|bark)\b/i, 'chatter'],
+  [/\b(?:belly|tummy) (?:rub|tickle)s?\b/i, 'roll over'],
+  [/^(?:go )?(?:fetch|catch)\b(?! (?:you|up)\b)/i, 'jump'],
 ]
 
 /** Asked for a face: "look angry", "blow me a kiss". */
@@ -123,11 +108,16 @@ const FACES: readonly (readonly [RegExp, ExpressionName])[] = [
   [makesFace('(?:big )?laugh'), 'laugh'],
   [makesFace('(?:big )?smile|happy(?! (?:dance|jump))'), 'beam'],
   [makesFace('angry|mad|grumpy'), 'angry'],
-  [makesFace('sad'), 'sad'],
+  [makesFace('sad|innocent|puppy eyes'), 'sad'],
+  [makesFace('guilty|sorry'), 'apologetic'],
+  [makesFace('surprised|shocked'), 'surprise'],
   [makesFace('serious|strict'), 'stern'],
   [makesFace('disgusted'), 'disgust'],
   [makesFace('flirt|cute|sexy'), 'flirty'],
 ]
+
+/** "Look sad" asks for a face, where "sad" alone tells of one. */
+const LOOKS = /^(?:look|be|act|make|pull|do|show|give|put on)\b/
 
 /** "What a day" asks nothing. */
 const ASKS = /^(?:what(?! an?\b)|who|why|when|where|which|how)\b|[?？吗]$/i
@@ -136,104 +126,123 @@ const OF_HER =
   /\byour(?:self)?\b|\b(?:thumbs? up|sign|high.five)\b|^(?:please )?(?:\w+ me|(?:do|play|act|sing|try)(?! you))\b/i
 const CAN_SHE = /^(?:can|could|will|would) you\b/i
 
-const DOING = ['Watch this!', 'Here I go!', 'This one is for you.', 'Ready? Now!']
-
 /**
  * Stands in for the app's voice model and its agent: finds what a line asks of her in her own menus,
  * and answers in a sentence. It understands single words, no more. With `byWords` she moves by what she says, and
  * needs no command for it.
  */
 export function replyTo(said: string, name: string, menu: MenuCatalogue | null, byWords: boolean): Reply {
+  const lang = langOf(said)
+  // What a Chinese answer promises is told by no word of her menus.
+  const { say, ...rest } = answerTo(said, name, menu, byWords && lang === 'en')
+  return { ...rest, say: withChineseNames(worded(lang, ...say)) }
+}
+
+function answerTo(said: string, name: string, menu: MenuCatalogue | null, byWords: boolean): Answer {
   const line = inEnglish(said).replace(DONT_STOP, 'keep')
   const order = PRAISED.exec(line)?.[1]
   if (order && menu && (clipIn(order, menu) || simpleReply(order, menu)?.commands)) {
-    return replyTo(order, name, menu, byWords)
+    return answerTo(order, name, menu, byWords)
   }
   const simple = simpleReply(line, menu)
   if (simple) return simple
   const isOrder = !TELLS.test(line) || /\byou\b/i.test(line)
   const clip = menu && isOrder && clipIn(line, menu)
   const greets = GREETING.test(line)
+  const hello: Line = [`Hi! I’m ${name}.`, `你好！我是${name}。`]
   if (clip && byWords && !greets) {
-    return { say: `Sure! I’ll show you “${clip.label}”.`, promises: true }
+    const say = `Sure! I’ll show you “${clip.label}”.`
+    return { say: [say, say], promises: true }
   }
   if (clip) {
     const motion = { action: 'motion', id: clip.id, commandKey: crypto.randomUUID() }
     const commands = [...(asksToStand(line) ? gettingUp(menu) : []), motion]
-    return { say: greets ? `Hi! I’m ${name}.` : pick(DOING), commands }
+    return { say: greets ? hello : pick(DOING), commands }
   }
   const answer = ANSWERS.find(([words]) => words.test(line))
   if (answer) return { say: answer[1] }
   const pose = menu && isOrder && best(askedIn(line), menu.poses)
-  if (pose) return { say: 'Like this?', commands: [{ action: 'pose', id: pose.id }] }
-  if (greets) return { say: `Hi! I’m ${name}.` }
-  const ideas = menu ? ideasIn(menu) : []
-  if (ideas.length === 0) return { say: 'I’m listening.' }
+  if (pose) return { say: SHOWS, commands: [{ action: 'pose', id: pose.id }] }
+  if (greets) return { say: hello }
   const asks = ASKS.test(line) && !CAN_SHE.test(line)
-  if (asks) return { say: 'I’m not sure, to be honest. What do you think?' }
+  if (asks) return { say: ['I’m not sure, to be honest. What do you think?', '说实话我也不确定，你觉得呢？'] }
   const wants = isOrder && [MOTION, OF_HER, CAN_SHE].some((words) => words.test(line))
-  const heard = wants ? 'I don’t know how to do that yet.' : 'I’m all ears.'
-  return { say: `${heard} Ask me for “${pick(ideas).label}”, if you like.` }
+  return { say: wants ? UNABLE : pick(LISTENING) }
 }
 
 /** To what needs none of her motions and poses: talk, a walk, a face. Null for anything else. */
-export function simpleReply(line: string, menu: MenuCatalogue | null): Reply | null {
+export function simpleReply(line: string, menu: MenuCatalogue | null): Answer | null {
   const said = SAY.exec(line)
-  if (said) return { say: said[1].charAt(0).toUpperCase() + said[1].slice(1) }
+  if (said) {
+    const say = said[1].charAt(0).toUpperCase() + said[1].slice(1)
+    return { say: [say, say] }
+  }
   if (asksToRelax(line)) {
-    const say = 'Ah, that’s better.'
+    const say = ['Ah, that’s better.', '啊，舒服多了。'] as const
     const rises = menu && STANDS.test(line)
     return { say, commands: rises ? gettingUp(menu) : [{ action: 'stop' }], rests: true }
   }
   // She may be napping, or lie in a pose that she was asked for.
-  if (WAKES.test(line)) return { say: 'I’m awake!', commands: [{ action: 'stop' }], rests: true }
+  if (WAKES.test(line))
+    return { say: ['I’m awake!', '我醒啦！'], commands: [{ action: 'stop' }], rests: true }
   const consent = consentOf(line)
-  if (consent) return { say: consent === 'yes' ? 'Great!' : 'All right!' }
+  if (consent) return { say: consent === 'yes' ? ['Great!', '太好了！'] : ['All right!', '好吧！'] }
   const request = normalizeRequest(line).replace(GOING_ON, '')
   const letGo = PUTS_DOWN.exec(request)
-  if (letGo && menu?.current.prop) return { say: 'There.', drops: true }
-  if (letGo?.groups?.thing) return { say: 'My hands are empty.' }
+  if (letGo && menu?.current.prop) return { say: ['There.', '放好了。'], drops: true }
+  if (letGo?.groups?.thing) return { say: ['My hands are empty.', '我手里什么都没有。'] }
+  if (HER_MOOD.test(line)) return { say: ['Me? I’m fine, now that you’re here!', '我吗？有你在就很好呀！'] }
+  const [, face] = FACES.find(([words]) => words.test(request)) ?? []
   const feeling = feelingOf(line)
-  if (feeling) return { say: feeling.reply }
-  if (refuses(line)) return { say: 'I won’t move.', commands: [{ action: 'stop' }] }
-  if (asksToHold(line)) return { say: 'I won’t move.', commands: [{ action: 'stop' }] }
+  if (feeling && !(face && LOOKS.test(request))) return { say: feeling.reply }
+  if (refuses(line) || asksToHold(line)) {
+    return { say: ['I won’t move.', '我不动。'], commands: [{ action: 'stop' }] }
+  }
   for (const [words, command, say] of WALKS) if (words.test(line)) return { say, commands: [command] }
   if (menu?.outfits.length === 0 && (WORN.test(line) || classifyBody(line)?.kind === 'look'))
     return { say: NOTHING_TO_WEAR }
   if (menu && WORN.test(line)) return { say: wornLine(menu) }
-  const face = FACES.find(([words]) => words.test(request))
-  if (face) return { say: 'Like this?', face: face[1] }
-  if (SAVES.test(line)) return { say: 'There’s nothing new to save right now.' }
+  if (face) return { say: SHOWS, face }
+  if (SAVES.test(line)) return { say: ['There’s nothing new to save right now.', '现在没有可以保存的。'] }
   if (!menu || !ASKS_WHAT.test(line)) return null
   const ideas = ideasIn(menu).slice(0, 3)
-  return { say: `Lots! Try “${ideas.map(({ label }) => label).join('”, “')}”, or look at my menus below.` }
+  return {
+    say: [
+      `Lots! Try “${ideas.map(({ label }) => label).join('”, “')}”, or look at my menus below.`,
+      '很多呀！试试“跳个舞”“转个圈”“笑一个”，或者看看下面的菜单。',
+    ],
+  }
 }
+
+const SHOWS: Line = ['Like this?', '这样吗？']
+const UNABLE: Line = [
+  'I don’t know how to do that yet. Ask me what I can do!',
+  '这个我还不会。问问我会什么吧！',
+]
+
+/** "Why are you sad?", "you look tired": somebody cares about her, and asks for nothing. */
+export const HER_MOOD =
+  /(?:\bare you|^(?:why do )?you look) (?:\w+ )?(?:sad|unhappy|angry|mad|upset|tired|sick|lonely|scared|worried|hurt)\b/i
 
 const WORN = /\bwhat (?:are you wearing|do you have on)\b|你.{0,2}穿(?:的是|着|了)?什么(?!好)/i
 const NO_CLOTHES: readonly string[] = ['skin', 'eyes', 'hair']
 
 /** What she wears, by the parts of her whose colours show. */
-function wornLine({ studio, current, textures }: MenuCatalogue): string {
+function wornLine({ studio, current, textures }: MenuCatalogue): Line {
   const worn = (studio.looks.slots ?? []).filter((slot) => !NO_CLOTHES.includes(slot))
   const pieces = worn.map((slot) => {
     const colour = textures.find(({ id }) => id === current[`texture:${slot}`])?.label.toLowerCase()
     return [colour, slot.replaceAll('-', ' ')].filter(Boolean).join(' ')
   })
-  return `My ${new Intl.ListFormat('en-GB').format(pieces)}. Do you like it?`
+  return [
+    `My ${new Intl.ListFormat('en-GB').format(pieces)}. Do you like it?`,
+    `我穿着${new Intl.ListFormat('zh').format(pieces)}。好看吗？`,
+  ]
 }
 
 /** Lines that tell or ask something. With a "you" in it, one may still want something of her. */
 const TELLS =
   /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|your|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about))\b/i
-/** Her menus are in English: 跳个舞 is "dance" to them. */
-export function inEnglish(line: string): string {
-  if (langOf(line) !== 'zh') return line
-  const [, rising = '', rest] = /^(站?起来[，,]?)?(.*)$/s.exec(line)!
-  const asked = avatarIntent(rest)
-  if (!asked) return line
-  return rising ? `stand up and ${asked}` : asked
-}
-
 const GREETING =
   /^(?:say )?(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|\bwho are you\b|\byour name\b|^(?:你好|嗨)|你是谁|你叫什么/i
 

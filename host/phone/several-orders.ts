@@ -6,7 +6,8 @@ import type { Control } from '../../src/page/hand-off'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { saidOf, wordsOf } from '../words'
 import { bodyRequest } from './body-requests'
-import { asksBack, clipIn, clipNamed, inEnglish, simpleReply } from './replies'
+import { inEnglish } from './chinese'
+import { asksBack, clipIn, clipNamed, simpleReply } from './replies'
 
 /** One of the things that a line asks of her. */
 export interface Order {

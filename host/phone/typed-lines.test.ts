@@ -2,6 +2,8 @@ import { expect, it } from 'vitest'
 import type { MenuCatalogue } from '../../src/stage/menus'
 import { spelledOut } from '../spelling'
 import { bodyRequest } from './body-requests'
+import { withChineseNames } from './chinese'
+import { inHerWords } from './her-words'
 import { inContext } from './in-context'
 import { replyTo } from './replies'
 import { severalOrders } from './several-orders'
@@ -52,6 +54,7 @@ it.each([
   ['i jumped out of bed', ''],
   ['point taken', ''],
   ['wink at me', 'playful'],
+  ['you look tired', ''],
   ['freeze', 'stop'],
   ["please don't come closer", 'stop'],
   ["don't dance", 'stop'],
@@ -90,6 +93,35 @@ it.each([
   ['I liked the first one better', 'look: change back'],
 ])('hears "%s" in the chat as "%s"', (typed, done) => {
   expect(does(typed)).toBe(done)
+})
+
+it.each([
+  '你好',
+  '今天好累啊',
+  '讲个笑话',
+  '你为什么不开心？',
+  '抱抱我',
+  '你会做什么？',
+  '跳个舞',
+  '给我一个飞吻',
+  '嗯嗯',
+])('answers %s in Chinese', (line) => {
+  expect(replyTo(line, '莎拉', menu, true).say).toMatch(/^[^a-z]+$/i)
+})
+
+it('has Chinese names for what she wears and how she stands', () => {
+  const text = '换好了：Sky blue tie-front top & denim chain-belt jeans。'
+  expect(inHerWords({ control: 'look-control', text }, 'Sarah', 'zh')).toBe(
+    '换好了：天蓝色系带上衣配牛仔蓝链条牛仔裤。',
+  )
+  expect(withChineseNames('摆好了：Seated, hands on knees。')).toBe('摆好了：坐着手放膝上。')
+})
+
+it('shows a feeling on the face of who cannot act it out', () => {
+  const puppy = { ...menu, outfits: [], studio: { looks: {} } } as unknown as MenuCatalogue
+  expect(bodyRequest('look sad', puppy, null)).toBeNull()
+  expect(replyTo('look sad', 'Puppy', puppy, false).face).toBe('sad')
+  expect(replyTo('i am sad', 'Puppy', puppy, false).face).toBeUndefined()
 })
 
 it('has no clothes for who wears none', () => {
@@ -158,8 +190,12 @@ it('takes a line for what it means after those before it', () => {
     '换回去',
     '换一套',
   ])
+  const after = (order: string, line: string) => inContext(line, { ...dressed, order })
+  expect(after('wear a dress', 'do the red one')).toBe('make the dress red')
+  expect(after('wear a dress', 'no, the other one')).toBe('another dress')
+  expect(after('穿条裙子', '有红色的吗？')).toBe('把裙子换成红色的')
   const takeOff = (order: string) => inContext('take it off', { ...before, order })
-  expect(['put on heels', 'the second one'].map(takeOff)).toEqual(['change back', 'take it off'])
+  expect(['put on heels', 'the second one'].map(takeOff)).toEqual(['change back', 'never mind'])
   const stop = (order: string) => inContext('Stop!', { order, answer: '', shows: false })
   expect(['look scared', 'dance'].map(stop)).toEqual(['stop posing', 'Stop!'])
   expect(['dance again', 'no'].map(said)).toEqual(['dance again', 'no'])

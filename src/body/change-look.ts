@@ -97,6 +97,8 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   const seed = Math.trunc(host.now()) | 0
   const recent = looks.shown.get(avatar)
   const worn = { catalogue, current: base, seed }
+  const detail = changeDetail(catalogue, base, prompt)
+  if (detail) return detail
   if (TAKE_OFF.test(prompt)) return withoutPiece(worn, prompt)
   if (OTHER_PIECE.test(prompt)) return otherPiece(worn, prompt, recent)
   const missing = direction === 'swap_piece' && stylist.rules ? missingPiece(stylist.rules, prompt) : ''
@@ -143,7 +145,7 @@ async function tryOn(
     return failed(reason || noteIn(lang, notes[0]) || message || cannot)
   }
   stylist.last = 'look'
-  const title = look.title || 'a new look'
+  const title = look.piece || look.title || 'a new look'
   const opinion = lineFor(catalogue(), look, lang)
   return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), { look })
 }

@@ -112,8 +112,10 @@ export function withPieces(
   if (!rules || !worn) return null
   const prompt = [text, shoesMeant({ catalogue, current }, text)].join(' ')
   const { wish, tags, hair } = readRequest(rules, prompt)
-  if (wish.wanted.length === 0 || wish.missing.length > 0 || tags.size > 0 || hair) return null
   const named = rules.garments.filter(({ id }) => wish.wanted.some(({ ids }) => ids.includes(id)))
+  // "Put on your coat, it's cold" is about the coat alone, "heels for a party" is not about the heels alone.
+  const isOccasion = tags.size > 0 && named.some(({ part }) => part !== 'outer')
+  if (wish.wanted.length === 0 || wish.missing.length > 0 || isOccasion || hair) return null
   const rest = (set: readonly Garment[]) =>
     garmentKey(set.filter(({ part }) => !named.some((garment) => garment.part === part)))
   const only = garmentSets(rules)
@@ -123,12 +125,12 @@ export function withPieces(
   if (only.length === 0) return null
   const { looks, notes } = generateLooks(catalogue, { current, prompt, only, keep: true, recent, seed })
   // Of all that she has on, the user asked for these.
-  const titleOf = ({ garments, selection }: LookRecord) =>
+  const pieceOf = ({ garments, selection }: LookRecord) =>
     named
       .filter(({ id }) => garments.includes(id))
       .map((garment) => describeGarment(catalogue, selection, garment))
       .join(' & ')
-  return { looks: looks.map((look) => ({ ...look, title: capital(titleOf(look)) })), notes }
+  return { looks: looks.map((look) => ({ ...look, piece: capital(pieceOf(look)) })), notes }
 }
 
 /**
@@ -140,7 +142,7 @@ export function shoesMeant(
   text: string,
 ): string {
   const rules = rulesFor(catalogue.characterId)
-  if (!rules || !SHOES.test(text)) return ''
+  if (!rules || !SHOES.test(text) || garmentWishes(text).length > 0) return ''
   const isShoe = ({ part }: Garment) => part === 'feet'
   const shoes = [...(garmentsOf(catalogue, current) ?? []), ...rules.garments].filter(isShoe)
   const { wished } = readRequest(rules, text)

@@ -90,6 +90,7 @@ describe('looks', () => {
   })
 
   it.each([
+    ['make your hair darker', 'Dark brown hair', { 'texture:hair': 'sarah-original/hair-018' }],
     ['dye your hair red', 'Red hair', { 'texture:hair': 'sarah-original/hair-020' }],
     ['make your hair blonde', 'Blonde hair', { 'texture:hair': 'sarah-original/hair-019' }],
     ['put on earrings', 'Earrings', { accessory: 'earrings' }],

@@ -1,4 +1,5 @@
 import type { BodyPlan, PlanKind } from '../body/body-plan'
+import { langOf } from '../body/sentence'
 import { messageOf } from './bridge'
 import { type Control, controlOf } from './hand-off'
 import type { Page } from './page'
@@ -47,5 +48,7 @@ export async function bodyCommand(page: Page, action: string, prompt: string): P
 
 function ownPlan(kind: PlanKind, words: string): BodyPlan {
   const asked = { kind, source: 'agent', explicit: true } as const
-  return kind === 'photo' ? asked : { ...asked, prompt: words }
+  if (kind === 'photo') return asked
+  // English is what she speaks anyway.
+  return { ...asked, prompt: words, ...(langOf(words) === 'zh' && { lang: 'zh' }) }
 }

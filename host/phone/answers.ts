@@ -1,0 +1,65 @@
+import type { Line } from '../words'
+
+/** Longer answers, so that a call shows how she talks. The first that fits is said. */
+export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
+  [/^(?:do|would) you (?:want|like|love)\b|^are you hungry\b/i, ['Yes, very much!', '当然，很喜欢！']],
+  [
+    /^are you (?:ok|okay|comfortable|alright|all right|happy|cold|ready|there)\b/i,
+    ['Yes, I’m fine, thank you!', '我很好，谢谢！'],
+  ],
+  [/\bcall me\b(?! \w)/i, ['Tap the phone at the top, and we can talk.', '点一下上面的电话，我们就能聊了。']],
+  [
+    /\bzoom in on\b/i,
+    [
+      'You can do that yourself: spread two fingers where you want to look.',
+      '你可以自己来：在想看的地方张开两根手指。',
+    ],
+  ],
+  [
+    /\b(good ?night|sleep well)\b|晚安/i,
+    ['Sleep well! I’ll be here when you wake up.', '晚安！你醒来的时候我还在。'],
+  ],
+  [/\b(bye|see you)\b/i, ['Bye! Talk to you soon.', '再见！下次聊。']],
+  [
+    /\bhow (are|do) you\b|\bhow (was|is) your\b|\bhow's it going\b|\bwhat's up\b/i,
+    [
+      'I’m very well, thank you! The light is lovely here today. And you, how was your day?',
+      '我很好，谢谢！今天这里的光线真美。你呢，今天过得怎么样？',
+    ],
+  ],
+  [
+    /\b(why|think|opinion|should)\b|为什么|觉得|应该/i,
+    [
+      'Honestly, I think it is simpler than it looks. It takes a little time, yes, but you never have to do it alone.',
+      '说实话，我觉得没有看起来那么难。要花点时间，不过你不用一个人扛。',
+    ],
+  ],
+  [
+    /\b(?:plans?|steps)\b|\b(?:what|should) .*\b(?:today|tonight|tomorrow|weekend)\b|计划|想做什么/i,
+    [
+      'Here is my plan. First, drink a glass of water. Second, take a walk in the sun. Third, call somebody you like.',
+      '我的计划是：第一，喝杯水；第二，晒着太阳散散步；第三，给喜欢的人打个电话。',
+    ],
+  ],
+  [
+    /\b(tell|story|about|talk)\b/i,
+    [
+      'There is a little place by the sea that I love. In the morning everything is quiet, and then the boats come home, one after another. Have you ever seen that?',
+      '海边有个小地方我特别喜欢。早上很安静，然后渔船一艘接一艘地回来。你见过吗？',
+    ],
+  ],
+]
+
+export const DOING: readonly Line[] = [
+  ['Watch this!', '看好了！'],
+  ['Here I go!', '我来啦！'],
+  ['This one is for you.', '这个送给你。'],
+  ['Ready? Now!', '准备好了吗？开始！'],
+]
+
+/** To what asks nothing of her. */
+export const LISTENING: readonly Line[] = [
+  ['I’m all ears.', '我在听呢。'],
+  ['Oh? Tell me more.', '是吗？再跟我说说。'],
+  ['Go on, I’m listening.', '你说，我听着。'],
+]
