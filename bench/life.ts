@@ -8,8 +8,8 @@ import { DEEDS, type Deed } from './yardstick/deeds'
 import { withYardstick } from './yardstick-page'
 
 const ROUNDS = 5
-/** Seconds of a life in each round. */
-const SPAN = 10
+/** Seconds of a life in each round. Ten of the plain figure's take 30 ms, and half as much more by chance. */
+const SPAN = Object.freeze({ hers: 10, plain: 60 })
 /** A layer that takes less than this share of her time has no line. */
 const WORTH_A_LINE = 0.05
 
@@ -50,9 +50,9 @@ export async function measureLife(lab: Lab, character: string): Promise<Measurem
     const hers = await stopwatch(page)
     const plain = await stopwatch(yardstick)
     const round = async (deed: Deed) => {
-      const her = await hers(() => page.evaluate(live, { deed, speech, seconds: SPAN }))
+      const her = await hers(() => page.evaluate(live, { deed, speech, seconds: SPAN.hers }))
       const against = await plain(() =>
-        yardstick.evaluate(([what, span]) => window.yardstick.live(what, span), [deed, SPAN] as const),
+        yardstick.evaluate(([what, span]) => window.yardstick.live(what, span), [deed, SPAN.plain] as const),
       )
       return { her, against, layers: await page.evaluate(() => window.layerTimes.splice(0)) }
     }
@@ -71,8 +71,8 @@ export async function measureLife(lab: Lab, character: string): Promise<Measurem
 
   const line = (label: string, deed: Deed, value: (cost: (typeof costs)[number][Deed]) => number) => ({
     label,
-    value: median(costs.map((round) => value(round[deed]))) / SPAN,
-    against: median(costs.map((round) => round[deed].against)) / SPAN,
+    value: median(costs.map((round) => value(round[deed]))) / SPAN.hers,
+    against: median(costs.map((round) => round[deed].against)) / SPAN.plain,
     unit: 'ms/s',
   })
   const deeds = DEEDS.map((deed) => line(`${character} ${deed}`, deed, ({ her }) => her))
@@ -111,6 +111,9 @@ declare global {
 async function live({ deed, speech, seconds }: { deed: Deed; speech: string; seconds: number }) {
   const { puppy, simulation } = window
   puppy.naps(false)
+  // A new mood puts off what she does unasked until the round is over: some had nine seconds of that, others none.
+  puppy.mood('listen')
+  puppy.mood('idle')
   puppy.call(deed === 'speaking')
   if (deed === 'dancing') puppy.play('hip-hop-dance', true)
   else puppy.stop()
