@@ -340,8 +340,9 @@ const BROW_RISE = 0.4
 function scalp(x: number, y: number, z: number): number {
   const line =
     mix(77, 13, smoothstep(30, 70, x) * smoothstep(66, 14, z)) + 3 * (noise(x * 0.5, z * 0.3, 4) - 0.5)
-  // Down from behind the ear to the middle of the neck. Under the lobe it would show as a smudge, where hair is tucked back.
-  const low = mix(-72, 2, smoothstep(8, 50, x))
+  // Behind her ears and at her nape, hidden by hair that falls from higher up: lower down it would be a dark patch as she
+  // sleeps on her side, and under her lobe a smudge where hair is tucked back.
+  const low = mix(-15, 2, smoothstep(8, 50, x))
   // Under the skull her neck lies farther ahead than the skin behind her ears.
   const back = z - 12 * smoothstep(45, 25, x)
   // It fades out wide and smooth: drawn hair by hair, its end is a ragged patch on her neck.

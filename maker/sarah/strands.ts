@@ -48,10 +48,10 @@ export const EARRING_JOINTS: readonly Joint[] = (['l', 'r'] as const).map((side)
   }
 })
 
-const onBothSides = ({ from: [fx, fy, fz, fr], to: [tx, ty, tz, tr] }: HairRest): readonly HairRest[] => [
-  { from: [fx, fy, fz, fr], to: [tx, ty, tz, tr] },
-  { from: [-fx, fy, fz, fr], to: [-tx, ty, tz, tr] },
-]
+const onBothSides = (rest: HairRest): readonly HairRest[] => {
+  const mirrored = ([x, y, z, radius]: HairRest['from']) => [-x, y, z, radius] as const
+  return [rest, { ...rest, from: mirrored(rest.from), to: mirrored(rest.to) }]
+}
 
 /** An arm, down to the hand that she rests her head on. */
 function armRests(side: 'l' | 'r'): Readonly<Record<string, readonly HairRest[]>> {
@@ -68,6 +68,9 @@ function armRests(side: 'l' | 'r'): Readonly<Record<string, readonly HairRest[]>
   }
 }
 
+/** So much flatter than it hangs does hair lie, metres. Else its tips stood off her back as she bowed. */
+const PRESSED = 0.022
+
 /** What her hair lies on, by the joint that carries it: dressed, for it lies on her clothes. */
 export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {
   'head.x': [
@@ -78,10 +81,9 @@ export const HAIR_RESTS: Readonly<Record<string, readonly HairRest[]>> = {
   // her locks as she lies on her side it is no thicker than her neck, or they stand level between head and shoulder.
   'subneck_twist_1.x': [{ from: [0, 1.54, -0.012, 0.07], to: [0, 1.45, -0.016, 0.068], soft: 0.026 }],
   'spine_05.x': [
-    // As her back is: deeper in it, her hair sank into her T-shirt on all fours. A little it must, or its tips stand off.
-    { from: [-0.06, 1.316, -0.022, 0.098], to: [0.06, 1.316, -0.022, 0.098], soft: 0.008 },
-    { from: [-0.03, 1.236, 0.007, 0.122], to: [0.03, 1.236, 0.007, 0.122], soft: 0.008 },
-    ...onBothSides({ from: [0.02, 1.375, -0.045, 0.055], to: [0.155, 1.362, -0.018, 0.055] }),
+    { from: [-0.06, 1.316, -0.022, 0.098], to: [0.06, 1.316, -0.022, 0.098], soft: PRESSED },
+    { from: [-0.03, 1.236, 0.007, 0.122], to: [0.03, 1.236, 0.007, 0.122], soft: PRESSED },
+    ...onBothSides({ from: [0.02, 1.375, -0.045, 0.055], to: [0.155, 1.362, -0.018, 0.055], soft: PRESSED }),
   ],
   ...armRests('l'),
   ...armRests('r'),

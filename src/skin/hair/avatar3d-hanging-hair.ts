@@ -1,5 +1,4 @@
 import { Matrix4, type Object3D, Quaternion, Vector3 } from 'three'
-import { nameOf } from '../../options/frames'
 import type { Avatar3D } from '../../renderer/avatar3d'
 import type { AvatarHangingHair as HangingHair } from '../../renderer/slots'
 import { RestCarrier } from '../rest-carrier'
@@ -14,7 +13,6 @@ interface Support {
 
 const turned = new Matrix4()
 const headTurn = new Quaternion()
-const chestTurn = new Quaternion()
 
 /**
  * Hangs her hair from her head. Poses and clips know nothing of the joints that carry it, and their own matrices stay as
@@ -23,7 +21,6 @@ const chestTurn = new Quaternion()
 export class AvatarHangingHair implements HangingHair {
   private readonly toModel: Matrix4
   private readonly head: RestCarrier
-  private readonly chest: RestCarrier
   private readonly supports: readonly Support[]
   /** The joints at rest, model space. */
   private readonly rests: readonly Matrix4[]
@@ -36,13 +33,11 @@ export class AvatarHangingHair implements HangingHair {
   constructor(
     private readonly model: Object3D,
     head: Object3D,
-    chest: Object3D,
     private readonly joints: readonly Object3D[],
   ) {
     model.updateWorldMatrix(true, true)
     this.toModel = model.matrixWorld.clone().invert()
     this.head = new RestCarrier(head, model.matrixWorld)
-    this.chest = new RestCarrier(chest, model.matrixWorld)
     this.supports = supportsOf(model)
     this.rests = joints.map(({ matrixWorld }) => this.toModel.clone().multiply(matrixWorld))
     this.strands = new HairStrands(
@@ -57,18 +52,16 @@ export class AvatarHangingHair implements HangingHair {
   }
 
   update(now: number): void {
-    const { model, toModel, head, chest, strands } = this
+    const { model, toModel, head, strands } = this
     toModel.copy(model.matrixWorld).invert()
     head.update(toModel)
-    chest.update(toModel)
     for (const { carrier, rest, now } of this.supports) {
       carrier.update(toModel)
       now.from.fromArray(rest.from).applyMatrix4(carrier.matrix)
       now.to.fromArray(rest.to).applyMatrix4(carrier.matrix)
     }
     headTurn.setFromRotationMatrix(head.matrix)
-    chestTurn.setFromRotationMatrix(chest.matrix)
-    strands.update(now, head.matrix, headTurn, chestTurn)
+    strands.update(now, head.matrix, headTurn)
     for (let i = 0; i < this.joints.length; i++) {
       const { at, turn } = strands.pieces[i]
       this.joints[i].matrixWorld
@@ -81,19 +74,13 @@ export class AvatarHangingHair implements HangingHair {
   }
 }
 
-/** Where her shoulders are. Lower in her chest is turned too far from them as she curls up: her hair lay across her face. */
-const UPPER_CHEST = 'spine_05.x'
-
 /** The layer for a character whose hair has joints that hang. */
 export function hangingHair({ model, bones }: Pick<Avatar3D, 'model' | 'bones'>): AvatarHangingHair | null {
   const joints: Object3D[] = []
-  let chest = bones.chest
   model?.traverse((node) => {
     if (node.userData.avatarHair) joints.push(node)
-    if (nameOf(node) === UPPER_CHEST) chest = node
   })
-  if (!joints.length || !bones.head || !chest) return null
-  return new AvatarHangingHair(model!, bones.head, chest, joints)
+  return joints.length && bones.head ? new AvatarHangingHair(model!, bones.head, joints) : null
 }
 
 function supportsOf(model: Object3D): Support[] {

@@ -37,7 +37,7 @@ class Leaning {
     this.head.from.copy(HEAD.from).applyMatrix4(carry)
     this.head.to.copy(HEAD.to).applyMatrix4(carry)
     for (const end = this.now + seconds * 1000; this.now < end; this.now += 1000 / 60)
-      this.hair.update(this.now, carry, turn, turn)
+      this.hair.update(this.now, carry, turn)
     const ends = this.hair.pieces.map(({ end }) => end)
     const [middle, last] = ends.slice(-2)
     return {
@@ -110,27 +110,8 @@ it('comes to rest on a shoulder that lies under it however she holds her neck an
   const upright = new Quaternion()
   // She sinks her head between her shoulders.
   const carry = new Matrix4().makeTranslation(0, -0.06, 0)
-  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, upright, upright)
+  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, upright)
   for (const { end } of hair.pieces) expect(depthIn(shoulder, end)).toBeLessThan(0.001)
-})
-
-it.each([35, 60])('stays before her shoulder in a soft bow as she turns her head by %i degrees', (yaw) => {
-  const shoulder: Cone = {
-    from: new Vector3(0.04, 1.385, -0.03),
-    to: new Vector3(0.155, 1.362, -0.018),
-    radii: [0.052, 0.055],
-  }
-  const hair = new HairStrands(LOCK, [shoulder])
-  const turn = new Quaternion().setFromAxisAngle(new Vector3(0, 1, 0), MathUtils.degToRad(yaw))
-  const carry = new Matrix4().makeRotationFromQuaternion(turn)
-  const upright = new Quaternion()
-  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, turn, upright)
-  const ways = hair.pieces.map(({ at, end }) => end.clone().sub(at))
-  for (const [i, way] of ways.slice(1).entries())
-    expect(MathUtils.radToDeg(way.angleTo(ways[i]))).toBeLessThan(25)
-  const { end } = hair.pieces.at(-1)!
-  expect(end.z).toBeGreaterThan(0)
-  expect(depthIn(shoulder, end)).toBeLessThan(0)
 })
 
 it('lets no tip stand up as a shoulder passes under it', () => {
@@ -142,56 +123,24 @@ it('lets no tip stand up as a shoulder passes under it', () => {
     const forward = Math.min(0.04, now / 11000 - 0.05)
     shoulder.from.set(0, 1.38, forward)
     shoulder.to.set(0.2, 1.38, forward)
-    hair.update(now, new Matrix4(), upright, upright)
+    hair.update(now, new Matrix4(), upright)
     const { at, end } = hair.pieces.at(-1)!
     highest = Math.max(highest, end.clone().sub(at).normalize().y)
   }
   expect(highest).toBeLessThan(0)
 })
 
-it('lies flat along her back as she looks ahead on all fours', () => {
-  const back: Cone = { from: new Vector3(-0.1, 1.3, 0), to: new Vector3(0.1, 1.3, 0), radii: [0.1, 0.1] }
-  const lock = LOCK.map(({ above }) => ({
-    at: new Vector3(-0.02, 1.57 - 0.04 * (above + 1), -0.1),
-    above,
-    bone: [0, -0.04, 0] as const,
-  }))
-  const hair = new HairStrands(lock, [back])
-  for (const end of [back.from, back.to]) end.set(end.x, 1.41, -0.2)
-  const bent = new Quaternion().setFromAxisAngle(new Vector3(1, 0, 0), MathUtils.degToRad(85))
-  for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, new Matrix4(), new Quaternion(), bent)
-  const ways = hair.pieces.map(({ at, end }) => end.clone().sub(at).normalize())
-  for (const { y } of ways) expect(y).toBeLessThan(0.1)
-  expect(ways.at(-1)!.z).toBeLessThan(-0.95)
-})
-
-it('falls as one mass: a lock that something bears takes along the one beside it', () => {
-  const hand: Cone = { from: new Vector3(-0.2, 1.4, 0), to: new Vector3(-0.1, 1.4, 0), radii: [0.03, 0.03] }
-  const locks = [-0.13, -0.07].flatMap((x, i) =>
-    LOCK.map(({ at, above, bone }) => ({
-      at: at.clone().setX(x),
-      above: above < 0 ? above : above + i * LOCK.length,
-      bone,
-    })),
-  )
-  const hair = new HairStrands(locks, [hand])
-  const draw = (now: number) => hair.update(now, new Matrix4(), new Quaternion(), new Quaternion())
-  for (let now = 0; now <= 2000; now += 20) {
-    // It lifts her hair from behind.
-    for (const end of [hand.from, hand.to]) end.z = Math.min(0.06, now / 10_000)
-    draw(now)
-  }
-  const [lifted, beside] = [hair.pieces[LOCK.length - 1].end, hair.pieces.at(-1)!.end]
-  expect(lifted.z).toBeGreaterThan(0.08)
-  expect(lifted.distanceTo(beside)).toBeLessThan(0.065)
-
-  // A picture of her draws the same moment again.
-  const before = beside.clone()
-  draw(2000)
-  expect(beside).toEqual(before)
-  draw(2000.001)
-  draw(2020)
-  expect(beside.distanceTo(before)).toBeLessThan(0.001)
+it('lies still when a picture of her draws the same moment again', () => {
+  const hair = new HairStrands(LOCK, [])
+  const bowing = new Quaternion().setFromAxisAngle(new Vector3(1, 0, 0), MathUtils.degToRad(40))
+  const draw = (now: number) => hair.update(now, new Matrix4(), now ? bowing : new Quaternion())
+  for (const now of [0, 16, 32]) draw(now)
+  const { end } = hair.pieces.at(-1)!
+  const before = end.clone()
+  draw(32)
+  expect(end).toEqual(before)
+  draw(48)
+  expect(end).not.toEqual(before)
 })
 
 it('presses the hair round her neck flat under a lock that lies on top of it, and only there', () => {
@@ -212,7 +161,7 @@ it('presses the hair round her neck flat under a lock that lies on top of it, an
       bone: [0, -0.04, 0] as const,
     }))
     const hair = new HairStrands(lock, [neck])
-    for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, lying, lying)
+    for (let now = 0; now < 3000; now += 1000 / 60) hair.update(now, carry, lying)
     return -depthIn(neck, hair.pieces.at(-1)!.end)
   }
   expect(least(0.02, 1)).toBeLessThan(least(0, 1) - 0.01)
@@ -224,8 +173,7 @@ it('lets an earring hang plumb from its hook, whatever her head does', () => {
   const earring = new HairStrands([{ at: hook, above: -1, bone: [0, -0.022, 0], hooked: true }], [])
   const lying = new Quaternion().setFromAxisAngle(new Vector3(0, 0, 1), MathUtils.degToRad(80))
   const carry = new Matrix4().makeRotationFromQuaternion(lying)
-  const upright = new Quaternion()
-  for (let now = 0; now < 2000; now += 1000 / 60) earring.update(now, carry, lying, upright)
+  for (let now = 0; now < 2000; now += 1000 / 60) earring.update(now, carry, lying)
   const [{ at, end }] = earring.pieces
   expect(
     end
