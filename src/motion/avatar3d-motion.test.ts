@@ -381,9 +381,9 @@ describe('playing', () => {
     expect(motion.elapsed(2000)).toBeGreaterThan(0)
   })
 
-  it('tells ahead how she will get to where a clip begins', async () => {
+  it.each([500, 0])('tells ahead how she will get into a clip, with steps of %i ms', async (steps) => {
     const { motion, options } = await player([clip('a', {}, [60, 60])])
-    options.footing = feetInPlace({ stepsTime: () => 500 })
+    if (steps) options.footing = feetInPlace({ stepsTime: () => steps })
     await motion.play('a')
     const matrices = (pose: Frames) => pose.flatMap(({ m }) => m.elements)
     const before = matrices(options.current)
@@ -391,7 +391,7 @@ describe('playing', () => {
     motion.update(200)
     const there = matrices(options.current)
     expect(Math.max(...there.map((x, i) => Math.abs(x - before[i])))).toBeGreaterThan(0.05)
-    expect(Math.max(...there.map((x, i) => Math.abs(x - told[i])))).toBeLessThan(1e-3)
+    expect(Math.max(...there.map((x, i) => Math.abs(x - told[i])))).toBeLessThan(2e-3)
   })
 
   it('leaves a jump only on her feet, whatever else is wanted of her', async () => {

@@ -15,10 +15,11 @@ import { getsDown } from './feet/clip-feet'
 import type { FootingGoal } from './feet/footing'
 import { KickFeet } from './feet/kick-feet'
 import { walks } from './feet/measures'
+import { blendPoses } from './keyframes'
 import { loadLibrary, prepare } from './load-clips'
 import { isMidway } from './midway'
 import type { ClipEntry } from './motion-library'
-import { clockOf, momentOf, showClip } from './show-clip'
+import { BLEND, clockOf, momentOf, showClip } from './show-clip'
 import type { MotionLayers, RestHook } from './slots'
 import { makeAction } from './start-clip'
 import { TalkingTorso } from './talking-torso'
@@ -285,14 +286,16 @@ export class Avatar3DMotion {
   }
 
   /**
-   * The playing clip's own pose at a clip time (seconds), and before its start the one on her way there. Good while her
-   * next few frames are made.
+   * What the playing clip will show her in at a clip time (seconds): on her way to its start, out of what she was doing,
+   * or its own pose. Good while her next few frames are made.
    */
   poseAt(seconds: number): Frames {
     const action = this.active!
-    const { way, start, span, clockAt } = action
-    if (seconds < 0 && way && span) return way.sample(smoothstep((clockAt + 1000 * seconds - start) / span))
-    return momentOf(this, action, 0, Math.max(0, seconds)).pose
+    const { way, start, span, clockAt, from, weight } = action
+    const share = smoothstep((clockAt + 1000 * seconds - start) / (span ?? BLEND.in))
+    if (seconds < 0 && way) return way.sample(share)
+    const { pose } = momentOf(this, action, 0, Math.max(0, seconds))
+    return way ? pose : blendPoses(this, from, pose, share * weight)
   }
 
   /** Moves the end of a talking phrase, never to before where she is. */

@@ -1,7 +1,7 @@
-import { smoothstep } from '../options/easing'
 import { type Outline, outlineOf, type PoseSpan } from '../options/screen-points'
 import type { Avatar3D } from '../renderer/avatar3d'
-import { type Aim, aimAhead, turnedHead } from '../renderer/face/pose-head'
+import type { ChannelTarget } from '../renderer/face/face-channels'
+import { type Aim, headAhead } from '../renderer/face/pose-head'
 import { asideIn } from '../renderer/view/framing'
 import type { Coming } from '../renderer/view/viewport-follow'
 
@@ -18,8 +18,6 @@ const LOOKS = Object.freeze({
 export class ClipAhead {
   private toldFor: readonly unknown[] = []
   private outline: Outline | null = null
-  /** Where the clip took over from, unless she has a way to its start. */
-  private from: PoseSpan | null = null
   /** Evenly in clip time, from the look `first` on. */
   private rects: (PoseSpan | null)[] = []
   private first = 0
@@ -36,12 +34,12 @@ export class ClipAhead {
     const next = (motion.elapsed(now) - waits) * LOOKS.rate
     const first = Math.floor(next) + 1
     const toldFor = [action, width, height, orbit]
-    if (!this.outline || action !== this.toldFor[0]) this.outline = outlineOf(avatar)
+    if (!this.outline || action !== this.toldFor[0])
+      this.outline = outlineOf(avatar, broughtOut(avatar, action.id))
     const { outline } = this
     if (!toldFor.every((value, index) => value === this.toldFor[index])) {
       this.toldFor = toldFor
       this.aim = { yaw: avatar.smooth.gazeYaw, pitch: avatar.smooth.gazePitch }
-      this.from = action.way ? null : outline.spanIn(turnedHead(avatar, action.from, this.aim))
       this.rects = []
       this.first = first
     }
@@ -49,8 +47,9 @@ export class ClipAhead {
     this.first = first
     for (let k = 0; k < LOOKS.each && this.rects.length < LOOKS.most; k++) {
       const pose = motion.poseAt((first + this.rects.length) / LOOKS.rate)
-      this.aim = aimAhead(avatar, pose, this.aim, 1000 / LOOKS.rate)
-      this.rects.push(outline.spanIn(turnedHead(avatar, pose, this.aim)))
+      const { aim, frames } = headAhead(avatar, pose, this.aim, 1000 / LOOKS.rate)
+      this.aim = aim
+      this.rects.push(outline.spanIn(frames))
     }
     // While she steps there, she stands over one foot.
     const onTheWay = action.way && next < 0 ? motion.poseAt(next / LOOKS.rate) : null
@@ -58,18 +57,20 @@ export class ClipAhead {
     return this.rects.flatMap((told, i) => {
       if (!told) return []
       const shift = first + i < 0 ? aside : 0
-      const rect = { ...told, left: told.left + shift, right: told.right + shift }
-      const seconds = (first + i - next) / LOOKS.rate
-      const share = smoothstep((now + 1000 * seconds - action.start) / (action.span ?? 1))
-      return { seconds, ...(this.from ? mixed(this.from, rect, share) : rect) }
+      return {
+        ...told,
+        left: told.left + shift,
+        right: told.right + shift,
+        seconds: (first + i - next) / LOOKS.rate,
+      }
     })
   }
 }
 
-const mixed = (from: PoseSpan, to: PoseSpan, share: number): PoseSpan => ({
-  left: from.left + (to.left - from.left) * share,
-  top: from.top + (to.top - from.top) * share,
-  right: from.right + (to.right - from.right) * share,
-  bottom: from.bottom + (to.bottom - from.bottom) * share,
-  crown: from.crown + (to.crown - from.crown) * share,
-})
+/** The shapes of a clip's face that bring out a hat or a toy: those move nothing else, and a face is of many meshes. */
+function broughtOut({ motion, channels }: Avatar3D, id: string): ChannelTarget[] {
+  const worn = Object.keys(motion!.clips.get(id)?.expression?.channels ?? {}).map(
+    (name) => channels.get(name) ?? [],
+  )
+  return worn.filter((targets) => targets.length === 1).flat()
+}

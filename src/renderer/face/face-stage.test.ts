@@ -22,7 +22,7 @@ import { NaturalAttention } from './attention'
 import { resolveChannels } from './bind-face'
 import { VISEMES } from './face-channels'
 import { faceStage } from './face-stage'
-import { aimAhead } from './pose-head'
+import { headAhead } from './pose-head'
 
 const ARKIT = [
   'eyeBlinkLeft',
@@ -119,7 +119,12 @@ describe('eye contact', () => {
     stand(avatar, -0.1)
     run({ audienceContact: true }, 20)
     const { gazeYaw: yaw, gazePitch: pitch } = avatar.smooth
-    const told = aimAhead({ ...avatar, options: { bones } } as unknown as Avatar3D, pose, { yaw, pitch }, 200)
+    const { aim: told } = headAhead(
+      { ...avatar, options: { bones } } as unknown as Avatar3D,
+      pose,
+      { yaw, pitch },
+      200,
+    )
     run({ audienceContact: true }, 200)
     expect(told.yaw).toBeLessThan(yaw - 0.2)
     expect(avatar.smooth.gazeYaw).toBeCloseTo(told.yaw, 1)

@@ -88,13 +88,41 @@ export function poseHead(
 }
 
 /**
- * Where her head's aim will be `elapsed` ms after it was `from`, in a pose that she will be in by then. Over a somersault
- * her head turns from one side to the other to keep the viewer in sight.
+ * A pose that she will be in, with her head turned towards whoever she looks at, which is no part of the pose; and where
+ * its aim will be by then, `elapsed` ms after it was `from`. Over a somersault her head turns from one side to the other
+ * to keep the viewer in sight.
  */
-export function aimAhead(avatar: Avatar3D, frames: Frames, from: Aim, elapsed: number): Aim {
+export function headAhead(
+  avatar: Avatar3D,
+  frames: Frames,
+  from: Aim,
+  elapsed: number,
+): { aim: Aim; frames: Frames } {
+  const place = headPlaceIn(avatar, frames)
+  if (!place) return { aim: from, frames }
+  const { bones, smooth, options } = avatar
+  const stands = new Quaternion().setFromRotationMatrix(place)
+  const aim = aimAhead(avatar, place, from, elapsed)
+  const { headYaw, headPitch, headRoll, gazeYaw, gazePitch } = smooth
+  turn.set(
+    (smooth.pitchSign ?? 1) * (headPitch - gazePitch + aim.pitch),
+    headYaw - gazeYaw + aim.yaw,
+    headRoll,
+  )
+  rotation.setFromEuler(turn).multiply(stands).premultiply(stands.invert())
+  const records = options!.bones
+  const turned = frames.map((frame, i) =>
+    records[i].node === bones.head
+      ? parts(new Matrix4().makeRotationFromQuaternion(rotation).premultiply(frame.m))
+      : frame,
+  )
+  return { aim, frames: turned }
+}
+
+/** `head` is where it will be in her model's space, and is used up. */
+function aimAhead(avatar: Avatar3D, head: Matrix4, from: Aim, elapsed: number): Aim {
   const { smooth, headReferencePoint, headForward, model } = avatar
-  const head = headPlaceIn(avatar, frames)
-  if (!smooth.focus || !headReferencePoint || !headForward || !model || !head) return from
+  if (!smooth.focus || !headReferencePoint || !headForward || !model) return from
   head.premultiply(model.matrixWorld)
   front.copy(headForward).transformDirection(head)
   direction.subVectors(smooth.focus, aimPoint.copy(headReferencePoint).applyMatrix4(head))
@@ -103,23 +131,6 @@ export function aimAhead(avatar: Avatar3D, frames: Frames, from: Aim, elapsed: n
     yaw: approach(from.yaw, wanted.yaw, elapsed, EASE.yaw),
     pitch: approach(from.pitch, wanted.pitch, elapsed, EASE.pitch),
   }
-}
-
-/** A pose with her head turned by this aim: towards whoever she looks at, which is no part of the pose. */
-export function turnedHead(avatar: Avatar3D, frames: Frames, { yaw, pitch }: Aim): Frames {
-  const { bones, smooth, options } = avatar
-  const place = headPlaceIn(avatar, frames)
-  if (!place) return frames
-  const stands = new Quaternion().setFromRotationMatrix(place)
-  const { headYaw, headPitch, headRoll, gazeYaw, gazePitch } = smooth
-  turn.set((smooth.pitchSign ?? 1) * (headPitch - gazePitch + pitch), headYaw - gazeYaw + yaw, headRoll)
-  rotation.setFromEuler(turn).multiply(stands).premultiply(stands.invert())
-  const records = options!.bones
-  return frames.map((frame, i) =>
-    records[i].node === bones.head
-      ? parts(new Matrix4().makeRotationFromQuaternion(rotation).premultiply(frame.m))
-      : frame,
-  )
 }
 
 /** Where her head is in a pose, in her model's space. */
