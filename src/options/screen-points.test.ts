@@ -102,6 +102,17 @@ it('tells ahead what she will fill in another pose', () => {
   expect(Math.max(...told.map((edge, side) => Math.abs(edge - before[side])))).toBeGreaterThan(20)
 })
 
+it('tells ahead how far a toy will reach that she brings out', () => {
+  const { avatar, bar } = armBar()
+  const bones = posedBones(avatar.model as Group)
+  Object.assign(avatar, { options: { bones }, camera: avatar.layoutCamera })
+  bar.geometry.morphAttributes.position![0].array.fill(0.4)
+  const pose = readBones(avatar, bones)
+  const { top } = outlineOf(avatar, [{ mesh: bar, index: 0 }]).spanIn(pose)!
+  expect(top).toBeCloseTo(avatar.project(new Vector3(0.7, 1.9, 0.43)).y, 0)
+  expect(top).toBeLessThan(outlineOf(avatar).spanIn(pose)!.top - 50)
+})
+
 it('measures again when the geometry changed, and nothing while her meshes load', () => {
   const { avatar, bar } = armBar()
   const before = meshPoints(avatar, [bar], true, true).tight!

@@ -10,6 +10,7 @@ import {
   Vector3,
 } from 'three'
 import type { Avatar3D } from '../renderer/avatar3d'
+import type { ChannelTarget } from '../renderer/face/face-channels'
 import { skinNumbers } from '../renderer/rig/posed-vertices'
 import { takeTurnsOff } from '../renderer/rig/world-turn'
 import { hangsFree } from '../skin/cloth/hanging-garment'
@@ -179,8 +180,11 @@ export interface Outline {
   spanIn(frames: Frames): PoseSpan | null
 }
 
-/** Measures her in what she wears. What hangs free isn't counted: only its cloth finds out where it comes to lie. */
-export function outlineOf(avatar: Avatar3D): Outline {
+/**
+ * Measures her in what she wears, and with what she brings out by these shapes. What hangs free isn't counted: only its
+ * cloth finds out where it comes to lie.
+ */
+export function outlineOf(avatar: Avatar3D, broughtOut: readonly ChannelTarget[] = []): Outline {
   const { bones } = avatar.options!
   avatar.root.updateMatrixWorld(true)
   const toBones = bones.map(({ node }) => node.matrixWorld.clone().invert())
@@ -197,6 +201,19 @@ export function outlineOf(avatar: Avatar3D): Outline {
       boxes[bone].union(box.copy(influence.core).applyMatrix4(toBone))
       const carry = toBone.clone()
       tips[bone].push(() => tipsOf(mesh, influence).map((tip) => tip.clone().applyMatrix4(carry)))
+    }
+  }
+  for (const { mesh, index } of broughtOut) {
+    leadOut(mesh, world)
+    for (const influence of measure(mesh).influences) {
+      const bone = carrierOf(mesh, influence, places)
+      if (bone === undefined) continue
+      const toBone = placeInfluence(mesh, influence, world)
+        .premultiply(toBones[bone])
+        .multiply(influence.bind)
+      const grown = shapedPoints(mesh, index, influence).map((point) => point.applyMatrix4(toBone))
+      for (const point of grown) boxes[bone].expandByPoint(point)
+      tips[bone].push(() => grown)
     }
   }
   const known: (readonly Vector3[])[] = []
@@ -226,6 +243,20 @@ export function outlineOf(avatar: Avatar3D): Outline {
       return rect && { ...rect, crown: crown ? heightOf(crown, places[head], avatar) : rect.top }
     },
   }
+}
+
+/** The vertices of a bone that a shape moves, where it takes them. */
+function shapedPoints({ geometry }: Mesh, shape: number, { bone = 0 }: Influence): Vector3[] {
+  const positions = geometry.getAttribute('position')
+  const target = geometry.morphAttributes.position![shape]
+  const skin = skinNumbers(geometry)
+  const points: Vector3[] = []
+  for (let i = 0; i < positions.count; i++) {
+    if (skin.indices[4 * i] !== bone) continue
+    const moved = new Vector3().fromBufferAttribute(target, i)
+    if (moved.lengthSq() > 0) points.push(moved.add(corner.fromBufferAttribute(positions, i)))
+  }
+  return points
 }
 
 /** How far below the picture's upper edge a point lies that `map` carries into clip coordinates, in logical pixels. */
