@@ -16,12 +16,15 @@ export const ANSWERS: readonly (readonly [RegExp, Line])[] = [
     ],
   ],
   [
-    /\b(good ?night|sleep well)\b|晚安/i,
+    /\b(good ?night|(?<!you )sleep well)\b|晚安/i,
     ['Sleep well! I’ll be here when you wake up.', '晚安！你醒来的时候我还在。'],
   ],
-  [/\b(bye|see you)\b/i, ['Bye! Talk to you soon.', '再见！下次聊。']],
   [
-    /\bhow (are|do) you\b|\bhow (was|is) your\b|\bhow's it going\b|\bwhat's up\b/i,
+    /\b(?:bye|see you|(?:have|need|got|gotta) (?:to )?go(?: now)?)\W*$/i,
+    ['Bye! Talk to you soon.', '再见！下次聊。'],
+  ],
+  [
+    /\bhow (are|do) you\b|\bhow (was|is) your\b|\bhow's it going\b|\bwhat's up\b|\bdid you sleep\b|\bwhat are you (?:up to|doing)\b/i,
     [
       'I’m very well, thank you! The light is lovely here today. And you, how was your day?',
       '我很好，谢谢！今天这里的光线真美。你呢，今天过得怎么样？',

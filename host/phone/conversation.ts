@@ -1,6 +1,7 @@
 import type { PlanKind } from '../../src/body/body-plan'
 import { SHOW } from '../../src/body/plan-phrases'
 import { type Language, langOf } from '../../src/body/sentence'
+import { withoutHesitation } from '../../src/companion/normalize-request'
 import { stepLine } from '../../src/companion/step-back'
 import type { BodyAnswer } from '../../src/page/body-command'
 import type { HandOffAnswer } from '../../src/page/hand-off'
@@ -112,7 +113,10 @@ export class Conversation {
     const rowId = call?.endYours()
     if (!rowId) lines.add('yours', typed)
     const { looks, poses } = this.menus()?.studio ?? {}
-    const line = inContext(said, { ...before, shows: looks?.previewing || poses?.canSave || false })
+    const line = inContext(withoutHesitation(said) || said, {
+      ...before,
+      shows: looks?.previewing || poses?.canSave || false,
+    })
     stage.call('feel', line, 'user')
     this.begin(taskOf(line))
     // She shows all of her looks before one can be picked.

@@ -12,6 +12,7 @@ const OF_HERSELF: readonly (readonly [RegExp, string])[] = [
   [/^This character has no look rules\b.*/, NOTHING_TO_WEAR[0]],
   [/\bDescribing a pose is available on the Mac\. Nothing changed\./, 'I don’t know how to do that yet.'],
   [/\bThis character\b/g, 'I'],
+  [/, so this is the closest\. Here is the closest:/, '. Here is the closest:'],
   [/\bwhere she is\b/g, 'where I am'],
   [/\bshe is\b/gi, 'I’m'],
   [/\bshe has\b/gi, 'I have'],

@@ -35,7 +35,9 @@ const NONE = /^(?:none|neither)(?: of (?:them|these|those))?$|^都不(?:要|喜�
 const WITH = /^(?:(?:and|but|now),? )*(?<same>(?:the )?same,? but )?(?<change>with\b.+)/
 /** To her page this undoes all that she has tried on. */
 const TAKES_OFF =
-  /^take (?:it|this|that|them|these|those) off$|(?:^|, )change (?:it )?back$|^脱(?:掉|了|下来?)$/
+  /^take (?:it|this|that|them|these|those) off$|(?:^|, )(?:change (?:it )?|put (?:it|that|them) )back(?: on)?$|^脱(?:掉|了|下来?)$/
+/** To her page every "no" turns something down. */
+const WITHOUT = /^(?:no|without) (?:more )?(?<worn>earrings|make-?up|coat|jacket)$/
 const STOPS = /^stop(?: it| that)?$|^停下?$/
 const OFFERS_TO_SAVE = /save it to My \w+\?$/
 const NEW_LOOK = /save it to My Looks\?$|“我的造型”吗？$/
@@ -65,6 +67,8 @@ export function inContext(line: string, { order, answer, shows }: Before): strin
   if (ANY_OTHER_POSE.test(request)) return 'strike a pose'
   // After a new look she gets the old one back.
   if (request === 'go back' && (COMES.test(order) || hasWalked(order))) return 'step back'
+  const { worn } = WITHOUT.exec(request)?.groups ?? {}
+  if (worn) return `take off your ${worn}`
   const { instead } = RATHER.exec(request)?.groups ?? {}
   if (instead) return instead
   if (shows && (DISLIKES.test(request) || TAKES_OFF.test(request))) {

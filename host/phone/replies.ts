@@ -86,7 +86,7 @@ const MEANT: readonly (readonly [RegExp, string])[] = [
   [/\bhigh five\b/i, 'paw up'],
   [/\b(?:sleep|bed)\b(?! well)|睡觉/i, 'nap'],
   [
-    /\b(?:turn (?:a?round|away)|(?:show me|turn) your back|the back of|from behind)\b/i,
+    /\b(?:turn (?:a?round|away)|(?:show me|turn) your back|(?:the|your) back(?= of|\W*$)|from behind)\b/i,
     'turn around, chase tail',
   ],
   [/\b(?:spin|twirl)\b|转.{0,2}[圈身]|转过去/i, 'turn around, chase tail'],

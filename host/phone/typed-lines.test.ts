@@ -48,6 +48,7 @@ it.each([
   ['Propose to me 💍', 'body-pose: Propose to me'],
   ['bow', 'formal-bow'],
   ['turn aroudn', 'turn-around'],
+  ['can i see the back?', 'turn-around'],
   ['put on a cute dress', 'look: put on a dress'],
   ['Surprise me!', 'look: Surprise me!'],
   ['now with the other hand', ''],
@@ -194,6 +195,7 @@ it('takes a line for what it means after those before it', () => {
   expect(after('wear a dress', 'do the red one')).toBe('make the dress red')
   expect(after('wear a dress', 'no, the other one')).toBe('another dress')
   expect(after('穿条裙子', '有红色的吗？')).toBe('把裙子换成红色的')
+  expect(after('put on a dress', 'no earrings please')).toBe('take off your earrings')
   const takeOff = (order: string) => inContext('take it off', { ...before, order })
   expect(['put on heels', 'the second one'].map(takeOff)).toEqual(['change back', 'never mind'])
   const stop = (order: string) => inContext('Stop!', { order, answer: '', shows: false })
