@@ -36,7 +36,7 @@ export interface Cone {
  * How heavily a piece hangs from what carries it: 1 plumb, 0 on as it was combed. Hair without stiffness folds where it
  * comes down on her; and with less of it at the roots, there was a corner behind her head as she bowed.
  */
-const HEAVY = { atRoots: 0.3, below: 0.6, hooked: 1 } as const
+const HEAVY = { atRoots: 0.2, below: 0.5, hooked: 1 } as const
 /** How fast it swings, by how many joints from her head; and last what hangs on a hook. Radians a second. */
 const RATES = [24, 20, 16, 13, 10, 18] as const
 const HOOKED = RATES.length - 1
