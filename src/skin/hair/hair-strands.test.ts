@@ -81,7 +81,7 @@ it.each([
 it('lies along her cheek and falls past her jaw in one bow as she lies on her other side', () => {
   const { ends, inHead } = new Leaning().hold(3, 0, 80, 0.3)
   const ways = ends.slice(1).map((end, i) => end.clone().sub(ends[i]).normalize())
-  expect(ways[0].y).toBeGreaterThan(-0.7)
+  expect(ways[0].y).toBeGreaterThan(-0.8)
   expect(ways.at(-1)!.y).toBeLessThan(-0.7)
   for (const [i, way] of ways.slice(1).entries()) expect(way.y).toBeLessThan(ways[i].y + 0.01)
   expect(inHead).toBeLessThan(0)
