@@ -67,10 +67,10 @@ export class PortraitHair {
     this.unifiedHair?.mesh.geometry.dispose()
   }
 
-  /** Hair that lets nothing through looks the same in any order: weak phones needn't sort it. */
+  /** Hair that lets nothing through looks the same in any order. On weak phones soft cut edges needn't be right either. */
   private isSolid({ mesh }: PortraitMesh): boolean {
-    const { transparent, depthWrite } = mesh.material as MeshStandardMaterial
-    return this.portrait.profile === 'minimal' && !transparent && depthWrite
+    const { transparent, depthWrite, alphaToCoverage } = mesh.material as MeshStandardMaterial
+    return !transparent && depthWrite && (!alphaToCoverage || this.portrait.profile === 'minimal')
   }
 
   private lastAt(record: PortraitMesh): number {
