@@ -123,7 +123,7 @@ const LOOKS = /^(?:look|be|act|make|pull|do|show|give|put on)\b/
 const ASKS = /^(?:what(?! an?\b)|who|why|when|where|which|how)\b|[?？吗]$/i
 /** "Touch your toes", "hug me", "do a push-up". */
 const OF_HER =
-  /\byour(?:self)?\b|\b(?:thumbs? up|sign|high.five)\b|^(?:please )?(?:\w+ me|(?:do|play|act|sing|try)(?! you))\b/i
+  /\byour(?:self)?\b|\b(?:thumbs? up|sign|high.five)\b|^(?:please )?(?:\w+ me|(?:do|play|act|sing|try)(?! you))\b|^(?:换|把|给我|帮我)/i
 const CAN_SHE = /^(?:can|could|will|would) you\b/i
 
 /**
@@ -244,7 +244,7 @@ function wornLine({ studio, current, textures }: MenuCatalogue): Line {
 const TELLS =
   /^(?:(?:oh|well|so|and|but|today|yesterday),? )*(?:i|we|my|your|our|he|she|they|it|that|this|who|why|when|where|which|(?:what|how)(?! about))\b/i
 const GREETING =
-  /^(?:say )?(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|\bwho are you\b|\byour name\b|^(?:你好|嗨)|你是谁|你叫什么/i
+  /^(?:say )?(?:hi|hello|hey|good (?:morning|evening|afternoon))\b|\bwho are you\b|\byour name\b|^(?:你好|嗨|早安|早上好|下午好|晚上好)|你是谁|你叫什么/i
 
 /** She does these by herself: a "stand" or a "look" asks for none of them. */
 const OWN_ACCORD = /^(?:talking|idle)$/i

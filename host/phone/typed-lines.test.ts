@@ -85,6 +85,8 @@ it.each([
   ['i bought a dress and a jump rope', ''],
   ['笑一个', 'beam'],
   ['转个身', 'turn-around'],
+  ['把外套穿上', 'look: 把外套穿上'],
+  ['摘掉耳环', 'look: 摘掉耳环'],
   ['have a seat', 'body-pose: have a seat'],
   ['can the jeans be black?', 'look: can the jeans be black?'],
   ['change the colour of your eyes', ''],

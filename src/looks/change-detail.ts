@@ -34,8 +34,9 @@ export function changeDetail(
   if (MAKEUP.test(text)) return madeUp(catalogue, rules, current, text)
   const request = readRequest(rules, text)
   if (request.tags.size > 0) return null
+  const named = text.toLowerCase().replace('耳环', 'earrings')
   const accessory = catalogue.accessories.find(
-    ({ id, label }) => id !== 'none' && text.toLowerCase().includes(label.toLowerCase()),
+    ({ id, label }) => id !== 'none' && named.includes(label.toLowerCase()),
   )
   if (accessory && OFF.test(text)) {
     return wornWith(catalogue, rules, current, `No ${accessory.label.toLowerCase()}`, { accessory: 'none' })
