@@ -70,7 +70,7 @@ export const SHAPES = {
     parted: -2,
   },
   /** As it lies on a table, the thumb beside the palm. */
-  flat: { ...alike([-11, -13, -7]), thumb: [8, 2, 0], away: [-9, -3, 0], parted: -2 },
+  flat: { ...alike([-11, -13, -7]), thumb: [8, 2, 0], away: [-9, -3, 0], parted: -4.5 },
   /** Laid on the floor. */
   resting: LAID,
   /** Laid on a thigh, which falls away from the middle finger to both sides. */

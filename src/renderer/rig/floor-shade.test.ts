@@ -85,7 +85,7 @@ it('lies under whatever is on the floor: her feet, a hand that props her, all of
   expect(darkAt(0.35, 0)).toBeLessThan(0.05)
 
   move({ head: [0.6, 0.1, 0.6], hips: [0, 0.1, 0], left: [-0.6, 0.05, -0.6], right: [-0.5, 0.05, -0.6] })
-  for (const at of [0.6, 0, -0.6]) expect(darkAt(at, at)).toBeGreaterThan(0.7 * DARK)
+  for (const at of [0.6, 0, -0.6]) expect(darkAt(at, at)).toBeGreaterThan(0.6 * DARK)
   for (const at of [0.6, -0.6]) expect(darkAt(at, -at)).toBe(0)
 })
 

@@ -36,6 +36,8 @@ const APART = 0.045
 const FOLD = 0.35
 /** The shade is worked out for so many points either way. */
 const POINTS = 33
+/** It is evened out so many times: after one, the shade of kneeling legs is still striped. */
+const ROUNDS = 2
 /** Nobody sees a shade that is off by less, as a share of its spread. */
 const STILL = 0.01
 
@@ -152,8 +154,10 @@ export class FloorShade {
       spot.shown = spot.dark
       if (spot.dark > 0) this.shadeUnder(spot, wide / (POINTS - 1), long / (POINTS - 1))
     }
-    soften(shades, 1, POINTS)
-    soften(shades, POINTS, 1)
+    for (let round = 0; round < ROUNDS; round++) {
+      soften(shades, 1, POINTS)
+      soften(shades, POINTS, 1)
+    }
     for (let i = 0; i < shades.length; i++) colours.setW(i, dark * shades[i])
     colours.needsUpdate = true
     mesh.visible = wide > 0
