@@ -113,7 +113,7 @@ const GLINT_LIFT = 0.22
 const GLINT_SINK = { low: 3.6, from: 0.12, shut: 0.4 }
 /** On the same side of both eyes, as one window would throw them. */
 const GLINTS = [
-  { at: [-3.7, 3.9], size: [2.5, 2.8], colour: [1, 1, 1] },
+  { at: [-2.7, 4.2], size: [2.2, 2.5], colour: [1, 1, 1] },
   { at: [4, -4.2], size: [1.1, 1], colour: [0.8, 0.56, 0.34] },
 ] as const
 
@@ -265,10 +265,10 @@ function eyeColour(reach: number, turn: number, height: number, paint: EyePaint)
   const strand = fibre(turn * 14, reach) * 0.5 + fibre(turn * 38, reach * 2) * 0.5
   const depth = clamp(reach + strand * 0.12)
   let iris = mix3(paint.body, paint.bright, 0.8 * smoothstep(0.8, 0.42, depth))
-  iris = mix3(iris, paint.rim, 0.9 * smoothstep(0.62, 0.95, depth))
+  iris = mix3(iris, paint.rim, 0.9 * smoothstep(0.5, 0.9, depth))
   // Light that enters above gathers below.
   iris = scale(iris, (0.66 + 0.75 * smoothstep(0.35, -0.8, height)) * (1 + strand * 0.35))
-  iris = mix3(iris, [0.12, 0.06, 0.045], 0.8 * smoothstep(0.88, 1, reach))
+  iris = mix3(iris, [0.12, 0.06, 0.045], 0.85 * smoothstep(0.74, 0.97, reach))
   iris = mix3(iris, [0.025, 0.016, 0.016], smoothstep(0.45, 0.38, reach + strand * 0.015))
   return mix3(colour, iris, smoothstep(1.07, 0.95, reach))
 }

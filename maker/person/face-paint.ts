@@ -233,6 +233,8 @@ class FacePaint {
     if (z > 50 && y < -6 && y > -36) this.#lay(p.freckle, 0.28 * freckles(x, y) * smoothstep(9, 14, x))
     if (z > 78) this.#nose(x, y, z)
     this.#lay(this.#shadow, 0.3 * front * smoothstep(edge - 14, edge, y) ** 2)
+    // Warmer than roots under hair: thin on skin, those turn grey.
+    this.#lay(mix3(p.scalp, p.freckle, 0.5), sideburn(x, y, z))
     this.#lay(p.scalp, covered)
     this.#browAt(x, y)
     if (lid < 13) this.#lids(lid, share, lidSide > 0)
@@ -347,7 +349,7 @@ function scalp(x: number, y: number, z: number): number {
   const back = z - 12 * smoothstep(45, 25, x)
   // It fades out wide and smooth: drawn hair by hair, its end is a ragged patch on her neck.
   const behind = smoothstep(-34, -46, back) * smoothstep(low - 5, low + 22, y)
-  return Math.max(0.95 * smoothstep(line - 1, line + 13, y), 0.95 * behind, sideburn(x, y, z))
+  return 0.95 * Math.max(smoothstep(line - 1, line + 13, y), behind)
 }
 
 /** Short fine hairs before her ears, fewer the lower they grow. */
@@ -356,7 +358,7 @@ function sideburn(x: number, y: number, z: number): number {
   const strand = noise(z * 2.2 + y * 0.7, y * 0.1, 6)
   const end = mix(-24, 12, smoothstep(8, 44, z))
   const grown = smoothstep(end, end + 26, y + 8 * (strand - 0.5)) * smoothstep(46, 34, z)
-  return 0.45 * (0.7 + 0.6 * strand) * grown * smoothstep(45, 60, x) * smoothstep(-8, 2, z)
+  return (0.45 + 0.5 * strand) * grown * smoothstep(45, 60, x) * smoothstep(-8, 2, z)
 }
 
 /** Half the width of a brow's hair in its middle, millimetres. */

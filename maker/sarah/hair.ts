@@ -238,7 +238,7 @@ export const HAIR_STYLE: HairStyle = {
       lengths: [0.93, 0.94, 0.94, 0.94, 0.92, 0.86],
       locks: 16,
       // Over her ear fine hairs would end in the air, as if cut off.
-      hairline: 0.43,
+      hairline: 0.36,
       strands: 0,
       wave: 1,
     },
