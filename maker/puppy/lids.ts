@@ -22,7 +22,7 @@ export interface LidPose {
 
 const OPEN: LidPose = { upper: 45, lower: -43 }
 const CLOSED: LidPose = { upper: -30, lower: 8, shut: 1 }
-const TIGHT: LidPose = { ...CLOSED, upper: -13, sad: -40 }
+const TIGHT: LidPose = { ...CLOSED, upper: -6, sad: -12 }
 
 /** What the lids do in each plain face shape of their eye, and what a feeling adds to those it is mixed from. */
 const LID_SHAPES: ReadonlyMap<string, LidPose> = new Map([
