@@ -54,12 +54,15 @@ const THICK = 0.014
  * at once, a lock that a shoulder had run into jumped. Metres.
  */
 const ROUNDS = 4
-const OUT = 0.003
+const OUT = 0.006
 /** Without it the hair on the upper side of her neck slid off to both sides as she slept, and tore. */
 const FRICTION = 0.3
-/** The longest step, and the shortest: in next to no time hair that something pushed flew off. Seconds. */
-const STEP = 1 / 110
-const LEAST_STEP = STEP / 5
+/**
+ * The longest step, no less than a frame of a 60 Hz display; and the shortest: in next to no time hair that something pushed
+ * flew off. Seconds.
+ */
+const STEP = 1 / 58
+const LEAST_STEP = 1 / 550
 /** Drawn again at the same moment, with her head no farther than this (metres), it lies still: two cards of her are alike. */
 const STILL = 1e-5
 /** What a frame takes longer than this is no time in which hair swings, seconds. */
