@@ -103,6 +103,8 @@ export interface Model {
  * Face shapes only add to them, and are most of the file: theirs are coarser.
  */
 const STEP = { position: 2 ** -17, normal: 2 ** -9, moved: 2 ** -14, turned: 2 ** -7 }
+/** The same for what each joint carries of a vertex, of 65,535. */
+const CARRIED_STEP = 128
 
 const MODEL = 'model.gltf'
 /** The buffer of all that isn't deferred. */
@@ -306,13 +308,15 @@ class Writer {
 const rounded = (values: ArrayLike<number>, step: number) =>
   Float32Array.from(values, (v) => Math.round(v / step) * step || 0)
 
-/** Numbers in 0..1 as whole steps of 1/65535. */
-const shares = (values: ArrayLike<number>) =>
-  Uint16Array.from(values, (v) => Math.round(Math.min(1, Math.max(0, v)) * 65535))
+/** Numbers in 0..1 as whole steps of 1/65535, of which so many are the least difference. */
+const shares = (values: ArrayLike<number>, step = 1) =>
+  Uint16Array.from(values, (v) =>
+    Math.min(65535, Math.round((Math.min(1, Math.max(0, v)) * 65535) / step) * step),
+  )
 
 /** Four shares for each vertex, which sum to 1 also when each is rounded. */
 function jointShares(values: ArrayLike<number>): Uint16Array<ArrayBuffer> {
-  const steps = shares(values)
+  const steps = shares(values, CARRIED_STEP)
   for (let at = 0; at < steps.length; at += 4) {
     const four = steps.subarray(at, at + 4)
     four[four.indexOf(Math.max(...four))] += 65535 - four.reduce((sum, step) => sum + step, 0)

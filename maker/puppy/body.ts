@@ -94,7 +94,7 @@ const onMuzzle = ([, y, z]: Vec3) => z > 0.13 && y < 0.27
 const SHAPE_STEP = {
   skin: { face: 2 ** -12, body: 2 ** -11 },
   fur: { face: 2 ** -11, body: 2 ** -10 },
-  shading: 2 ** -5,
+  shading: { face: 2 ** -5, body: 2 ** -4 },
 }
 
 /** Pieces that have their part in every shape already. */
@@ -114,11 +114,9 @@ function grown(piece: Piece): Piece {
         surface.weights &&
         new Map(
           [...((whole && surface.shapes) || withFeelings(withBody(surface)))].flatMap(([name, shape]) => {
-            const positions = rounded(
-              grow(shape.positions),
-              !whole && movesBody(name) ? step.body : step.face,
-            )
-            const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading)
+            const moved = !whole && movesBody(name) ? 'body' : 'face'
+            const positions = rounded(grow(shape.positions), step[moved])
+            const normals = shape.normals && rounded(shape.normals, SHAPE_STEP.shading[moved])
             return positions.some((v) => v) ? [[name, { positions, normals }] as const] : []
           }),
         ),

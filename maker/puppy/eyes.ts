@@ -2,14 +2,14 @@ import type { Document, Material } from '@gltf-transform/core'
 import { KHRMaterialsSpecular } from '@gltf-transform/extensions'
 import { bell, clamp, mix, smoothstep } from '../forms/curve'
 import { noise } from '../forms/noise'
-import { add, dot, mix3, normalize, pointAt, scale, sub, type Vec3 } from '../forms/vec3'
+import { add, dot, mix3, normalize, scale, sub, type Vec3 } from '../forms/vec3'
 import { merged } from '../gltf/merge'
 import type { Look, Piece, Surface } from '../gltf/model'
 import { linear, type Picture, png, toSrgb } from '../gltf/png'
 import { type Loft, loft } from '../mesh/loft'
 import { eachPoint, smoothNormals, vertexCount } from '../mesh/mesh'
 import { bodyIn, SHAPES } from './body-shapes'
-import { GLANCE, ingredients } from './feelings'
+import { ingredients } from './feelings'
 import { EYE } from './forms'
 import { cutsIn, flattening, LID_POSES, seenFromEye } from './lids'
 import { carried } from './skin'
@@ -108,11 +108,6 @@ export function eyeball(side: 1 | -1): EyePart {
       return add(there, sub(centre(side), there), ROOM * cutsIn(sub(body(at), body(centre(side)))))
     }
   })
-  for (const [name, offsets] of shapes) {
-    const share = ingredients(name)[GLANCE] ?? 0
-    const glanced = (p: Vec3, i: number) => add(pointAt(offsets, i), glancing(sub(p, centre(side))), share)
-    if (share) eachPoint(ball.mesh, (p, i) => offsets.set(glanced(p, i), i * 3))
-  }
   return { loft: ball, uvs, shapes }
 }
 
@@ -210,16 +205,6 @@ function catchlights(side: 1 | -1): EyePart[] {
     return { loft: cap, colours, shapes }
   })
 }
-
-/**
- * How a point of the ball, seen from its centre, goes up and to her left in a full glance, of which no more than a fifth is
- * ever played. Straight lines would swell the ball: it shrinks as much.
- */
-const glancing = ([x, y, z]: Vec3): Vec3 => [
-  1.9 * z - 0.65 * x,
-  1.6 * z - 0.65 * y,
-  -1.9 * x - 1.6 * y - 0.65 * z,
-]
 
 /** Where else a point of the ball comes while she looks aside, up and down. */
 const glances = (side: 1 | -1, point: Vec3): Vec3[] => {

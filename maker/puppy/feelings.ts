@@ -94,22 +94,6 @@ export const FEELINGS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
  */
 export const LIDS_TIGHT = 'lidsTight'
 
-/** Her eyes go up and to her left, along straight lines: two such shapes can cancel each other, as looks aside can't. */
-export const GLANCE = 'glance'
-
-/**
- * That she thinks shows in one low brow alone, and in little of it: she looks for the answer up there and pricks an ear.
- * Both brows low are anger, and one high is doubt: those take it back.
- */
-const ponders = (share: number): Mixture => ({ [GLANCE]: share, earFlickLeft: 4 * share })
-
-const cross = (side: 'Left' | 'Right'): Mixture => ({
-  [`browDown${side}`]: 0.7,
-  [`eyeSquint${side}`]: 0.8,
-  [`mouthPress${side}`]: 0.7,
-  tongueOut: -0.3,
-})
-
 /**
  * What plain shapes take along where a feeling or a look plays them by themselves, softly: disgust puts out its
  * tongue; doubt lifts an ear with one brow and cocks its head; anger and sorrow go farther, and anger narrows its eyes
@@ -118,11 +102,9 @@ const cross = (side: 'Left' | 'Right'): Mixture => ({
 const COMPANIONS: ReadonlyMap<string, Mixture> = new Map<string, Mixture>([
   ['noseSneerLeft', { tongueOut: 0.75 }],
   ['noseSneerRight', { tongueOut: 0.75 }],
-  // Doubt keeps some of the ear.
-  ['browOuterUpLeft', { ...ponders(-0.5), earFlickLeft: -1.1, eyeWideLeft: 0.2, headTiltRight: 0.9 }],
-  ['browOuterUpRight', ponders(0.5)],
-  ['browDownLeft', { ...cross('Left'), ...ponders(-1) }],
-  ['browDownRight', { ...cross('Right'), ...ponders(1) }],
+  ['browOuterUpLeft', { earFlickLeft: 0.9, eyeWideLeft: 0.2, headTiltRight: 0.9 }],
+  ['browDownLeft', { browDownLeft: 0.7, eyeSquintLeft: 0.8, mouthPressLeft: 0.7, tongueOut: -0.3 }],
+  ['browDownRight', { browDownRight: 0.7, eyeSquintRight: 0.8, mouthPressRight: 0.7, tongueOut: -0.3 }],
   ['mouthFrownLeft', { mouthFrownLeft: 0.75 }],
   ['mouthFrownRight', { mouthFrownRight: 0.75 }],
 ])
