@@ -354,10 +354,10 @@ function scalp(x: number, y: number, z: number): number {
 
 /** Short fine hairs before her ears, fewer the lower they grow. */
 function sideburn(x: number, y: number, z: number): number {
-  if (x < 45 || z < -8 || z > 46) return 0
+  if (x < 45 || z < -8 || z > 48) return 0
   const strand = noise(z * 2.2 + y * 0.7, y * 0.1, 6)
-  const end = mix(-24, 12, smoothstep(8, 44, z))
-  const grown = smoothstep(end, end + 26, y + 8 * (strand - 0.5)) * smoothstep(46, 34, z)
+  const end = mix(-24, 0, smoothstep(8, 44, z))
+  const grown = smoothstep(end, end + 26, y + 8 * (strand - 0.5)) * smoothstep(48, 41, z)
   return (0.45 + 0.5 * strand) * grown * smoothstep(45, 60, x) * smoothstep(-8, 2, z)
 }
 
