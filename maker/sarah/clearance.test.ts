@@ -71,7 +71,7 @@ it('keeps her mouth free of her skirt as she falls asleep in it', async () => {
   expect(between(mouth, VIEWER, corners)).toEqual([])
 })
 
-it('keeps her feet under her skirt once she lies', async () => {
-  const { corners, placeOf } = await fallAsleep('dress', 'Fem-A_Whl_Ac_VDress', 6.5)
+it('keeps her feet under her skirt for as long as she sleeps', async () => {
+  const { corners, placeOf } = await fallAsleep('dress', 'Fem-A_Whl_Ac_VDress', 12)
   for (const side of 'lr') expect(between(placeOf(`toes_01.${side}`), VIEWER, corners), side).not.toEqual([])
 })

@@ -67,6 +67,11 @@ export const SHAPE = Object.freeze({
   beneath: [0.25, 0.55],
   /** A leg is stretched while its shin leads on along the thigh by more than between these (cosines). */
   stretched: [0.2, 0.6],
+  /**
+   * It isn't held on a folded leg while her back leads up less steeply than between these (sines): drawn forward as if she
+   * sat, it was torn open over her feet as she slept on her side.
+   */
+  sitsUp: [0.2, 0.7],
   /** Her folded hip leaves over cloth before her and takes some behind: so much of that goes on along her thighs. */
   slips: 0.5,
   /** And so much falls over her knee: with less it bares the shin below a knee that leads aside. */
@@ -121,6 +126,8 @@ export class ClothShape {
   /** How far she sits, 0 to 1, and how far with her shins before her. */
   private seated = 0
   private seatedAhead = 0
+  /** How far she lies or leans over, 0 to 1. */
+  private leans = 0
   /** How far what is beside her may fall to the floor, 0 to 1. */
   private falls = 0
   /** How her pelvis is turned to hang it plumb. */
@@ -179,6 +186,7 @@ export class ClothShape {
     const { matrix } = this.pelvis
     across.set(1, 0, 0).transformDirection(matrix)
     let steepest = matrix.elements[5]
+    this.leans = 1 - between(SHAPE.sitsUp, steepest)
     const [hanging, lying] = SHAPE.level
     let seated = 1
     let seatedAhead = 1
@@ -251,6 +259,7 @@ export class ClothShape {
         const flank = falls * between(SHAPE.flank, Math.abs(x)) * (1 - between(SHAPE.front, z))
         lies =
           (1 - below * (1 - onShin)) *
+          (1 - this.leans * (1 - onShin)) *
           (ahead + (1 - ahead) * heldBehind) *
           (1 - SHAPE.loose * midway) *
           (1 - onShin * flank)
