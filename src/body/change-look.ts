@@ -6,15 +6,7 @@ import type { BodyPlan } from './body-plan'
 import { lookPrompt } from './body-rulo'
 import { isNearest, lookLine, noteIn, spokenNotes } from './look-line'
 import { lineFor } from './opinion'
-import {
-  missingPiece,
-  otherPiece,
-  shoesMeant,
-  unknownClothes,
-  withoutExchanged,
-  withoutPiece,
-  withPieces,
-} from './pieces'
+import { missingPiece, otherPiece, unknownClothes, withoutExchanged, withoutPiece } from './pieces'
 import { OTHER_PIECE, TAKE_OFF } from './plan-phrases'
 import { asksForSaved, wearSaved } from './saved-looks'
 import { worded } from './sentence'
@@ -66,15 +58,10 @@ export function lookAhead(stylist: Stylist, plan: BodyPlan): AheadJob | null {
 }
 
 function lookRequest(stylist: Stylist, plan: BodyPlan): RankRequest {
-  const { host } = stylist
-  const { prompt = '' } = plan
-  const [avatar, catalogue] = [host.getAvatar(), host.catalogue()]
-  const current = avatar?.options?.selection
-  const worn = catalogue && current && { catalogue, current, seed: Math.trunc(host.now()) | 0 }
-  const part =
-    worn &&
-    (changeDetail(catalogue, current, prompt) ?? withPieces(worn, prompt, host.looks.shown.get(avatar)))
-  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...part }
+  const { getAvatar, catalogue } = stylist.host
+  const [wardrobe, worn] = [catalogue(), getAvatar()?.options?.selection]
+  const detail = wardrobe && worn && changeDetail(wardrobe, worn, plan.prompt ?? '')
+  return { prompt: lookPrompt(plan), extra: stylist.extra(), ...detail }
 }
 
 const requestFor = (stylist: Stylist, { prompt }: BodyPlan, { looks, notes, base }: RelativeBatch) => ({
@@ -103,11 +90,10 @@ function changedLooks(stylist: Stylist, plan: BodyPlan): RelativeBatch | null {
   if (OTHER_PIECE.test(prompt)) return otherPiece(worn, prompt, recent)
   const missing = direction === 'swap_piece' && stylist.rules ? missingPiece(stylist.rules, prompt) : ''
   if (missing) return { looks: [], notes: [missing] }
-  const shoes = direction === 'another_colour' ? shoesMeant(worn, prompt) : ''
   return relativeLooks(catalogue, {
     base,
     direction,
-    prompt: [withoutExchanged(prompt), shoes, slots?.colour, slots?.garment].filter(Boolean).join(' '),
+    prompt: [withoutExchanged(prompt), slots?.colour, slots?.garment].filter(Boolean).join(' '),
     recent,
     seed,
   })
@@ -145,7 +131,7 @@ async function tryOn(
     return failed(reason || noteIn(lang, notes[0]) || message || cannot)
   }
   stylist.last = 'look'
-  const title = look.piece || look.title || 'a new look'
+  const title = look.title || 'a new look'
   const opinion = lineFor(catalogue(), look, lang)
   return done(lookLine({ title, notes, nearest: isNearest(look, notes), opinion }, lang), { look })
 }

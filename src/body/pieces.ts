@@ -1,19 +1,13 @@
-import { capital } from '../looks/describe-look'
 import { garmentKey, garmentSets } from '../looks/garment-sets'
-import { garmentsOfKind, garmentWishes, wishFor, withoutArticle } from '../looks/garment-wishes'
+import { wishFor, withoutArticle } from '../looks/garment-wishes'
 import { generateLooks } from '../looks/generate-looks'
 import type { LookCatalogue } from '../looks/look-catalogue'
-import { describeGarment } from '../looks/look-measure'
-import type { LookBatch, LookRecord } from '../looks/look-record'
 import { readRequest } from '../looks/look-request'
 import { type Garment, type LookRules, rulesFor } from '../looks/look-rules'
 import type { RelativeBatch } from '../looks/relative-looks'
-import { comesIn, garmentsOf } from '../looks/worn-garments'
+import { garmentsOf } from '../looks/worn-garments'
 import type { LookSelection } from '../options/look-selection'
 import { EXCHANGED } from './plan-phrases'
-
-/** Whatever she has on her feet. */
-const SHOES = /\bshoes\b|(?<![跟动底凉])鞋/i
 
 /** The words of a change without the piece that goes: named there, it would be looked for. */
 export const withoutExchanged = (text: string): string => text.replace(EXCHANGED, ' ')
@@ -98,60 +92,8 @@ export function otherPiece(
   return { looks, notes }
 }
 
-/**
- * What she wears with the pieces that a text names: nobody who asks for heels wants another dress. Null where the text
- * names more than pieces, or where they don't go with the rest.
- */
-export function withPieces(
-  { catalogue, current, seed }: Worn,
-  text: string,
-  recent: readonly string[] = [],
-): LookBatch | null {
-  const rules = rulesFor(catalogue.characterId)
-  const worn = garmentsOf(catalogue, current)
-  if (!rules || !worn) return null
-  const prompt = [text, shoesMeant({ catalogue, current }, text)].join(' ')
-  const { wish, tags, hair } = readRequest(rules, prompt)
-  const named = rules.garments.filter(({ id }) => wish.wanted.some(({ ids }) => ids.includes(id)))
-  // "Put on your coat, it's cold" is about the coat alone, "heels for a party" is not about the heels alone.
-  const isOccasion = tags.size > 0 && named.some(({ part }) => part !== 'outer')
-  if (wish.wanted.length === 0 || wish.missing.length > 0 || isOccasion || hair) return null
-  const rest = (set: readonly Garment[]) =>
-    garmentKey(set.filter(({ part }) => !named.some((garment) => garment.part === part)))
-  const only = garmentSets(rules)
-    .filter((set) => wish.wanted.every(({ ids }) => set.some(({ id }) => ids.includes(id))))
-    .filter((set) => rest(set) === rest(worn))
-    .map(garmentKey)
-  if (only.length === 0) return null
-  const { looks, notes } = generateLooks(catalogue, { current, prompt, only, keep: true, recent, seed })
-  // Of all that she has on, the user asked for these.
-  const pieceOf = ({ garments, selection }: LookRecord) =>
-    named
-      .filter(({ id }) => garments.includes(id))
-      .map((garment) => describeGarment(catalogue, selection, garment))
-      .join(' & ')
-  return { looks: looks.map((look) => ({ ...look, piece: capital(pieceOf(look)) })), notes }
-}
-
-/**
- * What shoes are called that a text only calls shoes: those on her, or others of hers if only they come in the colour.
- * Empty for any other text.
- */
-export function shoesMeant(
-  { catalogue, current }: Pick<Worn, 'catalogue' | 'current'>,
-  text: string,
-): string {
-  const rules = rulesFor(catalogue.characterId)
-  if (!rules || !SHOES.test(text) || garmentWishes(text).length > 0) return ''
-  const isShoe = ({ part }: Garment) => part === 'feet'
-  const shoes = [...(garmentsOf(catalogue, current) ?? []), ...rules.garments].filter(isShoe)
-  const { wished } = readRequest(rules, text)
-  return (shoes.find((shoe) => comesIn(catalogue, shoe, wished)) ?? shoes[0])?.label ?? ''
-}
-
 /** The pieces on her that a text names. */
 function namedIn(rules: LookRules | null, worn: readonly Garment[], text: string): readonly Garment[] {
-  const ids = garmentWishes(text).flatMap(({ kind }) => garmentsOfKind(rules, kind))
-  const shoes = SHOES.test(text)
-  return worn.filter(({ id, part }) => ids.includes(id) || (shoes && part === 'feet'))
+  const named = rules ? readRequest(rules, text).wish.wanted.flatMap(({ ids }) => ids) : []
+  return worn.filter(({ id }) => named.includes(id))
 }

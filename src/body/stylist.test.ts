@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { herBody } from '../../test/fixtures/her-body'
 import { SARAH_CATALOGUE } from '../../test/fixtures/sarah-catalogue'
 import type { DecisionRequest } from '../companion/decisions'
-import { garmentsOf } from '../looks/worn-garments'
+import { describeSelection } from '../looks/look-measure'
 import { rulesPlan } from './rules-plan'
 import { discardShown } from './save-discard'
 import type { StylistOptions } from './stylist'
@@ -70,17 +70,13 @@ describe('looks', () => {
   })
 
   it.each([
-    ['put on high heels', /^Here you go: \w+ (?:strap|chain) heels\. /, /-heels$/],
-    ['put on red shoes', /^Here you go: (?:(?:dark )?red|burgundy) (?:strap|chain) heels\. /i, /-heels$/],
-    ['wear a white top', /^Here you go: White tie-front top\. /, /^top$/],
-    ['put on a coat', /^Here you go: .* coat\. /, /^coat$/],
-  ])('puts on only what is named: %s', async (sentence, said, slot) => {
-    await ask('wear jeans and sandals')
-    const colours = () =>
-      Object.entries(her.wears()).filter(([key]) => /^texture:/.test(key) && !slot.test(key.slice(8)))
-    const before = colours()
-    expect(await text(sentence)).toMatch(said)
-    expect(before).toEqual(expect.arrayContaining(colours()))
+    ['a red dress', /\bred v-neck dress/],
+    ['a white top and black shoes', /white tie-front top, .*black [a-z ]*(?:heels|sandals)\.$/],
+  ])('wears %s each time it is asked for', async (clothes, worn) => {
+    for (let time = 1; time <= 3; time++) {
+      expect(await text(`wear ${clothes}`)).toMatch(/^Here you go: /)
+      expect(describeSelection(SARAH_CATALOGUE, her.wears())).toMatch(worn)
+    }
   })
 
   it('changes one thing at a time', async () => {
@@ -214,12 +210,10 @@ describe('looks', () => {
 
 it('takes off one piece and keeps the rest, and says what she lacks', async () => {
   await ask('put on a black dress and a coat')
-  const { 'texture:dress': colour } = her.wears()
-  const worn = () => garmentsOf(SARAH_CATALOGUE, her.wears())!.map(({ id }) => id)
-  const rest = worn().filter((id) => id !== 'coat')
+  const { garments, 'texture:dress': colour } = her.wears()
   expect(await ask('take off the coat')).toMatchObject({ ok: true })
   expect(her.wears()).toMatchObject({ 'texture:dress': colour })
-  expect(worn()).toEqual(rest)
+  expect(her.wears().garments).toBe(garments!.replace('+coat', ''))
   expect(await text('take off the coat')).toBe('There’s nothing like that on me.')
   expect(await text('take off your shoes')).toBe('I’d better keep that on.')
   expect(await text('把鞋脱了')).toBe('这个我还是穿着吧。')

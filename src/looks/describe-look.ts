@@ -104,4 +104,4 @@ function formalityWord(formality: number): string {
   return formality >= 1 ? 'casual' : 'beachwear'
 }
 
-export const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)

@@ -103,6 +103,9 @@ export const GARMENT_KINDS: readonly GarmentKind[] = Object.freeze([
   },
 ])
 
+/** Whatever she has on her feet: no kind of its own. */
+export const SHOES = /\bshoes\b|(?<![跟动底凉])鞋/i
+
 const LENGTH = 300 // characters
 
 /** One kind that a request names, and her garments that answer it. */

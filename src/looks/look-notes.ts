@@ -68,15 +68,15 @@ function missingColours(composing: Composing, looks: readonly JudgedLook[]): str
   const met = looks.some(({ wishMet }) => wishMet.garment && wishMet.colour)
   if (!wish.wanted.length || !wished.length || !looks.length || met) return []
   const [he, his] = pronounsOf(rules)
-  const askedOf = ({ ids }: NamedKind) => paired.get(ids[0]!) ?? wished
-  const lacking = wish.wanted.filter((kind) => {
-    const garments = rules.garments.filter(({ id }) => kind.ids.includes(id))
-    return !garments.some((garment) => comesIn(catalogue, garment, askedOf(kind)))
-  })
-  const kinds = lacking.length > 0 ? lacking : wish.wanted
+  const lacks = ({ ids }: NamedKind, family: string) =>
+    (paired.get(ids[0]!) ?? wished).includes(family) &&
+    !rules.garments.some((garment) => ids.includes(garment.id) && comesIn(catalogue, garment, [family]))
+  const kinds = wish.wanted.filter((kind) => wished.some((family) => lacks(kind, family)))
+  // She has each of them, but they don't go together.
+  if (kinds.length === 0) return []
   const said = kinds.map(({ say }) => withoutArticle(say))
   const many = said.length > 1 || kinds.some(({ say }, i) => say === said[i])
-  const families = wished.filter((family) => kinds.some((kind) => askedOf(kind).includes(family)))
+  const families = wished.filter((family) => kinds.some((kind) => lacks(kind, family)))
   const colours = families.join(' or ')
   const others = listed(othersIn(composing, families))
   return [

@@ -26,8 +26,6 @@ export interface LookRecord {
   readonly id: string
   /** At most 60 characters. */
   readonly title: string
-  /** What is new, where the rest stays on her: she tells of that instead. */
-  readonly piece?: string
   /** Only what the look sets. */
   readonly selection: LookSelection
   /** Occasions and styles. */

@@ -1,4 +1,4 @@
-import { type GarmentWish, wishFor } from './garment-wishes'
+import { type GarmentWish, type NamedKind, SHOES, wishFor } from './garment-wishes'
 import type { LookRules } from './look-rules'
 import { type PairedColours, pairedColours } from './paired-colours'
 import { familiesOf, type PromptReading, promptTags } from './prompt-tags'
@@ -20,11 +20,18 @@ const ALL_WORDS = /\b(?:totally|all|completely|entirely|fully|head to toe)\b|全
 
 export function readRequest(rules: LookRules, prompt: string): LookRequest {
   const reading = promptTags(prompt)
-  const wish = wishFor(rules, prompt)
+  const { wanted: kinds, missing } = wishFor(rules, prompt)
+  const wish = { wanted: [...kinds, ...shoesIn(rules, prompt)], missing }
   const wanted = reading.hair ? [] : reading.colors
   const wished = familiesOf(wanted)
   const paired = pairedColours(wished.length > 0 ? prompt : '', [...wish.wanted, ...wish.missing])
   return { ...reading, wish, wished, wanted, paired, all: ALL_WORDS.test(prompt) }
+}
+
+/** Any shoes of hers, where a request calls them no more than that. */
+function shoesIn({ garments }: LookRules, prompt: string): readonly NamedKind[] {
+  const ids = garments.filter(({ part }) => part === 'feet').map(({ id }) => id)
+  return ids.length > 0 && SHOES.test(prompt) ? [{ kind: 'shoes', say: 'shoes', ids }] : []
 }
 
 /** Whether it names any of these occasions. */

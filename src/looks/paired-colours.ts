@@ -1,5 +1,5 @@
 import { hasColour } from './colour-names'
-import { GARMENT_KINDS, type NamedKind } from './garment-wishes'
+import { GARMENT_KINDS, type NamedKind, SHOES } from './garment-wishes'
 import type { ColourPiece } from './harmony'
 import { familiesOf, promptTags } from './prompt-tags'
 
@@ -15,8 +15,8 @@ const NEXT = /\b(?:and|with|but|over)\b|[,，、和配]/i
 export function pairedColours(text: string, kinds: readonly NamedKind[]): PairedColours {
   const named = kinds
     .flatMap(({ kind, ids }) => {
-      const words = GARMENT_KINDS.find((one) => one.kind === kind)?.words
-      const [said] = (words && text.match(words)) ?? []
+      const words = GARMENT_KINDS.find((one) => one.kind === kind)?.words ?? SHOES
+      const [said] = text.match(words) ?? []
       return said ? [{ ids, start: text.indexOf(said), end: text.indexOf(said) + said.length }] : []
     })
     .toSorted((a, b) => a.start - b.start)
