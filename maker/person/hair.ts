@@ -93,7 +93,7 @@ const PARTING = 0.05
  */
 const FREE = 0.72
 /** How much of that way a lock's tip takes at least: over her shoulder, where locks are short, they would end sawn off. */
-const TIP = 0.12
+const TIP = 0.18
 /** What her locks lie on fills the gaps between them, and shows as their inside below her chin. */
 const LAYERS = [
   { inner: true, count: 0.88 },

@@ -33,12 +33,17 @@ export interface Cone {
 }
 
 /**
- * How heavily a piece hangs from what carries it: 1 plumb, 0 on as it was combed. Hair without stiffness folds where it
- * comes down on her; and with less of it at the roots, there was a corner behind her head as she bowed.
+ * How heavily a piece hangs from what carries it, where it leaves her head and below: 1 plumb, 0 on as it was combed.
+ * Hair without stiffness folds where it comes down on her; and with less of it at the roots, there was a corner behind her
+ * head as she bowed. Beside her face it is stiffer: it tore as she lay on her other side.
  */
-const HEAVY = { atRoots: 0.2, below: 0.5, hooked: 1 } as const
+const HEAVY = { beside: [0.2, 0.5], behind: [0.35, 0.7] } as const
+/** How far behind her head's joint hair is rooted that counts as behind, metres. */
+const BEHIND = 0.04
 /** How fast it swings, by how many joints from her head; and last what hangs on a hook. Radians a second. */
 const RATES = [24, 20, 16, 13, 10, 18] as const
+/** How far it is pressed flat by its own weight, by the same: with its tips level they stood off her back. */
+const PRESSED = [0, 0.1, 0.35, 0.65, 1, 0] as const
 const HOOKED = RATES.length - 1
 /** So much of her head's way it goes along at once: with less it stood up behind her as she sank down. */
 const GOES_ALONG = 0.75
@@ -83,8 +88,11 @@ interface MeasuredCone {
 interface Piece {
   /** What it hangs from; null for her head. */
   readonly above: Piece | null
-  /** How it hangs: its place in the table. */
+  /** How it swings: its place in the table. */
   readonly level: number
+  /** Rooted behind her head's middle, and how heavily it hangs. */
+  readonly behind: boolean
+  readonly heavy: number
   /** Where it begins at rest, and how it leads on from there. */
   readonly rest: Vector3
   readonly bone: Vector3
@@ -134,11 +142,14 @@ export class HairStrands {
       const above = pieces[i] ?? null
       const bone = new Vector3(...way)
       const end = at.clone().add(bone)
+      const behind = above?.behind ?? at.z < -BEHIND
       pieces.push({
         above,
         level: hooked ? HOOKED : Math.min(above ? above.level + 1 : 0, HOOKED - 1),
         rest: at.clone(),
         bone,
+        behind,
+        heavy: hooked ? 1 : HEAVY[behind ? 'behind' : 'beside'][above ? 1 : 0],
         at: at.clone(),
         end,
         turn: new Quaternion(),
@@ -187,14 +198,13 @@ export class HairStrands {
 
   private step(seconds: number): void {
     for (const piece of this.pieces) {
-      const { above, at, end, bone, level, speed, turn } = piece
+      const { above, at, end, bone, heavy, level, speed, turn } = piece
       if (above) at.copy(above.end)
       const carried = above ? above.turn : this.head
       const length = bone.length()
       combed.copy(bone).applyQuaternion(carried)
       // Its weight draws at it as far as that has turned since it was combed.
       weight.copy(DOWN).sub(along.copy(DOWN).applyQuaternion(carried))
-      const heavy = HEAVY[level === HOOKED ? 'hooked' : above ? 'below' : 'atRoots']
       goal
         .copy(combed)
         .addScaledVector(weight, heavy * length)
@@ -219,12 +229,12 @@ export class HairStrands {
    * Moves the end of a piece out of all that it has sunk into, by the shortest way and not all at once. What bears it holds
    * it back from sliding.
    */
-  private keepOff({ at, end, bone, room }: Piece): void {
+  private keepOff({ at, end, bone, room, level }: Piece): void {
     inside.copy(end)
     for (let round = 0; round < ROUNDS; round++) {
       let sunk = false
       for (let i = 0; i < room.length; i++) {
-        const missing = room[i] - offCone(end, this.cones[i]) - giving(this.cones[i])
+        const missing = room[i] - offCone(end, this.cones[i]) - PRESSED[level] * giving(this.cones[i])
         if (missing <= 0) continue
         end.addScaledVector(off.normalize(), missing)
         sunk = true
