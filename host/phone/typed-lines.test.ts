@@ -87,6 +87,8 @@ it.each([
   ['转个身', 'turn-around'],
   ['把外套穿上', 'look: 把外套穿上'],
   ['摘掉耳环', 'look: 摘掉耳环'],
+  ['别戴耳环', 'look: 别戴耳环'],
+  ['我今天戴了新耳环', ''],
   ['have a seat', 'body-pose: have a seat'],
   ['can the jeans be black?', 'look: can the jeans be black?'],
   ['change the colour of your eyes', ''],

@@ -99,6 +99,12 @@ describe('looks', () => {
     expect(her.wears()).toEqual({ ...before, ...detail })
   })
 
+  it.each(['别戴耳环', '把耳环摘了'])('takes her earrings off: %s', async (sentence) => {
+    await ask('put on earrings')
+    expect(await ask(sentence)).toMatchObject({ ok: true })
+    expect(her.wears().accessory).toBe('none')
+  })
+
   it('makes up her face and nothing else', async () => {
     const before = her.wears()
     expect(await text('red lipstick please')).toContain('Here you go: New makeup. ')

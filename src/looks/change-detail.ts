@@ -14,7 +14,7 @@ import { lookSwatches } from './worn-garments'
 /** With one of these, her clothes are meant too. */
 const CLOTHES = /\b(?:looks?|outfits?|clothes|makeover|something|everything)\b|[衣穿装]|造型/i
 
-const OFF = /\b(?:off|remove|without|no)\b|[摘脱]/i
+const OFF = /\b(?:off|remove|without|no)\b|[摘脱]|(?:别|不要)戴/i
 
 const MAKEUP = /\b(?:make-?up|lips(?:tick)?|eye ?shadow)\b|妆|口红/i
 const LIGHT = /\b(?:off|remove|without|no|less|light(?:er)?|natural|soft(?:er)?|subtle)\b|[淡素卸]/i
