@@ -48,7 +48,8 @@ export async function fashionShow(stylist: Stylist, plan: BodyPlan): Promise<Sty
   stylist.showing = show
   host.say(worded(lang, 'Ooh, a little fashion show! Here we go.', '好呀，给你走个小秀！'))
   // Nobody sees much of clothes that somebody sits in.
-  if (host.getUp()) await arrived(stylist)
+  host.getUp()
+  await arrived(stylist)
   for (const [index, look] of chosen.entries()) {
     await host.flourish()
     if (!goesOn()) return CANCELLED

@@ -253,10 +253,10 @@ describe('a fashion show', () => {
   })
 
   it('is shown standing', async () => {
-    const getUp = vi.fn(() => her.lines.length === 1 && her.worn.length === 0)
-    her = herBody({ getUp })
+    const looksBefore: number[] = []
+    her = herBody({ getUp: () => looksBefore.push(her.worn.length) })
     await ask('fashion show')
-    expect(getUp).toHaveReturnedWith(true)
+    expect(looksBefore).toEqual([0])
   })
 
   it('waits two minutes for a pick, and ends for anything newer', async () => {

@@ -49,8 +49,8 @@ export interface StylistOptions {
   catalogue(): LookCatalogue | null
   /** One of her own body poses; the empty id is her usual stance. */
   wearPreset(id: string): boolean
-  /** Has her stand up for good; false where she stands. */
-  getUp(): boolean
+  /** Has her stand up for good, whatever pose she is in. */
+  getUp(): void
   /** My Looks, the newest last. */
   savedLooks(): readonly SavedLook[]
   /** Puts what she wears into My Looks. */

@@ -93,7 +93,12 @@ export function makeStylist(page: Page): Stylist | null {
         studios.releasePoseControl()
         return studios.wearBuiltInPose(id)
       },
-      getUp: () => getUp(page),
+      getUp() {
+        if (getUp(page)) return studios.releasePoseControl()
+        // Led back by the pose she moves in one go, and no clip of her own begins on the floor.
+        poses.release()
+        page.avatar?.poseDirector?.clear()
+      },
       savedLooks: () => studios.mine,
       saveWorn: () => saveWorn(page),
       say: (text) => sayLine(page, text),
