@@ -7,9 +7,9 @@ const LEAD_IN =
 const VERB =
   /^(?:wear(?:ing)?|put(?:ting)? on|dress up in|dress in|change into|switch to|switch into|try on|get into|do|strike|make|show me|give me|try) /i
 /** "Put your coat on". */
-const PUT_ON = /^put (.+) on$/i
+const PUT_ON = /^put (.+?)(?: back)? on$/i
 const HAIR_TO = /^(?:dye|colou?r|make|turn|change) your hair (?:(?:to|into) )?(.+)$/i
-const ASIDES = /\b(?:for me|please|now|for a bit|again|with (?:that|it|this))\b/gi
+const ASIDES = /\b(?:for me|please|now|for a bit|again)\b/gi
 const ARTICLE = /^(?:an?|the|your|some) /i
 const JUST_ANY =
   /\b(?:change|new|different|another|fresh)\b.{0,20}\b(?:look|outfit|style|clothes)\b|^(?:look|outfit|next|surprise me)$/i
@@ -20,18 +20,16 @@ const MOST_WORDS = 7
 
 const ZH_LEAD_IN = /^(?:请|你|能不能|可不可以|可以|帮我|给我|麻烦)+/
 const ZH_VERB = /^(?:穿上|穿|换上|换成|换|试试|试|来)(?:一?[身套件条双个])?/
-/** "Exchange this for", "it's cold outside". */
-const ZH_ASIDES = /^把.+?换成|[，,。].*$/g
-/** Nothing that can be put on: 化个妆, 把头发染成黑色, 我们去海边. */
-const ZH_DEED = /^[把化染涂戴摘脱我你咱太]/
+/** Nor in Chinese: 牛仔裤换成黑色, 化个妆, 我们去海边. */
+const ZH_SENTENCE = /[，,。把换化染戴摘脱]|^[我咱太]/
 const ZH_LENGTH = 20 // characters
 
 /** What a look request names, in its own words: "black coat". Empty when it names nothing that can be said back. */
 export function requestedThing(prompt: string, lang: Language = langOf(prompt)): string {
   const said = sentenceOf(prompt).replace(END, '')
   if (lang === 'zh') {
-    const thing = said.replace(ZH_LEAD_IN, '').replace(ZH_ASIDES, '').replace(ZH_VERB, '')
-    if (ZH_DEED.test(thing)) return ''
+    const thing = said.replace(ZH_LEAD_IN, '').replace(ZH_VERB, '')
+    if (ZH_SENTENCE.test(thing)) return ''
     return thing
       .replace(/[吧吗呢]/g, '')
       .replace(/一下$/, '')
@@ -40,7 +38,7 @@ export function requestedThing(prompt: string, lang: Language = langOf(prompt)):
   const thing = said
     .replace(LEAD_IN, '')
     .replace(HAIR_TO, '$1 hair')
-    .replace(PUT_ON, 'wear $1')
+    .replace(PUT_ON, '$1')
     .replace(VERB, '')
     .replace(ASIDES, '')
     .trim()

@@ -146,7 +146,9 @@ it.each([
   ['dress up for a wedding', 'Sure, let me find a new look.'],
   ['Surprise me!', 'Sure, let me find a new look.'],
   ['ok, next', 'Sure, let me find a new look.'],
+  ['wear a coat with that dress', 'Sure, coat with that dress coming up.'],
   ['换一套夏天的衣服', '好的，马上换上夏天的衣服。'],
+  ['牛仔裤换成黑色', '好的，我来换个造型。'],
 ])('acknowledges "%s"', (prompt, line) => {
   expect(ackLine({ kind: 'look', prompt, lang: /[一-龥]/.test(prompt) ? 'zh' : 'en' })).toBe(line)
 })
